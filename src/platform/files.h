@@ -1,0 +1,55 @@
+// Files as bytes. Paths use "/"; names are case-sensitive.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// A path as the system's own calls take it.
+std::string NativePath(std::wstring_view path);
+
+// The whole file; nothing when it can't be read to its end or is longer than `limit`.
+std::optional<std::string> ReadWholeFile(std::wstring_view path, uint64_t limit = UINT64_MAX);
+
+// Writes a file that replaces another one only when it is complete: into a new file beside it, which takes the old
+// one's place and mode in Commit. Links are followed to the real file. Until then, and after any failure, the old file
+// stays as it was.
+class FileReplacement {
+public:
+    FileReplacement() = default;
+    explicit FileReplacement(std::wstring_view path) { Open(path); }
+    ~FileReplacement();
+    FileReplacement(const FileReplacement&) = delete;
+    FileReplacement& operator=(const FileReplacement&) = delete;
+
+    bool Open(std::wstring_view path); // false when the folder takes no new file
+    bool IsOpen() const { return descriptor_ >= 0; }
+
+    // False from the first failure on, which Commit reports again.
+    bool Write(const void* data, size_t size);
+    bool Write(std::string_view data) { return Write(data.data(), data.size()); }
+
+    // For libraries that write headers last. Positions count from the start of the file.
+    bool Seek(uint64_t position);
+    uint64_t Position() const { return position_; }
+    uint64_t Size() const;
+    bool Read(void* data, size_t size); // what was written before; false unless all of it is there
+    void Fail() { failed_ = true; }     // the library met an error of its own
+
+    // Everything on the disk, then the name. False when any step failed.
+    bool Commit();
+    void Discard();
+
+private:
+    bool Flush();
+
+    int descriptor_ = -1;
+    bool failed_ = false;
+    uint64_t position_ = 0;
+    std::string buffer_; // written at position_ - buffer_.size()
+    std::string target_, temporary_;
+};
+
+bool ReplaceWholeFile(std::wstring_view path, std::string_view data);
