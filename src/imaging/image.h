@@ -1,0 +1,73 @@
+// The program's one kind of raster picture: what is shown, stored, filtered or traced.
+#pragma once
+
+#include "imaging/pixel_buffer.h"
+#include "platform/rect.h"
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+class CVX_FilePath;
+class CVX_OffscreenBitmap;
+
+struct PaletteColor {
+    uint8_t red = 0, green = 0, blue = 0, unused = 0;
+    friend bool operator==(const PaletteColor&, const PaletteColor&) = default;
+};
+
+// Rows run from top to bottom without padding. A pixel is one grey byte, or red, green, blue and perhaps alpha.
+// Colors are premultiplied with alpha in pictures that CVX_ImagePng decoded, and straight in all others.
+class CVX_Image {
+public:
+    CVX_Image() = default;
+    CVX_Image(const CVX_Image&) = default;
+    CVX_Image(CVX_Image&&) = default;
+    CVX_Image& operator=(const CVX_Image&) = default;
+    CVX_Image& operator=(CVX_Image&&) = default;
+    virtual ~CVX_Image() = default;
+
+    // Filling
+    virtual bool Load(const CVX_FilePath& path);                          // by the classes that read a format
+    bool Allocate(int new_width, int new_height, int new_bits_per_pixel); // pixels are not cleared; false: no pixels
+    bool CopyFrom(const CVX_Image& source);                               // without palette and transparency flag
+    virtual void Clear();                                                 // drops pixels and palette, keeps the size
+
+    // Pixels
+    bool IsEmpty() const { return pixels.empty(); }
+    int BytesPerPixel() const { return bitsPerPixel / 8; }
+    int64_t Stride() const { return int64_t(width) * BytesPerPixel(); }
+    uint8_t* Row(int y) { return pixels.data() + y * Stride(); }
+    const uint8_t* Row(int y) const { return pixels.data() + y * Stride(); }
+
+    // Changing
+    void Resize(int new_width, int new_height, bool keep_aspect);
+    void FlipVertical();
+    void BlendImage(const CVX_Image& source, const CVX_Rect& target, double opacity);
+    void SetPalette(std::span<const PaletteColor> colors);
+    bool GetFlag() const { return hasTransparency; }
+    void SetFlag(bool has_transparency) { hasTransparency = has_transparency; }
+
+    // Copying
+    void ResizedCopy(CVX_Image& target, int box_width, int box_height) const; // untouched where the size is the same
+    void CopyInto(CVX_Image& target, int x, int y) const;                     // both with 24 bits
+    // 255 - alpha in every byte, or 255 where that exceeds the threshold.
+    void ExtractAlphaMask(int bits, CVX_Image& target, const CVX_Rect* area, int threshold) const;
+
+    // Encoding; nothing when it fails
+    std::optional<std::string> EncodePng() const;  // 24 or 32 bits, with the resolution
+    std::optional<std::string> EncodeJpeg() const; // 24 bits
+
+    // Drawing into device bitmaps
+    void AlphaBlendToDC(CVX_OffscreenBitmap& bitmap, int x, int y) const;
+    virtual void CopyToDC(CVX_OffscreenBitmap& bitmap, int x, int y) const;
+
+    int width = 0, height = 0;
+    int dpiX = 72, dpiY = 72;
+    int bitsPerPixel = 0; // 8, 24 or 32
+    PixelBuffer pixels;
+    std::vector<PaletteColor> palette; // colors of a quantized picture; its pixels don't index it
+    bool hasTransparency = false;      // the user may want to act on the alpha values
+};
