@@ -1,0 +1,62 @@
+#include "foundation/wide_buffer.h"
+
+#include <gtest/gtest.h>
+
+TEST(WideBuffer, GrowsOnlyAndDropsTheTextThen)
+{
+    CVX_WideBuffer text(L"abc");
+    text.EnsureCapacity(3);
+    EXPECT_EQ(text, L"abc");
+    text.EnsureCapacity(20);
+    EXPECT_TRUE(text.IsEmpty());
+    EXPECT_TRUE(text.Assign(L"xyz"));
+    EXPECT_EQ(text.GetCapacity(), 20u);
+    EXPECT_TRUE(text.Assign(text.GetText() + 1)); // a piece of itself
+    EXPECT_EQ(text, L"yz");
+    EXPECT_FALSE(text.Assign(nullptr));
+    EXPECT_TRUE(text.IsEmpty());
+}
+
+TEST(WideBuffer, CountedCharactersKeepTheirNuls)
+{
+    CVX_WideBuffer filter;
+    std::wstring expected;
+    for (const wchar_t* part : {L"Drawings", L"*.svg;*.pdf", L"All Files", L"*.*", L""}) {
+        auto count = static_cast<unsigned>(std::wcslen(part) + 1);
+        EXPECT_TRUE(filter.AppendChars(part, count));
+        expected.append(part, count);
+    }
+    EXPECT_EQ(std::wstring(filter.GetText(), filter.GetCapacity() - 1), expected);
+    CVX_WideBuffer copy = filter;
+    EXPECT_EQ(std::wstring(copy.GetText(), copy.GetCapacity() - 1), expected);
+    EXPECT_FALSE(filter.AppendChars(nullptr, 3));
+}
+
+TEST(WideBuffer, ConvertsAndCompares)
+{
+    CVX_WideBuffer text;
+    EXPECT_TRUE(text.AssignAnsi("\x80 5"));
+    EXPECT_EQ(text, L"\u20AC 5");
+    EXPECT_TRUE(text.AssignUtf8("\xC3\x89tude"));
+    EXPECT_TRUE(text.Equals(L"\u00C9TUDE", false));
+    EXPECT_FALSE(text.Equals(L"\u00E9tude", false));
+    EXPECT_EQ(text.ToUtf8(), "\xC3\x89tude");
+    EXPECT_FALSE(text.AssignUtf8("\xC3"));
+    EXPECT_TRUE(text.Equals(nullptr, true));
+
+    EXPECT_TRUE(text.Format(L"%s: %d", CVX_WideBuffer(L"\u4E00"), 7));
+    EXPECT_TRUE(text.AppendBuffer(text));
+    EXPECT_EQ(text, L"\u4E00: 7\u4E00: 7");
+    EXPECT_EQ(ToNarrowString(ToWideString("\xE9t\xE9")), "\xE9t\xE9");
+    EXPECT_EQ(ToNarrowString(L"a\u4E00"), "");
+}
+
+TEST(WideBuffer, TrimsOuterWhiteSpace)
+{
+    CVX_WideBuffer text(L"\t a b\u2003\n");
+    text.Trim(static_cast<int>(text.GetLength()));
+    EXPECT_EQ(text, L"a b");
+    EXPECT_EQ(text.GetCapacity(), 4u);
+    EXPECT_EQ(TrimWhitespace(L" \r\n"), L"");
+    EXPECT_EQ(TrimWhitespace(nullptr), L"");
+}
