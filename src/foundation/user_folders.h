@@ -1,0 +1,24 @@
+// Where the program's files go, and the number that keeps the files of running copies apart.
+#pragma once
+
+#include "foundation/file_path.h"
+#include "platform/folders.h"
+
+// Nothing is made here but special folders of the system and what "Create" names.
+CVX_FilePath GetAppFolder(); // of the running program
+CVX_FilePath GetAppFolderFile(std::wstring_view name);
+CVX_FilePath GetTempFolder();
+CVX_FilePath GetTempFilePath(std::wstring_view name, bool in_product_folder);
+CVX_FilePath GetVendorAppDataFolder();
+CVX_FilePath GetSpecialFolderFilePath(std::wstring_view name, SpecialFolder folder);
+CVX_FilePath GetDesktopFolder();
+CVX_FilePath GetDesktopFilePath(std::wstring_view name);
+
+// The product's work folder "_orvelle", which only this user can read. It lasts over restarts of the machine, since
+// work that is to be recovered lies there. On failure last_file_error tells why.
+bool CreateProductTempFolder();
+
+// The number of this running copy, from 1 up, the same until it ends. No later copy gets it again, so what a crashed
+// copy left under its number stays untouched.
+int32_t GetInstanceNumber();
+bool IsInstanceRunning(int32_t number);
