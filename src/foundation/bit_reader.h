@@ -1,0 +1,73 @@
+// Reads bits, numbers and texts of binary formats.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstdio>
+#include <string>
+#include <string_view>
+
+class CVX_FilePath;
+
+// Reads from memory, from a whole file, or from a file that is loaded in chunks as the reading advances. Numbers have
+// their lowest byte first. Behind the end everything reads as 0, and the position never passes it.
+class CVX_BitReader {
+public:
+    enum class Loading { Chunks, Whole };
+
+    CVX_BitReader() = default;
+    ~CVX_BitReader() { CloseFile(); }
+    CVX_BitReader(const CVX_BitReader&) = delete;
+    CVX_BitReader& operator=(const CVX_BitReader&) = delete;
+
+    // Opening drops what was open before.
+    void OpenMemory(std::string data);
+    bool OpenPath(const CVX_FilePath& path, Loading loading);
+    bool OpenFile(std::FILE* file, size_t size, Loading loading); // the caller's, who also closes it
+    void CloseFile();                                             // what is loaded stays readable
+
+    // Bytes and numbers begin at a whole byte: bits that are left of the current one are passed over. A number that
+    // isn't there completely is 0 and leaves the position where it was.
+    uint8_t ReadByte();
+    uint8_t PeekByte();
+    uint16_t ReadUInt16();
+    uint32_t ReadUInt32();
+    float ReadFloat();
+    double ReadDouble();
+    std::string ReadBytes(size_t count); // fewer at the end
+
+    // Texts behind their length in bytes, one or two of them: UTF-8, or code page 1252 as older files have it.
+    std::wstring ReadString8();
+    std::wstring ReadString16();
+
+    // Bits, the highest of a byte first; 32 at most.
+    uint32_t ReadBits(unsigned count);
+    int32_t ReadSignedBits(unsigned count);
+    bool SkipBits(size_t count);
+    void AlignToByte();
+
+    // The position in bytes. Moving it keeps the number of bits that were read of the current byte. False when the
+    // place lies outside the data; the reader then stands at the end.
+    size_t Position() const { return position_; }
+    bool Seek(size_t position);
+    bool SeekRelative(ptrdiff_t distance);
+
+    size_t LoadedSize() const { return data_.size(); }
+    void AppendData(std::string_view bytes); // behind what is loaded
+    std::string TakeBuffer();                // what is loaded; the reader is empty afterwards
+
+private:
+    template<class Number>
+    Number ReadNumber();
+    size_t ReadMore(size_t count); // from the file; how many bytes came
+    bool HasBytes(size_t count);   // from the position on, after loading more when needed
+
+    std::string data_;
+    size_t position_ = 0;
+    unsigned bit_position_ = 0; // bits read of the byte at the position, 0 to 8
+    std::FILE* file_ = nullptr; // while there is more to load
+    size_t file_rest_ = 0;
+    bool callers_file_ = false;
+};
+
+using CVX_BitReaderLittleEndian = CVX_BitReader;
