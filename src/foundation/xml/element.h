@@ -1,0 +1,58 @@
+// Elements of a document that a CVX_XmlReader holds. They are valid as long as the reader.
+#pragma once
+
+#include "foundation/wide_buffer.h"
+#include "foundation/xml/node.h"
+
+#include <string_view>
+
+class CVX_FilePath;
+struct _xmlNode;
+
+class CVX_XmlElement {
+public:
+    CVX_XmlElement() = default; // no element
+    explicit operator bool() const { return node_ != nullptr; }
+
+    CVX_WideBuffer GetName() const;
+    bool IsNamed(std::string_view name) const;
+    bool GetAttribute(const char* name, CVX_XmlNode& value) const; // false leaves `value` as it was
+
+    // Where the document lies, for file names relative to it. Empty for a document from memory.
+    const CVX_FilePath& GetDocumentPath() const { return *document_path_; }
+
+private:
+    friend class CVX_XmlNode;
+    friend class CVX_XmlNodeList;
+    friend class CVX_XmlReader;
+    CVX_XmlElement(const _xmlNode* node, const CVX_FilePath* document_path) : node_(node), document_path_(document_path)
+    {
+    }
+
+    const _xmlNode* node_ = nullptr;
+    const CVX_FilePath* document_path_ = nullptr;
+};
+
+// The elements directly in an element: for (CVX_XmlElement child : CVX_XmlNodeList(element)).
+class CVX_XmlNodeList {
+public:
+    explicit CVX_XmlNodeList(const CVX_XmlElement& parent);
+
+    int Count() const;
+    CVX_XmlElement Item(int index) const; // no element behind the last
+
+    struct Iterator {
+        CVX_XmlElement element;
+        const CVX_XmlElement& operator*() const { return element; }
+        Iterator& operator++();
+        bool operator==(const Iterator& other) const { return element.node_ == other.element.node_; }
+    };
+    Iterator begin() const { return {first_}; }
+    Iterator end() const { return {}; }
+
+private:
+    CVX_XmlElement first_;
+    mutable int count_ = -1;
+    mutable Iterator asked_; // what Item answered last, so that a loop over all items takes single steps
+    mutable int asked_index_ = 0;
+};

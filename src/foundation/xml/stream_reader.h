@@ -1,0 +1,47 @@
+// Reads an XML file from one start tag to the next: for a look at the first elements of a large document.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+class CVX_FilePath;
+struct XML_ParserStruct;
+
+struct CVX_XmlSaxElement {
+    std::string name;
+    const char** attributes = nullptr; // names and values in turn, then null; gone with the next element
+    bool ended = false;
+
+    bool IsNamed(const char* other) const { return name == other; }
+    const char* FindAttribute(const char* attribute) const; // null when there is none
+    std::optional<std::string> GetBase64Attribute() const;  // what the attribute "data" holds
+};
+
+class CVX_XmlReaderSAX {
+public:
+    CVX_XmlReaderSAX() = default;
+    ~CVX_XmlReaderSAX() { Close(); }
+    CVX_XmlReaderSAX(const CVX_XmlReaderSAX&) = delete;
+    CVX_XmlReaderSAX& operator=(const CVX_XmlReaderSAX&) = delete;
+
+    bool Open(const CVX_FilePath& path);
+    // Null at the end and at the first error. An element stays until the first start tag behind its end.
+    CVX_XmlSaxElement* NextElement();
+    bool Close();
+
+    uint64_t GetBytesRead() const { return bytes_read_; }
+
+private:
+    static void OnStart(void* reader, const char* name, const char** attributes);
+    static void OnEnd(void* reader, const char* name);
+
+    XML_ParserStruct* parser_ = nullptr;
+    FILE* file_ = nullptr;
+    uint64_t bytes_read_ = 0;
+    std::vector<std::unique_ptr<CVX_XmlSaxElement>> elements_; // the open ones, then those that have just ended
+    CVX_XmlSaxElement* current_ = nullptr;
+};
