@@ -1,0 +1,41 @@
+// Transformations. Points are row vectors, multiplied from the left: A x B applies A first.
+#pragma once
+
+#include "geometry/point.h"
+
+#include <array>
+
+// The translation stands in the third row. The third column takes part in products, not in Map.
+struct CVX_Matrix3x3 {
+    double m00 = 1, m01 = 0, m02 = 0;
+    double m10 = 0, m11 = 1, m12 = 0;
+    double m20 = 0, m21 = 0, m22 = 1;
+
+    static CVX_Matrix3x3 Product(const CVX_Matrix3x3& a, const CVX_Matrix3x3& b);
+
+    // Each applies after what the matrix does already.
+    void Concat(const CVX_Matrix3x3& other) { *this = Product(*this, other); }
+    void Translate(double tx, double ty);
+    void Scale(double sx, double sy);
+    void Rotate(double degrees); // (1, 0) goes towards (0, -1)
+
+    // Inverts the affine part. False, and nothing changed, when the determinant's magnitude is below 0.01.
+    bool Invert();
+
+    Point Map(Point point) const { return {point.x * m00 + point.y * m10 + m20, point.x * m01 + point.y * m11 + m21}; }
+    // Divides by the third column, as a perspective needs it.
+    Point MapPerspective(Point point) const { return Map(point) / (point.x * m02 + point.y * m12 + m22); }
+
+    friend bool operator==(const CVX_Matrix3x3&, const CVX_Matrix3x3&) = default;
+};
+
+struct CVX_Matrix4x4 {
+    std::array<std::array<double, 4>, 4> rows = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+
+    static CVX_Matrix4x4 Product(const CVX_Matrix4x4& a, const CVX_Matrix4x4& b);
+
+    friend bool operator==(const CVX_Matrix4x4&, const CVX_Matrix4x4&) = default;
+};
+
+// Turns by the three angles, in degrees, after what the matrix does already: about x, then y, then z.
+void RotateMatrix4x4(CVX_Matrix4x4& matrix, double ax, double ay, double az);

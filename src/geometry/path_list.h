@@ -1,0 +1,146 @@
+// The geometry of a design object: its contours and the builder that everything draws them with.
+#pragma once
+
+#include "geometry/subpath.h"
+
+// The object whose geometry a path list is.
+class CVX_VornPathOwner {
+public:
+    virtual void OnPathChanged() = 0;     // the list's bounds are up to date
+    virtual void RefreshTextOnPath() = 0; // after nodes were edited
+
+    virtual CVX_VornColor GetPathColor() const = 0; // of the stroke
+    virtual bool IsPathFilled() const = 0;
+
+protected:
+    ~CVX_VornPathOwner() = default;
+};
+
+// What becomes of a contour that is finished.
+enum class Ending {
+    AsItIs = 0,
+    Close = 1,
+    DetectClosed = 2, // closes it when its ends meet
+};
+
+// What the pen leaves behind when it leaves a contour.
+enum class PenEnding {
+    Trim = 0, // drops what follows the active node
+    Close = 1,
+    Keep = 8, // changes nothing
+};
+
+// Flags of HitTestPoint, beside SkipInner
+inline constexpr int WideOutline = 2;       // the outline counts a little further out
+inline constexpr int OutlineIfUnfilled = 8; // a closed contour without a fill is hit on its outline only
+
+// Flags of the searches for nodes
+enum NodeFilter {
+    UnselectedNodes = 2, // points that are not selected; those with handles that are not shown too
+    NoControlPoints = 4,
+    ShownHandles = 8, // control points only when they are shown
+    SkipInnerNodes = 0x10,
+    SkipLastNodes = 0x20, // the last point of each contour, which is still being drawn
+};
+
+// Contours that belong to other lists, gathered for a cut job.
+class CVX_VornPathListReference {
+public:
+    void AddSubpath(CVX_VornSubpath& subpath);
+    void Clear(); // the bounds stay
+    void RemoveAt(size_t index);
+    bool Remove(const CVX_VornSubpath& subpath);
+    void ClassifyNesting();
+    void RemoveInnerSubpaths();
+
+    std::vector<CVX_VornSubpath*> subpaths;
+    Bounds pointBounds, outlineBounds;
+};
+
+class CVX_VornPathList {
+public:
+    explicit CVX_VornPathList(CVX_VornPathOwner* list_owner = nullptr) : owner(list_owner) {}
+    CVX_VornPathList(const CVX_VornPathList&) = delete; // see AppendCopy
+    CVX_VornPathList& operator=(const CVX_VornPathList&) = delete;
+
+    const std::vector<std::unique_ptr<CVX_VornSubpath>>& Subpaths() const { return subpaths_; }
+
+    // Building, in internal units. The contour that is being built joins the list when it ends. Curves are drawn on it
+    // directly: Current()->CurveTo.
+    CVX_VornSubpath* Current() const { return current_; }
+    CVX_VornSubpath& MoveTo(Point to, Ending ending = Ending::AsItIs); // ends the contour before
+    CVX_VornSubpath& MoveToPoint(const CVX_VornPathPoint& point, Ending ending = Ending::AsItIs);
+    void LineTo(Point to); // starts a contour when there is none
+    void LineToPoint(const CVX_VornPathPoint& point);
+    void QuadTo(Point control, Point to);
+    CVX_VornSubpath* EndSubpath(Ending ending = Ending::AsItIs);
+    std::unique_ptr<CVX_VornSubpath> DetachSubpath(); // instead of ending it
+
+    // Adding whole contours. The shapes end the contour that is being built and are closed.
+    CVX_VornSubpath* AddSubpath(std::unique_ptr<CVX_VornSubpath> subpath); // doesn't tell the owner
+    void AddRectangle(const Bounds& rectangle);
+    void AddRoundedRectangle(const Bounds& rectangle, double radius);
+    void AddCircle(const Bounds& square); // as wide as the square
+    void AddEllipse(const Bounds& rectangle);
+
+    // Copying, with SkipInner and BakePositions
+    size_t AppendCopy(const CVX_VornPathList* source, int flags = 0); // returns how many contours the source has
+    bool AppendCopyAt(const CVX_VornPathList* source, size_t index, int flags = 0);
+    void CollectSubpathsInto(CVX_VornPathListReference& target, int flags = 0); // with the owner's stroke colour
+
+    // Removing
+    void Clear();
+    bool RemoveAt(size_t index);
+    bool Remove(const CVX_VornSubpath* subpath);
+    void RemoveInnerSubpaths();
+
+    // Nesting. The roles hold until a contour is added or removed.
+    void ClassifyNesting();
+    bool nestingStale = true;
+
+    // Bounds
+    void RecomputeBounds();
+    void UpdateBoundsAndNotify(); // after nodes were edited; takes the contours' bounds as they are
+    Bounds GetOriginalBounds() const;
+
+    // Moving; see the operations of the same names in CVX_VornSubpath
+    void Translate(Point offset);
+    void Transform(const CVX_Matrix3x3& matrix);
+    void TransformBake(const CVX_Matrix3x3& matrix);
+    void TransformPerspective(const CVX_Matrix3x3& matrix);
+    void OffsetAndFlip(double dx, double dy, double height, bool flip);
+    void CommitPoints(); // makes the present positions the untransformed ones
+
+    // Reshaping
+    void Flatten(double step, double scale = 1, bool split_lines = false);
+    void FitCurves(); // smooth curves in place of a fine polyline; leaves the bounds to the caller
+    int DetectClosedSubpaths();
+
+    // Counting. The last node of a closed contour repeats the first and doesn't count.
+    size_t CountPoints() const;
+    size_t CountNodes() const;
+
+    // Searching, in internal units
+    bool HitTestPoint(Point point, int flags = 0);
+    bool HitTestSegment(Point point, double scale, PathSegment* hit, double tolerance, int flags = 0);
+    bool FindNearestPoint(Point point, CVX_PathHit* hit, double tolerance, int flags = 0, double* distance = nullptr);
+
+    // Searching nodes, in user units; flags of NodeFilter
+    size_t CollectNodesInRect(double x, double y, double width, double height, std::vector<CVX_VornPathPoint*>& out,
+                              int flags);
+    CVX_VornPathPoint* HitTestNode(Point point, int flags, double* distance = nullptr);
+    CVX_VornPathPoint* FindNodeAt(Point point, int flags);
+
+    // Drawing with the pen on a contour of the list, which is Current() meanwhile
+    bool BeginPenEdit(CVX_VornPathPoint& node, bool continue_drawing);
+    bool PenCommitSegment(bool keep_curve, bool allow_close); // whether that closed the contour
+    void UpdateCurrentSubpath(PenEnding ending);              // and forgets the contour
+
+    Bounds pointBounds, outlineBounds;
+    CVX_VornPathOwner* owner = nullptr;
+
+private:
+    std::vector<std::unique_ptr<CVX_VornSubpath>> subpaths_;
+    std::unique_ptr<CVX_VornSubpath> pending_; // the contour that is being built
+    CVX_VornSubpath* current_ = nullptr;       // that one, or one of the list that the pen edits
+};

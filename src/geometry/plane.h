@@ -1,0 +1,33 @@
+// Lines, distances and polygons in the plane.
+#pragma once
+
+#include "geometry/point.h"
+
+#include <span>
+#include <vector>
+
+enum class SegmentCrossing { Parallel = -1, None = 0, Crossing = 1, Collinear = 2 };
+// The point is written when the segments cross. A segment without length counts as collinear.
+SegmentCrossing IntersectSegments(Point a1, Point a2, Point b1, Point b2, Point* crossing = nullptr);
+
+double DistancePointToSegment(Point point, Point a, Point b, Point* nearest = nullptr);
+
+// From the base, the distance along the direction from a to b.
+Point PointAlongDirection(Point a, Point b, Point base, double distance);
+// From a, the distance to the side of the line from a to b.
+Point OffsetPerpendicular(Point a, Point b, double distance, bool right_side);
+// Between -360 and 360.
+double AngleBetweenSegmentsDegrees(Point a1, Point a2, Point b1, Point b2);
+
+// The heights of the least-squares line at each x; the ys themselves when all xs are equal.
+std::vector<double> FitLinearRegression(std::span<const double> xs, std::span<const double> ys);
+
+enum class PolygonClass {
+    Empty = 0,
+    NotConvex = 1,
+    NotConvexDegenerate = 2,
+    ConvexDegenerate = 3, // fewer than three different points, or no turn
+    ConvexPositive = 4,   // every turn positive: counter-clockwise with y pointing up
+    ConvexNegative = 5,
+};
+PolygonClass ClassifyPolygon(std::span<const Point> points);
