@@ -1,0 +1,156 @@
+#include "platform/theme.h"
+
+#include <algorithm>
+#include <cairo/cairo.h>
+#include <numbers>
+
+namespace theme {
+namespace {
+
+void SetColor(cairo_t* cr, COLORREF color)
+{
+    cairo_set_source_rgb(cr, GetRValue(color) / 255.0, GetGValue(color) / 255.0, GetBValue(color) / 255.0);
+}
+
+void RoundedPath(cairo_t* cr, double x, double y, double width, double height, double radius)
+{
+    constexpr double quarter = std::numbers::pi / 2;
+    radius = std::clamp(radius, 0.0, std::min(width, height) / 2);
+    cairo_new_sub_path(cr);
+    cairo_arc(cr, x + width - radius, y + radius, radius, -quarter, 0);
+    cairo_arc(cr, x + width - radius, y + height - radius, radius, 0, quarter);
+    cairo_arc(cr, x + radius, y + height - radius, radius, quarter, 2 * quarter);
+    cairo_arc(cr, x + radius, y + radius, radius, 2 * quarter, 3 * quarter);
+    cairo_close_path(cr);
+}
+
+// An edge one pixel wide and what it surrounds.
+void DrawBox(cairo_t* cr, const RECT& area, COLORREF edge, COLORREF inside, double radius)
+{
+    RoundedPath(cr, area.left, area.top, area.Width(), area.Height(), radius);
+    SetColor(cr, edge);
+    cairo_fill(cr);
+    RoundedPath(cr, area.left + 1, area.top + 1, area.Width() - 2, area.Height() - 2, radius - 1);
+    SetColor(cr, inside);
+    cairo_fill(cr);
+}
+
+// The small square or circle of a check box or radio button.
+struct MarkColors {
+    COLORREF edge, inside, sign;
+};
+MarkColors ColorsOfMark(bool marked, State state)
+{
+    if (!state.enabled)
+        return {DisabledEdge, DisabledFace, DisabledText};
+    if (marked) {
+        COLORREF inside = state.pressed ? PressedAccent : state.hot ? HotAccent : Accent;
+        return {state.focused ? Focus : inside, inside, Text};
+    }
+    COLORREF inside = state.pressed ? PressedFace : state.hot ? HotRow : Field;
+    return {state.focused ? Focus : state.hot ? HotEdge : Gray(0x86), inside, Text};
+}
+
+} // namespace
+
+void FillArea(HDC dc, const RECT& area, COLORREF color)
+{
+    if (area.IsEmpty())
+        return;
+    cairo_t* cr = DcCairo(dc);
+    SetColor(cr, color);
+    cairo_rectangle(cr, area.left, area.top, area.Width(), area.Height());
+    cairo_fill(cr);
+}
+
+void FillRounded(HDC dc, const RECT& area, COLORREF color, double radius)
+{
+    if (area.IsEmpty())
+        return;
+    cairo_t* cr = DcCairo(dc);
+    SetColor(cr, color);
+    RoundedPath(cr, area.left, area.top, area.Width(), area.Height(), radius);
+    cairo_fill(cr);
+}
+
+void DrawButton(HDC dc, const RECT& area, State state, bool accent)
+{
+    COLORREF edge = state.focused ? Focus : Edge, face = Face;
+    if (!state.enabled)
+        edge = DisabledEdge, face = DisabledFace;
+    else if (accent)
+        face = state.pressed ? PressedAccent : state.hot ? HotAccent : Accent;
+    else
+        face = state.pressed ? PressedFace : state.hot ? HotFace : Face;
+    DrawBox(DcCairo(dc), area, edge, face, Radius);
+}
+
+void DrawField(HDC dc, const RECT& area, State state)
+{
+    if (state.enabled)
+        DrawBox(DcCairo(dc), area, state.focused ? Focus : state.hot ? HotEdge : Edge, Field, Radius);
+    else
+        DrawBox(DcCairo(dc), area, DisabledEdge, DisabledField, Radius);
+}
+
+void DrawFocus(HDC dc, const RECT& area)
+{
+    cairo_t* cr = DcCairo(dc);
+    RoundedPath(cr, area.left + 0.5, area.top + 0.5, area.Width() - 1, area.Height() - 1, Radius - 0.5);
+    SetColor(cr, Focus);
+    cairo_set_line_width(cr, 1);
+    cairo_stroke(cr);
+}
+
+void DrawCheckBox(HDC dc, const RECT& area, Mark mark, State state)
+{
+    MarkColors colors = ColorsOfMark(mark != Mark::None, state);
+    DrawBox(DcCairo(dc), area, colors.edge, colors.inside, Radius);
+    if (mark == Mark::Checked)
+        DrawTick(dc, area, colors.sign);
+    if (mark == Mark::Mixed) {
+        int middle = (area.top + area.bottom) / 2;
+        FillArea(dc, {area.left + 4, middle - 1, area.right - 4, middle + 1}, colors.sign);
+    }
+}
+
+void DrawRadioButton(HDC dc, const RECT& area, bool checked, State state)
+{
+    MarkColors colors = ColorsOfMark(checked, state);
+    DrawBox(DcCairo(dc), area, colors.edge, colors.inside, area.Width() / 2.0);
+    if (checked)
+        FillRounded(dc, {area.left + 4, area.top + 4, area.right - 4, area.bottom - 4}, colors.sign, area.Width());
+}
+
+void DrawArrow(HDC dc, const RECT& area, Direction direction, COLORREF color)
+{
+    // An open angle, 7 by 4 pixels, with its strokes through pixel centres.
+    cairo_t* cr = DcCairo(dc);
+    double x = (area.left + area.right) / 2 + 0.5, y = (area.top + area.bottom) / 2 + 0.5;
+    bool upright = direction == Direction::Up || direction == Direction::Down;
+    double tip = direction == Direction::Down || direction == Direction::Right ? 1.5 : -1.5;
+    cairo_move_to(cr, upright ? x - 3 : x - tip, upright ? y - tip : y - 3);
+    cairo_line_to(cr, upright ? x : x + tip, upright ? y + tip : y);
+    cairo_line_to(cr, upright ? x + 3 : x - tip, upright ? y - tip : y + 3);
+    SetColor(cr, color);
+    cairo_set_line_width(cr, 1.5);
+    cairo_set_line_cap(cr, CAIRO_LINE_CAP_ROUND);
+    cairo_set_line_join(cr, CAIRO_LINE_JOIN_ROUND);
+    cairo_stroke(cr);
+}
+
+void DrawTick(HDC dc, const RECT& area, COLORREF color)
+{
+    cairo_t* cr = DcCairo(dc);
+    double x = (area.left + area.right) / 2.0, y = (area.top + area.bottom) / 2.0;
+    cairo_move_to(cr, x - 3.25, y + 0.25);
+    cairo_line_to(cr, x - 1, y + 2.5);
+    cairo_line_to(cr, x + 3.25, y - 2.5);
+    SetColor(cr, color);
+    cairo_set_line_width(cr, 1.75);
+    cairo_set_line_cap(cr, CAIRO_LINE_CAP_ROUND);
+    cairo_set_line_join(cr, CAIRO_LINE_JOIN_ROUND);
+    cairo_stroke(cr);
+}
+
+} // namespace theme
