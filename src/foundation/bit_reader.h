@@ -59,14 +59,14 @@ public:
 private:
     template<class Number>
     Number ReadNumber();
-    size_t ReadMore(size_t count); // from the file; how many bytes came
-    bool HasBytes(size_t count);   // from the position on, after loading more when needed
+    bool ReadChunk();            // false when the file has no more
+    bool HasBytes(size_t count); // from the position on, after loading more when needed
 
     std::string data_;
     size_t position_ = 0;
-    unsigned bit_position_ = 0; // bits read of the byte at the position, 0 to 8
+    unsigned bit_position_ = 0; // bits read of the byte at the position, 0 to 7
     std::FILE* file_ = nullptr; // while there is more to load
-    size_t file_rest_ = 0;
+    size_t file_rest_ = 0;      // bytes of the file that may still be loaded
     bool callers_file_ = false;
 };
 

@@ -44,7 +44,6 @@ protected:
 private:
     template<class Number>
     void WriteNumber(Number value, std::endian order);
-    void WriteText(std::wstring_view text, size_t limit);
 
     std::string bytes_;
     uint8_t pending_byte_ = 0;
