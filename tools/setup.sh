@@ -7,7 +7,7 @@ packages=(
   # tests with real windows
   xvfb xauth xdotool openbox dbus-x11 fonts-dejavu-core fonts-liberation librsvg2-bin
   # documents, pictures, geometry
-  libb64-dev libcairo2-dev libcrypto++-dev libexif-dev libexpat1-dev libfontconfig-dev libfreetype-dev libgif-dev
+  libcairo2-dev libcrypto++-dev libexif-dev libexpat1-dev libfontconfig-dev libfreetype-dev libgif-dev
   libjpeg62-turbo-dev liblcms2-dev libminizip-dev libpng-dev libpolyclipping-dev libsqlite3-dev libtiff-dev
   libxml2-dev zlib1g-dev
   # windows
