@@ -9,8 +9,6 @@
 #include <string_view>
 #include <vector>
 
-class CVX_FilePath;
-
 // A text that ends at its first NUL, in a buffer that may hold more. Operations that can fail return false and leave a
 // valid text. Null stands for the empty text.
 class CVX_WideBuffer {
@@ -75,10 +73,6 @@ public:
 struct CVX_WideBufferPair {
     CVX_WideBuffer first, second;
 };
-
-// The language module: its texts and pictures come before the program's own. Loaded on the user-interface thread only.
-bool LoadResourceModule(const CVX_FilePath& path); // false keeps the module that is there
-bool FreeResourceModule();
 
 std::ostream& WriteUtf8(std::ostream& stream, const wchar_t* text);
 

@@ -51,6 +51,7 @@ public:
     Iterator end() const { return {}; }
 
 private:
+    const _xmlNode* parent_;
     CVX_XmlElement first_;
     mutable int count_ = -1;
     mutable Iterator asked_; // what Item answered last, so that a loop over all items takes single steps

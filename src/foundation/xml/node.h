@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-class CVX_VornColor;
+struct CVX_VornColor;
 class CVX_WideBuffer;
 class CVX_XmlElement;
 struct _xmlNode;

@@ -1,4 +1,5 @@
-// A small tree of XML elements for changing one place in somebody else's file: all else is written back as it was read.
+// A small tree of XML elements, for changing one place in a file of the user's: all else is written back as it was
+// read.
 #pragma once
 
 #include <memory>
@@ -14,11 +15,11 @@ struct XmlTreeAttribute {
 
 struct XmlTreeElement;
 
-// What an element contains, in order: elements, and between them texts and markup.
+// What an element contains, in order: elements, and texts and other markup between them.
 struct XmlTreeNode {
+    enum class Kind { Element, Text, Markup } kind = Kind::Element;
     std::unique_ptr<XmlTreeElement> element;
-    std::string text;       // without an element
-    bool is_markup = false; // the text is written as it is: comments, instructions, references to entities
+    std::string text; // of markup (comments, instructions, references to entities) exactly as it stands in the file
 };
 
 struct XmlTreeElement {
@@ -26,18 +27,18 @@ struct XmlTreeElement {
     XmlTreeElement* parent = nullptr;
     std::vector<XmlTreeAttribute> attributes;
     std::vector<XmlTreeNode> nodes;
+    bool indented = true; // each element in it gets a line of its own
 };
 
 struct XmlTree {
     std::string version = "1.0";
-    int standalone = 0;   // not given, "no", "yes"
-    std::string preamble; // all between the declaration and the root element
+    int standalone = 0;             // not given, "no", "yes"
+    std::string preamble, epilogue; // before and after the root element: document type, comments
     std::unique_ptr<XmlTreeElement> root;
 };
 
 std::unique_ptr<XmlTree> XmlTreeParserLoad(const CVX_FilePath& path); // null when the file can't be read or parsed
-// Indented, but for elements with texts between their children. An old file stays unless all was written.
-bool XmlTreeWrite(const XmlTree& tree, const CVX_FilePath& path);
+bool XmlTreeWrite(const XmlTree& tree, const CVX_FilePath& path);     // in UTF-8; false leaves an old file as it was
 
 // Null when there is none of that name.
 XmlTreeElement* XmlTreeElementFindChild(const XmlTreeElement& element, std::string_view name);

@@ -10,7 +10,7 @@
 #include <string>
 #include <string_view>
 
-class CVX_VornColor;
+struct CVX_VornColor;
 
 struct CVX_XmlWriterOptions {
     bool relative_paths = false; // to the document's folder

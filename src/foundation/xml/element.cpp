@@ -1,0 +1,76 @@
+#include "foundation/xml/element.h"
+
+#include <libxml/tree.h>
+
+namespace {
+
+const char* Narrow(const xmlChar* text)
+{
+    return reinterpret_cast<const char*>(text);
+}
+
+} // namespace
+
+CVX_WideBuffer CVX_XmlElement::GetName() const
+{
+    CVX_WideBuffer name;
+    if (node_)
+        name.AssignUtf8(Narrow(node_->name));
+    return name;
+}
+
+bool CVX_XmlElement::IsNamed(std::string_view name) const
+{
+    return node_ && name == Narrow(node_->name);
+}
+
+bool CVX_XmlElement::GetAttribute(const char* name, CVX_XmlNode& value) const
+{
+    const auto* wanted = reinterpret_cast<const xmlChar*>(name);
+    const xmlAttr* attribute = xmlHasProp(node_, wanted);
+    if (!attribute)
+        return false;
+    value.element_ = nullptr;
+    const xmlNode* text = attribute->type == XML_ATTRIBUTE_NODE ? attribute->children : nullptr;
+    if (text && text->type == XML_TEXT_NODE && !text->next) { // all but those with entities
+        value.text_ = Narrow(text->content);
+        return true;
+    }
+    xmlChar* composed = xmlGetProp(node_, wanted);
+    value.text_ = composed ? Narrow(composed) : "";
+    xmlFree(composed);
+    return true;
+}
+
+CVX_XmlNodeList::CVX_XmlNodeList(const CVX_XmlElement& parent)
+    : parent_(parent.node_),
+      first_(parent.node_ ? xmlFirstElementChild(const_cast<xmlNode*>(parent.node_)) : nullptr, parent.document_path_),
+      asked_{first_}
+{
+}
+
+int CVX_XmlNodeList::Count() const
+{
+    if (count_ < 0)
+        count_ = static_cast<int>(xmlChildElementCount(const_cast<xmlNode*>(parent_)));
+    return count_;
+}
+
+CVX_XmlElement CVX_XmlNodeList::Item(int index) const
+{
+    if (index < 0)
+        return {};
+    if (index < asked_index_) {
+        asked_ = begin();
+        asked_index_ = 0;
+    }
+    for (; asked_index_ < index && asked_ != end(); asked_index_++)
+        ++asked_;
+    return *asked_;
+}
+
+CVX_XmlNodeList::Iterator& CVX_XmlNodeList::Iterator::operator++()
+{
+    element.node_ = xmlNextElementSibling(const_cast<xmlNode*>(element.node_));
+    return *this;
+}
