@@ -4,6 +4,7 @@
 
 #include "foundation/color.h"
 #include "platform/rect.h"
+#include "platform/types.h"
 
 #include <cairo.h>
 #include <memory>
@@ -33,7 +34,8 @@ public:
     CVX_GraphicsContext& operator=(const CVX_GraphicsContext&) = delete;
 
     // The surface, at least one pixel large. One of the same size stays, with what is drawn on it, whatever its kind.
-    bool Create(int width, int height, SurfaceKind kind);
+    // False when it would be too large; cairo's surfaces have at most 32,767 pixels each way.
+    bool Create(int width, int height, SurfaceKind kind, HDC printer = nullptr);
     void ReleaseSurface();
     void Release();
 
@@ -65,19 +67,26 @@ public:
     void SetSourceColor(const CVX_VornColor& new_color);               // opaque, whatever its opacity
     void SetGradientSource(cairo_pattern_t* gradient, bool keep_path); // fills the current path
 
-    // Text
+    // Text and icons
     void SelectFont(const CVX_GdiFont& font);
     void DrawText(std::wstring_view text, const CVX_Rect& area, TextAlignment alignment); // on the bottom edge
+    void TextOutGdi(std::wstring_view text, int x, int y, const CVX_GdiFont& font);       // as windows draw theirs
+    void DrawIcon(HICON icon, int x, int y, int width, int height);
 
-    // To other surfaces; without a point from the origin, without an area to the whole target
+    // To other surfaces and windows; without a point from the origin, without an area to the whole target
     void PaintRegionTo(CVX_GraphicsContext& target, double x, double y, int source_x, int source_y, int width,
                        int height) const;
     void PaintRectTo(CVX_GraphicsContext& target, const POINT* source = nullptr, const CVX_Rect* area = nullptr) const;
+
+    void BlitToDC(int source_x, int source_y, HDC dc, int x, int y, int width, int height) const;
+    void BlitToWindow(HWND window, const POINT* source = nullptr, const CVX_Rect* target = nullptr) const;
+    void StretchBlitToDC(const CVX_Rect& source, HDC dc, const CVX_Rect& target) const;
 
     // To and from pictures
     bool CopyToImage(CVX_Image& image) const;                                     // 32 bits, premultiplied
     std::unique_ptr<CVX_Image> CreateImage() const;                               // 32 bits, straight
     void DrawImage(const CVX_Image& image, int x, int y, bool bottom_up = false); // replaces pixels
+    HBITMAP CreateDib24() const;                                                  // opaque
     bool SavePng(const CVX_FilePath& path) const;          // from the origin on, with the resolution
     bool SaveThumbnailPng(const CVX_FilePath& path) const; // 240 pixels wide
 

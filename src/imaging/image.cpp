@@ -166,3 +166,38 @@ void CVX_Image::ExtractAlphaMask(int bits, CVX_Image& target, const CVX_Rect* ar
         }
     }
 }
+
+void PremultiplyPixels(uint8_t* pixels, size_t count)
+{
+    for (uint8_t* end = pixels + 4 * count; pixels != end; pixels += 4) {
+        if (pixels[3] == 255)
+            continue;
+        const double alpha = pixels[3] / 255.0;
+        for (int i = 0; i < 3; ++i)
+            pixels[i] = static_cast<uint8_t>(pixels[i] * alpha);
+    }
+}
+
+void UnpremultiplyPixels(uint8_t* pixels, size_t count)
+{
+    for (uint8_t* end = pixels + 4 * count; pixels != end; pixels += 4) {
+        const int alpha = pixels[3];
+        if (alpha == 0 || alpha == 255)
+            continue;
+        for (int i = 0; i < 3; ++i)
+            pixels[i] = static_cast<uint8_t>(std::min(255, pixels[i] * 255 / alpha));
+    }
+}
+
+void CopyPixels(const uint8_t* from, int from_bits, uint8_t* to, int to_bits, size_t count)
+{
+    if (from_bits == to_bits) {
+        std::memcpy(to, from, count * (from_bits / 8));
+        return;
+    }
+    for (; count > 0; --count, from += from_bits / 8, to += to_bits / 8) {
+        std::copy_n(from, 3, to);
+        if (to_bits == 32)
+            to[3] = 255;
+    }
+}

@@ -3,6 +3,7 @@
 
 #include "imaging/pixel_buffer.h"
 #include "platform/rect.h"
+#include "platform/types.h"
 
 #include <cstdint>
 #include <optional>
@@ -60,9 +61,11 @@ public:
     std::optional<std::string> EncodePng() const;  // 24 or 32 bits, with the resolution
     std::optional<std::string> EncodeJpeg() const; // 24 bits
 
-    // Drawing into device bitmaps
+    // Drawing into device bitmaps, cut off at their edges; not with 8 bits
     void AlphaBlendToDC(CVX_OffscreenBitmap& bitmap, int x, int y) const;
     virtual void CopyToDC(CVX_OffscreenBitmap& bitmap, int x, int y) const;
+    HBITMAP CreateDib32() const; // upside down, for callers that flipped the picture; 32 bits. Null on failure
+    HBITMAP CreateDib24(int bitmap_width, int bitmap_height) const; // opaque, on white, in the middle of the top edge
 
     int width = 0, height = 0;
     int dpiX = 72, dpiY = 72;
@@ -71,3 +74,10 @@ public:
     std::vector<PaletteColor> palette; // colors of a quantized picture; its pixels don't index it
     bool hasTransparency = false;      // the user may want to act on the alpha values
 };
+
+// Red, green, blue, alpha: colors to and from the form in which they are already multiplied with alpha.
+void PremultiplyPixels(uint8_t* pixels, size_t count);
+void UnpremultiplyPixels(uint8_t* pixels, size_t count);
+
+// From 24 or 32 bits to 24 or 32 bits; new alpha is 255.
+void CopyPixels(const uint8_t* from, int from_bits, uint8_t* to, int to_bits, size_t count);

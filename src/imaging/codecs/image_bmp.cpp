@@ -1,0 +1,242 @@
+#include "imaging/codecs/image_bmp.h"
+
+#include "foundation/file_path.h"
+#include "imaging/codecs/dib.h"
+#include "platform/files.h"
+#include "platform/format.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace {
+
+constexpr size_t FileHeaderSize = 14;
+
+template<class... Values>
+bool Report(std::wstring_view text, const Values&... values)
+{
+    std::fputs(ToUtf8(Format(text, values...)).c_str(), stdout);
+    return false;
+}
+
+uint32_t ReadNumber(std::string_view data, size_t position)
+{
+    uint32_t number = 0;
+    std::memcpy(&number, data.data() + position, sizeof number);
+    return number;
+}
+
+bool CheckMagic(std::string_view file)
+{
+    const int first = uint8_t(file[0]), second = uint8_t(file[1]);
+    constexpr int magic = 'B' * 256 + 'M';
+    if (first * 256 + second == magic)
+        return true;
+    Report(L"\nBMP_READ: Fatal error!\n  The file's internal magic number is not \"BM\".\n"
+           L"  with the numeric value %d\n\n  Instead, it is \"",
+           magic);
+    std::fwrite(file.data(), 1, 2, stdout);
+    return Report(L"\".\n  with the numeric value %d\n\n  (Perhaps you need to reverse the byte swapping option!)\n",
+                  first * 256 + second);
+}
+
+// The table as long as the header says; a count of 0 stands for a full one when the file has room for it before its
+// pixels, as most programs write it.
+bool ReadColorTable(std::string_view file, const DibHeader& header, size_t begin, std::vector<PaletteColor>& colors)
+{
+    const std::string_view table = file.substr(begin);
+    const uint64_t pixels = ReadNumber(file, 10);
+    size_t count = header.colors_used;
+    if (count == 0 && header.bits == 8 && pixels >= begin + 1024 && table.size() >= 1024)
+        count = 256;
+    colors = ReadDibColors(table, count);
+    if (colors.size() == count)
+        return true;
+    return Report(L"\nBMP_PALETTE_READ: Fatal error!\n  Failed reading %c for palette color %d.\n"
+                  L"\nBMP_READ: Fatal error!\n  BMP_PALETTE_READ failed.\n",
+                  L"BGRA"[table.size() % 4], colors.size());
+}
+
+// The file ends inside the pixels of this row.
+bool ReportMissingPixel(const DibHeader& header, bool has_colors, size_t bytes_there, int row)
+{
+    const int bytes = header.bits / 8;
+    const size_t column = bytes_there / bytes;
+    if (bytes > 1)
+        return Report(L"\nBMP_24_DATA_READ: Fatal error!\n  Failed reading %c for pixel (%d,%d).\n"
+                      L"\nBMP_READ: Fatal error!\n  BMP_24_DATA_READ failed.\n",
+                      L"BGRR"[bytes_there % bytes], column, row);
+    Report(L"\nBMP_08_DATA_READ: Fatal error!\n  Failed reading R for pixel (%d,%d).\n", column, row);
+    if (!has_colors)
+        Report(L"\nBMP_READ: Fatal error!\n  BMP_08_DATA_READ failed.\n");
+    return false;
+}
+
+void ReportMissingPadding(const DibHeader& header, size_t index, size_t count, int row)
+{
+    Report(L"\n%s - Warning!\n  Failed while reading padding character %d\n  of total %d characters\n"
+           L"  at the end of line %d\n\n  This is a minor error.\n",
+           header.bits == 8 ? L"BMP_08_DATA_READ" : L"BMP_24_DATA_READ", index, count, row);
+}
+
+bool ReadRows(std::string_view data, const DibHeader& header, std::span<const PaletteColor> colors, CVX_Image& image)
+{
+    const size_t used = size_t(header.width) * (header.bits / 8), stride = header.RowBytes();
+    for (int y = 0; y < image.height; ++y) {
+        uint8_t* target = image.Row(header.height < 0 ? y : image.height - 1 - y);
+        if (data.size() < used)
+            return ReportMissingPixel(header, !colors.empty(), data.size(), y);
+        DecodeDibRow(header, colors, reinterpret_cast<const uint8_t*>(data.data()), target);
+        if (data.size() < stride) {
+            ReportMissingPadding(header, data.size() - used, stride - used, y);
+            uint8_t* missing = header.height < 0 ? target + image.Stride() : image.pixels.data();
+            std::fill_n(missing, (image.height - 1 - y) * image.Stride(), uint8_t(255));
+            return true;
+        }
+        data.remove_prefix(stride);
+    }
+    return true;
+}
+
+// 24 bits, from the top row to the bottom one whatever the file's order is.
+bool ReadBmpFile(const std::wstring& path, CVX_Image& image)
+{
+    const std::optional<std::string> contents = ReadWholeFile(path);
+    if (!contents)
+        return Report(L"\nBMP_READ - Fatal error!\n  Could not open the input file.\n");
+    const std::string_view file = *contents;
+    if (file.size() < FileHeaderSize)
+        return Report(L"\nBMP_READ: Fatal error!\n  BMP_HEADER1_READ failed.\n");
+    if (!CheckMagic(file))
+        return false;
+    DibHeader header;
+    if (file.size() < FileHeaderSize + DibHeaderSize)
+        return Report(L"\nBMP_READ: Fatal error!\n  BMP_HEADER2_READ failed.\n");
+    std::memcpy(&header, file.data() + FileHeaderSize, DibHeaderSize);
+
+    // Longer headers only add what is of no use here.
+    size_t begin = FileHeaderSize + std::max<size_t>(header.size, DibHeaderSize);
+    if (begin > file.size())
+        begin = FileHeaderSize + DibHeaderSize;
+    std::vector<PaletteColor> colors;
+    if (!ReadColorTable(file, header, begin, colors))
+        return false;
+    begin += 4 * colors.size();
+    const size_t stated = ReadNumber(file, 10);
+    if (stated > begin && stated < file.size())
+        begin = stated;
+
+    if (header.bits != 8 && header.bits != 24 && header.bits != 32)
+        return Report(L"\nBMP_READ: Fatal error!\n  Unrecognized value of BITSPERPIXEL = %d\n", header.bits);
+    if (header.Rows() > INT32_MAX || !image.Allocate(header.width, static_cast<int>(header.Rows()), 24))
+        return false;
+    image.dpiX = header.DpiX();
+    image.dpiY = header.DpiY();
+    return ReadRows(file.substr(begin), header, colors, image);
+}
+
+std::string FileHeader(uint32_t file_size, uint32_t pixels)
+{
+    std::string header = "BM";
+    for (const uint32_t number : {file_size, uint32_t(0), pixels})
+        header.append(reinterpret_cast<const char*>(&number), sizeof number);
+    return header;
+}
+
+std::string_view Bytes(const DibHeader& header)
+{
+    return {reinterpret_cast<const char*>(&header), DibHeaderSize};
+}
+
+bool IsLight(const CVX_Image& image, const uint8_t* pixel)
+{
+    return std::any_of(pixel, pixel + std::min(image.BytesPerPixel(), 3), [](uint8_t value) { return value > 179; });
+}
+
+// The rows from the last to the first, each filled in by the function.
+template<class FillRow>
+bool WriteRows(FileReplacement& file, const CVX_Image& image, uint64_t row_bytes, FillRow fill)
+{
+    std::string row(row_bytes, '\0');
+    for (int y = image.height - 1; y >= 0; --y) {
+        fill(image.Row(y), reinterpret_cast<uint8_t*>(row.data()));
+        if (!file.Write(row))
+            return false;
+    }
+    return file.Commit();
+}
+
+} // namespace
+
+bool CVX_ImageBmp::Load(const CVX_FilePath& path)
+{
+    CVX_Image image;
+    if (!ReadBmpFile(path.GetPath(), image))
+        return false;
+    CVX_Image::operator=(std::move(image));
+    return true;
+}
+
+void CVX_ImageBmp::Clear()
+{
+    CVX_Image::Clear();
+    width = height = bitsPerPixel = 0;
+}
+
+void CVX_ImageBmp::CopyToDC(CVX_OffscreenBitmap& bitmap, int x, int y) const
+{
+    CVX_Image flipped = *this;
+    flipped.FlipVertical();
+    flipped.CopyToDC(bitmap, x, y);
+}
+
+bool WriteBmp24(const CVX_Image& image, const CVX_FilePath& path)
+{
+    FileReplacement file;
+    if (image.IsEmpty() || path.IsEmpty() || !file.Open(path.GetPath()))
+        return false;
+    const DibHeader header = {.width = image.width, .height = image.height, .bits = 24};
+    file.Write(FileHeader(0, FileHeaderSize + DibHeaderSize));
+    file.Write(Bytes(header));
+    return WriteRows(file, image, header.RowBytes(), [&](const uint8_t* from, uint8_t* to) {
+        const int last = image.bitsPerPixel == 8 ? 0 : 2;
+        for (int x = 0; x < image.width; ++x, from += image.BytesPerPixel(), to += 3) {
+            to[0] = from[last];
+            to[1] = from[last / 2];
+            to[2] = from[0];
+        }
+    });
+}
+
+bool WriteBmp1Bit(const CVX_Image& image, const CVX_FilePath& path)
+{
+    FileReplacement file;
+    if (image.IsEmpty() || path.IsEmpty() || !file.Open(path.GetPath()))
+        return false;
+    const DibHeader header = {
+        .width = image.width, .height = image.height, .bits = 1, .colors_used = 2, .important_colors = 2};
+    file.Write(FileHeader(0, FileHeaderSize + DibHeaderSize + 8));
+    file.Write(Bytes(header));
+    file.Write(std::string("\0\0\0\0\xFF\xFF\xFF\xFF", 8)); // black, white
+    return WriteRows(file, image, header.RowBytes(), [&](const uint8_t* from, uint8_t* to) {
+        std::fill_n(to, header.RowBytes(), uint8_t(0));
+        for (int x = 0; x < image.width; ++x, from += image.BytesPerPixel())
+            if (IsLight(image, from))
+                to[x / 8] |= 0x80 >> x % 8;
+    });
+}
+
+bool WriteDibAsBmp(std::string_view dib, const CVX_FilePath& path)
+{
+    DibHeader header;
+    const std::optional<uint64_t> begin = FindDibPixels(dib, header);
+    if (!begin || path.IsEmpty())
+        return false;
+    const std::string_view whole = dib.substr(0, *begin + header.RowBytes() * header.Rows());
+    FileReplacement file(path.GetPath());
+    file.Write(FileHeader(static_cast<uint32_t>(FileHeaderSize + whole.size()),
+                          static_cast<uint32_t>(FileHeaderSize + *begin)));
+    file.Write(whole);
+    return file.Commit();
+}

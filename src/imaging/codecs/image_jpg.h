@@ -1,0 +1,25 @@
+// JPEG files.
+#pragma once
+
+#include "imaging/image.h"
+
+#include <string_view>
+
+// 24 bits, or 32 without transparency when the file holds inks. The resolution stays 72.
+class CVX_ImageJpg : public CVX_Image {
+public:
+    bool Load(const CVX_FilePath& path) override;
+    bool LoadFromMemory(std::string_view data);
+
+    int errorCode = 0; // the library's number of the error that ended the last decoding
+};
+
+struct CVX_JpegOptions {
+    int quality = 80;
+    int dpiX = 72, dpiY = 72; // written unless both are 72
+};
+
+// 24 or 32 bits; alpha is dropped.
+bool WriteJpegFile(const CVX_Image& image, const CVX_FilePath& path, const CVX_JpegOptions& options = {});
+// A bitmap as the clipboard and scanners hand it over: header, color table, rows.
+bool WriteDibAsJpeg(std::string_view dib, const CVX_FilePath& path);

@@ -1,0 +1,32 @@
+// PNG files: the program's own picture format.
+#pragma once
+
+#include "imaging/image.h"
+#include "platform/resource.h"
+
+#include <string_view>
+
+// Pixels as device surfaces hold them: blue, green, red and perhaps alpha.
+struct CVX_PngPixels {
+    int width = 0, height = 0;
+    int bitsPerPixel = 0; // 8: grey levels, or indexes when there is a palette
+    const uint8_t* pixels = nullptr;
+    int dpiX = 72, dpiY = 72; // written unless both are 72
+    std::span<const PaletteColor> palette;
+};
+
+// Its colors are premultiplied with alpha.
+class CVX_ImagePng : public CVX_Image {
+public:
+    bool LoadFromMemory(std::string_view data);
+    bool LoadFile(const CVX_FilePath& path);
+    bool LoadResource(const ResourceName& name); // of type "GFXX", from the program
+    static bool SaveFile(const CVX_PngPixels& pixels, const CVX_FilePath& path);
+    uint8_t GetAlphaAt(int x, int y) const; // 0 outside and in pictures without alpha
+
+    // Of the last decoded file, as PNG numbers them; colorType and channels belong to the pixels here.
+    int colorType = 0, interlaceType = 0, compressionType = 0, filterType = 0;
+    int channels = 0;
+};
+
+bool WritePngFile(const CVX_Image& image, const CVX_FilePath& path); // without its resolution

@@ -1,0 +1,105 @@
+#include "imaging/codecs/png_decoder.h"
+
+#include <png.h>
+
+namespace {
+
+constexpr size_t SignatureSize = 8;
+
+void ReadBytes(png_structp png, png_bytep target, size_t count)
+{
+    auto& rest = *static_cast<std::string_view*>(png_get_io_ptr(png));
+    if (count > rest.size())
+        png_error(png, "cut off");
+    std::memcpy(target, rest.data(), count);
+    rest.remove_prefix(count);
+}
+
+void Fail(png_structp png, png_const_charp)
+{
+    png_longjmp(png, 1);
+}
+
+void Ignore(png_structp, png_const_charp) {}
+
+void ReadHeader(png_structp png, png_infop info, DecodedPng& image)
+{
+    png_read_info(png, info);
+    image.interlace_type = png_get_interlace_type(png, info);
+    image.compression_type = png_get_compression_type(png, info);
+    image.filter_type = png_get_filter_type(png, info);
+
+    png_uint_32 x = 0, y = 0;
+    int unit = 0;
+    if (png_get_pHYs(png, info, &x, &y, &unit)) {
+        const double factor = unit == PNG_RESOLUTION_METER ? 0.0254 : 1;
+        if (x != 0)
+            image.dpi_x = static_cast<int>(x * factor + 0.5);
+        if (y != 0)
+            image.dpi_y = static_cast<int>(y * factor + 0.5);
+    }
+    png_color_16p background = nullptr;
+    if (png_get_bKGD(png, info, &background))
+        image.background = PaletteColor{static_cast<uint8_t>(background->red), static_cast<uint8_t>(background->green),
+                                        static_cast<uint8_t>(background->blue)};
+}
+
+// Whatever the file holds becomes red, green, blue and perhaps alpha, 8 bits each.
+void SetTransformations(png_structp png, png_infop info)
+{
+    const int color_type = png_get_color_type(png, info);
+    png_set_strip_16(png);
+    png_set_expand(png);
+    if (color_type == PNG_COLOR_TYPE_GRAY || color_type == PNG_COLOR_TYPE_GRAY_ALPHA)
+        png_set_gray_to_rgb(png);
+    double gamma = 0;
+    if (png_get_gAMA(png, info, &gamma))
+        png_set_gamma(png, 2.2, gamma);
+}
+
+// Errors jump out of this function, so nothing in it may need a destructor.
+bool Decode(png_structp png, png_infop info, DecodedPng& image)
+{
+    if (setjmp(png_jmpbuf(png)))
+        return false;
+    png_set_sig_bytes(png, SignatureSize);
+    ReadHeader(png, info, image);
+    SetTransformations(png, info);
+    const int passes = png_set_interlace_handling(png);
+    png_read_update_info(png, info);
+
+    image.width = static_cast<int>(png_get_image_width(png, info));
+    image.height = static_cast<int>(png_get_image_height(png, info));
+    image.channels = png_get_channels(png, info);
+    image.color_type = png_get_color_type(png, info);
+    const size_t stride = png_get_rowbytes(png, info);
+    if (stride != size_t(image.width) * image.channels || image.channels < 3)
+        return false;
+    image.pixels = PixelBuffer(uint64_t(stride) * image.height);
+    if (image.pixels.empty())
+        return false;
+    for (int pass = 0; pass < passes; ++pass)
+        for (int y = 0; y < image.height; ++y)
+            png_read_row(png, image.pixels.data() + y * stride, nullptr);
+    png_read_end(png, info);
+    return true;
+}
+
+} // namespace
+
+bool DecodePng(std::string_view data, DecodedPng& image)
+{
+    if (data.size() < SignatureSize || png_sig_cmp(reinterpret_cast<png_const_bytep>(data.data()), 0, SignatureSize))
+        return false;
+    data.remove_prefix(SignatureSize);
+    image = {};
+    png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, Fail, Ignore);
+    png_infop info = png ? png_create_info_struct(png) : nullptr;
+    bool decoded = false;
+    if (info) {
+        png_set_read_fn(png, &data, ReadBytes);
+        decoded = Decode(png, info, image);
+    }
+    png_destroy_read_struct(&png, &info, nullptr);
+    return decoded;
+}

@@ -1,0 +1,20 @@
+// PNG data to plain pixels, for the picture class and the reader, which treat transparency differently.
+#pragma once
+
+#include "imaging/image.h"
+
+#include <optional>
+#include <string_view>
+
+struct DecodedPng {
+    int width = 0, height = 0;
+    int channels = 0;   // 3: red, green, blue; 4: also alpha, the colors not multiplied with it
+    PixelBuffer pixels; // packed rows
+    int dpi_x = 72, dpi_y = 72;
+    std::optional<PaletteColor> background; // as the file names it
+    int color_type = 0;                     // of the pixels here, the others as in the file
+    int interlace_type = 0, compression_type = 0, filter_type = 0;
+};
+
+// False unless the data is a whole PNG file.
+bool DecodePng(std::string_view data, DecodedPng& image);

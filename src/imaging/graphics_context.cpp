@@ -1,0 +1,309 @@
+#include "imaging/graphics_context.h"
+
+#include "geometry/point.h"
+#include "imaging/gdi_font.h"
+#include "platform/text.h"
+#include "platform/window.h"
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+// A device context that draws on the surface for as long as this object lives.
+class SurfaceDC {
+public:
+    explicit SurfaceDC(cairo_surface_t* surface) : dc_(CreateSurfaceDC(surface)) {}
+    ~SurfaceDC() { DeleteDC(dc_); }
+    SurfaceDC(const SurfaceDC&) = delete;
+    SurfaceDC& operator=(const SurfaceDC&) = delete;
+    operator HDC() const { return dc_; }
+
+private:
+    HDC dc_;
+};
+
+void SetColor(cairo_t* cairo, uint32_t color, double alpha = 1)
+{
+    cairo_set_source_rgba(cairo, GetRValue(color) / 255.0, GetGValue(color) / 255.0, GetBValue(color) / 255.0, alpha);
+}
+
+} // namespace
+
+// ---- The surface ----
+
+bool CVX_GraphicsContext::Create(int width, int height, SurfaceKind kind, HDC printer)
+{
+    width = std::max(1, width);
+    height = std::max(1, height);
+    if (!printer && cairo_ && surface_ && width == width_ && height == height_)
+        return true;
+    ReleaseSurface();
+    bits_per_pixel_ = 24;
+    origin = {};
+    width_ = width;
+    height_ = height;
+    switch (kind) {
+    case SurfaceKind::Picture:
+        surface_ = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
+        bits_per_pixel_ = 32;
+        break;
+    case SurfaceKind::Window: surface_ = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height); break;
+    case SurfaceKind::Mask:
+        surface_ = cairo_image_surface_create(CAIRO_FORMAT_A8, width, height);
+        bits_per_pixel_ = 8;
+        break;
+    case SurfaceKind::PrinterPage:
+        if (!printer)
+            return false;
+        cairo_ = cairo_reference(DcCairo(printer));
+        surface_ = cairo_surface_reference(cairo_get_target(cairo_));
+        break;
+    case SurfaceKind::Nothing: break;
+    default: return false;
+    }
+    if (surface_ && cairo_surface_status(surface_) != CAIRO_STATUS_SUCCESS) {
+        ReleaseSurface();
+        return false;
+    }
+    if (!cairo_)
+        cairo_ = cairo_create(surface_);
+    cairo_set_fill_rule(cairo_, CAIRO_FILL_RULE_EVEN_ODD);
+    return true;
+}
+
+void CVX_GraphicsContext::ReleaseSurface()
+{
+    if (cairo_)
+        cairo_destroy(cairo_);
+    if (surface_)
+        cairo_surface_destroy(surface_);
+    cairo_ = nullptr;
+    surface_ = nullptr;
+}
+
+int CVX_GraphicsContext::GetStride() const
+{
+    return surface_ ? cairo_image_surface_get_stride(surface_) : 0;
+}
+
+void CVX_GraphicsContext::Save()
+{
+    cairo_save(cairo_);
+    ++save_depth;
+}
+
+void CVX_GraphicsContext::Restore()
+{
+    cairo_restore(cairo_);
+    --save_depth;
+}
+
+void CVX_GraphicsContext::Clip(bool keep_path)
+{
+    Save();
+    if (keep_path)
+        cairo_clip_preserve(cairo_);
+    else
+        cairo_clip(cairo_);
+}
+
+// ---- Areas ----
+
+void CVX_GraphicsContext::Clear()
+{
+    if (!cairo_)
+        return;
+    cairo_save(cairo_);
+    cairo_set_operator(cairo_, CAIRO_OPERATOR_CLEAR);
+    cairo_paint(cairo_);
+    cairo_restore(cairo_);
+}
+
+void CVX_GraphicsContext::FillAll(uint32_t new_color)
+{
+    if (!cairo_)
+        return;
+    SetColor(cairo_, new_color);
+    cairo_paint(cairo_);
+}
+
+void CVX_GraphicsContext::FillRect(const CVX_Rect& area, uint32_t new_color)
+{
+    SetColor(cairo_, new_color);
+    cairo_rectangle(cairo_, area.left, area.top, area.Width(), area.Height());
+    cairo_fill(cairo_);
+}
+
+void CVX_GraphicsContext::FillRect(const Bounds& area, uint32_t new_color)
+{
+    SetColor(cairo_, new_color);
+    cairo_rectangle(cairo_, area.left, area.top, area.Width(), area.Height());
+    cairo_fill(cairo_);
+}
+
+void CVX_GraphicsContext::FillRectReplace(const CVX_Rect& area, uint32_t new_color, double alpha)
+{
+    cairo_save(cairo_);
+    SetColor(cairo_, new_color, alpha);
+    cairo_set_operator(cairo_, CAIRO_OPERATOR_SOURCE);
+    cairo_rectangle(cairo_, area.left, area.top, area.Width(), area.Height());
+    cairo_fill(cairo_);
+    cairo_restore(cairo_);
+}
+
+void CVX_GraphicsContext::StrokeRect(const CVX_Rect& area, uint32_t new_color)
+{
+    SetColor(cairo_, new_color);
+    cairo_rectangle(cairo_, area.left, area.top, area.Width(), area.Height());
+    cairo_stroke(cairo_);
+}
+
+void CVX_GraphicsContext::FillRoundedRect(const CVX_Rect& area, double radius, uint32_t new_color)
+{
+    const double left = area.left, top = area.top, right = area.right, bottom = area.bottom;
+    SetColor(cairo_, new_color);
+    cairo_move_to(cairo_, left + radius, top);
+    cairo_line_to(cairo_, right - radius, top);
+    cairo_curve_to(cairo_, right, top, right, top, right, top + radius);
+    cairo_line_to(cairo_, right, bottom - radius);
+    cairo_curve_to(cairo_, right, bottom, right, bottom, right - radius, bottom);
+    cairo_line_to(cairo_, left + radius, bottom);
+    cairo_curve_to(cairo_, left, bottom, left, bottom, left, bottom - radius);
+    cairo_line_to(cairo_, left, top + radius);
+    cairo_curve_to(cairo_, left, top, left, top, left + radius, top);
+    cairo_fill(cairo_);
+}
+
+void CVX_GraphicsContext::DrawSunkenFrame(const CVX_Rect& area)
+{
+    const double left = area.left, top = area.top, right = area.right, bottom = area.bottom;
+    const auto corner = [this](double gray, Point from, Point over, Point to) {
+        cairo_set_source_rgb(cairo_, gray, gray, gray);
+        cairo_move_to(cairo_, from.x, from.y);
+        cairo_line_to(cairo_, over.x, over.y);
+        cairo_line_to(cairo_, to.x, to.y);
+        cairo_stroke(cairo_);
+    };
+    cairo_set_line_width(cairo_, 1);
+    corner(130 / 255.0, {right, top}, {left, top}, {left, bottom});
+    corner(0, {right, top + 1.5}, {left - 1.5, top + 1.5}, {left - 1.5, bottom - 1.5});
+    corner(1, {left, bottom}, {right, bottom}, {right, top});
+    corner(195 / 255.0, {left + 1.5, bottom - 1.5}, {right - 1.5, bottom - 1.5}, {right - 1.5, top - 1.5});
+}
+
+// ---- Sources ----
+
+void CVX_GraphicsContext::SetSourceRgb(uint32_t new_color)
+{
+    SetSourceRgba(new_color, 1);
+}
+
+void CVX_GraphicsContext::SetSourceRgba(uint32_t new_color, double alpha)
+{
+    color.red = GetRValue(new_color) / 255.0;
+    color.green = GetGValue(new_color) / 255.0;
+    color.blue = GetBValue(new_color) / 255.0;
+    cairo_set_source_rgba(cairo_, color.red, color.green, color.blue, alpha);
+}
+
+void CVX_GraphicsContext::SetSourceColor(const CVX_VornColor& new_color)
+{
+    color = new_color;
+    cairo_set_source_rgb(cairo_, color.red, color.green, color.blue);
+}
+
+void CVX_GraphicsContext::SetGradientSource(cairo_pattern_t* gradient, bool keep_path)
+{
+    Save();
+    cairo_set_source(cairo_, gradient);
+    if (keep_path)
+        cairo_fill_preserve(cairo_);
+    else
+        cairo_fill(cairo_);
+    Restore();
+}
+
+// ---- Text and icons ----
+
+void CVX_GraphicsContext::SelectFont(const CVX_GdiFont& font)
+{
+    cairo_select_font_face(cairo_, ToUtf8(font.Description().lfFaceName).c_str(), CAIRO_FONT_SLANT_NORMAL,
+                           CAIRO_FONT_WEIGHT_NORMAL);
+    cairo_set_font_size(cairo_, font.GetSize());
+}
+
+void CVX_GraphicsContext::DrawText(std::wstring_view text, const CVX_Rect& area, TextAlignment alignment)
+{
+    const std::string utf8 = ToUtf8(text);
+    Save();
+    cairo_text_extents_t extents;
+    cairo_text_extents(cairo_, utf8.c_str(), &extents);
+    double x = area.left;
+    if (alignment == TextAlignment::Center)
+        x += (area.Width() - extents.width) / 2;
+    else if (alignment == TextAlignment::Right)
+        x += area.Width() - extents.width;
+    cairo_move_to(cairo_, x, area.bottom);
+    cairo_show_text(cairo_, utf8.c_str());
+    cairo_new_path(cairo_);
+    Restore();
+}
+
+void CVX_GraphicsContext::TextOutGdi(std::wstring_view text, int x, int y, const CVX_GdiFont& font)
+{
+    if (!surface_)
+        return;
+    const SurfaceDC dc(surface_);
+    font.SelectIntoContext(dc);
+    SetBkMode(dc, TRANSPARENT);
+    SetTextColor(dc, color.ToColorRef());
+    TextOutW(dc, x, y - font.GetSize(), text);
+}
+
+void CVX_GraphicsContext::DrawIcon(HICON icon, int x, int y, int width, int height)
+{
+    if (surface_)
+        DrawIconEx(SurfaceDC(surface_), x, y, icon, width, height);
+}
+
+// ---- To other surfaces and windows ----
+
+void CVX_GraphicsContext::PaintRegionTo(CVX_GraphicsContext& target, double x, double y, int source_x, int source_y,
+                                        int width, int height) const
+{
+    cairo_set_source_surface(target.cairo_, surface_, x - source_x, y - source_y);
+    cairo_rectangle(target.cairo_, x, y, width, height);
+    cairo_fill(target.cairo_);
+}
+
+void CVX_GraphicsContext::PaintRectTo(CVX_GraphicsContext& target, const POINT* source, const CVX_Rect* area) const
+{
+    const POINT from = source ? *source : origin;
+    const CVX_Rect to = area ? *area : CVX_Rect{target.origin.x, target.origin.y, target.width_, target.height_};
+    PaintRegionTo(target, to.left, to.top, from.x, from.y, to.Width(), to.Height());
+}
+
+void CVX_GraphicsContext::BlitToDC(int source_x, int source_y, HDC dc, int x, int y, int width, int height) const
+{
+    if (surface_)
+        BitBlt(dc, x, y, width, height, SurfaceDC(surface_), source_x, source_y);
+}
+
+void CVX_GraphicsContext::BlitToWindow(HWND window, const POINT* source, const CVX_Rect* target) const
+{
+    const POINT from = source ? *source : origin;
+    const CVX_Rect area = target ? *target : GetClientRect(window);
+    HDC dc = GetDC(window);
+    BlitToDC(from.x, from.y, dc, area.left, area.top, area.Width(), area.Height());
+    ReleaseDC(window, dc);
+}
+
+void CVX_GraphicsContext::StretchBlitToDC(const CVX_Rect& source, HDC dc, const CVX_Rect& target) const
+{
+    if (!surface_)
+        return;
+    SetStretchBltMode(dc, HALFTONE);
+    StretchBlt(dc, target.left, target.top, target.Width(), target.Height(), SurfaceDC(surface_), source.left,
+               source.top, source.Width(), source.Height());
+}

@@ -1,0 +1,115 @@
+// The drawing surface's pixels to and from pictures and files.
+#include "geometry/point.h"
+#include "imaging/codecs/image_png.h"
+#include "imaging/graphics_context.h"
+#include "imaging/sharpen.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int ThumbnailWidth = 240;
+
+// The rows of an image surface, null for others. A pixel has 4 bytes (blue, green, red, alpha), 1 on masks.
+uint8_t* PixelsOf(cairo_surface_t* surface)
+{
+    if (!surface || cairo_surface_get_type(surface) != CAIRO_SURFACE_TYPE_IMAGE)
+        return nullptr;
+    cairo_surface_flush(surface);
+    return cairo_image_surface_get_data(surface);
+}
+
+} // namespace
+
+bool CVX_GraphicsContext::CopyToImage(CVX_Image& image) const
+{
+    const uint8_t* row = PixelsOf(surface_);
+    if (!row || !image.Allocate(width_, height_, 32))
+        return false;
+    for (int y = 0; y < height_; ++y, row += GetStride()) {
+        uint8_t* to = image.Row(y);
+        for (int x = 0; x < width_; ++x, to += 4) {
+            const uint8_t* from = bits_per_pixel_ == 8 ? row + x : row + 4 * x;
+            to[0] = bits_per_pixel_ == 8 ? 0 : from[2];
+            to[1] = bits_per_pixel_ == 8 ? 0 : from[1];
+            to[2] = bits_per_pixel_ == 8 ? 0 : from[0];
+            to[3] = bits_per_pixel_ == 8 ? from[0] : bits_per_pixel_ == 24 ? 255 : from[3];
+        }
+    }
+    return true;
+}
+
+std::unique_ptr<CVX_Image> CVX_GraphicsContext::CreateImage() const
+{
+    auto image = std::make_unique<CVX_Image>();
+    if (!CopyToImage(*image))
+        return nullptr;
+    UnpremultiplyPixels(image->pixels.data(), image->pixels.size() / 4);
+    return image;
+}
+
+void CVX_GraphicsContext::DrawImage(const CVX_Image& image, int x, int y, bool bottom_up)
+{
+    uint8_t* pixels = PixelsOf(surface_);
+    if (!pixels || image.IsEmpty() || bits_per_pixel_ == 8)
+        return;
+    const int bytes = image.BytesPerPixel();
+    const int left = std::max(0, x), right = std::min(width_, x + image.width);
+    for (int row = std::max(0, y); row < std::min(height_, y + image.height); ++row) {
+        const uint8_t* from = image.Row(bottom_up ? image.height - 1 - (row - y) : row - y) + (left - x) * bytes;
+        uint8_t* to = pixels + size_t(row) * GetStride() + 4 * left;
+        for (int column = left; column < right; ++column, from += bytes, to += 4) {
+            const int last = bytes == 1 ? 0 : 2;
+            to[0] = from[last];
+            to[1] = from[last / 2];
+            to[2] = from[0];
+            to[3] = bytes == 4 ? from[3] : 255;
+        }
+        if (bytes == 4 && right > left)
+            PremultiplyPixels(to - 4 * (right - left), right - left);
+    }
+    cairo_surface_mark_dirty(surface_);
+}
+
+HBITMAP CVX_GraphicsContext::CreateDib24() const
+{
+    CVX_Image image;
+    return CopyToImage(image) ? image.CreateDib24(width_, height_) : nullptr;
+}
+
+bool CVX_GraphicsContext::SavePng(const CVX_FilePath& path) const
+{
+    const uint8_t* pixels = PixelsOf(surface_);
+    const int width = width_ - origin.x, height = height_ - origin.y, bytes = bits_per_pixel_ / 8;
+    if (!pixels || width < 1 || height < 1 || origin.x < 0 || origin.y < 0)
+        return false;
+    PixelBuffer packed(uint64_t(width) * height * bytes);
+    if (packed.empty())
+        return false;
+    const int surface_bytes = bytes == 1 ? 1 : 4;
+    uint8_t* to = packed.data();
+    for (int y = origin.y; y < height_; ++y) {
+        const uint8_t* from = pixels + size_t(y) * GetStride() + surface_bytes * origin.x;
+        for (int x = 0; x < width; ++x, from += surface_bytes)
+            to = std::copy_n(from, bytes, to);
+    }
+    if (bytes == 4)
+        UnpremultiplyPixels(packed.data(), packed.size() / 4);
+    const CVX_PngPixels description = {
+        width, height, bits_per_pixel_, packed.data(), static_cast<int>(dpi_x), static_cast<int>(dpi_y), {}};
+    return CVX_ImagePng::SaveFile(description, path);
+}
+
+bool CVX_GraphicsContext::SaveThumbnailPng(const CVX_FilePath& path) const
+{
+    CVX_Image image;
+    if (!CopyToImage(image))
+        return false;
+    if (width_ > ThumbnailWidth) {
+        image.Resize(ThumbnailWidth, std::max(1, height_ * ThumbnailWidth / width_), false);
+        for (int i = 0; i < 3; ++i)
+            SharpenImage(image);
+    }
+    UnpremultiplyPixels(image.pixels.data(), image.pixels.size() / 4);
+    return WritePngFile(image, path);
+}

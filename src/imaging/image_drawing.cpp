@@ -1,0 +1,82 @@
+// Pictures into the bitmaps of device contexts, which hold blue, green, red, alpha.
+#include "imaging/image.h"
+#include "imaging/offscreen_bitmap.h"
+
+#include <algorithm>
+
+namespace {
+
+// Calls the function for each pixel that lies on the bitmap: from the picture, to the bitmap.
+template<class Function>
+void ForEachPixel(const CVX_Image& image, HBITMAP bitmap, int x, int y, Function function)
+{
+    BITMAP target;
+    if (image.IsEmpty() || image.bitsPerPixel < 24 || !GetObjectW(bitmap, target))
+        return;
+    GdiFlush(bitmap, true);
+    const int left = std::max(0, x), right = std::min(target.bmWidth, x + image.width);
+    for (int row = std::max(0, y); row < std::min(target.bmHeight, y + image.height); ++row) {
+        auto* to = static_cast<uint8_t*>(target.bmBits) + size_t(row) * target.bmWidthBytes + size_t(left) * 4;
+        const uint8_t* from = image.Row(row - y) + (left - x) * image.BytesPerPixel();
+        for (int column = left; column < right; ++column, from += image.BytesPerPixel(), to += 4)
+            function(from, to);
+    }
+    GdiFlush(bitmap, false);
+}
+
+void CopyPixel(const uint8_t* from, uint8_t* to)
+{
+    to[0] = from[2];
+    to[1] = from[1];
+    to[2] = from[0];
+    to[3] = 255;
+}
+
+} // namespace
+
+void CVX_Image::CopyToDC(CVX_OffscreenBitmap& bitmap, int x, int y) const
+{
+    ForEachPixel(*this, bitmap.Bitmap(), x, y, CopyPixel);
+}
+
+void CVX_Image::AlphaBlendToDC(CVX_OffscreenBitmap& bitmap, int x, int y) const
+{
+    if (bitsPerPixel != 32) {
+        CVX_Image::CopyToDC(bitmap, x, y);
+        return;
+    }
+    ForEachPixel(*this, bitmap.Bitmap(), x, y, [](const uint8_t* from, uint8_t* to) {
+        const int alpha = from[3];
+        if (alpha == 0)
+            return;
+        for (int i = 0; i < 3; ++i)
+            to[i] = static_cast<uint8_t>((from[2 - i] * alpha + to[i] * (255 - alpha)) / 255);
+        to[3] = 255;
+    });
+}
+
+HBITMAP CVX_Image::CreateDib32() const
+{
+    HBITMAP bitmap = bitsPerPixel == 32 && !IsEmpty() ? CreateDIBSection(width, height) : nullptr;
+    if (!bitmap)
+        return nullptr;
+    CVX_Image flipped = *this;
+    flipped.FlipVertical();
+    ForEachPixel(flipped, bitmap, 0, 0, [](const uint8_t* from, uint8_t* to) {
+        CopyPixel(from, to);
+        to[3] = from[3];
+    });
+    return bitmap;
+}
+
+HBITMAP CVX_Image::CreateDib24(int bitmap_width, int bitmap_height) const
+{
+    void* bits = nullptr;
+    HBITMAP bitmap = CreateDIBSection(bitmap_width, bitmap_height, &bits);
+    if (!bitmap)
+        return nullptr;
+    std::fill_n(static_cast<uint8_t*>(bits), size_t(bitmap_width) * bitmap_height * 4, uint8_t(255));
+    GdiFlush(bitmap, false);
+    ForEachPixel(*this, bitmap, (bitmap_width - width) / 2, 0, CopyPixel);
+    return bitmap;
+}
