@@ -70,7 +70,6 @@ public:
 
     // The screen
     virtual std::vector<MONITORINFO> GetMonitors() = 0;
-    virtual int GetDotsPerInch() { return 96; }
 
     // The clipboard. A change by whomever is told by ClipboardChanged (below).
     virtual void OfferClipboard(std::vector<ClipboardItem> items) { offered_ = std::move(items); }
@@ -115,15 +114,16 @@ struct InputEvent {
     };
     Kind kind;
     HWND window = nullptr; // the top-level window
-    POINT point;           // on the screen
+    POINT point{};         // on the screen
     UINT modifiers = 0;    // MOD_ bits held down
     int button = 0;
     int turn = 0, turn_sideways = 0;
     UINT key = 0;
-    std::wstring text;
-    RECT place;
+    std::wstring text{};
+    RECT place{};
     NativeState state = NativeState::Normal;
-    std::vector<std::wstring> files;
+    std::vector<std::wstring> files{};
+    uint64_t time = 0; // set by QueueInput
 };
 void QueueInput(InputEvent event);
 void ClipboardChanged(); // posts WM_CLIPBOARDUPDATE to those that listen
@@ -134,6 +134,18 @@ struct DroppedFiles {
     std::vector<std::wstring> paths;
     POINT point; // client coordinates
 };
+
+// ---- The screen that isn't there, and what tests see of it ----
+
+struct HeadlessScreen {
+    SIZE size{1920, 1080};
+    double scale = 1;
+    POINT pointer;
+    HCURSOR cursor = nullptr;
+    int beeps = 0;
+    std::function<void(HWND, const RECT&)> on_present; // a part of a window reached the screen
+};
+HeadlessScreen& GetHeadlessScreen();
 
 // ---- Answers that a test has set for modal windows ----
 

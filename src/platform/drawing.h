@@ -131,7 +131,7 @@ struct LOGFONTW {
     bool lfItalic = false;
     bool lfUnderline = false;
     bool lfStrikeOut = false;
-    std::wstring lfFaceName;
+    std::wstring lfFaceName{};
 };
 HFONT CreateFontIndirectW(const LOGFONTW&);
 bool GetObjectW(HFONT, LOGFONTW&);

@@ -12,6 +12,7 @@
 #include "platform/types.h"
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -39,7 +40,7 @@ struct WNDCLASSEXW {
     HICON hIcon = nullptr;
     HCURSOR hCursor = nullptr;
     HBRUSH hbrBackground = nullptr; // the class owns it
-    std::wstring lpszClassName;     // letter case doesn't matter
+    std::wstring lpszClassName{};   // letter case doesn't matter
 };
 bool RegisterClassExW(const WNDCLASSEXW&); // false when the name is taken
 std::wstring GetClassNameW(HWND);
@@ -119,6 +120,15 @@ enum WindowValue {
 };
 intptr_t GetWindowLongPtrW(HWND, WindowValue);
 intptr_t SetWindowLongPtrW(HWND, WindowValue, intptr_t value); // the previous value
+
+// What the window's class keeps for it. It ends with the window, also when somebody has replaced the procedure.
+void SetWindowState(HWND, std::shared_ptr<void> state);
+std::shared_ptr<void> GetWindowState(HWND);
+template<class State>
+State* GetWindowStateAs(HWND window)
+{
+    return static_cast<State*>(GetWindowState(window).get());
+}
 
 std::wstring GetWindowTextW(HWND);
 bool SetWindowTextW(HWND, std::wstring_view text);

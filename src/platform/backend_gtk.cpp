@@ -1,0 +1,6 @@
+#include "platform/backend.h"
+
+std::unique_ptr<Backend> CreateGtkBackend()
+{
+    return nullptr;
+}
