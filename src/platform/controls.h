@@ -152,6 +152,7 @@ enum : UINT {
     ES_READONLY = 0x800,
     ES_WANTRETURN = 0x1000, // Enter begins a new line, also in a dialog
     ES_NUMBER = 0x2000,
+    ES_EDGELESS = 0x4000, // part of another control
 };
 
 enum : UINT {
@@ -405,13 +406,9 @@ inline const HTREEITEM TVI_FIRST = reinterpret_cast<HTREEITEM>(intptr_t{-1});
 inline const HTREEITEM TVI_SORT = reinterpret_cast<HTREEITEM>(intptr_t{-2});
 
 enum : UINT {
-    TVS_HASBUTTONS = 1,
-    TVS_HASLINES = 2,
-    TVS_LINESATROOT = 4,
-    TVS_SHOWSELALWAYS = 0x08,
-    TVS_DISABLEDRAGDROP = 0x10,
-    TVS_CHECKBOXES = 0x20,
-    TVS_FULLROWSELECT = 0x40,
+    TVS_HASBUTTONS = 1,    // marks to fold and unfold
+    TVS_SHOWSELALWAYS = 2, // the selection is also seen without the focus
+    TVS_FULLROWSELECT = 4,
 };
 
 enum : UINT {
@@ -427,7 +424,6 @@ enum : UINT {
     TVIS_DROPHILITED = 4,
     TVIS_BOLD = 8,
     TVIS_EXPANDED = 16,
-    TVIS_STATEIMAGEMASK = 0xF000, // with TVS_CHECKBOXES: 0x1000 unchecked, 0x2000 checked
 };
 
 struct TVITEMW {
@@ -466,8 +462,7 @@ enum : UINT {
     TVHT_NOWHERE = 1,
     TVHT_ONITEMICON = 2,
     TVHT_ONITEMLABEL = 4,
-    TVHT_ONITEMSTATEICON = 8,
-    TVHT_ONITEMBUTTON = 16
+    TVHT_ONITEMBUTTON = 8,
 };
 
 enum : UINT {
@@ -554,7 +549,7 @@ enum : int { TCN_SELCHANGE = -551, TCN_SELCHANGING = -552 }; // the second, answ
 
 // ---- Trackbar ----
 
-enum : UINT { TBS_HORZ = 0, TBS_AUTOTICKS = 1, TBS_VERT = 2, TBS_NOTICKS = 4 };
+enum : UINT { TBS_HORZ = 0, TBS_NOTICKS = 0, TBS_VERT = 1, TBS_AUTOTICKS = 2 };
 
 enum : UINT {
     TBM_GETPOS = 0x2500,
@@ -582,28 +577,23 @@ enum : UINT {
     TB_ENDTRACK = 8,
 };
 
+inline constexpr int TBN_MOVED = -600; // the same again by WM_NOTIFY
+
 // ---- Up-down arrows ----
 
 enum : UINT {
-    UDS_WRAP = 1,
-    UDS_SETBUDDYINT = 2, // writes the position into the buddy's text
-    UDS_ALIGNRIGHT = 4,  // inside the buddy's right edge
-    UDS_AUTOBUDDY = 8,   // the window before it
-    UDS_ARROWKEYS = 16,  // up and down in the buddy
-    UDS_HORZ = 32,
+    UDS_ALIGNRIGHT = 1, // says where they stand in an edit box
+    UDS_HORZ = 2,
 };
 
 enum : UINT {
-    UDM_SETRANGE = 0x2600, // low word highest, high word lowest, signed; a reversed range turns the arrows round
+    UDM_SETRANGE = 0x2600, // low word the up arrow's end, high word the down arrow's end, both signed
     UDM_GETRANGE,
-    UDM_SETRANGE32, // lowest, highest
     UDM_SETPOS,
     UDM_GETPOS,
-    UDM_SETBUDDY,
-    UDM_GETBUDDY,
 };
 
-inline constexpr int UDN_DELTAPOS = -700; // NMUPDOWN; answered with true, the position stays
+inline constexpr int UDN_DELTAPOS = -700; // NMUPDOWN, also at the end of the range. True: the position stays
 
 struct NMUPDOWN {
     NMHDR hdr;

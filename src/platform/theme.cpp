@@ -93,11 +93,11 @@ void DrawField(HDC dc, const RECT& area, State state)
         DrawBox(DcCairo(dc), area, DisabledEdge, DisabledField, Radius);
 }
 
-void DrawFocus(HDC dc, const RECT& area)
+void DrawFrame(HDC dc, const RECT& area, COLORREF color)
 {
     cairo_t* cr = DcCairo(dc);
     RoundedPath(cr, area.left + 0.5, area.top + 0.5, area.Width() - 1, area.Height() - 1, Radius - 0.5);
-    SetColor(cr, Focus);
+    SetColor(cr, color);
     cairo_set_line_width(cr, 1);
     cairo_stroke(cr);
 }

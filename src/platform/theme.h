@@ -20,6 +20,8 @@ inline constexpr COLORREF HintText = Gray(0xA8); // stands in an empty edit box
 inline constexpr COLORREF Field = Gray(0x3C); // where the user writes or chooses
 inline constexpr COLORREF DisabledField = Gray(0x4E);
 inline constexpr COLORREF HotRow = Gray(0x4A);
+inline constexpr COLORREF IdleSelection = Gray(0x6A); // selected rows of a list without the focus
+inline constexpr COLORREF Header = Gray(0x4C);        // titles of columns
 
 inline constexpr COLORREF Face = Gray(0x70); // what the user presses
 inline constexpr COLORREF HotFace = Gray(0x80);
@@ -35,6 +37,9 @@ inline constexpr COLORREF Accent = RGB(0x2B, 0x76, 0xBC); // default button, tic
 inline constexpr COLORREF HotAccent = RGB(0x38, 0x87, 0xD0);
 inline constexpr COLORREF PressedAccent = RGB(0x1F, 0x5C, 0x96);
 inline constexpr COLORREF Focus = RGB(0x82, 0xC4, 0xFF);
+
+inline constexpr COLORREF ScrollGround = Gray(0x48);
+inline constexpr COLORREF ScrollThumb = Gray(0x8C);
 
 inline constexpr COLORREF Menu = Gray(0x44);
 inline constexpr COLORREF Tip = Gray(0x2C);
@@ -65,7 +70,7 @@ void FillArea(HDC, const RECT&, COLORREF);
 void FillRounded(HDC, const RECT&, COLORREF, double radius = Radius);
 void DrawButton(HDC, const RECT&, State, bool accent = false);
 void DrawField(HDC, const RECT&, State);
-void DrawFocus(HDC, const RECT&); // a thin ring, inside
+void DrawFrame(HDC, const RECT&, COLORREF); // one pixel, inside
 void DrawCheckBox(HDC, const RECT&, Mark, State);
 void DrawRadioButton(HDC, const RECT&, bool checked, State);
 void DrawArrow(HDC, const RECT&, Direction, COLORREF); // small, in the middle

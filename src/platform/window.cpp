@@ -2,6 +2,7 @@
 #include "platform/window.h"
 
 #include "platform/clock.h"
+#include "platform/controls.h"
 #include "platform/text.h"
 #include "platform/theme.h"
 #include "platform/window_core.h"
@@ -203,6 +204,7 @@ bool OpenPlatform(bool headless)
     parked->kind = core.classes[L"message"].get();
     parked->procedure = DefWindowProcW;
     core.windows[HWND_MESSAGE] = std::move(parked);
+    RegisterStandardControls();
     return true;
 }
 

@@ -1,0 +1,165 @@
+#include "platform/controls/control.h"
+
+#include "platform/clock.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+void RegisterStandardControls()
+{
+    RegisterButton();
+    RegisterStatic();
+    RegisterEdit();
+    RegisterComboBox();
+    RegisterScrollBar();
+    RegisterListView();
+    RegisterTree();
+    RegisterTab();
+    RegisterTrackbar();
+    RegisterUpDown();
+    RegisterProgress();
+    RegisterTooltip();
+}
+
+LRESULT Control::OnMessage(UINT message, WPARAM first, LPARAM second)
+{
+    switch (message) {
+    case WM_PAINT: PaintWindow(reinterpret_cast<HDC>(first)); return 0;
+    case WM_ERASEBKGND: return 1;
+    case WM_GETFONT: return reinterpret_cast<LRESULT>(font_);
+    case WM_SETFONT:
+        font_ = first ? reinterpret_cast<HFONT>(first) : GetDefaultFont();
+        if (second)
+            Redraw();
+        return 0;
+    case WM_ENABLE:
+        hot_ = hot_ && first;
+        Redraw();
+        return 0;
+    case WM_MOUSEMOVE:
+        if (!hot_ && TrackMouseEvent(window_)) {
+            hot_ = true;
+            Redraw();
+        }
+        return 0;
+    case WM_MOUSELEAVE:
+        hot_ = false;
+        Redraw();
+        return 0;
+    case WM_SETTEXT: {
+        LRESULT done = DefWindowProcW(window_, message, first, second);
+        Redraw();
+        return done;
+    }
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS:
+    case WM_STYLECHANGED: Redraw(); return 0;
+    default: return DefWindowProcW(window_, message, first, second);
+    }
+}
+
+void Control::PaintWindow(HDC given)
+{
+    if (given) { // to be drawn somewhere else
+        SaveDC(given);
+        Paint(given, GetClientRect(window_));
+        RestoreDC(given);
+        return;
+    }
+    PAINTSTRUCT paint;
+    if (!BeginPaint(window_, paint))
+        return;
+    if (!paint.rcPaint.IsEmpty())
+        Paint(paint.hdc, paint.rcPaint);
+    EndPaint(window_, paint);
+}
+
+void Control::SendCommand(UINT notification) const
+{
+    WPARAM sender = static_cast<UINT>(GetDlgCtrlID(window_)) & 0xFFFF;
+    SendMessageW(Parent(), WM_COMMAND, sender | notification << 16, reinterpret_cast<LPARAM>(window_));
+}
+
+LRESULT Control::SendNotification(int code) const
+{
+    NMHDR header;
+    return SendNotification(header, code);
+}
+
+LRESULT Control::SendNotification(NMHDR& record, int code) const
+{
+    record = {window_, static_cast<WPARAM>(GetDlgCtrlID(window_)), code};
+    return SendMessageW(Parent(), WM_NOTIFY, record.idFrom, reinterpret_cast<LPARAM>(&record));
+}
+
+void Control::DrawGround(HDC dc, const RECT& area, UINT color_message) const
+{
+    SelectObject(dc, font_);
+    SetTextColor(dc, theme::Text);
+    SetBkMode(dc, TRANSPARENT);
+    HWND parent = Parent();
+    auto ask = [&](UINT message, HWND about) {
+        return SendMessageW(parent, message, reinterpret_cast<WPARAM>(dc), reinterpret_cast<LPARAM>(about));
+    };
+    LRESULT brush = ask(color_message, window_);
+    if (!brush)
+        brush = ask(WM_CTLCOLORDLG, parent);
+    if (!brush)
+        brush = GetClassLongPtrW(parent, GCLP_HBRBACKGROUND);
+    FillRect(dc, area, brush ? reinterpret_cast<HBRUSH>(brush) : GetSysColorBrush(COLOR_BTNFACE));
+    SetBkMode(dc, TRANSPARENT);
+}
+
+int LineHeight(HFONT font)
+{
+    HDC dc = GetDC(nullptr);
+    SelectObject(dc, font);
+    int height = GetTextMetricsW(dc).tmHeight;
+    ReleaseDC(nullptr, dc);
+    return height;
+}
+
+SIZE MeasureText(HFONT font, std::wstring_view text)
+{
+    HDC dc = GetDC(nullptr);
+    SelectObject(dc, font);
+    SIZE size = GetTextExtentPoint32W(dc, text);
+    ReleaseDC(nullptr, dc);
+    return size;
+}
+
+int CompareIgnoreCase(std::wstring_view a, std::wstring_view b)
+{
+    for (size_t i = 0; i < std::min(a.size(), b.size()); ++i)
+        if (int order = ToLower(a[i]) - ToLower(b[i]); order != 0)
+            return order;
+    return a.size() < b.size() ? -1 : a.size() > b.size();
+}
+
+bool StartsWithIgnoreCase(std::wstring_view text, std::wstring_view start)
+{
+    return text.size() >= start.size() && EqualsIgnoreCase(text.substr(0, start.size()), start);
+}
+
+std::wstring TypedSearch::Add(wchar_t letter, bool& next)
+{
+    constexpr uint64_t pause = 1000; // after which a new word begins
+    const uint64_t now = GetTickCount64();
+    if (now - last_ > pause)
+        typed_.clear();
+    last_ = now;
+    typed_ += letter;
+    const bool repeated = typed_.find_first_not_of(letter) == std::wstring::npos;
+    next = repeated;
+    return repeated ? std::wstring(1, letter) : typed_;
+}
+
+int CopyText(const std::wstring& text, wchar_t* room, int capacity)
+{
+    if (!room || capacity <= 0)
+        return 0;
+    size_t length = std::min<size_t>(text.size(), capacity - 1);
+    text.copy(room, length);
+    room[length] = 0;
+    return static_cast<int>(length);
+}

@@ -1,0 +1,2 @@
+#include "platform/controls/field.h"
+void RegisterEdit() {}

@@ -1,0 +1,120 @@
+// Labels, pictures and dividing lines.
+#include "platform/controls/control.h"
+
+namespace {
+
+class Static : public Control {
+public:
+    using Control::Control;
+    LRESULT OnMessage(UINT message, WPARAM first, LPARAM second) override;
+
+private:
+    UINT Kind() const { return Style() & SS_TYPEMASK; }
+    void Paint(HDC dc, const RECT& dirty) override;
+    void PaintText(HDC dc, const RECT& area);
+    void PaintPicture(HDC dc, const RECT& area);
+
+    HICON icon_ = nullptr;
+    HBITMAP bitmap_ = nullptr;
+};
+
+LRESULT Static::OnMessage(UINT message, WPARAM first, LPARAM second)
+{
+    switch (message) {
+    case WM_NCHITTEST: return Style() & SS_NOTIFY ? HTCLIENT : HTTRANSPARENT;
+    case WM_GETDLGCODE: return DLGC_STATIC;
+    case WM_MOUSEMOVE: return 0; // looks the same under the mouse
+    case WM_LBUTTONDOWN: SendCommand(STN_CLICKED); return 0;
+    case WM_LBUTTONDBLCLK: SendCommand(STN_DBLCLK); return 0;
+    case STM_GETIMAGE:
+        return first == IMAGE_ICON ? reinterpret_cast<LRESULT>(icon_) : reinterpret_cast<LRESULT>(bitmap_);
+    case STM_SETIMAGE: {
+        LRESULT previous = SendMessageW(window_, STM_GETIMAGE, first);
+        icon_ = first == IMAGE_ICON ? reinterpret_cast<HICON>(second) : nullptr;
+        bitmap_ = first == IMAGE_BITMAP ? reinterpret_cast<HBITMAP>(second) : nullptr;
+        Redraw();
+        return previous;
+    }
+    default: return Control::OnMessage(message, first, second);
+    }
+}
+
+void Static::Paint(HDC dc, const RECT&)
+{
+    RECT area = GetClientRect(window_);
+    DrawGround(dc, area, WM_CTLCOLORSTATIC);
+    switch (Kind()) {
+    case SS_ETCHEDHORZ: {
+        int middle = area.Height() / 2;
+        theme::FillArea(dc, {area.left, middle, area.right, middle + 1}, theme::Line);
+        break;
+    }
+    case SS_ETCHEDVERT: {
+        int middle = area.Width() / 2;
+        theme::FillArea(dc, {middle, area.top, middle + 1, area.bottom}, theme::Line);
+        break;
+    }
+    case SS_ICON:
+    case SS_BITMAP: PaintPicture(dc, area); break;
+    case SS_OWNERDRAW: {
+        DRAWITEMSTRUCT item;
+        item.CtlType = ODT_STATIC;
+        item.CtlID = GetDlgCtrlID(window_);
+        item.itemAction = ODA_DRAWENTIRE;
+        item.itemState = BitsIf(!IsWindowEnabled(window_), ODS_DISABLED);
+        item.hwndItem = window_;
+        item.hDC = dc;
+        item.rcItem = area;
+        SendMessageW(Parent(), WM_DRAWITEM, item.CtlID, reinterpret_cast<LPARAM>(&item));
+        break;
+    }
+    default: PaintText(dc, area); break;
+    }
+}
+
+void Static::PaintText(HDC dc, const RECT& area)
+{
+    std::wstring text = Text();
+    if (text.empty())
+        return;
+    UINT format = Kind() == SS_CENTER ? DT_CENTER : Kind() == SS_RIGHT ? DT_RIGHT : DT_LEFT;
+    if (Style() & SS_CENTERIMAGE)
+        format |= DT_SINGLELINE | DT_VCENTER;
+    else if (Kind() != SS_LEFTNOWORDWRAP && !(Style() & SS_ENDELLIPSIS))
+        format |= DT_WORDBREAK;
+    if (Style() & SS_NOPREFIX)
+        format |= DT_NOPREFIX;
+    if (Style() & SS_ENDELLIPSIS)
+        format |= DT_SINGLELINE | DT_END_ELLIPSIS;
+    if (!IsWindowEnabled(window_))
+        SetTextColor(dc, theme::DisabledText);
+    DrawTextW(dc, text, area, format | DT_EXPANDTABS);
+}
+
+void Static::PaintPicture(HDC dc, const RECT& area)
+{
+    BITMAP bitmap;
+    SIZE size;
+    if (icon_)
+        size = GetIconSize(icon_);
+    else if (bitmap_ && GetObjectW(bitmap_, bitmap))
+        size = {bitmap.bmWidth, bitmap.bmHeight};
+    POINT corner{area.left, area.top};
+    if (Style() & SS_CENTERIMAGE)
+        corner = {(area.Width() - size.cx) / 2, (area.Height() - size.cy) / 2};
+    if (icon_) {
+        DrawIconEx(dc, corner.x, corner.y, icon_);
+    } else if (bitmap_) {
+        HDC source = CreateCompatibleDC(dc);
+        SelectObject(source, bitmap_);
+        AlphaBlend(dc, corner.x, corner.y, size.cx, size.cy, source, 0, 0, size.cx, size.cy);
+        DeleteDC(source);
+    }
+}
+
+} // namespace
+
+void RegisterStatic()
+{
+    RegisterControl<Static>(WC_STATIC);
+}
