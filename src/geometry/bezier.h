@@ -3,10 +3,15 @@
 
 #include "geometry/point.h"
 
+#include <array>
+#include <cstddef>
 #include <optional>
 #include <span>
 #include <utility>
 #include <vector>
+
+// How long the handles of a quarter circle are, for the radius 1
+inline constexpr double CircleHandle = 0.5522847498;
 
 // One curve, with t from 0 at the start to 1 at the end.
 struct CVX_BezierSegment {
@@ -48,9 +53,21 @@ NearestOnBezier NearestPointOnBezier(const CVX_BezierSegment& segment, Point poi
 // A Bézier curve of degree 0 to 3, given as one to four points.
 Point EvaluateBezier(std::span<const Point> points, double t);
 
+// The real roots of a polynomial, in the order in which they were found.
+class Roots {
+public:
+    void Add(double root) { values_[count_++] = root; }
+    const double* begin() const { return values_.data(); }
+    const double* end() const { return values_.data() + count_; }
+    size_t size() const { return count_; }
+    double operator[](size_t i) const { return values_[i]; }
+
+private:
+    std::array<double, 5> values_{};
+    size_t count_ = 0;
+};
+
 // Polynomials are lists of coefficients, the constant one first.
-void TrimPolynomial(std::vector<double>& coefficients); // drops leading terms of 1e-8 and less
-// The real roots of exactly four coefficients, the cubic one not 0; else none. A double root comes twice.
-std::vector<double> SolveCubic(std::span<const double> coefficients);
-// Appends the roots of a t² + b t + c from 0 to 1 and returns how many there are.
-int SolveQuadraticInUnitInterval(double a, double b, double c, std::vector<double>& roots);
+std::span<const double> TrimPolynomial(std::span<const double> coefficients); // without high terms of 1e-8 and less
+Roots SolveCubic(std::span<const double> coefficients);           // none unless it is cubic; a double root comes twice
+Roots SolveQuadraticInUnitInterval(double a, double b, double c); // of a t² + b t + c, from 0 to 1

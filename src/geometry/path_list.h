@@ -47,11 +47,8 @@ enum NodeFilter {
 class CVX_VornPathListReference {
 public:
     void AddSubpath(CVX_VornSubpath& subpath);
-    void Clear(); // the bounds stay
-    void RemoveAt(size_t index);
-    bool Remove(const CVX_VornSubpath& subpath);
-    void ClassifyNesting();
-    void RemoveInnerSubpaths();
+    void Clear();
+    void RemoveInnerSubpaths(); // those inside others of this list
 
     std::vector<CVX_VornSubpath*> subpaths;
     Bounds pointBounds, outlineBounds;
@@ -65,14 +62,14 @@ public:
 
     const std::vector<std::unique_ptr<CVX_VornSubpath>>& Subpaths() const { return subpaths_; }
 
-    // Building, in internal units. The contour that is being built joins the list when it ends. Curves are drawn on it
-    // directly: Current()->CurveTo.
+    // Building, in internal units. The contour that is being built joins the list when it ends.
     CVX_VornSubpath* Current() const { return current_; }
     CVX_VornSubpath& MoveTo(Point to, Ending ending = Ending::AsItIs); // ends the contour before
     CVX_VornSubpath& MoveToPoint(const CVX_VornPathPoint& point, Ending ending = Ending::AsItIs);
     void LineTo(Point to); // starts a contour when there is none
     void LineToPoint(const CVX_VornPathPoint& point);
-    void QuadTo(Point control, Point to);
+    void QuadTo(Point control, Point to); // curves do nothing without a contour
+    void CurveTo(Point control1, Point control2, Point to);
     CVX_VornSubpath* EndSubpath(Ending ending = Ending::AsItIs);
     std::unique_ptr<CVX_VornSubpath> DetachSubpath(); // instead of ending it
 
@@ -86,7 +83,7 @@ public:
     // Copying, with SkipInner and BakePositions
     size_t AppendCopy(const CVX_VornPathList* source, int flags = 0); // returns how many contours the source has
     bool AppendCopyAt(const CVX_VornPathList* source, size_t index, int flags = 0);
-    void CollectSubpathsInto(CVX_VornPathListReference& target, int flags = 0); // with the owner's stroke colour
+    void CollectSubpathsInto(CVX_VornPathListReference& target, int flags = 0) const; // with the owner's stroke colour
 
     // Removing
     void Clear();
@@ -95,8 +92,8 @@ public:
     void RemoveInnerSubpaths();
 
     // Nesting. The roles hold until a contour is added or removed.
-    void ClassifyNesting();
-    bool nestingStale = true;
+    void ClassifyNesting() const;
+    mutable bool nestingStale = true;
 
     // Bounds
     void RecomputeBounds();
@@ -121,15 +118,17 @@ public:
     size_t CountNodes() const;
 
     // Searching, in internal units
-    bool HitTestPoint(Point point, int flags = 0);
-    bool HitTestSegment(Point point, double scale, PathSegment* hit, double tolerance, int flags = 0);
-    bool FindNearestPoint(Point point, CVX_PathHit* hit, double tolerance, int flags = 0, double* distance = nullptr);
+    bool HitTestPoint(Point point, int flags = 0) const;
+    bool HitTestSegment(Point point, double scale, PathSegment* hit, double tolerance, int flags = 0) const;
+    bool FindNearestPoint(Point point, CVX_PathHit* hit, double tolerance, int flags = 0,
+                          double* distance = nullptr) const;
 
     // Searching nodes, in user units; flags of NodeFilter
-    size_t CollectNodesInRect(double x, double y, double width, double height, std::vector<CVX_VornPathPoint*>& out,
-                              int flags);
-    CVX_VornPathPoint* HitTestNode(Point point, int flags, double* distance = nullptr);
-    CVX_VornPathPoint* FindNodeAt(Point point, int flags);
+    std::vector<CVX_VornPathPoint*> CollectNodesInRect(double x, double y, double width, double height,
+                                                       int flags) const;
+    CVX_VornPathPoint* HitTestNode(Point point, int flags,
+                                   double* distance = nullptr) const; // the nearest, up to 7 away
+    CVX_VornPathPoint* FindNodeAt(Point point, int flags) const;      // the first, up to 3 away; internal units both
 
     // Drawing with the pen on a contour of the list, which is Current() meanwhile
     bool BeginPenEdit(CVX_VornPathPoint& node, bool continue_drawing);
@@ -140,6 +139,15 @@ public:
     CVX_VornPathOwner* owner = nullptr;
 
 private:
+    CVX_VornSubpath* LeaveCurrent();
+    void AddClosed(std::unique_ptr<CVX_VornSubpath> shape);
+    void Notify();
+    template<class Condition>
+    bool EraseIf(Condition condition);
+    void ClassifyIfStale() const;
+    bool IsLeftOut(const CVX_VornSubpath& subpath, bool skip_inner) const;
+    std::vector<CVX_VornPathPoint*> NodesIn(const Bounds& box, int flags) const;
+
     std::vector<std::unique_ptr<CVX_VornSubpath>> subpaths_;
     std::unique_ptr<CVX_VornSubpath> pending_; // the contour that is being built
     CVX_VornSubpath* current_ = nullptr;       // that one, or one of the list that the pen edits

@@ -42,6 +42,7 @@ struct CVX_VornPathPoint {
     void SetPosition(Point to) { x = to.x, y = to.y; }
     void SetOrigin(Point to) { originX = to.x, originY = to.y; }
     void Place(Point to) { SetPosition(to), SetOrigin(to); }
+    void JoinTo(const CVX_VornPathPoint& other) { SetPosition(other.Position()), SetOrigin(other.Origin()); }
 
     bool IsControl() const { return kind == PointKind::Control; }
 
@@ -60,6 +61,9 @@ struct CVX_VornPathPoint {
     void SetNodeModeFlags(NodeMode mode);
 };
 
+// Which of its two positions to read from a point: &CVX_VornPathPoint::Position or Origin
+using PositionOf = Point (CVX_VornPathPoint::*)() const;
+
 // One stretch of a contour: a line, or a curve with its two control points.
 struct PathSegment {
     CVX_VornPathPoint* start = nullptr;
@@ -68,7 +72,10 @@ struct PathSegment {
     CVX_VornPathPoint* end = nullptr;
 
     bool IsCurve() const { return control1 != nullptr; }
-    CVX_BezierSegment Bezier() const; // of a curve
+    CVX_BezierSegment Bezier(PositionOf position = &CVX_VornPathPoint::Position) const // of a curve
+    {
+        return {(start->*position)(), (control1->*position)(), (control2->*position)(), (end->*position)()};
+    }
 };
 
 // Walks the segments of a contour: control points before the first node and an incomplete curve at the end don't count.

@@ -10,6 +10,13 @@ enum class SegmentCrossing { Parallel = -1, None = 0, Crossing = 1, Collinear = 
 // The point is written when the segments cross. A segment without length counts as collinear.
 SegmentCrossing IntersectSegments(Point a1, Point a2, Point b1, Point b2, Point* crossing = nullptr);
 
+// Whether a level line from the point to the right crosses the edge from a to b. A polygon contains the point when that
+// is so for an odd number of its edges.
+inline bool CrossesEdge(Point point, Point a, Point b)
+{
+    return (a.y > point.y) != (b.y > point.y) && point.x < (b.x - a.x) * (point.y - a.y) / (b.y - a.y) + a.x;
+}
+
 double DistancePointToSegment(Point point, Point a, Point b, Point* nearest = nullptr);
 
 // From the base, the distance along the direction from a to b.

@@ -79,6 +79,12 @@ struct Bounds {
         return other.left <= right && other.right >= left && other.top <= bottom && other.bottom >= top;
     }
 
+    double DistanceTo(Point point) const
+    {
+        return Length(
+            {std::max({left - point.x, 0.0, point.x - right}), std::max({top - point.y, 0.0, point.y - bottom})});
+    }
+
     void Include(Point point)
     {
         left = std::min(left, point.x);

@@ -54,7 +54,8 @@ public:
     void LineTo(Point to);
     void CurveTo(Point control1, Point control2, Point to);
     void QuadTo(Point control, Point to);
-    void AddCircle(const Bounds& square); // as wide as the square; doesn't close the contour
+    void AddCircle(const Bounds& square); // as wide as the square; doesn't close the contour, nor does AddEllipse
+    void AddEllipse(Point center, double radius_x, double radius_y);
     void Close();
     bool DetectClosed(); // closes when the ends meet, and drops what repeats at the end
 
@@ -70,6 +71,7 @@ public:
     void Clear();
     void StripLeadingControlPoints();
     void MovePointsTo(CVX_VornSubpath& target); // replaces the target's points; they keep their addresses
+    void ReplacePoints(const std::vector<Point>& nodes);
     void Reverse();
 
     // Copies
@@ -90,18 +92,19 @@ public:
     void OffsetAndFlip(double dx, double dy, double height, bool flip); // y becomes height - y when flipped
 
     // Flattening: points about a step apart along the curves, and along the lines too when they are split. What lies
-    // within half a unit of the point before is left out. The points come multiplied by the scale.
+    // within half a unit of the point before is left out. The points come multiplied by the scale. The result is the
+    // length of the contour.
     double FlattenByLength(std::vector<Point>& out, double step, double scale = 1, bool split_lines = false) const;
-    void FlattenInPlace(double step, double scale = 1, bool split_lines = false);
     void FlattenUntransformed(std::vector<Point>& out, double step, double scale = 1) const;
-    // Finer: these keep every point that differs. None for a contour without points.
+    void FlattenInPlace(double step, double scale = 1, bool split_lines = false);
+    // Finer: these keep every node.
     std::unique_ptr<CVX_VornSubpath> FlattenToSubpath(double step, double scale = 1, bool split_lines = false) const;
-    std::unique_ptr<CVX_VornSubpath> FlattenUntransformedToSubpath(double step, double scale = 1) const;
+    std::vector<Point> FlattenForFitting(double step) const; // from the untransformed positions, with lines split
 
     // Measuring and testing
     double GetLength() const;
-    bool ContainsPoint(Point point) const;        // in the polygon of all points, control points too
-    bool ContainsSubpath(CVX_VornSubpath& other); // marks the other contour as an inner one
+    bool ContainsPoint(Point point) const;              // in the polygon of all points, control points too
+    bool ContainsSubpath(CVX_VornSubpath& other) const; // marks the other contour as an inner one
     bool IntersectsSubpath(const CVX_VornSubpath& other) const;
     // Stops at the first segment closer than the tolerance. False only when there is no segment.
     bool FindNearestPoint(Point point, CVX_PathHit* hit, double tolerance, double* distance = nullptr) const;
@@ -119,14 +122,13 @@ public:
     bool DeletePoint(CVX_VornPathPoint& node);
     bool RemoveLastSegment();
     void RemoveFirstSegment();
-    void PopPoint();
 
     // Drawing with the pen: each segment follows the pointer until it is committed.
     void PenStart(Point at);
     void PenBeginSegment(Point at, bool trim);
     void PenAddCurve(Point control1, Point control2, Point to);
     void PenMoveActiveNode(Point offset);
-    CVX_VornPathPoint* PenCommitSegment(bool keep_curve, bool allow_close); // none when that closed the contour
+    bool PenCommitSegment(bool keep_curve, bool allow_close); // whether that closed the contour
     void PenFinish(bool trim);
 
     CVX_VornColor color; // white; a cut job stamps the owner's stroke colour here
@@ -139,8 +141,13 @@ public:
     CVX_VornPathPoint* activeNode = nullptr; // the node that the pen is drawing
 
 private:
-    std::vector<CVX_VornPathPoint*> points_;
-    std::vector<std::vector<CVX_VornPathPoint>> blocks_; // hold the points; a full one is never moved or grown
+    CVX_VornPathPoint& Store(const CVX_VornPathPoint& point);
+    void Reserve(size_t count);
+    void Renumber(size_t from);
+    void Erase(size_t from, size_t to);
+
+    std::vector<CVX_VornPathPoint*> points_; // in order
+    std::vector<std::vector<CVX_VornPathPoint>> blocks_;
 };
 
 // Moves a control point and, as the mode of its node asks, the one on the other side.

@@ -1,0 +1,240 @@
+#include "geometry/hull.h"
+
+#include "geometry/plane.h"
+
+#include <map>
+
+namespace {
+
+bool ComesBefore(Point a, Point b)
+{
+    return a.x != b.x ? a.x < b.x : a.y < b.y;
+}
+
+// Adds one side of the convex hull of sorted points, without its last corner.
+template<class Iterator>
+void AppendSide(Iterator first, Iterator last, std::vector<Point>& hull)
+{
+    const size_t start = hull.size();
+    for (; first != last; ++first) {
+        while (hull.size() >= start + 2 &&
+               Cross(hull.back() - hull[hull.size() - 2], *first - hull[hull.size() - 2]) <= 0)
+            hull.pop_back();
+        hull.push_back(*first);
+    }
+    hull.pop_back();
+}
+
+} // namespace
+
+std::vector<Point> ComputeConvexHull(std::span<const Point> points)
+{
+    if (points.size() < 3)
+        return {};
+    std::vector<Point> sorted;
+    for (const Point point : points)
+        sorted.push_back({std::trunc(point.x), std::trunc(point.y)});
+    std::ranges::sort(sorted, ComesBefore);
+    std::vector<Point> hull;
+    AppendSide(sorted.begin(), sorted.end(), hull);
+    AppendSide(sorted.rbegin(), sorted.rend(), hull);
+    hull.push_back(sorted.front());
+    return hull;
+}
+
+namespace {
+
+// The points inside a hull, by square cells.
+class PointGrid {
+public:
+    explicit PointGrid(double cell_size) : cell_size_(cell_size) {}
+
+    void Add(Point point) { columns_[Cell(point.x)][Cell(point.y)].push_back(point); }
+
+    void Remove(Point point)
+    {
+        std::vector<Point>& cell = columns_[Cell(point.x)][Cell(point.y)];
+        cell.erase(std::ranges::find(cell, point));
+    }
+
+    // Calls the function for every point of the cells that the box touches.
+    template<class Function>
+    void ForEachIn(const Bounds& box, Function function) const
+    {
+        const auto last_column = columns_.upper_bound(Cell(box.right));
+        for (auto column = columns_.lower_bound(Cell(box.left)); column != last_column; ++column) {
+            const auto last_row = column->second.upper_bound(Cell(box.bottom));
+            for (auto row = column->second.lower_bound(Cell(box.top)); row != last_row; ++row)
+                std::ranges::for_each(row->second, function);
+        }
+    }
+
+private:
+    double Cell(double coordinate) const { return std::trunc(coordinate / cell_size_); }
+
+    double cell_size_;
+    std::map<double, std::map<double, std::vector<Point>>> columns_;
+};
+
+// Digs into the edges of a convex hull until they lie close to the points.
+class HullDigger {
+public:
+    HullDigger(const std::vector<Point>& sorted, const Bounds& box, const std::vector<Point>& hull,
+               const ConcaveHullParams& params)
+        : params_(params), reach_{box.Width() * params.search_fraction, box.Height() * params.search_fraction},
+          // Dense clouds, and those without width or height, would get cells without extent.
+          cell_size_(std::max(1.0, std::trunc(box.Width() * box.Height() / sorted.size() + 0.5))), grid_(cell_size_)
+    {
+        std::vector<Point> corners = hull;
+        std::ranges::sort(corners, ComesBefore);
+        for (size_t i = sorted.size(); i-- > 0;) {
+            if (!std::ranges::binary_search(corners, sorted[i], ComesBefore))
+                grid_.Add(sorted[i]);
+        }
+        for (const Point corner : hull)
+            outline_.push_back({corner, false});
+    }
+
+    std::vector<Point> Dig(double concavity)
+    {
+        while (DigOnce(concavity)) {
+        }
+        std::vector<Point> outline;
+        for (const Corner& corner : outline_)
+            outline.push_back(corner.at);
+        return outline;
+    }
+
+private:
+    struct Corner {
+        Point at;
+        bool is_edge_done; // nothing more to find for the edge that starts here
+    };
+
+    bool DigOnce(double concavity)
+    {
+        bool dug = false;
+        for (size_t i = 0; i + 1 < outline_.size(); ++i) {
+            const Point a = outline_[i].at;
+            const Point b = outline_[i + 1].at;
+            if (outline_[i].is_edge_done || Dot(b - a, b - a) < concavity * concavity)
+                continue;
+            Bounds box = Bounds::Of(a, b);
+            const Point* found = nullptr;
+            for (double margin = 0;; margin += cell_size_) {
+                box = {box.left - margin, box.top - margin, box.right + margin, box.bottom + margin};
+                found = FindCorner(a, b, box);
+                const bool searched_all = box.Width() >= reach_.x && box.Height() >= reach_.y;
+                outline_[i].is_edge_done = searched_all && !found;
+                if (found || searched_all)
+                    break;
+            }
+            if (!found)
+                continue;
+            const Point corner = *found;
+            grid_.Remove(corner);
+            outline_.insert(outline_.begin() + i + 1, {corner, false});
+            dug = true;
+        }
+        return dug;
+    }
+
+    // The point that sees the edge under the widest angles at both its ends, and can be reached without crossing it
+    // all.
+    const Point* FindCorner(Point a, Point b, const Bounds& box) const
+    {
+        const Point* best = nullptr;
+        double cosine_a = params_.cosine;
+        double cosine_b = params_.cosine;
+        grid_.ForEachIn(box, [&](const Point& point) {
+            const double at_a = CosineBetween(b - a, point - a);
+            const double at_b = CosineBetween(a - b, point - b);
+            if (at_a > cosine_a && at_b > cosine_b && !CrossesOutline(a, point) && !CrossesOutline(b, point)) {
+                best = &point;
+                cosine_a = at_a;
+                cosine_b = at_b;
+            }
+        });
+        return best;
+    }
+
+    static double CosineBetween(Point a, Point b) { return Dot(a, b) / std::sqrt(Dot(a, a) * Dot(b, b)); }
+
+    bool CrossesOutline(Point from, Point to) const
+    {
+        for (size_t i = 0; i + 1 < outline_.size(); ++i) {
+            const Point a = outline_[i].at;
+            const Point b = outline_[i + 1].at;
+            if (from != a && from != b && DoCross(from, to, a, b))
+                return true;
+        }
+        return false;
+    }
+
+    // Coordinates count without their fractions.
+    static bool DoCross(Point from, Point to, Point a, Point b)
+    {
+        for (Point* point : {&from, &to, &a, &b})
+            *point = {std::trunc(point->x), std::trunc(point->y)};
+        const auto turns_left = [](Point p, Point q, Point r) { return Cross(q - p, r - p) >= 0; };
+        return turns_left(from, a, b) != turns_left(to, a, b) && turns_left(from, to, a) != turns_left(from, to, b);
+    }
+
+    ConcaveHullParams params_;
+    Point reach_;
+    double cell_size_;
+    PointGrid grid_;
+    std::vector<Corner> outline_;
+};
+
+} // namespace
+
+std::vector<Point> ComputeHullOutline(std::vector<Point> points, int concavity, const ConcaveHullParams& params)
+{
+    std::ranges::sort(points, ComesBefore);
+    points.erase(std::unique(points.begin(), points.end()), points.end());
+    if (points.empty())
+        return {};
+    std::vector<Point> hull;
+    AppendSide(points.rbegin(), points.rend(), hull);
+    AppendSide(points.begin(), points.end(), hull);
+    hull.push_back(points.back());
+    Bounds box = Bounds::Of(points.front(), points.back());
+    for (const Point point : points)
+        box.Include(point);
+    return HullDigger(points, box, hull, params).Dig(concavity);
+}
+
+std::vector<Point> SimplifyPolyline(std::span<const Point> points, double epsilon)
+{
+    if (points.size() <= 2)
+        return {points.begin(), points.end()};
+    std::vector<bool> kept(points.size(), false);
+    kept.front() = kept.back() = true;
+    std::vector<std::pair<size_t, size_t>> open = {{0, points.size() - 1}};
+    while (!open.empty()) {
+        const auto [first, last] = open.back();
+        open.pop_back();
+        // The distance to the segment, not to the endless line: a stroke that turns back must not lose its far end.
+        double largest = 0;
+        size_t furthest = 0;
+        for (size_t i = first + 1; i < last; ++i) {
+            const double distance = DistancePointToSegment(points[i], points[first], points[last]);
+            if (distance > largest) {
+                largest = distance;
+                furthest = i;
+            }
+        }
+        if (largest > epsilon) {
+            kept[furthest] = true;
+            open.push_back({first, furthest});
+            open.push_back({furthest, last});
+        }
+    }
+    std::vector<Point> simplified;
+    for (size_t i = 0; i < points.size(); ++i) {
+        if (kept[i])
+            simplified.push_back(points[i]);
+    }
+    return simplified;
+}

@@ -1,0 +1,78 @@
+#include "geometry/matrix.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double Degree = std::numbers::pi / 180;
+
+} // namespace
+
+CVX_Matrix3x3 CVX_Matrix3x3::Product(const CVX_Matrix3x3& a, const CVX_Matrix3x3& b)
+{
+    return {
+        a.m00 * b.m00 + a.m01 * b.m10 + a.m02 * b.m20, a.m00 * b.m01 + a.m01 * b.m11 + a.m02 * b.m21,
+        a.m00 * b.m02 + a.m01 * b.m12 + a.m02 * b.m22, a.m10 * b.m00 + a.m11 * b.m10 + a.m12 * b.m20,
+        a.m10 * b.m01 + a.m11 * b.m11 + a.m12 * b.m21, a.m10 * b.m02 + a.m11 * b.m12 + a.m12 * b.m22,
+        a.m20 * b.m00 + a.m21 * b.m10 + a.m22 * b.m20, a.m20 * b.m01 + a.m21 * b.m11 + a.m22 * b.m21,
+        a.m20 * b.m02 + a.m21 * b.m12 + a.m22 * b.m22,
+    };
+}
+
+void CVX_Matrix3x3::Translate(double tx, double ty)
+{
+    Concat({1, 0, 0, 0, 1, 0, tx, ty, 1});
+}
+
+void CVX_Matrix3x3::Scale(double sx, double sy)
+{
+    Concat({sx, 0, 0, 0, sy, 0, 0, 0, 1});
+}
+
+void CVX_Matrix3x3::Rotate(double degrees)
+{
+    const double c = std::cos(degrees * Degree);
+    const double s = std::sin(degrees * Degree);
+    Concat({c, -s, 0, s, c, 0, 0, 0, 1});
+}
+
+bool CVX_Matrix3x3::Invert()
+{
+    const double determinant = m00 * m11 - m01 * m10;
+    if (!(std::abs(determinant) >= 0.01))
+        return false;
+    const CVX_Matrix3x3 old = *this;
+    m00 = old.m11 / determinant;
+    m01 = -old.m01 / determinant;
+    m10 = -old.m10 / determinant;
+    m11 = old.m00 / determinant;
+    m20 = -(old.m20 * m00 + old.m21 * m10);
+    m21 = -(old.m20 * m01 + old.m21 * m11);
+    return true;
+}
+
+CVX_Matrix4x4 CVX_Matrix4x4::Product(const CVX_Matrix4x4& a, const CVX_Matrix4x4& b)
+{
+    CVX_Matrix4x4 product;
+    for (int i = 0; i < 4; ++i) {
+        for (int j = 0; j < 4; ++j) {
+            product.rows[i][j] = 0;
+            for (int k = 0; k < 4; ++k)
+                product.rows[i][j] += a.rows[i][k] * b.rows[k][j];
+        }
+    }
+    return product;
+}
+
+void RotateMatrix4x4(CVX_Matrix4x4& matrix, double ax, double ay, double az)
+{
+    const double cx = std::cos(ax * Degree), sx = std::sin(ax * Degree);
+    const double cy = std::cos(ay * Degree), sy = std::sin(ay * Degree);
+    const double cz = std::cos(az * Degree), sz = std::sin(az * Degree);
+    const CVX_Matrix4x4 about_x = {{{{1, 0, 0, 0}, {0, cx, sx, 0}, {0, -sx, cx, 0}, {0, 0, 0, 1}}}};
+    const CVX_Matrix4x4 about_y = {{{{cy, 0, -sy, 0}, {0, 1, 0, 0}, {sy, 0, cy, 0}, {0, 0, 0, 1}}}};
+    const CVX_Matrix4x4 about_z = {{{{cz, sz, 0, 0}, {-sz, cz, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}}};
+    const CVX_Matrix4x4 turn = CVX_Matrix4x4::Product(CVX_Matrix4x4::Product(about_x, about_y), about_z);
+    matrix = CVX_Matrix4x4::Product(matrix, turn);
+}

@@ -1,0 +1,131 @@
+#include "geometry/nesting.h"
+
+#include "geometry/plane.h"
+
+#include <optional>
+
+namespace {
+
+constexpr double FlatteningStep = 5;
+constexpr double SharedBoxTolerance = 20;
+
+// A polygon that is asked about many points. Level strips hold the edges that pass through them, so that a point needs
+// only those at its height.
+class PolygonArea {
+public:
+    explicit PolygonArea(const std::vector<Point>& polygon)
+    {
+        if (polygon.empty())
+            return;
+        box_ = Bounds::Of(polygon.front());
+        double climbed = 0;
+        Point before = polygon.back();
+        for (const Point point : polygon) {
+            box_.Include(point);
+            climbed += std::abs(point.y - before.y);
+            before = point;
+        }
+        // A level line meets as many edges on average; more strips than this would only repeat them.
+        const double edges_per_level = box_.Height() > 0 ? climbed / box_.Height() : 1;
+        strips_.resize(static_cast<size_t>(polygon.size() / std::max(edges_per_level, 1.0)) + 1);
+        for (const Point point : polygon) {
+            const size_t last = StripAt(std::max(before.y, point.y));
+            for (size_t strip = StripAt(std::min(before.y, point.y)); strip <= last; ++strip)
+                strips_[strip].push_back({before, point});
+            before = point;
+        }
+    }
+
+    bool Contains(Point point) const
+    {
+        if (strips_.empty() || !box_.Contains(point))
+            return false;
+        bool inside = false;
+        for (const auto& [a, b] : strips_[StripAt(point.y)])
+            inside ^= CrossesEdge(point, a, b);
+        return inside;
+    }
+
+private:
+    size_t StripAt(double y) const
+    {
+        const double place = box_.Height() > 0 ? (y - box_.top) / box_.Height() : 0;
+        return std::min(static_cast<size_t>(place * strips_.size()), strips_.size() - 1);
+    }
+
+    Bounds box_;
+    std::vector<std::vector<std::pair<Point, Point>>> strips_;
+};
+
+// A contour among others, flattened when it is first needed.
+class Candidate {
+public:
+    explicit Candidate(const CVX_VornSubpath& contour) : contour_(contour) {}
+
+    bool Contains(Candidate& other)
+    {
+        if (!contour_.closed || !IsBoxAround(other.contour_.outlineBounds))
+            return false;
+        if (!area_)
+            area_.emplace(Flattened());
+        return std::ranges::all_of(other.Flattened(), [this](Point point) { return area_->Contains(point); });
+    }
+
+private:
+    // Where both boxes are nearly the same, only the points can tell.
+    bool IsBoxAround(const Bounds& other) const
+    {
+        const Bounds& box = contour_.outlineBounds;
+        return box.Contains(other) ||
+               std::max({std::abs(box.left - other.left), std::abs(box.top - other.top),
+                         std::abs(box.right - other.right), std::abs(box.bottom - other.bottom)}) <= SharedBoxTolerance;
+    }
+
+    const std::vector<Point>& Flattened()
+    {
+        if (flattened_.empty())
+            contour_.FlattenByLength(flattened_, FlatteningStep);
+        return flattened_;
+    }
+
+    const CVX_VornSubpath& contour_;
+    std::vector<Point> flattened_;
+    std::optional<PolygonArea> area_;
+};
+
+} // namespace
+
+bool CVX_VornSubpath::ContainsSubpath(CVX_VornSubpath& other) const
+{
+    Candidate inner(other);
+    if (!Candidate(*this).Contains(inner))
+        return false;
+    other.nestingRole = NestingRole::Inner;
+    return true;
+}
+
+void ClassifyNesting(const std::vector<CVX_VornSubpath*>& subpaths)
+{
+    if (subpaths.size() == 1) {
+        subpaths.front()->nestingRole = NestingRole::Only;
+        return;
+    }
+    // From left to right, so that each contour meets only those that begin between its own sides.
+    std::vector<CVX_VornSubpath*> sorted = subpaths;
+    const auto left = [](const CVX_VornSubpath* subpath) { return subpath->outlineBounds.left; };
+    std::ranges::stable_sort(sorted, {}, left);
+    std::vector<Candidate> candidates;
+    candidates.reserve(sorted.size());
+    for (CVX_VornSubpath* subpath : sorted) {
+        subpath->nestingRole = NestingRole::Outer;
+        candidates.emplace_back(*subpath);
+    }
+    for (size_t outer = 0; outer < sorted.size(); ++outer) {
+        const Bounds& box = sorted[outer]->outlineBounds;
+        size_t i = std::ranges::lower_bound(sorted, box.left - SharedBoxTolerance, {}, left) - sorted.begin();
+        for (; i < sorted.size() && left(sorted[i]) <= box.right + SharedBoxTolerance; ++i) {
+            if (i != outer && sorted[i]->nestingRole != NestingRole::Inner && candidates[outer].Contains(candidates[i]))
+                sorted[i]->nestingRole = NestingRole::Inner;
+        }
+    }
+}

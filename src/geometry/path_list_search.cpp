@@ -1,0 +1,111 @@
+// Finding what lies under the pointer.
+#include "geometry/path_list.h"
+#include "geometry/units.h"
+
+bool CVX_VornPathList::IsLeftOut(const CVX_VornSubpath& subpath, bool skip_inner) const
+{
+    if (skip_inner)
+        ClassifyIfStale();
+    return skip_inner && subpath.nestingRole == NestingRole::Inner;
+}
+
+bool CVX_VornPathList::HitTestPoint(Point point, int flags) const
+{
+    const double tolerance = flags & WideOutline ? 5 : 4;
+    const bool fill_counts = !(flags & OutlineIfUnfilled) || (owner && owner->IsPathFilled());
+    bool inside = false; // in an odd number of contours: a hole is outside
+    for (const auto& subpath : subpaths_) {
+        if (IsLeftOut(*subpath, flags & SkipInner))
+            continue;
+        if (subpath->closed && fill_counts)
+            inside ^= subpath->ContainsPoint(point);
+        else if (subpath->HitTest(point, 1, nullptr, tolerance))
+            return true;
+    }
+    return inside;
+}
+
+bool CVX_VornPathList::HitTestSegment(Point point, double scale, PathSegment* hit, double tolerance, int flags) const
+{
+    if (flags & SkipInner)
+        ClassifyIfStale();
+    return std::ranges::any_of(
+        subpaths_, [&](const auto& subpath) { return subpath->HitTest(point, scale, hit, tolerance, flags); });
+}
+
+bool CVX_VornPathList::FindNearestPoint(Point point, CVX_PathHit* hit, double tolerance, int flags,
+                                        double* distance) const
+{
+    double best = 999999999;
+    bool found = false;
+    for (const auto& subpath : subpaths_) {
+        CVX_PathHit own;
+        double own_distance = 0;
+        if (IsLeftOut(*subpath, flags & SkipInner) ||
+            !subpath->FindNearestPoint(point, &own, tolerance, &own_distance) || own_distance >= best)
+            continue;
+        found = true;
+        best = own_distance;
+        if (hit)
+            *hit = own;
+        if (best <= tolerance) // the first one that is close enough, not the closest
+            break;
+    }
+    if (found && distance)
+        *distance = best;
+    return found;
+}
+
+std::vector<CVX_VornPathPoint*> CVX_VornPathList::NodesIn(const Bounds& box, int flags) const
+{
+    const auto passes = [flags](const CVX_VornPathPoint& point) {
+        if (flags & UnselectedNodes)
+            return !point.selected && !((flags & NoControlPoints) && point.IsControl());
+        return !point.IsControl() || !((flags & NoControlPoints) || ((flags & ShownHandles) && !point.handleShown));
+    };
+    std::vector<CVX_VornPathPoint*> nodes;
+    for (const auto& subpath : subpaths_) {
+        if (IsLeftOut(*subpath, flags & SkipInnerNodes))
+            continue;
+        for (CVX_VornPathPoint* point : subpath->Points()) {
+            const bool repeated = subpath->closed && point == subpath->FirstPoint(); // by the last one
+            const bool floating = (flags & SkipLastNodes) && point == subpath->LastPoint();
+            if (!repeated && !floating && point->handleVisible && box.Contains(point->Position()) && passes(*point))
+                nodes.push_back(point);
+        }
+    }
+    return nodes;
+}
+
+std::vector<CVX_VornPathPoint*> CVX_VornPathList::CollectNodesInRect(double x, double y, double width, double height,
+                                                                     int flags) const
+{
+    const Point corner = Point{x, y} * InternalUnitsFactor;
+    return NodesIn(Bounds::Of(corner, corner + Point{width, height} * InternalUnitsFactor), flags);
+}
+
+CVX_VornPathPoint* CVX_VornPathList::HitTestNode(Point point, int flags, double* distance) const
+{
+    const Point at = point * InternalUnitsFactor;
+    const Point reach = {7, 7};
+    CVX_VornPathPoint* nearest = nullptr;
+    double best = 0;
+    for (CVX_VornPathPoint* node : NodesIn(Bounds::Of(at - reach, at + reach), flags)) {
+        const double own = Distance(node->Position(), at);
+        if (!nearest || own < best) {
+            nearest = node;
+            best = own;
+        }
+    }
+    if (nearest && distance)
+        *distance = best;
+    return nearest;
+}
+
+CVX_VornPathPoint* CVX_VornPathList::FindNodeAt(Point point, int flags) const
+{
+    const Point at = point * InternalUnitsFactor;
+    const Point reach = {3, 3};
+    const std::vector<CVX_VornPathPoint*> nodes = NodesIn(Bounds::Of(at - reach, at + reach), flags);
+    return nodes.empty() ? nullptr : nodes.front();
+}
