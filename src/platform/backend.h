@@ -123,7 +123,7 @@ struct InputEvent {
     RECT place{};
     NativeState state = NativeState::Normal;
     std::vector<std::wstring> files{};
-    uint64_t time = 0; // set by QueueInput
+    uint64_t time = 0; // by GetTickCount64; 0: now
 };
 void QueueInput(InputEvent event);
 void ClipboardChanged(); // posts WM_CLIPBOARDUPDATE to those that listen

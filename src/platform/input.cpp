@@ -307,10 +307,15 @@ void Handle(const InputEvent& event)
         else if (const HWND popup = FindEnabledPopup(event.window))
             SetForegroundWindow(popup);
         break;
-    case InputEvent::Kind::Deactivated:
-        if (Core().active == event.window)
+    case InputEvent::Kind::Deactivated: {
+        // When another window of the program is next, that one takes over directly.
+        const bool stays = std::any_of(input.events.begin(), input.events.end(), [](const InputEvent& later) {
+            return later.kind == InputEvent::Kind::Activated;
+        });
+        if (Core().active == event.window && !stays)
             Activate(nullptr, WA_INACTIVE);
         break;
+    }
     case InputEvent::Kind::FilesDropped: HandleDrop(event); break;
     case InputEvent::Kind::ScaleChanged:
         if (Window* window = FindWindowOf(event.window); window && window->top) {
@@ -348,7 +353,8 @@ void OpenInput()
 
 void QueueInput(InputEvent event)
 {
-    event.time = GetTickCount64();
+    if (!event.time)
+        event.time = GetTickCount64();
     Follow(input.keys, event);
     // Of moves that nobody has seen yet, only the last one counts.
     std::deque<InputEvent>& events = input.events;

@@ -1,6 +1,7 @@
 // What is to be drawn anew, the pictures of top-level windows, and their way to the screen.
 #include "platform/clock.h"
 #include "platform/drawing_core.h"
+#include "platform/theme.h"
 #include "platform/window_core.h"
 
 #include <algorithm>
@@ -50,12 +51,17 @@ cairo_surface_t* GetPicture(Window& window)
     const cairo_format_t format = window.extended_style & WS_EX_LAYERED ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24;
     cairo_surface_t* picture = cairo_image_surface_create(format, pixels(size.cx), pixels(size.cy));
     cairo_surface_set_device_scale(picture, top.scale, top.scale);
-    if (top.picture) { // until the window has drawn itself anew
-        cairo_t* cairo = cairo_create(picture);
+    // Until the window has drawn itself: what it showed before, on the ground of all windows.
+    cairo_t* cairo = cairo_create(picture);
+    if (format == CAIRO_FORMAT_RGB24) {
+        SetSource(cairo, theme::Ground);
+        cairo_paint(cairo);
+    }
+    if (top.picture) {
         cairo_set_source_surface(cairo, top.picture, 0, 0);
         cairo_paint(cairo);
-        cairo_destroy(cairo);
     }
+    cairo_destroy(cairo);
     DropPicture(top);
     top.picture = picture;
     top.picture_size = size;
