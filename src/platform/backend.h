@@ -103,7 +103,8 @@ struct InputEvent {
         Wheel,      // `turn`, `turn_sideways`: 120 for a notch
         KeyDown,    // `key` and the text that it writes
         KeyUp,
-        Text, // from an input method
+        Text,        // from an input method
+        Composition, // `text` that it is still at, the caret at `key`
         Close,
         Placed, // `place` and `state`: by the user or the desktop
         Activated,

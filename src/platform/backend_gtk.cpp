@@ -321,6 +321,19 @@ void OnCommit(GtkIMContext*, const char* text, gpointer data)
     QueueInput(std::move(event));
 }
 
+void OnComposition(GtkIMContext* context, gpointer data)
+{
+    const NativeWindow& native = *static_cast<const NativeWindow*>(data);
+    char* text = nullptr;
+    int caret = 0;
+    gtk_im_context_get_preedit_string(context, &text, nullptr, &caret);
+    InputEvent result{.kind = InputEvent::Kind::Composition, .window = native.handle};
+    result.text = FromUtf8(text);
+    result.key = static_cast<UINT>(caret);
+    QueueInput(std::move(result));
+    g_free(text);
+}
+
 void OnScale(GtkWidget*, GParamSpec*, gpointer data)
 {
     QueueInput({.kind = InputEvent::Kind::ScaleChanged, .window = static_cast<NativeWindow*>(data)->handle});
@@ -478,8 +491,8 @@ void GtkBackend::Create(HWND handle, const NativeStyle& style, const RECT& place
 
     native.input_method = gtk_im_multicontext_new();
     gtk_im_context_set_client_window(native.input_method, gtk_widget_get_window(native.window));
-    gtk_im_context_set_use_preedit(native.input_method, false); // it shows unfinished text by itself
     g_signal_connect(native.input_method, "commit", G_CALLBACK(OnCommit), &native);
+    g_signal_connect(native.input_method, "preedit-changed", G_CALLBACK(OnComposition), &native);
     windows_[handle] = std::move(made);
 }
 

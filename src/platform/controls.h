@@ -156,41 +156,30 @@ enum : UINT {
 };
 
 enum : UINT {
-    EM_GETSEL = 0x2080,     // addresses of two ints, either may be null
-    EM_SETSEL,              // from, to; 0 and -1 select all, -1 and any other value nothing
-    EM_REPLACESEL,          // can be undone, text
-    EM_SCROLLCARET,         // makes the caret visible
-    EM_GETMODIFY,           // whether the user changed the text since EM_SETMODIFY
-    EM_SETMODIFY,           //
-    EM_CANUNDO,             //
-    EM_UNDO,                //
-    EM_EMPTYUNDOBUFFER,     //
-    EM_SETLIMITTEXT,        // 0: no limit
-    EM_GETLIMITTEXT,        //
-    EM_SETREADONLY,         //
-    EM_SETPASSWORDCHAR,     //
-    EM_GETLINECOUNT,        // lines as shown
-    EM_LINEFROMCHAR,        //
-    EM_LINEINDEX,           // first character of a line; -1: the caret's
-    EM_LINELENGTH,          // of the line that holds the character
-    EM_GETFIRSTVISIBLELINE, //
-    EM_LINESCROLL,          // columns, lines
-    EM_POSFROMCHAR,         // low word x, high word y
-    EM_CHARFROMPOS,         // likewise; low word character, high word line
-    EM_SETMARGINS,          // EC_ bits; low word left, high word right, in pixels
-    EM_SETCUETEXT,          // also with the focus; grey text that stands in an empty box
+    EM_GETSEL = 0x2080, // addresses of two ints, either may be null
+    EM_SETSEL,          // from, to; 0 and -1 select all, -1 and any other value nothing
+    EM_REPLACESEL,      // can be undone, text
+    EM_SCROLLCARET,     // makes the caret visible
+    EM_GETMODIFY,       // whether the user changed the text since EM_SETMODIFY
+    EM_SETMODIFY,
+    EM_CANUNDO,
+    EM_UNDO,
+    EM_EMPTYUNDOBUFFER,
+    EM_SETLIMITTEXT, // of what the user types; 0: none
+    EM_GETLIMITTEXT,
+    EM_SETREADONLY,
+    EM_GETLINECOUNT, // lines as shown
+    EM_LINEFROMCHAR,
+    EM_LINEINDEX,   // first character of a line; -1: of the caret's
+    EM_POSFROMCHAR, // low word x, high word y
+    EM_CHARFROMPOS, // the same the other way; answers the character
 };
-
-enum : UINT { EC_LEFTMARGIN = 1, EC_RIGHTMARGIN = 2 };
 
 enum : UINT {
     EN_SETFOCUS = 0x100,
     EN_KILLFOCUS = 0x200,
-    EN_CHANGE = 0x300, // after the text was drawn anew
-    EN_UPDATE = 0x400, // before
+    EN_CHANGE = 0x300, // also after SetWindowTextW
     EN_MAXTEXT = 0x500,
-    EN_HSCROLL = 0x600,
-    EN_VSCROLL = 0x700,
 };
 
 // ---- Drop list and combo box ----
@@ -238,7 +227,6 @@ enum : UINT {
     CBN_SETFOCUS = 3,
     CBN_KILLFOCUS = 4,
     CBN_EDITCHANGE = 5,
-    CBN_EDITUPDATE = 6,
     CBN_DROPDOWN = 7,
     CBN_CLOSEUP = 8,
     CBN_SELENDOK = 9, // before CBN_CLOSEUP

@@ -294,6 +294,9 @@ void Handle(const InputEvent& event)
                 Tell(target, WM_CHAR, static_cast<WPARAM>(character), 0, event);
         }
         break;
+    case InputEvent::Kind::Composition:
+        SendMessageW(KeyTarget(event), WM_COMPOSITION, event.key, reinterpret_cast<LPARAM>(&event.text));
+        break;
     case InputEvent::Kind::Close:
         if (IsWindowEnabled(event.window))
             Tell(event.window, WM_CLOSE, 0, 0, event);

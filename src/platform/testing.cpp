@@ -139,6 +139,14 @@ void Press(UINT key, UINT modifiers)
     PlayKey(key, modifiers, text);
 }
 
+void Compose(std::wstring_view unfinished, int caret)
+{
+    InputEvent event{.kind = InputEvent::Kind::Composition, .window = GetActiveWindow()};
+    event.key = static_cast<UINT>(caret);
+    event.text = unfinished;
+    Play(std::move(event));
+}
+
 // ---- Commands and answers ----
 
 void Choose(HWND window, int command)

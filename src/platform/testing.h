@@ -35,6 +35,7 @@ void DropFiles(HWND window, int x, int y, const std::vector<std::wstring>& paths
 
 void Type(std::wstring_view text);
 void Press(UINT key, UINT modifiers = 0);
+void Compose(std::wstring_view unfinished, int caret); // as an input method does, before it gives the text by Type
 
 // ---- Commands and answers ----
 

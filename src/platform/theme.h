@@ -15,7 +15,6 @@ constexpr COLORREF Gray(int level)
 inline constexpr COLORREF Ground = Gray(0x56); // of dialogs
 inline constexpr COLORREF Text = Gray(0xFF);
 inline constexpr COLORREF DisabledText = Gray(0x98);
-inline constexpr COLORREF HintText = Gray(0xA8); // stands in an empty edit box
 
 inline constexpr COLORREF Field = Gray(0x3C); // where the user writes or chooses
 inline constexpr COLORREF DisabledField = Gray(0x4E);

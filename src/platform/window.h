@@ -289,6 +289,7 @@ enum : UINT {
     WM_KEYUP = 257,
     WM_CHAR = 258, // (character;) from TranslateMessage, or by itself from an input method
     WM_KEYLAST = 258,
+    WM_COMPOSITION, // (caret; const std::wstring*) text that an input method is still at; empty: it is done
 
     WM_TIMER = 275, // (id; TIMERPROC)
 

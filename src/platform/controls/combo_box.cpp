@@ -369,7 +369,6 @@ void ComboBox::OnEditCommand(UINT notification)
         Redraw();
         SendCommand(CBN_KILLFOCUS);
         break;
-    case EN_UPDATE: SendCommand(CBN_EDITUPDATE); break;
     case EN_CHANGE:
         selected_ = Find(-1, GetText().c_str(), true);
         SendCommand(CBN_EDITCHANGE);

@@ -117,6 +117,8 @@ void Field::UpdateBars()
     SIZE room{place.Width() - 2 * edge, place.Height() - 2 * edge};
     bool vertical = false, horizontal = false;
     for (int pass = 0; pass < 2; ++pass) { // each bar takes room from the other
+        if (!HasBars())
+            break;
         vertical = content_.cy + FixedTop() > room.cy - (horizontal ? bar : 0) && room.cy > 2 * bar;
         horizontal = content_.cx > room.cx - (vertical ? bar : 0) && room.cy > 2 * bar;
     }

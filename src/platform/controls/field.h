@@ -16,6 +16,7 @@ protected:
     void ScrollTo(POINT offset);
     void ScrollToShow(const RECT& part); // in coordinates of the content
 
+    virtual bool HasBars() const { return true; }
     virtual int FixedTop() const { return 0; } // a header that doesn't scroll
     virtual SIZE LineSize() const { return {theme::RowHeight, theme::RowHeight}; }
     virtual void OnScrolled() { Redraw(); }
