@@ -52,38 +52,35 @@ intptr_t SetClassLongPtrW(HWND, ClassValue, intptr_t value); // for all windows 
 // ---- Making and ending windows ----
 
 // The lower 16 bits belong to the class.
-enum : UINT {
-    WS_OVERLAPPED = 0,
-    WS_POPUP = 0x80000000,
-    WS_CHILD = 0x40000000,
-    WS_MINIMIZE = 0x20000000,
-    WS_VISIBLE = 0x10000000,
-    WS_DISABLED = 0x08000000,
-    WS_CLIPSIBLINGS = 0x04000000, // drawing always spares what lies above
-    WS_CLIPCHILDREN = 0x02000000, // children aren't drawn anew with their parent
-    WS_MAXIMIZE = 0x01000000,
-    WS_CAPTION = 0x00C00000, // a title bar
-    WS_BORDER = 0x00800000,  // a thin line, inside the window's rectangle
-    WS_DLGFRAME = 0x00400000,
-    WS_SYSMENU = 0x00080000,    // can be closed from its title bar
-    WS_THICKFRAME = 0x00040000, // the user can size it
-    WS_GROUP = 0x00020000,
-    WS_TABSTOP = 0x00010000,
-    WS_MINIMIZEBOX = 0x00020000,
-    WS_MAXIMIZEBOX = 0x00010000,
-    WS_OVERLAPPEDWINDOW = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX,
-};
-enum : UINT {
-    WS_EX_TOPMOST = 0x01,
-    WS_EX_TRANSPARENT = 0x02,   // its parent draws the ground under it, and presses go through where nothing is drawn
-    WS_EX_CLIENTEDGE = 0x04,    // an edge of two pixels, inside the window's rectangle
-    WS_EX_TOOLWINDOW = 0x08,    // a small title bar, no place in the list of open windows
-    WS_EX_NOACTIVATE = 0x10,    // a menu, drop list or tip: never active, above all others, placed by the program alone
-    WS_EX_CONTROLPARENT = 0x20, // Tab also goes through its children
-    WS_EX_LAYERED = 0x40,       // shows what UpdateLayeredWindow gives it
-    WS_EX_ACCEPTFILES = 0x80,   // gets WM_DROPFILES
-    WS_EX_FRAMEPART = 0x100,    // a child in its parent's frame (SetFrame): placed from the window's corner
-};
+inline constexpr UINT WS_OVERLAPPED = 0;
+inline constexpr UINT WS_POPUP = 0x80000000;
+inline constexpr UINT WS_CHILD = 0x40000000;
+inline constexpr UINT WS_MINIMIZE = 0x20000000;
+inline constexpr UINT WS_VISIBLE = 0x10000000;
+inline constexpr UINT WS_DISABLED = 0x08000000;
+inline constexpr UINT WS_CLIPSIBLINGS = 0x04000000; // drawing always spares what lies above
+inline constexpr UINT WS_CLIPCHILDREN = 0x02000000; // children aren't drawn anew with their parent
+inline constexpr UINT WS_MAXIMIZE = 0x01000000;
+inline constexpr UINT WS_CAPTION = 0x00C00000; // a title bar
+inline constexpr UINT WS_BORDER = 0x00800000;  // a thin line, inside the window's rectangle
+inline constexpr UINT WS_DLGFRAME = 0x00400000;
+inline constexpr UINT WS_SYSMENU = 0x00080000;    // can be closed from its title bar
+inline constexpr UINT WS_THICKFRAME = 0x00040000; // the user can size it
+inline constexpr UINT WS_GROUP = 0x00020000;
+inline constexpr UINT WS_TABSTOP = 0x00010000;
+inline constexpr UINT WS_MINIMIZEBOX = 0x00020000;
+inline constexpr UINT WS_MAXIMIZEBOX = 0x00010000;
+inline constexpr UINT WS_OVERLAPPEDWINDOW = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX;
+
+inline constexpr UINT WS_EX_TOPMOST = 0x01;
+inline constexpr UINT WS_EX_TRANSPARENT = 0x02;   // its parent draws the ground under it
+inline constexpr UINT WS_EX_CLIENTEDGE = 0x04;    // an edge of two pixels, inside the window's rectangle
+inline constexpr UINT WS_EX_TOOLWINDOW = 0x08;    // a small title bar, no place in the list of open windows
+inline constexpr UINT WS_EX_NOACTIVATE = 0x10;    // a menu, drop list or tip: never active, above all others
+inline constexpr UINT WS_EX_CONTROLPARENT = 0x20; // Tab also goes through its children
+inline constexpr UINT WS_EX_LAYERED = 0x40;       // shows what UpdateLayeredWindow gives it
+inline constexpr UINT WS_EX_ACCEPTFILES = 0x80;   // gets WM_DROPFILES
+inline constexpr UINT WS_EX_FRAMEPART = 0x100;    // a child in its parent's frame: see SetFrame
 
 inline constexpr int CW_USEDEFAULT = INT32_MIN;
 
@@ -557,11 +554,6 @@ int GetSystemMetrics(SystemMetric);
 
 // ---- The rest ----
 
-enum : UINT {
-    MB_OK = 0,
-    MB_ICONERROR = 0x10,
-    MB_ICONQUESTION = 0x20,
-    MB_ICONWARNING = 0x30,
-    MB_ICONINFORMATION = 0x40
-};
+inline constexpr UINT MB_OK = 0, MB_ICONERROR = 0x10, MB_ICONQUESTION = 0x20, MB_ICONWARNING = 0x30,
+                      MB_ICONINFORMATION = 0x40;
 bool MessageBeep(UINT kind = MB_OK);
