@@ -102,10 +102,17 @@ std::pair<CVX_BezierSegment, CVX_BezierSegment> CVX_BezierSegment::Split(double 
 
 Bounds CVX_BezierSegment::GetBounds() const
 {
-    Bounds box = Bounds::Of(start, end);
+    Bounds box = Bounds::Of(start);
+    GrowBounds(box);
+    return box;
+}
+
+void CVX_BezierSegment::GrowBounds(Bounds& box) const
+{
+    box.Include(start);
+    box.Include(end);
     CoverAxis(start.x, control1.x, control2.x, end.x, box.left, box.right);
     CoverAxis(start.y, control1.y, control2.y, end.y, box.top, box.bottom);
-    return box;
 }
 
 std::vector<CVX_BezierSegment::Crossing> CVX_BezierSegment::IntersectLine(Point p, Point q) const

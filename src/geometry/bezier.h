@@ -35,6 +35,7 @@ struct CVX_BezierSegment {
     std::pair<CVX_BezierSegment, CVX_BezierSegment> Split(double t) const;
     CVX_BezierSegment Reversed() const { return {end, control2, control1, start}; }
     Bounds GetBounds() const;
+    void GrowBounds(Bounds& box) const; // until it covers the curve; quick when it does already
 
     struct Crossing {
         Point point;

@@ -31,7 +31,7 @@ inline double Cross(Point a, Point b)
 
 inline double Length(Point vector)
 {
-    return std::hypot(vector.x, vector.y);
+    return std::sqrt(Dot(vector, vector));
 }
 
 inline double Distance(Point a, Point b)

@@ -143,7 +143,7 @@ void CVX_VornSubpath::Close()
     if (closed || !first || first == last)
         return;
     if (Distance(first->Position(), last->Position()) > 0.01)
-        last = &AppendPoint(CVX_VornPathPoint());
+        last = &AppendPoint(CVX_VornPathPoint(first->Position()));
     last->JoinTo(*first);
     closed = true;
 }
@@ -248,8 +248,12 @@ static Bounds OutlineBox(const CVX_VornSubpath& subpath, PositionOf position)
     if (!first)
         return {};
     Bounds box = Bounds::Of((first->*position)());
-    for (const PathSegment& segment : subpath.Segments())
-        box.Include(segment.IsCurve() ? segment.Bezier(position).GetBounds() : Bounds::Of((segment.end->*position)()));
+    for (const PathSegment& segment : subpath.Segments()) {
+        if (segment.IsCurve())
+            segment.Bezier(position).GrowBounds(box);
+        else
+            box.Include((segment.end->*position)());
+    }
     return box;
 }
 
@@ -264,7 +268,7 @@ void CVX_VornSubpath::RecomputeBounds()
         if (segment.IsCurve()) {
             pointBounds.Include(segment.control1->Position());
             pointBounds.Include(segment.control2->Position());
-            outlineBounds.Include(segment.Bezier().GetBounds());
+            segment.Bezier().GrowBounds(outlineBounds);
         }
         pointBounds.Include(segment.end->Position());
         outlineBounds.Include(segment.end->Position());

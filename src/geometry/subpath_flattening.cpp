@@ -5,7 +5,7 @@ namespace {
 // How many whole steps the length holds. The limit stands for damaged geometry, whose lengths know no end.
 int CountSteps(double length, double step)
 {
-    return static_cast<int>(std::clamp(length / step, 0.0, 1e7));
+    return static_cast<int>(std::clamp(length / step, 0.0, 1e6));
 }
 
 // Adds the points at each step of the line, and its end.

@@ -15,13 +15,13 @@ double LeastDistance(const PathSegment& segment, Point point)
 struct Nearest {
     PathSegment segment;
     Point point;
-    double distance = 999999999;
+    double distance;
 };
 
-// The nearest segment of a contour, or the first that is closer than the tolerance.
-Nearest FindNearest(const CVX_VornSubpath& subpath, Point point, double tolerance, bool skip_last)
+// The nearest segment of a contour, or the first that is closer than the tolerance; none beyond the limit.
+Nearest FindNearest(const CVX_VornSubpath& subpath, Point point, double tolerance, double limit, bool skip_last)
 {
-    Nearest best;
+    Nearest best = {{}, {}, limit};
     for (const PathSegment& segment : subpath.Segments()) {
         if (skip_last && segment.end == subpath.LastPoint())
             continue;
@@ -90,7 +90,7 @@ bool CVX_VornSubpath::IntersectsSubpath(const CVX_VornSubpath& other) const
 
 bool CVX_VornSubpath::FindNearestPoint(Point point, CVX_PathHit* hit, double tolerance, double* distance) const
 {
-    const Nearest nearest = FindNearest(*this, point, tolerance, false);
+    const Nearest nearest = FindNearest(*this, point, tolerance, 999999999, false);
     if (!nearest.segment.start)
         return false;
     if (hit) {
@@ -106,8 +106,11 @@ bool CVX_VornSubpath::HitTest(Point point, double scale, PathSegment* hit, doubl
 {
     if ((flags & SkipInner) && nestingRole == NestingRole::Inner)
         return false;
-    const Nearest nearest = FindNearest(*this, point, tolerance, flags & SkipLast);
-    if (hit && nearest.segment.start)
+    const double limit = scale < 1 ? tolerance * (2 - scale) : tolerance;
+    const Nearest nearest = FindNearest(*this, point, tolerance, limit, flags & SkipLast);
+    if (!nearest.segment.start)
+        return false;
+    if (hit)
         *hit = nearest.segment;
-    return nearest.distance < (scale < 1 ? tolerance * (2 - scale) : tolerance);
+    return true;
 }
