@@ -367,6 +367,11 @@ void QueueInput(InputEvent event)
     events.push_back(std::move(event));
 }
 
+bool HasInput()
+{
+    return !input.events.empty() || !input.ready.empty();
+}
+
 bool FetchInput(MSG& message, bool remove)
 {
     for (;;) {

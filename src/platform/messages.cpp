@@ -44,6 +44,9 @@ bool quit = false;
 int exit_code = 0;
 uint64_t desktop_served = 0;
 
+// Code of the program has run, but no message was given out since: it may have ended the modal loop that is waiting.
+bool look_again = false;
+
 MSG MakeMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 {
     return {window, message, wParam, lParam, GetTickCount(), {}};
@@ -74,6 +77,7 @@ void ServeCalls()
         Call* call = queue.calls.front();
         queue.calls.pop_front();
         lock.unlock();
+        look_again = true;
         (*call->work)();
         lock.lock();
         call->done = true;
@@ -91,6 +95,7 @@ bool FetchPosted(MSG& message, bool remove)
             queue.work.pop_front();
             queue.posted.pop_front();
             lock.unlock();
+            look_again = true;
             work();
             lock.lock();
             continue;
@@ -121,30 +126,43 @@ bool FetchTimer(MSG& message, bool remove)
     return true;
 }
 
+// In the order of platform/window.h.
+bool FetchFirst(MSG& message, bool remove)
+{
+    if (queue.busy) {
+        ServeCalls();
+        if (FetchPosted(message, remove))
+            return true;
+    }
+    if (HasInput()) {
+        look_again = true;
+        if (FetchInput(message, remove))
+            return true;
+    }
+    if (quit) {
+        message = MakeMessage(nullptr, WM_QUIT, exit_code, 0);
+        quit = !remove;
+        return true;
+    }
+    return FetchPaint(message);
+}
+
 bool FetchMessage(MSG& message, bool remove)
 {
     EndInputMessage();
     if (GetTickCount64() - desktop_served >= desktop_interval)
         ServeDesktop();
-    for (bool desktop_asked = false;; desktop_asked = true) {
-        if (queue.busy) {
-            ServeCalls();
-            if (FetchPosted(message, remove))
-                return true;
-        }
-        if (FetchInput(message, remove))
-            return true;
-        if (quit) {
-            message = MakeMessage(nullptr, WM_QUIT, exit_code, 0);
-            quit = !remove;
-            return true;
-        }
-        if (FetchPaint(message))
-            return true;
-        if (desktop_asked)
-            return FetchTimer(message, remove);
+    bool found = FetchFirst(message, remove);
+    if (!found) {
         ServeDesktop();
+        found = FetchFirst(message, remove) || FetchTimer(message, remove);
     }
+    if (!found && look_again) {
+        message = MakeMessage(nullptr, WM_NULL, 0, 0);
+        found = true;
+    }
+    look_again = false;
+    return found;
 }
 
 std::optional<uint32_t> TimeToNextTimer()
@@ -165,6 +183,7 @@ void WaitForMessage()
     if (!core.idle_actions.empty()) {
         const std::function<void()> action = std::move(core.idle_actions.front());
         core.idle_actions.pop_front();
+        look_again = true;
         action();
         return;
     }

@@ -452,6 +452,7 @@ void PrintWindow(HWND handle, HDC target, UINT flags)
     for (const Window* other : tops) {
         if (other->owner != handle || !(other->style & WS_VISIBLE))
             continue;
+        UpdateWindow(other->handle);
         const RECT place = ScreenToClient(handle, other->place);
         const HDC owned = GetWindowDC(other->handle);
         BitBlt(target, place.left, place.top, place.Width(), place.Height(), owned, 0, 0);
