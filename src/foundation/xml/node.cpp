@@ -15,6 +15,16 @@
 
 namespace {
 
+const char* Narrow(const xmlChar* text)
+{
+    return reinterpret_cast<const char*>(text);
+}
+
+long LeadingInteger(std::string_view text) // followed by a NUL, as all texts here
+{
+    return std::strtol(text.data(), nullptr, 0);
+}
+
 constexpr std::string_view blanks = " \t\n\v\f\r";
 
 // The number that the text begins with; nothing when it is not finite, 0 when there is none.
@@ -36,81 +46,79 @@ std::optional<double> LeadingNumber(std::string_view text)
 
 CVX_XmlNode::CVX_XmlNode(const CVX_XmlElement& element) : element_(element.node_) {}
 
-bool CVX_XmlNode::Read(std::string& utf8) const
+std::optional<std::string_view> CVX_XmlNode::Read(std::string& joined) const
 {
-    if (!element_) {
-        utf8 = text_;
-        return !text_.empty();
-    }
-    for (const xmlNode* child = element_->children; child; child = child->next) {
+    if (!element_)
+        return text_.empty() ? std::nullopt : std::optional<std::string_view>(text_);
+    const xmlNode* first = element_->children;
+    if (first && first->type == XML_TEXT_NODE && !first->next)
+        return Narrow(first->content);
+    for (const xmlNode* child = first; child; child = child->next) {
         if (child->type == XML_TEXT_NODE || child->type == XML_CDATA_SECTION_NODE) {
-            utf8 += reinterpret_cast<const char*>(child->content);
+            joined += Narrow(child->content);
         } else if (child->type == XML_ENTITY_REF_NODE) {
             xmlNode alone = *child; // without what follows it
             alone.next = nullptr;
             xmlChar* text = xmlNodeListGetString(element_->doc, &alone, 1);
-            utf8 += text ? reinterpret_cast<const char*>(text) : "";
+            joined += text ? Narrow(text) : "";
             xmlFree(text);
         }
     }
-    return true;
+    return joined;
 }
 
 bool CVX_XmlNode::GetText(CVX_WideBuffer& out) const
 {
-    std::string utf8;
-    bool good = Read(utf8);
-    if (!utf8.empty() || !good)
-        out.Assign(FromUtf8(utf8).c_str());
-    return good;
+    std::string joined;
+    std::optional<std::string_view> text = Read(joined);
+    if (!text || !text->empty())
+        out.Assign(FromUtf8(text.value_or("")).c_str());
+    return text.has_value();
 }
 
 std::wstring CVX_XmlNode::GetTextString() const
 {
-    std::string utf8;
-    Read(utf8);
-    return FromUtf8(utf8);
+    std::string joined;
+    return FromUtf8(Read(joined).value_or(""));
 }
 
 int CVX_XmlNode::GetInt(int fallback) const
 {
-    std::string utf8;
-    if (!Read(utf8))
-        return fallback;
-    return static_cast<int>(std::clamp<long>(std::strtol(utf8.c_str(), nullptr, 0), INT_MIN, INT_MAX));
+    std::string joined;
+    std::optional<std::string_view> text = Read(joined);
+    return text ? static_cast<int>(std::clamp<long>(LeadingInteger(*text), INT_MIN, INT_MAX)) : fallback;
 }
 
 unsigned CVX_XmlNode::GetUInt() const
 {
-    std::string utf8;
-    Read(utf8);
+    std::string joined;
+    long value = LeadingInteger(Read(joined).value_or(""));
     // A minus sign counts back from 2^32.
-    long value = std::strtol(utf8.c_str(), nullptr, 0);
     return static_cast<unsigned>(std::clamp<long>(value, -static_cast<long>(UINT_MAX), UINT_MAX));
 }
 
 double CVX_XmlNode::GetDouble(double fallback) const
 {
-    std::string utf8;
-    return Read(utf8) ? LeadingNumber(utf8).value_or(fallback) : fallback;
+    std::string joined;
+    std::optional<std::string_view> text = Read(joined);
+    return text ? LeadingNumber(*text).value_or(fallback) : fallback;
 }
 
 bool CVX_XmlNode::GetBool() const
 {
-    std::string utf8;
-    Read(utf8);
-    return CVX_WideBuffer(FromUtf8(utf8)).Equals(L"true", false);
+    return CVX_WideBuffer(GetTextString()).Equals(L"true", false);
 }
 
 bool CVX_XmlNode::GetColor(CVX_VornColor& color) const
 {
-    std::string utf8;
-    if (!Read(utf8))
+    std::string joined;
+    std::optional<std::string_view> text = Read(joined);
+    if (!text)
         return false;
     std::vector<std::string_view> fields;
-    for (size_t start = 0; (start = utf8.find_first_not_of(';', start)) != utf8.npos;) {
-        size_t end = std::min(utf8.find(';', start), utf8.size());
-        fields.push_back(std::string_view(utf8).substr(start, end - start));
+    for (size_t start = 0; (start = text->find_first_not_of(';', start)) != text->npos;) {
+        size_t end = std::min(text->find(';', start), text->size());
+        fields.push_back(text->substr(start, end - start));
         start = end;
     }
     bool rgb = !fields.empty() && fields[0] == "rgb";
@@ -137,8 +145,9 @@ bool CVX_XmlNode::GetColor(CVX_VornColor& color) const
 
 std::optional<std::string> CVX_XmlNode::GetBase64Data() const
 {
-    std::string utf8;
-    if (!Read(utf8))
+    std::string joined;
+    std::optional<std::string_view> text = Read(joined);
+    if (!text)
         return std::nullopt;
-    return CVX_Base64Codec::Decode(utf8);
+    return CVX_Base64Codec::Decode(*text);
 }

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 struct CVX_VornColor;
 class CVX_WideBuffer;
@@ -31,7 +32,7 @@ public:
 
 private:
     friend class CVX_XmlElement;
-    bool Read(std::string& utf8) const;
+    std::optional<std::string_view> Read(std::string& joined) const; // `joined` is room for a text of several pieces
 
     const _xmlNode* element_ = nullptr;
     std::string text_; // of an attribute, in UTF-8

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int options = XML_PARSE_NOERROR | XML_PARSE_NOWARNING | XML_PARSE_HUGE;
+constexpr int options = XML_PARSE_NOERROR | XML_PARSE_NOWARNING | XML_PARSE_HUGE | XML_PARSE_COMPACT;
 
 // What XML_PARSE_HUGE leaves unlimited, but a hostile file must not use: text that entities multiply, and elements
 // nested so deep that whoever walks them runs out of stack.
