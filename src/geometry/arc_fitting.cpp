@@ -35,7 +35,7 @@ CVX_ArcSegment LineBetween(Point start, Point end)
 }
 
 // The arc from start to end whose tangents meet in the corner; a line when it is short or next to straight.
-CVX_ArcSegment ArcAround(Point start, Point corner, Point end)
+CVX_ArcSegment ArcFromTangentPoint(Point start, Point corner, Point end)
 {
     const Point middle = (start + end) / 2;
     const double height = Distance(middle, corner);
@@ -55,7 +55,7 @@ CVX_ArcSegment ArcAround(Point start, Point corner, Point end)
     return {CVX_ArcSegment::Arc, start, end, center, sweep, sweep < 0};
 }
 
-double DistanceTo(const CVX_ArcSegment& piece, Point point)
+double DistanceToArc(const CVX_ArcSegment& piece, Point point)
 {
     if (piece.kind == CVX_ArcSegment::Line)
         return DistancePointToSegment(point, piece.start, piece.end);
@@ -67,14 +67,14 @@ double DistanceTo(const CVX_ArcSegment& piece, Point point)
 }
 
 // How far the curve strays from the two pieces.
-double LargestDeviation(const CVX_BezierSegment& curve, const CVX_ArcSegment& first, const CVX_ArcSegment& second)
+double MaxBiarcDeviation(const CVX_BezierSegment& curve, const CVX_ArcSegment& first, const CVX_ArcSegment& second)
 {
     double largest = 0;
     for (int samples = 10; samples <= 80; samples *= 2) {
         const double before = largest;
         for (int i = 0; i <= samples; ++i) {
             const Point point = curve.PointAt(i / double(samples));
-            largest = std::max(largest, std::min(DistanceTo(first, point), DistanceTo(second, point)));
+            largest = std::max(largest, std::min(DistanceToArc(first, point), DistanceToArc(second, point)));
         }
         if (samples > 10 && largest - before <= 0.01)
             break;
@@ -138,7 +138,7 @@ std::optional<double> FindCornerDistance(const Tangents& tangents, Point chord)
 
 bool FitBiarc(std::vector<CVX_ArcSegment>& list, const CVX_BezierSegment& curve, int depth);
 
-bool FitHalves(std::vector<CVX_ArcSegment>& list, const CVX_BezierSegment& curve, int depth)
+bool SubdivideAndFit(std::vector<CVX_ArcSegment>& list, const CVX_BezierSegment& curve, int depth)
 {
     if (depth >= MaximumDepth) {
         list.push_back(LineBetween(curve.start, curve.end));
@@ -159,22 +159,22 @@ bool FitBiarc(std::vector<CVX_ArcSegment>& list, const CVX_BezierSegment& curve,
         return true;
     }
     if (length == 0)
-        return FitHalves(list, curve, depth);
+        return SubdivideAndFit(list, curve, depth);
 
     const std::optional<double> distance = FindCornerDistance(*tangents, chord);
     if (!distance)
         return false;
     if (!std::isfinite(*distance))
-        return FitHalves(list, curve, depth);
+        return SubdivideAndFit(list, curve, depth);
     const double start_distance = tangents->ratio * *distance;
     const Point corner1 = curve.start + start_distance * tangents->start;
     const Point corner2 = curve.end - *distance * tangents->end;
     const Point joint = (*distance * corner1 + start_distance * corner2) / (start_distance + *distance);
-    const CVX_ArcSegment first = ArcAround(curve.start, corner1, joint);
-    const CVX_ArcSegment second = ArcAround(joint, corner2, curve.end);
+    const CVX_ArcSegment first = ArcFromTangentPoint(curve.start, corner1, joint);
+    const CVX_ArcSegment second = ArcFromTangentPoint(joint, corner2, curve.end);
 
-    if (depth < MaximumDepth && LargestDeviation(curve, first, second) > MaximumDeviation)
-        return FitHalves(list, curve, depth);
+    if (depth < MaximumDepth && MaxBiarcDeviation(curve, first, second) > MaximumDeviation)
+        return SubdivideAndFit(list, curve, depth);
     list.push_back(first);
     list.push_back(second);
     return true;

@@ -27,7 +27,7 @@ double SquaredDistance(Point a, Point b)
 }
 
 // One step of Newton's method towards the parameter whose point is nearest.
-double ImproveParameter(const CVX_BezierSegment& curve, Point point, double t, double smallest_slope)
+double NewtonStepParameter(const CVX_BezierSegment& curve, Point point, double t, double smallest_slope)
 {
     const auto [at, tangent] = curve.PointAndTangentAt(t);
     const Point second_derivative = 6 * (1 - t) * (curve.control2 - 2 * curve.control1 + curve.start) +
@@ -148,7 +148,7 @@ bool CVX_CurveFitter::TryRun(std::span<const Point> run, CVX_BezierSegment& curv
         return false;
 
     const std::vector<double> before = parameters_;
-    Reparameterize(run, curve);
+    NewtonReparameterize(run, curve);
     CVX_BezierSegment better = curve;
     if (MeasureError(run, curve) < error + 0.00001 && SolveInnerControlPoints(run, parameters_, better))
         curve = better;
@@ -180,10 +180,10 @@ double CVX_CurveFitter::MeasureError(std::span<const Point> run, const CVX_Bezie
     return run.size() > 20 ? error : error / lengths_[run.size() - 1];
 }
 
-void CVX_CurveFitter::Reparameterize(std::span<const Point> run, const CVX_BezierSegment& curve)
+void CVX_CurveFitter::NewtonReparameterize(std::span<const Point> run, const CVX_BezierSegment& curve)
 {
     for (size_t i = 1; i + 1 < run.size(); ++i)
-        parameters_[i] = std::max(ImproveParameter(curve, run[i], parameters_[i], 0.00000005), parameters_[i - 1]);
+        parameters_[i] = std::max(NewtonStepParameter(curve, run[i], parameters_[i], 0.00000005), parameters_[i - 1]);
 }
 
 // Freehand strokes, after P. J. Schneider, "An Algorithm for Automatically Fitting Digitized Curves" (Graphics Gems,
@@ -206,9 +206,10 @@ public:
             return Append(curve);
 
         auto [largest, split] = FindLargestError(first, last, parameters, curve);
-        for (int i = 0; i < 4 && error_ <= largest && largest < error_ * error_; ++i) {
+        const int tries = largest < error_ * error_ ? 4 : 0;
+        for (int i = 0; i < tries && error_ <= largest; ++i) {
             for (size_t k = 0; k < parameters.size(); ++k)
-                parameters[k] = ImproveParameter(curve, points_[first + k], parameters[k], 0);
+                parameters[k] = NewtonStepParameter(curve, points_[first + k], parameters[k], 0);
             curve = SolveTangentLengths(first, last, parameters, start_tangent, end_tangent);
             std::tie(largest, split) = FindLargestError(first, last, parameters, curve);
         }

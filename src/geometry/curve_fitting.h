@@ -16,7 +16,7 @@ private:
     size_t FindRun(std::span<const Point> points, CVX_BezierSegment& fitted);
     bool TryRun(std::span<const Point> run, CVX_BezierSegment& curve);
     double MeasureError(std::span<const Point> run, const CVX_BezierSegment& curve) const;
-    void Reparameterize(std::span<const Point> run, const CVX_BezierSegment& curve);
+    void NewtonReparameterize(std::span<const Point> run, const CVX_BezierSegment& curve);
 
     double squared_tolerance_ = 0;
     std::vector<double> lengths_;    // along the polyline, from the start of the run to each point

@@ -13,7 +13,7 @@ bool ComesBefore(Point a, Point b)
 
 // Adds one side of the convex hull of sorted points, without its last corner.
 template<class Iterator>
-void AppendSide(Iterator first, Iterator last, std::vector<Point>& hull)
+void BuildHullChain(Iterator first, Iterator last, std::vector<Point>& hull)
 {
     const size_t start = hull.size();
     for (; first != last; ++first) {
@@ -36,8 +36,8 @@ std::vector<Point> ComputeConvexHull(std::span<const Point> points)
         sorted.push_back({std::trunc(point.x), std::trunc(point.y)});
     std::ranges::sort(sorted, ComesBefore);
     std::vector<Point> hull;
-    AppendSide(sorted.begin(), sorted.end(), hull);
-    AppendSide(sorted.rbegin(), sorted.rend(), hull);
+    BuildHullChain(sorted.begin(), sorted.end(), hull);
+    BuildHullChain(sorted.rbegin(), sorted.rend(), hull);
     hull.push_back(sorted.front());
     return hull;
 }
@@ -45,13 +45,13 @@ std::vector<Point> ComputeConvexHull(std::span<const Point> points)
 namespace {
 
 // The points inside a hull, by square cells.
-class PointGrid {
+class HullGrid {
 public:
-    explicit PointGrid(double cell_size) : cell_size_(cell_size) {}
+    explicit HullGrid(double cell_size) : cell_size_(cell_size) {}
 
     void Add(Point point) { columns_[Cell(point.x)][Cell(point.y)].push_back(point); }
 
-    void Remove(Point point)
+    void RemovePoint(Point point)
     {
         std::vector<Point>& cell = columns_[Cell(point.x)][Cell(point.y)];
         cell.erase(std::ranges::find(cell, point));
@@ -59,7 +59,7 @@ public:
 
     // Calls the function for every point of the cells that the box touches.
     template<class Function>
-    void ForEachIn(const Bounds& box, Function function) const
+    void RangePoints(const Bounds& box, Function function) const
     {
         const auto last_column = columns_.upper_bound(Cell(box.right));
         for (auto column = columns_.lower_bound(Cell(box.left)); column != last_column; ++column) {
@@ -97,7 +97,7 @@ public:
 
     std::vector<Point> Dig(double concavity)
     {
-        while (DigOnce(concavity)) {
+        while (DigConcave(concavity)) {
         }
         std::vector<Point> outline;
         for (const Corner& corner : outline_)
@@ -111,7 +111,7 @@ private:
         bool is_edge_done; // nothing more to find for the edge that starts here
     };
 
-    bool DigOnce(double concavity)
+    bool DigConcave(double concavity)
     {
         bool dug = false;
         for (size_t i = 0; i + 1 < outline_.size(); ++i) {
@@ -123,7 +123,7 @@ private:
             const Point* found = nullptr;
             for (double margin = 0;; margin += cell_size_) {
                 box = {box.left - margin, box.top - margin, box.right + margin, box.bottom + margin};
-                found = FindCorner(a, b, box);
+                found = FindMidPoint(a, b, box);
                 const bool searched_all = box.Width() >= reach_.x && box.Height() >= reach_.y;
                 outline_[i].is_edge_done = searched_all && !found;
                 if (found || searched_all)
@@ -132,7 +132,7 @@ private:
             if (!found)
                 continue;
             const Point corner = *found;
-            grid_.Remove(corner);
+            grid_.RemovePoint(corner);
             outline_.insert(outline_.begin() + i + 1, {corner, false});
             dug = true;
         }
@@ -141,12 +141,12 @@ private:
 
     // The point that sees the edge under the widest angles at both its ends, and can be reached without crossing it
     // all.
-    const Point* FindCorner(Point a, Point b, const Bounds& box) const
+    const Point* FindMidPoint(Point a, Point b, const Bounds& box) const
     {
         const Point* best = nullptr;
         double cosine_a = params_.cosine;
         double cosine_b = params_.cosine;
-        grid_.ForEachIn(box, [&](const Point& point) {
+        grid_.RangePoints(box, [&](const Point& point) {
             const double at_a = CosineBetween(b - a, point - a);
             const double at_b = CosineBetween(a - b, point - b);
             if (at_a > cosine_a && at_b > cosine_b && !CrossesOutline(a, point) && !CrossesOutline(b, point)) {
@@ -183,7 +183,7 @@ private:
     ConcaveHullParams params_;
     Point reach_;
     double cell_size_;
-    PointGrid grid_;
+    HullGrid grid_;
     std::vector<Corner> outline_;
 };
 
@@ -196,8 +196,8 @@ std::vector<Point> ComputeHullOutline(std::vector<Point> points, int concavity, 
     if (points.empty())
         return {};
     std::vector<Point> hull;
-    AppendSide(points.rbegin(), points.rend(), hull);
-    AppendSide(points.begin(), points.end(), hull);
+    BuildHullChain(points.rbegin(), points.rend(), hull);
+    BuildHullChain(points.begin(), points.end(), hull);
     hull.push_back(points.back());
     Bounds box = Bounds::Of(points.front(), points.back());
     for (const Point point : points)

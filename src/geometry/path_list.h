@@ -36,9 +36,9 @@ inline constexpr int OutlineIfUnfilled = 8; // a closed contour without a fill i
 
 // Flags of the searches for nodes
 enum NodeFilter {
-    UnselectedNodes = 2, // points that are not selected; those with handles that are not shown too
+    UnselectedNodes = 2, // no selected points; ShownHandles makes no difference then
     NoControlPoints = 4,
-    ShownHandles = 8, // control points only when they are shown
+    ShownHandles = 8, // control points only when they were painted
     SkipInnerNodes = 0x10,
     SkipLastNodes = 0x20, // the last point of each contour, which is still being drawn
 };
@@ -110,7 +110,7 @@ public:
 
     // Reshaping
     void Flatten(double step, double scale = 1, bool split_lines = false);
-    void FitCurves(); // smooth curves in place of a fine polyline; leaves the bounds to the caller
+    void FitCurves(); // few smooth curves in place of many points, within 0.2 of the untransformed positions
     int DetectClosedSubpaths();
 
     // Counting. The last node of a closed contour repeats the first and doesn't count.
@@ -126,9 +126,9 @@ public:
     // Searching nodes, in user units; flags of NodeFilter
     std::vector<CVX_VornPathPoint*> CollectNodesInRect(double x, double y, double width, double height,
                                                        int flags) const;
-    CVX_VornPathPoint* HitTestNode(Point point, int flags,
-                                   double* distance = nullptr) const; // the nearest, up to 7 away
-    CVX_VornPathPoint* FindNodeAt(Point point, int flags) const;      // the first, up to 3 away; internal units both
+    // The nearest within 7 internal units, and the first within 3; the distance is in internal units too.
+    CVX_VornPathPoint* HitTestNode(Point point, int flags, double* distance = nullptr) const;
+    CVX_VornPathPoint* FindNodeAt(Point point, int flags) const;
 
     // Drawing with the pen on a contour of the list, which is Current() meanwhile
     bool BeginPenEdit(CVX_VornPathPoint& node, bool continue_drawing);

@@ -88,7 +88,7 @@ int DirectionOf(Point vector)
 // Follows the edges of a polygon. A convex one turns to one side only, and its direction changes at most twice.
 class ConvexityCheck {
 public:
-    ConvexityCheck(Point first_edge) : edge_(first_edge), direction_(DirectionOf(first_edge)) {}
+    explicit ConvexityCheck(Point first_edge) : edge_(first_edge), direction_(DirectionOf(first_edge)) {}
 
     // False when the polygon turns to the other side than before.
     bool Follow(Point edge)
