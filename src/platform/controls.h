@@ -246,7 +246,7 @@ SIZE ImageList_GetIconSize(HIMAGELIST);
 int ImageList_Add(HIMAGELIST, HBITMAP);
 int ImageList_AddIcon(HIMAGELIST, HICON);
 bool ImageList_Remove(HIMAGELIST, int index); // -1: all
-void ImageList_Draw(HIMAGELIST, int index, HDC, int x, int y);
+void ImageList_Draw(HIMAGELIST, int index, HDC, int x, int y, bool dimmed = false);
 
 // ---- List view ----
 
@@ -570,7 +570,7 @@ inline constexpr int TBN_MOVED = -600; // the same again by WM_NOTIFY
 // ---- Up-down arrows ----
 
 enum : UINT {
-    UDS_ALIGNRIGHT = 1, // says where they stand in an edit box
+    UDS_ALIGNRIGHT = 1, // they stand at the right in an edit box and look like a part of it
     UDS_HORZ = 2,
 };
 

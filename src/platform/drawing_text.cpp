@@ -234,6 +234,10 @@ int DrawTextW(HDC dc, std::wstring_view wide_text, RECT& area, UINT format)
     if (format & (DT_END_ELLIPSIS | DT_PATH_ELLIPSIS)) {
         pango_layout_set_ellipsize(layout, format & DT_PATH_ELLIPSIS ? PANGO_ELLIPSIZE_MIDDLE : PANGO_ELLIPSIZE_END);
         pango_layout_set_width(layout, room * PANGO_SCALE);
+        if (format & DT_WORDBREAK && !single) { // at the end of the last line that fits
+            pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
+            pango_layout_set_height(layout, std::max(area.Height(), 1) * PANGO_SCALE);
+        }
     } else if (format & DT_WORDBREAK && !single) {
         pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
         pango_layout_set_width(layout, room * PANGO_SCALE);

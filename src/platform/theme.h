@@ -43,6 +43,8 @@ inline constexpr COLORREF ScrollThumb = Gray(0x8C);
 inline constexpr COLORREF Menu = Gray(0x44);
 inline constexpr COLORREF Tip = Gray(0x2C);
 
+inline constexpr double DimmedPicture = 0.4; // how much is left of it in a disabled control
+
 // ---- Sizes in pixels ----
 
 inline constexpr int ControlHeight = 22; // buttons, edit boxes, drop lists

@@ -74,7 +74,7 @@ LRESULT Button::OnMessage(UINT message, WPARAM first, LPARAM second)
     case WM_LBUTTONUP: {
         if (!held_)
             return 0;
-        bool clicked = pressed_;
+        const bool clicked = GetClientRect(window_).Contains({SignedLowWord(second), SignedHighWord(second)});
         ReleaseCapture();
         held_ = false;
         Press(false);
@@ -105,6 +105,8 @@ LRESULT Button::OnMessage(UINT message, WPARAM first, LPARAM second)
             SendCommand(BN_SETFOCUS);
         return 0;
     case WM_KILLFOCUS:
+        if (GetCapture() == window_)
+            ReleaseCapture();
         held_ = false;
         Press(false);
         Redraw();
@@ -292,7 +294,7 @@ void Button::PaintImage(HDC dc, POINT corner, SIZE size, bool enabled)
         cairo_paint(cr);
     }
     cairo_pop_group_to_source(cr);
-    cairo_paint_with_alpha(cr, enabled ? 1 : 0.4);
+    cairo_paint_with_alpha(cr, enabled ? 1 : theme::DimmedPicture);
     cairo_restore(cr);
 }
 

@@ -44,6 +44,7 @@ private:
     bool OnKey(UINT key);
     void OnCharacter(wchar_t letter);
     void OnEditCommand(UINT notification);
+    void SetHot(bool hot);
     std::wstring GetText() const;
     static LRESULT EditProcedure(HWND edit, UINT message, WPARAM first, LPARAM second);
 
@@ -261,14 +262,13 @@ void ComboBox::OpenList()
     SendCommand(CBN_DROPDOWN); // the owner may fill the list now
     AskRowHeight();
     const RECT anchor = GetWindowRect(window_);
+    const int rows = std::clamp(Count(), 1, std::max(least_rows_shown, drop_height_ / row_height_));
+    const int beside = 2 * theme::Padding + (Count() > rows ? theme::ScrollBarWidth : 0);
     int width = std::max(anchor.Width(), drop_width_);
-    constexpr size_t measured_rows = 200;
-    if (!IsOwnerDrawn())
-        for (size_t i = 0; i < std::min(measured_rows, rows_.size()); ++i)
-            width =
-                std::max(width, MeasureText(font_, rows_[i].text).cx + 2 * theme::Padding + theme::ScrollBarWidth + 2);
-    const int rows = std::min(std::max(1, Count()), std::max(least_rows_shown, drop_height_ / row_height_));
-    list_ = DropList::Open(*this, window_, anchor, width, rows * row_height_ + 2, selected_);
+    constexpr int measured_rows = 200;
+    for (int i = 0; i < std::min(measured_rows, Count()) && !IsOwnerDrawn(); ++i)
+        width = std::max(width, MeasureText(font_, rows_[i].text).cx + beside);
+    list_ = DropList::Open(*this, window_, anchor, width, rows * row_height_ + 4, selected_);
     Redraw();
 }
 
@@ -351,10 +351,18 @@ LRESULT ComboBox::EditProcedure(HWND edit, UINT message, WPARAM first, LPARAM se
         return DefWindowProcW(edit, message, first, second);
     if (message == WM_GETDLGCODE && combo->list_)
         return DLGC_WANTALLKEYS | DLGC_HASSETSEL;
+    if (message == WM_MOUSEMOVE || message == WM_MOUSELEAVE)
+        combo->SetHot(message == WM_MOUSEMOVE);
     const bool writes = first == VK_HOME || first == VK_END;
     if (message == WM_KEYDOWN && !writes && combo->OnKey(static_cast<UINT>(first)))
         return 0;
     return CallWindowProcW(combo->edit_procedure_, edit, message, first, second);
+}
+
+void ComboBox::SetHot(bool hot)
+{
+    if (std::exchange(hot_, hot) != hot)
+        Redraw();
 }
 
 void ComboBox::OnEditCommand(UINT notification)
@@ -404,7 +412,7 @@ void ComboBox::PlaceEdit()
     if (!edit_)
         return;
     const RECT area = GetClientRect(window_);
-    MoveWindow(edit_, 1, 1, area.Width() - arrow_width - 1, area.Height() - 2);
+    MoveWindow(edit_, 2, 2, area.Width() - arrow_width - 2, area.Height() - 4);
 }
 
 void ComboBox::Paint(HDC dc, const RECT&)
@@ -412,7 +420,7 @@ void ComboBox::Paint(HDC dc, const RECT&)
     const RECT area = GetClientRect(window_);
     theme::State state = GetState();
     state.focused = state.focused || list_ || (edit_ && GetFocus() == edit_);
-    DrawGround(dc, area, WM_CTLCOLOREDIT);
+    DrawGround(dc, area, WM_CTLCOLORDLG);
     theme::DrawField(dc, area, state);
     theme::DrawArrow(dc, {area.right - arrow_width, area.top, area.right - 2, area.bottom}, theme::Direction::Down,
                      !state.enabled ? theme::DisabledText
@@ -440,7 +448,7 @@ void ComboBox::PaintRow(HDC dc, int row, const RECT& area, bool chosen)
     }
     if (chosen)
         theme::FillArea(dc, area, theme::Accent);
-    DrawTextW(dc, rows_[row].text, RECT{area.left + theme::Padding, area.top, area.right - 2, area.bottom},
+    DrawTextW(dc, rows_[row].text, RECT{area.left + theme::Padding - 2, area.top, area.right - 2, area.bottom},
               DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
 }
 

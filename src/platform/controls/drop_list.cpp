@@ -18,7 +18,7 @@ HWND DropList::Open(Owner& owner, HWND control, const RECT& anchor, int width, i
     const bool upwards = height > below && above > below;
     height = std::min(height, upwards ? above : below);
     const int left = std::max(monitor.rcWork.left, std::min(anchor.left, monitor.rcWork.right - width));
-    HWND list = CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_TOPMOST, drop_list_class, L"", WS_POPUP | WS_BORDER, left,
+    HWND list = CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_TOPMOST, drop_list_class, L"", WS_POPUP, left,
                                 upwards ? anchor.top - height : anchor.bottom, width, height, control, 0, &owner);
     Choose(list, chosen);
     ShowWindow(list, SW_SHOWNOACTIVATE);
@@ -80,8 +80,8 @@ void DropList::OnPress(POINT point)
     if (GetClientRect(window_).Contains(point))
         return; // chosen when the button is let go
     const POINT on_screen = ClientToScreen(window_, point);
-    const HWND bar = ChildWindowFromPoint(window_, point);
-    if (bar) {
+    const HWND bar = WindowFromPoint(on_screen);
+    if (IsChild(window_, bar)) {
         const POINT in_bar = ScreenToClient(bar, on_screen);
         SendMessageW(bar, WM_LBUTTONDOWN, MK_LBUTTON, MakeLong(in_bar.x, in_bar.y));
     } else if (!GetWindowRect(window_).Contains(on_screen)) {

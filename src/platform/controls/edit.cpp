@@ -87,7 +87,7 @@ LRESULT Edit::OnMessage(UINT message, WPARAM first, LPARAM second)
     case WM_CREATE: {
         LRESULT done = Field::OnMessage(message, first, second);
         if (Style() & ES_EDGELESS)
-            SetWindowLongPtrW(window_, GWL_STYLE, Style() & ~WS_BORDER);
+            SetWindowLongPtrW(window_, GWL_EXSTYLE, 0);
         std::wstring text;
         DefWindowProcW(window_, WM_GETTEXT, 0, reinterpret_cast<LPARAM>(&text));
         text_.Set(std::move(text));
@@ -494,7 +494,7 @@ int Edit::ArrowsWidth() const
 RECT Edit::TextRoom() const
 {
     RECT room = GetClientRect(window_);
-    constexpr int beside = theme::Padding - 1, above = 3;
+    constexpr int beside = theme::Padding - 2, above = 2;
     room.left += beside;
     room.right = std::max(room.left + 1, room.right - beside - ArrowsWidth());
     if (IsMultiline())

@@ -6,9 +6,8 @@
 LRESULT Field::OnMessage(UINT message, WPARAM first, LPARAM second)
 {
     switch (message) {
-    case WM_CREATE:
-        if (!(GetWindowLongPtrW(window_, GWL_EXSTYLE) & WS_EX_CLIENTEDGE))
-            SetWindowLongPtrW(window_, GWL_STYLE, Style() | WS_BORDER);
+    case WM_CREATE: // two pixels: what is inside spares the round corners
+        SetWindowLongPtrW(window_, GWL_EXSTYLE, GetWindowLongPtrW(window_, GWL_EXSTYLE) | WS_EX_CLIENTEDGE);
         break;
     case WM_SIZE: UpdateBars(); break;
     case WM_NCPAINT: PaintEdge(); return 0;
@@ -57,8 +56,13 @@ void Field::PaintEdge()
     cairo_rectangle(cr, 0, 0, window.right, window.bottom);
     cairo_rectangle(cr, client.right - place.left, client.top - place.top, -client.Width(), client.Height());
     cairo_clip(cr);
-    DrawGround(dc, window, WM_CTLCOLOREDIT);
+    DrawGround(dc, window, WM_CTLCOLORDLG);
     theme::DrawField(dc, window, GetState());
+    if (IsWindowVisible(vertical_) && IsWindowVisible(horizontal_)) { // between the bars
+        const int right = client.right - place.left, bottom = client.bottom - place.top;
+        theme::FillArea(dc, {right, bottom, right + theme::ScrollBarWidth, bottom + theme::ScrollBarWidth},
+                        theme::ScrollGround);
+    }
     ReleaseDC(window_, dc);
 }
 
@@ -112,7 +116,7 @@ void Field::UpdateBars()
         return;
     updating_ = true;
     RECT place = GetWindowRect(window_);
-    const int edge = GetWindowLongPtrW(window_, GWL_EXSTYLE) & WS_EX_CLIENTEDGE ? 2 : 1;
+    const int edge = 2;
     const int bar = theme::ScrollBarWidth;
     SIZE room{place.Width() - 2 * edge, place.Height() - 2 * edge};
     bool vertical = false, horizontal = false;

@@ -1,4 +1,5 @@
 #include "platform/controls.h"
+#include "platform/theme.h"
 
 #include <cairo/cairo.h>
 #include <memory>
@@ -85,11 +86,11 @@ bool ImageList_Remove(HIMAGELIST list, int index)
     return true;
 }
 
-void ImageList_Draw(HIMAGELIST list, int index, HDC dc, int x, int y)
+void ImageList_Draw(HIMAGELIST list, int index, HDC dc, int x, int y, bool dimmed)
 {
     if (!list || index < 0 || index >= static_cast<int>(list->images.size()))
         return;
     cairo_t* cr = DcCairo(dc);
     cairo_set_source_surface(cr, list->images[index].get(), x, y);
-    cairo_paint(cr);
+    cairo_paint_with_alpha(cr, dimmed ? theme::DimmedPicture : 1);
 }

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int icon_room = 28;        // beside a large picture, where its text may go
+constexpr int icon_room = 36;        // beside a large picture, where its text may go
 constexpr int icon_text_height = 30; // two lines
 
 } // namespace
@@ -231,7 +231,7 @@ void ListView::PaintReportRow(HDC dc, int index)
         }
         if (icon.Width() > 0)
             ImageList_Draw(small_images_, row.cells[column].image, dc, icon.left,
-                           area.top + (area.Height() - ImageList_GetIconSize(small_images_).cy) / 2);
+                           area.top + (area.Height() - ImageList_GetIconSize(small_images_).cy) / 2, !enabled);
         const int format = columns_[column].format;
         cell.right -= theme::Padding;
         DrawTextW(dc, TextOf(row, column), cell,
@@ -253,7 +253,8 @@ void ListView::PaintIconRow(HDC dc, int index)
     const int image = row.cells.empty() ? -1 : row.cells[0].image;
     if (image >= 0 && large_images_) {
         const SIZE size = ImageList_GetIconSize(large_images_);
-        ImageList_Draw(large_images_, image, dc, (area.left + area.right - size.cx) / 2, area.top + theme::Gap);
+        ImageList_Draw(large_images_, image, dc, (area.left + area.right - size.cx) / 2, area.top + theme::Gap,
+                       !IsWindowEnabled(window_));
     }
     SetTextColor(dc, IsWindowEnabled(window_) ? theme::Text : theme::DisabledText);
     RECT text = PartArea(index, 0, LVIR_LABEL);
@@ -301,7 +302,8 @@ void ListView::PaintHeader(HDC dc)
         if (column == sort_column_) {
             text.right -= 12;
             theme::DrawArrow(dc, {text.right, area.top, area.right - 2, area.bottom},
-                             sort_falls_ ? theme::Direction::Down : theme::Direction::Up, theme::Text);
+                             sort_falls_ ? theme::Direction::Down : theme::Direction::Up,
+                             enabled ? theme::Text : theme::DisabledText);
         }
         const int format = columns_[column].format;
         DrawTextW(dc, columns_[column].title, text,

@@ -250,7 +250,7 @@ void Tab::PaintTab(HDC dc, int index)
     RECT text{area.left + text_room, area.top, area.right - text_room, area.bottom};
     if (item.image >= 0 && images_) {
         SIZE size = ImageList_GetIconSize(images_);
-        ImageList_Draw(images_, item.image, dc, text.left, (area.Height() - size.cy) / 2);
+        ImageList_Draw(images_, item.image, dc, text.left, (area.Height() - size.cy) / 2, !state.enabled);
         text.left += size.cx + theme::Gap;
     }
     SetTextColor(dc, !state.enabled ? theme::DisabledText : selected ? theme::Text : theme::Gray(0xD4));

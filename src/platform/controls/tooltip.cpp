@@ -166,7 +166,9 @@ void Tooltip::OnWatched(const MSG& message)
 {
     const bool leaves = message.message == WM_MOUSELEAVE;
     if (message.message == WM_MOUSEMOVE || leaves) {
-        const int tool = leaves ? -1 : ToolUnder(message);
+        int tool = ToolUnder(message);
+        if (leaves) // the mouse may be over the next one already
+            tool = tool == current_ ? -1 : current_;
         if (tool == current_)
             return;
         const bool was_shown = shown_;

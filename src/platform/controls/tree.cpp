@@ -663,7 +663,7 @@ void Tree::PaintRow(HDC dc, int index)
     const int image = &item == selected_ && item.selected_image >= 0 ? item.selected_image : item.image;
     if (images_ && image >= 0)
         ImageList_Draw(images_, image, dc, left + mark_width,
-                       area.top + (row_height_ - ImageList_GetIconSize(images_).cy) / 2);
+                       area.top + (row_height_ - ImageList_GetIconSize(images_).cy) / 2, !state.enabled);
 
     SetTextColor(dc, state.enabled ? theme::Text : theme::DisabledText);
     LOGFONTW font;

@@ -118,10 +118,15 @@ UpDown::Arrow UpDown::ArrowAt(LPARAM point) const
 
 void UpDown::Paint(HDC dc, const RECT&)
 {
-    // One button in two halves.
-    RECT area = GetClientRect(window_);
-    DrawGround(dc, area, WM_CTLCOLORBTN);
-    theme::DrawButton(dc, area, {IsWindowEnabled(window_)});
+    // One button in two halves; in an edit box a part of it.
+    const RECT area = GetClientRect(window_);
+    const bool enabled = IsWindowEnabled(window_);
+    if (Style() & UDS_ALIGNRIGHT) {
+        theme::FillArea(dc, area, enabled ? theme::Field : theme::DisabledField);
+    } else {
+        DrawGround(dc, area, WM_CTLCOLORBTN);
+        theme::DrawButton(dc, area, {enabled});
+    }
     PaintArrow(dc, Increase);
     PaintArrow(dc, Decrease);
 }
