@@ -122,6 +122,12 @@ bool FileReplacement::Open(std::wstring_view path)
     return true;
 }
 
+void FileReplacement::KeepPrivate()
+{
+    if (descriptor_ >= 0 && fchmod(descriptor_, 0600) != 0)
+        failed_ = true;
+}
+
 bool FileReplacement::Flush()
 {
     if (!buffer_.empty() && !WriteFully(descriptor_, buffer_.data(), buffer_.size(), position_ - buffer_.size()))

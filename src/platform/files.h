@@ -26,6 +26,7 @@ public:
 
     bool Open(std::wstring_view path); // false when the folder takes no new file
     bool IsOpen() const { return descriptor_ >= 0; }
+    void KeepPrivate(); // the new file is for this user's eyes only, whatever the old one's mode was
 
     // False from the first failure on, which Commit reports again.
     bool Write(const void* data, size_t size);

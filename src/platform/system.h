@@ -1,4 +1,4 @@
-// The machine, its user, and other programs.
+// The machine, and other programs on it.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,6 @@
 #include <string_view>
 #include <vector>
 
-// Machine and user
 struct SystemDescription {
     std::wstring name;         // "Debian GNU/Linux 12 (bookworm)"
     std::wstring kernel;       // "Linux 6.1.0"
@@ -15,17 +14,19 @@ struct SystemDescription {
 };
 SystemDescription DescribeSystem();
 
-int GetProcessorSpeed();      // MHz, 0 when unknown
-int GetProcessorCount();      // at least 1
-uint64_t GetPhysicalMemory(); // bytes
-std::wstring GetComputerName();
-std::wstring GetUserName(); // login name
+int GetProcessorSpeed(); // MHz, 0 when unknown
+int GetProcessorCount(); // at least 1
 
-// Programs. The first argument is the program: a path, or a name to be looked for. No shell reads the arguments.
-bool StartProgram(const std::vector<std::wstring>& arguments, std::wstring_view folder = {}); // runs on by itself
+struct MemoryStatus { // bytes
+    uint64_t total = 0, available = 0;
+    uint64_t swap_total = 0, swap_available = 0;
+};
+MemoryStatus GetMemoryStatus();
 
+// Runs another program to its end: the first argument is its path, or a name to be looked for. No shell reads them.
+// Keeps the calling thread waiting.
 struct ProgramResult {
-    int exit_code = -1; // -1: not started, ended by a signal or stopped when the time was up
+    int exit_code = -1; // -1: not started, ended by a signal, or stopped when the time was up
     std::string output;
 };
 ProgramResult RunProgram(const std::vector<std::wstring>& arguments, std::string_view input, uint32_t milliseconds);

@@ -32,7 +32,7 @@ public:
     Thread(Thread&&) noexcept;
     Thread& operator=(Thread&&) noexcept; // waits for the end of the thread that was held before
 
-    // False when the system has no thread to give; `work` does not run then.
+    // False when the thread is still busy or the system has none to give; `work` does not run then.
     bool Start(std::function<void()> work);
     bool IsRunning() const;
     bool Wait(uint32_t milliseconds = wait_forever); // true when it has ended or never started

@@ -1,4 +1,7 @@
 // Every test program runs twice: with the language "C", and with a German number format when LANGUAGE_OF_TEST names it.
+// Settings and folders of the user are those of a home folder that vanishes with the program.
+#include "testing/disk.h"
+
 #include <clocale>
 #include <cstdio>
 #include <cstdlib>
@@ -11,6 +14,10 @@ int main(int count, char** arguments)
         std::fprintf(stderr, "The language %s is not installed.\n", language);
         return 1;
     }
+    const TemporaryFolder home;
+    setenv("HOME", NativePath(home.Path()).c_str(), 1);
+    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME"})
+        unsetenv(name);
     testing::InitGoogleTest(&count, arguments);
     return RUN_ALL_TESTS();
 }
