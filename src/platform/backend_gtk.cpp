@@ -722,8 +722,11 @@ std::vector<MONITORINFO> GtkBackend::GetMonitors()
 
 std::unique_ptr<Backend> CreateGtkBackend()
 {
-    gdk_set_allowed_backends("x11"); // elsewhere, windows can't be placed
-    const bool opened = gtk_init_check(nullptr, nullptr);
-    std::setlocale(LC_NUMERIC, "C"); // GTK has set the user's; stored numbers don't depend on that
+    static const bool opened = [] {
+        gdk_set_allowed_backends("x11"); // elsewhere, windows can't be placed
+        const bool done = gtk_init_check(nullptr, nullptr);
+        std::setlocale(LC_NUMERIC, "C"); // GTK has set the user's; stored numbers don't depend on that
+        return done;
+    }();
     return opened ? std::make_unique<GtkBackend>() : nullptr;
 }

@@ -3,8 +3,10 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <map>
 #include <numbers>
 #include <pango/pangocairo.h>
+#include <tuple>
 #include <utility>
 
 using namespace drawing;
@@ -41,9 +43,8 @@ const Font& GetFont(HDC dc)
     return *static_cast<Font*>(dc->settings.font.object.get());
 }
 
-Layout MakeLayout(HDC dc, const std::string& text)
+Layout MakeLayout(const Font& font, const std::string& text)
 {
-    const Font& font = GetFont(dc);
     Layout layout(pango_layout_new(GetTextContext()));
     pango_layout_set_font_description(layout.get(), font.description);
     pango_layout_set_text(layout.get(), text.data(), static_cast<int>(text.size()));
@@ -57,33 +58,6 @@ Layout MakeLayout(HDC dc, const std::string& text)
         pango_attr_list_unref(attributes);
     }
     return layout;
-}
-
-SIZE GetSize(PangoLayout* layout)
-{
-    PangoRectangle extents;
-    pango_layout_get_extents(layout, nullptr, &extents);
-    return {PANGO_PIXELS_CEIL(extents.width), PANGO_PIXELS(extents.height)};
-}
-
-void ShowLayout(HDC dc, PangoLayout* layout, double x, double y)
-{
-    cairo_t* cairo = DcCairo(dc);
-    cairo_save(cairo);
-    cairo_translate(cairo, x, y);
-    const Settings& settings = dc->settings;
-    if (GetFont(dc).settings.lfEscapement)
-        cairo_rotate(cairo, -GetFont(dc).settings.lfEscapement * std::numbers::pi / 1800);
-    if (settings.back_mode == OPAQUE) {
-        const SIZE size = GetSize(layout);
-        SetSource(cairo, settings.back_color);
-        cairo_rectangle(cairo, 0, 0, size.cx, size.cy);
-        cairo_fill(cairo);
-    }
-    SetSource(cairo, settings.text_color);
-    cairo_move_to(cairo, 0, 0);
-    pango_cairo_show_layout(cairo, layout);
-    cairo_restore(cairo);
 }
 
 // Takes the marks of access keys out: "&" underlines what follows, "&&" is one "&". Gives the byte where the underlined
@@ -115,6 +89,83 @@ void Underline(PangoLayout* layout, int from)
     pango_attr_list_insert(attributes, line);
     pango_layout_set_attributes(layout, attributes);
     pango_attr_list_unref(attributes);
+}
+
+// A text as it is drawn: in lines, aligned, cut.
+struct LaidOut {
+    std::shared_ptr<Object> font; // keeps the address in the key from being given again
+    Layout layout;
+    SIZE size;
+    int left = 0; // where the lines begin
+};
+
+// `room` is -1 where there is no end to it.
+LaidOut LayOut(HDC dc, std::wstring_view wide_text, UINT format, SIZE room)
+{
+    std::string text = ToUtf8(wide_text);
+    const int underlined = format & DT_NOPREFIX ? -1 : TakePrefixes(text);
+    LaidOut result{dc->settings.font.object, MakeLayout(GetFont(dc), text), {}, 0};
+    PangoLayout* layout = result.layout.get();
+    if (underlined >= 0 && !(format & DT_HIDEPREFIX))
+        Underline(layout, underlined);
+    pango_layout_set_single_paragraph_mode(layout, format & DT_SINGLELINE);
+    if (format & (DT_END_ELLIPSIS | DT_PATH_ELLIPSIS))
+        pango_layout_set_ellipsize(layout, format & DT_PATH_ELLIPSIS ? PANGO_ELLIPSIZE_MIDDLE : PANGO_ELLIPSIZE_END);
+    pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
+    if (room.cx >= 0)
+        pango_layout_set_width(layout, room.cx * PANGO_SCALE);
+    if (room.cy >= 0)
+        pango_layout_set_height(layout, room.cy * PANGO_SCALE);
+    pango_layout_set_alignment(layout, format & DT_CENTER  ? PANGO_ALIGN_CENTER
+                                       : format & DT_RIGHT ? PANGO_ALIGN_RIGHT
+                                                           : PANGO_ALIGN_LEFT);
+    PangoRectangle extents;
+    pango_layout_get_extents(layout, nullptr, &extents);
+    result.size = {PANGO_PIXELS_CEIL(extents.width), PANGO_PIXELS(extents.height)};
+    result.left = PANGO_PIXELS(extents.x);
+    return result;
+}
+
+// Finding the letters' shapes and places takes most of the time of a short text, and windows draw the same ones again
+// and again.
+const LaidOut& FindLaidOut(HDC dc, std::wstring_view text, UINT format, SIZE room)
+{
+    constexpr size_t most_texts = 1000, longest_text = 200;
+    using Key = std::tuple<const Object*, UINT, int, int, std::wstring>;
+    thread_local std::map<Key, LaidOut> kept;
+    if (text.size() > longest_text) {
+        thread_local LaidOut last;
+        last = LayOut(dc, text, format, room);
+        return last;
+    }
+    constexpr UINT shaping =
+        DT_CENTER | DT_RIGHT | DT_SINGLELINE | DT_NOPREFIX | DT_HIDEPREFIX | DT_END_ELLIPSIS | DT_PATH_ELLIPSIS;
+    Key key(dc->settings.font.object.get(), format & shaping, room.cx, room.cy, text);
+    const auto found = kept.find(key);
+    if (found != kept.end())
+        return found->second;
+    if (kept.size() >= most_texts)
+        kept.clear();
+    return kept.emplace(std::move(key), LayOut(dc, text, format, room)).first->second;
+}
+
+void ShowLayout(HDC dc, const LaidOut& text, double x, double y)
+{
+    cairo_t* cairo = DcCairo(dc);
+    cairo_save(cairo);
+    cairo_translate(cairo, x, y);
+    const Settings& settings = dc->settings;
+    if (GetFont(dc).settings.lfEscapement)
+        cairo_rotate(cairo, -GetFont(dc).settings.lfEscapement * std::numbers::pi / 1800);
+    if (settings.back_mode == OPAQUE) {
+        SetSource(cairo, settings.back_color);
+        cairo_rectangle(cairo, text.left, 0, text.size.cx, text.size.cy);
+        cairo_fill(cairo);
+    }
+    SetSource(cairo, settings.text_color);
+    cairo_move_to(cairo, 0, 0);
+    pango_cairo_show_layout(cairo, text.layout.get());
+    cairo_restore(cairo);
 }
 
 } // namespace
@@ -202,73 +253,54 @@ bool TextOutW(HDC dc, int x, int y, std::wstring_view text)
 {
     if (!dc)
         return false;
-    const Layout layout = MakeLayout(dc, ToUtf8(text));
-    pango_layout_set_single_paragraph_mode(layout.get(), true);
-    ShowLayout(dc, layout.get(), x, y);
+    ShowLayout(dc, FindLaidOut(dc, text, DT_SINGLELINE | DT_NOPREFIX, {-1, -1}), x, y);
     return true;
 }
 
 SIZE GetTextExtentPoint32W(HDC dc, std::wstring_view text)
 {
-    const Layout layout = MakeLayout(dc, ToUtf8(text));
-    pango_layout_set_single_paragraph_mode(layout.get(), true);
-    return GetSize(layout.get());
+    return FindLaidOut(dc, text, DT_SINGLELINE | DT_NOPREFIX, {-1, -1}).size;
 }
 
 PangoLayout* CreateTextLayout(HDC dc, std::wstring_view text)
 {
-    return MakeLayout(dc, ToUtf8(text)).release();
+    return MakeLayout(GetFont(dc), ToUtf8(text)).release();
 }
 
-int DrawTextW(HDC dc, std::wstring_view wide_text, RECT& area, UINT format)
+int DrawTextW(HDC dc, std::wstring_view text, RECT& area, UINT format)
 {
-    std::string text = ToUtf8(wide_text);
-    const int underlined = format & DT_NOPREFIX ? -1 : TakePrefixes(text);
-    const Layout owner = MakeLayout(dc, text);
-    PangoLayout* layout = owner.get();
-    if (underlined >= 0 && !(format & DT_HIDEPREFIX))
-        Underline(layout, underlined);
     const bool single = format & DT_SINGLELINE;
-    pango_layout_set_single_paragraph_mode(layout, single);
     const int room = std::max(area.Width(), 0);
-    if (format & (DT_END_ELLIPSIS | DT_PATH_ELLIPSIS)) {
-        pango_layout_set_ellipsize(layout, format & DT_PATH_ELLIPSIS ? PANGO_ELLIPSIZE_MIDDLE : PANGO_ELLIPSIZE_END);
-        pango_layout_set_width(layout, room * PANGO_SCALE);
-        if (format & DT_WORDBREAK && !single) { // at the end of the last line that fits
-            pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
-            pango_layout_set_height(layout, std::max(area.Height(), 1) * PANGO_SCALE);
-        }
-    } else if (format & DT_WORDBREAK && !single) {
-        pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
-        pango_layout_set_width(layout, room * PANGO_SCALE);
-    }
-    const PangoAlignment alignment = format & DT_CENTER  ? PANGO_ALIGN_CENTER
-                                     : format & DT_RIGHT ? PANGO_ALIGN_RIGHT
-                                                         : PANGO_ALIGN_LEFT;
-    pango_layout_set_alignment(layout, alignment);
-    const SIZE size = GetSize(layout);
+    const bool wrapped = format & DT_WORDBREAK && !single;
+    const bool cut = format & (DT_END_ELLIPSIS | DT_PATH_ELLIPSIS);
+    const bool bounded = wrapped || cut;
+    const int height = wrapped && cut ? std::max(area.Height(), 1) : -1; // cut in the last line that fits
+    const LaidOut& laid_out = FindLaidOut(dc, text, format, {bounded ? room : -1, height});
+    const SIZE size = laid_out.size;
     if (format & DT_CALCRECT) {
         area.right = area.left + size.cx;
         area.bottom = area.top + size.cy;
         return size.cy;
     }
 
-    // With a width of its own the layout has aligned its lines inside that; the block is placed by itself otherwise.
-    int x = area.left;
-    if (pango_layout_get_width(layout) < 0)
+    // Inside a width of its own the text is aligned already.
+    int x = area.left, y = area.top;
+    if (!bounded)
         x += format & DT_CENTER ? (room - size.cx) / 2 : format & DT_RIGHT ? room - size.cx : 0;
-    int y = area.top;
     if (single)
         y += format & DT_VCENTER ? (area.Height() - size.cy) / 2 : format & DT_BOTTOM ? area.Height() - size.cy : 0;
+    const bool clip = !(format & DT_NOCLIP) &&
+                      !(x >= area.left && y >= area.top && x + size.cx <= area.right && y + size.cy <= area.bottom);
     cairo_t* cairo = DcCairo(dc);
-    cairo_save(cairo);
-    if (!(format & DT_NOCLIP)) {
+    if (clip) {
+        cairo_save(cairo);
         cairo_new_path(cairo);
         cairo_rectangle(cairo, area.left, area.top, area.Width(), area.Height());
         cairo_clip(cairo);
     }
-    ShowLayout(dc, layout, x, y);
-    cairo_restore(cairo);
+    ShowLayout(dc, laid_out, x, y);
+    if (clip)
+        cairo_restore(cairo);
     return size.cy;
 }
 

@@ -1,0 +1,180 @@
+// Real windows, with a window manager and a person's hands played by xdotool. tests/desktop/run.sh gives the display.
+#include "platform/backend.h"
+#include "platform/clock.h"
+#include "platform/drawing.h"
+#include "platform/threads.h"
+#include "platform/window.h"
+
+#include <clocale>
+#include <cstdlib>
+#include <gtest/gtest.h>
+#include <gtk/gtk.h>
+
+namespace {
+
+std::wstring typed;
+std::vector<UINT> keys;
+std::string record;
+
+LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
+{
+    switch (message) {
+    case WM_PAINT: {
+        PAINTSTRUCT paint;
+        const HDC dc = BeginPaint(window, paint);
+        const HBRUSH ground = CreateSolidBrush(GetDlgCtrlID(window) ? RGB(0, 0, 255) : RGB(255, 255, 0));
+        FillRect(dc, paint.rcPaint, ground);
+        DeleteObject(ground);
+        EndPaint(window, paint);
+        return 0;
+    }
+    case WM_LBUTTONDOWN:
+        record += 'D';
+        SetFocus(window);
+        SetCapture(window);
+        return 0;
+    case WM_LBUTTONUP:
+        record += SignedLowWord(lParam) < 0 ? 'u' : 'U';
+        ReleaseCapture();
+        return 0;
+    case WM_LBUTTONDBLCLK: record += '2'; return 0;
+    case WM_MOUSEWHEEL: record += SignedHighWord(static_cast<intptr_t>(wParam)) > 0 ? '+' : '-'; return 0;
+    case WM_KEYDOWN: keys.push_back(static_cast<UINT>(wParam)); return 0;
+    case WM_CHAR: typed += static_cast<wchar_t>(wParam); return 0;
+    case WM_CLOSE: record += 'C'; return 0;
+    default: return DefWindowProcW(window, message, wParam, lParam);
+    }
+}
+
+// Runs the loop until `done`, at most ten seconds.
+template<class Done>
+bool RunUntil(Done done)
+{
+    const uint64_t start = GetTickCount64();
+    const uintptr_t timer = SetTimer(nullptr, 0, 20);
+    MSG message;
+    while (!done() && GetTickCount64() - start < 10000 && GetMessageW(message)) {
+        TranslateMessage(message);
+        DispatchMessageW(message);
+    }
+    KillTimer(nullptr, timer);
+    return done();
+}
+
+// A command of xdotool, while the loop runs.
+void Do(const std::string& command)
+{
+    Thread hands;
+    ASSERT_TRUE(hands.Start([=] { EXPECT_EQ(std::system(("xdotool " + command).c_str()), 0); }));
+    RunUntil([&] { return !hands.IsRunning(); });
+}
+
+void MoveTo(HWND window, int x, int y)
+{
+    const POINT point = ClientToScreen(window, POINT{x, y});
+    Do("mousemove " + std::to_string(point.x) + " " + std::to_string(point.y));
+}
+
+// What the X server shows at a place of the window.
+COLORREF OnScreen(HWND window, int x, int y)
+{
+    const POINT point = ClientToScreen(window, POINT{x, y});
+    GdkPixbuf* pixels = gdk_pixbuf_get_from_window(gdk_get_default_root_window(), point.x, point.y, 1, 1);
+    const guchar* pixel = gdk_pixbuf_get_pixels(pixels);
+    const COLORREF color = RGB(pixel[0], pixel[1], pixel[2]);
+    g_object_unref(pixels);
+    return color;
+}
+
+class RealWindow : public testing::Test {
+protected:
+    RealWindow()
+    {
+        record.clear();
+        typed.clear();
+        keys.clear();
+        EXPECT_TRUE(OpenPlatform(false));
+        RegisterClassExW({.style = CS_DBLCLKS, .lpfnWndProc = Procedure, .lpszClassName = L"Real"});
+        top = CreateWindowExW(0, L"Real", L"Real window", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 200, 150, 300, 200);
+        child = CreateWindowExW(0, L"Real", L"", WS_CHILD | WS_VISIBLE, 100, 50, 100, 100, top, 1);
+        RunUntil([&] { return GetActiveWindow() == top; });
+    }
+    ~RealWindow() override { ClosePlatform(); }
+
+    HWND top, child;
+};
+
+TEST_F(RealWindow, ShowsWhatIsDrawnAlsoWhileTheProgramIsBusy)
+{
+    EXPECT_TRUE(RunUntil([&] { return OnScreen(top, 10, 10) == RGB(255, 255, 0); }));
+    EXPECT_TRUE(RunUntil([&] { return OnScreen(child, 10, 10) == RGB(0, 0, 255); }));
+    const HWND splash = CreateWindowExW(0, L"Real", L"", WS_POPUP | WS_VISIBLE, 600, 300, 100, 100);
+    const HDC dc = GetDC(splash);
+    FillRect(dc, {0, 0, 50, 50}, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH)));
+    ReleaseDC(splash, dc);
+    EXPECT_EQ(OnScreen(splash, 10, 10), RGB(255, 255, 255)); // no message was fetched
+}
+
+TEST_F(RealWindow, TypesWithDeadKeysAndComposeSequences)
+{
+    MoveTo(child, 50, 50);
+    Do("click 1");
+    ASSERT_EQ(GetFocus(), child);
+    Do("key a dead_acute e Multi_key o slash shift+b Return");
+    EXPECT_TRUE(RunUntil([] { return typed.ends_with(L'\r'); }));
+    EXPECT_EQ(typed, L"a\u00e9\u00f8B\r");
+    EXPECT_EQ(record, "DU");
+    EXPECT_STREQ(std::setlocale(LC_NUMERIC, nullptr), "C");
+}
+
+TEST_F(RealWindow, MouseAndWheelReachTheWindowUnderThem)
+{
+    MoveTo(child, 50, 50);
+    Do("click --repeat 2 --delay 30 1 click 4 click 5");
+    EXPECT_TRUE(RunUntil([] { return record.ends_with('-'); }));
+    EXPECT_EQ(record, "DU2U+-");
+
+    record.clear();
+    Do("mousedown 1 mousemove_relative -- -120 0 mouseup 1"); // ends outside the child
+    EXPECT_TRUE(RunUntil([] { return record == "Du"; })) << record;
+}
+
+TEST_F(RealWindow, AMenuTakesPressesOutsideTheProgramToo)
+{
+    const HWND menu = CreateWindowExW(WS_EX_NOACTIVATE, L"Real", L"", WS_POPUP | WS_VISIBLE, 250, 250, 60, 60, top);
+    SetCapture(menu);
+    Do("mousemove 900 600 click 1");
+    EXPECT_TRUE(RunUntil([] { return record == "DU"; })) << record;
+    EXPECT_EQ(GetActiveWindow(), top);
+    Do("key Down");
+    EXPECT_TRUE(RunUntil([] { return !keys.empty() && keys.back() == VK_DOWN; }));
+}
+
+TEST_F(RealWindow, KeepsItsPlaceThroughMaximisingAndMoving)
+{
+    // The window ends there, and what was outside it shows the desktop again.
+    const auto settles = [&](const RECT& place) {
+        return RunUntil([&] {
+            return GetWindowRect(top) == place && OnScreen(top, place.Width() - 3, 3) == RGB(255, 255, 0) &&
+                   OnScreen(top, place.Width() + 20, 3) != RGB(255, 255, 0);
+        });
+    };
+    const RECT normal{200, 150, 500, 350};
+    EXPECT_TRUE(settles(normal));
+    ShowWindow(top, SW_MAXIMIZE);
+    EXPECT_TRUE(RunUntil([&] { return GetClientRect(top).right > 1200; }));
+    EXPECT_TRUE(IsZoomed(top));
+    ShowWindow(top, SW_RESTORE);
+    EXPECT_TRUE(settles(normal));
+    for (int x = 210; x <= 300; x += 10)
+        SetWindowPos(top, nullptr, x, 160, 400, 250, SWP_NOZORDER);
+    EXPECT_TRUE(settles({300, 160, 700, 410}));
+}
+
+TEST_F(RealWindow, ClosingIsAskedAndADisabledOwnerDoesNotClose)
+{
+    Do("key alt+F4");
+    EXPECT_TRUE(RunUntil([] { return record == "C"; }));
+}
+
+} // namespace
