@@ -42,7 +42,8 @@ function(subsystem folder)
   endif()
 endfunction()
 
-set(test_environment LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.supp)
+set(test_environment LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.supp
+                     FONTCONFIG_FILE=${CMAKE_SOURCE_DIR}/tests/testing/fonts.conf)
 
 function(link_named target scope name)
   if(TARGET dep::${name})

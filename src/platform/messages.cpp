@@ -52,22 +52,28 @@ MSG MakeMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
     return {window, message, wParam, lParam, GetTickCount(), {}};
 }
 
-// Lets the desktop and all else that waits on GLib's main loop report; `patience` in milliseconds of real time.
-void ServeDesktop(uint32_t patience = 0)
+// Lets the desktop and all else that waits on GLib's main loop report; `patience` in milliseconds of real time. False
+// when the time ran out first.
+bool ServeDesktop(uint32_t patience = 0)
 {
     desktop_served = GetTickCount64();
     if (!patience) {
         while (g_main_context_iteration(nullptr, false)) {
         }
-        return;
+        return true;
     }
+    bool expired = false;
     GSource* alarm = g_timeout_source_new(patience);
-    g_source_set_callback(
-        alarm, [](gpointer) -> gboolean { return G_SOURCE_REMOVE; }, nullptr, nullptr);
+    const auto ring = [](gpointer data) -> gboolean {
+        *static_cast<bool*>(data) = true;
+        return G_SOURCE_REMOVE;
+    };
+    g_source_set_callback(alarm, ring, &expired, nullptr);
     g_source_attach(alarm, nullptr);
     g_main_context_iteration(nullptr, true);
     g_source_destroy(alarm);
     g_source_unref(alarm);
+    return !expired;
 }
 
 void ServeCalls()
@@ -189,7 +195,8 @@ void WaitForMessage()
     }
     const std::optional<uint32_t> timer = TimeToNextTimer();
     if (timer && IsClockStopped()) {
-        AdvanceClock(*timer);
+        if (!ServeDesktop(1)) // other threads may be at work, in real time
+            AdvanceClock(*timer);
         return;
     }
     if (timer) {
@@ -201,9 +208,7 @@ void WaitForMessage()
         g_main_context_iteration(nullptr, true);
         return;
     }
-    const gint64 start = g_get_monotonic_time();
-    ServeDesktop(headless_patience);
-    if (g_get_monotonic_time() - start >= headless_patience * gint64{1000}) {
+    if (!ServeDesktop(headless_patience)) {
         std::fputs("The program waits for input that nobody will give.\n", stderr);
         std::abort();
     }
@@ -399,7 +404,10 @@ LRESULT DefWindowProcW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam)
             InvalidateRect(handle);
         return 0;
     case WM_GETFONT: return reinterpret_cast<LRESULT>(window->font);
-    case WM_SETREDRAW: window->redraw = wParam != 0; return 0;
+    case WM_SETREDRAW:
+        window->redraw = wParam != 0;
+        Core().paint_waits = true;
+        return 0;
     case WM_CLOSE: DestroyWindow(handle); return 0;
     case WM_NCHITTEST: return HTCLIENT;
     case WM_SETCURSOR:

@@ -218,6 +218,12 @@ void ClosePlatform()
         if (window->top->created)
             core.backend->Destroy(window->handle);
     }
+    // What classes keep for their windows may still call here, and finds nothing.
+    auto windows = std::move(core.windows);
+    core.windows.clear();
+    core.tops.clear();
+    core.active = core.focus = core.capture = nullptr;
+    windows.clear();
     if (core.stopped_clock)
         StartClock();
     core = WindowCore{};
