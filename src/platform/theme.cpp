@@ -2,7 +2,11 @@
 
 #include <algorithm>
 #include <cairo/cairo.h>
+#include <cmath>
+#include <map>
+#include <memory>
 #include <numbers>
+#include <tuple>
 
 namespace theme {
 namespace {
@@ -25,13 +29,50 @@ void RoundedPath(cairo_t* cr, double x, double y, double width, double height, d
 }
 
 // An edge one pixel wide and what it surrounds.
-void DrawBox(cairo_t* cr, const RECT& area, COLORREF edge, COLORREF inside, double radius)
+void DrawBoxAnew(cairo_t* cr, const RECT& area, COLORREF edge, COLORREF inside, double radius)
 {
     RoundedPath(cr, area.left, area.top, area.Width(), area.Height(), radius);
     SetColor(cr, edge);
     cairo_fill(cr);
+    if (inside == edge)
+        return;
     RoundedPath(cr, area.left + 1, area.top + 1, area.Width() - 2, area.Height() - 2, radius - 1);
     SetColor(cr, inside);
+    cairo_fill(cr);
+}
+
+struct SurfaceRelease {
+    void operator()(cairo_surface_t* surface) const { cairo_surface_destroy(surface); }
+};
+
+// A dialog is full of boxes that look the same; copying one is much quicker than drawing its round corners.
+void DrawBox(cairo_t* cr, const RECT& area, COLORREF edge, COLORREF inside, double radius)
+{
+    constexpr int largest = 40000; // pixels
+    constexpr size_t most_kept = 200;
+    if (static_cast<int64_t>(area.Width()) * area.Height() > largest) {
+        DrawBoxAnew(cr, area, edge, inside, radius);
+        return;
+    }
+    double scale = 1;
+    cairo_surface_get_device_scale(cairo_get_target(cr), &scale, &scale);
+    thread_local std::map<std::tuple<int, int, COLORREF, COLORREF, double, double>,
+                          std::unique_ptr<cairo_surface_t, SurfaceRelease>>
+        kept;
+    if (kept.size() >= most_kept)
+        kept.clear();
+    auto& box = kept[{area.Width(), area.Height(), edge, inside, radius, scale}];
+    if (!box) {
+        box.reset(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, static_cast<int>(std::ceil(area.Width() * scale)),
+                                             static_cast<int>(std::ceil(area.Height() * scale))));
+        cairo_surface_set_device_scale(box.get(), scale, scale);
+        cairo_t* drawing = cairo_create(box.get());
+        DrawBoxAnew(drawing, {0, 0, area.Width(), area.Height()}, edge, inside, radius);
+        cairo_destroy(drawing);
+    }
+    cairo_set_source_surface(cr, box.get(), area.left, area.top);
+    cairo_pattern_set_filter(cairo_get_source(cr), CAIRO_FILTER_NEAREST);
+    cairo_rectangle(cr, area.left, area.top, area.Width(), area.Height());
     cairo_fill(cr);
 }
 
@@ -67,10 +108,7 @@ void FillRounded(HDC dc, const RECT& area, COLORREF color, double radius)
 {
     if (area.IsEmpty())
         return;
-    cairo_t* cr = DcCairo(dc);
-    SetColor(cr, color);
-    RoundedPath(cr, area.left, area.top, area.Width(), area.Height(), radius);
-    cairo_fill(cr);
+    DrawBox(DcCairo(dc), area, color, color, radius);
 }
 
 void DrawButton(HDC dc, const RECT& area, State state, bool accent)
