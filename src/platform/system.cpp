@@ -7,6 +7,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <poll.h>
+#include <pwd.h>
 #include <spawn.h>
 #include <sys/mman.h>
 #include <sys/syscall.h>
@@ -84,6 +85,16 @@ MemoryStatus GetMemoryStatus()
         return std::strtoull(std::string(FindValue(memory, name, ':')).c_str(), nullptr, 10) * 1024;
     };
     return {bytes("MemTotal"), bytes("MemAvailable"), bytes("SwapTotal"), bytes("SwapFree")};
+}
+
+std::wstring GetUserNameW()
+{
+    passwd entry = {};
+    passwd* found = nullptr;
+    char room[4096];
+    if (getpwuid_r(geteuid(), &entry, room, sizeof room, &found) != 0 || !found)
+        return {};
+    return FromUtf8(entry.pw_name);
 }
 
 ProgramResult RunProgram(const std::vector<std::wstring>& arguments, std::string_view input, uint32_t milliseconds)

@@ -23,6 +23,8 @@ struct MemoryStatus { // bytes
 };
 MemoryStatus GetMemoryStatus();
 
+std::wstring GetUserNameW(); // login name
+
 // Runs another program to its end: the first argument is its path, or a name to be looked for. No shell reads them.
 // Keeps the calling thread waiting.
 struct ProgramResult {

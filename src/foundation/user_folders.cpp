@@ -1,0 +1,159 @@
+#include "foundation/user_folders.h"
+
+#include "platform/files.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <charconv>
+#include <cstdlib>
+#include <fcntl.h>
+#include <filesystem>
+#include <sys/file.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr wchar_t work_folder_name[] = L"_orvelle";
+constexpr wchar_t vendor_folder_name[] = L"Tessivane";
+
+std::wstring work_folder; // empty until CreateProductTempFolder has made it
+
+CVX_FilePath FileIn(std::wstring_view name, std::wstring_view folder)
+{
+    CVX_FilePath path;
+    path.Combine(name, folder);
+    return path;
+}
+
+} // namespace
+
+CVX_FilePath GetAppFolder()
+{
+    return CVX_FilePath(GetExecutableFolderPath());
+}
+
+CVX_FilePath GetAppFolderFile(std::wstring_view name)
+{
+    return FileIn(name, GetExecutableFolderPath());
+}
+
+CVX_FilePath GetTempFolder()
+{
+    return CVX_FilePath(GetTempFolderPath());
+}
+
+CVX_FilePath GetTempFilePath(std::wstring_view name, bool in_product_folder)
+{
+    return FileIn(name, in_product_folder && !work_folder.empty() ? work_folder : GetTempFolderPath());
+}
+
+bool CreateProductTempFolder()
+{
+    std::wstring folder = FileIn(work_folder_name, GetStateFolderPath()).GetPath();
+    if (!CreatePrivateFolder(folder)) {
+        last_file_error = errno;
+        return false;
+    }
+    work_folder = folder;
+    return true;
+}
+
+CVX_FilePath GetVendorAppDataFolder()
+{
+    std::wstring folder;
+    for (SpecialFolder candidate : {CSIDL_APPDATA, CSIDL_LOCAL_APPDATA, CSIDL_PERSONAL}) {
+        if (folder.empty())
+            folder = SHGetSpecialFolderPathW(candidate);
+    }
+    return FileIn(vendor_folder_name, folder.empty() ? GetExecutableFolderPath() : folder);
+}
+
+CVX_FilePath GetSpecialFolderFilePath(std::wstring_view name, SpecialFolder folder)
+{
+    std::wstring path = SHGetSpecialFolderPathW(folder);
+    return FileIn(name, path.empty() ? GetTempFolderPath() : path);
+}
+
+CVX_FilePath GetDesktopFolder()
+{
+    std::wstring folder = SHGetSpecialFolderPathW(CSIDL_DESKTOP);
+    return folder.empty() ? GetTempFolder() : CVX_FilePath(folder);
+}
+
+CVX_FilePath GetDesktopFilePath(std::wstring_view name)
+{
+    return FileIn(name, GetDesktopFolder().GetPath());
+}
+
+// Running copies
+//
+// Each copy has a file with its number as the name, and holds a lock on it until it ends. The file with the highest
+// number always stays, so that the next copy counts on from there.
+
+namespace {
+
+std::string InstanceFolder()
+{
+    return NativePath(FileIn(work_folder_name, GetStateFolderPath()).GetPath()) + "/instances";
+}
+
+int32_t NumberOf(const std::string& name)
+{
+    int32_t number = 0;
+    auto [end, error] = std::from_chars(name.data(), name.data() + name.size(), number);
+    return error == std::errc() && end == name.data() + name.size() ? number : 0;
+}
+
+bool IsLocked(const std::string& path)
+{
+    int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0)
+        return false;
+    bool locked = flock(file, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    close(file);
+    return locked;
+}
+
+int32_t TakeInstanceNumber()
+{
+    std::string folder = InstanceFolder();
+    std::string unnamed = folder + "/new-XXXXXX";
+    // Without a folder nothing can be written either: any number will do.
+    if (!CreatePrivateFolder(FromUtf8(folder)))
+        return getpid();
+    int file = mkostemp(unnamed.data(), O_CLOEXEC); // stays open: it holds the lock
+    if (file < 0)
+        return getpid();
+    flock(file, LOCK_EX);
+
+    std::vector<int32_t> numbers;
+    std::error_code error;
+    for (const auto& entry : std::filesystem::directory_iterator(folder, error))
+        numbers.push_back(NumberOf(entry.path().filename().string()));
+    int32_t number = 1 + *std::max_element(numbers.begin(), numbers.end());
+    // The file gets its name when it is locked already. Another copy may have taken the same number meanwhile.
+    while (link(unnamed.c_str(), (folder + "/" + std::to_string(number)).c_str()) != 0 && errno == EEXIST)
+        number++;
+    unlink(unnamed.c_str());
+
+    for (int32_t old : numbers) {
+        std::string path = folder + "/" + std::to_string(old);
+        if (old > 0 && !IsLocked(path))
+            unlink(path.c_str());
+    }
+    return number;
+}
+
+} // namespace
+
+int32_t GetInstanceNumber()
+{
+    static const int32_t number = TakeInstanceNumber();
+    return number;
+}
+
+bool IsInstanceRunning(int32_t number)
+{
+    return number > 0 && (number == GetInstanceNumber() || IsLocked(InstanceFolder() + "/" + std::to_string(number)));
+}
