@@ -38,7 +38,7 @@ bool CVX_GraphicsContext::Create(int width, int height, SurfaceKind kind, HDC pr
     height = std::max(1, height);
     if (!printer && cairo_ && surface_ && width == width_ && height == height_)
         return true;
-    ReleaseSurface();
+    Release();
     bits_per_pixel_ = 24;
     origin = {};
     width_ = width;
@@ -63,7 +63,7 @@ bool CVX_GraphicsContext::Create(int width, int height, SurfaceKind kind, HDC pr
     default: return false;
     }
     if (surface_ && cairo_surface_status(surface_) != CAIRO_STATUS_SUCCESS) {
-        ReleaseSurface();
+        Release();
         return false;
     }
     if (!cairo_)
@@ -72,7 +72,7 @@ bool CVX_GraphicsContext::Create(int width, int height, SurfaceKind kind, HDC pr
     return true;
 }
 
-void CVX_GraphicsContext::ReleaseSurface()
+void CVX_GraphicsContext::Release()
 {
     if (cairo_)
         cairo_destroy(cairo_);
@@ -135,7 +135,7 @@ void CVX_GraphicsContext::FillRect(const CVX_Rect& area, uint32_t new_color)
     cairo_fill(cairo_);
 }
 
-void CVX_GraphicsContext::FillRect(const Bounds& area, uint32_t new_color)
+void CVX_GraphicsContext::FillRectF(const Bounds& area, uint32_t new_color)
 {
     SetColor(cairo_, new_color);
     cairo_rectangle(cairo_, area.left, area.top, area.Width(), area.Height());

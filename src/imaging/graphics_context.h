@@ -36,7 +36,6 @@ public:
     // The surface, at least one pixel large. One of the same size stays, with what is drawn on it, whatever its kind.
     // False when it would be too large; cairo's surfaces have at most 32,767 pixels each way.
     bool Create(int width, int height, SurfaceKind kind, HDC printer = nullptr);
-    void ReleaseSurface();
     void Release();
 
     cairo_t* Cairo() const { return cairo_; } // null before Create; its fill rule is even-odd
@@ -55,7 +54,7 @@ public:
     void Clear(); // transparent
     void FillAll(uint32_t color);
     void FillRect(const CVX_Rect& area, uint32_t color);
-    void FillRect(const Bounds& area, uint32_t color);
+    void FillRectF(const Bounds& area, uint32_t color);
     void FillRectReplace(const CVX_Rect& area, uint32_t color, double alpha); // instead of blending
     void StrokeRect(const CVX_Rect& area, uint32_t color);                    // with the current line width
     void FillRoundedRect(const CVX_Rect& area, double radius, uint32_t color);

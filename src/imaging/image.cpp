@@ -37,26 +37,29 @@ bool CVX_Image::Allocate(int new_width, int new_height, int new_bits_per_pixel)
     const uint64_t row = uint64_t(new_width) * (new_bits_per_pixel / 8); // at most 35 bits
     if (row > MaxPixelBytes)
         return false;
-    pixels = PixelBuffer(row * new_height);
-    if (pixels.empty())
+    PixelBuffer new_pixels(row * new_height);
+    if (new_pixels.empty())
         return false;
+    TakeOver(new_width, new_height, new_bits_per_pixel, std::move(new_pixels));
+    return true;
+}
+
+void CVX_Image::TakeOver(int new_width, int new_height, int new_bits_per_pixel, PixelBuffer new_pixels)
+{
+    Clear();
     width = new_width;
     height = new_height;
     bitsPerPixel = new_bits_per_pixel;
-    return true;
+    pixels = std::move(new_pixels);
 }
 
 bool CVX_Image::CopyFrom(const CVX_Image& source)
 {
     if (this == &source)
         return true;
-    Clear();
-    width = source.width;
-    height = source.height;
-    bitsPerPixel = source.bitsPerPixel;
+    TakeOver(source.width, source.height, source.bitsPerPixel, source.pixels);
     dpiX = source.dpiX;
     dpiY = source.dpiY;
-    pixels = source.pixels;
     return pixels.size() == source.pixels.size();
 }
 
@@ -91,12 +94,7 @@ void CVX_Image::ResizedCopy(CVX_Image& target, int box_width, int box_height) co
     PixelBuffer resized = ResamplePixels(pixels.data(), size, fitted, bitsPerPixel);
     if (resized.empty())
         return;
-    const int bits = bitsPerPixel;
-    target.Clear();
-    target.width = fitted.cx;
-    target.height = fitted.cy;
-    target.bitsPerPixel = bits;
-    target.pixels = std::move(resized);
+    target.TakeOver(fitted.cx, fitted.cy, bitsPerPixel, std::move(resized));
 }
 
 void CVX_Image::FlipVertical()

@@ -33,8 +33,9 @@ public:
     // Filling
     virtual bool Load(const CVX_FilePath& path);                          // by the classes that read a format
     bool Allocate(int new_width, int new_height, int new_bits_per_pixel); // pixels are not cleared; false: no pixels
-    bool CopyFrom(const CVX_Image& source);                               // without palette and transparency flag
-    virtual void Clear();                                                 // drops pixels and palette, keeps the size
+    void TakeOver(int new_width, int new_height, int new_bits_per_pixel, PixelBuffer new_pixels);
+    bool CopyFrom(const CVX_Image& source); // without palette and transparency flag
+    virtual void Clear();                   // drops pixels and palette, keeps the size
 
     // Pixels
     bool IsEmpty() const { return pixels.empty(); }

@@ -3,9 +3,9 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
 #include <cstring>
 #include <memory>
-#include <new>
 #include <utility>
 
 // No picture of the program is larger: every offset into one fits an int.
@@ -16,10 +16,7 @@ class PixelBuffer {
 public:
     PixelBuffer() = default;
     // Empty when there are more than MaxPixelBytes, or no memory for them.
-    explicit PixelBuffer(uint64_t size) : bytes_(size <= MaxPixelBytes ? new (std::nothrow) uint8_t[size] : nullptr)
-    {
-        size_ = bytes_ ? static_cast<size_t>(size) : 0;
-    }
+    explicit PixelBuffer(uint64_t size) : bytes_(AllocateBytes(size)), size_(bytes_ ? size : 0) {}
     PixelBuffer(const PixelBuffer& other) : PixelBuffer(other.size_)
     {
         if (size_ > 0)
@@ -48,6 +45,11 @@ public:
     const uint8_t* end() const { return data() + size_; }
 
 private:
-    std::unique_ptr<uint8_t[]> bytes_;
+    struct Free {
+        void operator()(uint8_t* bytes) const { std::free(bytes); }
+    };
+    static uint8_t* AllocateBytes(uint64_t size);
+
+    std::unique_ptr<uint8_t[], Free> bytes_;
     size_t size_ = 0;
 };

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <system_error>
+#include <thread>
 #include <vector>
 
 namespace {
@@ -42,6 +44,8 @@ public:
             }
             if (sum > 0)
                 std::for_each(weights, weights + (right - left + 1), [sum](double& weight) { weight /= sum; });
+            while (left < right && weights[right - left] == 0)
+                --right;
             windows_[u] = {left, right - left + 1, weights};
         }
     }
@@ -57,40 +61,77 @@ uint8_t Rounded(double sum)
     return static_cast<uint8_t>(static_cast<int>(sum + 0.5));
 }
 
+// Calls the function with a first row and the one behind the last, at once on several processors when there is much to
+// do.
+template<class Function>
+void ShareRows(int rows, size_t bytes, Function filter)
+{
+    constexpr size_t much = 1 << 20;
+    const int shares = bytes < much ? 1 : std::clamp<int>(std::thread::hardware_concurrency(), 1, std::min(rows, 8));
+    std::vector<std::jthread> workers;
+    int next = 0;
+    try {
+        for (int i = 1; i < shares; ++i) {
+            const int end = static_cast<int>(int64_t(rows) * i / shares);
+            workers.emplace_back(filter, next, end);
+            next = end;
+        }
+    } catch (const std::system_error&) {
+        // No more threads: this one does what is left.
+    }
+    filter(next, rows);
+}
+
 template<int Channels>
 void FilterRows(const uint8_t* source, SIZE from, uint8_t* target, int width)
 {
     const Contributions contributions(width, from.cx);
-    std::vector<double> row(size_t(from.cx) * Channels);
-    for (int y = 0; y < from.cy; ++y) {
-        std::copy_n(source, row.size(), row.begin());
-        source += row.size();
-        for (int u = 0; u < width; ++u) {
-            const Window& window = contributions[u];
-            const double* pixel = &row[size_t(window.left) * Channels];
-            double sums[Channels] = {};
-            for (int i = 0; i < window.count; ++i, pixel += Channels)
-                for (int channel = 0; channel < Channels; ++channel)
-                    sums[channel] += pixel[channel] * window.weights[i];
-            for (double sum : sums)
-                *target++ = Rounded(sum);
+    const size_t stride = size_t(from.cx) * Channels;
+    ShareRows(from.cy, stride * from.cy, [&](int first, int end) {
+        // Three channels are summed up as four: the compiler then takes them all at once.
+        constexpr int lanes = Channels == 3 ? 4 : Channels;
+        std::vector<double> row(stride + 1);
+        uint8_t* to = target + size_t(first) * width * Channels;
+        for (int y = first; y < end; ++y) {
+            std::copy_n(source + y * stride, stride, row.begin());
+            for (int u = 0; u < width; ++u) {
+                const Window& window = contributions[u];
+                const double* pixel = row.data() + size_t(window.left) * Channels;
+                double sums[lanes] = {};
+                for (int i = 0; i < window.count; ++i, pixel += Channels)
+                    for (int lane = 0; lane < lanes; ++lane)
+                        sums[lane] += pixel[lane] * window.weights[i];
+                to = std::transform(sums, sums + Channels, to, Rounded);
+            }
         }
-    }
+    });
+}
+
+template<int Lanes>
+void FilterColumn(const uint8_t* source, size_t stride, const Window& window, uint8_t* target)
+{
+    double sums[Lanes] = {};
+    for (int i = 0; i < window.count; ++i, source += stride)
+        for (int lane = 0; lane < Lanes; ++lane)
+            sums[lane] += source[lane] * window.weights[i];
+    std::transform(sums, sums + Lanes, target, Rounded);
 }
 
 void FilterColumns(const uint8_t* source, size_t stride, int from_height, uint8_t* target, int height)
 {
     const Contributions contributions(height, from_height);
-    std::vector<double> sums(stride);
-    for (int u = 0; u < height; ++u) {
-        const Window& window = contributions[u];
-        const uint8_t* row = source + size_t(window.left) * stride;
-        std::fill(sums.begin(), sums.end(), 0.0);
-        for (int i = 0; i < window.count; ++i, row += stride)
-            for (size_t x = 0; x < stride; ++x)
-                sums[x] += row[x] * window.weights[i];
-        target = std::transform(sums.begin(), sums.end(), target, Rounded);
-    }
+    ShareRows(height, stride * from_height, [&](int first, int end) {
+        for (int u = first; u < end; ++u) {
+            const Window& window = contributions[u];
+            const uint8_t* top = source + size_t(window.left) * stride;
+            uint8_t* to = target + u * stride;
+            size_t x = 0;
+            for (; x + 16 <= stride; x += 16)
+                FilterColumn<16>(top + x, stride, window, to + x);
+            for (; x < stride; ++x)
+                FilterColumn<1>(top + x, stride, window, to + x);
+        }
+    });
 }
 
 } // namespace

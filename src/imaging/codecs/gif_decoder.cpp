@@ -1,5 +1,8 @@
 #include "imaging/codecs/gif_decoder.h"
 
+#include "foundation/file_path.h"
+#include "platform/files.h"
+
 #include <algorithm>
 #include <gif_lib.h>
 
@@ -130,11 +133,7 @@ bool Decoder::Finish(CVX_Image& image)
     uint8_t* target = picture.pixels.data();
     for (const uint8_t index : screen_)
         target = std::copy_n(pixels[index], 4, target);
-    image.Clear();
-    image.width = picture.width;
-    image.height = picture.height;
-    image.bitsPerPixel = 32;
-    image.pixels = std::move(picture.pixels);
+    image.TakeOver(picture.width, picture.height, 32, std::move(picture.pixels));
     return true;
 }
 
@@ -148,7 +147,8 @@ GifError DecodeGif(std::string_view data, CVX_Image& image)
     return decoder.Error();
 }
 
-bool CheckGif(std::string_view data)
+bool CheckGifFile(const CVX_FilePath& path)
 {
-    return Decoder(data).Error() == GifError::None;
+    GifFileType* gif = DGifOpenFileName(NativePath(path.GetPath()).c_str(), nullptr);
+    return gif && DGifCloseFile(gif, nullptr) == GIF_OK;
 }

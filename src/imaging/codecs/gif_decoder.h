@@ -17,5 +17,5 @@ enum class GifError {
 // All frames drawn over each other, to 32 bits with straight colors. On failure the picture stays as it was.
 GifError DecodeGif(std::string_view data, CVX_Image& image);
 
-// Whether the data begins with a GIF header, up to its colors.
-bool CheckGif(std::string_view data);
+// Whether the file begins with a GIF header, up to its colors.
+bool CheckGifFile(const CVX_FilePath& path);

@@ -10,7 +10,7 @@
 class CVX_ImageBmp : public CVX_Image {
 public:
     bool Load(const CVX_FilePath& path) override;
-    void Clear() override; // the size too
+    void Clear() override;                                                   // the size too
     void CopyToDC(CVX_OffscreenBitmap& bitmap, int x, int y) const override; // upside down
 };
 

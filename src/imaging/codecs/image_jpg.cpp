@@ -79,27 +79,23 @@ bool CVX_ImageJpg::Load(const CVX_FilePath& path)
 {
     errorCode = 0;
     const std::optional<std::string> file = ReadWholeFile(path.GetPath());
-    return file && LoadFromMemory(*file);
+    return file && LoadJpegFromMemory(*this, *file);
 }
 
-bool CVX_ImageJpg::LoadFromMemory(std::string_view data)
+bool LoadJpegFromMemory(CVX_ImageJpg& image, std::string_view data)
 {
     DecodedJpeg decoded;
     const bool loaded = DecodeJpeg(data, decoded);
-    errorCode = decoded.error_code;
+    image.errorCode = decoded.error_code;
     if (!loaded)
         return false;
     if (decoded.from_cmyk) {
-        if (!Allocate(decoded.width, decoded.height, 32))
+        if (!image.Allocate(decoded.width, decoded.height, 32))
             return false;
-        CopyPixels(decoded.pixels.data(), 24, pixels.data(), 32, size_t(width) * height);
+        CopyPixels(decoded.pixels.data(), 24, image.pixels.data(), 32, image.pixels.size() / 4);
         return true;
     }
-    Clear();
-    width = decoded.width;
-    height = decoded.height;
-    bitsPerPixel = 24;
-    pixels = std::move(decoded.pixels);
+    image.TakeOver(decoded.width, decoded.height, 24, std::move(decoded.pixels));
     return true;
 }
 

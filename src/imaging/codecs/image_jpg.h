@@ -9,10 +9,11 @@
 class CVX_ImageJpg : public CVX_Image {
 public:
     bool Load(const CVX_FilePath& path) override;
-    bool LoadFromMemory(std::string_view data);
 
     int errorCode = 0; // the library's number of the error that ended the last decoding
 };
+
+bool LoadJpegFromMemory(CVX_ImageJpg& image, std::string_view data);
 
 struct CVX_JpegOptions {
     int quality = 80;

@@ -101,9 +101,7 @@ bool CVX_ImagePng::LoadFromMemory(std::string_view data)
     DecodedPng decoded;
     if (!DecodePng(data, decoded))
         return false;
-    Clear();
-    width = decoded.width;
-    height = decoded.height;
+    TakeOver(decoded.width, decoded.height, decoded.channels * 8, std::move(decoded.pixels));
     dpiX = decoded.dpi_x;
     dpiY = decoded.dpi_y;
     colorType = decoded.color_type;
@@ -111,8 +109,6 @@ bool CVX_ImagePng::LoadFromMemory(std::string_view data)
     compressionType = decoded.compression_type;
     filterType = decoded.filter_type;
     channels = decoded.channels;
-    bitsPerPixel = channels * 8;
-    pixels = std::move(decoded.pixels);
     if (channels == 4)
         PremultiplyPixels(pixels.data(), pixels.size() / 4);
     return true;

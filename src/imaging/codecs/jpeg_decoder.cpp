@@ -1,6 +1,8 @@
 #include "imaging/codecs/jpeg_decoder.h"
 
+#include "foundation/file_path.h"
 #include "imaging/codecs/icc_transform.h"
+#include "platform/files.h"
 
 #include <algorithm>
 #include <csetjmp>
@@ -67,8 +69,7 @@ bool ReadRows(Decompressor& jpeg, DecodedJpeg& image)
         JSAMPROW rows[4];
         const int count = std::min(jpeg.rec_outbuf_height, 4);
         for (int i = 0; i < count; ++i)
-            rows[i] = image.pixels.data() +
-                      std::min(jpeg.output_scanline + i, jpeg.output_height - 1) * stride;
+            rows[i] = image.pixels.data() + std::min(jpeg.output_scanline + i, jpeg.output_height - 1) * stride;
         jpeg_read_scanlines(&jpeg, rows, count);
     }
     jpeg_finish_decompress(&jpeg);
@@ -142,9 +143,10 @@ bool DecodeJpeg(std::string_view data, DecodedJpeg& image)
     return decoded;
 }
 
-bool HasJpegHeader(const char* native_path)
+bool HasJpegHeader(const CVX_FilePath& path)
 {
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(native_path, "rb"), std::fclose);
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(NativePath(path.GetPath()).c_str(), "rb"),
+                                                               std::fclose);
     if (!file)
         return false;
     Decompressor jpeg;

@@ -5,6 +5,8 @@
 
 #include <string_view>
 
+class CVX_FilePath;
+
 struct DecodedJpeg {
     int width = 0, height = 0;
     PixelBuffer pixels;     // red, green, blue
@@ -18,4 +20,4 @@ struct DecodedJpeg {
 bool DecodeJpeg(std::string_view data, DecodedJpeg& image);
 
 // Whether a file begins like a JPEG file, up to its first line of pixels.
-bool HasJpegHeader(const char* native_path);
+bool HasJpegHeader(const CVX_FilePath& path);

@@ -10,33 +10,16 @@
 #include "platform/files.h"
 
 #include <algorithm>
-#include <cstdio>
+#include <fstream>
 
 namespace {
 
-// Fewer when the file is shorter.
-std::string FirstBytes(const CVX_FilePath& path, size_t count)
-{
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(NativePath(path.GetPath()).c_str(), "rb"),
-                                                               std::fclose);
-    std::string bytes(file ? count : 0, '\0');
-    if (file)
-        bytes.resize(std::fread(bytes.data(), 1, count, file.get()));
-    return bytes;
-}
-
+// A file of fewer than 8 bytes is no picture, whatever it begins with.
 bool BeginsWith(const CVX_FilePath& path, std::string_view signature)
 {
-    const std::string bytes = FirstBytes(path, 8);
-    return bytes.size() == 8 && bytes.starts_with(signature);
-}
-
-void SetPicture(CVX_Image& picture, int width, int height, int bits, PixelBuffer pixels)
-{
-    picture.width = width;
-    picture.height = height;
-    picture.bitsPerPixel = bits;
-    picture.pixels = std::move(pixels);
+    char bytes[8] = {};
+    std::ifstream file(NativePath(path.GetPath()), std::ios::binary);
+    return file.read(bytes, sizeof bytes) && std::string_view(bytes, sizeof bytes).starts_with(signature);
 }
 
 } // namespace
@@ -77,8 +60,7 @@ bool CVX_MediaImporter::ReadImage(CVX_Image& image, int bits, const CVX_Rect* ar
     CVX_Image read;
     if (!read.Allocate(part.Width(), part.Height(), bits) || !ReadPixels(read.pixels.data(), bits, area))
         return false;
-    image.Clear();
-    SetPicture(image, read.width, read.height, bits, std::move(read.pixels));
+    image.TakeOver(read.width, read.height, bits, std::move(read.pixels));
     Describe(image);
     return true;
 }
@@ -127,7 +109,7 @@ std::unique_ptr<CVX_MediaImporter> CVX_MediaImporterBmp::Clone() const
 
 bool CVX_MediaImporterGif::CanOpen(const CVX_FilePath& file) const
 {
-    return CheckGif(FirstBytes(file, 13 + 3 * 256)); // header and the largest color table
+    return CheckGifFile(file);
 }
 
 bool CVX_MediaImporterGif::Open(const CVX_FilePath& file)
@@ -174,7 +156,7 @@ bool CVX_MediaImporterPng::Open(const CVX_FilePath& file)
                 pixel[3] = 0;
         png.pixels = std::move(pixels);
     }
-    SetPicture(picture_, png.width, png.height, picture_.GetFlag() ? 32 : 24, std::move(png.pixels));
+    picture_.TakeOver(png.width, png.height, picture_.GetFlag() ? 32 : 24, std::move(png.pixels));
     return true;
 }
 
@@ -187,7 +169,7 @@ std::unique_ptr<CVX_MediaImporter> CVX_MediaImporterPng::Clone() const
 
 bool CVX_MediaImporterJpg::CanOpen(const CVX_FilePath& file) const
 {
-    return HasJpegHeader(NativePath(file.GetPath()).c_str());
+    return HasJpegHeader(file);
 }
 
 bool CVX_MediaImporterJpg::Open(const CVX_FilePath& file)
@@ -198,7 +180,7 @@ bool CVX_MediaImporterJpg::Open(const CVX_FilePath& file)
     DecodedJpeg jpeg;
     if (!data || !DecodeJpeg(*data, jpeg))
         return false;
-    SetPicture(picture_, jpeg.width, jpeg.height, 24, std::move(jpeg.pixels));
+    picture_.TakeOver(jpeg.width, jpeg.height, 24, std::move(jpeg.pixels));
 
     const auto set_resolution = [&](int x, int y) {
         picture_.dpiX = x == 0 ? 72 : x;
@@ -229,8 +211,7 @@ bool CVX_MediaImporterJpg::TakePixels(CVX_Image& image)
 {
     if (picture_.IsEmpty())
         return false;
-    image.Clear();
-    SetPicture(image, picture_.width, picture_.height, 24, std::move(picture_.pixels));
+    image.TakeOver(picture_.width, picture_.height, 24, std::move(picture_.pixels));
     return true;
 }
 
@@ -247,7 +228,7 @@ bool CVX_MediaImporterTiff::Open(const CVX_FilePath& file)
     DecodedTiff tiff;
     if (!DecodeTiff(file, tiff))
         return false;
-    SetPicture(picture_, tiff.width, tiff.height, 32, std::move(tiff.pixels));
+    picture_.TakeOver(tiff.width, tiff.height, 32, std::move(tiff.pixels));
     const float x = tiff.resolution_x, y = tiff.resolution_y;
     constexpr float most = 1'000'000;
     has_resolution_ = tiff.resolution_unit == 2 && x >= 1 && y >= 1 && x < most && y < most;
