@@ -76,6 +76,72 @@ private:
     std::map<double, std::map<double, std::vector<Point>>> columns_;
 };
 
+// The edges of the outline, by upright strips, so that a crossing is found without looking at all of them.
+class OutlineEdges {
+public:
+    struct Edge {
+        Point a, b;
+        friend bool operator==(const Edge&, const Edge&) = default;
+    };
+
+    explicit OutlineEdges(const Bounds& box)
+        : left_(box.left), strip_width_(std::max(1.0, box.Width() / 256)), strips_(256)
+    {
+    }
+
+    void Add(const Edge& edge)
+    {
+        const auto [first, last] = StripsOf(edge);
+        for (size_t strip = first; strip <= last; ++strip)
+            strips_[strip].push_back(edge);
+    }
+
+    void Remove(const Edge& edge)
+    {
+        const auto [first, last] = StripsOf(edge);
+        for (size_t strip = first; strip <= last; ++strip)
+            strips_[strip].erase(std::ranges::find(strips_[strip], edge));
+    }
+
+    // Edges that begin or end where the line starts don't count.
+    bool AreCrossed(Point from, Point to) const
+    {
+        const auto [first, last] = StripsOf({from, to});
+        for (size_t strip = first; strip <= last; ++strip) {
+            for (const auto& [a, b] : strips_[strip]) {
+                if (from != a && from != b && DoCross(from, to, a, b))
+                    return true;
+            }
+        }
+        return false;
+    }
+
+private:
+    // The first and the last strip, with one unit more on each side, since crossings are found without the fractions.
+    std::pair<size_t, size_t> StripsOf(const Edge& edge) const
+    {
+        const auto strip_at = [this](double x) {
+            return static_cast<size_t>(std::clamp((x - left_) / strip_width_, 0.0, strips_.size() - 1.0));
+        };
+        return {strip_at(std::min(edge.a.x, edge.b.x) - 1), strip_at(std::max(edge.a.x, edge.b.x) + 1)};
+    }
+
+    // Coordinates count without their fractions.
+    static bool DoCross(Point from, Point to, Point a, Point b)
+    {
+        if (std::max(a.y, b.y) + 1 < std::min(from.y, to.y) || std::min(a.y, b.y) - 1 > std::max(from.y, to.y))
+            return false;
+        for (Point* point : {&from, &to, &a, &b})
+            *point = {std::trunc(point->x), std::trunc(point->y)};
+        const auto turns_left = [](Point p, Point q, Point r) { return Cross(q - p, r - p) >= 0; };
+        return turns_left(from, a, b) != turns_left(to, a, b) && turns_left(from, to, a) != turns_left(from, to, b);
+    }
+
+    double left_;
+    double strip_width_;
+    std::vector<std::vector<Edge>> strips_;
+};
+
 // Digs into the edges of a convex hull until they lie close to the points.
 class HullDigger {
 public:
@@ -83,7 +149,8 @@ public:
                const ConcaveHullParams& params)
         : params_(params), reach_{box.Width() * params.search_fraction, box.Height() * params.search_fraction},
           // Dense clouds, and those without width or height, would get cells without extent.
-          cell_size_(std::max(1.0, std::trunc(box.Width() * box.Height() / sorted.size() + 0.5))), grid_(cell_size_)
+          cell_size_(std::max(1.0, std::trunc(box.Width() * box.Height() / sorted.size() + 0.5))), grid_(cell_size_),
+          edges_(box)
     {
         std::vector<Point> corners = hull;
         std::ranges::sort(corners, ComesBefore);
@@ -91,8 +158,11 @@ public:
             if (!std::ranges::binary_search(corners, sorted[i], ComesBefore))
                 grid_.Add(sorted[i]);
         }
-        for (const Point corner : hull)
+        for (const Point corner : hull) {
+            if (!outline_.empty())
+                edges_.Add({outline_.back().at, corner});
             outline_.push_back({corner, false});
+        }
     }
 
     std::vector<Point> Dig(double concavity)
@@ -133,6 +203,9 @@ private:
                 continue;
             const Point corner = *found;
             grid_.RemovePoint(corner);
+            edges_.Remove({a, b});
+            edges_.Add({a, corner});
+            edges_.Add({corner, b});
             outline_.insert(outline_.begin() + i + 1, {corner, false});
             dug = true;
         }
@@ -149,7 +222,7 @@ private:
         grid_.RangePoints(box, [&](const Point& point) {
             const double at_a = CosineBetween(b - a, point - a);
             const double at_b = CosineBetween(a - b, point - b);
-            if (at_a > cosine_a && at_b > cosine_b && !CrossesOutline(a, point) && !CrossesOutline(b, point)) {
+            if (at_a > cosine_a && at_b > cosine_b && !edges_.AreCrossed(a, point) && !edges_.AreCrossed(b, point)) {
                 best = &point;
                 cosine_a = at_a;
                 cosine_b = at_b;
@@ -160,30 +233,11 @@ private:
 
     static double CosineBetween(Point a, Point b) { return Dot(a, b) / std::sqrt(Dot(a, a) * Dot(b, b)); }
 
-    bool CrossesOutline(Point from, Point to) const
-    {
-        for (size_t i = 0; i + 1 < outline_.size(); ++i) {
-            const Point a = outline_[i].at;
-            const Point b = outline_[i + 1].at;
-            if (from != a && from != b && DoCross(from, to, a, b))
-                return true;
-        }
-        return false;
-    }
-
-    // Coordinates count without their fractions.
-    static bool DoCross(Point from, Point to, Point a, Point b)
-    {
-        for (Point* point : {&from, &to, &a, &b})
-            *point = {std::trunc(point->x), std::trunc(point->y)};
-        const auto turns_left = [](Point p, Point q, Point r) { return Cross(q - p, r - p) >= 0; };
-        return turns_left(from, a, b) != turns_left(to, a, b) && turns_left(from, to, a) != turns_left(from, to, b);
-    }
-
     ConcaveHullParams params_;
     Point reach_;
     double cell_size_;
     HullGrid grid_;
+    OutlineEdges edges_;
     std::vector<Corner> outline_;
 };
 
