@@ -676,10 +676,11 @@ void GtkBackend::SetCursor(HWND handle, HCURSOR cursor_handle)
 
 void GtkBackend::Grab(HWND handle)
 {
+    // Keys go on to the active window; a grab of them would count as losing the focus.
     GdkSeat* seat = gdk_display_get_default_seat(display_);
     if (NativeWindow* native = Find(handle))
-        gdk_seat_grab(seat, gtk_widget_get_window(native->window), GDK_SEAT_CAPABILITY_ALL, true, nullptr, nullptr,
-                      nullptr, nullptr);
+        gdk_seat_grab(seat, gtk_widget_get_window(native->window), GDK_SEAT_CAPABILITY_ALL_POINTING, true, nullptr,
+                      nullptr, nullptr, nullptr);
     else
         gdk_seat_ungrab(seat);
     gdk_display_flush(display_);

@@ -1,7 +1,9 @@
 // Real windows, with a window manager and a person's hands played by xdotool. tests/desktop/run.sh gives the display.
 #include "platform/backend.h"
 #include "platform/clock.h"
+#include "platform/controls.h"
 #include "platform/drawing.h"
+#include "platform/text.h"
 #include "platform/threads.h"
 #include "platform/window.h"
 
@@ -175,6 +177,25 @@ TEST_F(RealWindow, ClosingIsAskedAndADisabledOwnerDoesNotClose)
 {
     Do("key alt+F4");
     EXPECT_TRUE(RunUntil([] { return record == "C"; }));
+}
+
+TEST_F(RealWindow, ControlsAreWrittenInAndChosenFrom)
+{
+    const HWND edit = CreateWindowExW(0, WC_EDIT, L"", WS_CHILD | WS_VISIBLE, 10, 10, 100, 22, top);
+    MoveTo(edit, 50, 10);
+    Do("click 1 key dead_acute e Multi_key o slash Left BackSpace");
+    EXPECT_TRUE(RunUntil([&] { return GetWindowTextW(edit) == L"\u00f8"; })) << ToUtf8(GetWindowTextW(edit));
+
+    const HWND combo =
+        CreateWindowExW(0, WC_COMBOBOX, L"", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST, 150, 10, 100, 22, top);
+    for (const wchar_t* row : {L"Millimetres", L"Inches"})
+        SendMessageW(combo, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(row));
+    MoveTo(combo, 50, 10);
+    Do("click 1");
+    EXPECT_TRUE(RunUntil([&] { return SendMessageW(combo, CB_GETDROPPEDSTATE) != 0; }));
+    MoveTo(combo, 50, 22 + 30);
+    Do("click 1");
+    EXPECT_TRUE(RunUntil([&] { return GetWindowTextW(combo) == L"Inches"; }));
 }
 
 } // namespace

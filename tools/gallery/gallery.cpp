@@ -517,7 +517,7 @@ bool SaveLargeControls(Language language, double scale, std::wstring_view path)
 
 HWND OpenGallery(Language language)
 {
-    HWND window = MakeWindow(language == Language::German ? L"Bedienelemente" : L"Controls", {1060, 1100});
+    HWND window = MakeWindow(language == Language::German ? L"Bedienelemente" : L"Controls", {});
     const SIZE large = AddLargeControls(window, language);
     const std::vector<Sample> samples = MakeSamples(language);
     const int count = static_cast<int>(samples.size()), half = (count + 1) / 2;
@@ -528,6 +528,7 @@ HWND OpenGallery(Language language)
         AddSample(window, samples[i], language, x + label_width + sample_width, y, false);
     }
     AddTips(window);
+    SetWindowPos(window, HWND_TOP, 0, 0, large.cx, large.cy + half * sample_height + margin, SWP_NOMOVE);
     ShowWindow(window, SW_SHOW);
     return window;
 }
