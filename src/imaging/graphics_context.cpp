@@ -36,7 +36,7 @@ bool CVX_GraphicsContext::Create(int width, int height, SurfaceKind kind, HDC pr
 {
     width = std::max(1, width);
     height = std::max(1, height);
-    if (!printer && cairo_ && surface_ && width == width_ && height == height_)
+    if (!printer && surface_ && width == width_ && height == height_)
         return true;
     Release();
     bits_per_pixel_ = 24;
@@ -57,28 +57,27 @@ bool CVX_GraphicsContext::Create(int width, int height, SurfaceKind kind, HDC pr
         if (!printer)
             return false;
         cairo_ = cairo_reference(DcCairo(printer));
+        cairo_set_fill_rule(cairo_, CAIRO_FILL_RULE_EVEN_ODD);
         surface_ = cairo_surface_reference(cairo_get_target(cairo_));
-        break;
-    case SurfaceKind::Nothing: break;
+        return true;
+    case SurfaceKind::Nothing: return true;
     default: return false;
     }
-    if (surface_ && cairo_surface_status(surface_) != CAIRO_STATUS_SUCCESS) {
+    if (cairo_surface_status(surface_) != CAIRO_STATUS_SUCCESS) {
         Release();
         return false;
     }
-    if (!cairo_)
-        cairo_ = cairo_create(surface_);
+    cairo_ = cairo_create(surface_);
     cairo_set_fill_rule(cairo_, CAIRO_FILL_RULE_EVEN_ODD);
     return true;
 }
 
 void CVX_GraphicsContext::Release()
 {
-    if (cairo_)
-        cairo_destroy(cairo_);
+    cairo_destroy(cairo_);
+    cairo_ = cairo_create(nullptr);
     if (surface_)
         cairo_surface_destroy(surface_);
-    cairo_ = nullptr;
     surface_ = nullptr;
 }
 
@@ -112,8 +111,6 @@ void CVX_GraphicsContext::Clip(bool keep_path)
 
 void CVX_GraphicsContext::Clear()
 {
-    if (!cairo_)
-        return;
     cairo_save(cairo_);
     cairo_set_operator(cairo_, CAIRO_OPERATOR_CLEAR);
     cairo_paint(cairo_);
@@ -122,8 +119,6 @@ void CVX_GraphicsContext::Clear()
 
 void CVX_GraphicsContext::FillAll(uint32_t new_color)
 {
-    if (!cairo_)
-        return;
     SetColor(cairo_, new_color);
     cairo_paint(cairo_);
 }

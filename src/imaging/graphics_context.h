@@ -38,7 +38,7 @@ public:
     bool Create(int width, int height, SurfaceKind kind, HDC printer = nullptr);
     void Release();
 
-    cairo_t* Cairo() const { return cairo_; } // null before Create; its fill rule is even-odd
+    cairo_t* Cairo() const { return cairo_; } // its fill rule is even-odd; without a surface it draws nothing
     cairo_surface_t* Surface() const { return surface_; }
     int Width() const { return width_; }
     int Height() const { return height_; }
@@ -97,6 +97,6 @@ public:
 
 private:
     cairo_surface_t* surface_ = nullptr;
-    cairo_t* cairo_ = nullptr;
+    cairo_t* cairo_ = cairo_create(nullptr);
     int width_ = 0, height_ = 0, bits_per_pixel_ = 24;
 };

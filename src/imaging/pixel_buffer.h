@@ -10,6 +10,8 @@
 
 // No picture of the program is larger: every offset into one fits an int.
 constexpr uint64_t MaxPixelBytes = INT32_MAX;
+// JPEG and GIF files pack fewer pixels into a byte. One that claims more would only fill the memory with nothing.
+constexpr uint64_t MaxPixelsPerFileByte = 4096;
 
 // New bytes are not cleared, since whoever asks for them writes them all.
 class PixelBuffer {

@@ -68,7 +68,9 @@ private:
 
 bool Decoder::ReadFrames()
 {
-    screen_ = PixelBuffer(uint64_t(gif_->SWidth) * gif_->SHeight);
+    const uint64_t count = uint64_t(gif_->SWidth) * gif_->SHeight;
+    if (count / MaxPixelsPerFileByte <= rest_.size())
+        screen_ = PixelBuffer(count);
     if (screen_.empty())
         return Fail(GifError::Malformed);
     std::fill(screen_.begin(), screen_.end(), static_cast<uint8_t>(gif_->SBackGroundColor));

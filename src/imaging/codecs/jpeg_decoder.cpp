@@ -115,7 +115,10 @@ bool Decode(Decompressor& jpeg, std::string_view data, DecodedJpeg& image)
     image.from_cmyk = jpeg.out_color_space == JCS_CMYK;
     if (!image.from_cmyk && jpeg.out_color_space != JCS_RGB && jpeg.out_color_space != JCS_GRAYSCALE)
         return false;
-    image.pixels = PixelBuffer(uint64_t(3) * jpeg.image_width * jpeg.image_height);
+    const uint64_t count = uint64_t(jpeg.image_width) * jpeg.image_height;
+    if (count / MaxPixelsPerFileByte > data.size())
+        return false;
+    image.pixels = PixelBuffer(3 * count);
     if (image.pixels.empty())
         return false;
     if (!image.from_cmyk) {
