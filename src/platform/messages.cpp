@@ -389,7 +389,9 @@ LRESULT DefWindowProcW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam)
     }
     case WM_CTLCOLORDLG:
     case WM_CTLCOLORSTATIC:
-    case WM_CTLCOLORBTN: return reinterpret_cast<LRESULT>(GetSysColorBrush(COLOR_BTNFACE));
+    case WM_CTLCOLORBTN:
+        return reinterpret_cast<LRESULT>(window->kind->background ? window->kind->background
+                                                                  : GetSysColorBrush(COLOR_BTNFACE));
     case WM_CTLCOLOREDIT:
     case WM_CTLCOLORLISTBOX: return reinterpret_cast<LRESULT>(GetSysColorBrush(COLOR_WINDOW));
     case WM_SETTEXT:

@@ -123,12 +123,15 @@ void DrawButton(HDC dc, const RECT& area, State state, bool accent)
     DrawBox(DcCairo(dc), area, edge, face, Radius);
 }
 
+COLORREF GetFieldColor(State state)
+{
+    return state.enabled && !state.read_only ? Field : DisabledField;
+}
+
 void DrawField(HDC dc, const RECT& area, State state)
 {
-    if (state.enabled)
-        DrawBox(DcCairo(dc), area, state.focused ? Focus : state.hot ? HotEdge : Edge, Field, Radius);
-    else
-        DrawBox(DcCairo(dc), area, DisabledEdge, DisabledField, Radius);
+    const COLORREF edge = !state.enabled ? DisabledEdge : state.focused ? Focus : state.hot ? HotEdge : Edge;
+    DrawBox(DcCairo(dc), area, edge, GetFieldColor(state), Radius);
 }
 
 void DrawFrame(HDC dc, const RECT& area, COLORREF color)

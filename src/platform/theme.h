@@ -62,6 +62,7 @@ struct State {
     bool hot = false; // under the mouse
     bool pressed = false;
     bool focused = false;
+    bool read_only = false; // of a field
 };
 
 enum class Mark { None, Checked, Mixed };
@@ -70,7 +71,8 @@ enum class Direction { Left, Up, Right, Down };
 void FillArea(HDC, const RECT&, COLORREF);
 void FillRounded(HDC, const RECT&, COLORREF, double radius = Radius);
 void DrawButton(HDC, const RECT&, State, bool accent = false);
-void DrawField(HDC, const RECT&, State);
+void DrawField(HDC, const RECT&, State);    // edit boxes, lists
+COLORREF GetFieldColor(State);              // its ground
 void DrawFrame(HDC, const RECT&, COLORREF); // one pixel, inside
 void DrawCheckBox(HDC, const RECT&, Mark, State);
 void DrawRadioButton(HDC, const RECT&, bool checked, State);

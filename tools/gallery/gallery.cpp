@@ -7,6 +7,7 @@
 #include <array>
 #include <cairo/cairo.h>
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -104,6 +105,7 @@ std::vector<Sample> MakeSamples(Language language)
         {{L"Chosen", L"Gewählt"}, WC_BUTTON, BS_RADIOBUTTON, {L"Landscape", L"Querformat"}, mark, check(BST_CHECKED)},
         {{L"Label", L"Beschriftung"}, WC_STATIC, SS_LEFT, {L"Blade offset:", L"Messerversatz:"}, {130, 13}, {}},
         {{L"Edit box", L"Eingabefeld"}, WC_EDIT, ES_AUTOHSCROLL, {L"12.50 mm", L"12,50 mm Versatz"}, field, {}},
+        {{L"Read only", L"Nur lesbar"}, WC_EDIT, ES_AUTOHSCROLL | ES_READONLY, {L"0.250 mm", L"0,250 mm"}, field, {}},
         {{L"With arrows", L"Mit Pfeilen"},
          WC_EDIT,
          ES_AUTOHSCROLL,
@@ -217,11 +219,15 @@ void AddRow(HWND list, const std::vector<std::wstring>& texts, int image)
     }
 }
 
-HIMAGELIST MakeImages(int size)
+HIMAGELIST GetImages(int size)
 {
-    HIMAGELIST images = ImageList_Create(size, size);
-    for (COLORREF color : {theme::HotAccent, RGB(0xC8, 0x5C, 0x3C), RGB(0x4C, 0xA0, 0x5C), RGB(0xC0, 0x98, 0x30)})
-        ImageList_AddIcon(images, MakeIcon(size, color));
+    static std::map<int, HIMAGELIST> lists;
+    HIMAGELIST& images = lists[size];
+    if (!images) {
+        images = ImageList_Create(size, size);
+        for (COLORREF color : {theme::HotAccent, RGB(0xC8, 0x5C, 0x3C), RGB(0x4C, 0xA0, 0x5C), RGB(0xC0, 0x98, 0x30)})
+            ImageList_AddIcon(images, MakeIcon(size, color));
+    }
     return images;
 }
 
@@ -237,7 +243,7 @@ HWND MakeListView(HWND parent, Language language, RECT place)
     HWND list = Add(parent, WC_LISTVIEW, L"", LVS_REPORT | LVS_SHOWSELALWAYS, place);
     SendMessageW(list, LVM_SETEXTENDEDLISTVIEWSTYLE, 0,
                  LVS_EX_FULLROWSELECT | LVS_EX_CHECKBOXES | LVS_EX_HEADERDRAGDROP);
-    SendMessageW(list, LVM_SETIMAGELIST, LVSIL_SMALL, reinterpret_cast<LPARAM>(MakeImages(16)));
+    SendMessageW(list, LVM_SETIMAGELIST, LVSIL_SMALL, reinterpret_cast<LPARAM>(GetImages(16)));
     AddColumn(list, german ? L"Werkstoff" : L"Material", 130);
     AddColumn(list, german ? L"Geschwindigkeit" : L"Speed", 106, LVCFMT_RIGHT);
     AddColumn(list, german ? L"Andruck" : L"Pressure", 70, LVCFMT_RIGHT);
@@ -261,7 +267,7 @@ HWND MakeListView(HWND parent, Language language, RECT place)
 HWND MakeIconView(HWND parent, Language language, RECT place)
 {
     HWND list = Add(parent, WC_LISTVIEW, L"", LVS_ICON | LVS_SHOWSELALWAYS, place);
-    SendMessageW(list, LVM_SETIMAGELIST, LVSIL_NORMAL, reinterpret_cast<LPARAM>(MakeImages(32)));
+    SendMessageW(list, LVM_SETIMAGELIST, LVSIL_NORMAL, reinterpret_cast<LPARAM>(GetImages(32)));
     const std::vector<Text> names = {
         {L"Butterfly", L"Schmetterling"},    {L"Snowflake with six arms", L"Schneeflocke mit sechs Armen"},
         {L"Gift box", L"Geschenkschachtel"}, {L"Oak leaf", L"Eichenblatt"},
@@ -288,7 +294,7 @@ HWND MakeTree(HWND parent, Language language, RECT place)
 {
     const bool german = language == Language::German;
     HWND tree = Add(parent, WC_TREEVIEW, L"", TVS_HASBUTTONS | TVS_SHOWSELALWAYS, place);
-    SendMessageW(tree, TVM_SETIMAGELIST, 0, reinterpret_cast<LPARAM>(MakeImages(16)));
+    SendMessageW(tree, TVM_SETIMAGELIST, 0, reinterpret_cast<LPARAM>(GetImages(16)));
     const HTREEITEM library = AddTreeItem(tree, TVI_ROOT, german ? L"Meine Bibliothek" : L"My library", 0);
     const HTREEITEM seasons = AddTreeItem(tree, library, german ? L"Jahreszeiten" : L"Seasons", 3);
     AddTreeItem(tree, seasons, german ? L"Frühling" : L"Spring", 2);
@@ -500,7 +506,7 @@ bool SaveLargeControls(Language language, double scale, std::wstring_view path)
 {
     HWND window = MakeWindow(L"", {1060, 460});
     AddLargeControls(window, language);
-    HWND list = AddSample(window, MakeSamples(language)[14], language, 700, 336, true);
+    HWND list = AddSample(window, MakeSamples(language)[15], language, 700, 336, true);
     AddTips(window);
     ShowWindow(window, SW_SHOW);
     RunMessages();

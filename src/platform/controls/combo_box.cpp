@@ -61,7 +61,8 @@ private:
     HWND edit_ = nullptr;
     WNDPROC edit_procedure_ = nullptr;
     int row_height_ = theme::RowHeight;
-    bool asked_row_height_ = false, placing_ = false;
+    bool asked_row_height_ = false;
+    int closed_height_ = theme::ControlHeight;
     int drop_height_ = 0, drop_width_ = 0; // 0: as the rows need
     TypedSearch search_;
 };
@@ -396,15 +397,14 @@ std::wstring ComboBox::GetText() const
 
 void ComboBox::TakeHeight(int height)
 {
-    // A height of several rows is meant for the open list.
-    if (placing_ || height < 2 * theme::ControlHeight)
+    if (height < 2 * theme::ControlHeight) {
+        closed_height_ = height;
         return;
-    drop_height_ = height - theme::ControlHeight;
-    placing_ = true;
-    const RECT place = GetWindowRect(window_);
-    SetWindowPos(window_, nullptr, 0, 0, place.Width(), theme::ControlHeight,
+    }
+    // That many rows are meant for the open list.
+    drop_height_ = height - closed_height_;
+    SetWindowPos(window_, nullptr, 0, 0, GetWindowRect(window_).Width(), closed_height_,
                  SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
-    placing_ = false;
 }
 
 void ComboBox::PlaceEdit()

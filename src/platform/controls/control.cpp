@@ -104,9 +104,10 @@ void Control::DrawGround(HDC dc, const RECT& area, UINT color_message) const
     LRESULT brush = ask(color_message, window_);
     if (!brush)
         brush = ask(WM_CTLCOLORDLG, parent);
-    if (!brush)
-        brush = GetClassLongPtrW(parent, GCLP_HBRBACKGROUND);
-    FillRect(dc, area, brush ? reinterpret_cast<HBRUSH>(brush) : GetSysColorBrush(COLOR_BTNFACE));
+    if (brush)
+        FillRect(dc, area, reinterpret_cast<HBRUSH>(brush));
+    else
+        theme::FillArea(dc, area, theme::Ground);
     SetBkMode(dc, TRANSPARENT);
 }
 

@@ -36,7 +36,7 @@ protected:
     HWND Parent() const { return GetParent(window_); }
     std::wstring Text() const { return GetWindowTextW(window_); }
     bool HasFocus() const { return GetFocus() == window_; }
-    theme::State GetState() const { return {IsWindowEnabled(window_), hot_, false, HasFocus()}; }
+    virtual theme::State GetState() const { return {IsWindowEnabled(window_), hot_, false, HasFocus()}; }
     void Redraw() const { InvalidateRect(window_); }
     void Redraw(const RECT& part) const { InvalidateRect(window_, &part); }
 

@@ -26,6 +26,12 @@ private:
     bool IsReadOnly() const { return Style() & ES_READONLY; }
     bool IsHidden() const { return Style() & ES_PASSWORD; }
     bool HasBars() const override { return IsMultiline(); }
+    theme::State GetState() const override
+    {
+        theme::State state = Field::GetState();
+        state.read_only = IsReadOnly();
+        return state;
+    }
 
     // ---- Changes by the user ----
     void Insert(std::wstring text, EditText::Kind kind);

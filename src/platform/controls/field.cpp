@@ -42,9 +42,9 @@ void Field::DrawFieldGround(HDC dc, const RECT& area)
 {
     SelectObject(dc, font_);
     SetBkMode(dc, TRANSPARENT);
-    bool enabled = IsWindowEnabled(window_);
-    SetTextColor(dc, enabled ? theme::Text : theme::DisabledText);
-    theme::FillArea(dc, area, enabled ? theme::Field : theme::DisabledField);
+    const theme::State state = GetState();
+    SetTextColor(dc, state.enabled ? theme::Text : theme::DisabledText);
+    theme::FillArea(dc, area, theme::GetFieldColor(state));
 }
 
 void Field::PaintEdge()

@@ -202,7 +202,7 @@ COLORREF ListView::RowGround(int row) const
         return theme::HotAccent;
     if (rows_[row].state & LVIS_SELECTED && (focused || Style() & LVS_SHOWSELALWAYS))
         return enabled && focused ? theme::Accent : theme::IdleSelection;
-    return row == hot_row_ && enabled ? theme::HotRow : enabled ? theme::Field : theme::DisabledField;
+    return row == hot_row_ && enabled ? theme::HotRow : theme::GetFieldColor({enabled});
 }
 
 void ListView::PaintReportRow(HDC dc, int index)

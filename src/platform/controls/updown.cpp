@@ -122,7 +122,7 @@ void UpDown::Paint(HDC dc, const RECT&)
     const RECT area = GetClientRect(window_);
     const bool enabled = IsWindowEnabled(window_);
     if (Style() & UDS_ALIGNRIGHT) {
-        theme::FillArea(dc, area, enabled ? theme::Field : theme::DisabledField);
+        theme::FillArea(dc, area, theme::GetFieldColor({enabled}));
     } else {
         DrawGround(dc, area, WM_CTLCOLORBTN);
         theme::DrawButton(dc, area, {enabled});
