@@ -1,0 +1,188 @@
+#include "foundation/color.h"
+#include "foundation/xml/reader.h"
+#include "foundation/xml/stream_reader.h"
+#include "testing/disk.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// The attributes of one element, each read as a value.
+class Values {
+public:
+    explicit Values(const std::string& attributes) { reader_.OpenMemory("<v " + attributes + "/>"); }
+    CVX_XmlNode operator[](const char* name) const
+    {
+        CVX_XmlNode value;
+        EXPECT_TRUE(reader_.GetRoot().GetAttribute(name, value)) << name;
+        return value;
+    }
+
+private:
+    CVX_XmlReader reader_;
+};
+
+std::wstring TextOf(const std::string& document)
+{
+    CVX_XmlReader reader;
+    EXPECT_TRUE(reader.OpenMemory(document)) << document;
+    return CVX_XmlNode(reader.GetRoot()).GetTextString();
+}
+
+std::string Bomb(const std::string& declarations, const std::string& content)
+{
+    return "<!DOCTYPE r [" + declarations + "]><r>" + content + "</r>";
+}
+
+} // namespace
+
+TEST(XmlReader, WalksElements)
+{
+    TemporaryFolder folder;
+    CVX_FilePath path(folder.Path(L"a.xml"));
+    ASSERT_TRUE(
+        ReplaceWholeFile(path.GetPath(), "<?xml version='1.0'?><!-- x --><r> <a n='\xC3\xA9'/>text<b/><a/> </r>"));
+    CVX_XmlReader reader;
+    ASSERT_TRUE(reader.Open(path));
+    CVX_XmlElement root = reader.GetRoot();
+    EXPECT_EQ(root.GetDocumentPath().GetPath(), path.GetPath());
+
+    std::wstring names;
+    CVX_XmlNodeList children(root);
+    for (const CVX_XmlElement& child : children)
+        names += child.GetName().GetText();
+    EXPECT_EQ(names, L"aba");
+    EXPECT_EQ(children.Count(), 3);
+    EXPECT_TRUE(children.Item(2).IsNamed("a"));
+    EXPECT_TRUE(children.Item(1).IsNamed("b"));
+    EXPECT_FALSE(children.Item(3));
+    EXPECT_FALSE(children.Item(-1));
+
+    CVX_XmlNode value;
+    EXPECT_TRUE(children.Item(0).GetAttribute("n", value));
+    EXPECT_FALSE(children.Item(1).GetAttribute("n", value));
+    EXPECT_EQ(value.GetTextString(), L"\u00E9");
+}
+
+TEST(XmlReader, TextLeavesOutNestedElements)
+{
+    EXPECT_EQ(TextOf("<r>a&amp;<b>no</b><!-- no --><![CDATA[<c>]]>&#233;</r>"), L"a&<c>\u00E9");
+    EXPECT_EQ(TextOf("<!DOCTYPE r [<!ENTITY i 'in'><!ENTITY e 'm&i;e'>]><r>x&e;y&e;</r>"), L"xmineymine");
+
+    CVX_XmlReader reader;
+    ASSERT_TRUE(reader.OpenMemory("<r/>"));
+    CVX_WideBuffer text(L"before");
+    EXPECT_TRUE(CVX_XmlNode(reader.GetRoot()).GetText(text));
+    EXPECT_EQ(text, L"before");
+    EXPECT_EQ(CVX_XmlNode(reader.GetRoot()).GetDouble(5), 0);
+}
+
+TEST(XmlReader, ConvertsValues)
+{
+    Values values("hex='0x10' octal='010' big='99999999999' minus='-1' half=' .5mm' comma='1,5' nan='nan' huge='1e999' "
+                  "tiny='1e-999' none='' yes='TRUE' one='1' data='YWJj\n ZA=='");
+    EXPECT_EQ(values["hex"].GetInt(), 16);
+    EXPECT_EQ(values["octal"].GetInt(), 8);
+    EXPECT_EQ(values["big"].GetInt(), INT32_MAX);
+    EXPECT_EQ(values["big"].GetUInt(), UINT32_MAX);
+    EXPECT_EQ(values["minus"].GetUInt(), UINT32_MAX);
+    EXPECT_EQ(values["none"].GetInt(7), 7);
+    EXPECT_EQ(CVX_XmlNode().GetDouble(7), 7);
+    EXPECT_EQ(values["half"].GetDouble(), 0.5);
+    EXPECT_EQ(values["comma"].GetDouble(), 1);
+    EXPECT_EQ(values["nan"].GetDouble(7), 7);
+    EXPECT_EQ(values["huge"].GetDouble(7), 7);
+    EXPECT_EQ(values["tiny"].GetDouble(7), 0);
+    EXPECT_TRUE(values["yes"].GetBool());
+    EXPECT_FALSE(values["one"].GetBool());
+    EXPECT_EQ(values["data"].GetBase64Data(), "abcd");
+    EXPECT_FALSE(values["none"].GetBase64Data());
+}
+
+TEST(XmlReader, ConvertsColors)
+{
+    Values values("red='rgb;1;0;0' ink='cmyk;0;1;1;0' less='cmyk;1' bad='rgb;1;nan;0' other='gray;0.5'");
+    CVX_VornColor color;
+    EXPECT_TRUE(values["ink"].GetColor(color));
+    EXPECT_EQ(color.mode, ColorMode::Cmyk);
+    EXPECT_EQ(color.magenta, 1);
+    EXPECT_TRUE(values["other"].GetColor(color));
+    EXPECT_EQ(color.mode, ColorMode::Cmyk);
+    EXPECT_TRUE(values["red"].GetColor(color));
+    EXPECT_EQ(color.mode, ColorMode::Rgb);
+    EXPECT_FALSE(values["bad"].GetColor(color));
+    EXPECT_EQ(color.red, 1);
+    EXPECT_FALSE(values["less"].GetColor(color));
+    EXPECT_EQ(color.mode, ColorMode::Cmyk);
+}
+
+TEST(XmlReader, RefusesWhatCannotBeRead)
+{
+    TemporaryFolder folder;
+    CVX_XmlReader reader;
+    EXPECT_FALSE(reader.Open(CVX_FilePath(folder.Path(L"missing.xml"))));
+    EXPECT_EQ(folder.Count(), 0);
+    EXPECT_FALSE(reader.Open(CVX_FilePath(folder.Path())));
+    for (const char* broken : {"", "text", "<a>", "<a></b>", "<a b='1' b='2'/>", "<a/><b/>"})
+        EXPECT_FALSE(reader.OpenMemory(broken)) << broken;
+    EXPECT_FALSE(reader.GetRoot());
+}
+
+TEST(XmlReader, RefusesDocumentsThatGrowWhenRead)
+{
+    std::string nested = "<!ENTITY e0 '0123456789'>", parameters = "<!ENTITY % p0 '<!--x-->'>";
+    for (int i = 1; i < 30; i++) {
+        std::string inner = std::to_string(i - 1), own = std::to_string(i);
+        nested += "<!ENTITY e" + own + " '&e" + inner + ";&e" + inner + ";'>";
+        parameters += "<!ENTITY % p" + own + " '&#37;p" + inner + ";&#37;p" + inner + ";'>";
+    }
+    std::string attribute = Bomb(nested, "");
+    attribute.replace(attribute.find("<r>"), 3, "<r a='&e29;'>");
+    std::string many;
+    for (int i = 0; i < 2000; i++)
+        many += "<i>&e;</i>";
+
+    CVX_XmlReader reader;
+    EXPECT_FALSE(reader.OpenMemory(Bomb(nested, "&e29;")));
+    EXPECT_FALSE(reader.OpenMemory(attribute));
+    EXPECT_FALSE(reader.OpenMemory(Bomb(parameters + "%p29;", "")));
+    EXPECT_FALSE(reader.OpenMemory(Bomb("<!ENTITY e '&f;'><!ENTITY f '&e;'>", "&e;")));
+    EXPECT_FALSE(reader.OpenMemory(Bomb("<!ENTITY e '" + std::string(1000, 'x') + "'>", many)));
+    EXPECT_TRUE(reader.OpenMemory(Bomb("<!ENTITY e 'xyz'>", many)));
+
+    std::string deep;
+    for (int i = 0; i < 100'000; i++)
+        deep += "<a>";
+    EXPECT_FALSE(reader.OpenMemory(deep));
+}
+
+TEST(XmlStreamReader, StopsAtEachStartTag)
+{
+    TemporaryFolder folder;
+    CVX_FilePath path(folder.Path(L"a.xml"));
+    std::string text = "<root v='5'><a data='YWJj'/><b data=''><c/></b><d/>" + std::string(100'000, ' ') + "</root>";
+    ASSERT_TRUE(ReplaceWholeFile(path.GetPath(), text));
+
+    CVX_XmlReaderSAX reader;
+    ASSERT_TRUE(reader.Open(path));
+    const CVX_XmlSaxElement* root = reader.NextElement();
+    ASSERT_TRUE(root);
+    EXPECT_TRUE(root->IsNamed("root"));
+    EXPECT_STREQ(root->FindAttribute("v"), "5");
+    EXPECT_FALSE(root->FindAttribute("w"));
+    EXPECT_EQ(reader.NextElement()->GetBase64Attribute(), "abc");
+    EXPECT_FALSE(reader.NextElement()->GetBase64Attribute());
+    EXPECT_TRUE(reader.NextElement()->IsNamed("c"));
+    EXPECT_TRUE(reader.NextElement()->IsNamed("d"));
+    EXPECT_FALSE(root->ended);
+    EXPECT_EQ(reader.GetBytesRead(), 1024u);
+    EXPECT_FALSE(reader.NextElement());
+
+    ASSERT_TRUE(ReplaceWholeFile(path.GetPath(), "<root><a></b></root>"));
+    ASSERT_TRUE(reader.Open(path));
+    EXPECT_TRUE(reader.NextElement());
+    EXPECT_TRUE(reader.NextElement());
+    EXPECT_FALSE(reader.NextElement());
+    EXPECT_FALSE(reader.NextElement());
+    EXPECT_FALSE(reader.Open(CVX_FilePath(folder.Path(L"missing.xml"))));
+}
