@@ -46,8 +46,8 @@ public:
     Decoder& operator=(const Decoder&) = delete;
 
     GifError Error() const { return error_; }
+    CVX_Image& Picture() { return picture_; }
     bool ReadFrames();
-    bool Finish(CVX_Image& image);
 
 private:
     bool Fail(GifError error)
@@ -58,31 +58,36 @@ private:
     bool FailAsLibrary() { return Fail(ErrorOf(gif_->Error)); }
     bool ReadFrame();
     bool ReadExtension();
+    bool MakePicture(const uint8_t* background);
 
     std::string_view rest_;
     GifFileType* gif_ = nullptr;
     GifError error_ = GifError::None;
-    PixelBuffer screen_; // one color index a pixel
+    CVX_Image picture_; // as large as the GIF's screen, from the first frame on
     int transparent_ = -1;
 };
 
 bool Decoder::ReadFrames()
 {
-    const uint64_t count = uint64_t(gif_->SWidth) * gif_->SHeight;
-    if (count / MaxPixelsPerFileByte <= rest_.size())
-        screen_ = PixelBuffer(count);
-    if (screen_.empty())
-        return Fail(GifError::Malformed);
-    std::fill(screen_.begin(), screen_.end(), static_cast<uint8_t>(gif_->SBackGroundColor));
     for (;;) {
         GifRecordType type = UNDEFINED_RECORD_TYPE;
         if (DGifGetRecordType(gif_, &type) == GIF_ERROR)
             return FailAsLibrary();
         if (type == TERMINATE_RECORD_TYPE)
-            return true;
+            return !picture_.IsEmpty() || Fail(GifError::Refused);
         if (type == IMAGE_DESC_RECORD_TYPE ? !ReadFrame() : !ReadExtension())
             return false;
     }
+}
+
+bool Decoder::MakePicture(const uint8_t* background)
+{
+    const uint64_t count = uint64_t(gif_->SWidth) * gif_->SHeight;
+    if (count / MaxPixelsPerFileByte > rest_.size() || !picture_.Allocate(gif_->SWidth, gif_->SHeight, 32))
+        return Fail(GifError::NoMemory);
+    for (uint8_t* pixel = picture_.pixels.begin(); pixel != picture_.pixels.end(); pixel += 4)
+        std::copy_n(background, 4, pixel);
+    return true;
 }
 
 bool Decoder::ReadFrame()
@@ -90,13 +95,32 @@ bool Decoder::ReadFrame()
     if (DGifGetImageDesc(gif_) == GIF_ERROR)
         return FailAsLibrary();
     const GifImageDesc& frame = gif_->Image;
-    if (frame.Left + frame.Width > gif_->SWidth || frame.Top + frame.Height > gif_->SHeight)
+    const ColorMapObject* colors = frame.ColorMap ? frame.ColorMap : gif_->SColorMap;
+    if (!colors || frame.Left + frame.Width > gif_->SWidth || frame.Top + frame.Height > gif_->SHeight)
         return Fail(GifError::Refused);
-    const auto read_rows = [&](int first, int step) {
-        for (int y = first; y < frame.Height; y += step)
-            if (DGifGetLine(gif_, &screen_[size_t(frame.Top + y) * gif_->SWidth + frame.Left], frame.Width) ==
-                GIF_ERROR)
+    uint8_t pixels[256][4] = {};
+    for (int i = 0; i < 256; ++i) {
+        const GifColorType color = i < colors->ColorCount ? colors->Colors[i] : GifColorType{};
+        const uint8_t pixel[] = {color.Red, color.Green, color.Blue, uint8_t(i == transparent_ ? 0 : 255)};
+        std::copy_n(pixel, 4, pixels[i]);
+    }
+    const bool first = picture_.IsEmpty();
+    if (first && !MakePicture(pixels[gif_->SBackGroundColor & 255]))
+        return false;
+
+    // Later frames hold only what changes: their transparent pixels show what is below.
+    std::vector<uint8_t> row(frame.Width);
+    const auto read_rows = [&](int top, int step) {
+        for (int y = top; y < frame.Height; y += step) {
+            if (DGifGetLine(gif_, row.data(), frame.Width) == GIF_ERROR)
                 return FailAsLibrary();
+            uint8_t* to = picture_.Row(frame.Top + y) + 4 * frame.Left;
+            for (const uint8_t index : row) {
+                if (first || index != transparent_)
+                    std::copy_n(pixels[index], 4, to);
+                to += 4;
+            }
+        }
         return true;
     };
     if (!frame.Interlace)
@@ -118,34 +142,13 @@ bool Decoder::ReadExtension()
     return true;
 }
 
-bool Decoder::Finish(CVX_Image& image)
-{
-    const ColorMapObject* colors = gif_->Image.ColorMap ? gif_->Image.ColorMap : gif_->SColorMap;
-    if (!colors)
-        return Fail(GifError::Refused);
-    uint8_t pixels[256][4];
-    for (int i = 0; i < 256; ++i) {
-        const GifColorType color = i < colors->ColorCount ? colors->Colors[i] : GifColorType{};
-        const uint8_t pixel[] = {color.Red, color.Green, color.Blue, uint8_t(i == transparent_ ? 0 : 255)};
-        std::copy_n(pixel, 4, pixels[i]);
-    }
-    CVX_Image picture;
-    if (!picture.Allocate(gif_->SWidth, gif_->SHeight, 32))
-        return Fail(GifError::NoMemory);
-    uint8_t* target = picture.pixels.data();
-    for (const uint8_t index : screen_)
-        target = std::copy_n(pixels[index], 4, target);
-    image.TakeOver(picture.width, picture.height, 32, std::move(picture.pixels));
-    return true;
-}
-
 } // namespace
 
 GifError DecodeGif(std::string_view data, CVX_Image& image)
 {
     Decoder decoder(data);
     if (decoder.Error() == GifError::None && decoder.ReadFrames())
-        decoder.Finish(image);
+        image.TakeOver(decoder.Picture().width, decoder.Picture().height, 32, std::move(decoder.Picture().pixels));
     return decoder.Error();
 }
 
