@@ -36,6 +36,7 @@ struct CVX_LatticeSettings;
 struct CVX_LineFillSettings;
 struct CVX_RhinestoneSettings;
 struct CutJobKey;
+struct CutStandIns;
 struct ObjectEffects;
 struct ObjectExtras;
 
@@ -69,10 +70,11 @@ public:
 
     // Kinds
     CVX_VornObjectType GetType() const { return type_; }
-    bool IsContainer() const;      // its children make up what is seen of it
-    bool IsGroupLike() const;      // containers and the three kinds without a class
-    bool HasChildGeometry() const; // groups and folders, whose own path doesn't count
-    int32_t id = 0;                // unique in a project
+    bool IsContainer() const;             // its children make up what is seen of it
+    bool IsGroupLike() const;             // containers and the three kinds without a class
+    bool HasChildGeometry() const;        // groups and folders, whose own path doesn't count
+    int32_t GetId() const { return id_; } // unique in a project
+    void SetId(int32_t id);               // a stored one; new objects get higher ones from then on
 
     // The tree. Children are owned, back to front. Insertion takes the child only when it succeeds: not for no object,
     // nor for the receiver itself or something that it lies in.
@@ -86,6 +88,7 @@ public:
     ObjectPtr ReplaceChild(CVX_VornObject* old_child, ObjectPtr&& new_child); // the old one; none when it fails
     void RemoveAllChildren();
     std::vector<ObjectPtr> DetachAllChildren();
+    ObjectPtr TakeChild(CVX_VornObject* child); // with the matrix that it has, to be put back later
     void RemoveEmptyGroups();
     int IndexOfChild(const CVX_VornObject* child) const; // -1 when it is none
     CVX_VornObject* GetChild(int index) const;
@@ -390,15 +393,17 @@ public:
     void SetSourceObject(CVX_VornObject* source);
 
     // Guides of texts. A guide is neither cut, printed, stroked nor filled.
-    CVX_VornObjectPath* GetGuidePath() const;
+    CVX_VornObjectPath* GetGuidePath() const; // of a shape that a text runs along
     bool MakeGuidePath(bool rebuild);
     void DeleteGuidePath();
+    CVX_VornObjectPath* GetTextGuide() const; // of that text; see CVX_VornObjectPath::SetText
+    virtual void RelayoutOnPath() {}          // texts on paths follow their guide
 
     // What a cut job gets
     void MarkIfOutsideRect(double x0, double x1, double y0, double y1, ObjectLinks& out);
     CVX_VornObject* GetCutObjectForJob(unsigned flags, const CutJobKey* key);
     void SetJobObject(ObjectPtr object, const CutJobKey* key); // without a key all are dropped
-    ObjectExtras& JobLinks();                                  // welded, cropped and other stand-ins
+    CutStandIns& GetStandIns();
     bool IsOutsideArea() const { return outside_area_; }
 
     // Drawing
@@ -430,7 +435,8 @@ protected:
     virtual void OnCloned(const CVX_VornObject& source);                      // when it has them
     virtual void MapPaths(const CVX_Matrix3x3& matrix); // every transform of the own points goes through here
     virtual void CommitPaths();                         // the shown points become the original ones
-    virtual void OnMatrixReset(bool committed);         // the object's matrix became the identity
+    // The object's matrix became the identity. What was baked went into the points, or into the children's matrices.
+    virtual void OnMatrixReset(const CVX_Matrix3x3& baked, bool committed);
     virtual void DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
                              const CVX_VornColor* stroke);
     virtual void OnChildBoundsChanged() {}
@@ -460,6 +466,7 @@ private:
     mutable Bounds bounds_, hull_bounds_;
     Point pivot_;
     double fill_alpha_ = 1, stroke_alpha_ = 1, stroke_width_ = 1;
+    int32_t id_;
     CVX_VornObjectType type_;
     int32_t tool_ = 0;
     FillType fill_type_ = FillType::Color;
