@@ -346,8 +346,8 @@ void ComboBox::OnCharacter(wchar_t letter)
 // The edit box keeps what writes; keys that choose are the combo box's.
 LRESULT ComboBox::EditProcedure(HWND edit, UINT message, WPARAM first, LPARAM second)
 {
-    const HWND window = GetParent(edit);
-    auto* combo = static_cast<ComboBox*>(GetWindowStateAs<Control>(window));
+    const auto combo =
+        std::static_pointer_cast<ComboBox>(std::static_pointer_cast<Control>(GetWindowState(GetParent(edit))));
     if (!combo)
         return DefWindowProcW(edit, message, first, second);
     if (message == WM_GETDLGCODE && combo->list_)

@@ -149,7 +149,7 @@ void Field::ShowBar(HWND& bar, bool vertical, bool shown, const RECT& place)
     if (!bar)
         return;
     if (shown)
-        MoveWindow(bar, place.left, place.top, place.Width(), place.Height());
+        SetWindowPos(bar, nullptr, place.left, place.top, place.Width(), place.Height(), SWP_NOZORDER | SWP_NOACTIVATE);
     ShowWindow(bar, shown ? SW_SHOWNOACTIVATE : SW_HIDE);
 }
 

@@ -385,18 +385,21 @@ void ListView::SetState(int index, UINT state, UINT mask)
             SetState(i, state, mask);
         return;
     }
-    Row& row = rows_[index];
+    if (index >= Count()) // the owner may have deleted rows when it heard of another change
+        return;
     if (mask & LVIS_FOCUSED) {
         if (state & LVIS_FOCUSED)
             SetFocusRow(index);
         mask &= ~LVIS_FOCUSED;
     }
-    UINT previous = row.state, next = (previous & ~mask) | (state & mask);
+    const UINT previous = rows_[index].state, next = (previous & ~mask) | (state & mask);
     if (next == previous)
         return;
     if (Style() & LVS_SINGLESEL && next & ~previous & LVIS_SELECTED)
         for (int other = NextRow(-1, LVNI_SELECTED); other >= 0; other = NextRow(other, LVNI_SELECTED))
             SetState(other, 0, LVIS_SELECTED);
+    if (index >= Count())
+        return;
     rows_[index].state = next;
     RedrawRow(index);
     SendRowNotification(index, LVN_ITEMCHANGED, next, previous);

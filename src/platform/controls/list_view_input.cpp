@@ -100,7 +100,7 @@ void ListView::Choose(int row, bool extend, bool toggle)
 {
     if (Style() & LVS_SINGLESEL) {
         SetFocusRow(row);
-        SetState(row, toggle && rows_[row].state & LVIS_SELECTED ? 0u : LVIS_SELECTED, LVIS_SELECTED);
+        SetState(row, BitsIf(!toggle || !(rows_[row].state & LVIS_SELECTED), LVIS_SELECTED), LVIS_SELECTED);
         return;
     }
     if (extend) {
@@ -125,7 +125,7 @@ void ListView::Choose(int row, bool extend, bool toggle)
 
 void ListView::SetFocusRow(int row)
 {
-    if (row == focus_row_)
+    if (row == focus_row_ || row >= Count())
         return;
     if (focus_row_ >= 0 && focus_row_ < Count())
         rows_[focus_row_].state &= ~LVIS_FOCUSED;

@@ -169,7 +169,7 @@ bool Tab::Delete(int index)
 
 void Tab::SelectByUser(int index)
 {
-    if (index == selected_ || index < 0 || index >= Count() || SendNotification(TCN_SELCHANGING))
+    if (index == selected_ || index < 0 || index >= Count() || SendNotification(TCN_SELCHANGING) || index >= Count())
         return;
     selected_ = index;
     Redraw();

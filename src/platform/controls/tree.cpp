@@ -40,11 +40,12 @@ private:
 
     // ---- Items. Handles from outside may be stale. ----
     TreeItem* Find(LPARAM handle) const;
+    static bool IsInside(const TreeItem* item, const TreeItem& branch); // also when it is the branch itself
     TreeItem* Insert(const TVINSERTSTRUCTW& settings);
     void Set(TreeItem& item, const TVITEMW& settings);
     bool Get(TVITEMW& settings) const;
     bool Delete(TreeItem* item);
-    void Forget(TreeItem& item);
+    void Forget(TreeItem& item, std::vector<TVITEMW>& deleted);
     template<class Before>
     void Sort(TreeItem& parent, Before before);
     TreeItem* Neighbour(UINT relation, TreeItem* item);
@@ -70,7 +71,7 @@ private:
     int MarkLeft(int depth) const { return 2 + depth * indent_width; }
     int TextLeft(const Row& row) const;
     int TextWidth(TreeItem& item) const;
-    void Show(TreeItem* item);
+    void Show(TreeItem& item);
     Hit HitTest(POINT point);
     void RedrawItem(const TreeItem* item);
     SIZE LineSize() const override { return {theme::RowHeight, row_height_}; }
@@ -171,7 +172,7 @@ LRESULT Tree::OnMessage(UINT message, WPARAM first, LPARAM second)
     case TVM_ENSUREVISIBLE: {
         TreeItem* item = second ? Find(second) : nullptr;
         if (item)
-            Show(item);
+            Show(*item);
         return item != nullptr;
     }
     case TVM_HITTEST: {
@@ -223,6 +224,13 @@ TreeItem* Tree::Find(LPARAM handle) const
     if (!item)
         return const_cast<TreeItem*>(&root_);
     return items_.contains(item) ? item : nullptr;
+}
+
+bool Tree::IsInside(const TreeItem* item, const TreeItem& branch)
+{
+    while (item && item != &branch)
+        item = item->parent;
+    return item != nullptr;
 }
 
 TreeItem* Tree::Insert(const TVINSERTSTRUCTW& settings)
@@ -298,7 +306,7 @@ bool Tree::Get(TVITEMW& settings) const
 TVITEMW Tree::Describe(const TreeItem* item) const
 {
     TVITEMW description;
-    if (!item)
+    if (!item || !items_.contains(const_cast<TreeItem*>(item))) // the owner may have deleted it meanwhile
         return description;
     description.mask = TVIF_PARAM | TVIF_STATE;
     description.hItem = const_cast<TreeItem*>(item);
@@ -317,29 +325,31 @@ bool Tree::Delete(TreeItem* item)
             Delete(root_.children.back().get());
         return true;
     }
-    const bool held_selection = [&] {
-        for (const TreeItem* look = selected_; look; look = look->parent)
-            if (look == item)
-                return true;
-        return false;
-    }();
-    if (held_selection) { // passes to a neighbour
+    if (IsInside(selected_, *item)) { // the selection passes to a neighbour
         TreeItem* next = Neighbour(TVGN_NEXT, item);
         if (!next)
             next = Neighbour(TVGN_PREVIOUS, item);
-        Select(next ? next : item->parent == &root_ ? nullptr : item->parent, TVC_UNKNOWN);
+        Select(next ? next : item->parent, TVC_UNKNOWN);
+        if (!items_.contains(item))
+            return true;
     }
-    Forget(*item);
+    std::vector<TVITEMW> deleted;
+    Forget(*item, deleted);
     std::erase_if(item->parent->children, [&](const auto& child) { return child.get() == item; });
     Changed();
+    for (const TVITEMW& description : deleted) {
+        NMTREEVIEWW record;
+        record.itemOld = description;
+        SendNotification(record.hdr, TVN_DELETEITEMW);
+    }
     return true;
 }
 
-void Tree::Forget(TreeItem& item)
+void Tree::Forget(TreeItem& item, std::vector<TVITEMW>& deleted)
 {
     for (const auto& child : item.children)
-        Forget(*child);
-    SendItemNotification(TVN_DELETEITEMW, 0, &item, nullptr);
+        Forget(*child, deleted);
+    deleted.push_back(Describe(&item));
     for (TreeItem** known : {&selected_, &drop_target_, &hot_item_, &pressed_})
         if (*known == &item)
             *known = nullptr;
@@ -407,7 +417,7 @@ bool Tree::Select(TreeItem* item, UINT cause)
     const TreeItem* previous = std::exchange(selected_, item);
     RedrawItem(previous);
     if (item)
-        Show(item);
+        Show(*item);
     RedrawItem(item);
     SendItemNotification(TVN_SELCHANGEDW, cause, previous, item);
     return true;
@@ -422,12 +432,8 @@ bool Tree::Expand(TreeItem& item, bool expanded, bool tell)
         return false;
     item.expanded = expanded;
     Changed();
-    if (!expanded) // what is hidden can't stay selected
-        for (const TreeItem* look = selected_; look; look = look->parent)
-            if (look->parent == &item) {
-                Select(&item, TVC_UNKNOWN);
-                break;
-            }
+    if (!expanded && selected_ != &item && IsInside(selected_, item)) // what is hidden can't stay selected
+        Select(&item, TVC_UNKNOWN);
     if (tell)
         SendItemNotification(TVN_ITEMEXPANDEDW, action, nullptr, &item);
     return true;
@@ -492,11 +498,15 @@ bool Tree::OnKey(UINT key)
     case VK_HOME: target = 0; break;
     case VK_END: target = last; break;
     case VK_LEFT:
-        if (selected_ && !(selected_->expanded && Expand(*selected_, false, true)) && selected_->parent != &root_)
+        if (!selected_ || (selected_->expanded && Expand(*selected_, false, true)))
+            return true;
+        if (selected_ && selected_->parent != &root_)
             Select(selected_->parent, TVC_BYKEYBOARD);
         return true;
     case VK_RIGHT:
-        if (selected_ && !Expand(*selected_, true, true) && !selected_->children.empty())
+        if (!selected_ || Expand(*selected_, true, true))
+            return true;
+        if (selected_ && !selected_->children.empty())
             Select(selected_->children.front().get(), TVC_BYKEYBOARD);
         return true;
     case VK_ADD:
@@ -593,11 +603,14 @@ RECT Tree::LabelArea(int index)
     return area;
 }
 
-void Tree::Show(TreeItem* item)
+void Tree::Show(TreeItem& item)
 {
-    for (TreeItem* parent = item->parent; parent && parent != &root_; parent = parent->parent)
+    for (TreeItem* parent = item.parent; parent != &root_; parent = parent->parent) {
         Expand(*parent, true, true);
-    const int index = IndexOf(item);
+        if (!items_.contains(&item))
+            return;
+    }
+    const int index = IndexOf(&item);
     if (index >= 0)
         ScrollToShow({Offset().x, index * row_height_, Offset().x, (index + 1) * row_height_});
 }
