@@ -2,7 +2,9 @@
 // Nothing outside this layer includes this header.
 #pragma once
 
+#include "platform/clipboard.h"
 #include "platform/drawing.h"
+#include "platform/file_dialogs.h"
 #include "platform/window.h"
 
 #include <memory>
@@ -30,20 +32,9 @@ struct ClipboardItem {
     std::string type;
     std::string data;
 };
-
-struct FileFilter {
-    std::wstring name;
-    std::vector<std::wstring> patterns; // "*.svg"
-};
-struct FileRequest {
-    enum class Kind { Open, OpenSeveral, Save, Folder } kind = Kind::Open;
-    HWND owner = nullptr;
-    std::wstring title;
-    std::wstring folder;
-    std::wstring name;
-    std::vector<FileFilter> filters;
-    size_t chosen_filter = 0; // in and out
-};
+// Whatever text or picture another program has comes as these.
+inline constexpr char clipboard_text[] = "text/plain;charset=utf-8";
+inline constexpr char clipboard_picture[] = "image/png";
 
 class Backend {
 public:
@@ -72,12 +63,14 @@ public:
     virtual std::vector<MONITORINFO> GetMonitors() = 0;
 
     // The clipboard. A change by whomever is told by ClipboardChanged (below).
-    virtual void OfferClipboard(std::vector<ClipboardItem> items) { offered_ = std::move(items); }
+    virtual void OfferClipboard(std::vector<ClipboardItem> items);
     virtual std::vector<std::string> GetClipboardTypes();
     virtual std::optional<std::string> ReadClipboard(const std::string& type);
 
     // The desktop's own file dialog; empty when cancelled. Runs the layer's loop meanwhile.
     virtual std::vector<std::wstring> ChooseFiles(FileRequest& request) = 0;
+    // With the program that is meant for it, or selected in the file manager.
+    virtual bool OpenAddress(const std::string& address, bool in_file_manager) = 0;
 
     // For dialogs of the desktop and for embedded views: the GtkWindow and the GtkLayout inside; null when headless.
     virtual GtkWidget* GetNativeWindow(HWND) { return nullptr; }
@@ -129,13 +122,6 @@ struct InputEvent {
 void QueueInput(InputEvent event);
 void ClipboardChanged(); // posts WM_CLIPBOARDUPDATE to those that listen
 
-// ---- Dropped files, as WM_DROPFILES brings them ----
-
-struct DroppedFiles {
-    std::vector<std::wstring> paths;
-    POINT point; // client coordinates
-};
-
 // ---- The screen that isn't there, and what tests see of it ----
 
 struct HeadlessScreen {
@@ -144,6 +130,7 @@ struct HeadlessScreen {
     POINT pointer;
     HCURSOR cursor = nullptr;
     int beeps = 0;
+    std::vector<std::string> opened;                   // addresses of OpenAddress
     std::function<void(HWND, const RECT&)> on_present; // a part of a window reached the screen
 };
 HeadlessScreen& GetHeadlessScreen();

@@ -1,8 +1,8 @@
 // Real windows, through GTK on X11. Its widgets only frame the pictures that this layer draws; its handlers only queue
 // what happened.
-#include "platform/backend.h"
 #include "platform/clock.h"
 #include "platform/drawing_core.h"
+#include "platform/gtk_desktop.h"
 #include "platform/text.h"
 #include "platform/theme.h"
 
@@ -383,7 +383,7 @@ const char* GetCursorName(SystemCursor shape)
 
 // ---- The back end ----
 
-class GtkBackend : public Backend {
+class GtkBackend : public GtkDesktop {
 public:
     GtkBackend() : display_(gdk_display_get_default())
     {
@@ -414,7 +414,6 @@ public:
     void Beep() override { gdk_display_beep(display_); }
 
     std::vector<MONITORINFO> GetMonitors() override;
-    std::vector<std::wstring> ChooseFiles(FileRequest&) override { return {}; }
 
     GtkWidget* GetNativeWindow(HWND handle) override
     {

@@ -5,6 +5,21 @@
 
 namespace {
 
+// The type that a user would choose for such a name: one under which it stays as it is.
+size_t FindFilter(const std::wstring& name, FileRequest request)
+{
+    const size_t chosen = request.chosen_filter;
+    const auto fits = [&](size_t filter) {
+        request.chosen_filter = filter;
+        return CompleteFileName(name, request) == name;
+    };
+    for (size_t i = 0; i < request.filters.size() && !fits(chosen); ++i) {
+        if (fits(i))
+            return i;
+    }
+    return chosen;
+}
+
 class HeadlessBackend : public Backend {
 public:
     void Create(HWND, const NativeStyle&, const RECT&, HWND) override {}
@@ -42,14 +57,23 @@ public:
         return {{{0, 0, size.cx, size.cy}, {0, bar, size.cx, size.cy}, true}};
     }
 
-    std::vector<std::wstring> ChooseFiles(FileRequest&) override
+    std::vector<std::wstring> ChooseFiles(FileRequest& request) override
     {
         std::vector<std::vector<std::wstring>>& answers = GetPresetAnswers().files;
         if (answers.empty())
             return {};
         std::vector<std::wstring> answer = std::move(answers.front());
         answers.erase(answers.begin());
+        if (request.kind == FileRequest::Kind::Save && !answer.empty()) {
+            request.chosen_filter = FindFilter(answer[0], request);
+            answer[0] = CompleteFileName(answer[0], request);
+        }
         return answer;
+    }
+    bool OpenAddress(const std::string& address, bool) override
+    {
+        GetHeadlessScreen().opened.push_back(address);
+        return true;
     }
 };
 
@@ -70,6 +94,12 @@ PresetAnswers& GetPresetAnswers()
 std::unique_ptr<Backend> CreateHeadlessBackend()
 {
     return std::make_unique<HeadlessBackend>();
+}
+
+void Backend::OfferClipboard(std::vector<ClipboardItem> items)
+{
+    offered_ = std::move(items);
+    ClipboardChanged();
 }
 
 std::vector<std::string> Backend::GetClipboardTypes()

@@ -175,6 +175,22 @@ void WhenIdle(std::function<void()> action)
     Core().idle_actions.push_back(std::move(action));
 }
 
+// ---- Other programs ----
+
+void CopyElsewhere(const std::vector<std::pair<std::string, std::string>>& types_and_data)
+{
+    std::vector<ClipboardItem> items;
+    for (const auto& [type, data] : types_and_data)
+        items.push_back({type, data});
+    GetBackend().OfferClipboard(std::move(items));
+    RunMessages();
+}
+
+std::vector<std::string> TakeOpenedAddresses()
+{
+    return std::exchange(GetHeadlessScreen().opened, {});
+}
+
 // ---- Time ----
 
 void RunMessages()

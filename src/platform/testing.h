@@ -8,6 +8,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 // Opens and closes the platform round a test.
@@ -42,12 +43,19 @@ void Compose(std::wstring_view unfinished, int caret); // as an input method doe
 void Choose(HWND window, int command); // as from its menu
 // Pressed in the next message box, which then doesn't appear.
 void NextMessageBox(int answer);
-// Chosen in the next file dialog; empty: cancelled.
+// Chosen in the next file dialog; empty: cancelled. A name to save under also chooses the type of its extension.
 void NextFile(std::wstring_view path);
 void NextFiles(std::vector<std::wstring> paths);
 // Runs when the program next waits for input: the way into a modal dialog, whose call returns only after its end.
 // Several run one after the other, each when the one before has had its effect.
 void WhenIdle(std::function<void()> action);
+
+// ---- Other programs ----
+
+// Copied there: "text/plain;charset=utf-8", "image/png" or a private format, in the order in which it prefers them.
+void CopyElsewhere(const std::vector<std::pair<std::string, std::string>>& types_and_data);
+// Addresses that ShellExecuteW and ShowInFileManager have handed over since the last call.
+std::vector<std::string> TakeOpenedAddresses();
 
 // ---- Time ----
 

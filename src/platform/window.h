@@ -306,7 +306,7 @@ enum : UINT {
     WM_MOUSELAST = 523,
     WM_MOUSELEAVE,
 
-    WM_DROPFILES = 563, // (HDROP;)
+    WM_DROPFILES = 563, // (HDROP;) platform/clipboard.h
     WM_CLIPBOARDUPDATE = 797,
     WM_USER = 1024,
     WM_APP = 32768,

@@ -1,14 +1,11 @@
 // Real windows, with a window manager and a person's hands played by xdotool. tests/desktop/run.sh gives the display.
+#include "desktop/hands.h"
 #include "platform/backend.h"
-#include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/drawing.h"
 #include "platform/text.h"
-#include "platform/threads.h"
-#include "platform/window.h"
 
 #include <clocale>
-#include <cstdlib>
 #include <gtest/gtest.h>
 #include <gtk/gtk.h>
 
@@ -46,29 +43,6 @@ LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
     case WM_CLOSE: record += 'C'; return 0;
     default: return DefWindowProcW(window, message, wParam, lParam);
     }
-}
-
-// Runs the loop until `done`, at most ten seconds.
-template<class Done>
-bool RunUntil(Done done)
-{
-    const uint64_t start = GetTickCount64();
-    const uintptr_t timer = SetTimer(nullptr, 0, 20);
-    MSG message;
-    while (!done() && GetTickCount64() - start < 10000 && GetMessageW(message)) {
-        TranslateMessage(message);
-        DispatchMessageW(message);
-    }
-    KillTimer(nullptr, timer);
-    return done();
-}
-
-// A command of xdotool, while the loop runs.
-void Do(const std::string& command)
-{
-    Thread hands;
-    ASSERT_TRUE(hands.Start([=] { EXPECT_EQ(std::system(("xdotool " + command).c_str()), 0); }));
-    RunUntil([&] { return !hands.IsRunning(); });
 }
 
 void MoveTo(HWND window, int x, int y)
