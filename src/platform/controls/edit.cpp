@@ -1,5 +1,5 @@
 // Edit box: one line or several that the user writes.
-#include "platform/backend.h"
+#include "platform/clipboard.h"
 #include "platform/clock.h"
 #include "platform/controls/edit_text.h"
 #include "platform/controls/field.h"
@@ -53,7 +53,7 @@ private:
     void SelectWords(int position);
 
     // ---- Clipboard ----
-    void Copy() const;
+    bool Copy() const;
     void Cut();
     void Paste();
 
@@ -446,35 +446,26 @@ void Edit::SelectWords(int position)
 
 // ---- Clipboard ----
 
-constexpr char text_type[] = "text/plain;charset=utf-8";
-
-void WriteClipboardText(const std::wstring& text)
+bool Edit::Copy() const
 {
-    GetBackend().OfferClipboard({{text_type, ToUtf8(text)}});
-}
-
-std::wstring ReadClipboardText()
-{
-    return FromUtf8(GetBackend().ReadClipboard(text_type).value_or(""));
-}
-
-void Edit::Copy() const
-{
-    if (text_.HasSelection() && !IsHidden())
-        WriteClipboardText(text_.Selected());
+    if (!text_.HasSelection() || IsHidden() || !OpenClipboard())
+        return false;
+    const bool copied = EmptyClipboard() && SetClipboardText(text_.Selected());
+    return CloseClipboard() && copied;
 }
 
 void Edit::Cut()
 {
-    if (!text_.HasSelection() || IsHidden())
-        return;
-    Copy();
-    Insert(L"", EditText::Kind::Other);
+    if (Copy())
+        Insert(L"", EditText::Kind::Other);
 }
 
 void Edit::Paste()
 {
-    const std::wstring text = ReadClipboardText();
+    if (!OpenClipboard())
+        return;
+    const std::wstring text = GetClipboardText().value_or(L"");
+    CloseClipboard();
     if (!text.empty())
         Insert(text, EditText::Kind::Other);
 }
