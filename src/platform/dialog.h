@@ -25,10 +25,8 @@ struct DialogTemplate {
     std::vector<DialogItem> items;
 };
 
-enum : UINT {
-    DS_CENTER = 0x0800,  // over its owner, or on the screen
-    DS_CONTROL = 0x0400, // a page of another dialog: Tab walks through its items as if they were that dialog's own
-};
+inline constexpr UINT DS_CENTER = 0x0800;  // over its owner, or on the screen
+inline constexpr UINT DS_CONTROL = 0x0400; // a page of another dialog: Tab, Enter and Escape are that dialog's
 
 // A horizontal dialog unit is a quarter of cx, a vertical one an eighth of cy.
 SIZE GetDialogBaseUnits();
@@ -40,9 +38,12 @@ void MapDialogRect(RECT&); // dialog units to pixels
 // that the procedure has set the focus.
 using DLGPROC = LRESULT (*)(HWND, UINT, WPARAM, LPARAM);
 
-// Modal: returns what EndDialog was given, -1 when there is no such template. The parent takes no input meanwhile.
-intptr_t DialogBoxParamW(HINSTANCE, const ResourceName&, HWND parent, DLGPROC, LPARAM parameter);
-intptr_t DialogBoxIndirectParamW(const DialogTemplate&, HWND parent, DLGPROC, LPARAM parameter);
+// Modal: returns what EndDialog was given, -1 when the dialog can't be made. The parent's window takes no input
+// meanwhile, nor do those that `others` names.
+intptr_t DialogBoxParamW(HINSTANCE, const ResourceName&, HWND parent, DLGPROC, LPARAM parameter,
+                         const std::vector<HWND>& others = {});
+intptr_t DialogBoxIndirectParamW(const DialogTemplate&, HWND parent, DLGPROC, LPARAM parameter,
+                                 const std::vector<HWND>& others = {});
 bool EndDialog(HWND dialog, intptr_t result);
 
 // Modeless: the message loop offers its messages to IsDialogMessageW. Shown only with WS_VISIBLE.
@@ -56,11 +57,14 @@ bool IsDialogMessageW(HWND dialog, const MSG&);
 HWND GetNextDlgTabItem(HWND dialog, HWND item, bool backwards);
 HWND GetNextDlgGroupItem(HWND dialog, HWND item, bool backwards);
 
-// Disables the top-level windows of the program for the time of a modal run, and enables exactly those again.
+// Every top-level window, or those that the owner has.
+std::vector<HWND> GetTopLevelWindows(HWND owner = nullptr);
+
+// Disables windows while something else is modal, and enables exactly those that it disabled again. Dialogs and message
+// boxes do it by themselves.
 class ModalRun {
 public:
-    // `only_owned_by`: only the windows that this one owns.
-    explicit ModalRun(HWND only_owned_by = nullptr);
+    explicit ModalRun(const std::vector<HWND>& windows);
     ~ModalRun();
     ModalRun(const ModalRun&) = delete;
     ModalRun& operator=(const ModalRun&) = delete;

@@ -12,8 +12,7 @@
 
 // ---- Making and loading ----
 
-HMENU CreateMenu();      // a bar
-HMENU CreatePopupMenu(); //
+HMENU CreatePopupMenu();
 HMENU LoadMenuW(HINSTANCE, const ResourceName&);
 bool DestroyMenu(HMENU); // with its sub-menus; a window destroys its own bar
 

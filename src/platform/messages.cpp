@@ -1,5 +1,7 @@
 // The queue and the loop, calls from other threads, timers and hooks.
 #include "platform/clock.h"
+#include "platform/dialog.h"
+#include "platform/menu_core.h"
 #include "platform/threads.h"
 #include "platform/window_core.h"
 
@@ -345,6 +347,33 @@ bool GetMessageW(MSG& message)
     return message.message != WM_QUIT;
 }
 
+void RunLoop(const std::function<bool()>& is_done, const std::function<void(MSG&)>& handle)
+{
+    Core().loops.push_back(&handle);
+    MSG message;
+    while (!is_done()) {
+        if (!PeekMessageW(message, PM_REMOVE)) {
+            WaitForMessage();
+        } else if (message.message == WM_QUIT) {
+            PostQuitMessage(static_cast<int>(message.wParam));
+            break;
+        } else {
+            handle(message);
+        }
+    }
+    std::erase(Core().loops, &handle);
+}
+
+void HandleMessage(MSG& message)
+{
+    if (!Core().loops.empty()) {
+        (*Core().loops.back())(message);
+    } else if (!IsDialogMessageW(GetActiveWindow(), message)) {
+        TranslateMessage(message);
+        DispatchMessageW(message);
+    }
+}
+
 LRESULT DispatchMessageW(const MSG& message)
 {
     if (message.message == WM_TIMER && message.lParam) {
@@ -419,6 +448,7 @@ LRESULT DefWindowProcW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam)
             return 0;
         SetCursor(window->kind->cursor ? window->kind->cursor : LoadSystemCursor(IDC_ARROW));
         return 1;
+    case WM_KEYDOWN: return UseMenuKey(handle, static_cast<UINT>(wParam));
     case WM_RBUTTONUP: {
         const POINT point = ClientToScreen(handle, POINT{SignedLowWord(lParam), SignedHighWord(lParam)});
         return SendMessageW(handle, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(handle), MakeLong(point.x, point.y));

@@ -201,8 +201,7 @@ void RunMessages()
             PostQuitMessage(static_cast<int>(message.wParam));
             return;
         }
-        TranslateMessage(message);
-        DispatchMessageW(message);
+        HandleMessage(message);
     }
     ShowDamage();
 }

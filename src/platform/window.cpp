@@ -3,6 +3,7 @@
 
 #include "platform/clock.h"
 #include "platform/controls.h"
+#include "platform/menu_core.h"
 #include "platform/text.h"
 #include "platform/theme.h"
 #include "platform/window_core.h"
@@ -126,6 +127,8 @@ void SendSize(HWND handle)
     const UINT kind = state == NativeState::Maximized   ? SIZE_MAXIMIZED
                       : state == NativeState::Minimized ? SIZE_MINIMIZED
                                                         : SIZE_RESTORED;
+    if (window->top)
+        FitMenuBar(handle);
     SendMessageW(handle, WM_SIZE, kind, MakeLong(client.right, client.bottom));
 }
 

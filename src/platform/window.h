@@ -354,6 +354,10 @@ bool PeekMessageW(MSG&, UINT flags); // doesn't wait
 bool TranslateMessage(const MSG&);   // lets WM_CHAR follow a pressed key
 LRESULT DispatchMessageW(const MSG&);
 
+// A loop of its own, for as long as something is modal: until `is_done` answers true. `handle` gets each message, also
+// those of the test driver. The program's end (WM_QUIT) ends the loop and goes on to the one outside.
+void RunLoop(const std::function<bool()>& is_done, const std::function<void(MSG&)>& handle);
+
 struct COPYDATASTRUCT {
     uintptr_t dwData = 0;
     UINT cbData = 0;

@@ -98,7 +98,8 @@ struct WindowCore {
     std::vector<HotKey> hot_keys;
     std::vector<std::unique_ptr<Hook>> hooks; // the last one is asked first
     std::deque<std::function<void()>> idle_actions;
-    bool paint_waits = false; // some window may have something to draw
+    std::vector<const std::function<void(MSG&)>*> loops; // what those that run do with a message; the innermost last
+    bool paint_waits = false;                            // some window may have something to draw
 };
 WindowCore& Core();
 
@@ -136,7 +137,8 @@ HWND FindEnabledPopup(HWND owner); // the modal window that keeps `owner` from b
 
 void OpenMessages();
 void CloseMessages();
-void ForgetWindow(HWND); // its timers and hot keys
+void ForgetWindow(HWND);  // its timers and hot keys
+void HandleMessage(MSG&); // as the innermost loop does
 LRESULT RunHooks(HookKind, int code, WPARAM, LPARAM);
 
 // ---- Input (input.cpp) ----

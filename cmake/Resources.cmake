@@ -1,0 +1,39 @@
+# The resource compiler, and what it makes.
+file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tools/rescomp/*.cpp)
+add_executable(rescomp ${sources})
+target_link_libraries(rescomp PRIVATE common_options platform)
+set(run_rescomp env LSAN_OPTIONS=detect_leaks=0 $<TARGET_FILE:rescomp>)
+
+# resource_module(<name> <folder>)
+# The folder's texts and drawings as a library: a program that links it brings them along.
+function(resource_module name folder)
+  set(work ${CMAKE_BINARY_DIR}/resources/${name})
+  file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*)
+  list(FILTER files EXCLUDE REGEX "/lang/")
+  add_custom_command(OUTPUT ${work}/program_resources.o
+    COMMAND ${run_rescomp} module ${folder} ${work}/program_resources ${work}/drawn
+    COMMAND ${CMAKE_LINKER} -r -b binary -z noexecstack -o program_resources.o program_resources
+    WORKING_DIRECTORY ${work} DEPENDS ${files} rescomp VERBATIM)
+  file(MAKE_DIRECTORY ${work})
+  add_custom_target(${name}_module DEPENDS ${work}/program_resources.o)
+  add_library(${name} INTERFACE)
+  target_link_libraries(${name} INTERFACE ${work}/program_resources.o)
+  add_dependencies(${name} ${name}_module)
+endfunction()
+
+# language_modules(<folder>)
+# One file for each language, where the program looks for them.
+function(language_modules folder)
+  file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*.txt)
+  list(FILTER files EXCLUDE REGEX "/lang/")
+  file(GLOB languages CONFIGURE_DEPENDS ${folder}/lang/*.txt)
+  foreach(texts IN LISTS languages)
+    get_filename_component(language ${texts} NAME_WE)
+    string(TOUPPER ${language} language)
+    set(module ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Lang/VORN5_${language}.dll)
+    add_custom_command(OUTPUT ${module} COMMAND ${run_rescomp} language ${folder} ${texts} ${module}
+      DEPENDS ${files} ${texts} rescomp VERBATIM)
+    list(APPEND modules ${module})
+  endforeach()
+  add_custom_target(languages ALL DEPENDS ${modules})
+endfunction()

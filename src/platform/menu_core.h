@@ -1,0 +1,47 @@
+// What the files of the menus share: menu.cpp (menus and their items), menu_bar.cpp and menu_tracking.cpp (pop-ups).
+#pragma once
+
+#include "platform/menu.h"
+
+#include <vector>
+
+struct MenuItem {
+    UINT type = MFT_STRING, state = MFS_ENABLED;
+    UINT id = 0;
+    HMENU submenu = nullptr;
+    uintptr_t data = 0;
+    std::wstring text, shortcut;
+
+    bool IsSeparator() const { return type & MFT_SEPARATOR; }
+    bool IsEnabled() const { return !IsSeparator() && !(state & MFS_DISABLED); }
+    bool IsOwnerDrawn() const { return type & MFT_OWNERDRAW; }
+};
+
+struct MenuContent {
+    std::vector<MenuItem> items;
+    uintptr_t data = 0;
+    HWND bar = nullptr; // the window that shows it as a bar
+};
+
+// Handles are numbers that are never given twice: menus go with the items that hold them, and code keeps handles.
+MenuContent* FindMenu(HMENU);
+
+// The next item after `from` that begins with the letter; -1 when there is none.
+int FindItemByLetter(const MenuContent&, int from, wchar_t letter);
+
+// What the window core tells: a top-level window has another size; a key that no control wanted (F10, Alt and a
+// letter).
+void FitMenuBar(HWND window);
+bool UseMenuKey(HWND window, UINT key);
+
+// A bar's part in showing its menus.
+struct MenuBarPlaces {
+    HWND bar = nullptr;
+    std::vector<RECT> items; // screen coordinates
+};
+MenuBarPlaces GetBarPlaces(HWND bar);
+void HighlightBarItem(HWND bar, int index); // -1: none
+
+// Runs the menus of the bar, beginning with this one, and posts the chosen command to the window. `open`: shows the
+// menu's items at once; else only its name is marked, as F10 does.
+void TrackMenuBar(HWND window, HWND bar, HMENU menu, int index, bool open);

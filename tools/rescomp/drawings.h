@@ -1,0 +1,17 @@
+// Icons, cursors, pictures and data files.
+#pragma once
+
+#include "platform/rect.h"
+
+#include <filesystem>
+#include <map>
+#include <set>
+#include <string>
+
+// The numbers that the names of the folder's files begin with.
+std::set<int> FindDrawings(const std::filesystem::path& folder);
+
+// Drawings become pictures of points, those of icons and cursors for screens of factor 1 and 2. They are drawn again
+// only when their file is newer than what `cache` holds.
+void AddDrawings(std::map<std::string, std::string>& module, const std::filesystem::path& resources,
+                 const std::filesystem::path& cache, const std::map<int, POINT>& hot_spots);
