@@ -1,11 +1,14 @@
 #include "foundation/wide_buffer.h"
 
+#include "platform/resource.h"
 #include "platform/text.h"
 
 #include <algorithm>
 #include <ostream>
 
 namespace {
+
+constexpr size_t longest_resource = 255;
 
 wchar_t LowerAscii(wchar_t letter)
 {
@@ -55,6 +58,12 @@ bool CVX_WideBuffer::AssignUtf8(const char* text)
     bool good = text && IsUtf8(text);
     Assign(good ? FromUtf8(text).c_str() : L"");
     return good;
+}
+
+bool CVX_WideBuffer::LoadResource(unsigned id)
+{
+    std::optional<std::wstring> text = LoadText(id);
+    return text && Assign(text->substr(0, longest_resource).c_str());
 }
 
 bool CVX_WideBuffer::Append(const wchar_t* text)

@@ -1,4 +1,6 @@
 #include "foundation/wide_buffer.h"
+#include "platform/resource_data.h"
+#include "testing/disk.h"
 
 #include <gtest/gtest.h>
 
@@ -49,6 +51,27 @@ TEST(WideBuffer, ConvertsAndCompares)
     EXPECT_EQ(text, L"\u4E00: 7\u4E00: 7");
     EXPECT_EQ(ToNarrowString(ToWideString("\xE9t\xE9")), "\xE9t\xE9");
     EXPECT_EQ(ToNarrowString(L"a\u4E00"), "");
+}
+
+TEST(WideBuffer, LoadsTextsOfTheLanguageModule)
+{
+    TemporaryFolder folder;
+    const std::string module = EncodeModule({{ResourceKey(L"STRING", L"60001"), "Gr\xC3\xB6\xC3\x9F"
+                                                                                "e"},
+                                             {ResourceKey(L"STRING", L"60002"), std::string(300, 'x')}});
+    ASSERT_TRUE(ReplaceWholeFile(folder.Path(L"de"), module));
+    ASSERT_TRUE(LoadResourceModule(folder.Path(L"de")));
+    EXPECT_FALSE(LoadResourceModule(folder.Path(L"missing")));
+
+    CVX_WideBuffer text;
+    EXPECT_TRUE(text.LoadResource(60001));
+    EXPECT_EQ(text, L"Gr\u00F6\u00DFe");
+    EXPECT_FALSE(text.LoadResource(60003));
+    EXPECT_EQ(text, L"Gr\u00F6\u00DFe");
+    EXPECT_TRUE(text.LoadResource(60002));
+    EXPECT_EQ(text.GetLength(), 255u);
+    FreeResourceModule();
+    EXPECT_FALSE(text.LoadResource(60001));
 }
 
 TEST(WideBuffer, TrimsOuterWhiteSpace)
