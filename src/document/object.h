@@ -6,6 +6,7 @@
 #include "foundation/wide_buffer.h"
 #include "geometry/matrix.h"
 #include "geometry/path_list.h"
+#include "geometry/units.h"
 
 #include <map>
 #include <memory>
@@ -39,12 +40,17 @@ struct CutJobKey;
 struct CutStandIns;
 struct ObjectEffects;
 struct ObjectExtras;
+struct SavedPlacement;
 
 using ObjectPtr = std::unique_ptr<CVX_VornObject>;
 using ObjectLinks = std::vector<CVX_VornObject*>;
 
 // Grows with every change. A command sets it to 0, edits, and commits its undo step when it isn't 0 afterwards.
 inline uint32_t ObjectChangeCounter = 0;
+
+// What new objects start with; the preferences set them.
+inline double DefaultShadowSize = 0.05;
+inline bool DefaultKeepAspectRatio = false;
 
 // Whoever remembers objects beyond a call derives from this, so that no link outlives its object.
 class CVX_ObjectObserver {
@@ -77,18 +83,18 @@ public:
     void SetId(int32_t id);               // a stored one; new objects get higher ones from then on
 
     // The tree. Children are owned, back to front. Insertion takes the child only when it succeeds: not for no object,
-    // nor for the receiver itself or something that it lies in.
+    // nor for the receiver itself or something that it lies in. The child is then seen through the receiver's matrix.
     const std::vector<ObjectPtr>& Children() const { return children_; }
     CVX_VornObject* GetParent() const { return parent_; }
     bool AddChild(ObjectPtr&& child);
     bool InsertChild(ObjectPtr&& child, int index);
-    bool RemoveChild(CVX_VornObject* child, int* out_index = nullptr);      // and deletes it
-    ObjectPtr DetachChild(CVX_VornObject* child, int* out_index = nullptr); // it keeps its look on the page
+    bool RemoveChild(const CVX_VornObject* child, int* out_index = nullptr);      // and deletes it
+    ObjectPtr DetachChild(const CVX_VornObject* child, int* out_index = nullptr); // it keeps its look on the page
     ObjectPtr DetachFromParent();
-    ObjectPtr ReplaceChild(CVX_VornObject* old_child, ObjectPtr&& new_child); // the old one; none when it fails
+    ObjectPtr ReplaceChild(const CVX_VornObject* old_child, ObjectPtr&& new_child); // the old one; none when it fails
     void RemoveAllChildren();
     std::vector<ObjectPtr> DetachAllChildren();
-    ObjectPtr TakeChild(CVX_VornObject* child); // with the matrix that it has, to be put back later
+    ObjectPtr TakeChild(const CVX_VornObject* child); // with the matrix that it has, to be put back later
     void RemoveEmptyGroups();
     int IndexOfChild(const CVX_VornObject* child) const; // -1 when it is none
     CVX_VornObject* GetChild(int index) const;
@@ -185,7 +191,7 @@ public:
     void SetTool(int32_t tool);
     Agreement IsWeld(bool& out) const;
     void SetWeld(bool weld);
-    int32_t GetCutMaterialPreset(CVX_VornCutMaterialPreset& out) const; // 0, or 1 and an empty name without one
+    Agreement GetCutMaterialPreset(CVX_VornCutMaterialPreset& out) const; // an empty name without one
     const CVX_VornCutMaterialPreset* PeekCutMaterialPreset() const;
     bool SetCutMaterialPreset(const CVX_VornCutMaterialPreset* preset);
     void UpdateCutMaterialPreset(const CVX_VornCutMaterialPreset& old_preset, const CVX_VornCutMaterialPreset& preset);
@@ -218,7 +224,6 @@ public:
     bool IsEmpty() const;
     virtual void OnPathChanged() override;
     void RefreshTextOnPath() override;
-    void SetBoundsFrom(const CVX_VornPathList& path);
     void UpdateBoundsFromPath();
     void RefreshBounds(); // what the object lies in will look again
 
@@ -254,26 +259,17 @@ public:
     virtual void RotateAboutPivot(double angle_x, double angle_y, unsigned flags);
     void TransformGeometry(const CVX_Matrix3x3& matrix, unsigned flags);
     void RefreshGeometry(unsigned flags);
-    void TranslateAll(double dx, double dy, unsigned flags);
-    void ScaleAll(double sx, double sy, unsigned flags);
-    void TransformAll(const CVX_Matrix3x3& matrix, unsigned flags);
     void TransformPath(const CVX_Matrix3x3& perspective, unsigned flags);
     void ApplyMatrix(const CVX_Matrix3x3& matrix, unsigned flags);
     void ApplyIdentity(unsigned flags);
     void SetMatrix(const CVX_Matrix3x3& matrix, unsigned flags);
     void FlipHorizontal(bool about_line, double x);
     void FlipVertical(bool about_line, double y);
-    void TransformLike(const CVX_VornObject* other, bool with_ancestors);
     void RefreshTopLevel();
 
     // Baking, so that matrices become the identity and everything stays where it is seen
-    void CommitTransform();
-    void CommitTopLevel(unsigned flags);
+    void CommitTopLevel(unsigned flags); // ApplyIdentity of the outermost object that this one lies in
     CVX_VornObjectType PushMatrixToChildren();
-    void TransformIntoChildren(const CVX_Matrix3x3& matrix);
-    void BakeChildTransforms();
-    void BakeMatrices(const CVX_Matrix3x3& matrix, unsigned flags);
-    void BakeMatrixIntoPathList(CVX_VornPathList& path) const;
 
     CVX_Matrix3x3 GetAncestorMatrix() const;
     CVX_Matrix3x3 GetWorldMatrix() const;
@@ -360,7 +356,6 @@ public:
     bool SetShadowParam(double miter);
     CVX_VornObject* GetShadowObject() const;
     void BuildShadowObject();
-    void BuildShadowOutline();
     void UpdateShadow(bool build);
     void ApplyShadowToPath();
 
@@ -388,22 +383,25 @@ public:
     void RemoveEffects(unsigned flags);
     bool HasRhinestones() const;
     bool HasEffects() const;
-    CVX_VornObject* GetGeneratedChild() const; // the first that exists and stands for the object
-    CVX_VornObject* GetSourceObject() const;   // of a generated object: what it was made from
+    CVX_VornObject* GetGeneratedChild() const;            // the first that exists and stands for the object
+    CVX_VornObject* GetEffectChild(unsigned which) const; // by its flag for GetEffectPathList
+    CVX_VornObject* GetSourceObject() const;              // of a generated object: what it was made from
     void SetSourceObject(CVX_VornObject* source);
 
     // Guides of texts. A guide is neither cut, printed, stroked nor filled.
     CVX_VornObjectPath* GetGuidePath() const; // of a shape that a text runs along
     bool MakeGuidePath(bool rebuild);
     void DeleteGuidePath();
-    CVX_VornObjectPath* GetTextGuide() const; // of that text; see CVX_VornObjectPath::SetText
-    virtual void RelayoutOnPath() {}          // texts on paths follow their guide
+    CVX_VornObjectPath* GetTextGuide() const;     // of that text
+    void SetTextGuide(CVX_VornObjectPath* guide); // called by CVX_VornObjectPath::SetText
+    virtual void RelayoutOnPath() {}              // texts on paths follow their guide
 
     // What a cut job gets
     void MarkIfOutsideRect(double x0, double x1, double y0, double y1, ObjectLinks& out);
     CVX_VornObject* GetCutObjectForJob(unsigned flags, const CutJobKey* key);
     void SetJobObject(ObjectPtr object, const CutJobKey* key); // without a key all are dropped
     CutStandIns& GetStandIns();
+    void ClearStandIns();
     bool IsOutsideArea() const { return outside_area_; }
 
     // Drawing
@@ -419,9 +417,9 @@ public:
     CVX_GraphicsContext& GetThumbnail(); // 26 x 26, for the layers panel
 
     // Compact records of content packages
-    void WriteBinary(CVX_BitStream& stream, uint32_t mask) const;
-    bool ReadBinaryStyle(CVX_BitReader& reader, uint32_t mask); // the caller reads the children
-    bool ReadBinary(CVX_BitReader& reader, uint32_t mask);      // the older record
+    void WriteBinary(CVX_BitStream& stream, uint32_t parameter) const;
+    bool ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter); // the caller reads the children
+    bool ReadBinary(CVX_BitReader& reader, uint32_t parameter);      // the older record
 
     // Fonts
     virtual void RelinkFonts(CVX_VornFontLibrary& fonts);
@@ -434,12 +432,11 @@ protected:
     virtual void CopyOwnFields(const CVX_VornObject& source, unsigned flags); // while the copy has no children
     virtual void OnCloned(const CVX_VornObject& source);                      // when it has them
     virtual void MapPaths(const CVX_Matrix3x3& matrix); // every transform of the own points goes through here
-    virtual void CommitPaths();                         // the shown points become the original ones
+    virtual bool CommitPaths(); // the shown points become the original ones; false when the object keeps its matrix
     // The object's matrix became the identity. What was baked went into the points, or into the children's matrices.
-    virtual void OnMatrixReset(const CVX_Matrix3x3& baked, bool committed);
+    virtual void OnMatrixReset(const CVX_Matrix3x3& baked, bool committed) { (void)baked, (void)committed; }
     virtual void DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
                              const CVX_VornColor* stroke);
-    virtual void OnChildBoundsChanged() {}
 
     CVX_VornColor GetPathColor() const override;
     bool IsPathFilled() const override;
@@ -450,22 +447,49 @@ protected:
 private:
     friend struct ObjectAccess; // readers of documents set fields without marking anything
 
-    template<class Value>
-    Agreement Common(Agreement (CVX_VornObject::*getter)(Value&) const, Value& out) const;
+    // The tree
+    ObjectPtr Unlink(const CVX_VornObject* child, int* out_index);
+    void MoveInParent(ptrdiff_t (*place)(ptrdiff_t index, ptrdiff_t last));
+    void TakeLayerColor(const std::shared_ptr<const CVX_VornColor>& color);
     ObjectExtras& NeedExtras();
     ObjectEffects& NeedEffects();
-    void ComputeBounds() const;
+
+    // Bounds and transforms
+    bool HasNoMatrix() const; // folders and the root
     void MarkBoundsStale();
+    void ComputeBounds() const;
+    void ShowThrough(const CVX_Matrix3x3& outer);
+    void ShowOnly(const CVX_Matrix3x3& matrix);
+    void ApplyStored(const CVX_Matrix3x3& matrix);
+    void MarkUnsettled();
+    void MarkAllUnsettled();
+    void HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3x3& outer, unsigned flags);
+
+    // Questions
+    template<class Count>
+    int SumBelow(bool recurse, Count count) const;
+    bool AnyChild(bool (CVX_VornObject::*question)() const) const;
+    void Collect(ObjectLinks& out, bool (CVX_VornObject::*question)() const);
+    bool IsSeen() const;
+    bool IsSeenShape() const;
+    bool IsWelded() const;
+
+    // Effects
+    void DeleteShadow();
+    void RebuildShadow();
+    std::unique_ptr<CVX_VornObjectDash> MakeDash();
 
     std::vector<ObjectPtr> children_;
     CVX_VornObject* parent_ = nullptr;
     CVX_VornPage* page_ = nullptr;
-    std::unique_ptr<ObjectExtras> extras_;                                         // what most objects don't have
-    std::unique_ptr<ObjectEffects> effects_;                                       // likewise
+    std::unique_ptr<ObjectExtras> extras_;   // what most objects don't have
+    std::unique_ptr<ObjectEffects> effects_; // likewise
+    std::unique_ptr<SavedPlacement> saved_;
     std::shared_ptr<const CVX_VornColor> fill_color_, stroke_color_, layer_color_; // most objects share few colors
-    mutable Bounds bounds_, hull_bounds_;
+    mutable Bounds bounds_, hull_bounds_;                                          // of a container
     Point pivot_;
     double fill_alpha_ = 1, stroke_alpha_ = 1, stroke_width_ = 1;
+    double shadow_size_ = DefaultShadowSize;
     int32_t id_;
     CVX_VornObjectType type_;
     int32_t tool_ = 0;
@@ -484,7 +508,8 @@ private:
     bool locked_ = false;
     bool weld_ = false;
     bool outside_area_ = false;
-    bool keep_aspect_ratio_ = false;
+    bool keep_aspect_ratio_ = DefaultKeepAspectRatio;
     bool thumbnail_dirty_ = true;
     mutable bool bounds_stale_ = false; // of a container
+    bool unsettled_ = false;            // see MarkUnsettled
 };

@@ -21,13 +21,15 @@ struct CutStandIns {
     std::map<const CutJobKey*, ObjectPtr> prepared;
 };
 
+inline constexpr double DefaultMiterLimit = 10;
+
 struct ObjectExtras {
     ObjectExtras();
     ~ObjectExtras();
 
     CVX_WideBuffer library;
     CVX_FilePath source_file;
-    double miter_limit = 10;
+    double miter_limit = DefaultMiterLimit;
     std::unique_ptr<CVX_VornPen> pen;
     std::unique_ptr<CVX_VornGradient> gradient;
     std::unique_ptr<CVX_VornObjectPattern> pattern;
@@ -37,12 +39,20 @@ struct ObjectExtras {
     std::unique_ptr<CVX_GraphicsContext> thumbnail;
     std::unique_ptr<CVX_VornObjectPath> guide_path; // of a shape that a text runs along
     CVX_VornObjectPath* text_guide = nullptr;       // of that text
+    CVX_VornObject* source_object = nullptr;        // what a generated object was made from
     CutStandIns stand_ins;
+};
+
+// How an object was before an interactive transform
+struct SavedPlacement {
+    CVX_Matrix3x3 matrix;
+    double stroke_width = 1;
 };
 
 struct ObjectEffects {
     ObjectEffects();
     ~ObjectEffects();
+    ObjectEffects& operator=(ObjectEffects&&);
 
     ObjectStyle style = ObjectStyle::Normal;
     ShadowType shadow_type = ShadowType::Rounded;
@@ -56,6 +66,8 @@ struct ObjectEffects {
     std::unique_ptr<CVX_VornObjectDash> dash;
     std::unique_ptr<CVX_VornObjectRhinestone> rhinestones;
     ObjectPtr lattice;
+    CVX_Matrix3x3 lattice_matrix; // how and where the object was shown when the lattice was made
+    Point lattice_corner;
     ObjectPtr line_fill;
     std::unique_ptr<CVX_VornObjectPierce> pierce;
 };

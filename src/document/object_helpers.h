@@ -11,6 +11,11 @@ CVX_VornObject* FindFirstInOrder(const ObjectLinks& objects);
 bool InsertBehind(ObjectPtr&& object, CVX_VornObject* reference); // at the very back when that is the root
 bool HasMaskedGroup(const CVX_VornObject& object);
 
+inline bool IsIdentityMatrix(const CVX_Matrix3x3& matrix)
+{
+    return matrix == CVX_Matrix3x3();
+}
+
 // In user units; false, and all 0, without any object that has bounds.
 bool GetObjectsBounds(const ObjectLinks& objects, Bounds& out);
 

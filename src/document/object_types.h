@@ -111,6 +111,20 @@ inline constexpr unsigned LatticePath = 2;
 inline constexpr unsigned ShadowPath = 4;
 inline constexpr unsigned LineFillPath = 8;
 inline constexpr unsigned PiercePath = 0x10;
+inline constexpr unsigned AllStyledEffects = RhinestonePath | LatticePath | LineFillPath; // these follow the stroke
+
+// Flags of the selecting operations
+inline constexpr unsigned TouchingCounts = 0x100; // objects needn't lie inside
+
+// Flags of picking
+inline constexpr unsigned PickOnPath = 4; // not only in the bounds
+inline constexpr unsigned PickToggles = 8;
+inline constexpr unsigned PickWideOutline = 0x20; // with PickOnPath
+
+// Flags of GetCutObjectForJob
+inline constexpr unsigned SkipPrintCutCut = 2;
+inline constexpr unsigned SkipPrintCutPrint = 4;
+inline constexpr unsigned TakeDash = 0x10; // the caller gets the dash object for good
 
 // Flags of Draw
 inline constexpr unsigned DrawStrokes = 0x1;
