@@ -20,7 +20,8 @@ struct PaletteColor {
 };
 
 // Rows run from top to bottom without padding. A pixel is one grey byte, or red, green, blue and perhaps alpha.
-// Colors are premultiplied with alpha in pictures that CVX_ImagePng decoded, and straight in all others.
+// Colors are straight, but premultiplied with alpha in pictures that CVX_ImagePng decoded or that CopyToImage took from
+// a drawing surface: those want UnpremultiplyPixels before they are saved or drawn with their alpha again.
 class CVX_Image {
 public:
     CVX_Image() = default;
