@@ -1,0 +1,117 @@
+#include "cutting/catalogue/blade_preset.h"
+
+#include "foundation/registry_key.h"
+#include "foundation/wide_buffer.h"
+#include "foundation/xml/attributes.h"
+
+namespace {
+
+struct Value {
+    int32_t field;
+    int32_t CVX_VornBladePreset::*member;
+    const char* attribute;
+};
+
+constexpr Value values[] = {
+    {CVX_VornBladePreset::Offset, &CVX_VornBladePreset::offset, "bo"},
+    {CVX_VornBladePreset::OffsetIndex, &CVX_VornBladePreset::offset_index, "boi"},
+    {CVX_VornBladePreset::Overcut, &CVX_VornBladePreset::overcut, "ov"},
+    {CVX_VornBladePreset::OvercutIndex, &CVX_VornBladePreset::overcut_index, "ovi"},
+};
+
+} // namespace
+
+std::wstring_view GetPresetTypeWord(PresetType type)
+{
+    return type == PresetType::Draw ? L"draw" : L"cut";
+}
+
+void ReadPresetTypeWord(std::wstring_view word, PresetType& type)
+{
+    if (word == L"cut")
+        type = PresetType::Cut;
+    else if (word == L"draw")
+        type = PresetType::Draw;
+}
+
+CVX_VornBladePreset::CVX_VornBladePreset(std::wstring_view preset_name, int32_t preset_offset, int32_t preset_overcut,
+                                         int32_t preset_fields, PresetType preset_type)
+    : name(preset_name), type(preset_type), fields(preset_fields)
+{
+    (fields & OffsetIndex ? offset_index : offset) = preset_offset;
+    (fields & OvercutIndex ? overcut_index : overcut) = preset_overcut;
+}
+
+bool CVX_VornBladePreset::EqualValues(const CVX_VornBladePreset& other) const
+{
+    for (const Value& value : values) {
+        if (fields & value.field && this->*value.member != other.*value.member)
+            return false;
+    }
+    return name == other.name;
+}
+
+void CVX_VornBladePreset::CopyFrom(const CVX_VornBladePreset& other)
+{
+    CopyValues(other);
+    name = other.name;
+    type = other.type;
+    locked = other.locked;
+}
+
+void CVX_VornBladePreset::CopyValues(const CVX_VornBladePreset& other)
+{
+    fields = other.fields;
+    for (const Value& value : values) {
+        if (fields & value.field)
+            this->*value.member = other.*value.member;
+    }
+}
+
+bool CVX_VornBladePreset::ReadXml(const CVX_XmlElement& element)
+{
+    if (!element)
+        return false;
+    fields = 0;
+    ReadAttribute(element, "name", name);
+    for (const Value& value : values) {
+        if (ReadAttribute(element, value.attribute, this->*value.member))
+            fields |= value.field;
+    }
+    std::wstring word;
+    ReadAttribute(element, "type", word);
+    ReadPresetTypeWord(word, type);
+    return true;
+}
+
+void CVX_VornBladePreset::WriteXml(CVX_XmlWriter& writer) const
+{
+    writer.AppendRaw("<preset");
+    WriteAttribute(writer, "name", name);
+    for (const Value& value : values) {
+        if (fields & value.field)
+            WriteAttribute(writer, value.attribute, this->*value.member);
+    }
+    WriteAttribute(writer, "type", GetPresetTypeWord(type));
+    writer.AppendRaw(" />\n");
+}
+
+void CVX_VornBladePreset::SaveToRegistry(CVX_RegistryKey& key, std::wstring_view base_name) const
+{
+    const std::wstring base(base_name);
+    key.WriteString(base + L"_name", name);
+    key.WriteNumber(base + L"_offset", offset);
+    key.WriteString(base + L"_type", GetPresetTypeWord(type));
+}
+
+void CVX_VornBladePreset::LoadFromRegistry(CVX_RegistryKey& key, std::wstring_view base_name)
+{
+    const std::wstring base(base_name);
+    CVX_WideBuffer text;
+    if (key.ReadString(base + L"_name", text))
+        name = text.ToStdString();
+    key.ReadNumber(base + L"_offset", offset);
+    CVX_WideBuffer word;
+    if (key.ReadString(base + L"_type", word))
+        ReadPresetTypeWord(word, type);
+}

@@ -1,0 +1,171 @@
+#include "cutting/catalogue/material_preset.h"
+
+#include "foundation/registry_key.h"
+#include "foundation/wide_buffer.h"
+#include "foundation/xml/attributes.h"
+
+namespace {
+
+using Preset = CVX_VornCutMaterialPreset;
+
+template<class T>
+struct Value {
+    int32_t field;
+    T Preset::*member;
+    const char* attribute;
+};
+
+constexpr Value<int32_t> speed_and_pressure[] = {
+    {Preset::Speed, &Preset::speed, "speed"},
+    {Preset::Pressure, &Preset::pressure, "pressure"},
+};
+constexpr Value<int32_t> tool_values[] = {
+    {Preset::BladeDepth, &Preset::blade_depth, "bd"},
+    {Preset::Offset, &Preset::offset, "bo"},
+    {Preset::OffsetIndex, &Preset::offset_index, "boi"},
+    {Preset::Overcut, &Preset::overcut, "ov"},
+    {Preset::OvercutIndex, &Preset::overcut_index, "ovi"},
+    {Preset::Quality, &Preset::quality, "qi"},
+    {Preset::Passes, &Preset::passes, "mc"},
+};
+constexpr Value<bool> abt_switch[] = {{Preset::Abt, &Preset::abt, "abt"}};
+constexpr Value<int32_t> head_values[] = {
+    {Preset::StartDepth, &Preset::start_depth, "szd"}, {Preset::EndDepth, &Preset::end_depth, "ezd"},
+    {Preset::UpSpeed, &Preset::up_speed, "msp"},       {Preset::PlungeSpeed, &Preset::plunge_speed, "plsp"},
+    {Preset::LiftSpeed, &Preset::lift_speed, "lfsp"},
+};
+constexpr Value<bool> creasing_switch[] = {{Preset::Creasing, &Preset::creasing, "crs"}};
+
+// Calls `visit` with each list of values whose fields alone decide whether they count, in the order of the files.
+template<class Visit>
+void VisitOptionalValues(const Visit& visit)
+{
+    visit(tool_values);
+    visit(abt_switch);
+    visit(head_values);
+    visit(creasing_switch);
+}
+
+void Write(CVX_XmlWriter& writer, const Preset& preset, const auto& values)
+{
+    for (const auto& value : values) {
+        if (preset.fields & value.field)
+            WriteAttribute(writer, value.attribute, preset.*value.member);
+    }
+}
+
+void Read(const CVX_XmlElement& element, Preset& preset, const auto& values)
+{
+    for (const auto& value : values) {
+        if (ReadAttribute(element, value.attribute, preset.*value.member))
+            preset.fields |= value.field;
+    }
+}
+
+} // namespace
+
+CVX_VornCutMaterialPreset::CVX_VornCutMaterialPreset(std::wstring_view preset_name, int32_t preset_speed,
+                                                     int32_t preset_pressure, PresetType preset_type)
+    : name(preset_name), type(preset_type), fields(Speed | Pressure | UpSpeed), speed(preset_speed),
+      pressure(preset_pressure), up_speed(preset_speed), plunge_speed(preset_speed), lift_speed(preset_speed)
+{
+}
+
+bool CVX_VornCutMaterialPreset::Matches(const CVX_VornCutMaterialPreset& other, bool compare_locked) const
+{
+    return type == other.type && (!compare_locked || locked == other.locked) && EqualValues(other);
+}
+
+bool CVX_VornCutMaterialPreset::EqualValues(const CVX_VornCutMaterialPreset& other) const
+{
+    if (speed != other.speed || pressure != other.pressure || name != other.name)
+        return false;
+    if (fields & Holder && holder != other.holder)
+        return false;
+    bool equal = true;
+    VisitOptionalValues([&](const auto& values) {
+        for (const auto& value : values)
+            equal = equal && (!(fields & value.field) || this->*value.member == other.*value.member);
+    });
+    return equal;
+}
+
+void CVX_VornCutMaterialPreset::CopyFrom(const CVX_VornCutMaterialPreset& other)
+{
+    name = other.name;
+    type = other.type;
+    fields = other.fields;
+    speed = other.speed;
+    pressure = other.pressure;
+    locked = other.locked;
+    if (fields & Holder)
+        holder = other.holder;
+    VisitOptionalValues([&](const auto& values) {
+        for (const auto& value : values) {
+            if (fields & value.field)
+                this->*value.member = other.*value.member;
+        }
+    });
+}
+
+void CVX_VornCutMaterialPreset::SetHolder(const CVX_VornBladePreset* blade)
+{
+    if (!blade)
+        return;
+    holder = blade->name;
+    holder_locked = blade->locked;
+    fields |= Holder;
+}
+
+bool CVX_VornCutMaterialPreset::ReadXml(const CVX_XmlElement& element)
+{
+    if (!element)
+        return false;
+    ReadAttribute(element, "name", name);
+    Read(element, *this, speed_and_pressure);
+    std::wstring word;
+    ReadAttribute(element, "type", word);
+    ReadPresetTypeWord(word, type);
+    std::wstring holder_name;
+    ReadAttribute(element, "h", holder_name);
+    if (!holder_name.empty()) {
+        holder = holder_name;
+        fields |= Holder;
+    }
+    VisitOptionalValues([&](const auto& values) { Read(element, *this, values); });
+    return true;
+}
+
+void CVX_VornCutMaterialPreset::WriteXml(CVX_XmlWriter& writer) const
+{
+    writer.AppendRaw("<preset");
+    WriteAttribute(writer, "name", name);
+    Write(writer, *this, speed_and_pressure);
+    WriteAttribute(writer, "type", GetPresetTypeWord(type));
+    if (fields & Holder)
+        WriteAttribute(writer, "h", holder);
+    VisitOptionalValues([&](const auto& values) { Write(writer, *this, values); });
+    writer.AppendRaw(" />\n");
+}
+
+void CVX_VornCutMaterialPreset::SaveToRegistry(CVX_RegistryKey& key, std::wstring_view base_name) const
+{
+    const std::wstring base(base_name);
+    key.WriteString(base + L"_name", name);
+    key.WriteNumber(base + L"_pressure", pressure);
+    key.WriteNumber(base + L"_speed", speed);
+    key.WriteString(base + L"_type", GetPresetTypeWord(type));
+}
+
+void CVX_VornCutMaterialPreset::LoadFromRegistry(CVX_RegistryKey& key, std::wstring_view base_name)
+{
+    const std::wstring base(base_name);
+    CVX_WideBuffer text;
+    if (key.ReadString(base + L"_name", text))
+        name = text.ToStdString();
+    key.ReadNumber(base + L"_pressure", pressure);
+    key.ReadNumber(base + L"_speed", speed);
+    CVX_WideBuffer word;
+    if (key.ReadString(base + L"_type", word))
+        ReadPresetTypeWord(word, type);
+}

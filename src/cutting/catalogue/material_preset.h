@@ -1,0 +1,69 @@
+// What one material is cut or drawn with.
+#pragma once
+
+#include "cutting/catalogue/blade_preset.h"
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// A named set of values, in the units of one machine. Each preset carries those that its model offers.
+class CVX_VornCutMaterialPreset : public ReferencedPreset {
+public:
+    // Which values it carries: the bits of `fields`.
+    enum Field : int32_t {
+        Speed = 1,
+        Pressure = 2,
+        Holder = 4,
+        Offset = 8,
+        OffsetIndex = 16,
+        Overcut = 32,
+        OvercutIndex = 64,
+        Passes = 128,
+        Quality = 256,
+        Abt = 512,
+        StartDepth = 1024,
+        EndDepth = 2048,
+        UpSpeed = 4096,
+        PlungeSpeed = 8192,
+        LiftSpeed = 16384,
+        Creasing = 32768,
+        BladeDepth = 65536,
+    };
+
+    CVX_VornCutMaterialPreset() = default;
+    CVX_VornCutMaterialPreset(std::wstring_view name, int32_t speed, int32_t pressure, PresetType type);
+
+    // Comparing. Values count when this preset carries them.
+    bool IsSame(const CVX_VornCutMaterialPreset& other) const { return type == other.type && name == other.name; }
+    bool Matches(const CVX_VornCutMaterialPreset& other, bool compare_locked) const;
+    bool EqualValues(const CVX_VornCutMaterialPreset& other) const; // whatever the types are
+
+    // Takes over name, type and what `other` carries. `=` copies all.
+    void CopyFrom(const CVX_VornCutMaterialPreset& other);
+    void SetHolder(const CVX_VornBladePreset* blade); // null changes nothing
+
+    // Storing. What is missing stays as it is.
+    bool ReadXml(const CVX_XmlElement& element);
+    void WriteXml(CVX_XmlWriter& writer) const;
+    void SaveToRegistry(CVX_RegistryKey& key, std::wstring_view base_name) const;
+    void LoadFromRegistry(CVX_RegistryKey& key, std::wstring_view base_name);
+
+    std::wstring name;
+    PresetType type = PresetType::Cut;
+    int32_t fields = 0;
+    int32_t speed = 0, pressure = 0;
+    std::wstring holder; // name of the blade preset that goes with this one
+    bool holder_locked = true;
+    int32_t offset = 0, offset_index = 0;
+    int32_t overcut = 0, overcut_index = 0;
+    int32_t passes = 1;
+    int32_t quality = 0;
+    int32_t blade_depth = 1;
+    int32_t start_depth = 0, end_depth = 0;                 // of the first and the last pass
+    int32_t up_speed = 0, plunge_speed = 0, lift_speed = 0; // with the tool up, going down, going up
+    bool creasing = false;                                  // the line is pressed in, not cut
+    bool abt = false;
+    bool locked = true;  // not one of the user's
+    bool custom = false; // one of the two that follow what the user sets by hand
+};
