@@ -93,7 +93,8 @@ std::optional<std::string> MakeBitmap(std::string_view png)
     add(static_cast<uint32_t>(size), 4);
     add(dots_per_meter, 4);
     add(dots_per_meter, 4);
-    add(0, 8); // no colour table
+    add(0, 4); // colours of its table
+    add(0, 4); // and how many of them matter
     const int stride = cairo_image_surface_get_stride(flat.get());
     for (int row = height; row-- > 0;)
         bitmap.append(reinterpret_cast<const char*>(rows + ptrdiff_t{row} * stride), size_t{4} * width);

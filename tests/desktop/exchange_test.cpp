@@ -9,10 +9,13 @@
 namespace {
 
 int updates = 0;
+DroppedFiles dropped;
 
 LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 {
     updates += message == WM_CLIPBOARDUPDATE;
+    if (message == WM_DROPFILES)
+        dropped = *reinterpret_cast<HDROP>(wParam);
     return DefWindowProcW(window, message, wParam, lParam);
 }
 
@@ -30,18 +33,18 @@ protected:
     HWND window;
 };
 
-// Another program, as far as the X server can tell.
-struct OtherProgram {
-    GdkDisplay* display = gdk_display_open(nullptr);
-    GtkClipboard* clipboard = gtk_clipboard_get_for_display(display, GDK_SELECTION_CLIPBOARD);
-    ~OtherProgram() { gdk_display_close(display); }
-};
+// Another program, as far as the X server can tell. It stays: GTK can't close a display without complaints.
+GdkDisplay* OtherProgram()
+{
+    static GdkDisplay* const display = gdk_display_open(nullptr);
+    return display;
+}
 
 } // namespace
 
 TEST_F(DesktopExchange, ClipboardIsSharedWithOtherPrograms)
 {
-    OtherProgram other;
+    GtkClipboard* theirs = gtk_clipboard_get_for_display(OtherProgram(), GDK_SELECTION_CLIPBOARD);
     const UINT own = RegisterClipboardFormatW(L"com.tessivane.vorn.obj");
     AddClipboardFormatListener(window);
     updates = 0;
@@ -51,13 +54,13 @@ TEST_F(DesktopExchange, ClipboardIsSharedWithOtherPrograms)
     SetClipboardText(L"Größe 😀");
     CloseClipboard();
     EXPECT_TRUE(RunUntil([] { return updates == 1; }));
-    char* text = gtk_clipboard_wait_for_text(other.clipboard);
+    char* text = gtk_clipboard_wait_for_text(theirs);
     EXPECT_STREQ(text, "Größe 😀");
     g_free(text);
 
     GdkPixbuf* picture = gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, 2, 1);
     gdk_pixbuf_fill(picture, 0xFF000000);
-    gtk_clipboard_set_image(other.clipboard, picture);
+    gtk_clipboard_set_image(theirs, picture);
     g_object_unref(picture);
     EXPECT_TRUE(RunUntil([] { return updates == 2; }));
     EXPECT_EQ(GetClipboardFormats(), std::vector<UINT>{CF_BITMAP});
@@ -66,7 +69,7 @@ TEST_F(DesktopExchange, ClipboardIsSharedWithOtherPrograms)
     EXPECT_EQ(GetClipboardData(own), std::nullopt);
     CloseClipboard();
 
-    gtk_clipboard_set_text(other.clipboard, "théirs", -1);
+    gtk_clipboard_set_text(theirs, "théirs", -1);
     EXPECT_TRUE(RunUntil([] { return updates == 3; }));
     OpenClipboard();
     EXPECT_EQ(GetClipboardText(), L"théirs");
@@ -103,4 +106,37 @@ TEST_F(DesktopExchange, SavingAsksBeforeItReplacesAFile)
     KillTimer(nullptr, timer);
     hands.Wait();
     EXPECT_EQ(ReadWholeFile(folder.Path(L"drawing.svg")), "precious");
+}
+
+TEST_F(DesktopExchange, FilesAreDroppedFromOtherPrograms)
+{
+    SetWindowLongPtrW(window, GWL_EXSTYLE, WS_EX_ACCEPTFILES);
+    GtkWidget* source = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_window_set_screen(GTK_WINDOW(source), gdk_display_get_default_screen(OtherProgram()));
+    gtk_window_set_title(GTK_WINDOW(source), "Files");
+    gtk_window_resize(GTK_WINDOW(source), 100, 100);
+    gtk_window_move(GTK_WINDOW(source), 700, 200);
+    gtk_drag_source_set(source, GDK_BUTTON1_MASK, nullptr, 0, GDK_ACTION_COPY);
+    gtk_drag_source_add_uri_targets(source);
+    const auto give = +[](GtkWidget*, GdkDragContext*, GtkSelectionData* data, guint, guint, gpointer) {
+        char first[] = "file:///tmp/Gr%C3%B6%C3%9Fe%201.svg", second[] = "file:///tmp/b.svg";
+        char* addresses[] = {first, second, nullptr};
+        gtk_selection_data_set_uris(data, addresses);
+    };
+    g_signal_connect(source, "drag-data-get", G_CALLBACK(give), nullptr);
+    gtk_widget_show(source);
+    Do("search --sync --onlyvisible --name '^Files$' windowfocus --sync");
+
+    Do("mousemove 750 250 mousedown 1");
+    for (int x = 740; x > 700; x -= 10)
+        Do("mousemove " + std::to_string(x) + " 250");
+    const POINT target = ClientToScreen(window, POINT{30, 40});
+    for (int offset : {5, 0})
+        Do("mousemove " + std::to_string(target.x + offset) + " " + std::to_string(target.y));
+    RunUntil([start = GetTickCount64()] { return GetTickCount64() - start > 300; });
+    Do("mouseup 1");
+    EXPECT_TRUE(RunUntil([] { return !dropped.paths.empty(); }));
+    EXPECT_EQ(dropped.paths, (std::vector<std::wstring>{L"/tmp/Größe 1.svg", L"/tmp/b.svg"}));
+    EXPECT_EQ(dropped.point, (POINT{30, 40}));
+    gtk_widget_destroy(source);
 }
