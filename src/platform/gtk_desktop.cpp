@@ -169,11 +169,11 @@ int AskUser(GtkWidget* dialog)
     const gulong handlers[] = {g_signal_connect(dialog, "response", G_CALLBACK(respond), &answer),
                                g_signal_connect(dialog, "delete-event", G_CALLBACK(close), &answer)};
     gtk_widget_show(dialog);
-    MSG message;
-    while (answer == GTK_RESPONSE_NONE && GetMessageW(message)) {
-        TranslateMessage(message);
-        DispatchMessageW(message);
-    }
+    RunLoop([&] { return answer != GTK_RESPONSE_NONE; },
+            [](MSG& message) {
+                TranslateMessage(message);
+                DispatchMessageW(message);
+            });
     for (gulong handler : handlers)
         g_signal_handler_disconnect(dialog, handler);
     return answer;
