@@ -1,0 +1,27 @@
+// How a design that is larger than the machine's mat is cut in pieces.
+#pragma once
+
+#include "platform/rect.h"
+
+#include <cstdint>
+#include <vector>
+
+enum class TileRule : int32_t { Even = 0, Fixed = 1, Custom = 2 };
+
+struct CVX_VornTilingData_Tile {
+    CVX_Rect rectangle; // in internal units
+    bool active = true; // it is cut
+};
+
+// Sizes are in inches.
+struct CVX_VornTileSettings {
+    void Reset() { *this = {}; }
+
+    std::vector<CVX_VornTilingData_Tile> tiles; // in cutting order
+    double margin = 0.1;                        // around the design; not stored
+    TileRule column_type = TileRule::Even, row_type = TileRule::Even;
+    int32_t column_count = 1, row_count = 1;    // when even
+    double column_width = 1, row_height = 1;    // when fixed
+    double column_overlap = 0, row_overlap = 0; // on both sides of a tile
+    bool column_overlap_on = false, row_overlap_on = false;
+};
