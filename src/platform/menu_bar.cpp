@@ -36,7 +36,7 @@ std::vector<RECT> PlaceItems(HWND window, const MenuContent& menu)
     int x = edge;
     for (const MenuItem& item : menu.items) {
         const int width = item.text.empty() ? 0 : GetTextExtentPoint32W(dc, item.text).cx + text_room;
-        places.push_back({x, 2, x + width, bar_height - 2});
+        places.push_back({x, 0, x + width, bar_height});
         x += width;
     }
     ReleaseDC(window, dc);
@@ -54,8 +54,9 @@ void Paint(HWND window, const Bar& bar)
         SetBkMode(dc, TRANSPARENT);
         for (size_t i = 0; i < places.size(); i++) {
             const int index = static_cast<int>(i);
+            const RECT mark{places[i].left, 3, places[i].right, bar_height - 3};
             if (index == bar.open || index == bar.hot)
-                theme::FillRounded(dc, places[i], index == bar.open ? theme::Accent : theme::Face);
+                theme::FillRounded(dc, mark, index == bar.open ? theme::Accent : theme::Face);
             SetTextColor(dc, menu->items[i].IsEnabled() ? theme::Text : theme::DisabledText);
             DrawTextW(dc, menu->items[i].text, places[i], DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_NOPREFIX);
         }
