@@ -61,8 +61,7 @@ TEST(RealMenus, ChosenByMouseAndFollowedByADialog)
     };
     // Outside the menu first: it only closes.
     Do(move(20, -12) + "click 1 sleep 0.3 mousemove 900 600 click 1 sleep 0.2 " + move(20, -12) + "click 1 sleep 0.3 " +
-       move(40, 5 + 24 + 12) + "click 1 sleep 0.5 type abc");
-    Do("sleep 0.2 key Return");
+       move(40, 5 + 24 + 12) + "click 1 sleep 0.5 key a b c Return");
     EXPECT_TRUE(RunUntil([] { return result != 0; }));
     EXPECT_EQ(commands, std::vector{12});
     EXPECT_EQ(result, 3);

@@ -204,6 +204,7 @@ TEST_F(MenuTest, PopupStaysOnTheScreenAndScrolls)
         Click(popup, 30, selected_row);
     });
     EXPECT_EQ(TrackPopupMenu(menu, TPM_RETURNCMD, 790, 500, window), 300);
+    SetScreen({1920, 1080});
 }
 
 TEST_F(MenuTest, OwnerMeasuresAndDrawsItsItems)
