@@ -118,30 +118,26 @@ bool IsLocked(const std::string& path)
 int32_t TakeInstanceNumber()
 {
     std::string folder = InstanceFolder();
-    std::string unnamed = folder + "/new-XXXXXX";
     // Without a folder nothing can be written either: any number will do.
     if (!CreatePrivateFolder(FromUtf8(folder)))
         return getpid();
-    int file = mkostemp(unnamed.data(), O_CLOEXEC); // stays open: it holds the lock
-    if (file < 0)
-        return getpid();
-    flock(file, LOCK_EX);
+    int turn = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    flock(turn, LOCK_EX); // one copy after the other
 
-    std::vector<int32_t> numbers;
+    std::vector<int32_t> numbers = {0};
     std::error_code error;
     for (const auto& entry : std::filesystem::directory_iterator(folder, error))
         numbers.push_back(NumberOf(entry.path().filename().string()));
     int32_t number = 1 + *std::max_element(numbers.begin(), numbers.end());
-    // The file gets its name when it is locked already. Another copy may have taken the same number meanwhile.
-    while (link(unnamed.c_str(), (folder + "/" + std::to_string(number)).c_str()) != 0 && errno == EEXIST)
-        number++;
-    unlink(unnamed.c_str());
+    int file = open((folder + "/" + std::to_string(number)).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    flock(file, LOCK_EX); // the file stays open and holds the lock
 
     for (int32_t old : numbers) {
         std::string path = folder + "/" + std::to_string(old);
-        if (old > 0 && !IsLocked(path))
+        if (file >= 0 && old > 0 && !IsLocked(path))
             unlink(path.c_str());
     }
+    close(turn);
     return number;
 }
 

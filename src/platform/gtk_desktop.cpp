@@ -98,7 +98,11 @@ void GtkDesktop::OfferClipboard(Items items)
     if (gtk_clipboard_set_with_data(DesktopClipboard(), targets, static_cast<guint>(count), OnPaste, OnReplaced,
                                     kept.get()))
         kept.release(); // OnReplaced ends it
-    gtk_clipboard_set_can_store(DesktopClipboard(), nullptr, 0);
+    // Only text means something when this program has ended.
+    const auto is_text = [](const GtkTargetEntry& target) { return CommonType(target.target) == clipboard_text; };
+    const GtkTargetEntry* const end = std::partition(targets, targets + count, is_text);
+    if (end != targets)
+        gtk_clipboard_set_can_store(DesktopClipboard(), targets, static_cast<int>(end - targets));
     gtk_target_table_free(targets, count);
     gtk_target_list_unref(list);
 }
