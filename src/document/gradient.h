@@ -1,0 +1,90 @@
+// Fills that run from color to color, along a line or between two circles.
+#pragma once
+
+#include "foundation/color.h"
+#include "foundation/file_path.h"
+#include "foundation/wide_buffer.h"
+#include "geometry/matrix.h"
+
+#include <memory>
+#include <vector>
+
+class CVX_GraphicsContext;
+struct CVX_Rect;
+struct _cairo_pattern;
+
+enum class GradientKind : int32_t { Linear = 0, Radial = 1 };
+
+struct GradientStop {
+    float offset = 0; // 0 to 1
+    CVX_VornColor color;
+    float opacity = 1;
+};
+
+// The ends of the color axis; or the centers of two circles, and a point on each.
+struct GradientGeometry {
+    Point start, end;
+    Point start_radius, end_radius;
+
+    GradientGeometry Map(const CVX_Matrix3x3& matrix) const;
+    friend bool operator==(const GradientGeometry&, const GradientGeometry&) = default;
+};
+
+// What cairo draws a gradient with
+struct FreePattern {
+    void operator()(_cairo_pattern* pattern) const;
+};
+using GradientPattern = std::unique_ptr<_cairo_pattern, FreePattern>;
+
+class CVX_VornGradient {
+public:
+    explicit CVX_VornGradient(bool is_preset = false); // black to white
+
+    void CopyFrom(const CVX_VornGradient& other);     // the saved matrix stays
+    bool Equals(const CVX_VornGradient& other) const; // in what is seen
+
+    // Stops are named by their index. There are always two at least, in ascending order.
+    int SetStop(float offset, const CVX_VornColor& color, float opacity); // changes the one at that offset, or adds one
+    int InsertStop(float offset);                                         // in the color that is there
+    int RemoveStop(int index);                                            // the one before it, to be selected next
+    void Reverse();
+
+    // Placing, in internal units
+    void FitToRect(const Bounds& rect);
+    void SetEndPoints(double x1, double y1, double x2, double y2); // in user units
+    void SetCircles(double cx1, double cy1, double r1, double cx2, double cy2, double r2);
+    void Transform(const CVX_Matrix3x3& change, unsigned flags); // without StoreMatrix it is only displayed
+    void RestoreMatrix();
+    void Bake(); // what is displayed becomes the base
+
+    // Drawing, as it is displayed. A mask is as opaque as the colors are bright.
+    GradientPattern MakePattern(double opacity, bool as_mask = false) const;
+    void DrawPreview(CVX_GraphicsContext& context, const CVX_Rect& area) const; // fills the area
+
+    // Files keep name, kind and stops. The file becomes the gradient's own; without one that is written.
+    bool LoadFromFile(const CVX_FilePath& from);
+    bool SaveToFile(const CVX_FilePath* to = nullptr);
+
+    GradientKind kind = GradientKind::Linear;
+    std::vector<GradientStop> stops; // for readers of documents too, who then fill all of them
+    GradientGeometry base, applied, displayed;
+    CVX_Matrix3x3 matrix; // from the base to the applied geometry
+    CVX_Matrix3x3 savedMatrix;
+    CVX_Matrix3x3 second_matrix; // stored in documents; nothing is drawn with it
+    CVX_WideBuffer name;
+    int32_t identifier;
+    bool preset;
+    CVX_FilePath file;
+};
+
+// The gradients that the user chooses from
+class CVX_VornGradientList {
+public:
+    void AddPresets();
+    void LoadFolder(const CVX_FilePath& folder);
+
+    std::vector<std::unique_ptr<CVX_VornGradient>> gradients;
+    CVX_VornGradient* current = nullptr;
+};
+
+CVX_VornGradientList* GetActiveGradientList();

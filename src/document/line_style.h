@@ -1,0 +1,36 @@
+// Dash patterns. Objects link to those of one list, which keeps them until the program ends.
+#pragma once
+
+#include "foundation/file_path.h"
+#include "platform/drawing.h"
+
+#include <array>
+#include <memory>
+#include <vector>
+
+struct CVX_VornLineStyle {
+    void Normalize(); // counts the lengths, and repeats the last one when they are odd
+    void DrawPreview(HDC dc, const CVX_Rect& area) const; // with its pen; the lengths are pixels
+
+    std::array<double, 10> lengths{}; // a dash, a gap and so on, up to the first 0
+    int32_t stroke_sz = 0;            // how many there are; none is a solid line
+    bool stroke_custom = false;       // the user made it
+
+    friend bool operator==(const CVX_VornLineStyle&, const CVX_VornLineStyle&) = default;
+};
+
+class CVX_VornLineStyleList {
+public:
+    void AddBuiltInStyles();
+    CVX_VornLineStyle* Add(std::unique_ptr<CVX_VornLineStyle> style);
+    CVX_VornLineStyle* FindEqual(const CVX_VornLineStyle& style) const;
+
+    // The user's styles, in a file of the folder
+    bool Load(); // adds those that aren't there yet
+    bool Save() const;
+
+    std::vector<std::unique_ptr<CVX_VornLineStyle>> styles;
+    CVX_FilePath folder;
+};
+
+CVX_VornLineStyleList* GetLineStyleList();
