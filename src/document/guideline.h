@@ -13,9 +13,11 @@ enum class GuidelineKind : int32_t { Horizontal = 0, Vertical = 1 };
 struct CVX_VornGuideline {
     CVX_VornGuideline() { color.SetRgb(0, 0, 1); }
 
+    double GetPosition() const { return kind == GuidelineKind::Horizontal ? y : x; }
+
     GuidelineKind kind = GuidelineKind::Horizontal;
-    double x = 0;        // the position of both kinds, in user units
-    double y = 0, a = 0; // stored, but only used to tell guides apart
+    double x = 0, y = 0; // where it was dropped, in user units
+    double a = 0;        // stored, without a meaning
     CVX_VornColor color;
     CVX_WideBuffer name;
     bool locked = false;
