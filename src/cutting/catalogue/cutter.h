@@ -1,0 +1,117 @@
+// A brand of cutting machines, with the models that it offers.
+#pragma once
+
+#include "cutting/catalogue/cutter_settings.h"
+#include "geometry/point.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class CVX_FilePath;
+class CVX_VornCutter;
+class CVX_VornDevice;
+class CVX_XmlElement;
+class CVX_XmlWriter;
+struct CutterBrand;
+
+// Makes the driver of a brand. The drivers enter themselves here by the brand's key.
+using DeviceFactory = std::unique_ptr<CVX_VornDevice> (*)(CVX_VornCutter& cutter);
+void SetDeviceFactory(std::wstring_view brand_key, DeviceFactory factory);
+DeviceFactory GetDeviceFactory(const CVX_VornCutter& cutter); // null: there is none
+
+struct LevelRange {
+    int32_t minimum, maximum;
+};
+
+// Speeds and pressures are levels, 1 to 10 for most machines. Values that all machines of the brand have in common
+// (id, key, names) stand in `brand`.
+class CVX_VornCutter {
+public:
+    explicit CVX_VornCutter(const CutterBrand& brand);
+    ~CVX_VornCutter();
+    CVX_VornCutter(const CVX_VornCutter&) = delete;
+    CVX_VornCutter& operator=(const CVX_VornCutter&) = delete;
+
+    std::wstring GetBrandName() const; // for the user
+    int32_t GetOriginCorner() const;   // 0 top left, 1 top right, 2 bottom left, 3 bottom right
+    int32_t GetFamily() const;
+
+    // The model in use
+    CVX_VornCutterSettings& GetSettings();
+    std::wstring GetModelName() const;
+    bool SelectModelByName(std::wstring_view name);
+    void SetCurrentModel(int32_t index); // the row of FillModelList
+    int32_t GetModelListIndex() const;
+    int32_t GetCurrentModel() const; // as the brand's driver counts them
+
+    // All models
+    void FillModelList(TextList& list) const;
+    int32_t FindModelIndex(std::wstring_view name) const; // -1: none
+    CVX_VornCutterSettings* FindModelSettings(std::wstring_view name) const;
+    const std::vector<CVX_VornCutterSettings*>& GetModels() const { return models_; }
+
+    // Of the model in use
+    uint32_t GetCapabilities() { return GetSettings().capabilities; }
+    uint32_t GetCapabilities2() { return GetSettings().capabilities2; }
+    CVX_VornRegMarks* GetRegMarks() { return GetSettings().GetRegMarks(); }
+    CVX_VornBladePresetManager& GetBladePresetManager() { return GetSettings().GetBladePresetManager(); }
+    CVX_VornCutMaterialPresetManager& GetMaterialPresetManager() { return GetSettings().GetMaterialPresetManager(); }
+    CVX_VornCutMaterialPreset* GetMaterialPresetAt(int index) { return GetMaterialPresetManager().GetAt(index); }
+    int FindMaterialPresetIndex(const CVX_VornCutMaterialPreset* preset);         // -1: none
+    int FindMaterialPresetIndexOrCustom(const CVX_VornCutMaterialPreset* preset); // -1: none
+    int FindBladePresetIndex(std::wstring_view name, bool built_in);              // -1: none
+
+    // Levels and what they mean
+    LevelRange GetSpeedRange() const;
+    LevelRange GetPressureRange() const;
+    int32_t SpeedToDevice(int32_t level) const;
+    int32_t DeviceToSpeed(int32_t value) const;
+    int32_t PressureToDevice(int32_t level) const;
+    int32_t DeviceToPressure(int32_t value) const;
+    std::wstring FormatSpeed(int32_t level) const;
+    std::wstring FormatPressure(int32_t level) const;
+
+    // From internal units to steps and back
+    double DocToDeviceX(double x);
+    double DocToDeviceY(double y);
+    double DeviceToDocX(double x);
+    double DeviceToDocY(double y);
+    Point MapPointForDevice(Point point); // and corrected by the registration marks that were read
+    Point MapPoint(Point steps);          // as the mat lies in the machine
+
+    // The driver, for callers that know its class
+    template<class Device = CVX_VornDevice>
+    std::unique_ptr<Device> CreateDevice();
+
+    // Presets, for the model in use or for all
+    void LoadPresets(const CVX_FilePath& folder, bool all_models);
+    bool SavePresets(const CVX_FilePath& folder, bool all_models);
+
+    // The user's settings of all models, in a file of the brand's
+    bool LoadPrefs(const CVX_FilePath& folder); // once; a model that was chosen before stays chosen
+    bool SavePrefs(const CVX_FilePath& folder);
+    bool ReadCutterXml(const CVX_XmlElement& element);
+    void WriteCutterXml(CVX_XmlWriter& writer);
+
+    const CutterBrand& brand;
+    Bounds margins; // of the mat, which can't be cut; inches
+
+private:
+    CVX_VornCutterSettings& GetModelAt(int32_t index) const;
+
+    std::vector<std::unique_ptr<CVX_VornCutterSettings>> members_; // also those that aren't listed
+    std::vector<CVX_VornCutterSettings*> models_;
+    int32_t current_model_ = 0;
+    bool model_chosen_ = false;
+    bool prefs_loaded_ = false;
+};
+
+template<class Device>
+std::unique_ptr<Device> CVX_VornCutter::CreateDevice()
+{
+    const DeviceFactory factory = GetDeviceFactory(*this);
+    return factory ? factory(*this) : nullptr;
+}

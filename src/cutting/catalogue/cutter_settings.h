@@ -1,0 +1,248 @@
+// What the program knows of one machine model, and what the user chose for it.
+#pragma once
+
+#include "cutting/catalogue/blade_preset_manager.h"
+#include "cutting/catalogue/device_port.h"
+#include "cutting/catalogue/material_preset_manager.h"
+#include "cutting/catalogue/reg_marks.h"
+#include "cutting/catalogue/tool_data.h"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class CVX_FilePath;
+class CVX_RegistryKey;
+class CVX_VornCutter;
+class CVX_XmlElement;
+class CVX_XmlWriter;
+struct ModelClass;
+
+enum class CutMode : int32_t { Wysiwyg = 0, Origin = 1, Center = 2 };
+enum class EndAction : int32_t { Rewind = 0, Advance = 1, Nothing = 2 };
+enum class CommandLanguage : int32_t { Custom = 0, Hpgl = 1, Dmpl = 2, Gpgl = 3 };
+enum class CurveResolution : int32_t { Low = 0, Normal = 1, High = 2 };
+enum class CommSpeed : int32_t { Slow = 0, Medium = 1, Fast = 2 };
+enum class LengthUnit : int32_t { Inch = 0, Millimeter = 1, Steps = 2 };
+
+// Texts for a list to choose from, in order.
+using TextList = std::vector<std::wstring>;
+
+// Steps are those of the machine; speeds and pressures are levels, which the brand translates. What a model has from
+// its class (see models.h) stands in `model`, everything else may change.
+class CVX_VornCutterSettings {
+public:
+    explicit CVX_VornCutterSettings(CVX_VornCutter* owner = nullptr, std::wstring_view model_name = {},
+                                    const ModelClass& model = GetPlainModel());
+    virtual ~CVX_VornCutterSettings();
+    CVX_VornCutterSettings(const CVX_VornCutterSettings&) = delete;
+    CVX_VornCutterSettings& operator=(const CVX_VornCutterSettings&) = delete;
+
+    // Back to the model's defaults, in groups. A model's class covers some of them; the rest stays as it is.
+    enum ResetGroup : uint32_t {
+        ResetStepsPerInch = 0x1,
+        ResetBladeCompensation = 0x2,
+        ResetMarkLayout = 0x4,
+        ResetOriginOffset = 0x8,
+        ResetLaserOffset = 0x10,
+        ResetScoringPressure = 0x20,
+        ResetPreviewSpeed = 0x40,
+        ResetConnection = 0x80,
+        ResetPorts = 0x100,
+        ResetCutMode = 0x200,
+        ResetDrawMode = 0x400,
+        ResetCurveResolution = 0x800,
+        ResetCutOptions = 0x1000,
+        ResetCommandLanguage = 0x2000,
+        ResetCommSpeed = 0x4000,
+        ResetSimpleSpeed = 0x8000,
+        ResetJogSteps = 0x10000,
+        ResetMoveSpeed = 0x20000,
+        ResetSecondHead = 0x40000,
+        ResetAll = 0xFFFFF,
+        ResetByUser = 0xB48EB, // "Set Defaults"
+    };
+    virtual void ResetToDefaults(uint32_t groups);
+
+    // Lengths. Steps stay what they are.
+    double UnitsToStepsX(double value, LengthUnit unit) const;
+    double UnitsToStepsY(double value, LengthUnit unit) const;
+    double StepsToUnitsX(double steps, LengthUnit unit) const;
+    double StepsToUnitsY(double steps, LengthUnit unit) const;
+    void SetStepsPerInch(int32_t steps);
+    void GetOriginOffset(double& x, double& y, LengthUnit unit) const;
+    void SetOriginOffset(double x, double y, LengthUnit unit);
+
+    // Holders and their tools. Each holder has a record for cutting and one for drawing.
+    int32_t GetToolCount() const { return tool_count_; }
+    int32_t GetCurrentTool() const { return current_tool_; }
+    bool SetCurrentTool(int32_t index);                            // with its presets
+    CVX_VornCutterSettingsToolData* GetCutTool(int32_t index);     // the first when there is no such holder
+    CVX_VornCutterSettingsToolData* GetDrawTool(int32_t index);    // likewise; null before the presets were loaded
+    CVX_VornCutterSettingsToolData* GetActiveTool(int32_t holder); // the one that the holder uses
+    void SetActiveTool(int32_t holder, HolderKind kind);
+    void BuildToolRecords();
+
+    // Values of a tool that the model takes from lists or from steps
+    double GetToolOffsetMm(const CVX_VornCutterSettingsToolData& tool) const;
+    double GetToolOvercutMm(const CVX_VornCutterSettingsToolData& tool) const;
+    void SetToolOffsetMm(CVX_VornCutterSettingsToolData& tool, double millimeters) const;
+    void SetToolOvercutMm(CVX_VornCutterSettingsToolData& tool, double millimeters) const;
+    double GetOffsetIndexMm(int32_t index) const;
+    double GetOvercutIndexMm(int32_t index) const;
+    int32_t GetToolOvercutSteps(const CVX_VornCutterSettingsToolData& tool) const;
+    bool HasToolOvercut(const CVX_VornCutterSettingsToolData& tool) const;
+    std::wstring GetQualityName(const CVX_VornCutterSettingsToolData& tool) const;
+    std::wstring GetQualityNameAt(int32_t index) const;
+    std::string GetAccelerationCommand(const CVX_VornCutterSettingsToolData& tool) const;
+    virtual std::string GetToolOffsetCommand(const CVX_VornCutterSettingsToolData& tool) const;
+
+    // Presets. A machine with two holders has a selection for each; without a holder it is the current one's.
+    CVX_VornBladePresetManager& GetBladePresets(int32_t holder);
+    CVX_VornBladePresetManager& GetBladePresetManager() { return GetBladePresets(current_tool_); }
+    CVX_VornCutMaterialPresetManager& GetMaterialPresets(int32_t holder);
+    CVX_VornCutMaterialPresetManager& GetMaterialPresetManager() { return GetMaterialPresets(current_tool_); }
+    void SetPresetFileNames(std::wstring_view key);
+    bool LoadPresets(const CVX_FilePath& folder); // with new tool records
+    bool SavePresets(const CVX_FilePath& folder);
+    bool SaveBladePresets(const CVX_FilePath& folder);
+    bool SaveMaterialPresets(const CVX_FilePath& folder);
+
+    // Registration marks
+    virtual int32_t GetPrintCutMode() const; // 0 none, 1 the user finds the marks, 2 the machine
+    CVX_VornRegMarks* GetRegMarks();         // those of the mark layout; null when the model has none
+    void SetRegMarkType(int32_t layout);
+
+    // The connection in use
+    CVX_DevicePort& GetPortForConnection();
+    CVX_DevicePort& GetPort(ConnectionKind kind) { return ports[static_cast<size_t>(kind)]; }
+    void SetCurrentPort(const CVX_DevicePort* port); // null: whichever is found
+
+    // Lists to choose from. Those that the model doesn't have stay empty.
+    void FillMaterialPresetList(TextList& list);
+    void FillBladePresetList(TextList& list);
+    void FillHolderList(TextList& list) const;
+    void FillHolderNumberList(TextList& list) const;
+    void FillOffsetList(TextList& list) const;
+    void FillOvercutList(TextList& list) const;
+    void FillQualityList(TextList& list) const;
+    virtual void FillDepthList(TextList& list) const;     // of the first and the last pass
+    virtual void FillHeadSpeedList(TextList& list) const; // cutting, up, plunging and lifting
+    void FillCommandLanguageList(TextList& list) const;
+    int GetCommandLanguageRow() const;
+    void ApplyCommandLanguage(int row);
+    void FillStepSizeList(TextList& list) const;
+    int GetStepSizeRow() const;
+    void ApplyStepSize(int row);
+    std::vector<int32_t> GetCutLineTypes() const; // that objects can have on this machine
+
+    // What drivers send for the user's choices
+    int32_t GetCurveResolutionValue() const;
+    int32_t GetCommSpeedValue1() const;
+    int32_t GetCommSpeedValue2() const;
+
+    // The model's element in the preference file. What is missing or unknown in it stays as it is.
+    void WriteModelXml(CVX_XmlWriter& writer) const;
+    bool ReadSettingsXml(const CVX_XmlElement& model_element);
+    void SaveToRegistry(CVX_RegistryKey& key, std::wstring_view prefix) const;
+
+    const ModelClass& model;
+    CVX_VornCutter* const owner;
+    const std::wstring model_name;
+
+    // What the machine can do: see the dialogs that ask for the bits
+    uint32_t feature_flags, mark_layouts;
+    uint32_t capabilities, capabilities2;
+
+    // How it cuts
+    CutMode cut_mode = CutMode::Wysiwyg;
+    EndAction end_action = EndAction::Rewind;
+    double advance_distance = 1; // inches
+    bool cut_selection_only = false;
+    bool mirror_horizontally = false, mirror_vertically = false;
+    bool software_speed = false; // the program sets speed and pressure, not the machine's panel
+    bool simple_speed = false;   // one control for both
+    bool use_move_speed = false;
+    int32_t move_speed = 5;
+    int32_t preview_speed = 5;
+    int32_t scoring_pressure = 5;
+    int32_t copies = 1, copy_counter = 1;
+    int32_t mark_layout = 1; // which registration marks there are
+    CurveResolution curve_resolution = CurveResolution::Normal;
+
+    // Measures, in steps
+    int32_t steps_per_inch = 1016, steps_per_inch_x = 1016, steps_per_inch_y = 1016;
+    int32_t blade_compensation = 28, compensation_minimum_angle = 33;
+    int32_t default_laser_offset_x = 0, default_laser_offset_y = 0;
+    int32_t laser_offset_x = 0, laser_offset_y = 0;
+    int32_t origin_offset_x = 0, origin_offset_y = 0;
+    int32_t job_origin_x = 0, job_origin_y = 0; // while a job runs
+    double shown_origin_x = 0, shown_origin_y = 0;
+    int32_t second_tool_offset_x = 0, second_tool_offset_y = 0;
+    int32_t tool_surface_height = 300;
+    std::array<int32_t, 5> jog_steps = {2, 10, 50, 300, 1016}; // the middle one is normal, the next one fast
+
+    // How it is connected
+    uint32_t connection_kinds = 0x1; // that the model offers
+    ConnectionKind connection = ConnectionKind::Usb;
+    std::array<CVX_DevicePort, 11> ports; // by kind
+    CVX_DevicePortSettings port_settings;
+    CommandLanguage command_language;
+    CommSpeed comm_speed = CommSpeed::Fast;
+
+    // Options of the model, some of which the user can change
+    bool prompt_pen_color = true;
+    bool use_cutting_mat = true;
+    uint32_t scan_options; // 1: no waiting for the scan, 2: it ends the dialog, 4: the machine applies the marks
+    bool origin_at_laser;  // the set-origin dialog moves the head by the laser offset first
+
+    // What is being cut. The cut controller sets it before each job, drivers read it.
+    struct Job {
+        class CVX_VornPage* page = nullptr;
+        class CVX_VornCutJob* job = nullptr;
+        class CVX_VornCutJobList* list = nullptr;
+        int32_t number = 0, count = 0;
+    } job;
+
+protected:
+    // Attributes of the model's own in the "settings" element
+    virtual void WriteExtraSettingsXml(CVX_XmlWriter&) const {}
+    virtual void ReadExtraSettingsXml(const CVX_XmlElement&) {}
+
+    virtual void AddDefaultBladePresets(CVX_VornBladePresetManager& manager);
+    virtual void AddDefaultMaterialPresets(CVX_VornCutMaterialPresetManager& manager, int32_t holder);
+    void AddBuiltInMaterialPresets(CVX_VornCutMaterialPresetManager& manager);
+    void SetCustomMaterialPresetValues(int32_t cut_speed, int32_t cut_pressure, int32_t pen_speed,
+                                       int32_t pen_pressure);
+
+    static const ModelClass& GetPlainModel(); // with no more than every model has
+
+private:
+    struct Holder {
+        CVX_VornCutterSettingsToolData cut, draw;
+        HolderKind active = HolderKind::Blade;
+    };
+
+    void ResetCommonValues();
+    bool HasOffsetList() const;
+    void WriteToolXml(CVX_XmlWriter& writer, const CVX_VornCutterSettingsToolData& tool) const;
+    void WriteConnectionXml(CVX_XmlWriter& writer) const;
+    void ReadGeneralXml(const CVX_XmlElement& element);
+    void ReadToolXml(const CVX_XmlElement& element, bool draw);
+    void ReadConnectionXml(const CVX_XmlElement& element);
+
+    std::optional<CVX_VornRegMarks> marks_, second_marks_;
+    int32_t tool_count_;
+    int32_t current_tool_ = 0;
+    std::vector<Holder> holders_;
+
+    std::wstring blade_preset_file_, material_preset_file_;
+    CVX_VornBladePresetManager blade_presets_;
+    CVX_VornCutMaterialPresetManager material_presets_;
+    std::unique_ptr<CVX_VornBladePresetManagerRef> second_blade_presets_; // null when the model has one holder
+    std::unique_ptr<CVX_VornCutMaterialPresetManagerRef> second_material_presets_;
+};

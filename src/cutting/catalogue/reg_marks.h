@@ -1,0 +1,102 @@
+// The printed marks by which a machine finds a sheet again: what they are, how large, and where they go.
+#pragma once
+
+#include "geometry/point.h"
+
+#include <cstdint>
+#include <string_view>
+
+class CVX_RegistryKey;
+class CVX_XmlElement;
+class CVX_XmlWriter;
+
+// Marks that are laid out or read alike. The table in reg_marks.cpp has the values of each family.
+enum class RegMarksFamily {
+    Generic,
+    AutoScan,
+    Koala,
+    CircleTenneth,
+    Gcc,
+    Gcc2,
+    GccICraft,
+    Summa,
+    SummaOposXY,
+    Pazzles,
+    HefeiKaxing,
+    LaserPoint3,
+    Tenneth,
+    Titan3,
+    AutoScanKnkForce,
+    FoisonPrinter,
+    Graphtec,
+    KnkForce,
+    KnkOrbit,
+    Roland,
+    Silhouette,
+    SkyCut,
+};
+
+enum class RegMarksPlace : int32_t { Design = 0, Paper = 1, Mat = 2 };
+
+// Size, thickness and spacing in millimetres, offset, margins and area in inches, positions in steps of the machine.
+class CVX_VornRegMarks {
+public:
+    explicit CVX_VornRegMarks(RegMarksFamily family);
+    void ResetDefaults();
+
+    // False when the value is out of range. It is then left alone or, for marks that a sensor reads, brought to the
+    // nearest bound.
+    bool SetOffset(double inches);
+    bool SetSize(double millimeters);
+    bool SetThickness(double millimeters);
+    bool SetSegmentSpacingX(double millimeters);
+    bool SetSegmentSpacingY(double millimeters);
+    bool SetMarginLeft(double inches) { return SetMargin(margins.left, inches); }
+    bool SetMarginRight(double inches) { return SetMargin(margins.right, inches); }
+    bool SetMarginTop(double inches) { return SetMargin(margins.top, inches); }
+    bool SetMarginBottom(double inches) { return SetMargin(margins.bottom, inches); }
+    void SetSensitivity(int32_t value); // -24 to 24
+    void SetOffsetType(RegMarksPlace place);
+    void SetType(int32_t mark_type) { type = mark_type; }
+
+    // Storing. What is missing or out of range stays as it is.
+    void WriteXml(CVX_XmlWriter& writer) const; // "regmarks"
+    void ReadXml(const CVX_XmlElement& element);
+    void SaveToRegistry(CVX_RegistryKey& key, std::wstring_view prefix) const;
+    void LoadFromRegistry(CVX_RegistryKey& key, std::wstring_view prefix);
+
+    struct Range {
+        double minimum, maximum;
+    };
+    Range GetOffsetRange() const;
+    Range GetSizeRange() const;
+    Range GetThicknessRange() const;
+
+    const RegMarksFamily family;
+    int32_t type = 1; // which marks there are: the codes of CVX_VornCutterSettings::mark_layout
+    double thickness = 0.25, size = 20, offset = 0.25;
+    RegMarksPlace offset_type = RegMarksPlace::Design;
+    Bounds margins = {0.625, 0.625, 0.625, 0.625};
+    bool segment_marks_x = false, segment_marks_y = false;
+    double segment_spacing_x = 500, segment_spacing_y = 500;
+    int32_t sensitivity = 19;
+    bool shown = false;
+
+    // How the dialogs lead through the reading
+    int32_t read_mode = 0;
+    bool position_first_mark = true;
+    bool number_the_marks = true;
+    bool feed_arrow_wanted = true;
+
+    // The latest layout and what the machine found of it
+    struct Positions {
+        Point top_left, top_right, bottom_left, bottom_right;
+    };
+    Positions expected, measured;
+    Bounds area;
+    double actual_segment_spacing = 0;
+    int32_t fixed_sheet_layout = 0;
+
+private:
+    bool SetMargin(double& margin, double inches);
+};
