@@ -1,5 +1,6 @@
 // What users wait for when a dialog opens or is drawn anew, against cairo and pango drawing its ground and texts alone.
 #include "platform/controls.h"
+#include "platform/dialog.h"
 #include "platform/testing.h"
 #include "platform/theme.h"
 
@@ -41,28 +42,35 @@ RECT PlaceOf(int i)
     return {x, y, x + 144, y + theme::ControlHeight};
 }
 
+LRESULT FillLists(HWND dialog, UINT message, WPARAM, LPARAM)
+{
+    for (int i = 0; i < control_count && message == WM_INITDIALOG; ++i) {
+        const HWND item = GetDlgItem(dialog, i + 1);
+        SendMessageW(item, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(KindOf(i).text));
+        SendMessageW(item, CB_SETCURSEL, 0);
+    }
+    return message == WM_INITDIALOG;
+}
+
 HWND OpenDialog()
 {
-    HWND dialog = CreateWindowExW(0, L"Dialog", L"Cut", WS_CAPTION, 100, 100, width, height);
+    DialogTemplate settings;
+    settings.title = L"Cut";
+    settings.style = WS_POPUP | WS_CAPTION;
+    settings.width = width;
+    settings.height = height;
+    settings.in_pixels = true;
     for (int i = 0; i < control_count; ++i) {
         const RECT place = PlaceOf(i);
         const Kind& kind = KindOf(i);
-        HWND control = CreateWindowExW(0, kind.window_class, kind.text, WS_CHILD | WS_VISIBLE | WS_TABSTOP | kind.style,
-                                       place.left, place.top, place.Width(), place.Height(), dialog, i + 1);
-        SendMessageW(control, WM_SETFONT, reinterpret_cast<WPARAM>(GetDefaultFont()));
-        if (kind.window_class == WC_COMBOBOX) {
-            SendMessageW(control, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(kind.text));
-            SendMessageW(control, CB_SETCURSEL, 0);
-        }
+        settings.items.push_back({i + 1, kind.window_class, kind.text, WS_VISIBLE | WS_TABSTOP | kind.style, 0,
+                                  place.left, place.top, place.Width(), place.Height()});
     }
+    const HWND dialog = CreateDialogIndirectParamW(settings, nullptr, FillLists, 0);
     ShowWindow(dialog, SW_SHOW);
     UpdateWindow(dialog);
     return dialog;
 }
-
-struct Bench : HeadlessPlatform {
-    Bench() { RegisterClassExW({.hbrBackground = CreateSolidBrush(theme::Ground), .lpszClassName = L"Dialog"}); }
-};
 
 void GroundAndTextsAlone(benchmark::State& state)
 {
@@ -93,7 +101,7 @@ BENCHMARK(GroundAndTextsAlone);
 // At most twice as long
 void RepaintDialog(benchmark::State& state)
 {
-    Bench bench;
+    HeadlessPlatform platform;
     HWND dialog = OpenDialog();
     for (auto _ : state) {
         InvalidateRect(dialog);
@@ -105,7 +113,7 @@ BENCHMARK(RepaintDialog);
 // At most five times as long as the repaint
 void OpenAndCloseDialog(benchmark::State& state)
 {
-    Bench bench;
+    HeadlessPlatform platform;
     for (auto _ : state)
         DestroyWindow(OpenDialog());
 }

@@ -146,8 +146,7 @@ enum : UINT {
     ES_UPPERCASE = 0x08,
     ES_LOWERCASE = 0x10,
     ES_PASSWORD = 0x20,
-    ES_AUTOVSCROLL = 0x40,
-    ES_AUTOHSCROLL = 0x80, // without it a line ends where the box ends
+    ES_AUTOHSCROLL = 0x80, // several lines don't wrap
     ES_NOHIDESEL = 0x100,
     ES_READONLY = 0x800,
     ES_WANTRETURN = 0x1000, // Enter begins a new line, also in a dialog
@@ -188,9 +187,7 @@ enum : UINT {
     CBS_DROPDOWN = 2,     // with an edit box
     CBS_DROPDOWNLIST = 3, // the user can only choose
     CBS_OWNERDRAWFIXED = 0x10,
-    CBS_AUTOHSCROLL = 0x40,
     CBS_SORT = 0x100,
-    CBS_HASSTRINGS = 0x200, // owner-drawn rows that have texts as well
 };
 
 enum : UINT {
@@ -537,7 +534,7 @@ enum : int { TCN_SELCHANGE = -551, TCN_SELCHANGING = -552 }; // the second, answ
 
 // ---- Trackbar ----
 
-enum : UINT { TBS_HORZ = 0, TBS_NOTICKS = 0, TBS_VERT = 1, TBS_AUTOTICKS = 2 };
+enum : UINT { TBS_HORZ = 0, TBS_VERT = 1, TBS_AUTOTICKS = 2 };
 
 enum : UINT {
     TBM_GETPOS = 0x2500,

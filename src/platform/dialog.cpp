@@ -284,6 +284,8 @@ LRESULT HandleByDefault(HWND dialog, UINT message, WPARAM first, LPARAM second)
         return DefWindowProcW(dialog, message, first, second);
     switch (message) {
     case WM_ERASEBKGND: return FillGround(dialog, reinterpret_cast<HDC>(first));
+    case WM_CTLCOLORSTATIC:
+    case WM_CTLCOLORBTN: return SendMessageW(dialog, WM_CTLCOLORDLG, first, second); // they stand on its ground
     case WM_GETDEFID: return state->default_button ? MakeLong(state->default_button, 1) : 0;
     case WM_SETDEFID:
         state->default_button = static_cast<int>(first);

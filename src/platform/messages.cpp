@@ -453,6 +453,12 @@ LRESULT DefWindowProcW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam)
         const POINT point = ClientToScreen(handle, POINT{SignedLowWord(lParam), SignedHighWord(lParam)});
         return SendMessageW(handle, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(handle), MakeLong(point.x, point.y));
     }
+    case WM_KEYUP: {
+        if (wParam != VK_APPS)
+            return 0;
+        const POINT point = ClientToScreen(handle, POINT{8, 8});
+        return SendMessageW(handle, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(handle), MakeLong(point.x, point.y));
+    }
     case WM_CONTEXTMENU:
     case WM_MOUSEWHEEL:
     case WM_MOUSEHWHEEL: return parent ? SendMessageW(parent, message, wParam, lParam) : 0;

@@ -105,10 +105,12 @@ LRESULT ComboBox::OnMessage(UINT message, WPARAM first, LPARAM second)
         OpenList();
         return 0;
     case WM_SETFOCUS:
-        if (edit_)
+        if (edit_) { // by key: a press goes to the edit box itself
             SetFocus(edit_);
-        else
+            SendMessageW(edit_, EM_SETSEL, 0, -1);
+        } else {
             SendCommand(CBN_SETFOCUS);
+        }
         break;
     case WM_KILLFOCUS:
         OnListDone(-1);

@@ -4,6 +4,7 @@
 #include "platform/controls/edit_text.h"
 #include "platform/controls/field.h"
 #include "platform/controls/text_flow.h"
+#include "platform/menu.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -53,6 +54,7 @@ private:
     void SelectWords(int position);
 
     // ---- Clipboard ----
+    void ShowMenu(POINT place);
     bool Copy() const;
     void Cut();
     void Paste();
@@ -155,6 +157,7 @@ LRESULT Edit::OnMessage(UINT message, WPARAM first, LPARAM second)
         ShowCaret();
         return 0;
 
+    case WM_CONTEXTMENU: ShowMenu(point); return 0;
     case WM_LBUTTONDOWN: OnPress(point, false); return 0;
     case WM_LBUTTONDBLCLK: OnPress(point, true); return 0;
     case WM_MOUSEMOVE:
@@ -445,6 +448,44 @@ void Edit::SelectWords(int position)
 }
 
 // ---- Clipboard ----
+
+// What a right click offers. The key does the same with Ctrl.
+struct MenuEntry {
+    wchar_t key;
+    unsigned text;
+    const wchar_t* english;
+};
+constexpr MenuEntry menu_entries[] = {
+    {L'Z', 61011, L"Undo"},  {}, {L'X', 61012, L"Cut"},        {L'C', 61013, L"Copy"},
+    {L'V', 61014, L"Paste"}, {}, {L'A', 61015, L"Select All"},
+};
+
+void Edit::ShowMenu(POINT place)
+{
+    SetFocus(window_);
+    const bool writable = !IsReadOnly(), copyable = text_.HasSelection() && !IsHidden();
+    HMENU menu = CreatePopupMenu();
+    for (const MenuEntry& entry : menu_entries) {
+        MENUITEMINFOW item;
+        item.fMask = MIIM_ID | MIIM_STRING | MIIM_FTYPE | MIIM_STATE;
+        item.wID = entry.key;
+        if (entry.key)
+            item.text = LoadText(entry.text).value_or(entry.english) + L"\tCtrl+" + entry.key;
+        else
+            item.fType = MFT_SEPARATOR;
+        const bool usable = entry.key == L'Z'   ? writable && text_.CanUndo()
+                            : entry.key == L'X' ? writable && copyable
+                            : entry.key == L'C' ? copyable
+                            : entry.key == L'V' ? writable
+                                                : text_.Length() > 0;
+        item.fState = usable ? MFS_ENABLED : MFS_GRAYED;
+        InsertMenuItemW(menu, UINT32_MAX, true, item);
+    }
+    const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, place.x, place.y, window_);
+    DestroyMenu(menu);
+    if (chosen)
+        OnCommandKey(static_cast<UINT>(chosen), false);
+}
 
 bool Edit::Copy() const
 {

@@ -217,3 +217,16 @@ TEST_F(EditTest, ABlinkingCaretDrawsOnlyItself)
     Advance(60000);
     EXPECT_TRUE(painted.empty());
 }
+
+TEST_F(EditTest, ARightClickOffersTheClipboard)
+{
+    const HWND edit = MakeEdit(ES_AUTOHSCROLL, L"12.5");
+    Press('A', MOD_CONTROL);
+    WhenIdle([] { Type(L"c"); }); // Cut and Copy begin with it
+    WhenIdle([] { Press(VK_RETURN); });
+    Click(edit, 20, 10, MK_RBUTTON);
+    EXPECT_EQ(GetWindowTextW(edit), L"");
+    WhenIdle([] { Type(L"p"); });
+    Press(VK_APPS);
+    EXPECT_EQ(GetWindowTextW(edit), L"12.5");
+}
