@@ -59,7 +59,7 @@ public:
 
 protected:
     CVX_ObjectObserver();
-    ~CVX_ObjectObserver();
+    virtual ~CVX_ObjectObserver();
     CVX_ObjectObserver(const CVX_ObjectObserver&) : CVX_ObjectObserver() {}
     CVX_ObjectObserver& operator=(const CVX_ObjectObserver&) { return *this; }
 };
@@ -435,8 +435,10 @@ protected:
     virtual bool CommitPaths(); // the shown points become the original ones; false when the object keeps its matrix
     // The object's matrix became the identity. What was baked went into the points, or into the children's matrices.
     virtual void OnMatrixReset(const CVX_Matrix3x3& baked, bool committed) { (void)baked, (void)committed; }
-    virtual void DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
-                             const CVX_VornColor* stroke);
+    virtual void DrawContent(CVX_GraphicsContext&, unsigned /*flags*/, const CVX_VornColor* /*fill*/,
+                             const CVX_VornColor* /*stroke*/)
+    {
+    }
 
     CVX_VornColor GetPathColor() const override;
     bool IsPathFilled() const override;

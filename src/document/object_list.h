@@ -17,7 +17,7 @@ public:
     bool CopySelection(const CVX_VornSelection* selection);
     // With an offset each paste lies further right and down.
     bool PasteToPage(CVX_VornPage* page, bool offset, CVX_UndoRecorder* undo, CVX_VornFontLibrary* fonts);
-    bool FillArea(CVX_VornPage& page, const CVX_FillArea& area);
+    bool FillArea(CVX_VornPage& page, const CVX_FillArea& area); // false when that is more than anybody can use
     void DeleteAll() { objects.clear(); }
 
     std::vector<ObjectPtr> objects;

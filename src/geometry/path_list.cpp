@@ -120,10 +120,12 @@ CVX_VornSubpath* CVX_VornPathList::LeaveCurrent()
 {
     CVX_VornSubpath* subpath = current_;
     current_ = nullptr;
-    if (pending_)
+    if (pending_) {
+        pending_->Pack();
         AddSubpath(std::move(pending_));
-    else
+    } else {
         UniteBounds(subpaths_, pointBounds, outlineBounds);
+    }
     Notify();
     return subpath;
 }

@@ -62,7 +62,7 @@ public:
 
     const std::vector<std::unique_ptr<CVX_VornSubpath>>& Subpaths() const { return subpaths_; }
 
-    // Building, in internal units. The contour that is being built joins the list when it ends.
+    // Building, in internal units. The contour that is being built joins the list when it ends; its points move then.
     CVX_VornSubpath* Current() const { return current_; }
     CVX_VornSubpath& MoveTo(Point to, Ending ending = Ending::AsItIs); // ends the contour before
     CVX_VornSubpath& MoveToPoint(const CVX_VornPathPoint& point, Ending ending = Ending::AsItIs);

@@ -209,6 +209,24 @@ void CVX_VornSubpath::Reverse()
     Renumber(0);
 }
 
+void CVX_VornSubpath::Pack()
+{
+    size_t room = 0;
+    for (const auto& block : blocks_)
+        room += block.capacity();
+    if (room - points_.size() <= room / 16)
+        return;
+    const auto old_points = std::exchange(points_, {});
+    const auto old_blocks = std::exchange(blocks_, {});
+    const CVX_VornPathPoint* old_active = std::exchange(activeNode, nullptr);
+    Reserve(old_points.size());
+    for (const CVX_VornPathPoint* point : old_points) {
+        points_.push_back(&Store(*point));
+        if (point == old_active)
+            activeNode = points_.back();
+    }
+}
+
 // Copies
 
 std::unique_ptr<CVX_VornSubpath> CVX_VornSubpath::Clone(int flags) const

@@ -41,7 +41,7 @@ public:
     CVX_VornSubpath(const CVX_VornSubpath&) = delete; // see Clone
     CVX_VornSubpath& operator=(const CVX_VornSubpath&) = delete;
 
-    // Reading. A point keeps its address until it is deleted.
+    // Reading. A point keeps its address until it is deleted, or its contour is packed.
     const std::vector<CVX_VornPathPoint*>& Points() const { return points_; }
     PathSegments Segments() const { return PathSegments(points_); }
     CVX_VornPathPoint* FirstPoint() const { return points_.empty() ? nullptr : points_.front(); }
@@ -73,6 +73,7 @@ public:
     void MovePointsTo(CVX_VornSubpath& target); // replaces the target's points; they keep their addresses
     void ReplacePoints(const std::vector<Point>& nodes);
     void Reverse();
+    void Pack(); // once it is built: gives back the memory that it doesn't need
 
     // Copies
     std::unique_ptr<CVX_VornSubpath> Clone(int flags = 0) const; // none for an inner contour with SkipInner

@@ -80,6 +80,13 @@ TEST(Subpath, PointsKeepTheirAddresses)
     EXPECT_TRUE(contour.Points().empty());
     EXPECT_EQ(middle->subpath, &target);
     ExpectLinked(target);
+
+    const Points before = Positions(target);
+    target.activeNode = target.Points()[3];
+    target.Pack();
+    EXPECT_EQ(Positions(target), before);
+    EXPECT_EQ(target.activeNode, target.Points()[3]);
+    ExpectLinked(target);
 }
 
 TEST(Subpath, QuadraticCurvesBecomeCubicOnes)

@@ -1,0 +1,50 @@
+#include "document/object_helpers.h"
+
+CVX_VornObject* FindObjectById(const CVX_VornObject& parent, int32_t id)
+{
+    for (const ObjectPtr& child : parent.Children()) {
+        if (child->GetId() == id)
+            return child.get();
+        if (CVX_VornObject* found = FindObjectById(*child, id))
+            return found;
+    }
+    return nullptr;
+}
+
+CVX_VornObject* GetTopLevelObject(CVX_VornObject* object)
+{
+    while (object->GetParent() && object->GetParent()->GetType() != CVX_VornObjectType::Root)
+        object = object->GetParent();
+    return object;
+}
+
+CVX_VornObject* FindFirstInOrder(const ObjectLinks& objects)
+{
+    if (objects.empty())
+        return nullptr;
+    CVX_VornObject* first = *std::ranges::min_element(objects, {}, &CVX_VornObject::order);
+    const auto is_grouped = [](const CVX_VornObject& object) {
+        const CVX_VornObject* parent = object.GetParent();
+        return parent && parent->GetType() != CVX_VornObjectType::Folder &&
+               parent->GetType() != CVX_VornObjectType::Root;
+    };
+    while (is_grouped(*first))
+        first = first->GetParent();
+    return first;
+}
+
+bool InsertBehind(ObjectPtr&& object, CVX_VornObject* reference)
+{
+    if (!reference)
+        return false;
+    if (reference->GetType() == CVX_VornObjectType::Root)
+        return reference->InsertChild(std::move(object), 0);
+    CVX_VornObject* parent = reference->GetParent();
+    return parent && parent->InsertChild(std::move(object), parent->IndexOfChild(reference));
+}
+
+bool HasMaskedGroup(const CVX_VornObject& object)
+{
+    return object.GetClipMode() == ClipMode::Mask ||
+           std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HasMaskedGroup(*child); });
+}
