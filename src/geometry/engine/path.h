@@ -1,0 +1,76 @@
+// The polygon engine's own path: drawing commands, and the polyline that the engine computes with.
+#pragma once
+
+#include "geometry/point.h"
+
+#include <iosfwd>
+#include <span>
+#include <vector>
+
+namespace engine {
+
+class Shape;
+
+// Maps (x, y) to (a x + c y + e, b x + d y + f).
+struct EngineAffine {
+    double a = 1, b = 0, c = 0, d = 1, e = 0, f = 0;
+};
+
+// A drawing command. Curves are stored with the derivatives at their ends: the control points lie a third of
+// startTangent after the start and a third of endTangent before the end.
+struct PathDescr {
+    enum Kind { MoveTo = 0, LineTo = 1, CubicTo = 2, Close = 5 };
+
+    Kind kind = MoveTo;
+    Point point; // where the command ends; nothing for Close
+    Point startTangent, endTangent;
+
+    void Transform(const EngineAffine& map);
+    void Dump(std::ostream& out) const;
+};
+
+struct PolylinePoint {
+    Point point;
+    bool startsSubpath = false;
+    int command = -1; // which command made the point, and where on it, when the path keeps origins
+    double t = 0;
+};
+
+class Path {
+public:
+    // Drawing. The results are positions in `commands`. Without an open subpath, lines and curves only move to their
+    // end, and AddClose gives -1.
+    void Clear(); // leaves the polyline
+    int AddMoveTo(Point to);
+    int AddLineTo(Point to);
+    int AddCubicTo(Point to, Point startTangent, Point endTangent);
+    int AddClose();
+
+    // From the commands to the polyline
+    void Flatten(double tolerance);
+    void FlattenWithOrigins(double tolerance); // every point knows its command
+    void FlattenEvenly(double step);           // cuts straight pieces too, for fitting curves
+
+    // From the polyline to edges, every subpath closed, or back to commands that stay within the threshold
+    void ToShapeEdges(Shape& shape) const;
+    void FitCurvesToPolyline(double threshold);
+
+    std::vector<PathDescr> commands;
+    std::vector<PolylinePoint> polyline;
+    bool keepOrigins = false; // whether the points of the polyline know their commands
+
+private:
+    int Append(const PathDescr& command);
+    bool AppendPolylinePoint(const PolylinePoint& point);
+    template<class AddLine, class AddCubic>
+    void Walk(bool withOrigins, AddLine addLine, AddCubic addCubic);
+    void SubdivideCubic(Point start, Point startTangent, Point end, Point endTangent, double tolerance, int depth,
+                        double lengthLimit);
+    void SubdivideCubicWithOrigins(Point start, Point startTangent, Point end, Point endTangent, double tolerance,
+                                   int depth, double tStart, double tEnd, int command);
+    void FitRun(std::span<const PolylinePoint> run, double threshold);
+
+    bool subpathOpen_ = false;
+};
+
+} // namespace engine
