@@ -43,7 +43,8 @@ public:
     void CopyFrom(const CVX_VornGradient& other);     // the saved matrix stays
     bool Equals(const CVX_VornGradient& other) const; // in what is seen
 
-    // Stops are named by their index. There are always two at least, in ascending order.
+    // Stops, named by their index
+    void SetStops(const std::vector<GradientStop>& new_stops); // black to white when there are fewer than two
     int SetStop(float offset, const CVX_VornColor& color, float opacity); // changes the one at that offset, or adds one
     int InsertStop(float offset);                                         // in the color that is there
     int RemoveStop(int index);                                            // the one before it, to be selected next
@@ -66,7 +67,7 @@ public:
     bool SaveToFile(const CVX_FilePath* to = nullptr);
 
     GradientKind kind = GradientKind::Linear;
-    std::vector<GradientStop> stops; // for readers of documents too, who then fill all of them
+    std::vector<GradientStop> stops; // ascending, but for the one that the user drags
     GradientGeometry base, applied, displayed;
     CVX_Matrix3x3 matrix; // from the base to the applied geometry
     CVX_Matrix3x3 savedMatrix;
@@ -80,6 +81,7 @@ public:
 // The gradients that the user chooses from
 class CVX_VornGradientList {
 public:
+    void Clear();
     void AddPresets();
     void LoadFolder(const CVX_FilePath& folder);
 
@@ -87,4 +89,4 @@ public:
     CVX_VornGradient* current = nullptr;
 };
 
-CVX_VornGradientList* GetActiveGradientList();
+CVX_VornGradientList& GetActiveGradientList();

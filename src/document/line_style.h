@@ -9,14 +9,13 @@
 #include <vector>
 
 struct CVX_VornLineStyle {
-    void Normalize(); // counts the lengths, and repeats the last one when they are odd
+    void Normalize();                                  // counts the lengths, and repeats the last one when they are odd
+    bool Equals(const CVX_VornLineStyle& other) const; // in what is used
     void DrawPreview(HDC dc, const CVX_Rect& area) const; // with its pen; the lengths are pixels
 
     std::array<double, 10> lengths{}; // a dash, a gap and so on, up to the first 0
     int32_t stroke_sz = 0;            // how many there are; none is a solid line
     bool stroke_custom = false;       // the user made it
-
-    friend bool operator==(const CVX_VornLineStyle&, const CVX_VornLineStyle&) = default;
 };
 
 class CVX_VornLineStyleList {

@@ -24,7 +24,7 @@ struct CVX_VornPen {
 class CVX_VornPenSet {
 public:
     void AddPen(std::unique_ptr<CVX_VornPen> pen);
-    const CVX_VornPen* FindPen(const CVX_VornPen& pen) const; // of the same color and name
+    const CVX_VornPen* FindPen(const CVX_VornPen& pen) const; // of the same name and color, as files keep them
     const CVX_VornPen* FindNearest(const CVX_VornColor& color, double& distance) const;
 
     // The file becomes the set's own; without one that is written.

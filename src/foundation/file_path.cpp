@@ -370,6 +370,16 @@ bool CVX_FilePath::ListFolder(CVX_FilePathList& list) const
     return true;
 }
 
+CVX_FilePathList ListFilesOfKind(const CVX_FilePath& folder, std::wstring_view extension)
+{
+    CVX_FilePathList entries;
+    folder.ListFolder(entries);
+    std::erase_if(entries, [&](const CVX_FilePath& entry) {
+        return !EqualsIgnoreCase(entry.GetExtension(), extension) || entry.IsFolder();
+    });
+    return entries;
+}
+
 // Shortcuts
 
 // A link to a file is as good as the file.

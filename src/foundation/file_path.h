@@ -106,6 +106,9 @@ public:
 // Error number of the last file that could not be deleted, or of the work folder that could not be made.
 inline std::atomic<int32_t> last_file_error = 0;
 
+// In the order in which the folder lists them; letter case doesn't count. None in a folder that isn't there.
+CVX_FilePathList ListFilesOfKind(const CVX_FilePath& folder, std::wstring_view extension);
+
 // Equal but for one "/" at the end, or two names of one file.
 bool IsSamePath(const CVX_FilePath& a, const CVX_FilePath& b);
 inline bool IsDifferentPath(const CVX_FilePath& a, const CVX_FilePath& b)
