@@ -113,14 +113,15 @@ bool IsPushButton(HWND item)
     return item && DialogCode(item) & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON);
 }
 
-// Enter presses the push button that has the focus, else the dialog's own default button; that one looks so.
+// Enter presses the push button that has the focus, else the dialog's default button, and that one looks so. A panel
+// without a default button leaves its buttons as they are.
 void ShowDefaultButton(HWND dialog)
 {
     DialogState* state = FindState(dialog);
-    if (!state)
+    if (!state || !state->default_button)
         return;
     const HWND focus = GetFocus();
-    HWND button = IsChild(dialog, focus) && IsPushButton(focus) ? focus : GetDlgItem(dialog, state->default_button);
+    const HWND button = IsChild(dialog, focus) && IsPushButton(focus) ? focus : GetDlgItem(dialog, state->default_button);
     if (button == state->shown_default)
         return;
     const HWND before = std::exchange(state->shown_default, button);

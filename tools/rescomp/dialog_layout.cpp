@@ -63,6 +63,7 @@ constexpr StyleWord style_words[] = {
     {"default", WC_BUTTON, BS_DEFPUSHBUTTON, BS_TYPEMASK},
     {"icon", WC_BUTTON, BS_ICON, 0},
     {"bitmap", WC_BUTTON, BS_BITMAP, 0},
+    {"pushlike", WC_BUTTON, BS_PUSHLIKE, 0},
     {"ownerdraw", WC_BUTTON, BS_OWNERDRAW, BS_TYPEMASK},
     {"ownerdraw", WC_STATIC, SS_OWNERDRAW, SS_TYPEMASK},
     {"ownerdraw", WC_COMBOBOX, CBS_OWNERDRAWFIXED, 0},
@@ -191,7 +192,9 @@ void SizeItem(Box& box)
     const SIZE text = MeasureText(item.text, box.Is("label") ? box.width : 0);
     if (!box.fixed_width)
         box.width = std::max(box.kind->width, item.text.empty() ? 0 : text.cx + box.kind->text_room);
-    box.height = item.height > 0 ? PixelsDown(item.height) : box.kind->height ? box.kind->height : text.cy;
+    box.height = item.height > 0    ? PixelsDown(item.height)
+                 : box.kind->height ? box.kind->height
+                                    : std::max(text.cy, MeasureText(L"X").cy);
 }
 
 Box ReadBox(const SourceLine& line, int dialog, Translation& translation)
@@ -413,7 +416,8 @@ int WidthForText(const Box& box)
 {
     if (box.item.text.empty() || box.Is("own") || WrapsText(box))
         return 0;
-    return MeasureText(box.item.text).cx + box.kind->text_room;
+    const int room = box.Is("button") ? 2 * theme::Padding : box.kind->text_room; // a little is enough in a given place
+    return MeasureText(box.item.text).cx + room;
 }
 
 // Makes the item wider; what stands right of it moves as far as it must, a frame round it grows along.
@@ -514,8 +518,8 @@ void ReadDialogWords(const SourceLine& line, DialogTemplate& dialog, int& margin
             dialog.extended_style |= WS_EX_TOOLWINDOW;
         } else if (word == "files") {
             dialog.extended_style |= WS_EX_ACCEPTFILES;
-        } else if (word == "nomargin") {
-            margin_width = 0;
+        } else if (word[0] == 'm' && ParseInteger(word.substr(1))) { // the room round the items
+            margin_width = PixelsAcross(*ParseInteger(word.substr(1)));
         } else {
             ReportError(line, "\"" + word + "\" means nothing here");
         }
