@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int margin = 12, gap = 8, mark_gap = 4, section_gap = 16;
+constexpr int margin = 12, gap = 8, mark_gap = 4, pair_gap = 14, section_gap = 16;
 constexpr int group_side = 10, group_top = 22, tab_top = 30;
 
 struct Kind {
@@ -241,6 +241,12 @@ Box ReadBox(const SourceLine& line, int dialog, Translation& translation)
 
 // ---- Rows and columns ----
 
+// In a row a label belongs to what follows it.
+int GapBeside(const Box& left, const Box& right)
+{
+    return right.Is("label") && !left.Is("label") ? pair_gap : gap;
+}
+
 int GapBetween(const Box& above, const Box& below)
 {
     if (above.IsMark() && below.IsMark())
@@ -267,11 +273,13 @@ void MeasureRow(Box& box)
     int widest = 0;
     for (const Box& item : box.boxes)
         widest = std::max(widest, item.width);
+    const Box* left = nullptr;
     for (Box& item : box.boxes) {
         if (only_buttons)
             item.width = widest;
-        box.width += item.width + (&item == &box.boxes.front() ? 0 : gap);
+        box.width += item.width + (left ? GapBeside(*left, item) : 0);
         box.height = std::max(box.height, item.height);
+        left = &item;
     }
 }
 
@@ -332,7 +340,11 @@ void PlaceRow(Box& box, int x, int y, int width)
     }
     if (growing == 0 && !box.alignment.empty())
         x += box.alignment == "right" ? left_over : left_over / 2;
+    const Box* left = nullptr;
     for (Box& item : box.boxes) {
+        if (left)
+            x += GapBeside(*left, item);
+        left = &item;
         int item_width = item.width;
         if (item.grows) {
             item_width += left_over / growing;
@@ -341,7 +353,7 @@ void PlaceRow(Box& box, int x, int y, int width)
         const bool tall = item.IsContainer() || item.Is("group") || item.Is("vscroll") || item.grows;
         const int item_height = tall && item.height > theme::ControlHeight + 2 ? box.height : item.height;
         Place(item, x, y + (box.height - item_height) / 2, item_width, item_height);
-        x += item_width + gap;
+        x += item_width;
     }
 }
 
