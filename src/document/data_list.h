@@ -13,14 +13,12 @@ struct CVX_PrinterPage {
 
 class CVX_VornDataList {
 public:
-    CVX_VornDataList();
-    ~CVX_VornDataList();
-    CVX_VornDataList(const CVX_VornDataList&) = delete;
-    CVX_VornDataList& operator=(const CVX_VornDataList&) = delete;
-
     // There is one at a time, for code that doesn't know the main window.
     static std::unique_ptr<CVX_VornDataList> Create(); // none while there is one
     static CVX_VornDataList* GetActive();
+    ~CVX_VornDataList();
+    CVX_VornDataList(const CVX_VornDataList&) = delete;
+    CVX_VornDataList& operator=(const CVX_VornDataList&) = delete;
 
     const std::vector<std::unique_ptr<CVX_VornProject>>& Projects() const { return projects_; } // as their tabs stand
     CVX_VornProject* GetCurrentProject() const { return current_; }
@@ -39,6 +37,8 @@ public:
     CVX_PrinterPage printer;
 
 private:
+    CVX_VornDataList() = default;
+
     std::vector<std::unique_ptr<CVX_VornProject>> projects_;
     CVX_VornProject* current_ = nullptr;
     std::shared_ptr<CVX_VornFontLibrary> fonts_;

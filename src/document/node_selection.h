@@ -11,6 +11,7 @@ struct CVX_SelectedNode {
     CVX_VornSubpath* contour = nullptr;
     CVX_VornPathPoint* node = nullptr;
     CVX_VornPathPoint* handle = nullptr; // the control point of the node that was pressed instead
+    uint32_t index = 0;                  // the node's place in the contour, when it was last seen
 
     friend auto operator<=>(const CVX_SelectedNode&, const CVX_SelectedNode&) = default;
 };
@@ -19,7 +20,8 @@ struct CVX_SelectedNode {
 inline constexpr unsigned ToggleNode = 1;
 inline constexpr unsigned NodesOnly = 2; // refuses control points
 
-// Nodes that were deleted by others are left out of every operation.
+// Where a closed contour ends on its beginning, its last node stands for both. Nodes that others deleted are dropped
+// before anything is done with them.
 class CVX_VornNodeSelection : public CVX_ObjectObserver {
 public:
     const std::vector<CVX_SelectedNode>& Nodes() const { return nodes_; } // in the order in which they were chosen
@@ -27,6 +29,7 @@ public:
 
     // Choosing
     void AddNode(CVX_VornObject& object, CVX_VornPathPoint& point, CVX_VornSubpath& contour, unsigned flags);
+    void AddNodes(const std::vector<CVX_SelectedNode>& nodes); // those that aren't chosen yet
     void Clear();
     void DropPressedPoints(); // whole nodes move from now on
     void RemoveDuplicates();
@@ -36,7 +39,7 @@ public:
 
     // Editing. Each says how many nodes changed.
     int MoveBy(double dx, double dy); // in user units
-    int MakeSelectedCorners();
+    int MakeSelectedCorners();        // whose handles move on their own
     int ConvertSelectedNodes(NodeMode mode);
     // Gives the objects that have no contour left, and the contours that changed. Nothing is chosen afterwards.
     int DeleteSelected(ObjectLinks& out_objects, std::set<CVX_VornSubpath*>& out_contours);

@@ -330,6 +330,7 @@ public:
     bool BoundsContain(const CVX_VornObject* other) const;
     bool ContainsObject(CVX_VornObject* other);
     bool IsInRect(double x, double y, double width, double height, bool overlap_only) const;
+    bool IsCrossedByLine(double x0, double y0, double x1, double y1) const; // the bounds
     bool OverlapsPath(CVX_VornSubpath& lasso, bool inside_only);
     bool IntersectsPath(const CVX_VornSubpath& lasso);
 

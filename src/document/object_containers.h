@@ -54,14 +54,14 @@ inline bool IsSameValue(const CVX_VornPen* a, const CVX_VornPen* b)
     return a == b || (a && b && a->identifier == b->identifier);
 }
 
-// What all children report; the first one's value when they differ. Empty ones have none and don't count.
-template<class Value>
-Agreement CommonValue(const CVX_VornObject& container, Agreement (CVX_VornObject::*getter)(Value&) const, Value& out)
+// What all the objects report; the first one's value when they differ. Empty ones have none and don't count.
+template<class Objects, class Value>
+Agreement CommonValue(const Objects& objects, Agreement (CVX_VornObject::*getter)(Value&) const, Value& out)
 {
     bool any = false;
-    for (const ObjectPtr& child : container.Children()) {
+    for (const auto& object : objects) {
         Value value = out;
-        const Agreement agreement = (child.get()->*getter)(value);
+        const Agreement agreement = ((*object).*getter)(value);
         if (agreement == Agreement::Empty)
             continue;
         const bool differs = any && !IsSameValue(value, out);
@@ -72,4 +72,10 @@ Agreement CommonValue(const CVX_VornObject& container, Agreement (CVX_VornObject
             return Agreement::Differ;
     }
     return any ? Agreement::Same : Agreement::Empty;
+}
+
+template<class Value>
+Agreement CommonValue(const CVX_VornObject& container, Agreement (CVX_VornObject::*getter)(Value&) const, Value& out)
+{
+    return CommonValue(container.Children(), getter, out);
 }

@@ -1,5 +1,7 @@
 #include "document/object_helpers.h"
 
+#include "document/rhinestone.h"
+
 CVX_VornObject* FindObjectById(const CVX_VornObject& parent, int32_t id)
 {
     for (const ObjectPtr& child : parent.Children()) {
@@ -47,4 +49,16 @@ bool HasMaskedGroup(const CVX_VornObject& object)
 {
     return object.GetClipMode() == ClipMode::Mask ||
            std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HasMaskedGroup(*child); });
+}
+
+int CountObjectStones(const CVX_VornObject& object)
+{
+    if (object.HasChildGeometry() || object.GetType() == CVX_VornObjectType::Text) {
+        int count = 0;
+        for (const ObjectPtr& child : object.Children())
+            count += CountObjectStones(*child);
+        return count;
+    }
+    const auto* rhinestones = static_cast<const CVX_VornObjectRhinestone*>(object.GetEffectChild(RhinestonePath));
+    return rhinestones ? static_cast<int>(rhinestones->stones.size()) : 0;
 }

@@ -10,6 +10,7 @@ CVX_VornObject* GetTopLevelObject(CVX_VornObject* object);
 CVX_VornObject* FindFirstInOrder(const ObjectLinks& objects);
 bool InsertBehind(ObjectPtr&& object, CVX_VornObject* reference); // at the very back when that is the root
 bool HasMaskedGroup(const CVX_VornObject& object);
+int CountObjectStones(const CVX_VornObject& object);
 
 inline bool IsIdentityMatrix(const CVX_Matrix3x3& matrix)
 {

@@ -138,6 +138,22 @@ bool CVX_VornObject::IsInRect(double x, double y, double width, double height, b
     return rect.left <= box.left && box.right < rect.right && rect.top <= box.top && box.bottom < rect.bottom;
 }
 
+bool CVX_VornObject::IsCrossedByLine(double x0, double y0, double x1, double y1) const
+{
+    const Point from = Point{x0, y0} * K;
+    const Point to = Point{x1, y1} * K;
+    const Bounds& box = GetBounds();
+    if (box.Contains(from) && box.Contains(to))
+        return true;
+    const Point corners[] = {
+        {box.left, box.top}, {box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}};
+    for (int i = 0; i < 4; ++i) {
+        if (IntersectSegments(from, to, corners[i], corners[(i + 1) % 4]) > SegmentCrossing::None)
+            return true;
+    }
+    return false;
+}
+
 bool CVX_VornObject::OverlapsPath(CVX_VornSubpath& lasso, bool inside_only)
 {
     const Bounds& box = lasso.pointBounds;
@@ -179,16 +195,8 @@ bool CVX_VornObject::IntersectsPath(const CVX_VornSubpath& lasso)
 
 int CVX_VornObject::SelectCrossingLine(double x0, double y0, double x1, double y1, CVX_VornSelection* selection)
 {
-    const Point from = Point{x0, y0} * K;
-    const Point to = Point{x1, y1} * K;
     return CountMatches(*this, [&](CVX_VornObject& child) {
-        const Bounds& box = child.GetBounds();
-        const Point corners[] = {
-            {box.left, box.top}, {box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}};
-        bool crosses = box.Contains(from) && box.Contains(to);
-        for (int i = 0; i < 4 && !crosses; ++i)
-            crosses = IntersectSegments(from, to, corners[i], corners[(i + 1) % 4]) > SegmentCrossing::None;
-        return crosses && AddMatch(child, selection);
+        return child.IsCrossedByLine(x0, y0, x1, y1) && AddMatch(child, selection);
     });
 }
 

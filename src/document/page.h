@@ -9,6 +9,7 @@
 
 class CVX_UndoRecorder;
 class CVX_VornFontLibrary;
+class CVX_VornObjectGroupPath;
 class CVX_VornProject;
 
 enum class RegMarkMode : int32_t { None = 0, Margins = 1, Corners = 2 };
@@ -88,11 +89,16 @@ public:
     } regmark_corners;
 
 private:
+    bool AddGlyph(ObjectPtr&& glyph, bool with_next_color, CVX_UndoRecorder* undo);
+    void TakeNextColor(CVX_VornObject& object);
+    void ForgetFonts(CVX_VornObject& object, CVX_VornFontLibrary& fonts);
+    void ReplaceByPath(CVX_VornObjectGroupPath& group, CVX_UndoRecorder* undo);
+
     CVX_VornProject& project_;
     int32_t id_;
     CVX_WideBuffer name_;
     CVX_VornColor color_;
     std::unique_ptr<CVX_VornObjectRoot> root_;
     bool canvas_shown_ = true;
-    int32_t layer_color_index_ = 0;
+    size_t layer_color_index_ = 0;
 };

@@ -119,8 +119,8 @@ public:
     int32_t page_color_index = 0;
 
 private:
-    friend class CVX_VornDataList;
-
+    int IndexOfPage(const CVX_VornPage* page) const; // -1 when it is none
+    void ForgetPages();
     void DeleteAutosaveFile();
 
     const uint32_t id_;

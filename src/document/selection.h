@@ -5,6 +5,7 @@
 #include "document/node_selection.h"
 #include "document/undo_recorder.h"
 
+#include <functional>
 #include <optional>
 #include <set>
 #include <unordered_set>
@@ -14,6 +15,9 @@ class CVX_VornFont;
 class CVX_VornFontLibrary;
 class CVX_VornObjectGroupText;
 struct CVX_VornTextJustification;
+
+// Grows with each object that is nudged. The arrow keys reset and read it.
+inline int32_t MovedObjectCounter = 0;
 
 // Positions, sizes and distances are in user units, angles in degrees. Whoever wants an edit to be undone gives a
 // recorder, or records it with the operations of the last groups.
@@ -33,7 +37,9 @@ public:
     // Selecting. Locked objects are refused, hidden ones unless they are forced.
     bool AddObject(CVX_VornObject* object, bool toggle = false, bool force = false); // whether the selection changed
     bool RemoveObject(CVX_VornObject* object);
-    void RemoveObjectsBelow(const CVX_VornObject& object);
+    void RemoveObjectsBelow(const CVX_VornObject& object); // they stay marked, since the object above them is selected
+    void RemoveWithAllBelow(CVX_VornObject& object);       // an object that leaves the page
+    void KeepOnly(const std::function<bool(const CVX_VornObject&)>& keeps);
     void SelectOnly(CVX_VornObject* object); // nothing changes when it is selected already
     void Clear();                            // nodes stay chosen
     void SortByOrder();                      // back to front
@@ -194,6 +200,13 @@ public:
     bool text_cursor = false;           // a text is being edited
 
 private:
+    void PrepareTransform();
+    void MoveBy(double dx, double dy);
+    void Nudge(double dx, double dy);
+    void TurnAboutCenter(double angle_x, double angle_y);
+    template<class Placing>
+    void Arrange(Placing placing);
+
     CVX_VornPage* page_;
     ObjectLinks objects_;
     std::unordered_set<const CVX_VornObject*> members_; // the same objects

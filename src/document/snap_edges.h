@@ -51,6 +51,8 @@ public:
     std::vector<CVX_VornSnapLine> vertical, horizontal; // sorted by position
 
 private:
+    void AddEdges(const Bounds& bounds);
+
     const CVX_VornGuidelineList& guidelines_;
     CVX_VornSnapLine scratch_vertical_, scratch_horizontal_; // on the grid, or a guide line
 };

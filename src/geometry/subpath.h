@@ -118,8 +118,9 @@ public:
     // The mapping leads from internal units to the machine's coordinates; false without one.
     bool SendToCommandBuilder(const std::function<Point(Point)>& to_device, ContourCommandBuilder& builder) const;
 
-    // Editing nodes. DeletePoint leaves the bounds to the caller.
+    // Editing nodes. ChangeNodeMode and DeletePoint leave the bounds to the caller.
     bool SetNodeMode(CVX_VornPathPoint& node, NodeMode mode);
+    bool ChangeNodeMode(CVX_VornPathPoint& node, NodeMode mode);
     bool DeletePoint(CVX_VornPathPoint& node);
     bool RemoveLastSegment();
     void RemoveFirstSegment();

@@ -93,6 +93,14 @@ void AlignHandles(const Joint& joint, NodeMode mode)
 
 bool CVX_VornSubpath::SetNodeMode(CVX_VornPathPoint& node, NodeMode mode)
 {
+    if (!ChangeNodeMode(node, mode))
+        return false;
+    RefreshBounds();
+    return true;
+}
+
+bool CVX_VornSubpath::ChangeNodeMode(CVX_VornPathPoint& node, NodeMode mode)
+{
     if (node.IsControl() || node.subpath != this || points_.size() < 3)
         return false;
     Joint joint = {&node, &node}; // the end of an open contour has a segment on one side only
@@ -109,7 +117,6 @@ bool CVX_VornSubpath::SetNodeMode(CVX_VornPathPoint& node, NodeMode mode)
     }
     joint.last->SetNodeModeFlags(mode);
     joint.first->SetNodeModeFlags(mode);
-    RefreshBounds();
     return true;
 }
 

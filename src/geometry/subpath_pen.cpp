@@ -101,6 +101,8 @@ void PenDragHandle(CVX_VornPathPoint& handle, Point to)
     if (!node || node->IsControl())
         return;
     CVX_VornPathPoint* opposite = outgoing ? node->Prev() : node->Next();
+    if (!opposite && handle.subpath->closed) // where the contour ends on its beginning
+        opposite = outgoing ? handle.subpath->LastPoint()->Prev() : handle.subpath->FirstPoint()->Next();
     if (!opposite || !opposite->IsControl())
         return;
     const Point center = node->Position();

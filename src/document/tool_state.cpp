@@ -1,0 +1,11 @@
+#include "document/tool_state.h"
+
+void CVX_VornToolData::OnObjectDeleted(const CVX_VornObject& object)
+{
+    if (shape == &object)
+        shape = nullptr;
+    if (pen_path == &object) {
+        pen_path = nullptr;
+        pen_path_dropped = true;
+    }
+}
