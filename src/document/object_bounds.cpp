@@ -14,13 +14,13 @@ bool IsZero(const Bounds& box)
 } // namespace
 
 // Keeping bounds. Those of a leaf are its outline's; those of a container are computed when somebody reads them after a
-// change below. A stale container lies in stale ones only, so marking ends at the first that is stale already.
+// change below. What a stale container lies in is stale too, so marking ends at the first that is it already.
 
 void CVX_VornObject::MarkBoundsStale()
 {
-    for (CVX_VornObject* object = IsContainer() ? this : parent_; object && !object->bounds_stale_;
-         object = object->parent_)
-        object->bounds_stale_ = true;
+    bounds_stale_ = IsContainer();
+    for (CVX_VornObject* above = parent_; above && !above->bounds_stale_; above = above->parent_)
+        above->bounds_stale_ = true;
 }
 
 const Bounds& CVX_VornObject::GetBounds() const
