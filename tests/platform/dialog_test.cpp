@@ -4,6 +4,7 @@
 #include "platform/menu.h"
 #include "platform/testing.h"
 
+#include <algorithm>
 #include <functional>
 #include <gtest/gtest.h>
 
@@ -170,6 +171,35 @@ TEST_F(DialogTest, ControlsCanKeepKeysForThemselves)
     PostMessageW(dialog, WM_NEXTDLGCTL, 0, 0);
     RunMessages();
     EXPECT_EQ(FocusedItem(), round);
+}
+
+TEST_F(DialogTest, OpenListsAndTextsOfSeveralLinesUseEnterAndEscapeThemselves)
+{
+    DialogTemplate boxes{L"Boxes", WS_POPUP, 0, 0, 0, 300, 200, true, {}};
+    boxes.items = {{5, WC_COMBOBOX, L"", UINT{WS_VISIBLE} | WS_TABSTOP | CBS_DROPDOWNLIST, 0, 0, 0, 100, 22},
+                   {6, WC_EDIT, L"", UINT{WS_VISIBLE} | WS_TABSTOP | ES_MULTILINE | ES_WANTRETURN, 0, 0, 40, 100, 60},
+                   {1, WC_BUTTON, L"OK", UINT{WS_VISIBLE} | WS_TABSTOP | BS_DEFPUSHBUTTON, 0, 0, 120, 50, 20}};
+    const HWND dialog = CreateDialogIndirectParamW(boxes, owner, Record, reinterpret_cast<LPARAM>(this));
+    const HWND list = GetDlgItem(dialog, 5);
+    for (const wchar_t* text : {L"One", L"Two"})
+        SendMessageW(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text));
+    ShowWindow(dialog, SW_SHOW);
+    const auto is_open = [&] { return SendMessageW(list, CB_GETDROPPEDSTATE) != 0; };
+    SendMessageW(list, CB_SHOWDROPDOWN, true);
+    Press(VK_DOWN);
+    Press(VK_RETURN);
+    EXPECT_FALSE(is_open());
+    SendMessageW(list, CB_SHOWDROPDOWN, true);
+    Press(VK_ESCAPE);
+    EXPECT_FALSE(is_open());
+    commands.clear(); // the list's own notifications
+    SetFocus(GetDlgItem(dialog, 6));
+    Type(L"a\nb");
+    EXPECT_EQ(GetWindowTextW(GetDlgItem(dialog, 6)).size(), 3u);
+    EXPECT_EQ(std::count(commands.begin(), commands.end(), IDOK), 0);
+    SetFocus(list);
+    Press(VK_RETURN);
+    EXPECT_EQ(std::count(commands.begin(), commands.end(), IDOK), 1);
 }
 
 TEST_F(DialogTest, PagesArePartsOfTheDialogRoundThem)
