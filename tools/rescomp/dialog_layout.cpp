@@ -254,8 +254,22 @@ int GapBetween(const Box& above, const Box& below)
     return below.Is("row") && !below.alignment.empty() ? section_gap : gap;
 }
 
+// Buttons side by side, or one below the other, are equally wide.
+void MatchButtons(Box& box)
+{
+    int widest = 0;
+    for (const Box& item : box.boxes) {
+        if (!item.Is("button") || item.fixed || item.fixed_width)
+            return;
+        widest = std::max(widest, item.width);
+    }
+    for (Box& item : box.boxes)
+        item.width = widest;
+}
+
 void MeasureColumn(Box& box)
 {
+    MatchButtons(box);
     const Box* above = nullptr;
     for (Box& below : box.boxes) {
         if (below.fixed)
@@ -268,15 +282,9 @@ void MeasureColumn(Box& box)
 
 void MeasureRow(Box& box)
 {
-    const bool only_buttons = std::all_of(box.boxes.begin(), box.boxes.end(),
-                                          [](const Box& item) { return item.Is("button") && !item.fixed_width; });
-    int widest = 0;
-    for (const Box& item : box.boxes)
-        widest = std::max(widest, item.width);
+    MatchButtons(box);
     const Box* left = nullptr;
     for (Box& item : box.boxes) {
-        if (only_buttons)
-            item.width = widest;
         box.width += item.width + (left ? GapBeside(*left, item) : 0);
         box.height = std::max(box.height, item.height);
         left = &item;
@@ -435,6 +443,8 @@ int WidthForText(const Box& box)
 // Makes the item wider; what stands right of it moves as far as it must, a frame round it grows along.
 void Widen(Box& box, int by, const std::vector<Box*>& items)
 {
+    if (by <= 0)
+        return;
     const RECT before = AreaOf(box);
     box.item.width += by;
     for (Box* other : items) {
@@ -444,7 +454,9 @@ void Widen(Box& box, int by, const std::vector<Box*>& items)
         if (area.left >= before.right) {
             const int move = std::min(by, before.right + by + 2 - area.left);
             if (move > 0) {
-                Widen(*other, move, items);
+                // A label gives up the room that it doesn't need.
+                const int spare = other->Is("label") ? std::max(0, other->item.width - WidthForText(*other)) : 0;
+                Widen(*other, move - std::min(move, spare), items);
                 other->item.x += move;
                 other->item.width -= move;
             }
