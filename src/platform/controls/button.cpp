@@ -87,17 +87,19 @@ LRESULT Button::OnMessage(UINT message, WPARAM first, LPARAM second)
         Press(false);
         return 0;
     case WM_KEYDOWN:
-        if (first == VK_SPACE && !(second & KEY_REPEATED)) {
+        if (first != VK_SPACE)
+            break;
+        if (!(second & KEY_REPEATED)) {
             held_ = true;
             Press(true);
         }
         return 0;
     case WM_KEYUP:
-        if (first == VK_SPACE && held_) {
-            held_ = false;
-            Press(false);
-            Click();
-        }
+        if (first != VK_SPACE || !held_)
+            break;
+        held_ = false;
+        Press(false);
+        Click();
         return 0;
     case WM_SETFOCUS:
         Redraw();

@@ -44,6 +44,7 @@ private:
     bool OnKey(UINT key);
     void OnCharacter(wchar_t letter);
     void OnEditCommand(UINT notification);
+    void SetEditText(const std::wstring& text);
     void SetHot(bool hot);
     std::wstring GetText() const;
     static LRESULT EditProcedure(HWND edit, UINT message, WPARAM first, LPARAM second);
@@ -60,6 +61,7 @@ private:
     HWND list_ = nullptr; // while it is open
     HWND edit_ = nullptr;
     WNDPROC edit_procedure_ = nullptr;
+    bool setting_text_ = false;
     int row_height_ = theme::RowHeight;
     bool asked_row_height_ = false;
     int closed_height_ = theme::ControlHeight;
@@ -87,17 +89,25 @@ LRESULT ComboBox::OnMessage(UINT message, WPARAM first, LPARAM second)
         PlaceEdit();
         break;
     case WM_SETFONT:
-        row_height_ = std::max(theme::RowHeight, LineHeight(reinterpret_cast<HFONT>(first)) + 6);
+        Control::OnMessage(message, first, second);
+        if (!asked_row_height_)
+            row_height_ = std::max(theme::RowHeight, LineHeight(font_) + 6);
         if (edit_)
             SendMessageW(edit_, WM_SETFONT, first, second);
-        break;
+        return 0;
     case WM_ENABLE:
         if (edit_)
             EnableWindow(edit_, first);
         break;
     case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS | BitsIf(list_, DLGC_WANTALLKEYS);
     case WM_GETTEXT: *reinterpret_cast<std::wstring*>(second) = GetText(); return 1;
-    case WM_SETTEXT: return edit_ ? SendMessageW(edit_, message, first, second) : 0;
+    case WM_SETTEXT:
+        if (edit_) {
+            const std::wstring& wanted = *reinterpret_cast<const std::wstring*>(second);
+            SetEditText(wanted);
+            selected_ = Find(-1, wanted.c_str(), true);
+        }
+        return edit_ != nullptr;
 
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
@@ -226,10 +236,18 @@ void ComboBox::Select(int index)
 {
     selected_ = index;
     if (edit_)
-        SetWindowTextW(edit_, index >= 0 ? rows_[index].text : std::wstring());
+        SetEditText(index >= 0 ? rows_[index].text : std::wstring());
     if (list_)
         DropList::Choose(list_, index);
     Redraw();
+}
+
+// Only what the user writes is told to the owner.
+void ComboBox::SetEditText(const std::wstring& text)
+{
+    setting_text_ = true;
+    SetWindowTextW(edit_, text);
+    setting_text_ = false;
 }
 
 void ComboBox::SelectByUser(int index)
@@ -381,6 +399,8 @@ void ComboBox::OnEditCommand(UINT notification)
         SendCommand(CBN_KILLFOCUS);
         break;
     case EN_CHANGE:
+        if (setting_text_)
+            break;
         selected_ = Find(-1, GetText().c_str(), true);
         SendCommand(CBN_EDITCHANGE);
         break;

@@ -75,7 +75,6 @@ class TypedSearch {
 public:
     // The start to look for; `next`: behind the present row, not at it.
     std::wstring Add(wchar_t letter, bool& next);
-    bool IsOngoing() const { return !typed_.empty(); }
 
 private:
     std::wstring typed_;

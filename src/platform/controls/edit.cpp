@@ -8,7 +8,7 @@
 #include "platform/text.h"
 
 #include <algorithm>
-#include <cwctype>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -83,7 +83,7 @@ private:
 
     bool selecting_ = false, by_words_ = false;
     int word_from_ = 0, word_to_ = 0; // where selecting by words began
-    uint32_t double_clicked_at_ = 0;
+    std::optional<uint64_t> double_clicked_at_;
     POINT mouse_;
 };
 
@@ -120,7 +120,6 @@ LRESULT Edit::OnMessage(UINT message, WPARAM first, LPARAM second)
         return done;
     }
     case WM_GETDLGCODE: return WhatItIs(reinterpret_cast<const MSG*>(second));
-    case WM_SETCURSOR: SetCursor(LoadSystemCursor(IDC_IBEAM)); return 1;
 
     case WM_SETFOCUS:
         ShowCaret();
@@ -402,12 +401,14 @@ void Edit::OnPress(POINT point, bool twice)
 {
     SetFocus(window_);
     SetCapture(window_);
+    if (!std::exchange(composition_, {}).empty())
+        LayOut();
     selecting_ = true;
     mouse_ = point;
     column_x_ = -1;
     const int position = static_cast<int>(SendMessageW(window_, EM_CHARFROMPOS, 0, MakeLong(point.x, point.y)));
-    const bool third = !twice && GetTickCount() - double_clicked_at_ < 400;
-    double_clicked_at_ = twice ? GetTickCount() : 0;
+    const bool third = !twice && double_clicked_at_ && GetTickCount64() - *double_clicked_at_ < 400;
+    double_clicked_at_ = twice ? std::optional(GetTickCount64()) : std::nullopt;
     by_words_ = twice;
     if (third) { // a third click takes the whole line
         const int line = flow_.LineOf(position);

@@ -39,7 +39,8 @@ LRESULT ListView::OnMessage(UINT message, WPARAM first, LPARAM second)
     case WM_CAPTURECHANGED: grip_ = Grip::None; return 0;
     case WM_SETCURSOR: {
         POINT mouse = ScreenToClient(window_, GetCursorPos());
-        if (HasHeader() && mouse.y >= 0 && mouse.y < header_height && DividerAt(mouse.x) >= 0) {
+        if (reinterpret_cast<HWND>(first) == window_ && HasHeader() && mouse.y >= 0 && mouse.y < header_height &&
+            DividerAt(mouse.x) >= 0) {
             SetCursor(LoadSystemCursor(IDC_SIZEWE));
             return 1;
         }

@@ -122,6 +122,7 @@ TEST_F(ComboBoxTest, AlsoTakesTypedText)
     EXPECT_EQ(TakeNotes(), Notes(6, CBN_EDITCHANGE));
     Press(VK_DOWN);
     EXPECT_EQ(GetWindowTextW(combo), L"Points");
+    EXPECT_EQ(TakeNotes(), Notes{CBN_SELCHANGE});
     SetFocus(owner);
     EXPECT_EQ(TakeNotes().back(), CBN_KILLFOCUS);
 }
