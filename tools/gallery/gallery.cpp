@@ -8,6 +8,7 @@
 #include <cairo/cairo.h>
 #include <functional>
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -219,16 +220,20 @@ void AddRow(HWND list, const std::vector<std::wstring>& texts, int image)
     }
 }
 
+struct ImageListRelease {
+    void operator()(HIMAGELIST images) const { ImageList_Destroy(images); }
+};
+
 HIMAGELIST GetImages(int size)
 {
-    static std::map<int, HIMAGELIST> lists;
-    HIMAGELIST& images = lists[size];
+    static std::map<int, std::unique_ptr<ImageList, ImageListRelease>> lists;
+    auto& images = lists[size];
     if (!images) {
-        images = ImageList_Create(size, size);
+        images.reset(ImageList_Create(size, size));
         for (COLORREF color : {theme::HotAccent, RGB(0xC8, 0x5C, 0x3C), RGB(0x4C, 0xA0, 0x5C), RGB(0xC0, 0x98, 0x30)})
-            ImageList_AddIcon(images, MakeIcon(size, color));
+            ImageList_AddIcon(images.get(), MakeIcon(size, color));
     }
-    return images;
+    return images.get();
 }
 
 HWND Add(HWND parent, const wchar_t* window_class, std::wstring_view text, UINT style, RECT place)
