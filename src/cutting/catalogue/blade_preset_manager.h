@@ -56,8 +56,8 @@ public:
     CVX_VornBladePreset* FindMatchingOrCustom(const CVX_VornBladePreset* probe, int flags, int* index = nullptr);
 
     // Presets of the kind that built-in ones were added for first; null without any
-    CVX_VornBladePreset* GetDefaultCut() const { return default_cut_.Get(); }
-    CVX_VornBladePreset* GetDefaultDraw() const { return default_draw_.Get(); }
+    CVX_VornBladePreset* GetDefaultCut();
+    CVX_VornBladePreset* GetDefaultDraw();
     CVX_VornBladePreset& GetDefaultDrawOrCustom(); // of the owner; else the own custom one
 
     // The user's presets in a file
@@ -70,6 +70,8 @@ public:
 
 private:
     using Presets = std::vector<std::unique_ptr<CVX_VornBladePreset>>;
+
+    CVX_VornBladePreset* AnswerAt(int index, int* out);
 
     PresetReference<CVX_VornBladePreset> current_, default_cut_, default_draw_;
     Presets built_in_, user_;

@@ -15,7 +15,10 @@ class CVX_VornCutter;
 class CVX_VornDevice;
 class CVX_XmlElement;
 class CVX_XmlWriter;
+struct BrandModel;
 struct CutterBrand;
+struct LevelScale;
+struct ModelLevels;
 
 // Makes the driver of a brand. The drivers enter themselves here by the brand's key.
 using DeviceFactory = std::unique_ptr<CVX_VornDevice> (*)(CVX_VornCutter& cutter);
@@ -37,15 +40,14 @@ public:
 
     std::wstring GetBrandName() const; // for the user
     int32_t GetOriginCorner() const;   // 0 top left, 1 top right, 2 bottom left, 3 bottom right
-    int32_t GetFamily() const;
 
     // The model in use
-    CVX_VornCutterSettings& GetSettings();
+    CVX_VornCutterSettings& GetSettings() const { return *settings_; }
     std::wstring GetModelName() const;
     bool SelectModelByName(std::wstring_view name);
     void SetCurrentModel(int32_t index); // the row of FillModelList
     int32_t GetModelListIndex() const;
-    int32_t GetCurrentModel() const; // as the brand's driver counts them
+    int32_t GetCurrentModel() const { return current_model_; } // as the brand's driver counts them
 
     // All models
     void FillModelList(TextList& list) const;
@@ -54,9 +56,9 @@ public:
     const std::vector<CVX_VornCutterSettings*>& GetModels() const { return models_; }
 
     // Of the model in use
-    uint32_t GetCapabilities() { return GetSettings().capabilities; }
-    uint32_t GetCapabilities2() { return GetSettings().capabilities2; }
-    CVX_VornRegMarks* GetRegMarks() { return GetSettings().GetRegMarks(); }
+    uint32_t GetCapabilities() const { return GetSettings().capabilities; }
+    uint32_t GetCapabilities2() const { return GetSettings().capabilities2; }
+    CVX_VornRegMarks* GetRegMarks() const { return GetSettings().GetRegMarks(); }
     CVX_VornBladePresetManager& GetBladePresetManager() { return GetSettings().GetBladePresetManager(); }
     CVX_VornCutMaterialPresetManager& GetMaterialPresetManager() { return GetSettings().GetMaterialPresetManager(); }
     CVX_VornCutMaterialPreset* GetMaterialPresetAt(int index) { return GetMaterialPresetManager().GetAt(index); }
@@ -75,12 +77,12 @@ public:
     std::wstring FormatPressure(int32_t level) const;
 
     // From internal units to steps and back
-    double DocToDeviceX(double x);
-    double DocToDeviceY(double y);
-    double DeviceToDocX(double x);
-    double DeviceToDocY(double y);
-    Point MapPointForDevice(Point point); // and corrected by the registration marks that were read
-    Point MapPoint(Point steps);          // as the mat lies in the machine
+    double DocToDeviceX(double x) const;
+    double DocToDeviceY(double y) const;
+    double DeviceToDocX(double x) const;
+    double DeviceToDocY(double y) const;
+    Point MapPointForDevice(Point point) const; // and corrected by the registration marks that were read
+    Point MapPoint(Point steps) const;          // as the mat lies in the machine
 
     // The driver, for callers that know its class
     template<class Device = CVX_VornDevice>
@@ -94,18 +96,30 @@ public:
     bool LoadPrefs(const CVX_FilePath& folder); // once; a model that was chosen before stays chosen
     bool SavePrefs(const CVX_FilePath& folder);
     bool ReadCutterXml(const CVX_XmlElement& element);
-    void WriteCutterXml(CVX_XmlWriter& writer);
+    void WriteCutterXml(CVX_XmlWriter& writer) const;
 
     const CutterBrand& brand;
     Bounds margins; // of the mat, which can't be cut; inches
 
 private:
+    CVX_VornCutterSettings& AddMember(const BrandModel& row);
     CVX_VornCutterSettings& GetModelAt(int32_t index) const;
+    int32_t GetIndexOfRow(int32_t row) const;
+    int32_t FindSelectable(std::wstring_view name) const;
+    void SelectIndex(int32_t index);
+    void RestoreModel(std::wstring_view name);
+    bool HasPresets() const { return models_.front()->GetCutTool(0); }
 
-    std::vector<std::unique_ptr<CVX_VornCutterSettings>> members_; // also those that aren't listed
+    const ModelLevels* GetLevels() const; // null: those of the brand
+    const LevelScale& GetSpeedScale() const;
+    const LevelScale& GetPressureScale() const;
+    bool UsesFourMarks() const;
+
+    std::vector<std::unique_ptr<CVX_VornCutterSettings>> members_; // first the models of the list
     std::vector<CVX_VornCutterSettings*> models_;
     int32_t current_model_ = 0;
-    bool model_chosen_ = false;
+    CVX_VornCutterSettings* settings_ = nullptr; // those of the current model
+    bool model_chosen_ = false;                  // since the program started
     bool prefs_loaded_ = false;
 };
 

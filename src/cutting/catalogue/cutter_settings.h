@@ -20,6 +20,7 @@ class CVX_RegistryKey;
 class CVX_VornCutter;
 class CVX_XmlElement;
 class CVX_XmlWriter;
+struct MaterialRow;
 struct ModelClass;
 
 enum class CutMode : int32_t { Wysiwyg = 0, Origin = 1, Center = 2 };
@@ -106,8 +107,9 @@ public:
     CVX_VornBladePresetManager& GetBladePresetManager() { return GetBladePresets(current_tool_); }
     CVX_VornCutMaterialPresetManager& GetMaterialPresets(int32_t holder);
     CVX_VornCutMaterialPresetManager& GetMaterialPresetManager() { return GetMaterialPresets(current_tool_); }
-    void SetPresetFileNames(std::wstring_view key);
-    bool LoadPresets(const CVX_FilePath& folder); // with new tool records
+    // The files carry the key in their names. The older one is read as long as there is none of the newer.
+    void SetPresetFileNames(std::wstring_view key, std::wstring_view older_key);
+    void LoadPresets(const CVX_FilePath& folder); // makes the tool records, which refer to them
     bool SavePresets(const CVX_FilePath& folder);
     bool SaveBladePresets(const CVX_FilePath& folder);
     bool SaveMaterialPresets(const CVX_FilePath& folder);
@@ -146,7 +148,7 @@ public:
     int32_t GetCommSpeedValue2() const;
 
     // The model's element in the preference file. What is missing or unknown in it stays as it is.
-    void WriteModelXml(CVX_XmlWriter& writer) const;
+    void WriteModelXml(CVX_XmlWriter& writer);
     bool ReadSettingsXml(const CVX_XmlElement& model_element);
     void SaveToRegistry(CVX_RegistryKey& key, std::wstring_view prefix) const;
 
@@ -213,11 +215,9 @@ protected:
     virtual void WriteExtraSettingsXml(CVX_XmlWriter&) const {}
     virtual void ReadExtraSettingsXml(const CVX_XmlElement&) {}
 
-    virtual void AddDefaultBladePresets(CVX_VornBladePresetManager& manager);
-    virtual void AddDefaultMaterialPresets(CVX_VornCutMaterialPresetManager& manager, int32_t holder);
-    void AddBuiltInMaterialPresets(CVX_VornCutMaterialPresetManager& manager);
-    void SetCustomMaterialPresetValues(int32_t cut_speed, int32_t cut_pressure, int32_t pen_speed,
-                                       int32_t pen_pressure);
+    virtual void SetCustomMaterialPresetValues(); // to the model's defaults
+
+    static void FillNumberList(TextList& list, int32_t count);
 
     static const ModelClass& GetPlainModel(); // with no more than every model has
 
@@ -227,10 +227,19 @@ private:
         HolderKind active = HolderKind::Blade;
     };
 
-    void ResetCommonValues();
-    bool HasOffsetList() const;
-    void WriteToolXml(CVX_XmlWriter& writer, const CVX_VornCutterSettingsToolData& tool) const;
-    void WriteConnectionXml(CVX_XmlWriter& writer) const;
+    void ResetPlainModel(uint32_t groups);
+    void ClearOriginOffset();
+    void ClearCutOptions();
+    void ClearPorts(uint32_t kinds);
+
+    void PrepareCustomPresets();
+    void AddDefaultBladePresets();
+    void AddBuiltInMaterialPresets();
+    void AddMaterial(int32_t holder, const MaterialRow& row);
+
+    Holder* GetHolder(int32_t index); // the first when there is no such one
+    void WriteToolXml(CVX_XmlWriter& writer, CVX_VornCutterSettingsToolData& tool, bool in_use);
+    void WriteConnectionXml(CVX_XmlWriter& writer);
     void ReadGeneralXml(const CVX_XmlElement& element);
     void ReadToolXml(const CVX_XmlElement& element, bool draw);
     void ReadConnectionXml(const CVX_XmlElement& element);
@@ -240,7 +249,7 @@ private:
     int32_t current_tool_ = 0;
     std::vector<Holder> holders_;
 
-    std::wstring blade_preset_file_, material_preset_file_;
+    std::wstring preset_file_key_, older_preset_file_key_;
     CVX_VornBladePresetManager blade_presets_;
     CVX_VornCutMaterialPresetManager material_presets_;
     std::unique_ptr<CVX_VornBladePresetManagerRef> second_blade_presets_; // null when the model has one holder

@@ -53,9 +53,6 @@ public:
     CVX_VornCutMaterialPreset* FindByName(std::wstring_view name, int* index = nullptr); // not among the user's
     CVX_VornCutMaterialPreset* FindUserByName(std::wstring_view name, int* index = nullptr);
     CVX_VornCutMaterialPreset* FindFirstDraw(int* index = nullptr);
-    CVX_VornCutMaterialPreset* FindByValues(int32_t speed, int32_t pressure, const wchar_t* name);
-    CVX_VornCutMaterialPreset* FindByValuesAndType(int32_t speed, int32_t pressure, const wchar_t* name,
-                                                   PresetType type);
     // With the type of the probe and the main values that it carries
     enum MatchFlags { some_values = 2, same_name = 0x10000 };
     CVX_VornCutMaterialPreset* FindMatching(const CVX_VornCutMaterialPreset* probe, int flags, int* index = nullptr);
@@ -77,8 +74,8 @@ private:
     using Presets = std::vector<std::unique_ptr<CVX_VornCutMaterialPreset>>;
     using Shown = std::vector<CVX_VornCutMaterialPreset*>;
 
-    void Select(CVX_VornCutMaterialPreset& preset);
-    void Remove(const CVX_VornCutMaterialPreset& preset);
+    CVX_VornCutMaterialPreset& Select(CVX_VornCutMaterialPreset& preset);
+    CVX_VornCutMaterialPreset* AnswerAt(int index, int* out);
 
     Filter filter_ = Filter::All;
     PresetReference<CVX_VornCutMaterialPreset> current_, last_cut_, last_draw_;

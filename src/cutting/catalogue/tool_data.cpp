@@ -1,6 +1,185 @@
 #include "cutting/catalogue/tool_data.h"
 
-std::unique_ptr<CVX_VornCutterSettingsToolData> CVX_VornCutterSettingsToolData::Clone() const
+#include "cutting/catalogue/cutter_settings.h"
+
+namespace {
+
+using Blade = CVX_VornBladePreset;
+using Material = CVX_VornCutMaterialPreset;
+using Tool = CVX_VornCutterSettingsToolData;
+
+// Values that a tool and a material preset have in common
+constexpr struct {
+    int32_t field;
+    int32_t Tool::*tool;
+    int32_t Material::*preset;
+} shared_values[] = {
+    {Material::Speed, &Tool::speed, &Material::speed},
+    {Material::Pressure, &Tool::pressure, &Material::pressure},
+    {Material::Passes, &Tool::passes, &Material::passes},
+    {Material::Quality, &Tool::quality, &Material::quality},
+    {Material::BladeDepth, &Tool::blade_depth, &Material::blade_depth},
+    {Material::StartDepth, &Tool::start_depth, &Material::start_depth},
+    {Material::EndDepth, &Tool::end_depth, &Material::end_depth},
+    {Material::UpSpeed, &Tool::up_speed, &Material::up_speed},
+    {Material::PlungeSpeed, &Tool::plunge_speed, &Material::plunge_speed},
+    {Material::LiftSpeed, &Tool::lift_speed, &Material::lift_speed},
+};
+
+// The blade preset that a material preset names, else one of the tool's values, else the default of its type.
+Blade* FindHolder(const Tool& tool, const Material& material)
 {
-    return std::make_unique<CVX_VornCutterSettingsToolData>(*this);
+    CVX_VornBladePresetManager& blades = tool.settings->GetBladePresets(0);
+    Blade* found = material.holder_locked ? blades.FindByName(material.holder) : nullptr;
+    if (!found)
+        found = blades.FindUserByName(material.holder);
+    if (!found) {
+        const bool in_lists = material.fields & (Material::OffsetIndex | Material::OvercutIndex);
+        const Blade probe = in_lists ? Blade({}, tool.offset_index, tool.overcut_index,
+                                             Blade::OffsetIndex | Blade::OvercutIndex, material.type)
+                                     : Blade({}, static_cast<int32_t>(tool.offset), static_cast<int32_t>(tool.overcut),
+                                             Blade::Offset | Blade::Overcut, material.type);
+        found = blades.FindMatching(&probe);
+    }
+    if (found && found->type == material.type)
+        return found;
+    if (material.type == PresetType::Draw)
+        return &blades.GetDefaultDrawOrCustom();
+    return blades.GetDefaultCut() ? blades.GetDefaultCut() : &blades.custom_cut;
+}
+
+} // namespace
+
+std::unique_ptr<Tool> CVX_VornCutterSettingsToolData::Clone() const
+{
+    return std::make_unique<Tool>(*this);
+}
+
+// Offset and overcut in millimetres
+
+void CVX_VornCutterSettingsToolData::SetOffsetMm(double millimeters)
+{
+    offset = settings->UnitsToStepsX(millimeters, LengthUnit::Millimeter);
+}
+
+double CVX_VornCutterSettingsToolData::GetOffsetMm() const
+{
+    return settings->StepsToUnitsX(offset, LengthUnit::Millimeter);
+}
+
+double CVX_VornCutterSettingsToolData::GetOffsetIndexMm(int32_t index) const
+{
+    return settings->GetOffsetIndexMm(index);
+}
+
+void CVX_VornCutterSettingsToolData::SetOvercutMm(double millimeters)
+{
+    overcut = settings->UnitsToStepsX(millimeters, LengthUnit::Millimeter);
+}
+
+double CVX_VornCutterSettingsToolData::GetOvercutMm() const
+{
+    return settings->StepsToUnitsX(overcut, LengthUnit::Millimeter);
+}
+
+double CVX_VornCutterSettingsToolData::GetOvercutIndexMm(int32_t index) const
+{
+    return settings->GetOvercutIndexMm(index);
+}
+
+// The presets that the values come from
+
+void CVX_VornCutterSettingsToolData::SetMaterialPreset(Material* preset)
+{
+    RememberMaterialPreset(preset);
+    ApplyMaterialPreset(preset);
+}
+
+void CVX_VornCutterSettingsToolData::SetBladePreset(Blade* preset)
+{
+    RememberBladePreset(preset);
+    ApplyBladePreset(preset);
+}
+
+Material* CVX_VornCutterSettingsToolData::FindMaterialPresetIndex(int& index) const
+{
+    return settings->GetMaterialPresets(tool_index)
+        .FindMatchingOrCustom(GetMaterialPreset(), CVX_VornCutMaterialPresetManager::same_name, &index);
+}
+
+Blade* CVX_VornCutterSettingsToolData::FindBladePresetIndex(int& index) const
+{
+    return settings->GetBladePresets(tool_index)
+        .FindMatchingOrCustom(GetBladePreset(), CVX_VornBladePresetManager::same_name, &index);
+}
+
+// Values between a preset and this record
+
+void CVX_VornCutterSettingsToolData::ApplyBladePreset(const Blade* preset)
+{
+    if (!preset)
+        return;
+    holder_kind = preset->type == PresetType::Draw ? HolderKind::Pen : HolderKind::Blade;
+    if (preset->fields & Blade::Offset)
+        offset = preset->offset;
+    else if (preset->fields & Blade::OffsetIndex)
+        offset_index = preset->offset_index;
+    if (preset->fields & Blade::Overcut)
+        overcut = preset->overcut;
+    else if (preset->fields & Blade::OvercutIndex)
+        overcut_index = preset->overcut_index;
+    auto_blade = preset->fields & Blade::AutoBlade;
+}
+
+void CVX_VornCutterSettingsToolData::StoreToBladePreset(Blade* preset) const
+{
+    if (!preset)
+        return;
+    preset->type = holder_kind == HolderKind::Pen ? PresetType::Draw : PresetType::Cut;
+    if (preset->fields & Blade::Offset)
+        preset->offset = static_cast<int32_t>(offset);
+    else if (preset->fields & Blade::OffsetIndex)
+        preset->offset_index = offset_index;
+    if (preset->fields & Blade::Overcut)
+        preset->overcut = static_cast<int32_t>(overcut);
+    else if (preset->fields & Blade::OvercutIndex)
+        preset->overcut_index = overcut_index;
+}
+
+void CVX_VornCutterSettingsToolData::ApplyMaterialPreset(const Material* preset)
+{
+    if (!preset)
+        return;
+    for (const auto& value : shared_values) {
+        if (preset->fields & value.field)
+            this->*value.tool = preset->*value.preset;
+    }
+    if (preset->fields & Material::Offset)
+        offset = preset->offset;
+    else if (preset->fields & Material::OffsetIndex)
+        offset_index = preset->offset_index;
+    if (preset->fields & Material::Overcut)
+        overcut = preset->overcut;
+    else if (preset->fields & Material::OvercutIndex)
+        overcut_index = preset->overcut_index;
+    if (preset->fields & Material::Holder && settings)
+        SetBladePreset(FindHolder(*this, *preset));
+}
+
+void CVX_VornCutterSettingsToolData::StoreToMaterialPreset(Material* preset, bool all_fields) const
+{
+    if (!preset)
+        return;
+    for (const auto& value : shared_values) {
+        if (all_fields || preset->fields & value.field)
+            preset->*value.preset = this->*value.tool;
+    }
+    if (all_fields || preset->fields & Material::Offset)
+        preset->offset = static_cast<int32_t>(offset);
+    else if (preset->fields & Material::OffsetIndex)
+        preset->offset_index = offset_index;
+    if (all_fields || preset->fields & Material::Overcut)
+        preset->overcut = static_cast<int32_t>(overcut);
+    else if (preset->fields & Material::OvercutIndex)
+        preset->overcut_index = overcut_index;
 }

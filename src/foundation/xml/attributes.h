@@ -5,6 +5,7 @@
 #include "foundation/xml/writer.h"
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -45,6 +46,21 @@ inline bool ReadAttribute(const CVX_XmlElement& element, const char* name, std::
     return true;
 }
 
+// Words that stand for the numbers from 0 up; a null is a number without a word.
+using AttributeWords = std::span<const wchar_t* const>;
+
+// A word that isn't among them leaves the value as it was.
+template<class Value>
+void ReadAttribute(const CVX_XmlElement& element, const char* name, Value& value, AttributeWords words)
+{
+    std::wstring text;
+    ReadAttribute(element, name, text);
+    for (size_t number = 0; number < words.size() && !text.empty(); ++number) {
+        if (words[number] && words[number] == text)
+            value = static_cast<Value>(number);
+    }
+}
+
 // Writing, with the blank before the name
 inline void WriteAttribute(CVX_XmlWriter& writer, const char* name, int32_t value)
 {
@@ -68,4 +84,14 @@ inline void WriteAttribute(CVX_XmlWriter& writer, const char* name, std::wstring
     writer.AppendRaw("\"");
 }
 
-void WriteAttribute(CVX_XmlWriter& writer, const char* name, const void* value) = delete; // would be a bool
+inline void WriteAttribute(CVX_XmlWriter& writer, const char* name, const wchar_t* value)
+{
+    WriteAttribute(writer, name, std::wstring_view(value));
+}
+
+template<class Value>
+void WriteAttribute(CVX_XmlWriter& writer, const char* name, Value value, AttributeWords words)
+{
+    const auto number = static_cast<size_t>(value);
+    WriteAttribute(writer, name, std::wstring_view(number < words.size() && words[number] ? words[number] : L""));
+}

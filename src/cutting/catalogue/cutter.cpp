@@ -1,0 +1,401 @@
+#include "cutting/catalogue/cutter.h"
+
+#include "cutting/catalogue/cutter_brand.h"
+#include "cutting/catalogue/model_class.h"
+#include "foundation/file_path.h"
+#include "foundation/xml/attributes.h"
+#include "foundation/xml/reader.h"
+#include "platform/format.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+std::map<std::wstring, DeviceFactory, std::less<>>& GetDeviceFactories()
+{
+    static std::map<std::wstring, DeviceFactory, std::less<>> factories;
+    return factories;
+}
+
+// Names of machines hold characters that those of files can't.
+std::wstring ToFileName(std::wstring_view text)
+{
+    std::wstring name(text);
+    std::ranges::replace_if(
+        name, [](wchar_t letter) { return std::wstring_view(L"/\\:*?\"<>|").find(letter) != std::wstring_view::npos; },
+        L'_');
+    return name;
+}
+
+// Whether other brands have a model of that name. Their presets must not meet in one file.
+bool IsSharedModelName(const CutterBrand& brand, std::wstring_view model_name)
+{
+    return std::ranges::any_of(GetCutterBrands(), [&](const CutterBrand& other) {
+        return other.key != brand.key && std::ranges::any_of(other.models, [&](const BrandModel& model) {
+                   return EqualsIgnoreCase(model.name, model_name);
+               });
+    });
+}
+
+int32_t Same(int32_t level)
+{
+    return level;
+}
+constexpr LevelScale plain_scale = {Same, Same};
+
+CVX_FilePath GetPrefsPath(const CVX_FilePath& folder, const CutterBrand& brand)
+{
+    CVX_FilePath path;
+    path.CombineFolder(ToFileName(brand.name) + L".dat", folder);
+    return path;
+}
+
+} // namespace
+
+void SetDeviceFactory(std::wstring_view brand_key, DeviceFactory factory)
+{
+    GetDeviceFactories().insert_or_assign(std::wstring(brand_key), factory);
+}
+
+DeviceFactory GetDeviceFactory(const CVX_VornCutter& cutter)
+{
+    const auto found = GetDeviceFactories().find(cutter.brand.key);
+    return found == GetDeviceFactories().end() ? nullptr : found->second;
+}
+
+// The brand and its models
+
+CVX_VornCutter::CVX_VornCutter(const CutterBrand& cutter_brand)
+    : brand(cutter_brand), margins(cutter_brand.more.margins)
+{
+    for (const BrandModel& model : brand.models)
+        models_.push_back(&AddMember(model));
+    for (const BrandModel& model : brand.more.unlisted)
+        AddMember(model);
+    SelectIndex(brand.more.only_index >= 0 ? brand.more.only_index : brand.more.first_index);
+}
+
+CVX_VornCutter::~CVX_VornCutter() = default;
+
+CVX_VornCutterSettings& CVX_VornCutter::AddMember(const BrandModel& row)
+{
+    const auto make = row.model->make ? row.model->make : MakeSettings<CVX_VornCutterSettings>;
+    CVX_VornCutterSettings& settings = *members_.emplace_back(make(this, row.name, *row.model));
+    settings.ResetToDefaults(CVX_VornCutterSettings::ResetAll);
+    const std::wstring name = ToFileName(row.name);
+    settings.SetPresetFileNames(IsSharedModelName(brand, row.name) ? Format(L"%s_%s", brand.key, name) : name, name);
+    return settings;
+}
+
+std::wstring CVX_VornCutter::GetBrandName() const
+{
+    return std::wstring(brand.more.full_name.empty() ? brand.name : brand.more.full_name);
+}
+
+int32_t CVX_VornCutter::GetOriginCorner() const
+{
+    const ModelLevels* levels = GetLevels();
+    return levels && levels->origin_corner >= 0 ? levels->origin_corner : brand.origin_corner;
+}
+
+// The model in use
+
+CVX_VornCutterSettings& CVX_VornCutter::GetModelAt(int32_t index) const
+{
+    const auto has_index = [&](const BrandModel& model) { return model.index == index; };
+    const auto* listed = std::ranges::find_if(brand.models, has_index);
+    if (index >= 0 && listed != brand.models.end())
+        return *members_[listed - brand.models.begin()];
+    if (index >= 0 && index < static_cast<int32_t>(models_.size())) {
+        const int32_t other = brand.models.begin()[index].settings_of;
+        return *models_[other >= 0 ? other : index];
+    }
+    const auto& unlisted = brand.more.unlisted;
+    const auto* found = std::ranges::find_if(unlisted, has_index);
+    if (index >= 0 && found != unlisted.end())
+        return *members_[models_.size() + (found - unlisted.begin())];
+    return unlisted.size() ? *members_[models_.size()] : *models_[brand.more.other];
+}
+
+int32_t CVX_VornCutter::GetIndexOfRow(int32_t row) const
+{
+    const int32_t index = brand.models.begin()[row].index;
+    return index >= 0 ? index : row;
+}
+
+int32_t CVX_VornCutter::GetModelListIndex() const
+{
+    const auto* listed =
+        std::ranges::find_if(brand.models, [&](const BrandModel& model) { return model.index == current_model_; });
+    return listed == brand.models.end() ? current_model_ : static_cast<int32_t>(listed - brand.models.begin());
+}
+
+std::wstring CVX_VornCutter::GetModelName() const
+{
+    const auto& reported = brand.more.reported;
+    if (reported.size()) {
+        const auto row = static_cast<size_t>(GetModelListIndex());
+        return row < reported.size() ? reported.begin()[row] : L"";
+    }
+    const auto row = static_cast<size_t>(current_model_);
+    return row < models_.size() ? models_[row]->model_name : L"";
+}
+
+void CVX_VornCutter::SelectIndex(int32_t index)
+{
+    current_model_ = index;
+    settings_ = &GetModelAt(index);
+}
+
+void CVX_VornCutter::SetCurrentModel(int32_t index)
+{
+    model_chosen_ = true;
+    if (brand.more.only_index >= 0)
+        return;
+    SelectIndex(index == 0 ? brand.more.machine_index : index);
+}
+
+// The index that a text selects; -1: none.
+int32_t CVX_VornCutter::FindSelectable(std::wstring_view name) const
+{
+    const auto find = [&](const std::initializer_list<const wchar_t*>& texts) {
+        const auto* found = std::ranges::find(texts, name, [](const wchar_t* text) { return std::wstring_view(text); });
+        return found == texts.end() ? -1 : static_cast<int32_t>(found - texts.begin());
+    };
+    switch (brand.more.selected_by) {
+    case ModelTexts::Names: return FindModelIndex(name);
+    case ModelTexts::Reported: return find(brand.more.reported);
+    case ModelTexts::Any: return brand.more.only_index;
+    case ModelTexts::None: return -1;
+    case ModelTexts::Shown: break;
+    }
+    const int32_t row = find(brand.more.shown);
+    return row < 0 ? -1 : GetIndexOfRow(row);
+}
+
+bool CVX_VornCutter::SelectModelByName(std::wstring_view name)
+{
+    const int32_t index = FindSelectable(name);
+    if (index >= 0) {
+        model_chosen_ = true;
+        SelectIndex(index);
+    }
+    return index >= 0 || brand.more.selected_by == ModelTexts::Names;
+}
+
+// All models
+
+void CVX_VornCutter::FillModelList(TextList& list) const
+{
+    list.assign(brand.more.shown.begin(), brand.more.shown.end());
+    if (!list.empty())
+        return;
+    for (const CVX_VornCutterSettings* model : models_)
+        list.push_back(model->model_name);
+}
+
+int32_t CVX_VornCutter::FindModelIndex(std::wstring_view name) const
+{
+    const auto found =
+        std::ranges::find(models_, name, [](const auto* model) { return std::wstring_view(model->model_name); });
+    return found == models_.end() ? -1 : static_cast<int32_t>(found - models_.begin());
+}
+
+CVX_VornCutterSettings* CVX_VornCutter::FindModelSettings(std::wstring_view name) const
+{
+    const int32_t row = FindModelIndex(name);
+    return row < 0 ? nullptr : models_[row];
+}
+
+// Presets of the model in use
+
+int CVX_VornCutter::FindMaterialPresetIndex(const CVX_VornCutMaterialPreset* preset)
+{
+    if (!preset)
+        return -1;
+    // Documents keep type and name alone.
+    CVX_VornCutMaterialPresetManager& presets = GetMaterialPresetManager();
+    for (int index = 0; const CVX_VornCutMaterialPreset* own = presets.GetAt(index); ++index) {
+        if (own->IsSame(*preset))
+            return index;
+    }
+    int index = -1;
+    presets.FindMatching(preset, CVX_VornCutMaterialPresetManager::some_values, &index);
+    return index;
+}
+
+int CVX_VornCutter::FindMaterialPresetIndexOrCustom(const CVX_VornCutMaterialPreset* preset)
+{
+    int index = -1;
+    GetMaterialPresetManager().FindMatchingOrCustom(preset, CVX_VornCutMaterialPresetManager::same_name, &index);
+    return index;
+}
+
+int CVX_VornCutter::FindBladePresetIndex(std::wstring_view name, bool built_in)
+{
+    int index = -1;
+    if (built_in)
+        GetBladePresetManager().FindByName(name, &index);
+    else
+        GetBladePresetManager().FindUserByName(name, &index);
+    return index;
+}
+
+// Levels and what they mean
+
+const ModelLevels* CVX_VornCutter::GetLevels() const
+{
+    const auto found = std::ranges::find(brand.more.levels, current_model_, &ModelLevels::index);
+    return found == brand.more.levels.end() ? nullptr : &*found;
+}
+
+const LevelScale& CVX_VornCutter::GetSpeedScale() const
+{
+    const ModelLevels* levels = GetLevels();
+    if (levels && levels->speed_scale)
+        return *levels->speed_scale;
+    return brand.more.speed_scale ? *brand.more.speed_scale : plain_scale;
+}
+
+const LevelScale& CVX_VornCutter::GetPressureScale() const
+{
+    return brand.more.pressure_scale ? *brand.more.pressure_scale : plain_scale;
+}
+
+LevelRange CVX_VornCutter::GetSpeedRange() const
+{
+    const ModelLevels* levels = GetLevels();
+    return levels ? levels->speed : brand.speed;
+}
+
+LevelRange CVX_VornCutter::GetPressureRange() const
+{
+    const ModelLevels* levels = GetLevels();
+    return levels ? levels->pressure : brand.pressure;
+}
+
+int32_t CVX_VornCutter::SpeedToDevice(int32_t level) const
+{
+    return GetSpeedScale().to_device(level);
+}
+
+int32_t CVX_VornCutter::DeviceToSpeed(int32_t value) const
+{
+    return GetSpeedScale().to_level(value);
+}
+
+int32_t CVX_VornCutter::PressureToDevice(int32_t level) const
+{
+    return GetPressureScale().to_device(level);
+}
+
+int32_t CVX_VornCutter::DeviceToPressure(int32_t value) const
+{
+    return GetPressureScale().to_level(value);
+}
+
+std::wstring CVX_VornCutter::FormatSpeed(int32_t level) const
+{
+    return Format(GetSpeedScale().text, GetSpeedScale().to_shown(level));
+}
+
+std::wstring CVX_VornCutter::FormatPressure(int32_t level) const
+{
+    return Format(GetPressureScale().text, GetPressureScale().to_shown(level));
+}
+
+// Files
+
+void CVX_VornCutter::LoadPresets(const CVX_FilePath& folder, bool all_models)
+{
+    if (!all_models)
+        return GetSettings().LoadPresets(folder);
+    for (const auto& member : members_)
+        member->LoadPresets(folder);
+}
+
+bool CVX_VornCutter::SavePresets(const CVX_FilePath& folder, bool all_models)
+{
+    if (!all_models)
+        return GetSettings().SavePresets(folder);
+    bool saved = true;
+    for (CVX_VornCutterSettings* model : models_)
+        saved = model->SavePresets(folder) && saved;
+    return saved;
+}
+
+bool CVX_VornCutter::LoadPrefs(const CVX_FilePath& folder)
+{
+    if (prefs_loaded_)
+        return true;
+    CVX_XmlReader reader;
+    if (!HasPresets() || !reader.Open(GetPrefsPath(folder, brand)))
+        return false;
+    for (const CVX_XmlElement& element : CVX_XmlNodeList(reader.GetRoot())) {
+        std::wstring key, model;
+        ReadAttribute(element, "c", key);
+        if (!element.IsNamed("cutter_prefs") || key != brand.key)
+            continue;
+        ReadAttribute(element, "m", model);
+        if (!model_chosen_)
+            RestoreModel(model);
+        prefs_loaded_ = ReadCutterXml(element);
+        return prefs_loaded_;
+    }
+    return false;
+}
+
+// Files hold what GetModelName answered, which may be another text than the one that selects the model.
+void CVX_VornCutter::RestoreModel(std::wstring_view name)
+{
+    int32_t index = FindSelectable(name);
+    const int32_t row = FindModelIndex(name);
+    if (index < 0 && row >= 0)
+        index = GetIndexOfRow(row);
+    if (index >= 0)
+        SelectIndex(index);
+}
+
+bool CVX_VornCutter::SavePrefs(const CVX_FilePath& folder)
+{
+    if (!HasPresets())
+        return false;
+    LoadPrefs(folder); // or a cutter that was not used since the start would lose what the file has
+    CVX_XmlWriter writer;
+    if (!writer.Open(GetPrefsPath(folder, brand), {.header = true}, true))
+        return false;
+    writer.AppendRaw("<cutter_prefs");
+    WriteAttribute(writer, "c", brand.key);
+    WriteAttribute(writer, "m", GetModelName());
+    writer.AppendRaw(">\n");
+    for (CVX_VornCutterSettings* model : models_)
+        model->WriteModelXml(writer);
+    writer.AppendRaw("</cutter_prefs>");
+    const bool saved = writer.Close();
+    prefs_loaded_ = prefs_loaded_ || saved;
+    return saved;
+}
+
+bool CVX_VornCutter::ReadCutterXml(const CVX_XmlElement& element)
+{
+    if (!element)
+        return false;
+    for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
+        std::wstring name;
+        if (!child.IsNamed("model") || !ReadAttribute(child, "n", name))
+            continue;
+        if (CVX_VornCutterSettings* model = FindModelSettings(name))
+            model->ReadSettingsXml(child);
+    }
+    return true;
+}
+
+void CVX_VornCutter::WriteCutterXml(CVX_XmlWriter& writer) const
+{
+    writer.AppendRaw("<cutter");
+    WriteAttribute(writer, "company", brand.key);
+    WriteAttribute(writer, "model", GetModelName());
+    writer.AppendRaw(" >\n</cutter>\n");
+}

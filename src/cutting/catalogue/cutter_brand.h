@@ -1,0 +1,69 @@
+// What sets one brand apart from the next: a row of the table in tables/brands.cpp.
+#pragma once
+
+#include "cutting/catalogue/cutter.h"
+
+#include <cstdint>
+#include <initializer_list>
+#include <span>
+
+struct ModelClass;
+
+struct BrandModel {
+    const wchar_t* name;
+    const ModelClass* model;
+    int32_t index = -1;       // by which it becomes the current model; else its row in the list
+    int32_t settings_of = -1; // it is cut with the settings of another model: that one's row
+};
+
+// How levels of speed or pressure relate to what the machine gets and what the user reads.
+struct LevelScale {
+    int32_t (*to_device)(int32_t level);
+    int32_t (*to_level)(int32_t value);
+    const wchar_t* text = L"%d";
+    int32_t (*to_shown)(int32_t level) = to_device;
+};
+
+// Where one model differs from its brand
+struct ModelLevels {
+    int32_t index;
+    LevelRange speed, pressure;
+    int32_t origin_corner = -1;
+    const LevelScale* speed_scale = nullptr;
+};
+
+// How the mat lies in the machine: see CVX_VornCutter::MapPoint.
+enum class MatMapping { Standard, ICraft, Roland, Graphtec, KnkForce, Silhouette };
+
+// Which texts select a model
+enum class ModelTexts { Names, Shown, Reported, Any, None };
+
+struct CutterBrand {
+    int32_t id;             // for the cut controller: brands whose machines work alike share one
+    std::wstring_view name; // also that of the preference file
+    std::wstring_view key;  // in files and in the registry
+    int32_t origin_corner;
+    int32_t family;
+    LevelRange speed, pressure;
+    std::initializer_list<BrandModel> models;
+    struct {
+        std::wstring_view full_name = {}; // for the user, where it is another
+        std::initializer_list<BrandModel> unlisted = {};
+        int32_t other = 0; // the row whose settings an unknown index gets, unless there are unlisted models
+        MatMapping mapping = MatMapping::Standard;
+        uint32_t four_mark_models = 0; // bits by index: corrected by a perspective
+        const LevelScale* speed_scale = nullptr;
+        const LevelScale* pressure_scale = nullptr;
+        std::span<const ModelLevels> levels = {};
+        Bounds margins = {};
+
+        std::initializer_list<const wchar_t*> shown = {};    // in lists, in place of the models' names
+        std::initializer_list<const wchar_t*> reported = {}; // by GetModelName, by index
+        ModelTexts selected_by = ModelTexts::Names;
+        int32_t first_index = 0;   // of a new cutter
+        int32_t machine_index = 0; // takes the place of index 0
+        int32_t only_index = -1;   // there is no other
+    } more = {};
+};
+
+std::span<const CutterBrand> GetCutterBrands();
