@@ -39,11 +39,7 @@ bool IsSharedModelName(const CutterBrand& brand, std::wstring_view model_name)
     });
 }
 
-int32_t Same(int32_t level)
-{
-    return level;
-}
-constexpr LevelScale plain_scale = {Same, Same};
+constexpr LevelScale plain_scale;
 
 CVX_FilePath GetPrefsPath(const CVX_FilePath& folder, const CutterBrand& brand)
 {

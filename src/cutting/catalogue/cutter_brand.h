@@ -17,9 +17,13 @@ struct BrandModel {
 };
 
 // How levels of speed or pressure relate to what the machine gets and what the user reads.
+constexpr int32_t SameLevel(int32_t level)
+{
+    return level;
+}
 struct LevelScale {
-    int32_t (*to_device)(int32_t level);
-    int32_t (*to_level)(int32_t value);
+    int32_t (*to_device)(int32_t level) = SameLevel;
+    int32_t (*to_level)(int32_t value) = SameLevel;
     const wchar_t* text = L"%d";
     int32_t (*to_shown)(int32_t level) = to_device;
 };
