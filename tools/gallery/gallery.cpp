@@ -163,7 +163,10 @@ LRESULT GalleryProcedure(HWND window, UINT message, WPARAM first, LPARAM second)
     if (message == WM_CLOSE)
         PostQuitMessage(0);
     if (message == WM_NOTIFY && reinterpret_cast<const NMHDR*>(second)->code == TTN_GETDISPINFOW)
-        reinterpret_cast<NMTTDISPINFOW*>(second)->lpszText = const_cast<wchar_t*>(L"Asked for when it is shown");
+        reinterpret_cast<NMTTDISPINFOW*>(second)->lpszText =
+            const_cast<wchar_t*>(GetWindowLongPtrW(window, GWLP_USERDATA) == static_cast<int>(Language::German)
+                                     ? L"Schneidet alles, was auf der Matte liegt"
+                                     : L"Cuts everything on the mat");
     return DefWindowProcW(window, message, first, second);
 }
 
@@ -492,8 +495,9 @@ bool SaveWithPopups(HWND window, double scale, std::wstring_view path)
     return WritePng(sheet.surface, path);
 }
 
-HWND AddTips(HWND window)
+HWND AddTips(HWND window, Language language)
 {
+    SetWindowLongPtrW(window, GWLP_USERDATA, static_cast<int>(language));
     HWND tip = CreateWindowExW(WS_EX_TOPMOST, TOOLTIPS_CLASS, L"", WS_POPUP | TTS_ALWAYSTIP | TTS_NOPREFIX,
                                CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, window);
     for (HWND child = GetWindow(window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
@@ -512,7 +516,7 @@ bool SaveLargeControls(Language language, double scale, std::wstring_view path)
     HWND window = MakeWindow(L"", {1060, 460});
     AddLargeControls(window, language);
     HWND list = AddSample(window, MakeSamples(language)[15], language, 700, 336, true);
-    AddTips(window);
+    AddTips(window, language);
     ShowWindow(window, SW_SHOW);
     RunMessages();
     MoveMouse(window, 900, 240); // rests on a button
@@ -538,7 +542,7 @@ HWND OpenGallery(Language language)
         AddSample(window, samples[i], language, x + label_width, y, true);
         AddSample(window, samples[i], language, x + label_width + sample_width, y, false);
     }
-    AddTips(window);
+    AddTips(window, language);
     SetWindowPos(window, HWND_TOP, 0, 0, large.cx, large.cy + half * sample_height + margin, SWP_NOMOVE);
     ShowWindow(window, SW_SHOW);
     return window;

@@ -258,7 +258,7 @@ void ListView::PaintIconRow(HDC dc, int index)
     }
     SetTextColor(dc, IsWindowEnabled(window_) ? theme::Text : theme::DisabledText);
     RECT text = PartArea(index, 0, LVIR_LABEL);
-    DrawTextW(dc, TextOf(row, 0), {text.left + 4, text.top, text.right - 4, text.bottom - 2},
+    DrawTextW(dc, TextOf(row, 0), {text.left + 2, text.top, text.right - 2, text.bottom - 2},
               DT_CENTER | DT_WORDBREAK | DT_NOPREFIX | DT_END_ELLIPSIS);
     if (index == focus_row_ && HasFocus() && !(row.state & LVIS_SELECTED))
         theme::DrawFrame(dc, area, theme::Focus);
