@@ -121,7 +121,8 @@ void ShowDefaultButton(HWND dialog)
     if (!state || !state->default_button)
         return;
     const HWND focus = GetFocus();
-    const HWND button = IsChild(dialog, focus) && IsPushButton(focus) ? focus : GetDlgItem(dialog, state->default_button);
+    const HWND button =
+        IsChild(dialog, focus) && IsPushButton(focus) ? focus : GetDlgItem(dialog, state->default_button);
     if (button == state->shown_default)
         return;
     const HWND before = std::exchange(state->shown_default, button);
@@ -212,14 +213,16 @@ bool MoveInGroup(HWND dialog, HWND item, bool backwards)
 
 bool HandleKey(HWND dialog, const MSG& message)
 {
-    const UINT wanted = DialogCode(message.hwnd, &message);
-    if (wanted & DLGC_WANTALLKEYS)
-        return false;
     const bool control = GetKeyState(VK_CONTROL) < 0, shift = GetKeyState(VK_SHIFT) < 0;
     if (GetKeyState(VK_MENU) < 0) {
         const auto key = static_cast<wchar_t>(message.wParam);
         return !control && ((key >= L'A' && key <= L'Z') || (key >= L'0' && key <= L'9')) && UseAccessKey(dialog, key);
     }
+    const UINT wanted = DialogCode(message.hwnd, &message);
+    // Edit boxes ask for all keys to treat Tab and Enter in their own way. Escape still leaves the dialog.
+    const bool escape = message.wParam == VK_ESCAPE && wanted & DLGC_HASSETSEL;
+    if (wanted & DLGC_WANTALLKEYS && !escape)
+        return false;
     switch (message.wParam) {
     case VK_TAB:
         if (wanted & DLGC_WANTTAB || control)

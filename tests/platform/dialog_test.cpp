@@ -165,9 +165,15 @@ TEST_F(DialogTest, ControlsCanKeepKeysForThemselves)
         })));
     SetFocus(edit);
     Press(VK_TAB);
-    Press(VK_ESCAPE);
-    EXPECT_EQ(keys, (std::vector<UINT>{VK_TAB, VK_ESCAPE}));
+    Press(VK_RETURN);
+    EXPECT_EQ(keys, (std::vector<UINT>{VK_TAB, VK_RETURN}));
     EXPECT_EQ(GetFocus(), edit);
+    EXPECT_TRUE(commands.empty());
+    Press(VK_ESCAPE);
+    EXPECT_EQ(commands, std::vector<int>{IDCANCEL});
+    Press('T', MOD_ALT);
+    EXPECT_EQ(FocusedItem(), type);
+    SetFocus(edit);
     PostMessageW(dialog, WM_NEXTDLGCTL, 0, 0);
     RunMessages();
     EXPECT_EQ(FocusedItem(), round);
@@ -177,6 +183,7 @@ TEST_F(DialogTest, OpenListsAndTextsOfSeveralLinesUseEnterAndEscapeThemselves)
 {
     DialogTemplate boxes{L"Boxes", WS_POPUP, 0, 0, 0, 300, 200, true, {}};
     boxes.items = {{5, WC_COMBOBOX, L"", UINT{WS_VISIBLE} | WS_TABSTOP | CBS_DROPDOWNLIST, 0, 0, 0, 100, 22},
+                   {7, WC_COMBOBOX, L"", UINT{WS_VISIBLE} | WS_TABSTOP | CBS_DROPDOWN, 0, 120, 0, 100, 22},
                    {6, WC_EDIT, L"", UINT{WS_VISIBLE} | WS_TABSTOP | ES_MULTILINE | ES_WANTRETURN, 0, 0, 40, 100, 60},
                    {1, WC_BUTTON, L"OK", UINT{WS_VISIBLE} | WS_TABSTOP | BS_DEFPUSHBUTTON, 0, 0, 120, 50, 20}};
     const HWND dialog = CreateDialogIndirectParamW(boxes, owner, Record, reinterpret_cast<LPARAM>(this));
@@ -192,7 +199,12 @@ TEST_F(DialogTest, OpenListsAndTextsOfSeveralLinesUseEnterAndEscapeThemselves)
     SendMessageW(list, CB_SHOWDROPDOWN, true);
     Press(VK_ESCAPE);
     EXPECT_FALSE(is_open());
-    commands.clear(); // the list's own notifications
+    const HWND writable = GetDlgItem(dialog, 7);
+    SetFocus(writable);
+    SendMessageW(writable, CB_SHOWDROPDOWN, true);
+    Press(VK_ESCAPE);
+    EXPECT_FALSE(SendMessageW(writable, CB_GETDROPPEDSTATE));
+    EXPECT_EQ(std::count(commands.begin(), commands.end(), IDCANCEL), 0);
     SetFocus(GetDlgItem(dialog, 6));
     Type(L"a\nb");
     EXPECT_EQ(GetWindowTextW(GetDlgItem(dialog, 6)).size(), 3u);

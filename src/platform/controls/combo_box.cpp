@@ -371,7 +371,7 @@ LRESULT ComboBox::EditProcedure(HWND edit, UINT message, WPARAM first, LPARAM se
     if (!combo)
         return DefWindowProcW(edit, message, first, second);
     if (message == WM_GETDLGCODE && combo->list_)
-        return DLGC_WANTALLKEYS | DLGC_HASSETSEL;
+        return DLGC_WANTALLKEYS;
     if (message == WM_MOUSEMOVE || message == WM_MOUSELEAVE)
         combo->SetHot(message == WM_MOUSEMOVE);
     const bool writes = first == VK_HOME || first == VK_END;
