@@ -8,6 +8,8 @@ enum class CanvasSizeType : int32_t { L = 0, F = 1 };
 // Which design of the canvas library, and how it is placed. Lengths are in user units. The setters keep the sides in
 // proportion when they shall, and count changes.
 struct CVX_VornCanvasRecord {
+    CVX_VornCanvasRecord();
+
     void SetWidth(double new_width);
     void SetHeight(double new_height);
     double SetRotation(double angle);                 // kept from 0 to 360; the old one
@@ -24,8 +26,6 @@ struct CVX_VornCanvasRecord {
     bool use_fill_color = true;
     CVX_VornColor fill_color;
     int32_t change_count = 0; // the canvas browser reads and resets it
-
-    CVX_VornCanvasRecord() { fill_color.SetRgb(0.9, 0.9, 0.9); }
 };
 
 class CVX_VornObjectCanvas : public CVX_VornObjectGroup {

@@ -6,6 +6,7 @@
 #include "document/gradient.h"
 #include "document/object_extras.h"
 #include "document/object_helpers.h"
+#include "document/pattern_fill.h"
 
 #include <numbers>
 
@@ -64,6 +65,8 @@ void CVX_VornObject::MapPaths(const CVX_Matrix3x3& matrix)
     path_.Transform(matrix);
     if (effects_ && effects_->shadow)
         effects_->shadow->path_.Transform(matrix);
+    if (CVX_VornObjectPattern* pattern = GetPatternObject())
+        pattern->SetMatrix(matrix, StoreMatrix);
 }
 
 // Something below has a matrix to hand down, or is shown elsewhere than its matrix says. Objects where neither is so
@@ -255,6 +258,8 @@ void CVX_VornObject::HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3
             gradient->Transform(from_above, StoreMatrix);
         if (gradient)
             gradient->Bake();
+        if (CVX_VornObjectPattern* pattern = GetPatternObject())
+            pattern->BakeOwner();
         const bool baked = (flags & SkipPath) || CommitPaths();
         matrix_ = baked ? CVX_Matrix3x3() : total;
         if (baked)

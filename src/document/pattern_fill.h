@@ -12,9 +12,11 @@ struct CVX_VornPatternFill : PictureFiles {
     CVX_VornPatternFill() : PictureFiles(L"pat") {}
 
     bool SetFromFile(const CVX_FilePath& file); // with tiles of the picture's size
-    bool LoadFromFile(CVX_Image& out) const { return LoadPicture(out); }
-    std::string GetFileData() const; // the bytes of the side file
+    bool LoadPicture(CVX_Image& out) const;     // from the first of its files that can be read
+    bool FindPicture();                         // makes a missing side file from the others
     bool Equals(const CVX_VornPatternFill& other) const;
+    CVX_Matrix3x3 GetGridMatrix() const;         // from tiles, each one unit large, to internal units
+    void Transform(const CVX_Matrix3x3& matrix); // the grid
 
     // In compact records, with the picture
     void WriteBinary(CVX_BitStream& stream) const;
@@ -25,20 +27,22 @@ struct CVX_VornPatternFill : PictureFiles {
     double origin_x = 0, origin_y = 0;
     double tile_width = 0, tile_height = 0;
     TileOffset offset_type = TileOffset::None;
-    double offset = 0; // of every other row or column, as a fraction of the tile
+    double offset = 0; // of every other row or column, as a part of the tile
     double rotation = 0, skew = 0;
-    bool transform_sync = true; // the tiles follow the object's transforms
+    bool transform_sync = true; // the tiles lie in the object's own coordinates, else in the corner of its bounds
     bool mirror_horizontal = false, mirror_vertical = false;
     uint32_t data_id3 = 0, data_id4 = 0; // stored in documents
     int32_t change_count = 0;
 };
 
+// Its matrix is the one through which the owner is shown.
 class CVX_VornObjectPattern : public CVX_VornObject {
 public:
     CVX_VornObjectPattern() : CVX_VornObject(CVX_VornObjectType::Image) {}
 
     bool SetUp(const CVX_VornPatternFill& pattern, CVX_VornObject& owner); // false when its picture can't be found
-    bool RenderPicture(CVX_Image& out) const; // the owner's bounds, filled with the pattern
+    void BakeOwner();                                                      // what is shown of it became its own points
+    bool RenderPicture(CVX_Image& out); // the owner's bounds, filled with the pattern
 
     CVX_VornPatternFill fill;
 

@@ -6,39 +6,50 @@
 #include <memory>
 #include <string_view>
 
+class CVX_GraphicsContext;
 class CVX_Image;
+class PictureSurfaces;
+using cairo_t = struct _cairo;
 
 enum class PictureType : int32_t { Jpeg = 1, Png = 2 };
 
-// Where side files are written; the program's work folder unless somebody sets another.
-const CVX_FilePath& GetSideFileFolder();
+// The program's work folder unless somebody sets another.
+CVX_FilePath GetSideFileFolder();
 void SetSideFileFolder(const CVX_FilePath& folder);
 
-// The files of one picture. Images and patterns are such records; copies of a record share the files, which are deleted
-// when the last record lets go of them.
+// A picture by its files. Image objects and pattern fills are such records. Copies share the side file, which is
+// deleted with its thumbnail and import copy when the last of them is gone. What else a record names is never deleted.
 class PictureFiles {
 public:
     // Reading
-    bool LoadPicture(CVX_Image& out) const; // from the side file, else from the main one
+    bool LoadImage(CVX_Image& out) const;                                    // the side file
     static bool ImportPictureFile(const CVX_FilePath& file, CVX_Image& out); // any format that the program reads
 
-    // Writing. An import copy becomes the main file. False leaves the record as it was.
-    bool SaveJpegFile(std::string_view bytes, bool import_copy);
-    bool SavePngFile(std::string_view bytes, bool import_copy);
-    bool SaveThumbnail(const CVX_Image& picture);
-    void TakeNewNumbers(); // before a new picture is written
+    // Writing the bytes of a picture, always into new files. An import copy becomes the main file. False changes
+    // nothing.
+    bool SaveJpegFile(std::string_view bytes, bool import_copy) { return Save(bytes, PictureType::Jpeg, import_copy); }
+    bool SavePngFile(std::string_view bytes, bool import_copy) { return Save(bytes, PictureType::Png, import_copy); }
+    bool SaveThumbnail(const CVX_Image& picture); // beside the side file
 
-    // For readers of documents, around setting the files: the record holds what its side file names from AddRef on.
+    // For readers of documents: after Release they set the files, and the record holds them from AddRef on.
     void AddRef();
-    void Release();
+    void Release() { shared_.reset(); }
+    // The files stay while this lives too: for histories that name them.
+    std::shared_ptr<const void> HoldFiles() const { return shared_; }
+
+    // Drawing
+    bool HasPicture() const { return surfaces_ || !side_file.IsEmpty(); }
+    // The picture as fine as it is needed where one unit is one pixel of it; null when it can't be read. Valid until
+    // the record changes.
+    const CVX_GraphicsContext* GetSurfaceFor(cairo_t* cairo, bool in_full) const;
+    void RefreshCachedPicture() { surfaces_.reset(); }
 
     CVX_FilePath main_file; // where the picture came from
-    CVX_FilePath thumbnail_file;
-    CVX_FilePath side_file;
+    CVX_FilePath side_file, thumbnail_file;
     double width = 0, height = 0; // in pixels
     int32_t dpi_x = 72, dpi_y = 72;
     PictureType picture_type = PictureType::Png;
-    uint32_t number = 0, random_number = 0; // in the names of the files
+    uint32_t data_id = 0, data_id2 = 0; // in the names of the side files
     int32_t thumbnail_width = 0, thumbnail_height = 0;
 
 protected:
@@ -47,9 +58,17 @@ protected:
     PictureFiles(const PictureFiles&) = default;
     PictureFiles& operator=(const PictureFiles&) = default;
 
-private:
-    struct Shared;
+    // Takes over picture, size and resolution. A file that the picture came from unchanged keeps its bytes, when side
+    // files can have its format.
+    bool SavePicture(const CVX_Image& picture, const CVX_FilePath* unchanged = nullptr);
+    void ShowPicture(const CVX_Image& picture); // in the place of the one in the files
 
-    const wchar_t* prefix_; // of the files' names
-    std::shared_ptr<Shared> shared_;
+private:
+    class SharedFiles;
+
+    bool Save(std::string_view bytes, PictureType type, bool import_copy);
+
+    const wchar_t* prefix_; // of the side files' names
+    std::shared_ptr<SharedFiles> shared_;
+    mutable std::shared_ptr<PictureSurfaces> surfaces_;
 };

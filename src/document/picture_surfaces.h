@@ -1,0 +1,22 @@
+// A decoded picture in the sizes that drawing has needed so far. A photograph has many times the pixels that the screen
+// shows of it.
+#pragma once
+
+#include "imaging/graphics_context.h"
+#include "imaging/image.h"
+
+#include <map>
+#include <memory>
+
+// A scale is the size of a picture's pixel on the surface that it is drawn on.
+class PictureSurfaces {
+public:
+    const CVX_GraphicsContext* Find(double scale);                   // null when the picture must be added
+    const CVX_GraphicsContext* Add(CVX_Image picture, double scale); // null without memory for it
+
+    bool can_load = true; // its file could be read when it was last tried
+
+private:
+    std::map<int, std::unique_ptr<CVX_GraphicsContext>> by_halvings_; // how often width and height were halved
+    int finest_ = 0;                                                  // more for pictures too large for a surface
+};
