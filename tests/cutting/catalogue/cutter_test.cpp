@@ -1,0 +1,288 @@
+#include "cutting/catalogue/cutter_brand.h"
+#include "cutting/catalogue/cutter_list.h"
+#include "cutting/catalogue/registration.h"
+#include "cutting/catalogue/tables/models.h"
+#include "foundation/file_path.h"
+#include "foundation/registry_key.h"
+#include "platform/files.h"
+#include "testing/disk.h"
+
+#include <gtest/gtest.h>
+
+class CVX_VornDevice {
+public:
+    virtual ~CVX_VornDevice() = default;
+};
+
+namespace {
+
+const CutterBrand& GetBrand(std::wstring_view key)
+{
+    return *std::ranges::find(GetCutterBrands(), key, &CutterBrand::key);
+}
+
+class Cutters : public testing::Test {
+protected:
+    ~Cutters() override
+    {
+        SetCutRotation(0, 6, 6);
+        registration_correction = {};
+        registration_quad = {};
+    }
+
+    std::unique_ptr<CVX_VornCutter> Start(const CutterBrand& brand) const // as the program does
+    {
+        auto cutter = std::make_unique<CVX_VornCutter>(brand);
+        cutter->LoadPresets(CVX_FilePath(folder.Path()), true);
+        return cutter;
+    }
+
+    TemporaryFolder folder;
+    const CVX_FilePath prefs{folder.Path()};
+};
+
+constexpr CutterBrand slash = {
+    900, L"Cutter (1/2)", L"slash", 3,
+    0,   {1, 10},         {1, 10},  {{L"721/1351", &models::PlotterGenericHpgl}, {L"FC", &models::PlotterGenericHpgl}}};
+
+TEST_F(Cutters, KeepTheirSettingsInAFile)
+{
+    auto cutter = Start(slash);
+    cutter->SetCurrentModel(1);
+    cutter->GetSettings().laser_offset_x = 55;
+    cutter->GetSettings().GetCutTool(0)->speed = 44;
+    EXPECT_TRUE(cutter->SavePrefs(prefs));
+
+    // A start in which the cutter isn't used ends with a save, too.
+    EXPECT_FALSE(CVX_VornCutter(slash).SavePrefs(prefs)) << "the tools come with the presets";
+    EXPECT_TRUE(Start(slash)->SavePrefs(prefs));
+    cutter = Start(slash);
+    EXPECT_TRUE(cutter->LoadPrefs(prefs));
+    EXPECT_EQ(cutter->GetModelName(), L"FC");
+    EXPECT_EQ(cutter->GetSettings().laser_offset_x, 55);
+    EXPECT_EQ(cutter->GetSettings().GetCutTool(0)->speed, 44);
+
+    cutter = Start(slash);
+    cutter->SetCurrentModel(0); // in the cutter manager
+    EXPECT_TRUE(cutter->SavePrefs(prefs));
+    EXPECT_EQ(cutter->GetModelName(), L"721/1351");
+    EXPECT_EQ(cutter->FindModelSettings(L"FC")->laser_offset_x, 55);
+    cutter = Start(slash);
+    EXPECT_TRUE(cutter->LoadPrefs(prefs));
+    EXPECT_EQ(cutter->GetModelListIndex(), 0);
+
+    const FullDisk full(100);
+    EXPECT_FALSE(cutter->SavePrefs(prefs));
+}
+
+TEST_F(Cutters, HavePresetsOfTheirOwn)
+{
+    // Another brand has a model "FC".
+    ReplaceWholeFile(folder.Path(L"Cut_FC.xml"), "<xml><cut_material_presets name=''><preset name='Old' type='cut'/>"
+                                                 "</cut_material_presets></xml>");
+    auto cutter = Start(slash);
+    CVX_VornCutMaterialPresetManager& presets = cutter->FindModelSettings(L"FC")->GetMaterialPresets(0);
+    EXPECT_EQ(presets.GetUserAt(0)->name, L"Old");
+    presets.AddUser({L"New", 1, 2, PresetType::Cut}, CVX_VornCutMaterialPresetManager::mark_modified);
+    cutter->FindModelSettings(L"721/1351")->GetBladePresets(0).AddUser({L"Blade 2", 1, 2, 3, PresetType::Cut});
+    cutter->FindModelSettings(L"721/1351")->GetBladePresets(0).SetModified(true);
+    EXPECT_TRUE(cutter->SavePresets(prefs, true));
+
+    cutter = Start(slash);
+    EXPECT_EQ(cutter->FindModelSettings(L"FC")->GetMaterialPresets(0).GetUserCount(), 2);
+    EXPECT_EQ(cutter->FindModelSettings(L"721/1351")->GetBladePresets(0).GetUserCount(), 1);
+    EXPECT_EQ(Start(GetBrand(L"graphtec"))->FindModelSettings(L"FC")->GetMaterialPresets(0).GetUserCount(), 1);
+}
+
+TEST_F(Cutters, FindTheMaterialsOfDocuments)
+{
+    auto cutter = Start(slash);
+    CVX_VornCutMaterialPreset stored; // with its type and name alone
+    stored.name = L"Pen";
+    stored.type = PresetType::Draw;
+    EXPECT_EQ(cutter->FindMaterialPresetIndex(&stored), 1);
+    stored.name = L"Gold";
+    EXPECT_EQ(cutter->FindMaterialPresetIndex(&stored), -1);
+    EXPECT_EQ(cutter->FindMaterialPresetIndex(nullptr), -1);
+}
+
+TEST_F(Cutters, SelectModelsByTheNamesThatTheUserSees)
+{
+    const CutterBrand& generic = GetBrand(L"plottergeneric");
+    auto cutter = Start(generic);
+    TextList list;
+    cutter->FillModelList(list);
+    EXPECT_EQ(list, (TextList{L"HPGL", L"DMPL"}));
+    EXPECT_FALSE(cutter->SelectModelByName(L"PlotterGenericDmpl"));
+    EXPECT_TRUE(cutter->SelectModelByName(L"DMPL"));
+    EXPECT_EQ(cutter->GetSettings().command_language, CommandLanguage::Dmpl);
+    EXPECT_TRUE(cutter->SavePrefs(prefs));
+    cutter = Start(generic);
+    EXPECT_TRUE(cutter->LoadPrefs(prefs));
+    EXPECT_EQ(cutter->GetModelListIndex(), 1);
+
+    CVX_VornCutter graphtec(GetBrand(L"graphtec"));
+    EXPECT_TRUE(graphtec.SelectModelByName(L"FC"));
+    EXPECT_TRUE(graphtec.SelectModelByName(L"fc")) << "which changes nothing";
+    EXPECT_EQ(graphtec.GetModelName(), L"FC");
+    EXPECT_EQ(graphtec.GetSpeedRange().maximum, 110);
+    graphtec.SetCurrentModel(9);
+    EXPECT_EQ(graphtec.GetModelName(), L"");
+    EXPECT_EQ(graphtec.GetSettings().model_name, L"Graphtec");
+    EXPECT_EQ(graphtec.GetSpeedRange().maximum, 10);
+}
+
+TEST_F(Cutters, CreateTheDriversThatWereEntered)
+{
+    struct Driver : CVX_VornDevice {
+        static std::unique_ptr<CVX_VornDevice> Make(CVX_VornCutter&) { return std::make_unique<Driver>(); }
+    };
+    CVX_VornCutter cutter(slash);
+    EXPECT_EQ(cutter.CreateDevice(), nullptr);
+    SetDeviceFactory(L"slash", Driver::Make);
+    EXPECT_NE(dynamic_cast<Driver*>(cutter.CreateDevice().get()), nullptr);
+}
+
+// Mapping
+
+void ExpectNear(Point point, Point expected, const char* what)
+{
+    EXPECT_NEAR(point.x, expected.x, 0.01) << what;
+    EXPECT_NEAR(point.y, expected.y, 0.01) << what;
+}
+
+TEST_F(Cutters, MapPointsAsTheMatLies)
+{
+    const struct {
+        const char* name;
+        MatMapping mapping;
+        int32_t corner;
+        Point upright, turned;
+    } cases[] = {
+        {"standard", MatMapping::Standard, 3, {12092, 200}, {11992, 24284}},
+        {"i-Craft", MatMapping::ICraft, 0, {100, 24184}, {200, 100}},
+        {"Roland", MatMapping::Roland, 2, {24184, 12092}, {100, 11992}},
+        {"small Roland", MatMapping::Roland, 0, {24184, 100}, {100, 200}},
+        {"Graphtec", MatMapping::Graphtec, 3, {200, 12092}, {24284, 11992}},
+        {"KNK Force", MatMapping::KnkForce, 3, {200, 12092}, {24284, 11992}},
+        {"Silhouette", MatMapping::Silhouette, 0, {24184, 100}, {100, 200}},
+    };
+    for (const auto& [name, mapping, corner, upright, turned] : cases) {
+        CutterBrand brand = slash;
+        brand.origin_corner = corner;
+        brand.more.mapping = mapping;
+        const CVX_VornCutter cutter(brand);
+        SetCutRotation(0, 12, 24); // 12192 by 24384 steps
+        ExpectNear(cutter.MapPoint({100, 200}), upright, name);
+        SetCutRotation(90, 12, 24);
+        ExpectNear(cutter.MapPoint({100, 200}), turned, name);
+    }
+}
+
+TEST_F(Cutters, CorrectPointsByTheMarks)
+{
+    CutterBrand brand = slash;
+    brand.more.four_mark_models = 0b10;
+    CVX_VornCutter cutter(brand);
+    ExpectNear(cutter.MapPointForDevice({96, 192}), {1016, 2032}, "no marks");
+    registration_correction = {.scale_x = 2, .scale_y = 1, .rotation = 90, .center = {1, 1}, .offset = {0, 1}};
+    ExpectNear(cutter.MapPointForDevice({192, 96}), {1016, 0}, "scaled, turned, moved");
+
+    registration_quad.source = {{{0, 0}, {10, 0}, {0, 10}, {10, 10}}};
+    registration_quad.target = {{{1, 1}, {11, 1}, {1, 11}, {9, 9}}};
+    ExpectNear(cutter.MapPointForDevice({192, 96}), {1016, 0}, "a model that reads three marks");
+    cutter.SetCurrentModel(1);
+    ExpectNear(cutter.MapPointForDevice({960, 960}), {9144, 9144}, "the fourth mark");
+    ExpectNear(cutter.MapPointForDevice({0, 960}), {1016, 11176}, "the third");
+    registration_quad.target[3] = registration_quad.target[1];
+    ExpectNear(cutter.MapPointForDevice({192, 96}), {1016, 0}, "marks that can't be");
+    registration_quad = {};
+    ExpectNear(cutter.MapPointForDevice({192, 96}), {1016, 0}, "marks without a fourth");
+}
+
+// Lists
+
+class CutterLists : public testing::Test {
+protected:
+    CutterLists() { catalogue.BuildCatalogue(0); }
+    ~CutterLists() override { DestroyAllCutterLists(); }
+
+    CVX_VornCutterList& user = *CVX_VornCutterList::Create(CVX_VornCutterList::user_list);
+    CVX_VornCutterList& catalogue = *CVX_VornCutterList::Create(CVX_VornCutterList::catalogue);
+    CVX_RegistryKey key{RegCreateKeyExW(L"SOFTWARE\\Tessivane\\Cutters")};
+};
+
+TEST_F(CutterLists, AreInTheOrderOfNames)
+{
+    EXPECT_EQ(CVX_VornCutterList::Create(0), nullptr);
+    EXPECT_TRUE(std::ranges::is_sorted(catalogue.GetCutters(), {}, [](const CVX_VornCutter* cutter) {
+        std::wstring name = cutter->GetBrandName();
+        std::ranges::transform(name, name.begin(), ToLower);
+        return name;
+    }));
+    CVX_VornCutter* graphtec = catalogue.FindByKey(L"graphtec");
+    EXPECT_FALSE(user.SetCurrent(graphtec));
+    EXPECT_TRUE(user.Add(graphtec));
+    EXPECT_FALSE(user.Add(graphtec));
+    EXPECT_TRUE(user.SetCurrent(graphtec));
+    EXPECT_TRUE(user.Remove(graphtec));
+    EXPECT_EQ(user.GetCurrent(), nullptr);
+}
+
+TEST_F(CutterLists, SurviveInTheRegistry)
+{
+    CVX_VornCutter* graphtec = catalogue.FindByKey(L"graphtec");
+    user.Add(graphtec);
+    user.Add(catalogue.FindByKey(L"plottergeneric"));
+    user.SetCurrent(graphtec);
+    user.SaveToRegistry(key);
+    user.Clear();
+    user.LoadFromRegistry(key);
+    EXPECT_EQ(user.GetCutters().size(), 2u);
+    EXPECT_EQ(user.GetCurrent(), graphtec);
+
+    user.Clear();
+    key.WriteNumber(L"total_cutters", -1);
+    key.WriteString(L"cutter_current", L"Graphtec");
+    user.LoadFromRegistry(key);
+    EXPECT_TRUE(user.GetCutters().empty());
+    EXPECT_EQ(user.GetCurrent(), nullptr);
+}
+
+TEST_F(CutterLists, TakeCuttersFromAnInstaller)
+{
+    const TemporaryFolder folder;
+    const std::wstring path = folder.Path(L"Init_Cutter.xml");
+    EXPECT_FALSE(user.ImportCutterListFile(CVX_FilePath(path)));
+    ReplaceWholeFile(path,
+                     "<xml><cutters><cutter company='none'/><cutter company='graphtec' model='FC'/></cutters></xml>");
+    EXPECT_TRUE(user.ImportCutterListFile(CVX_FilePath(path)));
+    EXPECT_EQ(user.GetCurrent(), catalogue.FindByKey(L"graphtec"));
+    EXPECT_EQ(user.GetCutters().size(), 1u);
+    ReplaceWholeFile(path, "<xml><cutters>");
+    EXPECT_FALSE(user.ImportCutterListFile(CVX_FilePath(path)));
+    EXPECT_EQ(folder.Count(), 0) << "the file is read once";
+}
+
+TEST(CutterCatalogue, HasSoundBrands)
+{
+    std::vector<std::wstring_view> keys;
+    for (const CutterBrand& brand : GetCutterBrands()) {
+        keys.push_back(brand.key);
+        CVX_VornCutter cutter(brand);
+        TextList list;
+        cutter.FillModelList(list);
+        ASSERT_FALSE(list.empty());
+        for (int32_t row = 0; row < static_cast<int32_t>(list.size()); ++row) {
+            cutter.SetCurrentModel(row);
+            const LevelRange speed = cutter.GetSpeedRange();
+            EXPECT_LT(speed.minimum, speed.maximum) << ToUtf8(brand.name);
+            EXPECT_GT(cutter.GetSettings().steps_per_inch_x, 0) << ToUtf8(brand.name);
+            EXPECT_EQ(cutter.DeviceToSpeed(cutter.SpeedToDevice(speed.maximum)), speed.maximum) << ToUtf8(brand.name);
+        }
+    }
+    std::ranges::sort(keys);
+    EXPECT_EQ(std::ranges::adjacent_find(keys), keys.end()) << "two brands with one key";
+}
+
+} // namespace
