@@ -26,6 +26,7 @@ struct NativeWindow {
     GtkIMContext* input_method = nullptr;
     cairo_surface_t* picture = nullptr;
     std::vector<RECT> asked; // places that the desktop hasn't confirmed yet
+    RECT told;               // the last one that it told
     NativeState state = NativeState::Normal;
     bool on_screen = false; // really, not only asked for
 
@@ -210,15 +211,18 @@ void OnPlaced(NativeWindow& native)
     int x = 0, y = 0;
     gdk_window_get_origin(window, &x, &y);
     const RECT place = MakeRect(x, y, gdk_window_get_width(window), gdk_window_get_height(window));
+    // Until the newest wish is met, what the desktop tells of older places is no news.
     const auto asked = std::find(native.asked.begin(), native.asked.end(), place);
-    if (asked != native.asked.end()) {
-        const bool newest = asked + 1 == native.asked.end();
-        native.asked.erase(native.asked.begin(), asked + 1);
-        if (!newest)
-            return; // the answer to the newer ones is on its way
-    } else {
+    if (asked == native.asked.end()) {
+        if (!native.asked.empty() && place == native.told)
+            return;
         native.asked.clear();
+    } else {
+        native.asked.erase(native.asked.begin(), asked + 1);
     }
+    native.told = place;
+    if (!native.asked.empty())
+        return;
     InputEvent result{.kind = InputEvent::Kind::Placed, .window = native.handle};
     result.place = place;
     result.state = native.state;
@@ -523,6 +527,7 @@ void GtkBackend::Show(HWND handle, bool shown, bool activate)
         return;
     }
     if (!gtk_widget_get_visible(native->window)) {
+        Resize(*native, KeepTitleBarInReach(*native, GetWindowRect(handle))); // window managers forget hidden windows
         gtk_window_set_focus_on_map(GTK_WINDOW(native->window), activate);
         gtk_widget_show(native->window);
         // What a busy program draws right afterwards must find the window on the screen.

@@ -162,7 +162,8 @@ bool HasUpdate(const Window& window)
 
 Window* FindDirty(Window& window)
 {
-    if (!(window.style & WS_VISIBLE) || !window.redraw)
+    const bool layered = window.top && window.extended_style & WS_EX_LAYERED; // its picture is given to it
+    if (!(window.style & WS_VISIBLE) || !window.redraw || layered)
         return nullptr;
     if (HasUpdate(window))
         return &window;

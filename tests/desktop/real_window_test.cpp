@@ -73,7 +73,8 @@ protected:
         RegisterClassExW({.style = CS_DBLCLKS, .lpfnWndProc = Procedure, .lpszClassName = L"Real"});
         top = CreateWindowExW(0, L"Real", L"Real window", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 200, 150, 300, 200);
         child = CreateWindowExW(0, L"Real", L"", WS_CHILD | WS_VISIBLE, 100, 50, 100, 100, top, 1);
-        RunUntil([&] { return GetActiveWindow() == top; });
+        // A busy window manager takes its time; until then it holds clicks back.
+        RunUntil([&] { return gtk_window_is_active(GTK_WINDOW(GetBackend().GetNativeWindow(top))); });
     }
     ~RealWindow() override { ClosePlatform(); }
 
@@ -145,6 +146,29 @@ TEST_F(RealWindow, KeepsItsPlaceThroughMaximisingAndMoving)
     for (int x = 210; x <= 300; x += 10)
         SetWindowPos(top, nullptr, x, 160, 400, 250, SWP_NOZORDER);
     EXPECT_TRUE(settles({300, 160, 700, 410}));
+    ShowWindow(top, SW_HIDE);
+    EXPECT_TRUE(RunUntil([&] { return OnScreen(top, 3, 3) != RGB(255, 255, 0); }));
+    ShowWindow(top, SW_SHOW);
+    EXPECT_TRUE(settles({300, 160, 700, 410}));
+}
+
+TEST_F(RealWindow, ADialogHasTheSizeThatTheProgramGivesIt)
+{
+    const HWND dialog =
+        CreateWindowExW(0, L"Real", L"Dialog", WS_POPUP | WS_CAPTION | WS_VISIBLE, 600, 200, 150, 80, top);
+    const auto ends = [&](int width, int height) {
+        return RunUntil([&] {
+            return OnScreen(dialog, width - 2, height - 2) == RGB(255, 255, 0) &&
+                   OnScreen(dialog, width + 10, height - 2) != RGB(255, 255, 0);
+        });
+    };
+    EXPECT_TRUE(ends(150, 80));
+    SetWindowPos(dialog, nullptr, 0, 0, 250, 180, SWP_NOMOVE | SWP_NOZORDER);
+    EXPECT_TRUE(ends(250, 180));
+    SetWindowPos(dialog, nullptr, 0, 0, 100, 60, SWP_NOMOVE | SWP_NOZORDER);
+    EXPECT_TRUE(ends(100, 60));
+    EXPECT_EQ(GetWindowRect(dialog), (RECT{600, 200, 700, 260}));
+    EXPECT_EQ(GetActiveWindow(), dialog);
 }
 
 TEST_F(RealWindow, ClosingIsAskedAndADisabledOwnerDoesNotClose)

@@ -9,6 +9,7 @@ exec xvfb-run --auto-servernum --server-args="-screen 0 1280x800x24" bash -c '
     xdotool get_desktop >/dev/null 2>&1 && break
     sleep 0.02
   done
+  setxkbmap us -variant intl -option compose:menu # with dead keys
   result=0
   "$@" || result=$?
   kill $manager
