@@ -22,6 +22,7 @@ ObjectPtr CVX_VornObject::Clone(unsigned flags, unsigned copy_flags) const
     if (flags & CloneGeometry) {
         copy->path_.AppendCopy(&path_);
         copy->matrix_ = matrix_;
+        copy->unsettled_ = IsContainer() && !IsIdentityMatrix(matrix_);
         copy->em_width = em_width;
         copy->em_height = em_height;
         copy->pivot_ = pivot_;

@@ -158,8 +158,14 @@ void CVX_VornObject::SetGradientGeometry(double x0, double y0, double x1, double
 
 Agreement CVX_VornObject::GetPatternFill(const CVX_VornPatternFill*& out) const
 {
-    if (IsContainer())
-        return CommonValue(*this, &CVX_VornObject::GetPatternFill, out);
+    out = nullptr;
+    if (IsContainer()) {
+        const Agreement agreement = CommonValue(*this, &CVX_VornObject::GetPatternFill, out);
+        const auto lacks_one = [](const ObjectPtr& child) {
+            return !child->IsContainer() && !child->GetPatternObject();
+        };
+        return out && std::ranges::any_of(children_, lacks_one) ? Agreement::Differ : agreement;
+    }
     const CVX_VornObjectPattern* pattern = GetPatternObject();
     out = pattern ? &pattern->fill : nullptr;
     return pattern ? Agreement::Same : Agreement::Empty;

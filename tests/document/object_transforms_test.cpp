@@ -111,6 +111,16 @@ TEST_F(Nested, AfterCommittingMovesGoAlongThePage)
     ExpectBounds(shape, {before.left + 1, before.top, before.right + 1, before.bottom});
 }
 
+TEST_F(Nested, CopiesOfGroupsCanBeCommittedToo)
+{
+    const ObjectPtr copy = outer.Clone();
+    const CVX_VornObject& copied_shape = *copy->GetChild(0)->GetChild(0);
+    ExpectBounds(copied_shape, InUnits(shape.GetBounds()));
+    copy->ApplyIdentity(0);
+    EXPECT_EQ(copy->GetMatrix(), CVX_Matrix3x3());
+    ExpectBounds(copied_shape, InUnits(shape.GetBounds()));
+}
+
 TEST_F(Nested, CopiesOfInnerObjectsHaveOnlyTheirOwnMatrix)
 {
     const ObjectPtr copy = shape.Clone();
