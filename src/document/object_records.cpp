@@ -11,6 +11,7 @@
 namespace {
 
 constexpr uint32_t Marker = 0xAABBCCDD;
+constexpr uint32_t ControlBit = 2; // in the kind of a point
 constexpr size_t BytesPerPoint = 18;
 constexpr size_t BytesPerOldPoint = 20;
 constexpr int StoredDashes = 8;
@@ -41,7 +42,7 @@ void WriteContours(CVX_BitStream& stream, const CVX_VornPathList& path, const Ma
         for (const CVX_VornPathPoint* point : subpath->Points()) {
             stream.WriteDouble(point->originX + mask.X(left));
             stream.WriteDouble(point->originY + mask.Y(left));
-            stream.WriteUInt16(static_cast<uint16_t>(static_cast<uint32_t>(point->kind) + mask.Kind(left)));
+            stream.WriteUInt16(static_cast<uint16_t>((point->IsControl() ? ControlBit : 0) + mask.Kind(left)));
         }
         --left;
     }
@@ -61,7 +62,7 @@ bool ReadContours(CVX_BitReader& reader, CVX_VornPathList& path, const Mask& mas
         for (uint32_t i = 0; i < points; ++i) {
             const double x = reader.ReadDouble() - mask.X(left);
             const double y = reader.ReadDouble() - mask.Y(left);
-            const bool is_control = (read_kind(reader) - mask.Kind(left)) & 2;
+            const bool is_control = (read_kind(reader) - mask.Kind(left)) & ControlBit;
             if (!std::isfinite(x) || !std::isfinite(y))
                 return false;
             // A curve is two control points and its end, whatever kind that has.
@@ -163,6 +164,7 @@ void CVX_VornObject::WriteBinary(CVX_BitStream& stream, uint32_t parameter) cons
 
 bool CVX_VornObject::ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter)
 {
+    const uint32_t changes = ObjectChangeCounter; // reading is none
     Mask mask{reader.ReadUInt32(), 0, parameter};
     name = reader.ReadString16();
     mask.key2 = reader.ReadUInt32();
@@ -215,6 +217,7 @@ bool CVX_VornObject::ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter)
     const bool complete = ReadContours(reader, path_, mask, subpaths, BytesPerPoint,
                                        [](CVX_BitReader& from) -> uint32_t { return from.ReadUInt16(); });
     RefreshGeometry(KeepAncestors);
+    ObjectChangeCounter = changes;
     return finite && complete;
 }
 
