@@ -8,8 +8,8 @@
 #include "geometry/path_list.h"
 #include "geometry/units.h"
 
-#include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -222,7 +222,7 @@ public:
     const Bounds& GetBounds() const;     // of the outline
     const Bounds& GetHullBounds() const; // of all points; all 0 for an object without any
     bool IsEmpty() const;
-    virtual void OnPathChanged() override;
+    void OnPathChanged() override;
     void RefreshTextOnPath() override;
     void UpdateBoundsFromPath();
     void RefreshBounds(); // what the object lies in will look again
@@ -478,6 +478,9 @@ private:
     bool IsWelded() const;
 
     // Effects
+    template<class Settings>
+    bool ReplaceEffect(const Settings* settings, unsigned flag, std::optional<Settings> ObjectEffects::*held,
+                       void (CVX_VornObject::*build)());
     void DeleteShadow();
     void RebuildShadow();
     std::unique_ptr<CVX_VornObjectDash> MakeDash();

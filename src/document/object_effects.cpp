@@ -323,52 +323,43 @@ bool CVX_VornObject::SetRhinestoneSettings(const CVX_RhinestoneSettings* setting
     return effects_->rhinestones != nullptr;
 }
 
+template<class Settings>
+bool CVX_VornObject::ReplaceEffect(const Settings* settings, unsigned flag,
+                                   std::optional<Settings> ObjectEffects::*held, void (CVX_VornObject::*build)())
+{
+    if (settings && GetGuidePath())
+        return true;
+    const std::optional<Settings> copy = settings ? std::optional(*settings) : std::nullopt;
+    RemoveEffects(settings ? RemoveAllEffects : flag);
+    if (copy)
+        NeedEffects().*held = copy;
+    if (copy && build)
+        (this->*build)();
+    return true;
+}
+
 bool CVX_VornObject::SetLatticeSettings(const CVX_LatticeSettings* settings, bool build)
 {
     if (IsContainer())
         return PassOn(*this, [&](CVX_VornObject& child) { return child.SetLatticeSettings(settings, build); });
-    if (settings && GetGuidePath())
-        return true;
-    const std::optional<CVX_LatticeSettings> copy = settings ? std::optional(*settings) : std::nullopt;
-    RemoveEffects(settings ? RemoveAllEffects : RemoveLattice);
-    if (copy) {
-        NeedEffects().lattice_settings = copy;
-        if (build)
-            BuildLattice();
-    }
-    return true;
+    return ReplaceEffect(settings, RemoveLattice, &ObjectEffects::lattice_settings,
+                         build ? &CVX_VornObject::BuildLattice : nullptr);
 }
 
 bool CVX_VornObject::SetLineFillSettings(const CVX_LineFillSettings* settings, bool build)
 {
     if (IsContainer())
         return PassOn(*this, [&](CVX_VornObject& child) { return child.SetLineFillSettings(settings, build); });
-    if (settings && GetGuidePath())
-        return true;
-    const std::optional<CVX_LineFillSettings> copy = settings ? std::optional(*settings) : std::nullopt;
-    RemoveEffects(settings ? RemoveAllEffects : RemoveLineFill);
-    if (copy) {
-        NeedEffects().line_fill_settings = copy;
-        if (build)
-            BuildLineFill();
-    }
-    return true;
+    return ReplaceEffect(settings, RemoveLineFill, &ObjectEffects::line_fill_settings,
+                         build ? &CVX_VornObject::BuildLineFill : nullptr);
 }
 
 bool CVX_VornObject::SetPierceSettings(const double* spacing, bool build)
 {
     if (IsContainer())
         return PassOn(*this, [&](CVX_VornObject& child) { return child.SetPierceSettings(spacing, build); });
-    if (spacing && GetGuidePath())
-        return true;
-    const std::optional<double> copy = spacing ? std::optional(*spacing) : std::nullopt;
-    RemoveEffects(spacing ? RemoveAllEffects : RemovePierce);
-    if (copy) {
-        NeedEffects().pierce_spacing = copy;
-        if (build)
-            BuildPierce();
-    }
-    return true;
+    return ReplaceEffect(spacing, RemovePierce, &ObjectEffects::pierce_spacing,
+                         build ? &CVX_VornObject::BuildPierce : nullptr);
 }
 
 void CVX_VornObject::BuildRhinestones()
