@@ -5,9 +5,11 @@
 #include "platform/resource_data.h"
 #include "platform/text.h"
 #include "platform/theme.h"
+#include "platform/window_core.h"
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -199,15 +201,16 @@ bool UseAccessKey(HWND dialog, wchar_t key)
 
 // ---- Keys ----
 
-bool MoveInGroup(HWND dialog, HWND item, bool backwards)
+bool MoveInGroup(HWND item, bool backwards)
 {
-    const HWND next = GetNextDlgGroupItem(dialog, item, backwards);
-    if (!next || next == item)
+    if (FindState(item)) // the dialog itself has the focus
+        return false;
+    const HWND next = GetNextDlgGroupItem(item, backwards);
+    if (next == item)
         return true;
     FocusItem(next);
     if (IsRadioButton(next))
         SendMessageW(next, BM_CLICK);
-    ShowDefaultButton(dialog);
     return true;
 }
 
@@ -230,10 +233,10 @@ bool HandleKey(HWND dialog, const MSG& message)
         SendMessageW(dialog, WM_NEXTDLGCTL, shift);
         return true;
     case VK_LEFT:
-    case VK_UP: return !(wanted & DLGC_WANTARROWS) && MoveInGroup(dialog, message.hwnd, true);
+    case VK_UP: return !(wanted & DLGC_WANTARROWS) && MoveInGroup(message.hwnd, true);
     case VK_RIGHT:
-    case VK_DOWN: return !(wanted & DLGC_WANTARROWS) && MoveInGroup(dialog, message.hwnd, false);
-    case VK_RETURN: PressDefaultButton(dialog); return true;
+    case VK_DOWN: return !(wanted & DLGC_WANTARROWS) && MoveInGroup(message.hwnd, false);
+    case VK_RETURN:
     case VK_EXECUTE: PressDefaultButton(dialog); return true;
     case VK_ESCAPE: Cancel(dialog); return true;
     default: return false;
@@ -296,6 +299,7 @@ LRESULT HandleByDefault(HWND dialog, UINT message, WPARAM first, LPARAM second)
         ShowDefaultButton(dialog);
         return true;
     case WM_NEXTDLGCTL:
+        dialog = OutermostDialog(dialog);
         MoveFocus(dialog, second ? reinterpret_cast<HWND>(first) : GetNextDlgTabItem(dialog, GetFocus(), first != 0));
         return 0;
     case WM_CLOSE: PostMessageW(dialog, WM_COMMAND, MakeLong(IDCANCEL, BN_CLICKED)); return 0;
@@ -374,8 +378,11 @@ bool CreateItems(HWND window, const DialogTemplate& dialog, DialogState& state)
         const RECT area = AreaInPixels(dialog, item.x, item.y, item.width, item.height);
         const HWND made = CreateWindowExW(item.extended_style, item.window_class, item.text, item.style | WS_CHILD,
                                           area.left, area.top, area.Width(), area.Height(), window, item.id);
-        if (!made)
+        if (!made) {
+            std::fprintf(stderr, "Item %d of the dialog \"%s\" can't be made: is its class %s registered?\n", item.id,
+                         ToUtf8(dialog.title).c_str(), ToUtf8(item.window_class).c_str());
             return false;
+        }
         if (DialogCode(made) & DLGC_DEFPUSHBUTTON) {
             state.default_button = item.id;
             state.shown_default = made;
@@ -415,6 +422,14 @@ HWND CreateHiddenDialog(const DialogTemplate& dialog, HWND parent, DLGPROC proce
     return IsWindow(window) ? window : nullptr;
 }
 
+void HandleModalMessage(HWND dialog, MSG& message)
+{
+    if (CallMsgFilterW(message, MSGF_DIALOGBOX) || IsDialogMessageW(dialog, message))
+        return;
+    TranslateMessage(message);
+    DispatchMessageW(message);
+}
+
 std::optional<DialogTemplate> LoadTemplate(HINSTANCE module, const ResourceName& name)
 {
     return DecodeDialog(FindResourceData(module, L"DIALOG", name));
@@ -444,30 +459,27 @@ void MapDialogRect(RECT& area)
 intptr_t DialogBoxIndirectParamW(const DialogTemplate& dialog, HWND parent, DLGPROC procedure, LPARAM parameter,
                                  const std::vector<HWND>& others)
 {
-    ReleaseCapture(); // ends a drag or a menu
-    const HWND focus = GetFocus();
-    std::vector<HWND> disabled = others;
-    disabled.push_back(GetAncestor(parent, GA_ROOT));
-    Running run;
-    run.disabled = std::make_unique<ModalRun>(disabled);
-    running_dialogs.push_back(&run);
-    CreateHiddenDialog(dialog, parent, procedure, parameter, &run.dialog);
-    if (!run.ended && IsWindow(run.dialog)) {
-        ShowWindow(run.dialog, SW_SHOW);
-        RunLoop([&] { return run.ended || !IsWindow(run.dialog); },
-                [&](MSG& message) {
-                    if (CallMsgFilterW(message, MSGF_DIALOGBOX) || IsDialogMessageW(run.dialog, message))
-                        return;
-                    TranslateMessage(message);
-                    DispatchMessageW(message);
-                });
-    }
-    std::erase(running_dialogs, &run);
-    run.disabled.reset(); // before the window goes: the owner is the next to be active
-    DestroyWindow(run.dialog);
-    if (IsWindowVisible(focus) && IsWindowEnabled(focus))
-        SetFocus(focus);
-    return run.result;
+    return OnUserInterface([&] {
+        ReleaseCapture(); // ends a drag or a menu
+        const HWND focus = GetFocus();
+        std::vector<HWND> disabled = others;
+        disabled.push_back(GetAncestor(parent, GA_ROOT));
+        Running run;
+        run.disabled = std::make_unique<ModalRun>(disabled);
+        running_dialogs.push_back(&run);
+        if (CreateHiddenDialog(dialog, parent, procedure, parameter, &run.dialog) && !run.ended) {
+            run.result = 0;
+            ShowWindow(run.dialog, SW_SHOW);
+            RunLoop([&] { return run.ended || !IsWindow(run.dialog); },
+                    [&](MSG& message) { HandleModalMessage(run.dialog, message); });
+        }
+        std::erase(running_dialogs, &run);
+        run.disabled.reset(); // before the window goes: the owner is the next to be active
+        DestroyWindow(run.dialog);
+        if (IsWindowVisible(focus) && IsWindowEnabled(focus))
+            SetFocus(focus);
+        return run.result;
+    });
 }
 
 intptr_t DialogBoxParamW(HINSTANCE module, const ResourceName& name, HWND parent, DLGPROC procedure, LPARAM parameter,
@@ -479,23 +491,27 @@ intptr_t DialogBoxParamW(HINSTANCE module, const ResourceName& name, HWND parent
 
 bool EndDialog(HWND dialog, intptr_t result)
 {
-    const auto found = std::find_if(running_dialogs.begin(), running_dialogs.end(),
-                                    [&](const Running* run) { return run->dialog == dialog && !run->ended; });
-    if (found == running_dialogs.end())
-        return false;
-    (*found)->ended = true;
-    (*found)->result = result;
-    (*found)->disabled.reset();
-    ShowWindow(dialog, SW_HIDE);
-    return true;
+    return OnUserInterface([&] {
+        const auto found = std::find_if(running_dialogs.begin(), running_dialogs.end(),
+                                        [&](const Running* run) { return run->dialog == dialog && !run->ended; });
+        if (found == running_dialogs.end())
+            return false;
+        (*found)->ended = true;
+        (*found)->result = result;
+        (*found)->disabled.reset();
+        ShowWindow(dialog, SW_HIDE);
+        return true;
+    });
 }
 
 HWND CreateDialogIndirectParamW(const DialogTemplate& dialog, HWND parent, DLGPROC procedure, LPARAM parameter)
 {
-    const HWND window = CreateHiddenDialog(dialog, parent, procedure, parameter);
-    if (window && dialog.style & WS_VISIBLE)
-        ShowWindow(window, SW_SHOW);
-    return window;
+    return OnUserInterface([&] {
+        const HWND window = CreateHiddenDialog(dialog, parent, procedure, parameter);
+        if (window && dialog.style & WS_VISIBLE)
+            ShowWindow(window, SW_SHOW);
+        return window;
+    });
 }
 
 HWND CreateDialogParamW(HINSTANCE module, const ResourceName& name, HWND parent, DLGPROC procedure, LPARAM parameter)
@@ -509,10 +525,10 @@ bool IsDialogMessageW(HWND dialog, const MSG& message)
     if (!FindState(dialog) || (message.hwnd != dialog && !IsChild(dialog, message.hwnd)))
         return false;
     const HWND outermost = OutermostDialog(dialog);
-    if (message.message == WM_KEYDOWN && HandleKey(outermost, message))
-        return true;
-    TranslateMessage(message);
-    DispatchMessageW(message);
+    if (message.message != WM_KEYDOWN || !HandleKey(outermost, message)) {
+        TranslateMessage(message);
+        DispatchMessageW(message);
+    }
     ShowDefaultButton(outermost);
     return true;
 }
@@ -532,7 +548,7 @@ HWND GetNextDlgTabItem(HWND dialog, HWND item, bool backwards)
     return next != items.end() ? *next : nullptr;
 }
 
-HWND GetNextDlgGroupItem(HWND, HWND item, bool backwards)
+HWND GetNextDlgGroupItem(HWND item, bool backwards)
 {
     std::vector<HWND> group = GroupOf(item);
     std::erase_if(

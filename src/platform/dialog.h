@@ -55,7 +55,7 @@ HWND CreateDialogIndirectParamW(const DialogTemplate&, HWND parent, DLGPROC, LPA
 bool IsDialogMessageW(HWND dialog, const MSG&);
 
 HWND GetNextDlgTabItem(HWND dialog, HWND item, bool backwards);
-HWND GetNextDlgGroupItem(HWND dialog, HWND item, bool backwards);
+HWND GetNextDlgGroupItem(HWND item, bool backwards);
 
 // Every top-level window, or those that the owner has.
 std::vector<HWND> GetTopLevelWindows(HWND owner = nullptr);

@@ -50,12 +50,10 @@ Place FindItem(HMENU menu, UINT item, bool by_position)
         return item < content->items.size() ? Place{content, item} : Place{};
     for (size_t i = 0; i < content->items.size(); i++) {
         const MenuItem& candidate = content->items[i];
-        if (candidate.submenu) {
-            if (const Place inside = FindItem(candidate.submenu, item, false))
-                return inside;
-        } else if (candidate.id == item && !candidate.IsSeparator()) {
+        if (candidate.id == item && item != 0)
             return {content, i};
-        }
+        if (const Place inside = FindItem(candidate.submenu, item, false))
+            return inside;
     }
     return {};
 }

@@ -1,7 +1,8 @@
 // Menus: the bar at the top of a window and pop-ups, drawn and driven by the layer.
 //
-// Texts have no marks for access keys: "&" is the character itself, and a letter goes to the next item that begins with
-// it. Behind a tab stands the shortcut. A new text without a tab keeps the shortcut that the item has.
+// Only the user-interface thread has menus. Texts have no marks for access keys: "&" is the character itself, and a
+// letter goes to the next item that begins with it. Behind a tab stands the shortcut. A new text without a tab keeps
+// the shortcut that the item has.
 #pragma once
 
 #include "platform/resource.h"

@@ -2,6 +2,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/theme.h"
+#include "platform/window_core.h"
 
 #include <algorithm>
 #include <cairo/cairo.h>
@@ -231,10 +232,12 @@ int TakePresetAnswer(std::wstring_view text, UINT style)
 
 int MessageBoxW(HWND owner, std::wstring_view text, std::wstring_view caption, UINT style)
 {
-    if (!GetPresetAnswers().message_boxes.empty())
-        return TakePresetAnswer(text, style);
-    MessageBeep(style & MB_ICONMASK);
-    const std::vector<HWND> others = style & MB_TASKMODAL ? GetTopLevelWindows() : std::vector<HWND>();
-    const intptr_t answer = DialogBoxIndirectParamW(MakeBox(text, caption, style), owner, BoxProc, style, others);
-    return answer > 0 ? static_cast<int>(answer) : 0;
+    return OnUserInterface([&] {
+        if (!GetPresetAnswers().message_boxes.empty())
+            return TakePresetAnswer(text, style);
+        MessageBeep(style & MB_ICONMASK);
+        const std::vector<HWND> others = style & MB_TASKMODAL ? GetTopLevelWindows() : std::vector<HWND>();
+        return static_cast<int>(std::max<intptr_t>(
+            0, DialogBoxIndirectParamW(MakeBox(text, caption, style), owner, BoxProc, style, others)));
+    });
 }

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/resource_data.h"
 #include "platform/text.h"
+#include "platform/window_core.h"
 
 #include <cairo/cairo.h>
 #include <cstring>
@@ -165,10 +166,12 @@ HCURSOR LoadCursorW(HINSTANCE module, const ResourceName& name)
 {
     if (!module)
         return nullptr;
-    HCURSOR& cursor = module->cursors[name.Text()];
-    if (!cursor) {
-        if (const LoadedPicture picture = LoadPicture(module, L"CURSOR", name); picture.ordinary)
-            cursor = CreateCursor(picture.ordinary.get(), picture.hot_spot, picture.fine.get());
-    }
-    return cursor;
+    return OnUserInterface([&] {
+        HCURSOR& cursor = module->cursors[name.Text()];
+        if (!cursor) {
+            if (const LoadedPicture picture = LoadPicture(module, L"CURSOR", name); picture.ordinary)
+                cursor = CreateCursor(picture.ordinary.get(), picture.hot_spot, picture.fine.get());
+        }
+        return cursor;
+    });
 }
