@@ -475,7 +475,10 @@ void Tracker::HandleKey(UINT key)
             if (!levels_.empty())
                 Step(*levels_.back(), 1);
             return;
-        default: done_ = true; return;
+        case VK_ESCAPE:
+        case VK_F1 + 9:
+        case VK_MENU: done_ = true; return;
+        default: return;
         }
     }
     Level& level = *levels_.back();

@@ -142,13 +142,19 @@ TEST_F(MenuTest, BarWorksByKeys)
     Press(VK_F1 + 9);
     EXPECT_EQ(commands, (std::vector{104, 107}));
 
+    WhenIdle([] { // by letters, first on the bar
+        Type(L"eb");
+    });
+    Press(VK_F1 + 9);
+    EXPECT_EQ(commands, (std::vector{104, 107, 107}));
+
     WhenIdle([] { // "Z" begins two items: it only goes from one to the next
         Type(L"z");
         Type(L"z");
         Press(VK_RETURN);
     });
     Press('V', MOD_ALT);
-    EXPECT_EQ(commands, (std::vector{104, 107, 109}));
+    EXPECT_EQ(commands, (std::vector{104, 107, 107, 109}));
 
     WhenIdle([] {
         Press(VK_ESCAPE);
@@ -156,7 +162,7 @@ TEST_F(MenuTest, BarWorksByKeys)
         Press(VK_ESCAPE);
     });
     Press('F', MOD_ALT);
-    EXPECT_EQ(commands.size(), 3u);
+    EXPECT_EQ(commands.size(), 4u);
 }
 
 TEST_F(MenuTest, PopupReturnsTheChoice)
