@@ -87,7 +87,7 @@ void Write(MenuItem& item, const MENUITEMINFOW& info)
 void Changed(const MenuContent& menu)
 {
     if (menu.bar)
-        InvalidateRect(menu.bar);
+        FitMenuBar(GetParent(menu.bar));
 }
 
 int SetStateBit(HMENU menu, UINT item, bool by_position, UINT bit, bool on)

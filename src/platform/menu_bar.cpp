@@ -8,7 +8,7 @@
 namespace {
 
 constexpr wchar_t bar_class[] = L"MENUBAR";
-constexpr int bar_height = 26, text_room = 20, edge = 4;
+constexpr int row_height = 26, text_room = 20, edge = 4;
 
 struct Bar {
     HMENU menu = nullptr;
@@ -28,15 +28,21 @@ HWND FindBarOf(HWND window)
     return child;
 }
 
+// In a narrow window the items go on in further rows.
 std::vector<RECT> PlaceItems(HWND window, const MenuContent& menu)
 {
+    const int right = GetWindowRect(GetParent(window)).Width() - edge;
     const HDC dc = GetDC(window);
     SelectObject(dc, GetDefaultFont());
     std::vector<RECT> places;
-    int x = edge;
+    int x = edge, y = 0;
     for (const MenuItem& item : menu.items) {
         const int width = item.text.empty() ? 0 : GetTextExtentPoint32W(dc, item.text).cx + text_room;
-        places.push_back({x, 0, x + width, bar_height});
+        if (x + width > right && x > edge) {
+            x = edge;
+            y += row_height;
+        }
+        places.push_back({x, y, x + width, y + row_height});
         x += width;
     }
     ReleaseDC(window, dc);
@@ -54,7 +60,7 @@ void Paint(HWND window, const Bar& bar)
         SetBkMode(dc, TRANSPARENT);
         for (size_t i = 0; i < places.size(); i++) {
             const int index = static_cast<int>(i);
-            const RECT mark{places[i].left, 3, places[i].right, bar_height - 3};
+            const RECT mark{places[i].left, places[i].top + 3, places[i].right, places[i].bottom - 3};
             if (index == bar.open || index == bar.hot)
                 theme::FillRounded(dc, mark, index == bar.open ? theme::Accent : theme::Face);
             SetTextColor(dc, menu->items[i].IsEnabled() ? theme::Text : theme::DisabledText);
@@ -126,24 +132,33 @@ bool SetMenu(HWND window, HMENU menu)
         FindBar(old)->menu = nullptr; // the previous menu lives on
         DestroyWindow(old);
     }
-    SetFrame(window, {0, menu ? bar_height : 0, 0, 0});
-    if (!menu)
+    if (!menu) {
+        SetFrame(window, {});
         return true;
+    }
     WNDCLASSEXW settings;
     settings.lpszClassName = bar_class;
     settings.lpfnWndProc = BarProc;
     RegisterClassExW(settings); // false after the first time
-    const HWND bar = CreateWindowExW(WS_EX_FRAMEPART, bar_class, L"", WS_CHILD | WS_VISIBLE, 0, 0,
-                                     GetWindowRect(window).Width(), bar_height, window);
+    const HWND bar =
+        CreateWindowExW(WS_EX_FRAMEPART, bar_class, L"", WS_CHILD | WS_VISIBLE, 0, 0, 0, row_height, window);
     SetWindowState(bar, std::make_shared<Bar>(Bar{menu}));
     FindMenu(menu)->bar = bar;
+    FitMenuBar(window);
     return true;
 }
 
 void FitMenuBar(HWND window)
 {
-    if (const HWND bar = FindBarOf(window))
-        SetWindowPos(bar, nullptr, 0, 0, GetWindowRect(window).Width(), bar_height, SWP_NOZORDER | SWP_NOACTIVATE);
+    const HWND bar = FindBarOf(window);
+    const MenuContent* menu = FindMenu(GetMenu(window));
+    if (!menu)
+        return;
+    const std::vector<RECT> places = PlaceItems(bar, *menu);
+    const int height = places.empty() ? row_height : places.back().bottom;
+    SetWindowPos(bar, nullptr, 0, 0, GetWindowRect(window).Width(), height, SWP_NOZORDER | SWP_NOACTIVATE);
+    InvalidateRect(bar);
+    SetFrame(window, {0, height, 0, 0});
 }
 
 bool UseMenuKey(HWND window, UINT key)

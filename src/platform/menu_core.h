@@ -29,9 +29,9 @@ MenuContent* FindMenu(HMENU);
 // The next item after `from` that begins with the letter; -1 when there is none.
 int FindItemByLetter(const MenuContent&, int from, wchar_t letter);
 
-// What the window core tells: a top-level window has another size; a key that no control wanted (F10, Alt and a
-// letter).
+// Places the window's bar anew, after the window got another size or the bar other items.
 void FitMenuBar(HWND window);
+// A key that no control wanted: F10, or Alt and a letter.
 bool UseMenuKey(HWND window, UINT key);
 
 // A bar's part in showing its menus.

@@ -121,6 +121,10 @@ TEST_F(MenuTest, BarOpensByMouseAndSendsTheCommand)
     // The bar grows with its window.
     SetWindowPos(window, nullptr, 0, 0, 900, 400, SWP_NOMOVE | SWP_NOZORDER);
     EXPECT_EQ(GetClientRect(bar).right, 900);
+    const int one_row = GetClientRect(bar).bottom;
+    SetWindowPos(window, nullptr, 0, 0, 100, 400, SWP_NOMOVE | SWP_NOZORDER); // too narrow for all three
+    EXPECT_EQ(GetClientRect(bar).bottom, 2 * one_row);
+    EXPECT_EQ(GetClientRect(window).bottom, height - 2 * one_row);
     SetMenu(window, nullptr);
     EXPECT_EQ(GetClientRect(window).bottom, height);
 }
