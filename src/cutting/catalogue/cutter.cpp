@@ -105,7 +105,7 @@ CVX_VornCutterSettings& CVX_VornCutter::GetModelAt(int32_t index) const
     if (index >= 0 && listed != brand.models.end())
         return *members_[listed - brand.models.begin()];
     if (index >= 0 && index < static_cast<int32_t>(models_.size())) {
-        const int32_t other = brand.models.begin()[index].settings_of;
+        const int32_t other = brand.models.begin()[index].cut_like;
         return *models_[other >= 0 ? other : index];
     }
     const auto& unlisted = brand.more.unlisted;
@@ -117,8 +117,9 @@ CVX_VornCutterSettings& CVX_VornCutter::GetModelAt(int32_t index) const
 
 int32_t CVX_VornCutter::GetIndexOfRow(int32_t row) const
 {
-    const int32_t index = brand.models.begin()[row].index;
-    return index >= 0 ? index : row;
+    const bool listed = row >= 0 && row < static_cast<int32_t>(models_.size());
+    const int32_t index = listed ? brand.models.begin()[row].index : BrandModel::own_row;
+    return index == BrandModel::own_row ? row : index;
 }
 
 int32_t CVX_VornCutter::GetModelListIndex() const
@@ -130,13 +131,11 @@ int32_t CVX_VornCutter::GetModelListIndex() const
 
 std::wstring CVX_VornCutter::GetModelName() const
 {
+    const auto index = static_cast<size_t>(current_model_);
     const auto& reported = brand.more.reported;
-    if (reported.size()) {
-        const auto row = static_cast<size_t>(GetModelListIndex());
-        return row < reported.size() ? reported.begin()[row] : L"";
-    }
-    const auto row = static_cast<size_t>(current_model_);
-    return row < models_.size() ? models_[row]->model_name : L"";
+    if (reported.size())
+        return index < reported.size() ? reported.begin()[index] : L"";
+    return index < models_.size() ? models_[index]->model_name : L"";
 }
 
 void CVX_VornCutter::SelectIndex(int32_t index)
@@ -145,12 +144,11 @@ void CVX_VornCutter::SelectIndex(int32_t index)
     settings_ = &GetModelAt(index);
 }
 
-void CVX_VornCutter::SetCurrentModel(int32_t index)
+void CVX_VornCutter::SetCurrentModel(int32_t row)
 {
     model_chosen_ = true;
-    if (brand.more.only_index >= 0)
-        return;
-    SelectIndex(index == 0 ? brand.more.machine_index : index);
+    if (brand.more.only_index < 0)
+        SelectIndex(GetIndexOfRow(row));
 }
 
 // The index that a text selects; -1: none.
@@ -243,7 +241,8 @@ int CVX_VornCutter::FindBladePresetIndex(std::wstring_view name, bool built_in)
 
 const ModelLevels* CVX_VornCutter::GetLevels() const
 {
-    const auto found = std::ranges::find(brand.more.levels, current_model_, &ModelLevels::index);
+    const auto found = std::ranges::find_if(
+        brand.more.levels, [&](const ModelLevels& levels) { return HasModel(levels.models, current_model_); });
     return found == brand.more.levels.end() ? nullptr : &*found;
 }
 

@@ -45,7 +45,7 @@ public:
     CVX_VornCutterSettings& GetSettings() const { return *settings_; }
     std::wstring GetModelName() const;
     bool SelectModelByName(std::wstring_view name);
-    void SetCurrentModel(int32_t index); // the row of FillModelList
+    void SetCurrentModel(int32_t row); // of FillModelList
     int32_t GetModelListIndex() const;
     int32_t GetCurrentModel() const { return current_model_; } // as the brand's driver counts them
 

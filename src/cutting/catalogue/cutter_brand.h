@@ -10,10 +10,12 @@
 struct ModelClass;
 
 struct BrandModel {
+    static constexpr int32_t own_row = -1;
+
     const wchar_t* name;
     const ModelClass* model;
-    int32_t index = -1;       // by which it becomes the current model; else its row in the list
-    int32_t settings_of = -1; // it is cut with the settings of another model: that one's row
+    int32_t index = own_row;    // that it has as the current model
+    int32_t cut_like = own_row; // it is cut with the settings of the model in that row
 };
 
 // How levels of speed or pressure relate to what the machine gets and what the user reads.
@@ -28,9 +30,15 @@ struct LevelScale {
     int32_t (*to_shown)(int32_t level) = to_device;
 };
 
-// Where one model differs from its brand
+// Models as bits, by their indexes
+constexpr bool HasModel(uint32_t models, int32_t index)
+{
+    return index >= 0 && index < 32 && models >> index & 1;
+}
+
+// Where some models differ from their brand
 struct ModelLevels {
-    int32_t index;
+    uint32_t models;
     LevelRange speed, pressure;
     int32_t origin_corner = -1;
     const LevelScale* speed_scale = nullptr;
@@ -55,7 +63,7 @@ struct CutterBrand {
         std::initializer_list<BrandModel> unlisted = {};
         int32_t other = 0; // the row whose settings an unknown index gets, unless there are unlisted models
         MatMapping mapping = MatMapping::Standard;
-        uint32_t four_mark_models = 0; // bits by index: corrected by a perspective
+        uint32_t four_mark_models = 0; // corrected by a perspective
         const LevelScale* speed_scale = nullptr;
         const LevelScale* pressure_scale = nullptr;
         std::span<const ModelLevels> levels = {};
@@ -64,9 +72,8 @@ struct CutterBrand {
         std::initializer_list<const wchar_t*> shown = {};    // in lists, in place of the models' names
         std::initializer_list<const wchar_t*> reported = {}; // by GetModelName, by index
         ModelTexts selected_by = ModelTexts::Names;
-        int32_t first_index = 0;   // of a new cutter
-        int32_t machine_index = 0; // takes the place of index 0
-        int32_t only_index = -1;   // there is no other
+        int32_t first_index = 0; // of a new cutter
+        int32_t only_index = -1; // there is no other
     } more = {};
 };
 

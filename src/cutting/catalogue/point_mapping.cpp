@@ -72,7 +72,7 @@ bool ReadsFourMarks(const CVX_VornRegMarks* marks)
 
 bool CVX_VornCutter::UsesFourMarks() const
 {
-    return current_model_ >= 0 && current_model_ < 32 && brand.more.four_mark_models >> current_model_ & 1;
+    return HasModel(brand.more.four_mark_models, current_model_);
 }
 
 double CVX_VornCutter::DocToDeviceX(double x) const

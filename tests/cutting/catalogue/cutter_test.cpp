@@ -1,5 +1,6 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/cutter_list.h"
+#include "cutting/catalogue/model_settings.h"
 #include "cutting/catalogue/registration.h"
 #include "cutting/catalogue/tables/models.h"
 #include "foundation/file_path.h"
@@ -130,6 +131,76 @@ TEST_F(Cutters, SelectModelsByTheNamesThatTheUserSees)
     EXPECT_EQ(graphtec.GetModelName(), L"");
     EXPECT_EQ(graphtec.GetSettings().model_name, L"Graphtec");
     EXPECT_EQ(graphtec.GetSpeedRange().maximum, 10);
+}
+
+TEST_F(Cutters, CountModelsAsTheirDriversDo)
+{
+    const struct {
+        const wchar_t* key;
+        int32_t row, index;
+        const wchar_t *name, *settings;
+        int32_t speed;
+    } cases[] = {
+        {L"foison", 2, 3, L"S24/48", L"FoisonSx", 19},
+        {L"gcc", 8, 8, L"Expert II 52", L"Expert II 24", 15},
+        {L"gccrxii", 0, 23, L"", L"RX II", 51},
+        {L"gccicraft", 0, 22, L"", L"i-Craft", 10},
+        {L"knk_force", 0, 0, L"", L"KNKForce", 40},
+        {L"silhouette_cameo", 0, 1, L"CAMEO", L"Silhouette", 10},
+        {L"silhouette_portrait2", 0, 0, L"Porrait 2", L"Silhouette Portrait 2", 10},
+        {L"Roland", 7, 7, L"STIKA", L"STIKA", 40},
+    };
+    for (const auto& [key, row, index, name, settings, speed] : cases) {
+        auto cutter = Start(GetBrand(key));
+        cutter->SetCurrentModel(row);
+        EXPECT_TRUE(cutter->SavePrefs(prefs));
+        cutter = Start(GetBrand(key));
+        EXPECT_TRUE(cutter->LoadPrefs(prefs));
+        EXPECT_EQ(cutter->GetCurrentModel(), index) << ToUtf8(key);
+        EXPECT_EQ(cutter->GetModelListIndex(), row) << ToUtf8(key);
+        EXPECT_EQ(cutter->GetModelName(), name);
+        EXPECT_EQ(cutter->GetSettings().model_name, settings);
+        EXPECT_EQ(cutter->GetSpeedRange().maximum, speed) << ToUtf8(key);
+    }
+}
+
+TEST_F(Cutters, KeepWhatOnlyTheirMachinesHave)
+{
+    auto cutter = Start(GetBrand(L"skycut"));
+    auto& cylinder = dynamic_cast<CVX_VornCutterSettings_SkyCut&>(cutter->GetSettings());
+    cylinder.cylinder_mode = true;
+    cylinder.calibration.x = 12;
+    cylinder.laser_offset_x = 5;
+    EXPECT_TRUE(cutter->SavePrefs(prefs));
+    cutter = Start(GetBrand(L"skycut"));
+    EXPECT_TRUE(cutter->LoadPrefs(prefs));
+    auto& loaded = dynamic_cast<CVX_VornCutterSettings_SkyCut&>(cutter->GetSettings());
+    EXPECT_TRUE(loaded.cylinder_mode);
+    EXPECT_EQ(loaded.calibration.x, 12);
+    EXPECT_EQ(loaded.laser_offset_x, 0) << "which the calibration replaces";
+    loaded.ResetToDefaults(CVX_VornCutterSettings::ResetLaserOffset);
+    EXPECT_FALSE(loaded.cylinder_mode);
+    EXPECT_EQ(loaded.calibration.x, -1638);
+
+    const CVX_VornCutter knk(GetBrand(L"knk_force"));
+    CVX_VornCutterSettings& force = knk.GetSettings();
+    EXPECT_EQ(force.second_tool_offset_y, 1778);
+    EXPECT_EQ(force.GetPrintCutMode(), 1);
+    force.SetRegMarkType(11);
+    EXPECT_EQ(force.GetPrintCutMode(), 2);
+    TextList depths;
+    force.FillDepthList(depths);
+    EXPECT_EQ(depths.size(), 370u);
+    force.tool_surface_height = 700;
+    force.FillDepthList(depths);
+    EXPECT_EQ(depths, TextList{L"1"});
+
+    CVX_VornCutter saga(GetBrand(L"saga"));
+    saga.SetCurrentModel(1);
+    EXPECT_EQ(saga.GetSettings().GetPort(ConnectionKind::BridgeServer).number, 9101);
+    saga.GetRegMarks()->SetSize(33);
+    saga.GetSettings().ResetToDefaults(0);
+    EXPECT_EQ(saga.GetRegMarks()->size, 20);
 }
 
 TEST_F(Cutters, CreateTheDriversThatWereEntered)

@@ -1,0 +1,141 @@
+#include "cutting/catalogue/model_settings.h"
+
+#include "cutting/catalogue/model_class.h"
+#include "foundation/xml/attributes.h"
+
+#include <algorithm>
+
+using Preset = CVX_VornCutMaterialPreset;
+
+// The pointer
+
+void PointerCalibration::WriteXml(CVX_XmlWriter& writer) const
+{
+    WriteAttribute(writer, "zo_cal", pending);
+    WriteAttribute(writer, "zo_calx", x);
+    WriteAttribute(writer, "zo_caly", y);
+    WriteAttribute(writer, "zo_calxa", machine_x);
+    WriteAttribute(writer, "zo_calya", machine_y);
+}
+
+void PointerCalibration::ReadXml(const CVX_XmlElement& element)
+{
+    ReadAttribute(element, "zo_cal", pending);
+    ReadAttribute(element, "zo_calx", x);
+    ReadAttribute(element, "zo_caly", y);
+    ReadAttribute(element, "zo_calxa", machine_x);
+    ReadAttribute(element, "zo_calya", machine_y);
+}
+
+// GCC i-Craft
+
+std::string CVX_VornCutterSettings_GccICraft::GetToolOffsetCommand(const CVX_VornCutterSettingsToolData& tool) const
+{
+    return tool.holder_kind == HolderKind::Pen ? model.more.offsets.front().command
+                                               : CVX_VornCutterSettings::GetToolOffsetCommand(tool);
+}
+
+// They leave the blade as it is.
+void CVX_VornCutterSettings_GccICraft::SetCustomMaterialPresetValues()
+{
+    CVX_VornCutMaterialPresetManager& presets = GetMaterialPresets(0);
+    for (Preset* preset : {&presets.custom_cut, &presets.custom_draw}) {
+        preset->speed = model.more.material.cut_speed;
+        preset->pressure = model.more.material.cut_pressure;
+        preset->fields |= Preset::Speed | Preset::Pressure;
+    }
+}
+
+// KNK Force
+
+void CVX_VornCutterSettings_KnkForce::ResetToDefaults(uint32_t groups)
+{
+    CVX_VornCutterSettings::ResetToDefaults(groups);
+    if (groups & ResetSecondHead) {
+        second_tool_offset_x = 0;
+        second_tool_offset_y = 1778;
+    }
+}
+
+int32_t CVX_VornCutterSettings_KnkForce::GetPrintCutMode() const
+{
+    return mark_layout == model.marks.second_layout ? 2 : 1;
+}
+
+void CVX_VornCutterSettings_KnkForce::FillDepthList(TextList& list) const
+{
+    constexpr int32_t lowest_surface = 670;
+    FillNumberList(list, std::max(lowest_surface - tool_surface_height, 1));
+}
+
+void CVX_VornCutterSettings_KnkForce::FillHeadSpeedList(TextList& list) const
+{
+    FillNumberList(list, 40);
+}
+
+void CVX_VornCutterSettings_KnkForce::ReadExtraSettingsXml(const CVX_XmlElement&)
+{
+    origin_offset_x = origin_offset_y = 0; // each job sets it
+}
+
+void CVX_VornCutterSettings_KnkForce::SetCustomMaterialPresetValues()
+{
+    const auto set_head = [](Preset& preset, int32_t up_speed, int32_t head_speed, int32_t depth) {
+        preset.passes = 1;
+        preset.up_speed = up_speed;
+        preset.plunge_speed = preset.lift_speed = head_speed;
+        preset.start_depth = preset.end_depth = depth;
+        preset.fields |= Preset::Passes | Preset::UpSpeed | Preset::PlungeSpeed | Preset::LiftSpeed |
+                         Preset::StartDepth | Preset::EndDepth;
+    };
+    for (int32_t head : {0, 1}) {
+        CVX_VornCutMaterialPresetManager& presets = GetMaterialPresets(head);
+        presets.custom_cut.speed = model.more.material.cut_speed;
+        presets.custom_cut.pressure = model.more.material.cut_pressure;
+        presets.custom_cut.fields |= Preset::Speed | Preset::Pressure;
+        set_head(presets.custom_cut, model.more.material.cut_speed, 20, 80);
+        set_head(presets.custom_draw, 25, 15, 35);
+        presets.custom_draw.SetHolder(&GetBladePresets(0).GetDefaultDrawOrCustom());
+    }
+}
+
+// Saga ARMS
+
+void CVX_VornCutterSettings_SagaArms::ResetToDefaults(uint32_t groups)
+{
+    constexpr const wchar_t* server = L"127.0.0.1";
+    CVX_VornCutterSettings::ResetToDefaults(groups);
+    if (groups & ResetConnection)
+        port_settings.address = server;
+    if (groups & ResetPorts) {
+        CVX_DevicePort& port = GetPort(ConnectionKind::BridgeServer);
+        port = {ConnectionKind::BridgeServer, model.reset->port.network_port, server, {}};
+    }
+    if (CVX_VornRegMarks* marks = GetRegMarks())
+        marks->ResetDefaults();
+}
+
+// SkyCut
+
+void CVX_VornCutterSettings_SkyCut::ResetToDefaults(uint32_t groups)
+{
+    CVX_VornCutterSettings::ResetToDefaults(groups);
+    cylinder_mode = motor_enabled = false;
+    if (groups & ResetLaserOffset)
+        calibration.Reset();
+}
+
+void CVX_VornCutterSettings_SkyCut::WriteExtraSettingsXml(CVX_XmlWriter& writer) const
+{
+    WriteAttribute(writer, "cylinder_mode", cylinder_mode);
+    WriteAttribute(writer, "enable_motor", motor_enabled);
+    calibration.WriteXml(writer);
+}
+
+void CVX_VornCutterSettings_SkyCut::ReadExtraSettingsXml(const CVX_XmlElement& element)
+{
+    ReadAttribute(element, "cylinder_mode", cylinder_mode);
+    ReadAttribute(element, "enable_motor", motor_enabled);
+    laser_offset_x = laser_offset_y = 0; // the calibration replaces it
+    calibration.ReadXml(element);
+}

@@ -1,0 +1,59 @@
+// Settings of machines that have more of them, or other ones.
+#pragma once
+
+#include "cutting/catalogue/cutter_settings.h"
+
+// Where the laser pointer stands from the blade, in steps of 0.025 mm. The machine keeps it too, and allows for it.
+struct PointerCalibration {
+    void Reset() { *this = {.pending = pending}; }
+    void WriteXml(CVX_XmlWriter& writer) const;
+    void ReadXml(const CVX_XmlElement& element);
+
+    int32_t x = -1638, y = 225;
+    int32_t machine_x = -1638, machine_y = 225; // as last read from the machine
+    bool pending = false;                       // each job makes sure that the machine has it
+};
+
+class CVX_VornCutterSettings_GccICraft : public CVX_VornCutterSettings {
+public:
+    using CVX_VornCutterSettings::CVX_VornCutterSettings;
+    std::string GetToolOffsetCommand(const CVX_VornCutterSettingsToolData& tool) const override;
+
+protected:
+    void SetCustomMaterialPresetValues() override;
+};
+
+// Two heads; the blade goes down to a depth that is counted from the surface.
+class CVX_VornCutterSettings_KnkForce : public CVX_VornCutterSettings {
+public:
+    using CVX_VornCutterSettings::CVX_VornCutterSettings;
+    void ResetToDefaults(uint32_t groups) override;
+    int32_t GetPrintCutMode() const override;
+    void FillDepthList(TextList& list) const override;
+    void FillHeadSpeedList(TextList& list) const override;
+
+protected:
+    void ReadExtraSettingsXml(const CVX_XmlElement& element) override;
+    void SetCustomMaterialPresetValues() override;
+};
+
+// Connected through a server on this machine
+class CVX_VornCutterSettings_SagaArms : public CVX_VornCutterSettings {
+public:
+    using CVX_VornCutterSettings::CVX_VornCutterSettings;
+    void ResetToDefaults(uint32_t groups) override;
+};
+
+// With a cylinder that can take the place of the mat
+class CVX_VornCutterSettings_SkyCut : public CVX_VornCutterSettings {
+public:
+    using CVX_VornCutterSettings::CVX_VornCutterSettings;
+    void ResetToDefaults(uint32_t groups) override;
+
+    bool cylinder_mode = false, motor_enabled = false;
+    PointerCalibration calibration;
+
+protected:
+    void WriteExtraSettingsXml(CVX_XmlWriter& writer) const override;
+    void ReadExtraSettingsXml(const CVX_XmlElement& element) override;
+};
