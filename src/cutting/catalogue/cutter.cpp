@@ -80,7 +80,7 @@ CVX_VornCutterSettings& CVX_VornCutter::AddMember(const BrandModel& row)
     const auto make = row.model->make ? row.model->make : MakeSettings<CVX_VornCutterSettings>;
     CVX_VornCutterSettings& settings = *members_.emplace_back(make(this, row.name, *row.model));
     settings.ResetToDefaults(CVX_VornCutterSettings::ResetAll);
-    const std::wstring name = ToFileName(row.name);
+    const std::wstring name = ToFileName(row.preset_files ? row.preset_files : row.name);
     settings.SetPresetFileNames(IsSharedModelName(brand, row.name) ? Format(L"%s_%s", brand.key, name) : name, name);
     return settings;
 }
@@ -100,19 +100,24 @@ int32_t CVX_VornCutter::GetOriginCorner() const
 
 CVX_VornCutterSettings& CVX_VornCutter::GetModelAt(int32_t index) const
 {
-    const auto has_index = [&](const BrandModel& model) { return model.index == index; };
-    const auto* listed = std::ranges::find_if(brand.models, has_index);
-    if (index >= 0 && listed != brand.models.end())
-        return *members_[listed - brand.models.begin()];
-    if (index >= 0 && index < static_cast<int32_t>(models_.size())) {
-        const int32_t other = brand.models.begin()[index].cut_like;
-        return *models_[other >= 0 ? other : index];
+    const auto find = [](const std::initializer_list<BrandModel>& models, int32_t model_index) {
+        const auto* found = std::ranges::find(models, model_index, &BrandModel::index);
+        return found == models.end() ? -1 : static_cast<int32_t>(found - models.begin());
+    };
+    const auto listed_count = static_cast<int32_t>(models_.size());
+    if (index >= 0) {
+        const int32_t listed = find(brand.models, index);
+        if (listed >= 0)
+            return *members_[listed];
+        if (index < listed_count) {
+            const int32_t other = brand.models.begin()[index].cut_like;
+            return *members_[other == BrandModel::own_row ? index : other];
+        }
     }
-    const auto& unlisted = brand.more.unlisted;
-    const auto* found = std::ranges::find_if(unlisted, has_index);
-    if (index >= 0 && found != unlisted.end())
-        return *members_[models_.size() + (found - unlisted.begin())];
-    return unlisted.size() ? *members_[models_.size()] : *models_[brand.more.other];
+    int32_t unlisted = find(brand.more.unlisted, index);
+    if (unlisted < 0)
+        unlisted = find(brand.more.unlisted, BrandModel::own_row);
+    return *members_[unlisted < 0 ? brand.more.other : listed_count + unlisted];
 }
 
 int32_t CVX_VornCutter::GetIndexOfRow(int32_t row) const
@@ -127,6 +132,14 @@ int32_t CVX_VornCutter::GetModelListIndex() const
     const auto* listed =
         std::ranges::find_if(brand.models, [&](const BrandModel& model) { return model.index == current_model_; });
     return listed == brand.models.end() ? current_model_ : static_cast<int32_t>(listed - brand.models.begin());
+}
+
+int32_t CVX_VornCutter::GetCurrentModel() const
+{
+    const auto& numbers = brand.more.driver_models;
+    if (!numbers.size())
+        return current_model_;
+    return numbers.begin()[std::clamp(current_model_, 0, static_cast<int32_t>(numbers.size()) - 1)];
 }
 
 std::wstring CVX_VornCutter::GetModelName() const
@@ -342,6 +355,14 @@ bool CVX_VornCutter::LoadPrefs(const CVX_FilePath& folder)
     return false;
 }
 
+// Some machines are told apart in lists alone.
+std::wstring CVX_VornCutter::GetStoredModelName() const
+{
+    const auto index = static_cast<size_t>(current_model_);
+    const auto& shown = brand.more.shown;
+    return index >= models_.size() && index < shown.size() ? shown.begin()[index] : GetModelName();
+}
+
 // Files hold what GetModelName answered, which may be another text than the one that selects the model.
 void CVX_VornCutter::RestoreModel(std::wstring_view name)
 {
@@ -363,7 +384,7 @@ bool CVX_VornCutter::SavePrefs(const CVX_FilePath& folder)
         return false;
     writer.AppendRaw("<cutter_prefs");
     WriteAttribute(writer, "c", brand.key);
-    WriteAttribute(writer, "m", GetModelName());
+    WriteAttribute(writer, "m", GetStoredModelName());
     writer.AppendRaw(">\n");
     for (CVX_VornCutterSettings* model : models_)
         model->WriteModelXml(writer);

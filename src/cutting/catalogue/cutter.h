@@ -47,7 +47,7 @@ public:
     bool SelectModelByName(std::wstring_view name);
     void SetCurrentModel(int32_t row); // of FillModelList
     int32_t GetModelListIndex() const;
-    int32_t GetCurrentModel() const { return current_model_; } // as the brand's driver counts them
+    int32_t GetCurrentModel() const; // as the brand's driver counts them
 
     // All models
     void FillModelList(TextList& list) const;
@@ -107,6 +107,7 @@ private:
     int32_t GetIndexOfRow(int32_t row) const;
     int32_t FindSelectable(std::wstring_view name) const;
     void SelectIndex(int32_t index);
+    std::wstring GetStoredModelName() const;
     void RestoreModel(std::wstring_view name);
     bool HasPresets() const { return models_.front()->GetCutTool(0); }
 

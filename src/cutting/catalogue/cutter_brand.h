@@ -14,8 +14,9 @@ struct BrandModel {
 
     const wchar_t* name;
     const ModelClass* model;
-    int32_t index = own_row;    // that it has as the current model
-    int32_t cut_like = own_row; // it is cut with the settings of the model in that row
+    int32_t index = own_row;               // that it has as the current model
+    int32_t cut_like = own_row;            // it is cut with the settings of the model in that row
+    const wchar_t* preset_files = nullptr; // their names, where they don't have the model's
 };
 
 // How levels of speed or pressure relate to what the machine gets and what the user reads.
@@ -45,7 +46,7 @@ struct ModelLevels {
 };
 
 // How the mat lies in the machine: see CVX_VornCutter::MapPoint.
-enum class MatMapping { Standard, ICraft, Roland, Graphtec, KnkForce, Silhouette };
+enum class MatMapping { Standard, ICraft, Roland, Graphtec, KnkForce, Silhouette, Pembrolin, Pazzles, PazzlesVue };
 
 // Which texts select a model
 enum class ModelTexts { Names, Shown, Reported, Any, None };
@@ -61,7 +62,7 @@ struct CutterBrand {
     struct {
         std::wstring_view full_name = {}; // for the user, where it is another
         std::initializer_list<BrandModel> unlisted = {};
-        int32_t other = 0; // the row whose settings an unknown index gets, unless there are unlisted models
+        int32_t other = 0; // the row whose settings an unknown index gets, unless an unlisted model has none
         MatMapping mapping = MatMapping::Standard;
         uint32_t four_mark_models = 0; // corrected by a perspective
         const LevelScale* speed_scale = nullptr;
@@ -74,6 +75,8 @@ struct CutterBrand {
         ModelTexts selected_by = ModelTexts::Names;
         int32_t first_index = 0; // of a new cutter
         int32_t only_index = -1; // there is no other
+        // By index, where drivers know the machines by other numbers; the last one is that of all further models
+        std::initializer_list<int32_t> driver_models = {};
     } more = {};
 };
 

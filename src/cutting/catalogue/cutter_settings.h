@@ -211,7 +211,8 @@ public:
     } job;
 
 protected:
-    // Attributes of the model's own in the "settings" element
+    // Values of the model's own, as attributes of the "settings" element
+    virtual void SaveExtraToRegistry(CVX_RegistryKey&, std::wstring_view) const {}
     virtual void WriteExtraSettingsXml(CVX_XmlWriter&) const {}
     virtual void ReadExtraSettingsXml(const CVX_XmlElement&) {}
 

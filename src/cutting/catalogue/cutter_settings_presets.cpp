@@ -120,8 +120,8 @@ void CVX_VornCutterSettings::AddMaterial(int32_t holder, const MaterialRow& row)
         preset.creasing = true;
         preset.fields |= Preset::Creasing;
     }
-    if (draw) {
-        const bool by_hand = row.role == MaterialRow::Pen && !row.more.creasing;
+    if (draw || row.role == MaterialRow::CuttingPen) {
+        const bool by_hand = row.role != MaterialRow::SelectedPen && !row.more.creasing;
         preset.SetHolder(by_hand ? &blade_presets_.custom_draw : &blade_presets_.GetDefaultDrawOrCustom());
     }
     const bool selected = row.role == MaterialRow::Selected || row.role == MaterialRow::SelectedPen;

@@ -56,6 +56,8 @@ void CVX_VornCutterSettings::ResetToDefaults(uint32_t groups)
         Restore(port_settings.read_interval, reset.port.read_interval);
         Restore(port_settings.read_timeout_per_byte, reset.port.read_timeout_per_byte);
         Restore(port_settings.write_timeout_per_byte, reset.port.write_timeout_per_byte);
+        Restore(port_settings.out_pipe, reset.port.out_pipe);
+        Restore(port_settings.in_pipe, reset.port.in_pipe);
     }
     if (groups & ResetPorts)
         ClearPorts(reset.cleared_ports);

@@ -321,6 +321,7 @@ void CVX_VornCutterSettings::SaveToRegistry(CVX_RegistryKey& key, std::wstring_v
     number(L"%s_rtool_offsetx", second_tool_offset_x);
     number(L"%s_rtool_offsety", second_tool_offset_y);
     number(L"%s_tool_surfaceh", tool_surface_height);
+    SaveExtraToRegistry(key, prefix);
     number(L"%s_use_software_speedforce", software_speed);
     word(L"%s_cutmode", cut_mode, cut_mode_words);
     word(L"%s_aftercut", end_action, end_action_words);

@@ -43,6 +43,7 @@ struct ModelReset {
         int32_t handshake = keep, baud = keep, network_port = keep;
         int32_t read_timeout = keep, write_timeout = keep, read_interval = keep;
         int32_t read_timeout_per_byte = keep, write_timeout_per_byte = keep;
+        int32_t out_pipe = keep, in_pipe = keep;
     } port;
     uint32_t cleared_ports; // by kind
     struct {
@@ -65,6 +66,11 @@ constexpr ModelReset WithPrinter(ModelReset reset)
     reset.connection_kinds |= 0x40;
     return reset;
 }
+constexpr ModelReset WithSteps(ModelReset reset, StepsPerInch steps)
+{
+    reset.steps_per_inch = steps;
+    return reset;
+}
 constexpr ModelReset WithBaud(ModelReset reset, int32_t baud)
 {
     reset.port.baud = baud;
@@ -85,6 +91,7 @@ struct MaterialRow {
         Selected,
         Pen,         // to draw, with the custom draw preset for a holder
         SelectedPen, // to draw, with the first draw preset for a holder
+        CuttingPen,  // as a pen, but it stands among the presets for cutting
     };
     struct More {
         int32_t passes = keep;

@@ -1,6 +1,7 @@
 #include "cutting/catalogue/model_settings.h"
 
 #include "cutting/catalogue/model_class.h"
+#include "foundation/registry_key.h"
 #include "foundation/xml/attributes.h"
 
 #include <algorithm>
@@ -99,6 +100,84 @@ void CVX_VornCutterSettings_KnkForce::SetCustomMaterialPresetValues()
     }
 }
 
+// KNK Zing Orbit
+
+namespace {
+
+constexpr const wchar_t* orbit_mode_words[] = {L"n", L"e", L"c"};
+
+} // namespace
+
+void CVX_VornCutterSettings_KnkOrbit::ResetToDefaults(uint32_t groups)
+{
+    CVX_VornCutterSettings::ResetToDefaults(groups);
+    orbit_mode = OrbitMode::Normal;
+    diameter = 1;
+    motor_enabled = false;
+    if (groups & ResetLaserOffset)
+        calibration.Reset();
+}
+
+void CVX_VornCutterSettings_KnkOrbit::WriteExtraSettingsXml(CVX_XmlWriter& writer) const
+{
+    WriteAttribute(writer, "orbit_mode", orbit_mode, orbit_mode_words);
+    WriteAttribute(writer, "diameter", diameter);
+    WriteAttribute(writer, "enable_motor", motor_enabled);
+    calibration.WriteXml(writer);
+}
+
+void CVX_VornCutterSettings_KnkOrbit::ReadExtraSettingsXml(const CVX_XmlElement& element)
+{
+    ReadAttribute(element, "orbit_mode", orbit_mode, orbit_mode_words);
+    ReadAttribute(element, "diameter", diameter);
+    ReadAttribute(element, "enable_motor", motor_enabled);
+    laser_offset_x = laser_offset_y = 0; // the calibration replaces it
+    calibration.ReadXml(element);
+}
+
+// Pembrolin eMalto
+
+namespace {
+
+constexpr const wchar_t* paper_mode_words[] = {L"tray", L"roll"};
+constexpr const wchar_t* cut_draw_words[] = {L"normal", L"cutall", L"drawall"};
+constexpr const wchar_t* firmware_words[] = {L"1", L"2"};
+
+} // namespace
+
+void CVX_VornCutterSettings_Pembrolin::ResetToDefaults(uint32_t groups)
+{
+    CVX_VornCutterSettings::ResetToDefaults(groups);
+    if (groups & ResetDrawMode)
+        cut_draw_mode = CutDrawMode::Normal;
+    if (groups & ResetCutOptions) {
+        paper_mode = PaperMode::Tray;
+        second_firmware = true;
+    }
+}
+
+void CVX_VornCutterSettings_Pembrolin::SaveExtraToRegistry(CVX_RegistryKey& key, std::wstring_view prefix) const
+{
+    const std::wstring base(prefix);
+    key.WriteString(base + L"_emalto_papermode", paper_mode_words[static_cast<size_t>(paper_mode)]);
+    key.WriteString(base + L"_emalto_cutdraw", cut_draw_words[static_cast<size_t>(cut_draw_mode)]);
+    key.WriteString(base + L"_emalto_firmware", firmware_words[second_firmware]);
+}
+
+void CVX_VornCutterSettings_Pembrolin::WriteExtraSettingsXml(CVX_XmlWriter& writer) const
+{
+    WriteAttribute(writer, "emalto_papermode", paper_mode, paper_mode_words);
+    WriteAttribute(writer, "emalto_cutdraw", cut_draw_mode, cut_draw_words);
+    WriteAttribute(writer, "emalto_firmware", second_firmware, firmware_words);
+}
+
+void CVX_VornCutterSettings_Pembrolin::ReadExtraSettingsXml(const CVX_XmlElement& element)
+{
+    ReadAttribute(element, "emalto_papermode", paper_mode, paper_mode_words);
+    ReadAttribute(element, "emalto_cutdraw", cut_draw_mode, cut_draw_words);
+    ReadAttribute(element, "emalto_firmware", second_firmware, firmware_words);
+}
+
 // Saga ARMS
 
 void CVX_VornCutterSettings_SagaArms::ResetToDefaults(uint32_t groups)
@@ -138,4 +217,18 @@ void CVX_VornCutterSettings_SkyCut::ReadExtraSettingsXml(const CVX_XmlElement& e
     ReadAttribute(element, "enable_motor", motor_enabled);
     laser_offset_x = laser_offset_y = 0; // the calibration replaces it
     calibration.ReadXml(element);
+}
+
+// PrismCut
+
+void CVX_VornCutterSettings_USCutterPrismCut::ResetToDefaults(uint32_t groups)
+{
+    constexpr const wchar_t* factory_address = L"192.168.4.1";
+    CVX_VornCutterSettings_SkyCut::ResetToDefaults(groups);
+    if (groups & ResetCutOptions)
+        end_action = EndAction::Nothing;
+    if (groups & ResetConnection)
+        port_settings.address = factory_address;
+    if (groups & ResetPorts)
+        GetPort(ConnectionKind::Tcp).path = factory_address;
 }

@@ -1,4 +1,4 @@
-// Settings of machines that have more of them, or other ones.
+// Settings of machines that behave in their own way.
 #pragma once
 
 #include "cutting/catalogue/cutter_settings.h"
@@ -23,6 +23,23 @@ protected:
     void SetCustomMaterialPresetValues() override;
 };
 
+// Cuts around things that a motor turns, too.
+class CVX_VornCutterSettings_KnkOrbit : public CVX_VornCutterSettings {
+public:
+    using CVX_VornCutterSettings::CVX_VornCutterSettings;
+    void ResetToDefaults(uint32_t groups) override;
+
+    enum class OrbitMode : int32_t { Normal = 0, Orbit = 1, Cylinder = 2 };
+    OrbitMode orbit_mode = OrbitMode::Normal;
+    double diameter = 1; // inches
+    bool motor_enabled = false;
+    PointerCalibration calibration;
+
+protected:
+    void WriteExtraSettingsXml(CVX_XmlWriter& writer) const override;
+    void ReadExtraSettingsXml(const CVX_XmlElement& element) override;
+};
+
 // Two heads; the blade goes down to a depth that is counted from the surface.
 class CVX_VornCutterSettings_KnkForce : public CVX_VornCutterSettings {
 public:
@@ -37,6 +54,23 @@ protected:
     void SetCustomMaterialPresetValues() override;
 };
 
+class CVX_VornCutterSettings_Pembrolin : public CVX_VornCutterSettings {
+public:
+    using CVX_VornCutterSettings::CVX_VornCutterSettings;
+    void ResetToDefaults(uint32_t groups) override;
+
+    enum class PaperMode : int32_t { Tray = 0, Roll = 1 };
+    enum class CutDrawMode : int32_t { Normal = 0, CutAll = 1, DrawAll = 2 };
+    PaperMode paper_mode = PaperMode::Tray;
+    CutDrawMode cut_draw_mode = CutDrawMode::Normal;
+    bool second_firmware = true;
+
+protected:
+    void SaveExtraToRegistry(CVX_RegistryKey& key, std::wstring_view prefix) const override;
+    void WriteExtraSettingsXml(CVX_XmlWriter& writer) const override;
+    void ReadExtraSettingsXml(const CVX_XmlElement& element) override;
+};
+
 // Connected through a server on this machine
 class CVX_VornCutterSettings_SagaArms : public CVX_VornCutterSettings {
 public:
@@ -44,7 +78,7 @@ public:
     void ResetToDefaults(uint32_t groups) override;
 };
 
-// With a cylinder that can take the place of the mat
+// A cylinder, turned by a motor, can take the place of the mat.
 class CVX_VornCutterSettings_SkyCut : public CVX_VornCutterSettings {
 public:
     using CVX_VornCutterSettings::CVX_VornCutterSettings;
@@ -56,4 +90,11 @@ public:
 protected:
     void WriteExtraSettingsXml(CVX_XmlWriter& writer) const override;
     void ReadExtraSettingsXml(const CVX_XmlElement& element) override;
+};
+
+// Found at the address that it has from the factory
+class CVX_VornCutterSettings_USCutterPrismCut : public CVX_VornCutterSettings_SkyCut {
+public:
+    using CVX_VornCutterSettings_SkyCut::CVX_VornCutterSettings_SkyCut;
+    void ResetToDefaults(uint32_t groups) override;
 };

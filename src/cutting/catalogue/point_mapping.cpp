@@ -77,7 +77,8 @@ bool CVX_VornCutter::UsesFourMarks() const
 
 double CVX_VornCutter::DocToDeviceX(double x) const
 {
-    return GetSettings().steps_per_inch_x * (x / InternalUnitsFactor);
+    const double steps = GetSettings().steps_per_inch_x * (x / InternalUnitsFactor);
+    return brand.more.mapping == MatMapping::Pembrolin ? -steps : steps;
 }
 
 double CVX_VornCutter::DocToDeviceY(double y) const
@@ -87,7 +88,8 @@ double CVX_VornCutter::DocToDeviceY(double y) const
 
 double CVX_VornCutter::DeviceToDocX(double x) const
 {
-    return x / GetSettings().steps_per_inch_x * InternalUnitsFactor;
+    const double units = x / GetSettings().steps_per_inch_x * InternalUnitsFactor;
+    return brand.more.mapping == MatMapping::Pembrolin ? -units : units;
 }
 
 double CVX_VornCutter::DeviceToDocY(double y) const
@@ -138,6 +140,9 @@ Point CVX_VornCutter::MapPoint(Point steps) const
         if (GetOriginCorner() == 0)
             break;
         return turned ? Point{x, width * per_inch_y - y} : Point{height * per_inch_x - y, width * per_inch_y - x};
+    case MatMapping::Pembrolin: return turned ? Point{y - height * per_inch_y, -x} : steps;
+    case MatMapping::Pazzles: return turned ? Point{y, x} : Point{12.0 * per_inch_x - x, y}; // all mats are as wide
+    case MatMapping::PazzlesVue: return turned ? Point{y, x} : Point{height * per_inch_x - x, y};
     case MatMapping::Silhouette: break;
     }
     return turned ? steps : Point{height * per_inch_y - y, x};

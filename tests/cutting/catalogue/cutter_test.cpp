@@ -149,6 +149,11 @@ TEST_F(Cutters, CountModelsAsTheirDriversDo)
         {L"silhouette_cameo", 0, 1, L"CAMEO", L"Silhouette", 10},
         {L"silhouette_portrait2", 0, 0, L"Porrait 2", L"Silhouette Portrait 2", 10},
         {L"Roland", 7, 7, L"STIKA", L"STIKA", 40},
+        {L"focusbinding", 2, 2, L"", L"FocusBindingFpt", 200},
+        {L"foison_koala", 1, 1, L"KoalaManual", L"KoalaManual", 19},
+        {L"vevor", 3, 0, L"1350", L"1350", 10},
+        {L"vinylexpress", 5, 8, L"Q Series", L"Q Series", 10},
+        {L"vinylexpresspanther", 0, 11, L"", L"Panther", 51},
     };
     for (const auto& [key, row, index, name, settings, speed] : cases) {
         auto cutter = Start(GetBrand(key));
@@ -181,6 +186,17 @@ TEST_F(Cutters, KeepWhatOnlyTheirMachinesHave)
     loaded.ResetToDefaults(CVX_VornCutterSettings::ResetLaserOffset);
     EXPECT_FALSE(loaded.cylinder_mode);
     EXPECT_EQ(loaded.calibration.x, -1638);
+
+    cutter = Start(GetBrand(L"pembrolin"));
+    auto& emalto = dynamic_cast<CVX_VornCutterSettings_Pembrolin&>(cutter->GetSettings());
+    emalto.cut_draw_mode = CVX_VornCutterSettings_Pembrolin::CutDrawMode::DrawAll;
+    emalto.second_firmware = false;
+    EXPECT_TRUE(cutter->SavePrefs(prefs));
+    cutter = Start(GetBrand(L"pembrolin"));
+    EXPECT_TRUE(cutter->LoadPrefs(prefs));
+    auto& loaded_emalto = dynamic_cast<CVX_VornCutterSettings_Pembrolin&>(cutter->GetSettings());
+    EXPECT_EQ(loaded_emalto.cut_draw_mode, CVX_VornCutterSettings_Pembrolin::CutDrawMode::DrawAll);
+    EXPECT_FALSE(loaded_emalto.second_firmware);
 
     const CVX_VornCutter knk(GetBrand(L"knk_force"));
     CVX_VornCutterSettings& force = knk.GetSettings();
@@ -237,6 +253,9 @@ TEST_F(Cutters, MapPointsAsTheMatLies)
         {"Graphtec", MatMapping::Graphtec, 3, {200, 12092}, {24284, 11992}},
         {"KNK Force", MatMapping::KnkForce, 3, {200, 12092}, {24284, 11992}},
         {"Silhouette", MatMapping::Silhouette, 0, {24184, 100}, {100, 200}},
+        {"Pembrolin", MatMapping::Pembrolin, 1, {100, 200}, {-24184, -100}},
+        {"Pazzles", MatMapping::Pazzles, 1, {12092, 200}, {200, 100}},
+        {"Pazzles Vue", MatMapping::PazzlesVue, 1, {24284, 200}, {200, 100}},
     };
     for (const auto& [name, mapping, corner, upright, turned] : cases) {
         CutterBrand brand = slash;
