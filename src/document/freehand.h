@@ -3,57 +3,54 @@
 
 #include "document/group.h"
 
-#include <span>
-
 class CVX_VornObjectShapeFreehand {
 public:
     virtual ~CVX_VornObjectShapeFreehand() = default;
-    virtual void AddPoint(double x, double y);                   // in user units
-    virtual std::unique_ptr<CVX_VornObjectShape> Finish() const; // none without points
 
+    virtual void AddPoint(double x, double y);                   // in user units
+    virtual std::unique_ptr<CVX_VornObjectShape> Finish() const; // a smooth line; none without points
     const std::vector<Point>& Points() const { return points_; } // in internal units
 
     double smoothing = 20; // see FitFreehandPoints
 
-protected:
+private:
     std::vector<Point> points_;
 };
 
 enum class BrushShape : int32_t { Circle = 0, Square = 1 };
 
+// Finishes as the outline of everything that it touched.
 class CVX_VornObjectShapeFreehandBrush : public CVX_VornObjectShapeFreehand {
 public:
-    void SetBrush(BrushShape shape, double thickness); // in user units
+    void SetBrush(BrushShape shape, double thickness); // in user units; before the first point
     void AddPoint(double x, double y) override;
-    std::unique_ptr<CVX_VornObjectShape> Finish() const override; // the outline of everything painted
-    void DrawStroke(CVX_GraphicsContext& context) const;          // filled, in the context's color
-    const Bounds& GetStrokeBounds() const { return bounds_; }
+    std::unique_ptr<CVX_VornObjectShape> Finish() const override;
 
-protected:
-    void AddStampsToPath(CVX_GraphicsContext& context) const;
+    void DrawStroke(CVX_GraphicsContext& context) const;      // filled in the context's color
+    void AddStrokeToPath(CVX_GraphicsContext& context) const; // to be filled or clipped with, by the winding rule
 
 private:
+    using Polygons = std::vector<std::vector<Point>>;
+    // What the brush touched on a part of the stroke. Two parts of the same length become one, so that there are few.
+    struct Region {
+        size_t steps = 0;
+        Polygons polygons; // outlines one way around, holes the other
+    };
+    static Region Unite(const Region& a, const Region& b);
+
+    std::vector<Point> stamp_; // the brush around the origin
+    std::vector<Region> regions_;
     BrushShape shape_ = BrushShape::Circle;
     double diameter_ = 0;
-    std::vector<Point> stamps_; // where the brush touched; their centers
-    Bounds bounds_;
 };
 
-// Rubs out what it touches; inverse, it adds to it.
 class CVX_VornObjectShapeFreehandErase : public CVX_VornObjectShapeFreehandBrush {
 public:
-    void SetEraser(BrushShape shape, double thickness, bool new_inverse);
-    void DrawStroke(CVX_GraphicsContext& context) const; // leaves the path to be clipped with or filled
-
-    bool inverse = false;
+    bool inverse = false; // adds to what it touches
 };
 
-class CVX_VornObjectShapeFreehandLasso {
+// Finishes as the closed polygon of its points; none for fewer than two.
+class CVX_VornObjectShapeFreehandLasso : public CVX_VornObjectShapeFreehand {
 public:
-    void AddPoint(double x, double y);                      // in user units
-    std::unique_ptr<CVX_VornObjectShape> BuildPath() const; // closed; none for fewer than two points
-    const std::vector<Point>& Points() const { return points_; }
-
-private:
-    std::vector<Point> points_;
+    std::unique_ptr<CVX_VornObjectShape> Finish() const override;
 };

@@ -4,6 +4,8 @@
 #include "document/effect_settings.h"
 #include "document/group.h"
 
+#include <optional>
+
 class CVX_VornObjectRhinestone : public CVX_VornObjectShape {
 public:
     CVX_VornObjectRhinestone() : CVX_VornObjectShape(CVX_VornObjectType::Rhinestones) {}
@@ -16,4 +18,12 @@ public:
 
 protected:
     void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
+};
+
+// What several objects have in common
+struct CommonRhinestoneSettings {
+    void Collect(const CVX_VornObject& object); // and what is below it
+
+    std::optional<CVX_RhinestoneSettings> first;
+    bool differ = false; // the collecting ended there
 };

@@ -7,12 +7,12 @@
 enum class WeedLineKind : int32_t {
     AroundObjects = 0, // from the edges up to the objects
     InsideObjects = 1,
-    ClickedSpan = 2, // the one that the user pointed at
+    ClickedPart = 2, // where the user pointed
     Alternating = 3, // from the edge on, every other part, also in holes of objects
 };
 
 struct CVX_WeedLine {
-    Point clicked; // in user units
+    double x = 0, y = 0; // where the user pointed, in user units
     bool horizontal = true;
     WeedLineKind kind = WeedLineKind::AroundObjects;
     std::vector<double> ends; // of its parts, in pairs along the line, in internal units
@@ -25,16 +25,16 @@ public:
     bool Build(const ObjectLinks& objects, double margin_x, double margin_y); // in user units; false without bounds
     bool SetMargins(double margin_x, double margin_y);
 
-    // False when the place lies outside the box.
+    // Lines. False when the place lies outside the box.
     bool AddHorizontalLine(double x, double y, WeedLineKind kind);
     bool AddVerticalLine(double x, double y, WeedLineKind kind);
     void ClearLines();
     void RemoveLine(const CVX_WeedLine* line);
-    const CVX_WeedLine* FindLine(double x, double y) const; // near the place
+    const CVX_WeedLine* FindLine(double x, double y) const; // close to the place
     const Lines& HorizontalLines() const { return horizontal_; }
     const Lines& VerticalLines() const { return vertical_; }
 
-    std::unique_ptr<CVX_VornObjectShape> BuildShape() const; // what is cut; none without any line
+    std::unique_ptr<CVX_VornObjectShape> BuildShape() const; // what is cut; none when that is nothing
 
     bool outline = true; // the box is cut too
 
@@ -43,10 +43,9 @@ protected:
                      const CVX_VornColor* stroke) override;
 
 private:
-    bool AddLine(Lines& lines, CVX_WeedLine line);
     void ComputeLineSegments(CVX_WeedLine& line) const;
+    void AddParts(const Lines& lines, CVX_VornPathList& out) const;
 
-    ObjectLinks objects_; // the caller's, who keeps them while the box is used
-    Bounds box_;          // in user units
+    ObjectLinks objects_; // the caller keeps them while the box is used
     Lines horizontal_, vertical_;
 };

@@ -1,3 +1,4 @@
+#include "document/default_style.h"
 #include "document/group.h"
 #include "document/image_object.h"
 #include "document/pattern_fill.h"
@@ -280,6 +281,27 @@ TEST_F(PatternPictures, HostileTilesDrawNothingAndEnd)
         DrawPattern();
         EXPECT_EQ(cairo_status(context.Cairo()), CAIRO_STATUS_SUCCESS) << size;
     }
+}
+
+TEST_F(PatternPictures, NewShapesWithoutTheirPatternGetAColor)
+{
+    CVX_VornDefaultStyle style;
+    style.fill_type = FillType::Pattern;
+    style.SetPatternFill(&pattern);
+    ASSERT_TRUE(style.pattern_fill);
+    style.SetPatternFill(style.pattern_fill.get());
+    FillType type;
+    style.ApplyFill(shape);
+    shape.GetFillType(type);
+    EXPECT_EQ(type, FillType::Pattern);
+    EXPECT_TRUE(shape.GetPatternObject());
+
+    for (const CVX_FilePath& file : {pattern.side_file, pattern.main_file})
+        file.Delete();
+    CVX_VornObjectShape next;
+    style.ApplyFill(next);
+    next.GetFillType(type);
+    EXPECT_EQ(type, FillType::Color);
 }
 
 TEST_F(PatternPictures, CompactRecordsBringThePicture)

@@ -1,6 +1,6 @@
 #include "document/effects/effects.h"
 
-#include "document/rhinestone.h"
+#include "document/effect_settings.h"
 
 std::unique_ptr<CVX_VornObjectPierce> MakePierceObject(double spacing, CVX_VornObject& object)
 {
@@ -22,10 +22,3 @@ std::unique_ptr<CVX_VornObjectShape> CVX_LineFillSettings::MakeLineFill(CVX_Vorn
 {
     return nullptr;
 }
-
-bool CVX_VornObjectRhinestone::BuildFromOwner(CVX_VornObject&, const CVX_RhinestoneSettings&)
-{
-    return false;
-}
-
-void CVX_VornObjectRhinestone::CopyOwnFields(const CVX_VornObject&, unsigned) {}
