@@ -59,9 +59,9 @@ CVX_VornGradient::CVX_VornGradient(bool is_preset) : identifier(++last_identifie
 
 void CVX_VornGradient::CopyFrom(const CVX_VornGradient& other)
 {
-    const CVX_Matrix3x3 kept = savedMatrix;
+    const CVX_Matrix3x3 kept = saved_matrix;
     *this = other;
-    savedMatrix = kept;
+    saved_matrix = kept;
 }
 
 bool CVX_VornGradient::Equals(const CVX_VornGradient& other) const
@@ -171,7 +171,7 @@ void CVX_VornGradient::Transform(const CVX_Matrix3x3& change, unsigned flags)
 
 void CVX_VornGradient::RestoreMatrix()
 {
-    matrix = savedMatrix;
+    matrix = saved_matrix;
     applied = displayed = base.Map(matrix);
 }
 

@@ -70,7 +70,7 @@ public:
     std::vector<GradientStop> stops; // ascending, but for the one that the user drags
     GradientGeometry base, applied, displayed;
     CVX_Matrix3x3 matrix; // from the base to the applied geometry
-    CVX_Matrix3x3 savedMatrix;
+    CVX_Matrix3x3 saved_matrix;
     CVX_Matrix3x3 second_matrix; // stored in documents; nothing is drawn with it
     CVX_WideBuffer name;
     int32_t identifier;

@@ -112,8 +112,8 @@ bool CVX_VornLineStyleList::Save() const
     return writer.Close();
 }
 
-CVX_VornLineStyleList* GetLineStyleList()
+CVX_VornLineStyleList& GetLineStyleList()
 {
     static CVX_VornLineStyleList list;
-    return &list;
+    return list;
 }

@@ -32,4 +32,4 @@ public:
     CVX_FilePath folder;
 };
 
-CVX_VornLineStyleList* GetLineStyleList();
+CVX_VornLineStyleList& GetLineStyleList();

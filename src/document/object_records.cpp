@@ -98,12 +98,10 @@ double ReadNumber(double value, double otherwise)
 // The line style of the program's list that equals a stored one. One of the user's own is added when it's missing.
 CVX_VornLineStyle* FindLineStyle(CVX_VornLineStyle stored)
 {
-    CVX_VornLineStyleList* styles = GetLineStyleList();
-    if (!styles)
-        return nullptr;
+    CVX_VornLineStyleList& styles = GetLineStyleList();
     stored.Normalize();
-    CVX_VornLineStyle* equal = styles->FindEqual(stored);
-    return equal || !stored.stroke_custom ? equal : styles->Add(std::make_unique<CVX_VornLineStyle>(std::move(stored)));
+    CVX_VornLineStyle* equal = styles.FindEqual(stored);
+    return equal || !stored.stroke_custom ? equal : styles.Add(std::make_unique<CVX_VornLineStyle>(std::move(stored)));
 }
 
 } // namespace
@@ -198,8 +196,8 @@ bool CVX_VornObject::ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter)
     reader.ReadUInt32();
     if (cutdraw_type_ == CutDrawType::Score) { // is cut as a dashed line now
         cutdraw_type_ = CutDrawType::Cut;
-        const CVX_VornLineStyleList* styles = GetLineStyleList();
-        SetDashStyle(styles && styles->styles.size() > 1 ? styles->styles[1].get() : nullptr, false);
+        const auto& styles = GetLineStyleList().styles;
+        SetDashStyle(styles.size() > 1 ? styles[1].get() : nullptr, false);
     }
 
     bool finite = true;

@@ -214,10 +214,8 @@ void CVX_VornObject::SetStrokeType(StrokeType type)
     MarkModified();
     stroke_type_ = type;
     ToEffects(*this, AllStyledEffects, [&](CVX_VornObject& effect) { effect.SetStrokeType(type); });
-    if (type != StrokeType::Pen)
-        return;
-    if (const CVX_VornPenLibrary* pens = GetDefaultPenLibrary())
-        SetPen(pens->FindNearestPen(stroke_color_ ? *stroke_color_ : DefaultGray()));
+    if (type == StrokeType::Pen)
+        SetPen(GetDefaultPenLibrary().FindNearestPen(stroke_color_ ? *stroke_color_ : DefaultGray()));
 }
 
 Agreement CVX_VornObject::GetStrokeColor(CVX_VornColor& out) const

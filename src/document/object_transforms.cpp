@@ -273,7 +273,7 @@ void CVX_VornObject::HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3
         saved_->matrix.Concat(from_above);
     if (gradient) {
         gradient->Transform(from_above, StoreMatrix);
-        gradient->savedMatrix.Concat(from_above);
+        gradient->saved_matrix.Concat(from_above);
     }
     if (!(flags & SkipPath))
         ShowThrough(outer);
@@ -307,7 +307,7 @@ void CVX_VornObject::SaveMatrix()
 {
     saved_ = std::make_unique<SavedPlacement>(SavedPlacement{matrix_, stroke_width_});
     if (CVX_VornGradient* gradient = EditGradient())
-        gradient->savedMatrix = gradient->matrix;
+        gradient->saved_matrix = gradient->matrix;
     for (const ObjectPtr& child : children_)
         child->SaveMatrix();
 }

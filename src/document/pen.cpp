@@ -143,8 +143,8 @@ void CVX_VornPenLibrary::LoadFolder(const CVX_FilePath& from)
     }
 }
 
-CVX_VornPenLibrary* GetDefaultPenLibrary()
+CVX_VornPenLibrary& GetDefaultPenLibrary()
 {
     static CVX_VornPenLibrary library;
-    return &library;
+    return library;
 }

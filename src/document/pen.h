@@ -53,4 +53,4 @@ public:
     CVX_FilePath folder;
 };
 
-CVX_VornPenLibrary* GetDefaultPenLibrary();
+CVX_VornPenLibrary& GetDefaultPenLibrary();
