@@ -158,7 +158,7 @@ void CVX_VornObject::TransformPath(const CVX_Matrix3x3& perspective, unsigned fl
 {
     for (const ObjectPtr& child : children_)
         child->TransformPath(perspective, flags);
-    if (IsContainer())
+    if (IsContainer() || type_ == CVX_VornObjectType::Image) // only matrices place a picture
         return;
     MarkModified();
     CVX_VornPathList& path = GetOutlinePath();

@@ -53,9 +53,9 @@ CVX_FilePath GetImportCopyOf(const CVX_FilePath& side_file)
 
 CVX_FilePath GetSideFileFolder()
 {
-    static const bool has_work_folder = CreateProductTempFolder();
-    if (!side_file_folder.empty() || !has_work_folder)
+    if (!side_file_folder.empty())
         return CVX_FilePath(side_file_folder);
+    [[maybe_unused]] static const bool has_work_folder = CreateProductTempFolder(); // else the system's own serves
     return CVX_FilePath(GetTempFilePath(L"img", true).GetFolder());
 }
 
@@ -192,7 +192,9 @@ bool PictureFiles::SavePicture(const CVX_Image& picture, const CVX_FilePath* unc
     } else if (unchanged && CVX_MediaImporterPng().CanOpen(*unchanged)) {
         bytes = unchanged->ReadAll();
     } else {
-        bytes = picture.EncodePng();
+        // A photograph would take seconds at the highest compression and hardly get smaller.
+        const bool is_large = int64_t(picture.width) * picture.height > 1'000'000;
+        bytes = picture.EncodePng(is_large ? 1 : 9);
     }
     PictureFiles saved = *this;
     if (!bytes || !saved.Save(*bytes, type, false) || !saved.SaveThumbnail(picture))

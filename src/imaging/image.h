@@ -60,8 +60,8 @@ public:
     void ExtractAlphaMask(int bits, CVX_Image& target, const CVX_Rect* area, int threshold) const;
 
     // Encoding; nothing when it fails
-    std::optional<std::string> EncodePng() const;  // 24 or 32 bits, with the resolution
-    std::optional<std::string> EncodeJpeg() const; // 24 bits
+    std::optional<std::string> EncodePng(int compression = 9) const; // 24 or 32 bits, with the resolution
+    std::optional<std::string> EncodeJpeg() const;                   // 24 bits
 
     // Drawing into device bitmaps, cut off at their edges; not with 8 bits
     void AlphaBlendToDC(CVX_OffscreenBitmap& bitmap, int x, int y) const;

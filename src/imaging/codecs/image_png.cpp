@@ -31,7 +31,7 @@ bool Encode(png_structp png, png_infop info, const CVX_PngPixels& image, ColorOr
     if (setjmp(png_jmpbuf(png)))
         return false;
     const bool indexed = !image.palette.empty();
-    png_set_compression_level(png, 9);
+    png_set_compression_level(png, image.compression);
     if (!indexed)
         png_set_compression_mem_level(png, 9);
     png_set_IHDR(png, info, image.width, image.height, 8,
@@ -143,9 +143,11 @@ bool WritePngFile(const CVX_Image& image, const CVX_FilePath& path)
     return WriteFile(Encode(PixelsOf(image), ColorOrder::RedFirst, false), path);
 }
 
-std::optional<std::string> CVX_Image::EncodePng() const
+std::optional<std::string> CVX_Image::EncodePng(int compression) const
 {
     if (bitsPerPixel != 24 && bitsPerPixel != 32)
         return {};
-    return Encode(PixelsOf(*this), ColorOrder::RedFirst, true);
+    CVX_PngPixels image = PixelsOf(*this);
+    image.compression = compression;
+    return Encode(image, ColorOrder::RedFirst, true);
 }

@@ -13,6 +13,7 @@ struct CVX_PngPixels {
     const uint8_t* pixels = nullptr;
     int dpiX = 72, dpiY = 72; // written unless both are 72
     std::span<const PaletteColor> palette;
+    int compression = 9; // from 1, the quickest, to 9, the smallest
 };
 
 // Its colors are premultiplied with alpha.
