@@ -29,13 +29,15 @@ bool AreTilesDrawable(cairo_t* cairo)
     return std::abs(matrix.xx * matrix.yy - matrix.xy * matrix.yx) > 1e-4 && GetDeviceScale(cairo) < 1e6;
 }
 
-// What repeats itself in both directions: the picture, or with an offset two tiles of it.
+// What repeats itself in both directions, unless that is the picture as it is: with an offset, two tiles of it.
 std::unique_ptr<CVX_GraphicsContext> MakePeriod(const CVX_GraphicsContext& picture, const CVX_VornPatternFill& fill)
 {
     const int width = picture.Width();
     const int height = picture.Height();
     const bool by_rows = fill.offset_type == TileOffset::Row;
     const bool by_columns = fill.offset_type == TileOffset::Column;
+    if (!by_rows && !by_columns && !fill.mirror_horizontal && !fill.mirror_vertical)
+        return nullptr;
     auto period = std::make_unique<CVX_GraphicsContext>();
     if (!period->Create(by_columns ? 2 * width : width, by_rows ? 2 * height : height, SurfaceKind::Picture))
         return nullptr;
@@ -223,8 +225,8 @@ void CVX_VornObjectPattern::DrawContent(CVX_GraphicsContext& context, unsigned f
         cairo_scale(cairo, 1 / fill.width, 1 / fill.height);
         if (const CVX_GraphicsContext* picture = fill.GetSurfaceFor(cairo, flags & DrawFullPictures)) {
             cairo_scale(cairo, fill.width / picture->Width(), fill.height / picture->Height());
-            if (const auto period = MakePeriod(*picture, fill))
-                PaintPicture(cairo, *period, CAIRO_EXTEND_REPEAT, opacity, flags & DrawAsMask);
+            const auto period = MakePeriod(*picture, fill);
+            PaintPicture(cairo, period ? *period : *picture, CAIRO_EXTEND_REPEAT, opacity, flags & DrawAsMask);
         }
     }
     cairo_restore(cairo);
