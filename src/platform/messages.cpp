@@ -46,9 +46,6 @@ bool quit = false;
 int exit_code = 0;
 uint64_t desktop_served = 0;
 
-// Code of the program has run, but no message was given out since: it may have ended the modal loop that is waiting.
-bool look_again = false;
-
 MSG MakeMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 {
     return {window, message, wParam, lParam, GetTickCount(), {}};
@@ -85,7 +82,6 @@ void ServeCalls()
         Call* call = queue.calls.front();
         queue.calls.pop_front();
         lock.unlock();
-        look_again = true;
         (*call->work)();
         lock.lock();
         call->done = true;
@@ -103,7 +99,6 @@ bool FetchPosted(MSG& message, bool remove)
             queue.work.pop_front();
             queue.posted.pop_front();
             lock.unlock();
-            look_again = true;
             work();
             lock.lock();
             continue;
@@ -118,20 +113,34 @@ bool FetchPosted(MSG& message, bool remove)
     return false;
 }
 
-bool FetchTimer(MSG& message, bool remove)
+// A timer that was due by `now`.
+bool FetchTimer(MSG& message, bool remove, uint64_t now)
 {
     std::vector<Timer>& timers = Core().timers;
     if (timers.empty())
         return false;
     const auto next =
         std::min_element(timers.begin(), timers.end(), [](const Timer& a, const Timer& b) { return a.due < b.due; });
-    const uint64_t now = GetTickCount64();
     if (next->due > now)
         return false;
     message = MakeMessage(next->window, WM_TIMER, next->id, reinterpret_cast<LPARAM>(next->procedure));
     if (remove)
-        next->due = now + next->period;
+        next->due = GetTickCount64() + next->period;
     return true;
+}
+
+// A hand that moves without a pause must not keep what it moves from being drawn: whatever has waited too long comes
+// between two messages of the user.
+bool FetchOverdue(MSG& message, bool remove)
+{
+    constexpr uint64_t patience = 40;
+    static bool had_its_turn = false;
+    had_its_turn = !had_its_turn && HasInput();
+    if (!had_its_turn || GetTickCount64() < patience)
+        return false;
+    const uint64_t since = GetTickCount64() - patience;
+    return (Core().paint_waits && Core().paint_waits_since < since && FetchPaint(message)) ||
+           FetchTimer(message, remove, since);
 }
 
 // In the order of platform/window.h.
@@ -142,11 +151,8 @@ bool FetchFirst(MSG& message, bool remove)
         if (FetchPosted(message, remove))
             return true;
     }
-    if (HasInput()) {
-        look_again = true;
-        if (FetchInput(message, remove))
-            return true;
-    }
+    if (FetchOverdue(message, remove) || FetchInput(message, remove))
+        return true;
     if (quit) {
         message = MakeMessage(nullptr, WM_QUIT, exit_code, 0);
         quit = !remove;
@@ -160,17 +166,10 @@ bool FetchMessage(MSG& message, bool remove)
     EndInputMessage();
     if (GetTickCount64() - desktop_served >= desktop_interval)
         ServeDesktop();
-    bool found = FetchFirst(message, remove);
-    if (!found) {
-        ServeDesktop();
-        found = FetchFirst(message, remove) || FetchTimer(message, remove);
-    }
-    if (!found && look_again) {
-        message = MakeMessage(nullptr, WM_NULL, 0, 0);
-        found = true;
-    }
-    look_again = false;
-    return found;
+    if (FetchFirst(message, remove))
+        return true;
+    ServeDesktop();
+    return FetchFirst(message, remove) || FetchTimer(message, remove, GetTickCount64());
 }
 
 std::optional<uint32_t> TimeToNextTimer()
@@ -191,7 +190,6 @@ void WaitForMessage()
     if (!core.idle_actions.empty()) {
         const std::function<void()> action = std::move(core.idle_actions.front());
         core.idle_actions.pop_front();
-        look_again = true;
         action();
         return;
     }
@@ -353,7 +351,8 @@ void RunLoop(const std::function<bool()>& is_done, const std::function<void(MSG&
     MSG message;
     while (!is_done()) {
         if (!PeekMessageW(message, PM_REMOVE)) {
-            WaitForMessage();
+            if (!is_done()) // another thread's call may just have ended it
+                WaitForMessage();
         } else if (message.message == WM_QUIT) {
             PostQuitMessage(static_cast<int>(message.wParam));
             break;

@@ -234,6 +234,8 @@ void InvalidateRect(HWND handle, const RECT* area, bool erase)
         Window* window = FindWindowOf(handle);
         if (!window)
             return;
+        if (!Core().paint_waits)
+            Core().paint_waits_since = GetTickCount64();
         Core().paint_waits = true;
         const RECT part = area ? *area : GetClient(*window);
         if (!area)

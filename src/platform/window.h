@@ -224,7 +224,7 @@ struct MSG {
 
 // Parameters in brackets: first; second. "x and y": MakeLong, client coordinates.
 enum : UINT {
-    WM_NULL = 0,   // nothing; lets a modal loop see that something has ended it
+    WM_NULL = 0,
     WM_CREATE,     // (; CREATESTRUCTW*) -1 refuses
     WM_DESTROY,    // before the children's
     WM_NCDESTROY,  // the last message of all: a class frees here what it holds

@@ -1,5 +1,6 @@
-// What the files of the window core share: window.cpp (the tree), messages.cpp (queue, loop, timers, hooks),
-// input.cpp (mouse, keys, focus) and painting.cpp. Only the user-interface thread gets in here, by OnUserInterface.
+// What the files of the window core share: window.cpp (classes, making, the tree), placement.cpp, messages.cpp (queue,
+// loop, timers, hooks), input.cpp (mouse, keys, focus) and painting.cpp. Only the user-interface thread gets in here,
+// by OnUserInterface.
 #pragma once
 
 #include "platform/backend.h"
@@ -100,6 +101,7 @@ struct WindowCore {
     std::deque<std::function<void()>> idle_actions;
     std::vector<const std::function<void(MSG&)>*> loops; // what those that run do with a message; the innermost last
     bool paint_waits = false;                            // some window may have something to draw
+    uint64_t paint_waits_since = 0;
 };
 WindowCore& Core();
 
@@ -124,14 +126,21 @@ auto OnUserInterface(Work&& work)
 
 Window* FindWindowOf(HWND);
 Window& TopOf(Window&);
+HWND FindEnabledPopup(HWND owner); // the modal window that keeps `owner` from being used
+
+// ---- Places and visibility (placement.cpp) ----
+
 bool IsShown(const Window&);          // with all that hold it
 RECT GetInsets(const Window&);        // from the window's rectangle to its client area
 POINT GetClientOrigin(const Window&); // in the picture of its top-level window
 POINT GetWindowOrigin(const Window&); // the same for the whole window
 RECT GetClient(const Window&);        // from 0, 0
+void ShowTopLevel(HWND, int command);
 void ChangePlace(HWND, const RECT&, bool told_by_desktop);
 void ChangeState(HWND, NativeState, bool told_by_desktop);
-HWND FindEnabledPopup(HWND owner); // the modal window that keeps `owner` from being used
+void SendSize(HWND);            // WM_SIZE
+void SendMove(HWND);            // WM_MOVE
+void LetFocusGo(const Window&); // the window can't have it any longer
 
 // ---- Messages (messages.cpp) ----
 
@@ -144,7 +153,7 @@ LRESULT RunHooks(HookKind, int code, WPARAM, LPARAM);
 // ---- Input (input.cpp) ----
 
 void OpenInput();
-bool HasInput();
+bool HasInput(); // by the mouse or keys, not fetched yet
 // The next message of the user, while there is any. May send messages by itself.
 bool FetchInput(MSG&, bool remove);
 void ForgetPress();     // what comes next is no double click

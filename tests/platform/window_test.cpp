@@ -90,6 +90,17 @@ TEST_F(Windows, MessagesComeInTheirOrder)
     EXPECT_EQ(message.wParam, 5u);
 }
 
+TEST_F(Windows, PaintingAndTimersComeThroughWhenTheMouseNeverRests)
+{
+    SetTimer(top, 1, 10);
+    InvalidateRect(child);
+    for (int i = 0; i < 4; ++i) // two kinds in turn: moves alone would become one
+        for (const auto kind : {InputEvent::Kind::MouseDown, InputEvent::Kind::MouseUp})
+            QueueInput({.kind = kind, .window = top, .point = {160, 150}, .button = 1});
+    AdvanceClock(100);
+    EXPECT_EQ(Fetch(5), "PDTU2");
+}
+
 TEST_F(Windows, MouseGoesToTheWindowUnderItAndDoubleClicksCount)
 {
     Click(child, 5, 5);
@@ -207,9 +218,7 @@ TEST_F(Windows, AnotherThreadEndsAModalLoopThatWaits)
     bool ended = false;
     Thread worker;
     ASSERT_TRUE(worker.Start([&] { RunOnUserInterface([&] { ended = true; }); }));
-    MSG message;
-    while (!ended && GetMessageW(message))
-        DispatchMessageW(message);
+    RunLoop([&] { return ended; }, [](MSG& message) { DispatchMessageW(message); });
     EXPECT_TRUE(ended);
 }
 
