@@ -21,7 +21,6 @@ struct NativeStyle {
     bool tool = false; // WS_EX_TOOLWINDOW
     bool topmost = false;
     bool layered = false;
-    bool accepts_files = false;
 };
 
 enum class NativeState { Normal, Minimized, Maximized };

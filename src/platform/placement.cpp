@@ -23,7 +23,6 @@ NativeStyle GetNativeStyle(const Window& window)
     style.tool = window.extended_style & WS_EX_TOOLWINDOW;
     style.topmost = window.extended_style & WS_EX_TOPMOST;
     style.layered = window.extended_style & WS_EX_LAYERED;
-    style.accepts_files = window.extended_style & WS_EX_ACCEPTFILES;
     return style;
 }
 
@@ -44,6 +43,9 @@ void CreateOnDesktop(Window& window)
 void SendSize(HWND handle)
 {
     const Window* window = FindWindowOf(handle);
+    if (window && window->top)
+        FitMenuBar(handle); // it takes its room from the client area
+    window = FindWindowOf(handle);
     if (!window)
         return;
     const RECT client = GetClient(*window);
@@ -51,8 +53,6 @@ void SendSize(HWND handle)
     const UINT kind = state == NativeState::Maximized   ? SIZE_MAXIMIZED
                       : state == NativeState::Minimized ? SIZE_MINIMIZED
                                                         : SIZE_RESTORED;
-    if (window->top)
-        FitMenuBar(handle);
     SendMessageW(handle, WM_SIZE, kind, MakeLong(client.right, client.bottom));
 }
 
