@@ -17,6 +17,7 @@ using GtkWidget = struct _GtkWidget;
 struct NativeStyle {
     bool menu = false; // WS_EX_NOACTIVATE
     bool caption = false;
+    bool closable = false;
     bool resizable = false;
     bool tool = false; // WS_EX_TOOLWINDOW
     bool topmost = false;

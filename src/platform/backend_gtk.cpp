@@ -467,6 +467,7 @@ void GtkBackend::Create(HWND handle, const NativeStyle& style, const RECT& place
                                           GDK_STRUCTURE_MASK);
 
     gtk_window_set_decorated(window, style.caption);
+    gtk_window_set_deletable(window, style.closable);
     gtk_window_set_resizable(window, style.resizable);
     gtk_window_set_keep_above(window, style.topmost);
     gtk_window_set_gravity(window, GDK_GRAVITY_STATIC); // places are those of the content, without the title bar

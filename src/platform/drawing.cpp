@@ -8,8 +8,8 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <utility>
 #include <unordered_map>
+#include <utility>
 
 using namespace drawing;
 
@@ -119,12 +119,6 @@ HBRUSH CreateSolidBrush(COLORREF color)
     return MakeBrush(color, false, false);
 }
 
-COLORREF GetBrushColor(HBRUSH handle)
-{
-    const auto brush = Find<Brush>(handle);
-    return brush ? brush->color : 0;
-}
-
 HPEN CreatePen(PenStyle style, int width, COLORREF color)
 {
     return MakePen(style, width, color, false);
@@ -210,7 +204,6 @@ void ApplyMapping(HDC dc)
     if (settings.mapped)
         cairo_scale(dc->cairo, double(settings.viewport_extent.x) / settings.window_extent.x,
                     double(settings.viewport_extent.y) / settings.window_extent.y);
-    cairo_translate(dc->cairo, -settings.window_origin.x, -settings.window_origin.y);
 }
 
 bool SetPair(HDC dc, POINT Settings::*pair, int x, int y, bool is_extent)
@@ -288,11 +281,6 @@ bool SetViewportExtEx(HDC dc, int x, int y)
     return SetPair(dc, &Settings::viewport_extent, x, y, true);
 }
 
-bool SetWindowOrgEx(HDC dc, int x, int y)
-{
-    return SetPair(dc, &Settings::window_origin, x, y, false);
-}
-
 bool SetViewportOrgEx(HDC dc, int x, int y)
 {
     return SetPair(dc, &Settings::viewport_origin, x, y, false);
@@ -331,13 +319,6 @@ HGDIOBJ SelectAnyObject(HDC dc, HGDIOBJ handle)
     return previous;
 }
 
-HGDIOBJ GetCurrentObject(HDC dc, HGDIOBJ like)
-{
-    const std::shared_ptr<Object> object = FindAny(like);
-    const Selected* slot = dc && object ? Slot(dc, object->kind) : nullptr;
-    return slot ? slot->handle : nullptr;
-}
-
 // ---- Lines and areas ----
 
 void SetSource(cairo_t* cairo, COLORREF color)
@@ -366,18 +347,6 @@ int FrameRect(HDC dc, const RECT& area, HBRUSH brush)
     FillRect(dc, {area.left, area.bottom - 1, area.right, area.bottom}, brush);
     FillRect(dc, {area.left, area.top + 1, area.left + 1, area.bottom - 1}, brush);
     return FillRect(dc, {area.right - 1, area.top + 1, area.right, area.bottom - 1}, brush);
-}
-
-void InvertRect(HDC dc, const RECT& area)
-{
-    cairo_t* cairo = DcCairo(dc);
-    cairo_save(cairo);
-    cairo_set_operator(cairo, CAIRO_OPERATOR_DIFFERENCE);
-    cairo_set_source_rgb(cairo, 1, 1, 1);
-    cairo_new_path(cairo);
-    cairo_rectangle(cairo, area.left, area.top, area.Width(), area.Height());
-    cairo_fill(cairo);
-    cairo_restore(cairo);
 }
 
 void DrawFocusRect(HDC dc, const RECT& area)
@@ -447,42 +416,6 @@ bool LineTo(HDC dc, int x, int y)
     cairo_move_to(cairo, from.x + 0.5 - across, from.y + 0.5 - down);
     cairo_line_to(cairo, x + 0.5 - across, y + 0.5 - down);
     Stroke(dc, *pen);
-    return true;
-}
-
-bool RoundRect(HDC dc, int left, int top, int right, int bottom, int width, int height)
-{
-    if (!dc || right <= left || bottom <= top)
-        return false;
-    const auto* pen = static_cast<Pen*>(dc->settings.pen.object.get());
-    const auto* brush = static_cast<Brush*>(dc->settings.brush.object.get());
-    const bool outlined = pen->style != PS_NULL;
-    const double inset = outlined ? pen->width / 2.0 : 0;
-    const double x = left + inset, y = top + inset, w = right - left - 2 * inset, h = bottom - top - 2 * inset;
-    const double rx = std::min(width / 2.0, w / 2), ry = std::min(height / 2.0, h / 2);
-    cairo_t* cairo = DcCairo(dc);
-    cairo_new_path(cairo);
-    if (rx <= 0 || ry <= 0) {
-        cairo_rectangle(cairo, x, y, w, h);
-    } else {
-        const double centers[4][2] = {
-            {x + w - rx, y + ry}, {x + w - rx, y + h - ry}, {x + rx, y + h - ry}, {x + rx, y + ry}};
-        for (int corner = 0; corner < 4; ++corner) {
-            cairo_save(cairo);
-            cairo_translate(cairo, centers[corner][0], centers[corner][1]);
-            cairo_scale(cairo, rx, ry);
-            cairo_arc(cairo, 0, 0, 1, (corner - 1) * std::numbers::pi / 2, corner * std::numbers::pi / 2);
-            cairo_restore(cairo);
-        }
-        cairo_close_path(cairo);
-    }
-    if (!brush->empty) {
-        SetSource(cairo, brush->color);
-        cairo_fill_preserve(cairo);
-    }
-    if (outlined)
-        Stroke(dc, *pen);
-    cairo_new_path(cairo);
     return true;
 }
 
@@ -574,19 +507,6 @@ void GdiFlush(HBITMAP handle, bool before_reading)
         before_reading ? cairo_surface_flush(bitmap->surface.get()) : cairo_surface_mark_dirty(bitmap->surface.get());
 }
 
-HBITMAP CreateBitmapFromSurface(cairo_surface_t* picture)
-{
-    const double scale = GetScaleOf(picture);
-    const int columns = cairo_image_surface_get_width(picture), rows = cairo_image_surface_get_height(picture);
-    cairo_surface_t* copy = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, columns, rows);
-    cairo_surface_set_device_scale(copy, scale, scale);
-    cairo_t* cairo = cairo_create(copy);
-    cairo_set_source_surface(cairo, picture, 0, 0);
-    cairo_paint(cairo);
-    cairo_destroy(cairo);
-    return KeepBitmap(copy, static_cast<int>(columns / scale), static_cast<int>(rows / scale));
-}
-
 cairo_surface_t* GetBitmapSurface(HBITMAP handle)
 {
     const auto bitmap = Find<Bitmap>(handle);
@@ -666,14 +586,6 @@ HCURSOR LoadSystemCursor(SystemCursor shape)
         return made;
     }();
     return cursors[shape];
-}
-
-HICON CopyIcon(HICON handle)
-{
-    const auto icon = Find<Icon>(handle);
-    if (!icon || icon->stock)
-        return handle;
-    return CreateCursor(icon->picture.get(), icon->hot_spot, icon->fine_picture.get());
 }
 
 bool DestroyIcon(HICON handle)

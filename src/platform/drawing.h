@@ -81,7 +81,6 @@ enum MapMode { MM_TEXT = 1, MM_ANISOTROPIC = 8 };
 bool SetMapMode(HDC, MapMode);
 bool SetWindowExtEx(HDC, int x, int y);
 bool SetViewportExtEx(HDC, int x, int y);
-bool SetWindowOrgEx(HDC, int x, int y);
 bool SetViewportOrgEx(HDC, int x, int y);
 
 // ---- Objects ----
@@ -94,29 +93,25 @@ Object* SelectObject(HDC dc, Object* object)
 {
     return static_cast<Object*>(SelectAnyObject(dc, object));
 }
-bool DeleteObject(HGDIOBJ);                  // contexts that still have it go on drawing with it
-HGDIOBJ GetCurrentObject(HDC, HGDIOBJ like); // of the same kind as `like`
+bool DeleteObject(HGDIOBJ); // contexts that still have it go on drawing with it
 
 enum StockObject { BLACK_BRUSH, WHITE_BRUSH, GRAY_BRUSH, NULL_BRUSH, BLACK_PEN, WHITE_PEN, NULL_PEN, DEFAULT_GUI_FONT };
 HGDIOBJ GetStockObject(StockObject);
 HFONT GetDefaultFont(); // DEFAULT_GUI_FONT
 
 HBRUSH CreateSolidBrush(COLORREF);
-COLORREF GetBrushColor(HBRUSH);
 
-enum PenStyle { PS_SOLID, PS_DASH, PS_DOT, PS_NULL };
+enum PenStyle { PS_SOLID, PS_DOT, PS_NULL };
 HPEN CreatePen(PenStyle, int width, COLORREF);
 
 // ---- Lines and areas ----
 
 int FillRect(HDC, const RECT&, HBRUSH);
 int FrameRect(HDC, const RECT&, HBRUSH); // one pixel, inside
-void InvertRect(HDC, const RECT&);
-void DrawFocusRect(HDC, const RECT&); // drawn twice it is gone
+void DrawFocusRect(HDC, const RECT&);    // drawn twice it is gone
 bool MoveToEx(HDC, int x, int y, POINT* previous = nullptr);
 bool LineTo(HDC, int x, int y); // without the last pixel
 // Filled with the brush, outlined with the pen.
-bool RoundRect(HDC, int left, int top, int right, int bottom, int width, int height); // size of the corners' ellipses
 
 enum RasterOperation { R2_COPYPEN = 1, R2_NOTXORPEN = 2 };
 int SetROP2(HDC, RasterOperation); // R2_NOTXORPEN: lines drawn twice are gone
@@ -148,7 +143,6 @@ TEXTMETRICW GetTextMetricsW(HDC);
 COLORREF SetTextColor(HDC, COLORREF); // the previous one
 COLORREF GetTextColor(HDC);
 COLORREF SetBkColor(HDC, COLORREF);
-COLORREF GetBkColor(HDC);
 enum BackgroundMode { TRANSPARENT = 1, OPAQUE = 2 };
 int SetBkMode(HDC, BackgroundMode);
 
@@ -157,7 +151,6 @@ SIZE GetTextExtentPoint32W(HDC, std::wstring_view text);
 
 enum : UINT {
     DT_LEFT = 0,
-    DT_TOP = 0,
     DT_CENTER = 1,
     DT_RIGHT = 2,
     DT_VCENTER = 4, // with DT_SINGLELINE
@@ -185,8 +178,7 @@ HBITMAP CreateCompatibleBitmap(HDC, int width, int height); // as fine as the co
 // reading, with true.
 HBITMAP CreateDIBSection(int width, int height, void** pixels = nullptr);
 void GdiFlush(HBITMAP, bool before_reading);
-HBITMAP CreateBitmapFromSurface(cairo_surface_t*); // a copy
-cairo_surface_t* GetBitmapSurface(HBITMAP);        // stays the bitmap's
+cairo_surface_t* GetBitmapSurface(HBITMAP); // stays the bitmap's
 
 struct BITMAP {
     int bmWidth = 0;
@@ -211,7 +203,6 @@ bool AlphaBlend(HDC, int x, int y, int width, int height, HDC source, int source
 // One picture, or several of the same one for finer screens. They stay the caller's.
 HICON CreateIcon(cairo_surface_t* picture, cairo_surface_t* picture_at_factor_2 = nullptr);
 HCURSOR CreateCursor(cairo_surface_t* picture, POINT hot_spot, cairo_surface_t* picture_at_factor_2 = nullptr);
-HICON CopyIcon(HICON);
 bool DestroyIcon(HICON);
 SIZE GetIconSize(HICON);
 POINT GetHotSpot(HCURSOR);
@@ -219,7 +210,7 @@ POINT GetHotSpot(HCURSOR);
 enum : UINT { DI_NORMAL = 3, DI_COMPAT = 4 };
 bool DrawIconEx(HDC, int x, int y, HICON, int width = 0, int height = 0, UINT flags = DI_NORMAL); // 0: its own size
 
-enum ImageKind : UINT { IMAGE_BITMAP, IMAGE_ICON, IMAGE_CURSOR };
+enum ImageKind : UINT { IMAGE_BITMAP, IMAGE_ICON };
 
 // ---- Files ----
 

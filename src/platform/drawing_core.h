@@ -85,7 +85,7 @@ struct Settings {
     RasterOperation raster_operation = R2_COPYPEN;
     POINT position; // of MoveToEx
     bool mapped = false;
-    POINT window_origin, viewport_origin;
+    POINT viewport_origin;
     POINT window_extent{1, 1}, viewport_extent{1, 1};
 };
 

@@ -239,11 +239,6 @@ COLORREF SetBkColor(HDC dc, COLORREF color)
     return std::exchange(dc->settings.back_color, color & 0xFFFFFF);
 }
 
-COLORREF GetBkColor(HDC dc)
-{
-    return dc->settings.back_color;
-}
-
 int SetBkMode(HDC dc, BackgroundMode mode)
 {
     return std::exchange(dc->settings.back_mode, mode);

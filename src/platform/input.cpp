@@ -438,11 +438,11 @@ void Activate(HWND handle, UINT how)
 
     const HWND previous = core.active;
     core.active = handle;
+    if (core.capture && !LiesIn(core.capture, handle))
+        ReleaseCapture(); // also ends menus and drop lists
     if (Window* old = FindWindowOf(previous)) {
         if (old->top && LiesIn(core.focus, previous))
             old->top->last_focus = core.focus;
-        if (LiesIn(core.capture, previous))
-            ReleaseCapture();
         SendMessageW(previous, WM_ACTIVATE, WA_INACTIVE, reinterpret_cast<LPARAM>(handle));
     }
     if (!handle) {
@@ -515,15 +515,6 @@ HWND GetFocus()
 HWND GetActiveWindow()
 {
     return OnUserInterface([] { return Core().active; });
-}
-
-HWND SetActiveWindow(HWND handle)
-{
-    return OnUserInterface([&]() -> HWND {
-        const HWND previous = Core().active;
-        SetForegroundWindow(handle);
-        return previous;
-    });
 }
 
 bool SetForegroundWindow(HWND handle)

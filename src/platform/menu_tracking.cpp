@@ -97,7 +97,6 @@ LRESULT PopupProc(HWND window, UINT message, WPARAM first, LPARAM second)
         case WM_PAINT: tracker->Paint(window); return 0;
         case WM_ERASEBKGND: return 1;
         case WM_TIMER: tracker->OnTimer(window, first); return 0;
-        case WM_CANCELMODE:
         case WM_CAPTURECHANGED: tracker->Cancel(); return 0;
         default: break;
         }

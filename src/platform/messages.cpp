@@ -15,9 +15,6 @@
 
 namespace {
 
-// Stands in the queue for a function of PostToUserInterface.
-constexpr UINT posted_work = UINT32_MAX;
-
 // However many messages there are, the desktop gets its turn this often.
 constexpr uint64_t desktop_interval = 8;
 
@@ -34,7 +31,6 @@ struct Queue {
     std::mutex mutex;
     std::condition_variable answered;
     std::deque<MSG> posted;
-    std::deque<std::function<void()>> work; // one for each `posted_work`
     std::deque<Call*> calls;
     std::atomic<bool> open = false;
     std::atomic<bool> busy = false; // something of the above is there
@@ -91,18 +87,9 @@ void ServeCalls()
 
 bool FetchPosted(MSG& message, bool remove)
 {
-    std::unique_lock lock(queue.mutex);
+    std::lock_guard lock(queue.mutex);
     while (!queue.posted.empty()) {
         message = queue.posted.front();
-        if (message.message == posted_work) {
-            const std::function<void()> work = std::move(queue.work.front());
-            queue.work.pop_front();
-            queue.posted.pop_front();
-            lock.unlock();
-            work();
-            lock.lock();
-            continue;
-        }
         const bool alive = !message.hwnd || FindWindowOf(message.hwnd);
         if (remove || !alive)
             queue.posted.pop_front();
@@ -261,7 +248,6 @@ void CloseMessages()
     queue.open = false;
     on_user_interface_thread = false;
     queue.posted.clear();
-    queue.work.clear();
     queue.busy = false;
     ClearUserInterfaceThread();
 }
@@ -285,16 +271,6 @@ void RunOnUserInterface(const std::function<void()>& work)
     queue.busy = true;
     g_main_context_wakeup(nullptr);
     queue.answered.wait(lock, [&] { return call.done; });
-}
-
-void PostToUserInterface(std::function<void()> work)
-{
-    std::lock_guard lock(queue.mutex);
-    queue.work.push_back(std::move(work));
-    queue.posted.push_back({nullptr, posted_work, 0, 0, 0, {}});
-    queue.busy = true;
-    if (!on_user_interface_thread)
-        g_main_context_wakeup(nullptr);
 }
 
 // ---- Messages ----

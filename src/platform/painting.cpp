@@ -12,7 +12,7 @@ namespace {
 // A long row of paint messages shows what is done so far this often.
 constexpr uint64_t show_interval = 30;
 uint64_t shown_at = 0;
-int painting = 0; // inside WM_PAINT: shown when all of it is done
+int painting = 0; // inside WM_PAINT: shown when the loop comes to rest
 
 RECT Intersect(const RECT& a, const RECT& b)
 {
@@ -142,15 +142,19 @@ HDC MakeWindowContext(HWND handle, const RECT& area, POINT origin)
     return dc;
 }
 
-void Show(Window& window)
+void ShowNow(Window& window)
 {
-    if (painting)
-        return;
     TopLevel& top = *window.top;
     const RECT damage = Intersect(top.damage, {0, 0, window.place.Width(), window.place.Height()});
     top.damage = {};
     if (!damage.IsEmpty() && top.created && window.style & WS_VISIBLE)
         Core().backend->Present(window.handle, GetPicture(window), damage);
+}
+
+void Show(Window& window)
+{
+    if (!painting)
+        ShowNow(window);
 }
 
 // ---- What is to be drawn ----
@@ -218,7 +222,7 @@ void ShowDamage()
 {
     const std::vector<Window*> tops = Core().tops;
     for (Window* top : tops)
-        Show(*top);
+        ShowNow(*top);
     shown_at = GetTickCount64();
 }
 

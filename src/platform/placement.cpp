@@ -19,6 +19,7 @@ NativeStyle GetNativeStyle(const Window& window)
     NativeStyle style;
     style.menu = window.extended_style & WS_EX_NOACTIVATE;
     style.caption = (window.style & WS_CAPTION) == WS_CAPTION;
+    style.closable = window.style & WS_SYSMENU;
     style.resizable = window.style & WS_THICKFRAME;
     style.tool = window.extended_style & WS_EX_TOOLWINDOW;
     style.topmost = window.extended_style & WS_EX_TOPMOST;
@@ -405,21 +406,6 @@ void SetFrame(HWND handle, const RECT& widths)
     });
 }
 
-HWND ChildWindowFromPoint(HWND parent_handle, POINT point)
-{
-    return OnUserInterface([&]() -> HWND {
-        const Window* parent = FindWindowOf(parent_handle);
-        if (!parent)
-            return nullptr;
-        for (auto child = parent->children.rbegin(); child != parent->children.rend(); ++child) {
-            if ((*child)->style & WS_VISIBLE && !((*child)->extended_style & WS_EX_FRAMEPART) &&
-                (*child)->place.Contains(point))
-                return (*child)->handle;
-        }
-        return nullptr;
-    });
-}
-
 bool GetWindowPlacement(HWND handle, WINDOWPLACEMENT& placement)
 {
     return OnUserInterface([&] {
@@ -431,21 +417,6 @@ bool GetWindowPlacement(HWND handle, WINDOWPLACEMENT& placement)
                             : IsZoomed(handle)            ? SW_MAXIMIZE
                             : IsIconic(handle)            ? SW_MINIMIZE
                                                           : SW_SHOWNORMAL;
-        return true;
-    });
-}
-
-bool SetWindowPlacement(HWND handle, const WINDOWPLACEMENT& placement)
-{
-    return OnUserInterface([&] {
-        Window* window = FindWindowOf(handle);
-        if (!window)
-            return false;
-        if (window->top)
-            window->top->normal_place = placement.rcNormalPosition;
-        if (!window->top || window->top->state == NativeState::Normal)
-            ChangePlace(handle, placement.rcNormalPosition, false);
-        ShowWindow(handle, placement.showCmd);
         return true;
     });
 }

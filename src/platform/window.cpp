@@ -69,14 +69,6 @@ RECT ChoosePlace(int x, int y, int width, int height)
     return {x, y, x + std::max(width, 0), y + std::max(height, 0)};
 }
 
-void VisitChildren(const Window& window, std::vector<HWND>& found)
-{
-    for (const Window* child : window.children) {
-        found.push_back(child->handle);
-        VisitChildren(*child, found);
-    }
-}
-
 void DestroyAll(const std::vector<HWND>& windows)
 {
     for (HWND window : windows)
@@ -516,21 +508,6 @@ HWND GetWindow(HWND handle, WindowRelation relation)
         case GW_HWNDLAST: return siblings.back()->handle;
         case GW_HWNDNEXT: return here + 1 == siblings.end() ? nullptr : here[1]->handle;
         default: return here == siblings.begin() ? nullptr : here[-1]->handle;
-        }
-    });
-}
-
-void EnumChildWindows(HWND parent, const std::function<bool(HWND)>& visit)
-{
-    OnUserInterface([&] {
-        const Window* window = FindWindowOf(parent);
-        if (!window)
-            return;
-        std::vector<HWND> found;
-        VisitChildren(*window, found);
-        for (HWND child : found) {
-            if (FindWindowOf(child) && !visit(child))
-                return;
         }
     });
 }

@@ -61,16 +61,13 @@ inline constexpr UINT WS_DISABLED = 0x08000000;
 inline constexpr UINT WS_CLIPSIBLINGS = 0x04000000; // drawing always spares what lies above
 inline constexpr UINT WS_CLIPCHILDREN = 0x02000000; // children aren't drawn anew with their parent
 inline constexpr UINT WS_MAXIMIZE = 0x01000000;
-inline constexpr UINT WS_CAPTION = 0x00C00000; // a title bar
-inline constexpr UINT WS_BORDER = 0x00800000;  // a thin line, inside the window's rectangle
-inline constexpr UINT WS_DLGFRAME = 0x00400000;
+inline constexpr UINT WS_CAPTION = 0x00C00000;    // a title bar
+inline constexpr UINT WS_BORDER = 0x00800000;     // a thin line, inside the window's rectangle
 inline constexpr UINT WS_SYSMENU = 0x00080000;    // can be closed from its title bar
 inline constexpr UINT WS_THICKFRAME = 0x00040000; // the user can size it
 inline constexpr UINT WS_GROUP = 0x00020000;
 inline constexpr UINT WS_TABSTOP = 0x00010000;
-inline constexpr UINT WS_MINIMIZEBOX = 0x00020000;
-inline constexpr UINT WS_MAXIMIZEBOX = 0x00010000;
-inline constexpr UINT WS_OVERLAPPEDWINDOW = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX;
+inline constexpr UINT WS_OVERLAPPEDWINDOW = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME;
 
 inline constexpr UINT WS_EX_TOPMOST = 0x01;
 inline constexpr UINT WS_EX_TRANSPARENT = 0x02;   // its parent draws the ground under it
@@ -107,7 +104,6 @@ UINT GetLastError(); // why CreateWindowExW failed last
 
 enum WindowValue {
     GWLP_USERDATA,  // free for the owner
-    GWLP_CONTROL,   // free for the window's class
     DWLP_DLGPROC,   // free for dialogs
     DWLP_MSGRESULT, //
     GWLP_WNDPROC,
@@ -150,8 +146,7 @@ enum WindowRelation { GW_CHILD, GW_HWNDFIRST, GW_HWNDLAST, GW_HWNDNEXT, GW_HWNDP
 HWND GetWindow(HWND, WindowRelation); // GW_CHILD: the lowest; GW_HWNDNEXT: the one above
 
 // Until `visit` answers false. It may destroy windows.
-void EnumChildWindows(HWND parent, const std::function<bool(HWND)>& visit); // at any depth
-void EnumThreadWindows(const std::function<bool(HWND)>& visit);             // every top-level window
+void EnumThreadWindows(const std::function<bool(HWND)>& visit); // every top-level window
 
 // ---- Place, size, visibility ----
 
@@ -162,7 +157,6 @@ enum ShowCommand {
     SW_SHOWNOACTIVATE,
     SW_MINIMIZE,
     SW_MAXIMIZE,
-    SW_SHOWMAXIMIZED = SW_MAXIMIZE,
     SW_RESTORE = SW_SHOWNORMAL,
 };
 bool ShowWindow(HWND, int command);    // whether it was visible before
@@ -180,7 +174,6 @@ enum : UINT {
     SWP_NOSIZE = 1,
     SWP_NOMOVE = 2,
     SWP_NOZORDER = 4,
-    SWP_NOREDRAW = 8,
     SWP_NOACTIVATE = 16,
     SWP_SHOWWINDOW = 32,
     SWP_HIDEWINDOW = 64,
@@ -197,15 +190,13 @@ POINT ClientToScreen(HWND, POINT);
 POINT ScreenToClient(HWND, POINT);
 RECT ClientToScreen(HWND, const RECT&);
 RECT ScreenToClient(HWND, const RECT&);
-HWND WindowFromPoint(POINT);                   // screen coordinates
-HWND ChildWindowFromPoint(HWND parent, POINT); // direct child, also a disabled one; null without one
+HWND WindowFromPoint(POINT); // screen coordinates
 
 struct WINDOWPLACEMENT {
     int showCmd = SW_SHOWNORMAL; // SW_MINIMIZE, SW_MAXIMIZE; SW_HIDE when hidden
     RECT rcNormalPosition;       // when neither minimised nor maximised; of a child in its parent's client coordinates
 };
 bool GetWindowPlacement(HWND, WINDOWPLACEMENT&);
-bool SetWindowPlacement(HWND, const WINDOWPLACEMENT&);
 
 // Room between a window's rectangle and its client area, beside the edge that its style gives: for a menu bar, or for
 // scroll bars. Children with WS_EX_FRAMEPART lie there.
@@ -258,7 +249,6 @@ enum : UINT {
     WM_SETDEFID,      // (id;)
     WM_INITMENUPOPUP, // (HMENU; position)
     WM_CONTEXTMENU,   // (window; x and y on the screen) after a right click or the menu key
-    WM_MENUSELECT,    // (item, MF_; HMENU)
     WM_CTLCOLORDLG,   // (HDC; window) the brush for the ground
     WM_CTLCOLORSTATIC,
     WM_CTLCOLORBTN,
@@ -267,7 +257,6 @@ enum : UINT {
     WM_CTLCOLORSCROLLBAR,
     WM_DRAWITEM = 43,    // (id; DRAWITEMSTRUCT*)
     WM_MEASUREITEM = 44, // (id; MEASUREITEMSTRUCT*)
-    WM_DELETEITEM,
     WM_COMPAREITEM,
     WM_COPYDATA = 74, // (sender; COPYDATASTRUCT*)
     WM_NOTIFY,        // (id; NMHDR*)
@@ -276,16 +265,11 @@ enum : UINT {
     WM_VSCROLL,
     WM_HOTKEY,         // (id; MakeLong(MOD_, key))
     WM_CAPTURECHANGED, // (; the window that has it now)
-    WM_CANCELMODE,     // end menus, drop lists, drags
-    WM_THEMECHANGED,
-    WM_SETTINGCHANGE,
-    WM_DISPLAYCHANGE, // monitors came, went or changed
+    WM_DISPLAYCHANGE,  // monitors came, went or changed
 
-    WM_KEYFIRST = 256,
     WM_KEYDOWN = 256, // (VK_; KEY_ bits) also with Alt
     WM_KEYUP = 257,
-    WM_CHAR = 258, // (character;) from TranslateMessage, or by itself from an input method
-    WM_KEYLAST = 258,
+    WM_CHAR = 258,  // (character;) from TranslateMessage, or by itself from an input method
     WM_COMPOSITION, // (caret; const std::wstring*) text that an input method is still at; empty: it is done
 
     WM_TIMER = 275, // (id; TIMERPROC)
@@ -364,12 +348,10 @@ struct COPYDATASTRUCT {
     const void* lpData = nullptr;
 };
 
-// ---- Waiting and other threads ----
+// ---- Other threads ----
 
 // Runs `work` on the user-interface thread: at once there, else while the caller waits.
 void RunOnUserInterface(const std::function<void()>& work);
-// The same without waiting: from the loop, after the messages that were posted before.
-void PostToUserInterface(std::function<void()> work);
 
 // ---- Painting ----
 
@@ -490,7 +472,6 @@ enum : LPARAM { KEY_REPEATED = 1 }; // held down: not the first WM_KEYDOWN
 HWND SetFocus(HWND); // the previous one
 HWND GetFocus();
 HWND GetActiveWindow();
-HWND SetActiveWindow(HWND);
 bool SetForegroundWindow(HWND);
 
 // Below 0 when the key is down.
@@ -523,7 +504,7 @@ enum HookKind {
     WH_CBT,        // HCBT_ACTIVATE (window;) about to become active
 };
 enum : int { HC_ACTION = 0, HCBT_ACTIVATE = 5 };
-enum : int { MSGF_DIALOGBOX, MSGF_MESSAGEBOX, MSGF_MENU };
+enum : int { MSGF_DIALOGBOX, MSGF_MENU };
 
 HHOOK SetWindowsHookExW(HookKind, HOOKPROC);
 bool UnhookWindowsHookEx(HHOOK);

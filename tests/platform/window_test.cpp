@@ -193,6 +193,27 @@ TEST_F(Windows, OnlyWhatWasInvalidatedIsDrawn)
     GetHeadlessScreen().on_present = nullptr;
 }
 
+TEST_F(Windows, AWindowThatOpensWhileAnotherOnePaintsIsSeen)
+{
+    static bool seen;
+    seen = false;
+    const auto complain = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+        if (message != WM_PAINT)
+            return DefWindowProcW(window, message, wParam, lParam);
+        ValidateRect(window);
+        const HWND box = CreateWindowExW(0, L"Record", L"", WS_POPUP | WS_VISIBLE, 0, 0, 50, 50);
+        GetHeadlessScreen().on_present = [=](HWND shown, const RECT&) { seen |= shown == box; };
+        RunMessages(); // as a modal loop
+        GetHeadlessScreen().on_present = nullptr;
+        DestroyWindow(box);
+        return 0;
+    };
+    SetWindowLongPtrW(child, GWLP_WNDPROC, reinterpret_cast<intptr_t>(WNDPROC{complain}));
+    InvalidateRect(child);
+    RunMessages();
+    EXPECT_TRUE(seen);
+}
+
 TEST_F(Windows, OtherThreadsCallAndTheWaitingThreadServesThem)
 {
     LRESULT answer = 0;
@@ -374,7 +395,8 @@ TEST_F(Windows, AMenuTakesPressesOutsideAndKeysStayWithTheFocus)
     Press(VK_DOWN);
     PressMouse(top, 5, 5);
     EXPECT_EQ(record, "KD");
-    ReleaseCapture();
+    CreateWindowExW(0, L"Record", L"", WS_POPUP | WS_CAPTION | WS_VISIBLE, 0, 0, 50, 50, top);
+    EXPECT_EQ(GetCapture(), nullptr); // which ends the menu
 }
 
 TEST_F(Windows, HooksSeeFetchedMessagesAndMayBlankThem)

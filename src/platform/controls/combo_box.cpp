@@ -127,7 +127,6 @@ LRESULT ComboBox::OnMessage(UINT message, WPARAM first, LPARAM second)
         if (!edit_)
             SendCommand(CBN_KILLFOCUS);
         break;
-    case WM_CANCELMODE: OnListDone(-1); return 0;
     case WM_KEYDOWN:
         if (OnKey(static_cast<UINT>(first)))
             return 0;
