@@ -10,6 +10,10 @@ class CVX_GraphicsContext;
 
 inline double ObjectDrawTranslucency = 0.8; // with DrawTranslucent; the preferences set it
 
+// The canvas tells what it shows: marks keep their size whatever the zoom, and pictures may be anchored on the mat.
+inline double CurrentZoom = 1;
+inline Point MatOrigin;
+
 cairo_operator_t GetCairoOperator(BlendMode mode);
 
 // False for a matrix through which nothing is seen. cairo would draw nothing more after it.

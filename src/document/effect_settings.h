@@ -57,3 +57,5 @@ struct CVX_LineFillSettings {
 
     friend bool operator==(const CVX_LineFillSettings&, const CVX_LineFillSettings&) = default;
 };
+
+inline CVX_LineFillSettings CurrentLineFillSettings; // what new line fills start with

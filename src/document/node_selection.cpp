@@ -72,6 +72,22 @@ void CVX_VornNodeSelection::Clear()
     nodes_.clear();
 }
 
+void CVX_VornNodeSelection::RemoveObject(const CVX_VornObject& object)
+{
+    const auto lies_in = [&](const CVX_VornObject* other) {
+        return other == &object || object.ContainsObjectBelow(other);
+    };
+    ForgetDeletedNodes();
+    std::erase_if(nodes_, [&](const CVX_SelectedNode& entry) {
+        if (!lies_in(entry.object))
+            return false;
+        entry.node->selected = false;
+        return true;
+    });
+    if (lies_in(segment_object_))
+        SetActiveSegment(nullptr, nullptr);
+}
+
 void CVX_VornNodeSelection::DropPressedPoints()
 {
     for (CVX_SelectedNode& entry : nodes_)
@@ -89,6 +105,19 @@ void CVX_VornNodeSelection::SetActiveSegment(CVX_VornObject* object, const CVX_P
 {
     segment_object_ = segment ? object : nullptr;
     segment_ = segment ? std::optional(*segment) : std::nullopt;
+}
+
+CVX_PathHit* CVX_VornNodeSelection::GetActiveSegment()
+{
+    if (!segment_)
+        return nullptr;
+    const auto has_ends = [&](const auto& contour) {
+        return std::ranges::find(contour->Points(), segment_->segment.start) != contour->Points().end() &&
+               std::ranges::find(contour->Points(), segment_->segment.end) != contour->Points().end();
+    };
+    if (!std::ranges::any_of(segment_object_->GetOutlinePath().Subpaths(), has_ends))
+        SetActiveSegment(nullptr, nullptr);
+    return segment_ ? &*segment_ : nullptr;
 }
 
 // Whoever replaces a path needn't know of this selection: what isn't there any more is dropped before it is used.

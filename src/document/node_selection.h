@@ -31,11 +31,12 @@ public:
     void AddNode(CVX_VornObject& object, CVX_VornPathPoint& point, CVX_VornSubpath& contour, unsigned flags);
     void AddNodes(const std::vector<CVX_SelectedNode>& nodes); // those that aren't chosen yet
     void Clear();
-    void DropPressedPoints(); // whole nodes move from now on
+    void RemoveObject(const CVX_VornObject& object); // with everything below it
+    void DropPressedPoints();                        // whole nodes move from now on
     void RemoveDuplicates();
     void SetActiveSegment(CVX_VornObject* object, const CVX_PathHit* segment); // without a segment there is none
     CVX_VornObject* GetSegmentObject() const { return segment_object_; }
-    CVX_PathHit* GetActiveSegment() { return segment_ ? &*segment_ : nullptr; }
+    CVX_PathHit* GetActiveSegment(); // none when its path was replaced
 
     // Editing. Each says how many nodes changed.
     int MoveBy(double dx, double dy); // in user units

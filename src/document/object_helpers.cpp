@@ -2,11 +2,11 @@
 
 #include "document/rhinestone.h"
 
-CVX_VornObject* FindObjectById(const CVX_VornObject& parent, int32_t id)
+CVX_VornObject* FindObjectById(CVX_VornObject& object, int32_t id)
 {
-    for (const ObjectPtr& child : parent.Children()) {
-        if (child->GetId() == id)
-            return child.get();
+    if (object.GetId() == id)
+        return &object;
+    for (const ObjectPtr& child : object.Children()) {
         if (CVX_VornObject* found = FindObjectById(*child, id))
             return found;
     }

@@ -3,7 +3,7 @@
 
 #include "document/object.h"
 
-CVX_VornObject* FindObjectById(const CVX_VornObject& parent, int32_t id); // anywhere below the parent
+CVX_VornObject* FindObjectById(CVX_VornObject& object, int32_t id); // the object itself, or what lies below it
 // The object itself, or what it lies in directly below the root.
 CVX_VornObject* GetTopLevelObject(CVX_VornObject* object);
 // The outermost group of the object that is drawn first. The page must have numbered its objects.

@@ -2,7 +2,7 @@
 #include "document/group_path.h"
 #include "document/object_helpers.h"
 #include "document/object_operations.h"
-#include "document/page.h"
+#include "document/project.h"
 
 #include <array>
 
@@ -84,6 +84,7 @@ bool CVX_VornPage::DeleteObject(CVX_VornObject* object, CVX_VornFontLibrary* fon
     object = WithItsText(object);
     CVX_VornObject* parent = object->GetParent();
     selection.RemoveWithAllBelow(*object);
+    project_.tool_data.ForgetObject(*object);
     if (fonts)
         ForgetFonts(*object, *fonts);
     if (undo)

@@ -1,5 +1,6 @@
 #include "document/project.h"
 
+#include "cutting/catalogue/cutter_list.h"
 #include "document/reorder.h"
 #include "foundation/user_folders.h"
 
@@ -176,16 +177,6 @@ namespace {
 
 constexpr double Thousand = 1000;
 
-struct Machine {
-    Bounds margins;
-    int32_t origin_corner = -1;
-};
-
-Machine CurrentMachine()
-{
-    return {};
-}
-
 // Below a thousandth the rest is cut off, but not what computing lost: 8.2 inches are 8200.
 int32_t ToThousandths(double inches)
 {
@@ -216,7 +207,8 @@ bool CVX_VornProject::SetMatSizeRaw(int32_t width, int32_t height)
 
 void CVX_VornProject::UpdateCutArea()
 {
-    const Bounds margins = CurrentMachine().margins;
+    const CVX_VornCutter* cutter = GetCurrentCutter();
+    const Bounds margins = cutter ? cutter->margins : Bounds();
     cut_area = {margins.left, margins.top, mat_wu / Thousand - margins.right, mat_hu / Thousand - margins.bottom};
 }
 
@@ -265,7 +257,8 @@ void CVX_VornProject::GetMaterialSizeInches(double& width, double& height) const
 void CVX_VornProject::GetOriginPosition(double& x, double& y) const
 {
     x = y = 0;
-    const int32_t corner = CurrentMachine().origin_corner;
+    const CVX_VornCutter* cutter = GetCurrentCutter();
+    const int32_t corner = cutter ? cutter->GetOriginCorner() : -1;
     if (corner < 0 || corner > 3)
         return;
     const double width = mat_wu / Thousand, height = mat_hu / Thousand;
@@ -295,4 +288,18 @@ void CVX_VornProject::ApplyMaterialPresetChange(const CVX_VornCutMaterialPreset&
 {
     for (const std::unique_ptr<CVX_VornPage>& page : pages_)
         page->Root().UpdateCutMaterialPreset(old_preset, preset);
+}
+
+// The machine
+
+CVX_VornCutter* GetCurrentCutter()
+{
+    const CVX_VornCutterList* cutters = FindCutterList(CVX_VornCutterList::user_list);
+    return cutters ? cutters->GetCurrent() : nullptr;
+}
+
+CVX_VornRegMarks* GetCurrentRegMarks()
+{
+    CVX_VornCutter* cutter = GetCurrentCutter();
+    return cutter ? cutter->GetRegMarks() : nullptr;
 }

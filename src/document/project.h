@@ -8,6 +8,7 @@
 class CVX_VornCutter;
 class CVX_VornDataList;
 class CVX_VornProject;
+class CVX_VornRegMarks;
 
 enum class MatOrientation : int32_t { Horizontal = 0, Vertical = 1 };
 enum class MatUnits : int32_t { Inches = 0, Millimeters = 1, Centimeters = 2 };
@@ -129,3 +130,8 @@ private:
     CVX_FilePath path_, autosave_path_;
     std::unique_ptr<CVX_ProjectHistory> history_;
 };
+
+// The machine that is being designed for: the current one of the user's cutters. None when there are no cutters, and no
+// marks when the model has none.
+CVX_VornCutter* GetCurrentCutter();
+CVX_VornRegMarks* GetCurrentRegMarks();

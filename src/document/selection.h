@@ -38,7 +38,7 @@ public:
     bool AddObject(CVX_VornObject* object, bool toggle = false, bool force = false); // whether the selection changed
     bool RemoveObject(CVX_VornObject* object);
     void RemoveObjectsBelow(const CVX_VornObject& object); // they stay marked, since the object above them is selected
-    void RemoveWithAllBelow(CVX_VornObject& object);       // an object that leaves the page
+    void RemoveWithAllBelow(CVX_VornObject& object);       // and its nodes; the object leaves the page
     void KeepOnly(const std::function<bool(const CVX_VornObject&)>& keeps);
     void SelectOnly(CVX_VornObject* object); // nothing changes when it is selected already
     void Clear();                            // nodes stay chosen

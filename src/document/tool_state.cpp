@@ -9,3 +9,11 @@ void CVX_VornToolData::OnObjectDeleted(const CVX_VornObject& object)
         pen_path_dropped = true;
     }
 }
+
+void CVX_VornToolData::ForgetObject(const CVX_VornObject& object)
+{
+    for (const CVX_VornObject* held : {shape, pen_path}) {
+        if (held && (held == &object || object.ContainsObjectBelow(held)))
+            OnObjectDeleted(*held);
+    }
+}

@@ -40,6 +40,7 @@ enum class CVX_VornToolType : int32_t {
 class CVX_VornToolData : public CVX_ObjectObserver {
 public:
     void Reset() { *this = {}; }
+    void ForgetObject(const CVX_VornObject& object); // it leaves its page, with everything below it
     void OnObjectDeleted(const CVX_VornObject& object) override;
 
     CVX_VornToolType tool_type = CVX_VornToolType::Arrow;
