@@ -292,6 +292,8 @@ CVX_VornObjectType CVX_VornObject::PushMatrixToChildren()
 {
     if (!HasChildGeometry())
         return type_;
+    if (!unsettled_)
+        return CVX_VornObjectType::Plain; // no matrix here or below, in however many objects
     const CVX_Matrix3x3 matrix = std::exchange(matrix_, {});
     for (const ObjectPtr& child : children_) {
         if (!IsIdentityMatrix(matrix))
