@@ -22,8 +22,8 @@ struct PathDescr {
     enum Kind { MoveTo = 0, LineTo = 1, CubicTo = 2, Close = 5 };
 
     Kind kind = MoveTo;
-    Point point; // where the command ends; nothing for Close
-    Point startTangent, endTangent;
+    Point point = {}; // where the command ends; nothing for Close
+    Point startTangent = {}, endTangent = {};
 
     void Transform(const EngineAffine& map);
     void Dump(std::ostream& out) const;
@@ -60,14 +60,18 @@ public:
     bool keepOrigins = false; // whether the points of the polyline know their commands
 
 private:
+    struct Flattening {
+        double tolerance;
+        double lineStep = 0;  // above 0, straight pieces are cut
+        double curveStep = 0; // above 0, no piece of a curve is longer
+    };
+
     int Append(const PathDescr& command);
-    bool AppendPolylinePoint(const PolylinePoint& point);
-    template<class AddLine, class AddCubic>
-    void Walk(bool withOrigins, AddLine addLine, AddCubic addCubic);
-    void SubdivideCubic(Point start, Point startTangent, Point end, Point endTangent, double tolerance, int depth,
-                        double lengthLimit);
-    void SubdivideCubicWithOrigins(Point start, Point startTangent, Point end, Point endTangent, double tolerance,
-                                   int depth, double tStart, double tEnd, int command);
+    int AppendPolylinePoint(Point point, int command, double t, bool startsSubpath = false);
+    void FlattenCommands(const Flattening& how);
+    void CutLine(Point from, Point to, double step, int command);
+    void SubdivideCubic(Point start, Point startTangent, Point end, Point endTangent, const Flattening& how, int depth,
+                        int command, double tStart, double tEnd);
     void FitRun(std::span<const PolylinePoint> run, double threshold);
 
     bool subpathOpen_ = false;

@@ -25,8 +25,7 @@ enum class JoinKind { Bevel = 0, Round = 1, Miter = 2 };
 inline constexpr int Done = 0;
 inline constexpr int UnusableInput = 5; // the result is empty
 
-struct ShapePoint {
-    double x = 0, y = 0;
+struct ShapePoint : Point {
     int inDegree = 0, outDegree = 0;   // edges that end and that start here
     int firstEdge = -1, lastEdge = -1; // of the list of both
 };
@@ -37,6 +36,8 @@ struct ShapeEdge {
     int start = -1, end = -1;
     int nextAtStart = -1, prevAtStart = -1;
     int nextAtEnd = -1, prevAtEnd = -1;
+
+    int OtherEnd(int point) const { return point == start ? end : start; }
 };
 
 // Where an edge came from: a command of a path, and the part of it.
@@ -50,31 +51,46 @@ class Shape {
 public:
     enum Kind {
         RawGraph = 0,
-        Polygon = 1, // without crossings, the filled region to the left of every edge (y grows downwards)
+        Polygon = 1, // no crossings, the filled region to the left of every edge (y grows downwards), edges sorted
     };
 
-    // The engine's operations. Each replaces this shape; none changes its source.
+    // The engine's operations. Each replaces this shape with a result and leaves the source alone.
     int ResolveCrossings(const Shape& source, FillRule rule); // on a grid of 1/32; the source needs closed contours
-    int OffsetOf(const Shape& source, double distance, JoinKind join,
-                 double miterLimit); // of a polygon; overlaps itself
-    void ToPath(Path& path) const;   // a shape without contours leaves the path as it is
+    int OffsetOf(const Shape& source, double distance, JoinKind join, double miterLimit); // of a polygon; overlaps
+    void ToPath(Path& path) const; // a shape without contours leaves the path as it is
 
     // The graph
     void Reset(size_t pointCapacity = 0, size_t edgeCapacity = 0);
     int AddPoint(Point at);
-    int AddEdge(int from, int to); // -1 without a length of its own
+    int AddEdge(int from, int to); // -1 when both are one point or one is none
     void RemoveEdge(int edge);     // the last edge takes its number
     void ReverseEdge(int edge);
     bool IsBalanced() const; // only closed contours
 
+    // Around each point, clockwise from the top
+    void SortEdgesAroundPoints();
+    int NextAround(int point, int edge) const;
+    int PreviousAround(int point, int edge) const;
+
     Kind kind = Polygon;
     std::vector<ShapePoint> points;
     std::vector<ShapeEdge> edges;
-    std::vector<EdgeOrigin> edgeOrigins; // one for each edge
+    std::vector<EdgeOrigin> edgeOrigins; // one for each edge, or empty
     bool hasEdgeOrigins = false;
+
+private:
+    int& Next(int point, int edge);
+    int& Previous(int point, int edge);
+    void Link(int point, int before, int after); // neighbours in the point's list; -1 is its end
+    void Attach(int point, int edge);
+    void Detach(int point, int edge);
 };
 
-// The nearest step of the engine's grid, but one more below zero
+// 1 when the direction u comes before v in clockwise order from the top, -1 when it comes after it. Of two equal ones
+// the incoming edge, whose direction is that back to its start, comes first.
+int CompareEdgeDirections(Point u, Point v, bool uOutgoing, bool vOutgoing);
+
+// The nearest step of 1/32, but one more for negative values
 double SnapToGrid(double value);
 
 } // namespace engine
