@@ -119,13 +119,13 @@ void Shape::Detach(int point, int edge)
 
 int Shape::NextAround(int point, int edge) const
 {
-    const int next = edges[edge].start == point ? edges[edge].nextAtStart : edges[edge].nextAtEnd;
+    const int next = edges[edge].NextAt(point);
     return next < 0 ? points[point].firstEdge : next;
 }
 
 int Shape::PreviousAround(int point, int edge) const
 {
-    const int previous = edges[edge].start == point ? edges[edge].prevAtStart : edges[edge].prevAtEnd;
+    const int previous = edges[edge].PreviousAt(point);
     return previous < 0 ? points[point].lastEdge : previous;
 }
 

@@ -38,6 +38,8 @@ struct ShapeEdge {
     int nextAtEnd = -1, prevAtEnd = -1;
 
     int OtherEnd(int point) const { return point == start ? end : start; }
+    int NextAt(int point) const { return point == start ? nextAtStart : nextAtEnd; }
+    int PreviousAt(int point) const { return point == start ? prevAtStart : prevAtEnd; }
 };
 
 // Where an edge came from: a command of a path, and the part of it.

@@ -3,6 +3,7 @@
 #include "geometry/engine/sweep_line.h"
 #include "geometry/engine/windings.h"
 
+#include <span>
 #include <tuple>
 #include <utility>
 
@@ -15,13 +16,15 @@ constexpr double LargestCoordinate = 1 << 26;
 
 class Sweep {
 public:
-    Sweep(const Shape& source, Shape& result);
+    Sweep(const Shape& source, Shape& result) : source_(source), result_(result), edgeOf_(source.edges.size()) {}
     void Run(FillRule rule);
 
 private:
     struct Vertex {
-        Point at;
-        int firstBelow = -1, firstAbove = -1; // edges that begin and end here
+        int y, x; // in steps
+        int point;
+
+        auto operator<=>(const Vertex&) const = default;
     };
     struct Contact {
         SweepEdge* edge;
@@ -42,16 +45,18 @@ private:
     };
 
     // What the sweep line meets
-    void ReachVertex(const Vertex& vertex);
+    void ReachVertex(std::span<const Vertex> vertex);
+    SweepEdge& BeginEdge(int sourceEdge, int from, Point upper, Point lower);
     void ExchangeAtCrossing(const CrossingEvent& crossing);
     int AddLevelPoint(Point at);
+    static double ToSteps(double value);
 
     // A level is a row of the grid. When it is complete, the edges that touch it are led through its points.
     void CloseLevel();
     void MergeCoincidentPoints();
     bool IsTouched(const SweepEdge& edge) const { return edge.leftmostPoint >= levelStart_; }
     void Touch(SweepEdge& edge, int point);
-    bool EdgePassesNearPoint(const SweepEdge& edge, Point point) const;
+    static bool EdgePassesNearPoint(const SweepEdge& edge, Point point);
     bool TouchNearbyPoints(SweepEdge& edge);
     void ExtendEdgesToNearbyPoints();
     void AdvanceSourceEdge(SweepEdge& edge);
@@ -64,70 +69,55 @@ private:
 
     const Shape& source_;
     Shape& result_;
-    std::vector<Vertex> vertices_; // from top to bottom
-    std::vector<SweepEdge> edges_;
+    RecordPool<SweepEdge> edges_;
+    std::vector<SweepEdge*> edgeOf_; // by the edge of the source, while it is on the line
     SweepTreeList line_;
     SweepEventQueue crossings_;
 
     // The open level. Its points are numbered as they come, then as points of the result.
     double levelY_ = -INFINITY;
     std::vector<std::pair<double, int>> levelPoints_; // x and number
+    std::vector<double> levelX_;                      // of those that differ, from left to right
     std::vector<int> resultPoints_;                   // by number
     std::vector<Contact> contacts_;
     std::vector<Neighbours> neighbours_; // of what changed
     std::vector<SweepEdge*> islands_;    // edges with nothing above them
-    int levelStart_ = 0;                 // in the result
+    std::vector<SweepEdge*> ended_;
+    int levelStart_ = 0; // in the result
     std::vector<SweepEdge*> touched_;
     std::vector<Piece> pieces_;
 
-    std::vector<SweepEdge*> beginning_; // at the vertex that was reached
-    std::vector<EdgeWinding> windings_; // of the edges of the result
-    std::vector<Question> questions_;   // in pairs: the edge of an island, and the edge to its left
+    std::vector<SweepEdge*> beginning_, ending_; // at the vertex that was reached
+    std::vector<EdgeWinding> windings_;          // of the edges of the result
+    std::vector<Question> questions_;            // in pairs: the edge of an island, and the edge to its left
 };
 
-Sweep::Sweep(const Shape& source, Shape& result) : source_(source), result_(result), line_(source.edges.size())
+// Snapped twice: the results for negative coordinates are defined so.
+double Sweep::ToSteps(double value)
 {
-    // Snapped twice: the results for negative coordinates are defined so.
-    const auto toSteps = [](double value) { return SnapToGrid(SnapToGrid(value)) * GridSteps; };
-    std::vector<std::pair<Point, int>> sorted;
-    sorted.reserve(source.points.size());
-    for (const ShapePoint& point : source.points)
-        sorted.push_back({{toSteps(point.x), toSteps(point.y)}, static_cast<int>(sorted.size())});
-    std::sort(sorted.begin(), sorted.end(), [](const auto& a, const auto& b) { return ComesBefore(a.first, b.first); });
-
-    std::vector<int> vertexOf(source.points.size());
-    for (const auto& [at, point] : sorted) {
-        if (vertices_.empty() || vertices_.back().at != at)
-            vertices_.push_back({at});
-        vertexOf[point] = static_cast<int>(vertices_.size()) - 1;
-    }
-
-    edges_.reserve(source.edges.size());
-    for (const ShapeEdge& edge : source.edges) {
-        const int start = vertexOf[edge.start], end = vertexOf[edge.end];
-        if (start == end)
-            continue;
-        Vertex &upper = vertices_[std::min(start, end)], &lower = vertices_[std::max(start, end)];
-        const int index = static_cast<int>(edges_.size());
-        SweepEdge& added = edges_.emplace_back();
-        added.upper = upper.at;
-        added.down = lower.at - upper.at;
-        added.nextAtUpper = std::exchange(upper.firstBelow, index);
-        added.nextAtLower = std::exchange(lower.firstAbove, index);
-        added.sourceEdge = static_cast<int>(&edge - source.edges.data());
-        added.runsDown = start < end;
-    }
+    return SnapToGrid(SnapToGrid(value)) * GridSteps;
 }
 
 void Sweep::Run(FillRule rule)
 {
-    for (const Vertex& vertex : vertices_) {
-        for (const CrossingEvent* next; (next = crossings_.Next()) && !ComesBefore(vertex.at, next->at);) {
-            const CrossingEvent crossing = *next;
+    std::vector<Vertex> vertices;
+    vertices.reserve(source_.points.size());
+    for (const ShapePoint& point : source_.points)
+        vertices.push_back({static_cast<int>(ToSteps(point.y)), static_cast<int>(ToSteps(point.x)),
+                            static_cast<int>(vertices.size())});
+    std::sort(vertices.begin(), vertices.end());
+
+    for (auto vertex = vertices.begin(); vertex != vertices.end();) {
+        const auto isElsewhere = [&](const Vertex& other) { return other.x != vertex->x || other.y != vertex->y; };
+        const auto next = std::find_if(vertex, vertices.end(), isElsewhere);
+        const Point at(vertex->x, vertex->y);
+        for (const CrossingEvent* event; (event = crossings_.Next()) && !ComesBefore(at, event->at);) {
+            const CrossingEvent crossing = *event;
             crossings_.Pop();
             ExchangeAtCrossing(crossing);
         }
-        ReachVertex(vertex);
+        ReachVertex({vertex, next});
+        vertex = next;
     }
     CloseLevel();
 
@@ -140,32 +130,52 @@ void Sweep::Run(FillRule rule)
     result_.kind = Shape::Polygon;
 }
 
-void Sweep::ReachVertex(const Vertex& vertex)
+SweepEdge& Sweep::BeginEdge(int sourceEdge, int from, Point upper, Point lower)
 {
-    if (vertex.firstAbove < 0 && vertex.firstBelow < 0)
-        return;
-    const int point = AddLevelPoint(vertex.at);
+    SweepEdge& edge = edges_.Take();
+    edge.upper = upper;
+    edge.down = lower - upper;
+    edge.sourceEdge = sourceEdge;
+    edge.runsDown = source_.edges[sourceEdge].start == from;
+    return *(edgeOf_[sourceEdge] = &edge);
+}
+
+void Sweep::ReachVertex(std::span<const Vertex> vertex)
+{
+    const Point at(vertex[0].x, vertex[0].y);
     beginning_.clear();
-    for (int i = vertex.firstBelow; i >= 0; i = edges_[i].nextAtUpper)
-        beginning_.push_back(&edges_[i]);
+    ending_.clear();
+    for (const Vertex& part : vertex) {
+        for (int i = source_.points[part.point].firstEdge; i >= 0; i = source_.edges[i].NextAt(part.point)) {
+            const Point far = source_.points[source_.edges[i].OtherEnd(part.point)];
+            const Point other(ToSteps(far.x), ToSteps(far.y));
+            if (ComesBefore(at, other))
+                beginning_.push_back(&BeginEdge(i, part.point, at, other));
+            else if (ComesBefore(other, at))
+                ending_.push_back(edgeOf_[i]);
+        }
+    }
+    if (beginning_.empty() && ending_.empty())
+        return;
     std::sort(beginning_.begin(), beginning_.end(),
               [](const SweepEdge* a, const SweepEdge* b) { return Cross(a->down, b->down) < 0; });
 
+    const int point = AddLevelPoint(at);
     SweepEdge* place = nullptr; // an edge that ends here, whose place on the line goes on
     bool comesFromAbove = false;
-    for (int i = vertex.firstAbove; i >= 0; i = edges_[i].nextAtLower) {
-        SweepEdge& edge = edges_[i];
-        contacts_.push_back({&edge, point});
-        comesFromAbove |= edge.down.y > 0;
+    for (SweepEdge* edge : ending_) {
+        contacts_.push_back({edge, point});
+        ended_.push_back(edge);
+        comesFromAbove |= edge->down.y > 0;
         if (!place && !beginning_.empty()) {
-            place = &edge;
+            place = edge;
             continue;
         }
-        SweepEdge *left = line_.LeftOf(edge), *right = line_.RightOf(edge);
+        SweepEdge *left = line_.LeftOf(*edge), *right = line_.RightOf(*edge);
         if (left)
             left->crossing = 0;
-        edge.crossing = 0;
-        line_.Remove(edge);
+        edge->crossing = 0;
+        line_.Remove(*edge);
         neighbours_.push_back({left, right});
         crossings_.TestNeighbourCrossing(left, right);
     }
@@ -234,6 +244,9 @@ void Sweep::CloseLevel()
         AskForNextPiece(edge);
         AskForNextPiece(line_.LeftOf(*edge));
     }
+    for (SweepEdge* edge : ended_)
+        edges_.Release(*edge);
+    ended_.clear();
     levelPoints_.clear();
     contacts_.clear();
     neighbours_.clear();
@@ -245,11 +258,12 @@ void Sweep::MergeCoincidentPoints()
 {
     std::sort(levelPoints_.begin(), levelPoints_.end());
     resultPoints_.resize(levelPoints_.size());
-    double before = -INFINITY;
+    levelX_.clear();
     for (const auto& [x, number] : levelPoints_) {
-        if (x > before)
+        if (levelX_.empty() || x > levelX_.back()) {
+            levelX_.push_back(x);
             result_.AddPoint(Point{x, levelY_} / GridSteps);
-        before = x;
+        }
         resultPoints_[number] = static_cast<int>(result_.points.size()) - 1;
     }
 }
@@ -267,7 +281,7 @@ void Sweep::Touch(SweepEdge& edge, int point)
 
 // Whether the edge goes through the square of one step around the point. Of its border only the upper and the left side
 // belong to the square, so that an edge through a corner takes one of the squares that meet there.
-bool Sweep::EdgePassesNearPoint(const SweepEdge& edge, Point point) const
+bool Sweep::EdgePassesNearPoint(const SweepEdge& edge, Point point)
 {
     const Point way = point - edge.upper;
     const double side = Cross(edge.down, way), along = Dot(way, edge.down);
@@ -276,13 +290,17 @@ bool Sweep::EdgePassesNearPoint(const SweepEdge& edge, Point point) const
     return near && along > 0 && along < Dot(edge.down, edge.down);
 }
 
-// Whether there are any. On this level they follow each other.
+// Whether there are any in the open level
 bool Sweep::TouchNearbyPoints(SweepEdge& edge)
 {
+    // Those that the edge leaves far to the left or to the right are passed over.
+    const double reach = 0.5 * (std::abs(edge.down.x) + edge.down.y);
+    const auto sideOf = [&](double x) { return Cross(edge.down, Point{x, levelY_} - edge.upper); };
+    auto x = std::partition_point(levelX_.begin(), levelX_.end(), [&](double other) { return sideOf(other) > reach; });
     bool any = false;
-    for (int point = levelStart_; point < static_cast<int>(result_.points.size()); ++point) {
-        if (EdgePassesNearPoint(edge, InSteps(point))) {
-            Touch(edge, point);
+    for (; x != levelX_.end() && sideOf(*x) >= -reach; ++x) {
+        if (EdgePassesNearPoint(edge, {*x, levelY_})) {
+            Touch(edge, levelStart_ + static_cast<int>(x - levelX_.begin()));
             any = true;
         }
     }
@@ -291,8 +309,10 @@ bool Sweep::TouchNearbyPoints(SweepEdge& edge)
 
 void Sweep::ExtendEdgesToNearbyPoints()
 {
-    for (size_t i = 0, count = touched_.size(); i < count; ++i)
-        TouchNearbyPoints(*touched_[i]);
+    for (size_t i = 0, count = touched_.size(); i < count && levelX_.size() > 1; ++i) {
+        if (touched_[i]->down.y > 0) // level edges go from end to end
+            TouchNearbyPoints(*touched_[i]);
+    }
     for (const Neighbours& around : neighbours_) {
         for (SweepEdge* edge = around.left; edge && !IsTouched(*edge) && TouchNearbyPoints(*edge);)
             edge = line_.LeftOf(*edge);
@@ -374,7 +394,7 @@ void Sweep::AskForNextPiece(SweepEdge* edge)
 
 int Shape::ResolveCrossings(const Shape& source, FillRule rule)
 {
-    Reset();
+    Reset(source.points.size(), source.edges.size());
     hasEdgeOrigins = source.hasEdgeOrigins;
     if (source.points.size() < 2 || source.edges.size() < 2)
         return Done;

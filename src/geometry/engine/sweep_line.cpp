@@ -26,25 +26,6 @@ bool BelongsRight(const SweepEdge& edge, const SweepEdge& there)
 
 } // namespace
 
-SweepTreeList::SweepTreeList(size_t capacity)
-{
-    nodes_.reserve(capacity); // nodes never move
-}
-
-SweepNode* SweepTreeList::NewNode(SweepEdge& edge)
-{
-    SweepNode* node;
-    if (unused_.empty()) {
-        node = &nodes_.emplace_back();
-    } else {
-        node = unused_.back();
-        unused_.pop_back();
-        *node = {};
-    }
-    node->edge = &edge;
-    return edge.node = node;
-}
-
 void SweepTreeList::Insert(SweepEdge& edge)
 {
     SweepNode *left = nullptr, *right = nullptr;
@@ -68,7 +49,9 @@ void SweepTreeList::InsertAfter(SweepEdge& sibling, SweepEdge& edge)
 // One of two neighbours always has room for a child between them.
 void SweepTreeList::InsertBetween(SweepNode* left, SweepNode* right, SweepEdge& edge)
 {
-    SweepNode* node = NewNode(edge);
+    SweepNode* node = &nodes_.Take();
+    node->edge = &edge;
+    edge.node = node;
     node->leftNeighbour = left;
     node->rightNeighbour = right;
     if (left)
@@ -115,7 +98,7 @@ void SweepTreeList::Remove(SweepEdge& edge)
         node->rightNeighbour->leftNeighbour = node->leftNeighbour;
     ReplaceChild(node->parent, node, node->leftChild ? node->leftChild : node->rightChild);
     Rebalance(node->parent);
-    unused_.push_back(node);
+    nodes_.Release(*node);
 }
 
 SweepEdge* SweepTreeList::LeftOf(const SweepEdge& edge)

@@ -3,6 +3,7 @@
 
 #include "geometry/point.h"
 
+#include <deque>
 #include <queue>
 #include <vector>
 
@@ -10,11 +11,29 @@ namespace engine {
 
 struct SweepNode;
 
+// Records that keep their address, and are used again after their release.
+template<class T>
+class RecordPool {
+public:
+    T& Take()
+    {
+        if (unused_.empty())
+            return records_.emplace_back();
+        T& record = *unused_.back();
+        unused_.pop_back();
+        return record = T();
+    }
+    void Release(T& record) { unused_.push_back(&record); }
+
+private:
+    std::deque<T> records_;
+    std::vector<T*> unused_;
+};
+
 // An edge of the shape that is swept. The sweep line is horizontal and moves down, so an edge enters it at its upper
 // end; of two ends on one level the left one is the upper. Positions count in steps of the grid.
 struct SweepEdge {
     Point upper, down; // the upper end, and from there to the lower one
-    int nextAtUpper = -1, nextAtLower = -1;
     int sourceEdge = -1;
     bool runsDown = true; // the source edge starts at the upper end
 
@@ -43,10 +62,6 @@ inline bool ComesBefore(Point a, Point b)
 // A balanced tree of the edges on the sweep line. Edges keep their order until they are exchanged.
 class SweepTreeList {
 public:
-    explicit SweepTreeList(size_t capacity); // the most edges at one time
-    SweepTreeList(const SweepTreeList&) = delete;
-    SweepTreeList& operator=(const SweepTreeList&) = delete;
-
     void Insert(SweepEdge& edge); // where its upper end lies
     void InsertAfter(SweepEdge& sibling, SweepEdge& edge);
     void Replace(SweepEdge& edge, SweepEdge& successor);
@@ -58,14 +73,12 @@ public:
     static SweepEdge* RightOf(const SweepEdge& edge);
 
 private:
-    SweepNode* NewNode(SweepEdge& edge);
     void InsertBetween(SweepNode* left, SweepNode* right, SweepEdge& edge);
     void ReplaceChild(SweepNode* parent, SweepNode* child, SweepNode* by);
     SweepNode* Rotate(SweepNode* node, bool toLeft);
     void Rebalance(SweepNode* node);
 
-    std::vector<SweepNode> nodes_;
-    std::vector<SweepNode*> unused_;
+    RecordPool<SweepNode> nodes_;
     SweepNode* root_ = nullptr;
 };
 
