@@ -81,7 +81,6 @@ protected:
 };
 
 Backend& GetBackend();
-bool IsHeadless();
 std::unique_ptr<Backend> CreateGtkBackend(); // null without a display
 std::unique_ptr<Backend> CreateHeadlessBackend();
 

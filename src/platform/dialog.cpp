@@ -267,8 +267,7 @@ bool AnswersByItself(UINT message)
     case WM_CTLCOLORLISTBOX:
     case WM_CTLCOLORSCROLLBAR:
     case WM_DRAWITEM:
-    case WM_MEASUREITEM:
-    case WM_COMPAREITEM: return true;
+    case WM_MEASUREITEM: return true;
     default: return false;
     }
 }

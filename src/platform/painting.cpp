@@ -209,6 +209,28 @@ void DrawFrame(HWND handle)
         SendMessageW(handle, WM_NCPAINT);
 }
 
+// A procedure that draws without BeginPaint has drawn all the same.
+void PaintNow(Window& window)
+{
+    struct Nested {
+        Nested() { ++painting; }
+        ~Nested() { --painting; }
+    } nested;
+    const HWND handle = window.handle;
+    window.invalidated = false;
+    if (window.draw_frame) {
+        window.draw_frame = false;
+        DrawFrame(handle);
+    }
+    const Window* still = FindWindowOf(handle);
+    if (!still || still->update.IsEmpty())
+        return;
+    SendMessageW(handle, WM_PAINT);
+    still = FindWindowOf(handle);
+    if (still && !still->invalidated)
+        ValidateRect(handle);
+}
+
 } // namespace
 
 void DropPicture(TopLevel& top)
@@ -298,28 +320,6 @@ bool FetchPaint(MSG& message)
     }
     core.paint_waits = false;
     return false;
-}
-
-// A procedure that draws without BeginPaint has drawn all the same.
-void PaintNow(Window& window)
-{
-    struct Nested {
-        Nested() { ++painting; }
-        ~Nested() { --painting; }
-    } nested;
-    const HWND handle = window.handle;
-    window.invalidated = false;
-    if (window.draw_frame) {
-        window.draw_frame = false;
-        DrawFrame(handle);
-    }
-    const Window* still = FindWindowOf(handle);
-    if (!still || still->update.IsEmpty())
-        return;
-    SendMessageW(handle, WM_PAINT);
-    still = FindWindowOf(handle);
-    if (still && !still->invalidated)
-        ValidateRect(handle);
 }
 
 void DispatchPaint(const MSG& message)

@@ -88,11 +88,6 @@ Backend& GetBackend()
     return *Core().backend;
 }
 
-bool IsHeadless()
-{
-    return Core().headless;
-}
-
 bool OpenPlatform(bool headless)
 {
     WindowCore& core = Core();

@@ -257,7 +257,6 @@ enum : UINT {
     WM_CTLCOLORSCROLLBAR,
     WM_DRAWITEM = 43,    // (id; DRAWITEMSTRUCT*)
     WM_MEASUREITEM = 44, // (id; MEASUREITEMSTRUCT*)
-    WM_COMPAREITEM,
     WM_COPYDATA = 74, // (sender; COPYDATASTRUCT*)
     WM_NOTIFY,        // (id; NMHDR*)
     WM_COMMAND,       // (MakeLong(id, notification code); control)

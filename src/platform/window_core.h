@@ -160,12 +160,11 @@ void ForgetPress();     // what comes next is no double click
 void EndInputMessage(); // its handler has returned: GetCursorPos asks the desktop again
 void InputWindowGone(HWND);
 void Activate(HWND top, UINT how);
-void ActivateNext(HWND instead_of);
+void ActivateNext(HWND owner); // of the active window, which is gone or hidden
 
 // ---- Painting (painting.cpp) ----
 
 bool FetchPaint(MSG&);
-void PaintNow(Window&); // this window's WM_PAINT
 void DispatchPaint(const MSG&);
 void ShowDamage(); // of all windows
 void DropPicture(TopLevel&);
