@@ -1,0 +1,99 @@
+// Buttons: push buttons, buttons with a menu, buttons that stay down, check boxes, radio buttons, frames.
+#pragma once
+
+#include "foundation/event.h"
+#include "platform/resource.h"
+#include "ui/toolkit/control.h"
+
+#include <memory>
+
+// An icon that a button shows. The button sees it for as long as this lives.
+class ButtonIcon {
+public:
+    ButtonIcon() = default;
+    ~ButtonIcon() { DestroyIcon(icon_); }
+    ButtonIcon(const ButtonIcon&) = delete;
+    ButtonIcon& operator=(const ButtonIcon&) = delete;
+
+    // From the program's resources; 0: the size that it was drawn for. False, and no icon, when it is missing.
+    bool Show(HWND button, const ResourceName& name, int size = 0);
+
+private:
+    HICON icon_ = nullptr;
+    std::wstring name_;
+};
+
+class CVX_ControlButton : public CVX_Control {
+public:
+    bool SetIconById(int icon_id) { return icon_.Show(GetWindow(), icon_id); }
+    bool SetIconByName(const wchar_t* name) { return icon_.Show(GetWindow(), name); }
+
+protected:
+    Kind GetKind() const override { return {WC_BUTTON, WS_TABSTOP}; }
+
+private:
+    ButtonIcon icon_;
+};
+
+// Opens a menu when it is pressed.
+class CVX_ControlButtonMenu : public CVX_Control {
+public:
+    void SetMenu(HMENU menu, bool use_first_sub_menu = false); // the owner keeps it
+    bool SetIcon(int icon_id) { return icon_.Show(GetWindow(), icon_id, 16); }
+    void ShowMenu();
+
+    TVX_Event<CVX_ControlButtonMenu*> opening_event; // the owner may still fill the menu and check items
+    TVX_Event<unsigned long> command_event;          // what was chosen, 0: nothing
+
+protected:
+    Kind GetKind() const override { return {WC_BUTTON, WS_TABSTOP}; }
+    bool OnAttach() override;
+    std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;
+
+private:
+    HMENU menu_ = nullptr;
+    bool use_first_sub_menu_ = false;
+    ButtonIcon icon_;
+};
+
+// What can be on or off.
+class CheckableControl : public CVX_Control {
+public:
+    void SetChecked(bool checked);
+    void SetMixed(); // neither; for check boxes with three states
+    bool IsChecked() const;
+    bool IsMixed() const;
+};
+
+// Stays down until it is pressed again. Only a template's toggle button is one; Create makes a push button.
+class CVX_ControlButtonSticky : public CheckableControl {
+public:
+    bool SetIcon(int icon_id) { return icon_.Show(GetWindow(), icon_id, 16); }
+
+protected:
+    Kind GetKind() const override { return {WC_BUTTON, WS_TABSTOP}; }
+
+private:
+    ButtonIcon icon_;
+};
+
+class CVX_ControlCheckBox : public CheckableControl {
+protected:
+    Kind GetKind() const override { return {WC_BUTTON, WS_TABSTOP | BS_AUTOCHECKBOX}; }
+};
+
+class CVX_ControlRadioButton : public CheckableControl {
+public:
+    bool SetIcon(int icon_id) { return icon_.Show(GetWindow(), icon_id, 16); }
+
+protected:
+    Kind GetKind() const override { return {WC_BUTTON, BS_RADIOBUTTON}; }
+
+private:
+    ButtonIcon icon_;
+};
+
+class CVX_ControlGroupBox : public CVX_Control {
+protected:
+    Kind GetKind() const override { return {WC_BUTTON, BS_GROUPBOX}; }
+};

@@ -1,0 +1,18 @@
+// The mouse cursor.
+#pragma once
+
+#include "platform/window.h"
+
+void ApplyCursor(int cursor_id); // of the program's resources
+
+// The wait cursor for as long as it lives, then the one before.
+class WaitCursor {
+public:
+    WaitCursor() : before_(SetCursor(LoadSystemCursor(IDC_WAIT))) {}
+    ~WaitCursor() { SetCursor(before_); }
+    WaitCursor(const WaitCursor&) = delete;
+    WaitCursor& operator=(const WaitCursor&) = delete;
+
+private:
+    HCURSOR before_;
+};

@@ -1,0 +1,27 @@
+// A list that drops down; one entry is chosen.
+#pragma once
+
+#include "ui/toolkit/control.h"
+
+// A new choice reaches the dialog's OnCommand with CBN_SELCHANGE. Indices are -1 for "none" and when something fails.
+class CVX_ControlDropList : public CVX_Control {
+public:
+    int AddString(std::wstring_view text);
+    int AddStringById(int string_id);
+    int AddSeparator();
+    int InsertString(std::wstring_view text, int index);
+    int InsertStringById(int string_id, int index);
+    int DeleteString(int index); // how many are left
+    void DeleteLast();
+    void Clear();
+
+    int GetCount() const;
+    std::wstring GetString(int index) const;
+    int FindStringExact(std::wstring_view text) const; // in any letter case
+
+    int GetCurSel() const;
+    std::wstring GetCurSelText() const { return GetString(GetCurSel()); }
+    void SetCurSel(int index);
+
+    void SetDropHeight(int height); // of the open list with the closed part, in pixels
+};

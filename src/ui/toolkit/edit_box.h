@@ -1,0 +1,99 @@
+// Edit boxes for texts and numbers, with a filter for what is typed and arrows that step a number.
+#pragma once
+
+#include "foundation/event.h"
+#include "platform/format.h"
+#include "ui/toolkit/control.h"
+
+#include <memory>
+
+enum class InputFilter {
+    None, // a plain edit box
+    Any,
+    Letters,
+    SignedInteger,
+    Integer,
+    SignedDecimal,
+    Decimal,
+    Identifier, // letters, digits and "_", no digit in front
+};
+
+enum class EnterKey {
+    MovesOn, // to the next control
+    Reports, // to the dialog, and stays
+};
+
+class CVX_ControlEditBox;
+
+// The arrows at the right in an edit box.
+class CVX_ControlLittleArrows : public CVX_Control {
+public:
+    explicit CVX_ControlLittleArrows(CVX_ControlEditBox& box) : box_(box) {}
+    bool CreateArrows();
+
+protected:
+    void OnNotify(NMHDR& notice) override;
+
+private:
+    CVX_ControlEditBox& box_;
+};
+
+class CVX_ControlEditBox : public CVX_Control {
+public:
+    CVX_ControlEditBox();
+    ~CVX_ControlEditBox() override;
+
+    // ---- Setting it up, once it has its window ----
+
+    // Only a box with a filter moves the focus by Tab itself, and only it has arrows.
+    void SetInputFilter(InputFilter filter);
+    // The dialog's OnValueChanged hears of new values: when the box loses the focus, which Enter may bring about, and
+    // when the arrows change it.
+    void ReportTo(CVX_Dialog& dialog, EnterKey enter = EnterKey::MovesOn);
+    void AddLittleArrows(double minimum, double maximum, double step);
+    void SetSteps(double minimum, double maximum, double step);
+    void SetDecimals(int decimals) { decimals_ = decimals; } // after a step of the arrows
+
+    // ---- Values ----
+
+    template<class... Arguments>
+    bool SetTextFormat(std::wstring_view format, const Arguments&... arguments)
+    {
+        return SetText(Format(format, arguments...));
+    }
+    virtual bool SetInt(int value);
+    // As "%width.decimalsf". Without decimals: none when there is a width, else six.
+    virtual bool SetDouble(double value, int width, int decimals);
+
+    // The number that the text begins with, 0 when it is none; nothing when the box is empty.
+    std::optional<int> GetInt() const;
+    virtual std::optional<double> GetDouble() const;
+    int GetIntValue() const { return GetInt().value_or(0); }
+    double GetDoubleValue() const;
+    bool IsMixedValue() const; // "?": selected objects differ
+
+    void Spin(int direction); // +1 or -1
+
+    TVX_Event<CVX_ControlEditBox*> change_event; // after each step of the arrows
+
+protected:
+    Kind GetKind() const override { return {WC_EDIT, WS_TABSTOP | WS_BORDER | ES_AUTOHSCROLL, WS_EX_CLIENTEDGE}; }
+    std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;
+
+    virtual void OnGotFocus() {}
+    virtual bool IsCharAllowed(wchar_t character) const;
+
+private:
+    void OnKeyDown(UINT key);
+    bool OnChar(wchar_t character); // true: swallowed
+
+    InputFilter filter_ = InputFilter::None;
+    bool reports_ = false;
+    EnterKey enter_ = EnterKey::MovesOn;
+    std::unique_ptr<CVX_ControlLittleArrows> arrows_;
+    double minimum_ = 0, maximum_ = 100, step_ = 1;
+    int decimals_ = 2;
+};
+
+// A number at the beginning of a text, as people write it: "2.5 mm", "2,5". `rest` gets what stands behind it.
+std::optional<double> ParseLeadingNumber(std::wstring_view text, std::wstring_view* rest = nullptr);

@@ -1,0 +1,29 @@
+// Asks the user for files and folders.
+#pragma once
+
+#include "foundation/file_path.h"
+#include "ui/toolkit/file_types.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+struct CVX_FileDialogParams {
+    CVX_FileFilterList filters{}; // without one: all files
+    int initial_filter = 0;
+    std::wstring default_extension{}; // for a name without one
+    std::wstring folder{};            // to begin in
+    std::wstring name{};              // to begin with
+    std::wstring prompt{};            // of a folder dialog
+    bool several_files = false;
+};
+
+struct CVX_FileDialogResult {
+    std::vector<CVX_FilePath> paths; // at least one
+    int chosen_filter = 0;
+};
+
+// Nothing when the user cancels. Nobody else takes input meanwhile.
+std::optional<CVX_FileDialogResult> ChooseFilesToOpen(const CVX_FileDialogParams& params, HWND owner);
+std::optional<CVX_FileDialogResult> ChooseFileToSave(const CVX_FileDialogParams& params, HWND owner);
+std::optional<CVX_FilePath> ChooseFolder(const CVX_FileDialogParams& params, HWND owner);

@@ -1,0 +1,47 @@
+// A table of rows.
+#pragma once
+
+#include "foundation/event.h"
+#include "ui/toolkit/control.h"
+
+struct ListViewItem {
+    int index = 0;
+    int column = 0;
+    std::optional<std::wstring> text{}; // what isn't there stays as it is
+    std::optional<int> image{};
+    std::optional<intptr_t> parameter{}; // the owner's
+    std::optional<bool> checked{};
+};
+
+// A click reaches the dialog's OnNotify with NM_CLICK, a new selection with LVN_ITEMCHANGED.
+class CVX_ControlListView : public CVX_Control {
+public:
+    ~CVX_ControlListView() override;
+
+    int AddColumn(std::wstring_view title, int width); // at the right; its index
+    int AddColumnById(int string_id, int width);
+    void SetImageList(HIMAGELIST images); // ends with the control
+
+    int InsertItem(const ListViewItem& item); // its index, -1 when that fails
+    bool SetItem(const ListViewItem& item);
+    std::optional<ListViewItem> GetItem(int index, int column = 0) const;
+    bool DeleteAllItems();
+    int GetItemCount() const;
+
+    int GetSelectedIndex() const; // the topmost one, -1: none
+    void SelectItem(int index, bool selected = true);
+    void ScrollToTop(int index); // as far as the rows reach
+
+    TVX_Event<long> delete_key_event; // Delete or Backspace, with the selected row
+
+protected:
+    bool OnAttach() override;
+    std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;
+    virtual void OnDeleteKey() { delete_key_event.Fire(GetSelectedIndex()); }
+
+private:
+    void SetChecked(int index, bool checked);
+
+    int column_count_ = 0;
+    HIMAGELIST images_ = nullptr;
+};

@@ -1,0 +1,46 @@
+// Questions, warnings and errors. Any thread may ask.
+#pragma once
+
+#include "platform/dialog.h"
+#include "platform/format.h"
+
+#include <string>
+#include <string_view>
+
+struct CVX_MessageBox {
+    HWND owner = nullptr;
+    UINT style = MB_OK; // buttons and icon: MB_ bits
+    // In place of the system's words; empty: those.
+    std::wstring yes_text{}, no_text{}, cancel_text{};
+};
+
+// The pressed button (IDOK, IDCANCEL, IDYES, IDNO), 0 when the box can't be shown. The second button is the default.
+int ShowMessageBoxText(const CVX_MessageBox& box, std::wstring_view caption, std::wstring_view text);
+
+// The text is a format for the arguments. Names and texts from outside are always arguments.
+template<class... Arguments>
+int ShowMessageBox(const CVX_MessageBox& box, std::wstring_view caption, std::wstring_view text,
+                   const Arguments&... arguments)
+{
+    return ShowMessageBoxText(box, caption, Format(text, arguments...));
+}
+
+std::wstring LoadMessageText(int string_id); // empty when it is missing
+
+template<class... Arguments>
+int ShowMessageBoxById(const CVX_MessageBox& box, int caption_id, int text_id, const Arguments&... arguments)
+{
+    return ShowMessageBoxText(box, LoadMessageText(caption_id), Format(LoadMessageText(text_id), arguments...));
+}
+
+template<class... Arguments>
+void ShowErrorMessage(HWND owner, std::wstring_view caption, std::wstring_view text, const Arguments&... arguments)
+{
+    ShowMessageBoxText({owner, MB_ICONERROR}, caption, Format(text, arguments...));
+}
+
+template<class... Arguments>
+void ShowErrorMessageById(HWND owner, int caption_id, int text_id, const Arguments&... arguments)
+{
+    ShowMessageBoxById({owner, MB_ICONERROR}, caption_id, text_id, arguments...);
+}
