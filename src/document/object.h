@@ -33,6 +33,7 @@ class CVX_VornPage;
 class CVX_VornPatternFill;
 class CVX_VornPen;
 class CVX_VornSelection;
+struct CVX_FontSubstitutes;
 struct CVX_LatticeSettings;
 struct CVX_LineFillSettings;
 struct CVX_RhinestoneSettings;
@@ -87,7 +88,7 @@ public:
     const std::vector<ObjectPtr>& Children() const { return children_; }
     CVX_VornObject* GetParent() const { return parent_; }
     bool AddChild(ObjectPtr&& child);
-    bool InsertChild(ObjectPtr&& child, int index);
+    virtual bool InsertChild(ObjectPtr&& child, int index);
     bool RemoveChild(const CVX_VornObject* child, int* out_index = nullptr);      // and deletes it
     ObjectPtr DetachChild(const CVX_VornObject* child, int* out_index = nullptr); // it keeps its look on the page
     ObjectPtr DetachFromParent();
@@ -262,7 +263,7 @@ public:
     void TransformPath(const CVX_Matrix3x3& perspective, unsigned flags);
     void ApplyMatrix(const CVX_Matrix3x3& matrix, unsigned flags);
     void ApplyIdentity(unsigned flags);
-    void SetMatrix(const CVX_Matrix3x3& matrix, unsigned flags);
+    virtual void SetMatrix(const CVX_Matrix3x3& matrix, unsigned flags);
     void FlipHorizontal(bool about_line, double x);
     void FlipVertical(bool about_line, double y);
     void RefreshTopLevel();
@@ -423,7 +424,7 @@ public:
     bool ReadBinary(CVX_BitReader& reader, uint32_t parameter);      // the older record
 
     // Fonts
-    virtual void RelinkFonts(CVX_VornFontLibrary& fonts);
+    virtual void RelinkFonts(const CVX_FontSubstitutes& substitutes);
     virtual void CollectFonts(CVX_VornFontLibrary& fonts, bool recurse);
 
 protected:

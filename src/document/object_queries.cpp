@@ -205,10 +205,10 @@ void CVX_VornObject::CollectLeaves(ObjectLinks& out, unsigned flags)
 
 // Fonts
 
-void CVX_VornObject::RelinkFonts(CVX_VornFontLibrary& fonts)
+void CVX_VornObject::RelinkFonts(const CVX_FontSubstitutes& substitutes)
 {
     for (const ObjectPtr& child : children_)
-        child->RelinkFonts(fonts);
+        child->RelinkFonts(substitutes);
 }
 
 void CVX_VornObject::CollectFonts(CVX_VornFontLibrary& fonts, bool recurse)

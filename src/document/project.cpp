@@ -277,10 +277,10 @@ void CVX_VornProject::CollectFonts(CVX_VornFontLibrary& fonts)
         page->Root().CollectFonts(fonts, true);
 }
 
-void CVX_VornProject::RelinkFonts(CVX_VornFontLibrary& fonts)
+void CVX_VornProject::RelinkFonts(const CVX_FontSubstitutes& substitutes)
 {
     for (const std::unique_ptr<CVX_VornPage>& page : pages_)
-        page->Root().RelinkFonts(fonts);
+        page->Root().RelinkFonts(substitutes);
 }
 
 void CVX_VornProject::ApplyMaterialPresetChange(const CVX_VornCutMaterialPreset& old_preset,

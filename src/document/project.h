@@ -91,7 +91,7 @@ public:
 
     // Everything on the pages
     void CollectFonts(CVX_VornFontLibrary& fonts);
-    void RelinkFonts(CVX_VornFontLibrary& fonts);
+    void RelinkFonts(const CVX_FontSubstitutes& substitutes);
     void ApplyMaterialPresetChange(const CVX_VornCutMaterialPreset& old_preset,
                                    const CVX_VornCutMaterialPreset& preset);
 

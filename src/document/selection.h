@@ -14,6 +14,9 @@ class CVX_GraphicsContext;
 class CVX_VornFont;
 class CVX_VornFontLibrary;
 class CVX_VornObjectGroupText;
+enum class ArchPlacement : int32_t;
+enum class LineAlignment : int32_t;
+enum class TextSizing : int32_t;
 struct CVX_VornTextJustification;
 
 // Grows with each object that is nudged. The arrow keys reset and read it.
@@ -170,14 +173,14 @@ public:
     bool SetTextPathOffset(double offset, CVX_UndoRecorder* undo);
     bool SetArchTextRadius(double radius, CVX_UndoRecorder* undo);
     bool SetArchTextAngle(int32_t angle, CVX_UndoRecorder* undo);
-    bool SetArchTextPosition(int32_t position, CVX_UndoRecorder* undo);
+    bool SetArchTextPosition(ArchPlacement position, CVX_UndoRecorder* undo);
     Agreement GetCommonJustification(CVX_VornTextJustification& out) const;
     void SetJustification(const CVX_VornTextJustification& settings);
-    int SetTextAlignment(int32_t alignment);
+    int SetTextAlignment(LineAlignment alignment);
 
     // Attributes of whole texts, or of the letters chosen in them. Each says how many texts changed.
     int SetTextFont(const CVX_VornFont& font, CVX_VornFontLibrary* fonts, bool whole_text, CVX_UndoRecorder* undo);
-    int SetTextSizing(int32_t sizing, double size, bool whole_text, CVX_UndoRecorder* undo);
+    int SetTextSizing(TextSizing sizing, double size, bool whole_text, CVX_UndoRecorder* undo);
     int SetTextSize(double size, bool whole_text, CVX_UndoRecorder* undo);
     int SetTextCharWidth(double width, bool whole_text, CVX_UndoRecorder* undo);
     int SetTextLeading(double leading, bool whole_text, CVX_UndoRecorder* undo);

@@ -1,0 +1,66 @@
+// Names a face and says where it comes from.
+#pragma once
+
+#include "foundation/file_path.h"
+#include "foundation/wide_buffer.h"
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+class CVX_VornObjectGlyph;
+struct LOGFONTW;
+struct OpenedFont;
+
+enum class FontSource : int32_t {
+    System = 1,  // installed, found by its name
+    File = 2,    // a font file
+    Package = 3, // a font package of the library
+};
+
+// Every letter holds one, so copies are cheap: they share what doesn't change. The face itself is in the font cache.
+class CVX_VornFont {
+public:
+    CVX_VornFont(); // an installed font without a name
+    CVX_VornFont(const CVX_VornFont& other);
+    CVX_VornFont& operator=(const CVX_VornFont& other);
+    ~CVX_VornFont();
+
+    // Choosing the face. An installed one needn't be there. Where the face has to be opened, a failure is false and
+    // changes nothing.
+    void CreateByName(std::wstring_view face_name);
+    void CreateSystemFont() { CreateByName(L"Arial"); }
+    bool CreateFromFile(const CVX_FilePath& file);
+    bool CreateFromPackage(const CVX_FilePath& package);
+
+    const CVX_WideBuffer& GetFaceName() const;
+    const CVX_FilePath& GetFile() const; // of a font file or package
+    int32_t GetFaceIndex() const;        // in the file
+    uint32_t GetDesignId() const;        // of a package, as are the next two
+    const CVX_WideBuffer& GetArtist() const;
+    const CVX_WideBuffer& GetCategory() const;
+    LOGFONTW GetDescription() const; // for samples, which choose the height
+
+    FontSource source = FontSource::System;
+    bool bold = false, italic = false; // the style that is wanted; a face without it is drawn so
+
+    bool Equals(const CVX_VornFont& other) const;
+    bool SameFace(const CVX_VornFont& other) const; // whatever the style
+
+    OpenedFont OpenFace() const;
+
+    // Letters for previews; there are some when the face is usable. Copies of the font have none.
+    bool CreateGlyphSet(wchar_t first = 0x21, wchar_t last = 0xFF);
+    void FreeGlyphSet();
+    const std::vector<std::unique_ptr<CVX_VornObjectGlyph>>& GetGlyphSet() const { return glyph_set_; }
+
+private:
+    struct Face;
+
+    std::shared_ptr<const Face> face_; // none for a font without a name
+    std::vector<std::unique_ptr<CVX_VornObjectGlyph>> glyph_set_;
+};
+
+// Fonts that take the place of missing ones, by the name that the letters give. None: nothing was chosen.
+struct CVX_FontSubstitutes : std::map<std::wstring, std::optional<CVX_VornFont>, std::less<>> {};
