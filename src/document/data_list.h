@@ -2,6 +2,7 @@
 #pragma once
 
 #include "document/project.h"
+#include "document/text/font_library.h"
 
 // The page of the printer that documents are printed on. In inches.
 struct CVX_PrinterPage {
@@ -32,7 +33,7 @@ public:
     // Objects of all projects that carry the preset take its values.
     void PropagateMaterialPreset(const CVX_VornCutMaterialPreset& preset);
 
-    CVX_VornFontLibrary& GetFontLibrary(); // of the fonts in the projects
+    CVX_VornFontLibrary& GetFontLibrary() { return fonts_; }
 
     CVX_PrinterPage printer;
 
@@ -41,5 +42,5 @@ private:
 
     std::vector<std::unique_ptr<CVX_VornProject>> projects_;
     CVX_VornProject* current_ = nullptr;
-    std::shared_ptr<CVX_VornFontLibrary> fonts_;
+    CVX_VornFontLibrary fonts_;
 };

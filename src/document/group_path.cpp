@@ -185,7 +185,7 @@ void CVX_VornObjectGroupPath::OnCloned(const CVX_VornObject& source)
 void CVX_VornObjectGroupPath::OnMatrixReset(const CVX_Matrix3x3& baked, bool)
 {
     // The path became larger or smaller; the text starts where it did.
-    const double scale = std::sqrt(std::abs(baked.m00 * baked.m11 - baked.m01 * baked.m10));
+    const double scale = std::sqrt(std::abs(Determinant(baked)));
     const CVX_VornObject* source = GetSourceChild();
     if (source && source->GetGuidePath()) {
         CVX_VornObjectPath& guide = *source->GetGuidePath();

@@ -297,7 +297,7 @@ public:
     void ReversePaths();
     void RemoveInnerSubpaths();
     void ClearPointMarks();
-    void ApplyPageOffset(double dx, double dy, double height, bool flip_y);
+    virtual void ApplyPageOffset(double dx, double dy, double height, bool flip_y);
 
     // Counts and questions
     int CountSubpaths(bool recurse) const;

@@ -2,6 +2,21 @@
 
 #include "document/rhinestone.h"
 
+std::optional<CVX_Matrix3x3> InverseOf(const CVX_Matrix3x3& matrix)
+{
+    const double determinant = Determinant(matrix);
+    const double largest =
+        std::max({std::abs(matrix.m00), std::abs(matrix.m01), std::abs(matrix.m10), std::abs(matrix.m11)});
+    if (!std::isfinite(determinant) || determinant == 0 || std::abs(determinant) < 1e-12 * largest * largest)
+        return std::nullopt;
+    CVX_Matrix3x3 inverse = {matrix.m11 / determinant,  -matrix.m01 / determinant, 0,
+                             -matrix.m10 / determinant, matrix.m00 / determinant,  0};
+    const Point origin = -inverse.Map({matrix.m20, matrix.m21});
+    inverse.m20 = origin.x;
+    inverse.m21 = origin.y;
+    return inverse;
+}
+
 CVX_VornObject* FindObjectById(CVX_VornObject& object, int32_t id)
 {
     if (object.GetId() == id)

@@ -3,6 +3,8 @@
 
 #include "document/object.h"
 
+#include <optional>
+
 CVX_VornObject* FindObjectById(CVX_VornObject& object, int32_t id); // the object itself, or what lies below it
 // The object itself, or what it lies in directly below the root.
 CVX_VornObject* GetTopLevelObject(CVX_VornObject* object);
@@ -11,6 +13,23 @@ CVX_VornObject* FindFirstInOrder(const ObjectLinks& objects);
 bool InsertBehind(ObjectPtr&& object, CVX_VornObject* reference); // at the very back when that is the root
 bool HasMaskedGroup(const CVX_VornObject& object);
 int CountObjectStones(const CVX_VornObject& object);
+
+inline CVX_Matrix3x3 Translation(Point offset)
+{
+    return {1, 0, 0, 0, 1, 0, offset.x, offset.y, 1};
+}
+
+// Below 0 when the matrix mirrors; how much larger areas become.
+inline double Determinant(const CVX_Matrix3x3& matrix)
+{
+    return matrix.m00 * matrix.m11 - matrix.m01 * matrix.m10;
+}
+
+// Of the affine part. Scales down to a font's units too, which are too small for CVX_Matrix3x3::Invert.
+std::optional<CVX_Matrix3x3> InverseOf(const CVX_Matrix3x3& matrix);
+
+// Turns the x axis by one angle and the y axis by the other, in degrees, about a point in internal units.
+CVX_Matrix3x3 TurnAbout(Point pivot, double angle_x, double angle_y);
 
 inline bool IsIdentityMatrix(const CVX_Matrix3x3& matrix)
 {

@@ -12,11 +12,6 @@
 
 namespace {
 
-CVX_Matrix3x3 Translation(Point offset)
-{
-    return {1, 0, 0, 0, 1, 0, offset.x, offset.y, 1};
-}
-
 CVX_Matrix3x3 Scaling(double sx, double sy)
 {
     return {sx, 0, 0, 0, sy, 0, 0, 0, 1};
@@ -143,15 +138,19 @@ void CVX_VornObject::Scale(double sx, double sy, unsigned flags)
     TransformGeometry(Scaling(sx, sy), flags);
 }
 
-void CVX_VornObject::RotateAboutPivot(double angle_x, double angle_y, unsigned flags)
+CVX_Matrix3x3 TurnAbout(Point pivot, double angle_x, double angle_y)
 {
     const double a = angle_x * std::numbers::pi / 180;
     const double b = angle_y * std::numbers::pi / 180;
-    const Point pivot = pivot_ * InternalUnitsFactor;
     CVX_Matrix3x3 turn = Translation(-pivot);
     turn.Concat({std::cos(a), -std::sin(b), 0, std::sin(a), std::cos(b), 0, 0, 0, 1});
     turn.Concat(Translation(pivot));
-    TransformGeometry(turn, flags);
+    return turn;
+}
+
+void CVX_VornObject::RotateAboutPivot(double angle_x, double angle_y, unsigned flags)
+{
+    TransformGeometry(TurnAbout(pivot_ * InternalUnitsFactor, angle_x, angle_y), flags);
 }
 
 void CVX_VornObject::TransformPath(const CVX_Matrix3x3& perspective, unsigned flags)

@@ -91,7 +91,6 @@ public:
 private:
     bool AddGlyph(ObjectPtr&& glyph, bool with_next_color, CVX_UndoRecorder* undo);
     void TakeNextColor(CVX_VornObject& object);
-    void ForgetFonts(CVX_VornObject& object, CVX_VornFontLibrary& fonts);
     void ReplaceByPath(CVX_VornObjectGroupPath& group, CVX_UndoRecorder* undo);
 
     CVX_VornProject& project_;

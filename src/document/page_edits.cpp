@@ -3,6 +3,8 @@
 #include "document/object_helpers.h"
 #include "document/object_operations.h"
 #include "document/project.h"
+#include "document/text/font_library.h"
+#include "document/text/text.h"
 
 #include <array>
 
@@ -86,7 +88,7 @@ bool CVX_VornPage::DeleteObject(CVX_VornObject* object, CVX_VornFontLibrary* fon
     selection.RemoveWithAllBelow(*object);
     project_.tool_data.ForgetObject(*object);
     if (fonts)
-        ForgetFonts(*object, *fonts);
+        fonts->UnregisterObjectFonts(*object);
     if (undo)
         undo->DeleteObject(*object);
     else
@@ -258,9 +260,23 @@ int CVX_VornPage::UniteWithOutline(ObjectPtr&& outline)
 
 // Texts
 
-bool CVX_VornPage::AddGlyph(ObjectPtr&&, bool, CVX_UndoRecorder*)
+// Into the text that is selected, whatever its layout, or into a new one.
+bool CVX_VornPage::AddGlyph(ObjectPtr&& glyph, bool with_next_color, CVX_UndoRecorder* undo)
 {
-    return false;
+    CVX_VornObject& added = *glyph;
+    if (CVX_VornObjectGroupText* text = selection.GetSingleText()) {
+        text->InsertGlyphAtCaret(std::move(glyph), undo);
+        text->editing = true;
+        if (undo)
+            undo->GlyphAdded(added);
+        return true;
+    }
+    const TextLayout layout = static_cast<CVX_VornObjectGlyph&>(added).layout_kind;
+    ObjectPtr created = CVX_VornObjectGroupText::Create(layout == TextLayout::OnPath ? TextLayout::Horizontal : layout);
+    auto& text = static_cast<CVX_VornObjectGroupText&>(*created);
+    AddObject(std::move(created), with_next_color, undo);
+    text.InsertGlyphAtCaret(std::move(glyph), undo);
+    text.editing = true;
+    selection.SelectOnly(&text);
+    return true;
 }
-
-void CVX_VornPage::ForgetFonts(CVX_VornObject&, CVX_VornFontLibrary&) {}

@@ -183,7 +183,7 @@ public:
     int SetTextSizing(TextSizing sizing, double size, bool whole_text, CVX_UndoRecorder* undo);
     int SetTextSize(double size, bool whole_text, CVX_UndoRecorder* undo);
     int SetTextCharWidth(double width, bool whole_text, CVX_UndoRecorder* undo);
-    int SetTextLeading(double leading, bool whole_text, CVX_UndoRecorder* undo);
+    int SetTextLeading(double leading, CVX_UndoRecorder* undo);
     int SetTextTracking(double tracking, bool whole_text, CVX_UndoRecorder* undo);
     int SetTextVerticalOffset(double offset, bool whole_text, CVX_UndoRecorder* undo);
     int SetTextRotateType(RotateType type, bool whole_text, CVX_UndoRecorder* undo);

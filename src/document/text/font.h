@@ -10,6 +10,7 @@
 #include <vector>
 
 class CVX_VornObjectGlyph;
+class FontFace;
 struct LOGFONTW;
 struct OpenedFont;
 
@@ -22,6 +23,8 @@ enum class FontSource : int32_t {
 // Every letter holds one, so copies are cheap: they share what doesn't change. The face itself is in the font cache.
 class CVX_VornFont {
 public:
+    static constexpr const wchar_t* StandardName = L"Arial"; // of new texts; systems without it have a substitute
+
     CVX_VornFont(); // an installed font without a name
     CVX_VornFont(const CVX_VornFont& other);
     CVX_VornFont& operator=(const CVX_VornFont& other);
@@ -30,13 +33,12 @@ public:
     // Choosing the face. An installed one needn't be there. Where the face has to be opened, a failure is false and
     // changes nothing.
     void CreateByName(std::wstring_view face_name);
-    void CreateSystemFont() { CreateByName(L"Arial"); }
+    void CreateSystemFont() { CreateByName(StandardName); }
     bool CreateFromFile(const CVX_FilePath& file);
     bool CreateFromPackage(const CVX_FilePath& package);
 
     const CVX_WideBuffer& GetFaceName() const;
     const CVX_FilePath& GetFile() const; // of a font file or package
-    int32_t GetFaceIndex() const;        // in the file
     uint32_t GetDesignId() const;        // of a package, as are the next two
     const CVX_WideBuffer& GetArtist() const;
     const CVX_WideBuffer& GetCategory() const;
@@ -57,6 +59,8 @@ public:
 
 private:
     struct Face;
+    static Face Describe(const FontFace& opened, const CVX_FilePath& file);
+    const Face& GetFace() const;
 
     std::shared_ptr<const Face> face_; // none for a font without a name
     std::vector<std::unique_ptr<CVX_VornObjectGlyph>> glyph_set_;

@@ -36,11 +36,10 @@ public:
     void ClearSystemFonts(); // packages too
     void LoadFontFolder(const CVX_FilePath& folder);
 
-    // The fonts of the current project, and how many of its letters use each
+    // The fonts of the current project
     void ClearFileFonts();
     void RegisterObjectFonts(CVX_VornObject& object);
-    void UnregisterObjectFonts(const CVX_VornObject& object);
-    CVX_FontUsageMap usage;
+    void UnregisterObjectFonts(const CVX_VornObject& object); // which is about to leave its page
 
     bool changed = false; // a list other than that of all fonts changed; whoever shows it clears this
 
@@ -49,7 +48,7 @@ private:
 
     CVX_FontList& ListOf(FontView view) { return lists_[static_cast<int>(view)]; }
     int AddTo(FontView view, const CVX_VornFont& font);
-    bool LoadFontFile(const CVX_FilePath& file);
+    void LoadFontFile(const CVX_FilePath& file);
 
     CVX_FontList lists_[4];
 };

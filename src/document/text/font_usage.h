@@ -11,7 +11,6 @@ public:
     int32_t AddFont(const CVX_VornFont* font);
     int32_t RemoveFont(const CVX_VornFont* font);
     void AddCounts(const CVX_FontUsageMap& other);
-    void Clear();
 
     const std::map<std::wstring, int32_t>& Counts() const { return counts_; } // never 0
     bool changed = false;                                                     // a name came or went

@@ -4,6 +4,8 @@
 #include "document/text/glyph.h"
 #include "document/text/text_justification.h"
 
+#include <optional>
+
 class CVX_UndoRecorder;
 
 inline double DefaultArchRadius = 3; // of new arched texts, in inches
@@ -20,17 +22,17 @@ public:
     static std::unique_ptr<CVX_VornObjectGroupText> Create(TextLayout layout); // with the defaults for new texts
 
     TextLayout GetLayoutKind() const { return layout_kind_; }
-    bool GetString(std::wstring& text) const; // a line break is a line feed; false without letters
+    std::wstring GetString() const; // with a line feed for each line break
 
-    // Letters, in the order in which they are read. They replace those between the ends of the caret, which stands
-    // behind them afterwards. Letters of documents stay where they are; all others are laid out.
+    // Letters, in the order in which they are read. They replace the chosen ones, and the caret stands behind them
+    // then. InsertGlyph leaves those that have a place, as they come from documents, exactly there.
     bool InsertGlyph(ObjectPtr glyph);
-    bool InsertGlyphAtCaret(ObjectPtr glyph, CVX_UndoRecorder* undo); // always laid out
-    bool InsertChild(ObjectPtr&& child, int index) override;
-    enum class Delete { Before = 1, After = 2 };             // the caret, when nothing is chosen
+    bool InsertGlyphAtCaret(ObjectPtr glyph, CVX_UndoRecorder* undo);
+    bool InsertChild(ObjectPtr&& child, int index) override; // without the caret
+    enum class Delete { Before = 1, After = 2 };             // the caret, when no letters are chosen
     int DeleteAtCaret(Delete which, CVX_UndoRecorder* undo); // how many letters
 
-    // The caret: between two letters, and how far the chosen letters reach from there. -1 when there is none.
+    // The caret stands between two letters; those from there to the anchor are chosen. Both are -1 without a caret.
     int GetCaret() const;
     int GetAnchor() const;
     void SetCaret(int index);
@@ -39,44 +41,102 @@ public:
     void MoveCaret(int step);
     void MoveCaretUp(bool to_start);
     void MoveCaretDown(bool to_end);
+    bool editing = false; // only then chosen letters are shown as such
+
+    // The caret on the page. Points are in user units, lines in internal units.
     CVX_VornObjectGlyph* PlaceCaretAt(double x,
                                       double y); // and starts editing; none, and no change, beside the letters
     void SelectToPoint(double x, double y);
-    void GetCaretLine(double& x1, double& y1, double& x2, double& y2) const; // in internal units
-    void GetCaretAttributes(CVX_GlyphAttributes& attributes) const;          // unchanged by an empty text
+    std::pair<Point, Point> GetCaretLine();
     void DrawSelectionHighlight(CVX_GraphicsContext& context) const;
-    bool editing = false; // only then chosen letters are highlighted
 
-    // Attributes of all letters, or of the chosen ones. False when nothing changed, and for values that can't be.
-    bool SetFont(const CVX_VornFont& font, bool whole);
-    bool SetSize(double size, bool whole);
-    bool SetSizing(TextSizing sizing, double size, bool whole);
-    bool SetCharWidth(double width, bool whole);
-    bool SetTracking(double tracking, bool whole);
-    bool SetVerticalOffset(double offset, bool whole);
-    bool SetRotateType(RotateType type, bool whole);
-    bool SetRotateAngle(double angle, bool whole);
-    bool SetSkewAngle(double angle, bool whole);
+    // Attributes of all letters, or of the chosen ones. False when nothing changes, and for values that can't be. The
+    // recorder hears of changes before they happen.
+    void GetCaretAttributes(CVX_GlyphAttributes& attributes) const; // unchanged by an empty text
+    bool SetFont(const CVX_VornFont& font, bool whole, CVX_UndoRecorder* undo = nullptr);
+    bool SetSize(double size, bool whole, CVX_UndoRecorder* undo = nullptr);
+    bool SetSizing(TextSizing sizing, double size, bool whole, CVX_UndoRecorder* undo = nullptr);
+    bool SetCharWidth(double width, bool whole, CVX_UndoRecorder* undo = nullptr);
+    bool SetTracking(double tracking, bool whole, CVX_UndoRecorder* undo = nullptr);
+    bool SetVerticalOffset(double offset, bool whole, CVX_UndoRecorder* undo = nullptr);
+    bool SetRotateType(RotateType type, bool whole, CVX_UndoRecorder* undo = nullptr);
+    bool SetRotateAngle(double angle, bool whole, CVX_UndoRecorder* undo = nullptr);
+    bool SetSkewAngle(double angle, bool whole, CVX_UndoRecorder* undo = nullptr);
+    void RelinkFonts(const CVX_FontSubstitutes& substitutes) override;
 
     // Attributes of the text
-    bool SetLeading(double leading);
-    bool SetAlignment(LineAlignment alignment);
+    bool SetLeading(double leading, CVX_UndoRecorder* undo = nullptr);
+    bool SetAlignment(LineAlignment new_alignment);
     const CVX_VornTextJustification& GetJustification() const { return justification_; }
     void SetJustification(const CVX_VornTextJustification& settings);
-    void RelinkFonts(const CVX_FontSubstitutes& substitutes) override;
 
     // What documents store. Setting it has no effects; the next layout uses it.
     LineAlignment alignment = LineAlignment::Left;
     double line_spacing = 0; // more than the fonts ask for, in inches
 
-    void Layout();
+    void Layout(); // after such settings
 
 protected:
     explicit CVX_VornObjectGroupText(TextLayout layout);
 
+    // The layouts differ in these. Lines are laid out straight, from (0, 0) on; the frame leads from there to the
+    // text's coordinates.
+    virtual std::optional<CVX_Matrix3x3> FrameOf(const CVX_VornObjectGlyph& glyph) const; // as its letter shows it
+    // The matrix of a letter with its origin, and the middle of its foot, on the straight line
+    virtual CVX_Matrix3x3 PlaceOf(Point origin, Point middle, CVX_Matrix3x3& bend) const;
+    virtual double GetFreeWidth(double width, double longest) const; // that aligning a line shares out
+
+    void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
+    void OnMatrixReset(const CVX_Matrix3x3& baked, bool committed) override;
+
+    CVX_Matrix3x3 frame_;
+
 private:
+    struct Line {
+        int first, end; // the line break belongs to it
+        double width;   // of what is seen
+    };
+
+    // Letters
+    CVX_VornObjectGlyph* GlyphAt(int index) const; // none for other objects
+    int GetCount() const { return static_cast<int>(Children().size()); }
+    std::pair<int, int> GetChosen() const;
+    void RemoveGlyphs(int first, int end, CVX_UndoRecorder* undo);
+    std::wstring MakeLabel() const;
+    void RenewLabel(const std::wstring& last_label);
+    void MoveInsertionPoint(double advance);
+
+    // Layout
+    bool IsVertical() const { return layout_kind_ == TextLayout::Vertical; }
+    int GetFirstChange(int index) const { return laid_out_ == GetCount() ? index : 0; }
+    void FindFrame();
+    void LayOutFrom(int changed);
+    int LineStart(int index) const;
+    int LineEnd(int index) const;
+    void SetPens(int first) const;
+    Point OriginOf(const CVX_VornObjectGlyph& glyph) const;
+    double StepOf(const CVX_VornObjectGlyph& glyph) const; // to the next letter
+    std::vector<Line> MeasureLines() const;
+    static double GetLongest(const std::vector<Line>& lines);
+    static double GetShareBefore(LineAlignment how); // of the free width
+    void AlignLines();
+    void MoveAlong(CVX_VornObjectGlyph& glyph, double distance) const;
+    void AlignLine(const Line& line, LineAlignment how, double free_width) const;
+    void JustifyLine(const Line& line, double target) const;
+
+    // The caret
+    std::pair<Point, Point> GetCaretLineBehindText();
+    int FindCaretAt(double x, double y, CVX_VornObjectGlyph*& hit) const;
+    void MoveCaretToLine(int start);
+
+    template<class Differs, class Set>
+    bool Change(bool whole, CVX_UndoRecorder* undo, Differs differs, Set set);
+
     const TextLayout layout_kind_;
     CVX_VornTextJustification justification_;
+    int caret_ = 0, anchor_ = 0;
+    bool has_frame_ = false;
+    int laid_out_ = -1; // how many children the last layout saw; -1 when letters came with places of their own since
 };
 
 // Upright letters from top to bottom; each line break starts a new column to the right.
@@ -86,24 +146,31 @@ public:
     ObjectPtr NewSameKind() const override { return std::make_unique<CVX_VornObjectGroupTextVertical>(); }
 };
 
-// Lines bent along a circle, with the letters turned.
+// Lines along a circle, with the letters turned. The text starts on the top of the circle when it runs outside, and at
+// its foot when it runs inside.
 class CVX_VornObjectGroupTextArch : public CVX_VornObjectGroupText {
 public:
-    explicit CVX_VornObjectGroupTextArch(double radius = 2, ArchPlacement placement = ArchPlacement::Outside);
+    explicit CVX_VornObjectGroupTextArch(double arch_radius = 2, ArchPlacement arch_placement = ArchPlacement::Outside);
     ObjectPtr NewSameKind() const override { return std::make_unique<CVX_VornObjectGroupTextArch>(); }
 
     // Whoever sets several of them lays out once, afterwards. False for values that can't be.
-    bool SetRadius(double radius, bool lay_out);
+    bool SetRadius(double new_radius, bool lay_out);
     bool SetAngle(int32_t degrees, bool lay_out);
-    bool SetPlacement(ArchPlacement placement, bool lay_out);
+    bool SetPlacement(ArchPlacement new_placement, bool lay_out);
 
     // What documents store
     double radius = 2; // in inches
     int32_t angle = 0; // where the text starts, in degrees
     ArchPlacement placement = ArchPlacement::Outside;
+
+protected:
+    CVX_Matrix3x3 PlaceOf(Point origin, Point middle, CVX_Matrix3x3& bend) const override;
+    double GetFreeWidth(double width, double longest) const override;
+    void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
 };
 
-// Along the guide of another shape, which lies beside the text in a CVX_VornObjectGroupPath.
+// Along the guide of another shape, which lies beside the text in a CVX_VornObjectGroupPath. Without a guide the line
+// is straight.
 class CVX_VornObjectGroupTextPath : public CVX_VornObjectGroupText {
 public:
     CVX_VornObjectGroupTextPath() : CVX_VornObjectGroupText(TextLayout::OnPath) {}
@@ -114,4 +181,9 @@ public:
     // Along the guide, in internal units. False for negative values and without a guide.
     bool SetStartOffset(double offset);
     double GetStartOffset() const;
+
+protected:
+    std::optional<CVX_Matrix3x3> FrameOf(const CVX_VornObjectGlyph& glyph) const override;
+    CVX_Matrix3x3 PlaceOf(Point origin, Point middle, CVX_Matrix3x3& bend) const override;
+    double GetFreeWidth(double width, double longest) const override;
 };

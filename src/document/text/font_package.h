@@ -1,0 +1,17 @@
+// Font packages of the library. The document formats read them and fill this in when the program starts; until then
+// none can be loaded.
+#pragma once
+
+#include "foundation/file_path.h"
+#include "foundation/wide_buffer.h"
+
+#include <optional>
+#include <string>
+
+struct CVX_FontPackage {
+    std::string font_file; // its bytes
+    uint32_t design_id = 0;
+    CVX_WideBuffer artist, category;
+};
+
+inline std::optional<CVX_FontPackage> (*LoadFontPackage)(const CVX_FilePath& package) = nullptr;

@@ -1,0 +1,316 @@
+#include "document/text/glyph.h"
+
+#include "document/object_helpers.h"
+#include "document/text/font_cache.h"
+#include "document/text/font_library.h"
+#include "document/text/glyph_attributes.h"
+
+static constexpr double K = InternalUnitsFactor;
+
+CVX_VornObjectGlyph::CVX_VornObjectGlyph() : CVX_VornObject(CVX_VornObjectType::Glyph)
+{
+    SetFillRule(FillRule::Winding); // letters of many fonts overlap themselves
+}
+
+CVX_VornObjectGlyph::CVX_VornObjectGlyph(wchar_t code, const CVX_VornFont& face, double height) : CVX_VornObjectGlyph()
+{
+    character = code > UINT16_MAX ? 0 : static_cast<uint16_t>(code); // no font has 0, documents nothing above
+    font = face;
+    size = height;
+}
+
+CVX_VornObjectGlyph::CVX_VornObjectGlyph(wchar_t code, TextLayout layout, const CVX_GlyphAttributes& attributes)
+    : CVX_VornObjectGlyph(code, attributes.font, attributes.size)
+{
+    layout_kind = layout;
+    SetAttributes(attributes);
+}
+
+void CVX_VornObjectGlyph::CopyOwnFields(const CVX_VornObject& source, unsigned flags)
+{
+    const auto* other = dynamic_cast<const CVX_VornObjectGlyph*>(&source);
+    if (!other || !(flags & CloneGeometry))
+        return;
+    static_cast<GlyphData&>(*this) = *other;
+    own_turn_ = other->own_turn_;
+    shown_ = other->shown_;
+    placed_ = other->placed_;
+    capital_factor_ = other->capital_factor_;
+    pen_ = other->pen_;
+}
+
+// Attributes
+
+void CVX_VornObjectGlyph::SetAttributes(const CVX_GlyphAttributes& attributes)
+{
+    font = attributes.font;
+    size = attributes.size;
+    tracking = attributes.tracking;
+    vertical_offset = attributes.vertical_offset;
+    char_width = attributes.char_width;
+    rotation = attributes.rotate_angle;
+    skew = attributes.rotate_type == RotateType::Skew ? attributes.skew_angle : rotation;
+    SetRotateType(attributes.rotate_type);
+    sizing = attributes.sizing;
+}
+
+void CVX_VornObjectGlyph::GetAttributes(CVX_GlyphAttributes& attributes) const
+{
+    attributes.font = font;
+    attributes.size = size;
+    attributes.tracking = tracking;
+    attributes.vertical_offset = vertical_offset;
+    attributes.char_width = char_width;
+    attributes.rotate_angle = rotation;
+    attributes.skew_angle = skew;
+    attributes.rotate_type = GetRotateType();
+    attributes.sizing = sizing;
+}
+
+void CVX_VornObjectGlyph::CollectFonts(CVX_VornFontLibrary& fonts, bool)
+{
+    fonts.AddFileFont(font);
+}
+
+// The outline
+
+bool CVX_VornObjectGlyph::LoadOutline(const CVX_GlyphAttributes* attributes)
+{
+    static const FontLetter no_outline;
+    if (attributes)
+        SetAttributes(*attributes);
+    const OpenedFont opened = font.OpenFace();
+    if (!opened)
+        return false;
+    const FontLetter* letter = character == LineBreak ? &no_outline : opened.GetLetter(character);
+    if (!letter)
+        return false;
+
+    em = opened.face->em;
+    ascent = opened.face->ascent;
+    descent = opened.face->descent;
+    leading = opened.face->leading;
+    em_bounds = letter->box;
+    advance_width = letter->advance_width;
+    left_bearing = em_bounds.left;
+    right_bearing = advance_width - em_bounds.right;
+    capital_factor_ = opened.face->GetCapitalFactor();
+    ApplySizing();
+
+    outline_matrix = GetOutlineScale();
+    arc_matrix = own_turn_ = shown_ = matrix_ = {};
+    placed_ = false;
+    Path().Clear();
+    letter->AddTo(Path(), outline_matrix, !opened.face->single_line);
+    RenewShadow();
+
+    SetLibrary(font.GetFaceName().GetText());
+    name = character > L' ' ? std::wstring(1, character) : std::wstring();
+    return true;
+}
+
+std::unique_ptr<CVX_VornObjectShape> CVX_VornObjectGlyph::ToShape() const
+{
+    auto shape = std::make_unique<CVX_VornObjectShape>();
+    shape->Path().AppendCopy(&Path(), BakePositions);
+    return shape;
+}
+
+// Scales from the font's units to the real size: what is made from the original points counts on that.
+CVX_Matrix3x3 CVX_VornObjectGlyph::GetOutlineScale() const
+{
+    const double scale = size * K / em;
+    return {scale * char_width * fixsx, 0, 0, 0, -scale * fixsy, 0, 0, 0, 1};
+}
+
+// Starts the factors anew, without what alignment and justification did.
+void CVX_VornObjectGlyph::ApplySizing()
+{
+    justx = justy = fixty = 0;
+    if (sizing != TextSizing::Em && capital_factor_ == 0) {
+        const OpenedFont opened = font.OpenFace();
+        const bool is_known = fixsy != 1 && (!opened || opened.is_substitute); // by the document, from the real font
+        capital_factor_ = opened && !is_known ? opened.face->GetCapitalFactor() : fixsy;
+    }
+    fixsx = sizing == TextSizing::CapitalProportional ? capital_factor_ : 1;
+    fixsy = sizing == TextSizing::Em ? 1 : capital_factor_;
+}
+
+void CVX_VornObjectGlyph::FitOutlineMatrix()
+{
+    const Bounds points = Path().GetOriginalBounds();
+    if (em_bounds == Bounds() || points == Bounds())
+        return;
+    Bounds mapped = Bounds::Of(outline_matrix.Map({em_bounds.left, em_bounds.top}));
+    for (const Point corner : {Point{em_bounds.right, em_bounds.top}, Point{em_bounds.left, em_bounds.bottom},
+                               Point{em_bounds.right, em_bounds.bottom}})
+        mapped.Include(outline_matrix.Map(corner));
+
+    const double side = std::max(points.Width(), points.Height());
+    const double tolerance = 0.02 * side;
+    const bool agree = AreNear({mapped.left, mapped.top}, {points.left, points.top}, tolerance) &&
+                       AreNear({mapped.right, mapped.bottom}, {points.right, points.bottom}, tolerance);
+    const bool turns = outline_matrix.m01 != 0 || outline_matrix.m10 != 0; // the corners lie further out then
+    if (agree || (turns && mapped.Contains(points) && side >= std::max(mapped.Width(), mapped.Height()) / 2))
+        return;
+
+    const double sx = em_bounds.Width() > 0 ? points.Width() / em_bounds.Width() : 1;
+    const double sy = em_bounds.Height() > 0 ? points.Height() / em_bounds.Height() : 1;
+    const bool upside_down = Determinant(GetMatrix()) > 0;
+    outline_matrix = {sx, 0, 0, 0, upside_down ? -sy : sy, 0, points.left - sx * em_bounds.left, 0, 1};
+    outline_matrix.m21 = upside_down ? points.bottom + sy * em_bounds.top : points.top - sy * em_bounds.top;
+}
+
+// Measures
+
+double CVX_VornObjectGlyph::Advance() const
+{
+    return character == LineBreak ? 0 : (advance_width / em * char_width + tracking) * fixsx * size * K;
+}
+
+double CVX_VornObjectGlyph::LineHeight() const
+{
+    return (ascent + descent + leading) / em * fixsy * size * K;
+}
+
+double CVX_VornObjectGlyph::CellHeight() const
+{
+    return character == LineBreak ? 0 : ((ascent + descent) / em + tracking) * fixsy * size * K;
+}
+
+double CVX_VornObjectGlyph::GetAdvance() const
+{
+    return (layout_kind == TextLayout::Vertical ? CellHeight() : Advance()) / K;
+}
+
+Point CVX_VornObjectGlyph::CellCenter() const
+{
+    return {advance_width / 2, (ascent - descent) / 2};
+}
+
+CVX_VornObjectHiliteBox& CVX_VornObjectGlyph::GetHiliteBox() const
+{
+    if (!hilite_box_)
+        hilite_box_ = std::make_unique<CVX_VornObjectHiliteBox>();
+    hilite_box_->SetCell(advance_width, ascent, descent, outline_matrix);
+    hilite_box_->SetMatrix(GetMatrix(), StoreMatrix);
+    hilite_box_->SetMatrix(shown_, 0);
+    double x = 0, y = 0;
+    GetPivot(x, y);
+    hilite_box_->SetPivot(x, y);
+    return *hilite_box_;
+}
+
+// Placing
+
+// The letter is put upright first and turned then, about the middle of its cell.
+CVX_Matrix3x3 CVX_VornObjectGlyph::GetOwnTurn(const CVX_Matrix3x3& place) const
+{
+    const std::optional<CVX_Matrix3x3> back = rotation != 0 || skew != 0 ? InverseOf(place) : std::nullopt;
+    if (!back)
+        return {};
+    const Point pivot = place.Map(outline_matrix.Map(CellCenter()));
+    return CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(place, TurnAbout(pivot, rotation, skew)), *back);
+}
+
+void CVX_VornObjectGlyph::SetMatrix(const CVX_Matrix3x3& matrix, unsigned flags)
+{
+    placed_ = true;
+    own_turn_ = GetOwnTurn(matrix);
+    const Point pivot = matrix.Map(outline_matrix.Map(CellCenter())) / K;
+    SetPivot(pivot.x, pivot.y);
+    CVX_VornObject::SetMatrix(matrix, flags);
+}
+
+void CVX_VornObjectGlyph::RotateAboutPivot(double angle_x, double angle_y, unsigned)
+{
+    if (angle_x == rotation && angle_y == skew)
+        return;
+    rotation = angle_x;
+    skew = angle_y;
+    own_turn_ = GetOwnTurn(GetMatrix());
+    RefreshGeometry(0);
+    MarkModified();
+}
+
+void CVX_VornObjectGlyph::MapPaths(const CVX_Matrix3x3& matrix)
+{
+    shown_ = matrix;
+    CVX_VornObject::MapPaths(CVX_Matrix3x3::Product(own_turn_, matrix));
+}
+
+// Puts the letter where the layout wants it, in the size that it has now. What stands right already isn't touched.
+void CVX_VornObjectGlyph::Place(const CVX_Matrix3x3& bend, const CVX_Matrix3x3& place)
+{
+    const CVX_Matrix3x3 scale = GetOutlineScale();
+    const std::optional<CVX_Matrix3x3> back = outline_matrix == scale ? std::nullopt : InverseOf(outline_matrix);
+    arc_matrix = bend;
+    if (back) { // edited nodes keep their places in the letter
+        const CVX_Matrix3x3 resize = CVX_Matrix3x3::Product(*back, scale);
+        for (const auto& contour : Path().Subpaths()) {
+            for (CVX_VornPathPoint* point : contour->Points())
+                point->SetOrigin(resize.Map(point->Origin()));
+        }
+        outline_matrix = scale;
+    } else if (placed_ && place == GetMatrix() && GetOwnTurn(place) == own_turn_) {
+        return;
+    }
+    em_width = em_height = size / em;
+    SetMatrix(place, StoreMatrix);
+    if (back)
+        RenewShadow();
+    if (GetGeneratedChild())
+        RebuildEffects();
+}
+
+void CVX_VornObjectGlyph::RenewShadow()
+{
+    ShadowType type = ShadowType::Rounded;
+    GetShadowType(type);
+    if (GetShadowObject())
+        SetShadowType(type, true);
+}
+
+// Baking
+
+// The points went through the change for good, and nothing else is applied to them. They look the same afterwards, and
+// the upright letter is still known.
+void CVX_VornObjectGlyph::TakeAsOriginal(const CVX_Matrix3x3& change)
+{
+    outline_matrix.Concat(change);
+    if (Determinant(change) < 0) {
+        rotation = 0 - rotation;
+        skew = 0 - skew;
+    }
+    matrix_ = own_turn_ = {};
+    if (rotation != 0 || skew != 0) {
+        const CVX_Matrix3x3 turn = TurnAbout(outline_matrix.Map(CellCenter()), rotation, skew);
+        if (const std::optional<CVX_Matrix3x3> upright = InverseOf(turn)) {
+            matrix_ = *upright;
+            own_turn_ = turn;
+        }
+    }
+    shown_ = matrix_;
+}
+
+void CVX_VornObjectGlyph::OnMatrixReset(const CVX_Matrix3x3&, bool committed)
+{
+    if (committed)
+        TakeAsOriginal(CVX_Matrix3x3::Product(own_turn_, shown_));
+    else
+        own_turn_ = GetOwnTurn(GetMatrix());
+}
+
+void CVX_VornObjectGlyph::ApplyPageOffset(double dx, double dy, double height, bool flip_y)
+{
+    CVX_VornObject::ApplyPageOffset(dx, dy, height, flip_y);
+    TakeAsOriginal({1, 0, 0, 0, flip_y ? -1.0 : 1, 0, -dx, flip_y ? height + dy : -dy, 1});
+}
+
+// The letter was mirrored together with its place.
+void CVX_VornObjectGlyph::MirrorTurn()
+{
+    rotation = 0 - rotation;
+    skew = 0 - skew;
+    own_turn_ = GetOwnTurn(GetMatrix());
+}

@@ -1,0 +1,91 @@
+#include "document/text/installed_fonts.h"
+
+#include "platform/text.h"
+
+#include <algorithm>
+#include <fontconfig/fontconfig.h>
+#include <memory>
+#include <set>
+#include <utility>
+
+namespace {
+
+using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
+
+std::set<std::string>& AddedFiles()
+{
+    static std::set<std::string> files;
+    return files;
+}
+
+const FcChar8* AsFc(const std::string& text)
+{
+    return reinterpret_cast<const FcChar8*>(text.c_str());
+}
+
+std::vector<std::string> FamiliesOf(const FcPattern* font)
+{
+    std::vector<std::string> families;
+    FcChar8* family = nullptr;
+    for (int i = 0; FcPatternGetString(font, FC_FAMILY, i, &family) == FcResultMatch; ++i)
+        families.emplace_back(reinterpret_cast<const char*>(family));
+    return families;
+}
+
+} // namespace
+
+InstalledFont FindInstalledFont(std::wstring_view face_name, bool bold, bool italic)
+{
+    const std::string name = ToUtf8(face_name);
+    const Pattern wanted(FcPatternCreate(), FcPatternDestroy);
+    FcPatternAddString(wanted.get(), FC_FAMILY, AsFc(name));
+    FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+    FcPatternAddInteger(wanted.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+    FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
+    FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
+    FcDefaultSubstitute(wanted.get());
+
+    FcResult result = FcResultNoMatch;
+    const Pattern match(FcFontMatch(nullptr, wanted.get(), &result), FcPatternDestroy);
+    FcChar8* file = nullptr;
+    int index = 0;
+    if (!match || FcPatternGetString(match.get(), FC_FILE, 0, &file) != FcResultMatch)
+        return {};
+    FcPatternGetInteger(match.get(), FC_INDEX, 0, &index);
+    const std::vector<std::string> families = FamiliesOf(match.get());
+    const bool has_name = std::ranges::any_of(
+        families, [&](const std::string& family) { return FcStrCmpIgnoreCase(AsFc(family), AsFc(name)) == 0; });
+    return {reinterpret_cast<const char*>(file), index, !has_name};
+}
+
+std::vector<std::wstring> ListInstalledFonts()
+{
+    const Pattern scalable(FcPatternBuild(nullptr, FC_SCALABLE, FcTypeBool, FcTrue, nullptr), FcPatternDestroy);
+    const std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> wanted(FcObjectSetBuild(FC_FAMILY, nullptr),
+                                                                             FcObjectSetDestroy);
+    const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> fonts(
+        FcFontList(nullptr, scalable.get(), wanted.get()), FcFontSetDestroy);
+    std::set<std::wstring> names;
+    for (int i = 0; fonts && i < fonts->nfont; ++i) {
+        for (const std::string& family : FamiliesOf(fonts->fonts[i]))
+            names.insert(FromUtf8(family));
+    }
+    return {names.begin(), names.end()};
+}
+
+bool AddFontFile(const std::string& file)
+{
+    if (AddedFiles().contains(file))
+        return true;
+    if (!FcConfigAppFontAddFile(nullptr, AsFc(file)))
+        return false;
+    AddedFiles().insert(file);
+    return true;
+}
+
+void RefreshInstalledFonts()
+{
+    FcInitReinitialize(); // forgets the files of this program
+    for (const std::string& file : std::exchange(AddedFiles(), {}))
+        AddFontFile(file);
+}

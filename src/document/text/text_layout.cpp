@@ -1,0 +1,167 @@
+// Where the letters of a text stand.
+//
+// Lines are laid out from (0, 0) on, without a look at the page. The frame leads from there to the text's coordinates.
+// It is found from a letter: the difference between where it stands and where the layout would put it is what happened
+// to the text since, be it moved, turned, scaled, mirrored or baked.
+#include "document/data_list.h"
+#include "document/object_helpers.h"
+#include "document/text/text.h"
+
+static constexpr double K = InternalUnitsFactor;
+
+// The frame
+
+static bool IsSameFrame(const CVX_Matrix3x3& a, const CVX_Matrix3x3& b)
+{
+    const auto near = [](double x, double y, double distance) { return std::abs(x - y) < distance; };
+    return near(a.m00, b.m00, 1e-9) && near(a.m01, b.m01, 1e-9) && near(a.m10, b.m10, 1e-9) &&
+           near(a.m11, b.m11, 1e-9) && near(a.m20, b.m20, 1e-6) && near(a.m21, b.m21, 1e-6);
+}
+
+// Where a new text starts
+static Point GetInsertionPoint(const CVX_VornObject& text)
+{
+    const CVX_VornDataList* projects = CVX_VornDataList::GetActive();
+    const CVX_VornProject* current = projects ? projects->GetCurrentProject() : nullptr;
+    const CVX_VornProject* project = text.GetPage() ? &text.GetPage()->GetProject() : current;
+    return project ? project->text_insertion_point * K : Point();
+}
+
+// Called before letters, their attributes or the line spacing change.
+void CVX_VornObjectGroupText::FindFrame()
+{
+    const CVX_VornObjectGlyph* known = nullptr; // a letter that isn't turned says it most exactly
+    for (int i = 0; i < GetCount(); ++i) {
+        const CVX_VornObjectGlyph* glyph = GlyphAt(i);
+        if (!glyph || !glyph->placed_)
+            continue;
+        const bool upright = glyph->rotation == 0 && glyph->skew == 0;
+        if (!known || upright)
+            known = glyph;
+        if (upright)
+            break;
+    }
+    if (known) {
+        if (laid_out_ != GetCount())
+            SetPens(0);
+        const std::optional<CVX_Matrix3x3> found = FrameOf(*known);
+        if (found && !(has_frame_ && IsSameFrame(*found, frame_))) // or letters would move by rounding
+            frame_ = *found;
+    } else if (!has_frame_) {
+        const Point start = GetInsertionPoint(*this);
+        frame_ = Translation(InverseOf(GetWorldMatrix()).value_or(CVX_Matrix3x3()).Map(start));
+    }
+    has_frame_ = true;
+}
+
+std::optional<CVX_Matrix3x3> CVX_VornObjectGroupText::FrameOf(const CVX_VornObjectGlyph& glyph) const
+{
+    CVX_Matrix3x3 laid_out = CVX_Matrix3x3::Product(glyph.GetOutlineScale(), Translation(OriginOf(glyph)));
+    if (layout_kind_ == TextLayout::Arched)
+        laid_out.Concat(glyph.arc_matrix);
+    std::optional<CVX_Matrix3x3> frame = InverseOf(laid_out);
+    if (frame)
+        frame->Concat(CVX_Matrix3x3::Product(glyph.outline_matrix, glyph.GetMatrix()));
+    return frame;
+}
+
+CVX_Matrix3x3 CVX_VornObjectGroupText::PlaceOf(Point origin, Point, CVX_Matrix3x3& bend) const
+{
+    bend = {};
+    return CVX_Matrix3x3::Product(Translation(origin), frame_);
+}
+
+// Laying out
+
+void CVX_VornObjectGroupText::Layout()
+{
+    FindFrame();
+    LayOutFrom(0);
+}
+
+// The frame is known. Lines above the one with the changed letter stay as they are, unless they depend on it.
+void CVX_VornObjectGroupText::LayOutFrom(int changed)
+{
+    const bool depend = alignment != LineAlignment::Left;
+    const int first = depend ? 0 : LineStart(changed);
+    for (int i = first; i < GetCount(); ++i) {
+        if (CVX_VornObjectGlyph* glyph = GlyphAt(i))
+            glyph->ApplySizing();
+    }
+    SetPens(first);
+    if (depend)
+        AlignLines();
+    for (int i = first; i < GetCount(); ++i) {
+        CVX_VornObjectGlyph* glyph = GlyphAt(i);
+        if (!glyph)
+            continue;
+        const Point origin = OriginOf(*glyph);
+        const double width = glyph->advance_width / glyph->em * glyph->char_width * glyph->fixsx * glyph->size * K;
+        CVX_Matrix3x3 bend;
+        const CVX_Matrix3x3 place = PlaceOf(origin, {origin.x + width / 2, glyph->pen_.y}, bend);
+        glyph->Place(bend, place);
+    }
+    laid_out_ = GetCount();
+}
+
+int CVX_VornObjectGroupText::LineStart(int index) const
+{
+    const auto is_break = [&](int i) { return GlyphAt(i) && GlyphAt(i)->character == CVX_VornObjectGlyph::LineBreak; };
+    while (index > 0 && !is_break(index - 1))
+        --index;
+    return index;
+}
+
+int CVX_VornObjectGroupText::LineEnd(int index) const
+{
+    while (index < GetCount()) {
+        const CVX_VornObjectGlyph* glyph = GlyphAt(index++);
+        if (glyph && glyph->character == CVX_VornObjectGlyph::LineBreak)
+            break;
+    }
+    return index;
+}
+
+double CVX_VornObjectGroupText::StepOf(const CVX_VornObjectGlyph& glyph) const
+{
+    return IsVertical() ? glyph.CellHeight() : glyph.Advance();
+}
+
+// From the line on that starts there. What stands above has its pens.
+void CVX_VornObjectGroupText::SetPens(int first) const
+{
+    int line = 1;
+    double across = 0;
+    if (const CVX_VornObjectGlyph* above = GlyphAt(first - 1)) {
+        line = above->line + 1;
+        across = IsVertical() ? above->pen_.x : above->pen_.y;
+    }
+    for (int end; first < GetCount(); first = end, ++line) {
+        end = LineEnd(first);
+        double height = 0;
+        for (int i = first; i < end; ++i)
+            height = std::max(height, GlyphAt(i) ? GlyphAt(i)->LineHeight() : 0);
+        across += line > 1 ? height + line_spacing * K : 0;
+        double along = 0;
+        for (int i = first; i < end; ++i) {
+            CVX_VornObjectGlyph* glyph = GlyphAt(i);
+            if (!glyph)
+                continue;
+            glyph->line = line;
+            glyph->pen_ = IsVertical() ? Point{across, along} : Point{along, across};
+            along += StepOf(*glyph);
+        }
+    }
+}
+
+// Where the letter's origin lies on the straight line. The letters of a column have their middles below each other.
+Point CVX_VornObjectGroupText::OriginOf(const CVX_VornObjectGlyph& glyph) const
+{
+    Point origin = glyph.pen_;
+    if (IsVertical()) {
+        const double scale = glyph.size * K / glyph.em;
+        origin.x -= glyph.advance_width * glyph.char_width * glyph.fixsx * scale / 2;
+        origin.y += glyph.ascent * glyph.fixsy * scale;
+    }
+    return origin + Point{glyph.justx, glyph.justy + glyph.fixty - glyph.vertical_offset} * K;
+}
