@@ -28,55 +28,30 @@ bool CVX_VornObjectPath::BuildFromObject(CVX_VornObject& source)
     std::unique_ptr<CVX_VornSubpath> contour = source.GetEffectivePath().Subpaths().front()->CloneFromOriginal();
     contour->TransformBake(source.GetMatrix()); // not the group's, which the text has as well
     Path().AddSubpath(std::move(contour));
+    MeasureContour();
     if (text_)
         text_->RelayoutOnPath();
     return true;
 }
 
-namespace {
-
-struct Stretch {
-    CVX_BezierSegment curve; // lines too: as a curve without bends
-    double length = 0;
-};
-
-std::vector<Stretch> StretchesOf(const CVX_VornPathList& path)
+// Measures the contour once: texts ask for a place for each letter.
+void CVX_VornObjectPath::MeasureContour()
 {
-    std::vector<Stretch> stretches;
-    if (path.Subpaths().empty())
-        return stretches;
-    for (const PathSegment& segment : path.Subpaths().front()->Segments()) {
+    stretches_.clear();
+    length_ = 0;
+    for (const PathSegment& segment : Path().Subpaths().front()->Segments()) {
         const Point start = segment.start->Position(), end = segment.end->Position();
-        Stretch stretch{{start, start + (end - start) / 3, end - (end - start) / 3, end}, Distance(start, end)};
+        Stretch stretch{
+            {start, start + (end - start) / 3, end - (end - start) / 3, end}, length_, Distance(start, end)};
         if (segment.IsCurve()) {
             stretch.curve = segment.Bezier();
             stretch.length = stretch.curve.ComputeLength();
         }
+        stretch.is_line = !segment.IsCurve();
+        length_ += stretch.length;
         if (stretch.length > 0)
-            stretches.push_back(stretch);
+            stretches_.push_back(stretch);
     }
-    return stretches;
-}
-
-double LengthOf(const std::vector<Stretch>& stretches)
-{
-    double length = 0;
-    for (const Stretch& stretch : stretches)
-        length += stretch.length;
-    return length;
-}
-
-Point DirectionAt(const CVX_BezierSegment& curve, double t)
-{
-    const Point tangent = Normalized(curve.PointAndTangentAt(t).tangent);
-    return tangent != Point() ? tangent : Normalized(curve.end - curve.start); // a handle lies on its node
-}
-
-} // namespace
-
-double CVX_VornObjectPath::GetLength() const
-{
-    return LengthOf(StretchesOf(Path()));
 }
 
 bool CVX_VornObjectPath::IsClosed() const
@@ -88,47 +63,52 @@ bool CVX_VornObjectPath::FindDistanceAtPoint(double x, double y, double& distanc
 {
     constexpr double Tolerance = 4;
     const Point at = Point{x, y} * InternalUnitsFactor;
-    double before = 0;
-    for (Stretch& stretch : StretchesOf(Path())) {
+    for (const Stretch& stretch : stretches_) {
         const NearestOnBezier nearest = NearestPointOnBezier(stretch.curve, at);
         if (Distance(nearest.point, at) <= Tolerance) {
-            distance = before + (nearest.t > 0 ? stretch.curve.Split(nearest.t).first.ComputeLength() : 0);
+            distance = stretch.before + (nearest.t > 0 ? stretch.curve.Split(nearest.t).first.ComputeLength() : 0);
             return true;
         }
-        before += stretch.length;
     }
     return false;
 }
 
+// Before the start and behind the end it goes on straight.
+void CVX_VornObjectPath::Stretch::GetPointAt(double distance, Point& point, Point& direction) const
+{
+    const bool inside = distance > 0 && distance < length;
+    if (inside && !is_line) {
+        const double t = CVX_BezierSegment(curve).ParamAtLength(distance).value_or(1);
+        point = curve.PointAt(t);
+        direction = DirectionAt(t);
+        return;
+    }
+    const bool behind = distance >= length;
+    direction = DirectionAt(behind ? 1 : 0);
+    point = behind ? curve.end + (distance - length) * direction : curve.start + distance * direction;
+}
+
+Point CVX_VornObjectPath::Stretch::DirectionAt(double t) const
+{
+    const Point tangent = Normalized(curve.PointAndTangentAt(t).tangent);
+    return tangent != Point() ? tangent : Normalized(curve.end - curve.start); // a handle lies on its node
+}
+
 void CVX_VornObjectPath::GetPointAtDistance(double distance, Point& point, Point& direction) const
 {
-    std::vector<Stretch> stretches = StretchesOf(Path());
-    if (stretches.empty()) {
-        point = {};
-        direction = {1, 0};
+    point = {};
+    direction = {1, 0};
+    if (stretches_.empty())
         return;
-    }
     if (IsClosed()) {
-        const double length = LengthOf(stretches);
-        distance = std::fmod(distance, length);
+        distance = std::fmod(distance, length_);
         if (distance < 0)
-            distance += length;
-    } else if (distance < 0) {
-        direction = DirectionAt(stretches.front().curve, 0);
-        point = stretches.front().curve.start + distance * direction;
-        return;
+            distance += length_;
     }
-    for (Stretch& stretch : stretches) {
-        if (distance <= stretch.length) {
-            const double t = distance > 0 ? stretch.curve.ParamAtLength(distance).value_or(1) : 0;
-            point = stretch.curve.PointAt(t);
-            direction = DirectionAt(stretch.curve, t);
-            return;
-        }
-        distance -= stretch.length;
-    }
-    direction = DirectionAt(stretches.back().curve, 1);
-    point = stretches.back().curve.end + (IsClosed() ? 0 : distance) * direction;
+    auto stretch = std::ranges::upper_bound(stretches_, distance, {}, &Stretch::before);
+    if (stretch != stretches_.begin())
+        --stretch;
+    stretch->GetPointAt(distance - stretch->before, point, direction);
 }
 
 // Groups of a text and its path

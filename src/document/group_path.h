@@ -20,7 +20,7 @@ public:
 
     // Lengths along the contour, in internal units
     double start_offset = 0;
-    double GetLength() const;
+    double GetLength() const { return length_; }
     bool IsClosed() const;
     // The point may lie 4 internal units off; it is in user units.
     bool FindDistanceAtPoint(double x, double y, double& distance) const;
@@ -30,6 +30,18 @@ public:
     bool CanBeCut() const override { return false; }
 
 private:
+    struct Stretch {
+        void GetPointAt(double distance, Point& point, Point& direction) const;
+        Point DirectionAt(double t) const;
+
+        CVX_BezierSegment curve; // lines too: as a curve without bends
+        double before, length;
+        bool is_line = true;
+    };
+    void MeasureContour();
+
+    std::vector<Stretch> stretches_;
+    double length_ = 0;
     CVX_VornObject* text_ = nullptr;
 };
 

@@ -130,6 +130,7 @@ struct LOGFONTW {
 };
 HFONT CreateFontIndirectW(const LOGFONTW&);
 bool GetObjectW(HFONT, LOGFONTW&);
+void LookUpFontsAgain(); // fontconfig knows others now; for fonts that are made from here on
 
 struct TEXTMETRICW {
     int tmHeight = 0; // ascent and descent

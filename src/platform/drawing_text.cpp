@@ -6,6 +6,7 @@
 #include <map>
 #include <numbers>
 #include <pango/pangocairo.h>
+#include <pango/pangofc-fontmap.h>
 #include <tuple>
 #include <utility>
 
@@ -209,6 +210,11 @@ HFONT CreateFontIndirectW(const LOGFONTW& settings)
     pango_font_description_set_absolute_size(font->description, size * PANGO_SCALE);
     font->metrics = Measure(font->description);
     return static_cast<HFONT>(Keep(font));
+}
+
+void LookUpFontsAgain()
+{
+    pango_fc_font_map_config_changed(PANGO_FC_FONT_MAP(pango_cairo_font_map_get_default()));
 }
 
 bool GetObjectW(HFONT handle, LOGFONTW& settings)

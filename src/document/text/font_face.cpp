@@ -6,94 +6,50 @@
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
 
-// The letter as a path
-
-void FontLetter::AddTo(CVX_VornPathList& path, const CVX_Matrix3x3& matrix, bool closed) const
-{
-    const Ending ending = closed ? Ending::Close : Ending::AsItIs;
-    const Point* next = points.data();
-    const auto take = [&] { return matrix.Map(*next++); };
-    for (const Step step : steps) {
-        if (step == Step::Move) {
-            path.MoveTo(take(), ending);
-        } else if (step == Step::Line) {
-            path.LineTo(take());
-        } else if (step == Step::Quadratic) {
-            const Point control = take();
-            path.QuadTo(control, take());
-        } else {
-            const Point control1 = take(), control2 = take();
-            path.CurveTo(control1, control2, take());
-        }
-    }
-    path.EndSubpath(ending);
-}
-
 namespace {
 
-// What FreeType tells of an outline, turned into steps.
-struct OutlineReader {
-    FontLetter& letter;
-    double slant;
+// What FreeType tells of an outline, as a path. Each contour comes back to its start.
 
-    void Add(FontLetter::Step step, std::initializer_list<const FT_Vector*> points)
-    {
-        letter.steps.push_back(step);
-        for (const FT_Vector* point : points) {
-            const double x = static_cast<double>(point->x), y = static_cast<double>(point->y);
-            letter.points.push_back({x + slant * y, y});
-        }
-    }
-
-    static int Move(const FT_Vector* to, void* self)
-    {
-        static_cast<OutlineReader*>(self)->Add(FontLetter::Step::Move, {to});
-        return 0;
-    }
-    static int Line(const FT_Vector* to, void* self)
-    {
-        static_cast<OutlineReader*>(self)->Add(FontLetter::Step::Line, {to});
-        return 0;
-    }
-    static int Quadratic(const FT_Vector* control, const FT_Vector* to, void* self)
-    {
-        static_cast<OutlineReader*>(self)->Add(FontLetter::Step::Quadratic, {control, to});
-        return 0;
-    }
-    static int Cubic(const FT_Vector* control1, const FT_Vector* control2, const FT_Vector* to, void* self)
-    {
-        static_cast<OutlineReader*>(self)->Add(FontLetter::Step::Cubic, {control1, control2, to});
-        return 0;
-    }
-};
-
-// Outlines come closed: a line leads back to the start of each contour that doesn't end there. Strokes do without.
-void OpenContours(FontLetter& letter)
+Point At(const FT_Vector* point)
 {
-    FontLetter open;
-    const Point* next = letter.points.data();
-    Point start;
-    for (size_t i = 0; i < letter.steps.size(); ++i) {
-        const FontLetter::Step step = letter.steps[i];
-        const int count = step == FontLetter::Step::Cubic ? 3 : step == FontLetter::Step::Quadratic ? 2 : 1;
-        const bool last = i + 1 == letter.steps.size() || letter.steps[i + 1] == FontLetter::Step::Move;
-        if (step == FontLetter::Step::Move)
-            start = *next;
-        if (!(last && step == FontLetter::Step::Line && *next == start)) {
-            open.steps.push_back(step);
-            open.points.insert(open.points.end(), next, next + count);
-        }
-        next += count;
-    }
-    letter.steps = std::move(open.steps);
-    letter.points = std::move(open.points);
+    return {static_cast<double>(point->x), static_cast<double>(point->y)};
 }
 
-Bounds BoxOf(const FontLetter& letter)
+int Move(const FT_Vector* to, void* path)
 {
-    CVX_VornPathList path;
-    letter.AddTo(path, {}, false);
-    return path.outlineBounds;
+    static_cast<CVX_VornPathList*>(path)->MoveTo(At(to), Ending::Close);
+    return 0;
+}
+
+int Line(const FT_Vector* to, void* path)
+{
+    static_cast<CVX_VornPathList*>(path)->LineTo(At(to));
+    return 0;
+}
+
+int Quadratic(const FT_Vector* control, const FT_Vector* to, void* path)
+{
+    static_cast<CVX_VornPathList*>(path)->QuadTo(At(control), At(to));
+    return 0;
+}
+
+int Cubic(const FT_Vector* control1, const FT_Vector* control2, const FT_Vector* to, void* path)
+{
+    static_cast<CVX_VornPathList*>(path)->CurveTo(At(control1), At(control2), At(to));
+    return 0;
+}
+
+// Strokes do without the line that FreeType adds to close them.
+void OpenContours(CVX_VornPathList& path)
+{
+    for (const auto& contour : path.Subpaths()) {
+        contour->closed = false;
+        const std::vector<CVX_VornPathPoint*>& points = contour->Points();
+        if (points.size() > 2 && !points[points.size() - 2]->IsControl() &&
+            points.back()->Position() == points.front()->Position())
+            contour->RemoveLastSegment();
+    }
+    path.RecomputeBounds();
 }
 
 std::shared_ptr<FT_LibraryRec_> GetLibrary()
@@ -197,7 +153,7 @@ const FontLetter* FontFace::GetLetter(uint16_t character, bool embolden, bool sl
 double FontFace::GetCapitalFactor()
 {
     const FontLetter* capital = GetLetter(L'H', false, false);
-    const double height = capital ? capital->box.Height() : 0;
+    const double height = capital ? capital->outline.outlineBounds.Height() : 0;
     return height > 0 ? em / height : ascent > 0 ? em / ascent : 1;
 }
 
@@ -206,7 +162,8 @@ unsigned FontFace::FindCharacter(uint16_t character) const
 {
     constexpr unsigned SymbolPage = 0xF000;
     const unsigned index = FT_Get_Char_Index(face_, character);
-    return index || character >= 0x100 ? index : FT_Get_Char_Index(face_, SymbolPage + character);
+    const bool has_symbols = face_->charmap && face_->charmap->encoding == FT_ENCODING_MS_SYMBOL;
+    return index == 0 && has_symbols && character < 0x100 ? FT_Get_Char_Index(face_, SymbolPage + character) : index;
 }
 
 std::unique_ptr<const FontLetter> FontFace::Load(uint16_t character, bool embolden, bool slant) const
@@ -230,13 +187,13 @@ std::unique_ptr<const FontLetter> FontFace::Load(uint16_t character, bool embold
         FT_Outline_Embolden(&outline, strength);
         letter->advance_width += static_cast<double>(strength);
     }
-    const FT_Outline_Funcs functions = {
-        OutlineReader::Move, OutlineReader::Line, OutlineReader::Quadratic, OutlineReader::Cubic, 0, 0};
-    OutlineReader reader{*letter, slant ? 0.2125 : 0};
-    if (FT_Outline_Decompose(&outline, &functions, &reader) != 0)
+    const FT_Outline_Funcs functions = {Move, Line, Quadratic, Cubic, 0, 0};
+    if (FT_Outline_Decompose(&outline, &functions, &letter->outline) != 0)
         return nullptr;
+    letter->outline.EndSubpath(Ending::Close);
     if (single_line)
-        OpenContours(*letter);
-    letter->box = BoxOf(*letter);
+        OpenContours(letter->outline);
+    if (slant)
+        letter->outline.TransformBake({1, 0, 0, 0.2125, 1});
     return letter;
 }

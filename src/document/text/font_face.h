@@ -6,21 +6,14 @@
 #include <map>
 #include <memory>
 #include <string>
-#include <vector>
 
 struct FT_FaceRec_;
 struct FT_LibraryRec_;
 
 // A letter in the units of its font, y upwards.
 struct FontLetter {
-    enum class Step : uint8_t { Move, Line, Quadratic, Cubic };
-    std::vector<Step> steps;
-    std::vector<Point> points; // one for a move or a line, the controls and the end of a curve
-    Bounds box;                // exact; its top is the smallest y
+    CVX_VornPathList outline;
     double advance_width = 0;
-
-    // Builds the contours, mapped by the matrix.
-    void AddTo(CVX_VornPathList& path, const CVX_Matrix3x3& matrix, bool closed) const;
 };
 
 class FontFace {

@@ -90,7 +90,7 @@ bool CVX_VornObjectGlyph::LoadOutline(const CVX_GlyphAttributes* attributes)
     ascent = opened.face->ascent;
     descent = opened.face->descent;
     leading = opened.face->leading;
-    em_bounds = letter->box;
+    em_bounds = letter->outline.outlineBounds;
     advance_width = letter->advance_width;
     left_bearing = em_bounds.left;
     right_bearing = advance_width - em_bounds.right;
@@ -101,7 +101,8 @@ bool CVX_VornObjectGlyph::LoadOutline(const CVX_GlyphAttributes* attributes)
     arc_matrix = own_turn_ = shown_ = matrix_ = {};
     placed_ = false;
     Path().Clear();
-    letter->AddTo(Path(), outline_matrix, !opened.face->single_line);
+    Path().AppendCopy(&letter->outline);
+    Path().TransformBake(outline_matrix);
     RenewShadow();
 
     SetLibrary(font.GetFaceName().GetText());

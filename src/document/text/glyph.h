@@ -97,6 +97,10 @@ private:
     CVX_Matrix3x3 shown_;       // what the points were mapped through last, but for the own turn
     bool placed_ = false;       // by a document or a layout
     double capital_factor_ = 0; // the em over the height of a capital; 0 while it is unknown
-    Point pen_;                 // where the last layout put the letter on its straight line
+    struct Pen {                // where the last layout put the letter on its straight line
+        double along = 0, across = 0;
+        double line_above = 0; // where that one lies
+        double tallest = 0;    // of the heights of the line up to here
+    } pen_;
     mutable std::unique_ptr<CVX_VornObjectHiliteBox> hilite_box_;
 };

@@ -1,5 +1,6 @@
 #include "document/text/installed_fonts.h"
 
+#include "platform/drawing.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -80,12 +81,14 @@ bool AddFontFile(const std::string& file)
     if (!FcConfigAppFontAddFile(nullptr, AsFc(file)))
         return false;
     AddedFiles().insert(file);
+    LookUpFontsAgain();
     return true;
 }
 
 void RefreshInstalledFonts()
 {
     FcInitReinitialize(); // forgets the files of this program
+    LookUpFontsAgain();
     for (const std::string& file : std::exchange(AddedFiles(), {}))
         AddFontFile(file);
 }

@@ -48,8 +48,9 @@ void CVX_VornObjectGroupText::OnMatrixReset(const CVX_Matrix3x3& baked, bool com
 
 CVX_VornObjectGlyph* CVX_VornObjectGroupText::GlyphAt(int index) const
 {
-    CVX_VornObject* child = GetChild(index);
-    return child && child->GetType() == CVX_VornObjectType::Glyph ? static_cast<CVX_VornObjectGlyph*>(child) : nullptr;
+    if (index < 0 || index >= GetCount() || Children()[index]->GetType() != CVX_VornObjectType::Glyph)
+        return nullptr;
+    return static_cast<CVX_VornObjectGlyph*>(Children()[index].get());
 }
 
 std::wstring CVX_VornObjectGroupText::GetString() const

@@ -113,7 +113,11 @@ private:
     void LayOutFrom(int changed);
     int LineStart(int index) const;
     int LineEnd(int index) const;
-    void SetPens(int first) const;
+    int SetPens(int& first) const;
+    void SetAllPens() const;
+    void ResetLetters(int first, int end) const;
+    void PlaceLetters(int first, int end) const;
+    Point PenOf(const CVX_VornObjectGlyph& glyph) const;
     Point OriginOf(const CVX_VornObjectGlyph& glyph) const;
     double StepOf(const CVX_VornObjectGlyph& glyph) const; // to the next letter
     std::vector<Line> MeasureLines() const;

@@ -67,7 +67,7 @@ void CVX_VornObjectGroupText::AlignLines()
         else if (justification_.last_line == LastLine::Right)
             AlignLine(line, LineAlignment::Right, target - line.width);
     }
-    SetPens(0); // letters may be larger now
+    SetAllPens(); // letters may be larger now
 }
 
 void CVX_VornObjectGroupText::MoveAlong(CVX_VornObjectGlyph& glyph, double distance) const

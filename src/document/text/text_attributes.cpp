@@ -22,19 +22,20 @@ template<class Differs, class Set>
 bool CVX_VornObjectGroupText::Change(bool whole, CVX_UndoRecorder* undo, Differs differs, Set set)
 {
     const auto [first, end] = whole ? std::pair(0, GetCount()) : GetChosen();
-    std::vector<int> changing;
-    for (int i = first; i < end; ++i) {
-        if (GlyphAt(i) && differs(*GlyphAt(i)))
-            changing.push_back(i);
-    }
-    if (changing.empty())
+    const auto changes = [&](int i) { return GlyphAt(i) && differs(*GlyphAt(i)); };
+    int changed = first;
+    while (changed < end && !changes(changed))
+        ++changed;
+    if (changed == end)
         return false;
     FindFrame();
     if (undo)
         undo->TextChanges(*this);
-    for (const int index : changing)
-        set(*GlyphAt(index));
-    LayOutFrom(GetFirstChange(changing.front()));
+    for (int i = changed; i < end; ++i) {
+        if (changes(i))
+            set(*GlyphAt(i));
+    }
+    LayOutFrom(GetFirstChange(changed));
     MarkModified();
     return true;
 }

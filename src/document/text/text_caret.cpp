@@ -84,8 +84,8 @@ void CVX_VornObjectGroupText::MoveCaretDown(bool to_end)
 void CVX_VornObjectGroupText::MoveCaretToLine(int start)
 {
     if (laid_out_ != GetCount())
-        SetPens(0);
-    const auto position = [](const CVX_VornObjectGlyph& glyph) { return glyph.pen_.x + glyph.justx * K; };
+        SetAllPens();
+    const auto position = [](const CVX_VornObjectGlyph& glyph) { return glyph.pen_.along + glyph.justx * K; };
     const int caret = std::max(GetCaret(), 0);
     const CVX_VornObjectGlyph* before = caret > LineStart(caret) ? GlyphAt(caret - 1) : nullptr;
     const CVX_VornObjectGlyph* after = GlyphAt(caret);
@@ -172,10 +172,10 @@ std::pair<Point, Point> CVX_VornObjectGroupText::GetCaretLineBehindText()
     Point start;
     if (const CVX_VornObjectGlyph* line_break = GlyphAt(GetCount() - 1)) {
         if (laid_out_ != GetCount())
-            SetPens(0);
+            SetAllPens();
         size = line_break->size * K;
         const double next = line_break->LineHeight() + line_spacing * K;
-        start = IsVertical() ? Point{line_break->pen_.x + next, 0} : Point{0, line_break->pen_.y + next};
+        (IsVertical() ? start.x : start.y) = line_break->pen_.across + next;
     }
     (IsVertical() ? start.y : start.x) += GetShareBefore(alignment) * GetFreeWidth(0, GetLongest(MeasureLines()));
 

@@ -43,7 +43,7 @@ void CVX_VornObjectGroupText::FindFrame()
     }
     if (known) {
         if (laid_out_ != GetCount())
-            SetPens(0);
+            SetAllPens();
         const std::optional<CVX_Matrix3x3> found = FrameOf(*known);
         if (found && !(has_frame_ && IsSameFrame(*found, frame_))) // or letters would move by rounding
             frame_ = *found;
@@ -79,29 +79,44 @@ void CVX_VornObjectGroupText::Layout()
     LayOutFrom(0);
 }
 
-// The frame is known. Lines above the one with the changed letter stay as they are, unless they depend on it.
+// The frame is known. Letters before the one that changed stay as they are, unless they depend on it.
 void CVX_VornObjectGroupText::LayOutFrom(int changed)
 {
-    const bool depend = alignment != LineAlignment::Left;
-    const int first = depend ? 0 : LineStart(changed);
-    for (int i = first; i < GetCount(); ++i) {
+    if (alignment == LineAlignment::Left) {
+        for (int first = std::max(changed - 1, 0), end; first < GetCount(); first = end) {
+            ResetLetters(first, LineEnd(first));
+            end = SetPens(first);
+            PlaceLetters(first, end);
+        }
+    } else {
+        ResetLetters(0, GetCount());
+        SetAllPens();
+        AlignLines();
+        PlaceLetters(0, GetCount());
+    }
+    laid_out_ = GetCount();
+}
+
+void CVX_VornObjectGroupText::ResetLetters(int first, int end) const
+{
+    for (int i = first; i < end; ++i) {
         if (CVX_VornObjectGlyph* glyph = GlyphAt(i))
             glyph->ApplySizing();
     }
-    SetPens(first);
-    if (depend)
-        AlignLines();
-    for (int i = first; i < GetCount(); ++i) {
+}
+
+void CVX_VornObjectGroupText::PlaceLetters(int first, int end) const
+{
+    for (int i = first; i < end; ++i) {
         CVX_VornObjectGlyph* glyph = GlyphAt(i);
         if (!glyph)
             continue;
         const Point origin = OriginOf(*glyph);
         const double width = glyph->advance_width / glyph->em * glyph->char_width * glyph->fixsx * glyph->size * K;
         CVX_Matrix3x3 bend;
-        const CVX_Matrix3x3 place = PlaceOf(origin, {origin.x + width / 2, glyph->pen_.y}, bend);
+        const CVX_Matrix3x3 place = PlaceOf(origin, {origin.x + width / 2, PenOf(*glyph).y}, bend);
         glyph->Place(bend, place);
     }
-    laid_out_ = GetCount();
 }
 
 int CVX_VornObjectGroupText::LineStart(int index) const
@@ -127,37 +142,61 @@ double CVX_VornObjectGroupText::StepOf(const CVX_VornObjectGlyph& glyph) const
     return IsVertical() ? glyph.CellHeight() : glyph.Advance();
 }
 
-// From the line on that starts there. What stands above has its pens.
-void CVX_VornObjectGroupText::SetPens(int first) const
+// From the letter on to the end of its line, which is returned. When that moves the line, from the line's start on.
+int CVX_VornObjectGroupText::SetPens(int& first) const
 {
-    int line = 1;
-    double across = 0;
-    if (const CVX_VornObjectGlyph* above = GlyphAt(first - 1)) {
-        line = above->line + 1;
-        across = IsVertical() ? above->pen_.x : above->pen_.y;
+    int previous = first - 1;
+    while (previous >= 0 && !GlyphAt(previous))
+        --previous;
+    const CVX_VornObjectGlyph* before = GlyphAt(previous);
+    const bool starts_line = !before || before->character == CVX_VornObjectGlyph::LineBreak;
+    const int line = before ? before->line + starts_line : 1;
+    CVX_VornObjectGlyph::Pen pen;
+    if (before && starts_line) {
+        pen.line_above = before->pen_.across;
+    } else if (before) {
+        pen = before->pen_;
+        pen.along += StepOf(*before);
     }
-    for (int end; first < GetCount(); first = end, ++line) {
-        end = LineEnd(first);
-        double height = 0;
-        for (int i = first; i < end; ++i)
-            height = std::max(height, GlyphAt(i) ? GlyphAt(i)->LineHeight() : 0);
-        across += line > 1 ? height + line_spacing * K : 0;
-        double along = 0;
-        for (int i = first; i < end; ++i) {
-            CVX_VornObjectGlyph* glyph = GlyphAt(i);
-            if (!glyph)
-                continue;
-            glyph->line = line;
-            glyph->pen_ = IsVertical() ? Point{across, along} : Point{along, across};
-            along += StepOf(*glyph);
-        }
+
+    const int end = LineEnd(first);
+    for (int i = first; i < end; ++i) {
+        CVX_VornObjectGlyph* glyph = GlyphAt(i);
+        if (!glyph)
+            continue;
+        pen.tallest = std::max(pen.tallest, glyph->LineHeight());
+        glyph->line = line;
+        glyph->pen_ = pen;
+        pen.along += StepOf(*glyph);
     }
+    const double across = line == 1 ? 0 : pen.line_above + pen.tallest + line_spacing * K;
+    if (!starts_line && across != before->pen_.across) {
+        first = LineStart(first);
+        return SetPens(first);
+    }
+    for (int i = first; i < end; ++i) {
+        if (CVX_VornObjectGlyph* glyph = GlyphAt(i))
+            glyph->pen_.across = across;
+    }
+    return end;
+}
+
+void CVX_VornObjectGroupText::SetAllPens() const
+{
+    for (int first = 0; first < GetCount();)
+        first = SetPens(first);
+}
+
+Point CVX_VornObjectGroupText::PenOf(const CVX_VornObjectGlyph& glyph) const
+{
+    const CVX_VornObjectGlyph::Pen& pen = glyph.pen_;
+    return IsVertical() ? Point{pen.across, pen.along} : Point{pen.along, pen.across};
 }
 
 // Where the letter's origin lies on the straight line. The letters of a column have their middles below each other.
 Point CVX_VornObjectGroupText::OriginOf(const CVX_VornObjectGlyph& glyph) const
 {
-    Point origin = glyph.pen_;
+    Point origin = PenOf(glyph);
     if (IsVertical()) {
         const double scale = glyph.size * K / glyph.em;
         origin.x -= glyph.advance_width * glyph.char_width * glyph.fixsx * scale / 2;
