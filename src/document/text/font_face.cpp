@@ -171,6 +171,8 @@ std::unique_ptr<const FontLetter> FontFace::Load(uint16_t character, bool embold
     constexpr uint16_t Tab = 9, Blank = 32;
     if (character == Tab)
         character = Blank;
+    if (character < Blank) // some fonts have letters for control characters
+        return nullptr;
     auto letter = std::make_unique<FontLetter>();
     const unsigned index = FindCharacter(character);
     if (index == 0) {

@@ -72,6 +72,19 @@ void CVX_VornObjectGlyph::CollectFonts(CVX_VornFontLibrary& fonts, bool)
     fonts.AddFileFont(font);
 }
 
+// Whatever a document says, the letter can be laid out.
+void CVX_VornObjectGlyph::AcceptData()
+{
+    const auto repair = [](double& value, double standard) {
+        if (!(value > 0) || !std::isfinite(value))
+            value = standard;
+    };
+    repair(size, 1);
+    repair(char_width, 1);
+    repair(em, 1024);
+    SetRotateType(rotation == skew ? RotateType::Angle : RotateType::Skew); // which documents don't store
+}
+
 // The outline
 
 bool CVX_VornObjectGlyph::LoadOutline(const CVX_GlyphAttributes* attributes)

@@ -86,6 +86,7 @@ private:
     double LineHeight() const;
     double CellHeight() const;
     Point CellCenter() const; // in units of the font
+    void AcceptData();
     void ApplySizing();
     void Place(const CVX_Matrix3x3& bend, const CVX_Matrix3x3& place);
     void RenewShadow();

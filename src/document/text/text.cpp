@@ -94,6 +94,7 @@ bool CVX_VornObjectGroupText::InsertGlyph(ObjectPtr glyph)
     const std::wstring last_label = MakeLabel();
     const auto [first, end] = GetChosen();
     RemoveGlyphs(first, end, nullptr);
+    letter.AcceptData();
     letter.layout_kind = layout_kind_;
     CVX_VornObjectGroup::InsertChild(std::move(glyph), first);
     laid_out_ = -1;
@@ -112,6 +113,7 @@ bool CVX_VornObjectGroupText::InsertGlyphAtCaret(ObjectPtr glyph, CVX_UndoRecord
     const int changed = GetFirstChange(first);
     FindFrame();
     RemoveGlyphs(first, end, undo);
+    letter.AcceptData();
     letter.layout_kind = layout_kind_;
     letter.placed_ = false;
     CVX_VornObjectGroup::InsertChild(std::move(glyph), first);

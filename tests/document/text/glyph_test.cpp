@@ -17,6 +17,7 @@ TEST(Glyph, TakesOutlineAndMetricsFromItsFont)
 
     EXPECT_EQ(MakeGlyph(L'\t', Attributes())->GetAdvance(), MakeGlyph(L' ', Attributes())->GetAdvance());
     EXPECT_EQ(MakeGlyph(L'\n', Attributes())->GetAdvance(), 0);
+    EXPECT_FALSE(MakeGlyph(L'\r', Attributes(1, L"Liberation Sans"))); // though that font has something for it
     for (const wchar_t character : {L'\x1', L'\r', L'\xD83D', L'\x1F600', L'\x10041', L'\xE123'})
         EXPECT_FALSE(MakeGlyph(character, Attributes())) << int(character);
 }

@@ -124,6 +124,23 @@ TEST(TextLayout, KeepsTheLettersOfDocuments)
     EXPECT_LT(OriginOf(Letter(*loaded, 1)).x, 1);
 }
 
+TEST(TextLayout, RepairsTheValuesOfDocuments)
+{
+    CVX_VornObjectGroupText text;
+    Type(text, L"ab");
+    Letter(text, 0).size = 0;
+    Letter(text, 0).em = NAN;
+    Letter(text, 1).char_width = -1;
+    Letter(text, 1).skew = 20;
+    const auto loaded = Reload(text);
+    Type(*loaded, L"c");
+    EXPECT_EQ(Letter(*loaded, 0).size, 1);
+    EXPECT_EQ(Letter(*loaded, 0).em, 1024);
+    EXPECT_EQ(Letter(*loaded, 1).char_width, 1);
+    EXPECT_EQ(Letter(*loaded, 1).GetRotateType(), RotateType::Skew);
+    EXPECT_LT(loaded->GetWidth(), 10);
+}
+
 TEST(TextLayout, SurvivesWithoutTheFont)
 {
     CVX_VornObjectGroupText text;
