@@ -4,7 +4,7 @@
 namespace {
 
 // A shape of lines, in inches, with a text along it
-struct PathText : testing::Test {
+struct LettersOnPath : testing::Test {
     void Build(const std::vector<Point>& corners)
     {
         auto shape = std::make_unique<CVX_VornObjectShape>();
@@ -29,7 +29,7 @@ double AngleOf(const CVX_VornObjectGlyph& letter)
 
 } // namespace
 
-TEST_F(PathText, TurnsWithThePath)
+TEST_F(LettersOnPath, TurnsWithThePath)
 {
     Build({{0, 0}, {2, 0}, {2, 5}});
     Type(*text, L"iiiiiiiiiiiiiii");
@@ -42,7 +42,7 @@ TEST_F(PathText, TurnsWithThePath)
     EXPECT_NEAR(AngleOf(Letter(*text, 0)), -26.565, 1e-3);
 }
 
-TEST_F(PathText, StartsWhereItIsTold)
+TEST_F(LettersOnPath, StartsWhereItIsTold)
 {
     Build({{0, 0}, {8, 0}});
     EXPECT_FALSE(text->SetStartOffset(-1));
@@ -69,7 +69,7 @@ TEST_F(PathText, StartsWhereItIsTold)
     EXPECT_LT(FarthestApart(ShownPoints(copied), ShownPoints(*text)), 1e-3);
 }
 
-TEST_F(PathText, IsAlignedBehindItsStart)
+TEST_F(LettersOnPath, IsAlignedBehindItsStart)
 {
     Build({{0, 0}, {8, 0}});
     text->SetStartOffset(2 * K);
@@ -85,7 +85,7 @@ TEST_F(PathText, IsAlignedBehindItsStart)
     EXPECT_NEAR((OriginOf(Letter(*text, 0)).x + right()) / 2, 5, 1e-9);
 }
 
-TEST_F(PathText, ComesBackFromADocument)
+TEST_F(LettersOnPath, ComesBackFromADocument)
 {
     Build({{0, 0}, {2, 0}, {2, 5}});
     text->SetStartOffset(0.5 * K);
@@ -103,7 +103,7 @@ TEST_F(PathText, ComesBackFromADocument)
     EXPECT_LT(FarthestApart(ShownPoints(loaded_text), ShownPoints(*text)), 0.02);
 }
 
-TEST_F(PathText, GoesOnStraightWithoutThePath)
+TEST_F(LettersOnPath, GoesOnStraightWithoutThePath)
 {
     Build({{0, 0}, {5, 5}});
     Type(*text, L"ab");
