@@ -1,0 +1,67 @@
+#include "formats/native/vtel_context.h"
+
+#include "document/page.h"
+
+bool CVX_VornVtelContext::AddGlyphFontName(std::wstring_view font)
+{
+    return !font.empty() && missing_fonts.try_emplace(std::wstring(font)).second;
+}
+
+void CVX_VornVtelContext::AddMissingImage(std::wstring_view file_name, CVX_VornObjectImage& image)
+{
+    missing_images[std::wstring(file_name)].images.push_back(&image);
+}
+
+// The records of what was selected, and which of them an id stands for
+namespace {
+
+struct Wanted {
+    size_t record; // the first with that id
+    int count;     // of records with it
+};
+
+void FindObjects(const CVX_VornObject& container, std::unordered_map<int32_t, Wanted>& wanted, ObjectLinks& found)
+{
+    for (const ObjectPtr& child : container.Children()) {
+        const auto entry = wanted.find(child->GetId());
+        if (entry != wanted.end()) {
+            found[entry->second.record] = child.get();
+            if (--entry->second.count == 0)
+                wanted.erase(entry);
+        }
+        if (child->GetType() != CVX_VornObjectType::Text)
+            FindObjects(*child, wanted, found);
+    }
+}
+
+} // namespace
+
+void CVX_VornVtelContext::RestoreSelection(CVX_VornSelection& selection)
+{
+    selection.Clear();
+    const std::vector<int32_t> ids = std::exchange(pending_selection_, {});
+    if (ids.empty() || !selection.GetPage())
+        return;
+    std::unordered_map<int32_t, Wanted> wanted;
+    for (size_t record = 0; record < ids.size(); ++record)
+        ++wanted.try_emplace(ids[record], Wanted{record, 0}).first->second.count;
+    ObjectLinks found(ids.size());
+    FindObjects(selection.GetPage()->Root(), wanted, found);
+    for (CVX_VornObject* object : found)
+        selection.AddObject(object);
+}
+
+bool CVX_VornVtelContext::AttachPendingChild(ObjectPtr& object)
+{
+    const auto take_group = [this](const CVX_VornObject& child) {
+        const auto entry = pending_children.extract(child.GetId());
+        return entry ? entry.mapped() : nullptr;
+    };
+    if (!object)
+        return false;
+    if (CVX_VornObject* group = take_group(*object))
+        return group->AddChild(std::move(object));
+    CVX_VornObject* first = object->GetType() == CVX_VornObjectType::Folder ? object->GetChild(0) : nullptr;
+    CVX_VornObject* group = first ? take_group(*first) : nullptr;
+    return group && group->AddChild(object->TakeChild(first));
+}

@@ -1,0 +1,58 @@
+// What one read or write of a document, or of parts of it, is about and what it leaves for its caller.
+#pragma once
+
+#include "document/image_object.h"
+#include "document/text/font.h"
+
+#include <unordered_map>
+
+class CVX_UndoAction_Vorn;
+class CVX_VornProject;
+
+// For the element writers
+enum VtelWriterOptions : unsigned {
+    WriteSnapshot = 2, // pictures are named by their side files, not embedded
+    WriteRelativeImages = 0x40,
+};
+
+// For the element readers. Without any, the document replaces the project.
+enum CVX_VornVtelReaderFlags : unsigned {
+    ReadKeepsProject = 1, // pages replace the project's pages with the same ids
+    ReadResetsProject = 2,
+    ReadInserts = 4, // into the project, of which nothing else changes
+    ReadAppendsPages = 8,
+    ReadKeepsEmptyTexts = 0x10,
+    ReadReplacesEmptyPage = 0x20, // with ReadInserts: when the project has no other page
+};
+
+struct CVX_VornVtelContext {
+    CVX_VornProject* project = nullptr;
+    CVX_FilePath document_path;
+    unsigned save_flags = 0; // of VtelWriterOptions
+    unsigned load_flags = 0; // of CVX_VornVtelReaderFlags
+    // The document comes from elsewhere: side files that it names aren't its own, if they are there at all.
+    bool foreign_files = false;
+    CVX_UndoAction_Vorn* undo_action = nullptr; // whose records are read. For those; no element reader asks for it.
+
+    // What was read
+    int32_t version_major = 0, version_minor = 0;
+    int32_t highest_page_id = 0, highest_object_id = 0;
+    int32_t error_code = 0; // 1 when an element was refused
+
+    // What the user is to be asked for. Fonts stand under the names that letters give, whether there is one or not.
+    CVX_FontSubstitutes missing_fonts;
+    std::map<std::wstring, MissingImage> missing_images;
+    bool AddGlyphFontName(std::wstring_view font); // false when it was there, and for no name
+    void AddMissingImage(std::wstring_view file_name, CVX_VornObjectImage& image);
+
+    // What was selected on a page. The ids are looked for once the page is complete.
+    void AddPendingSelection(int32_t id) { pending_selection_.push_back(id); }
+    void RestoreSelection(CVX_VornSelection& selection); // of its page
+
+    // Children that documents store elsewhere than in their groups: the group by the child's id
+    std::map<int32_t, CVX_VornObject*> pending_children;
+    bool AttachPendingChild(ObjectPtr& object); // or the first child of a folder. Takes it when a group waits for it.
+
+private:
+    std::vector<int32_t> pending_selection_;
+};
