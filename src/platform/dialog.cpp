@@ -55,15 +55,21 @@ bool CanTakePart(HWND item)
     return (StyleOf(item) & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE;
 }
 
+bool HoldsItems(HWND window)
+{
+    return GetWindowLongPtrW(window, GWL_EXSTYLE) & WS_EX_CONTROLPARENT;
+}
+
 void CollectItems(HWND parent, std::vector<HWND>& items)
 {
     for (HWND item = GetWindow(parent, GW_CHILD); item; item = GetWindow(item, GW_HWNDNEXT)) {
         if (!CanTakePart(item))
             continue;
-        if (GetWindowLongPtrW(item, GWL_EXSTYLE) & WS_EX_CONTROLPARENT)
-            CollectItems(item, items);
-        else
+        const bool holds_items = HoldsItems(item);
+        if (!holds_items || StyleOf(item) & WS_TABSTOP) // a tab control is an item itself
             items.push_back(item);
+        if (holds_items)
+            CollectItems(item, items);
     }
 }
 
@@ -246,9 +252,14 @@ bool HandleKey(HWND dialog, const MSG& message)
 // A page that counts as a part of the dialog round it leaves Tab, Enter and Escape to that one.
 HWND OutermostDialog(HWND dialog)
 {
-    while (StyleOf(dialog) & WS_CHILD && StyleOf(dialog) & DS_CONTROL && FindState(dialog) &&
-           FindState(GetParent(dialog)))
-        dialog = GetParent(dialog);
+    while (StyleOf(dialog) & WS_CHILD && StyleOf(dialog) & DS_CONTROL) {
+        HWND parent = GetParent(dialog);
+        while (parent && !FindState(parent) && HoldsItems(parent)) // a tab control between them
+            parent = GetParent(parent);
+        if (!FindState(parent))
+            break;
+        dialog = parent;
+    }
     return dialog;
 }
 
@@ -539,8 +550,9 @@ HWND GetNextDlgTabItem(HWND dialog, HWND item, bool backwards)
     if (backwards)
         std::reverse(items.begin(), items.end());
     // From inside an item (the edit box of a combo box) as from the item itself.
-    const auto from =
-        std::find_if(items.begin(), items.end(), [&](HWND other) { return other == item || IsChild(other, item); });
+    auto from = std::find(items.begin(), items.end(), item);
+    if (from == items.end())
+        from = std::find_if(items.begin(), items.end(), [&](HWND other) { return IsChild(other, item); });
     if (from != items.end())
         std::rotate(items.begin(), from + 1, items.end());
     const auto next = std::find_if(items.begin(), items.end(), [&](HWND other) { return IsTabStop(other, item); });

@@ -57,9 +57,9 @@ public:
 
     // ---- What the user sees ----
 
-    virtual bool Show(bool shown = true); // whether it was visible before
-    bool IsVisible() const;               // with all that hold it
-    bool HasVisibleStyle() const;         // by itself
+    bool Show(bool shown = true); // whether it was visible before
+    bool IsVisible() const;       // with all that hold it
+    bool HasVisibleStyle() const; // by itself
     void Enable(bool enabled = true);
     bool IsEnabled() const;
     void Invalidate(); // drawn anew, soon
@@ -104,18 +104,19 @@ protected:
     void WatchMessages();
 
 private:
-    friend class CVX_Dialog;
-    friend CVX_Control* FindControl(HWND window);
     friend bool ReflectMessage(UINT message, WPARAM first, LPARAM second);
     friend LRESULT ControlProc(HWND window, UINT message, WPARAM first, LPARAM second);
 
-    bool Bind(HWND window, int id);
+    void Bind(HWND window, int id);
 
     HWND window_ = nullptr;
     int id_ = 0;
     bool owns_window_ = false;
     WNDPROC watched_procedure_ = nullptr; // the window's own, while its messages are watched
 };
+
+// The procedure of windows whose messages are watched, and of the classes of controls that draw themselves.
+LRESULT ControlProc(HWND window, UINT message, WPARAM first, LPARAM second);
 
 // The control behind a window; null for dialogs and for windows without a control.
 CVX_Control* FindControl(HWND window);

@@ -3,7 +3,6 @@
 
 #include "ui/toolkit/control.h"
 
-#include <memory>
 #include <vector>
 
 // May be combined. A control that both moves and grows moves its far edge twice as far.
@@ -15,24 +14,22 @@ enum AnchorKind : unsigned {
 };
 
 struct CONTROL_ANCHOR {
-    CVX_Control* control = nullptr;
+    HWND window = nullptr;
     CVX_Rect place; // when the entry was made
     unsigned kind = 0;
-    bool proportional = false; // the dialog's growth counts by the factors
-    double factor_x = 1, factor_y = 1;
-    std::unique_ptr<CVX_Control> wrapper; // of a plain window
+    double factor_x = 1, factor_y = 1; // how much of the dialog's growth counts
 };
 
 class ControlAnchors {
 public:
-    void AddControlAnchor(CVX_Control& control, unsigned kind);
-    void AddProportionalControlAnchor(CVX_Control& control, unsigned kind, double factor_x, double factor_y);
+    void AddControlAnchor(const CVX_Control& control, unsigned kind) { AddWindowAnchor(control.GetWindow(), kind); }
+    void AddProportionalControlAnchor(const CVX_Control& control, unsigned kind, double factor_x, double factor_y);
     void AddWindowAnchor(HWND window, unsigned kind);
     void Clear() { anchors_.clear(); }
 
     // For dialogs: how much larger the client area is than when the entries were made, at least 0.
     void ApplyControlAnchors(int dx, int dy);
-    // For windows whose controls also move by other means: from where they are now. Needs the size at the start.
+    // For windows whose controls also move by other means: from where they are now, since the size before.
     void ApplyControlAnchorsDelta(int width, int height);
     void SetAppliedSize(int width, int height) { applied_size_ = {width, height}; }
 

@@ -4,31 +4,13 @@
 // fills them, and overrides the operations for what it wants to hear.
 #pragma once
 
-#include "foundation/event.h"
 #include "platform/clipboard.h"
 #include "platform/dialog.h"
-#include "platform/threads.h"
 #include "ui/toolkit/control.h"
 
 #include <functional>
-#include <memory>
 
 class CVX_FilePath;
-class CVX_ProgressHUD;
-
-// A piece of work on a thread of its own. The functions hold what it needs and what it brings back.
-struct CVX_DialogWorkerThreadParams {
-    std::function<void()> work;      // on the worker thread
-    std::function<void()> when_done; // on the user-interface thread, after work that a progress window went with
-    std::unique_ptr<CVX_ProgressHUD> progress;
-    Thread thread; // after RunWorker it only runs on when there was no progress window; ending the record waits for it
-
-    CVX_DialogWorkerThreadParams();
-    ~CVX_DialogWorkerThreadParams();
-    CVX_DialogWorkerThreadParams(CVX_DialogWorkerThreadParams&&) noexcept;
-    CVX_DialogWorkerThreadParams& operator=(CVX_DialogWorkerThreadParams&&) noexcept;
-};
-
 class CVX_Dialog {
 public:
     using CloseHandler = std::function<void(CVX_Dialog*)>;
@@ -44,10 +26,9 @@ public:
     // be made. With a parent, no other window of the program takes input meanwhile. The handler is called by EndModal
     // and may delete the dialog.
     int DoModal(const ResourceName& dialog_template, HWND parent, CloseHandler on_close = {});
-    // Without a template: an empty window at a place on the screen. The others take no input when `task_modal`, else
-    // only those that the parent owns.
-    int DoModalRect(const CVX_Rect& area, HWND parent, UINT style, UINT extended_style, bool task_modal,
-                    CloseHandler on_close = {});
+    // Without a template: an empty window at a place on the screen. Unless the style has the bit 2, only windows that
+    // the parent owns take no input meanwhile.
+    int DoModalRect(const CVX_Rect& area, HWND parent, UINT style, UINT extended_style, CloseHandler on_close = {});
     void EndModal(int result); // nothing when the window has gone
     bool IsModal() const { return run_ != nullptr; }
     int GetModalResult() const { return modal_result_; }
@@ -59,8 +40,6 @@ public:
     bool CreateHidden(const ResourceName& dialog_template); // put aside until it is embedded
     // In another dialog, at a place in its client area or at the template's own. Put aside unless `visible`.
     bool CreateChild(const ResourceName& dialog_template, const CVX_Rect* area, const CVX_Dialog& parent, bool visible);
-    // The same without a second try with the program's template when there is a language module.
-    bool CreateInParent(const ResourceName& dialog_template, const CVX_Rect* area, const CVX_Dialog& parent);
 
     void EmbedChild(CVX_Dialog& child, const CVX_Rect* area = nullptr); // none: all of the client area
     void Unembed();                                                     // hidden and put aside
@@ -74,6 +53,8 @@ public:
     bool SetTitleById(int string_id);
     SIZE GetClientSize() const;
     POINT GetCursorPos() const; // in client coordinates
+    // The place of an item that only keeps room for something else; the item goes.
+    CVX_Rect TakePlace(int item);
     void SetLeft(int x);
     void SetWidth(int width);
     void SetHeight(int height);
@@ -81,24 +62,20 @@ public:
     void FitRectToMonitor(CVX_Rect area, bool keep_on_screen);
     CVX_Rect GetNormalRect() const; // to be kept for the next start
 
-    // ---- Work on another thread ----
+    // ---- What controls report. True: handled ----
 
-    // With a progress window it returns when the work is done, else at once. False when no thread could start.
-    bool RunWorker(CVX_DialogWorkerThreadParams& params);
-
-    // What a control of the dialog reports: by itself, when an edit box or drop list loses the focus, and when spin
-    // arrows change a box.
+    // By itself, when an edit box or drop list loses the focus, and when the arrows in a box change its value.
     virtual bool OnValueChanged(int /*value*/, CVX_Control& /*control*/) { return false; }
     // Of a stepper: +1 up, -1 down.
     virtual bool OnStep(int /*id*/, int /*direction*/) { return false; }
 
 protected:
-    // ---- Filling the dialog, in this order, before it is shown ----
+    // ---- Filling the dialog before it is shown ----
 
-    virtual bool BindControls() { return true; }
-    virtual bool InitControls() { return true; }
+    virtual void BindControls() {}
+    virtual void InitControls() {}
     virtual void DataToControls() {}
-    virtual bool OnInitDialog(); // the three above
+    virtual void OnInitDialog(); // the three above, in this order
 
     // ---- What happens to it. True: handled ----
 
@@ -138,7 +115,8 @@ protected:
 
     // ---- Drawing ----
 
-    virtual bool OnPaint(HDC) { return false; }
+    virtual bool OnEraseBackground(HDC dc); // the background colour
+    virtual void OnPaint(HDC) {}            // on that ground
     virtual bool OnDrawItem(int /*id*/, const DRAWITEMSTRUCT&) { return false; }
     virtual bool OnMeasureItem(int /*id*/, MEASUREITEMSTRUCT&) { return false; }
     virtual HBRUSH OnCtlColorStatic(HDC dc, HWND control); // null: as the platform draws it
@@ -147,9 +125,7 @@ protected:
     COLORREF GetBackgroundColor() const { return background_color_; }
     HBRUSH GetBackgroundBrush() const { return background_brush_; }
 
-    bool paint_background_ = true;      // off: OnPaint draws the ground too
-    bool color_static_children_ = true; // labels stand on the dialog's ground
-    COLORREF text_color_ = RGB(255, 255, 255);
+    COLORREF text_color_ = RGB(255, 255, 255); // of labels
 
 private:
     struct Run; // a modal run; it outlives the dialog when a handler deletes that
@@ -160,19 +136,22 @@ private:
     int RunModal(HWND parent, CloseHandler on_close, const std::function<intptr_t()>& show);
     bool Create(HINSTANCE module, const ResourceName& dialog_template, HWND parent);
     LRESULT HandleMessage(UINT message, WPARAM first, LPARAM second);
-    void HandleDroppedFiles(HDROP dropped);
-    void Place(const CVX_Rect& area);
+    bool HandleCommand(int id, int notification, HWND control);
+    void HandleDroppedFiles(const DroppedFiles& dropped);
     void ForgetWindow();
 
     HWND window_ = nullptr;
     HWND parent_ = nullptr;
-    TVX_Event<CVX_Dialog*> close_event_;
-    Run* run_ = nullptr;
+    CloseHandler on_close_;
+    Run* run_ = nullptr; // while it is modal
     int modal_result_ = 0;
     HACCEL accelerators_ = nullptr;
     COLORREF background_color_ = RGB(0x56, 0x56, 0x56);
     HBRUSH background_brush_ = nullptr;
 };
+
+// The dialog procedure of all of them.
+LRESULT DialogProc(HWND window, UINT message, WPARAM first, LPARAM second);
 
 // The dialog behind a window, null for others.
 CVX_Dialog* FindDialog(HWND window);

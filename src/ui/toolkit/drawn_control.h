@@ -22,6 +22,7 @@ protected:
     virtual void OnRButtonUp(int /*x*/, int /*y*/, UINT /*keys*/) {}
     virtual void OnMouseMove(int /*x*/, int /*y*/, UINT /*keys*/) {}
     virtual void OnMouseLeave() {}
+    virtual void OnCaptureLost() {}                                          // also after ReleaseCapture
     virtual bool OnMouseWheel(int /*turn*/, UINT /*keys*/) { return false; } // false: the parent scrolls
     virtual bool OnSetCursor() { return false; }                             // false: the arrow
 

@@ -30,6 +30,7 @@ class CVX_ControlLittleArrows : public CVX_Control {
 public:
     explicit CVX_ControlLittleArrows(CVX_ControlEditBox& box) : box_(box) {}
     bool CreateArrows();
+    void FollowBox(); // after it got another size
 
 protected:
     void OnNotify(NMHDR& notice) override;
@@ -40,17 +41,13 @@ private:
 
 class CVX_ControlEditBox : public CVX_Control {
 public:
-    CVX_ControlEditBox();
-    ~CVX_ControlEditBox() override;
-
     // ---- Setting it up, once it has its window ----
 
-    // Only a box with a filter moves the focus by Tab itself, and only it has arrows.
     void SetInputFilter(InputFilter filter);
     // The dialog's OnValueChanged hears of new values: when the box loses the focus, which Enter may bring about, and
     // when the arrows change it.
     void ReportTo(CVX_Dialog& dialog, EnterKey enter = EnterKey::MovesOn);
-    void AddLittleArrows(double minimum, double maximum, double step);
+    void AddLittleArrows(double minimum, double maximum, double step); // they need a filter for numbers
     void SetSteps(double minimum, double maximum, double step);
     void SetDecimals(int decimals) { decimals_ = decimals; } // after a step of the arrows
 
@@ -62,7 +59,6 @@ public:
         return SetText(Format(format, arguments...));
     }
     virtual bool SetInt(int value);
-    // As "%width.decimalsf". Without decimals: none when there is a width, else six.
     virtual bool SetDouble(double value, int width, int decimals);
 
     // The number that the text begins with, 0 when it is none; nothing when the box is empty.
@@ -84,7 +80,8 @@ protected:
     virtual bool IsCharAllowed(wchar_t character) const;
 
 private:
-    void OnKeyDown(UINT key);
+    bool TakesEnter() const; // else it presses the dialog's default button
+    void OnEnter();
     bool OnChar(wchar_t character); // true: swallowed
 
     InputFilter filter_ = InputFilter::None;
@@ -95,5 +92,8 @@ private:
     int decimals_ = 2;
 };
 
-// A number at the beginning of a text, as people write it: "2.5 mm", "2,5". `rest` gets what stands behind it.
+// The number at the beginning of a text, as people write it: "2.5 mm", "2,5". `rest` gets what stands behind it.
 std::optional<double> ParseLeadingNumber(std::wstring_view text, std::wstring_view* rest = nullptr);
+
+// As "%width.decimalsf". Without decimals: none when there is a width, else six.
+std::wstring FormatDecimals(double value, int width, int decimals);

@@ -40,7 +40,9 @@ protected:
     virtual void OnDeleteKey() { delete_key_event.Fire(GetSelectedIndex()); }
 
 private:
-    void SetChecked(int index, bool checked);
+    int Write(UINT message, const ListViewItem& item);
+    void SetState(int index, UINT state, UINT mask);
+    std::wstring GetItemText(int index, int column) const;
 
     int column_count_ = 0;
     HIMAGELIST images_ = nullptr;

@@ -1,15 +1,37 @@
 // A menu: loaded or put together, its items by position (separators counted) or by command id.
 #pragma once
 
-#include "foundation/event.h"
 #include "platform/controls.h"
 #include "platform/menu.h"
 
-#include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
+
+// An item that draws itself: its text, a shortcut at the right and an icon. It is the item's data, and the dialog whose
+// menu it is lets it measure and draw by itself.
+class MENU_ITEM_DRAW {
+public:
+    explicit MENU_ITEM_DRAW(std::wstring_view text) : text_(text) {}
+    virtual ~MENU_ITEM_DRAW() { DestroyIcon(icon_); }
+    MENU_ITEM_DRAW(const MENU_ITEM_DRAW&) = delete;
+    MENU_ITEM_DRAW& operator=(const MENU_ITEM_DRAW&) = delete;
+
+    bool SetIcon(int icon_id); // of the program's resources
+
+    virtual SIZE Measure() const;
+    virtual void Draw(const DRAWITEMSTRUCT& item) const;
+
+private:
+    std::wstring text_;
+    HICON icon_ = nullptr;
+};
+
+// For a dialog's WM_MEASUREITEM and WM_DRAWITEM: false when it is no item of a menu.
+bool MeasureMenuItem(MEASUREITEMSTRUCT& item);
+bool DrawMenuItem(const DRAWITEMSTRUCT& item);
 
 enum class MenuItemBy { Command, Position };
 
@@ -25,7 +47,6 @@ public:
     bool CreateEmpty();
     bool Load(const ResourceName& name); // from the language module, else from the program
     HMENU GetHandle() const { return menu_; }
-    bool HasMenu() const { return menu_ != nullptr; }
 
     // Items
     int GetItemCount() const;
@@ -37,19 +58,25 @@ public:
     // Their texts and states
     bool SetItemText(std::wstring_view text, int item, MenuItemBy by);
     bool SetItemTextById(int string_id, int command);
-    bool GetItemText(std::wstring& text, int position) const; // a separator's is empty
+    std::optional<std::wstring> GetItemText(int position) const; // a separator's is empty
     bool CheckItem(int item, MenuItemBy by, bool checked);
     void UncheckAllItems();
-    bool EnableAllItems(bool enabled);
+    void EnableAllItems(bool enabled);
+
+    // All items with a text, each by a record of its own. Later items stay as they are.
+    virtual void MakeOwnerDrawn();
+    MENU_ITEM_DRAW* GetItemDraw(int position) const; // null for others
 
     // Shows the first sub-menu at a point of the screen. The chosen command, 0 when the menu was dismissed.
     int TrackPopup(int x, int y, HWND owner);
 
 protected:
-    HMENU menu_;
+    void SetItemDraw(int position, std::unique_ptr<MENU_ITEM_DRAW> draw);
 
 private:
-    void Release();
+    void Own(HMENU menu);
 
+    HMENU menu_;
     bool owned_ = false;
+    std::vector<std::unique_ptr<MENU_ITEM_DRAW>> draws_;
 };

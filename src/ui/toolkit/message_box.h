@@ -25,12 +25,11 @@ int ShowMessageBox(const CVX_MessageBox& box, std::wstring_view caption, std::ws
     return ShowMessageBoxText(box, caption, Format(text, arguments...));
 }
 
-std::wstring LoadMessageText(int string_id); // empty when it is missing
-
+// A text that is missing is empty.
 template<class... Arguments>
 int ShowMessageBoxById(const CVX_MessageBox& box, int caption_id, int text_id, const Arguments&... arguments)
 {
-    return ShowMessageBoxText(box, LoadMessageText(caption_id), Format(LoadMessageText(text_id), arguments...));
+    return ShowMessageBox(box, LoadText(caption_id).value_or(L""), LoadText(text_id).value_or(L""), arguments...);
 }
 
 template<class... Arguments>

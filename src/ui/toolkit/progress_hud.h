@@ -7,51 +7,53 @@
 #include "ui/toolkit/progress_bar.h"
 #include "ui/toolkit/static_text.h"
 
+#include <atomic>
+#include <functional>
+
 struct ProgressOptions {
     bool marquee = true; // runs without positions
     int minimum = 0, maximum = 100;
-    HWND parent = nullptr; // takes no input meanwhile, nor do the other windows; null: they all do
-    bool can_cancel = false;
+    HWND parent = nullptr;   // takes no input meanwhile, nor do the other windows; null: they all do
+    bool can_cancel = false; // closes the window; the work goes on, and is waited for
 };
 
 class CVX_PleaseWaitDialog : public CVX_Dialog {
 public:
     CVX_PleaseWaitDialog(const ProgressOptions& options, WaitEvent& is_shown);
 
-    void SetCancelEnabled(bool enabled);
-    void SetText(std::wstring_view text) { text_.SetText(text); }
-    int GetPos() const { return bar_.GetPos(); }
     void SetPos(int position) { bar_.SetPos(position); }
 
 protected:
-    bool BindControls() override;
-    bool InitControls() override;
+    void BindControls() override;
+    void InitControls() override;
     bool OnShowWindow(bool shown) override;
     bool OnCommand(int id, int notification) override;
+    bool OnClose() override;
 
 private:
-    ProgressOptions options_;
+    const ProgressOptions options_;
     WaitEvent& is_shown_;
     CVX_ControlStaticText text_;
     CVX_ControlProgressBar bar_;
     CVX_ControlButton cancel_;
 };
 
-// Cancel closes the window and does not end the work. Everything but Show may be called on any thread.
+// Everything but Show may be called on any thread, and does nothing when the window isn't there.
 class CVX_ProgressHUD : public ProgressWindow {
 public:
-    explicit CVX_ProgressHUD(const ProgressOptions& options = {});
-    ~CVX_ProgressHUD() override;
+    explicit CVX_ProgressHUD(const ProgressOptions& options = {}) : options_(options) {}
 
     void Show() override;
     void Close() override;
-    bool IsShown() const;
-
     void SetPos(int position);
-    int GetPos() const; // 0 when the window is not there
-    void SetText(std::wstring_view text);
+    int GetPos() const { return position_; }
 
 private:
-    struct State; // calls from the worker may still wait when the object is gone
-    std::shared_ptr<State> state_;
+    const ProgressOptions options_;
+    CVX_PleaseWaitDialog* dialog_ = nullptr; // for the user-interface thread
+    std::atomic<int> position_ = 0;
 };
+
+// Runs `work` on a thread of its own while the window is shown, and returns when both are done. False when no thread
+// could start: then nothing was done. Work that nobody waits for needs no more than a Thread.
+bool RunWorker(const ProgressOptions& options, const std::function<void(CVX_ProgressHUD&)>& work);

@@ -6,9 +6,8 @@
 
 class CVX_ControlScrollBar : public CVX_Control {
 public:
-    enum class Direction { Horizontal, Vertical };
-    bool Create(const CVX_Dialog& dialog, int id, const CVX_Rect& area, Direction direction);
-    bool CreateInWindow(HWND parent, int id, const CVX_Rect& area); // upright
+    // Upright, or lying.
+    bool CreateInWindow(HWND parent, int id, const CVX_Rect& area, bool vertical = true);
 
     // From 0 to the maximum. With a page, how much is seen at once, the thumb is as long as that.
     void SetRange(int maximum, int page = 0);

@@ -28,6 +28,7 @@ protected:
 
 private:
     CVX_ControlScrollView* view_ = nullptr;
+    int wheel_rest_ = 0; // what fine wheels have turned short of a pixel or row
 };
 
 // Keeps content and bars in step. It has no window of its own; all three live as long as their dialog.
@@ -47,13 +48,11 @@ public:
     void Show(bool shown);
 
 private:
-    friend class CVX_ControlScrollViewContent;
-
-    POINT Clamp(int x, int y) const;
+    int GetVisibleRows() const;
 
     CVX_ControlScrollViewContent* content_ = nullptr;
     CVX_ControlScrollBar* vertical_ = nullptr;
     CVX_ControlScrollBar* horizontal_ = nullptr;
     int row_height_ = 1;
-    POINT position_; // also without bars
+    POINT position_; // where there is no bar
 };

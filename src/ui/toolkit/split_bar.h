@@ -19,6 +19,7 @@ protected:
     void OnLButtonDown(int x, int y, UINT keys) override;
     void OnMouseMove(int x, int y, UINT keys) override;
     void OnLButtonUp(int x, int y, UINT keys) override;
+    void OnCaptureLost() override;
     bool OnSetCursor() override;
 
 private:

@@ -18,5 +18,6 @@ public:
     TVX_Event<CVX_ControlTab&> selection_event; // after each SelectPage, and after each AddPage
 
 protected:
+    bool OnAttach() override;
     void OnNotify(NMHDR& notice) override; // shows the page that the user chooses
 };

@@ -1,0 +1,65 @@
+#include "ui/toolkit/color_button.h"
+
+#include <utility>
+
+std::function<bool(HWND, CVX_VornColor&)> PickColor;
+
+CVX_ControlColorButton::~CVX_ControlColorButton()
+{
+    DeleteObject(swatch_);
+}
+
+bool CVX_ControlColorButton::OnAttach()
+{
+    WatchMessages();
+    ShowSwatch();
+    return true;
+}
+
+void CVX_ControlColorButton::SetColor(const CVX_VornColor& color)
+{
+    color_ = color;
+    ShowSwatch();
+}
+
+void CVX_ControlColorButton::ShowSwatch()
+{
+    const SIZE size = GetSize();
+    if (size.cx < 1 || size.cy < 1)
+        return;
+    const HBITMAP before = std::exchange(swatch_, CreateDIBSection(size.cx, size.cy));
+    const HDC dc = CreateCompatibleDC();
+    SelectObject(dc, swatch_);
+    const HBRUSH brush = CreateSolidBrush(color_.ToColorRef());
+    FillRect(dc, {0, 0, size.cx, size.cy}, brush);
+    DeleteObject(brush);
+    DeleteDC(dc);
+    SendMessageW(GetWindow(), BM_SETIMAGE, IMAGE_BITMAP, reinterpret_cast<LPARAM>(swatch_));
+    DeleteObject(before);
+}
+
+std::optional<LRESULT> CVX_ControlColorButton::OnMessage(UINT message, WPARAM first, LPARAM)
+{
+    if (message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == BM_CLICK ||
+        (message == WM_KEYDOWN && first == VK_SPACE)) {
+        Pick();
+        return 0;
+    }
+    if (message == WM_SIZE)
+        ShowSwatch();
+    return std::nullopt;
+}
+
+void CVX_ControlColorButton::Pick()
+{
+    if (!picking_enabled_)
+        return;
+    const HWND window = GetWindow(), parent = GetParent(window);
+    CVX_VornColor color = color_;
+    const bool picked = PickColor && PickColor(parent, color);
+    if (FindControl(window) != this) // it may have ended with its dialog
+        return;
+    if (picked)
+        SetColor(color);
+    PostMessageW(parent, WM_COMMAND, MakeLong(GetId(), BN_CLICKED), reinterpret_cast<LPARAM>(window));
+}

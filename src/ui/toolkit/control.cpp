@@ -1,0 +1,259 @@
+#include "ui/toolkit/control.h"
+
+#include "platform/resource.h"
+#include "ui/toolkit/dialog.h"
+#include "ui/toolkit/scroll_bar.h"
+
+// ---- Its window ----
+
+CVX_Control::~CVX_Control()
+{
+    Detach();
+}
+
+bool CVX_Control::Attach(int id, const CVX_Dialog& dialog)
+{
+    Detach();
+    const HWND item = GetDlgItem(dialog.GetWindow(), id);
+    if (!item)
+        return false;
+    Bind(item, id);
+    return OnAttach();
+}
+
+bool CVX_Control::Create(const CVX_Dialog& dialog, int id, const CVX_Rect& area, std::wstring_view text)
+{
+    return CreateIn(dialog.GetWindow(), id, area, text, GetKind());
+}
+
+bool CVX_Control::CreateWithValue(const CVX_Dialog& dialog, int id, const CVX_Rect& area, int string_id)
+{
+    return Create(dialog, id, area, LoadText(string_id).value_or(L""));
+}
+
+bool CVX_Control::CreateIn(HWND parent, int id, const CVX_Rect& area, std::wstring_view text, const Kind& kind)
+{
+    if (window_ || !kind.window_class)
+        return false;
+    const HWND made = CreateWindowExW(kind.extended_style, kind.window_class, text, kind.style | WS_CHILD | WS_VISIBLE,
+                                      area.left, area.top, area.Width(), area.Height(), parent, id);
+    if (!made)
+        return false;
+    Bind(made, id);
+    owns_window_ = true;
+    return OnAttach();
+}
+
+void CVX_Control::Bind(HWND window, int id)
+{
+    window_ = window;
+    id_ = id;
+    // Whoever came first stays, unless WatchMessages needs the place.
+    if (!GetWindowLongPtrW(window, GWLP_USERDATA))
+        SetWindowLongPtrW(window, GWLP_USERDATA, reinterpret_cast<intptr_t>(this));
+}
+
+void CVX_Control::Detach()
+{
+    if (!window_)
+        return;
+    if (FindControl(window_) == this)
+        SetWindowLongPtrW(window_, GWLP_USERDATA, 0);
+    if (watched_procedure_)
+        SetWindowLongPtrW(window_, GWLP_WNDPROC, reinterpret_cast<intptr_t>(watched_procedure_));
+    if (owns_window_)
+        DestroyWindow(window_);
+    window_ = nullptr;
+    watched_procedure_ = nullptr;
+    owns_window_ = false;
+}
+
+CVX_Control* FindControl(HWND window)
+{
+    // Dialogs keep another kind of object in the same place.
+    if (GetWindowLongPtrW(window, DWLP_DLGPROC))
+        return nullptr;
+    return reinterpret_cast<CVX_Control*>(GetWindowLongPtrW(window, GWLP_USERDATA));
+}
+
+// ---- Its messages ----
+
+LRESULT ControlProc(HWND window, UINT message, WPARAM first, LPARAM second)
+{
+    if (ReflectMessage(message, first, second))
+        return 0;
+    CVX_Control* control = FindControl(window);
+    const WNDPROC procedure = control && control->watched_procedure_ ? control->watched_procedure_ : DefWindowProcW;
+    if (control) {
+        if (const std::optional<LRESULT> answer = control->OnMessage(message, first, second))
+            return *answer;
+    }
+    return CallWindowProcW(procedure, window, message, first, second); // the control may be gone
+}
+
+void CVX_Control::WatchMessages()
+{
+    if (watched_procedure_ || !window_)
+        return;
+    SetWindowLongPtrW(window_, GWLP_USERDATA, reinterpret_cast<intptr_t>(this));
+    watched_procedure_ =
+        reinterpret_cast<WNDPROC>(SetWindowLongPtrW(window_, GWLP_WNDPROC, reinterpret_cast<intptr_t>(&ControlProc)));
+}
+
+std::optional<LRESULT> CVX_Control::OnMessage(UINT, WPARAM, LPARAM)
+{
+    return std::nullopt;
+}
+
+bool ReflectMessage(UINT message, WPARAM first, LPARAM second)
+{
+    if (message == WM_NOTIFY) {
+        NMHDR& notice = *reinterpret_cast<NMHDR*>(second);
+        if (CVX_Control* control = FindControl(notice.hwndFrom))
+            control->OnNotify(notice);
+    } else if (message == WM_HSCROLL || message == WM_VSCROLL) {
+        auto* bar = dynamic_cast<CVX_ControlScrollBar*>(FindControl(reinterpret_cast<HWND>(second)));
+        if (!bar)
+            return false;
+        bar->OnScrollRequest(LowWord(static_cast<intptr_t>(first)));
+        return true;
+    }
+    return false;
+}
+
+void CVX_Control::NotifyParent(int value)
+{
+    PostMessageW(::GetParent(window_), WM_USER + 1, static_cast<WPARAM>(value), reinterpret_cast<LPARAM>(window_));
+}
+
+// ---- Place and size ----
+
+CVX_Rect CVX_Control::GetScreenRect() const
+{
+    return ::GetWindowRect(window_);
+}
+
+CVX_Rect CVX_Control::GetClientRect() const
+{
+    return ::GetClientRect(window_);
+}
+
+CVX_Rect CVX_Control::GetRectInParent() const
+{
+    return window_ ? ScreenToClient(::GetParent(window_), GetScreenRect()) : CVX_Rect();
+}
+
+void CVX_Control::SetRect(const CVX_Rect& area)
+{
+    SetWindowPos(window_, nullptr, area.left, area.top, area.Width(), area.Height(), SWP_NOZORDER | SWP_NOACTIVATE);
+    Invalidate();
+}
+
+POINT CVX_Control::GetPosition() const
+{
+    const CVX_Rect place = GetRectInParent();
+    return {place.left, place.top};
+}
+
+void CVX_Control::SetPosition(int x, int y)
+{
+    SetWindowPos(window_, nullptr, x, y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+SIZE CVX_Control::GetSize() const
+{
+    const CVX_Rect area = GetClientRect();
+    return {area.right, area.bottom};
+}
+
+void CVX_Control::SetSize(int width, int height)
+{
+    SetWindowPos(window_, nullptr, 0, 0, width, height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+// ---- What the user sees ----
+
+bool CVX_Control::Show(bool shown)
+{
+    return ShowWindow(window_, shown ? SW_SHOW : SW_HIDE);
+}
+
+bool CVX_Control::IsVisible() const
+{
+    return IsWindowVisible(window_);
+}
+
+bool CVX_Control::HasVisibleStyle() const
+{
+    return GetWindowLongPtrW(window_, GWL_STYLE) & WS_VISIBLE;
+}
+
+void CVX_Control::Enable(bool enabled)
+{
+    EnableWindow(window_, enabled);
+}
+
+bool CVX_Control::IsEnabled() const
+{
+    return IsWindowEnabled(window_);
+}
+
+void CVX_Control::Invalidate()
+{
+    InvalidateRect(window_);
+}
+
+void CVX_Control::Update()
+{
+    UpdateWindow(window_);
+}
+
+// ---- Its text ----
+
+std::wstring CVX_Control::GetText() const
+{
+    return GetWindowTextW(window_);
+}
+
+bool CVX_Control::SetText(std::wstring_view text)
+{
+    return SetWindowTextW(window_, text);
+}
+
+bool CVX_Control::SetTextById(int string_id)
+{
+    return SetText(LoadText(string_id).value_or(L""));
+}
+
+// ---- Focus and mouse ----
+
+void CVX_Control::Focus()
+{
+    SetFocus(window_);
+}
+
+bool CVX_Control::HasFocus() const
+{
+    return window_ && GetFocus() == window_;
+}
+
+void CVX_Control::SetCapture()
+{
+    ::SetCapture(window_);
+}
+
+void CVX_Control::ReleaseCapture()
+{
+    if (GetCapture() == window_)
+        ::ReleaseCapture();
+}
+
+POINT CVX_Control::GetCursorPos() const
+{
+    return ScreenToClient(window_, ::GetCursorPos());
+}
+
+bool CVX_Control::IsUnderCursor() const
+{
+    return window_ && WindowFromPoint(::GetCursorPos()) == window_;
+}

@@ -1,0 +1,57 @@
+#include "ui/toolkit/control_anchors.h"
+
+#include <utility>
+
+namespace {
+
+CVX_Rect GetPlace(HWND window)
+{
+    return ScreenToClient(GetParent(window), GetWindowRect(window));
+}
+
+CVX_Rect Follow(const CONTROL_ANCHOR& anchor, CVX_Rect place, double dx, double dy)
+{
+    const auto follow = [](int& from, int& to, double growth, bool moves, bool grows) {
+        const int length = to - from;
+        if (moves) {
+            from = static_cast<int>(from + growth);
+            to = from + length;
+        }
+        if (grows)
+            to = static_cast<int>(to + growth);
+    };
+    follow(place.left, place.right, dx * anchor.factor_x, anchor.kind & MoveX, anchor.kind & GrowWidth);
+    follow(place.top, place.bottom, dy * anchor.factor_y, anchor.kind & MoveY, anchor.kind & GrowHeight);
+    return place;
+}
+
+void Place(HWND window, const CVX_Rect& place)
+{
+    MoveWindow(window, place.left, place.top, place.Width(), place.Height());
+}
+
+} // namespace
+
+void ControlAnchors::AddWindowAnchor(HWND window, unsigned kind)
+{
+    anchors_.push_back({window, GetPlace(window), kind});
+}
+
+void ControlAnchors::AddProportionalControlAnchor(const CVX_Control& control, unsigned kind, double factor_x,
+                                                  double factor_y)
+{
+    anchors_.push_back({control.GetWindow(), GetPlace(control.GetWindow()), kind, factor_x, factor_y});
+}
+
+void ControlAnchors::ApplyControlAnchors(int dx, int dy)
+{
+    for (const CONTROL_ANCHOR& anchor : anchors_)
+        Place(anchor.window, Follow(anchor, anchor.place, dx, dy));
+}
+
+void ControlAnchors::ApplyControlAnchorsDelta(int width, int height)
+{
+    const SIZE before = std::exchange(applied_size_, {width, height});
+    for (const CONTROL_ANCHOR& anchor : anchors_)
+        Place(anchor.window, Follow(anchor, GetPlace(anchor.window), width - before.cx, height - before.cy));
+}

@@ -1,0 +1,299 @@
+#include "ui/toolkit/dialog.h"
+
+#include <algorithm>
+#include <utility>
+
+// ---- Modal ----
+
+struct CVX_Dialog::Run {
+    CVX_Dialog* dialog; // none once it is deleted
+    Run* outer;
+
+    static inline Run* innermost = nullptr;
+    static inline HHOOK hook = nullptr; // one for all
+};
+
+// Offers keys to the accelerators of the dialog that has the user's attention.
+LRESULT AcceleratorHook(int code, WPARAM first, LPARAM second)
+{
+    MSG& message = *reinterpret_cast<MSG*>(second);
+    const CVX_Dialog::Run* run = CVX_Dialog::Run::innermost;
+    const CVX_Dialog* dialog = run ? run->dialog : nullptr;
+    if (code == HC_ACTION && first == PM_REMOVE && dialog && dialog->accelerators_ && message.hwnd &&
+        GetAncestor(message.hwnd, GA_ROOT) == dialog->window_ &&
+        TranslateAcceleratorW(dialog->window_, dialog->accelerators_, message))
+        message = {};
+    return CallNextHookEx(CVX_Dialog::Run::hook, code, first, second);
+}
+
+int CVX_Dialog::RunModal(HWND parent, CloseHandler on_close, const std::function<intptr_t()>& show)
+{
+    DestroyWindow();
+    on_close_ = std::move(on_close);
+    parent_ = parent;
+    Run run{this, Run::innermost};
+    run_ = Run::innermost = &run;
+    const bool sets_hook = accelerators_ && !Run::hook;
+    if (sets_hook)
+        Run::hook = SetWindowsHookExW(WH_GETMESSAGE, AcceleratorHook);
+
+    const intptr_t result = show();
+
+    // The dialog may be deleted by now.
+    if (sets_hook)
+        UnhookWindowsHookEx(std::exchange(Run::hook, nullptr));
+    Run::innermost = run.outer;
+    if (run.dialog)
+        run.dialog->run_ = nullptr;
+    return static_cast<int>(result);
+}
+
+namespace {
+
+// The language module's when it has the template.
+HINSTANCE FindTemplateModule(const ResourceName& dialog_template)
+{
+    const HINSTANCE language = GetLanguageModule();
+    return language && !FindResourceData(language, L"DIALOG", dialog_template).empty() ? language : GetProgramModule();
+}
+
+} // namespace
+
+int CVX_Dialog::DoModal(const ResourceName& dialog_template, HWND parent, CloseHandler on_close)
+{
+    return RunModal(parent, std::move(on_close), [&] {
+        return DialogBoxParamW(FindTemplateModule(dialog_template), dialog_template, parent, DialogProc,
+                               reinterpret_cast<LPARAM>(this), parent ? GetTopLevelWindows() : std::vector<HWND>());
+    });
+}
+
+int CVX_Dialog::DoModalRect(const CVX_Rect& area, HWND parent, UINT style, UINT extended_style, CloseHandler on_close)
+{
+    constexpr UINT disables_all = 2;
+    DialogTemplate empty;
+    empty.style = style;
+    empty.extended_style = extended_style;
+    empty.in_pixels = true;
+    empty.width = area.Width();
+    empty.height = area.Height();
+    return RunModal(parent, std::move(on_close), [&] {
+        // Places in templates count from the parent.
+        const POINT corner = parent ? ScreenToClient(parent, POINT{area.left, area.top}) : POINT{area.left, area.top};
+        empty.x = corner.x;
+        empty.y = corner.y;
+        return DialogBoxIndirectParamW(empty, parent, DialogProc, reinterpret_cast<LPARAM>(this),
+                                       parent ? GetTopLevelWindows(style & disables_all ? nullptr : parent)
+                                              : std::vector<HWND>());
+    });
+}
+
+void CVX_Dialog::EndModal(int result)
+{
+    if (!window_)
+        return;
+    modal_result_ = result;
+    const HWND window = window_;
+    const CloseHandler on_close = std::exchange(on_close_, nullptr);
+    ForgetWindow();
+    if (!EndDialog(window, result))
+        ::DestroyWindow(window); // it wasn't modal
+    if (on_close)
+        on_close(this); // which may delete this object
+}
+
+// ---- Making and ending ----
+
+CVX_Dialog::CVX_Dialog() : background_brush_(CreateSolidBrush(background_color_)) {}
+
+CVX_Dialog::~CVX_Dialog()
+{
+    if (run_)
+        run_->dialog = nullptr;
+    DestroyWindow();
+    DeleteObject(background_brush_);
+}
+
+bool CVX_Dialog::Create(HINSTANCE module, const ResourceName& dialog_template, HWND parent)
+{
+    DestroyWindow();
+    return CreateDialogParamW(module, dialog_template, parent, DialogProc, reinterpret_cast<LPARAM>(this)) != nullptr;
+}
+
+bool CVX_Dialog::CreateModeless(const ResourceName& dialog_template, HWND parent)
+{
+    parent_ = parent;
+    return Create(FindTemplateModule(dialog_template), dialog_template, parent);
+}
+
+bool CVX_Dialog::CreateHidden(const ResourceName& dialog_template)
+{
+    if (!Create(FindTemplateModule(dialog_template), dialog_template, HWND_MESSAGE))
+        return false;
+    Unembed();
+    return true;
+}
+
+bool CVX_Dialog::CreateChild(const ResourceName& dialog_template, const CVX_Rect* area, const CVX_Dialog& parent,
+                             bool visible)
+{
+    if (!Create(FindTemplateModule(dialog_template), dialog_template, parent.window_))
+        return false;
+    if (area)
+        MoveWindow(window_, area->left, area->top, area->Width(), area->Height());
+    if (visible)
+        ShowWindow(window_, SW_SHOW);
+    else
+        Unembed();
+    return true;
+}
+
+void CVX_Dialog::EmbedChild(CVX_Dialog& child, const CVX_Rect* area)
+{
+    const CVX_Rect place = area ? *area : GetClientRect(window_);
+    SetParent(child.window_, window_);
+    MoveWindow(child.window_, place.left, place.top, place.Width(), place.Height());
+    ShowWindow(child.window_, SW_SHOW);
+}
+
+void CVX_Dialog::Unembed()
+{
+    ShowWindow(window_, SW_HIDE);
+    SetParent(window_, HWND_MESSAGE);
+}
+
+void CVX_Dialog::DestroyWindow()
+{
+    const HWND window = window_;
+    ForgetWindow();
+    ::DestroyWindow(window);
+}
+
+// No message reaches this object any more.
+void CVX_Dialog::ForgetWindow()
+{
+    SetWindowLongPtrW(window_, GWLP_USERDATA, 0);
+    window_ = nullptr;
+}
+
+bool CVX_Dialog::HideIfModeless()
+{
+    return IsModal() || ShowWindow(window_, SW_HIDE);
+}
+
+// ---- Window and place ----
+
+bool CVX_Dialog::SetTitleById(int string_id)
+{
+    return SetWindowTextW(window_, LoadText(string_id).value_or(L""));
+}
+
+POINT CVX_Dialog::GetCursorPos() const
+{
+    return ScreenToClient(window_, ::GetCursorPos());
+}
+
+SIZE CVX_Dialog::GetClientSize() const
+{
+    const CVX_Rect area = GetClientRect(window_);
+    return {area.right, area.bottom};
+}
+
+CVX_Rect CVX_Dialog::TakePlace(int item)
+{
+    const HWND window = GetDlgItem(window_, item);
+    const CVX_Rect place = ScreenToClient(window_, GetWindowRect(window));
+    ::DestroyWindow(window);
+    return place;
+}
+
+void CVX_Dialog::SetLeft(int x)
+{
+    WINDOWPLACEMENT placement;
+    GetWindowPlacement(window_, placement);
+    SetWindowPos(window_, nullptr, x, placement.rcNormalPosition.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void CVX_Dialog::SetWidth(int width)
+{
+    SetWindowPos(window_, nullptr, 0, 0, width, GetWindowRect(window_).Height(),
+                 SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void CVX_Dialog::SetHeight(int height)
+{
+    SetWindowPos(window_, nullptr, 0, 0, GetWindowRect(window_).Width(), height,
+                 SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void CVX_Dialog::CenterInWindow(HWND window)
+{
+    CVX_Rect room{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
+    if (window) {
+        room = GetClientRect(window);
+        if (GetAncestor(window_, GA_PARENT) != window)
+            room = ClientToScreen(window, room);
+    }
+    const CVX_Rect place = GetWindowRect(window_);
+    SetWindowPos(window_, nullptr, room.left + room.Width() / 2 - place.Width() / 2,
+                 room.top + room.Height() / 2 - place.Height() / 2, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void CVX_Dialog::FitRectToMonitor(CVX_Rect area, bool keep_on_screen)
+{
+    MONITORINFO monitor;
+    if (keep_on_screen && !MonitorFromRect(area, MONITOR_DEFAULTTONULL) &&
+        GetMonitorInfoW(MonitorFromPoint({}, MONITOR_DEFAULTTOPRIMARY), monitor)) {
+        const auto shift = [](int& from, int& to, int first, int last) {
+            const int length = to - from;
+            if (from < first)
+                from = first;
+            else if (to > last)
+                from = std::max(first, last - length);
+            to = std::min(from + length, last);
+        };
+        shift(area.left, area.right, monitor.rcWork.left, monitor.rcWork.right);
+        shift(area.top, area.bottom, monitor.rcWork.top, monitor.rcWork.bottom);
+    }
+    MoveWindow(window_, area.left, area.top, area.Width(), area.Height());
+}
+
+CVX_Rect CVX_Dialog::GetNormalRect() const
+{
+    WINDOWPLACEMENT placement;
+    if (!GetWindowPlacement(window_, placement) || placement.showCmd == SW_SHOWNORMAL)
+        return GetWindowRect(window_);
+    return placement.rcNormalPosition;
+}
+
+// ---- Drawing ----
+
+void CVX_Dialog::SetBackgroundColor(COLORREF color)
+{
+    DeleteObject(background_brush_);
+    background_brush_ = CreateSolidBrush(color);
+    background_color_ = color;
+    InvalidateRect(window_);
+}
+
+bool CVX_Dialog::OnEraseBackground(HDC dc)
+{
+    FillRect(dc, GetClientRect(window_), background_brush_);
+    return true;
+}
+
+HBRUSH CVX_Dialog::OnCtlColorStatic(HDC dc, HWND)
+{
+    SetTextColor(dc, text_color_);
+    SetBkColor(dc, background_color_);
+    return background_brush_;
+}
+
+bool RegisterDefaultWindowClass()
+{
+    WNDCLASSEXW plain;
+    plain.style = CS_HREDRAW | CS_VREDRAW;
+    plain.hCursor = LoadSystemCursor(IDC_ARROW);
+    plain.hbrBackground = static_cast<HBRUSH>(GetStockObject(BLACK_BRUSH));
+    plain.lpszClassName = L"VM_DEFAULT_WINDOW_CLASSNAME";
+    return RegisterClassExW(plain);
+}

@@ -1,0 +1,154 @@
+// From window messages to the operations of a dialog.
+#include "foundation/file_path.h"
+#include "ui/toolkit/dialog.h"
+#include "ui/toolkit/menu.h"
+
+#include <algorithm>
+
+CVX_Dialog* FindDialog(HWND window)
+{
+    const auto procedure = reinterpret_cast<DLGPROC>(GetWindowLongPtrW(window, DWLP_DLGPROC));
+    return procedure == DialogProc ? reinterpret_cast<CVX_Dialog*>(GetWindowLongPtrW(window, GWLP_USERDATA)) : nullptr;
+}
+
+LRESULT DialogProc(HWND window, UINT message, WPARAM first, LPARAM second)
+{
+    if (message == WM_INITDIALOG) {
+        auto* dialog = reinterpret_cast<CVX_Dialog*>(second);
+        SetWindowLongPtrW(window, GWLP_USERDATA, second);
+        dialog->window_ = window;
+        dialog->OnInitDialog();
+        return true;
+    }
+    CVX_Dialog* dialog = FindDialog(window);
+    if (!dialog)
+        return false;
+    if (dialog->PreTranslateMessage({window, message, first, second, 0, {}}))
+        return true;
+    // Any operation may end the dialog and delete its object.
+    return FindDialog(window) == dialog ? dialog->HandleMessage(message, first, second) : false;
+}
+
+LRESULT CVX_Dialog::HandleMessage(UINT message, WPARAM first, LPARAM second)
+{
+    const HWND window = window_;
+    const int x = SignedLowWord(second), y = SignedHighWord(second);
+    const auto first_word = static_cast<UINT>(LowWord(static_cast<intptr_t>(first)));
+    const auto source = reinterpret_cast<HWND>(second);
+    const auto dc = reinterpret_cast<HDC>(first);
+    switch (message) {
+    case WM_DESTROY: OnDestroy(); return false;
+    case WM_NCDESTROY: ForgetWindow(); return false;
+    case WM_CLOSE: return OnClose();
+
+    case WM_SIZE: OnSize(LowWord(second), HighWord(second)); return false;
+    case WM_MOVE: return OnMove(x, y);
+    case WM_MOVING: return OnMoving(*reinterpret_cast<CVX_Rect*>(second), static_cast<UINT>(first));
+    case WM_ACTIVATE: return OnActivate(first_word != WA_INACTIVE);
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS: return OnFocus(message == WM_SETFOCUS);
+    case WM_SHOWWINDOW: return OnShowWindow(first != 0);
+
+    case WM_ERASEBKGND: return OnEraseBackground(dc);
+    case WM_PAINT: {
+        PAINTSTRUCT paint;
+        OnPaint(BeginPaint(window, paint));
+        EndPaint(window, paint);
+        return true;
+    }
+    case WM_CTLCOLORDLG: return reinterpret_cast<LRESULT>(background_brush_);
+    case WM_CTLCOLORSTATIC: return reinterpret_cast<LRESULT>(OnCtlColorStatic(dc, source));
+    case WM_CTLCOLORBTN: return reinterpret_cast<LRESULT>(OnCtlColorButton(dc, source));
+    case WM_DRAWITEM: {
+        const auto& item = *reinterpret_cast<const DRAWITEMSTRUCT*>(second);
+        return OnDrawItem(static_cast<int>(first), item) || DrawMenuItem(item);
+    }
+    case WM_MEASUREITEM: {
+        auto& item = *reinterpret_cast<MEASUREITEMSTRUCT*>(second);
+        return OnMeasureItem(static_cast<int>(first), item) || MeasureMenuItem(item);
+    }
+
+    case WM_COMMAND:
+        return HandleCommand(static_cast<int>(first_word), static_cast<int>(HighWord(static_cast<intptr_t>(first))),
+                             source);
+    case WM_USER + 1: // NotifyParent
+        if (CVX_Control* control = FindControl(source))
+            OnValueChanged(static_cast<int>(first), *control);
+        return true;
+    case WM_NOTIFY:
+        ReflectMessage(message, first, second);
+        return FindDialog(window) == this && OnNotify(static_cast<int>(first), *reinterpret_cast<NMHDR*>(second));
+    case WM_HSCROLL:
+    case WM_VSCROLL: {
+        if (ReflectMessage(message, first, second))
+            return true;
+        CVX_Control* control = FindControl(source);
+        if (!control)
+            return false;
+        const auto request = static_cast<int>(first_word);
+        return message == WM_HSCROLL ? OnHScroll(request, *control) : OnVScroll(request, *control);
+    }
+
+    case WM_LBUTTONDOWN: return OnLButtonDown(x, y, first_word);
+    case WM_LBUTTONUP: return OnLButtonUp(x, y, first_word);
+    case WM_LBUTTONDBLCLK: return OnLButtonDblClk(x, y, first_word);
+    case WM_RBUTTONDOWN: return OnRButtonDown(x, y, first_word);
+    case WM_RBUTTONUP: return OnRButtonUp(x, y, first_word);
+    case WM_MOUSEMOVE: return OnMouseMove(x, y, first_word);
+    case WM_MOUSEWHEEL: return OnMouseWheel(SignedHighWord(static_cast<intptr_t>(first)), first_word);
+    case WM_KEYDOWN: return OnKeyDown(static_cast<UINT>(first));
+    case WM_HOTKEY: return OnHotKey(static_cast<int>(first));
+    case WM_DROPFILES: HandleDroppedFiles(*reinterpret_cast<HDROP>(first)); return true;
+    default: return false;
+    }
+}
+
+bool CVX_Dialog::HandleCommand(int id, int notification, HWND source)
+{
+    const HWND window = window_;
+    CVX_Control* control = FindControl(source);
+    if (control && (notification == EN_KILLFOCUS || notification == CBN_KILLFOCUS)) {
+        OnValueChanged(0, *control);
+        if (FindDialog(window) != this)
+            return true;
+    }
+    return OnCommand(id, notification);
+}
+
+void CVX_Dialog::HandleDroppedFiles(const DroppedFiles& dropped)
+{
+    const HWND window = window_;
+    const POINT point = dropped.point;
+    std::vector<CVX_FilePath> files;
+    for (const std::wstring& path : dropped.paths)
+        files.emplace_back(path);
+    std::stable_sort(files.begin(), files.end(), CompareFileNamesLess);
+    for (const CVX_FilePath& file : files) {
+        if (FindDialog(window) == this)
+            OnDropFile(file, point.x, point.y);
+    }
+}
+
+// ---- What dialogs do by themselves ----
+
+void CVX_Dialog::OnInitDialog()
+{
+    BindControls();
+    InitControls();
+    DataToControls();
+}
+
+bool CVX_Dialog::OnCommand(int id, int notification)
+{
+    if (!IsModal() || notification != BN_CLICKED || (id != IDOK && id != IDCANCEL))
+        return false;
+    if (id == IDCANCEL || ControlsToData())
+        EndModal(id);
+    return true;
+}
+
+bool CVX_Dialog::OnClose()
+{
+    DestroyWindow();
+    return true;
+}

@@ -1,0 +1,120 @@
+#include "ui/toolkit/edit_box_measure.h"
+
+#include "foundation/wide_buffer.h"
+
+#include <array>
+
+namespace {
+
+struct UnitInfo {
+    const wchar_t* suffix;
+    double length; // in millimetres; 0: none
+};
+
+constexpr std::array<UnitInfo, 8> units = {{
+    {L"", 0},
+    {L"in", 25.4},
+    {L"mm", 1},
+    {L"cm", 10},
+    {L"pt", 25.4 / 72},
+    {L"%", 0},
+    {L"m", 1000},
+    {L"ft", 12 * 25.4},
+}};
+
+const UnitInfo& InfoOf(MeasureUnit unit)
+{
+    return units[static_cast<size_t>(unit)];
+}
+
+} // namespace
+
+// ---- Showing ----
+
+bool CVX_ControlEditBoxMeasure::ShowValue(double value, int width, int decimals)
+{
+    if (!CVX_ControlEditBox::SetText(FormatDecimals(value, width, decimals) + L' ' + InfoOf(unit_).suffix))
+        return false;
+    value_ = value;
+    return true;
+}
+
+bool CVX_ControlEditBoxMeasure::SetValue(double value, int width, int decimals)
+{
+    width_ = width;
+    decimals_ = decimals;
+    return ShowValue(value, width, decimals);
+}
+
+bool CVX_ControlEditBoxMeasure::SetInt(int value)
+{
+    if (!CVX_ControlEditBox::SetText(Format(L"%d %s", value, InfoOf(unit_).suffix)))
+        return false;
+    value_ = value;
+    return true;
+}
+
+bool CVX_ControlEditBoxMeasure::SetText(std::wstring_view text)
+{
+    std::wstring_view rest;
+    const std::optional<double> number = ParseLeadingNumber(text, &rest);
+    if (!number)
+        return ShowValue(0, width_, decimals_);
+    return ShowValue(ConvertToCurrentUnit(*number, ParseUnitSuffix(rest)), width_, decimals_);
+}
+
+void CVX_ControlEditBoxMeasure::SetUnit(MeasureUnit unit, bool convert)
+{
+    if (unit == unit_)
+        return;
+    const std::optional<double> value = convert ? GetValue() : std::nullopt;
+    const MeasureUnit before = std::exchange(unit_, unit);
+    if (value)
+        ShowValue(ConvertToCurrentUnit(*value, before), width_, decimals_);
+}
+
+void CVX_ControlEditBoxMeasure::OnGotFocus()
+{
+    // Behind the press that may have brought the focus and places the caret.
+    PostMessageW(GetWindow(), EM_SETSEL, 0, -1);
+}
+
+// ---- Reading ----
+
+std::optional<double> CVX_ControlEditBoxMeasure::GetValue() const
+{
+    const std::wstring text = GetText();
+    std::wstring_view rest;
+    const std::optional<double> number = ParseLeadingNumber(text, &rest);
+    if (!number)
+        return std::nullopt;
+    const MeasureUnit typed = ParseUnitSuffix(rest);
+    if (unit_ == MeasureUnit::Percent && typed != MeasureUnit::None && typed != unit_)
+        return std::nullopt;
+    return ConvertToCurrentUnit(*number, typed);
+}
+
+MeasureUnit CVX_ControlEditBoxMeasure::ParseUnitSuffix(std::wstring_view text)
+{
+    while (!text.empty() && IsWhiteSpace(text.front()))
+        text.remove_prefix(1);
+    while (!text.empty() && IsWhiteSpace(text.back()))
+        text.remove_suffix(1);
+    for (size_t i = 1; i < units.size(); i++) {
+        const std::wstring_view suffix = units[i].suffix;
+        // "12 inches" is in inches; a single letter must stand alone, or "km" would be metres.
+        if (suffix.size() == 2 ? text.starts_with(suffix) : text == suffix)
+            return static_cast<MeasureUnit>(i);
+    }
+    return MeasureUnit::None;
+}
+
+double CVX_ControlEditBoxMeasure::ConvertToCurrentUnit(double value, MeasureUnit typed) const
+{
+    const bool is_length = unit_ >= MeasureUnit::Inch && unit_ <= MeasureUnit::Point;
+    if (typed == unit_ || typed == MeasureUnit::None || !is_length)
+        return value;
+    if (typed == MeasureUnit::Percent)
+        return value / 100 * value_;
+    return value * InfoOf(typed).length / InfoOf(unit_).length;
+}

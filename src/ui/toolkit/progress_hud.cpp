@@ -1,0 +1,83 @@
+#include "ui/toolkit/progress_hud.h"
+
+// ---- The window ----
+
+CVX_PleaseWaitDialog::CVX_PleaseWaitDialog(const ProgressOptions& options, WaitEvent& is_shown)
+    : options_(options), is_shown_(is_shown)
+{
+}
+
+void CVX_PleaseWaitDialog::BindControls()
+{
+    text_.Attach(2215, *this);
+    bar_.Attach(2214, *this);
+    cancel_.Attach(IDCANCEL, *this);
+}
+
+void CVX_PleaseWaitDialog::InitControls()
+{
+    text_.Clear();
+    bar_.SetMarquee(options_.marquee);
+    if (!options_.marquee) {
+        bar_.SetRange(options_.minimum, options_.maximum);
+        bar_.SetPos(0);
+    }
+    cancel_.Enable(options_.can_cancel);
+}
+
+bool CVX_PleaseWaitDialog::OnShowWindow(bool shown)
+{
+    if (shown)
+        is_shown_.Set();
+    return false;
+}
+
+bool CVX_PleaseWaitDialog::OnCommand(int id, int)
+{
+    if (id != IDCANCEL)
+        return false;
+    EndModal(IDCANCEL);
+    return true;
+}
+
+bool CVX_PleaseWaitDialog::OnClose()
+{
+    if (options_.can_cancel)
+        EndModal(IDCANCEL);
+    return true;
+}
+
+// ---- The worker's view of it ----
+
+void CVX_ProgressHUD::Show()
+{
+    CVX_PleaseWaitDialog dialog(options_, is_shown);
+    dialog_ = &dialog;
+    dialog.DoModal(926, options_.parent);
+    dialog_ = nullptr;
+    position_ = 0;
+}
+
+void CVX_ProgressHUD::Close()
+{
+    RunOnUserInterface([&] {
+        if (dialog_)
+            dialog_->EndModal(IDOK);
+    });
+}
+
+void CVX_ProgressHUD::SetPos(int position)
+{
+    if (position_.exchange(position) == position)
+        return;
+    RunOnUserInterface([&] {
+        if (dialog_)
+            dialog_->SetPos(position);
+    });
+}
+
+bool RunWorker(const ProgressOptions& options, const std::function<void(CVX_ProgressHUD&)>& work)
+{
+    CVX_ProgressHUD window(options);
+    return RunWithProgress(&window, [&] { work(window); });
+}

@@ -1,0 +1,35 @@
+#include "ui/toolkit/tooltips.h"
+
+#include "platform/resource.h"
+
+#include <utility>
+
+bool Tooltips::CreateTooltipWindow(HWND parent)
+{
+    DestroyTooltipWindow();
+    window_ = CreateWindowExW(WS_EX_TOPMOST, TOOLTIPS_CLASS, L"", UINT{WS_POPUP} | TTS_NOPREFIX | TTS_ALWAYSTIP,
+                              CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, parent);
+    SendMessageW(window_, TTM_ACTIVATE, true);
+    return window_ != nullptr;
+}
+
+void Tooltips::DestroyTooltipWindow()
+{
+    DestroyWindow(std::exchange(window_, nullptr));
+}
+
+bool Tooltips::AddTooltip(HWND control, std::wstring_view text)
+{
+    std::wstring copy(text);
+    TOOLINFOW tool;
+    tool.uFlags = TTF_IDISHWND | TTF_SUBCLASS;
+    tool.hwnd = GetParent(control);
+    tool.uId = reinterpret_cast<uintptr_t>(control);
+    tool.lpszText = copy.data();
+    return SendMessageW(window_, TTM_ADDTOOLW, 0, reinterpret_cast<LPARAM>(&tool)) != 0;
+}
+
+bool Tooltips::AddTooltipById(HWND control, int string_id)
+{
+    return AddTooltip(control, LoadText(string_id).value_or(L""));
+}

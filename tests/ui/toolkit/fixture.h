@@ -1,0 +1,62 @@
+// What the toolkit's tests share: a main window, and dialogs whose behaviour the test fills in.
+#pragma once
+
+#include "platform/folders.h"
+#include "platform/testing.h"
+#include "ui/toolkit/dialog.h"
+
+#include <functional>
+#include <gtest/gtest.h>
+#include <vector>
+
+struct ToolkitTest : testing::Test {
+    HeadlessPlatform platform;
+    HWND main_window = nullptr;
+
+    ToolkitTest()
+    {
+        RegisterDefaultWindowClass();
+        main_window = CreateWindowExW(0, L"VM_DEFAULT_WINDOW_CLASSNAME", L"Main", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 100,
+                                      50, 800, 600);
+    }
+    ~ToolkitTest() override { FreeResourceModule(); }
+
+    static void SpeakGerman() { ASSERT_TRUE(LoadResourceModule(GetExecutableFolderPath() + L"/Lang/VORN5_DE.dll")); }
+};
+
+struct TestDialog : CVX_Dialog {
+    std::function<void()> fill;
+    std::function<bool()> check = [] { return true; };
+    std::function<bool(int id, int notification)> command;
+    std::vector<int> changed; // ids of the controls that reported
+    std::vector<std::pair<int, int>> steps;
+    std::vector<int> scrolled; // ids of the sliders
+
+    using CVX_Dialog::SetBackgroundColor;
+
+    void InitControls() override
+    {
+        if (fill)
+            fill();
+    }
+    bool ControlsToData() override { return check(); }
+    bool OnCommand(int id, int notification) override
+    {
+        return (command && command(id, notification)) || CVX_Dialog::OnCommand(id, notification);
+    }
+    bool OnValueChanged(int, CVX_Control& control) override
+    {
+        changed.push_back(control.GetId());
+        return true;
+    }
+    bool OnStep(int id, int direction) override
+    {
+        steps.emplace_back(id, direction);
+        return true;
+    }
+    bool OnHScroll(int, CVX_Control& control) override
+    {
+        scrolled.push_back(control.GetId());
+        return true;
+    }
+};
