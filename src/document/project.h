@@ -4,14 +4,13 @@
 #include "document/page.h"
 #include "document/project_info.h"
 #include "document/tool_state.h"
+#include "foundation/mat_sizes.h"
 
 class CVX_VornCutter;
 class CVX_VornDataList;
 class CVX_VornProject;
 class CVX_VornRegMarks;
 
-enum class MatOrientation : int32_t { Horizontal = 0, Vertical = 1 };
-enum class MatUnits : int32_t { Inches = 0, Millimeters = 1, Centimeters = 2 };
 enum class CutOrder : int32_t { ClosestToOrigin = 0, FarthestFromOrigin = 1, BackToFront = 2, FrontToBack = 3 };
 
 struct CVX_VornCutOrderSettings {
