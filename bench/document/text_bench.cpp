@@ -1,12 +1,11 @@
 // What users wait for when they write long texts.
+#include "../timing.h"
 #include "document/text/glyph_attributes.h"
 #include "document/text/installed_fonts.h"
 #include "document/text/text.h"
 
 #include <benchmark/benchmark.h>
-#include <chrono>
 #include <ft2build.h>
-#include <functional>
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
 
@@ -22,17 +21,6 @@ std::wstring LongText()
     for (int i = 0; i < Lines * LettersOfLine; ++i)
         text += i % LettersOfLine == LettersOfLine - 1 ? L'\n' : sentence[i % sentence.size()];
     return text;
-}
-
-double BestOfFive(const std::function<void()>& work)
-{
-    double best = 1e9;
-    for (int i = 0; i < 5; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
 }
 
 // FreeType loading the outline of each character and handing over its points

@@ -1,9 +1,8 @@
 // What users wait for when they move, click and bend large designs.
+#include "../timing.h"
 #include "geometry/path_list.h"
 
 #include <benchmark/benchmark.h>
-#include <chrono>
-#include <functional>
 #include <random>
 
 namespace {
@@ -22,17 +21,6 @@ std::unique_ptr<CVX_VornSubpath> LargeContour()
     for (int i = 1; i <= 333'333; ++i)
         contour->CurveTo(place(i - 0.7), place(i - 0.3), place(i));
     return contour;
-}
-
-double BestOfFive(const std::function<void()>& work)
-{
-    double best = 1e9;
-    for (int i = 0; i < 5; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
 }
 
 // The counter is the time in terms of a copy of the same contour.

@@ -50,7 +50,7 @@ public:
     bool Equals(const CVX_VornFont& other) const;
     bool SameFace(const CVX_VornFont& other) const; // whatever the style
 
-    OpenedFont OpenFace() const;
+    OpenedFont OpenFace() const; // see font_cache.h
 
     // Letters for previews; there are some when the face is usable. Copies of the font have none.
     bool CreateGlyphSet(wchar_t first = 0x21, wchar_t last = 0xFF);

@@ -113,7 +113,8 @@ bool CVX_VornObjectGroupText::InsertGlyphAtCaret(ObjectPtr glyph, CVX_UndoRecord
     const int changed = GetFirstChange(first);
     FindFrame();
     RemoveGlyphs(first, end, undo);
-    letter.AcceptData();
+    if (letter.placed_)
+        letter.AcceptData();
     letter.layout_kind = layout_kind_;
     letter.placed_ = false;
     CVX_VornObjectGroup::InsertChild(std::move(glyph), first);

@@ -43,9 +43,9 @@ public:
     void MoveCaretDown(bool to_end);
     bool editing = false; // only then chosen letters are shown as such
 
-    // The caret on the page. Points are in user units, lines in internal units.
-    CVX_VornObjectGlyph* PlaceCaretAt(double x,
-                                      double y); // and starts editing; none, and no change, beside the letters
+    // The caret on the page. Points are in user units, lines in internal units. Placing it starts editing; beside the
+    // letters nothing changes, and none is returned.
+    CVX_VornObjectGlyph* PlaceCaretAt(double x, double y);
     void SelectToPoint(double x, double y);
     std::pair<Point, Point> GetCaretLine();
     void DrawSelectionHighlight(CVX_GraphicsContext& context) const;

@@ -197,6 +197,7 @@ void CVX_VornObjectGroupText::DrawSelectionHighlight(CVX_GraphicsContext& contex
         if (!glyph)
             continue;
         const CVX_Matrix3x3 shown = CVX_Matrix3x3::Product(glyph->outline_matrix, glyph->shown_);
+        cairo_new_sub_path(cairo);
         for (const Point corner : {Point{0, glyph->ascent}, Point{glyph->advance_width, glyph->ascent},
                                    Point{glyph->advance_width, -glyph->descent}, Point{0, -glyph->descent}}) {
             const Point at = shown.Map(corner);

@@ -2,6 +2,7 @@
 #include "document/design_page.h"
 #include "document/group_path.h"
 #include "document/text/font_library.h"
+#include "imaging/graphics_context.h"
 #include "typing.h"
 
 namespace {
@@ -112,6 +113,32 @@ TEST(Caret, IsAsHighAsItsLetters)
     std::tie(foot, head) = text.GetCaretLine();
     EXPECT_LT(Distance(foot, {0, 0.5 * K * 2384 / 2048}), 1e-9);
     EXPECT_NEAR(Distance(foot, head), 0.5 * K, 1e-9);
+}
+
+TEST(Caret, ShowsWhatIsChosen)
+{
+    CVX_VornObjectGroupText text;
+    Type(text, L"abcd");
+    text.Translate(0, 1, StoreMatrix);
+    text.SetCaret(1);
+    const Point third = InCell(Letter(text, 2), 0.9, 0.5);
+    text.SelectToPoint(third.x, third.y);
+    CVX_GraphicsContext context;
+    ASSERT_TRUE(context.Create(300, 200, SurfaceKind::Picture));
+    text.DrawSelectionHighlight(context); // nothing: the text isn't edited
+    text.editing = true;
+    for (const bool shown : {false, true}) {
+        if (shown)
+            text.DrawSelectionHighlight(context);
+        cairo_surface_flush(context.Surface());
+        for (int i = 0; i < 4; ++i) {
+            for (const Point corner : {Point{0.1, 0.9}, {0.9, 0.9}, {0.1, 0.1}, {0.9, 0.1}}) {
+                const Point at = InCell(Letter(text, i), corner.x, corner.y) * K;
+                const uint8_t* row = cairo_image_surface_get_data(context.Surface()) + int(at.y) * context.GetStride();
+                EXPECT_EQ(row[int(at.x) * 4] > 0, shown && (i == 1 || i == 2)) << i;
+            }
+        }
+    }
 }
 
 TEST(Caret, DeletesLetters)
