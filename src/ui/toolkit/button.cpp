@@ -4,7 +4,7 @@
 
 // ---- Icons ----
 
-bool ButtonIcon::Show(HWND button, const ResourceName& name, int size)
+bool CVX_IconHolder::Show(HWND button, const ResourceName& name, int size)
 {
     if (icon_ && name_ == name.Text())
         return true;
@@ -16,28 +16,28 @@ bool ButtonIcon::Show(HWND button, const ResourceName& name, int size)
     return icon_ != nullptr;
 }
 
-// ---- A button with a menu ----
+// ---- Buttons that act by themselves ----
 
-void CVX_ControlButtonMenu::SetMenu(HMENU menu, bool use_first_sub_menu)
-{
-    menu_ = menu;
-    use_first_sub_menu_ = use_first_sub_menu;
-}
-
-bool CVX_ControlButtonMenu::OnAttach()
+bool ActingButton::OnAttach()
 {
     WatchMessages();
     return true;
 }
 
-std::optional<LRESULT> CVX_ControlButtonMenu::OnMessage(UINT message, WPARAM first, LPARAM)
+std::optional<LRESULT> ActingButton::OnMessage(UINT message, WPARAM first, LPARAM)
 {
-    if (message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == BM_CLICK ||
-        (message == WM_KEYDOWN && first == VK_SPACE)) {
-        ShowMenu();
-        return 0;
-    }
-    return std::nullopt;
+    const bool is_press = message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == BM_CLICK ||
+                          (message == WM_KEYDOWN && first == VK_SPACE);
+    if (!is_press)
+        return std::nullopt;
+    OnPress();
+    return 0;
+}
+
+void CVX_ControlButtonMenu::SetMenu(HMENU menu, bool use_first_sub_menu)
+{
+    menu_ = menu;
+    use_first_sub_menu_ = use_first_sub_menu;
 }
 
 void CVX_ControlButtonMenu::ShowMenu()

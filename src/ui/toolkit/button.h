@@ -5,15 +5,13 @@
 #include "platform/resource.h"
 #include "ui/toolkit/control.h"
 
-#include <memory>
-
-// An icon that a button shows. The button sees it for as long as this lives.
-class ButtonIcon {
+// The icon that a button shows, for as long as this lives.
+class CVX_IconHolder {
 public:
-    ButtonIcon() = default;
-    ~ButtonIcon() { DestroyIcon(icon_); }
-    ButtonIcon(const ButtonIcon&) = delete;
-    ButtonIcon& operator=(const ButtonIcon&) = delete;
+    CVX_IconHolder() = default;
+    ~CVX_IconHolder() { DestroyIcon(icon_); }
+    CVX_IconHolder(const CVX_IconHolder&) = delete;
+    CVX_IconHolder& operator=(const CVX_IconHolder&) = delete;
 
     // From the program's resources; 0: the size that it was drawn for. False, and no icon, when it is missing.
     bool Show(HWND button, const ResourceName& name, int size = 0);
@@ -32,11 +30,20 @@ protected:
     Kind GetKind() const override { return {WC_BUTTON, WS_TABSTOP}; }
 
 private:
-    ButtonIcon icon_;
+    CVX_IconHolder icon_;
 };
 
-// Opens a menu when it is pressed.
-class CVX_ControlButtonMenu : public CVX_Control {
+// Does something by itself as soon as it is pressed; the dialog hears nothing of the press.
+class ActingButton : public CVX_Control {
+protected:
+    virtual void OnPress() = 0;
+
+    Kind GetKind() const override { return {WC_BUTTON, WS_TABSTOP}; }
+    bool OnAttach() override;
+    std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;
+};
+
+class CVX_ControlButtonMenu : public ActingButton {
 public:
     void SetMenu(HMENU menu, bool use_first_sub_menu = false); // the owner keeps it
     bool SetIcon(int icon_id) { return icon_.Show(GetWindow(), icon_id, 16); }
@@ -46,35 +53,32 @@ public:
     TVX_Event<unsigned long> command_event;          // what was chosen, 0: nothing
 
 protected:
-    Kind GetKind() const override { return {WC_BUTTON, WS_TABSTOP}; }
-    bool OnAttach() override;
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;
+    void OnPress() override { ShowMenu(); }
 
 private:
     HMENU menu_ = nullptr;
     bool use_first_sub_menu_ = false;
-    ButtonIcon icon_;
+    CVX_IconHolder icon_;
 };
 
 // What can be on or off.
 class CheckableControl : public CVX_Control {
 public:
+    bool SetIcon(int icon_id) { return icon_.Show(GetWindow(), icon_id, 16); }
+
     void SetChecked(bool checked);
     void SetMixed(); // neither; for check boxes with three states
     bool IsChecked() const;
     bool IsMixed() const;
+
+private:
+    CVX_IconHolder icon_;
 };
 
 // Stays down until it is pressed again. Only a template's toggle button is one; Create makes a push button.
 class CVX_ControlButtonSticky : public CheckableControl {
-public:
-    bool SetIcon(int icon_id) { return icon_.Show(GetWindow(), icon_id, 16); }
-
 protected:
     Kind GetKind() const override { return {WC_BUTTON, WS_TABSTOP}; }
-
-private:
-    ButtonIcon icon_;
 };
 
 class CVX_ControlCheckBox : public CheckableControl {
@@ -83,14 +87,8 @@ protected:
 };
 
 class CVX_ControlRadioButton : public CheckableControl {
-public:
-    bool SetIcon(int icon_id) { return icon_.Show(GetWindow(), icon_id, 16); }
-
 protected:
     Kind GetKind() const override { return {WC_BUTTON, BS_RADIOBUTTON}; }
-
-private:
-    ButtonIcon icon_;
 };
 
 class CVX_ControlGroupBox : public CVX_Control {

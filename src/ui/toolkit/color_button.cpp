@@ -11,9 +11,8 @@ CVX_ControlColorButton::~CVX_ControlColorButton()
 
 bool CVX_ControlColorButton::OnAttach()
 {
-    WatchMessages();
     ShowSwatch();
-    return true;
+    return ActingButton::OnAttach();
 }
 
 void CVX_ControlColorButton::SetColor(const CVX_VornColor& color)
@@ -38,19 +37,14 @@ void CVX_ControlColorButton::ShowSwatch()
     DeleteObject(before);
 }
 
-std::optional<LRESULT> CVX_ControlColorButton::OnMessage(UINT message, WPARAM first, LPARAM)
+std::optional<LRESULT> CVX_ControlColorButton::OnMessage(UINT message, WPARAM first, LPARAM second)
 {
-    if (message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == BM_CLICK ||
-        (message == WM_KEYDOWN && first == VK_SPACE)) {
-        Pick();
-        return 0;
-    }
     if (message == WM_SIZE)
         ShowSwatch();
-    return std::nullopt;
+    return ActingButton::OnMessage(message, first, second);
 }
 
-void CVX_ControlColorButton::Pick()
+void CVX_ControlColorButton::OnPress()
 {
     if (!picking_enabled_)
         return;

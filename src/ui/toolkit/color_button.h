@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/color.h"
-#include "ui/toolkit/control.h"
+#include "ui/toolkit/button.h"
 
 #include <functional>
 
@@ -10,7 +10,7 @@
 extern std::function<bool(HWND parent, CVX_VornColor& color)> PickColor;
 
 // After each picker the dialog gets the button's command, also when the colour is the old one.
-class CVX_ControlColorButton : public CVX_Control {
+class CVX_ControlColorButton : public ActingButton {
 public:
     ~CVX_ControlColorButton() override;
 
@@ -21,11 +21,11 @@ public:
 protected:
     Kind GetKind() const override { return {WC_BUTTON, WS_TABSTOP | BS_BITMAP}; }
     bool OnAttach() override;
+    void OnPress() override;
     std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;
 
 private:
     void ShowSwatch();
-    void Pick();
 
     CVX_VornColor color_;
     bool picking_enabled_ = true;

@@ -75,8 +75,21 @@ void CVX_ControlEditBoxMeasure::SetUnit(MeasureUnit unit, bool convert)
 
 void CVX_ControlEditBoxMeasure::OnGotFocus()
 {
-    // Behind the press that may have brought the focus and places the caret.
-    PostMessageW(GetWindow(), EM_SETSEL, 0, -1);
+    // A press that brings the focus also places the caret: then all is selected when the button is let go.
+    selects_on_release_ = GetKeyState(VK_LBUTTON) < 0;
+    if (!selects_on_release_)
+        PostMessageW(GetWindow(), EM_SETSEL, 0, -1);
+}
+
+std::optional<LRESULT> CVX_ControlEditBoxMeasure::OnMessage(UINT message, WPARAM first, LPARAM second)
+{
+    if (message == WM_LBUTTONUP && std::exchange(selects_on_release_, false)) {
+        int from = 0, to = 0;
+        SendMessageW(GetWindow(), EM_GETSEL, reinterpret_cast<WPARAM>(&from), reinterpret_cast<LPARAM>(&to));
+        if (from == to) // the user hasn't marked a part
+            PostMessageW(GetWindow(), EM_SETSEL, 0, -1);
+    }
+    return CVX_ControlEditBox::OnMessage(message, first, second);
 }
 
 // ---- Reading ----

@@ -27,6 +27,7 @@ public:
 
 protected:
     void OnGotFocus() override; // selects all
+    std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;
     bool IsCharAllowed(wchar_t) const override { return true; }
 
 private:
@@ -36,4 +37,5 @@ private:
     MeasureUnit unit_ = MeasureUnit::Inch;
     int width_ = 0, decimals_ = 0;
     double value_ = 0; // shown last: what percentages refer to
+    bool selects_on_release_ = false;
 };

@@ -1,0 +1,265 @@
+#include "foundation/file_path.h"
+#include "ui/toolkit/button.h"
+#include "ui/toolkit/control_anchors.h"
+#include "ui/toolkit/edit_box.h"
+#include "ui/toolkit/fixture.h"
+#include "ui/toolkit/static_text.h"
+
+#include <algorithm>
+#include <memory>
+
+using DialogTest = ToolkitTest;
+
+namespace {
+
+// "Save Workspace": a name, OK and Cancel.
+constexpr int save_workspace = 299, name_box = 1158;
+constexpr int no_such_dialog = 4711;
+
+} // namespace
+
+TEST_F(DialogTest, EndsWithOkOnceTheDataAreGoodAndWithCancelAtAnyTime)
+{
+    TestDialog dialog;
+    CVX_ControlEditBox name;
+    dialog.fill = [&] { EXPECT_TRUE(name.Attach(name_box, dialog)); };
+    dialog.check = [&] { return name.GetText() == L"Evening"; };
+    WhenIdle([&] {
+        EXPECT_FALSE(IsWindowEnabled(main_window));
+        Type(L"Even");
+        Press(VK_RETURN);
+        EXPECT_TRUE(dialog.IsModal());
+        Type(L"ing");
+        Press(VK_RETURN);
+    });
+    EXPECT_EQ(dialog.DoModal(save_workspace, main_window), IDOK);
+    EXPECT_EQ(dialog.GetModalResult(), IDOK);
+    EXPECT_TRUE(IsWindowEnabled(main_window));
+
+    WhenIdle([] { Press(VK_ESCAPE); });
+    EXPECT_EQ(dialog.DoModal(save_workspace, main_window), IDCANCEL);
+
+    WhenIdle([&] { PostMessageW(dialog.GetWindow(), WM_CLOSE); });
+    EXPECT_EQ(dialog.DoModal(save_workspace, main_window), 0);
+    EXPECT_EQ(dialog.GetWindow(), nullptr);
+    EXPECT_EQ(dialog.DoModal(no_such_dialog, main_window), -1);
+}
+
+TEST_F(DialogTest, TheCloseHandlerMayDeleteTheDialog)
+{
+    auto dialog = std::make_unique<TestDialog>();
+    int ended_with = 0;
+    WhenIdle([&] { Press(VK_RETURN); });
+    const int result = dialog->DoModal(save_workspace, main_window, [&](CVX_Dialog* ended) {
+        ended_with = ended->GetModalResult();
+        EXPECT_TRUE(IsWindowEnabled(main_window));
+        dialog.reset();
+    });
+    EXPECT_EQ(result, IDOK);
+    EXPECT_EQ(ended_with, IDOK);
+
+    // Only the handler of this run is called.
+    TestDialog again;
+    int calls = 0;
+    WhenIdle([&] { again.DestroyWindow(); });
+    again.DoModal(save_workspace, main_window, [&](CVX_Dialog*) { calls++; });
+    WhenIdle([] { Press(VK_ESCAPE); });
+    again.DoModal(save_workspace, main_window);
+    EXPECT_EQ(calls, 0);
+}
+
+TEST_F(DialogTest, AnInnerDialogLeavesTheOthersDisabled)
+{
+    TestDialog outer, inner;
+    WhenIdle([&] {
+        WhenIdle([] { Press(VK_ESCAPE); });
+        inner.DoModal(save_workspace, outer.GetWindow());
+        EXPECT_TRUE(IsWindowEnabled(outer.GetWindow()));
+        EXPECT_FALSE(IsWindowEnabled(main_window));
+        Press(VK_ESCAPE);
+    });
+    outer.DoModal(save_workspace, main_window);
+    EXPECT_TRUE(IsWindowEnabled(main_window));
+}
+
+TEST_F(DialogTest, SpeaksTheLanguageOfTheUserAndItsOwnWhereThatIsMissing)
+{
+    const auto title = [&] {
+        TestDialog dialog;
+        EXPECT_TRUE(dialog.CreateModeless(save_workspace, main_window));
+        return GetWindowTextW(dialog.GetWindow());
+    };
+    EXPECT_EQ(title(), L"Save Workspace");
+    SpeakGerman();
+    EXPECT_EQ(title(), L"Arbeitsbereich speichern");
+    FreeResourceModule();
+    EXPECT_EQ(title(), L"Save Workspace");
+}
+
+TEST_F(DialogTest, HearsOfNewValues)
+{
+    TestDialog dialog;
+    CVX_ControlEditBox name;
+    CVX_ControlStaticText plain;
+    dialog.fill = [&] {
+        name.Attach(name_box, dialog);
+        plain.Create(dialog, 1012, {0, 0, 10, 10}, L"");
+    };
+    dialog.CreateModeless(save_workspace, main_window);
+    ShowWindow(dialog.GetWindow(), SW_SHOW);
+    Type(L"a");
+    EXPECT_EQ(dialog.changed, std::vector<int>());
+    Press(VK_TAB); // an edit box that loses the focus
+    EXPECT_EQ(dialog.changed, std::vector<int>{name_box});
+    plain.NotifyParent(5);
+    EXPECT_EQ(dialog.changed.size(), 1U); // not before the current message is done
+    RunMessages();
+    EXPECT_EQ(dialog.changed.back(), 1012);
+}
+
+TEST_F(DialogTest, AcceleratorsBelongToTheDialogOnTop)
+{
+    TestDialog dialog, above;
+    std::vector<int> commands;
+    dialog.command = [&](int id, int) {
+        commands.push_back(id);
+        return id != IDCANCEL;
+    };
+    dialog.SetAccelerators(LoadAcceleratorsW(GetProgramModule(), 128));
+    WhenIdle([&] {
+        Press('N', MOD_CONTROL);
+        WhenIdle([&] {
+            Press('N', MOD_CONTROL);
+            Press(VK_ESCAPE);
+        });
+        above.DoModal(save_workspace, dialog.GetWindow());
+        Press('N', MOD_CONTROL);
+        Press(VK_ESCAPE);
+    });
+    dialog.DoModal(save_workspace, main_window);
+    constexpr int new_project = 57600;
+    EXPECT_EQ(std::count(commands.begin(), commands.end(), new_project), 2);
+    dialog.DestroyWindow();
+    SetFocus(main_window);
+    Press('N', MOD_CONTROL); // nobody's any more
+    EXPECT_EQ(std::count(commands.begin(), commands.end(), new_project), 2);
+}
+
+TEST_F(DialogTest, TakesDroppedFilesByName)
+{
+    struct : TestDialog {
+        std::vector<std::wstring> names;
+        void OnDropFile(const CVX_FilePath& file, int x, int y) override
+        {
+            EXPECT_EQ(x, 5);
+            EXPECT_EQ(y, 7);
+            names.push_back(file.GetFileName());
+        }
+    } dialog;
+    dialog.CreateModeless(save_workspace, main_window);
+    const HWND window = dialog.GetWindow();
+    SetWindowLongPtrW(window, GWL_EXSTYLE, GetWindowLongPtrW(window, GWL_EXSTYLE) | WS_EX_ACCEPTFILES);
+    ShowWindow(window, SW_SHOW);
+    DropFiles(window, 5, 7, {L"/home/b.svg", L"/home/A.png", L"/home/" + std::wstring(5000, L'c') + L".pdf"});
+    ASSERT_EQ(dialog.names.size(), 3U);
+    EXPECT_EQ(dialog.names[0], L"A.png");
+    EXPECT_EQ(dialog.names[1], L"b.svg");
+    EXPECT_EQ(dialog.names[2].size(), 5004U);
+}
+
+TEST_F(DialogTest, PanelsAreEmbeddedAndPutAside)
+{
+    TestDialog frame, panel;
+    frame.CreateModeless(save_workspace, main_window);
+    ShowWindow(frame.GetWindow(), SW_SHOW);
+    ASSERT_TRUE(panel.CreateHidden(787)); // options of the star tool
+    EXPECT_FALSE(IsWindowVisible(panel.GetWindow()));
+    frame.EmbedChild(panel);
+    EXPECT_TRUE(IsWindowVisible(panel.GetWindow()));
+    EXPECT_EQ(panel.GetClientSize(), frame.GetClientSize());
+    panel.Unembed();
+    EXPECT_FALSE(IsWindowVisible(panel.GetWindow()));
+
+    const CVX_Rect place{3, 4, 103, 44};
+    ASSERT_TRUE(panel.CreateChild(787, &place, frame, true));
+    EXPECT_EQ(ScreenToClient(frame.GetWindow(), GetWindowRect(panel.GetWindow())), place);
+    const CVX_Rect box = panel.TakePlace(1933);
+    EXPECT_GT(box.Width(), 20);
+    EXPECT_FALSE(GetDlgItem(panel.GetWindow(), 1933));
+}
+
+TEST_F(DialogTest, PlacesItself)
+{
+    TestDialog dialog;
+    dialog.CreateModeless(save_workspace, main_window);
+    const HWND window = dialog.GetWindow();
+    MoveWindow(window, 0, 0, 200, 100);
+    dialog.CenterInWindow(main_window);
+    const CVX_Rect around = ClientToScreen(main_window, GetClientRect(main_window));
+    EXPECT_EQ(GetWindowRect(window).left, around.left + around.Width() / 2 - 100);
+    EXPECT_EQ(GetWindowRect(window).top, around.top + around.Height() / 2 - 50);
+
+    MONITORINFO monitor;
+    GetMonitorInfoW(MonitorFromPoint({}, MONITOR_DEFAULTTOPRIMARY), monitor);
+    const CVX_Rect far_away{9000, -800, 9300, -600};
+    dialog.FitRectToMonitor(far_away, true);
+    EXPECT_EQ(dialog.GetNormalRect(), (CVX_Rect{monitor.rcWork.right - 300, monitor.rcWork.top, monitor.rcWork.right,
+                                                monitor.rcWork.top + 200}));
+    const CVX_Rect here{10, 20, 310, 220};
+    dialog.FitRectToMonitor(here, true);
+    EXPECT_EQ(dialog.GetNormalRect(), here);
+}
+
+TEST_F(DialogTest, ControlsFollowItsSize)
+{
+    TestDialog dialog;
+    dialog.CreateModeless(save_workspace, main_window);
+    struct Case {
+        unsigned kind;
+        CVX_Rect expected;
+    };
+    const Case cases[] = {
+        {0, {10, 10, 60, 30}},
+        {MoveX, {50, 10, 100, 30}},
+        {MoveY, {10, 30, 60, 50}},
+        {GrowWidth | GrowHeight, {10, 10, 100, 50}},
+        {MoveX | GrowWidth, {50, 10, 140, 30}}, // both: the far edge twice
+    };
+    for (const Case& expected : cases) {
+        CVX_ControlEditBox box; // its edge must not eat into it
+        box.Create(dialog, 5, {10, 10, 60, 30});
+        ControlAnchors anchors;
+        anchors.AddControlAnchor(box, expected.kind);
+        anchors.ApplyControlAnchors(7, 7);
+        anchors.ApplyControlAnchors(40, 20);
+        EXPECT_EQ(box.GetRectInParent(), expected.expected) << expected.kind;
+        anchors.ApplyControlAnchors(0, 0);
+        EXPECT_EQ(box.GetRectInParent(), (CVX_Rect{10, 10, 60, 30}));
+        anchors.SetAppliedSize(100, 100);
+        anchors.ApplyControlAnchorsDelta(107, 107);
+        anchors.ApplyControlAnchorsDelta(140, 120);
+        EXPECT_EQ(box.GetRectInParent(), expected.expected) << expected.kind;
+    }
+    CVX_ControlEditBox half;
+    half.Create(dialog, 5, {10, 10, 60, 30});
+    ControlAnchors anchors;
+    anchors.AddProportionalControlAnchor(half, MoveX | GrowHeight, 0.5, 0.25);
+    anchors.ApplyControlAnchors(41, 21);
+    EXPECT_EQ(half.GetRectInParent(), (CVX_Rect{30, 10, 80, 35}));
+}
+
+TEST_F(DialogTest, AWindowEndsTheObjectsPartBeforeItself)
+{
+    // The parent goes first: neither the dialog nor its controls touch anything that has gone.
+    TestDialog dialog;
+    CVX_ControlEditBox name;
+    dialog.fill = [&] {
+        name.Attach(name_box, dialog);
+        name.SetInputFilter(InputFilter::Integer);
+    };
+    dialog.CreateModeless(save_workspace, main_window);
+    DestroyWindow(main_window);
+    EXPECT_EQ(dialog.GetWindow(), nullptr);
+    EXPECT_EQ(name.GetText(), L"");
+    EXPECT_FALSE(name.SetText(L"late"));
+}

@@ -1,0 +1,79 @@
+#include "ui/toolkit/menu.h"
+
+#include "ui/toolkit/fixture.h"
+
+using MenuTest = ToolkitTest;
+
+TEST_F(MenuTest, ItemsAreFoundByCommandAndByPosition)
+{
+    CVX_Menu nothing;
+    EXPECT_FALSE(nothing.AppendItem(1, L"One"));
+    EXPECT_FALSE(nothing.CheckItem(0, MenuItemBy::Position, true));
+    EXPECT_FALSE(nothing.Load(4711));
+    EXPECT_EQ(nothing.TrackPopup(0, 0, main_window), 0);
+
+    CVX_Menu menu;
+    menu.CreateEmpty();
+    menu.AppendItem(1, L"One\tCtrl+1");
+    menu.AppendSeparator();
+    menu.InsertItem(0, 2, L"Two");
+    EXPECT_EQ(menu.GetItemCount(), 3);
+    EXPECT_EQ(menu.GetItemText(1), L"One\tCtrl+1");
+    EXPECT_EQ(menu.GetItemText(2), L"");
+    EXPECT_FALSE(menu.GetItemText(3));
+    EXPECT_TRUE(menu.SetItemTextById(61002, 1));
+    EXPECT_TRUE(menu.SetItemText(L"2", 0, MenuItemBy::Position));
+    EXPECT_EQ(menu.GetItemText(0), L"2");
+
+    menu.EnableAllItems(false);
+    EXPECT_TRUE(menu.CheckItem(1, MenuItemBy::Command, true));
+    MENUITEMINFOW info;
+    info.fMask = MIIM_STATE;
+    GetMenuItemInfoW(menu.GetHandle(), 1, false, info);
+    EXPECT_EQ(info.fState, UINT{MFS_CHECKED} | MFS_GRAYED);
+    menu.UncheckAllItems();
+    GetMenuItemInfoW(menu.GetHandle(), 1, false, info);
+    EXPECT_EQ(info.fState, UINT{MFS_GRAYED});
+    menu.RemoveAllItems();
+    EXPECT_EQ(menu.GetItemCount(), 0);
+}
+
+TEST_F(MenuTest, PopUpsComeInTheUsersLanguage)
+{
+    CVX_Menu menu;
+    ASSERT_TRUE(menu.Load(259)); // of the layers
+    const std::wstring english = *CVX_Menu(GetSubMenu(menu.GetHandle(), 0)).GetItemText(0);
+    SpeakGerman();
+    ASSERT_TRUE(menu.Load(259));
+    CVX_Menu items(GetSubMenu(menu.GetHandle(), 0));
+    EXPECT_NE(items.GetItemText(0), english);
+    WhenIdle([] {
+        Press(VK_DOWN);
+        Press(VK_RETURN);
+    });
+    EXPECT_EQ(menu.TrackPopup(150, 100, main_window), static_cast<int>(GetMenuItemID(items.GetHandle(), 0)));
+    WhenIdle([] { Press(VK_ESCAPE); });
+    EXPECT_EQ(menu.TrackPopup(150, 100, main_window), 0);
+}
+
+TEST_F(MenuTest, DialogsDrawTheItemsThatDrawThemselves)
+{
+    TestDialog dialog;
+    dialog.CreateModeless(299, main_window);
+    CVX_Menu menu;
+    menu.CreateEmpty();
+    menu.AppendItem(1, L"Union\tCtrl+U");
+    menu.AppendSeparator();
+    menu.MakeOwnerDrawn();
+    ASSERT_TRUE(menu.GetItemDraw(0));
+    EXPECT_TRUE(menu.GetItemDraw(0)->SetIcon(325));
+    EXPECT_FALSE(menu.GetItemDraw(1));
+    WhenIdle([] {
+        const HWND popup = WindowFromPoint({160, 110});
+        EXPECT_EQ(PixelAt(popup, 30, 12), GetSysColor(COLOR_MENU));
+        Press(VK_DOWN);
+        EXPECT_EQ(PixelAt(popup, 30, 12), GetSysColor(COLOR_HIGHLIGHT));
+        Press(VK_RETURN);
+    });
+    EXPECT_EQ(TrackPopupMenu(menu.GetHandle(), TPM_RETURNCMD, 150, 100, dialog.GetWindow()), 1);
+}
