@@ -10,7 +10,6 @@ struct CVX_VornAppFolderSet {
     CVX_FilePath shared;  // of all users: old presets
     CVX_FilePath vendor;  // of all users: "Setup", "Library" and "Artwork"
     CVX_FilePath assets;  // of this running copy alone
-    CVX_FilePath test;    // packages that are tried out before they are published
     CVX_FilePath logs;
 
     // What the user makes and collects
@@ -31,3 +30,5 @@ struct CVX_VornAppFolderSet {
 };
 
 const CVX_VornAppFolderSet& GetAppFolderSet();
+
+CVX_FilePath GetImportFolder(); // where other programs put what they hand over

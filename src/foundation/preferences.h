@@ -5,7 +5,6 @@
 #pragma once
 
 #include "foundation/color.h"
-#include "foundation/event.h"
 #include "foundation/file_path.h"
 #include "foundation/mat_sizes.h"
 #include "foundation/recent_entries.h"
@@ -14,6 +13,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -194,7 +194,6 @@ struct PreferenceValues {
     std::wstring server_password; // wi_val; enciphered there
 
     // ---- Folders ----
-    CVX_FilePath import_folder;  // import_path; what other programs hand over
     CVX_FilePath library_folder; // user_library_path
     CVX_FilePath artwork_folder; // user_art_path
 
@@ -225,14 +224,16 @@ public:
     // From and to the registry. Loading changes nothing when it fails; saving fails when anything could not be saved.
     bool Load();
     bool Save();
-    bool LoadLanguageCode();
+    bool LoadLanguageCode(); // known before all else
 
-    // What others keep beside the preferences: called while these are loaded or saved.
-    TVX_Event<CVX_RegistryKey&> on_load, on_save;
+    // The user's cutters lie in the same key. Start-up puts these here, since they belong to a higher layer.
+    std::function<void(CVX_RegistryKey&)> load_cutters;
+    std::function<bool(CVX_RegistryKey&)> save_cutters;
 
     CVX_VornWorkspaceLayout* FindWorkspaceLayout(std::wstring_view name); // letter case doesn't count; null for none
 
     bool first_run = true;
+    int32_t edition_bundle = 0; // as the installer named it: 0 none, 1 to 7. Not saved
     std::wstring language_code; // lang_code: "DE", "ZH-HANT"; "EN" and the empty one are English
     CVX_VornRecentEntries recent_projects;
     CVX_VornMatSizeList mat_sizes;

@@ -115,6 +115,15 @@ bool IsLocked(const std::string& path)
     return locked;
 }
 
+std::vector<int32_t> ListInstances() // 0 among them
+{
+    std::vector<int32_t> numbers = {0};
+    std::error_code error;
+    for (const auto& entry : std::filesystem::directory_iterator(InstanceFolder(), error))
+        numbers.push_back(NumberOf(entry.path().filename().string()));
+    return numbers;
+}
+
 int32_t TakeInstanceNumber()
 {
     std::string folder = InstanceFolder();
@@ -124,10 +133,7 @@ int32_t TakeInstanceNumber()
     int turn = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     flock(turn, LOCK_EX); // one copy after the other
 
-    std::vector<int32_t> numbers = {0};
-    std::error_code error;
-    for (const auto& entry : std::filesystem::directory_iterator(folder, error))
-        numbers.push_back(NumberOf(entry.path().filename().string()));
+    const std::vector<int32_t> numbers = ListInstances();
     int32_t number = 1 + *std::max_element(numbers.begin(), numbers.end());
     int file = open((folder + "/" + std::to_string(number)).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     flock(file, LOCK_EX); // the file stays open and holds the lock
@@ -152,4 +158,10 @@ int32_t GetInstanceNumber()
 bool IsInstanceRunning(int32_t number)
 {
     return number > 0 && (number == GetInstanceNumber() || IsLocked(InstanceFolder() + "/" + std::to_string(number)));
+}
+
+bool IsAnotherInstanceRunning()
+{
+    return std::ranges::any_of(
+        ListInstances(), [](int32_t number) { return number != GetInstanceNumber() && IsInstanceRunning(number); });
 }

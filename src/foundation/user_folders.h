@@ -22,3 +22,4 @@ bool CreateProductTempFolder();
 // copy left under its number stays untouched.
 int32_t GetInstanceNumber();
 bool IsInstanceRunning(int32_t number);
+bool IsAnotherInstanceRunning();

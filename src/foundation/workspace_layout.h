@@ -12,7 +12,6 @@ struct CVX_VornWorkspaceLayout {
     CVX_VornWorkspaceLayout(); // named "My Workspace", in the user's language
 
     std::wstring name;
-    bool modified = true; // saved with the next preferences
 
     MatUnits mat_units = MatUnits::Inches;
     MatOrientation mat_orientation = MatOrientation::Vertical;

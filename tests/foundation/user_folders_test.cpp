@@ -9,7 +9,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-TEST(UserFolders, WorkFolderIsTheUsersOwn)
+// Tests of this name run before all others: this process must not have its number yet, nor any of the folders.
+TEST(UserFoldersDeathTest, WorkFolderIsTheUsersOwn)
 {
     EXPECT_EQ(GetTempFilePath(L"x.svg", true).GetPath(), GetTempFolder().GetPath() + L"/x.svg");
     ASSERT_TRUE(CreateProductTempFolder());
@@ -26,7 +27,7 @@ TEST(UserFolders, WorkFolderIsTheUsersOwn)
     rename((folder + "-").c_str(), folder.c_str());
 }
 
-TEST(UserFolders, FallsBackWhereTheSystemHasNoFolder)
+TEST(UserFoldersDeathTest, FallsBackWhereTheSystemHasNoFolder)
 {
     EXPECT_EQ(GetSpecialFolderFilePath(L"x", CSIDL_COMMON_DESKTOPDIRECTORY).GetPath(),
               GetTempFolder().GetPath() + L"/x");
@@ -69,7 +70,7 @@ Copy StartCopy()
 
 } // namespace
 
-TEST(UserFolders, CopiesNeverShareANumber)
+TEST(UserFoldersDeathTest, CopiesNeverShareANumber)
 {
     Copy first = StartCopy(), second = StartCopy();
     EXPECT_GT(first.number, 0);
@@ -89,6 +90,8 @@ TEST(UserFolders, CopiesNeverShareANumber)
     EXPECT_TRUE(IsInstanceRunning(fourth.number));
     for (int32_t number : {first.number, second.number, third.number, own + 1, 0, -1})
         EXPECT_FALSE(IsInstanceRunning(number));
+    EXPECT_TRUE(IsAnotherInstanceRunning());
     fourth.End();
     EXPECT_FALSE(IsInstanceRunning(fourth.number));
+    EXPECT_FALSE(IsAnotherInstanceRunning());
 }
