@@ -53,7 +53,6 @@ struct CVX_LineFillSettings {
 
     // The lines of all directions, clipped to the object, which loses its fill: the lines stand for it.
     std::unique_ptr<CVX_VornObjectShape> MakeLineFill(CVX_VornObject& object) const;
-    std::unique_ptr<CVX_VornObjectShape> MakeHatchLines(CVX_VornObject& object, double angle) const;
 
     friend bool operator==(const CVX_LineFillSettings&, const CVX_LineFillSettings&) = default;
 };

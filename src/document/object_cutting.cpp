@@ -149,8 +149,7 @@ void CollectCutPaths(CVX_VornObject& object, CVX_VornPathListReference& out)
         stands_for_it = object.GetShadowObject();
     if (stands_for_it)
         return CollectCutPaths(*stands_for_it, out);
-    const bool outer_only = style == ObjectStyle::Blackout || style == ObjectStyle::ShadowBlackout;
-    object.GetOutlinePath().CollectSubpathsInto(out, outer_only ? SkipInner : 0);
+    object.GetOutlinePath().CollectSubpathsInto(out, IsBlackout(style) ? SkipInner : 0);
 }
 
 // The own contours. Those of a container are its children's.

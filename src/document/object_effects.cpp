@@ -1,12 +1,13 @@
 // What objects generate from themselves: the shadow around them, dashes along their outline, a pattern of stones, a
 // lattice, lines or perforations in their place.
 #include "document/dash.h"
-#include "document/effects/effects.h"
+#include "document/effects/offset.h"
 #include "document/group_path.h"
 #include "document/line_style.h"
 #include "document/object_containers.h"
 #include "document/object_extras.h"
 #include "document/object_helpers.h"
+#include "document/pierce.h"
 #include "document/rhinestone.h"
 
 // Generated children know what they were made from.
@@ -78,7 +79,9 @@ void CVX_VornObject::SetStyle(ObjectStyle style, bool rebuild)
         BuildShadowObject();
     else if (style == ObjectStyle::ShadowBlackout)
         UpdateShadow(true);
-    MarkBoundsStale();
+    OnPathChanged();
+    if (GetGeneratedChild()) // made from the outline, which is another one now
+        RebuildEffects();
 }
 
 Agreement CVX_VornObject::GetShadowType(ShadowType& out) const
@@ -177,12 +180,11 @@ void CVX_VornObject::BuildShadowObject()
     GetShadowType(type);
     GetShadowParam(miter);
     CVX_OffsetRequest request;
-    request.JoinKind = static_cast<int32_t>(type);
+    request.JoinKind = static_cast<OffsetJoin>(type);
     request.Distance = GetShadowSizeInternal();
     request.MiterLimit = type == ShadowType::Pointed ? miter : 8;
-    request.FitCurves = true;
 
-    ObjectPtr shadow = CVX_VornObjectUtilsOffset().OffsetObject(*this, request);
+    ObjectPtr shadow = CVX_VornObjectUtilsOffset::OffsetObject(*this, request);
     if (!shadow)
         return;
     shadow->SetSourceObject(this);
@@ -210,10 +212,9 @@ void CVX_VornObject::ApplyShadowToPath()
     }
     if (!effects_ || effects_->style == ObjectStyle::Normal)
         return;
-    const bool outer_only = effects_->style == ObjectStyle::Blackout || effects_->style == ObjectStyle::ShadowBlackout;
     if (const ObjectPtr shadow = std::move(effects_->shadow)) {
         path_.Clear();
-        path_.AppendCopy(&shadow->path_, outer_only ? SkipInner : 0);
+        path_.AppendCopy(&shadow->path_, IsBlackout(effects_->style) ? SkipInner : 0);
     }
     effects_->style = ObjectStyle::Normal;
     MarkBoundsStale();

@@ -36,6 +36,12 @@ inline bool IsIdentityMatrix(const CVX_Matrix3x3& matrix)
     return matrix == CVX_Matrix3x3();
 }
 
+// The length that a unit has where the matrix stretches most
+inline double GetLargestScale(const CVX_Matrix3x3& matrix)
+{
+    return std::max(Length({matrix.m00, matrix.m01}), Length({matrix.m10, matrix.m11}));
+}
+
 // In user units; false, and all 0, without any object that has bounds.
 bool GetObjectsBounds(const ObjectLinks& objects, Bounds& out);
 

@@ -85,7 +85,7 @@ bool CVX_VornObject::IsPointOnPath(double x, double y, int flags)
                                    [&](const ObjectPtr& child) { return child->IsPointOnPath(x, y, flags); });
     ObjectStyle style = ObjectStyle::Normal;
     GetStyle(style);
-    if (style == ObjectStyle::Blackout || style == ObjectStyle::ShadowBlackout)
+    if (IsBlackout(style))
         flags |= SkipInner;
     return GetOutlinePath().HitTestPoint(Point{x, y} * K, flags);
 }

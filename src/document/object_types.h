@@ -51,6 +51,10 @@ enum class CutDrawType : int32_t {
 enum class StrokeCap : int32_t { Butt = 0, Round = 1, Square = 2 };
 enum class StrokeJoin : int32_t { Miter = 0, Round = 1, Bevel = 2 };
 enum class ObjectStyle : int32_t { Normal = 0, Shadow = 1, Blackout = 2, ShadowBlackout = 3, Mixed = 4 };
+inline bool IsBlackout(ObjectStyle style) // then only the outer contours are drawn and cut
+{
+    return style == ObjectStyle::Blackout || style == ObjectStyle::ShadowBlackout;
+}
 enum class ShadowType : int32_t { Straight = 0, Rounded = 1, Pointed = 2, Keep = 3 };
 enum class RotateType : int32_t { Angle = 0, Skew = 1, Mixed = 2 };
 enum class ClipMode : int32_t { None = 0, Path = 1, Mask = 2 };

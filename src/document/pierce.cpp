@@ -38,3 +38,9 @@ void CVX_VornObjectPierce::CopyOwnFields(const CVX_VornObject& source, unsigned)
     if (const auto* other = dynamic_cast<const CVX_VornObjectPierce*>(&source))
         spacing = other->spacing;
 }
+
+std::unique_ptr<CVX_VornObjectPierce> MakePierceObject(double spacing, CVX_VornObject& object)
+{
+    auto pierce = std::make_unique<CVX_VornObjectPierce>();
+    return pierce->BuildFromOwner(object, spacing) ? std::move(pierce) : nullptr;
+}

@@ -15,3 +15,5 @@ public:
 protected:
     void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
 };
+
+std::unique_ptr<CVX_VornObjectPierce> MakePierceObject(double spacing, CVX_VornObject& object); // none when it fails

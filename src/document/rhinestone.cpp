@@ -195,8 +195,7 @@ bool CVX_VornObjectRhinestone::BuildFromOwner(CVX_VornObject& owner, const CVX_R
     std::vector<bool> closed;
     double length = 0;
     for (const auto& subpath : outline.Subpaths()) {
-        const bool is_blackout = style == ObjectStyle::Blackout || style == ObjectStyle::ShadowBlackout;
-        if (is_blackout && subpath->nestingRole == NestingRole::Inner)
+        if (IsBlackout(style) && subpath->nestingRole == NestingRole::Inner)
             continue;
         const ContourRuler& ruler = rulers.emplace_back(*subpath);
         if (ruler.IsEmpty()) {

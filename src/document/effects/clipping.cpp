@@ -1,0 +1,91 @@
+#include "document/effects/line_clipping.h"
+#include "document/effects/polygons.h"
+
+using namespace ClipperLib;
+
+namespace {
+
+// A contour that became a line was cut where it starts, too. Mends that.
+void JoinAtStart(const ClipperLib::Path& contour, Paths& lines)
+{
+    const auto leaves = std::ranges::find(lines, contour.front(), [](const auto& line) { return line.front(); });
+    const auto arrives = std::ranges::find(lines, contour.front(), [](const auto& line) { return line.back(); });
+    if (leaves == lines.end() || arrives == lines.end() || leaves == arrives)
+        return;
+    arrives->insert(arrives->end(), leaves->begin() + 1, leaves->end());
+    lines.erase(leaves);
+}
+
+Paths SubtractFromOutlines(const Polygons& polygons, const Paths& area)
+{
+    Paths outlines = polygons.closed;
+    for (ClipperLib::Path& outline : outlines)
+        outline.push_back(outline.front());
+    Paths lines = outlines;
+    Append(polygons.open, lines);
+    lines = ClipLines(lines, area, false);
+    for (const ClipperLib::Path& outline : outlines)
+        JoinAtStart(outline, lines);
+    return lines;
+}
+
+} // namespace
+
+ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOperation operation,
+                        const CVX_ClipParams& params)
+{
+    Polygons a = ObjectToPolygons(first, params);
+    Polygons b = ObjectToPolygons(second, params);
+    if (a.IsEmpty() && b.IsEmpty())
+        return nullptr;
+    a.closed = Simplify(a.closed);
+    if (operation != ClipOperation::SecondOutlineMinusFirst)
+        b.closed = Simplify(b.closed);
+
+    Paths lines = a.open;
+    Append(b.open, lines);
+    const auto combine = [&](ClipType type) { // the order makes no difference, unless the first has no area
+        return a.closed.empty() ? ClipPolygons(type, {{}, lines}, b.closed)
+                                : ClipPolygons(type, {b.closed, lines}, a.closed);
+    };
+    Polygons result;
+    switch (operation) {
+    case ClipOperation::Union:
+        result.closed = ClipPolygons(ctUnion, {a.closed, {}}, b.closed).closed;
+        result.open = ClipLines(lines, result.closed, false);
+        break;
+    case ClipOperation::Intersection: result = combine(ctIntersection); break;
+    case ClipOperation::Exclusion: result = combine(ctXor); break;
+    case ClipOperation::SecondMinusFirst: result = ClipPolygons(ctDifference, b, a.closed); break;
+    case ClipOperation::FirstMinusSecond: result = ClipPolygons(ctDifference, a, b.closed); break;
+    case ClipOperation::SecondOutlineMinusFirst: result.open = SubtractFromOutlines(b, a.closed); break;
+    }
+    ShapePtr shape = BuildShapeFromPolygons(result, params.FitCurves);
+    first.CopyProperties(*shape, CopyFill | CopyStroke);
+    return shape;
+}
+
+ShapePtr UnionObjectList(const ObjectLinks& objects, const CVX_ClipParams& params)
+{
+    if (objects.size() < 2)
+        return nullptr;
+    ShapePtr shape = BuildShapeFromPolygons(UnionObjectsToPolygons(objects, params, true), params.FitCurves);
+    objects.front()->CopyProperties(*shape, CopyFill | CopyStroke);
+    return shape;
+}
+
+void UnionObjectInPlace(CVX_VornObject& shape, const CVX_ClipParams& params)
+{
+    Polygons polygons = ObjectToPolygons(shape, params);
+    polygons.closed = Simplify(polygons.closed);
+    const ShapePtr united = BuildShapeFromPolygons(polygons, params.FitCurves);
+    shape.Path().Clear();
+    shape.Path().AppendCopy(&united->Path());
+}
+
+ShapePtr OffsetObjectToShape(CVX_VornObject& object, const CVX_OffsetRequest& request)
+{
+    Polygons polygons = ObjectToPolygons(object, request);
+    polygons.closed = Simplify(polygons.closed);
+    return OffsetPolygonsToShape(polygons, request);
+}

@@ -1,0 +1,40 @@
+// Areas and lines of objects combined, grown and shrunk.
+//
+// Objects count as the page shows them, with their effects. Results are new shapes that lie nowhere yet; they are none
+// when there was nothing to compute with, and have no contours when nothing is left.
+#pragma once
+
+#include "document/effects/refitting.h"
+
+enum class ClipOperation {
+    Union = 0,
+    Intersection = 1,
+    SecondMinusFirst = 2,
+    FirstMinusSecond = 3,
+    Exclusion = 4,               // what belongs to one of them only
+    SecondOutlineMinusFirst = 5, // as open lines
+};
+
+struct CVX_ClipParams {
+    bool FitCurves = true;          // else the result consists of short lines
+    bool SkipInnerSubpaths = false; // those inside others; blackouts never have them
+    unsigned PathListFlags = AllStyledEffects | PiercePath | ShadowPath; // see CVX_VornObject::GetEffectPathList
+};
+
+enum class OffsetJoin : int32_t { Square = 0, Round = 1, Miter = 2 };
+
+struct CVX_OffsetRequest : CVX_ClipParams {
+    OffsetJoin JoinKind = OffsetJoin::Miter;
+    double Distance = 1;    // in internal units; negative ones lead inwards
+    double MiterLimit = 10; // as a multiple of the distance
+    bool BothSides = false; // the band that a stroke of twice the distance covers
+};
+
+// The result has the fill and the stroke of the first object. Open lines take part, too: they stay outside the other
+// area, or inside it for an intersection.
+ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOperation operation,
+                        const CVX_ClipParams& params = {});
+ShapePtr UnionObjectList(const ObjectLinks& objects, const CVX_ClipParams& params = {}); // of two at least
+void UnionObjectInPlace(CVX_VornObject& shape, const CVX_ClipParams& params = {});       // of its overlapping contours
+
+ShapePtr OffsetObjectToShape(CVX_VornObject& object, const CVX_OffsetRequest& request);

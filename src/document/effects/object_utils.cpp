@@ -1,0 +1,170 @@
+#include "document/effects/object_utils.h"
+
+#include "document/object_helpers.h"
+#include "document/page.h"
+
+namespace {
+
+// Of neighbours that are the same object, the first stays.
+void DropRepeated(ObjectLinks& objects)
+{
+    objects.erase(std::ranges::unique(objects).begin(), objects.end());
+}
+
+void CollectPathBearing(CVX_VornObject& object, ObjectLinks& out)
+{
+    for (const ObjectPtr& child : object.Children())
+        CollectPathBearing(*child, out);
+    const bool is_picture = object.GetType() == CVX_VornObjectType::Image; // its path is only a frame
+    if (!is_picture && !object.GetEffectivePath().Subpaths().empty())
+        out.push_back(&object);
+}
+
+} // namespace
+
+// Gathering
+
+bool CVX_VornObjectUtilsBase::CollectLeaves(CVX_VornObject* object, unsigned flags)
+{
+    if (!object || ((flags & SkipLocked) && object->IsLocked()) || ((flags & SkipHidden) && !object->IsVisible()))
+        return false;
+    if (object->GetType() != CVX_VornObjectType::Folder) {
+        leaves_.push_back(object);
+        return true;
+    }
+    bool any = false;
+    for (const ObjectPtr& child : object->Children())
+        any |= CollectLeaves(child.get(), flags);
+    return any;
+}
+
+void CVX_VornObjectUtilsBase::AddObject(CVX_VornObject* object, unsigned flags)
+{
+    if (!CollectLeaves(object, flags))
+        return;
+    sources_.push_back(object);
+    OnSourcesChanged();
+}
+
+void CVX_VornObjectUtilsBase::AddObjects(const ObjectLinks& objects, unsigned flags)
+{
+    for (CVX_VornObject* object : objects)
+        AddObject(object, flags);
+}
+
+void CVX_VornObjectUtilsBase::AddPageObjects(const CVX_VornPage& page, unsigned flags)
+{
+    for (const ObjectPtr& layer : page.Root().Children())
+        AddObject(layer.get(), flags);
+}
+
+void CVX_VornObjectUtilsBase::Reset()
+{
+    sources_.clear();
+    leaves_.clear();
+    OnSourcesChanged();
+}
+
+ObjectLinks CVX_VornObjectUtilsBase::CollectPaths(unsigned flags) const
+{
+    ObjectLinks paths;
+    for (CVX_VornObject* leaf : leaves_)
+        leaf->CollectLeaves(paths, flags);
+    DropRepeated(paths);
+    return paths;
+}
+
+ObjectLinks CVX_VornObjectUtilsBase::ForEachSource() const
+{
+    ObjectLinks paths;
+    for (CVX_VornObject* source : sources_)
+        CollectPathBearing(*source, paths);
+    return paths;
+}
+
+ObjectLinks CollectPathBearingObjects(CVX_VornObject& object)
+{
+    ObjectLinks paths;
+    CollectPathBearing(object, paths);
+    return paths;
+}
+
+// Replacing
+
+CVX_VornObject* CVX_VornObjectUtilsBase::GetFirstSource() const
+{
+    return sources_.empty() ? nullptr : sources_.front();
+}
+
+CVX_VornObject* CVX_VornObjectUtilsBase::FindSourceAncestor(CVX_VornObject* object) const
+{
+    while (object && std::ranges::find(sources_, object) == sources_.end())
+        object = object->GetParent();
+    return object;
+}
+
+bool CVX_VornObjectUtilsBase::ReplaceSources(ObjectPtr&& result)
+{
+    CVX_VornObject* place = FindSourceAncestor(GetFirstSource());
+    if (!result || !place)
+        return false;
+    while (CVX_VornObject* outer = FindSourceAncestor(place->GetParent())) // goes too, with all that lies in it
+        place = outer;
+    CVX_VornObject* parent = place->GetParent();
+    if (!parent)
+        return false;
+    place->CommitTopLevel(0); // or the matrices above would move the result
+    if (!parent->InsertChild(std::move(result), parent->IndexOfChild(place)))
+        return false;
+
+    std::vector<ObjectPtr> replaced; // until all are out: one may be a source twice, or lie in another
+    for (CVX_VornObject* source : sources_)
+        replaced.push_back(source->DetachFromParent());
+    Reset();
+    return true;
+}
+
+bool ReplaceObject(CVX_VornObject& old_object, ObjectPtr&& new_object)
+{
+    CVX_VornObject* parent = old_object.GetParent();
+    if (!parent)
+        return false;
+    old_object.CommitTopLevel(0);
+    return parent->ReplaceChild(&old_object, std::move(new_object)) != nullptr;
+}
+
+// Helpers
+
+ObjectLinks GetTopObjects(const ObjectLinks& objects)
+{
+    ObjectLinks top;
+    for (CVX_VornObject* object : objects)
+        top.push_back(GetTopLevelObject(object));
+    DropRepeated(top);
+    return top;
+}
+
+void RefreshTopObjects(const ObjectLinks& objects)
+{
+    for (CVX_VornObject* object : GetTopObjects(objects))
+        object->ApplyIdentity(BakePoints);
+}
+
+ObjectPtr RemoveEmptyGroups(CVX_VornObject& object)
+{
+    ObjectLinks children;
+    for (const ObjectPtr& child : object.Children())
+        children.push_back(child.get());
+    for (CVX_VornObject* child : children)
+        RemoveEmptyGroups(*child);
+    return object.GetBounds() == Bounds() ? object.DetachFromParent() : nullptr;
+}
+
+std::optional<Bounds> GetObjectsBoundsRect(const ObjectLinks& objects)
+{
+    constexpr double K = InternalUnitsFactor;
+    Bounds bounds;
+    if (!GetObjectsBounds(objects, bounds))
+        return std::nullopt;
+    return Bounds{bounds.left * K, bounds.top * K, bounds.right * K, bounds.bottom * K};
+}

@@ -1,0 +1,153 @@
+#include "document/effects/polygons.h"
+
+#include "document/effects/line_clipping.h"
+
+using namespace ClipperLib;
+
+namespace {
+
+ClipperLib::Path SubpathToPolygon(const CVX_VornSubpath& subpath)
+{
+    constexpr double Limit = 2e9; // in polygon units; nothing that is cut lies further out
+    std::vector<Point> points;
+    subpath.FlattenByLength(points, 0.4, CLIP_SCALE);
+    ClipperLib::Path polygon;
+    for (const Point point : points) {
+        if (!std::isfinite(point.x) || !std::isfinite(point.y))
+            continue;
+        const IntPoint corner(std::llround(std::clamp(point.x, -Limit, Limit)),
+                              std::llround(std::clamp(point.y, -Limit, Limit)));
+        if (polygon.empty() || polygon.back() != corner)
+            polygon.push_back(corner);
+    }
+    while (subpath.closed && !polygon.empty() && polygon.front() == polygon.back())
+        polygon.pop_back();
+    return polygon;
+}
+
+void AppendPolygonAsSubpath(const ClipperLib::Path& polygon, CVX_VornPathList& path, bool close)
+{
+    if (polygon.empty())
+        return;
+    std::vector<Point> nodes;
+    nodes.reserve(polygon.size() + 1);
+    for (const IntPoint corner : polygon)
+        nodes.push_back(Point{double(corner.X), double(corner.Y)} / CLIP_SCALE);
+    if (close)
+        nodes.push_back(nodes.front());
+    auto subpath = std::make_unique<CVX_VornSubpath>();
+    subpath->ReplacePoints(nodes);
+    subpath->closed = close;
+    path.AddSubpath(std::move(subpath));
+}
+
+// Contours that overlap count once. Those inside others are holes, whichever way they turn.
+Paths UniteContours(CVX_VornObject& object, CVX_ClipParams params, const Paths& all)
+{
+    if (all.size() < 2)
+        return Simplify(all);
+    params.SkipInnerSubpaths = true;
+    const Paths outer = ObjectToPolygons(object, params).closed;
+    Paths inner;
+    auto next = outer.begin();
+    for (const ClipperLib::Path& polygon : all) {
+        if (next != outer.end() && polygon == *next)
+            ++next;
+        else
+            inner.push_back(polygon);
+    }
+    return ClipPolygons(ctXor, {Simplify(outer, pftNonZero), {}}, inner).closed;
+}
+
+} // namespace
+
+Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params)
+{
+    const CVX_VornPathList& path = object.GetEffectPathList(params.PathListFlags);
+    ObjectStyle style = ObjectStyle::Normal;
+    object.GetStyle(style);
+    const bool is_outline = &path == &object.Path() || &path == &object.GetOutlinePath(); // not that of an effect
+    const bool outer_only = params.SkipInnerSubpaths || (IsBlackout(style) && is_outline);
+    if (outer_only)
+        path.ClassifyNesting();
+
+    Polygons polygons;
+    for (const auto& subpath : path.Subpaths()) {
+        if (outer_only && subpath->nestingRole == NestingRole::Inner)
+            continue;
+        if (ClipperLib::Path polygon = SubpathToPolygon(*subpath); !polygon.empty())
+            (subpath->closed ? polygons.closed : polygons.open).push_back(std::move(polygon));
+    }
+    return polygons;
+}
+
+ShapePtr BuildShapeFromPolygons(const Polygons& polygons, bool fit_curves)
+{
+    auto shape = std::make_unique<CVX_VornObjectShape>();
+    for (const ClipperLib::Path& polygon : polygons.closed)
+        AppendPolygonAsSubpath(polygon, shape->Path(), true);
+    for (const ClipperLib::Path& line : polygons.open)
+        AppendPolygonAsSubpath(line, shape->Path(), false);
+    if (fit_curves)
+        CVX_VornSweepSet::Build(shape->Path(), 0.1);
+    return shape;
+}
+
+Paths Simplify(const Paths& closed, PolyFillType rule)
+{
+    Clipper clipper;
+    Paths simple;
+    clipper.AddPaths(closed, ptSubject, true);
+    clipper.Execute(ctUnion, simple, rule, rule);
+    return simple;
+}
+
+Polygons ClipPolygons(ClipType type, const Polygons& polygons, const Paths& clip, PolyFillType clip_rule)
+{
+    Polygons result;
+    Clipper clipper;
+    clipper.AddPaths(polygons.closed, ptSubject, true);
+    clipper.AddPaths(clip, ptClip, true);
+    clipper.Execute(type, result.closed, pftEvenOdd, clip_rule);
+    if (!polygons.open.empty())
+        result.open = ClipLines(polygons.open, Simplify(clip, clip_rule), type == ctIntersection);
+    return result;
+}
+
+Polygons UnionObjectsToPolygons(const ObjectLinks& objects, const CVX_ClipParams& params, bool unite_contours)
+{
+    Polygons all;
+    for (CVX_VornObject* object : objects) {
+        const Polygons polygons = ObjectToPolygons(*object, params);
+        Append(unite_contours ? UniteContours(*object, params, polygons.closed) : Simplify(polygons.closed),
+               all.closed);
+        Append(polygons.open, all.open);
+    }
+    const Paths united = Simplify(all.closed, pftNonZero); // simple areas all turn the same way
+    return {united, ClipLines(all.open, united, false)};
+}
+
+ShapePtr OffsetPolygonsToShape(const Polygons& polygons, const CVX_OffsetRequest& request)
+{
+    // The limits are for what documents may hold. Large arcs needn't be finer than they can be seen.
+    const double distance = std::clamp(request.Distance, -1e5, 1e5) * CLIP_SCALE;
+    const double arc_tolerance = std::max(0.25, std::abs(distance) / 400000);
+    const JoinType join = request.JoinKind == OffsetJoin::Square  ? jtSquare
+                          : request.JoinKind == OffsetJoin::Round ? jtRound
+                                                                  : jtMiter;
+    Paths areas = polygons.closed;
+    CleanPolygons(areas);
+    ClipperOffset offset(std::clamp(request.MiterLimit, 0.0, 1000.0), arc_tolerance);
+    offset.AddPaths(areas, join, etClosedPolygon);
+    offset.AddPaths(polygons.open, join, etOpenButt);
+
+    Polygons result;
+    offset.Execute(result.closed, distance);
+    if (request.BothSides) {
+        Paths other_side;
+        offset.Execute(other_side, -distance);
+        Append(other_side, result.closed);
+    }
+    CleanPolygons(result.closed); // of steps that are too short to have a direction
+    return BuildShapeFromPolygons(result, request.FitCurves);
+}

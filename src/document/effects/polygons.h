@@ -1,0 +1,35 @@
+// The polygons that the Clipper library computes with, for what needs more of it than clipping.h offers.
+#pragma once
+
+#include "document/effects/clipping.h"
+
+#include <clipper.hpp>
+
+inline constexpr double CLIP_SCALE = 100; // polygon units in an internal unit
+
+struct Polygons {
+    ClipperLib::Paths closed, open;
+
+    bool IsEmpty() const { return closed.empty() && open.empty(); }
+};
+
+inline void Append(const ClipperLib::Paths& from, ClipperLib::Paths& to)
+{
+    to.insert(to.end(), from.begin(), from.end());
+}
+
+Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params);
+ShapePtr BuildShapeFromPolygons(const Polygons& polygons, bool fit_curves);
+
+// The same area without crossings, overlaps and edges that lie on others
+ClipperLib::Paths Simplify(const ClipperLib::Paths& closed, ClipperLib::PolyFillType rule = ClipperLib::pftEvenOdd);
+
+// Of the open lines, an intersection keeps what lies inside the other area, everything else what lies outside.
+Polygons ClipPolygons(ClipperLib::ClipType type, const Polygons& polygons, const ClipperLib::Paths& clip,
+                      ClipperLib::PolyFillType clip_rule = ClipperLib::pftEvenOdd);
+
+// One area from all objects, and their open lines where they leave it. Within an object, contours that overlap leave a
+// hole there, unless they are united, too.
+Polygons UnionObjectsToPolygons(const ObjectLinks& objects, const CVX_ClipParams& params, bool unite_contours);
+
+ShapePtr OffsetPolygonsToShape(const Polygons& polygons, const CVX_OffsetRequest& request);

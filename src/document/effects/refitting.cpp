@@ -1,0 +1,121 @@
+#include "document/effects/refitting.h"
+
+#include "document/object_helpers.h"
+#include "geometry/curve_fitting.h"
+
+namespace {
+
+// Whether a smooth curve that follows both segments would leave them by the tolerance: where the contour turns sharply,
+// and where a long line ends.
+bool IsCorner(const PathSegment& before, const PathSegment& after, double tolerance)
+{
+    const Point node = after.start->Origin();
+    const Point arrives = node - (before.IsCurve() ? before.control2 : before.start)->Origin();
+    const Point leaves = (after.IsCurve() ? after.control1 : after.end)->Origin() - node;
+    const double turn = Length(Normalized(leaves) - Normalized(arrives));
+    const double longest_line = std::max(before.IsCurve() ? 0 : Length(arrives), after.IsCurve() ? 0 : Length(leaves));
+    return turn > 0.5 || turn * longest_line / 8 > tolerance;
+}
+
+// The places of the ends and of the corners, which stay as they are. A curve can follow a staircase, though.
+std::vector<size_t> FindCorners(const CVX_VornSubpath& contour, double tolerance)
+{
+    std::vector<size_t> corners;
+    PathSegment before;
+    for (const PathSegment& segment : contour.Segments()) {
+        if (!before.end || IsCorner(before, segment, tolerance))
+            corners.push_back(segment.start->index);
+        before = segment;
+    }
+    if (!before.end)
+        return {};
+    corners.push_back(before.end->index);
+
+    const auto are_near = [&](size_t a, size_t b) {
+        return Distance(contour.Points()[a]->Origin(), contour.Points()[b]->Origin()) < 3 * tolerance;
+    };
+    std::vector<size_t> kept = {corners.front()};
+    for (size_t i = 1; i + 1 < corners.size(); ++i) {
+        if (!are_near(corners[i - 1], corners[i]) || !are_near(corners[i], corners[i + 1]))
+            kept.push_back(corners[i]);
+    }
+    kept.push_back(corners.back());
+    return kept;
+}
+
+// Copies a part of a contour, without the point that it starts from when the copy has that already.
+void AppendPoints(const CVX_VornSubpath& contour, size_t from, size_t to, CVX_VornSubpath& out)
+{
+    for (size_t i = out.Points().empty() ? from : from + 1; i <= to; ++i) {
+        const CVX_VornPathPoint* point = contour.Points()[i];
+        out.AppendPoint(CVX_VornPathPoint(point->Origin(), point->kind, point->nodeMode));
+    }
+}
+
+// Fits the parts between the corners. False when none gets fewer points by it.
+bool Refit(CVX_VornSubpath& contour, double tolerance, CVX_CurveFitter& fitter)
+{
+    const std::vector<size_t> corners = FindCorners(contour, tolerance);
+    CVX_VornSubpath result;
+    bool any = false;
+    for (size_t i = 1; i < corners.size(); ++i) {
+        CVX_VornSubpath part;
+        AppendPoints(contour, corners[i - 1], corners[i], part);
+        const size_t count = part.Points().size();
+        // The nodes of lines tell nearly enough, and points between them lie beside the curve that is sought.
+        const double step = std::ranges::any_of(part.Points(), &CVX_VornPathPoint::IsControl) ? 0.5 : 20;
+        const double mean_distance = 0.6 * tolerance; // which is what the fitter keeps to
+        const auto fitted = count > 4 ? fitter.FitSubpath(part.FlattenForFitting(step), mean_distance) : nullptr;
+        const bool is_better = fitted && fitted->Points().size() < count;
+        if (is_better)
+            AppendPoints(*fitted, 0, fitted->Points().size() - 1, result);
+        else
+            AppendPoints(part, 0, count - 1, result);
+        any |= is_better;
+    }
+    if (any)
+        result.MovePointsTo(contour);
+    return any;
+}
+
+} // namespace
+
+bool CVX_VornSweepSet::Build(CVX_VornPathList& path, double tolerance)
+{
+    CVX_CurveFitter fitter;
+    bool any = false;
+    for (const auto& contour : path.Subpaths())
+        any |= Refit(*contour, tolerance > 0 ? tolerance : 0.01, fitter);
+    if (any)
+        path.RecomputeBounds();
+    return any;
+}
+
+void CVX_VornSweepSet::Build(const ObjectLinks& objects, double tolerance)
+{
+    for (CVX_VornObject* object : objects) {
+        if (object->GetType() == CVX_VornObjectType::GroupPath)
+            continue;
+        ObjectLinks children;
+        for (const ObjectPtr& child : object->Children())
+            children.push_back(child.get());
+        Build(children, tolerance);
+        const double scale = GetLargestScale(object->GetWorldMatrix());
+        if (object->IsContainer() || !(scale > 0) || !Build(object->Path(), tolerance / scale))
+            continue;
+        object->RefreshGeometry(0);
+        object->Path().UpdateBoundsAndNotify();
+        object->MarkModified();
+    }
+}
+
+ShapePtr MakeSweepCopy(const CVX_VornObject& object, double tolerance)
+{
+    ObjectStyle style = ObjectStyle::Normal;
+    object.GetStyle(style);
+    auto copy = std::make_unique<CVX_VornObjectShape>();
+    copy->Path().AppendCopy(&object.Path(), IsBlackout(style) ? SkipInner : 0);
+    CVX_VornSweepSet::Build(copy->Path(), tolerance);
+    copy->RefreshGeometry(0);
+    return copy;
+}

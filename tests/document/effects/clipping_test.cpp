@@ -1,0 +1,181 @@
+#include "document/effects/clipping.h"
+
+#include "../design.h"
+#include "contours.h"
+
+#include <numbers>
+#include <random>
+
+namespace {
+
+std::unique_ptr<CVX_VornObjectShape> MakeLine(Point from, Point to)
+{
+    auto shape = std::make_unique<CVX_VornObjectShape>();
+    shape->Path().LineTo(from * K);
+    shape->Path().LineTo(to * K);
+    shape->Path().EndSubpath();
+    return shape;
+}
+
+} // namespace
+
+TEST(Clipping, CombinesAreasAndLines)
+{
+    // Two squares that have a quarter in common; a line through each of them, from one unit outside to the middle
+    const auto first = MakeRectangle(0, 0, 2, 2);
+    const auto second = MakeRectangle(1, 1, 2, 2);
+    first->Path().AppendCopy(&MakeLine({-1, 0.5}, {0.5, 0.5})->Path());
+    second->Path().AppendCopy(&MakeLine({4, 2.5}, {2.5, 2.5})->Path());
+    first->SetFillColor(CVX_VornColor::FromColorRef(0x123456));
+    const struct {
+        ClipOperation operation;
+        double area, length;
+    } cases[] = {
+        {ClipOperation::Union, 7, 2},
+        {ClipOperation::Intersection, 1, 0.5}, // inside the first
+        {ClipOperation::SecondMinusFirst, 3, 1.5},
+        {ClipOperation::FirstMinusSecond, 3, 1.5},
+        {ClipOperation::Exclusion, 6, 2.5}, // outside the first
+        {ClipOperation::SecondOutlineMinusFirst, 0, 6 + 1.5},
+    };
+    for (const auto& each : cases) {
+        const ShapePtr result = ClipObjectPair(*first, *second, each.operation);
+        EXPECT_NEAR(AreaOf(result->Path()), each.area, 0.001) << int(each.operation);
+        EXPECT_NEAR(OpenLengthOf(result->Path()), each.length, 0.001) << int(each.operation);
+        CVX_VornColor color;
+        result->GetFillColor(color);
+        EXPECT_EQ(color.ToColorRef(), 0x123456u);
+    }
+}
+
+TEST(Clipping, OutlinesAreCutOnlyWhereTheAreaIs)
+{
+    const auto circle = MakeCircle(0, 0, 1);
+    const auto strip = MakeRectangle(-2, -0.5, 4, 1);
+    const ShapePtr arcs = ClipObjectPair(*strip, *circle, ClipOperation::SecondOutlineMinusFirst);
+    EXPECT_EQ(arcs->Path().Subpaths().size(), 2u);
+    const auto top = MakeRectangle(-2, -2, 4, 1.5);
+    EXPECT_EQ(ClipObjectPair(*top, *circle, ClipOperation::SecondOutlineMinusFirst)->Path().Subpaths().size(), 1u);
+}
+
+TEST(Clipping, NoPieceOfALineIsLostOrRepeated)
+{
+    std::mt19937 random(1);
+    const auto pick = [&] { return double(random() % 20); }; // many meet in corners and run along edges
+    for (int round = 0; round < 300; ++round) {
+        const auto area = MakeRectangle(pick(), pick(), 1 + pick(), 1 + pick());
+        area->Path().AddRectangle({pick() * K, pick() * K, (20 + pick()) * K, (20 + pick()) * K});
+        CVX_VornObjectShape lines;
+        for (int i = 0; i < 6; ++i)
+            lines.Path().LineTo(Point{pick(), i % 3 == 2 ? lines.Path().Current()->LastPoint()->y / K : pick()} * K);
+        lines.Path().EndSubpath();
+        const double inside = OpenLengthOf(ClipObjectPair(*area, lines, ClipOperation::Intersection)->Path());
+        const double outside = OpenLengthOf(ClipObjectPair(*area, lines, ClipOperation::SecondMinusFirst)->Path());
+        EXPECT_NEAR(inside + outside, OpenLengthOf(lines.Path()), 0.01) << round;
+    }
+}
+
+TEST(Clipping, NothingLeftIsNotNothingToDo)
+{
+    const auto left = MakeRectangle(0, 0, 1, 1);
+    const auto right = MakeRectangle(5, 0, 1, 1);
+    CVX_VornObjectShape empty;
+    const ShapePtr common = ClipObjectPair(*left, *right, ClipOperation::Intersection);
+    ASSERT_TRUE(common);
+    EXPECT_TRUE(common->Path().Subpaths().empty());
+    EXPECT_FALSE(ClipObjectPair(empty, empty, ClipOperation::Union));
+    EXPECT_FALSE(UnionObjectList({left.get()}));
+}
+
+TEST(Clipping, RepeatedContoursAndBlackouts)
+{
+    const auto twice = MakeRectangle(0, 0, 2, 2);
+    twice->Path().AddRectangle({0, 0, 2 * K, 2 * K});
+    const auto other = MakeRectangle(3, 0, 1, 1);
+    EXPECT_NEAR(AreaOf(UnionObjectList({twice.get(), other.get()})->Path()), 5, 0.001);
+    EXPECT_NEAR(AreaOf(ClipObjectPair(*twice, *other, ClipOperation::Union)->Path()), 1, 0.001);
+
+    const auto ring = MakeRectangle(0, 0, 2, 2);
+    ring->Path().AddRectangle({0.5 * K, 0.5 * K, 1.5 * K, 1.5 * K});
+    EXPECT_NEAR(AreaOf(UnionObjectList({ring.get(), other.get()})->Path()), 4, 0.001); // though both turn the same way
+    ring->SetStyle(ObjectStyle::Blackout, true);
+    EXPECT_NEAR(AreaOf(UnionObjectList({ring.get(), other.get()})->Path()), 5, 0.001);
+}
+
+TEST(Clipping, UnitesTheContoursOfAShape)
+{
+    auto shape = std::make_unique<CVX_VornObjectShape>();
+    for (const Point corner : {Point{0, 0}, Point{2, 2}, Point{2, 0}, Point{0, 2}}) // crosses itself
+        shape->Path().LineTo(corner * K);
+    shape->Path().EndSubpath(Ending::Close);
+    UnionObjectInPlace(*shape);
+    EXPECT_EQ(shape->Path().Subpaths().size(), 2u);
+    EXPECT_NEAR(AreaOf(shape->Path()), 2, 0.001);
+}
+
+TEST(Clipping, DamagedGeometryDoesNoHarm)
+{
+    auto broken = MakeRectangle(0, 0, 1, 1);
+    broken->Path().LineTo({NAN, 5});
+    broken->Path().LineTo({1e300, -1e300});
+    broken->Path().LineTo({3, INFINITY});
+    broken->Path().EndSubpath(Ending::Close);
+    const auto square = MakeRectangle(0, 0, 2, 2);
+    EXPECT_TRUE(ClipObjectPair(*broken, *square, ClipOperation::Union));
+    CVX_OffsetRequest request;
+    request.Distance = 1e300;
+    request.MiterLimit = 1e300;
+    EXPECT_TRUE(OffsetObjectToShape(*broken, request));
+}
+
+TEST(Offsets, GrowShrinkAndCoverStrokes)
+{
+    const auto square = MakeRectangle(0, 0, 4, 4);
+    const struct {
+        double distance;
+        OffsetJoin join;
+        bool both;
+        double area;
+    } cases[] = {
+        {0.5, OffsetJoin::Miter, false, 25},
+        {0.5, OffsetJoin::Round, false, 16 + 8 + std::numbers::pi / 4},
+        {0.5, OffsetJoin::Square, false, 25 - 4 * 0.25 * std::pow(std::numbers::sqrt2 - 1, 2)},
+        {-0.5, OffsetJoin::Miter, false, 9},
+        {-2.1, OffsetJoin::Miter, false, 0},
+    };
+    for (const auto& each : cases) {
+        CVX_OffsetRequest request;
+        request.Distance = each.distance * K;
+        request.JoinKind = each.join;
+        EXPECT_NEAR(AreaOf(OffsetObjectToShape(*square, request)->Path()), each.area, 0.01) << each.distance;
+    }
+    CVX_OffsetRequest stroke;
+    stroke.Distance = 0.5 * K;
+    stroke.BothSides = true;
+    const ShapePtr band = OffsetObjectToShape(*square, stroke);
+    EXPECT_EQ(band->Path().Subpaths().size(), 2u);
+    ExpectBounds(*band, {-0.5, -0.5, 4.5, 4.5});
+}
+
+TEST(Refitting, FewCurvesStandForManyLines)
+{
+    auto circle = std::make_unique<CVX_VornObjectShape>();
+    for (int i = 0; i < 200; ++i)
+        circle->Path().LineTo(Point{std::cos(i * std::numbers::pi / 100), std::sin(i * std::numbers::pi / 100)} * K);
+    circle->Path().EndSubpath(Ending::Close);
+
+    CVX_VornObjectGroup group; // 10 times as large, so that the lines can be told from a circle
+    CVX_VornObjectShape& enlarged =
+        Add(group, std::unique_ptr<CVX_VornObjectShape>(static_cast<CVX_VornObjectShape*>(circle->Clone().release())));
+    group.Scale(10, 10, StoreMatrix);
+    CVX_VornSweepSet::Build(ObjectLinks{circle.get(), &group}, 0.1);
+    EXPECT_LT(circle->CountOwnNodes(), 20);
+    EXPECT_NEAR(AreaOf(circle->Path()), std::numbers::pi, 0.002);
+    EXPECT_EQ(enlarged.CountOwnNodes(), 200);
+
+    CVX_VornSweepSet::Build(ObjectLinks{&group}, 2);
+    EXPECT_LT(enlarged.CountOwnNodes(), 20);
+    const Bounds bounds = InUnits(enlarged.GetBounds());
+    EXPECT_NEAR(bounds.left, -10, 0.02);
+    EXPECT_NEAR(bounds.bottom, 10, 0.02);
+}

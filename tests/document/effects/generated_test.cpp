@@ -1,0 +1,237 @@
+// What objects generate from themselves, seen through the objects
+#include "../design.h"
+#include "contours.h"
+#include "document/effect_settings.h"
+
+#include <functional>
+#include <numbers>
+
+namespace {
+
+std::unique_ptr<CVX_VornObjectShape> MakeRing()
+{
+    auto ring = MakeCircle(2, 2, 2);
+    ring->Path().AddCircle({K, K, 3 * K, 3 * K});
+    return ring;
+}
+
+CVX_LatticeSettings LevelBars()
+{
+    CVX_LatticeSettings bars;
+    bars.lines = HorizontalBars;
+    return bars;
+}
+
+// The places where lines start and end, in user units
+std::vector<std::pair<Point, Point>> LinesOf(const CVX_VornObject& object)
+{
+    std::vector<std::pair<Point, Point>> lines;
+    for (const auto& subpath : object.GetEffectivePath().Subpaths())
+        lines.push_back({subpath->FirstPoint()->Position() / K, subpath->LastPoint()->Position() / K});
+    return lines;
+}
+
+} // namespace
+
+TEST(GeneratedEffects, LieOnTheirObjectWhereverItsGroupsAre)
+{
+    const double spacing = 0.1;
+    const CVX_LatticeSettings lattice;
+    const CVX_LineFillSettings lines = {.Angle = 30, .CrosshatchCount = 1};
+    const CVX_RhinestoneSettings stones;
+    const struct {
+        const char* name;
+        std::function<void(CVX_VornObject&)> apply;
+        double margin;
+    } effects[] = {
+        {"shadow", [](auto& object) { object.SetStyle(ObjectStyle::Shadow, true); }, DefaultShadowSize},
+        {"lattice", [&](auto& object) { object.SetLatticeSettings(&lattice, true); }, 0},
+        {"lines", [&](auto& object) { object.SetLineFillSettings(&lines, true); }, 0},
+        {"pierce marks", [&](auto& object) { object.SetPierceSettings(&spacing, true); }, 0},
+        {"stones", [&](auto& object) { object.SetRhinestoneSettings(&stones, true); }, 0.75 / 25.4},
+    };
+    for (const auto& [name, apply, margin] : effects) {
+        CVX_VornObjectRoot root;
+        auto& layer = Add<CVX_VornObjectGroupFolder>(root);
+        auto& outer = Add<CVX_VornObjectGroup>(layer);
+        auto& inner = Add<CVX_VornObjectGroup>(outer);
+        CVX_VornObjectShape& shape = Add(inner, MakeRing());
+        shape.Translate(1, 1, StoreMatrix);
+        inner.RotateAboutCenter(40);
+        outer.Translate(7, 3, StoreMatrix);
+        apply(shape);
+        const std::function<void()> steps[] = {
+            [] {},
+            [&] { outer.Translate(-2, 1, StoreMatrix); },
+            [&] { shape.Translate(3, 0, StoreMatrix); },
+            [&] { outer.RotateAboutCenter(75); },
+            [&] { shape.CommitTopLevel(BakePoints); },
+        };
+        for (const auto& step : steps) {
+            step();
+            shape.RebuildEffects();
+            Bounds own = InUnits(shape.Path().outlineBounds);
+            const Bounds found = InUnits(shape.GetEffectivePath().outlineBounds);
+            EXPECT_NEAR(found.left, own.left - margin, 0.06) << name;
+            EXPECT_NEAR(found.top, own.top - margin, 0.06) << name;
+            EXPECT_NEAR(found.right, own.right + margin, 0.06) << name;
+            EXPECT_NEAR(found.bottom, own.bottom + margin, 0.06) << name;
+        }
+    }
+}
+
+TEST(Shadows, HaveTheCornersAndTheHolesThatTheirStyleAsksFor)
+{
+    const double quarter = std::numbers::pi / 4;
+    const struct {
+        ShadowType type;
+        double miter, corners;
+    } cases[] = {
+        {ShadowType::Rounded, 1, 4 * quarter},
+        {ShadowType::Pointed, 4, 4},
+        {ShadowType::Straight, 1, 4 - 4 * std::pow(std::numbers::sqrt2 - 1, 2)},
+    };
+    for (const auto& each : cases) {
+        const auto square = MakeRectangle(0, 0, 2, 2);
+        square->SetShadowType(each.type, true);
+        square->SetShadowParam(each.miter);
+        square->SetShadowSize(0.5);
+        square->SetStyle(ObjectStyle::Shadow, true);
+        EXPECT_NEAR(AreaOf(square->GetEffectivePath()), 4 + 4 + each.corners / 4, 0.01) << int(each.type);
+        EXPECT_NEAR(AreaOf(square->Path()), 4, 0.001);
+    }
+
+    const auto ring = MakeRing();
+    ring->SetShadowSize(0.5);
+    for (const ObjectStyle style : {ObjectStyle::ShadowBlackout, ObjectStyle::Shadow}) {
+        ring->SetStyle(style, true);
+        EXPECT_EQ(ring->GetEffectivePath().Subpaths().size(), 2u); // the blackout is in how it is drawn and cut
+    }
+    ring->SetShadowSize(-3); // nothing would be left
+    EXPECT_FALSE(ring->IsEmpty());
+}
+
+TEST(Shadows, OfEnlargedShapesAreRound)
+{
+    const auto circle = MakeCircle(0, 0, 0.01);
+    circle->Scale(200, 200, StoreMatrix);
+    circle->SetShadowSize(0.005); // grows with the object
+    circle->SetStyle(ObjectStyle::Shadow, true);
+    EXPECT_NEAR(AreaOf(circle->GetEffectivePath()), 9 * std::numbers::pi, 0.02);
+    EXPECT_NEAR(circle->GetWidth(), 6, 0.01);
+}
+
+TEST(Lattices, FillTheirObjectWithBars)
+{
+    CVX_LatticeSettings inverse = LevelBars();
+    inverse.inverse = true;
+    CVX_LatticeSettings upright = {.angle = 0, .lines = VerticalBars};
+    CVX_LatticeSettings both = {.angle = 0};
+    CVX_LatticeSettings touching = {.bar_width = 0.1, .gap = 0};
+    const struct {
+        CVX_LatticeSettings settings;
+        double area;
+    } cases[] = {
+        {upright, 0.3}, {both, 0.51}, {touching, 1}, {LevelBars(), 0.2}, {inverse, 0.8},
+    };
+    for (const auto& each : cases) {
+        const auto square = MakeRectangle(3, 3, 1, 1);
+        square->SetFillColor(CVX_VornColor::FromColorRef(0x00FF00));
+        square->SetLatticeSettings(&each.settings, true);
+        EXPECT_NEAR(AreaOf(square->GetEffectivePath()), each.area, 0.001) << &each - cases;
+        CVX_VornColor color;
+        square->GetGeneratedChild()->GetFillColor(color);
+        EXPECT_EQ(color.ToColorRef(), 0x00FF00u);
+    }
+}
+
+TEST(Lattices, AreMovedWithTheirObjectAndMadeAnewWhenItChanges)
+{
+    CVX_VornObjectGroup group;
+    CVX_VornObjectShape& ring = Add(group, MakeRing());
+    const CVX_LatticeSettings settings;
+    ring.SetLatticeSettings(&settings, true);
+    const CVX_VornObject* lattice = ring.GetGeneratedChild();
+    const auto first_point = [&] { return lattice->Path().Subpaths()[0]->FirstPoint()->Position() / K; };
+    const Point before = first_point();
+    ring.Translate(1, 0, StoreMatrix);
+    group.Translate(1, 5, StoreMatrix);
+    group.SetEditStateRecursive(EditState::Moved);
+    ring.RebuildEffects();
+    ASSERT_EQ(ring.GetGeneratedChild(), lattice);
+    EXPECT_NEAR(first_point().x, before.x + 2, 1e-9);
+    EXPECT_NEAR(first_point().y, before.y + 5, 1e-9);
+
+    const double area = AreaOf(ring.GetEffectivePath());
+    ring.SetShadowSize(0.5);
+    ring.SetStyle(ObjectStyle::Shadow, true); // the bars cover the shadow, too
+    EXPECT_GT(AreaOf(ring.GetEffectivePath()), area * 1.2);
+}
+
+TEST(LineFills, CrossTheirObjectAtEqualDistances)
+{
+    const auto square = MakeRectangle(1, 1, 100 / K, 100 / K);
+    square->SetStrokeType(StrokeType::None);
+    square->SetFillColor(CVX_VornColor::FromColorRef(0x0000FF));
+    CVX_LineFillSettings settings = {.Spacing = 0.25, .Alternate = true};
+    square->SetLineFillSettings(&settings, true);
+    const auto lines = LinesOf(*square);
+    ASSERT_EQ(lines.size(), 4u);
+    const double left = 1, right = 1 + 100 / K;
+    const double top = 1 + (50 - (std::hypot(100, 100) + 40) / 2 + 6) / K + 0.5; // two lines lie above
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const auto& [start, end] = lines[i];
+        EXPECT_NEAR(start.y, top + 0.25 * i, 1e-9);
+        EXPECT_NEAR(end.y, start.y, 1e-9);
+        EXPECT_NEAR(start.x, i % 2 == 0 ? left : right, 0.001); // back and forth
+        EXPECT_NEAR(end.x, i % 2 == 0 ? right : left, 0.001);
+    }
+
+    // The color goes over to the lines.
+    FillType fill = FillType::Keep;
+    CVX_VornColor color;
+    for (const CVX_VornObject* object : ObjectLinks{square.get(), square->GetGeneratedChild()}) {
+        object->GetFillType(fill);
+        object->GetStrokeColor(color);
+        EXPECT_TRUE(fill == FillType::None && object->HasStroke());
+        EXPECT_EQ(color.ToColorRef(), 0x0000FFu);
+    }
+}
+
+TEST(LineFills, RunInSeveralDirectionsAroundHoles)
+{
+    const auto ring = MakeRing();
+    const double area = 3 * std::numbers::pi;
+    for (const int32_t directions : {1, 2, 3}) {
+        CVX_LineFillSettings settings = {.Angle = 15, .Spacing = 0.02, .CrosshatchCount = directions - 1};
+        ring->SetLineFillSettings(&settings, true);
+        EXPECT_NEAR(OpenLengthOf(ring->GetEffectivePath()) * 0.02, directions * area, 0.02);
+        settings.KeepOriginal = true;
+        ring->SetLineFillSettings(&settings, true);
+        EXPECT_NEAR(AreaOf(ring->GetEffectivePath()), 5 * std::numbers::pi, 0.01); // both contours
+    }
+}
+
+TEST(GeneratedEffects, SettingsFromDamagedFilesDoNoHarm)
+{
+    const CVX_LineFillSettings lines[] = {
+        {.Spacing = 1e-9}, {.Spacing = 0},         {.Spacing = -1}, {.Spacing = NAN}, {.CrosshatchCount = 2000000000},
+        {.Angle = NAN},    {.CrosshatchCount = -5}};
+    const CVX_LatticeSettings lattices[] = {
+        {.bar_width = 1e-9, .gap = 0}, {.bar_width = 0}, {.gap = -0.1},       {.bar_width = NAN}, {.angle = NAN},
+        {.rotate = INFINITY},          {.lines = 0},     {.bar_width = 1e300}};
+    const auto circle = MakeCircle(0, 0, 5);
+    const size_t points = circle->Path().CountPoints();
+    for (const CVX_LineFillSettings& settings : lines) {
+        circle->SetLineFillSettings(&settings, true);
+        EXPECT_EQ(circle->GetEffectivePath().CountPoints(), points) << &settings - lines;
+    }
+    for (const CVX_LatticeSettings& settings : lattices) {
+        circle->SetLatticeSettings(&settings, true);
+        EXPECT_LE(circle->GetEffectivePath().CountPoints(), 4 * points) << &settings - lattices;
+    }
+    circle->SetShadowSize(1e300);
+    circle->SetShadowParam(1e300);
+    circle->SetStyle(ObjectStyle::Shadow, true);
+    EXPECT_FALSE(circle->IsEmpty());
+}
