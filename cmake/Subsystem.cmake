@@ -35,6 +35,8 @@ function(subsystem folder)
   file(GLOB_RECURSE benches CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/bench/${folder}/*.cpp)
   if(benches)
     add_executable(${name}_bench EXCLUDE_FROM_ALL ${benches})
+    target_include_directories(${name}_bench PRIVATE ${CMAKE_SOURCE_DIR}/tests)
+    target_compile_definitions(${name}_bench PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/tests/${folder}/data/")
     target_link_libraries(${name}_bench PRIVATE common_options ${name} benchmark::benchmark_main)
     foreach(d IN LISTS S_PRIVATE) # what the figures are compared with
       link_named(${name}_bench PRIVATE ${d})

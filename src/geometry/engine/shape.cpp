@@ -35,8 +35,7 @@ int Shape::AddEdge(int from, int to)
         return -1;
     kind = RawGraph;
     const int edge = static_cast<int>(edges.size());
-    const Point way = points[to] - points[from];
-    edges.push_back({way.x, way.y, from, to});
+    edges.push_back({from, to});
     if (hasEdgeOrigins)
         edgeOrigins.emplace_back();
     ++points[from].outDegree;
@@ -80,7 +79,7 @@ void Shape::ReverseEdge(int edge)
     ++points[e.start].inDegree;
     --points[e.end].inDegree;
     ++points[e.end].outDegree;
-    e = {-e.dx, -e.dy, e.end, e.start, e.nextAtEnd, e.prevAtEnd, e.nextAtStart, e.prevAtStart};
+    e = {e.end, e.start, e.nextAtEnd, e.prevAtEnd, e.nextAtStart, e.prevAtStart};
     if (hasEdgeOrigins)
         std::swap(edgeOrigins[edge].tStart, edgeOrigins[edge].tEnd);
 }
@@ -162,9 +161,8 @@ void Shape::SortEdgesAroundPoints()
     for (int point = 0; point < static_cast<int>(points.size()); ++point) {
         around.clear();
         for (int edge = points[point].firstEdge; edge >= 0; edge = Next(point, edge)) {
-            const ShapeEdge& e = edges[edge];
-            const bool outgoing = e.start == point;
-            around.push_back({outgoing ? Point{e.dx, e.dy} : Point{-e.dx, -e.dy}, outgoing, edge});
+            const bool outgoing = edges[edge].start == point;
+            around.push_back({points[edges[edge].OtherEnd(point)] - points[point], outgoing, edge});
         }
         if (std::is_sorted(around.begin(), around.end(), comesBefore))
             continue;

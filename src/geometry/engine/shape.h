@@ -32,7 +32,6 @@ struct ShapePoint : Point {
 
 // An edge is in the lists of both its ends.
 struct ShapeEdge {
-    double dx = 0, dy = 0;
     int start = -1, end = -1;
     int nextAtStart = -1, prevAtStart = -1;
     int nextAtEnd = -1, prevAtEnd = -1;
@@ -73,6 +72,7 @@ public:
     void SortEdgesAroundPoints();
     int NextAround(int point, int edge) const;
     int PreviousAround(int point, int edge) const;
+    Point DirectionOf(int edge) const { return points[edges[edge].end] - points[edges[edge].start]; }
 
     Kind kind = Polygon;
     std::vector<ShapePoint> points;

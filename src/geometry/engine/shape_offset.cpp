@@ -11,10 +11,9 @@ Point LeftNormal(Point direction)
     return {direction.y, -direction.x};
 }
 
-Point UnitDirection(const ShapeEdge& edge)
+Point UnitDirection(Point direction)
 {
-    const Point way{edge.dx, edge.dy};
-    return Length(way) < 1e-7 ? Point{} : Normalized(way);
+    return Length(direction) < 1e-7 ? Point{} : Normalized(direction);
 }
 
 // One corner: the end of the moved incoming edge, the start of the moved outgoing one, and what joins them.
@@ -104,6 +103,8 @@ int Shape::OffsetOf(const Shape& source, double distance, JoinKind join, double 
         *this = source;
         return Done;
     }
+    if (&source == this)
+        return OffsetOf(Shape(source), distance, join, miterLimit);
     Reset();
     hasEdgeOrigins = source.hasEdgeOrigins;
     if (source.points.size() < 2 || source.edges.size() < 2 || source.kind != Polygon)
@@ -124,7 +125,8 @@ int Shape::OffsetOf(const Shape& source, double distance, JoinKind join, double 
             origin.tStart = origin.tEnd = goesOn ? to.tStart : 0;
         }
         OffsetJoin corners(*this, source.points[corner], distance, origin);
-        corners.Add(UnitDirection(source.edges[before]), UnitDirection(source.edges[edge]), join, miterLimit);
+        corners.Add(UnitDirection(source.DirectionOf(before)), UnitDirection(source.DirectionOf(edge)), join,
+                    miterLimit);
         starts[edge] = corners.startOfOutgoing;
         ends[before] = corners.endOfIncoming;
     }

@@ -39,6 +39,7 @@ private:
         int question;
         const SweepEdge* edge;
     };
+    // Which edge of the result will the next piece of an edge become?
     struct Question {
         int next; // another one about the same piece
         int answer = -1;
@@ -49,7 +50,7 @@ private:
     SweepEdge& BeginEdge(int sourceEdge, int from, Point upper, Point lower);
     void ExchangeAtCrossing(const CrossingEvent& crossing);
     int AddLevelPoint(Point at);
-    static double ToSteps(double value);
+    static int ToSteps(double value);
 
     // A level is a row of the grid. When it is complete, the edges that touch it are led through its points.
     void CloseLevel();
@@ -93,29 +94,26 @@ private:
 };
 
 // Snapped twice: the results for negative coordinates are defined so.
-double Sweep::ToSteps(double value)
+int Sweep::ToSteps(double value)
 {
-    return SnapToGrid(SnapToGrid(value)) * GridSteps;
+    return static_cast<int>(SnapToGrid(SnapToGrid(value)) * GridSteps);
 }
 
 void Sweep::Run(FillRule rule)
 {
     std::vector<Vertex> vertices;
     vertices.reserve(source_.points.size());
+    windings_.reserve(source_.edges.size());
     for (const ShapePoint& point : source_.points)
-        vertices.push_back({static_cast<int>(ToSteps(point.y)), static_cast<int>(ToSteps(point.x)),
-                            static_cast<int>(vertices.size())});
+        vertices.push_back({ToSteps(point.y), ToSteps(point.x), static_cast<int>(vertices.size())});
     std::sort(vertices.begin(), vertices.end());
 
     for (auto vertex = vertices.begin(); vertex != vertices.end();) {
         const auto isElsewhere = [&](const Vertex& other) { return other.x != vertex->x || other.y != vertex->y; };
         const auto next = std::find_if(vertex, vertices.end(), isElsewhere);
         const Point at(vertex->x, vertex->y);
-        for (const CrossingEvent* event; (event = crossings_.Next()) && !ComesBefore(at, event->at);) {
-            const CrossingEvent crossing = *event;
-            crossings_.Pop();
-            ExchangeAtCrossing(crossing);
-        }
+        while (const std::optional<CrossingEvent> crossing = crossings_.TakeUpTo(at))
+            ExchangeAtCrossing(*crossing);
         ReachVertex({vertex, next});
         vertex = next;
     }
@@ -350,7 +348,7 @@ void Sweep::EmitEdgePiece(SweepEdge& edge, int to)
 void Sweep::MergeDuplicateEdges()
 {
     std::sort(pieces_.begin(), pieces_.end(), [](const Piece& a, const Piece& b) {
-        return std::tie(a.upper, a.lower, a.edge) < std::tie(b.upper, b.lower, b.edge);
+        return std::tie(a.upper, a.lower, a.edge->sourceEdge) < std::tie(b.upper, b.lower, b.edge->sourceEdge);
     });
     for (size_t i = 0; i < pieces_.size();) {
         const Piece& first = pieces_[i];
@@ -394,6 +392,8 @@ void Sweep::AskForNextPiece(SweepEdge* edge)
 
 int Shape::ResolveCrossings(const Shape& source, FillRule rule)
 {
+    if (&source == this)
+        return ResolveCrossings(Shape(source), rule);
     Reset(source.points.size(), source.edges.size());
     hasEdgeOrigins = source.hasEdgeOrigins;
     if (source.points.size() < 2 || source.edges.size() < 2)

@@ -160,48 +160,51 @@ void SweepTreeList::Rebalance(SweepNode* node)
 
 void SweepEventQueue::TestNeighbourCrossing(SweepEdge* left, SweepEdge* right)
 {
-    Point at;
-    if (!left || !right || !IntersectSweepEdges(*left, *right, at))
+    if (!left || !right)
         return;
-    left->crossing = ++lastNumber_;
-    events_.push({at, left, right, lastNumber_});
+    if (const std::optional<Point> at = IntersectSweepEdges(*left, *right)) {
+        left->crossing = ++lastNumber_;
+        events_.push({*at, left, right, lastNumber_});
+    }
 }
 
-const CrossingEvent* SweepEventQueue::Next()
+std::optional<CrossingEvent> SweepEventQueue::TakeUpTo(Point at)
 {
-    while (!events_.empty() && events_.top().left->crossing != events_.top().number)
+    while (!events_.empty() && !ComesBefore(at, events_.top().at)) {
+        const CrossingEvent event = events_.top();
         events_.pop();
-    return events_.empty() ? nullptr : &events_.top();
+        if (event.left->crossing == event.number)
+            return event;
+    }
+    return {};
 }
 
-bool IntersectSweepEdges(const SweepEdge& left, const SweepEdge& right, Point& at)
+std::optional<Point> IntersectSweepEdges(const SweepEdge& left, const SweepEdge& right)
 {
     const double turn = Cross(left.down, right.down);
     if (turn <= 0)
-        return false;                                                     // they part further down
+        return {};                                                        // they part further down
     const double leftUpper = Cross(right.down, left.upper - right.upper); // above 0 on the proper side
     if (leftUpper - turn >= 0)
-        return false;                                                     // the lower end stays there
+        return {}; // the lower end stays there
+    if (leftUpper <= 0)
+        return left.upper;
     const double rightUpper = Cross(left.down, right.upper - left.upper); // below 0 on the proper side
-    if (leftUpper <= 0) {
-        at = left.upper;
-        return true;
-    }
     if (rightUpper + turn <= 0)
-        return false;
-    if (rightUpper >= 0) {
-        at = right.upper;
-        return true;
-    }
+        return {};
+    if (rightUpper >= 0)
+        return right.upper;
+
     // Measured along the flatter edge, and never beyond the end of either. The division comes last: what it rounds then
     // stays on its side of the middle between two steps.
     const bool alongRight = left.down.y * std::abs(right.down.x) > right.down.y * std::abs(left.down.x);
-    at = alongRight ? right.upper - right.down * rightUpper / turn : left.upper + left.down * leftUpper / turn;
+    Point at = alongRight ? right.upper - right.down * rightUpper / turn : left.upper + left.down * leftUpper / turn;
     for (const SweepEdge* edge : {&left, &right}) {
-        if (ComesBefore(edge->upper + edge->down, at))
-            at = edge->upper + edge->down;
+        const Point lower = edge->upper + edge->down;
+        if (ComesBefore(lower, at))
+            at = lower;
     }
-    return true;
+    return at;
 }
 
 } // namespace engine

@@ -4,6 +4,7 @@
 #include "geometry/point.h"
 
 #include <deque>
+#include <optional>
 #include <queue>
 #include <vector>
 
@@ -93,8 +94,7 @@ struct CrossingEvent {
 class SweepEventQueue {
 public:
     void TestNeighbourCrossing(SweepEdge* left, SweepEdge* right); // queues where they meet; either may be missing
-    const CrossingEvent* Next();
-    void Pop() { events_.pop(); }
+    std::optional<CrossingEvent> TakeUpTo(Point at);
 
 private:
     struct Later {
@@ -105,6 +105,6 @@ private:
 };
 
 // Where two neighbours meet below the sweep line
-bool IntersectSweepEdges(const SweepEdge& left, const SweepEdge& right, Point& at);
+std::optional<Point> IntersectSweepEdges(const SweepEdge& left, const SweepEdge& right);
 
 } // namespace engine

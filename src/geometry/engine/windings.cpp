@@ -4,7 +4,7 @@ namespace engine {
 
 namespace {
 
-// From the points that an edge leads to, the numbers spread to all edges that hang together.
+// Numbers all edges that hang together with one.
 class Spreading {
 public:
     Spreading(const Shape& graph, std::vector<EdgeWinding>& windings)
@@ -12,11 +12,11 @@ public:
     {
     }
 
-    // The number of the region to the left of the edge, seen on the screen
+    // Outside is what lies to the left of the edge, seen on the screen.
     void From(int edge, int outside)
     {
         const ShapeEdge& e = graph_.edges[edge];
-        SetRight(edge, e.start < e.end ? outside : outside - windings_[edge].weight);
+        windings_[edge].leftWinding = e.start < e.end ? outside + windings_[edge].weight : outside;
         Reach(e.start, edge);
         Reach(e.end, edge);
         while (!waiting_.empty()) {
@@ -27,14 +27,6 @@ public:
     }
 
 private:
-    void SetRight(int edge, int right)
-    {
-        EdgeWinding& winding = windings_[edge];
-        winding.rightWinding = right;
-        winding.leftWinding = right + winding.weight;
-        winding.visited = true;
-    }
-
     void Reach(int point, int edge)
     {
         if (!visitedPoints_[point])
@@ -46,11 +38,14 @@ private:
     void TurnAround(int point, int known)
     {
         const auto leaves = [&](int edge) { return graph_.edges[edge].start == point; };
-        int region = leaves(known) ? windings_[known].rightWinding : windings_[known].leftWinding;
+        const auto regionAfter = [&](int edge) {
+            return leaves(edge) ? windings_[edge].RightWinding() : windings_[edge].leftWinding;
+        };
+        int region = regionAfter(known);
         for (int edge = graph_.NextAround(point, known); edge != known; edge = graph_.NextAround(point, edge)) {
-            if (!windings_[edge].visited)
-                SetRight(edge, leaves(edge) ? region - windings_[edge].weight : region);
-            region = leaves(edge) ? windings_[edge].rightWinding : windings_[edge].leftWinding;
+            if (!windings_[edge].IsKnown())
+                windings_[edge].leftWinding = leaves(edge) ? region : region + windings_[edge].weight;
+            region = regionAfter(edge);
             Reach(graph_.edges[edge].OtherEnd(point), edge);
         }
     }
@@ -66,12 +61,12 @@ private:
 void ComputeWindings(const Shape& graph, std::vector<EdgeNeighbour> islands, std::vector<EdgeWinding>& windings)
 {
     Spreading spreading(graph, windings);
-    const auto isKnown = [&](int edge) { return edge < 0 || windings[edge].visited; };
+    const auto isKnown = [&](int edge) { return edge < 0 || windings[edge].IsKnown(); };
     const auto rightOf = [&](int edge) {
         if (edge < 0)
             return 0;
         return graph.edges[edge].start < graph.edges[edge].end ? windings[edge].leftWinding
-                                                               : windings[edge].rightWinding;
+                                                               : windings[edge].RightWinding();
     };
     // What lies to the left was met before, or on the same level: then it comes in the next round.
     for (bool progress = true; progress;) {
@@ -93,7 +88,9 @@ void KeepOutline(Shape& graph, const std::vector<EdgeWinding>& windings, FillRul
 {
     const auto isInside = [rule](int winding) { return rule == FillRule::EvenOdd ? winding % 2 != 0 : winding > 0; };
     for (int edge = static_cast<int>(windings.size()) - 1; edge >= 0; --edge) { // the last edges fill the gaps
-        const bool left = isInside(windings[edge].leftWinding), right = isInside(windings[edge].rightWinding);
+        const EdgeWinding& winding = windings[edge];
+        const bool left = winding.IsKnown() && isInside(winding.leftWinding);
+        const bool right = winding.IsKnown() && isInside(winding.RightWinding());
         if (left == right)
             graph.RemoveEdge(edge);
         else if (right)

@@ -3,12 +3,18 @@
 
 #include "geometry/engine/shape.h"
 
+#include <climits>
+
 namespace engine {
 
 struct EdgeWinding {
+    static constexpr int Unknown = INT_MIN;
+
     int weight = 1; // how many contours run along the edge, less those that run back
-    int leftWinding = 0, rightWinding = 0;
-    bool visited = false;
+    int leftWinding = Unknown;
+
+    bool IsKnown() const { return leftWinding != Unknown; }
+    int RightWinding() const { return leftWinding - weight; }
 };
 
 // An edge of a part that begins with nothing above it, and the edge that lies next to its left on the screen, if any.

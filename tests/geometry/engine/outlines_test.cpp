@@ -1,34 +1,14 @@
 // Letters thrown over each other, cleaned and offset, against the answers of another geometry library (GEOS). The
 // answers are points near the true outline, inside and outside of it; data/outlines.py tells how far away and makes new
 // ones.
-#include "geometry/engine/path.h"
+#include "geometry/engine/outline_file.h"
 #include "geometry/engine/shape.h"
 
-#include <fstream>
 #include <gtest/gtest.h>
-#include <sstream>
 
 namespace engine {
 
 namespace {
-
-Path ReadPath(std::istream& text)
-{
-    Path path;
-    Point last, control1, control2, to;
-    for (char command; text >> command; last = to) {
-        if (command == 'C')
-            text >> control1.x >> control1.y >> control2.x >> control2.y;
-        text >> to.x >> to.y;
-        if (command == 'M')
-            path.AddMoveTo(to);
-        else if (command == 'L')
-            path.AddLineTo(to);
-        else
-            path.AddCubicTo(to, 3 * (control1 - last), 3 * (to - control2));
-    }
-    return path;
-}
 
 Shape MakeRegion(Path& path, const std::string& kind, double distance)
 {

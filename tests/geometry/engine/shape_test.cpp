@@ -252,11 +252,46 @@ TEST(EngineShape, OffsetsCorners)
         // Moved, since negative coordinates are snapped off by a step or two
         for (ShapePoint& point : grown.points)
             point += {1000, 1000};
-        Shape clean = Clean(grown, FillRule::Positive);
+        Shape& clean = grown;
+        EXPECT_EQ(clean.ResolveCrossings(grown, FillRule::Positive), Done);
         for (ShapePoint& point : clean.points)
             point -= {1000, 1000};
         EXPECT_EQ(Describe(clean), test.expected);
     }
+}
+
+TEST(EngineShape, JoinsMitersAndArcs)
+{
+    // A square, and a spike of ten degrees that points to the right
+    const Shape square = Clean(FromContours({Square(900, 900, 100)}), FillRule::EvenOdd);
+    const double rise = 100 * std::tan(5 * M_PI / 180);
+    const Shape spike =
+        Clean(FromContours({{{1000, 1000}, {900, 1000 - rise}, {900, 1000 + rise}}}), FillRule::EvenOdd);
+    const struct {
+        const Shape& shape;
+        double distance;
+        JoinKind join;
+        double miterLimit, rightmost;
+        size_t edges;
+    } cases[] = {
+        {square, 10, JoinKind::Round, 160, 1010, 20}, // three points within each arc
+        {square, 0.4, JoinKind::Round, 160, 1000.4, 8}, {spike, 1, JoinKind::Miter, 160, 1011.47, 9},
+        {spike, 1, JoinKind::Miter, 5, 1003.22, 9}, // cut off, the ends crosswise
+        {spike, 1, JoinKind::Bevel, 5, 1000.09, 6},
+    };
+    for (const auto& test : cases) {
+        Shape grown, clean;
+        ASSERT_EQ(grown.OffsetOf(test.shape, test.distance, test.join, test.miterLimit), Done);
+        EXPECT_EQ(clean.ResolveCrossings(grown, FillRule::Positive), Done);
+        double rightmost = 0;
+        for (const ShapePoint& point : clean.points)
+            rightmost = std::max(rightmost, point.firstEdge < 0 ? 0 : point.x);
+        EXPECT_NEAR(rightmost, test.rightmost, 0.05);
+        EXPECT_EQ(clean.edges.size(), test.edges);
+    }
+    Shape grown;
+    EXPECT_EQ(grown.OffsetOf(FromContours({Square(0, 0, 9)}), 1, JoinKind::Bevel, 160), UnusableInput);
+    EXPECT_TRUE(grown.points.empty());
 }
 
 } // namespace engine
