@@ -4,8 +4,6 @@
 #include "document/object_helpers.h"
 #include "document/page.h"
 
-CVX_VornSelection::~CVX_VornSelection() = default;
-
 // Selecting
 
 bool CVX_VornSelection::AddObject(CVX_VornObject* object, bool toggle, bool force)

@@ -27,7 +27,6 @@ inline int32_t MovedObjectCounter = 0;
 class CVX_VornSelection : public CVX_ObjectObserver {
 public:
     explicit CVX_VornSelection(CVX_VornPage* page = nullptr) : page_(page) {}
-    ~CVX_VornSelection();
     CVX_VornSelection(const CVX_VornSelection&) = delete;
     CVX_VornSelection& operator=(const CVX_VornSelection&) = delete;
 
