@@ -4,8 +4,6 @@
 #include "document/reorder.h"
 #include "foundation/user_folders.h"
 
-#include <array>
-
 static uint32_t last_project_id = 0;
 
 static std::wstring AutosaveName()
