@@ -1,0 +1,36 @@
+// Keeps the pages of open projects on the disk, for the start after a crash.
+#pragma once
+
+#include "foundation/file_path.h"
+
+#include <set>
+
+class CVX_VornPage;
+class CVX_VornProject;
+
+// In it lies a folder for each running copy of the program, named by its number, with one for each of its projects.
+CVX_FilePath GetUndoRoot();
+
+// The undo history of a project has one, in the same folder.
+class CVX_VornAutoSave {
+public:
+    enum Flags : unsigned { AllPages = 1, CurrentPage = 2 };
+
+    void Init(const CVX_FilePath& project_folder);
+    void NoteEdit(const CVX_VornPage& page); // the next Save writes it, current or not
+
+    // Each file takes the place of its older self when it is complete. False when one of them could not be written;
+    // the next call tries again.
+    bool Save(CVX_VornProject& project, unsigned flags);
+    void Clear(); // deletes the files
+
+    // The indexes that copies of the program left behind which no longer run. Removes folders without any.
+    static bool FindFiles(CVX_FilePathList& indexes);
+
+private:
+    CVX_FilePath index_;
+    std::set<int32_t> written_pages_, edited_pages_; // ids
+};
+
+// Saves what lies beside the index as a document, and removes it after success.
+bool SaveBackupCopy(const CVX_FilePath& index, const CVX_FilePath& target);

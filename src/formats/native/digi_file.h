@@ -1,0 +1,147 @@
+// Content packages: designs, mat templates, patterns and fonts of the library, and projects that are shared.
+#pragma once
+
+#include "document/object.h"
+#include "foundation/file_path.h"
+
+#include <array>
+
+class CVX_Image;
+class CVX_VornProject;
+
+// What is in a package. Its number is the cut type under which it is published.
+enum class PackageKind : uint8_t { Cut = 0, PrintAndCut = 1, Pattern = 2, Font = 3, Draw = 4, Mat = 5 };
+
+enum PackageFlags : uint32_t {
+    NotSoldAlone = 1,
+    HasSku = 4,
+    HasCommercialPrice = 8,
+    IsLockedPackage = 0x80,
+    IsSecondGeneration = 0x100,
+};
+
+enum class PackageStatus : int32_t {
+    Good = 0,
+    NoPackage = 1,
+    Damaged = 2, // or cut short
+    TooNew = 3,  // for this version of the program
+};
+
+// A file that goes into a package when that is written, or one that lies in it and is read when it is asked for.
+struct CVX_PackedFile {
+    CVX_PackedFile() = default;
+    explicit CVX_PackedFile(const CVX_FilePath& path) : name(path.GetFileName()), file(path) {}
+
+    std::optional<std::string> Read() const; // nothing when it is missing or damaged
+    bool LoadPicture(CVX_Image& image) const;
+    bool CopyTo(const CVX_FilePath& folder) const; // under its own name, in the place of an old file
+
+    std::wstring name;
+    CVX_FilePath file; // itself, or the package
+    uint32_t offset = 0, size = 0;
+};
+
+struct CVX_VornDigiFile_TagHeader {
+    CVX_WideBuffer title, artist, category, description;
+    std::vector<CVX_WideBuffer> keywords;
+};
+
+struct CVX_VornDigiFile_TagInstructions {
+    bool WriteFiles(const CVX_FilePath& folder) const;
+
+    std::vector<CVX_PackedFile> files;
+};
+
+// Pictures and films that present the contents
+struct CVX_VornDigiFile_TagPreview {
+    struct Entry {
+        CVX_PackedFile picture; // of a film, a still of it
+        bool is_locked = false; // the user can't take it away
+        bool is_video = false;
+        bool is_at_video_site = false;
+        CVX_WideBuffer address; // of the film
+        int32_t width = 0, height = 0;
+    };
+    std::vector<Entry> entries;
+};
+
+// A design or a mat template
+struct CVX_VornDigiFile_TagContents {
+    bool SetObject(ObjectPtr new_object); // takes its name too; false for none
+    ObjectPtr LoadDesign() const;         // a new one each time; none when it is damaged
+    bool LoadPreview(CVX_Image& image) const;
+
+    CVX_WideBuffer name;
+    ObjectPtr object; // before the package is written
+    CVX_PackedFile design, preview;
+};
+
+// Further designs, or variants of a mat, under a common name
+struct CVX_VornDigiFile_TagContentsExtra {
+    CVX_VornDigiFile_TagContents* AddObject(ObjectPtr object); // none for none
+
+    CVX_WideBuffer name;
+    std::vector<CVX_VornDigiFile_TagContents> items;
+};
+
+struct CVX_VornDigiFile_TagContentPattern {
+    bool LoadFile(const CVX_FilePath& path); // false when it is no picture
+
+    CVX_PackedFile picture;
+};
+
+struct CVX_VornDigiFile_TagContentFont {
+    bool LoadFile(const CVX_FilePath& path);       // false when it is no font
+    bool ReadPreviewImage(CVX_Image& image) const; // some letters, black on white
+
+    CVX_PackedFile font, preview;
+};
+
+// The document of a shared project
+struct CVX_VornDigiFile_TagContentVtel {
+    bool LoadFile(const CVX_FilePath& path); // false when it is no document
+    bool InsertInto(CVX_VornProject& project) const;
+
+    CVX_PackedFile document;
+};
+
+// LoadFile reads what a list of packages shows; the rest is read from the file when it is asked for.
+class CVX_VornDigiFile {
+public:
+    CVX_VornDigiFile(); // created now
+
+    bool LoadFile(const CVX_FilePath& path);       // on failure, `status` tells why
+    bool SaveFile(const CVX_FilePath& path) const; // false leaves an old file as it was
+
+    PackageStatus status = PackageStatus::Good;
+    PackageKind kind = PackageKind::Cut;
+    bool is_collection = false;       // stands for the others of its bundle
+    uint32_t creation_time = 0;       // in seconds since 1970
+    uint32_t design_id = 0;           // in the store
+    uint32_t flags = 0;               // of PackageFlags
+    std::array<uint16_t, 4> prices{}; // personal use, up to 200, up to 1000, unlimited
+    CVX_WideBuffer sku;
+
+    std::optional<CVX_VornDigiFile_TagHeader> header;
+    std::optional<CVX_VornDigiFile_TagInstructions> instructions;
+    std::optional<CVX_VornDigiFile_TagPreview> preview;
+    std::optional<CVX_VornDigiFile_TagContents> contents;
+    std::vector<CVX_VornDigiFile_TagContentsExtra> extra_contents;
+    std::optional<CVX_VornDigiFile_TagContentPattern> pattern;
+    std::optional<CVX_VornDigiFile_TagContentFont> font;
+    std::optional<CVX_VornDigiFile_TagContentVtel> document;
+};
+
+// Several packages in one file
+class CVX_VornDigiBundle {
+public:
+    enum class Mode : uint8_t { Individual = 0, Collection = 1, CollectionBundle = 2 };
+
+    bool LoadFile(const CVX_FilePath& path);
+    bool AddFile(const CVX_FilePath& package); // false when it is none
+    bool SaveFile(const CVX_FilePath& path) const;
+
+    Mode mode = Mode::Individual;
+    bool has_own_collection = false; // the first package was made for the bundle alone
+    std::vector<CVX_VornDigiFile> packages;
+};
