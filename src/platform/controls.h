@@ -213,7 +213,6 @@ enum : UINT {
     CB_LIMITTEXT,
     CB_GETEDITSEL,
     CB_SETEDITSEL,
-    CB_SETMINVISIBLE, // rows shown at once
 };
 
 inline constexpr int CB_ERR = -1, CB_ERRSPACE = -2;

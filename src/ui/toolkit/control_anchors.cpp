@@ -9,7 +9,7 @@ CVX_Rect GetPlace(HWND window)
     return ScreenToClient(GetParent(window), GetWindowRect(window));
 }
 
-CVX_Rect Follow(const CONTROL_ANCHOR& anchor, CVX_Rect place, double dx, double dy)
+CVX_Rect Follow(const CONTROL_ANCHOR& entry, CVX_Rect place, double dx, double dy)
 {
     const auto follow = [](int& from, int& to, double growth, bool moves, bool grows) {
         const int length = to - from;
@@ -20,8 +20,8 @@ CVX_Rect Follow(const CONTROL_ANCHOR& anchor, CVX_Rect place, double dx, double 
         if (grows)
             to = static_cast<int>(to + growth);
     };
-    follow(place.left, place.right, dx * anchor.factor_x, anchor.kind & MoveX, anchor.kind & GrowWidth);
-    follow(place.top, place.bottom, dy * anchor.factor_y, anchor.kind & MoveY, anchor.kind & GrowHeight);
+    follow(place.left, place.right, dx * entry.factor_x, entry.kind & anchor::MoveX, entry.kind & anchor::GrowWidth);
+    follow(place.top, place.bottom, dy * entry.factor_y, entry.kind & anchor::MoveY, entry.kind & anchor::GrowHeight);
     return place;
 }
 
@@ -45,13 +45,13 @@ void ControlAnchors::AddProportionalControlAnchor(const CVX_Control& control, un
 
 void ControlAnchors::ApplyControlAnchors(int dx, int dy)
 {
-    for (const CONTROL_ANCHOR& anchor : anchors_)
-        Place(anchor.window, Follow(anchor, anchor.place, dx, dy));
+    for (const CONTROL_ANCHOR& entry : anchors_)
+        Place(entry.window, Follow(entry, entry.place, dx, dy));
 }
 
 void ControlAnchors::ApplyControlAnchorsDelta(int width, int height)
 {
     const SIZE before = std::exchange(applied_size_, {width, height});
-    for (const CONTROL_ANCHOR& anchor : anchors_)
-        Place(anchor.window, Follow(anchor, GetPlace(anchor.window), width - before.cx, height - before.cy));
+    for (const CONTROL_ANCHOR& entry : anchors_)
+        Place(entry.window, Follow(entry, GetPlace(entry.window), width - before.cx, height - before.cy));
 }

@@ -5,13 +5,17 @@
 
 #include <vector>
 
+namespace anchor {
+
 // May be combined. A control that both moves and grows moves its far edge twice as far.
-enum AnchorKind : unsigned {
+enum Kind : unsigned {
     MoveX = 1, // follows the right edge
     MoveY = 2, // follows the bottom edge
     GrowWidth = 4,
     GrowHeight = 8,
 };
+
+} // namespace anchor
 
 struct CONTROL_ANCHOR {
     HWND window = nullptr;

@@ -5,6 +5,7 @@
 
 // ---- Modal ----
 
+// A call of DoModal that hasn't returned yet. It outlives the dialog when a handler deletes that.
 struct CVX_Dialog::Run {
     CVX_Dialog* dialog; // none once it is deleted
     Run* outer;
@@ -28,23 +29,27 @@ LRESULT AcceleratorHook(int code, WPARAM first, LPARAM second)
 
 int CVX_Dialog::RunModal(HWND parent, CloseHandler on_close, const std::function<intptr_t()>& show)
 {
-    DestroyWindow();
-    on_close_ = std::move(on_close);
-    parent_ = parent;
-    Run run{this, Run::innermost};
-    run_ = Run::innermost = &run;
-    const bool sets_hook = accelerators_ && !Run::hook;
-    if (sets_hook)
-        Run::hook = SetWindowsHookExW(WH_GETMESSAGE, AcceleratorHook);
+    intptr_t result = -1;
+    RunOnUserInterface([&] {
+        DestroyWindow();
+        on_close_ = std::move(on_close);
+        parent_ = parent;
+        Run run{this, Run::innermost};
+        Run::innermost = &run;
+        modal_ = true;
+        const bool sets_hook = accelerators_ && !Run::hook;
+        if (sets_hook)
+            Run::hook = SetWindowsHookExW(WH_GETMESSAGE, AcceleratorHook);
 
-    const intptr_t result = show();
+        result = show();
 
-    // The dialog may be deleted by now.
-    if (sets_hook)
-        UnhookWindowsHookEx(std::exchange(Run::hook, nullptr));
-    Run::innermost = run.outer;
-    if (run.dialog)
-        run.dialog->run_ = nullptr;
+        // The dialog may be deleted by now.
+        if (sets_hook)
+            UnhookWindowsHookEx(std::exchange(Run::hook, nullptr));
+        Run::innermost = run.outer;
+        if (run.dialog)
+            run.dialog->modal_ = false;
+    });
     return static_cast<int>(result);
 }
 
@@ -107,8 +112,10 @@ CVX_Dialog::CVX_Dialog() : background_brush_(CreateSolidBrush(background_color_)
 
 CVX_Dialog::~CVX_Dialog()
 {
-    if (run_)
-        run_->dialog = nullptr;
+    for (Run* run = Run::innermost; run; run = run->outer) {
+        if (run->dialog == this)
+            run->dialog = nullptr;
+    }
     DestroyWindow();
     DeleteObject(background_brush_);
 }

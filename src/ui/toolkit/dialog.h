@@ -11,6 +11,7 @@
 #include <functional>
 
 class CVX_FilePath;
+
 class CVX_Dialog {
 public:
     using CloseHandler = std::function<void(CVX_Dialog*)>;
@@ -30,7 +31,7 @@ public:
     // the parent owns take no input meanwhile.
     int DoModalRect(const CVX_Rect& area, HWND parent, UINT style, UINT extended_style, CloseHandler on_close = {});
     void EndModal(int result); // nothing when the window has gone
-    bool IsModal() const { return run_ != nullptr; }
+    bool IsModal() const { return modal_; }
     int GetModalResult() const { return modal_result_; }
     void SetAccelerators(HACCEL table) { accelerators_ = table; } // of a modal dialog
 
@@ -128,7 +129,7 @@ protected:
     COLORREF text_color_ = RGB(255, 255, 255); // of labels
 
 private:
-    struct Run; // a modal run; it outlives the dialog when a handler deletes that
+    struct Run;
 
     friend LRESULT DialogProc(HWND window, UINT message, WPARAM first, LPARAM second);
     friend LRESULT AcceleratorHook(int code, WPARAM first, LPARAM second);
@@ -143,7 +144,7 @@ private:
     HWND window_ = nullptr;
     HWND parent_ = nullptr;
     CloseHandler on_close_;
-    Run* run_ = nullptr; // while it is modal
+    bool modal_ = false;
     int modal_result_ = 0;
     HACCEL accelerators_ = nullptr;
     COLORREF background_color_ = RGB(0x56, 0x56, 0x56);

@@ -2,8 +2,6 @@
 
 #include "platform/resource.h"
 
-#include <algorithm>
-
 namespace {
 
 constexpr size_t separator_length = 54;
@@ -91,10 +89,4 @@ int CVX_ControlDropList::GetCurSel() const
 void CVX_ControlDropList::SetCurSel(int index)
 {
     SendMessageW(GetWindow(), CB_SETCURSEL, static_cast<WPARAM>(index));
-}
-
-void CVX_ControlDropList::SetDropHeight(int height)
-{
-    const int row = std::max<int>(1, static_cast<int>(SendMessageW(GetWindow(), CB_GETITEMHEIGHT)));
-    SendMessageW(GetWindow(), CB_SETMINVISIBLE, static_cast<WPARAM>(std::max(1, (height - GetHeight()) / row)));
 }

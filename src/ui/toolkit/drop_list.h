@@ -22,6 +22,4 @@ public:
     int GetCurSel() const;
     std::wstring GetCurSelText() const { return GetString(GetCurSel()); }
     void SetCurSel(int index);
-
-    void SetDropHeight(int height); // of the open list with the closed part, in pixels
 };

@@ -69,7 +69,11 @@ void CVX_ControlEditBox::Spin(int direction)
         if (const std::optional<double> value = GetDouble())
             SetDouble(step(*value, change), 0, decimals_);
     }
-    change_event.FireToAll(this);
+    const HWND window = GetWindow();
+    if (listener_)
+        listener_->OnValueChanged(0, *this);
+    if (FindControl(window) == this) // it may have ended with its dialog
+        change_event.FireToAll(this);
 }
 
 // ---- Values ----
@@ -166,15 +170,14 @@ void CVX_ControlEditBox::SetInputFilter(InputFilter filter)
 
 void CVX_ControlEditBox::ReportTo(CVX_Dialog& dialog, EnterKey enter)
 {
-    reports_ = true;
+    listener_ = &dialog;
     enter_ = enter;
-    change_event.AddHandler([&dialog](CVX_ControlEditBox* box) { dialog.OnValueChanged(0, *box); });
     WatchMessages();
 }
 
 bool CVX_ControlEditBox::TakesEnter() const
 {
-    return reports_ && !(GetWindowLongPtrW(GetWindow(), GWL_STYLE) & ES_WANTRETURN);
+    return listener_ && !(GetWindowLongPtrW(GetWindow(), GWL_STYLE) & ES_WANTRETURN);
 }
 
 std::optional<LRESULT> CVX_ControlEditBox::OnMessage(UINT message, WPARAM first, LPARAM second)
@@ -219,6 +222,7 @@ void CVX_ControlEditBox::OnEnter()
 
 bool CVX_ControlEditBox::OnChar(wchar_t character)
 {
+    // Keys that are no text, and some signs: "50%" can be written in every box.
     constexpr std::wstring_view always_allowed = L"\b\r\n\t#$%&'(";
     if (filter_ == InputFilter::None || GetKeyState(VK_CONTROL) < 0 ||
         always_allowed.find(character) != always_allowed.npos || IsCharAllowed(character))

@@ -70,7 +70,7 @@ public:
 
     void Spin(int direction); // +1 or -1
 
-    TVX_Event<CVX_ControlEditBox*> change_event; // after each step of the arrows
+    TVX_Event<CVX_ControlEditBox*> change_event; // after each step of the arrows, for others than the dialog
 
 protected:
     Kind GetKind() const override { return {WC_EDIT, WS_TABSTOP | WS_BORDER | ES_AUTOHSCROLL, WS_EX_CLIENTEDGE}; }
@@ -85,7 +85,7 @@ private:
     bool OnChar(wchar_t character); // true: swallowed
 
     InputFilter filter_ = InputFilter::None;
-    bool reports_ = false;
+    CVX_Dialog* listener_ = nullptr;
     EnterKey enter_ = EnterKey::MovesOn;
     std::unique_ptr<CVX_ControlLittleArrows> arrows_;
     double minimum_ = 0, maximum_ = 100, step_ = 1;

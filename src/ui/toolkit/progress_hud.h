@@ -13,7 +13,7 @@
 struct ProgressOptions {
     bool marquee = true; // runs without positions
     int minimum = 0, maximum = 100;
-    HWND parent = nullptr;   // takes no input meanwhile, nor do the other windows; null: they all do
+    HWND parent = nullptr;   // with one, no other window takes input meanwhile
     bool can_cancel = false; // closes the window; the work goes on, and is waited for
 };
 

@@ -38,6 +38,8 @@ bool CVX_ControlScrollViewContent::OnMouseWheel(int turn, UINT)
 
 void CVX_ControlScrollView::SetBars(CVX_ControlScrollBar* vertical, CVX_ControlScrollBar* horizontal)
 {
+    if (vertical == vertical_ && horizontal == horizontal_)
+        return; // a dialog that is opened again
     vertical_ = vertical;
     horizontal_ = horizontal;
     for (CVX_ControlScrollBar* bar : {vertical, horizontal}) {

@@ -7,6 +7,7 @@
 #include "ui/toolkit/split_bar.h"
 #include "ui/toolkit/static_text.h"
 #include "ui/toolkit/tab.h"
+#include "ui/toolkit/tooltips.h"
 
 namespace {
 
@@ -71,6 +72,30 @@ TEST_F(ControlTest, LinksOpenTheirAddressOrTellTheirOwner)
     Click(link.GetWindow());
     EXPECT_EQ(clicks, 1);
     EXPECT_EQ(TakeOpenedAddresses(), std::vector<std::string>{"https://example.org/manual"});
+}
+
+TEST_F(ControlTest, TipsAppearWhereTheMouseRests)
+{
+    const auto shown = [] {
+        bool found = false;
+        EnumThreadWindows([&](HWND window) {
+            found |= GetClassNameW(window) == TOOLTIPS_CLASS && IsWindowVisible(window);
+            return true;
+        });
+        return found;
+    };
+    const HWND name = GetDlgItem(dialog.GetWindow(), 1158);
+    Tooltips tips;
+    EXPECT_FALSE(tips.AddTooltipById(name, 61002));
+    tips.CreateTooltipWindow(dialog.GetWindow());
+    EXPECT_TRUE(tips.AddTooltipById(name, 61002));
+    MoveMouse(name, 10, 10);
+    EXPECT_FALSE(shown());
+    Advance(2000);
+    EXPECT_TRUE(shown());
+    tips.DestroyTooltipWindow();
+    tips.DestroyTooltipWindow();
+    EXPECT_FALSE(shown());
 }
 
 TEST_F(ControlTest, MenuButtonsShowTheirMenuBelow)

@@ -210,6 +210,21 @@ TEST_F(DialogTest, PlacesItself)
     EXPECT_EQ(dialog.GetNormalRect(), here);
 }
 
+TEST_F(DialogTest, CanBeAnEmptyWindowAtAPlace)
+{
+    struct : TestDialog {
+        void OnPaint(HDC dc) override { FillRect(dc, {0, 0, 20, 20}, GetSysColorBrush(COLOR_HIGHLIGHT)); }
+    } dialog;
+    const CVX_Rect place{150, 120, 350, 220};
+    WhenIdle([&] {
+        EXPECT_EQ(GetWindowRect(dialog.GetWindow()), place);
+        EXPECT_EQ(PixelAt(dialog.GetWindow(), 10, 10), GetSysColor(COLOR_HIGHLIGHT));
+        EXPECT_EQ(PixelAt(dialog.GetWindow(), 30, 10), RGB(0x56, 0x56, 0x56));
+        dialog.EndModal(7);
+    });
+    EXPECT_EQ(dialog.DoModalRect(place, main_window, WS_POPUP, 0), 7);
+}
+
 TEST_F(DialogTest, ControlsFollowItsSize)
 {
     TestDialog dialog;
@@ -220,10 +235,10 @@ TEST_F(DialogTest, ControlsFollowItsSize)
     };
     const Case cases[] = {
         {0, {10, 10, 60, 30}},
-        {MoveX, {50, 10, 100, 30}},
-        {MoveY, {10, 30, 60, 50}},
-        {GrowWidth | GrowHeight, {10, 10, 100, 50}},
-        {MoveX | GrowWidth, {50, 10, 140, 30}}, // both: the far edge twice
+        {anchor::MoveX, {50, 10, 100, 30}},
+        {anchor::MoveY, {10, 30, 60, 50}},
+        {anchor::GrowWidth | anchor::GrowHeight, {10, 10, 100, 50}},
+        {anchor::MoveX | anchor::GrowWidth, {50, 10, 140, 30}}, // both: the far edge twice
     };
     for (const Case& expected : cases) {
         CVX_ControlEditBox box; // its edge must not eat into it
@@ -243,7 +258,7 @@ TEST_F(DialogTest, ControlsFollowItsSize)
     CVX_ControlEditBox half;
     half.Create(dialog, 5, {10, 10, 60, 30});
     ControlAnchors anchors;
-    anchors.AddProportionalControlAnchor(half, MoveX | GrowHeight, 0.5, 0.25);
+    anchors.AddProportionalControlAnchor(half, anchor::MoveX | anchor::GrowHeight, 0.5, 0.25);
     anchors.ApplyControlAnchors(41, 21);
     EXPECT_EQ(half.GetRectInParent(), (CVX_Rect{30, 10, 80, 35}));
 }

@@ -102,7 +102,8 @@ TEST_F(EditBoxTest, ReadsAndShowsNumbersTheSameInEveryLanguage)
 TEST_F(EditBoxTest, ArrowsStepWithinTheRange)
 {
     box.SetInputFilter(InputFilter::Decimal);
-    box.ReportTo(dialog);
+    for (int opened = 0; opened < 2; opened++) // its dialog may be opened again
+        box.ReportTo(dialog);
     box.AddLittleArrows(0, 100, 1);
     const auto press = [&](bool up) { Click(box.GetWindow(), box.GetWidth() - 5, up ? 4 : box.GetHeight() - 4); };
     press(true);
