@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <csignal>
 #include <cstdlib>
+#include <glib.h>
 #include <poll.h>
 #include <pwd.h>
 #include <spawn.h>
@@ -85,6 +86,11 @@ MemoryStatus GetMemoryStatus()
         return std::strtoull(std::string(FindValue(memory, name, ':')).c_str(), nullptr, 10) * 1024;
     };
     return {bytes("MemTotal"), bytes("MemAvailable"), bytes("SwapTotal"), bytes("SwapFree")};
+}
+
+std::wstring GetUserLanguage()
+{
+    return FromUtf8(g_get_language_names()[0]).substr(0, 2);
 }
 
 std::wstring GetUserNameW()

@@ -23,7 +23,8 @@ struct MemoryStatus { // bytes
 };
 MemoryStatus GetMemoryStatus();
 
-std::wstring GetUserNameW(); // login name
+std::wstring GetUserNameW();    // login name
+std::wstring GetUserLanguage(); // two letters: "de"
 
 // Runs another program to its end: the first argument is its path, or a name to be looked for. No shell reads them.
 // Keeps the calling thread waiting.

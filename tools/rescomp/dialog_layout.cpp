@@ -466,6 +466,16 @@ void Widen(Box& box, int by, const std::vector<Box*>& items)
     }
 }
 
+int RightmostEdge(const std::vector<Box*>& items)
+{
+    int edge = 0;
+    for (const Box* box : items) {
+        if (box->fixed && (box->item.style & WS_VISIBLE))
+            edge = std::max(edge, AreaOf(*box).right);
+    }
+    return edge;
+}
+
 // ---- Checks ----
 
 std::string NameOf(const Box& box)
@@ -579,14 +589,12 @@ DialogTemplate LayOutDialog(const SourceLine& line, int id, Translation& transla
         Place(column, margin_width, margin_width, dialog.width - 2 * margin_width, dialog.height - 2 * margin_width);
     }
     if (!translation.IsOwnLanguage()) {
+        const int room = std::min(gap, dialog.width - RightmostEdge(items));
         for (Box* box : items) {
             if (const int missing = WidthForText(*box) - box->item.width; box->fixed && missing > 0)
                 Widen(*box, missing, items);
         }
-        for (const Box* box : items) {
-            if (box->fixed && (box->item.style & WS_VISIBLE))
-                dialog.width = std::max(dialog.width, AreaOf(*box).right + (margin_width ? gap : 0));
-        }
+        dialog.width = std::max(dialog.width, RightmostEdge(items) + room);
     }
     SetGroups(items);
     Check(dialog, items);

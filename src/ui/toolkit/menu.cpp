@@ -98,6 +98,12 @@ bool CVX_Menu::Load(const ResourceName& name)
     return menu != nullptr;
 }
 
+void CVX_Menu::GiveToWindow(HWND window)
+{
+    if (SetMenu(window, menu_))
+        owned_ = false;
+}
+
 int CVX_Menu::GetItemCount() const
 {
     return std::max(0, GetMenuItemCount(menu_));

@@ -47,6 +47,7 @@ public:
     bool CreateEmpty();
     bool Load(const ResourceName& name); // from the language module, else from the program
     HMENU GetHandle() const { return menu_; }
+    void GiveToWindow(HWND window); // as its bar, which ends with it
 
     // Items
     int GetItemCount() const;

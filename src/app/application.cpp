@@ -1,0 +1,121 @@
+#include "app/application.h"
+
+#include "app/start_files.h"
+#include "cutting/catalogue/cutter_brand.h"
+#include "cutting/catalogue/cutter_list.h"
+#include "foundation/app_folders.h"
+#include "foundation/language.h"
+#include "foundation/preferences.h"
+#include "foundation/user_folders.h"
+#include "foundation/version.h"
+#include "platform/text.h"
+#include "ui/toolkit/cursors.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/splash_screen.h"
+#include "ui/workspace/workspace_dialog.h"
+
+#include <algorithm>
+
+// ---- Before there is a window ----
+
+namespace {
+
+CVX_FilePath SetupFile(std::wstring_view name)
+{
+    return CVX_FilePath(GetAppFolderSet().vendor.GetPath() + L"/Setup/" + std::wstring(name));
+}
+
+void LoadLanguage(CVX_VornPreferences& preferences)
+{
+    preferences.LoadLanguageCode();
+    if (auto chosen = ReadSetupLanguageFile(SetupFile(L"Setup_Lang.xml")))
+        preferences.language_code = *chosen;
+    LoadLanguageModule(preferences.language_code);
+}
+
+// All cutters that there are, and the user's own: at first the one that this edition is made for.
+void CreateCutterLists(CVX_VornPreferences& preferences)
+{
+    constexpr int32_t own_brand = 106;
+    CVX_VornCutterList& catalogue = *CVX_VornCutterList::Create(CVX_VornCutterList::catalogue);
+    CVX_VornCutterList& users = *CVX_VornCutterList::Create(CVX_VornCutterList::user_list);
+    catalogue.BuildCatalogue(preferences.edition_bundle);
+    const auto own = std::ranges::find_if(catalogue.GetCutters(),
+                                          [](const CVX_VornCutter* cutter) { return cutter->brand.id == own_brand; });
+    if (own != catalogue.GetCutters().end()) {
+        users.Add(*own);
+        users.SetCurrent(*own);
+    }
+
+    preferences.load_cutters = [&users](CVX_RegistryKey& key) { users.LoadFromRegistry(key); };
+    preferences.save_cutters = [&users](CVX_RegistryKey& key) {
+        bool saved = true;
+        for (CVX_VornCutter* cutter : users.GetCutters())
+            saved = cutter->SavePrefs(GetAppFolderSet().prefs) && saved;
+        users.SaveToRegistry(key);
+        return saved;
+    };
+}
+
+} // namespace
+
+void CVX_Application::OnAppInit()
+{
+    const WaitCursor wait;
+    CVX_VornPreferences& preferences = GetPreferences();
+    if (!CreateProductTempFolder())
+        ShowErrorMessageById(nullptr, 133, 156, last_file_error.load());
+
+    const std::optional<Edition> edition = ReadInstallerXml(GetAppFolderFile(L"Installer.xml"));
+    preferences.edition_bundle = edition.value_or(Edition()).bundle;
+    LoadLanguage(preferences);
+    CreateCutterLists(preferences);
+    preferences.Load();
+    if (edition)
+        ApplyEditionDefaults(*edition);
+    FindCutterList(CVX_VornCutterList::user_list)->ImportCutterListFile(SetupFile(L"Init_Cutter.xml"));
+}
+
+// ---- The windows ----
+
+namespace {
+
+void TellOfUpdate(const std::optional<ProgramVersion>& newest)
+{
+    if (newest && newest->major == program_version_major && newest->minor > program_version_minor)
+        ShowMessageBoxById({nullptr, MB_ICONINFORMATION}, 170, 171, MAKER_WEB_ADDRESS); // cmake/Settings.cmake
+}
+
+} // namespace
+
+void CVX_Application::OnAppRun(const std::vector<std::wstring>& arguments)
+{
+    CVX_VornWorkspaceDialog main_window;
+    {
+        const WaitCursor wait;
+        CVX_XAppSplashScreen splash;
+        splash.Show();
+        if (check_for_update && GetPreferences().check_software_updates)
+            TellOfUpdate(check_for_update());
+        if (!main_window.Create(splash))
+            return;
+    }
+    main_window.Show();
+    const std::optional<StartRequest> request = ReadCommandLine(arguments);
+    if (request && open_at_start)
+        open_at_start(*request);
+    RunMessageLoop(main_window.GetWindow());
+}
+
+// ---- The end ----
+
+void CVX_Application::OnAppExit()
+{
+    CVX_VornPreferences& preferences = GetPreferences();
+    preferences.recent_projects.clear();
+    preferences.workspace_layouts.clear();
+    preferences.mat_sizes.clear();
+    preferences.load_cutters = nullptr;
+    preferences.save_cutters = nullptr;
+    DestroyAllCutterLists();
+}

@@ -1,0 +1,25 @@
+#include "app/application.h"
+#include "platform/clock.h"
+#include "platform/text.h"
+#include "platform/window.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+int main(int count, char** arguments)
+{
+    if (!OpenPlatform(false)) {
+        std::fputs("There is no display to show windows on.\n", stderr);
+        return 1;
+    }
+    std::srand(static_cast<unsigned>(GetUnixTime()));
+    std::vector<std::wstring> texts;
+    for (int i = 1; i < count; i++)
+        texts.push_back(FromUtf8(arguments[i]));
+    CVX_Application application;
+    application.OnAppInit();
+    application.OnAppRun(texts);
+    application.OnAppExit();
+    ClosePlatform();
+    return 0;
+}

@@ -1,0 +1,18 @@
+// The program's picture and version, from the Help menu. A click anywhere closes it.
+#pragma once
+
+#include "imaging/offscreen_bitmap.h"
+#include "ui/toolkit/dialog.h"
+
+class CVX_XAppAboutBox : public CVX_Dialog {
+public:
+    void Run(HWND parent) { DoModal(208, parent); }
+
+protected:
+    void OnInitDialog() override;
+    void OnPaint(HDC dc) override;
+    bool OnLButtonDown(int x, int y, UINT keys) override;
+
+private:
+    CVX_OffscreenBitmap picture_;
+};

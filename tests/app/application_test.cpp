@@ -1,0 +1,186 @@
+#include "app/application.h"
+
+#include "cutting/catalogue/cutter_list.h"
+#include "foundation/app_folders.h"
+#include "foundation/preferences.h"
+#include "platform/dialog.h"
+#include "platform/menu.h"
+#include "platform/resource.h"
+#include "platform/testing.h"
+#include "ui/command_ids.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// The whole program, without a display. The user's part begins when the main window is there, and has to end it.
+void RunProgram(const std::function<void(HWND main_window)>& use)
+{
+    const HeadlessPlatform platform;
+    CVX_Application application;
+    application.OnAppInit();
+    WhenIdle([&] { use(GetActiveWindow()); });
+    application.OnAppRun({});
+    application.OnAppExit();
+    GetPreferences().SetDefaults(); // nothing is left but what was saved
+    GetPreferences().language_code.clear();
+    FreeResourceModule();
+}
+
+std::wstring TextOf(HMENU menu, int position)
+{
+    MENUITEMINFOW item;
+    item.fMask = MIIM_STRING;
+    GetMenuItemInfoW(menu, static_cast<UINT>(position), true, item);
+    return item.text.substr(0, item.text.find(L'\t'));
+}
+
+} // namespace
+
+TEST(Application, StartsAsItWasLeft)
+{
+    const CVX_Rect place{200, 150, 1100, 850};
+    RunProgram([&](HWND window) {
+        EXPECT_EQ(GetWindowTextW(window), L"Quorvanta PLENAR: ");
+        EXPECT_EQ(GetWindowRect(window).Width(), 1400) << "the first time";
+        EXPECT_TRUE(GetPreferences().show_grid);
+        GetPreferences().show_grid = false;
+        MoveWindow(window, place.left, place.top, place.Width(), place.Height());
+        NextMessageBox(IDOK); // "Please restart"
+        Choose(window, command::LanguageGerman);
+        Choose(window, command::Exit);
+    });
+    RunProgram([&](HWND window) {
+        EXPECT_EQ(GetWindowRect(window), place);
+        EXPECT_EQ(TextOf(GetMenu(window), 0), L"Datei");
+        EXPECT_FALSE(GetPreferences().show_grid);
+        ShowWindow(window, SW_MAXIMIZE);
+        SendMessageW(window, WM_CLOSE);
+    });
+    RunProgram([&](HWND window) {
+        EXPECT_TRUE(IsZoomed(window));
+        WhenIdle([] { // in the about box
+            EXPECT_EQ(GetWindowTextW(GetActiveWindow()), L"Über Quorvanta PLENAR...");
+            Click(GetActiveWindow(), 5, 5);
+        });
+        Choose(window, command::About);
+        EXPECT_EQ(GetActiveWindow(), window);
+        ShowWindow(window, SW_RESTORE);
+        EXPECT_EQ(GetWindowRect(window), place);
+        NextMessageBox(IDOK);
+        Choose(window, command::LanguageEnglish);
+        Press('Q', MOD_CONTROL);
+    });
+    GetPreferences().Save(); // for the tests that follow
+}
+
+TEST(Application, KnowsTheUsersCutters)
+{
+    RunProgram([](HWND window) {
+        CVX_VornCutterList& users = *FindCutterList(CVX_VornCutterList::user_list);
+        ASSERT_EQ(users.GetCutters().size(), 1u);
+        EXPECT_EQ(users.GetCurrent()->GetBrandName(), L"Quorvanta RILO");
+        users.Add(FindCutterList(CVX_VornCutterList::catalogue)->FindByKey(L"pazzles"));
+        users.SetCurrent(users.FindByKey(L"pazzles"));
+        users.GetCurrent()->GetSettings().laser_offset_x = 55;
+        Choose(window, command::Exit);
+    });
+    RunProgram([](HWND window) {
+        const CVX_VornCutterList& users = *FindCutterList(CVX_VornCutterList::user_list);
+        EXPECT_EQ(users.GetCutters().size(), 2u);
+        ASSERT_TRUE(users.GetCurrent());
+        EXPECT_EQ(users.GetCurrent()->GetBrandName(), L"Pazzles Inspiration");
+        EXPECT_EQ(users.GetCurrent()->GetSettings().laser_offset_x, 55);
+        Choose(window, command::Exit);
+    });
+}
+
+// The main window finds these by their positions.
+TEST(Application, MenusHaveTheirItemsInPlace)
+{
+    struct Item {
+        int menu, position;
+        const wchar_t* text;
+    };
+    constexpr Item items[] = {
+        {0, 16, L"Send to"},
+        {0, 18, L"Share and Get Shapes"},
+        {0, 23, L"Recent Projects"},
+        {2, 0, L"Transform"},
+        {2, 1, L"Arrange"},
+        {2, 2, L"Alignment"},
+        {2, 3, L"Distribute"},
+        {3, 0, L"Union"},
+        {3, 1, L"Intersection"},
+        {3, 2, L"Exclude"},
+        {3, 3, L"Front Minus Back"},
+        {3, 4, L"Back Minus Front"},
+        {7, 0, L"Font"},
+        {7, 1, L"Size"},
+        {8, 8, L"Snap To"},
+        {8, 12, L"Ruler Units"},
+        {9, 0, L"Mat Size"},
+        {9, 1, L"Mat Orientation"},
+        {9, 2, L"Material Size"},
+        {9, 10, L"My Cutter"},
+        {10, 4, L"Workspace"},
+        {11, 8, L"Support"},
+        {11, 10, L"Language"},
+    };
+    const HMENU bar = LoadMenuW(GetProgramModule(), 657);
+    for (const auto& [menu, position, text] : items)
+        EXPECT_EQ(TextOf(GetSubMenu(bar, menu), position), text);
+    const HMENU effects = GetSubMenu(bar, 6), window = GetSubMenu(bar, 10), help = GetSubMenu(bar, 11);
+    EXPECT_EQ(TextOf(effects, GetMenuItemCount(effects) - 1), L"Image Filters");
+    EXPECT_EQ(TextOf(window, GetMenuItemCount(window) - 1), L"") << "a separator";
+    EXPECT_EQ(GetMenuItemCount(help), 11);
+    DestroyMenu(bar);
+}
+
+namespace {
+
+std::vector<UINT> commands;
+
+LRESULT RecordCommands(HWND window, UINT message, WPARAM first, LPARAM second)
+{
+    if (message == WM_COMMAND && !second)
+        commands.push_back(LowWord(static_cast<intptr_t>(first)));
+    return DefWindowProcW(window, message, first, second);
+}
+
+} // namespace
+
+TEST(Application, EditBoxesKeepTheirKeys)
+{
+    const HeadlessPlatform platform;
+    WNDCLASSEXW plain;
+    plain.lpfnWndProc = RecordCommands;
+    plain.lpszClassName = L"MAIN";
+    RegisterClassExW(plain);
+    const HWND window = CreateWindowExW(0, L"MAIN", L"", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 0, 0, 300, 200);
+    const HWND edit = CreateWindowExW(0, L"EDIT", L"abc", WS_CHILD | WS_VISIBLE, 0, 0, 100, 20, window, 7);
+    const auto commands_of = [](UINT key, UINT modifiers) {
+        commands.clear();
+        Press(key, modifiers);
+        return commands;
+    };
+    using Commands = std::vector<UINT>;
+    WhenIdle([&] {
+        SetFocus(window);
+        EXPECT_EQ(commands_of('C', MOD_CONTROL), Commands{command::Copy});
+        EXPECT_EQ(commands_of(VK_F1, 0), Commands{command::Help});
+        EXPECT_EQ(commands_of('U', MOD_ALT), Commands{command::Union});
+
+        SetFocus(edit);
+        for (const UINT key : {'A', 'C', 'V', 'X'})
+            EXPECT_EQ(commands_of(key, MOD_CONTROL), Commands{}) << key;
+        EXPECT_EQ(commands_of(VK_INSERT, MOD_SHIFT), Commands{});
+        EXPECT_EQ(commands_of(VK_F1, 0), Commands{});
+        EXPECT_EQ(commands_of('S', MOD_CONTROL), Commands{command::SaveProject});
+        EXPECT_EQ(commands_of('Z', MOD_CONTROL), Commands{command::Undo});
+        EXPECT_EQ(commands_of(VK_DOWN, MOD_CONTROL), Commands{command::SendBackward});
+        EXPECT_EQ(commands_of(VK_INSERT, MOD_CONTROL), Commands{command::Copy});
+        PostQuitMessage(0);
+    });
+    RunMessageLoop(window);
+}
