@@ -1,5 +1,6 @@
 // A page of 20,000 objects with a million points: what users wait for on a large design.
 #include "document/project.h"
+#include "imaging/graphics_context.h"
 
 #include <benchmark/benchmark.h>
 #include <cmath>
@@ -78,6 +79,20 @@ static void Click(benchmark::State& state)
         benchmark::DoNotOptimize(design.page.HitTest(0.06, 0.12, 2, 2)); // lies at the very back
 }
 BENCHMARK(Click)->Unit(benchmark::kMicrosecond);
+
+// A click finds its object in less than a hundredth of the time that this takes.
+static void DrawPage(benchmark::State& state)
+{
+    CVX_GraphicsContext context;
+    context.Create(1200, 1200, SurfaceKind::Window);
+    const double zoom = state.range(0) / 100.0;
+    cairo_scale(context.Cairo(), zoom, zoom);
+    for (auto _ : state) {
+        context.FillAll(0xFFFFFF);
+        Shared().page.Root().Draw(context, DrawStrokes | DrawFills | DrawTranslucent);
+    }
+}
+BENCHMARK(DrawPage)->ArgName("zoom")->Arg(25)->Arg(100)->Arg(800)->Unit(benchmark::kMillisecond);
 
 // Costs nothing for the others, however many there are.
 static void MoveOneObject(benchmark::State& state)

@@ -97,20 +97,6 @@ private:
     bool whole_ = true; // the pen was never lifted
 };
 
-// The lengths up to the first that is none, in pairs
-std::vector<double> PatternOf(const CVX_VornLineStyle& style)
-{
-    std::vector<double> pattern;
-    for (const double length : style.lengths) {
-        if (!(length > 0) || !std::isfinite(length))
-            break;
-        pattern.push_back(length);
-    }
-    if (pattern.size() % 2 == 1)
-        pattern.push_back(pattern.back());
-    return pattern;
-}
-
 } // namespace
 
 bool CVX_VornObjectDash::BuildFromSource(CVX_VornObject& source)
@@ -120,7 +106,7 @@ bool CVX_VornObjectDash::BuildFromSource(CVX_VornObject& source)
     if (!style)
         return false;
     Reset();
-    const std::vector<double> pattern = PatternOf(*style);
+    const std::vector<double> pattern = style->GetPattern();
     if (pattern.empty())
         return false;
     const double period = std::accumulate(pattern.begin(), pattern.end(), 0.0);

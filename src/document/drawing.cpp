@@ -1,5 +1,6 @@
 #include "document/drawing.h"
 
+#include "document/object.h"
 #include "imaging/graphics_context.h"
 
 namespace {
@@ -14,7 +15,7 @@ std::unique_ptr<CVX_GraphicsContext> MakeBrightnessMask(const CVX_GraphicsContex
     for (int y = 0; y < mask->Height(); ++y, from += picture.GetStride(), to += mask->GetStride()) {
         for (int x = 0; x < mask->Width(); ++x) {
             const uint8_t* pixel = from + 4 * x; // blue first, multiplied with alpha
-            to[x] = static_cast<uint8_t>(0.2126 * pixel[2] + 0.7152 * pixel[1] + 0.0722 * pixel[0] + 0.5);
+            to[x] = static_cast<uint8_t>(GetBrightness(pixel[2], pixel[1], pixel[0]) + 0.5);
         }
     }
     cairo_surface_mark_dirty(mask->Surface());
@@ -28,6 +29,81 @@ bool IsInvertible(const cairo_matrix_t& matrix)
 }
 
 } // namespace
+
+void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container, unsigned flags,
+                  const std::function<void(CVX_VornObject& child, unsigned flags)>& draw)
+{
+    const auto& children = container.Children();
+    const bool clips = container.GetClipMode() == ClipMode::Path;
+    const bool masks = container.GetClipMode() == ClipMode::Mask && flags & DrawFills; // outlines hide nothing
+    const auto draw_first = [&](size_t count) {
+        for (size_t i = 0; i < count; ++i)
+            draw(*children[i], flags);
+    };
+    if (children.empty() || !(clips || masks))
+        return draw_first(children.size());
+    CVX_VornObject& last = *children.back();
+    if (flags & BuildPathOnly) // a clip group that clips others
+        return draw(last, flags);
+
+    const unsigned clip_flags = flags & ~(EditingMarks | DrawSelectedOnly | SkipScored | StrokeInLayerColor);
+    cairo_t* cairo = context.Cairo();
+    context.Save();
+    cairo_new_path(cairo);
+    if (clips) {
+        draw(last, clip_flags | BuildPathOnly);
+        cairo_clip(cairo);
+        draw_first(children.size() - 1);
+    } else {
+        const Bounds area = GetInkBounds(last); // keeps the surfaces small
+        cairo_rectangle(cairo, area.left, area.top, area.Width(), area.Height());
+        cairo_clip(cairo);
+        cairo_push_group_with_content(cairo, CAIRO_CONTENT_ALPHA);
+        draw(last, clip_flags | DrawAsMask);
+        cairo_pattern_t* mask = cairo_pop_group(cairo);
+        cairo_push_group(cairo);
+        draw_first(children.size() - 1);
+        cairo_pop_group_to_source(cairo);
+        cairo_mask(cairo, mask);
+        cairo_pattern_destroy(mask);
+    }
+    context.Restore();
+    if (flags & EditingMarks)
+        draw(last, flags & EditingMarks);
+}
+
+Bounds GetInkBounds(const CVX_VornObject& object)
+{
+    if (object.IsContainer()) {
+        Bounds all;
+        for (const ObjectPtr& child : object.Children()) {
+            const Bounds ink = GetInkBounds(*child);
+            if (all == Bounds())
+                all = ink;
+            else if (ink != Bounds())
+                all.Include(ink);
+        }
+        return all;
+    }
+    double width = 0, limit = 0;
+    StrokeJoin join = StrokeJoin::Miter;
+    object.GetStrokeWidth(width);
+    object.GetMiterLimit(limit);
+    object.GetStrokeJoin(join);
+    const double reach = width / 2 * (join == StrokeJoin::Miter ? std::max(limit, 1.5) : 1.5); // 1.5 for square caps
+    Bounds ink = object.GetBounds();
+    if (const CVX_VornObject* generated = object.GetGeneratedChild())
+        ink.Include(generated->GetBounds());
+    return {ink.left - reach, ink.top - reach, ink.right + reach, ink.bottom + reach};
+}
+
+bool IsInView(cairo_t* cairo, const Bounds& ink)
+{
+    Bounds visible;
+    cairo_clip_extents(cairo, &visible.left, &visible.top, &visible.right, &visible.bottom);
+    const double margin = 10 * GetPixelSize(cairo); // thin lines and marks of nodes
+    return visible.Overlaps({ink.left - margin, ink.top - margin, ink.right + margin, ink.bottom + margin});
+}
 
 cairo_operator_t GetCairoOperator(BlendMode mode)
 {
@@ -54,6 +130,11 @@ double GetDeviceScale(cairo_t* cairo)
     cairo_matrix_t matrix;
     cairo_get_matrix(cairo, &matrix);
     return std::max(std::hypot(matrix.xx, matrix.yx), std::hypot(matrix.xy, matrix.yy));
+}
+
+double GetPixelSize(cairo_t* cairo)
+{
+    return 1 / GetDeviceScale(cairo);
 }
 
 void PaintPicture(cairo_t* cairo, const CVX_GraphicsContext& picture, cairo_extend_t extend, double opacity,

@@ -1,6 +1,6 @@
 #include "document/gradient.h"
 
-#include "document/object_types.h"
+#include "document/drawing.h"
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
 #include "geometry/units.h"
@@ -197,7 +197,7 @@ GradientPattern CVX_VornGradient::MakePattern(double opacity, bool as_mask) cons
                                 : cairo_pattern_create_linear(start.x, start.y, end.x, end.y));
     for (const GradientStop& stop : stops) {
         const CVX_VornColor& color = stop.color;
-        const double brightness = as_mask ? 0.2126 * color.red + 0.7152 * color.green + 0.0722 * color.blue : 1;
+        const double brightness = as_mask ? GetBrightness(color.red, color.green, color.blue) : 1;
         const uint32_t packed = color.ToColorRef();
         cairo_pattern_add_color_stop_rgba(pattern.get(), stop.offset, (packed & 255) / 255.0,
                                           (packed >> 8 & 255) / 255.0, (packed >> 16 & 255) / 255.0,

@@ -149,12 +149,9 @@ void CVX_VornObjectImage::CopyOwnFields(const CVX_VornObject& source, unsigned)
 void CVX_VornObjectImage::DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
                                       const CVX_VornColor* stroke)
 {
-    cairo_t* cairo = context.Cairo();
-    Bounds visible;
-    cairo_clip_extents(cairo, &visible.left, &visible.top, &visible.right, &visible.bottom);
-    if (!(flags & DrawFills) || flags & BuildPathOnly || !visible.Overlaps(GetBounds()))
+    if (!(flags & DrawFills) || flags & BuildPathOnly)
         return CVX_VornObject::DrawContent(context, flags, fill, stroke);
-
+    cairo_t* cairo = context.Cairo();
     double opacity = 1;
     BlendMode mode = BlendMode::Normal;
     GetFillOpacity(opacity);

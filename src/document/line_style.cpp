@@ -33,6 +33,13 @@ void CVX_VornLineStyle::Normalize()
     }
 }
 
+std::vector<double> CVX_VornLineStyle::GetPattern() const
+{
+    CVX_VornLineStyle counted = *this;
+    counted.Normalize();
+    return {counted.lengths.begin(), counted.lengths.begin() + counted.stroke_sz};
+}
+
 bool CVX_VornLineStyle::Equals(const CVX_VornLineStyle& other) const
 {
     return stroke_custom == other.stroke_custom && stroke_sz == other.stroke_sz &&

@@ -11,6 +11,7 @@
 struct CVX_VornLineStyle {
     void Normalize();                                  // counts the lengths, and repeats the last one when they are odd
     bool Equals(const CVX_VornLineStyle& other) const; // in what is used
+    std::vector<double> GetPattern() const;            // dashes and gaps in turn; none for a solid line
     void DrawPreview(HDC dc, const CVX_Rect& area) const; // with its pen; the lengths are pixels
 
     std::array<double, 10> lengths{}; // a dash, a gap and so on, up to the first 0

@@ -36,6 +36,7 @@ class CVX_VornSelection;
 struct CVX_FontSubstitutes;
 struct CVX_LatticeSettings;
 struct CVX_LineFillSettings;
+struct CVX_Rect;
 struct CVX_RhinestoneSettings;
 struct CutJobKey;
 struct CutStandIns;
@@ -409,8 +410,8 @@ public:
     // Drawing
     void Draw(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill = nullptr,
               const CVX_VornColor* stroke = nullptr);
-    void DrawPreview(CVX_GraphicsContext& context, const Bounds& pixels, const CVX_VornColor* color, unsigned flags);
-    void DrawSelectionFrame(CVX_GraphicsContext& context, const Bounds& pixels, unsigned flags,
+    void DrawPreview(CVX_GraphicsContext& context, const CVX_Rect& area, const CVX_VornColor* color, unsigned flags);
+    void DrawSelectionFrame(CVX_GraphicsContext& context, const CVX_Rect& area, unsigned flags,
                             const CVX_VornColor* fill = nullptr, const CVX_VornColor* stroke = nullptr);
     void DrawHandles(const CVX_VornPathPoint& point, CVX_GraphicsContext& context, const CVX_VornColor& color,
                      unsigned option) const;
@@ -437,10 +438,8 @@ protected:
     virtual bool CommitPaths(); // the shown points become the original ones; false when the object keeps its matrix
     // The object's matrix became the identity. What was baked went into the points, or into the children's matrices.
     virtual void OnMatrixReset(const CVX_Matrix3x3& baked, bool committed) { (void)baked, (void)committed; }
-    virtual void DrawContent(CVX_GraphicsContext&, unsigned /*flags*/, const CVX_VornColor* /*fill*/,
-                             const CVX_VornColor* /*stroke*/)
-    {
-    }
+    virtual void DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
+                             const CVX_VornColor* stroke); // of an object without children
 
     CVX_VornColor GetPathColor() const override;
     bool IsPathFilled() const override;
@@ -478,6 +477,8 @@ private:
     bool IsSeenShape() const;
     bool IsWelded() const;
 
+    void ShowOrHide(bool visible); // the object itself
+
     // Effects
     template<class Settings>
     bool ReplaceEffect(const Settings* settings, unsigned flag, std::optional<Settings> ObjectEffects::*held,
@@ -485,6 +486,12 @@ private:
     void DeleteShadow();
     void RebuildShadow();
     std::unique_ptr<CVX_VornObjectDash> MakeDash();
+
+    // Drawing
+    void AddOutlineTo(CVX_GraphicsContext& context) const;
+    void FillOutline(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* color);
+    void StrokeOutline(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* color) const;
+    void DrawMarks(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* color);
 
     std::vector<ObjectPtr> children_;
     CVX_VornObject* parent_ = nullptr;

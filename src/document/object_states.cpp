@@ -191,17 +191,24 @@ void CVX_VornObject::SetSelected(bool selected, bool recurse)
         PassOn(*this, [&](CVX_VornObject& child) { child.SetSelected(selected, true); });
 }
 
+void CVX_VornObject::ShowOrHide(bool visible)
+{
+    if (type_ == CVX_VornObjectType::Root || visible == visible_)
+        return;
+    Store(visible_, visible);
+    for (CVX_VornObject* object = this; object; object = object->parent_)
+        object->thumbnail_dirty_ = true;
+}
+
 void CVX_VornObject::SetVisible(bool visible)
 {
-    if (type_ != CVX_VornObjectType::Root)
-        Store(visible_, visible);
+    ShowOrHide(visible);
     PassOn(*this, [&](CVX_VornObject& child) { child.SetVisible(visible); });
 }
 
 void CVX_VornObject::ToggleVisible()
 {
-    if (type_ != CVX_VornObjectType::Root)
-        Store(visible_, !visible_);
+    ShowOrHide(!visible_);
     PassOn(*this, &CVX_VornObject::ToggleVisible);
 }
 

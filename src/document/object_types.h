@@ -151,3 +151,4 @@ inline constexpr unsigned BuildPathOnly = 0x100000; // for clipping
 inline constexpr unsigned DrawSelectedOnly = 0x200000;
 inline constexpr unsigned DrawGradientAxis = 0x800000;
 inline constexpr unsigned DrawAsMask = 0x1000000; // black, as opaque as the color is bright
+inline constexpr unsigned EditingMarks = DrawNodeMarks | DrawSmallNodeMarks | DrawGradientAxis;

@@ -113,6 +113,7 @@ public:
     bool HitTest(Point point, double scale, PathSegment* hit, double tolerance, int flags = 0) const;
 
     // Output
+    void AddTo(ContourDrawing& drawing) const; // to the current path
     void Stroke(ContourDrawing& drawing) const;
     void ToPathCommands(std::vector<CVX_VornPathCommand>& out) const;
     // The mapping leads from internal units to the machine's coordinates; false without one.

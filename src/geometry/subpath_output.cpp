@@ -39,7 +39,7 @@ void CVX_VornSubpath::ToPathCommands(std::vector<CVX_VornPathCommand>& out) cons
     }
 }
 
-void CVX_VornSubpath::Stroke(ContourDrawing& drawing) const
+void CVX_VornSubpath::AddTo(ContourDrawing& drawing) const
 {
     const CVX_VornPathPoint* first = FirstNode();
     if (!first)
@@ -51,6 +51,11 @@ void CVX_VornSubpath::Stroke(ContourDrawing& drawing) const
         else
             drawing.LineTo(segment.end->Position());
     }
+}
+
+void CVX_VornSubpath::Stroke(ContourDrawing& drawing) const
+{
+    AddTo(drawing);
     drawing.Stroke();
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "foundation/color.h"
+#include "geometry/contour_output.h"
 #include "platform/rect.h"
 #include "platform/types.h"
 
@@ -26,10 +27,10 @@ enum class SurfaceKind {
 enum class TextAlignment { Left = 0, Center = 1, Right = 2 };
 
 // Colors given as integers hold red in the lowest byte, then green and blue.
-class CVX_GraphicsContext {
+class CVX_GraphicsContext : public ContourDrawing {
 public:
     CVX_GraphicsContext() = default;
-    ~CVX_GraphicsContext() { Release(); }
+    ~CVX_GraphicsContext() override { Release(); }
     CVX_GraphicsContext(const CVX_GraphicsContext&) = delete;
     CVX_GraphicsContext& operator=(const CVX_GraphicsContext&) = delete;
 
@@ -66,6 +67,21 @@ public:
     void SetSourceColor(const CVX_VornColor& new_color);               // opaque, whatever its opacity
     void SetGradientSource(cairo_pattern_t* gradient, bool keep_path); // fills the current path
 
+    // Contours
+    void MoveTo(Point point) override { cairo_move_to(cairo_, point.x, point.y); }
+    void LineTo(Point point) override { cairo_line_to(cairo_, point.x, point.y); }
+    void CurveTo(Point control1, Point control2, Point to) override
+    {
+        cairo_curve_to(cairo_, control1.x, control1.y, control2.x, control2.y, to.x, to.y);
+    }
+    void AddRectangle(Point corner, double width, double height) override
+    {
+        cairo_rectangle(cairo_, corner.x, corner.y, width, height);
+    }
+    void Stroke() override { cairo_stroke(cairo_); }
+    void Fill() override { cairo_fill(cairo_); }
+    double GetScale() const override { return scale; }
+
     // Text and icons
     void SelectFont(const CVX_GdiFont& font);
     void DrawText(std::wstring_view text, const CVX_Rect& area, TextAlignment alignment); // on the bottom edge
@@ -91,7 +107,7 @@ public:
 
     POINT origin; // of the visible part
     double dpi_x = 96, dpi_y = 96;
-    double scale = 1; // kept for callers
+    double scale = 1; // the zoom; whoever scales the drawing keeps it here for others
     int save_depth = 0;
     CVX_VornColor color; // the last one of the SetSource operations
 
