@@ -54,11 +54,12 @@ void CVX_VornWorkspaceDialog::LoadMenus()
 
 void CVX_VornWorkspaceDialog::BindControls()
 {
-    struct Anchor {
-        int id;
+    using namespace anchor;
+    struct Follower {
+        int item;
         unsigned kind;
     };
-    constexpr Anchor anchors[] = {
+    constexpr Follower followers[] = {
         {1920, GrowWidth},              // quick bar
         {1899, GrowWidth},              // tool options
         {1898, GrowHeight},             // tools
@@ -73,8 +74,8 @@ void CVX_VornWorkspaceDialog::BindControls()
         {1900, MoveX | GrowHeight},     // their side bar
         {1939, MoveY | GrowWidth},      // status bar
     };
-    for (const auto& [id, kind] : anchors)
-        anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), id), kind);
+    for (const auto& [item, kind] : followers)
+        anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), item), kind);
 }
 
 // Where the user left the window; the first time in the middle of the screen.
