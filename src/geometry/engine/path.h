@@ -51,7 +51,8 @@ public:
     void FlattenWithOrigins(double tolerance); // every point knows its command
     void FlattenEvenly(double step);           // cuts straight pieces too, for fitting curves
 
-    // From the polyline to edges, every subpath closed, or back to commands that stay within the threshold
+    // From the polyline to edges, every subpath closed, or back to commands. The threshold bounds how far the points
+    // lie from their curve on average; a corner among them may be cut by three times as much.
     void ToShapeEdges(Shape& shape) const;
     void FitCurvesToPolyline(double threshold);
 

@@ -87,7 +87,7 @@ bool FitWindow(CubicFitTables& tables, size_t n, double threshold, bool weighLen
     if (!SolveCubicControlPoints(tables, n, cubic))
         return false;
     const double error = FitError(tables, n, cubic, weighLengths);
-    if (error >= threshold * threshold)
+    if (!(error < threshold * threshold)) // nor when it is no number
         return false;
     for (size_t i = 1; i + 1 < n; ++i)
         tables.t[i] = std::max(RefineCurveParameter(tables.points[i], cubic, tables.t[i]), tables.t[i - 1]);

@@ -124,11 +124,10 @@ int Shape::OffsetOf(const Shape& source, double distance, JoinKind join, double 
             origin.pieceIndex = goesOn ? to.pieceIndex : 0;
             origin.tStart = origin.tEnd = goesOn ? to.tStart : 0;
         }
-        OffsetJoin corners(*this, source.points[corner], distance, origin);
-        corners.Add(UnitDirection(source.DirectionOf(before)), UnitDirection(source.DirectionOf(edge)), join,
-                    miterLimit);
-        starts[edge] = corners.startOfOutgoing;
-        ends[before] = corners.endOfIncoming;
+        OffsetJoin joint(*this, source.points[corner], distance, origin);
+        joint.Add(UnitDirection(source.DirectionOf(before)), UnitDirection(source.DirectionOf(edge)), join, miterLimit);
+        starts[edge] = joint.startOfOutgoing;
+        ends[before] = joint.endOfIncoming;
     }
     for (int edge = 0; edge < count; ++edge) {
         if (AddEdge(starts[edge], ends[edge]) >= 0 && hasEdgeOrigins)

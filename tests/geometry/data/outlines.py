@@ -3,13 +3,12 @@
 
     outlines.py SEED SHAPES POINTS > outlines.txt      needs python3-shapely and python3-fonttools
 
-Each shape is a path and four regions. A region is given by points a little inside and a little outside its outline.
+Each shape is a path and the regions that are made of it, given by points a little inside and a little outside.
 """
 import glob
 import math
 import random
 import sys
-
 
 from fontTools.pens.recordingPen import DecomposingRecordingPen
 from fontTools.pens.basePen import decomposeQuadraticSegment
