@@ -39,17 +39,15 @@ ShapePtr CVX_LatticeSettings::MakeGrid(double left, double top, double width, do
 ShapePtr CVX_LatticeSettings::MakeLattice(CVX_VornObject& object) const
 {
     const Bounds box = object.GetBounds();
-    const double distance = (bar_width + gap) * K;
-    if (!(box.Width() * box.Height() / (distance * distance) < MaximumHoles))
-        return nullptr;
-
     std::vector<ShapePtr> grids;
     for (const int32_t direction : {VerticalBars, HorizontalBars}) {
         if (lines & direction)
             grids.push_back(
                 MakeGrid(box.left / K, box.top / K, box.Width() / K, box.Height() / K, direction == VerticalBars));
     }
-    if (grids.empty())
+    const double distance = (bar_width + gap) * K;
+    const double holes = grids.size() == 2 ? box.Width() * box.Height() / (distance * distance) : 0;
+    if (grids.empty() || !(holes < MaximumHoles))
         return nullptr;
     Bounds all = grids.front()->GetBounds();
     all.Include(grids.back()->GetBounds());

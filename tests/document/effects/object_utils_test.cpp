@@ -4,19 +4,12 @@
 #include "contours.h"
 #include "document/image_object.h"
 #include "document/page.h"
+#include "document/text/typing.h"
 
 namespace {
 
 struct Operation : CVX_VornObjectUtilsBase {
     using CVX_VornObjectUtilsBase::ReplaceSources;
-};
-
-// Of a text, as far as operations look at it
-struct Text : CVX_VornObjectGroup {
-    Text() : CVX_VornObjectGroup(CVX_VornObjectType::Text) {}
-};
-struct Glyph : CVX_VornObjectShape {
-    Glyph() : CVX_VornObjectShape(CVX_VornObjectType::Glyph) {}
 };
 
 // A layer with a group that was moved and turned, which holds two squares
@@ -120,9 +113,8 @@ TEST_F(Turned, OneOutlineGoesAroundEverything)
 
 TEST_F(Turned, OutlinesTakeThePlacesOfTheirObjects)
 {
-    Text& text = Add<Text>(group);
-    for (const double x : {6.0, 8.0})
-        Add<Glyph>(text).Path().AddRectangle({x * K, 0, (x + 1) * K, K});
+    auto& text = Add<CVX_VornObjectGroupText>(group);
+    Type(text, L"Hi");
     text.Translate(0, 1, StoreMatrix);
     text.name = L"Hi";
     text.GetChild(0)->SetFillColor(CVX_VornColor::FromColorRef(0x0000FF));
