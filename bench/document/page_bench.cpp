@@ -83,13 +83,14 @@ BENCHMARK(Click)->Unit(benchmark::kMicrosecond);
 // A click finds its object in less than a hundredth of the time that this takes.
 static void DrawPage(benchmark::State& state)
 {
+    CVX_VornObjectRoot& root = Shared().page.Root();
     CVX_GraphicsContext context;
     context.Create(1200, 1200, SurfaceKind::Window);
     const double zoom = state.range(0) / 100.0;
     cairo_scale(context.Cairo(), zoom, zoom);
     for (auto _ : state) {
         context.FillAll(0xFFFFFF);
-        Shared().page.Root().Draw(context, DrawStrokes | DrawFills | DrawTranslucent);
+        root.Draw(context, DrawStrokes | DrawFills | DrawTranslucent);
     }
 }
 BENCHMARK(DrawPage)->ArgName("zoom")->Arg(25)->Arg(100)->Arg(800)->Unit(benchmark::kMillisecond);

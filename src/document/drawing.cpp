@@ -137,8 +137,21 @@ double GetPixelSize(cairo_t* cairo)
     return 1 / GetDeviceScale(cairo);
 }
 
+void SetSource(cairo_t* cairo, const CVX_VornColor& color, double opacity, bool as_mask)
+{
+    const uint32_t packed = color.ToColorRef();
+    const double red = (packed & 255) / 255.0;
+    const double green = (packed >> 8 & 255) / 255.0;
+    const double blue = (packed >> 16 & 255) / 255.0;
+    opacity *= color.opacity;
+    if (as_mask)
+        cairo_set_source_rgba(cairo, 0, 0, 0, opacity * GetBrightness(red, green, blue));
+    else
+        cairo_set_source_rgba(cairo, red, green, blue, opacity);
+}
+
 void PaintPicture(cairo_t* cairo, const CVX_GraphicsContext& picture, cairo_extend_t extend, double opacity,
-                  bool as_mask)
+                  bool as_mask, const CVX_VornColor* silhouette)
 {
     const std::unique_ptr<CVX_GraphicsContext> mask = as_mask ? MakeBrightnessMask(picture) : nullptr;
     if (as_mask && !mask)
@@ -147,8 +160,8 @@ void PaintPicture(cairo_t* cairo, const CVX_GraphicsContext& picture, cairo_exte
     cairo_pattern_set_extend(pattern, extend);
     if (GetDeviceScale(cairo) < 1.0 / 16) // a better filter would look at thousands of pixels for each
         cairo_pattern_set_filter(pattern, CAIRO_FILTER_NEAREST);
-    if (as_mask) {
-        cairo_set_source_rgba(cairo, 0, 0, 0, opacity);
+    if (as_mask || silhouette) {
+        SetSource(cairo, silhouette ? *silhouette : CVX_VornColor(), opacity, false);
         cairo_mask(cairo, pattern);
     } else {
         cairo_set_source(cairo, pattern);

@@ -9,6 +9,7 @@
 
 class CVX_GraphicsContext;
 class CVX_VornObject;
+struct CVX_VornColor;
 
 inline double ObjectDrawTranslucency = 0.8; // with DrawTranslucent; the preferences set it
 
@@ -36,6 +37,8 @@ bool TransformContext(cairo_t* cairo, const CVX_Matrix3x3& matrix);
 double GetDeviceScale(cairo_t* cairo); // the length of a unit on the surface, where it is stretched most
 double GetPixelSize(cairo_t* cairo);   // in units
 
-// All of the clip, one pixel to a unit. A mask is as opaque as the picture is bright.
+// A mask is black, and as opaque as the color or the picture is bright.
+void SetSource(cairo_t* cairo, const CVX_VornColor& color, double opacity, bool as_mask = false);
+// All of the clip, one pixel to a unit
 void PaintPicture(cairo_t* cairo, const CVX_GraphicsContext& picture, cairo_extend_t extend, double opacity,
-                  bool as_mask);
+                  bool as_mask, const CVX_VornColor* silhouette = nullptr);

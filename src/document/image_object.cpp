@@ -166,7 +166,8 @@ void CVX_VornObjectImage::DrawContent(CVX_GraphicsContext& context, unsigned fla
             cairo_rectangle(cairo, 0, 0, width, height);
             cairo_clip(cairo);
             cairo_scale(cairo, width / surface->Width(), height / surface->Height());
-            PaintPicture(cairo, *surface, CAIRO_EXTEND_PAD, opacity, flags & DrawAsMask); // with opaque edges
+            PaintPicture(cairo, *surface, CAIRO_EXTEND_PAD, opacity, flags & DrawAsMask, // with opaque edges
+                         flags & FillWithColor ? fill : nullptr);
         } else {
             PaintMissing(cairo, width, height);
         }

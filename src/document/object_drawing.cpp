@@ -11,24 +11,57 @@ namespace {
 // Show an object that a text runs along, which otherwise isn't seen.
 constexpr unsigned ShowGuides = StrokeWithColor | DrawNodeMarks | StrokeInLayerColor | DrawOutlines | BuildPathOnly;
 
-void SetSource(cairo_t* cairo, const CVX_VornColor& color, double opacity, bool as_mask)
-{
-    const uint32_t packed = color.ToColorRef();
-    const double red = (packed & 255) / 255.0;
-    const double green = (packed >> 8 & 255) / 255.0;
-    const double blue = (packed >> 16 & 255) / 255.0;
-    opacity *= color.opacity;
-    if (as_mask)
-        cairo_set_source_rgba(cairo, 0, 0, 0, opacity * GetBrightness(red, green, blue));
-    else
-        cairo_set_source_rgba(cairo, red, green, blue, opacity);
-}
-
 void SetDashes(cairo_t* cairo, const CVX_VornLineStyle* style)
 {
     const std::vector<double> pattern = style ? style->GetPattern() : std::vector<double>();
     cairo_set_dash(cairo, pattern.data(), static_cast<int>(pattern.size()), 0);
 }
+
+// Leaves out nodes that lie on nearly the same spot of the surface as the one before. Designs that are seen from far
+// away have many of them.
+class CoarsePath final : public ContourDrawing {
+public:
+    explicit CoarsePath(CVX_GraphicsContext& context) : context_(context), step_(GetPixelSize(context.Cairo()) / 5) {}
+
+    void MoveTo(Point point) override { context_.MoveTo(last_ = point); }
+    void LineTo(Point point) override
+    {
+        is_behind_ = AreNear(point, last_, step_);
+        if (is_behind_)
+            latest_ = point;
+        else
+            context_.LineTo(last_ = point);
+    }
+    void CurveTo(Point control1, Point control2, Point to) override
+    {
+        CatchUp();
+        context_.CurveTo(control1, control2, last_ = to);
+    }
+    void End(bool closed)
+    {
+        CatchUp();
+        if (closed)
+            cairo_close_path(context_.Cairo());
+    }
+
+    void AddRectangle(Point, double, double) override {}
+    void Stroke() override {}
+    void Fill() override {}
+    double GetScale() const override { return 1; }
+
+private:
+    void CatchUp()
+    {
+        if (is_behind_)
+            context_.LineTo(latest_);
+        is_behind_ = false;
+    }
+
+    CVX_GraphicsContext& context_;
+    const double step_;
+    Point last_, latest_;
+    bool is_behind_ = false;
+};
 
 } // namespace
 
@@ -87,7 +120,7 @@ void CVX_VornObject::DrawContent(CVX_GraphicsContext& context, unsigned flags, c
         StrokeOutline(context, flags, stroke);
     cairo_set_operator(cairo, CAIRO_OPERATOR_OVER);
     if (flags & StrokeInLayerColor) {
-        SetSource(cairo, GetSourceObject() ? GetSourceObject()->GetLayerColor() : GetLayerColor(), 1, false);
+        SetSource(cairo, GetSourceObject() ? GetSourceObject()->GetLayerColor() : GetLayerColor(), 1);
         SetDashes(cairo, nullptr);
         if (!(flags & KeepLineWidth))
             cairo_set_line_width(cairo, GetPixelSize(cairo));
@@ -105,6 +138,7 @@ void CVX_VornObject::AddOutlineTo(CVX_GraphicsContext& context) const
         effects_ && (effects_->style == ObjectStyle::Blackout || effects_->style == ObjectStyle::ShadowBlackout);
     if (outer_only)
         outline.ClassifyNesting();
+    CoarsePath path(context);
     for (const auto& subpath : outline.Subpaths()) {
         if (outer_only && subpath->nestingRole == NestingRole::Inner)
             continue;
@@ -114,9 +148,8 @@ void CVX_VornObject::AddOutlineTo(CVX_GraphicsContext& context) const
                 context.LineTo(point->Position());
             }
         } else {
-            subpath->AddTo(context);
-            if (subpath->closed)
-                cairo_close_path(context.Cairo());
+            subpath->AddTo(path);
+            path.End(subpath->closed);
         }
     }
     cairo_set_fill_rule(context.Cairo(),

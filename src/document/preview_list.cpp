@@ -5,24 +5,6 @@
 #include "document/tile_settings.h"
 #include "imaging/graphics_context.h"
 
-namespace {
-
-constexpr int ThumbnailSize = 26;
-
-// Draws something and leaves the context as it was.
-template<class Draw>
-void DrawFitted(CVX_GraphicsContext& context, const PreviewFit& fit, Draw draw)
-{
-    const double old_scale = context.scale;
-    context.Save();
-    ApplyFit(context, fit);
-    draw();
-    context.Restore();
-    context.scale = old_scale;
-}
-
-} // namespace
-
 PreviewFit FitInto(const Bounds& content, const CVX_Rect& area)
 {
     const double width = content.Width() > 0 ? content.Width() : InternalUnitsFactor;
@@ -33,12 +15,18 @@ PreviewFit FitInto(const Bounds& content, const CVX_Rect& area)
     return {scale, corner / scale - Point{content.left, content.top}};
 }
 
-void ApplyFit(CVX_GraphicsContext& context, const PreviewFit& fit)
+void DrawFitted(CVX_GraphicsContext& context, const PreviewFit& fit, const std::function<void()>& draw)
 {
-    context.scale = fit.scale;
-    cairo_scale(context.Cairo(), fit.scale, fit.scale);
-    cairo_translate(context.Cairo(), fit.translation.x, fit.translation.y);
-    cairo_set_line_width(context.Cairo(), 1 / fit.scale);
+    cairo_t* cairo = context.Cairo();
+    const double old_scale = std::exchange(context.scale, fit.scale);
+    context.Save();
+    cairo_new_path(cairo);
+    cairo_scale(cairo, fit.scale, fit.scale);
+    cairo_translate(cairo, fit.translation.x, fit.translation.y);
+    cairo_set_line_width(cairo, 1 / fit.scale);
+    draw();
+    context.Restore();
+    context.scale = old_scale;
 }
 
 void CollectLeafObjectsOf(ObjectLinks& out, CVX_VornObject& object, bool include_hidden)
@@ -95,6 +83,7 @@ void CVX_VornObject::DrawSelectionFrame(CVX_GraphicsContext& context, const CVX_
 
 CVX_GraphicsContext& CVX_VornObject::GetThumbnail()
 {
+    constexpr int ThumbnailSize = 26;
     std::unique_ptr<CVX_GraphicsContext>& thumbnail = NeedExtras().thumbnail;
     if (thumbnail && (!thumbnail_dirty_ || !visible_)) // hidden ones keep their look
         return *thumbnail;

@@ -4,6 +4,8 @@
 #include "document/object.h"
 #include "platform/rect.h"
 
+#include <functional>
+
 struct CVX_VornTileSettings;
 
 // Shows what lies at `place` in internal units at scale * (place + translation) pixels.
@@ -14,8 +16,8 @@ struct PreviewFit {
 
 // As large as it can be, in the middle. A width or height of 0 counts as one user unit.
 PreviewFit FitInto(const Bounds& content, const CVX_Rect& area);
-// Begins the drawing with lines one pixel wide; the caller restores the context.
-void ApplyFit(CVX_GraphicsContext& context, const PreviewFit& fit);
+// Calls with the context scaled, and lines one pixel wide.
+void DrawFitted(CVX_GraphicsContext& context, const PreviewFit& fit, const std::function<void()>& draw);
 
 struct CVX_VornPreviewList {
     ObjectLinks objects;

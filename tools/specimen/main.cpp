@@ -6,6 +6,8 @@
 #include "document/line_style.h"
 #include "document/pattern_fill.h"
 #include "document/pen.h"
+#include "document/text/glyph_attributes.h"
+#include "document/text/text.h"
 #include "document/weed_box.h"
 #include "imaging/gdi_font.h"
 #include "imaging/graphics_context.h"
@@ -192,7 +194,11 @@ void AddFills(Sheet& sheet, const CVX_FilePath& picture)
     image->SetPictureFromFile(picture);
     image->SetSize(1, 1);
     sheet.Add(L"image", std::move(image));
-    sheet.Add(L"missing image", std::make_unique<CVX_VornObjectImage>());
+    auto missing = std::make_unique<CVX_VornObjectImage>();
+    missing->SetPictureFromFile(picture);
+    missing->SetSize(1, 1);
+    missing->side_file.Delete();
+    sheet.Add(L"missing image", missing);
     sheet.NextRow();
 }
 
@@ -312,6 +318,17 @@ void AddGroups(Sheet& sheet, const CVX_FilePath& picture)
     for (ObjectPtr& child : stripes())
         canvas->AddChild(std::move(child));
     sheet.Add(L"canvas", std::move(canvas));
+    auto text = CVX_VornObjectGroupText::Create(TextLayout::Horizontal);
+    CVX_GlyphAttributes attributes;
+    attributes.font.CreateByName(L"DejaVu Sans");
+    attributes.size = 0.5;
+    for (const wchar_t letter : {L'A', L'g', L'8'}) {
+        auto glyph = std::make_unique<CVX_VornObjectGlyph>(letter, TextLayout::Horizontal, attributes);
+        if (glyph->LoadOutline())
+            text->InsertGlyphAtCaret(std::move(glyph), nullptr);
+    }
+    text->SetPosition(0, 0.2);
+    sheet.Add(L"text", std::move(text));
     sheet.NextRow();
 }
 
