@@ -83,6 +83,18 @@ CVX_VornLineStyle* CVX_VornLineStyleList::FindEqual(const CVX_VornLineStyle& sty
     return found != styles.end() ? found->get() : nullptr;
 }
 
+CVX_VornLineStyle* CVX_VornLineStyleList::FindStored(CVX_VornLineStyle stored)
+{
+    stored.Normalize();
+    CVX_VornLineStyle* equal = FindEqual(stored);
+    return equal || !stored.stroke_custom ? equal : Add(std::make_unique<CVX_VornLineStyle>(stored));
+}
+
+CVX_VornLineStyle* CVX_VornLineStyleList::GetScoreStyle() const
+{
+    return styles.size() > 1 ? styles[1].get() : nullptr;
+}
+
 bool CVX_VornLineStyleList::Load()
 {
     CVX_XmlReader reader;

@@ -24,6 +24,9 @@ public:
     void AddBuiltInStyles();
     CVX_VornLineStyle* Add(std::unique_ptr<CVX_VornLineStyle> style);
     CVX_VornLineStyle* FindEqual(const CVX_VornLineStyle& style) const;
+    // For readers of documents: the style that equals a stored one. One of the user's own is added when it's missing.
+    CVX_VornLineStyle* FindStored(CVX_VornLineStyle stored);
+    CVX_VornLineStyle* GetScoreStyle() const; // of what old documents score, which is cut as a dashed line now
 
     // The user's styles, in a file of the folder
     bool Load(); // adds those that aren't there yet

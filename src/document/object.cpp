@@ -55,6 +55,11 @@ void CVX_VornObject::SetId(int32_t id)
     id_ = id;
 }
 
+void CVX_VornObject::RenewId()
+{
+    id_ = next_id++;
+}
+
 void CVX_VornObject::Reset()
 {
     path_.Clear();

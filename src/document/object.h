@@ -83,6 +83,7 @@ public:
     bool HasChildGeometry() const;        // groups and folders, whose own path doesn't count
     int32_t GetId() const { return id_; } // unique in a project
     void SetId(int32_t id);               // a stored one; new objects get higher ones from then on
+    void RenewId();
 
     // The tree. Children are owned, back to front. Insertion takes the child only when it succeeds: not for no object,
     // nor for the receiver itself or something that it lies in. The child is then seen through the receiver's matrix.

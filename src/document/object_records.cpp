@@ -95,15 +95,6 @@ double ReadNumber(double value, double otherwise)
     return std::isfinite(value) ? value : otherwise;
 }
 
-// The line style of the program's list that equals a stored one. One of the user's own is added when it's missing.
-CVX_VornLineStyle* FindLineStyle(CVX_VornLineStyle stored)
-{
-    CVX_VornLineStyleList& styles = GetLineStyleList();
-    stored.Normalize();
-    CVX_VornLineStyle* equal = styles.FindEqual(stored);
-    return equal || !stored.stroke_custom ? equal : styles.Add(std::make_unique<CVX_VornLineStyle>(std::move(stored)));
-}
-
 } // namespace
 
 void CVX_VornObject::WriteBinary(CVX_BitStream& stream, uint32_t parameter) const
@@ -191,13 +182,12 @@ bool CVX_VornObject::ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter)
         dash.stroke_custom = reader.ReadByte() != 0;
         for (int i = 0; i < StoredDashes; ++i)
             dash.lengths[i] = std::max(ReadNumber(reader.ReadDouble(), 0), 0.0);
-        SetDashStyle(FindLineStyle(dash), false);
+        SetDashStyle(GetLineStyleList().FindStored(dash), false);
     }
     reader.ReadUInt32();
     if (cutdraw_type_ == CutDrawType::Score) { // is cut as a dashed line now
         cutdraw_type_ = CutDrawType::Cut;
-        const auto& styles = GetLineStyleList().styles;
-        SetDashStyle(styles.size() > 1 ? styles[1].get() : nullptr, false);
+        SetDashStyle(GetLineStyleList().GetScoreStyle(), false);
     }
 
     bool finite = true;

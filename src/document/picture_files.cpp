@@ -136,6 +136,13 @@ bool PictureFiles::ImportPictureFile(const CVX_FilePath& file, CVX_Image& out)
     return importer && ReadPicture(*importer, file, out);
 }
 
+std::optional<std::string> PictureFiles::EncodeShownPicture() const
+{
+    const CVX_GraphicsContext* surface = surfaces_ ? surfaces_->GetFinest() : nullptr;
+    const std::unique_ptr<CVX_Image> picture = surface ? surface->CreateImage() : nullptr;
+    return picture ? picture->EncodePng() : std::nullopt;
+}
+
 // Writing
 
 bool PictureFiles::Save(std::string_view bytes, PictureType type, bool import_copy)

@@ -14,6 +14,11 @@ public:
     const CVX_GraphicsContext* Find(double scale);                   // null when the picture must be added
     const CVX_GraphicsContext* Add(CVX_Image picture, double scale); // null without memory for it
 
+    const CVX_GraphicsContext* GetFinest() const
+    {
+        return by_halvings_.empty() ? nullptr : begin(by_halvings_)->second.get();
+    }
+
     bool can_load = true; // its file could be read when it was last tried
 
 private:

@@ -56,6 +56,7 @@ public:
     void SetUntitled();
     CVX_WideBuffer title;
     CVX_VornProjectInfo info;
+    CVX_WideBuffer application;        // that it is sent to a machine from
     CVX_WideBuffer import_page_suffix; // readers add it to the names of imported pages
     const CVX_FilePath& GetAutosavePath() const { return autosave_path_; }
     void SetAutosaveName(const CVX_FilePath& folder);

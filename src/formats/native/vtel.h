@@ -6,7 +6,7 @@
 #include "formats/native/vtel_context.h"
 #include "foundation/xml/element.h"
 
-class CVX_Image;
+class CVX_ImagePng;
 class CVX_VornCutMaterialPreset;
 class CVX_VornObjectCanvas;
 class CVX_VornObjectGroupPath;
@@ -65,11 +65,10 @@ public:
     virtual bool Load(const CVX_FilePath& path, CVX_VornProject& project, unsigned options);
     virtual bool Save(const CVX_FilePath& path, CVX_VornProject& project, unsigned options);
 
-    // Parts of a document that are read alone. The first three look no further than they must.
+    // Parts of a document that are read alone. Nothing is read beyond what they need.
     bool ReadHeader(const CVX_FilePath& path); // the version, into the context
-    bool ReadPreview(const CVX_FilePath& path, CVX_Image& image);
+    bool ReadPreview(const CVX_FilePath& path, CVX_ImagePng& image);
     bool ReadSpoolData(const CVX_FilePath& path, CVX_VornSpoolData& data);
-    bool ReadProjectHelp(const CVX_FilePath& path, const CVX_FilePath& folder, CVX_VornProjectInfo& info);
 
     // The project
     virtual void WriteProjectNotes(const CVX_VornProjectInfo& info, CVX_XmlWriter& writer);
@@ -120,7 +119,6 @@ public:
     virtual bool ReadGlyph(CVX_VornObjectGlyph& glyph, const CVX_XmlElement& element);
     virtual void WriteImage(const CVX_VornObjectImage& image, CVX_XmlWriter& writer);
     virtual bool ReadImage(CVX_VornObjectImage& image, const CVX_XmlElement& element);
-    virtual bool ReadImageOld(CVX_VornObjectImage& image, const CVX_XmlElement& element); // with raw pixels
 
     // What elements of all kinds have
     virtual void WriteObjectAttributes(const CVX_VornObject& object, CVX_XmlWriter& writer);
@@ -134,6 +132,7 @@ public:
     virtual CVX_VornSubpath* ReadPathElement(CVX_VornObject& object, const CVX_XmlElement& element, uint32_t emx);
 
     // Matrices
+    void WriteMatrix(const char* name, const CVX_Matrix3x3& matrix, CVX_XmlWriter& writer);
     void WriteTransform(const CVX_VornObject& object, CVX_XmlWriter& writer);
     bool ReadTransform(CVX_VornObject& object, const CVX_XmlElement& element); // nothing is shown through it yet
     bool ReadTransformInto(CVX_Matrix3x3& matrix, const CVX_XmlElement& element);
@@ -153,9 +152,27 @@ public:
     virtual bool ReadPierce(double& spacing, const CVX_XmlElement& element);
     virtual void WritePatternFill(const CVX_VornObject& object, CVX_XmlWriter& writer);
     virtual bool ReadPatternFill(CVX_VornPatternFill& fill, const CVX_XmlElement& element);
-    virtual bool ReadPatternFillOld(CVX_VornPatternFill& fill, const CVX_XmlElement& element); // with raw pixels
     virtual void WriteGradientFill(const CVX_VornObject& object, CVX_XmlWriter& writer);
     virtual bool ReadGradientFill(CVX_VornGradient& gradient, const CVX_XmlElement& element);
     virtual void WriteMaterialPreset(const CVX_VornObject& object, CVX_XmlWriter& writer);
     virtual bool ReadMaterialPreset(CVX_VornCutMaterialPreset& preset, const CVX_XmlElement& element);
+
+protected:
+    // What elements of several kinds of objects have in common
+    void WriteOwnElements(const CVX_VornObject& object, CVX_XmlWriter& writer);      // matrix, outline and settings
+    bool ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element); // false for other elements
+    void ShowObject(CVX_VornObject& object);                                         // through its matrix; its shadow
+    void WriteChildren(const CVX_VornObject& container, CVX_XmlWriter& writer);
+    bool ReadDirectChild(CVX_VornObject& container, const CVX_XmlElement& element, const char* shape_name,
+                         const char* group_name); // false for other elements
+
+private:
+    std::string RenderPreview(CVX_VornProject& project, unsigned options); // as a PNG
+    bool ReadByType(CVX_VornObject& object, const CVX_XmlElement& element);
+    void WriteHiliteBox(const CVX_VornObjectGlyph& glyph, CVX_XmlWriter& writer);
+    const CVX_VornFont& FindFont(const std::wstring& name);
+    void PlacePage(CVX_VornProject& project, std::unique_ptr<CVX_VornPage> page, bool is_first, int& current);
+
+    int reading_depth_ = 0; // of pages and objects that are being read
+    std::map<std::wstring, CVX_VornFont> fonts_;
 };

@@ -2,6 +2,8 @@
 
 #include "document/page.h"
 
+#include <unordered_map>
+
 bool CVX_VornVtelContext::AddGlyphFontName(std::wstring_view font)
 {
     return !font.empty() && missing_fonts.try_emplace(std::wstring(font)).second;
@@ -64,4 +66,12 @@ bool CVX_VornVtelContext::AttachPendingChild(ObjectPtr& object)
     CVX_VornObject* first = object->GetType() == CVX_VornObjectType::Folder ? object->GetChild(0) : nullptr;
     CVX_VornObject* group = first ? take_group(*first) : nullptr;
     return group && group->AddChild(object->TakeChild(first));
+}
+
+// What was read may be dropped again, as a second copy of a page is.
+void CVX_VornVtelContext::OnObjectDeleted(const CVX_VornObject& object)
+{
+    for (auto& [name, missing] : missing_images)
+        std::erase(missing.images, &object);
+    std::erase_if(pending_children, [&](const auto& pending) { return pending.second == &object; });
 }

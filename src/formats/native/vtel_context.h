@@ -4,8 +4,6 @@
 #include "document/image_object.h"
 #include "document/text/font.h"
 
-#include <unordered_map>
-
 class CVX_UndoAction_Vorn;
 class CVX_VornProject;
 
@@ -25,7 +23,8 @@ enum CVX_VornVtelReaderFlags : unsigned {
     ReadReplacesEmptyPage = 0x20, // with ReadInserts: when the project has no other page
 };
 
-struct CVX_VornVtelContext {
+class CVX_VornVtelContext : public CVX_ObjectObserver {
+public:
     CVX_VornProject* project = nullptr;
     CVX_FilePath document_path;
     unsigned save_flags = 0; // of VtelWriterOptions
@@ -34,10 +33,17 @@ struct CVX_VornVtelContext {
     bool foreign_files = false;
     CVX_UndoAction_Vorn* undo_action = nullptr; // whose records are read. For those; no element reader asks for it.
 
+    bool ReplacesProject() const // and don't add to it
+    {
+        return !(load_flags & ReadInserts) && (!(load_flags & ReadKeepsProject) || load_flags & ReadResetsProject);
+    }
+
     // What was read
     int32_t version_major = 0, version_minor = 0;
     int32_t highest_page_id = 0, highest_object_id = 0;
     int32_t error_code = 0; // 1 when an element was refused
+
+    bool picture_lost = false; // while writing: nothing is left of a picture but the names of its files
 
     // What the user is to be asked for. Fonts stand under the names that letters give, whether there is one or not.
     CVX_FontSubstitutes missing_fonts;
@@ -52,6 +58,8 @@ struct CVX_VornVtelContext {
     // Children that documents store elsewhere than in their groups: the group by the child's id
     std::map<int32_t, CVX_VornObject*> pending_children;
     bool AttachPendingChild(ObjectPtr& object); // or the first child of a folder. Takes it when a group waits for it.
+
+    void OnObjectDeleted(const CVX_VornObject& object) override;
 
 private:
     std::vector<int32_t> pending_selection_;

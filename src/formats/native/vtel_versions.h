@@ -20,7 +20,7 @@ class CVX_VornVtelReader {
 public:
     bool ReadHeader(const CVX_FilePath& path);
     bool Load(const CVX_FilePath& path, CVX_VornProject& project, unsigned options);
-    bool ReadPreview(const CVX_FilePath& path, CVX_Image& image);
+    bool ReadPreview(const CVX_FilePath& path, CVX_ImagePng& image);
     bool ReadSpoolData(const CVX_FilePath& path, CVX_VornSpoolData& data);
 
     std::unique_ptr<CVX_VornVtel> vtel;

@@ -19,6 +19,7 @@ public:
     // answer is true and `out` keeps what it had.
     bool GetText(CVX_WideBuffer& out) const;
     std::wstring GetTextString() const;
+    std::string_view GetUtf8() const { return text_; } // of an attribute, as long as the node keeps it
 
     // Numbers are read up to the first character that belongs to none; no digits at all are 0.
     int GetInt(int fallback = 0) const; // "0x" leads in hexadecimal digits, "0" octal ones

@@ -213,3 +213,9 @@ CVX_XmlElement CVX_XmlReader::GetRoot() const
 {
     return document_ ? CVX_XmlElement(xmlDocGetRootElement(document_.get()), &path_) : CVX_XmlElement();
 }
+
+bool CVX_XmlReader::DeclaresEntities() const
+{
+    const xmlDtd* declarations = document_ ? document_->intSubset : nullptr;
+    return declarations && (declarations->entities || declarations->pentities);
+}

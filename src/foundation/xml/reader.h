@@ -21,6 +21,7 @@ public:
     bool OpenMemory(std::string_view data);
 
     CVX_XmlElement GetRoot() const; // none before a document was opened
+    bool DeclaresEntities() const;
 
 private:
     struct Free {
