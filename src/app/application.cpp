@@ -62,6 +62,7 @@ void CreateCutterLists(CVX_VornPreferences& preferences)
 void CVX_Application::OnAppInit()
 {
     const WaitCursor wait;
+    RegisterDefaultWindowClass();
     CVX_VornPreferences& preferences = GetPreferences();
     if (!CreateProductTempFolder())
         ShowErrorMessageById(nullptr, 133, 156, last_file_error.load());
