@@ -25,7 +25,7 @@ void CVX_BitReader::OpenMemory(std::string data)
 
 bool CVX_BitReader::OpenPath(const CVX_FilePath& path, Loading loading)
 {
-    if (path.IsEmpty())
+    if (path.IsEmpty() || path.IsFolder())
         return false;
     if (loading == Loading::Whole) {
         std::optional<std::string> data = ReadWholeFile(path.GetPath());

@@ -92,11 +92,6 @@ bool DeleteFile(const std::string& path)
     return false;
 }
 
-wchar_t FoldLetter(wchar_t letter)
-{
-    return letter >= L'A' && letter <= L'Z' ? letter + (L'a' - L'A') : letter;
-}
-
 } // namespace
 
 // Copies and storage
@@ -478,5 +473,5 @@ bool CompareFileNamesLess(const CVX_FilePath& a, const CVX_FilePath& b)
 {
     std::wstring first = a.GetFileName(), second = b.GetFileName();
     return std::lexicographical_compare(first.begin(), first.end(), second.begin(), second.end(),
-                                        [](wchar_t x, wchar_t y) { return FoldLetter(x) < FoldLetter(y); });
+                                        [](wchar_t x, wchar_t y) { return ToLowerAscii(x) < ToLowerAscii(y); });
 }

@@ -65,12 +65,11 @@ void CVX_LogFile::PrepareFile()
             file.GetFileName(path_no_extension) +
             Format(L"_%d-%d-%d-%d-%d-%d.", now.year, now.month, now.day, now.hour, now.minute, now.second) +
             file.GetExtension();
-        if (!file.Exists()) {
+        create = !file.Exists();
+        if (create)
             file.SetFileName(name);
-            create = true;
-        } else if (file.Rename(name)) {
-            create = false;
-        }
+        else
+            file.Rename(name); // else the log goes on where it is, behind what is to be preserved
     }
     if (create)
         file.CreateEmptyFile(true);

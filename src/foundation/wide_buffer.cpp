@@ -10,11 +10,6 @@ namespace {
 
 constexpr size_t longest_resource = 255;
 
-wchar_t LowerAscii(wchar_t letter)
-{
-    return letter >= L'A' && letter <= L'Z' ? letter + (L'a' - L'A') : letter;
-}
-
 } // namespace
 
 std::string CVX_WideBuffer::ToUtf8() const
@@ -28,7 +23,7 @@ bool CVX_WideBuffer::Equals(const wchar_t* text, bool case_sensitive) const
     if (case_sensitive)
         return own == other;
     return std::equal(own.begin(), own.end(), other.begin(), other.end(),
-                      [](wchar_t a, wchar_t b) { return LowerAscii(a) == LowerAscii(b); });
+                      [](wchar_t a, wchar_t b) { return ToLowerAscii(a) == ToLowerAscii(b); });
 }
 
 void CVX_WideBuffer::EnsureCapacity(unsigned count)
@@ -107,6 +102,11 @@ std::string ToNarrowString(const std::wstring& text)
     std::string narrow(text.size(), '\0');
     std::transform(text.begin(), text.end(), narrow.begin(), [](wchar_t c) { return static_cast<char>(c); });
     return narrow;
+}
+
+wchar_t ToLowerAscii(wchar_t letter)
+{
+    return letter >= L'A' && letter <= L'Z' ? letter + (L'a' - L'A') : letter;
 }
 
 bool IsWhiteSpace(wchar_t character)

@@ -80,5 +80,6 @@ std::ostream& WriteUtf8(std::ostream& stream, const wchar_t* text);
 std::wstring ToWideString(const std::string& text);
 std::string ToNarrowString(const std::wstring& text);
 
+wchar_t ToLowerAscii(wchar_t letter); // only A to Z; all others stay
 bool IsWhiteSpace(wchar_t character); // blanks and line ends of all of Unicode
 std::wstring TrimWhitespace(const wchar_t* text);

@@ -105,6 +105,7 @@ bool WriteCurrentEntry(unzFile archive, const std::filesystem::path& path)
     if (unzOpenCurrentFile(archive) != UNZ_OK)
         return false;
     FileReplacement file(FromUtf8(path.native()));
+    file.SkipFlush(); // the archive is still there
     std::array<char, 16384> block;
     int count = 0;
     do {

@@ -190,6 +190,8 @@ bool CVX_ZipWriter::AddData(Entry& entry, std::FILE* source)
     if (!file_.Write(entry.LocalHeader()))
         return false;
     uint64_t start = file_.Position();
+    if (compressor_ && deflateReset(compressor_.get()) != Z_OK)
+        return false;
 
     std::array<char, block_size> block;
     bool last = false;
@@ -228,7 +230,7 @@ bool CVX_ZipWriter::Deflate(std::string_view data, bool last)
         if (!file_.Write(packed.data(), packed.size() - compressor_->avail_out))
             return false;
     } while (compressor_->avail_out == 0);
-    return !last || deflateReset(compressor_.get()) == Z_OK;
+    return true;
 }
 
 CVX_ZipWriter::Result CVX_ZipWriter::Close()

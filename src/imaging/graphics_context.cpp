@@ -267,6 +267,8 @@ void CVX_GraphicsContext::DrawIcon(HICON icon, int x, int y, int width, int heig
 void CVX_GraphicsContext::PaintRegionTo(CVX_GraphicsContext& target, double x, double y, int source_x, int source_y,
                                         int width, int height) const
 {
+    if (!surface_)
+        return; // it would put the target out of order for good
     cairo_set_source_surface(target.cairo_, surface_, x - source_x, y - source_y);
     cairo_rectangle(target.cairo_, x, y, width, height);
     cairo_fill(target.cairo_);

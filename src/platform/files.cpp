@@ -118,6 +118,7 @@ bool FileReplacement::Open(std::wstring_view path)
     umask(mask);
     fchmod(descriptor_, replaces ? old.st_mode & 07777 : 0666 & ~mask);
     failed_ = false;
+    flushes_ = true;
     position_ = 0;
     return true;
 }
@@ -126,6 +127,11 @@ void FileReplacement::KeepPrivate()
 {
     if (descriptor_ >= 0 && fchmod(descriptor_, 0600) != 0)
         failed_ = true;
+}
+
+void FileReplacement::SkipFlush()
+{
+    flushes_ = false;
 }
 
 bool FileReplacement::Flush()
@@ -183,11 +189,12 @@ bool FileReplacement::Commit()
 {
     if (descriptor_ < 0)
         return false;
-    bool good = Flush() && fsync(descriptor_) == 0;
+    bool good = Flush() && (!flushes_ || fsync(descriptor_) == 0);
     good = close(descriptor_) == 0 && good;
     descriptor_ = -1;
     if (good && rename(temporary_.c_str(), target_.c_str()) == 0) {
-        FlushFolderOf(target_);
+        if (flushes_)
+            FlushFolderOf(target_);
         return true;
     }
     unlink(temporary_.c_str());

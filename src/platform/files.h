@@ -27,6 +27,7 @@ public:
     bool Open(std::wstring_view path); // false when the folder takes no new file
     bool IsOpen() const { return descriptor_ >= 0; }
     void KeepPrivate(); // the new file is for this user's eyes only, whatever the old one's mode was
+    void SkipFlush();   // much quicker; for files that can be made again when the machine crashes
 
     // False from the first failure on, which Commit reports again.
     bool Write(const void* data, size_t size);
@@ -48,6 +49,7 @@ private:
 
     int descriptor_ = -1;
     bool failed_ = false;
+    bool flushes_ = true; // to the disk, in Commit
     uint64_t position_ = 0;
     std::string buffer_; // written at position_ - buffer_.size()
     std::string target_, temporary_;

@@ -72,6 +72,13 @@ TEST_F(LogFile, PreservedLogGoesOnUnderANameWithTheDate)
     second.RequestPreserve();
     second.Write("after");
     EXPECT_EQ(Read(L"log.txt"), "second failure\r\nafter\r\n");
+
+    CVX_LogFile third; // would begin a new file, but has nowhere to move the old one
+    third.file = second.file;
+    third.deferred = true;
+    third.RequestPreserve();
+    third.Write("third");
+    EXPECT_EQ(Read(L"log.txt"), "second failure\r\nafter\r\nthird\r\n");
 }
 
 TEST_F(LogFile, LinesOfThreadsStayWhole)

@@ -3,6 +3,7 @@
 #include "foundation/xml/stream_reader.h"
 #include "testing/disk.h"
 
+#include <ctime>
 #include <gtest/gtest.h>
 
 namespace {
@@ -185,4 +186,16 @@ TEST(XmlStreamReader, StopsAtEachStartTag)
     EXPECT_FALSE(reader.NextElement());
     EXPECT_FALSE(reader.NextElement());
     EXPECT_FALSE(reader.Open(CVX_FilePath(folder.Path(L"missing.xml"))));
+}
+
+TEST(XmlStreamReader, ReadsLargeAttributesQuickly)
+{
+    TemporaryFolder folder;
+    CVX_FilePath path(folder.Path(L"a.xml"));
+    ASSERT_TRUE(ReplaceWholeFile(path.GetPath(), "<a data='" + std::string(8 << 20, 'A') + "'/>"));
+    CVX_XmlReaderSAX reader;
+    ASSERT_TRUE(reader.Open(path));
+    const std::clock_t start = std::clock();
+    EXPECT_EQ(reader.NextElement()->GetBase64Attribute()->size(), 6u << 20);
+    EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC) << "20 s when it starts anew with each KiB";
 }

@@ -60,7 +60,7 @@ TEST_F(XmlTreeTest, ChangesOnePlace)
         XmlTreeElement& meta = XmlTreeElementAddChild(*tree->root, "meta");
         XmlTreeElementSetAttribute(meta, "title", "x");
         XmlTreeElementSetAttribute(meta, "artist", "y");
-        XmlTreeElementSetAttribute(meta, "title", "<t>");
+        XmlTreeElementSetAttribute(meta, "title", "<\vt>"); // as pasted from a text program
         XmlTreeElementAddChild(XmlTreeElementAddChild(meta, "words"), "w");
         text = Save(*tree);
         EXPECT_EQ(text, declaration + "<svg>\n  <g/>\n  <meta title=\"&lt;t&gt;\" artist=\"y\">\n      <words>\n"

@@ -128,8 +128,9 @@ TEST(XmlWriter, NumbersHaveSixDigits)
 
 TEST(XmlWriter, TextsComeBack)
 {
+    const std::wstring unwritable = L"\x01\uFFFE\uFFFF"; // one of them would make the document unreadable
     const std::wstring text = L"\ta\n\r\"&'<>\u00E9\U0001F600\u007F";
-    std::string written = Written([&](auto& writer) { writer.WriteText((text + L"\x01").c_str()); });
+    std::string written = Written([&](auto& writer) { writer.WriteText((text + unwritable).c_str()); });
     EXPECT_EQ(written, "&#x09;a&#x0a;&#x0d;&quot;&amp;&apos;&lt;&gt;\xC3\xA9\xF0\x9F\x98\x80\x7F");
     CVX_XmlReader reader;
     ASSERT_TRUE(reader.OpenMemory("<a b=\"" + written + "\">" + written + "</a>"));

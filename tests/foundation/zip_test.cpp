@@ -132,6 +132,21 @@ TEST(Zip, AFailureLeavesTheOldArchive)
     }
     EXPECT_EQ(ReadWholeFile(archive.GetPath()), "old");
 
+    CVX_ZipWriter zip; // is as new after a failure
+    CVX_FilePath second(folder.Path(L"second.zip"));
+    {
+        FullDisk full(500000);
+        zip.Create(second);
+        EXPECT_EQ(zip.Add(L"large", files[0]), Result::WriteFailed);
+    }
+    ASSERT_EQ(zip.Create(second), Result::Success);
+    EXPECT_EQ(zip.Add(L"small", files[1]), Result::Success);
+    EXPECT_EQ(zip.Close(), Result::Success);
+    TemporaryFolder target;
+    EXPECT_TRUE(UnzipArchive(second, CVX_FilePath(target.Path()), false));
+    EXPECT_EQ(ReadWholeFile(target.Path(L"small")), "small");
+    EXPECT_TRUE(second.Delete());
+
     files.Add(CVX_FilePath(folder.Path(L"missing")));
     EXPECT_FALSE(ZipFiles(files, archive));
     EXPECT_EQ(ReadWholeFile(archive.GetPath()), "old");

@@ -8,6 +8,7 @@
 
 #include <cstdio>
 #include <functional>
+#include <gtest/gtest.h>
 #include <string>
 #include <vector>
 
@@ -45,7 +46,10 @@ std::string MakeGif(int width, int height, const std::vector<PaletteColor>& colo
 // Writes the bytes into the folder and names the file.
 inline CVX_FilePath Store(const TemporaryFolder& folder, std::wstring_view name, std::string_view bytes)
 {
-    ReplaceWholeFile(folder.Path(name), bytes);
+    FileReplacement file(folder.Path(name));
+    file.SkipFlush();
+    file.Write(bytes);
+    EXPECT_TRUE(file.Commit());
     return CVX_FilePath(folder.Path(name));
 }
 

@@ -197,6 +197,7 @@ TEST(GraphicsContext, CopiesToOtherSurfacesAndWindows)
     source.FillAll(Blue);
     source.FillRect({5, 5, 10, 10}, Red);
     target.Create(20, 20, SurfaceKind::Picture);
+    CVX_GraphicsContext().PaintRectTo(target); // has no surface: the target stays, and can be drawn on
     source.PaintRegionTo(target, 8, 8, 4, 4, 3, 3);
     EXPECT_EQ(PixelOf(target, 8, 8), Bytes({0, 0, 255, 255}));
     EXPECT_EQ(PixelOf(target, 9, 9), Bytes({255, 0, 0, 255}));

@@ -23,3 +23,18 @@ void AppendReference(std::string& markup, wchar_t character)
     markup.append(digits, end);
     markup += ';';
 }
+
+void AppendEscaped(std::string& markup, std::string_view utf8, std::string_view references)
+{
+    for (size_t i = 0; i < utf8.size(); i++) {
+        const char character = utf8[i];
+        if (std::string_view entity = EntityOf(character); !entity.empty())
+            markup += entity;
+        else if (references.find(character) != references.npos)
+            AppendReference(markup, character);
+        else if (character == '\xEF' && (utf8.substr(i, 3) == "\xEF\xBF\xBE" || utf8.substr(i, 3) == "\xEF\xBF\xBF"))
+            i += 2; // U+FFFE and U+FFFF
+        else if (static_cast<unsigned char>(character) >= 0x20 || character == '\t' || character == '\n')
+            markup += character;
+    }
+}

@@ -10,7 +10,8 @@
 
 namespace {
 
-constexpr int chunk_size = 1024;
+constexpr int smallest_chunk = 1024;
+constexpr int largest_chunk = 64 << 20;
 
 } // namespace
 
@@ -52,6 +53,7 @@ bool CVX_XmlReaderSAX::Open(const CVX_FilePath& path)
 CVX_XmlSaxElement* CVX_XmlReaderSAX::NextElement()
 {
     current_ = nullptr;
+    int chunk_size = smallest_chunk;
     while (parser_ && !current_) {
         XML_ParsingStatus status;
         XML_GetParsingStatus(parser_, &status);
@@ -69,6 +71,9 @@ CVX_XmlSaxElement* CVX_XmlReaderSAX::NextElement()
         bytes_read_ += size;
         if (std::ferror(file_) || XML_ParseBuffer(parser_, static_cast<int>(size), size == 0) == XML_STATUS_ERROR)
             return nullptr;
+        // A tag that isn't complete yet is parsed from its start again with each chunk: with a picture in an attribute,
+        // equal chunks would take minutes.
+        chunk_size = std::min(chunk_size * 2, largest_chunk);
     }
     return current_;
 }

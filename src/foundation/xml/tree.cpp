@@ -126,20 +126,6 @@ private:
     bool has_text_ = false;
 };
 
-// White space is escaped where a reader would change it: in attributes all but the blank, in texts the carriage return.
-void AppendEscaped(std::string& out, std::string_view text, std::string_view also)
-{
-    for (char character : text) {
-        std::string_view entity = EntityOf(character);
-        if (!entity.empty())
-            out += entity;
-        else if (also.find(character) != also.npos)
-            AppendReference(out, character);
-        else
-            out += character;
-    }
-}
-
 void AppendAttribute(std::string& out, std::string_view name, std::string_view value)
 {
     out.append(" ").append(name).append("=\"");

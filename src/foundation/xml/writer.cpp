@@ -177,26 +177,19 @@ void CVX_XmlWriter::WriteEscaped(std::string_view utf8, bool keep)
 {
     std::string escaped;
     escaped.reserve(utf8.size() + utf8.size() / 8);
-    auto add = [&](auto character) {
-        if (character == '\t' || character == '\n' || character == '\r')
-            AppendReference(escaped, character);
-        else if (std::string_view entity = EntityOf(static_cast<char>(character)); !entity.empty())
-            escaped += entity;
-        else if (character < 0 || character >= 0x20)
-            escaped += static_cast<char>(character);
-    };
+    AppendEscaped(escaped, utf8, "\t\n\r");
     if (keep) {
-        for (char byte : utf8)
-            add(byte);
-    } else {
-        for (wchar_t character : FromUtf8(utf8)) {
-            if (character < 0x80)
-                add(character);
-            else
-                AppendReference(escaped, character);
-        }
+        AppendRaw(escaped);
+        return;
     }
-    AppendRaw(escaped);
+    std::string plain;
+    for (wchar_t character : FromUtf8(escaped)) {
+        if (character < 0x80)
+            plain += static_cast<char>(character);
+        else
+            AppendReference(plain, character);
+    }
+    AppendRaw(plain);
 }
 
 int CVX_XmlWriter::WriteBase64(const void* bytes, int size)
