@@ -1,5 +1,6 @@
 // Reading and writing 50 MB of XML as documents have it: many short attributes, most of them numbers. What the library
 // below takes for the same file is the measure.
+#include "../timing.h"
 #include "foundation/xml/reader.h"
 #include "foundation/xml/stream_reader.h"
 #include "foundation/xml/writer.h"
@@ -38,18 +39,19 @@ const CVX_FilePath& Path()
 void ReadTree(benchmark::State& state)
 {
     const CVX_FilePath& path = Path();
+    const std::string native_path = NativePath(path.GetPath());
     for (auto step : state) {
-        CVX_XmlReader reader;
-        if (!reader.Open(path))
-            state.SkipWithError("not read");
+        const double library =
+            BestOfFive([&] { xmlFreeDoc(xmlReadFile(native_path.c_str(), nullptr, XML_PARSE_HUGE)); });
+        const double own = BestOfFive([&] {
+            CVX_XmlReader reader;
+            if (!reader.Open(path))
+                state.SkipWithError("not read");
+        });
+        state.counters["ms"] = own * 1000;
+        state.counters["library_ms"] = library * 1000;
+        state.counters["ratio"] = own / library; // at most 1.3
     }
-}
-
-void ReadTreeByLibrary(benchmark::State& state)
-{
-    std::string path = NativePath(Path().GetPath());
-    for (auto step : state)
-        xmlFreeDoc(xmlReadFile(path.c_str(), nullptr, XML_PARSE_HUGE));
 }
 
 void ReadTenthElement(benchmark::State& state)
@@ -70,8 +72,7 @@ void WriteDocument(benchmark::State& state)
     state.counters["bytes"] = static_cast<double>(std::filesystem::file_size(NativePath(Path().GetPath())));
 }
 
-BENCHMARK(ReadTree)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(ReadTreeByLibrary)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(ReadTree)->Iterations(1);
 BENCHMARK(ReadTenthElement)->Unit(benchmark::kMicrosecond)->UseRealTime();
 BENCHMARK(WriteDocument)->Unit(benchmark::kMillisecond)->UseRealTime();
 

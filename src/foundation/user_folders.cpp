@@ -26,6 +26,12 @@ CVX_FilePath FileIn(std::wstring_view name, std::wstring_view folder)
     return path;
 }
 
+std::wstring FindWorkFolder() // empty when the user has no place for it
+{
+    std::wstring state = GetStateFolderPath();
+    return state.empty() ? state : FileIn(work_folder_name, state).GetPath();
+}
+
 } // namespace
 
 CVX_FilePath GetAppFolder()
@@ -50,7 +56,7 @@ CVX_FilePath GetTempFilePath(std::wstring_view name, bool in_product_folder)
 
 bool CreateProductTempFolder()
 {
-    std::wstring folder = FileIn(work_folder_name, GetStateFolderPath()).GetPath();
+    std::wstring folder = FindWorkFolder();
     if (!CreatePrivateFolder(folder)) {
         last_file_error = errno;
         return false;
@@ -95,7 +101,7 @@ namespace {
 
 std::string InstanceFolder()
 {
-    return NativePath(FileIn(work_folder_name, GetStateFolderPath()).GetPath()) + "/instances";
+    return NativePath(FindWorkFolder()) + "/instances";
 }
 
 int32_t NumberOf(const std::string& name)

@@ -25,6 +25,14 @@ TEST(UserFoldersDeathTest, WorkFolderIsTheUsersOwn)
     EXPECT_NE(last_file_error, 0);
     unlink(folder.c_str());
     rename((folder + "-").c_str(), folder.c_str());
+
+    std::string state = NativePath(GetStateFolderPath());
+    rename(state.c_str(), (state + "-").c_str());
+    ReplaceWholeFile(FromUtf8(state), "no folder");
+    EXPECT_FALSE(CreateProductTempFolder());
+    EXPECT_FALSE(CVX_FilePath(L"_orvelle").Exists()) << "wherever the program was started from";
+    unlink(state.c_str());
+    rename((state + "-").c_str(), state.c_str());
 }
 
 TEST(UserFoldersDeathTest, FallsBackWhereTheSystemHasNoFolder)

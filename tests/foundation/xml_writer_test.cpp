@@ -168,6 +168,11 @@ TEST(XmlWriter, ColorsBytesAndPaths)
         EXPECT_TRUE(writer.Close());
         EXPECT_EQ(ReadWholeFile(path.GetPath()),
                   (relative ? ".\\img\\p&amp;q.png" : ToUtf8(folder.Path(L"img/p&amp;q.png"))) + "\n");
+
+        ASSERT_TRUE(writer.Open(path, {.relative_paths = relative}, true));
+        writer.WritePath(CVX_FilePath(folder.Path(L"a\\b.png"))); // one name
+        EXPECT_TRUE(writer.Close());
+        EXPECT_EQ(ReadWholeFile(path.GetPath()), ToUtf8(folder.Path(L"a\\b.png")) + "\n");
     }
 }
 

@@ -1,4 +1,4 @@
-// Every test program runs twice: with the language "C", and with a German number format when LANGUAGE_OF_TEST names it.
+// Every test program runs twice: with the language "C", and with a German number format when TEST_LANGUAGE names it.
 // Settings and folders of the user are those of a home folder that vanishes with the program.
 #include "testing/disk.h"
 

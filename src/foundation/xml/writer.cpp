@@ -168,6 +168,8 @@ void CVX_XmlWriter::WritePath(const CVX_FilePath& path)
     if (!options_.relative_paths || document_path_.IsEmpty())
         return WriteBufferText(path.GetPath());
     std::wstring relative = MakeRelativePath(document_path_, path);
+    if (relative.find(L'\\') != relative.npos) // in a name it would come back as a folder's end
+        return WriteBufferText(path.GetPath());
     if (!relative.starts_with(L'/')) // documents name files beside them with backslashes
         std::replace(relative.begin(), relative.end(), L'/', L'\\');
     WriteBufferText(relative);
