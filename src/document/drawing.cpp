@@ -46,7 +46,8 @@ void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container,
     if (flags & BuildPathOnly) // a clip group that clips others
         return draw(last, flags);
 
-    const unsigned clip_flags = flags & ~(EditingMarks | DrawSelectedOnly | SkipScored | StrokeInLayerColor);
+    const unsigned clip_flags =
+        flags & ~(EditingMarks | DrawSelectedOnly | SkipScored | StrokeInLayerColor | DrawTranslucent);
     cairo_t* cairo = context.Cairo();
     context.Save();
     cairo_new_path(cairo);
@@ -134,7 +135,9 @@ double GetDeviceScale(cairo_t* cairo)
 
 double GetPixelSize(cairo_t* cairo)
 {
-    return 1 / GetDeviceScale(cairo);
+    // Pages to be printed have no pixels: a unit of theirs is a point, and printers are much finer than that.
+    const bool has_pixels = cairo_surface_get_type(cairo_get_target(cairo)) == CAIRO_SURFACE_TYPE_IMAGE;
+    return (has_pixels ? 1 : 0.1) / GetDeviceScale(cairo);
 }
 
 void SetSource(cairo_t* cairo, const CVX_VornColor& color, double opacity, bool as_mask)

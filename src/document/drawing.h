@@ -13,7 +13,7 @@ struct CVX_VornColor;
 
 inline double ObjectDrawTranslucency = 0.8; // with DrawTranslucent; the preferences set it
 
-// The canvas tells what it shows: marks keep their size whatever the zoom, and pictures may be anchored on the mat.
+// The canvas tells what it shows: the mouse reaches as far at every zoom, and pictures may be anchored on the mat.
 inline double CurrentZoom = 1;
 inline Point MatOrigin;
 

@@ -11,6 +11,9 @@ namespace {
 // Show an object that a text runs along, which otherwise isn't seen.
 constexpr unsigned ShowGuides = StrokeWithColor | DrawNodeMarks | StrokeInLayerColor | DrawOutlines | BuildPathOnly;
 
+// Show what is there, whatever the object would do to the colors below it.
+constexpr unsigned ShowPlainly = FillWithColor | StrokeWithColor | DrawOutlines | DrawCutPreview;
+
 void SetDashes(cairo_t* cairo, const CVX_VornLineStyle* style)
 {
     const std::vector<double> pattern = style ? style->GetPattern() : std::vector<double>();
@@ -19,12 +22,12 @@ void SetDashes(cairo_t* cairo, const CVX_VornLineStyle* style)
 
 // Leaves out nodes that lie on nearly the same spot of the surface as the one before. Designs that are seen from far
 // away have many of them.
-class CoarsePath final : public ContourDrawing {
+class CoarsePath {
 public:
     explicit CoarsePath(CVX_GraphicsContext& context) : context_(context), step_(GetPixelSize(context.Cairo()) / 5) {}
 
-    void MoveTo(Point point) override { context_.MoveTo(last_ = point); }
-    void LineTo(Point point) override
+    void MoveTo(Point point) { context_.MoveTo(last_ = point); }
+    void LineTo(Point point)
     {
         is_behind_ = AreNear(point, last_, step_);
         if (is_behind_)
@@ -32,7 +35,7 @@ public:
         else
             context_.LineTo(last_ = point);
     }
-    void CurveTo(Point control1, Point control2, Point to) override
+    void CurveTo(Point control1, Point control2, Point to)
     {
         CatchUp();
         context_.CurveTo(control1, control2, last_ = to);
@@ -43,11 +46,6 @@ public:
         if (closed)
             cairo_close_path(context_.Cairo());
     }
-
-    void AddRectangle(Point, double, double) override {}
-    void Stroke() override {}
-    void Fill() override {}
-    double GetScale() const override { return 1; }
 
 private:
     void CatchUp()
@@ -98,7 +96,7 @@ void CVX_VornObject::Draw(CVX_GraphicsContext& context, unsigned flags, const CV
         return;
     context.Save();
     cairo_new_path(context.Cairo());
-    cairo_set_operator(context.Cairo(), GetCairoOperator(blend_mode_));
+    cairo_set_operator(context.Cairo(), GetCairoOperator(flags & ShowPlainly ? BlendMode::Normal : blend_mode_));
     DrawContent(context, flags, fill, stroke);
     context.Restore();
 }

@@ -113,7 +113,8 @@ public:
     bool HitTest(Point point, double scale, PathSegment* hit, double tolerance, int flags = 0) const;
 
     // Output
-    void AddTo(ContourDrawing& drawing) const; // to the current path
+    template<class Drawing>
+    void AddTo(Drawing& drawing) const; // as calls of MoveTo, LineTo and CurveTo
     void Stroke(ContourDrawing& drawing) const;
     void ToPathCommands(std::vector<CVX_VornPathCommand>& out) const;
     // The mapping leads from internal units to the machine's coordinates; false without one.
@@ -152,6 +153,21 @@ private:
     std::vector<CVX_VornPathPoint*> points_; // in order
     std::vector<std::vector<CVX_VornPathPoint>> blocks_;
 };
+
+template<class Drawing>
+void CVX_VornSubpath::AddTo(Drawing& drawing) const
+{
+    const CVX_VornPathPoint* first = FirstNode();
+    if (!first)
+        return;
+    drawing.MoveTo(first->Position());
+    for (const PathSegment& segment : Segments()) {
+        if (segment.IsCurve())
+            drawing.CurveTo(segment.control1->Position(), segment.control2->Position(), segment.end->Position());
+        else
+            drawing.LineTo(segment.end->Position());
+    }
+}
 
 // Moves a control point and, as the mode of its node asks, the one on the other side.
 void PenDragHandle(CVX_VornPathPoint& handle, Point to);

@@ -39,20 +39,6 @@ void CVX_VornSubpath::ToPathCommands(std::vector<CVX_VornPathCommand>& out) cons
     }
 }
 
-void CVX_VornSubpath::AddTo(ContourDrawing& drawing) const
-{
-    const CVX_VornPathPoint* first = FirstNode();
-    if (!first)
-        return;
-    drawing.MoveTo(first->Position());
-    for (const PathSegment& segment : Segments()) {
-        if (segment.IsCurve())
-            drawing.CurveTo(segment.control1->Position(), segment.control2->Position(), segment.end->Position());
-        else
-            drawing.LineTo(segment.end->Position());
-    }
-}
-
 void CVX_VornSubpath::Stroke(ContourDrawing& drawing) const
 {
     AddTo(drawing);

@@ -86,6 +86,13 @@ TEST_F(ObjectDrawing, TranslucencyFadesFillsOnly)
     Draw(*square, 0x23);
     EXPECT_NEAR(Brightness(48, 48), 128, 1);
     EXPECT_EQ(Brightness(24, 48), 0);
+
+    CVX_VornObjectGroup group; // its mask doesn't fade it once more
+    group.AddChild(square->Clone());
+    Add(group, MakeSquare(0, 0, 1, White));
+    group.SetClipMode(ClipMode::Mask);
+    Draw(group, 0x23);
+    EXPECT_NEAR(Brightness(48, 48), 128, 1);
     ObjectDrawTranslucency = before;
 }
 
@@ -96,6 +103,12 @@ TEST_F(ObjectDrawing, ThinLinesStayVisible)
     square->SetStrokeColor(CVX_VornColor::FromColorRef(Black));
     square->SetStrokeWidth(0.01);
     Draw(*square, 3);
+    EXPECT_EQ(Brightness(48, 48), 0);
+
+    square->SetBlendMode(BlendMode::Screen); // which leaves white as it is
+    Draw(*square, 3);
+    EXPECT_EQ(Brightness(48, 48), 255);
+    Draw(*square, DrawOutlines);
     EXPECT_EQ(Brightness(48, 48), 0);
 }
 
