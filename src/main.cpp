@@ -1,4 +1,6 @@
 #include "app/application.h"
+#include "document/text/font_package.h"
+#include "formats/native/digi_file.h"
 #include "platform/clock.h"
 #include "platform/text.h"
 #include "platform/window.h"
@@ -16,6 +18,7 @@ int main(int count, char** arguments)
     std::vector<std::wstring> texts;
     for (int i = 1; i < count; i++)
         texts.push_back(FromUtf8(arguments[i]));
+    LoadFontPackage = ReadFontPackage;
     CVX_Application application;
     application.OnAppInit();
     application.OnAppRun(texts);

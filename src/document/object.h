@@ -422,7 +422,8 @@ public:
 
     // Compact records of content packages
     void WriteBinary(CVX_BitStream& stream, uint32_t parameter) const;
-    bool ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter); // the caller reads the children
+    // Of this object alone; the records of as many children follow, each behind its type.
+    bool ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter, uint32_t* child_count = nullptr);
     bool ReadBinary(CVX_BitReader& reader, uint32_t parameter);      // the older record
 
     // Fonts

@@ -151,7 +151,7 @@ void CVX_VornObject::WriteBinary(CVX_BitStream& stream, uint32_t parameter) cons
     }
 }
 
-bool CVX_VornObject::ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter)
+bool CVX_VornObject::ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter, uint32_t* child_count)
 {
     const uint32_t changes = ObjectChangeCounter; // reading is none
     Mask mask{reader.ReadUInt32(), 0, parameter};
@@ -198,7 +198,9 @@ bool CVX_VornObject::ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter)
     }
     if (!finite)
         matrix_ = {};
-    reader.ReadUInt32(); // how many children follow: the caller knows that too
+    const uint32_t children = reader.ReadUInt32() - mask.ChildCount();
+    if (child_count)
+        *child_count = children;
     em_width = ReadNumber(reader.ReadDouble() - mask.Em(), 1);
     em_height = ReadNumber(reader.ReadDouble() - mask.Em(), 1);
     const uint32_t subpaths = reader.ReadUInt16();

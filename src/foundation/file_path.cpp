@@ -469,6 +469,14 @@ CVX_FilePath ResolveRelativePath(const CVX_FilePath& relative, const CVX_FilePat
     return CVX_FilePath(result);
 }
 
+std::optional<std::wstring> GetSafeFileName(std::wstring_view name)
+{
+    name.remove_prefix(name.find_last_of(L"/\\") + 1);
+    if (name.empty() || name == L"." || name == L"..")
+        return std::nullopt;
+    return std::wstring(name);
+}
+
 bool CompareFileNamesLess(const CVX_FilePath& a, const CVX_FilePath& b)
 {
     std::wstring first = a.GetFileName(), second = b.GetFileName();

@@ -29,6 +29,21 @@ bool WriteFully(int descriptor, const char* data, size_t size, uint64_t position
     return true;
 }
 
+bool ReadFully(int descriptor, char* data, size_t size, uint64_t position)
+{
+    while (size > 0) {
+        ssize_t count = pread(descriptor, data, size, static_cast<off_t>(position));
+        if (count < 0 && errno == EINTR)
+            continue;
+        if (count <= 0)
+            return false;
+        data += count;
+        size -= count;
+        position += count;
+    }
+    return true;
+}
+
 // The real file behind links, also when the last link names a file that does not exist yet.
 std::string FollowLinks(std::string path)
 {
@@ -89,6 +104,23 @@ std::optional<std::string> ReadWholeFile(std::wstring_view path, uint64_t limit)
     if (!good)
         return std::nullopt;
     data.resize(length);
+    return data;
+}
+
+std::optional<std::string> ReadFilePart(std::wstring_view path, uint64_t offset, size_t size)
+{
+    int descriptor = open(NativePath(path).c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0)
+        return std::nullopt;
+    struct stat status = {};
+    std::optional<std::string> data;
+    if (fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode) && offset <= uint64_t(status.st_size) &&
+        size <= uint64_t(status.st_size) - offset) {
+        data.emplace(size, '\0');
+        if (!ReadFully(descriptor, data->data(), size, offset))
+            data.reset();
+    }
+    close(descriptor);
     return data;
 }
 
@@ -171,17 +203,9 @@ bool FileReplacement::Read(void* data, size_t size)
 {
     if (descriptor_ < 0 || !Flush())
         return false;
-    auto* target = static_cast<char*>(data);
-    while (size > 0) {
-        ssize_t count = pread(descriptor_, target, size, static_cast<off_t>(position_));
-        if (count < 0 && errno == EINTR)
-            continue;
-        if (count <= 0)
-            return false;
-        target += count;
-        size -= count;
-        position_ += count;
-    }
+    if (!ReadFully(descriptor_, static_cast<char*>(data), size, position_))
+        return false;
+    position_ += size;
     return true;
 }
 

@@ -12,6 +12,8 @@ std::string NativePath(std::wstring_view path);
 
 // The whole file; nothing when it can't be read to its end or is longer than `limit`.
 std::optional<std::string> ReadWholeFile(std::wstring_view path, uint64_t limit = UINT64_MAX);
+// A part of the file; nothing unless all of it is there.
+std::optional<std::string> ReadFilePart(std::wstring_view path, uint64_t offset, size_t size);
 
 // Writes a file that replaces another one only when it is complete: into a new file beside it, which takes the old
 // one's place and mode in Commit. Links are followed to the real file. Until then, and after any failure, the old file

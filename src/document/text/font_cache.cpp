@@ -37,7 +37,10 @@ std::shared_ptr<FontFace> CVX_VornFontCache::OpenPackage(const CVX_FilePath& pac
 {
     return Find(NativePath(package.GetPath()), 0, [&]() -> std::shared_ptr<FontFace> {
         std::optional<CVX_FontPackage> loaded = LoadFontPackage ? LoadFontPackage(package) : std::nullopt;
-        return loaded ? FontFace::OpenBytes(std::move(loaded->font_file)) : nullptr;
+        std::shared_ptr<FontFace> face = loaded ? FontFace::OpenBytes(std::move(loaded->font_file)) : nullptr;
+        if (face)
+            face->single_line = loaded->single_line;
+        return face;
     });
 }
 

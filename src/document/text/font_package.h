@@ -9,7 +9,8 @@
 #include <string>
 
 struct CVX_FontPackage {
-    std::string font_file; // its bytes
+    std::string font_file;    // its bytes
+    bool single_line = false; // see FontFace
     uint32_t design_id = 0;
     CVX_WideBuffer artist, category;
 };

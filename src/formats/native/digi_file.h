@@ -27,18 +27,19 @@ enum class PackageStatus : int32_t {
     TooNew = 3,  // for this version of the program
 };
 
-// A file that goes into a package when that is written, or one that lies in it and is read when it is asked for.
+// Bytes that go into a package when it is written, or that lie in one and are read when they are asked for.
 struct CVX_PackedFile {
     CVX_PackedFile() = default;
     explicit CVX_PackedFile(const CVX_FilePath& path) : name(path.GetFileName()), file(path) {}
+    explicit CVX_PackedFile(std::string bytes) { file.SetMemory(std::move(bytes)); }
 
-    std::optional<std::string> Read() const; // nothing when it is missing or damaged
+    std::optional<std::string> Read() const; // nothing when they are missing or damaged
     bool LoadPicture(CVX_Image& image) const;
-    bool CopyTo(const CVX_FilePath& folder) const; // under its own name, in the place of an old file
+    bool CopyTo(const CVX_FilePath& folder) const; // under their name, in the place of an old file
 
     std::wstring name;
-    CVX_FilePath file; // itself, or the package
-    uint32_t offset = 0, size = 0;
+    CVX_FilePath file;             // a file of their own, or the package
+    uint32_t offset = 0, size = 0; // in the package
 };
 
 struct CVX_VornDigiFile_TagHeader {
@@ -67,18 +68,17 @@ struct CVX_VornDigiFile_TagPreview {
 
 // A design or a mat template
 struct CVX_VornDigiFile_TagContents {
-    bool SetObject(ObjectPtr new_object); // takes its name too; false for none
-    ObjectPtr LoadDesign() const;         // a new one each time; none when it is damaged
-    bool LoadPreview(CVX_Image& image) const;
+    bool SetObject(CVX_VornObject* object); // as it is now, with its name; false for none
+    ObjectPtr LoadDesign() const;           // a new one each time; none when it is damaged
 
     CVX_WideBuffer name;
-    ObjectPtr object; // before the package is written
-    CVX_PackedFile design, preview;
+    CVX_PackedFile design;
+    CVX_PackedFile preview; // a picture of it
 };
 
 // Further designs, or variants of a mat, under a common name
 struct CVX_VornDigiFile_TagContentsExtra {
-    CVX_VornDigiFile_TagContents* AddObject(ObjectPtr object); // none for none
+    CVX_VornDigiFile_TagContents* AddObject(CVX_VornObject* object); // its item; none for none
 
     CVX_WideBuffer name;
     std::vector<CVX_VornDigiFile_TagContents> items;
@@ -86,21 +86,24 @@ struct CVX_VornDigiFile_TagContentsExtra {
 
 struct CVX_VornDigiFile_TagContentPattern {
     bool LoadFile(const CVX_FilePath& path); // false when it is no picture
+    bool LoadPicture(CVX_Image& image) const;
 
     CVX_PackedFile picture;
+    int32_t dpi_x = 72, dpi_y = 72;
 };
 
 struct CVX_VornDigiFile_TagContentFont {
-    bool LoadFile(const CVX_FilePath& path);       // false when it is no font
-    bool ReadPreviewImage(CVX_Image& image) const; // some letters, black on white
+    bool LoadFile(const CVX_FilePath& path); // false when it is no font
+    bool ReadPreviewImage(CVX_Image& image) const { return preview.LoadPicture(image); }
 
-    CVX_PackedFile font, preview;
+    CVX_PackedFile font;
+    CVX_PackedFile preview; // some letters in a row, black on white
 };
 
 // The document of a shared project
 struct CVX_VornDigiFile_TagContentVtel {
-    bool LoadFile(const CVX_FilePath& path); // false when it is no document
-    bool InsertInto(CVX_VornProject& project) const;
+    bool LoadFile(const CVX_FilePath& path);         // false when it is no document
+    bool InsertInto(CVX_VornProject& project) const; // in the place of its page, when that is the only one and empty
 
     CVX_PackedFile document;
 };
@@ -145,3 +148,7 @@ public:
     bool has_own_collection = false; // the first package was made for the bundle alone
     std::vector<CVX_VornDigiFile> packages;
 };
+
+// For font_package.h
+struct CVX_FontPackage;
+std::optional<CVX_FontPackage> ReadFontPackage(const CVX_FilePath& path);

@@ -71,7 +71,7 @@ TEST_F(Fonts, ComeFromPackages)
     EXPECT_FALSE(font.CreateFromPackage(CVX_FilePath(L"/library/a.vornfont")));
     LoadFontPackage = [](const CVX_FilePath&) -> std::optional<CVX_FontPackage> {
         const std::string file = FindInstalledFont(L"DejaVu Sans", false, false).file;
-        return CVX_FontPackage{*ReadWholeFile(FromUtf8(file)), 77, L"Ada", L"Plain"};
+        return CVX_FontPackage{*ReadWholeFile(FromUtf8(file)), false, 77, L"Ada", L"Plain"};
     };
     ASSERT_TRUE(font.CreateFromPackage(CVX_FilePath(L"/library/a.vornfont")));
     const CVX_VornFont copy = font;

@@ -1,0 +1,115 @@
+#include "formats/native/packed_design.h"
+
+#include "document/group.h"
+#include "document/line_style.h"
+#include "formats/native/vtel_v5.h"
+#include "foundation/bit_reader.h"
+#include "foundation/bit_stream.h"
+#include "foundation/xml/reader.h"
+#include "foundation/xml/writer.h"
+
+#include <algorithm>
+
+namespace {
+
+enum class Form : uint8_t { Records = 0, Element = 1 };
+
+constexpr uint32_t RecordParameter = 0x5A17;
+constexpr int DeepestGroup = 100;
+constexpr int StoredDashes = 8;
+
+template<class Value>
+Value ValueOf(const CVX_VornObject& object, Agreement (CVX_VornObject::*getter)(Value&) const)
+{
+    Value value{};
+    (object.*getter)(value);
+    return value;
+}
+
+bool IsStoredExactly(const CVX_VornColor& color)
+{
+    return CVX_VornColor::FromColorRef(color.ToColorRef()).Equals(color);
+}
+
+// Whether the records of the object and of all below it hold everything that there is to them.
+bool FitsRecords(const CVX_VornObject& object, int depth = 0)
+{
+    if (!object.IsVisible() || object.IsLocked() || object.GetClipMode() != ClipMode::None || object.permanent_group ||
+        object.PeekCutMaterialPreset() || !object.GetLibrary().IsEmpty() || depth > DeepestGroup)
+        return false;
+    if (object.GetType() == CVX_VornObjectType::Group)
+        return std::ranges::all_of(object.Children(),
+                                   [&](const ObjectPtr& child) { return FitsRecords(*child, depth + 1); });
+
+    using Object = CVX_VornObject;
+    const CVX_VornLineStyle* dash = object.GetDashStyle();
+    return object.GetType() == CVX_VornObjectType::Shape && object.Children().empty() && !object.HasEffects() &&
+           !object.GetGuidePath() && (!dash || dash->stroke_sz <= StoredDashes) &&
+           ValueOf(object, &Object::GetStyle) == ObjectStyle::Normal &&
+           ValueOf(object, &Object::GetFillType) != FillType::Gradient &&
+           ValueOf(object, &Object::GetFillRule) == FillRule::EvenOdd &&
+           ValueOf(object, &Object::GetBlendMode) == BlendMode::Normal &&
+           ValueOf(object, &Object::GetStrokeType) != StrokeType::Pen && ValueOf(object, &Object::GetTool) == 0 &&
+           !ValueOf(object, &Object::IsWeld) && IsStoredExactly(ValueOf(object, &Object::GetFillColor)) &&
+           IsStoredExactly(ValueOf(object, &Object::GetStrokeColor));
+}
+
+ObjectPtr ReadRecords(CVX_BitReader& reader, int depth = 0)
+{
+    ObjectPtr object;
+    const auto type = static_cast<CVX_VornObjectType>(reader.ReadByte());
+    if (type == CVX_VornObjectType::Group && depth <= DeepestGroup)
+        object = std::make_unique<CVX_VornObjectGroup>();
+    else if (type == CVX_VornObjectType::Shape)
+        object = std::make_unique<CVX_VornObjectShape>();
+    uint32_t children = 0;
+    if (!object || !object->ReadBinaryStyle(reader, RecordParameter, &children))
+        return nullptr;
+    for (; children > 0; --children) {
+        ObjectPtr child = ReadRecords(reader, depth + 1);
+        if (!child || !object->AddChild(std::move(child)))
+            return nullptr;
+    }
+    return object;
+}
+
+ObjectPtr ReadElement(std::string_view markup)
+{
+    CVX_XmlReader reader;
+    if (!reader.OpenMemory(markup) || reader.DeclaresEntities() || !reader.GetRoot())
+        return nullptr;
+    CVX_VornVtelV5 vtel;
+    vtel.context.foreign_files = true;
+    return vtel.CreateObjectForElement(reader.GetRoot());
+}
+
+} // namespace
+
+std::string WriteDesign(const CVX_VornObject& design)
+{
+    CVX_BitStreamLittleEndian stream;
+    if (FitsRecords(design)) {
+        stream.WriteByte(static_cast<uint8_t>(Form::Records));
+        stream.WriteByte(static_cast<uint8_t>(design.GetType()));
+        design.WriteBinary(stream, RecordParameter);
+        return stream.Finish();
+    }
+    CVX_XmlWriterMemory writer;
+    writer.Open({});
+    CVX_VornVtelV5().WriteObjectElement(design, writer);
+    stream.WriteByte(static_cast<uint8_t>(Form::Element));
+    stream.WriteBytes(writer.GetDocument());
+    return stream.Finish();
+}
+
+ObjectPtr ReadDesign(std::string bytes)
+{
+    if (bytes.empty())
+        return nullptr;
+    if (static_cast<Form>(bytes[0]) == Form::Element)
+        return ReadElement(std::string_view(bytes).substr(1));
+    CVX_BitReaderLittleEndian reader;
+    reader.OpenMemory(std::move(bytes));
+    reader.ReadByte();
+    return ReadRecords(reader);
+}

@@ -1,0 +1,10 @@
+// Designs as content packages hold them.
+#pragma once
+
+#include "document/object.h"
+
+#include <string>
+
+// Groups of plain shapes become compact records, anything else the element that a document would have.
+std::string WriteDesign(const CVX_VornObject& design);
+ObjectPtr ReadDesign(std::string bytes); // none when they are damaged
