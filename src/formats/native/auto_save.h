@@ -21,7 +21,7 @@ public:
 
     // Each file takes the place of its older self when it is complete. False when one of them could not be written;
     // the next call tries again.
-    bool Save(CVX_VornProject& project, unsigned flags);
+    bool Save(const CVX_VornProject& project, unsigned flags);
     void Clear(); // deletes the files
 
     // The indexes that copies of the program left behind which no longer run. Removes folders without any.
@@ -29,7 +29,8 @@ public:
 
 private:
     CVX_FilePath index_;
-    std::set<int32_t> written_pages_, edited_pages_; // ids
+    std::set<int32_t> saved_pages_; // ids; the others are written next time
+    std::string saved_index_;
 };
 
 // Saves what lies beside the index as a document, and removes it after success.

@@ -71,7 +71,8 @@ bool CVX_VornVtel::ReadPages(CVX_VornProject& project, const CVX_XmlElement& ele
         if (!child.IsNamed("page"))
             continue;
         auto page = std::make_unique<CVX_VornPage>(project);
-        ReadPage(*page, child);
+        if (!ReadPage(*page, child))
+            continue;
         if (!is_snapshot) {
             ids.insert(page->Root().GetId());
             RenewTakenIds(page->Root(), ids);
