@@ -8,11 +8,16 @@
 #include <cstdint>
 #include <vector>
 
+class CVX_Image;
+
 enum class ProjectCutType : int32_t { Cut = 0, PrintAndCut = 1, Pattern = 2, Font = 3, Draw = 4 };
 enum class ProjectHelpType : int32_t { None = 0, Text = 1, Html = 2 };
 
 struct CVX_VornProjectPicture {
     enum Kind : int32_t { Picture = 0, Video = 1 };
+
+    bool SetFile(const CVX_FilePath& picture);  // false when it is none
+    bool LoadPicture(CVX_Image& picture) const; // with 24 bits; that of a video is dark under a play mark
 
     CVX_FilePath file; // of a video its still picture
     Kind kind = Picture;
@@ -26,7 +31,14 @@ struct CVX_VornProjectPicture {
 struct CVX_VornProjectInfo {
     void Clear(); // the required picture stays
     bool HasNotes() const;
+
+    // Pictures. The required one can be replaced, but not removed.
+    bool SetRequiredPicture(const CVX_FilePath& file);
+    bool AddPicture(const CVX_FilePath& file);
+    bool RemovePicture(int index);
     void RemoveOptionalPictures();
+    bool MovePictureUp(int index);
+    bool MovePictureDown(int index);
 
     int32_t status = 0; // what the check before sharing found
     CVX_FilePath document_file;

@@ -3,24 +3,9 @@
 #include "document/project_info.h"
 #include "foundation/bit_reader.h"
 #include "foundation/bit_stream.h"
-#include "foundation/xml/attributes.h"
+#include "foundation/text_writer.h"
 
 #include <algorithm>
-
-void ReadHelp(CVX_VornProjectInfo& info, const CVX_XmlElement& element, const CVX_FilePath& folder)
-{
-    std::wstring type, text;
-    ReadAttribute(element, "type", type);
-    if (type == L"text") {
-        ReadAttribute(element, "txt", text);
-        info.help_type = ProjectHelpType::Text;
-        info.help_text = text;
-    } else if (CVX_XmlNode data; type == L"html" && element.GetAttribute("data", data)) {
-        info.help_type = ProjectHelpType::Html;
-        folder.CreateFolder();
-        ReadHelpFiles(info, data.GetBase64Data().value_or(""), folder);
-    }
-}
 
 std::string WriteHelpFiles(const CVX_VornProjectInfo& info)
 {
@@ -47,16 +32,45 @@ void ReadHelpFiles(CVX_VornProjectInfo& info, std::string block, const CVX_FileP
     int left = reader.ReadUInt16();
     reader.ReadUInt32(); // the size of what follows
     for (; left > 0; --left) {
-        std::wstring name = reader.ReadString8();
-        name.erase(0, name.find_last_of(L"/\\") + 1);
+        const std::optional<std::wstring> name = GetSafeFileName(reader.ReadString8());
         const uint32_t size = reader.ReadUInt32();
         const std::string bytes = reader.ReadBytes(size);
-        if (bytes.size() != size || name.empty() || name == L"." || name == L"..")
+        if (bytes.size() != size || !name)
             return;
         CVX_FilePath file;
-        file.CombineFolder(name, folder);
+        file.CombineFolder(*name, folder);
         if (file.IsFolder() || !file.WriteAll(bytes, true))
             continue;
         info.help_files.AddUnique(file);
     }
+}
+
+static bool WritePage(const CVX_VornProjectInfo& info, const CVX_FilePath& page)
+{
+    CVX_HtmlWriter writer;
+    if (!writer.Open(page, true))
+        return false;
+    writer.GetStream() << "<html><head><style>"
+                          "body,html {color: #000;font-family: Verdana, Arial, Tahoma, sans-serif;"
+                          "background-color: #dad8c5;font-size:10px;}"
+                          "#hint_header {}#hint_header h3 {margin-bottom:0px}"
+                          "#hint_header hr {margin-top:2px;margin-bottom:6px;color:#960;}"
+                          "</style></head><body><div id=\"hint_header\"><h3>";
+    writer.WriteText(info.title.GetText());
+    writer.GetStream() << "</h3><hr/></div>";
+    writer.WriteText(info.help_text.GetText());
+    writer.GetStream() << "</body></html>";
+    return writer.Close();
+}
+
+bool WriteHelpIndexHtml(const CVX_VornProjectInfo& info, const CVX_FilePath& folder)
+{
+    if (info.help_type == ProjectHelpType::Text) {
+        CVX_FilePath page;
+        return page.CombineFolder(L"index.html", folder) && WritePage(info, page);
+    }
+    bool has_help = info.help_type == ProjectHelpType::Html;
+    for (const CVX_FilePath& file : info.help_files)
+        has_help = file.CopyTo(folder, {}, true) && has_help;
+    return has_help;
 }

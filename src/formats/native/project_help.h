@@ -1,16 +1,16 @@
-// The help of a project, as its document holds it: a text, or files in one block.
+// The files of a project's help, as its document holds them and as they are shown.
 #pragma once
 
-#include "foundation/xml/element.h"
-
 #include <string>
-#include <string_view>
 
+class CVX_FilePath;
 struct CVX_VornProjectInfo;
 
-// From the element "project_help". Files are written into the folder, which is made when there are any.
-void ReadHelp(CVX_VornProjectInfo& info, const CVX_XmlElement& element, const CVX_FilePath& folder);
-
+// All files in one block
 std::string WriteHelpFiles(const CVX_VornProjectInfo& info);
-// Replaces the list of files, up to the first record that is damaged.
+// Unpacks them into the folder. Replaces the list of files, up to the first record that is damaged.
 void ReadHelpFiles(CVX_VornProjectInfo& info, std::string block, const CVX_FilePath& folder);
+
+// Puts the help into the folder, to be looked at: a text becomes the page "index.html". False when there is none, or
+// no room for it.
+bool WriteHelpIndexHtml(const CVX_VornProjectInfo& info, const CVX_FilePath& folder);

@@ -48,10 +48,29 @@ CVX_XmlSaxElement* FindBeforePages(CVX_XmlReaderSAX& reader, const CVX_FilePath&
     return nullptr;
 }
 
-// For the help files of an open project, which are stored again with it
-CVX_FilePath GetHelpFolder(const CVX_VornProject& project)
+void SetHelp(CVX_VornProjectInfo& info, const std::wstring& type, const std::wstring& text,
+             std::optional<std::string> files, const CVX_FilePath& folder)
 {
-    return GetTempFilePath(Format(L"help_%d_%u", GetInstanceNumber(), project.GetId()), true);
+    if (type == HelpTypes[1]) {
+        info.help_type = ProjectHelpType::Text;
+        info.help_text = text;
+    } else if (type == HelpTypes[2] && files) {
+        info.help_type = ProjectHelpType::Html;
+        folder.CreateFolder();
+        ReadHelpFiles(info, std::move(*files), folder);
+    }
+}
+
+// The files stay as long as the project is open, since they are stored again with it.
+void ReadHelp(CVX_VornProject& project, const CVX_XmlElement& element)
+{
+    std::wstring type, text;
+    CVX_XmlNode files;
+    ReadAttribute(element, "type", type);
+    ReadAttribute(element, "txt", text);
+    element.GetAttribute("data", files);
+    SetHelp(project.info, type, text, files.GetBase64Data(),
+            GetTempFilePath(Format(L"help_%d_%u", GetInstanceNumber(), project.GetId()), true));
 }
 
 } // namespace
@@ -94,7 +113,7 @@ bool CVX_VornVtel::Load(const CVX_FilePath& path, CVX_VornProject& project, unsi
             if (element.IsNamed("project_notes") && context.ReplacesProject()) {
                 ReadProjectNotes(project.info, element);
             } else if (element.IsNamed("project_help") && context.ReplacesProject()) {
-                ReadHelp(project.info, element, GetHelpFolder(project));
+                ReadHelp(project, element);
             } else if (element.IsNamed("vorn5_data")) {
                 const bool accepted = ReadSettings(project, element);
                 if (!accepted)
@@ -225,6 +244,20 @@ bool CVX_VornVtel::ReadHeader(const CVX_FilePath& path)
     context.version_major = number("version_major");
     context.version_minor = number("version_minor");
     return true;
+}
+
+bool CVX_VornVtel::ReadProjectHelp(const CVX_FilePath& path, const CVX_FilePath& folder, CVX_VornProjectInfo& info)
+{
+    CVX_XmlReaderSAX reader;
+    const CVX_XmlSaxElement* element = FindBeforePages(reader, path, "project_help");
+    if (!element)
+        return false;
+    const auto text = [&](const char* name) {
+        const char* value = element->FindAttribute(name);
+        return value ? FromUtf8(value) : std::wstring();
+    };
+    SetHelp(info, text("type"), text("txt"), element->GetBase64Attribute(), folder);
+    return info.help_type != ProjectHelpType::Text || WriteHelpIndexHtml(info, folder);
 }
 
 bool CVX_VornVtel::ReadPreview(const CVX_FilePath& path, CVX_ImagePng& image)

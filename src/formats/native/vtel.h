@@ -69,6 +69,8 @@ public:
     bool ReadHeader(const CVX_FilePath& path); // the version, into the context
     bool ReadPreview(const CVX_FilePath& path, CVX_ImagePng& image);
     bool ReadSpoolData(const CVX_FilePath& path, CVX_VornSpoolData& data);
+    // The help, as pages in the folder
+    bool ReadProjectHelp(const CVX_FilePath& path, const CVX_FilePath& folder, CVX_VornProjectInfo& info);
 
     // The project
     virtual void WriteProjectNotes(const CVX_VornProjectInfo& info, CVX_XmlWriter& writer);

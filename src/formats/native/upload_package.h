@@ -1,0 +1,9 @@
+// What is sent to the online account when a project is shared.
+#pragma once
+
+class CVX_FilePath;
+struct CVX_VornProjectInfo;
+
+// Makes the package in the folder, from the document that the information names, and notes there where it is. False
+// for patterns and fonts, which are not shared as projects, and when something that belongs to it can't be read.
+bool BuildUploadPackage(CVX_VornProjectInfo& info, const CVX_FilePath& folder);
