@@ -215,10 +215,9 @@ void WritePackedColor(CVX_RegistryKey& key, std::wstring_view name, const CVX_Vo
 
 // ---- Rectangles, as four numbers whose names begin alike ----
 
-CVX_Rect ReadRect(CVX_RegistryKey& key, const std::wstring& prefix)
+void ReadRect(CVX_RegistryKey& key, const std::wstring& prefix, CVX_Rect& area)
 {
-    CVX_Rect area;
-    int32_t width = 0, height = 0;
+    int32_t width = area.Width(), height = area.Height();
     key.ReadNumber(prefix + L"x", area.left);
     key.ReadNumber(prefix + L"y", area.top);
     key.ReadNumber(prefix + L"w", width);
@@ -229,7 +228,6 @@ CVX_Rect ReadRect(CVX_RegistryKey& key, const std::wstring& prefix)
     area.top = std::clamp(area.top, -most, most);
     area.right = area.left + std::clamp(width, -most, most);
     area.bottom = area.top + std::clamp(height, -most, most);
-    return area;
 }
 
 void WriteRect(CVX_RegistryKey& key, const std::wstring& prefix, const CVX_Rect& area)
@@ -306,9 +304,9 @@ void ReadLayout(CVX_RegistryKey& key, const std::wstring& prefix, CVX_VornWorksp
         layout.mat_width = static_cast<int32_t>(std::clamp(old_width, 0.0, 100'000.0) * 100);
         layout.mat_height = static_cast<int32_t>(std::clamp(old_height, 0.0, 100'000.0) * 100);
     }
-    layout.library_window = ReadRect(key, prefix + L"shapes");
+    ReadRect(key, prefix + L"shapes", layout.library_window);
     key.ReadFlag(prefix + L"shapesVisible", layout.library_shown);
-    layout.main_window = ReadRect(key, prefix + L"main");
+    ReadRect(key, prefix + L"main", layout.main_window);
     key.ReadFlag(prefix + L"mainmax", layout.main_maximized);
 
     for (int32_t i = 0, count = ReadCount(key, prefix + L"propsplits"); i < count; i++) {
@@ -408,10 +406,10 @@ bool CVX_VornPreferences::Load()
     if (load_cutters)
         load_cutters(key);
 
-    shapes_window = ReadRect(key, L"lstwnd_shape_");
+    ReadRect(key, L"lstwnd_shape_", shapes_window);
     if (shapes_window.IsEmpty())
         shapes_window = {};
-    main_window = ReadRect(key, L"lstwnd_work_");
+    ReadRect(key, L"lstwnd_work_", main_window);
     if (main_window.Width() < 0)
         main_window = {};
     for (int32_t i = 0, count = ReadCount(key, L"total_workspaces"); i < count; i++) {

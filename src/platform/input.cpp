@@ -536,7 +536,7 @@ void InputWindowGone(HWND handle)
     if (LiesIn(core.capture, handle))
         ReleaseCapture();
     if (core.focus == handle)
-        MoveFocus(nullptr);
+        core.focus = nullptr; // the window has had its last message
     if (input.pointer_top == handle)
         input.pointer_top = nullptr;
 }

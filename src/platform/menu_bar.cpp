@@ -105,7 +105,7 @@ LRESULT BarProc(HWND window, UINT message, WPARAM first, LPARAM second)
     case WM_MOUSELEAVE: SetHot(window, *bar, -1); return 0;
     case WM_LBUTTONDOWN:
         if (const int item = ItemAt(window, *bar, point); item >= 0)
-            TrackMenuBar(GetParent(window), window, bar->menu, item, true);
+            TrackMenuBar(GetParent(window), window, bar->menu, item, BarStart::OpenedByMouse);
         return 0;
     case WM_RBUTTONUP: return 0;
     case WM_NCDESTROY: DestroyMenu(bar->menu); break;
@@ -169,7 +169,7 @@ bool UseMenuKey(HWND window, UINT key)
         return false;
     const bool alt = GetKeyState(VK_MENU) < 0, control = GetKeyState(VK_CONTROL) < 0;
     if (key == VK_F1 + 9 && !alt && !control) {
-        TrackMenuBar(top, bar, GetMenu(top), 0, false);
+        TrackMenuBar(top, bar, GetMenu(top), 0, BarStart::Marked);
         return true;
     }
     const int item = alt && !control ? FindItemByLetter(*menu, -1, static_cast<wchar_t>(key)) : -1;
@@ -177,7 +177,7 @@ bool UseMenuKey(HWND window, UINT key)
         return false;
     // Several menus may begin with the letter: then the user goes on choosing.
     const bool only_one = FindItemByLetter(*menu, item, static_cast<wchar_t>(key)) == item;
-    TrackMenuBar(top, bar, GetMenu(top), item, only_one);
+    TrackMenuBar(top, bar, GetMenu(top), item, only_one ? BarStart::OpenedByKey : BarStart::Marked);
     return true;
 }
 

@@ -42,6 +42,11 @@ struct MenuBarPlaces {
 MenuBarPlaces GetBarPlaces(HWND bar);
 void HighlightBarItem(HWND bar, int index); // -1: none
 
-// Runs the menus of the bar, beginning with this one, and posts the chosen command to the window. `open`: shows the
-// menu's items at once; else only its name is marked, as F10 does.
-void TrackMenuBar(HWND window, HWND bar, HMENU menu, int index, bool open);
+enum class BarStart {
+    Marked, // only the menu's name, as F10 does
+    OpenedByMouse,
+    OpenedByKey, // on its first item
+};
+
+// Runs the menus of the bar, beginning with this one, and posts the chosen command to the window.
+void TrackMenuBar(HWND window, HWND bar, HMENU menu, int index, BarStart start);

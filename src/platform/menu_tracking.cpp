@@ -47,6 +47,7 @@ public:
 
     bool Open(HMENU menu, const RECT& beside, UINT flags, bool below);
     void SelectOnBar(int index, bool open);
+    void OpenByKey(int index); // on its first item
     int Run();
 
     // What the windows pass on
@@ -173,7 +174,9 @@ bool Tracker::Open(HMENU menu, const RECT& beside, UINT flags, bool below)
     GetMonitorInfoW(MonitorFromPoint({beside.left, beside.top}, MONITOR_DEFAULTTONEAREST), monitor);
     const RECT& room = monitor.rcWork;
     const int width = level->rows.front().Width() + 2 * edge;
-    const int height = std::min(level->length + 2 * edge, room.Height());
+    // The bar stays free: the mouse is there, and would choose something when its button is let go.
+    const int longest = below ? std::max(room.bottom - beside.bottom, beside.top - room.top) : room.Height();
+    const int height = std::min(level->length + 2 * edge, longest);
     const bool at_point = beside.IsEmpty();
     int x = below ? beside.left : beside.right, y = below ? beside.bottom : beside.top - (at_point ? 0 : edge);
     if (flags & TPM_RIGHTALIGN)
@@ -309,6 +312,13 @@ void Tracker::SelectOnBar(int index, bool open)
         SetCapture(bar_);
 }
 
+void Tracker::OpenByKey(int index)
+{
+    SelectOnBar(index, true);
+    if (!levels_.empty())
+        Step(*levels_.back(), 1);
+}
+
 void Tracker::StepOnBar(int by)
 {
     const MenuContent* menu = FindMenu(bar_menu_);
@@ -318,11 +328,7 @@ void Tracker::StepOnBar(int by)
         index = (index + by + count) % count;
         if (!menu->items[static_cast<size_t>(index)].IsEnabled())
             continue;
-        const bool open = !levels_.empty();
-        SelectOnBar(index, open);
-        if (open && !levels_.empty())
-            Step(*levels_.back(), 1);
-        return;
+        return levels_.empty() ? SelectOnBar(index, false) : OpenByKey(index);
     }
 }
 
@@ -455,7 +461,7 @@ void Tracker::HandleLetter(wchar_t letter)
         return;
     const bool only_one = FindItemByLetter(*content, found, letter) == found;
     if (levels_.empty())
-        return SelectOnBar(found, only_one);
+        return only_one ? OpenByKey(found) : SelectOnBar(found, false);
     Select(*levels_.back(), found);
     if (only_one)
         Choose(content->items[static_cast<size_t>(found)]);
@@ -469,11 +475,7 @@ void Tracker::HandleKey(UINT key)
         case VK_RIGHT: return StepOnBar(1);
         case VK_UP:
         case VK_DOWN:
-        case VK_RETURN:
-            SelectOnBar(bar_item_, true);
-            if (!levels_.empty())
-                Step(*levels_.back(), 1);
-            return;
+        case VK_RETURN: return OpenByKey(bar_item_);
         case VK_ESCAPE:
         case VK_F1 + 9:
         case VK_MENU: done_ = true; return;
@@ -642,13 +644,16 @@ int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, HWND owner)
     return chosen;
 }
 
-void TrackMenuBar(HWND window, HWND bar, HMENU menu, int index, bool open)
+void TrackMenuBar(HWND window, HWND bar, HMENU menu, int index, BarStart start)
 {
     if (tracker)
         return;
     Tracker menus(window, bar, menu);
     tracker = &menus;
-    menus.SelectOnBar(index, open);
+    if (start == BarStart::OpenedByKey)
+        menus.OpenByKey(index);
+    else
+        menus.SelectOnBar(index, start == BarStart::OpenedByMouse);
     const int chosen = menus.Run();
     tracker = nullptr;
     if (chosen)

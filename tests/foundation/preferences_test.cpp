@@ -308,6 +308,7 @@ TEST_F(Preferences, OddValuesAreTakenAsFarAsTheyMakeSense)
     ASSERT_EQ(preferences.workspace_layouts.size(), 1u);
     EXPECT_EQ(preferences.workspace_layouts[0].mat_width, 2400);
     EXPECT_EQ(preferences.workspace_layouts[0].mat_height, 1199);
+    EXPECT_EQ(preferences.workspace_layouts[0].main_window, CVX_VornWorkspaceLayout().main_window);
     EXPECT_EQ(preferences.FindWorkspaceLayout(L"BÜRO"), &preferences.workspace_layouts[0]);
 }
 

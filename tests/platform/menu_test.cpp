@@ -132,8 +132,8 @@ TEST_F(MenuTest, BarOpensByMouseAndSendsTheCommand)
 TEST_F(MenuTest, BarWorksByKeys)
 {
     SetMenu(window, LoadMenuW(GetProgramModule(), main_menu));
-    WhenIdle([] { // File: down to Recent, into it, its second item
-        for (const UINT key : {VK_DOWN, VK_DOWN, VK_DOWN, VK_RIGHT, VK_DOWN, VK_RETURN})
+    WhenIdle([] { // File opens on its first item: down to Recent, into it, its second item
+        for (const UINT key : {VK_DOWN, VK_DOWN, VK_RIGHT, VK_DOWN, VK_RETURN})
             Press(key);
     });
     Press('F', MOD_ALT);
@@ -153,7 +153,6 @@ TEST_F(MenuTest, BarWorksByKeys)
     EXPECT_EQ(commands, (std::vector{104, 107, 107}));
 
     WhenIdle([] { // "Z" begins two items: it only goes from one to the next
-        Type(L"z");
         Type(L"z");
         Press(VK_RETURN);
     });
@@ -214,6 +213,17 @@ TEST_F(MenuTest, PopupStaysOnTheScreenAndScrolls)
         Click(popup, 30, selected_row);
     });
     EXPECT_EQ(TrackPopupMenu(menu, TPM_RETURNCMD, 790, 500, window), 300);
+
+    const HMENU names = CreatePopupMenu();
+    Append(names, 0, L"Font", menu);
+    SetMenu(window, names);
+    const HWND bar = GetWindow(window, GW_CHILD);
+    WhenIdle([&] { // the press that opened it ends there
+        EXPECT_GE(GetWindowRect(OpenPopups().front()).top, GetWindowRect(bar).bottom);
+        Press(VK_ESCAPE);
+        Press(VK_ESCAPE);
+    });
+    Click(bar, 20, 10);
     SetScreen({1920, 1080});
 }
 

@@ -89,7 +89,7 @@ TEST(Resources, LanguageModuleComesFirstAndTheProgramFillsItsGaps)
     item.fMask = MIIM_STRING;
     const HMENU menu = LoadMenuW(GetLanguageModule(), 10);
     ASSERT_TRUE(GetMenuItemInfoW(menu, 101, false, item));
-    EXPECT_EQ(item.text, L"Neu\tCtrl+N");
+    EXPECT_EQ(item.text, L"Neu\tStrg+N");
     DestroyMenu(menu);
 
     FreeResourceModule();

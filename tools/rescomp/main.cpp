@@ -110,10 +110,9 @@ std::vector<MenuItemTemplate> MakeMenu(const std::vector<SourceLine>& lines, int
         } else if (const auto id = ParseInteger(line.Word(0)); id && line.text) {
             item.id = static_cast<unsigned>(*id);
             item.text = translation.TranslateItem(line, menu, *id, texts.at(*id).size() > 1);
-            if (line.words.size() > 1 && line.Word(1) != "key")
-                ReportError(line, "\"" + line.Word(1) + "\" means nothing here");
-            for (size_t i = 2; i < line.words.size(); i++)
-                item.shortcut += (i > 2 ? L" " : L"") + FromUtf8(line.words[i]);
+            if (line.words.size() > 1 && (line.words.size() != 3 || line.Word(1) != "key"))
+                ReportError(line, "expected nothing more, or \"key\" and a shortcut without blanks");
+            item.shortcut = translation.TranslateShortcut(line.Word(2));
         } else {
             ReportError(line, "expected \"-\", a popup with its text, or a number and a text");
         }

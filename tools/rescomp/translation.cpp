@@ -99,6 +99,21 @@ std::wstring Translation::TranslateItem(const SourceLine& item, int owner, int i
     return Translate(item, keys);
 }
 
+std::wstring Translation::TranslateShortcut(std::string_view shortcut)
+{
+    std::wstring translated;
+    while (!shortcut.empty()) {
+        const std::string_view key = shortcut.substr(0, std::max<size_t>(1, shortcut.find('+')));
+        shortcut.remove_prefix(key.size());
+        const std::wstring name = FromUtf8(key);
+        const auto found = entries_.find("key." + Quoted(name));
+        if (found != entries_.end())
+            found->second.used = true;
+        translated += found != entries_.end() ? found->second.text : name;
+    }
+    return translated;
+}
+
 void Translation::ReportUnusedKeys() const
 {
     for (const auto& [key, entry] : entries_) {

@@ -4,12 +4,14 @@
 //   870.1169 "Nach innen"          an item of a dialog or menu
 //   870."Offset:" "Versatz:"       an item without a number, by its own text
 //   "Cancel" "Abbrechen"           whatever has this text and no line of its own
+//   key."Ctrl" "Strg"              a key in the shortcuts of menus
 #pragma once
 
 #include "source.h"
 
 #include <map>
 #include <string>
+#include <string_view>
 
 class Translation {
 public:
@@ -22,6 +24,8 @@ public:
     std::wstring TranslateTitle(const SourceLine& dialog, int id);
     // `ambiguous`: its number stands for several texts there, so only the text can name it.
     std::wstring TranslateItem(const SourceLine& item, int owner, int id, bool ambiguous = false);
+
+    std::wstring TranslateShortcut(std::string_view shortcut); // "Ctrl+Shift+S"
 
     void ReportUnusedKeys() const;
     const std::vector<std::wstring>& GetMissing() const { return missing_; }

@@ -82,7 +82,7 @@ void CVX_VornWorkspaceDialog::BindControls()
 void CVX_VornWorkspaceDialog::PlaceWindow()
 {
     CVX_Rect place = GetPreferences().main_window;
-    if (place.Width() <= 0) {
+    if (place.IsEmpty()) {
         const CVX_Rect work = GetMonitorWorkArea(GetWindow());
         const int width = std::clamp(work.Width(), 680, 1400), height = std::clamp(work.Height(), 480, 1400);
         place.left = work.left + work.Width() / 2 - width / 2;
