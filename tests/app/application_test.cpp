@@ -45,6 +45,7 @@ TEST(Application, StartsAsItWasLeft)
         EXPECT_EQ(GetWindowRect(window).Width(), 1400) << "the first time";
         EXPECT_TRUE(GetPreferences().show_grid);
         GetPreferences().show_grid = false;
+        GetPreferences().recent_projects.Add(CVX_FilePath(L"/home/anna/card.vtel5"));
         MoveWindow(window, place.left, place.top, place.Width(), place.Height());
         NextMessageBox(IDOK); // "Please restart"
         Choose(window, command::LanguageGerman);
@@ -54,11 +55,13 @@ TEST(Application, StartsAsItWasLeft)
         EXPECT_EQ(GetWindowRect(window), place);
         EXPECT_EQ(TextOf(GetMenu(window), 0), L"Datei");
         EXPECT_FALSE(GetPreferences().show_grid);
+        EXPECT_EQ(GetPreferences().recent_projects.size(), 1u);
         ShowWindow(window, SW_MAXIMIZE);
         SendMessageW(window, WM_CLOSE);
     });
     RunProgram([&](HWND window) {
         EXPECT_TRUE(IsZoomed(window));
+        EXPECT_EQ(GetPreferences().recent_projects.size(), 1u);
         WhenIdle([] { // in the about box
             EXPECT_EQ(GetWindowTextW(GetActiveWindow()), L"Über Quorvanta PLENAR...");
             Click(GetActiveWindow(), 5, 5);

@@ -39,6 +39,7 @@ void CVX_VornWorkspaceDialog::OnInitDialog()
 
     splash_->SetProgressTextById(441);
     template_size_ = GetClientSize();
+    GetPreferences().recent_projects.Load(); // once its folder is there
     LoadMenus();
     BindControls();
     PlaceWindow();
