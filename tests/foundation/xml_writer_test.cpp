@@ -83,10 +83,14 @@ TEST(XmlWriter, ReplacesAFileOnlyWhenAllWasWritten)
     EXPECT_EQ(ReadWholeFile(path.GetPath()), "old");
     EXPECT_EQ(folder.Count(), 1);
     {
-        CVX_XmlWriter forgotten; // the end of a writer closes it
-        ASSERT_TRUE(forgotten.Open(path, {}, true));
-        forgotten.AppendRaw("new");
+        CVX_XmlWriter unfinished;
+        ASSERT_TRUE(unfinished.Open(path, {}, true));
+        unfinished.AppendRaw("new");
     }
+    EXPECT_EQ(ReadWholeFile(path.GetPath()), "old");
+    EXPECT_EQ(folder.Count(), 1);
+    ASSERT_TRUE(writer.Open(path, {}, true));
+    EXPECT_TRUE(writer.AppendRaw("new").Close());
     EXPECT_EQ(ReadWholeFile(path.GetPath()), "new\n");
 }
 

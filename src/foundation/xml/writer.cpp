@@ -58,11 +58,6 @@ char* WriteCommonNumber(double value, char* out)
 
 } // namespace
 
-CVX_XmlWriter::~CVX_XmlWriter()
-{
-    Close();
-}
-
 bool CVX_XmlWriter::Open(const CVX_FilePath& path, const CVX_XmlWriterOptions& options, bool overwrite)
 {
     Discard();

@@ -22,13 +22,13 @@ struct CVX_XmlWriterOptions {
 class CVX_XmlWriter {
 public:
     CVX_XmlWriter() = default;
-    virtual ~CVX_XmlWriter();
+    virtual ~CVX_XmlWriter() = default; // without a Close, as Discard: half a document replaces nothing
     CVX_XmlWriter(const CVX_XmlWriter&) = delete;
     CVX_XmlWriter& operator=(const CVX_XmlWriter&) = delete;
 
     bool Open(const CVX_FilePath& path, const CVX_XmlWriterOptions& options, bool overwrite);
     bool Close();   // false after any failed write; the old file is then still there
-    void Discard(); // gives the document up. Without it, the destructor closes.
+    void Discard(); // gives the document up
 
     // Markup, as it is
     void StartElement(const wchar_t* name, bool self_closing);
