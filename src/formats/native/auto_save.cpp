@@ -69,8 +69,10 @@ protected:
         if (!ReadAttribute(element, "id", id) || !reader.Open(FileIn(folder_, PagePrefix, id)))
             return false;
         context.foreign_files = false; // the pictures are still where the program had them
-        for (const CVX_XmlElement& stored : CVX_XmlNodeList(reader.GetRoot()))
-            pages_read += stored.IsNamed("page") && CVX_VornVtelV5::ReadPage(page, stored);
+        const CVX_XmlElement stored = CVX_XmlNodeList(reader.GetRoot()).Item(0);
+        if (!stored || !CVX_VornVtelV5::ReadPage(page, stored))
+            return false;
+        ++pages_read;
         return true;
     }
 

@@ -259,6 +259,12 @@ PackageStatus Load(const CVX_FilePath& path, std::string_view signature, auto& c
     return directory.IsGood() ? PackageStatus::Good : PackageStatus::Damaged;
 }
 
+CVX_PackedFile PackPicture(const CVX_Image* picture) // or nothing
+{
+    std::optional<std::string> png = picture ? picture->EncodePng() : std::nullopt;
+    return png ? CVX_PackedFile(std::move(*png)) : CVX_PackedFile();
+}
+
 bool IsJpeg(std::string_view bytes)
 {
     return bytes.starts_with("\xFF\xD8");
@@ -299,27 +305,29 @@ bool CVX_PackedFile::LoadPicture(CVX_Image& image) const
     return true;
 }
 
-bool CVX_PackedFile::CopyTo(const CVX_FilePath& folder) const
+std::optional<CVX_FilePath> CVX_PackedFile::CopyTo(const CVX_FilePath& folder) const
 {
     const std::optional<std::wstring> safe_name = GetSafeFileName(name);
-    const std::optional<std::string> bytes = safe_name ? Read() : std::nullopt;
+    const std::optional<std::string> bytes = safe_name && !folder.IsEmpty() ? Read() : std::nullopt;
     CVX_FilePath target;
-    return bytes && target.CombineFolder(*safe_name, folder) && target.WriteAll(*bytes, true);
+    if (!bytes || !target.CombineFolder(*safe_name, folder) || !target.WriteAll(*bytes, true))
+        return std::nullopt;
+    return target;
 }
 
 bool CVX_VornDigiFile_TagInstructions::WriteFiles(const CVX_FilePath& folder) const
 {
-    return std::ranges::all_of(files, [&](const CVX_PackedFile& file) { return file.CopyTo(folder); });
+    return std::ranges::all_of(files, [&](const CVX_PackedFile& file) { return file.CopyTo(folder).has_value(); });
 }
 
 bool CVX_VornDigiFile_TagContents::SetObject(CVX_VornObject* object)
 {
-    if (!object)
+    std::string bytes = object ? WriteDesign(*object) : std::string();
+    if (bytes.empty())
         return false;
-    const std::unique_ptr<CVX_Image> picture = RenderObjectImage(*object);
     name = object->name;
-    design = CVX_PackedFile(WriteDesign(*object));
-    preview = CVX_PackedFile(picture ? picture->EncodePng().value_or("") : "");
+    design = CVX_PackedFile(std::move(bytes));
+    preview = PackPicture(RenderObjectImage(*object).get());
     return true;
 }
 
@@ -343,11 +351,10 @@ bool CVX_VornDigiFile_TagContentPattern::LoadFile(const CVX_FilePath& path)
     CVX_Image image;
     if (!PictureFiles::ImportPictureFile(path, image))
         return false;
-    picture = CVX_PackedFile(path);
+    const bool is_readable = CVX_MediaImporterJpg().CanOpen(path) || CVX_MediaImporterPng().CanOpen(path);
+    picture = is_readable ? CVX_PackedFile(path) : PackPicture(&image);
     dpi_x = image.dpiX;
     dpi_y = image.dpiY;
-    if (!CVX_MediaImporterJpg().CanOpen(path) && !CVX_MediaImporterPng().CanOpen(path))
-        picture.file.SetMemory(image.EncodePng().value_or(""));
     return true;
 }
 
@@ -365,9 +372,8 @@ bool CVX_VornDigiFile_TagContentFont::LoadFile(const CVX_FilePath& path)
     CVX_VornFont opened;
     if (!opened.CreateFromFile(path))
         return false;
-    const std::unique_ptr<CVX_Image> sample = RenderFontSample(opened);
     font = CVX_PackedFile(path);
-    preview = sample ? CVX_PackedFile(sample->EncodePng().value_or("")) : CVX_PackedFile();
+    preview = PackPicture(RenderFontSample(opened).get());
     return true;
 }
 
@@ -382,9 +388,8 @@ bool CVX_VornDigiFile_TagContentVtel::LoadFile(const CVX_FilePath& path)
 bool CVX_VornDigiFile_TagContentVtel::InsertInto(CVX_VornProject& project) const
 {
     const ScratchFolder folder;
-    CVX_FilePath file;
-    return document.CopyTo(folder.path) && file.CombineFolder(document.name, folder.path) &&
-           CVX_VornVtelReader().Load(file, project, InsertDocument | ReplaceEmptyPage);
+    const std::optional<CVX_FilePath> file = document.CopyTo(folder.path);
+    return file && CVX_VornVtelReader().Load(*file, project, InsertDocument | ReplaceEmptyPage);
 }
 
 // Packages and bundles

@@ -35,7 +35,7 @@ struct CVX_PackedFile {
 
     std::optional<std::string> Read() const; // nothing when they are missing or damaged
     bool LoadPicture(CVX_Image& image) const;
-    bool CopyTo(const CVX_FilePath& folder) const; // under their name, in the place of an old file
+    std::optional<CVX_FilePath> CopyTo(const CVX_FilePath& folder) const; // under their name; the new file
 
     std::wstring name;
     CVX_FilePath file;             // a file of their own, or the package
@@ -68,8 +68,9 @@ struct CVX_VornDigiFile_TagPreview {
 
 // A design or a mat template
 struct CVX_VornDigiFile_TagContents {
-    bool SetObject(CVX_VornObject* object); // as it is now, with its name; false for none
-    ObjectPtr LoadDesign() const;           // a new one each time; none when it is damaged
+    // An object that lies in nothing else, as it is now, with its name. False for none, and when a picture is missing.
+    bool SetObject(CVX_VornObject* object);
+    ObjectPtr LoadDesign() const; // a new one each time; none when it is damaged
 
     CVX_WideBuffer name;
     CVX_PackedFile design;
@@ -78,7 +79,7 @@ struct CVX_VornDigiFile_TagContents {
 
 // Further designs, or variants of a mat, under a common name
 struct CVX_VornDigiFile_TagContentsExtra {
-    CVX_VornDigiFile_TagContents* AddObject(CVX_VornObject* object); // its item; none for none
+    CVX_VornDigiFile_TagContents* AddObject(CVX_VornObject* object); // its item; none on failure
 
     CVX_WideBuffer name;
     std::vector<CVX_VornDigiFile_TagContents> items;

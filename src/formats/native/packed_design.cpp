@@ -2,6 +2,8 @@
 
 #include "document/group.h"
 #include "document/line_style.h"
+#include "document/object_extras.h"
+#include "document/pattern_fill.h"
 #include "formats/native/vtel_v5.h"
 #include "foundation/bit_reader.h"
 #include "foundation/bit_stream.h"
@@ -31,6 +33,14 @@ bool IsStoredExactly(const CVX_VornColor& color)
     return CVX_VornColor::FromColorRef(color.ToColorRef()).Equals(color);
 }
 
+bool HasPlainNodes(const CVX_VornPathList& path)
+{
+    return std::ranges::all_of(path.Subpaths(), [](const auto& subpath) {
+        return std::ranges::all_of(subpath->Points(),
+                                   [](const CVX_VornPathPoint* point) { return point->nodeMode == NodeMode::Cusp; });
+    });
+}
+
 // Whether the records of the object and of all below it hold everything that there is to them.
 bool FitsRecords(const CVX_VornObject& object, int depth = 0)
 {
@@ -43,15 +53,18 @@ bool FitsRecords(const CVX_VornObject& object, int depth = 0)
 
     using Object = CVX_VornObject;
     const CVX_VornLineStyle* dash = object.GetDashStyle();
+    const CVX_VornObjectPattern* pattern = object.GetPatternObject();
     return object.GetType() == CVX_VornObjectType::Shape && object.Children().empty() && !object.HasEffects() &&
            !object.GetGuidePath() && (!dash || dash->stroke_sz <= StoredDashes) &&
+           (!pattern || pattern->fill.side_file.Exists()) &&
+           ValueOf(object, &Object::GetMiterLimit) == DefaultMiterLimit &&
            ValueOf(object, &Object::GetStyle) == ObjectStyle::Normal &&
            ValueOf(object, &Object::GetFillType) != FillType::Gradient &&
            ValueOf(object, &Object::GetFillRule) == FillRule::EvenOdd &&
            ValueOf(object, &Object::GetBlendMode) == BlendMode::Normal &&
            ValueOf(object, &Object::GetStrokeType) != StrokeType::Pen && ValueOf(object, &Object::GetTool) == 0 &&
            !ValueOf(object, &Object::IsWeld) && IsStoredExactly(ValueOf(object, &Object::GetFillColor)) &&
-           IsStoredExactly(ValueOf(object, &Object::GetStrokeColor));
+           IsStoredExactly(ValueOf(object, &Object::GetStrokeColor)) && HasPlainNodes(object.Path());
 }
 
 ObjectPtr ReadRecords(CVX_BitReader& reader, int depth = 0)
@@ -95,8 +108,11 @@ std::string WriteDesign(const CVX_VornObject& design)
         return stream.Finish();
     }
     CVX_XmlWriterMemory writer;
+    CVX_VornVtelV5 vtel;
     writer.Open({});
-    CVX_VornVtelV5().WriteObjectElement(design, writer);
+    vtel.WriteObjectElement(design, writer);
+    if (vtel.context.picture_lost)
+        return {};
     stream.WriteByte(static_cast<uint8_t>(Form::Element));
     stream.WriteBytes(writer.GetDocument());
     return stream.Finish();

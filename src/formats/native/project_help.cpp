@@ -32,6 +32,10 @@ void ReadHelpFiles(CVX_VornProjectInfo& info, std::string block, const CVX_FileP
     int left = reader.ReadUInt16();
     reader.ReadUInt32(); // the size of what follows
     for (; left > 0; --left) {
+        // Behind the end everything reads as 0, and a name may be cut short.
+        const size_t header_size = 1 + reader.PeekByte() + sizeof(uint32_t);
+        if (reader.LoadedSize() - reader.Position() < header_size)
+            return;
         const std::optional<std::wstring> name = GetSafeFileName(reader.ReadString8());
         const uint32_t size = reader.ReadUInt32();
         const std::string bytes = reader.ReadBytes(size);
@@ -39,9 +43,8 @@ void ReadHelpFiles(CVX_VornProjectInfo& info, std::string block, const CVX_FileP
             return;
         CVX_FilePath file;
         file.CombineFolder(*name, folder);
-        if (file.IsFolder() || !file.WriteAll(bytes, true))
-            continue;
-        info.help_files.AddUnique(file);
+        if (!file.IsFolder() && file.WriteAll(bytes, true))
+            info.help_files.AddUnique(file);
     }
 }
 

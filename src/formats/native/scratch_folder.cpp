@@ -5,6 +5,7 @@
 #include "platform/text.h"
 
 #include <cstdlib>
+#include <filesystem>
 
 ScratchFolder::ScratchFolder()
 {
@@ -15,6 +16,7 @@ ScratchFolder::ScratchFolder()
 
 ScratchFolder::~ScratchFolder()
 {
-    path.DeleteFolderContents(true);
-    path.RemoveFolder();
+    std::error_code ignored;
+    if (!path.IsEmpty())
+        std::filesystem::remove_all(NativePath(path.GetPath()), ignored);
 }

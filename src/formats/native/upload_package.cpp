@@ -88,7 +88,7 @@ bool BuildUploadPackage(CVX_VornProjectInfo& info, const CVX_FilePath& folder)
     const std::optional<PackageKind> kind = KindOf(info.cut_type);
     const ScratchFolder help_folder;
     CVX_VornDigiFile package;
-    if (!kind || !package.document.emplace().LoadFile(info.document_file))
+    if (!kind || help_folder.path.IsEmpty() || !package.document.emplace().LoadFile(info.document_file))
         return false;
     package.kind = *kind;
     std::ranges::transform(info.prices, package.prices.begin(),

@@ -113,3 +113,19 @@ TEST_F(SharedProjects, ShowTheirHelp)
     EXPECT_EQ(info.help_files[0].GetPath(), target.Path(L"step.png"));
     EXPECT_EQ(info.help_files[0].ReadAll(), step.ReadAll());
 }
+
+TEST_F(SharedProjects, TakeWholeHelpFilesOnly)
+{
+    const TemporaryFolder target;
+    for (const wchar_t* name : {L"1.htm", L"2.htm"}) {
+        info.help_files.Add(CVX_FilePath(folder.Path(name)));
+        ASSERT_TRUE(info.help_files.back().WriteAll("abc", true));
+    }
+    const std::string block = WriteHelpFiles(info);
+    const size_t first_size = 6 + 1 + 5 + 4 + 3;
+    for (size_t size = 0; size <= block.size(); ++size) {
+        CVX_VornProjectInfo read;
+        ReadHelpFiles(read, block.substr(0, size), CVX_FilePath(target.Path()));
+        EXPECT_EQ(read.help_files.size(), size_t(size >= first_size) + (size == block.size())) << size;
+    }
+}
