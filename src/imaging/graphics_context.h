@@ -103,7 +103,8 @@ public:
     void DrawImage(const CVX_Image& image, int x, int y, bool bottom_up = false); // replaces pixels
     HBITMAP CreateDib24() const;                                                  // opaque
     bool SavePng(const CVX_FilePath& path) const;          // from the origin on, with the resolution
-    bool SaveThumbnailPng(const CVX_FilePath& path) const; // 240 pixels wide
+    bool CopyToThumbnail(CVX_Image& image) const;          // 32 bits, straight; 240 pixels wide at most
+    bool SaveThumbnailPng(const CVX_FilePath& path) const; // the same
 
     POINT origin; // of the visible part
     double dpi_x = 96, dpi_y = 96;

@@ -100,9 +100,8 @@ bool CVX_GraphicsContext::SavePng(const CVX_FilePath& path) const
     return CVX_ImagePng::SaveFile(description, path);
 }
 
-bool CVX_GraphicsContext::SaveThumbnailPng(const CVX_FilePath& path) const
+bool CVX_GraphicsContext::CopyToThumbnail(CVX_Image& image) const
 {
-    CVX_Image image;
     if (!CopyToImage(image))
         return false;
     if (width_ > ThumbnailWidth) {
@@ -111,5 +110,11 @@ bool CVX_GraphicsContext::SaveThumbnailPng(const CVX_FilePath& path) const
             SharpenImage(image);
     }
     UnpremultiplyPixels(image.pixels.data(), image.pixels.size() / 4);
-    return WritePngFile(image, path);
+    return true;
+}
+
+bool CVX_GraphicsContext::SaveThumbnailPng(const CVX_FilePath& path) const
+{
+    CVX_Image image;
+    return CopyToThumbnail(image) && WritePngFile(image, path);
 }

@@ -10,6 +10,8 @@
 #include "foundation/xml/stream_reader.h"
 #include "imaging/codecs/image_png.h"
 #include "platform/text.h"
+#include "rendering/mat_preview_renderer.h"
+#include "rendering/vtel_preview_renderer.h"
 
 namespace {
 
@@ -46,6 +48,26 @@ CVX_XmlSaxElement* FindBeforePages(CVX_XmlReaderSAX& reader, const CVX_FilePath&
             return nullptr;
     }
     return nullptr;
+}
+
+// As a PNG; empty when it can't be drawn.
+std::string RenderPreview(const CVX_VornProject& project, bool of_first_page)
+{
+    constexpr int Size = 240;
+    CVX_VornMatPreviewRenderer mat;
+    CVX_GraphicsContext page;
+    CVX_Image picture;
+    bool is_drawn = false;
+    if (of_first_page) {
+        if (page.Create(Size, Size, SurfaceKind::Picture))
+            CVX_VornVtelPreviewRenderer().Draw(project, page);
+        is_drawn = page.CopyToThumbnail(picture);
+    } else {
+        const bool landscape = project.mat_orientation != MatOrientation::Vertical;
+        is_drawn = mat.Render(project.mat_wu / 1000.0, project.mat_hu / 1000.0, landscape, project) &&
+                   mat.context.CopyToThumbnail(picture);
+    }
+    return is_drawn ? picture.EncodePng().value_or("") : "";
 }
 
 void SetHelp(CVX_VornProjectInfo& info, const std::wstring& type, const std::wstring& text,
@@ -127,17 +149,20 @@ bool CVX_VornVtel::Load(const CVX_FilePath& path, CVX_VornProject& project, unsi
 
 // Saving
 
-bool CVX_VornVtel::Save(const CVX_FilePath& path, CVX_VornProject& project, unsigned options)
+bool CVX_VornVtel::Save(const CVX_FilePath& path, const CVX_VornProject& project, unsigned options)
 {
     last_error = VtelError::None;
     context.document_path = path;
-    context.project = &project;
     context.save_flags = 0;
     if (options & RelativeImages)
         context.save_flags = WriteRelativeImages;
     context.picture_lost = false;
 
-    const std::string preview = options & OmitPreview ? std::string() : RenderPreview(project, options);
+    std::string preview;
+    if (!(options & OmitPreview)) {
+        preview = RenderPreview(project, options & PreviewFirstPage);
+        last_error = preview.empty() ? VtelError::NoPreview : VtelError::None;
+    }
     CVX_XmlWriter writer;
     if (!writer.Open(path, {.header = true}, true)) {
         last_error = VtelError::NotWritten;
@@ -168,12 +193,6 @@ bool CVX_VornVtel::Save(const CVX_FilePath& path, CVX_VornProject& project, unsi
         return false;
     }
     return true;
-}
-
-std::string CVX_VornVtel::RenderPreview(CVX_VornProject&, unsigned)
-{
-    last_error = VtelError::NoPreview;
-    return {};
 }
 
 // Notes

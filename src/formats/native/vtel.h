@@ -63,7 +63,7 @@ public:
 
     // Whole documents
     virtual bool Load(const CVX_FilePath& path, CVX_VornProject& project, unsigned options);
-    virtual bool Save(const CVX_FilePath& path, CVX_VornProject& project, unsigned options);
+    virtual bool Save(const CVX_FilePath& path, const CVX_VornProject& project, unsigned options);
 
     // Parts of a document that are read alone. Nothing is read beyond what they need.
     bool ReadHeader(const CVX_FilePath& path); // the version, into the context
@@ -169,7 +169,6 @@ protected:
                          const char* group_name); // false for other elements
 
 private:
-    std::string RenderPreview(CVX_VornProject& project, unsigned options); // as a PNG
     bool ReadByType(CVX_VornObject& object, const CVX_XmlElement& element);
     void WriteHiliteBox(const CVX_VornObjectGlyph& glyph, CVX_XmlWriter& writer);
     const CVX_VornFont& FindFont(const std::wstring& name);

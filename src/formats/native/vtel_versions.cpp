@@ -100,7 +100,7 @@ bool CVX_VornVtelReader::ReadSpoolData(const CVX_FilePath& path, CVX_VornSpoolDa
     return vtel && vtel->ReadSpoolData(path, data);
 }
 
-bool CVX_VornVtelWriter::Save(const CVX_FilePath& path, CVX_VornProject& project, unsigned options)
+bool CVX_VornVtelWriter::Save(const CVX_FilePath& path, const CVX_VornProject& project, unsigned options)
 {
     vtel = NewVtelWriterForFile(path);
     return vtel && vtel->Save(path, project, options);

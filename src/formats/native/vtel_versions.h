@@ -28,7 +28,7 @@ public:
 
 class CVX_VornVtelWriter {
 public:
-    bool Save(const CVX_FilePath& path, CVX_VornProject& project, unsigned options);
+    bool Save(const CVX_FilePath& path, const CVX_VornProject& project, unsigned options);
 
     std::unique_ptr<CVX_VornVtel> vtel;
 };

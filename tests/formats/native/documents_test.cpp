@@ -1,5 +1,6 @@
 #include "formats/native/documents.h"
 #include "formats/native/vtel_versions.h"
+#include "imaging/codecs/image_png.h"
 
 // A project that has something of everything around its objects
 static void Furnish(CVX_VornProject& project)
@@ -261,6 +262,26 @@ TEST_F(Documents, TellWhatTheyAreForWithoutBeingOpened)
     EXPECT_EQ(reader.vtel->context.version_major, 1);
     ASSERT_TRUE(Save());
     EXPECT_FALSE(reader.ReadSpoolData(file, data));
+}
+
+TEST_F(Documents, ShowWhatIsInThem)
+{
+    auto square = MakeRectangle(0, 0, 1, 1);
+    square->SetFillColor(CVX_VornColor::FromColorRef(0x0000FF));
+    Add(root, std::move(square));
+    CVX_VornVtelReader reader;
+    CVX_ImagePng preview;
+    ASSERT_TRUE(Save(PreviewFirstPage));
+    ASSERT_TRUE(reader.ReadPreview(file, preview));
+    ASSERT_EQ(preview.width, 240);
+    const uint8_t* middle = preview.Row(120) + 120 * preview.BytesPerPixel();
+    EXPECT_GT(middle[0], 200);
+    EXPECT_LT(middle[1], 50);
+    ASSERT_TRUE(Save(0)); // of the mat
+    ASSERT_TRUE(reader.ReadPreview(file, preview));
+    EXPECT_EQ(preview.width, 240);
+    ASSERT_TRUE(Save());
+    EXPECT_FALSE(reader.ReadPreview(file, preview));
 }
 
 // Failures
