@@ -160,10 +160,10 @@ bool TakePicture(PictureFiles& files, std::string_view bytes, bool import_copy)
         !(IsJpeg(bytes) ? files.SaveJpegFile(bytes, import_copy) : files.SavePngFile(bytes, import_copy)))
         return false;
     if (files.LoadImage(picture)) {
-        if (files.width <= 0 || files.height <= 0) {
+        if (files.width <= 0)
             files.width = picture.width;
+        if (files.height <= 0)
             files.height = picture.height;
-        }
         return files.SaveThumbnail(picture);
     }
     files.side_file = {};
@@ -197,12 +197,8 @@ void FindPicture(CVX_VornObjectImage& image, const CVX_XmlElement& element, CVX_
     }
     if (IsFile(stored_file) && image.SetPictureFromBuffer(stored_file))
         return;
-    const std::optional<CVX_Rect> crop = std::exchange(image.crop, std::nullopt); // which the copy went through
-    const CVX_FilePath main_file = image.main_file;
-    const bool is_found = IsFile(stored_copy) && image.SetPictureFromBuffer(stored_copy);
-    image.crop = crop;
-    image.main_file = main_file;
-    if (is_found)
+    const std::string copy = IsFile(stored_copy) ? stored_copy.ReadAll().value_or("") : "";
+    if (copy != Placeholder() && TakePicture(image, copy, false))
         return;
     context.AddMissingImage(LastComponent(relative.empty() ? stored_file.GetPath() : relative), image);
     TakePicture(image, Placeholder(), false);

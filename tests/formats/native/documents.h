@@ -2,6 +2,7 @@
 #pragma once
 
 #include "document/design_page.h"
+#include "document/text/typing.h"
 #include "formats/native/vtel_v5.h"
 #include "platform/text.h"
 #include "testing/disk.h"
@@ -29,12 +30,12 @@ inline std::vector<Point> OriginalPoints(const CVX_VornObject& object)
     return points;
 }
 
-inline double FarthestApart(const std::vector<Point>& a, const std::vector<Point>& b)
+// Matrices are stored with six digits.
+inline void ExpectSamePlace(const CVX_VornObject& read, const Bounds& stored)
 {
-    double distance = a.size() == b.size() ? 0 : INFINITY;
-    for (size_t i = 0; i < std::min(a.size(), b.size()); ++i)
-        distance = std::max(distance, Distance(a[i], b[i]));
-    return distance;
+    const Bounds& bounds = read.GetBounds();
+    EXPECT_LT(Distance({bounds.left, bounds.top}, {stored.left, stored.top}), 0.01);
+    EXPECT_LT(Distance({bounds.right, bounds.bottom}, {stored.right, stored.bottom}), 0.01);
 }
 
 struct Documents : DesignPage {

@@ -81,9 +81,7 @@ TEST_F(Objects, ComeBackWithAllTheyHave)
     const std::string first = WithoutMasks(file);
     Opened opened(file);
     EXPECT_LT(FarthestApart(OriginalPoints(opened.Root()), OriginalPoints(root)), 1e-9);
-    const Bounds &now = opened.Object()->GetChild(1)->GetBounds(), &before = group.GetBounds();
-    EXPECT_LT(Distance({now.left, now.top}, {before.left, before.top}), 0.01); // matrices have six digits
-    EXPECT_LT(Distance({now.right, now.bottom}, {before.right, before.bottom}), 0.01);
+    ExpectSamePlace(*opened.Object()->GetChild(1), group.GetBounds());
     ASSERT_TRUE(CVX_VornVtelV5().Save(file, opened.project, OmitPreview));
     EXPECT_EQ(WithoutMasks(file), first);
 
