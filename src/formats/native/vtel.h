@@ -161,9 +161,9 @@ public:
 
 protected:
     // What elements of several kinds of objects have in common
-    void WriteOwnElements(const CVX_VornObject& object, CVX_XmlWriter& writer);      // matrix, outline and settings
-    bool ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element); // false for other elements
-    void ShowObject(CVX_VornObject& object);                                         // through its matrix; its shadow
+    void WriteOwnElements(const CVX_VornObject& object, CVX_XmlWriter& writer); // matrix, outline and settings
+    void ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element);
+    void ShowObject(CVX_VornObject& object); // through its matrix; its shadow
     void WriteChildren(const CVX_VornObject& container, CVX_XmlWriter& writer);
     bool ReadDirectChild(CVX_VornObject& container, const CVX_XmlElement& element, const char* shape_name,
                          const char* group_name); // false for other elements

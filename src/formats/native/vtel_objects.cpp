@@ -113,41 +113,40 @@ void CVX_VornVtel::WriteOwnElements(const CVX_VornObject& object, CVX_XmlWriter&
     WriteMaterialPreset(object, writer);
 }
 
-bool CVX_VornVtel::ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element)
+void CVX_VornVtel::ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element)
 {
     if (element.IsNamed("rhinestone")) {
         CVX_RhinestoneSettings settings;
-        return ReadRhinestone(settings, element) && object.SetRhinestoneSettings(&settings, false);
-    }
-    if (element.IsNamed("lattice")) {
+        if (ReadRhinestone(settings, element))
+            object.SetRhinestoneSettings(&settings, false);
+    } else if (element.IsNamed("lattice")) {
         CVX_LatticeSettings settings;
-        return ReadLattice(settings, element) && object.SetLatticeSettings(&settings, false);
-    }
-    if (element.IsNamed("linefill")) {
+        if (ReadLattice(settings, element))
+            object.SetLatticeSettings(&settings, false);
+    } else if (element.IsNamed("linefill")) {
         CVX_LineFillSettings settings = CurrentLineFillSettings;
-        return ReadLineFill(settings, element) && object.SetLineFillSettings(&settings, false);
-    }
-    if (element.IsNamed("pierce")) {
+        if (ReadLineFill(settings, element))
+            object.SetLineFillSettings(&settings, false);
+    } else if (element.IsNamed("pierce")) {
         double spacing = 0.05;
-        return ReadPierce(spacing, element) && object.SetPierceSettings(&spacing, false);
-    }
-    if (element.IsNamed("pattern_fill")) {
+        if (ReadPierce(spacing, element))
+            object.SetPierceSettings(&spacing, false);
+    } else if (element.IsNamed("pattern_fill")) {
         CVX_VornPatternFill fill;
-        return ReadPatternFill(fill, element) && object.SetPatternFill(&fill);
-    }
-    if (element.IsNamed("gradient_fill")) {
+        if (ReadPatternFill(fill, element))
+            object.SetPatternFill(&fill);
+    } else if (element.IsNamed("gradient_fill")) {
         CVX_VornGradient gradient;
-        return ReadGradientFill(gradient, element) && object.SetGradient(&gradient);
-    }
-    if (element.IsNamed("cmpreset")) {
+        if (ReadGradientFill(gradient, element))
+            object.SetGradient(&gradient);
+    } else if (element.IsNamed("cmpreset")) {
         CVX_VornCutMaterialPreset preset;
         CutDrawType type = CutDrawType::Cut; // presets change it
         object.GetCutDrawType(type);
-        const bool is_set = ReadMaterialPreset(preset, element) && object.SetCutMaterialPreset(&preset);
+        if (ReadMaterialPreset(preset, element))
+            object.SetCutMaterialPreset(&preset);
         object.SetCutDrawType(type);
-        return is_set;
     }
-    return false;
 }
 
 void CVX_VornVtel::ShowObject(CVX_VornObject& object)

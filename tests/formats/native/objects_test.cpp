@@ -209,6 +209,24 @@ TEST_F(Objects, ReadTreesOfOtherPrograms)
     EXPECT_EQ(opened.Object(6)->GetMatrix().m20, 0);
 }
 
+// Old documents store the members of groups elsewhere.
+TEST(PendingChildren, GoToTheirGroups)
+{
+    CVX_VornVtelContext context;
+    CVX_VornObjectGroup first, second;
+    context.pending_children = {{5, &first}, {6, &second}};
+    ObjectPtr member = MakeCircle(0, 0, 1);
+    member->SetId(5);
+    ASSERT_TRUE(context.AttachPendingChild(member));
+    EXPECT_EQ(first.Children().size(), 1u);
+    ObjectPtr folder = std::make_unique<CVX_VornObjectGroupFolder>();
+    Add(*folder, MakeCircle(0, 0, 1)).SetId(6);
+    ASSERT_TRUE(context.AttachPendingChild(folder));
+    EXPECT_EQ(second.GetChild(0)->GetId(), 6);
+    EXPECT_TRUE(folder->Children().empty());
+    EXPECT_FALSE(context.AttachPendingChild(folder));
+}
+
 // Points
 
 TEST(PointTexts, KeepEveryPointAsItIs)

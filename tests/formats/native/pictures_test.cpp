@@ -107,8 +107,7 @@ TEST_F(Pictures, AreFoundBesideADocumentThatMoved)
     { // a larger one has the same name now: it takes the same place
         Opened opened(moved);
         EXPECT_EQ(Look(Image(opened)), "8x4 100");
-        ASSERT_TRUE(CVX_FilePath(elsewhere.Path(L"pictures/bee.png"))
-                        .WriteAll(*Plain(16, 8, 50).EncodePng(), true));
+        ASSERT_TRUE(CVX_FilePath(elsewhere.Path(L"pictures/bee.png")).WriteAll(*Plain(16, 8, 50).EncodePng(), true));
         Opened again(moved);
         EXPECT_EQ(Look(Image(again)), "16x8 50");
         ExpectSamePlace(Image(again), place);
