@@ -4,6 +4,7 @@
 #include "formats/native/vtel_v5.h"
 #include "foundation/xml/writer.h"
 #include "platform/files.h"
+#include "../../timing.h"
 
 #include <benchmark/benchmark.h>
 #include <filesystem>
@@ -58,48 +59,52 @@ Design& Shared()
     return design;
 }
 
-} // namespace
-
-static void ParseWithLibrary(benchmark::State& state)
+// How many times as long as the library takes for the same file
+void Report(benchmark::State& state, const std::function<void()>& work)
 {
-    const std::string path = NativePath(Shared().file.GetPath());
-    for (auto _ : state)
+    static const double library = BestOfFive([path = NativePath(Shared().file.GetPath())] {
         xmlFreeDoc(xmlReadFile(path.c_str(), nullptr, XML_PARSE_HUGE));
-}
-BENCHMARK(ParseWithLibrary)->Unit(benchmark::kMillisecond);
-
-static void Open(benchmark::State& state)
-{
+    });
     for (auto _ : state) {
-        CVX_VornProject project;
-        CVX_VornVtelV5().Load(Shared().file, project, 0);
-        state.PauseTiming();
-        project.DeletePages();
-        state.ResumeTiming();
+        const double time = BestOfFive(work);
+        state.counters["ms"] = 1000 * time;
+        state.counters["times_parsing"] = time / library;
     }
 }
-BENCHMARK(Open)->Unit(benchmark::kMillisecond);
 
-static void Save(benchmark::State& state)
+// At most 2.5 times
+void Open(benchmark::State& state)
 {
-    for (auto _ : state)
-        CVX_VornVtelV5().Save(Shared().file, Shared().project, OmitPreview);
+    Report(state, [] {
+        CVX_VornProject project;
+        CVX_VornVtelV5().Load(Shared().file, project, 0);
+    });
 }
-BENCHMARK(Save)->Unit(benchmark::kMillisecond);
+BENCHMARK(Open)->Iterations(1);
 
-// As undo takes it before a change
-static void TakeSnapshot(benchmark::State& state)
+// At most twice
+void Save(benchmark::State& state)
+{
+    const CVX_FilePath file(Shared().file.GetPath() + L".saved");
+    Report(state, [&] { CVX_VornVtelV5().Save(file, Shared().project, PreviewFirstPage); });
+    file.Delete();
+}
+BENCHMARK(Save)->Iterations(1);
+
+// As undo takes it before a change. No more than saving.
+void TakeSnapshot(benchmark::State& state)
 {
     const CVX_FilePath file(Shared().file.GetPath() + L".undo");
-    for (auto _ : state) {
+    Report(state, [&] {
         CVX_VornVtelV5 vtel;
-        vtel.context.project = &Shared().project;
-        vtel.context.save_flags = WriteSnapshot;
         CVX_XmlWriter writer;
+        vtel.context.save_flags = WriteSnapshot;
         writer.Open(file, {.header = true}, true);
         vtel.WritePage(Shared().page, writer);
         writer.Close();
-    }
+    });
     file.Delete();
 }
-BENCHMARK(TakeSnapshot)->Unit(benchmark::kMillisecond);
+BENCHMARK(TakeSnapshot)->Iterations(1);
+
+} // namespace

@@ -25,8 +25,6 @@ constexpr std::pair<const char*, CVX_WideBuffer CVX_VornProjectInfo::*> NotesBef
     {"email", &CVX_VornProjectInfo::email}, {"website", &CVX_VornProjectInfo::website},
     {"notes", &CVX_VornProjectInfo::notes},
 };
-constexpr std::pair<const char*, CVX_WideBuffer CVX_VornProjectInfo::*> Category = {"category",
-                                                                                    &CVX_VornProjectInfo::category};
 constexpr const char* Keywords[] = {"keyword1", "keyword2", "keyword3", "keyword4"};
 
 void ReadText(const CVX_XmlElement& element, const char* name, CVX_WideBuffer& text)
@@ -204,7 +202,7 @@ void CVX_VornVtel::WriteProjectNotes(const CVX_VornProjectInfo& info, CVX_XmlWri
         WriteAttribute(writer, name, std::wstring_view(info.*text));
     if (info.online_id > 0)
         WriteAttribute(writer, "id", info.online_id);
-    WriteAttribute(writer, Category.first, std::wstring_view(info.*Category.second));
+    WriteAttribute(writer, "category", std::wstring_view(info.category));
     for (size_t i = 0; i < std::size(Keywords); ++i)
         WriteAttribute(writer, Keywords[i], std::wstring_view(info.keywords[i]));
     WriteAttribute(writer, "description", std::wstring_view(info.description));
@@ -219,7 +217,7 @@ bool CVX_VornVtel::ReadProjectNotes(CVX_VornProjectInfo& info, const CVX_XmlElem
     info.online_id = 0;
     for (const auto& [name, text] : NotesBeforeId)
         ReadText(element, name, info.*text);
-    ReadText(element, Category.first, info.*Category.second);
+    ReadText(element, "category", info.category);
     for (size_t i = 0; i < std::size(Keywords); ++i)
         ReadText(element, Keywords[i], info.keywords[i]);
     ReadText(element, "description", info.description);
