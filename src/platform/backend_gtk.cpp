@@ -507,6 +507,7 @@ void GtkBackend::Destroy(HWND handle)
         return;
     g_signal_handlers_disconnect_by_data(native->window, native);
     g_signal_handlers_disconnect_by_data(native->layout, native);
+    g_signal_handlers_disconnect_by_data(native->input_method, native);
     gdk_window_remove_filter(gtk_widget_get_window(native->window), OnServerEvent, native);
     gtk_widget_destroy(native->window);
     g_object_unref(native->input_method);

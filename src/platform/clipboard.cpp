@@ -1,11 +1,10 @@
 #include "platform/clipboard.h"
 
 #include "platform/backend.h"
+#include "platform/drawing_core.h"
 #include "platform/text.h"
 
 #include <algorithm>
-#include <cairo.h>
-#include <cstring>
 #include <utility>
 
 namespace {
@@ -39,32 +38,13 @@ const std::string* NameOf(UINT format)
     return format >= first_registered && index < clipboard.formats.size() ? &clipboard.formats[index] : nullptr;
 }
 
-struct SurfaceEnd {
-    void operator()(cairo_surface_t* surface) const { cairo_surface_destroy(surface); }
-};
-using Surface = std::unique_ptr<cairo_surface_t, SurfaceEnd>;
-
-Surface ReadPng(std::string_view png)
-{
-    const auto read = [](void* source, unsigned char* data, unsigned size) {
-        auto& rest = *static_cast<std::string_view*>(source);
-        if (size > rest.size())
-            return CAIRO_STATUS_READ_ERROR;
-        std::memcpy(data, rest.data(), size);
-        rest.remove_prefix(size);
-        return CAIRO_STATUS_SUCCESS;
-    };
-    return Surface(cairo_image_surface_create_from_png_stream(read, &png));
-}
-
 std::optional<std::string> MakeBitmap(std::string_view png)
 {
-    Surface picture = ReadPng(png);
-    int width = cairo_image_surface_get_width(picture.get()), height = cairo_image_surface_get_height(picture.get());
-    constexpr size_t limit = size_t{1} << 30;
-    size_t size = size_t{4} * width * height;
-    if (size == 0 || size > limit)
+    const Surface picture = ReadPng(png);
+    if (!picture)
         return std::nullopt;
+    int width = cairo_image_surface_get_width(picture.get()), height = cairo_image_surface_get_height(picture.get());
+    size_t size = size_t{4} * width * height;
     Surface flat(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
     cairo_t* cairo = cairo_create(flat.get());
     cairo_set_source_rgb(cairo, 1, 1, 1);

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 #include <unordered_map>
 #include <utility>
@@ -626,6 +627,31 @@ bool DrawIconEx(HDC dc, int x, int y, HICON handle, int width, int height, UINT)
 }
 
 // ---- Files ----
+
+Surface ReadPng(std::string_view png)
+{
+    // Its size stands at the start, a few bytes may mean a huge one.
+    constexpr size_t width_at = 16, height_at = 20;
+    constexpr uint64_t most_pixels = uint64_t{1} << 28;
+    const auto number_at = [&](size_t place) {
+        uint64_t number = 0;
+        for (const char byte : png.substr(place, 4))
+            number = number << 8 | static_cast<unsigned char>(byte);
+        return number;
+    };
+    if (png.size() < height_at + 4 || number_at(width_at) * number_at(height_at) > most_pixels)
+        return nullptr;
+    const auto read = [](void* source, unsigned char* data, unsigned size) {
+        auto& rest = *static_cast<std::string_view*>(source);
+        if (size > rest.size())
+            return CAIRO_STATUS_READ_ERROR;
+        std::memcpy(data, rest.data(), size);
+        rest.remove_prefix(size);
+        return CAIRO_STATUS_SUCCESS;
+    };
+    Surface picture(cairo_image_surface_create_from_png_stream(read, &png));
+    return cairo_surface_status(picture.get()) == CAIRO_STATUS_SUCCESS ? std::move(picture) : nullptr;
+}
 
 bool WritePng(cairo_surface_t* picture, std::wstring_view path)
 {

@@ -111,7 +111,6 @@ int FrameRect(HDC, const RECT&, HBRUSH); // one pixel, inside
 void DrawFocusRect(HDC, const RECT&);    // drawn twice it is gone
 bool MoveToEx(HDC, int x, int y, POINT* previous = nullptr);
 bool LineTo(HDC, int x, int y); // without the last pixel
-// Filled with the brush, outlined with the pen.
 
 enum RasterOperation { R2_COPYPEN = 1, R2_NOTXORPEN = 2 };
 int SetROP2(HDC, RasterOperation); // R2_NOTXORPEN: lines drawn twice are gone

@@ -111,3 +111,5 @@ struct DeviceContext {
 
 HDC CreateDeviceContext(std::function<cairo_t*()> open);
 void SetSource(cairo_t*, COLORREF);
+// Null when it is damaged or would take more than a gigabyte.
+Surface ReadPng(std::string_view png);

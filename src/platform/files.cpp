@@ -145,9 +145,13 @@ bool FileReplacement::Open(std::wstring_view path)
     descriptor_ = mkostemp(temporary_.data(), O_CLOEXEC);
     if (descriptor_ < 0)
         return false;
-    // mkostemp gives the owner alone access; a new file gets what the user's settings say.
-    mode_t mask = umask(0);
-    umask(mask);
+    // mkostemp gives the owner alone access; a new file gets what the user's settings say. They can only be read by
+    // changing them for all threads, so that happens once.
+    static const mode_t mask = [] {
+        const mode_t users = umask(0);
+        umask(users);
+        return users;
+    }();
     fchmod(descriptor_, replaces ? old.st_mode & 07777 : 0666 & ~mask);
     failed_ = false;
     flushes_ = true;

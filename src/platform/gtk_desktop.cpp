@@ -186,7 +186,8 @@ int AskUser(GtkWidget* dialog)
 bool MayReplace(GtkWidget* dialog, const std::string& path)
 {
     const std::filesystem::path file(path);
-    if (!std::filesystem::exists(file))
+    std::error_code error; // where it can't be looked for, saving will fail and say so
+    if (!std::filesystem::exists(file, error))
         return true;
     const auto say = [](const char* text, const std::filesystem::path& name) {
         return ToUtf8(Format(FromUtf8(Translated(text)), name.filename().string()));
@@ -320,7 +321,8 @@ void FileChooser::ShowPreview()
 {
     char* path = gtk_file_chooser_get_preview_filename(chooser_);
     bool drawn = false;
-    if (path && std::filesystem::is_regular_file(path)) {
+    std::error_code error;
+    if (path && std::filesystem::is_regular_file(path, error)) {
         cairo_surface_t* picture = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, preview_size, preview_size);
         const HDC dc = CreateSurfaceDC(picture);
         drawn = request_.draw_preview(FromUtf8(path), dc, {preview_size, preview_size});

@@ -201,12 +201,14 @@ void HandleWheel(const InputEvent& event)
         Tell(target, WM_MOUSEHWHEEL, static_cast<WPARAM>(MakeLong(keys, event.turn_sideways)), point, event);
 }
 
-// Where keys go; the desktop may have given them to a window before it told that this one is active.
+// Where keys go. The desktop may have given them to a window before it told that this one is active, and may give them
+// to the owner of a modal window for a moment after that one has appeared.
 HWND KeyTarget(const InputEvent& event)
 {
     const WindowCore& core = Core();
     const Window* top = FindWindowOf(event.window);
-    if (top && core.active != event.window && !(top->extended_style & WS_EX_NOACTIVATE))
+    if (top && core.active != event.window && !(top->extended_style & WS_EX_NOACTIVATE) &&
+        IsWindowEnabled(event.window))
         Activate(event.window, WA_ACTIVE);
     const HWND target = core.focus ? core.focus : core.active;
     return IsWindowEnabled(target) ? target : nullptr;

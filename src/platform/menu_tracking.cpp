@@ -620,7 +620,9 @@ void Tracker::Handle(MSG& message)
 int Tracker::Run()
 {
     last_point_ = GetCursorPos();
-    RunLoop([this] { return done_; }, [this](MSG& message) { Handle(message); });
+    // A bar that only has a name marked ends with its hold on the mouse, as open menus do.
+    const auto is_over = [this] { return done_ || (levels_.empty() && GetCapture() != bar_); };
+    RunLoop(is_over, [this](MSG& message) { Handle(message); });
     const HWND capture = GetCapture();
     CloseFrom(0);
     if (capture == bar_ || !IsWindow(capture))

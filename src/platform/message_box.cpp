@@ -1,11 +1,11 @@
 #include "platform/backend.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/drawing_core.h"
 #include "platform/theme.h"
 #include "platform/window_core.h"
 
 #include <algorithm>
-#include <cairo/cairo.h>
 #include <cstdio>
 #include <cstdlib>
 #include <numbers>
@@ -49,14 +49,9 @@ int DefaultButtonOf(UINT style)
 
 // ---- The sign beside the text ----
 
-void SetColor(cairo_t* cr, COLORREF color)
-{
-    cairo_set_source_rgb(cr, GetRValue(color) / 255.0, GetGValue(color) / 255.0, GetBValue(color) / 255.0);
-}
-
 void DrawDisc(cairo_t* cr, COLORREF color)
 {
-    SetColor(cr, color);
+    SetSource(cr, color);
     cairo_arc(cr, 16, 16, 14, 0, 2 * std::numbers::pi);
     cairo_fill(cr);
 }
@@ -78,31 +73,31 @@ void DrawSign(HDC dc, UINT style)
     switch (style & MB_ICONMASK) {
     case MB_ICONERROR:
         DrawDisc(cr, RGB(0xD6, 0x45, 0x45));
-        SetColor(cr, theme::Text);
+        SetSource(cr, theme::Text);
         DrawStroke(cr, 11, 11, 21, 21);
         DrawStroke(cr, 21, 11, 11, 21);
         break;
     case MB_ICONWARNING:
-        SetColor(cr, RGB(0xF2, 0xB1, 0x34));
+        SetSource(cr, RGB(0xF2, 0xB1, 0x34));
         cairo_move_to(cr, 16, 4.5);
         cairo_line_to(cr, 28.5, 26.5);
         cairo_line_to(cr, 3.5, 26.5);
         cairo_close_path(cr);
         cairo_fill_preserve(cr);
         cairo_stroke(cr);
-        SetColor(cr, theme::Gray(0x28));
+        SetSource(cr, theme::Gray(0x28));
         DrawStroke(cr, 16, 12, 16, 18.5);
         DrawStroke(cr, 16, 23.5, 16, 23.5);
         break;
     case MB_ICONINFORMATION:
         DrawDisc(cr, theme::Accent);
-        SetColor(cr, theme::Text);
+        SetSource(cr, theme::Text);
         DrawStroke(cr, 16, 15, 16, 22.5);
         DrawStroke(cr, 16, 9.5, 16, 9.5);
         break;
     case MB_ICONQUESTION:
         DrawDisc(cr, theme::Accent);
-        SetColor(cr, theme::Text);
+        SetSource(cr, theme::Text);
         cairo_arc(cr, 16, 12.5, 4, -std::numbers::pi, std::numbers::pi * 0.3);
         cairo_curve_to(cr, 17, 17, 16, 17, 16, 19);
         cairo_stroke(cr);

@@ -71,9 +71,9 @@ bool ServeDesktop(uint32_t patience = 0)
     return !expired;
 }
 
-void ServeCalls()
+// `lock` is held again when no call is left.
+void ServeCalls(std::unique_lock<std::mutex>& lock)
 {
-    std::unique_lock lock(queue.mutex);
     while (!queue.calls.empty()) {
         Call* call = queue.calls.front();
         queue.calls.pop_front();
@@ -83,6 +83,12 @@ void ServeCalls()
         call->done = true;
         queue.answered.notify_all();
     }
+}
+
+void ServeCalls()
+{
+    std::unique_lock lock(queue.mutex);
+    ServeCalls(lock);
 }
 
 bool FetchPosted(MSG& message, bool remove)
@@ -241,15 +247,18 @@ void OpenMessages()
     SetUserInterfaceThread({ServeUntil, [] { g_main_context_wakeup(nullptr); }});
 }
 
-void CloseMessages()
+std::unique_ptr<Backend> CloseMessages()
 {
-    ServeCalls();
-    std::lock_guard lock(queue.mutex);
+    std::unique_lock lock(queue.mutex);
+    ServeCalls(lock);
+    std::unique_ptr<Backend> backend = std::move(Core().backend);
+    Core() = WindowCore{};
     queue.open = false;
     on_user_interface_thread = false;
     queue.posted.clear();
     queue.busy = false;
     ClearUserInterfaceThread();
+    return backend;
 }
 
 // ---- Other threads ----

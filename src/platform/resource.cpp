@@ -1,12 +1,11 @@
 #include "platform/resource.h"
 
+#include "platform/drawing_core.h"
 #include "platform/files.h"
 #include "platform/resource_data.h"
 #include "platform/text.h"
 #include "platform/window_core.h"
 
-#include <cairo/cairo.h>
-#include <cstring>
 #include <map>
 #include <memory>
 
@@ -36,37 +35,9 @@ namespace {
 
 std::unique_ptr<Module> language;
 
-using Surface = std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)>;
-
-Surface Own(cairo_surface_t* surface)
-{
-    return {surface, cairo_surface_destroy};
-}
-
-Surface DecodePng(const std::string& png)
-{
-    struct Source {
-        const char* next;
-        size_t left;
-    } source{png.data(), png.size()};
-    const auto read = [](void* from, unsigned char* to, unsigned size) {
-        Source& bytes = *static_cast<Source*>(from);
-        if (size > bytes.left)
-            return CAIRO_STATUS_READ_ERROR;
-        std::memcpy(to, bytes.next, size);
-        bytes.next += size;
-        bytes.left -= size;
-        return CAIRO_STATUS_SUCCESS;
-    };
-    if (png.empty())
-        return Own(nullptr);
-    Surface picture = Own(cairo_image_surface_create_from_png_stream(read, &source));
-    return cairo_surface_status(picture.get()) == CAIRO_STATUS_SUCCESS ? std::move(picture) : Own(nullptr);
-}
-
 Surface Scale(cairo_surface_t* picture, int width, int height)
 {
-    Surface scaled = Own(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height));
+    Surface scaled(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height));
     cairo_t* cr = cairo_create(scaled.get());
     cairo_scale(cr, double(width) / cairo_image_surface_get_width(picture),
                 double(height) / cairo_image_surface_get_height(picture));
@@ -78,7 +49,7 @@ Surface Scale(cairo_surface_t* picture, int width, int height)
 }
 
 struct LoadedPicture {
-    Surface ordinary = Own(nullptr), fine = Own(nullptr);
+    Surface ordinary, fine;
     POINT hot_spot;
 };
 
@@ -86,8 +57,8 @@ LoadedPicture LoadPicture(HINSTANCE module, const wchar_t* type, const ResourceN
 {
     LoadedPicture loaded;
     if (const auto picture = DecodePicture(FindResourceData(module, type, name))) {
-        loaded.ordinary = DecodePng(picture->png[0]);
-        loaded.fine = DecodePng(picture->png[1]);
+        loaded.ordinary = ReadPng(picture->png[0]);
+        loaded.fine = ReadPng(picture->png[1]);
         loaded.hot_spot = picture->hot_spot;
     }
     return loaded;

@@ -4,6 +4,7 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <csignal>
 #include <cstdlib>
 #include <glib.h>
@@ -131,7 +132,11 @@ ProgramResult RunProgram(const std::vector<std::wstring>& arguments, std::string
     ProgramResult result;
     if (ready && posix_spawnp(&process, pointers[0], &files, nullptr, pointers.data(), environ) == 0) {
         pollfd ended = {static_cast<int>(syscall(SYS_pidfd_open, process, 0)), POLLIN, 0};
-        if (poll(&ended, 1, static_cast<int>(std::min<uint32_t>(milliseconds, INT32_MAX))) != 1)
+        int answer = 0;
+        do
+            answer = poll(&ended, 1, static_cast<int>(std::min<uint32_t>(milliseconds, INT32_MAX)));
+        while (answer < 0 && errno == EINTR);
+        if (answer != 1)
             kill(process, SIGKILL);
         close(ended.fd);
         int status = 0;

@@ -30,9 +30,8 @@ void Play(InputEvent event)
 
 void PlayKey(UINT key, UINT modifiers, std::wstring text)
 {
-    const HWND window = GetActiveWindow();
     for (const auto kind : {InputEvent::Kind::KeyDown, InputEvent::Kind::KeyUp}) {
-        InputEvent event{.kind = kind, .window = window, .point = GetHeadlessScreen().pointer};
+        InputEvent event{.kind = kind, .window = GetActiveWindow(), .point = GetHeadlessScreen().pointer};
         event.modifiers = modifiers;
         event.key = key;
         if (kind == InputEvent::Kind::KeyDown)

@@ -1,20 +1,15 @@
 #include "platform/theme.h"
 
+#include "platform/drawing_core.h"
+
 #include <algorithm>
-#include <cairo/cairo.h>
 #include <cmath>
 #include <map>
-#include <memory>
 #include <numbers>
 #include <tuple>
 
 namespace theme {
 namespace {
-
-void SetColor(cairo_t* cr, COLORREF color)
-{
-    cairo_set_source_rgb(cr, GetRValue(color) / 255.0, GetGValue(color) / 255.0, GetBValue(color) / 255.0);
-}
 
 void RoundedPath(cairo_t* cr, double x, double y, double width, double height, double radius)
 {
@@ -32,18 +27,14 @@ void RoundedPath(cairo_t* cr, double x, double y, double width, double height, d
 void DrawBoxAnew(cairo_t* cr, const RECT& area, COLORREF edge, COLORREF inside, double radius)
 {
     RoundedPath(cr, area.left, area.top, area.Width(), area.Height(), radius);
-    SetColor(cr, edge);
+    SetSource(cr, edge);
     cairo_fill(cr);
     if (inside == edge)
         return;
     RoundedPath(cr, area.left + 1, area.top + 1, area.Width() - 2, area.Height() - 2, radius - 1);
-    SetColor(cr, inside);
+    SetSource(cr, inside);
     cairo_fill(cr);
 }
-
-struct SurfaceRelease {
-    void operator()(cairo_surface_t* surface) const { cairo_surface_destroy(surface); }
-};
 
 // A dialog is full of boxes that look the same; copying one is much quicker than drawing its round corners.
 void DrawBox(cairo_t* cr, const RECT& area, COLORREF edge, COLORREF inside, double radius)
@@ -56,9 +47,7 @@ void DrawBox(cairo_t* cr, const RECT& area, COLORREF edge, COLORREF inside, doub
     }
     double scale = 1;
     cairo_surface_get_device_scale(cairo_get_target(cr), &scale, &scale);
-    thread_local std::map<std::tuple<int, int, COLORREF, COLORREF, double, double>,
-                          std::unique_ptr<cairo_surface_t, SurfaceRelease>>
-        kept;
+    thread_local std::map<std::tuple<int, int, COLORREF, COLORREF, double, double>, Surface> kept;
     if (kept.size() >= most_kept)
         kept.clear();
     auto& box = kept[{area.Width(), area.Height(), edge, inside, radius, scale}];
@@ -99,7 +88,7 @@ void FillArea(HDC dc, const RECT& area, COLORREF color)
     if (area.IsEmpty())
         return;
     cairo_t* cr = DcCairo(dc);
-    SetColor(cr, color);
+    SetSource(cr, color);
     cairo_rectangle(cr, area.left, area.top, area.Width(), area.Height());
     cairo_fill(cr);
 }
@@ -138,7 +127,7 @@ void DrawFrame(HDC dc, const RECT& area, COLORREF color)
 {
     cairo_t* cr = DcCairo(dc);
     RoundedPath(cr, area.left + 0.5, area.top + 0.5, area.Width() - 1, area.Height() - 1, Radius - 0.5);
-    SetColor(cr, color);
+    SetSource(cr, color);
     cairo_set_line_width(cr, 1);
     cairo_stroke(cr);
 }
@@ -173,7 +162,7 @@ void DrawArrow(HDC dc, const RECT& area, Direction direction, COLORREF color)
     cairo_move_to(cr, upright ? x - 3 : x - tip, upright ? y - tip : y - 3);
     cairo_line_to(cr, upright ? x : x + tip, upright ? y + tip : y);
     cairo_line_to(cr, upright ? x + 3 : x - tip, upright ? y - tip : y + 3);
-    SetColor(cr, color);
+    SetSource(cr, color);
     cairo_set_line_width(cr, 1.5);
     cairo_set_line_cap(cr, CAIRO_LINE_CAP_ROUND);
     cairo_set_line_join(cr, CAIRO_LINE_JOIN_ROUND);
@@ -187,7 +176,7 @@ void DrawTick(HDC dc, const RECT& area, COLORREF color)
     cairo_move_to(cr, x - 3.25, y + 0.25);
     cairo_line_to(cr, x - 1, y + 2.5);
     cairo_line_to(cr, x + 3.25, y - 2.5);
-    SetColor(cr, color);
+    SetSource(cr, color);
     cairo_set_line_width(cr, 1.75);
     cairo_set_line_cap(cr, CAIRO_LINE_CAP_ROUND);
     cairo_set_line_join(cr, CAIRO_LINE_JOIN_ROUND);

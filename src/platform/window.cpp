@@ -69,10 +69,16 @@ RECT ChoosePlace(int x, int y, int width, int height)
     return {x, y, x + std::max(width, 0), y + std::max(height, 0)};
 }
 
-void DestroyAll(const std::vector<HWND>& windows)
+// Also those that are made meanwhile. One that is ending already, and whose handler ends its parent, goes on aside.
+void DestroyChildren(Window& window)
 {
-    for (HWND window : windows)
-        DestroyWindow(window);
+    while (!window.children.empty()) {
+        Window& child = *window.children.front();
+        if (DestroyWindow(child.handle))
+            continue;
+        LeaveFamily(child);
+        JoinFamily(child, FindWindowOf(HWND_MESSAGE));
+    }
 }
 
 } // namespace
@@ -120,7 +126,6 @@ void ClosePlatform()
     WindowCore& core = Core();
     if (!core.backend)
         return;
-    CloseMessages();
     for (Window* window : core.tops) {
         if (window->top->created)
             core.backend->Destroy(window->handle);
@@ -133,7 +138,7 @@ void ClosePlatform()
     windows.clear();
     if (core.stopped_clock)
         StartClock();
-    core = WindowCore{};
+    const std::unique_ptr<Backend> backend = CloseMessages(); // ends when nobody calls any more
 }
 
 TopLevel::~TopLevel()
@@ -279,14 +284,13 @@ bool DestroyWindow(HWND handle)
             if (other->owner == handle)
                 owned.push_back(other->handle);
         }
-        DestroyAll(owned);
+        for (HWND other : owned)
+            DestroyWindow(other);
 
         SendMessageW(handle, WM_DESTROY);
-        std::vector<HWND> children;
-        for (const Window* child : window->children)
-            children.push_back(child->handle);
-        DestroyAll(children);
+        DestroyChildren(*window);
         SendMessageW(handle, WM_NCDESTROY);
+        DestroyChildren(*window);
 
         const bool was_active = core.active == handle;
         ForgetWindow(handle);

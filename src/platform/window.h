@@ -257,10 +257,10 @@ enum : UINT {
     WM_CTLCOLORSCROLLBAR,
     WM_DRAWITEM = 43,    // (id; DRAWITEMSTRUCT*)
     WM_MEASUREITEM = 44, // (id; MEASUREITEMSTRUCT*)
-    WM_COPYDATA = 74, // (sender; COPYDATASTRUCT*)
-    WM_NOTIFY,        // (id; NMHDR*)
-    WM_COMMAND,       // (MakeLong(id, notification code); control)
-    WM_HSCROLL,       // (MakeLong(request, position); scroll bar)
+    WM_COPYDATA = 74,    // (sender; COPYDATASTRUCT*)
+    WM_NOTIFY,           // (id; NMHDR*)
+    WM_COMMAND,          // (MakeLong(id, notification code); control)
+    WM_HSCROLL,          // (MakeLong(request, position); scroll bar)
     WM_VSCROLL,
     WM_HOTKEY,         // (id; MakeLong(MOD_, key))
     WM_CAPTURECHANGED, // (; the window that has it now)

@@ -145,9 +145,9 @@ void LetFocusGo(const Window&); // the window can't have it any longer
 // ---- Messages (messages.cpp) ----
 
 void OpenMessages();
-void CloseMessages();
-void ForgetWindow(HWND);  // its timers and hot keys
-void HandleMessage(MSG&); // as the innermost loop does
+std::unique_ptr<Backend> CloseMessages(); // ends the core; the back end is left to the caller
+void ForgetWindow(HWND);                  // its timers and hot keys
+void HandleMessage(MSG&);                 // as the innermost loop does
 LRESULT RunHooks(HookKind, int code, WPARAM, LPARAM);
 
 // ---- Input (input.cpp) ----

@@ -168,6 +168,20 @@ TEST_F(MenuTest, BarWorksByKeys)
     EXPECT_EQ(commands.size(), 4u);
 }
 
+TEST_F(MenuTest, AMarkedBarLetsGoWhenItsWindowIsLeftOrEnds)
+{
+    SetMenu(window, LoadMenuW(GetProgramModule(), main_menu));
+    const HWND other = CreateWindowExW(0, L"Owner", L"", WS_POPUP | WS_CAPTION | WS_VISIBLE, 0, 0, 50, 50);
+    SetForegroundWindow(window);
+    WhenIdle([&] { SetForegroundWindow(other); });
+    Press(VK_F1 + 9); // returns when the menus are done
+    EXPECT_EQ(GetActiveWindow(), other);
+    SetForegroundWindow(window);
+    WhenIdle([&] { DestroyWindow(window); });
+    Press(VK_F1 + 9);
+    EXPECT_FALSE(IsWindow(window));
+}
+
 TEST_F(MenuTest, PopupReturnsTheChoice)
 {
     const HMENU menu = CreatePopupMenu(), more = CreatePopupMenu();

@@ -334,6 +334,22 @@ TEST_F(Windows, HandlesOfWindowsThatAreGoneAreHarmless)
     EXPECT_FALSE(PostMessageW(child, WM_USER));
 }
 
+TEST_F(Windows, AWindowMayEndItsParentWhileItEnds)
+{
+    static HWND late; // made when its parent has lost all others
+    const auto end_parent = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+        if (message == WM_DESTROY)
+            DestroyWindow(GetParent(window));
+        if (message == WM_NCDESTROY)
+            late = CreateWindowExW(0, L"Record", L"", WS_CHILD | WS_VISIBLE, 0, 0, 9, 9, window);
+        return DefWindowProcW(window, message, wParam, lParam);
+    };
+    SetWindowLongPtrW(child, GWLP_WNDPROC, reinterpret_cast<intptr_t>(WNDPROC{end_parent}));
+    EXPECT_TRUE(DestroyWindow(child));
+    for (HWND window : {top, child, late})
+        EXPECT_FALSE(IsWindow(window));
+}
+
 TEST_F(Windows, EdgesLieInsideTheWindowsRectangle)
 {
     const HWND box = CreateWindowExW(WS_EX_CLIENTEDGE, L"Record", L"", WS_CHILD | WS_BORDER, 10, 10, 90, 24, top);
@@ -353,6 +369,18 @@ TEST_F(Windows, TheOwnerIsActiveAgainWithItsFocusWhenAModalWindowEnds)
     DestroyWindow(dialog);
     EXPECT_EQ(GetActiveWindow(), top);
     EXPECT_EQ(GetFocus(), child);
+}
+
+TEST_F(Windows, KeysThatTheDesktopStillGivesToTheOwnerAreTheModalWindows)
+{
+    const HWND dialog = CreateWindowExW(0, L"Record", L"", WS_POPUP | WS_CAPTION | WS_VISIBLE, 0, 0, 50, 50, top);
+    EnableWindow(top, false);
+    RunMessages();
+    record.clear();
+    QueueInput({.kind = InputEvent::Kind::KeyDown, .window = top, .key = 'A', .text = L"a"});
+    RunMessages();
+    EXPECT_EQ(record, "Ka");
+    EXPECT_EQ(GetActiveWindow(), dialog);
 }
 
 TEST_F(Windows, MaximisingKeepsTheNormalPlace)

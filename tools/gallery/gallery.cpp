@@ -1,6 +1,7 @@
 #include "gallery.h"
 
 #include "platform/controls.h"
+#include "platform/dialog.h"
 #include "platform/testing.h"
 #include "platform/theme.h"
 
@@ -157,8 +158,8 @@ std::vector<Sample> MakeSamples(Language language)
 
 constexpr int sample_height = 30, label_width = 130, sample_width = 150, margin = 16;
 
-// The ground that all of it stands on.
-LRESULT GalleryProcedure(HWND window, UINT message, WPARAM first, LPARAM second)
+// A dialog without items: they are added by hand.
+LRESULT GalleryProcedure(HWND window, UINT message, WPARAM, LPARAM second)
 {
     if (message == WM_CLOSE)
         PostQuitMessage(0);
@@ -167,16 +168,18 @@ LRESULT GalleryProcedure(HWND window, UINT message, WPARAM first, LPARAM second)
             const_cast<wchar_t*>(GetWindowLongPtrW(window, GWLP_USERDATA) == static_cast<int>(Language::German)
                                      ? L"Schneidet alles, was auf der Matte liegt"
                                      : L"Cuts everything on the mat");
-    return DefWindowProcW(window, message, first, second);
+    return message == WM_SETFOCUS; // else the first item would get it
 }
 
 HWND MakeWindow(std::wstring_view title, SIZE size)
 {
-    constexpr wchar_t name[] = L"Gallery";
-    RegisterClassExW(
-        {.lpfnWndProc = GalleryProcedure, .hbrBackground = CreateSolidBrush(theme::Ground), .lpszClassName = name});
-    return CreateWindowExW(0, name, title, WS_CAPTION | WS_SYSMENU | WS_CLIPCHILDREN, CW_USEDEFAULT, CW_USEDEFAULT,
-                           size.cx, size.cy);
+    DialogTemplate dialog;
+    dialog.title = title;
+    dialog.style = WS_CAPTION | WS_SYSMENU | WS_CLIPCHILDREN | DS_CENTER;
+    dialog.in_pixels = true;
+    dialog.width = size.cx;
+    dialog.height = size.cy;
+    return CreateDialogIndirectParamW(dialog, nullptr, GalleryProcedure, 0);
 }
 
 HWND AddLabel(HWND parent, std::wstring_view text, int x, int y, int width)
@@ -543,7 +546,8 @@ HWND OpenGallery(Language language)
         AddSample(window, samples[i], language, x + label_width + sample_width, y, false);
     }
     AddTips(window, language);
-    SetWindowPos(window, HWND_TOP, 0, 0, large.cx, large.cy + half * sample_height + margin, SWP_NOMOVE);
+    const int corner = language == Language::German ? 80 : 40;
+    SetWindowPos(window, HWND_TOP, corner, corner, large.cx, large.cy + half * sample_height + margin, 0);
     ShowWindow(window, SW_SHOW);
     return window;
 }

@@ -5,6 +5,7 @@
 //   gallery --picture <folder>
 #include "gallery.h"
 
+#include "platform/dialog.h"
 #include "platform/text.h"
 
 #include <cstdio>
@@ -26,6 +27,8 @@ int main(int count, char** arguments)
     OpenGallery(Language::German);
     MSG message;
     while (GetMessageW(message)) {
+        if (IsDialogMessageW(GetActiveWindow(), message))
+            continue;
         TranslateMessage(message);
         DispatchMessageW(message);
     }

@@ -1,18 +1,13 @@
 #include "platform/controls.h"
+#include "platform/drawing_core.h"
 #include "platform/theme.h"
 
-#include <cairo/cairo.h>
 #include <memory>
 #include <vector>
 
 namespace {
 
 constexpr int fineness = 2; // icons stay sharp on finer screens
-
-struct SurfaceDeleter {
-    void operator()(cairo_surface_t* surface) const { cairo_surface_destroy(surface); }
-};
-using Surface = std::unique_ptr<cairo_surface_t, SurfaceDeleter>;
 
 } // namespace
 

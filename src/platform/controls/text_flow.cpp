@@ -1,5 +1,6 @@
 #include "platform/controls/text_flow.h"
 
+#include "platform/drawing_core.h"
 #include "platform/text.h"
 #include "platform/theme.h"
 
@@ -329,7 +330,7 @@ void TextFlow::Draw(HDC dc, POINT corner, const RECT& dirty, const Marks& marks)
         if (top + paragraph.height <= dirty.top || top >= dirty.bottom)
             continue;
         FillRange(dc, paragraph, corner, marks.selected_from, marks.selected_to, marks.selection, 0);
-        cairo_set_source_rgb(cr, GetRValue(color) / 255.0, GetGValue(color) / 255.0, GetBValue(color) / 255.0);
+        SetSource(cr, color);
         cairo_move_to(cr, corner.x + paragraph.left, top);
         pango_cairo_show_layout(cr, paragraph.layout.get());
         FillRange(dc, paragraph, corner, marks.underlined_from, marks.underlined_to, color, 1);
