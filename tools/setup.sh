@@ -3,9 +3,9 @@
 set -euo pipefail
 packages=(
   # tools
-  ccache cmake g++ mold ninja-build pkg-config libbenchmark-dev libgtest-dev locales
+  ccache cmake g++ mold ninja-build pkg-config libbenchmark-dev libgtest-dev librsvg2-bin locales
   # tests with real windows
-  xvfb xauth xdotool openbox dbus-x11 fonts-dejavu-core fonts-liberation librsvg2-bin
+  xvfb xdotool openbox fonts-dejavu-core fonts-liberation
   # documents, pictures, geometry
   libcairo2-dev libcrypto++-dev libexif-dev libexpat1-dev libfontconfig-dev libfreetype-dev libgif-dev
   libjpeg62-turbo-dev liblcms2-dev libminizip-dev libpng-dev libpolyclipping-dev libsqlite3-dev libtiff-dev
@@ -22,17 +22,18 @@ for p in "${packages[@]}"; do
   [[ $present == *" $p:installed "* ]] || missing+=("$p")
 done
 if [ ${#missing[@]} -gt 0 ]; then
-  echo "Installing ${#missing[@]} packages: ${missing[*]}"
-  for try in {1..60}; do # another update may hold the lock
-    "${root[@]}" apt-get update -q && break
+  echo "Installing ${#missing[@]} packages, which may take some minutes: ${missing[*]}"
+  for try in {1..60}; do # another program may be at the lists
+    answer=$("${root[@]}" env LC_ALL=C apt-get update -q 2>&1) && break
+    [[ $answer == *"Could not get lock"* ]] || { echo "$answer" && break; } # the old lists may do
     sleep 5
   done
   "${root[@]}" env DEBIAN_FRONTEND=noninteractive \
-    apt-get -o DPkg::Lock::Timeout=300 install -y -q --no-install-recommends "${missing[@]}"
+    apt-get -o DPkg::Lock::Timeout=300 install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 fi
 
 # Tests run once more with a German number format.
-if ! locale -a | grep -qx de_DE.utf8; then
+if [[ $(locale -a) != *de_DE.utf8* ]]; then
   echo "Installing the language de_DE.UTF-8"
   "${root[@]}" localedef -i de_DE -f UTF-8 de_DE.UTF-8
 fi
