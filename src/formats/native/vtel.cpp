@@ -182,9 +182,11 @@ bool CVX_VornVtel::Save(const CVX_FilePath& path, const CVX_VornProject& project
     writer.AppendRaw("</").AppendRaw(Root).AppendRaw(">\n");
 
     if (context.picture_lost) {
-        writer.Discard();
         last_error = VtelError::PictureMissing;
-        return false;
+        if (path.Exists()) {
+            writer.Discard();
+            return false;
+        }
     }
     if (!writer.Close()) {
         last_error = VtelError::NotWritten;

@@ -39,7 +39,7 @@ enum class VtelError : int32_t {
     NotReadable = 1,    // no document, or a damaged one
     NoPreview = 6,      // the document was saved without it
     NotWritten = 7,     // an old file is as it was
-    PictureMissing = 8, // of this document, nowhere to be found. Nothing was written, as the old file may have it.
+    PictureMissing = 8, // is nowhere to be found. An old file, which may have it, is as it was; a new one lacks it.
 };
 
 // What a document tells the program that prints or cuts it

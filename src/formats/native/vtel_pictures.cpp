@@ -127,6 +127,8 @@ void ReadSideFiles(PictureFiles& files, const CVX_XmlElement& element)
     ReadNumber(element, "img_th_w", files.thumbnail_width);
     ReadNumber(element, "img_th_h", files.thumbnail_height);
     ReadAttribute(element, "img_data_type", files.picture_type, PictureTypes);
+    if (files.side_file.GetExtension() == PictureTypes[static_cast<int>(PictureType::Jpeg)])
+        files.picture_type = PictureType::Jpeg; // snapshots only name the file
 }
 
 // The bytes of a picture file; none when the element has none.
@@ -156,19 +158,24 @@ std::string ReadData(const CVX_XmlElement& element)
 bool TakePicture(PictureFiles& files, std::string_view bytes, bool import_copy)
 {
     CVX_Image picture;
-    if (bytes.empty() ||
-        !(IsJpeg(bytes) ? files.SaveJpegFile(bytes, import_copy) : files.SavePngFile(bytes, import_copy)))
+    if (bytes.empty())
         return false;
-    if (files.LoadImage(picture)) {
-        if (files.width <= 0)
-            files.width = picture.width;
-        if (files.height <= 0)
-            files.height = picture.height;
-        return files.SaveThumbnail(picture);
+    if (!(IsJpeg(bytes) ? files.SaveJpegFile(bytes, import_copy) : files.SavePngFile(bytes, import_copy))) {
+        // The disk is full. With the name of a file, saving finds that the picture is lost, and doesn't forget it.
+        files.side_file.CombineFolder(L"lost", GetSideFileFolder());
+        return true;
     }
-    files.side_file = {};
-    files.Release();
-    return false;
+    if (!files.LoadImage(picture)) {
+        files.side_file = {};
+        files.Release();
+        return false;
+    }
+    if (files.width <= 0)
+        files.width = picture.width;
+    if (files.height <= 0)
+        files.height = picture.height;
+    files.SaveThumbnail(picture);
+    return true;
 }
 
 // Takes the picture of an element from the first place that still has it.
@@ -200,8 +207,12 @@ void FindPicture(CVX_VornObjectImage& image, const CVX_XmlElement& element, CVX_
     const std::string copy = IsFile(stored_copy) ? stored_copy.ReadAll().value_or("") : "";
     if (copy != Placeholder() && TakePicture(image, copy, false))
         return;
-    context.AddMissingImage(LastComponent(relative.empty() ? stored_file.GetPath() : relative), image);
-    TakePicture(image, Placeholder(), false);
+    if (context.foreign_files) {
+        context.AddMissingImage(LastComponent(relative.empty() ? stored_file.GetPath() : relative), image);
+        TakePicture(image, Placeholder(), false);
+    } else {
+        image.side_file = stored_copy; // lost meanwhile, which saving must find
+    }
 }
 
 // The same for a pattern. One without a picture is a pattern all the same.
@@ -223,7 +234,7 @@ void PlaceOnPixels(CVX_VornObjectImage& image)
 {
     const Bounds stored = image.Path().GetOriginalBounds();
     const Bounds pixels = {0, 0, image.width, image.height};
-    if (image.Path().Subpaths().size() == 1 && stored == pixels)
+    if ((image.Path().Subpaths().size() == 1 && stored == pixels) || !(image.width > 0 && image.height > 0))
         return;
     CVX_Matrix3x3 matrix;
     if (stored.Width() > 0 && stored.Height() > 0)
@@ -251,7 +262,9 @@ void CVX_VornVtel::WriteImage(const CVX_VornObjectImage& image, CVX_XmlWriter& w
         WriteAttribute(writer, "img_cropb", image.crop->bottom);
     }
 
-    const bool has_own_file = !image.main_file.IsEmpty() && !LiesInSideFileFolder(image.main_file);
+    // A file that is gone can't be named in the place of the picture, unless that is missing anyway.
+    const bool has_own_file = !image.main_file.IsEmpty() && !LiesInSideFileFolder(image.main_file) &&
+                              (IsFile(image.main_file) || ReadSideFile(image) == Placeholder());
     if (context.save_flags & WriteSnapshot) {
         WriteUnsigned(writer, "img_data_id", image.data_id);
         WriteUnsigned(writer, "img_data_id2", image.data_id2);

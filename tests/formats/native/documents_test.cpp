@@ -327,7 +327,7 @@ TEST_F(Documents, StayAsTheyWereWhenSavingFails)
         EXPECT_FALSE(vtel.Save(file, project, OmitPreview));
         EXPECT_EQ(vtel.last_error, VtelError::NotWritten);
     }
-    EXPECT_EQ(*file.ReadAll(), before);
+    EXPECT_TRUE(*file.ReadAll() == before);
     EXPECT_EQ(folder.Count(), 1);
 
     CVX_VornVtelV5 vtel;

@@ -186,6 +186,7 @@ TEST_F(Pictures, AreNotCopiedForSnapshots)
     ASSERT_TRUE(CVX_VornVtelV5().ReadPage(page, reader.GetRoot()));
     const auto& read = dynamic_cast<CVX_VornObjectImage&>(*root.GetChild(0));
     EXPECT_EQ(read.side_file.GetPath(), side_file);
+    EXPECT_EQ(read.picture_type, PictureType::Jpeg);
     EXPECT_EQ(Look(read), "8x4 100");
 }
 
@@ -210,7 +211,6 @@ TEST_F(Pictures, OutliveTheirSideFiles)
     const CVX_FilePath source = MakeFile(L"photo.png");
     CVX_VornObjectImage& image = AddImage(source);
     ASSERT_TRUE(Save());
-    const std::string complete = *file.ReadAll();
     image.side_file.Delete();
     ASSERT_TRUE(Save()); // from the file that it came from
     EXPECT_EQ(Look(Image(Opened(file))), "8x4 100");
@@ -221,8 +221,29 @@ TEST_F(Pictures, OutliveTheirSideFiles)
     EXPECT_FALSE(vtel.Save(file, project, OmitPreview));
     EXPECT_EQ(vtel.last_error, VtelError::PictureMissing);
     EXPECT_EQ(Look(Image(Opened(file))), "8x4 100");
+    EXPECT_TRUE(vtel.Save(CVX_FilePath(folder.Path(L"rest.vtel5")), project, OmitPreview)); // nothing is lost by it
+    EXPECT_EQ(vtel.last_error, VtelError::PictureMissing);
 
     ASSERT_TRUE(image.SetPicture(Plain(8, 4, 30), 0)); // only in memory
     ASSERT_TRUE(Save());
     EXPECT_EQ(Look(Image(Opened(file))), "8x4 30");
+}
+
+// The picture doesn't fit on the disk while the document is open: saving leaves the file that has it.
+TEST_F(Pictures, AreNotForgottenOnAFullDisk)
+{
+    const CVX_FilePath source = MakeFile(L"photo.png", 400, 300);
+    AddImage(source);
+    ASSERT_TRUE(Save());
+    source.Delete();
+    const std::string before = *file.ReadAll();
+    CVX_VornProject opened;
+    CVX_VornVtelV5 vtel;
+    {
+        const FullDisk full(100);
+        ASSERT_TRUE(vtel.Load(file, opened, 0));
+    }
+    EXPECT_FALSE(vtel.Save(file, opened, OmitPreview));
+    EXPECT_EQ(vtel.last_error, VtelError::PictureMissing);
+    EXPECT_TRUE(*file.ReadAll() == before);
 }
