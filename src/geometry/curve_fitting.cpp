@@ -161,23 +161,24 @@ bool CVX_CurveFitter::TryRun(std::span<const Point> run, CVX_BezierSegment& curv
     return true;
 }
 
-// Short runs are also measured between their points, and long ones by the sum of all distances.
+// Short runs count by the mean distance, long ones by the sum of all. Between two points the curve is measured as well:
+// along a line, which has none in between, it could stray far.
 double CVX_CurveFitter::MeasureError(std::span<const Point> run, const CVX_BezierSegment& curve) const
 {
+    const bool is_long = run.size() > 20;
     double error = 0;
     double before = 0;
-    for (size_t i = 1; i + 1 < run.size(); ++i) {
+    for (size_t i = 1; i < run.size(); ++i) {
+        const double piece = lengths_[i] - lengths_[i - 1];
         const double here = SquaredDistance(PointOn(curve, parameters_[i]), run[i]);
-        if (run.size() > 20) {
-            error += here;
-            continue;
-        }
-        const double between =
-            SquaredDistance(PointOn(curve, (parameters_[i - 1] + parameters_[i]) / 2), (run[i - 1] + run[i]) / 2);
-        error += (lengths_[i] - lengths_[i - 1]) * (between + here + before) / 3;
+        double between = 0;
+        if (!is_long || piece > 1)
+            between =
+                SquaredDistance(PointOn(curve, (parameters_[i - 1] + parameters_[i]) / 2), (run[i - 1] + run[i]) / 2);
+        error += is_long ? std::max(here, between) : piece * (between + here + before) / 3;
         before = here;
     }
-    return run.size() > 20 ? error : error / lengths_[run.size() - 1];
+    return is_long ? error : error / lengths_[run.size() - 1];
 }
 
 void CVX_CurveFitter::NewtonReparameterize(std::span<const Point> run, const CVX_BezierSegment& curve)

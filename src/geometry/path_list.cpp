@@ -493,5 +493,9 @@ void CVX_VornPathListReference::Clear()
 void CVX_VornPathListReference::RemoveInnerSubpaths()
 {
     ClassifyNesting(subpaths);
+    for (const CVX_VornSubpath* subpath : subpaths) {
+        if (subpath->ownerList)
+            subpath->ownerList->nestingStale = true; // there it has another role
+    }
     std::erase_if(subpaths, [](const CVX_VornSubpath* subpath) { return subpath->nestingRole == NestingRole::Inner; });
 }

@@ -54,6 +54,8 @@ void AlignHandles(const Joint& joint, NodeMode mode)
 {
     CVX_VornPathPoint* in = joint.last->Prev();
     CVX_VornPathPoint* out = joint.first->Next();
+    if (out && !out->NextNode())
+        out = nullptr; // a curve without an end
     const bool in_curve = in && in->IsControl();
     const bool out_curve = out && out->IsControl();
     const Point last = joint.last->Position();

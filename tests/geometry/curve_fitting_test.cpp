@@ -57,6 +57,15 @@ TEST(CurveFitter, FewCurvesCloseToThePoints)
     EXPECT_EQ(contour->LastPoint()->Position(), circle.back());
 }
 
+TEST(CurveFitter, StaysOnTheLineBehindABend)
+{
+    std::vector<Point> points = Circle(48, 10);
+    points.resize(13); // a quarter, up to (0, 10)
+    points.push_back({-20, 10});
+    const auto contour = CVX_CurveFitter().FitSubpath(points, 0.2);
+    EXPECT_LT(LargestDistance({{-3, 10}, {-6, 10}, {-10, 10}, {-15, 10}}, *contour), 0.2);
+}
+
 TEST(CurveFitter, CornersStayAndLinesAreLines)
 {
     CVX_VornSubpath square;

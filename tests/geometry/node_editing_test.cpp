@@ -131,6 +131,13 @@ TEST(NodeModes, EndsOfClosedAndOpenContours)
     }
 }
 
+TEST(NodeModes, EndOfACurveThatWasCutOff)
+{
+    const auto contour = Contour({{'n', {0, 0}}, {'n', {30, 0}}, {'c', {40, 0}}});
+    EXPECT_TRUE(contour->SetNodeMode(*contour->Points()[1], NodeMode::Smooth));
+    EXPECT_EQ(contour->Points()[2]->Position(), (Point{20, 0}));
+}
+
 TEST(DeletePoint, LeavesWhatIsBeside)
 {
     struct Case {

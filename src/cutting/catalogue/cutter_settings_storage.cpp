@@ -6,6 +6,8 @@
 #include "foundation/xml/attributes.h"
 #include "platform/format.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr const wchar_t* cut_mode_words[] = {L"wysiwyg", L"origin", L"center"};
@@ -68,6 +70,8 @@ void AccessGeneralValues(Settings& settings, const Access& access)
     access("cut_mv", settings.mirror_vertically);
     access("preview_sp", settings.preview_speed);
     access("curve_res", settings.curve_resolution, curve_words);
+    access("pen_prompt", settings.prompt_pen_color);
+    access("cut_mat", settings.use_cutting_mat);
 }
 
 template<class Access>
@@ -237,6 +241,7 @@ void CVX_VornCutterSettings::ReadToolXml(const CVX_XmlElement& element, bool dra
     AccessBladeValues(*tool, read);
     AccessSwitches(*tool, read);
     AccessSpeeds(*tool, read);
+    tool->passes = std::clamp(tool->passes, 1, most_passes);
     bool in_use = false;
     read("in_use", in_use);
     if (in_use)

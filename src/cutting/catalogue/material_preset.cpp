@@ -4,6 +4,8 @@
 #include "foundation/wide_buffer.h"
 #include "foundation/xml/attributes.h"
 
+#include <algorithm>
+
 namespace {
 
 using Preset = CVX_VornCutMaterialPreset;
@@ -133,6 +135,7 @@ bool CVX_VornCutMaterialPreset::ReadXml(const CVX_XmlElement& element)
         fields |= Holder;
     }
     VisitOptionalValues([&](const auto& values) { Read(element, *this, values); });
+    passes = std::clamp(passes, 1, most_passes);
     return true;
 }
 

@@ -7,6 +7,9 @@
 #include <string>
 #include <string_view>
 
+// How often a tool may go over a line. Files may ask for more, or for none, which would end a job without a cut.
+inline constexpr int32_t most_passes = 100;
+
 // A named set of values, in the units of one machine. Each preset carries those that its model offers.
 class CVX_VornCutMaterialPreset : public ReferencedPreset {
 public:

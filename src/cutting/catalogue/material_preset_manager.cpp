@@ -80,7 +80,7 @@ Preset& CVX_VornCutMaterialPresetManager::AddBuiltIn(const Preset& preset, bool 
 Preset& CVX_VornCutMaterialPresetManager::AddUser(const Preset& preset, int flags)
 {
     Preset added = preset;
-    added.locked = false;
+    added.locked = added.custom = false;
     if (flags & unique_name && FindInLists(added.name, built_in_list | user_list)) {
         added.name += L" ";
         do {
@@ -101,14 +101,22 @@ bool CVX_VornCutMaterialPresetManager::RemoveUserAt(int index)
     Preset* preset = GetUserAt(index);
     if (!preset)
         return false;
-    for (CVX_VornCutMaterialPresetManager* holder : other_holders_)
-        holder->RemoveUserAt(FindPosition(holder->shown_user_, [&](const Preset& own) { return own.IsSame(*preset); }));
-    if (current_.Get() == preset)
-        current_ = preset->type == PresetType::Draw ? &custom_draw : &custom_cut;
-    std::erase(shown_user_, preset);
-    std::erase_if(user_, [&](const auto& own) { return own.get() == preset; });
+    for (CVX_VornCutMaterialPresetManager* holder : other_holders_) {
+        const int copy = FindPosition(holder->user_, [&](const Preset& own) { return own.IsSame(*preset); });
+        if (copy >= 0)
+            holder->RemoveUser(*holder->user_[copy]);
+    }
+    RemoveUser(*preset);
     modified_ = true;
     return true;
+}
+
+void CVX_VornCutMaterialPresetManager::RemoveUser(const Preset& preset)
+{
+    if (current_.Get() == &preset)
+        current_ = preset.type == PresetType::Draw ? &custom_draw : &custom_cut;
+    std::erase(shown_user_, &preset);
+    std::erase_if(user_, [&](const auto& own) { return own.get() == &preset; });
 }
 
 void CVX_VornCutMaterialPresetManager::Clear()

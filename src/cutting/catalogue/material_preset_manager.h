@@ -74,6 +74,7 @@ private:
     using Presets = std::vector<std::unique_ptr<CVX_VornCutMaterialPreset>>;
     using Shown = std::vector<CVX_VornCutMaterialPreset*>;
 
+    void RemoveUser(const CVX_VornCutMaterialPreset& preset);
     CVX_VornCutMaterialPreset& Select(CVX_VornCutMaterialPreset& preset);
     CVX_VornCutMaterialPreset* AnswerAt(int index, int* out);
 

@@ -52,7 +52,8 @@ void AppendPoints(const CVX_VornSubpath& contour, size_t from, size_t to, CVX_Vo
     }
 }
 
-// Fits the parts between the corners. False when none gets fewer points by it.
+// Fits the parts between the corners. False when none gets fewer points by it. (What the polygon engine fits through a
+// whole contour cuts its corners, makes curves of its lines, and takes seconds for a long one.)
 bool Refit(CVX_VornSubpath& contour, double tolerance, CVX_CurveFitter& fitter)
 {
     const std::vector<size_t> corners = FindCorners(contour, tolerance);

@@ -157,7 +157,9 @@ TEST(MaterialPresets, OfTheUserSurviveInTheirFile)
 
     tool.SetMaterialPreset(loaded.GetUserAt(0));
     loaded.SetCurrent(loaded.GetUserAt(0));
+    second.SetTypeFilter(Materials::Filter::Cut); // hides the preset, which must go all the same
     EXPECT_TRUE(loaded.RemoveUserAt(0));
+    second.SetTypeFilter(Materials::Filter::All);
     EXPECT_EQ(loaded.GetCurrent(), &loaded.custom_draw);
     EXPECT_EQ(tool.GetMaterialPreset(), nullptr);
     EXPECT_EQ(UserNames(second), (Names{L"Vinyl", leather.name}));

@@ -221,6 +221,7 @@ TEST_F(LoadedSettings, AreReadAsTheyWereWritten)
     settings.cut_mode = CutMode::Center;
     settings.curve_resolution = CurveResolution::High;
     settings.preview_speed = 9;
+    settings.prompt_pen_color = settings.use_cutting_mat = false;
     settings.connection = ConnectionKind::Tcp;
     settings.GetPort(ConnectionKind::Tcp).path = L"10.0.0.7";
     settings.jog_steps[3] = 123;
@@ -238,6 +239,7 @@ TEST_F(LoadedSettings, AreReadAsTheyWereWritten)
     EXPECT_EQ(Write(again), document);
     EXPECT_EQ(again.GetRegMarks()->family, RegMarksFamily::KnkOrbit);
     EXPECT_EQ(again.GetRegMarks()->size, 33);
+    EXPECT_FALSE(again.prompt_pen_color || again.use_cutting_mat);
     EXPECT_EQ(again.GetActiveTool(1)->start_depth, 4);
 }
 
@@ -269,7 +271,7 @@ TEST_F(LoadedSettings, ReadOnlyWhatMakesSense)
 {
     settings.GetMaterialPresets(0).custom_draw.speed = 6;
     Read(settings, R"(<model><settings uix="0x3F8" uiy="0" cutmode="CENTER" use_softsp="TRUE" unknown="1">
-        <tool_draw i="0" spc="0"/><tool spc="5"/><tool i="99" spc="8"/><later/>
+        <tool_draw i="0" spc="0"/><tool spc="5"/><tool i="99" spc="8" multic="2000000000"/><later/>
         <regmarks t="?" sens="30" thick="1.5" size="nan" segx="-1"/>
         <connection last="airprint" p2c_regmark="-5"><conn_tcp><devport t="usb" p="0x10" path="" n="Name"/></conn_tcp>
         </connection></settings></model>)");
@@ -278,6 +280,7 @@ TEST_F(LoadedSettings, ReadOnlyWhatMakesSense)
     EXPECT_TRUE(settings.software_speed);
     EXPECT_EQ(settings.GetDrawTool(0)->speed, 6);
     EXPECT_EQ(settings.GetCutTool(0)->speed, 8);
+    EXPECT_EQ(settings.GetCutTool(0)->passes, 100);
     EXPECT_EQ(settings.mark_layout, 3);
     EXPECT_EQ(settings.GetRegMarks()->type, 3);
     EXPECT_EQ(settings.GetRegMarks()->sensitivity, 19);
