@@ -21,6 +21,15 @@ void CVX_VornObjectPath::SetText(CVX_VornObject* text)
 
 bool CVX_VornObjectPath::BuildFromObject(CVX_VornObject& source)
 {
+    if (!CopyContour(source))
+        return false;
+    if (text_)
+        text_->RelayoutOnPath();
+    return true;
+}
+
+bool CVX_VornObjectPath::CopyContour(CVX_VornObject& source)
+{
     Reset();
     SetSourceObject(&source);
     if (!source.HasSingleSubpath())
@@ -29,8 +38,6 @@ bool CVX_VornObjectPath::BuildFromObject(CVX_VornObject& source)
     contour->TransformBake(source.GetMatrix()); // not the group's, which the text has as well
     Path().AddSubpath(std::move(contour));
     MeasureContour();
-    if (text_)
-        text_->RelayoutOnPath();
     return true;
 }
 
@@ -137,14 +144,20 @@ double CVX_VornObjectGroupPath::GetStartLength() const
 void CVX_VornObjectGroupPath::SetStartLength(double offset)
 {
     start_length_ = offset;
+    if (JoinChildren())
+        GetTextChild()->RelayoutOnPath();
+}
+
+bool CVX_VornObjectGroupPath::JoinChildren()
+{
     CVX_VornObject* source = GetSourceChild();
     if (!source || !source->MakeGuidePath(false))
-        return;
+        return false;
     CVX_VornObjectPath& guide = *source->GetGuidePath();
-    guide.start_offset = offset;
+    guide.start_offset = start_length_;
     if (guide.GetText() != GetTextChild())
         guide.SetText(GetTextChild());
-    GetTextChild()->RelayoutOnPath();
+    return true;
 }
 
 void CVX_VornObjectGroupPath::CopyOwnFields(const CVX_VornObject& source, unsigned flags)
@@ -159,18 +172,17 @@ void CVX_VornObjectGroupPath::CopyOwnFields(const CVX_VornObject& source, unsign
 void CVX_VornObjectGroupPath::OnCloned(const CVX_VornObject& source)
 {
     CVX_VornObjectGroup::OnCloned(source);
-    SetStartLength(start_length_);
+    JoinChildren(); // the letters are where they were
 }
 
 void CVX_VornObjectGroupPath::OnMatrixReset(const CVX_Matrix3x3& baked, bool)
 {
-    // The path became larger or smaller; the text starts where it did.
+    // The path became larger or smaller; the text starts where it did, and its letters keep what they took over.
     const double scale = std::sqrt(std::abs(Determinant(baked)));
-    const CVX_VornObject* source = GetSourceChild();
+    CVX_VornObject* source = GetSourceChild();
     if (source && source->GetGuidePath()) {
-        CVX_VornObjectPath& guide = *source->GetGuidePath();
-        guide.start_offset *= scale;
-        guide.BuildFromObject(*GetSourceChild());
+        source->GetGuidePath()->start_offset *= scale;
+        source->GetGuidePath()->CopyContour(*source);
     }
     start_length_ *= scale;
 }

@@ -13,6 +13,7 @@ public:
     // Copies the source's only contour, as the source's own matrix shows it, and lays the text out again. False when
     // there are more contours or none.
     bool BuildFromObject(CVX_VornObject& source);
+    bool CopyContour(CVX_VornObject& source); // without the text
 
     // The text that runs along the guide. Each of the two knows the other.
     CVX_VornObject* GetText() const { return text_; }
@@ -66,5 +67,7 @@ protected:
     void OnMatrixReset(const CVX_Matrix3x3& baked, bool committed) override;
 
 private:
+    bool JoinChildren(); // false when there is no text, or no shape for it
+
     double start_length_ = 0;
 };

@@ -195,11 +195,20 @@ ObjectPtr CVX_VornObject::Unlink(const CVX_VornObject* child, int* out_index)
     return taken;
 }
 
+// When a text on a path or the path leaves for good, the path is a shape again, which is drawn and cut.
+static void EndTextOnPath(CVX_VornObject& child)
+{
+    if (CVX_VornObjectPath* guide = child.GetTextGuide())
+        guide->GetSourceObject()->DeleteGuidePath();
+    child.DeleteGuidePath();
+}
+
 bool CVX_VornObject::RemoveChild(const CVX_VornObject* child, int* out_index)
 {
     if (!child)
         return false;
-    Unlink(child, out_index);
+    if (const ObjectPtr removed = Unlink(child, out_index))
+        EndTextOnPath(*removed);
     MarkBoundsStale();
     MarkModified();
     return true;
@@ -210,8 +219,10 @@ ObjectPtr CVX_VornObject::DetachChild(const CVX_VornObject* child, int* out_inde
     if (!child)
         return nullptr;
     ObjectPtr detached = Unlink(child, out_index);
-    if (detached)
+    if (detached) {
+        EndTextOnPath(*detached);
         detached->ApplyStored(GetWorldMatrix());
+    }
     MarkBoundsStale();
     MarkModified();
     return detached;
@@ -257,6 +268,7 @@ std::vector<ObjectPtr> CVX_VornObject::DetachAllChildren()
     const CVX_Matrix3x3 world = GetWorldMatrix();
     for (const ObjectPtr& child : detached) {
         child->parent_ = nullptr;
+        EndTextOnPath(*child);
         child->ApplyStored(world);
     }
     MarkBoundsStale();

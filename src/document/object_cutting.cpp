@@ -164,17 +164,21 @@ void CVX_VornObject::ClosePaths()
         subpath->Close();
         any = true;
     }
-    if (any)
-        ++ObjectChangeCounter;
+    if (!any)
+        return;
+    ++ObjectChangeCounter;
+    RefreshTextOnPath();
 }
 
 void CVX_VornObject::ReversePaths()
 {
     PassOn(*this, &CVX_VornObject::ReversePaths);
+    if (path_.Subpaths().empty())
+        return;
     for (const auto& subpath : path_.Subpaths())
         subpath->Reverse();
-    if (!path_.Subpaths().empty())
-        ++ObjectChangeCounter;
+    ++ObjectChangeCounter;
+    RefreshTextOnPath();
 }
 
 void CVX_VornObject::RemoveInnerSubpaths()

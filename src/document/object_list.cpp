@@ -93,6 +93,7 @@ bool CVX_VornObjectList::FillArea(CVX_VornPage& page, const CVX_FillArea& area)
             for (int column = 0; column < columns; ++column) {
                 ObjectPtr copy = object->Clone();
                 copy->SetPosition(x + column * cell_width, y + row * cell_height);
+                copy->RebuildEffects();
                 folder->AddChild(std::move(copy));
             }
         }

@@ -138,10 +138,10 @@ bool CVX_VornObject::SetGradient(const CVX_VornGradient* gradient, const Bounds*
     if (fit_to) {
         // The rectangle lies on the page: what the object lies in is taken back from the gradient's own matrix.
         held->FitToRect(*fit_to);
-        CVX_Matrix3x3 outer = GetAncestorMatrix();
-        if (const CVX_Matrix3x3 shown = outer; !IsIdentityMatrix(outer) && outer.Invert()) {
-            held->Transform(outer, StoreMatrix);
-            held->Transform(shown, 0);
+        const CVX_Matrix3x3 outer = GetAncestorMatrix();
+        if (const auto back = IsIdentityMatrix(outer) ? std::nullopt : InverseOf(outer)) {
+            held->Transform(*back, StoreMatrix);
+            held->Transform(outer, 0);
         }
     }
     MarkModified();

@@ -99,8 +99,10 @@ void CVX_VornObject::TransformGeometry(const CVX_Matrix3x3& matrix, unsigned fla
 void CVX_VornObject::ApplyStored(const CVX_Matrix3x3& matrix)
 {
     if (HasNoMatrix()) {
-        for (const ObjectPtr& child : children_)
+        for (const ObjectPtr& child : children_) {
             child->ApplyStored(matrix);
+            unsettled_ |= child->unsettled_;
+        }
         bounds_stale_ = true;
         return;
     }
@@ -178,12 +180,16 @@ void CVX_VornObject::SetMatrix(const CVX_Matrix3x3& matrix, unsigned flags)
         ShowThrough(GetAncestorMatrix());
         MarkBoundsStale();
     }
-    if (!(flags & StoreMatrix)) {
+    if (flags & StoreMatrix) {
+        unsettled_ |= IsContainer() && !IsIdentityMatrix(matrix);
+    } else {
         matrix_ = before;
         MarkAllUnsettled();
     }
     if (unsettled_ && parent_)
         parent_->MarkUnsettled();
+    if ((flags & StoreMatrix) && !(flags & SkipPath))
+        RefreshTextOnPath();
 }
 
 void CVX_VornObject::FlipHorizontal(bool about_line, double x)
@@ -315,8 +321,11 @@ void CVX_VornObject::SaveMatrix()
 
 void CVX_VornObject::RestoreStrokeWidth()
 {
-    if (saved_)
+    if (saved_) {
         stroke_width_ = saved_->stroke_width;
+        if (effects_ && effects_->line_fill)
+            effects_->line_fill->stroke_width_ = stroke_width_;
+    }
     for (const ObjectPtr& child : children_)
         child->RestoreStrokeWidth();
 }

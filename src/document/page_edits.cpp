@@ -146,7 +146,6 @@ void CVX_VornPage::ReplaceByPath(CVX_VornObjectGroupPath& group, CVX_UndoRecorde
 {
     CVX_VornObject& parent = *group.GetParent();
     ObjectPtr path = group.GetSourceChild()->Clone();
-    path->DeleteGuidePath();
     path->TransformGeometry(group.GetMatrix(), StoreMatrix);
     CVX_VornObject& added = *path;
     parent.InsertChild(std::move(path), parent.IndexOfChild(&group));
@@ -170,13 +169,13 @@ bool CVX_VornPage::MoveObjects(CVX_VornObject* target, const CVX_VornObject* anc
             moved.push_back(object);
     }
     // The anchor may move as well: then what stays before it counts.
-    int index = anchor ? target->IndexOfChild(anchor) + 1 : 0;
-    for (const CVX_VornObject* object : moved)
-        index -= object->GetParent() == target && target->IndexOfChild(object) < index;
+    int index = 0;
+    for (int i = anchor ? target->IndexOfChild(anchor) : -1; i >= 0; --i)
+        index += !selection.Contains(target->GetChild(i));
 
     std::vector<ObjectPtr> detached;
     for (CVX_VornObject* object : moved)
-        detached.push_back(object->DetachFromParent());
+        detached.push_back(object->GetParent() == target ? target->TakeChild(object) : object->DetachFromParent());
     for (ObjectPtr& object : detached)
         target->InsertChild(std::move(object), index++);
     for (CVX_VornObject* above = target; above; above = above->GetParent()) {

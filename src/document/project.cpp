@@ -232,6 +232,7 @@ void CVX_VornProject::SetMatOrientation(MatOrientation orientation, bool turn_co
                 layer->SetPosition(mat_width - (y + height), x);
             else
                 layer->SetPosition(y, mat_height - (x + width));
+            layer->RebuildEffects();
         }
     }
 }

@@ -38,9 +38,7 @@ TEST_F(TextOnPath, JoinsTextAndShape)
     EXPECT_EQ(guide->start_offset, 10);
 
     group->RemoveChild(&text);
-    EXPECT_FALSE(circle.GetGuidePath()->GetText());
-    circle.DeleteGuidePath();
-    EXPECT_TRUE(circle.CanBeCut());
+    EXPECT_TRUE(circle.CanBeCut()) << "it is a shape again";
 }
 
 TEST_F(TextOnPath, FollowsTheShapeButNotTheGroup)
@@ -54,9 +52,34 @@ TEST_F(TextOnPath, FollowsTheShapeButNotTheGroup)
 
     group->Scale(2, 2, StoreMatrix);
     const double length = circle.GetGuidePath()->GetLength();
+    const int layouts = text.layouts;
     group->ApplyIdentity(0);
+    EXPECT_EQ(text.layouts, layouts) << "letters may be stretched, which a layout would undo";
     EXPECT_NEAR(group->GetStartLength(), 20, 1e-9);
     EXPECT_NEAR(circle.GetGuidePath()->GetLength(), 2 * length, 1e-3);
+}
+
+TEST_F(TextOnPath, FollowsWhateverChangesTheShape)
+{
+    Point start, direction, reversed;
+    circle.SaveMatrix();
+    circle.Translate(1, 0, StoreMatrix);
+    circle.RestoreMatrix(); // the drag was given up
+    EXPECT_NEAR(circle.GetGuidePath()->GetLeft(), 1, 1e-9);
+    circle.GetGuidePath()->GetPointAtDistance(0, start, direction);
+    circle.ReversePaths();
+    circle.GetGuidePath()->GetPointAtDistance(0, start, reversed);
+    EXPECT_LT(Distance(reversed, -direction), 1e-9);
+}
+
+TEST_F(TextOnPath, EndsWhenOneOfThemLeavesForGood)
+{
+    ObjectPtr taken = group->TakeChild(&circle); // by the undo history
+    EXPECT_TRUE(circle.GetGuidePath());
+    group->AddChild(std::move(taken));
+    const ObjectPtr detached = group->DetachChild(&text);
+    EXPECT_FALSE(text.GetTextGuide());
+    EXPECT_TRUE(circle.CanBeCut() && circle.HasFill());
 }
 
 TEST_F(TextOnPath, PlacesAlongTheContour)

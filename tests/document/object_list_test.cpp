@@ -58,6 +58,8 @@ TEST_F(Clipboard, CountsAndShiftsThePastes)
 TEST_F(Clipboard, FillsAreas)
 {
     list.objects.push_back(MakeRectangle(5, 5, 1, 1));
+    const CVX_LatticeSettings bars;
+    list.objects[0]->SetLatticeSettings(&bars, true);
     CVX_FillArea area{.width = 1, .height = 1, .right = 3.5, .bottom = 2.5};
     area.horizontal_spacing = area.vertical_spacing = 0.1;
     ASSERT_TRUE(list.FillArea(page, area));
@@ -65,6 +67,7 @@ TEST_F(Clipboard, FillsAreas)
     EXPECT_EQ(filled.name, L"<Fill>");
     EXPECT_EQ(filled.Children().size(), 6u);
     ExpectBounds(filled, {0.1, 0.1, 3.3, 2.2});
+    EXPECT_NEAR(filled.Children().back()->GetEffectChild(LatticePath)->GetLeft(), 2.3, 1e-3);
 
     area.right = 0.5; // less than one cell
     EXPECT_TRUE(list.FillArea(page, area));

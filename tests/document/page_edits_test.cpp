@@ -137,6 +137,11 @@ TEST_F(PageEdits, MovedObjectsStayWhereTheyAreSeen)
     EXPECT_EQ(root.Children().size(), 2u) << "the layer stays, its emptied group doesn't";
     EXPECT_TRUE(layer.Children().empty());
 
+    Select({&inside, &square}); // what leaves its place doesn't count
+    page.MoveObjects(&turned, &square);
+    EXPECT_EQ(turned.IndexOfChild(&b), 0);
+    EXPECT_EQ(turned.IndexOfChild(&a), 3);
+
     // Nothing moves into itself, or into what it holds.
     Select({&turned});
     page.MoveObjects(&turned, nullptr);

@@ -281,4 +281,12 @@ TEST_F(Selecting, AGradientRunsThroughAllObjects)
     a.SetGradient(nullptr);
     EXPECT_EQ(selection.GetCommonGradient(common), Agreement::Differ);
     EXPECT_NE(common, nullptr) << "the first one that there is";
+
+    auto& tiny = Add<CVX_VornObjectGroup>(page.Root());
+    auto& shape = Add(tiny, MakeRectangle(0, 0, 100, 100));
+    tiny.Scale(0.01, 0.01, StoreMatrix);
+    Select({&shape});
+    selection.SetGradient(&gradient);
+    shape.RefreshGeometry(0);
+    EXPECT_NEAR(shape.EditGradient()->displayed.end.x, K, 1e-6);
 }

@@ -40,6 +40,8 @@ void CVX_VornObjectGroupText::CopyOwnFields(const CVX_VornObject& source, unsign
 void CVX_VornObjectGroupText::OnMatrixReset(const CVX_Matrix3x3& baked, bool committed)
 {
     frame_.Concat(baked);
+    if (layout_kind_ == TextLayout::OnPath)
+        laid_out_ = -1; // only the scale of that is laid out again, in all letters or in none
     for (int i = 0; !committed && Determinant(baked) < 0 && i < GetCount(); ++i) {
         if (CVX_VornObjectGlyph* glyph = GlyphAt(i))
             glyph->MirrorTurn();
