@@ -293,8 +293,14 @@ void CVX_VornObject::RemoveEmptyGroups()
 
 int CVX_VornObject::IndexOfChild(const CVX_VornObject* child) const
 {
-    const auto found = std::ranges::find(children_, child, &ObjectPtr::get);
-    return child && found != children_.end() ? static_cast<int>(found - children_.begin()) : -1;
+    // From both ends: many callers take one child after the other.
+    for (ptrdiff_t first = 0, last = std::ssize(children_) - 1; child && first <= last; ++first, --last) {
+        if (children_[first].get() == child)
+            return static_cast<int>(first);
+        if (children_[last].get() == child)
+            return static_cast<int>(last);
+    }
+    return -1;
 }
 
 CVX_VornObject* CVX_VornObject::GetChild(int index) const
