@@ -111,19 +111,20 @@ private:
     int GetFirstChange(int index) const { return laid_out_ == GetCount() ? index : 0; }
     void FindFrame();
     void LayOutFrom(int changed);
+    void LayOutAligned(int changed);
     int LineStart(int index) const;
     int LineEnd(int index) const;
     int SetPens(int& first) const;
-    void SetAllPens() const;
+    void SetPensFrom(int first) const;
     void ResetLetters(int first, int end) const;
     void PlaceLetters(int first, int end) const;
     Point PenOf(const CVX_VornObjectGlyph& glyph) const;
     Point OriginOf(const CVX_VornObjectGlyph& glyph) const;
     double StepOf(const CVX_VornObjectGlyph& glyph) const; // to the next letter
-    std::vector<Line> MeasureLines() const;
+    std::vector<Line> MeasureLines(int first) const;
     static double GetLongest(const std::vector<Line>& lines);
     static double GetShareBefore(LineAlignment how); // of the free width
-    void AlignLines();
+    void AlignLines(int first);
     void MoveAlong(CVX_VornObjectGlyph& glyph, double distance) const;
     void AlignLine(const Line& line, LineAlignment how, double free_width) const;
     void JustifyLine(const Line& line, double target) const;
@@ -140,6 +141,7 @@ private:
     CVX_VornTextJustification justification_;
     int caret_ = 0, anchor_ = 0;
     bool has_frame_ = false;
+    std::vector<Line> lines_; // that were aligned
     int laid_out_ = -1; // how many children the last layout saw; -1 when letters came with places of their own since
 };
 

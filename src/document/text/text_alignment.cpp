@@ -12,10 +12,10 @@ static bool IsBlank(const CVX_VornObjectGlyph* glyph)
 }
 
 // Blanks at the end of a line don't count, nor does the space that tracking adds behind the last letter.
-std::vector<CVX_VornObjectGroupText::Line> CVX_VornObjectGroupText::MeasureLines() const
+std::vector<CVX_VornObjectGroupText::Line> CVX_VornObjectGroupText::MeasureLines(int first) const
 {
     std::vector<Line> lines;
-    for (int first = 0, end; first < GetCount(); first = end) {
+    for (int end; first < GetCount(); first = end) {
         end = LineEnd(first);
         Line line{first, end, 0};
         double along = 0;
@@ -46,10 +46,11 @@ double CVX_VornObjectGroupText::GetFreeWidth(double width, double longest) const
     return longest - width;
 }
 
-void CVX_VornObjectGroupText::AlignLines()
+// From the line on that starts with that letter
+void CVX_VornObjectGroupText::AlignLines(int first)
 {
-    const std::vector<Line> lines = MeasureLines();
-    const double longest = GetLongest(lines);
+    const double longest = GetLongest(lines_);
+    const auto lines = std::ranges::subrange(std::ranges::lower_bound(lines_, first, {}, &Line::first), lines_.end());
     if (alignment != LineAlignment::Justified) {
         for (const Line& line : lines)
             AlignLine(line, alignment, GetFreeWidth(line.width, longest));
@@ -60,14 +61,14 @@ void CVX_VornObjectGroupText::AlignLines()
         justification_.width = longest / K;
     const double target = justification_.width * K;
     for (const Line& line : lines) {
-        if (&line != &lines.back() || justification_.last_line == LastLine::Justified)
+        if (&line != &lines_.back() || justification_.last_line == LastLine::Justified)
             JustifyLine(line, target);
         else if (justification_.last_line == LastLine::Center)
             AlignLine(line, LineAlignment::Center, target - line.width);
         else if (justification_.last_line == LastLine::Right)
             AlignLine(line, LineAlignment::Right, target - line.width);
     }
-    SetAllPens(); // letters may be larger now
+    SetPensFrom(first); // letters may be larger now
 }
 
 void CVX_VornObjectGroupText::MoveAlong(CVX_VornObjectGlyph& glyph, double distance) const

@@ -84,7 +84,7 @@ void CVX_VornObjectGroupText::MoveCaretDown(bool to_end)
 void CVX_VornObjectGroupText::MoveCaretToLine(int start)
 {
     if (laid_out_ != GetCount())
-        SetAllPens();
+        SetPensFrom(0);
     const auto position = [](const CVX_VornObjectGlyph& glyph) { return glyph.pen_.along + glyph.justx * K; };
     const int caret = std::max(GetCaret(), 0);
     const CVX_VornObjectGlyph* before = caret > LineStart(caret) ? GlyphAt(caret - 1) : nullptr;
@@ -172,12 +172,12 @@ std::pair<Point, Point> CVX_VornObjectGroupText::GetCaretLineBehindText()
     Point start;
     if (const CVX_VornObjectGlyph* line_break = GlyphAt(GetCount() - 1)) {
         if (laid_out_ != GetCount())
-            SetAllPens();
+            SetPensFrom(0);
         size = line_break->size * K;
         const double next = line_break->LineHeight() + line_spacing * K;
         (IsVertical() ? start.x : start.y) = line_break->pen_.across + next;
     }
-    (IsVertical() ? start.y : start.x) += GetShareBefore(alignment) * GetFreeWidth(0, GetLongest(MeasureLines()));
+    (IsVertical() ? start.y : start.x) += GetShareBefore(alignment) * GetFreeWidth(0, GetLongest(MeasureLines(0)));
 
     CVX_Matrix3x3 bend;
     const CVX_Matrix3x3 shown = CVX_Matrix3x3::Product(PlaceOf(start, start, bend), GetWorldMatrix());

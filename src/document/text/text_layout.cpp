@@ -43,7 +43,7 @@ void CVX_VornObjectGroupText::FindFrame()
     }
     if (known) {
         if (laid_out_ != GetCount())
-            SetAllPens();
+            SetPensFrom(0);
         const std::optional<CVX_Matrix3x3> found = FrameOf(*known);
         if (found && !(has_frame_ && IsSameFrame(*found, frame_))) // or letters would move by rounding
             frame_ = *found;
@@ -89,12 +89,26 @@ void CVX_VornObjectGroupText::LayOutFrom(int changed)
             PlaceLetters(first, end);
         }
     } else {
-        ResetLetters(0, GetCount());
-        SetAllPens();
-        AlignLines();
-        PlaceLetters(0, GetCount());
+        LayOutAligned(changed);
     }
     laid_out_ = GetCount();
+}
+
+// Lines above the one that changed stay as they are, too, as long as the longest line has the same length.
+void CVX_VornObjectGroupText::LayOutAligned(int changed)
+{
+    const double longest = GetLongest(lines_);
+    const int first = LineStart(std::max(changed - 1, 0));
+    std::erase_if(lines_, [=](const Line& line) { return line.first >= first; });
+    const int known = lines_.empty() ? 0 : lines_.back().end;
+
+    ResetLetters(first, GetCount());
+    SetPensFrom(first);
+    std::ranges::copy(MeasureLines(first), std::back_inserter(lines_));
+    if (first > 0 && (known != first || GetLongest(lines_) != longest))
+        return LayOutAligned(0);
+    AlignLines(first);
+    PlaceLetters(first, GetCount());
 }
 
 void CVX_VornObjectGroupText::ResetLetters(int first, int end) const
@@ -181,9 +195,9 @@ int CVX_VornObjectGroupText::SetPens(int& first) const
     return end;
 }
 
-void CVX_VornObjectGroupText::SetAllPens() const
+void CVX_VornObjectGroupText::SetPensFrom(int first) const
 {
-    for (int first = 0; first < GetCount();)
+    while (first < GetCount())
         first = SetPens(first);
 }
 

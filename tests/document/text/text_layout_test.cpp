@@ -1,6 +1,7 @@
 #include "typing.h"
 
 #include <numbers>
+#include <random>
 
 static constexpr double Em = 2048; // of DejaVu Sans
 
@@ -299,4 +300,30 @@ TEST(ArchedText, RefusesWhatCantBe)
     EXPECT_EQ(ShownPoints(text), before);
     EXPECT_TRUE(text.SetRadius(0.1, true));
     EXPECT_LT(text.GetWidth(), 3);
+}
+
+// Only what a change concerns is laid out again. That must make no difference.
+TEST(TextLayouts, ChangesLeadWhereAWholeLayoutDoes)
+{
+    std::minstd_rand random;
+    const auto below = [&](int limit) { return static_cast<int>(random() % limit); };
+    for (int run = 0; run < 96; ++run) {
+        const auto text = CVX_VornObjectGroupText::Create(TextLayout(run % 4));
+        text->alignment = LineAlignment(run / 4 % 4);
+        text->SetJustification({JustifyBy(run / 16 % 4), JustifyTo(run % 3 > 0), LastLine(run % 4), 5});
+        text->Translate(3, 3, StoreMatrix);
+        for (int i = 0; i < 40; ++i) {
+            text->SetCaret(below(3) ? text->GetCaret() : below(std::ssize(text->Children()) + 1));
+            const int edit = below(8);
+            if (edit == 0)
+                text->DeleteAtCaret(CVX_VornObjectGroupText::Delete::Before, nullptr);
+            else if (edit == 1)
+                text->SetTracking(below(3) * 0.1, true);
+            else
+                Type(*text, edit == 2 ? L"\n" : edit == 3 ? L" " : L"wi", Attributes(1 + below(2)));
+        }
+        const std::vector<Point> before = ShownPoints(*text);
+        text->Layout();
+        EXPECT_LT(FarthestApart(ShownPoints(*text), before), 1e-6) << run;
+    }
 }
