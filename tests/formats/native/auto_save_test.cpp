@@ -30,6 +30,16 @@ struct Snapshots : Documents {
 
     CVX_VornPage& AddPage() { return project.AddPage(std::make_unique<CVX_VornPage>(project)); }
 
+    CVX_VornObjectImage& AddPicture()
+    {
+        CVX_Image picture;
+        picture.Allocate(40, 20, 24);
+        std::ranges::fill(picture.pixels, uint8_t(200));
+        auto& image = Add<CVX_VornObjectImage>(root);
+        EXPECT_TRUE(image.SetPicture(picture, WriteSideFiles | TakePictureSize));
+        return image;
+    }
+
     // What is left of it at the next start. None when there is nothing.
     std::unique_ptr<Opened> Recover()
     {
@@ -46,11 +56,7 @@ struct Snapshots : Documents {
 
 TEST_F(Snapshots, BringProjectsBack)
 {
-    CVX_Image picture;
-    picture.Allocate(40, 20, 24);
-    std::ranges::fill(picture.pixels, uint8_t(200));
-    auto& image = Add<CVX_VornObjectImage>(root);
-    ASSERT_TRUE(image.SetPicture(picture, WriteSideFiles | TakePictureSize));
+    const CVX_VornObjectImage& image = AddPicture();
     Add(AddPage().Root(), MakeCircle(3, 3, 1));
     project.Pages()[1]->SetName(L"Zwei & drei");
     project.info.title = L"Title";
@@ -108,6 +114,7 @@ TEST_F(Snapshots, WriteWhatChanged)
 TEST_F(Snapshots, FailuresLoseNothing)
 {
     Add(root, MakeCircle(3, 3, 1));
+    const CVX_FilePath picture = AddPicture().side_file;
     ASSERT_TRUE(auto_save.Save(project, CVX_VornAutoSave::AllPages));
     for (int i = 0; i < 20; ++i)
         Add(root, MakeCircle(3, 3, 1));
@@ -119,9 +126,10 @@ TEST_F(Snapshots, FailuresLoseNothing)
         EXPECT_FALSE(SaveBackupCopy(found[0], file));
         EXPECT_FALSE(file.Exists());
     }
+    picture.Delete(); // costs no more than itself
     const std::unique_ptr<Opened> recovered = Recover();
     ASSERT_TRUE(recovered);
-    EXPECT_EQ(recovered->Root().Children().size(), 1u);
+    EXPECT_EQ(recovered->Root().Children().size(), 2u);
 }
 
 TEST_F(Snapshots, ACrashWhileSavingLosesNothing)
