@@ -486,7 +486,7 @@ intptr_t DialogBoxIndirectParamW(const DialogTemplate& dialog, HWND parent, DLGP
         std::erase(running_dialogs, &run);
         run.disabled.reset(); // before the window goes: the owner is the next to be active
         DestroyWindow(run.dialog);
-        if (IsWindowVisible(focus) && IsWindowEnabled(focus))
+        if (IsWindowVisible(focus) && TakesInput(focus))
             SetFocus(focus);
         return run.result;
     });

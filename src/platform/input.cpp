@@ -211,7 +211,7 @@ HWND KeyTarget(const InputEvent& event)
         IsWindowEnabled(event.window))
         Activate(event.window, WA_ACTIVE);
     const HWND target = core.focus ? core.focus : core.active;
-    return IsWindowEnabled(target) ? target : nullptr;
+    return TakesInput(target) ? target : nullptr;
 }
 
 void HandleKey(const InputEvent& event, bool repeated)

@@ -172,11 +172,16 @@ bool IsWindowEnabled(HWND handle)
 {
     return OnUserInterface([&] {
         for (const Window* window = FindWindowOf(handle); window; window = window->parent) {
-            if (window->style & WS_DISABLED)
+            if (window->style & WS_DISABLED && (window->parent || window->handle == handle))
                 return false;
         }
         return FindWindowOf(handle) != nullptr;
     });
+}
+
+bool TakesInput(HWND handle)
+{
+    return IsWindowEnabled(handle) && IsWindowEnabled(GetAncestor(handle, GA_ROOT));
 }
 
 bool IsZoomed(HWND handle)

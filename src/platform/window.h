@@ -162,9 +162,9 @@ enum ShowCommand {
 bool ShowWindow(HWND, int command);    // whether it was visible before
 bool IsWindowVisible(HWND);            // the window and all that hold it
 bool EnableWindow(HWND, bool enabled); // whether it was disabled before
-bool IsWindowEnabled(HWND);
-bool IsZoomed(HWND); // maximised
-bool IsIconic(HWND); // minimised
+bool IsWindowEnabled(HWND);            // an item also counts as usable while a modal dialog disables its window
+bool IsZoomed(HWND);                   // maximised
+bool IsIconic(HWND);                   // minimised
 
 inline const HWND HWND_TOP = nullptr;
 inline const HWND HWND_BOTTOM = reinterpret_cast<HWND>(uintptr_t{1});

@@ -131,6 +131,7 @@ HWND FindEnabledPopup(HWND owner); // the modal window that keeps `owner` from b
 // ---- Places and visibility (placement.cpp) ----
 
 bool IsShown(const Window&);          // with all that hold it
+bool TakesInput(HWND);                // neither it nor its top-level window is disabled
 RECT GetInsets(const Window&);        // from the window's rectangle to its client area
 POINT GetClientOrigin(const Window&); // in the picture of its top-level window
 POINT GetWindowOrigin(const Window&); // the same for the whole window

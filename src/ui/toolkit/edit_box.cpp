@@ -214,10 +214,12 @@ std::optional<LRESULT> CVX_ControlEditBox::OnMessage(UINT message, WPARAM first,
 
 void CVX_ControlEditBox::OnEnter()
 {
-    if (enter_ == EnterKey::Reports && filter_ != InputFilter::None)
+    if (enter_ == EnterKey::Reports && filter_ != InputFilter::None) {
         NotifyParent();
-    else
+        PostMessageW(GetWindow(), EM_SETSEL, 0, -1); // what is typed next is another value
+    } else {
         PostMessageW(GetParent(GetWindow()), WM_NEXTDLGCTL);
+    }
 }
 
 bool CVX_ControlEditBox::OnChar(wchar_t character)

@@ -68,6 +68,24 @@ TEST_F(DialogTest, TheCloseHandlerMayDeleteTheDialog)
     EXPECT_EQ(calls, 0);
 }
 
+TEST_F(DialogTest, WhatLiesBelowAModalDialogKeepsItsLook)
+{
+    TestDialog panel, dialog;
+    panel.CreateModeless(save_workspace, nullptr);
+    ShowWindow(panel.GetWindow(), SW_SHOW);
+    const HWND ok = GetDlgItem(panel.GetWindow(), IDOK);
+    const COLORREF color = PixelAt(ok, 5, 5);
+    WhenIdle([&] {
+        EXPECT_FALSE(IsWindowEnabled(panel.GetWindow()));
+        InvalidateRect(ok);
+        EXPECT_EQ(PixelAt(ok, 5, 5), color);
+        Click(ok); // takes nothing
+        Press(VK_ESCAPE);
+    });
+    EXPECT_EQ(dialog.DoModal(save_workspace, panel.GetWindow()), IDCANCEL);
+    EXPECT_TRUE(panel.GetWindow());
+}
+
 TEST_F(DialogTest, AnInnerDialogLeavesTheOthersDisabled)
 {
     TestDialog outer, inner;

@@ -164,6 +164,10 @@ TEST_F(EditBoxTest, EnterCommitsAndTabMovesOn)
         EXPECT_EQ(tested.HasFocus(), example.stays);
         EXPECT_EQ(pressed, example.presses_ok);
         EXPECT_EQ(tested.GetText(), L"5");
+        if (example.reports && example.stays) {
+            Type(L"7"); // the next value takes its place
+            EXPECT_EQ(tested.GetText(), L"7");
+        }
         tested.Focus();
         Press(VK_TAB, MOD_SHIFT);
         EXPECT_TRUE(measure.HasFocus());
