@@ -22,7 +22,7 @@ for p in "${packages[@]}"; do
   [[ $present == *" $p:installed "* ]] || missing+=("$p")
 done
 if [ ${#missing[@]} -gt 0 ]; then
-  echo "Installing ${#missing[@]} packages, which may take some minutes: ${missing[*]}"
+  echo "Installing, which may take some minutes: ${missing[*]}"
   for try in {1..60}; do # another program may be at the lists
     answer=$("${root[@]}" env LC_ALL=C apt-get update -q 2>&1) && break
     [[ $answer == *"Could not get lock"* ]] || { echo "$answer" && break; } # the old lists may do
