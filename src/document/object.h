@@ -450,7 +450,6 @@ protected:
     CVX_Matrix3x3 matrix_;
 
 private:
-    friend struct ObjectAccess; // readers of documents set fields without marking anything
 
     // The tree
     ObjectPtr Unlink(const CVX_VornObject* child, int* out_index);
