@@ -50,6 +50,7 @@ void CVX_VornWorkspaceDialog::LoadMenus()
 {
     CVX_Menu bar;
     bar.Load(657);
+    bar.SetItemTextById(1235, command::About); // by this edition's name
     bar.GiveToWindow(GetWindow());
 }
 
