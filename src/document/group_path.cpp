@@ -34,31 +34,10 @@ bool CVX_VornObjectPath::CopyContour(CVX_VornObject& source)
     SetSourceObject(&source);
     if (!source.HasSingleSubpath())
         return false;
-    std::unique_ptr<CVX_VornSubpath> contour = source.GetEffectivePath().Subpaths().front()->CloneFromOriginal();
+    std::unique_ptr<CVX_VornSubpath> contour = source.GetOutlinePath().Subpaths().front()->CloneFromOriginal();
     contour->TransformBake(source.GetMatrix()); // not the group's, which the text has as well
-    Path().AddSubpath(std::move(contour));
-    MeasureContour();
+    ruler_ = ContourRuler(*Path().AddSubpath(std::move(contour)));
     return true;
-}
-
-// Measures the contour once: texts ask for a place for each letter.
-void CVX_VornObjectPath::MeasureContour()
-{
-    stretches_.clear();
-    length_ = 0;
-    for (const PathSegment& segment : Path().Subpaths().front()->Segments()) {
-        const Point start = segment.start->Position(), end = segment.end->Position();
-        Stretch stretch{
-            {start, start + (end - start) / 3, end - (end - start) / 3, end}, length_, Distance(start, end)};
-        if (segment.IsCurve()) {
-            stretch.curve = segment.Bezier();
-            stretch.length = stretch.curve.ComputeLength();
-        }
-        stretch.is_line = !segment.IsCurve();
-        length_ += stretch.length;
-        if (stretch.length > 0)
-            stretches_.push_back(stretch);
-    }
 }
 
 bool CVX_VornObjectPath::IsClosed() const
@@ -68,54 +47,23 @@ bool CVX_VornObjectPath::IsClosed() const
 
 bool CVX_VornObjectPath::FindDistanceAtPoint(double x, double y, double& distance) const
 {
-    constexpr double Tolerance = 4;
-    const Point at = Point{x, y} * InternalUnitsFactor;
-    for (const Stretch& stretch : stretches_) {
-        const NearestOnBezier nearest = NearestPointOnBezier(stretch.curve, at);
-        if (Distance(nearest.point, at) <= Tolerance) {
-            distance = stretch.before + (nearest.t > 0 ? stretch.curve.Split(nearest.t).first.ComputeLength() : 0);
-            return true;
-        }
-    }
-    return false;
-}
-
-// Before the start and behind the end it goes on straight.
-void CVX_VornObjectPath::Stretch::GetPointAt(double distance, Point& point, Point& direction) const
-{
-    const bool inside = distance > 0 && distance < length;
-    if (inside && !is_line) {
-        const double t = CVX_BezierSegment(curve).ParamAtLength(distance).value_or(1);
-        point = curve.PointAt(t);
-        direction = DirectionAt(t);
-        return;
-    }
-    const bool behind = distance >= length;
-    direction = DirectionAt(behind ? 1 : 0);
-    point = behind ? curve.end + (distance - length) * direction : curve.start + distance * direction;
-}
-
-Point CVX_VornObjectPath::Stretch::DirectionAt(double t) const
-{
-    const Point tangent = Normalized(curve.PointAndTangentAt(t).tangent);
-    return tangent != Point() ? tangent : Normalized(curve.end - curve.start); // a handle lies on its node
+    const std::optional<double> found = ruler_.FindDistance(Point{x, y} * InternalUnitsFactor, 4);
+    distance = found.value_or(distance);
+    return found.has_value();
 }
 
 void CVX_VornObjectPath::GetPointAtDistance(double distance, Point& point, Point& direction) const
 {
     point = {};
     direction = {1, 0};
-    if (stretches_.empty())
+    if (ruler_.IsEmpty())
         return;
     if (IsClosed()) {
-        distance = std::fmod(distance, length_);
+        distance = std::fmod(distance, GetLength());
         if (distance < 0)
-            distance += length_;
+            distance += GetLength();
     }
-    auto stretch = std::ranges::upper_bound(stretches_, distance, {}, &Stretch::before);
-    if (stretch != stretches_.begin())
-        --stretch;
-    stretch->GetPointAt(distance - stretch->before, point, direction);
+    ruler_.GetPlaceAt(distance, point, direction);
 }
 
 // Groups of a text and its path

@@ -2,6 +2,7 @@
 // and is neither drawn nor cut while it has one.
 #pragma once
 
+#include "document/contour_ruler.h"
 #include "document/group.h"
 
 class CVX_VornObjectPath : public CVX_VornObjectShape {
@@ -21,7 +22,7 @@ public:
 
     // Lengths along the contour, in internal units
     double start_offset = 0;
-    double GetLength() const { return length_; }
+    double GetLength() const { return ruler_.GetLength(); }
     bool IsClosed() const;
     // The point may lie 4 internal units off; it is in user units.
     bool FindDistanceAtPoint(double x, double y, double& distance) const;
@@ -31,18 +32,7 @@ public:
     bool CanBeCut() const override { return false; }
 
 private:
-    struct Stretch {
-        void GetPointAt(double distance, Point& point, Point& direction) const;
-        Point DirectionAt(double t) const;
-
-        CVX_BezierSegment curve; // lines too: as a curve without bends
-        double before, length;
-        bool is_line = true;
-    };
-    void MeasureContour();
-
-    std::vector<Stretch> stretches_;
-    double length_ = 0;
+    ContourRuler ruler_; // texts ask for a place for each letter
     CVX_VornObject* text_ = nullptr;
 };
 

@@ -321,6 +321,7 @@ bool CVX_VornObject::SetRhinestoneSettings(const CVX_RhinestoneSettings* setting
         return true;
     effects_->rhinestones.reset();
     BuildRhinestones();
+    MarkModified();
     return effects_->rhinestones != nullptr;
 }
 
@@ -334,8 +335,10 @@ bool CVX_VornObject::ReplaceEffect(const Settings* settings, unsigned flag,
     RemoveEffects(settings ? RemoveAllEffects : flag);
     if (copy)
         NeedEffects().*held = copy;
-    if (copy && build)
+    if (copy && build) {
         (this->*build)();
+        MarkModified();
+    }
     return true;
 }
 
@@ -429,10 +432,12 @@ void CVX_VornObject::RebuildEffects()
         PassOn(*this, &CVX_VornObject::RebuildEffects);
         return;
     }
+    const uint32_t changes = ObjectChangeCounter; // effects only follow what was changed
     BuildRhinestones();
     BuildLattice();
     BuildLineFill();
     BuildPierce();
+    ObjectChangeCounter = changes;
 }
 
 void CVX_VornObject::RemoveEffects(unsigned flags)

@@ -70,6 +70,13 @@ TEST_F(TextOnPath, FollowsWhateverChangesTheShape)
     circle.ReversePaths();
     circle.GetGuidePath()->GetPointAtDistance(0, start, reversed);
     EXPECT_LT(Distance(reversed, -direction), 1e-9);
+
+    const auto perforated = MakeCircle(1, 1, 1);
+    const double spacing = 0.1;
+    perforated->Translate(5, 0, StoreMatrix);
+    perforated->SetPierceSettings(&spacing, true);
+    ASSERT_TRUE(perforated->MakeGuidePath(false));
+    EXPECT_NEAR(perforated->GetGuidePath()->GetLeft(), 5, 1e-9) << "along the outline, not the marks on it";
 }
 
 TEST_F(TextOnPath, EndsWhenOneOfThemLeavesForGood)

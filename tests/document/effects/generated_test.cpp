@@ -59,7 +59,11 @@ TEST(GeneratedEffects, LieOnTheirObjectWhereverItsGroupsAre)
         shape.Translate(1, 1, StoreMatrix);
         inner.RotateAboutCenter(40);
         outer.Translate(7, 3, StoreMatrix);
+        ObjectChangeCounter = 0;
         apply(shape);
+        EXPECT_GT(std::exchange(ObjectChangeCounter, 0), 0u) << name;
+        shape.RebuildEffects();
+        EXPECT_EQ(ObjectChangeCounter, 0u) << name;
         const std::function<void()> steps[] = {
             [] {},
             [&] { outer.Translate(-2, 1, StoreMatrix); },
