@@ -1,7 +1,5 @@
 #include "document/node_selection.h"
 
-#include <unordered_set>
-
 namespace {
 
 // The node that stands for the place where a closed contour ends on its beginning
@@ -40,6 +38,7 @@ void CVX_VornNodeSelection::AddNode(CVX_VornObject& object, CVX_VornPathPoint& p
     const auto chosen = std::ranges::find(nodes_, node, &CVX_SelectedNode::node);
     if (chosen == nodes_.end()) {
         nodes_.push_back({&object, &contour, node, handle});
+        objects_.insert(&object);
         node->selected = true;
     } else if (flags & ToggleNode) {
         nodes_.erase(chosen);
@@ -58,6 +57,8 @@ void CVX_VornNodeSelection::AddNodes(const std::vector<CVX_SelectedNode>& nodes)
     for (CVX_SelectedNode entry : nodes) {
         entry.node = JointOf(*entry.node, *entry.contour);
         if (chosen.insert(entry.node).second) {
+            if (nodes_.empty() || nodes_.back().object != entry.object)
+                objects_.insert(entry.object);
             nodes_.push_back(entry);
             entry.node->selected = true;
         }
@@ -72,19 +73,27 @@ void CVX_VornNodeSelection::Clear()
     nodes_.clear();
 }
 
-void CVX_VornNodeSelection::RemoveObject(const CVX_VornObject& object)
+void CVX_VornNodeSelection::RemoveObjects(const ObjectLinks& objects)
 {
-    const auto lies_in = [&](const CVX_VornObject* other) {
-        return other == &object || object.ContainsObjectBelow(other);
+    std::unordered_set<const CVX_VornObject*> leaving;
+    const auto collect = [&](const auto& self, const CVX_VornObject& object) -> void {
+        if (objects_.erase(&object) > 0)
+            leaving.insert(&object);
+        for (const ObjectPtr& child : object.Children())
+            self(self, *child);
     };
+    for (const CVX_VornObject* object : objects)
+        collect(collect, *object);
+    if (leaving.empty())
+        return;
     ForgetDeletedNodes();
     std::erase_if(nodes_, [&](const CVX_SelectedNode& entry) {
-        if (!lies_in(entry.object))
+        if (!leaving.contains(entry.object))
             return false;
         entry.node->selected = false;
         return true;
     });
-    if (lies_in(segment_object_))
+    if (leaving.contains(segment_object_))
         SetActiveSegment(nullptr, nullptr);
 }
 
@@ -104,6 +113,8 @@ void CVX_VornNodeSelection::RemoveDuplicates()
 void CVX_VornNodeSelection::SetActiveSegment(CVX_VornObject* object, const CVX_PathHit* segment)
 {
     segment_object_ = segment ? object : nullptr;
+    if (segment_object_)
+        objects_.insert(segment_object_);
     segment_ = segment ? std::optional(*segment) : std::nullopt;
 }
 
@@ -149,6 +160,8 @@ void CVX_VornNodeSelection::ForgetDeletedNodes()
 
 void CVX_VornNodeSelection::OnObjectDeleted(const CVX_VornObject& object)
 {
+    if (objects_.erase(&object) == 0)
+        return;
     std::erase_if(nodes_, [&](const CVX_SelectedNode& entry) { return entry.object == &object; });
     if (segment_object_ == &object)
         SetActiveSegment(nullptr, nullptr);

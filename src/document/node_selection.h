@@ -5,6 +5,7 @@
 
 #include <optional>
 #include <set>
+#include <unordered_set>
 
 struct CVX_SelectedNode {
     CVX_VornObject* object = nullptr;
@@ -31,8 +32,8 @@ public:
     void AddNode(CVX_VornObject& object, CVX_VornPathPoint& point, CVX_VornSubpath& contour, unsigned flags);
     void AddNodes(const std::vector<CVX_SelectedNode>& nodes); // those that aren't chosen yet
     void Clear();
-    void RemoveObject(const CVX_VornObject& object); // with everything below it
-    void DropPressedPoints();                        // whole nodes move from now on
+    void RemoveObjects(const ObjectLinks& objects); // with everything below them
+    void DropPressedPoints();                       // whole nodes move from now on
     void RemoveDuplicates();
     void SetActiveSegment(CVX_VornObject* object, const CVX_PathHit* segment); // without a segment there is none
     CVX_VornObject* GetSegmentObject() const { return segment_object_; }
@@ -51,6 +52,7 @@ private:
     void ForgetDeletedNodes();
 
     std::vector<CVX_SelectedNode> nodes_;
+    std::unordered_set<const CVX_VornObject*> objects_; // of nodes and segment, and maybe others
     CVX_VornObject* segment_object_ = nullptr;
     std::optional<CVX_PathHit> segment_;
 };

@@ -424,7 +424,7 @@ public:
     void WriteBinary(CVX_BitStream& stream, uint32_t parameter) const;
     // Of this object alone; the records of as many children follow, each behind its type.
     bool ReadBinaryStyle(CVX_BitReader& reader, uint32_t parameter, uint32_t* child_count = nullptr);
-    bool ReadBinary(CVX_BitReader& reader, uint32_t parameter);      // the older record
+    bool ReadBinary(CVX_BitReader& reader, uint32_t parameter); // the older record
 
     // Fonts
     virtual void RelinkFonts(const CVX_FontSubstitutes& substitutes);

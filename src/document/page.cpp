@@ -15,6 +15,7 @@ CVX_VornPage::CVX_VornPage(CVX_VornProject& project) : project_(project), id_(pr
 CVX_VornPage::~CVX_VornPage()
 {
     selection.Clear();
+    selection.nodes.Clear();
 }
 
 void CVX_VornPage::SetName(const CVX_WideBuffer& name)
@@ -36,6 +37,7 @@ void CVX_VornPage::SetColor(const CVX_VornColor& color)
 void CVX_VornPage::ResetRoot()
 {
     selection.Clear();
+    selection.nodes.Clear();
     root_ = std::make_unique<CVX_VornObjectRoot>();
     root_->SetId(0);
     root_->SetPage(this);

@@ -107,6 +107,7 @@ void CVX_VornPage::DeleteSelected(CVX_VornFontLibrary* fonts, CVX_UndoRecorder* 
             doomed.push_back(whole);
     }
     selection.Clear();
+    selection.nodes.RemoveObjects(doomed);
     for (CVX_VornObject* object : doomed)
         DeleteObject(object, fonts, undo);
 }

@@ -26,7 +26,7 @@ public:
     // Reading
     bool LoadImage(CVX_Image& out) const;                                    // the side file
     static bool ImportPictureFile(const CVX_FilePath& file, CVX_Image& out); // any format that the program reads
-    std::optional<std::string> EncodeShownPicture() const; // as a PNG, for when the files are gone
+    std::optional<std::string> EncodeShownPicture() const;                   // as a PNG, for when the files are gone
 
     // Writing the bytes of a picture, always into new files. An import copy becomes the main file. False changes
     // nothing.

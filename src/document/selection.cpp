@@ -59,7 +59,7 @@ void CVX_VornSelection::RemoveWithAllBelow(CVX_VornObject& object)
     RemoveObject(&object);
     if (!no_marking)
         object.SetSelected(false, true);
-    nodes.RemoveObject(object);
+    nodes.RemoveObjects({&object});
 }
 
 void CVX_VornSelection::KeepOnly(const std::function<bool(const CVX_VornObject&)>& keeps)

@@ -1,27 +1,12 @@
 // Moving, sizing, turning, mirroring, lining up and spreading what is selected.
-#include "document/object_helpers.h"
+#include "document/effects/object_utils.h"
 #include "document/object_list.h"
 #include "document/page.h"
-
-#include <numeric>
 
 namespace {
 
 constexpr double K = InternalUnitsFactor;
 constexpr unsigned Stored = StoreMatrix | KeepAncestors;
-
-// What the objects lie in directly below the root, each once.
-ObjectLinks TopLevelObjects(const ObjectLinks& objects)
-{
-    ObjectLinks tops;
-    std::unordered_set<const CVX_VornObject*> seen;
-    for (CVX_VornObject* object : objects) {
-        CVX_VornObject* top = GetTopLevelObject(object);
-        if (seen.insert(top).second)
-            tops.push_back(top);
-    }
-    return tops;
-}
 
 } // namespace
 
@@ -29,13 +14,13 @@ ObjectLinks TopLevelObjects(const ObjectLinks& objects)
 
 void CVX_VornSelection::CommitTopLevel(unsigned flags)
 {
-    for (CVX_VornObject* top : TopLevelObjects(objects_))
+    for (CVX_VornObject* top : GetTopObjects(objects_))
         top->ApplyIdentity(flags);
 }
 
 void CVX_VornSelection::UpdateTopLevelKinds()
 {
-    for (CVX_VornObject* top : TopLevelObjects(objects_))
+    for (CVX_VornObject* top : GetTopObjects(objects_))
         top->PushMatrixToChildren();
 }
 

@@ -137,11 +137,14 @@ bool ReplaceObject(CVX_VornObject& old_object, ObjectPtr&& new_object)
 
 ObjectLinks GetTopObjects(const ObjectLinks& objects)
 {
-    ObjectLinks top;
-    for (CVX_VornObject* object : objects)
-        top.push_back(GetTopLevelObject(object));
-    DropRepeated(top);
-    return top;
+    ObjectLinks tops;
+    std::unordered_set<const CVX_VornObject*> seen;
+    for (CVX_VornObject* object : objects) {
+        CVX_VornObject* top = GetTopLevelObject(object);
+        if (seen.insert(top).second)
+            tops.push_back(top);
+    }
+    return tops;
 }
 
 void RefreshTopObjects(const ObjectLinks& objects)

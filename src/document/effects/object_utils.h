@@ -53,7 +53,7 @@ bool ReplaceObject(CVX_VornObject& old_object, ObjectPtr&& new_object);
 // The objects below this one, children first, and itself that have contours when their effects are taken into account.
 ObjectLinks CollectPathBearingObjects(CVX_VornObject& object);
 
-ObjectLinks GetTopObjects(const ObjectLinks& objects); // what they lie in directly below the root
+ObjectLinks GetTopObjects(const ObjectLinks& objects); // what they lie in directly below the root, each once
 void RefreshTopObjects(const ObjectLinks& objects);    // bakes those, so that no matrix is left
 ObjectPtr RemoveEmptyGroups(CVX_VornObject& object);   // what has no size; the object itself when that is so for it too
 
