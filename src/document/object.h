@@ -467,7 +467,8 @@ private:
     void ApplyStored(const CVX_Matrix3x3& matrix);
     void MarkUnsettled();
     void MarkAllUnsettled();
-    void HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3x3& outer, unsigned flags);
+    void HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3x3& saved_above, const CVX_Matrix3x3& outer,
+                  unsigned flags);
 
     // Questions
     template<class Count>

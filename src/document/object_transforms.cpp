@@ -219,7 +219,7 @@ void CVX_VornObject::ApplyMatrix(const CVX_Matrix3x3& matrix, unsigned flags)
         if (!(flags & BakePoints))
             ApplyStored(matrix);
     }
-    HandDown({}, GetAncestorMatrix(), flags);
+    HandDown({}, {}, GetAncestorMatrix(), flags);
     MarkBoundsStale();
 }
 
@@ -234,8 +234,10 @@ void CVX_VornObject::CommitTopLevel(unsigned flags)
 }
 
 // Each leaf takes over the matrices of the containers from the receiver down, which lose theirs; with BakePoints all of
-// that goes into its points. `outer` is what the receiver itself lies in.
-void CVX_VornObject::HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3x3& outer, unsigned flags)
+// that goes into its points. Saved matrices go down likewise, so that they still tell how everything was. `outer` is what
+// the receiver itself lies in.
+void CVX_VornObject::HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3x3& saved_above,
+                              const CVX_Matrix3x3& outer, unsigned flags)
 {
     const bool has_work = IsContainer() ? flags & BakePoints : (flags & BakePoints) && !IsIdentityMatrix(matrix_);
     if (!unsettled_ && !has_work && IsIdentityMatrix(from_above))
@@ -244,11 +246,12 @@ void CVX_VornObject::HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3
 
     const CVX_Matrix3x3 total = CVX_Matrix3x3::Product(matrix_, from_above);
     if (IsContainer()) {
+        const CVX_Matrix3x3 saved_total = CVX_Matrix3x3::Product(saved_ ? saved_->matrix : matrix_, saved_above);
         matrix_ = {};
         if (saved_)
             saved_->matrix = {};
         for (const ObjectPtr& child : children_)
-            child->HandDown(total, outer, flags);
+            child->HandDown(total, saved_total, outer, flags);
         bounds_stale_ = true;
         OnMatrixReset(total, flags & BakePoints);
         return;
@@ -275,10 +278,10 @@ void CVX_VornObject::HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3
     }
     matrix_ = total;
     if (saved_)
-        saved_->matrix.Concat(from_above);
+        saved_->matrix.Concat(saved_above);
     if (gradient) {
         gradient->Transform(from_above, StoreMatrix);
-        gradient->saved_matrix.Concat(from_above);
+        gradient->saved_matrix.Concat(saved_above);
     }
     if (!(flags & SkipPath))
         ShowThrough(outer);

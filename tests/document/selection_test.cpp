@@ -204,6 +204,17 @@ TEST_F(Selecting, TransformsInsideAGroupAreRecordedWithTheGroup)
     ExpectBounds(b, other);
     EXPECT_NEAR(a.GetLeft(), 2.5, 1e-6);
     EXPECT_NEAR(after.left, 7, 1e-6);
+
+    // Of several steps, all are undone.
+    Select({&group});
+    const Bounds before = InUnits(a.GetBounds());
+    selection.SaveMatrices();
+    selection.AlignHorizontalCenter({0, 0, 20, 20});
+    selection.AlignVerticalCenter({0, 0, 20, 20});
+    selection.RestoreMatrices();
+    for (const ObjectPtr& child : group.Children())
+        child->SetMatrix(child->GetSavedMatrix(), StoreMatrix);
+    ExpectBounds(a, before);
 }
 
 TEST_F(Selecting, GoesToAnotherPage)
