@@ -82,6 +82,16 @@ CVX_VornObject* CVX_VornObjectGroupPath::GetSourceChild() const
     return text ? GetChild(1 - IndexOfChild(text)) : nullptr;
 }
 
+bool CVX_VornObjectGroupPath::InsertChild(ObjectPtr&& child, int index)
+{
+    if (!CVX_VornObjectGroup::InsertChild(std::move(child), index))
+        return false;
+    CVX_VornObject* source = GetSourceChild();
+    if (source && source->GetGuidePath())
+        source->MakeGuidePath(true);
+    return true;
+}
+
 double CVX_VornObjectGroupPath::GetStartLength() const
 {
     const CVX_VornObject* source = GetSourceChild();

@@ -44,6 +44,7 @@ public:
     // The two children; none unless there is exactly one of each.
     CVX_VornObject* GetTextChild() const;
     CVX_VornObject* GetSourceChild() const;
+    bool InsertChild(ObjectPtr&& child, int index) override; // a guide that is there already follows its shape
 
     // Where the text starts, in internal units. Setting it joins text, shape and guide when they aren't yet.
     double GetStartLength() const;

@@ -195,9 +195,11 @@ ObjectPtr CVX_VornObject::Unlink(const CVX_VornObject* child, int* out_index)
     return taken;
 }
 
-// When a text on a path or the path leaves for good, the path is a shape again, which is drawn and cut.
-static void EndTextOnPath(CVX_VornObject& child)
+// When a text on a path or the path leaves their group for good, the path is a shape again, which is drawn and cut.
+static void EndTextOnPath(const CVX_VornObject& group, CVX_VornObject& child)
 {
+    if (group.GetType() != CVX_VornObjectType::GroupPath)
+        return;
     if (CVX_VornObjectPath* guide = child.GetTextGuide())
         guide->GetSourceObject()->DeleteGuidePath();
     child.DeleteGuidePath();
@@ -208,7 +210,7 @@ bool CVX_VornObject::RemoveChild(const CVX_VornObject* child, int* out_index)
     if (!child)
         return false;
     if (const ObjectPtr removed = Unlink(child, out_index))
-        EndTextOnPath(*removed);
+        EndTextOnPath(*this, *removed);
     MarkBoundsStale();
     MarkModified();
     return true;
@@ -220,7 +222,7 @@ ObjectPtr CVX_VornObject::DetachChild(const CVX_VornObject* child, int* out_inde
         return nullptr;
     ObjectPtr detached = Unlink(child, out_index);
     if (detached) {
-        EndTextOnPath(*detached);
+        EndTextOnPath(*this, *detached);
         detached->ApplyStored(GetWorldMatrix());
     }
     MarkBoundsStale();
@@ -268,7 +270,7 @@ std::vector<ObjectPtr> CVX_VornObject::DetachAllChildren()
     const CVX_Matrix3x3 world = GetWorldMatrix();
     for (const ObjectPtr& child : detached) {
         child->parent_ = nullptr;
-        EndTextOnPath(*child);
+        EndTextOnPath(*this, *child);
         child->ApplyStored(world);
     }
     MarkBoundsStale();

@@ -234,8 +234,8 @@ void CVX_VornObject::CommitTopLevel(unsigned flags)
 }
 
 // Each leaf takes over the matrices of the containers from the receiver down, which lose theirs; with BakePoints all of
-// that goes into its points. Saved matrices go down likewise, so that they still tell how everything was. `outer` is what
-// the receiver itself lies in.
+// that goes into its points. Saved matrices go down likewise, so that they still tell how everything was. `outer` is
+// what the receiver itself lies in.
 void CVX_VornObject::HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3x3& saved_above,
                               const CVX_Matrix3x3& outer, unsigned flags)
 {

@@ -79,6 +79,24 @@ TEST_F(TextOnPath, FollowsWhateverChangesTheShape)
     EXPECT_NEAR(perforated->GetGuidePath()->GetLeft(), 5, 1e-9) << "along the outline, not the marks on it";
 }
 
+// As the tool does it: the guide is made first, to know where the text starts.
+TEST_F(TextOnPath, BeginsOnAShapeInAMovedGroup)
+{
+    CVX_VornObjectGroup moved;
+    auto& shape = Add(moved, MakeCircle(1, 1, 1));
+    moved.Translate(3, 0, StoreMatrix);
+    ASSERT_TRUE(shape.MakeGuidePath(false));
+    shape.GetGuidePath()->start_offset = 30;
+    auto letters = std::make_unique<FakeText>();
+    shape.GetGuidePath()->SetText(letters.get());
+    CVX_VornObjectGroupPath joined;
+    auto& added = Add(joined, std::move(letters));
+    joined.AddChild(shape.DetachFromParent());
+    ASSERT_EQ(added.GetTextGuide(), shape.GetGuidePath());
+    EXPECT_NEAR(added.GetTextGuide()->GetLeft(), 3, 1e-9);
+    EXPECT_EQ(joined.GetStartLength(), 30);
+}
+
 TEST_F(TextOnPath, EndsWhenOneOfThemLeavesForGood)
 {
     ObjectPtr taken = group->TakeChild(&circle); // by the undo history
