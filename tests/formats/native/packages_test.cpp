@@ -51,7 +51,7 @@ TEST_F(Packages, HoldAllThatIsSaidOfThem)
     package.prices = {99, 0, 1500, 65535};
     package.sku = L"A-1";
     package.header->keywords = {L"one", L"two"};
-    package.instructions.emplace().files = {CVX_PackedFile(PutPicture(L"../step.png")),
+    package.instructions.emplace().files = {CVX_PackedFile(PutPicture(L"step.png")),
                                             CVX_PackedFile(PutPicture(L"a.png"))};
     package.instructions->files[0].name = L"..\\../step.png";
     CVX_VornDigiFile_TagPreview::Entry film;
