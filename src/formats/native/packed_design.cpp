@@ -86,6 +86,14 @@ ObjectPtr ReadRecords(CVX_BitReader& reader, int depth = 0)
     return object;
 }
 
+// A design may be taken into a project several times.
+void RenewIds(CVX_VornObject& object)
+{
+    object.RenewId();
+    for (const ObjectPtr& child : object.Children())
+        RenewIds(*child);
+}
+
 ObjectPtr ReadElement(std::string_view markup)
 {
     CVX_XmlReader reader;
@@ -93,7 +101,10 @@ ObjectPtr ReadElement(std::string_view markup)
         return nullptr;
     CVX_VornVtelV5 vtel;
     vtel.context.foreign_files = true;
-    return vtel.CreateObjectForElement(reader.GetRoot());
+    ObjectPtr object = vtel.CreateObjectForElement(reader.GetRoot());
+    if (object)
+        RenewIds(*object);
+    return object;
 }
 
 } // namespace
@@ -111,7 +122,7 @@ std::string WriteDesign(const CVX_VornObject& design)
     CVX_VornVtelV5 vtel;
     writer.Open({});
     vtel.WriteObjectElement(design, writer);
-    if (vtel.context.picture_lost)
+    if (vtel.context.picture_lost || writer.GetDocument().empty())
         return {};
     stream.WriteByte(static_cast<uint8_t>(Form::Element));
     stream.WriteBytes(writer.GetDocument());

@@ -170,10 +170,12 @@ protected:
 
 private:
     bool ReadByType(CVX_VornObject& object, const CVX_XmlElement& element);
+    void WriteByType(const CVX_VornObject& object, CVX_XmlWriter& writer);
     void WriteHiliteBox(const CVX_VornObjectGlyph& glyph, CVX_XmlWriter& writer);
     const CVX_VornFont& FindFont(const std::wstring& name);
     void PlacePage(CVX_VornProject& project, std::unique_ptr<CVX_VornPage> page, bool is_first, int& current);
 
     int reading_depth_ = 0; // of pages and objects that are being read
+    int writing_depth_ = 0; // of objects
     std::map<std::wstring, CVX_VornFont> fonts_;
 };

@@ -17,6 +17,8 @@ ObjectPtr New()
     return std::make_unique<Object>();
 }
 
+constexpr int DeepestObject = 490; // no reader opens documents whose elements lie deeper
+
 // Any other name makes a shape.
 constexpr struct {
     const char* element;
@@ -83,6 +85,15 @@ bool CVX_VornVtel::ReadByType(CVX_VornObject& object, const CVX_XmlElement& elem
 }
 
 void CVX_VornVtel::WriteObjectElement(const CVX_VornObject& object, CVX_XmlWriter& writer)
+{
+    if (writing_depth_ >= DeepestObject)
+        return writer.Discard(); // the old file stays
+    ++writing_depth_;
+    WriteByType(object, writer);
+    --writing_depth_;
+}
+
+void CVX_VornVtel::WriteByType(const CVX_VornObject& object, CVX_XmlWriter& writer)
 {
     switch (object.GetType()) {
     case CVX_VornObjectType::Group: return WriteGroup(object, writer);

@@ -244,15 +244,13 @@ bool CVX_VornVtel::ReadGroupText(CVX_VornObjectGroupText& text, const CVX_XmlEle
         ReadGlyph(*glyph, child);
         text.InsertGlyph(std::move(glyph));
     }
-    if (text.GetLayoutKind() == TextLayout::Horizontal) {
-        int32_t line = 1;
-        for (const ObjectPtr& child : text.Children()) {
-            auto* glyph = dynamic_cast<CVX_VornObjectGlyph*>(child.get());
-            if (!glyph)
-                continue;
-            glyph->line = line;
-            line += glyph->character == CVX_VornObjectGlyph::LineBreak;
-        }
+    int32_t line = 1;
+    for (const ObjectPtr& child : text.Children()) {
+        auto* glyph = dynamic_cast<CVX_VornObjectGlyph*>(child.get());
+        if (!glyph)
+            continue;
+        glyph->line = line;
+        line += glyph->character == CVX_VornObjectGlyph::LineBreak;
     }
     const bool may_be_empty = text.GetLayoutKind() == TextLayout::OnPath || context.load_flags & ReadKeepsEmptyTexts;
     if (text.Children().empty() && !may_be_empty) {

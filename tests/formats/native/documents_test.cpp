@@ -336,3 +336,16 @@ TEST_F(Documents, StayAsTheyWereWhenSavingFails)
     EXPECT_FALSE(vtel.Save(taken, project, OmitPreview));
     EXPECT_EQ(vtel.last_error, VtelError::NotWritten);
 }
+
+// An old file is not given up for one that no reader opens.
+TEST_F(Documents, AreNotNestedDeeperThanTheyCanBeRead)
+{
+    CVX_VornObject* deepest = &root;
+    bool saved = true;
+    for (int depth = 1; saved && depth < 1000; ++depth) {
+        deepest = &Add<CVX_VornObjectGroup>(*deepest);
+        saved = depth % 10 != 0 || Save();
+    }
+    EXPECT_FALSE(saved);
+    EXPECT_TRUE(Opened(file).succeeded);
+}

@@ -119,8 +119,9 @@ TEST_F(Packages, GiveDesignsBack)
     rich.SetClipMode(ClipMode::Path);
     CVX_VornDigiFile_TagContents contents;
     ASSERT_TRUE(contents.SetObject(&rich));
-    const ObjectPtr again = contents.LoadDesign();
-    ASSERT_TRUE(again);
+    const ObjectPtr again = contents.LoadDesign(), twice = contents.LoadDesign();
+    ASSERT_TRUE(again && twice);
+    EXPECT_NE(again->GetChild(0)->GetId(), twice->GetChild(0)->GetId()); // both may lie in one project
     EXPECT_EQ(again->GetClipMode(), ClipMode::Path);
     ASSERT_EQ(again->Children().size(), 2u);
     const CVX_VornGradient* found = nullptr;
