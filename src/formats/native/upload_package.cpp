@@ -6,6 +6,7 @@
 #include "formats/native/scratch_folder.h"
 #include "foundation/zip_writer.h"
 #include "platform/format.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <random>
@@ -68,8 +69,12 @@ CVX_VornDigiFile_TagPreview CollectPictures(const CVX_VornProjectInfo& info)
     return preview;
 }
 
+constexpr size_t LongestTitle = 230; // in bytes: names of files have 255
+
 std::wstring MakeFileName(std::wstring title)
 {
+    while (ToUtf8(title).size() > LongestTitle)
+        title.pop_back();
     std::ranges::replace_if(
         title, [](wchar_t character) { return character < 0x20 || wcschr(L"/\\:*?\"<>|", character); }, L'_');
     return title + L".vornvtel";

@@ -89,6 +89,8 @@ TEST_F(SharedProjects, ArePackedWithAllThatPresentsThem)
     EXPECT_NE(help.find("Cut &amp; fold<br>then glue"), std::string::npos);
     EXPECT_EQ(package.document->document.Read(), file.ReadAll());
 
+    info.title = std::wstring(100, L'\u8702'); // longer than a file's name can be
+    EXPECT_TRUE(BuildUploadPackage(info, CVX_FilePath(target.Path())));
     file.Delete();
     EXPECT_FALSE(BuildUploadPackage(info, CVX_FilePath(target.Path())));
 }
