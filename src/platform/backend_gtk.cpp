@@ -17,6 +17,8 @@ namespace {
 
 // How long a program waits for its new window to be on the screen before it goes on.
 constexpr uint64_t map_patience = 500;
+// How long the desktop may take to give a window the place that the program wants.
+constexpr guint place_patience = 1000;
 
 struct NativeWindow {
     HWND handle = nullptr;
@@ -26,7 +28,8 @@ struct NativeWindow {
     GtkIMContext* input_method = nullptr;
     cairo_surface_t* picture = nullptr;
     std::vector<RECT> asked; // places that the desktop hasn't confirmed yet
-    RECT told;               // the last one that it told
+    guint asked_timer = 0;
+    RECT told; // the last one that it told
     NativeState state = NativeState::Normal;
     bool on_screen = false; // really, not only asked for
 
@@ -227,6 +230,18 @@ void OnPlaced(NativeWindow& native)
     result.place = place;
     result.state = native.state;
     QueueInput(std::move(result));
+}
+
+// A desktop that refuses a place may have nothing new to tell: then the old one holds.
+gboolean OnNoAnswer(gpointer data)
+{
+    NativeWindow& native = *static_cast<NativeWindow*>(data);
+    native.asked_timer = 0;
+    if (!native.asked.empty() && native.on_screen) {
+        native.asked.clear();
+        OnPlaced(native);
+    }
+    return G_SOURCE_REMOVE;
 }
 
 void OnState(NativeWindow& native, const GdkEventWindowState& event)
@@ -508,6 +523,8 @@ void GtkBackend::Destroy(HWND handle)
     g_signal_handlers_disconnect_by_data(native->window, native);
     g_signal_handlers_disconnect_by_data(native->layout, native);
     g_signal_handlers_disconnect_by_data(native->input_method, native);
+    if (native->asked_timer)
+        g_source_remove(native->asked_timer);
     gdk_window_remove_filter(gtk_widget_get_window(native->window), OnServerEvent, native);
     gtk_widget_destroy(native->window);
     g_object_unref(native->input_method);
@@ -572,8 +589,12 @@ void GtkBackend::Place(HWND handle, const RECT& place)
     if (!native)
         return;
     const RECT reachable = KeepTitleBarInReach(*native, place);
-    if (native->on_screen)
+    if (native->on_screen) {
         native->asked.push_back(reachable);
+        if (native->asked_timer)
+            g_source_remove(native->asked_timer);
+        native->asked_timer = g_timeout_add(place_patience, OnNoAnswer, native);
+    }
     Resize(*native, reachable);
 }
 

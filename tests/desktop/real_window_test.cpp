@@ -152,6 +152,16 @@ TEST_F(RealWindow, KeepsItsPlaceThroughMaximisingAndMoving)
     EXPECT_TRUE(settles({300, 160, 700, 410}));
 }
 
+TEST_F(RealWindow, KnowsItsPlaceWhenTheDesktopRefusesAnother)
+{
+    const auto is_maximized = [&] { return GetClientRect(top).right > 1200; };
+    ShowWindow(top, SW_MAXIMIZE);
+    ASSERT_TRUE(RunUntil(is_maximized));
+    SetWindowPos(top, nullptr, 100, 100, 300, 200, SWP_NOZORDER);
+    EXPECT_TRUE(RunUntil(is_maximized));
+    EXPECT_TRUE(RunUntil([&] { return OnScreen(top, 1200, 700) == RGB(255, 255, 0); }));
+}
+
 TEST_F(RealWindow, ADialogHasTheSizeThatTheProgramGivesIt)
 {
     const HWND dialog =
