@@ -1,5 +1,6 @@
 // Moving, sizing, turning, mirroring, lining up and spreading what is selected.
 #include "document/effects/object_utils.h"
+#include "document/object_helpers.h"
 #include "document/object_list.h"
 #include "document/page.h"
 
@@ -22,6 +23,10 @@ void CVX_VornSelection::UpdateTopLevelKinds()
 {
     for (CVX_VornObject* top : GetTopObjects(objects_))
         top->PushMatrixToChildren();
+    for (CVX_VornObject* object : objects_) {
+        if (!IsIdentityMatrix(object->GetAncestorMatrix())) // the path of a text, whose group keeps its matrix
+            object->CommitTopLevel(0);
+    }
 }
 
 void CVX_VornSelection::SaveMatrices()

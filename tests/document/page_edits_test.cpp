@@ -64,6 +64,18 @@ TEST_F(PathText, TextAndPathGoTogether)
     EXPECT_EQ(history.deleted, 1);
 }
 
+TEST_F(PathText, ThePathIsDraggedWhereThePointerGoes)
+{
+    group.RotateAboutCenter(90);
+    Select({&circle});
+    const Bounds before = InUnits(circle.GetBounds());
+    selection.SaveMatrices();
+    selection.MoveTo(before.left + 1, before.top);
+    ExpectBounds(circle, {before.left + 1, before.top, before.right + 1, before.bottom});
+    selection.RestoreMatrices();
+    ExpectBounds(circle, before);
+}
+
 TEST_F(PathText, ThePathOfAnEmptyTextIsAShapeAgain)
 {
     EXPECT_FALSE(circle.CanBeCut());
