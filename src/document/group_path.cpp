@@ -30,12 +30,13 @@ bool CVX_VornObjectPath::BuildFromObject(CVX_VornObject& source)
 
 bool CVX_VornObjectPath::CopyContour(CVX_VornObject& source)
 {
+    const auto& outline = source.GetOutlinePath().Subpaths();
+    if (outline.empty() || !source.HasSingleSubpath())
+        return false;
+    std::unique_ptr<CVX_VornSubpath> contour = outline.front()->CloneFromOriginal();
+    contour->TransformBake(source.GetMatrix()); // not the group's, which the text has as well
     Reset();
     SetSourceObject(&source);
-    if (!source.HasSingleSubpath())
-        return false;
-    std::unique_ptr<CVX_VornSubpath> contour = source.GetOutlinePath().Subpaths().front()->CloneFromOriginal();
-    contour->TransformBake(source.GetMatrix()); // not the group's, which the text has as well
     ruler_ = ContourRuler(*Path().AddSubpath(std::move(contour)));
     return true;
 }

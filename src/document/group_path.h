@@ -11,8 +11,8 @@ public:
     ~CVX_VornObjectPath() override; // the text forgets the guide
     ObjectPtr NewSameKind() const override { return std::make_unique<CVX_VornObjectPath>(); }
 
-    // Copies the source's only contour, as the source's own matrix shows it, and lays the text out again. False when
-    // there are more contours or none.
+    // Copies the source's only contour, as the source's own matrix shows it, and lays the text out again. False, and
+    // nothing changes, when there are more contours or none.
     bool BuildFromObject(CVX_VornObject& source);
     bool CopyContour(CVX_VornObject& source); // without the text
 

@@ -190,6 +190,7 @@ void RefreshEdited(const std::vector<CVX_SelectedNode>& nodes)
         contour->RecomputeBounds();
     for (CVX_VornObject* object : Distinct(nodes, &CVX_SelectedNode::object)) {
         object->GetOutlinePath().UpdateBoundsAndNotify();
+        object->RefreshBounds(); // the path may be its shadow's
         object->MarkModified();
     }
 }
@@ -279,6 +280,7 @@ int CVX_VornNodeSelection::DeleteSelected(ObjectLinks& out_objects, std::set<CVX
     for (CVX_VornObject* object : objects) {
         CVX_VornPathList& path = object->GetOutlinePath();
         path.UpdateBoundsAndNotify();
+        object->RefreshBounds();
         object->MarkModified();
         if (path.Subpaths().empty())
             out_objects.push_back(object);

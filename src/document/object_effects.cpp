@@ -486,12 +486,13 @@ bool CVX_VornObject::MakeGuidePath(bool rebuild)
 {
     if (!HasSingleSubpath())
         return false;
-    if (GetGuidePath() && !rebuild)
-        return true;
-    std::unique_ptr<CVX_VornObjectPath>& guide = NeedExtras().guide_path;
-    if (!guide)
-        guide = std::make_unique<CVX_VornObjectPath>();
-    return guide->BuildFromObject(*this);
+    if (CVX_VornObjectPath* guide = GetGuidePath())
+        return !rebuild || guide->BuildFromObject(*this);
+    auto guide = std::make_unique<CVX_VornObjectPath>();
+    if (!guide->BuildFromObject(*this))
+        return false;
+    NeedExtras().guide_path = std::move(guide);
+    return true;
 }
 
 void CVX_VornObject::SetTextGuide(CVX_VornObjectPath* guide)

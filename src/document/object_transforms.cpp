@@ -308,6 +308,7 @@ CVX_VornObjectType CVX_VornObject::PushMatrixToChildren()
             child->ApplyStored(matrix);
         child->PushMatrixToChildren();
     }
+    MarkBoundsStale();
     return CVX_VornObjectType::Plain;
 }
 

@@ -98,18 +98,46 @@ bool CVX_VornPage::DeleteObject(CVX_VornObject* object, CVX_VornFontLibrary* fon
     return true;
 }
 
+namespace {
+
+class Survivors : public CVX_ObjectObserver {
+public:
+    explicit Survivors(const ObjectLinks& objects) : objects_(objects.begin(), objects.end()) {}
+    void OnObjectDeleted(const CVX_VornObject& object) override { objects_.erase(&object); }
+
+    // Else it is deleted, or the undo history has it.
+    bool IsOnPage(CVX_VornObject* object) const
+    {
+        return objects_.contains(object) && GetTopLevelObject(object)->GetParent();
+    }
+
+private:
+    std::unordered_set<const CVX_VornObject*> objects_;
+};
+
+// Deletes the objects one after the other, but for those that went with others. Returns how many it deleted.
+template<class Delete>
+int DeleteEach(const ObjectLinks& objects, Delete delete_object)
+{
+    const Survivors survivors(objects);
+    int count = 0;
+    for (CVX_VornObject* object : objects) {
+        if (!survivors.IsOnPage(object))
+            continue;
+        delete_object(*object);
+        ++count;
+    }
+    return count;
+}
+
+} // namespace
+
 void CVX_VornPage::DeleteSelected(CVX_VornFontLibrary* fonts, CVX_UndoRecorder* undo)
 {
-    ObjectLinks doomed; // each once: a text and its path may both be selected
-    for (CVX_VornObject* object : selection.Objects()) {
-        CVX_VornObject* whole = WithItsText(object);
-        if (whole == object || std::ranges::find(doomed, whole) == doomed.end())
-            doomed.push_back(whole);
-    }
+    const ObjectLinks objects = selection.Objects();
     selection.Clear();
-    selection.nodes.RemoveObjects(doomed);
-    for (CVX_VornObject* object : doomed)
-        DeleteObject(object, fonts, undo);
+    selection.nodes.RemoveObjects(objects);
+    DeleteEach(objects, [&](CVX_VornObject& object) { DeleteObject(&object, fonts, undo); });
 }
 
 static bool IsEmptyContainer(const CVX_VornObject& object, unsigned flags)
@@ -124,22 +152,25 @@ static bool IsEmptyContainer(const CVX_VornObject& object, unsigned flags)
     }
 }
 
+static void CollectEmptyContainers(CVX_VornObject& object, unsigned flags, ObjectLinks& out)
+{
+    if (IsEmptyContainer(object, flags))
+        out.push_back(&object);
+    for (const ObjectPtr& child : object.Children())
+        CollectEmptyContainers(*child, flags, out);
+}
+
 int CVX_VornPage::DeleteEmptyContainers(CVX_VornObject& object, unsigned flags, CVX_UndoRecorder* undo)
 {
-    if (IsEmptyContainer(object, flags)) {
-        if (auto* group = dynamic_cast<CVX_VornObjectGroupPath*>(object.GetParent()); group && group->GetTextChild())
+    ObjectLinks containers;
+    CollectEmptyContainers(object, flags, containers);
+    return DeleteEach(containers, [&](CVX_VornObject& container) {
+        auto* group = dynamic_cast<CVX_VornObjectGroupPath*>(container.GetParent());
+        if (group && group->GetTextChild() == &container)
             ReplaceByPath(*group, undo);
         else
-            DeleteObject(&object, nullptr, undo);
-        return 1;
-    }
-    ObjectLinks children;
-    for (const ObjectPtr& child : object.Children())
-        children.push_back(child.get());
-    int count = 0;
-    for (CVX_VornObject* child : children) // the object itself may go with its last child
-        count += DeleteEmptyContainers(*child, flags, undo);
-    return count;
+            DeleteObject(&container, nullptr, undo);
+    });
 }
 
 // The text on the path is gone: the path becomes a shape again, which is drawn and cut.

@@ -25,6 +25,18 @@ struct ChosenNodes : DesignPage {
 
 } // namespace
 
+TEST_F(ChosenNodes, GroupsFollowEditedShadows)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    CVX_VornObjectShape& shape = Add(group, MakeRectangle(0, 0, 1, 1));
+    shape.SetStyle(ObjectStyle::Shadow, true);
+    const double left = group.GetLeft();
+    Select({&group});
+    selection.SelectAllNodes();
+    nodes.MoveBy(2, 0);
+    EXPECT_NEAR(group.GetLeft(), left + 2, 1e-9);
+}
+
 TEST_F(ChosenNodes, AClosedContourStaysClosed)
 {
     Choose(square, 0);

@@ -103,6 +103,15 @@ TEST_F(Nested, NothingMovesOnThePageWhenMatricesGoDown)
     }
 }
 
+TEST_F(Nested, BoundsFollowWhatIsBelow)
+{
+    outer.RemoveChild(&other);
+    const Bounds before = InUnits(outer.GetBounds());
+    outer.PushMatrixToChildren();
+    shape.Translate(1, 0, StoreMatrix);
+    ExpectBounds(outer, {before.left + 1, before.top, before.right + 1, before.bottom});
+}
+
 TEST_F(Nested, AfterCommittingMovesGoAlongThePage)
 {
     const Bounds before = InUnits(shape.GetBounds());

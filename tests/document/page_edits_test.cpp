@@ -90,6 +90,8 @@ TEST_F(PathText, ThePathOfAnEmptyTextIsAShapeAgain)
     history.Undo();
     ASSERT_EQ(root.Children().size(), 1u);
     EXPECT_EQ(group.GetSourceChild(), &circle);
+    EXPECT_EQ(page.DeleteEmptyContainers(root, EmptyTexts, nullptr), 1) << "for good";
+    EXPECT_TRUE(root.GetChild(0)->CanBeCut());
 }
 
 TEST_F(PageEdits, EmptyContainersAreCounted)
