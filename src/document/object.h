@@ -450,7 +450,6 @@ protected:
     CVX_Matrix3x3 matrix_;
 
 private:
-
     // The tree
     ObjectPtr Unlink(const CVX_VornObject* child, int* out_index);
     void MoveInParent(ptrdiff_t (*place)(ptrdiff_t index, ptrdiff_t last));
