@@ -1,9 +1,8 @@
 #include "app/application.h"
-#include "document/text/font_package.h"
-#include "formats/native/digi_file.h"
-#include "platform/clock.h"
-#include "platform/text.h"
-#include "platform/window.h"
+#include "app/wiring.h"
+#include "platform/system/clock.h"
+#include "platform/system/text.h"
+#include "platform/windows/window.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -18,7 +17,7 @@ int main(int count, char** arguments)
     std::vector<std::wstring> texts;
     for (int i = 1; i < count; i++)
         texts.push_back(FromUtf8(arguments[i]));
-    LoadFontPackage = ReadFontPackage;
+    WireLayers();
     CVX_Application application;
     application.OnAppInit();
     application.OnAppRun(texts);

@@ -1,5 +1,5 @@
 // A page of 20,000 objects with a million points: what users wait for on a large design.
-#include "document/project.h"
+#include "document/project/project.h"
 #include "imaging/graphics_context.h"
 
 #include <benchmark/benchmark.h>

@@ -1,8 +1,8 @@
 // What users wait for when a dialog opens or is drawn anew, against cairo and pango drawing its ground and texts alone.
-#include "platform/controls.h"
-#include "platform/dialog.h"
-#include "platform/testing.h"
-#include "platform/theme.h"
+#include "platform/controls/controls.h"
+#include "platform/drawing/theme.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/testing.h"
 
 #include <benchmark/benchmark.h>
 #include <iterator>

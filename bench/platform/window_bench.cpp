@@ -1,5 +1,5 @@
 // What windows cost, against cairo and pango doing the drawing alone.
-#include "platform/testing.h"
+#include "platform/windows/testing.h"
 
 #include <benchmark/benchmark.h>
 #include <pango/pangocairo.h>

@@ -1,8 +1,8 @@
 #include "app/command_line.h"
 
 #include "foundation/app_folders.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/system/files.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -1,7 +1,7 @@
 #include "app/application.h"
-#include "platform/dialog.h"
-#include "platform/text.h"
-#include "platform/window.h"
+#include "platform/system/text.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/window.h"
 
 #include <string_view>
 

@@ -1,10 +1,10 @@
 #include "app/start_files.h"
 
-#include "document/project.h"
-#include "foundation/preferences.h"
+#include "document/project/project.h"
+#include "foundation/settings/preferences.h"
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 

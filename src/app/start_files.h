@@ -1,7 +1,7 @@
 // Files that an installer leaves for the program's first start.
 #pragma once
 
-#include "foundation/mat_sizes.h"
+#include "foundation/settings/mat_sizes.h"
 
 #include <cstdint>
 #include <optional>

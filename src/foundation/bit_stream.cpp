@@ -1,6 +1,6 @@
 #include "foundation/bit_stream.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <array>

@@ -1,9 +1,9 @@
 #include "foundation/file_path.h"
 
 #include "foundation/wide_buffer.h"
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/text.h"
+#include "platform/system/files.h"
+#include "platform/system/folders.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <cerrno>

@@ -118,7 +118,7 @@ inline bool IsDifferentPath(const CVX_FilePath& a, const CVX_FilePath& b)
 void AddBackslash(std::wstring& path); // a "/" at the end unless there is one
 std::wstring MakeRelativePath(const CVX_FilePath& base, const CVX_FilePath& target);      // begins with "./" or "../"
 CVX_FilePath ResolveRelativePath(const CVX_FilePath& relative, const CVX_FilePath& base); // "\" separates too
-// What a document or an archive may name a file in a folder of ours: the last component, after either slash. Nothing when
-// that is no name.
+// What a document or an archive may name a file in a folder of ours: the last component, after either slash. Nothing
+// when that is no name.
 std::optional<std::wstring> GetSafeFileName(std::wstring_view name);
 bool CompareFileNamesLess(const CVX_FilePath& a, const CVX_FilePath& b);

@@ -1,9 +1,9 @@
 #include "foundation/language.h"
 
-#include "foundation/preferences.h"
+#include "foundation/settings/preferences.h"
 #include "foundation/user_folders.h"
-#include "platform/format.h"
-#include "platform/resource.h"
+#include "platform/system/format.h"
+#include "platform/windows/resource.h"
 
 #include <algorithm>
 

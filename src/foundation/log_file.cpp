@@ -1,7 +1,7 @@
 #include "foundation/log_file.h"
 
-#include "platform/clock.h"
-#include "platform/files.h"
+#include "platform/system/clock.h"
+#include "platform/system/files.h"
 
 #include <fcntl.h>
 #include <unistd.h>

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "foundation/file_path.h"
-#include "platform/format.h"
-#include "platform/text.h"
+#include "platform/system/format.h"
+#include "platform/system/text.h"
 
 #include <cstdint>
 #include <mutex>

@@ -1,7 +1,7 @@
 #include "foundation/memory_bitmap.h"
 
-#include "platform/drawing.h"
-#include "platform/window.h"
+#include "platform/drawing/drawing.h"
+#include "platform/windows/window.h"
 
 bool CVX_MemoryBitmap::Create(int width, int height)
 {

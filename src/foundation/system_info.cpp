@@ -1,7 +1,7 @@
 #include "foundation/system_info.h"
 
-#include "platform/format.h"
-#include "platform/system.h"
+#include "platform/system/format.h"
+#include "platform/system/system.h"
 
 CVX_SystemInfo::CVX_SystemInfo() : processor_count(GetProcessorCount())
 {

@@ -1,7 +1,7 @@
 // Text files and HTML pages, written as streams.
 #pragma once
 
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <ostream>
 #include <streambuf>

@@ -1,7 +1,7 @@
 #include "foundation/user_folders.h"
 
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/system/files.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <cerrno>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/file_path.h"
-#include "platform/folders.h"
+#include "platform/system/folders.h"
 
 // Nothing is made here but special folders of the system and what "Create" names.
 CVX_FilePath GetAppFolder(); // of the running program

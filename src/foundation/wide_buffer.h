@@ -1,7 +1,7 @@
 // The program's own wide string, for names, paths and messages.
 #pragma once
 
-#include "platform/format.h"
+#include "platform/system/format.h"
 
 #include <cstddef>
 #include <iosfwd>

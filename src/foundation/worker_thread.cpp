@@ -18,26 +18,3 @@ bool RunWithProgress(ProgressWindow* window, const std::function<void()>& work)
     }
     return thread.Wait();
 }
-
-void CVX_WorkerThreadParams::Reset()
-{
-    argument = 0;
-    owner = nullptr;
-    user_words = {};
-    progress_window.reset();
-    scratch_buffer.reset();
-    has_failed = false;
-    progress_event.Clear();
-    work_event.Clear();
-    completion_event.Clear();
-}
-
-void RunWorkerThread(CVX_WorkerThreadParams& params)
-{
-    params.has_failed = !RunWithProgress(params.progress_window.get(), [&params] { params.work_event.Fire(&params); });
-    params.progress_window.reset();
-    // The handlers may start the next run with the same block.
-    auto scratch_buffer = std::move(params.scratch_buffer);
-    if (!params.has_failed)
-        params.completion_event.Fire(&params);
-}

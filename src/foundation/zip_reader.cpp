@@ -1,8 +1,8 @@
 #include "foundation/zip_reader.h"
 
 #include "foundation/file_path.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/system/files.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,7 @@
 #include "foundation/zip_writer.h"
 
 #include "foundation/bit_stream.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <array>

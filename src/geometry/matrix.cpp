@@ -37,19 +37,29 @@ void CVX_Matrix3x3::Rotate(double degrees)
     Concat({c, -s, 0, s, c, 0, 0, 0, 1});
 }
 
-bool CVX_Matrix3x3::Invert()
+std::optional<CVX_Matrix3x3> InverseOf(const CVX_Matrix3x3& matrix)
 {
-    const double determinant = m00 * m11 - m01 * m10;
-    if (!(std::abs(determinant) >= 0.01))
-        return false;
-    const CVX_Matrix3x3 old = *this;
-    m00 = old.m11 / determinant;
-    m01 = -old.m01 / determinant;
-    m10 = -old.m10 / determinant;
-    m11 = old.m00 / determinant;
-    m20 = -(old.m20 * m00 + old.m21 * m10);
-    m21 = -(old.m20 * m01 + old.m21 * m11);
-    return true;
+    const double determinant = Determinant(matrix);
+    const double largest =
+        std::max({std::abs(matrix.m00), std::abs(matrix.m01), std::abs(matrix.m10), std::abs(matrix.m11)});
+    if (!std::isfinite(determinant) || determinant == 0 || std::abs(determinant) < 1e-12 * largest * largest)
+        return std::nullopt;
+    CVX_Matrix3x3 inverse = {matrix.m11 / determinant,  -matrix.m01 / determinant, 0,
+                             -matrix.m10 / determinant, matrix.m00 / determinant,  0};
+    const Point origin = -inverse.Map({matrix.m20, matrix.m21});
+    inverse.m20 = origin.x;
+    inverse.m21 = origin.y;
+    return inverse;
+}
+
+CVX_Matrix3x3 TurnAbout(Point pivot, double angle_x, double angle_y)
+{
+    const double a = angle_x * Degree;
+    const double b = angle_y * Degree;
+    CVX_Matrix3x3 turn = Translation(-pivot);
+    turn.Concat({std::cos(a), -std::sin(b), 0, std::sin(a), std::cos(b), 0, 0, 0, 1});
+    turn.Concat(Translation(pivot));
+    return turn;
 }
 
 CVX_Matrix4x4 CVX_Matrix4x4::Product(const CVX_Matrix4x4& a, const CVX_Matrix4x4& b)

@@ -3,7 +3,9 @@
 
 #include "geometry/point.h"
 
+#include <algorithm>
 #include <array>
+#include <optional>
 
 // The translation stands in the third row. The third column takes part in products, not in Map.
 struct CVX_Matrix3x3 {
@@ -19,15 +21,40 @@ struct CVX_Matrix3x3 {
     void Scale(double sx, double sy);
     void Rotate(double degrees); // (1, 0) goes towards (0, -1)
 
-    // Inverts the affine part. False, and nothing changed, when the determinant's magnitude is below 0.01.
-    bool Invert();
-
     Point Map(Point point) const { return {point.x * m00 + point.y * m10 + m20, point.x * m01 + point.y * m11 + m21}; }
     // Divides by the third column, as a perspective needs it.
     Point MapPerspective(Point point) const { return Map(point) / (point.x * m02 + point.y * m12 + m22); }
 
     friend bool operator==(const CVX_Matrix3x3&, const CVX_Matrix3x3&) = default;
 };
+
+inline CVX_Matrix3x3 Translation(Point offset)
+{
+    return {1, 0, 0, 0, 1, 0, offset.x, offset.y, 1};
+}
+
+// Below 0 when the matrix mirrors; how much larger areas become.
+inline double Determinant(const CVX_Matrix3x3& matrix)
+{
+    return matrix.m00 * matrix.m11 - matrix.m01 * matrix.m10;
+}
+
+// Of the affine part, however small its scale. Nothing when it flattens the plane.
+std::optional<CVX_Matrix3x3> InverseOf(const CVX_Matrix3x3& matrix);
+
+// Turns the x axis by one angle and the y axis by the other, in degrees, about a point in internal units.
+CVX_Matrix3x3 TurnAbout(Point pivot, double angle_x, double angle_y);
+
+inline bool IsIdentityMatrix(const CVX_Matrix3x3& matrix)
+{
+    return matrix == CVX_Matrix3x3();
+}
+
+// The length that a unit has where the matrix stretches most
+inline double GetLargestScale(const CVX_Matrix3x3& matrix)
+{
+    return std::max(Length({matrix.m00, matrix.m01}), Length({matrix.m10, matrix.m11}));
+}
 
 struct CVX_Matrix4x4 {
     std::array<std::array<double, 4>, 4> rows = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};

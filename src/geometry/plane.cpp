@@ -22,6 +22,14 @@ SegmentCrossing IntersectSegments(Point a1, Point a2, Point b1, Point b2, Point*
     return SegmentCrossing::Crossing;
 }
 
+bool PointInPolygon(Point point, std::span<const Point> polygon)
+{
+    bool inside = false;
+    for (size_t i = 0; i < polygon.size(); ++i)
+        inside ^= CrossesEdge(point, polygon[i], polygon[i > 0 ? i - 1 : polygon.size() - 1]);
+    return inside;
+}
+
 double DistancePointToSegment(Point point, Point a, Point b, Point* nearest)
 {
     const double squared_length = Dot(b - a, b - a);

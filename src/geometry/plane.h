@@ -17,6 +17,8 @@ inline bool CrossesEdge(Point point, Point a, Point b)
     return (a.y > point.y) != (b.y > point.y) && point.x < (b.x - a.x) * (point.y - a.y) / (b.y - a.y) + a.x;
 }
 
+bool PointInPolygon(Point point, std::span<const Point> polygon); // by the even-odd rule
+
 double DistancePointToSegment(Point point, Point a, Point b, Point* nearest = nullptr);
 
 // From the base, the distance along the direction from a to b.

@@ -1,7 +1,7 @@
 // A font whose size is given in pixels of a screen with 96 dots per inch, whatever the screen is.
 #pragma once
 
-#include "platform/drawing.h"
+#include "platform/drawing/drawing.h"
 
 class CVX_GdiFont {
 public:

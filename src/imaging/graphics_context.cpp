@@ -2,8 +2,8 @@
 
 #include "geometry/point.h"
 #include "imaging/gdi_font.h"
-#include "platform/text.h"
-#include "platform/window.h"
+#include "platform/system/text.h"
+#include "platform/windows/window.h"
 
 #include <algorithm>
 #include <string>

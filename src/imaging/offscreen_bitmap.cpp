@@ -1,7 +1,7 @@
 #include "imaging/offscreen_bitmap.h"
 
 #include "foundation/color.h"
-#include "platform/window.h"
+#include "platform/windows/window.h"
 
 #include <algorithm>
 

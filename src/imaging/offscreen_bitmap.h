@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/memory_bitmap.h"
-#include "platform/drawing.h"
+#include "platform/drawing/drawing.h"
 
 struct CVX_VornColor;
 

@@ -1,6 +1,6 @@
 #include "rendering/mat_preview_renderer.h"
 
-#include "document/project.h"
+#include "document/project/project.h"
 #include "imaging/gdi_font.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "rendering/object_previews.h"
 
-#include "document/tile_settings.h"
+#include "document/project/tile_settings.h"
 #include "imaging/graphics_context.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Objects in the lists and previews of the cut window, and the tiles that lie over them.
 #pragma once
 
-#include "document/preview_list.h"
+#include "document/objects/preview_list.h"
 
 struct CVX_VornTilingData_Tile;
 

@@ -1,7 +1,7 @@
 #include "rendering/vtel_preview_renderer.h"
 
-#include "document/preview_list.h"
-#include "document/project.h"
+#include "document/objects/preview_list.h"
+#include "document/project/project.h"
 #include "imaging/graphics_context.h"
 
 void CVX_VornVtelPreviewRenderer::Draw(const CVX_VornProject& project, CVX_GraphicsContext& context) const

@@ -1,7 +1,7 @@
 // The picture by which a document is known in file dialogs and the library.
 #pragma once
 
-#include "document/object_types.h"
+#include "document/objects/object_types.h"
 
 class CVX_FilePath;
 class CVX_GraphicsContext;

@@ -2,11 +2,11 @@
 
 #include "cutting/catalogue/cutter_list.h"
 #include "foundation/app_folders.h"
-#include "foundation/preferences.h"
-#include "platform/dialog.h"
-#include "platform/menu.h"
-#include "platform/resource.h"
-#include "platform/testing.h"
+#include "foundation/settings/preferences.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/menu.h"
+#include "platform/windows/resource.h"
+#include "platform/windows/testing.h"
 #include "ui/command_ids.h"
 
 #include <gtest/gtest.h>

@@ -1,9 +1,9 @@
 #include "app/start_files.h"
 
 #include "app/command_line.h"
-#include "document/project.h"
+#include "document/project/project.h"
 #include "foundation/app_folders.h"
-#include "foundation/preferences.h"
+#include "foundation/settings/preferences.h"
 #include "foundation/user_folders.h"
 #include "testing/disk.h"
 

@@ -1,7 +1,7 @@
 // What real windows share with other programs.
 #include "desktop/hands.h"
-#include "platform/clipboard.h"
-#include "platform/file_dialogs.h"
+#include "platform/windows/clipboard.h"
+#include "platform/windows/file_dialogs.h"
 #include "testing/disk.h"
 
 #include <gtk/gtk.h>

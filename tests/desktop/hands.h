@@ -1,9 +1,9 @@
 // A person's hands, played by xdotool.
 #pragma once
 
-#include "platform/clock.h"
-#include "platform/threads.h"
-#include "platform/window.h"
+#include "platform/system/clock.h"
+#include "platform/system/threads.h"
+#include "platform/windows/window.h"
 
 #include <cstdlib>
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 // Menus and dialogs on a real display: their own loops, the grabbed mouse, and who is active afterwards.
 #include "desktop/hands.h"
-#include "platform/controls.h"
-#include "platform/dialog.h"
-#include "platform/menu.h"
+#include "platform/controls/controls.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/menu.h"
 
 #include <gtest/gtest.h>
 

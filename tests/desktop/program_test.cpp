@@ -1,9 +1,9 @@
 // The program itself, as somebody starts it and uses it without a mouse.
-#include "platform/clock.h"
-#include "platform/folders.h"
-#include "platform/system.h"
-#include "platform/text.h"
-#include "platform/threads.h"
+#include "platform/system/clock.h"
+#include "platform/system/folders.h"
+#include "platform/system/system.h"
+#include "platform/system/text.h"
+#include "platform/system/threads.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 // Real windows, with a window manager and a person's hands played by xdotool. tests/desktop/run.sh gives the display.
 #include "desktop/hands.h"
-#include "platform/backend.h"
-#include "platform/controls.h"
-#include "platform/drawing.h"
-#include "platform/text.h"
+#include "platform/controls/controls.h"
+#include "platform/drawing/drawing.h"
+#include "platform/system/text.h"
+#include "platform/windows/private/backend.h"
 
 #include <clocale>
 #include <gtest/gtest.h>

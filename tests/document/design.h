@@ -1,7 +1,7 @@
 // Small designs for the tests.
 #pragma once
 
-#include "document/group.h"
+#include "document/objects/group.h"
 
 #include <gtest/gtest.h>
 

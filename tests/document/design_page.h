@@ -2,7 +2,7 @@
 #pragma once
 
 #include "design.h"
-#include "document/project.h"
+#include "document/project/project.h"
 
 struct DesignPage : testing::Test {
     DesignPage() { project.SetCurrentPage(&page); }

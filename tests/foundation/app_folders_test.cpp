@@ -1,7 +1,7 @@
 #include "foundation/app_folders.h"
 
 #include "foundation/user_folders.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "foundation/file_path.h"
 
 #include "foundation/wide_buffer.h"
-#include "platform/folders.h"
+#include "platform/system/folders.h"
 #include "testing/disk.h"
 
 #include <algorithm>

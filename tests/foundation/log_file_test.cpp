@@ -1,6 +1,6 @@
 #include "foundation/log_file.h"
 
-#include "platform/clock.h"
+#include "platform/system/clock.h"
 #include "testing/disk.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "foundation/memory_bitmap.h"
 
-#include "platform/drawing.h"
-#include "platform/testing.h"
+#include "platform/drawing/drawing.h"
+#include "platform/windows/testing.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #include "foundation/user_folders.h"
 
-#include "platform/clock.h"
+#include "platform/system/clock.h"
 #include "testing/disk.h"
 
 #include <csignal>

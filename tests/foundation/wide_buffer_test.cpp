@@ -1,5 +1,5 @@
 #include "foundation/wide_buffer.h"
-#include "platform/resource_data.h"
+#include "platform/windows/resource_data.h"
 #include "testing/disk.h"
 
 #include <gtest/gtest.h>

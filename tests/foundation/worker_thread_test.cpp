@@ -24,49 +24,28 @@ struct Window : ProgressWindow {
 
 } // namespace
 
-TEST(WorkerThread, CompletionFollowsTheWork)
+TEST(WorkerThread, WorkIsDoneWithOrWithoutAWindow)
 {
-    for (int window = 0; window < 3; window++) {
-        CVX_WorkerThreadParams params;
-        uint32_t starter = GetCurrentThreadId();
-        std::string order;
-        params.scratch_buffer = std::make_unique<std::byte[]>(8);
-        if (window > 0)
-            params.progress_window = std::make_unique<Window>(window == 1);
-        params.work_event.AddHandler([&](CVX_WorkerThreadParams* block) {
-            EXPECT_NE(GetCurrentThreadId(), starter);
-            block->progress_event.Fire(block);
-            order += "work ";
-        });
-        params.progress_event.AddHandler([&](CVX_WorkerThreadParams*) { order += "progress "; });
-        params.completion_event.AddHandler([&](CVX_WorkerThreadParams* block) {
-            EXPECT_EQ(GetCurrentThreadId(), starter);
-            EXPECT_EQ(block->progress_window, nullptr);
-            order += "done";
-        });
-        RunWorkerThread(params);
-        EXPECT_EQ(order, "progress work done") << window;
-        EXPECT_FALSE(params.has_failed);
-        params.Reset();
-        EXPECT_TRUE(params.completion_event.IsEmpty());
+    Window shown(true), refused(false);
+    for (Window* window : {static_cast<Window*>(nullptr), &shown, &refused}) {
+        uint32_t worker = GetCurrentThreadId();
+        EXPECT_TRUE(RunWithProgress(window, [&] { worker = GetCurrentThreadId(); }));
+        EXPECT_NE(worker, GetCurrentThreadId());
     }
 }
 
-TEST(WorkerThread, WorkThatDidNotStartIsNotCompleted)
+TEST(WorkerThread, WorkThatDidNotStartIsAFailure)
 {
     pthread_attr_t usual, huge; // no machine has room for such a stack
     pthread_getattr_default_np(&usual);
     pthread_getattr_default_np(&huge);
     ASSERT_EQ(pthread_attr_setstacksize(&huge, size_t{1} << 50), 0);
-    CVX_WorkerThreadParams params;
+    Window window(true);
     int called = 0;
-    params.progress_window = std::make_unique<Window>(true);
-    params.work_event.AddHandler([&](CVX_WorkerThreadParams*) { called++; });
-    params.completion_event.AddHandler([&](CVX_WorkerThreadParams*) { called++; });
     ASSERT_EQ(pthread_setattr_default_np(&huge), 0);
-    RunWorkerThread(params);
+    const bool done = RunWithProgress(&window, [&] { called++; });
     pthread_setattr_default_np(&usual);
-    EXPECT_TRUE(params.has_failed);
+    EXPECT_FALSE(done);
     EXPECT_EQ(called, 0);
 }
 

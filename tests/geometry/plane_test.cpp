@@ -9,17 +9,14 @@ TEST(Matrix, LatestOperationAppliesLast)
     matrix.Scale(2, 2);
     matrix.Translate(5, 7);
     EXPECT_EQ(matrix.Map({1, 1}), (Point{7, 9}));
-    ASSERT_TRUE(matrix.Invert());
-    EXPECT_EQ(matrix.Map({7, 9}), (Point{1, 1}));
+    EXPECT_EQ(InverseOf(matrix).value().Map({7, 9}), (Point{1, 1}));
 
     CVX_Matrix3x3 quarter_turn;
     quarter_turn.Rotate(90);
     EXPECT_NEAR(Distance(quarter_turn.Map({1, 0}), {0, -1}), 0, 1e-15);
 
-    CVX_Matrix3x3 flat = {0.09, 0, 0, 0, 0.1, 0, 0, 0, 1};
-    const CVX_Matrix3x3 before = flat;
-    EXPECT_FALSE(flat.Invert());
-    EXPECT_EQ(flat, before);
+    EXPECT_EQ(InverseOf({1.0 / 4096, 0, 0, 0, 1.0 / 4096}).value().Map({1, 2}), (Point{4096, 8192}));
+    EXPECT_FALSE(InverseOf({1, 2, 0, 2, 4}));
 }
 
 TEST(Matrix, TurnsInSpace)

@@ -3,7 +3,7 @@
 
 #include "foundation/file_path.h"
 #include "imaging/image.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 #include "testing/disk.h"
 
 #include <cstdio>

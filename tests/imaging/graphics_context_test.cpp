@@ -6,8 +6,8 @@
 #include "imaging/fixtures.h"
 #include "imaging/gdi_font.h"
 #include "imaging/offscreen_bitmap.h"
-#include "platform/testing.h"
-#include "platform/window.h"
+#include "platform/windows/testing.h"
+#include "platform/windows/window.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "document/project.h"
-#include "document/tile_settings.h"
+#include "document/project/project.h"
+#include "document/project/tile_settings.h"
 #include "imaging/codecs/image_png.h"
 #include "rendering/mat_preview_renderer.h"
 #include "rendering/object_previews.h"

@@ -1,8 +1,8 @@
 // What tests need of a disk: a folder that vanishes with the test, and a disk that fails in the middle.
 #pragma once
 
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/system/files.h"
+#include "platform/system/text.h"
 
 #include <csignal>
 #include <cstdlib>

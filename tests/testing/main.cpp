@@ -1,5 +1,6 @@
 // Every test program runs twice: with the language "C", and with a German number format when TEST_LANGUAGE names it.
 // Settings and folders of the user are those of a home folder that vanishes with the program.
+#include "foundation/hook.h"
 #include "testing/disk.h"
 
 #include <clocale>
@@ -18,6 +19,7 @@ int main(int count, char** arguments)
     setenv("HOME", NativePath(home.Path()).c_str(), 1);
     for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME"})
         unsetenv(name);
+    OnEmptyHook = [](const char* name) { ADD_FAILURE() << "Nobody has filled the hook " << name; };
     testing::InitGoogleTest(&count, arguments);
     return RUN_ALL_TESTS();
 }

@@ -1,9 +1,9 @@
 #include "gallery.h"
 
-#include "platform/controls.h"
-#include "platform/dialog.h"
-#include "platform/testing.h"
-#include "platform/theme.h"
+#include "platform/controls/controls.h"
+#include "platform/drawing/theme.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/testing.h"
 
 #include <array>
 #include <cairo/cairo.h>

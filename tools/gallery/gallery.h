@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/window.h"
+#include "platform/windows/window.h"
 
 #include <string_view>
 

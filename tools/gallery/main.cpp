@@ -5,8 +5,8 @@
 //   gallery --picture <folder>
 #include "gallery.h"
 
-#include "platform/dialog.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
+#include "platform/windows/dialog.h"
 
 #include <cstdio>
 #include <string_view>

@@ -1,8 +1,8 @@
 #include "dialog_layout.h"
 
-#include "platform/controls.h"
-#include "platform/text.h"
-#include "platform/theme.h"
+#include "platform/controls/controls.h"
+#include "platform/drawing/theme.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <cstdio>

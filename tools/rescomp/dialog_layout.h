@@ -11,7 +11,7 @@
 //       button 1 "OK" default
 #pragma once
 
-#include "platform/resource_data.h"
+#include "platform/windows/resource_data.h"
 #include "source.h"
 #include "translation.h"
 

@@ -1,8 +1,8 @@
 #include "drawings.h"
 
-#include "platform/resource_data.h"
-#include "platform/system.h"
-#include "platform/text.h"
+#include "platform/system/system.h"
+#include "platform/system/text.h"
+#include "platform/windows/resource_data.h"
 #include "source.h"
 
 #include <fstream>

@@ -14,8 +14,8 @@
 #include "translation.h"
 #include "uses.h"
 
-#include "platform/text.h"
-#include "platform/window.h"
+#include "platform/system/text.h"
+#include "platform/windows/window.h"
 
 #include <algorithm>
 #include <fstream>

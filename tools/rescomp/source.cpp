@@ -1,6 +1,6 @@
 #include "source.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <charconv>
 #include <fstream>

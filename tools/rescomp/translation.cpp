@@ -1,6 +1,6 @@
 #include "translation.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <fstream>

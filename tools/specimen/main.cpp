@@ -1,19 +1,19 @@
 // Draws one object for each way in which objects can look, and saves the sheet as a picture.
-#include "document/canvas.h"
-#include "document/effect_settings.h"
-#include "document/gradient.h"
-#include "document/image_object.h"
-#include "document/line_style.h"
-#include "document/pattern_fill.h"
-#include "document/pen.h"
+#include "document/effects/effect_settings.h"
+#include "document/objects/canvas.h"
+#include "document/objects/weed_box.h"
+#include "document/pictures/image_object.h"
+#include "document/pictures/pattern_fill.h"
+#include "document/style/gradient.h"
+#include "document/style/line_style.h"
+#include "document/style/pen.h"
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
-#include "document/weed_box.h"
 #include "imaging/gdi_font.h"
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
 #include "imaging/readers/media_importer_registry.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <cstdio>
 #include <filesystem>

@@ -1,10 +1,10 @@
 // Opening and saving a project of 20,000 objects with a million points, beside what the XML library needs to parse the
 // same file.
-#include "document/project.h"
+#include "../../timing.h"
+#include "document/project/project.h"
 #include "formats/native/vtel_v5.h"
 #include "foundation/xml/writer.h"
-#include "platform/files.h"
-#include "../../timing.h"
+#include "platform/system/files.h"
 
 #include <benchmark/benchmark.h>
 #include <filesystem>

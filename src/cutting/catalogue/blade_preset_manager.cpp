@@ -1,7 +1,7 @@
 #include "cutting/catalogue/blade_preset_manager.h"
 
 #include "cutting/catalogue/preset_lists.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 

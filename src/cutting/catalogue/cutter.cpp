@@ -5,8 +5,8 @@
 #include "foundation/file_path.h"
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
-#include "platform/format.h"
-#include "platform/text.h"
+#include "platform/system/format.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <map>

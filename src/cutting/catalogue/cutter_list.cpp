@@ -2,9 +2,9 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/preset_lists.h"
-#include "foundation/registry_key.h"
+#include "foundation/settings/registry_key.h"
 #include "foundation/wide_buffer.h"
-#include "platform/format.h"
+#include "platform/system/format.h"
 
 namespace {
 

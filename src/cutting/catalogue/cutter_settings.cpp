@@ -1,7 +1,7 @@
 #include "cutting/catalogue/cutter_settings.h"
 
 #include "cutting/catalogue/model_class.h"
-#include "platform/format.h"
+#include "platform/system/format.h"
 
 #include <algorithm>
 #include <cmath>

@@ -4,7 +4,7 @@
 #include "cutting/catalogue/model_class.h"
 #include "foundation/file_path.h"
 #include "foundation/wide_buffer.h"
-#include "platform/format.h"
+#include "platform/system/format.h"
 
 namespace {
 

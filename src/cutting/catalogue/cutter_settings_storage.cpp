@@ -2,9 +2,9 @@
 
 #include "cutting/catalogue/cutter_settings.h"
 #include "cutting/catalogue/model_class.h"
-#include "foundation/registry_key.h"
+#include "foundation/settings/registry_key.h"
 #include "foundation/xml/attributes.h"
-#include "platform/format.h"
+#include "platform/system/format.h"
 
 #include <algorithm>
 

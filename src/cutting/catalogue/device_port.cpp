@@ -1,8 +1,8 @@
 #include "cutting/catalogue/device_port.h"
 
-#include "foundation/registry_key.h"
+#include "foundation/settings/registry_key.h"
 #include "foundation/xml/attributes.h"
-#include "platform/format.h"
+#include "platform/system/format.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "cutting/catalogue/model_settings.h"
 
 #include "cutting/catalogue/model_class.h"
-#include "foundation/registry_key.h"
+#include "foundation/settings/registry_key.h"
 #include "foundation/xml/attributes.h"
 
 #include <algorithm>

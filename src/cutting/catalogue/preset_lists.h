@@ -4,7 +4,7 @@
 #include "foundation/file_path.h"
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,6 +1,6 @@
 #include "cutting/catalogue/reg_marks.h"
 
-#include "foundation/registry_key.h"
+#include "foundation/settings/registry_key.h"
 #include "foundation/xml/attributes.h"
 
 #include <algorithm>

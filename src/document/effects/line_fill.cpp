@@ -1,4 +1,4 @@
-#include "document/effect_settings.h"
+#include "document/effects/effect_settings.h"
 #include "document/effects/polygons.h"
 
 #include <numbers>

@@ -1,7 +1,7 @@
 #include "document/effects/object_utils.h"
 
-#include "document/object_helpers.h"
-#include "document/page.h"
+#include "document/objects/object_tree.h"
+#include "document/project/page.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // What every operation on objects starts from.
 #pragma once
 
-#include "document/object.h"
+#include "document/objects/object.h"
 
 class CVX_VornPage;
 

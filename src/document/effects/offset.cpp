@@ -1,7 +1,7 @@
 #include "document/effects/offset.h"
 
 #include "document/effects/polygons.h"
-#include "document/object_helpers.h"
+#include "document/objects/object_tree.h"
 
 #include <map>
 

@@ -1,6 +1,6 @@
 #include "document/effects/refitting.h"
 
-#include "document/object_helpers.h"
+#include "document/objects/object_tree.h"
 #include "geometry/curve_fitting.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Few smooth curves in place of many points.
 #pragma once
 
-#include "document/group.h"
+#include "document/objects/group.h"
 
 using ShapePtr = std::unique_ptr<CVX_VornObjectShape>;
 

@@ -3,8 +3,8 @@
 #include "document/text/font_cache.h"
 #include "document/text/font_package.h"
 #include "document/text/glyph.h"
-#include "platform/drawing.h"
-#include "platform/files.h"
+#include "platform/drawing/drawing.h"
+#include "platform/system/files.h"
 
 // What copies of a font share
 struct CVX_VornFont::Face {

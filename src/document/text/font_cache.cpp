@@ -1,8 +1,8 @@
 #include "document/text/font_cache.h"
 
 #include "document/text/font_package.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/system/files.h"
+#include "platform/system/text.h"
 
 template<class Open>
 std::shared_ptr<FontFace> CVX_VornFontCache::Find(const std::string& file, int32_t index, Open open)

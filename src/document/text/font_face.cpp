@@ -1,6 +1,6 @@
 #include "document/text/font_face.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <ft2build.h>
 #include FT_FREETYPE_H

@@ -1,9 +1,9 @@
 #include "document/text/font_library.h"
 
-#include "document/project.h"
+#include "document/project/project.h"
 #include "document/text/font_cache.h"
 #include "document/text/glyph.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 // Adding
 

@@ -1,8 +1,8 @@
 // One letter of a text: an outline like any shape's, and what it takes to lay the text out again without the font.
 #pragma once
 
-#include "document/group.h"
-#include "document/hilite_box.h"
+#include "document/objects/group.h"
+#include "document/objects/hilite_box.h"
 #include "document/text/font.h"
 #include "document/text/text_types.h"
 

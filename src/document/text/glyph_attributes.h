@@ -1,7 +1,7 @@
 // The look of letters, as panels show it and new letters take it.
 #pragma once
 
-#include "document/object_types.h"
+#include "document/objects/object_types.h"
 #include "document/text/font.h"
 #include "document/text/text_types.h"
 

@@ -1,7 +1,7 @@
 #include "document/text/installed_fonts.h"
 
-#include "platform/drawing.h"
-#include "platform/text.h"
+#include "platform/drawing/drawing.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <fontconfig/fontconfig.h>

@@ -1,8 +1,8 @@
 // The letters of a text: how they come, go and are copied.
 #include "document/text/text.h"
 
-#include "document/data_list.h"
-#include "document/object_helpers.h"
+#include "document/objects/object_tree.h"
+#include "document/project/data_list.h"
 
 CVX_VornObjectGroupText::CVX_VornObjectGroupText(TextLayout layout)
     : CVX_VornObjectGroup(CVX_VornObjectType::Text), layout_kind_(layout)

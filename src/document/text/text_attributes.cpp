@@ -1,8 +1,8 @@
 // Setting attributes on the letters of a text, or on the chosen ones.
+#include "document/objects/undo_recorder.h"
 #include "document/text/font_cache.h"
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
-#include "document/undo_recorder.h"
 
 void CVX_VornObjectGroupText::GetCaretAttributes(CVX_GlyphAttributes& attributes) const
 {

@@ -1,8 +1,8 @@
 // The caret of a text: an index between letters. Letters are found through their own matrices, so this works in turned
 // and bent texts as well.
-#include "document/object_helpers.h"
-#include "document/page.h"
-#include "document/project.h"
+#include "document/objects/object_tree.h"
+#include "document/project/page.h"
+#include "document/project/project.h"
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
 #include "imaging/graphics_context.h"

@@ -1,6 +1,6 @@
 // Bent lines: texts along a circle and along a path.
-#include "document/group_path.h"
-#include "document/object_helpers.h"
+#include "document/objects/group_path.h"
+#include "document/objects/object_tree.h"
 #include "document/text/text.h"
 
 #include <numbers>

@@ -1,12 +1,12 @@
 #include "formats/native/auto_save.h"
 
-#include "document/pattern_fill.h"
-#include "document/project.h"
+#include "document/pictures/pattern_fill.h"
+#include "document/project/project.h"
 #include "formats/native/vtel_v5.h"
 #include "foundation/user_folders.h"
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <filesystem>
 

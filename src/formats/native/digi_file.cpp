@@ -1,6 +1,6 @@
 #include "formats/native/digi_file.h"
 
-#include "document/picture_files.h"
+#include "document/pictures/picture_files.h"
 #include "document/text/font.h"
 #include "document/text/font_package.h"
 #include "formats/native/packed_design.h"
@@ -12,9 +12,9 @@
 #include "imaging/codecs/image_jpg.h"
 #include "imaging/codecs/image_png.h"
 #include "imaging/readers/media_importer.h"
-#include "platform/clock.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/system/clock.h"
+#include "platform/system/files.h"
+#include "platform/system/text.h"
 #include "rendering/object_image.h"
 
 #include <concepts>

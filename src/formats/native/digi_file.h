@@ -1,7 +1,7 @@
 // Content packages: designs, mat templates, patterns and fonts of the library, and projects that are shared.
 #pragma once
 
-#include "document/object.h"
+#include "document/objects/object.h"
 #include "foundation/file_path.h"
 
 #include <array>

@@ -1,9 +1,9 @@
 #include "formats/native/packed_design.h"
 
-#include "document/group.h"
-#include "document/line_style.h"
-#include "document/object_extras.h"
-#include "document/pattern_fill.h"
+#include "document/objects/group.h"
+#include "document/objects/object_extras.h"
+#include "document/pictures/pattern_fill.h"
+#include "document/style/line_style.h"
 #include "formats/native/vtel_v5.h"
 #include "foundation/bit_reader.h"
 #include "foundation/bit_stream.h"

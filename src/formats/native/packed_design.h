@@ -1,7 +1,7 @@
 // Designs as content packages hold them.
 #pragma once
 
-#include "document/object.h"
+#include "document/objects/object.h"
 
 #include <string>
 

@@ -1,6 +1,6 @@
 #include "formats/native/project_help.h"
 
-#include "document/project_info.h"
+#include "document/project/project_info.h"
 #include "foundation/bit_reader.h"
 #include "foundation/bit_stream.h"
 #include "foundation/text_writer.h"

@@ -1,8 +1,8 @@
 #include "formats/native/scratch_folder.h"
 
 #include "foundation/user_folders.h"
-#include "platform/files.h"
-#include "platform/text.h"
+#include "platform/system/files.h"
+#include "platform/system/text.h"
 
 #include <cstdlib>
 #include <filesystem>

@@ -1,12 +1,12 @@
 #include "formats/native/upload_package.h"
 
-#include "document/project_info.h"
+#include "document/project/project_info.h"
 #include "formats/native/digi_file.h"
 #include "formats/native/project_help.h"
 #include "formats/native/scratch_folder.h"
 #include "foundation/zip_writer.h"
-#include "platform/format.h"
-#include "platform/text.h"
+#include "platform/system/format.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <random>

@@ -2,14 +2,14 @@
 #include "formats/native/vtel.h"
 
 #include "cutting/catalogue/cutter.h"
-#include "document/project.h"
+#include "document/project/project.h"
 #include "formats/native/elements.h"
 #include "formats/native/project_help.h"
 #include "foundation/user_folders.h"
 #include "foundation/xml/reader.h"
 #include "foundation/xml/stream_reader.h"
 #include "imaging/codecs/image_png.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 #include "rendering/mat_preview_renderer.h"
 #include "rendering/vtel_preview_renderer.h"
 

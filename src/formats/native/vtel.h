@@ -1,7 +1,7 @@
 // Reads and writes documents. Each version of the format is a class, which changes the elements that differ.
 #pragma once
 
-#include "document/effect_settings.h"
+#include "document/effects/effect_settings.h"
 #include "document/text/text.h"
 #include "formats/native/vtel_context.h"
 #include "foundation/xml/element.h"

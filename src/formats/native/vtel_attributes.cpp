@@ -1,6 +1,6 @@
 // The attributes that the elements of all objects have.
-#include "document/line_style.h"
-#include "document/pen.h"
+#include "document/style/line_style.h"
+#include "document/style/pen.h"
 #include "formats/native/elements.h"
 #include "formats/native/vtel.h"
 

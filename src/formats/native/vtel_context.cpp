@@ -1,6 +1,6 @@
 #include "formats/native/vtel_context.h"
 
-#include "document/page.h"
+#include "document/project/page.h"
 
 #include <unordered_map>
 

@@ -1,7 +1,7 @@
 // What one read or write of a document, or of parts of it, is about and what it leaves for its caller.
 #pragma once
 
-#include "document/image_object.h"
+#include "document/pictures/image_object.h"
 #include "document/text/font.h"
 
 class CVX_UndoAction_Vorn;

@@ -1,7 +1,7 @@
 // Settings that few objects have: effects, gradients, material presets. What they generate isn't stored.
 #include "cutting/catalogue/material_preset.h"
-#include "document/gradient.h"
-#include "document/stone_shapes.h"
+#include "document/effects/stone_shapes.h"
+#include "document/style/gradient.h"
 #include "formats/native/elements.h"
 #include "formats/native/vtel.h"
 

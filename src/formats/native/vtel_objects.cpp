@@ -1,11 +1,11 @@
 // Shapes and what contains other objects; which element stands for which kind of object.
 #include "cutting/catalogue/material_preset.h"
-#include "document/canvas.h"
-#include "document/gradient.h"
-#include "document/group_path.h"
-#include "document/image_object.h"
-#include "document/pattern_fill.h"
-#include "document/rhinestone.h"
+#include "document/effects/rhinestone.h"
+#include "document/objects/canvas.h"
+#include "document/objects/group_path.h"
+#include "document/pictures/image_object.h"
+#include "document/pictures/pattern_fill.h"
+#include "document/style/gradient.h"
 #include "formats/native/elements.h"
 #include "formats/native/vtel.h"
 

@@ -1,6 +1,6 @@
 // Pages: what lies on them and around the objects.
-#include "document/canvas.h"
-#include "document/project.h"
+#include "document/objects/canvas.h"
+#include "document/project/project.h"
 #include "formats/native/elements.h"
 #include "formats/native/vtel.h"
 

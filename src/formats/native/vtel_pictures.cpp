@@ -1,11 +1,11 @@
 // Pictures: as objects and as fills. Documents carry them; snapshots only name the files in which the program keeps
 // them meanwhile. Elements of old documents hold raw pixels.
-#include "document/image_object.h"
-#include "document/pattern_fill.h"
+#include "document/pictures/image_object.h"
+#include "document/pictures/pattern_fill.h"
 #include "formats/native/elements.h"
 #include "formats/native/vtel.h"
 #include "imaging/image.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <filesystem>
 

@@ -1,6 +1,6 @@
 // The settings of a project, with its pages.
 #include "cutting/catalogue/cutter.h"
-#include "document/project.h"
+#include "document/project/project.h"
 #include "formats/native/elements.h"
 #include "formats/native/vtel_v5.h"
 

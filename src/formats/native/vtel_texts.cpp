@@ -1,6 +1,6 @@
 // Texts and their letters. A letter brings all that it takes to show it, and to lay its text out again, without its
 // font.
-#include "document/data_list.h"
+#include "document/project/data_list.h"
 #include "formats/native/elements.h"
 #include "formats/native/vtel.h"
 

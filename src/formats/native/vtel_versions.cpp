@@ -1,7 +1,7 @@
 #include "formats/native/vtel_versions.h"
 
 #include "formats/native/vtel_v5.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 namespace {
 

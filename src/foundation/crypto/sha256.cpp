@@ -1,6 +1,6 @@
 #include "foundation/crypto/sha256.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <cryptopp/sha.h>
 

@@ -3,7 +3,7 @@
 #include "foundation/base64_codec.h"
 #include "foundation/color.h"
 #include "foundation/xml/element.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,6 +1,6 @@
 #include "foundation/xml/reader.h"
 
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <climits>
 #include <fcntl.h>

@@ -2,7 +2,7 @@
 
 #include "foundation/base64_codec.h"
 #include "foundation/file_path.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <algorithm>
 #include <cstring>

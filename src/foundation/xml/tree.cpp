@@ -2,7 +2,7 @@
 
 #include "foundation/file_path.h"
 #include "foundation/xml/escape.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <algorithm>
 #include <climits>

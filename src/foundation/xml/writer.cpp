@@ -3,8 +3,8 @@
 #include "foundation/base64_codec.h"
 #include "foundation/color.h"
 #include "foundation/xml/escape.h"
-#include "platform/format.h"
-#include "platform/text.h"
+#include "platform/system/format.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <charconv>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/file_path.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <cstdint>
 #include <cstring>

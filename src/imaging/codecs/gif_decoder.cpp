@@ -1,7 +1,7 @@
 #include "imaging/codecs/gif_decoder.h"
 
 #include "foundation/file_path.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <algorithm>
 #include <gif_lib.h>

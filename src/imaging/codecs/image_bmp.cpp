@@ -2,9 +2,9 @@
 
 #include "foundation/file_path.h"
 #include "imaging/codecs/dib.h"
-#include "platform/files.h"
-#include "platform/format.h"
-#include "platform/text.h"
+#include "platform/system/files.h"
+#include "platform/system/format.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <cstdio>

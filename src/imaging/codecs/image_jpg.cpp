@@ -3,7 +3,7 @@
 #include "foundation/file_path.h"
 #include "imaging/codecs/dib.h"
 #include "imaging/codecs/jpeg_decoder.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <algorithm>
 #include <csetjmp>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "imaging/image.h"
-#include "platform/resource.h"
+#include "platform/windows/resource.h"
 
 #include <string_view>
 

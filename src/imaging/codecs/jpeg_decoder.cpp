@@ -2,7 +2,7 @@
 
 #include "foundation/file_path.h"
 #include "imaging/codecs/icc_transform.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <algorithm>
 #include <csetjmp>

@@ -1,7 +1,7 @@
 #include "imaging/codecs/tiff.h"
 
 #include "foundation/file_path.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <cstdio>
 #include <memory>

@@ -7,7 +7,7 @@
 #include "imaging/codecs/jpeg_exif.h"
 #include "imaging/codecs/png_decoder.h"
 #include "imaging/codecs/tiff.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <algorithm>
 #include <fstream>

@@ -1,7 +1,7 @@
 #include "imaging/readers/media_importer_registry.h"
 
 #include "foundation/file_path.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 

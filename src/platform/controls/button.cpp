@@ -1,5 +1,5 @@
 // Push buttons, check boxes, radio buttons and group boxes.
-#include "platform/controls/control.h"
+#include "platform/controls/private/control.h"
 
 #include <algorithm>
 #include <cairo/cairo.h>

@@ -1,5 +1,5 @@
 // Drop list and combo box: one of several rows, chosen from a list that opens below; with CBS_DROPDOWN also typed.
-#include "platform/controls/drop_list.h"
+#include "platform/controls/private/drop_list.h"
 
 #include <algorithm>
 #include <utility>

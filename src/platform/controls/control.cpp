@@ -1,7 +1,7 @@
-#include "platform/controls/control.h"
+#include "platform/controls/private/control.h"
 
-#include "platform/clock.h"
-#include "platform/text.h"
+#include "platform/system/clock.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "platform/controls/drop_list.h"
+#include "platform/controls/private/drop_list.h"
 
 #include <algorithm>
 #include <utility>

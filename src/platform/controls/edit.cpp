@@ -1,11 +1,11 @@
 // Edit box: one line or several that the user writes.
-#include "platform/clipboard.h"
-#include "platform/clock.h"
-#include "platform/controls/edit_text.h"
-#include "platform/controls/field.h"
-#include "platform/controls/text_flow.h"
-#include "platform/menu.h"
-#include "platform/text.h"
+#include "platform/controls/private/edit_text.h"
+#include "platform/controls/private/field.h"
+#include "platform/controls/private/text_flow.h"
+#include "platform/system/clock.h"
+#include "platform/system/text.h"
+#include "platform/windows/clipboard.h"
+#include "platform/windows/menu.h"
 
 #include <algorithm>
 #include <optional>

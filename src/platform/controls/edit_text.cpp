@@ -1,4 +1,4 @@
-#include "platform/controls/edit_text.h"
+#include "platform/controls/private/edit_text.h"
 
 #include <algorithm>
 #include <cwctype>

@@ -1,4 +1,4 @@
-#include "platform/controls/field.h"
+#include "platform/controls/private/field.h"
 
 #include <algorithm>
 #include <cairo/cairo.h>

@@ -1,6 +1,6 @@
-#include "platform/controls.h"
-#include "platform/drawing_core.h"
-#include "platform/theme.h"
+#include "platform/controls/controls.h"
+#include "platform/drawing/private/drawing_core.h"
+#include "platform/drawing/theme.h"
 
 #include <memory>
 #include <vector>

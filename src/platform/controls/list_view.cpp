@@ -1,4 +1,4 @@
-#include "platform/controls/list_view.h"
+#include "platform/controls/private/list_view.h"
 
 #include <algorithm>
 #include <numeric>

@@ -1,5 +1,5 @@
 // List view: mouse and keys.
-#include "platform/controls/list_view.h"
+#include "platform/controls/private/list_view.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,5 +1,5 @@
 // List view: where everything lies and how it looks.
-#include "platform/controls/list_view.h"
+#include "platform/controls/private/list_view.h"
 
 #include <algorithm>
 #include <utility>

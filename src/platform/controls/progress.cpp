@@ -1,5 +1,5 @@
 // Progress bar: how far something is, or only that it goes on.
-#include "platform/controls/control.h"
+#include "platform/controls/private/control.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 // Scroll bar: says where the user wants to go; its owner moves it there.
-#include "platform/controls/control.h"
+#include "platform/controls/private/control.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,5 +1,5 @@
 // Labels, pictures and dividing lines.
-#include "platform/controls/control.h"
+#include "platform/controls/private/control.h"
 
 namespace {
 

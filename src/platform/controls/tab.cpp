@@ -1,5 +1,5 @@
 // Tabs: the strip at the top; the pages below it are the owner's.
-#include "platform/controls/control.h"
+#include "platform/controls/private/control.h"
 
 #include <algorithm>
 

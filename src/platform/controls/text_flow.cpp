@@ -1,8 +1,8 @@
-#include "platform/controls/text_flow.h"
+#include "platform/controls/private/text_flow.h"
 
-#include "platform/drawing_core.h"
-#include "platform/text.h"
-#include "platform/theme.h"
+#include "platform/drawing/private/drawing_core.h"
+#include "platform/drawing/theme.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <cmath>

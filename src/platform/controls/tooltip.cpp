@@ -1,5 +1,5 @@
 // Tooltip: a short text beside the mouse when it rests on a control.
-#include "platform/controls/control.h"
+#include "platform/controls/private/control.h"
 
 #include <algorithm>
 #include <utility>

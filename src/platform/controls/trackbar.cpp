@@ -1,5 +1,5 @@
 // Trackbar: a value chosen by moving a handle.
-#include "platform/controls/control.h"
+#include "platform/controls/private/control.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,5 +1,5 @@
 // Tree: items below items, which the user folds and unfolds.
-#include "platform/controls/field.h"
+#include "platform/controls/private/field.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,5 +1,5 @@
 // Two small arrows that count up and down.
-#include "platform/controls/control.h"
+#include "platform/controls/private/control.h"
 
 #include <algorithm>
 

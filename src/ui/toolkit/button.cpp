@@ -1,6 +1,6 @@
 #include "ui/toolkit/button.h"
 
-#include "platform/menu.h"
+#include "platform/windows/menu.h"
 
 // ---- Icons ----
 

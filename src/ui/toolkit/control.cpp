@@ -1,6 +1,6 @@
 #include "ui/toolkit/control.h"
 
-#include "platform/resource.h"
+#include "platform/windows/resource.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/scroll_bar.h"
 

@@ -4,8 +4,8 @@
 // its own operations (OnCommand, OnValueChanged, OnHScroll, OnNotify) or through events of the control.
 #pragma once
 
-#include "platform/controls.h"
-#include "platform/window.h"
+#include "platform/controls/controls.h"
+#include "platform/windows/window.h"
 
 #include <optional>
 #include <string>

@@ -1,6 +1,6 @@
 #include "ui/toolkit/cursors.h"
 
-#include "platform/resource.h"
+#include "platform/windows/resource.h"
 
 void ApplyCursor(int cursor_id)
 {

@@ -1,7 +1,7 @@
 // The mouse cursor.
 #pragma once
 
-#include "platform/window.h"
+#include "platform/windows/window.h"
 
 void ApplyCursor(int cursor_id); // of the program's resources
 

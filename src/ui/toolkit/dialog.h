@@ -4,8 +4,8 @@
 // fills them, and overrides the operations for what it wants to hear.
 #pragma once
 
-#include "platform/clipboard.h"
-#include "platform/dialog.h"
+#include "platform/windows/clipboard.h"
+#include "platform/windows/dialog.h"
 #include "ui/toolkit/control.h"
 
 #include <functional>

@@ -1,6 +1,6 @@
 #include "ui/toolkit/drop_list.h"
 
-#include "platform/resource.h"
+#include "platform/windows/resource.h"
 
 namespace {
 

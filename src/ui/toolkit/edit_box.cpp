@@ -1,7 +1,7 @@
 #include "ui/toolkit/edit_box.h"
 
 #include "foundation/wide_buffer.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 #include "ui/toolkit/dialog.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/event.h"
-#include "platform/format.h"
+#include "platform/system/format.h"
 #include "ui/toolkit/control.h"
 
 #include <memory>

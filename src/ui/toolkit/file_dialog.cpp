@@ -2,7 +2,7 @@
 
 #include "imaging/offscreen_bitmap.h"
 #include "imaging/readers/media_importer_registry.h"
-#include "platform/dialog.h"
+#include "platform/windows/dialog.h"
 
 #include <utility>
 

@@ -1,7 +1,7 @@
 // What kinds of files a file dialog offers. A kind is known by its key, "*.svg".
 #pragma once
 
-#include "platform/file_dialogs.h"
+#include "platform/windows/file_dialogs.h"
 
 #include <initializer_list>
 #include <string>

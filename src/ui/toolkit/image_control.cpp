@@ -1,7 +1,7 @@
 #include "ui/toolkit/image_control.h"
 
 #include "imaging/image.h"
-#include "platform/theme.h"
+#include "platform/drawing/theme.h"
 
 #include <cstddef>
 

@@ -1,6 +1,6 @@
 #include "ui/toolkit/list_view.h"
 
-#include "platform/resource.h"
+#include "platform/windows/resource.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "ui/toolkit/menu.h"
 
-#include "platform/theme.h"
+#include "platform/drawing/theme.h"
 
 #include <algorithm>
 #include <utility>

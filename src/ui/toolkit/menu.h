@@ -1,8 +1,8 @@
 // A menu: loaded or put together, its items by position (separators counted) or by command id.
 #pragma once
 
-#include "platform/controls.h"
-#include "platform/menu.h"
+#include "platform/controls/controls.h"
+#include "platform/windows/menu.h"
 
 #include <memory>
 #include <optional>

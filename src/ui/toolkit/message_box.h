@@ -1,8 +1,8 @@
 // Questions, warnings and errors. Any thread may ask.
 #pragma once
 
-#include "platform/dialog.h"
-#include "platform/format.h"
+#include "platform/system/format.h"
+#include "platform/windows/dialog.h"
 
 #include <string>
 #include <string_view>

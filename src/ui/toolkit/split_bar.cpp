@@ -1,6 +1,6 @@
 #include "ui/toolkit/split_bar.h"
 
-#include "platform/theme.h"
+#include "platform/drawing/theme.h"
 
 CVX_ControlSplitBar::CVX_ControlSplitBar(Orientation orientation)
     : DrawnControl(L"WNDCLASS_CONTROLSPLITBAR"), orientation_(orientation)

@@ -1,8 +1,8 @@
 #include "ui/toolkit/static_text.h"
 
-#include "platform/resource.h"
-#include "platform/shell.h"
-#include "platform/theme.h"
+#include "platform/drawing/theme.h"
+#include "platform/system/shell.h"
+#include "platform/windows/resource.h"
 
 namespace {
 

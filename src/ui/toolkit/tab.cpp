@@ -1,6 +1,6 @@
 #include "ui/toolkit/tab.h"
 
-#include "platform/resource.h"
+#include "platform/windows/resource.h"
 #include "ui/toolkit/dialog.h"
 
 bool CVX_ControlTab::OnAttach()

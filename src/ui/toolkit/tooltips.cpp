@@ -1,6 +1,6 @@
 #include "ui/toolkit/tooltips.h"
 
-#include "platform/resource.h"
+#include "platform/windows/resource.h"
 
 #include <utility>
 

@@ -3,8 +3,8 @@
 #include "foundation/version.h"
 #include "imaging/codecs/image_png.h"
 #include "imaging/gdi_font.h"
-#include "platform/format.h"
-#include "platform/resource.h"
+#include "platform/system/format.h"
+#include "platform/windows/resource.h"
 
 bool DrawProductPicture(CVX_OffscreenBitmap& bitmap, int width, POINT text_place)
 {

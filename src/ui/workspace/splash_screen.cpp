@@ -1,6 +1,6 @@
 #include "ui/workspace/splash_screen.h"
 
-#include "platform/resource.h"
+#include "platform/windows/resource.h"
 #include "ui/workspace/product_picture.h"
 
 namespace {

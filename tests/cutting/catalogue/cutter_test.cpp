@@ -4,8 +4,8 @@
 #include "cutting/catalogue/registration.h"
 #include "cutting/catalogue/tables/models.h"
 #include "foundation/file_path.h"
-#include "foundation/registry_key.h"
-#include "platform/files.h"
+#include "foundation/settings/registry_key.h"
+#include "platform/system/files.h"
 #include "testing/disk.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "cutting/catalogue/cutter_settings.h"
 #include "cutting/catalogue/model_class.h"
 #include "foundation/file_path.h"
-#include "foundation/registry_key.h"
+#include "foundation/settings/registry_key.h"
 #include "foundation/xml/reader.h"
 #include "foundation/xml/writer.h"
 #include "testing/disk.h"

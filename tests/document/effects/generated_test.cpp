@@ -1,7 +1,7 @@
 // What objects generate from themselves, seen through the objects
 #include "../design.h"
 #include "contours.h"
-#include "document/effect_settings.h"
+#include "document/effects/effect_settings.h"
 
 #include <functional>
 #include <numbers>

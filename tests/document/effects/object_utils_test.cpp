@@ -2,8 +2,8 @@
 
 #include "../design.h"
 #include "contours.h"
-#include "document/image_object.h"
-#include "document/page.h"
+#include "document/pictures/image_object.h"
+#include "document/project/page.h"
 #include "document/text/typing.h"
 
 namespace {

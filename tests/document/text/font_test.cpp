@@ -2,7 +2,7 @@
 #include "document/text/font_cache.h"
 #include "document/text/font_library.h"
 #include "document/text/font_package.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 #include "testing/disk.h"
 #include "typing.h"
 

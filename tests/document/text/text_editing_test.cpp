@@ -1,6 +1,6 @@
 // The caret, attributes of letters, and texts on a page
 #include "document/design_page.h"
-#include "document/group_path.h"
+#include "document/objects/group_path.h"
 #include "document/text/font_library.h"
 #include "imaging/graphics_context.h"
 #include "typing.h"

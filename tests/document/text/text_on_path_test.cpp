@@ -1,4 +1,4 @@
-#include "document/group_path.h"
+#include "document/objects/group_path.h"
 #include "typing.h"
 
 namespace {

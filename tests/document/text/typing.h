@@ -4,7 +4,7 @@
 #include "document/design.h"
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 inline CVX_GlyphAttributes Attributes(double size = 1, const wchar_t* face = L"DejaVu Sans")
 {

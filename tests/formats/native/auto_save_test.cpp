@@ -1,4 +1,4 @@
-#include "document/image_object.h"
+#include "document/pictures/image_object.h"
 #include "formats/native/auto_save.h"
 #include "formats/native/documents.h"
 #include "foundation/user_folders.h"

@@ -4,7 +4,7 @@
 #include "document/design_page.h"
 #include "document/text/typing.h"
 #include "formats/native/vtel_v5.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 #include "testing/disk.h"
 
 #include <regex>

@@ -1,4 +1,4 @@
-#include "document/gradient.h"
+#include "document/style/gradient.h"
 #include "document/text/font_package.h"
 #include "document/text/glyph_attributes.h"
 #include "document/text/installed_fonts.h"

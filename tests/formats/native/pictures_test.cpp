@@ -1,5 +1,5 @@
-#include "document/image_object.h"
-#include "document/pattern_fill.h"
+#include "document/pictures/image_object.h"
+#include "document/pictures/pattern_fill.h"
 #include "formats/native/documents.h"
 #include "foundation/xml/reader.h"
 #include "foundation/xml/writer.h"

@@ -1,6 +1,6 @@
 #include "control_fixture.h"
 
-#include "platform/theme.h"
+#include "platform/drawing/theme.h"
 
 using Notes = std::vector<int>;
 class ButtonTest : public ControlTest {};

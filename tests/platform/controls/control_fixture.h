@@ -1,8 +1,8 @@
 // A window that notes what its controls tell it.
 #pragma once
 
-#include "platform/controls.h"
-#include "platform/testing.h"
+#include "platform/controls/controls.h"
+#include "platform/windows/testing.h"
 
 #include <functional>
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 // The small ones: scroll bar, trackbar, up-down arrows, progress bar, tabs, labels and tooltips.
 #include "control_fixture.h"
 
-#include "platform/theme.h"
+#include "platform/drawing/theme.h"
 
 using Notes = std::vector<int>;
 class ControlsTest : public ControlTest {};

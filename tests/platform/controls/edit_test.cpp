@@ -1,6 +1,6 @@
 #include "control_fixture.h"
 
-#include "platform/clock.h"
+#include "platform/system/clock.h"
 
 using Notes = std::vector<int>;
 

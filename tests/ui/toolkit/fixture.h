@@ -1,8 +1,8 @@
 // What the toolkit's tests share: a main window, and dialogs whose behaviour the test fills in.
 #pragma once
 
-#include "platform/folders.h"
-#include "platform/testing.h"
+#include "platform/system/folders.h"
+#include "platform/windows/testing.h"
 #include "ui/toolkit/dialog.h"
 
 #include <functional>

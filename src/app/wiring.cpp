@@ -1,0 +1,30 @@
+#include "app/wiring.h"
+
+#include "document/text/font_package.h"
+#include "formats/native/digi_file.h"
+#include "imaging/readers/media_importer_registry.h"
+
+#include <utility>
+
+namespace {
+
+void WireDocuments()
+{
+    LoadFontPackage = ReadFontPackage;
+}
+
+void WireFormats()
+{
+    RegisterMediaImporters();
+}
+
+} // namespace
+
+void WireLayers()
+{
+    static bool wired = false;
+    if (std::exchange(wired, true))
+        return;
+    WireDocuments();
+    WireFormats();
+}

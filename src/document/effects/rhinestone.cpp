@@ -1,0 +1,253 @@
+#include "document/effects/rhinestone.h"
+
+#include "document/effects/stone_shapes.h"
+#include "geometry/contour_ruler.h"
+
+#include <numbers>
+#include <unordered_map>
+
+namespace {
+
+constexpr double MillimetersPerInch = 25.4;
+constexpr double Rounding = 1e-6;
+
+// Settings come from documents. An object that would need more stones than this gets none.
+constexpr double MaximumStones = 100000;
+
+// Points by the squares that they lie in
+class PointGrid {
+public:
+    explicit PointGrid(double cell) : cell_(cell) {}
+
+    void Add(Point point) { cells_[KeyOf(ColumnOf(point.x), ColumnOf(point.y))].push_back(point); }
+
+    bool HasCloserThan(Point point, double distance) const // at most a cell's width
+    {
+        for (int64_t x = ColumnOf(point.x) - 1; x <= ColumnOf(point.x) + 1; ++x) {
+            for (int64_t y = ColumnOf(point.y) - 1; y <= ColumnOf(point.y) + 1; ++y) {
+                const auto found = cells_.find(KeyOf(x, y));
+                if (found == cells_.end())
+                    continue;
+                for (const Point other : found->second) {
+                    if (Distance(point, other) < distance)
+                        return true;
+                }
+            }
+        }
+        return false;
+    }
+
+private:
+    int64_t ColumnOf(double coordinate) const { return static_cast<int64_t>(std::floor(coordinate / cell_)); }
+    static uint64_t KeyOf(int64_t x, int64_t y) { return uint64_t(x) << 32 ^ (uint64_t(y) & 0xFFFFFFFF); }
+
+    double cell_;
+    std::unordered_map<uint64_t, std::vector<Point>> cells_;
+};
+
+// Lays the stones of one object. Lengths are in internal units.
+class StoneLayout {
+public:
+    explicit StoneLayout(const CVX_RhinestoneSettings& settings)
+        : settings_(settings), size_(settings.sizemm / MillimetersPerInch * InternalUnitsFactor),
+          distance_(std::max(size_, settings.spacingmm / MillimetersPerInch * InternalUnitsFactor)), placed_(size_)
+    {
+    }
+
+    double Size() const { return size_; }
+    // About how many stones it takes; no number for settings that can't be laid
+    double Estimate(double length, double area) const
+    {
+        return size_ > 0 ? length / distance_ + area / (distance_ * distance_) : NAN;
+    }
+    std::vector<Point> TakeStones() { return std::move(stones_); }
+
+    void AddOutline(const ContourRuler& ruler, bool closed)
+    {
+        const double length = ruler.GetLength();
+        const double distance = FitDistance(length);
+        const double end = closed ? length - Rounding : length + Rounding; // a closed one ends on its first stone
+        for (double at = 0; at <= end;) {
+            const Point stone = ruler.PointAt(at);
+            Place(stone);
+            // Where the outline turns, the next stone may have to lie further on.
+            const double last = at + 2 * distance;
+            for (at += distance; at < last && Distance(stone, ruler.PointAt(at)) < size_ - Rounding;)
+                at += std::max(size_ / 50, distance / 100);
+        }
+    }
+
+    void FillArea(const std::vector<ContourRuler>& outline, const Bounds& bounds, FillRule rule)
+    {
+        PointGrid border(size_ / 2);
+        std::vector<std::vector<Point>> polygons;
+        for (const ContourRuler& ruler : outline) {
+            std::vector<Point>& polygon = polygons.emplace_back();
+            for (double at = 0; at < ruler.GetLength(); at += std::max(size_ / 8, distance_ / 100))
+                border.Add(polygon.emplace_back(ruler.PointAt(at)));
+        }
+        bool shifted = false;
+        for (double y = bounds.top; y <= bounds.bottom; y += distance_ * std::numbers::sqrt3 / 2, shifted = !shifted) {
+            const std::vector<Crossing> crossings = CrossLine(polygons, y);
+            auto next = crossings.begin();
+            int winding = 0;
+            for (double x = bounds.left + (shifted ? distance_ / 2 : 0); x <= bounds.right; x += distance_) {
+                for (; next != crossings.end() && next->x <= x; ++next)
+                    winding += rule == FillRule::Winding ? next->direction : 1;
+                const bool inside = rule == FillRule::Winding ? winding != 0 : winding % 2 != 0;
+                if (inside && !border.HasCloserThan({x, y}, size_ / 2))
+                    Place({x, y});
+            }
+        }
+    }
+
+private:
+    struct Crossing {
+        double x;
+        int direction;
+    };
+    static std::vector<Crossing> CrossLine(const std::vector<std::vector<Point>>& polygons, double y)
+    {
+        std::vector<Crossing> crossings;
+        for (const std::vector<Point>& polygon : polygons) {
+            Point before = polygon.back();
+            for (const Point point : polygon) {
+                if ((before.y > y) != (point.y > y))
+                    crossings.push_back({before.x + (y - before.y) / (point.y - before.y) * (point.x - before.x),
+                                         point.y > before.y ? 1 : -1});
+                before = point;
+            }
+        }
+        std::ranges::sort(crossings, {}, &Crossing::x);
+        return crossings;
+    }
+
+    // The distance at which whole numbers of stones fit, unless that is too far from the wanted one.
+    double FitDistance(double length) const
+    {
+        if (!settings_.aa)
+            return distance_;
+        double gaps = length / distance_;
+        if (settings_.adjustment == SpacingAdjustment::Decrease)
+            gaps = std::ceil(gaps - Rounding);
+        else if (settings_.adjustment == SpacingAdjustment::Increase)
+            gaps = std::floor(gaps + Rounding);
+        else
+            gaps = std::round(gaps);
+        const double fitted = length / std::max(gaps, 1.0);
+        const bool is_near = std::abs(fitted - distance_) <= settings_.threshold / 100.0 * distance_;
+        return is_near && fitted >= size_ ? fitted : distance_;
+    }
+
+    void Place(Point center)
+    {
+        if (placed_.HasCloserThan(center, size_ - 2 * Rounding))
+            return;
+        placed_.Add(center);
+        stones_.push_back(center);
+    }
+
+    const CVX_RhinestoneSettings& settings_;
+    const double size_, distance_;
+    PointGrid placed_;
+    std::vector<Point> stones_;
+};
+
+void AppendOutlines(const CVX_VornObject& object, CVX_VornPathList& out)
+{
+    out.AppendCopy(&object.GetOutlinePath(), BakePositions);
+    for (const ObjectPtr& child : object.Children())
+        AppendOutlines(*child, out);
+}
+
+// The contours of one stone, around the origin and one unit wide
+void MakeStone(const CVX_VornObject* shape, CVX_VornPathList& out)
+{
+    if (!shape && !GetStoneShapes().shapes.empty())
+        shape = GetStoneShapes().shapes.front().get();
+    const Bounds bounds = shape ? shape->GetBounds() : Bounds();
+    if (!(bounds.Width() > 0)) {
+        out.AddCircle({-0.5, -0.5, 0.5, 0.5});
+        return;
+    }
+    AppendOutlines(*shape, out);
+    const Point center = bounds.Center();
+    const double scale = 1 / bounds.Width();
+    out.TransformBake({scale, 0, 0, 0, scale, 0, -center.x * scale, -center.y * scale, 1});
+}
+
+} // namespace
+
+bool CVX_VornObjectRhinestone::BuildFromOwner(CVX_VornObject& owner, const CVX_RhinestoneSettings& new_settings)
+{
+    SetSourceObject(&owner);
+    settings = new_settings;
+    stones.clear();
+    Path().Clear();
+
+    const CVX_VornPathList& outline = owner.GetOutlinePath();
+    ObjectStyle style = ObjectStyle::Normal;
+    FillRule rule = FillRule::EvenOdd;
+    owner.GetStyle(style);
+    owner.GetFillRule(rule);
+    outline.ClassifyNesting();
+    std::vector<ContourRuler> rulers;
+    std::vector<bool> closed;
+    double length = 0;
+    for (const auto& subpath : outline.Subpaths()) {
+        if (IsBlackout(style) && subpath->nestingRole == NestingRole::Inner)
+            continue;
+        const ContourRuler& ruler = rulers.emplace_back(*subpath);
+        if (ruler.IsEmpty()) {
+            rulers.pop_back();
+            continue;
+        }
+        closed.push_back(subpath->closed);
+        length += ruler.GetLength();
+    }
+
+    StoneLayout layout(settings);
+    const Bounds& bounds = owner.GetBounds();
+    const double area = settings.fill ? bounds.Width() * bounds.Height() : 0;
+    if (!(layout.Estimate(length, area) < MaximumStones))
+        return false;
+    for (size_t i = 0; i < rulers.size(); ++i)
+        layout.AddOutline(rulers[i], closed[i]);
+    if (settings.fill)
+        layout.FillArea(rulers, bounds, rule);
+    stones = layout.TakeStones();
+
+    CVX_VornPathList stone;
+    MakeStone(settings.stone, stone);
+    for (const Point center : stones) {
+        const double size = layout.Size();
+        for (const auto& contour : stone.Subpaths()) {
+            auto placed = contour->Clone();
+            placed->TransformBake({size, 0, 0, 0, size, 0, center.x, center.y, 1});
+            Path().AddSubpath(std::move(placed));
+        }
+    }
+    UpdateBoundsFromPath();
+    return !stones.empty();
+}
+
+void CVX_VornObjectRhinestone::CopyOwnFields(const CVX_VornObject& source, unsigned)
+{
+    const auto& other = static_cast<const CVX_VornObjectRhinestone&>(source);
+    settings = other.settings;
+    stones = other.stones;
+}
+
+void CommonRhinestoneSettings::Collect(const CVX_VornObject& object)
+{
+    for (const ObjectPtr& child : object.Children()) {
+        if (!differ)
+            Collect(*child);
+    }
+    const CVX_RhinestoneSettings* settings = object.Children().empty() ? object.GetRhinestoneSettings() : nullptr;
+    if (!settings)
+        return;
+    differ = first && *first != *settings;
+    if (!first)
+        first = *settings;
+}

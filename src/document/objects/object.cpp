@@ -1,0 +1,404 @@
+#include "document/objects/object.h"
+
+#include "cutting/catalogue/material_preset.h"
+#include "document/effects/dash.h"
+#include "document/objects/group_path.h"
+#include "document/objects/object_extras.h"
+#include "document/objects/object_tree.h"
+#include "document/pictures/pattern_fill.h"
+#include "document/style/gradient.h"
+#include "document/style/pen.h"
+
+namespace {
+
+std::vector<CVX_ObjectObserver*>& Observers()
+{
+    static std::vector<CVX_ObjectObserver*> observers;
+    return observers;
+}
+
+int32_t next_id = 1;
+
+} // namespace
+
+CVX_ObjectObserver::CVX_ObjectObserver()
+{
+    Observers().push_back(this);
+}
+
+CVX_ObjectObserver::~CVX_ObjectObserver()
+{
+    std::erase(Observers(), this);
+}
+
+// Life
+
+CVX_VornObject::CVX_VornObject() : CVX_VornObject(CVX_VornObjectType::Plain) {}
+
+CVX_VornObject::CVX_VornObject(CVX_VornObjectType type) : path_(this), id_(next_id++), type_(type) {}
+
+CVX_VornObject::~CVX_VornObject()
+{
+    for (size_t i = 0; i < Observers().size(); ++i)
+        Observers()[i]->OnObjectDeleted(*this);
+    if (CVX_VornObjectPath* guide = GetTextGuide())
+        guide->SetText(nullptr);
+    for (const ObjectPtr& child : children_)
+        child->parent_ = nullptr;
+}
+
+void CVX_VornObject::SetId(int32_t id)
+{
+    // New ids stay below half of what fits, whatever a file holds.
+    if (id >= next_id && id < INT32_MAX / 2)
+        next_id = id + 1;
+    id_ = id;
+}
+
+void CVX_VornObject::RenewId()
+{
+    id_ = next_id++;
+}
+
+void CVX_VornObject::Reset()
+{
+    path_.Clear();
+    if (extras_) {
+        extras_->cut_preset.reset();
+        extras_->guide_path.reset();
+        extras_->pattern.reset();
+        extras_->pen.reset();
+        extras_->gradient.reset();
+    }
+    if (effects_) {
+        ObjectEffects kept;
+        kept.style = effects_->style;
+        kept.shadow_type = effects_->shadow_type;
+        kept.shadow_miter = effects_->shadow_miter;
+        kept.dash = std::move(effects_->dash);
+        *effects_ = std::move(kept);
+    }
+    selected_ = false;
+    matrix_ = {};
+    MarkBoundsStale();
+}
+
+void CVX_VornObject::ClearPath()
+{
+    path_.Clear();
+    if (effects_)
+        effects_->shadow.reset();
+    MarkBoundsStale();
+}
+
+void CVX_VornObject::MarkModified()
+{
+    for (CVX_VornObject* object = this; object; object = object->parent_) {
+        ++ObjectChangeCounter;
+        object->thumbnail_dirty_ = true;
+    }
+}
+
+ObjectExtras& CVX_VornObject::NeedExtras()
+{
+    if (!extras_)
+        extras_ = std::make_unique<ObjectExtras>();
+    return *extras_;
+}
+
+ObjectEffects& CVX_VornObject::NeedEffects()
+{
+    if (!effects_)
+        effects_ = std::make_unique<ObjectEffects>();
+    return *effects_;
+}
+
+// Kinds
+
+bool CVX_VornObject::IsContainer() const
+{
+    switch (type_) {
+    case CVX_VornObjectType::Group:
+    case CVX_VornObjectType::Text:
+    case CVX_VornObjectType::Folder:
+    case CVX_VornObjectType::GroupPath:
+    case CVX_VornObjectType::Root:
+    case CVX_VornObjectType::Canvas: return true;
+    default: return false;
+    }
+}
+
+static bool IsKindWithoutClass(CVX_VornObjectType type)
+{
+    return type == CVX_VornObjectType::Kind19 || type == CVX_VornObjectType::Kind23 ||
+           type == CVX_VornObjectType::Kind24;
+}
+
+bool CVX_VornObject::IsGroupLike() const
+{
+    return IsContainer() || IsKindWithoutClass(type_);
+}
+
+bool CVX_VornObject::HasChildGeometry() const
+{
+    return type_ == CVX_VornObjectType::Group || type_ == CVX_VornObjectType::Folder || IsKindWithoutClass(type_);
+}
+
+bool CVX_VornObject::HasNoMatrix() const
+{
+    return type_ == CVX_VornObjectType::Folder || type_ == CVX_VornObjectType::Root;
+}
+
+// The tree
+
+bool CVX_VornObject::AddChild(ObjectPtr&& child)
+{
+    return InsertChild(std::move(child), static_cast<int>(children_.size()));
+}
+
+bool CVX_VornObject::InsertChild(ObjectPtr&& child, int index)
+{
+    if (!child)
+        return false;
+    for (const CVX_VornObject* above = this; above; above = above->parent_) {
+        if (above == child.get())
+            return false;
+    }
+    CVX_VornObject& added = *child;
+    if (!HasNoMatrix())
+        added.TakeLayerColor(layer_color_);
+    added.parent_ = this;
+    added.SetPage(page_);
+    children_.insert(children_.begin() + std::clamp<ptrdiff_t>(index, 0, std::ssize(children_)), std::move(child));
+
+    const CVX_Matrix3x3 world = GetWorldMatrix();
+    if (!IsIdentityMatrix(world))
+        added.ShowThrough(world);
+    if (added.unsettled_)
+        MarkUnsettled();
+    MarkBoundsStale();
+    MarkModified();
+    return true;
+}
+
+// Takes a child out of the list, and says where it was.
+ObjectPtr CVX_VornObject::Unlink(const CVX_VornObject* child, int* out_index)
+{
+    const int index = IndexOfChild(child);
+    if (index < 0)
+        return nullptr;
+    ObjectPtr taken = std::move(children_[index]);
+    children_.erase(children_.begin() + index);
+    taken->parent_ = nullptr;
+    if (out_index)
+        *out_index = index;
+    return taken;
+}
+
+// When a text on a path or the path leaves their group for good, the path is a shape again, which is drawn and cut.
+static void EndTextOnPath(const CVX_VornObject& group, CVX_VornObject& child)
+{
+    if (group.GetType() != CVX_VornObjectType::GroupPath)
+        return;
+    if (CVX_VornObjectPath* guide = child.GetTextGuide())
+        guide->GetSourceObject()->DeleteGuidePath();
+    child.DeleteGuidePath();
+}
+
+bool CVX_VornObject::RemoveChild(const CVX_VornObject* child, int* out_index)
+{
+    if (!child)
+        return false;
+    if (const ObjectPtr removed = Unlink(child, out_index))
+        EndTextOnPath(*this, *removed);
+    MarkBoundsStale();
+    MarkModified();
+    return true;
+}
+
+ObjectPtr CVX_VornObject::DetachChild(const CVX_VornObject* child, int* out_index)
+{
+    if (!child)
+        return nullptr;
+    ObjectPtr detached = Unlink(child, out_index);
+    if (detached) {
+        EndTextOnPath(*this, *detached);
+        detached->ApplyStored(GetWorldMatrix());
+    }
+    MarkBoundsStale();
+    MarkModified();
+    return detached;
+}
+
+ObjectPtr CVX_VornObject::TakeChild(const CVX_VornObject* child)
+{
+    ObjectPtr taken = Unlink(child, nullptr);
+    if (!taken)
+        return nullptr;
+    if (!IsIdentityMatrix(GetWorldMatrix()))
+        taken->ShowThrough({});
+    MarkBoundsStale();
+    MarkModified();
+    return taken;
+}
+
+ObjectPtr CVX_VornObject::DetachFromParent()
+{
+    return parent_ ? parent_->DetachChild(this) : nullptr;
+}
+
+ObjectPtr CVX_VornObject::ReplaceChild(const CVX_VornObject* old_child, ObjectPtr&& new_child)
+{
+    const int index = IndexOfChild(old_child);
+    if (index < 0 || !InsertChild(std::move(new_child), index))
+        return nullptr;
+    return DetachChild(old_child);
+}
+
+void CVX_VornObject::RemoveAllChildren()
+{
+    for (const ObjectPtr& child : children_)
+        child->parent_ = nullptr;
+    std::exchange(children_, {}).clear(); // who hears of a deletion finds the list empty
+    MarkBoundsStale();
+    MarkModified();
+}
+
+std::vector<ObjectPtr> CVX_VornObject::DetachAllChildren()
+{
+    std::vector<ObjectPtr> detached = std::exchange(children_, {});
+    const CVX_Matrix3x3 world = GetWorldMatrix();
+    for (const ObjectPtr& child : detached) {
+        child->parent_ = nullptr;
+        EndTextOnPath(*this, *child);
+        child->ApplyStored(world);
+    }
+    MarkBoundsStale();
+    MarkModified();
+    return detached;
+}
+
+void CVX_VornObject::RemoveEmptyGroups()
+{
+    ObjectLinks groups;
+    for (const ObjectPtr& child : children_) {
+        if (child->HasChildGeometry())
+            groups.push_back(child.get());
+    }
+    for (CVX_VornObject* group : groups) {
+        if (group->children_.empty())
+            RemoveChild(group);
+        else
+            group->RemoveEmptyGroups();
+    }
+}
+
+int CVX_VornObject::IndexOfChild(const CVX_VornObject* child) const
+{
+    // From both ends: many callers take one child after the other.
+    for (ptrdiff_t first = 0, last = std::ssize(children_) - 1; child && first <= last; ++first, --last) {
+        if (children_[first].get() == child)
+            return static_cast<int>(first);
+        if (children_[last].get() == child)
+            return static_cast<int>(last);
+    }
+    return -1;
+}
+
+CVX_VornObject* CVX_VornObject::GetChild(int index) const
+{
+    return index >= 0 && index < std::ssize(children_) ? children_[index].get() : nullptr;
+}
+
+CVX_VornObject* CVX_VornObject::FindChildById(int32_t wanted, int* out_index) const
+{
+    const auto found = std::ranges::find(children_, wanted, &CVX_VornObject::id_);
+    if (found == children_.end())
+        return nullptr;
+    if (out_index)
+        *out_index = static_cast<int>(found - children_.begin());
+    return found->get();
+}
+
+bool CVX_VornObject::ContainsObjectBelow(const CVX_VornObject* object) const
+{
+    const CVX_VornObject* above = object ? object->parent_ : nullptr;
+    while (above && above != this)
+        above = above->parent_;
+    return above != nullptr;
+}
+
+CVX_VornObject* CVX_VornObject::GetPreviousSibling() const
+{
+    return parent_ ? parent_->GetChild(parent_->IndexOfChild(this) - 1) : nullptr;
+}
+
+int CVX_VornObject::GetLayerDepth() const
+{
+    int depth = 0;
+    for (const CVX_VornObject* above = parent_; above && above->type_ != CVX_VornObjectType::Root;
+         above = above->parent_)
+        ++depth;
+    return depth;
+}
+
+CVX_VornObject* CVX_VornObject::GetTopLevelAncestor() const
+{
+    return parent_ && parent_->type_ != CVX_VornObjectType::Root ? GetTopLevelObject(parent_) : nullptr;
+}
+
+int CVX_VornObject::CountObjects() const
+{
+    int count = 0;
+    for (const ObjectPtr& child : children_)
+        count += child->type_ == CVX_VornObjectType::Folder ? child->CountObjects() : 1;
+    return count;
+}
+
+// Stacking order
+
+void CVX_VornObject::MoveInParent(ptrdiff_t (*place)(ptrdiff_t index, ptrdiff_t last))
+{
+    if (!parent_)
+        return;
+    const auto children = parent_->children_.begin();
+    const ptrdiff_t last = std::ssize(parent_->children_) - 1;
+    const ptrdiff_t from = parent_->IndexOfChild(this);
+    const ptrdiff_t to = std::clamp<ptrdiff_t>(place(from, last), 0, last);
+    if (from == to)
+        return;
+    if (from < to)
+        std::rotate(children + from, children + from + 1, children + to + 1);
+    else
+        std::rotate(children + to, children + from, children + from + 1);
+    ++ObjectChangeCounter;
+}
+
+void CVX_VornObject::BringToFront()
+{
+    MoveInParent([](ptrdiff_t, ptrdiff_t last) { return last; });
+}
+
+void CVX_VornObject::BringForward()
+{
+    MoveInParent([](ptrdiff_t index, ptrdiff_t) { return index + 1; });
+}
+
+void CVX_VornObject::SendBackward()
+{
+    MoveInParent([](ptrdiff_t index, ptrdiff_t) { return index - 1; });
+}
+
+void CVX_VornObject::SendToBack()
+{
+    MoveInParent([](ptrdiff_t, ptrdiff_t) { return ptrdiff_t(0); });
+}
+
+// Page and layer
+
+void CVX_VornObject::SetPage(CVX_VornPage* page)
+{
+    page_ = page;
+    for (const ObjectPtr& child : children_)
+        child->SetPage(page);
+}

@@ -1,0 +1,209 @@
+// How objects are painted. Canvas, previews, printing and export differ only in the flags.
+#include "document/objects/drawing.h"
+#include "document/objects/object_extras.h"
+#include "document/pictures/pattern_fill.h"
+#include "document/style/gradient.h"
+#include "document/style/line_style.h"
+#include "imaging/graphics_context.h"
+
+namespace {
+
+// Show an object that a text runs along, which otherwise isn't seen.
+constexpr unsigned ShowGuides = StrokeWithColor | DrawNodeMarks | StrokeInLayerColor | DrawOutlines | BuildPathOnly;
+
+// Show what is there, whatever the object would do to the colors below it.
+constexpr unsigned ShowPlainly = FillWithColor | StrokeWithColor | DrawOutlines | DrawCutPreview;
+
+void SetDashes(cairo_t* cairo, const CVX_VornLineStyle* style)
+{
+    const std::vector<double> pattern = style ? style->GetPattern() : std::vector<double>();
+    cairo_set_dash(cairo, pattern.data(), static_cast<int>(pattern.size()), 0);
+}
+
+// Leaves out nodes that lie on nearly the same spot of the surface as the one before. Designs that are seen from far
+// away have many of them.
+class CoarsePath {
+public:
+    explicit CoarsePath(CVX_GraphicsContext& context) : context_(context), step_(GetPixelSize(context.Cairo()) / 5) {}
+
+    void MoveTo(Point point) { context_.MoveTo(last_ = point); }
+    void LineTo(Point point)
+    {
+        is_behind_ = AreNear(point, last_, step_);
+        if (is_behind_)
+            latest_ = point;
+        else
+            context_.LineTo(last_ = point);
+    }
+    void CurveTo(Point control1, Point control2, Point to)
+    {
+        CatchUp();
+        context_.CurveTo(control1, control2, last_ = to);
+    }
+    void End(bool closed)
+    {
+        CatchUp();
+        if (closed)
+            cairo_close_path(context_.Cairo());
+    }
+
+private:
+    void CatchUp()
+    {
+        if (is_behind_)
+            context_.LineTo(latest_);
+        is_behind_ = false;
+    }
+
+    CVX_GraphicsContext& context_;
+    const double step_;
+    Point last_, latest_;
+    bool is_behind_ = false;
+};
+
+} // namespace
+
+void CVX_VornObject::Draw(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
+                          const CVX_VornColor* stroke)
+{
+    if (!visible_)
+        return;
+    if (IsContainer()) {
+        DrawChildren(context, *this, flags, [&](CVX_VornObject& child, unsigned child_flags) {
+            child.Draw(context, child_flags, fill, stroke);
+        });
+        return;
+    }
+    const bool is_left_out = (flags & SkipScored && cutdraw_type_ == CutDrawType::Score) ||
+                             (flags & DrawSelectedOnly && !IsSelected()) || (!(flags & ShowGuides) && GetGuidePath());
+    if (is_left_out)
+        return;
+
+    // Nodes and gradients are edited on the object itself, whatever stands for it.
+    CVX_VornObject* generated = flags & (DrawSourceItself | DrawOwnOutline) ? nullptr : GetGeneratedChild();
+    if (generated) {
+        generated->Draw(context, flags & ~EditingMarks, fill, stroke);
+        flags &= EditingMarks;
+    }
+    if (flags & BuildPathOnly)
+        return DrawContent(context, flags, fill, stroke);
+
+    if (flags & DrawCutPreview) {
+        const bool is_printed = cutdraw_type_ == CutDrawType::PrintCutPrint || type_ == CVX_VornObjectType::Image;
+        flags = is_printed ? (flags & ~DrawCutPreview) | DrawFills | DrawStrokes : flags & ~(DrawFills | DrawStrokes);
+    }
+    if (!IsInView(context.Cairo(), GetInkBounds(*this)))
+        return;
+    context.Save();
+    cairo_new_path(context.Cairo());
+    cairo_set_operator(context.Cairo(), GetCairoOperator(flags & ShowPlainly ? BlendMode::Normal : blend_mode_));
+    DrawContent(context, flags, fill, stroke);
+    context.Restore();
+}
+
+void CVX_VornObject::DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
+                                 const CVX_VornColor* stroke)
+{
+    cairo_t* cairo = context.Cairo();
+    const bool fills = flags & (DrawFills | FillWithColor) && HasFill();
+    const bool strokes =
+        flags & (StrokeWithColor | DrawOutlines | DrawCutPreview) || (flags & DrawStrokes && HasStroke());
+    if (fills || strokes || flags & (BuildPathOnly | StrokeInLayerColor))
+        AddOutlineTo(context);
+    if (flags & BuildPathOnly)
+        return;
+    if (fills)
+        FillOutline(context, flags, fill);
+    if (strokes)
+        StrokeOutline(context, flags, stroke);
+    cairo_set_operator(cairo, CAIRO_OPERATOR_OVER);
+    if (flags & StrokeInLayerColor) {
+        SetSource(cairo, GetSourceObject() ? GetSourceObject()->GetLayerColor() : GetLayerColor(), 1);
+        SetDashes(cairo, nullptr);
+        if (!(flags & KeepLineWidth))
+            cairo_set_line_width(cairo, GetPixelSize(cairo));
+        cairo_stroke_preserve(cairo);
+    }
+    cairo_new_path(cairo);
+    if (flags & EditingMarks)
+        DrawMarks(context, flags, stroke);
+}
+
+void CVX_VornObject::AddOutlineTo(CVX_GraphicsContext& context) const
+{
+    const CVX_VornPathList& outline = GetOutlinePath();
+    const bool outer_only =
+        effects_ && (effects_->style == ObjectStyle::Blackout || effects_->style == ObjectStyle::ShadowBlackout);
+    if (outer_only)
+        outline.ClassifyNesting();
+    CoarsePath path(context);
+    for (const auto& subpath : outline.Subpaths()) {
+        if (outer_only && subpath->nestingRole == NestingRole::Inner)
+            continue;
+        if (subpath->pierce) {
+            for (const CVX_VornPathPoint* point : subpath->Points()) {
+                context.MoveTo(point->Position());
+                context.LineTo(point->Position());
+            }
+        } else {
+            subpath->AddTo(path);
+            path.End(subpath->closed);
+        }
+    }
+    cairo_set_fill_rule(context.Cairo(),
+                        fill_rule_ == FillRule::Winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
+}
+
+// Keeps the path.
+void CVX_VornObject::FillOutline(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* color)
+{
+    cairo_t* cairo = context.Cairo();
+    const bool as_mask = flags & DrawAsMask;
+    const double opacity = flags & DrawTranslucent ? fill_alpha_ * ObjectDrawTranslucency : fill_alpha_;
+    if (flags & FillWithColor && color) {
+        SetSource(cairo, *color, 1, as_mask);
+        cairo_fill_preserve(cairo);
+    } else if (fill_type_ == FillType::Color) {
+        CVX_VornColor own;
+        GetFillColor(own);
+        SetSource(cairo, own, opacity, as_mask);
+        cairo_fill_preserve(cairo);
+    } else if (fill_type_ == FillType::Gradient && extras_ && extras_->gradient) {
+        context.SetGradientSource(extras_->gradient->MakePattern(opacity, as_mask).get(), true);
+    } else if (fill_type_ == FillType::Pattern && extras_ && extras_->pattern) {
+        cairo_path_t* outline = cairo_copy_path(cairo);
+        context.Clip(false);
+        static_cast<CVX_VornObject&>(*extras_->pattern).DrawContent(context, flags, nullptr, nullptr);
+        context.Restore();
+        cairo_new_path(cairo);
+        cairo_append_path(cairo, outline);
+        cairo_path_destroy(outline);
+    }
+}
+
+// Keeps the path.
+void CVX_VornObject::StrokeOutline(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* color) const
+{
+    cairo_t* cairo = context.Cairo();
+    const bool is_real = !(flags & (DrawOutlines | DrawCutPreview)); // else it is a thin line that shows the contour
+    CVX_VornColor own;
+    if (flags & StrokeWithColor && color) {
+        own = *color;
+    } else if (flags & DrawCutPreview && flags & CutRedDrawBlue) {
+        own = CVX_VornColor::FromColorRef(cutdraw_type_ == CutDrawType::Draw ? 0xFF0000 : 0x0000FF);
+    } else {
+        GetStrokeColor(own);
+        own.opacity *= is_real ? stroke_alpha_ : 1;
+    }
+    SetSource(cairo, own, 1, flags & DrawAsMask);
+
+    // What is thinner than a pixel would fade away, and with it what is going to be cut.
+    if (!(flags & KeepLineWidth))
+        cairo_set_line_width(cairo, std::max(is_real ? stroke_width_ : 0, GetPixelSize(cairo)));
+    SetDashes(cairo, is_real ? GetDashStyle() : nullptr);
+    const bool is_dots = type_ == CVX_VornObjectType::Pierce;
+    cairo_set_line_cap(cairo, is_dots ? CAIRO_LINE_CAP_ROUND : static_cast<cairo_line_cap_t>(stroke_cap_));
+    cairo_set_line_join(cairo, static_cast<cairo_line_join_t>(stroke_join_));
+    cairo_set_miter_limit(cairo, extras_ ? extras_->miter_limit : DefaultMiterLimit);
+    cairo_stroke_preserve(cairo);
+}

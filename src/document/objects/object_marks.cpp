@@ -1,0 +1,119 @@
+// The marks by which nodes and gradients are edited. They have the same size at every zoom.
+#include "document/objects/drawing.h"
+#include "document/objects/object_extras.h"
+#include "document/style/gradient.h"
+#include "imaging/graphics_context.h"
+
+#include <numbers>
+
+namespace {
+
+void AddSquare(cairo_t* cairo, Point center, double side)
+{
+    cairo_rectangle(cairo, center.x - side / 2, center.y - side / 2, side, side);
+}
+
+// In a closed contour, the first node and the last are the same one for the user.
+bool IsSelectedNode(const CVX_VornSubpath& subpath, const CVX_VornPathPoint& point)
+{
+    const CVX_VornPathPoint* first = subpath.FirstPoint();
+    const CVX_VornPathPoint* last = subpath.LastPoint();
+    return point.selected ||
+           (subpath.closed && (&point == first || &point == last) && (first->selected || last->selected));
+}
+
+void DrawAxis(cairo_t* cairo, const CVX_VornGradient& gradient)
+{
+    const Point start = gradient.displayed.start;
+    const Point end = gradient.kind == GradientKind::Radial ? gradient.displayed.end_radius : gradient.displayed.end;
+    const double pixel = GetPixelSize(cairo);
+    const double dash = 4 * pixel;
+    cairo_move_to(cairo, start.x, start.y);
+    cairo_line_to(cairo, end.x, end.y);
+    cairo_set_line_width(cairo, pixel);
+    cairo_set_dash(cairo, nullptr, 0, 0);
+    cairo_set_source_rgb(cairo, 1, 1, 1); // between the dashes, to be seen on every color
+    cairo_stroke_preserve(cairo);
+    cairo_set_dash(cairo, &dash, 1, 0);
+    cairo_set_source_rgb(cairo, 0, 0, 0);
+    cairo_stroke(cairo);
+}
+
+} // namespace
+
+void CVX_VornObject::DrawMarks(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* color)
+{
+    cairo_t* cairo = context.Cairo();
+    if (flags & DrawGradientAxis && fill_type_ == FillType::Gradient && IsSelected() && EditGradient())
+        DrawAxis(cairo, *EditGradient());
+    if (!(flags & (DrawNodeMarks | DrawSmallNodeMarks)) || !HasEditableNodes())
+        return;
+
+    ClearPointMarks();
+    const double side = (flags & DrawSmallNodeMarks ? 4 : 6) * GetPixelSize(cairo);
+    std::vector<CVX_VornPathPoint*> selected;
+    for (const auto& subpath : GetOutlinePath().Subpaths()) {
+        for (CVX_VornPathPoint* point : subpath->Points()) {
+            if (point->IsControl())
+                continue;
+            AddSquare(cairo, point->Position(), side);
+            if (IsSelectedNode(*subpath, *point))
+                selected.push_back(point);
+        }
+    }
+    context.SetSourceColor(color ? *color : GetLayerColor());
+    cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING); // where squares overlap
+    cairo_fill(cairo);
+
+    for (CVX_VornPathPoint* point : selected) {
+        DrawNodeHandles(context, *point);
+        AddSquare(cairo, point->Position(), side / 2);
+    }
+    cairo_set_source_rgb(cairo, 1, 1, 1);
+    cairo_fill(cairo);
+}
+
+void CVX_VornObject::DrawHandles(const CVX_VornPathPoint& point, CVX_GraphicsContext& context,
+                                 const CVX_VornColor& color, unsigned option) const
+{
+    cairo_t* cairo = context.Cairo();
+    const double pixel = GetPixelSize(cairo);
+    const bool is_small = option & DrawSmallNodeMarks;
+    context.Save();
+    cairo_new_path(cairo);
+    if (point.IsControl())
+        cairo_arc(cairo, point.x, point.y, (is_small ? 2 : 5) * pixel, 0, 2 * std::numbers::pi);
+    else
+        AddSquare(cairo, point.Position(), (is_small ? 4 : 8) * pixel);
+    context.SetSourceColor(color);
+    cairo_fill_preserve(cairo);
+    cairo_set_source_rgb(cairo, 0, 0, 0);
+    cairo_set_dash(cairo, nullptr, 0, 0);
+    cairo_set_line_width(cairo, pixel);
+    cairo_stroke(cairo);
+    context.Restore();
+}
+
+void CVX_VornObject::DrawNodes(CVX_GraphicsContext& context, const CVX_VornSubpath& subpath) const
+{
+    subpath.Stroke(context);
+}
+
+void CVX_VornObject::DrawNodeHandles(CVX_GraphicsContext& context, CVX_VornPathPoint& point) const
+{
+    cairo_t* cairo = context.Cairo();
+    for (CVX_VornPathPoint* neighbor : {point.Prev(), point.Next()}) {
+        if (!neighbor || !neighbor->IsControl() || !neighbor->handleVisible)
+            continue;
+        context.Save();
+        cairo_new_path(cairo);
+        context.MoveTo(point.Position());
+        context.LineTo(neighbor->Position());
+        context.SetSourceColor(GetLayerColor());
+        cairo_set_line_width(cairo, GetPixelSize(cairo));
+        cairo_stroke(cairo);
+        context.Restore();
+        DrawHandles(*neighbor, context, GetLayerColor(), DrawSmallNodeMarks);
+        neighbor->handleShown = true;
+    }
+}

@@ -1,0 +1,22 @@
+// Questions about several objects, or about a tree of them.
+#pragma once
+
+#include "document/objects/object.h"
+
+CVX_VornObject* FindObjectById(CVX_VornObject& object, int32_t id); // the object itself, or what lies below it
+// The object itself, or what it lies in directly below the root.
+CVX_VornObject* GetTopLevelObject(CVX_VornObject* object);
+// The outermost group of the object that is drawn first. The page must have numbered its objects.
+CVX_VornObject* FindFirstInOrder(const ObjectLinks& objects);
+bool InsertBehind(ObjectPtr&& object, CVX_VornObject* reference); // at the very back when that is the root
+bool HasMaskedGroup(const CVX_VornObject& object);
+int CountObjectStones(const CVX_VornObject& object);
+
+// In user units; false, and all 0, without any object that has bounds.
+bool GetObjectsBounds(const ObjectLinks& objects, Bounds& out);
+
+// The contours that cutting the object cuts, in the color of its stroke. They stay where they are.
+void CollectCutPaths(CVX_VornObject& object, CVX_VornPathListReference& out);
+
+// Inserts a node on the segment that starts at a and ends at b, nearest to a place in user units.
+bool InsertPathPointOnSegment(double x, double y, CVX_VornPathPoint* a, CVX_VornPathPoint* b);

@@ -1,0 +1,104 @@
+#include "document/objects/preview_list.h"
+
+#include "document/objects/object_extras.h"
+#include "document/objects/object_tree.h"
+#include "document/project/tile_settings.h"
+#include "imaging/graphics_context.h"
+
+PreviewFit FitInto(const Bounds& content, const CVX_Rect& area)
+{
+    const double width = content.Width() > 0 ? content.Width() : InternalUnitsFactor;
+    const double height = content.Height() > 0 ? content.Height() : InternalUnitsFactor;
+    const double scale = std::max(std::min(area.Width() / width, area.Height() / height), 1e-6);
+    const Point corner = {area.left + std::trunc((area.Width() - width * scale) / 2),
+                          area.top + std::trunc((area.Height() - height * scale) / 2)};
+    return {scale, corner / scale - Point{content.left, content.top}};
+}
+
+void DrawFitted(CVX_GraphicsContext& context, const PreviewFit& fit, const std::function<void()>& draw)
+{
+    cairo_t* cairo = context.Cairo();
+    const double old_scale = std::exchange(context.scale, fit.scale);
+    context.Save();
+    cairo_new_path(cairo);
+    cairo_scale(cairo, fit.scale, fit.scale);
+    cairo_translate(cairo, fit.translation.x, fit.translation.y);
+    cairo_set_line_width(cairo, 1 / fit.scale);
+    draw();
+    context.Restore();
+    context.scale = old_scale;
+}
+
+void CollectLeafObjectsOf(ObjectLinks& out, CVX_VornObject& object, bool include_hidden)
+{
+    if (!object.IsVisible() && !include_hidden)
+        return;
+    const bool opens = object.HasChildGeometry() || object.GetType() == CVX_VornObjectType::Root;
+    if (!opens || object.GetClipMode() != ClipMode::None) {
+        out.push_back(&object);
+        return;
+    }
+    for (const ObjectPtr& child : object.Children())
+        CollectLeafObjectsOf(out, *child, include_hidden);
+}
+
+void CollectLeafObjects(ObjectLinks& out, const ObjectLinks& objects, bool include_hidden)
+{
+    for (CVX_VornObject* object : objects)
+        CollectLeafObjectsOf(out, *object, include_hidden);
+}
+
+void DrawObjectListPreview(CVX_VornPreviewList& list, CVX_GraphicsContext& context, const CVX_Rect& area,
+                           unsigned flags)
+{
+    Bounds content;
+    if (list.tiling) {
+        const CVX_Rect tiles = list.tiling->GetTileBounds();
+        content = {double(tiles.left), double(tiles.top), double(tiles.right), double(tiles.bottom)};
+    } else {
+        GetObjectsBounds(list.objects, content);
+        content = {content.left * InternalUnitsFactor, content.top * InternalUnitsFactor,
+                   content.right * InternalUnitsFactor, content.bottom * InternalUnitsFactor};
+    }
+    list.fit = FitInto(content, area);
+    DrawFitted(context, list.fit, [&] {
+        for (CVX_VornObject* object : list.objects)
+            object->Draw(context, flags);
+    });
+}
+
+// Objects by themselves
+
+void CVX_VornObject::DrawPreview(CVX_GraphicsContext& context, const CVX_Rect& area, const CVX_VornColor* color,
+                                 unsigned flags)
+{
+    DrawSelectionFrame(context, area, flags | DrawSourceItself | KeepLineWidth | DrawFills | DrawStrokes, color, color);
+}
+
+void CVX_VornObject::DrawSelectionFrame(CVX_GraphicsContext& context, const CVX_Rect& area, unsigned flags,
+                                        const CVX_VornColor* fill, const CVX_VornColor* stroke)
+{
+    DrawFitted(context, FitInto(GetBounds(), area), [&] { Draw(context, flags, fill, stroke); });
+}
+
+CVX_GraphicsContext& CVX_VornObject::GetThumbnail()
+{
+    constexpr int ThumbnailSize = 26;
+    std::unique_ptr<CVX_GraphicsContext>& thumbnail = NeedExtras().thumbnail;
+    if (thumbnail && (!thumbnail_dirty_ || !visible_)) // hidden ones keep their look
+        return *thumbnail;
+    if (!thumbnail)
+        thumbnail = std::make_unique<CVX_GraphicsContext>();
+    thumbnail->Create(ThumbnailSize, ThumbnailSize, SurfaceKind::Picture);
+    const CVX_Rect frame = {0, 0, ThumbnailSize, ThumbnailSize};
+    cairo_set_line_width(thumbnail->Cairo(), 1);
+    thumbnail->FillRect(frame, 0xFFFFFF);
+    thumbnail->StrokeRect(frame, 0x000000);
+
+    CVX_VornPreviewList list;
+    CollectLeafObjectsOf(list.objects, *this, false);
+    DrawObjectListPreview(list, *thumbnail, {2, 2, ThumbnailSize - 2, ThumbnailSize - 2},
+                          DrawFills | DrawStrokes | DrawTranslucent);
+    thumbnail_dirty_ = false;
+    return *thumbnail;
+}

@@ -1,0 +1,244 @@
+#include "document/pictures/picture_files.h"
+
+#include "document/objects/drawing.h"
+#include "document/pictures/picture_surfaces.h"
+#include "foundation/user_folders.h"
+#include "imaging/readers/media_importer_registry.h"
+#include "platform/system/format.h"
+
+#include <atomic>
+#include <map>
+#include <mutex>
+#include <random>
+
+namespace {
+
+constexpr int ThumbnailSize = 256;
+
+std::wstring side_file_folder; // empty: the program's work folder
+
+bool ReadPicture(CVX_MediaImporter& importer, const CVX_FilePath& file, CVX_Image& out)
+{
+    MediaInfo info;
+    return importer.Open(file) && importer.GetInfo(info) &&
+           importer.ReadImage(out, info.bits_per_pixel == 32 ? 32 : 24);
+}
+
+uint32_t RandomNumber()
+{
+    thread_local std::minstd_rand generator{std::random_device()()};
+    return std::uniform_int_distribution<uint32_t>(1, 999999)(generator);
+}
+
+CVX_FilePath InSideFileFolder(const std::wstring& name)
+{
+    CVX_FilePath file;
+    file.CombineFolder(name, GetSideFileFolder());
+    return file;
+}
+
+// "img_1_234.png" is stored with "img_1_234_th.png" and "img_import_1_234.png".
+CVX_FilePath GetThumbnailOf(const CVX_FilePath& side_file)
+{
+    return InSideFileFolder(side_file.GetFileName(path_no_extension) + L"_th.png");
+}
+
+CVX_FilePath GetImportCopyOf(const CVX_FilePath& side_file)
+{
+    std::wstring name = side_file.GetFileName();
+    return InSideFileFolder(name.insert(name.find(L'_'), L"_import"));
+}
+
+} // namespace
+
+CVX_FilePath GetSideFileFolder()
+{
+    if (!side_file_folder.empty())
+        return CVX_FilePath(side_file_folder);
+    [[maybe_unused]] static const bool has_work_folder = CreateProductTempFolder(); // else the system's own serves
+    return CVX_FilePath(GetTempFilePath(L"img", true).GetFolder());
+}
+
+void SetSideFileFolder(const CVX_FilePath& folder)
+{
+    side_file_folder = folder.GetPath();
+}
+
+// The files of one picture. They go when the last record lets go of them. Pictures are loaded on worker threads too.
+class PictureFiles::SharedFiles {
+public:
+    explicit SharedFiles(const CVX_FilePath& side_file) : side_file_(side_file) {}
+    SharedFiles(const SharedFiles&) = delete;
+    SharedFiles& operator=(const SharedFiles&) = delete;
+
+    ~SharedFiles()
+    {
+        Registry& registry = GetRegistry();
+        const std::lock_guard lock(registry.mutex);
+        const auto entry = registry.files.find(side_file_.GetPath());
+        if (entry == registry.files.end() || !entry->second.expired())
+            return; // somebody found the file again meanwhile
+        registry.files.erase(entry);
+        side_file_.Delete();
+        GetThumbnailOf(side_file_).Delete();
+        GetImportCopyOf(side_file_).Delete();
+    }
+
+    static std::shared_ptr<SharedFiles> Find(const CVX_FilePath& side_file)
+    {
+        Registry& registry = GetRegistry();
+        const std::lock_guard lock(registry.mutex);
+        std::weak_ptr<SharedFiles>& entry = registry.files[side_file.GetPath()];
+        std::shared_ptr<SharedFiles> files = entry.lock();
+        if (!files)
+            entry = files = std::make_shared<SharedFiles>(side_file);
+        return files;
+    }
+
+private:
+    struct Registry {
+        std::mutex mutex;
+        std::map<std::wstring, std::weak_ptr<SharedFiles>> files;
+    };
+    static Registry& GetRegistry()
+    {
+        static Registry& registry = *new Registry; // outlives all records
+        return registry;
+    }
+
+    CVX_FilePath side_file_;
+};
+
+// A document may name any file. Only those that are written here are shared, and deleted in the end.
+void PictureFiles::AddRef()
+{
+    const std::wstring name = side_file.GetFileName();
+    const bool is_own = name.starts_with(std::wstring(prefix_) + L"_") &&
+                        InSideFileFolder(name).GetPath() == side_file.GetPath() && side_file.Exists();
+    shared_ = is_own ? SharedFiles::Find(side_file) : nullptr;
+}
+
+// Reading
+
+bool PictureFiles::LoadImage(CVX_Image& out) const
+{
+    CVX_MediaImporterJpg jpeg;
+    CVX_MediaImporterPng png;
+    if (jpeg.CanOpen(side_file))
+        return ReadPicture(jpeg, side_file, out);
+    return ReadPicture(png, side_file, out);
+}
+
+bool PictureFiles::ImportPictureFile(const CVX_FilePath& file, CVX_Image& out)
+{
+    const CVX_MediaImporterRegistry* registry = CVX_MediaImporterRegistry::Get();
+    const std::unique_ptr<CVX_MediaImporter> importer = registry ? registry->CreateImporterFor(file) : nullptr;
+    return importer && ReadPicture(*importer, file, out);
+}
+
+std::optional<std::string> PictureFiles::EncodeShownPicture() const
+{
+    const CVX_GraphicsContext* surface = surfaces_ ? surfaces_->GetFinest() : nullptr;
+    const std::unique_ptr<CVX_Image> picture = surface ? surface->CreateImage() : nullptr;
+    return picture ? picture->EncodePng() : std::nullopt;
+}
+
+// Writing
+
+bool PictureFiles::Save(std::string_view bytes, PictureType type, bool import_copy)
+{
+    static std::atomic<uint32_t> last_number = 0;
+    if (bytes.empty())
+        return false;
+    PictureFiles saved = *this;
+    saved.picture_type = type;
+    saved.thumbnail_file = {};
+    saved.surfaces_ = nullptr;
+    do {
+        saved.data_id = ++last_number;
+        saved.data_id2 = RandomNumber();
+        saved.side_file = InSideFileFolder(Format(L"%s_%d_%d.%s", prefix_, saved.data_id, saved.data_id2,
+                                                  type == PictureType::Jpeg ? L"jpg" : L"png"));
+    } while (saved.side_file.Exists()); // of another running copy
+
+    if (!saved.side_file.WriteAll(bytes, false))
+        return false;
+    saved.AddRef();
+    if (import_copy) {
+        saved.main_file = GetImportCopyOf(saved.side_file);
+        if (!saved.main_file.WriteAll(bytes, true))
+            return false;
+    }
+    *this = saved;
+    return true;
+}
+
+bool PictureFiles::SaveThumbnail(const CVX_Image& picture)
+{
+    CVX_Image thumbnail;
+    thumbnail.CopyFrom(picture);
+    if (picture.width > ThumbnailSize || picture.height > ThumbnailSize)
+        thumbnail.Resize(ThumbnailSize, ThumbnailSize, true);
+    const std::optional<std::string> bytes = thumbnail.EncodePng();
+    const CVX_FilePath file = GetThumbnailOf(side_file);
+    if (side_file.IsEmpty() || !bytes || !file.WriteAll(*bytes, true))
+        return false;
+    thumbnail_file = file;
+    thumbnail_width = thumbnail.width;
+    thumbnail_height = thumbnail.height;
+    return true;
+}
+
+bool PictureFiles::SavePicture(const CVX_Image& picture, const CVX_FilePath* unchanged)
+{
+    std::optional<std::string> bytes;
+    PictureType type = PictureType::Png;
+    if (unchanged && CVX_MediaImporterJpg().CanOpen(*unchanged)) {
+        bytes = unchanged->ReadAll();
+        type = PictureType::Jpeg;
+    } else if (unchanged && CVX_MediaImporterPng().CanOpen(*unchanged)) {
+        bytes = unchanged->ReadAll();
+    } else {
+        // A photograph would take seconds at the highest compression and hardly get smaller.
+        const bool is_large = int64_t(picture.width) * picture.height > 1'000'000;
+        bytes = picture.EncodePng(is_large ? 1 : 9);
+    }
+    PictureFiles saved = *this;
+    if (!bytes || !saved.Save(*bytes, type, false) || !saved.SaveThumbnail(picture))
+        return false;
+    saved.width = picture.width;
+    saved.height = picture.height;
+    saved.dpi_x = picture.dpiX > 0 ? picture.dpiX : 72;
+    saved.dpi_y = picture.dpiY > 0 ? picture.dpiY : 72;
+    *this = saved;
+    return true;
+}
+
+// Drawing
+
+const CVX_GraphicsContext* PictureFiles::GetSurfaceFor(cairo_t* cairo, bool in_full) const
+{
+    if (!HasPicture())
+        return nullptr;
+    // Surfaces without pixels, such as printed pages, are finer than their units.
+    const bool has_pixels = cairo_surface_get_type(cairo_get_target(cairo)) == CAIRO_SURFACE_TYPE_IMAGE;
+    const double scale = in_full && !has_pixels ? 1 : GetDeviceScale(cairo);
+    if (!surfaces_)
+        surfaces_ = std::make_shared<PictureSurfaces>();
+    if (const CVX_GraphicsContext* surface = surfaces_->Find(scale))
+        return surface;
+    CVX_Image picture;
+    if (!surfaces_->can_load || !LoadImage(picture)) {
+        surfaces_->can_load = false;
+        return nullptr;
+    }
+    return surfaces_->Add(std::move(picture), scale);
+}
+
+void PictureFiles::ShowPicture(const CVX_Image& picture)
+{
+    surfaces_ = std::make_shared<PictureSurfaces>();
+    surfaces_->Add(picture, 1);
+    width = picture.width;
+    height = picture.height;
+}

@@ -1,0 +1,56 @@
+#include "document/pictures/picture_surfaces.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int MaximumHalvings = 14;
+
+int HalvingsFor(double scale)
+{
+    if (!(scale > 0))
+        return MaximumHalvings;
+    return std::clamp(static_cast<int>(std::floor(-std::log2(scale))), 0, MaximumHalvings);
+}
+
+} // namespace
+
+const CVX_GraphicsContext* PictureSurfaces::Find(double scale)
+{
+    const int halvings = std::max(HalvingsFor(scale), finest_);
+    const auto next = by_halvings_.upper_bound(halvings);
+    if (next == by_halvings_.begin())
+        return nullptr;
+    const auto& [held, source] = *std::prev(next);
+    if (held == halvings)
+        return source.get();
+
+    auto reduced = std::make_unique<CVX_GraphicsContext>();
+    const int factor = 1 << (halvings - held);
+    if (!reduced->Create(source->Width() / factor, source->Height() / factor, SurfaceKind::Picture))
+        return source.get();
+    cairo_t* cairo = reduced->Cairo();
+    cairo_scale(cairo, double(reduced->Width()) / source->Width(), double(reduced->Height()) / source->Height());
+    cairo_set_source_surface(cairo, source->Surface(), 0, 0);
+    cairo_pattern_set_extend(cairo_get_source(cairo), CAIRO_EXTEND_PAD); // the edges stay opaque
+    cairo_paint(cairo);
+    return (by_halvings_[halvings] = std::move(reduced)).get();
+}
+
+const CVX_GraphicsContext* PictureSurfaces::Add(CVX_Image picture, double scale)
+{
+    auto whole = std::make_unique<CVX_GraphicsContext>();
+    finest_ = 0;
+    while (!whole->Create(picture.width, picture.height, SurfaceKind::Picture)) {
+        if (++finest_ > MaximumHalvings)
+            return nullptr;
+        picture.Resize(std::max(1, picture.width / 2), std::max(1, picture.height / 2), false);
+    }
+    whole->DrawImage(picture, 0, 0);
+    by_halvings_[finest_] = std::move(whole);
+    const CVX_GraphicsContext* wanted = Find(scale);
+    if (wanted != by_halvings_[finest_].get())
+        by_halvings_.erase(finest_);
+    return wanted;
+}

@@ -1,0 +1,88 @@
+#include "document/project/data_list.h"
+
+#include "document/objects/reorder.h"
+
+#include <cwchar>
+#include <set>
+
+static CVX_VornDataList* active_list = nullptr;
+
+std::unique_ptr<CVX_VornDataList> CVX_VornDataList::Create()
+{
+    if (active_list)
+        return nullptr;
+    std::unique_ptr<CVX_VornDataList> list(new CVX_VornDataList);
+    active_list = list.get();
+    return list;
+}
+
+CVX_VornDataList* CVX_VornDataList::GetActive()
+{
+    return active_list;
+}
+
+CVX_VornDataList::~CVX_VornDataList()
+{
+    active_list = nullptr;
+}
+
+CVX_VornProject* CVX_VornDataList::AddProject(std::unique_ptr<CVX_VornProject> project)
+{
+    constexpr int UndoDepth = 500;
+    if (!project)
+        return nullptr;
+    if (CVX_ProjectHistory* history = project->GetUndoManager()) {
+        project->SetAutosaveName(history->GetUndoFolder());
+        history->SetMaximumDepth(UndoDepth);
+    }
+    current_ = project.get();
+    projects_.push_back(std::move(project));
+    return current_;
+}
+
+bool CVX_VornDataList::RemoveProject(uint32_t id)
+{
+    const auto found = std::ranges::find_if(projects_, [&](const auto& project) { return project->GetId() == id; });
+    if (found == projects_.end())
+        return false;
+    const ptrdiff_t index = found - projects_.begin();
+    const std::unique_ptr<CVX_VornProject> removed = std::move(*found); // deleted when the list is in order
+    projects_.erase(found);
+    current_ = projects_.empty() ? nullptr : projects_[std::max<ptrdiff_t>(index - 1, 0)].get();
+    return true;
+}
+
+CVX_VornProject* CVX_VornDataList::FindProjectByPath(const CVX_FilePath& file)
+{
+    for (const std::unique_ptr<CVX_VornProject>& project : projects_) {
+        if (!project->GetPath().IsEmpty() && IsSamePath(project->GetPath(), file))
+            return current_ = project.get();
+    }
+    return nullptr;
+}
+
+bool CVX_VornDataList::MoveProject(int from, int to)
+{
+    return MoveInList(projects_, from, to);
+}
+
+CVX_WideBuffer CVX_VornDataList::GetNextUntitledName() const
+{
+    constexpr std::wstring_view Untitled = L"Untitled-";
+    std::set<long> taken;
+    for (const std::unique_ptr<CVX_VornProject>& project : projects_) {
+        const std::wstring title = project->title.ToStdString();
+        if (const size_t at = title.find(Untitled); at != std::wstring::npos)
+            taken.insert(std::wcstol(title.c_str() + at + Untitled.size(), nullptr, 10));
+    }
+    int number = 1;
+    while (taken.contains(number))
+        ++number;
+    return Format(L"Untitled-%d", number);
+}
+
+void CVX_VornDataList::PropagateMaterialPreset(const CVX_VornCutMaterialPreset& preset)
+{
+    for (const std::unique_ptr<CVX_VornProject>& project : projects_)
+        project->ApplyMaterialPresetChange(preset, preset);
+}

@@ -1,0 +1,52 @@
+#include "foundation/settings/stored_passwords.h"
+
+#include "foundation/crypto/sealed_buffer.h"
+#include "platform/system/text.h"
+
+namespace {
+
+using Key = std::optional<CipherKey>;
+
+Key ServerKey()
+{
+    return DeriveKey(SERVER_PASSWORD_KEY, SERVER_PASSWORD_SALT, 100); // cmake/Settings.cmake
+}
+
+Key AccountKey(std::wstring_view user_name)
+{
+    const std::string name = ToUtf8(user_name), length = std::to_string(name.size());
+    return DeriveKey(name + length, length, 550);
+}
+
+std::string Seal(std::wstring_view password, const Key& key)
+{
+    return key ? EncryptBuffer(*key, ToUtf16(password)).value_or(std::string()) : std::string();
+}
+
+std::optional<std::wstring> Open(std::string_view sealed, const Key& key)
+{
+    const std::optional<std::string> bytes = key ? DecryptBuffer(sealed, *key) : std::nullopt;
+    return bytes ? std::optional(FromUtf16(*bytes)) : std::nullopt;
+}
+
+} // namespace
+
+std::string SealServerPassword(std::wstring_view password)
+{
+    return Seal(password, ServerKey());
+}
+
+std::optional<std::wstring> OpenServerPassword(std::string_view sealed)
+{
+    return Open(sealed, ServerKey());
+}
+
+std::string SealAccountPassword(std::wstring_view password, std::wstring_view user_name)
+{
+    return Seal(password, AccountKey(user_name));
+}
+
+std::optional<std::wstring> OpenAccountPassword(std::string_view sealed, std::wstring_view user_name)
+{
+    return Open(sealed, AccountKey(user_name));
+}

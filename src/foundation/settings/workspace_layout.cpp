@@ -1,0 +1,5 @@
+#include "foundation/settings/workspace_layout.h"
+
+#include "platform/windows/resource.h"
+
+CVX_VornWorkspaceLayout::CVX_VornWorkspaceLayout() : name(LoadText(722).value_or(std::wstring())) {}

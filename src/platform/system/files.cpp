@@ -1,0 +1,246 @@
+#include "platform/system/files.h"
+
+#include "platform/system/text.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <climits>
+#include <cstdlib>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr size_t buffer_size = 256 * 1024;
+
+bool WriteFully(int descriptor, const char* data, size_t size, uint64_t position)
+{
+    while (size > 0) {
+        ssize_t written = pwrite(descriptor, data, size, static_cast<off_t>(position));
+        if (written < 0 && errno == EINTR)
+            continue;
+        if (written <= 0)
+            return false;
+        data += written;
+        size -= written;
+        position += written;
+    }
+    return true;
+}
+
+bool ReadFully(int descriptor, char* data, size_t size, uint64_t position)
+{
+    while (size > 0) {
+        ssize_t count = pread(descriptor, data, size, static_cast<off_t>(position));
+        if (count < 0 && errno == EINTR)
+            continue;
+        if (count <= 0)
+            return false;
+        data += count;
+        size -= count;
+        position += count;
+    }
+    return true;
+}
+
+// The real file behind links, also when the last link names a file that does not exist yet.
+std::string FollowLinks(std::string path)
+{
+    for (int links = 0; links < 40; links++) {
+        char target[PATH_MAX];
+        ssize_t length = readlink(path.c_str(), target, sizeof target);
+        if (length <= 0 || length == static_cast<ssize_t>(sizeof target))
+            break;
+        std::string next(target, length);
+        size_t slash = path.rfind('/');
+        path = next[0] == '/' || slash == std::string::npos ? next : path.substr(0, slash + 1) + next;
+    }
+    return path;
+}
+
+void FlushFolderOf(const std::string& path)
+{
+    size_t slash = path.rfind('/');
+    std::string folder = slash == std::string::npos ? "." : path.substr(0, slash + 1);
+    int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0)
+        return;
+    fsync(descriptor);
+    close(descriptor);
+}
+
+} // namespace
+
+std::string NativePath(std::wstring_view path)
+{
+    return ToUtf8(path);
+}
+
+std::optional<std::string> ReadWholeFile(std::wstring_view path, uint64_t limit)
+{
+    int descriptor = open(NativePath(path).c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0)
+        return std::nullopt;
+    struct stat status = {};
+    bool good =
+        fstat(descriptor, &status) == 0 && !S_ISDIR(status.st_mode) && static_cast<uint64_t>(status.st_size) <= limit;
+    std::string data;
+    if (good)
+        data.resize(static_cast<size_t>(status.st_size) + 1); // one more tells the end from a growing file
+    size_t length = 0;
+    while (good) {
+        ssize_t count = read(descriptor, data.data() + length, data.size() - length);
+        if (count < 0 && errno == EINTR)
+            continue;
+        good = count >= 0 && length + count <= limit;
+        if (count <= 0)
+            break;
+        length += count;
+        if (length == data.size())
+            data.resize(data.size() + std::max<size_t>(data.size() / 2, 64 * 1024));
+    }
+    close(descriptor);
+    if (!good)
+        return std::nullopt;
+    data.resize(length);
+    return data;
+}
+
+std::optional<std::string> ReadFilePart(std::wstring_view path, uint64_t offset, size_t size)
+{
+    int descriptor = open(NativePath(path).c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0)
+        return std::nullopt;
+    struct stat status = {};
+    std::optional<std::string> data;
+    if (fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode) && offset <= uint64_t(status.st_size) &&
+        size <= uint64_t(status.st_size) - offset) {
+        data.emplace(size, '\0');
+        if (!ReadFully(descriptor, data->data(), size, offset))
+            data.reset();
+    }
+    close(descriptor);
+    return data;
+}
+
+FileReplacement::~FileReplacement()
+{
+    Discard();
+}
+
+bool FileReplacement::Open(std::wstring_view path)
+{
+    Discard();
+    if (path.empty())
+        return false;
+    target_ = FollowLinks(NativePath(path));
+    struct stat old = {};
+    bool replaces = stat(target_.c_str(), &old) == 0;
+    if (replaces && !S_ISREG(old.st_mode))
+        return false;
+
+    size_t slash = target_.rfind('/');
+    temporary_ = (slash == std::string::npos ? "" : target_.substr(0, slash + 1)) + ".new-XXXXXX";
+    descriptor_ = mkostemp(temporary_.data(), O_CLOEXEC);
+    if (descriptor_ < 0)
+        return false;
+    // mkostemp gives the owner alone access; a new file gets what the user's settings say. They can only be read by
+    // changing them for all threads, so that happens once.
+    static const mode_t mask = [] {
+        const mode_t users = umask(0);
+        umask(users);
+        return users;
+    }();
+    fchmod(descriptor_, replaces ? old.st_mode & 07777 : 0666 & ~mask);
+    failed_ = false;
+    flushes_ = true;
+    position_ = 0;
+    return true;
+}
+
+void FileReplacement::KeepPrivate()
+{
+    if (descriptor_ >= 0 && fchmod(descriptor_, 0600) != 0)
+        failed_ = true;
+}
+
+void FileReplacement::SkipFlush()
+{
+    flushes_ = false;
+}
+
+bool FileReplacement::Flush()
+{
+    if (!buffer_.empty() && !WriteFully(descriptor_, buffer_.data(), buffer_.size(), position_ - buffer_.size()))
+        failed_ = true;
+    buffer_.clear();
+    return !failed_;
+}
+
+bool FileReplacement::Write(const void* data, size_t size)
+{
+    if (descriptor_ < 0 || failed_)
+        return false;
+    buffer_.append(static_cast<const char*>(data), size);
+    position_ += size;
+    return buffer_.size() < buffer_size || Flush();
+}
+
+bool FileReplacement::Seek(uint64_t position)
+{
+    if (descriptor_ < 0 || !Flush())
+        return false;
+    position_ = position;
+    return true;
+}
+
+uint64_t FileReplacement::Size() const
+{
+    struct stat status = {};
+    if (descriptor_ < 0 || fstat(descriptor_, &status) != 0)
+        return 0;
+    return std::max<uint64_t>(status.st_size, buffer_.empty() ? 0 : position_);
+}
+
+bool FileReplacement::Read(void* data, size_t size)
+{
+    if (descriptor_ < 0 || !Flush())
+        return false;
+    if (!ReadFully(descriptor_, static_cast<char*>(data), size, position_))
+        return false;
+    position_ += size;
+    return true;
+}
+
+bool FileReplacement::Commit()
+{
+    if (descriptor_ < 0)
+        return false;
+    bool good = Flush() && (!flushes_ || fsync(descriptor_) == 0);
+    good = close(descriptor_) == 0 && good;
+    descriptor_ = -1;
+    if (good && rename(temporary_.c_str(), target_.c_str()) == 0) {
+        if (flushes_)
+            FlushFolderOf(target_);
+        return true;
+    }
+    unlink(temporary_.c_str());
+    return false;
+}
+
+void FileReplacement::Discard()
+{
+    if (descriptor_ < 0)
+        return;
+    close(descriptor_);
+    descriptor_ = -1;
+    buffer_.clear();
+    unlink(temporary_.c_str());
+}
+
+bool ReplaceWholeFile(std::wstring_view path, std::string_view data)
+{
+    FileReplacement file(path);
+    return file.Write(data) && file.Commit();
+}

@@ -1,0 +1,17 @@
+// What the GTK back end shares with other programs: clipboard, file dialogs, the programs that open a file.
+#pragma once
+
+#include "platform/windows/private/backend.h"
+
+class GtkDesktop : public Backend {
+public:
+    GtkDesktop();
+    ~GtkDesktop() override;
+
+    void OfferClipboard(std::vector<ClipboardItem> items) override;
+    std::vector<std::string> GetClipboardTypes() override;
+    std::optional<std::string> ReadClipboard(const std::string& type) override;
+
+    std::vector<std::wstring> ChooseFiles(FileRequest& request) override;
+    bool OpenAddress(const std::string& address, bool in_file_manager) override;
+};

@@ -1,0 +1,52 @@
+// What the files of the menus share: menu.cpp (menus and their items), menu_bar.cpp and menu_tracking.cpp (pop-ups).
+#pragma once
+
+#include "platform/windows/menu.h"
+
+#include <vector>
+
+struct MenuItem {
+    UINT type = MFT_STRING, state = MFS_ENABLED;
+    UINT id = 0;
+    HMENU submenu = nullptr;
+    uintptr_t data = 0;
+    std::wstring text, shortcut;
+
+    bool IsSeparator() const { return type & MFT_SEPARATOR; }
+    bool IsEnabled() const { return !IsSeparator() && !(state & MFS_DISABLED); }
+    bool IsOwnerDrawn() const { return type & MFT_OWNERDRAW; }
+};
+
+struct MenuContent {
+    std::vector<MenuItem> items;
+    uintptr_t data = 0;
+    HWND bar = nullptr; // the window that shows it as a bar
+};
+
+// Handles are numbers that are never given twice: menus go with the items that hold them, and code keeps handles.
+MenuContent* FindMenu(HMENU);
+
+// The next item after `from` that begins with the letter; -1 when there is none.
+int FindItemByLetter(const MenuContent&, int from, wchar_t letter);
+
+// Places the window's bar anew, after the window got another size or the bar other items.
+void FitMenuBar(HWND window);
+// A key that no control wanted: F10, or Alt and a letter.
+bool UseMenuKey(HWND window, UINT key);
+
+// A bar's part in showing its menus.
+struct MenuBarPlaces {
+    HWND bar = nullptr;
+    std::vector<RECT> items; // screen coordinates
+};
+MenuBarPlaces GetBarPlaces(HWND bar);
+void HighlightBarItem(HWND bar, int index); // -1: none
+
+enum class BarStart {
+    Marked, // only the menu's name, as F10 does
+    OpenedByMouse,
+    OpenedByKey, // on its first item
+};
+
+// Runs the menus of the bar, beginning with this one, and posts the chosen command to the window.
+void TrackMenuBar(HWND window, HWND bar, HMENU menu, int index, BarStart start);

@@ -1,0 +1,74 @@
+// Plays the user of windows that have no display: OpenPlatform(true) first, ClosePlatform() last. Everything goes
+// through the same queue and loop as real input, and each call returns when all that it set off is done.
+#pragma once
+
+#include "platform/drawing/drawing.h"
+#include "platform/windows/window.h"
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+// Opens and closes the platform round a test.
+struct HeadlessPlatform {
+    HeadlessPlatform() { OpenPlatform(true); }
+    ~HeadlessPlatform() { ClosePlatform(); }
+    HeadlessPlatform(const HeadlessPlatform&) = delete;
+    HeadlessPlatform& operator=(const HeadlessPlatform&) = delete;
+};
+
+// ---- Mouse, in client coordinates of `window` ----
+
+void MoveMouse(HWND window, int x, int y);
+void PressMouse(HWND window, int x, int y, UINT button = MK_LBUTTON, UINT modifiers = 0); // MOD_ bits
+void ReleaseMouse(HWND window, int x, int y, UINT button = MK_LBUTTON, UINT modifiers = 0);
+void Click(HWND window, int x, int y, UINT button = MK_LBUTTON, UINT modifiers = 0);
+void Click(HWND window); // in its middle
+void DoubleClick(HWND window, int x, int y);
+void Drag(HWND window, POINT from, POINT to, UINT modifiers = 0);           // with a few steps between
+void TurnWheel(HWND window, int x, int y, int notches, UINT modifiers = 0); // above 0: away from the user
+void ClickItem(HWND dialog, int id);
+void DropFiles(HWND window, int x, int y, const std::vector<std::wstring>& paths);
+
+// ---- Keys, to the window that has the focus ----
+
+void Type(std::wstring_view text);
+void Press(UINT key, UINT modifiers = 0);
+void Compose(std::wstring_view unfinished, int caret); // as an input method does, before it gives the text by Type
+
+// ---- Commands and answers ----
+
+void Choose(HWND window, int command); // as from its menu
+// Pressed in the next message box, which then doesn't appear.
+void NextMessageBox(int answer);
+// Chosen in the next file dialog; empty: cancelled. A name to save under also chooses the type of its extension.
+void NextFile(std::wstring_view path);
+void NextFiles(std::vector<std::wstring> paths);
+// Runs when the program next waits for input: the way into a modal dialog, whose call returns only after its end.
+// Several run one after the other, each when the one before has had its effect.
+void WhenIdle(std::function<void()> action);
+
+// ---- Other programs ----
+
+// Copied there: "text/plain;charset=utf-8", "image/png" or a private format, in the order in which it prefers them.
+void CopyElsewhere(const std::vector<std::pair<std::string, std::string>>& types_and_data);
+// Addresses that ShellExecuteW and ShowInFileManager have handed over since the last call.
+std::vector<std::string> TakeOpenedAddresses();
+
+// ---- Time ----
+
+void RunMessages();              // until nothing is left to do but wait
+void Advance(UINT milliseconds); // with all timers that are due meanwhile
+
+// ---- What there is to see ----
+
+cairo_surface_t* Picture(HWND window);                 // of the top-level window, all drawn; stays the window's
+COLORREF PixelAt(HWND window, int x, int y);           // client coordinates
+bool SavePicture(HWND window, std::wstring_view path); // PNG
+
+// ---- The screen ----
+
+// Before windows are made. `scale` 2: twice as fine.
+void SetScreen(SIZE size, double scale = 1, int dots_per_inch = 96);

@@ -1,0 +1,195 @@
+#include "platform/drawing/drawing.h"
+
+#include "platform/windows/testing.h"
+
+#include <cairo.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+// A bitmap with a context on it.
+struct Sheet {
+    Sheet(int width, int height) : columns(width), bitmap(CreateDIBSection(width, height, &pixels))
+    {
+        previous = SelectObject(dc, bitmap);
+        SetBkMode(dc, TRANSPARENT);
+    }
+    ~Sheet()
+    {
+        SelectObject(dc, previous);
+        DeleteDC(dc);
+        DeleteObject(bitmap);
+    }
+    uint32_t At(int x, int y)
+    {
+        GdiFlush(bitmap, true);
+        return static_cast<uint32_t*>(pixels)[y * columns + x] & 0xFFFFFF;
+    }
+    // The smallest rectangle that holds all that isn't black.
+    RECT GetInk(int rows)
+    {
+        RECT ink{columns, rows, 0, 0};
+        for (int y = 0; y < rows; ++y) {
+            for (int x = 0; x < columns; ++x) {
+                if (At(x, y))
+                    ink = {std::min(ink.left, x), std::min(ink.top, y), std::max(ink.right, x + 1),
+                           std::max(ink.bottom, y + 1)};
+            }
+        }
+        return ink;
+    }
+
+    int columns;
+    void* pixels = nullptr;
+    HDC dc = CreateCompatibleDC();
+    HBITMAP bitmap, previous;
+};
+
+HBRUSH WhiteBrush()
+{
+    return static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH));
+}
+
+TEST(Drawing, AreasAndLinesCoverWholePixels)
+{
+    Sheet sheet(20, 20);
+    FrameRect(sheet.dc, {2, 3, 12, 9}, WhiteBrush());
+    EXPECT_EQ(sheet.GetInk(20), (RECT{2, 3, 12, 9}));
+    EXPECT_EQ(sheet.At(2, 3), 0xFFFFFFu);
+    EXPECT_EQ(sheet.At(3, 4), 0u);
+
+    const HPEN pen = CreatePen(PS_SOLID, 1, RGB(255, 0, 0));
+    SelectObject(sheet.dc, pen);
+    MoveToEx(sheet.dc, 0, 15);
+    LineTo(sheet.dc, 10, 15);
+    EXPECT_EQ(sheet.At(0, 15), 0xFF0000u);
+    EXPECT_EQ(sheet.At(9, 15), 0xFF0000u);
+    EXPECT_EQ(sheet.At(10, 15), 0u);
+    EXPECT_EQ(sheet.At(5, 14), 0u);
+    DeleteObject(pen);
+}
+
+TEST(Drawing, WhatIsDrawnTwiceIsGone)
+{
+    Sheet sheet(20, 20);
+    SetROP2(sheet.dc, R2_NOTXORPEN); // with the black pen that a context starts with
+    const auto draw = [&] {
+        MoveToEx(sheet.dc, 5, 2);
+        LineTo(sheet.dc, 5, 17);
+        DrawFocusRect(sheet.dc, {1, 1, 19, 19});
+    };
+    draw();
+    EXPECT_EQ(sheet.At(5, 10), 0xFFFFFFu);
+    draw();
+    EXPECT_TRUE(sheet.GetInk(20).IsEmpty());
+}
+
+TEST(Drawing, AContextGoesOnWithAnObjectThatIsDeleted)
+{
+    Sheet sheet(8, 8);
+    const HFONT font = CreateFontIndirectW({.lfHeight = -20});
+    const HFONT previous = SelectObject(sheet.dc, font);
+    const SIZE size = GetTextExtentPoint32W(sheet.dc, L"Text");
+    EXPECT_TRUE(DeleteObject(font));
+    EXPECT_FALSE(DeleteObject(font));
+    EXPECT_EQ(GetTextExtentPoint32W(sheet.dc, L"Text"), size);
+    EXPECT_EQ(SelectObject(sheet.dc, previous), font);
+    EXPECT_EQ(SelectObject(sheet.dc, font), nullptr);
+    EXPECT_FALSE(DeleteObject(GetStockObject(DEFAULT_GUI_FONT)));
+}
+
+TEST(Drawing, CopiesKeepColoursAndEdges)
+{
+    Sheet from(4, 4), to(16, 16);
+    for (int i = 0; i < 16; ++i)
+        static_cast<uint32_t*>(from.pixels)[i] = i % 4 < 2 ? 0x00FF0000 : 0x000000FF; // alpha is nothing here
+    GdiFlush(from.bitmap, false);
+    EXPECT_TRUE(BitBlt(to.dc, 1, 1, 2, 2, from.dc, 1, 0));
+    EXPECT_EQ(to.At(1, 1), 0xFF0000u);
+    EXPECT_EQ(to.At(2, 1), 0x0000FFu);
+    EXPECT_EQ(to.At(3, 1), 0u);
+    EXPECT_TRUE(StretchBlt(to.dc, 0, 8, 16, 8, from.dc, 0, 0, 4, 4));
+    EXPECT_EQ(to.At(7, 8), 0xFF0000u);
+    EXPECT_EQ(to.At(8, 15), 0x0000FFu);
+    EXPECT_EQ(to.At(0, 7), 0u);
+}
+
+TEST(Drawing, MappedUnitsAreScaled)
+{
+    Sheet sheet(40, 40);
+    SetMapMode(sheet.dc, MM_ANISOTROPIC);
+    SetWindowExtEx(sheet.dc, 96, 96);
+    SetViewportExtEx(sheet.dc, 192, 96);
+    SetViewportOrgEx(sheet.dc, 4, 0);
+    FillRect(sheet.dc, {1, 1, 5, 5}, WhiteBrush());
+    EXPECT_EQ(sheet.GetInk(40), (RECT{6, 1, 14, 5}));
+}
+
+TEST(Drawing, FontSizesAreThoseOfLettersOrLines)
+{
+    Sheet sheet(8, 8);
+    const auto measure = [&](int height) {
+        const HFONT font = CreateFontIndirectW({.lfHeight = height, .lfFaceName = L"Arial"});
+        const HFONT previous = SelectObject(sheet.dc, font);
+        const TEXTMETRICW metrics = GetTextMetricsW(sheet.dc);
+        SelectObject(sheet.dc, previous);
+        DeleteObject(font);
+        return metrics;
+    };
+    EXPECT_NEAR(measure(40).tmHeight, 40, 1);
+    EXPECT_GT(measure(-40).tmHeight, 43);
+    // The dialogs' units are made from it.
+    EXPECT_EQ(GetTextMetricsW(sheet.dc).tmHeight, 13);
+}
+
+TEST(Drawing, TextsAreWrappedAlignedAndCut)
+{
+    Sheet sheet(200, 60);
+    SetTextColor(sheet.dc, RGB(255, 255, 255));
+    const SIZE plain = GetTextExtentPoint32W(sheet.dc, L"Save");
+    RECT area{0, 0, 200, 60};
+    EXPECT_EQ(DrawTextW(sheet.dc, L"&Save", area, DT_CALCRECT | DT_SINGLELINE), plain.cy);
+    EXPECT_EQ(area, (RECT{0, 0, plain.cx, plain.cy}));
+
+    DrawTextW(sheet.dc, L"Save", RECT{0, 0, 200, 60}, DT_SINGLELINE | DT_RIGHT | DT_VCENTER);
+    const RECT ink = sheet.GetInk(60);
+    EXPECT_NEAR(ink.right, 200, 2);
+    EXPECT_NEAR((ink.top + ink.bottom) / 2, 30, 2);
+
+    area = {0, 0, 60, 0};
+    DrawTextW(sheet.dc, L"several words in a narrow place", area, DT_CALCRECT | DT_WORDBREAK);
+    EXPECT_GE(area.bottom, 3 * plain.cy);
+    EXPECT_LE(area.right, 60);
+}
+
+TEST(Drawing, WindowsAreFinerOnAFinerScreen)
+{
+    SetScreen({800, 600}, 2);
+    {
+        HeadlessPlatform platform;
+        RegisterClassExW({.hbrBackground = static_cast<HBRUSH>(GetStockObject(BLACK_BRUSH)), .lpszClassName = L"Fine"});
+        const HWND window = CreateWindowExW(0, L"Fine", L"", WS_POPUP | WS_VISIBLE, 0, 0, 100, 50);
+        cairo_surface_t* picture = Picture(window);
+        EXPECT_EQ(cairo_image_surface_get_width(picture), 200);
+        const HDC dc = GetDC(window);
+        // A buffer for the window is as fine as the window.
+        const HDC memory = CreateCompatibleDC(dc);
+        const HBITMAP buffer = CreateCompatibleBitmap(dc, 10, 10);
+        SelectObject(memory, buffer);
+        cairo_t* cairo = DcCairo(memory);
+        cairo_set_source_rgb(cairo, 1, 1, 1);
+        cairo_rectangle(cairo, 2.5, 0, 0.5, 10);
+        cairo_fill(cairo);
+        BitBlt(dc, 20, 20, 10, 10, memory, 0, 0);
+        ReleaseDC(window, dc);
+        const unsigned char* row = cairo_image_surface_get_data(picture) + 41 * cairo_image_surface_get_stride(picture);
+        EXPECT_EQ(row[4 * 44], 0);
+        EXPECT_EQ(row[4 * 45], 255);
+        EXPECT_EQ(row[4 * 46], 0);
+        DeleteDC(memory);
+        DeleteObject(buffer);
+    }
+    SetScreen({1920, 1080});
+}
+
+} // namespace

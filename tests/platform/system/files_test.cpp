@@ -1,0 +1,67 @@
+#include "platform/system/files.h"
+
+#include "testing/disk.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+TEST(Files, ReplacementKeepsModeAndFollowsLinks)
+{
+    TemporaryFolder folder;
+    std::wstring real = folder.Path(L"real.txt"), link = folder.Path(L"link.txt");
+    ASSERT_TRUE(ReplaceWholeFile(real, "old"));
+    ASSERT_EQ(chmod(NativePath(real).c_str(), 0640), 0);
+    ASSERT_EQ(symlink("real.txt", NativePath(link).c_str()), 0);
+
+    ASSERT_TRUE(ReplaceWholeFile(link, "new"));
+    EXPECT_EQ(ReadWholeFile(real), "new");
+    struct stat status = {};
+    ASSERT_EQ(lstat(NativePath(link).c_str(), &status), 0);
+    EXPECT_TRUE(S_ISLNK(status.st_mode));
+    ASSERT_EQ(stat(NativePath(real).c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0640u);
+}
+
+TEST(Files, FullDiskLeavesTheOldFile)
+{
+    TemporaryFolder folder;
+    std::wstring path = folder.Path(L"file.bin");
+    ASSERT_TRUE(ReplaceWholeFile(path, "precious"));
+    {
+        FullDisk full(100'000);
+        EXPECT_FALSE(ReplaceWholeFile(path, std::string(1'000'000, 'x')));
+        FileReplacement file(path);
+        for (int i = 0; i < 1000; i++)
+            file.Write(std::string(1000, 'y'));
+        EXPECT_FALSE(file.Commit());
+    }
+    EXPECT_EQ(ReadWholeFile(path), "precious");
+    EXPECT_EQ(folder.Count(), 1) << "nothing stays beside it";
+}
+
+TEST(Files, HeadersCanBeWrittenLast)
+{
+    TemporaryFolder folder;
+    std::wstring path = folder.Path(L"file.bin");
+    FileReplacement file(path);
+    file.Write("????body");
+    file.Seek(0);
+    file.Write("head");
+    EXPECT_EQ(file.Size(), 8u);
+    char read[4];
+    ASSERT_TRUE(file.Read(read, 4));
+    EXPECT_EQ(std::string(read, 4), "body");
+    ASSERT_TRUE(file.Commit());
+    EXPECT_EQ(ReadWholeFile(path), "headbody");
+}
+
+TEST(Files, ReadingFailsClearly)
+{
+    TemporaryFolder folder;
+    EXPECT_FALSE(ReadWholeFile(folder.Path(L"missing")));
+    EXPECT_FALSE(ReadWholeFile(folder.Path(L"")));
+    ASSERT_TRUE(ReplaceWholeFile(folder.Path(L"long"), "12345"));
+    EXPECT_FALSE(ReadWholeFile(folder.Path(L"long"), 4));
+    EXPECT_FALSE(ReplaceWholeFile(folder.Path(L"no/such/folder"), "x"));
+}
