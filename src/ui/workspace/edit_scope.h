@@ -1,0 +1,59 @@
+// One edit of the current page, which becomes one undo step.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string_view>
+
+class CVX_UndoAction_Vorn;
+class CVX_UndoRecorder;
+class CVX_VornPage;
+class CVX_VornSelection;
+class CVX_VornWorkspaceUI;
+
+enum class Record {
+    Items,      // what the operations tell Undo()
+    Transforms, // that, and the matrices of the selected objects: for moving, sizing and turning them
+    Page,       // all of it, before and after
+};
+
+// When it ends and an object has changed meanwhile, the step is committed, the mat redrawn and the panels refreshed.
+// A drag or a dialog may keep one for as long as it runs.
+//
+//     if (EditScope edit{workspace, 579, Record::Page})
+//         edit.Page().GroupSelection();
+class EditScope {
+public:
+    EditScope(CVX_VornWorkspaceUI& workspace, int name_id, Record record = Record::Items);
+    EditScope(CVX_VornWorkspaceUI& workspace, std::wstring_view name, Record record = Record::Items);
+    ~EditScope() { Commit(); }
+    EditScope(const EditScope&) = delete;
+    EditScope& operator=(const EditScope&) = delete;
+
+    explicit operator bool() const { return page_ != nullptr; } // there is a page; the next two need one
+    CVX_VornPage& Page() const { return *page_; }
+    CVX_VornSelection& Selection() const;
+    CVX_UndoRecorder* Undo() const;                               // none once the edit has ended
+    CVX_UndoAction_Vorn* Action() const { return action_.get(); } // the same, for items of one's own
+
+    bool HasChanges() const;
+    void MarkChanged(); // for what changes no object
+
+    // Each ends the edit before the scope does.
+    bool Commit();              // whether there was a step
+    bool CommitWithoutRedraw(); // the caller draws
+    void Discard();             // no step; what was changed stays
+    void Revert();              // no step; what was recorded is put back
+
+private:
+    bool IsPageThere() const;
+    void End();
+
+    CVX_VornWorkspaceUI& workspace_;
+    const Record record_;
+    CVX_VornPage* page_;
+    uint32_t project_id_ = 0;
+    int32_t page_id_ = 0;
+    uint32_t outer_changes_ = 0; // of an edit that this one lies in
+    std::unique_ptr<CVX_UndoAction_Vorn> action_;
+};

@@ -1,0 +1,191 @@
+// What the canvas, tools, bars, panels and dialogs know of the main window.
+#pragma once
+
+#include "document/project/data_list.h"
+#include "foundation/flags.h"
+#include "ui/toolkit/dialog.h"
+#include "ui/workspace/changes.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+class CVX_UndoAction_Vorn;
+class CVX_VornControlMatUI;
+struct CVX_GlyphAttributes;
+
+// For AddObject. Of the four places the first counts; without any, the object stays where it is.
+enum class AddFlag : uint32_t {
+    AtOrigin = 0x20,
+    InView = 0x40,      // at the canvas's placement point
+    AtPoint = 0x100,    // and starts a row there
+    BesideLast = 0x200, // goes on with that row
+    NoUndo = 0x80,
+    NoRedraw = 0x400, // nor is the new selection announced
+    PrintAndCut = 0x800,
+};
+
+enum class OpenFlag : uint32_t {
+    Recovered = 1, // becomes an untitled project, and the file goes
+    AskToSave = 4, // the current project first
+};
+
+enum class RedrawFlag : uint32_t { Mat = 1, NoOverlays = 2 };
+
+// What the hints section explains
+enum class Hint {
+    None = 0,
+    Selection = 1,
+    Nodes = 2,
+    Pen = 3,
+    Text = 4,
+    ZoomIn = 5,
+    ZoomOut = 6,
+    Hand = 7,
+    Import = 10
+};
+
+// Without a current project or page, operations that need one do nothing. For the user-interface thread.
+class CVX_VornWorkspaceUI : public CVX_Dialog {
+public:
+    CVX_VornWorkspaceUI();
+    ~CVX_VornWorkspaceUI() override;
+
+    // ---- What is open. Never keep these: ask each time ----
+
+    CVX_VornDataList& GetDataList() const { return *data_list_; }
+    CVX_VornFontLibrary& GetFontLibrary() const { return data_list_->GetFontLibrary(); }
+    CVX_VornProject* GetCurrentProject() const { return data_list_->GetCurrentProject(); }
+    CVX_VornPage* GetCurrentPage() const;
+    CVX_VornSelection* GetSelection() const;
+    int GetSelectionCount() const;
+    MatUnits GetUnits() const; // of the current project, else the last that were used
+    CVX_VornToolType GetToolType() const;
+
+    // ---- Telling and hearing of changes: see changes.h ----
+
+    void Notify(Changes changes);
+    void RefreshProperties() { Notify(Change::Objects); }
+    void RefreshPropertySections() { Notify(Change::Selection); }
+    void RefreshPageBar() { Notify(Change::Pages); }
+    void NotifyPropertiesSection() { Notify(Change::Dragged); }
+    // The selection has changed. Texts in it that have no letters go, as an undo step of their own.
+    void UpdateTextObjects();
+
+    // ---- Editing. Use an EditScope (edit_scope.h) where these two aren't needed apart ----
+
+    std::unique_ptr<CVX_UndoAction_Vorn> BeginUndoAction(std::wstring_view name,
+                                                         int kind = 0); // none without a project
+    void CommitUndoAction(std::unique_ptr<CVX_UndoAction_Vorn> action);
+
+    // In front of all others, as the only selected object. None when it is refused; it is deleted then.
+    CVX_VornObject* AddObject(ObjectPtr object, Flags<AddFlag> flags = 0, double x = 0, double y = 0);
+    CVX_VornObject* AddCopy(const CVX_VornObject& object, Flags<AddFlag> flags = 0, double x = 0, double y = 0);
+    bool DeleteSelection();
+    void DeleteSelectionAndRefresh(); // and announces the empty selection
+    bool SelectNextObject(int direction);
+
+    // ---- Typing and fonts. New letters take CurrentGlyphAttributes ----
+
+    bool AddGlyph(wchar_t character, CVX_VornToolType tool); // at the caret, or as a new text
+    bool DeleteTextGlyphs(bool backward);
+    void PasteText(std::wstring_view text);
+    std::optional<std::wstring> GetSelectedText() const;
+    bool UpdateSelectedText(std::wstring_view text); // makes the selected text read so
+
+    void SetTextFont(const CVX_VornFont& font);    // of the selected texts, as an undo step, and of new letters
+    void SetTextSize(double size);                 // likewise
+    void SetCurrentFont(const CVX_VornFont& font); // of new letters alone
+    void SetCurrentTextSize(double size);
+    void ShowGlyphAttributes(const CVX_GlyphAttributes& attributes); // those at the caret
+    bool font_just_applied = false; // with the text tool: the caret's own attributes wait until it is cleared
+
+    int AddFontToList(const CVX_VornFont& font); // to the favorites; its index there
+    void RemoveFavoriteFont(int index);
+    int AddFileFontToList(const CVX_VornFont& font);
+    int AddLibraryFontToList(const CVX_VornFont& font);
+    void ReloadFonts();
+    bool InstallFontFile(const CVX_FilePath& file); // for this run; tells the user how it went
+
+    // ---- The canvas ----
+
+    virtual CVX_VornControlMatUI& GetMatUI() = 0;
+    virtual void RedrawMat(Flags<RedrawFlag> flags = 0) = 0;
+    virtual void NotifyTools() = 0; // the tools finish what they are at, before something else edits
+    virtual void SetTool(CVX_VornToolType tool, bool fit_to_window = false) = 0; // the hand may fit the mat
+    virtual void SetZoom(double zoom, double x, double y) = 0; // with this point of the mat in the middle
+    virtual POINT GetScrollPosition() const = 0;
+    virtual void SetScrollPosition(int x, int y) = 0; // the canvas follows
+    virtual void UpdateScrollRanges() = 0;            // as the canvas needs them
+
+    // ---- The mat, in thousandths of an inch. Sizes that can't be are refused ----
+
+    virtual void SetMatSize(int32_t mat_hu, int32_t mat_wu) = 0; // and the material's
+    virtual void SetMaterialSize(int32_t material_wu, int32_t material_hu) = 0;
+    virtual void OnMatChanged() = 0;    // shows size, material, orientation and units as the project has them now
+    virtual void OnCutterChanged() = 0; // the user's cutters, or which of them is current
+
+    // ---- Projects and pages ----
+
+    virtual CVX_VornProject& AddProject(std::unique_ptr<CVX_VornProject> project) = 0; // new, with its first page
+    virtual bool OpenProjectFile(const CVX_FilePath& file, Flags<OpenFlag> flags = 0) = 0;
+    virtual bool OpenLibraryProject(const CVX_FilePath& file, bool into_current) = 0;
+    virtual void ActivateProject(int index) = 0;
+    virtual void MoveProject(int from, int to) = 0;
+    virtual void SelectPage(int index) = 0;
+    virtual bool MovePage(int from, int to) = 0;
+    virtual void OnPagesChanged() = 0; // one was added, renamed or made current by other means
+    void ClearRecentList();            // the list itself is the preferences'
+
+    // ---- Importing, on a worker. Failures are told to the user ----
+
+    // `type` is the importer's pattern, "*.svg"; `option` the page of a file that has several.
+    virtual bool ImportFileByType(const CVX_FilePath& file, std::wstring_view type, int option = 0) = 0;
+    virtual bool ImportImageFile(const CVX_FilePath& file) = 0;
+
+    // ---- Commands (ui/command_ids.h). This is also how other windows are opened ----
+
+    virtual bool RunCommand(int id) = 0;
+    virtual bool IsCommandEnabled(int id) = 0;
+    virtual void UpdateMenu(HMENU menu) = 0; // a pop-up menu before it is shown: grays and ticks, as in the menu bar
+    virtual void ApplyPreferences() = 0;     // after the user has changed them
+
+    // ---- What status bar and hints show ----
+
+    struct Status {
+        std::wstring tool, message;
+    };
+    const Status& GetStatus() const { return status_; }
+    void SetStatusText(std::wstring_view text); // the tool's name
+    void SetStatusMessage(std::wstring_view text);
+    void SaveStatusMessage() { saved_message_ = status_.message; }
+    void RestoreStatusMessage() { SetStatusMessage(saved_message_); }
+    void ShowCursorPosition(double x, double y); // in the project's units
+    Hint GetHint() const { return hint_; }
+    void ShowToolHint(Hint hint);
+
+protected:
+    // What typing and placing need of the canvas
+    virtual Point GetPlacementPoint() = 0;
+    virtual bool IsDocumentPointVisible(Point point) = 0;
+    virtual void BeginTextEditing() = 0;
+
+    bool PreTranslateMessage(const MSG& message) override;
+    void DeliverChanges();
+    void MarkFavoriteFonts();
+
+private:
+    friend class ChangeWatch;
+
+    void RefreshFontLists();
+
+    std::unique_ptr<CVX_VornDataList> data_list_;
+    std::vector<ChangeWatch*> watches_;
+    Changes pending_changes_;
+    Bounds row_; // of the objects that were added side by side
+    CVX_FilePathList private_font_files_;
+    Status status_;
+    std::wstring saved_message_;
+    Hint hint_ = Hint::None;
+};
