@@ -120,6 +120,13 @@ CVX_VornBladePreset& CVX_VornBladePresetManager::SelectAt(int index)
     return *current_.Get();
 }
 
+void CVX_VornBladePresetManager::RestoreChoice(const Choice& choice)
+{
+    current_ = choice.current.Get() ? choice.current : &custom_cut;
+    custom_cut = choice.custom_cut;
+    custom_draw = choice.custom_draw;
+}
+
 CVX_VornBladePreset* CVX_VornBladePresetManager::GetDefaultCut()
 {
     return default_cut_.Get() || &GetOwner() == this ? default_cut_.Get() : GetOwner().GetDefaultCut();

@@ -34,6 +34,14 @@ public:
     void SetCurrent(CVX_VornBladePreset* preset);          // one that is unknown here selects the default of its type
     CVX_VornBladePreset& SelectAt(int index);              // the custom cut preset when there is none
 
+    // What is selected and what was set by hand, without the lists
+    struct Choice {
+        PresetReference<CVX_VornBladePreset> current;
+        CVX_VornBladePreset custom_cut, custom_draw;
+    };
+    Choice GetChoice() const { return {current_, custom_cut, custom_draw}; }
+    void RestoreChoice(const Choice& choice);
+
     // By index. Null or -1 when there is none.
     CVX_VornBladePreset* GetAt(int index);
     CVX_VornBladePreset* GetBuiltInAt(int index);

@@ -144,7 +144,11 @@ int32_t CVX_VornCutter::GetCurrentModel() const
 
 std::wstring CVX_VornCutter::GetModelName() const
 {
-    const auto index = static_cast<size_t>(current_model_);
+    return GetModelNameAt(current_model_);
+}
+
+std::wstring CVX_VornCutter::GetModelNameAt(size_t index) const
+{
     const auto& reported = brand.more.reported;
     if (reported.size())
         return index < reported.size() ? reported.begin()[index] : L"";
@@ -160,6 +164,7 @@ void CVX_VornCutter::SelectIndex(int32_t index)
 void CVX_VornCutter::SetCurrentModel(int32_t row)
 {
     model_chosen_ = true;
+    users_model_.reset();
     if (brand.more.only_index < 0)
         SelectIndex(GetIndexOfRow(row));
 }
@@ -187,9 +192,27 @@ bool CVX_VornCutter::SelectModelByName(std::wstring_view name)
     const int32_t index = FindSelectable(name);
     if (index >= 0) {
         model_chosen_ = true;
+        users_model_.reset();
         SelectIndex(index);
     }
     return index >= 0 || brand.more.selected_by == ModelTexts::Names;
+}
+
+bool CVX_VornCutter::SelectModelForJob(std::wstring_view name)
+{
+    const int32_t index = FindStored(name);
+    if (index < 0)
+        return false;
+    users_model_ = users_model_.value_or(current_model_);
+    SelectIndex(index);
+    return true;
+}
+
+void CVX_VornCutter::RestoreUsersModel()
+{
+    if (users_model_)
+        SelectIndex(*users_model_);
+    users_model_.reset();
 }
 
 // All models
@@ -358,19 +381,25 @@ bool CVX_VornCutter::LoadPrefs(const CVX_FilePath& folder)
 // Some machines are told apart in lists alone.
 std::wstring CVX_VornCutter::GetStoredModelName() const
 {
-    const auto index = static_cast<size_t>(current_model_);
+    const auto index = static_cast<size_t>(users_model_.value_or(current_model_));
     const auto& shown = brand.more.shown;
-    return index >= models_.size() && index < shown.size() ? shown.begin()[index] : GetModelName();
+    return index >= models_.size() && index < shown.size() ? shown.begin()[index] : GetModelNameAt(index);
 }
 
 // Files hold what GetModelName answered, which may be another text than the one that selects the model.
+int32_t CVX_VornCutter::FindStored(std::wstring_view name) const
+{
+    const int32_t index = FindSelectable(name);
+    const int32_t row = FindModelIndex(name);
+    return index < 0 && row >= 0 ? GetIndexOfRow(row) : index;
+}
+
 void CVX_VornCutter::RestoreModel(std::wstring_view name)
 {
-    int32_t index = FindSelectable(name);
-    const int32_t row = FindModelIndex(name);
-    if (index < 0 && row >= 0)
-        index = GetIndexOfRow(row);
-    if (index >= 0)
+    const int32_t index = FindStored(name);
+    if (index >= 0 && users_model_)
+        users_model_ = index;
+    else if (index >= 0)
         SelectIndex(index);
 }
 

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -49,6 +50,10 @@ public:
     int32_t GetModelListIndex() const;
     int32_t GetCurrentModel() const; // as the brand's driver counts them
 
+    // A job that came over the network names its model. That is not the user's choice, and is never saved as such.
+    bool SelectModelForJob(std::wstring_view name);
+    void RestoreUsersModel();
+
     // All models
     void FillModelList(TextList& list) const;
     int32_t FindModelIndex(std::wstring_view name) const; // -1: none
@@ -56,8 +61,8 @@ public:
     const std::vector<CVX_VornCutterSettings*>& GetModels() const { return models_; }
 
     // Of the model in use
-    uint32_t GetCapabilities() const { return GetSettings().capabilities; }
-    uint32_t GetCapabilities2() const { return GetSettings().capabilities2; }
+    Flags<Capability> GetCapabilities() const { return GetSettings().capabilities; }
+    Flags<Capability2> GetCapabilities2() const { return GetSettings().capabilities2; }
     CVX_VornRegMarks* GetRegMarks() const { return GetSettings().GetRegMarks(); }
     CVX_VornBladePresetManager& GetBladePresetManager() { return GetSettings().GetBladePresetManager(); }
     CVX_VornCutMaterialPresetManager& GetMaterialPresetManager() { return GetSettings().GetMaterialPresetManager(); }
@@ -106,6 +111,8 @@ private:
     CVX_VornCutterSettings& GetModelAt(int32_t index) const;
     int32_t GetIndexOfRow(int32_t row) const;
     int32_t FindSelectable(std::wstring_view name) const;
+    int32_t FindStored(std::wstring_view name) const;
+    std::wstring GetModelNameAt(size_t index) const;
     void SelectIndex(int32_t index);
     std::wstring GetStoredModelName() const;
     void RestoreModel(std::wstring_view name);
@@ -120,6 +127,7 @@ private:
     std::vector<CVX_VornCutterSettings*> models_;
     int32_t current_model_ = 0;
     CVX_VornCutterSettings* settings_ = nullptr; // those of the current model
+    std::optional<int32_t> users_model_;         // while a job has its own
     bool model_chosen_ = false;                  // since the program started
     bool prefs_loaded_ = false;
 };

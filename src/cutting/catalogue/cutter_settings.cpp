@@ -71,6 +71,11 @@ CVX_VornCutterSettings::CVX_VornCutterSettings(CVX_VornCutter* cutter, std::wstr
 
 CVX_VornCutterSettings::~CVX_VornCutterSettings() = default;
 
+bool CVX_VornCutterSettings::HasOption(ModelOption option) const
+{
+    return model.more.options.Has(option);
+}
+
 // Lengths
 
 double CVX_VornCutterSettings::UnitsToStepsX(double value, LengthUnit unit) const
@@ -167,6 +172,27 @@ void CVX_VornCutterSettings::BuildToolRecords()
     }
 }
 
+CVX_VornCutterSettings::SavedState CVX_VornCutterSettings::SaveState()
+{
+    SavedState state = {current_tool_, holders_, {}, {}};
+    for (int32_t holder : {0, 1}) {
+        state.blades[holder] = GetBladePresets(holder).GetChoice();
+        state.materials[holder] = GetMaterialPresets(holder).GetChoice();
+    }
+    return state;
+}
+
+void CVX_VornCutterSettings::RestoreState(const SavedState& state)
+{
+    current_tool_ = state.current_tool;
+    if (state.holders.size() == holders_.size())
+        std::ranges::copy(state.holders, holders_.begin()); // dialogs point to the records
+    for (int32_t holder : {0, 1}) {
+        GetBladePresets(holder).RestoreChoice(state.blades[holder]);
+        GetMaterialPresets(holder).RestoreChoice(state.materials[holder]);
+    }
+}
+
 // Values of a tool
 
 double CVX_VornCutterSettings::GetOffsetIndexMm(int32_t index) const
@@ -246,7 +272,7 @@ std::string CVX_VornCutterSettings::GetToolOffsetCommand(const CVX_VornCutterSet
 
 // Registration marks
 
-int32_t CVX_VornCutterSettings::GetPrintCutMode() const
+PrintCutMode CVX_VornCutterSettings::GetPrintCutMode() const
 {
     return model.print_cut_mode;
 }
@@ -266,6 +292,11 @@ void CVX_VornCutterSettings::SetRegMarkType(int32_t layout)
 }
 
 // The connection in use
+
+bool CVX_VornCutterSettings::OffersConnection(ConnectionKind kind) const
+{
+    return model.reset ? model.reset->connection_kinds & Bits(kind) : kind == ConnectionKind::Usb;
+}
 
 CVX_DevicePort& CVX_VornCutterSettings::GetPortForConnection()
 {

@@ -4,6 +4,7 @@
 #include "cutting/catalogue/blade_preset_manager.h"
 #include "cutting/catalogue/device_port.h"
 #include "cutting/catalogue/material_preset_manager.h"
+#include "cutting/catalogue/model_flags.h"
 #include "cutting/catalogue/reg_marks.h"
 #include "cutting/catalogue/tool_data.h"
 
@@ -32,6 +33,12 @@ enum class LengthUnit : int32_t { Inch = 0, Millimeter = 1, Steps = 2 };
 
 // Texts for a list to choose from, in order.
 using TextList = std::vector<std::wstring>;
+
+// A job that came over the local network, in the machine's own language.
+struct PreparedJob {
+    CVX_VornCutter* cutter = nullptr;
+    std::vector<std::string> blocks;
+};
 
 // Steps are those of the machine; speeds and pressures are levels, which the brand translates. What a model has from
 // its class (see models.h) stands in `model`, everything else may change.
@@ -114,12 +121,27 @@ public:
     bool SaveBladePresets(const CVX_FilePath& folder);
     bool SaveMaterialPresets(const CVX_FilePath& folder);
 
+    // The tools and the chosen presets, to come back to. Whoever may want to keeps a state of their own.
+    struct Holder {
+        CVX_VornCutterSettingsToolData cut, draw;
+        HolderKind active = HolderKind::Blade;
+    };
+    struct SavedState {
+        int32_t current_tool = 0;
+        std::vector<Holder> holders;
+        std::array<CVX_VornBladePresetManager::Choice, 2> blades;
+        std::array<CVX_VornCutMaterialPresetManager::Choice, 2> materials;
+    };
+    SavedState SaveState();
+    void RestoreState(const SavedState& state);
+
     // Registration marks
-    virtual int32_t GetPrintCutMode() const; // 0 none, 1 the user finds the marks, 2 the machine
-    CVX_VornRegMarks* GetRegMarks();         // those of the mark layout; null when the model has none
+    virtual PrintCutMode GetPrintCutMode() const;
+    CVX_VornRegMarks* GetRegMarks(); // those of the mark layout; null when the model has none
     void SetRegMarkType(int32_t layout);
 
     // The connection in use
+    bool OffersConnection(ConnectionKind kind) const;
     CVX_DevicePort& GetPortForConnection();
     CVX_DevicePort& GetPort(ConnectionKind kind) { return ports[static_cast<size_t>(kind)]; }
     void SetCurrentPort(const CVX_DevicePort* port); // null: whichever is found
@@ -156,9 +178,12 @@ public:
     CVX_VornCutter* const owner;
     const std::wstring model_name;
 
-    // What the machine can do: see the dialogs that ask for the bits
-    uint32_t feature_flags, mark_layouts;
-    uint32_t capabilities, capabilities2;
+    // What the machine can do
+    bool HasOption(ModelOption option) const;
+    Flags<Feature> feature_flags;
+    Flags<OfferedLayout> mark_layouts;
+    Flags<Capability> capabilities;
+    Flags<Capability2> capabilities2;
 
     // How it cuts
     CutMode cut_mode = CutMode::Wysiwyg;
@@ -173,7 +198,7 @@ public:
     int32_t preview_speed = 5;
     int32_t scoring_pressure = 5;
     int32_t copies = 1, copy_counter = 1;
-    int32_t mark_layout = 1; // which registration marks there are
+    int32_t mark_layout = MarkLayout::ThreeTlTrBr;
     CurveResolution curve_resolution = CurveResolution::Normal;
 
     // Measures, in steps
@@ -189,7 +214,6 @@ public:
     std::array<int32_t, 5> jog_steps = {2, 10, 50, 300, 1016}; // the middle one is normal, the next one fast
 
     // How it is connected
-    uint32_t connection_kinds = 0x1; // that the model offers
     ConnectionKind connection = ConnectionKind::Usb;
     std::array<CVX_DevicePort, 11> ports; // by kind
     CVX_DevicePortSettings port_settings;
@@ -199,15 +223,17 @@ public:
     // Options of the model, some of which the user can change
     bool prompt_pen_color = true;
     bool use_cutting_mat = true;
-    uint32_t scan_options; // 1: no waiting for the scan, 2: it ends the dialog, 4: the machine applies the marks
-    bool origin_at_laser;  // the set-origin dialog moves the head by the laser offset first
+    Flags<ScanOption> scan_options;
+    bool origin_at_laser; // the set-origin dialog moves the head by the laser offset first
 
     // What is being cut. The cut controller sets it before each job, drivers read it.
     struct Job {
+        class CVX_VornProject* project = nullptr;
         class CVX_VornPage* page = nullptr;
         class CVX_VornCutJob* job = nullptr;
         class CVX_VornCutJobList* list = nullptr;
         int32_t number = 0, count = 0;
+        std::shared_ptr<const PreparedJob> prepared; // sent in place of the project's commands
     } job;
 
 protected:
@@ -223,11 +249,6 @@ protected:
     static const ModelClass& GetPlainModel(); // with no more than every model has
 
 private:
-    struct Holder {
-        CVX_VornCutterSettingsToolData cut, draw;
-        HolderKind active = HolderKind::Blade;
-    };
-
     void ResetPlainModel(uint32_t groups);
     void ClearOriginOffset();
     void ClearCutOptions();

@@ -122,7 +122,7 @@ void CVX_VornCutterSettings::FillHeadSpeedList(TextList& list) const
 void CVX_VornCutterSettings::FillCommandLanguageList(TextList& list) const
 {
     list.clear();
-    if (feature_flags & ModelClass::HasLanguages)
+    if (feature_flags.Has(Feature::LanguageList))
         list = {L"GPGL", L"HPGL"};
 }
 
@@ -133,7 +133,7 @@ int CVX_VornCutterSettings::GetCommandLanguageRow() const
 
 void CVX_VornCutterSettings::ApplyCommandLanguage(int row)
 {
-    if (feature_flags & ModelClass::HasLanguages && row >= 0 && row < static_cast<int>(std::size(languages)))
+    if (feature_flags.Has(Feature::LanguageList) && row >= 0 && row < static_cast<int>(std::size(languages)))
         command_language = languages[row];
 }
 
@@ -141,7 +141,7 @@ void CVX_VornCutterSettings::FillStepSizeList(TextList& list) const
 {
     list.clear();
     for (const auto& size : step_sizes) {
-        if (feature_flags & ModelClass::HasStepSizes)
+        if (feature_flags.Has(Feature::StepSizeList))
             list.push_back(size.text);
     }
 }
@@ -155,7 +155,7 @@ int CVX_VornCutterSettings::GetStepSizeRow() const
 
 void CVX_VornCutterSettings::ApplyStepSize(int row)
 {
-    if (feature_flags & ModelClass::HasStepSizes && row >= 0 && row < static_cast<int>(std::size(step_sizes)))
+    if (feature_flags.Has(Feature::StepSizeList) && row >= 0 && row < static_cast<int>(std::size(step_sizes)))
         SetStepsPerInch(step_sizes[row].steps_per_inch);
 }
 

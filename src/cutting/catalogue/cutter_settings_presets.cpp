@@ -135,7 +135,7 @@ void CVX_VornCutterSettings::SetCustomMaterialPresetValues()
         preset.speed = speed;
         preset.pressure = pressure;
         preset.fields |= Preset::Speed | Preset::Pressure;
-        if (model.HasOption(ModelClass::UpSpeedFollows)) {
+        if (HasOption(ModelOption::UpSpeedFollows)) {
             preset.up_speed = speed;
             preset.fields |= Preset::UpSpeed;
         }

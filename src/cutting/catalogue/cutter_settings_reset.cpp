@@ -24,7 +24,6 @@ void CVX_VornCutterSettings::ResetToDefaults(uint32_t groups)
 
     default_laser_offset_x = reset.laser_offset.x;
     default_laser_offset_y = reset.laser_offset.y;
-    connection_kinds = reset.connection_kinds;
     connection = reset.connection;
     job_origin_x = job_origin_y = 0;
 
@@ -77,7 +76,6 @@ void CVX_VornCutterSettings::ResetToDefaults(uint32_t groups)
 void CVX_VornCutterSettings::ResetPlainModel(uint32_t groups)
 {
     default_laser_offset_x = default_laser_offset_y = 0;
-    connection_kinds = Bits(ConnectionKind::Usb);
     job_origin_x = job_origin_y = 0;
 
     if (groups & ResetStepsPerInch)
@@ -87,7 +85,7 @@ void CVX_VornCutterSettings::ResetPlainModel(uint32_t groups)
         compensation_minimum_angle = 33;
     }
     if (groups & ResetMarkLayout)
-        mark_layout = 1;
+        mark_layout = MarkLayout::ThreeTlTrBr;
     if (groups & ResetOriginOffset)
         ClearOriginOffset();
     if (groups & ResetLaserOffset)

@@ -24,23 +24,22 @@ constexpr const wchar_t* connection_words[] = {
 // In the order of the files
 constexpr struct {
     ConnectionKind kind;
-    uint32_t offered; // the bit of connection_kinds
     std::string_view element;
 } connections[] = {
-    {ConnectionKind::Usb, 0x1, "conn_usb"},
-    {ConnectionKind::Serial, 0x2, "conn_serial"},
-    {ConnectionKind::Parallel, 0x4, "conn_parallel"},
-    {ConnectionKind::Printer, 0x40, "conn_printer"},
-    {ConnectionKind::Bluetooth, 0x8, "conn_bluetooth"},
-    {ConnectionKind::BluetoothLe, 0x100, "conn_ble"},
-    {ConnectionKind::LocalNetwork, 0x10, "conn_localnet"},
-    {ConnectionKind::AirPrint, 0x80, "conn_airprint"},
-    {ConnectionKind::Tcp, 0x20, "conn_tcp"},
-    {ConnectionKind::BridgeServer, 0x400, "conn_saga_arms_server"},
+    {ConnectionKind::Usb, "conn_usb"},
+    {ConnectionKind::Serial, "conn_serial"},
+    {ConnectionKind::Parallel, "conn_parallel"},
+    {ConnectionKind::Printer, "conn_printer"},
+    {ConnectionKind::Bluetooth, "conn_bluetooth"},
+    {ConnectionKind::BluetoothLe, "conn_ble"},
+    {ConnectionKind::LocalNetwork, "conn_localnet"},
+    {ConnectionKind::AirPrint, "conn_airprint"},
+    {ConnectionKind::Tcp, "conn_tcp"},
+    {ConnectionKind::BridgeServer, "conn_saga_arms_server"},
 };
 
 constexpr int normal_jog = 2, fast_jog = 3;
-constexpr int32_t last_mark_layout = 14;
+constexpr int32_t last_mark_layout = MarkLayout::ThreeBrBlTl;
 
 using Settings = CVX_VornCutterSettings;
 using Tool = CVX_VornCutterSettingsToolData;
@@ -102,6 +101,7 @@ void AccessSpeeds(Tool& tool, const Access& access)
     access("zdepth1", tool.end_depth);
     access("sp_plunge", tool.plunge_speed);
     access("sp_lift", tool.lift_speed);
+    access("bl_depth", tool.blade_depth);
 }
 
 template<class Access>
@@ -182,8 +182,8 @@ void CVX_VornCutterSettings::WriteConnectionXml(CVX_XmlWriter& writer)
     writer.AppendRaw("<connection");
     AccessConnectionValues(*this, WriterTo(writer));
     writer.AppendRaw(" >\n");
-    for (const auto& [kind, offered, element] : connections) {
-        if (!(connection_kinds & offered))
+    for (const auto& [kind, element] : connections) {
+        if (!OffersConnection(kind))
             continue;
         writer.AppendRaw("<").AppendRaw(element).AppendRaw(">");
         GetPort(kind).WriteXml(writer);
@@ -282,6 +282,8 @@ void CVX_VornCutterSettings::ReadToolXml(const CVX_XmlElement& element, bool dra
             tool->StoreToBladePreset(preset);
             tool->RememberBladePreset(preset);
         }
+        if (tool->GetMaterialPreset() == &custom)
+            custom.SetHolder(preset); // or the next change by hand would bring back the model's default blade
         if (GetActiveTool(index) == tool)
             blades.SetCurrent(preset);
     }
@@ -294,7 +296,7 @@ void CVX_VornCutterSettings::ReadConnectionXml(const CVX_XmlElement& element)
     if (mark_layout < 0 || mark_layout > last_mark_layout)
         mark_layout = old_layout;
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
-        for (const auto& [kind, offered, name] : connections) {
+        for (const auto& [kind, name] : connections) {
             if (!child.IsNamed(name))
                 continue;
             for (const CVX_XmlElement& port : CVX_XmlNodeList(child)) {
@@ -335,8 +337,8 @@ void CVX_VornCutterSettings::SaveToRegistry(CVX_RegistryKey& key, std::wstring_v
     number(L"%s_cut_mirrorh", mirror_horizontally);
     number(L"%s_cut_mirrorv", mirror_vertically);
     number(L"%s_comm_baudrate", port_settings.baud);
-    for (const auto& [kind, offered, element] : connections) {
-        if (connection_kinds & offered && kind != ConnectionKind::BridgeServer)
+    for (const auto& [kind, element] : connections) {
+        if (OffersConnection(kind) && kind != ConnectionKind::BridgeServer)
             ports[static_cast<size_t>(kind)].SaveToRegistry(key, prefix);
     }
     if (connection != ConnectionKind::BridgeServer)
@@ -352,6 +354,6 @@ void CVX_VornCutterSettings::SaveToRegistry(CVX_RegistryKey& key, std::wstring_v
     word(L"%s_comm_speed", comm_speed, comm_speed_words);
     number(L"%s_jog_normal", jog_steps[normal_jog]);
     number(L"%s_jog_fast", jog_steps[fast_jog]);
-    if (feature_flags & ModelClass::HasStepSizes)
+    if (feature_flags.Has(Feature::StepSizeList))
         number(L"%s_stepsize", steps_per_inch);
 }

@@ -111,6 +111,25 @@ bool CVX_VornCutMaterialPresetManager::RemoveUserAt(int index)
     return true;
 }
 
+void CVX_VornCutMaterialPresetManager::ReplaceUser(const Preset& old, const Preset& values)
+{
+    const Preset replaced = old; // it may be one of those that change
+    Preset replacement = values;
+    replacement.name = old.name;
+    replacement.locked = replacement.custom = false;
+
+    CVX_VornCutMaterialPresetManager& owner = GetOwner();
+    std::vector<CVX_VornCutMaterialPresetManager*> holders = owner.other_holders_;
+    holders.push_back(&owner);
+    for (CVX_VornCutMaterialPresetManager* holder : holders) {
+        const int found = FindPosition(holder->user_, [&](const Preset& own) { return own.IsSame(replaced); });
+        if (found >= 0) {
+            *holder->user_[found] = replacement;
+            owner.modified_ = true;
+        }
+    }
+}
+
 void CVX_VornCutMaterialPresetManager::RemoveUser(const Preset& preset)
 {
     if (current_.Get() == &preset)
@@ -179,6 +198,15 @@ Preset& CVX_VornCutMaterialPresetManager::SelectAt(int index)
 {
     Preset* preset = GetAt(index);
     return Select(preset ? *preset : custom_cut);
+}
+
+void CVX_VornCutMaterialPresetManager::RestoreChoice(const Choice& choice)
+{
+    current_ = choice.current.Get() ? choice.current : &custom_cut;
+    last_cut_ = choice.last_cut;
+    last_draw_ = choice.last_draw;
+    custom_cut = choice.custom_cut;
+    custom_draw = choice.custom_draw;
 }
 
 // By index

@@ -26,6 +26,8 @@ public:
     enum AddFlags { for_all_holders = 1, mark_modified = 2, unique_name = 4 };
     CVX_VornCutMaterialPreset& AddUser(const CVX_VornCutMaterialPreset& preset, int flags); // from Z to A
     bool RemoveUserAt(int index); // among the user's that are shown; from all holders
+    // A preset of the user's takes the values and the type of another, in all holders. It keeps its name.
+    void ReplaceUser(const CVX_VornCutMaterialPreset& old, const CVX_VornCutMaterialPreset& values);
     void Clear();
 
     // What the lists show
@@ -38,6 +40,14 @@ public:
     CVX_VornCutMaterialPreset* GetCurrent(int* index = nullptr); // null when the filter hides it
     void SetCurrent(CVX_VornCutMaterialPreset* preset); // one that is not shown selects the custom one of its type
     CVX_VornCutMaterialPreset& SelectAt(int index);     // the custom cut preset when there is none
+
+    // What is selected and what was set by hand, without the lists
+    struct Choice {
+        PresetReference<CVX_VornCutMaterialPreset> current, last_cut, last_draw;
+        CVX_VornCutMaterialPreset custom_cut, custom_draw;
+    };
+    Choice GetChoice() const { return {current_, last_cut_, last_draw_, custom_cut, custom_draw}; }
+    void RestoreChoice(const Choice& choice);
 
     // By index. Null or -1 when there is none.
     CVX_VornCutMaterialPreset* GetAt(int index);

@@ -8,7 +8,7 @@
 #include <span>
 #include <string_view>
 
-// Numbers as bits: connection kinds, options
+// Numbers as bits: connection kinds, indexes of models
 template<class... Numbers>
 constexpr uint32_t Bits(Numbers... numbers)
 {
@@ -28,7 +28,7 @@ struct StepsPerInch {
 
 // The defaults that CVX_VornCutterSettings::ResetToDefaults restores.
 struct ModelReset {
-    uint32_t connection_kinds; // that the model offers
+    uint32_t connection_kinds; // that the model offers, as Bits
     ConnectionKind connection; // at first
     struct {
         int32_t x, y;
@@ -63,7 +63,7 @@ constexpr ModelReset WithLaser(ModelReset reset, int32_t x, int32_t y)
 }
 constexpr ModelReset WithPrinter(ModelReset reset)
 {
-    reset.connection_kinds |= 0x40;
+    reset.connection_kinds |= Bits(ConnectionKind::Printer);
     return reset;
 }
 constexpr ModelReset WithSteps(ModelReset reset, StepsPerInch steps)
@@ -127,18 +127,18 @@ struct ModelMarks {
 };
 
 struct ModelClass {
-    uint32_t feature_flags = 0, mark_layouts = 0;
-    uint32_t capabilities = 0, capabilities2 = 0;
+    Flags<Feature> feature_flags = {};
+    Flags<OfferedLayout> mark_layouts = {};
+    Flags<Capability> capabilities = {};
+    Flags<Capability2> capabilities2 = {};
     CommandLanguage command_language = CommandLanguage::Custom;
     ModelMarks marks = {};
-    int32_t print_cut_mode = 0;
+    PrintCutMode print_cut_mode = PrintCutMode::None;
     const ModelReset* reset = nullptr;
 
-    enum Feature : uint32_t { HasLanguages = 0x10, HasStepSizes = 0x200000 }; // bits of feature_flags
-    enum Option { KeepAlive = 7, MergeCutObjects = 8, UpSpeedFollows = 9 };   // some have no name yet
     struct {
-        uint32_t options = 0;
-        uint32_t scan_options = 0;
+        Flags<ModelOption> options = {};
+        Flags<ScanOption> scan_options = {};
         bool user_blades = true;      // in the list of blade presets
         bool blade_values = true;     // behind the names there
         bool origin_at_laser = false; // see CVX_VornCutterSettings
@@ -165,8 +165,6 @@ struct ModelClass {
 
     // For classes that behave in their own way
     std::unique_ptr<CVX_VornCutterSettings> (*make)(CVX_VornCutter*, std::wstring_view, const ModelClass&) = nullptr;
-
-    bool HasOption(Option option) const { return more.options & Bits(option); }
 };
 
 template<class Settings>

@@ -58,9 +58,9 @@ void CVX_VornCutterSettings_KnkForce::ResetToDefaults(uint32_t groups)
     }
 }
 
-int32_t CVX_VornCutterSettings_KnkForce::GetPrintCutMode() const
+PrintCutMode CVX_VornCutterSettings_KnkForce::GetPrintCutMode() const
 {
-    return mark_layout == model.marks.second_layout ? 2 : 1;
+    return mark_layout == model.marks.second_layout ? PrintCutMode::Automatic : PrintCutMode::Manual;
 }
 
 void CVX_VornCutterSettings_KnkForce::FillDepthList(TextList& list) const

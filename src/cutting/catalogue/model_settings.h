@@ -45,7 +45,7 @@ class CVX_VornCutterSettings_KnkForce : public CVX_VornCutterSettings {
 public:
     using CVX_VornCutterSettings::CVX_VornCutterSettings;
     void ResetToDefaults(uint32_t groups) override;
-    int32_t GetPrintCutMode() const override;
+    PrintCutMode GetPrintCutMode() const override;
     void FillDepthList(TextList& list) const override;
     void FillHeadSpeedList(TextList& list) const override;
 

@@ -29,7 +29,7 @@ constexpr struct {
 // The blade preset that a material preset names, else one of the tool's values, else the default of its type.
 Blade* FindHolder(const Tool& tool, const Material& material)
 {
-    CVX_VornBladePresetManager& blades = tool.settings->GetBladePresets(0);
+    CVX_VornBladePresetManager& blades = tool.settings->GetBladePresets(tool.tool_index);
     Blade* found = material.holder_locked ? blades.FindByName(material.holder) : nullptr;
     if (!found)
         found = blades.FindUserByName(material.holder);

@@ -76,6 +76,97 @@ TEST_F(Cutters, KeepTheirSettingsInAFile)
     EXPECT_FALSE(cutter->SavePrefs(prefs));
 }
 
+// As the cut window does it: what is set by hand goes through the custom presets.
+void SetBladeByHand(CVX_VornCutterSettings& settings, int32_t holder, int32_t offset, int32_t overcut)
+{
+    CVX_VornBladePreset& blade = settings.GetBladePresets(holder).custom_cut;
+    blade.offset = offset;
+    blade.overcut = overcut;
+    CVX_VornCutMaterialPreset& material = settings.GetMaterialPresets(holder).custom_cut;
+    material.SetHolder(&blade);
+    settings.GetCutTool(holder)->SetMaterialPreset(&material);
+}
+
+constexpr CutterBrand two_heads = {901, L"Two", L"two", 3, 0, {1, 10}, {1, 10}, {{L"D", &models::SkyCutD}}};
+
+TEST_F(Cutters, KeepBladesThatWereSetByHand)
+{
+    for (const int32_t holder : {0, 1}) {
+        auto cutter = Start(two_heads);
+        cutter->LoadPrefs(prefs);
+        SetBladeByHand(cutter->GetSettings(), holder, 20, 60);
+        EXPECT_EQ(cutter->GetSettings().GetCutTool(holder)->offset, 20) << holder;
+        cutter->GetSettings().GetCutTool(holder)->blade_depth = 7;
+        ASSERT_TRUE(cutter->SavePrefs(prefs));
+
+        cutter = Start(two_heads);
+        ASSERT_TRUE(cutter->LoadPrefs(prefs));
+        CVX_VornCutterSettingsToolData& tool = *cutter->GetSettings().GetCutTool(holder);
+        CVX_VornCutMaterialPreset& custom = cutter->GetSettings().GetMaterialPresets(holder).custom_cut;
+        tool.pressure += 1; // a slider moves
+        tool.StoreToMaterialPreset(&custom, false);
+        tool.SetMaterialPreset(&custom);
+        EXPECT_EQ(tool.offset, 20) << holder;
+        EXPECT_EQ(tool.overcut, 60) << holder;
+        EXPECT_EQ(tool.blade_depth, 7) << holder;
+    }
+}
+
+TEST_F(Cutters, SaveAMaterialThatWasReplaced)
+{
+    using Manager = CVX_VornCutMaterialPresetManager;
+    auto cutter = Start(two_heads);
+    cutter->GetMaterialPresetManager().AddUser({L"Felt", 2, 30, PresetType::Cut},
+                                               Manager::for_all_holders | Manager::mark_modified);
+    ASSERT_TRUE(cutter->SavePresets(prefs, false));
+
+    cutter = Start(two_heads);
+    Manager& second = cutter->GetSettings().GetMaterialPresets(1);
+    second.ReplaceUser(*second.FindUserByName(L"Felt"), {L"", 3, 90, PresetType::Cut});
+    EXPECT_EQ(second.FindUserByName(L"Felt")->pressure, 90);
+    ASSERT_TRUE(cutter->SavePresets(prefs, false));
+    EXPECT_EQ(Start(two_heads)->GetMaterialPresetManager().FindUserByName(L"Felt")->pressure, 90);
+}
+
+TEST_F(Cutters, ComeBackToASavedState)
+{
+    const auto cutter = Start(two_heads);
+    CVX_VornCutterSettings& settings = cutter->GetSettings();
+    SetBladeByHand(settings, 0, 20, 60);
+    const CVX_VornCutterSettingsToolData* tool = settings.GetCutTool(0);
+    const CVX_VornCutMaterialPreset* material = settings.GetMaterialPresets(0).GetCurrent();
+    const auto state = settings.SaveState();
+
+    SetBladeByHand(settings, 0, 5, 6);
+    settings.GetMaterialPresets(0).SetCurrent(&settings.GetMaterialPresets(0).custom_draw);
+    settings.SetActiveTool(0, HolderKind::Pen);
+    settings.SetCurrentTool(1);
+    settings.RestoreState(state);
+    EXPECT_EQ(settings.GetCurrentTool(), 0);
+    EXPECT_EQ(settings.GetActiveTool(0), tool);
+    EXPECT_EQ(tool->offset, 20);
+    EXPECT_EQ(tool->GetBladePreset()->offset, 20);
+    EXPECT_EQ(settings.GetMaterialPresets(0).GetCurrent(), material);
+}
+
+TEST_F(Cutters, LendAModelToAJob)
+{
+    auto cutter = Start(slash);
+    cutter->SetCurrentModel(1);
+    ASSERT_TRUE(cutter->SavePrefs(prefs));
+
+    cutter = Start(slash); // and not used yet
+    EXPECT_FALSE(cutter->SelectModelForJob(L"Unknown"));
+    EXPECT_TRUE(cutter->SelectModelForJob(L"721/1351"));
+    ASSERT_TRUE(cutter->SavePrefs(prefs));
+    EXPECT_EQ(cutter->GetModelName(), L"721/1351");
+    cutter->RestoreUsersModel();
+    EXPECT_EQ(cutter->GetModelName(), L"FC");
+    cutter = Start(slash);
+    cutter->LoadPrefs(prefs);
+    EXPECT_EQ(cutter->GetModelName(), L"FC");
+}
+
 TEST_F(Cutters, HavePresetsOfTheirOwn)
 {
     // Another brand has a model "FC".
@@ -201,9 +292,9 @@ TEST_F(Cutters, KeepWhatOnlyTheirMachinesHave)
     const CVX_VornCutter knk(GetBrand(L"knk_force"));
     CVX_VornCutterSettings& force = knk.GetSettings();
     EXPECT_EQ(force.second_tool_offset_y, 1778);
-    EXPECT_EQ(force.GetPrintCutMode(), 1);
+    EXPECT_EQ(force.GetPrintCutMode(), PrintCutMode::Manual);
     force.SetRegMarkType(11);
-    EXPECT_EQ(force.GetPrintCutMode(), 2);
+    EXPECT_EQ(force.GetPrintCutMode(), PrintCutMode::Automatic);
     TextList depths;
     force.FillDepthList(depths);
     EXPECT_EQ(depths.size(), 370u);

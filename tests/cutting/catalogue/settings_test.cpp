@@ -21,16 +21,24 @@ constexpr ChoiceRow qualities[] = {{L"Fine", 0, "AS0.2;"}, {L"Draft", 0, "AS0.7;
 constexpr MaterialRow materials[] = {{L"Paper", 5, 14, MaterialRow::Selected, {.offset_index = 1}},
                                      {L"Pen", 3, 30, MaterialRow::SelectedPen, {.passes = 2}}};
 constexpr ModelReset two_holders_reset = {
-    0x63,          ConnectionKind::Serial, {5, 6}, 1000, {0, 0}, true, CutMode::Origin, {12, 38400, 9100},
-    Bits(0, 1, 7), {.mark_layout = 3}};
+    Bits(ConnectionKind::Usb, ConnectionKind::Serial, ConnectionKind::Tcp, ConnectionKind::Printer),
+    ConnectionKind::Serial,
+    {5, 6},
+    1000,
+    {0, 0},
+    true,
+    CutMode::Origin,
+    {12, 38400, 9100},
+    Bits(0, 1, 7),
+    {.mark_layout = 3}};
 constexpr ModelClass two_holders = {
-    0x8007,
-    8,
-    0x2000,
-    0x40,
+    Feature::Marks,
+    OfferedLayout::Four,
+    Capability::PrintCut,
+    {},
     CommandLanguage::Hpgl,
     {.family = RegMarksFamily::Gcc, .second_family = RegMarksFamily::KnkOrbit, .second_layout = 11},
-    2,
+    PrintCutMode::Automatic,
     &two_holders_reset,
     {.tool_count = 2,
      .holders = {L"1 (L)", L"2 (R)"},
@@ -62,7 +70,8 @@ TEST(CutterSettings, StartWithTheDefaultsOfEveryModel)
     EXPECT_EQ(settings.steps_per_inch_x, 1016);
     EXPECT_EQ(settings.blade_compensation, 28);
     EXPECT_EQ(settings.port_settings.baud, 9600);
-    EXPECT_EQ(settings.connection_kinds, 1u);
+    EXPECT_TRUE(settings.OffersConnection(ConnectionKind::Usb));
+    EXPECT_FALSE(settings.OffersConnection(ConnectionKind::Serial));
     EXPECT_EQ(settings.GetPort(ConnectionKind::Tcp).kind, ConnectionKind::Tcp);
     EXPECT_EQ(settings.GetCutTool(0), nullptr) << "tools come with the presets";
     EXPECT_EQ(settings.GetCutLineTypes(), (std::vector<int32_t>{0, 1, 3, 4, 5}));

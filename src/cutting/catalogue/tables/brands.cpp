@@ -3,7 +3,7 @@
 // To add one:
 // 1. resets.h: the defaults of its class of machines. Many classes share a row, or differ from another's in one value:
 //      constexpr ModelReset CopamCP = WithLaser(Copam, 0, 0);
-// 2. models.h: the class itself, with the bits that the dialogs ask for. Names and order of the columns are those of
+// 2. models.h: the class itself, with the flags of model_flags.h. Names and order of the columns are those of
 //    ModelClass in model_class.h; what is rare stands at the end, by name. Its materials and blades are in materials.h.
 //    A class that behaves in its own way gets a subclass of CVX_VornCutterSettings in model_settings.h:
 //    `MakeSettings<CVX_VornCutterSettings_KnkForce>`.

@@ -6,101 +6,172 @@
 // clang-format off
 namespace resets {
 
-constexpr ConnectionKind usb = ConnectionKind::Usb, serial = ConnectionKind::Serial, tcp = ConnectionKind::Tcp;
+using enum CVX_DevicePortSettings::Handshake;
+constexpr int32_t no_handshake = 0;
+constexpr ConnectionKind usb = ConnectionKind::Usb, serial = ConnectionKind::Serial, parallel = ConnectionKind::Parallel,
+    bluetooth = ConnectionKind::Bluetooth, printer = ConnectionKind::Printer, tcp = ConnectionKind::Tcp,
+    air_print = ConnectionKind::AirPrint, bridge_server = ConnectionKind::BridgeServer;
+constexpr uint32_t local_ports = Bits(usb, serial, bluetooth, parallel, ConnectionKind::LocalNetwork);
+constexpr int32_t normal_curves = static_cast<int32_t>(CurveResolution::Normal);
 constexpr CutMode wysiwyg = CutMode::Wysiwyg, origin = CutMode::Origin;
 constexpr int32_t hpgl = 1, dmpl = 2, gpgl = 3; // command languages
 
 // Ports that need more than a baud rate
-constexpr decltype(ModelReset::port) foison_printer_port = {.handshake = 4, .baud = 38400, .read_timeout_per_byte = 0, .write_timeout_per_byte = 1},
-    patient_port = {.handshake = 0, .baud = 9600, .read_timeout = 500, .write_timeout = 0, .read_interval = 500},
-    pazzles_port = {.handshake = 4, .baud = 57600, .read_timeout_per_byte = 0, .write_timeout_per_byte = 200},
-    pazzles_vue_port = {.handshake = 4, .baud = 57600, .read_timeout = 100, .write_timeout = 200, .read_timeout_per_byte = 0, .write_timeout_per_byte = 200, .out_pipe = 2, .in_pipe = 130},
-    pembrolin_port = {.handshake = 0, .baud = 9600, .read_timeout = 200, .write_timeout = 200, .read_interval = 200};
+constexpr decltype(ModelReset::port) foison_printer_port = {.handshake = XonXoff, .baud = 38400, .read_timeout_per_byte = 0, .write_timeout_per_byte = 1},
+    patient_port = {.handshake = no_handshake, .baud = 9600, .read_timeout = 500, .write_timeout = 0, .read_interval = 500},
+    pazzles_port = {.handshake = XonXoff, .baud = 57600, .read_timeout_per_byte = 0, .write_timeout_per_byte = 200},
+    pazzles_vue_port = {.handshake = XonXoff, .baud = 57600, .read_timeout = 100, .write_timeout = 200, .read_timeout_per_byte = 0, .write_timeout_per_byte = 200, .out_pipe = 2, .in_pipe = 130},
+    pembrolin_port = {.handshake = no_handshake, .baud = 9600, .read_timeout = 200, .write_timeout = 200, .read_interval = 200};
 
-//                                          kinds  first   laser        steps blade     speed  cut mode port: handshake, baud    cleared ports              further
-constexpr ModelReset AnaGraph            = {0x47,  usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg, {12, 9600},              Bits(0, 1, 2, 3, 5),       {.mark_layout = 1}};
-constexpr ModelReset ArtSign             = {0x43,  usb,    {0, 0},      1016, {28, 33}, false, origin,  {1, 9600},               Bits(0, 1, 2, 3, 4, 5),    {.mark_layout = 1}};
-constexpr ModelReset Asc365              = {0x3,   usb,    {0, 0},      1016, {28, 33}, false, wysiwyg, {4, 9600},               Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset Asc365_JK           = {0x43,  usb,    {0, 0},      1016, {28, 33}, false, wysiwyg, {8, 9600},               Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset Bascocut            = {0x3,   serial, {0, 0},      1016, {28, 33}, true,  wysiwyg, {8, 38400},              Bits(0, 1, 2, 3, 5),       {.mark_layout = 13}};
-constexpr ModelReset BlackCat            = {0xb,   usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg, {5, 38400},              Bits(0, 1, 2, 3, 5),       {.mark_layout = 1}};
-constexpr ModelReset BlackCatPro         = {0xb,   usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg, {4, 38400},              Bits(0, 1, 2, 3, 5),       {.mark_layout = 3}};
-constexpr ModelReset Bridge              = {0x7,   usb,    {445, 445},  1016, {28, 33}, false, origin,  {8, 9600},               Bits(0, 1, 2, 3, 4, 5),    {.mark_layout = 1, .curve_resolution = 1}};
+//                                          connections                                  first   laser        steps blade     speed  cut mode
+//                                          port: handshake, baud, network port          cleared ports, further
+constexpr ModelReset AnaGraph            = {Bits(usb, serial, parallel, printer),        usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg,
+                                            {XonXoff | RtsHandshake, 9600},              local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset ArtSign             = {Bits(usb, serial, printer),                  usb,    {0, 0},      1016, {28, 33}, false, origin,
+                                            {RtsOn, 9600},                               local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset Asc365              = {Bits(usb, serial),                           usb,    {0, 0},      1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 9600},                             local_ports, {}};
+constexpr ModelReset Asc365_JK           = {Bits(usb, serial, printer),                  usb,    {0, 0},      1016, {28, 33}, false, wysiwyg,
+                                            {RtsHandshake, 9600},                        local_ports, {}};
+constexpr ModelReset Bascocut            = {Bits(usb, serial),                           serial, {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {RtsHandshake, 38400},                       local_ports, {.mark_layout = MarkLayout::ThreeBrTrTl}};
+constexpr ModelReset BlackCat            = {Bits(usb, serial, bluetooth),                usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 38400},                    local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset BlackCatPro         = {Bits(usb, serial, bluetooth),                usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {XonXoff, 38400},                            local_ports, {.mark_layout = MarkLayout::Four}};
+constexpr ModelReset Bridge              = {Bits(usb, serial, parallel),                 usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsHandshake, 9600},                        local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
 constexpr ModelReset BridgePro           = WithPrinter(WithLaser(Bridge, 0, 0));
-constexpr ModelReset Copam               = {0x43,  usb,    {445, 445},  1016, {28, 33}, false, origin,  {8, 9600},               Bits(0, 1, 2, 3, 4, 5),    {.mark_layout = 1, .curve_resolution = 1}};
+constexpr ModelReset Copam               = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsHandshake, 9600},                        local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
 constexpr ModelReset CopamCP             = WithLaser(Copam, 0, 0);
-constexpr ModelReset CutOk               = {0x41,  usb,    {750, 500},  1000, {28, 33}, false, wysiwyg, patient_port,            Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset Dgi                 = {0x43,  usb,    {445, 445},  1016, {28, 33}, false, origin,  {16, 9600},              Bits(0, 1, 2, 3, 4, 5),    {.mark_layout = 1}};
+constexpr ModelReset CutOk               = {Bits(usb, printer),                          usb,    {750, 500},  1000, {28, 33}, false, wysiwyg,
+                                            patient_port,                                local_ports, {}};
+constexpr ModelReset Dgi                 = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {DtrHandshake, 9600},                        local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset DgiOm               = WithBaud(WithLaser(Dgi, 0, 0), 57600);
-constexpr ModelReset EastSign            = {0x43,  usb,    {445, 445},  1016, {28, 33}, false, origin,  {1, 57600},              Bits(0, 1, 2, 3, 4, 5),    {.mark_layout = 1}};
+constexpr ModelReset EastSign            = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsOn, 57600},                              local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset EastSignECP         = WithLaser(EastSign, 0, 0);
-constexpr ModelReset FlyCut              = {0x47,  usb,    {682, 972},  800,  {28, 33}, true,  wysiwyg, {12, 38400},             Bits(0, 1, 2, 3, 5),       {.mark_layout = 1}};
-constexpr ModelReset FocusBindingFpt     = {0x47,  usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg, {5, 38400},              Bits(0, 1, 2, 3, 5),       {.mark_layout = 1}};
-constexpr ModelReset Foison              = {0xb,   usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg, {5, 38400, 8080},        Bits(0, 1, 2, 3, 5, 7),    {.mark_layout = 1}};
-constexpr ModelReset FoisonPrinter       = {0xb,   usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg, foison_printer_port,     Bits(0, 1, 2, 3, 5),       {.mark_layout = 3}};
-constexpr ModelReset FoisonPro           = {0xb,   usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg, {4, 38400, 8080},        Bits(0, 1, 2, 3, 5, 7),    {.mark_layout = 3}};
-constexpr ModelReset Gcc                 = {0x63,  usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg, {4, 9600, 9100},         Bits(0, 1, 2, 3, 5, 6, 7), {.all_groups = true}};
-constexpr ModelReset GccICraft           = {0x43,  usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg, {4, 9600},               Bits(0, 1, 2, 3, 5, 6),    {}};
-constexpr ModelReset GerCutter           = {0x3,   usb,    {445, 445},  1016, {28, 33}, false, wysiwyg, {4, 9600},               Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset Goldcut             = {0x43,  usb,    {445, 445},  1016, {28, 33}, false, origin,  {8, 9600},               Bits(0, 1, 2, 3, 4, 5),    {.mark_layout = 1}};
+constexpr ModelReset FlyCut              = {Bits(usb, serial, parallel, printer),        usb,    {682, 972},  800,  {28, 33}, true,  wysiwyg,
+                                            {XonXoff | RtsHandshake, 38400},             local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset FocusBindingFpt     = {Bits(usb, serial, parallel, printer),        usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 38400},                    local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset Foison              = {Bits(usb, serial, bluetooth),                usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 38400, 8080},              local_ports | Bits(tcp), {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset FoisonPrinter       = {Bits(usb, serial, bluetooth),                usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            foison_printer_port,                         local_ports, {.mark_layout = MarkLayout::Four}};
+constexpr ModelReset FoisonPro           = {Bits(usb, serial, bluetooth),                usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {XonXoff, 38400, 8080},                      local_ports | Bits(tcp), {.mark_layout = MarkLayout::Four}};
+constexpr ModelReset Gcc                 = {Bits(usb, serial, printer, tcp),             usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {XonXoff, 9600, 9100},                       local_ports | Bits(air_print, tcp), {.all_groups = true}};
+constexpr ModelReset GccICraft           = {Bits(usb, serial, printer),                  usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {XonXoff, 9600},                             local_ports | Bits(air_print), {}};
+constexpr ModelReset GerCutter           = {Bits(usb, serial),                           usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 9600},                             local_ports, {}};
+constexpr ModelReset Goldcut             = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsHandshake, 9600},                        local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset GoldcutJk           = WithLaser(Goldcut, 0, 0);
-constexpr ModelReset Graphtec            = {0x67,  usb,    {0, 0},      254,  {0, 0},   false, wysiwyg, {.network_port = 9100},  Bits(0, 1, 2, 3, 4, 5, 7), {.command_language = gpgl}};
-constexpr ModelReset HefeiKaxing         = {0x43,  serial, {0, 0},      1016, {28, 33}, false, wysiwyg, {12, 38400},             Bits(0, 1, 2, 3, 5, 7),    {.all_cut_options = true}};
-constexpr ModelReset Helo                = {0x43,  usb,    {445, 445},  1016, {28, 33}, false, wysiwyg, {4, 9600},               Bits(0, 1, 2, 3, 5),       {.mark_layout = 1}};
-constexpr ModelReset Ioline              = {0x43,  usb,    {445, 445},  1016, {28, 33}, false, origin,  {1, 9600},               Bits(0, 1, 2, 3, 4, 5),    {.mark_layout = 1}};
+constexpr ModelReset Graphtec            = {Bits(usb, serial, parallel, printer, tcp),   usb,    {0, 0},      254,  {0, 0},   false, wysiwyg,
+                                            {.network_port = 9100},                      local_ports | Bits(printer, tcp), {.command_language = gpgl}};
+constexpr ModelReset HefeiKaxing         = {Bits(usb, serial, printer),                  serial, {0, 0},      1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff | RtsHandshake, 38400},             local_ports | Bits(tcp), {.all_cut_options = true}};
+constexpr ModelReset Helo                = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 9600},                             local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset Ioline              = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsOn, 9600},                               local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset IolineClassic       = WithLaser(Ioline, 0, 0);
-constexpr ModelReset JanomeArtisticCut   = {0x29,  usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg, {4, 38400, 8080},        Bits(0, 1, 2, 3, 5, 7),    {.mark_layout = 3}};
-constexpr ModelReset Katana              = {0x3,   usb,    {572, 952},  1016, {28, 33}, false, wysiwyg, {4, 9600},               Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset KingCut             = {0x43,  usb,    {445, 445},  1016, {28, 33}, false, origin,  {8, 38400},              Bits(0, 1, 2, 3, 4, 5),    {.mark_layout = 1, .curve_resolution = 1}};
+constexpr ModelReset JanomeArtisticCut   = {Bits(usb, bluetooth, tcp),                   usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {XonXoff, 38400, 8080},                      local_ports | Bits(tcp), {.mark_layout = MarkLayout::Four}};
+constexpr ModelReset Katana              = {Bits(usb, serial),                           usb,    {572, 952},  1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 9600},                             local_ports, {}};
+constexpr ModelReset KingCut             = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsHandshake, 38400},                       local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
 constexpr ModelReset KingCutCA           = WithLaser(KingCut, 0, 0);
-constexpr ModelReset Knk                 = {0xb,   usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg, {5, 57600, 8080},        Bits(0, 1, 2, 3, 5, 7),    {}};
-constexpr ModelReset KnkForce            = {0x20,  tcp,    {850, 228},  1016, {28, 33}, true,  wysiwyg, {5, 57600, 54322},       Bits(0, 1, 2, 3, 5, 7),    {.all_cut_options = true}};
+constexpr ModelReset Knk                 = {Bits(usb, serial, bluetooth),                usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 57600, 8080},              local_ports | Bits(tcp), {}};
+constexpr ModelReset KnkForce            = {Bits(tcp),                                   tcp,    {850, 228},  1016, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 57600, 54322},             local_ports | Bits(tcp), {.all_cut_options = true}};
 constexpr ModelReset KnkMaxxAir          = WithBaud(Knk, 38400);
-constexpr ModelReset KnkOrbit            = {0x2b,  usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg, {5, 57600, 8080},        Bits(0, 1, 2, 3, 5, 7),    {}};
+constexpr ModelReset KnkOrbit            = {Bits(usb, serial, bluetooth, tcp),           usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 57600, 8080},              local_ports | Bits(tcp), {}};
 constexpr ModelReset KnkZing             = WithLaser(Knk, 40, 910);
-constexpr ModelReset KoalaManual         = {0x9,   usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg, {4, 38400},              Bits(0, 1, 2, 3, 5),       {.mark_layout = 1}};
-constexpr ModelReset Liyu                = {0x47,  usb,    {445, 445},  1016, {28, 33}, false, origin,  {1, 9600},               Bits(0, 1, 2, 3, 4, 5),    {.mark_layout = 1}};
+constexpr ModelReset KoalaManual         = {Bits(usb, bluetooth),                        usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg,
+                                            {XonXoff, 38400},                            local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset Liyu                = {Bits(usb, serial, parallel, printer),        usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsOn, 9600},                               local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset LiyuTC              = WithLaser(Liyu, 0, 0);
 constexpr ModelReset LiyuDF              = WithSteps(LiyuTC, 998);
 constexpr ModelReset LiyuHC              = WithBaud(LiyuTC, 38400);
 constexpr ModelReset LiyuSCA             = WithBaud(LiyuTC, 57600);
-constexpr ModelReset MasterVinylCutter   = {0x7,   usb,    {445, 445},  1016, {28, 33}, false, origin,  {6, 9600},               Bits(0, 1, 2, 3, 5),       {.command_language = hpgl}};
-constexpr ModelReset MoMo                = {0x61,  serial, {0, 0},      1016, {28, 33}, false, wysiwyg, {4, 115200, 8080},       Bits(0, 1, 2, 3, 5, 7),    {.all_cut_options = true}};
-constexpr ModelReset MyCut               = {0x6b,  serial, {0, 0},      1016, {28, 33}, true,  wysiwyg, {8, 38400, 9100},        Bits(0, 1, 2, 3, 5, 7),    {.mark_layout = 3}};
-constexpr ModelReset Pazzles             = {0x1,   usb,    {0, 0},      1595, {28, 33}, true,  wysiwyg, pazzles_port,            Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset PazzlesMighty       = {0x7,   usb,    {445, 445},  1016, {28, 33}, false, origin,  {1, 19200},              Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset PazzlesVue          = {0x1,   usb,    {0, 0},      {1595, 1596, 1613}, {28, 33}, true,  wysiwyg, pazzles_vue_port,        Bits(0, 1, 2, 3, 5),       {.mark_layout = 5}};
-constexpr ModelReset Pembrolin           = {0x1,   usb,    {0, 0},      96,   {0, 0},   false, wysiwyg, pembrolin_port,          Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset PlotterGeneric      = {0x47,  usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg, {12, 38400},             Bits(0, 1, 2, 3, 5),       {.mark_layout = 1}};
-constexpr ModelReset Polaris             = {0x6b,  usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg, {5, 9600, 9100},         Bits(0, 1, 2, 3, 5, 7),    {.mark_layout = 13}};
-constexpr ModelReset USCutterPrismCut            = {0x63,  tcp,    {0, 0},      1016, {28, 33}, false, wysiwyg, {4, 115200, 8080},       Bits(0, 1, 2, 3, 5, 7),    {.all_cut_options = true}};
-constexpr ModelReset Ramtin              = {0x3,   usb,    {445, 445},  1016, {28, 33}, false, wysiwyg, {4, 9600},               Bits(0, 1, 2, 3, 5),       {.command_language = hpgl}};
-constexpr ModelReset Rheinstern          = {0x3,   usb,    {445, 445},  1000, {28, 33}, false, origin,  {1, 9600},               Bits(0, 1, 2, 3, 4, 5),    {.mark_layout = 1}};
+constexpr ModelReset MasterVinylCutter   = {Bits(usb, serial, parallel),                 usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {DtrOn | XonXoff, 9600},                     local_ports, {.command_language = hpgl}};
+constexpr ModelReset MoMo                = {Bits(usb, printer, tcp),                     serial, {0, 0},      1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 115200, 8080},                     local_ports | Bits(tcp), {.all_cut_options = true}};
+constexpr ModelReset MyCut               = {Bits(usb, serial, bluetooth, printer, tcp),  serial, {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {RtsHandshake, 38400, 9100},                 local_ports | Bits(tcp), {.mark_layout = MarkLayout::Four}};
+constexpr ModelReset Pazzles             = {Bits(usb),                                   usb,    {0, 0},      1595, {28, 33}, true,  wysiwyg,
+                                            pazzles_port,                                local_ports, {}};
+constexpr ModelReset PazzlesMighty       = {Bits(usb, serial, parallel),                 usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsOn, 19200},                              local_ports, {}};
+constexpr ModelReset PazzlesVue          = {Bits(usb),                                   usb,    {0, 0},      {1595, 1596, 1613}, {28, 33}, true,  wysiwyg,
+                                            pazzles_vue_port,                            local_ports, {.mark_layout = MarkLayout::OneTr}};
+constexpr ModelReset Pembrolin           = {Bits(usb),                                   usb,    {0, 0},      96,   {0, 0},   false, wysiwyg,
+                                            pembrolin_port,                              local_ports, {}};
+constexpr ModelReset PlotterGeneric      = {Bits(usb, serial, parallel, printer),        usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg,
+                                            {XonXoff | RtsHandshake, 38400},             local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset Polaris             = {Bits(usb, serial, bluetooth, printer, tcp),  usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 9600, 9100},               local_ports | Bits(tcp), {.mark_layout = MarkLayout::ThreeBrTrTl}};
+constexpr ModelReset USCutterPrismCut    = {Bits(usb, serial, printer, tcp),             tcp,    {0, 0},      1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 115200, 8080},                     local_ports | Bits(tcp), {.all_cut_options = true}};
+constexpr ModelReset Ramtin              = {Bits(usb, serial),                           usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 9600},                             local_ports, {.command_language = hpgl}};
+constexpr ModelReset Rheinstern          = {Bits(usb, serial),                           usb,    {445, 445},  1000, {28, 33}, false, origin,
+                                            {RtsOn, 9600},                               local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset RheinsternLB        = WithLaser(Rheinstern, 0, 0);
-constexpr ModelReset Roland              = {0x47,  usb,    {572, 952},  1016, {28, 33}, false, wysiwyg, {4, 9600},               Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset RolandGR            = {0x47,  usb,    {572, 952},  1016, {28, 33}, false, wysiwyg, {4, 9600, 8080},         Bits(0, 1, 2, 3, 5, 7),    {}};
-constexpr ModelReset Saga                = {0x41,  usb,    {572, 952},  1016, {28, 33}, false, wysiwyg, {4, 38400},              Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset SagaArms            = {0x421, usb,    {-825, 190}, 1016, {28, 33}, false, wysiwyg, {4, 38400, 9101},        Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset Secabo              = {0x43,  usb,    {445, 445},  1016, {28, 33}, false, origin,  {8, 57600},              Bits(0, 1, 2, 3, 4, 5),    {.mark_layout = 1, .curve_resolution = 1}};
+constexpr ModelReset Roland              = {Bits(usb, serial, parallel, printer),        usb,    {572, 952},  1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 9600},                             local_ports, {}};
+constexpr ModelReset RolandGR            = {Bits(usb, serial, parallel, printer),        usb,    {572, 952},  1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 9600, 8080},                       local_ports | Bits(tcp), {}};
+constexpr ModelReset Saga                = {Bits(usb, printer),                          usb,    {572, 952},  1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 38400},                            local_ports, {}};
+constexpr ModelReset SagaArms            = {Bits(usb, tcp, bridge_server),               usb,    {-825, 190}, 1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 38400, 9101},                      local_ports, {}};
+constexpr ModelReset Secabo              = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsHandshake, 57600},                       local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
 constexpr ModelReset SecaboCIII          = WithBaud(WithLaser(Secabo, 1080, -730), 38400);
-constexpr ModelReset Silhouette          = {0x1,   usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg, patient_port,            Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset SilhouetteCameo3    = {0x9,   usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg, patient_port,            Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset SilverBullet        = {0x3,   usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg, {5, 38400},              Bits(0, 1, 2, 3, 5),       {.mark_layout = 1}};
-constexpr ModelReset SkyCut              = {0x63,  serial, {0, 0},      1016, {28, 33}, false, wysiwyg, {4, 115200, 8080},       Bits(0, 1, 2, 3, 5, 7),    {.all_cut_options = true}};
-constexpr ModelReset Ssk                 = {0x43,  usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg, {},                      Bits(0, 1, 2, 3, 4, 5),    {.command_language = gpgl}};
-constexpr ModelReset Summa               = {0x27,  usb,    {445, 445},  1016, {28, 33}, false, wysiwyg, {8, 9600, 9100},         Bits(0, 1, 2, 3, 5, 7),    {}};
-constexpr ModelReset SummaD60            = {0x3,   usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg, {5, 9600},               Bits(0, 1, 2, 3, 5),       {.mark_layout = 3}};
-constexpr ModelReset SummaDmpl           = {0x23,  usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg, {5, 9600, 9100},         Bits(0, 1, 2, 3, 5, 7),    {.mark_layout = 3}};
-constexpr ModelReset SummaHpgl           = {0x63,  usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg, {5, 9600, 9100},         Bits(0, 1, 2, 3, 5, 7),    {.mark_layout = 3}};
-constexpr ModelReset TennethL            = {0x6b,  serial, {0, 0},      1016, {28, 33}, true,  wysiwyg, {8, 38400, 9100},        Bits(0, 1, 2, 3, 5, 7),    {.mark_layout = 13}};
-constexpr ModelReset UKCutter            = {0x43,  usb,    {445, 445},  1016, {28, 33}, false, origin,  {1, 38400},              Bits(0, 1, 2, 3, 4, 5),    {.mark_layout = 1}};
+constexpr ModelReset Silhouette          = {Bits(usb),                                   usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg,
+                                            patient_port,                                local_ports, {}};
+constexpr ModelReset SilhouetteCameo3    = {Bits(usb, bluetooth),                        usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg,
+                                            patient_port,                                local_ports, {}};
+constexpr ModelReset SilverBullet        = {Bits(usb, serial),                           usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 38400},                    local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset SkyCut              = {Bits(usb, serial, printer, tcp),             serial, {0, 0},      1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 115200, 8080},                     local_ports | Bits(tcp), {.all_cut_options = true}};
+constexpr ModelReset Ssk                 = {Bits(usb, serial, printer),                  usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg,
+                                            {},                                          local_ports | Bits(printer), {.command_language = gpgl}};
+constexpr ModelReset Summa               = {Bits(usb, serial, parallel, tcp),            usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
+                                            {RtsHandshake, 9600, 9100},                  local_ports | Bits(tcp), {}};
+constexpr ModelReset SummaD60            = {Bits(usb, serial),                           usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 9600},                     local_ports, {.mark_layout = MarkLayout::Four}};
+constexpr ModelReset SummaDmpl           = {Bits(usb, serial, tcp),                      usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 9600, 9100},               local_ports | Bits(tcp), {.mark_layout = MarkLayout::Four}};
+constexpr ModelReset SummaHpgl           = {Bits(usb, serial, printer, tcp),             usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 9600, 9100},               local_ports | Bits(tcp), {.mark_layout = MarkLayout::Four}};
+constexpr ModelReset TennethL            = {Bits(usb, serial, bluetooth, printer, tcp),  serial, {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {RtsHandshake, 38400, 9100},                 local_ports | Bits(tcp), {.mark_layout = MarkLayout::ThreeBrTrTl}};
+constexpr ModelReset UKCutter            = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsOn, 38400},                              local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset UKCutterSmurf       = WithLaser(UKCutter, 0, 0);
 constexpr ModelReset USCutterLaserPoint2 = WithSteps(CopamCP, 998);
-constexpr ModelReset USCutterSC          = {0x43,  usb,    {0, 0},      1016, {28, 33}, false, origin,  {11, 9600},              Bits(0, 1, 2, 3, 4, 5),    {.mark_layout = 1, .curve_resolution = 1}};
+constexpr ModelReset USCutterSC          = {Bits(usb, serial, printer),                  usb,    {0, 0},      1016, {28, 33}, false, origin,
+                                            {RtsOn | DtrOn | RtsHandshake, 9600},        local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
 constexpr ModelReset USCutterSC2         = WithBaud(USCutterSC, 57600);
 constexpr ModelReset USCutterSecabo      = WithBaud(WithLaser(Copam, 1080, -730), 38400);
 constexpr ModelReset USCutterTitan3      = WithBaud(WithLaser(Copam, -952, 190), 38400);
-constexpr ModelReset VinylExpress        = {0x47,  usb,    {445, 445},  1016, {28, 33}, false, wysiwyg, {12, 9600},              Bits(0, 1, 2, 3, 5),       {}};
-constexpr ModelReset Xyron               = {0x1,   usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg, patient_port,            Bits(0, 1, 2, 3, 5),       {.command_language = gpgl}};
+constexpr ModelReset VinylExpress        = {Bits(usb, serial, parallel, printer),        usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff | RtsHandshake, 9600},              local_ports, {}};
+constexpr ModelReset Xyron               = {Bits(usb),                                   usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg,
+                                            patient_port,                                local_ports, {.command_language = gpgl}};
 
 } // namespace resets
