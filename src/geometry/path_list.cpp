@@ -209,7 +209,7 @@ void CVX_VornPathList::AddEllipse(const Bounds& rectangle)
 
 // Copying
 
-size_t CVX_VornPathList::AppendCopy(const CVX_VornPathList* source, int flags)
+size_t CVX_VornPathList::AppendCopy(const CVX_VornPathList* source, ContourFlags flags)
 {
     if (!source || source->subpaths_.empty())
         return 0;
@@ -224,7 +224,7 @@ size_t CVX_VornPathList::AppendCopy(const CVX_VornPathList* source, int flags)
     return count;
 }
 
-bool CVX_VornPathList::AppendCopyAt(const CVX_VornPathList* source, size_t index, int flags)
+bool CVX_VornPathList::AppendCopyAt(const CVX_VornPathList* source, size_t index, ContourFlags flags)
 {
     if (!source || index >= source->subpaths_.size())
         return false;
@@ -238,7 +238,7 @@ bool CVX_VornPathList::AppendCopyAt(const CVX_VornPathList* source, size_t index
     return true;
 }
 
-void CVX_VornPathList::CollectSubpathsInto(CVX_VornPathListReference& target, int flags) const
+void CVX_VornPathList::CollectSubpathsInto(CVX_VornPathListReference& target, ContourFlags flags) const
 {
     if (flags & SkipInner)
         ClassifyIfStale();

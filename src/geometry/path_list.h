@@ -30,18 +30,16 @@ enum class PenEnding {
     Keep = 8, // changes nothing
 };
 
-// Flags of HitTestPoint, beside SkipInner
-inline constexpr int WideOutline = 2;       // the outline counts a little further out
-inline constexpr int OutlineIfUnfilled = 8; // a closed contour without a fill is hit on its outline only
-
 // Flags of the searches for nodes
-enum NodeFilter {
+enum class NodeFilter : uint32_t {
     UnselectedNodes = 2, // no selected points; ShownHandles makes no difference then
     NoControlPoints = 4,
     ShownHandles = 8, // control points only when they were painted
     SkipInnerNodes = 0x10,
     SkipLastNodes = 0x20, // the last point of each contour, which is still being drawn
 };
+using enum NodeFilter;
+using NodeFilters = Flags<NodeFilter>;
 
 // Contours that belong to other lists, gathered for a cut job.
 class CVX_VornPathListReference {
@@ -81,9 +79,11 @@ public:
     void AddEllipse(const Bounds& rectangle);
 
     // Copying, with SkipInner and BakePositions
-    size_t AppendCopy(const CVX_VornPathList* source, int flags = 0); // returns how many contours the source has
-    bool AppendCopyAt(const CVX_VornPathList* source, size_t index, int flags = 0);
-    void CollectSubpathsInto(CVX_VornPathListReference& target, int flags = 0) const; // with the owner's stroke colour
+    size_t AppendCopy(const CVX_VornPathList* source,
+                      ContourFlags flags = 0); // returns how many contours the source has
+    bool AppendCopyAt(const CVX_VornPathList* source, size_t index, ContourFlags flags = 0);
+    void CollectSubpathsInto(CVX_VornPathListReference& target,
+                             ContourFlags flags = 0) const; // with the owner's stroke colour
 
     // Removing
     void Clear();
@@ -118,17 +118,17 @@ public:
     size_t CountNodes() const;
 
     // Searching, in internal units
-    bool HitTestPoint(Point point, int flags = 0) const;
-    bool HitTestSegment(Point point, double scale, PathSegment* hit, double tolerance, int flags = 0) const;
-    bool FindNearestPoint(Point point, CVX_PathHit* hit, double tolerance, int flags = 0,
+    bool HitTestPoint(Point point, ContourFlags flags = 0) const;
+    bool HitTestSegment(Point point, double scale, PathSegment* hit, double tolerance, ContourFlags flags = 0) const;
+    bool FindNearestPoint(Point point, CVX_PathHit* hit, double tolerance, ContourFlags flags = 0,
                           double* distance = nullptr) const;
 
-    // Searching nodes, in user units; flags of NodeFilter
+    // Searching nodes, in user units
     std::vector<CVX_VornPathPoint*> CollectNodesInRect(double x, double y, double width, double height,
-                                                       int flags) const;
+                                                       NodeFilters flags) const;
     // The nearest within 7 internal units, and the first within 3; the distance is in internal units too.
-    CVX_VornPathPoint* HitTestNode(Point point, int flags, double* distance = nullptr) const;
-    CVX_VornPathPoint* FindNodeAt(Point point, int flags) const;
+    CVX_VornPathPoint* HitTestNode(Point point, NodeFilters flags, double* distance = nullptr) const;
+    CVX_VornPathPoint* FindNodeAt(Point point, NodeFilters flags) const;
 
     // Drawing with the pen on a contour of the list, which is Current() meanwhile
     bool BeginPenEdit(CVX_VornPathPoint& node, bool continue_drawing);
@@ -146,7 +146,7 @@ private:
     bool EraseIf(Condition condition);
     void ClassifyIfStale() const;
     bool IsLeftOut(const CVX_VornSubpath& subpath, bool skip_inner) const;
-    std::vector<CVX_VornPathPoint*> NodesIn(const Bounds& box, int flags) const;
+    std::vector<CVX_VornPathPoint*> NodesIn(const Bounds& box, NodeFilters flags) const;
 
     std::vector<std::unique_ptr<CVX_VornSubpath>> subpaths_;
     std::unique_ptr<CVX_VornSubpath> pending_; // the contour that is being built

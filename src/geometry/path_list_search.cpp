@@ -9,13 +9,13 @@ bool CVX_VornPathList::IsLeftOut(const CVX_VornSubpath& subpath, bool skip_inner
     return skip_inner && subpath.nestingRole == NestingRole::Inner;
 }
 
-bool CVX_VornPathList::HitTestPoint(Point point, int flags) const
+bool CVX_VornPathList::HitTestPoint(Point point, ContourFlags flags) const
 {
     const double tolerance = flags & WideOutline ? 5 : 4;
     const bool fill_counts = !(flags & OutlineIfUnfilled) || (owner && owner->IsPathFilled());
     bool inside = false; // in an odd number of contours: a hole is outside
     for (const auto& subpath : subpaths_) {
-        if (IsLeftOut(*subpath, flags & SkipInner))
+        if (IsLeftOut(*subpath, flags.Has(SkipInner)))
             continue;
         if (subpath->closed && fill_counts)
             inside ^= subpath->ContainsPoint(point);
@@ -25,7 +25,8 @@ bool CVX_VornPathList::HitTestPoint(Point point, int flags) const
     return inside;
 }
 
-bool CVX_VornPathList::HitTestSegment(Point point, double scale, PathSegment* hit, double tolerance, int flags) const
+bool CVX_VornPathList::HitTestSegment(Point point, double scale, PathSegment* hit, double tolerance,
+                                      ContourFlags flags) const
 {
     if (flags & SkipInner)
         ClassifyIfStale();
@@ -33,7 +34,7 @@ bool CVX_VornPathList::HitTestSegment(Point point, double scale, PathSegment* hi
         subpaths_, [&](const auto& subpath) { return subpath->HitTest(point, scale, hit, tolerance, flags); });
 }
 
-bool CVX_VornPathList::FindNearestPoint(Point point, CVX_PathHit* hit, double tolerance, int flags,
+bool CVX_VornPathList::FindNearestPoint(Point point, CVX_PathHit* hit, double tolerance, ContourFlags flags,
                                         double* distance) const
 {
     double best = 999999999;
@@ -41,7 +42,7 @@ bool CVX_VornPathList::FindNearestPoint(Point point, CVX_PathHit* hit, double to
     for (const auto& subpath : subpaths_) {
         CVX_PathHit own;
         double own_distance = 0;
-        if (IsLeftOut(*subpath, flags & SkipInner) ||
+        if (IsLeftOut(*subpath, flags.Has(SkipInner)) ||
             !subpath->FindNearestPoint(point, &own, tolerance, &own_distance) || own_distance >= best)
             continue;
         found = true;
@@ -56,7 +57,7 @@ bool CVX_VornPathList::FindNearestPoint(Point point, CVX_PathHit* hit, double to
     return found;
 }
 
-std::vector<CVX_VornPathPoint*> CVX_VornPathList::NodesIn(const Bounds& box, int flags) const
+std::vector<CVX_VornPathPoint*> CVX_VornPathList::NodesIn(const Bounds& box, NodeFilters flags) const
 {
     const auto passes = [flags](const CVX_VornPathPoint& point) {
         if (flags & UnselectedNodes)
@@ -65,7 +66,7 @@ std::vector<CVX_VornPathPoint*> CVX_VornPathList::NodesIn(const Bounds& box, int
     };
     std::vector<CVX_VornPathPoint*> nodes;
     for (const auto& subpath : subpaths_) {
-        if (IsLeftOut(*subpath, flags & SkipInnerNodes))
+        if (IsLeftOut(*subpath, flags.Has(SkipInnerNodes)))
             continue;
         for (CVX_VornPathPoint* point : subpath->Points()) {
             const bool repeated = subpath->closed && point == subpath->FirstPoint(); // by the last one
@@ -78,13 +79,13 @@ std::vector<CVX_VornPathPoint*> CVX_VornPathList::NodesIn(const Bounds& box, int
 }
 
 std::vector<CVX_VornPathPoint*> CVX_VornPathList::CollectNodesInRect(double x, double y, double width, double height,
-                                                                     int flags) const
+                                                                     NodeFilters flags) const
 {
     const Point corner = Point{x, y} * InternalUnitsFactor;
     return NodesIn(Bounds::Of(corner, corner + Point{width, height} * InternalUnitsFactor), flags);
 }
 
-CVX_VornPathPoint* CVX_VornPathList::HitTestNode(Point point, int flags, double* distance) const
+CVX_VornPathPoint* CVX_VornPathList::HitTestNode(Point point, NodeFilters flags, double* distance) const
 {
     const Point at = point * InternalUnitsFactor;
     const Point reach = {7, 7};
@@ -102,7 +103,7 @@ CVX_VornPathPoint* CVX_VornPathList::HitTestNode(Point point, int flags, double*
     return nearest;
 }
 
-CVX_VornPathPoint* CVX_VornPathList::FindNodeAt(Point point, int flags) const
+CVX_VornPathPoint* CVX_VornPathList::FindNodeAt(Point point, NodeFilters flags) const
 {
     const Point at = point * InternalUnitsFactor;
     const Point reach = {3, 3};

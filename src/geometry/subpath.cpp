@@ -229,14 +229,14 @@ void CVX_VornSubpath::Pack()
 
 // Copies
 
-std::unique_ptr<CVX_VornSubpath> CVX_VornSubpath::Clone(int flags) const
+std::unique_ptr<CVX_VornSubpath> CVX_VornSubpath::Clone(ContourFlags flags) const
 {
     if ((flags & SkipInner) && nestingRole == NestingRole::Inner)
         return nullptr;
     auto copy = std::make_unique<CVX_VornSubpath>();
     copy->Reserve(points_.size());
     for (const CVX_VornPathPoint* point : points_)
-        copy->points_.push_back(&copy->Store(point->Clone(flags & BakePositions)));
+        copy->points_.push_back(&copy->Store(point->Clone(flags.Has(BakePositions))));
     copy->Renumber(0);
     copy->pointBounds = pointBounds;
     copy->outlineBounds = outlineBounds;

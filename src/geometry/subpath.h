@@ -2,6 +2,7 @@
 #pragma once
 
 #include "foundation/color.h"
+#include "foundation/flags.h"
 #include "geometry/contour_output.h"
 #include "geometry/matrix.h"
 #include "geometry/path_hit.h"
@@ -18,9 +19,15 @@ enum class NestingRole {
 };
 
 // Flags of contours and path lists
-inline constexpr int SkipInner = 1;     // leave out contours that lie inside others
-inline constexpr int BakePositions = 2; // Clone: the copy stays for good where its source is now
-inline constexpr int SkipLast = 4;      // HitTest: ignore the last segment, which is still being drawn
+enum class ContourFlag : uint32_t {
+    SkipInner = 1,         // leave out contours that lie inside others
+    BakePositions = 2,     // Clone: the copy stays for good where its source is now
+    SkipLast = 4,          // HitTest: ignore the last segment, which is still being drawn
+    WideOutline = 2,       // HitTestPoint: the outline counts a little further out
+    OutlineIfUnfilled = 8, // HitTestPoint: a closed contour without a fill is hit on its outline only
+};
+using enum ContourFlag;
+using ContourFlags = Flags<ContourFlag>;
 
 // One step of a contour, for display.
 struct CVX_VornPathCommand {
@@ -76,8 +83,8 @@ public:
     void Pack(); // once it is built: gives back the memory that it doesn't need
 
     // Copies
-    std::unique_ptr<CVX_VornSubpath> Clone(int flags = 0) const; // none for an inner contour with SkipInner
-    std::unique_ptr<CVX_VornSubpath> CloneFromOriginal() const;  // from the untransformed positions
+    std::unique_ptr<CVX_VornSubpath> Clone(ContourFlags flags = 0) const; // none for an inner contour with SkipInner
+    std::unique_ptr<CVX_VornSubpath> CloneFromOriginal() const;           // from the untransformed positions
 
     // Bounds
     void RecomputeBounds();
@@ -110,7 +117,7 @@ public:
     // Stops at the first segment closer than the tolerance. False only when there is no segment.
     bool FindNearestPoint(Point point, CVX_PathHit* hit, double tolerance, double* distance = nullptr) const;
     // Whether the outline passes within the tolerance, which grows up to twice for scales below 1.
-    bool HitTest(Point point, double scale, PathSegment* hit, double tolerance, int flags = 0) const;
+    bool HitTest(Point point, double scale, PathSegment* hit, double tolerance, ContourFlags flags = 0) const;
 
     // Output
     template<class Drawing>

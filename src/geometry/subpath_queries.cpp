@@ -102,12 +102,12 @@ bool CVX_VornSubpath::FindNearestPoint(Point point, CVX_PathHit* hit, double tol
     return true;
 }
 
-bool CVX_VornSubpath::HitTest(Point point, double scale, PathSegment* hit, double tolerance, int flags) const
+bool CVX_VornSubpath::HitTest(Point point, double scale, PathSegment* hit, double tolerance, ContourFlags flags) const
 {
     if ((flags & SkipInner) && nestingRole == NestingRole::Inner)
         return false;
     const double limit = scale < 1 ? tolerance * (2 - scale) : tolerance;
-    const Nearest nearest = FindNearest(*this, point, tolerance, limit, flags & SkipLast);
+    const Nearest nearest = FindNearest(*this, point, tolerance, limit, flags.Has(SkipLast));
     if (!nearest.segment.start)
         return false;
     if (hit)

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr unsigned PreviewFlags = DrawStrokes | DrawFills | DrawFullPictures;
+constexpr DrawFlags PreviewFlags = DrawStrokes | DrawFills | DrawFullPictures;
 
 // How far the tiles reach over each other, in internal units
 Point GetOverlap(const CVX_VornTileSettings& tiling)

@@ -13,7 +13,7 @@ struct CVX_VornVtelPreviewRenderer {
 
     uint32_t background = 0x363636;
     bool framed = true; // a white sheet lies on the background, so that dark designs are seen
-    unsigned flags = DrawStrokes | DrawFills;
+    DrawFlags flags = DrawStrokes | DrawFills;
 };
 
 bool RenderProjectPreview(const CVX_VornProject& project, const CVX_FilePath& png);

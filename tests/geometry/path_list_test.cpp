@@ -192,7 +192,7 @@ TEST(PathList, PointsAreHitInFillsAndOnOutlines)
     list.EndSubpath();
     struct Case {
         Point point;
-        int flags;
+        ContourFlags flags;
         bool filled, hit;
     };
     const Case cases[] = {
@@ -207,7 +207,7 @@ TEST(PathList, PointsAreHitInFillsAndOnOutlines)
     };
     for (const Case& each : cases) {
         owner.filled = each.filled;
-        EXPECT_EQ(list.HitTestPoint(each.point, each.flags), each.hit) << each.point.x << " " << each.flags;
+        EXPECT_EQ(list.HitTestPoint(each.point, each.flags), each.hit) << each.point.x << " " << each.flags.Bits();
     }
 
     double distance = 0;
@@ -234,7 +234,7 @@ TEST(PathList, FindsNodesInUserUnits)
     EXPECT_EQ(list.CollectNodesInRect(0, 0, 1, 1, 0).size(), 4u);
 
     list.AddCircle({960, 0, 1056, 96});
-    const auto count = [&](int flags) { return list.CollectNodesInRect(9.9, -1, 2, 3, flags).size(); };
+    const auto count = [&](NodeFilters flags) { return list.CollectNodesInRect(9.9, -1, 2, 3, flags).size(); };
     EXPECT_EQ(count(0), 12u);
     EXPECT_EQ(count(NoControlPoints), 4u);
     EXPECT_EQ(count(ShownHandles), 4u);

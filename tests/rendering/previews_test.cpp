@@ -71,7 +71,7 @@ TEST(Previews, TilesLieOverTheDesign)
     CVX_VornPreviewList list;
     list.tiling = &tiling;
     Sheet sheet(288 * 4, 96 * 4);
-    DrawObjectListPreview(list, sheet, {0, 0, 288 * 4, 96 * 4}, 7);
+    DrawObjectListPreview(list, sheet, {0, 0, 288 * 4, 96 * 4}, DrawStrokes | DrawFills);
     DrawTileLayout(list, sheet);
     const auto has = [&](uint32_t color, int x) { // somewhere around a column
         for (int y = 100; y < 110; ++y) {

@@ -121,7 +121,7 @@ public:
 
     // Objects are fitted into the cell by its size alone: an inch and a margin.
     template<class Object>
-    void Add(const wchar_t* label, const std::unique_ptr<Object>& object, unsigned flags = DrawStrokes | DrawFills)
+    void Add(const wchar_t* label, const std::unique_ptr<Object>& object, DrawFlags flags = DrawStrokes | DrawFills)
     {
         const int left = number_ % Columns * Cell;
         const int top = number_ / Columns * (Cell + Label);
@@ -368,18 +368,18 @@ void AddFlags(Sheet& sheet)
             Changed(Rectangle({0.7, 0, 1, 0.3}, Red), [](auto& s) { s.SetCutDrawType(CutDrawType::PrintCutPrint); });
         return Group(ClipMode::None, List(std::move(square), std::move(circle), std::move(score), std::move(print)));
     };
-    sheet.Add(L"canvas 0x23", design(), 0x23);
-    sheet.Add(L"outlines 0x4001", design(), 0x4001);
-    sheet.Add(L"hover 0x5015", design(), 0x5015);
+    sheet.Add(L"canvas", design(), DrawStrokes | DrawFills | DrawTranslucent);
+    sheet.Add(L"outlines", design(), DrawStrokes | DrawOutlines);
+    sheet.Add(L"hover", design(), DrawStrokes | StrokeWithColor | KeepLineWidth | DrawOutlines);
     sheet.Add(L"nodes 0x40", design(), DrawNodeMarks);
-    sheet.Add(L"small 0xC1", design(), 0xC1);
-    sheet.Add(L"layer color 0x20205", design(), 0x20205);
-    sheet.Add(L"cut preview 0x2800", design(), 0x2800);
-    sheet.Add(L"red, blue 0x42800", design(), 0x42800);
-    sheet.Add(L"no score 0x80803", design(), 0x80803);
-    sheet.Add(L"selected 0x200003", design(), 0x200003);
-    sheet.Add(L"one color 0x1B", design(), 0x1B);
-    sheet.Add(L"as mask", design(), 3 | DrawAsMask);
+    sheet.Add(L"small", design(), DrawStrokes | DrawNodeMarks | DrawSmallNodeMarks);
+    sheet.Add(L"layer color", design(), DrawStrokes | StrokeInLayerColor | DrawSourceItself);
+    sheet.Add(L"cut preview", design(), DrawFullPictures | DrawCutPreview);
+    sheet.Add(L"red, blue", design(), DrawFullPictures | DrawCutPreview | CutRedDrawBlue);
+    sheet.Add(L"no score", design(), DrawStrokes | DrawFills | DrawFullPictures | SkipScored);
+    sheet.Add(L"selected", design(), DrawStrokes | DrawFills | DrawSelectedOnly);
+    sheet.Add(L"one color", design(), DrawStrokes | DrawFills | FillWithColor | StrokeWithColor);
+    sheet.Add(L"as mask", design(), DrawStrokes | DrawFills | DrawAsMask);
 }
 
 } // namespace

@@ -22,7 +22,7 @@ void CVX_VornObject::SetSourceObject(CVX_VornObject* source)
     NeedExtras().source_object = source;
 }
 
-CVX_VornObject* CVX_VornObject::GetEffectChild(unsigned which) const
+CVX_VornObject* CVX_VornObject::GetEffectChild(EffectPathFlag which) const
 {
     if (!effects_)
         return nullptr;
@@ -37,7 +37,7 @@ CVX_VornObject* CVX_VornObject::GetEffectChild(unsigned which) const
 
 CVX_VornObject* CVX_VornObject::GetGeneratedChild() const
 {
-    for (const unsigned which : {RhinestonePath, LatticePath, LineFillPath, PiercePath}) {
+    for (const EffectPathFlag which : {RhinestonePath, LatticePath, LineFillPath, PiercePath}) {
         if (CVX_VornObject* child = GetEffectChild(which))
             return child;
     }
@@ -214,7 +214,7 @@ void CVX_VornObject::ApplyShadowToPath()
         return;
     if (const ObjectPtr shadow = std::move(effects_->shadow)) {
         path_.Clear();
-        path_.AppendCopy(&shadow->path_, IsBlackout(effects_->style) ? SkipInner : 0);
+        path_.AppendCopy(&shadow->path_, FlagIf(IsBlackout(effects_->style), SkipInner));
     }
     effects_->style = ObjectStyle::Normal;
     MarkBoundsStale();
@@ -326,7 +326,7 @@ bool CVX_VornObject::SetRhinestoneSettings(const CVX_RhinestoneSettings* setting
 }
 
 template<class Settings>
-bool CVX_VornObject::ReplaceEffect(const Settings* settings, unsigned flag,
+bool CVX_VornObject::ReplaceEffect(const Settings* settings, RemoveEffectFlags flag,
                                    std::optional<Settings> ObjectEffects::*held, void (CVX_VornObject::*build)())
 {
     if (settings && GetGuidePath())
@@ -440,12 +440,12 @@ void CVX_VornObject::RebuildEffects()
     ObjectChangeCounter = changes;
 }
 
-void CVX_VornObject::RemoveEffects(unsigned flags)
+void CVX_VornObject::RemoveEffects(RemoveEffectFlags flags)
 {
     PassOn(*this, [&](CVX_VornObject& child) { child.RemoveEffects(flags); });
     if (!effects_)
         return;
-    const auto remove = [&](unsigned flag, auto& child, auto& settings) {
+    const auto remove = [&](RemoveEffectFlags flag, auto& child, auto& settings) {
         if (!(flags & flag))
             return;
         settings.reset();

@@ -24,7 +24,7 @@ void CollectPathBearing(CVX_VornObject& object, ObjectLinks& out)
 
 // Gathering
 
-bool CVX_VornObjectUtilsBase::CollectLeaves(CVX_VornObject* object, unsigned flags)
+bool CVX_VornObjectUtilsBase::CollectLeaves(CVX_VornObject* object, CollectFlags flags)
 {
     if (!object || ((flags & SkipLocked) && object->IsLocked()) || ((flags & SkipHidden) && !object->IsVisible()))
         return false;
@@ -38,7 +38,7 @@ bool CVX_VornObjectUtilsBase::CollectLeaves(CVX_VornObject* object, unsigned fla
     return any;
 }
 
-void CVX_VornObjectUtilsBase::AddObject(CVX_VornObject* object, unsigned flags)
+void CVX_VornObjectUtilsBase::AddObject(CVX_VornObject* object, CollectFlags flags)
 {
     if (!CollectLeaves(object, flags))
         return;
@@ -46,13 +46,13 @@ void CVX_VornObjectUtilsBase::AddObject(CVX_VornObject* object, unsigned flags)
     OnSourcesChanged();
 }
 
-void CVX_VornObjectUtilsBase::AddObjects(const ObjectLinks& objects, unsigned flags)
+void CVX_VornObjectUtilsBase::AddObjects(const ObjectLinks& objects, CollectFlags flags)
 {
     for (CVX_VornObject* object : objects)
         AddObject(object, flags);
 }
 
-void CVX_VornObjectUtilsBase::AddPageObjects(const CVX_VornPage& page, unsigned flags)
+void CVX_VornObjectUtilsBase::AddPageObjects(const CVX_VornPage& page, CollectFlags flags)
 {
     for (const ObjectPtr& layer : page.Root().Children())
         AddObject(layer.get(), flags);
@@ -65,7 +65,7 @@ void CVX_VornObjectUtilsBase::Reset()
     OnSourcesChanged();
 }
 
-ObjectLinks CVX_VornObjectUtilsBase::CollectPaths(unsigned flags) const
+ObjectLinks CVX_VornObjectUtilsBase::CollectPaths(CollectFlags flags) const
 {
     ObjectLinks paths;
     for (CVX_VornObject* leaf : leaves_)

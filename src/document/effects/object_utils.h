@@ -5,10 +5,6 @@
 
 class CVX_VornPage;
 
-// Flags of adding and collecting
-inline constexpr unsigned SkipHidden = 1;
-inline constexpr unsigned SkipLocked = 2;
-
 // Gathers the objects that an operation works on, and puts its result in their place. Made for a single run: the caller
 // adds objects, runs the operation, and drops it.
 class CVX_VornObjectUtilsBase {
@@ -22,15 +18,15 @@ public:
 
     // Sources are the objects that were added and hold anything. Their leaves are what counts as one object: groups and
     // texts too, but not layers, which only order what lies in them.
-    void AddObject(CVX_VornObject* object, unsigned flags = 0);
-    void AddObjects(const ObjectLinks& objects, unsigned flags = 0);
-    void AddPageObjects(const CVX_VornPage& page, unsigned flags = 0);
+    void AddObject(CVX_VornObject* object, CollectFlags flags = 0);
+    void AddObjects(const ObjectLinks& objects, CollectFlags flags = 0);
+    void AddPageObjects(const CVX_VornPage& page, CollectFlags flags = 0);
     virtual void Reset();
     const ObjectLinks& Sources() const { return sources_; }
     const ObjectLinks& Leaves() const { return leaves_; }
 
-    ObjectLinks CollectPaths(unsigned flags) const; // the objects without children below the leaves
-    ObjectLinks ForEachSource() const;              // the path-bearing objects of the sources
+    ObjectLinks CollectPaths(CollectFlags flags) const; // the objects without children below the leaves
+    ObjectLinks ForEachSource() const;                  // the path-bearing objects of the sources
 
     Refusal Status = Refusal::None; // of the last run
 
@@ -42,7 +38,7 @@ protected:
     bool ReplaceSources(ObjectPtr&& result);
 
 private:
-    bool CollectLeaves(CVX_VornObject* object, unsigned flags);
+    bool CollectLeaves(CVX_VornObject* object, CollectFlags flags);
 
     ObjectLinks sources_, leaves_;
 };

@@ -21,14 +21,14 @@ void CVX_VornObjectUtilsOffset::OnSourcesChanged()
 }
 
 // Pictures have no outline.
-ObjectLinks CVX_VornObjectUtilsOffset::CollectOutlined(unsigned flags) const
+ObjectLinks CVX_VornObjectUtilsOffset::CollectOutlined(CollectFlags flags) const
 {
     ObjectLinks objects = CollectPaths(flags);
     std::erase_if(objects, [](const CVX_VornObject* object) { return object->GetType() == CVX_VornObjectType::Image; });
     return objects;
 }
 
-ShapePtr CVX_VornObjectUtilsOffset::CreateOffset(const CVX_OffsetRequest& request, unsigned flags)
+ShapePtr CVX_VornObjectUtilsOffset::CreateOffset(const CVX_OffsetRequest& request, CollectFlags flags)
 {
     if (!united_)
         united_ = std::make_unique<Polygons>(UnionObjectsToPolygons(CollectOutlined(flags), request, false));

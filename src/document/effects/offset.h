@@ -12,7 +12,7 @@ public:
     ~CVX_VornObjectUtilsOffset() override;
 
     // One outline around everything. Other distances need no new union, as long as the sources are the same.
-    ShapePtr CreateOffset(const CVX_OffsetRequest& request, unsigned flags = 0); // SkipHidden, SkipLocked
+    ShapePtr CreateOffset(const CVX_OffsetRequest& request, CollectFlags flags = 0);
 
     // An outline for each object, shown until it takes the place of the object's own contours. Texts become groups.
     void BuildPreviews(const CVX_OffsetRequest& request);
@@ -28,7 +28,7 @@ private:
     struct Preview;
 
     void OnSourcesChanged() override;
-    ObjectLinks CollectOutlined(unsigned flags) const;
+    ObjectLinks CollectOutlined(CollectFlags flags) const;
 
     std::unique_ptr<Polygons> united_;
     std::vector<Preview> previews_;

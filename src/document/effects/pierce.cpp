@@ -33,7 +33,7 @@ bool CVX_VornObjectPierce::BuildFromOwner(CVX_VornObject& owner, double wanted_s
     return true;
 }
 
-void CVX_VornObjectPierce::CopyOwnFields(const CVX_VornObject& source, unsigned)
+void CVX_VornObjectPierce::CopyOwnFields(const CVX_VornObject& source, CloneFlags)
 {
     if (const auto* other = dynamic_cast<const CVX_VornObjectPierce*>(&source))
         spacing = other->spacing;

@@ -13,7 +13,7 @@ public:
     double spacing = 0;
 
 protected:
-    void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
+    void CopyOwnFields(const CVX_VornObject& source, CloneFlags flags) override;
 };
 
 std::unique_ptr<CVX_VornObjectPierce> MakePierceObject(double spacing, CVX_VornObject& object); // none when it fails

@@ -115,7 +115,7 @@ ShapePtr MakeSweepCopy(const CVX_VornObject& object, double tolerance)
     ObjectStyle style = ObjectStyle::Normal;
     object.GetStyle(style);
     auto copy = std::make_unique<CVX_VornObjectShape>();
-    copy->Path().AppendCopy(&object.Path(), IsBlackout(style) ? SkipInner : 0);
+    copy->Path().AppendCopy(&object.Path(), FlagIf(IsBlackout(style), SkipInner));
     CVX_VornSweepSet::Build(copy->Path(), tolerance);
     copy->RefreshGeometry(0);
     return copy;

@@ -231,7 +231,7 @@ bool CVX_VornObjectRhinestone::BuildFromOwner(CVX_VornObject& owner, const CVX_R
     return !stones.empty();
 }
 
-void CVX_VornObjectRhinestone::CopyOwnFields(const CVX_VornObject& source, unsigned)
+void CVX_VornObjectRhinestone::CopyOwnFields(const CVX_VornObject& source, CloneFlags)
 {
     const auto& other = static_cast<const CVX_VornObjectRhinestone&>(source);
     settings = other.settings;

@@ -17,7 +17,7 @@ public:
     std::vector<Point> stones; // their centers, in internal units
 
 protected:
-    void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
+    void CopyOwnFields(const CVX_VornObject& source, CloneFlags flags) override;
 };
 
 // What several objects have in common

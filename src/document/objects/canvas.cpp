@@ -78,7 +78,7 @@ void CVX_VornObjectCanvas::ApplyCanvasRecord(const CVX_VornCanvasRecord& new_rec
         SetFillColor(record_.fill_color);
 }
 
-void CVX_VornObjectCanvas::CopyOwnFields(const CVX_VornObject& source, unsigned flags)
+void CVX_VornObjectCanvas::CopyOwnFields(const CVX_VornObject& source, CloneFlags flags)
 {
     CVX_VornObjectGroup::CopyOwnFields(source, flags);
     const auto& canvas = static_cast<const CVX_VornObjectCanvas&>(source);

@@ -37,7 +37,7 @@ public:
     const CVX_VornCanvasRecord& GetRecord() const { return record_; }
 
 protected:
-    void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
+    void CopyOwnFields(const CVX_VornObject& source, CloneFlags flags) override;
 
 private:
     CVX_VornCanvasRecord record_;

@@ -30,8 +30,8 @@ bool IsInvertible(const cairo_matrix_t& matrix)
 
 } // namespace
 
-void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container, unsigned flags,
-                  const std::function<void(CVX_VornObject& child, unsigned flags)>& draw)
+void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container, DrawFlags flags,
+                  const std::function<void(CVX_VornObject& child, DrawFlags flags)>& draw)
 {
     const auto& children = container.Children();
     const bool clips = container.GetClipMode() == ClipMode::Path;
@@ -46,7 +46,7 @@ void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container,
     if (flags & BuildPathOnly) // a clip group that clips others
         return draw(last, flags);
 
-    const unsigned clip_flags =
+    const DrawFlags clip_flags =
         flags & ~(EditingMarks | DrawSelectedOnly | SkipScored | StrokeInLayerColor | DrawTranslucent);
     cairo_t* cairo = context.Cairo();
     context.Save();

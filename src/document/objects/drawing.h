@@ -19,8 +19,8 @@ inline Point MatOrigin;
 
 // Calls with the children of a container in order and the flags for each. With a clip mode the last one clips or masks
 // what the others draw.
-void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container, unsigned flags,
-                  const std::function<void(CVX_VornObject& child, unsigned flags)>& draw);
+void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container, DrawFlags flags,
+                  const std::function<void(CVX_VornObject& child, DrawFlags flags)>& draw);
 
 Bounds GetInkBounds(const CVX_VornObject& object); // with its strokes and what stands for it
 bool IsInView(cairo_t* cairo, const Bounds& ink);  // give or take some pixels

@@ -1,6 +1,6 @@
 #include "document/objects/group.h"
 
-void CVX_VornObjectGroup::CopyOwnFields(const CVX_VornObject& source, unsigned)
+void CVX_VornObjectGroup::CopyOwnFields(const CVX_VornObject& source, CloneFlags)
 {
     if (const auto* group = dynamic_cast<const CVX_VornObjectGroup*>(&source))
         member_ids = group->member_ids;

@@ -29,7 +29,7 @@ public:
 
 protected:
     using CVX_VornObjectGroup_Base::CVX_VornObjectGroup_Base;
-    void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
+    void CopyOwnFields(const CVX_VornObject& source, CloneFlags flags) override;
 };
 
 // Orders objects without being one itself: it has no matrix, and clicks find what lies in it.

@@ -119,7 +119,7 @@ bool CVX_VornObjectGroupPath::JoinChildren()
     return true;
 }
 
-void CVX_VornObjectGroupPath::CopyOwnFields(const CVX_VornObject& source, unsigned flags)
+void CVX_VornObjectGroupPath::CopyOwnFields(const CVX_VornObject& source, CloneFlags flags)
 {
     CVX_VornObjectGroup::CopyOwnFields(source, flags);
     if (const auto* group = dynamic_cast<const CVX_VornObjectGroupPath*>(&source)) {

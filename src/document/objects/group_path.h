@@ -53,7 +53,7 @@ public:
     int32_t subtype = 1;
 
 protected:
-    void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
+    void CopyOwnFields(const CVX_VornObject& source, CloneFlags flags) override;
     void OnCloned(const CVX_VornObject& source) override;
     void OnMatrixReset(const CVX_Matrix3x3& baked, bool committed) override;
 

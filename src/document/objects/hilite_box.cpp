@@ -20,7 +20,7 @@ void CVX_VornObjectHiliteBox::UpdateRectFromPath()
     rect = Path().Subpaths().empty() ? Bounds() : Path().Subpaths().front()->GetOriginalBounds();
 }
 
-void CVX_VornObjectHiliteBox::CopyOwnFields(const CVX_VornObject& source, unsigned)
+void CVX_VornObjectHiliteBox::CopyOwnFields(const CVX_VornObject& source, CloneFlags)
 {
     if (const auto* box = dynamic_cast<const CVX_VornObjectHiliteBox*>(&source))
         rect = box->rect;

@@ -20,5 +20,5 @@ public:
     bool HasFill() const override { return false; }
 
 protected:
-    void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
+    void CopyOwnFields(const CVX_VornObject& source, CloneFlags flags) override;
 };

@@ -127,10 +127,10 @@ public:
     void ClearPath();
 
     // Copies
-    ObjectPtr Clone(unsigned flags = CloneGeometry, unsigned copy_flags = CopyEverything) const;
+    ObjectPtr Clone(CloneFlags flags = CloneGeometry, CopyFlags copy_flags = CopyEverything) const;
     ObjectPtr CloneWithStyle(bool with_matrix) const;
     virtual ObjectPtr NewSameKind() const;
-    void CopyProperties(CVX_VornObject& target, unsigned flags) const;
+    void CopyProperties(CVX_VornObject& target, CopyFlags flags) const;
     virtual ObjectPtr CopyAsShape(bool as_canvas) const;
     void CopyStyleTo(CVX_VornObject& target) const;
     void CopyEffectSettingsTo(CVX_VornObject& target) const;
@@ -183,7 +183,7 @@ public:
     CVX_VornLineStyle* GetDashStyle() const; // belongs to the list of line styles
     void SetDashStyle(CVX_VornLineStyle* style, bool build);
 
-    void ApplyStyleRecord(const CVX_VornDefaultStyle& style, unsigned flags); // 1 fill, 2 stroke
+    void ApplyStyleRecord(const CVX_VornDefaultStyle& style, ApplyStyleFlags flags);
 
     // Cutting: what a job does with the object, and with which settings
     Agreement GetCutDrawType(CutDrawType& out) const;
@@ -257,21 +257,21 @@ public:
     // Transforms. The shown points are always the original ones mapped through the object's matrix and those of what it
     // lies in, the nearest first. Distances are in user units, angles in degrees; the flags stand in object_types.h.
     const CVX_Matrix3x3& GetMatrix() const { return matrix_; }
-    void Translate(double dx, double dy, unsigned flags);
-    void Scale(double sx, double sy, unsigned flags); // about the origin
-    virtual void RotateAboutPivot(double angle_x, double angle_y, unsigned flags);
-    void TransformGeometry(const CVX_Matrix3x3& matrix, unsigned flags);
-    void RefreshGeometry(unsigned flags);
-    void TransformPath(const CVX_Matrix3x3& perspective, unsigned flags);
-    void ApplyMatrix(const CVX_Matrix3x3& matrix, unsigned flags);
-    void ApplyIdentity(unsigned flags);
-    virtual void SetMatrix(const CVX_Matrix3x3& matrix, unsigned flags);
+    void Translate(double dx, double dy, TransformFlags flags);
+    void Scale(double sx, double sy, TransformFlags flags); // about the origin
+    virtual void RotateAboutPivot(double angle_x, double angle_y, TransformFlags flags);
+    void TransformGeometry(const CVX_Matrix3x3& matrix, TransformFlags flags);
+    void RefreshGeometry(TransformFlags flags);
+    void TransformPath(const CVX_Matrix3x3& perspective, TransformFlags flags);
+    void ApplyMatrix(const CVX_Matrix3x3& matrix, TransformFlags flags);
+    void ApplyIdentity(TransformFlags flags);
+    virtual void SetMatrix(const CVX_Matrix3x3& matrix, TransformFlags flags);
     void FlipHorizontal(bool about_line, double x);
     void FlipVertical(bool about_line, double y);
     void RefreshTopLevel();
 
     // Baking, so that matrices become the identity and everything stays where it is seen
-    void CommitTopLevel(unsigned flags); // ApplyIdentity of the outermost object that this one lies in
+    void CommitTopLevel(TransformFlags flags); // ApplyIdentity of the outermost object that this one lies in
     CVX_VornObjectType PushMatrixToChildren();
 
     CVX_Matrix3x3 GetAncestorMatrix() const;
@@ -292,7 +292,7 @@ public:
     const CVX_VornPathList& GetOutlinePath() const;
     CVX_VornPathList& GetEffectivePath();
     const CVX_VornPathList& GetEffectivePath() const;
-    CVX_VornPathList& GetEffectPathList(unsigned flags);
+    CVX_VornPathList& GetEffectPathList(EffectPathFlags flags);
     double em_width = 1, em_height = 1;
 
     void ClosePaths();
@@ -323,11 +323,11 @@ public:
     void CollectImages(ObjectLinks& out);
     void CollectVisible(ObjectLinks& out, bool skip_images = false);
     void CollectVisibleAll(ObjectLinks& out);
-    void CollectLeaves(ObjectLinks& out, unsigned flags); // 1 without hidden ones, 2 without locked ones
+    void CollectLeaves(ObjectLinks& out, CollectFlags flags);
 
     // Picking. Points are in user units, tolerances in internal units.
     bool HitTest(double x, double y, double tolerance_x, double tolerance_y) const; // the bounds
-    bool IsPointOnPath(double x, double y, int flags);
+    bool IsPointOnPath(double x, double y, ContourFlags flags);
     CVX_VornObject* HitTestChildren(double x, double y, double tolerance_x, double tolerance_y);
     bool BoundsOverlap(const CVX_VornObject* other) const;
     bool BoundsContain(const CVX_VornObject* other) const;
@@ -339,14 +339,14 @@ public:
 
     // Selecting below the object. The counts hold every match, also those that the selection refuses.
     int SelectCrossingLine(double x0, double y0, double x1, double y1, CVX_VornSelection* selection);
-    int SelectInRect(double x, double y, double width, double height, CVX_VornSelection* selection, unsigned flags);
+    int SelectInRect(double x, double y, double width, double height, CVX_VornSelection* selection, SelectFlags flags);
     int SelectInRectForNodes(double x, double y, double width, double height, CVX_VornSelection* selection,
-                             unsigned flags);
-    int SelectInsidePath(CVX_VornSubpath& lasso, CVX_VornSelection* selection, unsigned flags);
+                             SelectFlags flags);
+    int SelectInsidePath(CVX_VornSubpath& lasso, CVX_VornSelection* selection, SelectFlags flags);
     CVX_VornObject* PickChild(double x, double y, CVX_VornSelection* selection, double tolerance_x, double tolerance_y,
-                              unsigned flags); // 4 on the path, 8 toggles, 0x20 inside counts
+                              PickFlags flags);
     CVX_VornObject* HitTestDeep(double x, double y, CVX_VornSelection* selection, double tolerance_x,
-                                double tolerance_y, unsigned flags);
+                                double tolerance_y, PickFlags flags);
 
     // The shadow around the object, drawn and cut in its place
     Agreement GetStyle(ObjectStyle& out) const;
@@ -384,12 +384,12 @@ public:
     void BuildLineFill();
     void BuildPierce();
     void RebuildEffects();
-    void RemoveEffects(unsigned flags);
+    void RemoveEffects(RemoveEffectFlags flags);
     bool HasRhinestones() const;
     bool HasEffects() const;
-    CVX_VornObject* GetGeneratedChild() const;            // the first that exists and stands for the object
-    CVX_VornObject* GetEffectChild(unsigned which) const; // by its flag for GetEffectPathList
-    CVX_VornObject* GetSourceObject() const;              // of a generated object: what it was made from
+    CVX_VornObject* GetGeneratedChild() const;                  // the first that exists and stands for the object
+    CVX_VornObject* GetEffectChild(EffectPathFlag which) const; // by its flag for GetEffectPathList
+    CVX_VornObject* GetSourceObject() const;                    // of a generated object: what it was made from
     void SetSourceObject(CVX_VornObject* source);
 
     // Guides of texts. A guide is neither cut, printed, stroked nor filled.
@@ -402,20 +402,20 @@ public:
 
     // What a cut job gets
     void MarkIfOutsideRect(double x0, double x1, double y0, double y1, ObjectLinks& out);
-    CVX_VornObject* GetCutObjectForJob(unsigned flags, const CutJobKey* key);
+    CVX_VornObject* GetCutObjectForJob(CutObjectFlags flags, const CutJobKey* key);
     void SetJobObject(ObjectPtr object, const CutJobKey* key); // without a key all are dropped
     CutStandIns& GetStandIns();
     void ClearStandIns();
     bool IsOutsideArea() const { return outside_area_; }
 
     // Drawing
-    void Draw(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill = nullptr,
+    void Draw(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* fill = nullptr,
               const CVX_VornColor* stroke = nullptr);
-    void DrawPreview(CVX_GraphicsContext& context, const CVX_Rect& area, const CVX_VornColor* color, unsigned flags);
-    void DrawSelectionFrame(CVX_GraphicsContext& context, const CVX_Rect& area, unsigned flags,
+    void DrawPreview(CVX_GraphicsContext& context, const CVX_Rect& area, const CVX_VornColor* color, DrawFlags flags);
+    void DrawSelectionFrame(CVX_GraphicsContext& context, const CVX_Rect& area, DrawFlags flags,
                             const CVX_VornColor* fill = nullptr, const CVX_VornColor* stroke = nullptr);
     void DrawHandles(const CVX_VornPathPoint& point, CVX_GraphicsContext& context, const CVX_VornColor& color,
-                     unsigned option) const;
+                     DrawFlags option) const;
     void DrawNodes(CVX_GraphicsContext& context, const CVX_VornSubpath& subpath) const;
     void DrawNodeHandles(CVX_GraphicsContext& context, CVX_VornPathPoint& point) const;
     CVX_GraphicsContext& GetThumbnail(); // 26 x 26, for the layers panel
@@ -434,13 +434,13 @@ protected:
     explicit CVX_VornObject(CVX_VornObjectType type);
 
     // For classes that keep more than the base does
-    virtual void CopyOwnFields(const CVX_VornObject& source, unsigned flags); // while the copy has no children
-    virtual void OnCloned(const CVX_VornObject& source);                      // when it has them
+    virtual void CopyOwnFields(const CVX_VornObject& source, CloneFlags flags); // while the copy has no children
+    virtual void OnCloned(const CVX_VornObject& source);                        // when it has them
     virtual void MapPaths(const CVX_Matrix3x3& matrix); // every transform of the own points goes through here
     virtual bool CommitPaths(); // the shown points become the original ones; false when the object keeps its matrix
     // The object's matrix became the identity. What was baked went into the points, or into the children's matrices.
     virtual void OnMatrixReset(const CVX_Matrix3x3& baked, bool committed) { (void)baked, (void)committed; }
-    virtual void DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
+    virtual void DrawContent(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* fill,
                              const CVX_VornColor* stroke); // of an object without children
 
     CVX_VornColor GetPathColor() const override;
@@ -467,7 +467,7 @@ private:
     void MarkUnsettled();
     void MarkAllUnsettled();
     void HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3x3& saved_above, const CVX_Matrix3x3& outer,
-                  unsigned flags);
+                  TransformFlags flags);
 
     // Questions
     template<class Count>
@@ -482,7 +482,7 @@ private:
 
     // Effects
     template<class Settings>
-    bool ReplaceEffect(const Settings* settings, unsigned flag, std::optional<Settings> ObjectEffects::*held,
+    bool ReplaceEffect(const Settings* settings, RemoveEffectFlags flag, std::optional<Settings> ObjectEffects::*held,
                        void (CVX_VornObject::*build)());
     void DeleteShadow();
     void RebuildShadow();
@@ -490,9 +490,9 @@ private:
 
     // Drawing
     void AddOutlineTo(CVX_GraphicsContext& context) const;
-    void FillOutline(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* color);
-    void StrokeOutline(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* color) const;
-    void DrawMarks(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* color);
+    void FillOutline(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* color);
+    void StrokeOutline(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* color) const;
+    void DrawMarks(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* color);
 
     std::vector<ObjectPtr> children_;
     CVX_VornObject* parent_ = nullptr;

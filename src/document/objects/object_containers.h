@@ -24,9 +24,9 @@ bool PassOn(const CVX_VornObject& container, Call call)
 
 // Gives the call to the generated children that are asked for, by their flags for GetEffectPathList.
 template<class Call>
-void ToEffects(const CVX_VornObject& object, unsigned which, Call call)
+void ToEffects(const CVX_VornObject& object, EffectPathFlags which, Call call)
 {
-    for (const unsigned effect : {LatticePath, RhinestonePath, LineFillPath}) {
+    for (const EffectPathFlag effect : {LatticePath, RhinestonePath, LineFillPath}) {
         if (CVX_VornObject* child = which & effect ? object.GetEffectChild(effect) : nullptr)
             call(*child);
     }

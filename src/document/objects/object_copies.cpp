@@ -9,11 +9,11 @@ ObjectPtr CVX_VornObject::NewSameKind() const
     return std::make_unique<CVX_VornObject>();
 }
 
-void CVX_VornObject::CopyOwnFields(const CVX_VornObject&, unsigned) {}
+void CVX_VornObject::CopyOwnFields(const CVX_VornObject&, CloneFlags) {}
 
 void CVX_VornObject::OnCloned(const CVX_VornObject&) {}
 
-ObjectPtr CVX_VornObject::Clone(unsigned flags, unsigned copy_flags) const
+ObjectPtr CVX_VornObject::Clone(CloneFlags flags, CopyFlags copy_flags) const
 {
     ObjectPtr copy = NewSameKind();
     if (flags & CloneId)
@@ -126,7 +126,7 @@ void CopyPattern(const CVX_VornObject& from, CVX_VornObject& to)
 
 } // namespace
 
-void CVX_VornObject::CopyProperties(CVX_VornObject& target, unsigned flags) const
+void CVX_VornObject::CopyProperties(CVX_VornObject& target, CopyFlags flags) const
 {
     const bool has_children = !children_.empty();
     const CVX_VornObject& first = FirstOf(*this);

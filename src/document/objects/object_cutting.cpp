@@ -94,7 +94,7 @@ void CVX_VornObject::SetJobObject(ObjectPtr object, const CutJobKey* key)
         prepared.erase(key);
 }
 
-CVX_VornObject* CVX_VornObject::GetCutObjectForJob(unsigned flags, const CutJobKey* key)
+CVX_VornObject* CVX_VornObject::GetCutObjectForJob(CutObjectFlags flags, const CutJobKey* key)
 {
     const auto stands_in = [this](CVX_VornObject* object) {
         object->selected_ = IsSelected();
@@ -149,7 +149,7 @@ void CollectCutPaths(CVX_VornObject& object, CVX_VornPathListReference& out)
         stands_for_it = object.GetShadowObject();
     if (stands_for_it)
         return CollectCutPaths(*stands_for_it, out);
-    object.GetOutlinePath().CollectSubpathsInto(out, IsBlackout(style) ? SkipInner : 0);
+    object.GetOutlinePath().CollectSubpathsInto(out, FlagIf(IsBlackout(style), SkipInner));
 }
 
 // The own contours. Those of a container are its children's.

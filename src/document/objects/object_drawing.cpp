@@ -9,10 +9,10 @@
 namespace {
 
 // Show an object that a text runs along, which otherwise isn't seen.
-constexpr unsigned ShowGuides = StrokeWithColor | DrawNodeMarks | StrokeInLayerColor | DrawOutlines | BuildPathOnly;
+constexpr DrawFlags ShowGuides = StrokeWithColor | DrawNodeMarks | StrokeInLayerColor | DrawOutlines | BuildPathOnly;
 
 // Show what is there, whatever the object would do to the colors below it.
-constexpr unsigned ShowPlainly = FillWithColor | StrokeWithColor | DrawOutlines | DrawCutPreview;
+constexpr DrawFlags ShowPlainly = FillWithColor | StrokeWithColor | DrawOutlines | DrawCutPreview;
 
 void SetDashes(cairo_t* cairo, const CVX_VornLineStyle* style)
 {
@@ -63,13 +63,13 @@ private:
 
 } // namespace
 
-void CVX_VornObject::Draw(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
+void CVX_VornObject::Draw(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* fill,
                           const CVX_VornColor* stroke)
 {
     if (!visible_)
         return;
     if (IsContainer()) {
-        DrawChildren(context, *this, flags, [&](CVX_VornObject& child, unsigned child_flags) {
+        DrawChildren(context, *this, flags, [&](CVX_VornObject& child, DrawFlags child_flags) {
             child.Draw(context, child_flags, fill, stroke);
         });
         return;
@@ -101,7 +101,7 @@ void CVX_VornObject::Draw(CVX_GraphicsContext& context, unsigned flags, const CV
     context.Restore();
 }
 
-void CVX_VornObject::DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
+void CVX_VornObject::DrawContent(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* fill,
                                  const CVX_VornColor* stroke)
 {
     cairo_t* cairo = context.Cairo();
@@ -155,10 +155,10 @@ void CVX_VornObject::AddOutlineTo(CVX_GraphicsContext& context) const
 }
 
 // Keeps the path.
-void CVX_VornObject::FillOutline(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* color)
+void CVX_VornObject::FillOutline(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* color)
 {
     cairo_t* cairo = context.Cairo();
-    const bool as_mask = flags & DrawAsMask;
+    const bool as_mask = flags.Has(DrawAsMask);
     const double opacity = flags & DrawTranslucent ? fill_alpha_ * ObjectDrawTranslucency : fill_alpha_;
     if (flags & FillWithColor && color) {
         SetSource(cairo, *color, 1, as_mask);
@@ -182,7 +182,7 @@ void CVX_VornObject::FillOutline(CVX_GraphicsContext& context, unsigned flags, c
 }
 
 // Keeps the path.
-void CVX_VornObject::StrokeOutline(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* color) const
+void CVX_VornObject::StrokeOutline(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* color) const
 {
     cairo_t* cairo = context.Cairo();
     const bool is_real = !(flags & (DrawOutlines | DrawCutPreview)); // else it is a thin line that shows the contour
@@ -195,7 +195,7 @@ void CVX_VornObject::StrokeOutline(CVX_GraphicsContext& context, unsigned flags,
         GetStrokeColor(own);
         own.opacity *= is_real ? stroke_alpha_ : 1;
     }
-    SetSource(cairo, own, 1, flags & DrawAsMask);
+    SetSource(cairo, own, 1, flags.Has(DrawAsMask));
 
     // What is thinner than a pixel would fade away, and with it what is going to be cut.
     if (!(flags & KeepLineWidth))

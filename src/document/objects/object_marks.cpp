@@ -41,7 +41,7 @@ void DrawAxis(cairo_t* cairo, const CVX_VornGradient& gradient)
 
 } // namespace
 
-void CVX_VornObject::DrawMarks(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* color)
+void CVX_VornObject::DrawMarks(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* color)
 {
     cairo_t* cairo = context.Cairo();
     if (flags & DrawGradientAxis && fill_type_ == FillType::Gradient && IsSelected() && EditGradient())
@@ -74,11 +74,11 @@ void CVX_VornObject::DrawMarks(CVX_GraphicsContext& context, unsigned flags, con
 }
 
 void CVX_VornObject::DrawHandles(const CVX_VornPathPoint& point, CVX_GraphicsContext& context,
-                                 const CVX_VornColor& color, unsigned option) const
+                                 const CVX_VornColor& color, DrawFlags option) const
 {
     cairo_t* cairo = context.Cairo();
     const double pixel = GetPixelSize(cairo);
-    const bool is_small = option & DrawSmallNodeMarks;
+    const bool is_small = option.Has(DrawSmallNodeMarks);
     context.Save();
     cairo_new_path(cairo);
     if (point.IsControl())

@@ -70,7 +70,7 @@ bool CVX_VornObject::HitTest(double x, double y, double tolerance_x, double tole
            (upright && box.Height() < 1 && std::abs(at.y - box.bottom) < 1);
 }
 
-bool CVX_VornObject::IsPointOnPath(double x, double y, int flags)
+bool CVX_VornObject::IsPointOnPath(double x, double y, ContourFlags flags)
 {
     if (IsContainer())
         return std::ranges::any_of(children_,
@@ -193,23 +193,23 @@ int CVX_VornObject::SelectCrossingLine(double x0, double y0, double x1, double y
 }
 
 int CVX_VornObject::SelectInRect(double x, double y, double width, double height, CVX_VornSelection* selection,
-                                 unsigned flags)
+                                 SelectFlags flags)
 {
     return CountMatches(*this, [&](CVX_VornObject& child) {
-        return child.IsInRect(x, y, width, height, flags & TouchingCounts) && AddMatch(child, selection);
+        return child.IsInRect(x, y, width, height, flags.Has(TouchingCounts)) && AddMatch(child, selection);
     });
 }
 
 int CVX_VornObject::SelectInRectForNodes(double x, double y, double width, double height, CVX_VornSelection* selection,
-                                         unsigned flags)
+                                         SelectFlags flags)
 {
     return CountMatches(*this, [&](CVX_VornObject& child) {
-        return child.IsInRect(x, y, width, height, flags & TouchingCounts) && child.HasEditableNodes() &&
+        return child.IsInRect(x, y, width, height, flags.Has(TouchingCounts)) && child.HasEditableNodes() &&
                AddMatch(child, selection);
     });
 }
 
-int CVX_VornObject::SelectInsidePath(CVX_VornSubpath& lasso, CVX_VornSelection* selection, unsigned flags)
+int CVX_VornObject::SelectInsidePath(CVX_VornSubpath& lasso, CVX_VornSelection* selection, SelectFlags flags)
 {
     return CountMatches(*this, [&](CVX_VornObject& child) {
         return child.OverlapsPath(lasso, !(flags & TouchingCounts)) && AddMatch(child, selection);
@@ -217,7 +217,7 @@ int CVX_VornObject::SelectInsidePath(CVX_VornSubpath& lasso, CVX_VornSelection* 
 }
 
 CVX_VornObject* CVX_VornObject::PickChild(double x, double y, CVX_VornSelection* selection, double tolerance_x,
-                                          double tolerance_y, unsigned flags)
+                                          double tolerance_y, PickFlags flags)
 {
     if (!visible_ || locked_)
         return nullptr;
@@ -232,17 +232,17 @@ CVX_VornObject* CVX_VornObject::PickChild(double x, double y, CVX_VornSelection*
         }
         if (!child.HitTest(x, y, tolerance_x, tolerance_y))
             continue;
-        if ((flags & PickOnPath) && !child.IsPointOnPath(x, y, flags & PickWideOutline ? WideOutline : 0))
+        if ((flags & PickOnPath) && !child.IsPointOnPath(x, y, FlagIf(flags.Has(PickWideOutline), WideOutline)))
             continue;
         if (selection)
-            selection->AddObject(&child, flags & PickToggles);
+            selection->AddObject(&child, flags.Has(PickToggles));
         return &child;
     }
     return nullptr;
 }
 
 CVX_VornObject* CVX_VornObject::HitTestDeep(double x, double y, CVX_VornSelection* selection, double tolerance_x,
-                                            double tolerance_y, unsigned flags)
+                                            double tolerance_y, PickFlags flags)
 {
     for (size_t i = children_.size(); i-- > 0;) {
         CVX_VornObject& child = *children_[i];
@@ -251,7 +251,7 @@ CVX_VornObject* CVX_VornObject::HitTestDeep(double x, double y, CVX_VornSelectio
                 return hit;
         } else if (child.HitTest(x, y, tolerance_x, tolerance_y)) {
             if (selection)
-                selection->AddObject(&child, flags & PickToggles);
+                selection->AddObject(&child, flags.Has(PickToggles));
             return &child;
         }
     }

@@ -26,9 +26,9 @@ CVX_VornPathList& CVX_VornObject::GetEffectivePath()
     return const_cast<CVX_VornPathList&>(std::as_const(*this).GetEffectivePath());
 }
 
-CVX_VornPathList& CVX_VornObject::GetEffectPathList(unsigned flags)
+CVX_VornPathList& CVX_VornObject::GetEffectPathList(EffectPathFlags flags)
 {
-    for (const unsigned effect : {RhinestonePath, LatticePath, LineFillPath, PiercePath}) {
+    for (const EffectPathFlag effect : {RhinestonePath, LatticePath, LineFillPath, PiercePath}) {
         if (CVX_VornObject* child = flags & effect ? GetEffectChild(effect) : nullptr)
             return child->path_;
     }
@@ -192,10 +192,10 @@ void CVX_VornObject::CollectImages(ObjectLinks& out)
         child->CollectImages(out);
 }
 
-void CVX_VornObject::CollectLeaves(ObjectLinks& out, unsigned flags)
+void CVX_VornObject::CollectLeaves(ObjectLinks& out, CollectFlags flags)
 {
     if (children_.empty()) {
-        if (!((flags & 1) && !visible_) && !((flags & 2) && locked_))
+        if (!((flags & SkipHidden) && !visible_) && !((flags & SkipLocked) && locked_))
             out.push_back(this);
         return;
     }

@@ -99,7 +99,7 @@ double ReadNumber(double value, double otherwise)
 
 void CVX_VornObject::WriteBinary(CVX_BitStream& stream, uint32_t parameter) const
 {
-    for (const unsigned effect : {RhinestonePath, LatticePath}) {
+    for (const EffectPathFlag effect : {RhinestonePath, LatticePath}) {
         if (const CVX_VornObject* child = GetEffectChild(effect))
             return child->WriteBinary(stream, parameter);
     }

@@ -403,13 +403,13 @@ CVX_VornLineStyle* CVX_VornObject::GetDashStyle() const
 
 // Both
 
-void CVX_VornObject::ApplyStyleRecord(const CVX_VornDefaultStyle& style, unsigned flags)
+void CVX_VornObject::ApplyStyleRecord(const CVX_VornDefaultStyle& style, ApplyStyleFlags flags)
 {
     if (IsContainer()) {
         PassOn(*this, [&](CVX_VornObject& child) { child.ApplyStyleRecord(style, flags); });
         return;
     }
-    if (flags & 1) {
+    if (flags & ApplyFill) {
         SetFillType(style.fill_type);
         SetFillColor(style.fill_color);
         if (fill_type_ == FillType::Pattern)
@@ -417,7 +417,7 @@ void CVX_VornObject::ApplyStyleRecord(const CVX_VornDefaultStyle& style, unsigne
         else if (fill_type_ == FillType::Gradient)
             SetGradient(style.gradient.get(), &GetBounds());
     }
-    if (flags & 2) {
+    if (flags & ApplyStroke) {
         SetStrokeType(style.stroke_type);
         SetStrokeColor(style.stroke_color);
         if (stroke_type_ == StrokeType::Pen)

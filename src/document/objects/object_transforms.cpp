@@ -81,7 +81,7 @@ void CVX_VornObject::MarkAllUnsettled()
 
 // Transforms
 
-void CVX_VornObject::TransformGeometry(const CVX_Matrix3x3& matrix, unsigned flags)
+void CVX_VornObject::TransformGeometry(const CVX_Matrix3x3& matrix, TransformFlags flags)
 {
     if (!IsIdentityMatrix(matrix))
         MarkModified();
@@ -119,7 +119,7 @@ void CVX_VornObject::ShowOnly(const CVX_Matrix3x3& matrix)
         MarkAllUnsettled();
 }
 
-void CVX_VornObject::RefreshGeometry(unsigned flags)
+void CVX_VornObject::RefreshGeometry(TransformFlags flags)
 {
     TransformGeometry({}, flags);
 }
@@ -130,22 +130,22 @@ void CVX_VornObject::RefreshTopLevel()
         top->RefreshGeometry(0);
 }
 
-void CVX_VornObject::Translate(double dx, double dy, unsigned flags)
+void CVX_VornObject::Translate(double dx, double dy, TransformFlags flags)
 {
     TransformGeometry(Translation(Point{dx, dy} * InternalUnitsFactor), flags);
 }
 
-void CVX_VornObject::Scale(double sx, double sy, unsigned flags)
+void CVX_VornObject::Scale(double sx, double sy, TransformFlags flags)
 {
     TransformGeometry(Scaling(sx, sy), flags);
 }
 
-void CVX_VornObject::RotateAboutPivot(double angle_x, double angle_y, unsigned flags)
+void CVX_VornObject::RotateAboutPivot(double angle_x, double angle_y, TransformFlags flags)
 {
     TransformGeometry(TurnAbout(pivot_ * InternalUnitsFactor, angle_x, angle_y), flags);
 }
 
-void CVX_VornObject::TransformPath(const CVX_Matrix3x3& perspective, unsigned flags)
+void CVX_VornObject::TransformPath(const CVX_Matrix3x3& perspective, TransformFlags flags)
 {
     for (const ObjectPtr& child : children_)
         child->TransformPath(perspective, flags);
@@ -161,7 +161,7 @@ void CVX_VornObject::TransformPath(const CVX_Matrix3x3& perspective, unsigned fl
     MarkBoundsStale();
 }
 
-void CVX_VornObject::SetMatrix(const CVX_Matrix3x3& matrix, unsigned flags)
+void CVX_VornObject::SetMatrix(const CVX_Matrix3x3& matrix, TransformFlags flags)
 {
     if (HasNoMatrix())
         return;
@@ -202,7 +202,7 @@ void CVX_VornObject::FlipVertical(bool about_line, double y)
 
 // Handing matrices down
 
-void CVX_VornObject::ApplyMatrix(const CVX_Matrix3x3& matrix, unsigned flags)
+void CVX_VornObject::ApplyMatrix(const CVX_Matrix3x3& matrix, TransformFlags flags)
 {
     if (!IsIdentityMatrix(matrix)) {
         MarkModified();
@@ -213,12 +213,12 @@ void CVX_VornObject::ApplyMatrix(const CVX_Matrix3x3& matrix, unsigned flags)
     MarkBoundsStale();
 }
 
-void CVX_VornObject::ApplyIdentity(unsigned flags)
+void CVX_VornObject::ApplyIdentity(TransformFlags flags)
 {
     ApplyMatrix({}, flags);
 }
 
-void CVX_VornObject::CommitTopLevel(unsigned flags)
+void CVX_VornObject::CommitTopLevel(TransformFlags flags)
 {
     GetTopLevelObject(this)->ApplyIdentity(flags);
 }
@@ -227,9 +227,9 @@ void CVX_VornObject::CommitTopLevel(unsigned flags)
 // that goes into its points. Saved matrices go down likewise, so that they still tell how everything was. `outer` is
 // what the receiver itself lies in.
 void CVX_VornObject::HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3x3& saved_above,
-                              const CVX_Matrix3x3& outer, unsigned flags)
+                              const CVX_Matrix3x3& outer, TransformFlags flags)
 {
-    const bool has_work = IsContainer() ? flags & BakePoints : (flags & BakePoints) && !IsIdentityMatrix(matrix_);
+    const bool has_work = flags.Has(BakePoints) && (IsContainer() || !IsIdentityMatrix(matrix_));
     if (!unsettled_ && !has_work && IsIdentityMatrix(from_above))
         return;
     unsettled_ = false;
@@ -243,7 +243,7 @@ void CVX_VornObject::HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3
         for (const ObjectPtr& child : children_)
             child->HandDown(total, saved_total, outer, flags);
         bounds_stale_ = true;
-        OnMatrixReset(total, flags & BakePoints);
+        OnMatrixReset(total, flags.Has(BakePoints));
         return;
     }
 

@@ -1,6 +1,8 @@
 // The codes of document objects. Their numbers stand in files.
 #pragma once
 
+#include "foundation/flags.h"
+
 #include <cstdint>
 
 enum class CVX_VornObjectType : int32_t {
@@ -78,77 +80,130 @@ enum class BlendMode : int32_t {
 enum class EditState : int32_t { Unchanged = 0, Moved = 1, Resized = 2, Turned = 3 };
 
 // Flags of transforms
-inline constexpr unsigned SkipPath = 1;    // only the matrix changes
-inline constexpr unsigned BakePoints = 2;  // the shown points become the original ones
-inline constexpr unsigned StoreMatrix = 4; // else the change is only shown, until the next refresh
-inline constexpr unsigned CommitPerspective = 0x10;
-inline constexpr unsigned KeepAncestors = 0x20; // the caller refreshes the bounds of what the object lies in
+enum class TransformFlag : uint32_t {
+    SkipPath = 1,    // only the matrix changes
+    BakePoints = 2,  // the shown points become the original ones
+    StoreMatrix = 4, // else the change is only shown, until the next refresh
+    CommitPerspective = 0x10,
+    KeepAncestors = 0x20, // the caller refreshes the bounds of what the object lies in
+};
+using enum TransformFlag;
+using TransformFlags = Flags<TransformFlag>;
 
 // Flags of Clone
-inline constexpr unsigned CloneGeometry = 1;
-inline constexpr unsigned CloneId = 2;
+enum class CloneFlag : uint32_t {
+    CloneGeometry = 1,
+    CloneId = 2,
+};
+using enum CloneFlag;
+using CloneFlags = Flags<CloneFlag>;
 
 // Flags of CopyProperties
-inline constexpr unsigned CopyStroke = 1;
-inline constexpr unsigned CopyFill = 2;
-inline constexpr unsigned CopyRhinestones = 4;
-inline constexpr unsigned CopyLattice = 8;
-inline constexpr unsigned CopyNames = 0x10;
-inline constexpr unsigned CopyShadow = 0x20;
-inline constexpr unsigned CopyObjectStyle = 0x40;
-inline constexpr unsigned CopyVisibility = 0x100;
-inline constexpr unsigned CopyLineFill = 0x400;
-inline constexpr unsigned CopyPierce = 0x800;
-inline constexpr unsigned CopyCutPreset = 0x1000;
-inline constexpr unsigned CopyEverything = 0xFFFF;
+enum class CopyFlag : uint32_t {
+    CopyStroke = 1,
+    CopyFill = 2,
+    CopyRhinestones = 4,
+    CopyLattice = 8,
+    CopyNames = 0x10,
+    CopyShadow = 0x20,
+    CopyObjectStyle = 0x40,
+    CopyVisibility = 0x100,
+    CopyLineFill = 0x400,
+    CopyPierce = 0x800,
+    CopyCutPreset = 0x1000,
+};
+using enum CopyFlag;
+using CopyFlags = Flags<CopyFlag>;
+inline constexpr CopyFlags CopyEverything = CopyFlags::FromBits(0xFFFF);
 
 // Flags of RemoveEffects
-inline constexpr unsigned RemoveRhinestones = 1;
-inline constexpr unsigned RemoveLattice = 2;
-inline constexpr unsigned RemoveLineFill = 4;
-inline constexpr unsigned RemovePierce = 8;
-inline constexpr unsigned RemoveAllEffects = 0xF;
+enum class RemoveEffectFlag : uint32_t {
+    RemoveRhinestones = 1,
+    RemoveLattice = 2,
+    RemoveLineFill = 4,
+    RemovePierce = 8,
+};
+using enum RemoveEffectFlag;
+using RemoveEffectFlags = Flags<RemoveEffectFlag>;
+inline constexpr RemoveEffectFlags RemoveAllEffects = RemoveEffectFlags::FromBits(0xF);
 
 // Flags of GetEffectPathList
-inline constexpr unsigned RhinestonePath = 1;
-inline constexpr unsigned LatticePath = 2;
-inline constexpr unsigned ShadowPath = 4;
-inline constexpr unsigned LineFillPath = 8;
-inline constexpr unsigned PiercePath = 0x10;
-inline constexpr unsigned AllStyledEffects = RhinestonePath | LatticePath | LineFillPath; // these follow the stroke
+enum class EffectPathFlag : uint32_t {
+    RhinestonePath = 1,
+    LatticePath = 2,
+    ShadowPath = 4,
+    LineFillPath = 8,
+    PiercePath = 0x10,
+};
+using enum EffectPathFlag;
+using EffectPathFlags = Flags<EffectPathFlag>;
+inline constexpr EffectPathFlags AllStyledEffects =
+    RhinestonePath | LatticePath | LineFillPath; // these follow the stroke
 
 // Flags of the selecting operations
-inline constexpr unsigned TouchingCounts = 0x100; // objects needn't lie inside
+enum class SelectFlag : uint32_t {
+    TouchingCounts = 0x100, // objects needn't lie inside
+};
+using enum SelectFlag;
+using SelectFlags = Flags<SelectFlag>;
 
 // Flags of picking
-inline constexpr unsigned PickOnPath = 4; // not only in the bounds
-inline constexpr unsigned PickToggles = 8;
-inline constexpr unsigned PickWideOutline = 0x20; // with PickOnPath
+enum class PickFlag : uint32_t {
+    PickOnPath = 4, // not only in the bounds
+    PickToggles = 8,
+    PickWideOutline = 0x20, // with PickOnPath
+};
+using enum PickFlag;
+using PickFlags = Flags<PickFlag>;
+
+// Flags of adding and collecting
+enum class CollectFlag : uint32_t {
+    SkipHidden = 1,
+    SkipLocked = 2,
+};
+using enum CollectFlag;
+using CollectFlags = Flags<CollectFlag>;
+
+// Flags of ApplyStyleRecord
+enum class ApplyStyleFlag : uint32_t {
+    ApplyFill = 1,
+    ApplyStroke = 2,
+};
+using enum ApplyStyleFlag;
+using ApplyStyleFlags = Flags<ApplyStyleFlag>;
 
 // Flags of GetCutObjectForJob
-inline constexpr unsigned SkipPrintCutCut = 2;
-inline constexpr unsigned SkipPrintCutPrint = 4;
-inline constexpr unsigned TakeDash = 0x10; // the caller gets the dash object for good
+enum class CutObjectFlag : uint32_t {
+    SkipPrintCutCut = 2,
+    SkipPrintCutPrint = 4,
+    TakeDash = 0x10, // the caller gets the dash object for good
+};
+using enum CutObjectFlag;
+using CutObjectFlags = Flags<CutObjectFlag>;
 
 // Flags of Draw
-inline constexpr unsigned DrawStrokes = 0x1;
-inline constexpr unsigned DrawFills = 0x2;
-inline constexpr unsigned FillWithColor = 0x8;    // the one given to Draw
-inline constexpr unsigned StrokeWithColor = 0x10; // the one given to Draw; objects without a stroke too
-inline constexpr unsigned DrawTranslucent = 0x20; // by ObjectDrawTranslucency
-inline constexpr unsigned DrawNodeMarks = 0x40;
-inline constexpr unsigned DrawSmallNodeMarks = 0x80;
-inline constexpr unsigned StrokeInLayerColor = 0x200;
-inline constexpr unsigned DrawOwnOutline = 0x400; // feedback while generated objects aren't up to date
-inline constexpr unsigned DrawFullPictures = 0x800;
-inline constexpr unsigned KeepLineWidth = 0x1000; // the one that the context has
-inline constexpr unsigned DrawCutPreview = 0x2000;
-inline constexpr unsigned DrawOutlines = 0x4000;      // every path one pixel wide
-inline constexpr unsigned DrawSourceItself = 0x20000; // not the generated object that stands for it
-inline constexpr unsigned CutRedDrawBlue = 0x40000;   // with DrawCutPreview
-inline constexpr unsigned SkipScored = 0x80000;
-inline constexpr unsigned BuildPathOnly = 0x100000; // for clipping
-inline constexpr unsigned DrawSelectedOnly = 0x200000;
-inline constexpr unsigned DrawGradientAxis = 0x800000;
-inline constexpr unsigned DrawAsMask = 0x1000000; // black, as opaque as the color is bright
-inline constexpr unsigned EditingMarks = DrawNodeMarks | DrawSmallNodeMarks | DrawGradientAxis;
+enum class DrawFlag : uint32_t {
+    DrawStrokes = 0x1,
+    DrawFills = 0x2,
+    FillWithColor = 0x8,    // the one given to Draw
+    StrokeWithColor = 0x10, // the one given to Draw; objects without a stroke too
+    DrawTranslucent = 0x20, // by ObjectDrawTranslucency
+    DrawNodeMarks = 0x40,
+    DrawSmallNodeMarks = 0x80,
+    StrokeInLayerColor = 0x200,
+    DrawOwnOutline = 0x400, // feedback while generated objects aren't up to date
+    DrawFullPictures = 0x800,
+    KeepLineWidth = 0x1000, // the one that the context has
+    DrawCutPreview = 0x2000,
+    DrawOutlines = 0x4000,      // every path one pixel wide
+    DrawSourceItself = 0x20000, // not the generated object that stands for it
+    CutRedDrawBlue = 0x40000,   // with DrawCutPreview
+    SkipScored = 0x80000,
+    BuildPathOnly = 0x100000, // for clipping
+    DrawSelectedOnly = 0x200000,
+    DrawGradientAxis = 0x800000,
+    DrawAsMask = 0x1000000, // black, as opaque as the color is bright
+};
+using enum DrawFlag;
+using DrawFlags = Flags<DrawFlag>;
+inline constexpr DrawFlags EditingMarks = DrawNodeMarks | DrawSmallNodeMarks | DrawGradientAxis;

@@ -49,7 +49,7 @@ void CollectLeafObjects(ObjectLinks& out, const ObjectLinks& objects, bool inclu
 }
 
 void DrawObjectListPreview(CVX_VornPreviewList& list, CVX_GraphicsContext& context, const CVX_Rect& area,
-                           unsigned flags)
+                           DrawFlags flags)
 {
     Bounds content;
     if (list.tiling) {
@@ -70,12 +70,12 @@ void DrawObjectListPreview(CVX_VornPreviewList& list, CVX_GraphicsContext& conte
 // Objects by themselves
 
 void CVX_VornObject::DrawPreview(CVX_GraphicsContext& context, const CVX_Rect& area, const CVX_VornColor* color,
-                                 unsigned flags)
+                                 DrawFlags flags)
 {
     DrawSelectionFrame(context, area, flags | DrawSourceItself | KeepLineWidth | DrawFills | DrawStrokes, color, color);
 }
 
-void CVX_VornObject::DrawSelectionFrame(CVX_GraphicsContext& context, const CVX_Rect& area, unsigned flags,
+void CVX_VornObject::DrawSelectionFrame(CVX_GraphicsContext& context, const CVX_Rect& area, DrawFlags flags,
                                         const CVX_VornColor* fill, const CVX_VornColor* stroke)
 {
     DrawFitted(context, FitInto(GetBounds(), area), [&] { Draw(context, flags, fill, stroke); });

@@ -30,4 +30,4 @@ void CollectLeafObjectsOf(ObjectLinks& out, CVX_VornObject& object, bool include
 void CollectLeafObjects(ObjectLinks& out, const ObjectLinks& objects, bool include_hidden);
 
 void DrawObjectListPreview(CVX_VornPreviewList& list, CVX_GraphicsContext& context, const CVX_Rect& area,
-                           unsigned flags);
+                           DrawFlags flags);

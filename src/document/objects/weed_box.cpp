@@ -243,7 +243,7 @@ std::unique_ptr<CVX_VornObjectShape> CVX_VornObjectWeedBox::BuildShape() const
     return shape;
 }
 
-void CVX_VornObjectWeedBox::DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
+void CVX_VornObjectWeedBox::DrawContent(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* fill,
                                         const CVX_VornColor* stroke)
 {
     CVX_VornObjectShape::DrawContent(context, flags, fill, stroke);

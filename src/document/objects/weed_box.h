@@ -39,7 +39,7 @@ public:
     bool outline = true; // the box is cut too
 
 protected:
-    void DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
+    void DrawContent(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* fill,
                      const CVX_VornColor* stroke) override;
 
 private:

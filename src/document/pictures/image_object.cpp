@@ -81,7 +81,7 @@ bool CVX_VornObjectImage::SetPictureFromBuffer(const CVX_FilePath& file)
     return true;
 }
 
-bool CVX_VornObjectImage::SetPicture(const CVX_Image& picture, unsigned flags)
+bool CVX_VornObjectImage::SetPicture(const CVX_Image& picture, PictureFlags flags)
 {
     const bool takes_size = flags & TakePictureSize || !HasPicture();
     const double old_width = width;
@@ -136,7 +136,7 @@ void CVX_VornObjectImage::MapPaths(const CVX_Matrix3x3& matrix)
     CVX_VornObject::MapPaths(matrix);
 }
 
-void CVX_VornObjectImage::CopyOwnFields(const CVX_VornObject& source, unsigned)
+void CVX_VornObjectImage::CopyOwnFields(const CVX_VornObject& source, CloneFlags)
 {
     const auto& image = static_cast<const CVX_VornObjectImage&>(source);
     PictureFiles::operator=(image);
@@ -146,7 +146,7 @@ void CVX_VornObjectImage::CopyOwnFields(const CVX_VornObject& source, unsigned)
 
 // Drawing
 
-void CVX_VornObjectImage::DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
+void CVX_VornObjectImage::DrawContent(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* fill,
                                       const CVX_VornColor* stroke)
 {
     if (!(flags & DrawFills) || flags & BuildPathOnly)
@@ -162,11 +162,11 @@ void CVX_VornObjectImage::DrawContent(CVX_GraphicsContext& context, unsigned fla
     cairo_save(cairo);
     cairo_set_operator(cairo, GetCairoOperator(mode));
     if (TransformContext(cairo, picture_matrix_)) {
-        if (const CVX_GraphicsContext* surface = GetSurfaceFor(cairo, flags & DrawFullPictures)) {
+        if (const CVX_GraphicsContext* surface = GetSurfaceFor(cairo, flags.Has(DrawFullPictures))) {
             cairo_rectangle(cairo, 0, 0, width, height);
             cairo_clip(cairo);
             cairo_scale(cairo, width / surface->Width(), height / surface->Height());
-            PaintPicture(cairo, *surface, CAIRO_EXTEND_PAD, opacity, flags & DrawAsMask, // with opaque edges
+            PaintPicture(cairo, *surface, CAIRO_EXTEND_PAD, opacity, flags.Has(DrawAsMask), // with opaque edges
                          flags & FillWithColor ? fill : nullptr);
         } else {
             PaintMissing(cairo, width, height);

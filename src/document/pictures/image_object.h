@@ -9,8 +9,12 @@
 #include <optional>
 
 // Flags of SetPicture
-inline constexpr unsigned WriteSideFiles = 1;  // else the picture is only shown
-inline constexpr unsigned TakePictureSize = 2; // one pixel is one internal unit, at the origin
+enum class PictureFlag : uint32_t {
+    WriteSideFiles = 1,  // else the picture is only shown
+    TakePictureSize = 2, // one pixel is one internal unit, at the origin
+};
+using enum PictureFlag;
+using PictureFlags = Flags<PictureFlag>;
 
 // The own path is the rectangle of the picture's pixels. Only matrices place it: they never go into its points.
 class CVX_VornObjectImage : public CVX_VornObject, public PictureFiles {
@@ -21,7 +25,7 @@ public:
     // The picture. False changes nothing.
     bool SetPictureFromFile(const CVX_FilePath& file, const CVX_Rect* crop_to = nullptr); // takes its size and name
     bool SetPictureFromBuffer(const CVX_FilePath& file); // in the place of the one that is missing
-    bool SetPicture(const CVX_Image& picture, unsigned flags);
+    bool SetPicture(const CVX_Image& picture, PictureFlags flags);
     const CVX_Matrix3x3& GetPictureMatrix() const { return picture_matrix_; } // from pixels to internal units
 
     bool CanBeCut() const override { return false; }
@@ -33,10 +37,10 @@ public:
     std::optional<CVX_Rect> crop; // what was taken of the main file, in pixels
 
 protected:
-    void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
+    void CopyOwnFields(const CVX_VornObject& source, CloneFlags flags) override;
     void MapPaths(const CVX_Matrix3x3& matrix) override;
     bool CommitPaths() override { return false; }
-    void DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill,
+    void DrawContent(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* fill,
                      const CVX_VornColor* stroke) override;
 
 private:

@@ -196,7 +196,7 @@ void CVX_VornObjectPattern::BakeOwner()
     SetMatrix({}, StoreMatrix);
 }
 
-void CVX_VornObjectPattern::DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor*,
+void CVX_VornObjectPattern::DrawContent(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor*,
                                         const CVX_VornColor*)
 {
     const CVX_VornObject* owner = GetSourceObject();
@@ -223,10 +223,10 @@ void CVX_VornObjectPattern::DrawContent(CVX_GraphicsContext& context, unsigned f
     cairo_clip(cairo);
     if (fill.width > 0 && fill.height > 0 && TransformContext(cairo, grid) && AreTilesDrawable(cairo)) {
         cairo_scale(cairo, 1 / fill.width, 1 / fill.height);
-        if (const CVX_GraphicsContext* picture = fill.GetSurfaceFor(cairo, flags & DrawFullPictures)) {
+        if (const CVX_GraphicsContext* picture = fill.GetSurfaceFor(cairo, flags.Has(DrawFullPictures))) {
             cairo_scale(cairo, fill.width / picture->Width(), fill.height / picture->Height());
             const auto period = MakePeriod(*picture, fill);
-            PaintPicture(cairo, period ? *period : *picture, CAIRO_EXTEND_REPEAT, opacity, flags & DrawAsMask);
+            PaintPicture(cairo, period ? *period : *picture, CAIRO_EXTEND_REPEAT, opacity, flags.Has(DrawAsMask));
         }
     }
     cairo_restore(cairo);

@@ -47,6 +47,6 @@ public:
     CVX_VornPatternFill fill;
 
 protected:
-    void DrawContent(CVX_GraphicsContext& context, unsigned flags, const CVX_VornColor* fill_color,
+    void DrawContent(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* fill_color,
                      const CVX_VornColor* stroke) override;
 };

@@ -20,7 +20,7 @@ size_t CountDistinctNodes(const CVX_VornSubpath& contour)
 // Choosing
 
 void CVX_VornNodeSelection::AddNode(CVX_VornObject& object, CVX_VornPathPoint& point, CVX_VornSubpath& contour,
-                                    unsigned flags)
+                                    AddNodeFlags flags)
 {
     ForgetDeletedNodes();
     CVX_VornPathPoint* node = &point;

@@ -18,8 +18,12 @@ struct CVX_SelectedNode {
 };
 
 // Flags of AddNode
-inline constexpr unsigned ToggleNode = 1;
-inline constexpr unsigned NodesOnly = 2; // refuses control points
+enum class AddNodeFlag : uint32_t {
+    ToggleNode = 1,
+    NodesOnly = 2, // refuses control points
+};
+using enum AddNodeFlag;
+using AddNodeFlags = Flags<AddNodeFlag>;
 
 // Where a closed contour ends on its beginning, its last node stands for both. Nodes that others deleted are dropped
 // before anything is done with them.
@@ -29,7 +33,7 @@ public:
     bool IsEmpty() const { return nodes_.empty(); }
 
     // Choosing
-    void AddNode(CVX_VornObject& object, CVX_VornPathPoint& point, CVX_VornSubpath& contour, unsigned flags);
+    void AddNode(CVX_VornObject& object, CVX_VornPathPoint& point, CVX_VornSubpath& contour, AddNodeFlags flags);
     void AddNodes(const std::vector<CVX_SelectedNode>& nodes); // those that aren't chosen yet
     void Clear();
     void RemoveObjects(const ObjectLinks& objects); // with everything below them

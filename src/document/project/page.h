@@ -15,9 +15,13 @@ class CVX_VornProject;
 enum class RegMarkMode : int32_t { None = 0, Margins = 1, Corners = 2 };
 
 // Flags of DeleteEmptyContainers
-inline constexpr unsigned EmptyGroups = 1;
-inline constexpr unsigned EmptyFolders = 2;
-inline constexpr unsigned EmptyTexts = 4;
+enum class EmptyContainerFlag : uint32_t {
+    EmptyGroups = 1,
+    EmptyFolders = 2,
+    EmptyTexts = 4,
+};
+using enum EmptyContainerFlag;
+using EmptyContainerFlags = Flags<EmptyContainerFlag>;
 
 inline bool DefaultGuidelinesShown = false; // the preferences set it
 
@@ -52,7 +56,7 @@ public:
     // Deleting. Containers that are left without children go too, and a path together with its text.
     bool DeleteObject(CVX_VornObject* object, CVX_VornFontLibrary* fonts, CVX_UndoRecorder* undo);
     void DeleteSelected(CVX_VornFontLibrary* fonts, CVX_UndoRecorder* undo);
-    int DeleteEmptyContainers(CVX_VornObject& object, unsigned flags, CVX_UndoRecorder* undo);
+    int DeleteEmptyContainers(CVX_VornObject& object, EmptyContainerFlags flags, CVX_UndoRecorder* undo);
 
     // Moving what is selected into a container, behind the anchor in its list of children, or first
     bool MoveObjects(CVX_VornObject* target, const CVX_VornObject* anchor);

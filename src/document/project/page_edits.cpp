@@ -140,19 +140,19 @@ void CVX_VornPage::DeleteSelected(CVX_VornFontLibrary* fonts, CVX_UndoRecorder* 
     DeleteEach(objects, [&](CVX_VornObject& object) { DeleteObject(&object, fonts, undo); });
 }
 
-static bool IsEmptyContainer(const CVX_VornObject& object, unsigned flags)
+static bool IsEmptyContainer(const CVX_VornObject& object, EmptyContainerFlags flags)
 {
     if (!object.Children().empty())
         return false;
     switch (object.GetType()) {
-    case CVX_VornObjectType::Group: return flags & EmptyGroups;
-    case CVX_VornObjectType::Folder: return flags & EmptyFolders;
-    case CVX_VornObjectType::Text: return flags & EmptyTexts;
+    case CVX_VornObjectType::Group: return flags.Has(EmptyGroups);
+    case CVX_VornObjectType::Folder: return flags.Has(EmptyFolders);
+    case CVX_VornObjectType::Text: return flags.Has(EmptyTexts);
     default: return false;
     }
 }
 
-static void CollectEmptyContainers(CVX_VornObject& object, unsigned flags, ObjectLinks& out)
+static void CollectEmptyContainers(CVX_VornObject& object, EmptyContainerFlags flags, ObjectLinks& out)
 {
     if (IsEmptyContainer(object, flags))
         out.push_back(&object);
@@ -160,7 +160,7 @@ static void CollectEmptyContainers(CVX_VornObject& object, unsigned flags, Objec
         CollectEmptyContainers(*child, flags, out);
 }
 
-int CVX_VornPage::DeleteEmptyContainers(CVX_VornObject& object, unsigned flags, CVX_UndoRecorder* undo)
+int CVX_VornPage::DeleteEmptyContainers(CVX_VornObject& object, EmptyContainerFlags flags, CVX_UndoRecorder* undo)
 {
     ObjectLinks containers;
     CollectEmptyContainers(object, flags, containers);

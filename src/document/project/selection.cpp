@@ -210,7 +210,7 @@ void CVX_VornSelection::RebuildEffects()
         object->RebuildEffects();
 }
 
-void CVX_VornSelection::DrawSelected(CVX_GraphicsContext& context, unsigned flags) const
+void CVX_VornSelection::DrawSelected(CVX_GraphicsContext& context, DrawFlags flags) const
 {
     for (CVX_VornObject* object : objects_) {
         const CVX_VornColor& color = object->GetLayerColor();
@@ -228,7 +228,7 @@ void ForEachEditable(const ObjectLinks& objects, Call call)
 {
     ObjectLinks leaves;
     for (CVX_VornObject* object : objects)
-        object->CollectLeaves(leaves, 3);
+        object->CollectLeaves(leaves, SkipHidden | SkipLocked);
     for (CVX_VornObject* leaf : leaves) {
         if (leaf->HasEditableNodes())
             call(*leaf);

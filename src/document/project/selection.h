@@ -62,10 +62,10 @@ public:
     void SetEditState(EditState state);
     void RefreshObjects();
     void RebuildEffects();
-    void DrawSelected(CVX_GraphicsContext& context, unsigned flags) const;
+    void DrawSelected(CVX_GraphicsContext& context, DrawFlags flags) const;
 
     // Interactive transforms: what moves in steps starts from the saved matrices.
-    void CommitTopLevel(unsigned flags); // containers hand their matrices down; with BakePoints into the points
+    void CommitTopLevel(TransformFlags flags); // containers hand their matrices down; with BakePoints into the points
     void UpdateTopLevelKinds();
     void SaveMatrices();
     void RestoreMatrices();

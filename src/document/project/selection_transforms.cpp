@@ -7,13 +7,13 @@
 namespace {
 
 constexpr double K = InternalUnitsFactor;
-constexpr unsigned Stored = StoreMatrix | KeepAncestors;
+constexpr TransformFlags Stored = StoreMatrix | KeepAncestors;
 
 } // namespace
 
 // Interactive transforms
 
-void CVX_VornSelection::CommitTopLevel(unsigned flags)
+void CVX_VornSelection::CommitTopLevel(TransformFlags flags)
 {
     for (CVX_VornObject* top : GetTopObjects(objects_))
         top->ApplyIdentity(flags);

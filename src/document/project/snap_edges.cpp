@@ -128,7 +128,7 @@ auto AmongGuidelines(const CVX_VornGuidelineList::Guidelines& guidelines)
 
 } // namespace
 
-int CVX_VornSnapEdges::SnapRect(const Bounds& rectangle, unsigned edges, CVX_VornSnapResult& out)
+int CVX_VornSnapEdges::SnapRect(const Bounds& rectangle, Flags<Edge> edges, CVX_VornSnapResult& out)
 {
     out = {};
     const auto wanted = [&](Edge edge, double at) { return edges & edge ? std::optional(at) : std::nullopt; };

@@ -1,6 +1,7 @@
 // What a dragged selection snaps to: the grid, guide lines, and the edges of other objects.
 #pragma once
 
+#include "foundation/flags.h"
 #include "geometry/point.h"
 
 #include <cstdint>
@@ -35,7 +36,8 @@ inline CVX_VornSnapOptions SnapOptions;
 
 class CVX_VornSnapEdges {
 public:
-    enum Edge : unsigned { Left = 1, Top = 2, Right = 4, Bottom = 8 };
+    enum class Edge : uint32_t { Left = 1, Top = 2, Right = 4, Bottom = 8 };
+    using enum Edge;
 
     explicit CVX_VornSnapEdges(const CVX_VornGuidelineList& guidelines) : guidelines_(guidelines) {}
 
@@ -43,7 +45,7 @@ public:
     void BuildFromPage(const CVX_VornPage& page); // from the visible objects that aren't selected
 
     const CVX_VornSnapLine* FindNearest(const std::vector<CVX_VornSnapLine>& lines, double coordinate) const;
-    int SnapRect(const Bounds& rectangle, unsigned edges, CVX_VornSnapResult& out); // says how many lines it found
+    int SnapRect(const Bounds& rectangle, Flags<Edge> edges, CVX_VornSnapResult& out); // says how many lines it found
     // Returns how many lines it drew; the extent is in internal units.
     int DrawSnapLines(const Bounds& selection, const CVX_VornSnapResult& result, CVX_GraphicsContext& context,
                       Bounds& out_extent) const;

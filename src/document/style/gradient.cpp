@@ -160,7 +160,7 @@ void CVX_VornGradient::SetCircles(double cx1, double cy1, double r1, double cx2,
     applied = displayed = base;
 }
 
-void CVX_VornGradient::Transform(const CVX_Matrix3x3& change, unsigned flags)
+void CVX_VornGradient::Transform(const CVX_Matrix3x3& change, TransformFlags flags)
 {
     displayed = applied.Map(change);
     if (flags & StoreMatrix) {

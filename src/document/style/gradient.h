@@ -1,6 +1,7 @@
 // Fills that run from color to color, along a line or between two circles.
 #pragma once
 
+#include "document/objects/object_types.h"
 #include "foundation/color.h"
 #include "foundation/file_path.h"
 #include "foundation/wide_buffer.h"
@@ -54,7 +55,7 @@ public:
     void FitToRect(const Bounds& rect);
     void SetEndPoints(double x1, double y1, double x2, double y2); // in user units
     void SetCircles(double cx1, double cy1, double r1, double cx2, double cy2, double r2);
-    void Transform(const CVX_Matrix3x3& change, unsigned flags); // without StoreMatrix it is only displayed
+    void Transform(const CVX_Matrix3x3& change, TransformFlags flags); // without StoreMatrix it is only displayed
     void RestoreMatrix();
     void Bake(); // what is displayed becomes the base
 

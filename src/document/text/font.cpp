@@ -75,7 +75,7 @@ bool CVX_VornFont::CreateFromFile(const CVX_FilePath& file)
 
 bool CVX_VornFont::CreateFromPackage(const CVX_FilePath& package)
 {
-    const std::optional<CVX_FontPackage> loaded = LoadFontPackage ? LoadFontPackage(package) : std::nullopt;
+    const std::optional<CVX_FontPackage> loaded = LoadFontPackage(package);
     const std::shared_ptr<FontFace> opened = loaded ? FontCache.OpenPackage(package) : nullptr;
     if (!opened)
         return false;

@@ -36,7 +36,7 @@ std::shared_ptr<FontFace> CVX_VornFontCache::OpenFile(const CVX_FilePath& file)
 std::shared_ptr<FontFace> CVX_VornFontCache::OpenPackage(const CVX_FilePath& package)
 {
     return Find(NativePath(package.GetPath()), 0, [&]() -> std::shared_ptr<FontFace> {
-        std::optional<CVX_FontPackage> loaded = LoadFontPackage ? LoadFontPackage(package) : std::nullopt;
+        std::optional<CVX_FontPackage> loaded = LoadFontPackage(package);
         std::shared_ptr<FontFace> face = loaded ? FontFace::OpenBytes(std::move(loaded->font_file)) : nullptr;
         if (face)
             face->single_line = loaded->single_line;

@@ -1,8 +1,8 @@
-// Font packages of the library. The document formats read them and fill this in when the program starts; until then
-// none can be loaded.
+// Font packages of the library. The document formats read them.
 #pragma once
 
 #include "foundation/file_path.h"
+#include "foundation/hook.h"
 #include "foundation/wide_buffer.h"
 
 #include <optional>
@@ -15,4 +15,4 @@ struct CVX_FontPackage {
     CVX_WideBuffer artist, category;
 };
 
-inline std::optional<CVX_FontPackage> (*LoadFontPackage)(const CVX_FilePath& package) = nullptr;
+inline Hook<std::optional<CVX_FontPackage>(const CVX_FilePath& package)> LoadFontPackage{"LoadFontPackage"};

@@ -26,7 +26,7 @@ CVX_VornObjectGlyph::CVX_VornObjectGlyph(wchar_t code, TextLayout layout, const 
     SetAttributes(attributes);
 }
 
-void CVX_VornObjectGlyph::CopyOwnFields(const CVX_VornObject& source, unsigned flags)
+void CVX_VornObjectGlyph::CopyOwnFields(const CVX_VornObject& source, CloneFlags flags)
 {
     const auto* other = dynamic_cast<const CVX_VornObjectGlyph*>(&source);
     if (!other || !(flags & CloneGeometry))
@@ -227,7 +227,7 @@ CVX_Matrix3x3 CVX_VornObjectGlyph::GetOwnTurn(const CVX_Matrix3x3& place) const
     return CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(place, TurnAbout(pivot, rotation, skew)), *back);
 }
 
-void CVX_VornObjectGlyph::SetMatrix(const CVX_Matrix3x3& matrix, unsigned flags)
+void CVX_VornObjectGlyph::SetMatrix(const CVX_Matrix3x3& matrix, TransformFlags flags)
 {
     placed_ = true;
     own_turn_ = GetOwnTurn(matrix);
@@ -236,7 +236,7 @@ void CVX_VornObjectGlyph::SetMatrix(const CVX_Matrix3x3& matrix, unsigned flags)
     CVX_VornObject::SetMatrix(matrix, flags);
 }
 
-void CVX_VornObjectGlyph::RotateAboutPivot(double angle_x, double angle_y, unsigned)
+void CVX_VornObjectGlyph::RotateAboutPivot(double angle_x, double angle_y, TransformFlags)
 {
     if (angle_x == rotation && angle_y == skew)
         return;

@@ -67,14 +67,14 @@ public:
     // The letter's cell, as it stands now. Made when it is asked for.
     CVX_VornObjectHiliteBox& GetHiliteBox() const;
 
-    void SetMatrix(const CVX_Matrix3x3& matrix, unsigned flags) override;
+    void SetMatrix(const CVX_Matrix3x3& matrix, TransformFlags flags) override;
     // The letter's own turn, about the middle of its cell. The same angles once more change nothing.
-    void RotateAboutPivot(double angle_x, double angle_y, unsigned flags) override;
+    void RotateAboutPivot(double angle_x, double angle_y, TransformFlags flags) override;
     void ApplyPageOffset(double dx, double dy, double height, bool flip_y) override;
     void CollectFonts(CVX_VornFontLibrary& fonts, bool recurse) override;
 
 protected:
-    void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
+    void CopyOwnFields(const CVX_VornObject& source, CloneFlags flags) override;
     void MapPaths(const CVX_Matrix3x3& matrix) override;
     void OnMatrixReset(const CVX_Matrix3x3& baked, bool committed) override;
 

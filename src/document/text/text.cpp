@@ -20,7 +20,7 @@ std::unique_ptr<CVX_VornObjectGroupText> CVX_VornObjectGroupText::Create(TextLay
     }
 }
 
-void CVX_VornObjectGroupText::CopyOwnFields(const CVX_VornObject& source, unsigned flags)
+void CVX_VornObjectGroupText::CopyOwnFields(const CVX_VornObject& source, CloneFlags flags)
 {
     CVX_VornObjectGroup::CopyOwnFields(source, flags);
     const auto* text = dynamic_cast<const CVX_VornObjectGroupText*>(&source);

@@ -86,7 +86,7 @@ protected:
     virtual CVX_Matrix3x3 PlaceOf(Point origin, Point middle, CVX_Matrix3x3& bend) const;
     virtual double GetFreeWidth(double width, double longest) const; // that aligning a line shares out
 
-    void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
+    void CopyOwnFields(const CVX_VornObject& source, CloneFlags flags) override;
     void OnMatrixReset(const CVX_Matrix3x3& baked, bool committed) override;
 
     CVX_Matrix3x3 frame_;
@@ -172,7 +172,7 @@ public:
 protected:
     CVX_Matrix3x3 PlaceOf(Point origin, Point middle, CVX_Matrix3x3& bend) const override;
     double GetFreeWidth(double width, double longest) const override;
-    void CopyOwnFields(const CVX_VornObject& source, unsigned flags) override;
+    void CopyOwnFields(const CVX_VornObject& source, CloneFlags flags) override;
 };
 
 // Along the guide of another shape, which lies beside the text in a CVX_VornObjectGroupPath. Without a guide the line

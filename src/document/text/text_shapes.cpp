@@ -14,7 +14,7 @@ CVX_VornObjectGroupTextArch::CVX_VornObjectGroupTextArch(double arch_radius, Arc
 {
 }
 
-void CVX_VornObjectGroupTextArch::CopyOwnFields(const CVX_VornObject& source, unsigned flags)
+void CVX_VornObjectGroupTextArch::CopyOwnFields(const CVX_VornObject& source, CloneFlags flags)
 {
     CVX_VornObjectGroupText::CopyOwnFields(source, flags);
     if (const auto* arch = dynamic_cast<const CVX_VornObjectGroupTextArch*>(&source)) {

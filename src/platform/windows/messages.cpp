@@ -490,7 +490,7 @@ namespace {
 // Asks the hooks of a kind that were set before `end`, the latest first.
 LRESULT RunHookBefore(size_t end, HookKind kind, int code, WPARAM wParam, LPARAM lParam)
 {
-    const std::vector<std::unique_ptr<Hook>>& hooks = Core().hooks;
+    const std::vector<std::unique_ptr<WindowHook>>& hooks = Core().hooks;
     for (size_t i = std::min(end, hooks.size()); i-- > 0;) {
         if (hooks[i]->kind == kind)
             return hooks[i]->procedure(code, wParam, lParam);
@@ -508,7 +508,7 @@ LRESULT RunHooks(HookKind kind, int code, WPARAM wParam, LPARAM lParam)
 HHOOK SetWindowsHookExW(HookKind kind, HOOKPROC procedure)
 {
     return OnUserInterface([&]() -> HHOOK {
-        Core().hooks.push_back(std::make_unique<Hook>(Hook{kind, procedure}));
+        Core().hooks.push_back(std::make_unique<WindowHook>(WindowHook{kind, procedure}));
         return Core().hooks.back().get();
     });
 }
@@ -521,7 +521,7 @@ bool UnhookWindowsHookEx(HHOOK hook)
 
 LRESULT CallNextHookEx(HHOOK hook, int code, WPARAM wParam, LPARAM lParam)
 {
-    const std::vector<std::unique_ptr<Hook>>& hooks = Core().hooks;
+    const std::vector<std::unique_ptr<WindowHook>>& hooks = Core().hooks;
     for (size_t i = 0; i < hooks.size(); ++i) {
         if (hooks[i].get() == hook)
             return RunHookBefore(i, hook->kind, code, wParam, lParam);

@@ -495,8 +495,8 @@ bool KillTimer(HWND, uintptr_t id);
 // ---- Hooks ----
 
 using HOOKPROC = LRESULT (*)(int code, WPARAM, LPARAM);
-struct Hook;
-using HHOOK = Hook*;
+struct WindowHook;
+using HHOOK = WindowHook*;
 enum HookKind {
     WH_GETMESSAGE, // (PM_; MSG*) each message that is fetched, before it is handled; may be changed
     WH_MSGFILTER,  // (; MSG*) the same inside dialogs, message boxes and menus; true swallows it

@@ -2,8 +2,6 @@
 
 #include <utility>
 
-std::function<bool(HWND, CVX_VornColor&)> PickColor;
-
 CVX_ControlColorButton::~CVX_ControlColorButton()
 {
     DeleteObject(swatch_);
@@ -50,7 +48,7 @@ void CVX_ControlColorButton::OnPress()
         return;
     const HWND window = GetWindow(), parent = GetParent(window);
     CVX_VornColor color = color_;
-    const bool picked = PickColor && PickColor(parent, color);
+    const bool picked = PickColor(parent, color);
     if (FindControl(window) != this) // it may have ended with its dialog
         return;
     if (picked)

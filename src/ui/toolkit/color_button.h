@@ -2,12 +2,13 @@
 #pragma once
 
 #include "foundation/color.h"
+#include "foundation/hook.h"
 #include "ui/toolkit/button.h"
 
 #include <functional>
 
 // Lets the user change the colour; true when he did. The colour picker puts itself here at start-up.
-extern std::function<bool(HWND parent, CVX_VornColor& color)> PickColor;
+inline Hook<bool(HWND parent, CVX_VornColor& color)> PickColor{"PickColor"};
 
 // After each picker the dialog gets the button's command, also when the colour is the old one.
 class CVX_ControlColorButton : public ActingButton {

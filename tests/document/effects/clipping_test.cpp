@@ -1,7 +1,7 @@
 #include "document/effects/clipping.h"
 
-#include "../design.h"
 #include "contours.h"
+#include "document/design.h"
 
 #include <numbers>
 #include <random>

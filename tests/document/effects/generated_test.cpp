@@ -1,6 +1,6 @@
 // What objects generate from themselves, seen through the objects
-#include "../design.h"
 #include "contours.h"
+#include "document/design.h"
 #include "document/effects/effect_settings.h"
 
 #include <functional>

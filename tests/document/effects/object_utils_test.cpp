@@ -1,7 +1,7 @@
 #include "document/effects/offset.h"
 
-#include "../design.h"
 #include "contours.h"
+#include "document/design.h"
 #include "document/pictures/image_object.h"
 #include "document/project/page.h"
 #include "document/text/typing.h"
@@ -36,7 +36,7 @@ TEST_F(Turned, LayersAreOpenedAndGroupsAreNot)
     hidden.SetVisible(false);
     locked.SetLocked(true);
     const struct {
-        unsigned flags;
+        CollectFlags flags;
         ObjectLinks leaves;
     } cases[] = {
         {0, {&group, &hidden, &locked}},

@@ -1,4 +1,4 @@
-#include "design.h"
+#include "document/design.h"
 #include "document/objects/group_path.h"
 
 namespace {

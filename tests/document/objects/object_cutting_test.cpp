@@ -1,4 +1,4 @@
-#include "design.h"
+#include "document/design.h"
 #include "document/effects/dash.h"
 #include "document/effects/pierce.h"
 #include "document/objects/object_extras.h"

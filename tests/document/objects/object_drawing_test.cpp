@@ -14,7 +14,7 @@ constexpr uint32_t Red = 0x0000FF, Green = 0x00FF00, Blue = 0xFF0000, White = 0x
 // Shows a square inch, one pixel to a unit, on white.
 class ObjectDrawing : public testing::Test {
 protected:
-    void Draw(CVX_VornObject& object, unsigned flags, const CVX_VornColor* fill = nullptr,
+    void Draw(CVX_VornObject& object, DrawFlags flags, const CVX_VornColor* fill = nullptr,
               const CVX_VornColor* stroke = nullptr)
     {
         context.Create(96, 96, SurfaceKind::Picture);
@@ -49,18 +49,21 @@ TEST_F(ObjectDrawing, FlagsChooseWhatIsPainted)
     const CVX_VornColor blue = CVX_VornColor::FromColorRef(Blue);
     struct {
         const char* what;
-        unsigned flags;
+        DrawFlags flags;
         FillType fill;
         StrokeType stroke;
         CutDrawType cut;
         uint32_t inside, edge;
     } const cases[] = {
-        {"both", 3, FillType::Color, StrokeType::Color, CutDrawType::Cut, Green, Red},
-        {"no fill", 7, FillType::None, StrokeType::Color, CutDrawType::Cut, White, Red},
-        {"no stroke", 7, FillType::Color, StrokeType::None, CutDrawType::Cut, Green, Green},
-        {"given colors", 0x1B, FillType::Color, StrokeType::None, CutDrawType::Cut, Blue, Blue},
-        {"scored", 3 | SkipScored, FillType::Color, StrokeType::Color, CutDrawType::Score, White, White},
-        {"not selected", 3 | DrawSelectedOnly, FillType::Color, StrokeType::Color, CutDrawType::Cut, White, White},
+        {"both", DrawStrokes | DrawFills, FillType::Color, StrokeType::Color, CutDrawType::Cut, Green, Red},
+        {"no fill", DrawStrokes | DrawFills, FillType::None, StrokeType::Color, CutDrawType::Cut, White, Red},
+        {"no stroke", DrawStrokes | DrawFills, FillType::Color, StrokeType::None, CutDrawType::Cut, Green, Green},
+        {"given colors", DrawStrokes | DrawFills | FillWithColor | StrokeWithColor, FillType::Color, StrokeType::None,
+         CutDrawType::Cut, Blue, Blue},
+        {"scored", DrawStrokes | DrawFills | SkipScored, FillType::Color, StrokeType::Color, CutDrawType::Score, White,
+         White},
+        {"not selected", DrawStrokes | DrawFills | DrawSelectedOnly, FillType::Color, StrokeType::Color,
+         CutDrawType::Cut, White, White},
         {"cut preview", DrawCutPreview | KeepLineWidth, FillType::Color, StrokeType::None, CutDrawType::Cut, White,
          Red},
         {"drawn", DrawCutPreview | KeepLineWidth | CutRedDrawBlue, FillType::Color, StrokeType::Color,
@@ -83,7 +86,7 @@ TEST_F(ObjectDrawing, TranslucencyFadesFillsOnly)
 {
     const auto square = MakeSquare(0.25, 0.25, 0.5, Black);
     const double before = std::exchange(ObjectDrawTranslucency, 0.5);
-    Draw(*square, 0x23);
+    Draw(*square, DrawStrokes | DrawFills | DrawTranslucent);
     EXPECT_NEAR(Brightness(48, 48), 128, 1);
     EXPECT_EQ(Brightness(24, 48), 0);
 
@@ -91,7 +94,7 @@ TEST_F(ObjectDrawing, TranslucencyFadesFillsOnly)
     group.AddChild(square->Clone());
     Add(group, MakeSquare(0, 0, 1, White));
     group.SetClipMode(ClipMode::Mask);
-    Draw(group, 0x23);
+    Draw(group, DrawStrokes | DrawFills | DrawTranslucent);
     EXPECT_NEAR(Brightness(48, 48), 128, 1);
     ObjectDrawTranslucency = before;
 }
@@ -102,11 +105,11 @@ TEST_F(ObjectDrawing, ThinLinesStayVisible)
     square->SetFillType(FillType::None);
     square->SetStrokeColor(CVX_VornColor::FromColorRef(Black));
     square->SetStrokeWidth(0.01);
-    Draw(*square, 3);
+    Draw(*square, DrawStrokes | DrawFills);
     EXPECT_EQ(Brightness(48, 48), 0);
 
     square->SetBlendMode(BlendMode::Screen); // which leaves white as it is
-    Draw(*square, 3);
+    Draw(*square, DrawStrokes | DrawFills);
     EXPECT_EQ(Brightness(48, 48), 255);
     Draw(*square, DrawOutlines);
     EXPECT_EQ(Brightness(48, 48), 0);
@@ -127,7 +130,7 @@ TEST_F(ObjectDrawing, AGuideIsSeenWhereItIsEdited)
 {
     const auto square = MakeSquare(0.25, 0.25, 0.5, Green, Red);
     square->MakeGuidePath(false);
-    Draw(*square, 3);
+    Draw(*square, DrawStrokes | DrawFills);
     EXPECT_EQ(ColorAt(24, 48), White);
     Draw(*square, DrawOutlines | KeepLineWidth);
     EXPECT_EQ(ColorAt(24, 48), Red);
@@ -140,11 +143,11 @@ TEST_F(ObjectDrawing, PerforationsStandForTheirObject)
     const double spacing = 0.25;
     square->SetPierceSettings(&spacing, true);
     ASSERT_TRUE(square->GetGeneratedChild());
-    Draw(*square, 3);
+    Draw(*square, DrawStrokes | DrawFills);
     EXPECT_EQ(ColorAt(48, 48), White);
     EXPECT_EQ(ColorAt(24, 48), Red);
     EXPECT_EQ(ColorAt(24, 36), White);
-    Draw(*square, 3 | DrawSourceItself);
+    Draw(*square, DrawStrokes | DrawFills | DrawSourceItself);
     EXPECT_EQ(ColorAt(48, 48), Green);
     EXPECT_EQ(ColorAt(24, 36), Red);
 }
@@ -158,25 +161,25 @@ TEST_F(ObjectDrawing, TheLastChildClipsOrMasks)
     last.SetStrokeType(StrokeType::None);
     for (const ClipMode mode : {ClipMode::Path, ClipMode::Mask}) {
         group.SetClipMode(mode);
-        Draw(group, 3);
+        Draw(group, DrawStrokes | DrawFills);
         EXPECT_EQ(ColorAt(8, 8), Green);
         EXPECT_EQ(ColorAt(24, 24), White);
         EXPECT_EQ(ColorAt(72, 72), White);
     }
     last.SetFillColor(CVX_VornColor::FromColorRef(0x00FF00)); // less bright
-    Draw(group, 3);
+    Draw(group, DrawStrokes | DrawFills);
     EXPECT_NEAR(Brightness(8, 8), 255 * (1 - 0.7152), 1);
 
     group.SetClipMode(ClipMode::Path);
     last.SetFillRule(FillRule::Winding); // both contours run the same way
-    Draw(group, 3);
+    Draw(group, DrawStrokes | DrawFills);
     EXPECT_EQ(ColorAt(24, 24), Green);
 
     CVX_VornObjectGroup outer; // clipped by what the group's own clip leaves
     outer.SetClipMode(ClipMode::Path);
     Add(outer, MakeSquare(0, 0, 1, Red));
     outer.AddChild(group.Clone());
-    Draw(outer, 3);
+    Draw(outer, DrawStrokes | DrawFills);
     EXPECT_EQ(ColorAt(8, 8), Red);
     EXPECT_EQ(ColorAt(72, 72), White);
     EXPECT_EQ(context.save_depth, 0);
@@ -223,7 +226,7 @@ TEST_F(ObjectDrawing, PreviewsFillTheirAreaInTheMiddle)
     };
     context.Create(200, 200, SurfaceKind::Picture);
     context.FillAll(White);
-    DrawObjectListPreview(list, context, {0, 0, 200, 200}, 7);
+    DrawObjectListPreview(list, context, {0, 0, 200, 200}, DrawStrokes | DrawFills);
     EXPECT_NEAR(list.fit.scale, 200 / 192.0, 1e-9);
     expect_rows(50, 149);
     context.FillAll(White);
@@ -235,7 +238,7 @@ TEST_F(ObjectDrawing, PreviewsFillTheirAreaInTheMiddle)
     tiling.tiles = {{{480, 672, 672, 768}}, {{480, 768, 672, 864}}};
     list.tiling = &tiling;
     context.FillAll(White);
-    DrawObjectListPreview(list, context, {0, 0, 200, 200}, 7);
+    DrawObjectListPreview(list, context, {0, 0, 200, 200}, DrawStrokes | DrawFills);
     EXPECT_EQ(ColorAt(100, 0), Red);
     EXPECT_EQ(ColorAt(100, 101), White);
 }

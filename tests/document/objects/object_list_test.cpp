@@ -1,6 +1,6 @@
 #include "document/objects/object_list.h"
 
-#include "design.h"
+#include "document/design.h"
 #include "document/project/project.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "design.h"
+#include "document/design.h"
 #include "document/style/line_style.h"
 #include "foundation/bit_reader.h"
 #include "foundation/bit_stream.h"

@@ -1,5 +1,5 @@
 #include "cutting/catalogue/material_preset.h"
-#include "design.h"
+#include "document/design.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
 
@@ -147,7 +147,7 @@ TEST(ObjectStyle, PropertiesAreCopiedByGroups)
                           target.name == L"source", target.IsLocked(), tool == 2};
     };
     const struct {
-        unsigned flags;
+        CopyFlags flags;
         std::array<bool, 5> copied; // the tool always is
     } cases[] = {
         {0, {false, false, false, false, true}},
@@ -159,7 +159,7 @@ TEST(ObjectStyle, PropertiesAreCopiedByGroups)
     for (const auto& each : cases) {
         CVX_VornObjectShape target;
         source.CopyProperties(target, each.flags);
-        EXPECT_EQ(has(target), each.copied) << each.flags;
+        EXPECT_EQ(has(target), each.copied) << each.flags.Bits();
     }
 }
 

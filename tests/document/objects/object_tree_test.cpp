@@ -1,4 +1,4 @@
-#include "design.h"
+#include "document/design.h"
 #include "document/objects/object_tree.h"
 
 #include <set>

@@ -60,7 +60,7 @@ protected:
     }
 
     template<class Object>
-    void Draw(Object& object, unsigned flags = DrawFills)
+    void Draw(Object& object, DrawFlags flags = DrawFills)
     {
         context.Release();
         context.Create(200, 200, SurfaceKind::Picture);

@@ -1,4 +1,4 @@
-#include "design_page.h"
+#include "document/design_page.h"
 
 namespace {
 
@@ -16,7 +16,7 @@ struct ChosenNodes : DesignPage {
         return shape;
     }
     static CVX_VornSubpath& ContourOf(CVX_VornObject& object) { return *object.Path().Subpaths().front(); }
-    void Choose(CVX_VornObject& object, size_t point, unsigned flags = 0)
+    void Choose(CVX_VornObject& object, size_t point, AddNodeFlags flags = 0)
     {
         CVX_VornSubpath& contour = ContourOf(object);
         nodes.AddNode(object, *contour.Points()[point], contour, flags);

@@ -1,4 +1,4 @@
-#include "design_page.h"
+#include "document/design_page.h"
 #include "document/objects/group_path.h"
 #include "document/objects/object_operations.h"
 

@@ -1,4 +1,4 @@
-#include "design_page.h"
+#include "document/design_page.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/cutter_list.h"
-#include "design_page.h"
+#include "document/design_page.h"
 #include "document/project/data_list.h"
 #include "testing/disk.h"
 

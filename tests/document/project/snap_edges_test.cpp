@@ -1,4 +1,4 @@
-#include "design_page.h"
+#include "document/design_page.h"
 #include "imaging/graphics_context.h"
 
 namespace {
@@ -8,10 +8,11 @@ struct Snapping : DesignPage {
 
     CVX_VornSnapEdges& edges = page.snap_edges;
     CVX_VornSnapResult result;
-    static constexpr unsigned AllEdges = 15;
+    using Edges = Flags<CVX_VornSnapEdges::Edge>;
+    static constexpr Edges AllEdges = Edges::FromBits(15);
 
     // Where a rectangle of 50 x 50 whose left edge lies there snaps to
-    std::optional<int32_t> SnapLeft(double left, unsigned which = CVX_VornSnapEdges::Left)
+    std::optional<int32_t> SnapLeft(double left, Edges which = CVX_VornSnapEdges::Left)
     {
         edges.SnapRect({left, 0, left + 50, 50}, which, result);
         return result.left ? std::optional(result.left->position) : std::nullopt;

@@ -68,7 +68,6 @@ TEST_F(Fonts, ComeFromFiles)
 TEST_F(Fonts, ComeFromPackages)
 {
     CVX_VornFont font;
-    EXPECT_FALSE(font.CreateFromPackage(CVX_FilePath(L"/library/a.vornfont")));
     LoadFontPackage = [](const CVX_FilePath&) -> std::optional<CVX_FontPackage> {
         const std::string file = FindInstalledFont(L"DejaVu Sans", false, false).file;
         return CVX_FontPackage{*ReadWholeFile(FromUtf8(file)), false, 77, L"Ada", L"Plain"};

@@ -77,7 +77,7 @@ struct HotKey {
     UINT modifiers, key;
 };
 
-struct Hook {
+struct WindowHook {
     HookKind kind;
     HOOKPROC procedure;
 };
@@ -97,7 +97,7 @@ struct WindowCore {
 
     std::vector<Timer> timers;
     std::vector<HotKey> hot_keys;
-    std::vector<std::unique_ptr<Hook>> hooks; // the last one is asked first
+    std::vector<std::unique_ptr<WindowHook>> hooks; // the last one is asked first
     std::deque<std::function<void()>> idle_actions;
     std::vector<const std::function<void(MSG&)>*> loops; // what those that run do with a message; the innermost last
     bool paint_waits = false;                            // some window may have something to draw
