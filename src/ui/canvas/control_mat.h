@@ -1,0 +1,196 @@
+// The canvas: the current page on its mat, and the tools that work on it.
+#pragma once
+
+#include "ui/canvas/cursor_kind.h"
+#include "ui/canvas/drag_session.h"
+#include "ui/canvas/mat_view.h"
+#include "ui/canvas/tool.h"
+#include "ui/toolkit/drawn_control.h"
+#include "ui/workspace/workspace.h"
+
+#include <functional>
+#include <map>
+
+class CanvasPictures;
+
+// Where objects that lie on no page are shown. With any in the upper list, everything is drawn faintly.
+enum class TemporaryList { Top = 0, Lower = 1, Upper = 2 };
+
+// What the canvas shows instead of the page, on a mat without grid and circles. Tools get no input meanwhile.
+struct CanvasPreview {
+    std::function<void(CVX_GraphicsContext&)> draw; // in internal units
+    std::function<void()> leave;                    // a tool was chosen; the preview has ended
+    bool with_legend = false;                       // of the colors for cutting and drawing
+};
+
+// Points of the document are in user units where nothing else is said. Nothing is drawn at once: the canvas notes what
+// has changed, and draws that when the window is painted.
+class CVX_VornControlMatUI : public DrawnControl, private CVX_ObjectObserver {
+public:
+    explicit CVX_VornControlMatUI(CVX_VornWorkspaceUI& workspace);
+    ~CVX_VornControlMatUI() override;
+
+    CVX_VornWorkspaceUI& GetWorkspace() const { return workspace_; }
+
+    // ---- The view ----
+
+    const MatView& GetView() const { return view_; }
+    void UpdateMat(); // takes size, orientation and units from the current project
+    void SetRulersShown(bool shown);
+    double GetZoom() const { return view_.zoom; }
+    void SetZoom(double zoom);
+    void ZoomAt(double zoom, double x, double y); // with that point in the middle, as far as it can be
+    double ZoomToRect(const Bounds& internal);    // the project takes the zoom too
+    void OnScrollChanged();                       // the main window's scroll position
+
+    SIZE GetContentSize() const;
+    SIZE GetScrollRange() const;
+    double GetFitZoom(bool width_only = false) const;
+    Point GetFreeSpace(double zoom) const; // in pixels, beside and below the mat
+    Point GetFitCentre(double zoom) const;
+
+    Point DocumentToScreen(Point point) const { return view_.DocumentToScreen(point); }
+    Point ScreenToDocument(Point pixel) const { return view_.ScreenToDocument(pixel); }
+    double GetUnitFactor() const; // the project's units in an inch
+    Point GetViewCentre() const;  // of the mat when it fits, else of the window
+    Point GetClientCentre() const;
+    Point GetPlacementPoint() const; // for new objects
+    bool IsDocumentPointVisible(Point point) const;
+    bool IsScreenPointOnMat(POINT on_screen, Point& out) const;
+
+    // ---- What has changed ----
+
+    void Redraw(Flags<RedrawFlag> flags = 0);
+    void RedrawArea(const Bounds& internal); // objects have changed only there
+    void RedrawOverlays();                   // the selection or a tool's marks have changed, no object
+
+    // The canvas doesn't own them, and forgets those that are deleted.
+    void AddTemporaryObject(CVX_VornObject* object, TemporaryList list);
+    void ClearTemporaryObjects();
+
+    void BeginPreview(CanvasPreview preview);
+    void EndPreview();
+    bool IsInPreview() const { return preview_.has_value(); }
+
+    bool SaveThumbnail(const CVX_FilePath& file);
+
+    // ---- Tools ----
+
+    void InstallTool(CVX_VornToolType type, std::unique_ptr<CVX_VornToolUI> tool); // see ui/tools/all_tools.h
+    CVX_VornToolUI* GetTool(CVX_VornToolType type) const;
+    CVX_VornToolUI& GetCurrentTool() const { return *current_tool_; }
+    CVX_VornToolType GetToolType() const { return tool_type_; }
+    CVX_VornToolType GetBaseToolType() const; // the one that the user chose, also under a temporary one
+    bool HasTemporaryTool() const { return tool_stack_.size() > 1; }
+    void SelectTool(CVX_VornToolType type, bool reset_stack = true);
+    bool SelectTemporaryTool(CVX_VornToolType type); // until the next key or button is released
+    void PopTemporaryTool();
+
+    // The tools finish what they are at: a drag, the pen's path, a distortion. Each does nothing while a tool itself
+    // is the caller.
+    void NotifyTools();    // before another page or project becomes the current one, or this one goes
+    void PrepareForEdit(); // before a command or a panel reads or changes the page; the caret stays
+    void PrepareForUndo(); // and redo; the pen goes on as well
+    bool IsDragging() const { return drag_.mode != DragMode::None; }
+
+    // ---- Selecting ----
+
+    void SelectAll();
+    void DeselectAll();
+    void SelectSameStroke();
+    void SelectSameFill();
+    int CountSelected() const; // a folder counts as what lies in it
+
+    // ---- The caret ----
+
+    void BeginTextEditing();
+    void UpdateSelectionRect();                  // the caret goes where the selected text has it
+    void SetSelectionRect(Point from, Point to); // the caret's line, in internal units
+    void SetBlinkTimer(bool on);
+
+    // ---- Nodes ----
+
+    void DeleteSelectedNodes();                   // as an undo step
+    void MoveSelectedNodes(double dx, double dy); // within the caller's
+
+    // ---- What bars and panels hear from tools ----
+
+    std::function<void(Point from, Point to)> on_measurement; // of the ruler
+    // The eyedropper is over an object, or none. Fill, stroke or both count, as the preferences say.
+    std::function<void(const CVX_VornObject* object)> on_sample;
+
+    // ---- Fingers, in pixels ----
+
+    void OnTap(POINT pixel, UINT keys);
+    void OnSecondaryTap(POINT pixel, UINT keys);
+    void OnTouchDown(POINT pixel, UINT keys);
+    void OnTouchMove(POINT pixel, UINT keys);
+    void OnTouchUp(POINT pixel, UINT keys);
+    void OnZoomGestureBegin(POINT pixel);
+    void OnScaleGesture(double factor); // since it began
+    void OnRotateGestureBegin(POINT pixel);
+    void OnRotateGesture(double radians);
+    void OnGestureEnd(POINT pixel);
+    void ActivateTemporaryZoomTool(const Pointer& pointer); // gets the rest of the gesture
+
+    // ---- For tools ----
+
+    CVX_VornDragSession& GetDrag() { return drag_; }
+    void BeginDrag(Point at, DragMode mode);
+    void EndDrag();
+
+    void SetCursorKind(CVX_VornCursorKind kind);
+    CVX_VornCursorKind GetCursorKind() const { return cursor_kind_; }
+    Point GetCursorDocumentPos() const { return ScreenToDocument(ToPoint(pointer_)); }
+    Point GetHotDocumentPos() const; // with the cursor's hot offset
+    static bool IsShiftDown();
+    static bool IsCtrlDown();
+    static bool IsAltDown();
+    static bool IsSpaceDown();
+
+    // The tool's feedback now lies in this area, in internal units, give or take some pixels. Where it lay before, it
+    // is erased.
+    void ShowFeedback(const Bounds& area, double margin = 8);
+    void ShowFrameFeedback(const Bounds& area);              // only along its edges
+    void AddFeedback(const Bounds& area, double margin = 8); // it has grown there
+    void HideFeedback();
+
+    void ApplyViewTransform(CVX_GraphicsContext& context) const;  // from here on in internal units
+    void ApplyPixelTransform(CVX_GraphicsContext& context) const; // and in pixels again
+    void PaintMat(CVX_GraphicsContext& context) const;            // the empty mat, into the clip
+
+protected:
+    bool OnAttach() override;
+    void OnPaint(HDC dc) override;
+    void OnSize(int width, int height) override;
+
+    void OnLButtonDown(int x, int y, UINT keys) override;
+    void OnLButtonUp(int x, int y, UINT keys) override;
+    void OnLButtonDblClk(int x, int y, UINT keys) override;
+    void OnRButtonUp(int x, int y, UINT keys) override;
+    void OnMouseMove(int x, int y, UINT keys) override;
+    void OnCaptureLost() override;
+    bool OnSetCursor() override;
+
+    bool OnKeyDown(UINT key) override;
+    void OnChar(wchar_t character) override;
+    bool WantsKey(UINT) const override { return true; }
+    void OnTimer(uintptr_t id) override;
+
+private:
+    void OnObjectDeleted(const CVX_VornObject& object) override;
+
+    CVX_VornWorkspaceUI& workspace_;
+    MatView view_;
+    std::unique_ptr<CanvasPictures> pictures_;
+    std::optional<CanvasPreview> preview_;
+
+    std::map<CVX_VornToolType, std::unique_ptr<CVX_VornToolUI>> tools_;
+    std::vector<CVX_VornToolType> tool_stack_; // the tool that the user chose, then the temporary ones
+    CVX_VornToolType tool_type_ = CVX_VornToolType::Arrow;
+    CVX_VornToolUI* current_tool_ = nullptr;
+
+    CVX_VornDragSession drag_;
+    POINT pointer_; // where it was last seen
+    CVX_VornCursorKind cursor_kind_ = CVX_VornCursorKind::Arrow;
+};

@@ -1,0 +1,88 @@
+// What a tool is: the canvas hands all input to the current one, and lets it draw over the design.
+#pragma once
+
+#include "document/project/tool_state.h"
+#include "platform/rect.h"
+#include "platform/types.h"
+
+class CVX_GraphicsContext;
+class CVX_VornControlMatUI;
+class CVX_VornWorkspaceUI;
+struct CVX_VornDragSession;
+
+struct Pointer {
+    POINT pixel;   // for presses with the cursor's hot offset
+    Point at;      // the same in the document, in user units
+    UINT keys = 0; // MK_ bits
+};
+
+struct Modifiers {
+    bool shift = false, control = false, alt = false;
+};
+
+// The canvas calls a tool with input only while there is a page, except for OnChar and OnModifierKeys.
+class CVX_VornToolUI {
+public:
+    explicit CVX_VornToolUI(CVX_VornControlMatUI& canvas) : canvas_(canvas) {}
+    virtual ~CVX_VornToolUI() = default;
+    CVX_VornToolUI(const CVX_VornToolUI&) = delete;
+    CVX_VornToolUI& operator=(const CVX_VornToolUI&) = delete;
+
+    // ---- Coming and going ----
+
+    virtual void OnSelected() {}
+    virtual void OnToolChanged() {} // it is left, or its page is: it finishes what it is at
+    virtual void OnOutsideEdit() {} // a command or a panel is about to work on the page
+    virtual void OnUndoOrRedo() { OnOutsideEdit(); }
+    virtual void OnOptionsChanged() {} // in the bar of tool options
+    virtual void OnSuspend() {}        // a temporary tool comes over it; OnToolChanged follows
+    virtual void OnResume() {}
+    virtual void OnLastRelease() {} // it was suspended and won't be resumed
+
+    // ---- Mouse ----
+
+    virtual void OnMouseDown(const Pointer&) {}
+    virtual void OnMouseMove(const Pointer&) {}
+    virtual void OnMouseUp(const Pointer&) {} // the canvas ends the drag afterwards
+    virtual void OnDoubleClick(const Pointer&) {}
+
+    // ---- Fingers ----
+
+    virtual void OnTap(const Pointer& pointer);
+    virtual void OnSecondaryTap(const Pointer&) {}
+    virtual void OnZoomGestureBegin(const Pointer&) {}
+    virtual void OnScaleGesture(double /*factor*/) {}
+    virtual void OnRotateGestureBegin(const Pointer&) {}
+    virtual void OnRotateGesture(double /*radians*/) {}
+
+    // ---- Keys ----
+
+    virtual void OnModifierKeys(Modifiers) {}
+    virtual bool OnChar(wchar_t) { return false; } // false: it may be the letter of a tool
+    virtual void OnExecuteKey() {}
+    virtual void OnEnterKey() {}
+    virtual void Cancel() {} // Escape
+    virtual void OnDeleteKey();
+    virtual void OnBackspaceKey() { OnDeleteKey(); }
+    virtual void OnTabKey() {}
+    virtual void OnArrowKey(POINT /*direction*/) {} // -1, 0 or 1 each way
+    virtual void SelectAll();
+
+    // ---- Drawing, in internal units ----
+
+    // Marks that are kept, in the overlay cache, until the canvas is told that they changed
+    virtual bool HasHighlights() const { return false; }
+    virtual void DrawHighlights(CVX_GraphicsContext&) {}
+    // What follows the pointer. The canvas asks for it wherever it composes the window anew.
+    virtual void DrawFeedback(CVX_GraphicsContext&) {}
+    virtual bool ShowsSelectionFrame() const { return true; }
+
+protected:
+    CVX_VornWorkspaceUI& Workspace() const;
+    CVX_VornPage* Page() const;
+    CVX_VornSelection& Selection() const; // these two need a page
+    CVX_VornToolData& ToolData() const;
+    CVX_VornDragSession& Drag() const;
+
+    CVX_VornControlMatUI& canvas_;
+};
