@@ -1,0 +1,240 @@
+// The driver of a machine: it turns jobs into the machine's commands, and moves the head for the dialogs.
+#pragma once
+
+#include "cutting/catalogue/cutter.h"
+#include "devices/device_writer.h"
+#include "devices/progress.h"
+#include "devices/steps.h"
+#include "foundation/file_path.h"
+#include "foundation/flags.h"
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+class CVX_LogFile;
+class CVX_VornCommandBuilderBase;
+class CVX_VornProject;
+
+enum class DeviceError : int32_t {
+    None = 0,
+    Failed = 1, // also: the file could not be written
+    LoadMat = 3,
+    MatNotLoaded = 4,
+    Cancelled = 6,
+    NoAnswer = 10,
+    NoUsbDriver = 11,
+    Communication = 13,
+    PaperJam = 14,
+    NoPaper = 15,
+    PaperUsedUp = 16,
+    TrolleyHitWall = 17,
+    NotFound = 19,
+    MarksNotDetected = 20,
+    NothingToCut = 22,
+    NothingToDraw = 23,
+    NothingToCutOrDraw = 24,
+    TooLarge = 25,
+    NoEmaltoDriver = 26,
+    ScanNotFinished = 28,
+    ScanFailed = 29,
+    NotReady = 30,
+};
+
+// Numbers of the texts that drivers show in the progress window
+enum DeviceStatusText : unsigned {
+    status_initializing = 157,
+    status_cutting = 160,
+    status_saving = 816,
+    status_scanning = 924,
+};
+
+enum class JobMode : int32_t { Plain = 0, PrintAndCut = 1 };
+enum class JogStep : int32_t { Finest = 0, Fine = 1, Normal = 2, Fast = 3, Fastest = 4 };
+
+enum class SessionEnd : uint32_t {
+    ReturnToOrigin = 0x1,
+    KeepPosition = 0x2, // a print-and-cut job that follows starts from it
+    ReadOrigin = 0x200, // where the head stands becomes the origin
+    NoPageEnd = 0x400,
+};
+
+using JobRecord = CVX_VornCutterSettings::Job;
+
+// Of the model that is being cut with. The cut controller sets them, and the calibration changes them.
+struct CVX_VornDeviceOffsets {
+    Steps pointer; // the laser pointer's, from the blade
+    Steps origin;
+};
+inline CVX_VornDeviceOffsets device_offsets;
+
+// What of a job's name may become part of a file name: no separators, control characters or leading dots.
+std::wstring MakeSafeJobName(std::wstring_view name);
+
+// One driver serves one cut, of any number of jobs, or one dialog, on one thread at a time. An operation that fails
+// returns false and leaves the reason in `error_code`. Positions are steps of the machine.
+class CVX_VornDevice {
+public:
+    CVX_VornDevice(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder);
+    virtual ~CVX_VornDevice();
+    CVX_VornDevice(const CVX_VornDevice&) = delete;
+    CVX_VornDevice& operator=(const CVX_VornDevice&) = delete;
+
+    CVX_VornCutter& GetCutter() const { return *cutter_; }
+    CVX_VornCutterSettings& GetSettings() const { return cutter_->GetSettings(); }
+    CVX_VornUsb_Base& GetFinder() const { return *finder_; }
+    void SetFinder(std::unique_ptr<CVX_VornUsb_Base> finder);
+    void SetProgress(CVX_VornProgress* progress) { writer_.progress = progress; } // until Close, or null
+
+    // Jobs: true only when all of it was sent or saved. They close the driver when they got as far as the machine.
+    virtual bool StartJob(const JobRecord& record, CVX_VornProgress* progress); // this one binds the record, no more
+    virtual bool SendPreparedJob(const JobRecord& record, CVX_VornProgress* progress);
+    void SetSettingsCutMode(CutMode mode) { GetSettings().cut_mode = mode; }
+    void SetJobMode(JobMode mode) { job_mode_ = mode; }
+    JobMode GetJobMode() const { return job_mode_; }
+    void SetJobFlag(bool laser_preview) { laser_preview_ = laser_preview; }
+    bool GetJobFlag() const { return laser_preview_; }
+    void SetOutputPath(const CVX_FilePath* path); // the next job is saved there, as ".plt"; null: it is cut
+    const CVX_FilePath* GetOutputPath() const { return output_path_ ? &*output_path_ : nullptr; }
+
+    // Tests, each with its own connection
+    virtual bool TestCut(CVX_VornProject*, CVX_VornProgress* = nullptr) { return false; }     // the blade stays up
+    virtual bool TestPattern(CVX_VornProject*, CVX_VornProgress* = nullptr) { return false; } // cuts a small figure
+
+    // The connection
+    virtual bool OpenConnection(); // finds the machine
+    virtual bool OpenForControl(CVX_VornProject* project, CVX_VornProgress* progress = nullptr);
+    bool IsPortOpen() const { return port_open_; }
+    bool IsLocalNetworkConnection() const { return GetSettings().connection == ConnectionKind::LocalNetwork; }
+    void CloseTransport();
+    virtual void Close(); // may be called again
+
+    // Moving the head, after OpenForControl
+    virtual void BeginSession() {}
+    virtual void EndSession(Flags<SessionEnd>) {}
+    virtual void JogPlusY(JogStep) {}
+    virtual void JogMinusY(JogStep) {}
+    virtual void JogPlusX(JogStep) {}
+    virtual void JogMinusX(JogStep) {}
+    virtual void MoveHeadTo(Steps) {}
+    virtual void MovePointerTo(Steps) {}
+    virtual void SendTerminator() {} // keeps the connection alive
+    virtual bool ResetOrigin() { return false; }
+    virtual bool LaserOn() { return false; }
+    virtual bool LaserOff() { return false; }
+    virtual bool DrawCalibrationCross() { return false; }
+    virtual double GetResolution() const { return 1016; } // steps in an inch
+    int32_t GetJogStep(JogStep step) const;
+    Point GetHeadPosition() const; // in inches, on machines that keep track of it
+
+    // Registration marks
+    virtual bool StartMarkScan(CVX_VornRegMarks&) { return false; }
+    virtual bool ReadMarks(CVX_VornRegMarks&) { return false; }
+
+    // The mat, and the machine itself
+    virtual void SetMatLoaded(bool) {}
+    virtual bool LoadMat() { return false; }
+    virtual bool UnloadMat() { return false; }
+    virtual bool ToggleMat() { return false; }
+    virtual bool SyncMachineSettings() { return true; }
+    virtual bool LoadFirmwareFile(const CVX_FilePath&) { return false; }
+    virtual bool UploadFirmware() { return false; }
+
+    DeviceError error_code = DeviceError::None;
+    CVX_LogFile* log = nullptr;    // the cut controller's; drivers point it at a file of their own
+    Steps head;                    // where the last move went, without the offsets
+    Steps cross_center;            // of the last calibration cross
+    bool pointer_relative = false; // GetHeadPosition tells where the laser pointer is
+
+protected:
+    // The steps of a job, in their order. Those that fail have set the error code.
+    void UseLog(std::wstring_view file_name);
+    bool OpenFileOrFindMachine();
+    void BuildCommandList();
+    bool OpenModelPort(); // true at once when it is open, or the job is saved
+    void ShowCutting();
+    // Calls `write` for each copy with `copy_offset_` set, then clears the offsets. A cancel drops what is unsent of
+    // the copies, and nothing before or after them. `write` asks ShouldStop before each command.
+    enum class CopyOrder { AlongY, AlongX };
+    void ForEachCopy(CopyOrder order, const std::function<void()>& write);
+    bool FinishJob(uint32_t pause); // hands it over or completes the file, closes; whether all went well
+
+    bool Connect(CVX_VornProject* project, CVX_VornProgress* progress); // for tests and dialogs: binds, finds, opens
+
+    // Where drivers differ
+    virtual void RefreshCutterState(); // a cutter was bound
+    virtual void OnControlOpened() {}
+    virtual std::unique_ptr<CVX_VornCommandBuilderBase> CreateCommandBuilder() = 0;
+    virtual CVX_FilePath GetFileForJob(); // only called with an output path
+    virtual void MirrorCommands();
+    virtual void ComputeOrigin();
+    virtual void ApplyPointerOffset() {} // the origin of a print-and-cut job
+    virtual bool WriteBuffered(bool force);
+    virtual void EndCancelledPreparedJob() {} // lifts the blade
+
+    // Writing. Texts and bytes go to `writer_` with Append.
+    bool Flush() { return WriteBuffered(true); }
+    bool Send(std::string_view text, std::initializer_list<int32_t> numbers = {}); // appended and flushed
+    bool ShouldStop();            // the job is cancelled or has failed; sets the error code
+    bool Fail(DeviceError error); // false; an earlier error stays
+
+    // Reading and waiting; a cancel ends both with false.
+    bool Wait(uint32_t milliseconds);
+    bool ReadSome(std::string& reply, size_t most); // one read, appended; false when the connection has failed
+    // Reads until `is_complete`; false too when the time is over or the reply grows beyond all sense.
+    struct ReadLimits {
+        uint32_t deadline;
+        size_t most = 64;   // bytes in one read
+        uint32_t pause = 0; // after each read
+    };
+    bool ReadReply(std::string& reply, ReadLimits limits, const std::function<bool(std::string_view)>& is_complete);
+
+    // The progress object, when there is one
+    CVX_VornProgress* GetProgress() const { return writer_.progress; }
+    bool IsCancelled() const { return writer_.IsCancelled(); }
+    void ShowStatus(unsigned text_id);
+    void StepProgress();
+
+    // Where the job lies
+    Bounds GetJobBounds() const; // in steps, before MapPoint
+    void MirrorCommands(bool horizontally, bool vertically);
+    void ComputeCopiesLayout();
+    void GrowExtents(Steps point);
+    bool IsPrintAndCut() const { return job_mode_ == JobMode::PrintAndCut; }
+    bool IsMatVertical() const;
+    int32_t GetAdvanceSteps() const; // of the end action "advance"
+
+    void TakeToolValues(const CVX_VornCutterSettingsToolData* tool); // null: they stay as they are
+
+    CVX_VornCutter* cutter_;
+    int32_t model_index_;
+    std::unique_ptr<CVX_VornUsb_Base> finder_;
+    DeviceWriter writer_{finder_};
+    bool port_open_ = false;
+
+    CVX_VornProject* project_ = nullptr;
+    CVX_VornCutJob* job_ = nullptr;
+    CVX_VornCutJobList* job_list_ = nullptr;
+    std::unique_ptr<CVX_VornCommandBuilderBase> builder_; // from BuildCommandList to Close
+    JobMode job_mode_ = JobMode::Plain;
+    bool laser_preview_ = false;
+
+    Steps origin_, copy_offset_; // both are added to each point of a job
+    Steps copy_step_;
+    int32_t copies_across_ = 1, copies_down_ = 1;
+    Steps extents_min_, extents_max_; // of what was written
+    Steps reported_position_;
+
+    int32_t current_tool_ = -1;
+    int32_t tool_speed_ = 1, tool_force_ = 1, tool_option_ = 1; // the option is the speed with the tool up
+
+private:
+    bool BindCutter(CVX_VornCutter* cutter);
+    void BindJob(const JobRecord& record, CVX_VornProgress* progress);
+    bool FinishTransportJob();
+    void SetProgressRange();
+
+    std::optional<CVX_FilePath> output_path_;
+};
