@@ -27,7 +27,8 @@ CVX_FilePath SetupFile(std::wstring_view name)
 
 void LoadLanguage(CVX_VornPreferences& preferences)
 {
-    preferences.LoadLanguageCode();
+    if (!preferences.LoadLanguageCode())
+        preferences.language_code = FindDesktopLanguage();
     if (auto chosen = ReadSetupLanguageFile(SetupFile(L"Setup_Lang.xml")))
         preferences.language_code = *chosen;
     LoadLanguageModule(preferences.language_code);

@@ -3,9 +3,11 @@
 #include "foundation/settings/preferences.h"
 #include "foundation/user_folders.h"
 #include "platform/system/format.h"
+#include "platform/system/text.h"
 #include "platform/windows/resource.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace {
 
@@ -29,6 +31,22 @@ bool LoadLanguageModule(std::wstring_view language_code)
         return true;
     }
     return LoadResourceModule(GetAppFolderFile(Format(L"Lang/%s", module->file)).GetPath());
+}
+
+std::wstring FindDesktopLanguage()
+{
+    std::wstring name; // "de_DE.UTF-8"; LANGUAGE may list several
+    for (const char* variable : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"}) {
+        if (const char* value = std::getenv(variable); value && name.empty())
+            name = FromUtf8(value);
+    }
+    const bool traditional = name.starts_with(L"zh_TW") || name.starts_with(L"zh_HK");
+    const std::wstring code = traditional ? L"ZH-HANT" : name.substr(0, name.find_first_of(L"_.:@"));
+    for (const LanguageModule& module : modules) {
+        if (EqualsIgnoreCase(module.code, code) && GetAppFolderFile(Format(L"Lang/%s", module.file)).Exists())
+            return std::wstring(module.code);
+    }
+    return L"EN";
 }
 
 CVX_FilePath FindLocalizedHtmlPage(std::wstring_view page, const CVX_FilePath& folder)

@@ -8,7 +8,7 @@ bool CVX_MemoryBitmap::Create(int width, int height)
     Destroy();
     if (width < 1 || height < 1)
         return false;
-    bitmap_ = CreateDIBSection(width, height);
+    bitmap_ = CreateScreenBitmap(width, height);
     context_ = bitmap_ ? CreateCompatibleDC() : nullptr;
     if (!context_) {
         Destroy();

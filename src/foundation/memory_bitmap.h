@@ -4,7 +4,7 @@
 #include "platform/rect.h"
 #include "platform/types.h"
 
-// A bitmap with a device context that draws on it; its ground is transparent under text.
+// A bitmap with a device context that draws on it, as fine as the screen; its ground is transparent under text.
 class CVX_MemoryBitmap {
 public:
     CVX_MemoryBitmap() = default;

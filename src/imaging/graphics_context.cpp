@@ -36,7 +36,9 @@ bool CVX_GraphicsContext::Create(int width, int height, SurfaceKind kind, HDC pr
 {
     width = std::max(1, width);
     height = std::max(1, height);
-    if (!printer && surface_ && width == width_ && height == height_)
+    const bool for_window = kind == SurfaceKind::Window || kind == SurfaceKind::WindowLayer;
+    if (!printer && surface_ && width == width_ && height == height_ &&
+        Fineness() == (for_window ? GetScreenScale() : 1))
         return true;
     Release();
     bits_per_pixel_ = 24;
@@ -48,7 +50,11 @@ bool CVX_GraphicsContext::Create(int width, int height, SurfaceKind kind, HDC pr
         surface_ = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
         bits_per_pixel_ = 32;
         break;
-    case SurfaceKind::Window: surface_ = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height); break;
+    case SurfaceKind::Window: surface_ = CreateFineSurface(width, height, false); break;
+    case SurfaceKind::WindowLayer:
+        surface_ = CreateFineSurface(width, height, true);
+        bits_per_pixel_ = 32;
+        break;
     case SurfaceKind::Mask:
         surface_ = cairo_image_surface_create(CAIRO_FORMAT_A8, width, height);
         bits_per_pixel_ = 8;
@@ -79,6 +85,14 @@ void CVX_GraphicsContext::Release()
     if (surface_)
         cairo_surface_destroy(surface_);
     surface_ = nullptr;
+}
+
+double CVX_GraphicsContext::Fineness() const
+{
+    double fineness = 1;
+    if (surface_)
+        cairo_surface_get_device_scale(surface_, &fineness, &fineness);
+    return fineness;
 }
 
 int CVX_GraphicsContext::GetStride() const

@@ -18,10 +18,11 @@ class CVX_Image;
 
 enum class SurfaceKind {
     Picture = 1,     // with alpha
-    Window = 2,      // opaque, to be copied to windows
+    Window = 2,      // opaque, to be copied to windows; as fine as the screen, in the same coordinates
     PrinterPage = 3, // draws on the device context of a printer
     Nothing = 4,     // drawing has no effect
     Mask = 5,        // alpha only
+    WindowLayer = 6, // like Window, with alpha
 };
 
 enum class TextAlignment { Left = 0, Center = 1, Right = 2 };
@@ -43,6 +44,7 @@ public:
     cairo_surface_t* Surface() const { return surface_; }
     int Width() const { return width_; }
     int Height() const { return height_; }
+    double Fineness() const;                             // the surface's pixels for one of these, each way
     int BitsPerPixel() const { return bits_per_pixel_; } // 8, 24 or 32
     int GetStride() const;                               // bytes from one row to the next
 

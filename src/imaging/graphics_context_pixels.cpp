@@ -3,6 +3,7 @@
 #include "imaging/codecs/image_png.h"
 #include "imaging/graphics_context.h"
 #include "imaging/sharpen.h"
+#include "platform/drawing/drawing.h"
 
 #include <algorithm>
 
@@ -19,10 +20,26 @@ uint8_t* PixelsOf(cairo_surface_t* surface)
     return cairo_image_surface_get_data(surface);
 }
 
+// Pictures and files have one pixel for one.
+bool CopyAtPlainSize(const CVX_GraphicsContext& fine, CVX_GraphicsContext& plain)
+{
+    if (!plain.Create(fine.Width(), fine.Height(), SurfaceKind::Picture))
+        return false;
+    fine.PaintRegionTo(plain, 0, 0, 0, 0, fine.Width(), fine.Height());
+    plain.origin = fine.origin;
+    plain.dpi_x = fine.dpi_x;
+    plain.dpi_y = fine.dpi_y;
+    return true;
+}
+
 } // namespace
 
 bool CVX_GraphicsContext::CopyToImage(CVX_Image& image) const
 {
+    if (Fineness() != 1) {
+        CVX_GraphicsContext plain;
+        return CopyAtPlainSize(*this, plain) && plain.CopyToImage(image);
+    }
     const uint8_t* row = PixelsOf(surface_);
     if (!row || !image.Allocate(width_, height_, 32))
         return false;
@@ -50,6 +67,13 @@ std::unique_ptr<CVX_Image> CVX_GraphicsContext::CreateImage() const
 
 void CVX_GraphicsContext::DrawImage(const CVX_Image& image, int x, int y, bool bottom_up)
 {
+    if (CVX_GraphicsContext plain; Fineness() != 1 && plain.Create(image.width, image.height, SurfaceKind::Picture)) {
+        plain.DrawImage(image, 0, 0, bottom_up);
+        const HDC dc = CreateSurfaceDC(surface_);
+        plain.BlitToDC(0, 0, dc, x, y, image.width, image.height);
+        DeleteDC(dc);
+        return;
+    }
     uint8_t* pixels = PixelsOf(surface_);
     if (!pixels || image.IsEmpty() || bits_per_pixel_ == 8)
         return;
@@ -79,6 +103,10 @@ HBITMAP CVX_GraphicsContext::CreateDib24() const
 
 bool CVX_GraphicsContext::SavePng(const CVX_FilePath& path) const
 {
+    if (Fineness() != 1) {
+        CVX_GraphicsContext plain;
+        return CopyAtPlainSize(*this, plain) && plain.SavePng(path);
+    }
     const uint8_t* pixels = PixelsOf(surface_);
     const int width = width_ - origin.x, height = height_ - origin.y, bytes = bits_per_pixel_ / 8;
     if (!pixels || width < 1 || height < 1 || origin.x < 0 || origin.y < 0)

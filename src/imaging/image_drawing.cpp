@@ -3,6 +3,8 @@
 #include "imaging/offscreen_bitmap.h"
 
 #include <algorithm>
+#include <cairo.h>
+#include <cmath>
 
 namespace {
 
@@ -14,12 +16,19 @@ void ForEachPixel(const CVX_Image& image, HBITMAP bitmap, int x, int y, Function
     if (image.IsEmpty() || image.bitsPerPixel < 24 || !GetObjectW(bitmap, target))
         return;
     GdiFlush(bitmap, true);
-    const int left = std::max(0, x), right = std::min(target.bmWidth, x + image.width);
-    for (int row = std::max(0, y); row < std::min(target.bmHeight, y + image.height); ++row) {
+    cairo_surface_t* surface = GetBitmapSurface(bitmap);
+    double scale = 1;
+    cairo_surface_get_device_scale(surface, &scale, &scale);
+    const auto fine = [&](int at, int end) {
+        return static_cast<int>(std::clamp(std::ceil(at * scale), 0.0, 1.0 * end));
+    };
+    const int width = cairo_image_surface_get_width(surface), height = cairo_image_surface_get_height(surface);
+    const int left = fine(x, width), right = fine(x + image.width, width);
+    for (int row = fine(y, height); row < fine(y + image.height, height); ++row) {
         auto* to = static_cast<uint8_t*>(target.bmBits) + size_t(row) * target.bmWidthBytes + size_t(left) * 4;
-        const uint8_t* from = image.Row(row - y) + (left - x) * image.BytesPerPixel();
-        for (int column = left; column < right; ++column, from += image.BytesPerPixel(), to += 4)
-            function(from, to);
+        const uint8_t* from = image.Row(static_cast<int>(row / scale) - y);
+        for (int column = left; column < right; ++column, to += 4)
+            function(from + (static_cast<int>(column / scale) - x) * image.BytesPerPixel(), to);
     }
     GdiFlush(bitmap, false);
 }

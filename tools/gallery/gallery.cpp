@@ -531,10 +531,68 @@ bool SaveLargeControls(Language language, double scale, std::wstring_view path)
     return saved;
 }
 
+// ---- The same on every ground ----
+
+LRESULT GroundProcedure(HWND window, UINT message, WPARAM, LPARAM)
+{
+    return message == WM_CTLCOLORDLG ? GetWindowLongPtrW(window, GWLP_USERDATA) : 0;
+}
+
+void AddSamplesOnGround(HWND ground, Language language)
+{
+    std::vector<Sample> samples = MakeSamples(language);
+    const Sample picture = samples[3];
+    samples.push_back({{}, WC_STATIC, SS_HEADER, {L"Appearance", L"Aussehen"}, {130, theme::RowHeight}, {}});
+    samples.push_back({{}, WC_TABCONTROL, 0, {}, {130, 26}, [](HWND tabs) {
+                           for (std::wstring title : {L"Stroke", L"Fill"}) {
+                               TCITEMW item;
+                               item.mask = TCIF_TEXT;
+                               item.pszText = title.data();
+                               SendMessageW(tabs, TCM_INSERTITEMW, 0, reinterpret_cast<LPARAM>(&item));
+                           }
+                       }});
+    int y = margin;
+    for (const Sample& sample : samples) {
+        AddSample(ground, sample, language, margin, y, true);
+        AddSample(ground, sample, language, margin + sample_width, y, false);
+        y += sample_height;
+    }
+    int x = margin;
+    for (const UINT look : {BS_FLAT, BS_JOINED}) {
+        Sample toggle = picture;
+        toggle.style |= look | BS_AUTOCHECKBOX | BS_PUSHLIKE;
+        for (int i = 0; i < 4; ++i, x += toggle.size.cx)
+            SendMessageW(AddSample(ground, toggle, language, x, y, i < 3), BM_SETCHECK, i == 1);
+        x += margin;
+    }
+}
+
+HWND MakeGrounds(Language language)
+{
+    constexpr COLORREF grounds[] = {theme::Ground, theme::ToolOptionsGround, theme::PanelGround,
+                                    theme::StatusBarGround};
+    DialogTemplate panel;
+    panel.style = WS_CHILD | WS_VISIBLE;
+    panel.in_pixels = true;
+    panel.width = 2 * sample_width + margin;
+    panel.height = static_cast<int>(MakeSamples(language).size() + 3) * sample_height + 2 * margin;
+    HWND window = MakeWindow(L"Grounds", {panel.width * static_cast<int>(std::size(grounds)), panel.height});
+    for (const COLORREF color : grounds) {
+        HWND ground = CreateDialogIndirectParamW(panel, window, GroundProcedure, 0);
+        SetWindowLongPtrW(ground, GWLP_USERDATA, reinterpret_cast<intptr_t>(CreateSolidBrush(color)));
+        AddSamplesOnGround(ground, language);
+        panel.x += panel.width;
+    }
+    ShowWindow(window, SW_SHOW);
+    return window;
+}
+
 } // namespace
 
 HWND OpenGallery(Language language)
 {
+    if (language == Language::English)
+        MakeGrounds(language);
     HWND window = MakeWindow(language == Language::German ? L"Bedienelemente" : L"Controls", {});
     const SIZE large = AddLargeControls(window, language);
     const std::vector<Sample> samples = MakeSamples(language);
@@ -563,6 +621,9 @@ bool SaveGallery(std::wstring_view folder)
                                      (scale == 2 ? L"@2x.png" : L".png");
             saved &= SaveStates(language, scale, std::wstring(folder) + L"/states" + end);
             saved &= SaveLargeControls(language, scale, std::wstring(folder) + L"/controls" + end);
+            HWND grounds = MakeGrounds(language);
+            saved &= SavePicture(grounds, std::wstring(folder) + L"/grounds" + end);
+            DestroyWindow(grounds);
         }
     }
     return saved;

@@ -3,6 +3,7 @@
 #include "platform/controls/controls.h"
 #include "platform/drawing/theme.h"
 #include "platform/system/text.h"
+#include "platform/windows/dialog.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -26,6 +27,7 @@ constexpr UINT tab_stop = WS_TABSTOP;
 constexpr int mark_room = theme::MarkSize + theme::Gap + 4;
 constexpr Kind kinds[] = {
     {"label", WC_STATIC, SS_LEFT, 0, 0, 1, false},
+    {"header", WC_STATIC, SS_HEADER | SS_NOPREFIX, 0, theme::RowHeight, 4 * theme::Padding, true},
     {"edit", WC_EDIT, ES_AUTOHSCROLL | tab_stop, 90, theme::ControlHeight, 2 * theme::Padding, true},
     {"multiline", WC_EDIT, ES_MULTILINE | ES_WANTRETURN | tab_stop, 240, 80, 2 * theme::Padding, true},
     {"combo", WC_COMBOBOX, CBS_DROPDOWNLIST | tab_stop, 120, theme::ControlHeight, 0, true},
@@ -63,6 +65,8 @@ constexpr StyleWord style_words[] = {
     {"default", WC_BUTTON, BS_DEFPUSHBUTTON, BS_TYPEMASK},
     {"icon", WC_BUTTON, BS_ICON, 0},
     {"bitmap", WC_BUTTON, BS_BITMAP, 0},
+    {"flat", WC_BUTTON, BS_FLAT, 0},
+    {"joined", WC_BUTTON, BS_JOINED | BS_PUSHLIKE, 0},
     {"pushlike", WC_BUTTON, BS_PUSHLIKE, 0},
     {"ownerdraw", WC_BUTTON, BS_OWNERDRAW, BS_TYPEMASK},
     {"ownerdraw", WC_STATIC, SS_OWNERDRAW, SS_TYPEMASK},
@@ -244,6 +248,9 @@ Box ReadBox(const SourceLine& line, int dialog, Translation& translation)
 // In a row a label belongs to what follows it.
 int GapBeside(const Box& left, const Box& right)
 {
+    if (left.item.window_class == WC_BUTTON && right.item.window_class == WC_BUTTON &&
+        left.item.style & right.item.style & BS_JOINED)
+        return 0;
     return right.Is("label") && !left.Is("label") ? pair_gap : gap;
 }
 
@@ -560,6 +567,27 @@ void ReadDialogWords(const SourceLine& line, DialogTemplate& dialog, int& margin
     }
 }
 
+// In every dialog, however it is written.
+void PutCancelBeforeOk(std::vector<DialogItem>& items)
+{
+    const auto button = [&](int id) {
+        return std::ranges::find_if(
+            items, [&](const DialogItem& item) { return item.id == id && item.window_class == WC_BUTTON; });
+    };
+    const auto ok = button(IDOK), cancel = button(IDCANCEL);
+    if (ok == items.end() || cancel == items.end() || ok->y != cancel->y || ok->x > cancel->x)
+        return;
+    const int between = cancel->x - ok->x - ok->width;
+    if (between > theme::ControlHeight * 2) { // others may stand there
+        std::swap(ok->x, cancel->x);
+        std::swap(ok->width, cancel->width);
+    } else {
+        cancel->x = ok->x;
+        ok->x = cancel->x + cancel->width + between;
+    }
+    std::iter_swap(ok, cancel);
+}
+
 } // namespace
 
 DialogTemplate LayOutDialog(const SourceLine& line, int id, Translation& translation)
@@ -600,5 +628,6 @@ DialogTemplate LayOutDialog(const SourceLine& line, int id, Translation& transla
     Check(dialog, items);
     for (const Box* box : items)
         dialog.items.push_back(box->item);
+    PutCancelBeforeOk(dialog.items);
     return dialog;
 }

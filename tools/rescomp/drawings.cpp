@@ -94,8 +94,10 @@ void AddDrawings(std::map<std::string, std::string>& module, const fs::path& res
             module[ResourceKey(FromUtf8(type), std::to_wstring(drawing.id))] = EncodePicture(picture);
         }
     }
-    for (const Drawing& drawing : ListDrawings(resources / "pictures"))
+    for (const Drawing& drawing : ListDrawings(resources / "pictures")) {
         module[ResourceKey(L"GFXX", std::to_wstring(drawing.id))] = DrawAtFactor(drawing.file, 1, cache);
+        module[ResourceKey(L"GFXX_FINE", std::to_wstring(drawing.id))] = DrawAtFactor(drawing.file, 2, cache);
+    }
     if (!fs::is_directory(resources / "data"))
         return;
     for (const auto& type : fs::directory_iterator(resources / "data")) {

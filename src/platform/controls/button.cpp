@@ -30,13 +30,14 @@ private:
     LRESULT SetImage(ImageKind kind, LPARAM image);
 
     void Paint(HDC dc, const RECT& dirty) override;
+    bool IsJoinedTo(WindowRelation side) const; // GW_HWNDPREV, GW_HWNDNEXT
     void PaintPushButton(HDC dc, theme::State state);
     void PaintMarkAndLabel(HDC dc, theme::State state);
     void PaintGroup(HDC dc);
     void LetOwnerPaint(HDC dc, theme::State state);
     void PaintContents(HDC dc, const RECT& area, theme::State state);
     SIZE ImageSize() const;
-    void PaintImage(HDC dc, POINT corner, SIZE size, bool enabled);
+    void PaintImage(HDC dc, POINT corner, SIZE size, theme::State state);
 
     UINT check_ = BST_UNCHECKED;
     bool pressed_ = false; // shown so
@@ -220,7 +221,7 @@ void Button::Paint(HDC dc, const RECT&)
 void Button::LetOwnerPaint(HDC dc, theme::State state)
 {
     SelectObject(dc, font_);
-    SetTextColor(dc, state.enabled ? theme::Text : theme::DisabledText);
+    SetTextColor(dc, state.enabled ? Colors().text : Colors().disabled_text);
     DRAWITEMSTRUCT item;
     item.CtlType = ODT_BUTTON;
     item.CtlID = GetDlgCtrlID(window_);
@@ -233,12 +234,37 @@ void Button::LetOwnerPaint(HDC dc, theme::State state)
     SendMessageW(Parent(), WM_DRAWITEM, item.CtlID, reinterpret_cast<LPARAM>(&item));
 }
 
+bool Button::IsJoinedTo(WindowRelation side) const
+{
+    const HWND other = GetWindow(window_, side);
+    const RECT here = GetWindowRect(window_), there = GetWindowRect(other);
+    return Style() & GetWindowLongPtrW(other, GWL_STYLE) & BS_JOINED && IsWindowVisible(other) &&
+           here.top == there.top && (here.left == there.right || here.right == there.left);
+}
+
 void Button::PaintPushButton(HDC dc, theme::State state)
 {
     RECT area = GetClientRect(window_);
     DrawGround(dc, area, WM_CTLCOLORBTN);
-    theme::DrawButton(dc, area, state, Kind() == BS_DEFPUSHBUTTON || check_ == BST_CHECKED);
-    SetTextColor(dc, state.enabled ? theme::Text : theme::DisabledText);
+    // Joined buttons reach beyond their windows: only the ends of the row are round.
+    constexpr int beyond = 6;
+    const bool left = IsJoinedTo(GW_HWNDPREV), right = IsJoinedTo(GW_HWNDNEXT), on = check_ == BST_CHECKED;
+    const RECT face{area.left - (left ? beyond : 0), area.top, area.right + (right ? beyond : 0), area.bottom};
+    if (Style() & BS_FLAT)
+        theme::DrawFlatButton(dc, face, state, on);
+    else if (IsCheck() || IsRadio())
+        theme::DrawToggle(dc, face, state, on);
+    else
+        theme::DrawButton(dc, face, state, Kind() == BS_DEFPUSHBUTTON);
+    const COLORREF seam = on && state.enabled ? Colors().accent : Colors().edge;
+    if (left)
+        theme::FillArea(dc, {area.left, area.top, area.left + 1, area.bottom}, seam);
+    if (right && on)
+        theme::FillArea(dc, {area.right - 1, area.top, area.right, area.bottom}, seam);
+    if (Kind() == BS_DEFPUSHBUTTON && state.enabled && !(Style() & BS_FLAT))
+        state.ground = theme::Accent;
+    const theme::Palette& colors = theme::PaletteOn(state.ground);
+    SetTextColor(dc, state.enabled ? colors.text : colors.disabled_text);
     PaintContents(dc, {area.left + 3, area.top + 1, area.right - 3, area.bottom - 1}, state);
 }
 
@@ -250,7 +276,7 @@ void Button::PaintContents(HDC dc, const RECT& area, theme::State state)
     if (text.empty()) {
         if (image.cx)
             PaintImage(dc, {area.left + (area.Width() - image.cx) / 2, area.top + (area.Height() - image.cy) / 2},
-                       image, state.enabled);
+                       image, state);
         return;
     }
     UINT format = Style() & BS_MULTILINE ? DT_WORDBREAK : DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS;
@@ -259,7 +285,7 @@ void Button::PaintContents(HDC dc, const RECT& area, theme::State state)
         RECT extent;
         DrawTextW(dc, text, extent, DT_SINGLELINE | DT_CALCRECT);
         label.left = std::max(area.left, area.left + (area.Width() - image.cx - theme::Gap - extent.Width()) / 2);
-        PaintImage(dc, {label.left, area.top + (area.Height() - image.cy) / 2}, image, state.enabled);
+        PaintImage(dc, {label.left, area.top + (area.Height() - image.cy) / 2}, image, state);
         label.left += image.cx + theme::Gap;
     } else if (Style() & BS_MULTILINE) {
         RECT extent = area;
@@ -281,22 +307,17 @@ SIZE Button::ImageSize() const
     return {};
 }
 
-void Button::PaintImage(HDC dc, POINT corner, SIZE size, bool enabled)
+void Button::PaintImage(HDC dc, POINT corner, SIZE size, theme::State state)
 {
+    if (icon_)
+        return theme::DrawIcon(dc, {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy}, icon_, state);
     cairo_t* cr = DcCairo(dc);
     cairo_save(cr);
     RECT inside = GetClientRect(window_);
     cairo_rectangle(cr, inside.left + 1, inside.top + 1, inside.Width() - 2, inside.Height() - 2);
     cairo_clip(cr); // a picture as large as the button leaves its edge visible
-    cairo_push_group(cr);
-    if (icon_) {
-        DrawIconEx(dc, corner.x, corner.y, icon_, size.cx, size.cy);
-    } else {
-        cairo_set_source_surface(cr, GetBitmapSurface(bitmap_), corner.x, corner.y);
-        cairo_paint(cr);
-    }
-    cairo_pop_group_to_source(cr);
-    cairo_paint_with_alpha(cr, enabled ? 1 : theme::DimmedPicture);
+    cairo_set_source_surface(cr, GetBitmapSurface(bitmap_), corner.x, corner.y);
+    cairo_paint_with_alpha(cr, state.enabled ? 1 : theme::DimmedPicture);
     cairo_restore(cr);
 }
 
@@ -315,10 +336,10 @@ void Button::PaintMarkAndLabel(HDC dc, theme::State state)
                                                           : theme::Mark::None,
                             state);
     if (!state.enabled)
-        SetTextColor(dc, theme::DisabledText);
+        SetTextColor(dc, Colors().disabled_text);
     RECT label{mark.right + theme::Gap, area.top, area.right, area.bottom};
     if (SIZE image = ImageSize(); image.cx) {
-        PaintImage(dc, {label.left, area.top + (area.Height() - image.cy) / 2}, image, state.enabled);
+        PaintImage(dc, {label.left, area.top + (area.Height() - image.cy) / 2}, image, state);
         label.left += image.cx + theme::Gap;
     }
     std::wstring text = Text();
@@ -333,11 +354,11 @@ void Button::PaintGroup(HDC dc)
     // Only the frame and the title: what the group holds may lie under this window.
     RECT area = GetClientRect(window_);
     SelectObject(dc, font_);
-    SetTextColor(dc, theme::Text);
+    SetTextColor(dc, Colors().text);
     SendMessageW(Parent(), WM_CTLCOLORSTATIC, reinterpret_cast<WPARAM>(dc), reinterpret_cast<LPARAM>(window_));
     SetBkMode(dc, TRANSPARENT);
     if (!IsWindowEnabled(window_))
-        SetTextColor(dc, theme::DisabledText);
+        SetTextColor(dc, Colors().disabled_text);
 
     std::wstring text = Text();
     RECT title;
@@ -354,7 +375,7 @@ void Button::PaintGroup(HDC dc)
         cairo_rectangle(cr, title.right + 4, title.top, title.left - title.right - 8, title.Height());
         cairo_clip(cr);
     }
-    theme::DrawFrame(dc, area, theme::Line);
+    theme::DrawFrame(dc, area, Colors().line);
     cairo_restore(cr);
     if (!text.empty())
         DrawTextW(dc, text, title, DT_SINGLELINE | DT_END_ELLIPSIS);

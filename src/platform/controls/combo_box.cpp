@@ -131,6 +131,7 @@ LRESULT ComboBox::OnMessage(UINT message, WPARAM first, LPARAM second)
         if (OnKey(static_cast<UINT>(first)))
             return 0;
         break;
+    case WM_CTLCOLORDLG: return SendMessageW(Parent(), message, first, second); // its edit box asks
     case WM_CHAR: OnCharacter(static_cast<wchar_t>(first)); return 0;
     case WM_COMMAND:
         if (reinterpret_cast<HWND>(second) == edit_)
@@ -348,7 +349,7 @@ bool ComboBox::OnKey(UINT key)
 
 void ComboBox::OnCharacter(wchar_t letter)
 {
-    if (letter <= L' ' || rows_.empty())
+    if (!search_.Takes(letter) || rows_.empty())
         return;
     bool next = false;
     const std::wstring start = search_.Add(letter, next);
@@ -444,13 +445,13 @@ void ComboBox::Paint(HDC dc, const RECT&)
     DrawGround(dc, area, WM_CTLCOLORDLG);
     theme::DrawField(dc, area, state);
     theme::DrawArrow(dc, {area.right - arrow_width, area.top, area.right - 2, area.bottom}, theme::Direction::Down,
-                     !state.enabled ? theme::DisabledText
-                     : state.hot    ? theme::Text
-                                    : theme::Gray(0xC8));
+                     !state.enabled ? Colors().disabled_text
+                     : state.hot    ? Colors().text
+                                    : Colors().quiet_text);
     if (edit_)
         return;
     const RECT inside{area.left + 1, area.top + 1, area.right - arrow_width, area.bottom - 1};
-    SetTextColor(dc, state.enabled ? theme::Text : theme::DisabledText);
+    SetTextColor(dc, state.enabled ? Colors().text : Colors().disabled_text);
     if (IsOwnerDrawn()) {
         if (selected_ >= 0)
             LetOwnerPaint(dc, selected_, inside, ODS_COMBOBOXEDIT | BitsIf(!state.enabled, ODS_DISABLED));

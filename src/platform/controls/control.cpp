@@ -1,5 +1,6 @@
 #include "platform/controls/private/control.h"
 
+#include "platform/drawing/private/drawing_core.h"
 #include "platform/system/clock.h"
 #include "platform/system/text.h"
 
@@ -58,6 +59,17 @@ LRESULT Control::OnMessage(UINT message, WPARAM first, LPARAM second)
     }
 }
 
+theme::State Control::GetState() const
+{
+    const HWND parent = Parent();
+    const auto answer = SendMessageW(parent, WM_CTLCOLORDLG, 0, reinterpret_cast<LPARAM>(parent));
+    const auto brush = drawing::Find<drawing::Brush>(reinterpret_cast<HBRUSH>(answer));
+    return {.enabled = IsWindowEnabled(window_),
+            .hot = hot_,
+            .focused = HasFocus(),
+            .ground = brush ? brush->color : theme::Ground};
+}
+
 void Control::PaintWindow(HDC given)
 {
     if (given) { // to be drawn somewhere else
@@ -95,7 +107,7 @@ LRESULT Control::SendNotification(NMHDR& record, int code) const
 void Control::DrawGround(HDC dc, const RECT& area, UINT color_message) const
 {
     SelectObject(dc, font_);
-    SetTextColor(dc, theme::Text);
+    SetTextColor(dc, Colors().text);
     SetBkMode(dc, TRANSPARENT);
     HWND parent = Parent();
     auto ask = [&](UINT message, HWND about) {
@@ -142,13 +154,17 @@ bool StartsWithIgnoreCase(std::wstring_view text, std::wstring_view start)
     return text.size() >= start.size() && EqualsIgnoreCase(text.substr(0, start.size()), start);
 }
 
-std::wstring TypedSearch::Add(wchar_t letter, bool& next)
+bool TypedSearch::IsUnderWay() const
 {
     constexpr uint64_t pause = 1000; // after which a new word begins
-    const uint64_t now = GetTickCount64();
-    if (now - last_ > pause)
+    return !typed_.empty() && GetTickCount64() - last_ <= pause;
+}
+
+std::wstring TypedSearch::Add(wchar_t letter, bool& next)
+{
+    if (!IsUnderWay())
         typed_.clear();
-    last_ = now;
+    last_ = GetTickCount64();
     typed_ += letter;
     const bool repeated = typed_.find_first_not_of(letter) == std::wstring::npos;
     next = repeated;

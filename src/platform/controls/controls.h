@@ -96,6 +96,8 @@ enum : UINT { // the kind is one of the first ones
     BS_MULTILINE = 0x400,
     BS_PUSHLIKE = 0x800, // a check box or radio button that looks like a push button
     BS_NOTIFY = 0x1000,  // also BN_SETFOCUS, BN_KILLFOCUS and BN_DBLCLK
+    BS_FLAT = 0x2000,    // shows a face only under the mouse, and while it is on
+    BS_JOINED = 0x4000,  // one piece with the joined buttons that touch it left and right
 };
 
 enum : UINT {
@@ -125,6 +127,7 @@ enum : UINT { // the kind is one of the first ones
     SS_ETCHEDHORZ = 6, // a dividing line
     SS_ETCHEDVERT = 7,
     SS_OWNERDRAW = 8,
+    SS_HEADER = 9, // the title of a section
     SS_TYPEMASK = 15,
     SS_NOPREFIX = 0x80,
     SS_NOTIFY = 0x100, // takes clicks and reports them

@@ -29,7 +29,7 @@ private:
     bool HasBars() const override { return IsMultiline(); }
     theme::State GetState() const override
     {
-        theme::State state = Field::GetState();
+        theme::State state = Control::GetState();
         state.read_only = IsReadOnly();
         return state;
     }
@@ -87,6 +87,17 @@ private:
     POINT mouse_;
 };
 
+// The arrows in the box: its child, or the item that follows it in a template.
+HWND FindArrows(HWND edit)
+{
+    for (const HWND other : {GetWindow(edit, GW_CHILD), GetWindow(edit, GW_HWNDNEXT)}) {
+        if (EqualsIgnoreCase(GetClassNameW(other), UPDOWN_CLASS) && IsWindowEnabled(other) &&
+            GetWindowLongPtrW(other, GWL_STYLE) & UDS_ALIGNRIGHT)
+            return other;
+    }
+    return nullptr;
+}
+
 LRESULT Edit::OnMessage(UINT message, WPARAM first, LPARAM second)
 {
     const int position = static_cast<int>(first);
@@ -142,7 +153,14 @@ LRESULT Edit::OnMessage(UINT message, WPARAM first, LPARAM second)
             OnDrag(mouse_);
         return 0;
 
+    case WM_MOUSEWHEEL:
+        if (const HWND arrows = FindArrows(window_))
+            return SendMessageW(arrows, message, first, second);
+        break;
+    case WM_CTLCOLORDLG: return SendMessageW(Parent(), message, first, second); // its arrows ask
     case WM_KEYDOWN:
+        if (const HWND arrows = FindArrows(window_); arrows && (first == VK_UP || first == VK_DOWN))
+            return SendMessageW(arrows, message, first, second);
         if (OnKey(static_cast<UINT>(first)))
             return 0;
         break;
@@ -623,13 +641,13 @@ void Edit::Paint(HDC dc, const RECT& dirty)
     if (HasFocus() || Style() & ES_NOHIDESEL) {
         marks.selected_from = ToShown(text_.From());
         marks.selected_to = ToShown(text_.To());
-        marks.selection = HasFocus() ? theme::Accent : theme::IdleSelection;
+        marks.selection = HasFocus() ? Colors().selection : Colors().idle_selection;
     }
     marks.underlined_from = text_.Caret();
     marks.underlined_to = text_.Caret() + static_cast<int>(composition_.size());
     flow_.Draw(dc, TextCorner(), dirty, marks);
     if (caret_on_ && HasFocus())
-        theme::FillArea(dc, CaretArea(), theme::Text);
+        theme::FillArea(dc, CaretArea(), Colors().text);
     RestoreDC(dc);
 }
 

@@ -1,4 +1,5 @@
 #include "platform/controls/private/field.h"
+#include "platform/drawing/private/drawing_core.h"
 
 #include <algorithm>
 #include <cairo/cairo.h>
@@ -38,12 +39,19 @@ LRESULT Field::OnMessage(UINT message, WPARAM first, LPARAM second)
 
 // ---- Painting ----
 
+theme::State Field::GetState() const
+{
+    theme::State state = Control::GetState();
+    state.ground = theme::Ground;
+    return state;
+}
+
 void Field::DrawFieldGround(HDC dc, const RECT& area)
 {
     SelectObject(dc, font_);
     SetBkMode(dc, TRANSPARENT);
     const theme::State state = GetState();
-    SetTextColor(dc, state.enabled ? theme::Text : theme::DisabledText);
+    SetTextColor(dc, state.enabled ? Colors().text : Colors().disabled_text);
     theme::FillArea(dc, area, theme::GetFieldColor(state));
 }
 
@@ -55,7 +63,7 @@ void Field::PaintEdge()
     cairo_t* cr = DcCairo(dc);
     cairo_rectangle(cr, 0, 0, window.right, window.bottom);
     cairo_rectangle(cr, client.right - place.left, client.top - place.top, -client.Width(), client.Height());
-    cairo_clip(cr);
+    ClipWholePixels(cr);
     DrawGround(dc, window, WM_CTLCOLORDLG);
     theme::DrawField(dc, window, GetState());
     if (IsWindowVisible(vertical_) && IsWindowVisible(horizontal_)) { // between the bars

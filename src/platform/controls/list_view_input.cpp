@@ -168,7 +168,7 @@ bool ListView::OnKey(UINT key)
     case VK_HOME: target = 0; break;
     case VK_END: target = Count() - 1; break;
     case VK_SPACE:
-        if (focus_row_ < 0)
+        if (focus_row_ < 0 || search_.IsUnderWay())
             return true;
         if (extended_style_ & LVS_EX_CHECKBOXES)
             ToggleCheck(focus_row_);
@@ -197,7 +197,7 @@ bool ListView::OnKey(UINT key)
 
 void ListView::OnCharacter(wchar_t letter)
 {
-    if (letter <= L' ' || rows_.empty())
+    if (!search_.Takes(letter) || rows_.empty())
         return;
     bool next = false;
     const std::wstring start = search_.Add(letter, next);

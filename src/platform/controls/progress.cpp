@@ -78,7 +78,7 @@ void Progress::Paint(HDC dc, const RECT&)
 {
     RECT area = GetClientRect(window_);
     DrawGround(dc, area, WM_CTLCOLORSTATIC);
-    theme::DrawField(dc, area, {IsWindowEnabled(window_)});
+    theme::DrawField(dc, area, {.enabled = IsWindowEnabled(window_), .ground = GetState().ground});
     RECT filled = FilledPart({area.left + 2, area.top + 2, area.right - 2, area.bottom - 2});
     theme::FillRounded(dc, filled, IsWindowEnabled(window_) ? theme::Accent : theme::ScrollThumb, theme::Radius - 1);
 }

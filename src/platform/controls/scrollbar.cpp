@@ -227,16 +227,15 @@ RECT ScrollBar::Across(int start, int end, int margin) const
 void ScrollBar::Paint(HDC dc, const RECT&)
 {
     Layout layout = GetLayout();
-    theme::FillArea(dc, GetClientRect(window_), theme::ScrollGround);
+    const theme::Palette& colors = Colors();
+    const COLORREF thumb = colors.is_light ? colors.mark_edge : theme::ScrollThumb;
+    theme::FillArea(dc, GetClientRect(window_), colors.is_light ? colors.header : theme::ScrollGround);
     bool usable = IsWindowEnabled(window_) && layout.thumb_length > 0;
     if (layout.arrow) {
         auto paint_arrow = [&](Part part, int start, theme::Direction direction) {
             RECT area = Across(start, start + layout.arrow, 0);
             bool bright = usable && (held_ == part || (held_ == None && under_mouse_ == part));
-            theme::DrawArrow(dc, area, direction,
-                             bright   ? theme::Text
-                             : usable ? theme::ScrollThumb
-                                      : theme::DisabledFace);
+            theme::DrawArrow(dc, area, direction, bright ? colors.text : usable ? thumb : colors.disabled_face);
         };
         paint_arrow(LineUp, 0, IsVertical() ? theme::Direction::Up : theme::Direction::Left);
         paint_arrow(LineDown, layout.length - layout.arrow,
@@ -244,9 +243,7 @@ void ScrollBar::Paint(HDC dc, const RECT&)
     }
     if (!usable)
         return;
-    COLORREF color = held_ == Thumb          ? theme::Gray(0xC8)
-                     : under_mouse_ == Thumb ? theme::Gray(0xB4)
-                                             : theme::ScrollThumb;
+    COLORREF color = held_ == Thumb ? colors.text : under_mouse_ == Thumb ? colors.quiet_text : thumb;
     theme::FillRounded(dc, Across(layout.thumb_start, layout.thumb_start + layout.thumb_length, 3), color,
                        theme::ScrollBarWidth);
 }

@@ -46,14 +46,15 @@ void Static::Paint(HDC dc, const RECT&)
     switch (Kind()) {
     case SS_ETCHEDHORZ: {
         int middle = area.Height() / 2;
-        theme::FillArea(dc, {area.left, middle, area.right, middle + 1}, theme::Line);
+        theme::FillArea(dc, {area.left, middle, area.right, middle + 1}, Colors().line);
         break;
     }
     case SS_ETCHEDVERT: {
         int middle = area.Width() / 2;
-        theme::FillArea(dc, {middle, area.top, middle + 1, area.bottom}, theme::Line);
+        theme::FillArea(dc, {middle, area.top, middle + 1, area.bottom}, Colors().line);
         break;
     }
+    case SS_HEADER: theme::DrawSectionHeader(dc, area, Text(), GetState()); break;
     case SS_ICON:
     case SS_BITMAP: PaintPicture(dc, area); break;
     case SS_OWNERDRAW: {
@@ -87,7 +88,7 @@ void Static::PaintText(HDC dc, const RECT& area)
     if (Style() & SS_ENDELLIPSIS)
         format |= DT_SINGLELINE | DT_END_ELLIPSIS;
     if (!IsWindowEnabled(window_))
-        SetTextColor(dc, theme::DisabledText);
+        SetTextColor(dc, Colors().disabled_text);
     DrawTextW(dc, text, area, format | DT_EXPANDTABS);
 }
 

@@ -46,6 +46,7 @@ private:
 LRESULT Tab::OnMessage(UINT message, WPARAM first, LPARAM second)
 {
     switch (message) {
+    case WM_CTLCOLORDLG: return SendMessageW(Parent(), message, first, second); // what stands on it asks
     case WM_GETDLGCODE: return DLGC_WANTARROWS;
     case WM_SIZE: LayOut(); break;
     case WM_SETFONT: {
@@ -183,6 +184,10 @@ bool Tab::OnKey(UINT key)
     case VK_UP: SelectByUser(selected_ - 1); return true;
     case VK_RIGHT:
     case VK_DOWN: SelectByUser(selected_ + 1); return true;
+    case VK_TAB: // with Ctrl, from the dialog
+        if (Count() > 0)
+            SelectByUser((std::max(0, selected_) + Count() + (GetKeyState(VK_SHIFT) < 0 ? -1 : 1)) % Count());
+        return true;
     case VK_HOME: SelectByUser(0); return true;
     case VK_END: SelectByUser(Count() - 1); return true;
     default: return false;
@@ -228,7 +233,7 @@ void Tab::Paint(HDC dc, const RECT&)
 {
     RECT area = GetClientRect(window_);
     DrawGround(dc, area, WM_CTLCOLORSTATIC);
-    theme::FillArea(dc, {area.left, strip_height - 1, area.right, strip_height}, theme::Line);
+    theme::FillArea(dc, {area.left, strip_height - 1, area.right, strip_height}, Colors().line);
     for (int i = 0; i < Count(); ++i)
         PaintTab(dc, i);
 }
@@ -240,12 +245,12 @@ void Tab::PaintTab(HDC dc, int index)
     theme::State state = GetState();
     bool selected = index == selected_;
     if (index == under_mouse_ && !selected)
-        theme::FillRounded(dc, {area.left + 2, area.top + 2, area.right - 2, area.bottom - 2}, theme::Gray(0x64));
+        theme::FillRounded(dc, {area.left + 2, area.top + 2, area.right - 2, area.bottom - 2}, Colors().hot_ground);
     if (selected) // a line in place of a box: the page below belongs to it
         theme::FillArea(dc, {area.left, strip_height - 3, area.right, strip_height},
-                        state.enabled ? theme::HotAccent : theme::DisabledText);
+                        state.enabled ? Colors().accent : Colors().disabled_text);
     if (selected && state.focused)
-        theme::DrawFrame(dc, {area.left + 2, area.top + 2, area.right - 2, area.bottom - 3}, theme::Focus);
+        theme::DrawFrame(dc, {area.left + 2, area.top + 2, area.right - 2, area.bottom - 3}, Colors().focus);
 
     RECT text{area.left + text_room, area.top, area.right - text_room, area.bottom};
     if (item.image >= 0 && images_) {
@@ -253,7 +258,7 @@ void Tab::PaintTab(HDC dc, int index)
         ImageList_Draw(images_, item.image, dc, text.left, (area.Height() - size.cy) / 2, !state.enabled);
         text.left += size.cx + theme::Gap;
     }
-    SetTextColor(dc, !state.enabled ? theme::DisabledText : selected ? theme::Text : theme::Gray(0xD4));
+    SetTextColor(dc, !state.enabled ? Colors().disabled_text : selected ? Colors().text : Colors().quiet_text);
     DrawTextW(dc, item.text, text, DT_SINGLELINE | DT_VCENTER | DT_CENTER | DT_END_ELLIPSIS | DT_NOPREFIX);
 }
 

@@ -1,5 +1,6 @@
 // Trackbar: a value chosen by moving a handle.
 #include "platform/controls/private/control.h"
+#include "platform/windows/wheel.h"
 
 #include <algorithm>
 #include <cmath>
@@ -31,6 +32,7 @@ private:
 
     int lowest_ = 0, highest_ = 100, position_ = 0;
     int tick_distance_ = 1, line_ = 1, page_ = 0; // page 0: a fifth of the range
+    WheelNotches wheel_;
     bool dragged_ = false;
     int grip_ = 0; // where the mouse holds the handle, from its middle
 };
@@ -63,6 +65,12 @@ LRESULT Trackbar::OnMessage(UINT message, WPARAM first, LPARAM second)
         if (dragged_)
             Follow(second);
         break;
+    case WM_MOUSEWHEEL:
+        if (const int notches = wheel_.Add(SignedHighWord(static_cast<intptr_t>(first))) * (IsVertical() ? -1 : 1)) {
+            MoveByUser(position_ + notches * line_, notches > 0 ? TB_LINEDOWN : TB_LINEUP);
+            MoveByUser(position_, TB_ENDTRACK);
+        }
+        return 0;
     case WM_LBUTTONUP: ReleaseCapture(); return 0;
     case WM_CAPTURECHANGED:
         if (!dragged_)
@@ -188,18 +196,18 @@ void Trackbar::Paint(HDC dc, const RECT&)
         done = {way.left, way.top, handle.left + handle_size / 2, way.bottom};
     }
     if (Style() & TBS_AUTOTICKS)
-        PaintTicks(dc, state.enabled ? theme::Gray(0xA0) : theme::DisabledEdge);
-    theme::FillRounded(dc, way, state.enabled ? theme::Edge : theme::DisabledEdge, 2);
+        PaintTicks(dc, state.enabled ? Colors().mark_edge : Colors().disabled_edge);
+    theme::FillRounded(dc, way, state.enabled ? Colors().track : Colors().disabled_edge, 2);
     if (state.enabled)
-        theme::FillRounded(dc, done, theme::HotAccent, 2);
+        theme::FillRounded(dc, done, Colors().accent, 2);
 
-    COLORREF edge = !state.enabled ? theme::DisabledEdge : state.focused ? theme::Focus : theme::Edge;
+    COLORREF edge = !state.enabled ? Colors().disabled_edge : state.focused ? Colors().focus : theme::Edge;
     COLORREF face = !state.enabled ? theme::DisabledText
                     : dragged_     ? theme::Gray(0xFF)
                     : hot_         ? theme::Gray(0xF4)
                                    : theme::Gray(0xDC);
     theme::FillRounded(dc, handle, edge, handle_size);
-    int line = state.focused ? 2 : 1;
+    int line = state.focused ? 3 : 1;
     theme::FillRounded(dc, {handle.left + line, handle.top + line, handle.right - line, handle.bottom - line}, face,
                        handle_size);
 }

@@ -524,7 +524,7 @@ bool Tree::OnKey(UINT key)
 
 void Tree::OnCharacter(wchar_t letter)
 {
-    if (letter <= L' ' || Rows().empty())
+    if (!search_.Takes(letter) || Rows().empty())
         return;
     bool next = false;
     const std::wstring start = search_.Add(letter, next);

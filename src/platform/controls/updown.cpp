@@ -1,5 +1,6 @@
 // Two small arrows that count up and down.
 #include "platform/controls/private/control.h"
+#include "platform/windows/wheel.h"
 
 #include <algorithm>
 
@@ -18,13 +19,14 @@ private:
     bool IsHorizontal() const { return Style() & UDS_HORZ; }
     RECT AreaOf(Arrow arrow) const;
     Arrow ArrowAt(LPARAM point) const;
-    void Step();
+    void Step(Arrow arrow);
     void SetPosition(int position);
     void Release();
     void Paint(HDC dc, const RECT& dirty) override;
     void PaintArrow(HDC dc, Arrow arrow);
 
     int up_end_ = 100, down_end_ = 0, position_ = 0;
+    WheelNotches wheel_;
     Arrow held_ = None, under_mouse_ = None;
 };
 
@@ -38,7 +40,7 @@ LRESULT UpDown::OnMessage(UINT message, WPARAM first, LPARAM second)
         SetCapture(window_);
         SetTimer(window_, repeat_timer, 400);
         Redraw();
-        Step();
+        Step(held_);
         return 0;
     case WM_MOUSEMOVE:
         if (Arrow arrow = ArrowAt(second); arrow != under_mouse_) {
@@ -50,8 +52,17 @@ LRESULT UpDown::OnMessage(UINT message, WPARAM first, LPARAM second)
     case WM_TIMER:
         SetTimer(window_, repeat_timer, 60);
         if (held_ == under_mouse_)
-            Step();
+            Step(held_);
         return 0;
+    case WM_KEYDOWN: // from the edit box that they belong to, like the wheel
+        Step(first == VK_UP ? Increase : first == VK_DOWN ? Decrease : None);
+        return 0;
+    case WM_MOUSEWHEEL: {
+        const int notches = wheel_.Add(SignedHighWord(static_cast<intptr_t>(first)));
+        for (int i = 0; i < std::abs(notches) && IsWindow(window_); ++i)
+            Step(notches > 0 ? Increase : Decrease);
+        return 0;
+    }
     case WM_LBUTTONUP: ReleaseCapture(); return 0;
     case WM_CAPTURECHANGED: Release(); return 0;
     case WM_ENABLE: Release(); break;
@@ -78,11 +89,11 @@ void UpDown::SetPosition(int position)
     position_ = std::clamp(position, std::min(up_end_, down_end_), std::max(up_end_, down_end_));
 }
 
-void UpDown::Step()
+void UpDown::Step(Arrow arrow)
 {
-    if (held_ == None)
+    if (arrow == None)
         return;
-    bool to_higher = (held_ == Increase) == (up_end_ >= down_end_);
+    bool to_higher = (arrow == Increase) == (up_end_ >= down_end_);
     NMUPDOWN change;
     change.iPos = position_;
     change.iDelta = to_higher ? 1 : -1;
@@ -120,12 +131,12 @@ void UpDown::Paint(HDC dc, const RECT&)
 {
     // One button in two halves; in an edit box a part of it.
     const RECT area = GetClientRect(window_);
-    const bool enabled = IsWindowEnabled(window_);
+    const theme::State state{.enabled = IsWindowEnabled(window_), .ground = GetState().ground};
     if (Style() & UDS_ALIGNRIGHT) {
-        theme::FillArea(dc, area, theme::GetFieldColor({enabled}));
+        theme::FillArea(dc, area, theme::GetFieldColor(state));
     } else {
         DrawGround(dc, area, WM_CTLCOLORBTN);
-        theme::DrawButton(dc, area, {enabled});
+        theme::DrawButton(dc, area, state);
     }
     PaintArrow(dc, Increase);
     PaintArrow(dc, Decrease);
@@ -137,10 +148,10 @@ void UpDown::PaintArrow(HDC dc, Arrow arrow)
     bool enabled = IsWindowEnabled(window_);
     if (enabled && under_mouse_ == arrow && (held_ == None || held_ == arrow))
         theme::FillRounded(dc, {area.left + 1, area.top + 1, area.right - 1, area.bottom - 1},
-                           held_ == arrow ? theme::PressedFace : theme::HotFace, theme::Radius - 1);
+                           held_ == arrow ? Colors().pressed_face : Colors().hot_face, theme::Radius - 1);
     theme::Direction direction = IsHorizontal() ? (arrow == Increase ? theme::Direction::Right : theme::Direction::Left)
                                                 : (arrow == Increase ? theme::Direction::Up : theme::Direction::Down);
-    theme::DrawArrow(dc, area, direction, enabled ? theme::Text : theme::DisabledText);
+    theme::DrawArrow(dc, area, direction, enabled ? Colors().text : Colors().disabled_text);
 }
 
 } // namespace

@@ -15,6 +15,7 @@
 using namespace drawing;
 
 std::atomic<int> drawing::dots_per_inch = 96;
+std::atomic<double> drawing::screen_scale = 1;
 
 // ---- Objects ----
 
@@ -250,7 +251,7 @@ void IntersectClipRect(HDC dc, const RECT& area)
     cairo_t* cairo = DcCairo(dc);
     cairo_new_path(cairo);
     cairo_rectangle(cairo, area.left, area.top, area.Width(), area.Height());
-    cairo_clip(cairo);
+    ClipWholePixels(cairo);
 }
 
 int GetDeviceCaps(HDC, DeviceCapability capability)
@@ -327,6 +328,24 @@ void SetSource(cairo_t* cairo, COLORREF color)
     cairo_set_source_rgb(cairo, GetRValue(color) / 255.0, GetGValue(color) / 255.0, GetBValue(color) / 255.0);
 }
 
+void FillWholePixels(cairo_t* cairo, const RECT& area)
+{
+    const cairo_antialias_t before = cairo_get_antialias(cairo);
+    cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+    cairo_new_path(cairo);
+    cairo_rectangle(cairo, area.left, area.top, area.Width(), area.Height());
+    cairo_fill(cairo);
+    cairo_set_antialias(cairo, before);
+}
+
+void ClipWholePixels(cairo_t* cairo)
+{
+    const cairo_antialias_t before = cairo_get_antialias(cairo);
+    cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+    cairo_clip(cairo);
+    cairo_set_antialias(cairo, before);
+}
+
 int FillRect(HDC dc, const RECT& area, HBRUSH handle)
 {
     const auto brush = Find<Brush>(handle);
@@ -334,9 +353,7 @@ int FillRect(HDC dc, const RECT& area, HBRUSH handle)
         return 0;
     cairo_t* cairo = DcCairo(dc);
     SetSource(cairo, brush->color);
-    cairo_new_path(cairo);
-    cairo_rectangle(cairo, area.left, area.top, area.Width(), area.Height());
-    cairo_fill(cairo);
+    FillWholePixels(cairo, area);
     return 1;
 }
 
@@ -463,7 +480,7 @@ bool Copy(HDC dc, const RECT& to, HDC source, const RECT& from, cairo_operator_t
     cairo_save(cairo);
     cairo_new_path(cairo);
     cairo_rectangle(cairo, to.left, to.top, to.Width(), to.Height());
-    cairo_clip(cairo);
+    ClipWholePixels(cairo);
     cairo_translate(cairo, to.left, to.top);
     cairo_scale(cairo, double(to.Width()) / from.Width(), double(to.Height()) / from.Height());
     cairo_set_source_surface(cairo, picture, -x, -y);
@@ -471,7 +488,7 @@ bool Copy(HDC dc, const RECT& to, HDC source, const RECT& from, cairo_operator_t
     cairo_pattern_set_filter(cairo_get_source(cairo), same_size ? CAIRO_FILTER_FAST
                                                       : smooth  ? CAIRO_FILTER_GOOD
                                                                 : CAIRO_FILTER_NEAREST);
-    if (!same_size)
+    if (const double scale = GetScaleOf(cairo_get_target(cairo)); !same_size || scale != std::floor(scale))
         cairo_pattern_set_extend(cairo_get_source(cairo), CAIRO_EXTEND_PAD);
     cairo_set_operator(cairo, how);
     cairo_paint_with_alpha(cairo, opacity);
@@ -481,15 +498,31 @@ bool Copy(HDC dc, const RECT& to, HDC source, const RECT& from, cairo_operator_t
 
 } // namespace
 
+double GetScreenScale()
+{
+    return screen_scale;
+}
+
+cairo_surface_t* CreateFineSurface(int width, int height, bool with_alpha, double scale)
+{
+    const auto pixels = [&](int length) { return static_cast<int>(std::min(std::ceil(length * scale), 1e6)); };
+    cairo_surface_t* surface = cairo_image_surface_create(with_alpha ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24,
+                                                          pixels(width), pixels(height));
+    cairo_surface_set_device_scale(surface, scale, scale);
+    return surface;
+}
+
+HBITMAP CreateScreenBitmap(int width, int height)
+{
+    return KeepBitmap(CreateFineSurface(width, height, true), width, height);
+}
+
 HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height)
 {
     width = std::max(width, 1);
     height = std::max(height, 1);
     const double scale = dc ? GetScaleOf(cairo_get_target(DcCairo(dc))) : 1;
-    cairo_surface_t* surface = cairo_image_surface_create(
-        CAIRO_FORMAT_RGB24, static_cast<int>(std::ceil(width * scale)), static_cast<int>(std::ceil(height * scale)));
-    cairo_surface_set_device_scale(surface, scale, scale);
-    return KeepBitmap(surface, width, height);
+    return KeepBitmap(CreateFineSurface(width, height, false, scale), width, height);
 }
 
 HBITMAP CreateDIBSection(int width, int height, void** pixels)
@@ -628,18 +661,22 @@ bool DrawIconEx(HDC dc, int x, int y, HICON handle, int width, int height, UINT)
 
 // ---- Files ----
 
-Surface ReadPng(std::string_view png)
+SIZE ReadPngSize(std::string_view png)
 {
-    // Its size stands at the start, a few bytes may mean a huge one.
     constexpr size_t width_at = 16, height_at = 20;
-    constexpr uint64_t most_pixels = uint64_t{1} << 28;
     const auto number_at = [&](size_t place) {
         uint64_t number = 0;
         for (const char byte : png.substr(place, 4))
             number = number << 8 | static_cast<unsigned char>(byte);
-        return number;
+        return static_cast<int>(std::min<uint64_t>(number, INT32_MAX));
     };
-    if (png.size() < height_at + 4 || number_at(width_at) * number_at(height_at) > most_pixels)
+    return png.size() < height_at + 4 ? SIZE{} : SIZE{number_at(width_at), number_at(height_at)};
+}
+
+Surface ReadPng(std::string_view png)
+{
+    constexpr int64_t most_pixels = int64_t{1} << 28; // a few bytes may mean a huge picture
+    if (const SIZE size = ReadPngSize(png); size.cx == 0 || int64_t{size.cx} * size.cy > most_pixels)
         return nullptr;
     const auto read = [](void* source, unsigned char* data, unsigned size) {
         auto& rest = *static_cast<std::string_view*>(source);

@@ -174,6 +174,10 @@ PangoLayout* CreateTextLayout(HDC, std::wstring_view text);
 
 // ---- Bitmaps: always 32 bits per pixel (blue, green, red, alpha), the top row first ----
 
+// How many of the screen's pixels one pixel of a window takes each way: 1, 1.25, 2.
+double GetScreenScale();
+cairo_surface_t* CreateFineSurface(int width, int height, bool with_alpha, double scale = GetScreenScale());
+HBITMAP CreateScreenBitmap(int width, int height);          // with alpha, as fine as the screen
 HBITMAP CreateCompatibleBitmap(HDC, int width, int height); // as fine as the context's screen
 // `pixels` gets the address of the rows, width * 4 bytes each. After writing there, call GdiFlush with false; before
 // reading, with true.

@@ -220,6 +220,20 @@ bool MoveInGroup(HWND item, bool backwards)
     return true;
 }
 
+// The tab control that the focus is in, else the first one.
+bool TurnTab(HWND dialog)
+{
+    std::vector<HWND> tabs;
+    CollectItems(dialog, tabs);
+    std::erase_if(tabs, [](HWND item) { return !EqualsIgnoreCase(GetClassNameW(item), WC_TABCONTROL); });
+    if (tabs.empty())
+        return false;
+    const auto around =
+        std::ranges::find_if(tabs, [](HWND tab) { return tab == GetFocus() || IsChild(tab, GetFocus()); });
+    SendMessageW(around != tabs.end() ? *around : tabs.front(), WM_KEYDOWN, VK_TAB);
+    return true;
+}
+
 bool HandleKey(HWND dialog, const MSG& message)
 {
     const bool control = GetKeyState(VK_CONTROL) < 0, shift = GetKeyState(VK_SHIFT) < 0;
@@ -227,6 +241,8 @@ bool HandleKey(HWND dialog, const MSG& message)
         const auto key = static_cast<wchar_t>(message.wParam);
         return !control && ((key >= L'A' && key <= L'Z') || (key >= L'0' && key <= L'9')) && UseAccessKey(dialog, key);
     }
+    if (control && message.wParam == VK_TAB && TurnTab(dialog))
+        return true;
     const UINT wanted = DialogCode(message.hwnd, &message);
     // Edit boxes ask for all keys to treat Tab and Enter in their own way. Escape still leaves the dialog.
     const bool escape = message.wParam == VK_ESCAPE && wanted & DLGC_HASSETSEL;
@@ -380,6 +396,8 @@ void PlaceDialog(HWND window, const DialogTemplate& dialog, HWND parent, const R
             place = ClientToScreen(parent, place);
     }
     SetWindowPos(window, nullptr, place.x, place.y, size.cx, size.cy, SWP_NOZORDER | SWP_NOACTIVATE);
+    const SIZE enough = dialog.extended_style & WS_EX_TOOLWINDOW ? SIZE{160, 100} : SIZE{800, 520};
+    SetSmallestSize(window, {std::min(size.cx, enough.cx), std::min(size.cy, enough.cy)});
 }
 
 bool CreateItems(HWND window, const DialogTemplate& dialog, DialogState& state)

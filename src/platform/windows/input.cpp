@@ -1,11 +1,14 @@
 // What the user does becomes messages here, when the loop fetches them: only then it is certain which window lies
 // under the mouse, has the focus or holds the mouse.
 #include "platform/system/clock.h"
+#include "platform/windows/dialog.h"
 #include "platform/windows/private/window_core.h"
 
 #include <algorithm>
 #include <bitset>
+#include <csignal>
 #include <cstdlib>
+#include <utility>
 
 namespace {
 
@@ -275,6 +278,15 @@ void TellAllTopLevel(UINT message, const InputEvent& event)
         Tell(window->handle, message, 0, 0, event);
 }
 
+// Also from inside a modal loop, whose callers are not waited for.
+void EndSession()
+{
+    for (const HWND window : GetTopLevelWindows())
+        SendMessageW(window, WM_ENDSESSION);
+    std::signal(SIGTERM, SIG_DFL);
+    std::raise(SIGTERM);
+}
+
 void Handle(const InputEvent& event)
 {
     const bool repeated = input.handled_keys[event.key & 255];
@@ -328,6 +340,7 @@ void Handle(const InputEvent& event)
             InvalidateRect(event.window);
         }
         break;
+    case InputEvent::Kind::EndOfSession: EndSession(); break;
     case InputEvent::Kind::MonitorsChanged: TellAllTopLevel(WM_DISPLAYCHANGE, event); break;
     }
 }
@@ -600,7 +613,8 @@ HCURSOR SetCursor(HCURSOR cursor)
         const HCURSOR previous = input.cursor;
         input.cursor = cursor;
         const HWND top = input.pointer_top ? input.pointer_top : Core().active;
-        if (top && previous != cursor)
+        const Window* window = FindWindowOf(top);
+        if (window && window->top && std::exchange(window->top->cursor, cursor) != cursor)
             Core().backend->SetCursor(top, cursor);
         return previous;
     });

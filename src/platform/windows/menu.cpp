@@ -124,16 +124,48 @@ MenuContent* FindMenu(HMENU menu)
     return found != Menus().end() ? found->second.get() : nullptr;
 }
 
-int FindItemByLetter(const MenuContent& menu, int from, wchar_t letter)
+std::vector<size_t> AssignAccessKeys(const MenuContent& menu)
 {
-    const int count = static_cast<int>(menu.items.size());
-    for (int step = 1; step <= count; step++) {
-        const int index = (std::max(from, -1) + step) % count;
-        const MenuItem& item = menu.items[static_cast<size_t>(index)];
-        if (item.IsEnabled() && !item.text.empty() && ToUpper(item.text[0]) == ToUpper(letter))
-            return index;
+    enum Choice { FirstLetter, StartOfWord, AnyLetter };
+    std::vector<size_t> places(menu.items.size(), std::wstring::npos);
+    std::wstring taken;
+    for (const Choice choice : {FirstLetter, StartOfWord, AnyLetter}) {
+        for (size_t i = 0; i < places.size(); i++) {
+            const std::wstring& text = menu.items[i].text;
+            for (size_t at = 0; at < text.size() && places[i] == text.npos; at++) {
+                const wchar_t key = ToUpper(text[at]);
+                const bool fits = at == 0 || choice == AnyLetter || (choice == StartOfWord && text[at - 1] == L' ');
+                const bool is_key = (key >= L'A' && key <= L'Z') || (key >= L'0' && key <= L'9');
+                if (fits && is_key && taken.find(key) == taken.npos) {
+                    taken += key;
+                    places[i] = at;
+                }
+            }
+        }
+    }
+    return places;
+}
+
+int FindItemByAccessKey(const MenuContent& menu, wchar_t letter)
+{
+    const std::vector<size_t> places = AssignAccessKeys(menu);
+    for (size_t i = 0; i < places.size(); i++) {
+        const MenuItem& item = menu.items[i];
+        if (item.IsEnabled() && places[i] != item.text.npos && ToUpper(item.text[places[i]]) == ToUpper(letter))
+            return static_cast<int>(i);
     }
     return -1;
+}
+
+std::wstring MarkAccessKey(const std::wstring& text, size_t place)
+{
+    std::wstring marked;
+    for (size_t at = 0; at < text.size(); at++) {
+        if (at == place || text[at] == L'&')
+            marked += L'&';
+        marked += text[at];
+    }
+    return marked;
 }
 
 // ---- Making and loading ----

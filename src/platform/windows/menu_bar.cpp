@@ -56,6 +56,7 @@ void Paint(HWND window, const Bar& bar)
     theme::FillArea(dc, GetClientRect(window), theme::Menu);
     if (const MenuContent* menu = FindMenu(bar.menu)) {
         const std::vector<RECT> places = PlaceItems(window, *menu);
+        const std::vector<size_t> keys = AssignAccessKeys(*menu);
         SelectObject(dc, GetDefaultFont());
         SetBkMode(dc, TRANSPARENT);
         for (size_t i = 0; i < places.size(); i++) {
@@ -64,7 +65,8 @@ void Paint(HWND window, const Bar& bar)
             if (index == bar.open || index == bar.hot)
                 theme::FillRounded(dc, mark, index == bar.open ? theme::Accent : theme::Face);
             SetTextColor(dc, menu->items[i].IsEnabled() ? theme::Text : theme::DisabledText);
-            DrawTextW(dc, menu->items[i].text, places[i], DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_NOPREFIX);
+            DrawTextW(dc, MarkAccessKey(menu->items[i].text, keys[i]), places[i],
+                      DT_SINGLELINE | DT_CENTER | DT_VCENTER);
         }
     }
     EndPaint(window, paint);
@@ -172,12 +174,10 @@ bool UseMenuKey(HWND window, UINT key)
         TrackMenuBar(top, bar, GetMenu(top), 0, BarStart::Marked);
         return true;
     }
-    const int item = alt && !control ? FindItemByLetter(*menu, -1, static_cast<wchar_t>(key)) : -1;
+    const int item = alt && !control ? FindItemByAccessKey(*menu, static_cast<wchar_t>(key)) : -1;
     if (item < 0)
         return false;
-    // Several menus may begin with the letter: then the user goes on choosing.
-    const bool only_one = FindItemByLetter(*menu, item, static_cast<wchar_t>(key)) == item;
-    TrackMenuBar(top, bar, GetMenu(top), item, only_one ? BarStart::OpenedByKey : BarStart::Marked);
+    TrackMenuBar(top, bar, GetMenu(top), item, BarStart::OpenedByKey);
     return true;
 }
 

@@ -1,5 +1,6 @@
 // Pop-up menus while they are open: one window for each level, and a loop of their own that takes mouse and keys.
 #include "platform/controls/controls.h"
+#include "platform/controls/private/control.h"
 #include "platform/drawing/theme.h"
 #include "platform/windows/private/menu_core.h"
 
@@ -23,6 +24,7 @@ struct Level {
     std::vector<RECT> rows; // before scrolling
     int length = 0;         // of all rows
     int scrolled = 0;
+    TypedSearch search;
 
     int ViewHeight() const { return GetClientRect(window).bottom - 2 * edge; }
     bool IsLong() const { return length > ViewHeight(); }
@@ -39,6 +41,15 @@ struct Level {
         return {row.left, row.top + by, row.right, row.bottom + by};
     }
 };
+
+// A list of fonts or mats has more items than there are letters.
+bool IsSearched(const Level& level)
+{
+    constexpr size_t most_with_access_keys = 40;
+    const MenuContent* menu = FindMenu(level.menu);
+    return level.rows.size() > most_with_access_keys ||
+           (menu && std::ranges::any_of(menu->items, &MenuItem::IsOwnerDrawn));
+}
 
 class Tracker {
 public:
@@ -61,6 +72,8 @@ private:
     bool HandleMouse(const MSG&);
     void HandleKey(UINT key);
     void HandleLetter(wchar_t letter);
+    void Search(Level&, const MenuContent&, wchar_t letter);
+    void TurnPage(Level&, int direction);
     void OnMove(POINT point);
     void OnRelease(POINT point);
 
@@ -85,7 +98,8 @@ private:
     int bar_item_ = -1;
     std::vector<std::unique_ptr<Level>> levels_;
     POINT last_point_;
-    bool moved_ = false; // the mouse, since the menu opened: the release of the press that opened it chooses nothing
+    bool moved_ = false;   // the mouse, since the menu opened: the release of the press that opened it chooses nothing
+    bool by_keys_ = false; // then access keys are underlined
     bool done_ = false;
     int result_ = 0;
 };
@@ -314,6 +328,7 @@ void Tracker::SelectOnBar(int index, bool open)
 
 void Tracker::OpenByKey(int index)
 {
+    by_keys_ = true;
     SelectOnBar(index, true);
     if (!levels_.empty())
         Step(*levels_.back(), 1);
@@ -455,16 +470,37 @@ void Tracker::HandleLetter(wchar_t letter)
     const MenuContent* content = FindMenu(menu);
     if (!content)
         return;
-    const int from = levels_.empty() ? bar_item_ : levels_.back()->selected;
-    const int found = FindItemByLetter(*content, from, letter);
+    if (!levels_.empty() && IsSearched(*levels_.back()))
+        return Search(*levels_.back(), *content, letter);
+    const int found = FindItemByAccessKey(*content, letter);
     if (found < 0)
         return;
-    const bool only_one = FindItemByLetter(*content, found, letter) == found;
     if (levels_.empty())
-        return only_one ? OpenByKey(found) : SelectOnBar(found, false);
+        return OpenByKey(found);
     Select(*levels_.back(), found);
-    if (only_one)
-        Choose(content->items[static_cast<size_t>(found)]);
+    Choose(content->items[static_cast<size_t>(found)]);
+}
+
+void Tracker::Search(Level& level, const MenuContent& menu, wchar_t letter)
+{
+    if (!level.search.Takes(letter))
+        return;
+    bool next = false;
+    const std::wstring start = level.search.Add(letter, next);
+    const size_t from = static_cast<size_t>(std::max(0, level.selected + (next ? 1 : 0)));
+    for (size_t step = 0; step < level.rows.size(); step++) {
+        const size_t index = (from + step) % level.rows.size();
+        if (index < menu.items.size() && StartsWithIgnoreCase(menu.items[index].text, start))
+            return Select(level, static_cast<int>(index));
+    }
+}
+
+void Tracker::TurnPage(Level& level, int direction)
+{
+    const int last = static_cast<int>(level.rows.size()) - 1;
+    const int page = std::max(1, level.View().Height() * (last + 1) / std::max(1, level.length) - 1);
+    level.selected = std::clamp(level.selected + direction * page, 0, last) + direction;
+    Step(level, -direction); // back to it, or to the nearest that is no separator
 }
 
 void Tracker::HandleKey(UINT key)
@@ -486,6 +522,8 @@ void Tracker::HandleKey(UINT key)
     switch (key) {
     case VK_UP: return Step(level, -1);
     case VK_DOWN: return Step(level, 1);
+    case VK_PRIOR: return TurnPage(level, -1);
+    case VK_NEXT: return TurnPage(level, 1);
     case VK_HOME: level.selected = -1; return Step(level, 1);
     case VK_END: level.selected = 0; return Step(level, -1);
     case VK_RIGHT:
@@ -517,7 +555,7 @@ void Tracker::HandleKey(UINT key)
 
 // ---- Drawing ----
 
-void DrawRow(HDC dc, const RECT& row, const MenuItem& item, bool selected)
+void DrawRow(HDC dc, const RECT& row, const MenuItem& item, bool selected, size_t access_key)
 {
     if (item.IsSeparator()) {
         const int middle = (row.top + row.bottom) / 2;
@@ -525,16 +563,16 @@ void DrawRow(HDC dc, const RECT& row, const MenuItem& item, bool selected)
         return;
     }
     const bool enabled = item.IsEnabled();
-    if (selected)
-        theme::FillRounded(dc, row, enabled ? theme::Accent : theme::DisabledFace);
-    const COLORREF color = enabled ? theme::Text : theme::DisabledText;
-    SetTextColor(dc, color);
+    theme::DrawRow(dc, row, {.enabled = enabled, .ground = theme::Menu}, selected);
+    const COLORREF color = GetTextColor(dc);
     if (item.state & MFS_CHECKED)
         theme::DrawTick(dc, {row.left, row.top, row.left + mark_width, row.bottom}, color);
-    constexpr UINT format = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
-    DrawTextW(dc, item.text, RECT{row.left + mark_width, row.top, row.right, row.bottom}, format);
+    constexpr UINT format = DT_SINGLELINE | DT_VCENTER;
+    DrawTextW(dc, MarkAccessKey(item.text, access_key), RECT{row.left + mark_width, row.top, row.right, row.bottom},
+              format);
     const RECT right{row.left, row.top, row.right - arrow_width / 2, row.bottom};
-    DrawTextW(dc, item.shortcut, right, format | DT_RIGHT);
+    SetTextColor(dc, enabled && !selected ? theme::Gray(0xB8) : color);
+    DrawTextW(dc, item.shortcut, right, format | DT_RIGHT | DT_NOPREFIX);
     if (item.submenu)
         theme::DrawArrow(dc, {row.right - arrow_width, row.top, row.right, row.bottom}, theme::Direction::Right, color);
 }
@@ -569,6 +607,8 @@ void Tracker::Paint(HWND window)
     if (menu) {
         SelectObject(dc, GetDefaultFont());
         SetBkMode(dc, TRANSPARENT);
+        const std::vector<size_t> keys =
+            by_keys_ && !IsSearched(*level) ? AssignAccessKeys(*menu) : std::vector<size_t>();
         const RECT view = level->View();
         SaveDC(dc);
         IntersectClipRect(dc, view);
@@ -580,7 +620,7 @@ void Tracker::Paint(HWND window)
             if (menu->items[i].IsOwnerDrawn() && !menu->items[i].IsSeparator())
                 DrawOwnerDrawn(dc, row, menu->items[i], index == level->selected, owner_, window);
             else
-                DrawRow(dc, row, menu->items[i], index == level->selected);
+                DrawRow(dc, row, menu->items[i], index == level->selected, keys.empty() ? std::wstring::npos : keys[i]);
         }
         RestoreDC(dc);
         if (level->IsLong()) {
@@ -608,6 +648,7 @@ void Tracker::Handle(MSG& message)
     if (CallMsgFilterW(message, MSGF_MENU) || HandleMouse(message))
         return;
     if (message.message == WM_KEYDOWN) {
+        by_keys_ = true;
         TranslateMessage(message);
         HandleKey(static_cast<UINT>(message.wParam));
     } else if (message.message == WM_CHAR) {

@@ -40,6 +40,12 @@ std::vector<int> ButtonsOf(UINT style)
     }
 }
 
+// As in all dialogs: Cancel stands before OK.
+std::vector<int> ButtonsAsShown(UINT style)
+{
+    return (style & MB_TYPEMASK) == MB_OKCANCEL ? std::vector<int>{IDCANCEL, IDOK} : ButtonsOf(style);
+}
+
 int DefaultButtonOf(UINT style)
 {
     const std::vector<int> ids = ButtonsOf(style);
@@ -128,7 +134,7 @@ void Put(HWND box, int id, int x, int y, int width, int height)
 // Gives everything the room that its text needs. The middle of the box stays where it is.
 void Arrange(HWND box, UINT style)
 {
-    const std::vector<int> ids = ButtonsOf(style);
+    const std::vector<int> ids = ButtonsAsShown(style);
     int button_width = narrowest_button;
     for (int id : ids) {
         const SIZE text = MeasureText(box, GetWindowTextW(GetDlgItem(box, id)), DT_SINGLELINE, 0);

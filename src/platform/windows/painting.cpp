@@ -47,13 +47,12 @@ cairo_surface_t* GetPicture(Window& window)
     if (top.picture && top.picture_size == size)
         return top.picture;
     top.scale = Core().backend->GetScale(window.handle);
-    const auto pixels = [&](int length) { return static_cast<int>(std::ceil(length * top.scale)); };
-    const cairo_format_t format = window.extended_style & WS_EX_LAYERED ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24;
-    cairo_surface_t* picture = cairo_image_surface_create(format, pixels(size.cx), pixels(size.cy));
-    cairo_surface_set_device_scale(picture, top.scale, top.scale);
+    drawing::screen_scale = top.scale;
+    const bool layered = window.extended_style & WS_EX_LAYERED;
+    cairo_surface_t* picture = CreateFineSurface(size.cx, size.cy, layered, top.scale);
     // Until the window has drawn itself: what it showed before, on the ground of all windows.
     cairo_t* cairo = cairo_create(picture);
-    if (format == CAIRO_FORMAT_RGB24) {
+    if (!layered) {
         SetSource(cairo, theme::Ground);
         cairo_paint(cairo);
     }
@@ -111,7 +110,7 @@ void Clip(cairo_t* cairo, const cairo_region_t* region)
         cairo_region_get_rectangle(region, i, &part);
         cairo_rectangle(cairo, part.x, part.y, part.width, part.height);
     }
-    cairo_clip(cairo);
+    ClipWholePixels(cairo);
 }
 
 // A cairo context on a part of the window's picture, its zero point at `origin`.

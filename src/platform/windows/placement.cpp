@@ -24,6 +24,7 @@ NativeStyle GetNativeStyle(const Window& window)
     style.tool = window.extended_style & WS_EX_TOOLWINDOW;
     style.topmost = window.extended_style & WS_EX_TOPMOST;
     style.layered = window.extended_style & WS_EX_LAYERED;
+    style.modal = window.owner && !style.menu && !IsWindowEnabled(window.owner);
     return style;
 }
 
@@ -34,12 +35,24 @@ void CreateOnDesktop(Window& window)
         return;
     Core().backend->Create(window.handle, GetNativeStyle(window), window.place, window.owner);
     Core().backend->SetTitle(window.handle, window.text, window.kind->icon);
+    Core().backend->SetSmallestSize(window.handle, window.top->smallest_size);
     window.top->created = true;
     if (window.top->state != NativeState::Normal)
         Core().backend->SetState(window.handle, window.top->state);
 }
 
 } // namespace
+
+void SetSmallestSize(HWND handle, SIZE size)
+{
+    OnUserInterface([&] {
+        const Window* window = FindWindowOf(handle);
+        if (!window || !window->top)
+            return;
+        window->top->smallest_size = size;
+        Core().backend->SetSmallestSize(handle, size);
+    });
+}
 
 void SendSize(HWND handle)
 {

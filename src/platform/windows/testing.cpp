@@ -262,5 +262,6 @@ void SetScreen(SIZE size, double scale, int dots_per_inch)
 {
     GetHeadlessScreen().size = size;
     GetHeadlessScreen().scale = scale;
+    drawing::screen_scale = scale;
     drawing::dots_per_inch = dots_per_inch;
 }

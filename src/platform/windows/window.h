@@ -180,6 +180,7 @@ enum : UINT {
 };
 // Places the window just above `after`.
 bool SetWindowPos(HWND, HWND after, int x, int y, int width, int height, UINT flags);
+void SetSmallestSize(HWND, SIZE); // to which the user can drag a resizable window; dialogs have one by themselves
 bool MoveWindow(HWND, int x, int y, int width, int height, bool repaint = true);
 bool BringWindowToTop(HWND);
 
@@ -264,6 +265,7 @@ enum : UINT {
     WM_VSCROLL,
     WM_HOTKEY,         // (id; MakeLong(MOD_, key))
     WM_CAPTURECHANGED, // (; the window that has it now)
+    WM_ENDSESSION,     // to all top-level windows, on SIGTERM: write what must last; the process ends right after
     WM_DISPLAYCHANGE,  // monitors came, went or changed
 
     WM_KEYDOWN = 256, // (VK_; KEY_ bits) also with Alt

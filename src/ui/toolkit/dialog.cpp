@@ -279,6 +279,7 @@ void CVX_Dialog::SetBackgroundColor(COLORREF color)
     DeleteObject(background_brush_);
     background_brush_ = CreateSolidBrush(color);
     background_color_ = color;
+    text_color_ = theme::PaletteOn(color).text;
     InvalidateRect(window_);
 }
 

@@ -4,6 +4,7 @@
 // fills them, and overrides the operations for what it wants to hear.
 #pragma once
 
+#include "platform/drawing/theme.h"
 #include "platform/windows/clipboard.h"
 #include "platform/windows/dialog.h"
 #include "ui/toolkit/control.h"
@@ -87,7 +88,8 @@ protected:
     virtual bool OnCommand(int id, int notification);
     // The title bar's button. By itself the window goes, and DoModal returns 0.
     virtual bool OnClose();
-    virtual void OnDestroy() {} // by its parent; not by this object
+    virtual void OnEndSession() {} // the process is ended from outside: write what must last, ask nothing
+    virtual void OnDestroy() {}    // by its parent; not by this object
 
     virtual bool OnNotify(int /*id*/, NMHDR&) { return false; }
     virtual bool OnHScroll(int /*request*/, CVX_Control&) { return false; } // sliders; scroll bars move by themselves
@@ -126,7 +128,7 @@ protected:
     COLORREF GetBackgroundColor() const { return background_color_; }
     HBRUSH GetBackgroundBrush() const { return background_brush_; }
 
-    COLORREF text_color_ = RGB(255, 255, 255); // of labels
+    COLORREF text_color_ = theme::Text; // of labels; follows the background
 
 private:
     struct Run;
@@ -147,7 +149,7 @@ private:
     bool modal_ = false;
     int modal_result_ = 0;
     HACCEL accelerators_ = nullptr;
-    COLORREF background_color_ = RGB(0x56, 0x56, 0x56);
+    COLORREF background_color_ = theme::Ground;
     HBRUSH background_brush_ = nullptr;
 };
 

@@ -1,5 +1,15 @@
 #include "ui/toolkit/drawn_control.h"
 
+namespace {
+
+UINT GetHeldModifiers()
+{
+    const auto held = [](int key, UINT bit) { return GetKeyState(key) < 0 ? bit : 0; };
+    return held(VK_SHIFT, MOD_SHIFT) | held(VK_CONTROL, MOD_CONTROL) | held(VK_MENU, MOD_ALT);
+}
+
+} // namespace
+
 DrawnControl::DrawnControl(const wchar_t* window_class) : window_class_(window_class)
 {
     WNDCLASSEXW settings;
@@ -56,10 +66,12 @@ std::optional<LRESULT> DrawnControl::OnMessage(UINT message, WPARAM first, LPARA
         return 0;
     case WM_MOUSELEAVE: OnMouseLeave(); return 0;
     case WM_CAPTURECHANGED: OnCaptureLost(); return 0;
-    case WM_MOUSEWHEEL:
-        if (OnMouseWheel(SignedHighWord(static_cast<intptr_t>(first)), keys))
+    case WM_MOUSEWHEEL: {
+        const int turn = SignedHighWord(static_cast<intptr_t>(first));
+        if (OnMouseWheel(turn, keys) || OnWheelNotches(wheel_.Add(turn), GetHeldModifiers()))
             return 0;
         return std::nullopt;
+    }
     case WM_SETCURSOR:
         if (reinterpret_cast<HWND>(first) == GetWindow() && OnSetCursor())
             return 1;
@@ -73,6 +85,13 @@ std::optional<LRESULT> DrawnControl::OnMessage(UINT message, WPARAM first, LPARA
         if (OnKeyDown(static_cast<UINT>(first)))
             return 0;
         return std::nullopt;
+    case WM_KEYUP:
+        if (OnKeyUp(static_cast<UINT>(first)))
+            return 0;
+        return std::nullopt;
+    case WM_COMPOSITION:
+        OnComposition(*reinterpret_cast<const std::wstring*>(second), static_cast<int>(first));
+        return 0;
     case WM_CHAR: OnChar(static_cast<wchar_t>(first)); return 0;
     case WM_SETFOCUS:
     case WM_KILLFOCUS: OnFocus(message == WM_SETFOCUS); return 0;

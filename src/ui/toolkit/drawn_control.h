@@ -1,6 +1,7 @@
 // The base of controls that draw themselves: canvases, previews, pictures, lists of colours.
 #pragma once
 
+#include "platform/windows/wheel.h"
 #include "ui/toolkit/control.h"
 
 // A window class of the program's own, with plain calls for what happens to the window. Dialog templates may name the
@@ -24,11 +25,17 @@ protected:
     virtual void OnMouseLeave() {}
     virtual void OnCaptureLost() {}                                          // also after ReleaseCapture
     virtual bool OnMouseWheel(int /*turn*/, UINT /*keys*/) { return false; } // false: the parent scrolls
-    virtual bool OnSetCursor() { return false; }                             // false: the arrow
+    // When the above leaves it: a touchpad's small turns add up, 0 until a notch is full. `modifiers`: MOD_ bits.
+    virtual bool OnWheelNotches(int /*notches*/, UINT /*modifiers*/) { return false; }
+    virtual bool OnSetCursor() { return false; } // false: the arrow
 
     // True: handled. Tab, Enter and Escape stay the dialog's unless the control wants them.
     virtual bool OnKeyDown(UINT /*key*/) { return false; }
+    virtual bool OnKeyUp(UINT /*key*/) { return false; }
     virtual void OnChar(wchar_t /*character*/) {}
+    // What an input method is still at; empty when it is done. The finished text comes by OnChar.
+    virtual void OnComposition(const std::wstring& /*text*/, int /*caret*/) {}
+    void SetCaretPlace(const CVX_Rect& caret) { SetTextInputArea(GetWindow(), caret); } // for its choices to open at
     virtual bool WantsKey(UINT key) const;
     virtual void OnFocus(bool /*gained*/) {}
 
@@ -41,4 +48,5 @@ protected:
 
 private:
     const wchar_t* window_class_;
+    WheelNotches wheel_;
 };

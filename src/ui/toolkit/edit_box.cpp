@@ -12,6 +12,15 @@ namespace {
 
 constexpr int arrows_width = 16, arrows_range = 32000;
 
+std::wstring_view Trim(std::wstring_view text)
+{
+    while (!text.empty() && IsWhiteSpace(text.front()))
+        text.remove_prefix(1);
+    while (!text.empty() && IsWhiteSpace(text.back()))
+        text.remove_suffix(1);
+    return text;
+}
+
 bool IsDigit(wchar_t character)
 {
     return character >= L'0' && character <= L'9';
@@ -67,7 +76,7 @@ void CVX_ControlEditBox::Spin(int direction)
             SetInt(static_cast<int>(step(*value, std::trunc(change))));
     } else if (filter_ == InputFilter::SignedDecimal || filter_ == InputFilter::Decimal) {
         if (const std::optional<double> value = GetDouble())
-            SetDouble(step(*value, change), 0, decimals_);
+            SetDouble(step(*value, change), decimals_ == 0 ? 1 : 0, decimals_);
     }
     const HWND window = GetWindow();
     if (listener_)
@@ -110,7 +119,8 @@ std::optional<double> ParseLeadingNumber(std::wstring_view text, std::wstring_vi
         return std::nullopt;
     std::wstring number(text.substr(start, at - start));
     std::replace(number.begin(), number.end(), L',', L'.');
-    return ParseNumber(number);
+    const std::optional<double> value = ParseNumber(number);
+    return value && std::isfinite(*value) ? value : std::nullopt;
 }
 
 std::wstring FormatDecimals(double value, int width, int decimals)
@@ -133,26 +143,25 @@ bool CVX_ControlEditBox::SetDouble(double value, int width, int decimals)
     return SetText(FormatDecimals(value, width, decimals));
 }
 
+std::optional<double> CVX_ControlEditBox::ReadNumber() const
+{
+    const std::wstring text = GetText();
+    std::wstring_view rest;
+    const std::optional<double> number = ParseLeadingNumber(text, &rest);
+    return IsSuffixAllowed(Trim(rest)) ? number : std::nullopt;
+}
+
+bool CVX_ControlEditBox::IsSuffixAllowed(std::wstring_view suffix) const
+{
+    return suffix.empty() || suffix == L"%" || suffix == L"°";
+}
+
 std::optional<int> CVX_ControlEditBox::GetInt() const
 {
-    const std::wstring text = GetText();
-    if (text.empty())
+    const std::optional<double> value = ReadNumber();
+    if (!value)
         return std::nullopt;
-    const double value = std::trunc(ParseLeadingNumber(text).value_or(0));
-    return static_cast<int>(std::clamp(value, -2147483648.0, 2147483647.0));
-}
-
-std::optional<double> CVX_ControlEditBox::GetDouble() const
-{
-    const std::wstring text = GetText();
-    if (text.empty())
-        return std::nullopt;
-    return ParseLeadingNumber(text).value_or(0);
-}
-
-double CVX_ControlEditBox::GetDoubleValue() const
-{
-    return ParseLeadingNumber(GetText()).value_or(0);
+    return static_cast<int>(std::clamp(std::trunc(*value), -2147483648.0, 2147483647.0));
 }
 
 bool CVX_ControlEditBox::IsMixedValue() const
@@ -240,18 +249,16 @@ bool CVX_ControlEditBox::IsCharAllowed(wchar_t character) const
     SendMessageW(GetWindow(), EM_GETSEL, reinterpret_cast<WPARAM>(&from), reinterpret_cast<LPARAM>(&to));
     const bool is_letter = ToLower(character) != ToUpper(character) || std::iswalpha(static_cast<wint_t>(character));
     // What is selected will be replaced.
-    const auto has_point_left = [&] {
-        return text.substr(0, from).find(L'.') != text.npos || text.find(L'.', to) != text.npos;
-    };
+    const std::wstring kept = text.substr(0, from) + text.substr(to);
+    const bool is_free_point = (character == L'.' || character == L',') && kept.find_first_of(L".,") == kept.npos;
     switch (filter_) {
     case InputFilter::None:
     case InputFilter::Any: return true;
     case InputFilter::Letters: return is_letter;
-    case InputFilter::SignedInteger: return IsDigit(character) || (character == L'-' && text.find(L'-') == text.npos);
+    case InputFilter::SignedInteger: return IsDigit(character) || (character == L'-' && kept.find(L'-') == kept.npos);
     case InputFilter::Integer: return IsDigit(character);
-    case InputFilter::SignedDecimal:
-        return IsDigit(character) || character == L'-' || (character == L'.' && !has_point_left());
-    case InputFilter::Decimal: return IsDigit(character) || (character == L'.' && !has_point_left());
+    case InputFilter::SignedDecimal: return IsDigit(character) || character == L'-' || is_free_point;
+    case InputFilter::Decimal: return IsDigit(character) || is_free_point;
     case InputFilter::Identifier: return is_letter || character == L'_' || (IsDigit(character) && from > 0);
     }
     return true;

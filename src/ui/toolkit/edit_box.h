@@ -61,11 +61,11 @@ public:
     virtual bool SetInt(int value);
     virtual bool SetDouble(double value, int width, int decimals);
 
-    // The number that the text begins with, 0 when it is none; nothing when the box is empty.
+    // Nothing when the box is empty, or its text can't be read whole as a finite number.
     std::optional<int> GetInt() const;
-    virtual std::optional<double> GetDouble() const;
+    virtual std::optional<double> GetDouble() const { return ReadNumber(); }
     int GetIntValue() const { return GetInt().value_or(0); }
-    double GetDoubleValue() const;
+    double GetDoubleValue() const { return ReadNumber().value_or(0); }
     bool IsMixedValue() const; // "?": selected objects differ
 
     void Spin(int direction); // +1 or -1
@@ -78,6 +78,8 @@ protected:
 
     virtual void OnGotFocus() {}
     virtual bool IsCharAllowed(wchar_t character) const;
+    virtual bool IsSuffixAllowed(std::wstring_view suffix) const; // behind the number
+    std::optional<double> ReadNumber() const;                     // whatever its suffix means
 
 private:
     bool TakesEnter() const; // else it presses the dialog's default button

@@ -1,8 +1,10 @@
 #include "ui/toolkit/edit_box_measure.h"
 
 #include "foundation/wide_buffer.h"
+#include "platform/system/text.h"
 
 #include <array>
+#include <cmath>
 
 namespace {
 
@@ -56,11 +58,8 @@ bool CVX_ControlEditBoxMeasure::SetInt(int value)
 
 bool CVX_ControlEditBoxMeasure::SetText(std::wstring_view text)
 {
-    std::wstring_view rest;
-    const std::optional<double> number = ParseLeadingNumber(text, &rest);
-    if (!number)
-        return ShowValue(0, width_, decimals_);
-    return ShowValue(ConvertToCurrentUnit(*number, ParseUnitSuffix(rest)), width_, decimals_);
+    CVX_ControlEditBox::SetText(text);
+    return ShowValue(GetValue().value_or(ParseLeadingNumber(text) ? value_ : 0), width_, decimals_);
 }
 
 void CVX_ControlEditBoxMeasure::SetUnit(MeasureUnit unit, bool convert)
@@ -99,12 +98,13 @@ std::optional<double> CVX_ControlEditBoxMeasure::GetValue() const
     const std::wstring text = GetText();
     std::wstring_view rest;
     const std::optional<double> number = ParseLeadingNumber(text, &rest);
-    if (!number)
+    if (!number || !ReadNumber())
         return std::nullopt;
     const MeasureUnit typed = ParseUnitSuffix(rest);
     if (unit_ == MeasureUnit::Percent && typed != MeasureUnit::None && typed != unit_)
         return std::nullopt;
-    return ConvertToCurrentUnit(*number, typed);
+    const double value = ConvertToCurrentUnit(*number, typed);
+    return std::isfinite(value) ? std::optional(value) : std::nullopt;
 }
 
 MeasureUnit CVX_ControlEditBoxMeasure::ParseUnitSuffix(std::wstring_view text)
@@ -114,10 +114,12 @@ MeasureUnit CVX_ControlEditBoxMeasure::ParseUnitSuffix(std::wstring_view text)
     while (!text.empty() && IsWhiteSpace(text.back()))
         text.remove_suffix(1);
     for (size_t i = 1; i < units.size(); i++) {
-        const std::wstring_view suffix = units[i].suffix;
-        // "12 inches" is in inches; a single letter must stand alone, or "km" would be metres.
-        if (suffix.size() == 2 ? text.starts_with(suffix) : text == suffix)
+        if (EqualsIgnoreCase(text, units[i].suffix))
             return static_cast<MeasureUnit>(i);
+    }
+    for (const wchar_t* inch : {L"\"", L"inch", L"inches"}) {
+        if (EqualsIgnoreCase(text, inch))
+            return MeasureUnit::Inch;
     }
     return MeasureUnit::None;
 }

@@ -17,7 +17,8 @@ public:
     bool SetText(std::wstring_view text) override; // as if the user had typed it
     bool Refresh() { return SetValue(value_, width_, decimals_); }
 
-    // Nothing for an empty box, for text without a number in front, and for a length in a percentage box.
+    // Nothing for an empty box, for text that is no number with a known unit or none, and for a length in a percentage
+    // box.
     std::optional<double> GetValue() const;
 
     bool SetDouble(double value, int width, int decimals) override { return SetValue(value, width, decimals); }
@@ -29,6 +30,10 @@ protected:
     void OnGotFocus() override; // selects all
     std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;
     bool IsCharAllowed(wchar_t) const override { return true; }
+    bool IsSuffixAllowed(std::wstring_view suffix) const override
+    {
+        return suffix.empty() || ParseUnitSuffix(suffix) != MeasureUnit::None;
+    }
 
 private:
     double ConvertToCurrentUnit(double value, MeasureUnit typed) const;

@@ -40,7 +40,10 @@ std::optional<CVX_FileDialogResult> Ask(FileRequest::Kind kind, const CVX_FileDi
     if (kind == FileRequest::Kind::Folder)
         request.title = params.prompt;
     if (kind == FileRequest::Kind::Open || kind == FileRequest::Kind::OpenSeveral)
-        request.draw_preview = DrawPreview;
+        request.draw_preview = [&](const std::wstring& path, HDC dc, SIZE room) {
+            return (params.draw_preview && params.draw_preview(CVX_FilePath(path), dc, room)) ||
+                   DrawPreview(path, dc, room);
+        };
 
     const ModalRun others_wait(owner ? GetTopLevelWindows() : std::vector<HWND>());
     CVX_FileDialogResult result;

@@ -4,6 +4,7 @@
 #include "foundation/file_path.h"
 #include "ui/toolkit/file_types.h"
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -16,6 +17,8 @@ struct CVX_FileDialogParams {
     std::wstring name{};              // to begin with
     std::wstring prompt{};            // of a folder dialog
     bool several_files = false;
+    // Draws the marked file in an open dialog. Without it, or when it answers false, pictures are shown.
+    std::function<bool(const CVX_FilePath& file, HDC, SIZE room)> draw_preview{};
 };
 
 struct CVX_FileDialogResult {

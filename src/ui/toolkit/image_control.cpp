@@ -30,23 +30,16 @@ void CVX_ControlImage::SetImage(const CVX_Image& image)
 bool CVX_ControlImage::SetBitmapDimmed(HBITMAP bitmap)
 {
     constexpr int brightness = 25; // of 255
-    BITMAP source, target;
+    BITMAP source;
     if (!GetObjectW(bitmap, source) || !picture_.Create(source.bmWidth, source.bmHeight, 32))
         return false;
     picture_size_ = {source.bmWidth, source.bmHeight};
     const HDC dc = CreateCompatibleDC();
     SelectObject(dc, bitmap);
-    BitBlt(picture_.Context(), 0, 0, source.bmWidth, source.bmHeight, dc, 0, 0);
+    picture_.Clear(RGB(0, 0, 0));
+    AlphaBlend(picture_.Context(), 0, 0, source.bmWidth, source.bmHeight, dc, 0, 0, source.bmWidth, source.bmHeight,
+               brightness);
     DeleteDC(dc);
-    GdiFlush(picture_.Bitmap(), true);
-    GetObjectW(picture_.Bitmap(), target);
-    auto* bytes = static_cast<uint8_t*>(target.bmBits);
-    const size_t count = static_cast<size_t>(target.bmWidthBytes) * static_cast<size_t>(target.bmHeight);
-    for (size_t i = 0; i < count; i++) {
-        if (i % 4 != 3) // all but alpha
-            bytes[i] = static_cast<uint8_t>(bytes[i] * brightness / 255);
-    }
-    GdiFlush(picture_.Bitmap(), false);
     Invalidate();
     return true;
 }

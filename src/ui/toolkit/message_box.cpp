@@ -29,7 +29,7 @@ LRESULT MessageBoxButtonHook(int code, WPARAM first, LPARAM second)
 
 int ShowMessageBoxText(const CVX_MessageBox& box, std::wstring_view caption, std::wstring_view text)
 {
-    constexpr UINT always = MB_TOPMOST | MB_SETFOREGROUND | MB_TASKMODAL | MB_DEFBUTTON2;
+    constexpr UINT always = MB_TOPMOST | MB_SETFOREGROUND | MB_TASKMODAL;
     int answer = 0;
     RunOnUserInterface([&] {
         const bool relabels = !box.yes_text.empty() || !box.no_text.empty() || !box.cancel_text.empty();
@@ -37,7 +37,7 @@ int ShowMessageBoxText(const CVX_MessageBox& box, std::wstring_view caption, std
         const bool sets_hook = relabels && !button_hook;
         if (sets_hook)
             button_hook = SetWindowsHookExW(WH_CBT, MessageBoxButtonHook);
-        answer = MessageBoxW(box.owner, text, caption, box.style | always);
+        answer = MessageBoxW(box.owner, text, caption, box.style | box.default_button | always);
         if (sets_hook)
             UnhookWindowsHookEx(std::exchange(button_hook, nullptr));
         opened_box = outer;

@@ -12,9 +12,10 @@ struct CVX_MessageBox {
     UINT style = MB_OK; // buttons and icon: MB_ bits
     // In place of the system's words; empty: those.
     std::wstring yes_text{}, no_text{}, cancel_text{};
+    UINT default_button = MB_DEFBUTTON2; // MB_DEFBUTTON1, which is Yes, wherever No loses work
 };
 
-// The pressed button (IDOK, IDCANCEL, IDYES, IDNO), 0 when the box can't be shown. The second button is the default.
+// The pressed button (IDOK, IDCANCEL, IDYES, IDNO), 0 when the box can't be shown.
 int ShowMessageBoxText(const CVX_MessageBox& box, std::wstring_view caption, std::wstring_view text);
 
 // The text is a format for the arguments. Names and texts from outside are always arguments.

@@ -1,22 +1,21 @@
 #include "ui/workspace/product_picture.h"
 
 #include "foundation/version.h"
-#include "imaging/codecs/image_png.h"
 #include "imaging/gdi_font.h"
 #include "platform/system/format.h"
+#include "platform/windows/pictures.h"
 #include "platform/windows/resource.h"
 
 bool DrawProductPicture(CVX_OffscreenBitmap& bitmap, int width, POINT text_place)
 {
-    const auto bytes = FindResourceData(L"GFXX", 498);
-    CVX_ImagePng picture;
-    if (!picture.LoadFromMemory({reinterpret_cast<const char*>(bytes.data()), bytes.size()}))
+    constexpr int picture = 498;
+    const SIZE size = GetPictureSize(picture);
+    if (size.cx == 0)
         return false;
-    if (width > 0 && width != picture.width)
-        picture.Resize(width, picture.height * width / picture.width, true);
-    if (!bitmap.Create(picture.width, picture.height, 32))
+    width = width > 0 ? width : size.cx;
+    if (!bitmap.Create(width, size.cy * width / size.cx, 32))
         return false;
-    picture.AlphaBlendToDC(bitmap, 0, 0);
+    DrawPicture(bitmap.Context(), picture, {0, 0, bitmap.Width(), bitmap.Height()});
 
     CVX_GdiFont font;
     font.SetSize(10);

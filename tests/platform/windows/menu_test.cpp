@@ -152,10 +152,7 @@ TEST_F(MenuTest, BarWorksByKeys)
     Press(VK_F1 + 9);
     EXPECT_EQ(commands, (std::vector{104, 107, 107}));
 
-    WhenIdle([] { // "Z" begins two items: it only goes from one to the next
-        Type(L"z");
-        Press(VK_RETURN);
-    });
+    WhenIdle([] { Type(L"o"); }); // "Z" begins two items: the second has another letter
     Press('V', MOD_ALT);
     EXPECT_EQ(commands, (std::vector{104, 107, 107, 109}));
 

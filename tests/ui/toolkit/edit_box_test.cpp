@@ -74,19 +74,19 @@ TEST_F(EditBoxTest, ReadsAndShowsNumbersTheSameInEveryLanguage)
     EXPECT_EQ(box.GetText(), L"  1234.6");
     struct Case {
         const wchar_t* text;
-        double value;
+        std::optional<double> value;
     };
-    for (const Case& example : {Case{L"abc", 0},
-                                {L"-", 0},
-                                {L" -3.5x", -3.5},
+    for (const Case& example : {Case{L"abc", {}},
+                                {L"-", {}},
+                                {L" -3.5x", {}},
                                 {L"+4", 4},
                                 {L".5", .5},
                                 {L"1,25", 1.25},
                                 {L"1e3", 1000},
-                                {L"2 e", 2},
-                                {L"12-", 12},
-                                {L"nan", 0},
-                                {L"1e999", 0}}) {
+                                {L"2 e", {}},
+                                {L"12-", {}},
+                                {L"nan", {}},
+                                {L"1e999", {}}}) {
         box.SetText(example.text);
         EXPECT_EQ(box.GetDouble(), example.value) << example.text;
     }
@@ -187,7 +187,7 @@ TEST_F(EditBoxTest, MeasuresUnderstandUnits)
     const Case cases[] = {
         {Millimeter, L"1 in", 25.4}, {Inch, L"2.54 cm", 1},
         {Inch, L"1 ft", 12},         {Inch, L"1 m", 1 / 0.0254},
-        {Inch, L"1 m ", 1 / 0.0254}, {Inch, L"1 km", 1},
+        {Inch, L"1 m ", 1 / 0.0254}, {Inch, L"1 km", mixed},
         {Centimeter, L"12", 12},     {Millimeter, L"7 inches", 177.8},
         {Millimeter, L"2,5mm", 2.5}, {Point, L"1 in", 72},
         {Inch, L"36 pt", 0.5},       {Millimeter, L"50 %", 20},

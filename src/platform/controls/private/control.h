@@ -36,7 +36,8 @@ protected:
     HWND Parent() const { return GetParent(window_); }
     std::wstring Text() const { return GetWindowTextW(window_); }
     bool HasFocus() const { return GetFocus() == window_; }
-    virtual theme::State GetState() const { return {IsWindowEnabled(window_), hot_, false, HasFocus()}; }
+    virtual theme::State GetState() const;
+    const theme::Palette& Colors() const { return theme::PaletteOn(GetState().ground); }
     void Redraw() const { InvalidateRect(window_); }
     void Redraw(const RECT& part) const { InvalidateRect(window_, &part); }
 
@@ -75,6 +76,8 @@ class TypedSearch {
 public:
     // The start to look for; `next`: behind the present row, not at it.
     std::wstring Add(wchar_t letter, bool& next);
+    bool IsUnderWay() const; // then a blank belongs to it
+    bool Takes(wchar_t letter) const { return letter > L' ' || (letter == L' ' && IsUnderWay()); }
 
 private:
     std::wstring typed_;

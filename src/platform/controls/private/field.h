@@ -17,6 +17,7 @@ protected:
     void ScrollToShow(const RECT& part); // in coordinates of the content
 
     virtual bool HasBars() const { return true; }
+    theme::State GetState() const override;    // lists are dark on every ground
     virtual int FixedTop() const { return 0; } // a header that doesn't scroll
     virtual SIZE LineSize() const { return {theme::RowHeight, theme::RowHeight}; }
     virtual void OnScrolled() { Redraw(); }

@@ -90,6 +90,7 @@ struct Settings {
 };
 
 extern std::atomic<int> dots_per_inch; // of the screen
+extern std::atomic<double> screen_scale;
 
 PangoContext* GetTextContext(); // of this thread
 
@@ -111,5 +112,9 @@ struct DeviceContext {
 
 HDC CreateDeviceContext(std::function<cairo_t*()> open);
 void SetSource(cairo_t*, COLORREF);
+// At scales like 1.25 edges fall inside pixels. Each such pixel goes to one side, so that neighbours leave no seam.
+void FillWholePixels(cairo_t*, const RECT&);
+void ClipWholePixels(cairo_t*);         // to the current path
+SIZE ReadPngSize(std::string_view png); // as its first bytes say
 // Null when it is damaged or would take more than a gigabyte.
 Surface ReadPng(std::string_view png);

@@ -22,6 +22,7 @@ struct NativeStyle {
     bool tool = false; // WS_EX_TOOLWINDOW
     bool topmost = false;
     bool layered = false;
+    bool modal = false;
 };
 
 enum class NativeState { Normal, Minimized, Maximized };
@@ -45,6 +46,7 @@ public:
     virtual void Destroy(HWND window) = 0;
     virtual void Show(HWND window, bool shown, bool activate) = 0;
     virtual void Place(HWND window, const RECT& place) = 0;
+    virtual void SetSmallestSize(HWND, SIZE) {}
     virtual void SetState(HWND window, NativeState state) = 0;
     virtual void SetTitle(HWND window, const std::wstring& title, HICON icon) = 0;
     virtual void Raise(HWND window, bool activate) = 0;
@@ -104,6 +106,7 @@ struct InputEvent {
         FilesDropped, // `files`
         ScaleChanged,
         MonitorsChanged,
+        EndOfSession, // the program is told to end, without questions
     };
     Kind kind;
     HWND window = nullptr; // the top-level window

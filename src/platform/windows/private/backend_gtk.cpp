@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <clocale>
 #include <cmath>
+#include <csignal>
+#include <glib-unix.h>
 #include <gtk/gtk.h>
 #include <unordered_map>
 
@@ -41,6 +43,45 @@ struct NativeWindow {
 RECT MakeRect(int x, int y, int width, int height)
 {
     return {x, y, x + width, y + height};
+}
+
+// ---- The desktop's resolution ----
+
+// GTK scales by whole factors, and leaves a resolution of 120 or 192 dots per inch to fonts alone. Here everything
+// follows it: one pixel of the layer is so many of GTK's.
+double zoom = 1;
+
+double ReadZoom()
+{
+    const double resolution = gdk_screen_get_resolution(gdk_screen_get_default());
+    return std::clamp(std::round(resolution / 96 * 4) / 4, 1.0, 4.0);
+}
+
+int ToGtk(int length)
+{
+    return static_cast<int>(std::lround(length * zoom));
+}
+
+RECT FromGtk(int x, int y, int width, int height)
+{
+    const auto back = [](int length) { return static_cast<int>(std::lround(length / zoom)); };
+    return MakeRect(back(x), back(y), back(width), back(height));
+}
+
+POINT FromGtk(double x, double y)
+{
+    return {static_cast<int>(std::floor(x / zoom)), static_cast<int>(std::floor(y / zoom))};
+}
+
+// One pixel of the picture for one of the screen.
+void PaintPicture(cairo_t* cairo, cairo_surface_t* picture)
+{
+    cairo_save(cairo);
+    cairo_scale(cairo, zoom, zoom);
+    cairo_set_source_surface(cairo, picture, 0, 0);
+    cairo_pattern_set_filter(cairo_get_source(cairo), CAIRO_FILTER_NEAREST);
+    cairo_paint(cairo);
+    cairo_restore(cairo);
 }
 
 // ---- Keys ----
@@ -167,7 +208,7 @@ InputEvent MakeEvent(InputEvent::Kind kind, const NativeWindow& native, const Gd
     double x = 0, y = 0;
     GdkModifierType state{};
     if (gdk_event_get_root_coords(event, &x, &y))
-        result.point = {static_cast<int>(std::floor(x)), static_cast<int>(std::floor(y))};
+        result.point = FromGtk(x, y);
     if (gdk_event_get_state(event, &state))
         result.modifiers = GetModifiers(state);
     result.time = ToClock(gdk_event_get_time(event));
@@ -213,7 +254,7 @@ void OnPlaced(NativeWindow& native)
     GdkWindow* window = gtk_widget_get_window(native.window);
     int x = 0, y = 0;
     gdk_window_get_origin(window, &x, &y);
-    const RECT place = MakeRect(x, y, gdk_window_get_width(window), gdk_window_get_height(window));
+    const RECT place = FromGtk(x, y, gdk_window_get_width(window), gdk_window_get_height(window));
     // Until the newest wish is met, what the desktop tells of older places is no news.
     const auto asked = std::find(native.asked.begin(), native.asked.end(), place);
     if (asked == native.asked.end()) {
@@ -321,10 +362,8 @@ gboolean OnDraw(GtkWidget*, cairo_t* cairo, gpointer data)
         SetSource(cairo, theme::Ground);
     if (!native.style.layered)
         cairo_paint(cairo);
-    if (native.picture) {
-        cairo_set_source_surface(cairo, native.picture, 0, 0);
-        cairo_paint(cairo);
-    }
+    if (native.picture)
+        PaintPicture(cairo, native.picture);
     return false; // embedded views draw themselves after it
 }
 
@@ -363,12 +402,18 @@ void OnMonitors(GdkDisplay*, GdkMonitor*, gpointer)
     QueueInput({.kind = InputEvent::Kind::MonitorsChanged});
 }
 
+gboolean OnTerminate(gpointer)
+{
+    QueueInput({.kind = InputEvent::Kind::EndOfSession});
+    return G_SOURCE_CONTINUE;
+}
+
 void OnDrop(GtkWidget* layout, GdkDragContext*, int x, int y, GtkSelectionData* selection, guint, guint, gpointer data)
 {
     InputEvent event{.kind = InputEvent::Kind::FilesDropped, .window = static_cast<NativeWindow*>(data)->handle};
     int left = 0, top = 0;
     gdk_window_get_origin(gtk_widget_get_window(layout), &left, &top);
-    event.point = {left + x, top + y};
+    event.point = FromGtk(left + x, top + y);
     char** addresses = gtk_selection_data_get_uris(selection);
     for (char** address = addresses; address && *address; ++address) {
         if (char* path = g_filename_from_uri(*address, nullptr, nullptr)) {
@@ -408,9 +453,12 @@ public:
     {
         for (const char* signal : {"monitor-added", "monitor-removed"})
             g_signal_connect(display_, signal, G_CALLBACK(OnMonitors), nullptr);
+        terminate_watch_ = g_unix_signal_add(SIGTERM, OnTerminate, nullptr);
+        drawing::screen_scale = GtkBackend::GetScale(nullptr);
     }
     ~GtkBackend() override
     {
+        g_source_remove(terminate_watch_);
         g_signal_handlers_disconnect_by_func(display_, reinterpret_cast<gpointer>(OnMonitors), nullptr);
         while (!windows_.empty())
             GtkBackend::Destroy(windows_.begin()->first);
@@ -420,6 +468,7 @@ public:
     void Destroy(HWND handle) override;
     void Show(HWND handle, bool shown, bool activate) override;
     void Place(HWND handle, const RECT& place) override;
+    void SetSmallestSize(HWND handle, SIZE size) override;
     void SetState(HWND handle, NativeState state) override;
     void SetTitle(HWND handle, const std::wstring& title, HICON icon) override;
     void Raise(HWND handle, bool activate) override;
@@ -455,6 +504,7 @@ private:
     RECT KeepTitleBarInReach(const NativeWindow& native, RECT place);
 
     GdkDisplay* display_;
+    guint terminate_watch_ = 0;
     std::unordered_map<HWND, std::unique_ptr<NativeWindow>> windows_;
 };
 
@@ -505,6 +555,7 @@ void GtkBackend::Create(HWND handle, const NativeStyle& style, const RECT& place
     Resize(native, KeepTitleBarInReach(native, place));
     gtk_widget_show(native.layout);
     gtk_widget_realize(native.window);
+    gdk_window_set_modal_hint(gtk_widget_get_window(native.window), style.modal); // the layer keeps input away itself
 
     gdk_window_add_filter(gtk_widget_get_window(native.window), OnServerEvent, &native);
 
@@ -561,12 +612,12 @@ void GtkBackend::Show(HWND handle, bool shown, bool activate)
 void GtkBackend::Resize(NativeWindow& native, const RECT& place)
 {
     GtkWindow* window = GTK_WINDOW(native.window);
-    const int width = std::max(1, place.Width()), height = std::max(1, place.Height());
+    const int width = std::max(1, ToGtk(place.Width())), height = std::max(1, ToGtk(place.Height()));
     if (!native.style.resizable)
         gtk_widget_set_size_request(native.layout, width, height);
     if (native.style.resizable || native.style.menu)
         gtk_window_resize(window, width, height);
-    gtk_window_move(window, place.left, place.top);
+    gtk_window_move(window, ToGtk(place.left), ToGtk(place.top));
 }
 
 // A window whose title bar lies above the screen could never be moved.
@@ -596,6 +647,12 @@ void GtkBackend::Place(HWND handle, const RECT& place)
         native->asked_timer = g_timeout_add(place_patience, OnNoAnswer, native);
     }
     Resize(*native, reachable);
+}
+
+void GtkBackend::SetSmallestSize(HWND handle, SIZE size)
+{
+    if (NativeWindow* native = Find(handle); native && native->style.resizable)
+        gtk_widget_set_size_request(native->layout, ToGtk(size.cx), ToGtk(size.cy));
 }
 
 void GtkBackend::SetState(HWND handle, NativeState state)
@@ -648,9 +705,10 @@ void GtkBackend::Raise(HWND handle, bool activate)
 double GtkBackend::GetScale(HWND handle)
 {
     if (NativeWindow* native = Find(handle))
-        return gtk_widget_get_scale_factor(native->window);
+        return zoom * gtk_widget_get_scale_factor(native->window);
     GdkMonitor* monitor = gdk_display_get_primary_monitor(display_);
-    return monitor ? gdk_monitor_get_scale_factor(monitor) : 1;
+    monitor = monitor ? monitor : gdk_display_get_monitor(display_, 0);
+    return zoom * (monitor ? gdk_monitor_get_scale_factor(monitor) : 1);
 }
 
 void GtkBackend::Present(HWND handle, cairo_surface_t* picture, const RECT& part)
@@ -667,13 +725,13 @@ void GtkBackend::Present(HWND handle, cairo_surface_t* picture, const RECT& part
     if (!native->on_screen)
         return; // OnDraw shows it
     GdkWindow* window = gtk_widget_get_window(native->layout);
-    const cairo_rectangle_int_t area{part.left, part.top, part.Width(), part.Height()};
+    const int left = static_cast<int>(part.left * zoom), top = static_cast<int>(part.top * zoom);
+    const cairo_rectangle_int_t area{left, top, ToGtk(part.right) - left, ToGtk(part.bottom) - top};
     cairo_region_t* region = cairo_region_create_rectangle(&area);
     GdkDrawingContext* frame = gdk_window_begin_draw_frame(window, region);
     cairo_t* cairo = gdk_drawing_context_get_cairo_context(frame);
     cairo_set_operator(cairo, CAIRO_OPERATOR_SOURCE);
-    cairo_set_source_surface(cairo, picture, 0, 0);
-    cairo_paint(cairo);
+    PaintPicture(cairo, picture);
     gdk_window_end_draw_frame(window, frame);
     cairo_region_destroy(region);
     gdk_display_flush(display_);
@@ -687,11 +745,13 @@ void GtkBackend::SetCursor(HWND handle, HCURSOR cursor_handle)
     const auto icon = drawing::Find<drawing::Icon>(cursor_handle);
     GdkCursor* cursor = nullptr;
     if (icon && icon->picture) {
-        const bool fine = icon->fine_picture && GetScale(handle) > 1;
-        cairo_surface_t* picture = fine ? icon->fine_picture.get() : icon->picture.get();
-        if (fine)
-            cairo_surface_set_device_scale(picture, 2, 2);
-        cursor = gdk_cursor_new_from_surface(display_, picture, icon->hot_spot.x, icon->hot_spot.y);
+        const double scale = GetScale(handle), factor = scale / zoom;
+        const Surface picture(CreateFineSurface(icon->size.cx, icon->size.cy, true, scale));
+        const HDC dc = CreateSurfaceDC(picture.get());
+        DrawIconEx(dc, 0, 0, cursor_handle);
+        DeleteDC(dc);
+        cairo_surface_set_device_scale(picture.get(), factor, factor);
+        cursor = gdk_cursor_new_from_surface(display_, picture.get(), ToGtk(icon->hot_spot.x), ToGtk(icon->hot_spot.y));
     } else {
         cursor = gdk_cursor_new_from_name(display_, icon ? GetCursorName(icon->shape) : "none");
     }
@@ -718,7 +778,7 @@ POINT GtkBackend::GetPointer()
     POINT point;
     GdkDevice* pointer = gdk_seat_get_pointer(gdk_display_get_default_seat(display_));
     gdk_device_get_position(pointer, nullptr, &point.x, &point.y);
-    return point;
+    return FromGtk(point.x, point.y);
 }
 
 void GtkBackend::SetTextInputArea(HWND handle, const RECT& area)
@@ -728,7 +788,7 @@ void GtkBackend::SetTextInputArea(HWND handle, const RECT& area)
         return;
     int x = 0, y = 0;
     gdk_window_get_origin(gtk_widget_get_window(native->window), &x, &y);
-    const GdkRectangle there{area.left - x, area.top - y, area.Width(), area.Height()};
+    const GdkRectangle there{ToGtk(area.left) - x, ToGtk(area.top) - y, ToGtk(area.Width()), ToGtk(area.Height())};
     gtk_im_context_set_cursor_location(native->input_method, &there);
 }
 
@@ -740,8 +800,8 @@ std::vector<MONITORINFO> GtkBackend::GetMonitors()
         GdkRectangle all, work;
         gdk_monitor_get_geometry(monitor, &all);
         gdk_monitor_get_workarea(monitor, &work);
-        monitors.push_back({MakeRect(all.x, all.y, all.width, all.height),
-                            MakeRect(work.x, work.y, work.width, work.height), gdk_monitor_is_primary(monitor) != 0});
+        monitors.push_back({FromGtk(all.x, all.y, all.width, all.height),
+                            FromGtk(work.x, work.y, work.width, work.height), gdk_monitor_is_primary(monitor) != 0});
     }
     return monitors;
 }
@@ -751,9 +811,19 @@ std::vector<MONITORINFO> GtkBackend::GetMonitors()
 std::unique_ptr<Backend> CreateGtkBackend()
 {
     static const bool opened = [] {
-        gdk_set_allowed_backends("x11"); // elsewhere, windows can't be placed
+        // Elsewhere, windows can't be placed. Programs that this one starts keep the user's wish.
+        const char* wish = g_getenv("GDK_BACKEND");
+        const std::string wished = wish ? wish : "";
+        g_unsetenv("GDK_BACKEND");
+        gdk_set_allowed_backends("x11");
         const bool done = gtk_init_check(nullptr, nullptr);
+        if (!wished.empty())
+            g_setenv("GDK_BACKEND", wished.c_str(), true);
         std::setlocale(LC_NUMERIC, "C"); // GTK has set the user's; stored numbers don't depend on that
+        if (done) {
+            g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", true, nullptr);
+            zoom = ReadZoom();
+        }
         return done;
     }();
     return opened ? std::make_unique<GtkBackend>() : nullptr;

@@ -26,8 +26,11 @@ struct MenuContent {
 // Handles are numbers that are never given twice: menus go with the items that hold them, and code keeps handles.
 MenuContent* FindMenu(HMENU);
 
-// The next item after `from` that begins with the letter; -1 when there is none.
-int FindItemByLetter(const MenuContent&, int from, wchar_t letter);
+// Each item of a menu gets a letter of its own, in any language: its first if that is free, else the first of a later
+// word, else any. Where it stands in each item's text; npos for those that are left without.
+std::vector<size_t> AssignAccessKeys(const MenuContent&);
+int FindItemByAccessKey(const MenuContent&, wchar_t letter);        // -1 when there is none, or it is greyed
+std::wstring MarkAccessKey(const std::wstring& text, size_t place); // for DrawTextW to underline
 
 // Places the window's bar anew, after the window got another size or the bar other items.
 void FitMenuBar(HWND window);

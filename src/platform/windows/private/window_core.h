@@ -26,7 +26,9 @@ struct TopLevel {
     bool created = false; // the desktop knows it
     NativeState state = NativeState::Normal;
     RECT normal_place;
-    HWND last_focus = nullptr; // to go back to when it is active again
+    SIZE smallest_size;
+    std::optional<HCURSOR> cursor; // the one that the desktop shows over it
+    HWND last_focus = nullptr;     // to go back to when it is active again
 
     cairo_surface_t* picture = nullptr; // the whole window with all its children
     SIZE picture_size;
