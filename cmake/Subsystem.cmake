@@ -1,9 +1,10 @@
-# subsystem(<folder> [<shown>...] [PRIVATE <hidden>...])
-# Names are other subsystems or outside libraries of Dependencies.cmake.
+# subsystem(<folder> [<shown>...] [PRIVATE <hidden>...] [WITHOUT <subfolder>])
+# Names are other subsystems or outside libraries of Dependencies.cmake. The subfolder is a subsystem of its own.
 function(subsystem folder)
-  cmake_parse_arguments(S "" "" "PRIVATE" ${ARGN})
+  cmake_parse_arguments(S "" "WITHOUT" "PRIVATE" ${ARGN})
   string(REPLACE "/" "_" name ${folder})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${folder}/*.cpp)
+  list(FILTER sources EXCLUDE REGEX "/src/${folder}/${S_WITHOUT}/")
   add_library(${name} STATIC ${sources})
   target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
   target_link_libraries(${name} PRIVATE common_options)
@@ -16,6 +17,7 @@ function(subsystem folder)
   set_property(GLOBAL APPEND_STRING PROPERTY layers "${folder}: ${S_UNPARSED_ARGUMENTS} ${S_PRIVATE}\n")
 
   file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
+  list(FILTER tests EXCLUDE REGEX "/tests/${folder}/${S_WITHOUT}/")
   if(tests)
     add_executable(${name}_test ${tests} ${CMAKE_SOURCE_DIR}/tests/testing/main.cpp)
     target_include_directories(${name}_test PRIVATE ${CMAKE_SOURCE_DIR}/tests)

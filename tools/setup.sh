@@ -10,6 +10,9 @@ packages=(
   libcairo2-dev libcrypto++-dev libexif-dev libexpat1-dev libfontconfig-dev libfreetype-dev libgif-dev
   libjpeg62-turbo-dev liblcms2-dev libminizip-dev libpng-dev libpolyclipping-dev libsqlite3-dev libtiff-dev
   libxml2-dev zlib1g-dev
+  # machines and the network
+  libavahi-compat-libdnssd-dev libbluetooth-dev libcups2-dev libcurl4-openssl-dev libftdi1-dev libudev-dev
+  libusb-1.0-0-dev
   # windows
   libgtk-3-dev
 )

@@ -1,0 +1,143 @@
+#include "devices/connections/usb_transports.h"
+
+#include "devices/connections/line_settings.h"
+#include "platform/system/clock.h"
+
+namespace {
+
+template<class Test>
+bool FindUsbDevice(CVX_DevicePort& found, const Test& fits)
+{
+    found = {found.kind, 0, {}, {}};
+    for (const UsbDeviceInfo& device : GetUsbDevices().List()) {
+        if (fits(device)) {
+            found.name = device.path;
+            return true;
+        }
+    }
+    return false;
+}
+
+} // namespace
+
+bool CVX_VornDevice_GenericUsb::Find(uint16_t vendor, uint16_t product, std::wstring_view)
+{
+    return FindUsbDevice(port_,
+                         [&](const UsbDeviceInfo& one) { return one.vendor == vendor && one.product == product; });
+}
+
+bool CVX_VornDevice_GenericUsb::Open(const CVX_DevicePortSettings& settings)
+{
+    settings_ = settings;
+    if (!OpenPipes(UsbDevices::Interface::First, settings.in_pipe, settings.out_pipe)) {
+        LogFailedOpening(port_.name);
+        return false;
+    }
+    channel_->timeouts = TimeoutsOf(settings);
+    return true;
+}
+
+bool CVX_VornDevice_GenericUsb::OpenPipes(UsbDevices::Interface interface, int32_t preferred_in, int32_t preferred_out)
+{
+    Opened<UsbPipes> opened = GetUsbDevices().Open(port_.name, interface);
+    if (UsbPipes* pipes = opened.channel.get()) {
+        for (uint8_t endpoint : pipes->endpoints) {
+            const bool input = UsbPipes::IsInput(endpoint);
+            uint8_t& chosen = input ? pipes->in : pipes->out;
+            if (chosen == 0 || chosen != (input ? preferred_in : preferred_out))
+                chosen = endpoint;
+        }
+    }
+    return Keep(std::move(opened));
+}
+
+// ---- The printer class ----
+
+bool CVX_VornDevice_GenericPrinter::Find(uint16_t vendor, uint16_t product, std::wstring_view)
+{
+    if (log_)
+        log_->WriteDeferred("FindPrinterDevice %04X; %04X", vendor, product);
+    const bool found = FindUsbDevice(port_, [&](const UsbDeviceInfo& device) {
+        if (!device.printer)
+            return false;
+        Log("Try %s", device.path);
+        return device.vendor == vendor && (product == any_product || device.product == product);
+    });
+    if (found)
+        Log("Found %s", port_.name);
+    return found;
+}
+
+bool CVX_VornDevice_GenericPrinter::Open(const CVX_DevicePortSettings& settings)
+{
+    settings_ = settings;
+    if (port_.name.empty())
+        return false;
+    if (!OpenPipes(UsbDevices::Interface::Printer)) {
+        Log("Opening: %s", port_.name);
+        Log("Br %d", settings.baud);
+        Log("Fl %d", settings.handshake);
+        Log("Opening failed; %d", error_);
+        return false;
+    }
+    ApplyToUsbPrinter(*channel_, settings);
+    return true;
+}
+
+bool CVX_VornDevice_GenericPrinter::Write(std::string_view bytes, size_t& written)
+{
+    if (CVX_VornDevice_GenericUsb::Write(bytes, written))
+        return true;
+    Log("Write failed (%x, %d): %d -> %d", error_, error_, bytes.size(), written);
+    return false;
+}
+
+// ---- Summa ----
+
+bool CVX_VornDevice_GenericSummaUsb::Find(uint16_t, uint16_t, std::wstring_view)
+{
+    constexpr uint16_t summa = 0x099F;
+    return FindUsbDevice(port_, [](const UsbDeviceInfo& device) { return device.vendor == summa && !device.printer; });
+}
+
+// ---- CH375 ----
+
+bool CVX_VornDevice_GenericCh375::Open(const CVX_DevicePortSettings&)
+{
+    constexpr uint8_t data_in = 0x82, data_out = 0x02;
+    acknowledged_ = false;
+    if (!OpenPipes(UsbDevices::Interface::First, data_in, data_out))
+        return false;
+    channel_->timeouts = {.read = 1000, .write = 1000};
+    return true;
+}
+
+bool CVX_VornDevice_GenericCh375::Write(std::string_view bytes, size_t& written)
+{
+    constexpr size_t packet_size = 64;
+    written = 0;
+    do {
+        size_t taken = 0;
+        const bool sound = CVX_VornDevice_GenericUsb::Write(bytes.substr(written, packet_size), taken);
+        written += taken;
+        if (!sound || taken == 0)
+            return sound;
+        if (!ReadAcknowledgement())
+            return false;
+    } while (written < bytes.size());
+    return true;
+}
+
+bool CVX_VornDevice_GenericCh375::ReadAcknowledgement()
+{
+    constexpr char acknowledgement = 0x11;
+    if (!acknowledged_)
+        Sleep(200);
+    for (int attempt = 0; attempt < 5; attempt++) {
+        char reply[64];
+        size_t count = 0;
+        if (Read(reply, count) && count > 0 && reply[0] == acknowledgement)
+            return acknowledged_ = true;
+    }
+    return false;
+}
