@@ -14,6 +14,7 @@ packages=(
   libavahi-compat-libdnssd-dev libbluetooth-dev libcups2-dev libcurl4-openssl-dev libftdi1-dev libudev-dev
   libusb-1.0-0-dev
   # windows
+  libopencv-core-dev libopencv-imgproc-dev
   libgtk-3-dev
 )
 root=()

@@ -2,18 +2,18 @@
 
 #include "geometry/plane.h"
 
-#include <optional>
-
 namespace {
 
 constexpr double FlatteningStep = 5;
 constexpr double SharedBoxTolerance = 20;
 
+} // namespace
+
 // A polygon that is asked about many points. Level strips hold the edges that pass through them, so that a point needs
 // only those at its height.
-class PolygonArea {
+class NestingCandidate::Area {
 public:
-    explicit PolygonArea(const std::vector<Point>& polygon)
+    explicit Area(const std::vector<Point>& polygon)
     {
         if (polygon.empty())
             return;
@@ -57,48 +57,39 @@ private:
     std::vector<std::vector<std::pair<Point, Point>>> strips_;
 };
 
-// A contour among others, flattened when it is first needed.
-class Candidate {
-public:
-    explicit Candidate(const CVX_VornSubpath& contour) : contour_(contour) {}
+NestingCandidate::NestingCandidate(const CVX_VornSubpath& contour) : contour_(contour) {}
+NestingCandidate::NestingCandidate(NestingCandidate&&) = default;
+NestingCandidate::~NestingCandidate() = default;
 
-    bool Contains(Candidate& other)
-    {
-        if (!contour_.closed || !IsBoxAround(other.contour_.outlineBounds))
-            return false;
-        if (!area_)
-            area_.emplace(Flattened());
-        return std::ranges::all_of(other.Flattened(), [this](Point point) { return area_->Contains(point); });
-    }
+bool NestingCandidate::Contains(NestingCandidate& other)
+{
+    if (!contour_.closed || !IsBoxAround(other.contour_.outlineBounds))
+        return false;
+    if (!area_)
+        area_ = std::make_unique<Area>(Flattened());
+    return std::ranges::all_of(other.Flattened(), [this](Point point) { return area_->Contains(point); });
+}
 
-private:
-    // Where both boxes are nearly the same, only the points can tell.
-    bool IsBoxAround(const Bounds& other) const
-    {
-        const Bounds& box = contour_.outlineBounds;
-        return box.Contains(other) ||
-               std::max({std::abs(box.left - other.left), std::abs(box.top - other.top),
-                         std::abs(box.right - other.right), std::abs(box.bottom - other.bottom)}) <= SharedBoxTolerance;
-    }
+// Where both boxes are nearly the same, only the points can tell.
+bool NestingCandidate::IsBoxAround(const Bounds& other) const
+{
+    const Bounds& box = contour_.outlineBounds;
+    return box.Contains(other) ||
+           std::max({std::abs(box.left - other.left), std::abs(box.top - other.top), std::abs(box.right - other.right),
+                     std::abs(box.bottom - other.bottom)}) <= SharedBoxTolerance;
+}
 
-    const std::vector<Point>& Flattened()
-    {
-        if (flattened_.empty())
-            contour_.FlattenByLength(flattened_, FlatteningStep);
-        return flattened_;
-    }
-
-    const CVX_VornSubpath& contour_;
-    std::vector<Point> flattened_;
-    std::optional<PolygonArea> area_;
-};
-
-} // namespace
+const std::vector<Point>& NestingCandidate::Flattened()
+{
+    if (flattened_.empty())
+        contour_.FlattenByLength(flattened_, FlatteningStep);
+    return flattened_;
+}
 
 bool CVX_VornSubpath::ContainsSubpath(CVX_VornSubpath& other) const
 {
-    Candidate inner(other);
-    if (!Candidate(*this).Contains(inner))
+    NestingCandidate inner(other);
+    if (!NestingCandidate(*this).Contains(inner))
         return false;
     other.nestingRole = NestingRole::Inner;
     return true;
@@ -114,7 +105,7 @@ void ClassifyNesting(const std::vector<CVX_VornSubpath*>& subpaths)
     std::vector<CVX_VornSubpath*> sorted = subpaths;
     const auto left = [](const CVX_VornSubpath* subpath) { return subpath->outlineBounds.left; };
     std::ranges::stable_sort(sorted, {}, left);
-    std::vector<Candidate> candidates;
+    std::vector<NestingCandidate> candidates;
     candidates.reserve(sorted.size());
     for (CVX_VornSubpath* subpath : sorted) {
         subpath->nestingRole = NestingRole::Outer;

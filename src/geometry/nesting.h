@@ -5,5 +5,25 @@
 
 #include <vector>
 
+// A contour that is asked about many others, flattened when it is first needed. The contours stay as they are.
+class NestingCandidate {
+public:
+    explicit NestingCandidate(const CVX_VornSubpath& contour);
+    NestingCandidate(NestingCandidate&&);
+    ~NestingCandidate();
+
+    bool Contains(NestingCandidate& other); // only a closed contour does
+
+private:
+    class Area;
+
+    bool IsBoxAround(const Bounds& other) const;
+    const std::vector<Point>& Flattened();
+
+    const CVX_VornSubpath& contour_;
+    std::vector<Point> flattened_;
+    std::unique_ptr<Area> area_;
+};
+
 // Gives every contour its role among the others.
 void ClassifyNesting(const std::vector<CVX_VornSubpath*>& subpaths);

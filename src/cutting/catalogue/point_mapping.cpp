@@ -48,7 +48,6 @@ bool IsConvex(const std::array<Point, 4>& points)
 // Where the four marks say that the point is; nothing when they can't be true.
 std::optional<Point> MapByFourMarks(const RegistrationQuad& quad, Point steps)
 {
-    constexpr double quad_steps_per_inch = 1016; // whatever the machine's are
     const auto around = [](const std::array<Point, 4>& marks) {
         return std::array{marks[0], marks[1], marks[3], marks[2]};
     };
@@ -56,7 +55,7 @@ std::optional<Point> MapByFourMarks(const RegistrationQuad& quad, Point steps)
     if (!IsConvex(source) || !IsConvex(target))
         return std::nullopt;
     const CVX_Matrix3x3 matrix = CVX_Matrix3x3::Product(Inverse(FromUnitSquare(source)), FromUnitSquare(target));
-    const Point mapped = matrix.MapPerspective(steps / quad_steps_per_inch) * quad_steps_per_inch;
+    const Point mapped = matrix.MapPerspective(steps / quad.steps_per_inch) * quad.steps_per_inch;
     if (!std::isfinite(mapped.x) || !std::isfinite(mapped.y))
         return std::nullopt;
     return mapped;

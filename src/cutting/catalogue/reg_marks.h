@@ -95,6 +95,7 @@ public:
     Positions expected, measured;
     Bounds area;
     double actual_segment_spacing = 0;
+    int32_t segment_mark_count = 0; // on one edge, where the spacing was evened out
     int32_t fixed_sheet_layout = 0;
 
 private:

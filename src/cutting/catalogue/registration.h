@@ -30,6 +30,8 @@ inline RegistrationCorrection registration_correction;
 // Four marks where they were printed and where they were found: top left, top right, bottom left, bottom right, in
 // inches. All zero: no four marks were read.
 struct RegistrationQuad {
+    static constexpr double steps_per_inch = 1016; // whatever the machine's are
+
     std::array<Point, 4> source, target;
 };
 inline RegistrationQuad registration_quad;

@@ -77,6 +77,7 @@ CutStandIns& CVX_VornObject::GetStandIns()
 
 void CVX_VornObject::ClearStandIns()
 {
+    outside_area_ = false;
     if (extras_)
         extras_->stand_ins = {};
 }
@@ -89,9 +90,9 @@ void CVX_VornObject::SetJobObject(ObjectPtr object, const CutJobKey* key)
     if (!key)
         prepared.clear();
     else if (object)
-        prepared[key] = std::move(object);
+        prepared[key->number] = std::move(object);
     else
-        prepared.erase(key);
+        prepared.erase(key->number);
 }
 
 CVX_VornObject* CVX_VornObject::GetCutObjectForJob(CutObjectFlags flags, const CutJobKey* key)
@@ -115,7 +116,8 @@ CVX_VornObject* CVX_VornObject::GetCutObjectForJob(CutObjectFlags flags, const C
     if (extras_) {
         const CutStandIns& stand_ins = extras_->stand_ins;
         for (const CutJobKey* job : {key, key ? key->source : nullptr}) {
-            if (const auto found = stand_ins.prepared.find(job); job && found != stand_ins.prepared.end())
+            if (const auto found = job ? stand_ins.prepared.find(job->number) : stand_ins.prepared.end();
+                found != stand_ins.prepared.end())
                 return stands_in(found->second.get());
         }
         if (outside_area_ && clipped(*this))

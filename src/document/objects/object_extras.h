@@ -5,12 +5,16 @@
 #include "document/objects/object.h"
 #include "foundation/file_path.h"
 
+#include <atomic>
 #include <map>
 #include <optional>
 
 // A cut job, as far as objects know it.
 struct CutJobKey {
     const CutJobKey* source = nullptr; // objects prepared for that job serve too
+    uint64_t number = ++last_number;   // unlike its address, never that of a job that is gone
+
+    inline static std::atomic<uint64_t> last_number = 0;
 };
 
 // What is cut in the object's place. Whoever prepares the cut owns what the links lead to.
@@ -18,7 +22,7 @@ struct CutStandIns {
     CVX_VornObject* weld_result = nullptr;     // the first object of a cluster that was welded has it
     CVX_VornObject* weld_substitute = nullptr; // the object itself, when it has nothing to be welded with
     CVX_VornObject* clipped_copy = nullptr;    // what lies within the cut area
-    std::map<const CutJobKey*, ObjectPtr> prepared;
+    std::map<uint64_t, ObjectPtr> prepared;    // by the number of the job
 };
 
 inline constexpr double DefaultMiterLimit = 10;

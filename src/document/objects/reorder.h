@@ -22,3 +22,13 @@ bool MoveInList(std::vector<Item>& items, int from, int to)
         std::rotate(first + to, first + from, first + from + 1);
     return true;
 }
+
+// The same, but false only when there is no item at `from`.
+template<class Item>
+bool MoveVectorItem(std::vector<Item>& items, int from, int to)
+{
+    if (from < 0 || from >= static_cast<int>(items.size()))
+        return false;
+    MoveInList(items, from, to);
+    return true;
+}

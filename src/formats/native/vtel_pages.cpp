@@ -400,5 +400,8 @@ bool CVX_VornVtel::ReadTile(std::vector<CVX_VornTilingData_Tile>& tiles, const C
     ReadNumber(element, "r", tile.rectangle.right);
     ReadNumber(element, "b", tile.rectangle.bottom);
     ReadAttribute(element, "active", tile.active);
+    const CVX_Rect read = tile.rectangle;
+    tile.rectangle = {std::min(read.left, read.right), std::min(read.top, read.bottom), std::max(read.left, read.right),
+                      std::max(read.top, read.bottom)};
     return true;
 }

@@ -1,0 +1,40 @@
+#include "cutting/commands/command_builder.h"
+
+#include "cutting/catalogue/cutter.h"
+#include "geometry/subpath.h"
+
+void CVX_VornCommandBuilderBase::SetToolData(const CVX_VornCutterSettingsToolData* tool)
+{
+    tool_ = tool;
+    if (!first_tool_)
+        first_tool_ = tool;
+}
+
+int CVX_VornCommandBuilderBase::GetPassCount() const
+{
+    return tool_ ? std::clamp(tool_->passes, 1, most_passes) : 1;
+}
+
+void CVX_VornCommandBuilderBase::IncludeInBounds(Point point)
+{
+    if (point_count_++ == 0)
+        bounds_ = Bounds::Of(point);
+    else
+        bounds_.Include(point);
+}
+
+void CVX_VornCommandBuilderBase::ResetBounds()
+{
+    bounds_ = {};
+    point_count_ = 0;
+}
+
+Point MapToMachine(const CVX_VornCutter& cutter, Point point)
+{
+    return cutter.MapPoint(cutter.MapPointForDevice(point));
+}
+
+void EmitToBuilder(const CVX_VornSubpath& contour, const CVX_VornCutter& cutter, CVX_VornCommandBuilderBase& builder)
+{
+    contour.SendToCommandBuilder([&cutter](Point point) { return MapToMachine(cutter, point); }, builder);
+}

@@ -1,0 +1,80 @@
+// What a driver is told: the contours of a job in cutting order, each with what the tool does and its values.
+#pragma once
+
+#include "geometry/contour_output.h"
+
+#include <cstdint>
+
+class CVX_VornCutMaterialPreset;
+class CVX_VornCutter;
+class CVX_VornCutterSettings;
+class CVX_VornCutterSettingsToolData;
+class CVX_VornObject;
+class CVX_VornSubpath;
+
+// Each family of machines derives a builder that keeps the calls as commands of its own. Points are in steps of the
+// machine. After Begin, each contour comes as
+//
+//     the action (cut, draw, flex cut), SetToolData, SetMaterialPreset, the action (score, crease), its lines
+//
+// and each picture as EngraveImage alone. What a builder doesn't override is ignored.
+class CVX_VornCommandBuilderBase : public ContourCommandBuilder {
+public:
+    explicit CVX_VornCommandBuilderBase(CVX_VornCutterSettings* model_settings = nullptr) : settings(model_settings) {}
+
+    // The list
+    virtual void Clear() {}
+    virtual bool Begin() { return true; }
+    virtual int GetCommandCount() const { return 0; }
+    virtual const Bounds& GetBounds() const { return bounds_; } // of all points; all 0 without any
+    virtual void MirrorAbout(bool /*horizontally*/, bool /*vertically*/, Point /*center*/) {}
+    virtual void MirrorAboutCentre(bool /*horizontally*/, bool /*vertically*/) {}
+
+    // The tool. The records belong to the caller, and may be null.
+    virtual void SetToolData(const CVX_VornCutterSettingsToolData* tool);
+    const CVX_VornCutterSettingsToolData* GetToolData() const { return tool_; }
+    const CVX_VornCutterSettingsToolData* GetFirstToolData() const { return first_tool_; }
+    virtual void SetMaterialPreset(const CVX_VornCutMaterialPreset*) {}
+    virtual void SetColor(int32_t /*pen*/) {}
+    virtual void SetZDepth(int32_t /*depth*/) {}
+
+    // What it does with the next contour
+    virtual void AddDrawAction() {}
+    virtual void AddCutAction() {}
+    virtual void AddScoreAction() {}
+    virtual void AddFlexCutSummaAction() {}
+    virtual void AddFlexCutGccAction() {}
+    virtual void AddCreasingAction() {}
+    virtual void EngraveImage(CVX_VornObject& /*image*/, const CVX_VornCutter&) {}
+
+    // Contours
+    void BeginBlackout() override {}
+    void EndBlackout() override {}
+    void BeginPierce() override {}
+    void EndPierce() override {}
+    int GetPassCount() const override; // 1 without tool data
+    void SetMultiCutPass(int) override {}
+    bool MarkPassStart(int) override { return false; }
+    void MoveTo(Point) override {}
+    void LineTo(Point, Point) override {}
+    void CurveTo(Point, Point, Point, Point) override {}
+    void EndPath(bool) override {}
+
+    CVX_VornCutterSettings* settings;
+    bool cutting = true;         // else the job is only traced with the laser pointer
+    bool keep_zero_arcs = false; // a lead-in that doesn't turn the blade still has a point
+
+protected:
+    void IncludeInBounds(Point point);
+    void ResetBounds();
+
+private:
+    Bounds bounds_;
+    int64_t point_count_ = 0;
+    const CVX_VornCutterSettingsToolData *first_tool_ = nullptr, *tool_ = nullptr;
+};
+
+// From internal units to the steps that the machine is sent: corrected by the registration marks, as the mat lies.
+Point MapToMachine(const CVX_VornCutter& cutter, Point point);
+
+void EmitToBuilder(const CVX_VornSubpath& contour, const CVX_VornCutter& cutter, CVX_VornCommandBuilderBase& builder);

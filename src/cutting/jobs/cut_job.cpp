@@ -1,0 +1,208 @@
+#include "cutting/jobs/cut_job.h"
+
+#include "cutting/catalogue/cutter.h"
+#include "cutting/jobs/cut_job_list.h"
+#include "document/pictures/pattern_fill.h"
+#include "imaging/graphics_context.h"
+#include "imaging/image.h"
+
+std::unique_ptr<CVX_VornCutJob> CVX_VornCutJob::Clone() const
+{
+    auto copy = std::make_unique<CVX_VornCutJob>();
+    copy->CopyFrom(*this);
+    copy->tool_data[0] = copy->tool_data[1] = {};
+    copy->objects = objects;
+    copy->pen = pen;
+    copy->tiled = tiled;
+    copy->tile = tile;
+    if (tiled)
+        copy->key_ = key_; // it cuts the same parts
+    return copy;
+}
+
+void CVX_VornCutJob::CopyFrom(const CVX_VornCutJob& other)
+{
+    tool_kind = other.tool_kind;
+    flags = other.flags;
+    tool_index = other.tool_index;
+    color = other.color;
+    swatch_from_stroke = other.swatch_from_stroke;
+    material_preset = other.material_preset;
+    std::ranges::copy(other.tool_data, tool_data);
+    name = other.name;
+}
+
+void CVX_VornCutJob::SetPen(const CVX_VornPen* new_pen)
+{
+    if (!new_pen)
+        return pen.reset();
+    pen = *new_pen;
+    pen->holder = tool_index;
+}
+
+// What is cut
+
+CVX_VornObject* CVX_VornCutJob::GetCutObject(CVX_VornObject& object, OutputFlags wanted) const
+{
+    return object.GetCutObjectForJob(FlagIf(wanted.Has(OutputFlag::NoPrintCutCut), SkipPrintCutCut) |
+                                         FlagIf(wanted.Has(OutputFlag::NoPrintCutPrint), SkipPrintCutPrint),
+                                     &key_);
+}
+
+void CVX_VornCutJob::SetCutObject(CVX_VornObject& object, ObjectPtr part)
+{
+    object.SetJobObject(std::move(part), &key_);
+}
+
+void CVX_VornCutJob::CollectCutObjects(ObjectLinks& out, OutputFlags wanted) const
+{
+    const auto give_tool_data = [&](CVX_VornObject& cut, const CVX_VornObject& source) {
+        if (wanted.Has(OutputFlag::WithToolData) && list)
+            cut.SetToolData(list->MakeToolDataForObject(cut, source.PeekCutMaterialPreset(), *this));
+    };
+    for (CVX_VornObject* object : objects) {
+        if (CVX_VornObject* cut = GetCutObject(*object, wanted)) {
+            give_tool_data(*cut, *object);
+            out.push_back(cut);
+        }
+    }
+    for (const ObjectPtr& extra : extra_objects)
+        give_tool_data(*extra, *extra);
+}
+
+bool CVX_VornCutJob::HasCutObjects() const
+{
+    return std::ranges::any_of(objects, [this](CVX_VornObject* object) { return GetCutObject(*object) != nullptr; });
+}
+
+void CVX_VornCutJob::KeepSelectedOnly()
+{
+    std::erase_if(objects, [](const CVX_VornObject* object) { return !object->IsSelected(); });
+}
+
+bool CVX_VornCutJob::GetBounds(Bounds& out) const
+{
+    out = {};
+    bool any = false;
+    for (const CVX_VornObject* object : objects) {
+        const Bounds& bounds = object->GetBounds();
+        if (bounds.Width() == 0 && bounds.Height() == 0)
+            continue;
+        if (std::exchange(any, true))
+            out.Include(bounds);
+        else
+            out = bounds;
+    }
+    return any;
+}
+
+void RemoveEmptyJobs(CutJobs& jobs)
+{
+    std::erase_if(jobs, [](const auto& job) { return !job || !job->HasCutObjects(); });
+}
+
+// Among the jobs of its list
+
+bool CVX_VornCutJob::ContinuesInNextJob() const
+{
+    const CVX_VornCutJob* next = list ? list->GetNextJob(*this) : nullptr;
+    if (!next || next->tool_kind != tool_kind)
+        return false;
+    const Flags<JobFlag> common = flags & next->flags;
+    if (common.Has(JobFlag::Color) && !color.Equals(next->color))
+        return false;
+    return common.Has(JobFlag::Continues);
+}
+
+int CVX_VornCutJob::CountJoinedJobs() const
+{
+    int count = 0;
+    for (const CVX_VornCutJob* job = this; job->ContinuesInNextJob(); job = list->GetNextJob(*job))
+        ++count;
+    return count;
+}
+
+// For the dialog before the job
+
+std::map<CVX_VornCutMaterialPreset*, int> CVX_VornCutJob::CountMaterialPresets(CVX_VornCutter& cutter) const
+{
+    std::map<CVX_VornCutMaterialPreset*, int> counts = {{nullptr, 0}};
+    for (const CVX_VornObject* object : objects) {
+        const CVX_VornCutMaterialPreset* own = object->PeekCutMaterialPreset();
+        CVX_VornCutMaterialPreset* known = FindCutterPreset(cutter, own);
+        if (known || !own)
+            ++counts[known];
+    }
+    return counts;
+}
+
+CVX_VornCutMaterialPreset* FindCutterPreset(CVX_VornCutter& cutter, const CVX_VornCutMaterialPreset* preset)
+{
+    return preset ? cutter.GetMaterialPresetAt(cutter.FindMaterialPresetIndex(preset)) : nullptr;
+}
+
+namespace {
+
+void DrawNoColor(CVX_GraphicsContext& context)
+{
+    constexpr uint32_t red = 0x0000FF;
+    context.SetSourceRgb(red);
+    cairo_set_line_width(context.Cairo(), 1);
+    context.MoveTo({0, 0});
+    context.LineTo({static_cast<double>(context.Width()), static_cast<double>(context.Height())});
+    context.Stroke();
+}
+
+void DrawStrokeSwatch(const CVX_VornObject& object, CVX_GraphicsContext& context)
+{
+    StrokeType type = StrokeType::None;
+    CVX_VornColor color;
+    object.GetStrokeType(type);
+    object.GetStrokeColor(color);
+    if (type == StrokeType::None)
+        DrawNoColor(context);
+    else
+        context.FillAll(color.ToColorRef());
+}
+
+void DrawFillSwatch(const CVX_VornObject& object, CVX_GraphicsContext& context)
+{
+    FillType type = FillType::None;
+    CVX_VornColor color;
+    const CVX_VornPatternFill* pattern = nullptr;
+    object.GetFillType(type);
+    object.GetFillColor(color);
+    object.GetPatternFill(pattern);
+    if (type == FillType::None) {
+        DrawNoColor(context);
+    } else if (type == FillType::Color) {
+        context.FillAll(color.ToColorRef());
+    } else if (CVX_Image picture; type == FillType::Pattern && pattern && pattern->LoadPicture(picture)) {
+        picture.Resize(context.Width(), context.Height(), false);
+        context.DrawImage(picture, 0, 0);
+    }
+}
+
+} // namespace
+
+void CVX_VornCutJob::DrawSwatch(CVX_Image& image) const
+{
+    CVX_GraphicsContext context;
+    if (objects.empty() || image.IsEmpty() || image.bitsPerPixel < 24 ||
+        !context.Create(image.width, image.height, SurfaceKind::Picture))
+        return;
+    const auto has_own_color = [](const CVX_VornObject* object) {
+        return CutDrawTypeOf(*object) != CutDrawType::ColorLayerKeyCut;
+    };
+    const auto found = std::ranges::find_if(objects, has_own_color);
+    const CVX_VornObject& object = found != objects.end() ? **found : *objects.back();
+
+    constexpr uint32_t white = 0xFFFFFF;
+    context.FillAll(white);
+    if (swatch_from_stroke)
+        DrawStrokeSwatch(object, context);
+    else
+        DrawFillSwatch(object, context);
+    if (const std::unique_ptr<CVX_Image> drawn = context.CreateImage())
+        CopyPixels(drawn->Row(0), 32, image.Row(0), image.bitsPerPixel, size_t(image.width) * image.height);
+}

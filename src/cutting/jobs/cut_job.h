@@ -1,0 +1,73 @@
+// What a machine cuts or draws in one go, with one set of tool values.
+#pragma once
+
+#include "cutting/catalogue/tool_data.h"
+#include "cutting/jobs/cut_object_set.h"
+#include "document/objects/object_extras.h"
+#include "document/style/pen.h"
+#include "platform/rect.h"
+
+#include <map>
+
+class CVX_Image;
+class CVX_VornCutJobList;
+class CVX_VornCutter;
+
+enum class JobFlag : uint32_t {
+    Color = 1,          // it is the job of one color
+    Material = 2,       // its objects are cut with their own presets
+    Continues = 8,      // it is sent together with the next job, when that has the flag too
+    BothHolders = 0x10, // its objects are for both tools of the machine
+};
+
+class CVX_VornCutJob {
+public:
+    explicit CVX_VornCutJob(HolderKind kind = HolderKind::Blade) : tool_kind(kind) {}
+    CVX_VornCutJob(const CVX_VornCutJob&) = delete; // see Clone
+    CVX_VornCutJob& operator=(const CVX_VornCutJob&) = delete;
+
+    std::unique_ptr<CVX_VornCutJob> Clone() const; // in no list, without tool data and extra objects
+    void CopyFrom(const CVX_VornCutJob& other);    // how it is cut and what it is called; not objects, pen or tile
+    void SetPen(const CVX_VornPen* new_pen);
+
+    // What is cut: for the job of a tile, the part of each object that lies in it
+    CVX_VornObject* GetCutObject(CVX_VornObject& object, OutputFlags wanted = 0) const;
+    void SetCutObject(CVX_VornObject& object, ObjectPtr part); // the object keeps it until it is prepared again
+    void CollectCutObjects(ObjectLinks& out, OutputFlags wanted = 0) const; // not the extra objects
+    bool HasCutObjects() const;
+    void KeepSelectedOnly();
+    bool GetBounds(Bounds& out) const; // of the whole objects, in internal units; false without any
+
+    // Among the jobs of its list
+    bool ContinuesInNextJob() const;
+    int CountJoinedJobs() const; // that follow it in the same run
+
+    // For the dialog before the job. Objects without a preset count under null, which is always there.
+    std::map<CVX_VornCutMaterialPreset*, int> CountMaterialPresets(CVX_VornCutter& cutter) const;
+    void DrawSwatch(CVX_Image& image) const; // 24 or 32 bits; it keeps its size
+
+    ObjectLinks objects;                  // prepared ones
+    std::vector<ObjectPtr> extra_objects; // cut as they are
+    Flags<JobFlag> flags;
+    HolderKind tool_kind;
+    int32_t tool_index = 0;                      // the holder that is selected before it runs
+    CVX_VornCutterSettingsToolData tool_data[2]; // for the objects of the first and of the second holder
+    std::optional<CVX_VornPen> pen;
+    std::optional<CVX_VornCutMaterialPreset> material_preset;
+    std::wstring name;
+    CVX_VornColor color;
+    bool swatch_from_stroke = false;
+    bool tiled = false;
+    CVX_Rect tile; // with its overlaps, in internal units
+    CVX_VornCutJobList* list = nullptr;
+
+private:
+    CutJobKey key_;
+};
+
+using CutJobs = std::vector<std::unique_ptr<CVX_VornCutJob>>;
+
+void RemoveEmptyJobs(CutJobs& jobs);
+
+// The cutter's own preset, with its values, for one that an object carries; null when it has none like it.
+CVX_VornCutMaterialPreset* FindCutterPreset(CVX_VornCutter& cutter, const CVX_VornCutMaterialPreset* preset);

@@ -1,0 +1,162 @@
+#include "cutting/jobs/cut_job_list.h"
+
+#include "cutting/catalogue/cutter.h"
+#include "cutting/jobs/tiling.h"
+#include "document/objects/object_tree.h"
+#include "document/project/project.h"
+
+namespace {
+
+// How many of a size fit; without a size one does.
+int32_t CountFitting(double room, double size)
+{
+    constexpr double most = 1e6;
+    return size > 0 ? static_cast<int32_t>(std::clamp(room / size, 0.0, most)) : 1;
+}
+
+} // namespace
+
+void CVX_VornCutJobList::Build(const CVX_VornProject& project, CVX_VornPage& page,
+                               const CVX_VornCutPrepareOptions& options)
+{
+    page.NumberObjects();
+    copies.material_length = project.mat_wu / 1000.0;
+    copies.material_width = project.mat_hu / 1000.0;
+    copies.rotated = project.mat_orientation == MatOrientation::Horizontal;
+
+    ClearJobs();
+    object_set.Clear();
+    ObjectLinks objects;
+    if (options.images) {
+        object_set.AddDocumentObjectsWithImages(page);
+        object_set.Prepare(options);
+        object_set.CollectVisibleWithImages(objects);
+    } else {
+        object_set.AddDocumentObjects(page);
+        object_set.Prepare(options);
+        object_set.CollectVisibleObjects(objects, OutputFlag::NoImages | OutputFlag::NoPrintCutPrint);
+    }
+    color_groups.Build(objects);
+    material_groups.Build(objects);
+}
+
+void CVX_VornCutJobList::Clear()
+{
+    ClearJobs();
+    color_groups.Clear();
+    material_groups.Clear();
+    object_set.Clear();
+    output_path_.reset();
+}
+
+void CVX_VornCutJobList::KeepSelectedOnly()
+{
+    for (const auto& job : jobs)
+        job->KeepSelectedOnly();
+}
+
+// The jobs
+
+CVX_VornCutJob& CVX_VornCutJobList::AddJob(std::unique_ptr<CVX_VornCutJob> job)
+{
+    job->list = this;
+    return *jobs.emplace_back(std::move(job));
+}
+
+CVX_VornCutJob* CVX_VornCutJobList::GetNextJob(const CVX_VornCutJob& job) const
+{
+    auto place = std::ranges::find(jobs, &job, &std::unique_ptr<CVX_VornCutJob>::get);
+    return place == jobs.end() || ++place == jobs.end() ? nullptr : place->get();
+}
+
+CVX_VornCutJob* CVX_VornCutJobList::GetPreviousJob(const CVX_VornCutJob& job) const
+{
+    const auto place = std::ranges::find(jobs, &job, &std::unique_ptr<CVX_VornCutJob>::get);
+    return place == jobs.end() || place == jobs.begin() ? nullptr : std::prev(place)->get();
+}
+
+bool CVX_VornCutJobList::HasCutObjects() const
+{
+    ObjectLinks objects;
+    for (const auto& job : jobs)
+        job->CollectCutObjects(objects);
+    return cut_selection_only ? std::ranges::any_of(objects, &CVX_VornObject::IsSelected) : !objects.empty();
+}
+
+int CVX_VornCutJobList::Compute() const
+{
+    int runs = 0;
+    const CVX_VornColor* last_color = nullptr;
+    bool joining = false;
+    for (const auto& job : jobs) {
+        if (job->flags.Has(JobFlag::Color)) {
+            runs += !last_color || !last_color->Equals(job->color) || job->tiled;
+            last_color = &job->color;
+            joining = false;
+        } else {
+            const bool continues = job->flags.Has(JobFlag::Continues);
+            runs += !(continues && joining);
+            joining = continues;
+        }
+    }
+    return runs;
+}
+
+bool CVX_VornCutJobList::GetJobsBounds(Bounds& out) const
+{
+    out = {};
+    bool any = false;
+    for (const auto& job : jobs) {
+        Bounds bounds;
+        if (!job->GetBounds(bounds))
+            continue;
+        if (std::exchange(any, true))
+            bounds.Include(out);
+        out = bounds;
+    }
+    return any;
+}
+
+CVX_Rect CVX_VornCutJobList::GetJobTilesBounds() const
+{
+    CVX_VornTileSettings used;
+    for (const auto& job : jobs) {
+        if (job->tile.Width() != 0 || job->tile.Height() != 0)
+            used.tiles.push_back({job->tile});
+    }
+    return used.GetTileBounds();
+}
+
+std::unique_ptr<CVX_VornCutterSettingsToolData>
+CVX_VornCutJobList::MakeToolDataForObject(const CVX_VornObject& object, const CVX_VornCutMaterialPreset* preset,
+                                          const CVX_VornCutJob& job) const
+{
+    const bool second_holder = cutter && cutter->GetSettings().GetToolCount() > 1 && ToolOf(object) == 1;
+    std::unique_ptr<CVX_VornCutterSettingsToolData> tool = job.tool_data[second_holder].Clone();
+    if (!cutter)
+        return tool;
+    if (!tool->settings)
+        tool->settings = &cutter->GetSettings();
+    if (job.flags.Has(JobFlag::Material))
+        tool->ApplyMaterialPreset(FindCutterPreset(*cutter, preset));
+    return tool;
+}
+
+// The user's choices
+
+void CVX_VornCutJobList::FitCopiesToMat()
+{
+    ObjectLinks objects;
+    color_groups.CollectEnabledPaths(objects);
+    Bounds design;
+    GetObjectsBounds(objects, design);
+    const double width = copies.rotated ? design.Height() : design.Width();
+    const double height = copies.rotated ? design.Width() : design.Height();
+    copies.across = CountFitting(copies.material_width, width + copies.column_spacing);
+    copies.down = CountFitting(copies.material_length, height + copies.row_spacing);
+}
+
+void CVX_VornCutJobList::SetOutputPath(const CVX_FilePath* path)
+{
+    output_path_ = path ? std::optional(*path) : std::nullopt;
+}

@@ -1,0 +1,80 @@
+// The jobs of one cut, and the objects and groups that they are formed from. A cut goes through
+//
+//     Build, the user's choices among the groups, BuildJobs, SplitJobsIntoTiles, RemoveEmptyJobs, Compute
+//
+// The page must stay as it is from Build until the jobs are cut; Clear and Build are safe whatever became of it.
+#pragma once
+
+#include "cutting/jobs/color_groups.h"
+#include "cutting/jobs/cut_job.h"
+#include "cutting/jobs/material_groups.h"
+
+class CVX_VornProject;
+struct CVX_VornTileSettings;
+
+enum class JobSplit : int32_t { Single = 0, Separate = 1 }; // all in one job, or a job for each
+
+struct CVX_VornCutJobOptions {
+    JobSplit color_mode = JobSplit::Single;
+    JobSplit material_mode = JobSplit::Single;
+    bool by_material = false;
+};
+
+class CVX_VornCutJobList {
+public:
+    CVX_VornCutJobList() = default;
+    CVX_VornCutJobList(const CVX_VornCutJobList&) = delete;
+    CVX_VornCutJobList& operator=(const CVX_VornCutJobList&) = delete;
+
+    // Prepares the objects of the page and groups them. Jobs of an earlier cut are deleted.
+    void Build(const CVX_VornProject& project, CVX_VornPage& page, const CVX_VornCutPrepareOptions& options);
+    // Returns how many jobs there are; 0, with the jobs as they were, when no color is enabled. Objects that are drawn
+    // and have no pen may be given one.
+    int BuildJobs(const CVX_VornCutJobOptions& options, CVX_VornCutter& for_cutter);
+    void KeepSelectedOnly();
+    void SplitJobsIntoTiles(const CVX_VornTileSettings& tiling); // no change when no active tile meets a job
+    void RemoveEmptyJobs() { ::RemoveEmptyJobs(jobs); }
+    void ClearJobs() { jobs.clear(); }
+    void Clear(); // the choices below stay, but for the output path
+
+    CVX_VornCutJob& AddJob(std::unique_ptr<CVX_VornCutJob> job);
+    CVX_VornCutJob* GetNextJob(const CVX_VornCutJob& job) const; // null at the end
+    CVX_VornCutJob* GetPreviousJob(const CVX_VornCutJob& job) const;
+    bool HasCutObjects() const; // selected ones, when only those are cut
+    int Compute() const;        // how many runs there are: the jobs of one color count as one
+    bool GetJobsBounds(Bounds& out) const;
+    CVX_Rect GetJobTilesBounds() const;
+
+    std::unique_ptr<CVX_VornCutterSettingsToolData> MakeToolDataForObject(const CVX_VornObject& object,
+                                                                          const CVX_VornCutMaterialPreset* preset,
+                                                                          const CVX_VornCutJob& job) const;
+
+    void FitCopiesToMat(); // as many of the enabled objects as the material holds; may be none
+
+    // The file that the cut is saved to instead of being sent; null for none
+    void SetOutputPath(const CVX_FilePath* path);
+    const CVX_FilePath* GetOutputPath() const { return output_path_ ? &*output_path_ : nullptr; }
+
+    CVX_VornCutObjectSet object_set;
+    CUT_COLOR_GROUPS color_groups;
+    CUT_MATERIAL_PRESET_GROUPS material_groups;
+    CutJobs jobs;                     // in cutting order
+    CVX_VornCutter* cutter = nullptr; // that they were formed for
+    bool by_material = false, separate_colors = false;
+
+    // The user's choices
+    struct Copies { // in inches
+        bool enabled = false;
+        bool auto_fit = false; // the counts follow the sizes
+        double material_width = 1, material_length = 1;
+        int32_t across = 1, down = 1;
+        double column_spacing = 0.1, row_spacing = 0.1;
+        bool rotated = false; // the mat is shown horizontally
+    } copies;
+    bool cut_selection_only = false;
+    bool mirror_horizontally = false, mirror_vertically = false;
+    bool tiles = false;
+
+private:
+    std::optional<CVX_FilePath> output_path_;
+};

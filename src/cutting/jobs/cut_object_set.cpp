@@ -1,0 +1,162 @@
+#include "cutting/jobs/cut_object_set.h"
+
+#include "document/effects/clipping.h"
+#include "document/objects/object_extras.h"
+#include "document/project/page.h"
+
+namespace {
+
+bool HasType(const CVX_VornObject& object, CutDrawType wanted)
+{
+    return CutDrawTypeOf(object) == wanted;
+}
+
+bool IsWelded(const CVX_VornObject& object)
+{
+    bool weld = false;
+    object.IsWeld(weld);
+    return weld;
+}
+
+} // namespace
+
+CutDrawType CutDrawTypeOf(const CVX_VornObject& object)
+{
+    CutDrawType type = CutDrawType::Cut;
+    object.GetCutDrawType(type);
+    return type;
+}
+
+int32_t ToolOf(const CVX_VornObject& object)
+{
+    int32_t tool = 0;
+    object.GetTool(tool);
+    return tool;
+}
+
+void CutLike(CVX_VornObject& stand_in, const CVX_VornObject& source)
+{
+    source.CopyToolSettingsTo(stand_in);
+    stand_in.SetCutDrawType(CutDrawTypeOf(source)); // after the preset, which has a say in it
+    stand_in.SetWeld(false);
+    stand_in.order = source.order;
+    for (const ObjectPtr& child : stand_in.Children())
+        CutLike(*child, source);
+}
+
+// Sources
+
+void CVX_VornCutObjectSet::AddObjects(const ObjectLinks& objects)
+{
+    const bool had_sources = !sources_.empty();
+    sources_.insert(sources_.begin(), objects.begin(), objects.end());
+    if (had_sources)
+        sources_.erase(std::unique(sources_.begin(), sources_.end()), sources_.end());
+}
+
+void CVX_VornCutObjectSet::AddDocumentObjects(CVX_VornPage& page)
+{
+    ObjectLinks objects;
+    page.Root().CollectCuttable(objects);
+    AddObjects(objects);
+}
+
+void CVX_VornCutObjectSet::AddDocumentObjectsWithImages(CVX_VornPage& page)
+{
+    AddDocumentObjects(page);
+    ObjectLinks images;
+    page.Root().CollectImages(images);
+    images_.insert(images_.begin(), images.begin(), images.end());
+}
+
+void CVX_VornCutObjectSet::Clear()
+{
+    *this = {};
+}
+
+// Preparing
+
+void CVX_VornCutObjectSet::Prepare(const CVX_VornCutPrepareOptions& options)
+{
+    prepared_.clear();
+    dash_objects_.clear();
+    clip_results_.clear();
+    weld_results_.clear();
+    for (CVX_VornObject* source : sources_)
+        source->ClearStandIns();
+
+    for (CVX_VornObject* source : sources_)
+        KeepUnwelded(*source);
+    if (options.dash)
+        ApplyDashes();
+    TakeStandIns();
+}
+
+// Objects that are to be welded are neither clipped nor dashed, so the flag goes for a while.
+void CVX_VornCutObjectSet::KeepUnwelded(CVX_VornObject& source)
+{
+    if (!IsWelded(source))
+        return;
+    ObjectLinks leaves;
+    source.CollectLeaves(leaves, 0);
+    std::ranges::copy_if(leaves, std::back_inserter(to_weld_again_), [](auto* leaf) { return IsWelded(*leaf); });
+    source.SetWeld(false);
+}
+
+void CVX_VornCutObjectSet::ApplyDashes()
+{
+    for (const ObjectPtr& result : weld_results_)
+        result->BuildDash();
+    for (const ObjectPtr& result : clip_results_)
+        result->BuildDash();
+    for (CVX_VornObject* source : sources_)
+        source->BuildDash();
+}
+
+void CVX_VornCutObjectSet::TakeStandIns()
+{
+    for (CVX_VornObject* source : sources_) {
+        CVX_VornObject* object = source->GetCutObjectForJob(TakeDash, nullptr);
+        if (!object || object->IsOutsideArea()) // a union beside the mat
+            continue;
+        if (object != source && object->GetType() == CVX_VornObjectType::Dash) {
+            dash_objects_.emplace_back(object);
+            object->SetSourceObject(nullptr); // it is selected or not as of now, like the others
+        }
+        object->order = source->order;
+        prepared_.push_back(object);
+    }
+    for (CVX_VornObject* object : std::exchange(to_weld_again_, {}))
+        object->SetWeld(true);
+    for (CVX_VornObject* source : sources_)
+        source->ClearStandIns();
+    for (CVX_VornObject* object : prepared_) {
+        if (IsWelded(*object))
+            object->GetStandIns().weld_substitute = object;
+    }
+}
+
+// Collecting
+
+void CVX_VornCutObjectSet::CollectVisibleObjects(ObjectLinks& out, OutputFlags flags) const
+{
+    const auto is_left_out = [flags](const CVX_VornObject& object) {
+        return (flags.Has(OutputFlag::NoImages) && object.GetType() == CVX_VornObjectType::Image) ||
+               (flags.Has(OutputFlag::NoPrintCutPrint) && HasType(object, CutDrawType::PrintCutPrint)) ||
+               (flags.Has(OutputFlag::NoPrintCutCut) && HasType(object, CutDrawType::PrintCutCut));
+    };
+    for (CVX_VornObject* object : prepared_) {
+        if (!object->IsVisible() || (flags.Has(OutputFlag::SelectedOnly) && !object->IsSelected()))
+            continue;
+        if (object->GetClipMode() != ClipMode::None || !is_left_out(*object))
+            out.push_back(object);
+    }
+}
+
+void CVX_VornCutObjectSet::CollectVisibleWithImages(ObjectLinks& out) const
+{
+    std::ranges::copy_if(prepared_, std::back_inserter(out), [](const CVX_VornObject* object) {
+        return object->IsVisible() && !HasType(*object, CutDrawType::PrintCutPrint);
+    });
+    std::ranges::copy_if(images_, std::back_inserter(out), &CVX_VornObject::IsVisible);
+}

@@ -1,0 +1,60 @@
+// The objects of a page as they are cut, printed or exported: welded, clipped to the mat, dashed.
+#pragma once
+
+#include "document/objects/object.h"
+#include "foundation/flags.h"
+
+struct CVX_VornCutPrepareOptions {
+    Bounds area = {0, 0, 12, 12}; // that is clipped to, in inches
+    double simplify_threshold = 0.2;
+    bool simplify = false; // welded outlines
+    bool weld = true, clip = true, dash = true;
+    bool images = false; // a job list takes them too
+};
+
+// Which objects are collected from a set or a job
+enum class OutputFlag : uint32_t {
+    NoImages = 1,
+    NoPrintCutCut = 2,
+    NoPrintCutPrint = 4,
+    SelectedOnly = 8,
+    WithToolData = 0x20, // jobs: each object is given the values that it is cut with
+};
+using OutputFlags = Flags<OutputFlag>;
+
+// Owns what it makes in the place of a source. The sources look as they did before and keep no link to it, so the set
+// may be cleared or deleted after them.
+class CVX_VornCutObjectSet {
+public:
+    // Sources go in front of those that are there.
+    void AddObjects(const ObjectLinks& objects);
+    void AddDocumentObjects(CVX_VornPage& page); // what can be cut
+    void AddDocumentObjectsWithImages(CVX_VornPage& page);
+    void Clear();
+
+    // What was prepared before is deleted.
+    void Prepare(const CVX_VornCutPrepareOptions& options);
+
+    const ObjectLinks& Sources() const { return sources_; }
+    const ObjectLinks& Prepared() const { return prepared_; } // in the order of the sources; some yield nothing
+    void CollectVisibleObjects(ObjectLinks& out, OutputFlags flags) const; // groups that clip are kept whole
+    void CollectVisibleWithImages(ObjectLinks& out) const;
+
+private:
+    void Weld(bool simplify);
+    void KeepUnwelded(CVX_VornObject& source);
+    void ClipToMat(const Bounds& area);
+    void ApplyDashes();
+    void TakeStandIns();
+
+    ObjectLinks sources_, prepared_, images_;
+    std::vector<ObjectPtr> weld_results_, clip_results_, dash_objects_;
+    ObjectLinks to_weld_again_; // their weld flag is off while Prepare runs
+};
+
+// How an object is cut; of a container, how its first child is
+CutDrawType CutDrawTypeOf(const CVX_VornObject& object);
+int32_t ToolOf(const CVX_VornObject& object);
+
+// Gives what is cut in the place of an object the tool, the preset, the type and the order of that object.
+void CutLike(CVX_VornObject& stand_in, const CVX_VornObject& source);

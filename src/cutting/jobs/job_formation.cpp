@@ -1,0 +1,368 @@
+// From the groups of a job list to its jobs: by color and material, then by holder and pen.
+#include "cutting/catalogue/cutter_brand.h"
+#include "cutting/jobs/cut_job_list.h"
+
+#include <unordered_set>
+
+namespace {
+
+using Job = CVX_VornCutJob;
+using Tool = CVX_VornCutterSettingsToolData;
+
+bool IsDrawn(const CVX_VornObject* object)
+{
+    return CutDrawTypeOf(*object) == CutDrawType::Draw;
+}
+
+bool IsForBlade(const CVX_VornObject* object)
+{
+    const CutDrawType type = CutDrawTypeOf(*object);
+    return type != CutDrawType::Draw && type != CutDrawType::PrintCutPrint && type != CutDrawType::Creasing;
+}
+
+template<class Condition>
+ObjectLinks TakeObjects(Job& job, Condition condition)
+{
+    const auto taken = std::ranges::stable_partition(job.objects, std::not_fn(condition));
+    ObjectLinks objects(taken.begin(), taken.end());
+    job.objects.erase(taken.begin(), taken.end());
+    return objects;
+}
+
+template<class Items>
+void MoveToEnd(Items& from, Items& to)
+{
+    std::ranges::move(from, std::back_inserter(to));
+    from.clear();
+}
+
+std::wstring NameOf(const CVX_VornCutMaterialGroup& material)
+{
+    return material.preset.name.empty() ? L"< Default >" : material.preset.name;
+}
+
+// Pens
+
+int DistanceOf(const CVX_VornColor& a, const CVX_VornColor& b)
+{
+    int distance = 0;
+    for (const int shift : {0, 8, 16})
+        distance += std::abs(int(a.ToColorRef() >> shift & 0xFF) - int(b.ToColorRef() >> shift & 0xFF));
+    return distance;
+}
+
+// The pens that are in no set are those that the user's documents brought along: they go first.
+const CVX_VornPen* FindNearestPen(const CVX_VornColor& color)
+{
+    const CVX_VornPen* nearest = nullptr;
+    const auto search = [&](const CVX_VornPenSet& set) {
+        for (const auto& pen : set.pens) {
+            if (!nearest || DistanceOf(pen->color, color) < DistanceOf(nearest->color, color))
+                nearest = pen.get();
+        }
+    };
+    const CVX_VornPenLibrary& library = GetDefaultPenLibrary();
+    search(library.other);
+    if (nearest)
+        return nearest;
+    for (const auto& set : library.sets)
+        search(*set);
+    return nearest;
+}
+
+const CVX_VornPen* NeedPen(CVX_VornObject& object)
+{
+    const CVX_VornPen* pen = nullptr;
+    object.GetPen(pen);
+    if (pen)
+        return pen;
+    CVX_VornColor color;
+    object.GetStrokeColor(color);
+    pen = FindNearestPen(color);
+    object.SetPen(pen);
+    return pen;
+}
+
+// One for each pen; objects for which there is none share a job.
+void BuildPenJobs(const ObjectLinks& objects, const Job& from, CutJobs& out)
+{
+    std::map<int32_t, std::unique_ptr<Job>> by_pen;
+    for (CVX_VornObject* object : objects) {
+        const CVX_VornPen* pen = NeedPen(*object);
+        std::unique_ptr<Job>& job = by_pen[pen ? pen->identifier : 0];
+        if (!job) {
+            job = std::make_unique<Job>();
+            job->CopyFrom(from);
+            job->SetPen(pen);
+        }
+        job->objects.push_back(object);
+    }
+    for (auto& [identifier, job] : by_pen)
+        out.push_back(std::move(job));
+}
+
+class JobFormation {
+public:
+    JobFormation(const CVX_VornCutJobList& list, const CVX_VornCutJobOptions& options, CVX_VornCutter& cutter)
+        : list_(list), options_(options), cutter_(cutter), settings_(cutter.GetSettings()),
+          holder_count_(std::max(settings_.GetToolCount(), 1))
+    {
+    }
+
+    CutJobs Form();
+
+private:
+    void BuildSingleJobs();
+    void BuildColorJobs(const CVX_VornCutColorGroup& color);
+    void BuildMaterialJobs();
+    void BuildColorMaterialJobs(const CVX_VornCutColorGroup& color);
+
+    void SeparateToolKinds(CutJobs& jobs) const;
+    void MergeCutObjectsIntoFirstJob(CutJobs& jobs) const;
+    void SeparatePenJobs(CutJobs& jobs) const;
+    void MergeToolHolderJobs();
+    void OrderJobsByColorGroups(CutJobs& jobs) const;
+
+    Tool GetTool(int32_t holder, HolderKind record) const;
+    std::unique_ptr<Job> MakeHolderJob(int32_t holder, const ObjectLinks& objects) const;
+    std::unique_ptr<Job> MakeMaterialJob(const CVX_VornCutMaterialGroup& material) const;
+    void GiveColor(Job& job, const CVX_VornCutColorGroup& color) const;
+    void Add(int32_t holder, std::unique_ptr<Job> job) { holders_[holder == 1].push_back(std::move(job)); }
+
+    // What is meant for a holder that the machine lacks goes to the first one.
+    int32_t HolderOf(int32_t tool) const { return tool < holder_count_ ? tool : 0; }
+    int32_t HolderOf(const CVX_VornObject* object) const { return HolderOf(ToolOf(*object)); }
+    bool SeparatesColors() const { return options_.color_mode == JobSplit::Separate; }
+
+    const CVX_VornCutJobList& list_;
+    const CVX_VornCutJobOptions& options_;
+    CVX_VornCutter& cutter_;
+    CVX_VornCutterSettings& settings_;
+    const int32_t holder_count_;
+    CutJobs holders_[2];
+};
+
+CutJobs JobFormation::Form()
+{
+    if (!SeparatesColors())
+        options_.by_material ? BuildMaterialJobs() : BuildSingleJobs();
+    for (const auto& color : list_.color_groups.GetGroups()) {
+        if (SeparatesColors() && color->enabled)
+            options_.by_material ? BuildColorMaterialJobs(*color) : BuildColorJobs(*color);
+    }
+
+    for (CutJobs& jobs : holders_) {
+        if (settings_.cut_selection_only)
+            std::ranges::for_each(jobs, &Job::KeepSelectedOnly);
+        SeparateToolKinds(jobs);
+        if (options_.material_mode != JobSplit::Separate && settings_.HasOption(ModelOption::MergeCutObjects))
+            MergeCutObjectsIntoFirstJob(jobs);
+        if (settings_.prompt_pen_color)
+            SeparatePenJobs(jobs);
+    }
+    MergeToolHolderJobs();
+
+    CutJobs jobs = std::move(holders_[0]);
+    MoveToEnd(holders_[1], jobs);
+    RemoveEmptyJobs(jobs);
+    for (const auto& job : jobs) { // color keys came with every group
+        std::ranges::sort(job->objects, {},
+                          [](const CVX_VornObject* object) { return std::pair(object->order, object); });
+        job->objects.erase(std::unique(job->objects.begin(), job->objects.end()), job->objects.end());
+    }
+    if (SeparatesColors())
+        OrderJobsByColorGroups(jobs);
+    return jobs;
+}
+
+// By color and material
+
+Tool JobFormation::GetTool(int32_t holder, HolderKind record) const
+{
+    const Tool* own = record == HolderKind::Pen ? settings_.GetDrawTool(holder) : settings_.GetCutTool(holder);
+    Tool tool = own ? *own : Tool(&settings_, record, holder);
+    if (!options_.by_material)
+        tool.SetMaterialPreset(nullptr);
+    return tool;
+}
+
+std::unique_ptr<Job> JobFormation::MakeHolderJob(int32_t holder, const ObjectLinks& objects) const
+{
+    const Tool tool = GetTool(holder, HolderKind::Blade);
+    auto job = std::make_unique<Job>(tool.GetHolderKind());
+    std::ranges::fill(job->tool_data, tool);
+    std::ranges::copy_if(objects, std::back_inserter(job->objects),
+                         [&](const CVX_VornObject* object) { return HolderOf(object) == holder; });
+    return job;
+}
+
+std::unique_ptr<Job> JobFormation::MakeMaterialJob(const CVX_VornCutMaterialGroup& material) const
+{
+    auto job = std::make_unique<Job>(material.preset.type == PresetType::Draw ? HolderKind::Pen : HolderKind::Blade);
+    Tool tool = GetTool(HolderOf(material.tool), job->tool_kind);
+    tool.SetMaterialPreset(FindCutterPreset(cutter_, &material.preset));
+    std::ranges::fill(job->tool_data, tool);
+    job->flags = JobFlag::Material;
+    job->name = NameOf(material);
+    return job;
+}
+
+void JobFormation::GiveColor(Job& job, const CVX_VornCutColorGroup& color) const
+{
+    const uint32_t packed = color.color.ToColorRef();
+    job.flags |= JobFlag::Color;
+    job.color = color.color;
+    job.swatch_from_stroke = list_.color_groups.UsesStrokeColor();
+    job.name = Format(L" Color #%02X%02X%02X", packed & 0xFF, packed >> 8 & 0xFF, packed >> 16 & 0xFF);
+}
+
+void JobFormation::BuildSingleJobs()
+{
+    ObjectLinks objects;
+    list_.color_groups.CollectEnabledPaths(objects);
+    for (int32_t holder = 0; holder < holder_count_; ++holder)
+        Add(holder, MakeHolderJob(holder, objects));
+}
+
+void JobFormation::BuildColorJobs(const CVX_VornCutColorGroup& color)
+{
+    for (int32_t holder = 0; holder < holder_count_; ++holder) {
+        std::unique_ptr<Job> job = MakeHolderJob(holder, color.objects);
+        GiveColor(*job, color);
+        Add(holder, std::move(job));
+    }
+}
+
+void JobFormation::BuildMaterialJobs()
+{
+    for (const auto& material : list_.material_groups.GetGroups()) {
+        if (!material->enabled)
+            continue;
+        std::unique_ptr<Job> job = MakeMaterialJob(*material);
+        for (const auto& leaf : material->children) {
+            if (leaf->enabled)
+                job->objects.push_back(leaf->object);
+        }
+        Add(HolderOf(material->tool), std::move(job));
+    }
+}
+
+void JobFormation::BuildColorMaterialJobs(const CVX_VornCutColorGroup& color)
+{
+    const std::unordered_set<const CVX_VornObject*> of_color(color.objects.begin(), color.objects.end());
+    for (const auto& material : list_.material_groups.GetGroups()) {
+        for (int32_t holder = 0; material->enabled && holder < holder_count_; ++holder) {
+            std::unique_ptr<Job> job = MakeMaterialJob(*material);
+            GiveColor(*job, color);
+            job->name += L"_" + NameOf(*material);
+            for (const auto& leaf : material->children) {
+                if (leaf->enabled && of_color.contains(leaf->object) && HolderOf(leaf->object) == holder)
+                    job->objects.push_back(leaf->object);
+            }
+            Add(holder, std::move(job));
+        }
+    }
+}
+
+// By holder and pen
+
+// A blade doesn't draw and a pen doesn't cut, unless the user says so or a material does.
+void JobFormation::SeparateToolKinds(CutJobs& jobs) const
+{
+    for (int32_t holder = 0; holder < holder_count_; ++holder) {
+        const Tool tool = GetTool(holder, HolderKind::Blade);
+        const auto is_unfit = tool.GetHolderKind() == HolderKind::Pen ? IsForBlade : IsDrawn;
+        for (const auto& job : jobs) {
+            if (!tool.force_cut_draw && !job->flags.Has(JobFlag::Material))
+                std::erase_if(job->objects,
+                              [&](auto* object) { return HolderOf(object) == holder && is_unfit(object); });
+        }
+    }
+    RemoveEmptyJobs(jobs);
+}
+
+void JobFormation::MergeCutObjectsIntoFirstJob(CutJobs& jobs) const
+{
+    Job* first = nullptr;
+    for (const auto& job : jobs) {
+        ObjectLinks objects = TakeObjects(*job, IsForBlade);
+        if (!first && !objects.empty())
+            first = job.get();
+        if (first)
+            MoveToEnd(objects, first->objects);
+    }
+    RemoveEmptyJobs(jobs);
+}
+
+void JobFormation::SeparatePenJobs(CutJobs& jobs) const
+{
+    // The second holder of the RX II-CR takes no pens, and its jobs stay paired with those of the first.
+    constexpr int32_t gcc = 32, rx_ii_cr = 24;
+    const bool first_holder_only = cutter_.brand.id == gcc && cutter_.GetCurrentModel() == rx_ii_cr;
+    if (first_holder_only && &jobs != &holders_[0])
+        return;
+
+    CutJobs pen_jobs;
+    for (const auto& job : jobs) {
+        const auto is_for_pen = [&](auto* object) {
+            return IsDrawn(object) && (!first_holder_only || ToolOf(*object) == 0);
+        };
+        BuildPenJobs(TakeObjects(*job, is_for_pen), *job, pen_jobs);
+    }
+    MoveToEnd(jobs, pen_jobs);
+    jobs = std::move(pen_jobs);
+    if (!first_holder_only)
+        RemoveEmptyJobs(jobs);
+}
+
+// A machine with two holders does a job of each in one go.
+void JobFormation::MergeToolHolderJobs()
+{
+    const size_t count = std::min(holders_[0].size(), holders_[1].size());
+    const std::span seconds(holders_[1].data(), count);
+    for (size_t index = 0; index < count; ++index) {
+        Job& first = *holders_[0][index];
+        const auto has_its_color = [&](const auto& job) { return job && job->color.Equals(first.color); };
+        const auto place = SeparatesColors() ? std::ranges::find_if(seconds, has_its_color) : seconds.begin() + index;
+        if (place == seconds.end())
+            continue;
+
+        const std::unique_ptr<Job> second = std::move(*place);
+        MoveToEnd(second->objects, first.objects);
+        MoveToEnd(second->extra_objects, first.extra_objects);
+        first.tool_data[1] = second->tool_data[1];
+        if (SeparatesColors()) {
+            first.flags = JobFlag::BothHolders;
+            continue;
+        }
+        first.flags |= second->flags | JobFlag::BothHolders;
+        if (second->pen)
+            first.SetPen(&*second->pen);
+    }
+}
+
+void JobFormation::OrderJobsByColorGroups(CutJobs& jobs) const
+{
+    CutJobs taken = std::exchange(jobs, {});
+    for (const auto& color : list_.color_groups.GetGroups()) {
+        for (std::unique_ptr<Job>& job : taken) {
+            if (job && job->color.Equals(color->color))
+                jobs.push_back(std::move(job));
+        }
+    }
+}
+
+} // namespace
+
+int CVX_VornCutJobList::BuildJobs(const CVX_VornCutJobOptions& options, CVX_VornCutter& for_cutter)
+{
+    cutter = &for_cutter;
+    if (!color_groups.HasEnabledGroup())
+        return 0;
+    ClearJobs();
+    by_material = options.by_material;
+    separate_colors = options.color_mode == JobSplit::Separate;
+    for (std::unique_ptr<CVX_VornCutJob>& job : JobFormation(*this, options, for_cutter).Form())
+        AddJob(std::move(job));
+    return static_cast<int>(jobs.size());
+}

@@ -1,0 +1,124 @@
+#include "cutting/marks/marks_area.h"
+
+#include "cutting/catalogue/cutter_brand.h"
+#include "cutting/marks/marks_layout.h"
+#include "document/objects/object_tree.h"
+#include "document/project/data_list.h"
+
+namespace {
+
+using Family = RegMarksFamily;
+
+constexpr double inch = 25.4;
+constexpr double gcc_mat_offset = 30 / inch;
+
+bool IsGcc(Family family)
+{
+    return family == Family::Gcc || family == Family::Gcc2 || family == Family::GccICraft;
+}
+
+bool IsSumma(Family family)
+{
+    return family == Family::Summa || family == Family::SummaOposXY;
+}
+
+bool TakesAbsolutePositions(Family family)
+{
+    return family != Family::Pazzles && family != Family::Graphtec && family != Family::Silhouette;
+}
+
+Bounds OnAllSides(double distance)
+{
+    return {distance, distance, distance, distance};
+}
+
+Bounds GetPaperArea(const CVX_VornProject& project, bool printable)
+{
+    const CVX_VornDataList* projects = CVX_VornDataList::GetActive();
+    const CVX_PrinterPage paper = projects ? projects->printer : CVX_PrinterPage();
+    const Bounds margins = printable ? paper.margins : Bounds();
+    if (project.mat_orientation == MatOrientation::Vertical)
+        return {margins.left, margins.top, paper.paper_width - margins.right, paper.paper_height - margins.bottom};
+    double width = 0, height = 0;
+    project.GetDisplayedMatSize(width, height);
+    return {margins.top, height - paper.paper_width + margins.right, paper.paper_height - margins.bottom,
+            height - margins.left};
+}
+
+std::optional<Bounds> FindBase(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter,
+                               const CVX_VornProject& project, const CVX_VornPage& page)
+{
+    Bounds base;
+    if (marks.offset_type == RegMarksPlace::Mat) {
+        project.GetDisplayedMatSize(base.right, base.bottom);
+    } else if (marks.offset_type == RegMarksPlace::Paper) {
+        const bool whole = IsSumma(marks.family) || marks.family == Family::Pazzles ||
+                           (marks.family == Family::Silhouette && WantsSquareMark(cutter));
+        base = GetPaperArea(project, !whole);
+    } else {
+        ObjectLinks objects;
+        page.Root().CollectCuttable(objects);
+        if (cutter.GetSettings().cut_selection_only)
+            std::erase_if(objects, [](const CVX_VornObject* object) { return !object->IsSelected(); });
+        if (!GetObjectsBounds(objects, base))
+            return std::nullopt;
+    }
+    return base;
+}
+
+Bounds GetDistances(const CVX_VornRegMarks& marks, const CVX_VornProject& project, const CVX_VornPage& page)
+{
+    const double size = marks.size / inch;
+    const bool gcc_on_mat = IsGcc(marks.family) && marks.offset_type == RegMarksPlace::Mat;
+    Bounds distances = OnAllSides(marks.offset);
+    if (page.regmark_mode == RegMarkMode::Margins)
+        distances = page.regmark_margins;
+    else if (gcc_on_mat)
+        distances = OnAllSides(gcc_mat_offset);
+    else if (marks.family == Family::Roland || marks.family == Family::Silhouette)
+        distances = OnAllSides(size + marks.offset);
+
+    if (gcc_on_mat) { // only the side that the rollers hold last keeps its distance
+        const bool vertical = project.mat_orientation == MatOrientation::Vertical;
+        distances = {vertical ? size : distances.left + size, vertical ? distances.top + size : size, size, size};
+    }
+    const bool around_design = marks.offset_type == RegMarksPlace::Design;
+    const double sign = around_design ? 1 : -1;
+    const double more = IsSumma(marks.family) || (IsGcc(marks.family) && around_design) ? size : 0;
+    return {sign * distances.left + more, sign * distances.top + more, sign * distances.right + more,
+            sign * distances.bottom + more};
+}
+
+} // namespace
+
+std::optional<MarkArea> FindMarkArea(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter,
+                                     const CVX_VornProject& project, const CVX_VornPage& page)
+{
+    const std::optional<Bounds> base = FindBase(marks, cutter, project, page);
+    if (!base)
+        return std::nullopt;
+    const Bounds distances = GetDistances(marks, project, page);
+    Bounds area = Grown(*base, distances);
+    if (page.regmark_mode == RegMarkMode::Corners && TakesAbsolutePositions(marks.family)) {
+        area = Bounds::Of(page.regmark_corners.top_left, page.regmark_corners.bottom_right);
+        area.Include(Bounds::Of(page.regmark_corners.top_right, page.regmark_corners.bottom_left));
+    }
+    return MarkArea{*base, distances, area};
+}
+
+Bounds Grown(const Bounds& rectangle, const Bounds& distances)
+{
+    return {rectangle.left - distances.left, rectangle.top - distances.top, rectangle.right + distances.right,
+            rectangle.bottom + distances.bottom};
+}
+
+bool WantsSquareMark(const CVX_VornCutter& cutter)
+{
+    constexpr int32_t cameo_3 = 94, portrait_2 = 97; // with the Cameo 4 and the Curio between them
+    return (cutter.brand.id >= cameo_3 && cutter.brand.id <= portrait_2) || cutter.GetCurrentModel() != 0;
+}
+
+Bounds GetPrintableArea(const CVX_VornProject& project)
+{
+    return GetPaperArea(project, true);
+}

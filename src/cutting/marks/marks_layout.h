@@ -1,0 +1,39 @@
+// The registration marks of a page as shapes: where they lie, and how they are shown, printed and exported.
+#pragma once
+
+#include "document/objects/object.h"
+
+class CVX_VornCutter;
+class CVX_VornProject;
+class CVX_VornRegMarks;
+
+// The shapes lie on no page. Corner marks carry the number by which they are read as their name, where there is one.
+class CVX_VornRegMarksLayout {
+public:
+    explicit operator bool() const { return !GetShapes().empty(); }
+
+    void DrawOnCanvas(CVX_GraphicsContext& context) const;
+    void DrawForPrint(CVX_GraphicsContext& context) const;
+    void DrawGuideLines(CVX_GraphicsContext& context, const CVX_VornProject& project) const;
+
+    ObjectLinks GetShapes() const;               // all that a machine looks for, as they are exported
+    bool FitsInRect(const Bounds& inches) const; // the corner marks and the bar
+
+    ObjectPtr top_left, top_right, bottom_left, bottom_right; // those that the type has
+    std::vector<ObjectPtr> top_segments, bottom_segments, left_segments, right_segments;
+    ObjectPtr bar; // of OPOS XY
+    ObjectPtr feed_arrow;
+    Bounds area; // whose corners the marks take, in inches
+};
+
+// Also leaves in `marks` what drivers and dialogs need: the area, the expected positions and the segment spacing.
+// Without marks when they are to go around a design and there is none.
+CVX_VornRegMarksLayout LayoutRegMarks(CVX_VornRegMarks& marks, const CVX_VornCutter& cutter,
+                                      const CVX_VornProject& project, const CVX_VornPage& page);
+CVX_VornRegMarksLayout LayoutRegMarks(const CVX_VornProject& project, const CVX_VornPage& page); // the current cutter's
+
+// Where the printer can print, on the mat as it is shown, in inches. On a horizontal mat the paper lies turned.
+Bounds GetPrintableArea(const CVX_VornProject& project);
+
+// As large as a mark, around a point in inches; with the context's color and line width.
+void DrawCrosshair(const CVX_VornRegMarks& marks, CVX_GraphicsContext& context, Point at);
