@@ -15,7 +15,7 @@ packages=(
   libusb-1.0-0-dev
   # windows
   libopencv-core-dev libopencv-imgproc-dev
-  libgtk-3-dev
+  libgtk-3-dev libwebkit2gtk-4.1-dev libsane-dev
 )
 root=()
 [ "$(id -u)" = 0 ] || root=(sudo)

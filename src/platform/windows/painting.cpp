@@ -244,6 +244,8 @@ void ShowDamage()
     const std::vector<Window*> tops = Core().tops;
     for (Window* top : tops)
         ShowNow(*top);
+    for (const auto& [owner, follow] : Core().followers)
+        follow();
     shown_at = GetTickCount64();
 }
 

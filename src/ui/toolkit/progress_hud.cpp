@@ -53,7 +53,7 @@ void CVX_ProgressHUD::Show()
 {
     CVX_PleaseWaitDialog dialog(options_, is_shown);
     dialog_ = &dialog;
-    dialog.DoModal(926, options_.parent);
+    cancelled_ = dialog.DoModal(926, options_.parent) == IDCANCEL;
     dialog_ = nullptr;
     position_ = 0;
 }

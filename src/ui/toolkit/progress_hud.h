@@ -47,11 +47,13 @@ public:
     void Close() override;
     void SetPos(int position);
     int GetPos() const { return position_; }
+    bool WasCancelled() const { return cancelled_; } // for work that can stop
 
 private:
     const ProgressOptions options_;
     CVX_PleaseWaitDialog* dialog_ = nullptr; // for the user-interface thread
     std::atomic<int> position_ = 0;
+    std::atomic<bool> cancelled_ = false;
 };
 
 // Runs `work` on a thread of its own while the window is shown, and returns when both are done. False when no thread

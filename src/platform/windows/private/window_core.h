@@ -102,7 +102,9 @@ struct WindowCore {
     std::vector<std::unique_ptr<WindowHook>> hooks; // the last one is asked first
     std::deque<std::function<void()>> idle_actions;
     std::vector<const std::function<void(MSG&)>*> loops; // what those that run do with a message; the innermost last
-    bool paint_waits = false;                            // some window may have something to draw
+    // Native widgets that lie over windows look where these are, whenever the screen is brought up to date.
+    std::vector<std::pair<const void*, std::function<void()>>> followers;
+    bool paint_waits = false; // some window may have something to draw
     uint64_t paint_waits_since = 0;
 };
 WindowCore& Core();

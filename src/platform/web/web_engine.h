@@ -1,0 +1,40 @@
+// What the program and the module with the web engine (src/modules/web_view.cpp) know of each other.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+using GtkWidget = struct _GtkWidget;
+
+struct WebEvent {
+    enum class Kind { LinkClicked, DownloadBegin, DownloadProgress, DownloadEnd } kind;
+    std::string address{};
+    std::string name{}; // that the server gives a download
+    std::string file{}; // into which it goes
+    uint64_t received = 0, expected = 0;
+    bool succeeded = false; // at its end
+};
+
+struct WebOptions {
+    bool keeps_links_out = false;               // a click on a link is reported and not followed
+    std::function<std::string()> name_download; // a new file's path; without it nothing is downloaded
+    std::function<void(WebEvent)> report;       // only queues
+};
+
+class WebEngine {
+public:
+    virtual ~WebEngine() = default;
+
+    virtual void Navigate(const std::string& address) = 0;
+    virtual void GoBack() = 0;
+    virtual void GoForward() = 0;
+    virtual void Reload() = 0;
+    virtual void ClearBackHistory() = 0;
+
+    virtual GtkWidget* GetWidget() { return nullptr; }
+    virtual void SetZoom(double) {}
+};
+
+// The module's one entry, by the name "CreateWebEngine". The caller owns the result.
+using WebEngineMaker = WebEngine* (*)(const WebOptions& options);
