@@ -9,7 +9,7 @@ set(run_rescomp env LSAN_OPTIONS=detect_leaks=0 $<TARGET_FILE:rescomp>)
 function(resource_module name folder)
   set(work ${CMAKE_BINARY_DIR}/resources/${name})
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*)
-  list(FILTER files EXCLUDE REGEX "/lang/")
+  list(FILTER files EXCLUDE REGEX "/(lang|folders)/")
   add_custom_command(OUTPUT ${work}/program_resources.o
     COMMAND ${run_rescomp} module ${folder} ${work}/program_resources ${work}/drawn
     COMMAND ${CMAKE_LINKER} -r -b binary -z noexecstack -o program_resources.o program_resources
@@ -25,7 +25,7 @@ endfunction()
 # One file for each language, where the program looks for them.
 function(language_modules folder)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*.txt)
-  list(FILTER files EXCLUDE REGEX "/lang/")
+  list(FILTER files EXCLUDE REGEX "/(lang|folders)/")
   file(GLOB languages CONFIGURE_DEPENDS ${folder}/lang/*.txt)
   foreach(texts IN LISTS languages)
     get_filename_component(language ${texts} NAME_WE)
@@ -36,4 +36,13 @@ function(language_modules folder)
     list(APPEND modules ${module})
   endforeach()
   add_custom_target(languages ALL DEPENDS ${modules})
+endfunction()
+
+# program_folders(<folder>)
+# What lies in it is copied beside the program.
+function(program_folders folder)
+  file(GLOB_RECURSE files CONFIGURE_DEPENDS RELATIVE ${folder} ${folder}/*)
+  foreach(file IN LISTS files)
+    configure_file("${folder}/${file}" "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${file}" COPYONLY)
+  endforeach()
 endfunction()

@@ -3,6 +3,8 @@
 #include "document/text/font_package.h"
 #include "formats/native/digi_file.h"
 #include "imaging/readers/media_importer_registry.h"
+#include "ui/toolkit/color_button.h"
+#include "ui/toolkit/color_picker/color_picker.h"
 
 #include <utility>
 
@@ -27,4 +29,5 @@ void WireLayers()
         return;
     WireDocuments();
     WireFormats();
+    PickColor = RunColorPicker;
 }

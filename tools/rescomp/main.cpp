@@ -55,7 +55,8 @@ Sources ReadSources(const fs::path& folder)
     std::set<fs::path> files; // sorted: errors come in the same order each time
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
         const fs::path inside = entry.path().lexically_relative(folder);
-        if (entry.path().extension() == ".txt" && *inside.begin() != "lang" && *inside.begin() != "data")
+        if (entry.path().extension() == ".txt" && *inside.begin() != "lang" && *inside.begin() != "data" &&
+            *inside.begin() != "folders")
             files.insert(entry.path());
     }
     Sources sources;
