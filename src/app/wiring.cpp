@@ -2,6 +2,7 @@
 
 #include "document/text/font_package.h"
 #include "formats/native/digi_file.h"
+#include "formats/svg/importer.h"
 #include "imaging/readers/media_importer_registry.h"
 #include "ui/toolkit/color_button.h"
 #include "ui/toolkit/color_picker/color_picker.h"
@@ -18,6 +19,9 @@ void WireDocuments()
 void WireFormats()
 {
     RegisterMediaImporters();
+
+    RegisterImportFormat({L"svg", ImportSvg});
+    RegisterImportFormat({L"svgz", ImportSvg});
 }
 
 } // namespace

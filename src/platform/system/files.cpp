@@ -77,6 +77,12 @@ std::string NativePath(std::wstring_view path)
     return ToUtf8(path);
 }
 
+bool IsRegularFile(std::wstring_view path)
+{
+    struct stat status = {};
+    return stat(NativePath(path).c_str(), &status) == 0 && S_ISREG(status.st_mode);
+}
+
 std::optional<std::string> ReadWholeFile(std::wstring_view path, uint64_t limit)
 {
     int descriptor = open(NativePath(path).c_str(), O_RDONLY | O_CLOEXEC);

@@ -10,6 +10,8 @@
 // A path as the system's own calls take it.
 std::string NativePath(std::wstring_view path);
 
+bool IsRegularFile(std::wstring_view path); // or a link to one; reading a pipe or a device may never end
+
 // The whole file; nothing when it can't be read to its end or is longer than `limit`.
 std::optional<std::string> ReadWholeFile(std::wstring_view path, uint64_t limit = UINT64_MAX);
 // A part of the file; nothing unless all of it is there.

@@ -1,0 +1,27 @@
+// The kinds of drawings that the program imports, by extension. app/wiring.cpp fills the table, one row for each.
+#pragma once
+
+#include "formats/import/importer.h"
+
+#include <functional>
+
+struct ImportedDrawing {
+    ObjectPtr object;                           // none when the file can't be read or draws nothing
+    std::optional<Bounds> frame = std::nullopt; // what the file marks as its page, in the object's coordinates
+};
+
+struct ImportFormat {
+    std::wstring extension; // in small letters, without the "."
+    // On any thread. The option chooses the page of formats that have several.
+    std::function<ImportedDrawing(const CVX_FilePath& file, int32_t option)> read;
+};
+
+void RegisterImportFormat(ImportFormat format);
+const ImportFormat* FindImportFormat(std::wstring_view extension); // letter case doesn't count; null when there is none
+
+// The row of an importer that has neither options nor a frame
+template<class Importer>
+ImportedDrawing ImportWith(const CVX_FilePath& file, int32_t)
+{
+    return {Importer().Import(file)};
+}

@@ -1,0 +1,32 @@
+// What all readers of other programs' drawings have in common.
+#pragma once
+
+#include "document/objects/object.h"
+#include "foundation/file_path.h"
+#include "foundation/flags.h"
+
+enum class ImportFlag : uint32_t {
+    KeepPosition = 0x08, // else the drawing's top left corner comes to the origin
+    At72Dpi = 0x20,      // whatever resolution the user chose for SVG files; wins over At96Dpi
+    At96Dpi = 0x40,
+};
+using ImportFlags = Flags<ImportFlag>;
+
+// An importer serves one file, on any thread. The objects that it returns lie on no page; none means failure.
+class CVX_VornObjectImporter {
+public:
+    virtual ~CVX_VornObjectImporter() = default;
+
+    virtual ObjectPtr Import(const CVX_FilePath& file, ImportFlags flags = {});
+    // For formats that hold several pages: the option says which.
+    virtual ObjectPtr ImportWithOptions(const CVX_FilePath& file, int32_t option, ImportFlags flags = {});
+    virtual bool CanImport(const CVX_FilePath& file);
+
+    // A child that lies within the bounds of another becomes contours of that one. Pictures stay. False for no group.
+    static bool CombineNestedShapes(CVX_VornObject* group);
+
+    uint32_t error_code = 0; // of a failed import, in the format's own numbers
+
+protected:
+    double scale_ = 72; // from the file's units to internal units
+};

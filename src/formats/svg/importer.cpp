@@ -1,0 +1,108 @@
+#include "formats/svg/importer.h"
+
+#include "formats/svg/object_builder.h"
+#include "foundation/settings/preferences.h"
+
+namespace {
+
+// In internal units, some 26 km. Transforms can take a shape anywhere, and beyond what is a number.
+constexpr double FarthestPlace = 1e8;
+
+double GetUnitsPerInch(ImportFlags flags)
+{
+    if (flags.Has(ImportFlag::At72Dpi))
+        return 72;
+    return flags.Has(ImportFlag::At96Dpi) ? 96 : SvgUnitsPerInch();
+}
+
+bool IsInReach(const CVX_VornObject& leaf)
+{
+    const Bounds& box = leaf.GetHullBounds();
+    const CVX_Matrix3x3 matrix = leaf.GetWorldMatrix();
+    const auto is_below = [](double limit) { return [=](double value) { return std::abs(value) < limit; }; };
+    return std::ranges::all_of(std::array{box.left, box.top, box.right, box.bottom}, is_below(FarthestPlace)) &&
+           std::ranges::all_of(std::array{matrix.m00, matrix.m01, matrix.m10, matrix.m11}, is_below(1e100));
+}
+
+// Whether anything of the object is left
+bool RemoveWhatIsOutOfReach(CVX_VornObject& object)
+{
+    if (!object.IsContainer())
+        return IsInReach(object);
+    const size_t cover = object.GetClipMode() == ClipMode::None ? 0 : 1; // the last child keeps its role
+    for (size_t i = object.Children().size(); i-- > 0;) {
+        CVX_VornObject* child = object.Children()[i].get();
+        if (!RemoveWhatIsOutOfReach(*child) && i + cover < object.Children().size())
+            object.RemoveChild(child);
+    }
+    return object.Children().size() > cover;
+}
+
+// The last one; the marks are taken off all.
+CVX_VornObject* FindRegMarksShape(CVX_VornObject& object)
+{
+    CVX_VornObject* found = std::exchange(object.tag, 0) == SvgObjectBuilder::RegMarksTag ? &object : nullptr;
+    for (const ObjectPtr& child : object.Children()) {
+        if (CVX_VornObject* below = FindRegMarksShape(*child))
+            found = below;
+    }
+    return found;
+}
+
+} // namespace
+
+double SvgUnitsPerInch()
+{
+    static constexpr double by_code[] = {72, 90, 96, 100, 300};
+    const int32_t code = GetPreferences().svg_dpi;
+    return by_code[code >= 0 && code < std::ssize(by_code) ? code : 0];
+}
+
+ObjectPtr CVX_VornObjectImporterSvg::Import(const CVX_FilePath& file, ImportFlags flags)
+{
+    SvgObjectBuilder builder(GetUnitsPerInch(flags));
+    vxsvgparser::CVX_SvgParser(builder).ParseFile(file);
+    ObjectPtr root = Finish(builder.TakeRoot(), builder.GetPlacement(), flags);
+    if (root) {
+        root->name = file.GetFileName();
+        root->SetLibrary(root->name.GetText());
+        root->SetSourceFile(file);
+    }
+    return root;
+}
+
+ObjectPtr CVX_VornObjectImporterSvg::ImportFromMemory(std::string_view text, ImportFlags flags)
+{
+    SvgObjectBuilder builder(GetUnitsPerInch(flags));
+    vxsvgparser::CVX_SvgParser(builder).ParseMemory(text);
+    return Finish(builder.TakeRoot(), builder.GetPlacement(), flags);
+}
+
+bool CVX_VornObjectImporterSvg::CanImport(const CVX_FilePath& file)
+{
+    return vxsvgparser::CVX_SvgParser::ReadText(file).has_value();
+}
+
+ObjectPtr CVX_VornObjectImporterSvg::Finish(ObjectPtr root, const CVX_Matrix3x3& placement, ImportFlags flags)
+{
+    if (!root)
+        return nullptr;
+    root->TransformGeometry(placement, StoreMatrix);
+    if (!RemoveWhatIsOutOfReach(*root))
+        return nullptr;
+    const Point corner = {root->GetBounds().left, root->GetBounds().top};
+    if (!flags.Has(ImportFlag::KeepPosition) && corner != Point())
+        root->TransformGeometry(Translation(-corner), StoreMatrix);
+    if (CVX_VornObject* marks = FindRegMarksShape(*root))
+        reg_marks_ = marks->DetachFromParent();
+    return root;
+}
+
+ImportedDrawing ImportSvg(const CVX_FilePath& file, int32_t)
+{
+    CVX_VornObjectImporterSvg importer;
+    ImportedDrawing drawing = {importer.Import(file)};
+    if (const CVX_VornObject* marks = importer.GetRegMarksShape())
+        drawing.frame = marks->GetBounds();
+    return drawing;
+}

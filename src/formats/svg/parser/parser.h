@@ -1,0 +1,74 @@
+// Reads an SVG document and tells a client what it draws, element by element. The parser keeps no drawing state.
+#pragma once
+
+#include "formats/svg/parser/element.h"
+
+class CVX_FilePath;
+class CVX_Image;
+
+namespace vxsvgparser {
+
+struct EllipticalArc {
+    double rx = 0, ry = 0;
+    double rotation = 0; // in degrees
+    bool is_large = false, sweeps = false;
+    Point to;
+};
+
+// A group or element begins; its transform or view box, its style and its content follow; it ends. One that is clipped
+// or masked lies in a group of that kind, which gets the transform, so that both share their coordinates. The content
+// of the clip path or mask follows the style. What a pattern or marker holds is never reported.
+class CVX_SvgParserCallbacks {
+public:
+    // Structure
+    virtual void OnBeginGroup(std::string_view id, const CVX_SvgElementStyle& style) = 0;
+    virtual void OnEndGroup() = 0;
+    virtual void OnBeginElement(std::string_view id) = 0;
+    virtual void OnEndElement() = 0;
+    virtual void OnBeginClipGroup(std::string_view id) = 0;
+    virtual void OnEndClipGroup() = 0;
+    virtual void OnBeginClipPath(std::string_view id) = 0;
+    virtual void OnEndClipPath() = 0;
+    virtual void OnBeginMaskGroup(std::string_view id) = 0;
+    virtual void OnEndMaskGroup() = 0;
+    virtual void OnBeginMask(std::string_view id) = 0;
+    virtual void OnEndMask() = 0;
+
+    // Of what began last. The style holds only what is set there; it lives until the parse returns.
+    virtual void OnTransform(const CVX_Matrix3x3& matrix) = 0;
+    virtual void OnApplyViewBox(const CVX_SvgViewBox& view_box, const Box& viewport) = 0; // all sizes are above 0
+    virtual void OnSetStyle(const CVX_SvgElementStyle& style) = 0;
+
+    // Paths
+    virtual void OnMoveTo(Point to) = 0;
+    virtual void OnLineTo(Point to) = 0;
+    virtual void OnCurveTo(Point control1, Point control2, Point to) = 0;
+    virtual void OnQuadraticCurveTo(Point control, Point to) = 0;
+    virtual void OnArcTo(const EllipticalArc& arc) = 0;
+    virtual void OnClosePath() = 0;
+
+    // Other content
+    virtual void OnRenderLine(const LineData& line) = 0;
+    virtual void OnRenderEllipse(const EllipseData& ellipse) = 0;
+    virtual void OnRenderRect(const RectData& rect) = 0;
+    virtual void OnRenderImage(const CVX_Image& picture, const Box& place) = 0;
+    virtual void OnRenderText(const TextData&) {}
+
+protected:
+    ~CVX_SvgParserCallbacks() = default;
+};
+
+class CVX_SvgParser {
+public:
+    explicit CVX_SvgParser(CVX_SvgParserCallbacks& client) : client_(client) {}
+
+    bool ParseFile(const CVX_FilePath& file); // plain or packed with gzip; false when its text can't be had
+    void ParseMemory(std::string_view text);
+
+    static std::optional<std::string> ReadText(const CVX_FilePath& file);
+
+private:
+    CVX_SvgParserCallbacks& client_;
+};
+
+} // namespace vxsvgparser

@@ -1,0 +1,391 @@
+#include "document/pictures/image_object.h"
+#include "document/style/gradient.h"
+#include "document/style/line_style.h"
+#include "formats/svg/importer.h"
+#include "foundation/base64_codec.h"
+#include "foundation/settings/preferences.h"
+#include "imaging/image.h"
+#include "testing/disk.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#define ZLIB_CONST
+#include <zlib.h>
+
+namespace {
+
+constexpr ImportFlags AsWritten = ImportFlag::KeepPosition | ImportFlag::At96Dpi;
+const std::string Square = "width='10' height='10'";
+
+std::string Svg(const std::string& content, const std::string& attributes = "")
+{
+    return "<svg " + attributes + ">" + content + "</svg>";
+}
+
+ObjectPtr Import(const std::string& content, const std::string& attributes = "", ImportFlags flags = AsWritten)
+{
+    return CVX_VornObjectImporterSvg().ImportFromMemory(Svg(content, attributes), flags);
+}
+
+ObjectLinks Leaves(const ObjectPtr& root)
+{
+    ObjectLinks leaves;
+    if (root)
+        root->CollectLeaves(leaves, 0);
+    return leaves;
+}
+
+std::string Text(Point point)
+{
+    return ToUtf8(Format(L"%g,%g", std::round(point.x * 100) / 100 + 0.0, std::round(point.y * 100) / 100 + 0.0));
+}
+
+// "0,0 (1,1) (2,2) 3,3 z | ...", control points in brackets
+std::string Outlines(const ObjectPtr& root)
+{
+    std::string text;
+    for (const CVX_VornObject* leaf : Leaves(root)) {
+        for (const auto& subpath : leaf->Path().Subpaths()) {
+            text += text.empty() ? "" : " |";
+            for (const CVX_VornPathPoint* point : subpath->Points())
+                text += point->IsControl() ? " (" + Text(point->Position()) + ")" : " " + Text(point->Position());
+            text += subpath->closed ? " z" : "";
+        }
+    }
+    return text.empty() ? text : text.substr(1);
+}
+
+std::string BoundsOf(const CVX_VornObject* object)
+{
+    const Bounds box = object ? object->GetBounds() : Bounds();
+    return Text({box.left, box.top}) + " " + Text({box.right, box.bottom});
+}
+
+// "fill/stroke" of each shape, as in SVG
+std::string Paints(const ObjectPtr& root)
+{
+    const auto hex = [](const CVX_VornColor& color) {
+        const uint32_t packed = color.ToColorRef();
+        return ToUtf8(Format(L"%02x%02x%02x", packed & 255, packed >> 8 & 255, packed >> 16));
+    };
+    std::string text;
+    for (const CVX_VornObject* leaf : Leaves(root)) {
+        FillType fill_type;
+        StrokeType stroke_type;
+        CVX_VornColor fill, stroke;
+        leaf->GetFillType(fill_type), leaf->GetFillColor(fill);
+        leaf->GetStrokeType(stroke_type), leaf->GetStrokeColor(stroke);
+        text += text.empty() ? "" : " ";
+        text += fill_type == FillType::Color ? hex(fill) : fill_type == FillType::Gradient ? "gradient" : "none";
+        text += stroke_type == StrokeType::None ? "" : "/" + hex(stroke);
+    }
+    return text;
+}
+
+std::string Tree(const CVX_VornObject& object)
+{
+    std::string children;
+    for (const ObjectPtr& child : object.Children())
+        children += (children.empty() ? "" : ",") + Tree(*child);
+    return object.name.ToUtf8() + (object.IsContainer() ? "[" + children + "]" : "");
+}
+
+std::string Repeat(const std::string& text, int count)
+{
+    std::string all;
+    while (count-- > 0)
+        all += text;
+    return all;
+}
+
+std::string Gzip(const std::string& text)
+{
+    z_stream stream = {};
+    deflateInit2(&stream, 1, Z_DEFLATED, MAX_WBITS + 16, 8, Z_DEFAULT_STRATEGY);
+    std::string packed(deflateBound(&stream, text.size()), 0);
+    stream.next_in = reinterpret_cast<const Bytef*>(text.data());
+    stream.avail_in = static_cast<uInt>(text.size());
+    stream.next_out = reinterpret_cast<Bytef*>(packed.data());
+    stream.avail_out = static_cast<uInt>(packed.size());
+    deflate(&stream, Z_FINISH);
+    packed.resize(stream.total_out);
+    deflateEnd(&stream);
+    return packed;
+}
+
+using Cases = std::initializer_list<std::pair<std::string, std::string>>;
+
+} // namespace
+
+TEST(SvgImport, PathData)
+{
+    for (const auto& [data, expected] : Cases{
+             {"M1 2 3 4 5 6", "1,2 3,4 5,6"},
+             {"m10,10 20,20h5v-5H0V1e1", "10,10 30,30 35,30 35,25 0,25 0,10"},
+             {"M0 0L9 0 9 9ZL", "0,0 9,0 9,9 0,0 z"},
+             {"M0 0L9 9 X 1 1", "0,0 9,9"},
+             {"M.5.5-1-1e-400", "0.5,0.5 -1,0"},
+             {"M0 0L9 9 1e999 0", "0,0 9,9"},
+             {"M0 0L3 0S6 3 9 0s6 3 9 0", "0,0 3,0 (3,0) (6,3) 9,0 (12,-3) (15,3) 18,0"},
+             {"M0 0Q3 3 6 0T12 0", "0,0 (2,2) (4,2) 6,0 (8,-2) (10,-2) 12,0"},
+             {"M0 0 9 0 9 9 0 .2M20 20 30 30", "0,0 9,0 9,9 0,0.2 z | 20,20 30,30"},
+             {"M1 1 9 1 9 9zl0 9zc1 1 2 2 3 3", "1,1 9,1 9,9 1,1 z | 1,1 1,10 1,1 z | 1,1 (2,2) (3,3) 4,4"},
+             {"M5 5", ""},
+             // Arcs
+             {"M0 0A10 10 0 0 1 10 10", "0,0 (5.52,0) (10,4.48) 10,10"},
+             {"M0 0a10 10 0 0110 10", "0,0 (5.52,0) (10,4.48) 10,10"},
+             {"M0 0a.5.5 0 01.5.5", "0,0 (0.28,0) (0.5,0.22) 0.5,0.5"},
+             {"M0 0a10 10 0 0.9 1.9 10 10", "0,0 (5.52,0) (10,4.48) 10,10"},
+             {"M0 0A10 10 0 0 0 10 10", "0,0 (0,5.52) (4.48,10) 10,10"},
+             {"M0 0A20 10 90 0 1 10 20", "0,0 (5.52,0) (10,8.95) 10,20"},
+             {"M0 0A1 1 0 1 1 20 0", "0,0 (0,-5.52) (4.48,-10) 10,-10 (15.52,-10) (20,-5.52) 20,0"},
+             {"M0 0A0 5 0 0 1 9 9A5 5 0 1 1 9 9", "0,0 9,9"},
+         })
+        EXPECT_EQ(Outlines(Import("<path d='" + data + "'/>")), expected) << data;
+    EXPECT_EQ(BoundsOf(Import("<path d='M0 0A10 10 0 1 1 10 10'/>").get()), "0,-10 20,10");
+}
+
+TEST(SvgImport, ShapesAndTransforms)
+{
+    const auto line = [](const std::string& transform) {
+        return "<line x1='1' y1='1' x2='2' y2='1' transform='" + transform + "'/>";
+    };
+    for (const auto& [content, expected] : Cases{
+             {"<rect x='1' y='2' width='3' height='4'/>", "1,2 4,2 4,6 1,6 1,2 z"},
+             {"<rect width='30' height='20' ry='50' rx='10'/>",
+              "10,0 20,0 (25.52,0) (30,4.48) 30,10 (30,15.52) (25.52,20) 20,20 10,20 (4.48,20) (0,15.52) 0,10 "
+              "(0,4.48) (4.48,0) 10,0 z"},
+             {"<circle r='10'/>", "-10,0 (-10,-5.52) (-5.52,-10) 0,-10 (5.52,-10) (10,-5.52) 10,0 (10,5.52) (5.52,10) "
+                                  "0,10 (-5.52,10) (-10,5.52) -10,0 z"},
+             {"<circle r='0'/><text>a</text><g/>", ""},
+             {"<polygon points='0,0 9,0 9,9'/><polyline points='1 1 2 2,'/>", "0,0 9,0 9,9 0,0 z | 1,1 2,2"},
+             {line("translate(10,20) scale(2) "), "12,22 14,22"},
+             {line("rotate(90)"), "-1,1 -1,2"},
+             {line("rotate(90 1 1)"), "1,1 1,2"},
+             {line("skewX(45)"), "2,1 3,1"},
+             {line("matrix(1 2 3 4 5 6)"), "9,12 10,14"},
+             {"<g transform='scale(2 3)'>" + line("translate(5)") + "</g>", "12,3 14,3"},
+             {line("scale(1e15)") + line(""), "1,1 2,1"},
+             {"<a><switch>" + line("") + "</switch></a><unknown>" + line("scale(2)") + "</unknown>", "1,1 2,1"},
+             {"<g display='none'>" + line("") + "</g><line x2='5' visibility='hidden'/>", ""},
+             {"<marker>" + line("") + "</marker><defs>" + line("") + "</defs><symbol>" + line("") + "</symbol>", ""},
+             {"<g transform='translate(5)'><pattern/></g>" + line(""), "1,1 2,1"},
+             {line("") + "<path d='M0 0 5", "1,1 2,1"},
+         })
+        EXPECT_EQ(Outlines(Import(content)), expected) << content;
+}
+
+TEST(SvgImport, Sizes)
+{
+    const std::string page = "<rect width='100%' height='100%'/>";
+    for (const auto& [root, expected] : Cases{
+             {"width='8.5in' height='11in' viewBox='0 0 612 792'", "0,0 816,1056"},
+             {"width='254mm' height='127' viewBox='0 0 2000 1000'", "0,0 960,480"},
+             {"width='2.54cm' viewBox='0 0 10 20'", "0,0 96,192"},
+             {"width='144' height='999' viewBox='0 0 100 50'", "0,0 192,96"},
+             {"width='144' height='144' viewBox='0 0 100 50' preserveAspectRatio='xMidYMid'", "0,0 192,192"},
+             {"viewBox='5 5 72 36'", "0,0 96,48"},
+             {"width='0mm' height='5mm' viewBox='0 0 9 9'", "0,0 133.33,133.33"},
+             {"width='5mm' height='5mm' viewBox='0 0 9'", "0,0 133.33,133.33"},
+         })
+        EXPECT_EQ(BoundsOf(Import(page, root, {}).get()), expected) << root;
+
+    EXPECT_EQ(BoundsOf(Import("<rect width='50%' height='20'/>", "viewBox='0 0 200 50'").get()), "0,0 100,20");
+    const ObjectPtr nested = Import("<svg x='5' width='1in' height='1in' viewBox='0 0 10 10'><rect " + Square +
+                                    "/></svg><rect " + Square + "/>");
+    EXPECT_EQ(BoundsOf(Leaves(nested)[0]), "5,0 101,96");
+    EXPECT_EQ(BoundsOf(Leaves(nested)[1]), "0,0 10,10");
+
+    const std::string square = "<rect x='30' y='60' width='300' height='300'/>";
+    GetPreferences().svg_dpi = 4;
+    EXPECT_EQ(BoundsOf(Import(square, "", {}).get()), "0,0 96,96");
+    EXPECT_EQ(BoundsOf(Import(square, "", AsWritten | ImportFlag::At72Dpi).get()), "40,80 440,480");
+    GetPreferences().svg_dpi = 0;
+}
+
+TEST(SvgImport, Styles)
+{
+    const auto rect = [](const std::string& attributes) { return "<rect " + Square + " " + attributes + "/>"; };
+    for (const auto& [content, expected] : Cases{
+             {rect("") + rect("fill='#f00'") + rect("fill='#12aB34'") + rect("fill='#ff00'") + rect("fill='#f'"),
+              "000000 ff0000 12ab34 ffff00 000000"},
+             {rect("fill='rgb(1, 2,300)'") + rect("fill='rgb(100%,0,0)'") + rect("fill='DarkOrange'") +
+                  rect("fill='yellowgreen'") + rect("fill='nothing'"),
+              "0102ff fe0000 ff8c00 9acd32 000000"},
+             {rect("fill='red' style='fill:blue; stroke: lime '"), "ff0000/00ff00"},
+             {"<g fill='red' stroke='blue'>" + rect("") + rect("fill='none' stroke='none'") + "</g>" + rect(""),
+              "ff0000/0000ff none 000000"},
+             {rect("fill='red' fill-rule='faulty' stroke='blue'"), "ff0000"},
+             {rect("fill='url(#absent)' stroke='blue'"), "000000"},
+             {"<pattern id='p'>" + rect("fill='url(#p)'") + "</pattern>" + rect("fill='url(#p)'"), "888888"},
+             // Plain sheets go over everything, for the whole class attribute.
+             {rect("class='a' fill='red'") + rect("class='a b'") + rect("class='b'") +
+                  "<style>.a{fill:none} /* .a{fill:red} */ .a, .b {stroke: blue}</style>",
+              "none/0000ff 000000 000000/0000ff"},
+             {"<style>.a{display:none}</style>" + rect("class='a'"), ""},
+             // Sheets in CDATA sections stand in for the style attribute.
+             {"<style><![CDATA[.a{stroke:red} .a { fill:blue } .b{stroke:lime}]]></style>" + rect("class='a'") +
+                  rect("class='a b' fill='red'") + rect("class='a' style='stroke:red'"),
+              "0000ff ff0000/00ff00 000000/ff0000"},
+         })
+        EXPECT_EQ(Paints(Import(content)), expected) << content;
+
+    const ObjectPtr root =
+        Import("<g opacity='.5'><g opacity='50%'>" + rect("stroke='red' stroke-width='3mm' stroke-dasharray='5,.1 2'") +
+               "</g></g><linearGradient id='g'/><g visibility='hidden'>" + rect("stroke='url(#g)' stroke-width='1in'") +
+               "</g>");
+    const ObjectLinks shapes = Leaves(root);
+    double value = 0;
+    EXPECT_EQ((shapes[0]->GetFillOpacity(value), value), 0.25);
+    EXPECT_EQ((shapes[0]->GetStrokeWidth(value), value), 1);
+    EXPECT_EQ(shapes[0]->GetDashStyle()->GetPattern(), (std::vector<double>{5, 1, 2, 5, 1, 2}));
+    EXPECT_EQ((shapes[1]->GetStrokeWidth(value), value), 96);
+    EXPECT_FALSE(shapes[1]->IsVisible());
+}
+
+TEST(SvgImport, GradientsMayComeLaterAndInherit)
+{
+    const ObjectPtr root = Import(
+        "<g transform='translate(100)'><rect " + Square + " fill='url(#a)' stroke='red' transform='scale(2)'/></g>" +
+        "<linearGradient id='a' xlink:href='#b' x1='1' x2='5' y2='0'><stop offset='1' "
+        "stop-color='lime'/></linearGradient>"
+        "<radialGradient id='b' xlink:href='#c' gradientTransform='translate(0 3)'/>"
+        "<linearGradient id='c' xlink:href='#a'><stop offset='25%' style='stop-color:blue;stop-opacity:.5'/>"
+        "</linearGradient>");
+    EXPECT_EQ(Paints(root), "gradient/ff0000");
+    const CVX_VornGradient& gradient = *Leaves(root)[0]->EditGradient();
+    EXPECT_EQ(Text(gradient.displayed.start) + " " + Text(gradient.displayed.end), "102,6 110,6");
+    ASSERT_EQ(gradient.stops.size(), 2u);
+    EXPECT_EQ(gradient.stops[0].offset, 0.25f);
+    EXPECT_EQ(gradient.stops[0].opacity, 0.5f);
+    EXPECT_EQ(gradient.stops[0].color.ToColorRef(), 0xFF0000u);
+    EXPECT_EQ(gradient.stops[1].color.ToColorRef(), 0x00FF00u);
+}
+
+TEST(SvgImport, Use)
+{
+    for (const auto& [content, expected] : Cases{
+             {"<use xlink:href='#a' x='5' transform='scale(2)'/><defs><line id='a' x2='1'/><line id='a' "
+              "x2='7'/></defs>",
+              "10,0 12,0"},
+             {"<symbol id='s' viewBox='0 0 1 1'><line x2='1'/></symbol><use xlink:href='#s' width='9' height='9'/>",
+              "0,0 9,0"},
+             {"<symbol id='s'><line x2='1'/></symbol><use xlink:href='#s' y='4'/>", "0,4 1,4"},
+             {"<defs><g id='g'><marker/><line x2='1'/></g></defs><use xlink:href='#g'/>", ""},
+             {"<g id='g'><line x2='1'/><use xlink:href='#g'/></g>", "0,0 1,0"},
+         })
+        EXPECT_EQ(Outlines(Import(content)), expected) << content;
+}
+
+TEST(SvgImport, ClipPathsAndMasksWrapTheirElement)
+{
+    const ObjectPtr root = Import("<clipPath id='c'><rect id='k' clip-path='url(#c)' " + Square + "/></clipPath>" +
+                                  "<rect id='a' fill='red' clip-path='url(#c)' transform='translate(5)' " + Square +
+                                  "/>" + "<g id='b' mask='url(#m)' transform='scale(2)'><rect id='in' " + Square +
+                                  "/></g>" + "<text clip-path='url(#c)'/><rect id='plain' " + Square + "/>" +
+                                  "<mask id='m'><rect id='w' fill='white' " + Square + "/></mask>");
+    EXPECT_EQ(Tree(*root), "[a<clipped>[a,<ClipPath>[c <clipping>[k]]],b<masked>[b[in],<Mask>[m <mask>[w]]],plain]");
+    EXPECT_EQ(root->GetClipMode(), ClipMode::None);
+    EXPECT_EQ(root->GetChild(0)->GetClipMode(), ClipMode::Path);
+    EXPECT_EQ(root->GetChild(1)->GetClipMode(), ClipMode::Mask);
+    EXPECT_EQ(BoundsOf(root->GetChild(0)->GetChild(1)), "5,0 15,10");
+    EXPECT_EQ(BoundsOf(root->GetChild(1)->GetChild(1)), "0,0 20,20");
+    EXPECT_TRUE(Paints(root).ends_with("ffffff 000000"));
+
+    const ObjectPtr clipped_root =
+        Import("<clipPath id='c'><line x2='1'/></clipPath><line x2='2'/>", "id='r' clip-path='url(#c)'");
+    EXPECT_EQ(clipped_root->GetType(), CVX_VornObjectType::Folder);
+    EXPECT_EQ(Tree(*clipped_root), "<svg>[r<clipped>[r[],<ClipPath>[c <clipping>[]]]]");
+}
+
+TEST(SvgImport, IdsSayWhatIsDoneWithShapes)
+{
+    const struct {
+        std::string id, name;
+        CutDrawType type;
+        std::vector<double> dashes = {};
+    } cases[] = {{"cut.DRAW", "cut", CutDrawType::Draw},
+                 {"a.P2CP1", "a", CutDrawType::PrintCutPrint},
+                 {"ä.P2CC", "ä", CutDrawType::PrintCutCut},
+                 {"cut.DRAW.SCORE", "cut.DRAW", CutDrawType::Cut, {4, 4}},
+                 {"frame.PERF.12.6", "frame", CutDrawType::Cut, {16, 8}},
+                 {"frame.PERF.0.6", "frame", CutDrawType::Cut, {4, 4}},
+                 {"frame.PERF.3", "frame", CutDrawType::Cut, {4, 4}}};
+    for (const auto& row : cases) {
+        const ObjectPtr root = Import("<line x2='5' id='" + row.id + "'/>");
+        const CVX_VornObject& shape = *root->GetChild(0);
+        CutDrawType type;
+        shape.GetCutDrawType(type);
+        EXPECT_EQ(shape.name.ToUtf8(), row.name);
+        EXPECT_EQ(type, row.type) << row.id;
+        EXPECT_EQ(shape.HasDash() ? shape.GetDashStyle()->GetPattern() : std::vector<double>(), row.dashes) << row.id;
+    }
+}
+
+TEST(SvgImport, FilesPlainAndPacked)
+{
+    const TemporaryFolder folder;
+    const std::string text = "<?xml version='1.0' encoding='windows-1252'?>" +
+                             Svg("<g transform='scale(3)'><rect id='m.REGMARKS' x='1' y='1' " + Square +
+                                 "/></g><rect id='\x80' x='6' y='6' width='3' height='3'/>");
+    for (const std::string& bytes : {text, Gzip(text)}) {
+        const CVX_FilePath file(folder.Path(L"a.svg"));
+        file.WriteAll(bytes, true);
+        const ImportedDrawing drawing = ImportSvg(file, 0);
+        ASSERT_TRUE(drawing.object && drawing.frame);
+        EXPECT_EQ(drawing.object->name, L"a.svg");
+        EXPECT_EQ(drawing.object->GetSourceFile().GetPath(), file.GetPath());
+        EXPECT_EQ(drawing.object->Children().back()->name, L"€");
+        EXPECT_EQ(BoundsOf(drawing.object.get()), "4,4 8,8");
+        EXPECT_NEAR(drawing.frame->right, 40, 1e-9);
+    }
+    EXPECT_FALSE(ImportSvg(CVX_FilePath(folder.Path(L"absent.svg")), 0).object);
+}
+
+TEST(SvgImport, PicturesKeepStraightColors)
+{
+    const TemporaryFolder folder;
+    CVX_Image picture;
+    picture.Allocate(2, 1, 32);
+    std::ranges::copy(std::array{200, 100, 50, 128, 1, 2, 3, 255}, picture.pixels.data());
+    CVX_FilePath(folder.Path(L"p.png")).WriteAll(*picture.EncodePng(), true);
+    mkfifo(NativePath(folder.Path(L"pipe")).c_str(), 0600);
+
+    const CVX_FilePath file(folder.Path(L"a.svg"));
+    const auto import = [&](const std::string& reference) {
+        file.WriteAll(
+            Svg("<image x='1' y='2' width='8' height='3' transform='scale(2)' xlink:href='" + reference + "'/>"), true);
+        return CVX_VornObjectImporterSvg().Import(file, AsWritten);
+    };
+    for (const std::string& reference : {"data:image/PNG;base64," + CVX_Base64Codec::Encode(*picture.EncodePng()),
+                                         std::string("p.png"), "file://" + ToUtf8(folder.Path(L"p.png"))}) {
+        const ObjectPtr root = import(reference);
+        ASSERT_TRUE(root) << reference;
+        EXPECT_EQ(BoundsOf(root.get()), "2,4 18,10");
+        CVX_Image loaded;
+        ASSERT_TRUE(dynamic_cast<CVX_VornObjectImage&>(*root->GetChild(0)).LoadImage(loaded));
+        EXPECT_TRUE(std::ranges::equal(loaded.pixels, picture.pixels));
+    }
+    for (const char* reference : {"pipe", "file:///dev/zero", "absent.png", "data:image/png;base64,AAAA"})
+        EXPECT_FALSE(import(reference)) << reference;
+}
+
+TEST(SvgImport, HostileFilesEnd)
+{
+    const std::string line = "<line x2='1'/>";
+    EXPECT_EQ(Leaves(Import(Repeat("<g>", 50000) + line + Repeat("</g>", 50000) + line)).size(), 1u);
+
+    std::string uses = "<g id='0'/>", clips = "<clipPath id='0'/>";
+    for (int level = 1; level <= 10; ++level) {
+        const std::string id = std::to_string(level), below = std::to_string(level - 1);
+        uses += "<g id='" + id + "'>" + Repeat("<use xlink:href='#" + below + "'/>", 10) + "</g>";
+        clips += "<clipPath id='" + id + "'>" + Repeat("<g clip-path='url(#" + below + ")'/>", 10) + "</clipPath>";
+    }
+    EXPECT_EQ(Leaves(Import(uses + line)).size(), 1u);
+    EXPECT_EQ(Leaves(Import(clips + "<g clip-path='url(#10)'/>" + line)).size(), 1u);
+
+    const TemporaryFolder folder;
+    const CVX_FilePath file(folder.Path(L"a.svgz"));
+    file.WriteAll(Gzip("<svg>" + line) + Repeat(Gzip(std::string(1'000'000, ' ')), 300), true);
+    EXPECT_FALSE(CVX_VornObjectImporterSvg().Import(file));
+}
