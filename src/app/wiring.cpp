@@ -1,11 +1,15 @@
 #include "app/wiring.h"
 
+#include "document/objects/object_operations.h"
 #include "document/text/font_package.h"
 #include "formats/native/digi_file.h"
 #include "formats/svg/importer.h"
 #include "imaging/readers/media_importer_registry.h"
+#include "operations/boolean.h"
+#include "operations/grouping.h"
 #include "ui/toolkit/color_button.h"
 #include "ui/toolkit/color_picker/color_picker.h"
+#include "undo/project_history.h"
 
 #include <utility>
 
@@ -14,6 +18,10 @@ namespace {
 void WireDocuments()
 {
     LoadFontPackage = ReadFontPackage;
+    MakeProjectHistory = MakeUndoManager;
+    ObjectOperations.MakeGroup = MakeGroup;
+    ObjectOperations.SubtractFromOthers = EraseFromObjects;
+    ObjectOperations.Unite = UniteWithStroke;
 }
 
 void WireFormats()

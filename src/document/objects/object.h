@@ -282,6 +282,7 @@ public:
     void RestoreMatrix();
     void RestoreStrokeWidth();
     const CVX_Matrix3x3& GetSavedMatrix() const; // the identity when none is saved
+    double GetSavedStrokeWidth() const;          // the present one then
     void SetSavedMatrix(const CVX_Matrix3x3& matrix);
 
     // Paths: the own one; the one that is seen as the outline (the shadow's, when it stands for the object); the one

@@ -343,6 +343,11 @@ const CVX_Matrix3x3& CVX_VornObject::GetSavedMatrix() const
     return saved_ ? saved_->matrix : identity;
 }
 
+double CVX_VornObject::GetSavedStrokeWidth() const
+{
+    return saved_ ? saved_->stroke_width : stroke_width_;
+}
+
 void CVX_VornObject::SetSavedMatrix(const CVX_Matrix3x3& matrix)
 {
     if (!saved_)

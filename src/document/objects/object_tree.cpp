@@ -13,6 +13,14 @@ CVX_VornObject* FindObjectById(CVX_VornObject& object, int32_t id)
     return nullptr;
 }
 
+ObjectLinks ChildrenOf(const CVX_VornObject& object)
+{
+    ObjectLinks children;
+    for (const ObjectPtr& child : object.Children())
+        children.push_back(child.get());
+    return children;
+}
+
 CVX_VornObject* GetTopLevelObject(CVX_VornObject* object)
 {
     while (object->GetParent() && object->GetParent()->GetType() != CVX_VornObjectType::Root)

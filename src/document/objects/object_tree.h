@@ -4,6 +4,8 @@
 #include "document/objects/object.h"
 
 CVX_VornObject* FindObjectById(CVX_VornObject& object, int32_t id); // the object itself, or what lies below it
+ObjectLinks ChildrenOf(const CVX_VornObject& object);               // for walks that change the list
+
 // The object itself, or what it lies in directly below the root.
 CVX_VornObject* GetTopLevelObject(CVX_VornObject* object);
 // The outermost group of the object that is drawn first. The page must have numbered its objects.

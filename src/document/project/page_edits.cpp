@@ -58,7 +58,7 @@ bool CVX_VornPage::DuplicateObject(CVX_VornObject* object, CVX_UndoRecorder* und
 
 bool CVX_VornPage::GroupSelection()
 {
-    if (selection.IsEmpty() || !ObjectOperations.MakeGroup)
+    if (selection.IsEmpty())
         return false;
     const ObjectLinks objects = selection.Objects();
     selection.Clear();
@@ -243,7 +243,7 @@ static void CollectTouched(CVX_VornObject& object, const CVX_VornSubpath& contou
 
 int CVX_VornPage::EraseWithOutline(CVX_VornObject& outline, bool keep_closed, CVX_UndoRecorder* undo)
 {
-    if (!ObjectOperations.SubtractFromOthers || outline.Path().Subpaths().empty())
+    if (outline.Path().Subpaths().empty())
         return 0;
     ObjectLinks touched, containers;
     for (const ObjectPtr& layer : root_->Children()) {
@@ -277,7 +277,7 @@ static CVX_VornObject* FindFrontTouched(CVX_VornObject& object, const CVX_VornSu
 
 int CVX_VornPage::UniteWithOutline(ObjectPtr&& outline)
 {
-    if (!ObjectOperations.Unite || !outline || outline->Path().Subpaths().empty())
+    if (!outline || outline->Path().Subpaths().empty())
         return 0;
     for (const ObjectPtr& layer : root_->Children()) {
         if (CVX_VornObject* object = FindFrontTouched(*layer, *outline->Path().Subpaths().front())) {

@@ -4,6 +4,7 @@
 #include "document/project/page.h"
 #include "document/project/project_info.h"
 #include "document/project/tool_state.h"
+#include "foundation/hook.h"
 #include "foundation/settings/mat_sizes.h"
 
 class CVX_VornCutter;
@@ -30,7 +31,7 @@ public:
     virtual const CVX_FilePath& GetUndoFolder() const = 0;
     virtual void SetMaximumDepth(int actions) = 0;
 };
-inline std::unique_ptr<CVX_ProjectHistory> (*MakeProjectHistory)(CVX_VornProject& project) = nullptr;
+inline Hook<std::unique_ptr<CVX_ProjectHistory>(CVX_VornProject& project)> MakeProjectHistory{"MakeProjectHistory"};
 
 // The largest mat, in thousandths of an inch. Editions lower it at the start.
 inline int32_t MaximumMatWidth = 1'200'000, MaximumMatHeight = 1'200'000;

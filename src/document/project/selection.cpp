@@ -106,42 +106,6 @@ void CVX_VornSelection::OnObjectDeleted(const CVX_VornObject& object)
         std::erase(objects_, &object);
 }
 
-// Finding the objects again
-
-void CVX_VornSelection::RecordIds(Side side)
-{
-    recorded_ids_[side].clear();
-    for (const CVX_VornObject* object : objects_)
-        recorded_ids_[side].push_back(object->GetId());
-    recorded_text_cursor_[side] = text_cursor;
-}
-
-namespace {
-
-void CollectById(CVX_VornObject& object, std::unordered_map<int32_t, CVX_VornObject*>& wanted)
-{
-    if (const auto found = wanted.find(object.GetId()); found != wanted.end() && !found->second)
-        found->second = &object;
-    for (const ObjectPtr& child : object.Children())
-        CollectById(*child, wanted);
-}
-
-} // namespace
-
-void CVX_VornSelection::SelectRecordedIds(Side side)
-{
-    if (!page_)
-        return;
-    const std::vector<int32_t> ids = std::exchange(recorded_ids_[side], {});
-    std::unordered_map<int32_t, CVX_VornObject*> found;
-    for (const int32_t id : ids)
-        found[id] = nullptr;
-    if (!found.empty())
-        CollectById(page_->Root(), found);
-    for (const int32_t id : ids)
-        AddObject(found[id]);
-}
-
 // Questions
 
 Bounds CVX_VornSelection::GetBounds(bool first_only) const

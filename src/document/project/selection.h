@@ -46,11 +46,6 @@ public:
     void Clear();                            // nodes stay chosen
     void SortByOrder();                      // back to front
 
-    // Objects found again after undo and redo, which replace them
-    enum Side { Before = 0, After = 1 };
-    void RecordIds(Side side);
-    void SelectRecordedIds(Side side);
-
     // Questions
     Bounds GetBounds(bool first_only = false) const; // in internal units; all 0 without any
     void GetSize(double& width, double& height) const;
@@ -212,6 +207,4 @@ private:
     CVX_VornPage* page_;
     ObjectLinks objects_;
     std::unordered_set<const CVX_VornObject*> members_; // the same objects
-    std::vector<int32_t> recorded_ids_[2];
-    bool recorded_text_cursor_[2] = {};
 };

@@ -14,12 +14,15 @@ public:
     explicit PointOffsets(const PointKeys& keys)
         : x_key_(keys.list),
           y_key_(keys.list + keys.contour), base_{Term(keys.list ^ keys.contour << 1, keys.index),
-                                                  Term(keys.list >> 2 ^ keys.contour, keys.index + 7)}
+                                                  Term(keys.list >> 2 ^ keys.contour, keys.index + 7)},
+          plain_(keys.plain)
     {
     }
 
     Point Next()
     {
+        if (plain_)
+            return {};
         number_ += 2;
         return base_ + Point{Term(x_key_, number_), Term(y_key_, number_ + 1)};
     }
@@ -32,6 +35,7 @@ private:
 
     uint32_t x_key_, y_key_;
     Point base_;
+    bool plain_;
     uint32_t number_ = 0;
 };
 

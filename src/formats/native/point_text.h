@@ -11,6 +11,7 @@ struct PointKeys {
     uint32_t list = 0;    // random, one for all contours of an object
     uint32_t contour = 0; // random
     uint32_t index = 0;   // of the contour, from 1
+    bool plain = false;   // without offsets, as undo files have it
 };
 
 uint32_t NewPointKey(uint32_t below); // never 0

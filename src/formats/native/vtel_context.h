@@ -4,7 +4,6 @@
 #include "document/pictures/image_object.h"
 #include "document/text/font.h"
 
-class CVX_UndoAction_Vorn;
 class CVX_VornProject;
 
 // For the element writers
@@ -31,7 +30,6 @@ public:
     unsigned load_flags = 0; // of CVX_VornVtelReaderFlags
     // The document comes from elsewhere: side files that it names aren't its own, if they are there at all.
     bool foreign_files = false;
-    CVX_UndoAction_Vorn* undo_action = nullptr; // whose records are read. For those; no element reader asks for it.
 
     bool ReplacesProject() const // and don't add to it
     {

@@ -177,7 +177,7 @@ namespace {
 
 // Stands for the operations that these edits ask
 struct Operations : PageEdits {
-    ~Operations() override { ObjectOperations = {}; }
+    ~Operations() override { ObjectOperations = CVX_ObjectOperations(); }
 
     inline static ObjectLinks cut, united;
 };
@@ -191,17 +191,6 @@ ObjectPtr MakeTestGroup(const ObjectLinks& objects)
 }
 
 } // namespace
-
-TEST_F(Operations, WithoutThemNothingChanges)
-{
-    Select({&square});
-    EXPECT_FALSE(page.GroupSelection());
-    EXPECT_TRUE(selection.Contains(&square));
-    ObjectPtr outline = MakeCircle(2, 2, 1);
-    EXPECT_EQ(page.EraseWithOutline(*outline, false, nullptr), 0);
-    EXPECT_EQ(page.UniteWithOutline(std::move(outline)), 0);
-    EXPECT_NE(outline, nullptr);
-}
 
 TEST_F(Operations, ANewGroupLiesInFrontAndIsSelected)
 {

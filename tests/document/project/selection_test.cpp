@@ -46,20 +46,6 @@ TEST_F(Selecting, DeletedObjectsLeaveIt)
     EXPECT_TRUE(list.IsEmpty());
 }
 
-TEST_F(Selecting, ComesBackByIds)
-{
-    selection.text_cursor = true;
-    Select({&c, &a, &b});
-    selection.RecordIds(CVX_VornSelection::Before);
-    selection.Clear();
-    a.SetLocked(true);
-    root.RemoveChild(&c);
-    selection.SelectRecordedIds(CVX_VornSelection::After);
-    EXPECT_TRUE(selection.IsEmpty());
-    selection.SelectRecordedIds(CVX_VornSelection::Before);
-    EXPECT_EQ(Selected(), ObjectLinks{&b});
-}
-
 TEST_F(Selecting, MovesOnThePageNotInAGroup)
 {
     group.RotateAboutCenter(90);

@@ -1,0 +1,215 @@
+#include "operations/boolean.h"
+
+#include "document/effects/clipping.h"
+#include "document/objects/undo_recorder.h"
+#include "document/project/page.h"
+#include "operations/merge.h"
+#include "operations/results.h"
+
+namespace {
+
+CVX_ClipParams ParamsFor(BoolOpFlags flags)
+{
+    return {.FitCurves = flags.Has(RefitCurves)};
+}
+
+// One outline for an object that may consist of many, or have none
+class Cutter {
+public:
+    explicit Cutter(CVX_VornObject& object)
+    {
+        const ObjectLinks members = CollectPathBearingObjects(object);
+        if (members.size() != 1)
+            made_ = members.empty() ? std::make_unique<CVX_VornObjectShape>() : UnionObjectList(members, ParamsFor({}));
+        outline_ = made_ ? made_.get() : members.front();
+    }
+
+    // Pieces of which nothing is left are left out.
+    std::vector<ShapePtr> Cut(const ObjectLinks& targets, ClipOperation operation, BoolOpFlags flags,
+                              CopyFlags properties) const
+    {
+        std::vector<ShapePtr> pieces;
+        for (CVX_VornObject* target : targets) {
+            const ShapePtr clipped = ClipObjectPair(*outline_, *target, operation, ParamsFor(flags));
+            if (!clipped || !HasContours(*clipped))
+                continue;
+            auto piece = std::make_unique<CVX_VornObjectShape>(); // with nothing of the cutter's look
+            AppendShownContours(*clipped, piece->Path());
+            PassOnProperties(*target, *piece, properties);
+            pieces.push_back(std::move(piece));
+        }
+        return pieces;
+    }
+
+private:
+    ShapePtr made_;
+    CVX_VornObject* outline_;
+};
+
+ClipOperation SubtractionFor(BoolOpFlags flags)
+{
+    return flags & CutAsOpenLines ? ClipOperation::SecondOutlineMinusFirst : ClipOperation::SecondMinusFirst;
+}
+
+ObjectPtr Gather(std::vector<ShapePtr> pieces, const CVX_WideBuffer& name, bool in_group)
+{
+    ObjectPtr container = std::make_unique<CVX_VornObjectGroupFolder>();
+    if (in_group)
+        container = std::make_unique<CVX_VornObjectGroup>();
+    container->name = name;
+    if (!pieces.empty())
+        container->SetLayerColor(pieces.front()->GetLayerColor());
+    for (ShapePtr& piece : pieces)
+        container->AddChild(std::move(piece));
+    return container;
+}
+
+ObjectPtr CutIntoPieces(CVX_VornObject& cutter, CVX_VornObject& target, ClipOperation operation, const wchar_t* name,
+                        BoolOpFlags flags)
+{
+    const ObjectLinks targets = CollectPathBearingObjects(target);
+    if (targets.empty())
+        return nullptr;
+    return Gather(Cutter(cutter).Cut(targets, operation, flags, CopyLook), name, flags.Has(PiecesInGroup));
+}
+
+ObjectPtr MergeContours(CVX_VornObject& object)
+{
+    CVX_VornObjectUtilsMerge merge;
+    merge.AddObject(&object);
+    ObjectPtr merged = merge.BuildMergedShape();
+    return merged ? std::move(merged) : std::make_unique<CVX_VornObjectShape>();
+}
+
+// Without a result the target just goes.
+void ReplaceTarget(CVX_VornObject& target, ObjectPtr result, CVX_UndoRecorder* undo)
+{
+    CVX_VornObject& parent = *target.GetParent();
+    CVX_VornObject* added = result.get();
+    target.CommitTopLevel(0);
+    parent.InsertChild(std::move(result), parent.IndexOfChild(&target));
+    if (undo && added)
+        undo->ObjectAdded(*added);
+    if (CVX_VornPage* page = target.GetPage())
+        page->DeleteObject(&target, nullptr, undo);
+    else
+        parent.RemoveChild(&target);
+}
+
+} // namespace
+
+ObjectPtr CVX_VornObjectUtilsBoolOp::Union(BoolOpFlags flags)
+{
+    const ObjectLinks objects = ForEachSource();
+    if (objects.empty()) {
+        Status = Refusal::NothingToDo;
+        return nullptr;
+    }
+    KeyObject = Sources().front();
+    ShapePtr shape = UnionObjectList(objects, ParamsFor(flags));
+    if (!shape)
+        return nullptr;
+    shape->SetPatternFill(nullptr); // of the first object
+    PassOnProperties(**std::ranges::min_element(objects, {}, &CVX_VornObject::order), *shape, CopyLook);
+    shape->name = flags & KeepFirstName ? KeyObject->name : CVX_WideBuffer(L"<Union>");
+    return shape;
+}
+
+bool CVX_VornObjectUtilsBoolOp::FindPair(CVX_VornObject*& front, CVX_VornObject*& back)
+{
+    if (Leaves().size() != 2) {
+        Status = Refusal::WrongNumber;
+        return false;
+    }
+    front = Leaves()[0];
+    back = Leaves()[1];
+    if (back->order > front->order)
+        std::swap(front, back);
+    return true;
+}
+
+ObjectPtr CVX_VornObjectUtilsBoolOp::Intersect(BoolOpFlags flags)
+{
+    CVX_VornObject* front = nullptr;
+    if (!FindPair(front, KeyObject))
+        return nullptr;
+    return CutIntoPieces(*front, *KeyObject, ClipOperation::Intersection, L"<Intersection>", flags);
+}
+
+ObjectPtr CVX_VornObjectUtilsBoolOp::Exclude(BoolOpFlags flags)
+{
+    CVX_VornObject* back = nullptr;
+    if (!FindPair(KeyObject, back))
+        return nullptr;
+    const ObjectPtr front = MergeContours(*KeyObject);
+    ShapePtr shape = ClipObjectPair(*front, *MergeContours(*back), ClipOperation::Exclusion, ParamsFor(flags));
+    if (!shape)
+        return nullptr;
+    PassOnProperties(*front, *shape, CopyLook);
+    shape->name = L"<Exclude>";
+    return shape;
+}
+
+ObjectPtr CVX_VornObjectUtilsBoolOp::SubtractBack(BoolOpFlags flags)
+{
+    CVX_VornObject* back = nullptr;
+    if (!FindPair(KeyObject, back))
+        return nullptr;
+    return CutIntoPieces(*back, *KeyObject, ClipOperation::SecondMinusFirst, L"<F-B>", flags & RefitCurves);
+}
+
+ObjectPtr CVX_VornObjectUtilsBoolOp::SubtractFront(BoolOpFlags flags)
+{
+    CVX_VornObject* front = nullptr;
+    if (!FindPair(front, KeyObject))
+        return nullptr;
+    return CutIntoPieces(*front, *KeyObject, SubtractionFor(flags), L"<B-F>", flags);
+}
+
+CVX_VornObject* CVX_VornObjectUtilsBoolOp::PutInPlace(ObjectPtr result)
+{
+    CVX_VornObject* placed = result.get();
+    return ReplaceSources(std::move(result)) ? placed : nullptr;
+}
+
+int CVX_VornObjectUtilsBoolOp::SubtractFromOthers(BoolOpFlags flags, CVX_UndoRecorder* undo)
+{
+    if (Leaves().size() < 2) {
+        Status = Refusal::WrongNumber;
+        return 0;
+    }
+    const Cutter cutter(*Leaves().front());
+    int count = 0;
+    for (CVX_VornObject* target : std::span(Leaves()).subspan(1)) {
+        const ObjectLinks members = CollectPathBearingObjects(*target);
+        if (members.empty() || !target->GetParent())
+            continue;
+        std::vector<ShapePtr> pieces = cutter.Cut(members, SubtractionFor(flags), flags, CopyLookAndName);
+        ObjectPtr result;
+        if (!pieces.empty())
+            result = members.size() > 1 ? Gather(std::move(pieces), target->name, false) : std::move(pieces.front());
+        ReplaceTarget(*target, std::move(result), undo && !undo->SavesWholePage() ? undo : nullptr);
+        ++count;
+    }
+    Reset();
+    return count;
+}
+
+int EraseFromObjects(CVX_VornObject& outline, const ObjectLinks& objects, bool keep_closed, CVX_UndoRecorder* undo)
+{
+    CVX_VornObjectUtilsBoolOp operation;
+    operation.AddObject(&outline);
+    operation.AddObjects(objects);
+    return operation.SubtractFromOthers(RefitCurves | FlagIf(!keep_closed, CutAsOpenLines), undo);
+}
+
+bool UniteWithStroke(CVX_VornObject& object, ObjectPtr&& outline)
+{
+    CVX_VornObjectUtilsBoolOp operation;
+    operation.AddObjects({&object, outline.get()});
+    ObjectPtr united = operation.Union(RefitCurves | KeepFirstName);
+    if (!united || !PutInPlaceOf(object, std::move(united)))
+        return false;
+    outline.reset();
+    return true;
+}

@@ -1,0 +1,232 @@
+#include "operations/break_apart.h"
+
+#include "document/objects/group_path.h"
+#include "document/objects/object_tree.h"
+#include "document/project/page.h"
+#include "operations/results.h"
+
+#include <map>
+
+namespace {
+
+bool IsBreakable(const CVX_VornObject& object)
+{
+    return object.CanBreakApart() && HasContours(object);
+}
+
+ObjectPtr MakeFolderFor(const CVX_VornObject& object, const wchar_t* suffix = L"")
+{
+    auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
+    object.CopyProperties(*folder, CopyLabels);
+    folder->name = object.name.ToStdString() + suffix;
+    return folder;
+}
+
+void AddParts(const CVX_VornObject& object, const CVX_WideBuffer& name, bool outer_only, CVX_VornObject& folder)
+{
+    const CVX_VornPathList& path = object.GetEffectivePath();
+    for (size_t i = 0; i < path.Subpaths().size(); ++i) {
+        auto part = std::make_unique<CVX_VornObjectShape>();
+        if (!part->Path().AppendCopyAt(&path, i, BakePositions | FlagIf(outer_only, SkipInner)))
+            continue;
+        PassOnProperties(object, *part, CopyLookAndName);
+        part->name = name.ToStdString() + L" (" + std::to_wstring(i + 1) + L")";
+        folder.AddChild(std::move(part));
+    }
+}
+
+void AddParts(const CVX_VornObject& object, CVX_VornObject& folder)
+{
+    ObjectStyle style = ObjectStyle::Normal;
+    object.GetStyle(style);
+    AddParts(object, object.name, IsBlackout(style) && !object.GetGeneratedChild(), folder);
+}
+
+void BreakIntoFolder(CVX_VornObject& object, CVX_VornObject& folder)
+{
+    if (!object.CanBreakApart()) {
+        folder.AddChild(object.DetachFromParent());
+    } else if (CVX_VornObject* text = GetTextOfGroupPath(object)) {
+        BreakIntoFolder(*text, folder);
+    } else {
+        for (CVX_VornObject* child : ChildrenOf(object))
+            BreakIntoFolder(*child, folder);
+        AddParts(object, folder);
+    }
+}
+
+// None, and the source stays, when nothing in it can be broken.
+ObjectPtr BreakSource(CVX_VornObject& source)
+{
+    if (std::ranges::none_of(CollectPathBearingObjects(source), &CVX_VornObject::CanBreakApart))
+        return nullptr;
+    ObjectPtr folder = MakeFolderFor(source);
+    BreakIntoFolder(source, *folder);
+    source.DetachFromParent();
+    return folder;
+}
+
+ObjectPtr BreakApartText(const CVX_VornObject& text)
+{
+    ObjectPtr folder = MakeFolderFor(text, L" <break>");
+    for (const ObjectPtr& glyph : text.Children()) {
+        ObjectPtr own = glyph->CountSubpaths(false) > 1 ? MakeFolderFor(text, L" <break>") : nullptr;
+        AddParts(*glyph, text.name, true, own ? *own : *folder);
+        folder->AddChild(std::move(own));
+    }
+    return folder;
+}
+
+ObjectPtr BreakApartShape(const CVX_VornObject& shape)
+{
+    ObjectPtr folder = MakeFolderFor(shape, L" <break>");
+    AddParts(shape, *folder);
+    return folder;
+}
+
+} // namespace
+
+ObjectLinks CVX_VornObjectUtilsBreakApart::BreakAll()
+{
+    ObjectLinks folders;
+    for (CVX_VornObject* source : Sources()) {
+        CVX_VornPage* page = source->GetPage();
+        if (ObjectPtr folder = page ? BreakSource(*source) : nullptr) {
+            folders.push_back(folder.get());
+            page->Root().AddChild(std::move(folder));
+        }
+    }
+    Reset();
+    return folders;
+}
+
+ObjectPtr CVX_VornObjectUtilsBreakApart::BreakSingle()
+{
+    if (Sources().size() != 1)
+        return nullptr;
+    ObjectPtr folder = BreakSource(*Sources().front());
+    Reset();
+    return folder;
+}
+
+CVX_VornObject* BreakApartObject(CVX_VornObject& object)
+{
+    ObjectPtr folder;
+    if (object.GetType() == CVX_VornObjectType::Text) {
+        folder = BreakApartText(object);
+    } else if (const CVX_VornObject* text = GetTextOfGroupPath(object)) {
+        folder = MakeFolderFor(object);
+        folder->AddChild(BreakApartText(*text));
+        folder->AddChild(BreakApartShape(*static_cast<CVX_VornObjectGroupPath&>(object).GetSourceChild()));
+    } else if (IsBreakable(object) && object.CountSubpaths(false) > 1) {
+        folder = BreakApartShape(object);
+    } else {
+        for (CVX_VornObject* child : ChildrenOf(object))
+            BreakApartObject(*child);
+    }
+    return folder && object.GetParent() ? PutInPlaceOf(object, std::move(folder)) : &object;
+}
+
+// Splitting
+
+namespace {
+
+void AppendPointsAsSubpath(const CVX_VornSubpath& contour, size_t first, size_t last, CVX_VornObject& shape)
+{
+    if (first >= last)
+        return;
+    auto part = std::make_unique<CVX_VornSubpath>();
+    for (size_t i = first; i <= last; ++i)
+        part->AppendPoint(contour.Points()[i]->Clone(true));
+    part->RecomputeBounds();
+    if (part->Points().size() > 2)
+        part->DetectClosed();
+    shape.Path().AddSubpath(std::move(part));
+}
+
+SplitError SplitContour(const CVX_VornSubpath& contour, CVX_SplitResult& pieces)
+{
+    const CVX_VornPathPoint* first = contour.FirstNode();
+    if (!first)
+        return SplitError::None;
+    const CVX_VornPathPoint* last = first;
+    std::vector<size_t> cuts;
+    if (first->selected)
+        cuts.push_back(first->index);
+    for (const PathSegment& segment : contour.Segments()) {
+        last = segment.end;
+        const CVX_VornPathPoint* twin = contour.closed && !last->Next() && first->selected ? first : segment.start;
+        const bool repeats = twin->selected && twin->Position() == last->Position();
+        if (last->selected && !(repeats && cuts.size() == 2))
+            cuts.push_back(last->index);
+    }
+    if (last != contour.LastPoint())
+        return SplitError::IncompleteCurve;
+    if (cuts.size() > 2)
+        return SplitError::TooManyNodes;
+
+    cuts.resize(2, last->index);
+    AppendPointsAsSubpath(contour, first->index, cuts[0], *pieces.outside);
+    AppendPointsAsSubpath(contour, cuts[0], cuts[1], *pieces.between);
+    AppendPointsAsSubpath(contour, cuts[1], last->index, *pieces.outside);
+    return SplitError::None;
+}
+
+} // namespace
+
+SplitError SplitObject(CVX_SplitResult& result, const CVX_VornObject& object)
+{
+    CVX_SplitResult pieces = {std::make_unique<CVX_VornObjectShape>(), std::make_unique<CVX_VornObjectShape>()};
+    for (const auto& contour : object.GetEffectivePath().Subpaths()) {
+        if (const SplitError error = SplitContour(*contour, pieces); error != SplitError::None)
+            return error;
+    }
+    if (!HasContours(*pieces.outside) || !HasContours(*pieces.between))
+        return SplitError::TooFewNodes;
+    PassOnProperties(object, *pieces.outside, CopyFill | CopyStroke);
+    PassOnProperties(object, *pieces.between, CopyFill | CopyStroke);
+    pieces.outside->name = object.name.ToStdString() + L" (Split 1)";
+    pieces.between->name = object.name.ToStdString() + L" (Split 2)";
+    result = std::move(pieces);
+    return SplitError::None;
+}
+
+// Double lines
+
+static std::vector<const CVX_VornSubpath*> FindDoubleLines(const CVX_VornPathList& path, double tolerance)
+{
+    std::multimap<double, size_t> by_left; // of those that are still there
+    const auto& contours = path.Subpaths();
+    std::vector<decltype(by_left)::iterator> entries;
+    for (size_t i = 0; i < contours.size(); ++i)
+        entries.push_back(by_left.emplace(contours[i]->outlineBounds.left, i));
+
+    std::vector<const CVX_VornSubpath*> doubles;
+    for (size_t i = 0; i < contours.size(); ++i) {
+        const Bounds& box = contours[i]->outlineBounds;
+        std::optional<std::pair<double, size_t>> shortest;
+        for (auto near = by_left.lower_bound(box.left - tolerance);
+             entries[i] != by_left.end() && near != by_left.end() && near->first <= box.left + tolerance; ++near) {
+            const Bounds& other = contours[near->second]->outlineBounds;
+            if (near->second == i || std::max({std::abs(other.right - box.right), std::abs(other.top - box.top),
+                                               std::abs(other.bottom - box.bottom)}) > tolerance)
+                continue;
+            const std::pair candidate(contours[near->second]->GetLength(), near->second);
+            shortest = std::min(shortest.value_or(candidate), candidate);
+        }
+        if (!shortest)
+            continue;
+        const size_t narrower = contours[shortest->second]->outlineBounds.Width() < box.Width() ? shortest->second : i;
+        by_left.erase(std::exchange(entries[narrower], by_left.end()));
+        doubles.push_back(contours[narrower].get());
+    }
+    return doubles;
+}
+
+void CVX_VornObjectUtilsRemoveDoubleLines::RemoveDoubleLinesWithin(double tolerance)
+{
+    for (CVX_VornObject* source : Sources()) {
+        for (const CVX_VornSubpath* contour : FindDoubleLines(source->Path(), tolerance))
+            source->Path().Remove(contour);
+    }
+}

@@ -1,0 +1,55 @@
+#include "operations/counters.h"
+
+#include "document/effects/rhinestone.h"
+#include "document/objects/object_tree.h"
+
+void CVX_ColorCountMap::Merge(const CVX_ColorCountMap& other)
+{
+    for (const auto& [color, count] : other)
+        (*this)[color] += count;
+}
+
+void CountObjectColors(const CVX_VornObject& object, CVX_ColorCountMap& counts)
+{
+    for (const ObjectPtr& child : object.Children())
+        CountObjectColors(*child, counts);
+    if (object.IsContainer() || object.GetType() == CVX_VornObjectType::Image)
+        return;
+    FillType type = FillType::None;
+    CVX_VornColor color;
+    object.GetFillType(type);
+    object.GetFillColor(color);
+    if (type == FillType::Color)
+        counts.AddColor(color);
+}
+
+void CVX_StoneCountBySize::AddAll(const CVX_StoneCountBySize& other)
+{
+    for (const auto& [size, count] : other)
+        (*this)[size] += count;
+}
+
+void CVX_StoneCountByColor::AddAll(const CVX_StoneCountByColor& other)
+{
+    for (const auto& [color, sizes] : other)
+        (*this)[color].AddAll(sizes);
+}
+
+void CollectStoneCounts(const CVX_VornObject& object, CVX_StoneCountByColor& counts)
+{
+    for (const ObjectPtr& child : object.Children())
+        CollectStoneCounts(*child, counts);
+    if (const auto* stones = dynamic_cast<const CVX_VornObjectRhinestone*>(object.GetEffectChild(RhinestonePath))) {
+        CVX_VornColor color;
+        object.GetFillColor(color);
+        counts.Add(color, stones->settings.sizemm, static_cast<int32_t>(stones->stones.size()));
+    }
+}
+
+int32_t CountStones(const ObjectLinks& objects)
+{
+    int32_t count = 0;
+    for (const CVX_VornObject* object : objects)
+        count += CountObjectStones(*object);
+    return count;
+}

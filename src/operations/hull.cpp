@@ -1,0 +1,39 @@
+#include "operations/hull.h"
+
+#include "geometry/hull.h"
+#include "operations/results.h"
+
+static ShapePtr MakePolygon(const std::vector<Point>& corners)
+{
+    if (corners.empty())
+        return nullptr;
+    auto shape = std::make_unique<CVX_VornObjectShape>();
+    AppendPolygon(corners, shape->Path());
+    return shape;
+}
+
+std::vector<Point> CVX_VornObjectUtilsHull::CollectHullPoints() const
+{
+    std::vector<Point> points;
+    for (const CVX_VornObject* object : ForEachSource()) {
+        const CVX_VornPathList& path = object->GetEffectivePath();
+        const double step = path.outlineBounds.Width() * path.outlineBounds.Height() < 100 ? 2 : 5;
+        for (const auto& contour : path.Subpaths()) {
+            const std::unique_ptr<CVX_VornSubpath> flat = contour->FlattenToSubpath(step, 1, true);
+            for (const CVX_VornPathPoint* point : flat ? flat->Points() : contour->Points())
+                points.push_back(point->Position());
+        }
+    }
+    return points;
+}
+
+ShapePtr CVX_VornObjectUtilsHull::ConvexHull() const
+{
+    return MakePolygon(ComputeConvexHull(CollectHullPoints()));
+}
+
+ShapePtr CVX_VornObjectUtilsHull::ConcaveHull() const
+{
+    std::vector<Point> points = CollectHullPoints();
+    return points.empty() ? nullptr : MakePolygon(ComputeHullOutline(std::move(points), Concavity));
+}

@@ -1,0 +1,63 @@
+#include "operations/picking.h"
+
+#include "document/objects/group_path.h"
+#include "document/project/page.h"
+#include "geometry/units.h"
+
+#include <ranges>
+
+CVX_VornObject* FindObjectAtPoint(double x, double y, CVX_VornObject& object, std::optional<ContourFlags> on_path)
+{
+    if (!object.IsVisible() || object.IsLocked())
+        return nullptr;
+    if (object.GetType() != CVX_VornObjectType::Folder && object.GetType() != CVX_VornObjectType::Root)
+        return object.HitTest(x, y, 1, 1) && (!on_path || object.IsPointOnPath(x, y, *on_path)) ? &object : nullptr;
+    for (const ObjectPtr& child : object.Children() | std::views::reverse) {
+        if (CVX_VornObject* found = FindObjectAtPoint(x, y, *child, on_path))
+            return found;
+    }
+    return nullptr;
+}
+
+std::optional<CVX_PathPick> PickObjectPath(double x, double y, CVX_VornObject& object)
+{
+    constexpr double Reach = 4; // so near a node wins over any segment
+    if (object.IsLocked())
+        return std::nullopt;
+    ObjectStyle style = ObjectStyle::Normal;
+    object.GetStyle(style);
+    const CVX_VornPathList& path = object.GetOutlinePath();
+
+    CVX_PathPick node;
+    node.object = &object;
+    CVX_PathPick segment = node;
+    node.node = path.HitTestNode({x, y}, ShownHandles | FlagIf(IsBlackout(style), SkipInnerNodes), &node.distance);
+    if (node.node && node.distance <= Reach)
+        return node;
+    const bool on_segment = path.FindNearestPoint(Point{x, y} * InternalUnitsFactor, &segment.segment.emplace(), Reach,
+                                                  FlagIf(IsBlackout(style), SkipInner), &segment.distance);
+    if (on_segment && (!node.node || segment.distance < node.distance))
+        return segment;
+    return node.node ? std::optional(node) : std::nullopt;
+}
+
+static CVX_VornObject& PathOf(CVX_VornObject& object)
+{
+    const auto* group = dynamic_cast<const CVX_VornObjectGroupPath*>(&object);
+    return group && group->GetSourceChild() ? *group->GetSourceChild() : object;
+}
+
+std::optional<CVX_PathPick> FindPathPick(double x, double y, CVX_VornPage& page)
+{
+    std::optional<CVX_PathPick> best;
+    for (CVX_VornObject* selected : page.selection.Objects()) {
+        CVX_VornObject& object = PathOf(*selected);
+        if (!object.GetHullBounds().Contains(Point{x, y} * InternalUnitsFactor))
+            continue;
+        const std::optional<CVX_PathPick> pick = PickObjectPath(x, y, object);
+        if (pick && (!best || pick->distance < best->distance))
+            best = pick;
+    }
+    CVX_VornObject* under = best ? nullptr : page.HitTest(x, y, 7, 7);
+    return under ? PickObjectPath(x, y, PathOf(*under)) : best;
+}

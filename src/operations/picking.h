@@ -1,0 +1,22 @@
+// What lies under the pointer. Points are in user units, distances in internal units.
+#pragma once
+
+#include "document/objects/object.h"
+#include "geometry/path_hit.h"
+
+// The front most object that is neither hidden nor locked. Folders are opened, groups are not. With `on_path` the point
+// must lie on the object, not only in its bounds: WideOutline and OutlineIfUnfilled say how.
+CVX_VornObject* FindObjectAtPoint(double x, double y, CVX_VornObject& object, std::optional<ContourFlags> on_path = {});
+
+// A node, or else a place on a segment
+struct CVX_PathPick {
+    CVX_VornObject* object = nullptr;
+    CVX_VornPathPoint* node = nullptr;
+    std::optional<CVX_PathHit> segment;
+    double distance = 0;
+};
+
+std::optional<CVX_PathPick> PickObjectPath(double x, double y, CVX_VornObject& object);
+
+// The nearest of the selected objects, else of the object at the point. A text on a path is picked by that path.
+std::optional<CVX_PathPick> FindPathPick(double x, double y, CVX_VornPage& page);

@@ -1,0 +1,113 @@
+// Items for the pages of a project.
+#include "document/project/page.h"
+#include "document/project/project.h"
+#include "formats/native/elements.h"
+#include "undo/undo_format.h"
+#include "undo/undo_items.h"
+
+static int IndexOfPage(const CVX_VornProject& project, int32_t id)
+{
+    const auto& pages = project.Pages();
+    const auto found = std::ranges::find(pages, id, &CVX_VornPage::GetId);
+    return found != pages.end() ? static_cast<int>(found - pages.begin()) : -1;
+}
+
+// Pages that come and go
+
+CVX_UndoActionItem_Vorn_AddPage::CVX_UndoActionItem_Vorn_AddPage() : CVX_UndoActionItem_Vorn(UndoItemType::AddPage) {}
+
+CVX_UndoActionItem_Vorn_AddPage::CVX_UndoActionItem_Vorn_AddPage(CVX_VornPage& page) : CVX_UndoActionItem_Vorn_AddPage()
+{
+    page_id = page.GetId();
+    index_ = IndexOfPage(page.GetProject(), page_id);
+}
+
+CVX_UndoActionItem_Vorn_AddPage::~CVX_UndoActionItem_Vorn_AddPage() = default;
+
+CVX_UndoActionItem_Vorn_DeletePage::CVX_UndoActionItem_Vorn_DeletePage(std::unique_ptr<CVX_VornPage> page, int index)
+    : CVX_UndoActionItem_Vorn_DeletePage()
+{
+    page_id = page->GetId();
+    index_ = index;
+    page->GetProject().tool_data.ForgetObject(page->Root());
+    held_ = std::move(page);
+}
+
+void CVX_UndoActionItem_Vorn_AddPage::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+{
+    const CVX_VornPage* page = held_ ? held_.get() : format.project.FindPageById(page_id);
+    if (!page)
+        return;
+    StartElement(writer);
+    WriteAttribute(writer, "i", index_);
+    writer.AppendRaw(">\n");
+    format.WritePage(*page, writer);
+    writer.AppendRaw("</item>\n");
+}
+
+bool CVX_UndoActionItem_Vorn_AddPage::Read(const CVX_XmlElement& element, UndoFormat& format)
+{
+    index_ = ReadId(element, "i");
+    const CVX_XmlElement page = FindChild(element, "page");
+    if (!page || format.redo != (type == UndoItemType::AddPage)) // to remove it, its id is enough
+        return true;
+    held_ = format.ReadNewPage(page);
+    return held_ != nullptr;
+}
+
+// By its id: the user may have dragged it elsewhere, which is no action.
+void CVX_UndoActionItem_Vorn_AddPage::RemovePage(UndoFormat& format) const
+{
+    format.project.DeletePageAt(IndexOfPage(format.project, page_id));
+}
+
+void CVX_UndoActionItem_Vorn_AddPage::RestorePage(UndoFormat& format)
+{
+    if (!held_ || format.project.FindPageById(page_id))
+        return;
+    format.project.SetCurrentPage(&format.project.InsertPage(std::move(held_), index_ < 0 ? INT32_MAX : index_));
+    ++ObjectChangeCounter;
+}
+
+// Name and color
+
+CVX_UndoActionItem_Vorn_EditPage::CVX_UndoActionItem_Vorn_EditPage(const CVX_VornPage& page)
+    : CVX_UndoActionItem_Vorn(UndoItemType::EditPage), name_(page.GetName().ToStdString()), color_(page.GetColor())
+{
+    page_id = page.GetId();
+}
+
+void CVX_UndoActionItem_Vorn_EditPage::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+{
+    const CVX_VornPage* page = format.project.FindPageById(page_id);
+    if (!page)
+        return;
+    const auto write = [&](const char* element, std::wstring_view name, const CVX_VornColor& color) {
+        writer.AppendRaw("<").AppendRaw(element);
+        WriteAttribute(writer, "name", name);
+        WriteColorText(writer, "color", color);
+        writer.AppendRaw(" />\n");
+    };
+    StartElement(writer);
+    writer.AppendRaw(" i=\"-1\">\n");
+    write("attr0", name_, color_);
+    write("attr1", page->GetName(), page->GetColor());
+    writer.AppendRaw("</item>\n");
+}
+
+bool CVX_UndoActionItem_Vorn_EditPage::Read(const CVX_XmlElement& element, UndoFormat& format)
+{
+    if (const CVX_XmlElement state = format.GetWantedState(element)) {
+        ReadAttribute(state, "name", name_);
+        ReadColorText(state, "color", color_);
+    }
+    return true;
+}
+
+void CVX_UndoActionItem_Vorn_EditPage::Undo(UndoFormat& format)
+{
+    if (CVX_VornPage* page = format.project.FindPageById(page_id)) {
+        page->SetName(name_);
+        page->SetColor(color_);
+    }
+}

@@ -1,0 +1,350 @@
+#include "undo/project_action.h"
+
+#include "document/project/page.h"
+#include "document/text/text.h"
+#include "formats/native/elements.h"
+#include "foundation/xml/reader.h"
+#include "undo/object_finder.h"
+#include "undo/project_history.h"
+#include "undo/undo_format.h"
+#include "undo/undo_items.h"
+
+#include <algorithm>
+
+namespace {
+
+uint64_t last_action_number = 0; // never starts again, or one action would write over another's files
+
+constexpr CVX_XmlWriterOptions UndoFileOptions = {.header = true, .skip_flush = true}; // no use after a crash
+
+} // namespace
+
+CVX_UndoAction_Vorn::CVX_UndoAction_Vorn(CVX_VornProject& project, std::wstring_view label, int32_t action_kind)
+    : kind(action_kind), project_(project), folder_(HistoryOf(project).GetUndoFolder()), number_(++last_action_number)
+{
+    name = std::wstring(label);
+}
+
+CVX_UndoAction_Vorn::~CVX_UndoAction_Vorn()
+{
+    GetFile(L"cp_").Delete();
+}
+
+CVX_FilePath CVX_UndoAction_Vorn::GetFile(std::wstring_view prefix) const
+{
+    CVX_FilePath file;
+    file.CombineFolder(std::wstring(prefix) + std::to_wstring(number_), folder_);
+    return file;
+}
+
+CVX_FilePath CVX_UndoAction_Vorn::GetItemsFile() const
+{
+    if (!has_checkpoint_)
+        return GetFile(L"cp_");
+    CVX_FilePath file;
+    file.CombineFolder(L"tmp_cp", folder_);
+    return file;
+}
+
+void CVX_UndoAction_Vorn::ClearItems()
+{
+    items_.clear();
+}
+
+void CVX_UndoAction_Vorn::NoteEdits() const
+{
+    for (const int32_t id : edited_pages_) {
+        if (const CVX_VornPage* page = project_.FindPageById(id))
+            HistoryOf(project_).autosave.NoteEdit(*page);
+    }
+}
+
+// Recording
+
+bool CVX_UndoAction_Vorn::SaveBeforeState(UndoMode mode)
+{
+    mode_ = mode;
+    for (const auto& page : project_.Pages())
+        selections_before_[page->GetId()] = RecordSelection(*page);
+    const CVX_VornPage* current = project_.GetCurrentPage();
+    snapshot_page_ = current ? current->GetId() : -1;
+    return !SavesWholePage() || WritePageFile(GetFile(L"_undo"));
+}
+
+bool CVX_UndoAction_Vorn::SaveCheckpoint()
+{
+    has_checkpoint_ = true;
+    return WriteItemsFile(GetItemsFile());
+}
+
+void CVX_UndoAction_Vorn::AddItem(std::unique_ptr<CVX_UndoActionItem_Vorn> item)
+{
+    if (!item)
+        return;
+    typing_ |= item->type == UndoItemType::AddGlyph;
+    edited_pages_.insert(item->page_id);
+    items_.push_back(std::move(item));
+}
+
+bool CVX_UndoAction_Vorn::Commit()
+{
+    has_checkpoint_ = false;
+    const bool written = WriteItemsFile(GetItemsFile());
+    ClearItems();
+    return written || SavesWholePage();
+}
+
+bool CVX_UndoAction_Vorn::SaveAfterState(UndoMode mode)
+{
+    mode_ = mode;
+    return !SavesWholePage() || WritePageFile(GetFile(L"_redo"));
+}
+
+void CVX_UndoAction_Vorn::OnAdded()
+{
+    ClearItems();
+    selections_before_.clear();
+    NoteEdits();
+}
+
+// What edits tell
+
+void CVX_UndoAction_Vorn::ObjectAdded(CVX_VornObject& object)
+{
+    AddItem(std::make_unique<CVX_UndoActionItem_Vorn_AddLayer>(object));
+}
+
+void CVX_UndoAction_Vorn::DeleteObject(CVX_VornObject& object)
+{
+    AddItem(std::make_unique<CVX_UndoActionItem_Vorn_DeleteLayer>(object));
+}
+
+void CVX_UndoAction_Vorn::ObjectTransformed(CVX_VornObject& object)
+{
+    AddItem(std::make_unique<CVX_UndoActionItem_Vorn_EditObjectTransform>(object));
+}
+
+void CVX_UndoAction_Vorn::AppearanceChanges(CVX_VornObject& object)
+{
+    AddItem(std::make_unique<CVX_UndoActionItem_Vorn_EditObjectAppearance>(object));
+}
+
+void CVX_UndoAction_Vorn::PropertyChanges(CVX_VornObject& object, Property property)
+{
+    AddItem(std::make_unique<CVX_UndoActionItem_Vorn_EditObjectAppearanceSimple>(object, property));
+}
+
+void CVX_UndoAction_Vorn::GlyphAdded(CVX_VornObject& glyph)
+{
+    AddItem(std::make_unique<CVX_UndoActionItem_Vorn_AddGlyph>(glyph));
+}
+
+void CVX_UndoAction_Vorn::DeleteGlyph(CVX_VornObject& glyph)
+{
+    AddItem(std::make_unique<CVX_UndoActionItem_Vorn_DeleteGlyph>(glyph));
+}
+
+void CVX_UndoAction_Vorn::TextChanges(CVX_VornObject& text)
+{
+    AddItem(std::make_unique<CVX_UndoActionItem_Vorn_EditText>(text));
+}
+
+void CVX_UndoAction_Vorn::ArchTextChanges(CVX_VornObject& text)
+{
+    AddItem(std::make_unique<CVX_UndoActionItem_Vorn_EditTextArchProperties>(text));
+}
+
+void CVX_UndoAction_Vorn::PageAdded(CVX_VornPage& page)
+{
+    AddItem(std::make_unique<CVX_UndoActionItem_Vorn_AddPage>(page));
+}
+
+void CVX_UndoAction_Vorn::PageDeleted(std::unique_ptr<CVX_VornPage> page, int index)
+{
+    AddItem(std::make_unique<CVX_UndoActionItem_Vorn_DeletePage>(std::move(page), index));
+}
+
+// Writing
+
+CVX_UndoAction_Vorn::Selection CVX_UndoAction_Vorn::RecordSelection(const CVX_VornPage& page) const
+{
+    Selection selection{{}, page.selection.text_cursor};
+    for (CVX_VornObject* object : page.selection.Objects()) {
+        HistoryOf(project_).GetFinder().Remember(*object);
+        selection.ids.push_back(object->GetId());
+    }
+    return selection;
+}
+
+void CVX_UndoAction_Vorn::WriteSelections(CVX_XmlWriter& writer) const
+{
+    const auto write = [&](const char* element, int32_t page_id, const Selection& selection) {
+        writer.AppendRaw("<").AppendRaw(element);
+        WriteAttribute(writer, "pg", page_id);
+        WriteAttribute(writer, "txt_cursor", selection.text_cursor);
+        writer.AppendRaw(">\n");
+        for (const int32_t id : selection.ids)
+            writer.AppendRaw("<select id=\"").AppendInt(id).AppendRaw("\" />\n");
+        writer.AppendRaw("</").AppendRaw(element).AppendRaw(">\n");
+    };
+    std::set<int32_t> written;
+    for (auto item = items_.rbegin(); item != items_.rend(); ++item) {
+        const int32_t id = (*item)->page_id;
+        const CVX_VornPage* page = project_.FindPageById(id);
+        if (!page || (*item)->type == UndoItemType::AddGlyph || !written.insert(id).second)
+            continue;
+        const auto before = selections_before_.find(id);
+        write("select0", id, before != selections_before_.end() ? before->second : Selection());
+        write("select1", id, RecordSelection(*page));
+    }
+}
+
+bool CVX_UndoAction_Vorn::WriteItemsFile(const CVX_FilePath& file)
+{
+    CVX_XmlWriter writer;
+    if (!writer.Open(file, UndoFileOptions, true))
+        return false;
+    UndoFormat format(project_, pictures_);
+    writer.AppendRaw("<vorn_undo>\n");
+    WriteSelections(writer);
+    for (auto item = items_.rbegin(); item != items_.rend(); ++item)
+        (*item)->Write(writer, format);
+    writer.AppendRaw("</vorn_undo>\n");
+    return writer.Close();
+}
+
+bool CVX_UndoAction_Vorn::WritePageFile(const CVX_FilePath& file)
+{
+    CVX_XmlWriter writer;
+    if (!writer.Open(file, UndoFileOptions, true))
+        return false;
+    if (const CVX_VornPage* page = project_.FindPageById(snapshot_page_)) {
+        edited_pages_.insert(snapshot_page_);
+        writer.AppendRaw("<vorn_undo_page pg=\"").AppendInt(snapshot_page_).AppendRaw("\" >\n");
+        UndoFormat(project_, pictures_).WritePage(*page, writer);
+        writer.AppendRaw("</vorn_undo_page>\n");
+    }
+    return writer.Close();
+}
+
+// Replaying
+
+bool CVX_UndoAction_Vorn::Undo()
+{
+    NoteEdits();
+    return SavesWholePage() ? RestorePageFile(GetFile(L"_undo")) : ApplyItemsFile(false);
+}
+
+bool CVX_UndoAction_Vorn::Redo()
+{
+    NoteEdits();
+    return SavesWholePage() ? RestorePageFile(GetFile(L"_redo")) : ApplyItemsFile(true);
+}
+
+static std::unique_ptr<CVX_UndoActionItem_Vorn> ReadItem(const CVX_XmlElement& element, UndoFormat& format)
+{
+    auto item = NewUndoItem(static_cast<UndoItemType>(ReadId(element, "t")));
+    if (!item)
+        return nullptr;
+    item->page_id = ReadId(element, "pg");
+    return item->Read(element, format) ? std::move(item) : nullptr;
+}
+
+static void RestoreSelection(CVX_VornPage& page, const CVX_XmlElement& element, ObjectFinder& finder)
+{
+    for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
+        if (child.IsNamed("select"))
+            page.selection.AddObject(finder.Find(page, ReadId(child, "id")));
+    }
+    CVX_VornObjectGroupText* text = page.selection.GetSingleText();
+    page.selection.text_cursor = text && ReadFlag(element, "txt_cursor").value_or(false);
+    if (page.selection.text_cursor)
+        text->editing = true;
+}
+
+bool CVX_UndoAction_Vorn::ApplyItemsFile(bool redo)
+{
+    ClearItems();
+    CVX_XmlReader reader;
+    const CVX_XmlElement list =
+        reader.Open(GetItemsFile()) ? FindChild(reader.GetRoot(), "vorn_undo") : CVX_XmlElement();
+    if (!list)
+        return false;
+
+    UndoFormat format(project_, pictures_, redo);
+    std::vector<std::unique_ptr<CVX_UndoActionItem_Vorn>> items; // the last of the edit first
+    std::vector<CVX_XmlElement> selections;
+    for (const CVX_XmlElement& element : CVX_XmlNodeList(list)) {
+        if (element.IsNamed(redo ? "select1" : "select0"))
+            selections.push_back(element);
+        else if (element.IsNamed("item") && !items.emplace_back(ReadItem(element, format)))
+            return false;
+    }
+
+    for (const CVX_XmlElement& selection : selections) {
+        if (CVX_VornPage* page = project_.FindPageById(ReadId(selection, "pg"))) {
+            project_.SetCurrentPage(page);
+            page->selection.Clear();
+        }
+    }
+    format.finder.BeginReplay();
+    if (redo)
+        std::ranges::reverse(items);
+    for (const auto& item : items)
+        redo ? item->Redo(format) : item->Undo(format);
+    for (const CVX_XmlElement& selection : selections) {
+        if (CVX_VornPage* page = project_.FindPageById(ReadId(selection, "pg"))) // pages may have come and gone
+            RestoreSelection(*page, selection, format.finder);
+    }
+    return true;
+}
+
+// The page itself stays, since windows know it.
+static void TakeOverPage(CVX_VornPage& page, CVX_VornPage& read)
+{
+    const ObjectLinks selected = read.selection.Objects();
+    read.selection.Clear();
+    page.selection.Clear();
+    page.selection.nodes.Clear();
+    page.selection.text_cursor = false;
+    page.GetProject().tool_data.ForgetObject(page.Root());
+    page.Root().RemoveAllChildren();
+    for (ObjectPtr& layer : read.Root().DetachAllChildren())
+        page.Root().AddChild(std::move(layer));
+    for (CVX_VornObject* object : selected)
+        page.selection.AddObject(object);
+
+    page.SetName(read.GetName());
+    page.SetColor(read.GetColor());
+    page.regmark_mode = read.regmark_mode;
+    if (read.regmark_mode == RegMarkMode::Margins)
+        page.regmark_margins = read.regmark_margins;
+    if (read.regmark_mode == RegMarkMode::Corners)
+        page.regmark_corners = read.regmark_corners;
+    page.guidelines_shown = read.guidelines_shown;
+    if (read.GetCanvas())
+        page.SetCanvas(std::move(read.background[0]));
+    page.ShowCanvas(read.IsCanvasShown());
+}
+
+bool CVX_UndoAction_Vorn::RestorePageFile(const CVX_FilePath& file)
+{
+    CVX_XmlReader reader;
+    const CVX_XmlElement snapshot =
+        reader.Open(file) ? FindChild(reader.GetRoot(), "vorn_undo_page") : CVX_XmlElement();
+    CVX_VornPage* page = snapshot ? project_.FindPageById(ReadId(snapshot, "pg")) : nullptr;
+    const CVX_XmlElement element = page ? FindChild(snapshot, "page") : CVX_XmlElement();
+    if (!element)
+        return false;
+    UndoFormat format(project_, pictures_);
+    const std::unique_ptr<CVX_VornPage> read = format.ReadNewPage(element);
+    if (!read)
+        return false;
+
+    TakeOverPage(*page, *read);
+    if (const CVX_XmlElement guides = FindChild(element, "guides"))
+        format.ReadGuides(*page, guides);
+    if (const CVX_XmlElement tiles = FindChild(element, "tiles"))
+        format.ReadTiles(*page, tiles);
+    return true;
+}

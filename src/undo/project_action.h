@@ -1,0 +1,100 @@
+// One edit of a project that can be undone. Its states lie in files of the project's undo folder.
+//
+//     auto action = std::make_unique<CVX_UndoAction_Vorn>(project, L"Delete");
+//     action->SaveBeforeState(UndoMode::Items);
+//     ObjectChangeCounter = 0;
+//     page.DeleteSelected(fonts, action.get());
+//     if (ObjectChangeCounter != 0) {
+//         action->Commit();
+//         action->SaveAfterState(UndoMode::Items);
+//         HistoryOf(project).Add(std::move(action));
+//     }
+#pragma once
+
+#include "document/objects/undo_recorder.h"
+#include "foundation/file_path.h"
+#include "undo/undo_manager.h"
+
+#include <map>
+#include <set>
+#include <vector>
+
+class CVX_UndoActionItem_Vorn;
+class CVX_VornProject;
+class CVX_XmlElement;
+class CVX_XmlWriter;
+class UndoFormat;
+
+enum class UndoMode : int32_t {
+    Items = 0,        // what the edit tells the action
+    PageSnapshot = 1, // the whole current page, before and after
+};
+
+class CVX_UndoAction_Vorn : public CVX_UndoAction, public CVX_UndoRecorder {
+public:
+    CVX_UndoAction_Vorn(CVX_VornProject& project, std::wstring_view label, int32_t action_kind = 0);
+    ~CVX_UndoAction_Vorn() override;
+
+    // Recording, in this order. False when a file could not be written: the action can't be replayed then.
+    bool SaveBeforeState(UndoMode mode);
+    bool SaveCheckpoint(); // for dialogs that change objects as they go: until Commit, Undo leads back to here
+    void AddItem(std::unique_ptr<CVX_UndoActionItem_Vorn> item); // see undo_items.h
+    bool Commit();
+    bool SaveAfterState(UndoMode mode);
+
+    // The usual items
+    void ObjectAdded(CVX_VornObject& object) override;
+    void DeleteObject(CVX_VornObject& object) override;
+    void ObjectTransformed(CVX_VornObject& object) override;
+    void AppearanceChanges(CVX_VornObject& object) override;
+    void PropertyChanges(CVX_VornObject& object, Property property) override;
+    void GlyphAdded(CVX_VornObject& glyph) override;
+    void DeleteGlyph(CVX_VornObject& glyph) override;
+    void TextChanges(CVX_VornObject& text) override;
+    void ArchTextChanges(CVX_VornObject& text) override;
+    void PageAdded(CVX_VornPage& page) override;
+    void PageDeleted(std::unique_ptr<CVX_VornPage> page, int index) override;
+    bool SavesWholePage() const override { return mode_ == UndoMode::PageSnapshot; }
+
+    // When a file can't be read, nothing changes.
+    bool Undo() override;
+    bool Redo() override;
+    void OnAdded() override;
+
+    CVX_VornProject& GetProject() const { return project_; }
+    UndoMode GetMode() const { return mode_; }
+    bool IsTyping() const { return typing_; } // it holds an added letter
+
+    const int32_t kind; // for the caller
+
+private:
+    struct Selection {
+        std::vector<int32_t> ids;
+        bool text_cursor = false;
+    };
+
+    CVX_FilePath GetFile(std::wstring_view prefix) const;
+    CVX_FilePath GetItemsFile() const;
+    void ClearItems();
+    void NoteEdits() const;
+
+    Selection RecordSelection(const CVX_VornPage& page) const;
+    void WriteSelections(CVX_XmlWriter& writer) const;
+    bool WriteItemsFile(const CVX_FilePath& file);
+    bool WritePageFile(const CVX_FilePath& file);
+
+    bool ApplyItemsFile(bool redo);
+    bool RestorePageFile(const CVX_FilePath& file);
+
+    CVX_VornProject& project_;
+    const CVX_FilePath folder_;
+    const uint64_t number_; // in the names of its files
+    UndoMode mode_ = UndoMode::Items;
+    bool typing_ = false;
+    bool has_checkpoint_ = false;
+    std::vector<std::unique_ptr<CVX_UndoActionItem_Vorn>> items_; // until they are committed
+    std::map<int32_t, Selection> selections_before_;              // likewise; by page
+    int32_t snapshot_page_ = -1;
+    std::set<int32_t> edited_pages_;
+    std::set<std::shared_ptr<const void>> pictures_; // that the files name
+};

@@ -1,0 +1,38 @@
+// The undo history of one project: the stack, the folder of its files, and the copies for recovery after a crash.
+#pragma once
+
+#include "document/project/project.h"
+#include "formats/native/auto_save.h"
+#include "undo/undo_manager.h"
+
+class ObjectFinder;
+
+class CVX_UndoManager_Vorn : public CVX_UndoManager, public CVX_ProjectHistory {
+public:
+    explicit CVX_UndoManager_Vorn(CVX_VornProject& project); // makes the folder
+    ~CVX_UndoManager_Vorn() override;                        // leaves it, and what is needed for recovery
+
+    // Saves for recovery with the project's first action, and with every sixteenth of all projects.
+    void Add(std::unique_ptr<CVX_UndoAction> action) override;
+    void Clear() override; // and deletes the files
+    void DeleteUndoFiles(bool remove_folder);
+
+    const CVX_FilePath& GetUndoFolder() const override { return folder_; }
+    void SetMaximumDepth(int actions) override { SetMaxDepth(actions); }
+
+    ObjectFinder& GetFinder(); // for the actions
+
+    CVX_VornAutoSave autosave;
+
+private:
+    CVX_VornProject& project_;
+    CVX_FilePath folder_;
+    std::unique_ptr<ObjectFinder> finder_;
+};
+
+// What fills the hook MakeProjectHistory. Projects that are made before that have no history.
+std::unique_ptr<CVX_ProjectHistory> MakeUndoManager(CVX_VornProject& project);
+CVX_UndoManager_Vorn& HistoryOf(const CVX_VornProject& project);
+
+// When the program ends: removes the folders of copies of the program in which no project is left.
+void DeleteUndoFolders();

@@ -1,0 +1,125 @@
+#include "undo/undo_format.h"
+
+#include "document/pictures/image_object.h"
+#include "document/pictures/pattern_fill.h"
+#include "document/project/page.h"
+#include "document/text/glyph.h"
+#include "formats/native/elements.h"
+#include "undo/project_history.h"
+
+#include <array>
+#include <tuple>
+
+namespace {
+
+template<class Matrix>
+auto Cells(Matrix& matrix)
+{
+    return std::array{&matrix.m00, &matrix.m01, &matrix.m02, &matrix.m10, &matrix.m11,
+                      &matrix.m12, &matrix.m20, &matrix.m21, &matrix.m22};
+}
+
+std::string NameOfFirstCell(std::string_view prefix, std::string_view suffix)
+{
+    return std::string(prefix).append("a").append(suffix);
+}
+
+} // namespace
+
+UndoFormat::UndoFormat(CVX_VornProject& edited, HeldPictures& pictures, bool is_redo)
+    : project(edited), finder(HistoryOf(edited).GetFinder()), redo(is_redo), pictures_(pictures)
+{
+    context.project = &project;
+    context.save_flags = WriteSnapshot;
+    context.load_flags = ReadKeepsEmptyTexts;
+}
+
+void UndoFormat::WriteImage(const CVX_VornObjectImage& image, CVX_XmlWriter& writer)
+{
+    pictures_.insert(image.HoldFiles());
+    CVX_VornVtelV5::WriteImage(image, writer);
+}
+
+void UndoFormat::WritePatternFill(const CVX_VornObject& object, CVX_XmlWriter& writer)
+{
+    if (const CVX_VornObjectPattern* pattern = object.GetPatternObject())
+        pictures_.insert(pattern->fill.HoldFiles());
+    CVX_VornVtelV5::WritePatternFill(object, writer);
+}
+
+ObjectPtr UndoFormat::ReadNewObject(const CVX_XmlElement& element)
+{
+    ObjectPtr object;
+    if (element.IsNamed("glyph")) {
+        object = std::make_unique<CVX_VornObjectGlyph>();
+        ReadObjectElement(*object, element);
+    } else {
+        object = CreateObjectForElement(element);
+    }
+    return context.error_code == 0 ? std::move(object) : nullptr;
+}
+
+std::unique_ptr<CVX_VornPage> UndoFormat::ReadNewPage(const CVX_XmlElement& element)
+{
+    auto counters = std::tie(project.next_page_id, project.page_name_number, project.page_color_index);
+    const std::tuple<int32_t, int32_t, int32_t> before = counters; // the page isn't new to the user
+    auto page = std::make_unique<CVX_VornPage>(project);
+    counters = before;
+    return ReadPage(*page, element) && context.error_code == 0 ? std::move(page) : nullptr;
+}
+
+CVX_XmlElement UndoFormat::GetWantedState(const CVX_XmlElement& item) const
+{
+    return FindChild(item, redo ? "attr1" : "attr0");
+}
+
+CVX_XmlElement UndoFormat::GetOtherState(const CVX_XmlElement& item) const
+{
+    return FindChild(item, redo ? "attr0" : "attr1");
+}
+
+CVX_XmlElement FindChild(const CVX_XmlElement& parent, std::string_view name)
+{
+    for (const CVX_XmlElement& child : CVX_XmlNodeList(parent)) {
+        if (child.IsNamed(name))
+            return child;
+    }
+    return {};
+}
+
+int32_t ReadId(const CVX_XmlElement& element, const char* name)
+{
+    CVX_XmlNode node;
+    return element.GetAttribute(name, node) ? node.GetInt(-1) : -1;
+}
+
+void WriteMatrixAttributes(CVX_XmlWriter& writer, const CVX_Matrix3x3& matrix, std::string_view prefix,
+                           std::string_view suffix)
+{
+    std::string name = NameOfFirstCell(prefix, suffix);
+    for (const double* cell : Cells(matrix)) {
+        WriteAttribute(writer, name.c_str(), *cell);
+        ++name[prefix.size()];
+    }
+}
+
+CVX_Matrix3x3 ReadMatrixAttributes(const CVX_XmlElement& element, std::string_view prefix, std::string_view suffix)
+{
+    CVX_Matrix3x3 matrix;
+    std::string name = NameOfFirstCell(prefix, suffix);
+    for (double* cell : Cells(matrix)) {
+        ReadAttribute(element, name.c_str(), *cell);
+        ++name[prefix.size()];
+    }
+    const bool is_none = std::ranges::all_of(Cells(matrix), [](const double* cell) { return *cell == -1; });
+    return is_none ? CVX_Matrix3x3() : matrix;
+}
+
+std::optional<CVX_Matrix3x3> GetCorrection(const CVX_Matrix3x3& then, const CVX_Matrix3x3& now)
+{
+    const auto is_same = [](const double* a, const double* b) { return std::abs(*a - *b) <= 1e-5 * std::abs(*a); };
+    const std::optional<CVX_Matrix3x3> back = InverseOf(now);
+    if (!back || std::ranges::equal(Cells(then), Cells(now), is_same))
+        return std::nullopt;
+    return CVX_Matrix3x3::Product(then, *back);
+}

@@ -1,0 +1,334 @@
+// What all items share; objects that come and go, matrices, and the pen's contour.
+#include "undo/undo_items.h"
+
+#include "document/objects/group_path.h"
+#include "document/project/page.h"
+#include "document/style/gradient.h"
+#include "document/text/glyph.h"
+#include "formats/native/elements.h"
+#include "formats/native/point_text.h"
+#include "undo/object_finder.h"
+#include "undo/project_history.h"
+#include "undo/undo_format.h"
+
+std::unique_ptr<CVX_UndoActionItem_Vorn> NewUndoItem(UndoItemType type)
+{
+    using enum UndoItemType;
+    switch (type) {
+    case AddPage: return std::make_unique<CVX_UndoActionItem_Vorn_AddPage>();
+    case DeletePage: return std::make_unique<CVX_UndoActionItem_Vorn_DeletePage>();
+    case EditPage: return std::make_unique<CVX_UndoActionItem_Vorn_EditPage>();
+    case AddLayer: return std::make_unique<CVX_UndoActionItem_Vorn_AddLayer>();
+    case EditLayer: return std::make_unique<CVX_UndoActionItem_Vorn_EditLayer>();
+    case DeleteLayer: return std::make_unique<CVX_UndoActionItem_Vorn_DeleteLayer>();
+    case EditObject: return std::make_unique<CVX_UndoActionItem_Vorn_EditObject>();
+    case EditObjectTransform: return std::make_unique<CVX_UndoActionItem_Vorn_EditObjectTransform>();
+    case EditObjectAppearance: return std::make_unique<CVX_UndoActionItem_Vorn_EditObjectAppearance>();
+    case EditObjectAppearanceSimple: return std::make_unique<CVX_UndoActionItem_Vorn_EditObjectAppearanceSimple>();
+    case AddGlyph: return std::make_unique<CVX_UndoActionItem_Vorn_AddGlyph>();
+    case DeleteGlyph: return std::make_unique<CVX_UndoActionItem_Vorn_DeleteGlyph>();
+    case EditText: return std::make_unique<CVX_UndoActionItem_Vorn_EditText>();
+    case EditObjectLayerAttributes: return std::make_unique<CVX_UndoActionItem_Vorn_EditObjectLayerAttributes>();
+    case EditTextArchProperties: return std::make_unique<CVX_UndoActionItem_Vorn_EditTextArchProperties>();
+    case DrawBezierPath: return std::make_unique<CVX_UndoActionItem_Vorn_DrawBezierPath>();
+    case DrawBezierPathEdit: return std::make_unique<CVX_UndoActionItem_Vorn_DrawBezierPathEdit>();
+    }
+    return nullptr;
+}
+
+CVX_UndoActionItem_Vorn::CVX_UndoActionItem_Vorn(UndoItemType item_type, CVX_VornObject& object)
+    : type(item_type), object_id_(object.GetId())
+{
+    if (const CVX_VornPage* page = object.GetPage()) {
+        page_id = page->GetId();
+        HistoryOf(page->GetProject()).GetFinder().Remember(object);
+    }
+}
+
+void CVX_UndoActionItem_Vorn::StartElement(CVX_XmlWriter& writer, std::optional<int32_t> edit) const
+{
+    writer.AppendRaw("<item");
+    WriteAttribute(writer, "t", static_cast<int32_t>(type));
+    if (edit)
+        WriteAttribute(writer, "e", *edit);
+    WriteAttribute(writer, "pg", page_id);
+}
+
+CVX_VornObject* CVX_UndoActionItem_Vorn::FindObject(UndoFormat& format, int32_t id) const
+{
+    const CVX_VornPage* page = format.project.FindPageById(page_id);
+    return page && id >= 0 ? format.finder.Find(*page, id) : nullptr;
+}
+
+// Objects that come and go
+
+CVX_UndoActionItem_Vorn_AddLayer::CVX_UndoActionItem_Vorn_AddLayer(CVX_VornObject& object)
+    : CVX_UndoActionItem_Vorn(UndoItemType::AddLayer, object), outer_(object.GetAncestorMatrix())
+{
+    if (const CVX_VornObject* parent = object.GetParent()) {
+        parent_id_ = parent->GetId();
+        index_ = parent->IndexOfChild(&object);
+    }
+}
+
+CVX_UndoActionItem_Vorn_DeleteLayer::CVX_UndoActionItem_Vorn_DeleteLayer(CVX_VornObject& object)
+    : CVX_UndoActionItem_Vorn_AddLayer(object)
+{
+    type = UndoItemType::DeleteLayer;
+    if (CVX_VornObject* parent = object.GetParent())
+        held_ = parent->TakeChild(&object);
+}
+
+bool CVX_UndoActionItem_Vorn_AddLayer::PutsBack(const UndoFormat& format) const
+{
+    return format.redo;
+}
+
+bool CVX_UndoActionItem_Vorn_DeleteLayer::PutsBack(const UndoFormat& format) const
+{
+    return !format.redo;
+}
+
+void CVX_UndoActionItem_Vorn_AddLayer::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+{
+    const CVX_VornObject* object = held_ ? held_.get() : format.finder.Recall(object_id_);
+    if (!object)
+        return;
+    StartElement(writer);
+    WriteAttribute(writer, "p", parent_id_);
+    WriteAttribute(writer, "cx", format.project.text_origin.x);
+    WriteAttribute(writer, "cy", format.project.text_origin.y);
+    WriteAttribute(writer, "i", index_);
+    if (const CVX_Matrix3x3 outer = object->GetParent() ? object->GetAncestorMatrix() : outer_;
+        !IsIdentityMatrix(outer))
+        WriteMatrixAttributes(writer, outer, "w");
+    writer.AppendRaw(">\n");
+    format.WriteObjectElement(*object, writer);
+    writer.AppendRaw("</item>\n");
+}
+
+bool CVX_UndoActionItem_Vorn_AddLayer::Read(const CVX_XmlElement& element, UndoFormat& format)
+{
+    parent_id_ = ReadId(element, "p");
+    index_ = ReadId(element, "i");
+    ReadAttribute(element, "cx", text_origin_.x);
+    ReadAttribute(element, "cy", text_origin_.y);
+    outer_ = ReadMatrixAttributes(element, "w");
+    const CVX_XmlElement object = CVX_XmlNodeList(element).Item(0);
+    if (!object)
+        return true;
+    object_id_ = ReadId(object, "id");
+    if (!PutsBack(format))
+        return true;
+    held_ = format.ReadNewObject(object);
+    return held_ != nullptr;
+}
+
+void CVX_UndoActionItem_Vorn_AddLayer::Undo(UndoFormat& format)
+{
+    CVX_VornObject* object = FindObject(format, object_id_);
+    if (!object || !object->GetParent())
+        return;
+    object->GetPage()->selection.RemoveWithAllBelow(*object);
+    format.project.tool_data.ForgetObject(*object);
+    object->GetParent()->TakeChild(object);
+    format.project.text_insertion_point = text_origin_;
+}
+
+void CVX_UndoActionItem_Vorn_AddLayer::Redo(UndoFormat& format)
+{
+    CVX_VornObject* parent = FindObject(format, parent_id_);
+    if (!held_ || !parent)
+        return;
+    if (format.finder.RecallOn(*parent->GetPage(), object_id_))
+        return; // it came with a parent that the same edit added
+    CVX_VornObject& object = *held_;
+    const CVX_Matrix3x3 outer = parent->GetWorldMatrix();
+    if (const std::optional<CVX_Matrix3x3> correction = GetCorrection(outer_, outer))
+        object.TransformGeometry(*correction, StoreMatrix);
+    parent->InsertChild(std::move(held_), index_);
+    if (!IsIdentityMatrix(outer_) || !IsIdentityMatrix(outer))
+        object.RebuildEffects(); // they are made where the object is seen
+    format.finder.RememberAll(object);
+    format.project.text_insertion_point = text_origin_;
+}
+
+// Matrices
+
+static void WriteTransformElement(const CVX_VornObject& object, CVX_XmlWriter& writer)
+{
+    writer.AppendRaw("<transform");
+    WriteMatrixAttributes(writer, object.GetSavedMatrix(), "");
+    WriteMatrixAttributes(writer, object.GetMatrix(), "", "2");
+    if (!object.IsContainer()) {
+        const CVX_VornGradient* gradient = nullptr;
+        object.GetGradient(gradient);
+        if (gradient) {
+            WriteMatrixAttributes(writer, gradient->saved_matrix, "g");
+            WriteMatrixAttributes(writer, gradient->matrix, "g", "2");
+        }
+        double width = 0;
+        object.GetStrokeWidth(width);
+        if (width != object.GetSavedStrokeWidth()) { // scaled with the object
+            WriteAttribute(writer, "sw", object.GetSavedStrokeWidth());
+            WriteAttribute(writer, "sw2", width);
+        }
+    }
+
+    // These change when the matrices are handed down later on.
+    if (const auto* group = dynamic_cast<const CVX_VornObjectGroupPath*>(&object))
+        WriteAttribute(writer, "start_length", group->GetStartLength());
+    if (const auto* glyph = dynamic_cast<const CVX_VornObjectGlyph*>(&object);
+        glyph && (glyph->rotation || glyph->skew)) {
+        WriteAttribute(writer, "rotate", glyph->rotation);
+        WriteAttribute(writer, "skew", glyph->skew);
+    }
+    writer.AppendRaw(" >\n");
+    for (const ObjectPtr& child : object.Children())
+        WriteTransformElement(*child, writer);
+    writer.AppendRaw("</transform>\n");
+}
+
+static void ApplyTransformElement(const CVX_XmlElement& element, std::string_view side, CVX_VornObject& object)
+{
+    if (CVX_VornGradient* gradient = object.EditGradient()) {
+        gradient->saved_matrix = ReadMatrixAttributes(element, "g", side);
+        gradient->RestoreMatrix();
+    }
+    if (const auto width = ReadDouble(element, side.empty() ? "sw" : "sw2"))
+        object.SetStrokeWidth(*width);
+    if (auto* glyph = dynamic_cast<CVX_VornObjectGlyph*>(&object)) {
+        ReadAttribute(element, "rotate", glyph->rotation);
+        ReadAttribute(element, "skew", glyph->skew);
+    }
+    object.SetMatrix(ReadMatrixAttributes(element, "", side), StoreMatrix);
+
+    const CVX_XmlNodeList children(element);
+    for (int i = 0; children.Count() == std::ssize(object.Children()) && i < children.Count(); ++i)
+        ApplyTransformElement(children.Item(i), side, *object.GetChild(i));
+    if (auto* group = dynamic_cast<CVX_VornObjectGroupPath*>(&object))
+        group->SetStartLength(ReadDouble(element, "start_length").value_or(group->GetStartLength()));
+}
+
+void CVX_UndoActionItem_Vorn_EditObjectTransform::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+{
+    const CVX_VornObject* object = format.finder.Recall(object_id_);
+    if (!object)
+        return;
+    StartElement(writer);
+    WriteAttribute(writer, "i", object_id_);
+    writer.AppendRaw(">\n");
+    WriteTransformElement(*object, writer);
+    writer.AppendRaw("</item>\n");
+}
+
+bool CVX_UndoActionItem_Vorn_EditObjectTransform::Read(const CVX_XmlElement& element, UndoFormat&)
+{
+    object_id_ = ReadId(element, "i");
+    record_ = FindChild(element, "transform");
+    return true;
+}
+
+void CVX_UndoActionItem_Vorn_EditObjectTransform::Apply(UndoFormat& format, std::string_view side) const
+{
+    CVX_VornObject* object = FindObject(format, object_id_);
+    if (!object || !record_)
+        return;
+    ApplyTransformElement(record_, side, *object);
+    object->RefreshGeometry(0);
+    object->RebuildEffects();
+    object->MarkModified();
+}
+
+// The pen's contour
+
+static constexpr PointKeys PlainPoints = {.plain = true};
+
+static std::string DescribeContour(const CVX_VornObject& object, int32_t index)
+{
+    const auto& contours = object.Path().Subpaths();
+    const CVX_VornSubpath* contour = index < std::ssize(contours) ? contours[index].get() : nullptr;
+    std::string text = " pts=\"";
+    if (contour)
+        AppendPointText(text, *contour, PlainPoints);
+    text += '"';
+
+    // Behind its last node, the pen's contour carries a segment that follows the pointer.
+    const bool is_drawn = object.GetPage() && object.GetPage()->GetProject().tool_data.pen_path == &object;
+    if (contour && !contour->closed && !contour->activeNode && !is_drawn)
+        text += " finished=\"true\"";
+    return text;
+}
+
+CVX_UndoActionItem_Vorn_DrawBezierPath::CVX_UndoActionItem_Vorn_DrawBezierPath(CVX_VornObject& object,
+                                                                               const CVX_VornSubpath* contour)
+    : CVX_UndoActionItem_Vorn(UndoItemType::DrawBezierPath, object)
+{
+    const auto& contours = object.Path().Subpaths();
+    const auto found = std::ranges::find(contours, contour ? contour : object.Path().Current(),
+                                         &std::unique_ptr<CVX_VornSubpath>::get);
+    contour_index_ = found != contours.end() ? static_cast<int32_t>(found - contours.begin()) : 0;
+    before_ = DescribeContour(object, contour_index_);
+}
+
+void CVX_UndoActionItem_Vorn_DrawBezierPath::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+{
+    const CVX_VornObject* object = format.finder.Recall(object_id_);
+    if (!object)
+        return;
+    StartElement(writer);
+    WriteAttribute(writer, "oid", object_id_);
+    WriteAttribute(writer, "n", contour_index_);
+    writer.AppendRaw(">\n<path0").AppendRaw(before_).AppendRaw(" />\n");
+    writer.AppendRaw("<path1").AppendRaw(DescribeContour(*object, contour_index_)).AppendRaw(" />\n</item>\n");
+}
+
+bool CVX_UndoActionItem_Vorn_DrawBezierPath::Read(const CVX_XmlElement& element, UndoFormat& format)
+{
+    object_id_ = ReadId(element, "oid");
+    contour_index_ = std::max(ReadId(element, "n"), 0);
+    const CVX_XmlElement side = FindChild(element, format.redo ? "path1" : "path0");
+    CVX_XmlNode points;
+    if (!side || !side.GetAttribute("pts", points))
+        return true;
+    if (points.GetUtf8().empty()) {
+        wanted_ = std::make_unique<CVX_VornSubpath>();
+        return true;
+    }
+    CVX_VornPathList path;
+    const CVX_VornSubpath* contour = ReadPointText(points.GetUtf8(), PlainPoints, path);
+    wanted_ = contour ? contour->Clone() : nullptr;
+    if (wanted_ && !wanted_->closed && !HasAttribute(side, "finished"))
+        wanted_->RemoveLastSegment();
+    return true;
+}
+
+void CVX_UndoActionItem_Vorn_DrawBezierPath::Apply(UndoFormat& format)
+{
+    CVX_VornObject* object = FindObject(format, object_id_);
+    if (!object || !wanted_)
+        return;
+    object->GetPage()->selection.nodes.RemoveObjects({object});
+    CVX_VornPathList& path = object->Path();
+    path.UpdateCurrentSubpath(PenEnding::Keep);
+    CVX_VornSubpath& contour = contour_index_ < std::ssize(path.Subpaths())
+                                   ? *path.Subpaths()[contour_index_]
+                                   : *path.AddSubpath(std::make_unique<CVX_VornSubpath>());
+    wanted_->MovePointsTo(contour);
+    contour.closed = wanted_->closed;
+    path.nestingStale = true;
+    object->RefreshGeometry(0);
+    path.UpdateBoundsAndNotify();
+    object->RebuildEffects();
+    object->MarkModified();
+
+    CVX_VornToolData& tools = format.project.tool_data;
+    if (contour.closed || !contour.LastPoint()) {
+        tools.pen_path = nullptr;
+        return;
+    }
+    path.BeginPenEdit(*contour.LastPoint(), false);
+    tools.pen_path = object;
+    tools.pen_clicks = 1;
+    tools.pen_path_dropped = false;
+}

@@ -1,0 +1,50 @@
+#include "undo/undo_manager.h"
+
+void CVX_UndoManager::Add(std::unique_ptr<CVX_UndoAction> action)
+{
+    if (!action)
+        return;
+    while (actions_.size() > index_)
+        actions_.pop_back();
+    actions_.emplace_back(std::move(action))->OnAdded();
+    while (!actions_.empty() && std::ssize(actions_) > max_depth_)
+        actions_.pop_front();
+    index_ = actions_.size();
+}
+
+void CVX_UndoManager::Clear()
+{
+    actions_.clear();
+    index_ = 0;
+    state = State::Idle;
+}
+
+bool CVX_UndoManager::Undo()
+{
+    state = State::Undoing;
+    const bool done = index_ == 0 || actions_[--index_]->Undo();
+    state = State::Idle;
+    return done;
+}
+
+bool CVX_UndoManager::Redo()
+{
+    bool done = true;
+    if (index_ < actions_.size()) {
+        state = State::Redoing;
+        done = actions_[index_]->Redo();
+        ++index_;
+    }
+    state = State::Idle;
+    return done;
+}
+
+const CVX_UndoAction* CVX_UndoManager::GetUndoAction() const
+{
+    return index_ > 0 ? actions_[index_ - 1].get() : nullptr;
+}
+
+const CVX_UndoAction* CVX_UndoManager::GetRedoAction() const
+{
+    return index_ < actions_.size() ? actions_[index_].get() : nullptr;
+}
