@@ -45,6 +45,51 @@ void CoverAxis(double p0, double p1, double p2, double p3, double& low, double& 
     }
 }
 
+// The root with the square root added comes first. Written so that nothing cancels when `a` is next to nothing.
+Roots SolveQuadratic(double a, double b, double c)
+{
+    Roots roots;
+    const double discriminant = b * b - 4 * a * c;
+    if (a == 0) {
+        if (b != 0)
+            roots.Add(-c / b);
+    } else if (discriminant == 0) {
+        roots.Add(-b / (2 * a));
+    } else if (discriminant > 0) {
+        const double q = -(b + std::copysign(std::sqrt(discriminant), b)) / 2;
+        roots.Add(std::signbit(b) ? q / a : c / q);
+        roots.Add(std::signbit(b) ? c / q : q / a);
+    }
+    return roots;
+}
+
+// t³ + a t² + b t + c
+struct Cubic {
+    double At(double t) const { return ((t + a) * t + b) * t + c; }
+    bool TouchesZeroAt(double t) const
+    {
+        return std::abs(At(t)) <= 1e-13 * Cubic{std::abs(a), std::abs(b), std::abs(c)}.At(std::abs(t));
+    }
+
+    // By halving. The ends of a curve are tried first, so that roots there are exact.
+    double RootBetween(double negative, double positive) const
+    {
+        for (int step = 0; step < 200; ++step) {
+            const double t = step < 2 ? step : (negative + positive) / 2;
+            const bool inside = t >= std::min(negative, positive) && t <= std::max(negative, positive);
+            if (!inside)
+                continue;
+            const double value = At(t);
+            if (value == 0 || std::abs(positive - negative) <= 1e-15 * std::max(std::abs(t), 1.0))
+                return t;
+            (value < 0 ? negative : positive) = t;
+        }
+        return negative;
+    }
+
+    double a, b, c;
+};
+
 } // namespace
 
 Point CVX_BezierSegment::PointAt(double t) const
@@ -129,12 +174,7 @@ std::vector<CVX_BezierSegment::Crossing> CVX_BezierSegment::IntersectLine(Point 
     if (polynomial.size() == 2) {
         roots.Add(-polynomial[0] / polynomial[1]);
     } else if (polynomial.size() == 3) {
-        const double g = polynomial[1] / polynomial[2];
-        const double f = g * g - 4 * polynomial[0] / polynomial[2];
-        if (f > 0)
-            roots.Add((std::sqrt(f) - g) / 2);
-        if (f >= 0)
-            roots.Add((-g - std::sqrt(f)) / 2);
+        roots = SolveQuadratic(1, polynomial[1] / polynomial[2], polynomial[0] / polynomial[2]);
     } else {
         roots = SolveCubic(polynomial);
     }
@@ -172,54 +212,44 @@ std::span<const double> TrimPolynomial(std::span<const double> coefficients)
     return coefficients;
 }
 
+// The closed formulas lose all digits when the cubic term is small, so each root is sought between the turning points.
 Roots SolveCubic(std::span<const double> coefficients)
 {
     Roots roots;
     if (coefficients.size() != 4 || coefficients[3] == 0)
         return roots;
-    const double a = coefficients[2] / coefficients[3];
-    const double b = coefficients[1] / coefficients[3];
-    const double c = coefficients[0] / coefficients[3];
-    const double p = (3 * b - a * a) / 3;
-    const double q = (2 * a * a * a - 9 * a * b + 27 * c) / 27;
-    const double discriminant = p * p * p / 27 + q * q / 4;
-    const double shift = a / 3;
-    if (std::abs(discriminant) <= 1e-8) {
-        const double half = std::cbrt(-q / 2);
-        roots.Add(2 * half - shift);
-        roots.Add(-half - shift);
-    } else if (discriminant > 0) {
-        const double root = std::sqrt(discriminant);
-        roots.Add(std::cbrt(root - q / 2) + std::cbrt(-q / 2 - root) - shift);
-    } else {
-        const double radius = std::sqrt(-p / 3);
-        const double angle = std::atan2(std::sqrt(-discriminant), -q / 2) / 3;
-        const double along = radius * std::cos(angle);
-        const double across = radius * std::sqrt(3.0) * std::sin(angle);
-        roots.Add(2 * along - shift);
-        roots.Add(-shift - along - across);
-        roots.Add(-shift - along + across);
+    const Cubic cubic = {coefficients[2] / coefficients[3], coefficients[1] / coefficients[3],
+                         coefficients[0] / coefficients[3]};
+    const double reach = 1 + std::max({std::abs(cubic.a), std::abs(cubic.b), std::abs(cubic.c)}); // of all roots
+    const Roots turns = SolveQuadratic(3, 2 * cubic.a, cubic.b);
+    for (const double turn : turns) {
+        if (cubic.TouchesZeroAt(turn)) {
+            roots.Add(-cubic.a - 2 * turn);
+            roots.Add(turn);
+            return roots;
+        }
     }
+    if (turns.size() < 2) {
+        roots.Add(cubic.RootBetween(-reach, reach));
+        return roots;
+    }
+    const double valley = turns[0], peak = turns[1];
+    const bool has_last = cubic.At(valley) < 0, has_first = cubic.At(peak) > 0;
+    if (has_last)
+        roots.Add(cubic.RootBetween(valley, reach));
+    if (has_first)
+        roots.Add(cubic.RootBetween(-reach, peak));
+    if (has_last && has_first)
+        roots.Add(cubic.RootBetween(valley, peak));
     return roots;
 }
 
 Roots SolveQuadraticInUnitInterval(double a, double b, double c)
 {
     Roots roots;
-    const auto add = [&roots](double root) {
+    for (const double root : SolveQuadratic(a, b, c)) {
         if (root >= 0 && root <= 1)
             roots.Add(root);
-    };
-    const double discriminant = b * b - 4 * a * c;
-    if (discriminant < 0)
-        return roots;
-    if (a == 0) {
-        add(-c / b); // without b the result is not a number, or endless, and left out
-    } else if (discriminant == 0) {
-        add(-b / (2 * a));
-    } else {
-        add((std::sqrt(discriminant) - b) / (2 * a));
-        add((-std::sqrt(discriminant) - b) / (2 * a));
     }
     return roots;
 }

@@ -86,3 +86,16 @@ void RotateMatrix4x4(CVX_Matrix4x4& matrix, double ax, double ay, double az)
     const CVX_Matrix4x4 turn = CVX_Matrix4x4::Product(CVX_Matrix4x4::Product(about_x, about_y), about_z);
     matrix = CVX_Matrix4x4::Product(matrix, turn);
 }
+
+// The symmetric factor of the polar decomposition. What stored digits leave of it counts as none.
+CVX_Matrix3x3 StretchOf(const CVX_Matrix3x3& matrix)
+{
+    const double area = std::abs(matrix.m00 * matrix.m11 - matrix.m01 * matrix.m10);
+    const double xx = (matrix.m00 * matrix.m00 + matrix.m10 * matrix.m10) / area;
+    const double yy = (matrix.m01 * matrix.m01 + matrix.m11 * matrix.m11) / area;
+    const double xy = (matrix.m00 * matrix.m01 + matrix.m10 * matrix.m11) / area;
+    const double divisor = std::sqrt(xx + yy + 2);
+    if (!(divisor < 1e4) || std::hypot(xx - yy, xy) < 1e-4)
+        return {};
+    return {(xx + 1) / divisor, xy / divisor, 0, xy / divisor, (yy + 1) / divisor, 0, 0, 0, 1};
+}

@@ -66,3 +66,6 @@ struct CVX_Matrix4x4 {
 
 // Turns by the three angles, in degrees, after what the matrix does already: about x, then y, then z.
 void RotateMatrix4x4(CVX_Matrix4x4& matrix, double ax, double ay, double az);
+
+// What a matrix does beside turning, mirroring, sizing and moving. It comes after those, and keeps areas.
+CVX_Matrix3x3 StretchOf(const CVX_Matrix3x3& matrix);

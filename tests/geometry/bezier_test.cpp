@@ -77,6 +77,31 @@ TEST(Bezier, CrossesLinesWithinTheirEnds)
     EXPECT_EQ(wave.IntersectLine({-1, 1}, {101, -1}).size(), 3u);
 }
 
+// Their cubic term is rounding noise, or what six stored digits leave.
+TEST(Bezier, QuadraticCurvesHaveTheirBoundsAndCrossings)
+{
+    EXPECT_NEAR((CVX_BezierSegment{{0, 0.1}, {0, 100.1}, {100, 100.1}, {100, 0.1}}.GetBounds().bottom), 75.1, 1e-9);
+    for (int i = 0; i < 2000; ++i) {
+        CVX_BezierSegment curve = RandomCurve();
+        const Point control = curve.control1;
+        curve.control1 = curve.start + 2.0 / 3 * (control - curve.start);
+        curve.control2 = curve.end + 2.0 / 3 * (control - curve.end);
+        if (i % 2)
+            curve.control1 = Point{std::round(curve.control1.x * 1000), std::round(curve.control1.y * 1000)} / 1000;
+        Bounds sampled = Bounds::Of(curve.start);
+        for (int step = 1; step <= 128; ++step)
+            sampled.Include(curve.PointAt(step / 128.0));
+        const Bounds box = curve.GetBounds();
+        ASSERT_NEAR(box.Width() + box.Height(), sampled.Width() + sampled.Height(), 0.2) << i;
+
+        const Point on_curve = curve.PointAt(0.375), direction = RandomCurve().start;
+        const auto crossings = curve.IntersectLine(on_curve - direction, on_curve + direction);
+        ASSERT_TRUE(std::ranges::any_of(crossings, [&](const auto& found) {
+            return Distance(found.point, on_curve) < 1e-4;
+        })) << i;
+    }
+}
+
 TEST(Bezier, SolversFindRootsInTheirOrder)
 {
     const auto list = [](const Roots& roots) { return std::vector<double>(roots.begin(), roots.end()); };
