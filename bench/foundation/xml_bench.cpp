@@ -42,7 +42,7 @@ void ReadTree(benchmark::State& state)
     const std::string native_path = NativePath(path.GetPath());
     for (auto step : state) {
         const double library =
-            BestOfFive([&] { xmlFreeDoc(xmlReadFile(native_path.c_str(), nullptr, XML_PARSE_HUGE)); });
+            BestOfFive([&] { xmlFreeDoc(xmlReadFile(native_path.c_str(), nullptr, XML_PARSE_HUGE | XML_PARSE_COMPACT)); });
         const double own = BestOfFive([&] {
             CVX_XmlReader reader;
             if (!reader.Open(path))

@@ -1,6 +1,8 @@
 // Opening a photograph of 24 megapixels: the program against the format libraries alone, and scaling it to a screen.
 #include "imaging/codecs/image_jpg.h"
 #include "imaging/codecs/image_png.h"
+#include "imaging/readers/media_importer.h"
+#include "foundation/user_folders.h"
 
 #include <benchmark/benchmark.h>
 #include <cmath>
@@ -107,12 +109,29 @@ void PngImage(benchmark::State& state)
 }
 BENCHMARK(PngImage)->Unit(benchmark::kMillisecond);
 
+// The road of the user's pictures: from the file, through its reader.
+template<class Reader, const std::string& (*bytes)()>
+void ThroughReader(benchmark::State& state)
+{
+    const CVX_FilePath file = GetTempFilePath(L"photograph", true);
+    file.WriteAll(bytes(), true);
+    for (auto _ : state) {
+        Reader reader;
+        CVX_Image image;
+        if (!reader.Open(file) || !reader.TakeImage(image))
+            state.SkipWithError("not decoded");
+    }
+    file.Delete();
+}
+BENCHMARK(ThroughReader<CVX_MediaImporterJpg, JpegFile>)->Unit(benchmark::kMillisecond);
+BENCHMARK(ThroughReader<CVX_MediaImporterPng, PngFile>)->Unit(benchmark::kMillisecond);
+
 void ScaleToScreen(benchmark::State& state)
 {
     CVX_Image screen;
     for (auto _ : state)
         Photograph().ResizedCopy(screen, 1920, 1280);
 }
-BENCHMARK(ScaleToScreen)->Unit(benchmark::kMillisecond);
+BENCHMARK(ScaleToScreen)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 
 } // namespace

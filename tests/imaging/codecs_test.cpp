@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 #include <png.h>
+#include <sys/resource.h>
 #include <tiffio.h>
 
 // ---- PNG ----
@@ -55,6 +56,19 @@ TEST(Png, CorrectsGammaAndReadsTheResolution)
     ASSERT_TRUE(load(1 / 2.2, 1, PNG_RESOLUTION_UNKNOWN));
     EXPECT_EQ(Pixel(image, 0, 0)[0], 128);
     EXPECT_EQ(image.dpiY, 1);
+}
+
+TEST(Png, AllocatesNothingForWhatATextChunkClaims)
+{
+    const auto peak_megabytes = [] {
+        rusage usage;
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss / 1024;
+    };
+    const long before = peak_megabytes();
+    const std::string header = MakePng(1, 1, 8, PNG_COLOR_TYPE_GRAY, {7}).substr(0, 33);
+    EXPECT_FALSE(CVX_ImagePng().LoadFromMemory(header + "\x7F\xFF\xFF\xFFtEXta"));
+    EXPECT_LT(peak_megabytes(), before + 500);
 }
 
 TEST(Png, WritesWhatItReads)
@@ -275,6 +289,19 @@ TEST(Bmp, ReadsEveryCommonLayout)
     EXPECT_EQ(load(MakeBmp(1, -2, 32, 0, "BGRxbgrx")), Bytes({'R', 'G', 'B', 'r', 'g', 'b'}));
     EXPECT_EQ(load(MakeBmp(1, 1, 24, 0, "BGR.", 138, 124)), Bytes({'R', 'G', 'B'}));              // a longer header
     EXPECT_EQ(load(MakeBmp(1, 1, 8, 1, std::string("BGR\0\x9\0\0\0", 8), 58)), Bytes({0, 0, 0})); // no such color
+
+    using namespace std::string_literals;
+    const auto compressed = [](char compression, std::string file) { return file.replace(30, 1, 1, compression); };
+    const Bytes second_first_first = {6, 5, 4, 3, 2, 1, 3, 2, 1};
+    EXPECT_EQ(load(MakeBmp(3, 1, 1, 0, two_colors + "\x80\0\0\0"s, 62)), second_first_first);
+    EXPECT_EQ(load(MakeBmp(3, 1, 4, 2, two_colors + "\x10\0\0\0"s, 62)), second_first_first);
+    EXPECT_EQ(load(compressed(1, MakeBmp(3, 1, 8, 2, two_colors + "\1\1\2\0\0\1"s, 62))), second_first_first);
+    EXPECT_EQ(load(compressed(1, MakeBmp(3, 1, 8, 2, two_colors + "\0\3\1\0\0\0\0\0"s, 62))), second_first_first);
+    EXPECT_EQ(load(compressed(2, MakeBmp(3, 1, 4, 2, two_colors + "\2\x10\1\0\0\1"s, 62))), second_first_first);
+    EXPECT_EQ(load(compressed(1, MakeBmp(3, 1, 8, 2, two_colors + "\1\1"s, 62))), Bytes()); // cut off
+    EXPECT_EQ(load(MakeBmp(1, 1, 16, 0, "\x1F\x40\0\0"s)), Bytes({132, 0, 255}));
+    EXPECT_EQ(load(compressed(3, MakeBmp(1, 1, 32, 0, "\0\0\0\xFF\xF0\x0F\0\0\0\0\xFF\0\x20\x03\x07\x09"s, 66))),
+              Bytes({9, 0x32, 7}));
 }
 
 TEST(Bmp, SaysWhatIsWrong)
@@ -292,7 +319,7 @@ TEST(Bmp, SaysWhatIsWrong)
                  "  (Perhaps you need to reverse the byte swapping option!)\n"},
         {"BM", false, fatal + "  BMP_HEADER1_READ failed.\n"},
         {"BM" + std::string(50, '\0'), false, fatal + "  BMP_HEADER2_READ failed.\n"},
-        {MakeBmp(1, 1, 4, 0, "...."), false, fatal + "  Unrecognized value of BITSPERPIXEL = 4\n"},
+        {MakeBmp(1, 1, 5, 0, "...."), false, fatal + "  Unrecognized value of BITSPERPIXEL = 5\n"},
         {MakeBmp(1, 1, 8, 4'000'000'000, "BGRABG"), false,
          "\nBMP_PALETTE_READ: Fatal error!\n  Failed reading R for palette color 1.\n" + fatal +
              "  BMP_PALETTE_READ failed.\n"},

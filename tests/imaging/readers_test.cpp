@@ -37,7 +37,7 @@ void MakeTiff(const CVX_FilePath& path, const CVX_Image& image, bool tiled, int 
     TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
     TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB);
     TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
-    TIFFSetField(tiff, TIFFTAG_COMPRESSION, COMPRESSION_LZW);
+    TIFFSetField(tiff, TIFFTAG_COMPRESSION, tiled ? COMPRESSION_NONE : COMPRESSION_LZW);
     TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, unit);
     TIFFSetField(tiff, TIFFTAG_XRESOLUTION, resolution);
     TIFFSetField(tiff, TIFFTAG_YRESOLUTION, resolution);
@@ -180,6 +180,24 @@ TEST_F(Readers, ReadTiffFilesInStripsAndTiles)
     ASSERT_TRUE(Open(path)->ReadImage(image, 32));
     for (size_t i = 0; i < pixels.size(); ++i)
         EXPECT_NEAR(image.pixels[i], pixels[i], 2);
+}
+
+TEST_F(Readers, KeepTheGrayOfTiffFilesWithAlpha)
+{
+    const CVX_FilePath path(folder_.Path(L"a.tif"));
+    TIFF* tiff = TIFFOpen(NativePath(path.GetPath()).c_str(), "w");
+    for (const auto& [tag, value] : {std::pair(TIFFTAG_IMAGEWIDTH, 1), {TIFFTAG_IMAGELENGTH, 1}, {TIFFTAG_SAMPLESPERPIXEL, 2},
+                                     {TIFFTAG_BITSPERSAMPLE, 8}, {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK},
+                                     {TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG}})
+        TIFFSetField(tiff, tag, value);
+    const uint16_t alpha = EXTRASAMPLE_UNASSALPHA;
+    TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &alpha);
+    uint8_t pixel[] = {100, 128};
+    TIFFWriteScanline(tiff, pixel, 0, 0);
+    TIFFClose(tiff);
+    CVX_Image image;
+    ASSERT_TRUE(Open(path)->TakeImage(image));
+    EXPECT_EQ(Pixels(image), Bytes({100, 100, 100, 128}));
 }
 
 TEST_F(Readers, ComposeTheFramesOfGifFiles)

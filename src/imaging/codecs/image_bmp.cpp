@@ -7,11 +7,15 @@
 #include "platform/system/text.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 
 namespace {
 
 constexpr size_t FileHeaderSize = 14;
+
+enum Compression : uint32_t { Plain = 0, RunLengths8 = 1, RunLengths4 = 2, Masked = 3, MaskedWithAlpha = 6 };
+using ColorMasks = std::array<uint32_t, 3>; // red, green, blue
 
 template<class... Values>
 bool Report(std::wstring_view text, const Values&... values)
@@ -48,8 +52,9 @@ bool ReadColorTable(std::string_view file, const DibHeader& header, size_t begin
     const std::string_view table = file.substr(begin);
     const uint64_t pixels = ReadNumber(file, 10);
     size_t count = header.colors_used;
-    if (count == 0 && header.bits == 8 && pixels >= begin + 1024 && table.size() >= 1024)
-        count = 256;
+    const size_t full = header.bits <= 8 ? 1u << header.bits : 0;
+    if (count == 0 && pixels >= begin + 4 * full && table.size() >= 4 * full)
+        count = full;
     colors = ReadDibColors(table, count);
     if (colors.size() == count)
         return true;
@@ -61,7 +66,7 @@ bool ReadColorTable(std::string_view file, const DibHeader& header, size_t begin
 // The file ends inside the pixels of this row.
 bool ReportMissingPixel(const DibHeader& header, bool has_colors, size_t bytes_there, int row)
 {
-    const int bytes = header.bits / 8;
+    const int bytes = std::max(header.bits / 8, 1);
     const size_t column = bytes_there / bytes;
     if (bytes > 1)
         return Report(L"\nBMP_24_DATA_READ: Fatal error!\n  Failed reading %c for pixel (%d,%d).\n"
@@ -80,14 +85,77 @@ void ReportMissingPadding(const DibHeader& header, size_t index, size_t count, i
            header.bits == 8 ? L"BMP_08_DATA_READ" : L"BMP_24_DATA_READ", index, count, row);
 }
 
-bool ReadRows(std::string_view data, const DibHeader& header, std::span<const PaletteColor> colors, CVX_Image& image)
+// None where the bytes of a pixel are blue, green and red.
+std::optional<ColorMasks> ReadMasks(std::string_view file, const DibHeader& header)
 {
-    const size_t used = size_t(header.width) * (header.bits / 8), stride = header.RowBytes();
+    constexpr size_t at = FileHeaderSize + DibHeaderSize; // behind a short header, or as part of a longer one
+    if (header.compression >= Masked && file.size() >= at + sizeof(ColorMasks))
+        return ColorMasks{ReadNumber(file, at), ReadNumber(file, at + 4), ReadNumber(file, at + 8)};
+    return header.bits == 16 ? std::optional(ColorMasks{0x7C00, 0x3E0, 0x1F}) : std::nullopt;
+}
+
+void DecodeMaskedRow(const DibHeader& header, const ColorMasks& masks, const char* row, uint8_t* pixels)
+{
+    for (int x = 0; x < header.width; ++x, row += header.bits / 8) {
+        uint32_t pixel = 0;
+        std::memcpy(&pixel, row, header.bits / 8);
+        for (const uint32_t mask : masks)
+            *pixels++ = mask ? static_cast<uint8_t>((uint64_t(pixel & mask) * 255 + mask / 2) / mask) : 0;
+    }
+}
+
+// What the runs skip is white. False when they end before the picture does.
+bool ReadRuns(std::string_view data, const DibHeader& header, std::span<const PaletteColor> colors, CVX_Image& image)
+{
+    enum Escape { EndOfRow = 0, EndOfPicture = 1, Jump = 2 }; // other numbers count plain pixels
+    std::ranges::fill(image.pixels, uint8_t(255));
+    int64_t x = 0, y = 0;
+    const auto put = [&](uint8_t byte, int count_so_far) {
+        const uint8_t index = header.bits == 8 ? byte : count_so_far % 2 ? byte & 15 : byte >> 4;
+        const PaletteColor color = index < colors.size() ? colors[index] : PaletteColor();
+        if (x < image.width) {
+            const int row = static_cast<int>(header.height < 0 ? y : image.height - 1 - y);
+            std::ranges::copy(std::array{color.red, color.green, color.blue}, image.Row(row) + 3 * x);
+        }
+        ++x;
+    };
+    while (y < image.height && data.size() >= 2) {
+        const uint8_t count = data[0], value = data[1];
+        const size_t more = count > 0 || value < Jump ? 0 : value == Jump ? 2 : (value * header.bits + 15) / 16 * 2;
+        if (data.size() < 2 + more)
+            return false;
+        if (count > 0) {
+            for (int i = 0; i < count; ++i)
+                put(value, i);
+        } else if (value == EndOfPicture) {
+            return true;
+        } else if (value == EndOfRow) {
+            x = 0;
+            ++y;
+        } else if (value == Jump) {
+            x += uint8_t(data[2]);
+            y += uint8_t(data[3]);
+        } else {
+            for (int i = 0; i < value; ++i)
+                put(data[2 + i * header.bits / 8], i);
+        }
+        data.remove_prefix(2 + more);
+    }
+    return y >= image.height || (y == image.height - 1 && x >= image.width);
+}
+
+bool ReadRows(std::string_view data, const DibHeader& header, std::span<const PaletteColor> colors,
+              const std::optional<ColorMasks>& masks, CVX_Image& image)
+{
+    const size_t used = (size_t(header.width) * header.bits + 7) / 8, stride = header.RowBytes();
     for (int y = 0; y < image.height; ++y) {
         uint8_t* target = image.Row(header.height < 0 ? y : image.height - 1 - y);
         if (data.size() < used)
             return ReportMissingPixel(header, !colors.empty(), data.size(), y);
-        DecodeDibRow(header, colors, reinterpret_cast<const uint8_t*>(data.data()), target);
+        if (masks)
+            DecodeMaskedRow(header, *masks, data.data(), target);
+        else
+            DecodeDibRow(header, colors, reinterpret_cast<const uint8_t*>(data.data()), target);
         if (data.size() < stride) {
             ReportMissingPadding(header, data.size() - used, stride - used, y);
             uint8_t* missing = header.height < 0 ? target + image.Stride() : image.pixels.data();
@@ -99,10 +167,22 @@ bool ReadRows(std::string_view data, const DibHeader& header, std::span<const Pa
     return true;
 }
 
+bool HasKnownCompression(const DibHeader& header)
+{
+    switch (header.compression) {
+    case Plain: return true;
+    case RunLengths8: return header.bits == 8;
+    case RunLengths4: return header.bits == 4;
+    case Masked:
+    case MaskedWithAlpha: return header.bits >= 16;
+    default: return false;
+    }
+}
+
 // 24 bits, from the top row to the bottom one whatever the file's order is.
 bool ReadBmpFile(const std::wstring& path, CVX_Image& image)
 {
-    const std::optional<std::string> contents = ReadWholeFile(path);
+    const std::optional<std::string> contents = ReadWholeFile(path, 2 * MaxPixelBytes);
     if (!contents)
         return Report(L"\nBMP_READ - Fatal error!\n  Could not open the input file.\n");
     const std::string_view file = *contents;
@@ -115,10 +195,12 @@ bool ReadBmpFile(const std::wstring& path, CVX_Image& image)
         return Report(L"\nBMP_READ: Fatal error!\n  BMP_HEADER2_READ failed.\n");
     std::memcpy(&header, file.data() + FileHeaderSize, DibHeaderSize);
 
-    // Longer headers only add what is of no use here.
+    // Of what longer headers add, only the masks are of use here.
     size_t begin = FileHeaderSize + std::max<size_t>(header.size, DibHeaderSize);
     if (begin > file.size())
         begin = FileHeaderSize + DibHeaderSize;
+    if (header.compression == Masked && header.size <= DibHeaderSize)
+        begin = std::min(begin + sizeof(ColorMasks), file.size());
     std::vector<PaletteColor> colors;
     if (!ReadColorTable(file, header, begin, colors))
         return false;
@@ -127,13 +209,19 @@ bool ReadBmpFile(const std::wstring& path, CVX_Image& image)
     if (stated > begin && stated < file.size())
         begin = stated;
 
-    if (header.bits != 8 && header.bits != 24 && header.bits != 32)
+    if (std::ranges::count(std::array{1, 4, 8, 16, 24, 32}, header.bits) == 0)
         return Report(L"\nBMP_READ: Fatal error!\n  Unrecognized value of BITSPERPIXEL = %d\n", header.bits);
+    // Two bytes make a run of 255 pixels at most. Only small pictures may consist of little more than jumps.
+    const bool has_runs = header.compression == RunLengths8 || header.compression == RunLengths4;
+    if (!HasKnownCompression(header) ||
+        (has_runs && header.width * header.Rows() > std::max<int64_t>(128 * std::ssize(file), 16'000'000)))
+        return false;
     if (header.Rows() > INT32_MAX || !image.Allocate(header.width, static_cast<int>(header.Rows()), 24))
         return false;
     image.dpiX = header.DpiX();
     image.dpiY = header.DpiY();
-    return ReadRows(file.substr(begin), header, colors, image);
+    return has_runs ? ReadRuns(file.substr(begin), header, colors, image)
+                    : ReadRows(file.substr(begin), header, colors, ReadMasks(file, header), image);
 }
 
 std::string FileHeader(uint32_t file_size, uint32_t pixels)

@@ -63,6 +63,9 @@ bool Decode(png_structp png, png_infop info, DecodedPng& image)
     if (setjmp(png_jmpbuf(png)))
         return false;
     png_set_sig_bytes(png, SignatureSize);
+    // Nobody reads these, and the library would allocate whatever length they claim.
+    static constexpr png_byte skipped[] = "tEXt\0zTXt\0iTXt\0sPLT\0pCAL\0sCAL\0iCCP\0eXIf";
+    png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, skipped, sizeof skipped / 5);
     ReadHeader(png, info, image);
     SetTransformations(png, info);
     const int passes = png_set_interlace_handling(png);

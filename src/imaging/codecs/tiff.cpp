@@ -55,6 +55,52 @@ int LeaveOpen(thandle_t)
     return 0;
 }
 
+// The library refuses some uncompressed tiles unless it can map the file, and a mapped file that shrinks meanwhile
+// would end the program. So it maps a copy.
+struct FileInMemory {
+    static FileInMemory& Of(thandle_t handle) { return *static_cast<FileInMemory*>(handle); }
+
+    Tiff Open()
+    {
+        const auto read = [](thandle_t handle, void* data, tmsize_t size) -> tmsize_t {
+            FileInMemory& file = Of(handle);
+            if (file.position >= file.bytes.size())
+                return 0;
+            const size_t count = file.bytes.copy(static_cast<char*>(data), size, file.position);
+            file.position += count;
+            return count;
+        };
+        const auto write = [](thandle_t, void*, tmsize_t) -> tmsize_t { return 0; };
+        const auto seek = [](thandle_t handle, toff_t offset, int origin) -> toff_t {
+            FileInMemory& file = Of(handle);
+            return file.position =
+                       offset + (origin == SEEK_CUR ? file.position : origin == SEEK_END ? file.bytes.size() : 0);
+        };
+        const auto size = [](thandle_t handle) -> toff_t { return Of(handle).bytes.size(); };
+        const auto map = [](thandle_t handle, void** base, toff_t* length) {
+            *base = Of(handle).bytes.data();
+            *length = Of(handle).bytes.size();
+            return 1;
+        };
+        return {TIFFClientOpenExt("", "r", this, read, write, seek, LeaveOpen, size, map, nullptr, QuietOptions().get()),
+                TIFFClose};
+    }
+
+    std::string bytes;
+    uint64_t position = 0;
+};
+
+// The library multiplies the colors by their alpha, but for gray pixels that lie together.
+bool StaysStraight(TIFF* tiff)
+{
+    uint16_t photometric = PHOTOMETRIC_RGB, planes = PLANARCONFIG_CONTIG, extra_count = 0, *extras = nullptr;
+    TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &photometric);
+    TIFFGetField(tiff, TIFFTAG_PLANARCONFIG, &planes);
+    TIFFGetField(tiff, TIFFTAG_EXTRASAMPLES, &extra_count, &extras);
+    return (photometric == PHOTOMETRIC_MINISBLACK || photometric == PHOTOMETRIC_MINISWHITE) &&
+           planes == PLANARCONFIG_CONTIG && extra_count > 0 && extras[0] == EXTRASAMPLE_UNASSALPHA;
+}
+
 void SetTags(TIFF* tiff, const CVX_Image& image, int dpi)
 {
     TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, image.width);
@@ -79,9 +125,8 @@ void SetTags(TIFF* tiff, const CVX_Image& image, int dpi)
 
 bool DecodeTiff(const CVX_FilePath& path, DecodedTiff& image)
 {
-    const Options options = QuietOptions();
-    // Without "m" a file that shrinks meanwhile would end the program.
-    const Tiff tiff(TIFFOpenExt(NativePath(path.GetPath()).c_str(), "rm", options.get()), TIFFClose);
+    FileInMemory file = {ReadWholeFile(path.GetPath(), 2 * MaxPixelBytes).value_or("")};
+    const Tiff tiff = file.Open();
     if (!tiff)
         return false;
     uint32_t width = 0, height = 0;
@@ -98,7 +143,8 @@ bool DecodeTiff(const CVX_FilePath& path, DecodedTiff& image)
         !TIFFReadRGBAImageOriented(tiff.get(), width, height, reinterpret_cast<uint32_t*>(pixels.data()),
                                    ORIENTATION_TOPLEFT, 1))
         return false;
-    UnpremultiplyPixels(pixels.data(), size_t(width) * height);
+    if (!StaysStraight(tiff.get()))
+        UnpremultiplyPixels(pixels.data(), size_t(width) * height);
     image.width = static_cast<int>(width);
     image.height = static_cast<int>(height);
     image.resolution_unit = unit;

@@ -65,6 +65,17 @@ bool CVX_MediaImporter::ReadImage(CVX_Image& image, int bits, const CVX_Rect* ar
     return true;
 }
 
+bool CVX_MediaImporter::TakeImage(CVX_Image& image)
+{
+    if (picture_.IsEmpty())
+        return false;
+    if (picture_.bitsPerPixel < 24)
+        return ReadImage(image, 24);
+    image.TakeOver(picture_.width, picture_.height, picture_.bitsPerPixel, std::move(picture_.pixels));
+    Describe(image);
+    return true;
+}
+
 bool CVX_MediaImporter::ReadPixels(uint8_t* buffer, int bits, const CVX_Rect* area) const
 {
     const CVX_Rect whole = {0, 0, picture_.width, picture_.height}, part = area ? *area : whole;
@@ -115,7 +126,7 @@ bool CVX_MediaImporterGif::CanOpen(const CVX_FilePath& file) const
 bool CVX_MediaImporterGif::Open(const CVX_FilePath& file)
 {
     picture_ = {};
-    const std::optional<std::string> data = ReadWholeFile(file.GetPath());
+    const std::optional<std::string> data = ReadWholeFile(file.GetPath(), MaxPixelBytes);
     return data && DecodeGif(*data, picture_) == GifError::None;
 }
 
@@ -134,7 +145,7 @@ bool CVX_MediaImporterPng::CanOpen(const CVX_FilePath& file) const
 bool CVX_MediaImporterPng::Open(const CVX_FilePath& file)
 {
     picture_ = {};
-    const std::optional<std::string> data = ReadWholeFile(file.GetPath());
+    const std::optional<std::string> data = ReadWholeFile(file.GetPath(), MaxPixelBytes);
     DecodedPng png;
     if (!data || !DecodePng(*data, png))
         return false;
@@ -176,7 +187,7 @@ bool CVX_MediaImporterJpg::Open(const CVX_FilePath& file)
 {
     picture_ = {};
     has_resolution_ = false;
-    const std::optional<std::string> data = ReadWholeFile(file.GetPath());
+    const std::optional<std::string> data = ReadWholeFile(file.GetPath(), MaxPixelBytes);
     DecodedJpeg jpeg;
     if (!data || !DecodeJpeg(*data, jpeg))
         return false;

@@ -28,6 +28,7 @@ public:
     // The picture, or an area of it, at 24 or 32 bits. The buffer has room for the area.
     bool ReadImage(CVX_Image& image, int bits, const CVX_Rect* area = nullptr) const;
     bool ReadPixels(uint8_t* buffer, int bits, const CVX_Rect* area = nullptr) const;
+    bool TakeImage(CVX_Image& image); // all of it, with 24 or 32 bits, without a copy; the reader has none afterwards
     virtual bool TakePixels(CVX_Image&) { return false; } // without a copy, where the reader offers it
 
 protected:
