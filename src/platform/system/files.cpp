@@ -3,6 +3,7 @@
 #include "platform/system/text.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
@@ -59,11 +60,37 @@ std::string FollowLinks(std::string path)
     return path;
 }
 
-void FlushFolderOf(const std::string& path)
+// With its slash
+std::string FolderOf(const std::string& path)
 {
     size_t slash = path.rfind('/');
-    std::string folder = slash == std::string::npos ? "." : path.substr(0, slash + 1);
-    int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    return slash == std::string::npos ? "./" : path.substr(0, slash + 1);
+}
+
+// A file without a name leaves nothing behind when the program is killed. -1 where the file system has no such files.
+int OpenUnnamedFile(const std::string& folder)
+{
+    static const bool can_be_named = access("/proc/self/fd", X_OK) == 0;
+    return can_be_named ? open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600) : -1;
+}
+
+// Empty when it fails.
+std::string GiveHiddenName(int descriptor, const std::string& folder)
+{
+    static std::atomic<unsigned> last_number = 0;
+    const std::string unnamed = "/proc/self/fd/" + std::to_string(descriptor);
+    for (;;) {
+        std::string name = folder + ".new-" + std::to_string(getpid()) + "-" + std::to_string(++last_number);
+        if (linkat(AT_FDCWD, unnamed.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0)
+            return name;
+        if (errno != EEXIST)
+            return {};
+    }
+}
+
+void FlushFolderOf(const std::string& path)
+{
+    int descriptor = open(FolderOf(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (descriptor < 0)
         return;
     fsync(descriptor);
@@ -143,15 +170,19 @@ bool FileReplacement::Open(std::wstring_view path)
     target_ = FollowLinks(NativePath(path));
     struct stat old = {};
     bool replaces = stat(target_.c_str(), &old) == 0;
-    if (replaces && !S_ISREG(old.st_mode))
+    // Renaming asks for the folder's rights alone.
+    if (replaces && (!S_ISREG(old.st_mode) || faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0))
         return false;
 
-    size_t slash = target_.rfind('/');
-    temporary_ = (slash == std::string::npos ? "" : target_.substr(0, slash + 1)) + ".new-XXXXXX";
-    descriptor_ = mkostemp(temporary_.data(), O_CLOEXEC);
+    temporary_.clear();
+    descriptor_ = OpenUnnamedFile(FolderOf(target_));
+    if (descriptor_ < 0) {
+        temporary_ = FolderOf(target_) + ".new-XXXXXX";
+        descriptor_ = mkostemp(temporary_.data(), O_CLOEXEC);
+    }
     if (descriptor_ < 0)
         return false;
-    // mkostemp gives the owner alone access; a new file gets what the user's settings say. They can only be read by
+    // So far the owner alone has access; a new file gets what the user's settings say. They can only be read by
     // changing them for all threads, so that happens once.
     static const mode_t mask = [] {
         const mode_t users = umask(0);
@@ -224,7 +255,9 @@ bool FileReplacement::Commit()
     if (descriptor_ < 0)
         return false;
     bool good = Flush() && (!flushes_ || fsync(descriptor_) == 0);
-    good = close(descriptor_) == 0 && good;
+    if (good && temporary_.empty()) // a link can't replace a file
+        temporary_ = GiveHiddenName(descriptor_, FolderOf(target_));
+    good = close(descriptor_) == 0 && good && !temporary_.empty();
     descriptor_ = -1;
     if (good && rename(temporary_.c_str(), target_.c_str()) == 0) {
         if (flushes_)

@@ -28,7 +28,7 @@ public:
     FileReplacement(const FileReplacement&) = delete;
     FileReplacement& operator=(const FileReplacement&) = delete;
 
-    bool Open(std::wstring_view path); // false when the folder takes no new file
+    bool Open(std::wstring_view path); // false when the folder takes no new file, or the old one is write-protected
     bool IsOpen() const { return descriptor_ >= 0; }
     void KeepPrivate(); // the new file is for this user's eyes only, whatever the old one's mode was
     void SkipFlush();   // much quicker; for files that can be made again when the machine crashes
@@ -56,7 +56,7 @@ private:
     bool flushes_ = true; // to the disk, in Commit
     uint64_t position_ = 0;
     std::string buffer_; // written at position_ - buffer_.size()
-    std::string target_, temporary_;
+    std::string target_, temporary_; // the latter is empty while the new file has no name
 };
 
 bool ReplaceWholeFile(std::wstring_view path, std::string_view data);

@@ -2,6 +2,7 @@
 
 #include "testing/disk.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -21,6 +22,33 @@ TEST(Files, ReplacementKeepsModeAndFollowsLinks)
     EXPECT_TRUE(S_ISLNK(status.st_mode));
     ASSERT_EQ(stat(NativePath(real).c_str(), &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0640u);
+}
+
+TEST(Files, WriteProtectedOnesStay)
+{
+    TemporaryFolder folder;
+    const std::wstring path = folder.Path(L"file.bin");
+    ASSERT_TRUE(ReplaceWholeFile(path, "precious"));
+    ASSERT_EQ(chmod(NativePath(path).c_str(), 0444), 0);
+    ASSERT_EQ(chmod(NativePath(folder.Path()).c_str(), 0777), 0);
+    const uid_t user = geteuid(), nobody = 65534;
+    ASSERT_EQ(seteuid(user == 0 ? nobody : user), 0); // the administrator may write anything
+    EXPECT_FALSE(ReplaceWholeFile(path, "new"));
+    EXPECT_TRUE(ReplaceWholeFile(folder.Path(L"other.bin"), "new"));
+    ASSERT_EQ(seteuid(user), 0);
+    EXPECT_EQ(ReadWholeFile(path), "precious");
+}
+
+TEST(Files, NothingIsLeftOfAKilledWriter)
+{
+    TemporaryFolder folder;
+    const int unnamed = open(NativePath(folder.Path()).c_str(), O_TMPFILE | O_RDWR, 0600);
+    if (unnamed < 0)
+        GTEST_SKIP() << "this file system has no files without names";
+    close(unnamed);
+    FileReplacement file(folder.Path(L"file.bin"));
+    ASSERT_TRUE(file.Write(std::string(1'000'000, 'x')));
+    EXPECT_EQ(folder.Count(), 0);
 }
 
 TEST(Files, FullDiskLeavesTheOldFile)
