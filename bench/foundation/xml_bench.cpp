@@ -41,8 +41,8 @@ void ReadTree(benchmark::State& state)
     const CVX_FilePath& path = Path();
     const std::string native_path = NativePath(path.GetPath());
     for (auto step : state) {
-        const double library =
-            BestOfFive([&] { xmlFreeDoc(xmlReadFile(native_path.c_str(), nullptr, XML_PARSE_HUGE | XML_PARSE_COMPACT)); });
+        const double library = BestOfFive(
+            [&] { xmlFreeDoc(xmlReadFile(native_path.c_str(), nullptr, XML_PARSE_HUGE | XML_PARSE_COMPACT)); });
         const double own = BestOfFive([&] {
             CVX_XmlReader reader;
             if (!reader.Open(path))

@@ -1,8 +1,8 @@
 // Opening a photograph of 24 megapixels: the program against the format libraries alone, and scaling it to a screen.
+#include "foundation/user_folders.h"
 #include "imaging/codecs/image_jpg.h"
 #include "imaging/codecs/image_png.h"
 #include "imaging/readers/media_importer.h"
-#include "foundation/user_folders.h"
 
 #include <benchmark/benchmark.h>
 #include <cmath>

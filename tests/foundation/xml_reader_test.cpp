@@ -150,6 +150,9 @@ TEST(XmlReader, RefusesDocumentsThatGrowWhenRead)
     EXPECT_FALSE(reader.OpenMemory(Bomb("<!ENTITY e '&f;'><!ENTITY f '&e;'>", "&e;")));
     EXPECT_FALSE(reader.OpenMemory(Bomb("<!ENTITY e '" + std::string(1000, 'x') + "'>", many)));
     EXPECT_TRUE(reader.OpenMemory(Bomb("<!ENTITY e 'xyz'>", many)));
+    EXPECT_FALSE(reader.OpenMemory(Bomb("<!ATTLIST i xmlns:x CDATA '" + std::string(5000, 'x') + "'>", "<i/>")));
+    EXPECT_TRUE(reader.OpenMemory(Bomb("<!ATTLIST i xmlns:x CDATA #FIXED 'http://x'>", "<i/>")));
+    EXPECT_FALSE(CVX_XmlReader(DocumentType::Refused).OpenMemory("<!DOCTYPE r><r/>"));
 
     std::string deep;
     for (int i = 0; i < 100'000; i++)
@@ -186,6 +189,23 @@ TEST(XmlStreamReader, StopsAtEachStartTag)
     EXPECT_FALSE(reader.NextElement());
     EXPECT_FALSE(reader.NextElement());
     EXPECT_FALSE(reader.Open(CVX_FilePath(folder.Path(L"missing.xml"))));
+}
+
+TEST(XmlStreamReader, EndsWhereElementsAreNestedTooDeeply)
+{
+    TemporaryFolder folder;
+    CVX_FilePath path(folder.Path(L"a.xml"));
+    std::string deep;
+    for (int i = 0; i < 5000; i++)
+        deep += "<a>";
+    ASSERT_TRUE(ReplaceWholeFile(path.GetPath(), deep));
+    CVX_XmlReaderSAX reader;
+    ASSERT_TRUE(reader.Open(path));
+    int count = 0;
+    while (reader.NextElement())
+        ++count;
+    EXPECT_EQ(count, 1000);
+    EXPECT_FALSE(reader.NextElement());
 }
 
 TEST(XmlStreamReader, ReadsLargeAttributesQuickly)

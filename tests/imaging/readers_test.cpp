@@ -186,8 +186,11 @@ TEST_F(Readers, KeepTheGrayOfTiffFilesWithAlpha)
 {
     const CVX_FilePath path(folder_.Path(L"a.tif"));
     TIFF* tiff = TIFFOpen(NativePath(path.GetPath()).c_str(), "w");
-    for (const auto& [tag, value] : {std::pair(TIFFTAG_IMAGEWIDTH, 1), {TIFFTAG_IMAGELENGTH, 1}, {TIFFTAG_SAMPLESPERPIXEL, 2},
-                                     {TIFFTAG_BITSPERSAMPLE, 8}, {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK},
+    for (const auto& [tag, value] : {std::pair(TIFFTAG_IMAGEWIDTH, 1),
+                                     {TIFFTAG_IMAGELENGTH, 1},
+                                     {TIFFTAG_SAMPLESPERPIXEL, 2},
+                                     {TIFFTAG_BITSPERSAMPLE, 8},
+                                     {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK},
                                      {TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG}})
         TIFFSetField(tiff, tag, value);
     const uint16_t alpha = EXTRASAMPLE_UNASSALPHA;

@@ -37,4 +37,8 @@ ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOpera
 ShapePtr UnionObjectList(const ObjectLinks& objects, const CVX_ClipParams& params = {}); // of two at least
 void UnionObjectInPlace(CVX_VornObject& shape, const CVX_ClipParams& params = {});       // of its overlapping contours
 
+// Where closed contours overlap, the outline of what the winding rule fills takes their place. `size` is about that of
+// the path. Other paths keep their points, also those of strokes, whose contours run there and back.
+void UniteOverlaps(CVX_VornPathList& path, double size);
+
 ShapePtr OffsetObjectToShape(CVX_VornObject& object, const CVX_OffsetRequest& request);

@@ -1,5 +1,6 @@
 #include "document/effects/dash.h"
 
+#include "document/objects/object_tree.h"
 #include "document/style/line_style.h"
 
 #include <numeric>
@@ -110,7 +111,7 @@ bool CVX_VornObjectDash::BuildFromSource(CVX_VornObject& source)
     if (pattern.empty())
         return false;
     const double period = std::accumulate(pattern.begin(), pattern.end(), 0.0);
-    for (const auto& subpath : source.GetEffectivePath().Subpaths()) {
+    for (const CVX_VornSubpath* subpath : GetShownContours(source, source.GetEffectivePath())) {
         if (subpath->GetLength() / period * pattern.size() <= MaximumDashes)
             Dasher(pattern, Path()).Cut(*subpath);
         else

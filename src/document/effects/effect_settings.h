@@ -57,4 +57,4 @@ struct CVX_LineFillSettings {
     friend bool operator==(const CVX_LineFillSettings&, const CVX_LineFillSettings&) = default;
 };
 
-inline CVX_LineFillSettings CurrentLineFillSettings; // what new line fills start with
+inline CVX_LineFillSettings CurrentLineFillSettings = {.Alternate = true}; // what new line fills start with

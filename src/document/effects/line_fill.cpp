@@ -7,6 +7,7 @@ namespace {
 
 // The settings come from documents. An object that would get more lines than this gets none.
 constexpr double MaximumLines = 100000;
+constexpr int32_t MaximumCrosshatches = 360;
 
 // Adds the lines of one direction that lie in the area, one after the other.
 void AppendHatchLines(const CVX_LineFillSettings& settings, double angle, const Bounds& bounds,
@@ -64,7 +65,7 @@ ShapePtr CVX_LineFillSettings::MakeLineFill(CVX_VornObject& object) const
 {
     const Bounds& bounds = object.GetBounds();
     const double lines_across = Length({bounds.Width(), bounds.Height()}) / (Spacing * InternalUnitsFactor);
-    if (!(Spacing > 0) || !std::isfinite(Angle) || CrosshatchCount < 0 ||
+    if (!(Spacing > 1e-6) || !std::isfinite(Angle) || CrosshatchCount < 0 || CrosshatchCount > MaximumCrosshatches ||
         !(lines_across * (CrosshatchCount + 1.0) < MaximumLines))
         return nullptr;
 

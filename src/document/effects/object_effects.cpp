@@ -10,6 +10,13 @@
 #include "document/objects/object_tree.h"
 #include "document/style/line_style.h"
 
+// Documents may put an object so far out that steps of a stone or a line get lost in its coordinates.
+static bool IsWithinReach(const CVX_VornObject& object)
+{
+    constexpr double Reach = 2e7;
+    return Bounds{-Reach, -Reach, Reach, Reach}.Contains(object.GetBounds());
+}
+
 // Generated children know what they were made from.
 
 CVX_VornObject* CVX_VornObject::GetSourceObject() const
@@ -374,7 +381,7 @@ void CVX_VornObject::BuildRhinestones()
     auto stones = std::make_unique<CVX_VornObjectRhinestone>();
     stones->SetSourceObject(this);
     CopyStyleTo(*stones);
-    if (!stones->BuildFromOwner(*this, *settings))
+    if (!IsWithinReach(*this) || !stones->BuildFromOwner(*this, *settings))
         stones.reset();
     effects_->rhinestones = std::move(stones);
 }
@@ -396,7 +403,7 @@ void CVX_VornObject::BuildLattice()
             effects_->lattice->TransformGeometry({1, 0, 0, 0, 1, 0, moved.x, moved.y, 1}, StoreMatrix);
     } else {
         effects_->lattice.reset(); // or the new one would be made from it
-        ObjectPtr lattice = settings->MakeLattice(*this);
+        ObjectPtr lattice = IsWithinReach(*this) ? settings->MakeLattice(*this) : nullptr;
         if (lattice)
             lattice->SetSourceObject(this);
         effects_->lattice = std::move(lattice);
@@ -411,7 +418,7 @@ void CVX_VornObject::BuildLineFill()
     if (!settings)
         return;
     effects_->line_fill.reset();
-    ObjectPtr lines = settings->MakeLineFill(*this);
+    ObjectPtr lines = IsWithinReach(*this) ? settings->MakeLineFill(*this) : nullptr;
     if (lines)
         lines->SetSourceObject(this);
     effects_->line_fill = std::move(lines);

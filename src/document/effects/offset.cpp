@@ -105,6 +105,9 @@ ShapePtr CVX_VornObjectUtilsOffset::OffsetObject(const CVX_VornObject& object, c
     if (!(scale > 0))
         return nullptr;
     CVX_VornObjectShape original;
+    FillRule rule = FillRule::EvenOdd;
+    object.GetFillRule(rule);
+    original.SetFillRule(rule);
     for (const auto& contour : object.Path().Subpaths())
         original.Path().AddSubpath(contour->CloneFromOriginal());
     original.Path().TransformBake({scale, 0, 0, 0, scale, 0, 0, 0, 1});

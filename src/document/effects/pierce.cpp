@@ -1,5 +1,6 @@
 #include "document/effects/pierce.h"
 
+#include "document/objects/object_tree.h"
 #include "geometry/contour_ruler.h"
 
 namespace {
@@ -17,7 +18,7 @@ bool CVX_VornObjectPierce::BuildFromOwner(CVX_VornObject& owner, double wanted_s
     SetSourceObject(&owner);
     spacing = wanted_spacing;
     Path().Clear();
-    for (const auto& subpath : owner.GetEffectivePath().Subpaths()) {
+    for (const CVX_VornSubpath* subpath : GetShownContours(owner, owner.GetEffectivePath())) {
         const ContourRuler ruler(*subpath);
         if (ruler.IsEmpty() || ruler.GetLength() / distance > MaximumPoints)
             continue;

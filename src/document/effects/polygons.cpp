@@ -1,6 +1,7 @@
 #include "document/effects/polygons.h"
 
 #include "document/effects/line_clipping.h"
+#include "document/objects/object_tree.h"
 
 using namespace ClipperLib;
 
@@ -41,10 +42,52 @@ void AppendPolygonAsSubpath(const ClipperLib::Path& polygon, CVX_VornPathList& p
     path.AddSubpath(std::move(subpath));
 }
 
+Polygons ContoursToPolygons(const std::vector<const CVX_VornSubpath*>& contours)
+{
+    Polygons polygons;
+    for (const CVX_VornSubpath* contour : contours) {
+        if (ClipperLib::Path polygon = SubpathToPolygon(*contour); !polygon.empty())
+            (contour->closed ? polygons.closed : polygons.open).push_back(std::move(polygon));
+    }
+    return polygons;
+}
+
+// The closed contours, enlarged
+Paths PathToPolygons(const CVX_VornPathList& path, double scale)
+{
+    Paths polygons;
+    for (const auto& contour : path.Subpaths()) {
+        const std::unique_ptr<CVX_VornSubpath> scaled = contour->Clone();
+        scaled->TransformBake({scale, 0, 0, 0, scale, 0, 0, 0, 1});
+        Append(ContoursToPolygons({scaled.get()}).closed, polygons);
+    }
+    return polygons;
+}
+
+double LengthOf(const Paths& closed)
+{
+    double length = 0;
+    for (const ClipperLib::Path& polygon : closed) {
+        IntPoint before = polygon.back();
+        for (const IntPoint corner : polygon) {
+            length += Length({double(corner.X - before.X), double(corner.Y - before.Y)});
+            before = corner;
+        }
+    }
+    return length;
+}
+
+bool HasWindingRule(const CVX_VornObject& object)
+{
+    FillRule rule = FillRule::EvenOdd;
+    object.GetFillRule(rule);
+    return rule == FillRule::Winding;
+}
+
 // Contours that overlap count once. Those inside others are holes, whichever way they turn.
 Paths UniteContours(CVX_VornObject& object, CVX_ClipParams params, const Paths& all)
 {
-    if (all.size() < 2)
+    if (all.size() < 2 || HasWindingRule(object))
         return Simplify(all);
     params.SkipInnerSubpaths = true;
     const Paths outer = ObjectToPolygons(object, params).closed;
@@ -64,21 +107,33 @@ Paths UniteContours(CVX_VornObject& object, CVX_ClipParams params, const Paths& 
 Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params)
 {
     const CVX_VornPathList& path = object.GetEffectPathList(params.PathListFlags);
-    ObjectStyle style = ObjectStyle::Normal;
-    object.GetStyle(style);
-    const bool is_outline = &path == &object.Path() || &path == &object.GetOutlinePath(); // not that of an effect
-    const bool outer_only = params.SkipInnerSubpaths || (IsBlackout(style) && is_outline);
-    if (outer_only)
-        path.ClassifyNesting();
-
-    Polygons polygons;
-    for (const auto& subpath : path.Subpaths()) {
-        if (outer_only && subpath->nestingRole == NestingRole::Inner)
-            continue;
-        if (ClipperLib::Path polygon = SubpathToPolygon(*subpath); !polygon.empty())
-            (subpath->closed ? polygons.closed : polygons.open).push_back(std::move(polygon));
-    }
+    Polygons polygons = ContoursToPolygons(GetShownContours(object, path, params.SkipInnerSubpaths));
+    if (HasWindingRule(object))
+        polygons.closed = Simplify(polygons.closed, pftNonZero);
     return polygons;
+}
+
+void UniteOverlaps(CVX_VornPathList& path, double size)
+{
+    // A coarse look tells whether there is anything to do, which for most letters there isn't.
+    constexpr double CoarseSize = 50, FineSize = 1000;
+    constexpr double Noticeable = CoarseSize * CLIP_SCALE / 400;
+    const Paths coarse = PathToPolygons(path, CoarseSize / size);
+    const double length = LengthOf(coarse), hidden = length - LengthOf(Simplify(coarse, pftNonZero));
+    const bool has_strokes = std::ranges::any_of(coarse, [](const ClipperLib::Path& polygon) {
+        const double around = LengthOf({polygon});
+        return around > Noticeable && std::abs(Area(polygon)) < around * Noticeable / 10;
+    });
+    if (hidden < Noticeable || hidden > length * 0.6 || has_strokes)
+        return;
+
+    Paths united = Simplify(PathToPolygons(path, FineSize / size), pftNonZero);
+    CleanPolygons(united);
+    path.Clear();
+    for (const ClipperLib::Path& polygon : united)
+        AppendPolygonAsSubpath(polygon, path, true);
+    CVX_VornSweepSet::Build(path, 0.2);
+    path.TransformBake({size / FineSize, 0, 0, 0, size / FineSize, 0, 0, 0, 1});
 }
 
 ShapePtr BuildShapeFromPolygons(const Polygons& polygons, bool fit_curves)

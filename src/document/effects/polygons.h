@@ -18,6 +18,7 @@ inline void Append(const ClipperLib::Paths& from, ClipperLib::Paths& to)
     to.insert(to.end(), from.begin(), from.end());
 }
 
+// By the even-odd rule they cover what the object's own fill rule shows.
 Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params);
 ShapePtr BuildShapeFromPolygons(const Polygons& polygons, bool fit_curves);
 

@@ -1,6 +1,7 @@
 #include "document/effects/rhinestone.h"
 
 #include "document/effects/stone_shapes.h"
+#include "document/objects/object_tree.h"
 #include "geometry/contour_ruler.h"
 
 #include <numbers>
@@ -56,9 +57,10 @@ public:
 
     double Size() const { return size_; }
     // About how many stones it takes; no number for settings that can't be laid
-    double Estimate(double length, double area) const
+    double Estimate(double length, const Bounds& filled) const
     {
-        return size_ > 0 ? length / distance_ + area / (distance_ * distance_) : NAN;
+        const double in_area = (filled.Width() / distance_ + 1) * (filled.Height() / distance_ + 1);
+        return size_ > Rounding ? length / distance_ + in_area : NAN;
     }
     std::vector<Point> TakeStones() { return std::move(stones_); }
 
@@ -185,18 +187,12 @@ bool CVX_VornObjectRhinestone::BuildFromOwner(CVX_VornObject& owner, const CVX_R
     stones.clear();
     Path().Clear();
 
-    const CVX_VornPathList& outline = owner.GetOutlinePath();
-    ObjectStyle style = ObjectStyle::Normal;
     FillRule rule = FillRule::EvenOdd;
-    owner.GetStyle(style);
     owner.GetFillRule(rule);
-    outline.ClassifyNesting();
     std::vector<ContourRuler> rulers;
     std::vector<bool> closed;
     double length = 0;
-    for (const auto& subpath : outline.Subpaths()) {
-        if (IsBlackout(style) && subpath->nestingRole == NestingRole::Inner)
-            continue;
+    for (const CVX_VornSubpath* subpath : GetShownContours(owner, owner.GetOutlinePath())) {
         const ContourRuler& ruler = rulers.emplace_back(*subpath);
         if (ruler.IsEmpty()) {
             rulers.pop_back();
@@ -208,8 +204,7 @@ bool CVX_VornObjectRhinestone::BuildFromOwner(CVX_VornObject& owner, const CVX_R
 
     StoneLayout layout(settings);
     const Bounds& bounds = owner.GetBounds();
-    const double area = settings.fill ? bounds.Width() * bounds.Height() : 0;
-    if (!(layout.Estimate(length, area) < MaximumStones))
+    if (!(layout.Estimate(length, settings.fill ? bounds : Bounds()) < MaximumStones))
         return false;
     for (size_t i = 0; i < rulers.size(); ++i)
         layout.AddOutline(rulers[i], closed[i]);

@@ -73,6 +73,16 @@ void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container,
         draw(last, flags & EditingMarks);
 }
 
+double GetStrokeReach(const CVX_VornObject& object)
+{
+    double width = 0, limit = 0;
+    StrokeJoin join = StrokeJoin::Miter;
+    object.GetStrokeWidth(width);
+    object.GetMiterLimit(limit);
+    object.GetStrokeJoin(join);
+    return width / 2 * (join == StrokeJoin::Miter ? std::max(limit, 1.5) : 1.5); // 1.5 for square caps
+}
+
 Bounds GetInkBounds(const CVX_VornObject& object)
 {
     if (object.IsContainer()) {
@@ -86,24 +96,24 @@ Bounds GetInkBounds(const CVX_VornObject& object)
         }
         return all;
     }
-    double width = 0, limit = 0;
-    StrokeJoin join = StrokeJoin::Miter;
-    object.GetStrokeWidth(width);
-    object.GetMiterLimit(limit);
-    object.GetStrokeJoin(join);
-    const double reach = width / 2 * (join == StrokeJoin::Miter ? std::max(limit, 1.5) : 1.5); // 1.5 for square caps
+    const double reach = GetStrokeReach(object);
     Bounds ink = object.GetBounds();
     if (const CVX_VornObject* generated = object.GetGeneratedChild())
         ink.Include(generated->GetBounds());
     return {ink.left - reach, ink.top - reach, ink.right + reach, ink.bottom + reach};
 }
 
-bool IsInView(cairo_t* cairo, const Bounds& ink)
+Bounds GetViewBounds(cairo_t* cairo, double reach)
 {
     Bounds visible;
     cairo_clip_extents(cairo, &visible.left, &visible.top, &visible.right, &visible.bottom);
-    const double margin = 10 * GetPixelSize(cairo); // thin lines and marks of nodes
-    return visible.Overlaps({ink.left - margin, ink.top - margin, ink.right + margin, ink.bottom + margin});
+    const double margin = reach + 10 * GetPixelSize(cairo); // thin lines and marks of nodes
+    return {visible.left - margin, visible.top - margin, visible.right + margin, visible.bottom + margin};
+}
+
+bool IsInView(cairo_t* cairo, const Bounds& ink)
+{
+    return GetViewBounds(cairo, 0).Overlaps(ink);
 }
 
 cairo_operator_t GetCairoOperator(BlendMode mode)

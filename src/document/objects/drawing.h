@@ -22,8 +22,10 @@ inline Point MatOrigin;
 void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container, DrawFlags flags,
                   const std::function<void(CVX_VornObject& child, DrawFlags flags)>& draw);
 
-Bounds GetInkBounds(const CVX_VornObject& object); // with its strokes and what stands for it
-bool IsInView(cairo_t* cairo, const Bounds& ink);  // give or take some pixels
+double GetStrokeReach(const CVX_VornObject& object); // from the contour
+Bounds GetInkBounds(const CVX_VornObject& object);   // with its strokes and what stands for it
+Bounds GetViewBounds(cairo_t* cairo, double reach);  // where ink of that reach may be seen from
+bool IsInView(cairo_t* cairo, const Bounds& ink);    // give or take some pixels
 
 cairo_operator_t GetCairoOperator(BlendMode mode);
 

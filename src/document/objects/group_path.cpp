@@ -37,8 +37,24 @@ bool CVX_VornObjectPath::CopyContour(CVX_VornObject& source)
     contour->TransformBake(source.GetMatrix()); // not the group's, which the text has as well
     Reset();
     SetSourceObject(&source);
-    ruler_ = ContourRuler(*Path().AddSubpath(std::move(contour)));
+    Path().AddSubpath(std::move(contour));
+    Measure();
     return true;
+}
+
+void CVX_VornObjectPath::SetStretch(const CVX_Matrix3x3& stretch)
+{
+    if (std::exchange(stretch_, stretch) != stretch)
+        Measure();
+}
+
+void CVX_VornObjectPath::Measure()
+{
+    if (Path().Subpaths().empty())
+        return;
+    const std::unique_ptr<CVX_VornSubpath> contour = Path().Subpaths().front()->CloneFromOriginal();
+    contour->TransformBake(InverseOf(stretch_).value_or(CVX_Matrix3x3()));
+    ruler_ = ContourRuler(*contour);
 }
 
 bool CVX_VornObjectPath::IsClosed() const
@@ -48,23 +64,32 @@ bool CVX_VornObjectPath::IsClosed() const
 
 bool CVX_VornObjectPath::FindDistanceAtPoint(double x, double y, double& distance) const
 {
-    const std::optional<double> found = ruler_.FindDistance(Point{x, y} * InternalUnitsFactor, 4);
+    const Point point = InverseOf(stretch_).value_or(CVX_Matrix3x3()).Map(Point{x, y} * InternalUnitsFactor);
+    const std::optional<double> found = ruler_.FindDistance(point, 4);
     distance = found.value_or(distance);
     return found.has_value();
 }
 
 void CVX_VornObjectPath::GetPointAtDistance(double distance, Point& point, Point& direction) const
 {
-    point = {};
-    direction = {1, 0};
+    const CVX_Matrix3x3 place = GetPlaceAtDistance(distance);
+    point = place.Map({});
+    direction = Point{place.m00, place.m01} / Length({place.m00, place.m01});
+}
+
+CVX_Matrix3x3 CVX_VornObjectPath::GetPlaceAtDistance(double distance) const
+{
     if (ruler_.IsEmpty())
-        return;
+        return {};
     if (IsClosed()) {
         distance = std::fmod(distance, GetLength());
         if (distance < 0)
             distance += GetLength();
     }
+    Point point, direction;
     ruler_.GetPlaceAt(distance, point, direction);
+    return CVX_Matrix3x3::Product({direction.x, direction.y, 0, -direction.y, direction.x, 0, point.x, point.y, 1},
+                                  stretch_);
 }
 
 // Groups of a text and its path
@@ -140,8 +165,10 @@ void CVX_VornObjectGroupPath::OnMatrixReset(const CVX_Matrix3x3& baked, bool)
     const double scale = std::sqrt(std::abs(Determinant(baked)));
     CVX_VornObject* source = GetSourceChild();
     if (source && source->GetGuidePath()) {
-        source->GetGuidePath()->start_offset *= scale;
-        source->GetGuidePath()->CopyContour(*source);
+        CVX_VornObjectPath& guide = *source->GetGuidePath();
+        guide.start_offset *= scale;
+        guide.SetStretch(StretchOf(CVX_Matrix3x3::Product(guide.GetStretch(), baked)));
+        guide.CopyContour(*source);
     }
     start_length_ *= scale;
 }

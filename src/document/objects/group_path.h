@@ -20,7 +20,11 @@ public:
     CVX_VornObject* GetText() const { return text_; }
     void SetText(CVX_VornObject* text);
 
-    // Lengths along the contour, in internal units
+    // What the contour was stretched by together with its text
+    const CVX_Matrix3x3& GetStretch() const { return stretch_; }
+    void SetStretch(const CVX_Matrix3x3& stretch);
+
+    // Lengths along the contour as it is without that, in internal units
     double start_offset = 0;
     double GetLength() const { return ruler_.GetLength(); }
     bool IsClosed() const;
@@ -28,10 +32,14 @@ public:
     bool FindDistanceAtPoint(double x, double y, double& distance) const;
     // Behind the ends, a closed contour starts again and an open one goes on straight.
     void GetPointAtDistance(double distance, Point& point, Point& direction) const;
+    CVX_Matrix3x3 GetPlaceAtDistance(double distance) const; // takes the x axis there
 
     bool CanBeCut() const override { return false; }
 
 private:
+    void Measure();
+
+    CVX_Matrix3x3 stretch_;
     ContourRuler ruler_; // texts ask for a place for each letter
     CVX_VornObject* text_ = nullptr;
 };

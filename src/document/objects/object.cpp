@@ -9,26 +9,70 @@
 #include "document/style/gradient.h"
 #include "document/style/pen.h"
 
+#include <atomic>
+#include <mutex>
+#include <thread>
+
 namespace {
 
-std::vector<CVX_ObjectObserver*>& Observers()
+const std::thread::id main_thread = std::this_thread::get_id();
+
+struct Observers {
+    struct Entry {
+        CVX_ObjectObserver* observer;
+        std::thread::id thread;
+    };
+    static Observers& Get()
+    {
+        static Observers& observers = *new Observers; // outlives all objects
+        return observers;
+    }
+
+    std::recursive_mutex mutex; // an observer may delete further objects
+    std::vector<Entry> entries;
+};
+
+// What a worker made and left, a project for example, belongs to the main thread.
+struct ObserverHandOver {
+    ~ObserverHandOver()
+    {
+        Observers& observers = Observers::Get();
+        const std::lock_guard lock(observers.mutex);
+        for (Observers::Entry& entry : observers.entries) {
+            if (entry.thread == std::this_thread::get_id())
+                entry.thread = main_thread;
+        }
+    }
+};
+
+void TellObservers(const CVX_VornObject& deleted)
 {
-    static std::vector<CVX_ObjectObserver*> observers;
-    return observers;
+    Observers& observers = Observers::Get();
+    const std::thread::id thread = std::this_thread::get_id();
+    const std::lock_guard lock(observers.mutex);
+    for (size_t i = 0; i < observers.entries.size(); ++i) {
+        if (observers.entries[i].thread == thread)
+            observers.entries[i].observer->OnObjectDeleted(deleted);
+    }
 }
 
-int32_t next_id = 1;
+std::atomic<int32_t> next_id = 1;
 
 } // namespace
 
 CVX_ObjectObserver::CVX_ObjectObserver()
 {
-    Observers().push_back(this);
+    thread_local const ObserverHandOver at_the_end;
+    Observers& observers = Observers::Get();
+    const std::lock_guard lock(observers.mutex);
+    observers.entries.push_back({this, std::this_thread::get_id()});
 }
 
 CVX_ObjectObserver::~CVX_ObjectObserver()
 {
-    std::erase(Observers(), this);
+    Observers& observers = Observers::Get();
+    const std::lock_guard lock(observers.mutex);
+    std::erase_if(observers.entries, [&](const Observers::Entry& entry) { return entry.observer == this; });
 }
 
 // Life
@@ -39,8 +83,7 @@ CVX_VornObject::CVX_VornObject(CVX_VornObjectType type) : path_(this), id_(next_
 
 CVX_VornObject::~CVX_VornObject()
 {
-    for (size_t i = 0; i < Observers().size(); ++i)
-        Observers()[i]->OnObjectDeleted(*this);
+    TellObservers(*this);
     if (CVX_VornObjectPath* guide = GetTextGuide())
         guide->SetText(nullptr);
     for (const ObjectPtr& child : children_)
@@ -50,8 +93,9 @@ CVX_VornObject::~CVX_VornObject()
 void CVX_VornObject::SetId(int32_t id)
 {
     // New ids stay below half of what fits, whatever a file holds.
-    if (id >= next_id && id < INT32_MAX / 2)
-        next_id = id + 1;
+    int32_t next = next_id;
+    while (id >= next && id < INT32_MAX / 2 && !next_id.compare_exchange_weak(next, id + 1)) {
+    }
     id_ = id;
 }
 

@@ -48,13 +48,15 @@ using ObjectPtr = std::unique_ptr<CVX_VornObject>;
 using ObjectLinks = std::vector<CVX_VornObject*>;
 
 // Grows with every change. A command sets it to 0, edits, and commits its undo step when it isn't 0 afterwards.
-inline uint32_t ObjectChangeCounter = 0;
+// Each thread has its own: what a worker builds is no edit of the user's.
+inline constinit thread_local uint32_t ObjectChangeCounter = 0;
 
 // What new objects start with; the preferences set them.
 inline double DefaultShadowSize = 0.05;
 inline bool DefaultKeepAspectRatio = false;
 
-// Whoever remembers objects beyond a call derives from this, so that no link outlives its object.
+// Whoever remembers objects beyond a call derives from this, so that no link outlives its object. It hears of what is
+// deleted on the thread that made it; once a worker has ended, of what is deleted on the main thread.
 class CVX_ObjectObserver {
 public:
     virtual void OnObjectDeleted(const CVX_VornObject& object) = 0; // only its address is still of use
@@ -490,7 +492,7 @@ private:
     std::unique_ptr<CVX_VornObjectDash> MakeDash();
 
     // Drawing
-    void AddOutlineTo(CVX_GraphicsContext& context) const;
+    void AddOutlineTo(CVX_GraphicsContext& context, DrawFlags flags) const;
     void FillOutline(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* color);
     void StrokeOutline(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* color) const;
     void DrawMarks(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* color);

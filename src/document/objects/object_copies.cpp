@@ -32,6 +32,16 @@ ObjectPtr CVX_VornObject::Clone(CloneFlags flags, CopyFlags copy_flags) const
     if (IsContainer() && (copy_flags & CopyCutPreset))
         copy->SetCutMaterialPreset(PeekCutMaterialPreset());
 
+    // Effects lie where they are seen. Making a shadow took the copy away from there.
+    if ((flags & CloneGeometry) && copy->GetGeneratedChild() && !IsIdentityMatrix(GetAncestorMatrix())) {
+        if (copy->GetShadowObject()) {
+            copy->ShowThrough(GetAncestorMatrix());
+            copy->edit_state_ = EditState::Resized;
+            copy->RebuildEffects();
+        }
+        copy->effects_->lattice_matrix = GetWorldMatrix();
+    }
+
     // The points came as they are shown here, which takes in what this object lies in.
     const bool shown_otherwise = (unsettled_ && !IsContainer()) || !IsIdentityMatrix(GetAncestorMatrix());
     if ((flags & CloneGeometry) && shown_otherwise)
@@ -147,7 +157,12 @@ void CVX_VornObject::CopyProperties(CVX_VornObject& target, CopyFlags flags) con
         if (has_children)
             target.expanded = expanded && target.type_ != CVX_VornObjectType::Text;
     }
+    if (!has_children)
+        target.SetFillRule(fill_rule_); // before what is made from the area
     if ((flags & CopyShadow) && !has_children) {
+        const double miter = ValueOf(*this, &CVX_VornObject::GetShadowParam);
+        if (miter != ValueOf(target, &CVX_VornObject::GetShadowParam))
+            target.SetShadowParam(miter);
         target.SetShadowSize(shadow_size_);
         target.SetShadowType(ValueOf(*this, &CVX_VornObject::GetShadowType), true);
     }
@@ -157,10 +172,8 @@ void CVX_VornObject::CopyProperties(CVX_VornObject& target, CopyFlags flags) con
     target.SetWeld(ValueOf(*this, &CVX_VornObject::IsWeld));
     target.SetCutDrawType(ValueOf(*this, &CVX_VornObject::GetCutDrawType));
     target.SetClipMode(clip_mode_);
-    if (!has_children) {
-        target.SetFillRule(fill_rule_);
+    if (!has_children)
         target.SetBlendMode(blend_mode_);
-    }
     target.SetTool(ValueOf(*this, &CVX_VornObject::GetTool));
 
     if (flags & CopyStroke)

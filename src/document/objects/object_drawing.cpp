@@ -1,6 +1,7 @@
 // How objects are painted. Canvas, previews, printing and export differ only in the flags.
 #include "document/objects/drawing.h"
 #include "document/objects/object_extras.h"
+#include "document/objects/object_tree.h"
 #include "document/pictures/pattern_fill.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
@@ -18,6 +19,15 @@ void SetDashes(cairo_t* cairo, const CVX_VornLineStyle* style)
 {
     const std::vector<double> pattern = style ? style->GetPattern() : std::vector<double>();
     cairo_set_dash(cairo, pattern.data(), static_cast<int>(pattern.size()), 0);
+}
+
+// A stroke that covers the view from anywhere on the contour looks no different when it is wider, but takes longer.
+double LimitStrokeWidth(cairo_t* cairo, double width, Bounds bounds)
+{
+    if (width <= InternalUnitsFactor)
+        return width;
+    bounds.Include(GetViewBounds(cairo, 0));
+    return std::min(width, 2 * Length({bounds.Width(), bounds.Height()}));
 }
 
 // Leaves out nodes that lie on nearly the same spot of the surface as the one before. Designs that are seen from far
@@ -109,7 +119,7 @@ void CVX_VornObject::DrawContent(CVX_GraphicsContext& context, DrawFlags flags, 
     const bool strokes =
         flags & (StrokeWithColor | DrawOutlines | DrawCutPreview) || (flags & DrawStrokes && HasStroke());
     if (fills || strokes || flags & (BuildPathOnly | StrokeInLayerColor))
-        AddOutlineTo(context);
+        AddOutlineTo(context, flags);
     if (flags & BuildPathOnly)
         return;
     if (fills)
@@ -129,16 +139,14 @@ void CVX_VornObject::DrawContent(CVX_GraphicsContext& context, DrawFlags flags, 
         DrawMarks(context, flags, stroke);
 }
 
-void CVX_VornObject::AddOutlineTo(CVX_GraphicsContext& context) const
+void CVX_VornObject::AddOutlineTo(CVX_GraphicsContext& context, DrawFlags flags) const
 {
-    const CVX_VornPathList& outline = GetOutlinePath();
-    const bool outer_only =
-        effects_ && (effects_->style == ObjectStyle::Blackout || effects_->style == ObjectStyle::ShadowBlackout);
-    if (outer_only)
-        outline.ClassifyNesting();
+    // A tracing has thousands of contours, and few of them in view.
+    const bool adds_all = flags.Has(BuildPathOnly) || GetOutlinePath().Subpaths().size() == 1;
+    const Bounds view = adds_all ? Bounds() : GetViewBounds(context.Cairo(), GetStrokeReach(*this));
     CoarsePath path(context);
-    for (const auto& subpath : outline.Subpaths()) {
-        if (outer_only && subpath->nestingRole == NestingRole::Inner)
+    for (const CVX_VornSubpath* subpath : GetShownContours(*this, GetOutlinePath())) {
+        if (!adds_all && !view.Overlaps(subpath->pointBounds))
             continue;
         if (subpath->pierce) {
             for (const CVX_VornPathPoint* point : subpath->Points()) {
@@ -199,7 +207,8 @@ void CVX_VornObject::StrokeOutline(CVX_GraphicsContext& context, DrawFlags flags
 
     // What is thinner than a pixel would fade away, and with it what is going to be cut.
     if (!(flags & KeepLineWidth))
-        cairo_set_line_width(cairo, std::max(is_real ? stroke_width_ : 0, GetPixelSize(cairo)));
+        cairo_set_line_width(
+            cairo, std::max(is_real ? LimitStrokeWidth(cairo, stroke_width_, GetBounds()) : 0, GetPixelSize(cairo)));
     SetDashes(cairo, is_real ? GetDashStyle() : nullptr);
     const bool is_dots = type_ == CVX_VornObjectType::Pierce;
     cairo_set_line_cap(cairo, is_dots ? CAIRO_LINE_CAP_ROUND : static_cast<cairo_line_cap_t>(stroke_cap_));

@@ -1,6 +1,8 @@
 // What objects consist of, and which of them a job or a drawing concerns.
 #include "document/objects/object_extras.h"
 
+#include "document/objects/object_tree.h"
+
 // Which path stands for an object
 
 const CVX_VornPathList& CVX_VornObject::GetOutlinePath() const
@@ -33,6 +35,23 @@ CVX_VornPathList& CVX_VornObject::GetEffectPathList(EffectPathFlags flags)
             return child->path_;
     }
     return flags & ShadowPath ? GetOutlinePath() : path_;
+}
+
+std::vector<const CVX_VornSubpath*> GetShownContours(const CVX_VornObject& object, const CVX_VornPathList& path,
+                                                     bool outer_only)
+{
+    ObjectStyle style = ObjectStyle::Normal;
+    object.GetStyle(style);
+    outer_only |= IsBlackout(style) && (&path == &object.Path() || &path == &object.GetOutlinePath());
+    if (outer_only)
+        path.ClassifyNesting();
+    std::vector<const CVX_VornSubpath*> contours;
+    contours.reserve(path.Subpaths().size());
+    for (const auto& contour : path.Subpaths()) {
+        if (!outer_only || contour->nestingRole != NestingRole::Inner)
+            contours.push_back(contour.get());
+    }
+    return contours;
 }
 
 // Counts

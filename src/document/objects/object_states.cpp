@@ -260,10 +260,17 @@ Agreement CVX_VornObject::GetFillRule(FillRule& out) const
 
 void CVX_VornObject::SetFillRule(FillRule rule)
 {
-    if (IsContainer())
+    if (IsContainer()) {
         PassOn(*this, [&](CVX_VornObject& child) { child.SetFillRule(rule); });
-    else
-        Store(fill_rule_, rule);
+        return;
+    }
+    if (rule == fill_rule_)
+        return;
+    Store(fill_rule_, rule);
+    if (GetShadowObject() || GetGeneratedChild()) { // made from the area, which is another one now
+        edit_state_ = EditState::Resized;
+        RebuildShadow();
+    }
 }
 
 Agreement CVX_VornObject::GetBlendMode(BlendMode& out) const

@@ -27,8 +27,8 @@ bool IsCopy(const CVX_VornColor& a, const CVX_VornColor& b)
 // Objects that get the same color one after the other share it.
 std::shared_ptr<const CVX_VornColor> Share(const CVX_VornColor& color)
 {
-    static std::array<std::shared_ptr<const CVX_VornColor>, 16> latest;
-    static size_t oldest = 0;
+    thread_local std::array<std::shared_ptr<const CVX_VornColor>, 16> latest;
+    thread_local size_t oldest = 0;
     for (const auto& shared : latest) {
         if (shared && IsCopy(*shared, color))
             return shared;

@@ -14,8 +14,12 @@ bool InsertBehind(ObjectPtr&& object, CVX_VornObject* reference); // at the very
 bool HasMaskedGroup(const CVX_VornObject& object);
 int CountObjectStones(const CVX_VornObject& object);
 
-// In user units; false, and all 0, without any object that has bounds.
+// In user units; all 0 without any object that has bounds. False for an empty list only.
 bool GetObjectsBounds(const ObjectLinks& objects, Bounds& out);
+
+// Of one of the object's paths. A blackout shows its outline without the contours that lie inside others.
+std::vector<const CVX_VornSubpath*> GetShownContours(const CVX_VornObject& object, const CVX_VornPathList& path,
+                                                     bool outer_only = false);
 
 // The contours that cutting the object cuts, in the color of its stroke. They stay where they are.
 void CollectCutPaths(CVX_VornObject& object, CVX_VornPathListReference& out);

@@ -186,7 +186,7 @@ bool CVX_VornObjectPattern::SetUp(const CVX_VornPatternFill& pattern, CVX_VornOb
     fill = pattern;
     SetSourceObject(&owner);
     SetMatrix(owner.GetWorldMatrix(), StoreMatrix);
-    return fill.FindPicture();
+    return fill.FindPicture() || fill.IsLost();
 }
 
 void CVX_VornObjectPattern::BakeOwner()

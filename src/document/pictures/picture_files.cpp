@@ -4,6 +4,7 @@
 #include "document/pictures/picture_surfaces.h"
 #include "foundation/user_folders.h"
 #include "imaging/readers/media_importer_registry.h"
+#include "platform/system/files.h"
 #include "platform/system/format.h"
 
 #include <atomic>
@@ -19,9 +20,7 @@ std::wstring side_file_folder; // empty: the program's work folder
 
 bool ReadPicture(CVX_MediaImporter& importer, const CVX_FilePath& file, CVX_Image& out)
 {
-    MediaInfo info;
-    return importer.Open(file) && importer.GetInfo(info) &&
-           importer.ReadImage(out, info.bits_per_pixel == 32 ? 32 : 24);
+    return importer.Open(file) && importer.TakeImage(out);
 }
 
 uint32_t RandomNumber()
@@ -118,6 +117,16 @@ void PictureFiles::AddRef()
     shared_ = is_own ? SharedFiles::Find(side_file) : nullptr;
 }
 
+void PictureFiles::MarkLost()
+{
+    side_file = InSideFileFolder(L"lost");
+}
+
+bool PictureFiles::IsLost() const
+{
+    return side_file.GetPath() == InSideFileFolder(L"lost").GetPath();
+}
+
 // Reading
 
 bool PictureFiles::LoadImage(CVX_Image& out) const
@@ -131,6 +140,8 @@ bool PictureFiles::LoadImage(CVX_Image& out) const
 
 bool PictureFiles::ImportPictureFile(const CVX_FilePath& file, CVX_Image& out)
 {
+    if (!IsRegularFile(file.GetPath())) // a document may name a device, which would make the program wait
+        return false;
     const CVX_MediaImporterRegistry* registry = CVX_MediaImporterRegistry::Get();
     const std::unique_ptr<CVX_MediaImporter> importer = registry ? registry->CreateImporterFor(file) : nullptr;
     return importer && ReadPicture(*importer, file, out);
@@ -176,9 +187,10 @@ bool PictureFiles::Save(std::string_view bytes, PictureType type, bool import_co
 bool PictureFiles::SaveThumbnail(const CVX_Image& picture)
 {
     CVX_Image thumbnail;
-    thumbnail.CopyFrom(picture);
     if (picture.width > ThumbnailSize || picture.height > ThumbnailSize)
-        thumbnail.Resize(ThumbnailSize, ThumbnailSize, true);
+        picture.ResizedCopy(thumbnail, ThumbnailSize, ThumbnailSize);
+    else
+        thumbnail.CopyFrom(picture);
     const std::optional<std::string> bytes = thumbnail.EncodePng();
     const CVX_FilePath file = GetThumbnailOf(side_file);
     if (side_file.IsEmpty() || !bytes || !file.WriteAll(*bytes, true))

@@ -39,6 +39,9 @@ public:
     void Release() { shared_.reset(); }
     // The files stay while this lives too: for histories that name them.
     std::shared_ptr<const void> HoldFiles() const { return shared_; }
+    // There was no room for the files. Saving finds that there should be a picture, and doesn't forget it.
+    void MarkLost();
+    bool IsLost() const;
 
     // Drawing
     bool HasPicture() const { return surfaces_ || !side_file.IsEmpty(); }

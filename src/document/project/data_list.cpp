@@ -4,8 +4,10 @@
 
 #include <cwchar>
 #include <set>
+#include <thread>
 
 static CVX_VornDataList* active_list = nullptr;
+static std::thread::id owning_thread;
 
 std::unique_ptr<CVX_VornDataList> CVX_VornDataList::Create()
 {
@@ -13,12 +15,18 @@ std::unique_ptr<CVX_VornDataList> CVX_VornDataList::Create()
         return nullptr;
     std::unique_ptr<CVX_VornDataList> list(new CVX_VornDataList);
     active_list = list.get();
+    owning_thread = std::this_thread::get_id();
     return list;
 }
 
 CVX_VornDataList* CVX_VornDataList::GetActive()
 {
     return active_list;
+}
+
+CVX_VornDataList* CVX_VornDataList::GetOwn()
+{
+    return std::this_thread::get_id() == owning_thread ? active_list : nullptr;
 }
 
 CVX_VornDataList::~CVX_VornDataList()

@@ -17,6 +17,7 @@ public:
     // There is one at a time, for code that doesn't know the main window.
     static std::unique_ptr<CVX_VornDataList> Create(); // none while there is one
     static CVX_VornDataList* GetActive();
+    static CVX_VornDataList* GetOwn(); // the same, but none on a worker, which has no business with the projects
     ~CVX_VornDataList();
     CVX_VornDataList(const CVX_VornDataList&) = delete;
     CVX_VornDataList& operator=(const CVX_VornDataList&) = delete;

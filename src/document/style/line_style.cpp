@@ -5,8 +5,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <mutex>
 
 namespace {
+
+std::recursive_mutex styles_mutex;
 
 // The attributes of a style's lengths: "p0" to "p9"
 std::string LengthName(size_t index)
@@ -61,6 +64,15 @@ void CVX_VornLineStyle::DrawPreview(HDC dc, const CVX_Rect& area) const
     }
 }
 
+std::vector<CVX_VornLineStyle*> CVX_VornLineStyleList::GetStyles() const
+{
+    const std::lock_guard lock(styles_mutex);
+    std::vector<CVX_VornLineStyle*> styles;
+    for (const auto& style : styles_)
+        styles.push_back(style.get());
+    return styles;
+}
+
 void CVX_VornLineStyleList::AddBuiltInStyles()
 {
     static constexpr double built_in[][2] = {{0, 0}, {6, 6}, {6, 3}, {5, 2}, {4, 4}, {2, 2}};
@@ -74,25 +86,29 @@ void CVX_VornLineStyleList::AddBuiltInStyles()
 
 CVX_VornLineStyle* CVX_VornLineStyleList::Add(std::unique_ptr<CVX_VornLineStyle> style)
 {
-    return styles.emplace_back(std::move(style)).get();
+    const std::lock_guard lock(styles_mutex);
+    return styles_.emplace_back(std::move(style)).get();
 }
 
 CVX_VornLineStyle* CVX_VornLineStyleList::FindEqual(const CVX_VornLineStyle& style) const
 {
-    const auto found = std::ranges::find_if(styles, [&](const auto& other) { return other->Equals(style); });
-    return found != styles.end() ? found->get() : nullptr;
+    const std::lock_guard lock(styles_mutex);
+    const auto found = std::ranges::find_if(styles_, [&](const auto& other) { return other->Equals(style); });
+    return found != styles_.end() ? found->get() : nullptr;
 }
 
 CVX_VornLineStyle* CVX_VornLineStyleList::FindStored(CVX_VornLineStyle stored)
 {
     stored.Normalize();
+    const std::lock_guard lock(styles_mutex);
     CVX_VornLineStyle* equal = FindEqual(stored);
     return equal || !stored.stroke_custom ? equal : Add(std::make_unique<CVX_VornLineStyle>(stored));
 }
 
 CVX_VornLineStyle* CVX_VornLineStyleList::GetScoreStyle() const
 {
-    return styles.size() > 1 ? styles[1].get() : nullptr;
+    const std::lock_guard lock(styles_mutex);
+    return styles_.size() > 1 ? styles_[1].get() : nullptr;
 }
 
 bool CVX_VornLineStyleList::Load()
@@ -119,7 +135,7 @@ bool CVX_VornLineStyleList::Save() const
     CVX_XmlWriter writer;
     if (!writer.Open(UserStylesFile(folder), {.header = true}, true))
         return false;
-    for (const auto& style : styles) {
+    for (const CVX_VornLineStyle* style : GetStyles()) {
         if (!style->stroke_custom)
             continue;
         writer.AppendRaw("<custom_stroke");

@@ -19,8 +19,10 @@ struct CVX_VornLineStyle {
     bool stroke_custom = false;       // the user made it
 };
 
+// Importers use it on their threads.
 class CVX_VornLineStyleList {
 public:
+    std::vector<CVX_VornLineStyle*> GetStyles() const;
     void AddBuiltInStyles();
     CVX_VornLineStyle* Add(std::unique_ptr<CVX_VornLineStyle> style);
     CVX_VornLineStyle* FindEqual(const CVX_VornLineStyle& style) const;
@@ -32,8 +34,10 @@ public:
     bool Load(); // adds those that aren't there yet
     bool Save() const;
 
-    std::vector<std::unique_ptr<CVX_VornLineStyle>> styles;
     CVX_FilePath folder;
+
+private:
+    std::vector<std::unique_ptr<CVX_VornLineStyle>> styles_;
 };
 
 CVX_VornLineStyleList& GetLineStyleList();

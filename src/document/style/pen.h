@@ -5,6 +5,7 @@
 #include "foundation/file_path.h"
 #include "foundation/wide_buffer.h"
 
+#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -18,7 +19,7 @@ struct CVX_VornPen {
     int32_t identifier = ++last_identifier;
     int32_t set_number = 0;
 
-    inline static int32_t last_identifier = 0;
+    inline static std::atomic<int32_t> last_identifier = 0;
 };
 
 class CVX_VornPenSet {
@@ -37,7 +38,7 @@ public:
     CVX_FilePath file;
     int32_t number = ++last_number;
 
-    inline static int32_t last_number = 0;
+    inline static std::atomic<int32_t> last_number = 0;
 };
 
 class CVX_VornPenLibrary {
@@ -53,4 +54,4 @@ public:
     CVX_FilePath folder;
 };
 
-CVX_VornPenLibrary& GetDefaultPenLibrary();
+CVX_VornPenLibrary& GetDefaultPenLibrary(); // workers read it, so it changes only while none runs

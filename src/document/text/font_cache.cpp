@@ -4,9 +4,14 @@
 #include "platform/system/files.h"
 #include "platform/system/text.h"
 
+#include <mutex>
+
+static std::recursive_mutex cache_mutex;
+
 template<class Open>
 std::shared_ptr<FontFace> CVX_VornFontCache::Find(const std::string& file, int32_t index, Open open)
 {
+    const std::lock_guard lock(cache_mutex);
     const auto found =
         std::ranges::find_if(entries_, [&](const Entry& entry) { return entry.index == index && entry.file == file; });
     if (found != entries_.end()) {
@@ -46,10 +51,12 @@ std::shared_ptr<FontFace> CVX_VornFontCache::OpenPackage(const CVX_FilePath& pac
 
 OpenedFont CVX_VornFontCache::GetFace(const CVX_VornFont& font)
 {
+    const std::lock_guard lock(cache_mutex);
     OpenedFont opened;
-    if (font.source == FontSource::File) {
+    const bool has_file = !font.GetFile().IsEmpty(); // documents only name the font
+    if (has_file && font.source == FontSource::File) {
         opened.face = OpenFile(font.GetFile());
-    } else if (font.source == FontSource::Package) {
+    } else if (has_file && font.source == FontSource::Package) {
         opened.face = OpenPackage(font.GetFile());
     } else {
         const std::wstring_view name = font.GetFaceName();
@@ -68,11 +75,13 @@ OpenedFont CVX_VornFontCache::GetFace(const CVX_VornFont& font)
 
 void CVX_VornFontCache::ForgetInstalledFonts()
 {
+    const std::lock_guard lock(cache_mutex);
     installed_.clear();
 }
 
 void CVX_VornFontCache::Clear()
 {
+    const std::lock_guard lock(cache_mutex);
     entries_.clear();
     installed_.clear();
 }

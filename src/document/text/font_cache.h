@@ -1,4 +1,4 @@
-// The opened fonts of the program, so that typing opens no file.
+// The opened fonts of the program, so that typing opens no file. Any thread may ask for them.
 #pragma once
 
 #include "document/text/font.h"

@@ -1,12 +1,19 @@
 #include "document/text/font_face.h"
 
+#include "document/effects/clipping.h"
 #include "platform/system/text.h"
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_MULTIPLE_MASTERS_H
 #include FT_OUTLINE_H
 
+#include <mutex>
+
 namespace {
+
+// Faces share their library, and importers set texts on their own threads.
+std::recursive_mutex freetype_mutex;
 
 // What FreeType tells of an outline, as a path. Each contour comes back to its start.
 
@@ -54,6 +61,7 @@ void OpenContours(CVX_VornPathList& path)
 
 std::shared_ptr<FT_LibraryRec_> GetLibrary()
 {
+    const std::lock_guard lock(freetype_mutex);
     static std::weak_ptr<FT_LibraryRec_> shared;
     std::shared_ptr<FT_LibraryRec_> library = shared.lock();
     FT_Library opened = nullptr;
@@ -64,6 +72,24 @@ std::shared_ptr<FT_LibraryRec_> GetLibrary()
     return library;
 }
 
+// Of the opened instance of a variable font, whose style flags are those of the default one. 0 without such an axis.
+double GetAxis(FT_Face face, FT_ULong tag)
+{
+    const std::lock_guard lock(freetype_mutex);
+    FT_MM_Var* variations = nullptr;
+    if (!FT_HAS_MULTIPLE_MASTERS(face) || FT_Get_MM_Var(face, &variations) != 0)
+        return 0;
+    std::vector<FT_Fixed> coordinates(variations->num_axis);
+    FT_Get_Var_Design_Coordinates(face, variations->num_axis, coordinates.data());
+    double value = 0;
+    for (size_t axis = 0; axis < coordinates.size(); ++axis) {
+        if (variations->axis[axis].tag == tag)
+            value = static_cast<double>(coordinates[axis]) / 0x10000;
+    }
+    FT_Done_MM_Var(face->glyph->library, variations);
+    return value;
+}
+
 } // namespace
 
 // Opening
@@ -72,6 +98,7 @@ FontFace::FontFace(std::string bytes) : library_(GetLibrary()), bytes_(std::move
 
 FontFace::~FontFace()
 {
+    const std::lock_guard lock(freetype_mutex);
     if (face_)
         FT_Done_Face(face_);
 }
@@ -93,6 +120,7 @@ bool FontFace::Accept(FT_FaceRec_* face)
 
 std::shared_ptr<FontFace> FontFace::Open(const std::string& file, int32_t index)
 {
+    const std::lock_guard lock(freetype_mutex);
     std::shared_ptr<FontFace> opened(new FontFace({}));
     FT_Face face = nullptr;
     if (!opened->library_ || FT_New_Face(opened->library_.get(), file.c_str(), index, &face) != 0)
@@ -102,6 +130,7 @@ std::shared_ptr<FontFace> FontFace::Open(const std::string& file, int32_t index)
 
 std::shared_ptr<FontFace> FontFace::OpenBytes(std::string bytes)
 {
+    const std::lock_guard lock(freetype_mutex);
     std::shared_ptr<FontFace> opened(new FontFace(std::move(bytes)));
     const auto* data = reinterpret_cast<const FT_Byte*>(opened->bytes_.data());
     FT_Face face = nullptr;
@@ -131,12 +160,13 @@ std::wstring FontFace::GetStyle() const
 
 bool FontFace::IsBold() const
 {
-    return face_->style_flags & FT_STYLE_FLAG_BOLD;
+    return face_->style_flags & FT_STYLE_FLAG_BOLD || GetAxis(face_, FT_MAKE_TAG('w', 'g', 'h', 't')) >= 600;
 }
 
 bool FontFace::IsItalic() const
 {
-    return face_->style_flags & FT_STYLE_FLAG_ITALIC;
+    return face_->style_flags & FT_STYLE_FLAG_ITALIC || GetAxis(face_, FT_MAKE_TAG('i', 't', 'a', 'l')) > 0 ||
+           GetAxis(face_, FT_MAKE_TAG('s', 'l', 'n', 't')) != 0;
 }
 
 // Letters
@@ -144,6 +174,7 @@ bool FontFace::IsItalic() const
 const FontLetter* FontFace::GetLetter(uint16_t character, bool embolden, bool slant)
 {
     const uint32_t key = character | (embolden ? 0x10000 : 0) | (slant ? 0x20000 : 0);
+    const std::lock_guard lock(freetype_mutex);
     const auto [found, is_new] = letters_.try_emplace(key);
     if (is_new)
         found->second = Load(character, embolden, slant);
@@ -195,6 +226,8 @@ std::unique_ptr<const FontLetter> FontFace::Load(uint16_t character, bool embold
     letter->outline.EndSubpath(Ending::Close);
     if (single_line)
         OpenContours(letter->outline);
+    else
+        UniteOverlaps(letter->outline, em); // or the bar of an A would be cut through its legs
     if (slant)
         letter->outline.TransformBake({1, 0, 0, 0.2125, 1});
     return letter;

@@ -217,14 +217,27 @@ CVX_VornObjectHiliteBox& CVX_VornObjectGlyph::GetHiliteBox() const
 
 // Placing
 
-// The letter is put upright first and turned then, about the middle of its cell.
+// In the text's coordinates, about the middle of the cell. A text that was stretched has its letters' turns stretched.
+CVX_Matrix3x3 CVX_VornObjectGlyph::GetTurn(const CVX_Matrix3x3& place) const
+{
+    const Point pivot = place.Map(outline_matrix.Map(CellCenter()));
+    const CVX_Matrix3x3 stretch = rotation == skew ? GetStretch(place) : CVX_Matrix3x3();
+    CVX_Matrix3x3 turn = InverseOf(stretch).value_or(CVX_Matrix3x3());
+    turn.Concat(TurnAbout(turn.Map(pivot), rotation, skew));
+    return CVX_Matrix3x3::Product(turn, stretch);
+}
+
+CVX_Matrix3x3 CVX_VornObjectGlyph::GetStretch(const CVX_Matrix3x3& place) const
+{
+    const CVX_Matrix3x3 to_font = InverseOf(GetOutlineScale()).value_or(CVX_Matrix3x3());
+    return StretchOf(CVX_Matrix3x3::Product(to_font, CVX_Matrix3x3::Product(outline_matrix, place)));
+}
+
+// The letter is put upright first and turned then.
 CVX_Matrix3x3 CVX_VornObjectGlyph::GetOwnTurn(const CVX_Matrix3x3& place) const
 {
     const std::optional<CVX_Matrix3x3> back = rotation != 0 || skew != 0 ? InverseOf(place) : std::nullopt;
-    if (!back)
-        return {};
-    const Point pivot = place.Map(outline_matrix.Map(CellCenter()));
-    return CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(place, TurnAbout(pivot, rotation, skew)), *back);
+    return back ? CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(place, GetTurn(place)), *back) : CVX_Matrix3x3();
 }
 
 void CVX_VornObjectGlyph::SetMatrix(const CVX_Matrix3x3& matrix, TransformFlags flags)
@@ -243,6 +256,7 @@ void CVX_VornObjectGlyph::RotateAboutPivot(double angle_x, double angle_y, Trans
     rotation = angle_x;
     skew = angle_y;
     own_turn_ = GetOwnTurn(GetMatrix());
+    SetEditStateRecursive(EditState::Turned);
     RefreshGeometry(0);
     MarkModified();
 }
@@ -269,6 +283,8 @@ void CVX_VornObjectGlyph::Place(const CVX_Matrix3x3& bend, const CVX_Matrix3x3& 
     } else if (placed_ && place == GetMatrix() && GetOwnTurn(place) == own_turn_) {
         return;
     }
+    if (back || !placed_ || GetOwnTurn(place) != own_turn_)
+        SetEditStateRecursive(EditState::Resized); // a lattice can't just move along
     em_width = em_height = size / em;
     SetMatrix(place, StoreMatrix);
     if (back)
@@ -289,16 +305,16 @@ void CVX_VornObjectGlyph::RenewShadow()
 
 // The points went through the change for good, and nothing else is applied to them. They look the same afterwards, and
 // the upright letter is still known.
-void CVX_VornObjectGlyph::TakeAsOriginal(const CVX_Matrix3x3& change)
+void CVX_VornObjectGlyph::TakeAsOriginal(const CVX_Matrix3x3& change, bool mirrors_turn)
 {
     outline_matrix.Concat(change);
-    if (Determinant(change) < 0) {
+    if (mirrors_turn) {
         rotation = 0 - rotation;
         skew = 0 - skew;
     }
     matrix_ = own_turn_ = {};
     if (rotation != 0 || skew != 0) {
-        const CVX_Matrix3x3 turn = TurnAbout(outline_matrix.Map(CellCenter()), rotation, skew);
+        const CVX_Matrix3x3 turn = GetTurn({});
         if (const std::optional<CVX_Matrix3x3> upright = InverseOf(turn)) {
             matrix_ = *upright;
             own_turn_ = turn;
@@ -309,16 +325,21 @@ void CVX_VornObjectGlyph::TakeAsOriginal(const CVX_Matrix3x3& change)
 
 void CVX_VornObjectGlyph::OnMatrixReset(const CVX_Matrix3x3&, bool committed)
 {
-    if (committed)
-        TakeAsOriginal(CVX_Matrix3x3::Product(own_turn_, shown_));
-    else
+    if (!committed) {
         own_turn_ = GetOwnTurn(GetMatrix());
+        return;
+    }
+    // The angles follow the turn as it is seen. They allow for a mirror in the letter's own matrix already.
+    const CVX_Matrix3x3 change = CVX_Matrix3x3::Product(own_turn_, shown_);
+    const CVX_Matrix3x3 seen = CVX_Matrix3x3::Product(InverseOf(shown_).value_or(CVX_Matrix3x3()), change);
+    const auto sense = [](const CVX_Matrix3x3& turn) { return turn.m01 - turn.m10; };
+    TakeAsOriginal(change, sense(seen) * sense(TurnAbout({}, rotation, skew)) < 0);
 }
 
 void CVX_VornObjectGlyph::ApplyPageOffset(double dx, double dy, double height, bool flip_y)
 {
     CVX_VornObject::ApplyPageOffset(dx, dy, height, flip_y);
-    TakeAsOriginal({1, 0, 0, 0, flip_y ? -1.0 : 1, 0, -dx, flip_y ? height + dy : -dy, 1});
+    TakeAsOriginal({1, 0, 0, 0, flip_y ? -1.0 : 1, 0, -dx, flip_y ? height + dy : -dy, 1}, flip_y);
 }
 
 // The letter was mirrored together with its place.

@@ -57,9 +57,10 @@ public:
     std::unique_ptr<CVX_VornObjectShape> ToShape() const; // as it is shown
 
     void SetAttributes(const CVX_GlyphAttributes& attributes);
-    void GetAttributes(CVX_GlyphAttributes& attributes) const; // leaves what belongs to the text
-    CVX_Matrix3x3 GetOutlineScale() const;                     // the outline matrix of a letter that no one moved
-    double GetAdvance() const;                                 // to the next letter on the line, in inches
+    void GetAttributes(CVX_GlyphAttributes& attributes) const;  // leaves what belongs to the text
+    CVX_Matrix3x3 GetOutlineScale() const;                      // the outline matrix of a letter that no one moved
+    double GetAdvance() const;                                  // to the next letter on the line, in inches
+    CVX_Matrix3x3 GetStretch(const CVX_Matrix3x3& place) const; // of the upright letter there; see StretchOf
 
     // For documents whose points don't follow from the font by the matrices that they store. Once all of that was read.
     void FitOutlineMatrix();
@@ -90,8 +91,9 @@ private:
     void ApplySizing();
     void Place(const CVX_Matrix3x3& bend, const CVX_Matrix3x3& place);
     void RenewShadow();
-    void TakeAsOriginal(const CVX_Matrix3x3& change);
+    void TakeAsOriginal(const CVX_Matrix3x3& change, bool mirrors_turn);
     void MirrorTurn();
+    CVX_Matrix3x3 GetTurn(const CVX_Matrix3x3& place) const;
     CVX_Matrix3x3 GetOwnTurn(const CVX_Matrix3x3& place) const;
 
     CVX_Matrix3x3 own_turn_;    // goes before the object's matrix

@@ -6,12 +6,15 @@
 #include <algorithm>
 #include <fontconfig/fontconfig.h>
 #include <memory>
+#include <mutex>
 #include <set>
 #include <utility>
 
 namespace {
 
 using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
+
+std::recursive_mutex fonts_mutex; // importers look fonts up on their threads
 
 std::set<std::string>& AddedFiles()
 {
@@ -37,6 +40,7 @@ std::vector<std::string> FamiliesOf(const FcPattern* font)
 
 InstalledFont FindInstalledFont(std::wstring_view face_name, bool bold, bool italic)
 {
+    const std::lock_guard lock(fonts_mutex);
     const std::string name = ToUtf8(face_name);
     const Pattern wanted(FcPatternCreate(), FcPatternDestroy);
     FcPatternAddString(wanted.get(), FC_FAMILY, AsFc(name));
@@ -61,11 +65,12 @@ InstalledFont FindInstalledFont(std::wstring_view face_name, bool bold, bool ita
 
 std::vector<std::wstring> ListInstalledFonts()
 {
-    const Pattern scalable(FcPatternBuild(nullptr, FC_SCALABLE, FcTypeBool, FcTrue, nullptr), FcPatternDestroy);
+    const std::lock_guard lock(fonts_mutex);
+    const Pattern outlined(FcPatternBuild(nullptr, FC_OUTLINE, FcTypeBool, FcTrue, nullptr), FcPatternDestroy);
     const std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> wanted(FcObjectSetBuild(FC_FAMILY, nullptr),
                                                                              FcObjectSetDestroy);
     const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> fonts(
-        FcFontList(nullptr, scalable.get(), wanted.get()), FcFontSetDestroy);
+        FcFontList(nullptr, outlined.get(), wanted.get()), FcFontSetDestroy);
     std::set<std::wstring> names;
     for (int i = 0; fonts && i < fonts->nfont; ++i) {
         for (const std::string& family : FamiliesOf(fonts->fonts[i]))
@@ -76,6 +81,7 @@ std::vector<std::wstring> ListInstalledFonts()
 
 bool AddFontFile(const std::string& file)
 {
+    const std::lock_guard lock(fonts_mutex);
     if (AddedFiles().contains(file))
         return true;
     if (!FcConfigAppFontAddFile(nullptr, AsFc(file)))
@@ -87,6 +93,7 @@ bool AddFontFile(const std::string& file)
 
 void RefreshInstalledFonts()
 {
+    const std::lock_guard lock(fonts_mutex);
     FcInitReinitialize(); // forgets the files of this program
     LookUpFontsAgain();
     for (const std::string& file : std::exchange(AddedFiles(), {}))

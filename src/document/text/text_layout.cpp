@@ -21,7 +21,7 @@ static bool IsSameFrame(const CVX_Matrix3x3& a, const CVX_Matrix3x3& b)
 // Where a new text starts
 static Point GetInsertionPoint(const CVX_VornObject& text)
 {
-    const CVX_VornDataList* projects = CVX_VornDataList::GetActive();
+    const CVX_VornDataList* projects = CVX_VornDataList::GetOwn();
     const CVX_VornProject* current = projects ? projects->GetCurrentProject() : nullptr;
     const CVX_VornProject* project = text.GetPage() ? &text.GetPage()->GetProject() : current;
     return project ? project->text_insertion_point * K : Point();

@@ -76,7 +76,13 @@ bool CVX_VornObjectGroupTextArch::SetPlacement(ArchPlacement new_placement, bool
     return true;
 }
 
-// Texts on paths. They take their place from the path, and only their scale from the letters.
+// Texts on paths. They take their place from the path, and only scale and stretch from the letters. A text that
+// was stretched with its path is laid out without the stretch, which is put on afterwards.
+
+static double ScaleOf(const CVX_Matrix3x3& frame)
+{
+    return std::sqrt(std::abs(Determinant(frame)));
+}
 
 std::optional<CVX_Matrix3x3> CVX_VornObjectGroupTextPath::FrameOf(const CVX_VornObjectGlyph& glyph) const
 {
@@ -87,28 +93,30 @@ std::optional<CVX_Matrix3x3> CVX_VornObjectGroupTextPath::FrameOf(const CVX_Vorn
     const double scale = std::sqrt(std::abs(area));
     if (!std::isfinite(scale) || scale == 0)
         return std::nullopt;
-    return CVX_Matrix3x3{scale, 0, 0, 0, area < 0 ? -scale : scale};
+    const bool was_bent = !IsIdentityMatrix(glyph.arc_matrix); // the stretch of a straight text isn't the path's
+    return CVX_Matrix3x3::Product({scale, 0, 0, 0, area < 0 ? -scale : scale},
+                                  was_bent ? glyph.GetStretch(glyph.GetMatrix()) : CVX_Matrix3x3());
 }
 
 CVX_Matrix3x3 CVX_VornObjectGroupTextPath::PlaceOf(Point origin, Point middle, CVX_Matrix3x3& bend) const
 {
-    const CVX_VornObjectPath* guide = GetTextGuide();
+    CVX_VornObjectPath* guide = GetTextGuide();
     if (!guide)
         return CVX_VornObjectGroupText::PlaceOf(origin, middle, bend);
-    const double along = middle.x * frame_.m00;
-    Point point, direction;
-    guide->GetPointAtDistance(guide->start_offset + along, point, direction);
-    bend = Translation({-along, 0});
-    bend.Concat({direction.x, direction.y, 0, -direction.y, direction.x, 0, point.x, point.y, 1});
-    return CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(Translation(origin), frame_), bend);
+    const double scale = ScaleOf(frame_), along = middle.x * scale;
+    guide->SetStretch(StretchOf(frame_));
+    bend = CVX_Matrix3x3::Product(Translation({-along, 0}), guide->GetPlaceAtDistance(guide->start_offset + along));
+    const CVX_Matrix3x3 size = {scale, 0, 0, 0, Determinant(frame_) < 0 ? -scale : scale};
+    return CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(Translation(origin), size), bend);
 }
 
 double CVX_VornObjectGroupTextPath::GetFreeWidth(double width, double longest) const
 {
-    const CVX_VornObjectPath* guide = GetTextGuide();
+    CVX_VornObjectPath* guide = GetTextGuide();
     if (!guide)
         return CVX_VornObjectGroupText::GetFreeWidth(width, longest);
-    return std::max((guide->GetLength() - guide->start_offset) / frame_.m00 - width, 0.0);
+    guide->SetStretch(StretchOf(frame_));
+    return std::max((guide->GetLength() - guide->start_offset) / ScaleOf(frame_) - width, 0.0);
 }
 
 bool CVX_VornObjectGroupTextPath::SetStartOffset(double offset)

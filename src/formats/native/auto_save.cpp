@@ -65,7 +65,7 @@ protected:
     bool ReadPage(CVX_VornPage& page, const CVX_XmlElement& element) override
     {
         int32_t id = 0;
-        CVX_XmlReader reader;
+        CVX_XmlReader reader(DocumentType::Refused);
         if (!ReadAttribute(element, "id", id) || !reader.Open(FileIn(folder_, PagePrefix, id)))
             return false;
         context.foreign_files = false; // the pictures are still where the program had them

@@ -103,7 +103,7 @@ void Fields(auto& directory, Is<CVX_VornDigiBundle> auto& bundle)
 // Writes the pieces into the file as it meets them.
 class DirectoryWriter {
 public:
-    explicit DirectoryWriter(FileReplacement& file) : file_(file) {}
+    DirectoryWriter(FileReplacement& file, const CVX_FilePath& path) : file_(file), path_(path) {}
 
     void operator()(const auto&... fields) { (Write(fields), ...); }
 
@@ -115,6 +115,7 @@ public:
     }
 
     const std::string& Finish() { return stream_.Finish(); }
+    bool MovesPieces() const { return moves_pieces_; } // that lie in the file that is replaced
 
 private:
     template<class Field>
@@ -149,6 +150,7 @@ private:
         const bool is_there = file.file.IsInMemory() || !file.file.IsEmpty();
         const std::optional<std::string> bytes = is_there ? file.Read() : std::string();
         const uint64_t offset = file_.Position();
+        moves_pieces_ |= file.offset > 0 && IsSamePath(file.file, path_);
         if (!bytes)
             file_.Fail();
         else if (is_there)
@@ -159,6 +161,8 @@ private:
     }
 
     FileReplacement& file_;
+    const CVX_FilePath& path_;
+    bool moves_pieces_ = false;
     CVX_BitStreamLittleEndian stream_;
 };
 
@@ -223,11 +227,11 @@ private:
     bool good_ = true;
 };
 
-bool Save(const CVX_FilePath& path, std::string_view signature, const auto& content)
+bool Save(const CVX_FilePath& path, std::string_view signature, auto& content)
 {
     FileReplacement file(path.GetPath());
     file.Write(std::string(HeaderSize, '\0'));
-    DirectoryWriter directory(file);
+    DirectoryWriter directory(file, path);
     directory(content);
     const uint64_t offset = file.Position();
     directory.AddPiece(directory.Finish());
@@ -237,7 +241,8 @@ bool Save(const CVX_FilePath& path, std::string_view signature, const auto& cont
     header.WriteUInt16(Version);
     header.WriteUInt32(static_cast<uint32_t>(offset));
     header.WriteUInt32(static_cast<uint32_t>(file.Position() - offset));
-    return file.Seek(0) && file.Write(header.Finish()) && file.Commit();
+    return file.Seek(0) && file.Write(header.Finish()) && file.Commit() &&
+           (!directory.MovesPieces() || content.LoadFile(CVX_FilePath(path)));
 }
 
 PackageStatus Load(const CVX_FilePath& path, std::string_view signature, auto& content)
@@ -405,7 +410,7 @@ bool CVX_VornDigiFile::LoadFile(const CVX_FilePath& path)
     return status == PackageStatus::Good;
 }
 
-bool CVX_VornDigiFile::SaveFile(const CVX_FilePath& path) const
+bool CVX_VornDigiFile::SaveFile(const CVX_FilePath& path)
 {
     return Save(path, PackageSignature, *this);
 }
@@ -428,7 +433,7 @@ bool CVX_VornDigiBundle::AddFile(const CVX_FilePath& package)
     return true;
 }
 
-bool CVX_VornDigiBundle::SaveFile(const CVX_FilePath& path) const
+bool CVX_VornDigiBundle::SaveFile(const CVX_FilePath& path)
 {
     return Save(path, BundleSignature, *this);
 }

@@ -114,8 +114,8 @@ class CVX_VornDigiFile {
 public:
     CVX_VornDigiFile(); // created now
 
-    bool LoadFile(const CVX_FilePath& path);       // on failure, `status` tells why
-    bool SaveFile(const CVX_FilePath& path) const; // false leaves an old file as it was
+    bool LoadFile(const CVX_FilePath& path); // on failure, `status` tells why
+    bool SaveFile(const CVX_FilePath& path); // false leaves an old file as it was. Its own file is loaded anew.
 
     PackageStatus status = PackageStatus::Good;
     PackageKind kind = PackageKind::Cut;
@@ -143,7 +143,7 @@ public:
 
     bool LoadFile(const CVX_FilePath& path);
     bool AddFile(const CVX_FilePath& package); // false when it is none
-    bool SaveFile(const CVX_FilePath& path) const;
+    bool SaveFile(const CVX_FilePath& path);
 
     Mode mode = Mode::Individual;
     bool has_own_collection = false; // the first package was made for the bundle alone

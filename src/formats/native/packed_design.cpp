@@ -96,8 +96,8 @@ void RenewIds(CVX_VornObject& object)
 
 ObjectPtr ReadElement(std::string_view markup)
 {
-    CVX_XmlReader reader;
-    if (!reader.OpenMemory(markup) || reader.DeclaresEntities() || !reader.GetRoot())
+    CVX_XmlReader reader(DocumentType::Refused);
+    if (!reader.OpenMemory(markup) || !reader.GetRoot())
         return nullptr;
     CVX_VornVtelV5 vtel;
     vtel.context.foreign_files = true;

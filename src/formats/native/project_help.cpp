@@ -4,8 +4,22 @@
 #include "foundation/bit_reader.h"
 #include "foundation/bit_stream.h"
 #include "foundation/text_writer.h"
+#include "platform/system/files.h"
 
 #include <algorithm>
+#include <map>
+
+// Files that came with a document stay in memory too: the work folder may be full, or be emptied.
+static std::optional<std::string> ReadHelpFile(const CVX_FilePath& file)
+{
+    return file.IsInMemory() ? *file.GetMemory() : file.ReadAll();
+}
+
+bool HasAllHelpFiles(const CVX_VornProjectInfo& info)
+{
+    return std::ranges::all_of(info.help_files,
+                               [](const CVX_FilePath& file) { return file.IsInMemory() || file.Exists(); });
+}
 
 std::string WriteHelpFiles(const CVX_VornProjectInfo& info)
 {
@@ -13,7 +27,7 @@ std::string WriteHelpFiles(const CVX_VornProjectInfo& info)
     CVX_BitStreamLittleEndian records, block;
     for (size_t i = 0; i < count; ++i) {
         const CVX_FilePath& file = info.help_files[i];
-        const std::string bytes = file.ReadAll().value_or("");
+        const std::string bytes = ReadHelpFile(file).value_or("");
         records.WriteString8(file.GetFileName());
         records.WriteUInt32(static_cast<uint32_t>(bytes.size()));
         records.WriteBytes(bytes);
@@ -31,6 +45,7 @@ void ReadHelpFiles(CVX_VornProjectInfo& info, std::string block, const CVX_FileP
     reader.OpenMemory(std::move(block));
     int left = reader.ReadUInt16();
     reader.ReadUInt32(); // the size of what follows
+    std::map<std::wstring, size_t> listed;
     for (; left > 0; --left) {
         // Behind the end everything reads as 0, and a name may be cut short.
         const size_t header_size = 1 + reader.PeekByte() + sizeof(uint32_t);
@@ -38,13 +53,21 @@ void ReadHelpFiles(CVX_VornProjectInfo& info, std::string block, const CVX_FileP
             return;
         const std::optional<std::wstring> name = GetSafeFileName(reader.ReadString8());
         const uint32_t size = reader.ReadUInt32();
-        const std::string bytes = reader.ReadBytes(size);
+        std::string bytes = reader.ReadBytes(size);
         if (bytes.size() != size || !name)
             return;
         CVX_FilePath file;
         file.CombineFolder(*name, folder);
-        if (!file.IsFolder() && file.WriteAll(bytes, true))
-            info.help_files.AddUnique(file);
+        if (file.IsFolder())
+            continue;
+        FileReplacement unpacked(file.GetPath());
+        unpacked.SkipFlush();
+        unpacked.Write(bytes);
+        unpacked.Commit();
+        const auto [entry, is_new] = listed.try_emplace(*name, info.help_files.size());
+        if (is_new)
+            info.help_files.Add(file);
+        info.help_files[entry->second].SetMemory(std::move(bytes));
     }
 }
 
@@ -73,7 +96,10 @@ bool WriteHelpIndexHtml(const CVX_VornProjectInfo& info, const CVX_FilePath& fol
         return page.CombineFolder(L"index.html", folder) && WritePage(info, page);
     }
     bool has_help = info.help_type == ProjectHelpType::Html;
-    for (const CVX_FilePath& file : info.help_files)
-        has_help = file.CopyTo(folder, {}, true) && has_help;
+    for (const CVX_FilePath& file : info.help_files) {
+        const std::optional<std::string> bytes = ReadHelpFile(file);
+        CVX_FilePath copy;
+        has_help = bytes && copy.CombineFolder(file.GetFileName(), folder) && copy.WriteAll(*bytes, true) && has_help;
+    }
     return has_help;
 }

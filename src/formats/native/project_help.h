@@ -6,7 +6,8 @@
 class CVX_FilePath;
 struct CVX_VornProjectInfo;
 
-// All files in one block
+bool HasAllHelpFiles(const CVX_VornProjectInfo& info);
+// All files in one block; those that are gone are empty there.
 std::string WriteHelpFiles(const CVX_VornProjectInfo& info);
 // Unpacks them into the folder. Replaces the list of files, up to the first record that is damaged.
 void ReadHelpFiles(CVX_VornProjectInfo& info, std::string block, const CVX_FilePath& folder);

@@ -61,6 +61,8 @@ std::string RenderPreview(const CVX_VornProject& project, bool of_first_page)
             CVX_VornVtelPreviewRenderer().Draw(project, page);
         is_drawn = page.CopyToThumbnail(picture);
     } else {
+        mat.no_margins = true;
+        mat.scale = 0.5;
         const bool landscape = project.mat_orientation != MatOrientation::Vertical;
         is_drawn = mat.Render(project.mat_wu / 1000.0, project.mat_hu / 1000.0, landscape, project) &&
                    mat.context.CopyToThumbnail(picture);
@@ -112,8 +114,9 @@ bool CVX_VornVtel::Load(const CVX_FilePath& path, CVX_VornProject& project, unsi
     if (options & ReplaceSamePages)
         context.load_flags |= ReadKeepsProject;
 
-    CVX_XmlReader reader;
-    if (!reader.Open(path) || reader.DeclaresEntities()) { // no program writes any, and they can stand for gigabytes
+    effect_points_ = 0;
+    CVX_XmlReader reader(DocumentType::Refused); // what it declares can stand for gigabytes
+    if (!reader.Open(path)) {
         last_error = VtelError::NotReadable;
         return false;
     }
@@ -240,6 +243,7 @@ void CVX_VornVtel::WriteProjectHelp(const CVX_VornProjectInfo& info, CVX_XmlWrit
     if (info.help_type == ProjectHelpType::Text) {
         WriteAttribute(writer, "txt", std::wstring_view(info.help_text));
     } else if (info.help_type == ProjectHelpType::Html) {
+        context.picture_lost |= !HasAllHelpFiles(info);
         const std::string block = WriteHelpFiles(info);
         writer.AppendRaw(" data=\"");
         writer.WriteBase64(block.data(), static_cast<int>(block.size()));

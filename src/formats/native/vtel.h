@@ -164,6 +164,7 @@ protected:
     void WriteOwnElements(const CVX_VornObject& object, CVX_XmlWriter& writer); // matrix, outline and settings
     void ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element);
     void ShowObject(CVX_VornObject& object); // through its matrix; its shadow
+    void BuildEffects(CVX_VornObject& object);
     void WriteChildren(const CVX_VornObject& container, CVX_XmlWriter& writer);
     bool ReadDirectChild(CVX_VornObject& container, const CVX_XmlElement& element, const char* shape_name,
                          const char* group_name); // false for other elements
@@ -175,7 +176,8 @@ private:
     const CVX_VornFont& FindFont(const std::wstring& name);
     void PlacePage(CVX_VornProject& project, std::unique_ptr<CVX_VornPage> page, bool is_first, int& current);
 
-    int reading_depth_ = 0; // of pages and objects that are being read
-    int writing_depth_ = 0; // of objects
+    int reading_depth_ = 0;    // of pages and objects that are being read
+    size_t effect_points_ = 0; // that the objects of the document have generated
+    int writing_depth_ = 0;    // of objects
     std::map<std::wstring, CVX_VornFont> fonts_;
 };

@@ -41,7 +41,7 @@ public:
     int32_t highest_page_id = 0, highest_object_id = 0;
     int32_t error_code = 0; // 1 when an element was refused
 
-    bool picture_lost = false; // while writing: nothing is left of a picture but the names of its files
+    bool picture_lost = false; // while writing: nothing is left of a picture or a help file but its name
 
     // What the user is to be asked for. Fonts stand under the names that letters give, whether there is one or not.
     CVX_FontSubstitutes missing_fonts;

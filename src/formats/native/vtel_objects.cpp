@@ -57,6 +57,20 @@ bool CVX_VornVtel::ReadObjectList(CVX_VornObject& container, const CVX_XmlElemen
     return true;
 }
 
+// A few bytes can ask for a great many lines. When a document has had its share, further objects keep their settings
+// but show no effect until they are edited.
+void CVX_VornVtel::BuildEffects(CVX_VornObject& object)
+{
+    constexpr size_t MostEffectPoints = 2'000'000;
+    for (const ObjectPtr& child : object.Children())
+        BuildEffects(*child);
+    if (!object.Children().empty() || (context.foreign_files && effect_points_ > MostEffectPoints))
+        return;
+    object.RebuildEffects();
+    if (const CVX_VornObject* generated = object.GetGeneratedChild())
+        effect_points_ += generated->Path().CountPoints();
+}
+
 // What objects generate depends on where they are seen, so it is made once everything around them was read.
 bool CVX_VornVtel::ReadObjectElement(CVX_VornObject& object, const CVX_XmlElement& element)
 {
@@ -64,7 +78,7 @@ bool CVX_VornVtel::ReadObjectElement(CVX_VornObject& object, const CVX_XmlElemen
     const bool accepted = ReadByType(object, element);
     if (--reading_depth_ == 0 && accepted) {
         object.RefreshGeometry(0);
-        object.RebuildEffects();
+        BuildEffects(object);
     }
     return accepted;
 }

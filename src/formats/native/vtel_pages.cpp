@@ -195,7 +195,7 @@ bool CVX_VornVtel::ReadPage(CVX_VornPage& page, const CVX_XmlElement& element)
     }
     --reading_depth_;
     page.Root().RefreshGeometry(0);
-    page.Root().RebuildEffects();
+    BuildEffects(page.Root());
     context.RestoreSelection(page.selection);
     ObjectChangeCounter = changes;
     return true;
@@ -336,7 +336,7 @@ bool CVX_VornVtel::ReadCanvas(CVX_VornPage& page, const CVX_XmlElement& element)
             continue;
         canvas->SetMatrix({}, StoreMatrix); // the record says it all again
         canvas->ApplyCanvasRecord(record);
-        canvas->RebuildEffects();
+        BuildEffects(*canvas);
         page.SetCanvas(std::move(first));
     }
     return true;

@@ -5,9 +5,9 @@
 #include "formats/native/elements.h"
 #include "formats/native/vtel.h"
 #include "imaging/image.h"
+#include "imaging/readers/media_importer.h"
+#include "platform/system/files.h"
 #include "platform/system/text.h"
-
-#include <filesystem>
 
 namespace {
 
@@ -32,10 +32,17 @@ bool IsJpeg(std::string_view bytes)
     return bytes.starts_with("\xFF\xD8");
 }
 
-bool IsFile(const CVX_FilePath& path) // and no device, which could make the program wait
+bool IsFile(const CVX_FilePath& path)
 {
-    std::error_code error;
-    return std::filesystem::is_regular_file(NativePath(path.GetPath()), error);
+    return IsRegularFile(path.GetPath());
+}
+
+// Empty unless it begins as side files do: a document may name any file, of any size.
+std::string ReadPictureFile(const CVX_FilePath& file)
+{
+    if (!IsFile(file) || !(CVX_MediaImporterPng().CanOpen(file) || CVX_MediaImporterJpg().CanOpen(file)))
+        return {};
+    return ReadWholeFile(file.GetPath(), MaxPixelBytes).value_or("");
 }
 
 bool LiesInSideFileFolder(const CVX_FilePath& file)
@@ -161,8 +168,7 @@ bool TakePicture(PictureFiles& files, std::string_view bytes, bool import_copy)
     if (bytes.empty())
         return false;
     if (!(IsJpeg(bytes) ? files.SaveJpegFile(bytes, import_copy) : files.SavePngFile(bytes, import_copy))) {
-        // The disk is full. With the name of a file, saving finds that the picture is lost, and doesn't forget it.
-        files.side_file.CombineFolder(L"lost", GetSideFileFolder());
+        files.MarkLost(); // the disk is full
         return true;
     }
     if (!files.LoadImage(picture)) {
@@ -204,7 +210,7 @@ void FindPicture(CVX_VornObjectImage& image, const CVX_XmlElement& element, CVX_
     }
     if (IsFile(stored_file) && image.SetPictureFromBuffer(stored_file))
         return;
-    const std::string copy = IsFile(stored_copy) ? stored_copy.ReadAll().value_or("") : "";
+    const std::string copy = ReadPictureFile(stored_copy);
     if (copy != Placeholder() && TakePicture(image, copy, false))
         return;
     if (context.foreign_files) {
@@ -224,8 +230,7 @@ void FindPicture(CVX_VornPatternFill& fill, const CVX_XmlElement& element, const
             return;
     }
     fill.side_file = fill.thumbnail_file = {};
-    const bool has_files = IsFile(fill.main_file) || IsFile(fill.source_file);
-    if (!TakePicture(fill, ReadData(element), true) && !(has_files && fill.FindPicture()))
+    if (!TakePicture(fill, ReadData(element), true) && !fill.FindPicture())
         TakePicture(fill, Placeholder(), false);
 }
 

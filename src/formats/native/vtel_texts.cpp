@@ -91,6 +91,8 @@ bool CVX_VornVtel::ReadFont(CVX_VornFont& font, const CVX_XmlElement& element)
     std::wstring name;
     ReadAttribute(element, "name", name);
     font = FindFont(name);
+    if (font.GetFile().IsEmpty()) // else it is opened as what it is here
+        ReadAttribute(element, "src", font.source, FontSources);
     ReadAttribute(element, "bold", font.bold);
     ReadAttribute(element, "italic", font.italic);
     return true;

@@ -19,6 +19,7 @@ constexpr int options = XML_PARSE_NOERROR | XML_PARSE_NOWARNING | XML_PARSE_HUGE
 // What XML_PARSE_HUGE leaves unlimited, but a hostile file must not use: text that entities multiply, and elements
 // nested so deep that whoever walks them runs out of stack.
 constexpr uint64_t most_entity_text = 1'000'000;
+constexpr size_t most_default_namespace_text = 1000; // every element gets a copy
 constexpr int deepest_entity = 40;
 constexpr int deepest_element = 1000;
 
@@ -76,14 +77,31 @@ private:
     std::unordered_map<std::string_view, uint64_t> lengths_;
 };
 
+size_t SizeOfDefaultNamespace(const xmlNode& declaration)
+{
+    if (declaration.type != XML_ATTRIBUTE_DECL)
+        return 0;
+    const auto& attribute = reinterpret_cast<const xmlAttribute&>(declaration);
+    const bool is_namespace = View(attribute.prefix) == "xmlns" || View(attribute.name) == "xmlns";
+    return is_namespace ? sizeof(xmlNs) + View(attribute.name).size() + View(attribute.defaultValue).size() : 0;
+}
+
+void RefuseDocumentType(void* user_data, const xmlChar*, const xmlChar*, const xmlChar*)
+{
+    Refuse(static_cast<xmlParserCtxtPtr>(user_data));
+}
+
 // Called when all declarations were read and no element yet.
 void OnDeclarationsEnd(void* user_data, const xmlChar* name, const xmlChar* public_id, const xmlChar* system_id)
 {
     auto* context = static_cast<xmlParserCtxtPtr>(user_data);
     if (context->myDoc && context->myDoc->intSubset) {
         EntityLengths lengths(context->myDoc);
+        size_t namespace_text = 0;
         for (const xmlNode* node = context->myDoc->intSubset->children; node; node = node->next) {
-            if (node->type == XML_ENTITY_DECL && lengths.Of(node->name) > most_entity_text)
+            namespace_text += SizeOfDefaultNamespace(*node);
+            if (namespace_text > most_default_namespace_text ||
+                (node->type == XML_ENTITY_DECL && lengths.Of(node->name) > most_entity_text))
                 return Refuse(context);
         }
     }
@@ -150,7 +168,7 @@ bool UsesEntitiesSparingly(xmlDocPtr document)
 
 // `read` gets a parser context and returns the document or null.
 template<class Read>
-xmlDocPtr Parse(Read read)
+xmlDocPtr Parse(DocumentType type, Read read)
 {
     StartLibrary();
     xmlParserCtxtPtr context = xmlNewParserCtxt();
@@ -158,6 +176,8 @@ xmlDocPtr Parse(Read read)
         return nullptr;
     uint64_t parameter_text = 0;
     context->_private = &parameter_text;
+    if (type == DocumentType::Refused)
+        context->sax->internalSubset = RefuseDocumentType;
     context->sax->externalSubset = OnDeclarationsEnd;
     context->sax->getParameterEntity = OnParameterEntity;
     context->sax->startElementNs = OnStart;
@@ -185,7 +205,7 @@ bool CVX_XmlReader::Open(const CVX_FilePath& path)
         return static_cast<int>(read(*static_cast<int*>(source), buffer, size));
     };
     auto close_file = [](void* source) { return close(*static_cast<int*>(source)); };
-    return Keep(Parse([&](auto* context) {
+    return Keep(Parse(type_, [&](auto* context) {
         return xmlCtxtReadIO(context, read_file, close_file, &file, nullptr, nullptr, options);
     }));
 }
@@ -196,7 +216,7 @@ bool CVX_XmlReader::OpenMemory(std::string_view data)
     path_ = CVX_FilePath();
     if (data.size() > INT_MAX)
         return false;
-    return Keep(Parse([&](auto* context) {
+    return Keep(Parse(type_, [&](auto* context) {
         return xmlCtxtReadMemory(context, data.data(), static_cast<int>(data.size()), nullptr, nullptr, options);
     }));
 }
@@ -212,10 +232,4 @@ bool CVX_XmlReader::Keep(xmlDoc* document)
 CVX_XmlElement CVX_XmlReader::GetRoot() const
 {
     return document_ ? CVX_XmlElement(xmlDocGetRootElement(document_.get()), &path_) : CVX_XmlElement();
-}
-
-bool CVX_XmlReader::DeclaresEntities() const
-{
-    const xmlDtd* declarations = document_ ? document_->intSubset : nullptr;
-    return declarations && (declarations->entities || declarations->pentities);
 }

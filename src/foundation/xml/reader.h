@@ -10,9 +10,12 @@
 
 struct _xmlDoc;
 
+// A "DOCTYPE". The program writes none; drawings of other programs have harmless ones.
+enum class DocumentType { Allowed, Refused };
+
 class CVX_XmlReader {
 public:
-    CVX_XmlReader() = default;
+    explicit CVX_XmlReader(DocumentType type = DocumentType::Allowed) : type_(type) {}
     CVX_XmlReader(const CVX_XmlReader&) = delete;
     CVX_XmlReader& operator=(const CVX_XmlReader&) = delete;
 
@@ -21,7 +24,6 @@ public:
     bool OpenMemory(std::string_view data);
 
     CVX_XmlElement GetRoot() const; // none before a document was opened
-    bool DeclaresEntities() const;
 
 private:
     struct Free {
@@ -29,6 +31,7 @@ private:
     };
     bool Keep(_xmlDoc* document);
 
+    DocumentType type_;
     std::unique_ptr<_xmlDoc, Free> document_;
     CVX_FilePath path_;
 };

@@ -12,6 +12,7 @@ namespace {
 
 constexpr int smallest_chunk = 1024;
 constexpr int largest_chunk = 64 << 20;
+constexpr size_t deepest_element = 1000;
 
 } // namespace
 
@@ -83,6 +84,10 @@ void CVX_XmlReaderSAX::OnStart(void* reader, const char* name, const char** attr
     auto& self = *static_cast<CVX_XmlReaderSAX*>(reader);
     while (!self.elements_.empty() && self.elements_.back()->ended)
         self.elements_.pop_back();
+    if (self.elements_.size() >= deepest_element) {
+        XML_StopParser(self.parser_, XML_FALSE);
+        return;
+    }
     self.elements_.push_back(std::make_unique<CVX_XmlSaxElement>(CVX_XmlSaxElement{name, attributes}));
     self.current_ = self.elements_.back().get();
     XML_StopParser(self.parser_, XML_TRUE);

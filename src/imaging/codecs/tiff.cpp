@@ -73,8 +73,9 @@ struct FileInMemory {
         const auto write = [](thandle_t, void*, tmsize_t) -> tmsize_t { return 0; };
         const auto seek = [](thandle_t handle, toff_t offset, int origin) -> toff_t {
             FileInMemory& file = Of(handle);
-            return file.position =
-                       offset + (origin == SEEK_CUR ? file.position : origin == SEEK_END ? file.bytes.size() : 0);
+            return file.position = offset + (origin == SEEK_CUR   ? file.position
+                                             : origin == SEEK_END ? file.bytes.size()
+                                                                  : 0);
         };
         const auto size = [](thandle_t handle) -> toff_t { return Of(handle).bytes.size(); };
         const auto map = [](thandle_t handle, void** base, toff_t* length) {
@@ -82,8 +83,9 @@ struct FileInMemory {
             *length = Of(handle).bytes.size();
             return 1;
         };
-        return {TIFFClientOpenExt("", "r", this, read, write, seek, LeaveOpen, size, map, nullptr, QuietOptions().get()),
-                TIFFClose};
+        return {
+            TIFFClientOpenExt("", "r", this, read, write, seek, LeaveOpen, size, map, nullptr, QuietOptions().get()),
+            TIFFClose};
     }
 
     std::string bytes;

@@ -55,7 +55,7 @@ private:
     bool failed_ = false;
     bool flushes_ = true; // to the disk, in Commit
     uint64_t position_ = 0;
-    std::string buffer_; // written at position_ - buffer_.size()
+    std::string buffer_;             // written at position_ - buffer_.size()
     std::string target_, temporary_; // the latter is empty while the new file has no name
 };
 

@@ -1,7 +1,10 @@
 // What objects generate from themselves, seen through the objects
 #include "contours.h"
 #include "document/design.h"
+#include "document/effects/clipping.h"
+#include "document/effects/dash.h"
 #include "document/effects/effect_settings.h"
+#include "document/style/line_style.h"
 
 #include <functional>
 #include <numbers>
@@ -238,4 +241,68 @@ TEST(GeneratedEffects, SettingsFromDamagedFilesDoNoHarm)
     circle->SetShadowParam(1e300);
     circle->SetStyle(ObjectStyle::Shadow, true);
     EXPECT_FALSE(circle->IsEmpty());
+}
+
+TEST(Generated, FollowTheWindingRule)
+{
+    const auto make_cross = [] {
+        auto cross = MakeRectangle(0, 1, 3, 1);
+        cross->Path().AddRectangle({K, 0, 2 * K, 3 * K});
+        cross->SetFillRule(FillRule::Winding);
+        return cross;
+    };
+    auto cross = make_cross();
+    EXPECT_NEAR(AreaOf(UnionObjectList({cross.get(), MakeRectangle(5, 5, 1, 1).get()})->Path()), 6, 0.01);
+    cross->SetStyle(ObjectStyle::Shadow, true);
+    EXPECT_EQ(cross->GetOutlinePath().Subpaths().size(), 1u);
+    EXPECT_EQ(cross->Clone()->GetOutlinePath().Subpaths().size(), 1u);
+
+    cross = make_cross();
+    const CVX_LineFillSettings lines = {.Spacing = 0.01};
+    cross->SetLineFillSettings(&lines, true);
+    EXPECT_NEAR(OpenLengthOf(cross->GetEffectivePath()) * lines.Spacing, 5, 0.1);
+    cross->SetFillRule(FillRule::EvenOdd);
+    EXPECT_NEAR(OpenLengthOf(cross->GetEffectivePath()) * lines.Spacing, 4, 0.1);
+}
+
+TEST(Generated, LeaveTheHolesOfABlackoutAlone)
+{
+    const auto ring = MakeRing();
+    ring->SetStyle(ObjectStyle::Blackout, true);
+    CVX_VornLineStyle dashes;
+    dashes.lengths = {10, 10};
+    ring->SetDashStyle(&dashes, true);
+    EXPECT_NEAR(OpenLengthOf(ring->GetDashChild()->Path()), 2 * std::numbers::pi, 0.1);
+    const double spacing = 0.1;
+    ring->SetPierceSettings(&spacing, true);
+    EXPECT_EQ(ring->GetEffectivePath().Subpaths().size(), 1u);
+}
+
+TEST(Generated, OfACopyLieWhereTheOriginalsDo)
+{
+    CVX_VornObjectGroup group;
+    auto& square = Add(group, MakeRectangle(0, 0, 1, 1));
+    const CVX_LatticeSettings bars = LevelBars();
+    square.SetStyle(ObjectStyle::Shadow, true);
+    square.SetLatticeSettings(&bars, true);
+    group.Translate(5, 0, StoreMatrix);
+    group.RebuildEffects();
+    const ObjectPtr copy = group.Clone();
+    EXPECT_NEAR(copy->GetChild(0)->GetGeneratedChild()->GetLeft(), square.GetGeneratedChild()->GetLeft(), 0.01);
+}
+
+TEST(Generated, ShadowsOfCopiesAreTheSame)
+{
+    CVX_VornObjectShape spike;
+    for (const Point corner : {Point{0, 0}, {5, 0.5}, {0, 1}, {0, 0}})
+        spike.Path().LineTo(corner * K);
+    spike.Path().EndSubpath(Ending::Close);
+    spike.SetShadowSize(0.1);
+    spike.SetShadowType(ShadowType::Pointed, false);
+    spike.SetShadowParam(20);
+    spike.SetStyle(ObjectStyle::Shadow, true);
+    EXPECT_NEAR(spike.Clone()->GetWidth(), spike.GetWidth(), 0.01);
+    spike.Scale(3, 3, StoreMatrix);
+    spike.ApplyIdentity(BakePoints);
+    EXPECT_NEAR(spike.Clone()->GetWidth(), spike.GetWidth(), 0.01);
 }

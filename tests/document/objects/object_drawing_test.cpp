@@ -276,3 +276,18 @@ TEST_F(ObjectDrawing, ThumbnailsFollowChangesBelow)
     EXPECT_EQ(center(), Green);
     ObjectDrawTranslucency = before;
 }
+
+TEST_F(ObjectDrawing, ContoursOutOfViewStillReachIn)
+{
+    const auto shape = MakeSquare(-5, -5, 20, Green, Red); // around the view
+    shape->Path().AddRectangle({-100, 0, -30, 96});
+    shape->Path().AddRectangle({500, 500, 510, 510});
+    shape->SetStrokeWidth(80);
+    Draw(*shape, DrawFills | DrawStrokes);
+    EXPECT_EQ(ColorAt(5, 48), Red);
+    EXPECT_EQ(ColorAt(48, 48), Green);
+    shape->SetStrokeWidth(2147483647);
+    shape->SetStrokeJoin(StrokeJoin::Round);
+    Draw(*shape, DrawFills | DrawStrokes);
+    EXPECT_EQ(ColorAt(48, 48), Red);
+}

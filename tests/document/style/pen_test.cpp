@@ -41,7 +41,7 @@ TEST(LineStyles, UserStylesAreStoredOnce)
     CVX_VornLineStyleList list;
     list.folder = CVX_FilePath(folder.Path());
     list.AddBuiltInStyles();
-    const size_t built_in = list.styles.size();
+    const size_t built_in = list.GetStyles().size();
     EXPECT_FALSE(list.Load()); // no file yet
     CVX_VornLineStyle* mine = list.Add(std::make_unique<CVX_VornLineStyle>(MakeStyle({6, 6, 0, 3})));
     ASSERT_TRUE(list.Save());
@@ -51,9 +51,9 @@ TEST(LineStyles, UserStylesAreStoredOnce)
     next.AddBuiltInStyles();
     EXPECT_TRUE(next.Load());
     EXPECT_TRUE(next.Load());
-    ASSERT_EQ(next.styles.size(), built_in + 1);
-    EXPECT_TRUE(next.styles.back()->Equals(*mine));
-    EXPECT_EQ(next.FindEqual(MakeStyle({6, 6}, false)), next.styles[1].get()); // the built-in one
+    ASSERT_EQ(next.GetStyles().size(), built_in + 1);
+    EXPECT_TRUE(next.GetStyles().back()->Equals(*mine));
+    EXPECT_EQ(next.FindEqual(MakeStyle({6, 6}, false)), next.GetStyles()[1]); // the built-in one
 }
 
 TEST(LineStyles, PreviewOfTinyDashesEnds)

@@ -1,4 +1,5 @@
 #include "document/design_page.h"
+#include "document/effects/contours.h"
 #include "document/text/font_cache.h"
 #include "document/text/font_library.h"
 #include "document/text/font_package.h"
@@ -193,4 +194,30 @@ TEST_F(ProjectFonts, AreCounted)
     EXPECT_TRUE(counts.changed);
     EXPECT_EQ(counts.RemoveFont(&font), -1);
     EXPECT_EQ(counts.AddFont(&small), 1);
+}
+
+TEST_F(Fonts, KnowTheWeightOfAVariableInstance)
+{
+    constexpr int32_t second_instance = 2 << 16;
+    EXPECT_FALSE(FontFace::Open(TEST_DATA "variable.ttf", 0)->IsBold());
+    EXPECT_TRUE(FontFace::Open(TEST_DATA "variable.ttf", second_instance)->IsBold());
+}
+
+TEST_F(Fonts, UniteContoursThatOverlap)
+{
+    const auto face = FontFace::Open(TEST_DATA "variable.ttf", 0);
+    const CVX_VornPathList& plus = face->GetLetter('+', false, false)->outline;
+    EXPECT_EQ(plus.Subpaths().size(), 1u);
+    EXPECT_NEAR(AreaOf(plus) * K * K, 5 * 200 * 200, 100);
+    EXPECT_EQ(face->GetLetter('=', false, false)->outline.Subpaths().size(), 2u);
+
+    const auto strokes = FontFace::Open(TEST_DATA "variable.ttf", 0);
+    strokes->single_line = true;
+    EXPECT_EQ(strokes->GetLetter('+', false, false)->outline.Subpaths().size(), 2u);
+}
+
+TEST_F(Fonts, WithoutOutlinesAreNotOffered)
+{
+    ASSERT_TRUE(AddFontFile(TEST_DATA "pictures.ttf"));
+    EXPECT_EQ(std::ranges::count(ListInstalledFonts(), L"Only Pictures"), 0);
 }

@@ -1,3 +1,4 @@
+#include "document/effects/effect_settings.h"
 #include "typing.h"
 
 #include <numbers>
@@ -326,4 +327,36 @@ TEST(TextLayouts, ChangesLeadWhereAWholeLayoutDoes)
         text->Layout();
         EXPECT_LT(FarthestApart(ShownPoints(*text), before), 1e-6) << run;
     }
+}
+
+TEST(TurnedLetters, StayWhereStretchesAndMirrorsPutThem)
+{
+    for (const Point scale : {Point{2, 1}, {-1, 1}, {1, -3}}) {
+        for (const TransformFlags flags : {TransformFlags(), TransformFlags(BakePoints)}) {
+            CVX_VornObjectGroupText text;
+            Type(text, L"Turn");
+            text.SetRotateAngle(30, true);
+            text.Scale(scale.x, scale.y, StoreMatrix);
+            const std::vector<Point> before = ShownPoints(text);
+            for (int round = 0; round < 2; ++round) {
+                text.ApplyIdentity(flags);
+                EXPECT_LT(FarthestApart(ShownPoints(*Reload(text)), before), 0.05) << scale.x << " " << flags.Bits();
+                text.Layout();
+                EXPECT_LT(FarthestApart(ShownPoints(text), before), 1e-6) << scale.x << " " << flags.Bits();
+            }
+        }
+    }
+}
+
+TEST(LatticeOfLetters, FollowsTheirAttributes)
+{
+    CVX_VornObjectGroupText text;
+    Type(text, L"H", Attributes(2));
+    const CVX_LatticeSettings fine = {.bar_width = 0.05, .gap = 0.02};
+    text.SetLatticeSettings(&fine, true);
+    const CVX_VornObjectGlyph& letter = Letter(text, 0);
+    text.SetSize(4, true);
+    EXPECT_NEAR(letter.GetGeneratedChild()->GetWidth(), letter.GetWidth(), 0.05);
+    text.SetRotateAngle(45, true);
+    EXPECT_NEAR(letter.GetGeneratedChild()->GetWidth(), letter.GetWidth(), 0.05);
 }

@@ -113,3 +113,19 @@ TEST_F(LettersOnPath, GoesOnStraightWithoutThePath)
     EXPECT_LT(Distance(OriginOf(Letter(*text, 0)), first), 1e-9);
     EXPECT_NEAR(AngleOf(Letter(*text, 2)), 45, 1e-6);
 }
+
+TEST_F(LettersOnPath, StayWhenTheyWereStretchedWithIt)
+{
+    for (const TransformFlags flags : {TransformFlags(), TransformFlags(BakePoints)}) {
+        group = std::make_unique<CVX_VornObjectGroupPath>();
+        Add(*group, MakeCircle(2, 2, 2));
+        text = &Add<CVX_VornObjectGroupTextPath>(*group);
+        group->SetStartLength(K);
+        Type(*text, L"Round about");
+        group->Scale(1.5, 1, StoreMatrix);
+        group->ApplyIdentity(flags);
+        const std::vector<Point> before = ShownPoints(*text);
+        Type(*text, L" ");
+        EXPECT_LT(FarthestApart(ShownPoints(*text), before), 0.01);
+    }
+}

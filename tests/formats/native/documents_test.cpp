@@ -1,3 +1,4 @@
+#include "document/effects/effect_settings.h"
 #include "formats/native/documents.h"
 #include "formats/native/vtel_versions.h"
 #include "imaging/codecs/image_png.h"
@@ -73,8 +74,16 @@ TEST_F(Documents, KeepHelpFiles)
     ASSERT_EQ(opened.project.info.help_files.size(), 2u);
     EXPECT_EQ(opened.project.info.help_files[1].GetFileName(), L"\u8702.png");
     EXPECT_EQ(opened.project.info.help_files[1].ReadAll(), std::string("\0\x01", 2));
-    ASSERT_TRUE(CVX_VornVtelV5().Save(file, opened.project, OmitPreview)); // and again
-    EXPECT_EQ(Opened(file).project.info.help_files[0].ReadAll(), "<html/>");
+    opened.project.info.help_files.DeleteAll(); // the work folder is emptied
+    ASSERT_TRUE(CVX_VornVtelV5().Save(file, opened.project, OmitPreview));
+    std::optional<Opened> without_room;
+    {
+        const FullDisk full(1);
+        without_room.emplace(file);
+    }
+    ASSERT_TRUE(CVX_VornVtelV5().Save(file, without_room->project, OmitPreview));
+    EXPECT_EQ(Opened(file).project.info.help_files.at(0).ReadAll(), "<html/>");
+    EXPECT_FALSE(Save()) << "its files are gone, and the document has them";
 }
 
 // Into an open project
@@ -280,11 +289,45 @@ TEST_F(Documents, ShowWhatIsInThem)
     ASSERT_TRUE(Save(0)); // of the mat
     ASSERT_TRUE(reader.ReadPreview(file, preview));
     EXPECT_EQ(preview.width, 240);
+    EXPECT_LT(std::ranges::min(preview.pixels), 200) << "no white sheet";
     ASSERT_TRUE(Save());
     EXPECT_FALSE(reader.ReadPreview(file, preview));
 }
 
 // Failures
+
+TEST_F(Documents, OpenWithoutEffectsThatWouldNeverEnd)
+{
+    CVX_RhinestoneSettings stones;
+    stones.fill = true;
+    for (const Point far : {Point{0, 1e18}, {1e308, 0}}) {
+        auto& square = Add(root, MakeRectangle(0, 0, 1, 1));
+        square.SetRhinestoneSettings(&stones, false);
+        square.SetMatrix({1, 0, 0, 0, 1, 0, far.x, far.y, 1}, StoreMatrix);
+    }
+    const CVX_LineFillSettings endless = {.CrosshatchCount = INT32_MAX}, dense = {.Spacing = 0.0002};
+    Add<CVX_VornObjectShape>(root).SetLineFillSettings(&endless, false);
+    for (int i = 0; i < 70; ++i)
+        Add(root, MakeRectangle(0, 0, 10, 10)).SetLineFillSettings(&dense, false);
+    ASSERT_TRUE(Save());
+
+    const Opened opened(file);
+    for (const int index : {0, 1, 2, 72})
+        EXPECT_FALSE(opened.Object(index)->HasEffects()) << index;
+    EXPECT_TRUE(opened.Object(3)->HasEffects());
+    EXPECT_TRUE(opened.Object(72)->GetLineFillSettings());
+}
+
+TEST_F(Documents, ReadFontsAndLineFillsAsTheyAreMeant)
+{
+    WriteObjects("<shape><linefill/></shape>"
+                 "<group_text><glyph glyph_id='65'><font src='file' name='Elsewhere'/></glyph></group_text>");
+    const Opened opened(file);
+    EXPECT_TRUE(opened.Object()->GetLineFillSettings()->Alternate);
+    auto& letter = dynamic_cast<CVX_VornObjectGlyph&>(*opened.Object(1)->GetChild(0));
+    EXPECT_EQ(letter.font.source, FontSource::File);
+    EXPECT_TRUE(letter.LoadOutline()) << "from a substitute";
+}
 
 TEST_F(Documents, RefuseWhatIsNoDocument)
 {

@@ -173,21 +173,21 @@ TEST_F(Objects, ReadAttributesOfOtherPrograms)
 
     // Dashes are those of the program's list, which takes in the user's own. Scored lines became dashed ones.
     CVX_VornLineStyleList& styles = GetLineStyleList();
-    if (styles.styles.empty())
+    if (styles.GetStyles().empty())
         styles.AddBuiltInStyles();
-    const size_t count = styles.styles.size();
+    const size_t count = styles.GetStyles().size();
     EXPECT_FALSE(read("stroke_sz='2' stroke_d1='77' stroke_g1='7'")->Object()->GetDashStyle());
     EXPECT_FALSE(read("stroke_sz='0' stroke_custom='true' stroke_d1='77'")->Object()->GetDashStyle());
     CVX_VornLineStyle* own = read("stroke_sz='1' stroke_custom='true' stroke_d1='77'")->Object()->GetDashStyle();
-    EXPECT_EQ(own, styles.styles.back().get());
+    EXPECT_EQ(own, styles.GetStyles().back());
     EXPECT_EQ(own->stroke_sz, 2);
     EXPECT_EQ(read("stroke_sz='1' stroke_custom='true' stroke_d1='77'")->Object()->GetDashStyle(), own);
-    EXPECT_EQ(styles.styles.size(), count + 1);
+    EXPECT_EQ(styles.GetStyles().size(), count + 1);
     const auto scored = read("cutdraw_type='score'");
     CutDrawType type = CutDrawType::Keep;
     scored->Object()->GetCutDrawType(type);
     EXPECT_EQ(type, CutDrawType::Cut);
-    EXPECT_EQ(scored->Object()->GetDashStyle(), styles.styles[1].get());
+    EXPECT_EQ(scored->Object()->GetDashStyle(), styles.GetStyles()[1]);
 }
 
 TEST_F(Objects, ReadTreesOfOtherPrograms)

@@ -172,6 +172,17 @@ TEST_F(Packages, HoldPatternsFontsAndDocuments)
     LoadFontPackage = nullptr;
 }
 
+TEST_F(Packages, CanBeSavedOverTheirOwnFile)
+{
+    CVX_VornDigiFile package = MakeDesign(L"Design");
+    package.instructions.emplace().files.emplace_back(PutPicture(L"step.png"));
+    ASSERT_TRUE(package.SaveFile(In(L"a.vorn")) && package.LoadFile(In(L"a.vorn")));
+    package.instructions.reset();
+    ASSERT_TRUE(package.SaveFile(In(L"a.vorn")));
+    EXPECT_TRUE(package.contents->LoadDesign());
+    EXPECT_TRUE(package.SaveFile(In(L"a.vorn")));
+}
+
 TEST_F(Packages, ComeInBundles)
 {
     ASSERT_TRUE(MakeDesign(L"One").SaveFile(In(L"1.vorn2")));

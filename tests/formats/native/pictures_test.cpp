@@ -5,6 +5,10 @@
 #include "foundation/xml/writer.h"
 #include "imaging/image.h"
 #include "imaging/readers/media_importer_registry.h"
+#include "platform/system/files.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
 
 struct Pictures : Documents {
     Pictures()
@@ -246,4 +250,34 @@ TEST_F(Pictures, AreNotForgottenOnAFullDisk)
     EXPECT_FALSE(vtel.Save(file, opened, OmitPreview));
     EXPECT_EQ(vtel.last_error, VtelError::PictureMissing);
     EXPECT_TRUE(*file.ReadAll() == before);
+}
+
+TEST_F(Pictures, OfPatternsAreNotForgottenOnAFullDisk)
+{
+    CVX_VornPatternFill fill;
+    ASSERT_TRUE(fill.SetFromFile(MakeFile(L"tile.png", 400, 300)));
+    Add(root, MakeCircle(1, 1, 1)).SetPatternFill(&fill);
+    root.SetFillType(FillType::Pattern);
+    ASSERT_TRUE(Save());
+    fill.source_file.Delete();
+    std::optional<Opened> opened;
+    {
+        const FullDisk full(100);
+        opened.emplace(file);
+    }
+    EXPECT_FALSE(opened->vtel.Save(file, opened->project, OmitPreview));
+    EXPECT_EQ(opened->vtel.last_error, VtelError::PictureMissing);
+}
+
+TEST_F(Pictures, AreNotSoughtInPipesAndHugeFiles)
+{
+    const std::string pipe = NativePath(folder.Path(L"pipe.png")), huge = NativePath(folder.Path(L"huge.png"));
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    ASSERT_TRUE(ReplaceWholeFile(folder.Path(L"huge.png"), "\x89PNG\r\n\x1A\n"));
+    ASSERT_EQ(truncate(huge.c_str(), int64_t(64) << 30), 0);
+    WriteObjects("<image img_src_tmp='" + huge + "'/><shape><pattern_fill img_src2='" + huge + "' img_srci='" + pipe +
+                 "'/></shape>");
+    const Opened opened(file);
+    EXPECT_TRUE(opened.succeeded);
+    EXPECT_EQ(opened.vtel.context.missing_images.size(), 1u);
 }
