@@ -178,8 +178,8 @@ void ReadSession(const CVX_XmlElement& session, CVX_VornLocalNetworkCommand_CutJ
 bool CVX_VornLocalNetworkCommand_CutJob::Parse(std::string_view payload)
 {
     *this = {};
-    CVX_XmlReader reader;
-    if (!reader.OpenMemory(payload) || reader.DeclaresEntities() || !reader.GetRoot())
+    CVX_XmlReader reader(DocumentType::Refused);
+    if (!reader.OpenMemory(payload) || !reader.GetRoot())
         return false;
     for (const CVX_XmlElement& element : CVX_XmlNodeList(reader.GetRoot())) {
         if (element.IsNamed("vorn_cut_session"))
