@@ -1,0 +1,240 @@
+#include "cut_page.h"
+#include "document/style/gradient.h"
+#include "imaging/image.h"
+
+namespace {
+
+constexpr uint32_t red = 0x0000FF, green = 0x00FF00, blue = 0xFF0000;
+constexpr auto draw = CutDrawType::Draw, cut = CutDrawType::Cut, key = CutDrawType::ColorLayerKeyCut;
+constexpr CVX_VornCutJobOptions by_color = {.color_mode = JobSplit::Separate};
+
+struct Jobs : CutPage {
+    ~Jobs() override { GetDefaultPenLibrary().other.pens.clear(); }
+
+    std::string Colors() const
+    {
+        std::string text;
+        for (const auto& group : list.color_groups.GetGroups())
+            text += NamesOf(group->objects) + " ";
+        return text;
+    }
+
+    std::string Materials() const
+    {
+        std::string text;
+        for (const auto& group : list.material_groups.GetGroups()) {
+            ObjectLinks objects;
+            group->CollectObjects(objects);
+            text += NamesOf(objects) + " ";
+        }
+        return text;
+    }
+
+    std::string Form(const CVX_VornCutJobOptions& options = {})
+    {
+        list.BuildJobs(options, *cutter);
+        std::string text;
+        for (const auto& job : list.jobs)
+            text += NamesOf(job->objects) + " ";
+        return text;
+    }
+
+    void Build() { list.Build(project, page, {}); }
+
+    static void Give(CVX_VornObject& object, const wchar_t* name, PresetType type = PresetType::Cut)
+    {
+        const CVX_VornCutMaterialPreset preset(name, 1, 1, type);
+        object.SetCutMaterialPreset(&preset);
+    }
+};
+
+TEST_F(Jobs, ColorGroupsTakeEveryKindOfFill)
+{
+    CVX_VornColor glass = CVX_VornColor::FromColorRef(red);
+    glass.opacity = 0.5;
+    CVX_VornGradient gradient;
+    Square(L"k", green, key);
+    Square(L"a", red).SetStrokeColor(CVX_VornColor::FromColorRef(blue));
+    Square(L"b", blue).SetFillColor(glass);
+    Square(L"c", blue).SetFillColor(glass);
+    Square(L"d", red).SetFillType(FillType::None);
+    CVX_VornObject& bare = Square(L"e");
+    bare.SetFillType(FillType::None);
+    bare.SetStrokeType(StrokeType::None);
+    CVX_VornObject& shaded = Square(L"f", red);
+    shaded.SetGradient(&gradient);
+    shaded.SetFillType(FillType::Gradient);
+    Add(root, shaded.Clone()).name = L"g";
+    Square(L"h").SetVisible(false);
+    Build();
+    EXPECT_EQ(Colors(), "adk bck ek fgk ");
+
+    EXPECT_TRUE(list.color_groups.Move(0, 2));
+    EXPECT_FALSE(list.color_groups.Move(4, 0));
+    list.color_groups.GetGroups()[3]->enabled = false;
+    EXPECT_EQ(Form(by_color), "kbc kad ke ");
+    EXPECT_EQ(list.jobs[1]->name, L" Color #FF0000");
+    EXPECT_EQ(list.Compute(), 3);
+    EXPECT_EQ(Form(), "kabcde ") << "the key is cut once";
+
+    EXPECT_FALSE(list.color_groups.SetUseStrokeColor(false));
+    EXPECT_TRUE(list.color_groups.SetUseStrokeColor(true));
+    EXPECT_EQ(Colors(), "abck dfgk ek ");
+    Form(by_color);
+    CVX_Image swatch;
+    swatch.Allocate(4, 4, 24);
+    list.jobs[0]->DrawSwatch(swatch);
+    EXPECT_EQ(std::vector(swatch.Row(3), swatch.Row(3) + 3), (std::vector<uint8_t>{0, 0, 255}));
+
+    for (const auto& group : list.color_groups.GetGroups())
+        group->enabled = false;
+    EXPECT_EQ(list.BuildJobs({}, *cutter), 0);
+    EXPECT_EQ(list.jobs.size(), 3u);
+}
+
+TEST_F(Jobs, MaterialGroupsGoByNameAndTool)
+{
+    Square(L"a", 0, draw);
+    Give(Square(L"b"), L"vinyl");
+    Give(Square(L"c", 0, cut, 1), L"vinyl");
+    Give(Square(L"d"), L"Card");
+    Give(Square(L"e"), L"vinyl");
+    Give(Square(L"f", 0, cut, 1), L"Felt");
+    Square(L"g");
+    Build();
+    EXPECT_EQ(Materials(), "g d f be c a ");
+
+    CUT_MATERIAL_PRESET_GROUPS& groups = list.material_groups;
+    const auto change = [&](CVX_VornCutMaterialGroup& node, const wchar_t* name) {
+        const CVX_VornCutMaterialPreset preset(name, 1, 1, PresetType::Cut);
+        node.ApplyPreset(&preset);
+        return groups.Regroup(node);
+    };
+    EXPECT_EQ(change(*groups.GetGroups()[2]->children[0], L"vinyl")->tool, 1);
+    EXPECT_EQ(Materials(), "g d be cf a ");
+    change(*groups.GetGroups()[2], L"Card")->expanded = true;
+    EXPECT_EQ(Materials(), "g dbe cf a ");
+    EXPECT_EQ(root.GetChild(4)->PeekCutMaterialPreset()->name, L"Card");
+    EXPECT_EQ(groups.CollectRows().size(), 7u);
+}
+
+TEST_F(Jobs, MaterialsBringTheirValues)
+{
+    CVX_VornCutMaterialPreset* own = cutter->GetMaterialPresetAt(0);
+    own->pressure = 31;
+    Tool().pressure = 7;
+    Square(L"a", red).SetCutMaterialPreset(own);
+    Square(L"b", blue).SetCutMaterialPreset(own);
+    Give(Square(L"c", red), L"");
+    Square(L"k", green, key);
+    Build();
+    EXPECT_EQ(Form({.by_material = true}), "ck abk ");
+    EXPECT_EQ(list.jobs[0]->name, L"< Default >");
+    EXPECT_EQ(list.jobs[1]->CountMaterialPresets(*cutter), (std::map<decltype(own), int>{{nullptr, 1}, {own, 2}}));
+    std::vector<int> pressures;
+    for (const auto& stroke : Emit().strokes)
+        pressures.push_back(stroke.pressure);
+    EXPECT_EQ(pressures, (std::vector{7, 7, 31, 31, 31}));
+
+    list.material_groups.GetGroups()[1]->children.back()->enabled = false;
+    EXPECT_EQ(Form({.color_mode = JobSplit::Separate, .by_material = true}), "ck a k b ");
+    EXPECT_EQ(list.jobs[1]->name, L" Color #FF0000_" + own->name);
+    EXPECT_EQ(list.Compute(), 2);
+    Form();
+    EXPECT_EQ(Emit().strokes[0].pressure, 7);
+}
+
+TEST_F(Jobs, ABladeDoesNotDrawAndEachPenHasAJob)
+{
+    for (const uint32_t color : {blue, red}) {
+        auto pen = std::make_unique<CVX_VornPen>();
+        pen->color = CVX_VornColor::FromColorRef(color);
+        GetDefaultPenLibrary().other.AddPen(std::move(pen));
+    }
+    Square(L"a");
+    Square(L"b", 0x1010C0, draw);
+    Square(L"c", 0xC01010, draw, 1);
+    Square(L"d", red, draw);
+    Square(L"e", 0, CutDrawType::Creasing);
+    Build();
+    EXPECT_EQ(Form(), "ae ");
+    Tool().SetHolderKind(HolderKind::Pen);
+    EXPECT_EQ(Form(), "c bd e ");
+    EXPECT_EQ(list.jobs[1]->pen->color.ToColorRef(), red);
+    Tool().force_cut_draw = true;
+    EXPECT_EQ(Form(), "c bd ae ");
+    cutter->GetSettings().prompt_pen_color = false;
+    EXPECT_EQ(Form(), "abcde ");
+
+    cutter->GetSettings().cut_selection_only = list.cut_selection_only = true;
+    EXPECT_FALSE(list.HasCutObjects());
+    Select({root.GetChild(1)});
+    EXPECT_EQ(Form(), "b ");
+}
+
+TEST_F(Jobs, TwoHoldersWorkInOneJobEachWithItsValues)
+{
+    Use(L"silhouette_cameo3");
+    Tool(0).pressure = 5;
+    Tool(1).pressure = 9;
+    Tool(1).SetHolderKind(HolderKind::Pen);
+    Square(L"a", red);
+    Square(L"b", red, draw, 1);
+    Square(L"c", green, draw, 1);
+    Square(L"d", blue, cut, 7);
+    Square(L"e", blue, cut, 1);
+    cutter->GetSettings().prompt_pen_color = false;
+    Build();
+    EXPECT_EQ(Form(), "abcd ");
+    EXPECT_TRUE(list.jobs[0]->flags.Has(JobFlag::BothHolders));
+    std::string tools;
+    for (const auto& stroke : Emit().strokes)
+        tools += stroke.action + std::to_string(stroke.pressure);
+    EXPECT_EQ(tools, "D9D9C5C5");
+    EXPECT_EQ(Form(by_color), "ab c d ");
+}
+
+TEST_F(Jobs, SomeMachinesCutAllColorsInTheFirstJob)
+{
+    Use(L"gcc");
+    Square(L"a", red);
+    Square(L"b", blue);
+    Build();
+    EXPECT_EQ(Form(by_color), "ab ");
+    EXPECT_EQ(Form({JobSplit::Separate, JobSplit::Separate}), "a b ");
+
+    // Its second holder keeps the lines that it draws, whatever their pens.
+    Use(L"gccrxiicr");
+    Tool(1).force_cut_draw = true;
+    Square(L"c", red, draw, 1);
+    Square(L"d", blue, draw, 1);
+    Build();
+    EXPECT_EQ(Form(), "abcd ");
+    EXPECT_FALSE(list.jobs[0]->pen);
+}
+
+TEST_F(Jobs, ThatAreJoinedCountAsOneRun)
+{
+    const Flags<JobFlag> joined = JobFlag::Continues;
+    for (const Flags<JobFlag> flags : {joined, joined, joined, Flags(JobFlag::Color), joined, Flags<JobFlag>()})
+        list.AddJob(std::make_unique<CVX_VornCutJob>()).flags = flags;
+    EXPECT_EQ(list.Compute(), 4);
+    EXPECT_EQ(list.jobs[0]->CountJoinedJobs(), 2);
+    EXPECT_FALSE(list.jobs[4]->ContinuesInNextJob());
+    list.jobs[2]->tool_kind = HolderKind::Pen;
+    EXPECT_EQ(list.jobs[0]->CountJoinedJobs(), 1);
+}
+
+TEST_F(Jobs, CopiesFillTheMaterial)
+{
+    Add(root, MakeRectangle(3, 3, 2, 1));
+    for (const auto& [orientation, across, down] :
+         {std::tuple(MatOrientation::Vertical, 5, 10), std::tuple(MatOrientation::Horizontal, 10, 5)}) {
+        project.mat_orientation = orientation;
+        Build();
+        list.FitCopiesToMat();
+        EXPECT_EQ(std::pair(list.copies.across, list.copies.down), std::pair(across, down));
+    }
+}
+
+} // namespace
