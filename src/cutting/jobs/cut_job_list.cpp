@@ -4,8 +4,50 @@
 #include "cutting/jobs/tiling.h"
 #include "document/objects/object_tree.h"
 #include "document/project/project.h"
+#include "operations/crop.h"
 
 namespace {
+
+Bounds ToBounds(const CVX_Rect& area)
+{
+    return {double(area.left), double(area.top), double(area.right), double(area.bottom)};
+}
+
+bool Meets(const Bounds& bounds, const CVX_Rect& area)
+{
+    return ToBounds(area).Overlaps(
+        {std::trunc(bounds.left), std::trunc(bounds.top), std::trunc(bounds.right), std::trunc(bounds.bottom)});
+}
+
+bool IsPerforation(const CVX_VornPathList& path)
+{
+    return std::ranges::any_of(path.Subpaths(), [](const auto& contour) { return contour->pierce; });
+}
+
+std::unique_ptr<CVX_VornCutJob> MakeTileJob(const CVX_VornCutJob& whole, const CVX_Rect& area, size_t number)
+{
+    auto job = std::make_unique<CVX_VornCutJob>();
+    job->CopyFrom(whole);
+    job->pen = whole.pen;
+    job->list = whole.list;
+    job->name += Format(L" Tile %d", number);
+    job->tiled = true;
+    job->tile = area;
+    for (CVX_VornObject* object : whole.objects) {
+        if (!Meets(object->IsContainer() ? object->GetBounds() : object->GetEffectivePath().outlineBounds, area))
+            continue;
+        // A perforation is a row of dots, which would come out of an intersection as a line to cut.
+        const bool dots = IsPerforation(object->GetEffectivePath());
+        ObjectPtr part = CropToRect(*object, ToBounds(area), dots ? CropMode::Outline : CropMode::KeepWhole);
+        if (!part->CanBeCut())
+            continue;
+        if (object->IsContainer()) // the dashes of any other object are its contours by now
+            part->BuildDash();
+        job->objects.push_back(object);
+        job->SetCutObject(*object, std::move(part));
+    }
+    return job;
+}
 
 // How many of a size fit; without a size one does.
 int32_t CountFitting(double room, double size)
@@ -53,6 +95,22 @@ void CVX_VornCutJobList::KeepSelectedOnly()
 {
     for (const auto& job : jobs)
         job->KeepSelectedOnly();
+}
+
+void CVX_VornCutJobList::SplitJobsIntoTiles(const CVX_VornTileSettings& tiling)
+{
+    CutJobs tile_jobs;
+    for (size_t index = 0; index < tiling.tiles.size(); ++index) {
+        if (!tiling.tiles[index].active)
+            continue;
+        const CVX_Rect area = GetTileArea(tiling, tiling.tiles[index]);
+        for (const auto& job : jobs) {
+            if (Bounds bounds; job->GetBounds(bounds) && Meets(bounds, area))
+                tile_jobs.push_back(MakeTileJob(*job, area, index + 1));
+        }
+    }
+    if (!tile_jobs.empty())
+        jobs = std::move(tile_jobs);
 }
 
 // The jobs

@@ -3,6 +3,8 @@
 #include "document/effects/clipping.h"
 #include "document/objects/object_extras.h"
 #include "document/project/page.h"
+#include "operations/clusters.h"
+#include "operations/crop.h"
 
 namespace {
 
@@ -32,16 +34,6 @@ int32_t ToolOf(const CVX_VornObject& object)
     int32_t tool = 0;
     object.GetTool(tool);
     return tool;
-}
-
-void CutLike(CVX_VornObject& stand_in, const CVX_VornObject& source)
-{
-    source.CopyToolSettingsTo(stand_in);
-    stand_in.SetCutDrawType(CutDrawTypeOf(source)); // after the preset, which has a say in it
-    stand_in.SetWeld(false);
-    stand_in.order = source.order;
-    for (const ObjectPtr& child : stand_in.Children())
-        CutLike(*child, source);
 }
 
 // Sources
@@ -85,11 +77,42 @@ void CVX_VornCutObjectSet::Prepare(const CVX_VornCutPrepareOptions& options)
     for (CVX_VornObject* source : sources_)
         source->ClearStandIns();
 
-    for (CVX_VornObject* source : sources_)
-        KeepUnwelded(*source);
+    if (options.weld) {
+        Weld(options.simplify);
+    } else {
+        for (CVX_VornObject* source : sources_)
+            KeepUnwelded(*source);
+    }
+    if (options.clip)
+        ClipToMat(options.area);
     if (options.dash)
         ApplyDashes();
     TakeStandIns();
+}
+
+void CVX_VornCutObjectSet::Weld(bool simplify)
+{
+    ObjectLinks candidates;
+    for (CVX_VornObject* source : sources_) {
+        // A picture has no outline to add, and would vanish in the union.
+        if (IsWelded(*source) && source->GetType() != CVX_VornObjectType::Image)
+            candidates.push_back(source);
+        else
+            KeepUnwelded(*source);
+    }
+    for (const CVX_ObjectCluster& cluster : FindIntersectingShapes(candidates)) {
+        ObjectPtr united = UnionObjectList(cluster.Objects, {.FitCurves = simplify});
+        if (!united || united->CountPoints(true) == 0) {
+            for (CVX_VornObject* member : cluster.Objects)
+                KeepUnwelded(*member);
+            continue;
+        }
+        CVX_VornObject& first = *cluster.Objects.front();
+        first.CopyToolSettingsTo(*united);
+        united->SetCutDrawType(CutDrawTypeOf(first)); // after the preset, which has a say in it
+        united->SetWeld(false);
+        first.GetStandIns().weld_result = weld_results_.emplace_back(std::move(united)).get();
+    }
 }
 
 // Objects that are to be welded are neither clipped nor dashed, so the flag goes for a while.
@@ -101,6 +124,24 @@ void CVX_VornCutObjectSet::KeepUnwelded(CVX_VornObject& source)
     source.CollectLeaves(leaves, 0);
     std::ranges::copy_if(leaves, std::back_inserter(to_weld_again_), [](auto* leaf) { return IsWelded(*leaf); });
     source.SetWeld(false);
+}
+
+void CVX_VornCutObjectSet::ClipToMat(const Bounds& area)
+{
+    ObjectLinks crossing;
+    for (CVX_VornObject* source : sources_)
+        source->MarkIfOutsideRect(area.left, area.right, area.top, area.bottom, crossing);
+    for (const ObjectPtr& result : weld_results_)
+        result->MarkIfOutsideRect(area.left, area.right, area.top, area.bottom, crossing);
+
+    constexpr double K = InternalUnitsFactor;
+    const Bounds mat = {area.left * K, area.top * K, area.right * K, area.bottom * K};
+    for (CVX_VornObject* object : crossing) {
+        ObjectPtr part = CropToRect(*object, mat, CropMode::Outline);
+        if (part->CountPoints(true) == 0)
+            continue;
+        object->GetStandIns().clipped_copy = clip_results_.emplace_back(std::move(part)).get();
+    }
 }
 
 void CVX_VornCutObjectSet::ApplyDashes()

@@ -55,6 +55,3 @@ private:
 // How an object is cut; of a container, how its first child is
 CutDrawType CutDrawTypeOf(const CVX_VornObject& object);
 int32_t ToolOf(const CVX_VornObject& object);
-
-// Gives what is cut in the place of an object the tool, the preset, the type and the order of that object.
-void CutLike(CVX_VornObject& stand_in, const CVX_VornObject& source);

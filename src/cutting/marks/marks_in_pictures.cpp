@@ -41,7 +41,9 @@ bool Write(const cv::Mat& colors, const CVX_FilePath& file)
     if (!image.Allocate(colors.cols, colors.rows, 24))
         return false;
     colors.copyTo(cv::Mat(colors.size(), CV_8UC3, image.Row(0)));
-    const auto is = [extension = file.GetExtension()](const wchar_t* kind) { return EqualsIgnoreCase(extension, kind); };
+    const auto is = [extension = file.GetExtension()](const wchar_t* kind) {
+        return EqualsIgnoreCase(extension, kind);
+    };
     if (is(L"jpg") || is(L"jpeg"))
         return WriteJpegFile(image, file, {.quality = 95});
     return is(L"png") ? WritePngFile(image, file) : is(L"bmp") && WriteBmp24(image, file);
@@ -151,7 +153,8 @@ bool CVX_VornIScanProcessor::FindPage(cv::Mat gray)
         return false;
 
     const auto furthest = [&](cv::Point direction) {
-        return cv::Point2f(std::ranges::max(best, {}, [&](cv::Point point) { return point.dot(direction); })) * small_scale;
+        return cv::Point2f(std::ranges::max(best, {}, [&](cv::Point point) { return point.dot(direction); })) *
+               small_scale;
     };
     const Quad corners = {furthest({-1, -1}), furthest({1, -1}), furthest({1, 1}), furthest({-1, 1})};
     const auto side = [&](int from, int to) { return cv::norm(corners[to] - corners[from]); };
@@ -247,7 +250,8 @@ bool CVX_VornIScanProcessor::FindCorners()
         }
         return best;
     };
-    const auto top_right = find_in(right, top), bottom_left = find_in(left, bottom), bottom_right = find_in(right, bottom);
+    const auto top_right = find_in(right, top), bottom_left = find_in(left, bottom),
+               bottom_right = find_in(right, bottom);
     if (!top_right || !bottom_left || !bottom_right)
         return false;
 
@@ -267,7 +271,7 @@ try {
     const cv::Mat work_area = CVX_VornIScanProcessor().ReadWorkArea(ToMatrix(photo));
     const CVX_FilePath file = GetTempFilePath(L"iscan.png", true);
     auto image = std::make_unique<CVX_VornObjectImage>();
-    if (work_area.empty() || !CreateProductTempFolder() || !Write(work_area, file) || !image->SetPictureFromFile(file))
+    if (work_area.empty() || !Write(work_area, file) || !image->SetPictureFromFile(file))
         return nullptr;
 
     constexpr double side = 263 / 25.4, margin = 20 / 25.4;

@@ -88,7 +88,8 @@ struct CutPage : DesignPage {
     CVX_VornCutterSettingsToolData& Tool(int32_t holder = 0) { return *cutter->GetSettings().GetCutTool(holder); }
 
     // Each at a place of its own
-    CVX_VornObject& Square(const wchar_t* name, uint32_t color = 0, CutDrawType type = CutDrawType::Cut, int32_t tool = 0)
+    CVX_VornObject& Square(const wchar_t* name, uint32_t color = 0, CutDrawType type = CutDrawType::Cut,
+                           int32_t tool = 0)
     {
         CVX_VornObject& square = Add(root, MakeRectangle(0.5 + root.Children().size(), 1, 0.5, 0.5));
         square.name = name;

@@ -219,10 +219,21 @@ TEST_F(Sorter, ActionsComeInTheirOrderWithPresetsWhereWanted)
     Square(L"", 0, CutDrawType::PrintCutPrint);
     Add<CVX_VornObjectImage>(root).Path().AddRectangle({0, 500, 10, 510});
 
-    EXPECT_EQ(Cut().calls, "Cpm" "pRm" "Dpm" "pSm" "Gpm" "Fpm");
+    EXPECT_EQ(Cut().calls, "Cpm"
+                           "pRm"
+                           "Dpm"
+                           "pSm"
+                           "Gpm"
+                           "Fpm");
     project.cut_order.use_material_presets = true;
     EXPECT_EQ(Cut({.images = true}, SortFlag::SeparateScore | SortFlag::SeparateDraw | SortFlag::EngraveImages).calls,
-              "Dpm" "pSm" "pRm" "CPm" "E" "Gpm" "Fpm");
+              "Dpm"
+              "pSm"
+              "pRm"
+              "CPm"
+              "E"
+              "Gpm"
+              "Fpm");
 
     root.RemoveAllChildren();
     project.cut_order = {};

@@ -342,7 +342,7 @@ TEST(MarksXml, CarriesTheValues)
     marks.shown = true;
     marks.margins = {0.5, 1, 1.5, 2};
     CVX_XmlWriter writer;
-    ASSERT_TRUE(writer.Open(file, {}, true));
+    ASSERT_TRUE(writer.Open(file, {.header = true}, true));
     WriteMarksXml(marks, writer);
     writer.Close();
 

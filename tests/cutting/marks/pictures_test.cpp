@@ -5,6 +5,7 @@
 #include "foundation/user_folders.h"
 #include "imaging/codecs/image_png.h"
 #include "imaging/graphics_context.h"
+#include "imaging/readers/media_importer_registry.h"
 #include "testing/cutters.h"
 #include "testing/disk.h"
 
@@ -84,6 +85,8 @@ Point FindRedSpot(const CVX_Image& image) // its middle, in parts of the picture
 
 TEST(IScan, FindsTheWorkAreaInPhotographs)
 {
+    RegisterMediaImporters();
+    ASSERT_TRUE(CreateProductTempFolder());
     const std::pair<Camera, double> photos[] = {{{0, 0}, 2}, {{-3, 0}, 2}, {{5, 0.08}, 2}, {{2, -0.1}, 3.2}};
     for (const auto& [camera, pixels_per_mm] : photos) {
         SCOPED_TRACE(camera.degrees);
@@ -137,8 +140,14 @@ TEST_F(PrintedSheet, IsFoundByItsMarksAndStraightened)
     };
     const TemporaryFolder folder;
     const auto [left, top, right, bottom] = marks.area;
-    CVX_VornRectifyParams params = {find(left, top), find(right, top), find(left, bottom), find(right, bottom), 3.5, 4.5,
-                                    72, CVX_FilePath(folder.Path(L"sheet.png"))};
+    CVX_VornRectifyParams params = {find(left, top),
+                                    find(right, top),
+                                    find(left, bottom),
+                                    find(right, bottom),
+                                    3.5,
+                                    4.5,
+                                    72,
+                                    CVX_FilePath(folder.Path(L"sheet.png"))};
     ASSERT_TRUE(RectifyImage(photo, params));
     CVX_ImagePng sheet;
     ASSERT_TRUE(sheet.LoadFile(params.output_file));

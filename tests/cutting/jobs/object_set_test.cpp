@@ -1,0 +1,165 @@
+#include "cut_page.h"
+#include "cutting/jobs/tiling.h"
+#include "document/style/line_style.h"
+
+namespace {
+
+struct Prepared : CutPage {
+    CVX_VornObject& Welded(double x, double y, double width = 2, double height = 2)
+    {
+        CVX_VornObject& object = Add(root, MakeRectangle(x, y, width, height));
+        object.SetWeld(true);
+        return object;
+    }
+
+    static CVX_VornLineStyle* Dashes() // of a quarter of an inch, and as long gaps
+    {
+        static CVX_VornLineStyle style = {{24, 24}, 2};
+        return &style;
+    }
+};
+
+TEST_F(Prepared, ShapesThatOverlapAreCutAsOneOutline)
+{
+    Welded(1, 1);
+    Welded(2, 1);
+    Welded(3.5, 1);
+    CVX_VornObject& alone = Welded(11, 5); // over the edge of the mat
+    Welded(20, 1);
+    Welded(21, 1);
+    root.SetCutDrawType(CutDrawType::Score);
+
+    const Recorder cut = Cut();
+    ASSERT_FALSE(cut.strokes.empty());
+    EXPECT_NEAR(cut.strokes[0].length, 13, 0.01);
+    EXPECT_EQ(cut.strokes[0].action, 'S');
+    EXPECT_NEAR(cut.Length(), 13 + 4, 0.01);
+    bool weld = false;
+    EXPECT_EQ(root.IsWeld(weld), Agreement::Same);
+    EXPECT_TRUE(weld);
+
+    EXPECT_NEAR(Cut({.clip = false}).Length(), 13 + 8 + 10, 0.01) << "nothing is left of the clipping before";
+    EXPECT_EQ(list.object_set.Prepared()[1], &alone);
+    EXPECT_NEAR(Cut({.weld = false, .clip = false}).Length(), 6 * 8, 0.01);
+}
+
+TEST_F(Prepared, ShapesWithoutAUnionAreCutAsTheyAre)
+{
+    for (int n = 0; n < 2; ++n)
+        Welded(1, 1, 3, 0);
+    EXPECT_GT(Cut().Length(), 2.9);
+}
+
+TEST_F(Prepared, DashesFollowWeldingAndClipping)
+{
+    Add(root, MakeRectangle(1, 1, 1, 1));
+    Add(root, MakeRectangle(-1, 4, 2, 1));
+    Welded(5, 5, 1, 1);
+    Welded(5.5, 5, 1, 1);
+    Welded(9, 9, 1, 1);
+    root.SetDashStyle(Dashes(), true);
+    const Recorder cut = Cut();
+    EXPECT_NEAR(cut.Length(), (4 + 3 + 5 + 4) / 2.0, 0.02);
+    for (const auto& stroke : cut.strokes)
+        EXPECT_LT(stroke.length, 0.26);
+
+    // The cut window keeps its list while the user goes on.
+    root.RemoveAllChildren();
+    list.Clear();
+}
+
+TEST_F(Prepared, PrintsLeaveOutWhatIsOnlyCut)
+{
+    Square(L"a", 0, CutDrawType::PrintCutCut);
+    Square(L"b", 0, CutDrawType::PrintCutPrint);
+    Select({&Square(L"c")});
+    ObjectLinks all;
+    root.CollectVisible(all);
+    CVX_VornCutObjectSet set;
+    set.AddObjects(all);
+    set.Prepare({.clip = false});
+    const auto collect = [&](OutputFlags flags) {
+        ObjectLinks objects;
+        set.CollectVisibleObjects(objects, flags);
+        return NamesOf(objects);
+    };
+    EXPECT_EQ(collect(OutputFlag::NoPrintCutCut), "bc");
+    EXPECT_EQ(collect(OutputFlag::NoPrintCutPrint), "ac");
+    EXPECT_EQ(collect(OutputFlag::SelectedOnly), "c");
+}
+
+struct Tiles : Prepared {
+    Recorder CutInTiles()
+    {
+        list.Build(project, page, {});
+        list.BuildJobs({}, *cutter);
+        list.SplitJobsIntoTiles(page.tiling);
+        list.RemoveEmptyJobs();
+        return Emit();
+    }
+
+    Tiles() // four of 4 inches
+    {
+        page.tiling.column_count = page.tiling.row_count = 2;
+        SetSingleTile(page.tiling, {0, 0, 8 * 96, 8 * 96});
+        ComputeTileGrid(page.tiling);
+    }
+};
+
+TEST_F(Tiles, TogetherGiveTheDesign)
+{
+    Tool().pressure = 13;
+    Add(root, MakeRectangle(1, 1, 1, 1));
+    Add(root, MakeRectangle(3, 1, 2, 1));
+    Add(root, MakeCircle(4, 4, 1));
+    Add(root, MakeRectangle(6, 6, 1, 1));
+    Add(root, MakeRectangle(3, 6, 2, 1)).SetDashStyle(Dashes(), true);
+    const double whole = Cut().Length();
+
+    // Pieces are closed along the edges of their tiles: the bar twice, each quarter of the circle twice.
+    const Recorder cut = CutInTiles();
+    ASSERT_EQ(list.jobs.size(), 4u);
+    EXPECT_NEAR(cut.Length(), whole + 2 + 8, 0.05);
+    for (const auto& stroke : cut.strokes)
+        EXPECT_EQ(stroke.pressure, 13);
+    for (const auto& job : list.jobs) {
+        Recorder one;
+        one.steps_per_inch = cut.steps_per_inch / K;
+        EmitJob(*job, project, *cutter, one);
+        const CVX_Rect& tile = job->tile;
+        for (const auto& stroke : one.strokes)
+            EXPECT_TRUE(
+                (Bounds{tile.left - 0.3, tile.top - 0.3, tile.right + 0.3, tile.bottom + 0.3}).Contains(stroke.bounds));
+    }
+
+    list.BuildJobs({}, *cutter);
+    EXPECT_NEAR(Emit().Length(), whole, 1e-9) << "new jobs know nothing of the tiles";
+}
+
+TEST_F(Tiles, OverlapAndKeepTheirNumbers)
+{
+    Add(root, MakeRectangle(1, 1, 6, 1));
+    page.tiling.tiles[0].active = false;
+    page.tiling.column_overlap = page.tiling.row_overlap = 0.5;
+    page.tiling.column_overlap_on = true;
+    EXPECT_NEAR(CutInTiles().Length(), 2 * (3.5 + 1), 0.02);
+    ASSERT_EQ(list.jobs.size(), 1u);
+    EXPECT_EQ(list.jobs[0]->name, L" Tile 2");
+    EXPECT_EQ(list.GetJobTilesBounds(), (CVX_Rect{336, 0, 816, 384}));
+
+    page.tiling.tiles[1].active = false;
+    CutInTiles();
+    EXPECT_FALSE(list.jobs.at(0)->tiled);
+}
+
+TEST_F(Tiles, KeepPerforationsAsDots)
+{
+    const double spacing = 0.25;
+    Add(root, MakeRectangle(3, 1, 2, 1)).SetPierceSettings(&spacing, true);
+    const size_t dots = Cut().strokes.size();
+    const Recorder cut = CutInTiles();
+    EXPECT_EQ(cut.Length(), 0);
+    EXPECT_NEAR(cut.strokes.size(), dots, 5);
+}
+
+} // namespace
