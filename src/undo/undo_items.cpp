@@ -253,9 +253,8 @@ static std::string DescribeContour(const CVX_VornObject& object, int32_t index)
         AppendPointText(text, *contour, PlainPoints);
     text += '"';
 
-    // Behind its last node, the pen's contour carries a segment that follows the pointer.
-    const bool is_drawn = object.GetPage() && object.GetPage()->GetProject().tool_data.pen_path == &object;
-    if (contour && !contour->closed && !contour->activeNode && !is_drawn)
+    // Behind its last node, the pen's contour may carry a segment that follows the pointer.
+    if (contour && !contour->closed && (!contour->activeNode || contour->activeNode == contour->LastPoint()))
         text += " finished=\"true\"";
     return text;
 }

@@ -392,6 +392,12 @@ HDC GetDC(HWND handle)
     return dc;
 }
 
+HDC GetDC(HWND handle, const RECT& area)
+{
+    const Window* window = FindWindowOf(handle);
+    return window ? MakeWindowContext(handle, Intersect(area, GetClient(*window)), GetClientOrigin(*window)) : nullptr;
+}
+
 HDC GetWindowDC(HWND handle)
 {
     return OnUserInterface([&]() -> HDC {

@@ -370,8 +370,9 @@ bool GetUpdateRect(HWND, RECT&); // false when nothing is to be drawn
 void UpdateWindow(HWND);         // draws and shows at once what waits, children too
 
 // Drawing at any time; on the screen with ReleaseDC.
-HDC GetDC(HWND);       // null: the screen, for measuring
-HDC GetWindowDC(HWND); // with the edge
+HDC GetDC(HWND);                   // null: the screen, for measuring
+HDC GetDC(HWND, const RECT& area); // only that much goes to the screen; for the user-interface thread
+HDC GetWindowDC(HWND);             // with the edge
 void ReleaseDC(HWND, HDC);
 
 struct BLENDFUNCTION {

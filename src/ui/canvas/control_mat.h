@@ -11,9 +11,11 @@
 #include <functional>
 #include <map>
 
-class CanvasPictures;
+class CVX_Menu;
+struct CanvasPictures;
 
-// Where objects that lie on no page are shown. With any in the upper list, everything is drawn faintly.
+// Where objects that lie on no page are shown. Those of the upper list stand for the selected objects, which aren't
+// drawn meanwhile.
 enum class TemporaryList { Top = 0, Lower = 1, Upper = 2 };
 
 // What the canvas shows instead of the page, on a mat without grid and circles. Tools get no input meanwhile.
@@ -116,13 +118,10 @@ public:
     // ---- What bars and panels hear from tools ----
 
     std::function<void(Point from, Point to)> on_measurement; // of the ruler
-    // The eyedropper is over an object, or none. Fill, stroke or both count, as the preferences say.
-    std::function<void(const CVX_VornObject* object)> on_sample;
 
     // ---- Fingers, in pixels ----
 
     void OnTap(POINT pixel, UINT keys);
-    void OnSecondaryTap(POINT pixel, UINT keys);
     void OnTouchDown(POINT pixel, UINT keys);
     void OnTouchMove(POINT pixel, UINT keys);
     void OnTouchUp(POINT pixel, UINT keys);
@@ -155,9 +154,8 @@ public:
     void AddFeedback(const Bounds& area, double margin = 8); // it has grown there
     void HideFeedback();
 
-    void ApplyViewTransform(CVX_GraphicsContext& context) const;  // from here on in internal units
-    void ApplyPixelTransform(CVX_GraphicsContext& context) const; // and in pixels again
-    void PaintMat(CVX_GraphicsContext& context) const;            // the empty mat, into the clip
+    void ApplyViewTransform(CVX_GraphicsContext& context) const; // from here on in internal units
+    void PaintMat(CVX_GraphicsContext& context) const;           // the empty mat, into the clip
 
 protected:
     bool OnAttach() override;
@@ -170,27 +168,81 @@ protected:
     void OnRButtonUp(int x, int y, UINT keys) override;
     void OnMouseMove(int x, int y, UINT keys) override;
     void OnCaptureLost() override;
+    bool OnWheelNotches(int notches, UINT modifiers) override;
     bool OnSetCursor() override;
 
     bool OnKeyDown(UINT key) override;
+    bool OnKeyUp(UINT key) override;
+    void OnComposition(const std::wstring& text, int caret) override;
     void OnChar(wchar_t character) override;
     bool WantsKey(UINT) const override { return true; }
     void OnTimer(uintptr_t id) override;
 
 private:
+    struct TemporaryObject {
+        CVX_VornObject* object;
+        TemporaryList list;
+    };
+
+    Point GetPartOfView(int divisor) const;
+
+    // Drawing
+    void Recompose(const CVX_Rect& area);
+    void RecomposeAll();
+    void UpdateDocumentPicture();
+    void DrawMatBackground(CVX_GraphicsContext& context) const;
+    void RenderDocument(CVX_GraphicsContext& context) const;
+    void DrawTemporaryObjects(CVX_GraphicsContext& context, TemporaryList list) const;
+    void ComposeOverlay(CVX_GraphicsContext& context);
+    void DrawSelectionOverlay(CVX_GraphicsContext& context) const;
+    bool AreRulersShown() const;
+    void DrawRulers();
+    void BlitRulersToWindow();
     void OnObjectDeleted(const CVX_VornObject& object) override;
+
+    // Input
+    template<class Call>
+    void CallTool(Call call);
+    Pointer GetPointer(POINT offset, UINT keys) const;
+    void FollowModifierKeys();
+    void FinishDrag(UINT keys = 0);
+    void DiscardEdit();
+    void ShowCanvasMenu(POINT on_screen);
+    void ShowSelectionMenu(POINT on_screen);
+    void TrackMenu(CVX_Menu& menu, POINT on_screen);
+
+    // Guide lines
+    void PressRuler();
+    void DragGuideline();
+    void DropGuideline();
+    void DrawDraggedGuideline(CVX_GraphicsContext& context) const;
+
+    // Editing
+    void SelectAllThat(const std::function<void(CVX_VornSelection&)>& keep);
+    void ShowCaret(bool shown);
+    void DrawCaret(CVX_GraphicsContext& context) const;
+    void DrawComposition(CVX_GraphicsContext& context) const;
 
     CVX_VornWorkspaceUI& workspace_;
     MatView view_;
     std::unique_ptr<CanvasPictures> pictures_;
     std::optional<CanvasPreview> preview_;
+    std::vector<TemporaryObject> temporary_objects_;
+    bool selection_frame_hidden_ = false;
+
+    std::pair<Point, Point> caret_; // in internal units
+    bool caret_blinks_ = false, caret_shown_ = false;
+    std::wstring composition_; // that an input method is still at
 
     std::map<CVX_VornToolType, std::unique_ptr<CVX_VornToolUI>> tools_;
-    std::vector<CVX_VornToolType> tool_stack_; // the tool that the user chose, then the temporary ones
+    std::vector<CVX_VornToolType> tool_stack_ = {CVX_VornToolType::Arrow}; // the chosen tool, then temporary ones
     CVX_VornToolType tool_type_ = CVX_VornToolType::Arrow;
     CVX_VornToolUI* current_tool_ = nullptr;
+    CVX_VornToolUI* gesture_tool_ = nullptr; // in its place, while two fingers zoom
+    int tool_calls_ = 0;                     // that are under way
 
     CVX_VornDragSession drag_;
-    POINT pointer_; // where it was last seen
+    CVX_VornGuideline* dragged_guideline_ = nullptr; // none while a new one is dragged
+    POINT pointer_;                                  // where it was last seen
     CVX_VornCursorKind cursor_kind_ = CVX_VornCursorKind::Arrow;
 };

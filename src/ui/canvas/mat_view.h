@@ -22,14 +22,13 @@ struct MatView {
 
     Point DocumentToScreen(Point point) const;
     Point ScreenToDocument(Point pixel) const;
-    Bounds MatRectToScreen(const Bounds& internal) const; // from internal units
+    Bounds MatRectToScreen(const Bounds& internal) const;              // from internal units
+    CVX_Rect GetPixelsOf(const Bounds& internal, double margin) const; // that it touches in the window
 
     double width = 12, height = 6; // of the mat as it is shown
     double zoom = 1;
     POINT scroll;
     SIZE client;
-
-    friend bool operator==(const MatView&, const MatView&) = default;
 };
 
 inline Point ToPoint(POINT pixel)

@@ -20,7 +20,13 @@ struct Modifiers {
     bool shift = false, control = false, alt = false;
 };
 
-// The canvas calls a tool with input only while there is a page, except for OnChar and OnModifierKeys.
+inline bool IsTextTool(CVX_VornToolType type)
+{
+    using enum CVX_VornToolType;
+    return type == Text || type == TextVert || type == TextPath || type == TextArch;
+}
+
+// The canvas calls a tool with input only while there is a page, and no key but Escape while a drag runs.
 class CVX_VornToolUI {
 public:
     explicit CVX_VornToolUI(CVX_VornControlMatUI& canvas) : canvas_(canvas) {}
@@ -37,19 +43,17 @@ public:
     virtual void OnOptionsChanged() {} // in the bar of tool options
     virtual void OnSuspend() {}        // a temporary tool comes over it; OnToolChanged follows
     virtual void OnResume() {}
-    virtual void OnLastRelease() {} // it was suspended and won't be resumed
 
     // ---- Mouse ----
 
     virtual void OnMouseDown(const Pointer&) {}
     virtual void OnMouseMove(const Pointer&) {}
-    virtual void OnMouseUp(const Pointer&) {} // the canvas ends the drag afterwards
+    virtual void OnMouseUp(const Pointer&) {} // only to end a drag
     virtual void OnDoubleClick(const Pointer&) {}
 
     // ---- Fingers ----
 
     virtual void OnTap(const Pointer& pointer);
-    virtual void OnSecondaryTap(const Pointer&) {}
     virtual void OnZoomGestureBegin(const Pointer&) {}
     virtual void OnScaleGesture(double /*factor*/) {}
     virtual void OnRotateGestureBegin(const Pointer&) {}
@@ -76,6 +80,7 @@ public:
     // What follows the pointer. The canvas asks for it wherever it composes the window anew.
     virtual void DrawFeedback(CVX_GraphicsContext&) {}
     virtual bool ShowsSelectionFrame() const { return true; }
+    virtual const CVX_VornObject* GetObjectInHand() const { return nullptr; } // of the page; drawn as feedback alone
 
 protected:
     CVX_VornWorkspaceUI& Workspace() const;
@@ -83,6 +88,7 @@ protected:
     CVX_VornSelection& Selection() const; // these two need a page
     CVX_VornToolData& ToolData() const;
     CVX_VornDragSession& Drag() const;
+    void AnnounceSelection() const; // after the tool has changed it
 
     CVX_VornControlMatUI& canvas_;
 };

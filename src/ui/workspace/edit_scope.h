@@ -26,7 +26,7 @@ class EditScope {
 public:
     EditScope(CVX_VornWorkspaceUI& workspace, int name_id, Record record = Record::Items);
     EditScope(CVX_VornWorkspaceUI& workspace, std::wstring_view name, Record record = Record::Items);
-    ~EditScope() { Commit(); }
+    ~EditScope();
     EditScope(const EditScope&) = delete;
     EditScope& operator=(const EditScope&) = delete;
 

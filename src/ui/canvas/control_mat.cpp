@@ -1,0 +1,183 @@
+// The view: size of the mat, zoom and scroll position.
+#include "ui/canvas/control_mat.h"
+
+#include "document/objects/drawing.h"
+#include "foundation/settings/preferences.h"
+#include "ui/canvas/canvas_pictures.h"
+
+namespace {
+
+constexpr double K = InternalUnitsFactor;
+constexpr int FitMargin = MatView::Margin + 20; // what a fitted mat leaves free, in pixels
+constexpr double FitFrame = 40;                 // its border and band at 100 %
+
+// Projects take a zoom between 0.01 and 100, without these two.
+double WithinZoomBounds(double zoom)
+{
+    return std::clamp(zoom, 0.0101, 99.99);
+}
+
+} // namespace
+
+CVX_VornControlMatUI::CVX_VornControlMatUI(CVX_VornWorkspaceUI& workspace)
+    : DrawnControl(L"WNDCLASS_CONTROLVORNPAGE"), workspace_(workspace), pictures_(std::make_unique<CanvasPictures>())
+{
+    InstallTool(CVX_VornToolType::Arrow, std::make_unique<CVX_VornToolUI>(*this)); // until the real ones come
+}
+
+CVX_VornControlMatUI::~CVX_VornControlMatUI()
+{
+    DiscardEdit();
+    drag_.mode = DragMode::None;
+}
+
+bool CVX_VornControlMatUI::OnAttach()
+{
+    view_.client = GetSize();
+    UpdateMat();
+    return true;
+}
+
+void CVX_VornControlMatUI::OnSize(int width, int height)
+{
+    view_.client = {width, height};
+    Redraw(RedrawFlag::Mat);
+}
+
+void CVX_VornControlMatUI::UpdateMat()
+{
+    if (const CVX_VornProject* project = workspace_.GetCurrentProject())
+        project->GetDisplayedMatSize(view_.width, view_.height);
+    Redraw(RedrawFlag::Mat);
+}
+
+void CVX_VornControlMatUI::SetRulersShown(bool shown)
+{
+    GetPreferences().show_rulers = shown;
+    RedrawOverlays();
+}
+
+// ---- Zooming and scrolling ----
+
+void CVX_VornControlMatUI::SetZoom(double zoom)
+{
+    if (!(zoom > 0))
+        return;
+    view_.zoom = CurrentZoom = WithinZoomBounds(zoom);
+    MatOrigin = ToPoint({view_.Origin(), view_.Origin()});
+    Redraw(RedrawFlag::Mat);
+}
+
+void CVX_VornControlMatUI::ZoomAt(double zoom, double x, double y)
+{
+    SetZoom(zoom);
+    workspace_.UpdateScrollRanges();
+    const SIZE range = GetScrollRange();
+    const auto centering = [&](double place, int size, int largest) {
+        const double position = view_.Origin() + place * view_.PixelsPerUnit() - size * 0.5;
+        return position > 0 ? static_cast<int>(std::min<double>(position, largest)) : 0;
+    };
+    workspace_.SetScrollPosition(centering(x, view_.client.cx, range.cx), centering(y, view_.client.cy, range.cy));
+}
+
+double CVX_VornControlMatUI::ZoomToRect(const Bounds& internal)
+{
+    if (internal.Width() > 0 || internal.Height() > 0) {
+        const double zoom = std::min(view_.client.cx / internal.Width(), view_.client.cy / internal.Height());
+        workspace_.SetZoom(WithinZoomBounds(zoom), internal.Center().x / K, internal.Center().y / K);
+    }
+    return view_.zoom;
+}
+
+void CVX_VornControlMatUI::OnScrollChanged()
+{
+    const POINT bars = workspace_.GetScrollPosition();
+    const POINT before = std::exchange(view_.scroll, {std::max(bars.x, 0), std::max(bars.y, 0)});
+    if (before == view_.scroll)
+        return;
+    const POINT shift = {before.x - view_.scroll.x, before.y - view_.scroll.y};
+    pictures_->mat.Shift(shift);
+    pictures_->document.Shift(shift);
+    pictures_->top_ruler.InvalidateAll();
+    pictures_->left_ruler.InvalidateAll();
+    RecomposeAll();
+}
+
+SIZE CVX_VornControlMatUI::GetContentSize() const
+{
+    const SIZE layout = view_.GetLayoutSize();
+    return {layout.cx + 2 * MatView::Margin, layout.cy + 2 * MatView::Margin};
+}
+
+SIZE CVX_VornControlMatUI::GetScrollRange() const
+{
+    const SIZE content = GetContentSize();
+    return {std::max(content.cx - view_.client.cx, 0), std::max(content.cy - view_.client.cy, 0)};
+}
+
+double CVX_VornControlMatUI::GetFitZoom(bool width_only) const
+{
+    const double across = (view_.client.cx - FitMargin) / (K * view_.width + FitFrame);
+    const double down = (view_.client.cy - FitMargin) / (K * view_.height + FitFrame);
+    return WithinZoomBounds(width_only ? across : std::min(across, down));
+}
+
+Point CVX_VornControlMatUI::GetFreeSpace(double zoom) const
+{
+    return {view_.client.cx - FitMargin - (K * view_.width + FitFrame) * zoom,
+            view_.client.cy - FitMargin - (K * view_.height + FitFrame) * zoom};
+}
+
+Point CVX_VornControlMatUI::GetFitCentre(double zoom) const
+{
+    const double free_height = view_.client.cy - FitMargin;
+    const bool fits = free_height >= (K * view_.height + FitFrame / 2) * zoom;
+    return {view_.width / 2, fits ? view_.height / 2 : (free_height - FitFrame / 2 * zoom) / K / zoom / 2};
+}
+
+// ---- Places ----
+
+double CVX_VornControlMatUI::GetUnitFactor() const
+{
+    const MatUnits units = workspace_.GetUnits();
+    return units == MatUnits::Millimeters ? 25.4 : units == MatUnits::Centimeters ? 2.54 : 1;
+}
+
+// A part of the way into the mat, or into the window where the mat is larger. In pixels.
+Point CVX_VornControlMatUI::GetPartOfView(int divisor) const
+{
+    const auto part = [&](int whole_units, int size) -> double {
+        const double length = whole_units * view_.PixelsPerUnit();
+        return view_.Origin() + length > size ? size / divisor : length / divisor + view_.Origin();
+    };
+    return {part(view_.WholeWidth(), view_.client.cx), part(view_.WholeHeight(), view_.client.cy)};
+}
+
+Point CVX_VornControlMatUI::GetViewCentre() const
+{
+    return ScreenToDocument(GetPartOfView(2));
+}
+
+Point CVX_VornControlMatUI::GetClientCentre() const
+{
+    return ScreenToDocument(ToPoint({view_.client.cx / 2, view_.client.cy / 2}));
+}
+
+Point CVX_VornControlMatUI::GetPlacementPoint() const
+{
+    const Point quarter = GetPartOfView(4);
+    const double least = view_.Origin() + 0.3 * view_.PixelsPerUnit();
+    const auto in_view = [&](double place, int size) { return std::max(place, std::min(least, size / 2.0)); };
+    return ScreenToDocument({in_view(quarter.x, view_.client.cx), in_view(quarter.y, view_.client.cy)});
+}
+
+bool CVX_VornControlMatUI::IsDocumentPointVisible(Point point) const
+{
+    return Bounds::Of({}, ToPoint({view_.client.cx, view_.client.cy})).Contains(DocumentToScreen(point));
+}
+
+bool CVX_VornControlMatUI::IsScreenPointOnMat(POINT on_screen, Point& out) const
+{
+    out = ScreenToDocument(ToPoint(ScreenToClient(GetWindow(), on_screen)));
+    return Bounds::Of({}, ToPoint({view_.WholeWidth(), view_.WholeHeight()})).Contains(out);
+}

@@ -1,0 +1,215 @@
+// What the canvas does itself: selecting by look, the caret, and the edits of chosen nodes.
+#include "document/objects/object_tree.h"
+#include "document/text/text.h"
+#include "imaging/graphics_context.h"
+#include "platform/drawing/theme.h"
+#include "ui/canvas/control_mat.h"
+#include "ui/canvas/overlays.h"
+
+namespace {
+
+constexpr uintptr_t BlinkTimer = 8888;
+constexpr UINT BlinkMilliseconds = 400;
+
+} // namespace
+
+// ---- Selecting ----
+
+int CVX_VornControlMatUI::CountSelected() const
+{
+    const CVX_VornSelection* selection = workspace_.GetSelection();
+    if (!selection)
+        return 0;
+    int count = 0;
+    for (const CVX_VornObject* object : selection->Objects())
+        count += object->GetType() == CVX_VornObjectType::Folder ? object->CountObjects() : 1;
+    return count;
+}
+
+void CVX_VornControlMatUI::DeselectAll()
+{
+    if (CVX_VornSelection* selection = workspace_.GetSelection())
+        selection->Clear();
+    workspace_.UpdateTextObjects();
+    RedrawOverlays();
+}
+
+void CVX_VornControlMatUI::SelectAllThat(const std::function<void(CVX_VornSelection&)>& keep)
+{
+    CVX_VornPage& page = *workspace_.GetCurrentPage();
+    page.SelectAll(true);
+    keep(page.selection);
+    workspace_.RefreshPropertySections();
+    RedrawOverlays();
+}
+
+void CVX_VornControlMatUI::SelectSameStroke()
+{
+    const CVX_VornSelection* selection = workspace_.GetSelection();
+    StrokeType type = StrokeType::Keep;
+    if (!selection || selection->GetCommonStrokeType(type) != Agreement::Same)
+        return;
+    CVX_VornColor color;
+    const CVX_VornPen* pen = nullptr;
+    if (type == StrokeType::None)
+        SelectAllThat([&](CVX_VornSelection& all) { all.KeepStrokeType(type); });
+    else if (type == StrokeType::Color && selection->GetCommonStrokeColor(color) == Agreement::Same)
+        SelectAllThat([&](CVX_VornSelection& all) { all.KeepStrokeColor(color); });
+    else if (type == StrokeType::Pen && selection->GetCommonPen(pen) == Agreement::Same && pen)
+        SelectAllThat([&](CVX_VornSelection& all) { all.KeepPen(pen); });
+}
+
+void CVX_VornControlMatUI::SelectSameFill()
+{
+    const CVX_VornSelection* selection = workspace_.GetSelection();
+    FillType type = FillType::Keep;
+    if (!selection || selection->GetCommonFillType(type) != Agreement::Same)
+        return;
+    CVX_VornColor color;
+    const CVX_VornPatternFill* pattern = nullptr;
+    const CVX_VornGradient* gradient = nullptr;
+    if (type == FillType::None)
+        SelectAllThat([&](CVX_VornSelection& all) { all.KeepFillType(type); });
+    else if (type == FillType::Color && selection->GetCommonFillColor(color) == Agreement::Same)
+        SelectAllThat([&](CVX_VornSelection& all) { all.KeepFillColor(color); });
+    else if (type == FillType::Pattern && selection->GetCommonPatternFill(pattern) == Agreement::Same && pattern)
+        SelectAllThat([&](CVX_VornSelection& all) { all.KeepPatternFill(pattern); });
+    else if (type == FillType::Gradient && selection->GetCommonGradient(gradient) == Agreement::Same && gradient)
+        SelectAllThat([&](CVX_VornSelection& all) { all.KeepGradient(gradient); });
+}
+
+// ---- The caret ----
+
+void CVX_VornControlMatUI::BeginTextEditing()
+{
+    UpdateSelectionRect();
+    if (IsTextTool(tool_type_)) {
+        SetCursorKind(CVX_VornCursorKind::OverText);
+        SetBlinkTimer(true);
+    }
+}
+
+void CVX_VornControlMatUI::UpdateSelectionRect()
+{
+    const CVX_VornSelection* selection = workspace_.GetSelection();
+    if (CVX_VornObjectGroupText* text = selection ? selection->GetSingleText() : nullptr) {
+        const auto [from, to] = text->GetCaretLine();
+        SetSelectionRect(from, to);
+    }
+}
+
+void CVX_VornControlMatUI::SetSelectionRect(Point from, Point to)
+{
+    if (caret_ == std::pair(from, to))
+        return;
+    ShowCaret(false);
+    caret_ = {from, to};
+    if (caret_blinks_)
+        SetBlinkTimer(true); // one that has just moved is seen at once
+}
+
+void CVX_VornControlMatUI::ShowCaret(bool shown)
+{
+    if (std::exchange(caret_shown_, shown) != shown)
+        Recompose(view_.GetPixelsOf(Bounds::Of(caret_.first, caret_.second), 8));
+}
+
+void CVX_VornControlMatUI::SetBlinkTimer(bool on)
+{
+    CVX_VornPage* page = workspace_.GetCurrentPage();
+    caret_blinks_ = on && page;
+    if (page)
+        page->caret_active = on;
+    ShowCaret(caret_blinks_);
+    if (!caret_blinks_) {
+        KillTimer(GetWindow(), BlinkTimer);
+        return;
+    }
+    SetTimer(GetWindow(), BlinkTimer, BlinkMilliseconds);
+    SetCaretPlace(view_.GetPixelsOf(Bounds::Of(caret_.first, caret_.second), 0));
+}
+
+void CVX_VornControlMatUI::OnTimer(uintptr_t)
+{
+    const CVX_VornPage* page = workspace_.GetCurrentPage();
+    if (page && page->caret_active)
+        ShowCaret(!caret_shown_);
+    else
+        SetBlinkTimer(false);
+}
+
+void CVX_VornControlMatUI::DrawCaret(CVX_GraphicsContext& context) const
+{
+    if (!caret_shown_)
+        return;
+    cairo_t* cairo = context.Cairo();
+    context.Save();
+    for (const Point end : {caret_.first, caret_.second}) {
+        const Point pixel = DocumentToScreen(end / InternalUnitsFactor);
+        context.LineTo({std::round(pixel.x), std::round(pixel.y)});
+    }
+    cairo_set_line_width(cairo, 2);
+    cairo_set_line_cap(cairo, CAIRO_LINE_CAP_SQUARE);
+    cairo_set_operator(cairo, CAIRO_OPERATOR_DIFFERENCE); // inverts, to be seen on every color
+    context.SetSourceRgb(0xFFFFFF);
+    context.Stroke();
+    context.Restore();
+}
+
+void CVX_VornControlMatUI::OnComposition(const std::wstring& text, int)
+{
+    composition_ = text;
+    RecomposeAll();
+}
+
+// In the window's own font, underlined, on a label at the foot of the caret
+void CVX_VornControlMatUI::DrawComposition(CVX_GraphicsContext& context) const
+{
+    if (composition_.empty() || !caret_blinks_)
+        return;
+    const HDC dc = overlay::OpenDC(context);
+    SelectObject(dc, GetDefaultFont());
+    const SIZE size = GetTextExtentPoint32W(dc, composition_);
+    const CVX_Rect foot = view_.GetPixelsOf(Bounds::Of(caret_.first), 0);
+    const CVX_Rect label = {foot.right + 2, foot.top - size.cy - 2, foot.right + size.cx + 8, foot.top + 2};
+    theme::FillArea(dc, label, theme::Tip);
+    theme::FillArea(dc, {label.left, label.bottom - 1, label.right, label.bottom}, theme::Focus);
+    SetBkMode(dc, TRANSPARENT);
+    SetTextColor(dc, theme::Text);
+    DrawTextW(dc, composition_, label, DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
+    DeleteDC(dc);
+}
+
+// ---- Nodes ----
+
+void CVX_VornControlMatUI::DeleteSelectedNodes()
+{
+    if (!workspace_.GetSelection() || workspace_.GetSelection()->nodes.IsEmpty())
+        return;
+    EditScope edit(workspace_, 772, Record::Page);
+    CVX_VornSelection& selection = edit.Selection();
+    ObjectLinks emptied;
+    std::set<CVX_VornSubpath*> contours;
+    selection.nodes.DeleteSelected(emptied, contours);
+    selection.RebuildEffects();
+
+    std::vector<int32_t> ids; // one may take another with it: a path its text
+    for (const CVX_VornObject* object : emptied)
+        ids.push_back(object->GetId());
+    if (!ids.empty())
+        selection.Clear();
+    for (const int32_t id : ids)
+        edit.Page().DeleteObject(FindObjectById(edit.Page().Root(), id), &workspace_.GetFontLibrary(), nullptr);
+    selection.ReselectFlaggedNodes(contours);
+    edit.Commit();
+    if (!ids.empty())
+        workspace_.UpdateTextObjects();
+}
+
+void CVX_VornControlMatUI::MoveSelectedNodes(double dx, double dy)
+{
+    if (CVX_VornSelection* selection = workspace_.GetSelection())
+        selection->nodes.MoveBy(dx, dy);
+    workspace_.NotifyPropertiesSection();
+    RedrawOverlays();
+}

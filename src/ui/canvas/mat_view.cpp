@@ -1,0 +1,35 @@
+#include "ui/canvas/mat_view.h"
+
+SIZE MatView::GetLayoutSize() const
+{
+    const int frame = 2 * (Border() + Band());
+    return {static_cast<int>(WholeWidth() * PixelsPerUnit() + frame),
+            static_cast<int>(WholeHeight() * PixelsPerUnit() + frame)};
+}
+
+Point MatView::DocumentToScreen(Point point) const
+{
+    return point * PixelsPerUnit() + ToPoint({Origin() - scroll.x, Origin() - scroll.y});
+}
+
+Point MatView::ScreenToDocument(Point pixel) const
+{
+    return (pixel - DocumentToScreen({})) / zoom / InternalUnitsFactor;
+}
+
+Bounds MatView::MatRectToScreen(const Bounds& internal) const
+{
+    Bounds pixels = Scaled(internal, zoom);
+    pixels.Move(DocumentToScreen({}));
+    return pixels;
+}
+
+CVX_Rect MatView::GetPixelsOf(const Bounds& internal, double margin) const
+{
+    const Bounds pixels = Grown(MatRectToScreen(internal), margin);
+    const auto within = [](double value, int size) {
+        return value > 0 ? static_cast<int>(std::min<double>(value, size)) : 0;
+    };
+    return {within(pixels.left, client.cx), within(pixels.top, client.cy), within(pixels.right + 1, client.cx),
+            within(pixels.bottom + 1, client.cy)};
+}

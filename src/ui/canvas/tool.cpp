@@ -1,0 +1,52 @@
+#include "ui/canvas/tool.h"
+
+#include "ui/canvas/control_mat.h"
+
+void CVX_VornToolUI::OnTap(const Pointer& pointer)
+{
+    OnMouseMove(pointer);
+    OnMouseDown(pointer);
+    OnMouseUp(pointer);
+}
+
+void CVX_VornToolUI::OnDeleteKey()
+{
+    Workspace().DeleteSelectionAndRefresh();
+}
+
+void CVX_VornToolUI::SelectAll()
+{
+    Page()->SelectAll(true);
+    AnnounceSelection();
+}
+
+void CVX_VornToolUI::AnnounceSelection() const
+{
+    Workspace().UpdateTextObjects();
+    canvas_.RedrawOverlays();
+}
+
+CVX_VornWorkspaceUI& CVX_VornToolUI::Workspace() const
+{
+    return canvas_.GetWorkspace();
+}
+
+CVX_VornPage* CVX_VornToolUI::Page() const
+{
+    return Workspace().GetCurrentPage();
+}
+
+CVX_VornSelection& CVX_VornToolUI::Selection() const
+{
+    return Page()->selection;
+}
+
+CVX_VornToolData& CVX_VornToolUI::ToolData() const
+{
+    return Workspace().GetCurrentProject()->tool_data;
+}
+
+CVX_VornDragSession& CVX_VornToolUI::Drag() const
+{
+    return canvas_.GetDrag();
+}

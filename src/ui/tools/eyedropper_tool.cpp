@@ -1,0 +1,90 @@
+// Gives the selected objects, and new ones, the fill and stroke of the object over which the button is released.
+#include "document/style/default_style.h"
+#include "foundation/settings/preferences.h"
+#include "ui/tools/drag_tool.h"
+#include "ui/tools/tool_makers.h"
+
+namespace {
+
+void TakeFillFromObject(const CVX_VornObject& source, EditScope& edit)
+{
+    FillType type = FillType::Keep;
+    if (source.GetFillType(type) == Agreement::Empty || type == FillType::Keep)
+        return;
+    CVX_VornSelection& selection = edit.Selection();
+    CVX_VornDefaultStyle& style = GetDefaultStyle();
+    selection.AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::Fill);
+    const CVX_VornPatternFill* pattern = nullptr;
+    const CVX_VornGradient* gradient = nullptr;
+    source.GetPatternFill(pattern);
+    source.GetGradient(gradient);
+    if (type == FillType::Color) {
+        source.GetFillColor(style.fill_color);
+        for (CVX_VornObject* object : selection.Objects())
+            object->SetFillColor(style.fill_color);
+    } else if (type == FillType::Pattern && pattern) {
+        selection.SetPatternFill(pattern);
+        style.SetPatternFill(pattern);
+    } else if (type == FillType::Gradient && gradient) {
+        selection.SetGradient(gradient);
+        *style.gradient = *gradient;
+    }
+    selection.SetFillType(type);
+    style.fill_type = type;
+}
+
+void TakeStrokeFromObject(const CVX_VornObject& source, EditScope& edit)
+{
+    StrokeType type = StrokeType::Keep;
+    if (source.GetStrokeType(type) == Agreement::Empty || type == StrokeType::Keep)
+        return;
+    CVX_VornSelection& selection = edit.Selection();
+    CVX_VornDefaultStyle& style = GetDefaultStyle();
+    selection.AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::Stroke);
+    const CVX_VornPen* pen = nullptr;
+    source.GetPen(pen);
+    if (type == StrokeType::Color) {
+        source.GetStrokeColor(style.stroke_color);
+        for (CVX_VornObject* object : selection.Objects())
+            object->SetStrokeColor(style.stroke_color);
+    } else if (type == StrokeType::Pen && pen) {
+        selection.SetPen(pen);
+        style.SetPen(pen);
+    }
+    selection.SetStrokeType(type);
+    style.stroke_type = type;
+}
+
+class CVX_VornToolUI_EyeDropper : public DragTool {
+public:
+    explicit CVX_VornToolUI_EyeDropper(CVX_VornControlMatUI& canvas) : DragTool(canvas, DragMode::EyeDropper) {}
+
+    void Cancel() override {}
+    bool ShowsSelectionFrame() const override { return true; }
+
+private:
+    void TrackDrag(Point at) override { Drag().current = at; }
+
+    void FinishDrag() override
+    {
+        const Point at = Drag().current;
+        const CVX_VornObject* found = Page()->Root().PickChild(at.x, at.y, nullptr, 0, 0, PickOnPath);
+        if (!found)
+            return;
+        const ObjectPtr source = found->Clone(); // it may be among the selected ones
+        const DropperSample sample = GetPreferences().dropper_sample;
+        EditScope edit(Workspace(), 918);
+        if (sample != DropperSample::Stroke)
+            TakeFillFromObject(*source, edit);
+        if (sample != DropperSample::Fill)
+            TakeStrokeFromObject(*source, edit);
+        Workspace().RefreshPropertySections();
+    }
+};
+
+} // namespace
+
+ToolPtr MakeEyeDropperTool(CVX_VornControlMatUI& canvas)
+{
+    return std::make_unique<CVX_VornToolUI_EyeDropper>(canvas);
+}
