@@ -9,7 +9,7 @@ packages=(
   # documents, pictures, geometry
   libcairo2-dev libcrypto++-dev libexif-dev libexpat1-dev libfontconfig-dev libfreetype-dev libgif-dev
   libjpeg62-turbo-dev liblcms2-dev libminizip-dev libpng-dev libpolyclipping-dev libsqlite3-dev libtiff-dev
-  libopencv-core-dev libopencv-imgproc-dev libxml2-dev zlib1g-dev
+  libopencv-core-dev libopencv-imgproc-dev libpotrace-dev libxml2-dev zlib1g-dev
   # machines and the network
   libavahi-compat-libdnssd-dev libbluetooth-dev libcups2-dev libcurl4-openssl-dev libftdi1-dev libudev-dev
   libusb-1.0-0-dev

@@ -2,6 +2,7 @@
 
 #include "document/objects/object_operations.h"
 #include "document/text/font_package.h"
+#include "formats/export/svg_exporter.h"
 #include "formats/native/digi_file.h"
 #include "formats/svg/importer.h"
 #include "imaging/readers/media_importer_registry.h"
@@ -30,6 +31,8 @@ void WireFormats()
 
     RegisterImportFormat({L"svg", ImportSvg});
     RegisterImportFormat({L"svgz", ImportSvg});
+
+    RegisterExportFormat({L"svg", std::make_unique<CVX_VornObjectExporterSvg>});
 }
 
 } // namespace

@@ -82,12 +82,12 @@ void SetStroke(CVX_VornObject& shape, const SvgObjectBuilder::StyleLevel& style)
     shape.SetStrokeWidth(width.value * InternalUnitsFactor / GetPerInch(width.unit).value_or(InternalUnitsFactor));
 }
 
+// A style that isn't built in becomes one of the user's: only those come back with a saved document.
 void SetDashStyle(CVX_VornObject& shape, CVX_VornLineStyle style)
 {
-    style.Normalize();
-    CVX_VornLineStyleList& list = GetLineStyleList();
-    CVX_VornLineStyle* listed = list.FindEqual(style);
-    shape.SetDashStyle(listed ? listed : list.Add(std::make_unique<CVX_VornLineStyle>(style)), false);
+    CVX_VornLineStyle* listed = GetLineStyleList().FindStored(style);
+    style.stroke_custom = true;
+    shape.SetDashStyle(listed ? listed : GetLineStyleList().FindStored(style), false);
 }
 
 void ApplyDashes(CVX_VornObject& shape, const std::vector<double>& lengths)

@@ -1,0 +1,337 @@
+#include "formats/export/svg_exporter.h"
+
+#include "cutting/jobs/tiling.h"
+#include "cutting/marks/marks_layout.h"
+#include "document/effects/dash.h"
+#include "document/pictures/image_object.h"
+#include "document/pictures/pattern_fill.h"
+#include "document/project/page.h"
+#include "document/project/project.h"
+#include "document/style/gradient.h"
+#include "document/style/line_style.h"
+#include "document/style/pen.h"
+#include "formats/svg/writer.h"
+#include "imaging/image.h"
+#include "operations/crop.h"
+
+using namespace svgtk;
+
+namespace {
+
+template<class Value>
+Value Ask(const CVX_VornObject& object, Agreement (CVX_VornObject::*getter)(Value&) const)
+{
+    Value value{};
+    (object.*getter)(value);
+    return value;
+}
+
+ObjectLinks GetLayers(const CVX_VornPage& page)
+{
+    ObjectLinks layers;
+    for (const ObjectPtr& layer : page.Root().Children())
+        layers.push_back(layer.get());
+    return layers;
+}
+
+// One file
+class PageWriter {
+public:
+    PageWriter(CVX_VornProject& project, CVX_VornExportOptions& options)
+        : plain_clips_and_fills(options.compatible), project_(project), options_(options)
+    {
+    }
+
+    bool Write(const CVX_VornPage* page, const ObjectLinks& objects, const CVX_FilePath& file)
+    {
+        if (!Open(file))
+            return false;
+        selected_only_ = options_.selectedOnly;
+        for (CVX_VornObject* object : objects)
+            WriteObject(*object, nullptr, Groups::Kept);
+        if (options_.withRegMarks && page && GetCurrentRegMarks())
+            WriteRegMarks(*page);
+        return document_.Close();
+    }
+
+    std::optional<Bounds> tile; // in place of the mat
+    bool plain_clips_and_fills; // groups don't clip or mask; patterns are black, gradients their first color
+
+private:
+    enum class Groups { Kept, Flattened }; // clip paths can't hold groups
+
+    bool Open(const CVX_FilePath& file)
+    {
+        if (options_.compatible)
+            options_.resolution = 72;
+        project_.GetDisplayedMatSize(options_.width, options_.height);
+        if (tile) {
+            options_.width = tile->Width() / InternalUnitsFactor;
+            options_.height = tile->Height() / InternalUnitsFactor;
+        }
+
+        CVX_SvgHeader header = {.has_place = !options_.compatible, .scale = 1000};
+        double per_inch = 1;
+        switch (options_.units) {
+        case ExportUnits::Inches: header.units = "in"; break;
+        case ExportUnits::Centimeters: header.units = "cm", per_inch = 2.54; break;
+        case ExportUnits::Millimeters: header.units = "mm", per_inch = 25.4; break;
+        default: header.scale = 1, per_inch = options_.resolution;
+        }
+        header.width = options_.width * per_inch;
+        header.height = options_.height * per_inch;
+        scale_ = header.scale * per_inch / InternalUnitsFactor;
+        to_file_ = Translation(tile ? -Point{tile->left, tile->top} : Point());
+        to_file_.Scale(scale_, scale_);
+
+        document_.comment = L"Vornatel";
+        document_.root_attributes = {L"xmlns:vorn=\"urn:vornatel:svg\"",
+                                     Format(L"vorn:dpi=\"%.0f\"", std::trunc(options_.resolution))};
+        return document_.Write(file, header);
+    }
+
+    void WriteRegMarks(const CVX_VornPage& page)
+    {
+        const CVX_VornRegMarksLayout marks = LayoutRegMarks(project_, page);
+        CVX_SvgGroup group;
+        group.id = L"Reg Marks";
+        selected_only_ = false;
+        for (CVX_VornObject* mark : marks.GetShapes())
+            WriteObject(*mark, &group, Groups::Kept);
+        group.Write(document_);
+    }
+
+    // Without a parent the element goes into the file at once.
+    void HandOn(std::unique_ptr<CVX_SvgObj> element, SvgContainer* parent)
+    {
+        if (parent)
+            parent->AddChild(std::move(element));
+        else
+            element->Write(document_);
+    }
+
+    std::wstring GetId(const CVX_VornObject& object) const { return options_.compatible ? L"" : object.name.GetText(); }
+
+    // The tree
+
+    void WriteObject(CVX_VornObject& object, SvgContainer* parent, Groups groups)
+    {
+        if (!object.IsVisible())
+            return;
+        if (!object.Children().empty())
+            return WriteChildren(object, parent, groups);
+        if (selected_only_ && !object.IsSelected())
+            return;
+        if (const auto* image = dynamic_cast<const CVX_VornObjectImage*>(&object))
+            WriteImage(*image, parent);
+        else
+            WriteShape(object, parent);
+    }
+
+    void WriteChildren(const CVX_VornObject& object, SvgContainer* parent, Groups groups)
+    {
+        if (groups == Groups::Kept && object.GetClipMode() != ClipMode::None && !plain_clips_and_fills)
+            return WriteClipGroup(object, parent);
+        auto group = groups == Groups::Kept ? std::make_unique<CVX_SvgGroup>() : nullptr;
+        for (const ObjectPtr& child : object.Children())
+            WriteObject(*child, group ? group.get() : parent, groups);
+        if (group) {
+            group->id = GetId(object);
+            HandOn(std::move(group), parent);
+        }
+    }
+
+    void WriteClipGroup(const CVX_VornObject& object, SvgContainer* parent)
+    {
+        auto inner = std::make_unique<CVX_SvgGroup>();
+        std::unique_ptr<SvgContainer> cover;
+        if (object.GetClipMode() == ClipMode::Path)
+            inner->SetClipPath(*(cover = std::make_unique<CVX_SvgClipPath>()));
+        else
+            inner->SetMask(*(cover = std::make_unique<CVX_SvgMask>()));
+        const std::vector<ObjectPtr>& children = object.Children();
+        WriteObject(*children.back(), cover.get(), Groups::Flattened);
+        for (size_t i = 0; i + 1 < children.size(); ++i)
+            WriteObject(*children[i], inner.get(), Groups::Kept);
+
+        auto definitions = std::make_unique<CVX_SvgDefs>();
+        definitions->AddChild(std::move(cover));
+        auto outer = std::make_unique<CVX_SvgGroup>();
+        outer->AddChild(std::move(definitions));
+        outer->AddChild(std::move(inner));
+        HandOn(std::move(outer), parent);
+    }
+
+    // Leaves
+
+    void WriteImage(const CVX_VornObjectImage& object, SvgContainer* parent)
+    {
+        if (options_.compatible)
+            return;
+        auto image = std::make_unique<CVX_SvgImage>();
+        if (CVX_Image picture; object.LoadImage(picture))
+            image->SetImage(picture);
+        image->transform = CVX_Matrix3x3::Product(object.GetPictureMatrix(), to_file_);
+        HandOn(std::move(image), parent);
+    }
+
+    void WriteShape(CVX_VornObject& shape, SvgContainer* parent)
+    {
+        // A tile gets what lies in it, in the look of the whole shape.
+        const Bounds& box = shape.GetEffectivePath().outlineBounds;
+        if (tile && !tile->Overlaps(box))
+            return;
+        const ObjectPtr cropped =
+            tile && !tile->Contains(box) ? CropToRect(shape, *tile, CropMode::KeepWhole) : nullptr;
+        const ObjectLinks pieces = CollectPathBearingObjects(cropped ? *cropped : shape);
+        if (pieces.empty())
+            return;
+
+        auto path = std::make_unique<CVX_SvgPath>();
+        path->id = GetId(shape);
+        path->style = MakeStyle(shape);
+        for (CVX_VornObject* piece : pieces) {
+            if (CVX_VornObjectDash dash; options_.compatible && piece->HasDash() && dash.BuildFromSource(*piece))
+                AddContours(*path, dash.Path(), shape);
+            else
+                AddContours(*path, piece->GetEffectivePath(), shape);
+        }
+        if (GetFillType(shape) == FillType::Pattern && shape.GetPatternObject() && !plain_clips_and_fills)
+            HandOn(MakePatternImage(shape, std::move(path)), parent);
+        else
+            HandOn(std::move(path), parent);
+    }
+
+    void AddContours(CVX_SvgPath& path, const CVX_VornPathList& contours, const CVX_VornObject& shape) const
+    {
+        const bool outer_only = IsBlackout(Ask(shape, &CVX_VornObject::GetStyle));
+        if (outer_only)
+            contours.ClassifyNesting();
+        for (const auto& contour : contours.Subpaths()) {
+            if (!outer_only || contour->nestingRole != NestingRole::Inner)
+                path.AddSubpath(*contour, to_file_);
+        }
+    }
+
+    // Looks
+
+    static FillType GetFillType(const CVX_VornObject& shape)
+    {
+        return shape.GetRhinestoneSettings() ? FillType::Color : Ask(shape, &CVX_VornObject::GetFillType);
+    }
+
+    CVX_SvgStyle MakeStyle(const CVX_VornObject& shape)
+    {
+        CVX_SvgStyle style;
+        const StrokeType stroke = Ask(shape, &CVX_VornObject::GetStrokeType);
+        if (stroke == StrokeType::Color)
+            style.stroke = Ask(shape, &CVX_VornObject::GetStrokeColor).ToColorRef();
+        else if (const CVX_VornPen* pen = Ask(shape, &CVX_VornObject::GetPen); pen && stroke == StrokeType::Pen)
+            style.stroke = pen->color.ToColorRef();
+
+        const FillType fill = GetFillType(shape);
+        const CVX_VornGradient* gradient =
+            fill == FillType::Gradient ? Ask(shape, &CVX_VornObject::GetGradient) : nullptr;
+        if (fill == FillType::Color)
+            style.fill = Ask(shape, &CVX_VornObject::GetFillColor).ToColorRef();
+        else if (gradient && plain_clips_and_fills)
+            style.fill = gradient->stops.empty() ? 0 : gradient->stops.front().color.ToColorRef();
+        else if (gradient)
+            style.gradient = WriteGradient(*gradient);
+        else if (fill == FillType::Pattern && shape.GetPatternObject() && plain_clips_and_fills)
+            style.fill = 0;
+
+        if (shape.HasDash()) {
+            style.fill.reset();
+            for (const double length : options_.compatible ? std::vector<double>() : shape.GetDashStyle()->GetPattern())
+                style.dashes.push_back(length * scale_);
+        }
+        return style;
+    }
+
+    // Into the file at once. Returns its number.
+    int WriteGradient(const CVX_VornGradient& gradient)
+    {
+        const auto [start, end, start_radius, end_radius] = gradient.displayed.Map(to_file_);
+        CVX_SvgGradient element;
+        element.is_radial = gradient.kind != GradientKind::Linear;
+        element.start = start;
+        element.end = element.center = end;
+        element.radius = std::abs(Distance(end, end_radius) - Distance(start, start_radius));
+        for (const GradientStop& stop : gradient.stops)
+            element.AddStop(stop.offset, stop.color.ToColorRef(), stop.opacity);
+        document_.AddGradient(element);
+        element.Write(document_);
+        return element.number;
+    }
+
+    // A picture of the shape's bounds, one pixel for each internal unit, clipped by the path
+    std::unique_ptr<CVX_SvgImage> MakePatternImage(const CVX_VornObject& shape, std::unique_ptr<CVX_SvgPath> path)
+    {
+        CVX_SvgClipPath clip_path;
+        clip_path.AddChild(std::move(path));
+        clip_path.Write(document_);
+
+        auto image = std::make_unique<CVX_SvgImage>();
+        if (CVX_Image picture; shape.GetPatternObject()->RenderPicture(picture))
+            image->SetImage(picture);
+        const Point corner = to_file_.Map({shape.GetBounds().left, shape.GetBounds().top});
+        image->x = corner.x;
+        image->y = corner.y;
+        image->width *= scale_;
+        image->height *= scale_;
+        image->SetClipPath(clip_path);
+        return image;
+    }
+
+    CVX_VornProject& project_;
+    CVX_VornExportOptions& options_;
+    CVX_SvgDocumentWriter document_;
+    double scale_ = 1; // from internal units to the file's
+    CVX_Matrix3x3 to_file_;
+    bool selected_only_ = false;
+};
+
+} // namespace
+
+bool CVX_VornObjectExporterSvg::Export(CVX_VornProject& project, CVX_VornPage* page, const CVX_FilePath& file,
+                                       CVX_VornExportOptions& options)
+{
+    if (options.tiled && options.tiles && options.tiles->tiles.size() > 1)
+        return ExportTiles(project, page, file, options);
+    return page && PageWriter(project, options).Write(page, GetLayers(*page), file);
+}
+
+bool CVX_VornObjectExporterSvg::ExportObjects(CVX_VornProject& project, CVX_VornPage* page, const ObjectLinks& objects,
+                                              const CVX_FilePath& file, CVX_VornExportOptions& options)
+{
+    PageWriter writer(project, options);
+    writer.plain_clips_and_fills = false;
+    return writer.Write(page, objects, file);
+}
+
+bool CVX_VornObjectExporterSvg::ExportTiles(CVX_VornProject& project, CVX_VornPage* page, const CVX_FilePath& file,
+                                            CVX_VornExportOptions& options)
+{
+    if (!page || !options.tiled || !options.tiles)
+        return false;
+    bool all_written = true;
+    for (int index = 0; index < std::ssize(options.tiles->tiles); ++index) {
+        CVX_FilePath tile_file = file;
+        if (index > 0)
+            tile_file.SetFileName(Format(L"%s_T%02d.svg", file.GetFileName(), index + 1));
+        all_written &= ExportTile(index, project, page, tile_file, options);
+    }
+    return all_written;
+}
+
+bool CVX_VornObjectExporterSvg::ExportTile(int index, CVX_VornProject& project, CVX_VornPage* page,
+                                           const CVX_FilePath& file, CVX_VornExportOptions& options)
+{
+    if (!page || !options.tiles || index < 0 || index >= std::ssize(options.tiles->tiles))
+        return false;
+    const CVX_Rect area = GetTileArea(*options.tiles, options.tiles->tiles[index]);
+    PageWriter writer(project, options);
+    writer.tile = Bounds{double(area.left), double(area.top), double(area.right), double(area.bottom)};
+    return writer.Write(page, GetLayers(*page), file);
+}

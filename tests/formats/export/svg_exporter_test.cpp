@@ -1,0 +1,236 @@
+#include "cutting/catalogue/cutter.h"
+#include "cutting/catalogue/cutter_list.h"
+#include "document/effects/effect_settings.h"
+#include "document/pictures/image_object.h"
+#include "document/pictures/pattern_fill.h"
+#include "document/project/page.h"
+#include "document/project/project.h"
+#include "formats/export/svg_exporter.h"
+#include "formats/svg/importer.h"
+#include "foundation/base64_codec.h"
+#include "imaging/image.h"
+#include "imaging/readers/media_importer_registry.h"
+#include "testing/disk.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr size_t Nowhere = std::string::npos;
+
+class SvgExport : public testing::Test {
+protected:
+    SvgExport()
+    {
+        project.SetMatSize(11, 8.5);
+        options.resolution = 96;
+    }
+
+    // What SVG text draws, in internal units
+    CVX_VornObject& Add(const std::string& content)
+    {
+        page.AddObject(CVX_VornObjectImporterSvg().ImportFromMemory("<svg id='layer'>" + content + "</svg>",
+                                                                    ImportFlag::KeepPosition | ImportFlag::At96Dpi),
+                       false, nullptr);
+        return *page.Root().Children().back()->GetChild(0);
+    }
+
+    std::string Export()
+    {
+        EXPECT_TRUE(CVX_VornObjectExporterSvg().Export(project, &page, file, options));
+        return file.ReadAll().value_or("");
+    }
+
+    static std::string Body(const std::string& text) { return text.substr(text.find("preserve\">\n") + 11); }
+
+    static ObjectLinks LeavesOf(CVX_VornObject& object)
+    {
+        ObjectLinks leaves;
+        object.CollectLeaves(leaves, 0);
+        return leaves;
+    }
+
+    ObjectPtr ReadBack(const std::wstring& name = L"a.svg")
+    {
+        return CVX_VornObjectImporterSvg().Import(CVX_FilePath(folder.Path(name)),
+                                                  ImportFlag::KeepPosition |
+                                                      FlagIf(options.resolution == 96, ImportFlag::At96Dpi));
+    }
+
+    static std::string Png()
+    {
+        CVX_Image picture;
+        picture.Allocate(4, 2, 24);
+        std::ranges::fill(picture.pixels, 90);
+        return *picture.EncodePng();
+    }
+    const std::string image = "<image x='100' y='20' width='40' height='10' xlink:href='data:image/png;base64," +
+                              CVX_Base64Codec::Encode(Png()) + "'/>";
+
+    TemporaryFolder folder;
+    CVX_FilePath file{folder.Path(L"a.svg")};
+    CVX_VornProject project;
+    CVX_VornPage& page = project.AddPage(std::make_unique<CVX_VornPage>(project));
+    CVX_VornExportOptions options;
+};
+
+void ExpectNear(const Bounds& a, const Bounds& b, double tolerance = 0.01)
+{
+    EXPECT_TRUE(AreNear({a.left, a.top}, {b.left, b.top}, tolerance) &&
+                AreNear({a.right, a.bottom}, {b.right, b.bottom}, tolerance))
+        << a.left << " " << a.top << " " << a.right << " " << a.bottom;
+}
+
+} // namespace
+
+TEST_F(SvgExport, TheWholeText)
+{
+    Add("<path d='M0 0L0 0 40 0C1 2 3 4 .444444444 8z' fill='#1a2b3c' stroke='red'/><g visibility='hidden'><line "
+        "x2='1'/></g>"
+        "<line x2='4' stroke-dasharray='4 2'/>")
+        .name = L"\"<é中\U0001F389\x01\n";
+    options.resolution = 72;
+    EXPECT_EQ(Export(),
+              "<?xml version=\"1.0\" encoding=\"UTF-8\" ?>\n<!-- Vornatel -->\n"
+              "<!DOCTYPE svg PUBLIC \"-//W3C//DTD SVG 1.1//EN\" \"http://www.w3.org/Graphics/SVG/1.1/DTD/svg11.dtd\">\n"
+              "<svg version=\"1.1\" xmlns=\"http://www.w3.org/2000/svg\" xmlns:xlink=\"http://www.w3.org/1999/xlink\" "
+              "xmlns:vorn=\"urn:vornatel:svg\" vorn:dpi=\"72\" x=\"0px\" y=\"0px\" width=\"612px\" height=\"792px\" "
+              "viewBox=\"0 0 612 792\" xml:space=\"preserve\">\n<g id=\"layer\">\n"
+              "<path id=\"&quot;&lt;&#xe9;中&#x1f389;&#x0a;\" style=\"fill-rule:evenodd;fill:#1A2B3C;stroke:#FF0000;\" "
+              "d=\"M 0 0 L 30 0 C 0.75 1.5 2.25 3 0.333333 6 L 0 0 z\"/>\n"
+              "<path style=\"fill-rule:evenodd;fill:none;stroke:none;stroke-dasharray:3,1.5;\" d=\"M 0 0 L 3 0 \"/>\n"
+              "</g>\n\n</svg>");
+    EXPECT_EQ(options.width, 8.5);
+}
+
+TEST_F(SvgExport, OutlinesComeBackInEveryUnit)
+{
+    Add("<g transform='rotate(20)'><circle cx='300' cy='200' r='80'/><path d='M400 9q50 190 100 50'/></g>" + image);
+    const ObjectLinks originals = LeavesOf(page.Root());
+    for (const ExportUnits units :
+         {ExportUnits::Pixels, ExportUnits::Inches, ExportUnits::Centimeters, ExportUnits::Millimeters}) {
+        options.units = units;
+        Export();
+        const ObjectPtr read = ReadBack();
+        const ObjectLinks leaves = LeavesOf(*read);
+        ASSERT_EQ(leaves.size(), 3u);
+        for (size_t i = 0; i < leaves.size(); ++i) {
+            ExpectNear(leaves[i]->GetBounds(), originals[i]->GetBounds());
+            EXPECT_EQ(leaves[i]->CountOwnPoints(), originals[i]->CountOwnPoints());
+            EXPECT_EQ(leaves[i]->GetType(), originals[i]->GetType());
+        }
+    }
+    EXPECT_NE(Export().find("width=\"215.9mm\" height=\"279.4mm\" viewBox=\"0 0 215900 279400\""), Nowhere);
+}
+
+TEST_F(SvgExport, ClipGroupsAndGradientsOrTheirPlainForms)
+{
+    Add("<clipPath id='c'><g><line x2='7'/></g></clipPath><line id='n' x2='5' fill='url(#g)' clip-path='url(#c)'/>"
+        "<radialGradient id='g' cx='1' cy='2' r='3'><stop stop-color='red' stop-opacity='.5'/><stop offset='1'/>"
+        "</radialGradient><line x2='12' stroke-dasharray='4'/>" +
+        image);
+    std::string body = Body(Export());
+    const size_t id = body.find("CLIP");
+    const std::string clip = body.substr(id, body.find('"', id) - id);
+    EXPECT_TRUE(
+        body.starts_with("<radialGradient id=\"grad1\" gradientUnits=\"userSpaceOnUse\" cx=\"1\" cy=\"2\" r=\"3\">"
+                         "<stop offset=\"0\" style=\"stop-color:rgb(255,0,0);stop-opacity:0.5\" />"
+                         "<stop offset=\"1\" style=\"stop-color:rgb(0,0,0);stop-opacity:1\" /></radialGradient>"))
+        << body;
+    EXPECT_NE(body.find("<g id=\"\">\n<defs>\n<clipPath id=\"" + clip + "\">\n<path style="), Nowhere) << body;
+    EXPECT_NE(body.find("L 7 0 \"/>\n</clipPath>\n</defs>\n<g id=\"\" clip-path=\"url(#" + clip +
+                        ")\">\n<path id=\"n\" " + "style=\"fill-rule:evenodd;fill:url(#grad"),
+              Nowhere)
+        << body;
+
+    options.compatible = true;
+    EXPECT_NE(Export().find("vorn:dpi=\"72\" viewBox=\"0 0 612 792\""), Nowhere);
+    body = Body(Export());
+    for (const char* absent : {"clip", "grad", "<image", "dasharray", "layer"})
+        EXPECT_EQ(body.find(absent), Nowhere) << absent;
+    EXPECT_NE(body.find("fill:#FF0000;"), Nowhere);
+    EXPECT_NE(body.find("d=\"M 0 0 L 3 0 M 6 0 L 9 0 "), Nowhere) << body;
+}
+
+TEST_F(SvgExport, EffectsStandForTheirShape)
+{
+    CVX_VornObject& frame = Add("<path d='M0 0H96V96H0zM20 20H40V40H20z'/>");
+    const auto count_contours = [&] { return std::ranges::count(Body(Export()), 'M'); };
+    EXPECT_EQ(count_contours(), 2);
+    frame.SetStyle(ObjectStyle::Blackout, true);
+    EXPECT_EQ(count_contours(), 1);
+    frame.SetStyle(ObjectStyle::Normal, true);
+    const double spacing = 0.1;
+    frame.SetPierceSettings(&spacing, true);
+    Export();
+    EXPECT_GT(std::ranges::count(Body(Export()), 'L') + count_contours(), 20);
+}
+
+TEST_F(SvgExport, APatternIsAClippedPictureOfTheShapesSize)
+{
+    RegisterMediaImporters();
+    const CVX_FilePath tile(folder.Path(L"tile.png"));
+    tile.WriteAll(Png(), true);
+    CVX_VornPatternFill pattern;
+    ASSERT_TRUE(pattern.SetFromFile(tile));
+    CVX_VornObject& shape = Add("<rect x='10' y='20' width='30' height='40'/>");
+    shape.SetPatternFill(&pattern);
+    shape.SetFillType(FillType::Pattern);
+    options.units = ExportUnits::Millimeters;
+    Export();
+    const ObjectPtr read = ReadBack();
+    const ObjectLinks leaves = LeavesOf(*read);
+    ASSERT_EQ(leaves.size(), 2u);
+    EXPECT_EQ(leaves[0]->GetType(), CVX_VornObjectType::Image);
+    EXPECT_EQ(leaves[0]->GetParent()->GetClipMode(), ClipMode::Path);
+    ExpectNear(leaves[0]->GetBounds(), shape.GetBounds());
+}
+
+TEST_F(SvgExport, SelectedShapesAndTheMarks)
+{
+    CVX_VornCutterList& cutters = *CVX_VornCutterList::Create(CVX_VornCutterList::user_list);
+    CVX_VornCutterList& catalogue = *CVX_VornCutterList::Create(CVX_VornCutterList::catalogue);
+    catalogue.BuildCatalogue(0);
+    for (CVX_VornCutter* cutter : catalogue.GetCutters()) {
+        if (!GetCurrentRegMarks()) {
+            cutters.Add(cutter);
+            cutters.SetCurrent(cutter);
+        }
+    }
+    Add("<rect id='chosen' x='200' y='200' width='99' height='99'/><line id='other' x2='5'/>").SetSelected(true, true);
+    options.selectedOnly = options.withRegMarks = true;
+    const std::string text = Export();
+    EXPECT_NE(text.find("chosen"), Nowhere);
+    EXPECT_EQ(text.find("other"), Nowhere);
+    EXPECT_NE(text.find("<g id=\"Reg Marks\">\n<path"), Nowhere);
+}
+
+TEST_F(SvgExport, TilesAreCutAndMovedToTheirCorner)
+{
+    Add("<rect x='10' y='10' width='150' height='20'/><rect x='20' y='50' width='9' height='9'/>" + image);
+    CVX_VornTileSettings tiling = {.tiles = {{{0, 0, 96, 192}}, {{96, 0, 192, 192}}}};
+    tiling.column_overlap = 0.125;
+    tiling.column_overlap_on = true;
+    options.tiled = true;
+    options.tiles = &tiling;
+    EXPECT_NE(Export().find("viewBox=\"0 0 120 192\""), Nowhere);
+    ExpectNear(LeavesOf(*ReadBack())[0]->GetBounds(), {22, 10, 120, 30}, 0.1);
+    const ObjectPtr second = ReadBack(L"a.svg_T02.svg");
+    ASSERT_EQ(LeavesOf(*second).size(), 2u);
+    ExpectNear(LeavesOf(*second)[0]->GetBounds(), {0, 10, 76, 30}, 0.1);
+    ExpectNear(LeavesOf(*second)[1]->GetBounds(), {16, 20, 56, 30});
+
+    const CVX_FilePath blocked(folder.Path(L"a.svg_T02.svg"));
+    ASSERT_TRUE(blocked.Delete() && blocked.CreateFolder());
+    EXPECT_FALSE(CVX_VornObjectExporterSvg().Export(project, &page, file, options));
+}
+
+TEST_F(SvgExport, AFullDiskLeavesTheOldFile)
+{
+    Add("<circle r='5'/>");
+    file.WriteAll("old", true);
+    const FullDisk full(200);
+    EXPECT_FALSE(CVX_VornObjectExporterSvg().Export(project, &page, file, options));
+    EXPECT_EQ(file.ReadAll(), "old");
+    EXPECT_EQ(folder.Count(), 1);
+}
