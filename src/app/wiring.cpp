@@ -1,5 +1,6 @@
 #include "app/wiring.h"
 
+#include "devices/device_factories.h"
 #include "document/objects/object_operations.h"
 #include "document/text/font_package.h"
 #include "formats/export/svg_exporter.h"
@@ -44,5 +45,6 @@ void WireLayers()
         return;
     WireDocuments();
     WireFormats();
+    RegisterDeviceFactories();
     PickColor = RunColorPicker;
 }

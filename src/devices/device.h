@@ -159,7 +159,8 @@ protected:
     // the copies, and nothing before or after them. `write` asks ShouldStop before each command.
     enum class CopyOrder { AlongY, AlongX };
     void ForEachCopy(CopyOrder order, const std::function<void()>& write);
-    bool FinishJob(uint32_t pause); // hands it over or completes the file, closes; whether all went well
+    bool FinishTransportJob();      // all that was written leaves this computer
+    bool FinishJob(uint32_t pause); // that, or the file is completed; then Close. Whether all went well.
 
     bool Connect(CVX_VornProject* project, CVX_VornProgress* progress); // for tests and dialogs: binds, finds, opens
 
@@ -172,11 +173,12 @@ protected:
     virtual void ComputeOrigin();
     virtual void ApplyPointerOffset() {} // the origin of a print-and-cut job
     virtual bool WriteBuffered(bool force);
-    virtual void EndCancelledPreparedJob() {} // lifts the blade
+    virtual void OutputPreparedJob(const PreparedJob& job); // this one sends the blocks as they are
 
     // Writing. Texts and bytes go to `writer_` with Append.
     bool Flush() { return WriteBuffered(true); }
     bool Send(std::string_view text, std::initializer_list<int32_t> numbers = {}); // appended and flushed
+    bool SendAtPace(std::string_view bytes, const WritePace& pace);
     bool ShouldStop();            // the job is cancelled or has failed; sets the error code
     bool Fail(DeviceError error); // false; an earlier error stays
 
@@ -196,14 +198,15 @@ protected:
     bool IsCancelled() const { return writer_.IsCancelled(); }
     void ShowStatus(unsigned text_id);
     void StepProgress();
+    void SetProgressRange(int32_t rounds = 1); // for all copies, so many times
 
     // Where the job lies
     Bounds GetJobBounds() const; // in steps, before MapPoint
-    void MirrorCommands(bool horizontally, bool vertically);
+    void MirrorList(bool horizontally, bool vertically);
     void ComputeCopiesLayout();
     void GrowExtents(Steps point);
     bool IsPrintAndCut() const { return job_mode_ == JobMode::PrintAndCut; }
-    bool IsMatVertical() const;
+    bool IsMatVertical() const; // the orientation 1
     int32_t GetAdvanceSteps() const; // of the end action "advance"
 
     void TakeToolValues(const CVX_VornCutterSettingsToolData* tool); // null: they stay as they are
@@ -222,6 +225,7 @@ protected:
     bool laser_preview_ = false;
 
     Steps origin_, copy_offset_; // both are added to each point of a job
+    double margin_ = 0; // twice this lies between the origin and a job that starts there
     Steps copy_step_;
     int32_t copies_across_ = 1, copies_down_ = 1;
     Steps extents_min_, extents_max_; // of what was written
@@ -233,8 +237,6 @@ protected:
 private:
     bool BindCutter(CVX_VornCutter* cutter);
     void BindJob(const JobRecord& record, CVX_VornProgress* progress);
-    bool FinishTransportJob();
-    void SetProgressRange();
 
     std::optional<CVX_FilePath> output_path_;
 };

@@ -40,7 +40,7 @@ public:
     // Each call adds one command, which reaches the machine whole or not at all.
     void Append(std::string_view command);
     void Append(std::string_view text, std::initializer_list<int32_t> numbers);
-    void Clear(); // all that is not begun
+    void Clear(); // but for the rest of a command that is begun
     bool IsEmpty() const { return buffer_.empty(); }
 
     // False after a failure, and when a cancel has dropped commands. From a failure on nothing is sent until Reset.
@@ -49,7 +49,7 @@ public:
     bool HasFailed() const { return failed_; }
     void Reset() { failed_ = false; }
 
-    // Jobs. A cancel drops commands only while that is allowed, so that a job's header and end always go out.
+    // Jobs. A cancel drops only commands that were added while that is allowed, so that a job's header and end always go out.
     void BeginJob();
     void AllowDropping(bool allowed);
     void EndJob();
@@ -73,7 +73,7 @@ private:
     std::optional<FileReplacement> file_;
     std::string buffer_;
     std::vector<size_t> command_ends_;
-    bool begun_ = false; // the machine has a part of the first command
+    size_t kept_ = 0; // bytes at the front that no cancel drops: a header, or the rest of a command that is begun
     bool in_job_ = false, may_drop_ = false, failed_ = false;
     std::optional<uint64_t> cancelled_at_;
 };

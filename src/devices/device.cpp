@@ -1,0 +1,394 @@
+// A driver's connection, and the steps that all jobs share.
+
+#include "devices/device.h"
+
+#include "cutting/commands/command_builder.h"
+#include "cutting/jobs/cut_job_list.h"
+#include "cutting/jobs/cut_object_sorter.h"
+#include "devices/connections/finder.h"
+#include "document/project/project.h"
+#include "foundation/app_folders.h"
+#include "foundation/log_file.h"
+#include "geometry/units.h"
+#include "platform/system/clock.h"
+
+#include <algorithm>
+#include <utility>
+
+std::wstring MakeSafeJobName(std::wstring_view name)
+{
+    std::wstring safe(name);
+    std::ranges::replace_if(
+        safe, [](wchar_t letter) { return letter < L' ' || letter == 0x7F || letter == L'/' || letter == L'\\'; },
+        L'_');
+    std::fill_n(safe.begin(), std::min(safe.find_first_not_of(L'.'), safe.size()), L'_');
+    return safe;
+}
+
+CVX_VornDevice::CVX_VornDevice(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder)
+    : cutter_(&cutter), model_index_(cutter.GetCurrentModel()), finder_(std::move(finder))
+{
+}
+
+CVX_VornDevice::~CVX_VornDevice()
+{
+    SetProgress(nullptr); // its window may be gone
+    CloseTransport();
+}
+
+void CVX_VornDevice::SetFinder(std::unique_ptr<CVX_VornUsb_Base> finder)
+{
+    CloseTransport();
+    finder_ = std::move(finder);
+}
+
+void CVX_VornDevice::SetOutputPath(const CVX_FilePath* path)
+{
+    output_path_ = path ? std::optional(*path) : std::nullopt;
+}
+
+bool CVX_VornDevice::Fail(DeviceError error)
+{
+    if (error_code == DeviceError::None)
+        error_code = error;
+    return false;
+}
+
+// The connection
+
+bool CVX_VornDevice::BindCutter(CVX_VornCutter* cutter)
+{
+    if (!cutter)
+        return false;
+    cutter_ = cutter;
+    RefreshCutterState();
+    return true;
+}
+
+void CVX_VornDevice::RefreshCutterState()
+{
+    model_index_ = cutter_->GetCurrentModel();
+}
+
+void CVX_VornDevice::UseLog(std::wstring_view file_name)
+{
+    if (!log)
+        return;
+    log->file.CombineFolder(file_name, GetAppFolderSet().logs);
+    log->deferred = false;
+    finder_->log = log;
+}
+
+bool CVX_VornDevice::OpenConnection()
+{
+    return finder_->FindDevice(cutter_);
+}
+
+bool CVX_VornDevice::OpenModelPort()
+{
+    if (port_open_ || writer_.IsSaving())
+        return true;
+    if (!finder_->OpenPort(GetSettings().port_settings)) {
+        if (finder_->log)
+            finder_->log->Write("Open Device Failed");
+        CloseTransport();
+        return Fail(DeviceError::NotFound);
+    }
+    writer_.Reset();
+    port_open_ = true;
+    return true;
+}
+
+bool CVX_VornDevice::Connect(CVX_VornProject* project, CVX_VornProgress* progress)
+{
+    error_code = DeviceError::None;
+    project_ = project;
+    writer_.EndJob();
+    SetProgress(progress);
+    if (!BindCutter(GetCurrentCutter()))
+        return false;
+    TakeToolValues(GetSettings().GetCutTool(0));
+    if (!port_open_ && !OpenConnection())
+        return Fail(DeviceError::NotFound);
+    return OpenModelPort();
+}
+
+bool CVX_VornDevice::OpenForControl(CVX_VornProject* project, CVX_VornProgress* progress)
+{
+    if (port_open_)
+        return true;
+    if (!Connect(project, progress))
+        return false;
+    OnControlOpened();
+    return true;
+}
+
+void CVX_VornDevice::CloseTransport()
+{
+    if (std::exchange(port_open_, false) && !writer_.IsSaving())
+        writer_.Drain();
+    finder_->CloseDevice();
+}
+
+void CVX_VornDevice::Close()
+{
+    CloseTransport();
+    writer_.EndJob();
+    SetProgress(nullptr);
+    finder_->log = nullptr;
+    builder_.reset();
+    output_path_.reset();
+}
+
+// Jobs
+
+void CVX_VornDevice::BindJob(const JobRecord& record, CVX_VornProgress* progress)
+{
+    error_code = DeviceError::None;
+    current_tool_ = -1;
+    project_ = record.project;
+    job_ = record.job;
+    job_list_ = record.list;
+    SetProgress(progress);
+    writer_.BeginJob();
+}
+
+bool CVX_VornDevice::StartJob(const JobRecord& record, CVX_VornProgress* progress)
+{
+    BindJob(record, progress);
+    return project_ && job_ ? BindCutter(GetCurrentCutter()) : Fail(DeviceError::Failed);
+}
+
+bool CVX_VornDevice::SendPreparedJob(const JobRecord& record, CVX_VornProgress* progress)
+{
+    BindJob(record, progress);
+    const std::shared_ptr<const PreparedJob> prepared = record.prepared;
+    if (!project_ || !prepared)
+        return Fail(DeviceError::Failed);
+    if (!BindCutter(prepared->cutter))
+        return false;
+    ShowStatus(status_initializing);
+    if (!port_open_ && !OpenConnection())
+        return Fail(DeviceError::NotFound);
+    if (!OpenModelPort())
+        return false;
+    ShowCutting();
+    OutputPreparedJob(*prepared);
+    return FinishJob(0);
+}
+
+void CVX_VornDevice::OutputPreparedJob(const PreparedJob& job)
+{
+    for (const std::string& block : job.blocks) {
+        if (ShouldStop())
+            return;
+        Send(block);
+    }
+}
+
+CVX_FilePath CVX_VornDevice::GetFileForJob()
+{
+    CVX_FilePath file = *output_path_;
+    file.SetExtension(L"plt");
+    return file;
+}
+
+bool CVX_VornDevice::OpenFileOrFindMachine()
+{
+    ShowStatus(status_initializing);
+    if (output_path_)
+        return writer_.OpenFile(GetFileForJob().GetPath()) || Fail(DeviceError::Failed);
+    if (port_open_ || OpenConnection())
+        return true;
+    if (finder_->log)
+        finder_->log->Write("No Device Found");
+    return Fail(DeviceError::NotFound);
+}
+
+void CVX_VornDevice::BuildCommandList()
+{
+    builder_ = CreateCommandBuilder();
+    builder_->cutting = !laser_preview_;
+    builder_->Begin();
+    for (const CVX_VornCutJob* job = job_; job; job = job->ContinuesInNextJob() ? job->list->GetNextJob(*job) : nullptr)
+        EmitJob(*job, *project_, *cutter_, *builder_);
+    MirrorCommands();
+    ComputeOrigin();
+    SetProgressRange();
+}
+
+void CVX_VornDevice::ShowCutting()
+{
+    ShowStatus(writer_.IsSaving() ? status_saving : status_cutting);
+    if (CVX_VornProgress* progress = GetProgress(); progress && !IsCancelled()) {
+        progress->EnableCancel(true);
+        progress->EnablePause(false);
+    }
+}
+
+void CVX_VornDevice::ForEachCopy(CopyOrder order, const std::function<void()>& write)
+{
+    const Steps along_x = {copy_step_.x, 0}, along_y = {0, copy_step_.y};
+    Steps next_copy = order == CopyOrder::AlongY ? along_y : along_x;
+    const Steps next_row = order == CopyOrder::AlongY ? along_x : along_y;
+
+    writer_.AllowDropping(true);
+    copy_offset_ = {};
+    for (int32_t row = 0; row < copies_down_ && !ShouldStop(); ++row) {
+        for (int32_t column = 0; column < copies_across_ && !ShouldStop(); ++column) {
+            write();
+            Flush();
+            copy_offset_ = Truncate(ToPoint(copy_offset_ + next_copy));
+        }
+        // Each row runs back along the one before.
+        next_copy = -next_copy;
+        copy_offset_ = Truncate(ToPoint(copy_offset_ + next_copy + next_row));
+    }
+    writer_.AllowDropping(false);
+    copy_offset_ = origin_ = {};
+}
+
+bool CVX_VornDevice::FinishTransportJob()
+{
+    if (!SendAtPace({}, writer_.pace) || writer_.IsSaving())
+        return !ShouldStop();
+    // A program at the other end of the network would cut the part that was collected.
+    if (IsCancelled() && finder_->IsLocalNetwork())
+        return Fail(DeviceError::Cancelled);
+    if (writer_.Drain() && finder_->FinishJob())
+        return !ShouldStop();
+    return Fail(IsCancelled() ? DeviceError::Cancelled : DeviceError::Communication);
+}
+
+bool CVX_VornDevice::FinishJob(uint32_t pause)
+{
+    const bool done = FinishTransportJob() && (writer_.IsSaving() ? writer_.CommitFile() : Wait(pause));
+    if (!done)
+        ShouldStop();
+    Close();
+    return done;
+}
+
+// Writing
+
+bool CVX_VornDevice::WriteBuffered(bool force)
+{
+    if (writer_.Send(force))
+        return true;
+    if (writer_.HasFailed() && !writer_.IsSaving())
+        port_open_ = false; // the next use connects anew
+    ShouldStop();
+    return false;
+}
+
+bool CVX_VornDevice::Send(std::string_view text, std::initializer_list<int32_t> numbers)
+{
+    writer_.Append(text, numbers);
+    return Flush();
+}
+
+bool CVX_VornDevice::SendAtPace(std::string_view bytes, const WritePace& pace)
+{
+    const WritePace usual = std::exchange(writer_.pace, WritePace(pace));
+    writer_.Append(bytes);
+    const bool sent = CVX_VornDevice::WriteBuffered(true);
+    writer_.pace = usual;
+    return sent;
+}
+
+bool CVX_VornDevice::ShouldStop()
+{
+    if (IsCancelled())
+        Fail(DeviceError::Cancelled);
+    else if (writer_.HasFailed())
+        Fail(writer_.IsSaving() ? DeviceError::Failed : DeviceError::Communication);
+    return error_code != DeviceError::None;
+}
+
+// Reading and waiting
+
+bool CVX_VornDevice::Wait(uint32_t milliseconds)
+{
+    constexpr uint32_t slice = 50;
+    if (writer_.IsSaving()) // pauses are for machines
+        milliseconds = 0;
+    while (milliseconds > 0 && !IsCancelled()) {
+        const uint32_t part = std::min(milliseconds, slice);
+        Sleep(part);
+        milliseconds -= part;
+    }
+    return !IsCancelled();
+}
+
+bool CVX_VornDevice::ReadSome(std::string& reply, size_t most)
+{
+    std::string bytes(most, '\0');
+    size_t count = 0;
+    if (writer_.HasFailed() || writer_.IsSaving() || !finder_->Read(bytes, count))
+        return false;
+    reply.append(bytes, 0, count);
+    return true;
+}
+
+bool CVX_VornDevice::ReadReply(std::string& reply, ReadLimits limits,
+                               const std::function<bool(std::string_view)>& is_complete)
+{
+    constexpr size_t longest_reply = 4096;
+    constexpr uint32_t idle_pause = 10;
+    const uint64_t start = GetTickCount64();
+    while (!IsCancelled() && GetTickCount64() - start < limits.deadline) {
+        const size_t before = reply.size();
+        if (!ReadSome(reply, limits.most) || reply.size() > longest_reply)
+            return false;
+        if (is_complete(reply))
+            return true;
+        Wait(std::max(limits.pause, reply.size() == before ? idle_pause : 0));
+    }
+    return false;
+}
+
+// Progress
+
+void CVX_VornDevice::ShowStatus(unsigned text_id)
+{
+    if (CVX_VornProgress* progress = GetProgress())
+        progress->SetTextById(text_id);
+}
+
+void CVX_VornDevice::StepProgress()
+{
+    if (CVX_VornProgress* progress = GetProgress())
+        progress->StepPosition(1);
+}
+
+void CVX_VornDevice::SetProgressRange(int32_t rounds)
+{
+    if (CVX_VornProgress* progress = GetProgress())
+        progress->SetRange(0, Truncate(1.0 * builder_->GetCommandCount() * copies_across_ * copies_down_ * rounds));
+}
+
+// The head and its tool
+
+void CVX_VornDevice::TakeToolValues(const CVX_VornCutterSettingsToolData* tool)
+{
+    if (!tool)
+        return;
+    tool_speed_ = tool->speed;
+    tool_force_ = tool->pressure;
+    tool_option_ = tool->up_speed;
+}
+
+int32_t CVX_VornDevice::GetJogStep(JogStep step) const
+{
+    const auto& steps = GetSettings().jog_steps;
+    return static_cast<size_t>(step) < steps.size() ? steps[static_cast<size_t>(step)] : 1;
+}
+
+Point CVX_VornDevice::GetHeadPosition() const
+{
+    const CVX_VornCutterSettings& settings = GetSettings();
+    Steps position = reported_position_ - Steps{settings.origin_offset_x, settings.origin_offset_y};
+    if (pointer_relative)
+        position -= {settings.laser_offset_x, settings.laser_offset_y};
+    return Point{cutter_->DeviceToDocX(position.x), cutter_->DeviceToDocY(position.y)} / InternalUnitsFactor;
+}

@@ -1,0 +1,157 @@
+#include "devices/device_factories.h"
+
+#include "devices/connections/finder.h"
+#include "devices/hpgl/anagraph.h"
+#include "devices/hpgl/bascocut.h"
+#include "devices/hpgl/foison.h"
+#include "devices/hpgl/gcc.h"
+#include "devices/hpgl/knk_force.h"
+#include "devices/hpgl/mark_scanning.h"
+#include "devices/hpgl/roland.h"
+#include "devices/hpgl/sensor_scan.h"
+#include "devices/hpgl/sign_cutters.h"
+#include "devices/hpgl/skycut.h"
+#include "devices/hpgl/summa.h"
+
+namespace {
+
+using enum FinderBrand;
+
+template<class Driver, FinderBrand finder>
+std::unique_ptr<CVX_VornDevice> Make(CVX_VornCutter& cutter)
+{
+    return std::make_unique<Driver>(cutter, std::make_unique<CVX_VornUsb_Base>(finder));
+}
+
+// Brands that sell machines of several makers
+
+std::unique_ptr<CVX_VornDevice> MakeMoMo(CVX_VornCutter& cutter)
+{
+    constexpr int32_t h = 0;
+    return cutter.GetModelListIndex() == h ? Make<CVX_VornDeviceJinka, Jinka>(cutter)
+                                           : Make<CVX_VornDeviceSkyCut, SkyCut>(cutter);
+}
+
+std::unique_ptr<CVX_VornDevice> MakeUKCutter(CVX_VornCutter& cutter)
+{
+    enum { CSeries = 0, DSeries = 1, VSeries = 4 };
+    switch (cutter.GetModelListIndex()) {
+    case CSeries:
+    case DSeries:
+    case VSeries: return Make<CVX_VornDeviceSkyCut, SkyCut>(cutter);
+    default: return Make<CVX_VornDeviceUKCutter, VicSign>(cutter);
+    }
+}
+
+std::unique_ptr<CVX_VornDevice> MakeVinylExpress(CVX_VornCutter& cutter)
+{
+    enum { Enduracut2 = 0, Enduracut3 = 1, EnduracutPlus = 2, QSeries = 5, Qe = 6 };
+    switch (cutter.GetModelListIndex()) {
+    case Enduracut2:
+    case Enduracut3:
+    case EnduracutPlus: return Make<CVX_VornDeviceGcc, Gcc>(cutter);
+    case QSeries:
+    case Qe: return nullptr;
+    default: return Make<CVX_VornDeviceVinylExpress, VinylExpress>(cutter);
+    }
+}
+
+constexpr struct {
+    std::wstring_view brand_key;
+    DeviceFactory factory;
+} factories[] = {
+    {L"2stamp", Make<CVX_VornDeviceRefine, Refine>},
+    {L"anagraphexpress", Make<CVX_VornDeviceAnaGraph, AnaGraph>},
+    {L"apd", Make<CVX_VornDeviceApd, Apd>},
+    {L"arthur", Make<CVX_VornDeviceSaga, Saga>},
+    {L"artsign", Make<CVX_VornDeviceArtSign, ArtSign>},
+    {L"ASC365", Make<CVX_VornDeviceAsc365, Asc365>},
+    {L"bascocut", Make<CVX_VornDeviceBascocut, Bascocut>},
+    {L"bdf", Make<CVX_VornDevicePlotterGeneric, PlotterGeneric>},
+    {L"blackcat", Make<CVX_VornDeviceBlackCatHpgl, BlackCat>},
+    {L"blackssail", Make<CVX_VornDeviceBlacksail, Blacksail>},
+    {L"bosskut", Make<CVX_VornDeviceGazelle, Gazelle>},
+    {L"bridge", Make<CVX_VornDeviceBridge, Bridge>},
+    {L"calortrans", Make<CVX_VornDeviceCalortrans, Calortrans>},
+    {L"copam", Make<CVX_VornDeviceCopam, Copam>},
+    {L"cotek", Make<CVX_VornDeviceCotek, Cotek>},
+    {L"croccut", Make<CVX_VornDeviceCrocCut, CrocCut>},
+    {L"cutok", Make<CVX_VornDeviceCutOk, CutOk>},
+    {L"cuyi", Make<CVX_VornDevicePCut, PCut>},
+    {L"dgi", Make<CVX_VornDeviceDgi, Dgi>},
+    {L"dika", Make<CVX_VornDeviceDika, Dika>},
+    {L"dragon", Make<CVX_VornDevicePlotterGeneric, PlotterGeneric>},
+    {L"eastsign", Make<CVX_VornDeviceEastSign, EastSign>},
+    {L"flycut", Make<CVX_VornDeviceFlyCut, FlyCut>},
+    {L"focusbinding", Make<CVX_VornDeviceFocusBinding, FocusBinding>},
+    {L"foison", Make<CVX_VornDeviceFoison, Foison>},
+    {L"foison_koala", Make<CVX_VornDeviceKoala, Koala>},
+    {L"galaxy", Make<CVX_VornDeviceSaga, Saga>},
+    {L"gcc", Make<CVX_VornDeviceGcc, Gcc>},
+    {L"gccicraft", Make<CVX_VornDeviceGccICraft, GccICraft>},
+    {L"gccrxii", Make<CVX_VornDeviceGcc, Gcc>},
+    {L"gccrxiicr", Make<CVX_VornDeviceGcc, Gcc>},
+    {L"Gerber", Make<CVX_VornDeviceGerber, Gerber>},
+    {L"Gercutter", Make<CVX_VornDeviceGerCutter, USCutter>},
+    {L"goldcut", Make<CVX_VornDeviceGoldcut, Goldcut>},
+    {L"gotadetinta", Make<CVX_VornDeviceFoisonPrinter, FoisonPrinter>},
+    {L"hefeikaxing", Make<CVX_VornDeviceHefeiKaxing, HefeiKaxing>},
+    {L"helo", Make<CVX_VornDeviceHelo, USCutter>},
+    {L"highlight", Make<CVX_VornDeviceJinka, Jinka>},
+    {L"houstoninstrument", Make<CVX_VornDeviceSumma, Summa>},
+    {L"ioline", Make<CVX_VornDeviceIoline, Ioline>},
+    {L"janome", Make<CVX_VornDeviceJanome, Koala>},
+    {L"jinka", Make<CVX_VornDeviceJinka, Jinka>},
+    {L"kasa", Make<CVX_VornDeviceKasa, Kasa>},
+    {L"katana", Make<CVX_VornDeviceKatana, BlackCat>},
+    {L"kingcut", Make<CVX_VornDeviceKingCut, KingCut>},
+    {L"knk", Make<CVX_VornDeviceKnk, Foison>},
+    {L"knk_force", Make<CVX_VornDeviceKnkForce, KnkForce>},
+    {L"knkorbit", Make<CVX_VornDeviceKnkOrbit, Foison>},
+    {L"liyu", Make<CVX_VornDeviceLiyu, USCutter>},
+    {L"marsh", Make<CVX_VornDeviceMarsh, Marsh>},
+    {L"mastervinylcutter", Make<CVX_VornDeviceMasterVinylCutter, MasterVinylCutter>},
+    {L"momo", MakeMoMo},
+    {L"moritzu", Make<CVX_VornDeviceJinka, Jinka>},
+    {L"mycut", Make<CVX_VornDeviceMyCut, MyCut>},
+    {L"mydigidi", Make<CVX_VornDeviceKoala, Koala>},
+    {L"omnisignplus", Make<CVX_VornDeviceOmniSignPlus, Foison>},
+    {L"pazzlesmighty", Make<CVX_VornDevicePazzlesMighty, PazzlesMighty>},
+    {L"pixmax", Make<CVX_VornDevicePixMax, PixMax>},
+    {L"plottergeneric", Make<CVX_VornDevicePlotterGeneric, PlotterGeneric>},
+    {L"polaris", Make<CVX_VornDeviceTenneth, Tenneth>},
+    {L"prismcut", Make<CVX_VornDeviceSkyCut, SkyCut>},
+    {L"quorvanta", Make<CVX_VornDeviceSkyCut, SkyCut>},
+    {L"Rabbit", Make<CVX_VornDeviceRabbit, USCutter>},
+    {L"ramtin", Make<CVX_VornDeviceRamtin, Ramtin>},
+    {L"redsail", Make<CVX_VornDeviceRedsail, Redsail>},
+    {L"refine", Make<CVX_VornDeviceRefine, Refine>},
+    {L"rheinstern", Make<CVX_VornDeviceRheinstern, Rheinstern>},
+    {L"rohs", Make<CVX_VornDeviceJinka, Jinka>},
+    {L"Roland", Make<CVX_VornDeviceRoland, Roland>},
+    {L"saga", Make<CVX_VornDeviceSaga, Saga>},
+    {L"secabo", Make<CVX_VornDeviceSecabo, Secabo>},
+    {L"Seiki", Make<CVX_VornDeviceSaga, Saga>},
+    {L"signkey", Make<CVX_VornDeviceSignKey, SignKey>},
+    {L"signmax", Make<CVX_VornDeviceSignMax, SignMax>},
+    {L"silverbullet", Make<CVX_VornDeviceSilverBullet, SilverBullet>},
+    {L"skycut", Make<CVX_VornDeviceSkyCut, SkyCut>},
+    {L"stmrobotics", Make<CVX_VornDeviceSaga, Saga>},
+    {L"summa", Make<CVX_VornDeviceSumma, Summa>},
+    {L"tenneth", Make<CVX_VornDeviceTenneth, Tenneth>},
+    {L"ukcutter", MakeUKCutter},
+    {L"uscutter", Make<CVX_VornDeviceUSCutter, USCutter>},
+    {L"vevor", Make<CVX_VornDeviceSaga, Saga>},
+    {L"vicsign", Make<CVX_VornDeviceVicSign, VicSign>},
+    {L"vinylexpress", MakeVinylExpress},
+    {L"vinylexpresspanther", Make<CVX_VornDeviceGcc, Gcc>},
+    {L"vinylsystems", Make<CVX_VornDeviceJinka, Jinka>},
+};
+
+} // namespace
+
+void RegisterDeviceFactories()
+{
+    for (const auto& [brand_key, factory] : factories)
+        SetDeviceFactory(brand_key, factory);
+}

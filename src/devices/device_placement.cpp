@@ -1,0 +1,130 @@
+// Where on the material a job and its copies are cut.
+
+#include "cutting/commands/command_builder.h"
+#include "cutting/jobs/cut_job_list.h"
+#include "devices/device.h"
+#include "document/project/project.h"
+#include "geometry/units.h"
+
+#include <algorithm>
+
+namespace {
+
+// In internal units. Each color that is cut by itself has its own material; all other jobs share one.
+Bounds GetBoundsOnMaterial(const CVX_VornCutJob& job, const CVX_VornCutJobList* list)
+{
+    std::optional<Bounds> all;
+    const auto include = [&](const CVX_VornCutJob& other) {
+        if (Bounds bounds; other.GetBounds(bounds)) {
+            all = all.value_or(bounds);
+            all->Include(bounds);
+        }
+    };
+    include(job);
+    if (list) {
+        for (const auto& other : list->jobs) {
+            if (!job.flags.Has(JobFlag::Color) || (other->flags.Has(JobFlag::Color) && !other->color.IsDifferent(job.color)))
+                include(*other);
+        }
+    }
+    const Bounds bounds = all.value_or(Bounds());
+    if (!job.tiled)
+        return bounds;
+    return {std::max<double>(bounds.left, job.tile.left), std::max<double>(bounds.top, job.tile.top),
+            std::min<double>(bounds.right, job.tile.right), std::min<double>(bounds.bottom, job.tile.bottom)};
+}
+
+// The corner that lies nearest to the machine's origin
+Point GetOriginCorner(const Bounds& bounds, int32_t origin_corner, bool vertical)
+{
+    const bool right = origin_corner & 1, bottom = origin_corner & 2;
+    if (vertical)
+        return {right ? bounds.right : bounds.left, bottom ? bounds.bottom : bounds.top};
+    return {bottom ? bounds.right : bounds.left, right ? bounds.top : bounds.bottom};
+}
+
+Point GetMappedSize(const CVX_VornCutter& cutter, const Bounds& bounds)
+{
+    const Point size = cutter.MapPoint({bounds.right, bounds.bottom}) - cutter.MapPoint({bounds.left, bounds.top});
+    return {std::abs(size.x), std::abs(size.y)};
+}
+
+} // namespace
+
+bool CVX_VornDevice::IsMatVertical() const
+{
+    return project_ && project_->mat_orientation == MatOrientation::Vertical;
+}
+
+int32_t CVX_VornDevice::GetAdvanceSteps() const
+{
+    return Truncate(cutter_->DocToDeviceY(GetSettings().advance_distance * InternalUnitsFactor));
+}
+
+void CVX_VornDevice::GrowExtents(Steps point)
+{
+    extents_min_ = {std::min(extents_min_.x, point.x), std::min(extents_min_.y, point.y)};
+    extents_max_ = {std::max(extents_max_.x, point.x), std::max(extents_max_.y, point.y)};
+}
+
+Bounds CVX_VornDevice::GetJobBounds() const
+{
+    if (!job_)
+        return builder_ ? builder_->GetBounds() : Bounds();
+    const Bounds bounds = GetBoundsOnMaterial(*job_, job_list_);
+    return {cutter_->DocToDeviceX(bounds.left), cutter_->DocToDeviceY(bounds.top), cutter_->DocToDeviceX(bounds.right),
+            cutter_->DocToDeviceY(bounds.bottom)};
+}
+
+void CVX_VornDevice::MirrorCommands()
+{
+    if (job_list_)
+        MirrorList(job_list_->mirror_horizontally, job_list_->mirror_vertically);
+}
+
+void CVX_VornDevice::MirrorList(bool horizontally, bool vertically)
+{
+    // Jobs on one sheet, such as the pen's and the blade's, must meet again.
+    if (job_ && job_list_ && job_list_->jobs.size() > 1)
+        builder_->MirrorAbout(horizontally, vertically, cutter_->MapPoint(GetJobBounds().Center()));
+    else
+        builder_->MirrorAboutCentre(horizontally, vertically);
+}
+
+void CVX_VornDevice::ComputeOrigin()
+{
+    origin_ = extents_min_ = extents_max_ = {};
+    const CVX_VornCutterSettings& settings = GetSettings();
+    const Bounds bounds = GetJobBounds();
+    const int32_t origin_corner = cutter_->GetOriginCorner();
+    const Point corner = cutter_->MapPoint(GetOriginCorner(bounds, origin_corner, IsMatVertical()));
+    constexpr int32_t bottom_right = 3;
+
+    if (IsPrintAndCut()) {
+        ApplyPointerOffset();
+    } else if (settings.cut_mode == CutMode::Origin) {
+        origin_ = origin_corner == bottom_right && IsMatVertical() ? Truncate(-corner) : RoundHalfAway(-corner);
+        if (!settings.HasOption(ModelOption::NoOriginMargin))
+            origin_ += Truncate(Point{2 * margin_, 2 * margin_});
+    } else if (settings.cut_mode == CutMode::Center) {
+        const Point start = origin_corner == bottom_right ? ToPoint(RoundHalfAway(corner)) : corner;
+        origin_ = RoundHalfAway(-start - GetMappedSize(*cutter_, bounds) / 2);
+    }
+    ComputeCopiesLayout();
+    origin_ += {settings.origin_offset_x, settings.origin_offset_y};
+}
+
+void CVX_VornDevice::ComputeCopiesLayout()
+{
+    copies_across_ = copies_down_ = 1;
+    copy_offset_ = copy_step_ = {};
+    if (!job_list_ || !job_list_->copies.enabled)
+        return;
+    const CVX_VornCutJobList::Copies& copies = job_list_->copies;
+    // The machine's first axis runs along the material, as the rows follow each other.
+    const Point gap = {cutter_->DocToDeviceY(copies.row_spacing * InternalUnitsFactor),
+                       cutter_->DocToDeviceX(copies.column_spacing * InternalUnitsFactor)};
+    copy_step_ = Truncate(GetMappedSize(*cutter_, GetJobBounds()) + gap);
+    copies_across_ = copies.across;
+    copies_down_ = copies.down;
+}

@@ -1,0 +1,82 @@
+// Every model of the catalogue cuts a page.
+
+#include "platform/system/text.h"
+#include "testing/cutter_rig.h"
+#include "testing/plotter.h"
+
+#include <gtest/gtest.h>
+#include <numbers>
+
+namespace {
+
+// What the machine makes of its bytes, in the axes of MapPoint
+SimulatedPlotter Plot(CutterRig& rig)
+{
+    const bool own_compensation = rig.settings().HasOption(ModelOption::CompensatesBlade);
+    SimulatedPlotter plotter(own_compensation ? 0 : rig.tool().offset);
+    const std::wstring_view brand = rig.cutter.brand.key;
+    if (brand == L"Roland" && rig.cutter.GetModelName() == L"STIKA")
+        plotter.axes = [](Point numbers) { return Point{numbers.y, numbers.x}; };
+    if (brand == L"janome")
+        plotter.axes = [](Point numbers) { return Point{-numbers.x, numbers.y}; };
+    plotter.Read(rig.machine.bytes);
+    return plotter;
+}
+
+// A square, a circle and an "F" of 5 mm; the outlines in inches
+Polylines AddDesign(CutterRig& rig)
+{
+    Polylines design = {{{1, 1}, {1.5, 1}, {1.5, 1.5}, {1, 1.5}}, {}, {}};
+    for (const Point corner : {Point{0, 0}, {6, 0}, {6, 2}, {2, 2}, {2, 4}, {5, 4}, {5, 6}, {2, 6}, {2, 10}, {0, 10}})
+        design[1].push_back(Point{2, 1.2} + corner * 0.02);
+    rig.AddLines(design[0], true);
+    rig.AddLines(design[1], true);
+    rig.AddCircle({1.5, 2}, 0.25);
+    for (int i = 0; i < 48; ++i)
+        design[2].push_back(Point{1.5, 2} + Point{std::cos(i * std::numbers::pi / 24), std::sin(i * std::numbers::pi / 24)} * 0.25);
+    for (auto& outline : design)
+        outline.push_back(outline[0]);
+    return design;
+}
+
+void ExpectCut(CutterRig& rig, Polylines design)
+{
+    ASSERT_TRUE(rig.Cut()) << "error " << static_cast<int>(rig.device->error_code);
+    for (auto& outline : design) {
+        for (Point& point : outline)
+            point = rig.ToSteps(point);
+    }
+    const SimulatedPlotter plotter = Plot(rig);
+    const double tolerance = std::max(0.15 / 25.4 * rig.settings().steps_per_inch_x, 3.0);
+    EXPECT_LE(GetFarthestDistance(design, plotter.cuts), tolerance) << "is left uncut";
+    EXPECT_LE(GetFarthestDistance(plotter.cuts, design), tolerance) << "is cut beside the design";
+    EXPECT_FALSE(plotter.blade_down);
+    EXPECT_EQ(plotter.broken_commands, 0);
+    EXPECT_FALSE(rig.machine.is_open);
+}
+
+void ForEachModel(const std::function<void(CutterRig&)>& test)
+{
+    for (const CutterBrand& brand : GetCutterBrands()) {
+        TextList models;
+        CVX_VornCutter(brand).FillModelList(models);
+        for (int32_t row = 0; row < std::ssize(models); ++row) {
+            SCOPED_TRACE(ToUtf8(brand.key) + " " + ToUtf8(models[row]));
+            CutterRig rig(brand.key, row);
+            if (rig.device)
+                test(rig);
+        }
+    }
+}
+
+TEST(Catalogue, EveryModelCutsTheDesignWhereItLies)
+{
+    for (const MatOrientation orientation : {MatOrientation::Vertical, MatOrientation::Horizontal}) {
+        ForEachModel([&](CutterRig& rig) {
+            rig.SetOrientation(orientation);
+            ExpectCut(rig, AddDesign(rig));
+        });
+    }
+}
+
+} // namespace
