@@ -206,7 +206,7 @@ protected:
     void ComputeCopiesLayout();
     void GrowExtents(Steps point);
     bool IsPrintAndCut() const { return job_mode_ == JobMode::PrintAndCut; }
-    bool IsMatVertical() const; // the orientation 1
+    bool IsMatVertical() const;      // the orientation 1
     int32_t GetAdvanceSteps() const; // of the end action "advance"
 
     void TakeToolValues(const CVX_VornCutterSettingsToolData* tool); // null: they stay as they are
@@ -225,7 +225,7 @@ protected:
     bool laser_preview_ = false;
 
     Steps origin_, copy_offset_; // both are added to each point of a job
-    double margin_ = 0; // twice this lies between the origin and a job that starts there
+    double margin_ = 0;          // twice this lies between the origin and a job that starts there
     Steps copy_step_;
     int32_t copies_across_ = 1, copies_down_ = 1;
     Steps extents_min_, extents_max_; // of what was written

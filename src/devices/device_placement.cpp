@@ -23,7 +23,8 @@ Bounds GetBoundsOnMaterial(const CVX_VornCutJob& job, const CVX_VornCutJobList* 
     include(job);
     if (list) {
         for (const auto& other : list->jobs) {
-            if (!job.flags.Has(JobFlag::Color) || (other->flags.Has(JobFlag::Color) && !other->color.IsDifferent(job.color)))
+            if (!job.flags.Has(JobFlag::Color) ||
+                (other->flags.Has(JobFlag::Color) && !other->color.IsDifferent(job.color)))
                 include(*other);
         }
     }

@@ -49,7 +49,8 @@ public:
     bool HasFailed() const { return failed_; }
     void Reset() { failed_ = false; }
 
-    // Jobs. A cancel drops only commands that were added while that is allowed, so that a job's header and end always go out.
+    // Jobs. A cancel drops only commands that were added while that is allowed, so that a job's header and end always
+    // go out.
     void BeginJob();
     void AllowDropping(bool allowed);
     void EndJob();

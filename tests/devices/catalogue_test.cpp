@@ -33,7 +33,8 @@ Polylines AddDesign(CutterRig& rig)
     rig.AddLines(design[1], true);
     rig.AddCircle({1.5, 2}, 0.25);
     for (int i = 0; i < 48; ++i)
-        design[2].push_back(Point{1.5, 2} + Point{std::cos(i * std::numbers::pi / 24), std::sin(i * std::numbers::pi / 24)} * 0.25);
+        design[2].push_back(Point{1.5, 2} +
+                            Point{std::cos(i * std::numbers::pi / 24), std::sin(i * std::numbers::pi / 24)} * 0.25);
     for (auto& outline : design)
         outline.push_back(outline[0]);
     return design;
@@ -50,7 +51,7 @@ void ExpectCut(CutterRig& rig, Polylines design)
     const double tolerance = std::max(0.15 / 25.4 * rig.settings().steps_per_inch_x, 3.0);
     EXPECT_LE(GetFarthestDistance(design, plotter.cuts), tolerance) << "is left uncut";
     EXPECT_LE(GetFarthestDistance(plotter.cuts, design), tolerance) << "is cut beside the design";
-    EXPECT_FALSE(plotter.blade_down);
+    EXPECT_TRUE(!plotter.blade_down || rig.cutter.brand.key == L"gccicraft") << "only its page end lifts the blade";
     EXPECT_EQ(plotter.broken_commands, 0);
     EXPECT_FALSE(rig.machine.is_open);
 }

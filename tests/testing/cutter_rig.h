@@ -10,7 +10,6 @@
 #include "document/project/project.h"
 #include "testing/recording_machine.h"
 
-
 struct RecordingProgress : CVX_VornProgress {
     void SetTextById(unsigned text_id) override { texts.push_back(text_id); }
     void SetRange(int32_t, int32_t high) override { range = high; }
@@ -101,7 +100,8 @@ public:
     CVX_VornObjectShape& AddCircle(Point center, double radius)
     {
         CVX_VornObjectShape& shape = AddShape();
-        shape.Path().AddCircle({(center.x - radius) * 96, (center.y - radius) * 96, (center.x + radius) * 96, (center.y + radius) * 96});
+        shape.Path().AddCircle(
+            {(center.x - radius) * 96, (center.y - radius) * 96, (center.x + radius) * 96, (center.y + radius) * 96});
         shape.UpdateBoundsFromPath();
         return shape;
     }
@@ -123,7 +123,11 @@ public:
     {
         jobs.Build(project, page(), {.clip = false});
         jobs.BuildJobs(job_options, cutter);
-        return {.project = &project, .page = &page(), .job = jobs.jobs.empty() ? nullptr : jobs.jobs[0].get(), .list = &jobs, .prepared = {}};
+        return {.project = &project,
+                .page = &page(),
+                .job = jobs.jobs.empty() ? nullptr : jobs.jobs[0].get(),
+                .list = &jobs,
+                .prepared = {}};
     }
     bool Cut() { return device->StartJob(MakeRecord(), &progress); }
 

@@ -1,9 +1,9 @@
 // A simulated plotter. It reads HPGL, DM/PL and GP-GL in any mix, and drags a trailing blade along.
 #pragma once
 
+#include "foundation/file_path.h"
 #include "geometry/plane.h"
 #include "imaging/codecs/image_png.h"
-#include "foundation/file_path.h"
 
 #include <algorithm>
 #include <cctype>
@@ -48,7 +48,8 @@ public:
         while (!bytes.empty()) {
             if (SkipControlSequence(bytes))
                 continue;
-            const auto letters = std::ranges::find_if(bytes, [](char c) { return !std::isalpha(c & 0x7F); }) - bytes.begin();
+            const auto letters =
+                std::ranges::find_if(bytes, [](char c) { return !std::isalpha(c & 0x7F); }) - bytes.begin();
             const std::string_view name = bytes.substr(0, std::max<size_t>(letters, 1));
             bytes.remove_prefix(name.size());
             Run(name, letters ? ReadNumbers(bytes) : std::vector<double>());
@@ -107,8 +108,11 @@ public:
             for (size_t i = 1; i < cut.size(); ++i) {
                 const int dots = static_cast<int>(Distance(cut[i - 1], cut[i]) * scale) + 1;
                 for (int dot = 0; dot <= dots; ++dot) {
-                    const Point at = (cut[i - 1] + (cut[i] - cut[i - 1]) * (1.0 * dot / dots) - Point{bounds.left, bounds.top}) * scale;
-                    std::fill_n(image.Row(size - 10 - static_cast<int>(at.y)) + (10 + static_cast<int>(at.x)) * 3, 3, 0);
+                    const Point at =
+                        (cut[i - 1] + (cut[i] - cut[i - 1]) * (1.0 * dot / dots) - Point{bounds.left, bounds.top}) *
+                        scale;
+                    std::fill_n(image.Row(size - 10 - static_cast<int>(at.y)) + (10 + static_cast<int>(at.x)) * 3, 3,
+                                0);
                 }
             }
         }
@@ -128,8 +132,13 @@ public:
 private:
     static bool SkipControlSequence(std::string_view& bytes)
     {
-        const std::pair<std::string_view, std::string_view> sequences[] = {
-            {"\x1B;@:", "END."}, {"\x1B.", ":"}, {"\x1B%", "X"}, {"\x1B" "E", "E"}, {"@PJL", "\n"}};
+        const std::pair<std::string_view, std::string_view> sequences[] = {{"\x1B;@:", "END."},
+                                                                           {"\x1B.", ":"},
+                                                                           {"\x1B%", "X"},
+                                                                           {"\x1B"
+                                                                            "E",
+                                                                            "E"},
+                                                                           {"@PJL", "\n"}};
         for (const auto& [start, end] : sequences) {
             if (bytes.starts_with(start)) {
                 bytes.remove_prefix(std::min(bytes.find(end), bytes.size() - end.size()) + end.size());
@@ -146,7 +155,8 @@ private:
             bytes.remove_prefix(std::min(bytes.find_first_not_of(" ,"), bytes.size()));
             if (bytes.empty() || !(std::isdigit(bytes[0] & 0x7F) || bytes[0] == '-'))
                 return numbers;
-            const char* end = std::from_chars(bytes.begin(), bytes.end(), numbers.emplace_back(), std::chars_format::fixed).ptr;
+            const char* end =
+                std::from_chars(bytes.begin(), bytes.end(), numbers.emplace_back(), std::chars_format::fixed).ptr;
             bytes.remove_prefix(std::max<size_t>(end - bytes.begin(), 1));
         }
     }

@@ -49,8 +49,10 @@ bool CVX_VornDeviceBascocut::PrepareJob()
 bool CVX_VornDeviceBascocut::WriteJobHeader() // each segment has its own
 {
     const TransportKind kind = finder_->GetTransportKind();
-    writer_.pace =
-        AllInChunks(kind == TransportKind::UsbPrinter ? 96 : kind == TransportKind::RawPrinter ? 480 : 64, chunk_pause);
+    writer_.pace = AllInChunks(kind == TransportKind::UsbPrinter   ? 96
+                               : kind == TransportKind::RawPrinter ? 480
+                                                                   : 64,
+                               chunk_pause);
     return true;
 }
 

@@ -153,7 +153,10 @@ void CVX_VornHpglCommandBuilder::CurveTo(Point from, Point control1, Point contr
     IncludeInBounds({bounds.right, bounds.bottom});
     BeginSegment(from);
     const CurveResolution resolution = settings->curve_resolution;
-    hpgl::AddCurve(path_, curve, resolution == CurveResolution::Low ? 50 : resolution == CurveResolution::Normal ? 40 : 20);
+    hpgl::AddCurve(path_, curve,
+                   resolution == CurveResolution::Low      ? 50
+                   : resolution == CurveResolution::Normal ? 40
+                                                           : 20);
 }
 
 void CVX_VornHpglCommandBuilder::EndPath(bool closed)

@@ -34,10 +34,10 @@ struct Moves {
     int32_t drop_within = 2;
     bool pierce_keeps_all = false;
     Writes writes = Writes::EachMove;
-    bool clamped = false;        // at 0, unless the job is cut around the origin
-    bool up_in_extents = false;  // else only cuts count
+    bool clamped = false;         // at 0, unless the job is cut around the origin
+    bool up_in_extents = false;   // else only cuts count
     bool from_job_origin = false; // that the user has set in the model's settings
-    bool swapped = false;        // y before x
+    bool swapped = false;         // y before x
     bool x_negated = false;
 };
 

@@ -275,7 +275,7 @@ bool CVX_VornDeviceKnkOrbit::UploadFirmware()
 
 // Silver Bullet
 
-static constexpr int32_t platinum_pro = 1; // it has two tools
+static constexpr int32_t platinum_pro = 1;          // it has two tools
 static constexpr int32_t silver_bullet_speed = 300; // millimetres a second, in dialogs
 
 Dialect CVX_VornDeviceSilverBullet::GetDialect() const

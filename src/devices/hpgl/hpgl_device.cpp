@@ -310,8 +310,8 @@ Steps CVX_VornDeviceHpgl::GetMarkFrameOrigin(const CVX_VornRegMarks& marks) cons
 {
     const double width = project_->mat_wu / 1000.0, height = project_->mat_hu / 1000.0;
     const Bounds& frame = marks.area;
-    const Point inches = IsMatVertical() ? Point{height - frame.right, width - frame.bottom}
-                                         : Point{width - frame.right, frame.top};
+    const Point inches =
+        IsMatVertical() ? Point{height - frame.right, width - frame.bottom} : Point{width - frame.right, frame.top};
     const Steps origin = Truncate(-cutter_->MapPointForDevice(inches * InternalUnitsFactor));
     return IsMatVertical() ? Steps{origin.y, origin.x} : origin;
 }
@@ -320,7 +320,8 @@ void CVX_VornDeviceHpgl::ApplyPointerOffset()
 {
     if (dialect_.origin == hpgl::Dialect::Pointer)
         origin_ -= device_offsets.pointer;
-    else if (const CVX_VornRegMarks* marks = cutter_->GetRegMarks(); marks && dialect_.origin == hpgl::Dialect::MarkFrame)
+    else if (const CVX_VornRegMarks* marks = cutter_->GetRegMarks();
+             marks && dialect_.origin == hpgl::Dialect::MarkFrame)
         origin_ = GetMarkFrameOrigin(*marks);
 }
 

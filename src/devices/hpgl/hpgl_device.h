@@ -62,7 +62,7 @@ protected:
     void WaitForTravelHome(double steps, int32_t speed_level, uint32_t extra);
 
     // Registration marks
-    void ResetMarkScan(); // the correction, and the origin that the user has set
+    void ResetMarkScan();                                        // the correction, and the origin that the user has set
     Steps GetMarkDistances(const CVX_VornRegMarks& marks) const; // along the machine's axes
     Steps GetMarkFrameOrigin(const CVX_VornRegMarks& marks) const;
     bool SendMarkDistances(Steps distances) { return Send("TB25,%d,%d;CT1;", {distances.x, distances.y}); }
@@ -77,7 +77,7 @@ protected:
     bool session_open_ = false;
     Steps resume_position_;
     std::optional<Steps> last_pen_up_, last_pen_down_; // the last move, as the machine counts: at most one is set
-    std::optional<Bounds> segment_window_; // only what lies inside is cut; before MapPoint
+    std::optional<Bounds> segment_window_;             // only what lies inside is cut; before MapPoint
 
 private:
     struct CopyState;

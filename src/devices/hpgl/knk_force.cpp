@@ -82,9 +82,9 @@ void CVX_VornDeviceKnkForce::ApplyCutToolData(const CVX_VornCutterSettingsToolDa
     if (tool.tool_index == current_tool_)
         return;
     current_tool_ = tool.tool_index;
-    Send("tool=%d; us=%d; ds=%d; ps=%d; ls=%d;", {current_tool_, tool.up_speed ? tool.up_speed : usual_speed,
-                                                  tool.speed ? tool.speed : usual_speed, tool.plunge_speed,
-                                                  tool.lift_speed});
+    Send("tool=%d; us=%d; ds=%d; ps=%d; ls=%d;",
+         {current_tool_, tool.up_speed ? tool.up_speed : usual_speed, tool.speed ? tool.speed : usual_speed,
+          tool.plunge_speed, tool.lift_speed});
     if (current_tool_ == 0)
         tool_offset_ = {};
     else if (current_tool_ == 1)
@@ -212,7 +212,8 @@ bool CVX_VornDeviceKnkForce::StartMarkScan(CVX_VornRegMarks& marks)
     const CVX_VornCutterSettings& settings = GetSettings();
     double width = 0, height = 0;
     project_->GetDisplayedMatSize(width, height);
-    const Point far = {settings.UnitsToStepsX(width, LengthUnit::Inch), settings.UnitsToStepsY(height, LengthUnit::Inch)};
+    const Point far = {settings.UnitsToStepsX(width, LengthUnit::Inch),
+                       settings.UnitsToStepsY(height, LengthUnit::Inch)};
     const Point miss = marks.measured.bottom_right - marks.expected.bottom_right;
     const auto detect = [&](Point expected, int32_t corner_code) -> std::optional<Point> {
         const Steps near = Truncate(far - (expected + miss));

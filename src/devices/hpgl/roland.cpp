@@ -8,7 +8,8 @@ namespace {
 
 constexpr int32_t stika = 7;
 constexpr uint32_t header_pause = 100;
-constexpr Text job_language = "\x1B" "E\x1B%-12345X@PJL";
+constexpr Text job_language = "\x1B"
+                              "E\x1B%-12345X@PJL";
 
 } // namespace
 

@@ -130,7 +130,9 @@ Dialect CutOk(const CVX_VornCutter&)
     return {
         .log = L"VORN_Gazelle.txt",
         .pace = {.first_pause = 10, .threshold = 96},
-        .moves = {.texts = {"PU%d,%d;", "PD%d,%d", ";PU%d,%d;", ",%d,%d"}, .writes = Writes::Collected, .clamped = true},
+        .moves = {.texts = {"PU%d,%d;", "PD%d,%d", ";PU%d,%d;", ",%d,%d"},
+                  .writes = Writes::Collected,
+                  .clamped = true},
         .page_end = "PG;",
         .job = {.start = "IN;LT;SP1;\r\nPA;PU0,0;",
                 .walk = Walk::Polylines,
@@ -296,7 +298,10 @@ hpgl::Dialect CVX_VornDeviceHpglGeneric::GetDialect() const
     constexpr Text end = "PA;PU0,0;!PG;PA;PU0,0;";
     return {
         .pace = {.threshold = SIZE_MAX},
-        .moves = {.texts = {"PA;PU%d,%d;", "PA;PD%d,%d;"}, .drop_within = keep_all, .writes = Writes::Collected, .swapped = true},
+        .moves = {.texts = {"PA;PU%d,%d;", "PA;PD%d,%d;"},
+                  .drop_within = keep_all,
+                  .writes = Writes::Collected,
+                  .swapped = true},
         .job = {.start = GetSettings().software_speed ? "IN;SP1;US%d;VS%d;FS%d;" : "IN;SP1;",
                 .walk = Walk::Rounded,
                 .has_copies = false,

@@ -90,9 +90,14 @@ TEST(HpglBytes, OneSmallJob)
             {L"summa", 1, ";: ECN A P0 V17;BP33;" + dmpl_angle + "U0,0 U @ "},
             {L"cutok", 0, "IN;LT;SP1;\r\nPA;PU0,0;PU100,200;PD1100,200,1100,700;PA;PU0,0;PG;"},
             {L"vinylexpress", 4, "IN;PA;" + hpgl_angle + "PU0,0;PG;"},
-            {L"Gerber", 0, "\x1B" "E\x1B%-12345X@PJL ENTER LANGUAGE = CAMMGL3\n\x03;IN;US17;VS17;PA;" + hpgl_angle + "PU0,0;"},
-            {L"Roland", 7, "\x1B" "E\x1B%-12345X@PJL RESET\n@PJL ENTER LANGUAGE=CAMMGL3\nIN;VS1.7;PA;!ST1,0;VS17;!FS33;"
-                           "PU200,100;PD200,1100;PD700,1100;PU0,0;\x1B%-12345X@PJL RESET\n@PJL ENTER LANGUAGE=RESET\n"},
+            {L"Gerber", 0,
+             "\x1B"
+             "E\x1B%-12345X@PJL ENTER LANGUAGE = CAMMGL3\n\x03;IN;US17;VS17;PA;" +
+                 hpgl_angle + "PU0,0;"},
+            {L"Roland", 7,
+             "\x1B"
+             "E\x1B%-12345X@PJL RESET\n@PJL ENTER LANGUAGE=CAMMGL3\nIN;VS1.7;PA;!ST1,0;VS17;!FS33;"
+             "PU200,100;PD200,1100;PD700,1100;PU0,0;\x1B%-12345X@PJL RESET\n@PJL ENTER LANGUAGE=RESET\n"},
         },
         CutAnAngle);
 }
@@ -104,7 +109,8 @@ TEST(HpglBytes, JobsThatDependOnMoreSettings)
         {
             {L"gcc", 2, gcc_job},
             {L"gcc", 14, "\x1B.H1:" + gcc_job + "\x1B.H0:"},
-            {L"knk_force", 0, "LED 255,255,255;tool=0; us=9; ds=17; ps=5; ls=6;dp=310;dp=310;U 100,200;D 1100,200;D 1100,700;U 0,0;"},
+            {L"knk_force", 0,
+             "LED 255,255,255;tool=0; us=9; ds=17; ps=5; ls=6;dp=310;dp=310;U 100,200;D 1100,200;D 1100,700;U 0,0;"},
             {L"mastervinylcutter", 0, dmpl + "V10 U100,200 " + dmpl_angle + "U0,0 U F @ "},
             {L"focusbinding", 0, dmpl + "P1;" + speeds + " U100,200 D1100,200 ,1100,700 U0,0 U F @ "},
         },
@@ -129,23 +135,33 @@ TEST(HpglBytes, TheHeadAdvancesOrStays)
             rig.machine.bytes.erase(0, rig.machine.bytes.find("1100,700") + 8);
         };
     };
-    ExpectEach({{L"quorvanta", 0, ";U2116,0;@;"}, {L"artsign", 0, ";PU2116,0;PG;"}, {L"bridge", 0, " U2116,0 U F @ "},
-                {L"helo", 0, " U2116,0  U F @ "}, {L"Gercutter", 0, ";PU2116,0;;!PG;"}, {L"pazzlesmighty", 0, " U0,0 U F @ "},
+    ExpectEach({{L"quorvanta", 0, ";U2116,0;@;"},
+                {L"artsign", 0, ";PU2116,0;PG;"},
+                {L"bridge", 0, " U2116,0 U F @ "},
+                {L"helo", 0, " U2116,0  U F @ "},
+                {L"Gercutter", 0, ";PU2116,0;;!PG;"},
+                {L"pazzlesmighty", 0, " U0,0 U F @ "},
                 {L"knk_force", 0, ";U 0,1716;"}},
                cut_and_keep_end(EndAction::Advance));
-    ExpectEach({{L"quorvanta", 0, ";U1100,700;@;"}, {L"artsign", 0, ";;PG;"}, {L"dgi", 0, ";PU;"}, {L"bridge", 0, "  U F @ "},
-                {L"gcc", 2, ";PU;PG;"}, {L"gccicraft", 0, ";PU0,0;PG;"}, {L"knk_force", 0, "; UP;"}},
+    ExpectEach({{L"quorvanta", 0, ";U1100,700;@;"},
+                {L"artsign", 0, ";;PG;"},
+                {L"dgi", 0, ";PU;"},
+                {L"bridge", 0, "  U F @ "},
+                {L"gcc", 2, ";PU;PG;"},
+                {L"gccicraft", 0, ";PU0,0;PG;"},
+                {L"knk_force", 0, "; UP;"}},
                cut_and_keep_end(EndAction::Nothing));
 }
 
 TEST(HpglBytes, NearPointsAreDroppedByEachFamilysRule)
 {
-    ExpectEach({{L"anagraphexpress", 0, "PD500,0;PD900,0;"}, {L"saga", 0, "PD500,0;PD502,2;PD900,0;"}}, [](CutterRig& rig) {
-        rig.AddLinesInSteps({{0, 0}, {500, 0}, {502, 2}, {900, 0}});
-        EXPECT_TRUE(rig.Cut());
-        std::string& bytes = rig.machine.bytes;
-        bytes = bytes.substr(bytes.find("PD"), bytes.rfind("PU") - bytes.find("PD"));
-    });
+    ExpectEach({{L"anagraphexpress", 0, "PD500,0;PD900,0;"}, {L"saga", 0, "PD500,0;PD502,2;PD900,0;"}},
+               [](CutterRig& rig) {
+                   rig.AddLinesInSteps({{0, 0}, {500, 0}, {502, 2}, {900, 0}});
+                   EXPECT_TRUE(rig.Cut());
+                   std::string& bytes = rig.machine.bytes;
+                   bytes = bytes.substr(bytes.find("PD"), bytes.rfind("PU") - bytes.find("PD"));
+               });
 }
 
 TEST(HpglBytes, TheConnectionTest)
@@ -166,8 +182,9 @@ TEST(HpglBytes, TheConnectionTest)
             EXPECT_EQ(rig.machine.finished_jobs, 1);
             EXPECT_FALSE(rig.machine.is_open);
         });
-    ExpectEach({{L"gccicraft", 0, "\x1B.R99:IN;PA;SP0;PU86,200;PD314,200;PU200,86;PD200,314;PU86,200;PD314,200;PU200,86;PD200,314;"
-                                  "PU0,0;PD0,400;PD400,400;PD400,0;PD0,0;PD0,400;PD400,400;PD400,0;PD0,0;PU;PG;"}},
+    ExpectEach({{L"gccicraft", 0,
+                 "\x1B.R99:IN;PA;SP0;PU86,200;PD314,200;PU200,86;PD200,314;PU86,200;PD314,200;PU200,86;PD200,314;"
+                 "PU0,0;PD0,400;PD400,400;PD400,0;PD0,0;PD0,400;PD400,400;PD400,0;PD0,0;PU;PG;"}},
                [](CutterRig& rig) {
                    rig.settings().software_speed = false;
                    rig.tool().passes = 2;
@@ -184,7 +201,9 @@ TEST(HpglBytes, ASessionOfJogs)
             {L"bridge", 0, dmpl + "U50,0 U50,300 U0,300 U1000,2000 U0,0 U F @ "},
             {L"helo", 0, dmpl + "P1;US97;U50,0 U50,300 U0,300 U1010,1980 U0,0 UF @ "},
             {L"saga", 1, "IN;P1;US500;PU50,0;PU50,300;PU0,300;PU1010,1980;U0,0;!PG; "},
-            {L"uscutter", 9, dmpl + "PU50,0;!PG;" + dmpl + "PU0,300;!PG;" + dmpl + "PU-50,0;!PG;" + dmpl + "PU1000,1700;!PG;" + dmpl + "PU-1000,-2000;!PG;"},
+            {L"uscutter", 9,
+             dmpl + "PU50,0;!PG;" + dmpl + "PU0,300;!PG;" + dmpl + "PU-50,0;!PG;" + dmpl + "PU1000,1700;!PG;" + dmpl +
+                 "PU-1000,-2000;!PG;"},
             {L"gcc", 14, "\x1B.H1:IN;PA;SP0;VS15;PU-50,0;PU-50,-300;PU0,-300;PU1000,2000;PU0,0;NR;"},
             {L"Roland", 0, "IN;PA;PU0,50;PU-300,50;PU-300,0;PU1000,2000;"},
             {L"knk", 4, "ZG;PN1;PA;SLF;P1;US11;VS11;SLN;U50,0;U50,300;U0,300;U1010,1980;SLF;U0,0; !PG;"},
