@@ -1,7 +1,6 @@
 // Every model of the catalogue cuts a page.
 
-#include "platform/system/text.h"
-#include "testing/cutter_rig.h"
+#include "each_model.h"
 #include "testing/plotter.h"
 
 #include <gtest/gtest.h>
@@ -54,20 +53,6 @@ void ExpectCut(CutterRig& rig, Polylines design)
     EXPECT_TRUE(!plotter.blade_down || rig.cutter.brand.key == L"gccicraft") << "only its page end lifts the blade";
     EXPECT_EQ(plotter.broken_commands, 0);
     EXPECT_FALSE(rig.machine.is_open);
-}
-
-void ForEachModel(const std::function<void(CutterRig&)>& test)
-{
-    for (const CutterBrand& brand : GetCutterBrands()) {
-        TextList models;
-        CVX_VornCutter(brand).FillModelList(models);
-        for (int32_t row = 0; row < std::ssize(models); ++row) {
-            SCOPED_TRACE(ToUtf8(brand.key) + " " + ToUtf8(models[row]));
-            CutterRig rig(brand.key, row);
-            if (rig.device)
-                test(rig);
-        }
-    }
 }
 
 TEST(Catalogue, EveryModelCutsTheDesignWhereItLies)
