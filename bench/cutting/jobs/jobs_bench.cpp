@@ -8,17 +8,20 @@
 #include "testing/cutters.h"
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 #include <random>
 
 namespace {
 
-// The stones fill the mat inside a box to weed by, in no order: each as an object, or all as the contours of one.
+// Memory stays with the program, as in a long session; else only the large page would have to get it anew each time.
+const bool keeps_memory = mallopt(M_TRIM_THRESHOLD, 1 << 30) && mallopt(M_MMAP_THRESHOLD, 1 << 30);
+
+// The stones lie 2 mm apart in a box to weed by, in no order: each as an object, or all as the contours of one.
 struct Template {
     Template(int stones, bool one_object)
     {
-        constexpr double side = 11.5 * InternalUnitsFactor;
+        constexpr double pitch = 2 / 25.4 * InternalUnitsFactor;
         const int across = static_cast<int>(std::ceil(std::sqrt(stones)));
-        const double pitch = side / across;
         std::vector<Point> places;
         for (int n = 0; n < stones; ++n)
             places.push_back(Point(n % across + 1, n / across + 1) * pitch);
@@ -31,7 +34,7 @@ struct Template {
             shape->Path().AddCircle(Bounds::Of(at, at + Point{0.8, 0.8} * pitch));
         }
         shape = AddShape();
-        shape->Path().AddRectangle({1, 1, side + 3 * pitch, side + 3 * pitch});
+        shape->Path().AddRectangle({1, 1, (across + 2) * pitch, (across + 2) * pitch});
         shape->SetFillType(FillType::None);
     }
 

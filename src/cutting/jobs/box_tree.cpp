@@ -2,7 +2,7 @@
 
 #include <numeric>
 
-BoxTree::BoxTree(std::vector<Item> items)
+BoxTree::BoxTree(const std::vector<Item>& items)
 {
     nodes_.reserve(items.size());
     for (const Item& item : items)
@@ -30,6 +30,7 @@ void BoxTree::Build(size_t from, size_t to)
 
 void BoxTree::FindOverlapping(const Bounds& area, std::vector<size_t>& out) const
 {
+    out.clear();
     FindOverlapping(0, nodes_.size(), area, out);
 }
 

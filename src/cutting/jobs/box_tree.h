@@ -13,9 +13,9 @@ public:
         Bounds box;
         size_t id;
     };
-    explicit BoxTree(std::vector<Item> items);
+    explicit BoxTree(const std::vector<Item>& items);
 
-    // Appends the ids of the boxes that overlap the area, in any order.
+    // The ids of the boxes that overlap the area, in any order; they replace what `out` holds.
     void FindOverlapping(const Bounds& area, std::vector<size_t>& out) const;
 
     // Takes the nearest box out; of several the one with the lowest id. Nothing when none is left.

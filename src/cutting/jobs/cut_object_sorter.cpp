@@ -10,6 +10,8 @@
 #include "document/project/project.h"
 #include "geometry/nesting.h"
 
+#include <unordered_map>
+
 namespace {
 
 using Entry = CVX_VornCutObjectSorterEntry;
@@ -29,9 +31,7 @@ CutAction ActionOf(CutDrawType type)
 
 Point StartOf(const Entry& entry)
 {
-    if (entry.subpath && entry.subpath->FirstPoint())
-        return entry.subpath->FirstPoint()->Position();
-    return entry.children.empty() ? Point{entry.bounds.left, entry.bounds.top} : StartOf(*entry.children.front());
+    return entry.IsCompound() ? StartOf(*entry.children.front()) : entry.start;
 }
 
 // Moves entries into those that contain them: contours by their outlines, compounds by their boxes. One after the other
@@ -39,7 +39,7 @@ Point StartOf(const Entry& entry)
 class Nesting {
 public:
     Nesting(const Entries& entries, bool contours_too)
-        : entries_(entries), contours_too_(contours_too), parents_(entries.size(), top), outlines_(entries.size())
+        : entries_(entries), contours_too_(contours_too), parents_(entries.size(), top), holds_earlier_(entries.size())
     {
     }
 
@@ -49,14 +49,15 @@ public:
         std::vector<BoxTree::Item> boxes, starts;
         for (size_t index = 0; index < entries_.size(); ++index) {
             const Entry& entry = *entries_[index];
-            if (entry.IsCompound() || (entry.subpath && entry.subpath->closed))
+            if (entry.IsCompound() || entry.closed)
                 boxes.push_back({entry.bounds, index});
             starts.push_back({Bounds::Of(StartOf(entry)), index});
         }
-        const BoxTree by_box(std::move(boxes)), by_start(std::move(starts));
+        const BoxTree by_box(boxes), by_start(starts);
         for (size_t index = 0; index < entries_.size(); ++index) {
-            Sink(index, by_box);
-            TakeIn(index, by_start);
+            Sink(index, starts[index].box, by_box);
+            if (holds_earlier_[index])
+                TakeIn(index, by_start);
         }
 
         Entries outermost;
@@ -71,16 +72,12 @@ public:
 private:
     static constexpr size_t top = SIZE_MAX;
 
-    void FindEarlier(size_t index, const BoxTree& tree, const Bounds& area)
+    void Sink(size_t index, const Bounds& start, const BoxTree& by_box)
     {
-        found_.clear();
-        tree.FindOverlapping(area, found_);
+        by_box.FindOverlapping(start, found_);
+        for (const size_t other : found_)
+            holds_earlier_[other] = holds_earlier_[other] || other > index;
         std::erase_if(found_, [index](size_t other) { return other >= index; });
-    }
-
-    void Sink(size_t index, const BoxTree& by_box)
-    {
-        FindEarlier(index, by_box, Bounds::Of(StartOf(*entries_[index])));
         std::ranges::sort(found_, {}, [this](size_t other) { return std::pair(parents_[other], other); });
         for (size_t& parent = parents_[index];;) {
             const auto level =
@@ -94,12 +91,10 @@ private:
 
     void TakeIn(size_t index, const BoxTree& by_start)
     {
-        const Entry& entry = *entries_[index];
-        if (entry.subpath && !entry.subpath->closed)
-            return;
-        FindEarlier(index, by_start, entry.bounds);
+        by_start.FindOverlapping(entries_[index]->bounds, found_);
+        std::ranges::sort(found_);
         for (const size_t other : found_) {
-            if (parents_[other] == parents_[index] && Contains(index, other))
+            if (other < index && parents_[other] == parents_[index] && Contains(index, other))
                 parents_[other] = index;
         }
     }
@@ -109,19 +104,19 @@ private:
         const Entry &a = *entries_[outer], &b = *entries_[inner];
         if (a.IsCompound())
             return (b.IsCompound() || contours_too_) && a.bounds.Contains(b.bounds);
-        return contours_too_ && a.subpath && b.subpath && OutlineOf(outer).Contains(OutlineOf(inner));
-    }
-
-    NestingCandidate& OutlineOf(size_t index)
-    {
-        std::optional<NestingCandidate>& outline = outlines_[index];
-        return outline ? *outline : outline.emplace(*entries_[index]->subpath);
+        if (!contours_too_ || !a.subpath || !b.subpath)
+            return false;
+        NestingCandidate& around = outlines_.try_emplace(outer, *a.subpath).first->second;
+        NestingCandidate inside(*b.subpath);
+        const auto known = outlines_.find(inner);
+        return around.Contains(known != outlines_.end() ? known->second : inside);
     }
 
     const Entries& entries_;
     const bool contours_too_;
     std::vector<size_t> parents_;
-    std::vector<std::optional<NestingCandidate>> outlines_;
+    std::vector<bool> holds_earlier_;                       // an entry before it starts in its box
+    std::unordered_map<size_t, NestingCandidate> outlines_; // of those that were asked what they contain
     std::vector<size_t> found_;
 };
 
@@ -254,6 +249,9 @@ void CVX_VornCutObjectSorter::AddObject(CVX_VornObject& object, const CVX_VornCu
         like.action = CutAction::Engrave;
         like.subpath = outline.empty() ? nullptr : outline.front().get();
         like.bounds = object.GetBounds();
+        like.closed = like.subpath && like.subpath->closed;
+        const CVX_VornPathPoint* first = like.subpath ? like.subpath->FirstPoint() : nullptr;
+        like.start = first ? first->Position() : Point{like.bounds.left, like.bounds.top};
         return lists_[MainList].push_back(&entries_.emplace_back(like));
     }
 
@@ -277,6 +275,8 @@ void CVX_VornCutObjectSorter::AddObject(CVX_VornObject& object, const CVX_VornCu
     for (const CVX_VornSubpath* contour : contours.subpaths) {
         like.subpath = contour;
         like.bounds = contour->outlineBounds;
+        like.start = contour->FirstPoint()->Position();
+        like.closed = contour->closed;
         target.push_back(&entries_.emplace_back(like));
     }
     if (compound && flags_.Has(SortFlag::InnerFirst))

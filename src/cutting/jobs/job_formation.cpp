@@ -51,7 +51,7 @@ int DistanceOf(const CVX_VornColor& a, const CVX_VornColor& b)
     return distance;
 }
 
-// The pens that are in no set are those that the user's documents brought along: they go first.
+// Among the pens that are in no set; only without any among those of the sets.
 const CVX_VornPen* FindNearestPen(const CVX_VornColor& color)
 {
     const CVX_VornPen* nearest = nullptr;

@@ -85,8 +85,8 @@ std::vector<size_t> OrderBySweep(const std::vector<Point>& points, const Sweep& 
         if (index != order.front())
             bands[BandOf(points[index], sweep)].push_back({Bounds::Of(points[index]), index});
     }
-    for (auto& [number, items] : bands) {
-        BoxTree left(std::move(items));
+    for (const auto& [number, items] : bands) {
+        BoxTree left(items);
         while (const std::optional<BoxTree::Item> nearest = left.TakeNearest(points[order.back()]))
             order.push_back(nearest->id);
     }

@@ -1,6 +1,11 @@
 #include "cut_page.h"
+#include "document/pictures/image_object.h"
+#include "document/pictures/pattern_fill.h"
 #include "document/style/gradient.h"
-#include "imaging/image.h"
+#include "foundation/user_folders.h"
+#include "imaging/codecs/image_png.h"
+#include "imaging/readers/media_importer_registry.h"
+#include "testing/disk.h"
 
 namespace {
 
@@ -90,6 +95,35 @@ TEST_F(Jobs, ColorGroupsTakeEveryKindOfFill)
         group->enabled = false;
     EXPECT_EQ(list.BuildJobs({}, *cutter), 0);
     EXPECT_EQ(list.jobs.size(), 3u);
+}
+
+TEST_F(Jobs, PatternsAndPicturesHaveGroupsOfTheirOwn)
+{
+    RegisterMediaImporters();
+    ASSERT_TRUE(CreateProductTempFolder());
+    const TemporaryFolder folder;
+    const auto fill = [&](CVX_VornObject& object, const wchar_t* name, uint8_t gray) {
+        CVX_Image picture;
+        picture.Allocate(4, 4, 24);
+        std::fill_n(picture.Row(0), 4 * picture.Stride(), gray);
+        const CVX_FilePath file(folder.Path(name));
+        CVX_VornPatternFill pattern;
+        ASSERT_TRUE(WritePngFile(picture, file) && pattern.SetFromFile(file) && object.SetPatternFill(&pattern));
+        object.SetFillType(FillType::Pattern);
+    };
+    fill(Square(L"a"), L"dark.png", 40);
+    fill(Square(L"b"), L"light.png", 200);
+    Add(root, root.GetChild(0)->Clone()).name = L"c";
+    Add<CVX_VornObjectImage>(root).name = L"i";
+    list.Build(project, page, {.images = true});
+    EXPECT_EQ(Colors(), "ac b i ");
+    EXPECT_EQ(Materials(), "i abc ");
+
+    EXPECT_EQ(Form(by_color), "ac b i ");
+    CVX_Image swatch;
+    swatch.Allocate(8, 8, 24);
+    list.jobs[1]->DrawSwatch(swatch);
+    EXPECT_EQ(*swatch.Row(5), 200);
 }
 
 TEST_F(Jobs, MaterialGroupsGoByNameAndTool)
