@@ -1,5 +1,6 @@
 #include "app/application.h"
 
+#include "app/command_line.h"
 #include "app/start_files.h"
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/cutter_list.h"
@@ -9,10 +10,10 @@
 #include "foundation/user_folders.h"
 #include "foundation/version.h"
 #include "platform/system/text.h"
+#include "ui/main_window/main_window.h"
+#include "ui/main_window/splash_screen.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
-#include "ui/workspace/splash_screen.h"
-#include "ui/workspace/workspace_dialog.h"
 
 #include <algorithm>
 
@@ -99,13 +100,15 @@ void CVX_Application::OnAppRun(const std::vector<std::wstring>& arguments)
         splash.Show();
         if (check_for_update && GetPreferences().check_software_updates)
             TellOfUpdate(check_for_update());
-        if (!main_window.Create(splash))
+        if (!main_window.Create(&splash))
             return;
     }
     main_window.Show();
     const std::optional<StartRequest> request = ReadCommandLine(arguments);
-    if (request && open_at_start)
-        open_at_start(*request);
+    if (request && request->kind == StartRequest::Kind::Open)
+        main_window.OpenProjectFile(request->file);
+    else if (request)
+        main_window.ImportFileByType(request->file, L"*.svg");
     RunMessageLoop(main_window.GetWindow());
 }
 

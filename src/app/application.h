@@ -1,7 +1,7 @@
 // The program from its start to its end.
 #pragma once
 
-#include "app/command_line.h"
+#include "foundation/version.h"
 #include "platform/types.h"
 
 #include <functional>
@@ -9,9 +9,7 @@
 #include <string>
 #include <vector>
 
-struct ProgramVersion {
-    int major = 0, minor = 0;
-};
+struct MSG;
 
 class CVX_Application {
 public:
@@ -19,11 +17,11 @@ public:
     void OnAppRun(const std::vector<std::wstring>& arguments); // until the main window is closed
     void OnAppExit();
 
-    // What main() joins. Without them, no newer version is looked for, and arguments open nothing.
+    // What main() joins. Without it, no newer version is looked for.
     std::function<std::optional<ProgramVersion>()> check_for_update; // the newest there is; none: not known
-    std::function<void(const StartRequest&)> open_at_start;
 };
 
 // Hands each message to whom it belongs, until the program is told to quit. Keys of the program's commands go to the
 // main window.
 void RunMessageLoop(HWND main_window);
+void HandleProgramMessage(HWND main_window, MSG& message); // one of them

@@ -20,16 +20,19 @@ bool MayBeCommand(const MSG& message)
 
 } // namespace
 
+void HandleProgramMessage(HWND main_window, MSG& message)
+{
+    if (MayBeCommand(message) &&
+        TranslateAcceleratorW(main_window, LoadAcceleratorsW(GetProgramModule(), 128), message))
+        return;
+    if (IsDialogMessageW(GetParent(GetFocus()), message) || IsDialogMessageW(GetActiveWindow(), message))
+        return;
+    TranslateMessage(message);
+    DispatchMessageW(message);
+}
+
 void RunMessageLoop(HWND main_window)
 {
-    const HACCEL accelerators = LoadAcceleratorsW(GetProgramModule(), 128);
     const auto is_done = [] { return false; }; // the end of the program ends it
-    RunLoop(is_done, [&](MSG& message) {
-        if (MayBeCommand(message) && TranslateAcceleratorW(main_window, accelerators, message))
-            return;
-        if (IsDialogMessageW(GetParent(GetFocus()), message) || IsDialogMessageW(GetActiveWindow(), message))
-            return;
-        TranslateMessage(message);
-        DispatchMessageW(message);
-    });
+    RunLoop(is_done, [&](MSG& message) { HandleProgramMessage(main_window, message); });
 }

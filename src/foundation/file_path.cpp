@@ -211,6 +211,12 @@ std::wstring CVX_FilePath::GetExtension() const
     return point == name.npos ? std::wstring() : name.substr(point + 1);
 }
 
+bool CVX_FilePath::HasExtension(std::initializer_list<std::wstring_view> any) const
+{
+    const std::wstring own = GetExtension();
+    return std::ranges::any_of(any, [&](std::wstring_view extension) { return EqualsIgnoreCase(extension, own); });
+}
+
 bool CVX_FilePath::CopyExtension(CVX_WideBuffer& out) const
 {
     out.Assign(GetExtension().c_str());

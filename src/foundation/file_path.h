@@ -42,7 +42,8 @@ public:
     std::wstring GetFolder(int flags = 0) const;
     std::wstring GetFileName(int flags = 0) const;
     bool CopyFileName(CVX_WideBuffer& out, int flags = 0) const;
-    std::wstring GetExtension() const; // without the "."
+    std::wstring GetExtension() const;                                     // without the "."
+    bool HasExtension(std::initializer_list<std::wstring_view> any) const; // letter case doesn't count
     bool CopyExtension(CVX_WideBuffer& out) const;
     bool GetFolderPath(CVX_FilePath& out) const; // whether that folder exists
     void SetFileName(std::wstring_view name);

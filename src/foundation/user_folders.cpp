@@ -171,3 +171,22 @@ bool IsAnotherInstanceRunning()
     return std::ranges::any_of(
         ListInstances(), [](int32_t number) { return number != GetInstanceNumber() && IsInstanceRunning(number); });
 }
+
+CVX_FilePath GetOwnTempFilePath(std::wstring_view name)
+{
+    const CVX_FilePath folder = FileIn(std::to_wstring(GetInstanceNumber()), GetTempFilePath(L"own", true).GetPath());
+    CreatePrivateFolder(folder.GetPath());
+    return FileIn(name, folder.GetPath());
+}
+
+void RemoveStaleTempFolders()
+{
+    CVX_FilePathList folders;
+    GetTempFilePath(L"own", true).ListFolder(folders);
+    for (const CVX_FilePath& folder : folders) {
+        if (!folder.IsShortcut() && !IsInstanceRunning(NumberOf(ToUtf8(folder.GetFileName())))) {
+            folder.DeleteFolderContents(true);
+            folder.RemoveFolder();
+        }
+    }
+}

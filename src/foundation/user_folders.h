@@ -9,6 +9,7 @@ CVX_FilePath GetAppFolder(); // of the running program
 CVX_FilePath GetAppFolderFile(std::wstring_view name);
 CVX_FilePath GetTempFolder();
 CVX_FilePath GetTempFilePath(std::wstring_view name, bool in_product_folder);
+CVX_FilePath GetOwnTempFilePath(std::wstring_view name); // in a folder of this running copy alone, which is made
 CVX_FilePath GetVendorAppDataFolder();
 CVX_FilePath GetSpecialFolderFilePath(std::wstring_view name, SpecialFolder folder);
 CVX_FilePath GetDesktopFolder();
@@ -23,3 +24,4 @@ bool CreateProductTempFolder();
 int32_t GetInstanceNumber();
 bool IsInstanceRunning(int32_t number);
 bool IsAnotherInstanceRunning();
+void RemoveStaleTempFolders(); // those of GetOwnTempFilePath whose copies no longer run

@@ -322,6 +322,24 @@ enum : int {
     PreviousPane = 57681,
 };
 
+// A list with a hundred numbers of its own. Further items get theirs far from all others.
+struct LongList {
+    static constexpr int near_count = 100, far_count = 5000;
+    int first, far_first;
+
+    constexpr int IdOf(int index) const // 0 when there is no number left
+    {
+        return index < near_count ? first + index : index < near_count + far_count ? far_first + index - near_count : 0;
+    }
+    constexpr int IndexOf(int id) const // -1 for the numbers of others
+    {
+        if (id >= first && id < first + near_count)
+            return id - first;
+        return id >= far_first && id < far_first + far_count ? id - far_first + near_count : -1;
+    }
+};
+inline constexpr LongList pages{FirstPage, 40000}, custom_mat_sizes{FirstCustomMatSize, 45000};
+
 // Options whose only effect is that the mat is drawn anew.
 inline constexpr int redraw_mat[] = {33176, 33177, 33178, 33180, 33181, 33183, 33186, 33187,
                                      33191, 33206, 33301, 33303, 33335, 33342, 33369, 33371};

@@ -4,16 +4,21 @@ void CVX_UndoManager::Add(std::unique_ptr<CVX_UndoAction> action)
 {
     if (!action)
         return;
+    if (saved_index_ > index_)
+        MarkUnsaved();
     while (actions_.size() > index_)
         actions_.pop_back();
     actions_.emplace_back(std::move(action))->OnAdded();
-    while (!actions_.empty() && std::ssize(actions_) > max_depth_)
+    while (!actions_.empty() && std::ssize(actions_) > max_depth_) {
         actions_.pop_front();
+        saved_index_ = saved_index_ > 0u ? std::optional(*saved_index_ - 1) : std::nullopt;
+    }
     index_ = actions_.size();
 }
 
 void CVX_UndoManager::Clear()
 {
+    saved_index_ = HasUnsavedChanges() ? std::nullopt : std::optional<size_t>(0);
     actions_.clear();
     index_ = 0;
     state = State::Idle;

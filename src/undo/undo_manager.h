@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <deque>
 #include <memory>
+#include <optional>
 
 class CVX_UndoAction {
 public:
@@ -44,10 +45,16 @@ public:
     size_t GetCount() const { return actions_.size(); }
     size_t GetIndex() const { return index_; } // how many of the actions are done
 
+    // Whether the document differs from its file: undoing and redoing can lead away from that and back to it.
+    bool HasUnsavedChanges() const { return saved_index_ != index_; }
+    void MarkSaved() { saved_index_ = index_; }
+    void MarkUnsaved() { saved_index_.reset(); } // by something that no step leads back from
+
     State state = State::Idle; // the requests are the caller's to set
 
 private:
     std::deque<std::unique_ptr<CVX_UndoAction>> actions_; // the oldest first
     size_t index_ = 0;
+    std::optional<size_t> saved_index_ = 0;
     int32_t max_depth_ = 5;
 };

@@ -1,5 +1,6 @@
 #include "app/application.h"
 
+#include "app/wiring.h"
 #include "cutting/catalogue/cutter_list.h"
 #include "foundation/app_folders.h"
 #include "foundation/settings/preferences.h"
@@ -17,6 +18,7 @@ namespace {
 void RunProgram(const std::function<void(HWND main_window)>& use)
 {
     const HeadlessPlatform platform;
+    WireLayers();
     CVX_Application application;
     application.OnAppInit();
     WhenIdle([&] { use(GetActiveWindow()); });

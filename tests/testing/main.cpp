@@ -17,8 +17,8 @@ int main(int count, char** arguments)
     }
     const TemporaryFolder home;
     setenv("HOME", NativePath(home.Path()).c_str(), 1);
-    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME", "LANGUAGE",
-                             "LC_ALL", "LC_MESSAGES", "LANG"})
+    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR",
+                             "LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"})
         unsetenv(name);
     OnEmptyHook = [](const char* name) { ADD_FAILURE() << "Nobody has filled the hook " << name; };
     testing::InitGoogleTest(&count, arguments);

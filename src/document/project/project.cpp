@@ -253,6 +253,13 @@ void CVX_VornProject::GetMaterialSizeInches(double& width, double& height) const
         std::swap(width, height);
 }
 
+Bounds CVX_VornProject::GetDisplayedCutArea() const
+{
+    if (mat_orientation != MatOrientation::Vertical)
+        return cut_area;
+    return {cut_area.top, cut_area.left, cut_area.bottom, cut_area.right};
+}
+
 void CVX_VornProject::GetOriginPosition(double& x, double& y) const
 {
     x = y = 0;

@@ -88,7 +88,8 @@ public:
     void UpdateCutArea();                                            // when the cutter changed
     void GetDisplayedMatSize(double& width, double& height) const;   // in inches
     void GetMaterialSizeInches(double& width, double& height) const; // as it is shown
-    void GetOriginPosition(double& x, double& y) const;              // of the cutter, on the mat as it is shown
+    Bounds GetDisplayedCutArea() const;
+    void GetOriginPosition(double& x, double& y) const; // of the cutter, on the mat as it is shown
 
     // Everything on the pages
     void CollectFonts(CVX_VornFontLibrary& fonts);

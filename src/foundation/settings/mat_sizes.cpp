@@ -45,3 +45,10 @@ void CVX_VornMatSizeList::Save(CVX_RegistryKey& key) const
         key.WriteNumber(Format(L"custom_mat_h_%d", i), size.height);
     }
 }
+
+std::wstring CVX_VornMatSize::Describe() const
+{
+    const double factor = units == MatUnits::Millimeters ? 25.4 : units == MatUnits::Centimeters ? 2.54 : 1;
+    const wchar_t* unit = units == MatUnits::Millimeters ? L" mm" : units == MatUnits::Centimeters ? L" cm" : L"\"";
+    return Format(L"%s (%.2f x %.2f%s)", name, width / 1000.0 * factor, height / 1000.0 * factor, unit);
+}

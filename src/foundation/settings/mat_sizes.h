@@ -12,6 +12,8 @@ enum class MatUnits : int32_t { Inches = 0, Millimeters = 1, Centimeters = 2 };
 enum class MatOrientation : int32_t { Horizontal = 0, Vertical = 1 };
 
 struct CVX_VornMatSize {
+    std::wstring Describe() const; // "Card (10.00 x 15.00 cm)"
+
     std::wstring name;
     MatUnits units = MatUnits::Inches;     // in which the user gave it
     int32_t width = 12000, height = 12000; // thousandths of an inch

@@ -7,7 +7,9 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
+#include <filesystem>
 #include <glib.h>
+#include <mntent.h>
 #include <poll.h>
 #include <pwd.h>
 #include <spawn.h>
@@ -94,6 +96,22 @@ std::wstring GetUserLanguage()
     return FromUtf8(g_get_language_names()[0]).substr(0, 2);
 }
 
+std::vector<Volume> ListVolumes()
+{
+    std::vector<Volume> volumes;
+    const std::unique_ptr<FILE, int (*)(FILE*)> mounts(setmntent("/proc/mounts", "r"), endmntent);
+    while (const mntent* mount = mounts ? getmntent(mounts.get()) : nullptr) {
+        std::error_code error;
+        const bool is_disk = std::string_view(mount->mnt_fsname).starts_with("/dev/");
+        if (!is_disk && std::string_view(mount->mnt_dir) != "/")
+            continue;
+        const std::filesystem::space_info space = std::filesystem::space(mount->mnt_dir, error);
+        volumes.push_back({FromUtf8(mount->mnt_dir), FromUtf8(mount->mnt_fsname), error ? 0 : space.available,
+                           error ? 0 : space.capacity});
+    }
+    return volumes;
+}
+
 std::wstring GetUserNameW()
 {
     passwd entry = {};
@@ -151,4 +169,14 @@ ProgramResult RunProgram(const std::vector<std::wstring>& arguments, std::string
     close(in);
     close(out);
     return result;
+}
+
+bool StartProgram(const std::vector<std::wstring>& arguments, std::wstring_view folder)
+{
+    std::vector<std::string> texts(arguments.size());
+    std::vector<char*> pointers(arguments.size() + 1);
+    for (size_t i = 0; i < arguments.size(); i++)
+        pointers[i] = (texts[i] = NativePath(arguments[i])).data();
+    return !arguments.empty() && g_spawn_async(NativePath(folder).c_str(), pointers.data(), nullptr, G_SPAWN_DEFAULT,
+                                               nullptr, nullptr, nullptr, nullptr);
 }

@@ -23,6 +23,12 @@ struct MemoryStatus { // bytes
 };
 MemoryStatus GetMemoryStatus();
 
+struct Volume {
+    std::wstring folder, device;
+    uint64_t free = 0, total = 0; // bytes
+};
+std::vector<Volume> ListVolumes(); // the disks that are mounted
+
 std::wstring GetUserNameW();    // login name
 std::wstring GetUserLanguage(); // two letters: "de"
 
@@ -33,3 +39,6 @@ struct ProgramResult {
     std::string output;
 };
 ProgramResult RunProgram(const std::vector<std::wstring>& arguments, std::string_view input, uint32_t milliseconds);
+
+// Starts one that runs on by itself, in that folder. False when it can't be started.
+bool StartProgram(const std::vector<std::wstring>& arguments, std::wstring_view folder);

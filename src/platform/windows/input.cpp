@@ -644,6 +644,11 @@ short GetAsyncKeyState(int key)
     return OnUserInterface([&] { return static_cast<short>(input.keys[key & 255] ? -1 : 0); });
 }
 
+bool IsKeyHeld(UINT key)
+{
+    return OnUserInterface([&] { return input.keys[key & 255] || Core().backend->IsKeyHeld(key); });
+}
+
 bool RegisterHotKey(HWND handle, int id, UINT modifiers, UINT key)
 {
     return OnUserInterface([&] {

@@ -186,6 +186,8 @@ void WaitForMessage()
         action();
         return;
     }
+    if (core.standing_idle_action)
+        return core.standing_idle_action();
     const std::optional<uint32_t> timer = TimeToNextTimer();
     if (timer && IsClockStopped()) {
         if (!ServeDesktop(1)) // other threads may be at work, in real time

@@ -508,6 +508,11 @@ bool GetMonitorInfoW(HMONITOR monitor, MONITORINFO& info)
     });
 }
 
+std::vector<MONITORINFO> ListMonitors()
+{
+    return OnUserInterface([] { return Core().backend->GetMonitors(); });
+}
+
 int GetSystemMetrics(SystemMetric metric)
 {
     constexpr int drag_distance = 4;

@@ -49,6 +49,16 @@ UINT KeyOf(wchar_t character)
 
 } // namespace
 
+PretendedLoop::PretendedLoop(std::function<void(MSG&)> handle) : handle_(std::move(handle))
+{
+    Core().loops.push_back(&handle_);
+}
+
+PretendedLoop::~PretendedLoop()
+{
+    std::erase(Core().loops, &handle_);
+}
+
 // ---- Mouse ----
 
 void MoveMouse(HWND window, int x, int y)
@@ -172,6 +182,11 @@ void NextFiles(std::vector<std::wstring> paths)
 void WhenIdle(std::function<void()> action)
 {
     Core().idle_actions.push_back(std::move(action));
+}
+
+void WheneverIdle(std::function<void()> action)
+{
+    Core().standing_idle_action = std::move(action);
 }
 
 // ---- Other programs ----

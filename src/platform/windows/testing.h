@@ -19,6 +19,18 @@ struct HeadlessPlatform {
     HeadlessPlatform& operator=(const HeadlessPlatform&) = delete;
 };
 
+// While it lives, messages are handled as by a loop with this handler, though none runs.
+class PretendedLoop {
+public:
+    explicit PretendedLoop(std::function<void(MSG&)> handle);
+    ~PretendedLoop();
+    PretendedLoop(const PretendedLoop&) = delete;
+    PretendedLoop& operator=(const PretendedLoop&) = delete;
+
+private:
+    const std::function<void(MSG&)> handle_;
+};
+
 // ---- Mouse, in client coordinates of `window` ----
 
 void MoveMouse(HWND window, int x, int y);
@@ -49,6 +61,7 @@ void NextFiles(std::vector<std::wstring> paths);
 // Runs when the program next waits for input: the way into a modal dialog, whose call returns only after its end.
 // Several run one after the other, each when the one before has had its effect.
 void WhenIdle(std::function<void()> action);
+void WheneverIdle(std::function<void()> action); // each time from now on; an empty one ends that
 
 // ---- Other programs ----
 

@@ -15,6 +15,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Opens the display; without one (`headless`), windows only exist in memory, time stands still while nothing happens,
 // and platform/windows/testing.h plays the user. False when there is no display.
@@ -479,6 +480,7 @@ bool SetForegroundWindow(HWND);
 // Below 0 when the key is down.
 short GetKeyState(int key);      // when the message arose that is being handled
 short GetAsyncKeyState(int key); // now
+bool IsKeyHeld(UINT key);        // asks the display: also of keys that were pressed before the program had a window
 
 enum : UINT { MOD_ALT = 1, MOD_CONTROL = 2, MOD_SHIFT = 4 };
 // WM_HOTKEY in place of WM_KEYDOWN, while a window of this program is active. Ends with its window.
@@ -527,6 +529,7 @@ HMONITOR MonitorFromWindow(HWND, MonitorChoice);
 HMONITOR MonitorFromPoint(POINT, MonitorChoice);
 HMONITOR MonitorFromRect(const RECT&, MonitorChoice);
 bool GetMonitorInfoW(HMONITOR, MONITORINFO&);
+std::vector<MONITORINFO> ListMonitors();
 
 enum SystemMetric {
     SM_CXSCREEN, // of the primary monitor

@@ -46,12 +46,13 @@ int CVX_ControlScrollBar::ScrollBy(int delta)
 
 bool CVX_ControlScrollBar::OnScrollRequest(UINT request)
 {
+    const int page = page_step_ ? page_step_ : GetHeight() / page_divisor_;
     int delta = 0;
     switch (request) {
     case SB_LINEUP: delta = -line_step_; break;
     case SB_LINEDOWN: delta = line_step_; break;
-    case SB_PAGEUP: delta = -GetHeight() / page_divisor_; break;
-    case SB_PAGEDOWN: delta = GetHeight() / page_divisor_; break;
+    case SB_PAGEUP: delta = -page; break;
+    case SB_PAGEDOWN: delta = page; break;
     case SB_THUMBPOSITION:
     case SB_THUMBTRACK: {
         SCROLLINFO info;

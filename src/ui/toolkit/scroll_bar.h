@@ -17,6 +17,7 @@ public:
     int ScrollBy(int delta); // how far it went
 
     void SetLineStep(int step) { line_step_ = step; }
+    void SetPageStep(int step) { page_step_ = step; }
     void SetPageDivisor(int divisor) { page_divisor_ = divisor; } // a page is the bar's height divided by it
 
     // A request of the user's (SB_ values). False when it is none for this bar.
@@ -26,5 +27,6 @@ public:
 
 private:
     int line_step_ = 1;
+    int page_step_ = 0; // none: by the divisor
     int page_divisor_ = 1;
 };

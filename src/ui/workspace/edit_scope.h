@@ -46,14 +46,14 @@ public:
     void Revert();              // no step; what was recorded is put back
 
 private:
-    bool IsPageThere() const;
+    bool IsProjectCurrent() const;
+    bool IsPageCurrent() const;
     void End();
 
     CVX_VornWorkspaceUI& workspace_;
     const Record record_;
     CVX_VornPage* page_;
     uint32_t project_id_ = 0;
-    int32_t page_id_ = 0;
     uint32_t outer_changes_ = 0; // of an edit that this one lies in
     std::unique_ptr<CVX_UndoAction_Vorn> action_;
 };

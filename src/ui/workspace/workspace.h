@@ -22,7 +22,7 @@ enum class AddFlag : uint32_t {
     AtPoint = 0x100,    // and starts a row there
     BesideLast = 0x200, // goes on with that row
     NoUndo = 0x80,
-    NoRedraw = 0x400, // nor is the new selection announced
+    NoRedraw = 0x400, // more objects follow: the new selection is not announced
     PrintAndCut = 0x800,
 };
 
@@ -60,8 +60,8 @@ public:
     CVX_VornPage* GetCurrentPage() const;
     CVX_VornSelection* GetSelection() const;
     int GetSelectionCount() const;
-    MatUnits GetUnits() const; // of the current project, else the last that were used
-    CVX_VornToolType GetToolType() const;
+    MatUnits GetUnits() const;                        // of the current project, else the last that were used
+    virtual CVX_VornToolType GetToolType() const = 0; // that the user chose, also under a temporary one
 
     // ---- Telling and hearing of changes: see changes.h ----
 
@@ -82,6 +82,7 @@ public:
     // In front of all others, as the only selected object. None when it is refused; it is deleted then.
     CVX_VornObject* AddObject(ObjectPtr object, Flags<AddFlag> flags = 0, double x = 0, double y = 0);
     CVX_VornObject* AddCopy(const CVX_VornObject& object, Flags<AddFlag> flags = 0, double x = 0, double y = 0);
+    ObjectLinks TakeSelection(); // what was selected; nothing is afterwards
     bool DeleteSelection();
     void DeleteSelectionAndRefresh(); // and announces the empty selection
     bool SelectNextObject(int direction);
@@ -105,6 +106,7 @@ public:
     void RemoveFavoriteFont(int index);
     int AddFileFontToList(const CVX_VornFont& font);
     int AddLibraryFontToList(const CVX_VornFont& font);
+    void RefreshFontLists(); // after the font library was changed by other means
     void ReloadFonts();
     bool InstallFontFile(const CVX_FilePath& file); // for this run; tells the user how it went
 
@@ -112,6 +114,8 @@ public:
 
     virtual CVX_VornControlMatUI& GetMatUI() = 0;
     virtual void RedrawMat(Flags<RedrawFlag> flags = 0) = 0;
+    virtual void RedrawArea(const Bounds& internal) = 0; // objects have changed only there
+    virtual void RedrawOverlays() = 0;                   // only the selection has changed
     virtual void NotifyTools() = 0; // the tools finish what they are at, before something else edits
     virtual void SetTool(CVX_VornToolType tool, bool fit_to_window = false) = 0; // the hand may fit the mat
     virtual void SetZoom(double zoom, double x, double y) = 0; // with this point of the mat in the middle
@@ -170,20 +174,23 @@ protected:
     virtual Point GetPlacementPoint() = 0;
     virtual bool IsDocumentPointVisible(Point point) = 0;
     virtual void BeginTextEditing() = 0;
+    virtual void PrepareForEdit() = 0;
 
     bool PreTranslateMessage(const MSG& message) override;
     void DeliverChanges();
-    void MarkFavoriteFonts();
 
 private:
     friend class ChangeWatch;
 
-    void RefreshFontLists();
+    void PlaceObject(CVX_VornObject& object, Flags<AddFlag> flags, Point point);
+    void PlaceInsertionPoint();
+    bool AddGlyphs(std::wstring_view characters, CVX_VornToolType tool);
 
     std::unique_ptr<CVX_VornDataList> data_list_;
     std::vector<ChangeWatch*> watches_;
     Changes pending_changes_;
-    Bounds row_; // of the objects that were added side by side
+    bool changes_posted_ = false;
+    Point row_end_; // of the objects that were added side by side
     CVX_FilePathList private_font_files_;
     Status status_;
     std::wstring saved_message_;

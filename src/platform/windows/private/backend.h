@@ -58,6 +58,7 @@ public:
     virtual void SetCursor(HWND window, HCURSOR cursor) = 0;
     virtual void Grab(HWND window) = 0; // the mouse of the whole screen; null: no more
     virtual POINT GetPointer() = 0;
+    virtual bool IsKeyHeld(UINT) { return false; }
     virtual void SetTextInputArea(HWND window, const RECT& area) = 0;
     virtual void Beep() = 0;
 

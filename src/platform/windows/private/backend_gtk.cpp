@@ -11,6 +11,7 @@
 #include <clocale>
 #include <cmath>
 #include <csignal>
+#include <gdk/gdkx.h>
 #include <glib-unix.h>
 #include <gtk/gtk.h>
 #include <unordered_map>
@@ -478,6 +479,7 @@ public:
     void SetCursor(HWND handle, HCURSOR cursor) override;
     void Grab(HWND handle) override;
     POINT GetPointer() override;
+    bool IsKeyHeld(UINT key) override;
     void SetTextInputArea(HWND handle, const RECT& area) override;
     void Beep() override { gdk_display_beep(display_); }
 
@@ -779,6 +781,19 @@ POINT GtkBackend::GetPointer()
     GdkDevice* pointer = gdk_seat_get_pointer(gdk_display_get_default_seat(display_));
     gdk_device_get_position(pointer, nullptr, &point.x, &point.y);
     return FromGtk(point.x, point.y);
+}
+
+bool GtkBackend::IsKeyHeld(UINT key)
+{
+    char held[32] = {}; // a bit for each key of the keyboard
+    XQueryKeymap(gdk_x11_display_get_xdisplay(display_), held);
+    for (guint code = 0; code < 8 * sizeof held; code++) {
+        const GdkKeymapKey plain = {code, 0, 0};
+        if (held[code / 8] >> code % 8 & 1 &&
+            NamedKey(gdk_keymap_lookup_key(gdk_keymap_get_for_display(display_), &plain)) == key)
+            return true;
+    }
+    return false;
 }
 
 void GtkBackend::SetTextInputArea(HWND handle, const RECT& area)

@@ -1,7 +1,7 @@
-#include "ui/workspace/splash_screen.h"
+#include "ui/main_window/splash_screen.h"
 
 #include "platform/windows/resource.h"
-#include "ui/workspace/product_picture.h"
+#include "ui/main_window/product_picture.h"
 
 namespace {
 

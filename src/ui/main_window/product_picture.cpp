@@ -1,4 +1,4 @@
-#include "ui/workspace/product_picture.h"
+#include "ui/main_window/product_picture.h"
 
 #include "foundation/version.h"
 #include "imaging/gdi_font.h"

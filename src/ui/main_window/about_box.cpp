@@ -1,6 +1,6 @@
-#include "ui/workspace/about_box.h"
+#include "ui/main_window/about_box.h"
 
-#include "ui/workspace/product_picture.h"
+#include "ui/main_window/product_picture.h"
 
 void CVX_XAppAboutBox::OnInitDialog()
 {

@@ -1,0 +1,121 @@
+#include "ui/main_window/commands/commands.h"
+
+#include "ui/main_window/main_window.h"
+#include "undo/project_history.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+// ---- When they are enabled ----
+
+namespace {
+
+bool HoldsText(const CVX_VornObject& object)
+{
+    return object.GetType() == CVX_VornObjectType::Text ||
+           std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HoldsText(*child); });
+}
+
+void MeasureSelection(const CVX_VornSelection& selection, CommandState& state)
+{
+    if (selection.IsEmpty())
+        return;
+    const CVX_VornObject& first = *selection.Objects().front();
+    state.count = static_cast<int>(selection.Objects().size());
+    state.group_like = state.count == 1 && first.IsGroupLike() && first.Children().size() >= 2;
+    state.ungroupable = selection.CanUngroup();
+    state.mergeable = selection.CountSubpaths() > 1;
+    state.clip_mode = first.GetClipMode();
+    for (const CVX_VornObject* object : selection.Objects()) {
+        state.objects += object->GetType() == CVX_VornObjectType::Folder ? object->CountObjects() : 1;
+        state.text = state.text || HoldsText(*object);
+        state.effects = state.effects || object->HasEffects();
+    }
+}
+
+} // namespace
+
+CommandState MeasureCommandState(const MainWindow& window)
+{
+    CommandState state{.project = window.GetCurrentProject(), .page = window.GetCurrentPage()};
+    if (!state.page)
+        return state;
+    const CVX_UndoManager_Vorn& history = HistoryOf(*state.project);
+    state.can_undo = history.GetUndoAction() != nullptr;
+    state.can_redo = history.GetRedoAction() != nullptr;
+    state.has_layers = !state.page->Root().Children().empty();
+    MeasureSelection(state.page->selection, state);
+    return state;
+}
+
+bool when::Always(const CommandState&)
+{
+    return true;
+}
+
+bool when::Page(const CommandState& state)
+{
+    return state.page != nullptr;
+}
+
+bool when::Selected(const CommandState& state)
+{
+    return state.objects >= 1;
+}
+
+bool when::TwoOrMore(const CommandState& state)
+{
+    return state.objects >= 2;
+}
+
+bool when::Combinable(const CommandState& state)
+{
+    return state.count >= 2 || state.group_like;
+}
+
+// ---- Running them ----
+
+void DoNothing(MainWindow&) {}
+
+const Command* FindCommand(int id)
+{
+    static const auto by_id = [] {
+        std::unordered_map<int, const Command*> all;
+        for (const CommandTable table :
+             {FileCommands(), EditCommands(), ObjectCommands(), PathCommands(), LayerCommands(), PageCommands(),
+              EffectsCommands(), TextCommands(), ViewCommands(), CutterCommands(), WindowCommands(), HelpCommands()}) {
+            for (const Command& command : table)
+                all.emplace(command.id, &command);
+        }
+        return all;
+    }();
+    const auto found = by_id.find(id);
+    return found == by_id.end() ? nullptr : found->second;
+}
+
+bool MainWindow::RunCommand(int id)
+{
+    if (std::ranges::count(ViewCommands(), id, &Command::id) == 0 && id != command::Undo && id != command::Redo)
+        PrepareForEdit();
+    for (const auto on_list_command :
+         {OnFontMenuCommand, OnWorkspaceLayoutCommand, OnCutterMenuCommand, OnPageMenuCommand, OnMatSizeMenuCommand,
+          OnProjectMenuCommand, OnRecentMenuCommand}) {
+        if (on_list_command(*this, id))
+            return true;
+    }
+    if (std::ranges::count(command::redraw_mat, id)) {
+        RedrawMat();
+        return true;
+    }
+    const Command* command = FindCommand(id);
+    if (command && command->run && (command->enabled == when::Always || GetCurrentPage()))
+        command->run(*this);
+    return command != nullptr;
+}
+
+bool MainWindow::IsCommandEnabled(int id)
+{
+    DeliverChanges();
+    const Command* command = FindCommand(id);
+    return command && command->run && command->enabled(command_state_);
+}

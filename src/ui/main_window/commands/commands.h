@@ -1,0 +1,76 @@
+// What the items of the menus do, and when they are enabled: one table for each menu, in the file of its name.
+#pragma once
+
+#include "document/objects/object_types.h"
+#include "ui/command_ids.h"
+
+#include <span>
+
+class CVX_VornPage;
+class CVX_VornProject;
+class CVX_VornWorkspaceDialog;
+
+// What the items go by. Measured once after each change.
+struct CommandState {
+    const CVX_VornProject* project = nullptr;
+    const CVX_VornPage* page = nullptr;
+    bool has_layers = false;
+    bool can_undo = false, can_redo = false, can_paste = false;
+
+    // The selection
+    int count = 0;           // of its objects as they are
+    int objects = 0;         // a folder counts as what is in it
+    bool group_like = false; // one group of several
+    bool text = false, ungroupable = false, mergeable = false, effects = false;
+    ClipMode clip_mode = ClipMode::None; // of the first
+};
+CommandState MeasureCommandState(const CVX_VornWorkspaceDialog& window);
+
+namespace when {
+
+using Condition = bool (*)(const CommandState&);
+bool Always(const CommandState&);
+bool Page(const CommandState&);
+bool Selected(const CommandState&);
+bool TwoOrMore(const CommandState&);
+bool Combinable(const CommandState&); // several objects, or one group of several
+
+} // namespace when
+
+struct Command {
+    int id;
+    // None: the item is gray. Unless the command is always enabled, there is a current page when this is called; the
+    // rest of its condition it can't rely on.
+    void (*run)(CVX_VornWorkspaceDialog&);
+    when::Condition enabled = when::Page;
+    when::Condition checked = nullptr;
+};
+using CommandTable = std::span<const Command>;
+
+CommandTable FileCommands();
+CommandTable EditCommands();
+CommandTable ObjectCommands();
+CommandTable PathCommands();
+CommandTable LayerCommands();
+CommandTable PageCommands();
+CommandTable EffectsCommands();
+CommandTable TextCommands();
+CommandTable ViewCommands();
+CommandTable CutterCommands();
+CommandTable WindowCommands();
+CommandTable HelpCommands();
+const Command* FindCommand(int id); // in all of them
+
+// The items of lists that are made while the program runs. Each answers false for other numbers.
+bool OnFontMenuCommand(CVX_VornWorkspaceDialog& window, int id);
+bool OnWorkspaceLayoutCommand(CVX_VornWorkspaceDialog& window, int id);
+bool OnCutterMenuCommand(CVX_VornWorkspaceDialog& window, int id);
+bool OnPageMenuCommand(CVX_VornWorkspaceDialog& window, int id);
+bool OnMatSizeMenuCommand(CVX_VornWorkspaceDialog& window, int id);
+bool OnProjectMenuCommand(CVX_VornWorkspaceDialog& window, int id);
+bool OnRecentMenuCommand(CVX_VornWorkspaceDialog& window, int id);
+
+// For the lists in the menus
+int FindCustomMatSize(const CVX_VornProject& project); // its index; -1 when the mat has none of those sizes
+
+void DoNothing(CVX_VornWorkspaceDialog&);

@@ -1,0 +1,175 @@
+#include "cutting/catalogue/cutter_list.h"
+#include "foundation/settings/preferences.h"
+#include "platform/system/text.h"
+#include "ui/main_window/main_window.h"
+#include "ui/toolkit/message_box.h"
+#include "undo/project_history.h"
+
+#include <algorithm>
+
+namespace {
+
+// ---- Sizes, in thousandths of an inch ----
+
+struct Size {
+    int id;
+    int32_t wu, hu;
+};
+constexpr Size mat_sizes[] = {
+    {command::MatSize12x6, 12000, 6000},   {command::MatSize12x12, 12000, 12000}, {command::MatSize12x24, 24000, 12000},
+    {command::MatSize8_5x11, 11000, 8500}, {command::MatSizeA3, 16540, 11690},    {command::MatSizeA4, 11690, 8270},
+    {command::MatSize24x24, 24000, 24000},
+};
+constexpr Size material_sizes[] = {
+    {command::MaterialSize12x12, 12000, 12000}, {command::MaterialSize8_5x11, 11000, 8500},
+    {command::MaterialSize8x8, 8000, 8000},     {command::MaterialSize6x6, 6000, 6000},
+    {command::MaterialSizeA4, 11690, 8270},     {command::MaterialSize12x24, 24000, 12000},
+};
+
+int FindSize(std::span<const Size> sizes, int32_t wu, int32_t hu, int other)
+{
+    const auto found = std::ranges::find_if(sizes, [&](const Size& size) { return size.wu == wu && size.hu == hu; });
+    return found == sizes.end() ? other : found->id;
+}
+
+template<int id>
+bool IsMatSize(const CommandState& state)
+{
+    const CVX_VornProject* project = state.project;
+    return project && FindCustomMatSize(*project) < 0 &&
+           FindSize(mat_sizes, project->mat_wu, project->mat_hu, command::MatSizeCustom) == id;
+}
+
+template<int id>
+bool IsMaterialSize(const CommandState& state)
+{
+    const CVX_VornProject* project = state.project;
+    return project &&
+           FindSize(material_sizes, project->material_wu, project->material_hu, command::MaterialSizeCustom) == id;
+}
+
+template<int id>
+constexpr Command MatSize()
+{
+    const auto run = [](MainWindow& window) {
+        const Size& size = *std::ranges::find(mat_sizes, id, &Size::id);
+        window.SetMatSize(size.hu, size.wu);
+    };
+    return {id, run, when::Page, IsMatSize<id>};
+}
+
+template<int id>
+constexpr Command MaterialSize()
+{
+    const auto run = [](MainWindow& window) {
+        const Size& size = *std::ranges::find(material_sizes, id, &Size::id);
+        window.SetMaterialSize(size.wu, size.hu);
+    };
+    return {id, run, when::Page, IsMaterialSize<id>};
+}
+
+// ---- Orientation ----
+
+template<MatOrientation orientation>
+void OnOrientationCommand(MainWindow& window)
+{
+    window.NotifyTools();
+    CVX_VornProject& project = *window.GetCurrentProject();
+    const bool asks = project.mat_orientation != orientation && !window.GetCurrentPage()->Root().Children().empty();
+    const int answer = asks ? ShowMessageBoxById({window.GetWindow(), MB_YESNO | MB_ICONQUESTION}, 971, 972) : IDNO;
+    if (answer != IDYES && answer != IDNO)
+        return;
+    project.SetMatOrientation(orientation, answer == IDYES);
+    if (answer == IDYES) { // all objects have moved, and the history knows nothing of it
+        HistoryOf(project).MarkUnsaved();
+        HistoryOf(project).autosave.Save(project, CVX_VornAutoSave::AllPages);
+    }
+    window.OnMatChanged();
+    window.Notify(Change::Objects | Change::Selection);
+}
+
+template<MatOrientation orientation>
+constexpr Command Orientation(int id)
+{
+    return {id, OnOrientationCommand<orientation>, when::Page,
+            [](const CommandState& state) { return state.project && state.project->mat_orientation == orientation; }};
+}
+
+constexpr Command commands[] = {
+    MatSize<command::MatSize12x6>(),
+    MatSize<command::MatSize12x12>(),
+    MatSize<command::MatSize12x24>(),
+    MatSize<command::MatSize8_5x11>(),
+    MatSize<command::MatSizeA3>(),
+    MatSize<command::MatSizeA4>(),
+    MatSize<command::MatSize24x24>(),
+    {command::MatSizeCustom, nullptr, when::Page, IsMatSize<command::MatSizeCustom>},
+    Orientation<MatOrientation::Horizontal>(command::MatHorizontal),
+    Orientation<MatOrientation::Vertical>(command::MatVertical),
+    MaterialSize<command::MaterialSize12x12>(),
+    MaterialSize<command::MaterialSize8_5x11>(),
+    MaterialSize<command::MaterialSize8x8>(),
+    MaterialSize<command::MaterialSize6x6>(),
+    MaterialSize<command::MaterialSizeA4>(),
+    MaterialSize<command::MaterialSize12x24>(),
+    {command::MaterialSizeCustom, nullptr, when::Page, IsMaterialSize<command::MaterialSizeCustom>},
+    {command::PreviewAll, DoNothing},
+
+    {command::Preview, nullptr},
+    {command::CutWith, nullptr},
+    {command::CutterSettings, nullptr},
+    {command::ManageCutters, nullptr},
+    {command::LoadMat, nullptr},
+    {command::UnloadMat, nullptr},
+    {command::LoadMatToggle, nullptr},
+    {command::TabletConnection, nullptr},
+
+    {command::PrintToCut, nullptr},
+    {command::LaserCutPreview, nullptr},
+    {command::LaserCalibrationSetup, nullptr},
+    {command::OriginCalibrationSetup, nullptr},
+    {command::GccIScan, nullptr},
+};
+
+} // namespace
+
+CommandTable CutterCommands()
+{
+    return commands;
+}
+
+// The width of a size that the user has named lies across the machine: it is mat_hu.
+int FindCustomMatSize(const CVX_VornProject& project)
+{
+    const CVX_VornPreferences& preferences = GetPreferences();
+    const auto found = std::ranges::find_if(preferences.mat_sizes, [&](const CVX_VornMatSize& size) {
+        return size.width == project.mat_hu && size.height == project.mat_wu &&
+               EqualsIgnoreCase(size.name, preferences.last_mat_custom);
+    });
+    if (found == preferences.mat_sizes.end() || FindSize(mat_sizes, project.mat_wu, project.mat_hu, 0))
+        return -1;
+    return static_cast<int>(found - preferences.mat_sizes.begin());
+}
+
+bool OnMatSizeMenuCommand(MainWindow& window, int id)
+{
+    CVX_VornPreferences& preferences = GetPreferences();
+    const int index = command::custom_mat_sizes.IndexOf(id);
+    if (index < 0 || index >= std::ssize(preferences.mat_sizes))
+        return false;
+    const CVX_VornMatSize& size = preferences.mat_sizes[index];
+    preferences.last_mat_custom = size.name;
+    window.SetMatSize(size.width, size.height);
+    return true;
+}
+
+bool OnCutterMenuCommand(MainWindow& window, int id)
+{
+    CVX_VornCutterList& cutters = *FindCutterList(CVX_VornCutterList::user_list);
+    const auto index = static_cast<size_t>(id - command::FirstCutter);
+    if (index >= cutters.GetCutters().size())
+        return false;
+    cutters.SetCurrent(cutters.GetCutters()[index]);
+    window.OnCutterChanged();
+    return true;
+}

@@ -1,0 +1,124 @@
+#include "ui/canvas/control_mat.h"
+#include "ui/main_window/main_window.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/edit_scope.h"
+#include "undo/project_history.h"
+
+namespace {
+
+// ---- Undo and redo ----
+
+void Replay(MainWindow& window, CVX_UndoManager::State request)
+{
+    CVX_VornProject& project = *window.GetCurrentProject();
+    CVX_UndoManager_Vorn& history = HistoryOf(project);
+    history.state = request;
+    window.GetMatUI().PrepareForUndo();
+    const bool undoes = request == CVX_UndoManager::State::UndoRequested;
+    const bool is_possible = undoes ? history.GetUndoAction() : history.GetRedoAction();
+    const bool replayed = undoes ? history.Undo() : history.Redo();
+
+    window.GetFontLibrary().ClearFileFonts();
+    project.CollectFonts(window.GetFontLibrary());
+    window.OnPagesChanged();
+    if (project.tool_data.pen_path) // the step was one of the pen's, which goes on from there
+        window.SetTool(CVX_VornToolType::Draw);
+    window.GetMatUI().UpdateSelectionRect();
+    window.Notify(Change::History | Change::FontLists);
+    if (is_possible && !replayed)
+        ShowErrorMessageById(window.GetWindow(), 133, 61102);
+}
+
+void OnUndo(MainWindow& window)
+{
+    Replay(window, CVX_UndoManager::State::UndoRequested);
+}
+
+void OnRedo(MainWindow& window)
+{
+    Replay(window, CVX_UndoManager::State::RedoRequested);
+}
+
+// ---- The clipboard. The objects stay in this program; the desktop only gets a mark ----
+
+void OnCopy(MainWindow& window)
+{
+    constexpr int32_t mark = 1234;
+    window.copied_objects.CopySelection(window.GetSelection());
+    if (!window.copied_objects.objects.empty())
+        window.clipboard.SetPrivateValue(mark);
+    window.Notify(Change::Clipboard);
+}
+
+void OnCut(MainWindow& window)
+{
+    OnCopy(window);
+    EditScope edit{window, 747};
+    edit.Page().DeleteSelected(&window.GetFontLibrary(), edit.Undo());
+    window.RefreshFontLists();
+}
+
+void PasteObjects(MainWindow& window, int name_id, bool with_offset)
+{
+    window.NotifyTools();
+    EditScope edit{window, name_id};
+    window.copied_objects.PasteToPage(&edit.Page(), with_offset, edit.Undo(), &window.GetFontLibrary());
+    window.RefreshFontLists();
+}
+
+void OnPaste(MainWindow& window)
+{
+    switch (window.clipboard.QueryContent()) {
+    case ClipboardContent::Text: window.PasteText(window.clipboard.GetText().value_or(L"")); break;
+    case ClipboardContent::Bitmap:
+        if (const std::optional<CVX_FilePath> file = window.clipboard.GetBitmapFile())
+            window.ImportImageFile(*file);
+        break;
+    case ClipboardContent::Objects: PasteObjects(window, 748, true); break;
+    case ClipboardContent::None: break;
+    }
+}
+
+void OnPasteInPlace(MainWindow& window)
+{
+    PasteObjects(window, 749, false);
+}
+
+void OnPasteAutoFill(MainWindow& window)
+{
+    constexpr double spacing = 0.1;
+    CVX_VornObjectList& copied = window.copied_objects;
+    if (copied.objects.empty())
+        return;
+    window.NotifyTools();
+    const Bounds area = window.GetCurrentProject()->GetDisplayedCutArea();
+    EditScope edit{window, 751, Record::Page};
+    copied.FillArea(edit.Page(),
+                    {copied.width, copied.height, area.left, area.right, area.top, area.bottom, spacing, spacing});
+}
+
+bool CanPaste(const CommandState& state)
+{
+    return state.can_paste;
+}
+
+constexpr Command commands[] = {
+    {command::Undo, OnUndo, [](const CommandState& state) { return state.can_undo; }},
+    {command::Redo, OnRedo, [](const CommandState& state) { return state.can_redo; }},
+    {command::Cut, OnCut, when::Selected},
+    {command::Copy, OnCopy, when::Selected},
+    {command::Paste, OnPaste, CanPaste},
+    {command::PasteInPlace, OnPasteInPlace, CanPaste},
+    {command::PasteAutoFill, OnPasteAutoFill, CanPaste},
+    {command::Delete, [](MainWindow& window) { window.GetMatUI().GetCurrentTool().OnDeleteKey(); }},
+    {command::SelectAll, [](MainWindow& window) { window.GetMatUI().SelectAll(); }},
+    {command::DeselectAll, [](MainWindow& window) { window.GetMatUI().DeselectAll(); }},
+    {command::Preferences, nullptr, when::Always},
+};
+
+} // namespace
+
+CommandTable EditCommands()
+{
+    return commands;
+}

@@ -1,0 +1,111 @@
+#include "foundation/settings/preferences.h"
+#include "platform/system/shell.h"
+#include "ui/main_window/main_window.h"
+#include "ui/main_window/older_program.h"
+#include "ui/main_window/web_addresses.h"
+#include "ui/workspace/file_choices.h"
+
+namespace {
+
+void OnNewProject(MainWindow& window)
+{
+    auto project = std::make_unique<CVX_VornProject>();
+    project->title = window.GetDataList().GetNextUntitledName();
+    window.AddProject(std::move(project));
+}
+
+void OnOpenProject(MainWindow& window)
+{
+    CVX_FileDialogParams params;
+    params.filters.AddFileType(L"*.plenar");
+    SetProjectFilters(params);
+    if (const auto chosen = ChooseFilesToOpen(params, window.GetWindow()))
+        window.OpenProjectFile(chosen->paths.front());
+}
+
+// It is open already, so the user is asked whether to read it again.
+void OnRevert(MainWindow& window)
+{
+    if (const CVX_FilePath& file = window.GetCurrentProject()->GetPath(); !file.IsEmpty() && file.Exists())
+        window.OpenProjectFile(file);
+}
+
+void OnImport(MainWindow& window)
+{
+    window.ShowToolHint(Hint::Import);
+    window.NotifyTools();
+    CVX_FileDialogParams params;
+    SetReadableFilters(params);
+    if (const auto chosen = ChooseFilesToOpen(params, window.GetWindow()))
+        window.ImportByType(chosen->paths.front());
+}
+
+void OnPlaceImage(MainWindow& window)
+{
+    CVX_FileDialogParams params;
+    const auto kinds = {std::wstring_view(L"*.bmp"), {L"*.gif"}, {L"*.jpg"}, {L"*.png"}, {L"*.tiff"}};
+    params.filters.AddFilter(L"All Images", kinds);
+    for (const std::wstring_view kind : kinds)
+        params.filters.AddFileType(kind);
+    params.filters.AddAllFiles();
+    if (const auto chosen = ChooseFilesToOpen(params, window.GetWindow()))
+        window.ImportImageFile(chosen->paths.front());
+}
+
+void ToggleDialogPreview(MainWindow& window)
+{
+    GetPreferences().disable_open_preview ^= true;
+    window.Notify(Change::Switches);
+}
+
+constexpr Command commands[] = {
+    {command::NewProject, OnNewProject, when::Always},
+    {command::OpenProject, OnOpenProject, when::Always},
+    {command::CloseProject, [](MainWindow& window) { window.AskToSave(PendingAction::Close); }},
+    {command::CloseAllProjects, [](MainWindow& window) { window.AskToSave(PendingAction::CloseAll); }},
+    {command::SaveProject, [](MainWindow& window) { window.OnSaveProject(); }},
+    {command::SaveProjectAs, [](MainWindow& window) { window.OnSaveProjectAs(); }},
+    {command::Revert, OnRevert},
+    {command::Import, OnImport},
+    {command::Export, nullptr},
+
+    {command::TraceImage, nullptr},
+    {command::PlaceImage, OnPlaceImage},
+    {command::Scan2Cut, nullptr},
+
+    {command::SendToVornatel2, [](MainWindow& window) { SendToOlderProgram(window); }},
+    {command::FcmBatchConvert, nullptr, when::Always},
+
+    {command::GetShapes, [](MainWindow&) { ShellExecuteW(web_address::marketplace); }, when::Always},
+    {command::ShareProject, nullptr},
+    {command::PublishContentOnline, nullptr},
+    {command::SyncPurchases, nullptr},
+    {command::Login, nullptr},
+
+    {command::PrintSetup, nullptr},
+    {command::Print, nullptr},
+
+    {command::ToggleDialogPreview, ToggleDialogPreview, when::Always},
+    {command::Exit, [](MainWindow& window) { window.OnExit(); }, when::Always},
+};
+
+} // namespace
+
+CommandTable FileCommands()
+{
+    return commands;
+}
+
+bool OnRecentMenuCommand(MainWindow& window, int id)
+{
+    CVX_VornRecentEntries& entries = GetPreferences().recent_projects;
+    const auto index = static_cast<size_t>(id - command::FirstRecentProject);
+    if (index >= entries.GetShownCount())
+        return false;
+    if (!window.OpenProjectFile(entries[index])) {
+        entries.RemoveAt(index);
+        entries.Save();
+        window.Notify(Change::RecentProjects);
+    }
+    return true;
+}

@@ -1,0 +1,249 @@
+#include "foundation/settings/preferences.h"
+#include "operations/grouping.h"
+#include "ui/main_window/main_window.h"
+#include "ui/workspace/edit_scope.h"
+
+#include <algorithm>
+
+namespace {
+
+// ---- Transforms ----
+
+template<void (CVX_VornSelection::*flip)(double x, double y), int name_id>
+void OnFlip(MainWindow& window)
+{
+    EditScope edit{window, name_id, Record::Transforms};
+    double x = 0, y = 0;
+    edit.Selection().GetCenter(x, y);
+    (edit.Selection().*flip)(x, y);
+    edit.Selection().RebuildEffects();
+}
+
+// What the cutter reaches of the material, which lies at the edge where the mat goes in.
+Bounds GetAutoFitArea(const CVX_VornProject& project)
+{
+    constexpr double inset = 0.0625;
+    double mat_width = 0, mat_height = 0, material_width = 0, material_height = 0;
+    project.GetDisplayedMatSize(mat_width, mat_height);
+    project.GetMaterialSizeInches(material_width, material_height);
+    const Bounds cut = project.GetDisplayedCutArea();
+    Bounds area{cut.left + inset, cut.top + inset, cut.right - inset, cut.bottom - inset};
+    if (area.right - area.left > material_width)
+        area.right -= mat_width - material_width;
+    if (area.bottom - area.top > material_height) {
+        if (project.mat_orientation == MatOrientation::Vertical)
+            area.bottom -= mat_height - material_height;
+        else
+            area.top += mat_height - material_height;
+    }
+    return area;
+}
+
+void OnAutoFit(MainWindow& window)
+{
+    const Bounds area = GetAutoFitArea(*window.GetCurrentProject());
+    if (area.right <= area.left || area.bottom <= area.top)
+        return;
+    EditScope edit{window, 583, Record::Transforms};
+    edit.Selection().Resize(area.right - area.left, area.bottom - area.top, false, GetPreferences().scale_stroke);
+    edit.Selection().MoveTo(area.left, area.top);
+    edit.Selection().RebuildEffects();
+}
+
+// ---- Stacking order ----
+
+template<void (CVX_VornObject::*move)(), int name_id>
+void Restack(MainWindow& window)
+{
+    window.NotifyTools();
+    EditScope edit{window, name_id, Record::Page};
+    for (CVX_VornObject* object : edit.Selection().Objects())
+        (object->*move)();
+}
+
+constexpr auto OnBringToFront = Restack<&CVX_VornObject::BringToFront, 586>;
+constexpr auto OnBringForward = Restack<&CVX_VornObject::BringForward, 587>;
+constexpr auto OnSendBackward = Restack<&CVX_VornObject::SendBackward, 588>;
+constexpr auto OnSendToBack = Restack<&CVX_VornObject::SendToBack, 589>;
+
+// ---- Lining up and spreading ----
+
+enum DistributeTo : int32_t { ToPage, ToSelection, ToSelectionBelow };
+
+Bounds InUserUnits(const Bounds& bounds)
+{
+    constexpr double K = InternalUnitsFactor;
+    return {bounds.left / K, bounds.top / K, bounds.right / K, bounds.bottom / K};
+}
+
+template<void (CVX_VornSelection::*... align)(const Bounds&)>
+void Align(MainWindow& window)
+{
+    EditScope edit{window, 771, Record::Transforms};
+    const Bounds reference = InUserUnits(edit.Selection().GetBounds());
+    ((edit.Selection().*align)(reference), ...);
+}
+
+template<void (CVX_VornSelection::*distribute)(const Bounds&, bool leave_out)>
+void Distribute(MainWindow& window)
+{
+    EditScope edit{window, 771, Record::Transforms};
+    const bool to_lowest = GetPreferences().distribute_to == ToSelectionBelow;
+    if (to_lowest)
+        edit.Selection().SortByOrder();
+    Bounds reference;
+    if (GetPreferences().distribute_to == ToPage)
+        window.GetCurrentProject()->GetDisplayedMatSize(reference.right, reference.bottom);
+    else
+        reference = InUserUnits(edit.Selection().GetBounds(to_lowest));
+    (edit.Selection().*distribute)(reference, to_lowest);
+}
+
+// An item that chooses one value of a preference, and is ticked while it has it.
+template<auto preference, auto value>
+constexpr Command Choice(int id, when::Condition enabled)
+{
+    const auto choose = [](MainWindow& window) {
+        GetPreferences().*preference = value;
+        window.Notify(Change::Switches);
+    };
+    return {id, choose, enabled, [](const CommandState&) { return GetPreferences().*preference == value; }};
+}
+
+// ---- Groups ----
+
+void OnGroup(MainWindow& window)
+{
+    window.NotifyTools();
+    EditScope edit{window, 579, Record::Page};
+    edit.Page().GroupSelection();
+}
+
+void OnUngroup(MainWindow& window)
+{
+    window.NotifyTools();
+    EditScope edit{window, 580, Record::Page};
+    UngroupObjects(window.TakeSelection());
+}
+
+template<CVX_VornObject* (*make)(const ObjectLinks&)>
+void SetClip(MainWindow& window)
+{
+    window.NotifyTools();
+    EditScope edit{window, 579, Record::Page};
+    edit.Selection().SortByOrder();
+    CVX_VornObject* group = make(window.TakeSelection());
+    if (!group)
+        return edit.Discard();
+    edit.Selection().AddObject(group);
+    edit.MarkChanged();
+}
+
+void OnReleaseClip(MainWindow& window)
+{
+    EditScope edit{window, 579, Record::Page};
+    edit.Selection().SortByOrder();
+    if (ReleaseClipGroups(edit.Selection().Objects()))
+        edit.MarkChanged();
+    else
+        edit.Discard();
+}
+
+void OnRemoveEffects(MainWindow& window)
+{
+    EditScope edit{window, L"FX"};
+    edit.Selection().AddAppearanceUndoItems(*edit.Undo());
+    for (CVX_VornObject* object : edit.Selection().Objects())
+        object->RemoveEffects(RemoveAllEffects);
+}
+
+// ---- Hiding and locking, which can't be undone ----
+
+template<void (CVX_VornObject::*set)(bool), bool value>
+void SetForSelected(MainWindow& window)
+{
+    window.NotifyTools();
+    for (CVX_VornObject* object : window.TakeSelection())
+        (object->*set)(value);
+    window.RedrawMat();
+}
+
+template<void (CVX_VornObject::*set)(bool), bool value>
+void SetForAll(MainWindow& window)
+{
+    window.NotifyTools();
+    (window.GetCurrentPage()->Root().*set)(value);
+    window.RedrawMat();
+    window.Notify(Change::Objects | Change::Selection);
+}
+
+constexpr auto OnHide = SetForSelected<&CVX_VornObject::SetVisible, false>;
+constexpr auto OnLock = SetForSelected<&CVX_VornObject::SetLocked, true>;
+constexpr auto OnHideAll = SetForAll<&CVX_VornObject::SetVisible, false>;
+constexpr auto OnShowAll = SetForAll<&CVX_VornObject::SetVisible, true>;
+constexpr auto OnLockAll = SetForAll<&CVX_VornObject::SetLocked, true>;
+constexpr auto OnUnlockAll = SetForAll<&CVX_VornObject::SetLocked, false>;
+
+using S = CVX_VornSelection;
+using P = PreferenceValues;
+constexpr Command commands[] = {
+    {command::Move, nullptr},
+    {command::Rotate, nullptr},
+    {command::Scale, nullptr},
+    {command::Duplicate, nullptr, when::Selected},
+    {command::DuplicateRotated, nullptr, when::Selected},
+
+    {command::FlipHorizontal, OnFlip<&S::FlipHorizontal, 581>},
+    {command::FlipVertical, OnFlip<&S::FlipVertical, 582>},
+    {command::AutoFit, OnAutoFit},
+
+    {command::BringToFront, OnBringToFront},
+    {command::BringForward, OnBringForward},
+    {command::SendBackward, OnSendBackward},
+    {command::SendToBack, OnSendToBack},
+
+    Choice<&P::align_to_page, true>(command::AlignToPage, when::Selected),
+    Choice<&P::align_to_page, false>(command::AlignToSelection, when::Selected),
+    {command::AlignLeft, Align<&S::AlignLeft>, when::Selected},
+    {command::AlignRight, Align<&S::AlignRight>, when::Selected},
+    {command::AlignTop, Align<&S::AlignTop>, when::Selected},
+    {command::AlignBottom, Align<&S::AlignBottom>, when::Selected},
+    {command::AlignCenters, Align<&S::AlignHorizontalCenter, &S::AlignVerticalCenter>, when::Selected},
+    {command::AlignHorizontalCenter, Align<&S::AlignHorizontalCenter>, when::Selected},
+    {command::AlignVerticalCenter, Align<&S::AlignVerticalCenter>, when::Selected},
+
+    Choice<&P::distribute_to, ToPage>(command::DistributeToPage, when::TwoOrMore),
+    Choice<&P::distribute_to, ToSelection>(command::DistributeToSelection, when::TwoOrMore),
+    Choice<&P::distribute_to, ToSelectionBelow>(command::DistributeToSelectionBelow, when::TwoOrMore),
+    {command::DistributeLeft, Distribute<&S::DistributeLeft>, when::TwoOrMore},
+    {command::DistributeCenterHorizontally, Distribute<&S::DistributeCenterHorizontally>, when::TwoOrMore},
+    {command::DistributeRight, Distribute<&S::DistributeRight>, when::TwoOrMore},
+    {command::DistributeSpaceHorizontally, Distribute<&S::DistributeSpaceHorizontally>, when::TwoOrMore},
+    {command::DistributeTop, Distribute<&S::DistributeTop>, when::TwoOrMore},
+    {command::DistributeCenterVertically, Distribute<&S::DistributeCenterVertically>, when::TwoOrMore},
+    {command::DistributeBottom, Distribute<&S::DistributeBottom>, when::TwoOrMore},
+    {command::DistributeSpaceVertically, Distribute<&S::DistributeSpaceVertically>, when::TwoOrMore},
+
+    {command::Group, OnGroup, when::TwoOrMore},
+    {command::Ungroup, OnUngroup, [](const CommandState& state) { return state.ungroupable; }},
+    {command::SetClipPath, SetClip<MakeClipPathGroup>, when::Combinable},
+    {command::SetMask, SetClip<MakeClipMaskGroup>, when::Combinable},
+    {command::ReleaseClipPath, OnReleaseClip,
+     [](const CommandState& state) { return state.clip_mode == ClipMode::Path; }},
+    {command::ReleaseMask, OnReleaseClip, [](const CommandState& state) { return state.clip_mode == ClipMode::Mask; }},
+
+    {command::Hide, OnHide, when::Selected},
+    {command::Lock, OnLock, when::Selected},
+    {command::HideAll, OnHideAll},
+    {command::ShowAll, OnShowAll},
+    {command::LockAll, OnLockAll},
+    {command::UnlockAll, OnUnlockAll},
+    {command::RemoveEffects, OnRemoveEffects, [](const CommandState& state) { return state.effects; }},
+};
+
+} // namespace
+
+CommandTable ObjectCommands()
+{
+    return commands;
+}

@@ -1,0 +1,62 @@
+#include "ui/canvas/control_mat.h"
+#include "ui/main_window/main_menu.h"
+#include "ui/main_window/main_window.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/edit_scope.h"
+
+namespace {
+
+void DeleteCurrentPage(MainWindow& window)
+{
+    window.NotifyTools();
+    window.GetMatUI().SetBlinkTimer(false);
+    EditScope edit{window, 569};
+    if (window.GetCurrentProject()->DeletePage(&edit.Page(), edit.Undo()))
+        edit.MarkChanged();
+    if (edit.Commit())
+        window.WriteAutoSave();
+    window.OnPagesChanged();
+}
+
+void OnDeletePage(MainWindow& window)
+{
+    const std::wstring name = window.GetCurrentPage()->GetName().ToStdString();
+    if (ShowMessageBoxById({window.GetWindow(), MB_YESNO | MB_ICONWARNING}, 567, 568, name) == IDYES)
+        DeleteCurrentPage(window);
+}
+
+void ShowPageMenu(MainWindow& window)
+{
+    CVX_Menu popup;
+    popup.Load(260);
+    CVX_Menu pages(GetSubMenu(popup.GetHandle(), 0));
+    pages.AppendSeparator();
+    AppendPageItems(pages.GetHandle(), *window.GetCurrentProject());
+    window.UpdateMenu(pages.GetHandle());
+    const CVX_Rect button = GetWindowRect(GetDlgItem(window.GetWindow(), place::MenuButton));
+    window.RunCommand(popup.TrackPopup(button.right - 20, button.bottom, window.GetWindow()));
+}
+
+constexpr Command commands[] = {
+    {command::AddPage, nullptr},
+    {command::PageProperties, nullptr},
+    {command::DeletePage, OnDeletePage},
+    {command::ShowPageMenu, ShowPageMenu},
+};
+
+} // namespace
+
+CommandTable PageCommands()
+{
+    return commands;
+}
+
+bool OnPageMenuCommand(MainWindow& window, int id)
+{
+    const int index = command::pages.IndexOf(id);
+    const CVX_VornProject* project = window.GetCurrentProject();
+    if (!project || index < 0 || index >= std::ssize(project->Pages()))
+        return false;
+    window.SelectPage(index);
+    return true;
+}

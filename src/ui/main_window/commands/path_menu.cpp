@@ -1,0 +1,161 @@
+// With Break Apart and Merge of the Object menu, and the kinds of nodes of the objects' pop-up menu.
+#include "foundation/settings/preferences.h"
+#include "operations/boolean.h"
+#include "operations/break_apart.h"
+#include "operations/merge.h"
+#include "operations/path_conversion.h"
+#include "operations/stencil.h"
+#include "ui/main_window/main_window.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/edit_scope.h"
+
+namespace {
+
+// One undo step in which an operation works on the objects that were selected.
+template<class Operation>
+struct PathEdit {
+    PathEdit(MainWindow& window, int name_id) : edit((window.NotifyTools(), window), name_id, Record::Page)
+    {
+        edit.Page().NumberObjects();
+        operation.AddObjects(window.TakeSelection());
+    }
+
+    EditScope edit;
+    Operation operation;
+};
+
+void OnBreakApart(MainWindow& window)
+{
+    window.GetSelection()->CommitTopLevel(BakePoints);
+    PathEdit<CVX_VornObjectUtilsBreakApart>(window, 584).operation.BreakAll();
+}
+
+void OnMerge(MainWindow& window)
+{
+    PathEdit<CVX_VornObjectUtilsMerge>(window, 585).operation.MergeInPlace();
+}
+
+template<ObjectPtr (CVX_VornObjectUtilsBoolOp::*combine)(BoolOpFlags), int name_id>
+void Combine(MainWindow& window)
+{
+    PathEdit<CVX_VornObjectUtilsBoolOp> path(window, name_id);
+    ObjectPtr result = (path.operation.*combine)(FlagIf(GetPreferences().auto_simplify, RefitCurves));
+    if (CVX_VornObject* placed = path.operation.PutInPlace(std::move(result)))
+        path.edit.Selection().AddObject(placed);
+    else
+        path.edit.Discard();
+}
+
+constexpr auto OnPathUnion = Combine<&CVX_VornObjectUtilsBoolOp::Union, 590>;
+constexpr auto OnPathIntersection = Combine<&CVX_VornObjectUtilsBoolOp::Intersect, 591>;
+constexpr auto OnPathExclude = Combine<&CVX_VornObjectUtilsBoolOp::Exclude, 592>;
+constexpr auto OnPathFrontMinusBack = Combine<&CVX_VornObjectUtilsBoolOp::SubtractBack, 593>;
+constexpr auto OnPathBackMinusFront = Combine<&CVX_VornObjectUtilsBoolOp::SubtractFront, 594>;
+
+// All of the selected objects are split, or none.
+void OnSplitPath(MainWindow& window)
+{
+    window.NotifyTools();
+    std::vector<CVX_SplitResult> splits;
+    for (const CVX_VornObject* object : window.GetSelection()->Objects()) {
+        if (const SplitError error = SplitObject(splits.emplace_back(), *object); error != SplitError::None)
+            return ShowErrorMessageById(window.GetWindow(), 133, error == SplitError::TooFewNodes ? 484 : 483);
+    }
+    if (splits.empty())
+        return;
+    EditScope edit{window, 596, Record::Page};
+    edit.Page().DeleteSelected(&window.GetFontLibrary(), nullptr);
+    for (CVX_SplitResult& split : splits) {
+        window.AddObject(std::move(split.outside), AddFlag::NoUndo);
+        window.AddObject(std::move(split.between), AddFlag::NoUndo);
+    }
+}
+
+template<void (CVX_VornObject::*change)(), int name_id>
+void ChangeEach(MainWindow& window)
+{
+    window.NotifyTools();
+    EditScope edit{window, name_id, Record::Page};
+    edit.Selection().nodes.Clear();
+    for (CVX_VornObject* object : edit.Selection().Objects())
+        (object->*change)();
+    if (edit.HasChanges())
+        edit.Selection().RebuildEffects();
+}
+
+constexpr auto OnReversePath = ChangeEach<&CVX_VornObject::ReversePaths, 595>;
+constexpr auto OnClosePath = ChangeEach<&CVX_VornObject::ClosePaths, 597>;
+
+void OnObjectToPath(MainWindow& window)
+{
+    PathEdit<CVX_VornObjectUtilsPath>(window, 750).operation.ConvertToPaths();
+    window.UpdateTextObjects();
+}
+
+void OnJoinPaths(MainWindow& window)
+{
+    window.GetSelection()->CommitTopLevel(BakePoints);
+    PathEdit<CVX_VornObjectUtilsPath>(window, 880).operation.JoinPaths();
+}
+
+void OnStrokeToPath(MainWindow& window)
+{
+    window.GetSelection()->CommitTopLevel(BakePoints);
+    PathEdit<CVX_VornObjectUtilsBase> path(window, 597);
+    for (CVX_VornObject* source : path.operation.Sources())
+        ConvertStrokeToPath(*source);
+}
+
+template<NodeMode mode, int name_id>
+void ConvertNodes(MainWindow& window)
+{
+    window.NotifyTools();
+    if (window.GetSelection()->nodes.IsEmpty())
+        return;
+    EditScope edit{window, name_id, Record::Page};
+    edit.Selection().CommitTopLevel(BakePoints);
+    if (edit.Selection().nodes.ConvertSelectedNodes(mode) == 0)
+        return edit.Revert();
+    edit.Selection().RebuildEffects();
+    edit.MarkChanged();
+}
+
+bool IsPair(const CommandState& state)
+{
+    return state.objects == 2;
+}
+
+constexpr Command commands[] = {
+    {command::BreakApart, OnBreakApart, when::Selected},
+    {command::Merge, OnMerge, [](const CommandState& state) { return state.mergeable; }},
+
+    {command::Union, OnPathUnion, when::Combinable},
+    {command::Intersection, OnPathIntersection, IsPair},
+    {command::Exclude, OnPathExclude, IsPair},
+    {command::FrontMinusBack, OnPathFrontMinusBack, IsPair},
+    {command::BackMinusFront, OnPathBackMinusFront, IsPair},
+
+    {command::SplitPath, OnSplitPath, when::Selected},
+    {command::ReversePath, OnReversePath, when::Selected},
+    {command::ClosePath, OnClosePath, when::Selected},
+    {command::JoinPaths, OnJoinPaths, when::Selected},
+    {command::ObjectToPath, OnObjectToPath, when::Selected},
+    {command::ContextObjectToPath, OnObjectToPath, when::Selected},
+    {command::StrokeToPath, OnStrokeToPath, when::Selected},
+
+    {command::ConvertNodeToCorner, ConvertNodes<NodeMode::Corner, 752>},
+    {command::ConvertNodeToCusp, ConvertNodes<NodeMode::Cusp, 753>},
+    {command::ConvertNodeToSmooth, ConvertNodes<NodeMode::Smooth, 754>},
+    {command::ConvertNodeToSymmetric, ConvertNodes<NodeMode::Symmetric, 755>},
+
+    {command::Simplify, nullptr, when::Selected},
+    {command::OffsetPath, nullptr, when::Selected},
+    {command::PathDetails, nullptr},
+};
+
+} // namespace
+
+CommandTable PathCommands()
+{
+    return commands;
+}

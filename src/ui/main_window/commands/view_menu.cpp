@@ -1,0 +1,177 @@
+#include "foundation/settings/preferences.h"
+#include "ui/canvas/control_mat.h"
+#include "ui/main_window/main_window.h"
+
+#include <algorithm>
+
+namespace {
+
+// ---- Zoom ----
+
+constexpr double zoom_step = 0.1;
+
+void ZoomAboutCenter(MainWindow& window, double zoom)
+{
+    const Point center = window.GetMatUI().GetViewCentre();
+    window.SetZoom(zoom, center.x, center.y);
+}
+
+void OnZoomIn(MainWindow& window)
+{
+    ZoomAboutCenter(window, window.GetCurrentProject()->mat_zoom + zoom_step);
+}
+
+void OnZoomOut(MainWindow& window)
+{
+    const double zoom = window.GetCurrentProject()->mat_zoom;
+    ZoomAboutCenter(window, std::max(zoom - zoom_step, std::min(zoom, zoom_step))); // a long mat fits with less
+}
+
+void OnActualSize(MainWindow& window)
+{
+    ZoomAboutCenter(window, 1);
+}
+
+void OnZoomSelection(MainWindow& window)
+{
+    constexpr double margin = 48;
+    const Bounds bounds = window.GetSelection()->GetBounds();
+    if (bounds.left == bounds.right || bounds.top == bounds.bottom)
+        return window.OnFitToWindow();
+    window.GetMatUI().ZoomToRect(
+        {bounds.left - margin, bounds.top - margin, bounds.right + margin, bounds.bottom + margin});
+    window.Notify(Change::Zoom);
+}
+
+// ---- Switches ----
+
+using Switch = bool PreferenceValues::*;
+
+template<Switch value>
+bool IsOn(const CommandState&)
+{
+    return GetPreferences().*value;
+}
+
+template<Switch value>
+void Toggle(MainWindow& window)
+{
+    GetPreferences().*value ^= true;
+    window.RedrawMat(RedrawFlag::Mat);
+    window.Notify(Change::Switches);
+}
+
+template<Switch value>
+void ToggleSnapping(MainWindow& window)
+{
+    GetPreferences().*value ^= true;
+    window.ApplySnapPreferences();
+}
+
+template<Switch value>
+void ToggleBar(MainWindow& window)
+{
+    GetPreferences().*value ^= true;
+    window.LayOut();
+    window.Notify(Change::Switches);
+}
+
+bool SnapsToObjects(const CommandState& state)
+{
+    return state.page && GetPreferences().snap_obj;
+}
+
+template<Switch value>
+constexpr Command DisplaySwitch(int id)
+{
+    return {id, Toggle<value>, when::Page, IsOn<value>};
+}
+
+template<Switch value>
+constexpr Command SnapSwitch(int id, when::Condition enabled = when::Page)
+{
+    return {id, ToggleSnapping<value>, enabled, IsOn<value>};
+}
+
+// ---- Guidelines and rulers ----
+
+template<bool shown>
+void ShowGuidelines(MainWindow& window)
+{
+    GetPreferences().show_guidelines = DefaultGuidelinesShown = window.GetCurrentPage()->guidelines_shown = shown;
+    window.RedrawMat();
+    window.Notify(Change::Switches);
+}
+
+template<bool locked>
+void LockGuidelines(MainWindow& window)
+{
+    const CVX_VornGuidelineList& guidelines = window.GetCurrentPage()->guidelines;
+    for (const auto* list : {&guidelines.Horizontal(), &guidelines.Vertical()}) {
+        for (const std::unique_ptr<CVX_VornGuideline>& guideline : *list)
+            guideline->locked = locked;
+    }
+    window.RedrawMat();
+}
+
+void OnClearGuidelines(MainWindow& window)
+{
+    window.NotifyTools();
+    window.GetCurrentPage()->guidelines.RemoveAllHorizontal();
+    window.GetCurrentPage()->guidelines.RemoveAllVertical();
+    window.RedrawMat();
+}
+
+template<MatUnits units>
+void OnRulerUnitsCommand(MainWindow& window)
+{
+    window.GetCurrentProject()->mat_units = units;
+    window.OnMatChanged();
+}
+
+template<MatUnits units>
+constexpr Command RulerUnits(int id)
+{
+    return {id, OnRulerUnitsCommand<units>, when::Page,
+            [](const CommandState& state) { return state.project && state.project->mat_units == units; }};
+}
+
+using P = PreferenceValues;
+constexpr Command commands[] = {
+    {command::ZoomIn, OnZoomIn},
+    {command::ZoomOut, OnZoomOut},
+    {command::ZoomSelection, OnZoomSelection},
+    {command::FitToWindow, [](MainWindow& window) { window.OnFitToWindow(); }},
+    {command::ActualSize, OnActualSize},
+
+    DisplaySwitch<&P::outlines_only>(command::ShowOutlinesOnly),
+    DisplaySwitch<&P::show_grid>(command::ShowGrid),
+    DisplaySwitch<&P::show_mat_cake_circles>(command::ShowMatCakeCircles),
+    DisplaySwitch<&P::show_rulers>(command::ShowRulers),
+    {command::ToggleToolbar, ToggleBar<&P::show_toolbar>},
+    {command::ToggleStatusBar, ToggleBar<&P::show_statusbar>},
+
+    SnapSwitch<&P::snap_grid>(command::SnapToGrid),
+    SnapSwitch<&P::snap_guide>(command::SnapToGuidelines),
+    SnapSwitch<&P::snap_obj>(command::SnapToObjectBounds),
+    SnapSwitch<&P::snap_objc>(command::SnapToObjectCenter, SnapsToObjects),
+    SnapSwitch<&P::snap_objl>(command::SnapToSubLayers, SnapsToObjects),
+
+    {command::ShowGuidelines, ShowGuidelines<true>},
+    {command::HideGuidelines, ShowGuidelines<false>},
+    {command::LockGuidelines, LockGuidelines<true>},
+    {command::UnlockGuidelines, LockGuidelines<false>},
+    {command::ClearGuidelines, OnClearGuidelines},
+    {command::EditGuidelines, nullptr},
+
+    RulerUnits<MatUnits::Inches>(command::RulerInches),
+    RulerUnits<MatUnits::Centimeters>(command::RulerCentimeters),
+    RulerUnits<MatUnits::Millimeters>(command::RulerMillimeters),
+};
+
+} // namespace
+
+CommandTable ViewCommands()
+{
+    return commands;
+}

@@ -1,0 +1,57 @@
+#include "foundation/settings/preferences.h"
+#include "ui/main_window/layouts.h"
+#include "ui/main_window/main_window.h"
+
+namespace {
+
+void FitIfWanted(MainWindow& window)
+{
+    if (GetPreferences().auto_scale_mat_to_fit_window)
+        window.OnFitToWindow();
+}
+
+template<int layout>
+void OnBuiltInLayout(MainWindow& window)
+{
+    ResetToLayout(window, layout);
+    FitIfWanted(window);
+}
+
+constexpr Command commands[] = {
+    {command::Library, nullptr},
+    {command::ToggleLibraryWindow, nullptr, when::Always},
+
+    {command::ProjectInfo, nullptr},
+
+    {command::WorkspaceBasic, OnBuiltInLayout<basic_layout>},
+    {command::WorkspaceAdvanced, OnBuiltInLayout<advanced_layout>},
+    {command::SaveWorkspace, nullptr},
+    {command::ManageWorkspaces, nullptr},
+};
+
+} // namespace
+
+CommandTable WindowCommands()
+{
+    return commands;
+}
+
+bool OnWorkspaceLayoutCommand(MainWindow& window, int id)
+{
+    const int index = id - command::FirstWorkspaceLayout;
+    if (index < 0 || index >= std::ssize(GetPreferences().workspace_layouts))
+        return false;
+    GetPreferences().current_workspace = first_saved_layout + index;
+    ApplyCurrentLayout(window);
+    FitIfWanted(window);
+    return true;
+}
+
+bool OnProjectMenuCommand(MainWindow& window, int id)
+{
+    const int index = id - command::FirstOpenProject;
+    if (index < 0 || index >= std::ssize(window.GetDataList().Projects()))
+        return false;
+    window.ActivateProject(index);
+    return true;
+}

@@ -1,0 +1,210 @@
+// Files that come onto the page: chosen in the import dialog, dropped on the window, or handed over by another program.
+#include "document/objects/group.h"
+#include "document/pictures/image_object.h"
+#include "formats/import/import_formats.h"
+#include "formats/native/digi_file.h"
+#include "foundation/app_folders.h"
+#include "foundation/zip_reader.h"
+#include "platform/system/text.h"
+#include "ui/main_window/main_window.h"
+#include "ui/main_window/traced_picture.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/toolkit/progress_hud.h"
+
+#include <algorithm>
+
+// ---- On the worker ----
+
+bool MainWindow::AddTaskResult(const std::function<ObjectPtr()>& task)
+{
+    NotifyTools();
+    ObjectPtr result;
+    RunWorker({.parent = GetWindow()}, [&](CVX_ProgressHUD&) { result = task(); });
+    if (AddObject(std::move(result), AddFlag::InView))
+        return true;
+    ShowErrorMessageById(GetWindow(), 133, 448);
+    return false;
+}
+
+bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view type, int option)
+{
+    if (!GetCurrentPage())
+        return false;
+    const ImportFormat* format = type.starts_with(L"*.") ? FindImportFormat(type.substr(2)) : nullptr;
+    std::optional<Bounds> margins;
+    const bool added = AddTaskResult([&]() -> ObjectPtr {
+        ImportedDrawing drawing = format ? format->read(file, option) : ImportedDrawing();
+        if (drawing.object && drawing.frame) {
+            constexpr double K = InternalUnitsFactor;
+            const Bounds &inner = drawing.object->GetBounds(), &outer = *drawing.frame;
+            margins = {(inner.left - outer.left) / K, (inner.top - outer.top) / K, (outer.right - inner.right) / K,
+                       (outer.bottom - inner.bottom) / K};
+        }
+        return std::move(drawing.object);
+    });
+    if (added && type == L"*.svg") {
+        CVX_VornPage& page = *GetCurrentPage();
+        page.regmark_mode = margins ? RegMarkMode::Margins : RegMarkMode::None;
+        page.regmark_margins = margins.value_or(page.regmark_margins);
+        RedrawMat(RedrawFlag::Mat);
+    }
+    return true;
+}
+
+bool MainWindow::ImportImageFile(const CVX_FilePath& file)
+{
+    return GetCurrentPage() && AddTaskResult([&]() -> ObjectPtr {
+               auto image = std::make_unique<CVX_VornObjectImage>();
+               return image->SetPictureFromFile(file) ? std::move(image) : nullptr;
+           });
+}
+
+bool MainWindow::ImportPngWithOutline(const CVX_FilePath& file)
+{
+    return GetCurrentPage() && AddTaskResult([&] { return MakePictureWithOutline(file); });
+}
+
+bool MainWindow::OpenContentPackage(const CVX_FilePath& file)
+{
+    CVX_VornDigiFile package;
+    return package.LoadFile(file) && package.contents && AddObject(package.contents->LoadDesign(), AddFlag::InView);
+}
+
+// ---- By extension ----
+
+namespace {
+
+bool IsPicture(const CVX_FilePath& file)
+{
+    return file.HasExtension({L"jpg", L"jpeg", L"png", L"bmp", L"tif", L"tiff", L"gif"});
+}
+
+// Of the drawings that are both imported and dropped; empty for other files.
+std::wstring GetDrawingType(const CVX_FilePath& file)
+{
+    if (file.HasExtension({L"svgz"}))
+        return L"*.svg";
+    if (file.HasExtension({L"pec"}))
+        return L"*.pes";
+    for (const std::wstring_view extension : {L"svg", L"pdf", L"eps", L"dxf", L"gsd", L"fcm", L"plt", L"pes", L"jef",
+                                              L"dst", L"exp", L"sew", L"vip", L"hus", L"xxx"}) {
+        if (file.HasExtension({extension}))
+            return L"*." + std::wstring(extension);
+    }
+    return {};
+}
+
+} // namespace
+
+void MainWindow::ImportByType(const CVX_FilePath& file)
+{
+    if (file.HasExtension({L"vtel2", L"vtel3", L"vtel4", L"vtel5", L"plenar", L"hbtq", L"vtel"}))
+        OpenLibraryProject(file, true);
+    else if (const std::wstring type = GetDrawingType(file); !type.empty())
+        ImportFileByType(file, type);
+    else if (file.HasExtension({L"ai"}))
+        ImportFileByType(file, L"*.ai");
+    else if (file.HasExtension({L"wpc"}))
+        ImportFileByType(file, L"*.wpc");
+    else if (file.HasExtension({L"mtc"}))
+        ImportFileByType(file, L"*.mtc");
+    else if (file.HasExtension({L"png"}))
+        ImportPngWithOutline(file);
+    else if (IsPicture(file))
+        ImportImageFile(file);
+    else if (file.HasExtension({L"vorn"}))
+        OpenContentPackage(file);
+}
+
+void MainWindow::OpenDroppedFile(const CVX_FilePath& file)
+{
+    if (file.HasExtension({L"vtel5", L"qd5", L"ypr5", L"ylm5", L"xnep", L"hbtq", L"plenar", L"vtel4", L"qd4", L"ypr4",
+                           L"ylm4", L"vtel3", L"vtel2"}))
+        OpenProjectFile(file, OpenFlag::AskToSave);
+    else if (const std::wstring type = GetDrawingType(file); !type.empty())
+        ImportFileByType(file, type);
+    else if (file.HasExtension({L"ai"}))
+        ImportFileByType(file, L"*.eps");
+    else if (IsPicture(file))
+        ImportImageFile(file);
+    else if (file.HasExtension({L"vorn", L"vorn2"}))
+        OpenContentPackage(file);
+    else if (file.HasExtension({L"zip"}))
+        ImportZipArchive(file);
+}
+
+// ---- Archives of the partners' design sites ----
+
+namespace {
+
+// A site's folder is named after its domain, whose first word marks its archives.
+const CVX_FilePath* FindSiteFolder(std::wstring name)
+{
+    std::ranges::transform(name, name.begin(), ToLower);
+    for (const CVX_FilePath* folder : {&GetAppFolderSet().design_site, &GetAppFolderSet().second_design_site}) {
+        if (name.find(folder->GetFileName(path_no_extension)) != name.npos)
+            return folder;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+bool MainWindow::ImportZipArchive(const CVX_FilePath& archive)
+{
+    CVX_ZipEntryList entries;
+    if (!ListZipEntries(archive, entries) || entries.names.empty())
+        return false;
+    const CVX_FilePath* site = FindSiteFolder(archive.GetFileName());
+    for (auto name = entries.names.begin(); !site && name != entries.names.end(); ++name)
+        site = FindSiteFolder(name->substr(0, name->find(L'/')));
+    if (!site)
+        return false;
+
+    CVX_FilePath folder = *site;
+    if (!entries.GetCommonPrefix()) {
+        folder.CombineFolder(GetSafeFileName(archive.GetFileName(path_no_extension)).value_or(L"_"), *site);
+        folder.CreateFolder();
+    }
+    bool unpacked = false;
+    RunWorker({.parent = GetWindow()}, [&](CVX_ProgressHUD&) { unpacked = UnzipArchive(archive, folder, true); });
+    if (!unpacked)
+        ShowErrorMessageById(GetWindow(), 133, 61103, archive.GetFileName());
+    return unpacked;
+}
+
+// ---- From other programs ----
+
+void MainWindow::OnCopyData(const COPYDATASTRUCT& data)
+{
+    constexpr size_t most_waiting = 100;
+    std::wstring text = FromUtf16({static_cast<const char*>(data.lpData), data.cbData & ~1u});
+    text.resize(std::wstring_view(text.c_str()).size());
+    if (handed_over_.size() < most_waiting)
+        handed_over_.emplace_back(static_cast<HandOver>(data.dwData), std::move(text));
+    TakeHandedOverFiles();
+}
+
+// They wait while the user is at something: a dialog relies on the page that it was opened for.
+void MainWindow::TakeHandedOverFiles()
+{
+    KillTimer(GetWindow(), hand_over_timer);
+    while (!handed_over_.empty() && !IsBusy()) {
+        const auto [code, text] = std::move(handed_over_.front());
+        handed_over_.pop_front();
+        CVX_FilePath file(text);
+        if (code == HandOver::ImportByName && GetSafeFileName(text) == text)
+            file.CombineFolder(text + L".svg", GetImportFolder());
+        else if (code != HandOver::Open && code != HandOver::Import)
+            continue;
+        if (!file.Exists())
+            continue;
+        BringWindowToTop(GetWindow());
+        if (code == HandOver::Open)
+            OpenProjectFile(file, OpenFlag::AskToSave);
+        else
+            ImportFileByType(file, L"*.svg");
+    }
+    if (!handed_over_.empty())
+        SetTimer(GetWindow(), hand_over_timer, 250);
+}

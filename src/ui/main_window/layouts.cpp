@@ -1,0 +1,79 @@
+#include "ui/main_window/layouts.h"
+
+#include "foundation/memory_bitmap.h"
+#include "foundation/settings/preferences.h"
+#include "ui/main_window/main_window.h"
+
+#include <algorithm>
+
+namespace {
+
+void PlaceWindow(MainWindow& window, const CVX_Rect& place, bool maximized)
+{
+    const bool is_shown = IsWindowVisible(window.GetWindow());
+    if (is_shown)
+        ShowWindow(window.GetWindow(), SW_RESTORE);
+    window.FitRectToMonitor(place, true);
+    GetPreferences().main_window_maximized = maximized;
+    if (is_shown && maximized)
+        ShowWindow(window.GetWindow(), SW_MAXIMIZE);
+}
+
+void PlaceDefaultWindows(MainWindow& window)
+{
+    const CVX_VornPreferences& preferences = GetPreferences();
+    if (!preferences.main_window.IsEmpty())
+        return PlaceWindow(window, preferences.main_window, preferences.main_window_maximized);
+    const CVX_Rect work = GetMonitorWorkArea(window.GetWindow());
+    const int width = std::clamp(work.Width(), 680, 1400), height = std::clamp(work.Height(), 480, 1400);
+    const int left = work.left + work.Width() / 2 - width / 2, top = work.top + work.Height() / 2 - height / 2;
+    PlaceWindow(window, {left, top, left + width, top + height}, false);
+}
+
+// Its own places count only once a built-in layout has cleared those of the last run.
+void ApplySavedLayout(MainWindow& window, const CVX_VornWorkspaceLayout& layout)
+{
+    const CVX_Rect& last_place = GetPreferences().main_window;
+    if (last_place.Width() > 0)
+        PlaceWindow(window, last_place, false);
+    else
+        PlaceWindow(window, layout.main_window, layout.main_maximized);
+}
+
+} // namespace
+
+void ApplyCurrentLayout(MainWindow& window)
+{
+    CVX_VornPreferences& preferences = GetPreferences();
+    const int saved = preferences.current_workspace - first_saved_layout;
+    if (saved >= 0 && saved < std::ssize(preferences.workspace_layouts))
+        return ApplySavedLayout(window, preferences.workspace_layouts[saved]);
+    if (preferences.current_workspace != basic_layout)
+        preferences.current_workspace = advanced_layout;
+    PlaceDefaultWindows(window);
+}
+
+void ResetToLayout(MainWindow& window, int built_in_layout)
+{
+    CVX_VornPreferences& preferences = GetPreferences();
+    preferences.current_workspace = built_in_layout;
+    preferences.main_window = preferences.shapes_window = {};
+    preferences.shapes_window_shown = true;
+    if (CVX_VornProject* project = window.GetCurrentProject()) {
+        project->SetMatOrientation(MatOrientation::Vertical, false);
+        window.OnMatChanged();
+    }
+    ApplyCurrentLayout(window);
+}
+
+void FillLayoutRecord(const MainWindow& window, CVX_VornWorkspaceLayout& layout)
+{
+    if (const CVX_VornProject* project = window.GetCurrentProject()) {
+        layout.mat_units = project->mat_units;
+        layout.mat_orientation = project->mat_orientation;
+        layout.mat_width = project->mat_wu / 10;
+        layout.mat_height = project->mat_hu / 10;
+    }
+    layout.main_window = window.GetNormalRect();
+    layout.main_maximized = IsZoomed(window.GetWindow());
+}

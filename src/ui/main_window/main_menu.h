@@ -1,0 +1,35 @@
+// The menu bar: what this edition takes out of it, its lists, and the state of its items.
+#pragma once
+
+#include "ui/main_window/commands/commands.h"
+#include "ui/toolkit/menu.h"
+#include "ui/workspace/changes.h"
+
+class MainMenu {
+public:
+    explicit MainMenu(CVX_VornWorkspaceUI& workspace); // and gives it to that window
+
+    void Update(Changes changes, const CommandState& state); // texts, lists, and then the states
+    // Grays and ticks, of any menu with its sub-menus. Whether anything in it is enabled.
+    bool UpdateStates(HMENU menu, const CommandState& state) const;
+
+    HMENU GetFontMenu() const { return fonts_; }
+
+private:
+    void TrimMenus();
+    void UpdateUndoMenu();
+    void UpdateCutterMenu();
+    void RebuildCutterMenu();
+    void RebuildPageMenu();
+    void RebuildProjectMenu();
+    void RebuildRecentMenu();
+    void RebuildMatSizeMenu();
+    void RebuildLayoutMenu();
+
+    CVX_VornWorkspaceUI& workspace_;
+    CVX_Menu bar_;
+    HMENU fonts_ = nullptr, recent_ = nullptr;
+    std::unique_ptr<CVX_Menu> path_; // draws its icons
+};
+
+void AppendPageItems(HMENU menu, const CVX_VornProject& project); // the current one is ticked

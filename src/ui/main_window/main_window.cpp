@@ -1,0 +1,363 @@
+#include "ui/main_window/main_window.h"
+
+#include "foundation/settings/preferences.h"
+#include "platform/ports/hand_over.h"
+#include "ui/canvas/control_mat.h"
+#include "ui/main_window/main_menu.h"
+#include "ui/tools/all_tools.h"
+
+#include <algorithm>
+
+namespace {
+
+// What the menus don't show
+constexpr Changes passing_changes = Change::Dragged | Change::Tool | Change::Zoom | Change::GlyphAttributes |
+                                    Change::FontLists | Change::Commands | Change::Status | Change::Hint;
+
+} // namespace
+
+MainWindow::CVX_VornWorkspaceDialog()
+    : watch_(*this, ~passing_changes, [this](Changes changes) { OnChanges(changes); }),
+      canvas_(std::make_unique<CVX_VornControlMatUI>(*this))
+{
+    InstallTools(*canvas_);
+}
+
+MainWindow::~CVX_VornWorkspaceDialog()
+{
+    DestroyWindow(); // while all that its messages reach is still there
+}
+
+void MainWindow::OnChanges(Changes changes)
+{
+    if (changes.Has(Change::Projects)) {
+        const CVX_VornProject* project = GetCurrentProject();
+        SetWindowTextW(GetWindow(), LoadText(1228).value_or(L"") + (project ? project->title.ToStdString() : L""));
+    }
+    if (changes.Has(Change::History))
+        may_shut_down_ = false;
+    command_state_ = MeasureCommandState(*this);
+    command_state_.can_paste = command_state_.page && (clipboard_offers_ || !copied_objects.objects.empty());
+    menus_->Update(changes, command_state_);
+    Notify(Change::Commands);
+}
+
+void MainWindow::UpdateMenu(HMENU menu)
+{
+    DeliverChanges();
+    menus_->UpdateStates(menu, command_state_);
+}
+
+// ---- The layout ----
+
+void MainWindow::BindControls()
+{
+    canvas_->Attach(place::Canvas, *this);
+    horizontal_scroll_bar_.Attach(place::HorizontalScrollBar, *this);
+    vertical_scroll_bar_.Attach(place::VerticalScrollBar, *this);
+    for (CVX_ControlScrollBar* bar : {&horizontal_scroll_bar_, &vertical_scroll_bar_}) {
+        bar->SetLineStep(10);
+        bar->SetPageStep(static_cast<int>(InternalUnitsFactor));
+        bar->position_event.AddHandler([this](long) { canvas_->OnScrollChanged(); });
+    }
+}
+
+void MainWindow::PutInPlace(CVX_Dialog& bar, int dialog_template, int item)
+{
+    const CVX_Rect area = TakePlace(item);
+    bar.CreateChild(dialog_template, &area, *this, true);
+    SetWindowLongPtrW(bar.GetWindow(), GWLP_ID, item);
+}
+
+// Each bar takes a strip from an edge of the room that is left; the canvas gets the rest.
+void MainWindow::LayOut()
+{
+    enum Edge { Left, Top, Right, Bottom };
+    const auto put = [this](int item, const CVX_Rect& area, bool shown = true) {
+        SetWindowPos(GetDlgItem(GetWindow(), item), nullptr, area.left, area.top, area.Width(), area.Height(),
+                     SWP_NOZORDER | SWP_NOACTIVATE | (shown && !welcome_mode_ ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));
+    };
+    const auto cut = [this](CVX_Rect& room, Edge edge, int item) {
+        const CVX_Rect now = GetWindowRect(GetDlgItem(GetWindow(), item));
+        CVX_Rect strip = room;
+        switch (edge) {
+        case Left: room.left = strip.right = room.left + now.Width(); break;
+        case Top: room.top = strip.bottom = room.top + now.Height(); break;
+        case Right: room.right = strip.left = room.right - now.Width(); break;
+        case Bottom: room.bottom = strip.top = room.bottom - now.Height(); break;
+        }
+        return strip;
+    };
+    CVX_Rect room = GetClientRect(GetWindow());
+    const auto take = [&](Edge edge, int item, bool shown = true) {
+        CVX_Rect rest = room;
+        put(item, cut(rest, edge, item), shown);
+        if (shown)
+            room = rest;
+    };
+
+    take(Top, place::QuickBar, GetPreferences().show_toolbar);
+    take(Top, place::ToolOptions);
+    take(Bottom, place::StatusBar, GetPreferences().show_statusbar);
+    take(Left, place::Tools);
+    take(Right, place::SideBar);
+    take(Right, place::Properties);
+    take(Right, place::SplitBar);
+
+    CVX_Rect tabs = cut(room, Top, place::ProjectBar);
+    put(place::MenuButton, cut(tabs, Right, place::MenuButton));
+    put(place::ProjectBar, tabs);
+    take(Bottom, place::PageBar);
+
+    CVX_Rect below = cut(room, Bottom, place::HorizontalScrollBar);
+    take(Right, place::VerticalScrollBar);
+    below.right = room.right;
+    put(place::HorizontalScrollBar, below);
+    put(place::Canvas, {room.left, room.top, std::max(room.right, room.left + 1), std::max(room.bottom, room.top + 1)});
+    UpdateScrollRanges();
+}
+
+void MainWindow::OnSize(int width, int height)
+{
+    if (width > 0 && height > 0)
+        LayOut();
+}
+
+void MainWindow::ResizePropertiesPanel(int pixels)
+{
+    constexpr int widest = 300, least_canvas = 50;
+    const HWND panel = GetDlgItem(GetWindow(), place::Properties);
+    const CVX_Rect now = GetWindowRect(panel);
+    const int room = std::clamp(now.Width() + canvas_->GetWidth() - least_canvas, 0, std::max(widest, now.Width()));
+    SetWindowPos(panel, nullptr, 0, 0, std::clamp(now.Width() + pixels, 0, room), now.Height(),
+                 SWP_NOMOVE | SWP_NOZORDER);
+    LayOut();
+}
+
+CVX_Rect MainWindow::GetPropertiesArea() const
+{
+    return ScreenToClient(GetWindow(), GetWindowRect(GetDlgItem(GetWindow(), place::Properties)));
+}
+
+void MainWindow::SetWelcomeMode(bool shown)
+{
+    welcome_mode_ = shown;
+    LayOut();
+    if (!shown)
+        canvas_->Focus();
+}
+
+// ---- Messages ----
+
+bool MainWindow::IsBusy() const
+{
+    return !IsWindowEnabled(GetWindow()) || canvas_->IsDragging() || GetCapture();
+}
+
+// A key that is pressed in the middle of a drag would pull the objects from under it.
+bool MainWindow::OnCommand(int id, int)
+{
+    return canvas_->IsDragging() || RunCommand(id);
+}
+
+bool MainWindow::OnMouseWheel(int turn, UINT)
+{
+    constexpr int pixels_per_notch = 10;
+    const HWND under_mouse = WindowFromPoint(::GetCursorPos());
+    if (under_mouse != GetWindow() && under_mouse != canvas_->GetWindow())
+        return false;
+    wheel_turn_ += turn * pixels_per_notch; // a touchpad turns by parts of a notch
+    const POINT position = GetScrollPosition();
+    SetScrollPosition(position.x, position.y - wheel_turn_ / WHEEL_DELTA);
+    wheel_turn_ %= WHEEL_DELTA;
+    return true;
+}
+
+bool MainWindow::OnMeasureItem(int, MEASUREITEMSTRUCT& item)
+{
+    if (item.CtlType != ODT_MENU)
+        return false;
+    item.itemWidth = 300;
+    item.itemHeight = 20;
+    return true;
+}
+
+bool MainWindow::PreTranslateMessage(const MSG& message)
+{
+    switch (message.message) {
+    case WM_CLIPBOARDUPDATE:
+        clipboard_offers_ = clipboard.QueryContent() != ClipboardContent::None;
+        Notify(Change::Clipboard);
+        return true;
+    case WM_COPYDATA:
+        if (message.lParam)
+            OnCopyData(*reinterpret_cast<const COPYDATASTRUCT*>(message.lParam));
+        return true;
+    case WM_TIMER:
+        if (message.wParam != hand_over_timer)
+            return false;
+        TakeHandedOverFiles();
+        return true;
+    case shutdown_message: OnShutdownMessage(); return true;
+    default: return CVX_VornWorkspaceUI::PreTranslateMessage(message);
+    }
+}
+
+// ---- The canvas ----
+
+void MainWindow::RedrawMat(Flags<RedrawFlag> flags)
+{
+    canvas_->Redraw(flags);
+}
+
+void MainWindow::RedrawArea(const Bounds& internal)
+{
+    canvas_->RedrawArea(internal);
+}
+
+void MainWindow::RedrawOverlays()
+{
+    canvas_->RedrawOverlays();
+}
+
+Point MainWindow::GetPlacementPoint()
+{
+    return canvas_->GetPlacementPoint();
+}
+
+bool MainWindow::IsDocumentPointVisible(Point point)
+{
+    return canvas_->IsDocumentPointVisible(point);
+}
+
+void MainWindow::BeginTextEditing()
+{
+    canvas_->BeginTextEditing();
+}
+
+// ---- Its tools ----
+
+void MainWindow::NotifyTools()
+{
+    canvas_->NotifyTools();
+}
+
+void MainWindow::PrepareForEdit()
+{
+    canvas_->PrepareForEdit();
+}
+
+CVX_VornToolType MainWindow::GetToolType() const
+{
+    return canvas_->GetBaseToolType();
+}
+
+void MainWindow::SetTool(CVX_VornToolType tool, bool fit_to_window)
+{
+    using enum CVX_VornToolType;
+    struct Description {
+        CVX_VornToolType tool;
+        int name; // 0: the one before stays
+        Hint hint;
+    };
+    constexpr Description descriptions[] = {
+        {Arrow, 741, Hint::Selection}, {ArrowNode, 740, Hint::Nodes}, {Text, 739, Hint::Text},
+        {TextVert, 738, Hint::Text},   {TextPath, 0, Hint::Text},     {TextArch, 0, Hint::Text},
+        {Zoom, 737, Hint::ZoomIn},     {ZoomOut, 736, Hint::ZoomOut}, {Hand, 735, Hint::Hand},
+        {Draw, 734, Hint::Pen},
+    };
+    CVX_VornProject* project = GetCurrentProject();
+    if (!project)
+        return;
+    canvas_->SelectTool(tool);
+    Notify(Change::Tool);
+
+    if (const auto found = std::ranges::find(descriptions, tool, &Description::tool); found != std::end(descriptions)) {
+        if (found->name)
+            SetStatusText(LoadText(found->name).value_or(L""));
+        ShowToolHint(found->hint);
+    }
+    if (tool == Arrow)
+        UpdateTextObjects();
+    if (tool == Hand && fit_to_window)
+        OnFitToWindow();
+}
+
+// ---- Zooming and scrolling ----
+
+void MainWindow::SetZoom(double zoom, double x, double y)
+{
+    CVX_VornProject* project = GetCurrentProject();
+    if (!project)
+        return;
+    if (zoom > 0.01 && zoom < 100)
+        project->mat_zoom = zoom;
+    canvas_->ZoomAt(project->mat_zoom, x, y);
+    Notify(Change::Zoom);
+}
+
+void MainWindow::OnFitToWindow()
+{
+    SetZoom(canvas_->GetFitZoom(), 0, 0);
+}
+
+void MainWindow::SaveViewState()
+{
+    if (CVX_VornProject* project = GetCurrentProject())
+        project->view_point = canvas_->GetClientCentre();
+}
+
+POINT MainWindow::GetScrollPosition() const
+{
+    return {horizontal_scroll_bar_.GetPos(), vertical_scroll_bar_.GetPos()};
+}
+
+void MainWindow::SetScrollPosition(int x, int y)
+{
+    horizontal_scroll_bar_.SetPos(std::clamp(x, 0, horizontal_scroll_bar_.GetMaximum()));
+    vertical_scroll_bar_.SetPos(std::clamp(y, 0, vertical_scroll_bar_.GetMaximum()));
+    canvas_->OnScrollChanged();
+}
+
+void MainWindow::UpdateScrollRanges()
+{
+    const POINT position = GetScrollPosition();
+    const SIZE range = canvas_->GetScrollRange(), seen = canvas_->GetSize();
+    horizontal_scroll_bar_.SetRange(range.cx, seen.cx);
+    vertical_scroll_bar_.SetRange(range.cy, seen.cy);
+    SetScrollPosition(position.x, position.y);
+}
+
+// ---- The mat ----
+
+void MainWindow::SetMatSize(int32_t mat_hu, int32_t mat_wu)
+{
+    CVX_VornProject* project = GetCurrentProject();
+    if (!project)
+        return;
+    const bool differs = mat_hu != project->mat_hu || mat_wu != project->mat_wu;
+    project->SetMatSizeRaw(mat_wu, mat_hu);
+    OnMatChanged();
+    SetScrollPosition(0, 0);
+    if (differs)
+        OnFitToWindow();
+}
+
+void MainWindow::SetMaterialSize(int32_t material_wu, int32_t material_hu)
+{
+    constexpr int32_t smallest = 1000;
+    CVX_VornProject* project = GetCurrentProject();
+    if (!project || material_wu < smallest || material_hu < smallest)
+        return;
+    project->material_wu = std::min(material_wu, project->mat_wu);
+    project->material_hu = std::min(material_hu, project->mat_hu);
+    OnMatChanged();
+}
+
+void MainWindow::OnMatChanged()
+{
+    canvas_->UpdateMat();
+    UpdateScrollRanges();
+    RedrawMat(RedrawFlag::Mat);
+    Notify(Change::Mat | Change::Units);
+}

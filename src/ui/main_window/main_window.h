@@ -1,0 +1,222 @@
+// The window that runs: it holds the canvas, the bars and the menus, and opens, saves and closes the projects.
+//
+// main_window.cpp  its layout, its messages, the view of the mat
+// start.cpp        start and end of the program
+// projects.cpp     projects and their pages, the question whether to save, recovery
+// importing.cpp    files that are imported, dropped or handed over
+// commands/        what each item of the menus does
+#pragma once
+
+#include "document/objects/object_list.h"
+#include "ui/main_window/commands/commands.h"
+#include "ui/toolkit/clipboard.h"
+#include "ui/toolkit/drawn_control.h"
+#include "ui/toolkit/scroll_bar.h"
+#include "ui/workspace/workspace.h"
+
+#include <deque>
+
+class CVX_VornVtel;
+class CVX_XAppSplashScreen;
+class HandOverListener;
+class MainMenu;
+
+// Items of the window's template
+namespace place {
+enum : int {
+    QuickBar = 1920,
+    ToolOptions = 1899,
+    Tools = 1898,
+    ProjectBar = 2244,
+    MenuButton = 1131,
+    Canvas = 1079,
+    VerticalScrollBar = 1680,
+    HorizontalScrollBar = 1689,
+    PageBar = 1106,
+    SplitBar = 1901,
+    Properties = 1902,
+    SideBar = 1900,
+    StatusBar = 1939,
+};
+} // namespace place
+
+// What waits for the answer to "Save changes before closing?"
+enum class PendingAction { None = 0, Open = 2, Exit = 3, Update = 5, Close = 6, CloseAll = 7 };
+enum class CloseState { Waiting = 0, MayProceed = 1, Cancelled = 2, Unsaved = 7 };
+
+// What other programs hand over
+enum class HandOver : uint32_t { ImportByName = 1000, Open = 1002, Ignored = 1011, Import = 1012 };
+inline constexpr UINT shutdown_message = WM_APP + 55;
+
+class CVX_VornWorkspaceDialog : public CVX_VornWorkspaceUI {
+public:
+    CVX_VornWorkspaceDialog();
+    ~CVX_VornWorkspaceDialog() override;
+
+    // ---- Start and end ----
+
+    bool Create(CVX_XAppSplashScreen* splash); // hidden; the splash window tells how far it is
+    void Show();                               // as the user left it, and offers what a crash left behind
+    void OnExit();
+    bool OnUpdaterCanShutdown(); // asks for each project with changes. These two: on any thread
+    void OnUpdaterShutdownRequest();
+    int TakeRecoveredCount(); // of this start; 0 from then on
+
+    // ---- The workspace ----
+
+    CVX_VornControlMatUI& GetMatUI() override { return *canvas_; }
+    void RedrawMat(Flags<RedrawFlag> flags = 0) override;
+    void RedrawArea(const Bounds& internal) override;
+    void RedrawOverlays() override;
+    void NotifyTools() override;
+    CVX_VornToolType GetToolType() const override;
+    void SetTool(CVX_VornToolType tool, bool fit_to_window = false) override;
+    void SetZoom(double zoom, double x, double y) override;
+    POINT GetScrollPosition() const override;
+    void SetScrollPosition(int x, int y) override;
+    void UpdateScrollRanges() override;
+
+    void SetMatSize(int32_t mat_hu, int32_t mat_wu) override;
+    void SetMaterialSize(int32_t material_wu, int32_t material_hu) override;
+    void OnMatChanged() override;
+    void OnCutterChanged() override;
+
+    CVX_VornProject& AddProject(std::unique_ptr<CVX_VornProject> project) override;
+    bool OpenProjectFile(const CVX_FilePath& file, Flags<OpenFlag> flags = 0) override;
+    bool OpenLibraryProject(const CVX_FilePath& file, bool into_current) override;
+    void ActivateProject(int index) override;
+    void MoveProject(int from, int to) override;
+    void SelectPage(int index) override;
+    bool MovePage(int from, int to) override;
+    void OnPagesChanged() override;
+
+    bool ImportFileByType(const CVX_FilePath& file, std::wstring_view type, int option = 0) override;
+    bool ImportImageFile(const CVX_FilePath& file) override;
+
+    bool RunCommand(int id) override;
+    bool IsCommandEnabled(int id) override;
+    void UpdateMenu(HMENU menu) override;
+    void ApplyPreferences() override;
+
+    // ---- For the commands ----
+
+    bool AskToSave(PendingAction action, const CVX_FilePath& file = {}, Flags<OpenFlag> flags = 0); // whether it asked
+    bool OnSaveProject();
+    bool OnSaveProjectAs();
+    bool WriteProjectFile(const CVX_FilePath& file);
+    void ImportByType(const CVX_FilePath& file);
+    void OnFitToWindow();
+    void ApplySnapPreferences();
+    bool WriteAutoSave();
+
+    CVX_Clipboard clipboard;
+    CVX_VornObjectList copied_objects;
+
+    // ---- The layout ----
+
+    // A bar takes the place of the template's item and its number. Heights and widths stay those that they have.
+    void PutInPlace(CVX_Dialog& bar, int dialog_template, int item);
+    void LayOut();                          // after a bar was shown, hidden or sized
+    void ResizePropertiesPanel(int pixels); // it grows to the left
+    CVX_Rect GetPropertiesArea() const;
+    bool IsInWelcomeMode() const { return welcome_mode_; }
+    MainMenu& GetMenus() const { return *menus_; }
+
+protected:
+    void OnInitDialog() override;
+    void BindControls() override;
+    void OnSize(int width, int height) override;
+    bool OnCommand(int id, int notification) override;
+    bool OnClose() override;
+    void OnEndSession() override;
+    bool OnMouseWheel(int turn, UINT keys) override;
+    bool OnMeasureItem(int id, MEASUREITEMSTRUCT& item) override;
+    void OnDropFile(const CVX_FilePath& file, int, int) override { OpenDroppedFile(file); }
+    bool PreTranslateMessage(const MSG& message) override;
+
+    Point GetPlacementPoint() override;
+    bool IsDocumentPointVisible(Point point) override;
+    void BeginTextEditing() override;
+    void PrepareForEdit() override;
+
+private:
+    // Start and end
+    void CheckStartupSwitches();
+    void InitUserPaths();
+    void InitImportManager();
+    void InitMenus();
+    void SetStartupProgress(int string_id);
+    void OnShutdownMessage();
+    void SavePreferences();
+    void SaveStateOnExit();
+
+    // Showing
+    void OnChanges(Changes changes);
+    void SetWelcomeMode(bool shown);
+    void SaveViewState();
+    bool IsBusy() const; // with a drag or a dialog
+
+    // Projects
+    enum class View { Fit, Own };
+    void LeaveProject();
+    void FitProjectToCutter();
+    void OnProjectChanged(View view);
+    bool OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags);
+    std::unique_ptr<CVX_VornProject> ReadDocument(const CVX_FilePath& file);
+    void AskForWhatIsMissing(CVX_VornVtel& read, CVX_VornProject& project);
+    void FinishOpen(std::unique_ptr<CVX_VornProject> project, const CVX_FilePath& file, Flags<OpenFlag> flags);
+    void OnRevertAnswer(int answer);
+    void OnAskToSaveAnswer(int answer);
+    void RunPendingAction();
+    bool FinishSave(CloseState result);
+    bool ShowSaveDialog(const std::wstring& name);
+    void CloseCurrentProject();
+    void RemoveCurrentProject();
+    void RememberMat();
+    void AddRecentProject(const CVX_FilePath& file);
+    bool CheckRecovery();
+    void OnRecoveryAnswer(int answer, const CVX_FilePathList& records);
+
+    // Importing
+    void OpenDroppedFile(const CVX_FilePath& file);
+    bool AddTaskResult(const std::function<ObjectPtr()>& task);
+    bool ImportPngWithOutline(const CVX_FilePath& file);
+    bool OpenContentPackage(const CVX_FilePath& file);
+    bool ImportZipArchive(const CVX_FilePath& file);
+    void OnCopyData(const COPYDATASTRUCT& data);
+    void TakeHandedOverFiles();
+
+    CVX_XAppSplashScreen* splash_ = nullptr; // while the window is being made
+    std::unique_ptr<MainMenu> menus_;
+    CommandState command_state_;
+    bool clipboard_offers_ = true; // something that can be pasted; nobody is asked at the start
+    bool welcome_mode_ = false;
+    int recovered_count_ = 0;
+    int wheel_turn_ = 0;
+    ChangeWatch watch_;
+
+    std::unique_ptr<CVX_VornControlMatUI> canvas_;
+    CVX_ControlScrollBar horizontal_scroll_bar_, vertical_scroll_bar_;
+
+    // Items of the template. Each becomes a control of a class of its own; until then its place is empty.
+    DrawnControl project_bar_{L"WNDCLASS_CONTROLVORNPROJECTBAR"};
+    DrawnControl page_bar_{L"WNDCLASS_CONTROLVORNPAGEBAR"};
+
+    DrawnControl split_bar_{L"WNDCLASS_CONTROLSPLITBAR"};
+    DrawnControl properties_{L"WNDCLASS_CONTROLVORNPROPVIEW"};
+    DrawnControl properties_side_bar_{L"WNDCLASS_CONTROLVORNPROPSIDEBAR"};
+
+    struct Pending {
+        PendingAction action = PendingAction::None;
+        CVX_FilePath file; // to be opened
+        Flags<OpenFlag> flags;
+    } pending_;
+    CloseState close_state_ = CloseState::Waiting;
+    bool may_shut_down_ = false; // the user has answered for all projects, and edited nothing since
+
+    static constexpr uintptr_t hand_over_timer = 1;
+    std::unique_ptr<HandOverListener> hand_over_listener_;
+    std::deque<std::pair<HandOver, std::wstring>> handed_over_; // that wait until the window isn't busy
+};
+
+using MainWindow = CVX_VornWorkspaceDialog;

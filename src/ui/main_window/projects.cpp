@@ -1,0 +1,467 @@
+// Projects and their pages: opening, saving, closing, and finding them again after a crash.
+#include "cutting/catalogue/cutter.h"
+#include "cutting/catalogue/cutter_brand.h"
+#include "formats/native/vtel_versions.h"
+#include "foundation/app_folders.h"
+#include "foundation/log_file.h"
+#include "foundation/settings/preferences.h"
+#include "platform/system/clock.h"
+#include "ui/canvas/control_mat.h"
+#include "ui/main_window/main_window.h"
+#include "ui/toolkit/cursors.h"
+#include "ui/toolkit/file_dialog.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/edit_scope.h"
+#include "undo/project_history.h"
+
+#include <algorithm>
+
+// ---- The current project ----
+
+void MainWindow::LeaveProject()
+{
+    NotifyTools();
+    SaveViewState();
+}
+
+void MainWindow::FitProjectToCutter()
+{
+    if (CVX_VornProject* project = GetCurrentProject()) {
+        project->UpdateCutArea();
+        project->brand_id = GetCurrentCutter() ? GetCurrentCutter()->brand.id : 0;
+    }
+}
+
+void MainWindow::OnProjectChanged(View view)
+{
+    CVX_VornProject* project = GetCurrentProject();
+    GetFontLibrary().ClearFileFonts();
+    Notify(Change::Project);
+    SetWelcomeMode(!project);
+    FitProjectToCutter();
+    OnMatChanged();
+    if (!project)
+        return;
+    project->CollectFonts(GetFontLibrary());
+    SetTool(CVX_VornToolType::Arrow);
+    if (!GetPreferences().auto_scale_mat_to_fit_window)
+        project->mat_zoom = canvas_->GetZoom();
+    else if (view == View::Own)
+        SetZoom(project->mat_zoom, project->view_point.x, project->view_point.y);
+    else
+        OnFitToWindow();
+}
+
+CVX_VornProject& MainWindow::AddProject(std::unique_ptr<CVX_VornProject> project)
+{
+    LeaveProject();
+    if (project->Pages().empty())
+        project->AddPage(std::make_unique<CVX_VornPage>(*project));
+    if (!project->GetCurrentPage())
+        project->SetCurrentPage(project->Pages().front().get());
+    CVX_VornProject& added = *GetDataList().AddProject(std::move(project));
+    OnProjectChanged(View::Fit);
+    return added;
+}
+
+void MainWindow::ActivateProject(int index)
+{
+    const auto& projects = GetDataList().Projects();
+    if (index < 0 || index >= std::ssize(projects) || projects[index].get() == GetCurrentProject())
+        return;
+    LeaveProject();
+    GetDataList().SetCurrentProject(projects[index].get());
+    OnProjectChanged(View::Own);
+}
+
+void MainWindow::MoveProject(int from, int to)
+{
+    if (GetDataList().MoveProject(from, to))
+        Notify(Change::Projects);
+}
+
+// ---- Its pages ----
+
+void MainWindow::SelectPage(int index)
+{
+    CVX_VornProject* project = GetCurrentProject();
+    if (!project)
+        return;
+    if (index >= 0 && index < std::ssize(project->Pages()) && index != project->GetCurrentPageIndex()) {
+        NotifyTools();
+        canvas_->SetBlinkTimer(false);
+        project->SetCurrentPage(project->Pages()[index].get());
+    }
+    OnPagesChanged();
+}
+
+bool MainWindow::MovePage(int from, int to)
+{
+    if (!GetCurrentProject() || !GetCurrentProject()->MovePage(from, to))
+        return false;
+    WriteAutoSave();
+    Notify(Change::Pages);
+    return true;
+}
+
+void MainWindow::OnPagesChanged()
+{
+    RedrawMat(RedrawFlag::Mat);
+    Notify(Change::Pages | Change::Page);
+}
+
+bool MainWindow::WriteAutoSave()
+{
+    const CVX_VornProject* project = GetCurrentProject();
+    return project && HistoryOf(*project).autosave.Save(*project, CVX_VornAutoSave::CurrentPage);
+}
+
+// ---- Opening ----
+
+bool MainWindow::OpenProjectFile(const CVX_FilePath& file, Flags<OpenFlag> flags)
+{
+    if (!flags.Has(OpenFlag::AskToSave))
+        return OpenDocument(CVX_FilePath(file), flags); // it may be an entry of the recent list
+    AskToSave(PendingAction::Open, file, flags);
+    return true;
+}
+
+bool MainWindow::OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags)
+{
+    const auto& projects = GetDataList().Projects();
+    const auto open = std::ranges::find_if(projects, [&](const std::unique_ptr<CVX_VornProject>& project) {
+        return !file.IsEmpty() && IsSamePath(project->GetPath(), file);
+    });
+    if (open != projects.end()) {
+        ActivateProject(static_cast<int>(open - projects.begin()));
+        const CVX_UndoManager_Vorn& history = HistoryOf(**open);
+        if (history.GetUndoAction() || history.HasUnsavedChanges())
+            OnRevertAnswer(ShowMessageBoxById({GetWindow(), MB_YESNO | MB_ICONWARNING}, 1134, 1135));
+        return true;
+    }
+    std::unique_ptr<CVX_VornProject> project = ReadDocument(file);
+    if (!project)
+        return false;
+    FinishOpen(std::move(project), file, flags);
+    return true;
+}
+
+// The project stays as it is unless its file can be read.
+void MainWindow::OnRevertAnswer(int answer)
+{
+    if (answer != IDYES)
+        return;
+    CVX_VornProject& old = *GetCurrentProject();
+    const CVX_FilePath file = old.GetPath();
+    std::unique_ptr<CVX_VornProject> project = ReadDocument(file);
+    if (!project)
+        return;
+    const auto& projects = GetDataList().Projects();
+    const auto index = std::ranges::find(projects, &old, &std::unique_ptr<CVX_VornProject>::get) - projects.begin();
+    RemoveCurrentProject();
+    FinishOpen(std::move(project), file, 0);
+    MoveProject(static_cast<int>(projects.size()) - 1, static_cast<int>(index));
+}
+
+std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& file)
+{
+    if (file.IsEmpty() || !file.Exists()) {
+        ShowErrorMessageById(GetWindow(), 133, 138);
+        return nullptr;
+    }
+    auto project = std::make_unique<CVX_VornProject>();
+    CVX_VornVtelReader reader;
+    if (const WaitCursor wait; reader.Load(file, *project, 0)) {
+        AskForWhatIsMissing(*reader.vtel, *project);
+        return project;
+    }
+    HistoryOf(*project).DeleteUndoFiles(true);
+    ShowErrorMessageById(GetWindow(), 133, 140);
+    return nullptr;
+}
+
+void MainWindow::AskForWhatIsMissing(CVX_VornVtel& read, CVX_VornProject& project)
+{
+    CVX_VornVtelContext& context = read.context;
+    if (std::ranges::any_of(context.missing_images,
+                            [](const auto& image) { return !image.second.replacement.IsEmpty(); }))
+        ApplyImageReplacements(context.missing_images);
+    if (!context.missing_fonts.empty())
+        project.RelinkFonts(context.missing_fonts);
+}
+
+void MainWindow::FinishOpen(std::unique_ptr<CVX_VornProject> read, const CVX_FilePath& file, Flags<OpenFlag> flags)
+{
+    const bool recovered = flags.Has(OpenFlag::Recovered);
+    if (recovered)
+        read->SetUntitled();
+    else
+        read->SetPath(file);
+    CVX_VornProject& project = AddProject(std::move(read));
+    SetMaterialSize(project.material_wu, project.material_hu); // no larger than the mat
+    if (!GetPreferences().auto_scale_mat_to_fit_window)
+        SetScrollPosition(0, 0);
+
+    CVX_UndoManager_Vorn& history = HistoryOf(project);
+    history.Clear();
+    const bool is_safe = history.autosave.Save(project, CVX_VornAutoSave::AllPages);
+    if (!recovered)
+        return AddRecentProject(file);
+    history.MarkUnsaved();
+    if (is_safe)
+        file.Delete();
+}
+
+// Pages that come in are one step of the history; an only page that is empty makes way for them.
+bool MainWindow::OpenLibraryProject(const CVX_FilePath& file, bool into_current)
+{
+    if (!into_current || !GetCurrentPage())
+        return OpenProjectFile(file);
+    NotifyTools();
+    CVX_VornProject& project = *GetCurrentProject();
+    CVX_VornPage& shown = *GetCurrentPage();
+    const size_t old_count = project.Pages().size();
+    EditScope edit{*this, 241};
+
+    CVX_VornVtelReader reader;
+    const bool read = (WaitCursor(), reader.Load(file, project, InsertDocument | AppendPages));
+    if (!read || project.Pages().size() == old_count) {
+        while (project.Pages().size() > old_count)
+            project.DeletePageAt(static_cast<int>(old_count));
+        project.SetCurrentPage(&shown);
+        edit.Discard();
+        ShowErrorMessageById(GetWindow(), 133, 140);
+        return false;
+    }
+    AskForWhatIsMissing(*reader.vtel, project);
+    for (size_t i = old_count; i < project.Pages().size(); i++)
+        edit.Undo()->PageAdded(*project.Pages()[i]);
+    CVX_VornPage* first_new = project.Pages()[old_count].get();
+    if (old_count == 1 && shown.Root().Children().empty())
+        project.DeletePage(&shown, edit.Undo());
+    project.SetCurrentPage(first_new);
+    edit.MarkChanged();
+    edit.Commit();
+
+    project.CollectFonts(GetFontLibrary());
+    RefreshFontLists();
+    OnPagesChanged();
+    WriteAutoSave();
+    return true;
+}
+
+void MainWindow::AddRecentProject(const CVX_FilePath& file)
+{
+    GetPreferences().recent_projects.Add(file);
+    GetPreferences().recent_projects.Save(); // a crash leaves it too
+    Notify(Change::RecentProjects | Change::Projects);
+}
+
+// ---- Saving ----
+
+bool MainWindow::OnSaveProject()
+{
+    const CVX_VornProject* project = GetCurrentProject();
+    if (!project)
+        return false;
+    const CVX_FilePath file = project->GetPath();
+    if (file.Exists() && file.HasExtension({L"vtel5", L"qd5", L"ypr5", L"ylm5", L"wfo", L"xnep", L"hbtq", L"plenar"}))
+        return FinishSave(WriteProjectFile(file) ? CloseState::MayProceed : CloseState::Unsaved);
+    std::wstring name = project->title.IsEmpty() ? L"Untitled" : project->title.ToStdString();
+    std::ranges::replace(name, L'/', L'-');
+    return ShowSaveDialog(name + L".plenar");
+}
+
+bool MainWindow::OnSaveProjectAs()
+{
+    constexpr size_t longest_name = 61;
+    if (!GetCurrentProject())
+        return false;
+    const CVX_FilePath& file = GetCurrentProject()->GetPath();
+    const std::wstring name = file.GetFileName(path_of_local_copy);
+    return ShowSaveDialog(file.Exists() && name.size() <= longest_name ? name : L"Untitled.plenar");
+}
+
+bool MainWindow::ShowSaveDialog(const std::wstring& name)
+{
+    CVX_FileDialogParams params{
+        .default_extension = L"plenar", .folder = GetAppFolderSet().my_projects.GetPath(), .name = name};
+    params.filters.AddFileType(L"*.plenar");
+    const std::optional<CVX_FileDialogResult> chosen = ChooseFileToSave(params, GetWindow());
+    if (!chosen)
+        return FinishSave(CloseState::Cancelled);
+    return FinishSave(WriteProjectFile(chosen->paths.front()) ? CloseState::MayProceed : CloseState::Unsaved);
+}
+
+bool MainWindow::WriteProjectFile(const CVX_FilePath& file)
+{
+    CVX_VornProject* project = GetCurrentProject();
+    if (!project)
+        return false;
+    PrepareForEdit();
+    CVX_VornVtelWriter writer;
+    const unsigned options = PreviewFirstPage | (GetPreferences().embed_image_vtel ? 0u : RelativeImages);
+    const bool written = (WaitCursor(), writer.Save(file, *project, options));
+    const VtelError error = writer.vtel ? writer.vtel->last_error : VtelError::NotWritten;
+    if (error == VtelError::PictureMissing)
+        ShowErrorMessageById(GetWindow(), 133, written ? 61101 : 61100);
+    else if (!written)
+        ShowErrorMessageById(GetWindow(), 133, 142, static_cast<int>(error));
+    if (!written)
+        return false;
+
+    HistoryOf(*project).MarkSaved();
+    project->SetPath(file);
+    WriteAutoSave(); // what is offered after a crash is never older than the file
+    AddRecentProject(file);
+    return true;
+}
+
+// What waited for the save runs now, or never.
+bool MainWindow::FinishSave(CloseState result)
+{
+    close_state_ = result;
+    if (result == CloseState::MayProceed)
+        RunPendingAction();
+    else
+        pending_ = {};
+    return result == CloseState::MayProceed;
+}
+
+// ---- The question whether to save ----
+
+bool MainWindow::AskToSave(PendingAction action, const CVX_FilePath& file, Flags<OpenFlag> flags)
+{
+    PrepareForEdit();
+    close_state_ = CloseState::Unsaved;
+    pending_ = {action, file, flags};
+    const bool asks = GetCurrentProject() && HistoryOf(*GetCurrentProject()).HasUnsavedChanges();
+    if (asks)
+        BringWindowToTop(GetWindow());
+    const CVX_MessageBox box{
+        .owner = GetWindow(), .style = MB_YESNOCANCEL | MB_ICONWARNING, .default_button = MB_DEFBUTTON1};
+    OnAskToSaveAnswer(asks ? ShowMessageBoxById(box, 143, 144) : IDNO);
+    return asks;
+}
+
+void MainWindow::OnAskToSaveAnswer(int answer)
+{
+    if (answer == IDYES)
+        OnSaveProject();
+    else
+        FinishSave(answer == IDNO ? CloseState::MayProceed : CloseState::Cancelled);
+}
+
+void MainWindow::RunPendingAction()
+{
+    const auto pending = std::exchange(pending_, {});
+    switch (pending.action) {
+    case PendingAction::Open: OpenDocument(pending.file, pending.flags); break;
+    case PendingAction::Close: CloseCurrentProject(); break;
+    case PendingAction::CloseAll:
+    case PendingAction::Exit:
+        if (GetCurrentProject())
+            CloseCurrentProject();
+        if (GetCurrentProject())
+            AskToSave(pending.action);
+        else if (pending.action == PendingAction::Exit)
+            SaveStateOnExit();
+        break;
+    case PendingAction::Update:
+    case PendingAction::None: break;
+    }
+}
+
+// ---- Closing ----
+
+void MainWindow::RememberMat()
+{
+    const CVX_VornProject* project = GetCurrentProject();
+    if (!project)
+        return;
+    CVX_VornPreferences& preferences = GetPreferences();
+    preferences.last_mat_xu = project->mat_wu / 10;
+    preferences.last_mat_yu = project->mat_hu / 10;
+    preferences.last_material_wu = project->material_wu;
+    preferences.last_material_hu = project->material_hu;
+    preferences.last_mat_orientation = project->mat_orientation != MatOrientation::Vertical;
+    preferences.last_mat_units = project->mat_units;
+    preferences.last_mat_zoom = project->mat_zoom;
+}
+
+void MainWindow::RemoveCurrentProject()
+{
+    CVX_VornProject* project = GetCurrentProject();
+    if (!project)
+        return;
+    NotifyTools();
+    HistoryOf(*project).Clear();
+    HistoryOf(*project).DeleteUndoFiles(true);
+    GetDataList().RemoveProject(project->GetId());
+    OnProjectChanged(View::Own);
+}
+
+void MainWindow::CloseCurrentProject()
+{
+    RememberMat();
+    RemoveCurrentProject();
+}
+
+// ---- After a crash ----
+
+namespace {
+
+CVX_FilePath NewRecoveryFile()
+{
+    const LocalTime now = GetLocalTime();
+    const std::wstring name =
+        Format(L"%04d_%02d_%02d_%02d_%02d_%02d", now.year, now.month, now.day, now.hour, now.minute, now.second);
+    CVX_FilePath file;
+    file.CombineFolder(name + L".vtel5", GetAppFolderSet().recovery);
+    for (int number = 2; file.Exists(); number++)
+        file.SetFileName(Format(L"%s-%d.vtel5", name, number));
+    return file;
+}
+
+void DeleteRecord(const CVX_FilePath& record)
+{
+    const CVX_FilePath project_folder(record.GetFolder());
+    for (const CVX_FilePath& folder : {project_folder, CVX_FilePath(project_folder.GetFolder())}) {
+        folder.DeleteFolderContents(false);
+        folder.RemoveFolder();
+    }
+}
+
+} // namespace
+
+bool MainWindow::CheckRecovery()
+{
+    CVX_FilePathList records;
+    const bool found = CVX_VornAutoSave::FindFiles(records);
+    if (debug_log)
+        debug_log->Write("Check Has Rec %d", found);
+    const CVX_MessageBox box{.owner = GetWindow(), .style = MB_YESNO | MB_ICONWARNING, .default_button = MB_DEFBUTTON1};
+    if (found)
+        OnRecoveryAnswer(ShowMessageBoxById(box, 456, 457), records);
+    return found;
+}
+
+// Without an answer the records stay for the next start.
+void MainWindow::OnRecoveryAnswer(int answer, const CVX_FilePathList& records)
+{
+    const WaitCursor wait;
+    for (const CVX_FilePath& record : records) {
+        if (answer == IDYES)
+            SaveBackupCopy(record, NewRecoveryFile());
+        else if (answer == IDNO)
+            DeleteRecord(record);
+    }
+    recovered_count_ = answer == IDYES ? static_cast<int>(records.size()) : 0;
+    if (debug_log && answer == IDYES)
+        debug_log->Write("Build Rec");
+}
+
+int MainWindow::TakeRecoveredCount()
+{
+    return std::exchange(recovered_count_, 0);
+}

@@ -1,0 +1,367 @@
+// How the main window comes to be, and how the program ends.
+#include "cutting/catalogue/cutter_list.h"
+#include "document/effects/effect_settings.h"
+#include "document/effects/stone_shapes.h"
+#include "document/objects/drawing.h"
+#include "document/style/default_style.h"
+#include "document/style/line_style.h"
+#include "document/text/glyph_attributes.h"
+#include "formats/import/import_formats.h"
+#include "foundation/app_folders.h"
+#include "foundation/log_file.h"
+#include "foundation/settings/preferences.h"
+#include "foundation/system_info.h"
+#include "foundation/user_folders.h"
+#include "foundation/version.h"
+#include "platform/ports/hand_over.h"
+#include "platform/system/clock.h"
+#include "platform/system/system.h"
+#include "ui/canvas/control_mat.h"
+#include "ui/main_window/layouts.h"
+#include "ui/main_window/main_menu.h"
+#include "ui/main_window/main_window.h"
+#include "ui/main_window/splash_screen.h"
+#include "ui/toolkit/color_picker/palettes.h"
+#include "ui/toolkit/message_box.h"
+#include "undo/project_history.h"
+
+#include <algorithm>
+
+// ---- The log of the start ----
+
+namespace {
+
+template<class... Arguments>
+void Log(std::string_view format, const Arguments&... arguments)
+{
+    if (debug_log)
+        debug_log->Write(format, arguments...);
+}
+
+void LogTimed(std::string_view step)
+{
+    if (debug_log)
+        debug_log->WriteElapsed(false);
+    Log(step);
+}
+
+void BeginLog()
+{
+    if (!StartLog(GetDesktopFilePath(L"VORNLog.txt")))
+        return;
+    debug_log = &process_log;
+    debug_log->tickStart = GetTickCount();
+    Log("VORN %d;%d", program_version_major, program_version_minor);
+    Log("System: %s; %d;%d", GetWindowsVersionName(), GetWindowsMajorVersion(), GetWindowsMinorVersion());
+    Log("HW: %f, %d", GetCpuSpeedMHz() / 1000.0, static_cast<int>(GetMemoryStatus().total >> 20));
+    Log("User: %s", GetUserNameW());
+    Log("App: %s", ReadLink(L"/proc/self/exe").value_or(L""));
+    Log("Dir: %s", GetAppFolder().GetPath());
+    Log("---------------------");
+}
+
+} // namespace
+
+// ---- Start ----
+
+bool MainWindow::Create(CVX_XAppSplashScreen* splash)
+{
+    splash_ = splash;
+    const bool created = CreateModeless(750, nullptr);
+    splash_ = nullptr;
+    return created;
+}
+
+void MainWindow::SetStartupProgress(int string_id)
+{
+    if (splash_)
+        splash_->SetProgressTextById(string_id);
+}
+
+void MainWindow::OnInitDialog()
+{
+    CheckStartupSwitches();
+    InitUserPaths();
+    SetClassLongPtrW(GetWindow(), GCLP_HICON, reinterpret_cast<intptr_t>(LoadIconW(GetProgramModule(), 128)));
+    Log("Set Title");
+    SetTitleById(1228);
+    LogTimed("Get Menus");
+    menus_ = std::make_unique<MainMenu>(*this);
+    InitImportManager();
+
+    SetStartupProgress(441);
+    LogTimed("Prop init");
+    BindControls();
+    clipboard.RegisterFormat(L"com.tessivane.vorn.obj");
+    clipboard.StartListening(GetWindow());
+    hand_over_listener_ = std::make_unique<HandOverListener>(GetWindow(), std::to_wstring(GetInstanceNumber()));
+    Log("InitDone");
+    InitMenus();
+}
+
+// For a program that doesn't start: a key that is held, or a file on the desktop.
+void MainWindow::CheckStartupSwitches()
+{
+    const auto is_asked_for = [](UINT key, UINT letter, std::wstring_view marker_name) {
+        const CVX_FilePath marker = GetDesktopFilePath(marker_name);
+        const bool is_marked = marker.Exists();
+        marker.Delete();
+        return is_marked || IsKeyHeld(key) || IsKeyHeld(letter);
+    };
+    if (is_asked_for(VK_F1 + 6, 'L', L"DoVornLog.txt")) {
+        ShowMessageBox({nullptr, MB_ICONINFORMATION}, L"Init Log",
+                       L"A file called VORNLog.txt will be created on your Desktop");
+        BeginLog();
+    }
+    if (is_asked_for(VK_F1 + 7, 'D', L"DoVornReset.txt") &&
+        ShowMessageBox({nullptr, MB_YESNO | MB_ICONWARNING}, L"Load Defaults",
+                       L"Are you sure you want to load the default settings") == IDYES) {
+        GetPreferences().SetDefaults();
+        DeleteUndoFolders();
+    }
+}
+
+void MainWindow::InitUserPaths()
+{
+    const CVX_VornAppFolderSet& folders = GetAppFolderSet();
+    Log("user path: %s", folders.user.GetPath());
+    Log("Init Paths");
+    folders.CreateFolders();
+    Log("Paths ok");
+    folders.RemoveStaleAssetFolders();
+    RemoveStaleTempFolders();
+    GetDefaultStyle().fill_color = GetPreferences().last_fillcolor;
+    GetDefaultStyle().stroke_color = GetPreferences().last_strokecolor;
+}
+
+namespace {
+
+CVX_FilePath Inside(const CVX_FilePath& folder, std::wstring_view name)
+{
+    CVX_FilePath path;
+    path.CombineFolder(name, folder);
+    return path;
+}
+
+// Earlier versions kept them for all users.
+void MoveOldPresets(const CVX_VornAppFolderSet& folders)
+{
+    const CVX_FilePath old_folder = Inside(folders.shared, L"Presets");
+    CVX_FilePathList files;
+    if (!old_folder.IsFolder() || !old_folder.ListFolder(files))
+        return;
+    Log("moving old presets");
+    int moved = 0;
+    for (CVX_FilePath& file : files) {
+        if (!file.IsFolder() && file.GetExtension() == L"xml")
+            moved += file.MoveTo(Inside(folders.presets, file.GetFileName()), false);
+    }
+    if (moved)
+        Log("Moved %d", moved);
+    old_folder.RemoveFolder();
+}
+
+} // namespace
+
+// The lists belong to the program and not to its window: those that are filled stay so.
+void MainWindow::InitImportManager()
+{
+    const CVX_VornAppFolderSet& folders = GetAppFolderSet();
+    Inside(folders.shared, L"Setup/Init_Gcc.xml").Delete();
+    Log("Import Manager");
+    SetStartupProgress(444);
+
+    Log("Strokes");
+    SetStartupProgress(433);
+    GetLineStyleList().folder = folders.line_styles;
+    GetLineStyleList().Load();
+
+    Log("Rhinestones");
+    SetStartupProgress(434);
+    if (const ImportFormat* svg = FindImportFormat(L"svg"); svg && GetStoneShapes().shapes.empty()) {
+        GetStoneShapes().LoadFolder(GetAppFolderFile(L"Rhinestones"),
+                                    [svg](const CVX_FilePath& file) { return svg->read(file, 0).object; });
+    }
+
+    Log("Import Pens");
+    SetStartupProgress(436);
+    CVX_VornPenLibrary& pens = GetDefaultPenLibrary();
+    pens.LoadFolder(GetAppFolderFile(L"Pens"));
+    pens.folder = folders.pens;
+    pens.LoadFolder(folders.pens);
+
+    CVX_VornGradientList& gradients = GetActiveGradientList();
+    gradients.Clear();
+    gradients.AddPresets();
+    gradients.LoadFolder(folders.gradients);
+
+    Log("Fonts");
+    SetStartupProgress(432);
+    ReloadFonts();
+
+    Log("Presets");
+    SetStartupProgress(440);
+    LoadCustomColors(Inside(folders.prefs, L"ColorPicker.dat"));
+    MoveOldPresets(folders);
+    LogTimed("Load Master Presets");
+    FindCutterList(CVX_VornCutterList::catalogue)->LoadPresetsOfAll(folders.presets);
+    LogTimed("_Loaddone");
+}
+
+void MainWindow::InitMenus()
+{
+    CVX_VornPreferences& preferences = GetPreferences();
+    SetStartupProgress(443);
+    LogTimed("Init Menus");
+    ApplyPreferences();
+    OnCutterChanged();
+    LogTimed("Init RecentMenus");
+    preferences.recent_projects.clear();
+    preferences.recent_projects.Load(); // once its folder is there
+    Notify(Change::RecentProjects);
+
+    LogTimed("Show Work");
+    ApplyCurrentLayout(*this);
+    Log("Default font: %d", GetFontLibrary().FindFont(CurrentGlyphAttributes.font, FontView::All));
+    preferences.first_run = false;
+}
+
+void MainWindow::Show()
+{
+    LogTimed("Check Recov");
+    ShowWindow(GetWindow(), GetPreferences().main_window_maximized ? SW_MAXIMIZE : SW_SHOW);
+    CheckRecovery();
+    OnProjectChanged(View::Own);
+    DeliverChanges();
+    Log("Init Done");
+    debug_log = nullptr;
+}
+
+void MainWindow::ApplyPreferences()
+{
+    const CVX_VornPreferences& preferences = GetPreferences();
+    DefaultGuidelinesShown = preferences.show_guidelines;
+    DefaultShadowSize = preferences.default_shadow_size;
+    DefaultKeepAspectRatio = preferences.keep_proportions_by_default;
+    ObjectDrawTranslucency = std::clamp(preferences.workspace_alpha_fill / 100.0, 0.0, 1.0);
+
+    CVX_LineFillSettings& line_fill = CurrentLineFillSettings;
+    line_fill.Angle = preferences.linefill_angle;
+    if (preferences.linefill_spacing > 0)
+        line_fill.Spacing = preferences.linefill_spacing;
+    if (preferences.linefill_crosshatch >= 0)
+        line_fill.CrosshatchCount = preferences.linefill_crosshatch;
+    line_fill.Alternate = preferences.linefill_alternate;
+    line_fill.KeepOriginal = preferences.linefill_original;
+
+    ApplySnapPreferences();
+    if (CVX_VornProject* project = GetCurrentProject())
+        project->mat_units = preferences.last_mat_units;
+    OnMatChanged();
+    Notify(Change::Preferences | Change::Switches);
+}
+
+void MainWindow::ApplySnapPreferences()
+{
+    const CVX_VornPreferences& preferences = GetPreferences();
+    SnapOptions.grid_step = preferences.user_grid_hdistance / std::max(preferences.user_grid_hsubdivisions, 1);
+    SnapOptions.to_grid = preferences.snap_grid && SnapOptions.grid_step > 0;
+    SnapOptions.to_guidelines = preferences.snap_guide;
+    SnapOptions.to_object_centers = preferences.snap_objc;
+    Notify(Change::Switches);
+}
+
+void MainWindow::OnCutterChanged()
+{
+    if (CVX_VornCutter* cutter = GetCurrentCutter())
+        cutter->LoadPrefs(GetAppFolderSet().prefs);
+    FitProjectToCutter();
+    RedrawMat(RedrawFlag::Mat);
+    Notify(Change::Cutter);
+}
+
+// ---- End ----
+
+bool MainWindow::OnClose()
+{
+    if (!canvas_->IsDragging())
+        OnExit();
+    return true;
+}
+
+void MainWindow::OnExit()
+{
+    AskToSave(PendingAction::Exit);
+}
+
+// Nobody can be asked: the next start offers what was not saved.
+void MainWindow::OnEndSession()
+{
+    for (const std::unique_ptr<CVX_VornProject>& project : GetDataList().Projects()) {
+        CVX_UndoManager_Vorn& history = HistoryOf(*project);
+        if (history.HasUnsavedChanges())
+            history.autosave.Save(*project, CVX_VornAutoSave::AllPages);
+        else
+            history.DeleteUndoFiles(true);
+    }
+    hand_over_listener_.reset();
+    SavePreferences();
+}
+
+bool MainWindow::OnUpdaterCanShutdown()
+{
+    bool may_proceed = true;
+    RunOnUserInterface([&] {
+        for (int index = 0; may_proceed && index < std::ssize(GetDataList().Projects()); index++) {
+            if (!HistoryOf(*GetDataList().Projects()[index]).HasUnsavedChanges())
+                continue;
+            ActivateProject(index);
+            AskToSave(PendingAction::Update);
+            may_proceed = close_state_ == CloseState::MayProceed;
+        }
+        DeliverChanges();
+        may_shut_down_ = may_proceed;
+    });
+    return may_proceed;
+}
+
+void MainWindow::OnUpdaterShutdownRequest()
+{
+    PostMessageW(GetWindow(), shutdown_message);
+}
+
+void MainWindow::OnShutdownMessage()
+{
+    DeliverChanges();
+    if (!may_shut_down_)
+        return OnExit();
+    while (GetCurrentProject())
+        CloseCurrentProject();
+    SaveStateOnExit();
+}
+
+void MainWindow::SavePreferences()
+{
+    CVX_VornPreferences& preferences = GetPreferences();
+    preferences.last_fillcolor = GetDefaultStyle().fill_color;
+    preferences.last_strokecolor = GetDefaultStyle().stroke_color;
+    RememberMat();
+    preferences.main_window = GetNormalRect();
+    preferences.main_window_maximized = IsZoomed(GetWindow());
+    preferences.recover_crash = false;
+    for (CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::user_list)->GetCutters())
+        cutter->SavePresets(GetAppFolderSet().presets, true);
+    SaveCustomColors(Inside(GetAppFolderSet().prefs, L"ColorPicker.dat"));
+    preferences.Save();
+}
+
+void MainWindow::SaveStateOnExit()
+{
+    clipboard.StopListening(GetWindow());
+    hand_over_listener_.reset();
+    SavePreferences();
+    DeleteUndoFolders();
+    GetAppFolderSet().RemoveOwnAssetFolder();
+    DestroyWindow();
+    PostQuitMessage(0);
+}

@@ -1,0 +1,63 @@
+#include "ui/main_window/updates.h"
+
+#include "foundation/settings/preferences.h"
+#include "foundation/xml/attributes.h"
+#include "foundation/xml/reader.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/toolkit/progress_hud.h"
+#include "web/inet_url.h"
+
+#include <cwchar>
+
+namespace {
+
+void FindNewest(const CVX_XmlElement& element, std::optional<ProgramVersion>& newest)
+{
+    std::wstring text;
+    ProgramVersion version;
+    if ((element.IsNamed("item") || element.IsNamed("enclosure")) && ReadAttribute(element, "version", text) &&
+        std::swscanf(text.c_str(), L"%5d.%5d", &version.major, &version.minor) >= 1)
+        newest = std::max(newest.value_or(version), version);
+    for (const CVX_XmlElement& child : CVX_XmlNodeList(element))
+        FindNewest(child, newest);
+}
+
+} // namespace
+
+std::optional<ProgramVersion> ReadNewestVersion(std::string_view feed)
+{
+    CVX_XmlReader reader(DocumentType::Refused);
+    std::optional<ProgramVersion> newest;
+    if (reader.OpenMemory(feed))
+        FindNewest(reader.GetRoot(), newest);
+    return newest;
+}
+
+std::wstring GetUpdateFeedAddress()
+{
+    const std::wstring host = UPDATE_FEED_HOST; // cmake/Settings.cmake
+    const wchar_t* name = GetPreferences().edition_bundle == 1 ? L"appcast_orvelle_bundle1" : L"appcast_orvelle_win64";
+    return host.empty() ? L"" : L"https://" + host + L"/download/" + name + L".xml";
+}
+
+void CheckForUpdates(HWND owner, const std::wstring& feed_address)
+{
+    const CVX_MessageBox box{owner, MB_ICONINFORMATION};
+    if (feed_address.empty()) {
+        ShowMessageBoxById(box, 170, 61110, MAKER_WEB_ADDRESS);
+        return;
+    }
+    CVX_InetUrl feed(feed_address);
+    feed.timeout = 15;
+    std::optional<ProgramVersion> newest;
+    RunWorker({.parent = owner}, [&](CVX_ProgressHUD&) {
+        if (feed.Get() && feed.status == 200)
+            newest = ReadNewestVersion(feed.response);
+    });
+    if (!newest)
+        ShowErrorMessageById(owner, 170, 61111);
+    else if (*newest > ProgramVersion{program_version_major, program_version_minor})
+        ShowMessageBoxById(box, 170, 171, MAKER_WEB_ADDRESS);
+    else
+        ShowMessageBoxById(box, 170, 61112, program_version_major, program_version_minor);
+}

@@ -1,0 +1,15 @@
+// Asks the maker's feed for the newest version of the program. Nothing is downloaded or run.
+#pragma once
+
+#include "foundation/version.h"
+#include "platform/types.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+// The highest `version="1.2"` of the feed's items and their enclosures; none when it is no such feed.
+std::optional<ProgramVersion> ReadNewestVersion(std::string_view feed);
+
+std::wstring GetUpdateFeedAddress(); // of this edition; empty unless the build names a host
+void CheckForUpdates(HWND owner, const std::wstring& feed_address = GetUpdateFeedAddress()); // and tells the user

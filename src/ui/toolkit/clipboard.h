@@ -1,0 +1,29 @@
+// The desktop's clipboard: texts in and out, pictures in, and a mark that says "the objects that were copied here".
+#pragma once
+
+#include "foundation/file_path.h"
+#include "platform/types.h"
+
+#include <optional>
+#include <string>
+
+enum class ClipboardContent { None, Text, Bitmap, Objects };
+
+class CVX_Clipboard {
+public:
+    bool RegisterFormat(std::wstring_view name); // of the mark
+    bool StartListening(HWND window);            // it gets WM_CLIPBOARDUPDATE
+    bool StopListening(HWND window);
+
+    ClipboardContent QueryContent() const; // what its owner offers first
+    std::optional<std::wstring> GetText() const;
+    std::optional<CVX_FilePath> GetBitmapFile() const; // a new BMP file in the work folder
+
+    bool Clear();
+    bool SetText(std::wstring_view text);
+    bool SetPrivateValue(int32_t value); // the mark; false without its format
+
+private:
+    UINT format_ = 0;
+    UINT own_format_ = 0; // offered beside the mark, and named after this running copy
+};

@@ -1,0 +1,125 @@
+#include "ui/workspace/edit_scope.h"
+
+#include "platform/windows/resource.h"
+#include "ui/workspace/workspace.h"
+#include "undo/project_action.h"
+
+#include <utility>
+
+namespace {
+
+UndoMode ModeOf(Record record)
+{
+    return record == Record::Page ? UndoMode::PageSnapshot : UndoMode::Items;
+}
+
+} // namespace
+
+EditScope::EditScope(CVX_VornWorkspaceUI& workspace, int name_id, Record record)
+    : EditScope(workspace, LoadText(name_id).value_or(L""), record)
+{
+}
+
+EditScope::EditScope(CVX_VornWorkspaceUI& workspace, std::wstring_view name, Record record)
+    : workspace_(workspace), record_(record), page_(workspace.GetCurrentPage())
+{
+    if (!page_)
+        return;
+    action_ = workspace.BeginUndoAction(name);
+    project_id_ = page_->GetProject().GetId();
+    outer_changes_ = ObjectChangeCounter;
+    action_->SaveBeforeState(ModeOf(record));
+    if (record == Record::Transforms)
+        page_->selection.SaveMatrices();
+    ObjectChangeCounter = 0;
+}
+
+EditScope::~EditScope()
+{
+    Commit();
+}
+
+CVX_VornSelection& EditScope::Selection() const
+{
+    return page_->selection;
+}
+
+CVX_UndoRecorder* EditScope::Undo() const
+{
+    return action_.get();
+}
+
+bool EditScope::HasChanges() const
+{
+    return action_ && ObjectChangeCounter != 0;
+}
+
+void EditScope::MarkChanged()
+{
+    ++ObjectChangeCounter;
+}
+
+bool EditScope::IsProjectCurrent() const
+{
+    const CVX_VornProject* project = workspace_.GetCurrentProject();
+    return project && project->GetId() == project_id_;
+}
+
+// The edit itself may have deleted the page.
+bool EditScope::IsPageCurrent() const
+{
+    return IsProjectCurrent() && workspace_.GetCurrentPage() == page_;
+}
+
+bool EditScope::Commit()
+{
+    const bool committed = CommitWithoutRedraw();
+    if (committed)
+        workspace_.RedrawMat();
+    return committed;
+}
+
+bool EditScope::CommitWithoutRedraw()
+{
+    if (!HasChanges() || !IsProjectCurrent()) {
+        Discard();
+        return false;
+    }
+    if (record_ == Record::Transforms && IsPageCurrent())
+        page_->selection.AddTransformUndoItems(*action_);
+    if (record_ != Record::Page)
+        action_->Commit();
+    action_->SaveAfterState(ModeOf(record_));
+    workspace_.CommitUndoAction(std::move(action_));
+    workspace_.Notify(Change::Objects | Change::Selection);
+    End();
+    return true;
+}
+
+void EditScope::Discard()
+{
+    if (action_)
+        End();
+}
+
+void EditScope::Revert()
+{
+    if (HasChanges() && IsPageCurrent()) {
+        if (record_ == Record::Transforms)
+            page_->selection.AddTransformUndoItems(*action_);
+        if (record_ != Record::Page)
+            action_->Commit();
+        action_->Undo();
+        workspace_.Notify(Change::Objects | Change::Selection);
+        workspace_.RedrawMat();
+    }
+    Discard();
+}
+
+void EditScope::End()
+{
+    if (record_ == Record::Transforms && IsPageCurrent())
+        page_->selection.transform_in_progress = false;
+    action_.reset();
+    ObjectChangeCounter = outer_changes_;
+}

@@ -1,0 +1,310 @@
+// Letters that are typed or pasted, and the fonts that they take.
+#include "document/objects/drawing.h"
+#include "document/style/default_style.h"
+#include "document/text/glyph_attributes.h"
+#include "document/text/installed_fonts.h"
+#include "document/text/text.h"
+#include "foundation/app_folders.h"
+#include "foundation/settings/preferences.h"
+#include "foundation/user_folders.h"
+#include "platform/system/files.h"
+#include "platform/system/text.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/edit_scope.h"
+#include "ui/workspace/workspace.h"
+
+#include <cmath>
+
+// ---- Letters ----
+
+namespace {
+
+TextLayout LayoutOf(CVX_VornToolType tool)
+{
+    switch (tool) {
+    case CVX_VornToolType::TextVert: return TextLayout::Vertical;
+    case CVX_VornToolType::TextPath: return TextLayout::OnPath;
+    case CVX_VornToolType::TextArch: return TextLayout::Arched;
+    default: return TextLayout::Horizontal;
+    }
+}
+
+// Whether the text stays as it is when it gets the style. Gradients are fitted anew to each length.
+bool HasColorsOf(const CVX_VornObject& text, const CVX_VornDefaultStyle& style)
+{
+    FillType fill_type = FillType::None;
+    StrokeType stroke_type = StrokeType::None;
+    CVX_VornColor fill, stroke;
+    const auto same = [](Agreement agreement) { return agreement == Agreement::Same; };
+    return same(text.GetFillType(fill_type)) && fill_type == style.fill_type && fill_type <= FillType::Color &&
+           same(text.GetStrokeType(stroke_type)) && stroke_type == style.stroke_type &&
+           stroke_type != StrokeType::Pen && same(text.GetFillColor(fill)) &&
+           fill.ToColorRef() == style.fill_color.ToColorRef() && same(text.GetStrokeColor(stroke)) &&
+           stroke.ToColorRef() == style.stroke_color.ToColorRef();
+}
+
+void TakeColorsOf(CVX_VornObject& text, const CVX_VornDefaultStyle& style)
+{
+    text.SetFillColor(style.fill_color);
+    if (style.fill_type == FillType::Gradient)
+        text.SetGradient(style.gradient.get(), &text.GetBounds());
+    const bool lacks_pattern =
+        style.fill_type == FillType::Pattern && !(style.pattern_fill && text.SetPatternFill(style.pattern_fill.get()));
+    text.SetFillType(lacks_pattern ? FillType::Color : style.fill_type);
+    text.SetStrokeColor(style.stroke_color);
+    if (style.stroke_type == StrokeType::Pen && style.pen)
+        text.SetPen(style.pen.get());
+    text.SetStrokeType(style.stroke_type);
+}
+
+} // namespace
+
+// A new text begins where all of its first line is seen.
+void CVX_VornWorkspaceUI::PlaceInsertionPoint()
+{
+    Point& point = GetCurrentProject()->text_insertion_point;
+    const double size = std::trunc(CurrentGlyphAttributes.size);
+    if (point.y < size)
+        point.y += size;
+    if (!IsDocumentPointVisible(point))
+        point = GetPlacementPoint();
+}
+
+bool CVX_VornWorkspaceUI::AddGlyphs(std::wstring_view characters, CVX_VornToolType tool)
+{
+    CVX_VornPage* page = GetCurrentPage();
+    if (!page)
+        return false;
+    if (!page->selection.text_cursor && !page->selection.GetSingleText())
+        PlaceInsertionPoint();
+
+    const CVX_VornDefaultStyle& style = GetDefaultStyle();
+    std::vector<ObjectPtr> glyphs;
+    for (const wchar_t character : characters) {
+        auto glyph = std::make_unique<CVX_VornObjectGlyph>(character, LayoutOf(tool), CurrentGlyphAttributes);
+        if (character > UINT16_MAX || !glyph->LoadOutline(&CurrentGlyphAttributes))
+            continue;
+        style.ApplyFill(*glyph);
+        style.ApplyStroke(*glyph);
+        glyphs.push_back(std::move(glyph));
+    }
+    if (glyphs.empty())
+        return true;
+    AddFileFontToList(CurrentGlyphAttributes.font);
+
+    EditScope edit{*this, 757};
+    CVX_VornObjectGroupText* text = page->selection.GetSingleText();
+    if (text)
+        RedrawArea(GetInkBounds(*text));
+    const bool restyles = !text || !HasColorsOf(*text, style);
+    if (text && restyles)
+        edit.Undo()->AppearanceChanges(*text);
+    for (ObjectPtr& glyph : glyphs) // a new text is recorded as a whole
+        page->AddObject(std::move(glyph), true, text || &glyph == &glyphs.front() ? edit.Undo() : nullptr);
+    BeginTextEditing();
+    text = page->selection.GetSingleText();
+    if (text && restyles)
+        TakeColorsOf(*text, style);
+    page->selection.RebuildEffects();
+    if (text)
+        RedrawArea(GetInkBounds(*text));
+    edit.CommitWithoutRedraw();
+    return true;
+}
+
+bool CVX_VornWorkspaceUI::AddGlyph(wchar_t character, CVX_VornToolType tool)
+{
+    return AddGlyphs({&character, 1}, tool);
+}
+
+void CVX_VornWorkspaceUI::PasteText(std::wstring_view text)
+{
+    std::wstring characters;
+    for (const wchar_t character : text) {
+        if (character == L'\t')
+            characters += L' ';
+        else if (character >= L' ' || character == L'\n')
+            characters += character;
+    }
+    if (AddGlyphs(characters, GetToolType()))
+        UpdateTextObjects();
+}
+
+bool CVX_VornWorkspaceUI::DeleteTextGlyphs(bool backward)
+{
+    using Delete = CVX_VornObjectGroupText::Delete;
+    EditScope edit{*this, 746};
+    if (!edit)
+        return false;
+    CVX_VornObjectGroupText* text = edit.Selection().GetSingleText();
+    const Bounds before = text ? GetInkBounds(*text) : Bounds();
+    if (text && text->DeleteAtCaret(backward ? Delete::Before : Delete::After, edit.Undo()) > 0) {
+        edit.Selection().RebuildEffects();
+        RedrawArea(before);
+        RedrawArea(GetInkBounds(*text));
+        edit.MarkChanged();
+        edit.CommitWithoutRedraw();
+    }
+    return true;
+}
+
+std::optional<std::wstring> CVX_VornWorkspaceUI::GetSelectedText() const
+{
+    const CVX_VornObjectGroupText* text = GetSelection() ? GetSelection()->GetSingleText() : nullptr;
+    return text ? std::optional(text->GetString()) : std::nullopt;
+}
+
+// Letters that stay keep their fonts and places.
+bool CVX_VornWorkspaceUI::UpdateSelectedText(std::wstring_view wanted)
+{
+    if (!GetCurrentPage())
+        return false;
+    CVX_VornObjectGroupText* text = GetSelection()->GetSingleText();
+    if (!text) {
+        PasteText(wanted);
+        return true;
+    }
+    const std::wstring old = text->GetString();
+    size_t kept = 0;
+    text->SetCaret(0);
+    for (const wchar_t character : wanted) {
+        if (kept < old.size() && old[kept] == character) {
+            text->MoveCaret(1);
+            ++kept;
+        } else {
+            AddGlyph(character, GetToolType());
+        }
+    }
+    text->SetCaret(static_cast<int>(text->Children().size()));
+    for (; kept < old.size(); ++kept)
+        DeleteTextGlyphs(true);
+    return true;
+}
+
+// ---- Their look ----
+
+namespace {
+
+bool ChangesWholeTexts(CVX_VornToolType tool) // else the letters that are chosen
+{
+    return tool == CVX_VornToolType::Arrow || tool == CVX_VornToolType::ArrowNode;
+}
+
+} // namespace
+
+void CVX_VornWorkspaceUI::SetTextFont(const CVX_VornFont& chosen)
+{
+    const CVX_VornFont font = chosen; // it may be an entry of a list that changes now
+    const bool has_texts = GetSelection() && GetSelection()->IsAllText();
+    if (has_texts) {
+        EditScope edit{*this, 758};
+        if (edit.Selection().SetTextFont(font, &GetFontLibrary(), ChangesWholeTexts(GetToolType()), edit.Undo()) > 0)
+            edit.Selection().RebuildEffects();
+        RefreshFontLists();
+    }
+    SetCurrentFont(font);
+    font_just_applied = has_texts && GetToolType() == CVX_VornToolType::Text;
+}
+
+void CVX_VornWorkspaceUI::SetTextSize(double size)
+{
+    if (!(size > 0))
+        return;
+    if (EditScope edit{*this, 765}) {
+        if (edit.Selection().SetTextSize(size, ChangesWholeTexts(GetToolType()), edit.Undo()) > 0)
+            edit.Selection().RebuildEffects();
+    }
+    SetCurrentTextSize(size);
+}
+
+void CVX_VornWorkspaceUI::SetCurrentFont(const CVX_VornFont& font)
+{
+    CurrentGlyphAttributes.font = font;
+    CurrentGlyphAttributes.mixed.font = false;
+    Notify(Change::GlyphAttributes);
+}
+
+void CVX_VornWorkspaceUI::SetCurrentTextSize(double size)
+{
+    if (size > 0) {
+        CurrentGlyphAttributes.size = size;
+        CurrentGlyphAttributes.mixed.size = false;
+    }
+    Notify(Change::GlyphAttributes);
+}
+
+void CVX_VornWorkspaceUI::ShowGlyphAttributes(const CVX_GlyphAttributes& attributes)
+{
+    CurrentGlyphAttributes = attributes;
+    Notify(Change::GlyphAttributes);
+}
+
+// ---- The lists of fonts ----
+
+void CVX_VornWorkspaceUI::RefreshFontLists()
+{
+    if (std::exchange(GetFontLibrary().changed, false))
+        Notify(Change::FontLists);
+}
+
+int CVX_VornWorkspaceUI::AddFontToList(const CVX_VornFont& font)
+{
+    std::vector<std::wstring>& names = GetPreferences().favorite_fonts;
+    const int index = GetFontLibrary().AddFont(font);
+    if (index >= 0 && !std::ranges::count(names, font.GetFaceName().ToStdString()))
+        names.push_back(font.GetFaceName().ToStdString());
+    RefreshFontLists();
+    return index;
+}
+
+void CVX_VornWorkspaceUI::RemoveFavoriteFont(int index)
+{
+    const CVX_FontList& favorites = GetFontLibrary().GetList(FontView::Favorites);
+    if (index < 0 || index >= std::ssize(favorites))
+        return;
+    std::erase(GetPreferences().favorite_fonts, favorites[index]->GetFaceName().ToStdString());
+    GetFontLibrary().RemoveAddedFont(index);
+    RefreshFontLists();
+}
+
+int CVX_VornWorkspaceUI::AddFileFontToList(const CVX_VornFont& font)
+{
+    const int index = GetFontLibrary().AddFileFont(font);
+    RefreshFontLists();
+    return index;
+}
+
+int CVX_VornWorkspaceUI::AddLibraryFontToList(const CVX_VornFont& font)
+{
+    const int index = GetFontLibrary().AddLibraryFont(font);
+    RefreshFontLists();
+    return index;
+}
+
+void CVX_VornWorkspaceUI::ReloadFonts()
+{
+    const CVX_VornAppFolderSet& folders = GetAppFolderSet();
+    CVX_VornFontLibrary& fonts = GetFontLibrary();
+    fonts.Reload(folders.font_downloads, folders.my_fonts, private_font_files_, GetAppFolderFile(L"Fonts"));
+    for (const std::wstring& name : GetPreferences().favorite_fonts) {
+        if (const CVX_VornFont* font = fonts.FindSystemFontByName(name))
+            fonts.AddFont(*font);
+    }
+    Notify(Change::Fonts | Change::FontLists);
+    DeliverChanges(); // menus and samples point to the old entries
+}
+
+bool CVX_VornWorkspaceUI::InstallFontFile(const CVX_FilePath& file)
+{
+    CVX_VornFont font;
+    const bool is_private = EqualsIgnoreCase(file.GetExtension(), L"opf"); // the system can't read these
+    if (!font.CreateFromFile(file) || (!is_private && !AddFontFile(NativePath(file.GetPath())))) {
+        ShowErrorMessageById(GetWindow(), 133, 297);
+        return false;
+    }
+    if (is_private)
+        private_font_files_.AddUnique(file);
+    ReloadFonts();
+    ShowMessageBoxById({GetWindow(), MB_ICONINFORMATION}, 301, 542, font.GetFaceName().ToStdString());
+    return true;
+}

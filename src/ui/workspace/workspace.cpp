@@ -1,0 +1,266 @@
+#include "ui/workspace/workspace.h"
+
+#include "document/objects/drawing.h"
+#include "document/text/glyph_attributes.h"
+#include "document/text/text.h"
+#include "foundation/settings/preferences.h"
+#include "platform/system/format.h"
+#include "ui/workspace/edit_scope.h"
+#include "undo/project_action.h"
+#include "undo/project_history.h"
+
+#include <algorithm>
+#include <utility>
+
+CVX_VornWorkspaceUI::CVX_VornWorkspaceUI() : data_list_(CVX_VornDataList::Create()) {}
+
+CVX_VornWorkspaceUI::~CVX_VornWorkspaceUI() = default;
+
+// ---- What is open ----
+
+CVX_VornPage* CVX_VornWorkspaceUI::GetCurrentPage() const
+{
+    const CVX_VornProject* project = GetCurrentProject();
+    return project ? project->GetCurrentPage() : nullptr;
+}
+
+CVX_VornSelection* CVX_VornWorkspaceUI::GetSelection() const
+{
+    CVX_VornPage* page = GetCurrentPage();
+    return page ? &page->selection : nullptr;
+}
+
+int CVX_VornWorkspaceUI::GetSelectionCount() const
+{
+    const CVX_VornSelection* selection = GetSelection();
+    return selection ? static_cast<int>(selection->Objects().size()) : 0;
+}
+
+MatUnits CVX_VornWorkspaceUI::GetUnits() const
+{
+    const CVX_VornProject* project = GetCurrentProject();
+    return project ? project->mat_units : GetPreferences().last_mat_units;
+}
+
+void CVX_VornWorkspaceUI::ClearRecentList()
+{
+    GetPreferences().recent_projects.clear();
+    Notify(Change::RecentProjects);
+}
+
+// ---- Changes ----
+
+namespace {
+
+constexpr UINT changes_message = WM_APP + 1;
+
+} // namespace
+
+ChangeWatch::ChangeWatch(CVX_VornWorkspaceUI& workspace, Changes wanted, std::function<void(Changes)> handler)
+    : workspace_(workspace), wanted_(wanted), handler_(std::move(handler))
+{
+    workspace_.watches_.push_back(this);
+}
+
+ChangeWatch::~ChangeWatch()
+{
+    std::erase(workspace_.watches_, this);
+}
+
+void CVX_VornWorkspaceUI::Notify(Changes changes)
+{
+    if (changes.Has(Change::Project)) {
+        changes |= Change::Projects | Change::Pages | Change::Page | Change::History | Change::Tool | Change::Zoom |
+                   Change::Mat | Change::Units | Change::FontLists;
+    }
+    if (changes.Has(Change::Page))
+        changes |= Change::Objects | Change::Selection;
+    pending_changes_ |= changes;
+    if (!changes_posted_ && GetWindow())
+        changes_posted_ = PostMessageW(GetWindow(), changes_message);
+}
+
+void CVX_VornWorkspaceUI::DeliverChanges()
+{
+    const Changes changes = std::exchange(pending_changes_, {});
+    for (ChangeWatch* watch : std::vector(watches_)) {
+        // A handler may end watches, its own too.
+        if (std::ranges::count(watches_, watch) && changes.Has(watch->wanted_))
+            std::function(watch->handler_)(changes);
+    }
+}
+
+bool CVX_VornWorkspaceUI::PreTranslateMessage(const MSG& message)
+{
+    if (message.message != changes_message)
+        return false;
+    changes_posted_ = false;
+    DeliverChanges();
+    return true;
+}
+
+void CVX_VornWorkspaceUI::UpdateTextObjects()
+{
+    RefreshFontLists();
+    RedrawOverlays();
+    Notify(Change::Objects | Change::Selection | Change::SelectionAnnounced);
+    CVX_VornPage* page = GetCurrentPage();
+    if (!page || !page->selection.IsAllText())
+        return;
+    if (EditScope edit{*this, 746}; page->selection.DeleteEmptyTexts(*page, edit.Undo()))
+        edit.MarkChanged();
+    if (page->selection.IsEmpty())
+        return;
+
+    CVX_GlyphAttributes attributes;
+    bool first = true;
+    const auto collect = [&](const auto& self, const CVX_VornObject& object) -> void {
+        const auto* text = dynamic_cast<const CVX_VornObjectGroupText*>(&object);
+        for (const ObjectPtr& child : object.Children()) {
+            const auto* glyph = dynamic_cast<const CVX_VornObjectGlyph*>(child.get());
+            if (text && glyph)
+                attributes.Collect(*glyph, *text, std::exchange(first, false));
+            else
+                self(self, *child);
+        }
+    };
+    for (const CVX_VornObject* object : page->selection.Objects())
+        collect(collect, *object);
+    if (!first)
+        ShowGlyphAttributes(attributes);
+}
+
+// ---- Editing ----
+
+std::unique_ptr<CVX_UndoAction_Vorn> CVX_VornWorkspaceUI::BeginUndoAction(std::wstring_view name, int kind)
+{
+    PrepareForEdit();
+    CVX_VornProject* project = GetCurrentProject();
+    return project ? std::make_unique<CVX_UndoAction_Vorn>(*project, name, kind) : nullptr;
+}
+
+void CVX_VornWorkspaceUI::CommitUndoAction(std::unique_ptr<CVX_UndoAction_Vorn> action)
+{
+    CVX_VornProject* project = GetCurrentProject();
+    if (!project || !action)
+        return;
+    HistoryOf(*project).Add(std::move(action));
+    Notify(Change::History);
+}
+
+void CVX_VornWorkspaceUI::PlaceObject(CVX_VornObject& object, Flags<AddFlag> flags, Point point)
+{
+    if (flags.Has(AddFlag::AtOrigin)) {
+        object.SetPosition(0, 0);
+    } else if (flags.Has(AddFlag::InView)) {
+        const Point place = GetPlacementPoint();
+        object.SetPosition(place.x, place.y);
+    } else if (flags.Has(AddFlag::AtPoint | AddFlag::BesideLast)) {
+        if (flags.Has(AddFlag::AtPoint))
+            row_end_ = point;
+        object.SetPosition(row_end_.x, row_end_.y);
+        row_end_.x += object.GetWidth();
+    } else {
+        return;
+    }
+    object.RebuildEffects();
+}
+
+CVX_VornObject* CVX_VornWorkspaceUI::AddObject(ObjectPtr object, Flags<AddFlag> flags, double x, double y)
+{
+    CVX_VornPage* page = GetCurrentPage();
+    if (!page || !object)
+        return nullptr;
+    if (flags.Has(AddFlag::PrintAndCut))
+        object->SetCutDrawType(CutDrawType::PrintCutCut);
+    PlaceObject(*object, flags, {x, y});
+
+    std::optional<EditScope> edit;
+    if (!flags.Has(AddFlag::NoUndo))
+        edit.emplace(*this, 598);
+    CVX_VornObject* added = object.get();
+    if (!page->AddObject(std::move(object), true, edit ? edit->Undo() : nullptr))
+        return nullptr;
+    page->selection.Clear();
+    page->selection.AddObject(added);
+    GetFontLibrary().RegisterObjectFonts(*added);
+    if (edit)
+        edit->CommitWithoutRedraw();
+
+    RedrawArea(GetInkBounds(*added));
+    if (flags.Has(AddFlag::NoRedraw))
+        return added;
+    UpdateTextObjects();
+    const bool is_there = !page->Root().Children().empty() && page->Root().Children().back().get() == added;
+    return is_there ? added : nullptr; // a text without letters has gone again
+}
+
+CVX_VornObject* CVX_VornWorkspaceUI::AddCopy(const CVX_VornObject& object, Flags<AddFlag> flags, double x, double y)
+{
+    ObjectPtr copy = object.Clone();
+    copy->RefreshGeometry(0);
+    copy->RebuildEffects();
+    return AddObject(std::move(copy), flags, x, y);
+}
+
+ObjectLinks CVX_VornWorkspaceUI::TakeSelection()
+{
+    CVX_VornSelection* selection = GetSelection();
+    if (!selection)
+        return {};
+    ObjectLinks objects = selection->Objects();
+    selection->Clear();
+    selection->nodes.Clear();
+    RedrawOverlays();
+    Notify(Change::Objects | Change::Selection);
+    return objects;
+}
+
+bool CVX_VornWorkspaceUI::DeleteSelection()
+{
+    EditScope edit{*this, 599};
+    if (edit)
+        edit.Page().DeleteSelected(&GetFontLibrary(), edit.Undo());
+    return static_cast<bool>(edit);
+}
+
+void CVX_VornWorkspaceUI::DeleteSelectionAndRefresh()
+{
+    if (DeleteSelection())
+        UpdateTextObjects();
+}
+
+bool CVX_VornWorkspaceUI::SelectNextObject(int direction)
+{
+    CVX_VornPage* page = GetCurrentPage();
+    if (page && page->SelectNextObject(direction))
+        UpdateTextObjects();
+    return page != nullptr;
+}
+
+// ---- Status bar and hints ----
+
+void CVX_VornWorkspaceUI::SetStatusText(std::wstring_view text)
+{
+    status_.tool = text;
+    Notify(Change::Status);
+}
+
+void CVX_VornWorkspaceUI::SetStatusMessage(std::wstring_view text)
+{
+    if (text == status_.message)
+        return;
+    status_.message = text;
+    Notify(Change::Status);
+}
+
+void CVX_VornWorkspaceUI::ShowCursorPosition(double x, double y)
+{
+    SetStatusMessage(Format(L" %.2f, %.2f", x, y));
+}
+
+void CVX_VornWorkspaceUI::ShowToolHint(Hint hint)
+{
+    hint_ = hint;
+    Notify(Change::Hint);
+}

@@ -1,0 +1,115 @@
+// The fixture for everything that shows in the main window. There is no stand-in: the real one runs, and tests use it
+// through platform/windows/testing.h, its commands and its operations.
+#pragma once
+
+#include "document/design.h"
+#include "platform/system/format.h"
+#include "platform/system/text.h"
+#include "testing/running_program.h"
+#include "ui/command_ids.h"
+
+#include <gtest/gtest.h>
+
+// What the user sees of some objects, however their matrices are shared out. Files keep six digits: points that lie
+// within a fiftieth of an internal unit are the same.
+struct Design {
+    void Add(const CVX_VornObject& object, const std::wstring& indent = L"")
+    {
+        text += Format(L"%s%d \"%s\" clip %d%s%s", indent, static_cast<int>(object.GetType()),
+                       object.name.ToStdString(), static_cast<int>(object.GetClipMode()),
+                       object.IsVisible() ? L"" : L" hidden", object.IsLocked() ? L" locked" : L"");
+        if (object.Children().empty()) {
+            FillType fill = FillType::None;
+            StrokeType stroke = StrokeType::None;
+            CVX_VornColor fill_color, stroke_color;
+            double width = 0;
+            object.GetFillType(fill);
+            object.GetStrokeType(stroke);
+            object.GetFillColor(fill_color);
+            object.GetStrokeColor(stroke_color);
+            object.GetStrokeWidth(width);
+            text += Format(L" fill %d %x stroke %d %x %.3f%s", static_cast<int>(fill), fill_color.ToColorRef(),
+                           static_cast<int>(stroke), stroke_color.ToColorRef(), width,
+                           object.HasEffects() ? L" effects" : L"");
+        }
+        for (const auto& contour : object.Path().Subpaths()) {
+            text +=
+                Format(L" %s %d", contour->closed ? L"closed" : L"open", static_cast<int>(contour->Points().size()));
+            for (const CVX_VornPathPoint* point : contour->Points())
+                points.push_back(point->Position());
+        }
+        text += L'\n';
+        const Bounds& bounds = object.GetBounds();
+        places += Format(L"%.1f,%.1f %.1f,%.1f\n", bounds.left, bounds.top, bounds.right, bounds.bottom);
+        for (const ObjectPtr& child : object.Children())
+            Add(*child, indent + L"  ");
+    }
+
+    friend bool operator==(const Design& a, const Design& b)
+    {
+        return a.text == b.text &&
+               std::ranges::equal(a.points, b.points, [](Point p, Point q) { return Distance(p, q) < 0.02; });
+    }
+    friend void PrintTo(const Design& design, std::ostream* stream) // so that a failure shows the lines that differ
+    {
+        *stream << testing::PrintToString(ToUtf8(design.text + design.places));
+    }
+
+    std::wstring text, places;
+    std::vector<Point> points;
+};
+
+// Begins with one empty project.
+struct MainWindowTest : testing::Test, RunningProgram {
+    MainWindowTest() { NewProject(); }
+
+    // Selected, and an undo step; in inches
+    CVX_VornObject& AddRectangle(double x, double y, double width, double height)
+    {
+        CVX_VornObject& added = *window.AddObject(MakeRectangle(x, y, width, height));
+        RunMessages();
+        return added;
+    }
+    void Select(const ObjectLinks& objects)
+    {
+        Selection().Clear();
+        for (CVX_VornObject* object : objects)
+            Selection().AddObject(object);
+        window.UpdateTextObjects();
+        RunMessages();
+    }
+
+    Design DescribeProject() const
+    {
+        Design design;
+        for (const std::unique_ptr<CVX_VornPage>& page : Project().Pages()) {
+            design.text += L"page " + page->GetName().ToStdString() + L'\n';
+            for (const ObjectPtr& layer : page->Root().Children())
+                design.Add(*layer);
+        }
+        return design;
+    }
+    std::wstring UndoName() const // of the step that Undo would take back
+    {
+        const CVX_UndoAction* action = History().GetUndoAction();
+        return action ? action->name.ToStdString() : L"";
+    }
+
+    // The edit changes the project; undone, that is as it was, and redone, as it became.
+    void ExpectUndoable(const std::function<void()>& edit)
+    {
+        const Design before = DescribeProject();
+        const size_t first_step = History().GetIndex();
+        edit();
+        RunMessages();
+        const Design after = DescribeProject();
+        const size_t steps = History().GetIndex() - first_step;
+        EXPECT_NE(after, before);
+        for (size_t step = 0; step < steps; step++)
+            Command(command::Undo);
+        EXPECT_EQ(DescribeProject(), before) << "undone";
+        for (size_t step = 0; step < steps; step++)
+            Command(command::Redo);
+        EXPECT_EQ(DescribeProject(), after) << "redone";
+    }
+};

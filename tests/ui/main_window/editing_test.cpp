@@ -1,0 +1,373 @@
+// The commands that edit the page.
+#include "document/effects/effect_settings.h"
+#include "document/text/text.h"
+#include "imaging/image.h"
+#include "platform/system/text.h"
+#include "ui/main_window/window.h"
+#include "ui/workspace/edit_scope.h"
+
+namespace {
+
+ObjectPtr MakeLine(Point from, Point to)
+{
+    auto shape = std::make_unique<CVX_VornObjectShape>();
+    shape->Path().MoveTo({from.x * K, from.y * K});
+    shape->Path().LineTo({(from.x + to.x) / 2 * K, (to.y + 1) * K});
+    shape->Path().LineTo({to.x * K, to.y * K});
+    shape->Path().EndSubpath(Ending::AsItIs);
+    shape->UpdateBoundsFromPath();
+    return shape;
+}
+
+// A page with something of every kind on it
+struct Editing : Window {
+    Editing()
+    {
+        square = &AddRectangle(1, 1, 2, 2);
+        circle = window.AddObject(MakeCircle(3, 3, 1));
+        bar = &AddRectangle(6, 1.5, 3, 0.5);
+        line = window.AddObject(MakeLine({1, 8}, {2, 9}));
+        next_line = window.AddObject(MakeLine({2, 9}, {4, 8}));
+
+        auto turned = std::make_unique<CVX_VornObjectGroup>();
+        member = &Add(*turned, MakeRectangle(6, 6, 1, 2));
+        Add(*turned, MakeCircle(8, 7, 0.5));
+        turned->RotateAboutCenter(30);
+        group = window.AddObject(std::move(turned));
+
+        Select({});
+        Project().text_insertion_point = {5, 5};
+        window.PasteText(L"Bo");
+        text = Layers().back().get();
+        window.SetTool(CVX_VornToolType::Arrow);
+    }
+
+    CVX_VornObject *square, *circle, *bar, *line, *next_line, *group, *member, *text;
+};
+
+using Member = CVX_VornObject* Editing::*;
+struct Edit {
+    int id;
+    std::wstring undo_name;
+    std::vector<Member> selected;
+    std::vector<int> commands_before = {};
+};
+
+const std::vector<Member> pair = {&Editing::square, &Editing::circle}, lines = {&Editing::line, &Editing::next_line},
+                          mixed = {&Editing::bar, &Editing::square, &Editing::group, &Editing::text},
+                          nested = {&Editing::member, &Editing::circle, &Editing::bar};
+
+std::vector<Edit> AllEdits()
+{
+    using namespace command;
+    std::vector<Edit> edits = {
+        {Cut, L"Cut", mixed},
+        {Cut, L"Cut", nested},
+        {Delete, L"Delete shape", mixed},
+        {DeleteCurrentLayer, L"Delete shape", nested},
+        {Paste, L"Paste", mixed, {Copy}},
+        {Paste, L"Paste", nested, {Cut}},
+        {PasteInPlace, L"Paste in Place", nested, {Copy}},
+        {PasteAutoFill, L"Auto fill", pair, {Copy}},
+        {BringToFront, L"Send to front", pair},
+        {BringForward, L"Send forward", nested},
+        {SendBackward, L"Send backward", {&Editing::bar}},
+        {SendToBack, L"Send to back", {&Editing::text}},
+        {RaiseLayer, L"Send forward", {&Editing::bar}},
+        {LowerLayer, L"Send backward", {&Editing::bar}},
+        {LayerToTop, L"Send to front", {&Editing::bar}},
+        {LayerToBottom, L"Send to back", {&Editing::bar}},
+        {Group, L"Group", mixed},
+        {Group, L"Group", nested},
+        {Ungroup, L"Ungroup", mixed},
+        {SetClipPath, L"Group", pair},
+        {SetMask, L"Group", {&Editing::group}},
+        {ReleaseClipPath, L"Group", pair, {SetClipPath}},
+        {ReleaseMask, L"Group", pair, {SetMask}},
+        {BreakApart, L"Break apart", mixed},
+        {Merge, L"Merge", mixed},
+        {Union, L"Union", mixed},
+        {Union, L"Union", nested},
+        {Intersection, L"Intersection", pair},
+        {Exclude, L"Exclude", pair},
+        {FrontMinusBack, L"Front minus back", pair},
+        {BackMinusFront, L"Back minus front", pair},
+        {ReversePath, L"Reverse path", nested},
+        {ClosePath, L"Close path", lines},
+        {JoinPaths, L"Join Paths", lines},
+        {ObjectToPath, L"Object to Path", mixed},
+        {ContextObjectToPath, L"Object to Path", {&Editing::text}},
+        {StrokeToPath, L"Close path", mixed},
+        {TextSize3, L"Font size", {&Editing::text}},
+        {FirstFont + 1, L"Select font", {&Editing::text}},
+    };
+    for (const std::vector<Member>& selected : {mixed, nested}) {
+        edits.push_back({FlipHorizontal, L"Flip horizontal", selected});
+        edits.push_back({FlipVertical, L"Flip vertical", selected});
+        edits.push_back({AutoFit, L"Auto fit", selected});
+        for (const int id :
+             {AlignLeft, AlignRight, AlignTop, AlignBottom, AlignCenters, AlignHorizontalCenter, AlignVerticalCenter,
+              DistributeLeft, DistributeCenterHorizontally, DistributeRight, DistributeSpaceHorizontally, DistributeTop,
+              DistributeCenterVertically, DistributeBottom, DistributeSpaceVertically})
+            edits.push_back({id, L"Move object", selected});
+    }
+    return edits;
+}
+
+} // namespace
+
+// All on one page, which each leaves as it found it: what a step leaves behind would show in a later one.
+TEST_F(Editing, EveryCommandIsUndoneAndRedone)
+{
+    const Design design = DescribeProject();
+    const size_t first_step = History().GetIndex();
+    std::vector<std::pair<Member, int32_t>> ids;
+    for (const Member object : {&Editing::square, &Editing::circle, &Editing::bar, &Editing::line, &Editing::next_line,
+                                &Editing::group, &Editing::member, &Editing::text})
+        ids.emplace_back(object, (this->*object)->GetId());
+
+    for (const Edit& edit : AllEdits()) {
+        SCOPED_TRACE(testing::Message() << edit.id << " " << ToUtf8(edit.undo_name) << " " << edit.selected.size());
+        for (const auto& [object, id] : ids) { // undoing makes them anew
+            const CVX_VornObject* parent = object == &Editing::member ? group : &Page().Root();
+            ASSERT_TRUE(this->*object = parent->FindChildById(id));
+        }
+        ObjectLinks selected;
+        for (const Member object : edit.selected)
+            selected.push_back(this->*object);
+        Select(selected);
+        for (const int id : edit.commands_before)
+            Command(id);
+
+        const size_t step = History().GetIndex();
+        ExpectUndoable([&] { Command(edit.id); });
+        EXPECT_EQ(History().GetIndex(), step + 1);
+        EXPECT_EQ(UndoName(), edit.undo_name);
+        EXPECT_FALSE(Selection().transform_in_progress);
+        while (History().GetIndex() > first_step)
+            Command(command::Undo);
+        ASSERT_EQ(DescribeProject(), design);
+    }
+}
+
+TEST_F(Editing, NodesAndEffectsAreUndoneToo)
+{
+    const auto choose_nodes = [&](std::initializer_list<size_t> indexes) {
+        CVX_VornObject& object = *Layers()[1];
+        window.SetTool(CVX_VornToolType::ArrowNode);
+        Select({&object});
+        Selection().nodes.Clear();
+        CVX_VornSubpath& contour = *object.Path().Subpaths().front();
+        for (const size_t index : indexes)
+            Selection().nodes.AddNode(object, *contour.Points()[index], contour, 0);
+    };
+    choose_nodes({3});
+    ExpectUndoable([&] { Command(command::ConvertNodeToCorner); });
+
+    choose_nodes({});
+    const Design whole = DescribeProject();
+    ExpectBox(L"Error", IDOK);
+    Command(command::SplitPath);
+    EXPECT_EQ(DescribeProject(), whole);
+    choose_nodes({3, 9});
+    ExpectUndoable([&] { Command(command::SplitPath); });
+    EXPECT_EQ(Layers().size(), 8u);
+
+    const CVX_LatticeSettings lattice;
+    Layers()[0]->SetLatticeSettings(&lattice, true);
+    Select({Layers()[0].get()});
+    EXPECT_TRUE(IsEnabled(command::RemoveEffects));
+    ExpectUndoable([&] { Command(command::RemoveEffects); });
+    EXPECT_EQ(UndoName(), L"FX");
+}
+
+TEST_F(Editing, WhatChangesNothingLeavesNoStep)
+{
+    using namespace command;
+    const std::pair<int, std::vector<Member>> cases[] = {
+        {Cut, {}},
+        {Group, {}},
+        {FlipHorizontal, {}},
+        {AutoFit, {}},
+        {BringForward, {&Editing::text}},
+        {AlignLeft, {&Editing::group}},
+        {DistributeLeft, pair},
+        {Intersection, nested},
+        {SetClipPath, {&Editing::bar}},
+        {ReleaseMask, {&Editing::group}},
+        {RemoveEffects, pair},
+        {JoinPaths, pair},
+        {StrokeToPath, {&Editing::text}},
+        {ConvertNodeToSmooth, pair},
+        {TextSize3, pair},
+        {Sepia, pair},
+    };
+    const Design design = DescribeProject();
+    const size_t steps = History().GetCount();
+    for (const auto& [id, members] : cases) {
+        ObjectLinks selected;
+        for (const Member object : members)
+            selected.push_back(this->*object);
+        Select(selected);
+        EXPECT_TRUE(window.RunCommand(id));
+        ASSERT_EQ(History().GetCount(), steps) << id;
+        ASSERT_EQ(DescribeProject(), design) << id;
+    }
+}
+
+using Commanding = Window;
+
+TEST_F(Commanding, PastesMoveOnAndTakeWhatTheDesktopOffers)
+{
+    AddRectangle(1, 1, 1, 1).name = L"box";
+    Press('C', MOD_CONTROL);
+    Press('V', MOD_CONTROL);
+    Press('V', MOD_CONTROL);
+    Press('V', MOD_CONTROL | MOD_SHIFT);
+    ASSERT_EQ(Layers().size(), 4u);
+    ExpectBounds(*Layers()[2], {1.5, 1.5, 2.5, 2.5});
+    ExpectBounds(*Layers()[3], {1, 1, 2, 2});
+    EXPECT_EQ(Layers()[3]->name, L"box (3)");
+
+    CopyElsewhere({{"com.tessivane.vorn.obj", std::string("\xD2\x04\0\0", 4)}}); // by another running copy
+    Command(command::Paste);
+    EXPECT_EQ(Layers().size(), 4u);
+
+    CopyElsewhere({{"text/plain;charset=utf-8", "a\r\nb"}});
+    ExpectUndoable([&] { Command(command::Paste); });
+    Select({Layers().back().get()});
+    EXPECT_EQ(window.GetSelectedText(), L"a\nb");
+    Selection().GetSingleText()->SetCaret(1);
+    ExpectUndoable([&] { Command(command::Paste); });
+    EXPECT_EQ(static_cast<CVX_VornObjectGroupText&>(*Layers().back()).GetString(), L"aa\nb\nb");
+
+    CVX_Image picture;
+    picture.Allocate(4, 2, 24);
+    std::fill_n(picture.Row(0), 24, uint8_t{7});
+    CopyElsewhere({{"image/png", *picture.EncodePng()}});
+    Command(command::Paste);
+    EXPECT_EQ(Layers().back()->GetType(), CVX_VornObjectType::Image);
+}
+
+TEST_F(Commanding, AutoFillCoversWhatTheCutterReaches)
+{
+    AddRectangle(3, 3, 1, 1);
+    Project().cut_area = {0.25, 0.25, 11.75, 6}; // the mat is shown turned
+    Command(command::Copy);
+    Command(command::PasteAutoFill);
+    EXPECT_EQ(Layers().back()->Children().size(), 50u);
+    ExpectBounds(*Layers().back(), {0.35, 0.35, 5.75, 11.25});
+}
+
+TEST_F(Commanding, AutoFitTakesTheMaterialAtTheEdgeWhereTheMatGoesIn)
+{
+    const struct {
+        MatOrientation orientation;
+        int32_t material_wu, material_hu;
+        Bounds result;
+    } cases[] = {
+        {MatOrientation::Horizontal, 12000, 12000, {0.5625, 1.0625, 11.4375, 10.9375}},
+        {MatOrientation::Horizontal, 8000, 6000, {0.5625, 7.0625, 7.4375, 10.9375}},
+        {MatOrientation::Vertical, 8000, 6000, {1.0625, 0.5625, 4.9375, 7.4375}},
+        {MatOrientation::Vertical, 8000, 2000, {3, 3, 4, 5}}, // narrower than the margins: left alone
+    };
+    for (const auto& [orientation, material_wu, material_hu, result] : cases) {
+        Project().mat_orientation = orientation;
+        Project().cut_area = {0.5, 1, 11.5, 11};
+        window.SetMaterialSize(material_wu, material_hu);
+        const CVX_VornObject& object = AddRectangle(3, 3, 1, 2);
+        Command(command::AutoFit);
+        ExpectBounds(object, result);
+    }
+}
+
+TEST_F(Commanding, DistributingGoesByTheChosenReference)
+{
+    const ObjectLinks objects = {&AddRectangle(2, 0, 8, 8), &AddRectangle(3, 1, 1, 1), &AddRectangle(4, 1, 1, 1),
+                                 &AddRectangle(5, 1, 1, 1)};
+    Select({objects[3], objects[2], objects[1]});
+    EXPECT_TRUE(IsChecked(command::DistributeToPage));
+    Command(command::DistributeLeft);
+    ExpectBounds(*objects[2], {5.5, 1, 6.5, 2});
+
+    Select({objects[3], objects[0], objects[2], objects[1]});
+    Command(command::DistributeToSelectionBelow);
+    EXPECT_FALSE(IsChecked(command::DistributeToPage));
+    Command(command::DistributeLeft);
+    ExpectBounds(*objects[0], {2, 0, 10, 8});
+    ExpectBounds(*objects[3], {9, 1, 10, 2});
+}
+
+TEST_F(Commanding, HidingAndLockingAreNoSteps)
+{
+    CVX_VornObject& object = AddRectangle(1, 1, 1, 1);
+    Command(command::Hide);
+    EXPECT_TRUE(!object.IsVisible() && Selection().IsEmpty());
+    Command(command::ShowAll);
+    Command(command::LockAll);
+    EXPECT_TRUE(object.IsVisible() && object.IsLocked());
+    Command(command::UnlockAll);
+    EXPECT_FALSE(object.IsLocked());
+    EXPECT_EQ(History().GetCount(), 1u);
+}
+
+TEST_F(Commanding, TheMatTakesSizesAndTurns)
+{
+    Command(command::MatSize12x24);
+    EXPECT_EQ(std::pair(Project().mat_wu, Project().mat_hu), std::pair(24000, 12000));
+    EXPECT_TRUE(IsChecked(command::MatSize12x24));
+    EXPECT_EQ(canvas.GetScrollRange().cx, 0) << "it is fitted to the window";
+
+    GetPreferences().mat_sizes.push_back({L"Card", MatUnits::Millimeters, 12000, 7000});
+    GetPreferences().mat_sizes.push_back({L"Tiny", MatUnits::Inches, 900, 6000});
+    window.Notify(Change::Preferences);
+    EXPECT_EQ(TextOf(command::FirstCustomMatSize), L"Card (304.80 x 177.80 mm)");
+    Command(command::FirstCustomMatSize);
+    EXPECT_TRUE(IsChecked(command::FirstCustomMatSize));
+    EXPECT_FALSE(IsChecked(command::MatSizeCustom));
+    Command(command::FirstCustomMatSize + 1);
+    EXPECT_EQ(std::pair(Project().mat_wu, Project().mat_hu), std::pair(7000, 12000));
+
+    Command(command::MaterialSize12x24);
+    EXPECT_EQ(Project().material_wu, 7000);
+
+    Command(command::MatHorizontal); // an empty page turns without a question
+    const CVX_VornObject& object = AddRectangle(1, 1, 2, 1);
+    SaveAs(L"a.plenar");
+    ExpectBox(L"Rotate Objects?", IDYES);
+    Command(command::MatVertical);
+    EXPECT_TRUE(IsChecked(command::MatVertical));
+    ExpectBounds(object, {10, 1, 11, 3});
+    EXPECT_TRUE(History().HasUnsavedChanges());
+}
+
+TEST_F(Commanding, ZoomHasStepsAndBounds)
+{
+    window.SetZoom(0.15, 0, 0);
+    Press(VK_OEM_MINUS, MOD_CONTROL);
+    Press(VK_OEM_MINUS, MOD_CONTROL);
+    EXPECT_DOUBLE_EQ(canvas.GetZoom(), 0.1);
+    window.SetZoom(100, 0, 0);
+    EXPECT_DOUBLE_EQ(canvas.GetZoom(), 0.1);
+
+    AddRectangle(5, 5, 1, 1);
+    Command(command::ZoomSelection);
+    EXPECT_GT(Project().mat_zoom, 3);
+    EXPECT_NEAR(canvas.GetClientCentre().x, 5.5, 0.01);
+    const int y = window.GetScrollPosition().y;
+    TurnWheel(canvas.GetWindow(), 200, 200, -1);
+    EXPECT_EQ(window.GetScrollPosition().y, y + 10);
+}
+
+TEST_F(Commanding, KeysAreNoCommandsDuringADrag)
+{
+    AddRectangle(1, 1, 2, 2);
+    const POINT from = PixelOf(2, 2), to = PixelOf(5, 5);
+    PressMouse(canvas.GetWindow(), from.x, from.y);
+    MoveMouse(canvas.GetWindow(), to.x, to.y);
+    for (const int id : {command::Undo, command::Cut, command::CloseProject})
+        Command(id);
+    ReleaseMouse(canvas.GetWindow(), to.x, to.y);
+    ASSERT_EQ(Layers().size(), 1u);
+    EXPECT_NEAR(Layers()[0]->GetLeft(), 4, 0.05);
+}

@@ -1,0 +1,133 @@
+#include "foundation/app_folders.h"
+#include "foundation/zip_writer.h"
+#include "imaging/image.h"
+#include "platform/ports/hand_over.h"
+#include "platform/system/threads.h"
+#include "ui/main_window/window.h"
+
+namespace {
+
+struct Importing : Window {
+    CVX_FilePath Write(std::wstring_view name, std::string_view bytes) const
+    {
+        const CVX_FilePath file(folder.Path(name));
+        EXPECT_TRUE(file.WriteAll(bytes, true));
+        return file;
+    }
+    void Import(const CVX_FilePath& file)
+    {
+        NextFile(file.GetPath());
+        Command(command::Import);
+    }
+    void Drop(const CVX_FilePath& file) { DropFiles(window.GetWindow(), 300, 300, {file.GetPath()}); }
+
+    // As another program does it
+    void HandOver(uint32_t code, std::wstring_view text)
+    {
+        bool sent = false;
+        Thread sender;
+        sender.Start([&] {
+            while (!sent) // this machine may be too busy to answer in time
+                sent = SendCopyData(L"Quorvanta PLENAR", code, ToUtf16(text));
+        });
+        while (sender.IsRunning())
+            RunMessages();
+        for (int round = 0; round < 10; round++) // accepting, reading and the end of the data take one each
+            RunMessages();
+    }
+
+    static constexpr char drawing[] =
+        R"(<svg xmlns="http://www.w3.org/2000/svg"><rect width="72" height="144"/></svg>)";
+};
+
+std::string MakePng(bool transparent_border)
+{
+    CVX_Image picture;
+    picture.Allocate(40, 40, 32);
+    for (int y = 0; y < 40; y++) {
+        for (int x = 0; x < 40; x++) {
+            const bool is_inside = x >= 10 && x < 30 && y >= 10 && y < 20;
+            std::fill_n(picture.Row(y) + 4 * x, 4, is_inside || !transparent_border ? 255 : 0);
+        }
+    }
+    return *picture.EncodePng();
+}
+
+} // namespace
+
+TEST_F(Importing, ADrawingComesIntoViewAsOneStep)
+{
+    window.SetZoom(3, 9, 9);
+    ExpectUndoable([&] { Import(Write(L"a.svg", drawing)); });
+    ASSERT_EQ(Layers().size(), 1u);
+    EXPECT_NEAR(Layers()[0]->GetHeight(), 2, 1e-6);
+    EXPECT_TRUE(canvas.IsDocumentPointVisible({Layers()[0]->GetLeft(), Layers()[0]->GetTop()}));
+
+    Drop(Write(L"Drawing.SVG", drawing));
+    Drop(Write(L"notes.txt", drawing));
+    EXPECT_EQ(Layers().size(), 2u);
+
+    NextMessageBox(IDOK);
+    Import(Write(L"broken.svg", "<svg"));
+    EXPECT_EQ(History().GetCount(), 2u);
+}
+
+TEST_F(Importing, APictureGetsACutLineAroundWhatIsOpaque)
+{
+    const CVX_FilePath sticker = Write(L"sticker.png", MakePng(true));
+    ExpectUndoable([&] { Import(sticker); });
+    ASSERT_EQ(Layers().at(0)->Children().size(), 2u);
+    const CVX_VornObject &print = *Layers()[0]->GetChild(0), &cut = *Layers()[0]->GetChild(1);
+    EXPECT_EQ(print.name, L"Print");
+    EXPECT_EQ(cut.name, L"Cut");
+    const double pixel = print.GetWidth() / 40;
+    EXPECT_NEAR(cut.GetLeft() - print.GetLeft(), 10 * pixel, pixel);
+    EXPECT_NEAR(cut.GetTop() - print.GetTop(), 10 * pixel, pixel);
+    EXPECT_NEAR(cut.GetWidth(), 20 * pixel, pixel);
+    EXPECT_NEAR(cut.GetHeight(), 10 * pixel, pixel);
+
+    Drop(sticker);
+    Import(Write(L"photo.png", MakePng(false)));
+    EXPECT_EQ(Layers().at(1)->GetType(), CVX_VornObjectType::Image);
+    EXPECT_EQ(Layers().at(2)->GetType(), CVX_VornObjectType::Image);
+}
+
+TEST_F(Importing, ADroppedProjectOpensAfterTheQuestion)
+{
+    const CVX_FilePath file = SaveAs(L"a.plenar");
+    Command(command::CloseProject);
+    NewProject();
+    AddRectangle(1, 1, 1, 1);
+    NextMessageBox(IDCANCEL);
+    Drop(file);
+    EXPECT_EQ(CountProjects(), 1u);
+    NextMessageBox(IDNO);
+    Drop(file);
+    EXPECT_EQ(CountProjects(), 2u);
+}
+
+TEST_F(Importing, OtherProgramsHandFilesOver)
+{
+    GetImportFolder().CreateFolder();
+    CVX_FilePath(GetImportFolder().GetPath() + L"/abc.svg").WriteAll(drawing, true);
+    CVX_FilePath(GetImportFolder().GetFolder() + L"/outside.svg").WriteAll(drawing, true);
+    HandOver(1000, L"abc");
+    EXPECT_EQ(Layers().size(), 1u);
+    HandOver(1000, L"../outside");
+    HandOver(1011, Write(L"a.svg", drawing).GetPath());
+    EXPECT_EQ(Layers().size(), 1u);
+
+    WhenIdle([&] { // while a dialog is open
+        HandOver(1012, folder.Path(L"a.svg"));
+        EXPECT_EQ(Layers().size(), 1u);
+        ClickItem(GetActiveWindow(), IDCANCEL);
+    });
+    Command(command::TextSizeCustom);
+    Advance(1000);
+    EXPECT_EQ(Layers().size(), 2u);
+
+    const CVX_FilePath file = SaveAs(L"a.plenar");
+    Command(command::CloseProject);
+    HandOver(1002, file.GetPath());
+    EXPECT_EQ(CountProjects(), 1u);
+}

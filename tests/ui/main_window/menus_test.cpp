@@ -1,0 +1,166 @@
+#include "cutting/catalogue/cutter_list.h"
+#include "document/objects/drawing.h"
+#include "foundation/app_folders.h"
+#include "foundation/user_folders.h"
+#include "testing/fake_ports.h"
+#include "ui/main_window/updates.h"
+#include "ui/main_window/window.h"
+
+using Menus = Window;
+
+TEST_F(Menus, FollowTheSelection)
+{
+    using namespace command;
+    auto two = std::make_unique<CVX_VornObjectGroup>();
+    auto layers = std::make_unique<CVX_VornObjectGroupFolder>();
+    for (CVX_VornObject* container : ObjectLinks{two.get(), layers.get()}) {
+        Add(*container, MakeRectangle(1, 1, 1, 1));
+        Add(*container, MakeRectangle(2, 2, 1, 1));
+    }
+    EXPECT_FALSE(IsEnabled(DeleteCurrentLayer));
+    CVX_VornObject *group = window.AddObject(std::move(two)), *layer_folder = window.AddObject(std::move(layers));
+    CVX_VornObject *one = &AddRectangle(1, 1, 1, 1), *other = &AddRectangle(2, 2, 1, 1);
+    EXPECT_TRUE(IsEnabled(DeleteCurrentLayer));
+
+    const std::vector<int> items = {Copy, Group, Ungroup, Merge, Union, Intersection, SetMask, ReleaseMask, AutoFit};
+    const std::pair<ObjectLinks, std::vector<int>> cases[] = {
+        {{}, {AutoFit}},
+        {{one}, {Copy, AutoFit}},
+        {{one, other}, {Copy, Group, Merge, Union, Intersection, SetMask, AutoFit}},
+        {{group}, {Copy, Ungroup, Merge, Union, SetMask, AutoFit}},
+        {{layer_folder}, {Copy, Group, Ungroup, Merge, Union, Intersection, SetMask, AutoFit}},
+        {{layer_folder, one}, {Copy, Group, Ungroup, Merge, Union, SetMask, AutoFit}},
+    };
+    for (const auto& [selected, expected] : cases) {
+        Select(selected);
+        std::vector<int> enabled;
+        std::ranges::copy_if(items, std::back_inserter(enabled), [&](int id) { return IsEnabled(id); });
+        EXPECT_EQ(enabled, expected);
+    }
+    Command(SetMask);
+    EXPECT_TRUE(IsEnabled(ReleaseMask));
+    EXPECT_FALSE(IsEnabled(ReleaseClipPath));
+}
+
+TEST_F(Menus, NameTheStepsAndTheCutter)
+{
+    AddRectangle(1, 1, 1, 1);
+    Command(command::Cut);
+    EXPECT_EQ(TextOf(command::Undo), L"Undo (Cut)");
+    Press('Z', MOD_CONTROL);
+    EXPECT_EQ(TextOf(command::Redo), L"Redo (Cut)");
+    AddRectangle(1, 1, 1, 1);
+    EXPECT_EQ(TextOf(command::Redo), L"Redo");
+    EXPECT_FALSE(IsEnabled(command::Redo));
+
+    CVX_VornCutterList& cutters = *FindCutterList(CVX_VornCutterList::user_list);
+    cutters.Add(FindCutterList(CVX_VornCutterList::catalogue)->FindByKey(L"pazzles"));
+    window.OnCutterChanged();
+    const int pazzles = command::FirstCutter + (TextOf(command::FirstCutter) != L"Pazzles Inspiration");
+    const int32_t brand = Project().brand_id;
+    Command(pazzles);
+    EXPECT_TRUE(IsChecked(pazzles));
+    EXPECT_EQ(TextOf(command::CutWith), L"Cut with Pazzles Inspiration");
+    EXPECT_NE(Project().brand_id, brand);
+}
+
+TEST_F(Menus, SwitchesReachWhatTheySwitch)
+{
+    Command(command::SnapToGrid);
+    EXPECT_TRUE(IsChecked(command::SnapToGrid) && SnapOptions.to_grid);
+    Command(command::SnapToObjectBounds);
+    EXPECT_FALSE(IsEnabled(command::SnapToObjectCenter));
+    EXPECT_TRUE(IsChecked(command::SnapToObjectCenter));
+
+    GetPreferences().user_grid_hsubdivisions = 0;
+    GetPreferences().workspace_alpha_fill = 150;
+    window.ApplyPreferences();
+    EXPECT_EQ(SnapOptions.grid_step, 6);
+    EXPECT_EQ(ObjectDrawTranslucency, 1);
+
+    const CVX_Rect before = canvas.GetRectInParent();
+    Command(command::ToggleToolbar);
+    Command(command::ToggleStatusBar);
+    EXPECT_EQ(TextOf(command::ToggleToolbar), L"Show Toolbar");
+    EXPECT_LT(canvas.GetRectInParent().top, before.top);
+    EXPECT_GT(canvas.GetRectInParent().bottom, before.bottom);
+    Command(command::ToggleToolbar);
+    Command(command::ToggleStatusBar);
+    EXPECT_EQ(canvas.GetRectInParent(), before);
+}
+
+TEST(Edition, TakesItemsOutUnlessAllAreAskedFor)
+{
+    using namespace command;
+    const auto has = [](const RunningProgram& program, int id) {
+        MENUITEMINFOW item;
+        return GetMenuItemInfoW(GetMenu(program.window.GetWindow()), static_cast<UINT>(id), false, item);
+    };
+    const auto taken_out = {Weeding, Sepia,  SendToVornatel2, Login,         Scan2Cut,
+                            LoadMat, Tiling, MaterialSizeA4,  InstallDriver, LanguageGerman};
+    for (const int bundle : {0, 7}) {
+        RunningProgram program([&] { GetPreferences().edition_bundle = bundle; });
+        for (const int id : taken_out)
+            EXPECT_FALSE(has(program, id)) << id;
+        EXPECT_TRUE(has(program, GetShapes) && has(program, Wave) && has(program, Help) && has(program, PrintSetup));
+        EXPECT_EQ(has(program, FcmBatchConvert), bundle == 0);
+    }
+    setenv("ORVELLE_ALL_COMMANDS", "1", 1);
+    const RunningProgram program;
+    unsetenv("ORVELLE_ALL_COMMANDS");
+    for (const int id : taken_out)
+        EXPECT_TRUE(has(program, id)) << id;
+}
+
+TEST(Start, FollowsTheMarksOnTheDesktop)
+{
+    const CVX_FilePath log_mark = GetDesktopFilePath(L"DoVornLog.txt"),
+                       reset_mark = GetDesktopFilePath(L"DoVornReset.txt");
+    const CVX_FilePath old_presets(GetAppFolderSet().shared.GetPath() + L"/Presets");
+    const RunningProgram program([&] {
+        GetAppFolderSet().CreateFolders();
+        old_presets.CreateFolder();
+        CVX_FilePath(old_presets.GetPath() + L"/mine.xml").WriteAll("<xml/>", true);
+        log_mark.CreateEmptyFile(true);
+        reset_mark.CreateEmptyFile(true);
+        GetPreferences().show_grid = false;
+        NextMessageBox(IDOK);
+        NextMessageBox(IDYES);
+    });
+    EXPECT_TRUE(GetPreferences().show_grid);
+    EXPECT_FALSE(log_mark.Exists() || reset_mark.Exists() || old_presets.Exists());
+    EXPECT_TRUE(CVX_FilePath(GetAppFolderSet().presets.GetPath() + L"/mine.xml").Exists());
+    const std::string log = GetDesktopFilePath(L"VORNLog.txt").ReadAll().value_or("");
+    for (const char* line : {"VORN 1;1", "Fonts", "Moved 1", "Check Has Rec 0", "Init Done"})
+        EXPECT_NE(log.find(line), log.npos) << line;
+}
+
+// ---- Help ----
+
+TEST_F(Menus, TheSystemReportTellsOfMachineAndMat)
+{
+    const FakePorts ports;
+    Command(command::MatSize12x24);
+    NextMessageBox(IDOK);
+    Command(command::SystemInformation);
+    const std::string report = GetDesktopFilePath(L"PLENAR_SysInfo.txt").ReadAll().value_or("");
+    for (const char* line : {"PLENAR: 1;1\n", "\nProcessors: ", "\nScreen Count: 1, (1920, 1080)\n", "\n0: /",
+                             "\nCUTTER: Quorvanta RILO, ", "\nMAT: 12.000000 x 24.000000, V\n", "\nDevices Found: 0\n"})
+        EXPECT_NE(report.find(line), report.npos) << line << report;
+    EXPECT_EQ(TakeOpenedAddresses().size(), 1u);
+}
+
+TEST(Updates, TheFeedsHighestVersionCounts)
+{
+    const auto newest = ReadNewestVersion(R"(<rss version="2.0" xmlns:s="s"><channel><item version="1.2"/>
+        <item><enclosure s:version="1.10"/></item><item version="soon"/></channel></rss>)");
+    EXPECT_EQ(newest, (ProgramVersion{1, 10}));
+    EXPECT_FALSE(ReadNewestVersion("<html>Not found</html>"));
+    EXPECT_FALSE(ReadNewestVersion("{"));
+}
+
+TEST_F(Menus, TheOlderProgramIsMissed)
+{
+    ExpectBox(L"Error", IDOK);
+    Command(command::SendToVornatel2);
+}

@@ -1,0 +1,162 @@
+// A user without a plan. Under the sanitizers this finds what no table of cases thinks of.
+// MONKEY_SEED and MONKEY_STEPS in the environment let it run longer, and elsewhere.
+#include "platform/windows/dialog.h"
+#include "ui/main_window/window.h"
+
+#include <random>
+
+namespace {
+
+bool IsFinite(const CVX_VornObject& object)
+{
+    const Bounds& bounds = object.GetBounds();
+    return std::isfinite(bounds.left + bounds.top + bounds.right + bounds.bottom) &&
+           std::ranges::all_of(object.Children(), [](const ObjectPtr& child) { return IsFinite(*child); });
+}
+
+size_t CountPoints(const CVX_VornObject& object)
+{
+    size_t count = 1 + object.CountOwnPoints();
+    for (const ObjectPtr& child : object.Children())
+        count += CountPoints(*child);
+    return count;
+}
+
+class Monkey : public Window {
+protected:
+    Monkey()
+    {
+        MoveWindow(window.GetWindow(), 0, 0, 900, 640); // drawing takes most of the time
+        using namespace command;
+        const std::set<int> left_out = {
+            Exit,         SystemInformation, CheckForUpdates, PasteAutoFill, WorkspaceBasic, WorkspaceAdvanced,
+            LoadFontFile, LanguageGerman,    LanguageDefault, OpenProject,   SaveProject,    SaveProjectAs,
+            Import,       PlaceImage};
+        for (const CommandTable table :
+             {FileCommands(), EditCommands(), EditCommands(), ObjectCommands(), PathCommands(), LayerCommands(),
+              PageCommands(), TextCommands(), ViewCommands(), CutterCommands()}) {
+            for (const ::Command& command : table) {
+                if (command.run && !left_out.contains(command.id) && command.id != ShowPageMenu)
+                    commands_.push_back(command.id);
+            }
+        }
+    }
+
+    void Run(unsigned seed, int steps)
+    {
+        random_.seed(seed);
+        WheneverIdle([this] { AnswerWhateverIsOpen(); });
+        for (int step = 0; step < steps && !HasFailure(); step++) {
+            Step();
+            if (!window.GetCurrentPage())
+                continue;
+            ASSERT_TRUE(IsFinite(Page().Root())) << "seed " << seed << ", step " << step;
+            if (CountPoints(Page().Root()) > 3000 && !canvas.IsDragging()) {
+                window.SetTool(CVX_VornToolType::Arrow);
+                for (const int id : {command::ShowAll, command::UnlockAll, command::SelectAll, command::Delete})
+                    Command(id);
+            }
+        }
+    }
+
+private:
+    int Below(size_t count) { return static_cast<int>(random_() % count); }
+    template<class Item>
+    Item OneOf(std::initializer_list<Item> items)
+    {
+        return items.begin()[Below(items.size())];
+    }
+    UINT Modifiers() { return Below(4) ? 0 : Below(8); }
+
+    POINT Place() // often on an object's corner, edge or middle
+    {
+        if (!window.GetCurrentPage() || Layers().empty() || Below(3) == 0)
+            return {Below(canvas.GetWidth()), Below(canvas.GetHeight())};
+        const CVX_VornObject& object = *Layers()[Below(Layers().size())];
+        const POINT pixel = PixelOf(std::clamp(object.GetLeft() + object.GetWidth() * Below(3) / 2, -50.0, 50.0),
+                                    std::clamp(object.GetTop() + object.GetHeight() * Below(3) / 2, -50.0, 50.0));
+        return {std::clamp(pixel.x, 0, canvas.GetWidth() - 1), std::clamp(pixel.y, 0, canvas.GetHeight() - 1)};
+    }
+
+    void Step()
+    {
+        const HWND mat = canvas.GetWindow();
+        const POINT from = Place(), to = Place();
+        const int kind = Below(100);
+        if (!window.GetCurrentPage() && Below(6) == 0) {
+            NewProject();
+        } else if (kind < 22) {
+            Command(commands_[Below(commands_.size())]);
+        } else if (kind < 32) {
+            Command(OneOf({command::Undo, command::Undo, command::Redo, command::SelectAll}));
+        } else if (kind < 44) {
+            window.SetTool(static_cast<CVX_VornToolType>(Below(3) ? Below(31) : Below(3)));
+        } else if (kind < 52) {
+            Press(OneOf<UINT>({VK_DELETE, VK_BACK, VK_ESCAPE, VK_RETURN, VK_TAB, VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN}),
+                  Modifiers() & ~MOD_ALT);
+        } else if (kind < 58) {
+            Type(OneOf({L"B", L"o g", L"p", L"t"}));
+        } else if (kind < 61) {
+            UseProjects();
+        } else if (!canvas.IsVisible()) {
+            return; // the mouse would press the welcome screen's buttons
+        } else if (kind < 78) {
+            Drag(mat, from, to, Modifiers());
+        } else if (kind < 92) {
+            Click(mat, from.x, from.y, MK_LBUTTON, Modifiers());
+        } else if (kind < 94) {
+            DoubleClick(mat, from.x, from.y);
+        } else if (kind < 96) {
+            TurnWheel(mat, from.x, from.y, OneOf({-2, 1}), Modifiers());
+        } else { // anything else in the middle of a drag
+            PressMouse(mat, from.x, from.y);
+            MoveMouse(mat, to.x, to.y);
+            Step();
+            ReleaseMouse(mat, to.x, to.y);
+        }
+    }
+
+    void UseProjects()
+    {
+        const CVX_FilePath file(folder.Path(L"monkey.plenar"));
+        switch (Below(7)) {
+        case 0: window.WriteProjectFile(file); break;
+        case 1: window.OpenProjectFile(file); break;
+        case 2: window.ActivateProject(Below(3)); break;
+        case 3: window.SelectPage(Below(3)); break;
+        case 4: window.MovePage(Below(3), Below(3)); break;
+        case 5: window.OpenLibraryProject(file, window.GetCurrentPage() && Project().Pages().size() < 4); break;
+        default: window.RunCommand(command::FirstFont + Below(3));
+        }
+        RunMessages();
+    }
+
+    void AnswerWhateverIsOpen()
+    {
+        const HWND box = GetActiveWindow();
+        if (box == window.GetWindow())
+            return Press(VK_ESCAPE);                                                   // a menu
+        const bool asks_to_save = GetDlgItem(box, IDYES) && GetDlgItem(box, IDCANCEL); // Yes would want a file
+        const int answer = asks_to_save ? OneOf({IDNO, IDCANCEL}) : OneOf({IDYES, IDNO});
+        if (GetDlgItem(box, answer))
+            ClickItem(box, answer);
+        else
+            SendMessageW(box, WM_CLOSE);
+    }
+
+    std::mt19937 random_;
+    std::vector<int> commands_;
+};
+
+int FromEnvironment(const char* name, int usual)
+{
+    const char* value = std::getenv(name);
+    return value ? std::atoi(value) : usual;
+}
+
+} // namespace
+
+TEST_F(Monkey, FindsNothing)
+{
+    Run(FromEnvironment("MONKEY_SEED", 1), FromEnvironment("MONKEY_STEPS", 3000));
+}

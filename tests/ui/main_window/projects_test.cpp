@@ -1,0 +1,287 @@
+#include "formats/native/vtel_versions.h"
+#include "foundation/app_folders.h"
+#include "foundation/user_folders.h"
+#include "ui/main_window/window.h"
+
+#include <filesystem>
+
+using Projects = Window;
+
+TEST_F(Projects, AreSavedAndFoundAgain)
+{
+    AddRectangle(1, 2, 3, 4);
+    window.PasteText(L"Hi");
+    const Design design = DescribeProject();
+    NextFile(folder.Path(L"card"));
+    Press('S', MOD_CONTROL);
+    const CVX_FilePath file(folder.Path(L"card.plenar"));
+    EXPECT_TRUE(file.Exists());
+    EXPECT_EQ(GetWindowTextW(window.GetWindow()), L"Quorvanta PLENAR: card");
+
+    Press('W', MOD_CONTROL); // without a question
+    EXPECT_TRUE(window.IsInWelcomeMode());
+    EXPECT_FALSE(IsEnabled(command::SaveProject));
+    EXPECT_TRUE(IsEnabled(command::OpenProject));
+    EXPECT_EQ(TextOf(command::FirstRecentProject), file.GetPath());
+
+    Command(command::FirstRecentProject);
+    ASSERT_EQ(CountProjects(), 1u);
+    EXPECT_FALSE(window.IsInWelcomeMode());
+    EXPECT_EQ(DescribeProject(), design);
+    EXPECT_FALSE(IsEnabled(command::Undo));
+
+    Command(command::CloseProject);
+    file.Delete();
+    ExpectBox(L"Error", IDOK);
+    Command(command::FirstRecentProject);
+    EXPECT_FALSE(Item(command::FirstRecentProject));
+}
+
+TEST_F(Projects, CountAsChangedWheneverTheyDifferFromTheirFile)
+{
+    AddRectangle(1, 1, 1, 1);
+    SaveAs(L"a.plenar");
+    EXPECT_FALSE(History().HasUnsavedChanges());
+    Command(command::Undo);
+    EXPECT_TRUE(History().HasUnsavedChanges());
+    Command(command::Redo);
+    EXPECT_FALSE(History().HasUnsavedChanges());
+    Command(command::Undo);
+    AddRectangle(2, 2, 2, 2); // as many steps as at the save, but others
+    ExpectBox(L"Save Changes", IDCANCEL);
+    Command(command::CloseProject);
+    EXPECT_EQ(CountProjects(), 1u);
+}
+
+TEST_F(Projects, CloseAllAsksForEachAndStopsAtCancel)
+{
+    for (int i = 0; i < 3; i++) {
+        if (i > 0)
+            NewProject();
+        AddRectangle(1, 1, 1, 1);
+    }
+    EXPECT_TRUE(IsChecked(command::FirstOpenProject + 2));
+    NextMessageBox(IDYES);
+    NextFile(folder.Path(L"third.plenar"));
+    NextMessageBox(IDCANCEL);
+    Command(command::CloseAllProjects);
+    EXPECT_EQ(CountProjects(), 2u);
+    EXPECT_EQ(folder.Count(), 1);
+    EXPECT_FALSE(Item(command::FirstOpenProject + 2));
+    EXPECT_TRUE(IsChecked(command::FirstOpenProject + 1));
+}
+
+TEST_F(Projects, AnExitThatWasCalledOffStaysSo)
+{
+    AddRectangle(1, 1, 1, 1);
+    const std::function<void()> ways_to_call_it_off[] = {
+        [] { NextMessageBox(IDCANCEL); },
+        [] {
+            NextMessageBox(IDYES);
+            NextFile(L"");
+        },
+        [&] {
+            NextMessageBox(IDYES);
+            NextFile(folder.Path(L"no such folder/a.plenar"));
+            ExpectBox(L"Error", IDOK);
+        },
+    };
+    for (const auto& prepare : ways_to_call_it_off) {
+        prepare();
+        Command(command::Exit);
+        const CVX_FilePath file = SaveAs(L"a.plenar");
+        ASSERT_EQ(CountProjects(), 1u);
+        file.Delete();
+        AddRectangle(1, 1, 1, 1);
+    }
+}
+
+TEST_F(Projects, EnterInTheQuestionSaves)
+{
+    const CVX_FilePath file = SaveAs(L"a.plenar");
+    AddRectangle(1, 1, 1, 1);
+    WhenIdle([] { Press(VK_RETURN); });
+    Command(command::CloseProject);
+    Open(file);
+    EXPECT_EQ(Layers().size(), 1u);
+}
+
+TEST_F(Projects, AFailedWriteKeepsFileAndChanges)
+{
+    AddRectangle(1, 1, 1, 1);
+    const CVX_FilePath file = SaveAs(L"a.plenar");
+    const std::optional<std::string> saved = file.ReadAll();
+    AddRectangle(2, 2, 1, 1);
+    const FullDisk disk(200);
+    ExpectBox(L"Error", IDOK);
+    Command(command::SaveProject);
+    EXPECT_EQ(file.ReadAll(), saved);
+    EXPECT_TRUE(History().HasUnsavedChanges());
+}
+
+TEST_F(Projects, RevertReadsBeforeItThrowsAway)
+{
+    AddRectangle(1, 1, 1, 1);
+    const CVX_FilePath file = SaveAs(L"a.plenar");
+    AddRectangle(2, 2, 1, 1);
+    NewProject();
+    Command(command::Revert); // it has no file
+
+    ExpectBox(L"Project already open", IDNO);
+    Open(file);
+    EXPECT_EQ(Layers().size(), 2u);
+
+    const std::string saved = *file.ReadAll();
+    file.WriteAll("damaged", true);
+    NextMessageBox(IDYES);
+    ExpectBox(L"Error", IDOK);
+    Command(command::Revert);
+    EXPECT_EQ(Layers().size(), 2u);
+
+    file.WriteAll(saved, true);
+    NextMessageBox(IDYES);
+    Command(command::Revert);
+    EXPECT_EQ(Layers().size(), 1u);
+    EXPECT_EQ(CountProjects(), 2u);
+    EXPECT_TRUE(IsChecked(command::FirstOpenProject)) << "it keeps its place";
+}
+
+TEST_F(Projects, MaterialIsNoLargerThanTheMatAfterOpening)
+{
+    Project().material_wu = 24000;
+    Project().material_hu = 6000;
+    const CVX_FilePath file = SaveAs(L"a.plenar");
+    Command(command::CloseProject);
+    Open(file);
+    EXPECT_EQ(Project().material_wu, 12000);
+    EXPECT_EQ(Project().material_hu, 6000);
+}
+
+TEST_F(Projects, KeepTheirOwnView)
+{
+    window.SetZoom(3, 7, 8);
+    const POINT scrolled = window.GetScrollPosition();
+    NewProject();
+    EXPECT_LT(canvas.GetZoom(), 1);
+    Command(command::FirstOpenProject);
+    EXPECT_EQ(canvas.GetZoom(), 3);
+    EXPECT_NEAR(window.GetScrollPosition().x, scrolled.x, 1);
+    EXPECT_NEAR(window.GetScrollPosition().y, scrolled.y, 1);
+}
+
+TEST_F(Projects, ImportedOnesBringTheirPagesAsOneStep)
+{
+    AddRectangle(1, 1, 1, 1);
+    AddPage();
+    const CVX_FilePath file = SaveAs(L"two.plenar");
+    Command(command::CloseProject);
+    NewProject();
+    for (const size_t pages : {2, 4}) { // at first in the place of the empty page
+        ExpectUndoable([&] {
+            NextFile(file.GetPath());
+            Command(command::Import);
+        });
+        EXPECT_EQ(Project().Pages().size(), pages);
+        EXPECT_EQ(CountProjects(), 1u);
+    }
+}
+
+TEST_F(Projects, PagesAreChosenAndDeleted)
+{
+    for (int i = 0; i < 101; i++)
+        AddPage();
+    window.OnPagesChanged();
+    const CVX_VornCutter* cutter = GetCurrentCutter();
+    Command(command::pages.IdOf(100));
+    EXPECT_EQ(Project().GetCurrentPageIndex(), 100);
+    EXPECT_TRUE(IsChecked(command::pages.IdOf(100)));
+    EXPECT_EQ(GetCurrentCutter(), cutter);
+    EXPECT_FALSE(window.RunCommand(command::pages.IdOf(102)));
+
+    AddRectangle(1, 1, 1, 1);
+    ExpectUndoable([&] {
+        ExpectBox(L"Delete Page", IDYES);
+        Command(command::DeletePage);
+    });
+    EXPECT_EQ(Project().GetCurrentPageIndex(), 99);
+}
+
+TEST_F(Projects, AnUpdateAsksForEachThatHasChanges)
+{
+    AddRectangle(1, 1, 1, 1);
+    NewProject();
+    NewProject();
+    AddRectangle(1, 1, 1, 1);
+    NextMessageBox(IDNO);
+    NextMessageBox(IDCANCEL);
+    EXPECT_FALSE(window.OnUpdaterCanShutdown());
+
+    ExpectBox(L"Save Changes", IDCANCEL); // as on Exit
+    window.OnUpdaterShutdownRequest();
+    RunMessages();
+    EXPECT_EQ(CountProjects(), 3u);
+
+    NextMessageBox(IDNO);
+    NextMessageBox(IDNO);
+    EXPECT_TRUE(window.OnUpdaterCanShutdown());
+    window.OnUpdaterShutdownRequest();
+    RunMessages();
+    EXPECT_FALSE(window.GetWindow());
+}
+
+// ---- After a crash ----
+
+namespace {
+
+// Leaves what a copy of the program with two projects leaves that no longer runs.
+void Crash()
+{
+    RunningProgram program;
+    const std::filesystem::path dead_copy = NativePath(GetUndoRoot().GetPath()) + "/9999";
+    std::filesystem::create_directories(dead_copy);
+    for (const char* name : {"1", "2"}) {
+        program.NewProject();
+        program.window.AddObject(MakeRectangle(1, 1, 2, 2));
+        std::filesystem::copy(NativePath(program.History().GetUndoFolder().GetPath()), dead_copy / name);
+    }
+}
+
+size_t CountRecords()
+{
+    CVX_FilePathList records;
+    CVX_VornAutoSave::FindFiles(records);
+    return records.size();
+}
+
+} // namespace
+
+TEST(Recovery, OnlyNoDeletesWhatWasLeft)
+{
+    Crash();
+    RunningProgram([] { WhenIdle([] { DestroyWindow(GetActiveWindow()); }); });
+    EXPECT_EQ(CountRecords(), 2u);
+    RunningProgram([] { NextMessageBox(IDNO); });
+    EXPECT_EQ(CountRecords(), 0u);
+    EXPECT_TRUE(ListFilesOfKind(GetAppFolderSet().recovery, L"vtel5").empty());
+}
+
+TEST(Recovery, MakesProjectsThatAreSafeUntilTheyAreSaved)
+{
+    Crash();
+    RunningProgram program([] { NextMessageBox(IDYES); });
+    EXPECT_EQ(CountRecords(), 0u);
+    const CVX_FilePathList files = ListFilesOfKind(GetAppFolderSet().recovery, L"vtel5");
+    ASSERT_EQ(files.size(), 2u) << "within one second";
+    {
+        const FullDisk disk(100);
+        ASSERT_TRUE(program.window.OpenProjectFile(files[0], OpenFlag::Recovered));
+        EXPECT_TRUE(files[0].Exists()) << "nothing else has the project";
+    }
+    ASSERT_TRUE(program.window.OpenProjectFile(files[1], OpenFlag::Recovered));
+    EXPECT_FALSE(files[1].Exists());
+    EXPECT_EQ(program.Layers().size(), 1u);
+    EXPECT_TRUE(program.Project().GetPath().IsEmpty());
+    EXPECT_TRUE(program.History().HasUnsavedChanges());
+    EXPECT_TRUE(GetPreferences().recent_projects.empty());
+    files.DeleteAll();
+}

@@ -1,0 +1,103 @@
+#include "document/text/text.h"
+#include "testing/main_window.h"
+#include "ui/workspace/edit_scope.h"
+
+using Workspace = MainWindowTest;
+
+TEST_F(Workspace, AnEditIsAStepOnlyWhenSomethingChanged)
+{
+    CVX_VornObject& object = AddRectangle(1, 1, 1, 1);
+    EditScope{window, 771, Record::Transforms}.Selection().MoveRight(0);
+    EXPECT_EQ(History().GetCount(), 1u);
+    EXPECT_FALSE(Selection().transform_in_progress);
+    {
+        EditScope outer{window, L"outer", Record::Transforms};
+        outer.Selection().MoveRight(1);
+        EditScope{window, L"inner"};
+    }
+    EXPECT_EQ(History().GetCount(), 2u);
+    EXPECT_EQ(UndoName(), L"outer");
+
+    const int32_t id = object.GetId();
+    for (const Record record : {Record::Transforms, Record::Page}) {
+        EditScope edit{window, 771, record};
+        edit.Selection().MoveRight(1);
+        edit.Revert();
+        ExpectBounds(*Page().Root().FindChildById(id), {2, 1, 3, 2});
+    }
+    EXPECT_EQ(History().GetCount(), 2u);
+
+    EditScope late{window, 771};
+    late.MarkChanged();
+    NewProject();
+    EXPECT_FALSE(late.Commit()) << "not into the history of another project";
+}
+
+TEST_F(Workspace, ChangesAreToldOnceAndAfterwards)
+{
+    std::vector<Changes> heard;
+    std::optional<ChangeWatch> watch;
+    watch.emplace(window, Change::Selection, [&](Changes changes) {
+        heard.push_back(changes);
+        if (changes.Has(Change::Project))
+            watch.reset();
+    });
+    window.AddObject(MakeRectangle(1, 1, 1, 1));
+    window.AddObject(MakeRectangle(2, 2, 1, 1));
+    EXPECT_TRUE(heard.empty());
+    RunMessages();
+    ASSERT_EQ(heard.size(), 1u);
+    EXPECT_TRUE(heard[0].HasAll(Change::Objects | Change::History));
+
+    Command(command::ZoomIn);
+    NewProject();
+    AddRectangle(1, 1, 1, 1);
+    EXPECT_EQ(heard.size(), 2u);
+}
+
+TEST_F(Workspace, AddedObjectsArePlacedAsAsked)
+{
+    const auto shape = MakeRectangle(5, 5, 2, 1);
+    ExpectBounds(*window.AddCopy(*shape, AddFlag::AtPoint | AddFlag::NoRedraw, 1, 3), {1, 3, 3, 4});
+    ExpectBounds(*window.AddCopy(*shape, AddFlag::BesideLast | AddFlag::NoRedraw), {3, 3, 5, 4});
+    ExpectBounds(*window.AddCopy(*shape, AddFlag::BesideLast), {5, 3, 7, 4});
+    ExpectBounds(*window.AddCopy(*shape, AddFlag::AtOrigin | AddFlag::NoUndo), {0, 0, 2, 1});
+    EXPECT_EQ(History().GetCount(), 3u);
+
+    window.SetZoom(4, 9, 9);
+    const CVX_VornObject* added = window.AddCopy(*shape, AddFlag::InView);
+    EXPECT_TRUE(canvas.IsDocumentPointVisible({added->GetLeft(), added->GetTop()}));
+    EXPECT_EQ(Selection().Objects().size(), 1u);
+    EXPECT_TRUE(Selection().Contains(added));
+    EXPECT_FALSE(window.AddObject(nullptr));
+}
+
+TEST_F(Workspace, EachLetterIsAStepAndEmptyTextsGo)
+{
+    Project().text_insertion_point = {2, 0.5};
+    ExpectUndoable([&] {
+        for (const wchar_t letter : std::wstring(L"a b\n\uFFFF"))
+            window.AddGlyph(letter, CVX_VornToolType::Text);
+    });
+    EXPECT_EQ(History().GetCount(), 4u) << "no font has the last one";
+    EXPECT_GT(Layers().at(0)->GetTop(), 0) << "its first line is seen";
+
+    Select({Layers()[0].get()});
+    for (const std::wstring text : {L"abXc", L"ac", L"xyz", L""}) {
+        window.UpdateSelectedText(text);
+        EXPECT_EQ(window.GetSelectedText(), text);
+    }
+    window.SetTool(CVX_VornToolType::Arrow);
+    EXPECT_TRUE(Layers().empty());
+    EXPECT_EQ(UndoName(), L"Delete text");
+}
+
+TEST_F(Workspace, TheColorsThatALetterGivesItsTextAreUndoneWithIt)
+{
+    window.PasteText(L"ab");
+    GetDefaultStyle().fill_color = CVX_VornColor::FromColorRef(0x0000FF);
+    ExpectUndoable([&] { window.AddGlyph(L'c', CVX_VornToolType::Text); });
+    CVX_VornColor color;
+    EXPECT_EQ(Layers()[0]->GetFillColor(color), Agreement::Same);
+    EXPECT_EQ(color.ToColorRef(), 0x0000FFu);
+}
