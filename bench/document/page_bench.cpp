@@ -95,6 +95,23 @@ static void DrawPage(benchmark::State& state)
 }
 BENCHMARK(DrawPage)->ArgName("zoom")->Arg(25)->Arg(100)->Arg(800)->Unit(benchmark::kMillisecond);
 
+// The same contours in one shape
+static void DrawTracing(benchmark::State& state)
+{
+    CVX_VornObjectShape tracing;
+    for (int i = 0; i < Objects; ++i)
+        tracing.Path().AddSubpath(MakeObject(i)->Path().Subpaths().front()->Clone());
+    CVX_GraphicsContext context;
+    context.Create(1200, 1200, SurfaceKind::Window);
+    const double zoom = state.range(0) / 100.0;
+    cairo_scale(context.Cairo(), zoom, zoom);
+    for (auto _ : state) {
+        context.FillAll(0xFFFFFF);
+        tracing.Draw(context, DrawStrokes | DrawFills | DrawTranslucent);
+    }
+}
+BENCHMARK(DrawTracing)->ArgName("zoom")->Arg(25)->Arg(100)->Arg(800)->Unit(benchmark::kMillisecond);
+
 // Costs nothing for the others, however many there are.
 static void MoveOneObject(benchmark::State& state)
 {

@@ -9,6 +9,7 @@
 #include "document/objects/object_extras.h"
 #include "document/objects/object_tree.h"
 #include "document/style/line_style.h"
+#include "document/text/glyph.h"
 
 // Documents may put an object so far out that steps of a stone or a line get lost in its coordinates.
 static bool IsWithinReach(const CVX_VornObject& object)
@@ -188,7 +189,8 @@ void CVX_VornObject::BuildShadowObject()
     GetShadowParam(miter);
     CVX_OffsetRequest request;
     request.JoinKind = static_cast<OffsetJoin>(type);
-    request.Distance = GetShadowSizeInternal();
+    const auto* letter = dynamic_cast<const CVX_VornObjectGlyph*>(this);
+    request.Distance = GetShadowSizeInternal() * (letter ? letter->GetBakedScale() : 1);
     request.MiterLimit = type == ShadowType::Pointed ? miter : 8;
 
     ObjectPtr shadow = CVX_VornObjectUtilsOffset::OffsetObject(*this, request);

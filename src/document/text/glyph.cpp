@@ -137,6 +137,12 @@ CVX_Matrix3x3 CVX_VornObjectGlyph::GetOutlineScale() const
     return {scale * char_width * fixsx, 0, 0, 0, -scale * fixsy, 0, 0, 0, 1};
 }
 
+double CVX_VornObjectGlyph::GetBakedScale() const
+{
+    const double scale = std::sqrt(std::abs(Determinant(outline_matrix) / Determinant(GetOutlineScale())));
+    return std::isnormal(scale) && !IsIdentityMatrix(outline_matrix) ? scale : 1; // documents may lack the matrix
+}
+
 // Starts the factors anew, without what alignment and justification did.
 void CVX_VornObjectGlyph::ApplySizing()
 {

@@ -59,6 +59,7 @@ public:
     void SetAttributes(const CVX_GlyphAttributes& attributes);
     void GetAttributes(CVX_GlyphAttributes& attributes) const;  // leaves what belongs to the text
     CVX_Matrix3x3 GetOutlineScale() const;                      // the outline matrix of a letter that no one moved
+    double GetBakedScale() const;                               // of its points, until the next layout
     double GetAdvance() const;                                  // to the next letter on the line, in inches
     CVX_Matrix3x3 GetStretch(const CVX_Matrix3x3& place) const; // of the upright letter there; see StretchOf
 

@@ -360,3 +360,17 @@ TEST(LatticeOfLetters, FollowsTheirAttributes)
     text.SetRotateAngle(45, true);
     EXPECT_NEAR(letter.GetGeneratedChild()->GetWidth(), letter.GetWidth(), 0.05);
 }
+
+TEST(ShadowOfLetters, KeepsItsSizeWhenTheyAreBaked)
+{
+    CVX_VornObjectGroupText text;
+    Type(text, L"H");
+    text.SetShadowSize(0.1);
+    text.SetStyle(ObjectStyle::Shadow, true);
+    text.Scale(3, 3, StoreMatrix);
+    const double width = text.GetWidth();
+    text.ApplyIdentity(BakePoints);
+    EXPECT_NEAR(text.Clone()->GetWidth(), width, 0.01);
+    text.Layout();
+    EXPECT_NEAR(text.GetWidth(), width, 0.01);
+}
