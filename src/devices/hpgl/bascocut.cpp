@@ -113,6 +113,12 @@ void CVX_VornDeviceBascocut::WriteSegments(CVX_VornRegMarks& marks)
     start_offset_ = {};
 }
 
+void CVX_VornDeviceBascocut::EndSegment()
+{
+    if (last_pen_down_) // or the search for the next marks would drag the blade
+        LiftInPlace();
+}
+
 bool CVX_VornDeviceBascocut::StartMarkScan(CVX_VornRegMarks& marks)
 {
     ResetMarkScan();

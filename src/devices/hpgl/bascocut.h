@@ -19,7 +19,7 @@ protected:
     Steps ToMachine(Steps point) const override { return CVX_VornDeviceHpgl::ToMachine(point) + start_offset_; }
 
     virtual hpgl::Text GetMarkSearch() const { return "TB26,0,%d,%d;CT1;\n"; }
-    virtual void EndSegment() {}
+    virtual void EndSegment();
     virtual void EndLastSegment() { PageEnd(); }
 
     int32_t segment_step_ = 0;

@@ -132,7 +132,7 @@ void CVX_VornDeviceKnkForce::WriteSessionEnd(Flags<SessionEnd> flags)
 
 void CVX_VornDeviceKnkForce::ReadMachineOrigin()
 {
-    const std::optional<double> x = Query("cx;", answer_deadline), y = Query("cy;", answer_deadline);
+    const std::optional<double> x = Query("cx;", "cx=", answer_deadline), y = Query("cy;", "cy=", answer_deadline);
     if (x && y)
         SetMachineOrigin(Truncate(Point{*x, *y}));
 }
@@ -154,10 +154,8 @@ void CVX_VornDeviceKnkForce::MovePointerTo(Steps point)
     MoveHeadTo(point + Steps{GetSettings().default_laser_offset_x, GetSettings().default_laser_offset_y});
 }
 
-std::optional<double> CVX_VornDeviceKnkForce::Query(Text question, uint32_t deadline)
+std::optional<double> CVX_VornDeviceKnkForce::Query(Text question, Text key, uint32_t deadline)
 {
-    // The answer repeats the question's name.
-    const std::string key = std::string(question.substr(0, question.size() - 1)) + "=";
     const auto is_complete = [&](Text reply) { return reply.find(';', reply.find(key)) != Text::npos; };
     std::string reply;
     if (!Send(question) || !ReadReply(reply, {.deadline = deadline, .most = 32}, is_complete))
@@ -178,7 +176,7 @@ bool CVX_VornDeviceKnkForce::MoveCameraTo(Steps point)
 
 double CVX_VornDeviceKnkForce::GetCameraProgress()
 {
-    return Query("eye_progress;", 500).value_or(0);
+    return Query("eye_progress;", "eye_progress=", 500).value_or(0);
 }
 
 std::unique_ptr<CVX_ImageJpg> CVX_VornDeviceKnkForce::CaptureCameraImage()
@@ -193,12 +191,13 @@ std::optional<Steps> CVX_VornDeviceKnkForce::WaitMarkStatus()
 {
     constexpr double found = 4, not_found = 5;
     for (const uint64_t start = GetTickCount64(); GetTickCount64() - start < mark_deadline;) {
-        const std::optional<double> status = Query("mark_status;", mark_deadline);
+        const std::optional<double> status = Query("mark_status;", "=", mark_deadline);
         if (!status || *status == not_found)
             break;
         if (*status != found)
             continue;
-        const std::optional<double> x = Query("mark_x;", answer_deadline), y = Query("mark_y;", answer_deadline);
+        const std::optional<double> x = Query("mark_x;", "=", answer_deadline),
+                                    y = Query("mark_y;", "=", answer_deadline);
         return x && y ? std::optional(Truncate(Point{*x, *y})) : std::nullopt;
     }
     return std::nullopt;

@@ -44,8 +44,8 @@ protected:
 
 private:
     bool ScansDuringJob() const;
-    std::optional<double> Query(hpgl::Text question, uint32_t deadline); // the number of "name=number;"
-    std::optional<Steps> WaitMarkStatus();                               // where the mark is
+    std::optional<double> Query(hpgl::Text question, hpgl::Text key, uint32_t deadline); // the number after the key
+    std::optional<Steps> WaitMarkStatus();                                               // where the mark is
     void ReadMachineOrigin();
     void SetMachineOrigin(Steps origin);
 

@@ -1,0 +1,250 @@
+// The way of the blade, and where on the material a job is cut.
+
+#include "devices/hpgl/command_builder.h"
+#include "devices/hpgl/sign_cutters.h"
+#include "platform/system/text.h"
+#include "testing/cutter_rig.h"
+#include "testing/plotter.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Type = CVX_VornHpglCommand::Type;
+
+struct HpglBuilder : testing::Test {
+    HpglBuilder() { SetBlade(0, 0); }
+
+    void SetBlade(double offset, double overcut)
+    {
+        tool.offset = offset;
+        tool.overcut = overcut;
+        builder.SetToolData(&tool);
+    }
+    const hpgl::CutPoints& AddPath(const std::vector<Point>& points, bool closed = false)
+    {
+        builder.MoveTo(points[0]);
+        for (size_t i = 1; i < points.size(); ++i)
+            builder.LineTo(points[i - 1], points[i]);
+        builder.EndPath(closed);
+        return builder.GetCommands().back().points;
+    }
+    const CVX_VornHpglCommand& BeforeLast() const { return builder.GetCommands().end()[-2]; }
+
+    CVX_VornCutterSettings settings;
+    CVX_VornCutterSettingsToolData tool;
+    CVX_VornHpglCommandBuilder builder{settings};
+};
+
+void ExpectPoints(const hpgl::CutPoints& found, const std::vector<Point>& wanted)
+{
+    ASSERT_EQ(found.size(), wanted.size());
+    for (size_t i = 0; i < wanted.size(); ++i)
+        EXPECT_LT(Distance(found[i].at, wanted[i]), 0.01) << i << ": " << found[i].at.x << ", " << found[i].at.y;
+}
+
+TEST_F(HpglBuilder, TinyLinesAddUp)
+{
+    std::vector<Point> points;
+    for (int i = 0; i <= 9; ++i)
+        points.push_back({i * 0.5, 0});
+    ExpectPoints(AddPath(points), {{0, 0}, {1.5, 0}, {3, 0}, {4.5, 0}});
+    AddPath({{0, 0}, {0.5, 0.9}});
+    EXPECT_EQ(builder.GetCommands().back().type, Type::Move);
+}
+
+TEST_F(HpglBuilder, CurvesAreCutUpByTheirLength)
+{
+    const struct {
+        double length;
+        CurveResolution resolution;
+        size_t pieces;
+    } cases[] = {{200, CurveResolution::Low, 6},
+                 {20, CurveResolution::Low, 3},
+                 {1010, CurveResolution::Low, 20},
+                 {1010, CurveResolution::Normal, 25},
+                 {1010, CurveResolution::High, 50}};
+    for (const auto& [length, resolution, pieces] : cases) {
+        settings.curve_resolution = resolution;
+        builder.CurveTo({}, {length / 3, 0}, {length * 2 / 3, 0}, {length, 0});
+        builder.EndPath(false);
+        EXPECT_EQ(builder.GetCommands().back().points.size(), pieces + 1) << length;
+    }
+}
+
+TEST_F(HpglBuilder, AClosedPathStartsWhereTheBladePointsAndIsOvercutOnceAroundAtMost)
+{
+    const std::vector<Point> square = {{0, 0}, {100, 0}, {100, 100}, {0, 100}, {0, 0}};
+    SetBlade(0, 130);
+    ExpectPoints(AddPath(square, true), {{100, 0}, {100, 100}, {0, 100}, {0, 0}, {100, 0}, {100, 100}, {70, 100}});
+    SetBlade(0, 5000); // the blade now points to the left
+    ExpectPoints(AddPath(square, true),
+                 {{100, 100}, {0, 100}, {0, 0}, {100, 0}, {100, 100}, {0, 100}, {0, 0}, {100, 0}, {100, 100}});
+    ExpectPoints(AddPath({{0, 0}, {100, 0}}), {{0, 0}, {100, 0}});
+}
+
+TEST_F(HpglBuilder, TheHolderGoesAheadAndAroundCorners)
+{
+    SetBlade(10, 0);
+    ExpectPoints(AddPath({{0, 0}, {100, 0}, {100, 100}, {100, 108}}), {{10, 0},
+                                                                       {110, 0},
+                                                                       {110, 0},
+                                                                       {109.27, 3.75},
+                                                                       {107.19, 6.95},
+                                                                       {104.07, 9.14},
+                                                                       {100.35, 9.99},
+                                                                       {100, 10},
+                                                                       {100, 10},
+                                                                       {100, 110},
+                                                                       {100, 122}});
+    EXPECT_EQ(BeforeLast().type, Type::Move);
+
+    AddPath({{0, 0}, {34, 94}}); // 20 degrees from where the blade points
+    EXPECT_EQ(BeforeLast().type, Type::Move);
+    AddPath({{0, 0}, {0, 100}});
+    AddPath({{500, 0}, {600, 0}});
+    EXPECT_EQ(BeforeLast().type, Type::CutLineStart);
+    ExpectPoints(BeforeLast().points,
+                 {{500, 10}, {503.42, 9.40}, {506.43, 7.66}, {508.66, 5}, {509.85, 1.74}, {510, 0}});
+}
+
+TEST_F(HpglBuilder, WithoutToolDataTheModelsBladeCounts)
+{
+    CutterRig rig(L"quorvanta");
+    rig.tool().offset = 7;
+    CVX_VornHpglCommandBuilder own(rig.settings());
+    own.SetToolData(nullptr);
+    own.LineTo({0, 0}, {100, 0});
+    own.EndPath(false);
+    ExpectPoints(own.GetCommands().back().points, {{7, 0}, {107, 0}});
+}
+
+// Whole jobs
+
+SimulatedPlotter Cut(CutterRig& rig, double blade_offset = 0)
+{
+    rig.tool().offset = blade_offset;
+    rig.tool().overcut = 0;
+    rig.machine.Forget();
+    EXPECT_TRUE(rig.Cut());
+    return SimulatedPlotter(blade_offset).Read(rig.machine.bytes);
+}
+
+TEST(HpglJob, ALargeBladeFollowsLinesInEveryDirection)
+{
+    CutterRig rig(L"quorvanta");
+    const Polylines design = {
+        {{100, 100}, {100, 900}, {900, 900}}, {{2000, 500}, {1500, 300}}, {{3000, 900}, {3000, 100}, {3500, 800}}};
+    for (const auto& line : design)
+        rig.AddLinesInSteps(line);
+    const SimulatedPlotter plotter = Cut(rig, 40);
+    EXPECT_LT(GetFarthestDistance(plotter.cuts, design), 6);
+    EXPECT_LT(GetFarthestDistance(design, plotter.cuts), 6);
+    if (const char* picture = std::getenv("PLOT_PICTURE"))
+        plotter.SavePicture(FromUtf8(picture));
+    EXPECT_GT(GetFarthestDistance(design, SimulatedPlotter(40).Read("U100,100;D100,900;D900,900;").cuts), 30);
+}
+
+TEST(HpglJob, CutModesPlaceIt)
+{
+    for (const wchar_t* brand : {L"quorvanta", L"goldcut", L"plottergeneric", L"copam", L"cutok", L"ramtin", L"Roland",
+                                 L"gccicraft", L"knkorbit"}) {
+        for (const MatOrientation orientation : {MatOrientation::Vertical, MatOrientation::Horizontal}) {
+            SCOPED_TRACE(testing::PrintToString(brand) + std::to_string(static_cast<int>(orientation)));
+            CutterRig rig(brand);
+            rig.SetOrientation(orientation);
+            rig.AddLinesInSteps({{3000, 2000}, {4000, 2000}, {4000, 2600}});
+            for (const auto& [mode, corner] :
+                 {std::pair(CutMode::Origin, Point{0, 0}), {CutMode::Center, {-500, -300}}}) {
+                rig.device->SetSettingsCutMode(mode);
+                const Bounds cut = Cut(rig).GetCutBounds();
+                EXPECT_LT(Distance({cut.left, cut.top}, corner), 1.5) << cut.left << " " << cut.top;
+                EXPECT_LT(Distance({cut.right, cut.bottom}, corner + Point{1000, 600}), 1.5);
+            }
+        }
+    }
+}
+
+TEST(HpglJob, CopiesRunInASerpentine)
+{
+    for (const auto& [brand, starts] :
+         {std::pair(L"quorvanta", std::vector<Point>{{0, 0}, {0, 1116}, {0, 2232}, {708, 2232}, {708, 1116}, {708, 0}}),
+          {L"knk_force", {{0, 0}, {708, 0}, {1416, 0}, {1416, 1116}, {708, 1116}, {0, 1116}}},
+          {L"pazzlesmighty", {{0, 0}}}}) {
+        CutterRig rig(brand);
+        rig.settings().SetStepsPerInch(1016);
+        rig.AddLinesInSteps({{0, 0}, {200.1, 100.1}});
+        rig.jobs.copies = {.enabled = true, .across = 3, .down = 2, .column_spacing = 1, .row_spacing = 0.5};
+        std::vector<Point> found;
+        for (const auto& cut : Cut(rig).cuts)
+            found.push_back(cut[0]);
+        EXPECT_EQ(found, starts);
+        EXPECT_EQ(rig.progress.position, rig.progress.range);
+    }
+}
+
+TEST(HpglJob, MirroredJobsOfOneSheetStillMeet)
+{
+    CutterRig rig(L"quorvanta");
+    rig.AddLinesInSteps({{1000, 1000}, {1000, 1200}, {1500, 1200}});
+    rig.jobs.mirror_horizontally = true;
+    EXPECT_EQ(Cut(rig).cuts, (Polylines{{{1000, 1200}, {1000, 1000}, {1500, 1000}}}));
+
+    CVX_VornObjectShape& other = rig.AddLinesInSteps({{1000, 2000}, {1000, 3000}});
+    const JobRecord record = rig.MakeRecord();
+    rig.jobs.AddJob(record.job->Clone()).objects = {&other};
+    std::erase(record.job->objects, &other);
+    rig.machine.Forget();
+    EXPECT_TRUE(rig.device->StartJob(record, nullptr));
+    EXPECT_EQ(SimulatedPlotter().Read(rig.machine.bytes).cuts, (Polylines{{{1000, 3000}, {1000, 2800}, {1500, 2800}}}));
+}
+
+TEST(HpglJob, SummaLeavesFlexCutForTheNextCopy)
+{
+    CutterRig rig(L"summa");
+    rig.settings().software_speed = false;
+    rig.AddLinesInSteps({{0, 0}, {100, 0}});
+    rig.AddLinesInSteps({{0, 50}, {100.1, 50.1}}).SetCutDrawType(CutDrawType::FlexCut);
+    rig.jobs.copies = {.enabled = true, .across = 2, .column_spacing = 0};
+    Cut(rig);
+    EXPECT_EQ(rig.machine.bytes,
+              "IN;PA;P0;PU0,0;PD100,0;P6;PU0,50;PD100,50;P0;PU0,50;PD100,50;P6;PU0,100;PD100,100;PU0,0; PG;");
+}
+
+TEST(HpglJob, ThePassesOfTheKnkForceGoDeeperWithTheSecondHead)
+{
+    CutterRig rig(L"knk_force");
+    rig.AddLinesInSteps({{100, 2000}, {500, 2000}}).SetTool(1);
+    CVX_VornCutterSettingsToolData& tool = *rig.settings().GetCutTool(1);
+    rig.settings().SetActiveTool(1, HolderKind::Blade);
+    tool.offset = tool.speed = tool.up_speed = 0;
+    tool.plunge_speed = tool.lift_speed = 3;
+    tool.passes = 3;
+    tool.start_depth = 10;
+    tool.end_depth = 40;
+    Cut(rig);
+    const std::string line = "U 100,222;D 500,222;";
+    EXPECT_EQ(rig.machine.bytes, "LED 255,255,255;tool=1; us=25; ds=25; ps=3; ls=3;dp=310;dp=310;" + line +
+                                     "dp=310;dp=325;" + line + "dp=310;dp=340;" + line + "U 0,-1778;");
+}
+
+TEST(HpglJob, APerforationIsDots)
+{
+    CutterRig rig(L"quorvanta");
+    rig.AddLinesInSteps({{0, 0}, {100, 0}, {200, 0}}).Path().Subpaths()[0]->pierce = true;
+    EXPECT_EQ(Cut(rig, 12).cuts.size(), 3u);
+    EXPECT_TRUE(rig.machine.bytes.ends_with("U0,0;D0,0;U100,0;D100,0;U200,0;D200,0;U0,0;@;")) << rig.machine.bytes;
+}
+
+TEST(HpglJob, TheGenericDriverWritesYFirst)
+{
+    CutterRig rig(L"plottergeneric");
+    rig.device = std::make_unique<CVX_VornDeviceHpglGeneric>(
+        rig.cutter, std::make_unique<RecordingFinder>(rig.machine, FinderBrand::Gcc));
+    rig.settings().software_speed = false;
+    rig.AddLinesInSteps({{10, 20}, {100, 20}});
+    Cut(rig);
+    EXPECT_EQ(rig.machine.bytes, "IN;SP1;PA;PU20,10;PA;PU20,10;PA;PD20,100;PA;PU0,0;!PG;PA;PU0,0;");
+}
+
+} // namespace
