@@ -320,6 +320,22 @@ bool CVX_VornDevice::Wait(uint32_t milliseconds)
     return !IsCancelled();
 }
 
+void CVX_VornDevice::SitOutPause()
+{
+    CVX_VornProgress* progress = GetProgress();
+    const auto acknowledge = [progress] {
+        progress->pause_pending = true;
+        progress->AcknowledgePause();
+    };
+    if (!progress || !progress->paused || IsCancelled())
+        return;
+    acknowledge();
+    while (progress->paused && !IsCancelled())
+        Sleep(50);
+    if (!IsCancelled())
+        acknowledge();
+}
+
 bool CVX_VornDevice::ReadSome(std::string& reply, size_t most)
 {
     std::string bytes(most, '\0');

@@ -12,6 +12,10 @@
 #include "devices/hpgl/sign_cutters.h"
 #include "devices/hpgl/skycut.h"
 #include "devices/hpgl/summa.h"
+#include "devices/vendor/emalto.h"
+#include "devices/vendor/graphtec.h"
+#include "devices/vendor/pazzles.h"
+#include "devices/vendor/silhouette.h"
 
 namespace {
 
@@ -51,7 +55,7 @@ std::unique_ptr<CVX_VornDevice> MakeVinylExpress(CVX_VornCutter& cutter)
     case Enduracut3:
     case EnduracutPlus: return Make<CVX_VornDeviceGcc, Gcc>(cutter);
     case QSeries:
-    case Qe: return nullptr;
+    case Qe: return Make<CVX_VornDeviceGraphtec, Graphtec>(cutter);
     default: return Make<CVX_VornDeviceVinylExpress, VinylExpress>(cutter);
     }
 }
@@ -95,6 +99,7 @@ constexpr struct {
     {L"Gercutter", Make<CVX_VornDeviceGerCutter, USCutter>},
     {L"goldcut", Make<CVX_VornDeviceGoldcut, Goldcut>},
     {L"gotadetinta", Make<CVX_VornDeviceFoisonPrinter, FoisonPrinter>},
+    {L"graphtec", Make<CVX_VornDeviceGraphtec, Graphtec>},
     {L"hefeikaxing", Make<CVX_VornDeviceHefeiKaxing, HefeiKaxing>},
     {L"helo", Make<CVX_VornDeviceHelo, USCutter>},
     {L"highlight", Make<CVX_VornDeviceJinka, Jinka>},
@@ -116,7 +121,10 @@ constexpr struct {
     {L"mycut", Make<CVX_VornDeviceMyCut, MyCut>},
     {L"mydigidi", Make<CVX_VornDeviceKoala, Koala>},
     {L"omnisignplus", Make<CVX_VornDeviceOmniSignPlus, Foison>},
+    {L"pazzles", Make<CVX_VornDevicePazzles, Pazzles>},
     {L"pazzlesmighty", Make<CVX_VornDevicePazzlesMighty, PazzlesMighty>},
+    {L"pazzlesvue", Make<CVX_VornDevicePazzlesVue, PazzlesVue>},
+    {L"pembrolin", Make<CVX_VornDeviceEmalto, Emalto>},
     {L"pixmax", Make<CVX_VornDevicePixMax, PixMax>},
     {L"plottergeneric", Make<CVX_VornDevicePlotterGeneric, PlotterGeneric>},
     {L"polaris", Make<CVX_VornDeviceTenneth, Tenneth>},
@@ -134,8 +142,17 @@ constexpr struct {
     {L"Seiki", Make<CVX_VornDeviceSaga, Saga>},
     {L"signkey", Make<CVX_VornDeviceSignKey, SignKey>},
     {L"signmax", Make<CVX_VornDeviceSignMax, SignMax>},
+    {L"silhouette", Make<CVX_VornDeviceSilhouette, Silhouette>},
+    {L"silhouette_cameo", Make<CVX_VornDeviceSilhouetteCameo, Silhouette>},
+    {L"silhouette_cameo3", Make<CVX_VornDeviceSilhouetteCameo3, SilhouetteCameo3>},
+    {L"silhouette_cameo4", Make<CVX_VornDeviceSilhouetteCameo4, SilhouetteCameo4>},
+    {L"silhouette_curio", Make<CVX_VornDeviceSilhouetteCurio, SilhouetteCurio>},
+    {L"silhouette_portrait", Make<CVX_VornDeviceSilhouettePortrait, Silhouette>},
+    {L"silhouette_portrait2", Make<CVX_VornDeviceSilhouettePortrait2, SilhouettePortrait2>},
+    {L"silhouette_portrait3", Make<CVX_VornDeviceSilhouettePortrait3, SilhouettePortrait3>},
     {L"silverbullet", Make<CVX_VornDeviceSilverBullet, SilverBullet>},
     {L"skycut", Make<CVX_VornDeviceSkyCut, SkyCut>},
+    {L"ssk", Make<CVX_VornDeviceSsk, Graphtec>},
     {L"stmrobotics", Make<CVX_VornDeviceSaga, Saga>},
     {L"summa", Make<CVX_VornDeviceSumma, Summa>},
     {L"tenneth", Make<CVX_VornDeviceTenneth, Tenneth>},
@@ -146,6 +163,7 @@ constexpr struct {
     {L"vinylexpress", MakeVinylExpress},
     {L"vinylexpresspanther", Make<CVX_VornDeviceGcc, Gcc>},
     {L"vinylsystems", Make<CVX_VornDeviceJinka, Jinka>},
+    {L"xyron", Make<CVX_VornDeviceSilhouette, Silhouette>},
 };
 
 } // namespace

@@ -1,6 +1,8 @@
 // Every model of the catalogue cuts a page.
 
+#include "devices/vendor/gpgl_device.h"
 #include "each_model.h"
+#include "testing/binary_protocols.h"
 #include "testing/plotter.h"
 
 #include <gtest/gtest.h>
@@ -18,7 +20,17 @@ SimulatedPlotter Plot(CutterRig& rig)
         plotter.axes = [](Point numbers) { return Point{numbers.y, numbers.x}; };
     if (brand == L"janome")
         plotter.axes = [](Point numbers) { return Point{-numbers.x, numbers.y}; };
-    plotter.Read(rig.machine.bytes);
+    if (dynamic_cast<GpglDevice*>(rig.device.get())) { // y comes first, and the machine turns its blade by itself
+        const double mat_edge = brand == L"silhouette_portrait" ? 40 : 0;
+        plotter.axes = [=](Point numbers) { return Point{numbers.y, numbers.x - mat_edge}; };
+        plotter.blade_offset = 0;
+    }
+    if (brand == L"pembrolin")
+        PlotEmalto(rig.machine.bytes, plotter);
+    else if (brand == L"pazzles" || brand == L"pazzlesvue")
+        PlotPazzles(rig.machine.bytes, plotter);
+    else
+        plotter.Read(rig.machine.bytes);
     return plotter;
 }
 

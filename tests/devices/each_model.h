@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/system/text.h"
+#include "testing/binary_protocols.h"
 #include "testing/cutter_rig.h"
 
 #include <gtest/gtest.h>
@@ -14,8 +15,10 @@ inline void ForEachModel(const std::function<void(CutterRig&)>& test)
         for (int32_t row = 0; row < std::ssize(models); ++row) {
             SCOPED_TRACE(ToUtf8(brand.key) + " " + ToUtf8(models[row]));
             CutterRig rig(brand.key, row);
-            if (rig.device)
-                test(rig);
+            ASSERT_TRUE(rig.device);
+            if (brand.key == L"pembrolin" || brand.key == L"pazzles" || brand.key == L"pazzlesvue")
+                rig.machine.replies.assign(5000, EmaltoAcknowledgements()); // the Pazzles take any answer
+            test(rig);
         }
     }
 }

@@ -21,10 +21,10 @@ public:
     FarEnd& operator=(const FarEnd&) = delete;
 
     // Waits for something; empty when the program has closed its end.
-    std::string Take(size_t most)
+    std::string Take(size_t most, int milliseconds = patience)
     {
         std::string bytes(most, '\0');
-        const ssize_t count = Await(Connection()) ? read(descriptor_, bytes.data(), most) : 0;
+        const ssize_t count = Await(Connection(), milliseconds) ? read(descriptor_, bytes.data(), most) : 0;
         bytes.resize(count > 0 ? static_cast<size_t>(count) : 0);
         return bytes;
     }
@@ -48,10 +48,10 @@ public:
 
 protected:
     virtual int Connection() { return descriptor_; }
-    static bool Await(int descriptor)
+    static bool Await(int descriptor, int milliseconds = patience)
     {
         pollfd request = {descriptor, POLLIN, 0};
-        return poll(&request, 1, patience) > 0;
+        return poll(&request, 1, milliseconds) > 0;
     }
 
     int descriptor_ = -1;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "foundation/file_path.h"
+#include "geometry/bezier.h"
 #include "geometry/plane.h"
 #include "imaging/codecs/image_png.h"
 
@@ -161,10 +162,27 @@ private:
         }
     }
 
+    // Whether it continues a curve, its four points, and a 0
+    void CutCurve(const std::vector<double>& numbers)
+    {
+        if (numbers.size() != 10) {
+            ++broken_commands;
+            return;
+        }
+        const auto point = [&](size_t i) { return Point{numbers[1 + 2 * i], numbers[2 + 2 * i]}; };
+        const CVX_BezierSegment curve = {point(0), point(1), point(2), point(3)};
+        for (int i = 0; i <= 32; ++i)
+            CutTo(curve.PointAt(i / 32.0));
+    }
+
     void Run(std::string_view name, const std::vector<double>& numbers)
     {
         const bool up = name == "PU" || name == "U" || name == "UP" || name == "M", down = name == "PD" || name == "D";
         page_ends += name == "PG" || name == "@";
+        if (name == "H") // home
+            MoveTo({});
+        if (name == "BZ")
+            CutCurve(numbers);
         if (!up && !down)
             return;
         blade_down = blade_down && down;

@@ -250,7 +250,7 @@ Opened<> OpenSerialDevice(const std::string& device)
 
 void NumberSerialPorts(std::vector<SerialPortInfo>& ports)
 {
-    const HKEY key = RegCreateKeyExW(L"HARDWARE\\SerialPorts");
+    HKEY key = RegCreateKeyExW(L"HARDWARE\\SerialPorts");
     const auto value_name = [](int32_t number) { return Format(L"COM%d", number); };
     std::vector<std::wstring> names(highest_port_number + 1); // by number
     for (int32_t number = 1; key && number <= highest_port_number; number++) {

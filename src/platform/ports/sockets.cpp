@@ -6,10 +6,12 @@
 
 #include <cerrno>
 #include <glib-unix.h>
+#include <linux/sockios.h>
 #include <map>
 #include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <utility>
 
@@ -29,6 +31,16 @@ class TcpChannel : public SocketChannel {
 public:
     explicit TcpChannel(Descriptor socket) : SocketChannel(std::move(socket)) {}
     Transfer Drain() override { return WaitUntilSent(); }
+
+private:
+    // What the system holds can't be taken back on Cancel. A write of nothing still tells of a lost connection.
+    Transfer WriteSome(std::string_view bytes) override
+    {
+        constexpr int most_unsent = 256, packet_size = 1400;
+        int unsent = 0;
+        ioctl(descriptor_.Get(), SIOCOUTQNSD, &unsent);
+        return SocketChannel::WriteSome(bytes.substr(0, unsent < most_unsent ? packet_size : 0));
+    }
 };
 
 class RealNetwork : public Network {
@@ -51,7 +63,6 @@ Network& GetNetwork()
 Opened<> ConnectTcp(const std::wstring& host, int32_t port)
 {
     constexpr int connect_time = 5000; // milliseconds
-    constexpr int send_buffer = 4096;  // what the system holds can't be taken back on Cancel
 
     addrinfo wanted = {};
     wanted.ai_family = AF_INET;
@@ -62,7 +73,6 @@ Opened<> ConnectTcp(const std::wstring& host, int32_t port)
         return {nullptr, EHOSTUNREACH};
 
     Descriptor socket = MakeSocket();
-    SetOption(socket, SOL_SOCKET, SO_SNDBUF, send_buffer);
     SetOption(socket, IPPROTO_TCP, TCP_NODELAY, true);
     SetOption(socket, SOL_SOCKET, SO_KEEPALIVE, true);
     const int error = ConnectWithin(socket, found->ai_addr, found->ai_addrlen, connect_time);

@@ -2,6 +2,7 @@
 #include "platform/ports/serial.h"
 #include "platform/ports/sockets.h"
 #include "platform/system/clock.h"
+#include "platform/system/registry.h"
 #include "testing/disk.h"
 #include "testing/far_ends.h"
 
@@ -117,6 +118,11 @@ TEST(SerialLine, IsSetAsAskedAndOpenForOneAtATime)
 
 TEST(SerialPorts, KeepTheirNumbersWhoeverElseIsAttached)
 {
+    HKEY key = RegCreateKeyExW(L"HARDWARE\\SerialPorts");
+    for (int number = 1; number <= highest_port_number; number++)
+        RegDeleteValueW(key, L"COM" + std::to_wstring(number));
+    RegCloseKey(key);
+
     const auto numbers = [](std::initializer_list<const wchar_t*> names) {
         std::vector<SerialPortInfo> ports;
         for (const wchar_t* name : names)
