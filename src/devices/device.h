@@ -184,7 +184,7 @@ protected:
 
     // Reading and waiting; a cancel ends both with false.
     bool Wait(uint32_t milliseconds);
-    void SitOutPause(); // when the user has asked for one
+    void SitOutPause();                             // when the user has asked for one
     bool ReadSome(std::string& reply, size_t most); // one read, appended; false when the connection has failed
     // Reads until `is_complete`; false too when the time is over or the reply grows beyond all sense.
     struct ReadLimits {

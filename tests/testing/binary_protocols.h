@@ -40,7 +40,9 @@ inline void PlotEmalto(std::string_view bytes, SimulatedPlotter& plotter)
             continue;
 
         const auto point = [&](size_t at) {
-            const auto number = [&](size_t place) { return 1.0 * static_cast<int32_t>(ReadLittleEndian(frame, place, 4)); };
+            const auto number = [&](size_t place) {
+                return 1.0 * static_cast<int32_t>(ReadLittleEndian(frame, place, 4));
+            };
             return Point{number(at), number(at + 4)} / 31.64 / 25.4 * 96;
         };
         if (code == 0) {

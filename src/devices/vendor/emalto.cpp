@@ -76,7 +76,8 @@ std::string BuildPointFrame(Point point, EmaltoTool tool, bool is_move)
 
 std::string BuildArcFrame(Point center, Point end, bool clockwise, EmaltoTool tool)
 {
-    return BuildFrame(clockwise ? FrameKind::ClockwiseArc : FrameKind::OtherArc, tool, {end.x, end.y, center.x, center.y});
+    return BuildFrame(clockwise ? FrameKind::ClockwiseArc : FrameKind::OtherArc, tool,
+                      {end.x, end.y, center.x, center.y});
 }
 
 std::optional<std::string> EmaltoHexToBytes(std::string_view text)

@@ -59,7 +59,7 @@ protected:
     void AddClip(int32_t width, int32_t length);
 
     bool Jog(Direction direction);
-    bool MeasureProject();                      // false, with the error, for a model without marks
+    bool MeasureProject(); // false, with the error, for a model without marks
     void MeasureMat(int32_t steps_per_inch);
     bool StartsWithPen() const;
 

@@ -49,7 +49,8 @@ private:
 
 } // namespace
 
-CVX_VornDeviceGraphtec::CVX_VornDeviceGraphtec(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder) : GpglDevice(cutter, std::move(finder))
+CVX_VornDeviceGraphtec::CVX_VornDeviceGraphtec(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder)
+    : GpglDevice(cutter, std::move(finder))
 {
     log_name_ = L"VORN_Graphtec.txt";
     closing_pause_ = 1000;
@@ -90,8 +91,8 @@ void CVX_VornDeviceGraphtec::ApplyPointerOffset()
     const double width = project_->mat_wu / 1000.0 * per_inch, height = project_->mat_hu / 1000.0 * per_inch;
     const double offset = cutter_->GetRegMarks()->offset * per_inch;
     const Bounds job = GetJobBounds();
-    const Steps corner = Truncate(IsMatVertical() ? Point{job.right - height, job.bottom - width}
-                                                  : Point{-job.top, job.right - width});
+    const Steps corner =
+        Truncate(IsMatVertical() ? Point{job.right - height, job.bottom - width} : Point{-job.top, job.right - width});
     origin_ = Truncate(ToPoint(corner) + Point{offset, offset});
 }
 
@@ -229,8 +230,9 @@ bool CVX_VornDeviceGraphtec::ReadRegMarks(Flags<MarkSearch>)
     if (IsMatVertical())
         std::swap(distance.x, distance.y);
 
-    std::string scan = FormatCommand("TB99;TB57,1,1;TB59,0,0;TB50,0;TB51,%d;TB52,2;TB53,%d;TB54,0,0;TB55,1;TB%d,%d,%d;TB99;",
-                                     {size, thickness, GetForm() == Form::Hpgl ? 24 : 124, distance.x, distance.y});
+    std::string scan =
+        FormatCommand("TB99;TB57,1,1;TB59,0,0;TB50,0;TB51,%d;TB52,2;TB53,%d;TB54,0,0;TB55,1;TB%d,%d,%d;TB99;",
+                      {size, thickness, GetForm() == Form::Hpgl ? 24 : 124, distance.x, distance.y});
     if (GetForm() == Form::Hpgl)
         return Send(scan);
     std::ranges::replace(scan, ';', '\3');
@@ -253,7 +255,8 @@ bool CVX_VornDeviceGraphtec::WaitMarkScan()
 
 // ---- SSK ----
 
-CVX_VornDeviceSsk::CVX_VornDeviceSsk(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder) : CVX_VornDeviceGraphtec(cutter, std::move(finder))
+CVX_VornDeviceSsk::CVX_VornDeviceSsk(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder)
+    : CVX_VornDeviceGraphtec(cutter, std::move(finder))
 {
     log_name_ = L"VORN_SSK.txt";
     takes_model_tool_ = true;

@@ -144,8 +144,9 @@ bool CVX_VornDevicePazzles::TestCut(CVX_VornProject* project, CVX_VornProgress* 
 void CVX_VornDevicePazzles::SendStart(int32_t pressure, int32_t speed)
 {
     machine_paused_ = false;
-    for (const std::string& message : {std::string("IN;PZINSPV1.0;BJ"), MakeMessage(Message::Pressure, {pressure & 0xFF}),
-                                       MakeMessage(Message::Speed, {speed & 0xFF})}) {
+    for (const std::string& message :
+         {std::string("IN;PZINSPV1.0;BJ"), MakeMessage(Message::Pressure, {pressure & 0xFF}),
+          MakeMessage(Message::Speed, {speed & 0xFF})}) {
         Send(message);
         Wait(message_pause);
     }

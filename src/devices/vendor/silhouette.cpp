@@ -206,7 +206,8 @@ void CVX_VornDeviceSilhouettePortrait::BeginJob()
     Add("L0");
 }
 
-CVX_VornDeviceSilhouetteCurio::CVX_VornDeviceSilhouetteCurio(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder)
+CVX_VornDeviceSilhouetteCurio::CVX_VornDeviceSilhouetteCurio(CVX_VornCutter& cutter,
+                                                             std::unique_ptr<CVX_VornUsb_Base> finder)
     : CVX_VornDeviceSilhouette(cutter, std::move(finder))
 {
     log_name_ = {};
@@ -222,7 +223,8 @@ NewerSilhouette::NewerSilhouette(CVX_VornCutter& cutter, std::unique_ptr<CVX_Vor
     jog_asks_status_ = false;
 }
 
-CVX_VornDeviceSilhouetteCameo3::CVX_VornDeviceSilhouetteCameo3(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder)
+CVX_VornDeviceSilhouetteCameo3::CVX_VornDeviceSilhouetteCameo3(CVX_VornCutter& cutter,
+                                                               std::unique_ptr<CVX_VornUsb_Base> finder)
     : NewerSilhouette(cutter, std::move(finder))
 {
     takes_model_tool_ = true;

@@ -19,7 +19,8 @@ PrinterPage::PrinterPage(std::wstring_view pdf_path, const PrinterMetrics& print
     : metrics(printer), file_(std::make_unique<FileReplacement>(pdf_path))
 {
     const auto write = [](void* file, const unsigned char* bytes, unsigned size) {
-        return static_cast<FileReplacement*>(file)->Write(bytes, size) ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
+        return static_cast<FileReplacement*>(file)->Write(bytes, size) ? CAIRO_STATUS_SUCCESS
+                                                                       : CAIRO_STATUS_WRITE_ERROR;
     };
     Begin(cairo_pdf_surface_create_for_stream(write, file_.get(),
                                               points_per_inch * metrics.paper.cx / metrics.dots_per_inch.cx,

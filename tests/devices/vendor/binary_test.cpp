@@ -95,7 +95,8 @@ TEST_F(Emalto, CurvesAreArcsAndThePenHasItsOwnCodes)
         model().cut_draw_mode = mode;
         ASSERT_TRUE(CutAgain());
         EXPECT_LT(machine.writes.size(), 32u);
-        EXPECT_GE(std::ranges::count_if(machine.writes, [code = arc](auto& bytes) { return (bytes[4] & ~1) == code; }), 8);
+        EXPECT_GE(std::ranges::count_if(machine.writes, [code = arc](auto& bytes) { return (bytes[4] & ~1) == code; }),
+                  8);
     }
 }
 
@@ -106,12 +107,9 @@ TEST_F(Emalto, WhatTheMachineReportsEndsTheJob)
         std::optional<char> status;
         DeviceError error;
     } cases[] = {
-        {1, {}, DeviceError::Communication},
-        {1, 0x10, DeviceError::Communication},
-        {3, 0x2F, DeviceError::NoPaper},
-        {10, 0x10, DeviceError::PaperJam},
-        {11, 0x30, DeviceError::PaperUsedUp},
-        {13, 0x40, DeviceError::TrolleyHitWall},
+        {1, {}, DeviceError::Communication},  {1, 0x10, DeviceError::Communication},
+        {3, 0x2F, DeviceError::NoPaper},      {10, 0x10, DeviceError::PaperJam},
+        {11, 0x30, DeviceError::PaperUsedUp}, {13, 0x40, DeviceError::TrolleyHitWall},
         {11, {}, DeviceError::Communication},
     };
     for (const auto& test : cases) {
@@ -225,7 +223,9 @@ TEST(Pazzles, TheMachineIsPausedResumedAndAborted)
 
     PazzlesRig rig;
     rig.AddZigzag(200);
-    rig.machine.on_write = [&](std::string_view bytes) { rig.progress.cancelled = rig.progress.cancelled || bytes == "\x40\x18"; };
+    rig.machine.on_write = [&](std::string_view bytes) {
+        rig.progress.cancelled = rig.progress.cancelled || bytes == "\x40\x18";
+    };
     EXPECT_FALSE(rig.Cut());
     EXPECT_EQ(rig.device->error_code, DeviceError::Cancelled);
     EXPECT_EQ(rig.machine.writes[6].size(), 128u); // the block that was begun

@@ -125,8 +125,9 @@ TEST(Gpgl, CopiesRunBackAndTheMaterialAdvancesPastThem)
     const JobRecord record = rig.MakeRecord();
     rig.jobs.copies = {.enabled = true, .across = 2, .down = 2, .column_spacing = 0, .row_spacing = 0};
     ASSERT_TRUE(rig.device->StartJob(record, &rig.progress));
-    EXPECT_TRUE(Shown(rig.machine.bytes)
-                    .ends_with("M200,100|D300,200|M200,200|D300,300|M300,200|D400,300|M300,100|D400,200|~.C10:L0|M654,0|"))
+    EXPECT_TRUE(
+        Shown(rig.machine.bytes)
+            .ends_with("M200,100|D300,200|M200,200|D300,300|M300,200|D400,300|M300,100|D400,200|~.C10:L0|M654,0|"))
         << Shown(rig.machine.bytes);
 }
 
@@ -146,8 +147,8 @@ TEST(Gpgl, AMirroredJobStaysInItsPlace)
 
 TEST(Gpgl, SilhouettesAreFedInPiecesThatSuitTheConnection)
 {
-    for (const auto& [kind, size, pause] : {std::tuple(TransportKind::UsbPrinter, 300u, 20u),
-                                            std::tuple(TransportKind::Bluetooth, 128u, 10u)}) {
+    for (const auto& [kind, size, pause] :
+         {std::tuple(TransportKind::UsbPrinter, 300u, 20u), std::tuple(TransportKind::Bluetooth, 128u, 10u)}) {
         CutterRig rig(L"silhouette_cameo4");
         rig.machine.kind = kind;
         std::vector<Point> zigzag;
@@ -163,7 +164,8 @@ TEST(Gpgl, SilhouettesAreFedInPiecesThatSuitTheConnection)
 TEST(Gpgl, ACancelledJobStillEnds)
 {
     using enum CommandLanguage;
-    for (const auto& [brand, language, end] : {std::tuple(L"graphtec", Hpgl, ";PU;"s), {L"graphtec", Gpgl, "|~.C10:L0|M"},
+    for (const auto& [brand, language, end] : {std::tuple(L"graphtec", Hpgl, ";PU;"s),
+                                               {L"graphtec", Gpgl, "|~.C10:L0|M"},
                                                {L"silhouette", Custom, trailer}}) {
         CutterRig rig(brand);
         rig.settings().command_language = language;
@@ -207,7 +209,8 @@ TEST(Gpgl, TestsAndJogs)
 
 TEST(GpglMarks, AGraphtecIsAskedUntilItWasBusyAndIsIdle)
 {
-    const std::string scan = "~.C10:TB99|TB57,1,1|TB59,0,0|TB50,0|TB51,247|TB52,2|TB53,6|TB54,0,0|TB55,1|TB124,2413,1778|TB99|";
+    const std::string scan =
+        "~.C10:TB99|TB57,1,1|TB59,0,0|TB50,0|TB51,247|TB52,2|TB53,6|TB54,0,0|TB55,1|TB124,2413,1778|TB99|";
     const struct {
         std::deque<std::string> replies;
         bool found;
@@ -248,7 +251,8 @@ TEST(GpglMarks, ASavedJobCarriesItsScanAndLiesRelativeToTheMarks)
 TEST(GpglMarks, SilhouettesSearchInThreeWays)
 {
     const std::string status = "~\5", distances = "TB23,4826,3556|" + status;
-    const std::string cameo = "TB99|TB51,400|TB52,2|TB53,10|TB54,0,0|TB55,1|", newer = "TB52,2|TB51,400|TB53,10|TB55,1|";
+    const std::string cameo = "TB99|TB51,400|TB52,2|TB53,10|TB54,0,0|TB55,1|",
+                      newer = "TB52,2|TB51,400|TB53,10|TB55,1|";
     const struct {
         std::wstring_view brand;
         Flags<MarkSearch> how;

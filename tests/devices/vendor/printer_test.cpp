@@ -12,14 +12,17 @@ class Printer : public testing::Test, public CutterRig {
 protected:
     Printer() : CutterRig(L"silhouette_cameo")
     {
-        print.printer = {.dots_per_inch = {600, 1200}, .paper = {7200, 14400}, .offset = {100, 120}, .printable = {7000, 14000}};
+        print.printer = {
+            .dots_per_inch = {600, 1200}, .paper = {7200, 14400}, .offset = {100, 120}, .printable = {7000, 14000}};
     }
 
     CVX_VornObject& AddBlack(const Bounds& inches)
     {
-        CVX_VornObject& shape = AddLines(
-            {{inches.left, inches.top}, {inches.right, inches.top}, {inches.right, inches.bottom}, {inches.left, inches.bottom}},
-            true);
+        CVX_VornObject& shape = AddLines({{inches.left, inches.top},
+                                          {inches.right, inches.top},
+                                          {inches.right, inches.bottom},
+                                          {inches.left, inches.bottom}},
+                                         true);
         shape.SetFillType(FillType::Color);
         shape.SetFillColor(CVX_VornColor::FromColorRef(0));
         shape.SetStrokeType(StrokeType::None);
@@ -40,8 +43,8 @@ protected:
         for (int y = 0; y < size; y++) {
             for (int x = 0; x < size; x++) {
                 if (cairo_image_surface_get_data(paper)[y * size + x] > 100)
-                    ink = {std::min(ink.left, x / 72.0), std::min(ink.top, y / 72.0), std::max(ink.right, (x + 1) / 72.0),
-                           (y + 1) / 72.0};
+                    ink = {std::min(ink.left, x / 72.0), std::min(ink.top, y / 72.0),
+                           std::max(ink.right, (x + 1) / 72.0), (y + 1) / 72.0};
             }
         }
         cairo_surface_destroy(paper);

@@ -23,8 +23,8 @@ protected:
         const std::string address = "unix:path=" + NativePath(folder_.Path(L"bus"));
         setenv("DBUS_SYSTEM_BUS_ADDRESS", address.c_str(), true);
         g_main_context_push_thread_default(context_);
-        server_ = g_dbus_server_new_sync(address.c_str(), G_DBUS_SERVER_FLAGS_NONE, std::string(32, 'a').c_str(), nullptr,
-                                         nullptr, nullptr);
+        server_ = g_dbus_server_new_sync(address.c_str(), G_DBUS_SERVER_FLAGS_NONE, std::string(32, 'a').c_str(),
+                                         nullptr, nullptr, nullptr);
         g_signal_connect(server_, "new-connection", G_CALLBACK(Accept), this);
         g_dbus_server_start(server_);
         g_main_context_pop_thread_default(context_);
@@ -88,7 +88,8 @@ private:
         if (method == "GetManagedObjects")
             return g_dbus_message_set_body(reply, g_variant_new_parsed(DescribeObjects().c_str()));
 
-        char* arguments = g_dbus_message_get_body(call) ? g_variant_print(g_dbus_message_get_body(call), false) : nullptr;
+        char* arguments =
+            g_dbus_message_get_body(call) ? g_variant_print(g_dbus_message_get_body(call), false) : nullptr;
         calls_ += g_dbus_message_get_path(call) + (" " + method) + (arguments ? arguments : "") + "\n";
         g_free(arguments);
         if (method == "AcquireNotify") {
@@ -145,7 +146,8 @@ TEST_F(BluetoothDaemon, APairedMachineIsASerialPort)
 
 TEST_F(BluetoothDaemon, ALowEnergyMachineIsFoundWrittenToAndHeard)
 {
-    const auto device = GetBluetooth().Search(BluetoothKind::LowEnergy, [](auto& name) { return name == L"CUTTER BLE"; });
+    const auto device =
+        GetBluetooth().Search(BluetoothKind::LowEnergy, [](auto& name) { return name == L"CUTTER BLE"; });
     ASSERT_TRUE(device);
     std::unique_ptr<Channel> channel = GetBluetooth().Connect(BluetoothKind::LowEnergy, device->address).channel;
     ASSERT_TRUE(channel);
