@@ -1,11 +1,11 @@
 #include "app/application.h"
 #include "app/wiring.h"
+#include "foundation/random.h"
 #include "platform/system/clock.h"
 #include "platform/system/text.h"
 #include "platform/windows/window.h"
 
 #include <cstdio>
-#include <cstdlib>
 
 int main(int count, char** arguments)
 {
@@ -13,7 +13,7 @@ int main(int count, char** arguments)
         std::fputs("There is no display to show windows on.\n", stderr);
         return 1;
     }
-    std::srand(static_cast<unsigned>(GetUnixTime()));
+    thread_random.state = static_cast<uint32_t>(GetUnixTime());
     std::vector<std::wstring> texts;
     for (int i = 1; i < count; i++)
         texts.push_back(FromUtf8(arguments[i]));

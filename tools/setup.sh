@@ -10,6 +10,9 @@ packages=(
   libcairo2-dev libcrypto++-dev libexif-dev libexpat1-dev libfontconfig-dev libfreetype-dev libgif-dev
   libjpeg62-turbo-dev liblcms2-dev libminizip-dev libpng-dev libpolyclipping-dev libsqlite3-dev libtiff-dev
   libopencv-core-dev libopencv-imgproc-dev libpotrace-dev libxml2-dev zlib1g-dev
+  libqrcodegencpp-dev libzint-dev
+  # tests read the codes back
+  zbar-tools
   # machines and the network
   libavahi-compat-libdnssd-dev libbluetooth-dev libcups2-dev libcurl4-openssl-dev libftdi1-dev libudev-dev
   libusb-1.0-0-dev

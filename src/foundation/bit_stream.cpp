@@ -1,5 +1,6 @@
 #include "foundation/bit_stream.h"
 
+#include "foundation/random.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -123,5 +124,5 @@ void CVX_BitStream::PadRandom(size_t unit)
 {
     Finish();
     for (size_t rest = unit > 0 ? bytes_.size() % unit : 0; rest > 0; rest--)
-        bytes_ += static_cast<char>(std::rand());
+        bytes_ += static_cast<char>(thread_random.Next());
 }

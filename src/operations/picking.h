@@ -8,7 +8,7 @@
 // must lie on the object, not only in its bounds: WideOutline and OutlineIfUnfilled say how.
 CVX_VornObject* FindObjectAtPoint(double x, double y, CVX_VornObject& object, std::optional<ContourFlags> on_path = {});
 
-// A node, or else a place on a segment
+// A node, or else the nearest place on a segment, which may be far
 struct CVX_PathPick {
     CVX_VornObject* object = nullptr;
     CVX_VornPathPoint* node = nullptr;

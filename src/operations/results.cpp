@@ -1,6 +1,7 @@
 #include "operations/results.h"
 
 #include "document/objects/group_path.h"
+#include "document/objects/object_tree.h"
 #include "document/project/page.h"
 #include "document/style/gradient.h"
 
@@ -19,14 +20,8 @@ void AppendShownContours(const CVX_VornObject& object, CVX_VornPathList& out)
 {
     if (!HasContours(object))
         return;
-    ObjectStyle style = ObjectStyle::Normal;
-    object.GetStyle(style);
-    const bool outer_only = IsBlackout(style) && !object.GetGeneratedChild();
-    const CVX_VornPathList& path = object.GetEffectivePath();
-    if (outer_only)
-        path.ClassifyNesting();
-    for (const auto& contour : path.Subpaths())
-        out.AddSubpath(contour->Clone(BakePositions | FlagIf(outer_only, SkipInner)));
+    for (const CVX_VornSubpath* contour : GetShownContours(object, object.GetEffectivePath()))
+        out.AddSubpath(contour->Clone(BakePositions));
     out.UpdateBoundsAndNotify();
 }
 

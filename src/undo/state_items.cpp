@@ -69,8 +69,8 @@ Value ValueOf(const CVX_VornObject& object, Agreement (CVX_VornObject::*getter)(
     return value;
 }
 
-// Of an object without children. `state_matrix` is the one that the state's gradient went with.
-void CopyLook(const CVX_VornObject& state, const CVX_Matrix3x3& state_matrix, CVX_VornObject& target, CopyFlags flags)
+// Of an object without children. `outer` is what the state was seen through.
+void CopyLook(const CVX_VornObject& state, const CVX_Matrix3x3& outer, CVX_VornObject& target, CopyFlags flags)
 {
     const CVX_FilePath source_file = target.GetSourceFile(); // files hold neither of the two
     const int32_t header_value = target.header_value;
@@ -83,21 +83,20 @@ void CopyLook(const CVX_VornObject& state, const CVX_Matrix3x3& state_matrix, CV
     if (!state.GetPatternObject())
         target.SetPatternFill(nullptr);
     if (CVX_VornGradient* gradient = target.EditGradient()) {
-        const std::optional<CVX_Matrix3x3> back = InverseOf(state_matrix);
-        if (back && GetCorrection(state_matrix, target.GetMatrix()))
-            gradient->Transform(CVX_Matrix3x3::Product(*back, target.GetMatrix()), StoreMatrix);
+        if (const std::optional<CVX_Matrix3x3> correction = GetCorrection(outer, target.GetAncestorMatrix()))
+            gradient->Transform(*correction, StoreMatrix);
         gradient->Transform(target.GetAncestorMatrix(), 0);
     }
 }
 
-void CopyAppearance(const CVX_VornObject& state, CVX_VornObject& target)
+void CopyAppearance(const CVX_VornObject& state, const CVX_Matrix3x3& outer, CVX_VornObject& target)
 {
     if (!target.IsContainer()) {
         target.RemoveEffects(RemoveAllEffects); // or a line fill would take the restored fill away again
         if (const double miter = ValueOf(state, &CVX_VornObject::GetShadowParam);
             miter != ValueOf(target, &CVX_VornObject::GetShadowParam))
             target.SetShadowParam(miter);
-        CopyLook(state, state.GetMatrix(), target, CopyEverything);
+        CopyLook(state, outer, target, CopyEverything);
         return;
     }
 
@@ -114,7 +113,7 @@ void CopyAppearance(const CVX_VornObject& state, CVX_VornObject& target)
         children.emplace(child->GetId(), child.get());
     for (const ObjectPtr& child : state.Children()) {
         if (const auto found = children.find(child->GetId()); found != children.end())
-            CopyAppearance(*child, *found->second);
+            CopyAppearance(*child, CVX_Matrix3x3::Product(state.GetMatrix(), outer), *found->second);
     }
 }
 
@@ -158,6 +157,7 @@ CVX_UndoActionItem_Vorn_EditObjectAppearance::CVX_UndoActionItem_Vorn_EditObject
 void CVX_UndoActionItem_Vorn_EditObject::WriteState(const CVX_VornObject& object, CVX_XmlWriter& writer,
                                                     UndoFormat& format) const
 {
+    WriteOuterMatrix(writer, object.GetAncestorMatrix());
     writer.AppendRaw(">\n");
     format.WriteObjectElement(object, writer);
 }
@@ -173,7 +173,7 @@ bool CVX_UndoActionItem_Vorn_EditObject::Read(const CVX_XmlElement& element, Und
 void CVX_UndoActionItem_Vorn_EditObject::ApplyState(CVX_VornObject& target, UndoFormat&)
 {
     if (state_)
-        CopyAppearance(*state_, target);
+        CopyAppearance(*state_, ReadOuterMatrix(wanted_), target);
     target.RefreshGeometry(0);
     target.RebuildEffects();
 }
@@ -192,10 +192,9 @@ void CVX_UndoActionItem_Vorn_EditObjectAppearanceSimple::WriteState(const CVX_Vo
                                                                     UndoFormat& format) const
 {
     format.WriteObjectAttributes(object, writer);
+    WriteOuterMatrix(writer, object.GetAncestorMatrix());
     writer.AppendRaw(" >\n");
     if (!object.IsContainer()) {
-        if (ValueOf(object, &CVX_VornObject::GetGradient))
-            format.WriteTransform(object, writer);
         format.WritePatternFill(object, writer);
         format.WriteGradientFill(object, writer);
     }
@@ -211,7 +210,7 @@ void CVX_UndoActionItem_Vorn_EditObjectAppearanceSimple::ApplyState(CVX_VornObje
 
     const auto property = static_cast<Property>(edit_.value_or(0));
     if (!target.IsContainer()) {
-        CopyLook(state, state.GetMatrix(), target,
+        CopyLook(state, ReadOuterMatrix(wanted_), target,
                  FlagIf(property == Property::Fill, CopyFill) | FlagIf(property == Property::Stroke, CopyStroke) |
                      FlagIf(property == Property::MaterialPreset, CopyCutPreset));
     } else if (property == Property::MaterialPreset) { // all else it only reports of its children

@@ -92,8 +92,7 @@ void CVX_UndoActionItem_Vorn_EditText::WriteState(const CVX_VornObject& object, 
 {
     if (const CVX_VornObjectGroupPath* group = GroupOf(object))
         WriteAttribute(writer, "start_length", group->GetStartLength());
-    if (const CVX_Matrix3x3 outer = object.GetAncestorMatrix(); !IsIdentityMatrix(outer))
-        WriteMatrixAttributes(writer, outer, "w");
+    WriteOuterMatrix(writer, object.GetAncestorMatrix());
     writer.AppendRaw(">\n");
     format.WriteObjectElement(object, writer);
 }
@@ -120,7 +119,7 @@ void CVX_UndoActionItem_Vorn_EditText::ApplyState(CVX_VornObject& target, UndoFo
     format.ReadObjectElement(*text, state);
     CVX_VornObjectGroupPath* group = GroupOf(*text);
     double start = ReadDouble(wanted_, "start_length").value_or(0);
-    if (const auto correction = GetCorrection(ReadMatrixAttributes(wanted_, "w"), text->GetAncestorMatrix())) {
+    if (const auto correction = GetCorrection(ReadOuterMatrix(wanted_), text->GetAncestorMatrix())) {
         text->TransformGeometry(*correction, StoreMatrix);
         if (group)
             text->ApplyIdentity(0); // it shares the matrix of its path

@@ -115,6 +115,17 @@ CVX_Matrix3x3 ReadMatrixAttributes(const CVX_XmlElement& element, std::string_vi
     return is_none ? CVX_Matrix3x3() : matrix;
 }
 
+void WriteOuterMatrix(CVX_XmlWriter& writer, const CVX_Matrix3x3& outer)
+{
+    if (!IsIdentityMatrix(outer))
+        WriteMatrixAttributes(writer, outer, "w");
+}
+
+CVX_Matrix3x3 ReadOuterMatrix(const CVX_XmlElement& element)
+{
+    return ReadMatrixAttributes(element, "w");
+}
+
 std::optional<CVX_Matrix3x3> GetCorrection(const CVX_Matrix3x3& then, const CVX_Matrix3x3& now)
 {
     const auto is_same = [](const double* a, const double* b) { return std::abs(*a - *b) <= 1e-5 * std::abs(*a); };

@@ -46,4 +46,6 @@ CVX_Matrix3x3 ReadMatrixAttributes(const CVX_XmlElement& element, std::string_vi
 // Groups hand their matrices down to their children at any time, which no action records. So an item notes what its
 // object was seen through, and corrects the object by this: from there to what it is seen through now. None when the
 // two are the same, as far as the files tell.
+void WriteOuterMatrix(CVX_XmlWriter& writer, const CVX_Matrix3x3& outer);
+CVX_Matrix3x3 ReadOuterMatrix(const CVX_XmlElement& element);
 std::optional<CVX_Matrix3x3> GetCorrection(const CVX_Matrix3x3& then, const CVX_Matrix3x3& now);

@@ -99,9 +99,7 @@ void CVX_UndoActionItem_Vorn_AddLayer::Write(CVX_XmlWriter& writer, UndoFormat& 
     WriteAttribute(writer, "cx", format.project.text_origin.x);
     WriteAttribute(writer, "cy", format.project.text_origin.y);
     WriteAttribute(writer, "i", index_);
-    if (const CVX_Matrix3x3 outer = object->GetParent() ? object->GetAncestorMatrix() : outer_;
-        !IsIdentityMatrix(outer))
-        WriteMatrixAttributes(writer, outer, "w");
+    WriteOuterMatrix(writer, object->GetParent() ? object->GetAncestorMatrix() : outer_);
     writer.AppendRaw(">\n");
     format.WriteObjectElement(*object, writer);
     writer.AppendRaw("</item>\n");
@@ -113,7 +111,7 @@ bool CVX_UndoActionItem_Vorn_AddLayer::Read(const CVX_XmlElement& element, UndoF
     index_ = ReadId(element, "i");
     ReadAttribute(element, "cx", text_origin_.x);
     ReadAttribute(element, "cy", text_origin_.y);
-    outer_ = ReadMatrixAttributes(element, "w");
+    outer_ = ReadOuterMatrix(element);
     const CVX_XmlElement object = CVX_XmlNodeList(element).Item(0);
     if (!object)
         return true;
@@ -155,12 +153,36 @@ void CVX_UndoActionItem_Vorn_AddLayer::Redo(UndoFormat& format)
 
 // Matrices
 
+// Two of its untransformed points. They change when a tool bakes the object's matrix into them, which no action
+// records.
+static std::array<Point, 2> GetLandmarks(const CVX_VornObject& object)
+{
+    const auto& contours = object.Path().Subpaths();
+    if (contours.empty() || contours.front()->Points().empty())
+        return {};
+    const std::vector<CVX_VornPathPoint*>& points = contours.front()->Points();
+    return {points.front()->Origin(), points[points.size() / 2]->Origin()};
+}
+
+static bool WasBakedSince(const CVX_XmlElement& element, const CVX_VornObject& object)
+{
+    const auto differs = [&](const char* name, double now) {
+        return std::abs(ReadDouble(element, name).value_or(now) - now) > 1e-5 * (1 + std::abs(now));
+    };
+    const auto [first, second] = GetLandmarks(object);
+    return differs("x0", first.x) || differs("y0", first.y) || differs("x1", second.x) || differs("y1", second.y);
+}
+
 static void WriteTransformElement(const CVX_VornObject& object, CVX_XmlWriter& writer)
 {
     writer.AppendRaw("<transform");
     WriteMatrixAttributes(writer, object.GetSavedMatrix(), "");
     WriteMatrixAttributes(writer, object.GetMatrix(), "", "2");
     if (!object.IsContainer()) {
+        const auto [first, second] = GetLandmarks(object);
+        for (const auto& [name, value] :
+             {std::pair("x0", first.x), {"y0", first.y}, {"x1", second.x}, {"y1", second.y}})
+            WriteAttribute(writer, name, value);
         const CVX_VornGradient* gradient = nullptr;
         object.GetGradient(gradient);
         if (gradient) {
@@ -189,23 +211,35 @@ static void WriteTransformElement(const CVX_VornObject& object, CVX_XmlWriter& w
     writer.AppendRaw("</transform>\n");
 }
 
-static void ApplyTransformElement(const CVX_XmlElement& element, std::string_view side, CVX_VornObject& object)
+// `then` is what the object was seen through on the side that is left, as the record has it; `now` as the page has it.
+static void ApplyTransformElement(const CVX_XmlElement& element, bool redo, CVX_VornObject& object,
+                                  const CVX_Matrix3x3& then, const CVX_Matrix3x3& now)
 {
+    const auto product = &CVX_Matrix3x3::Product;
+    const bool baked = WasBakedSince(element, object);
+    const auto read = [&](std::string_view prefix, const CVX_Matrix3x3& present) {
+        const CVX_Matrix3x3 wanted = ReadMatrixAttributes(element, prefix, redo ? "2" : "");
+        const CVX_Matrix3x3 left = ReadMatrixAttributes(element, prefix, redo ? "" : "2");
+        const auto unbake = baked ? GetCorrection(product(present, now), product(left, then)) : std::nullopt;
+        return unbake ? product(*unbake, wanted) : wanted;
+    };
     if (CVX_VornGradient* gradient = object.EditGradient()) {
-        gradient->saved_matrix = ReadMatrixAttributes(element, "g", side);
+        gradient->saved_matrix = read("g", gradient->matrix);
         gradient->RestoreMatrix();
     }
-    if (const auto width = ReadDouble(element, side.empty() ? "sw" : "sw2"))
+    if (const auto width = ReadDouble(element, redo ? "sw2" : "sw"))
         object.SetStrokeWidth(*width);
     if (auto* glyph = dynamic_cast<CVX_VornObjectGlyph*>(&object)) {
         ReadAttribute(element, "rotate", glyph->rotation);
         ReadAttribute(element, "skew", glyph->skew);
     }
-    object.SetMatrix(ReadMatrixAttributes(element, "", side), StoreMatrix);
+    const CVX_Matrix3x3 inner_then = product(ReadMatrixAttributes(element, "", redo ? "" : "2"), then);
+    const CVX_Matrix3x3 inner_now = product(object.GetMatrix(), now);
+    object.SetMatrix(read("", object.GetMatrix()), StoreMatrix);
 
     const CVX_XmlNodeList children(element);
     for (int i = 0; children.Count() == std::ssize(object.Children()) && i < children.Count(); ++i)
-        ApplyTransformElement(children.Item(i), side, *object.GetChild(i));
+        ApplyTransformElement(children.Item(i), redo, *object.GetChild(i), inner_then, inner_now);
     if (auto* group = dynamic_cast<CVX_VornObjectGroupPath*>(&object))
         group->SetStartLength(ReadDouble(element, "start_length").value_or(group->GetStartLength()));
 }
@@ -229,12 +263,12 @@ bool CVX_UndoActionItem_Vorn_EditObjectTransform::Read(const CVX_XmlElement& ele
     return true;
 }
 
-void CVX_UndoActionItem_Vorn_EditObjectTransform::Apply(UndoFormat& format, std::string_view side) const
+void CVX_UndoActionItem_Vorn_EditObjectTransform::Apply(UndoFormat& format) const
 {
     CVX_VornObject* object = FindObject(format, object_id_);
     if (!object || !record_)
         return;
-    ApplyTransformElement(record_, side, *object);
+    ApplyTransformElement(record_, format.redo, *object, {}, {});
     object->RefreshGeometry(0);
     object->RebuildEffects();
     object->MarkModified();
@@ -278,6 +312,7 @@ void CVX_UndoActionItem_Vorn_DrawBezierPath::Write(CVX_XmlWriter& writer, UndoFo
     StartElement(writer);
     WriteAttribute(writer, "oid", object_id_);
     WriteAttribute(writer, "n", contour_index_);
+    WriteOuterMatrix(writer, object->GetWorldMatrix());
     writer.AppendRaw(">\n<path0").AppendRaw(before_).AppendRaw(" />\n");
     writer.AppendRaw("<path1").AppendRaw(DescribeContour(*object, contour_index_)).AppendRaw(" />\n</item>\n");
 }
@@ -286,6 +321,7 @@ bool CVX_UndoActionItem_Vorn_DrawBezierPath::Read(const CVX_XmlElement& element,
 {
     object_id_ = ReadId(element, "oid");
     contour_index_ = std::max(ReadId(element, "n"), 0);
+    outer_ = ReadOuterMatrix(element);
     const CVX_XmlElement side = FindChild(element, format.redo ? "path1" : "path0");
     CVX_XmlNode points;
     if (!side || !side.GetAttribute("pts", points))
@@ -313,6 +349,8 @@ void CVX_UndoActionItem_Vorn_DrawBezierPath::Apply(UndoFormat& format)
     CVX_VornSubpath& contour = contour_index_ < std::ssize(path.Subpaths())
                                    ? *path.Subpaths()[contour_index_]
                                    : *path.AddSubpath(std::make_unique<CVX_VornSubpath>());
+    if (const std::optional<CVX_Matrix3x3> correction = GetCorrection(outer_, object->GetWorldMatrix()))
+        wanted_->TransformBake(*correction);
     wanted_->MovePointsTo(contour);
     contour.closed = wanted_->closed;
     path.nestingStale = true;

@@ -104,11 +104,11 @@ public:
 
     void Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
     bool Read(const CVX_XmlElement& element, UndoFormat& format) override;
-    void Undo(UndoFormat& format) override { Apply(format, ""); }
-    void Redo(UndoFormat& format) override { Apply(format, "2"); }
+    void Undo(UndoFormat& format) override { Apply(format); }
+    void Redo(UndoFormat& format) override { Apply(format); }
 
 private:
-    void Apply(UndoFormat& format, std::string_view side) const;
+    void Apply(UndoFormat& format) const;
 
     CVX_XmlElement record_;
 };
@@ -132,6 +132,7 @@ private:
     void Apply(UndoFormat& format);
 
     int32_t contour_index_ = 0;
+    CVX_Matrix3x3 outer_; // what the contour was seen through
     std::string before_;
     std::unique_ptr<CVX_VornSubpath> wanted_;
 };

@@ -9,15 +9,13 @@ namespace {
 
 ClipperLib::Path SubpathToPolygon(const CVX_VornSubpath& subpath)
 {
-    constexpr double Limit = 2e9; // in polygon units; nothing that is cut lies further out
     std::vector<Point> points;
     subpath.FlattenByLength(points, 0.4, CLIP_SCALE);
     ClipperLib::Path polygon;
     for (const Point point : points) {
         if (!std::isfinite(point.x) || !std::isfinite(point.y))
             continue;
-        const IntPoint corner(std::llround(std::clamp(point.x, -Limit, Limit)),
-                              std::llround(std::clamp(point.y, -Limit, Limit)));
+        const IntPoint corner = ToPolygonPoint(point / CLIP_SCALE);
         if (polygon.empty() || polygon.back() != corner)
             polygon.push_back(corner);
     }
@@ -33,7 +31,7 @@ void AppendPolygonAsSubpath(const ClipperLib::Path& polygon, CVX_VornPathList& p
     std::vector<Point> nodes;
     nodes.reserve(polygon.size() + 1);
     for (const IntPoint corner : polygon)
-        nodes.push_back(Point{double(corner.X), double(corner.Y)} / CLIP_SCALE);
+        nodes.push_back(FromPolygonPoint(corner));
     if (close)
         nodes.push_back(nodes.front());
     auto subpath = std::make_unique<CVX_VornSubpath>();

@@ -7,6 +7,18 @@
 
 inline constexpr double CLIP_SCALE = 100; // polygon units in an internal unit
 
+inline ClipperLib::IntPoint ToPolygonPoint(Point point)
+{
+    constexpr double Limit = 2e9; // nothing that is cut lies further out
+    return {std::llround(std::clamp(point.x * CLIP_SCALE, -Limit, Limit)),
+            std::llround(std::clamp(point.y * CLIP_SCALE, -Limit, Limit))};
+}
+
+inline Point FromPolygonPoint(ClipperLib::IntPoint corner)
+{
+    return Point{double(corner.X), double(corner.Y)} / CLIP_SCALE;
+}
+
 struct Polygons {
     ClipperLib::Paths closed, open;
 

@@ -6,7 +6,9 @@
 
 void CVX_RhinestoneShapeSet::LoadFolder(const CVX_FilePath& folder, const ImportFile& import_file)
 {
-    for (const CVX_FilePath& file : ListFilesOfKind(folder, L"svg")) {
+    CVX_FilePathList files = ListFilesOfKind(folder, L"svg");
+    std::ranges::sort(files, CompareFileNamesLess); // the first is the usual stone, on every disk
+    for (const CVX_FilePath& file : files) {
         ObjectPtr shape = import_file(file);
         if (!shape)
             continue;

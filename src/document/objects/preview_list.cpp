@@ -1,7 +1,7 @@
 #include "document/objects/preview_list.h"
 
+#include "document/effects/object_utils.h"
 #include "document/objects/object_extras.h"
-#include "document/objects/object_tree.h"
 #include "document/project/tile_settings.h"
 #include "imaging/graphics_context.h"
 
@@ -48,20 +48,20 @@ void CollectLeafObjects(ObjectLinks& out, const ObjectLinks& objects, bool inclu
         CollectLeafObjectsOf(out, *object, include_hidden);
 }
 
+const PreviewFit& CVX_VornPreviewList::FitInto(const CVX_Rect& area)
+{
+    Bounds content = GetObjectsBoundsRect(objects).value_or(Bounds());
+    if (tiling) {
+        const CVX_Rect tiles = tiling->GetTileBounds();
+        content = {double(tiles.left), double(tiles.top), double(tiles.right), double(tiles.bottom)};
+    }
+    return fit = ::FitInto(content, area);
+}
+
 void DrawObjectListPreview(CVX_VornPreviewList& list, CVX_GraphicsContext& context, const CVX_Rect& area,
                            DrawFlags flags)
 {
-    Bounds content;
-    if (list.tiling) {
-        const CVX_Rect tiles = list.tiling->GetTileBounds();
-        content = {double(tiles.left), double(tiles.top), double(tiles.right), double(tiles.bottom)};
-    } else {
-        GetObjectsBounds(list.objects, content);
-        content = {content.left * InternalUnitsFactor, content.top * InternalUnitsFactor,
-                   content.right * InternalUnitsFactor, content.bottom * InternalUnitsFactor};
-    }
-    list.fit = FitInto(content, area);
-    DrawFitted(context, list.fit, [&] {
+    DrawFitted(context, list.FitInto(area), [&] {
         for (CVX_VornObject* object : list.objects)
             object->Draw(context, flags);
     });

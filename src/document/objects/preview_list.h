@@ -20,6 +20,8 @@ PreviewFit FitInto(const Bounds& content, const CVX_Rect& area);
 void DrawFitted(CVX_GraphicsContext& context, const PreviewFit& fit, const std::function<void()>& draw);
 
 struct CVX_VornPreviewList {
+    const PreviewFit& FitInto(const CVX_Rect& area); // and keeps that
+
     ObjectLinks objects;
     const CVX_VornTileSettings* tiling = nullptr; // the area of its tiles is shown then
     PreviewFit fit;                               // of the latest drawing

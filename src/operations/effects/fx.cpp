@@ -1,0 +1,145 @@
+#include "operations/effects/fx.h"
+
+#include "document/project/page.h"
+#include "operations/results.h"
+
+double NormalizeEffectAngle(double degrees)
+{
+    return std::abs(degrees) > 360 ? std::fmod(degrees, 360) : degrees;
+}
+
+// Capturing
+
+void CVX_VornFx::CaptureObject(CVX_VornObject& object)
+{
+    for (const ObjectPtr& child : object.Children())
+        CaptureObject(*child);
+    if (!HasContours(object) || object.GetGuidePath()) // the path of a text isn't seen
+        return;
+    auto outline = std::make_unique<CVX_VornObjectShape>();
+    FillRule rule = FillRule::EvenOdd;
+    object.GetFillRule(rule);
+    outline->SetFillRule(rule);
+    AppendShownContours(object, outline->Path());
+    captures_.push_back({&object, std::move(outline), nullptr});
+}
+
+bool CVX_VornFx::Prepare(const CVX_VornSelection& selection)
+{
+    box_ = selection.GetBounds();
+    captures_.clear();
+    if (selection.GetPage())
+        selection.GetPage()->NumberObjects();
+    for (CVX_VornObject* object : selection.Objects())
+        CaptureObject(*object);
+    std::ranges::stable_sort(captures_, {}, [](const Capture& capture) { return capture.source->order; });
+    return true;
+}
+
+// Results
+
+bool CVX_VornFx::Apply()
+{
+    const PointMapping map = MakeMapping();
+    for (Capture& capture : captures_) {
+        capture.result = map ? std::make_unique<CVX_VornObjectShape>() : nullptr;
+        if (map)
+            TranslatePathList(capture.outline->Path(), map, capture.result->Path());
+    }
+    return map != nullptr;
+}
+
+void CVX_VornFx::FitResultCurves()
+{
+    for (Capture& capture : captures_) {
+        if (capture.result)
+            FitTranslatedCurves(capture.result->Path());
+    }
+}
+
+ObjectPtr CVX_VornFx::CreateResultGroup() const
+{
+    auto group = std::make_unique<CVX_VornObjectGroup>();
+    if (!HasResults())
+        return group;
+    for (const Capture& capture : captures_)
+        group->AddChild(capture.result->Clone());
+    if (ShapePtr guide = MakeGuide()) {
+        guide->SetFillType(FillType::None);
+        group->AddChild(std::move(guide));
+    }
+    return group;
+}
+
+ObjectPtr CVX_VornFx::Centered(ObjectPtr group, const CVX_VornObject* by) const
+{
+    group->TransformGeometry(Translation(box_.Center() - (by ? *by : *group).GetBounds().Center()), StoreMatrix);
+    return group;
+}
+
+// Committing
+
+// What goes when the object is replaced: with a letter its whole text, and the path of that.
+static CVX_VornObject& WholeOf(CVX_VornObject& source)
+{
+    CVX_VornObject* text = source.GetParent();
+    if (!text || text->GetType() != CVX_VornObjectType::Text)
+        return source;
+    return text->GetParent() && GetTextOfGroupPath(*text->GetParent()) ? *text->GetParent() : *text;
+}
+
+static void RemoveWithEmptyParents(CVX_VornObject& object)
+{
+    CVX_VornObject* parent = object.GetParent();
+    object.DetachFromParent();
+    if (parent && parent->HasChildGeometry() && parent->Children().empty())
+        RemoveWithEmptyParents(*parent);
+}
+
+ShapePtr CVX_VornFx::TakeResult(Capture& capture) const
+{
+    PassOnProperties(*capture.source, *capture.result, CopyLookAndName);
+    FinishResultShape(*capture.result);
+    return std::move(capture.result);
+}
+
+bool CVX_VornFx::CommitToDocument()
+{
+    if (!HasResults())
+        return captures_.empty();
+    for (auto capture = captures_.begin(); capture != captures_.end();) {
+        CVX_VornObject& whole = WholeOf(*capture->source);
+        if (&whole == capture->source) {
+            PutInPlaceOf(whole, TakeResult(*capture++));
+            continue;
+        }
+        auto letters = std::make_unique<CVX_VornObjectGroup>();
+        capture->source->GetParent()->CopyProperties(*letters, CopyLabels);
+        while (capture != captures_.end() && &WholeOf(*capture->source) == &whole)
+            letters->AddChild(TakeResult(*capture++));
+        PutInPlaceOf(whole, std::move(letters));
+    }
+    captures_.clear();
+    return true;
+}
+
+bool CVX_VornFx::CommitAsGroup(const wchar_t* name, ObjectPtr addition)
+{
+    CVX_VornPage* page = HasResults() ? captures_.front().source->GetPage() : nullptr;
+    if (!page)
+        return captures_.empty();
+    auto group = std::make_unique<CVX_VornObjectGroup>();
+    group->name = name;
+    group->SetLayerColor(captures_.front().source->GetLayerColor());
+    ObjectLinks consumed;
+    for (Capture& capture : captures_) {
+        group->AddChild(TakeResult(capture));
+        if (CVX_VornObject* whole = &WholeOf(*capture.source); consumed.empty() || consumed.back() != whole)
+            consumed.push_back(whole);
+    }
+    captures_.clear();
+    for (CVX_VornObject* object : consumed)
+        RemoveWithEmptyParents(*object);
+    group->AddChild(std::move(addition));
+    return page->Root().AddChild(Centered(std::move(group)));
+}

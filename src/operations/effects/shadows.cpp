@@ -1,0 +1,114 @@
+#include "operations/effects/shadows.h"
+
+#include "document/effects/offset.h"
+#include "geometry/units.h"
+#include "operations/boolean.h"
+#include "operations/results.h"
+#include "operations/sweeping.h"
+
+static constexpr double K = InternalUnitsFactor;
+
+// Drop shadow
+
+bool CVX_VornFxDropShadow::Prepare(const CVX_VornSelection& selection)
+{
+    CVX_VornFx::Prepare(selection);
+    ObjectLinks outlines;
+    for (const Capture& capture : captures_)
+        outlines.push_back(capture.outline.get());
+    united_ = outlines.size() == 1 ? MakePlainShape(*outlines.front()) : UnionObjectList(outlines);
+    inset_outline_.reset();
+    return united_ != nullptr;
+}
+
+bool CVX_VornFxDropShadow::Apply()
+{
+    if (!united_)
+        return false;
+    shadow_ = united_->Clone();
+    shadow_->Translate(settings.x_offset, settings.y_offset, StoreMatrix);
+    if (settings.remove_foreground && !settings.preview_mode) {
+        if (ShapePtr seen = ClipObjectPair(*united_, *shadow_, ClipOperation::SecondMinusFirst))
+            shadow_ = std::move(seen);
+    }
+    shadow_->SetFillColor(settings.color);
+    if (!(settings.inset > 0))
+        return true;
+
+    if (std::exchange(last_inset_, settings.inset) != settings.inset || !inset_outline_) {
+        CVX_OffsetRequest request;
+        request.Distance = K * settings.inset;
+        request.MiterLimit = 8;
+        inset_outline_ = OffsetObjectToShape(*united_, request);
+        inset_outline_->order = shadow_->order + 1;
+    }
+    CVX_VornObjectUtilsBoolOp gap;
+    gap.AddObjects({shadow_.get(), inset_outline_.get()});
+    if (ObjectPtr rest = gap.SubtractFront(PiecesInGroup | FlagIf(!settings.preview_mode, RefitCurves)))
+        shadow_ = std::move(rest);
+    return true;
+}
+
+ObjectPtr CVX_VornFxDropShadow::CreateResultGroup() const
+{
+    return shadow_ ? shadow_->Clone() : nullptr;
+}
+
+// Cast shadow
+
+PointMapping CVX_VornFxCastShadow::MakeMapping()
+{
+    return [box = box_, lamp = settings](Point point) {
+        const double middle = box.Center().x, horizon = box.bottom + box.Height();
+        const Point light = {middle + K * lamp.light_x, box.Height() + K * lamp.light_y};
+        const double reach = GetMagnification(light.y, point.y - box.bottom); // of the ray, to the ground
+        const double across = light.x + reach * (point.x - light.x), depth = K * lamp.light_z * (reach - 1);
+        const double seen = box.Height() > 0 ? GetMagnification(1.4 * box.Height(), depth) : 1;
+        return Point{middle + (across - middle) * seen, horizon - horizon * seen};
+    };
+}
+
+// Extrusion
+
+ShapePtr BuildExtrusion(const ObjectLinks& objects, const CVX_VornFxExtrudeSettings& settings)
+{
+    const Point offset = Point{settings.x_offset, settings.y_offset} * K;
+    const Point vanishing_point = GetObjectsBoundsRect(objects).value_or(Bounds()).Center() + offset;
+    const auto push_back = [&](ClipperLib::IntPoint corner) {
+        const Point point = FromPolygonPoint(corner);
+        return ToPolygonPoint(settings.use_perspective
+                                  ? (point + settings.depth * vanishing_point) / (1 + settings.depth)
+                                  : point + settings.depth * offset);
+    };
+
+    CVX_VornObjectUtilsBase sources;
+    sources.AddObjects(objects);
+    ObjectLinks fronts = sources.ForEachSource();
+    std::erase_if(fronts, [](const CVX_VornObject* object) { return object->GetGuidePath(); });
+    const Polygons front = UnionObjectsToPolygons(fronts, {}, true);
+
+    ClipperLib::Paths edges = front.closed, faces = front.closed;
+    for (ClipperLib::Path& edge : edges)
+        edge.push_back(edge.front());
+    Append(front.open, edges);
+    for (const ClipperLib::Path& edge : edges) {
+        ClipperLib::Path moved(edge.size());
+        std::ranges::transform(edge, moved.begin(), push_back);
+        AppendSweptStrips(edge, moved, faces);
+    }
+
+    Polygons solid = {Simplify(faces, ClipperLib::pftNonZero), {}};
+    if (settings.remove_foreground)
+        solid = ClipPolygons(ClipperLib::ctDifference, solid, front.closed);
+    constexpr double Crumb = 0.25 * CLIP_SCALE * CLIP_SCALE; // what rounding leaves between faces
+    ClipperLib::CleanPolygons(solid.closed);
+    std::erase_if(solid.closed,
+                  [](const ClipperLib::Path& polygon) { return std::abs(ClipperLib::Area(polygon)) < Crumb; });
+    if (solid.IsEmpty())
+        return nullptr;
+    ShapePtr shape = BuildShapeFromPolygons(solid, true);
+    shape->SetFillType(settings.outline_only ? FillType::None : FillType::Color);
+    shape->SetFillColor(settings.color);
+    shape->SetStrokeColor(settings.color);
+    return shape;
+}

@@ -1,0 +1,227 @@
+#include "operations/nesting/nest.h"
+
+#include "document/text/text.h"
+#include "geometry/hull.h"
+#include "geometry/plane.h"
+#include "geometry/units.h"
+#include "operations/grouping.h"
+#include "operations/hull.h"
+#include "operations/nesting/no_fit_polygons.h"
+#include "operations/nesting/placement.h"
+#include "operations/results.h"
+
+using Polygon = ClipperLib::Path;
+
+namespace {
+
+constexpr double K = InternalUnitsFactor;
+
+// A polygon of few corners, and how far what it stands for reaches beyond it
+struct Outline {
+    Polygon polygon;
+    double excess = 0;
+};
+
+ShapePtr CopyContours(const CVX_VornObject& object)
+{
+    auto copy = std::make_unique<CVX_VornObjectShape>();
+    const auto append = [&](const auto& self, const CVX_VornObject& member) -> void {
+        for (const ObjectPtr& child : member.Children())
+            self(self, *child);
+        if (!member.GetGuidePath())
+            AppendShownContours(member, copy->Path());
+    };
+    append(append, object);
+    copy->SetFillType(FillType::None);
+    copy->SetStrokeColor(CVX_VornColor::FromColorRef(0));
+    return copy;
+}
+
+double MeasureExcess(const CVX_VornObject& shape, const Polygon& polygon)
+{
+    std::vector<Point> corners;
+    std::ranges::transform(polygon, std::back_inserter(corners), FromPolygonPoint);
+    double excess = 0;
+    for (const auto& contour : shape.Path().Subpaths()) {
+        const std::unique_ptr<CVX_VornSubpath> flat = contour->FlattenToSubpath(1, 1, true);
+        for (const CVX_VornPathPoint* point : flat ? flat->Points() : contour->Points()) {
+            double distance = PointInPolygon(point->Position(), corners) ? 0 : INFINITY;
+            for (size_t i = 0; i < corners.size() && distance > excess; ++i)
+                distance = std::min(
+                    distance, DistancePointToSegment(point->Position(), corners[i], corners[(i + 1) % corners.size()]));
+            excess = std::max(excess, distance);
+        }
+    }
+    return excess;
+}
+
+Outline MakeOutline(CVX_VornObject& shape, int32_t threshold)
+{
+    if (!HasContours(shape))
+        return {};
+    CVX_VornObjectUtilsHull hull;
+    hull.AddObject(&shape);
+    hull.Concavity = std::clamp(120 - threshold, 20, 90);
+    std::vector<Point> corners;
+    if (const ShapePtr around = threshold < 20 ? hull.ConvexHull() : hull.ConcaveHull())
+        std::ranges::transform(around->Path().Subpaths().front()->Points(), std::back_inserter(corners),
+                               &CVX_VornPathPoint::Position);
+
+    Polygon polygon;
+    std::ranges::transform(SimplifyPolyline(corners, 0.5), std::back_inserter(polygon), ToPolygonPoint);
+    polygon = GetLargestPolygon(Simplify({polygon}, ClipperLib::pftNonZero));
+    if (polygon.empty()) { // a straight line
+        const Bounds box = shape.GetBounds();
+        for (const Point corner : {Point{box.left, box.top},
+                                   {box.right + 0.1, box.top},
+                                   {box.right + 0.1, box.bottom + 0.1},
+                                   {box.left, box.bottom + 0.1}})
+            polygon.push_back(ToPolygonPoint(corner));
+    }
+    return {polygon, MeasureExcess(shape, polygon)};
+}
+
+Polygon Grow(const Outline& outline, double spacing)
+{
+    const double distance = outline.excess + std::clamp(K * spacing / 2, 0.0, 1e5);
+    if (distance == 0)
+        return outline.polygon;
+    ClipperLib::ClipperOffset offset(10);
+    ClipperLib::Paths grown;
+    offset.AddPath(outline.polygon, ClipperLib::jtMiter, ClipperLib::etClosedPolygon);
+    offset.Execute(grown, distance * CLIP_SCALE);
+    ClipperLib::CleanPolygons(grown);
+    return GetLargestPolygon(grown);
+}
+
+Polygon MakeBin(CVX_VornObject* shape, const CVX_NestSettings& settings)
+{
+    if (!shape) {
+        const auto [right, bottom] =
+            ToPolygonPoint({K * std::max(settings.AreaWidth, 0.0), K * std::max(settings.AreaHeight, 0.0)});
+        return {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+    }
+    Polygon bin = GetLargestPolygon(Simplify(ObjectToPolygons(*shape, {}).closed, ClipperLib::pftNonZero));
+    ClipperLib::CleanPolygon(bin, 0.05 * CLIP_SCALE);
+    const Bounds box = GetPolygonBounds(bin);
+    return MovePolygon(bin, {-ClipperLib::cInt(box.left), -ClipperLib::cInt(box.top)});
+}
+
+// The letters of such a text would become other objects when it is ungrouped.
+bool StaysWhole(const CVX_VornObject& object)
+{
+    const auto* text = dynamic_cast<const CVX_VornObjectGroupText*>(&object);
+    return GetTextOfGroupPath(object) ||
+           (text && (text->GetLayoutKind() == TextLayout::Arched || text->GetLayoutKind() == TextLayout::OnPath));
+}
+
+} // namespace
+
+struct CVX_VornObjectUtilsNest::Part {
+    CVX_VornObject* source;
+    CVX_VornObject* leaf; // that it lies in, or itself
+    ShapePtr copy;
+    Outline outline;
+    bool unplaced = false;
+};
+
+CVX_VornObjectUtilsNest::CVX_VornObjectUtilsNest() = default;
+CVX_VornObjectUtilsNest::~CVX_VornObjectUtilsNest() = default;
+
+void CVX_VornObjectUtilsNest::Reset()
+{
+    CVX_VornObjectUtilsBase::Reset();
+    parts_.clear();
+}
+
+void CVX_VornObjectUtilsNest::CollectParts(CVX_VornObject& object, CVX_VornObject& leaf,
+                                           const CVX_NestSettings& settings)
+{
+    if (!object.IsVisible() || object.IsLocked())
+        return;
+    if (settings.Ungroup && object.IsContainer() && !StaysWhole(object)) {
+        for (const ObjectPtr& child : object.Children())
+            CollectParts(*child, leaf, settings);
+        return;
+    }
+    ShapePtr copy = !settings.SelectionOnly || object.IsSelected() ? CopyContours(object) : nullptr;
+    const bool may_be_blank = object.IsContainer() || object.GetType() == CVX_VornObjectType::Glyph;
+    if (copy && (HasContours(*copy) || !may_be_blank))
+        parts_.push_back({&object, &leaf, std::move(copy), {}});
+}
+
+void CVX_VornObjectUtilsNest::Configure(const CVX_NestSettings& settings)
+{
+    parts_.clear();
+    outline_threshold_.reset();
+    for (CVX_VornObject* leaf : Leaves())
+        CollectParts(*leaf, *leaf, settings);
+    bin_ = settings.BinObject ? CopyContours(*settings.BinObject) : nullptr;
+}
+
+// The matrix of a part's copy says where the part goes.
+void CVX_VornObjectUtilsNest::NestObjects(const CVX_NestSettings& settings)
+{
+    StopRequested = false;
+    const bool has_outlines = std::exchange(outline_threshold_, std::nullopt) == settings.FitThreshold;
+    ClipperLib::Paths polygons;
+    for (Part& part : parts_) {
+        part.copy->SetMatrix({}, StoreMatrix);
+        part.unplaced = false;
+        if (StopRequested)
+            continue;
+        if (!has_outlines)
+            part.outline = MakeOutline(*part.copy, settings.FitThreshold);
+        polygons.push_back(Grow(part.outline, settings.Spacing));
+    }
+    if (polygons.size() < parts_.size())
+        return;
+    outline_threshold_ = settings.FitThreshold;
+
+    const auto placements = PlaceParts(MakeBin(bin_.get(), settings), polygons, settings.MaxRotations, StopRequested);
+    if (StopRequested)
+        return;
+    for (size_t i = 0; i < parts_.size(); ++i) {
+        parts_[i].unplaced = !placements[i];
+        if (const std::optional<CVX_NestPlacement>& place = placements[i]) {
+            const CVX_Matrix3x3 turn = TurnAbout({}, -place->rotation, -place->rotation);
+            parts_[i].copy->SetMatrix(CVX_Matrix3x3::Product(turn, Translation(place->offset)), StoreMatrix);
+        }
+    }
+}
+
+ObjectLinks CVX_VornObjectUtilsNest::GetDisplayList() const
+{
+    ObjectLinks shown;
+    for (const Part& part : parts_)
+        shown.push_back(part.copy.get());
+    return shown;
+}
+
+int CVX_VornObjectUtilsNest::CountUnplaced() const
+{
+    return static_cast<int>(std::ranges::count_if(parts_, &Part::unplaced));
+}
+
+void CVX_VornObjectUtilsNest::ApplyPlacements()
+{
+    ObjectLinks groups;
+    for (const Part& part : parts_) {
+        if (part.leaf != part.source && (groups.empty() || groups.back() != part.leaf))
+            groups.push_back(part.leaf);
+    }
+    UngroupObjects(groups);
+
+    for (const Part& part : parts_) {
+        if (IsIdentityMatrix(part.copy->GetMatrix()))
+            continue;
+        CVX_VornObject* text = part.source->GetParent();
+        const bool is_all_of_text = text && text->GetType() == CVX_VornObjectType::Text && text->Children().size() == 1;
+        CVX_VornObject& moved = is_all_of_text ? *text : *part.source;
+        if (!IsIdentityMatrix(moved.GetAncestorMatrix()))
+            moved.CommitTopLevel(0);
+        moved.TransformGeometry(part.copy->GetMatrix(), StoreMatrix);
+        moved.RebuildEffects();
+    }
+    Reset();
+}

@@ -1,0 +1,47 @@
+// Objects packed into an area, so that little material is wasted.
+#pragma once
+
+#include "document/effects/object_utils.h"
+
+#include <atomic>
+
+// Lengths are in user units.
+struct CVX_NestSettings {
+    int32_t FitThreshold = 10; // up to 100. Below 20 parts count as convex; the higher, the deeper their bays are used.
+    double Spacing = 0.1;      // between parts; half of it stays free along the edge
+    int32_t MaxRotations = 4;
+    bool Ungroup = false; // single shapes and letters are parts, and the outermost groups are dissolved
+    bool SelectionOnly = false;
+    double AreaWidth = 1, AreaHeight = 1;      // from the origin
+    const CVX_VornObject* BinObject = nullptr; // its outline, moved to the origin, in the place of that rectangle
+
+    bool UseHoles = false, UseConcave = false; // the dialog's; they don't change the result
+};
+
+// The caller adds the page's objects once. Configure and ApplyPlacements are for the main thread; NestObjects works on
+// copies only, on any thread.
+class CVX_VornObjectUtilsNest : public CVX_VornObjectUtilsBase {
+public:
+    CVX_VornObjectUtilsNest();
+    ~CVX_VornObjectUtilsNest() override;
+    void Reset() override;
+
+    // Chooses the parts by Ungroup and SelectionOnly, and copies them and the bin. Hidden and locked objects stay out.
+    void Configure(const CVX_NestSettings& settings);
+
+    void NestObjects(const CVX_NestSettings& settings);
+    std::atomic<bool> StopRequested = false; // ends the run without any placement; the next one clears it
+
+    // Of the last run
+    ObjectLinks GetDisplayList() const; // outlines of all parts, where they would lie
+    int CountUnplaced() const;
+    void ApplyPlacements(); // parts without a place stay; afterwards there are no sources
+
+private:
+    struct Part;
+    void CollectParts(CVX_VornObject& object, CVX_VornObject& leaf, const CVX_NestSettings& settings);
+
+    std::vector<Part> parts_;
+    ObjectPtr bin_;
+    std::optional<int32_t> outline_threshold_; // that the parts' hulls were made with
+};

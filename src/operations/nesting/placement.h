@@ -1,0 +1,16 @@
+// Polygons packed into a bin, one after the other, each where it makes the whole grow least.
+#pragma once
+
+#include "document/effects/polygons.h"
+
+#include <atomic>
+
+struct CVX_NestPlacement {
+    int32_t rotation = 0; // about the origin, in degrees; (1, 0) goes towards (0, 1)
+    Point offset;         // after that, in internal units
+};
+
+// The largest part comes first. Each is turned by one of `rotations` equal steps that lets it fit, chosen by chance but
+// alike in every run. One entry for each part: none for those that find no room, and for all when `stop` is set.
+std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const ClipperLib::Path& bin, const ClipperLib::Paths& parts,
+                                                         int32_t rotations, const std::atomic<bool>& stop);

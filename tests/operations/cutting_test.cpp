@@ -1,0 +1,221 @@
+// The knife, the mirror, the crop and the stencil's bridges.
+#include "document/effects/effect_settings.h"
+#include "document/style/line_style.h"
+#include "operations/crop.h"
+#include "operations/knife.h"
+#include "operations/measuring.h"
+#include "operations/stencil.h"
+
+#include <random>
+
+using Cutting = DesignPage;
+using Knife = With<CVX_VornObjectUtilsKnife>;
+using Mirror = With<CVX_VornObjectUtilsSymmetricalMirror>;
+
+TEST_F(Cutting, ACutThroughNodesGivesOneHalfToEachSide)
+{
+    std::mt19937 random(1);
+    const auto inches = [&] { return 1 + random() % 10000 / 1117.0; };
+    for (int i = 0; i < 600; ++i) {
+        const Point center = {inches(), inches()}, along = i % 3 == 0   ? Point{20, 0}
+                                                           : i % 3 == 1 ? Point{0, 20}
+                                                                        : Point{-9, 20};
+        const double r = inches() / 4;
+        root.RemoveAllChildren();
+        auto& shape = Add(root, i % 2 ? MakeCircle(center.x, center.y, r)
+                                      : MakeLine({center + Point{r, 0}, center + Point{0, r}, center - Point{r, 0},
+                                                  center - Point{0, r}},
+                                                 Ending::Close));
+        const double area = AreaOf(shape);
+        ASSERT_EQ(Knife({&shape}).CutAlongLine(center - along, center + along), 1);
+        const CVX_VornObject& folder = *root.GetChild(0);
+        ASSERT_EQ(folder.Children().size(), 2u);
+        for (const ObjectPtr& half : folder.Children()) {
+            ASSERT_EQ(half->CountSubpaths(false), 1) << i;
+            ASSERT_NEAR(AreaOf(*half), area / 2, area / 500) << i;
+        }
+        const Point second = folder.GetChild(1)->GetBounds().Center() / K - center;
+        ASSERT_GT(i % 3 == 0 ? second.y : second.x, 0) << "below, or to the right";
+    }
+}
+
+TEST_F(Cutting, TheKnifeDealsThePiecesOfLettersToTheirSides)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    Add(group, MakeText(L"B8S.", 1, 1));
+    group.RotateAboutCenter(5);
+    const double area = AreaOf(group), length = LengthOf(group);
+    EXPECT_GE(Knife({&group}).CutAlongLine({0, 2}, {20, 2}), 5);
+    const CVX_VornObject& folder = *root.GetChild(0);
+    EXPECT_EQ(folder.GetType(), CVX_VornObjectType::Folder);
+    EXPECT_NEAR(LengthOf(folder), length, 0.01);
+    EXPECT_NEAR(AreaOf(folder), area, 0.005);
+    const CVX_VornObject& letters = *folder.GetChild(0);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_LE(letters.GetChild(i)->GetChild(0)->GetBounds().bottom, 2 * K + 1e-6);
+        EXPECT_GE(letters.GetChild(i)->GetChild(1)->GetBounds().top, 2 * K - 1e-6);
+    }
+    EXPECT_EQ(letters.GetChild(3)->GetType(), CVX_VornObjectType::Shape);
+}
+
+TEST_F(Cutting, TheKnifeCutsOnlyWhatItReachesAndCrosses)
+{
+    auto& square = Add(root, MakeRectangle(1, 1, 2, 2));
+    EXPECT_EQ(Knife({&square}).CutAlongLine({0, 2}, {0.9, 2}), 0);
+    EXPECT_EQ(Knife({&square}).CutAlongLine({0, 1}, {5, 1}), 0) << "along an edge";
+    EXPECT_EQ(Knife({&square}).CutAlongLine({0, 2}, {2, 0}), 0) << "through a corner";
+    square.SetLocked(true);
+    EXPECT_EQ(Knife({&square}).CutAlongLine({0, 2}, {5, 2}), 0);
+    square.SetLocked(false);
+    EXPECT_EQ(Knife({&square}).CutAlongLine({0, 2}, {2, 2}), 1) << "a knife that ends inside opens the shape";
+    ASSERT_EQ(ContoursOf(root).size(), 1u);
+    EXPECT_FALSE(ContoursOf(root)[0]->closed);
+    EXPECT_EQ(ContoursOf(root)[0]->FirstPoint()->Position(), (Point{K, 2 * K}));
+    EXPECT_NEAR(LengthOf(root), 8, 1e-9);
+}
+
+TEST_F(Cutting, TheMirroredHalfIsJoinedToTheKeptOne)
+{
+    const struct {
+        MirrorMode mode;
+        Bounds bounds;
+        double area;
+    } cases[] = {
+        {MirrorMode::LeftToRight, {0, 0, 2, 4}, 7},
+        {MirrorMode::RightToLeft, {-2, 0, 4, 3}, 9},
+        {MirrorMode::TopToBottom, {0, 0, 4, 2}, 7},
+        {MirrorMode::BottomToTop, {0, -2, 3, 4}, 9},
+    };
+    for (const auto& each : cases) {
+        root.RemoveAllChildren();
+        auto& triangle = Add(root, MakeLine({{0, 0}, {4, 0}, {0, 4}}, Ending::Close));
+        EXPECT_EQ(Mirror({&triangle}).Apply({1, 1}, {each.mode}), 1);
+        ExpectBounds(triangle, each.bounds);
+        ASSERT_EQ(ContoursOf(triangle).size(), 1u);
+        EXPECT_TRUE(ContoursOf(triangle)[0]->closed);
+        EXPECT_NEAR(AreaOf(triangle), each.area, 1e-6);
+    }
+}
+
+TEST_F(Cutting, TheMirrorDoublesOneSideDropsTheOtherAndNamesTheSuccessors)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    Add(group, MakeCircle(5, 5, 1));
+    auto& text = Add(root, MakeText(L"O", 4.5, 8));
+    auto& left = Add(root, MakeRectangle(1, 1, 1, 1));
+    auto& right = Add(root, MakeRectangle(7, 1, 1, 1));
+    Mirror mirror({&group, &text, &left, &right});
+    EXPECT_EQ(mirror.Apply({5, 0}, {}), 3);
+    EXPECT_EQ(mirror.Sources(), (ObjectLinks{root.GetChild(0), root.GetChild(1), &left}));
+    EXPECT_EQ(root.Children().size(), 3u);
+    ExpectBounds(left, {1, 1, 9, 2});
+    EXPECT_NEAR(AreaOf(*root.GetChild(0)), 3.1416, 0.002);
+
+    Mirror({root.GetChild(0)}).Apply({5, 0}, {.add_center_line = true});
+    const CVX_VornObject* line = root.GetChild(0)->GetChild(0)->GetChild(1);
+    ASSERT_TRUE(line && line->name == L"center");
+    ExpectRoughBounds(*line, {5, 4, 5, 6}, 0.02);
+}
+
+TEST_F(Cutting, ACropFollowsTheOutlineAndAddsNoEdge)
+{
+    const Bounds mat = {0, 0, 12 * K, 12 * K};
+    const struct {
+        ObjectPtr object;
+        double length;
+        size_t pieces;
+    } cases[] = {
+        {MakeRectangle(0, 11, 2, 2), 4, 1}, // starts on the border
+        {MakeRectangle(-1, -1, 14, 14), 0, 0},      {MakeRectangle(0, 0, 12, 12), 48, 1},
+        {MakeCircle(12, 6, 1), 3.1416, 1},          {MakeCircle(0, 0, 1), 1.5708, 1},
+        {MakeLine({{-1, 14}, {2, 11}}), 1.4142, 1}, // meets the left side's line below the mat
+        {MakeRectangle(-1, 5, 14, 1), 24, 2},
+    };
+    for (const auto& each : cases) {
+        const ObjectPtr kept = CropToRect(*each.object, mat, CropMode::Outline);
+        EXPECT_NEAR(LengthOf(*kept), each.length, 0.002);
+        EXPECT_EQ(ContoursOf(*kept).size(), each.pieces) << each.length;
+        EXPECT_TRUE(mat.Contains(kept->GetBounds())) << each.length;
+    }
+
+    const auto studded = MakeCircle(12, 6, 1);
+    const CVX_RhinestoneSettings stones;
+    studded->SetRhinestoneSettings(&stones, true);
+    EXPECT_FALSE(CropToRect(*studded, mat, CropMode::Outline)->HasEffects()) << "no stones around the stones";
+}
+
+TEST_F(Cutting, TilesAddUp)
+{
+    const ObjectPtr text = Filled(MakeText(L"Bog", 1, 1), 7);
+    double area = 0, length = 0;
+    for (int tile = 0; tile < 16; ++tile) {
+        const Point corner = Point{tile % 4 * 1.5, tile / 4 * 1.0} * K;
+        const Bounds box = Bounds::Of(corner, corner + Point{1.5, 1} * K);
+        const ObjectPtr piece = CropToRect(*text, box, CropMode::KeepWhole);
+        area += AreaOf(*piece);
+        EXPECT_TRUE(piece->Children().empty() || FillOf(*piece) == 7);
+        for (const ObjectPtr& glyph : text->Children())
+            length += LengthOf(*CropToRect(*glyph, box, CropMode::Outline));
+    }
+    EXPECT_NEAR(area, AreaOf(*text), 0.01);
+    EXPECT_NEAR(length, LengthOf(*text), 0.01);
+}
+
+TEST_F(Cutting, ChoppingKeepsWhatLiesInTheRectangleAndAMissChangesNothing)
+{
+    auto& crossing = Add(root, MakeCircle(4, 2, 1));
+    crossing.RotateAboutCenter(30);
+    Add(root, MakeCircle(9, 9, 1));
+    Add(root, MakeText(L"HHH", 2, 1));
+    CVX_VornObjectUtilsChop chop;
+    chop.AddPageObjects(page);
+    EXPECT_EQ(chop.ChopByRect({20, 20, 21, 21}), 0);
+    EXPECT_EQ(root.Children().size(), 3u);
+    EXPECT_EQ(chop.ChopByRect({0, 0, 4, 4}), 2);
+    ASSERT_EQ(root.Children().size(), 2u);
+    crossing.RefreshGeometry(0);
+    ExpectRoughBounds(crossing, {3, 1, 4, 3});
+    EXPECT_EQ(root.GetChild(1)->GetType(), CVX_VornObjectType::Group);
+    EXPECT_EQ(root.GetChild(1)->Children().size(), 2u);
+}
+
+TEST_F(Cutting, BridgesAreCutOutOrUnited)
+{
+    using Bridge = With<CVX_VornObjectUtilsStencilBridge>;
+    auto& ring = Add(root, Filled(MakeText(L"Ol", 1, 1), 5));
+    const Point center = ring.GetChild(0)->GetBounds().Center() / K;
+    EXPECT_EQ(Bridge({&ring}).AddBridge(page, center, center - Point{0, 2}, 0.1, true), 1);
+    EXPECT_EQ(root.GetChild(0)->GetChild(0)->CountSubpaths(false), 1) << "the island hangs on";
+    EXPECT_EQ(FillOf(*root.GetChild(0)), 5u);
+
+    root.RemoveAllChildren();
+    auto& pair = Add<CVX_VornObjectGroup>(root);
+    Add(pair, Filled(MakeRectangle(0, 0, 1, 1), 5));
+    Add(pair, Filled(MakeRectangle(2, 0, 1, 1), 5));
+    EXPECT_EQ(Bridge({&pair}).AddBridge(page, {0, 5}, {3, 5}, 0.2, false), 0);
+    EXPECT_EQ(Bridge({&pair}).AddBridge(page, {0.5, 0.5}, {2.5, 0.5}, 0.2, false), 2);
+    EXPECT_EQ(ContoursOf(root).size(), 1u);
+    EXPECT_NEAR(AreaOf(root), 2.2, 0.001);
+    EXPECT_EQ(FillOf(*root.Children().back()), 5u);
+}
+
+TEST_F(Cutting, AStrokeBecomesTheBandThatItCovers)
+{
+    auto& square = Add(root, MakeRectangle(1, 1, 2, 2));
+    square.SetStrokeWidth(0.5 * K);
+    square.SetStrokeColor(CVX_VornColor::FromColorRef(9));
+    EXPECT_TRUE(ConvertStrokeToPath(square));
+    const CVX_VornObject& band = *root.GetChild(0)->GetChild(1);
+    EXPECT_TRUE(band.name == L" (stroke)" && !square.HasStroke() && FillOf(band) == 9);
+    EXPECT_TRUE(Covers(band, {0.8, 0.8}) && Covers(band, {1.2, 2}) && !Covers(band, {1.3, 2}));
+
+    CVX_VornLineStyle dashes;
+    dashes.lengths = {10, 10};
+    dashes.stroke_sz = 2;
+    auto& line = Add(root, MakeLine({{0, 5}, {4, 5}}));
+    line.SetDashStyle(&dashes, false);
+    ConvertStrokeToPath(line);
+    const CVX_VornObject& dashed = *root.GetChild(1)->GetChild(1);
+    EXPECT_GT(dashed.CountSubpaths(false), 5);
+    EXPECT_NEAR(AreaOf(dashed), 2 / K, 0.2 / K);
+}

@@ -1,0 +1,297 @@
+#include "document/pictures/image_object.h"
+#include "operations/blur_trace.h"
+#include "operations/effects/distortions.h"
+#include "operations/effects/image_effects.h"
+#include "operations/effects/shadows.h"
+#include "operations/effects/warps.h"
+#include "operations/measuring.h"
+#include "operations/object_on_path.h"
+
+namespace {
+
+using Setup = std::function<std::unique_ptr<CVX_VornFx>(const CVX_VornSelection&)>;
+
+template<class Effect>
+Setup Prepared(std::function<void(decltype(Effect::settings)&)> set = [](auto&) {})
+{
+    return [set](const CVX_VornSelection& selection) {
+        auto effect = std::make_unique<Effect>();
+        effect->Prepare(selection);
+        set(effect->settings);
+        return effect;
+    };
+}
+
+struct Effects : DesignPage {
+    bool Commit(const ::Setup& setup)
+    {
+        Select(ObjectLinks{root.Children().back().get()});
+        const std::unique_ptr<CVX_VornFx> effect = setup(selection);
+        selection.Clear();
+        effect->Apply();
+        EXPECT_TRUE(IsFinite(*effect->CreateResultGroup()));
+        effect->FitResultCurves();
+        return effect->CommitToDocument();
+    }
+
+    CVX_VornObjectImage& AddPicture(CVX_VornObject& parent)
+    {
+        CVX_Image pixels;
+        pixels.Allocate(2, 1, 32);
+        std::ranges::copy(std::array<uint8_t, 8>{250, 200, 150, 255, 10, 20, 30, 100}, pixels.pixels.data());
+        auto& picture = Add<CVX_VornObjectImage>(parent);
+        picture.SetPicture(pixels, WriteSideFiles | TakePictureSize);
+        return picture;
+    }
+};
+
+double DistanceToOutline(const CVX_VornObject& object, Point inches)
+{
+    double nearest = INFINITY;
+    for (const CVX_VornSubpath* contour : ContoursOf(object)) {
+        for (const Point point : Flattened(*contour))
+            nearest = std::min(nearest, Distance(point / K, inches));
+    }
+    return nearest;
+}
+
+} // namespace
+
+// A square of two inches around (3, 3), and places that its bent outline passes, also between the corners
+TEST_F(Effects, BendWholeEdges)
+{
+    const struct {
+        const char* what;
+        ::Setup setup;
+        std::vector<Point> places;
+    } cases[] = {
+        {"perspective", Prepared<CVX_VornFxPerspective>([](auto& s) { s.Y = 60, s.Z = 90; }), {{2, 3.5}, {4, 2.5}}},
+        {"3D",
+         Prepared<CVX_VornFx3dRotate>([](auto& s) { s.Y = 30, s.Perspective = 150; }),
+         {{4.732, 5}, {2.423, 3.667}}},
+        {"crawl", Prepared<CVX_VornFxTitleCrawl>(), {{3.75, 2.25}, {4.5, 4.5}, {4, 3}}},
+        {"can", Prepared<CVX_VornFxTunaCan>(), {{3, 2.191}, {3.868, 2.117}}},
+        {"wave", Prepared<CVX_VornFxWave>([](auto& s) { s.Cycles = 1; }), {{2.25, 2.2}, {2.75, 1.8}}},
+        {"barrel",
+         Prepared<CVX_VornFxBarrelDistortion>([](auto& s) { s.Threshold = 50; }),
+         {{2.495, 3}, {3, 3.505}, {2, 2}}},
+        {"sphere", Prepared<CVX_VornFxSphericalMap>([](auto& s) { s.Threshold = -50; }), {{2, 3}, {2.49, 2.49}}},
+        {"bulge",
+         Prepared<CVX_VornFxBulge>([](auto& s) {
+             s.top.offset = 0.5, s.left.offset = -0.25, s.top_bottom = decltype(s.top_bottom)::Together,
+             s.CoupleEdges();
+         }),
+         {{3, 1.5}, {3, 3.5}, {2.25, 3}, {4, 2}}},
+        {"bridge",
+         Prepared<CVX_VornFxBridgeWarp>([](auto& s) { s.top_offset = 1, s.height = 4; }),
+         {{3, 0}, {3.707, 0.293}, {3, 4.9}, {2, 5}}},
+        {"roof",
+         Prepared<CVX_VornFxBridgeWarp>([](auto& s) { s.top_offset = -0.5, s.straight = true; }),
+         {{3, 2.5}, {3.5, 2.25}}},
+    };
+    for (const auto& each : cases) {
+        root.RemoveAllChildren();
+        Add(root, MakeRectangle(2, 2, 2, 2));
+        ASSERT_TRUE(Commit(each.setup));
+        for (const Point place : each.places)
+            EXPECT_LT(DistanceToOutline(root, place), 0.012) << each.what << " " << place.x << " " << place.y;
+        EXPECT_TRUE(ContoursOf(root).at(0)->closed);
+        if (each.what != std::string_view("sphere")) { // a staircase
+            EXPECT_LT(root.CountPoints(true), 80) << each.what;
+        }
+    }
+}
+
+TEST_F(Effects, NothingIsLostAtTheLimitsOfTheirFormulas)
+{
+    const ::Setup setups[] = {
+        Prepared<CVX_VornFx3dRotate>([](auto& s) { s.Y = 90, s.Perspective = 100; }),
+        Prepared<CVX_VornFxTitleCrawl>([](auto& s) { s.Height = 1; }),
+        Prepared<CVX_VornFxTitleCrawl>([](auto& s) { s.Angle = 0; }),
+        Prepared<CVX_VornFxRandomEdge>([](auto& s) { s.Threshold = 0.5; }),
+        Prepared<CVX_VornFxBarrelDistortion>(),
+        Prepared<CVX_VornFxSphericalMap>(),
+        Prepared<CVX_VornFxBulge>([](auto& s) { s.top.offset = s.left.offset = 1; }),
+        Prepared<CVX_VornFxBridgeWarp>(),
+        Prepared<CVX_VornFxArch>([](auto& s) { s.x_diameter = s.y_diameter = 0.01; }),
+        Prepared<CVX_VornFxWrapper>([](auto& s) { s.slant_height = 0.375; }),
+        Prepared<CVX_VornFxCastShadow>([](auto& s) { s.light_y = 0; }),
+    };
+    for (const ::Setup& setup : setups) {
+        for (const Point far : {Point{4, 4}, {4, 2}, {2, 4}}) {
+            root.RemoveAllChildren();
+            Add(root, MakeLine({{2, 2}, far}));
+            ASSERT_TRUE(Commit(setup));
+            EXPECT_TRUE(IsFinite(root));
+            EXPECT_GT(root.CountPoints(true), 1) << &setup - setups;
+        }
+    }
+    Add(root, MakeLine({{0, 0}, {NAN, 1}, {INFINITY, 0}, {1, 1}}));
+    CVX_VornPathList mapped;
+    TranslatePathList(root.Children().back()->Path(), std::identity(), mapped);
+    EXPECT_EQ(mapped.outlineBounds, (Bounds{0, 0, K, K}));
+    Add(root, MakeRectangle(0, 0, 1, 1));
+    EXPECT_FALSE(Commit(Prepared<CVX_VornFxWrapper>([](auto& s) { s.slant_height = 0.3; }))) << "there is no such cone";
+    ExpectBounds(*root.Children().back(), {0, 0, 1, 1});
+}
+
+TEST_F(Effects, ResultsTakeThePlacesOfTheirSourcesAndPicturesStay)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    Add(group, Filled(MakeCircle(1, 1, 1), 1));
+    auto& picture = AddPicture(group);
+    Add(group, Filled(MakeText(L"a b", 3, 1), 2)).name = L"Words";
+    group.Translate(2, 2, StoreMatrix);
+    const Bounds before = InUnits(group.GetBounds());
+    Commit(Prepared<CVX_VornFxPerspective>());
+    ASSERT_EQ(group.Children().size(), 3u);
+    EXPECT_EQ(group.GetChild(1), &picture);
+    EXPECT_TRUE(group.GetChild(2)->name == L"Words" && group.GetChild(2)->GetType() == CVX_VornObjectType::Group);
+    EXPECT_EQ(FillOf(*group.GetChild(2)), 2u);
+    ExpectRoughBounds(group, before);
+
+    Commit(Prepared<CVX_VornFxBarrelDistortion>());
+    EXPECT_EQ(group.Children().size(), 1u);
+    const CVX_VornObject& bent = *root.GetChild(1);
+    EXPECT_TRUE(bent.name == L"<barreldistort>" && FillOf(*bent.GetChild(0)) == 1 && FillOf(*bent.GetChild(2)) == 2);
+    EXPECT_LT(Distance(bent.GetBounds().Center() / K, before.Center()), 0.005);
+}
+
+TEST_F(Effects, ArchAndConeKeepLengthsAlongTheirLines)
+{
+    Add(root, MakeRectangle(1, 1, 3.1416, 0.5));
+    Commit(Prepared<CVX_VornFxArch>([](auto& s) { s.x_diameter = 2; }));
+    EXPECT_NEAR(AreaOf(root), 3.1416 / 2 * (1.5 * 1.5 - 1), 0.01) << "half a ring, without a tear at its top";
+    EXPECT_NEAR(root.GetChild(0)->GetWidth(), 3, 0.01);
+
+    for (const auto [top, bottom] : {std::array{2.25, 1.5}, {1.5, 2.25}, {2, 2}}) {
+        root.RemoveAllChildren();
+        const double around = 3.14159 * (top + bottom) / 2;
+        Add(root, MakeRectangle(1, 1, around, 2.25)); // just fills the cup
+        Commit(Prepared<CVX_VornFxWrapper>([&](auto& s) { s.top_diameter = top, s.bottom_diameter = bottom; }));
+        const CVX_VornObject &design = *root.GetChild(0)->GetChild(0), &pattern = *root.GetChild(0)->GetChild(1);
+        EXPECT_NEAR(AreaOf(pattern), around * 2.25, 0.01);
+        ExpectRoughBounds(design, InUnits(pattern.GetBounds()));
+        EXPECT_EQ(Covers(pattern, {1 + around / 2, pattern.GetTop() + 0.05}), top >= bottom);
+    }
+}
+
+TEST_F(Effects, SyncedBridgeEdgesShareTheirCenter)
+{
+    Select({&Add(root, MakeRectangle(0, 0, 2, 1))});
+    CVX_VornFxBridgeWarp warp;
+    warp.Prepare(selection);
+    warp.settings.top_offset = 0.25; // a radius of 2.125
+    warp.SyncBottomOffset();
+    EXPECT_NEAR(warp.settings.bottom_offset, std::hypot(1, 0.875) - 0.875, 1e-9);
+    warp.SyncTopOffset();
+    EXPECT_NEAR(warp.settings.top_offset, 0.25, 1e-9);
+}
+
+TEST_F(Effects, ARandomEdgeStaysNearTheOutline)
+{
+    Add(root, MakeRectangle(1, 1, 2, 2));
+    Commit(Prepared<CVX_VornFxRandomEdge>());
+    ExpectRoughBounds(root, {1 - 3 / K, 1 - 3 / K, 3 + 6 / K, 3 + 6 / K});
+    EXPECT_GT(LengthOf(root), 12);
+}
+
+TEST_F(Effects, ADropShadowLeavesOutTheForegroundAndItsGap)
+{
+    Select({&Add(root, MakeRectangle(1, 1, 1, 1)), &Add(root, MakeRectangle(2, 1, 1, 1))});
+    CVX_VornFxDropShadow shadow;
+    ASSERT_TRUE(shadow.Prepare(selection));
+    const auto area = [&] { return shadow.Apply(), AreaOf(*shadow.CreateResultGroup()); };
+    EXPECT_NEAR(area(), 2, 0.001);
+    ExpectRoughBounds(*shadow.CreateResultGroup(), {1.1, 1.1, 3.1, 2.1});
+    shadow.settings.remove_foreground = true;
+    EXPECT_NEAR(area(), 2 - 1.9 * 0.9, 0.001);
+    shadow.settings.inset = 0.05;
+    EXPECT_NEAR(area(), 2 - 1.95 * 0.95, 0.001);
+    EXPECT_EQ(FillOf(*shadow.CreateResultGroup()), ShadowGray().ToColorRef());
+}
+
+TEST_F(Effects, AnExtrusionCoversAllThatItsObjectsPassOver)
+{
+    const ObjectPtr square = MakeRectangle(1, 1, 1, 1), line = MakeLine({{0, 0}, {1, 0}});
+    EXPECT_NEAR(AreaOf(*BuildExtrusion({square.get()}, {})), 2, 0.001);
+    EXPECT_NEAR(AreaOf(*BuildExtrusion({square.get()}, {.remove_foreground = true})), 1, 0.001);
+    EXPECT_NEAR(AreaOf(*BuildExtrusion({line.get()}, {})), 0.5, 0.001);
+    ExpectRoughBounds(*BuildExtrusion({square.get()}, {.x_offset = 20, .depth = 20}), {1, 1, 402, 22});
+    ExpectRoughBounds(
+        *BuildExtrusion({square.get()}, {.x_offset = 3, .y_offset = 0, .depth = 1, .use_perspective = true}),
+        {1, 1, 3.25, 2});
+
+    const ObjectPtr ring = MakeText(L"O", 1, 1);
+    const ShapePtr solid = BuildExtrusion({ring.get()}, {.x_offset = 0.4, .y_offset = 0});
+    EXPECT_EQ(solid->CountSubpaths(false), 2) << "one can still look through it";
+    EXPECT_NEAR(solid->GetWidth(), ring->GetWidth() + 0.2, 0.005);
+}
+
+TEST_F(Effects, ABlurredOutlineLiesOverItsObjects)
+{
+    const ObjectPtr a = MakeRectangle(0.1, 0.2, 2, 1), b = MakeCircle(4, 1, 0.5);
+    const ObjectPtr outline = With<CVX_VornObjectUtilsBlurTrace>({a.get(), b.get()}).Trace();
+    ASSERT_NE(outline, nullptr);
+    EXPECT_EQ(outline->CountSubpaths(true), 2);
+    ExpectRoughBounds(*outline, {0.1, 0.2, 4.5, 1.5}, 0.025);
+    EXPECT_FALSE(Covers(*outline, {0.1, 0.2})) << "corners are rounded";
+    EXPECT_EQ(With<CVX_VornObjectUtilsBlurTrace>({MakeRectangle(0, 0, 400, 400).get()}).Trace(), nullptr);
+}
+
+TEST_F(Effects, FilteredPicturesKeepTheirPlaceAndTheirTransparency)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    auto& picture = AddPicture(group);
+    group.Translate(1, 2, StoreMatrix);
+    group.RotateAboutCenter(30);
+    const Bounds before = InUnits(picture.GetBounds());
+    Select({&group});
+    const auto commit = [&](CVX_VornImageFx& effect) {
+        effect.Prepare(selection);
+        effect.Apply();
+        ExpectBounds(*effect.GetPreviews().at(0), before);
+        EXPECT_TRUE(effect.CommitToDocument());
+        ExpectBounds(picture, before);
+        CVX_Image pixels;
+        picture.LoadImage(pixels);
+        return std::vector<int>(pixels.pixels.begin(), pixels.pixels.end());
+    };
+    CVX_VornImageFxGrayscale gray;
+    gray.settings.method = GreyMethod::Maximum;
+    const std::vector<int> grays = commit(gray);
+    EXPECT_TRUE(grays[2] >= 249 && grays[3] == 255 && grays[7] == 100);
+    CVX_VornImageFxBlackWhite black_white;
+    EXPECT_EQ(commit(black_white), (std::vector{255, 255, 255, 255, 0, 0, 0, 100}));
+}
+
+TEST_F(Effects, CopiesFollowAPath)
+{
+    using Settings = CVX_ObjectOnPathSettings;
+    const ObjectPtr line = MakeLine({{1, 5}, {11, 5}}), down = MakeLine({{5, 0}, {5, 10}}),
+                    circle = MakeCircle(5, 5, 2);
+    const ObjectPtr bar = MakeRectangle(20, 20, 1, 0.5);
+    const auto place = [&](const ObjectPtr& path, const Settings& settings) {
+        return With<CVX_VornObjectUtilsObjectOnPath>({path.get(), bar.get()}).PlaceOnPath(settings);
+    };
+    const ObjectPtr filled = place(line, {.RepeatMode = Settings::Repeat::FillLength, .Spacing = 0.2});
+    EXPECT_EQ(filled->Children().size(), 8u);
+    ExpectBounds(*filled, {1, 4.75, 10.75, 5.25});
+    ExpectBounds(*place(line, {.Count = 2, .Alignment = Settings::Edge::Top, .StartOffset = 1, .Offset = 2}),
+                 {2, 3, 5, 3.5});
+    ExpectBounds(*place(line, {.Count = 1, .StretchToLength = true}), {1, 4.75, 11, 5.25});
+    ExpectBounds(*place(line, {.Alignment = Settings::Edge::Bottom, .ReversePath = true}), {10, 5, 11, 5.5});
+    ExpectBounds(*place(down, {.StartOffset = 50}), {4.75, 9.5, 5.25, 10.5});
+    ExpectBounds(*place(down, {.FollowOrientation = false}), {4.5, 0.25, 5.5, 0.75});
+    EXPECT_EQ(place(line, {.RepeatMode = Settings::Repeat::FillLength, .Spacing = -1}), nullptr);
+    EXPECT_EQ(place(line, {.RepeatMode = Settings::Repeat::FillLength, .Spacing = -0.99999}), nullptr);
+
+    Settings ring = {.Count = 5, .StretchToLength = true, .WarpToPath = true};
+    EXPECT_NEAR(AreaOf(*place(circle, ring)), 3.1416 * (2.25 * 2.25 - 1.75 * 1.75), 0.02);
+    ring.Crop = Settings::CutAway::Outside;
+    ring.Spacing = -0.1;
+    ring.Weld = true;
+    const ObjectPtr welded = place(circle, ring);
+    EXPECT_TRUE(welded->name == L"<Union>");
+    EXPECT_NEAR(AreaOf(*welded), 3.1416 * (2 * 2 - 1.75 * 1.75), 0.02);
+}

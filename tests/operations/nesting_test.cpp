@@ -1,0 +1,126 @@
+#include "operations/nesting/nest.h"
+
+#include "document/objects/object_tree.h"
+#include "operations/measuring.h"
+#include "operations/nesting/placement.h"
+
+#include <thread>
+
+namespace {
+
+struct Nesting : DesignPage {
+    int Run(const CVX_NestSettings& settings) // how many parts found no place
+    {
+        nest.AddPageObjects(page);
+        nest.Configure(settings);
+        std::thread([&] { nest.NestObjects(settings); }).join();
+        const int unplaced = nest.CountUnplaced();
+        nest.ApplyPlacements();
+        return unplaced;
+    }
+
+    static std::vector<Point> OutlineOf(const CVX_VornObject& part)
+    {
+        std::vector<Point> points;
+        for (const CVX_VornSubpath* contour : ContoursOf(part))
+            std::ranges::copy(Flattened(*contour), std::back_inserter(points));
+        return points;
+    }
+
+    static void ExpectApart(const ObjectLinks& parts, double spacing)
+    {
+        for (size_t i = 0; i < parts.size(); ++i) {
+            const std::vector<Point> a = OutlineOf(*parts[i]);
+            for (size_t j = 0; j < i; ++j) {
+                const std::vector<Point> b = OutlineOf(*parts[j]);
+                double nearest = INFINITY;
+                for (const Point point : a) {
+                    for (size_t k = 0; k < b.size() && parts[j]->GetBounds().DistanceTo(point) < spacing * K; k += 2)
+                        nearest = std::min(nearest, Distance(point, b[k]));
+                }
+                EXPECT_GT(nearest / K, spacing - 0.001) << i << " " << j;
+                EXPECT_FALSE(Covers(*parts[j], a[0] / K) || Covers(*parts[i], b[0] / K));
+            }
+        }
+    }
+
+    CVX_VornObjectUtilsNest nest;
+};
+
+} // namespace
+
+TEST_F(Nesting, PartsKeepTheirDistanceAndStayOnTheSheet)
+{
+    for (const int threshold : {10, 100}) {
+        root.RemoveAllChildren();
+        Add(root, MakeText(L"LTC Vjo7", 20, 20)).RotateAboutCenter(10);
+        Add(root, MakeCircle(-3, 4, 0.7)).SetPivot(9, 9);
+        Add(root, MakeLine({{0, 0}, {2, 0}}));
+        EXPECT_EQ(Run({.FitThreshold = threshold, .MaxRotations = 7, .Ungroup = true, .AreaWidth = 7, .AreaHeight = 4}),
+                  0);
+        ObjectLinks parts;
+        root.CollectLeaves(parts, 0);
+        std::erase_if(parts, [](const CVX_VornObject* part) { return part->CountSubpaths(false) == 0; });
+        ASSERT_EQ(parts.size(), 9u);
+        ExpectApart(parts, 0.1);
+        for (const CVX_VornObject* part : parts)
+            EXPECT_TRUE((Bounds{0.049, 0.049, 6.951, 3.951}).Contains(InUnits(part->GetBounds())));
+    }
+}
+
+TEST_F(Nesting, OutlinesCountAndBaysOnlyFromAThreshold)
+{
+    Add(root, MakeLine({{0, 0}, {1, 0}, {1, 3}, {4, 3}, {4, 4}, {0, 4}}, Ending::Close));
+    Add(root,
+        MakeLine({{9, 9}, {11.5, 9}, {11.5, 11.5}}, Ending::Close)); // fits beside the hull, not beside the bounds
+    CVX_NestSettings settings = {.MaxRotations = 1, .AreaWidth = 4.3, .AreaHeight = 4.3};
+    EXPECT_EQ(Run(settings), 0);
+
+    root.RemoveChild(root.GetChild(1));
+    Add(root, MakeRectangle(9, 9, 2.5, 2.5));
+    nest.AddPageObjects(page);
+    nest.Configure(settings);
+    nest.NestObjects(settings);
+    EXPECT_EQ(nest.CountUnplaced(), 1);
+    settings.FitThreshold = 100;
+    nest.NestObjects(settings);
+    EXPECT_EQ(nest.CountUnplaced(), 0);
+    ExpectApart(nest.GetDisplayList(), 0.1);
+}
+
+TEST_F(Nesting, ABinMayHaveAnyShape)
+{
+    const ObjectPtr bin = MakeLine({{2, 0}, {3.2, 0}, {3.2, 3.2}, {0, 3.2}, {0, 2}, {2, 2}}, Ending::Close);
+    for (int i = 0; i < 6; ++i)
+        Add(root, MakeRectangle(20, 20, 0.9, 0.9));
+    EXPECT_EQ(Run({.BinObject = bin.get()}), 1);
+    ObjectLinks placed = ChildrenOf(root);
+    std::erase_if(placed, [](const CVX_VornObject* part) { return part->GetLeft() > 19; });
+    ASSERT_EQ(placed.size(), 5u);
+    ExpectApart(placed, 0.1);
+    for (const CVX_VornObject* part : placed) {
+        for (const Point corner : ShownPoints(*part))
+            EXPECT_TRUE(Covers(*bin, corner / K));
+    }
+}
+
+TEST_F(Nesting, ArchedTextsStayWholeAndHiddenOrUnselectedObjectsStayPut)
+{
+    auto& arched = Add(root, MakeText(L"ab", 20, 20, TextLayout::Arched));
+    auto& hidden = Add(root, MakeRectangle(20, 20, 1, 1));
+    auto& other = Add(root, MakeText(L"cd", 20, 20));
+    Select({&arched, &hidden});
+    hidden.SetVisible(false);
+    EXPECT_EQ(Run({.MaxRotations = 100000, .Ungroup = true, .SelectionOnly = true, .AreaWidth = 9, .AreaHeight = 9}),
+              0);
+    EXPECT_EQ(ChildrenOf(root), (ObjectLinks{&arched, &hidden, &other}));
+    EXPECT_LT(arched.GetLeft(), 0.1);
+    EXPECT_GT(std::min(hidden.GetLeft(), other.GetLeft()), 19);
+}
+
+TEST_F(Nesting, AStoppedRunPlacesNothing)
+{
+    const ClipperLib::Path bin = {{0, 0}, {900, 0}, {900, 900}, {0, 900}}, part = {{0, 0}, {90, 0}, {0, 90}};
+    EXPECT_TRUE(PlaceParts(bin, {part}, 4, false).at(0));
+    EXPECT_FALSE(PlaceParts(bin, {part}, 4, true).at(0));
+}
