@@ -33,9 +33,9 @@ void Filter(benchmark::State& state, int bits, int passes, void (*work)(const CV
     CVX_Image target = source;
     for (auto _ : state) {
         const double copy = BestOfFive([&] {
-            CVX_Image copied;
-            copied.CopyFrom(source);
-            benchmark::DoNotOptimize(copied.pixels[0]);
+            const CVX_Image copied = source;
+            benchmark::DoNotOptimize(copied.pixels.data());
+            benchmark::ClobberMemory();
         });
         const double ours = BestOfFive([&] { work(source, target); });
         state.counters["ms"] = ours * 1000;

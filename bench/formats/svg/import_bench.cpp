@@ -25,7 +25,10 @@ std::string MakeDrawing(size_t bytes, int curves)
                     ";fill-opacity:1;fill-rule:evenodd;stroke:#000000;stroke-width:1px' d='m " + number(900) + "," +
                     number(900) + " c";
             for (int point = 0; point < 3 * curves; ++point)
-                text += (random() % 2 ? " -" : " ") + number(9) + (random() % 2 ? ",-" : ",") + number(9);
+                text.append(random() % 2 ? " -" : " ")
+                    .append(number(9))
+                    .append(random() % 2 ? ",-" : ",")
+                    .append(number(9));
             text += " z'/>\n";
         }
         text += "</g>\n";

@@ -292,7 +292,9 @@ void SvgObjectBuilder::OnEndElement()
         return;
     SetFill(shape, frame.style.fill);
     SetStroke(shape, frame.style);
-    if (frame.style.dashes && !frame.style.dashes->empty())
+    // Editors leave the dashes of a stroke that was taken off; they would perforate what is seen as a plain area.
+    const bool is_area = frame.style.stroke.kind == CVX_SvgPaint::None && frame.style.fill.kind != CVX_SvgPaint::None;
+    if (frame.style.dashes && !frame.style.dashes->empty() && !is_area)
         ApplyDashes(shape, *frame.style.dashes);
     if (CVX_VornGradient* gradient = shape.EditGradient())
         gradient->Transform(frame.matrix, StoreMatrix);
@@ -350,6 +352,8 @@ void SvgObjectBuilder::OnApplyViewBox(const CVX_SvgViewBox& view_box, const Box&
         const double y = view_box.height / height.value * per_inch_y.value_or(0);
         if (per_inch_x || per_inch_y) {
             units_per_inch_ = {per_inch_x ? x : y, per_inch_y ? y : x};
+            if (const auto [least, most] = std::minmax({units_per_inch_.x, units_per_inch_.y}); !view_box.stretches)
+                units_per_inch_.x = units_per_inch_.y = view_box.slices ? least : most;
             width = height = Percent(100);
         }
     }
@@ -361,10 +365,18 @@ void SvgObjectBuilder::OnApplyViewBox(const CVX_SvgViewBox& view_box, const Box&
             return units_per_inch * size.value / 1024 / seen;
         return size.unit == Unit::Percent ? 1 : size.value / seen;
     };
-    const double scale_x = get_scale(width, view_box.width, units_per_inch_.x);
+    const Point fit = {get_scale(width, view_box.width, units_per_inch_.x),
+                       get_scale(height, view_box.height, units_per_inch_.y)};
+    double scale = fit.x;
+    if (view_box.alignment && height.unit != Unit::Percent)
+        scale = view_box.slices ? std::max(fit.x, fit.y) : std::min(fit.x, fit.y);
+    const Point share = view_box.alignment.value_or(Point());
+    const double spare_height = height.unit == Unit::Percent ? 0 : (fit.y - scale) * view_box.height;
+
     CVX_Matrix3x3 matrix = Translation({-view_box.x, -view_box.y});
-    matrix.Scale(scale_x, view_box.is_aligned ? get_scale(height, view_box.height, units_per_inch_.y) : scale_x);
-    matrix.Translate(viewport.x.value, viewport.y.value);
+    matrix.Scale(scale, scale);
+    matrix.Translate(viewport.x.value + share.x * (fit.x - scale) * view_box.width,
+                     viewport.y.value + share.y * spare_height);
     OnTransform(matrix);
 }
 

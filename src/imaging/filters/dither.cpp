@@ -203,10 +203,16 @@ constexpr Kernel Stucki = {42, {{0, 0, 0, 8, 4}, {2, 4, 8, 4, 2}, {1, 2, 4, 2, 1
 // quicker.
 class Diffuser {
 public:
-    Diffuser(const Kernel& kernel, const GreyMap& map, int width) : kernel_(kernel), map_(map), made_(width)
+    Diffuser(const Kernel& kernel, const GreyMap& map, int width) : kernel_(kernel), made_(width)
     {
         for (std::vector<float>& row : errors_)
             row.resize(width + 2 * Margin);
+        for (int sum = -Reach; sum < 256 + Reach; ++sum) {
+            const int value = std::clamp(sum, 0, 255);
+            const double error = value - map[value];
+            to_next_.push_back(error * (kernel.weights[0][3] / kernel.divisor));
+            outcomes_.push_back({error, error * (kernel.weights[0][4] / kernel.divisor), map[value]});
+        }
     }
 
     void operator()(std::span<uint8_t> row, int)
@@ -221,20 +227,28 @@ public:
     }
 
 private:
-    static constexpr int Margin = 2; // takes what falls outside the picture
+    static constexpr int Margin = 2;  // takes what falls outside the picture
+    static constexpr int Reach = 256; // no pixel receives as much error
+
+    // Of a pixel, by its value with the error that it has received
+    struct Outcome {
+        double error, to_second;
+        uint8_t grey;
+    };
 
     void DitherRow(std::span<uint8_t> row)
     {
-        const double to_next = kernel_.weights[0][3] / kernel_.divisor;
-        const double to_second = kernel_.weights[0][4] / kernel_.divisor;
+        const Outcome* outcomes = outcomes_.data() + Reach;
+        const double* to_next = to_next_.data() + Reach;
         const float* received = errors_[0].data() + Margin;
+        double* made = made_.data();
         float own = received[0], next = received[1];
         for (size_t x = 0; x < row.size(); ++x) {
-            const int value = std::clamp(static_cast<int>(row[x] + own), 0, 255);
-            row[x] = map_[value];
-            const double error = made_[x] = value - row[x];
-            own = static_cast<float>(next + error * to_next);
-            next = static_cast<float>(received[x + 2] + error * to_second);
+            const auto sum = static_cast<ptrdiff_t>(row[x] + own);
+            own = static_cast<float>(next + to_next[sum]);
+            next = static_cast<float>(received[x + 2] + outcomes[sum].to_second);
+            made[x] = outcomes[sum].error;
+            row[x] = outcomes[sum].grey;
         }
     }
 
@@ -245,7 +259,8 @@ private:
     }
 
     Kernel kernel_;
-    GreyMap map_;
+    std::vector<Outcome> outcomes_;
+    std::vector<double> to_next_;              // apart, since each pixel waits for it
     std::vector<double> made_;                 // the errors of the row's own pixels
     std::array<std::vector<float>, 3> errors_; // what this row and the next two have received
 };

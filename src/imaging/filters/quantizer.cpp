@@ -37,6 +37,7 @@ void Smooth(const CVX_Image& source, CVX_Image& target)
 
 // A color's way down the octree: three bits for each level, of red, green and blue.
 using Key = uint32_t;
+constexpr Key KeyCount = 1 << 24;
 
 constexpr std::array<Key, 256> SpreadBits = [] {
     std::array<Key, 256> spread = {};
@@ -54,20 +55,40 @@ Key KeyOf(const uint8_t* pixel)
 
 PaletteColor ColorOf(Key key)
 {
-    const auto gather = [](Key bits) {
-        int value = 0;
-        for (int bit = 0; bit < 8; ++bit)
-            value |= (bits >> 3 * bit & 1) << bit;
-        return static_cast<uint8_t>(value);
+    const auto gather = [](Key bits) { // every third
+        bits &= 0x249249;
+        bits = (bits | bits >> 2) & 0x0C30C3;
+        bits = (bits | bits >> 4) & 0x00F00F;
+        return static_cast<uint8_t>(bits | bits >> 8);
     };
     return {gather(key >> 2), gather(key >> 1), gather(key)};
+}
+
+// Counts the pixels of each color into the table. Returns the colors that there are, ascending.
+std::vector<Key> CountColors(const CVX_Image& image, uint32_t* table)
+{
+    constexpr Key block = 512;
+    std::vector<uint8_t> is_touched(KeyCount / block);
+    for (const uint8_t *pixel = image.pixels.begin(), *end = image.pixels.end(); pixel != end; pixel += 3) {
+        const Key key = KeyOf(pixel);
+        ++table[key];
+        is_touched[key / block] = true;
+    }
+    std::vector<Key> keys;
+    for (Key first = 0; first < KeyCount; first += block) {
+        for (Key key = first; is_touched[first / block] && key < first + block; ++key) {
+            if (table[key] > 0)
+                keys.push_back(key);
+        }
+    }
+    return keys;
 }
 
 // Nodes are only where colors part. The children of a node lie side by side.
 class Octree {
 public:
     // The keys ascend; the table holds the number of pixels of each.
-    Octree(std::span<const Key> keys, const uint32_t* counts) : counts_(counts), leaves_(keys.size())
+    Octree(std::span<const Key> keys, const uint32_t* counts) : keys_(keys), counts_(counts), leaves_(keys.size())
     {
         nodes_.reserve(2 * keys.size());
         Build(nodes_.emplace_back(), keys, 0);
@@ -89,8 +110,8 @@ public:
 
 private:
     struct Node {
-        std::array<uint64_t, 3> sums = {};
-        uint64_t weight = 0; // of the lightest leaf
+        uint64_t weight = 0;    // of the lightest leaf
+        uint32_t first_key = 0; // its colors follow this one until they have so many pixels
         uint32_t pixels = 0;
         uint32_t first_child = 0;
         uint8_t child_count = 0;
@@ -109,10 +130,9 @@ private:
 
     void Build(Node& node, std::span<const Key> keys, int parent_level)
     {
+        node.first_key = static_cast<uint32_t>(keys.data() - keys_.data());
         if (keys.size() == 1) {
-            const PaletteColor color = ColorOf(keys[0]);
-            const uint64_t pixels = node.pixels = counts_[keys[0]];
-            node.sums = {color.red * pixels, color.green * pixels, color.blue * pixels};
+            node.pixels = counts_[keys[0]];
             return MakeLeaf(node, parent_level);
         }
         node.level = static_cast<uint8_t>((std::bit_width(keys.front() ^ keys.back()) + 2) / 3);
@@ -128,13 +148,11 @@ private:
         for (size_t i = 0; Node & child : GetChildren(node)) {
             Build(child, parts[i++], node.level);
             node.pixels += child.pixels;
-            for (int channel = 0; channel < 3; ++channel)
-                node.sums[channel] += child.sums[channel];
         }
         UpdateWeight(node);
     }
 
-    // False when the node is to go. Its pixels stay in the sums of the nodes above.
+    // False when the node is to go. Its pixels still count for the nodes above.
     bool Prune(Node& node, uint64_t threshold, int parent_level)
     {
         if (node.weight > threshold)
@@ -159,15 +177,27 @@ private:
         return true;
     }
 
+    PaletteColor GetMeanColor(const Node& node) const
+    {
+        uint64_t red = 0, green = 0, blue = 0;
+        for (uint64_t index = node.first_key, pixels = 0; pixels < node.pixels; ++index) {
+            const PaletteColor color = ColorOf(keys_[index]);
+            const uint64_t count = counts_[keys_[index]];
+            red += count * color.red, green += count * color.green, blue += count * color.blue;
+            pixels += count;
+        }
+        return {uint8_t(red / node.pixels), uint8_t(green / node.pixels), uint8_t(blue / node.pixels)};
+    }
+
     void CollectColors(const Node& node, std::vector<PaletteColor>& out) const
     {
-        const auto mean = [&](int channel) { return static_cast<uint8_t>(node.sums[channel] / node.pixels); };
         if (node.child_count == 0)
-            out.push_back({mean(0), mean(1), mean(2)});
+            out.push_back(GetMeanColor(node));
         for (int i = 0; i < node.child_count; ++i)
             CollectColors(nodes_[node.first_child + i], out);
     }
 
+    std::span<const Key> keys_;
     const uint32_t* counts_;
     std::vector<Node> nodes_; // the root first; they never move
     size_t leaves_;
@@ -191,22 +221,15 @@ PaletteColor FindNearest(const std::vector<PaletteColor>& palette, PaletteColor 
 
 bool CVX_ImageFilterQuantize2::ApplyTo(const CVX_Image& source, CVX_Image& target) const
 {
-    // One cell for each color there is; only those that are touched take memory.
-    const std::unique_ptr<uint32_t[], void (*)(void*)> cells(static_cast<uint32_t*>(std::calloc(1 << 24, 4)),
-                                                             std::free);
-    uint32_t* const table = cells.get();
+    PixelBuffer cells(KeyCount * sizeof(uint32_t)); // one for each color there is
+    std::ranges::fill(cells, 0);
+    uint32_t* const table = static_cast<uint32_t*>(static_cast<void*>(cells.data()));
     CVX_Image result;
     if (source.IsEmpty() || source.bitsPerPixel < 24 || !table || !result.Allocate(source.width, source.height, 24))
         return false;
     Smooth(source, result);
-    uint8_t* const end = result.pixels.end();
 
-    std::vector<Key> keys;
-    for (const uint8_t* pixel = result.pixels.begin(); pixel != end; pixel += 3) {
-        if (const Key key = KeyOf(pixel); table[key]++ == 0)
-            keys.push_back(key);
-    }
-    std::ranges::sort(keys);
+    const std::vector<Key> keys = CountColors(result, table);
     const size_t wanted = std::clamp(colors, 1, 256);
     Octree tree(keys, table);
     tree.PruneTo(wanted);
@@ -219,7 +242,7 @@ bool CVX_ImageFilterQuantize2::ApplyTo(const CVX_Image& source, CVX_Image& targe
         palette.emplace_back();
     for (const Key key : keys)
         table[key] = std::bit_cast<uint32_t>(FindNearest(palette, ColorOf(key)));
-    for (uint8_t* pixel = result.pixels.begin(); pixel != end; pixel += 3)
+    for (uint8_t *pixel = result.pixels.begin(), *end = result.pixels.end(); pixel != end; pixel += 3)
         std::memcpy(pixel, &table[KeyOf(pixel)], 3);
 
     result.dpiX = source.dpiX;

@@ -87,7 +87,7 @@ TEST_F(SvgExport, TheWholeText)
 {
     Add("<path d='M0 0L0 0 40 0C1 2 3 4 .444444444 8z' fill='#1a2b3c' stroke='red'/><g visibility='hidden'><line "
         "x2='1'/></g>"
-        "<line x2='4' stroke-dasharray='4 2'/>")
+        "<line x2='4' fill='none' stroke-dasharray='4 2'/>")
         .name = L"\"<é中\U0001F389\x01\n";
     options.resolution = 72;
     EXPECT_EQ(Export(),
@@ -127,7 +127,7 @@ TEST_F(SvgExport, ClipGroupsAndGradientsOrTheirPlainForms)
 {
     Add("<clipPath id='c'><g><line x2='7'/></g></clipPath><line id='n' x2='5' fill='url(#g)' clip-path='url(#c)'/>"
         "<radialGradient id='g' cx='1' cy='2' r='3'><stop stop-color='red' stop-opacity='.5'/><stop offset='1'/>"
-        "</radialGradient><line x2='12' stroke-dasharray='4'/>" +
+        "</radialGradient><line x2='12' stroke='red' stroke-dasharray='4'/>" +
         image);
     std::string body = Body(Export());
     const size_t id = body.find("CLIP");

@@ -183,7 +183,10 @@ TEST(SvgImport, Sizes)
              {"width='254mm' height='127' viewBox='0 0 2000 1000'", "0,0 960,480"},
              {"width='2.54cm' viewBox='0 0 10 20'", "0,0 96,192"},
              {"width='144' height='999' viewBox='0 0 100 50'", "0,0 192,96"},
-             {"width='144' height='144' viewBox='0 0 100 50' preserveAspectRatio='xMidYMid'", "0,0 192,192"},
+             {"width='144' height='144' viewBox='0 0 100 50' preserveAspectRatio='xMidYMid'", "0,0 192,96"},
+             {"width='144' height='144' viewBox='0 0 100 50' preserveAspectRatio='xMinYMax slice'", "0,0 384,192"},
+             {"width='1in' height='3in' viewBox='0 0 100 50'", "0,0 96,48"},
+             {"width='1in' height='3in' viewBox='0 0 100 50' preserveAspectRatio='none'", "0,0 96,288"},
              {"viewBox='5 5 72 36'", "0,0 96,48"},
              {"width='0mm' height='5mm' viewBox='0 0 9 9'", "0,0 133.33,133.33"},
              {"width='5mm' height='5mm' viewBox='0 0 9'", "0,0 133.33,133.33"},
@@ -241,6 +244,7 @@ TEST(SvgImport, Styles)
     EXPECT_EQ(shapes[0]->GetDashStyle()->GetPattern(), (std::vector<double>{5, 1, 2, 5, 1, 2}));
     EXPECT_EQ((shapes[1]->GetStrokeWidth(value), value), 96);
     EXPECT_FALSE(shapes[1]->IsVisible());
+    EXPECT_FALSE(Import(rect("stroke-dasharray='4'"))->GetChild(0)->HasDash());
 }
 
 TEST(SvgImport, GradientsMayComeLaterAndInherit)

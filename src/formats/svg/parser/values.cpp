@@ -301,7 +301,11 @@ CVX_SvgViewBox ParseViewBox(std::string_view box, std::string_view aspect)
         SkipSeparators(box);
         *number = TakeNumber(box).value_or(0);
     }
-    view_box.is_aligned = std::ranges::find(alignments, aspect.substr(0, 8)) != std::end(alignments);
+    const ptrdiff_t index = std::ranges::find(alignments, aspect.substr(0, 8)) - alignments;
+    if (index < std::ssize(alignments))
+        view_box.alignment = Point{double(index % 3), double(index / 3)} / 2;
+    view_box.slices = Trim(aspect).ends_with("slice");
+    view_box.stretches = aspect.starts_with("none");
     return view_box;
 }
 

@@ -29,7 +29,10 @@ struct CVX_SvgColor {
 
 struct CVX_SvgViewBox {
     double x = 0, y = 0, width = 0, height = 0;
-    bool is_aligned = false; // preserveAspectRatio names one of the nine alignments
+    // Of preserveAspectRatio
+    std::optional<Point> alignment; // from 0 for left or top to 1
+    bool slices = false;            // covers the viewport, else it fits in
+    bool stretches = false;         // "none"
 };
 
 // Absolute steps; relative and shorthand commands are resolved.
