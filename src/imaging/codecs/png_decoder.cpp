@@ -1,10 +1,11 @@
 #include "imaging/codecs/png_decoder.h"
 
+#include "platform/system/files.h"
+
+#include <cstdio>
 #include <png.h>
 
 namespace {
-
-constexpr size_t SignatureSize = 8;
 
 void ReadBytes(png_structp png, png_bytep target, size_t count)
 {
@@ -62,7 +63,6 @@ bool Decode(png_structp png, png_infop info, DecodedPng& image)
 {
     if (setjmp(png_jmpbuf(png)))
         return false;
-    png_set_sig_bytes(png, SignatureSize);
     // Nobody reads these, and the library would allocate whatever length they claim.
     static constexpr png_byte skipped[] = "tEXt\0zTXt\0iTXt\0sPLT\0pCAL\0sCAL\0iCCP\0eXIf";
     png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, skipped, sizeof skipped / 5);
@@ -88,21 +88,33 @@ bool Decode(png_structp png, png_infop info, DecodedPng& image)
     return true;
 }
 
-} // namespace
-
-bool DecodePng(std::string_view data, DecodedPng& image)
+bool DecodeFrom(void* source, png_rw_ptr read, DecodedPng& image)
 {
-    if (data.size() < SignatureSize || png_sig_cmp(reinterpret_cast<png_const_bytep>(data.data()), 0, SignatureSize))
-        return false;
-    data.remove_prefix(SignatureSize);
     image = {};
     png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, Fail, Ignore);
     png_infop info = png ? png_create_info_struct(png) : nullptr;
     bool decoded = false;
     if (info) {
-        png_set_read_fn(png, &data, ReadBytes);
+        png_set_read_fn(png, source, read);
         decoded = Decode(png, info, image);
     }
     png_destroy_read_struct(&png, &info, nullptr);
+    return decoded;
+}
+
+} // namespace
+
+bool DecodePng(std::string_view data, DecodedPng& image)
+{
+    return DecodeFrom(&data, ReadBytes, image);
+}
+
+bool DecodePngFile(std::wstring_view path, DecodedPng& image)
+{
+    std::FILE* file = std::fopen(NativePath(path).c_str(), "re");
+    if (!file)
+        return false;
+    const bool decoded = DecodeFrom(file, nullptr, image); // the library's own reader
+    std::fclose(file);
     return decoded;
 }

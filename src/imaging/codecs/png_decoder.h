@@ -18,3 +18,4 @@ struct DecodedPng {
 
 // False unless the data is a whole PNG file.
 bool DecodePng(std::string_view data, DecodedPng& image);
+bool DecodePngFile(std::wstring_view path, DecodedPng& image); // without holding the whole file in memory

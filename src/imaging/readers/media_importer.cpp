@@ -145,9 +145,8 @@ bool CVX_MediaImporterPng::CanOpen(const CVX_FilePath& file) const
 bool CVX_MediaImporterPng::Open(const CVX_FilePath& file)
 {
     picture_ = {};
-    const std::optional<std::string> data = ReadWholeFile(file.GetPath(), MaxPixelBytes);
     DecodedPng png;
-    if (!data || !DecodePng(*data, png))
+    if (!DecodePngFile(file.GetPath(), png))
         return false;
     picture_.dpiX = png.dpi_x;
     picture_.dpiY = png.dpi_y;
