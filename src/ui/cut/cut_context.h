@@ -1,0 +1,55 @@
+// What every window of a cut works with, and how it tells the controller what comes next.
+#pragma once
+
+#include "devices/device.h"
+#include "platform/windows/window.h"
+
+#include <any>
+
+class CVX_VornCutJobList;
+class CVX_VornWorkspaceUI;
+
+// What EndModal is given besides IDOK and IDCANCEL: mostly the number of the button that was pressed.
+namespace end_code {
+enum : int {
+    // The cut window
+    PrintAndCut = 1462,
+    CutterSettings = 1742,
+    TestCut = 1905,
+    SaveToFile = 1923,
+    SetOrigin = 2110,
+    ReplaceTool = 2201,
+    EditCalibration = 2411,
+
+    // The window before each job
+    CutJob = 1490,
+    Stop = 1491,
+    SkipJob = 1493,
+
+    // Print and cut, and the calibration
+    Calibrate = 1449,
+    MarksDetected = 1451,
+    EditValues = 1462,
+};
+} // namespace end_code
+
+// Lasts from one print-and-cut window of a cut to the next.
+struct PrintCutState {
+    bool has_run = false; // a job was traced with the laser
+    std::any marks;       // the windows' own: where the marks were found
+};
+
+// All of it outlives the window.
+struct CutContext {
+    CVX_VornWorkspaceUI& workspace;
+    CVX_VornProject& project;
+    CVX_VornCutJobList& jobs; // built from the current page, except in windows that only set up the machine
+    CVX_VornDevice& device;
+    PrintCutState& print_cut;
+
+    CVX_VornCutter& GetCutter() const { return device.GetCutter(); }
+    CVX_VornCutterSettings& GetSettings() const { return device.GetSettings(); } // of the model that is chosen now
+};
+
+// Forms the jobs from the colors and presets as they are chosen. False, after a message, when there is nothing to cut.
+bool FormCutJobs(const CutContext& cut, HWND owner);

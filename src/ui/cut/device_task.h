@@ -1,0 +1,16 @@
+// Short work with a machine: tests, loading the mat.
+#pragma once
+
+#include "ui/cut/cut_context.h"
+
+enum class TaskResult { Done, Cancelled, Failed };
+
+// Runs `task` on a worker behind a please-wait window with Cancel. The task hands the progress object to the driver,
+// which gives up on a cancel and when the deadline has passed; the latter is a failure with DeviceError::NoAnswer.
+// Shows no message.
+TaskResult RunDeviceTask(HWND owner, CVX_VornDevice& device, const std::function<bool(CVX_VornProgress*)>& task,
+                         uint32_t deadline = 30000);
+
+// These two report a failure.
+void RunTestConnection(const CutContext& cut, HWND owner); // asks first; the blade stays up
+void RunTestCut(const CutContext& cut, HWND owner);        // cuts a small figure
