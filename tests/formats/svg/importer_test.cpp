@@ -170,6 +170,7 @@ TEST(SvgImport, ShapesAndTransforms)
              {"<g display='none'>" + line("") + "</g><line x2='5' visibility='hidden'/>", ""},
              {"<marker>" + line("") + "</marker><defs>" + line("") + "</defs><symbol>" + line("") + "</symbol>", ""},
              {"<g transform='translate(5)'><pattern/></g>" + line(""), "1,1 2,1"},
+             {"<svg:line x2='5'/><other:line x2='6'/>", "0,0 5,0"},
              {line("") + "<path d='M0 0 5", "1,1 2,1"},
          })
         EXPECT_EQ(Outlines(Import(content)), expected) << content;

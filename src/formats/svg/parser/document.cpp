@@ -211,6 +211,8 @@ private:
 
     void OnStart(const char* name, const char** pairs)
     {
+        if (std::string_view(name).starts_with("svg:")) // some editors write the namespace out
+            name += 4;
         follows_style_ = strcasecmp(name, "style") == 0;
         // Without what the document type adds: a few bytes of it could give every element a megabyte of path data.
         pairs_.assign(pairs, pairs + XML_GetSpecifiedAttributeCount(parser_));

@@ -225,12 +225,15 @@ private:
 
     void RenderImage(const LinkData& image)
     {
-        if (image.box.width.value <= 0 || image.box.height.value <= 0 ||
-            !Afford(PictureLoad + image.reference.size() / 16))
+        if (image.box.width.value <= 0 || image.box.height.value <= 0)
             return;
+        const int is_linked = !image.reference.starts_with("data:"); // a file can be named again and again too
+        references_ += is_linked;
         CVX_Image picture;
-        if (LoadPicture(image.reference, file_, picture) && Afford(picture.pixels.size() / 64))
+        if (Afford(PictureLoad + image.reference.size() / 16) && LoadPicture(image.reference, file_, picture) &&
+            Afford(picture.pixels.size() / 64))
             client_.OnRenderImage(picture, image.box);
+        references_ -= is_linked;
     }
 
     const CVX_SvgDocument& document_;
