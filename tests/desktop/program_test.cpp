@@ -1,10 +1,13 @@
 // The program itself, as somebody starts it and uses it without a mouse.
 #include "platform/system/clock.h"
+#include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "platform/system/system.h"
 #include "platform/system/text.h"
 #include "platform/system/threads.h"
+#include "testing/disk.h"
 
+#include <csignal>
 #include <gtest/gtest.h>
 
 namespace {
@@ -24,19 +27,97 @@ void PressKeys(std::vector<std::wstring> keys)
     Hands(keys);
 }
 
+template<class Condition>
+bool WaitUntil(Condition condition)
+{
+    for (int tries = 0; tries < 1200 && !condition(); tries++)
+        Sleep(50);
+    return condition();
+}
+
+void WaitForWindow(std::string_view title)
+{
+    const std::vector<std::wstring> name = {L"sh", L"-c", L"xdotool getactivewindow getwindowname 2>/dev/null"};
+    EXPECT_TRUE(WaitUntil([&] { return RunProgram(name, "", 30'000).output.starts_with(title); })) << title;
+}
+
 // Starts the program, waits for its window, and for its end after `use`.
-void UseProgram(const std::function<void()>& use)
+ProgramResult StartAndUse(std::string_view first_window, const std::function<void()>& use)
 {
     ProgramResult program;
     Thread run;
-    ASSERT_TRUE(run.Start([&] { program = RunProgram({GetExecutableFolderPath() + L"/orvelle"}, "", 60'000); }));
-    const std::vector<std::wstring> name = {L"sh", L"-c", L"xdotool getactivewindow getwindowname 2>/dev/null"};
-    while (run.IsRunning() && !RunProgram(name, "", 30'000).output.starts_with("Quorvanta PLENAR"))
-        Sleep(50);
+    EXPECT_TRUE(run.Start([&] { program = RunProgram({GetExecutableFolderPath() + L"/orvelle"}, "", 180'000); }));
+    WaitForWindow(first_window);
     use();
     run.Wait();
+    return program;
+}
+
+void UseProgram(const std::function<void()>& use)
+{
+    const ProgramResult program = StartAndUse("Quorvanta PLENAR", use);
     EXPECT_EQ(program.exit_code, 0);
     EXPECT_EQ(program.output, "");
+}
+
+void SendSignal(int signal)
+{
+    kill(std::stoi(Hands({L"getactivewindow", L"getwindowpid"})), signal);
+}
+
+void ClickAt(int x, int y)
+{
+    Hands({L"getactivewindow", L"mousemove", L"--window", L"%1", std::to_wstring(x), std::to_wstring(y), L"click", L"1"});
+}
+
+void ChooseFile(std::wstring_view keys, std::string_view dialog, const std::wstring& path)
+{
+    PressKeys({std::wstring(keys)});
+    WaitForWindow(dialog);
+    PressKeys({L"ctrl+a"});
+    Hands({L"type", L"--delay", L"30", path + L"\n"});
+}
+
+// The documents that were made of what the last run left, and which go now.
+std::vector<std::string> Recover()
+{
+    const std::wstring folder = SHGetSpecialFolderPathW(CSIDL_PERSONAL) + L"/Quorvanta PLENAR/Data/ORVELLE/Recovery";
+    const auto is_there = [&] { return !std::filesystem::is_empty(NativePath(folder)); };
+    StartAndUse("Recover Last Project", [&] {
+        PressKeys({L"Return"});
+        EXPECT_TRUE(WaitUntil(is_there));
+        Sleep(500);
+        SendSignal(SIGTERM);
+    });
+    std::vector<std::string> documents;
+    for (const auto& entry : std::filesystem::directory_iterator(NativePath(folder))) {
+        documents.push_back(ReadWholeFile(FromUtf8(entry.path().string())).value_or(""));
+        std::filesystem::remove(entry.path());
+    }
+    return documents;
+}
+
+int Count(std::string_view text, std::string_view part)
+{
+    int count = 0;
+    for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1))
+        count++;
+    return count;
+}
+
+void MakeProject()
+{
+    PressKeys({L"ctrl+n"});
+    if (Hands({L"getactivewindow", L"getwindowname"}).starts_with("New Project"))
+        PressKeys({L"Return"});
+    WaitForWindow("Quorvanta PLENAR: Untitled");
+}
+
+void WriteOnMat(const std::wstring& text)
+{
+    PressKeys({L"t"});
+    ClickAt(300, 500);
+    Hands({L"type", L"--delay", L"50", text});
 }
 
 std::string GetPlace()
@@ -47,8 +128,51 @@ std::string GetPlace()
 
 } // namespace
 
+TEST(Program, FindsTheWorkAgainAfterACrash)
+{
+    const TemporaryFolder folder;
+    ReplaceWholeFile(folder.Path(L"drawing.svg"), R"(<svg><rect id="imported" width="50" height="50"/></svg>)");
+    StartAndUse("Quorvanta PLENAR", [&] {
+        MakeProject();
+        PressKeys({L"p"});
+        for (const int x : {250, 330, 410})
+            ClickAt(x, x == 330 ? 330 : 280);
+        PressKeys({L"Return"});
+        WriteOnMat(L"Hello");
+        ChooseFile(L"ctrl+shift+i", "Open", folder.Path(L"drawing.svg"));
+        WaitForWindow("Quorvanta PLENAR: Untitled");
+        Sleep(1000);
+        ChooseFile(L"ctrl+s", "Save", folder.Path(L"work.plenar"));
+        WaitForWindow("Quorvanta PLENAR: work");
+        SendSignal(SIGKILL);
+    });
+    std::vector<std::string> documents = Recover();
+    ASSERT_EQ(documents.size(), 1u);
+    documents.push_back(ReadWholeFile(folder.Path(L"work.plenar")).value_or(""));
+    for (const std::string& document : documents) {
+        EXPECT_EQ(Count(document, "<shape "), 2);
+        EXPECT_EQ(Count(document, "<glyph "), 5);
+        EXPECT_NE(document.find("imported"), document.npos);
+    }
+}
+
+TEST(Program, LosesNoLetterWhenItIsEndedFromOutside)
+{
+    StartAndUse("Quorvanta PLENAR", [&] {
+        MakeProject();
+        WriteOnMat(L"Unsaved");
+        PressKeys({L"ctrl+n"}); // its answer comes after the letters
+        WaitForWindow("Quorvanta PLENAR: Untitled-2");
+        SendSignal(SIGTERM);
+    });
+    const std::vector<std::string> documents = Recover();
+    ASSERT_EQ(documents.size(), 1u);
+    EXPECT_EQ(Count(documents[0], "<glyph "), 7);
+}
+
 TEST(Program, KeepsPlaceAndLanguage)
 {
+    setenv("ORVELLE_ALL_COMMANDS", "1", 1); // this edition has no menu of languages
     std::string place;
     UseProgram([&] {
         Hands({L"getactivewindow", L"windowsize", L"--sync", L"900", L"600", L"windowmove", L"--sync", L"120", L"90"});

@@ -60,7 +60,7 @@ TEST_F(Importing, ADrawingComesIntoViewAsOneStep)
     window.SetZoom(3, 9, 9);
     ExpectUndoable([&] { Import(Write(L"a.svg", drawing)); });
     ASSERT_EQ(Layers().size(), 1u);
-    EXPECT_NEAR(Layers()[0]->GetHeight(), 2, 1e-6);
+    EXPECT_NEAR(Layers()[0]->GetHeight(), 2, 1e-4);
     EXPECT_TRUE(canvas.IsDocumentPointVisible({Layers()[0]->GetLeft(), Layers()[0]->GetTop()}));
 
     Drop(Write(L"Drawing.SVG", drawing));

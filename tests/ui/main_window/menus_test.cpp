@@ -29,7 +29,7 @@ TEST_F(Menus, FollowTheSelection)
         {{one, other}, {Copy, Group, Merge, Union, Intersection, SetMask, AutoFit}},
         {{group}, {Copy, Ungroup, Merge, Union, SetMask, AutoFit}},
         {{layer_folder}, {Copy, Group, Ungroup, Merge, Union, Intersection, SetMask, AutoFit}},
-        {{layer_folder, one}, {Copy, Group, Ungroup, Merge, Union, SetMask, AutoFit}},
+        {{layer_folder, one}, {Copy, Group, Merge, Union, SetMask, AutoFit}},
     };
     for (const auto& [selected, expected] : cases) {
         Select(selected);

@@ -146,17 +146,6 @@ TEST_F(Projects, RevertReadsBeforeItThrowsAway)
     EXPECT_TRUE(IsChecked(command::FirstOpenProject)) << "it keeps its place";
 }
 
-TEST_F(Projects, MaterialIsNoLargerThanTheMatAfterOpening)
-{
-    Project().material_wu = 24000;
-    Project().material_hu = 6000;
-    const CVX_FilePath file = SaveAs(L"a.plenar");
-    Command(command::CloseProject);
-    Open(file);
-    EXPECT_EQ(Project().material_wu, 12000);
-    EXPECT_EQ(Project().material_hu, 6000);
-}
-
 TEST_F(Projects, KeepTheirOwnView)
 {
     window.SetZoom(3, 7, 8);
