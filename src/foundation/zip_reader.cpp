@@ -156,10 +156,13 @@ bool ListZipEntries(const CVX_FilePath& path, CVX_ZipEntryList& list)
     return good;
 }
 
-bool UnzipArchive(const CVX_FilePath& path, const CVX_FilePath& folder, bool overwrite)
+bool UnzipArchive(const CVX_FilePath& path, const CVX_FilePath& folder, bool overwrite, std::wstring* failed_entry)
 {
     Archive archive = OpenArchive(path);
     return archive && folder.IsFolder() && ForEachEntry(archive.get(), [&](const Entry& entry) {
-               return ExtractCurrentZipEntry(archive.get(), entry, folder, overwrite);
+               const bool extracted = ExtractCurrentZipEntry(archive.get(), entry, folder, overwrite);
+               if (!extracted && failed_entry)
+                   *failed_entry = entry.name;
+               return extracted;
            });
 }

@@ -19,4 +19,5 @@ bool ListZipEntries(const CVX_FilePath& archive, CVX_ZipEntryList& list); // fal
 
 // Unpacks everything into a folder that exists; files that are there already stay unless `overwrite` is set. Stops at
 // the first entry that fails, and at one that would lead out of the folder.
-bool UnzipArchive(const CVX_FilePath& archive, const CVX_FilePath& folder, bool overwrite);
+bool UnzipArchive(const CVX_FilePath& archive, const CVX_FilePath& folder, bool overwrite,
+                  std::wstring* failed_entry = nullptr);

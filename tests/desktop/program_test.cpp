@@ -67,7 +67,8 @@ void SendSignal(int signal)
 
 void ClickAt(int x, int y)
 {
-    Hands({L"getactivewindow", L"mousemove", L"--window", L"%1", std::to_wstring(x), std::to_wstring(y), L"click", L"1"});
+    Hands(
+        {L"getactivewindow", L"mousemove", L"--window", L"%1", std::to_wstring(x), std::to_wstring(y), L"click", L"1"});
 }
 
 void ChooseFile(std::wstring_view keys, std::string_view dialog, const std::wstring& path)

@@ -117,6 +117,18 @@ void PictureFiles::AddRef()
     shared_ = is_own ? SharedFiles::Find(side_file) : nullptr;
 }
 
+void PictureFiles::RemoveLeftOvers()
+{
+    CVX_FilePathList files;
+    GetSideFileFolder().ListFolder(files);
+    for (const CVX_FilePath& file : files) {
+        const std::wstring name = file.GetFileName();
+        if ((name.starts_with(L"img_") || name.starts_with(L"pat_")) && !name.ends_with(L"_th.png") &&
+            name.find(L"_import") == name.npos)
+            SharedFiles::Find(file); // and lets go of it, with its thumbnail and import copy
+    }
+}
+
 void PictureFiles::MarkLost()
 {
     side_file = InSideFileFolder(L"lost");

@@ -43,6 +43,9 @@ public:
     void MarkLost();
     bool IsLost() const;
 
+    // Deletes the side files that this program doesn't hold. Only when nobody else can need them.
+    static void RemoveLeftOvers();
+
     // Drawing
     bool HasPicture() const { return surfaces_ || !side_file.IsEmpty(); }
     // The picture as fine as it is needed where one unit is one pixel of it; null when it can't be read. Valid until

@@ -245,20 +245,23 @@ int CVX_VornPage::EraseWithOutline(CVX_VornObject& outline, bool keep_closed, CV
 {
     if (outline.Path().Subpaths().empty())
         return 0;
-    ObjectLinks touched, containers;
+    ObjectLinks touched;
+    std::vector<int32_t> containers; // by their ids: one that is erased as a whole goes
     for (const ObjectPtr& layer : root_->Children()) {
         const size_t before = touched.size();
         CollectTouched(*layer, *outline.Path().Subpaths().front(), touched);
         if (touched.size() > before && layer->HasChildGeometry())
-            containers.push_back(layer.get());
+            containers.push_back(layer->GetId());
     }
     if (touched.empty())
         return 0;
     NumberObjects();
     outline.order = InFrontOfAll;
     const int changed = ObjectOperations.SubtractFromOthers(outline, touched, keep_closed, undo);
-    for (CVX_VornObject* container : containers)
-        DeleteEmptyContainers(*container, EmptyGroups | EmptyFolders, undo);
+    for (const int32_t id : containers) {
+        if (CVX_VornObject* container = root_->FindChildById(id))
+            DeleteEmptyContainers(*container, EmptyGroups | EmptyFolders, undo);
+    }
     return changed;
 }
 

@@ -30,6 +30,7 @@ void CVX_VornPage::SelectAll(bool select)
         return;
     ObjectLinks objects;
     CollectSelectable(*root_, objects);
+    std::ranges::reverse(objects); // the front one first, as by a rubber band: a group made of them looks the same
     for (CVX_VornObject* object : objects)
         selection.AddObject(object);
 }

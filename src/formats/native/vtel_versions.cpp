@@ -76,6 +76,12 @@ std::unique_ptr<CVX_VornVtel> NewVtelWriterForFile(const CVX_FilePath& path)
     return NewFor(Writers(), path);
 }
 
+bool IsDocumentFile(const CVX_FilePath& path)
+{
+    return std::ranges::any_of(Readers(),
+                               [&](const Version& version) { return path.HasExtension({version.extension}); });
+}
+
 bool CVX_VornVtelReader::ReadHeader(const CVX_FilePath& path)
 {
     vtel = NewVtelReaderForFile(path);

@@ -15,6 +15,8 @@ void AddVtelWriter(std::initializer_list<const wchar_t*> extensions, NewVtel cre
 std::unique_ptr<CVX_VornVtel> NewVtelReaderForFile(const CVX_FilePath& path);
 std::unique_ptr<CVX_VornVtel> NewVtelWriterForFile(const CVX_FilePath& path);
 
+bool IsDocumentFile(const CVX_FilePath& path); // by its extension: a version names it
+
 // Each call chooses the version anew. Its object stays until the next one, for its error and what was missing.
 class CVX_VornVtelReader {
 public:

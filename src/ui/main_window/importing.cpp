@@ -3,6 +3,7 @@
 #include "document/pictures/image_object.h"
 #include "formats/import/import_formats.h"
 #include "formats/native/digi_file.h"
+#include "formats/native/vtel_versions.h"
 #include "foundation/app_folders.h"
 #include "foundation/zip_reader.h"
 #include "platform/system/text.h"
@@ -116,6 +117,19 @@ void MainWindow::ImportByType(const CVX_FilePath& file)
         OpenContentPackage(file);
 }
 
+bool MainWindow::OpenOrImportFile(const CVX_FilePath& file)
+{
+    if (IsDocumentFile(file))
+        return OpenProjectFile(file);
+    if (file.HasExtension({L"png"}))
+        return ImportImageFile(file);
+    if (file.HasExtension({L"vorn"}))
+        return OpenContentPackage(file);
+    if (file.HasExtension({L"pdf", L"wpc", L"svg", L"svgz", L"ai", L"eps"}))
+        ImportByType(file);
+    return false;
+}
+
 void MainWindow::OpenDroppedFile(const CVX_FilePath& file)
 {
     if (file.HasExtension({L"vtel5", L"qd5", L"ypr5", L"ylm5", L"xnep", L"hbtq", L"plenar", L"vtel4", L"qd4", L"ypr4",
@@ -167,9 +181,11 @@ bool MainWindow::ImportZipArchive(const CVX_FilePath& archive)
         folder.CreateFolder();
     }
     bool unpacked = false;
-    RunWorker({.parent = GetWindow()}, [&](CVX_ProgressHUD&) { unpacked = UnzipArchive(archive, folder, true); });
+    std::wstring failed = archive.GetFileName();
+    RunWorker({.parent = GetWindow()},
+              [&](CVX_ProgressHUD&) { unpacked = UnzipArchive(archive, folder, true, &failed); });
     if (!unpacked)
-        ShowErrorMessageById(GetWindow(), 133, 61103, archive.GetFileName());
+        ShowErrorMessageById(GetWindow(), 133, 61103, failed);
     return unpacked;
 }
 

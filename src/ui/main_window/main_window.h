@@ -105,6 +105,7 @@ public:
     bool OnSaveProjectAs();
     bool WriteProjectFile(const CVX_FilePath& file);
     void ImportByType(const CVX_FilePath& file);
+    bool OpenOrImportFile(const CVX_FilePath& file); // false for drawings, also when they were imported
     void OnFitToWindow();
     void ApplySnapPreferences();
     bool WriteAutoSave();

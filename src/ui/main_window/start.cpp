@@ -3,6 +3,7 @@
 #include "document/effects/effect_settings.h"
 #include "document/effects/stone_shapes.h"
 #include "document/objects/drawing.h"
+#include "document/pictures/picture_files.h"
 #include "document/style/default_style.h"
 #include "document/style/line_style.h"
 #include "document/text/glyph_attributes.h"
@@ -129,7 +130,6 @@ void MainWindow::InitUserPaths()
     folders.CreateFolders();
     Log("Paths ok");
     folders.RemoveStaleAssetFolders();
-    RemoveStaleTempFolders();
     GetDefaultStyle().fill_color = GetPreferences().last_fillcolor;
     GetDefaultStyle().stroke_color = GetPreferences().last_strokecolor;
 }
@@ -141,6 +141,14 @@ CVX_FilePath Inside(const CVX_FilePath& folder, std::wstring_view name)
     CVX_FilePath path;
     path.CombineFolder(name, folder);
     return path;
+}
+
+// Of what crashed copies have left. Not while any of their work may still be recovered.
+void CleanWorkFolder()
+{
+    RemoveStaleTempFolders();
+    if (CreateProductTempFolder() && !IsAnotherInstanceRunning())
+        PictureFiles::RemoveLeftOvers();
 }
 
 // Earlier versions kept them for all users.
@@ -230,7 +238,8 @@ void MainWindow::Show()
 {
     LogTimed("Check Recov");
     ShowWindow(GetWindow(), GetPreferences().main_window_maximized ? SW_MAXIMIZE : SW_SHOW);
-    CheckRecovery();
+    if (CVX_FilePathList records; !CheckRecovery() || !CVX_VornAutoSave::FindFiles(records))
+        CleanWorkFolder();
     OnProjectChanged(View::Own);
     DeliverChanges();
     Log("Init Done");
@@ -297,6 +306,7 @@ void MainWindow::OnExit()
 // Nobody can be asked: the next start offers what was not saved.
 void MainWindow::OnEndSession()
 {
+    PrepareForEdit();
     for (const std::unique_ptr<CVX_VornProject>& project : GetDataList().Projects()) {
         CVX_UndoManager_Vorn& history = HistoryOf(*project);
         if (history.HasUnsavedChanges())

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int item_height = 24, icon_size = 16, icon_top = 3;
+constexpr int item_height = 24, icon_size = 16;
 constexpr int text_left = 40, text_right = 10; // from the item's edges
 
 } // namespace
@@ -33,20 +33,20 @@ SIZE MENU_ITEM_DRAW::Measure() const
 void MENU_ITEM_DRAW::Draw(const DRAWITEMSTRUCT& item) const
 {
     const bool selected = item.itemState & ODS_SELECTED, disabled = item.itemState & (ODS_GRAYED | ODS_DISABLED);
-    theme::FillArea(item.hDC, item.rcItem, GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_MENU));
-    const COLORREF text_color = SetTextColor(item.hDC, GetSysColor(disabled   ? COLOR_GRAYTEXT
-                                                                   : selected ? COLOR_HIGHLIGHTTEXT
-                                                                              : COLOR_MENUTEXT));
-    const CVX_Rect area{item.rcItem.left + text_left, item.rcItem.top, item.rcItem.right - text_right,
-                        item.rcItem.bottom};
+    const theme::State state{.enabled = !disabled, .ground = theme::Menu};
+    const CVX_Rect& row = item.rcItem;
+    theme::DrawRow(item.hDC, row, state, selected);
+    if (icon_)
+        theme::DrawIcon(item.hDC, {row.left, row.top, row.left + text_left, row.bottom}, icon_, state);
+
+    const CVX_Rect area{row.left + text_left, row.top, row.right - text_right, row.bottom};
     constexpr UINT format = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
     const size_t tab = text_.find(L'\t');
     DrawTextW(item.hDC, text_.substr(0, tab), area, format);
+    if (!disabled && !selected)
+        SetTextColor(item.hDC, theme::Gray(0xB8));
     if (tab != text_.npos)
         DrawTextW(item.hDC, text_.substr(tab + 1), area, format | DT_RIGHT);
-    SetTextColor(item.hDC, text_color);
-    if (icon_)
-        DrawIconEx(item.hDC, item.rcItem.left, item.rcItem.top + icon_top, icon_, icon_size, icon_size);
 }
 
 bool MeasureMenuItem(MEASUREITEMSTRUCT& item)

@@ -22,7 +22,7 @@ struct PagePicking : DesignPage {
 TEST_F(PagePicking, AllThatCanBeChanged)
 {
     page.SelectAll(true);
-    EXPECT_EQ(selection.Objects(), (ObjectLinks{&a, &group, &b}));
+    EXPECT_EQ(selection.Objects(), (ObjectLinks{&b, &group, &a}));
     EXPECT_TRUE(in_group.IsSelected());
     page.SelectAll(false);
     EXPECT_TRUE(selection.IsEmpty());

@@ -298,6 +298,15 @@ TEST_F(Commanding, DistributingGoesByTheChosenReference)
     ExpectBounds(*objects[3], {9, 1, 10, 2});
 }
 
+TEST_F(Commanding, AGroupOfEverythingLooksAsThePageDid)
+{
+    const CVX_VornObject *back = &AddRectangle(1, 1, 2, 2), *front = &AddRectangle(2, 2, 2, 2);
+    Press('A', MOD_CONTROL);
+    Press('G', MOD_CONTROL);
+    EXPECT_EQ(Layers().at(0)->GetChild(0), back);
+    EXPECT_EQ(Layers().at(0)->GetChild(1), front);
+}
+
 TEST_F(Commanding, HidingAndLockingAreNoSteps)
 {
     CVX_VornObject& object = AddRectangle(1, 1, 1, 1);

@@ -1,9 +1,11 @@
 #include "foundation/app_folders.h"
 #include "foundation/zip_writer.h"
+#include "imaging/graphics_context.h"
 #include "imaging/image.h"
 #include "platform/ports/hand_over.h"
 #include "platform/system/threads.h"
 #include "ui/main_window/window.h"
+#include "ui/workspace/file_preview.h"
 
 namespace {
 
@@ -104,6 +106,44 @@ TEST_F(Importing, ADroppedProjectOpensAfterTheQuestion)
     NextMessageBox(IDNO);
     Drop(file);
     EXPECT_EQ(CountProjects(), 2u);
+}
+
+TEST_F(Importing, ArchivesOfThePartnersAreUnpackedIntoTheirFolders)
+{
+    const auto drop_archive = [&](std::wstring_view name, const std::wstring& entry) {
+        const CVX_FilePath file(folder.Path(name));
+        CVX_ZipWriter archive;
+        archive.Create(file);
+        archive.Add(entry, Write(L"content", drawing));
+        ASSERT_EQ(archive.Close(), CVX_ZipWriter::Result::Success);
+        Drop(file);
+    };
+    const auto is_unpacked = [](const CVX_FilePath& site, const wchar_t* path) {
+        return CVX_FilePath(site.GetPath() + path).Exists();
+    };
+    const CVX_VornAppFolderSet& folders = GetAppFolderSet();
+    drop_archive(L"CutFiles-rose.zip", L"rose.svg");
+    EXPECT_TRUE(is_unpacked(folders.design_site, L"/CutFiles-rose/rose.svg"));
+    drop_archive(L"download.zip", L"craftshapes_12/star.svg");
+    EXPECT_TRUE(is_unpacked(folders.second_design_site, L"/craftshapes_12/star.svg"));
+    NextMessageBox(IDOK);
+    drop_archive(L"cutfiles.zip", L"../../evil.svg");
+    EXPECT_FALSE(is_unpacked(folders.user, L"/evil.svg"));
+}
+
+TEST_F(Importing, FilesOfEachKindHavePreviews)
+{
+    AddRectangle(1, 1, 8, 8);
+    const CVX_FilePath files[] = {SaveAs(L"a.plenar"), Write(L"a.svg", drawing), Write(L"a.png", MakePng(false))};
+    for (const CVX_FilePath& file : files) {
+        CVX_GraphicsContext surface;
+        CVX_Image drawn;
+        surface.Create(60, 60, SurfaceKind::Picture);
+        EXPECT_TRUE(DrawFilePreview(file, surface));
+        surface.CopyToImage(drawn);
+        EXPECT_EQ(drawn.Row(30)[4 * 30 + 3], 255) << ToUtf8(file.GetFileName());
+        EXPECT_FALSE(DrawFilePreview(Write(file.GetFileName(), "damaged"), surface));
+    }
 }
 
 TEST_F(Importing, OtherProgramsHandFilesOver)

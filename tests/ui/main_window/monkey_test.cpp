@@ -34,7 +34,7 @@ protected:
             Import,       PlaceImage};
         for (const CommandTable table :
              {FileCommands(), EditCommands(), EditCommands(), ObjectCommands(), PathCommands(), LayerCommands(),
-              PageCommands(), TextCommands(), ViewCommands(), CutterCommands()}) {
+              PageCommands(), EffectsCommands(), TextCommands(), ViewCommands(), CutterCommands()}) {
             for (const ::Command& command : table) {
                 if (command.run && !left_out.contains(command.id) && command.id != ShowPageMenu)
                     commands_.push_back(command.id);

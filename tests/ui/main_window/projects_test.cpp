@@ -247,9 +247,13 @@ size_t CountRecords()
 TEST(Recovery, OnlyNoDeletesWhatWasLeft)
 {
     Crash();
+    const CVX_FilePath picture = GetTempFilePath(L"img_1_2.png", true);
+    picture.CreateEmptyFile(true);
     RunningProgram([] { WhenIdle([] { DestroyWindow(GetActiveWindow()); }); });
     EXPECT_EQ(CountRecords(), 2u);
+    EXPECT_TRUE(picture.Exists());
     RunningProgram([] { NextMessageBox(IDNO); });
+    EXPECT_FALSE(picture.Exists());
     EXPECT_EQ(CountRecords(), 0u);
     EXPECT_TRUE(ListFilesOfKind(GetAppFolderSet().recovery, L"vtel5").empty());
 }

@@ -1,0 +1,38 @@
+#include "ui/workspace/file_preview.h"
+
+#include "document/objects/preview_list.h"
+#include "formats/import/import_formats.h"
+#include "formats/native/vtel_versions.h"
+#include "imaging/codecs/image_png.h"
+#include "imaging/graphics_context.h"
+
+namespace {
+
+bool DrawDrawing(const CVX_FilePath& file, CVX_GraphicsContext& surface)
+{
+    constexpr int margin = 2;
+    const ObjectPtr drawing = FindImportFormat(L"svg")->read(file, 0).object;
+    if (!drawing)
+        return false;
+    CVX_VornPreviewList list;
+    CollectLeafObjectsOf(list.objects, *drawing, false);
+    DrawObjectListPreview(list, surface, {margin, margin, surface.Width() - margin, surface.Height() - margin},
+                          DrawStrokes | DrawFills);
+    return true;
+}
+
+} // namespace
+
+bool DrawFilePreview(const CVX_FilePath& file, CVX_GraphicsContext& surface)
+{
+    if (file.HasExtension({L"svg", L"svgz"}))
+        return DrawDrawing(file, surface);
+    CVX_ImagePng picture;
+    if (!(IsDocumentFile(file) ? CVX_VornVtelReader().ReadPreview(file, picture)
+                               : PictureFiles::ImportPictureFile(file, picture)))
+        return false;
+    if (picture.width > surface.Width() || picture.height > surface.Height())
+        picture.Resize(surface.Width(), surface.Height(), true);
+    surface.DrawImage(picture, (surface.Width() - picture.width) / 2, (surface.Height() - picture.height) / 2);
+    return true;
+}
