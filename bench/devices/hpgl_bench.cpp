@@ -1,6 +1,7 @@
-// How long a large job takes from the page to the machine's bytes, without the pauses that the machine needs.
+// How long a large job takes from the page to the machine's bytes. It is saved, as a machine would add its pauses.
 #include "../timing.h"
 #include "testing/cutter_rig.h"
+#include "testing/disk.h"
 
 #include <benchmark/benchmark.h>
 #include <cstdio>
@@ -8,19 +9,15 @@
 
 namespace {
 
-class CountingFinder : public RecordingFinder {
-public:
-    using RecordingFinder::RecordingFinder;
-    bool Write(std::string_view bytes, size_t& written) override
-    {
-        if (count == 0) // all commands are built by now
-            memory = GetUsedMemory();
-        count += written = bytes.size();
-        return true;
-    }
-    static size_t GetUsedMemory() { return mallinfo2().uordblks + mallinfo2().hblkhd; }
+size_t GetUsedMemory()
+{
+    return mallinfo2().uordblks + mallinfo2().hblkhd;
+}
 
-    size_t count = 0, memory = 0;
+struct MemoryAtFullList : CVX_VornProgress {
+    void SetRange(int32_t, int32_t) override { bytes = GetUsedMemory(); } // all commands are built by then
+
+    size_t bytes = 0;
 };
 
 // Wavy rings of 500 points, with a sharp corner at every tenth; the counter is the time in terms of printing the
@@ -43,9 +40,9 @@ void JobOfPoints(benchmark::State& state)
     rig.tool().offset = 12;
     rig.tool().overcut = 40;
     const JobRecord record = rig.MakeRecord();
-    auto owned = std::make_unique<CountingFinder>(rig.machine, FinderBrand::SkyCut);
-    CountingFinder& finder = *owned;
-    rig.device->SetFinder(std::move(owned));
+    const TemporaryFolder folder;
+    const CVX_FilePath file(folder.Path(L"job.plt"));
+    MemoryAtFullList memory;
 
     for (auto _ : state) {
         const double printing = BestOfFive([&] {
@@ -53,17 +50,17 @@ void JobOfPoints(benchmark::State& state)
             for (const Steps point : all)
                 benchmark::DoNotOptimize(std::snprintf(text, sizeof text, "PD%d,%d;", point.x, point.y));
         });
-        const size_t memory_before = CountingFinder::GetUsedMemory();
+        const size_t memory_before = GetUsedMemory();
         const double own = BestOfFive([&] {
-            finder.count = 0;
-            if (!rig.device->StartJob(record, &rig.progress))
+            rig.device->SetOutputPath(&file);
+            if (!rig.device->StartJob(record, &memory))
                 state.SkipWithError("the job failed");
         });
         state.counters["snprintf_ms"] = printing * 1000;
         state.counters["own_ms"] = own * 1000;
         state.counters["ratio"] = own / printing;
-        state.counters["bytes"] = static_cast<double>(finder.count);
-        state.counters["memory"] = static_cast<double>(finder.memory - memory_before);
+        state.counters["bytes"] = static_cast<double>(file.ReadAll()->size());
+        state.counters["memory"] = static_cast<double>(memory.bytes - memory_before);
     }
 }
 // The second number: whether inner paths are cut first, as they are by default

@@ -147,6 +147,7 @@ CutPoints CompensateOffset(const CutPoints& points, double offset)
         way.push_back({points[i].at + Normalized(edge) * ahead, points[i].pass});
         previous_direction = direction;
     }
+    way.shrink_to_fit(); // a job keeps all its paths
     return way;
 }
 
