@@ -153,25 +153,52 @@ void CVX_UndoActionItem_Vorn_AddLayer::Redo(UndoFormat& format)
 
 // Matrices
 
-// Two of its untransformed points. They change when a tool bakes the object's matrix into them, which no action
-// records.
-static std::array<Point, 2> GetLandmarks(const CVX_VornObject& object)
-{
-    const auto& contours = object.Path().Subpaths();
-    if (contours.empty() || contours.front()->Points().empty())
-        return {};
-    const std::vector<CVX_VornPathPoint*>& points = contours.front()->Points();
-    return {points.front()->Origin(), points[points.size() / 2]->Origin()};
-}
+namespace {
 
-static bool WasBakedSince(const CVX_XmlElement& element, const CVX_VornObject& object)
-{
-    const auto differs = [&](const char* name, double now) {
-        return std::abs(ReadDouble(element, name).value_or(now) - now) > 1e-5 * (1 + std::abs(now));
-    };
-    const auto [first, second] = GetLandmarks(object);
-    return differs("x0", first.x) || differs("y0", first.y) || differs("x1", second.x) || differs("y1", second.y);
-}
+// Two untransformed points. They change when a tool bakes a matrix into them, which no action records.
+class Landmarks {
+public:
+    explicit Landmarks(const CVX_VornGradient& gradient)
+        : prefix_("g"), first_(gradient.base.start), second_(gradient.base.end)
+    {
+    }
+    explicit Landmarks(const CVX_VornPathList& path)
+    {
+        if (path.Subpaths().empty() || path.Subpaths().front()->Points().empty())
+            return;
+        const std::vector<CVX_VornPathPoint*>& points = path.Subpaths().front()->Points();
+        first_ = points.front()->Origin();
+        second_ = points[points.size() / 2]->Origin();
+    }
+
+    void Write(CVX_XmlWriter& writer) const
+    {
+        for (const auto& [name, value] : Values())
+            WriteAttribute(writer, name.c_str(), value);
+    }
+
+    bool HaveMovedSince(const CVX_XmlElement& element) const
+    {
+        return std::ranges::any_of(Values(), [&](const auto& each) {
+            const auto& [name, now] = each;
+            return std::abs(ReadDouble(element, name.c_str()).value_or(now) - now) > 1e-5 * (1 + std::abs(now));
+        });
+    }
+
+private:
+    std::array<std::pair<std::string, double>, 4> Values() const
+    {
+        return {{{prefix_ + "x0", first_.x},
+                 {prefix_ + "y0", first_.y},
+                 {prefix_ + "x1", second_.x},
+                 {prefix_ + "y1", second_.y}}};
+    }
+
+    std::string prefix_;
+    Point first_, second_;
+};
+
+} // namespace
 
 static void WriteTransformElement(const CVX_VornObject& object, CVX_XmlWriter& writer)
 {
@@ -179,15 +206,13 @@ static void WriteTransformElement(const CVX_VornObject& object, CVX_XmlWriter& w
     WriteMatrixAttributes(writer, object.GetSavedMatrix(), "");
     WriteMatrixAttributes(writer, object.GetMatrix(), "", "2");
     if (!object.IsContainer()) {
-        const auto [first, second] = GetLandmarks(object);
-        for (const auto& [name, value] :
-             {std::pair("x0", first.x), {"y0", first.y}, {"x1", second.x}, {"y1", second.y}})
-            WriteAttribute(writer, name, value);
+        Landmarks(object.Path()).Write(writer);
         const CVX_VornGradient* gradient = nullptr;
         object.GetGradient(gradient);
         if (gradient) {
             WriteMatrixAttributes(writer, gradient->saved_matrix, "g");
             WriteMatrixAttributes(writer, gradient->matrix, "g", "2");
+            Landmarks(*gradient).Write(writer);
         }
         double width = 0;
         object.GetStrokeWidth(width);
@@ -216,15 +241,16 @@ static void ApplyTransformElement(const CVX_XmlElement& element, bool redo, CVX_
                                   const CVX_Matrix3x3& then, const CVX_Matrix3x3& now)
 {
     const auto product = &CVX_Matrix3x3::Product;
-    const bool baked = WasBakedSince(element, object);
-    const auto read = [&](std::string_view prefix, const CVX_Matrix3x3& present) {
+    const auto read = [&](std::string_view prefix, const CVX_Matrix3x3& present, const Landmarks& landmarks) {
         const CVX_Matrix3x3 wanted = ReadMatrixAttributes(element, prefix, redo ? "2" : "");
         const CVX_Matrix3x3 left = ReadMatrixAttributes(element, prefix, redo ? "" : "2");
-        const auto unbake = baked ? GetCorrection(product(present, now), product(left, then)) : std::nullopt;
+        const auto unbake = landmarks.HaveMovedSince(element)
+                                ? GetCorrection(product(present, now), product(left, then))
+                                : std::nullopt;
         return unbake ? product(*unbake, wanted) : wanted;
     };
     if (CVX_VornGradient* gradient = object.EditGradient()) {
-        gradient->saved_matrix = read("g", gradient->matrix);
+        gradient->saved_matrix = read("g", gradient->matrix, Landmarks(*gradient));
         gradient->RestoreMatrix();
     }
     if (const auto width = ReadDouble(element, redo ? "sw2" : "sw"))
@@ -235,7 +261,7 @@ static void ApplyTransformElement(const CVX_XmlElement& element, bool redo, CVX_
     }
     const CVX_Matrix3x3 inner_then = product(ReadMatrixAttributes(element, "", redo ? "" : "2"), then);
     const CVX_Matrix3x3 inner_now = product(object.GetMatrix(), now);
-    object.SetMatrix(read("", object.GetMatrix()), StoreMatrix);
+    object.SetMatrix(read("", object.GetMatrix(), Landmarks(object.Path())), StoreMatrix);
 
     const CVX_XmlNodeList children(element);
     for (int i = 0; children.Count() == std::ssize(object.Children()) && i < children.Count(); ++i)

@@ -1,3 +1,6 @@
+#include "document/effects/stone_shapes.h"
+#include "formats/svg/importer.h"
+#include "foundation/user_folders.h"
 #include "imaging/graphics_context.h"
 #include "operations/generators/codes.h"
 #include "operations/generators/duplicates.h"
@@ -122,4 +125,17 @@ TEST(Generators, DuplicatesLieInAGridOrInACircle)
     ASSERT_TRUE(DuplicateObjectsRotated({&square}, copies, {.copies = 4, .pivot_offset = {0, 2}, .make_group = true}));
     ExpectBounds(*copies.back(), {-1, 1, 4, 6});
     ExpectBounds(*copies.back()->GetChild(1), {3, 3, 4, 4});
+}
+
+TEST(Generators, TheProgramsStonesAreClosedShapesAndTheFirstIsRound)
+{
+    CVX_RhinestoneShapeSet stones;
+    stones.LoadFolder(GetAppFolderFile(L"Rhinestones"),
+                      [](const CVX_FilePath& file) { return CVX_VornObjectImporterSvg().Import(file); });
+    ASSERT_GT(stones.shapes.size(), 5u);
+    EXPECT_TRUE(stones.shapes.front()->name == L"Circle.svg");
+    for (const ObjectPtr& stone : stones.shapes) {
+        EXPECT_TRUE(stone->HasSingleSubpath() && ContoursOf(*stone)[0]->closed);
+        EXPECT_LE(stone->GetHeight(), stone->GetWidth() + 1e-6) << "stones are sized by their width";
+    }
 }

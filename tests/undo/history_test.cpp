@@ -212,11 +212,15 @@ TEST_F(History, ThePenGoesBackNodeByNodeOnItsOwnContour)
     ASSERT_TRUE(drawn.closed);
     const size_t closed_points = drawn.Points().size();
     project.tool_data.pen_path = nullptr;
+    Selection().AddObject(&shape);
+    Transform([&] { Selection().MoveTo(3, 3); });
+    shape.CommitTopLevel(BakePoints); // as the pen does when it takes a path up again
 
+    history.Undo();
     history.Undo();
     EXPECT_EQ(project.tool_data.pen_path, &shape);
     EXPECT_FALSE(drawn.closed);
-    EXPECT_EQ(drawn.LastPoint()->Position(), (Point{100, 100}));
+    EXPECT_LT(Distance(drawn.LastPoint()->Position(), {100, 100}), 0.01);
     history.Undo();
     EXPECT_EQ(drawn.Points().size(), 2u);
     EXPECT_EQ(path.Subpaths().size(), 2u);

@@ -54,8 +54,18 @@ CVX_VornObject* CVX_VornObject::GetGeneratedChild() const
 
 // Style and shadow
 
+// Of a text on a path only the text is styled: with a shadow its path would be another, and the letters would move.
+static CVX_VornObject* StyledTextOf(const CVX_VornObject& object)
+{
+    return object.GetType() == CVX_VornObjectType::GroupPath
+               ? static_cast<const CVX_VornObjectGroupPath&>(object).GetTextChild()
+               : nullptr;
+}
+
 Agreement CVX_VornObject::GetStyle(ObjectStyle& out) const
 {
+    if (const CVX_VornObject* text = StyledTextOf(*this))
+        return text->GetStyle(out);
     if (IsContainer())
         return CommonValue(*this, &CVX_VornObject::GetStyle, out);
     out = effects_ ? effects_->style : ObjectStyle::Normal;
@@ -64,6 +74,8 @@ Agreement CVX_VornObject::GetStyle(ObjectStyle& out) const
 
 void CVX_VornObject::SetStyle(ObjectStyle style, bool rebuild)
 {
+    if (CVX_VornObject* text = StyledTextOf(*this))
+        return text->SetStyle(style, rebuild);
     if (IsContainer()) {
         PassOn(*this, [&](CVX_VornObject& child) { child.SetStyle(style, rebuild); });
         return;
