@@ -46,6 +46,11 @@ protected:
     {
         random_.seed(seed);
         WheneverIdle([this] { AnswerWhateverIsOpen(); });
+        std::set<std::wstring> edits;
+        const ChangeWatch watch{window, Change::History, [&](Changes) {
+                                    if (window.GetCurrentPage())
+                                        edits.insert(UndoName());
+                                }};
         for (int step = 0; step < steps && !HasFailure(); step++) {
             Step();
             if (!window.GetCurrentPage())
@@ -57,6 +62,7 @@ protected:
                     Command(id);
             }
         }
+        EXPECT_GE(edits.size(), 15u) << "kinds of edits: has it been stuck?";
     }
 
 private:
