@@ -1,0 +1,26 @@
+// The dialogs that buttons of the properties panel open and that have no command. Each runs modally.
+// The panel shows the selection and the default style anew when one has ended.
+#pragma once
+
+#include "foundation/hook.h"
+
+class CVX_VornGradient;
+class CVX_VornWorkspaceUI;
+class EditScope;
+struct CVX_VornLineStyle;
+struct CVX_VornPen;
+
+// These two start from what the selection has in common, or from none. They change the selection in an edit of their
+// own, and the default style.
+inline Hook<void(CVX_VornWorkspaceUI&, const CVX_VornGradient*)> RunGradientDialog{"RunGradientDialog"};
+inline Hook<void(CVX_VornWorkspaceUI&, const CVX_VornPen*)> RunPenColorDialog{"RunPenColorDialog"};
+
+// Changes the selection and the default style in the panel's edit, which has recorded the fills. True when the user
+// confirmed: the panel commits the edit then, and else reverts it.
+inline Hook<bool(CVX_VornWorkspaceUI&, EditScope&)> RunPatternBrowser{"RunPatternBrowser"};
+
+// The style of the line style list that the user ended with, which the panel applies; none when he cancelled.
+inline Hook<CVX_VornLineStyle*(CVX_VornWorkspaceUI&, CVX_VornLineStyle*)> RunLineStyleDialog{"RunLineStyleDialog"};
+
+inline Hook<void(CVX_VornWorkspaceUI&)> RunJustificationDialog{"RunJustificationDialog"}; // of the selected texts
+inline Hook<void(CVX_VornWorkspaceUI&)> RunMatTemplateBrowser{"RunMatTemplateBrowser"};   // of the current page
