@@ -39,7 +39,10 @@ CVX_VornGradient MakeGradient(const CVX_SvgGradientDef& from)
     CVX_VornGradient gradient;
     if (from.is_radial) {
         gradient.kind = GradientKind::Radial;
-        gradient.SetCircles(from.fx.value, from.fy.value, 0, from.cx.value, from.cy.value, from.r.value);
+        // The transform may make an ellipse of the circle; a circle of the same area stands for that.
+        const double along_x = std::hypot(from.transform.m00, from.transform.m01);
+        const double share = along_x > 0 ? std::sqrt(std::abs(Determinant(from.transform))) / along_x : 1;
+        gradient.SetCircles(from.fx.value, from.fy.value, 0, from.cx.value, from.cy.value, from.r.value * share);
     } else {
         gradient.SetCircles(from.axis.x1.value, from.axis.y1.value, 0, from.axis.x2.value, from.axis.y2.value, 0);
     }
@@ -212,7 +215,10 @@ void AddRoundedCorners(CVX_VornPathList& path, const Bounds& box, double rx, dou
 
 } // namespace
 
-SvgObjectBuilder::SvgObjectBuilder(double units_per_inch) : units_per_inch_{units_per_inch, units_per_inch} {}
+SvgObjectBuilder::SvgObjectBuilder(double units_per_inch)
+    : pixels_per_inch_(units_per_inch), units_per_inch_{units_per_inch, units_per_inch}
+{
+}
 
 CVX_Matrix3x3 SvgObjectBuilder::GetPlacement() const
 {
@@ -438,32 +444,46 @@ void SvgObjectBuilder::OnClosePath()
     GetPath().EndSubpath(Ending::Close);
 }
 
-// Other content. Its lengths count as they stand, but for percentages of rectangles.
+// Other content
+
+// Lengths in cm, mm and inches have their size, percentages refer to the outermost view box. Others count as they
+// stand.
+Point SvgObjectBuilder::Resolve(CVX_SvgLength x, CVX_SvgLength y) const
+{
+    const auto resolve = [&](CVX_SvgLength length, double whole) {
+        if (const std::optional<double> per_inch = GetPerInch(length.unit))
+            return length.value / *per_inch * pixels_per_inch_;
+        return length.unit == Unit::Percent ? length.value / 100 * whole : length.value;
+    };
+    return {resolve(x, root_view_box_ ? root_view_box_->width : 100),
+            resolve(y, root_view_box_ ? root_view_box_->height : 100)};
+}
 
 void SvgObjectBuilder::OnRenderLine(const LineData& line)
 {
-    GetPath().MoveTo({line.x1.value, line.y1.value});
-    GetPath().LineTo({line.x2.value, line.y2.value});
+    GetPath().MoveTo(Resolve(line.x1, line.y1));
+    GetPath().LineTo(Resolve(line.x2, line.y2));
 }
 
 void SvgObjectBuilder::OnRenderEllipse(const EllipseData& ellipse)
 {
     auto contour = std::make_unique<CVX_VornSubpath>();
-    contour->AddEllipse({ellipse.cx.value, ellipse.cy.value}, ellipse.rx.value, ellipse.ry.value);
+    const Point radius = Resolve(ellipse.rx, ellipse.ry);
+    const bool is_circle = ellipse.rx.value == ellipse.ry.value && ellipse.rx.unit == ellipse.ry.unit;
+    const double mean = Length(radius) / std::numbers::sqrt2; // what a circle's percentage refers to
+    if (is_circle && radius.x != radius.y)
+        contour->AddEllipse(Resolve(ellipse.cx, ellipse.cy), mean, mean);
+    else
+        contour->AddEllipse(Resolve(ellipse.cx, ellipse.cy), radius.x, radius.y);
     contour->Close();
     GetPath().AddSubpath(std::move(contour));
 }
 
 void SvgObjectBuilder::OnRenderRect(const RectData& rect)
 {
-    const auto resolve = [&](CVX_SvgLength x, CVX_SvgLength y) {
-        const Point percent = root_view_box_ ? Point{root_view_box_->width, root_view_box_->height} / 100 : Point{1, 1};
-        return Point{x.value * (x.unit == Unit::Percent ? percent.x : 1),
-                     y.value * (y.unit == Unit::Percent ? percent.y : 1)};
-    };
-    const Point corner = resolve(rect.box.x, rect.box.y);
-    const Point size = resolve(rect.box.width, rect.box.height);
-    const Point radius = resolve(rect.rx, rect.ry);
+    const Point corner = Resolve(rect.box.x, rect.box.y);
+    const Point size = Resolve(rect.box.width, rect.box.height);
+    const Point radius = Resolve(rect.rx, rect.ry);
     const double rx = std::min(radius.x, size.x / 2), ry = std::min(radius.y, size.y / 2);
     CVX_VornPathList& path = GetPath();
     if (rx > 0 && ry > 0) {

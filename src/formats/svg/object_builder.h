@@ -68,11 +68,13 @@ private:
     CVX_VornObject& GetGroup() const;
     CVX_VornPathList& GetPath() const { return frames_.back().object->Path(); }
     CVX_VornPathList& ContinuePath();
+    Point Resolve(vxsvgparser::CVX_SvgLength x, vxsvgparser::CVX_SvgLength y) const;
 
     std::vector<Frame> frames_; // the innermost last
     ObjectPtr root_;
     CVX_Matrix3x3 root_matrix_;
-    Point units_per_inch_;
-    int groups_begun_ = 0; // the first is the outermost svg element
+    const double pixels_per_inch_; // as the caller chose
+    Point units_per_inch_;         // the same, unless the drawing has a size on paper
+    int groups_begun_ = 0;         // the first is the outermost svg element
     std::optional<vxsvgparser::CVX_SvgViewBox> root_view_box_;
 };

@@ -195,6 +195,8 @@ TEST(SvgImport, Sizes)
         EXPECT_EQ(BoundsOf(Import(page, root, {}).get()), expected) << root;
 
     EXPECT_EQ(BoundsOf(Import("<rect width='50%' height='20'/>", "viewBox='0 0 200 50'").get()), "0,0 100,20");
+    EXPECT_EQ(BoundsOf(Import("<rect width='2in' height='25.4mm'/>", "", {}).get()), "0,0 192,96");
+    EXPECT_EQ(BoundsOf(Import("<circle cx='50%' r='10%'/>", "viewBox='0 0 70 10'").get()), "30,-5 40,5");
     const ObjectPtr nested = Import("<svg x='5' width='1in' height='1in' viewBox='0 0 10 10'><rect " + Square +
                                     "/></svg><rect " + Square + "/>");
     EXPECT_EQ(BoundsOf(Leaves(nested)[0]), "5,0 101,96");
