@@ -234,7 +234,8 @@ Roots SolveCubic(std::span<const double> coefficients)
         return roots;
     }
     const double valley = turns[0], peak = turns[1];
-    const bool has_last = cubic.At(valley)<0, has_first = cubic.At(peak)> 0;
+    const bool has_last = cubic.At(valley) < 0;
+    const bool has_first = cubic.At(peak) > 0;
     if (has_last)
         roots.Add(cubic.RootBetween(valley, reach));
     if (has_first)
