@@ -18,9 +18,10 @@
 std::wstring MakeSafeJobName(std::wstring_view name)
 {
     std::wstring safe(name);
-    std::ranges::replace_if(
-        safe, [](wchar_t letter) { return letter < L' ' || letter == 0x7F || letter == L'/' || letter == L'\\'; },
-        L'_');
+    const auto is_refused = [](wchar_t letter) { // by the file systems of USB sticks too
+        return letter < L' ' || std::wstring_view(L"\x7F/\\:*?\"<>|").find(letter) != std::wstring_view::npos;
+    };
+    std::ranges::replace_if(safe, is_refused, L'_');
     std::fill_n(safe.begin(), std::min(safe.find_first_not_of(L'.'), safe.size()), L'_');
     return safe;
 }

@@ -127,6 +127,7 @@ CVX_VornUsb_Base::~CVX_VornUsb_Base()
 bool CVX_VornUsb_Base::FindDevice(CVX_VornCutter* cutter)
 {
     CloseDevice();
+    access_advice.clear();
     const BrandSearch search = GetBrandSearch(brand);
     if (log && search.logs_start) {
         log->Write("FindDevice");
@@ -156,7 +157,9 @@ bool CVX_VornUsb_Base::OpenPort(const CVX_DevicePortSettings& settings)
         return false;
     transport_->SetLog(log);
     transport_->Close(); // a port is opened for one at a time
-    return transport_->Open(settings);
+    const bool opened = transport_->Open(settings);
+    access_advice = transport_->GetAdvice();
+    return opened;
 }
 
 bool CVX_VornUsb_Base::CloseDevice()

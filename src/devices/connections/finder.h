@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <string>
 #include <string_view>
 
 class CVX_LogFile;
@@ -79,6 +80,7 @@ public:
     const FinderBrand brand;
     CVX_LogFile* log = nullptr; // the driver's; transports write to it too
     int32_t generation = 0;     // 1 or 2 once a CAMEO was found
+    std::string access_advice;  // what the user must do, when the port was refused for want of a right
 
 private:
     std::unique_ptr<CVX_VornDevice_GenericBase> transport_;

@@ -22,6 +22,7 @@ public:
     void SetLog(CVX_LogFile* log) { log_ = log; }
 
     virtual bool Open(const CVX_DevicePortSettings& settings) = 0;
+    const std::string& GetAdvice() const { return advice_; } // when Open failed for want of a right
     virtual bool SetSettings(const CVX_DevicePortSettings& settings);
     bool SetTimeouts(const CVX_DevicePortSettings& settings);
     virtual bool Close();
@@ -38,6 +39,7 @@ protected:
     {
         channel_ = std::move(opened.channel);
         error_ = opened.error;
+        advice_ = opened.advice;
         if (!opened.advice.empty())
             Log("%s", opened.advice);
         return channel_ != nullptr;
@@ -55,7 +57,8 @@ protected:
     CVX_DevicePortSettings settings_;
     CVX_LogFile* log_ = nullptr;
     std::unique_ptr<Channel> channel_; // while it is open
-    int error_ = 0;                    // the system's number for the last failure
+    std::string advice_;
+    int error_ = 0; // the system's number for the last failure
 };
 
 // Searches compare in these cases; letters beyond ASCII stay.

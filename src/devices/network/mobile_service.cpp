@@ -10,9 +10,22 @@ namespace {
 struct Sender {
     LocalNetworkCommandReader reader;
     bool paired = false;
+    std::optional<bool> allowed; // by the user
 };
 
 MobileJobHandler job_handler;
+std::function<bool()> ask_user;
+
+bool IsAllowed(Sender& sender)
+{
+    if (sender.paired || !ask_user)
+        return true;
+    if (!sender.allowed) {
+        sender.allowed = false; // for what arrives while the question is open
+        sender.allowed = ask_user();
+    }
+    return *sender.allowed;
+}
 
 void DispatchMobileCommand(Sender& sender, NetworkCommand command, std::string_view payload)
 {
@@ -26,14 +39,15 @@ void DispatchMobileCommand(Sender& sender, NetworkCommand command, std::string_v
     if (preferences.server_pass && !sender.paired)
         return;
     CVX_VornLocalNetworkCommand_CutJob job;
-    if (job.Parse(payload) && job.cutter && job_handler)
+    if (job.Parse(payload) && job.cutter && job_handler && IsAllowed(sender))
         job_handler(std::move(job));
 }
 
 } // namespace
 
-void SetMobileJobHandler(MobileJobHandler on_job)
+void SetMobileJobHandler(MobileJobHandler on_job, std::function<bool()> may_cut)
 {
+    ask_user = std::move(may_cut);
     job_handler = std::move(on_job);
 }
 

@@ -21,7 +21,7 @@ enum class TemporaryList { Top = 0, Lower = 1, Upper = 2 };
 // What the canvas shows instead of the page, on a mat without grid and circles. Tools get no input meanwhile.
 struct CanvasPreview {
     std::function<void(CVX_GraphicsContext&)> draw; // in internal units
-    std::function<void()> leave;                    // a tool was chosen; the preview has ended
+    std::function<void()> leave;                    // the preview has ended
     bool with_legend = false;                       // of the colors for cutting and drawing
 };
 
@@ -71,7 +71,7 @@ public:
     void ClearTemporaryObjects();
 
     void BeginPreview(CanvasPreview preview);
-    void EndPreview();
+    void LeavePreview(); // also when a tool is chosen, and before the page is changed or left
     bool IsInPreview() const { return preview_.has_value(); }
 
     bool SaveThumbnail(const CVX_FilePath& file);

@@ -113,10 +113,14 @@ void CVX_VornControlMatUI::BeginPreview(CanvasPreview preview)
     Redraw(RedrawFlag::Mat);
 }
 
-void CVX_VornControlMatUI::EndPreview()
+void CVX_VornControlMatUI::LeavePreview()
 {
-    preview_.reset();
+    if (!preview_)
+        return;
+    const std::function<void()> leave = std::exchange(preview_, std::nullopt)->leave;
     Redraw(RedrawFlag::Mat);
+    if (leave)
+        leave();
 }
 
 bool CVX_VornControlMatUI::SaveThumbnail(const CVX_FilePath& file)

@@ -78,12 +78,7 @@ void CVX_VornControlMatUI::SelectTool(Tool type, bool reset_stack)
 {
     if (!GetTool(type))
         return;
-    if (preview_) {
-        const std::function<void()> leave = preview_->leave;
-        EndPreview();
-        if (leave)
-            leave();
-    }
+    LeavePreview();
     FinishDrag();
     if (reset_stack) {
         PopTemporaryTool(); // the tool below finishes its own work
@@ -133,6 +128,7 @@ void CVX_VornControlMatUI::NotifyTools()
 {
     if (tool_calls_ > 0)
         return;
+    LeavePreview();
     FinishDrag();
     PopTemporaryTool();
     CallTool([](CVX_VornToolUI& tool) { tool.OnToolChanged(); });
@@ -144,6 +140,7 @@ void CVX_VornControlMatUI::PrepareForEdit()
 {
     if (tool_calls_ > 0)
         return;
+    LeavePreview();
     FinishDrag();
     CallTool([&](CVX_VornToolUI&) { GetTool(GetBaseToolType())->OnOutsideEdit(); });
 }
@@ -152,6 +149,7 @@ void CVX_VornControlMatUI::PrepareForUndo()
 {
     if (tool_calls_ > 0)
         return;
+    LeavePreview();
     FinishDrag();
     CallTool([&](CVX_VornToolUI&) { GetTool(GetBaseToolType())->OnUndoOrRedo(); });
 }

@@ -1,8 +1,9 @@
 // Tells the user why a machine did not do what it was asked.
 #pragma once
 
-#include "ui/cut/cut_context.h"
+#include "ui/cut/device_task.h"
 
 // The device's error as a message, or as the window with tips when it was not found. No error counts as a failure
 // without a reason.
 void ReportCutError(const CVX_VornDevice& device, HWND owner);
+void ReportJobEnd(TaskResult result, const CVX_VornDevice& device, HWND owner); // nothing when it is done

@@ -4,9 +4,6 @@
 #include "ui/cut/cut_context.h"
 #include "ui/toolkit/dialog.h"
 
-class CVX_VornControlCutPreview;
-class CVX_VornControlCutPreviewData;
-
 enum class PreviewChange : uint32_t {
     Objects = 1, // which are cut: they are collected again, for the tool that is shown
     Refit = 2,
@@ -15,8 +12,6 @@ enum class PreviewChange : uint32_t {
 class CutPaneHost {
 public:
     virtual const CutContext& GetCut() const = 0;
-    virtual CVX_VornControlCutPreview& GetPreview() = 0;
-    virtual CVX_VornControlCutPreviewData& GetPreviewData() = 0;
 
     virtual void RefreshPreview(Flags<PreviewChange> changes) = 0; // with none it is only drawn again
     virtual void OnModelChanged() = 0;                             // or the connection

@@ -14,3 +14,6 @@ TaskResult RunDeviceTask(HWND owner, CVX_VornDevice& device, const std::function
 // These two report a failure.
 void RunTestConnection(const CutContext& cut, HWND owner); // asks first; the blade stays up
 void RunTestCut(const CutContext& cut, HWND owner);        // cuts a small figure
+
+enum class MatAction { Load, Unload, Toggle };
+void RunMatTask(const CutContext& cut, MatAction action, HWND owner); // silent when the machine can't

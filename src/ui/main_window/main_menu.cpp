@@ -3,10 +3,9 @@
 #include "cutting/catalogue/cutter_list.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/format.h"
+#include "ui/workspace/all_commands.h"
 #include "ui/workspace/workspace.h"
 #include "undo/project_history.h"
-
-#include <cstdlib>
 
 namespace {
 
@@ -85,8 +84,7 @@ MainMenu::MainMenu(CVX_VornWorkspaceUI& workspace) : workspace_(workspace)
             item->SetIcon(boolean_icons[position]);
     }
 
-    const char* all_commands = std::getenv("ORVELLE_ALL_COMMANDS");
-    if (!all_commands || std::string_view(all_commands) != "1")
+    if (!HasAllCommands())
         TrimMenus();
     bar_.GiveToWindow(workspace.GetWindow());
 }

@@ -1,0 +1,41 @@
+#include "ui/cut/cut_preparation.h"
+
+#include "cutting/jobs/cut_job_list.h"
+#include "document/project/project.h"
+#include "foundation/settings/preferences.h"
+#include "ui/cut/cut_context.h"
+#include "ui/toolkit/message_box.h"
+
+CVX_VornCutPrepareOptions GetCutPrepareOptions(const CVX_VornProject& project)
+{
+    const CVX_VornPreferences& preferences = GetPreferences();
+    return {.area = project.GetDisplayedCutArea(),
+            .simplify_threshold = preferences.auto_simplify_thresh / 100.0,
+            .simplify = preferences.auto_simplify};
+}
+
+void BuildCutJobs(CVX_VornProject& project, CVX_VornCutJobList& jobs)
+{
+    jobs.color_groups.SetUseStrokeColor(GetPreferences().cutcolor_c == CutColor::Stroke);
+    jobs.Build(project, *project.GetCurrentPage(), GetCutPrepareOptions(project));
+}
+
+bool FormCutJobs(const CutContext& cut, HWND owner)
+{
+    const CVX_VornPreferences& preferences = GetPreferences();
+    const auto split = [](bool separate) { return separate ? JobSplit::Separate : JobSplit::Single; };
+    cut.project.cut_order.use_material_presets = preferences.cutmpreset;
+    const CVX_VornCutJobOptions options = {.color_mode = split(preferences.cutcolor_j),
+                                           .material_mode = split(preferences.cutmpreset_j),
+                                           .by_material = preferences.cutmpreset};
+    if (cut.jobs.BuildJobs(options, cut.GetCutter()) > 0 && cut.jobs.HasCutObjects())
+        return true;
+    ShowErrorMessageById(owner, 133, 415);
+    return false;
+}
+
+void TakeDeviceOffsets(const CVX_VornCutterSettings& settings)
+{
+    device_offsets = {.pointer = {settings.laser_offset_x, settings.laser_offset_y},
+                      .origin = {settings.origin_offset_x, settings.origin_offset_y}};
+}

@@ -1,0 +1,15 @@
+// From the current page and the preferences to what is cut.
+#pragma once
+
+#include "cutting/jobs/cut_object_set.h"
+
+class CVX_VornCutJobList;
+class CVX_VornCutterSettings;
+class CVX_VornProject;
+
+CVX_VornCutPrepareOptions GetCutPrepareOptions(const CVX_VornProject& project);
+
+// Prepares the objects of the current page and groups them; FormCutJobs makes jobs of the groups.
+void BuildCutJobs(CVX_VornProject& project, CVX_VornCutJobList& jobs);
+
+void TakeDeviceOffsets(const CVX_VornCutterSettings& settings); // for the drivers

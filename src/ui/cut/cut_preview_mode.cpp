@@ -1,0 +1,227 @@
+#include "ui/cut/cut_preview_mode.h"
+
+#include "document/project/project.h"
+#include "foundation/memory_bitmap.h"
+#include "foundation/settings/preferences.h"
+#include "imaging/graphics_context.h"
+#include "ui/canvas/control_mat.h"
+#include "ui/cut/cut_preparation.h"
+#include "ui/toolkit/button.h"
+#include "ui/toolkit/cursors.h"
+#include "ui/toolkit/image_control.h"
+#include "ui/workspace/workspace.h"
+
+#include <array>
+#include <unordered_set>
+#include <utility>
+
+// ---- The options ----
+
+class CVX_VornPreviewOptionsDialog4 : public CVX_Dialog {
+public:
+    explicit CVX_VornPreviewOptionsDialog4(CVX_VornWorkspaceUI& workspace) : workspace_(workspace) {}
+
+    void Open()
+    {
+        CreateModeless(857, workspace_.GetWindow());
+        const CVX_VornPreferences& preferences = GetPreferences();
+        const int x = preferences.preview_window_x, y = preferences.preview_window_y;
+        if (x != -1 && y != -1) {
+            const CVX_Rect screen = GetMonitorWorkArea(workspace_.GetWindow());
+            SetWindowPos(GetWindow(), nullptr, x < 0 || x > screen.right ? 0 : x, y < 0 || y > screen.bottom ? 0 : y, 0,
+                         0, SWP_NOSIZE | SWP_NOZORDER);
+        }
+        ShowWindow(GetWindow(), SW_SHOW);
+    }
+
+    void Close()
+    {
+        const CVX_Rect place = GetNormalRect();
+        GetPreferences().preview_window_x = place.left;
+        GetPreferences().preview_window_y = place.top;
+        DestroyWindow();
+    }
+
+private:
+    struct Option {
+        int item;
+        bool CVX_VornPreferences::*value;
+    };
+    static constexpr Option options[] = {
+        {2020, &CVX_VornPreferences::show_preview_cut},       {2021, &CVX_VornPreferences::show_preview_draw},
+        {2023, &CVX_VornPreferences::show_preview_print},     {1507, &CVX_VornPreferences::show_preview_pen_colors},
+        {1169, &CVX_VornPreferences::show_preview_reg_marks}, {1505, &CVX_VornPreferences::show_preview_print_margins},
+        {1506, &CVX_VornPreferences::show_preview_nodes},
+    };
+    enum Item { CutSwatch = 2024, DrawSwatch = 1079, PrintSwatch = 1081 };
+
+    void BindControls() override
+    {
+        for (size_t i = 0; i < boxes_.size(); ++i)
+            boxes_[i].Attach(options[i].item, *this);
+        cut_swatch_.Attach(CutSwatch, *this);
+        draw_swatch_.Attach(DrawSwatch, *this);
+        print_swatch_.Attach(PrintSwatch, *this);
+    }
+
+    void InitControls() override
+    {
+        cut_swatch_.FillColor({255, 0, 0});
+        draw_swatch_.FillColor({0, 0, 255});
+        print_swatch_.FillColor({0, 0, 0});
+    }
+
+    void DataToControls() override
+    {
+        for (size_t i = 0; i < boxes_.size(); ++i)
+            boxes_[i].SetChecked(GetPreferences().*options[i].value);
+    }
+
+    bool OnCommand(int id, int) override
+    {
+        if (id == IDOK || id == IDCANCEL)
+            return OnClose();
+        for (size_t i = 0; i < boxes_.size(); ++i)
+            GetPreferences().*options[i].value = boxes_[i].IsChecked();
+        workspace_.RedrawMat(RedrawFlag::Mat);
+        return true;
+    }
+
+    bool OnClose() override
+    {
+        workspace_.GetMatUI().LeavePreview();
+        return true;
+    }
+
+    CVX_VornWorkspaceUI& workspace_;
+    std::array<CVX_ControlCheckBox, std::size(options)> boxes_;
+    CVX_ControlImage cut_swatch_, draw_swatch_, print_swatch_;
+};
+
+// ---- Drawing ----
+
+namespace {
+
+bool IsShownInPreview(const CVX_VornObject& object)
+{
+    const CVX_VornPreferences& preferences = GetPreferences();
+    switch (CutDrawTypeOf(object)) {
+    case CutDrawType::Cut:
+    case CutDrawType::FlexCut:
+    case CutDrawType::FlexCutGcc: return preferences.show_preview_cut || preferences.show_preview_print;
+    case CutDrawType::Draw: return preferences.show_preview_draw;
+    case CutDrawType::Score: return preferences.show_preview_score;
+    case CutDrawType::PrintCutCut: return preferences.show_preview_cut;
+    case CutDrawType::PrintCutPrint: return preferences.show_preview_print;
+    default: return true;
+    }
+}
+
+void DrawPreviewObject(CVX_VornObject& object, CVX_GraphicsContext& context, DrawFlags flags)
+{
+    if (!IsShownInPreview(object))
+        return;
+    if (object.GetClipMode() != ClipMode::Path) {
+        CVX_VornColor fill, stroke;
+        object.GetFillColor(fill);
+        object.GetStrokeColor(stroke);
+        if (GetPreferences().show_preview_nodes)
+            object.Draw(context, DrawNodeMarks | DrawSmallNodeMarks, &fill, &stroke);
+        object.Draw(context, flags, &fill, &stroke);
+        return;
+    }
+    const std::vector<ObjectPtr>& children = object.Children();
+    if (children.empty())
+        return;
+    cairo_t* cairo = context.Cairo();
+    children.back()->Draw(context, flags | BuildPathOnly);
+    cairo_save(cairo);
+    cairo_clip(cairo);
+    for (size_t i = 0; i + 1 < children.size(); ++i)
+        DrawPreviewObject(*children[i], context, flags);
+    cairo_restore(cairo);
+}
+
+} // namespace
+
+void CutPreviewMode::RenderCutPreview(CVX_GraphicsContext& context) const
+{
+    const CVX_VornColor not_cut = {200, 200, 200};
+    for (CVX_VornObject* source : cut_set_.Sources()) {
+        bool welded = false;
+        source->IsWeld(welded);
+        if (welded || source->IsOutsideArea())
+            source->Draw(context, DrawOutlines | StrokeWithColor, &not_cut, &not_cut);
+    }
+    const CVX_VornPreferences& preferences = GetPreferences();
+    const DrawFlags flags =
+        DrawCutPreview | DrawFullPictures | FlagIf(!preferences.show_preview_pen_colors, CutRedDrawBlue);
+    for (CVX_VornObject* object : visible_objects_)
+        DrawPreviewObject(*object, context, flags);
+    if (preferences.show_preview_reg_marks && marks_)
+        marks_.DrawOnCanvas(context);
+}
+
+// ---- The mode ----
+
+CutPreviewMode::CutPreviewMode(CVX_VornWorkspaceUI& workspace, std::vector<int> bars)
+    : workspace_(workspace), bars_(std::move(bars)),
+      options_(std::make_unique<CVX_VornPreviewOptionsDialog4>(workspace))
+{
+}
+
+CutPreviewMode::~CutPreviewMode() = default;
+
+void CutPreviewMode::OnCutPreview()
+{
+    const WaitCursor wait;
+    workspace_.NotifyTools(); // also ends a preview that is shown
+    const CVX_VornProject& project = *workspace_.GetCurrentProject();
+    CVX_VornPage& page = *workspace_.GetCurrentPage();
+    marks_ = LayoutRegMarks(project, page);
+
+    ObjectLinks cuttable, printable;
+    page.Root().CollectCuttable(cuttable);
+    page.Root().CollectPrintable(printable);
+    const std::unordered_set<CVX_VornObject*> taken(cuttable.begin(), cuttable.end());
+    std::erase_if(printable, [&](CVX_VornObject* object) { return taken.contains(object); });
+    cut_set_.AddObjects(cuttable);
+    cut_set_.AddObjects(printable);
+    cut_set_.Prepare(GetCutPrepareOptions(project));
+    cut_set_.CollectVisibleObjects(visible_objects_, 0);
+
+    workspace_.GetMatUI().BeginPreview({.draw = [this](CVX_GraphicsContext& context) { RenderCutPreview(context); },
+                                        .leave = [this] { LeaveCutPreviewMode(); }});
+    EnterCutPreviewMode();
+}
+
+void CutPreviewMode::EnterCutPreviewMode()
+{
+    for (const HWND window : GetTopLevelWindows(workspace_.GetWindow())) {
+        const CVX_Dialog* dialog = FindDialog(window);
+        if (dialog && !dialog->IsModal() && IsWindowVisible(window)) {
+            ShowWindow(window, SW_HIDE);
+            hidden_windows_.push_back(window);
+        }
+    }
+    EnableBars(false);
+    options_->Open();
+}
+
+void CutPreviewMode::LeaveCutPreviewMode()
+{
+    options_->Close();
+    visible_objects_.clear();
+    cut_set_.Clear();
+    marks_ = {};
+    for (const HWND window : std::exchange(hidden_windows_, {}))
+        ShowWindow(window, SW_SHOWNOACTIVATE);
+    EnableBars(true);
+    workspace_.RefreshPropertySections();
+}
+
+void CutPreviewMode::EnableBars(bool enabled)
+{
+    for (const int bar : bars_)
+        EnableWindow(GetDlgItem(workspace_.GetWindow(), bar), enabled);
+}

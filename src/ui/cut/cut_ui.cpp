@@ -1,0 +1,338 @@
+// The beginning and the end of a cut, and its windows. The jobs run in cut_ui_jobs.cpp.
+
+#include "ui/cut/cut_ui.h"
+
+#include "cutting/catalogue/cutter_brand.h"
+#include "cutting/catalogue/registration.h"
+#include "cutting/marks/marks_correction.h"
+#include "cutting/marks/marks_layout.h"
+#include "devices/network/mobile_service.h"
+#include "devices/network/network_server.h"
+#include "document/project/project.h"
+#include "foundation/app_folders.h"
+#include "foundation/settings/preferences.h"
+#include "ui/cut/cut_errors.h"
+#include "ui/cut/cut_preparation.h"
+#include "ui/cut/device_task.h"
+#include "ui/cut/progress_dialog.h"
+#include "ui/toolkit/cursors.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/workspace.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int32_t knk_force = 56, knk_orbit = 57, silhouette_sd = 93;
+constexpr int32_t fed_sideways[] = {27, 70, 71, 78, 99}; // their mats are turned when those of the others aren't
+
+// A saved peer is known by its name, which only a browser can resolve.
+void StartBrowserFor(ConnectionKind connection)
+{
+    if (connection != ConnectionKind::LocalNetwork && connection != ConnectionKind::AirPrint)
+        return;
+    CVX_LocalNetworkServer& browser =
+        connection == ConnectionKind::AirPrint ? CreatePrintServerBrowser() : CreatePeerBrowser();
+    if (!browser.IsStarted())
+        browser.Start(CVX_LocalNetworkServer::Mode::Browse);
+}
+
+} // namespace
+
+CVX_VornCutUI::CVX_VornCutUI(CVX_VornWorkspaceUI& workspace) : workspace_(workspace)
+{
+    SetMobileJobHandler([this](CVX_VornLocalNetworkCommand_CutJob job) { SendJob(job); },
+                        [this] { return MayPhoneCut(); });
+}
+
+CVX_VornCutUI::~CVX_VornCutUI()
+{
+    SetMobileJobHandler(nullptr);
+}
+
+int32_t CVX_VornCutUI::GetCutterId() const
+{
+    return device_->GetCutter().brand.id;
+}
+
+HWND CVX_VornCutUI::GetOwner() const
+{
+    return workspace_.GetWindow();
+}
+
+// ---- Entries ----
+
+bool CVX_VornCutUI::RunCutJob(CVX_VornCutter& cutter, Flags<CutRoad> road)
+{
+    if (!FindMachineFamily(cutter.brand.id) || !Begin(cutter, road))
+        return false;
+    if (road.Has(CutRoad::CutterSettings) && cut_.family->cutter_settings != CutDialog::None) {
+        Walk(Step::CutterSettings);
+        return true;
+    }
+    StartCut();
+    Walk(Step::CutWindow);
+    return true;
+}
+
+bool CVX_VornCutUI::LaserCalibrationSetup(CVX_VornCutter& cutter)
+{
+    if (!FindMachineFamily(cutter.brand.id) || !Begin(cutter, CutRoad::Calibration))
+        return false;
+    ApplyMatOrientation();
+    Walk(GetSettings().GetPrintCutMode() == PrintCutMode::Automatic ? Step::AutoMarkCalibrationEdit
+                                                                    : Step::Calibration);
+    return true;
+}
+
+bool CVX_VornCutUI::RunMatJob(CVX_VornCutter& cutter, MatAction action)
+{
+    if (!Begin(cutter, 0))
+        return false;
+    RunMatTask(GetContext(), action, GetOwner());
+    FinishCut();
+    return true;
+}
+
+bool CVX_VornCutUI::SendJob(const CVX_VornLocalNetworkCommand_CutJob& job)
+{
+    if (IsBusy() || !job.cutter)
+        return false;
+    CVX_VornCutter& cutter = *job.cutter;
+    cutter.LoadPrefs(GetAppFolderSet().prefs); // they hold its port
+    if (!job.model.empty())
+        cutter.SelectModelForJob(job.model);
+    const bool begun = Begin(cutter, 0);
+    if (begun) {
+        CVX_VornProject blank; // a driver wants one, though the job comes from none
+        JobRecord& record = GetSettings().job;
+        record = {};
+        record.project = cut_.project ? cut_.project : &blank;
+        record.count = 1;
+        record.prepared = std::make_shared<PreparedJob>(job);
+        const TaskResult end = cut_.progress->Run(
+            GetOwner(), [&](CVX_VornProgress& progress) { return device_->SendPreparedJob(record, &progress); });
+        if (end == TaskResult::Done)
+            ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, 161, 400);
+        else
+            ReportJobEnd(end, *device_, GetOwner());
+        FinishCut();
+    }
+    cutter.RestoreUsersModel();
+    return begun;
+}
+
+bool CVX_VornCutUI::MayPhoneCut()
+{
+    if (IsBusy() || asking_about_phone_)
+        return false;
+    asking_about_phone_ = true;
+    const int answer = ShowMessageBoxById({GetOwner(), MB_YESNO | MB_ICONQUESTION}, 161, 62100);
+    asking_about_phone_ = false;
+    return answer == IDYES;
+}
+
+// ---- Beginning and end ----
+
+bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
+{
+    if (IsBusy())
+        return false;
+    device_ = cutter.CreateDevice();
+    if (!device_)
+        return false;
+    device_->log = &log_;
+    cut_.project = workspace_.GetCurrentProject();
+    cut_.family = FindMachineFamily(cutter.brand.id);
+    cut_.road = road;
+    cut_.progress = std::make_unique<CVX_VornProgressDialog>();
+    TakeDeviceOffsets(GetSettings());
+    StartBrowserFor(GetSettings().connection);
+    return true;
+}
+
+void CVX_VornCutUI::StartCut()
+{
+    const WaitCursor wait;
+    workspace_.NotifyTools();
+    ApplyMatOrientation();
+    BuildCutJobs(*cut_.project, jobs_);
+}
+
+void CVX_VornCutUI::ApplyMatOrientation()
+{
+    const CVX_VornProject& project = *cut_.project;
+    const bool vertical = project.mat_orientation == MatOrientation::Vertical;
+    const bool turned = vertical != (std::ranges::count(fed_sideways, GetCutterId()) > 0);
+    SetCutRotation(turned ? 90 : 0, project.mat_wu / 1000.0, project.mat_hu / 1000.0);
+}
+
+void CVX_VornCutUI::Walk(Step step)
+{
+    while (step != Step::End)
+        step = Take(step);
+    FinishCut();
+    // The windows may have changed the model, its marks and its presets, and given pens to objects.
+    workspace_.OnCutterChanged();
+    workspace_.RefreshPropertySections();
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::Take(Step step)
+{
+    const MachineFamily& family = *cut_.family;
+    switch (step) {
+    case Step::CutWindow: return ShowCutWindow();
+    case Step::CutterSettings: return RunSetupDialog(family.cutter_settings);
+    case Step::TestCut: return RunSetupDialog(family.test_cut);
+    case Step::SetOrigin: return RunSetupDialog(family.set_origin);
+    case Step::ReplaceTool: return RunSetupDialog(family.replace_tool);
+    case Step::Calibration: return RunCalibration();
+    case Step::CalibrationEdit: return RunCalibrationEdit(family.calibration_edit);
+    case Step::AutoMarkCalibrationEdit: return RunCalibrationEdit(family.auto_mark_calibration_edit);
+    case Step::ComputeJobs: return ComputeJobs();
+    case Step::NextJob: return RunNextJob();
+    case Step::RunJob: return RunJob();
+    case Step::End: break;
+    }
+    return Step::End;
+}
+
+void CVX_VornCutUI::FinishCut()
+{
+    device_->Close();
+    RestoreSettings();
+    GetSettings().job = {};
+    device_.reset();
+    const bool had_jobs = !jobs_.jobs.empty();
+    jobs_.Clear();
+    if (CVX_VornPage* page = workspace_.GetCurrentPage(); page && had_jobs)
+        page->Root().ClearToolData();
+    cut_ = {};
+}
+
+// ---- Windows ----
+
+std::optional<int> CVX_VornCutUI::RunDialog(CutDialog kind)
+{
+    const std::unique_ptr<CVX_Dialog> dialog = CreateCutDialog(kind, GetContext());
+    if (!dialog)
+        return std::nullopt;
+    return dialog->DoModal(GetDialogTemplate(kind, GetCutterId()), GetOwner());
+}
+
+bool CVX_VornCutUI::LayOutMarks()
+{
+    CVX_VornRegMarks* marks = GetSettings().GetRegMarks();
+    if (marks)
+        LayoutRegMarks(*marks, device_->GetCutter(), *cut_.project, *cut_.project->GetCurrentPage());
+    return marks != nullptr;
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::ReturnTo(Flags<CutRoad> road)
+{
+    cut_.road = road;
+    return Step::CutWindow;
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::ShowCutWindow()
+{
+    RestoreSettings(); // jobs may have run before
+    jobs_.SetOutputPath(nullptr);
+    if (cut_.road.Has(CutRoad::PrintAndCut))
+        return ShowPrintToCut();
+    if (cut_.road.Has(CutRoad::LaserPreview))
+        return StartLaserPreview();
+    device_->SetJobMode(JobMode::Plain);
+    const int code = RunDialog(cut_.family->cut_window).value_or(IDCANCEL);
+
+    // The user may have chosen another model.
+    TakeDeviceOffsets(GetSettings());
+    return OnCutDialogClosed(code);
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::OnCutDialogClosed(int code)
+{
+    switch (code) {
+    case IDOK:
+        device_->SetJobMode(JobMode::Plain);
+        ResetRegistration();
+        return Step::ComputeJobs;
+    case end_code::SaveToFile:
+        LayOutMarks();
+        ResetRegistration();
+        jobs_.SetOutputPath(device_->GetOutputPath());
+        return Step::ComputeJobs;
+    case end_code::PrintAndCut: GetSettings().copy_counter = 1; return ReturnTo(cut_.road | CutRoad::PrintAndCut);
+    case end_code::CutterSettings: return Step::CutterSettings;
+    case end_code::TestCut: return Step::TestCut;
+    case end_code::SetOrigin: return Step::SetOrigin;
+    case end_code::ReplaceTool: return Step::ReplaceTool;
+    case end_code::EditCalibration: return Step::CalibrationEdit;
+    default: return Step::End;
+    }
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::StartLaserPreview()
+{
+    cut_.road = CutRoad::LaserPreview;
+    jobs_.ClearJobs();
+    jobs_.cutter = &device_->GetCutter();
+    CVX_VornCutJob& job = jobs_.AddJob(std::make_unique<CVX_VornCutJob>());
+    jobs_.color_groups.CollectEnabledPaths(job.objects);
+    for (const int32_t holder : {0, 1}) {
+        if (const CVX_VornCutterSettingsToolData* tool = GetSettings().GetCutTool(holder))
+            job.tool_data[holder] = *tool;
+    }
+    device_->SetJobFlag(true);
+    return OnCutDialogClosed(IDOK);
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::ShowPrintToCut()
+{
+    if (!LayOutMarks())
+        return Step::End;
+    device_->SetSettingsCutMode(CutMode::Wysiwyg);
+    const bool automatic = GetSettings().GetPrintCutMode() == PrintCutMode::Automatic;
+    const MachineFamily& family = *cut_.family;
+    return OnPrintToCutClosed(RunDialog(automatic ? family.auto_print_cut : family.print_cut).value_or(IDCANCEL));
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::OnPrintToCutClosed(int code)
+{
+    if (code == end_code::Calibrate) {
+        if (GetCutterId() == knk_force)
+            return Step::CalibrationEdit;
+        const bool automatic = GetSettings().GetPrintCutMode() == PrintCutMode::Automatic;
+        return automatic && GetCutterId() != knk_orbit ? Step::AutoMarkCalibrationEdit : Step::Calibration;
+    }
+    if (code != IDOK && code != end_code::MarksDetected)
+        return Step::End;
+    if (jobs_.jobs.empty() && !FormCutJobs(GetContext(), GetOwner()))
+        return Step::End;
+    device_->SetSettingsCutMode(CutMode::Wysiwyg);
+    device_->SetJobMode(JobMode::PrintAndCut);
+    return Step::ComputeJobs;
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::RunSetupDialog(CutDialog kind)
+{
+    RunDialog(kind);
+    if (cut_.road.Has(CutRoad::CutterSettings) && cut_.family->cutter_settings != CutDialog::None)
+        return Step::End;
+    return ReturnTo(0);
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::RunCalibration()
+{
+    if (RunDialog(cut_.family->calibration) == end_code::EditValues)
+        return Step::CalibrationEdit;
+    return cut_.road.Has(CutRoad::Calibration) ? Step::End : ReturnTo(cut_.road | CutRoad::PrintAndCut);
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::RunCalibrationEdit(CutDialog kind)
+{
+    RunDialog(kind);
+    if (cut_.road.Has(CutRoad::Calibration)) // no jobs were built on this road
+        return Step::End;
+    return ReturnTo(cut_.road | FlagIf(GetCutterId() != silhouette_sd, CutRoad::PrintAndCut));
+}

@@ -1,0 +1,169 @@
+// How the cut controller runs the jobs, one after the other.
+
+#include "document/project/project.h"
+#include "ui/cut/cut_errors.h"
+#include "ui/cut/cut_ui.h"
+#include "ui/cut/device_task.h"
+#include "ui/cut/job_dialog.h"
+#include "ui/cut/progress_dialog.h"
+#include "ui/cut/save_cut_dialog.h"
+#include "ui/toolkit/cursors.h"
+#include "ui/toolkit/message_box.h"
+
+#include <algorithm>
+
+namespace {
+
+using Filter = CVX_VornCutMaterialPresetManager::Filter;
+
+constexpr int32_t knk_force = 56, repeats_print_and_cut = 68;
+constexpr int32_t with_sheet_feeder[] = {38, 43};
+
+} // namespace
+
+CVX_VornCutUI::Step CVX_VornCutUI::ComputeJobs()
+{
+    const WaitCursor wait;
+    if (jobs_.cut_selection_only)
+        jobs_.KeepSelectedOnly();
+    if (jobs_.tiles)
+        jobs_.SplitJobsIntoTiles(cut_.project->GetCurrentPage()->tiling);
+    jobs_.RemoveEmptyJobs();
+    run_ = {};
+    run_.run_count = jobs_.Compute();
+    run_.settings = GetSettings().SaveState();
+    return Step::NextJob;
+}
+
+void CVX_VornCutUI::RestoreSettings()
+{
+    CVX_VornCutterSettings& settings = GetSettings();
+    for (const int32_t holder : {0, 1})
+        settings.GetMaterialPresets(holder).SetTypeFilter(Filter::All);
+    if (run_.settings)
+        settings.RestoreState(*run_.settings);
+    run_ = {};
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::RunNextJob()
+{
+    if (run_.next_position >= std::ssize(jobs_.jobs)) {
+        if (jobs_.GetOutputPath() && run_.jobs_done > 0)
+            ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, 161, 817);
+        return Step::End;
+    }
+    run_.position = run_.next_position;
+    const CVX_VornCutJob& job = *jobs_.jobs[run_.position];
+    run_.next_position += 1 + job.CountJoinedJobs();
+
+    CVX_VornCutterSettings& settings = GetSettings();
+    const bool back_to_blade = run_.after_pen && !job.pen;
+    if (back_to_blade)
+        settings.RestoreState(*run_.settings);
+    settings.SetCurrentTool(job.tool_index);
+    settings.GetMaterialPresetManager().SetTypeFilter(back_to_blade ? Filter::Cut : Filter::All);
+    run_.after_pen = run_.after_pen || job.pen;
+
+    if (!NeedsJobDialog())
+        return Step::RunJob;
+    switch (RunJobDialog(GetContext(), run_.position)) {
+    case end_code::CutJob: return Step::RunJob;
+    case end_code::Stop: return Step::End;
+    default: return Step::NextJob;
+    }
+}
+
+// The user may have to change the tool or the material.
+bool CVX_VornCutUI::NeedsJobDialog()
+{
+    const bool saves = jobs_.GetOutputPath() != nullptr;
+    if (run_.after_pen)
+        return !saves;
+    return run_.run_count >= 2 && (!saves || GetCutterId() == knk_force);
+}
+
+// The driver forgets the path after each job. False: the user keeps a file of that name.
+bool CVX_VornCutUI::SetJobOutputPath()
+{
+    CVX_FilePath file = *jobs_.GetOutputPath();
+    if (jobs_.jobs.size() > 1) {
+        file.SetFileName(Format(L"%s_J%d%s.%s", file.GetFileName(path_no_extension), run_.next_position,
+                                MakeSafeJobName(jobs_.jobs[run_.position]->name), file.GetExtension()));
+        if (file.Exists() && !run_.may_replace_files) {
+            run_.may_replace_files = AskToReplaceFile(file, GetOwner());
+            if (!run_.may_replace_files)
+                return false;
+        }
+    }
+    device_->SetOutputPath(&file);
+    return true;
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::RunJob()
+{
+    if (jobs_.GetOutputPath() && !SetJobOutputPath())
+        return Step::End;
+    CVX_VornCutJob& job = *jobs_.jobs[run_.position];
+    CVX_VornCutterSettings& settings = GetSettings();
+    settings.job = {cut_.project, cut_.project->GetCurrentPage(), &job, &jobs_, run_.next_position, run_.run_count, {}};
+    if (job.pen)
+        settings.GetMaterialPresetManager().SetTypeFilter(Filter::Draw);
+
+    const TaskResult end = cut_.progress->Run(
+        GetOwner(), [&](CVX_VornProgress& progress) { return device_->StartJob(settings.job, &progress); });
+
+    const bool was_laser_preview = device_->GetJobFlag();
+    device_->SetJobFlag(false);
+    if (end != TaskResult::Cancelled && device_->error_code == DeviceError::MatNotLoaded)
+        return AskToLoadMat(was_laser_preview);
+    if (end == TaskResult::Done)
+        return OnJobDone(was_laser_preview);
+    ReportJobEnd(end, *device_, GetOwner());
+    return Step::End;
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::OnJobDone(bool was_laser_preview)
+{
+    CVX_VornCutterSettings& settings = GetSettings();
+    ++run_.jobs_done;
+    if (was_laser_preview && settings.cut_mode != CutMode::Wysiwyg)
+        return ReturnTo(0);
+    if (run_.run_count >= 2 || jobs_.GetOutputPath())
+        return Step::NextJob;
+
+    if (std::ranges::count(with_sheet_feeder, GetCutterId())) {
+        const bool sheet_is_done = run_.next_position >= std::ssize(jobs_.jobs);
+        if (sheet_is_done && ++settings.copy_counter <= settings.copies)
+            return ReturnTo(CutRoad::PrintAndCut);
+    } else if (GetCutterId() == repeats_print_and_cut) {
+        if (device_->GetJobMode() == JobMode::Plain)
+            return Step::NextJob;
+        const CVX_MessageBox box = {.owner = GetOwner(),
+                                    .style = MB_OKCANCEL | MB_ICONINFORMATION,
+                                    .cancel_text = LoadText(680).value_or(L""),
+                                    .default_button = MB_DEFBUTTON1};
+        if (ShowMessageBoxById(box, 161, 400) == IDCANCEL)
+            return Step::RunJob;
+    } else if (was_laser_preview && cut_.road.Has(CutRoad::PrintAndCut)) {
+        cut_.print_cut.has_run = true;
+        return Step::CutWindow;
+    }
+    return Step::NextJob;
+}
+
+CVX_VornCutUI::Step CVX_VornCutUI::AskToLoadMat(bool was_laser_preview)
+{
+    device_->error_code = DeviceError::None;
+    const CVX_MessageBox box = {.owner = GetOwner(),
+                                .style = MB_YESNOCANCEL | MB_ICONWARNING,
+                                .yes_text = LoadText(611).value_or(L""),
+                                .no_text = LoadText(610).value_or(L"")};
+    switch (ShowMessageBoxById(box, 612, 613)) {
+    case IDYES:
+        device_->SetJobFlag(was_laser_preview);
+        device_->SetMatLoaded(true);
+        return Step::RunJob;
+    case IDNO: RunMatTask(GetContext(), MatAction::Load, GetOwner()); return Step::CutWindow;
+    default: ReportJobEnd(TaskResult::Cancelled, *device_, GetOwner()); return Step::End;
+    }
+}

@@ -1,0 +1,99 @@
+#include "ui/cut/device_task.h"
+
+#include "ui/cut/cut_errors.h"
+#include "ui/toolkit/progress_hud.h"
+
+namespace {
+
+// Stays until the driver has given up, also after Cancel.
+class TaskWindow : public ProgressWindow, private CVX_PleaseWaitDialog {
+public:
+    TaskWindow(HWND owner, uint32_t deadline)
+        : CVX_PleaseWaitDialog({.parent = owner, .can_cancel = true}, is_shown), owner_(owner), deadline_(deadline)
+    {
+    }
+
+    void Show() override { DoModal(926, owner_); }
+    void Close() override
+    {
+        RunOnUserInterface([this] { EndModal(IDOK); });
+    }
+
+    CVX_VornProgress progress;
+    bool timed_out = false;
+
+private:
+    static constexpr uintptr_t deadline_timer = 1;
+
+    void InitControls() override
+    {
+        CVX_PleaseWaitDialog::InitControls();
+        SetTimer(GetWindow(), deadline_timer, deadline_);
+    }
+    bool OnCommand(int id, int) override { return id != IDCANCEL || OnClose(); }
+    bool OnClose() override
+    {
+        progress.cancelled = true;
+        KillTimer(GetWindow(), deadline_timer);
+        EnableWindow(GetDlgItem(GetWindow(), IDCANCEL), false);
+        return true;
+    }
+    bool PreTranslateMessage(const MSG& message) override
+    {
+        if (message.message != WM_TIMER || message.wParam != deadline_timer)
+            return false;
+        timed_out = true;
+        return OnClose();
+    }
+
+    const HWND owner_;
+    const uint32_t deadline_;
+};
+
+void RunTest(const CutContext& cut, HWND owner, bool (CVX_VornDevice::*test)(CVX_VornProject*, CVX_VornProgress*))
+{
+    const auto task = [&](CVX_VornProgress* progress) { return (cut.device.*test)(&cut.project, progress); };
+    if (RunDeviceTask(owner, cut.device, task) == TaskResult::Failed)
+        ReportCutError(cut.device, owner);
+}
+
+} // namespace
+
+TaskResult RunDeviceTask(HWND owner, CVX_VornDevice& device, const std::function<bool(CVX_VornProgress*)>& task,
+                         uint32_t deadline)
+{
+    TaskWindow window(owner, deadline);
+    bool done = false;
+    device.error_code = DeviceError::None;
+    RunWithProgress(&window, [&] { done = task(&window.progress); });
+    device.SetProgress(nullptr);
+    if (done)
+        return TaskResult::Done;
+    if (window.timed_out)
+        device.error_code = DeviceError::NoAnswer;
+    return window.progress.cancelled && !window.timed_out ? TaskResult::Cancelled : TaskResult::Failed;
+}
+
+void RunTestConnection(const CutContext& cut, HWND owner)
+{
+    if (CVX_Dialog().DoModal(553, owner) == IDOK)
+        RunTest(cut, owner, &CVX_VornDevice::TestCut);
+}
+
+void RunTestCut(const CutContext& cut, HWND owner)
+{
+    RunTest(cut, owner, &CVX_VornDevice::TestPattern);
+}
+
+void RunMatTask(const CutContext& cut, MatAction action, HWND owner)
+{
+    CVX_VornDevice& device = cut.device;
+    RunDeviceTask(owner, device, [&](CVX_VornProgress* progress) {
+        const auto move = action == MatAction::Load     ? &CVX_VornDevice::LoadMat
+                          : action == MatAction::Unload ? &CVX_VornDevice::UnloadMat
+                                                        : &CVX_VornDevice::ToggleMat;
+        const bool done = device.OpenForControl(&cut.project, progress) && (device.*move)();
+        device.Close();
+        return done;
+    });
+}

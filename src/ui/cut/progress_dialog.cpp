@@ -1,0 +1,167 @@
+#include "ui/cut/progress_dialog.h"
+
+#include "ui/toolkit/progress_hud.h"
+
+#include <algorithm>
+
+namespace {
+
+enum Item { Bar = 1016, Status = 1018, Cancel = 1019, Pause = 1020 };
+
+constexpr int bar_steps = 200;
+constexpr uint32_t unnoticed_wait = 200; // milliseconds
+
+} // namespace
+
+TaskResult CVX_VornProgressDialog::Run(HWND parent, Work work)
+{
+    work_ = std::move(work);
+    ++run_;
+    cancelled = paused = pause_pending = finished = false;
+    result_ = awaits_pause_ = false;
+    position_ = shown_position_ = 0;
+    text_.clear();
+    work_done_.Reset();
+
+    const int code = DoModal(223, parent);
+    if (code != IDOK) // however the window went
+        cancelled = true;
+    if (!worker_.Wait(unnoticed_wait))
+        RunWorker({.parent = parent}, [this](CVX_ProgressHUD&) { work_done_.Wait(); });
+    worker_.Wait();
+    if (code == IDCANCEL)
+        return TaskResult::Cancelled;
+    return result_ ? TaskResult::Done : TaskResult::Failed;
+}
+
+// ---- For the worker ----
+
+void CVX_VornProgressDialog::Post(UINT message)
+{
+    PostMessageW(receiver_, message, run_);
+}
+
+void CVX_VornProgressDialog::SetTextById(unsigned text_id)
+{
+    SetText(LoadText(text_id).value_or(L""));
+}
+
+void CVX_VornProgressDialog::SetText(std::wstring_view text)
+{
+    const std::lock_guard lock(text_mutex_);
+    text_ = text;
+    Post(refresh_message);
+}
+
+void CVX_VornProgressDialog::SetRange(int32_t low, int32_t high)
+{
+    low_ = low;
+    high_ = high;
+    SetPosition(position_);
+}
+
+void CVX_VornProgressDialog::SetPosition(int32_t position)
+{
+    position_ = position;
+    const int64_t range = int64_t{high_} - low_;
+    const int64_t steps = range > 0 ? (int64_t{position} - low_) * bar_steps / range : 0;
+    const auto shown = static_cast<int32_t>(std::clamp<int64_t>(steps, 0, bar_steps));
+    if (shown_position_.exchange(shown) != shown)
+        Post(refresh_message);
+}
+
+void CVX_VornProgressDialog::EnableCancel(bool on)
+{
+    cancel_enabled = on;
+    Post(refresh_message);
+}
+
+void CVX_VornProgressDialog::EnablePause(bool on)
+{
+    pause_enabled = on;
+    Post(refresh_message);
+}
+
+void CVX_VornProgressDialog::MarkFinished()
+{
+    CVX_VornProgress::MarkFinished();
+    Post(refresh_message);
+}
+
+// ---- The window ----
+
+void CVX_VornProgressDialog::BindControls()
+{
+    status_.Attach(Status, *this);
+    bar_.Attach(Bar, *this);
+    cancel_.Attach(Cancel, *this);
+    pause_.Attach(Pause, *this);
+}
+
+void CVX_VornProgressDialog::InitControls()
+{
+    bar_.SetRange(0, bar_steps);
+    pause_.Show(!marked_finished);
+    Refresh();
+}
+
+void CVX_VornProgressDialog::OnInitDialog()
+{
+    CVX_Dialog::OnInitDialog();
+    receiver_ = GetWindow();
+    const bool started = worker_.Start([this] {
+        result_ = work_(*this);
+        finished = true;
+        Close();
+        work_done_.Set();
+    });
+    if (!started)
+        Close();
+}
+
+void CVX_VornProgressDialog::Refresh()
+{
+    std::unique_lock lock(text_mutex_);
+    const std::wstring text = text_;
+    lock.unlock();
+    if (text != status_.GetText())
+        status_.SetText(text);
+    bar_.SetPos(shown_position_);
+    if (pause_pending.exchange(false))
+        awaits_pause_ = false;
+    cancel_.Enable(cancel_enabled);
+    pause_.Enable(cancel_enabled && pause_enabled && !awaits_pause_);
+}
+
+bool CVX_VornProgressDialog::PreTranslateMessage(const MSG& message)
+{
+    if (message.message != refresh_message && message.message != close_message)
+        return false;
+    if (message.wParam != run_)
+        return true;
+    if (message.message == close_message)
+        EndModal(IDOK);
+    else
+        Refresh();
+    return true;
+}
+
+bool CVX_VornProgressDialog::OnCommand(int id, int)
+{
+    if ((id == Cancel || id == IDCANCEL) && cancel_enabled) {
+        cancel_enabled = false;
+        cancelled = true;
+        EndModal(IDCANCEL);
+    } else if (id == Pause && pause_enabled && !awaits_pause_) {
+        awaits_pause_ = true;
+        paused = !paused;
+        pause_.SetTextById(paused ? 732 : 733);
+        Refresh();
+    }
+    return true;
+}
+
+bool CVX_VornProgressDialog::OnClose()
+{
+    return OnCommand(Cancel, 0);
+}
