@@ -54,10 +54,12 @@ public:
 
     void OnOutsideEdit() override { FinishPath(PenEnding::Trim); }
 
+    // A step that drew the path hands it back to the pen; any other must find it finished.
     void OnUndoOrRedo() override
     {
         LiftFloatingSegment();
-        lifted_handle_.reset();
+        if (PenPath())
+            ResetPen();
     }
 
     void OnSuspend() override

@@ -1,0 +1,192 @@
+#include "ui/canvas/on_the_mat.h"
+
+using Canvas = OnTheMat;
+
+constexpr COLORREF White = 0xFFFFFF, Board = 0x5A5A5A, Around = 0x363636;
+
+TEST(MatView, LaysTheMatOutInWholeUnits)
+{
+    EXPECT_EQ((MatView{12, 12, 1}.Origin()), 72);
+    EXPECT_EQ((MatView{12, 12, 2.5}.Origin()), 102);
+    EXPECT_EQ((MatView{11.99, 11.04, 1}.GetLayoutSize()), (SIZE{1192, 1096}));
+    const MatView view = {12, 12, 2.5, {30, 40}};
+    EXPECT_EQ(view.DocumentToScreen({1, 2}), (Point{312, 542}));
+    EXPECT_EQ(view.ScreenToDocument({312, 542}), (Point{1, 2}));
+}
+
+TEST_F(Canvas, ShowsTheMatAsTheProjectAndThePreferencesHaveIt)
+{
+    EXPECT_EQ(canvas.GetContentSize(), (SIZE{1296, 1296}));
+    EXPECT_EQ(ColorAt({40, 300}), Around);
+    EXPECT_EQ(ColorAt({55, 300}), Board);
+    EXPECT_EQ(ColorAt(At({1.5, 1.5})), White);
+    EXPECT_EQ(ColorAt(At({1, 1.5})), Board) << "a minor line";
+    EXPECT_EQ(ColorAt(At({6, 1.5})), 0u) << "a major line";
+
+    for (const double distance : {0.0, -1.0, 1e-9}) {
+        GetPreferences().user_grid_hdistance = distance;
+        canvas.Redraw(RedrawFlag::Mat);
+        EXPECT_EQ(ColorAt(At({1, 1.5})), White) << distance;
+    }
+    GetPreferences().show_page_color = true;
+    Page().SetColor(CVX_VornColor::FromColorRef(0x123456));
+    canvas.Redraw(RedrawFlag::Mat);
+    EXPECT_EQ(ColorAt(At({1.5, 1.5})), 0x123456u);
+
+    window.SetMatSize(12000, 24000);
+    EXPECT_EQ(canvas.GetView().width, 12) << "upright";
+    EXPECT_EQ(canvas.GetView().height, 24);
+}
+
+TEST_F(Canvas, DrawsTheFarEndOfTheLongestMatAtTheLargestZoom)
+{
+    window.SetMatSize(12000, 1'200'000);
+    GetPreferences().show_mat_cake_circles = true;
+    window.SetZoom(99, 11.9, 1199.99);
+    EXPECT_EQ(ColorAt(At({11.9, 1199.99})), White);
+    EXPECT_EQ(ColorAt(At({11.9, 1200.001})), Board);
+}
+
+TEST_F(Canvas, ScrollingShiftsWhatIsDrawnAndFillsInTheRest)
+{
+    for (int i = 0; i < 12; ++i)
+        window.AddObject(MakeCircle(i, 11 - i * 0.8, 1.3));
+    Page().guidelines_shown = true;
+    auto guideline = std::make_unique<CVX_VornGuideline>();
+    guideline->y = 4.3;
+    Page().guidelines.Add(std::move(guideline));
+    Zoom(2);
+    for (const POINT to : {POINT{0, 37}, {131, 37}, {300, 500}, {283, 401}, {0, 0}, {1100, 1300}}) {
+        window.SetScrollPosition(to.x, to.y);
+        ExpectNothingStale();
+    }
+}
+
+TEST_F(Canvas, ZoomStaysWithinItsBoundsOnEveryRoad)
+{
+    canvas.ZoomToRect({96, 96, 97, 97});
+    EXPECT_LT(canvas.GetZoom(), 100);
+    EXPECT_EQ(canvas.GetZoom(), Project().mat_zoom);
+    Zoom(1);
+    canvas.ZoomToRect({96, 96, 96, 96});
+    EXPECT_EQ(canvas.GetZoom(), 1);
+
+    for (const auto& [modifiers, zoom] : {std::pair{MOD_ALT, 1.1}, {MOD_CONTROL, 1.2}, {MOD_SHIFT, 1.2}}) {
+        TurnWheel(Mat(), 300, 300, 1, modifiers);
+        EXPECT_NEAR(canvas.GetZoom(), zoom, 1e-9);
+    }
+}
+
+TEST_F(Canvas, TemporaryObjectsOfTheUpperListStandForTheSelection)
+{
+    AddRectangle(1.2, 1.2, 0.6, 0.6);
+    ObjectPtr preview = MakeRectangle(3.2, 1.2, 0.6, 0.6);
+    const POINT on_handle = At({1.8, 1.8}, {14, 20});
+    EXPECT_NE(ColorAt(on_handle), White);
+
+    canvas.AddTemporaryObject(preview.get(), TemporaryList::Upper);
+    EXPECT_EQ(ColorAt(At({1.3, 1.3})), White);
+    EXPECT_EQ(ColorAt(on_handle), White);
+    EXPECT_NE(ColorAt(At({3.3, 1.3})), White);
+
+    preview.reset();
+    EXPECT_EQ(ColorAt(At({3.3, 1.3})), White);
+    EXPECT_NE(ColorAt(At({1.3, 1.3})), White);
+}
+
+TEST_F(Canvas, APreviewTakesNoInputAndEndsWhenAToolIsChosen)
+{
+    AddRectangle(1.2, 1.2, 0.6, 0.6);
+    bool left = false;
+    canvas.BeginPreview({[](CVX_GraphicsContext&) {}, [&] { left = true; }});
+    EXPECT_EQ(ColorAt(At({1.3, 1.3})), White);
+    EXPECT_EQ(ColorAt(At({3, 1.5})), White) << "no grid";
+    DragAlong({1.5, 1.5}, {3, 3});
+    EXPECT_EQ(Steps(), 1u);
+    Type(L"h");
+    EXPECT_TRUE(left);
+    EXPECT_EQ(ColorAt(At({3, 1.5})), Board);
+}
+
+// ---- Guide lines ----
+
+TEST_F(Canvas, GuidelinesComeOutOfTheRulersAndGoBackIn)
+{
+    const auto &level = Page().guidelines.Horizontal(), &upright = Page().guidelines.Vertical();
+    Page().guidelines_shown = false;
+    DragPixels({300, 10}, At({2, 2.5}));
+    EXPECT_TRUE(level.empty());
+
+    Page().guidelines_shown = true;
+    DragPixels({300, 19}, {400, 21});
+    EXPECT_TRUE(level.empty()) << "two pixels are no drag";
+    DragPixels({300, 10}, At({2, 2.5}));
+    DragPixels({10, 10}, At({3.5, 1})); // the corner is the left ruler's
+    ASSERT_EQ(level.size(), 1u);
+    ASSERT_EQ(upright.size(), 1u);
+    EXPECT_DOUBLE_EQ(level[0]->y, 2.5);
+    EXPECT_DOUBLE_EQ(upright[0]->x, 3.5);
+    ExpectNothingStale();
+
+    DragPixels({10, At({0, 2.5}).y + 1}, At({1, 4.5}));
+    EXPECT_DOUBLE_EQ(level[0]->y, 4.5);
+    level[0]->locked = true;
+    DragPixels({10, At({0, 4.5}).y}, {10, 5});
+    EXPECT_EQ(level.size(), 1u);
+    DragPixels({At({3.5, 0}).x, 10}, {19, 200});
+    EXPECT_TRUE(upright.empty());
+    EXPECT_EQ(Steps(), 0u);
+}
+
+// ---- The stack of tools ----
+
+TEST_F(Canvas, LettersChooseToolsUnlessTheyAreTyped)
+{
+    const std::pair<const wchar_t*, Tool> cases[] = {{L"a", Tool::ArrowNode}, {L"T", Tool::ArrowNode}, {L"h", Tool::Hand},
+                                                     {L"p", Tool::Draw},      {L"z", Tool::Zoom},      {L"v", Tool::Arrow},
+                                                     {L"t", Tool::Text},      {L"v", Tool::Text}};
+    for (const auto& [letter, tool] : cases) {
+        Type(letter);
+        EXPECT_EQ(Project().tool_data.tool_type, tool) << letter;
+    }
+}
+
+TEST_F(Canvas, SpaceLendsTheHandUntilItsDragIsOver)
+{
+    Zoom(2);
+    HoldKey(VK_SPACE);
+    EXPECT_EQ(canvas.GetToolType(), Tool::Hand);
+    PressMouse(Mat(), 400, 400);
+    MoveMouse(Mat(), 370, 390);
+    ReleaseKey(VK_SPACE);
+    MoveMouse(Mat(), 360, 450);
+    EXPECT_EQ(canvas.GetView().scroll, (POINT{40, 0}));
+    LetGo();
+    EXPECT_EQ(Project().tool_data.tool_type, Tool::Arrow);
+
+    Use(Tool::Crop);
+    HoldKey(VK_SPACE);
+    EXPECT_EQ(canvas.GetToolType(), Tool::Crop);
+}
+
+TEST_F(Canvas, AToolLentByAKeyGoesBackWhenItsReleaseWasMissed)
+{
+    Use(Tool::Zoom);
+    HoldKey(VK_CONTROL, MOD_CONTROL);
+    EXPECT_EQ(canvas.GetToolType(), Tool::Arrow);
+    MoveMouse(Mat(), 300, 300);
+    EXPECT_EQ(canvas.GetToolType(), Tool::Zoom);
+}
+
+TEST_F(Canvas, SelectsWhatLooksTheSame)
+{
+    CVX_VornObject &first = AddRectangle(1, 1, 1, 1), &second = AddRectangle(3, 1, 1, 1);
+    AddRectangle(5, 1, 1, 1).SetFillColor(CVX_VornColor::FromColorRef(0x0000FF));
+    second.SetStrokeType(StrokeType::None);
+    Select({&first});
+    canvas.SelectSameFill();
+    EXPECT_EQ(Selection().Objects(), (ObjectLinks{&first, &second}));
+    Select({&first});
+    canvas.SelectSameStroke();
+    EXPECT_EQ(Selection().Objects(), (ObjectLinks{&first, Layers()[2].get()}));
+}

@@ -1,0 +1,294 @@
+#include "ui/canvas/on_the_mat.h"
+
+using DrawingTools = OnTheMat;
+using Nodes = std::vector<Point>;
+
+TEST_F(DrawingTools, EachShapeFillsItsDrag)
+{
+    const struct {
+        Tool tool;
+        Point from, to;
+        UINT modifiers;
+        Bounds bounds;
+        int nodes;
+    } cases[] = {
+        {Tool::ShapeRect, {4, 4}, {1, 2}, 0, {1, 2, 4, 4}, 4},
+        {Tool::ShapeRect, {4, 4}, {1, 2}, MOD_SHIFT, {1, 2, 4, 5}, 4},
+        {Tool::ShapeCircle, {1, 1}, {3, 2}, 0, {1, 1, 3, 2}, 4},
+        {Tool::ShapeTriangle, {1, 1}, {3, 2}, MOD_SHIFT, {1, 1, 3, 3}, 3},
+        {Tool::ShapeRectRounded, {1, 1}, {4, 2}, 0, {1, 1, 4, 2}, 8},
+        {Tool::ShapePolygon, {2, 2}, {3, 2}, 0, {1, 1, 3, 1 + std::sqrt(3)}, 6}, // placed by its box
+        {Tool::ShapePolygon, {2, 2}, {2, 3}, 0, {1, 1, 1 + std::sqrt(3), 3}, 6},
+        {Tool::ShapeStar, {2, 2}, {3, 2}, 0, {1, 1, 3, 3}, 8},
+        {Tool::ShapeArrow, {2, 1}, {4, 4}, 0, {1, 1, 3, 4}, 7},
+    };
+    GetPreferences().shape_poly_corners = 6;
+    GetPreferences().shape_star_pts = 4;
+    GetDefaultStyle().fill_color = CVX_VornColor::FromColorRef(0x00C000);
+    for (const auto& test : cases) {
+        SCOPED_TRACE(&test - cases);
+        Use(test.tool);
+        ExpectUndoable([&] {
+            DragAlong(test.from, test.to, test.modifiers);
+            ExpectNothingStale();
+        });
+        ASSERT_EQ(Layers().size(), 1u);
+        ExpectBounds(*Layers()[0], test.bounds);
+        EXPECT_EQ(Layers()[0]->CountNodes(true), test.nodes);
+        CVX_VornColor fill;
+        Layers()[0]->GetFillColor(fill);
+        EXPECT_EQ(fill.ToColorRef() == 0x00C000, test.tool != Tool::ShapeArrow);
+        EXPECT_EQ(UndoName(), L"Add shape");
+        Command(command::Undo);
+    }
+}
+
+TEST_F(DrawingTools, ADragThatIsTooShortAddsNothing)
+{
+    for (const Tool tool : {Tool::ShapeRect, Tool::ShapeCircle, Tool::ShapeTriangle}) {
+        Use(tool);
+        ClickAt({2, 2});
+    }
+    for (const Tool tool : {Tool::ShapeRectRounded, Tool::ShapePolygon, Tool::ShapeStar, Tool::ShapeSpiral}) {
+        Use(tool);
+        DragPixels({300, 300}, {303, 297});
+    }
+    GetPreferences().spiral_inner_radius = 2;
+    DragAlong({3, 3}, {4, 3});
+    EXPECT_EQ(Steps(), 0u);
+}
+
+TEST_F(DrawingTools, OptionsReachTheShapeThatWasJustDrawn)
+{
+    Use(Tool::ShapePolygon);
+    HoldAlong({{3, 3}, {3, 4}});
+    Press(VK_ESCAPE); // ends it as a release does
+    LetGo();
+    const Point first_corner = NodesOf(*Layers().at(0))[0];
+    GetPreferences().shape_poly_corners = 1'000'000'000;
+    canvas.GetCurrentTool().OnOptionsChanged();
+    EXPECT_EQ(Layers()[0]->CountNodes(true), 50);
+    EXPECT_EQ(NodesOf(*Layers()[0])[0], first_corner);
+    EXPECT_EQ(Steps(), 1u);
+    ExpectNothingStale();
+
+    Press(VK_DELETE);
+    canvas.GetCurrentTool().OnOptionsChanged();
+    EXPECT_TRUE(Layers().empty());
+}
+
+TEST_F(DrawingTools, ASpiralIsAFewUnfilledCurvesHoweverItsTurnsNarrow)
+{
+    Use(Tool::ShapeSpiral);
+    DragAlong({3, 3}, {4, 3});
+    const Nodes nodes = NodesOf(*Layers().at(0));
+    EXPECT_EQ(nodes.front(), (Point{3, 3}));
+    EXPECT_TRUE(AreNear(nodes.back(), {4, 3}, 0.02));
+    EXPECT_LT(nodes.size(), 30u);
+    EXPECT_FALSE(Layers()[0]->HasFill());
+
+    GetPreferences().spiral_divergence = 0.1;
+    canvas.GetCurrentTool().OnOptionsChanged();
+    EXPECT_LT(Layers()[0]->CountNodes(true), 1000);
+}
+
+TEST_F(DrawingTools, PencilAndBrushFollowTheHand)
+{
+    Use(Tool::DrawFreehand);
+    ExpectUndoable([&] {
+        HoldAlong({{1, 1}, {2, 1.5}, {3, 1.5}, {4, 1}});
+        ExpectNothingStale();
+        LetGo();
+    });
+    EXPECT_EQ(NodesOf(*Layers().at(0)).back(), (Point{4, 1}));
+    EXPECT_FALSE(Layers()[0]->HasFill());
+
+    Use(Tool::DrawBrush);
+    ClickAt({5, 5});
+    ExpectBounds(*Layers().at(1), {4.875, 4.875, 5.125, 5.125});
+    HoldAlong({{1, 3}, {3, 3}, {3, 5}, {1, 5}, {1, 3}});
+    ExpectNothingStale();
+    LetGo();
+    EXPECT_EQ(Layers().at(2)->CountSubpaths(true), 2) << "an outline and its hole";
+}
+
+// ---- The pen ----
+
+struct Pen : OnTheMat {
+    Pen() { Use(Tool::Draw); }
+
+    void ClickAll(const Nodes& places)
+    {
+        for (const Point place : places)
+            ClickAt(place);
+    }
+    CVX_VornObject& Drawn() const { return *Layers().back(); }
+    CVX_VornSubpath& Contour() const { return *Drawn().Path().Subpaths().at(0); }
+};
+
+TEST_F(Pen, ClicksMakeStraightLines)
+{
+    const struct {
+        UINT key, modifiers;
+        Nodes nodes;
+    } endings[] = {{VK_RETURN, 0, {{1, 1}, {3, 1}, {3, 2}}},
+                   {VK_ESCAPE, 0, {{1, 1}, {3, 1}, {3, 2}}},
+                   {VK_RETURN, MOD_SHIFT, {{1, 1}, {3, 1}, {3, 2}, {1, 1}}}};
+    for (const auto& ending : endings) {
+        ExpectUndoable([&] {
+            ClickAll({{1, 1}, {3, 1}, {3, 2}});
+            Hover({5, 5});
+            Hover({2, 4});
+            ExpectNothingStale();
+            Press(ending.key, ending.modifiers);
+        });
+        EXPECT_EQ(NodesOf(Drawn()), ending.nodes);
+        EXPECT_EQ(Contour().Points().size(), ending.nodes.size());
+        window.DeleteSelection();
+    }
+    ClickAt({1, 1});
+    Press(VK_ESCAPE);
+    EXPECT_TRUE(Layers().empty()) << "one node is no path";
+}
+
+TEST_F(Pen, DragsPullOutEvenHandlesAndTheFirstNodeCloses)
+{
+    ExpectUndoable([&] {
+        DragAlong({1, 2}, {1, 1});
+        DragAlong({3, 2}, {3, 3});
+        const POINT beside_first = Hover({1 + 1 / K, 2});
+        DragPixels(beside_first, {beside_first.x, beside_first.y - 48});
+    });
+    EXPECT_EQ(Project().tool_data.pen_path, nullptr);
+    Nodes points;
+    for (const CVX_VornPathPoint* point : Contour().Points())
+        points.push_back(Point{std::round(point->x), std::round(point->y)} / K);
+    EXPECT_EQ(points, (Nodes{{1, 2}, {1, 1}, {3, 1}, {3, 2}, {3, 3}, {1, 2.5}, {1, 2}}));
+    EXPECT_TRUE(Contour().IsClosed());
+}
+
+TEST_F(Pen, ClicksOnThePathAddAndRemoveNodes)
+{
+    ClickAll({{1, 1}, {3, 1}, {3, 3}, {5, 3}, {3, 1}, {4, 3}});
+    Press(VK_DOWN, MOD_SHIFT);
+    ClickAt({7, 3.25}, MOD_SHIFT);
+    Press(VK_RETURN);
+    const Nodes nodes = NodesOf(Drawn());
+    ASSERT_EQ(nodes.size(), 5u);
+    EXPECT_EQ(Nodes(nodes.begin(), nodes.end() - 1), (Nodes{{1, 1}, {3, 3}, {4, 3}, {5, 3.104}}));
+    EXPECT_EQ(nodes.back().y, 3.104);
+
+    ExpectUndoable([&] { ClickAt({2, 2}); });
+    EXPECT_EQ(UndoName(), L"Add node");
+    ExpectUndoable([&] { ClickAt({3, 3}); });
+    EXPECT_EQ(UndoName(), L"Delete nodes");
+    EXPECT_EQ(NodesOf(Drawn())[1], (Point{2, 2}));
+    EXPECT_EQ(NodesOf(Drawn())[2], (Point{4, 3}));
+}
+
+TEST_F(Pen, GoesOnFromEitherEndOfAPathThatWasMoved)
+{
+    ClickAll({{1, 1}, {2, 2}});
+    Use(Tool::Arrow);
+    ExpectUndoable([&] {
+        DragAlong({1.25, 1.25}, {2.25, 1.25});
+        Use(Tool::Draw);
+        ClickAll({{2, 1}, {4, 1}});
+        Press(VK_RETURN);
+    });
+    EXPECT_EQ(NodesOf(Drawn()), (Nodes{{3, 2}, {2, 1}, {4, 1}}));
+}
+
+TEST_F(Pen, UndoTakesNodesBackAndThePenGoesOn)
+{
+    ClickAll({{1, 1}, {3, 1}, {3, 3}, {1, 1}});
+    Use(Tool::Arrow);
+    Press('Z', MOD_CONTROL);
+    Press('Z', MOD_CONTROL);
+    ClickAt({5, 2});
+    Press(VK_RETURN);
+    EXPECT_EQ(NodesOf(Drawn()), (Nodes{{1, 1}, {3, 1}, {5, 2}}));
+}
+
+TEST_F(Pen, CtrlLendsTheNodeTool)
+{
+    ExpectUndoable([&] {
+        ClickAll({{1, 1}, {3, 1}, {3, 3}});
+        DragAlong({3, 1}, {4, 1}, MOD_CONTROL);
+        DragAlong({3, 3}, {4, 3}, MOD_CONTROL);
+        ClickAt({1, 3});
+        Press(VK_RETURN);
+    });
+    EXPECT_EQ(NodesOf(Drawn()), (Nodes{{1, 1}, {4, 1}, {4, 3}, {1, 3}}));
+}
+
+TEST_F(Pen, CommandsNeverSeeTheFloatingSegment)
+{
+    ClickAll({{1, 1}, {3, 1}});
+    Hover({5, 5});
+    Command(command::ZoomIn);
+    EXPECT_NE(Project().tool_data.pen_path, nullptr);
+    Command(command::Copy);
+    Command(command::PasteInPlace);
+    EXPECT_EQ(NodesOf(*Layers().at(1)), (Nodes{{1, 1}, {3, 1}}));
+}
+
+// ---- The node tool ----
+
+struct NodeTool : OnTheMat {
+    NodeTool()
+    {
+        AddRectangle(0, 1, 2, 2);
+        DragAlong({1, 2}, {2, 2}); // it has a matrix
+        Use(Tool::ArrowNode);
+    }
+    Nodes Corners() const { return NodesOf(*Layers().at(0)); }
+};
+
+TEST_F(NodeTool, DragsNodesAndSegments)
+{
+    ExpectUndoable([&] { DragAlong({1, 1}, {0.5, 0.5}); });
+    EXPECT_EQ(UndoName(), L"Move nodes");
+    ExpectUndoable([&] { DragAlong({3, 2}, {4, 2}); });
+    EXPECT_EQ(UndoName(), L"Move segment");
+    EXPECT_EQ(Corners(), (Nodes{{0.5, 0.5}, {4, 1}, {4, 3}, {1, 3}, {0.5, 0.5}}));
+
+    DragAlong({0.5, 2.5}, {5, 3.5}); // around the lower two
+    ClickAt({4, 1}, MOD_SHIFT);
+    ClickAt({1, 3}, MOD_SHIFT);
+    EXPECT_EQ(Steps(), 4u);
+    HoldAlong({{4, 3}, {5, 3}});
+    Press(VK_ESCAPE); // keeps them there
+    LetGo();
+    Press(VK_DOWN, MOD_SHIFT);
+    EXPECT_EQ(Corners(), (Nodes{{0.5, 0.5}, {5, 1.1}, {5, 3.1}, {1, 3}, {0.5, 0.5}}));
+    ExpectNothingStale();
+}
+
+TEST_F(NodeTool, ReachesLessFarWhenZoomedIn)
+{
+    Hover({3 + 3 / K, 1});
+    EXPECT_EQ(canvas.GetCursorKind(), CVX_VornCursorKind::OverNode);
+    Hover({3 + 1 / K, 2});
+    EXPECT_EQ(canvas.GetCursorKind(), CVX_VornCursorKind::OverSegment);
+    Zoom(2);
+    Hover({3 + 3 / K, 1});
+    EXPECT_EQ(canvas.GetCursorKind(), CVX_VornCursorKind::Nodes);
+}
+
+TEST_F(NodeTool, DeletesNodesAndWhatIsLeftWithoutAny)
+{
+    Press(VK_DELETE);
+    Press(VK_LEFT);
+    EXPECT_EQ(Steps(), 2u) << "none is chosen";
+    ClickAt({3, 1});
+    ExpectUndoable([&] { Press(VK_DELETE); });
+    EXPECT_EQ(Corners(), (Nodes{{1, 1}, {3, 3}, {1, 3}, {1, 1}}));
+
+    Command(command::SelectAll);
+    Command(command::Undo); // replaces the objects whose nodes were chosen
+    Press(VK_LEFT);
+    Command(command::SelectAll);
+    ExpectUndoable([&] { Press(VK_BACK); });
+    EXPECT_TRUE(Layers().empty());
+}

@@ -1,0 +1,223 @@
+#include "ui/canvas/on_the_mat.h"
+
+struct SelectionTool : OnTheMat {
+    CVX_VornObject& box = AddRectangle(2, 2, 2, 1);
+};
+
+TEST_F(SelectionTool, SelectsByClickAndRubberBand)
+{
+    CVX_VornObject& other = AddRectangle(5, 2, 1, 1);
+    ClickAt({3, 2.5});
+    EXPECT_EQ(Selection().Objects(), ObjectLinks{&box});
+    ClickAt({5.5, 2.5}, MOD_SHIFT);
+    EXPECT_EQ(Selection().Objects(), (ObjectLinks{&box, &other}));
+    ClickAt({1, 5}, MOD_SHIFT);
+    EXPECT_TRUE(Selection().IsEmpty());
+
+    DragAlong({1, 1}, {6, 4}); // the right edge of the other one lies on the band's
+    EXPECT_EQ(Selection().Objects(), ObjectLinks{&box});
+    DragAlong({7, 5}, {5.5, 2.5}, MOD_SHIFT);
+    EXPECT_EQ(Selection().Objects(), ObjectLinks{&other});
+
+    box.SetFillType(FillType::None);
+    ClickAt({3, 2.5});
+    EXPECT_TRUE(Selection().IsEmpty()) << "without a fill only the outline counts";
+    Press(VK_TAB, MOD_SHIFT);
+    EXPECT_EQ(Selection().Objects(), ObjectLinks{&other});
+    EXPECT_EQ(Steps(), 2u);
+}
+
+TEST_F(SelectionTool, EachHandleHasItsRole)
+{
+    const struct {
+        GripMode style;
+        Point on;      // the frame
+        POINT beside;  // in pixels
+        Point way;
+        UINT modifiers;
+        Bounds result;
+        const wchar_t* step;
+    } cases[] = {
+        {GripMode::Basic, {3, 2.5}, {}, {1, 0.5}, 0, {3, 2.5, 5, 3.5}, L"Move object"},
+        {GripMode::Basic, {3, 2.5}, {}, {1.5, 0.625}, MOD_SHIFT, {3.625, 2, 5.625, 3}, L"Move object"}, // 22.6 degrees
+        {GripMode::Basic, {2, 2}, {-16, -16}, {1, 1}, 0, {3, 3, 5, 4}, L"Move object"},
+        {GripMode::Basic, {3, 2}, {0, -16}, {1, 1}, 0, {2, 3, 4, 4}, L"Move object"},
+        {GripMode::Basic, {2, 2.5}, {-16, 0}, {1, 1}, 0, {3, 2, 5, 3}, L"Move object"},
+        {GripMode::Basic, {4, 2.5}, {16, 0}, {1, 1}, 0, {2, 2, 5, 3}, L"Scale object"},
+        {GripMode::Basic, {4, 2.5}, {16, 0}, {1, 0}, MOD_SHIFT, {2, 2, 5, 3.5}, L"Scale object"},
+        {GripMode::Basic, {4, 2.5}, {16, 0}, {-3, 0}, 0, {2, 2, 2.005, 3}, L"Scale object"},
+        {GripMode::Basic, {3, 3}, {0, 16}, {1, 1}, 0, {2, 2, 4, 4}, L"Scale object"},
+        {GripMode::Basic, {4, 3}, {16, 16}, {0.5, 0.5}, MOD_ALT, {1.5, 1.5, 4.5, 3.5}, L"Scale object"},
+        {GripMode::Basic, {4, 2}, {24, -24}, {-0.5, 2}, 0, {2.5, 1.5, 3.5, 3.5}, L"Rotate object"},
+        {GripMode::Basic, {4, 2}, {24, -24}, {-0.75, 2}, MOD_SHIFT, {2.5, 1.5, 3.5, 3.5}, L"Rotate object"},
+        {GripMode::Advanced, {2, 2}, {}, {-1, -0.5}, 0, {1, 1.5, 4, 3}, L"Move object"},
+        {GripMode::Advanced, {4, 2}, {}, {2, 0}, MOD_SHIFT, {2, 1, 6, 3}, L"Rotate object"},
+        {GripMode::Advanced, {2, 2}, {-6, -6}, {1.625, -0.5}, 0, {2.5, 1.5, 3.5, 3.5}, L"Move object"},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(&test - cases);
+        GetPreferences().grip_mode = test.style;
+        ExpectUndoable([&] { DragPixels(At(test.on, test.beside), At(test.on + test.way, test.beside), test.modifiers); });
+        ExpectBounds(box, test.result);
+        EXPECT_EQ(UndoName(), test.step);
+        Command(command::Undo);
+    }
+}
+
+TEST_F(SelectionTool, TheZoneBeyondASideSkews)
+{
+    GetPreferences().grip_mode = GripMode::Advanced;
+    MoveMouse(Mat(), At({3, 2}).x, At({3, 2}).y - 5);
+    EXPECT_EQ(canvas.GetCursorKind(), CVX_VornCursorKind::SkewTop);
+    DragPixels(At({3, 2}, {0, -5}), At({3.5, 2}, {0, -5}));
+    const std::vector<Point> corners = NodesOf(box);
+    EXPECT_EQ(corners[0].y, corners[1].y);
+    EXPECT_GT(corners[0].x, corners[3].x + 0.3);
+
+    Command(command::Undo);
+    DragPixels(At({3, 2}, {0, -5}), At({5, 2.5}));
+    EXPECT_GT(box.GetHeight(), 0.01) << "a quarter turn doesn't flatten it for good";
+}
+
+TEST_F(SelectionTool, NothingIsRecordedForAPressOrAfterEscape)
+{
+    const std::string before = DescribeProject();
+    ClickAt({3, 2.5});
+    HoldAlong({{3, 2.5}, {5, 5}});
+    EXPECT_EQ(box.GetLeft(), 4);
+    EXPECT_EQ(window.GetStatus().tool, L"4.00,4.50 (2.00 x 1.00)");
+    Press(VK_DELETE);
+    Press(VK_ESCAPE);
+    LetGo(MOD_ALT);
+    EXPECT_EQ(DescribeProject(), before);
+    EXPECT_EQ(Steps(), 1u);
+    ExpectNothingStale();
+}
+
+TEST_F(SelectionTool, AltLeavesACopyAndPutsTheOriginalBack)
+{
+    ExpectUndoable([&] { DragAlong({3, 2.5}, {3, 4.5}, MOD_ALT); });
+    ASSERT_EQ(Layers().size(), 2u);
+    ExpectBounds(box, {2, 2, 4, 3});
+    ExpectBounds(*Layers()[1], {2, 4, 4, 5});
+    EXPECT_EQ(Selection().Objects(), ObjectLinks{Layers()[1].get()});
+    EXPECT_EQ(Steps(), 2u);
+    EXPECT_EQ(UndoName(), L"Paste");
+}
+
+TEST_F(SelectionTool, EachArrowKeyIsAStepAndTakesEffectsAlong)
+{
+    const double spacing = 0.1;
+    box.SetPierceSettings(&spacing, true);
+    ExpectUndoable([&] {
+        Press(VK_RIGHT);
+        Press(VK_UP);
+        EXPECT_NEAR(box.GetGeneratedChild()->GetBounds().left, 2.1 * K, 0.5);
+        ExpectNothingStale();
+    });
+    ExpectBounds(box, {2.1, 1.9, 4.1, 2.9});
+    Select({});
+    Press(VK_LEFT);
+    EXPECT_EQ(Steps(), 3u);
+}
+
+TEST_F(SelectionTool, SnapsToTheGridThenToGuidelinesThenToObjects)
+{
+    AddRectangle(6.3125, 5.3125, 0.5, 0.5);
+    auto guideline = std::make_unique<CVX_VornGuideline>();
+    guideline->kind = GuidelineKind::Vertical;
+    guideline->x = 4.375;
+    Page().guidelines.Add(std::move(guideline));
+    const auto drop_at = [&](Point top_left) {
+        Select({&box});
+        DragAlong({3, 2.5}, top_left + Point{1, 0.5});
+        const Point place = NodesOf(box)[0];
+        Command(command::Undo);
+        return place;
+    };
+    EXPECT_EQ(drop_at({4.3125 + 4 / K, 4.3125 - 4 / K}), (Point{4.313, 4.313})) << "its right and bottom edges";
+    Command(command::SnapToGuidelines);
+    EXPECT_EQ(drop_at({4.3125, 4.25}), (Point{4.375, 4.25})) << "a hit in one direction ends the search";
+    Command(command::SnapToGrid);
+    EXPECT_EQ(drop_at({4.3125, 4.0625}), (Point{4.313, 4}));
+    EXPECT_EQ(drop_at({0.9375, 1.5}), (Point{0.938, 1.5})) << "only to the line before an edge";
+
+    Command(command::SnapToGrid);
+    Command(command::SnapToGuidelines);
+    DragPixels(At({4, 2.5}, {16, 0}), At({6.25, 2.5}, {16, 0}));
+    ExpectBounds(box, {2, 2, 6.3125, 3});
+}
+
+TEST_F(SelectionTool, FeedbackLeavesNothingBehind)
+{
+    AddRectangle(6, 5, 1, 1).SetStrokeWidth(30);
+    canvas.Redraw();
+    Hover({3, 2.5});
+    Hover({1, 1});
+    ExpectNothingStale("hovered");
+    HoldAlong({{1, 1}, {5, 4}, {2, 6}, {1.5, 1.5}});
+    ExpectNothingStale("rubber band");
+    LetGo();
+    HoldAlong({{6.5, 5.5}, {2.5, 5.5}, {4.5, 1}});
+    LetGo();
+    ExpectNothingStale("moved");
+}
+
+TEST_F(SelectionTool, FingersScaleAndTurnTheSelectionOrZoom)
+{
+    canvas.OnZoomGestureBegin({300, 300});
+    canvas.OnScaleGesture(3);
+    canvas.OnScaleGesture(2);
+    canvas.OnGestureEnd({300, 300});
+    ExpectBounds(box, {1, 1.5, 5, 3.5});
+    canvas.OnRotateGestureBegin({300, 300});
+    canvas.OnRotateGesture(std::acos(0));
+    canvas.OnGestureEnd({300, 300});
+    ExpectBounds(box, {2, 0.5, 4, 4.5});
+    EXPECT_EQ(Steps(), 3u);
+
+    canvas.OnTap(At({6, 6}), 0);
+    canvas.OnZoomGestureBegin({300, 300});
+    canvas.OnScaleGesture(2);
+    canvas.OnGestureEnd({300, 300});
+    EXPECT_EQ(canvas.GetZoom(), 2);
+}
+
+TEST_F(SelectionTool, TheLassoCatchesWhatItEnclosesOrWithShiftCrosses)
+{
+    CVX_VornObject& crossed = AddRectangle(4.5, 2, 1, 1);
+    Use(Tool::SelectLasso);
+    for (const auto& [modifiers, caught] : {std::pair{0u, &box}, {+MOD_SHIFT, &crossed}}) {
+        HoldAlong({{1, 1}, {5, 1}, {5, 4}, {1, 4}});
+        ExpectNothingStale();
+        LetGo(modifiers);
+        EXPECT_EQ(Selection().Objects(), ObjectLinks{caught});
+    }
+    ClickAt({3, 2.5});
+    EXPECT_TRUE(Selection().IsEmpty());
+}
+
+TEST_F(SelectionTool, TheMagnifiersZoomByClickAndRectangle)
+{
+    Use(Tool::Zoom);
+    DragPixels({300, 300}, {308, 309});
+    EXPECT_DOUBLE_EQ(canvas.GetZoom(), 1.2);
+    Click(Mat(), 300, 300, MK_LBUTTON, MOD_ALT);
+    EXPECT_DOUBLE_EQ(canvas.GetZoom(), 0.96);
+
+    Zoom(1);
+    HoldAlong({{1, 1}, {3, 3}, {1, 1}});
+    LetGo();
+    HoldAlong({{1, 1}, {3, 3}});
+    Press(VK_ESCAPE);
+    LetGo();
+    EXPECT_EQ(canvas.GetZoom(), 1);
+    DragAlong({4, 4}, {5, 6});
+    EXPECT_DOUBLE_EQ(canvas.GetZoom(), canvas.GetHeight() / (2 * K));
+    EXPECT_TRUE(AreNear(canvas.GetClientCentre(), {4.5, 5}, 0.01));
+
+    Zoom(0.22);
+    Use(Tool::ZoomOut);
+    Click(Mat(), 300, 300);
+    EXPECT_EQ(canvas.GetZoom(), 0.2);
+}

@@ -1,0 +1,128 @@
+#include "document/objects/group_path.h"
+#include "document/text/text.h"
+#include "ui/canvas/on_the_mat.h"
+
+struct TextTools : OnTheMat {
+    TextTools() { Use(Tool::Text); }
+
+    CVX_VornObjectGroupText& Text() const { return *Selection().GetSingleText(); }
+    Point InLetter(int index, double share) const
+    {
+        const CVX_VornObject& letter = *Text().GetChild(index);
+        return {letter.GetLeft() + letter.GetWidth() * share, letter.GetTop() + letter.GetHeight() / 2};
+    }
+};
+
+TEST_F(TextTools, EachKeyIsALetterAndAStep)
+{
+    ClickAt({5, 5});
+    ClickAt({1, 2});
+    EXPECT_EQ(Steps(), 0u);
+    ExpectUndoable([&] { Type(L"ab c\nv"); });
+    EXPECT_EQ(Text().GetString(), L"ab c\nv");
+    EXPECT_EQ(Steps(), 6u);
+    EXPECT_NEAR(Text().GetLeft(), 1, 0.1);
+    EXPECT_NEAR(InLetter(0, 0).y, 1.75, 0.1);
+
+    Press(VK_UP);
+    Press(VK_LEFT);
+    Press(VK_DELETE);
+    Press(VK_TAB);
+    Type(L"X");
+    Press(VK_DOWN);
+    Press(VK_BACK);
+    EXPECT_EQ(Text().GetString(), L"Xb c\n");
+    Press(VK_ESCAPE);
+    EXPECT_EQ(canvas.GetToolType(), Tool::Arrow);
+    EXPECT_FALSE(Page().caret_active);
+}
+
+TEST_F(TextTools, TheMouseChoosesLetters)
+{
+    ClickAt({1, 2});
+    Type(L"HHHH");
+    ClickAt(InLetter(0, 0.8));
+    Type(L"1");
+    DragAlong(InLetter(2, 0.2), InLetter(3, 0.8));
+    Type(L"2");
+    EXPECT_EQ(Text().GetString(), L"H12H");
+
+    const POINT on_stem = At(InLetter(0, 0.05));
+    Use(Tool::Arrow);
+    Advance(1000);
+    DoubleClick(Mat(), on_stem.x, on_stem.y);
+    EXPECT_EQ(canvas.GetToolType(), Tool::Text);
+    Type(L"B");
+    EXPECT_EQ(Text().GetString(), L"B");
+
+    Press(VK_BACK);
+    ClickAt({5, 5});
+    EXPECT_TRUE(Layers().empty());
+    EXPECT_EQ(UndoName(), L"Delete text");
+}
+
+TEST_F(TextTools, AClickedTextBringsItsToolAndItsSize)
+{
+    for (const auto& [tool, layout] : {std::pair{Tool::TextVert, TextLayout::Vertical}, {Tool::TextArch, TextLayout::Arched}}) {
+        Use(tool);
+        ClickAt({4, 2});
+        Type(L"HH");
+        EXPECT_EQ(Text().GetLayoutKind(), layout);
+        const Point in_text = InLetter(0, 0.3);
+        Use(Tool::Text);
+        ClickAt({1, 6});
+        window.SetCurrentTextSize(3);
+        ClickAt(in_text);
+        EXPECT_EQ(canvas.GetToolType(), tool);
+        EXPECT_EQ(CurrentGlyphAttributes.size, 1);
+        window.DeleteSelection();
+    }
+}
+
+TEST_F(TextTools, TheCaretBlinksOnItsOwnPageOnly)
+{
+    ClickAt({1.5, 2});
+    const POINT on_caret = At({1.5, 1.5});
+    EXPECT_EQ(ColorAt(on_caret), 0u);
+    Advance(400);
+    EXPECT_EQ(ColorAt(on_caret), 0xFFFFFFu);
+    Advance(400);
+    EXPECT_EQ(ColorAt(on_caret), 0u);
+
+    Project().AddPage(std::make_unique<CVX_VornPage>(Project()));
+    Project().SetCurrentPage(Project().Pages()[0].get());
+    window.SelectPage(1);
+    for (int i = 0; i < 2; ++i) {
+        Advance(400);
+        EXPECT_EQ(ColorAt(on_caret), 0xFFFFFFu);
+    }
+}
+
+TEST_F(TextTools, APathTakesATextFromWhereItWasClicked)
+{
+    AddRectangle(1, 2, 4, 2);
+    Use(Tool::TextPath);
+    NextMessageBox(IDOK);
+    ClickAt({7, 6});
+    EXPECT_EQ(Steps(), 1u);
+
+    const std::string bare = DescribeProject();
+    ClickAt({2, 2});
+    Use(Tool::Arrow);
+    EXPECT_EQ(DescribeProject(), bare) << "nothing was typed";
+
+    Use(Tool::TextPath);
+    ExpectUndoable([&] {
+        ClickAt({2, 2});
+        CopyElsewhere({{"text/plain;charset=utf-8", "H"}});
+        Press('V', MOD_CONTROL); // the selection tool comes and goes meanwhile
+        Type(L"I");
+        EXPECT_TRUE(Page().caret_active);
+    });
+    const auto& group = dynamic_cast<CVX_VornObjectGroupPath&>(*Layers().at(0));
+    EXPECT_EQ(group.name, L"<Text Path>");
+    EXPECT_NEAR(group.GetStartLength(), K, 0.01);
+    EXPECT_EQ(Text().GetString(), L"HI");
+    ClickAt({5, 3});
+    EXPECT_EQ(Layers().size(), 1u);
+}
