@@ -177,7 +177,7 @@ bool CVX_VornObject::IntersectsPath(const CVX_VornSubpath& lasso)
         if (subpath->nestingRole == NestingRole::Inner)
             continue;
         const std::vector<Point> points = FlattenForLasso(*subpath);
-        if (HasPointIn(points, outline) || HasPointIn(outline, points))
+        if (HasPointIn(points, outline) || HasPointIn(outline, points) || lasso.IntersectsSubpath(*subpath))
             return true;
     }
     return false;

@@ -28,16 +28,19 @@ void Play(InputEvent event)
     RunMessages();
 }
 
+InputEvent KeyEvent(InputEvent::Kind kind, UINT key, UINT modifiers, std::wstring text = {})
+{
+    InputEvent event{.kind = kind, .window = GetActiveWindow(), .point = GetHeadlessScreen().pointer};
+    event.modifiers = modifiers;
+    event.key = key;
+    event.text = std::move(text);
+    return event;
+}
+
 void PlayKey(UINT key, UINT modifiers, std::wstring text)
 {
-    for (const auto kind : {InputEvent::Kind::KeyDown, InputEvent::Kind::KeyUp}) {
-        InputEvent event{.kind = kind, .window = GetActiveWindow(), .point = GetHeadlessScreen().pointer};
-        event.modifiers = modifiers;
-        event.key = key;
-        if (kind == InputEvent::Kind::KeyDown)
-            event.text = text;
-        Play(std::move(event));
-    }
+    Play(KeyEvent(InputEvent::Kind::KeyDown, key, modifiers, std::move(text)));
+    ReleaseKey(key, modifiers);
 }
 
 UINT KeyOf(wchar_t character)
@@ -61,9 +64,9 @@ PretendedLoop::~PretendedLoop()
 
 // ---- Mouse ----
 
-void MoveMouse(HWND window, int x, int y)
+void MoveMouse(HWND window, int x, int y, UINT modifiers)
 {
-    Play(MouseEvent(InputEvent::Kind::MouseMove, window, x, y, 0, 0));
+    Play(MouseEvent(InputEvent::Kind::MouseMove, window, x, y, 0, modifiers));
 }
 
 void PressMouse(HWND window, int x, int y, UINT button, UINT modifiers)
@@ -146,6 +149,16 @@ void Press(UINT key, UINT modifiers)
         (key == VK_RETURN || key == VK_BACK || key == VK_TAB || key == VK_ESCAPE))
         text = static_cast<wchar_t>(key);
     PlayKey(key, modifiers, text);
+}
+
+void HoldKey(UINT key, UINT modifiers)
+{
+    Play(KeyEvent(InputEvent::Kind::KeyDown, key, modifiers));
+}
+
+void ReleaseKey(UINT key, UINT modifiers)
+{
+    Play(KeyEvent(InputEvent::Kind::KeyUp, key, modifiers));
 }
 
 void Compose(std::wstring_view unfinished, int caret)

@@ -33,7 +33,7 @@ private:
 
 // ---- Mouse, in client coordinates of `window` ----
 
-void MoveMouse(HWND window, int x, int y);
+void MoveMouse(HWND window, int x, int y, UINT modifiers = 0);
 void PressMouse(HWND window, int x, int y, UINT button = MK_LBUTTON, UINT modifiers = 0); // MOD_ bits
 void ReleaseMouse(HWND window, int x, int y, UINT button = MK_LBUTTON, UINT modifiers = 0);
 void Click(HWND window, int x, int y, UINT button = MK_LBUTTON, UINT modifiers = 0);
@@ -48,6 +48,8 @@ void DropFiles(HWND window, int x, int y, const std::vector<std::wstring>& paths
 
 void Type(std::wstring_view text);
 void Press(UINT key, UINT modifiers = 0);
+void HoldKey(UINT key, UINT modifiers = 0); // without its character
+void ReleaseKey(UINT key, UINT modifiers = 0);
 void Compose(std::wstring_view unfinished, int caret); // as an input method does, before it gives the text by Type
 
 // ---- Commands and answers ----

@@ -218,7 +218,6 @@ private:
     void DrawDraggedGuideline(CVX_GraphicsContext& context) const;
 
     // Editing
-    void SelectAllThat(const std::function<void(CVX_VornSelection&)>& keep);
     void ShowCaret(bool shown);
     void DrawCaret(CVX_GraphicsContext& context) const;
     void DrawComposition(CVX_GraphicsContext& context) const;

@@ -102,8 +102,10 @@ void CVX_VornControlMatUI::ClearTemporaryObjects()
 
 void CVX_VornControlMatUI::OnObjectDeleted(const CVX_VornObject& object)
 {
-    if (std::erase_if(temporary_objects_, [&](const TemporaryObject& entry) { return entry.object == &object; }) > 0)
-        pictures_->document.InvalidateAll();
+    if (std::erase_if(temporary_objects_, [&](const TemporaryObject& entry) { return entry.object == &object; }) == 0)
+        return;
+    pictures_->document.InvalidateAll();
+    RecomposeAll();
 }
 
 void CVX_VornControlMatUI::BeginPreview(CanvasPreview preview)

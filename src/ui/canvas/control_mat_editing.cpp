@@ -31,51 +31,49 @@ void CVX_VornControlMatUI::DeselectAll()
     if (CVX_VornSelection* selection = workspace_.GetSelection())
         selection->Clear();
     workspace_.UpdateTextObjects();
-    RedrawOverlays();
 }
 
-void CVX_VornControlMatUI::SelectAllThat(const std::function<void(CVX_VornSelection&)>& keep)
-{
-    CVX_VornPage& page = *workspace_.GetCurrentPage();
-    page.SelectAll(true);
-    keep(page.selection);
-    workspace_.RefreshPropertySections();
-    RedrawOverlays();
-}
-
+// Each of the two keeps what has the same type, and then the same value of that type.
 void CVX_VornControlMatUI::SelectSameStroke()
 {
-    const CVX_VornSelection* selection = workspace_.GetSelection();
+    CVX_VornSelection* selection = workspace_.GetSelection();
     StrokeType type = StrokeType::Keep;
-    if (!selection || selection->GetCommonStrokeType(type) != Agreement::Same)
-        return;
     CVX_VornColor color;
     const CVX_VornPen* pen = nullptr;
-    if (type == StrokeType::None)
-        SelectAllThat([&](CVX_VornSelection& all) { all.KeepStrokeType(type); });
-    else if (type == StrokeType::Color && selection->GetCommonStrokeColor(color) == Agreement::Same)
-        SelectAllThat([&](CVX_VornSelection& all) { all.KeepStrokeColor(color); });
-    else if (type == StrokeType::Pen && selection->GetCommonPen(pen) == Agreement::Same && pen)
-        SelectAllThat([&](CVX_VornSelection& all) { all.KeepPen(pen); });
+    if (!selection || selection->GetCommonStrokeType(type) != Agreement::Same ||
+        (type == StrokeType::Color && selection->GetCommonStrokeColor(color) != Agreement::Same) ||
+        (type == StrokeType::Pen && (selection->GetCommonPen(pen) != Agreement::Same || !pen)))
+        return;
+    selection->GetPage()->SelectAll(true);
+    selection->KeepStrokeType(type);
+    if (type == StrokeType::Color)
+        selection->KeepStrokeColor(color);
+    else if (pen)
+        selection->KeepPen(pen);
+    workspace_.UpdateTextObjects();
 }
 
 void CVX_VornControlMatUI::SelectSameFill()
 {
-    const CVX_VornSelection* selection = workspace_.GetSelection();
+    CVX_VornSelection* selection = workspace_.GetSelection();
     FillType type = FillType::Keep;
-    if (!selection || selection->GetCommonFillType(type) != Agreement::Same)
-        return;
     CVX_VornColor color;
     const CVX_VornPatternFill* pattern = nullptr;
     const CVX_VornGradient* gradient = nullptr;
-    if (type == FillType::None)
-        SelectAllThat([&](CVX_VornSelection& all) { all.KeepFillType(type); });
-    else if (type == FillType::Color && selection->GetCommonFillColor(color) == Agreement::Same)
-        SelectAllThat([&](CVX_VornSelection& all) { all.KeepFillColor(color); });
-    else if (type == FillType::Pattern && selection->GetCommonPatternFill(pattern) == Agreement::Same && pattern)
-        SelectAllThat([&](CVX_VornSelection& all) { all.KeepPatternFill(pattern); });
-    else if (type == FillType::Gradient && selection->GetCommonGradient(gradient) == Agreement::Same && gradient)
-        SelectAllThat([&](CVX_VornSelection& all) { all.KeepGradient(gradient); });
+    if (!selection || selection->GetCommonFillType(type) != Agreement::Same ||
+        (type == FillType::Color && selection->GetCommonFillColor(color) != Agreement::Same) ||
+        (type == FillType::Pattern && (selection->GetCommonPatternFill(pattern) != Agreement::Same || !pattern)) ||
+        (type == FillType::Gradient && (selection->GetCommonGradient(gradient) != Agreement::Same || !gradient)))
+        return;
+    selection->GetPage()->SelectAll(true);
+    selection->KeepFillType(type);
+    if (type == FillType::Color)
+        selection->KeepFillColor(color);
+    else if (pattern)
+        selection->KeepPatternFill(pattern);
+    else if (gradient)
+        selection->KeepGradient(gradient);
+    workspace_.UpdateTextObjects();
 }
 
 // ---- The caret ----

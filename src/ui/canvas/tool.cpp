@@ -17,13 +17,7 @@ void CVX_VornToolUI::OnDeleteKey()
 void CVX_VornToolUI::SelectAll()
 {
     Page()->SelectAll(true);
-    AnnounceSelection();
-}
-
-void CVX_VornToolUI::AnnounceSelection() const
-{
     Workspace().UpdateTextObjects();
-    canvas_.RedrawOverlays();
 }
 
 CVX_VornWorkspaceUI& CVX_VornToolUI::Workspace() const

@@ -88,7 +88,6 @@ protected:
     CVX_VornSelection& Selection() const; // these two need a page
     CVX_VornToolData& ToolData() const;
     CVX_VornDragSession& Drag() const;
-    void AnnounceSelection() const; // after the tool has changed it
 
     CVX_VornControlMatUI& canvas_;
 };

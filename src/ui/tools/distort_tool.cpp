@@ -89,7 +89,7 @@ public:
         Selection().AddObject(object);
         if (!object)
             canvas_.BeginDrag(pointer.at, DragMode::RubberBand);
-        AnnounceSelection();
+        Workspace().UpdateTextObjects();
     }
 
     void OnMouseMove(const Pointer& pointer) override
@@ -112,7 +112,7 @@ public:
     {
         if (Drag().mode == DragMode::RubberBand) {
             band_.SelectObjects(*Page());
-            return AnnounceSelection();
+            return Workspace().UpdateTextObjects();
         }
         Selection().SetEditState(EditState::Resized);
         Selection().RebuildEffects();

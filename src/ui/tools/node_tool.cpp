@@ -39,7 +39,7 @@ public:
             else
                 PressSegment(pick, pointer.at);
         }
-        AnnounceSelection();
+        Workspace().UpdateTextObjects();
     }
 
     void OnMouseMove(const Pointer& pointer) override
@@ -90,7 +90,7 @@ public:
     {
         Page()->SelectAll(true);
         Selection().SelectAllNodes();
-        AnnounceSelection();
+        Workspace().UpdateTextObjects();
     }
 
     bool HasHighlights() const override { return true; }
@@ -232,7 +232,7 @@ private:
         } else if (Page()->SelectObjectsInRect(area.left, area.top, area.Width(), area.Height()) > 0) {
             Selection().SelectNodesInRect(area.left, area.top, area.Width(), area.Height());
         }
-        AnnounceSelection();
+        Workspace().UpdateTextObjects();
     }
 
     const RubberBand band_{canvas_};

@@ -96,7 +96,7 @@ public:
             if (!object || !(pointer.keys & MK_SHIFT))
                 Selection().Clear();
             if (Selection().AddObject(object) || had_any)
-                AnnounceSelection();
+                Workspace().UpdateTextObjects();
         }
         if (object)
             BeginTransformDrag(pointer.at, {});
@@ -145,7 +145,7 @@ public:
         if (!object || !(pointer.keys & MK_SHIFT))
             Selection().Clear();
         Selection().AddObject(object, true);
-        AnnounceSelection();
+        Workspace().UpdateTextObjects();
     }
 
     void OnZoomGestureBegin(const Pointer& pointer) override
@@ -220,7 +220,7 @@ private:
     void FinishRubberBand()
     {
         band_.SelectObjects(*Page());
-        AnnounceSelection();
+        Workspace().UpdateTextObjects();
     }
 
     // ---- Transforms ----
@@ -287,7 +287,7 @@ private:
         copies.PasteToPage(Page(), false, edit.Undo(), &Workspace().GetFontLibrary());
         edit.CommitWithoutRedraw();
         canvas_.RedrawArea(GetSelectionInk(Selection()));
-        AnnounceSelection();
+        Workspace().UpdateTextObjects();
     }
 
     void FinishTransformDrag()

@@ -180,10 +180,9 @@ protected:
     {
         const Point way = to_ - from_;
         const double radius = Length(way);
-        CVX_Matrix3x3 matrix;
-        matrix.Rotate(-std::atan2(way.y, way.x) * 180 / Pi);
-        matrix.Scale(2 * radius, 2 * radius);
-        shape.SetMatrix(matrix, StoreMatrix);
+        if (radius == 0)
+            return;
+        shape.SetMatrix({2 * way.x, 2 * way.y, 0, -2 * way.y, 2 * way.x, 0, 0, 0, 1}, StoreMatrix);
         shape.SetPosition(from_.x - radius, from_.y - radius);
     }
 };

@@ -90,7 +90,7 @@ private:
         if (loop && !loop->Path().Subpaths().empty())
             Page()->Root().SelectInsidePath(*loop->Path().Subpaths().front(), &Selection(),
                                             FlagIf(canvas_.IsShiftDown(), TouchingCounts));
-        AnnounceSelection();
+        Workspace().UpdateTextObjects();
     }
 
     void DrawFeedback(CVX_GraphicsContext& context) override

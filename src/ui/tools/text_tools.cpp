@@ -88,7 +88,7 @@ public:
             return BeginNewText(pointer.at);
         Selection().Clear();
         Selection().AddObject(object);
-        AnnounceSelection();
+        Workspace().UpdateTextObjects();
     }
 
     void OnZoomGestureBegin(const Pointer& pointer) override { canvas_.ActivateTemporaryZoomTool(pointer); }

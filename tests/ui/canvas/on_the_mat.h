@@ -3,6 +3,8 @@
 
 #include "testing/main_window.h"
 
+#include <cairo.h>
+
 using Tool = CVX_VornToolType;
 
 struct OnTheMat : MainWindowTest {

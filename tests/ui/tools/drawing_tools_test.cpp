@@ -30,10 +30,10 @@ TEST_F(DrawingTools, EachShapeFillsItsDrag)
         Use(test.tool);
         ExpectUndoable([&] {
             DragAlong(test.from, test.to, test.modifiers);
+            ExpectBounds(*Layers().at(0), test.bounds);
             ExpectNothingStale();
         });
         ASSERT_EQ(Layers().size(), 1u);
-        ExpectBounds(*Layers()[0], test.bounds);
         EXPECT_EQ(Layers()[0]->CountNodes(true), test.nodes);
         CVX_VornColor fill;
         Layers()[0]->GetFillColor(fill);
@@ -164,7 +164,7 @@ TEST_F(Pen, DragsPullOutEvenHandlesAndTheFirstNodeCloses)
     for (const CVX_VornPathPoint* point : Contour().Points())
         points.push_back(Point{std::round(point->x), std::round(point->y)} / K);
     EXPECT_EQ(points, (Nodes{{1, 2}, {1, 1}, {3, 1}, {3, 2}, {3, 3}, {1, 2.5}, {1, 2}}));
-    EXPECT_TRUE(Contour().IsClosed());
+    EXPECT_TRUE(Contour().closed);
 }
 
 TEST_F(Pen, ClicksOnThePathAddAndRemoveNodes)

@@ -51,7 +51,7 @@ TEST_F(Reshaping, TheEraserShowsTheMatOrAddsToWhatItTouches)
 TEST_F(Reshaping, CropWaitsForEnter)
 {
     Use(Tool::Crop);
-    const std::string before = DescribeProject();
+    const Design before = DescribeProject();
     DragAlong({5, 5}, {6, 6});
     Press(VK_RETURN);
     DragPixels(At({3, 3}), At({3, 3}, {5, 5}));
@@ -115,6 +115,7 @@ TEST_F(Reshaping, TheEyedropperGivesTheSelectionALook)
         target.GetStrokeColor(stroke);
         return std::pair(fill.ToColorRef(), stroke.ToColorRef());
     };
+    target.SetStrokeColor({});
     Use(Tool::EyeDropper);
     DragAlong({3, 3}, {1, 1});
     EXPECT_EQ(Steps(), 2u);

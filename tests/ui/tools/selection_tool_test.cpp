@@ -81,7 +81,7 @@ TEST_F(SelectionTool, TheZoneBeyondASideSkews)
 
 TEST_F(SelectionTool, NothingIsRecordedForAPressOrAfterEscape)
 {
-    const std::string before = DescribeProject();
+    const Design before = DescribeProject();
     ClickAt({3, 2.5});
     HoldAlong({{3, 2.5}, {5, 5}});
     EXPECT_EQ(box.GetLeft(), 4);

@@ -106,23 +106,23 @@ TEST_F(TextTools, APathTakesATextFromWhereItWasClicked)
     ClickAt({7, 6});
     EXPECT_EQ(Steps(), 1u);
 
-    const std::string bare = DescribeProject();
+    const Design bare = DescribeProject();
     ClickAt({2, 2});
     Use(Tool::Arrow);
     EXPECT_EQ(DescribeProject(), bare) << "nothing was typed";
 
     Use(Tool::TextPath);
-    ExpectUndoable([&] {
-        ClickAt({2, 2});
-        CopyElsewhere({{"text/plain;charset=utf-8", "H"}});
-        Press('V', MOD_CONTROL); // the selection tool comes and goes meanwhile
-        Type(L"I");
-        EXPECT_TRUE(Page().caret_active);
-    });
+    ClickAt({2, 2});
+    CopyElsewhere({{"text/plain;charset=utf-8", "H"}});
+    Press('V', MOD_CONTROL); // the selection tool comes and goes meanwhile
+    Type(L"I");
+    EXPECT_TRUE(Page().caret_active);
     const auto& group = dynamic_cast<CVX_VornObjectGroupPath&>(*Layers().at(0));
     EXPECT_EQ(group.name, L"<Text Path>");
     EXPECT_NEAR(group.GetStartLength(), K, 0.01);
     EXPECT_EQ(Text().GetString(), L"HI");
     ClickAt({5, 3});
-    EXPECT_EQ(Layers().size(), 1u);
+    for (int step = 0; step < 3; ++step) // no second text came
+        Command(command::Undo);
+    EXPECT_EQ(DescribeProject(), bare);
 }
