@@ -377,6 +377,7 @@ void DrawRulerBand(CVX_GraphicsContext& context, Ruler ruler, const MatView& vie
 
     if (const CVX_VornPage* page = project.GetCurrentPage())
         StrokeGuidelines(context, view, *page, is_x, 0, Size, 1);
+    context.FillRect({0, 0, Size - 1, Size - 1}, Style.ruler); // the corner, where the two cross
 }
 
 // ---- Objects ----

@@ -10,6 +10,7 @@
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
 #include "undo/project_action.h"
+#include "undo/project_history.h"
 #include "undo/undo_items.h"
 
 #include <numbers>
@@ -257,9 +258,13 @@ private:
     void RemovePath(CVX_VornObject& path)
     {
         ResetPen();
-        std::optional<EditScope> edit;
-        if (path.GetId() != new_path_id_) // the user had it before
-            edit.emplace(Workspace(), DeleteNodes, Record::Page).MarkChanged();
+        CVX_UndoManager_Vorn& history = HistoryOf(Page()->GetProject());
+        if (path.GetId() == new_path_id_ && history.GetUndoAction() == first_step_) { // one click, and no step stays
+            history.Undo();
+            return Workspace().Notify(Change::History);
+        }
+        EditScope edit(Workspace(), DeleteNodes, Record::Page);
+        edit.MarkChanged();
         Page()->DeleteObject(&path, &Workspace().GetFontLibrary(), nullptr);
     }
 
@@ -443,6 +448,7 @@ private:
         shape->Path().AddSubpath(std::move(contour));
         shape->UpdateBoundsFromPath();
         new_path_id_ = shape->GetId();
+        first_step_ = edit.Action();
         ToolData().pen_path = shape.get();
         ToolData().pen_clicks = 0;
         Page()->AddObject(std::move(shape), true, edit.Undo());
@@ -462,7 +468,8 @@ private:
     std::optional<Point> marked_node_;   // under the pointer, in internal units
     std::optional<Point> lifted_handle_; // where the floating segment began, from its node
     Point closing_offset_;               // from the pointer to the first node, which the handle is measured from
-    int32_t new_path_id_ = -1;           // of the last one that the pen began itself
+    int32_t new_path_id_ = -1; // of the last path that the pen began itself
+    const CVX_UndoAction* first_step_ = nullptr; // which added that; only to compare with
     bool closing_ = false;               // this press is on the first node
     bool suspended_ = false;
 };

@@ -146,8 +146,10 @@ TEST_F(Pen, ClicksMakeStraightLines)
         EXPECT_EQ(Contour().Points().size(), ending.nodes.size());
         window.DeleteSelection();
     }
+    const size_t steps = Steps();
     ClickAt({1, 1});
     Press(VK_ESCAPE);
+    EXPECT_EQ(Steps(), steps);
     EXPECT_TRUE(Layers().empty()) << "one node is no path";
 }
 
