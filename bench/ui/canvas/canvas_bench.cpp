@@ -1,14 +1,27 @@
 // What the user waits for on the canvas, through the input of the real main window of 1920 × 1080. "copies" is the
 // time in plain copies of one such frame by cairo, measured in the same run.
 #include "document/design.h"
+#include "testing/disk.h"
 #include "testing/running_program.h"
+#include "ui/command_ids.h"
 
 #include <benchmark/benchmark.h>
-#include <chrono>
+#include <cairo.h>
+#include <ctime>
 
 namespace {
 
 constexpr SIZE Frame = {1920, 1080};
+
+// Not the user's own, whose settings would change and whose crashed projects would be offered
+const struct TemporaryHome : TemporaryFolder {
+    TemporaryHome()
+    {
+        setenv("HOME", NativePath(Path()).c_str(), 1);
+        for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_RUNTIME_DIR"})
+            unsetenv(name);
+    }
+} home;
 
 // The processor's own time, so that a busy machine counts for little
 double Now()
@@ -80,6 +93,17 @@ void PointerMoveWithAllSelected(benchmark::State& state)
     Measure(state, [&](double swing) { page.Move(2 + 8 * swing, 2 + 7 * swing); });
 }
 
+// As an imported drawing is. The pointer goes on and off it all the time.
+void PointerMoveOverOneGroup(benchmark::State& state)
+{
+    FullPage page(state.range(0));
+    page.canvas.SelectAll();
+    page.Command(command::Group);
+    page.canvas.DeselectAll();
+    RunMessages();
+    Measure(state, [&](double swing) { page.Move(2 + 8 * swing, 2 + 7 * swing); });
+}
+
 void RubberBand(benchmark::State& state)
 {
     FullPage page(state.range(0));
@@ -113,16 +137,31 @@ void ScrollStep(benchmark::State& state)
     });
 }
 
-// The second number is the zoom in percent.
-void Redraw(benchmark::State& state)
+void MeasureRedraw(benchmark::State& state, FullPage& page)
 {
-    FullPage page(state.range(0));
-    page.window.SetZoom(static_cast<double>(state.range(1)) / 100, 3, 3);
     RunMessages();
     Measure(state, [&](double) {
         page.canvas.Redraw();
         RunMessages();
     });
+}
+
+void Redraw(benchmark::State& state)
+{
+    FullPage page(state.range(0));
+    MeasureRedraw(state, page);
+}
+
+// Some 80 of 20,000 objects are seen. To compare with, the others are deleted.
+void RedrawZoomedIn(benchmark::State& state, bool with_unseen)
+{
+    FullPage page(20'000);
+    page.window.SetZoom(20, 3, 3);
+    for (ObjectPtr& object : page.Page().Root().DetachAllChildren()) {
+        if (with_unseen || !page.canvas.GetView().GetPixelsOf(object->GetBounds(), 20).IsEmpty())
+            page.Page().Root().AddChild(std::move(object));
+    }
+    MeasureRedraw(state, page);
 }
 
 void OnTwoPages(benchmark::internal::Benchmark* benchmark)
@@ -134,8 +173,11 @@ void OnTwoPages(benchmark::internal::Benchmark* benchmark)
 
 BENCHMARK(PointerMove)->Apply(OnTwoPages);
 BENCHMARK(PointerMoveWithAllSelected)->Apply(OnTwoPages);
+BENCHMARK(PointerMoveOverOneGroup)->Apply(OnTwoPages);
 BENCHMARK(RubberBand)->Apply(OnTwoPages);
 BENCHMARK(CaretBlink)->Apply(OnTwoPages);
 BENCHMARK(DragStep)->Apply(OnTwoPages);
 BENCHMARK(ScrollStep)->Apply(OnTwoPages);
-BENCHMARK(Redraw)->ArgsProduct({{20, 20'000}, {75, 2000}})->Iterations(10)->Unit(benchmark::kMillisecond);
+BENCHMARK(Redraw)->Arg(20)->Arg(20'000)->Iterations(10)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(RedrawZoomedIn, all, true)->Iterations(50)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(RedrawZoomedIn, only_those_seen, false)->Iterations(50)->Unit(benchmark::kMillisecond);

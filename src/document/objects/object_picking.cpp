@@ -72,9 +72,12 @@ bool CVX_VornObject::HitTest(double x, double y, double tolerance_x, double tole
 
 bool CVX_VornObject::IsPointOnPath(double x, double y, ContourFlags flags)
 {
-    if (IsContainer())
-        return std::ranges::any_of(children_,
-                                   [&](const ObjectPtr& child) { return child->IsPointOnPath(x, y, flags); });
+    constexpr double WidestReach = 5; // of an outline
+    if (IsContainer()) {
+        return std::ranges::any_of(children_, [&](const ObjectPtr& child) {
+            return child->HitTest(x, y, WidestReach, WidestReach) && child->IsPointOnPath(x, y, flags);
+        });
+    }
     ObjectStyle style = ObjectStyle::Normal;
     GetStyle(style);
     if (IsBlackout(style))

@@ -102,6 +102,8 @@ public:
     void SelectSameStroke();
     void SelectSameFill();
     int CountSelected() const; // a folder counts as what lies in it
+    // In internal units, as it is shown; none without a selection. Kept until the next redraw of any kind.
+    const std::optional<Bounds>& GetSelectionFrame() const;
 
     // ---- The caret ----
 
@@ -227,6 +229,8 @@ private:
     std::unique_ptr<CanvasPictures> pictures_;
     std::optional<CanvasPreview> preview_;
     std::vector<TemporaryObject> temporary_objects_;
+    mutable std::optional<Bounds> selection_frame_;
+    mutable bool selection_frame_known_ = false;
     bool selection_frame_hidden_ = false;
 
     std::pair<Point, Point> caret_; // in internal units

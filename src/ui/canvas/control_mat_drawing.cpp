@@ -36,7 +36,7 @@ void CVX_VornControlMatUI::RedrawArea(const Bounds& internal)
 
 void CVX_VornControlMatUI::RedrawOverlays()
 {
-    selection_frame_hidden_ = false;
+    selection_frame_hidden_ = selection_frame_known_ = false;
     if (caret_blinks_)
         UpdateSelectionRect();
     RecomposeAll();
@@ -204,13 +204,13 @@ void CVX_VornControlMatUI::UpdateDocumentPicture()
 void CVX_VornControlMatUI::DrawSelectionOverlay(CVX_GraphicsContext& context) const
 {
     if (selection_frame_hidden_ || !temporary_objects_.empty() || !current_tool_->ShowsSelectionFrame() ||
-        CountSelected() == 0)
+        !GetSelectionFrame())
         return;
     using overlay::Handles;
     const Handles handles = tool_type_ != CVX_VornToolType::Arrow           ? Handles::None
                             : GetPreferences().grip_mode == GripMode::Basic ? Handles::Icons
                                                                             : Handles::Squares;
-    overlay::DrawSelectionFrame(context, view_, workspace_.GetSelection()->GetBounds(), handles);
+    overlay::DrawSelectionFrame(context, view_, *GetSelectionFrame(), handles);
 }
 
 void CVX_VornControlMatUI::ComposeOverlay(CVX_GraphicsContext& context)

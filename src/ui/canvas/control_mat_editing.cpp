@@ -26,6 +26,13 @@ int CVX_VornControlMatUI::CountSelected() const
     return count;
 }
 
+const std::optional<Bounds>& CVX_VornControlMatUI::GetSelectionFrame() const
+{
+    if (!std::exchange(selection_frame_known_, true))
+        selection_frame_ = CountSelected() > 0 ? std::optional(workspace_.GetSelection()->GetBounds()) : std::nullopt;
+    return selection_frame_;
+}
+
 void CVX_VornControlMatUI::DeselectAll()
 {
     if (CVX_VornSelection* selection = workspace_.GetSelection())

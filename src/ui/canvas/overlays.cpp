@@ -201,12 +201,29 @@ void DrawDashedLine(CVX_GraphicsContext& context, const MatView& view, std::span
     StrokeDashed(context, color, GetLineWidth(view));
 }
 
+bool IsIntricate(const CVX_VornObject& object)
+{
+    int points_left = 3000;
+    const auto runs_out = [&](const auto& self, const CVX_VornObject& part) -> bool {
+        points_left -= 1 + part.CountOwnPoints();
+        return points_left < 0 || std::ranges::any_of(part.Children(), [&](const ObjectPtr& child) { return self(self, *child); });
+    };
+    return runs_out(runs_out, object);
+}
+
 void DrawHovered(CVX_GraphicsContext& context, CVX_VornObject& object)
 {
     const CVX_VornColor& color = object.GetLayerColor();
     context.Save();
     cairo_set_line_width(context.Cairo(), 2 / context.scale);
-    object.Draw(context, DrawStrokes | StrokeWithColor | KeepLineWidth | DrawOutlines, &color, &color);
+    if (IsIntricate(object)) {
+        const Bounds& box = object.GetBounds();
+        context.AddRectangle({box.left, box.top}, box.Width(), box.Height());
+        context.SetSourceColor(color);
+        context.Stroke();
+    } else {
+        object.Draw(context, DrawStrokes | StrokeWithColor | KeepLineWidth | DrawOutlines, &color, &color);
+    }
     context.Restore();
 }
 

@@ -37,6 +37,9 @@ bool IsOnFrameHandle(const MatView& view, Point center, POINT pixel);
 // In internal units, which the context must have. Lines and dashes grow with the zoom, but never fade away.
 double GetLineWidth(const MatView& view);
 void DrawDashedLine(CVX_GraphicsContext& context, const MatView& view, std::span<const Point> points, uint32_t color);
-void DrawHovered(CVX_GraphicsContext& context, CVX_VornObject& object); // its outlines, in its layer's color
+
+// Its outlines, in its layer's color. Of an intricate one, which would hold up the pointer, only its box.
+void DrawHovered(CVX_GraphicsContext& context, CVX_VornObject& object);
+bool IsIntricate(const CVX_VornObject& object);
 
 } // namespace overlay

@@ -65,7 +65,9 @@ bool HoveredObject::Set(CVX_VornObject* object)
 {
     if (std::exchange(object_, object) == object)
         return false;
-    if (object)
+    if (object && overlay::IsIntricate(*object))
+        canvas_.ShowFrameFeedback(object->GetBounds());
+    else if (object)
         canvas_.ShowFeedback(GetInkBounds(*object));
     else
         canvas_.HideFeedback();

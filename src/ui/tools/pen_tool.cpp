@@ -7,6 +7,7 @@
 #include "document/objects/object_tree.h"
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
+#include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
 #include "undo/project_action.h"
@@ -145,6 +146,8 @@ public:
         CVX_VornObject* shown = PenPath() ? PenPath() : hovered_.Get();
         if (!shown)
             return;
+        if (!PenPath() && overlay::IsIntricate(*shown))
+            return overlay::DrawHovered(context, *shown);
         const DrawFlags line = DrawStrokes | DrawOwnOutline | FlagIf(!shown->HasStroke(), StrokeInLayerColor);
         shown->Draw(context, DrawNodeMarks | DrawSmallNodeMarks | FlagIf(shown == PenPath(), line));
         if (marked_node_) {

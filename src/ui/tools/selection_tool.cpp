@@ -202,9 +202,8 @@ public:
 private:
     std::optional<Grip> FindGripAt(const Pointer& pointer) const
     {
-        if (canvas_.CountSelected() == 0)
-            return std::nullopt;
-        return FindGrip(canvas_.GetView().MatRectToScreen(Selection().GetBounds()), ToPoint(pointer.pixel));
+        const std::optional<Bounds>& frame = canvas_.GetSelectionFrame();
+        return frame ? FindGrip(canvas_.GetView().MatRectToScreen(*frame), ToPoint(pointer.pixel)) : std::nullopt;
     }
 
     void Hover(const Pointer& pointer)
