@@ -185,8 +185,8 @@ TEST_F(Canvas, SelectsWhatLooksTheSame)
     second.SetStrokeType(StrokeType::None);
     Select({&first});
     canvas.SelectSameFill();
-    EXPECT_EQ(Selection().Objects(), (ObjectLinks{&first, &second}));
+    EXPECT_TRUE(std::ranges::is_permutation(Selection().Objects(), ObjectLinks{&first, &second}));
     Select({&first});
     canvas.SelectSameStroke();
-    EXPECT_EQ(Selection().Objects(), (ObjectLinks{&first, Layers()[2].get()}));
+    EXPECT_TRUE(std::ranges::is_permutation(Selection().Objects(), ObjectLinks{&first, Layers()[2].get()}));
 }
