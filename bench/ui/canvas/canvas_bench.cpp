@@ -60,7 +60,8 @@ struct FullPage : RunningProgram {
         NewProject();
         const int columns = static_cast<int>(std::ceil(std::sqrt(objects)));
         for (int i = 1; i < objects; ++i)
-            Page().AddObject(MakeCircle(1 + 10.0 * (i % columns) / columns, 1 + 10.0 * (i / columns) / columns, 0.03), true, nullptr);
+            Page().AddObject(MakeCircle(1 + 10.0 * (i % columns) / columns, 1 + 10.0 * (i / columns) / columns, 0.03),
+                             true, nullptr);
         window.AddObject(MakeRectangle(5, 5, 1, 1));
         RunMessages();
     }

@@ -68,6 +68,7 @@ void KeptPicture::DrawClipped(int first_rectangle, int end_rectangle, const Draw
     cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE); // no seams on screens with a broken scale
     cairo_clip(cairo);
     // Never CAIRO_ANTIALIAS_FAST: with it cairo 1.16 writes past a buffer when no two neighbors in a row are alike.
+    cairo_set_antialias(cairo, CAIRO_ANTIALIAS_DEFAULT);
     cairo_set_tolerance(cairo, 0.3);
     cairo_set_line_width(cairo, 1);
     draw(context);

@@ -206,7 +206,8 @@ bool IsIntricate(const CVX_VornObject& object)
     int points_left = 3000;
     const auto runs_out = [&](const auto& self, const CVX_VornObject& part) -> bool {
         points_left -= 1 + part.CountOwnPoints();
-        return points_left < 0 || std::ranges::any_of(part.Children(), [&](const ObjectPtr& child) { return self(self, *child); });
+        return points_left < 0 ||
+               std::ranges::any_of(part.Children(), [&](const ObjectPtr& child) { return self(self, *child); });
     };
     return runs_out(runs_out, object);
 }

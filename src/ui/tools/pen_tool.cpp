@@ -471,9 +471,9 @@ private:
     std::optional<Point> marked_node_;   // under the pointer, in internal units
     std::optional<Point> lifted_handle_; // where the floating segment began, from its node
     Point closing_offset_;               // from the pointer to the first node, which the handle is measured from
-    int32_t new_path_id_ = -1; // of the last path that the pen began itself
+    int32_t new_path_id_ = -1;           // of the last path that the pen began itself
     const CVX_UndoAction* first_step_ = nullptr; // which added that; only to compare with
-    bool closing_ = false;               // this press is on the first node
+    bool closing_ = false;                       // this press is on the first node
     bool suspended_ = false;
 };
 

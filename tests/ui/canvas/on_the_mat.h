@@ -85,7 +85,8 @@ struct OnTheMat : MainWindowTest {
             cairo_surface_t* picture = Picture(window.GetWindow());
             cairo_surface_flush(picture);
             const uint8_t* bytes = cairo_image_surface_get_data(picture);
-            return std::vector(bytes, bytes + cairo_image_surface_get_stride(picture) * cairo_image_surface_get_height(picture));
+            return std::vector(bytes, bytes + cairo_image_surface_get_stride(picture) *
+                                                  cairo_image_surface_get_height(picture));
         };
         const std::vector<uint8_t> kept = take();
         canvas.Redraw(RedrawFlag::Mat);

@@ -38,6 +38,14 @@ TEST_F(Canvas, ShowsTheMatAsTheProjectAndThePreferencesHaveIt)
     EXPECT_EQ(canvas.GetView().height, 24);
 }
 
+TEST_F(Canvas, EdgesAreSmooth)
+{
+    AddRectangle(1.25, 1.25, 0.5 + 0.25 / K, 0.5); // its stroke covers three quarters of a pixel
+    Select({});
+    EXPECT_NE(ColorAt(At({1.75, 1.5})), White);
+    EXPECT_NE(ColorAt(At({1.75, 1.5})), ColorAt(At({1.5, 1.5})));
+}
+
 TEST_F(Canvas, DrawsTheFarEndOfTheLongestMatAtTheLargestZoom)
 {
     window.SetMatSize(12000, 1'200'000);
@@ -142,9 +150,9 @@ TEST_F(Canvas, GuidelinesComeOutOfTheRulersAndGoBackIn)
 
 TEST_F(Canvas, LettersChooseToolsUnlessTheyAreTyped)
 {
-    const std::pair<const wchar_t*, Tool> cases[] = {{L"a", Tool::ArrowNode}, {L"T", Tool::ArrowNode}, {L"h", Tool::Hand},
-                                                     {L"p", Tool::Draw},      {L"z", Tool::Zoom},      {L"v", Tool::Arrow},
-                                                     {L"t", Tool::Text},      {L"v", Tool::Text}};
+    const std::pair<const wchar_t*, Tool> cases[] = {
+        {L"a", Tool::ArrowNode}, {L"T", Tool::ArrowNode}, {L"h", Tool::Hand}, {L"p", Tool::Draw},
+        {L"z", Tool::Zoom},      {L"v", Tool::Arrow},     {L"t", Tool::Text}, {L"v", Tool::Text}};
     for (const auto& [letter, tool] : cases) {
         Type(letter);
         EXPECT_EQ(Project().tool_data.tool_type, tool) << letter;

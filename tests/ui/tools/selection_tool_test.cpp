@@ -31,8 +31,8 @@ TEST_F(SelectionTool, EachHandleHasItsRole)
 {
     const struct {
         GripMode style;
-        Point on;      // the frame
-        POINT beside;  // in pixels
+        Point on;     // the frame
+        POINT beside; // in pixels
         Point way;
         UINT modifiers;
         Bounds result;
@@ -57,7 +57,8 @@ TEST_F(SelectionTool, EachHandleHasItsRole)
     for (const auto& test : cases) {
         SCOPED_TRACE(&test - cases);
         GetPreferences().grip_mode = test.style;
-        ExpectUndoable([&] { DragPixels(At(test.on, test.beside), At(test.on + test.way, test.beside), test.modifiers); });
+        ExpectUndoable(
+            [&] { DragPixels(At(test.on, test.beside), At(test.on + test.way, test.beside), test.modifiers); });
         ExpectBounds(box, test.result);
         EXPECT_EQ(UndoName(), test.step);
         Command(command::Undo);

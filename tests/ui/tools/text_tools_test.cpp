@@ -63,7 +63,8 @@ TEST_F(TextTools, TheMouseChoosesLetters)
 
 TEST_F(TextTools, AClickedTextBringsItsToolAndItsSize)
 {
-    for (const auto& [tool, layout] : {std::pair{Tool::TextVert, TextLayout::Vertical}, {Tool::TextArch, TextLayout::Arched}}) {
+    for (const auto& [tool, layout] :
+         {std::pair{Tool::TextVert, TextLayout::Vertical}, {Tool::TextArch, TextLayout::Arched}}) {
         Use(tool);
         ClickAt({4, 2});
         Type(L"HH");
