@@ -4,6 +4,7 @@
 #include "document/objects/drawing.h"
 #include "foundation/settings/preferences.h"
 #include "ui/canvas/canvas_pictures.h"
+#include "ui/workspace/lengths.h"
 
 namespace {
 
@@ -139,8 +140,7 @@ Point CVX_VornControlMatUI::GetFitCentre(double zoom) const
 
 double CVX_VornControlMatUI::GetUnitFactor() const
 {
-    const MatUnits units = workspace_.GetUnits();
-    return units == MatUnits::Millimeters ? 25.4 : units == MatUnits::Centimeters ? 2.54 : 1;
+    return UnitFactor(workspace_.GetUnits());
 }
 
 // A part of the way into the mat, or into the window where the mat is larger. In pixels.

@@ -40,8 +40,9 @@ public:
     virtual void OnToolChanged() {} // it is left, or its page is: it finishes what it is at
     virtual void OnOutsideEdit() {} // a command or a panel is about to work on the page
     virtual void OnUndoOrRedo() { OnOutsideEdit(); }
-    virtual void OnOptionsChanged() {} // in the bar of tool options
-    virtual void OnSuspend() {}        // a temporary tool comes over it; OnToolChanged follows
+    virtual void OnOptionsChanged() {}      // in the bar of tool options
+    virtual void ApplyNodeKind(NodeMode) {} // chosen there
+    virtual void OnSuspend() {}             // a temporary tool comes over it; OnToolChanged follows
     virtual void OnResume() {}
 
     // ---- Mouse ----

@@ -72,7 +72,7 @@ MainMenu::MainMenu(CVX_VornWorkspaceUI& workspace) : workspace_(workspace)
     bar_.Load(657);
     const HMENU bar = bar_.GetHandle();
     bar_.SetItemTextById(1235, command::About); // by this edition's name
-    fonts_ = GetSubMenu(FindMenuOf(bar, command::LoadFontFile), 0);
+    fonts_ = std::make_unique<CVX_VornFontMenu>(GetSubMenu(FindMenuOf(bar, command::LoadFontFile), 0));
     recent_ = CreatePopupMenu();
     SetMenuItemInfoW(bar, command::RecentProjects, by_command, {.fMask = MIIM_SUBMENU, .hSubMenu = recent_, .text{}});
 
@@ -123,6 +123,8 @@ void MainMenu::Update(Changes changes, const CommandState& state)
 {
     if (changes.Has(Change::History))
         UpdateUndoMenu();
+    if (changes.Has(Change::Fonts))
+        fonts_->Fill(workspace_.GetFontLibrary().GetList(FontView::All));
     if (changes.Has(Change::Cutter)) {
         RebuildCutterMenu();
         UpdateCutterMenu();
@@ -237,7 +239,7 @@ void MainMenu::RebuildLayoutMenu()
 
 bool MainMenu::UpdateStates(HMENU menu, const CommandState& state) const
 {
-    if (menu == fonts_ || menu == recent_)
+    if (menu == fonts_->GetHandle() || menu == recent_)
         return GetMenuItemCount(menu) > 0 && (menu == recent_ || state.page);
     bool any_enabled = false;
     for (int position = 0; position < GetMenuItemCount(menu); position++) {

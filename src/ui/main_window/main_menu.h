@@ -2,7 +2,7 @@
 #pragma once
 
 #include "ui/main_window/commands/commands.h"
-#include "ui/toolkit/menu.h"
+#include "ui/main_window/font_menu.h"
 #include "ui/workspace/changes.h"
 
 class MainMenu {
@@ -12,8 +12,6 @@ public:
     void Update(Changes changes, const CommandState& state); // texts, lists, and then the states
     // Grays and ticks, of any menu with its sub-menus. Whether anything in it is enabled.
     bool UpdateStates(HMENU menu, const CommandState& state) const;
-
-    HMENU GetFontMenu() const { return fonts_; }
 
 private:
     void TrimMenus();
@@ -28,7 +26,8 @@ private:
 
     CVX_VornWorkspaceUI& workspace_;
     CVX_Menu bar_;
-    HMENU fonts_ = nullptr, recent_ = nullptr;
+    HMENU recent_ = nullptr;
+    std::unique_ptr<CVX_VornFontMenu> fonts_;
     std::unique_ptr<CVX_Menu> path_; // draws its icons
 };
 

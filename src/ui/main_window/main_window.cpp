@@ -3,6 +3,8 @@
 #include "foundation/settings/preferences.h"
 #include "platform/ports/hand_over.h"
 #include "ui/canvas/control_mat.h"
+#include "ui/main_window/bars/bars.h"
+#include "ui/main_window/dialogs/welcome.h"
 #include "ui/main_window/main_menu.h"
 #include "ui/tools/all_tools.h"
 
@@ -21,6 +23,7 @@ MainWindow::CVX_VornWorkspaceDialog()
       canvas_(std::make_unique<CVX_VornControlMatUI>(*this))
 {
     InstallTools(*canvas_);
+    bars_ = std::make_unique<Bars>(*this);
 }
 
 MainWindow::~CVX_VornWorkspaceDialog()
@@ -60,6 +63,18 @@ void MainWindow::BindControls()
         bar->SetPageStep(static_cast<int>(InternalUnitsFactor));
         bar->position_event.AddHandler([this](long) { canvas_->OnScrollChanged(); });
     }
+
+    PutInPlace(bars_->quick_bar, 778, place::QuickBar);
+    PutInPlace(bars_->tool_options, 751, place::ToolOptions);
+    PutInPlace(bars_->tools, 749, place::Tools);
+    PutInPlace(bars_->status_bar, 803, place::StatusBar);
+    bars_->project_bar.Attach(place::ProjectBar, *this);
+    bars_->page_bar.Attach(place::PageBar, *this);
+    bars_->menu_button.Attach(place::MenuButton, *this);
+    bars_->menu_button.click_event.AddHandler([this](CVX_VornMenuButton*) {
+        canvas_->Focus();
+        RunCommand(command::ShowPageMenu);
+    });
 }
 
 void MainWindow::PutInPlace(CVX_Dialog& bar, int dialog_template, int item)
@@ -89,6 +104,8 @@ void MainWindow::LayOut()
         return strip;
     };
     CVX_Rect room = GetClientRect(GetWindow());
+    if (welcome_mode_)
+        MoveWindow(start_view_->GetWindow(), 0, 0, room.Width(), room.Height());
     const auto take = [&](Edge edge, int item, bool shown = true) {
         CVX_Rect rest = room;
         put(item, cut(rest, edge, item), shown);
@@ -141,10 +158,40 @@ CVX_Rect MainWindow::GetPropertiesArea() const
 
 void MainWindow::SetWelcomeMode(bool shown)
 {
+    if (shown && !welcome_mode_) {
+        if (!start_view_)
+            start_view_ = std::make_unique<CVX_VornTransparentBgUI>(*this);
+        DeliverChanges(); // it takes a picture of the window
+        start_view_->Enter();
+        SetWindowLongPtrW(start_view_->GetWindow(), GWLP_ID, place::StartView);
+        HideFloatingWindows();
+    } else if (!shown && welcome_mode_) {
+        start_view_->Leave(); // and stays alive: this may be the work of one of its buttons
+        RestoreFloatingWindows();
+    }
     welcome_mode_ = shown;
     LayOut();
     if (!shown)
         canvas_->Focus();
+}
+
+void MainWindow::HideFloatingWindows()
+{
+    hidden_floating_windows_.clear();
+    EnumThreadWindows([this](HWND window) {
+        const CVX_Dialog* dialog = FindDialog(window);
+        if (dialog && !dialog->IsModal() && GetParent(window) == GetWindow() && IsWindowVisible(window)) {
+            ShowWindow(window, SW_HIDE);
+            hidden_floating_windows_.push_back(window);
+        }
+        return true;
+    });
+}
+
+void MainWindow::RestoreFloatingWindows()
+{
+    for (const HWND window : std::exchange(hidden_floating_windows_, {}))
+        ShowWindow(window, SW_SHOWNOACTIVATE);
 }
 
 // ---- Messages ----

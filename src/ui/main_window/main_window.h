@@ -5,6 +5,8 @@
 // projects.cpp     projects and their pages, the question whether to save, recovery
 // importing.cpp    files that are imported, dropped or handed over
 // commands/        what each item of the menus does
+// bars/            tool palette, tool options, quick bar, status bar and tabs
+// dialogs/         welcome screen, new project, sizes of mat and material, saved layouts
 #pragma once
 
 #include "document/objects/object_list.h"
@@ -16,6 +18,8 @@
 
 #include <deque>
 
+struct Bars;
+class CVX_VornTransparentBgUI;
 class CVX_VornVtel;
 class CVX_XAppSplashScreen;
 class HandOverListener;
@@ -37,6 +41,7 @@ enum : int {
     Properties = 1902,
     SideBar = 1900,
     StatusBar = 1939,
+    StartView = 968,
 };
 } // namespace place
 
@@ -60,7 +65,6 @@ public:
     void OnExit();
     bool OnUpdaterCanShutdown(); // asks for each project with changes. These two: on any thread
     void OnUpdaterShutdownRequest();
-    int TakeRecoveredCount(); // of this start; 0 from then on
 
     // ---- The workspace ----
 
@@ -121,6 +125,7 @@ public:
     void ResizePropertiesPanel(int pixels); // it grows to the left
     CVX_Rect GetPropertiesArea() const;
     bool IsInWelcomeMode() const { return welcome_mode_; }
+    Bars& GetBars() const { return *bars_; }
     MainMenu& GetMenus() const { return *menus_; }
 
 protected:
@@ -154,6 +159,8 @@ private:
     // Showing
     void OnChanges(Changes changes);
     void SetWelcomeMode(bool shown);
+    void HideFloatingWindows();
+    void RestoreFloatingWindows();
     void SaveViewState();
     bool IsBusy() const; // with a drag or a dialog
 
@@ -198,11 +205,11 @@ private:
 
     std::unique_ptr<CVX_VornControlMatUI> canvas_;
     CVX_ControlScrollBar horizontal_scroll_bar_, vertical_scroll_bar_;
+    std::unique_ptr<Bars> bars_;
+    std::unique_ptr<CVX_VornTransparentBgUI> start_view_;
+    std::vector<HWND> hidden_floating_windows_;
 
     // Items of the template. Each becomes a control of a class of its own; until then its place is empty.
-    DrawnControl project_bar_{L"WNDCLASS_CONTROLVORNPROJECTBAR"};
-    DrawnControl page_bar_{L"WNDCLASS_CONTROLVORNPAGEBAR"};
-
     DrawnControl split_bar_{L"WNDCLASS_CONTROLSPLITBAR"};
     DrawnControl properties_{L"WNDCLASS_CONTROLVORNPROPVIEW"};
     DrawnControl properties_side_bar_{L"WNDCLASS_CONTROLVORNPROPSIDEBAR"};

@@ -7,6 +7,7 @@
 #include "foundation/settings/preferences.h"
 #include "platform/system/clock.h"
 #include "ui/canvas/control_mat.h"
+#include "ui/file_dialogs/missing_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/file_dialog.h"
@@ -171,7 +172,7 @@ std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& fi
     }
     auto project = std::make_unique<CVX_VornProject>();
     CVX_VornVtelReader reader;
-    if (const WaitCursor wait; reader.Load(file, *project, 0)) {
+    if (WaitCursor(), reader.Load(file, *project, 0)) {
         AskForWhatIsMissing(*reader.vtel, *project);
         return project;
     }
@@ -183,6 +184,13 @@ std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& fi
 void MainWindow::AskForWhatIsMissing(CVX_VornVtel& read, CVX_VornProject& project)
 {
     CVX_VornVtelContext& context = read.context;
+    for (auto& [name, image] : context.missing_images)
+        image.replacement = AskForMissingImage(*this, name).value_or(CVX_FilePath());
+    for (auto& [name, substitute] : context.missing_fonts) {
+        if (name != CVX_VornFont::StandardName &&
+            !GetFontLibrary().FindSystemFontByName(name)) // that one has a stand-in
+            substitute = AskForMissingFont(*this, name);
+    }
     if (std::ranges::any_of(context.missing_images,
                             [](const auto& image) { return !image.second.replacement.IsEmpty(); }))
         ApplyImageReplacements(context.missing_images);
@@ -459,9 +467,4 @@ void MainWindow::OnRecoveryAnswer(int answer, const CVX_FilePathList& records)
     recovered_count_ = answer == IDYES ? static_cast<int>(records.size()) : 0;
     if (debug_log && answer == IDYES)
         debug_log->Write("Build Rec");
-}
-
-int MainWindow::TakeRecoveredCount()
-{
-    return std::exchange(recovered_count_, 0);
 }

@@ -18,6 +18,7 @@
 #include "platform/system/clock.h"
 #include "platform/system/system.h"
 #include "ui/canvas/control_mat.h"
+#include "ui/main_window/dialogs/welcome.h"
 #include "ui/main_window/layouts.h"
 #include "ui/main_window/main_menu.h"
 #include "ui/main_window/main_window.h"
@@ -244,6 +245,8 @@ void MainWindow::Show()
     DeliverChanges();
     Log("Init Done");
     debug_log = nullptr;
+    if (std::exchange(recovered_count_, 0) > 0)
+        ShowRecoveredProjects(*this);
 }
 
 void MainWindow::ApplyPreferences()

@@ -39,7 +39,7 @@ std::optional<CVX_FileDialogResult> Ask(FileRequest::Kind kind, const CVX_FileDi
     request.chosen_filter = static_cast<size_t>(params.initial_filter);
     if (kind == FileRequest::Kind::Folder)
         request.title = params.prompt;
-    if (kind == FileRequest::Kind::Open || kind == FileRequest::Kind::OpenSeveral)
+    if (params.with_preview && (kind == FileRequest::Kind::Open || kind == FileRequest::Kind::OpenSeveral))
         request.draw_preview = [&](const std::wstring& path, HDC dc, SIZE room) {
             return (params.draw_preview && params.draw_preview(CVX_FilePath(path), dc, room)) ||
                    DrawPreview(path, dc, room);

@@ -19,6 +19,7 @@ struct CVX_FileDialogParams {
     bool several_files = false;
     // Draws the marked file in an open dialog. Without it, or when it answers false, pictures are shown.
     std::function<bool(const CVX_FilePath& file, HDC, SIZE room)> draw_preview{};
+    bool with_preview = true;
 };
 
 struct CVX_FileDialogResult {

@@ -33,3 +33,14 @@ bool Tooltips::AddTooltipById(HWND control, int string_id)
 {
     return AddTooltip(control, LoadText(string_id).value_or(L""));
 }
+
+void Tooltips::ChangeTooltipById(HWND control, int string_id)
+{
+    std::wstring text = LoadText(string_id).value_or(L"");
+    TOOLINFOW tool;
+    tool.uFlags = TTF_IDISHWND;
+    tool.hwnd = GetParent(control);
+    tool.uId = reinterpret_cast<uintptr_t>(control);
+    tool.lpszText = text.data();
+    SendMessageW(window_, TTM_UPDATETIPTEXTW, 0, reinterpret_cast<LPARAM>(&tool));
+}

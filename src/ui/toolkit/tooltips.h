@@ -16,6 +16,7 @@ public:
 
     bool AddTooltip(HWND control, std::wstring_view text);
     bool AddTooltipById(HWND control, int string_id);
+    void ChangeTooltipById(HWND control, int string_id);
 
 private:
     HWND window_ = nullptr;

@@ -141,6 +141,23 @@ public:
             EditPath([&] { contour->PenMoveActiveNode(ToPoint(direction) * (canvas_.IsShiftDown() ? 10 : 1)); });
     }
 
+    void ApplyNodeKind(NodeMode mode) override
+    {
+        if (!Page() || !PenPath())
+            return;
+        if (!suspended_) {
+            if (CVX_VornSubpath* contour = GetFloatingContour()) {
+                contour->SetNodeMode(*contour->activeNode, mode);
+                ShowPath();
+            }
+        } else if (!Selection().nodes.IsEmpty()) { // chosen with the node tool, while Ctrl is held
+            EditScope edit(Workspace(), DrawPath);
+            RecordPath(edit);
+            if (Selection().nodes.ConvertSelectedNodes(mode) > 0)
+                edit.MarkChanged();
+        }
+    }
+
     void DrawFeedback(CVX_GraphicsContext& context) override
     {
         CVX_VornObject* shown = PenPath() ? PenPath() : hovered_.Get();

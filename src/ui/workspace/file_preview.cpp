@@ -8,25 +8,25 @@
 
 namespace {
 
-bool DrawDrawing(const CVX_FilePath& file, CVX_GraphicsContext& surface)
+bool DrawDrawing(const CVX_FilePath& file, CVX_GraphicsContext& surface, DrawFlags look)
 {
     constexpr int margin = 2;
-    const ObjectPtr drawing = FindImportFormat(L"svg")->read(file, 0).object;
+    const ImportFormat* format = FindImportFormat(file.HasExtension({L"mtc"}) ? L"mtc" : L"svg");
+    const ObjectPtr drawing = format ? format->read(file, 0).object : nullptr;
     if (!drawing)
         return false;
     CVX_VornPreviewList list;
     CollectLeafObjectsOf(list.objects, *drawing, false);
-    DrawObjectListPreview(list, surface, {margin, margin, surface.Width() - margin, surface.Height() - margin},
-                          DrawStrokes | DrawFills);
+    DrawObjectListPreview(list, surface, {margin, margin, surface.Width() - margin, surface.Height() - margin}, look);
     return true;
 }
 
 } // namespace
 
-bool DrawFilePreview(const CVX_FilePath& file, CVX_GraphicsContext& surface)
+bool DrawFilePreview(const CVX_FilePath& file, CVX_GraphicsContext& surface, DrawFlags look)
 {
-    if (file.HasExtension({L"svg", L"svgz"}))
-        return DrawDrawing(file, surface);
+    if (file.HasExtension({L"svg", L"svgz", L"mtc"}))
+        return DrawDrawing(file, surface, look);
     CVX_ImagePng picture;
     if (!(IsDocumentFile(file) ? CVX_VornVtelReader().ReadPreview(file, picture)
                                : PictureFiles::ImportPictureFile(file, picture)))

@@ -261,7 +261,10 @@ TEST(Recovery, OnlyNoDeletesWhatWasLeft)
 TEST(Recovery, MakesProjectsThatAreSafeUntilTheyAreSaved)
 {
     Crash();
-    RunningProgram program([] { NextMessageBox(IDYES); });
+    RunningProgram program([] {
+        NextMessageBox(IDYES);
+        WhenIdle([] { ClickItem(GetActiveWindow(), IDCANCEL); }); // their thumbnails
+    });
     EXPECT_EQ(CountRecords(), 0u);
     const CVX_FilePathList files = ListFilesOfKind(GetAppFolderSet().recovery, L"vtel5");
     ASSERT_EQ(files.size(), 2u) << "within one second";

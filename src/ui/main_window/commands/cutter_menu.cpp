@@ -1,6 +1,7 @@
 #include "cutting/catalogue/cutter_list.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/text.h"
+#include "ui/main_window/dialogs/mat_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/message_box.h"
 #include "undo/project_history.h"
@@ -103,7 +104,8 @@ constexpr Command commands[] = {
     MatSize<command::MatSizeA3>(),
     MatSize<command::MatSizeA4>(),
     MatSize<command::MatSize24x24>(),
-    {command::MatSizeCustom, nullptr, when::Page, IsMatSize<command::MatSizeCustom>},
+    {command::MatSizeCustom, [](MainWindow& window) { AskForMatSize(window); }, when::Page,
+     IsMatSize<command::MatSizeCustom>},
     Orientation<MatOrientation::Horizontal>(command::MatHorizontal),
     Orientation<MatOrientation::Vertical>(command::MatVertical),
     MaterialSize<command::MaterialSize12x12>(),
@@ -112,7 +114,8 @@ constexpr Command commands[] = {
     MaterialSize<command::MaterialSize6x6>(),
     MaterialSize<command::MaterialSizeA4>(),
     MaterialSize<command::MaterialSize12x24>(),
-    {command::MaterialSizeCustom, nullptr, when::Page, IsMaterialSize<command::MaterialSizeCustom>},
+    {command::MaterialSizeCustom, [](MainWindow& window) { AskForMaterialSize(window); }, when::Page,
+     IsMaterialSize<command::MaterialSizeCustom>},
     {command::PreviewAll, DoNothing},
 
     {command::Preview, nullptr},

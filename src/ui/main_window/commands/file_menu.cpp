@@ -1,5 +1,7 @@
 #include "foundation/settings/preferences.h"
 #include "platform/system/shell.h"
+#include "ui/file_dialogs/open_dialogs.h"
+#include "ui/main_window/dialogs/mat_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/main_window/older_program.h"
 #include "ui/main_window/web_addresses.h"
@@ -9,18 +11,13 @@ namespace {
 
 void OnNewProject(MainWindow& window)
 {
-    auto project = std::make_unique<CVX_VornProject>();
-    project->title = window.GetDataList().GetNextUntitledName();
-    window.AddProject(std::move(project));
+    AskForNewProject(window);
 }
 
 void OnOpenProject(MainWindow& window)
 {
-    CVX_FileDialogParams params;
-    params.filters.AddFileType(L"*.plenar");
-    SetProjectFilters(params);
-    if (const auto chosen = ChooseFilesToOpen(params, window.GetWindow()))
-        window.OpenProjectFile(chosen->paths.front());
+    if (const std::optional<CVX_FilePath> file = ChooseProjectToOpen(window.GetWindow()))
+        window.OpenProjectFile(*file);
 }
 
 // It is open already, so the user is asked whether to read it again.
@@ -34,10 +31,8 @@ void OnImport(MainWindow& window)
 {
     window.ShowToolHint(Hint::Import);
     window.NotifyTools();
-    CVX_FileDialogParams params;
-    SetReadableFilters(params);
-    if (const auto chosen = ChooseFilesToOpen(params, window.GetWindow()))
-        window.ImportByType(chosen->paths.front());
+    if (const std::optional<CVX_FilePath> file = ChooseFileToImport(window.GetWindow()))
+        window.ImportByType(*file);
 }
 
 void OnPlaceImage(MainWindow& window)

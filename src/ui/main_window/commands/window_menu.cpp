@@ -1,4 +1,5 @@
 #include "foundation/settings/preferences.h"
+#include "ui/main_window/dialogs/layout_dialogs.h"
 #include "ui/main_window/layouts.h"
 #include "ui/main_window/main_window.h"
 
@@ -25,8 +26,8 @@ constexpr Command commands[] = {
 
     {command::WorkspaceBasic, OnBuiltInLayout<basic_layout>},
     {command::WorkspaceAdvanced, OnBuiltInLayout<advanced_layout>},
-    {command::SaveWorkspace, nullptr},
-    {command::ManageWorkspaces, nullptr},
+    {command::SaveWorkspace, OnSaveWorkspace},
+    {command::ManageWorkspaces, OnManageWorkspaces},
 };
 
 } // namespace

@@ -1,0 +1,172 @@
+#include "ui/file_dialogs/missing_dialogs.h"
+
+#include "imaging/readers/media_importer_registry.h"
+#include "ui/toolkit/control_anchors.h"
+#include "ui/toolkit/image_control.h"
+#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/file_choices.h"
+#include "ui/workspace/font_samples.h"
+#include "ui/workspace/workspace.h"
+
+#include <algorithm>
+
+namespace {
+
+// The text with the name, above something that grows with the window.
+class MissingDialog : public CVX_Dialog {
+protected:
+    MissingDialog(int text_id, std::wstring name) : name_(std::move(name)), text_id_(text_id) {}
+
+    void SetUp(const CVX_Control& growing, std::initializer_list<int> below)
+    {
+        using namespace anchor;
+        const HWND label = GetDlgItem(GetWindow(), message_item);
+        SetWindowTextW(label, Format(LoadText(text_id_).value_or(L""), name_));
+        anchors_.AddWindowAnchor(label, GrowWidth);
+        anchors_.AddControlAnchor(growing, GrowWidth | GrowHeight);
+        for (const int item : below)
+            anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), item), MoveY);
+        for (const int button : {IDOK, IDCANCEL})
+            anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), button), MoveX | MoveY);
+        first_size_ = GetClientSize();
+    }
+
+    void OnSize(int width, int height) override
+    {
+        anchors_.ApplyControlAnchors(std::max(width - first_size_.cx, 0), std::max(height - first_size_.cy, 0));
+    }
+
+    const std::wstring name_;
+
+private:
+    static constexpr int message_item = 100;
+
+    const int text_id_;
+    ControlAnchors anchors_;
+    SIZE first_size_;
+};
+
+class CVX_VornImageMissingDialog : public MissingDialog {
+public:
+    explicit CVX_VornImageMissingDialog(const std::wstring& name) : MissingDialog(62017, name) {}
+
+    const CVX_FilePath& GetReplacement() const { return replacement_; }
+
+protected:
+    enum { Picture = 101, Browse = 102, Path = 103 };
+
+    void BindControls() override
+    {
+        picture_.Attach(Picture, *this);
+        picture_.SetBackgroundColor(CVX_VornColor::FromColorRef(theme::Field));
+        picture_.ClearImage();
+        SetUp(picture_, {Browse, Path});
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        if (id == Browse && notification == BN_CLICKED)
+            ChoosePicture();
+        return CVX_Dialog::OnCommand(id, notification);
+    }
+    bool ControlsToData() override { return !replacement_.IsEmpty(); }
+
+private:
+    void ChoosePicture()
+    {
+        CVX_FileDialogParams params{.name = CVX_FilePath(name_).GetFileName()};
+        SetImageFilters(params);
+        const std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(params, GetWindow());
+        if (!chosen)
+            return;
+        const CVX_FilePath& file = chosen->paths.front();
+        const std::unique_ptr<CVX_MediaImporter> reader = CVX_MediaImporterRegistry::Get()->CreateImporterFor(file);
+        CVX_Image image;
+        if (!reader || !reader->Open(file) || !reader->TakeImage(image))
+            return ShowErrorMessageById(GetWindow(), 133, 448);
+        constexpr int largest = 800;
+        if (image.width > largest || image.height > largest)
+            image.Resize(largest, largest, true);
+        picture_.SetImage(image);
+        replacement_ = file;
+        SetWindowTextW(GetDlgItem(GetWindow(), Path), file.GetPath());
+        EnableWindow(GetDlgItem(GetWindow(), IDOK), true);
+        SetFocus(GetDlgItem(GetWindow(), IDOK));
+    }
+
+    CVX_ControlImage picture_;
+    CVX_FilePath replacement_;
+};
+
+class CVX_VornFontMissingDialog : public MissingDialog {
+public:
+    CVX_VornFontMissingDialog(const CVX_FontList& fonts, const std::wstring& name) : MissingDialog(62018, name)
+    {
+        samples_.Prepare(fonts);
+    }
+
+    const CVX_VornFont* GetFont() const { return samples_.GetFont(chosen_); }
+
+protected:
+    enum { List = 101 };
+
+    void BindControls() override
+    {
+        list_.Attach(List, *this);
+        SetUp(list_, {});
+    }
+
+    void InitControls() override
+    {
+        const int room = list_.GetWidth() - theme::ScrollBarWidth;
+        list_.AddColumnById(659, room * 3 / 5);
+        list_.AddColumnById(62019, room * 2 / 5);
+        int first = 0;
+        for (int index = 0; index < samples_.GetCount(); index++) {
+            const std::wstring name = samples_.GetFont(index)->GetFaceName().ToStdString();
+            list_.InsertItem({.index = index, .text = name});
+            if (name == CVX_VornFont::StandardName)
+                first = index;
+        }
+        list_.SelectItem(first);
+        list_.ScrollToTop(first);
+    }
+
+    bool OnDrawItem(int, const DRAWITEMSTRUCT& item) override
+    {
+        samples_.Draw(static_cast<int>(item.itemID), item, theme::Field);
+        return true;
+    }
+
+    bool OnNotify(int, NMHDR& notice) override { return notice.code == NM_DBLCLK && OnCommand(IDOK, BN_CLICKED); }
+
+    bool ControlsToData() override
+    {
+        chosen_ = list_.GetSelectedIndex();
+        return GetFont() != nullptr;
+    }
+
+private:
+    CVX_VornFontSampleList samples_;
+    CVX_ControlListView list_;
+    int chosen_ = -1;
+};
+
+} // namespace
+
+std::optional<CVX_FilePath> AskForMissingImage(CVX_VornWorkspaceUI& workspace, const std::wstring& name)
+{
+    CVX_VornImageMissingDialog dialog(name);
+    if (dialog.DoModal(986, workspace.GetWindow()) != IDOK)
+        return std::nullopt;
+    return dialog.GetReplacement();
+}
+
+std::optional<CVX_VornFont> AskForMissingFont(CVX_VornWorkspaceUI& workspace, const std::wstring& name)
+{
+    CVX_VornFontMissingDialog dialog(workspace.GetFontLibrary().GetList(FontView::All), name);
+    if (dialog.DoModal(927, workspace.GetWindow()) != IDOK)
+        return std::nullopt;
+    return *dialog.GetFont();
+}

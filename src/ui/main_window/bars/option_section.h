@@ -1,0 +1,63 @@
+// One panel of the tool options: a template whose controls are tied to settings.
+#pragma once
+
+#include "ui/main_window/bars/bar.h"
+#include "ui/toolkit/button.h"
+#include "ui/toolkit/drop_list.h"
+#include "ui/toolkit/edit_box_measure.h"
+#include "ui/toolkit/slider.h"
+#include "ui/toolkit/tooltips.h"
+
+// After each change all controls show what the settings hold now, so a value that is refused goes back by itself.
+class CVX_VornFooterSectionUI : public Bar {
+public:
+    enum class Shown {
+        Number,
+        Length,   // inches, in the project's units
+        Fraction, // in percent
+        Zoom,     // percent, "150 %"
+    };
+    struct Box {
+        int item;
+        Shown shown = Shown::Number;
+        int decimals = 0;
+        double minimum, maximum, step; // of the arrows, in what is shown
+        EnterKey enter = EnterKey::MovesOn;
+    };
+    using Getter = std::function<double()>;
+    using Setter = std::function<void(double)>;
+
+    explicit CVX_VornFooterSectionUI(CVX_VornWorkspaceUI& workspace) : Bar(workspace, theme::ToolOptionsGround) {}
+
+    CVX_VornWorkspaceUI& GetWorkspace() const { return workspace_; }
+    using Bar::GetZoomPercent;
+    using Bar::ZoomTo;
+
+    // Setting it up, once it has its window
+    void AddBox(const Box& box, Getter get, Setter set);
+    void AddSlider(int item, int minimum, int maximum, Getter get, Setter set);
+    void AddList(int item, std::initializer_list<int> string_ids, Getter get, Setter set); // the index
+    void AddCheckBox(int item, bool& setting, std::function<void()> on_change = {});
+    void AddButton(int item, int icon, int tooltip, std::function<void()> action);
+
+    void DataToControls() override;
+    bool OnValueChanged(int value, CVX_Control& control) override;
+
+protected:
+    bool OnCommand(int id, int notification) override;
+    bool OnHScroll(int request, CVX_Control& control) override;
+
+private:
+    struct Tie {
+        std::shared_ptr<CVX_Control> control;
+        std::function<void()> show, store;
+        int notification = -1; // of the command by which it tells of a change
+    };
+    template<class Control>
+    std::shared_ptr<Control> Bind(int item);
+    bool Store(int item, int notification = -1);
+
+    std::vector<Tie> ties_;
+    Tooltips tooltips_;
+    bool storing_ = false;
+};

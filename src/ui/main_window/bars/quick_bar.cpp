@@ -1,0 +1,74 @@
+#include "ui/main_window/bars/quick_bar.h"
+
+#include "ui/command_ids.h"
+
+namespace {
+
+struct QuickButton {
+    int command, icon, tooltip;
+    int size = 32;
+};
+constexpr QuickButton buttons[] = {
+    {command::Undo, 802, 955},        {command::Redo, 798, 956},
+    {command::Import, 781, 957},      {command::Export, 1231, 1239},
+    {command::TraceImage, 801, 958},  {command::ToggleLibraryWindow, 793, 959},
+    {command::Preview, 797, 220},     {command::GetShapes, 800, 62000, 48},
+    {command::CutWith, 792, 962, 96},
+};
+
+} // namespace
+
+CVX_VornQuickbarUI::CVX_VornQuickbarUI(CVX_VornWorkspaceUI& workspace)
+    : Bar(workspace, theme::Gray(0x5A)), watch_(workspace, Change::Commands, [this](Changes) { DataToControls(); })
+{
+}
+
+void CVX_VornQuickbarUI::InitControls()
+{
+    tooltips_.CreateTooltipWindow(GetWindow());
+    for (const QuickButton& button : buttons) {
+        icons_[button.command].Set(button.icon, button.size);
+        tooltips_.AddTooltipById(GetDlgItem(GetWindow(), button.command), button.tooltip);
+    }
+}
+
+void CVX_VornQuickbarUI::DataToControls()
+{
+    for (const QuickButton& button : buttons)
+        EnableWindow(GetDlgItem(GetWindow(), button.command), workspace_.IsCommandEnabled(button.command));
+}
+
+bool CVX_VornQuickbarUI::OnCommand(int id, int notification)
+{
+    if (!icons_.contains(id) || (notification != BN_CLICKED && notification != BN_DBLCLK))
+        return false;
+    FocusCanvas();
+    return workspace_.RunCommand(id);
+}
+
+bool CVX_VornQuickbarUI::OnDrawItem(int id, const DRAWITEMSTRUCT& item)
+{
+    if (!icons_.contains(id))
+        return false;
+    const theme::State state{.enabled = !(item.itemState & ODS_DISABLED),
+                             .hot = (item.itemState & ODS_HOTLIGHT) != 0,
+                             .pressed = (item.itemState & ODS_SELECTED) != 0,
+                             .ground = GetBackgroundColor()};
+    theme::FillArea(item.hDC, item.rcItem, state.ground);
+    theme::DrawFlatButton(item.hDC, item.rcItem, state, false);
+    theme::DrawIcon(item.hDC, item.rcItem, icons_[id].Get(), state);
+    return true;
+}
+
+void CVX_VornQuickbarUI::OnSize(int width, int height)
+{
+    constexpr int gap = 16;
+    int right = width;
+    for (const int id : {command::CutWith, command::GetShapes}) {
+        const HWND button = GetDlgItem(GetWindow(), id);
+        const CVX_Rect place = GetWindowRect(button);
+        right -= gap + place.Width();
+        MoveWindow(button, right, (height - place.Height()) / 2, place.Width(), place.Height());
+    }
+    Bar::OnSize(width, height);
+}

@@ -1,0 +1,28 @@
+// The strip at the bottom of the main window: the zoom, where the pointer is, and the name of the tool.
+#pragma once
+
+#include "ui/main_window/bars/bar.h"
+#include "ui/toolkit/drop_list.h"
+#include "ui/toolkit/edit_box.h"
+#include "ui/toolkit/static_text.h"
+
+class CVX_VornStatusBarUI : public Bar {
+public:
+    explicit CVX_VornStatusBarUI(CVX_VornWorkspaceUI& workspace);
+
+    bool OnValueChanged(int value, CVX_Control& control) override;
+
+protected:
+    void BindControls() override;
+    void InitControls() override;
+    bool OnCommand(int id, int notification) override;
+
+private:
+    void OnChanges(Changes changes);
+    void ShowZoom();
+
+    CVX_ControlEditBox zoom_;
+    CVX_ControlDropList presets_;
+    CVX_ControlStaticText message_, tool_;
+    ChangeWatch watch_;
+};

@@ -1,0 +1,390 @@
+#include "ui/main_window/bars/tool_options.h"
+
+#include "document/text/text.h"
+#include "foundation/settings/preferences.h"
+#include "ui/canvas/control_mat.h"
+#include "ui/command_ids.h"
+#include "ui/main_window/bars/option_section.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/edit_scope.h"
+#include "ui/workspace/lengths.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+using Section = CVX_VornFooterSectionUI;
+using Shown = Section::Shown;
+
+// ---- Settings of the preferences ----
+
+template<class Value>
+Section::Getter Get(const Value& setting)
+{
+    return [&setting] { return static_cast<double>(setting); };
+}
+
+void ApplyOptions(const Section& section) // a shape tool makes its last shape anew
+{
+    section.GetWorkspace().GetMatUI().GetCurrentTool().OnOptionsChanged();
+}
+
+using Rule = std::function<std::optional<double>(double typed)>; // what is stored; nothing when it is refused
+
+std::optional<double> Any(double value)
+{
+    return value;
+}
+
+std::optional<double> Positive(double value)
+{
+    return value > 0 ? std::optional(value) : std::nullopt;
+}
+
+std::optional<double> NotNegative(double value)
+{
+    return value >= 0 ? std::optional(value) : std::nullopt;
+}
+
+Rule Within(double minimum, double maximum)
+{
+    return [=](double value) { return std::clamp(value, minimum, maximum); };
+}
+
+template<class Value>
+void AddSetting(Section& section, const Section::Box& box, Value& setting, const Rule& rule)
+{
+    section.AddBox(box, Get(setting), [&section, &setting, rule](double typed) {
+        if (const std::optional<double> value = rule(typed)) {
+            setting = static_cast<Value>(*value);
+            ApplyOptions(section);
+        }
+    });
+}
+
+template<class Value>
+void AddChoice(Section& section, std::initializer_list<int> string_ids, Value& setting)
+{
+    enum { List = 1807 };
+    section.AddList(List, string_ids, Get(setting), [&section, &setting](double index) {
+        setting = static_cast<Value>(static_cast<int>(index));
+        section.GetWorkspace().RedrawOverlays();
+    });
+}
+
+Section::Box SizeBox(int item)
+{
+    return {item, Shown::Length, 3, 0.1, 99999, 0.25};
+}
+
+// ---- Selecting and viewing ----
+
+void SetUpArrow(Section& section)
+{
+    AddChoice(section, {897, 898}, GetPreferences().grip_mode);
+}
+
+struct NodeKind {
+    NodeMode mode;
+    int command, icon, tooltip;
+    int node_tool_button, pen_button;
+};
+constexpr NodeKind node_kinds[] = {
+    {NodeMode::Corner, command::ConvertNodeToCorner, 786, 62001, 1802, 1927},
+    {NodeMode::Cusp, command::ConvertNodeToCusp, 787, 62002, 1805, 1928},
+    {NodeMode::Smooth, command::ConvertNodeToSmooth, 788, 62003, 1806, 1929},
+    {NodeMode::Symmetric, command::ConvertNodeToSymmetric, 789, 62004, 1807, 1930},
+};
+
+void AddCommandButton(Section& section, int item, int icon, int tooltip, int id)
+{
+    section.AddButton(item, icon, tooltip, [&section, id] { section.GetWorkspace().RunCommand(id); });
+}
+
+void SetUpArrowNode(Section& section)
+{
+    for (const NodeKind& kind : node_kinds)
+        AddCommandButton(section, kind.node_tool_button, kind.icon, kind.tooltip, kind.command);
+}
+
+void SetUpZoom(Section& section)
+{
+    enum { In = 1806, Out = 1409, ToSelection = 1410, ToFit = 1411, Slider = 1805, Percent = 1935 };
+    AddCommandButton(section, In, 782, 62005, command::ZoomIn);
+    AddCommandButton(section, Out, 783, 62006, command::ZoomOut);
+    AddCommandButton(section, ToSelection, 785, 62007, command::ZoomSelection);
+    AddCommandButton(section, ToFit, 784, 901, command::FitToWindow);
+    const auto get = [&section] { return section.GetZoomPercent(); };
+    const auto set = [&section](double percent) { section.ZoomTo(percent / 100); };
+    section.AddSlider(Slider, 10, 1000, get, set);
+    section.AddBox({Percent, Shown::Zoom, 0, 10, 1000, 10}, get, set);
+}
+
+void SetUpEyeDropper(Section& section)
+{
+    AddChoice(section, {62008, 572, 573}, GetPreferences().dropper_sample);
+}
+
+enum RulerLabel { RulerStart = 1941, RulerSize = 1942, RulerDistance = 1943, RulerAngle = 1944 };
+
+// ---- Drawing ----
+
+void SetUpDraw(Section& section)
+{
+    for (const NodeKind& kind : node_kinds) {
+        section.AddButton(kind.pen_button, kind.icon, kind.tooltip, [&section, &kind] {
+            section.GetWorkspace().GetMatUI().GetTool(CVX_VornToolType::Draw)->ApplyNodeKind(kind.mode);
+        });
+    }
+}
+
+void SetUpFreehand(Section& section)
+{
+    enum { Smoothing = 1599 };
+    AddSetting(section, {Smoothing, Shown::Number, 0, 0, 100, 1}, GetPreferences().freehand_smooth, Within(0, 1e6));
+}
+
+void SetUpBrush(Section& section)
+{
+    enum { Size = 1926 };
+    AddSetting(section, SizeBox(Size), GetPreferences().brush_thick, Positive);
+}
+
+void SetUpErase(Section& section)
+{
+    enum { Size = 1936, KeepClosed = 2052, Inverse = 1169 };
+    CVX_VornPreferences& preferences = GetPreferences();
+    AddChoice(section, {899, 900}, preferences.erase_shape);
+    AddSetting(section, SizeBox(Size), preferences.erase_thick, Positive);
+    section.AddCheckBox(KeepClosed, preferences.erase_keep_closed);
+    section.AddCheckBox(Inverse, preferences.erase_inverse);
+}
+
+void SetUpStencilBridge(Section& section)
+{
+    enum { Width = 2075, Negative = 1169 };
+    AddSetting(section, SizeBox(Width), GetPreferences().stencil_width, Any);
+    section.AddCheckBox(Negative, GetPreferences().stencil_neg);
+}
+
+void SetUpCrop(Section& section)
+{
+    enum { SelectionOnly = 1169 };
+    section.AddCheckBox(SelectionOnly, GetPreferences().crop_selection);
+}
+
+// ---- Shapes ----
+
+constexpr int most_repeats = 50; // corners, points and turns
+
+void SetUpRoundRect(Section& section)
+{
+    enum { Radius = 1932 };
+    AddSetting(section, {Radius, Shown::Length, 3, 0.01, 100, 0.1, EnterKey::Reports},
+               GetPreferences().shape_rrect_radius, Any);
+}
+
+void SetUpPolygon(Section& section)
+{
+    enum { Corners = 1931 };
+    AddSetting(section, {Corners, Shown::Number, 0, 1, most_repeats, 1, EnterKey::Reports},
+               GetPreferences().shape_poly_corners, Within(1, most_repeats));
+}
+
+void SetUpStar(Section& section)
+{
+    enum { Points = 1933, InnerRadius = 1934, Slider = 1805 };
+    double& radius = GetPreferences().shape_star_radius;
+    AddSetting(section, {Points, Shown::Number, 0, 1, most_repeats, 1}, GetPreferences().shape_star_pts,
+               Within(1, most_repeats));
+    AddSetting(section, {InnerRadius, Shown::Fraction, 2, 1, 100, 1}, radius, Within(0, 1));
+    const auto set = [&](double percent) {
+        radius = percent / 100;
+        ApplyOptions(section);
+    };
+    section.AddSlider(
+        Slider, 0, 100, [&] { return radius * 100; }, set);
+}
+
+void SetUpSpiral(Section& section)
+{
+    enum { Turns = 1599, Divergence = 2017, InnerRadius = 2104, Clockwise = 1169 };
+    CVX_VornPreferences& preferences = GetPreferences();
+    AddSetting(section, {Turns, Shown::Number, 2, 1, most_repeats, 1}, preferences.spiral_turns,
+               [](double turns) { return turns > 0 ? Within(1, most_repeats)(turns) : std::nullopt; });
+    AddSetting(section, {Divergence, Shown::Number, 2, 0.1, 100, 0.1}, preferences.spiral_divergence, Positive);
+    AddSetting(section, {InnerRadius, Shown::Length, 3, 0, 100, 0.1}, preferences.spiral_inner_radius, NotNegative);
+    section.AddCheckBox(Clockwise, preferences.spiral_clockwise, [&section] { ApplyOptions(section); });
+}
+
+// ---- Texts: these edit the selection ----
+
+const CVX_VornObjectGroupTextArch* FindArchText(const CVX_VornWorkspaceUI& workspace)
+{
+    if (const CVX_VornSelection* selection = workspace.GetSelection()) {
+        for (const CVX_VornObject* object : selection->Objects()) {
+            if (const auto* text = dynamic_cast<const CVX_VornObjectGroupTextArch*>(object))
+                return text;
+        }
+    }
+    return nullptr;
+}
+
+void SetUpTextArch(Section& section)
+{
+    enum { Radius = 2018, Angle = 2019, Position = 1807 };
+    CVX_VornWorkspaceUI& workspace = section.GetWorkspace();
+
+    const auto get_radius = [&] {
+        return FindArchText(workspace) ? FindArchText(workspace)->radius : DefaultArchRadius;
+    };
+    section.AddBox(SizeBox(Radius), get_radius, [&](double radius) {
+        if (radius <= 0)
+            return;
+        if (EditScope edit{workspace, 877})
+            edit.Selection().SetArchTextRadius(radius, edit.Undo());
+        DefaultArchRadius = radius;
+    });
+
+    const auto get_angle = [&] { return FindArchText(workspace) ? FindArchText(workspace)->angle : 0; };
+    section.AddBox({Angle, Shown::Number, 0, -360, 360, 15}, get_angle, [&](double angle) {
+        if (EditScope edit{workspace, 878})
+            edit.Selection().SetArchTextAngle(static_cast<int32_t>(std::fmod(angle, 3600)), edit.Undo());
+    });
+
+    const auto get_position = [&] {
+        const CVX_VornObjectGroupTextArch* text = FindArchText(workspace);
+        const ArchPlacement placement = text ? text->placement : DefaultArchPlacement;
+        return placement == ArchPlacement::Inside || placement == ArchPlacement::InsideTop;
+    };
+    section.AddList(Position, {875, 876}, get_position, [&](double index) {
+        DefaultArchPlacement = index == 0 ? ArchPlacement::Outside : ArchPlacement::Inside;
+        if (EditScope edit{workspace, 879})
+            edit.Selection().SetArchTextPosition(DefaultArchPlacement, edit.Undo());
+    });
+}
+
+void SetUpTextPath(Section& section)
+{
+    enum { Offset = 2019 };
+    CVX_VornWorkspaceUI& workspace = section.GetWorkspace();
+    const auto get = [&] {
+        return workspace.GetSelection() ? workspace.GetSelection()->GetTextPathOffset() / InternalUnitsFactor : 0;
+    };
+    section.AddBox({Offset, Shown::Length, 3, 0, 99999, 0.25}, get, [&](double offset) {
+        EditScope edit{workspace, 787};
+        if (!edit || edit.Selection().SetTextPathOffset(offset * InternalUnitsFactor, edit.Undo()))
+            return;
+        edit.Discard();
+        if (offset < 0) // else there is no such text
+            ShowErrorMessageById(workspace.GetWindow(), 180, 315);
+    });
+}
+
+struct SectionKind {
+    CVX_VornToolType tool;
+    int dialog_template;
+    void (*set_up)(Section&);
+};
+constexpr SectionKind section_kinds[] = {
+    {CVX_VornToolType::Arrow, 775, SetUpArrow},
+    {CVX_VornToolType::ArrowNode, 776, SetUpArrowNode},
+    {CVX_VornToolType::Zoom, 777, SetUpZoom},
+    {CVX_VornToolType::Draw, 782, SetUpDraw},
+    {CVX_VornToolType::DrawFreehand, 781, SetUpFreehand},
+    {CVX_VornToolType::DrawBrush, 783, SetUpBrush},
+    {CVX_VornToolType::Erase, 784, SetUpErase},
+    {CVX_VornToolType::EyeDropper, 816, SetUpEyeDropper},
+    {CVX_VornToolType::Ruler, 804, [](Section&) {}},
+    {CVX_VornToolType::ShapeRectRounded, 785, SetUpRoundRect},
+    {CVX_VornToolType::ShapeStar, 787, SetUpStar},
+    {CVX_VornToolType::ShapePolygon, 786, SetUpPolygon},
+    {CVX_VornToolType::ShapeSpiral, 885, SetUpSpiral},
+    {CVX_VornToolType::StencilBridge, 854, SetUpStencilBridge},
+    {CVX_VornToolType::Crop, 815, SetUpCrop},
+    {CVX_VornToolType::TextArch, 855, SetUpTextArch},
+    {CVX_VornToolType::TextPath, 856, SetUpTextPath},
+};
+
+} // namespace
+
+// ---- The bar ----
+
+CVX_VornFooterUI::CVX_VornFooterUI(CVX_VornWorkspaceUI& workspace)
+    : Bar(workspace, theme::ToolOptionsGround),
+      watch_(workspace,
+             Change::Tool | Change::Selection | Change::Objects | Change::Units | Change::Zoom | Change::Preferences,
+             [this](Changes) { ShowCurrentOptions(); })
+{
+    workspace.GetMatUI().on_measurement = [this](Point from, Point to) { ShowMeasurement(from, to); };
+}
+
+CVX_VornFooterUI::~CVX_VornFooterUI()
+{
+    workspace_.GetMatUI().on_measurement = {};
+}
+
+CVX_Dialog* CVX_VornFooterUI::GetCurrentSection() const
+{
+    return current_;
+}
+
+void CVX_VornFooterUI::ShowCurrentOptions()
+{
+    SetTool(workspace_.GetToolType());
+    if (current_)
+        current_->DataToControls();
+}
+
+void CVX_VornFooterUI::SetTool(CVX_VornToolType tool)
+{
+    if (tool == CVX_VornToolType::ZoomOut) // two sides of one tool
+        tool = CVX_VornToolType::Zoom;
+    if (std::exchange(tool_, tool) == tool)
+        return;
+    if (Section* old = std::exchange(current_, nullptr)) {
+        if (IsChild(old->GetWindow(), GetFocus()))
+            FocusCanvas();
+        old->Unembed();
+    }
+    const auto kind = std::ranges::find(section_kinds, tool, &SectionKind::tool);
+    if (kind == std::end(section_kinds))
+        return;
+    std::unique_ptr<Section>& section = sections_[tool];
+    if (!section) {
+        section = std::make_unique<Section>(workspace_);
+        section->CreateChild(kind->dialog_template, nullptr, *this, false);
+        kind->set_up(*section);
+    }
+    if (tool == CVX_VornToolType::Ruler) {
+        for (const int label : {RulerStart, RulerSize, RulerDistance, RulerAngle})
+            SetWindowTextW(GetDlgItem(section->GetWindow(), label), {});
+    }
+    current_ = section.get();
+    EmbedChild(*current_);
+}
+
+void CVX_VornFooterUI::OnSize(int width, int height)
+{
+    if (current_)
+        MoveWindow(current_->GetWindow(), 0, 0, width, height);
+    Bar::OnSize(width, height);
+}
+
+void CVX_VornFooterUI::ShowMeasurement(Point from, Point to)
+{
+    if (tool_ != CVX_VornToolType::Ruler)
+        return;
+    const MatUnits units = workspace_.GetUnits();
+    const wchar_t* suffix = units == MatUnits::Millimeters ? L"mm" : units == MatUnits::Centimeters ? L"cm" : L"in.";
+    const Point start = from * UnitFactor(units), span = (to - from) * UnitFactor(units);
+    const auto show = [this](int label, const std::wstring& text) {
+        SetWindowTextW(GetDlgItem(current_->GetWindow(), label), text);
+    };
+    show(RulerStart, Format(L"%.2f, %.2f %s", start.x, start.y, suffix));
+    show(RulerSize, Format(L"%.2f x %.2f %s", std::abs(span.x), std::abs(span.y), suffix));
+    show(RulerDistance, Format(L"%.2f %s", std::hypot(span.x, span.y), suffix));
+    show(RulerAngle, Format(L"%.2f", std::atan2(span.y, span.x) * 180 / std::numbers::pi));
+}

@@ -1,0 +1,280 @@
+#include "ui/main_window/bars/tool_palette.h"
+
+#include "ui/toolkit/drawn_control.h"
+#include "ui/toolkit/program_icon.h"
+
+#include <algorithm>
+#include <span>
+
+namespace {
+
+using enum CVX_VornToolType;
+
+constexpr COLORREF ground = theme::Gray(0x20);
+
+struct CVX_VornToolsButtonEntry {
+    int button; // its item; entries of one button stand together
+    CVX_VornToolType tool;
+    int icon, tooltip;
+    int label = 0; // in the list of a group
+};
+using Entry = CVX_VornToolsButtonEntry;
+
+// From the top down
+constexpr Entry entries[] = {
+    {1693, Arrow, 267, 335},
+    {1089, SelectLasso, 663, 841},
+    {1695, ArrowNode, 268, 336},
+    {1078, Text, 271, 337, 739},
+    {1078, TextVert, 296, 738, 738},
+    {1078, TextPath, 340, 718, 718},
+    {1078, TextArch, 845, 871, 871},
+    {1081, Draw, 324, 341},
+    {1087, DrawFreehand, 661, 839},
+    {1085, DrawBrush, 658, 840},
+    {1088, Erase, 660, 842},
+    {1090, ShapeRect, 821, 845, 818},
+    {1090, ShapeRectRounded, 822, 846, 819},
+    {1090, ShapeCircle, 817, 847, 820},
+    {1090, ShapeTriangle, 824, 848, 821},
+    {1090, ShapePolygon, 820, 849, 822},
+    {1090, ShapeStar, 823, 850, 823},
+    {1090, ShapeSpiral, 884, 386, 385},
+    {1082, EyeDropper, 495, 838},
+    {1940, Gradient, 819, 843},
+    {1083, Cut, 662, 835, 834},
+    {1083, Crop, 659, 837, 854},
+    {1091, Distort, 818, 833},
+    {1092, StencilBridge, 844, 872},
+    {1694, Zoom, 295, 338},
+    {1084, Ruler, 664, 844},
+    {1079, Hand, 284, 340},
+};
+
+} // namespace
+
+// ---- A button ----
+
+class CVX_VornToolsButton : public DrawnControl {
+public:
+    CVX_VornToolsButton(CVX_VornToolsPanel& palette, std::span<const Entry> own_entries)
+        : DrawnControl(L"WNDCLASS_CONTROLVORNTOOL"), palette_(palette), entries_(own_entries), current_(&entries_[0])
+    {
+        takes_focus_ = false;
+    }
+
+    std::span<const Entry> GetEntries() const { return entries_; }
+    const Entry& GetCurrentEntry() const { return *current_; }
+    bool HasFlyout() const { return entries_.size() > 1; }
+
+    // It is on when the tool is one of its own, which it shows from then on.
+    void ShowTool(CVX_VornToolType tool)
+    {
+        const auto found = std::ranges::find(entries_, tool, &Entry::tool);
+        const bool selected = found != entries_.end() || (tool == ShapeArrow && entries_[0].tool == ShapeRect);
+        const Entry* entry = found != entries_.end() ? &*found : current_;
+        if (selected == selected_ && entry == current_)
+            return;
+        if (entry != current_)
+            palette_.GetTooltips().ChangeTooltipById(GetWindow(), entry->tooltip);
+        selected_ = selected;
+        current_ = entry;
+        Invalidate();
+    }
+
+protected:
+    void OnPaint(HDC dc) override
+    {
+        const CVX_Rect area = GetClientRect();
+        const theme::State state{.hot = hot_, .ground = ground};
+        theme::FillArea(dc, area, ground);
+        if (selected_ || hot_)
+            theme::FillRounded(dc, area, selected_ ? theme::PressedAccent : theme::Menu, 4);
+        icon_.Set(current_->icon, std::clamp(area.Height() + 4, 16, 32));
+        theme::DrawIcon(dc, area, icon_.Get(), state);
+        if (HasFlyout())
+            DrawIconEx(dc, area.right - 32, area.bottom - 32, marker_.Get());
+    }
+
+    void OnLButtonDown(int, int, UINT) override
+    {
+        constexpr UINT long_press = 250;
+        palette_.SelectToolType(current_->tool);
+        if (HasFlyout()) {
+            SetCapture();
+            SetTimer(GetWindow(), press_timer, long_press);
+        }
+    }
+    void OnLButtonUp(int, int, UINT) override
+    {
+        if (GetCapture() == GetWindow())
+            ReleaseCapture();
+    }
+    void OnCaptureLost() override { KillTimer(GetWindow(), press_timer); }
+    void OnTimer(uintptr_t) override
+    {
+        ReleaseCapture();
+        palette_.ShowFlyout(*this);
+    }
+    void OnRButtonUp(int, int, UINT) override
+    {
+        if (HasFlyout())
+            palette_.ShowFlyout(*this);
+    }
+
+    void OnMouseMove(int, int, UINT) override { SetHot(true); }
+    void OnMouseLeave() override { SetHot(false); }
+
+private:
+    static constexpr uintptr_t press_timer = 9999;
+
+    void SetHot(bool hot)
+    {
+        if (std::exchange(hot_, hot) != hot)
+            Invalidate();
+    }
+
+    CVX_VornToolsPanel& palette_;
+    const std::span<const Entry> entries_;
+    const Entry* current_;
+    ProgramIcon icon_, marker_{273};
+    bool selected_ = false, hot_ = false;
+};
+
+// ---- The list of a group ----
+
+// It has the mouse while it shows. Only the pointer's height counts, so that a hasty hand can't slip off it.
+class CVX_VornToolsFlyout : public DrawnControl {
+public:
+    explicit CVX_VornToolsFlyout(CVX_VornToolsPanel& palette)
+        : DrawnControl(L"WNDCLASS_CONTROLVORNTOOLLIST"), palette_(palette)
+    {
+    }
+
+    void ShowBeside(const CVX_VornToolsButton& button)
+    {
+        constexpr int width = 200;
+        button_ = &button;
+        hot_row_ = -1;
+        const HWND parent = GetParent(GetWindow());
+        const CVX_Rect beside = ScreenToClient(parent, button.GetScreenRect());
+        const int height = row_height * GetRowCount();
+        const int top = std::max(std::min(beside.top, ::GetClientRect(parent).bottom - height), 0);
+        SetWindowPos(GetWindow(), HWND_TOP, beside.right, top, width, height, SWP_SHOWWINDOW);
+        Invalidate();
+        Focus();
+        SetCapture();
+    }
+
+protected:
+    void OnPaint(HDC dc) override
+    {
+        theme::FillArea(dc, GetClientRect(), theme::Menu);
+        SelectObject(dc, GetDefaultFont());
+        for (int row = 0; row < GetRowCount(); row++) {
+            const Entry& entry = button_->GetEntries()[row];
+            const int top = row * row_height, middle = top + row_height / 2;
+            const theme::State state{.ground = theme::Menu};
+            theme::DrawRow(dc, {0, top, GetWidth(), top + row_height}, state, row == hot_row_);
+            if (&entry == &button_->GetCurrentEntry())
+                theme::FillArea(dc, {5, middle - 2, 9, middle + 2}, theme::Text);
+            theme::DrawIcon(dc, {12, top, 36, top + row_height}, ProgramIcon(entry.icon, 24).Get(), state);
+            DrawTextW(dc, LoadText(entry.label).value_or(L""), {40, top, GetWidth(), top + row_height},
+                      DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+        }
+        theme::DrawFrame(dc, GetClientRect(), theme::Line);
+    }
+
+    void OnMouseMove(int, int y, UINT) override { Highlight(RowAt(y)); }
+    void OnLButtonDown(int, int y, UINT) override { Choose(RowAt(y)); }
+    void OnLButtonUp(int, int y, UINT) override { Choose(RowAt(y)); }
+    void OnRButtonUp(int, int, UINT) override { Choose(-1); }
+    void OnCaptureLost() override { Show(false); }
+
+    bool WantsKey(UINT) const override { return true; }
+    bool OnKeyDown(UINT key) override
+    {
+        if (key == VK_ESCAPE || key == VK_RETURN)
+            Choose(key == VK_RETURN ? hot_row_ : -1);
+        else if (key == VK_UP || key == VK_DOWN)
+            Highlight(std::clamp(hot_row_ + (key == VK_UP ? -1 : 1), 0, GetRowCount() - 1));
+        return true;
+    }
+
+private:
+    static constexpr int row_height = 28;
+
+    int GetRowCount() const { return button_ ? static_cast<int>(button_->GetEntries().size()) : 0; }
+    int RowAt(int y) const { return y >= 0 && y < GetHeight() ? y / row_height : -1; }
+    void Highlight(int row)
+    {
+        if (std::exchange(hot_row_, row) != row)
+            Invalidate();
+    }
+    void Choose(int row)
+    {
+        ReleaseCapture();
+        palette_.OnFlyoutClosed();
+        if (row >= 0)
+            palette_.SelectToolType(button_->GetEntries()[row].tool);
+    }
+
+    CVX_VornToolsPanel& palette_;
+    const CVX_VornToolsButton* button_ = nullptr;
+    int hot_row_ = -1;
+};
+
+// ---- The palette ----
+
+CVX_VornToolsPanel::CVX_VornToolsPanel(CVX_VornWorkspaceUI& workspace)
+    : Bar(workspace, ground), flyout_(std::make_unique<CVX_VornToolsFlyout>(*this)),
+      watch_(workspace, Change::Tool, [this](Changes) { ShowCurrentTool(); })
+{
+}
+
+CVX_VornToolsPanel::~CVX_VornToolsPanel() = default;
+
+void CVX_VornToolsPanel::BindControls()
+{
+    tooltips_.CreateTooltipWindow(GetWindow());
+    for (const Entry* first = std::begin(entries); first != std::end(entries);) {
+        const auto count = static_cast<size_t>(std::ranges::count(entries, first->button, &Entry::button));
+        auto& button = *buttons_.emplace_back(std::make_unique<CVX_VornToolsButton>(*this, std::span(first, count)));
+        button.Create(*this, first->button, {});
+        button.Show();
+        tooltips_.AddTooltipById(button.GetWindow(), first->tooltip);
+        first += count;
+    }
+    flyout_->Create(workspace_, flyout_id, {});
+    flyout_->Show(false);
+}
+
+// In a low window the buttons move closer, so that all can be reached.
+void CVX_VornToolsPanel::OnSize(int width, int height)
+{
+    constexpr int margin = 4, widest_pitch = 37;
+    const int pitch =
+        std::clamp((height - 2 * margin) / std::max(static_cast<int>(buttons_.size()), 1), 14, widest_pitch);
+    int top = margin;
+    for (const std::unique_ptr<CVX_VornToolsButton>& button : buttons_) {
+        button->SetRect({margin, top, width - margin, top + pitch - 1});
+        top += pitch;
+    }
+}
+
+void CVX_VornToolsPanel::ShowCurrentTool()
+{
+    for (const std::unique_ptr<CVX_VornToolsButton>& button : buttons_)
+        button->ShowTool(workspace_.GetToolType());
+}
+
+void CVX_VornToolsPanel::SelectToolType(CVX_VornToolType tool)
+{
+    FocusCanvas();
+    workspace_.SetTool(tool);
+}
+
+void CVX_VornToolsPanel::ShowFlyout(CVX_VornToolsButton& button)
+{
+    flyout_->ShowBeside(button);
+}

@@ -1,0 +1,149 @@
+#include "ui/main_window/dialogs/layout_dialogs.h"
+
+#include "foundation/settings/preferences.h"
+#include "ui/main_window/layouts.h"
+#include "ui/main_window/main_window.h"
+#include "ui/toolkit/edit_box.h"
+#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/message_box.h"
+
+namespace {
+
+enum Text { Error = 133, NoName = 295, NameTaken = 296 };
+
+class LayoutNameDialog : public CVX_Dialog {
+public:
+    LayoutNameDialog(int box_item, std::wstring& name) : box_item_(box_item), name_(name) {}
+
+protected:
+    virtual bool MayTakeUsedName() = 0; // tells or asks the user
+
+    void BindControls() override { box_.Attach(box_item_, *this); }
+    void DataToControls() override { box_.SetText(name_); }
+    bool ControlsToData() override
+    {
+        const std::wstring name = box_.GetText();
+        if (name.empty()) {
+            ShowErrorMessageById(GetWindow(), Error, NoName);
+            return false;
+        }
+        if (GetPreferences().FindWorkspaceLayout(name) && !MayTakeUsedName())
+            return false;
+        name_ = name;
+        return true;
+    }
+
+private:
+    const int box_item_;
+    std::wstring& name_;
+    CVX_ControlEditBox box_;
+};
+
+class CVX_VornSaveWorkspaceDialog : public LayoutNameDialog {
+public:
+    explicit CVX_VornSaveWorkspaceDialog(std::wstring& name) : LayoutNameDialog(1158, name) {}
+
+protected:
+    bool MayTakeUsedName() override
+    {
+        return ShowMessageBoxById({GetWindow(), MB_YESNO | MB_ICONWARNING}, Error, NameTaken) == IDYES;
+    }
+};
+
+class CVX_VornRenameWorkspaceDialog : public LayoutNameDialog {
+public:
+    explicit CVX_VornRenameWorkspaceDialog(std::wstring& name) : LayoutNameDialog(1164, name) {}
+
+protected:
+    bool MayTakeUsedName() override
+    {
+        ShowErrorMessageById(GetWindow(), Error, NameTaken);
+        return false;
+    }
+};
+
+class CVX_VornManageWorkspaceDialog : public CVX_Dialog {
+protected:
+    enum { List = 1161, Rename = 1163, Delete = 1160 };
+
+    void BindControls() override { list_.Attach(List, *this); }
+    void InitControls() override { list_.AddColumnById(659, 320); }
+    void DataToControls() override
+    {
+        list_.DeleteAllItems();
+        for (const CVX_VornWorkspaceLayout& layout : GetPreferences().workspace_layouts)
+            list_.InsertItem({.index = list_.GetItemCount(), .text = layout.name});
+        EnableButtons();
+    }
+
+    bool OnNotify(int, NMHDR&) override
+    {
+        EnableButtons();
+        return false;
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        if (const int index = list_.GetSelectedIndex(); index >= 0 && id == Rename)
+            RenameLayout(index);
+        else if (index >= 0 && id == Delete)
+            DeleteLayout(index);
+        return CVX_Dialog::OnCommand(id, notification);
+    }
+
+private:
+    void EnableButtons()
+    {
+        for (const int button : {Rename, Delete})
+            EnableWindow(GetDlgItem(GetWindow(), button), list_.GetSelectedIndex() >= 0);
+    }
+
+    void RenameLayout(int index)
+    {
+        if (CVX_VornRenameWorkspaceDialog(GetPreferences().workspace_layouts[index].name).DoModal(301, GetWindow()) !=
+            IDOK)
+            return;
+        DataToControls();
+        list_.SelectItem(index);
+        EnableButtons();
+    }
+
+    void DeleteLayout(int index)
+    {
+        auto& layouts = GetPreferences().workspace_layouts;
+        if (ShowMessageBoxById({GetWindow(), MB_YESNOCANCEL | MB_ICONWARNING}, 721, 799, layouts[index].name) != IDYES)
+            return;
+        layouts.erase(layouts.begin() + index);
+        if (int32_t& current = GetPreferences().current_workspace; current == first_saved_layout + index)
+            current = advanced_layout;
+        else if (current > first_saved_layout + index)
+            current--;
+        DataToControls();
+    }
+
+    CVX_ControlListView list_;
+};
+
+} // namespace
+
+void OnSaveWorkspace(MainWindow& window)
+{
+    CVX_VornWorkspaceLayout layout;
+    if (CVX_VornSaveWorkspaceDialog(layout.name).DoModal(299, window.GetWindow()) != IDOK)
+        return;
+    FillLayoutRecord(window, layout);
+    CVX_VornPreferences& preferences = GetPreferences();
+    if (CVX_VornWorkspaceLayout* saved = preferences.FindWorkspaceLayout(layout.name)) {
+        *saved = layout;
+    } else {
+        preferences.current_workspace = first_saved_layout + static_cast<int>(preferences.workspace_layouts.size());
+        preferences.workspace_layouts.push_back(layout);
+    }
+    window.Notify(Change::Preferences);
+}
+
+void OnManageWorkspaces(MainWindow& window)
+{
+    CVX_VornManageWorkspaceDialog().DoModal(300, window.GetWindow());
+    window.Notify(Change::Preferences);
+}

@@ -1,0 +1,323 @@
+#include "ui/main_window/dialogs/welcome.h"
+
+#include "formats/native/vtel_versions.h"
+#include "foundation/app_folders.h"
+#include "foundation/settings/preferences.h"
+#include "imaging/codecs/image_png.h"
+#include "platform/system/text.h"
+#include "platform/windows/pictures.h"
+#include "ui/command_ids.h"
+#include "ui/toolkit/control_anchors.h"
+#include "ui/toolkit/scroll_view.h"
+
+#include <algorithm>
+
+namespace {
+
+// ---- Projects in a grid, each with the picture that its file holds ----
+
+class ProjectThumbnails : public CVX_ControlScrollViewContent {
+public:
+    ProjectThumbnails(const wchar_t* window_class, int empty_text, int name_label)
+        : CVX_ControlScrollViewContent(window_class), empty_text_(empty_text), name_label_(name_label)
+    {
+        takes_focus_ = false;
+    }
+
+    void SetFiles(std::span<const CVX_FilePath> files)
+    {
+        Point(-1);
+        cells_.clear();
+        for (const CVX_FilePath& file : files)
+            cells_.push_back({file, nullptr});
+        Invalidate();
+    }
+
+    SIZE GetContentSize() const override
+    {
+        return {GetWidth(), margin + pitch * ((GetCount() + GetColumns() - 1) / GetColumns())};
+    }
+
+    std::function<void(const CVX_FilePath&)> on_chosen;
+
+protected:
+    void OnPaint(HDC dc) override
+    {
+        theme::FillArea(dc, GetClientRect(), theme::Gray(255));
+        if (cells_.empty()) {
+            SelectObject(dc, GetDefaultFont());
+            SetBkMode(dc, TRANSPARENT);
+            SetTextColor(dc, theme::Gray(0x70));
+            DrawTextW(dc, LoadText(empty_text_).value_or(L""), GetClientRect(), DT_SINGLELINE | DT_CENTER | DT_VCENTER);
+        }
+        for (int index = 0; index < GetCount(); index++) {
+            const int left = margin + pitch * (index % GetColumns());
+            const int top = margin + pitch * (index / GetColumns()) - GetScrollPos().y;
+            if (top + box > 0 && top < GetHeight())
+                DrawCell(dc, index, left, top);
+        }
+    }
+
+    void OnMouseMove(int x, int y, UINT) override { Point(HitTest(x, y)); }
+    void OnMouseLeave() override { Point(-1); }
+    void OnLButtonDown(int x, int y, UINT) override
+    {
+        if (const int index = HitTest(x, y); index >= 0)
+            on_chosen(CVX_FilePath(cells_[index].file)); // the cells may change meanwhile
+    }
+
+private:
+    static constexpr int margin = 16, pitch = 116, box = 100;
+
+    struct Cell {
+        CVX_FilePath file;
+        std::unique_ptr<CVX_OffscreenBitmap> picture; // read when it is first seen; empty when the file has none
+    };
+
+    int GetCount() const { return static_cast<int>(cells_.size()); }
+    int GetColumns() const { return std::max((GetWidth() - margin) / pitch, 1); }
+
+    int HitTest(int x, int y) const // margins and gaps belong to the boxes
+    {
+        y += GetScrollPos().y;
+        const int column = (x - margin) / pitch, index = column + (y - margin) / pitch * GetColumns();
+        return x >= 0 && y >= 0 && column < GetColumns() && index < GetCount() ? index : -1;
+    }
+
+    void Point(int index)
+    {
+        if (std::exchange(pointed_, index) == index)
+            return;
+        SetWindowTextW(GetDlgItem(GetParent(GetWindow()), name_label_),
+                       index < 0 ? std::wstring() : cells_[index].file.GetFileName());
+        Invalidate();
+    }
+
+    void DrawCell(HDC dc, int index, int left, int top)
+    {
+        Cell& cell = cells_[index];
+        if (!cell.picture) {
+            cell.picture = std::make_unique<CVX_OffscreenBitmap>();
+            CVX_ImagePng image;
+            if (CVX_VornVtelReader().ReadPreview(cell.file, image) &&
+                cell.picture->Create(image.width, image.height, 32)) {
+                cell.picture->Clear(theme::Gray(255));
+                image.AlphaBlendToDC(*cell.picture, 0, 0);
+            }
+        }
+        if (const SIZE size{cell.picture->Width(), cell.picture->Height()}; size.cx > 0) {
+            const CVX_Rect fitted = FitImage(size, {box, box});
+            SetStretchBltMode(dc, HALFTONE);
+            StretchBlt(dc, left, top, fitted.Width(), fitted.Height(), cell.picture->Context(), 0, 0, size.cx, size.cy);
+        }
+        const bool is_pointed = index == pointed_;
+        for (int out = 0; out <= is_pointed; out++) {
+            theme::DrawFrame(dc, {left - out, top - out, left + box + out, top + box + out},
+                             is_pointed ? theme::Accent : theme::Gray(180));
+        }
+    }
+
+    const int empty_text_, name_label_;
+    std::vector<Cell> cells_;
+    int pointed_ = -1;
+};
+
+// ---- Recovered projects ----
+
+class CVX_VornRecoveredDocsUI : public CVX_Dialog {
+public:
+    CVX_FilePath chosen;
+
+protected:
+    enum { RemoveAll = 2395, Thumbnails = 2396, ScrollBar = 2397, FileName = 2398 };
+
+    void BindControls() override
+    {
+        thumbnails_.Attach(Thumbnails, *this);
+        scroll_bar_.Attach(ScrollBar, *this);
+        view_.SetContent(thumbnails_);
+        view_.SetBars(&scroll_bar_);
+        thumbnails_.SetScrollView(view_);
+        scroll_bar_.SetLineStep(29);
+        thumbnails_.on_chosen = [this](const CVX_FilePath& file) {
+            chosen = file;
+            EndModal(IDOK);
+        };
+
+        using namespace anchor;
+        anchors_.AddControlAnchor(thumbnails_, GrowWidth | GrowHeight);
+        anchors_.AddControlAnchor(scroll_bar_, MoveX | GrowHeight);
+        anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), RemoveAll), MoveY);
+        anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), IDCANCEL), MoveX | MoveY);
+        first_size_ = GetClientSize();
+    }
+
+    void DataToControls() override
+    {
+        GetAppFolderSet().recovery.ListFolder(files_);
+        std::erase_if(files_, [](const CVX_FilePath& file) {
+            return file.GetFileName().starts_with(L'.') || !EqualsIgnoreCase(file.GetExtension().substr(0, 4), L"vtel");
+        });
+        std::sort(files_.begin(), files_.end(), CompareFileNamesLess);
+        thumbnails_.SetFiles(files_);
+        view_.UpdateScrollBars();
+        EnableWindow(GetDlgItem(GetWindow(), RemoveAll), !files_.empty());
+        SetFocus(GetDlgItem(GetWindow(), IDCANCEL));
+    }
+
+    void OnSize(int width, int height) override
+    {
+        anchors_.ApplyControlAnchors(std::max(width - first_size_.cx, 0), std::max(height - first_size_.cy, 0));
+        view_.UpdateScrollBars();
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        if (id == RemoveAll && notification == BN_CLICKED) {
+            files_.DeleteAll();
+            id = IDCANCEL;
+        }
+        return id == IDCANCEL && CVX_Dialog::OnCommand(id, notification);
+    }
+
+private:
+    CVX_FilePathList files_;
+    ProjectThumbnails thumbnails_{L"WNDCLASS_CONTROLVORNRECOVERY", 62009, FileName};
+    CVX_ControlScrollBar scroll_bar_;
+    CVX_ControlScrollView view_;
+    ControlAnchors anchors_;
+    SIZE first_size_;
+};
+
+} // namespace
+
+void ShowRecoveredProjects(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornRecoveredDocsUI dialog;
+    if (dialog.DoModal(970, workspace.GetWindow()) == IDOK)
+        workspace.OpenProjectFile(dialog.chosen, OpenFlag::Recovered);
+}
+
+// ---- The welcome screen ----
+
+class CVX_VornWelcomeUI : public CVX_Dialog {
+public:
+    enum {
+        Logo = 1760,
+        FileName = 2325,
+        Thumbnails = 2329,
+        NewProject = 2339,
+        OpenProject = 2340,
+        Recovered = 2394,
+        ClearRecent = 2440,
+    };
+
+    explicit CVX_VornWelcomeUI(CVX_VornWorkspaceUI& workspace)
+        : workspace_(workspace), watch_(workspace, Change::RecentProjects, [this](Changes) {
+              if (!workspace_.GetCurrentProject())
+                  DataToControls();
+          })
+    {
+    }
+
+    void DataToControls() override
+    {
+        CVX_VornRecentEntries& recent = GetPreferences().recent_projects;
+        const size_t count = recent.size();
+        recent.PruneMissing();
+        if (recent.size() != count)
+            workspace_.Notify(Change::RecentProjects);
+        thumbnails_.SetFiles({recent.data(), recent.GetShownCount()});
+        EnableWindow(GetDlgItem(GetWindow(), ClearRecent), !recent.empty());
+    }
+
+protected:
+    void BindControls() override
+    {
+        logo_place_ = TakePlace(Logo);
+        thumbnails_.Attach(Thumbnails, *this);
+        thumbnails_.on_chosen = [this](const CVX_FilePath& file) {
+            if (!workspace_.OpenProjectFile(file))
+                DataToControls();
+        };
+    }
+
+    void OnPaint(HDC dc) override
+    {
+        const CVX_Rect fitted = FitImage(GetPictureSize(468), {logo_place_.Width(), logo_place_.Height()});
+        const int left = logo_place_.left + fitted.left, top = logo_place_.top + fitted.top;
+        DrawPicture(dc, 468, {left, top, left + fitted.Width(), top + fitted.Height()});
+        theme::DrawFrame(dc, ::GetClientRect(GetWindow()), theme::Line);
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        if (notification != BN_CLICKED)
+            return false;
+        switch (id) {
+        case NewProject: return workspace_.RunCommand(command::NewProject);
+        case OpenProject: return workspace_.RunCommand(command::OpenProject);
+        case Recovered: ShowRecoveredProjects(workspace_); return true;
+        case ClearRecent:
+            SetFocus(GetDlgItem(GetWindow(), NewProject));
+            workspace_.ClearRecentList();
+            return true;
+        default: return false;
+        }
+    }
+
+private:
+    CVX_VornWorkspaceUI& workspace_;
+    CVX_Rect logo_place_;
+    ProjectThumbnails thumbnails_{L"WNDCLASS_CONTROLVORNWELCOME", 62010, FileName};
+    ChangeWatch watch_;
+};
+
+// ---- What it lies on ----
+
+CVX_VornTransparentBgUI::CVX_VornTransparentBgUI(CVX_VornWorkspaceUI& workspace)
+    : workspace_(workspace), welcome_(std::make_unique<CVX_VornWelcomeUI>(workspace))
+{
+    CreateChild(968, nullptr, workspace, false);
+    welcome_->CreateChild(940, nullptr, *this, true);
+}
+
+CVX_VornTransparentBgUI::~CVX_VornTransparentBgUI() = default;
+
+CVX_Dialog& CVX_VornTransparentBgUI::GetWelcomeScreen() const
+{
+    return *welcome_;
+}
+
+void CVX_VornTransparentBgUI::BindControls()
+{
+    picture_.Attach(2382, *this);
+}
+
+void CVX_VornTransparentBgUI::Enter()
+{
+    const SIZE size = workspace_.GetClientSize();
+    if (CVX_OffscreenBitmap still; still.Create(size.cx, size.cy, 24)) {
+        SendMessageW(workspace_.GetWindow(), WM_PRINT, reinterpret_cast<WPARAM>(still.Context()),
+                     PRF_CLIENT | PRF_CHILDREN);
+        picture_.SetBitmapDimmed(still.Bitmap());
+    }
+    welcome_->DataToControls();
+    workspace_.EmbedChild(*this);
+    SetWindowPos(GetWindow(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+    SetFocus(GetDlgItem(welcome_->GetWindow(), CVX_VornWelcomeUI::NewProject));
+}
+
+void CVX_VornTransparentBgUI::Leave()
+{
+    Unembed();
+    picture_.ClearImage();
+}
+
+void CVX_VornTransparentBgUI::OnSize(int width, int height)
+{
+    picture_.SetRect({0, 0, width, height});
+    const auto [own_width, own_height] = welcome_->GetClientSize();
+    MoveWindow(welcome_->GetWindow(), std::max((width - own_width) / 2, 0), std::max((height - own_height) / 2, 0),
+               own_width, own_height);
+}

@@ -1,0 +1,16 @@
+// The menu of all fonts, each with a sample.
+#pragma once
+
+#include "ui/toolkit/menu.h"
+#include "ui/workspace/font_samples.h"
+
+class CVX_VornFontMenu : public CVX_Menu {
+public:
+    using CVX_Menu::CVX_Menu;
+
+    void Fill(const CVX_FontList& fonts);
+    void MakeOwnerDrawn() override;
+
+private:
+    CVX_VornFontSampleList samples_;
+};

@@ -1,0 +1,30 @@
+#include "ui/workspace/shortcut_warning.h"
+
+#include "foundation/settings/preferences.h"
+#include "ui/toolkit/button.h"
+#include "ui/toolkit/dialog.h"
+
+namespace {
+
+class CVX_VornShortcutWarningDialog : public CVX_Dialog {
+protected:
+    enum { NotAgain = 1169 };
+
+    void BindControls() override { not_again_.Attach(NotAgain, *this); }
+    bool ControlsToData() override
+    {
+        GetPreferences().shortcut_warn = !not_again_.IsChecked();
+        return true;
+    }
+
+private:
+    CVX_ControlCheckBox not_again_;
+};
+
+} // namespace
+
+void ShowShortcutWarning(HWND parent)
+{
+    if (GetPreferences().shortcut_warn)
+        CVX_VornShortcutWarningDialog().DoModal(973, parent);
+}

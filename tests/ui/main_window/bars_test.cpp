@@ -1,0 +1,178 @@
+#include "document/text/text.h"
+#include "ui/main_window/bars/bars.h"
+#include "window.h"
+
+namespace {
+
+using enum CVX_VornToolType;
+
+struct BarsTest : Window {
+    HWND ToolButton(int item) const { return GetDlgItem(bars.tools.GetWindow(), item); }
+    HWND Flyout() const { return GetDlgItem(window.GetWindow(), CVX_VornToolsPanel::flyout_id); }
+    HWND Option(int item) const { return GetDlgItem(bars.tool_options.GetCurrentSection()->GetWindow(), item); }
+    HWND Status(int item) const { return GetDlgItem(bars.status_bar.GetWindow(), item); }
+
+    void Use(CVX_VornToolType tool)
+    {
+        window.SetTool(tool);
+        RunMessages();
+    }
+    static std::wstring Enter(HWND box, std::wstring_view text) // what the box shows afterwards
+    {
+        SetFocus(box);
+        Press('A', MOD_CONTROL);
+        Type(text);
+        Press(VK_RETURN);
+        return GetWindowTextW(box);
+    }
+    std::wstring PageNames() const
+    {
+        std::wstring names;
+        for (const auto& page : Project().Pages())
+            names += page->GetName().ToStdString();
+        return names;
+    }
+
+    Bars& bars = window.GetBars();
+};
+
+constexpr int shapes_button = 1090, hand_button = 1079;
+
+} // namespace
+
+TEST_F(BarsTest, GroupsOfToolsFlyOutAndRememberTheirChoice)
+{
+    Click(ToolButton(shapes_button));
+    Advance(300);
+    EXPECT_EQ(window.GetToolType(), ShapeRect);
+    EXPECT_FALSE(IsWindowVisible(Flyout()));
+
+    PressMouse(ToolButton(shapes_button), 5, 5);
+    Advance(300);
+    ASSERT_TRUE(IsWindowVisible(Flyout()));
+    ReleaseMouse(Flyout(), 50, 2 * 28 + 5);
+    EXPECT_EQ(window.GetToolType(), ShapeCircle);
+    EXPECT_EQ(GetFocus(), canvas.GetWindow());
+
+    Click(ToolButton(hand_button));
+    for (const bool is_open : {true, false}) {
+        Click(ToolButton(shapes_button), 5, 5, MK_RBUTTON);
+        EXPECT_EQ(IsWindowVisible(Flyout()), is_open);
+    }
+    EXPECT_EQ(window.GetToolType(), Hand);
+    Click(ToolButton(shapes_button));
+    EXPECT_EQ(window.GetToolType(), ShapeCircle);
+}
+
+TEST_F(BarsTest, EveryToolIsInReachInALowWindow)
+{
+    MoveWindow(window.GetWindow(), 0, 0, 1000, 600);
+    EXPECT_LE(GetWindowRect(ToolButton(hand_button)).bottom, GetWindowRect(bars.status_bar.GetWindow()).top);
+}
+
+TEST_F(BarsTest, QuickButtonsFollowAndRunTheirCommands)
+{
+    const HWND undo = GetDlgItem(bars.quick_bar.GetWindow(), command::Undo);
+    EXPECT_FALSE(IsWindowEnabled(undo));
+    AddRectangle(1, 1, 2, 2);
+    Click(undo);
+    EXPECT_TRUE(Layers().empty());
+    EXPECT_FALSE(IsWindowEnabled(undo));
+    EXPECT_EQ(GetFocus(), canvas.GetWindow());
+}
+
+TEST_F(BarsTest, ZoomIsTypedAndChosen)
+{
+    EXPECT_EQ(Enter(Status(2017), L"5"), L"10%");
+    EXPECT_EQ(Enter(Status(2017), L"29"), L"29%");
+    Enter(Status(2017), L"0");
+    EXPECT_DOUBLE_EQ(canvas.GetZoom(), 0.29);
+
+    Use(Zoom);
+    EXPECT_EQ(Enter(Option(1935), L"250"), L"250 %");
+    EXPECT_EQ(GetWindowTextW(Status(2017)), L"250%");
+    SetFocus(Status(1807));
+    Press(VK_DOWN);
+    EXPECT_DOUBLE_EQ(canvas.GetZoom(), canvas.GetFitZoom());
+}
+
+TEST_F(BarsTest, TabsSelectMoveAndDelete)
+{
+    Page().SetName(L"A");
+    AddPage().SetName(L"B");
+    AddPage().SetName(L"C");
+    window.OnPagesChanged();
+    RunMessages();
+    const HWND bar = bars.page_bar.GetWindow();
+    const auto tab = [&](int index) { return bars.page_bar.GetTabRect(index); };
+    Drag(bar, {5, 8}, {tab(2).left + 3, 8});
+    EXPECT_EQ(PageNames(), L"BAC");
+    Drag(bar, {20, 8}, {tab(2).right - 3, 8});
+    EXPECT_EQ(PageNames(), L"ACB");
+    NextMessageBox(IDYES);
+    Click(bar, tab(1).right - 5, 8);
+    EXPECT_EQ(PageNames(), L"AB");
+
+    CVX_VornProject& first = Project();
+    for (int count = 0; count < 19; count++)
+        NewProject();
+    EXPECT_LE(bars.project_bar.GetTabRect(19).right, std::max(bars.project_bar.GetWidth(), 20 * 52));
+    Click(bars.project_bar.GetWindow(), 5, 8);
+    EXPECT_EQ(&Project(), &first);
+}
+
+TEST_F(BarsTest, OptionsAreShownInTheProjectsUnitsAndKeptWithinBounds)
+{
+    const CVX_VornPreferences& preferences = GetPreferences();
+    Project().mat_units = MatUnits::Millimeters;
+    Use(DrawBrush);
+    EXPECT_EQ(GetWindowTextW(Option(1926)), L"6.350 mm");
+    EXPECT_EQ(Enter(Option(1926), L"12.7"), L"12.700 mm");
+    EXPECT_EQ(Enter(Option(1926), L"0"), L"12.700 mm");
+    EXPECT_DOUBLE_EQ(preferences.brush_thick, 0.5);
+
+    Use(ShapeStar);
+    Drag(canvas.GetWindow(), PixelOf(4, 4), PixelOf(7, 7));
+    const int nodes = Layers().at(0)->Path().CountNodes();
+    EXPECT_EQ(Enter(Option(1933), L"1000000000"), L"50");
+    EXPECT_EQ(Layers()[0]->Path().CountNodes(), nodes + 90);
+    Enter(Option(1934), L"75");
+    EXPECT_DOUBLE_EQ(preferences.shape_star_radius, 0.75);
+    EXPECT_EQ(SendMessageW(Option(1805), TBM_GETPOS), 75);
+
+    Use(Ruler);
+    canvas.on_measurement({1, 1}, {4, 5});
+    EXPECT_EQ(GetWindowTextW(Option(1942)), L"76.20 x 101.60 mm");
+    EXPECT_EQ(GetWindowTextW(Option(1944)), L"53.13");
+}
+
+TEST_F(BarsTest, ArchOptionsAreUndoSteps)
+{
+    Use(TextArch);
+    Enter(Option(2018), L"2");
+    EXPECT_EQ(UndoName(), L"");
+    Click(canvas.GetWindow(), PixelOf(5, 5).x, PixelOf(5, 5).y);
+    Type(L"Arch");
+    ExpectUndoable([&] { Enter(Option(2018), L"4"); });
+    EXPECT_EQ(UndoName(), L"Arch Radius");
+    ExpectUndoable([&] { Enter(Option(2019), L"-45"); });
+    DefaultArchRadius = 3;
+}
+
+TEST_F(BarsTest, NodeKindsLeaveThePenDrawing)
+{
+    Use(Draw);
+    for (const POINT at : {PixelOf(2, 2), PixelOf(5, 2)})
+        Click(canvas.GetWindow(), at.x, at.y);
+    Click(Option(1929));
+    ASSERT_TRUE(Project().tool_data.pen_path);
+    EXPECT_EQ(Project().tool_data.pen_path->Path().Current()->activeNode->nodeMode, NodeMode::Smooth);
+}
+
+TEST_F(BarsTest, FontMenuListsTheFonts)
+{
+    const CVX_FontList& fonts = window.GetFontLibrary().GetList(FontView::All);
+    ASSERT_FALSE(fonts.empty());
+    EXPECT_TRUE(Item(command::FirstFont + static_cast<int>(fonts.size()) - 1));
+    EXPECT_FALSE(Item(command::FirstFont + static_cast<int>(fonts.size())));
+}
