@@ -304,12 +304,12 @@ void MainWindow::SetTool(CVX_VornToolType tool, bool fit_to_window)
     using enum CVX_VornToolType;
     struct Description {
         CVX_VornToolType tool;
-        int name; // 0: the one before stays
+        int name;
         Hint hint;
     };
     constexpr Description descriptions[] = {
         {Arrow, 741, Hint::Selection}, {ArrowNode, 740, Hint::Nodes}, {Text, 739, Hint::Text},
-        {TextVert, 738, Hint::Text},   {TextPath, 0, Hint::Text},     {TextArch, 0, Hint::Text},
+        {TextVert, 738, Hint::Text},   {TextPath, 718, Hint::Text},     {TextArch, 871, Hint::Text},
         {Zoom, 737, Hint::ZoomIn},     {ZoomOut, 736, Hint::ZoomOut}, {Hand, 735, Hint::Hand},
         {Draw, 734, Hint::Pen},
     };
@@ -319,11 +319,11 @@ void MainWindow::SetTool(CVX_VornToolType tool, bool fit_to_window)
     canvas_->SelectTool(tool);
     Notify(Change::Tool);
 
-    if (const auto found = std::ranges::find(descriptions, tool, &Description::tool); found != std::end(descriptions)) {
-        if (found->name)
-            SetStatusText(LoadText(found->name).value_or(L""));
+    const auto found = std::ranges::find(descriptions, tool, &Description::tool);
+    const bool is_described = found != std::end(descriptions);
+    SetStatusText(is_described ? LoadText(found->name).value_or(L"") : L"");
+    if (is_described)
         ShowToolHint(found->hint);
-    }
     if (tool == Arrow)
         UpdateTextObjects();
     if (tool == Hand && fit_to_window)

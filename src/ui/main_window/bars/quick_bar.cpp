@@ -2,6 +2,8 @@
 
 #include "ui/command_ids.h"
 
+#include <ranges>
+
 namespace {
 
 struct QuickButton {
@@ -64,11 +66,12 @@ void CVX_VornQuickbarUI::OnSize(int width, int height)
 {
     constexpr int gap = 16;
     int right = width;
-    for (const int id : {command::CutWith, command::GetShapes}) {
-        const HWND button = GetDlgItem(GetWindow(), id);
-        const CVX_Rect place = GetWindowRect(button);
-        right -= gap + place.Width();
-        MoveWindow(button, right, (height - place.Height()) / 2, place.Width(), place.Height());
+    for (const QuickButton& one : buttons | std::views::reverse) {
+        const HWND button = GetDlgItem(GetWindow(), one.command);
+        const CVX_Rect place = ScreenToClient(GetWindow(), GetWindowRect(button));
+        const bool keeps_right = one.command == command::CutWith || one.command == command::GetShapes;
+        const int left = keeps_right ? right -= gap + place.Width() : place.left;
+        MoveWindow(button, left, (height - place.Height()) / 2, place.Width(), place.Height());
     }
     Bar::OnSize(width, height);
 }

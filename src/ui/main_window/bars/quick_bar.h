@@ -5,6 +5,8 @@
 #include "ui/toolkit/program_icon.h"
 #include "ui/toolkit/tooltips.h"
 
+#include <map>
+
 class CVX_VornQuickbarUI : public Bar {
 public:
     explicit CVX_VornQuickbarUI(CVX_VornWorkspaceUI& workspace);

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cairo.h>
+#include <climits>
 
 namespace {
 
@@ -177,8 +178,9 @@ void CVX_VornControlPageBar::DrawTab(HDC dc, int index, const CVX_VornPage& page
     DrawName(dc, index, beside_page_name);
 
     const CVX_Rect swatch{tab.right - 32, 6, tab.right - 24, tab.bottom - 6};
-    theme::FillArea(dc, swatch, page.GetColor().ToColorRef());
-    theme::DrawFrame(dc, swatch, Gray(0));
+    theme::FillArea(dc, swatch, Gray(0));
+    theme::FillArea(dc, {swatch.left + 1, swatch.top + 1, swatch.right - 1, swatch.bottom - 1},
+                    page.GetColor().ToColorRef());
     DrawIconEx(dc, tab.right - close_box_width, tab.bottom / 2 - 8, close_icon_.Get());
 }
 

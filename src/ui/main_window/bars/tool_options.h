@@ -3,6 +3,8 @@
 
 #include "ui/main_window/bars/bar.h"
 
+#include <map>
+
 class CVX_VornFooterSectionUI;
 
 class CVX_VornFooterUI : public Bar {

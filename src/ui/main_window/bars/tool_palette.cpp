@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <span>
+#include <utility>
 
 namespace {
 
@@ -90,7 +91,7 @@ protected:
         theme::FillArea(dc, area, ground);
         if (selected_ || hot_)
             theme::FillRounded(dc, area, selected_ ? theme::PressedAccent : theme::Menu, 4);
-        icon_.Set(current_->icon, std::clamp(area.Height() + 4, 16, 32));
+        icon_.Set(current_->icon, std::clamp(area.Height(), 16, 32));
         theme::DrawIcon(dc, area, icon_.Get(), state);
         if (HasFlyout())
             DrawIconEx(dc, area.right - 32, area.bottom - 32, marker_.Get());

@@ -75,13 +75,16 @@ struct SizeBoxes {
     }
     void Show(MatSize size, MatUnits units, int decimals = 2)
     {
+        is_showing = true;
         width.ShowSide(size.width, units, decimals);
         height.ShowSide(size.height, units, decimals);
+        is_showing = false;
     }
     MatSize Get() const { return {width.GetSide(), height.GetSide()}; }
     bool Check() { return width.Check() && height.Check(); }
 
     SideBox width, height;
+    bool is_showing = false; // their texts change, and not by the user
 };
 
 // ---- New project ----
@@ -140,6 +143,7 @@ protected:
             orientation = current->mat_orientation;
         }
         name_.SetText(workspace_.GetDataList().GetNextUntitledName().ToStdString());
+        SendMessageW(name_.GetWindow(), EM_SETSEL, 0, -1);
         orientation_.SetCurSel(static_cast<int>(orientation));
         units_.SetCurSel(static_cast<int>(workspace_.GetUnits()));
         boxes_.Show(size, GetUnits());
@@ -211,9 +215,9 @@ private:
             boxes_.Show(*size, GetUnits(), entry < first_named ? 2 : 3);
     }
 
-    void OnSizeTyped() // the lists change the boxes too, but have the focus then
+    void OnSizeTyped()
     {
-        if (!sizes_.HasFocus() && !units_.HasFocus() && GetSizeOf(sizes_.GetCurSel()) != boxes_.Get())
+        if (!boxes_.is_showing && GetSizeOf(sizes_.GetCurSel()) != boxes_.Get())
             sizes_.SetCurSel(sizes_.GetCount() - 1);
     }
 

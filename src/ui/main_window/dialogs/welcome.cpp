@@ -11,6 +11,8 @@
 #include "ui/toolkit/scroll_view.h"
 
 #include <algorithm>
+#include <span>
+#include <utility>
 
 namespace {
 
