@@ -84,6 +84,8 @@ cairo_region_t* GetVisibleRegion(const Window& window, RECT area)
         area = Intersect(area, Shift(room, origin));
         if (!(inner->style & WS_VISIBLE) || !inner->redraw)
             area = {};
+        if (in_frame) // what lies in the client area doesn't reach it
+            continue;
         const auto here = std::find(parent.children.begin(), parent.children.end(), inner);
         for (auto sibling = here + 1; sibling < parent.children.end(); ++sibling) {
             if (HidesWhatLiesBelow(**sibling) && !((*sibling)->extended_style & WS_EX_FRAMEPART))

@@ -309,7 +309,7 @@ void MainWindow::SetTool(CVX_VornToolType tool, bool fit_to_window)
     };
     constexpr Description descriptions[] = {
         {Arrow, 741, Hint::Selection}, {ArrowNode, 740, Hint::Nodes}, {Text, 739, Hint::Text},
-        {TextVert, 738, Hint::Text},   {TextPath, 718, Hint::Text},     {TextArch, 871, Hint::Text},
+        {TextVert, 738, Hint::Text},   {TextPath, 718, Hint::Text},   {TextArch, 871, Hint::Text},
         {Zoom, 737, Hint::ZoomIn},     {ZoomOut, 736, Hint::ZoomOut}, {Hand, 735, Hint::Hand},
         {Draw, 734, Hint::Pen},
     };

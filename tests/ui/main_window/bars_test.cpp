@@ -70,6 +70,11 @@ TEST_F(BarsTest, EveryToolIsInReachInALowWindow)
     EXPECT_LE(GetWindowRect(ToolButton(hand_button)).bottom, GetWindowRect(bars.status_bar.GetWindow()).top);
 }
 
+TEST_F(BarsTest, TheQuickBarLeavesTheMenuBarInSight)
+{
+    EXPECT_EQ(PixelAt(window.GetWindow(), 2, -2), theme::Menu);
+}
+
 TEST_F(BarsTest, QuickButtonsFollowAndRunTheirCommands)
 {
     const HWND undo = GetDlgItem(bars.quick_bar.GetWindow(), command::Undo);
