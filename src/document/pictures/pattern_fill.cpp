@@ -77,6 +77,18 @@ bool CVX_VornPatternFill::SetFromFile(const CVX_FilePath& file)
     return true;
 }
 
+bool CVX_VornPatternFill::SetFromPicture(const CVX_Image& picture)
+{
+    if (picture.IsEmpty() || !SavePicture(picture))
+        return false;
+    main_file = source_file = {};
+    source = PatternSource::File;
+    tile_width = width / dpi_x;
+    tile_height = height / dpi_y;
+    ++change_count;
+    return true;
+}
+
 bool CVX_VornPatternFill::LoadPicture(CVX_Image& out) const
 {
     return LoadImage(out) || ImportPictureFile(main_file, out) || ImportPictureFile(source_file, out);

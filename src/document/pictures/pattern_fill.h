@@ -11,9 +11,10 @@ enum class TileOffset : int32_t { None = 0, Row = 1, Column = 2 };
 struct CVX_VornPatternFill : PictureFiles {
     CVX_VornPatternFill() : PictureFiles(L"pat") {}
 
-    bool SetFromFile(const CVX_FilePath& file); // with tiles of the picture's size
-    bool LoadPicture(CVX_Image& out) const;     // from the first of its files that can be read
-    bool FindPicture();                         // makes a missing side file from the others
+    bool SetFromFile(const CVX_FilePath& file);    // with tiles of the picture's size
+    bool SetFromPicture(const CVX_Image& picture); // likewise
+    bool LoadPicture(CVX_Image& out) const;        // from the first of its files that can be read
+    bool FindPicture();                            // makes a missing side file from the others
     bool Equals(const CVX_VornPatternFill& other) const;
     CVX_Matrix3x3 GetGridMatrix() const;         // from tiles, each one unit large, to internal units
     void Transform(const CVX_Matrix3x3& matrix); // the grid

@@ -1,0 +1,72 @@
+#include "formats/import/shape_builder.h"
+
+#include "document/objects/group.h"
+#include "document/pictures/image_object.h"
+#include "document/pictures/pattern_fill.h"
+#include "imaging/image.h"
+#include "platform/system/text.h"
+
+CVX_VornObject& ShapeBuilder::OnBeginShape()
+{
+    auto shape = std::make_unique<CVX_VornObjectShape>();
+    current_shape = shape.get();
+    current_group->AddChild(std::move(shape));
+    return *current_shape;
+}
+
+void ShapeBuilder::OnMoveTo(double x, double y)
+{
+    if (current_shape)
+        current_shape->Path().MoveTo(Point{x, y} * scale, Ending::DetectClosed);
+}
+
+void ShapeBuilder::OnLineTo(double x, double y)
+{
+    if (current_shape)
+        current_shape->Path().LineTo(Point{x, y} * scale);
+}
+
+void ShapeBuilder::OnCurveTo(double x1, double y1, double x2, double y2, double x3, double y3)
+{
+    if (current_shape)
+        current_shape->Path().CurveTo(Point{x1, y1} * scale, Point{x2, y2} * scale, Point{x3, y3} * scale);
+}
+
+void ShapeBuilder::OnAddCircle(double radius, double cx, double cy)
+{
+    if (!current_shape)
+        return;
+    auto circle = std::make_unique<CVX_VornSubpath>();
+    circle->AddEllipse(Point{cx, cy} * scale, radius * scale, radius * scale);
+    circle->Close();
+    current_shape->Path().AddSubpath(std::move(circle));
+    current_shape->OnPathChanged();
+}
+
+void ShapeBuilder::OnEndPath()
+{
+    if (current_shape)
+        current_shape->Path().EndSubpath(Ending::DetectClosed);
+}
+
+void ShapeBuilder::OnAddImage(const CVX_Image& picture, const Bounds& rectangle)
+{
+    auto image = std::make_unique<CVX_VornObjectImage>();
+    image->name = Format(L"%s_%d.png", base_name, ++picture_count);
+    image->SetLibrary(image->name.GetText());
+    current_shape = nullptr;
+    if (!image->SetPicture(picture, WriteSideFiles))
+        return;
+    current_shape = image.get();
+    current_group->AddChild(std::move(image));
+    current_shape->SetSize(rectangle.Width(), rectangle.Height());
+    current_shape->SetPosition(rectangle.left, rectangle.top);
+}
+
+void ShapeBuilder::OnSetGradient(const CVX_Image& picture)
+{
+    ++picture_count;
+    CVX_VornPatternFill fill;
+    if (current_shape && fill.SetFromPicture(picture) && current_shape->SetPatternFill(&fill))
+        current_shape->SetFillType(FillType::Pattern);
+}

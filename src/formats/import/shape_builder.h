@@ -1,0 +1,28 @@
+// Turns what the reader of a vector file finds into shapes and pictures of a group.
+#pragma once
+
+#include "document/objects/object.h"
+
+class CVX_Image;
+
+// Coordinates are in the file's units. Geometry goes into the current shape, and nowhere while there is none.
+class ShapeBuilder {
+public:
+    CVX_VornObject& OnBeginShape();
+
+    // A contour joins the shape with the next move or OnEndPath; it is closed when its ends meet.
+    void OnMoveTo(double x, double y);
+    void OnLineTo(double x, double y);
+    void OnCurveTo(double x1, double y1, double x2, double y2, double x3, double y3);
+    void OnAddCircle(double radius, double cx, double cy); // a contour of its own; the open one stays open
+    void OnEndPath();
+
+    void OnAddImage(const CVX_Image& picture, const Bounds& rectangle); // in user units; it becomes the current shape
+    void OnSetGradient(const CVX_Image& picture);                       // fills the current shape, as a pattern
+
+    double scale = 1;                        // from the file's units to internal units
+    CVX_VornObject* current_group = nullptr; // takes what is begun or added; there must be one by then
+    CVX_VornObject* current_shape = nullptr;
+    std::wstring base_name = {}; // of the imported file, without its extension: pictures are named after it
+    int picture_count = 0;       // gradients too
+};

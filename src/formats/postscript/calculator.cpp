@@ -1,0 +1,1 @@
+#include "formats/postscript/calculator.h"
