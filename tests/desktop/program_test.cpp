@@ -30,15 +30,21 @@ void PressKeys(std::vector<std::wstring> keys)
 template<class Condition>
 bool WaitUntil(Condition condition)
 {
-    for (int tries = 0; tries < 1200 && !condition(); tries++)
-        Sleep(50);
-    return condition();
+    for (const uint64_t start = GetTickCount64(); GetTickCount64() - start < 60'000; Sleep(50)) {
+        if (condition())
+            return true;
+    }
+    return false;
+}
+
+std::string GetActiveTitle()
+{
+    return RunProgram({L"sh", L"-c", L"xdotool getactivewindow getwindowname 2>/dev/null"}, "", 30'000).output;
 }
 
 void WaitForWindow(std::string_view title)
 {
-    const std::vector<std::wstring> name = {L"sh", L"-c", L"xdotool getactivewindow getwindowname 2>/dev/null"};
-    EXPECT_TRUE(WaitUntil([&] { return RunProgram(name, "", 30'000).output.starts_with(title); })) << title;
+    EXPECT_TRUE(WaitUntil([&] { return GetActiveTitle().starts_with(title); })) << title;
 }
 
 // Starts the program, waits for its window, and for its end after `use`.
@@ -76,7 +82,12 @@ void ChooseFile(std::wstring_view keys, std::string_view dialog, const std::wstr
     PressKeys({std::wstring(keys)});
     WaitForWindow(dialog);
     PressKeys({L"ctrl+a"});
-    Hands({L"type", L"--delay", L"30", path + L"\n"});
+    Hands({L"type", L"--delay", L"30", path});
+    EXPECT_TRUE(WaitUntil([&] { // the dialog takes Enter only once it has looked at the name
+        PressKeys({L"Return"});
+        Sleep(500);
+        return !GetActiveTitle().starts_with(dialog);
+    }));
 }
 
 // The documents that were made of what the last run left, and which go now.

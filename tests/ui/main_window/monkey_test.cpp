@@ -42,6 +42,15 @@ protected:
         }
     }
 
+    void KeepToWhatCanBeUndone()
+    {
+        using namespace command;
+        uses_projects_ = false;
+        for (const int id : {command::NewProject, CloseProject, CloseAllProjects, Hide, HideAll, Lock, LockAll, MatHorizontal,
+                             MatVertical})
+            std::erase(commands_, id);
+    }
+
     void Run(unsigned seed, int steps)
     {
         random_.seed(seed);
@@ -103,7 +112,8 @@ private:
         } else if (kind < 58) {
             Type(OneOf({L"B", L"o g", L"p", L"t"}));
         } else if (kind < 61) {
-            UseProjects();
+            if (uses_projects_)
+                UseProjects();
         } else if (!canvas.IsVisible()) {
             return; // the mouse would press the welcome screen's buttons
         } else if (kind < 78) {
@@ -152,6 +162,7 @@ private:
 
     std::mt19937 random_;
     std::vector<int> commands_;
+    bool uses_projects_ = true;
 };
 
 int FromEnvironment(const char* name, int usual)
@@ -165,4 +176,21 @@ int FromEnvironment(const char* name, int usual)
 TEST_F(Monkey, FindsNothing)
 {
     Run(FromEnvironment("MONKEY_SEED", 1), FromEnvironment("MONKEY_STEPS", 3000));
+}
+
+TEST_F(Monkey, CanTakeEverythingBack)
+{
+    KeepToWhatCanBeUndone();
+    const Design empty = DescribeProject();
+    Run(FromEnvironment("MONKEY_SEED", 1), 800); // fewer steps than the history keeps
+    window.SetTool(CVX_VornToolType::Arrow);
+    const Design last = DescribeProject();
+    const size_t steps = History().GetIndex();
+    for (size_t step = 0; step < steps; step++)
+        Command(command::Undo);
+    EXPECT_EQ(DescribeProject(), empty);
+    for (size_t step = 0; step < steps; step++)
+        Command(command::Redo);
+    window.SetTool(CVX_VornToolType::Arrow);
+    EXPECT_EQ(DescribeProject(), last);
 }
