@@ -3,6 +3,7 @@
 #pragma once
 
 #include "document/design.h"
+#include "document/objects/object_tree.h"
 #include "platform/system/format.h"
 #include "platform/system/text.h"
 #include "testing/running_program.h"
@@ -41,7 +42,10 @@ struct Design {
         text += L'\n';
         const Bounds& bounds = object.GetBounds();
         places += Format(L"%.1f,%.1f %.1f,%.1f\n", bounds.left, bounds.top, bounds.right, bounds.bottom);
-        for (const ObjectPtr& child : object.Children())
+        ObjectLinks children = ChildrenOf(object);
+        if (object.GetType() == CVX_VornObjectType::GroupPath) // which of a text and its path lies in front isn't seen
+            std::ranges::sort(children, {}, &CVX_VornObject::GetType);
+        for (const CVX_VornObject* child : children)
             Add(*child, indent + L"  ");
     }
 
