@@ -120,8 +120,8 @@ int Count(std::string_view text, std::string_view part)
 void MakeProject()
 {
     PressKeys({L"ctrl+n"});
-    if (Hands({L"getactivewindow", L"getwindowname"}).starts_with("New Project"))
-        PressKeys({L"Return"});
+    WaitForWindow("New Project");
+    PressKeys({L"Return"});
     WaitForWindow("Quorvanta PLENAR: Untitled");
 }
 
@@ -174,7 +174,7 @@ TEST(Program, LosesNoLetterWhenItIsEndedFromOutside)
         MakeProject();
         WriteOnMat(L"Unsaved");
         PressKeys({L"ctrl+n"}); // its answer comes after the letters
-        WaitForWindow("Quorvanta PLENAR: Untitled-2");
+        WaitForWindow("New Project");
         SendSignal(SIGTERM);
     });
     const std::vector<std::string> documents = Recover();

@@ -46,8 +46,8 @@ protected:
     {
         using namespace command;
         uses_projects_ = false;
-        for (const int id : {command::NewProject, CloseProject, CloseAllProjects, Hide, HideAll, Lock, LockAll, MatHorizontal,
-                             MatVertical})
+        for (const int id : {command::NewProject, CloseProject, CloseAllProjects, Hide, HideAll, Lock, LockAll,
+                             MatHorizontal, MatVertical})
             std::erase(commands_, id);
     }
 
