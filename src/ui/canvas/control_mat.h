@@ -69,6 +69,7 @@ public:
     // The canvas doesn't own them, and forgets those that are deleted.
     void AddTemporaryObject(CVX_VornObject* object, TemporaryList list);
     void ClearTemporaryObjects();
+    bool HasTemporaryObjects() const { return !temporary_objects_.empty(); }
 
     void BeginPreview(CanvasPreview preview);
     void LeavePreview(); // also when a tool is chosen, and before the page is changed or left

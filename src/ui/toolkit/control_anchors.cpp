@@ -32,15 +32,15 @@ void Place(HWND window, const CVX_Rect& place)
 
 } // namespace
 
-void ControlAnchors::AddWindowAnchor(HWND window, unsigned kind)
+void ControlAnchors::AddWindowAnchor(HWND window, unsigned kind, double factor_x, double factor_y)
 {
-    anchors_.push_back({window, GetPlace(window), kind});
+    anchors_.push_back({window, GetPlace(window), kind, factor_x, factor_y});
 }
 
 void ControlAnchors::AddProportionalControlAnchor(const CVX_Control& control, unsigned kind, double factor_x,
                                                   double factor_y)
 {
-    anchors_.push_back({control.GetWindow(), GetPlace(control.GetWindow()), kind, factor_x, factor_y});
+    AddWindowAnchor(control.GetWindow(), kind, factor_x, factor_y);
 }
 
 void ControlAnchors::ApplyControlAnchors(int dx, int dy)

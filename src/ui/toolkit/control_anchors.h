@@ -28,7 +28,7 @@ class ControlAnchors {
 public:
     void AddControlAnchor(const CVX_Control& control, unsigned kind) { AddWindowAnchor(control.GetWindow(), kind); }
     void AddProportionalControlAnchor(const CVX_Control& control, unsigned kind, double factor_x, double factor_y);
-    void AddWindowAnchor(HWND window, unsigned kind);
+    void AddWindowAnchor(HWND window, unsigned kind, double factor_x = 1, double factor_y = 1);
     void Clear() { anchors_.clear(); }
 
     // For dialogs: how much larger the client area is than when the entries were made, at least 0.

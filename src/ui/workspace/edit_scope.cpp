@@ -31,6 +31,8 @@ EditScope::EditScope(CVX_VornWorkspaceUI& workspace, std::wstring_view name, Rec
     action_->SaveBeforeState(ModeOf(record));
     if (record == Record::Transforms)
         page_->selection.SaveMatrices();
+    if (record == Record::Appearance)
+        page_->selection.AddAppearanceUndoItems(*action_);
     ObjectChangeCounter = 0;
 }
 

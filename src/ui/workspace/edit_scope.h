@@ -14,6 +14,7 @@ class CVX_VornWorkspaceUI;
 enum class Record {
     Items,      // what the operations tell Undo()
     Transforms, // that, and the matrices of the selected objects: for moving, sizing and turning them
+    Appearance, // that, and how the selected objects look
     Page,       // all of it, before and after
 };
 

@@ -74,3 +74,10 @@ bool OnRecentMenuCommand(CVX_VornWorkspaceDialog& window, int id);
 int FindCustomMatSize(const CVX_VornProject& project); // its index; -1 when the mat has none of those sizes
 
 void DoNothing(CVX_VornWorkspaceDialog&);
+
+// For a handler that only knows the workspace, as those of the dialogs do
+template<auto handler>
+void Open(CVX_VornWorkspaceDialog& window)
+{
+    handler(window);
+}

@@ -1,0 +1,49 @@
+// The fixture of the design dialogs, and the checks that every one of them passes.
+#pragma once
+
+#include "testing/main_window.h"
+
+// Two rectangles that overlap are selected: 1,1 to 4,3 inches, and in front of it 3,2 to 5,5.
+struct DesignDialogTest : MainWindowTest {
+    DesignDialogTest();
+
+    // Runs `use` in the dialog that the command opens, and cancels it when it is still open afterwards. Message boxes
+    // are answered with their default button.
+    void InDialog(int command, const std::function<void()>& use);
+    void InDialog(const std::function<void()>& open, const std::function<void()>& use);
+
+    // In that dialog
+    HWND Item(int id) const { return GetDlgItem(dialog, id); }
+    std::wstring TextOf(int id) const { return GetWindowTextW(Item(id)); }
+    void Enter(int id, std::wstring_view text); // and leaves the box
+    void Pick(int id, int index);               // in a drop list
+    void Push(int id);                          // a button or check box
+    bool IsOpen() const;
+
+    HWND dialog = nullptr;
+    std::vector<std::wstring> messages; // the texts of the message boxes so far
+};
+
+// One row for each dialog: INSTANTIATE_TEST_SUITE_P(Family, EveryDialog, testing::ValuesIn(rows), NameOfDialog);
+struct DialogRow {
+    const char* name; // of the test and of the picture
+    int command;
+    const wchar_t* undo_step;                     // that OK makes; none for a dialog without one
+    void (*change)(DesignDialogTest&) = nullptr;  // in the dialog, before it is ended; shows a preview if it has one
+    void (*prepare)(DesignDialogTest&) = nullptr; // before it opens
+    void (*open)(CVX_VornWorkspaceUI&) = nullptr; // in place of a command
+    bool applies_at_once = false;                 // Cancel takes nothing back
+};
+inline void PrintTo(const DialogRow& row, std::ostream* stream)
+{
+    *stream << row.name;
+}
+
+struct EveryDialog : DesignDialogTest, testing::WithParamInterface<DialogRow> {
+    EveryDialog();
+    void Use(const std::function<void()>& use);
+};
+inline std::string NameOfDialog(const testing::TestParamInfo<DialogRow>& info)
+{
+    return info.param.name;
+}
