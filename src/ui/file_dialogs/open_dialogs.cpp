@@ -19,7 +19,8 @@ bool DrawMarkedFile(const CVX_FilePath& file, HDC dc, SIZE room)
     if (!surface.Create(room.cx, room.cy, SurfaceKind::Window))
         return false;
     surface.FillAll(RGB(255, 255, 255));
-    if (!DrawFilePreview(file, surface, FlagIf(!GetPreferences().show_svg_preview_outlines, DrawFills)))
+    const DrawFlags look = DrawStrokes | (GetPreferences().show_svg_preview_outlines ? StrokeInLayerColor : DrawFills);
+    if (!DrawFilePreview(file, surface, look))
         return false;
     surface.BlitToDC(0, 0, dc, 0, 0, room.cx, room.cy);
     return true;
