@@ -14,8 +14,15 @@ void DevicePortList::AddUnique(const CVX_DevicePort& port)
 const CVX_DevicePort* DevicePortList::Find(const CVX_DevicePort& port, int32_t* position) const
 {
     const auto found = std::find_if(begin(), end(), [&](const CVX_DevicePort& entry) {
-        return entry.kind == port.kind &&
-               (port.kind == ConnectionKind::Tcp ? entry.path == port.path : entry.number == port.number);
+        if (entry.kind != port.kind)
+            return false;
+        switch (port.kind) {
+        case ConnectionKind::Printer: return entry.name == port.name;
+        case ConnectionKind::LocalNetwork:
+        case ConnectionKind::AirPrint:
+        case ConnectionKind::Tcp: return entry.path == port.path;
+        default: return entry.number == port.number;
+        }
     });
     if (found == end())
         return nullptr;

@@ -5,7 +5,7 @@
 
 #include <vector>
 
-// TCP ports are told apart by their path, all others by kind and number.
+// Printers are told apart by their names and network ports by their paths: their numbers change as others come and go.
 class DevicePortList : public std::vector<CVX_DevicePort> {
 public:
     void Clear() { clear(); }

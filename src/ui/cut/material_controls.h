@@ -27,6 +27,7 @@ public:
     bool tool_list_locked = false, read_only = false;
     int32_t initial_tool = 0;                         // the holder that LoadToolData shows
     std::array<std::optional<Tool>, 2> private_tools; // by holder: shown and edited in place of the model's
+    double longest_step_mm = 5;                       // of offset and overcut: where their arrows end
     std::function<void()> on_tool_shown;              // values, or the rows that are shown, have changed
 
     // From the dialog's BindControls, DataToControls and ControlsToData
@@ -66,13 +67,13 @@ private:
     };
 
     CVX_VornCutterSettings& GetSettings() const { return cutter_.GetSettings(); }
-    CVX_VornCutMaterialPresetManager& GetMaterials() const { return cutter_.GetMaterialPresetManager(); }
-    CVX_VornBladePresetManager& GetBlades() const { return cutter_.GetBladePresetManager(); }
+    CVX_VornCutMaterialPresetManager& GetMaterials() const { return GetSettings().GetMaterialPresets(holder_); }
+    CVX_VornBladePresetManager& GetBlades() const { return GetSettings().GetBladePresets(holder_); }
     bool Has(Capability capability) const { return cutter_.GetCapabilities().Has(capability); }
     bool IsPen() const { return tool_ && tool_->holder_kind == HolderKind::Pen; }
 
     // Showing
-    void ShowHolder(int32_t index);
+    Tool* GetToolOf(int32_t holder);
     void ShowMaterialPreset();
     void ShowBladePreset();
     void ShowLineUsage();
@@ -83,7 +84,9 @@ private:
     // Editing
     void SwitchToolKind(HolderKind kind);
     void TakeCustomPreset();
+    void FollowEdit(int32_t field, bool preset_has_the_value);
     void TakeMatchingBlade();
+    void OnToolSelected();
     void OnMaterialSelected();
     void OnHolderSelected();
     void OnLineUsageChanged();
@@ -97,12 +100,14 @@ private:
     void DeleteMaterialPreset();
     void AddBladePreset();
     void DeleteBladePreset();
+    Material DescribeMaterial() const;
     std::vector<Tool*> GetAllTools();
 
     CVX_Dialog& host_;
     CVX_VornProject& project_;
     CVX_VornCutter& cutter_;
     Tool* tool_ = nullptr;
+    int32_t holder_ = 0; // its own
     bool bound_ = false, modified_ = false;
     bool enabled_ = true, sliders_enabled_ = true;
 
