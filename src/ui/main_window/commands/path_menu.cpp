@@ -1,4 +1,5 @@
 // With Break Apart and Merge of the Object menu, and the kinds of nodes of the objects' pop-up menu.
+#include "document/effects/object_utils.h"
 #include "foundation/settings/preferences.h"
 #include "operations/boolean.h"
 #include "operations/break_apart.h"
@@ -8,6 +9,8 @@
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/edit_scope.h"
+
+#include <set>
 
 namespace {
 
@@ -113,10 +116,15 @@ void ConvertNodes(MainWindow& window)
     if (window.GetSelection()->nodes.IsEmpty())
         return;
     EditScope edit{window, name_id, Record::Page};
-    edit.Selection().CommitTopLevel(BakePoints);
+    std::set<CVX_VornObject*> objects; // they needn't be selected themselves
+    for (const CVX_SelectedNode& entry : edit.Selection().nodes.Nodes())
+        objects.insert(entry.object);
+    for (CVX_VornObject* top : GetTopObjects({objects.begin(), objects.end()}))
+        top->ApplyIdentity(BakePoints);
     if (edit.Selection().nodes.ConvertSelectedNodes(mode) == 0)
         return edit.Revert();
-    edit.Selection().RebuildEffects();
+    for (CVX_VornObject* object : objects)
+        object->RebuildEffects();
     edit.MarkChanged();
 }
 
