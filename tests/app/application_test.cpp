@@ -4,10 +4,12 @@
 #include "cutting/catalogue/cutter_list.h"
 #include "foundation/app_folders.h"
 #include "foundation/settings/preferences.h"
+#include "platform/system/files.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/menu.h"
 #include "platform/windows/resource.h"
 #include "platform/windows/testing.h"
+#include "testing/disk.h"
 #include "ui/command_ids.h"
 
 #include <gtest/gtest.h>
@@ -42,12 +44,14 @@ std::wstring TextOf(HMENU menu, int position)
 TEST(Application, StartsAsItWasLeft)
 {
     const CVX_Rect place{200, 150, 1100, 850};
+    const TemporaryFolder folder;
+    ReplaceWholeFile(folder.Path(L"card.vtel5"), ""); // what is gone leaves the recent projects
     RunProgram([&](HWND window) {
         EXPECT_EQ(GetWindowTextW(window), L"Quorvanta PLENAR: ");
         EXPECT_EQ(GetWindowRect(window).Width(), 1400) << "the first time";
         EXPECT_TRUE(GetPreferences().show_grid);
         GetPreferences().show_grid = false;
-        GetPreferences().recent_projects.Add(CVX_FilePath(L"/home/anna/card.vtel5"));
+        GetPreferences().recent_projects.Add(CVX_FilePath(folder.Path(L"card.vtel5")));
         MoveWindow(window, place.left, place.top, place.Width(), place.Height());
         NextMessageBox(IDOK); // "Please restart"
         Choose(window, command::LanguageGerman);

@@ -150,6 +150,20 @@ TEST_F(Editing, EveryCommandIsUndoneAndRedone)
     }
 }
 
+TEST_F(Editing, NodesOfWhatIsNotSelectedAreConvertedWhereTheyAreSeen)
+{
+    window.SetTool(CVX_VornToolType::ArrowNode);
+    Select({});
+    CVX_VornObject& letter = *text->Children()[1];
+    CVX_VornSubpath& contour = *letter.Path().Subpaths().front();
+    Selection().nodes.AddNode(letter, *contour.Points()[3], contour, 0);
+    Command(command::ConvertNodeToCorner);
+    const Design converted = DescribeProject();
+    Command(command::Undo);
+    Command(command::Redo);
+    EXPECT_EQ(DescribeProject(), converted);
+}
+
 TEST_F(Editing, NodesAndEffectsAreUndoneToo)
 {
     const auto choose_nodes = [&](std::initializer_list<size_t> indexes) {
