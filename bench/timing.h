@@ -5,19 +5,21 @@
 #include <ctime>
 #include <functional>
 
-// Of the processor, for this thread; in seconds
+// Of the processor, for this thread
+inline double GetThreadSeconds()
+{
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
+
 inline double BestOfFive(const std::function<void()>& work)
 {
-    const auto now = [] {
-        timespec time{};
-        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
-    };
     double best = 1e9;
     for (int i = 0; i < 5; ++i) {
-        const double start = now();
+        const double start = GetThreadSeconds();
         work();
-        best = std::min(best, now() - start);
+        best = std::min(best, GetThreadSeconds() - start);
     }
     return best;
 }

@@ -4,6 +4,7 @@
 #include "app/start_files.h"
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/cutter_list.h"
+#include "devices/network/network_server.h"
 #include "foundation/app_folders.h"
 #include "foundation/language.h"
 #include "foundation/settings/preferences.h"
@@ -122,5 +123,6 @@ void CVX_Application::OnAppExit()
     preferences.mat_sizes.clear();
     preferences.load_cutters = nullptr;
     preferences.save_cutters = nullptr;
+    DestroyLocalNetworkServers();
     DestroyAllCutterLists();
 }

@@ -9,6 +9,7 @@
 #include "imaging/readers/media_importer_registry.h"
 #include "operations/boolean.h"
 #include "operations/grouping.h"
+#include "ui/cut/machine_families.h"
 #include "ui/toolkit/color_button.h"
 #include "ui/toolkit/color_picker/color_picker.h"
 #include "undo/project_history.h"
@@ -46,5 +47,6 @@ void WireLayers()
     WireDocuments();
     WireFormats();
     RegisterDeviceFactories();
+    RegisterCutDialogs();
     PickColor = RunColorPicker;
 }

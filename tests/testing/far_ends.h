@@ -75,13 +75,16 @@ public:
 // Takes the connections that come, one after the other.
 class LoopbackSocket : public FarEnd {
 public:
-    LoopbackSocket() : listener_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0))
+    // Any free port; for a machine that has a fixed one, a loopback address that nobody else uses.
+    explicit LoopbackSocket(uint32_t host = INADDR_LOOPBACK, uint16_t fixed_port = 0)
+        : listener_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0))
     {
         const int machine_buffer = 4096;
         setsockopt(listener_, SOL_SOCKET, SO_RCVBUF, &machine_buffer, sizeof machine_buffer);
         sockaddr_in address = {};
         address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        address.sin_addr.s_addr = htonl(host);
+        address.sin_port = htons(fixed_port);
         socklen_t size = sizeof address;
         auto* any = reinterpret_cast<sockaddr*>(&address);
         if (bind(listener_, any, size) == 0 && listen(listener_, 4) == 0 && getsockname(listener_, any, &size) == 0)

@@ -1,6 +1,7 @@
 // The tab "Cut By Color": which colors are cut, in which order, and whether each is a job of its own.
 
 #include "cutting/jobs/cut_job_list.h"
+#include "document/pictures/pattern_fill.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/image.h"
 #include "rendering/object_previews.h"

@@ -31,6 +31,22 @@ Bounds Transform(const cairo_matrix_t& matrix, const Bounds& bounds) // by right
     return result;
 }
 
+std::optional<Bounds> BoundsOf(const ObjectLinks& objects, bool selected_only)
+{
+    std::optional<Bounds> all;
+    for (const CVX_VornObject* object : objects) {
+        const Bounds bounds = object->GetBounds();
+        if (bounds == Bounds() || (selected_only && !object->IsSelected()))
+            continue;
+        const Point first = Point{bounds.left, bounds.top} / K;
+        if (!all)
+            all = Bounds::Of(first);
+        all->Include(first);
+        all->Include(Point{bounds.right, bounds.bottom} / K);
+    }
+    return all;
+}
+
 int Round(double pixels)
 {
     return static_cast<int>(std::lround(std::clamp(pixels, -1e9, 1e9)));
@@ -59,20 +75,9 @@ void CVX_VornControlCutPreviewData::RemoveCutObjects()
     });
 }
 
-std::optional<Bounds> CVX_VornControlCutPreviewData::GetBounds(bool selected_only) const
+std::optional<Bounds> CVX_VornControlCutPreviewData::GetBounds() const
 {
-    std::optional<Bounds> all;
-    for (const CVX_VornObject* object : objects) {
-        const Bounds bounds = object->GetBounds();
-        if (bounds == Bounds() || (selected_only && !object->IsSelected()))
-            continue;
-        const Point first = Point{bounds.left, bounds.top} / K;
-        if (!all)
-            all = Bounds::Of(first);
-        all->Include(first);
-        all->Include(Point{bounds.right, bounds.bottom} / K);
-    }
-    return all;
+    return BoundsOf(objects, selected_only);
 }
 
 // ---- Where things lie ----
@@ -120,7 +125,9 @@ Bounds CVX_VornControlCutPreview::GetScene() const
 cairo_matrix_t CVX_VornControlCutPreview::GetJobPlacement() const
 {
     const CVX_VornCutJobList& jobs = cut_.jobs;
-    const Bounds mat = GetMat(), job = data.GetBounds(jobs.cut_selection_only).value_or(mat);
+    const Bounds mat = GetMat(),
+                 job =
+                     BoundsOf(data.whole_cut.empty() ? data.objects : data.whole_cut, data.selected_only).value_or(mat);
     cairo_matrix_t placement = {1, 0, 0, 1, 0, 0};
     if (IsVertical() ? jobs.mirror_horizontally : jobs.mirror_vertically) {
         placement.xx = -1;
@@ -202,7 +209,7 @@ void CVX_VornControlCutPreview::ZoomToMat()
 
 void CVX_VornControlCutPreview::ZoomToDesign()
 {
-    const std::optional<Bounds> bounds = data.GetBounds(cut_.jobs.cut_selection_only);
+    const std::optional<Bounds> bounds = data.GetBounds();
     if (!bounds)
         return ZoomAboutMiddle(1);
     constexpr double thinnest = 1e-3; // a straight line has no width
@@ -312,7 +319,7 @@ void CVX_VornControlCutPreview::DrawJob()
     cairo_set_tolerance(cairo, 0.3);
     buffer_.scale = zoom_;
     const DrawFlags flags = DrawStrokes | DrawFills | DrawFullPictures | KeepLineWidth | DrawOutlines |
-                            FlagIf(cut_.jobs.cut_selection_only, DrawSelectedOnly);
+                            FlagIf(data.selected_only, DrawSelectedOnly);
     for (CVX_VornObject* object : data.objects)
         object->Draw(buffer_, flags);
     buffer_.Restore();

@@ -12,12 +12,14 @@ struct CVX_VornControlCutPreviewData {
     void KeepTool(int32_t holder);
     void RemoveDrawObjects();
     void RemoveCutObjects();
-    std::optional<Bounds> GetBounds(bool selected_only) const; // in inches
+    std::optional<Bounds> GetBounds() const; // in inches
 
     ObjectLinks objects;
+    bool selected_only = false;
+    ObjectLinks whole_cut; // when other jobs cut the same sheet: all of it is moved and mirrored as one
 };
 
-// Mirroring and "selection only" are the job list's, the cut mode is the model's. Lengths are inches from the mat's top
+// Mirroring is the job list's, the cut mode is the model's. Lengths are inches from the mat's top
 // left corner as it is shown. Nothing is drawn before the window is painted.
 class CVX_VornControlCutPreview : public CVX_ControlScrollViewContent {
 public:

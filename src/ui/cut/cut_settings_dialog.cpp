@@ -36,6 +36,7 @@ private:
 
     void RefreshPreview(Flags<PreviewChange> changes) override
     {
+        frame_.preview.data.selected_only = cut_.jobs.cut_selection_only;
         if (changes.Has(PreviewChange::Objects))
             CollectShownObjects();
         if (changes.Has(PreviewChange::Refit))
@@ -49,11 +50,13 @@ private:
         CVX_VornCutterSettings& settings = cut_.GetSettings();
         data.objects.clear();
         cut_.jobs.color_groups.CollectEnabledPaths(data.objects);
-        if (settings.GetToolCount() >= 2)
-            data.KeepTool(settings.GetCurrentTool());
         const CVX_VornCutterSettingsToolData* tool = panes_.empty() ? nullptr : panes_[0]->GetShownTool();
         if (!tool)
             tool = settings.GetActiveTool(settings.GetCurrentTool());
+        const bool changes_tool = settings.GetToolCount() >= 2 || (tool && tool->prompt);
+        data.whole_cut = changes_tool ? data.objects : ObjectLinks();
+        if (settings.GetToolCount() >= 2)
+            data.KeepTool(settings.GetCurrentTool());
         if (!tool || tool->force_cut_draw)
             return;
         if (tool->GetHolderKind() == HolderKind::Blade)
@@ -100,7 +103,7 @@ private:
     {
         for (const std::unique_ptr<CutPane>& pane : panes_)
             pane->DataToControls();
-        CollectShownObjects();
+        RefreshPreview(PreviewChange::Objects);
         frame_.preview.ZoomToMat();
     }
 

@@ -243,11 +243,24 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowCutWindow()
     if (cut_.road.Has(CutRoad::LaserPreview))
         return StartLaserPreview();
     device_->SetJobMode(JobMode::Plain);
+    const CVX_VornCutterSettings* model = &GetSettings();
     const int code = RunDialog(cut_.family->cut_window).value_or(IDCANCEL);
-
-    // The user may have chosen another model.
+    if (model != &GetSettings())
+        RenewDevice();
     TakeDeviceOffsets(GetSettings());
     return OnCutDialogClosed(code);
+}
+
+// The models of one brand may have drivers of different classes.
+void CVX_VornCutUI::RenewDevice()
+{
+    std::unique_ptr<CVX_VornDevice> device = device_->GetCutter().CreateDevice();
+    if (!device)
+        return;
+    device->log = &log_;
+    device->SetOutputPath(device_->GetOutputPath());
+    device->SetJobMode(device_->GetJobMode());
+    device_ = std::move(device);
 }
 
 CVX_VornCutUI::Step CVX_VornCutUI::OnCutDialogClosed(int code)

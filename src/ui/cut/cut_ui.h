@@ -50,6 +50,7 @@ private:
 
     // Beginning and end
     bool Begin(CVX_VornCutter& cutter, Flags<CutRoad> road);
+    void RenewDevice();
     void StartCut();
     void ApplyMatOrientation();
     void Walk(Step step);

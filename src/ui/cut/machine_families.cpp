@@ -1,6 +1,9 @@
 #include "ui/cut/machine_families.h"
 
 #include "cutting/catalogue/cutter_brand.h"
+#include "ui/cut/cut_settings_dialog.h"
+#include "ui/cut/cutter_settings_dialog.h"
+#include "ui/cut/test_cut_dialog.h"
 #include "ui/toolkit/dialog.h"
 
 #include <algorithm>
@@ -102,4 +105,12 @@ std::unique_ptr<CVX_Dialog> CreateCutDialog(CutDialog kind, const CutContext& cu
             return found->second ? found->second(cut) : nullptr;
     }
     return nullptr;
+}
+
+void RegisterCutDialogs()
+{
+    constexpr int32_t gcc = 32;
+    SetCutDialogFactory(CutSettings, CreateCutSettingsDialog);
+    SetCutDialogFactory(CutterSettings, CreateCutterSettingsDialog);
+    SetCutDialogFactory(TestCut, {gcc}, CreateTestCutDialog);
 }

@@ -3,6 +3,8 @@
 #include "foundation/settings/preferences.h"
 #include "platform/ports/hand_over.h"
 #include "ui/canvas/control_mat.h"
+#include "ui/cut/cut_preview_mode.h"
+#include "ui/cut/cut_ui.h"
 #include "ui/main_window/bars/bars.h"
 #include "ui/main_window/dialogs/welcome.h"
 #include "ui/main_window/main_menu.h"
@@ -24,6 +26,10 @@ MainWindow::CVX_VornWorkspaceDialog()
 {
     InstallTools(*canvas_);
     bars_ = std::make_unique<Bars>(*this);
+    cut_ui_ = std::make_unique<CVX_VornCutUI>(*this);
+    cut_preview_ =
+        std::make_unique<CutPreviewMode>(*this, std::vector<int>{place::QuickBar, place::ToolOptions, place::Tools,
+                                                                 place::Properties, place::SideBar, place::StatusBar});
 }
 
 MainWindow::~CVX_VornWorkspaceDialog()

@@ -20,6 +20,8 @@
 
 struct Bars;
 class CVX_VornTransparentBgUI;
+class CutPreviewMode;
+class CVX_VornCutUI;
 class CVX_VornVtel;
 class CVX_XAppSplashScreen;
 class HandOverListener;
@@ -113,6 +115,8 @@ public:
     void OnFitToWindow();
     void ApplySnapPreferences();
     bool WriteAutoSave();
+    CVX_VornCutUI& GetCutUI() const { return *cut_ui_; }
+    CutPreviewMode& GetCutPreview() const { return *cut_preview_; }
 
     CVX_Clipboard clipboard;
     CVX_VornObjectList copied_objects;
@@ -208,6 +212,8 @@ private:
     std::unique_ptr<Bars> bars_;
     std::unique_ptr<CVX_VornTransparentBgUI> start_view_;
     std::vector<HWND> hidden_floating_windows_;
+    std::unique_ptr<CVX_VornCutUI> cut_ui_;
+    std::unique_ptr<CutPreviewMode> cut_preview_;
 
     // Items of the template. Each becomes a control of a class of its own; until then its place is empty.
     DrawnControl split_bar_{L"WNDCLASS_CONTROLSPLITBAR"};

@@ -1,5 +1,6 @@
 // How the main window comes to be, and how the program ends.
 #include "cutting/catalogue/cutter_list.h"
+#include "devices/network/mobile_service.h"
 #include "document/effects/effect_settings.h"
 #include "document/effects/stone_shapes.h"
 #include "document/objects/drawing.h"
@@ -243,6 +244,8 @@ void MainWindow::Show()
         CleanWorkFolder();
     OnProjectChanged(View::Own);
     DeliverChanges();
+    if (GetPreferences().autostart_server)
+        StartMobileService();
     Log("Init Done");
     debug_log = nullptr;
     if (std::exchange(recovered_count_, 0) > 0)

@@ -168,6 +168,19 @@ TEST_F(LocalNetwork, EachConnectionPairsForItself)
     EXPECT_EQ(AwaitJobs(2), (Texts{"first", "last"}));
 }
 
+TEST_F(LocalNetwork, WithoutAPasswordTheUserIsAskedOnceForEachConnection)
+{
+    int questions = 0;
+    SetMobileJobHandler([this](CVX_VornLocalNetworkCommand_CutJob job) { jobs.push_back(std::move(job)); },
+                        [&] { return ++questions == 2; });
+    ASSERT_TRUE(StartMobileService());
+    const std::unique_ptr<Channel> stranger = Connect(), owner = Connect();
+    Send(*stranger, Job("refused") + Job("again"));
+    Send(*owner, Job("first") + Job("second"));
+    EXPECT_EQ(AwaitJobs(2), (Texts{"first", "second"}));
+    EXPECT_EQ(questions, 2);
+}
+
 TEST_F(LocalNetwork, SurvivesGarbageHalfCommandsAndManyPeers)
 {
     ASSERT_TRUE(StartMobileService());

@@ -1,6 +1,11 @@
+#include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/cutter_list.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/text.h"
+#include "ui/cut/cut_preview_mode.h"
+#include "ui/cut/cut_ui.h"
+#include "ui/cut/cutter_manager.h"
+#include "ui/cut/tablet_server_dialog.h"
 #include "ui/main_window/dialogs/mat_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/message_box.h"
@@ -96,6 +101,45 @@ constexpr Command Orientation(int id)
             [](const CommandState& state) { return state.project && state.project->mat_orientation == orientation; }};
 }
 
+// ---- The machine. Without one, the user is first led to add one ----
+
+void OnManageCutters(MainWindow& window)
+{
+    ShowCutterManager(window);
+}
+
+template<CutRoad... road>
+void OnCutWith(MainWindow& window)
+{
+    if (CVX_VornCutter* cutter = GetCurrentCutter())
+        window.GetCutUI().RunCutJob(*cutter, road...);
+    else
+        OnManageCutters(window);
+}
+
+template<MatAction action>
+void OnLoadMat(MainWindow& window)
+{
+    if (CVX_VornCutter* cutter = GetCurrentCutter())
+        window.GetCutUI().RunMatJob(*cutter, action);
+    else
+        OnManageCutters(window);
+}
+
+void OnLaserCalibrationSetup(MainWindow& window)
+{
+    if (CVX_VornCutter* cutter = GetCurrentCutter())
+        window.GetCutUI().LaserCalibrationSetup(*cutter);
+}
+
+// The one family that it is meant for has no window for it.
+void OnOriginCalibrationSetup(MainWindow& window)
+{
+    constexpr int32_t eclips_2 = 100;
+    if (const CVX_VornCutter* cutter = GetCurrentCutter(); cutter && cutter->brand.id != eclips_2)
+        ShowErrorMessageById(window.GetWindow(), 62109, 62110);
+}
+
 constexpr Command commands[] = {
     MatSize<command::MatSize12x6>(),
     MatSize<command::MatSize12x12>(),
@@ -118,19 +162,19 @@ constexpr Command commands[] = {
      IsMaterialSize<command::MaterialSizeCustom>},
     {command::PreviewAll, DoNothing},
 
-    {command::Preview, nullptr},
-    {command::CutWith, nullptr},
-    {command::CutterSettings, nullptr},
-    {command::ManageCutters, nullptr},
-    {command::LoadMat, nullptr},
-    {command::UnloadMat, nullptr},
-    {command::LoadMatToggle, nullptr},
-    {command::TabletConnection, nullptr},
+    {command::Preview, [](MainWindow& window) { window.GetCutPreview().OnCutPreview(); }},
+    {command::CutWith, OnCutWith<>},
+    {command::CutterSettings, OnCutWith<CutRoad::CutterSettings>},
+    {command::ManageCutters, OnManageCutters},
+    {command::LoadMat, OnLoadMat<MatAction::Load>},
+    {command::UnloadMat, OnLoadMat<MatAction::Unload>},
+    {command::LoadMatToggle, OnLoadMat<MatAction::Toggle>},
+    {command::TabletConnection, [](MainWindow& window) { ShowTabletServer(window.GetWindow()); }},
 
-    {command::PrintToCut, nullptr},
-    {command::LaserCutPreview, nullptr},
-    {command::LaserCalibrationSetup, nullptr},
-    {command::OriginCalibrationSetup, nullptr},
+    {command::PrintToCut, OnCutWith<CutRoad::PrintAndCut>},
+    {command::LaserCutPreview, OnCutWith<CutRoad::LaserPreview>},
+    {command::LaserCalibrationSetup, OnLaserCalibrationSetup},
+    {command::OriginCalibrationSetup, OnOriginCalibrationSetup},
     {command::GccIScan, nullptr},
 };
 
