@@ -26,6 +26,7 @@ int DesignDialog::Run()
 void DesignDialog::OnInitDialog()
 {
     first_size_ = GetClientSize();
+    tooltips_.CreateTooltipWindow(GetWindow());
     CVX_Dialog::OnInitDialog();
 }
 
@@ -109,11 +110,13 @@ void DesignDialog::Text(int id, std::wstring& text, Handler on_change)
     items_[id].read = [&] { text = box.GetText(); };
 }
 
-void DesignDialog::Button(int id, Handler on_press, int icon_id)
+void DesignDialog::Button(int id, Handler on_press, int icon_id, int tip_id)
 {
     auto& button = AddItem<CVX_ControlButton>(id, BN_CLICKED, std::move(on_press));
     if (icon_id != 0)
         button.SetIconById(icon_id);
+    if (tip_id != 0)
+        tooltips_.AddTooltipById(button.GetWindow(), tip_id);
 }
 
 void DesignDialog::BindChoice(int id, const std::vector<int>& text_ids, std::function<int()> get,

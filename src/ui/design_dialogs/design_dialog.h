@@ -5,6 +5,7 @@
 #include "ui/design_dialogs/preview_objects.h"
 #include "ui/design_dialogs/value_box.h"
 #include "ui/toolkit/control_anchors.h"
+#include "ui/toolkit/tooltips.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/workspace.h"
 
@@ -53,7 +54,7 @@ protected:
     void Check(int id, bool& value, Handler on_change = {}); // check boxes and toggles
     void Color(int id, CVX_VornColor& color, Handler on_change = {});
     void Text(int id, std::wstring& text, Handler on_change = {});
-    void Button(int id, Handler on_press, int icon_id = 0);
+    void Button(int id, Handler on_press, int icon_id = 0, int tip_id = 0);
     template<class Index> // an int, or an enum that counts from 0
     void Choice(int id, Index& index, const std::vector<int>& text_ids, Handler on_change = {})
     {
@@ -112,6 +113,7 @@ private:
     const int template_id_;
     std::list<ValueBox> boxes_;
     std::map<int, Item> items_;
+    Tooltips tooltips_;
     ControlAnchors anchors_;
     SIZE first_size_;
     std::optional<EditScope> edit_;

@@ -121,7 +121,8 @@ ValueBox& ValueBox::Required()
 
 void ValueBox::Show()
 {
-    Show(was_changed_ && !is_whole_ ? DecimalsToShow(binding_.get() * factor_, decimals_) : decimals_);
+    const bool is_first = shown_text_.empty();
+    Show(is_first || is_whole_ ? decimals_ : DecimalsToShow(binding_.get() * factor_, decimals_));
 }
 
 void ValueBox::Show(int decimals)

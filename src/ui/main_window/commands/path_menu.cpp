@@ -6,6 +6,7 @@
 #include "operations/merge.h"
 #include "operations/path_conversion.h"
 #include "operations/stencil.h"
+#include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/edit_scope.h"
@@ -157,7 +158,7 @@ constexpr Command commands[] = {
     {command::ConvertNodeToSymmetric, ConvertNodes<NodeMode::Symmetric, 755>},
 
     {command::Simplify, nullptr, when::Selected},
-    {command::OffsetPath, nullptr, when::Selected},
+    {command::OffsetPath, Open<OnOffsetPath>, when::Selected},
     {command::PathDetails, nullptr},
 };
 

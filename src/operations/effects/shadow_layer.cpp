@@ -1,0 +1,81 @@
+#include "operations/effects/shadow_layer.h"
+
+#include "geometry/units.h"
+#include "operations/blur_trace.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+bool IsEmpty(const ShapePtr& shape)
+{
+    return !shape || shape->Path().Subpaths().empty();
+}
+
+void PaintLayer(CVX_VornObject& layer, const ShadowLayerSettings& settings, int index)
+{
+    const CVX_VornColor &from = settings.color, &to = settings.end_color;
+    const double share = static_cast<double>(index) / settings.layer_count;
+    CVX_VornColor color = index == 0 ? from : CVX_VornColor();
+    if (index > 0)
+        color.SetRgb(std::lerp(from.red, to.red, share), std::lerp(from.green, to.green, share),
+                     std::lerp(from.blue, to.blue, share));
+    layer.SetFillColor(color);
+    layer.SetStrokeColor(color);
+    layer.SetFillType(settings.outline_only ? FillType::None : FillType::Color);
+    layer.SetStrokeType(StrokeType::Color);
+}
+
+} // namespace
+
+void ShadowLayerMaker::ChooseSources(const ShadowLayerSettings& settings)
+{
+    const std::pair wanted(settings.blackout, settings.fabric);
+    if (std::exchange(sources_for_, wanted) == wanted)
+        return;
+    offset_.Reset();
+    if (!settings.fabric)
+        return offset_.AddObjects(objects_, SkipHidden | SkipLocked);
+    if (!fabric_trace_) {
+        CVX_VornObjectUtilsBlurTrace tracer;
+        tracer.AddObjects(objects_);
+        fabric_trace_ = tracer.Trace();
+    }
+    if (fabric_trace_)
+        offset_.AddObject(fabric_trace_.get());
+}
+
+ObjectPtr ShadowLayerMaker::BuildShadow(const ShadowLayerSettings& settings, bool fit_curves)
+{
+    ChooseSources(settings);
+    CVX_OffsetRequest request;
+    request.JoinKind = settings.join;
+    request.Distance = settings.size * InternalUnitsFactor * (settings.inset ? -1 : 1);
+    request.MiterLimit = std::max(settings.miter, 0.0);
+    request.FitCurves = fit_curves;
+    request.SkipInnerSubpaths = settings.blackout;
+
+    std::vector<ShapePtr> layers;
+    for (ShapePtr layer = offset_.CreateOffset(request, SkipHidden | SkipLocked); !IsEmpty(layer);) {
+        if (layers.empty() && settings.blackout)
+            layer->Path().RemoveInnerSubpaths();
+        PaintLayer(*layer, settings, static_cast<int>(layers.size()));
+        layers.push_back(std::move(layer));
+        if (std::ssize(layers) >= settings.layer_count)
+            break;
+        request.Distance *= settings.variance;
+        CVX_VornObjectUtilsOffset next;
+        next.AddObject(layers.back().get());
+        layer = next.CreateOffset(request);
+    }
+    if (layers.size() < 2)
+        return layers.empty() ? nullptr : std::move(layers.front());
+
+    if (!settings.inset) // the largest lies at the bottom
+        std::ranges::reverse(layers);
+    auto group = std::make_unique<CVX_VornObjectGroup>();
+    for (ShapePtr& layer : layers)
+        group->AddChild(std::move(layer));
+    return group;
+}

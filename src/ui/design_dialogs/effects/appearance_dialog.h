@@ -1,0 +1,32 @@
+// The base of the dialogs whose settings the objects keep as part of their look.
+#pragma once
+
+#include "ui/design_dialogs/design_dialog.h"
+
+// A preview changes the selected objects themselves; Cancel gives them their look back.
+class AppearanceDialog : public DesignDialog {
+protected:
+    AppearanceDialog(CVX_VornWorkspaceUI& workspace, int template_id, int step_name_id)
+        : DesignDialog(workspace, template_id), step_name_id_(step_name_id)
+    {
+    }
+
+    virtual void ApplyToSelection() = 0;
+
+    void Preview() override
+    {
+        Apply();
+        workspace_.RedrawMat();
+    }
+
+    bool Apply() override
+    {
+        if (!Selection().IsEmpty())
+            Edit(step_name_id_, Record::Appearance).MarkChanged();
+        ApplyToSelection();
+        return true;
+    }
+
+private:
+    const int step_name_id_;
+};

@@ -1,0 +1,143 @@
+// The effects that have a few plain values.
+#include "operations/effects/distortions.h"
+#include "ui/design_dialogs/effect_dialogs.h"
+#include "ui/design_dialogs/effects/fx_dialog.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr ValueBox::Steps angle_steps = {-360, 360, 1}, size_steps = {0.01, 100, 1};
+
+double WithoutWholeTurns(double degrees)
+{
+    return std::fmod(degrees, 360);
+}
+
+class CVX_VornFxDialog_BarrelDistortion : public FxDialogOf<CVX_VornFxBarrelDistortion, 861> {
+    using FxDialogOf::FxDialogOf;
+    enum Items { Threshold = 2034 };
+
+    void BindControls() override
+    {
+        Number(Threshold, settings_.Threshold).Arrows({-100, 100, 1}).Within(-100, 100).Restoring();
+    }
+};
+
+class CVX_VornFxDialog_RandomEdge : public FxDialogOf<CVX_VornFxRandomEdge, 806> {
+    using FxDialogOf::FxDialogOf;
+    enum Items { Threshold = 1599 };
+
+    void BindControls() override { Number(Threshold, settings_.Threshold, 1).Arrows({0.01, 100, 0.1}).NotNegative(); }
+};
+
+using CVX_VornFxDialog_SphericalMap = FxDialogOf<CVX_VornFxSphericalMap, 811>;
+
+class CVX_VornFxDialog_Perspective : public FxDialogOf<CVX_VornFxPerspective, 805> {
+    using FxDialogOf::FxDialogOf;
+    enum Items { X = 1599, Y = 1945, Z = 1946 };
+
+    void BindControls() override
+    {
+        const double factor = UnitFactor(workspace_.GetUnits());
+        Value(X, Bind(settings_.X), MeasureUnit::None, factor, 3).Arrows(angle_steps);
+        Value(Y, Bind(settings_.Y), MeasureUnit::None, factor, 3).Arrows(angle_steps);
+        Value(Z, Bind(settings_.Z), MeasureUnit::None, factor, 3).Arrows(angle_steps);
+    }
+};
+
+class CVX_VornFxDialog_TitleCrawl : public FxDialogOf<CVX_VornFxTitleCrawl, 807> {
+    using FxDialogOf::FxDialogOf;
+    enum Items { Angle = 1599, Height = 1949 };
+
+    void BindControls() override
+    {
+        Number(Angle, settings_.Angle, 1).Arrows(angle_steps).Rule(WithoutWholeTurns);
+        Length(Height, settings_.Height).Arrows(size_steps).Positive();
+    }
+};
+
+class CVX_VornFxDialog_TunaCan : public FxDialogOf<CVX_VornFxTunaCan, 808> {
+    using FxDialogOf::FxDialogOf;
+    enum Items { Angle = 1599, Diameter = 1950 };
+
+    void BindControls() override
+    {
+        Number(Angle, settings_.Angle, 1).Arrows(angle_steps).Rule(WithoutWholeTurns);
+        Length(Diameter, settings_.Diameter).Arrows(size_steps).Positive();
+    }
+};
+
+class CVX_VornFxDialog_Wave : public FxDialogOf<CVX_VornFxWave, 809> {
+    using FxDialogOf::FxDialogOf;
+    enum Items { Cycles = 1599, Amplitude = 1951 };
+
+    void BindControls() override
+    {
+        Number(Cycles, settings_.Cycles, 1).Arrows({0.01, 100, 0.1}).NotNegative();
+        Number(Amplitude, settings_.Amplitude, 1).Arrows({-100, 100, 0.1});
+    }
+};
+
+class CVX_VornFxDialog_3dRotate : public FxDialogOf<CVX_VornFx3dRotate, 817> {
+    using FxDialogOf::FxDialogOf;
+    enum Items { X = 1972, Y = 1973, Z = 1974, Perspective = 1975 };
+    enum Sliders { XSlider = 1805, YSlider = 1969, ZSlider = 1970, PerspectiveSlider = 1971 };
+
+    void BindControls() override
+    {
+        const auto bind_angle = [this](int box, int slider, double& angle) {
+            Number(box, angle, 0).Arrows({-360, 360, 10}).Slider(slider, -360, 360).Rule(NormalizeEffectAngle);
+        };
+        bind_angle(X, XSlider, settings_.X);
+        bind_angle(Y, YSlider, settings_.Y);
+        bind_angle(Z, ZSlider, settings_.Z);
+        Number(Perspective, settings_.Perspective, 1)
+            .Decimals(0)
+            .Arrows({0, 100, 5})
+            .Slider(PerspectiveSlider, 0, 100)
+            .Within(0, 100);
+    }
+};
+
+} // namespace
+
+void OnBarrelDistortion(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornFxDialog_BarrelDistortion(workspace).Run();
+}
+
+void OnRandomEdge(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornFxDialog_RandomEdge(workspace).Run();
+}
+
+void OnSphericalMap(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornFxDialog_SphericalMap(workspace).Run();
+}
+
+void OnPerspective(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornFxDialog_Perspective(workspace).Run();
+}
+
+void OnTitleCrawl(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornFxDialog_TitleCrawl(workspace).Run();
+}
+
+void OnCanned(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornFxDialog_TunaCan(workspace).Run();
+}
+
+void OnWave(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornFxDialog_Wave(workspace).Run();
+}
+
+void On3dRotate(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornFxDialog_3dRotate(workspace).Run();
+}

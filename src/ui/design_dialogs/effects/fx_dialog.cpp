@@ -1,0 +1,58 @@
+#include "ui/design_dialogs/effects/fx_dialog.h"
+
+#include "document/objects/object_tree.h"
+
+namespace {
+
+enum Items { AutoPreview = 1169, UpdatePreviewButton = 1947 };
+
+} // namespace
+
+void CVX_VornFxDialog::OnInitDialog()
+{
+    GetEffect().Prepare(Selection());
+    Check(AutoPreview, AutoPreviewOfEffects);
+    Button(UpdatePreviewButton, [this] { UpdatePreview(); });
+    DesignDialog::OnInitDialog();
+    OnSettingChanged(AutoPreview);
+}
+
+void CVX_VornFxDialog::OnSettingChanged(int)
+{
+    if (AutoPreviewOfEffects)
+        RequestPreview();
+}
+
+void CVX_VornFxDialog::Preview()
+{
+    CVX_VornFx& effect = GetEffect();
+    canvas_preview_.Show(effect.Apply() ? effect.CreateResultGroup() : nullptr, TemporaryList::Upper);
+}
+
+bool CVX_VornFxDialog::Apply()
+{
+    CVX_VornFx& effect = GetEffect();
+    if (!effect.Apply())
+        return false;
+    if (Selection().IsEmpty())
+        return true;
+    effect.FitResultCurves();
+    EditScope& edit = Edit(EffectStepName, Record::Page);
+    Selection().CommitTopLevel(BakePoints);
+    Selection().Clear();
+    effect.CommitToDocument();
+    edit.MarkChanged();
+    return true;
+}
+
+bool InsertBehindSelection(EditScope& edit, ObjectPtr object)
+{
+    edit.Page().NumberObjects();
+    CVX_VornObject* first = FindFirstInOrder(edit.Selection().Objects());
+    CVX_VornObject& added = *object;
+    if (!InsertBehind(std::move(object), first ? first : &edit.Page().Root()))
+        return false;
+    edit.Undo()->ObjectAdded(added);
+    edit.MarkChanged();
+    return true;
+}

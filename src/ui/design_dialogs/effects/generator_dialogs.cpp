@@ -1,0 +1,271 @@
+// The dialogs that make a new object out of nothing: QR codes, bar codes and puzzles.
+#include "operations/generators/codes.h"
+#include "operations/generators/puzzle.h"
+#include "ui/design_dialogs/design_dialog.h"
+#include "ui/design_dialogs/effect_dialogs.h"
+#include "ui/design_dialogs/previews/object_preview.h"
+#include "ui/toolkit/message_box.h"
+
+#include <algorithm>
+
+namespace {
+
+// OK places what the preview shows, unless something has changed since.
+class GeneratorDialog : public DesignDialog {
+protected:
+    GeneratorDialog(CVX_VornWorkspaceUI& workspace, int template_id, Flags<PreviewFlag> look)
+        : DesignDialog(workspace, template_id), look_(look)
+    {
+    }
+
+    enum SharedItems { Picture = 1957, UpdatePreviewButton = 1947 };
+
+    virtual ObjectPtr Build() = 0;
+
+    ValueBox& Size(int id, double& inches) { return Length(id, inches).Arrows({0.1, 99999, 1}).Positive(); }
+
+    void OnInitDialog() override
+    {
+        preview_.Attach(Picture, *this);
+        Button(UpdatePreviewButton, [this] { UpdatePreview(); });
+        DesignDialog::OnInitDialog();
+    }
+
+    void OnSettingChanged(int) override { is_out_of_date_ = true; }
+
+    void Preview() override
+    {
+        preview_.Clear();
+        result_ = Build();
+        preview_.SetObject(result_.get(), look_);
+        is_out_of_date_ = !result_;
+    }
+
+    bool Apply() override
+    {
+        if (is_out_of_date_)
+            Preview();
+        if (!result_)
+            return false;
+        preview_.Clear();
+        workspace_.AddObject(std::move(result_));
+        return true;
+    }
+
+private:
+    const Flags<PreviewFlag> look_;
+    ObjectPtr result_;
+    CVX_VornControlObjectPreview preview_;
+    bool is_out_of_date_ = false;
+};
+
+// ---- QR codes ----
+
+struct ContactField {
+    int label, box;
+    std::wstring CVX_QrContact::*text;
+    bool is_in_mecard = true;
+};
+constexpr ContactField contact_fields[] = {
+    {2289, 2017, &CVX_QrContact::first_name},
+    {2290, 2018, &CVX_QrContact::last_name},
+    {2291, 2019, &CVX_QrContact::company},
+    {2292, 2020, &CVX_QrContact::title, false},
+    {2293, 2021, &CVX_QrContact::street},
+    {2294, 2022, &CVX_QrContact::city},
+    {2295, 2023, &CVX_QrContact::state},
+    {2296, 2024, &CVX_QrContact::postal_code},
+    {2297, 2025, &CVX_QrContact::country},
+    {2298, 2026, &CVX_QrContact::work_phone},
+    {2299, 2027, &CVX_QrContact::cell_phone, false},
+    {2300, 2028, &CVX_QrContact::email},
+    {2301, 2029, &CVX_QrContact::website},
+};
+
+// The types that are no contacts share two boxes.
+struct PlainForm {
+    QrPayloadType type;
+    int first_label;
+    std::wstring CVX_QrCodePayload::*first;
+    int second_label = 0;
+    std::wstring CVX_QrCodePayload::*second = nullptr;
+};
+constexpr PlainForm plain_forms[] = {
+    {QrPayloadType::Email, 62431, &CVX_QrCodePayload::email_address, 62432, &CVX_QrCodePayload::email_message},
+    {QrPayloadType::Location, 62433, &CVX_QrCodePayload::latitude, 62434, &CVX_QrCodePayload::longitude},
+    {QrPayloadType::Text, 62436, &CVX_QrCodePayload::text},
+    {QrPayloadType::Sms, 62435, &CVX_QrCodePayload::sms_number, 62432, &CVX_QrCodePayload::sms_message},
+    {QrPayloadType::Telephone, 62437, &CVX_QrCodePayload::telephone},
+    {QrPayloadType::WebAddress, 62438, &CVX_QrCodePayload::web_address},
+};
+
+class CVX_VornQRCodeGeneratorDialog : public GeneratorDialog {
+public:
+    explicit CVX_VornQRCodeGeneratorDialog(CVX_VornWorkspaceUI& workspace)
+        : GeneratorDialog(workspace, 945, PreviewFlag::Filled)
+    {
+    }
+
+private:
+    enum Items { Width = 1599, Height, Type = 1807, FirstLabel = 2302, SecondLabel, First = 2030, Second };
+
+    void BindControls() override
+    {
+        Size(Width, payload_.width);
+        Size(Height, payload_.height);
+        Choice(Type, payload_.type, {62422, 62423, 62424, 62425, 62426, 62427, 62428, 62429, 62430},
+               [this] { ShowFieldsForType(); });
+        for (const ContactField& field : contact_fields)
+            BindField(field.box, contact_.*field.text);
+        BindField(First, first_);
+        BindField(Second, second_);
+        PutOnto(FirstLabel, contact_fields[0].label);
+        PutOnto(First, contact_fields[0].box);
+        PutOnto(SecondLabel, contact_fields[1].label);
+        PutOnto(Second, contact_fields[1].box);
+        ShowFieldsForType();
+        Preview();
+    }
+
+    void BindField(int id, std::wstring& text)
+    {
+        Text(id, text);
+        SendMessageW(GetDlgItem(GetWindow(), id), EM_SETLIMITTEXT, 511);
+    }
+
+    void PutOnto(int id, int other_id)
+    {
+        const CVX_Rect place = ScreenToClient(GetWindow(), GetWindowRect(GetDlgItem(GetWindow(), other_id)));
+        MoveWindow(GetDlgItem(GetWindow(), id), place.left, place.top, place.Width(), place.Height());
+    }
+
+    const PlainForm* FindPlainForm() const
+    {
+        const PlainForm* form = std::ranges::find(plain_forms, payload_.type, &PlainForm::type);
+        return form == std::end(plain_forms) ? nullptr : form;
+    }
+
+    void ShowFieldsForType()
+    {
+        const PlainForm* form = FindPlainForm();
+        for (const ContactField& field : contact_fields)
+            ShowItems({field.label, field.box},
+                      !form && (field.is_in_mecard || payload_.type != QrPayloadType::MeCard));
+        ShowItems({FirstLabel, First}, form != nullptr);
+        ShowItems({SecondLabel, Second}, form && form->second);
+        if (!form)
+            return;
+        SetItemText(FirstLabel, LoadText(form->first_label).value_or(L""));
+        SetItemText(SecondLabel, LoadText(form->second_label).value_or(L""));
+    }
+
+    ObjectPtr Build() override
+    {
+        payload_.bizcard = payload_.mecard = payload_.vcard = contact_;
+        if (const PlainForm* form = FindPlainForm()) {
+            payload_.*form->first = first_;
+            if (form->second)
+                payload_.*form->second = second_;
+        }
+        return payload_.BuildQrCode();
+    }
+
+    CVX_QrCodePayload payload_;
+    CVX_QrContact contact_;
+    std::wstring first_, second_;
+};
+
+// ---- Bar codes ----
+
+int MessageOf(BarcodeError error)
+{
+    switch (error) {
+    case BarcodeError::TooLong: return 62445;
+    case BarcodeError::InvalidData: return 62446;
+    case BarcodeError::InvalidCheck: return 62447;
+    case BarcodeError::InvalidOption: return 62448;
+    case BarcodeError::EncodingProblem: return 62449;
+    default: return 62450;
+    }
+}
+
+class CVX_VornBarCodeGeneratorDialog : public GeneratorDialog {
+public:
+    explicit CVX_VornBarCodeGeneratorDialog(CVX_VornWorkspaceUI& workspace)
+        : GeneratorDialog(workspace, 987, PreviewFlag::Filled)
+    {
+    }
+
+private:
+    enum Items { Width = 1599, Height, Type = 1807, Data = 2030 };
+
+    void BindControls() override
+    {
+        Size(Width, settings_.width);
+        Size(Height, settings_.height);
+        Choice(Type, settings_.type, {62439, 62440, 62441, 62442, 62443, 62444});
+        Text(Data, settings_.text);
+    }
+
+    ObjectPtr Build() override
+    {
+        BarcodeError error = BarcodeError::None;
+        ObjectPtr bars = RenderBarcode(settings_, error);
+        if (!bars)
+            ShowErrorMessageById(GetWindow(), 133, MessageOf(error));
+        return bars;
+    }
+
+    CVX_BarcodeSettings settings_;
+};
+
+// ---- Puzzles ----
+
+class CVX_VornPuzzleGeneratorDialog : public GeneratorDialog {
+public:
+    explicit CVX_VornPuzzleGeneratorDialog(CVX_VornWorkspaceUI& workspace) : GeneratorDialog(workspace, 812, 0)
+    {
+        workspace.GetCurrentProject()->GetDisplayedMatSize(settings_.width, settings_.height);
+        settings_.columns = settings_.rows = std::clamp(static_cast<int>(settings_.width), 1, most_pieces);
+    }
+
+private:
+    enum Items { Width = 1599, Height = 1956, CornerRadius = 1953, Columns, Rows, Variance = 1017, Frame = 2323 };
+    static constexpr int most_pieces = 200; // each way
+
+    void BindControls() override
+    {
+        Size(Width, settings_.width).Decimals(2);
+        Size(Height, settings_.height).Decimals(2);
+        Length(CornerRadius, settings_.corner_radius).Decimals(2).Arrows({0.1, 10, 0.5}).NotNegative();
+        Number(Columns, settings_.columns).Arrows({1, most_pieces, 1}).Positive().ClampedToArrows();
+        Number(Rows, settings_.rows).Arrows({1, most_pieces, 1}).Positive().ClampedToArrows();
+        Number(Variance, settings_.variance, 1).Arrows({0, 100, 0.5}).NotNegative();
+        Anchor({Picture}, anchor::GrowWidth | anchor::GrowHeight);
+        Anchor({Frame}, anchor::GrowHeight);
+        Anchor({IDOK, IDCANCEL}, anchor::MoveX | anchor::MoveY);
+        Anchor({UpdatePreviewButton}, anchor::MoveY);
+        Preview();
+    }
+
+    ObjectPtr Build() override { return GeneratePuzzle(settings_); }
+
+    CVX_PuzzleSettings settings_;
+};
+
+} // namespace
+
+void OnQRCode(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornQRCodeGeneratorDialog(workspace).Run();
+}
+
+void OnBarcodeGenerator(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornBarCodeGeneratorDialog(workspace).Run();
+}
+
+void OnPuzzleGenerator(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornPuzzleGeneratorDialog(workspace).Run();
+}

@@ -1,0 +1,174 @@
+// Packs the objects of the page into an area. The layout is shown in the dialog, and worked out on a worker.
+#include "document/objects/object_tree.h"
+#include "geometry/units.h"
+#include "imaging/gdi_font.h"
+#include "operations/nesting/nest.h"
+#include "ui/design_dialogs/design_dialog.h"
+#include "ui/design_dialogs/effect_dialogs.h"
+#include "ui/design_dialogs/previews/scrollable_preview.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/toolkit/progress_hud.h"
+
+namespace {
+
+// The mat with rulers in inches
+class CVX_VornControlFxNestPreview : public CVX_VornControlObjectPreviewScrollable {
+public:
+    explicit CVX_VornControlFxNestPreview(const CVX_VornProject& project)
+        : CVX_VornControlObjectPreviewScrollable(L"WNDCLASS_CONTROLVORNNEST")
+    {
+        double width = 0, height = 0;
+        project.GetDisplayedMatSize(width, height);
+        mat_ = {0, 0, width * inch, height * inch};
+        border_ = 20;
+    }
+
+    void ZoomToMat() { ZoomTo(mat_); }
+
+private:
+    static constexpr double inch = InternalUnitsFactor;
+
+    Bounds GetExtent() const override { return {-inch, -inch, mat_.right + inch, mat_.bottom + inch}; }
+
+    void DrawGround(CVX_GraphicsContext& context) override
+    {
+        context.FillAll(theme::Gray(0x77));
+        DrawFitted(context, GetFit(), [&] { context.FillRectF(mat_, PreviewPaper); });
+    }
+
+    void DrawOverlay(CVX_GraphicsContext& context) override
+    {
+        constexpr int band = 16, tick = 4, room_for_number = 20;
+        constexpr COLORREF ground = theme::Gray(0xDD), ink = theme::Gray(0);
+        const int width = context.Width(), height = context.Height();
+        const PreviewFit fit = GetFit();
+        const int step = static_cast<int>(std::ceil(room_for_number / (fit.scale * inch)));
+        CVX_GdiFont font;
+        font.SetSize(8);
+        context.SelectFont(font);
+        context.FillRect({0, 0, width, band}, ground);
+        context.FillRect({0, 0, band, height}, ground);
+        for (int i = 0; i * inch <= mat_.right; i += step) {
+            const auto x = static_cast<int>((i * inch + fit.translation.x) * fit.scale);
+            context.FillRect({x, band - tick, x + 1, band}, ink);
+            context.SetSourceRgb(ink);
+            context.DrawText(std::to_wstring(i), {x - band, 0, x + band, 10}, TextAlignment::Center);
+        }
+        for (int i = 0; i * inch <= mat_.bottom; i += step) {
+            const auto y = static_cast<int>((i * inch + fit.translation.y) * fit.scale);
+            context.FillRect({band - tick, y, band, y + 1}, ink);
+            context.SetSourceRgb(ink);
+            context.DrawText(std::to_wstring(i), {0, y - 4, 11, y + 4}, TextAlignment::Right);
+        }
+        context.FillRect({0, 0, band, band}, ground);
+        context.FillRect({0, band, width, band + 1}, ink);
+        context.FillRect({band, 0, band + 1, height}, ink);
+    }
+
+    Bounds mat_;
+};
+
+class StoppingProgress : public CVX_ProgressHUD {
+public:
+    StoppingProgress(HWND parent, std::atomic<bool>& stop)
+        : CVX_ProgressHUD({.parent = parent, .can_cancel = true}), stop_(stop)
+    {
+    }
+
+    void Show() override
+    {
+        CVX_ProgressHUD::Show();
+        stop_ = WasCancelled();
+    }
+
+private:
+    std::atomic<bool>& stop_;
+};
+
+class CVX_VornFxDialog_Nest : public DesignDialog {
+public:
+    explicit CVX_VornFxDialog_Nest(CVX_VornWorkspaceUI& workspace)
+        : DesignDialog(workspace, 946), preview_(*workspace.GetCurrentProject())
+    {
+        workspace.GetCurrentProject()->GetDisplayedMatSize(settings_.AreaWidth, settings_.AreaHeight);
+        engine_.AddPageObjects(Page());
+    }
+
+private:
+    enum Items { AreaWidth = 1599, AreaHeight, Spacing, MaxRotations, FitThreshold = 2017, Ungroup = 2313 };
+    enum { SelectionOnly = 2410, UpdatePreviewButton = 1947, Picture = 2320, VerticalBar = 1059, HorizontalBar = 2405 };
+    enum { ZoomIn = 2324, ZoomOut = 1409, ZoomToObjects, ZoomToMat };
+
+    void BindControls() override
+    {
+        constexpr ValueBox::Steps steps = {0.01, 100, 0.1};
+        const auto at_least_a_little = [least = 0.1 / UnitFactor(workspace_.GetUnits())](double size) {
+            return size > 0 ? size : least;
+        };
+        Length(AreaWidth, settings_.AreaWidth).Arrows(steps).Rule(at_least_a_little);
+        Length(AreaHeight, settings_.AreaHeight).Arrows(steps).Rule(at_least_a_little);
+        Length(Spacing, settings_.Spacing).Arrows(steps).Clamped(0, HUGE_VAL);
+        Number(MaxRotations, settings_.MaxRotations).Arrows({0, 100, 1}).ClampedToArrows();
+        Number(FitThreshold, settings_.FitThreshold).Arrows({0, 100, 1}).ClampedToArrows();
+        Check(Ungroup, settings_.Ungroup, [this] { is_configured_ = false; });
+        Check(SelectionOnly, settings_.SelectionOnly, [this] { is_configured_ = false; });
+        Button(UpdatePreviewButton, [this] { UpdatePreview(); });
+
+        Button(
+            ZoomIn, [this] { preview_.ZoomIn(); }, 782, 62105);
+        Button(
+            ZoomOut, [this] { preview_.ZoomOut(); }, 783, 62106);
+        Button(
+            ZoomToObjects, [this] { preview_.ZoomToObjects(); }, 785, 62107);
+        Button(
+            ZoomToMat, [this] { preview_.ZoomToMat(); }, 784, 62108);
+        preview_.Attach(Picture, *this);
+        preview_.AttachBars(*this, VerticalBar, HorizontalBar);
+        preview_.ReplaceObjects(ChildrenOf(Page().Root()));
+        preview_.ZoomToMat();
+    }
+
+    void OnSettingChanged(int) override { needs_run_ = true; }
+
+    // False when the user has stopped it.
+    bool RunNest()
+    {
+        preview_.ReplaceObjects(ChildrenOf(Page().Root())); // the last layout is the worker's now
+        if (!std::exchange(is_configured_, true))
+            engine_.Configure(settings_);
+        StoppingProgress progress(GetWindow(), engine_.StopRequested);
+        needs_run_ = !RunWithProgress(&progress, [this] { engine_.NestObjects(settings_); }) || progress.WasCancelled();
+        if (needs_run_)
+            return false;
+        preview_.ReplaceObjects(engine_.GetDisplayList());
+        if (engine_.CountUnplaced() > 0)
+            ShowErrorMessageById(GetWindow(), 133, 1165);
+        return true;
+    }
+
+    void Preview() override { RunNest(); }
+
+    bool Apply() override
+    {
+        if (needs_run_ && !RunNest())
+            return false;
+        preview_.ReplaceObjects({});
+        Edit(1154, Record::Page);
+        Selection().Clear();
+        engine_.ApplyPlacements();
+        workspace_.UpdateTextObjects();
+        return true;
+    }
+
+    CVX_NestSettings settings_;
+    CVX_VornObjectUtilsNest engine_;
+    CVX_VornControlFxNestPreview preview_;
+    bool is_configured_ = false, needs_run_ = true;
+};
+
+} // namespace
+
+void OnNest(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornFxDialog_Nest(workspace).Run();
+}

@@ -1,0 +1,214 @@
+// Outlines at a distance from the selected objects: in their place, or as a new layer.
+#include "foundation/settings/preferences.h"
+#include "geometry/units.h"
+#include "operations/effects/shadow_layer.h"
+#include "ui/design_dialogs/effect_dialogs.h"
+#include "ui/design_dialogs/effects/fx_dialog.h"
+
+namespace {
+
+enum class Corners { Regular, Rounded, Bevel }; // as the lists have them
+
+// What both dialogs ask for. Their previews follow every change.
+class OffsetDialog : public DesignDialog {
+protected:
+    using DesignDialog::DesignDialog;
+
+    struct OffsetItems {
+        int type, distance, slider, miter_label, miter, inset;
+    };
+
+    void BindOffset(const OffsetItems& items, const std::vector<int>& type_texts)
+    {
+        const auto show_miter = [this, items] {
+            ShowItems({items.miter_label, items.miter}, corners_ == Corners::Regular);
+        };
+        Choice(items.type, corners_, type_texts, show_miter);
+        Length(items.distance, distance_)
+            .Arrows({0.001, 10, 0.1}, {0.001, 200, 5}, {0.001, 20, 0.2})
+            .Slider(items.slider, 0, static_cast<int>(3 * InternalUnitsFactor), 1 / InternalUnitsFactor)
+            .NotNegative()
+            .Required();
+        Number(items.miter, miter_, 2).Arrows({0, 10, 1}).Required();
+        Check(items.inset, inset_, [this, items] {
+            distance_ = inset_ ? 0.05 : 0.1;
+            ShowSetting(items.distance);
+        });
+        show_miter();
+        RequestPreview();
+    }
+
+    void OnSettingChanged(int) override { RequestPreview(); }
+
+    OffsetJoin GetJoin() const
+    {
+        return corners_ == Corners::Regular   ? OffsetJoin::Miter
+               : corners_ == Corners::Rounded ? OffsetJoin::Round
+                                              : OffsetJoin::Square;
+    }
+
+    Corners corners_ = Corners::Regular;
+    double distance_ = 0, miter_ = 1;
+    bool inset_ = false;
+};
+
+class CVX_VornPathOffsetDialog : public OffsetDialog {
+public:
+    explicit CVX_VornPathOffsetDialog(CVX_VornWorkspaceUI& workspace) : OffsetDialog(workspace, 870)
+    {
+        const auto& preferences = GetPreferences();
+        const auto join = static_cast<OffsetJoin>(preferences.path_offset_type);
+        corners_ = join == OffsetJoin::Square  ? Corners::Bevel
+                   : join == OffsetJoin::Round ? Corners::Rounded
+                                               : Corners::Regular;
+        distance_ = preferences.path_offset_inch;
+        miter_ = preferences.path_offset_miter;
+        inset_ = preferences.path_offset_inset;
+        offset_.AddObjects(Selection().Objects());
+    }
+
+private:
+    void BindControls() override
+    {
+        BindOffset({.type = 1807, .distance = 1599, .slider = 1805, .miter_label = 2093, .miter = 2017, .inset = 1169},
+                   {194, 195, 234});
+    }
+
+    void BuildOffset(bool fit_curves)
+    {
+        CVX_OffsetRequest request;
+        request.JoinKind = GetJoin();
+        request.Distance = distance_ * InternalUnitsFactor * (inset_ ? -1 : 1);
+        request.MiterLimit = std::max(miter_, 0.0);
+        request.FitCurves = fit_curves;
+        canvas_preview_.Clear();
+        offset_.BuildPreviews(request);
+    }
+
+    void Preview() override
+    {
+        BuildOffset(false);
+        for (CVX_VornObject* outline : offset_.GetPreviews())
+            canvas_preview_.AddLink(outline, TemporaryList::Top);
+    }
+
+    bool Apply() override
+    {
+        auto& preferences = GetPreferences();
+        preferences.path_offset_type = static_cast<int32_t>(GetJoin());
+        preferences.path_offset_inch = distance_;
+        preferences.path_offset_miter = miter_;
+        preferences.path_offset_inset = inset_;
+
+        BuildOffset(true);
+        if (offset_.GetPreviews().empty())
+            return true;
+        Edit(165, Record::Page).MarkChanged();
+        Selection().CommitTopLevel(BakePoints);
+        Selection().Clear();
+        offset_.CommitPreviews();
+        return true;
+    }
+
+    CVX_VornObjectUtilsOffset offset_;
+};
+
+class CVX_VornShadowLayerDialog : public OffsetDialog {
+public:
+    explicit CVX_VornShadowLayerDialog(CVX_VornWorkspaceUI& workspace)
+        : OffsetDialog(workspace, 818), maker_(Selection().Objects())
+    {
+        distance_ = GetPreferences().default_shadow_size;
+        CVX_VornColor stroke;
+        if (Selection().GetCommonStrokeColor(stroke) != Agreement::Same)
+            return;
+        const uint32_t base = stroke.ToColorRef() == 0 ? 0x808080 : stroke.ToColorRef();
+        settings_.color = Darkened(base, 0.75);
+        settings_.end_color = Darkened(base, 0.1);
+    }
+
+private:
+    enum Items { ShadowColor = 2054, EndColor = 1205, LayerCount = 2017, Variance = 2053 };
+    enum { OutlineOnly = 2223, Blackout = 1169, PrintAndCut = 1170, Fabric = 2313 };
+
+    static CVX_VornColor Darkened(uint32_t color, double share)
+    {
+        const auto channel = [&](int shift) { return static_cast<uint32_t>((color >> shift & 255) * share) << shift; };
+        return CVX_VornColor::FromColorRef(channel(0) | channel(8) | channel(16));
+    }
+
+    void BindControls() override
+    {
+        BindOffset({.type = 1807, .distance = 1406, .slider = 1405, .miter_label = 1985, .miter = 1599, .inset = 1701},
+                   {206, 700, 699});
+        const auto enable_layers = [this] { EnableItems({Variance, EndColor}, settings_.layer_count > 1); };
+        Number(LayerCount, settings_.layer_count)
+            .Arrows({1, 10, 1})
+            .ClampedToArrows()
+            .Required()
+            .OnChange(enable_layers);
+        Number(Variance, settings_.variance, 1).Arrows({0.1, 3, 0.1}).ClampedToArrows();
+        Color(ShadowColor, settings_.color);
+        Color(EndColor, settings_.end_color);
+        Check(OutlineOnly, settings_.outline_only);
+        Check(Blackout, settings_.blackout);
+        Check(Fabric, settings_.fabric);
+        Check(PrintAndCut, print_and_cut_);
+        enable_layers();
+    }
+
+    ObjectPtr BuildShadow(bool fit_curves)
+    {
+        settings_.size = distance_;
+        settings_.join = GetJoin();
+        settings_.miter = miter_;
+        settings_.inset = inset_;
+        ObjectPtr shadow = maker_.BuildShadow(settings_, fit_curves);
+        if (shadow && print_and_cut_) {
+            shadow->SetCutDrawType(CutDrawType::PrintCutCut);
+            shadow->SetFillType(FillType::None);
+            shadow->SetStrokeType(StrokeType::Color);
+            shadow->SetStrokeColor(CVX_VornColor::FromColorRef(0x888888));
+        }
+        return shadow;
+    }
+
+    void Preview() override
+    {
+        canvas_preview_.Show(BuildShadow(false), print_and_cut_ || inset_ ? TemporaryList::Top : TemporaryList::Lower);
+    }
+
+    bool Apply() override
+    {
+        ObjectPtr shadow = BuildShadow(true);
+        if (!shadow)
+            return false;
+        shadow->name = L"Shadow Layer";
+        EditScope& edit = Edit(795, Record::Items);
+        if (!(inset_ ? Page().AddObject(std::move(shadow), true, edit.Undo())
+                     : InsertBehindSelection(edit, std::move(shadow))))
+            return false;
+        if (print_and_cut_) {
+            Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::CutDrawType);
+            Selection().SetCutDrawType(CutDrawType::PrintCutPrint);
+        }
+        edit.MarkChanged();
+        return true;
+    }
+
+    ShadowLayerMaker maker_;
+    ShadowLayerSettings settings_;
+    bool print_and_cut_ = false;
+};
+
+} // namespace
+
+void OnOffsetPath(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornPathOffsetDialog(workspace).Run();
+}
+
+void OnShadowLayer(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornShadowLayerDialog(workspace).Run();
+}

@@ -1,0 +1,128 @@
+// The effects that put a new object behind the selection.
+#include "operations/effects/shadows.h"
+#include "ui/design_dialogs/effect_dialogs.h"
+#include "ui/design_dialogs/effects/fx_dialog.h"
+
+namespace {
+
+constexpr ValueBox::Steps offset_steps = {-100, 100, 0.1};
+
+class CVX_VornFxDialog_DropShadow : public FxDialogOf<CVX_VornFxDropShadow, 941> {
+    using FxDialogOf::FxDialogOf;
+    enum Items { XOffset = 1599, YOffset, Inset, RemoveForeground = 2305, ShadowColor };
+
+    void BindControls() override
+    {
+        Length(XOffset, settings_.x_offset).Arrows(offset_steps);
+        Length(YOffset, settings_.y_offset).Arrows(offset_steps);
+        Length(Inset, settings_.inset).Arrows({0, 100, 0.1});
+        Color(ShadowColor, settings_.color);
+        Check(RemoveForeground, settings_.remove_foreground);
+    }
+
+    ObjectPtr BuildShadow(bool for_preview)
+    {
+        settings_.preview_mode = for_preview;
+        return effect_.Apply() ? effect_.CreateResultGroup() : nullptr;
+    }
+
+    void Preview() override { canvas_preview_.Show(BuildShadow(true), TemporaryList::Lower); }
+
+    bool Apply() override
+    {
+        ObjectPtr shadow = BuildShadow(false);
+        if (!shadow)
+            return true;
+        shadow->name = L"Shadow";
+        if (!InsertBehindSelection(Edit(EffectStepName, Record::Items), std::move(shadow)))
+            return false;
+        Selection().Clear();
+        return true;
+    }
+};
+
+// Only shows the shadow: OK leaves the page as it is.
+class CVX_VornFxDialog_CastShadow : public FxDialogOf<CVX_VornFxCastShadow, 942> {
+    using FxDialogOf::FxDialogOf;
+    enum Items { LightX = 1599, LightY, LightZ, ViewX, ViewY, ViewZ, RemoveForeground = 2307, ShadowColor };
+
+    void BindControls() override
+    {
+        Number(LightX, settings_.light_x, 3).Arrows(offset_steps);
+        Number(LightY, settings_.light_y, 3).Arrows(offset_steps);
+        Number(LightZ, settings_.light_z, 3).Arrows(offset_steps);
+        Number(ViewX, settings_.view_x, 3).Arrows(offset_steps);
+        Number(ViewY, settings_.view_y, 3).Arrows(offset_steps);
+        Number(ViewZ, settings_.view_z, 3).Arrows(offset_steps);
+        Color(ShadowColor, settings_.color);
+        settings_.remove_foreground = false;
+        Check(RemoveForeground, settings_.remove_foreground);
+    }
+
+    bool Apply() override { return true; }
+};
+
+class CVX_VornFxExtrudeDialog : public DesignDialog {
+public:
+    explicit CVX_VornFxExtrudeDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 497) {}
+
+private:
+    enum Items { YOffset = 1509, XOffset, Depth, UpdatePreviewButton = 1515, AutoPreview };
+    enum { UsePerspective = 1169, RemoveForeground = 2076, OutlineOnly = 2313, SideColor = 2404 };
+
+    void BindControls() override
+    {
+        for (const auto& [id, offset] : {std::pair(XOffset, &settings_.x_offset), {YOffset, &settings_.y_offset}})
+            Length(id, *offset).Arrows({-100, 100, 0.2}, {-1000, 1000, 1}, {-1000, 1000, 0.5}).Required();
+        Length(Depth, settings_.depth).Arrows({0, 100, 0.2}, {0, 1000, 1}, {0, 1000, 0.5}).Required();
+        Check(UsePerspective, settings_.use_perspective);
+        Check(RemoveForeground, settings_.remove_foreground);
+        Check(OutlineOnly, settings_.outline_only);
+        Color(SideColor, settings_.color);
+        Check(AutoPreview, auto_preview_);
+        Button(UpdatePreviewButton, [this] { UpdatePreview(); });
+        RequestPreview();
+    }
+
+    void OnSettingChanged(int id) override
+    {
+        if (auto_preview_ && id != RemoveForeground)
+            RequestPreview();
+    }
+
+    void Preview() override
+    {
+        CVX_VornFxExtrudeSettings shown = settings_;
+        shown.remove_foreground = false;
+        canvas_preview_.Show(BuildExtrusion(Selection().Objects(), shown), TemporaryList::Lower);
+    }
+
+    bool Apply() override
+    {
+        ObjectPtr sides = BuildExtrusion(Selection().Objects(), settings_);
+        if (!sides)
+            return true;
+        sides->name = L"3D Extrude";
+        return InsertBehindSelection(Edit(776, Record::Items), std::move(sides));
+    }
+
+    CVX_VornFxExtrudeSettings settings_;
+    bool auto_preview_ = true;
+};
+
+} // namespace
+
+void OnDropShadow(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornFxDialog_DropShadow(workspace).Run();
+}
+
+void OnCastShadow(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornFxDialog_CastShadow(workspace).Run();
+}
+
+void OnExtrude(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornFxExtrudeDialog(workspace).Run();
+}

@@ -1,0 +1,376 @@
+#include "document/objects/object_tree.h"
+#include "foundation/settings/preferences.h"
+#include "operations/generators/codes.h"
+#include "ui/design_dialogs/dialog_test.h"
+#include "ui/design_dialogs/effect_dialogs.h"
+#include "ui/design_dialogs/previews/scrollable_preview.h"
+#include "ui/toolkit/list_view.h"
+
+namespace {
+
+constexpr int update_preview = 1947, auto_preview = 1169;
+
+template<int... ids>
+void Pushing(DesignDialogTest& test)
+{
+    (test.Push(ids), ...);
+}
+
+void BulgeTheTop(DesignDialogTest& test)
+{
+    test.Enter(1986, L"0.5");
+    test.Push(update_preview);
+}
+
+void TurnInSpace(DesignDialogTest& test)
+{
+    test.Enter(1974, L"30");
+    test.Push(update_preview);
+}
+
+void Tilt(DesignDialogTest& test)
+{
+    test.Enter(1599, L"30");
+    test.Push(update_preview);
+}
+
+void TypeDigits(DesignDialogTest& test)
+{
+    test.Enter(2030, L"12345");
+    test.Push(update_preview);
+}
+
+const DialogRow rows[] = {
+    {"Rotate3D", command::Rotate3D, L"FX", TurnInSpace},
+    {"Arch", command::Arch, L"FX", Pushing<update_preview>},
+    {"Barrel", command::BarrelDistortion, L"FX", Pushing<update_preview>},
+    {"BridgeWarp", command::BridgeWarp, L"FX", Pushing<update_preview>},
+    {"Bulge", command::Bulge, L"FX", BulgeTheTop},
+    {"Canned", command::Canned, L"FX", Pushing<update_preview>},
+    {"Perspective", command::Perspective, L"FX", Tilt},
+    {"RandomEdge", command::RandomEdge, L"FX", Pushing<update_preview>},
+    {"SphericalMap", command::SphericalMap, L"FX"},
+    {"TitleCrawl", command::TitleCrawl, L"FX", Pushing<update_preview>},
+    {"Wave", command::Wave, L"FX", Pushing<update_preview>},
+    {"Wrapper", command::Wrapper, L"FX"},
+    {"CastShadow", command::CastShadow, nullptr, Pushing<update_preview>},
+    {"DropShadow", command::DropShadow, L"FX", Pushing<update_preview>},
+    {"Extrude", command::Extrude3D, L"3D Extrude"},
+    {"PathOffset", command::OffsetPath, L"Path offset"},
+    {"ShadowLayer", command::ShadowLayer, L"Shadow layer"},
+    {"Lattice", command::Lattice, L"Lattice", Pushing<1356>},
+    {"LineFill", command::LineFill, L"Line fill", Pushing<2039>},
+    {"Pierce", command::Pierce, L"Pierce", Pushing<2038>},
+    {"Rhinestones", command::Rhinestones, L"Rhinestones", Pushing<1169, 1330>},
+    {"Knockout", command::Knockout, L"FX", Pushing<2055>},
+    {"ObjectOnPath", command::ObjectOnPath, L"FX", Pushing<2067>},
+    {"Nest", command::Nest, L"Nest", Pushing<update_preview>},
+    {"Mirror", command::SymmetricalMirror, L"FX", Pushing<2309>},
+    {"QrCode", command::QrCode, L"Add shape"},
+    {"Barcode", 0, L"Add shape", TypeDigits, nullptr, OnBarcodeGenerator},
+    {"Puzzle", command::PuzzleGenerator, L"Add shape"},
+};
+INSTANTIATE_TEST_SUITE_P(Effects, EveryDialog, testing::ValuesIn(rows), NameOfDialog);
+
+struct EffectDialogs : DesignDialogTest {
+    void Accept(int command, const std::function<void()>& use)
+    {
+        InDialog(command, [&] {
+            use();
+            Push(IDOK);
+            EXPECT_FALSE(IsOpen());
+        });
+    }
+
+    static void ExpectInches(const CVX_VornObject& object, const Bounds& expected)
+    {
+        const Bounds& bounds = object.GetBounds();
+        EXPECT_NEAR(bounds.left / 96, expected.left, 0.01);
+        EXPECT_NEAR(bounds.top / 96, expected.top, 0.01);
+        EXPECT_NEAR(bounds.right / 96, expected.right, 0.01);
+        EXPECT_NEAR(bounds.bottom / 96, expected.bottom, 0.01);
+    }
+};
+
+TEST_F(EffectDialogs, BoxesCorrectWhatIsTyped)
+{
+    const struct {
+        int command, box;
+        const wchar_t *typed, *shown;
+    } cases[] = {
+        {command::BarrelDistortion, 2034, L"150", L"10"},
+        {command::TitleCrawl, 1599, L"-725", L"-5.0"},
+        {command::TitleCrawl, 1599, L"360", L"0.0"},
+        {command::TitleCrawl, 1949, L"50.8 mm", L"2.000 in"},
+        {command::Rotate3D, 1972, L"450", L"90"},
+        {command::Rotate3D, 1972, L"-360", L"-360"},
+        {command::Rotate3D, 1975, L"12.5", L"12.5"},
+        {command::BridgeWarp, 2318, L"0", L"4.00 in"},
+        {command::Nest, 1599, L"0", L"0.100 in"},
+        {command::Nest, 2017, L"150", L"100"},
+        {command::LineFill, 2017, L"725", L"5"},
+        {command::LineFill, 2104, L"99999", L"10"},
+        {command::Lattice, 1354, L"-30", L"330"},
+        {command::ShadowLayer, 2017, L"99999", L"10"},
+        {command::PuzzleGenerator, 1954, L"99999", L"200"},
+    };
+    for (const auto& each : cases) {
+        InDialog(each.command, [&] {
+            Enter(each.box, each.typed);
+            EXPECT_EQ(TextOf(each.box), each.shown);
+        });
+    }
+}
+
+TEST_F(EffectDialogs, ARefusedValueKeepsTheDialogOpen)
+{
+    const struct {
+        int command, box;
+        const wchar_t* typed;
+    } cases[] = {{command::Wave, 1599, L"-1"},    {command::Arch, 1988, L"0"},        {command::Wrapper, 1599, L""},
+                 {command::Pierce, 2037, L"0"},   {command::Rhinestones, 1328, L"0"}, {command::QrCode, 1599, L"0"},
+                 {command::OffsetPath, 1599, L""}};
+    const Design design = DescribeProject();
+    for (const auto& each : cases) {
+        InDialog(each.command, [&] {
+            Enter(each.box, each.typed);
+            Push(IDOK);
+            EXPECT_TRUE(IsOpen()) << each.command;
+            EXPECT_EQ(GetFocus(), Item(each.box));
+            EXPECT_EQ(DescribeProject(), design);
+        });
+    }
+}
+
+TEST_F(EffectDialogs, AutoPreviewIsSharedAndWaitsForTheInput)
+{
+    InDialog(command::Wave, [&] {
+        Enter(1951, L"1");
+        EXPECT_FALSE(canvas.HasTemporaryObjects());
+        ClickItem(dialog, auto_preview);
+        EXPECT_FALSE(canvas.HasTemporaryObjects());
+        Advance(1);
+        EXPECT_TRUE(canvas.HasTemporaryObjects());
+    });
+    Project().mat_units = MatUnits::Millimeters;
+    InDialog(command::Canned, [&] {
+        EXPECT_TRUE(canvas.HasTemporaryObjects());
+        EXPECT_EQ(TextOf(1950), L"111.760 mm");
+    });
+}
+
+TEST_F(EffectDialogs, LinkedValuesFollow)
+{
+    InDialog(command::Bulge, [&] {
+        Enter(1986, L"0.25");
+        Enter(1987, L"30");
+        Pick(1807, 1);
+        EXPECT_EQ(TextOf(1988), L"-0.25 in");
+        EXPECT_EQ(TextOf(1989), L"30");
+        EXPECT_FALSE(IsWindowEnabled(Item(1988)));
+        Pick(1807, 2);
+        Enter(1986, L"0.5");
+        EXPECT_EQ(TextOf(1988), L"0.5 in");
+    });
+    InDialog(command::BridgeWarp, [&] {
+        Push(2315);
+        Push(2314);
+        Enter(2317, L"0.7");
+        EXPECT_EQ(TextOf(2316), L"0.70 in");
+    });
+    InDialog(command::Wrapper, [&] {
+        Enter(1599, L"3");
+        Enter(1952, L"2");
+        Enter(1946, L"2.25");
+        Pick(1807, 2);
+        EXPECT_EQ(TextOf(1599), L"9.425 in");
+        Pick(1979, 1);
+        EXPECT_EQ(TextOf(1946), L"2.194 in");
+        Enter(1980, L"150");
+        EXPECT_EQ(TextOf(1981), L"150 %");
+        Push(update_preview);
+    });
+    InDialog(command::Wrapper, [&] { EXPECT_EQ(TextOf(1599), L"3.000 in"); });
+}
+
+TEST_F(EffectDialogs, ABoxThatNobodyEditedKeepsItsValue)
+{
+    const CVX_LatticeSettings lattice = {.bar_width = 0.12345, .angle = 22.5};
+    Selection().SetLatticeSettings(&lattice);
+    Accept(command::Lattice, [&] { Pick(1742, 2); });
+    CVX_LatticeSettings expected = lattice;
+    expected.lines = VerticalBars;
+    EXPECT_EQ(*Layers()[0]->GetLatticeSettings(), expected);
+}
+
+TEST_F(EffectDialogs, PathOffsetFollowsItsSliderAndRemembers)
+{
+    Accept(command::OffsetPath, [&] {
+        SetFocus(Item(1805));
+        Press(VK_END);
+        EXPECT_EQ(TextOf(1599), L"3.000 in");
+        Push(1169);
+        EXPECT_EQ(TextOf(1599), L"0.050 in");
+        Pick(1807, 1);
+        EXPECT_FALSE(IsWindowVisible(Item(2017)));
+        Enter(1599, L"0.25");
+    });
+    ExpectInches(*Layers()[0], {1.25, 1.25, 3.75, 2.75});
+    EXPECT_EQ(GetPreferences().path_offset_type, 1);
+    InDialog(command::OffsetPath, [&] { EXPECT_EQ(TextOf(1599), L"0.250 in"); });
+}
+
+TEST_F(EffectDialogs, ShadowLayersGrowAndShade)
+{
+    Selection().Objects()[0]->SetStrokeColor(CVX_VornColor::FromColorRef(0));
+    Selection().Objects()[1]->SetStrokeColor(CVX_VornColor::FromColorRef(0));
+    Accept(command::ShadowLayer, [&] {
+        Enter(1406, L"0.1");
+        Enter(2017, L"3");
+        Enter(2053, L"2");
+    });
+    const std::vector<ObjectPtr>& layers = Layers()[0]->Children();
+    ASSERT_EQ(layers.size(), 3u);
+    const double distances[] = {0.7, 0.3, 0.1};
+    const uint32_t grays[] = {40, 68, 96};
+    for (int i = 0; i < 3; i++) {
+        ExpectInches(*layers[i], {1 - distances[i], 1 - distances[i], 5 + distances[i], 5 + distances[i]});
+        CVX_VornColor fill;
+        layers[i]->GetFillColor(fill);
+        EXPECT_NEAR(fill.red * 255, grays[i], 0.01);
+    }
+}
+
+TEST_F(EffectDialogs, UndoOfAPrintAndCutOutlineMakesTheDesignCutAgain)
+{
+    const auto type_of = [&](size_t layer) {
+        CutDrawType type = CutDrawType::Keep;
+        Layers()[layer]->GetCutDrawType(type);
+        return type;
+    };
+    Accept(command::ShadowLayer, [&] {
+        Push(1170);
+        Push(2313);
+    });
+    EXPECT_EQ(type_of(0), CutDrawType::PrintCutCut);
+    EXPECT_EQ(type_of(1), CutDrawType::PrintCutPrint);
+    Command(command::Undo);
+    EXPECT_EQ(type_of(0), CutDrawType::Cut);
+    Command(command::Redo);
+    EXPECT_EQ(type_of(2), CutDrawType::PrintCutPrint);
+}
+
+TEST_F(EffectDialogs, ADropShadowLiesBehindTheHindmostSelectedObject)
+{
+    CVX_VornObject& front = AddRectangle(6, 6, 1, 1);
+    Select({&front, Layers()[1].get()});
+    Accept(command::DropShadow, [] {});
+    EXPECT_EQ(Layers()[1]->name.ToStdString(), L"Shadow");
+}
+
+TEST_F(EffectDialogs, ObjectOnPathRemovesWhatIsTicked)
+{
+    Select({Layers()[1].get(), Layers()[0].get()});
+    const CVX_VornObject* path = Layers()[0].get();
+    Accept(command::ObjectOnPath, [&] {
+        Push(2063);
+        Enter(1599, L"2");
+    });
+    ASSERT_EQ(Layers().size(), 2u);
+    EXPECT_EQ(Layers()[0].get(), path);
+    EXPECT_EQ(Layers()[1]->Children().size(), 3u);
+}
+
+TEST_F(EffectDialogs, AStoneSizeIsPickedFromTheTable)
+{
+    Accept(command::Rhinestones, [&] {
+        EXPECT_EQ(static_cast<CVX_ControlListView*>(FindControl(Item(1327)))->GetSelectedIndex(), 7);
+        SetFocus(Item(1327));
+        Press(VK_END);
+        EXPECT_EQ(TextOf(1328), L"18.22 mm");
+        Push(1330);
+        EXPECT_EQ(TextOf(2096), std::to_wstring(CountObjectStones(*Layers()[0]) + CountObjectStones(*Layers()[1])));
+        EXPECT_NE(TextOf(2096), L"0");
+    });
+    EXPECT_EQ(Layers()[1]->GetRhinestoneSettings()->sizemm, 18.22);
+}
+
+TEST_F(EffectDialogs, NestRunsAgainForChangedSettingsAndKnowsTheSelection)
+{
+    Select({Layers()[1].get()});
+    Accept(command::Nest, [&] {
+        Enter(1599, L"1");
+        Push(update_preview);
+        EXPECT_EQ(messages, std::vector<std::wstring>{L"Unable to fit all shapes within the boundaries"});
+        Enter(1599, L"12");
+        Push(2410);
+    });
+    ExpectInches(*Layers()[0], {1, 1, 4, 3});
+    EXPECT_LT(Layers()[1]->GetBounds().left, 96);
+}
+
+TEST_F(EffectDialogs, TheMirrorAxisIsDraggedWithinTheObjects)
+{
+    Select({Layers()[0].get()});
+    Accept(command::SymmetricalMirror, [&] {
+        Drag(Item(2312), {100, 100}, {102, 100});
+        EXPECT_EQ(TextOf(1599), L"2.500 in");
+        Drag(Item(2312), {20, 100}, {280, 100});
+        EXPECT_EQ(TextOf(1599), L"4.000 in");
+        Enter(1599, L"3");
+        Push(2309);
+        const auto& output = *static_cast<CVX_VornControlObjectPreviewScrollable*>(FindControl(Item(1760)));
+        EXPECT_NEAR(output.GetObjectsBounds().right, 5 * 96, 0.1);
+    });
+    ExpectInches(*Layers()[0], {1, 1, 5, 3});
+}
+
+TEST_F(EffectDialogs, ZoomingOutNeverEnlargesAHugeMat)
+{
+    Project().SetMatSizeRaw(12000, 400000);
+    InDialog(command::Nest, [&] {
+        const auto& preview = *static_cast<CVX_VornControlObjectPreviewScrollable*>(FindControl(Item(2320)));
+        const double fit = preview.GetZoom();
+        EXPECT_GT(fit, 0);
+        EXPECT_LT(fit, 0.1);
+        Push(1409);
+        EXPECT_EQ(preview.GetZoom(), fit);
+        Push(2324);
+        Push(1409);
+        EXPECT_EQ(preview.GetZoom(), 0.1);
+    });
+}
+
+TEST_F(EffectDialogs, OkPlacesTheCodeOfWhatWasTypedLast)
+{
+    Accept(command::QrCode, [&] {
+        Pick(1807, 4);
+        EXPECT_EQ(TextOf(2303), L"Longitude:");
+        Push(update_preview);
+        Enter(2030, L"48.2");
+        Enter(2031, L"16.37");
+    });
+    CVX_QrCodePayload payload;
+    payload.type = QrPayloadType::Text;
+    payload.text = L"geo:48.2,16.37";
+    Design expected, placed;
+    expected.Add(*payload.BuildQrCode());
+    placed.Add(*Layers().back());
+    EXPECT_EQ(placed, expected);
+}
+
+TEST_F(EffectDialogs, ABarcodeThatCannotBeIsReported)
+{
+    InDialog([&] { OnBarcodeGenerator(window); },
+             [&] {
+                 Push(IDOK);
+                 EXPECT_TRUE(messages.empty());
+                 Pick(1807, 2);
+                 Enter(2030, L"letters");
+                 Push(IDOK);
+                 EXPECT_EQ(messages, std::vector<std::wstring>{L"Invalid data"});
+                 EXPECT_TRUE(IsOpen());
+             });
+}
+
+} // namespace
