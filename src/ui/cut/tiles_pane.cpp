@@ -9,6 +9,7 @@
 #include "ui/cut/cut_hooks.h"
 #include "ui/cut/cut_order_list.h"
 #include "ui/cut/cut_pane.h"
+#include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/toolkit/button.h"
 #include "ui/toolkit/message_box.h"
 
@@ -17,46 +18,22 @@
 namespace {
 
 // The design with the tiles over it. A click switches a tile on or off.
-class CVX_VornControlCutTilePreview final : public DrawnControl {
+class CVX_VornControlCutTilePreview final : public CVX_VornControlObjectPreview {
 public:
-    explicit CVX_VornControlCutTilePreview(CVX_VornPage& page)
-        : DrawnControl(L"WNDCLASS_VORN_CUT_TILE_PREVIEW"), tiling_(page.tiling)
+    explicit CVX_VornControlCutTilePreview(CVX_VornTileSettings& tiling)
+        : CVX_VornControlObjectPreview(L"WNDCLASS_VORN_CUT_TILE_PREVIEW"), tiling_(tiling)
     {
-        CollectLeafObjects(list_.objects, ChildrenOf(page.Root()), false);
-        list_.tiling = &tiling_;
-    }
-
-    void Reload() // the tiles cover another area
-    {
-        design_.Release();
-        Invalidate();
+        list_.tiling = &tiling;
     }
 
     TVX_Event<int> tile_event; // -1: beside all tiles
 
 private:
-    void OnPaint(HDC dc) override
-    {
-        constexpr int margin = 8;
-        const auto [width, height] = GetSize();
-        if (!design_.Surface() && design_.Create(width, height, SurfaceKind::Window)) {
-            design_.FillAll(theme::Gray(0xFF));
-            DrawObjectListPreview(list_, design_, {margin, margin, width - margin, height - margin},
-                                  DrawStrokes | DrawOutlines | StrokeInLayerColor);
-        }
-        CVX_GraphicsContext picture;
-        picture.Create(width, height, SurfaceKind::Window);
-        design_.PaintRectTo(picture);
-        DrawTileLayout(list_, picture);
-        picture.BlitToDC(0, 0, dc, 0, 0, width, height);
-    }
-
-    void OnSize(int, int) override { Reload(); }
+    void DrawOverlay(CVX_GraphicsContext& context) override { DrawTileLayout(list_, context); }
 
     void OnLButtonDown(int x, int y, UINT) override
     {
-        const Point place = Point{double(x), double(y)} / list_.fit.scale - list_.fit.translation;
-        const int tile = FindTileAt(tiling_, place / InternalUnitsFactor);
+        const int tile = FindTileAt(tiling_, PixelToDocument({x, y}) / InternalUnitsFactor);
         if (tile >= 0)
             tiling_.tiles[tile].active = !tiling_.tiles[tile].active;
         Invalidate();
@@ -64,8 +41,6 @@ private:
     }
 
     CVX_VornTileSettings& tiling_;
-    CVX_VornPreviewList list_;
-    CVX_GraphicsContext design_; // without the tiles
 };
 
 class CVX_VornControlCutTiles final : public CutOrderList {
@@ -116,7 +91,7 @@ private:
 class CVX_VornCutSettings2Pane_Tiles final : public CutPane {
 public:
     explicit CVX_VornCutSettings2Pane_Tiles(const CutContext& cut)
-        : cut_(cut), page_(*cut.project.GetCurrentPage()), preview_(page_), list_(page_, preview_)
+        : cut_(cut), page_(*cut.project.GetCurrentPage()), preview_(page_.tiling), list_(page_, preview_)
     {
         preview_.tile_event.AddHandler([this](int) { list_.Invalidate(); });
     }
@@ -143,7 +118,7 @@ private:
         cut_tiles_.SetChecked(on);
         check_all_.SetChecked(std::ranges::all_of(page_.tiling.tiles, &CVX_VornTilingData_Tile::active));
         list_.Reload();
-        preview_.Reload();
+        preview_.SetObjects(on ? ChildrenOf(page_.Root()) : ObjectLinks());
         list_.ShowWithBar(on);
         preview_.Show(on);
         check_all_.Show(on);
