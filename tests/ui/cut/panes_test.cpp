@@ -8,7 +8,6 @@
 #include "testing/plotter.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/drop_list.h"
-#include "ui/toolkit/slider.h"
 #include "ui/toolkit/tab.h"
 
 namespace {
@@ -41,6 +40,7 @@ enum Item {
     OffsetBox = 1843,
     Passes = 1363,
     Speed = 1364,
+    SoftwareSpeed = 1384,
 };
 
 struct Panes : CuttingUserTest {
@@ -163,7 +163,8 @@ struct Panes : CuttingUserTest {
             taken.push_back(area);
         }
         if (IsShown(Speed)) {
-            EXPECT_EQ(SendMessageW(Item(Speed), TBM_GETPOS), Tool().speed);
+            const auto [slowest, fastest] = GetCurrentCutter()->GetSpeedRange();
+            EXPECT_EQ(SendMessageW(Item(Speed), TBM_GETPOS), std::clamp(Tool().speed, slowest, fastest));
         }
     }
 
@@ -194,6 +195,8 @@ TEST_F(Panes, AnEditMovesToTheCustomPresetAndChangesNothingElse)
         EXPECT_EQ(before.offset, 12);
         EXPECT_EQ(List(Presets).GetCurSel(), 0) << "it carries no offset";
 
+        EXPECT_FALSE(IsWindowEnabled(Item(Speed)));
+        ClickItem(shown, SoftwareSpeed);
         Slide(Speed, VK_LEFT);
         EXPECT_EQ(List(Presets).GetCurSelText(), L"< Custom Cut Preset >");
         EXPECT_EQ(Tool().speed, before.speed - 1);
@@ -239,6 +242,7 @@ TEST_F(Panes, ChoicesSurviveARestart)
             Pick(EndActions, 1);
             EXPECT_EQ(Text(AdvanceBox), L"25.40 mm");
             Enter(AdvanceBox, L"50.8");
+            ClickItem(shown, SoftwareSpeed);
             Slide(Speed, VK_HOME);
             Pick(Passes, 19);
             Enter(OffsetBox, L"0.5");
@@ -250,7 +254,7 @@ TEST_F(Panes, ChoicesSurviveARestart)
     EXPECT_EQ(settings.connection, ConnectionKind::Tcp);
     EXPECT_EQ(settings.GetPortForConnection().path, L"10.0.0.7");
     EXPECT_EQ(settings.cut_mode, CutMode::Origin);
-    EXPECT_TRUE(settings.mirror_horizontally);
+    EXPECT_TRUE(settings.mirror_horizontally && settings.software_speed);
     EXPECT_EQ(settings.end_action, EndAction::Advance);
     EXPECT_NEAR(settings.advance_distance, 2, 1e-6);
     EXPECT_EQ(settings.GetActiveTool(0)->speed, cutter->GetSpeedRange().minimum);
@@ -318,6 +322,7 @@ TEST_F(Panes, ASavedPrinterOrPeerIsFoundByItsName)
     FakePorts ports;
     const auto use_cutter_with = [&](ConnectionKind kind) {
         for (CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::catalogue)->GetCutters()) {
+            cutter->SetCurrentModel(0);
             if (cutter->GetSettings().OffersConnection(kind)) {
                 UseCutter(*cutter).GetSettings().connection = kind;
                 return;
@@ -331,14 +336,14 @@ TEST_F(Panes, ASavedPrinterOrPeerIsFoundByItsName)
     Settings().GetPortForConnection() = {ConnectionKind::Printer, 1, {}, L"Plotter"};
     Visit([&] { EXPECT_EQ(List(Ports).GetCurSelText(), L"Plotter"); });
 
-    use_cutter_with(ConnectionKind::LocalNetwork);
-    Settings().GetPortForConnection() = {ConnectionKind::LocalNetwork, 1, L"Studio", L"Studio"};
+    use_cutter_with(ConnectionKind::AirPrint);
+    Settings().GetPortForConnection() = {ConnectionKind::AirPrint, 1, L"Studio", L"Studio"};
     Visit([&] {
-        ports.Announce(mobile_service_type, L"Garage", {L"garage", 1});
+        ports.Announce("_zelusbprint._tcp", L"Garage", {L"garage", 1});
         RunMessages();
         EXPECT_EQ(List(Ports).GetString(1), L"Garage");
         EXPECT_EQ(List(Ports).GetCurSelText(), L"Studio");
-        EXPECT_FALSE(ports.FindService(mobile_service_type)) << "it only looks";
+        EXPECT_FALSE(ports.FindService("_zelusbprint._tcp")) << "it only looks";
     });
     DestroyLocalNetworkServers();
 }
@@ -357,7 +362,7 @@ TEST_F(Panes, TheOrbitTakesNoDiameterOfZero)
 TEST_F(Panes, ColorsAreCutInTheOrderOfTheListUnlessTheyAreOff)
 {
     for (const int i : {0, 1, 2})
-        AddRectangle(1, 1 + 3 * i, 1 + i, 1 + i).SetFillColor(CVX_VornColor(i * 100, 0, 0));
+        AddRectangle(1, 1 + 3 * i, 1 + i, 1 + i).SetFillColor(CVX_VornColor(i * 0.4, 0, 0));
     std::vector<int> sizes; // of the squares, in inches
     const auto cut_job = [&](HWND dialog) { ClickItem(dialog, 1490); };
     InCutWindow(
@@ -474,7 +479,7 @@ TEST_F(CutterSettings, Look)
 {
     setenv("ORVELLE_ALL_COMMANDS", "1", true);
     for (const int i : {0, 1, 2})
-        AddRectangle(1, 1 + 3 * i, 1 + i, 1 + i).SetFillColor(CVX_VornColor(i * 100, 90, 0));
+        AddRectangle(1, 1 + 3 * i, 1 + i, 1 + i).SetFillColor(CVX_VornColor(i * 0.4, 0.5, 0));
     for (const int32_t id : {106, 32, 56, 57, 27, 95, 39, 86, 70, 104, 110, 38}) {
         UseCutter(id);
         Visit([&] { SavePicture(shown, Format(L"/tmp/cutpanes-pics/g%d.png", id)); });
