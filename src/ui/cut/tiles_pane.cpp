@@ -138,7 +138,7 @@ private:
     {
         switch (id) {
         case CutTiles: cut_.jobs.tiles = cut_tiles_.IsChecked(); break;
-        case EditTiles: RunTilingDialog(cut_, GetWindow()); break;
+        case EditTiles: EditCutTiles(cut_, GetWindow()); break;
         case CheckAll:
             for (CVX_VornTilingData_Tile& tile : page_.tiling.tiles)
                 tile.active = check_all_.IsChecked();

@@ -156,10 +156,12 @@ struct Panes : CuttingUserTest {
             if (GetClassNameW(item) == WC_COMBOBOX) {
                 EXPECT_TRUE(List(id).GetCurSel() >= 0 || !IsWindowEnabled(item)) << id << " shows nothing";
             }
-            EXPECT_FALSE(std::ranges::any_of(taken, [&](const CVX_Rect& other) {
-                return area.left < other.right && other.left < area.right && area.top < other.bottom &&
-                       other.top < area.bottom;
-            })) << id << " lies on another item";
+            EXPECT_FALSE(std::ranges::any_of(taken,
+                                             [&](const CVX_Rect& other) {
+                                                 return area.left < other.right && other.left < area.right &&
+                                                        area.top < other.bottom && other.top < area.bottom;
+                                             }))
+                << id << " lies on another item";
             taken.push_back(area);
         }
         if (IsShown(Speed)) {
@@ -320,23 +322,15 @@ TEST_F(Panes, ABladePresetKeepsItsOffsetUntilItIsDeleted)
 TEST_F(Panes, ASavedPrinterOrPeerIsFoundByItsName)
 {
     FakePorts ports;
-    const auto use_cutter_with = [&](ConnectionKind kind) {
-        for (CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::catalogue)->GetCutters()) {
-            cutter->SetCurrentModel(0);
-            if (cutter->GetSettings().OffersConnection(kind)) {
-                UseCutter(*cutter).GetSettings().connection = kind;
-                return;
-            }
-        }
-        FAIL();
-    };
     ports.AddPrinterQueue(L"Office");
     ports.AddPrinterQueue(L"Plotter");
-    use_cutter_with(ConnectionKind::Printer);
+    UseCutter(gcc);
+    Settings().connection = ConnectionKind::Printer;
     Settings().GetPortForConnection() = {ConnectionKind::Printer, 1, {}, L"Plotter"};
     Visit([&] { EXPECT_EQ(List(Ports).GetCurSelText(), L"Plotter"); });
 
-    use_cutter_with(ConnectionKind::AirPrint);
+    Settings().capabilities = Capability::PortList; // no model offers it in its list
+    Settings().connection = ConnectionKind::AirPrint;
     Settings().GetPortForConnection() = {ConnectionKind::AirPrint, 1, L"Studio", L"Studio"};
     Visit([&] {
         ports.Announce("_zelusbprint._tcp", L"Garage", {L"garage", 1});
@@ -473,28 +467,6 @@ TEST_F(CutterSettings, ValuesAreConvertedCheckedAndSaved)
     EXPECT_EQ(cutter->GetSettings().steps_per_inch_x, 1020);
     EXPECT_EQ(cutter->GetSettings().tool_surface_height, 670);
     EXPECT_EQ(Settings().jog_steps[2], 101);
-}
-
-TEST_F(CutterSettings, Look)
-{
-    setenv("ORVELLE_ALL_COMMANDS", "1", true);
-    for (const int i : {0, 1, 2})
-        AddRectangle(1, 1 + 3 * i, 1 + i, 1 + i).SetFillColor(CVX_VornColor(i * 0.4, 0.5, 0));
-    for (const int32_t id : {106, 32, 56, 57, 27, 95, 39, 86, 70, 104, 110, 38}) {
-        UseCutter(id);
-        Visit([&] { SavePicture(shown, Format(L"/tmp/cutpanes-pics/g%d.png", id)); });
-    }
-    for (const int32_t id : {106, 32, 56, 39}) {
-        UseCutter(id);
-        Open([&] { SavePicture(shown, Format(L"/tmp/cutpanes-pics/s%d.png", id)); });
-    }
-    UseCutter(106);
-    Visit([&] { Click(Item(1488), 100, 40); SavePicture(shown, L"/tmp/cutpanes-pics/t1.png"); }, IDCANCEL, 1);
-    LayoutTiles(Page().tiling, Page());
-    Page().tiling.row_count = 4;
-    ComputeTileGrid(Page().tiling);
-    Visit([&] { ClickItem(shown, 1869); Click(Item(1871), 10, 100); SavePicture(shown, L"/tmp/cutpanes-pics/t2.png"); }, IDCANCEL, 2);
-    Visit([&] { In(L"Add Preset", [](HWND d) { SavePicture(d, L"/tmp/cutpanes-pics/s1.png"); ClickItem(d, 2); }); ClickItem(shown, AddPreset); });
 }
 
 } // namespace
