@@ -139,6 +139,7 @@ enum : int {
     Extrude3D = 33343,
     Rotate3D = 33446,
     Arch = 33448,
+    Barcode = 33583,
     BarrelDistortion = 33477,
     BorderWizard = 33581,
     Bridge = 33423,

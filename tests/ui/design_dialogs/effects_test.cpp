@@ -1,8 +1,10 @@
 #include "document/objects/object_tree.h"
 #include "foundation/settings/preferences.h"
+#include "imaging/graphics_context.h"
 #include "operations/generators/codes.h"
+#include "testing/disk.h"
+#include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/dialog_test.h"
-#include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/previews/scrollable_preview.h"
 #include "ui/toolkit/list_view.h"
 
@@ -67,7 +69,7 @@ const DialogRow rows[] = {
     {"Nest", command::Nest, L"Nest", Pushing<update_preview>},
     {"Mirror", command::SymmetricalMirror, L"FX", Pushing<2309>},
     {"QrCode", command::QrCode, L"Add shape"},
-    {"Barcode", 0, L"Add shape", TypeDigits, nullptr, OnBarcodeGenerator},
+    {"Barcode", command::Barcode, L"Add shape", TypeDigits},
     {"Puzzle", command::PuzzleGenerator, L"Add shape"},
 };
 INSTANTIATE_TEST_SUITE_P(Effects, EveryDialog, testing::ValuesIn(rows), NameOfDialog);
@@ -91,6 +93,49 @@ struct EffectDialogs : DesignDialogTest {
         EXPECT_NEAR(bounds.bottom / 96, expected.bottom, 0.01);
     }
 };
+
+TEST_F(EffectDialogs, TextsPicturesAndPartsOfTurnedGroupsComeBackExactly)
+{
+    Command(command::Group);
+    Selection().RotateAboutCenter(20);
+    const int part = Layers()[0]->Children()[0]->GetId();
+    Select({});
+    window.PasteText(L"Bo");
+    const int text = Layers().back()->GetId();
+    const TemporaryFolder folder;
+    const CVX_FilePath file(folder.Path(L"picture.png"));
+    CVX_GraphicsContext pixels;
+    pixels.Create(40, 30, SurfaceKind::Picture);
+    pixels.FillAll(0x2040C0);
+    ASSERT_TRUE(pixels.SavePng(file) && window.ImportImageFile(file));
+    window.SetTool(CVX_VornToolType::Arrow);
+    const int picture = Layers().back()->GetId();
+    ASSERT_EQ(Layers().size(), 3u);
+
+    const Design design = DescribeProject();
+    const size_t step = History().GetIndex();
+    AutoPreviewOfEffects = true;
+    for (const std::vector<int>& ids : {std::vector{part, text, picture}, std::vector{picture}}) {
+        for (const DialogRow& row : rows) {
+            SCOPED_TRACE(row.name);
+            ObjectLinks objects;
+            for (const int id : ids)
+                objects.push_back(FindObjectById(Page().Root(), id));
+            Select(objects);
+            if (!window.IsCommandEnabled(row.command))
+                continue;
+            InDialog(row.command, [&] {
+                if (row.change)
+                    row.change(*this);
+                Push(IDOK);
+            });
+            ASSERT_LE(History().GetIndex(), step + 1);
+            if (History().GetIndex() > step)
+                Command(command::Undo);
+            ASSERT_EQ(DescribeProject(), design);
+        }
+    }
+}
 
 TEST_F(EffectDialogs, BoxesCorrectWhatIsTyped)
 {
@@ -325,6 +370,19 @@ TEST_F(EffectDialogs, TheMirrorAxisIsDraggedWithinTheObjects)
     ExpectInches(*Layers()[0], {1, 1, 5, 3});
 }
 
+TEST_F(EffectDialogs, TheMirrorsOutputIsWhatOkMakesOfAPartOfATurnedGroup)
+{
+    Command(command::Group);
+    Selection().RotateAboutCenter(20);
+    Select({Layers()[0]->Children()[0].get()});
+    Bounds shown;
+    Accept(command::SymmetricalMirror, [&] {
+        Push(2309);
+        shown = static_cast<CVX_VornControlObjectPreviewScrollable*>(FindControl(Item(1760)))->GetObjectsBounds();
+    });
+    ExpectInches(*Layers()[0]->Children()[0], {shown.left / 96, shown.top / 96, shown.right / 96, shown.bottom / 96});
+}
+
 TEST_F(EffectDialogs, ZoomingOutNeverEnlargesAHugeMat)
 {
     Project().SetMatSizeRaw(12000, 400000);
@@ -361,7 +419,7 @@ TEST_F(EffectDialogs, OkPlacesTheCodeOfWhatWasTypedLast)
 
 TEST_F(EffectDialogs, ABarcodeThatCannotBeIsReported)
 {
-    InDialog([&] { OnBarcodeGenerator(window); },
+    InDialog(command::Barcode,
              [&] {
                  Push(IDOK);
                  EXPECT_TRUE(messages.empty());

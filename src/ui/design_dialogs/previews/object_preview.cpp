@@ -25,8 +25,11 @@ void PresentPreview(const CVX_GraphicsContext& picture, HDC dc,
     picture.PaintRectTo(shown);
     cairo_set_line_width(shown.Cairo(), 1);
     draw_overlay(shown);
+    cairo_set_line_width(shown.Cairo(), 2); // half of it lies outside
+    shown.AddRectangle({0, 0}, shown.Width(), shown.Height());
+    shown.SetSourceRgb(theme::Edge);
+    shown.Stroke();
     shown.BlitToDC(0, 0, dc, 0, 0, shown.Width(), shown.Height());
-    theme::DrawFrame(dc, {0, 0, shown.Width(), shown.Height()}, theme::Edge);
 }
 
 void CVX_VornControlObjectPreview::SetObjects(const ObjectLinks& objects, Flags<PreviewFlag> flags)

@@ -32,6 +32,7 @@ constexpr Command commands[] = {
 
     {command::Nest, Open<OnNest>},
     {command::PuzzleGenerator, Open<OnPuzzleGenerator>},
+    {command::Barcode, Open<OnBarcodeGenerator>},
     {command::QrCode, Open<OnQRCode>},
     {command::Tiling, nullptr},
 
