@@ -28,6 +28,8 @@ void DesignDialog::OnInitDialog()
     first_size_ = GetClientSize();
     tooltips_.CreateTooltipWindow(GetWindow());
     CVX_Dialog::OnInitDialog();
+    if (const HWND first = GetNextDlgTabItem(GetWindow(), nullptr, false); GetClassNameW(first) == WC_EDIT)
+        SendMessageW(first, EM_SETSEL, 0, -1); // what is typed replaces its value
 }
 
 void DesignDialog::Finish(int result)

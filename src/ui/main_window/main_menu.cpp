@@ -104,8 +104,8 @@ void MainMenu::TrimMenus()
     for (const auto& [menu, id] : sub_menus)
         DeleteMenu(menu, static_cast<UINT>(FindSubMenuOf(menu, id)), by_position);
 
-    for (const int id :
-         {Weeding, Extrude3D, Tiling, CastShadow, BorderWizard, Bridge, Arch, Perspective, RandomEdge, SphericalMap, Barcode})
+    for (const int id : {Weeding, Extrude3D, Tiling, CastShadow, BorderWizard, Bridge, Arch, Perspective, RandomEdge,
+                         SphericalMap, Barcode})
         DeleteMenu(effects, id, by_command);
     for (const int id :
          {PrintToCut, LaserCutPreview, LaserCalibrationSetup, OriginCalibrationSetup, LoadMat, UnloadMat})

@@ -190,6 +190,8 @@ TEST_F(EffectDialogs, ARefusedValueKeepsTheDialogOpen)
 TEST_F(EffectDialogs, AutoPreviewIsSharedAndWaitsForTheInput)
 {
     InDialog(command::Wave, [&] {
+        Type(L"2");
+        EXPECT_EQ(TextOf(1599), L"2");
         Enter(1951, L"1");
         EXPECT_FALSE(canvas.HasTemporaryObjects());
         ClickItem(dialog, auto_preview);
@@ -419,16 +421,15 @@ TEST_F(EffectDialogs, OkPlacesTheCodeOfWhatWasTypedLast)
 
 TEST_F(EffectDialogs, ABarcodeThatCannotBeIsReported)
 {
-    InDialog(command::Barcode,
-             [&] {
-                 Push(IDOK);
-                 EXPECT_TRUE(messages.empty());
-                 Pick(1807, 2);
-                 Enter(2030, L"letters");
-                 Push(IDOK);
-                 EXPECT_EQ(messages, std::vector<std::wstring>{L"Invalid data"});
-                 EXPECT_TRUE(IsOpen());
-             });
+    InDialog(command::Barcode, [&] {
+        Push(IDOK);
+        EXPECT_TRUE(messages.empty());
+        Pick(1807, 2);
+        Enter(2030, L"letters");
+        Push(IDOK);
+        EXPECT_EQ(messages, std::vector<std::wstring>{L"Invalid data"});
+        EXPECT_TRUE(IsOpen());
+    });
 }
 
 } // namespace
