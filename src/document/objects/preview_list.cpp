@@ -85,7 +85,7 @@ CVX_GraphicsContext& CVX_VornObject::GetThumbnail()
 {
     constexpr int ThumbnailSize = 26;
     std::unique_ptr<CVX_GraphicsContext>& thumbnail = NeedExtras().thumbnail;
-    if (thumbnail && (!thumbnail_dirty_ || !visible_)) // hidden ones keep their look
+    if (thumbnail && thumbnail->Surface() && (!thumbnail_dirty_ || !visible_)) // hidden ones keep their look
         return *thumbnail;
     if (!thumbnail)
         thumbnail = std::make_unique<CVX_GraphicsContext>();

@@ -2,6 +2,8 @@
 #include "document/objects/object_containers.h"
 #include "document/project/page.h"
 #include "document/text/font_library.h"
+#include "document/text/glyph.h"
+#include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
 
 namespace {
@@ -18,16 +20,6 @@ CVX_VornObjectGroupText* TextOf(CVX_VornObject& object)
             return text;
     }
     return nullptr;
-}
-
-std::vector<CVX_VornObjectGroupText*> TextsOf(const ObjectLinks& objects)
-{
-    std::vector<CVX_VornObjectGroupText*> texts;
-    for (CVX_VornObject* object : objects) {
-        if (CVX_VornObjectGroupText* text = TextOf(*object))
-            texts.push_back(text);
-    }
-    return texts;
 }
 
 template<class Change>
@@ -51,6 +43,35 @@ bool SetOnArchedTexts(const ObjectLinks& objects, CVX_UndoRecorder* undo, Set se
 }
 
 } // namespace
+
+std::vector<CVX_VornObjectGroupText*> TextsOf(const ObjectLinks& objects)
+{
+    std::vector<CVX_VornObjectGroupText*> texts;
+    for (CVX_VornObject* object : objects) {
+        if (CVX_VornObjectGroupText* text = TextOf(*object))
+            texts.push_back(text);
+    }
+    return texts;
+}
+
+std::optional<CVX_GlyphAttributes> CollectGlyphAttributes(const ObjectLinks& objects)
+{
+    CVX_GlyphAttributes attributes;
+    bool first = true;
+    const auto collect = [&](const auto& self, const CVX_VornObject& object) -> void {
+        const auto* text = dynamic_cast<const CVX_VornObjectGroupText*>(&object);
+        for (const ObjectPtr& child : object.Children()) {
+            const auto* glyph = dynamic_cast<const CVX_VornObjectGlyph*>(child.get());
+            if (text && glyph)
+                attributes.Collect(*glyph, *text, std::exchange(first, false));
+            else
+                self(self, *child);
+        }
+    };
+    for (const CVX_VornObject* object : objects)
+        collect(collect, *object);
+    return first ? std::nullopt : std::optional(attributes);
+}
 
 bool CVX_VornSelection::IsAllText() const
 {

@@ -54,6 +54,7 @@ public:
     // recorder hears of changes before they happen.
     void GetCaretAttributes(CVX_GlyphAttributes& attributes) const; // unchanged by an empty text
     bool SetFont(const CVX_VornFont& font, bool whole, CVX_UndoRecorder* undo = nullptr);
+    bool SetFontStyle(bool CVX_VornFont::*style, bool on, bool whole, CVX_UndoRecorder* undo = nullptr); // faces stay
     bool SetSize(double size, bool whole, CVX_UndoRecorder* undo = nullptr);
     bool SetSizing(TextSizing sizing, double size, bool whole, CVX_UndoRecorder* undo = nullptr);
     bool SetCharWidth(double width, bool whole, CVX_UndoRecorder* undo = nullptr);
@@ -193,3 +194,7 @@ protected:
     CVX_Matrix3x3 PlaceOf(Point origin, Point middle, CVX_Matrix3x3& bend) const override;
     double GetFreeWidth(double width, double longest) const override;
 };
+
+// Those that the objects stand for: a group of a text and its path stands for the text.
+std::vector<CVX_VornObjectGroupText*> TextsOf(const ObjectLinks& objects);
+std::optional<CVX_GlyphAttributes> CollectGlyphAttributes(const ObjectLinks& objects); // none without letters

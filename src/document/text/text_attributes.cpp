@@ -53,6 +53,15 @@ bool CVX_VornObjectGroupText::SetFont(const CVX_VornFont& font, bool whole, CVX_
     });
 }
 
+bool CVX_VornObjectGroupText::SetFontStyle(bool CVX_VornFont::*style, bool on, bool whole, CVX_UndoRecorder* undo)
+{
+    const auto differs = [=](const CVX_VornObjectGlyph& glyph) { return glyph.font.*style != on; };
+    return Change(whole, undo, differs, [=](CVX_VornObjectGlyph& glyph) {
+        glyph.font.*style = on;
+        glyph.LoadOutline();
+    });
+}
+
 // One number of each letter
 static auto Differs(double GlyphData::*field, double value)
 {

@@ -112,6 +112,7 @@ void CVX_VornControlMatUI::BeginPreview(CanvasPreview preview)
 {
     NotifyTools();
     preview_ = std::move(preview);
+    workspace_.Notify(Change::Tool);
     Redraw(RedrawFlag::Mat);
 }
 
@@ -120,6 +121,7 @@ void CVX_VornControlMatUI::LeavePreview()
     if (!preview_)
         return;
     const std::function<void()> leave = std::exchange(preview_, std::nullopt)->leave;
+    workspace_.Notify(Change::Tool);
     Redraw(RedrawFlag::Mat);
     if (leave)
         leave();

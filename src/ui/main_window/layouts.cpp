@@ -3,6 +3,7 @@
 #include "foundation/memory_bitmap.h"
 #include "foundation/settings/preferences.h"
 #include "ui/main_window/main_window.h"
+#include "ui/panels/panel.h"
 
 #include <algorithm>
 
@@ -38,6 +39,7 @@ void ApplySavedLayout(MainWindow& window, const CVX_VornWorkspaceLayout& layout)
         PlaceWindow(window, last_place, false);
     else
         PlaceWindow(window, layout.main_window, layout.main_maximized);
+    window.GetPanel().LoadLayout(layout);
 }
 
 } // namespace
@@ -51,6 +53,10 @@ void ApplyCurrentLayout(MainWindow& window)
     if (preferences.current_workspace != basic_layout)
         preferences.current_workspace = advanced_layout;
     PlaceDefaultWindows(window);
+    if (preferences.current_workspace == basic_layout)
+        window.GetPanel().RelayoutGroups();
+    else
+        window.GetPanel().SplitOffLayers();
 }
 
 void ResetToLayout(MainWindow& window, int built_in_layout)
@@ -75,5 +81,6 @@ void FillLayoutRecord(const MainWindow& window, CVX_VornWorkspaceLayout& layout)
         layout.mat_height = project->mat_hu / 10;
     }
     layout.main_window = window.GetNormalRect();
+    window.GetPanel().SaveLayout(layout);
     layout.main_maximized = IsZoomed(window.GetWindow());
 }

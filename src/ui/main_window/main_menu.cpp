@@ -1,5 +1,6 @@
 #include "ui/main_window/main_menu.h"
 
+#include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/cutter_list.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/format.h"
@@ -164,6 +165,12 @@ void MainMenu::UpdateCutterMenu()
 {
     const CVX_VornCutter* cutter = GetCurrentCutter();
     bar_.SetItemText(cutter ? Text(813) + cutter->GetBrandName() : Text(394), command::CutWith, MenuItemBy::Command);
+
+    constexpr int32_t gcc_brand = 32, i_scan_model = 22;
+    const HMENU menu = FindMenuOf(bar_.GetHandle(), command::CutWith);
+    DeleteMenu(menu, command::GccIScan, false);
+    if (cutter && cutter->brand.id == gcc_brand && cutter->GetCurrentModel() == i_scan_model)
+        CVX_Menu(menu).AppendItem(command::GccIScan, L"GCC i-Scan");
 }
 
 void MainMenu::RebuildCutterMenu()

@@ -8,6 +8,7 @@
 #include "ui/main_window/bars/bars.h"
 #include "ui/main_window/dialogs/welcome.h"
 #include "ui/main_window/main_menu.h"
+#include "ui/panels/panel.h"
 #include "ui/tools/all_tools.h"
 
 #include <algorithm>
@@ -24,6 +25,7 @@ MainWindow::CVX_VornWorkspaceDialog()
     : watch_(*this, ~passing_changes, [this](Changes changes) { OnChanges(changes); }),
       canvas_(std::make_unique<CVX_VornControlMatUI>(*this))
 {
+    panel_ = std::make_unique<CVX_VornPropertiesUI4>(*this);
     InstallTools(*canvas_);
     bars_ = std::make_unique<Bars>(*this);
     cut_ui_ = std::make_unique<CVX_VornCutUI>(*this);
@@ -62,6 +64,8 @@ void MainWindow::UpdateMenu(HMENU menu)
 void MainWindow::BindControls()
 {
     canvas_->Attach(place::Canvas, *this);
+    panel_->Attach(place::SplitBar, place::Properties, place::SideBar,
+                   [this](int pixels) { ResizePropertiesPanel(pixels); });
     horizontal_scroll_bar_.Attach(place::HorizontalScrollBar, *this);
     vertical_scroll_bar_.Attach(place::VerticalScrollBar, *this);
     for (CVX_ControlScrollBar* bar : {&horizontal_scroll_bar_, &vertical_scroll_bar_}) {

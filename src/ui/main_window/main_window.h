@@ -12,7 +12,6 @@
 #include "document/objects/object_list.h"
 #include "ui/main_window/commands/commands.h"
 #include "ui/toolkit/clipboard.h"
-#include "ui/toolkit/drawn_control.h"
 #include "ui/toolkit/scroll_bar.h"
 #include "ui/workspace/workspace.h"
 
@@ -22,6 +21,7 @@ struct Bars;
 class CVX_VornTransparentBgUI;
 class CutPreviewMode;
 class CVX_VornCutUI;
+class CVX_VornPropertiesUI4;
 class CVX_VornVtel;
 class CVX_XAppSplashScreen;
 class HandOverListener;
@@ -130,6 +130,7 @@ public:
     CVX_Rect GetPropertiesArea() const;
     bool IsInWelcomeMode() const { return welcome_mode_; }
     Bars& GetBars() const { return *bars_; }
+    CVX_VornPropertiesUI4& GetPanel() const { return *panel_; }
     MainMenu& GetMenus() const { return *menus_; }
 
 protected:
@@ -214,11 +215,7 @@ private:
     std::vector<HWND> hidden_floating_windows_;
     std::unique_ptr<CVX_VornCutUI> cut_ui_;
     std::unique_ptr<CutPreviewMode> cut_preview_;
-
-    // Items of the template. Each becomes a control of a class of its own; until then its place is empty.
-    DrawnControl split_bar_{L"WNDCLASS_CONTROLSPLITBAR"};
-    DrawnControl properties_{L"WNDCLASS_CONTROLVORNPROPVIEW"};
-    DrawnControl properties_side_bar_{L"WNDCLASS_CONTROLVORNPROPSIDEBAR"};
+    std::unique_ptr<CVX_VornPropertiesUI4> panel_;
 
     struct Pending {
         PendingAction action = PendingAction::None;

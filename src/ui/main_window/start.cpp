@@ -183,6 +183,8 @@ void MainWindow::InitImportManager()
 
     Log("Strokes");
     SetStartupProgress(433);
+    if (GetLineStyleList().GetStyles().empty())
+        GetLineStyleList().AddBuiltInStyles();
     GetLineStyleList().folder = folders.line_styles;
     GetLineStyleList().Load();
 

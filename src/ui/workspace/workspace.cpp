@@ -109,25 +109,8 @@ void CVX_VornWorkspaceUI::UpdateTextObjects()
         return;
     if (EditScope edit{*this, 746}; page->selection.DeleteEmptyTexts(*page, edit.Undo()))
         edit.MarkChanged();
-    if (page->selection.IsEmpty())
-        return;
-
-    CVX_GlyphAttributes attributes;
-    bool first = true;
-    const auto collect = [&](const auto& self, const CVX_VornObject& object) -> void {
-        const auto* text = dynamic_cast<const CVX_VornObjectGroupText*>(&object);
-        for (const ObjectPtr& child : object.Children()) {
-            const auto* glyph = dynamic_cast<const CVX_VornObjectGlyph*>(child.get());
-            if (text && glyph)
-                attributes.Collect(*glyph, *text, std::exchange(first, false));
-            else
-                self(self, *child);
-        }
-    };
-    for (const CVX_VornObject* object : page->selection.Objects())
-        collect(collect, *object);
-    if (!first)
-        ShowGlyphAttributes(attributes);
+    if (const std::optional<CVX_GlyphAttributes> attributes = CollectGlyphAttributes(page->selection.Objects()))
+        ShowGlyphAttributes(*attributes);
 }
 
 // ---- Editing ----

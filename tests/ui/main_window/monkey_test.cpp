@@ -2,6 +2,8 @@
 // MONKEY_SEED and MONKEY_STEPS in the environment let it run longer, and elsewhere.
 #include "platform/windows/dialog.h"
 #include "ui/main_window/window.h"
+#include "ui/panels/panel.h"
+#include "ui/workspace/panel_dialogs.h"
 
 #include <random>
 
@@ -47,7 +49,8 @@ protected:
         using namespace command;
         uses_projects_ = false;
         for (const int id : {command::NewProject, CloseProject, CloseAllProjects, Hide, HideAll, Lock, LockAll,
-                             MatHorizontal, MatVertical})
+                             MatHorizontal, MatVertical, HideAllLayers, ToggleAllLayersVisible, LockAllLayers,
+                             ToggleAllLayersLocked, ShowAllLayers, UnlockAllLayers})
             std::erase(commands_, id);
     }
 
@@ -116,7 +119,9 @@ private:
                 UseProjects();
         } else if (!canvas.IsVisible()) {
             return; // the mouse would press the welcome screen's buttons
-        } else if (kind < 78) {
+        } else if (kind < 68 && !GetCapture()) {
+            UsePanel();
+        } else if (kind < 80) {
             Drag(mat, from, to, Modifiers());
         } else if (kind < 92) {
             Click(mat, from.x, from.y, MK_LBUTTON, Modifiers());
@@ -130,6 +135,68 @@ private:
             Step();
             ReleaseMouse(mat, to.x, to.y);
         }
+    }
+
+    void UsePanel()
+    {
+        CVX_VornPropertiesUI4& panel = window.GetPanel();
+        const SectionId id{uses_projects_ ? 2 + Below(6) : 3 + Below(5)}; // the document's settings aren't undone
+        const HWND bar = panel.GetSideBar().GetWindow(), section = panel.GetSection(id).GetWindow();
+        if (Below(8) == 0)
+            return DoubleClick(bar, 20, Below(GetClientRect(bar).bottom));
+        if (Below(8) == 0) {
+            panel.SetFloating(id, true);
+            RunMessages();
+        }
+        panel.ShowSection(id);
+        for (int i = 0; i < 3; i++) {
+            std::vector<HWND> items;
+            for (HWND item = GetWindow(section, GW_CHILD); item; item = GetWindow(item, GW_HWNDNEXT)) {
+                if (IsWindowVisible(item) && IsWindowEnabled(item) && IsWindowEnabled(section) &&
+                    !EqualsIgnoreCase(GetClassNameW(item), WC_STATIC) && !OpensWhatIsMissing(id, GetDlgCtrlID(item)))
+                    items.push_back(item);
+            }
+            if (!items.empty())
+                UseItem(items[Below(items.size())]);
+        }
+        panel.SetFloating(id, false);
+        canvas.Focus();
+        RunMessages();
+    }
+
+    // Font files want a file; the rest are dialogs that this program may lack.
+    static bool OpensWhatIsMissing(SectionId section, int item)
+    {
+        if (section == SectionId::Text)
+            return item == 1682 || item == 1025 || (item == 1412 && !RunJustificationDialog);
+        if (section == SectionId::Appearance)
+            return (item == 1143 && !RunLineStyleDialog) || (item == 1206 && !RunPenColorDialog) ||
+                   ((item == 1204 || item == 1692) && !(RunGradientDialog && RunPatternBrowser));
+        return item == 1897 && !RunMatTemplateBrowser;
+    }
+
+    void UseItem(HWND item)
+    {
+        const std::wstring kind = GetClassNameW(item);
+        const CVX_Rect area = GetClientRect(item);
+        if (EqualsIgnoreCase(kind, WC_BUTTON)) {
+            SendMessageW(item, BM_CLICK);
+        } else if (EqualsIgnoreCase(kind, WC_EDIT)) {
+            SetFocus(item);
+            SendMessageW(item, EM_SETSEL, 0, -1);
+            Type(OneOf({L"0", L"0.4", L"2", L"3 mm", L"-1", L"80%", L"nan", L"x"}));
+            Press(OneOf<UINT>({VK_RETURN, VK_TAB}));
+        } else if (EqualsIgnoreCase(kind, WC_COMBOBOX)) {
+            SendMessageW(item, CB_SETCURSEL, Below(std::max<size_t>(SendMessageW(item, CB_GETCOUNT), 1)));
+            SendMessageW(GetParent(item), WM_COMMAND, MakeLong(GetDlgCtrlID(item), CBN_SELCHANGE),
+                         reinterpret_cast<LPARAM>(item));
+        } else if (!area.IsEmpty()) {
+            const int gutter = !uses_projects_ && area.right > 120 ? 56 : 0; // of the layers: no undo steps there
+            const auto place = [&] { return POINT{gutter + Below(area.right - gutter), Below(area.bottom)}; };
+            const POINT from = place(), to = Below(2) ? from : place();
+            Drag(item, from, to, Modifiers());
+        }
+        RunMessages();
     }
 
     void UseProjects()

@@ -1,3 +1,5 @@
+#include "document/text/glyph_attributes.h"
+#include "document/text/text.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/message_box.h"
@@ -24,6 +26,10 @@ void Replay(MainWindow& window, CVX_UndoManager::State request)
     if (project.tool_data.pen_path) // the step was one of the pen's, which goes on from there
         window.SetTool(CVX_VornToolType::Draw);
     window.GetMatUI().UpdateSelectionRect();
+    if (const CVX_VornSelection& selection = *window.GetSelection(); selection.IsAllText()) {
+        if (const std::optional<CVX_GlyphAttributes> attributes = CollectGlyphAttributes(selection.Objects()))
+            window.ShowGlyphAttributes(*attributes);
+    }
     window.Notify(Change::History | Change::FontLists);
     if (is_possible && !replayed)
         ShowErrorMessageById(window.GetWindow(), 133, 61102);

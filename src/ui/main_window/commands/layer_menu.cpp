@@ -1,5 +1,6 @@
 #include "ui/canvas/control_mat.h"
 #include "ui/main_window/main_window.h"
+#include "ui/panels/layer_commands.h"
 
 namespace {
 
@@ -25,25 +26,25 @@ void SameAs(MainWindow& window)
 }
 
 constexpr Command commands[] = {
-    {command::AddLayerFolder, nullptr},
-    {command::DuplicateCurrentLayer, nullptr, HasLayers},
+    {command::AddLayerFolder, [](MainWindow& window) { AddLayerFolder(window); }},
+    {command::DuplicateCurrentLayer, [](MainWindow& window) { DuplicateLayer(window); }, HasLayers},
     {command::DeleteCurrentLayer, SendDeleteKey, HasLayers},
     {command::RaiseLayer, SameAs<command::BringForward>, HasLayers},
     {command::LowerLayer, SameAs<command::SendBackward>, HasLayers},
     {command::LayerToTop, SameAs<command::BringToFront>, HasLayers},
     {command::LayerToBottom, SameAs<command::SendToBack>, HasLayers},
-    {command::ShowAllLayers, nullptr},
-    {command::HideAllLayers, nullptr},
-    {command::ToggleAllLayersVisible, nullptr},
-    {command::LockAllLayers, nullptr},
-    {command::UnlockAllLayers, nullptr},
-    {command::ToggleAllLayersLocked, nullptr},
-    {command::RemoveEmptyLayers, nullptr},
+    {command::ShowAllLayers, [](MainWindow& window) { ShowAllLayers(window, true); }},
+    {command::HideAllLayers, [](MainWindow& window) { ShowAllLayers(window, false); }},
+    {command::ToggleAllLayersVisible, [](MainWindow& window) { ToggleAllLayersVisible(window); }},
+    {command::LockAllLayers, [](MainWindow& window) { LockAllLayers(window, true); }},
+    {command::UnlockAllLayers, [](MainWindow& window) { LockAllLayers(window, false); }},
+    {command::ToggleAllLayersLocked, [](MainWindow& window) { ToggleAllLayersLocked(window); }},
+    {command::RemoveEmptyLayers, [](MainWindow& window) { RemoveEmptyLayers(window); }},
     {command::ShowLayer, DoNothing},
     {command::LockLayer, DoNothing},
 
     {command::SendLayerToPage, nullptr, HasLayersAndPages},
-    {command::LayerProperties, nullptr, HasLayers},
+    {command::LayerProperties, [](MainWindow& window) { ShowLayerProperties(window); }, HasLayers},
 };
 
 } // namespace

@@ -1,0 +1,476 @@
+// "Fill & stroke": how the selected objects are painted. What it shows or is told becomes the style of new objects.
+#include "document/objects/object_containers.h"
+#include "document/style/default_style.h"
+#include "document/style/line_style.h"
+#include "ui/panels/section.h"
+#include "ui/panels/swatch.h"
+#include "ui/toolkit/slider.h"
+#include "ui/workspace/edit_scope.h"
+#include "ui/workspace/panel_dialogs.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+namespace item {
+enum : int {
+    FillKind = 1692,
+    FillSwatch = 1204,
+    FillSlider = 1805,
+    FillOpacity = 1599,
+    StrokeKind = 1075,
+    StrokeSwatch = 1206,
+    StrokeSlider = 1806,
+    StrokeOpacity = 1600,
+    Width = 1914,
+    MiterLimit = 1915,
+    FirstJoin = 1916, // three of each, in the order of their codes
+    FirstCap = 1411,
+    LineStyle = 1189,
+    EditLineStyle = 1143,
+};
+} // namespace item
+
+using Property = CVX_UndoRecorder::Property;
+constexpr int stroke_color_name = 570, fill_color_name = 571, fill_name = 572, stroke_name = 573, line_style_name = 793;
+
+struct Opacity {
+    void Present(double opacity)
+    {
+        const int percent = static_cast<int>(std::lround(std::clamp(opacity, 0.0, 1.0) * 100));
+        slider.SetPos(percent);
+        box.Present(percent, 0);
+    }
+    void Present(Agreement agreement, double opacity, double& of_new_objects)
+    {
+        if (agreement == Agreement::Same)
+            Present(of_new_objects = opacity);
+        else
+            box.KeepForMixed();
+    }
+
+    CVX_ControlSlider slider;
+    MeasureBox box;
+};
+
+class CVX_VornPropertiesSectionUI4Appearance : public PropertySection {
+public:
+    using PropertySection::PropertySection;
+
+private:
+    // ---- Setting up ----
+
+    void BindControls() override
+    {
+        Bind(fill_kind_, item::FillKind, 491);
+        Bind(fill_swatch_, item::FillSwatch, 492);
+        Bind(fill_opacity_.slider, item::FillSlider, 946);
+        Bind(fill_opacity_.box, item::FillOpacity, 946);
+        Bind(stroke_kind_, item::StrokeKind, 493);
+        Bind(stroke_swatch_, item::StrokeSwatch, 494);
+        Bind(stroke_opacity_.slider, item::StrokeSlider, 937);
+        Bind(stroke_opacity_.box, item::StrokeOpacity, 937);
+        Bind(width_, item::Width, 938);
+        Bind(miter_limit_, item::MiterLimit, 942);
+        Bind(line_style_, item::LineStyle, 495);
+        AddTip(item::EditLineStyle, 496);
+        for (const IconButton& button : {IconButton{item::FirstJoin, 771, 939},
+                                         {item::FirstJoin + 1, 772, 940},
+                                         {item::FirstJoin + 2, 770, 941},
+                                         {item::FirstCap, 767, 943},
+                                         {item::FirstCap + 1, 768, 944},
+                                         {item::FirstCap + 2, 769, 945}})
+            BindButton(button);
+    }
+
+    void InitControls() override
+    {
+        fill_kind_.Fill({743, 727, 702, 664});
+        stroke_kind_.Fill({743, 727, 701});
+        for (Opacity* opacity : {&fill_opacity_, &stroke_opacity_}) {
+            opacity->slider.SetRange(0, 100);
+            opacity->box.SetUnit(MeasureUnit::Percent);
+            opacity->box.SetUp(*this, InputFilter::Integer, {0, 100, 1}, 0);
+        }
+        width_.SetUp(*this, InputFilter::Decimal, {0.1, 100, 1}, 2);
+        miter_limit_.SetUp(*this, InputFilter::Decimal, {0.1, 10, 1}, 2);
+        fill_swatch_.on_press = [this] { ChooseFill(); };
+        stroke_swatch_.on_press = [this] { ChooseStroke(); };
+    }
+
+    // ---- Showing ----
+
+    void OnChanges(Changes changes) override
+    {
+        if (changes.Has(Change::Selection))
+            DataToControls();
+    }
+
+    void DataToControls() override
+    {
+        const CVX_VornSelection* selection = GetCountedSelection();
+        ShowLineStyle(selection ? selection->GetCommonDashStyle() : nullptr);
+        line_style_.Enable(selection != nullptr);
+        if (selection) {
+            ShowSelectionFill(*selection);
+            ShowSelectionStroke(*selection);
+            ShowSelectionLine(*selection);
+        } else {
+            ShowDefaultStyle();
+        }
+    }
+
+    void ShowLineStyle(const CVX_VornLineStyle* style)
+    {
+        line_styles_ = GetLineStyleList().GetStyles();
+        if (line_style_.GetCount() != std::ssize(line_styles_))
+            line_style_.Fill(std::vector<std::wstring>(line_styles_.size()));
+        const auto found = std::ranges::find(line_styles_, style);
+        line_style_.SetCurSel(found == line_styles_.end() ? 0 : static_cast<int>(found - line_styles_.begin()));
+    }
+
+    void ShowKind(ChoiceList& list, SwatchButton& swatch, int kind, bool mixed)
+    {
+        list.Present(kind, mixed);
+        swatch.Show(!mixed);
+        if (kind == 0)
+            swatch.ShowEmpty();
+    }
+
+    void ShowDefaultStyle()
+    {
+        const CVX_VornDefaultStyle& style = GetDefaultStyle();
+        shown_fill_ = style.fill_type;
+        if (shown_fill_ == FillType::Pattern && !(style.pattern_fill && fill_swatch_.ShowPattern(*style.pattern_fill)))
+            shown_fill_ = FillType::Color;
+        ShowKind(fill_kind_, fill_swatch_, static_cast<int>(style.fill_type), false);
+        if (shown_fill_ == FillType::Color)
+            fill_swatch_.ShowColor(style.fill_color);
+        if (shown_fill_ == FillType::Gradient && style.gradient)
+            fill_swatch_.ShowGradient(*style.gradient);
+
+        ShowKind(stroke_kind_, stroke_swatch_, static_cast<int>(style.stroke_type), false);
+        if (style.stroke_type != StrokeType::None)
+            stroke_swatch_.ShowColor(style.stroke_type == StrokeType::Pen && style.pen ? style.pen->color
+                                                                                       : style.stroke_color);
+        fill_opacity_.Present(style.fill_opacity);
+        stroke_opacity_.Present(style.stroke_opacity);
+        width_.Present(style.stroke_width, 2);
+        miter_limit_.Present(style.miter_limit, 2);
+        ShowCapAndJoin(style.stroke_cap, style.stroke_join);
+    }
+
+    void ShowSelectionFill(const CVX_VornSelection& selection)
+    {
+        CVX_VornDefaultStyle& style = GetDefaultStyle();
+        FillType kind = FillType::None;
+        const bool mixed = selection.GetCommonFillType(kind) == Agreement::Differ;
+        shown_fill_ = kind;
+        if (!mixed)
+            style.fill_type = kind;
+        if (kind == FillType::Pattern) {
+            const CVX_VornPatternFill* pattern = nullptr;
+            const bool differs = selection.GetCommonPatternFill(pattern) == Agreement::Differ;
+            if (!pattern || !fill_swatch_.ShowPattern(*pattern))
+                shown_fill_ = FillType::Color;
+            else if (differs)
+                fill_swatch_.ShowMixed();
+            style.SetPatternFill(pattern);
+        } else if (kind == FillType::Gradient) {
+            const CVX_VornGradient* gradient = nullptr;
+            const bool differs = selection.GetCommonGradient(gradient) == Agreement::Differ;
+            style.gradient = std::make_unique<CVX_VornGradient>(gradient ? *gradient : CVX_VornGradient());
+            differs ? fill_swatch_.ShowMixed() : fill_swatch_.ShowGradient(*style.gradient);
+        }
+        if (shown_fill_ == FillType::Color) {
+            CVX_VornColor color;
+            const bool differs = selection.GetCommonFillColor(color) == Agreement::Differ;
+            fill_swatch_.ShowColor(color, differs);
+            if (kind == FillType::Color)
+                style.fill_color = color;
+        }
+        ShowKind(fill_kind_, fill_swatch_, static_cast<int>(shown_fill_), mixed);
+
+        double opacity = 1;
+        const Agreement agreement = selection.GetCommonFillOpacity(opacity);
+        fill_opacity_.Present(agreement, opacity, style.fill_opacity);
+    }
+
+    void ShowSelectionStroke(const CVX_VornSelection& selection)
+    {
+        CVX_VornDefaultStyle& style = GetDefaultStyle();
+        StrokeType kind = StrokeType::None;
+        const bool mixed = selection.GetCommonStrokeType(kind) == Agreement::Differ;
+        if (!mixed)
+            style.stroke_type = kind;
+        ShowKind(stroke_kind_, stroke_swatch_, static_cast<int>(kind), mixed);
+        if (kind == StrokeType::Color || kind == StrokeType::Pen) {
+            CVX_VornColor color; // the pen's, where there is one
+            bool differs = selection.GetCommonStrokeColor(color) == Agreement::Differ;
+            if (kind == StrokeType::Pen) {
+                const CVX_VornPen* pen = nullptr;
+                differs |= selection.GetCommonPen(pen) == Agreement::Differ;
+                style.SetPen(pen);
+            } else {
+                style.stroke_color = color;
+            }
+            stroke_swatch_.ShowColor(color, differs);
+        }
+        double opacity = 1;
+        const Agreement agreement = selection.GetCommonStrokeOpacity(opacity);
+        stroke_opacity_.Present(agreement, opacity, style.stroke_opacity);
+    }
+
+    template<class Value>
+    static std::optional<Value> Common(const CVX_VornSelection& selection,
+                                       Agreement (CVX_VornObject::*getter)(Value&) const)
+    {
+        Value value{};
+        return CommonValue(selection.Objects(), getter, value) == Agreement::Same ? std::optional(value) : std::nullopt;
+    }
+
+    void ShowSelectionLine(const CVX_VornSelection& selection)
+    {
+        if (const std::optional<double> width = Common(selection, &CVX_VornObject::GetStrokeWidth))
+            width_.Present(GetDefaultStyle().stroke_width = *width, 2);
+        else
+            width_.KeepForMixed();
+        if (const std::optional<double> limit = Common(selection, &CVX_VornObject::GetMiterLimit))
+            miter_limit_.Present(GetDefaultStyle().miter_limit = *limit, 1);
+        else
+            miter_limit_.KeepForMixed();
+        ShowCapAndJoin(Common(selection, &CVX_VornObject::GetStrokeCap),
+                       Common(selection, &CVX_VornObject::GetStrokeJoin));
+    }
+
+    void ShowCapAndJoin(std::optional<StrokeCap> cap, std::optional<StrokeJoin> join)
+    {
+        for (int code = 0; code < 3; code++) {
+            SetChecked(item::FirstCap + code, cap == static_cast<StrokeCap>(code));
+            SetChecked(item::FirstJoin + code, join == static_cast<StrokeJoin>(code));
+        }
+        miter_limit_.Enable(join == StrokeJoin::Miter);
+    }
+
+    bool OnMeasureItem(int id, MEASUREITEMSTRUCT& row) override
+    {
+        row.itemWidth = 300;
+        row.itemHeight = 20;
+        return id == item::LineStyle;
+    }
+
+    bool OnDrawItem(int id, const DRAWITEMSTRUCT& row) override
+    {
+        if (id != item::LineStyle)
+            return false;
+        const theme::State state{.enabled = line_style_.IsEnabled(), .ground = theme::PanelGround};
+        theme::DrawRow(row.hDC, row.rcItem, {.enabled = state.enabled, .ground = theme::GetFieldColor(state)},
+                       row.itemState & ODS_SELECTED);
+        if (static_cast<size_t>(row.itemID) >= line_styles_.size())
+            return true;
+        const HPEN pen = CreatePen(PS_SOLID, 2, GetTextColor(row.hDC));
+        const HPEN before = SelectObject(row.hDC, pen);
+        line_styles_[row.itemID]->DrawPreview(row.hDC, row.rcItem);
+        SelectObject(row.hDC, before);
+        DeleteObject(pen);
+        return true;
+    }
+
+    // ---- Editing ----
+
+    void Edit(int name, Property property, const std::function<void(EditScope&)>& change)
+    {
+        if (EditScope edit{workspace_, name}) {
+            edit.Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), property);
+            change(edit);
+        }
+        DataToControls();
+    }
+
+    // On every selected object, and in the default style
+    template<class Value, class Setter>
+    void Apply(int name, Property property, Value CVX_VornDefaultStyle::*field, Setter setter, const Value& value)
+    {
+        Edit(name, property, [&](EditScope& edit) {
+            GetDefaultStyle().*field = value;
+            for (CVX_VornObject* object : edit.Selection().Objects())
+                (object->*setter)(value);
+        });
+    }
+
+    using D = CVX_VornDefaultStyle;
+    using O = CVX_VornObject;
+
+    void ApplyOpacity(const Opacity& which, double percent)
+    {
+        const double opacity = std::clamp(std::trunc(percent), 0.0, 100.0) / 100;
+        if (&which == &fill_opacity_)
+            Apply(fill_name, Property::Fill, &D::fill_opacity, &O::SetFillOpacity, opacity);
+        else
+            Apply(stroke_name, Property::Stroke, &D::stroke_opacity, &O::SetStrokeOpacity, opacity);
+    }
+
+    bool OnHScroll(int request, CVX_Control& control) override
+    {
+        const Opacity& opacity = control == fill_opacity_.slider ? fill_opacity_ : stroke_opacity_;
+        if (request != SB_ENDSCROLL)
+            ApplyOpacity(opacity, opacity.slider.GetPos());
+        return true;
+    }
+
+    bool OnValueChanged(int, CVX_Control& control) override
+    {
+        constexpr double largest = 99999;
+        const auto input = [&](auto& box) { return control == box ? box.TakeInput() : std::nullopt; };
+        for (Opacity* opacity : {&fill_opacity_, &stroke_opacity_}) {
+            if (const std::optional<double> percent = input(opacity->box))
+                ApplyOpacity(*opacity, *percent);
+        }
+        if (const std::optional<double> width = input(width_))
+            Apply(stroke_name, Property::Stroke, &D::stroke_width, &O::SetStrokeWidth, std::min(*width, largest));
+        if (const std::optional<double> limit = input(miter_limit_))
+            Apply(stroke_name, Property::Stroke, &D::miter_limit, &O::SetMiterLimit, std::min(*limit, largest));
+        return true;
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        const bool chosen = notification == CBN_SELCHANGE, clicked = notification == BN_CLICKED;
+        if (chosen && id == item::FillKind)
+            OnFillKindChanged();
+        else if (chosen && id == item::StrokeKind)
+            OnStrokeKindChanged();
+        else if (chosen && id == item::LineStyle)
+            ApplyLineStyle(GetChosenLineStyle());
+        else if (clicked && id == item::EditLineStyle)
+            EditLineStyle();
+        else if (clicked && id >= item::FirstCap && id < item::FirstCap + 3)
+            Apply(stroke_name, Property::Stroke, &D::stroke_cap, &O::SetStrokeCap, StrokeCap{id - item::FirstCap});
+        else if (clicked && id >= item::FirstJoin && id < item::FirstJoin + 3)
+            Apply(stroke_name, Property::Stroke, &D::stroke_join, &O::SetStrokeJoin, StrokeJoin{id - item::FirstJoin});
+        else
+            return false;
+        return true;
+    }
+
+    void OnFillKindChanged()
+    {
+        if (const std::optional<int> row = fill_kind_.GetChoice())
+            Edit(fill_name, Property::Fill, [&](EditScope& edit) { SetFillKind(edit, FillType{*row}); });
+    }
+
+    void SetFillKind(EditScope& edit, FillType kind)
+    {
+        CVX_VornSelection& selection = edit.Selection();
+        CVX_VornDefaultStyle& style = GetDefaultStyle();
+        const FillType kind_before = std::exchange(style.fill_type, kind);
+        selection.SetFillType(kind);
+        if (kind == FillType::Color && selection.IsEmpty())
+            style.fill_color = {};
+        if (kind == FillType::Gradient) {
+            const CVX_VornGradient* gradient = nullptr;
+            selection.GetCommonGradient(gradient);
+            if (!gradient) {
+                style.gradient = std::make_unique<CVX_VornGradient>();
+                selection.SetGradient(style.gradient.get());
+            }
+        }
+        if (kind == FillType::Pattern) {
+            const CVX_VornPatternFill* pattern = nullptr;
+            selection.GetCommonPatternFill(pattern);
+            if (!(pattern && fill_swatch_.ShowPattern(*pattern)) && !RunPatternBrowser(workspace_, edit)) {
+                edit.Revert();
+                style.fill_type = kind_before;
+            }
+        }
+    }
+
+    void OnStrokeKindChanged()
+    {
+        const std::optional<int> row = stroke_kind_.GetChoice();
+        if (!row)
+            return;
+        Edit(stroke_name, Property::Stroke, [kind = StrokeType{*row}](EditScope& edit) {
+            CVX_VornDefaultStyle& style = GetDefaultStyle();
+            edit.Selection().SetStrokeType(style.stroke_type = kind);
+            CVX_VornColor color;
+            edit.Selection().GetCommonStrokeColor(color);
+            if (kind == StrokeType::Color)
+                style.stroke_color = color;
+            if (kind == StrokeType::Pen)
+                style.SetPen(GetDefaultPenLibrary().FindNearestPen(color));
+        });
+    }
+
+    void ChooseFill()
+    {
+        const CVX_VornSelection* selection = workspace_.GetSelection();
+        if (!selection)
+            return;
+        if (shown_fill_ == FillType::Color) {
+            if (const std::optional<CVX_VornColor> color = fill_swatch_.Pick())
+                Apply(fill_color_name, Property::Fill, &D::fill_color, &O::SetFillColor, *color);
+        } else if (shown_fill_ == FillType::Pattern) {
+            Edit(fill_name, Property::Fill, [this](EditScope& edit) {
+                if (!RunPatternBrowser(workspace_, edit))
+                    edit.Revert();
+            });
+        } else if (shown_fill_ == FillType::Gradient) {
+            const CVX_VornGradient* gradient = nullptr;
+            selection->GetCommonGradient(gradient);
+            RunGradientDialog(workspace_, gradient);
+            DataToControls();
+        }
+    }
+
+    void ChooseStroke()
+    {
+        const CVX_VornSelection* selection = workspace_.GetSelection();
+        const auto kind = StrokeType{stroke_kind_.GetChoice().value_or(0)};
+        if (selection && kind == StrokeType::Color) {
+            if (const std::optional<CVX_VornColor> color = stroke_swatch_.Pick())
+                Apply(stroke_color_name, Property::Stroke, &D::stroke_color, &O::SetStrokeColor, *color);
+        } else if (selection && kind == StrokeType::Pen) {
+            const CVX_VornPen* pen = nullptr;
+            selection->GetCommonPen(pen);
+            RunPenColorDialog(workspace_, pen);
+            DataToControls();
+        }
+    }
+
+    CVX_VornLineStyle* GetChosenLineStyle() const
+    {
+        const std::optional<int> row = line_style_.GetChoice();
+        return row ? line_styles_[*row] : nullptr;
+    }
+
+    void ApplyLineStyle(CVX_VornLineStyle* style)
+    {
+        Edit(line_style_name, Property::Stroke, [style](EditScope& edit) {
+            for (CVX_VornObject* object : edit.Selection().Objects())
+                object->SetDashStyle(style, false);
+        });
+        workspace_.RedrawMat(); // the style itself may have changed
+    }
+
+    void EditLineStyle()
+    {
+        if (CVX_VornLineStyle* style = RunLineStyleDialog(workspace_, GetChosenLineStyle()))
+            ApplyLineStyle(style);
+    }
+
+    ChoiceList fill_kind_, stroke_kind_, line_style_;
+    SwatchButton fill_swatch_, stroke_swatch_;
+    Opacity fill_opacity_, stroke_opacity_;
+    NumberBox width_, miter_limit_;
+    FillType shown_fill_ = FillType::Color; // by the swatch: a pattern without a picture shows as its color
+    std::vector<CVX_VornLineStyle*> line_styles_;
+};
+
+} // namespace
+
+std::unique_ptr<PropertySection> MakeAppearanceSection(CVX_VornWorkspaceUI& workspace)
+{
+    return std::make_unique<CVX_VornPropertiesSectionUI4Appearance>(workspace);
+}

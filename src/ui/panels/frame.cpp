@@ -1,0 +1,229 @@
+#include "ui/panels/frame.h"
+
+#include "ui/panels/panel.h"
+
+namespace {
+
+constexpr int float_icon = 956, dock_icon = 957;
+constexpr int floating_template = 951, floating_view = 1902;
+constexpr COLORREF title_ground = theme::Gray(0xDE), side_bar_ground = theme::Gray(0x20);
+
+std::wstring TitleOf(const PanelEntry& entry)
+{
+    std::wstring title = LoadText(entry.title).value_or(L"");
+    if (const size_t doubled = title.find(L"&&"); doubled != title.npos)
+        title.erase(doubled, 1);
+    return title;
+}
+
+} // namespace
+
+// ---- The view ----
+
+CVX_VornPropertiesParentView::CVX_VornPropertiesParentView(CVX_VornPropertiesUI4& panel, bool floating)
+    : DrawnControl(L"WNDCLASS_CONTROLVORNPROPVIEW"), list(*this, floating), panel_(panel)
+{
+    list.on_change = [this] {
+        Invalidate();
+        panel_.GetSideBar().Invalidate();
+    };
+}
+
+void CVX_VornPropertiesParentView::OnPaint(HDC dc)
+{
+    const int width = GetWidth();
+    theme::FillArea(dc, GetClientRect(), GetSysColor(COLOR_MENU));
+    SelectObject(dc, GetDefaultFont());
+    SetBkMode(dc, TRANSPARENT);
+    SetTextColor(dc, theme::PaletteOn(title_ground).text);
+    for (const auto& group : list.Groups()) {
+        const int top = group->top, bottom = top + PanelGroup::title_height;
+        theme::FillArea(dc, {0, top, width, bottom}, title_ground);
+        if (const PanelEntry* entry = group->GetActive()) {
+            DrawTextW(dc, TitleOf(*entry), RECT{8, top, width - 26, bottom},
+                      DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+            icons_.Draw(dc, entry->floating ? dock_icon : float_icon, {width - 24, top, width - 8, bottom},
+                        title_ground, IsEnabled());
+        }
+    }
+}
+
+void CVX_VornPropertiesParentView::OnSize(int, int)
+{
+    list.FitToHeight();
+}
+
+void CVX_VornPropertiesParentView::OnLButtonDown(int x, int y, UINT)
+{
+    if (x >= GetWidth() - 24 && x <= GetWidth() - 8)
+        ToggleFloatingAt(y);
+}
+
+// On the icon the first click has done it already, and another section stands there now.
+void CVX_VornPropertiesParentView::OnLButtonDblClk(int x, int y, UINT)
+{
+    if (x < GetWidth() - 24 || x > GetWidth() - 8)
+        ToggleFloatingAt(y);
+}
+
+void CVX_VornPropertiesParentView::ToggleFloatingAt(int y)
+{
+    const PanelGroup* group = list.GroupAt(y);
+    if (group && group->GetActive() && y < group->top + PanelGroup::title_height)
+        panel_.SetFloating(group->GetActive()->id, !list.floating);
+}
+
+std::optional<LRESULT> CVX_VornPropertiesParentView::OnMessage(UINT message, WPARAM first, LPARAM second)
+{
+    if (message == WM_VSCROLL && ReflectMessage(message, first, second))
+        return 0;
+    if (message == WM_CTLCOLORDLG) // the ground of the scroll bars
+        return SendMessageW(panel_.GetSection(SectionId::Document).GetWindow(), message, first, second);
+    return DrawnControl::OnMessage(message, first, second);
+}
+
+// ---- The side bar ----
+
+CVX_VornPropSideBarUI::CVX_VornPropSideBarUI(CVX_VornPropertiesUI4& panel, CVX_VornPropGroupList& docked)
+    : DrawnControl(L"WNDCLASS_CONTROLVORNPROPSIDEBAR"), panel_(panel), docked_(docked)
+{
+}
+
+void CVX_VornPropSideBarUI::OnPaint(HDC dc)
+{
+    const int width = GetWidth();
+    theme::FillArea(dc, GetClientRect(), theme::Gray(0));
+    theme::FillArea(dc, {1, 1, width, GetHeight()}, side_bar_ground);
+    for (const auto& group : docked_.Groups()) {
+        for (size_t i = 0; i < group->entries.size(); i++) {
+            const PanelEntry* entry = group->entries[i];
+            const int top = group->GetIconTop(i);
+            const CVX_Rect place{4, top - 3, width - 3, top + PanelGroup::icon_size + 3};
+            if (entry == group->GetActive() || entry == hot_)
+                theme::FillRounded(dc, place, entry == group->GetActive() ? theme::Ground : theme::Field, 4);
+            icons_.Draw(dc, entry->icon, place, side_bar_ground, IsEnabled());
+        }
+        const int bottom = group->GetBottom(), top = bottom - PanelGroup::band_height;
+        theme::FillArea(dc, {0, top, width, bottom}, RGB(0xBF, 0xBA, 0xA5));
+        for (const auto& [y, gray] : {std::pair{top, 0xE3}, {top + 1, 0xFF}, {bottom - 2, 0xA0}, {bottom - 1, 0x69}})
+            theme::FillArea(dc, {0, y, width, y + 1}, theme::Gray(gray));
+    }
+}
+
+PanelGroup* CVX_VornPropSideBarUI::BandAt(int y) const
+{
+    PanelGroup* group = docked_.GroupAt(y);
+    return group && y >= group->GetBottom() - PanelGroup::band_height ? group : nullptr;
+}
+
+PanelEntry* CVX_VornPropSideBarUI::EntryAt(int y) const
+{
+    const PanelGroup* group = docked_.GroupAt(y);
+    return group ? group->EntryAt(y) : nullptr;
+}
+
+void CVX_VornPropSideBarUI::OnLButtonDown(int, int y, UINT)
+{
+    if (const PanelEntry* entry = EntryAt(y)) {
+        panel_.ShowSection(entry->id);
+    } else if (const PanelGroup* group = BandAt(y)) {
+        SetCapture();
+        dragged_top_ = group->top;
+        grab_height_ = group->height - y;
+    }
+}
+
+void CVX_VornPropSideBarUI::OnLButtonDblClk(int, int y, UINT)
+{
+    if (PanelEntry* entry = EntryAt(y))
+        docked_.SplitAt(*entry);
+    else if (PanelGroup* group = BandAt(y))
+        docked_.JoinWithNext(*group);
+}
+
+void CVX_VornPropSideBarUI::OnMouseMove(int, int y, UINT)
+{
+    if (!dragged_top_)
+        SetHot(EntryAt(y));
+    else if (PanelGroup* group = docked_.GroupAt(*dragged_top_))
+        docked_.SetGroupHeight(*group, grab_height_ + y);
+}
+
+void CVX_VornPropSideBarUI::OnMouseLeave()
+{
+    SetHot(nullptr);
+}
+
+void CVX_VornPropSideBarUI::SetHot(const PanelEntry* entry)
+{
+    if (std::exchange(hot_, entry) != entry)
+        Invalidate();
+}
+
+void CVX_VornPropSideBarUI::OnLButtonUp(int, int, UINT)
+{
+    if (dragged_top_)
+        ReleaseCapture();
+}
+
+void CVX_VornPropSideBarUI::OnCaptureLost()
+{
+    dragged_top_.reset();
+}
+
+bool CVX_VornPropSideBarUI::OnSetCursor()
+{
+    if (!dragged_top_ && !BandAt(GetCursorPos().y))
+        return false;
+    SetCursor(LoadSystemCursor(IDC_SIZENS));
+    return true;
+}
+
+// ---- A floating window ----
+
+CVX_VornPropertiesSectionWindow4::CVX_VornPropertiesSectionWindow4(CVX_VornPropertiesUI4& panel, PanelEntry& entry,
+                                                                   HWND owner)
+    : entry_(entry), view_(panel, true)
+{
+    constexpr int least_list_height = 360;
+    CreateModeless(floating_template, owner);
+    SetWindowTextW(GetWindow(), TitleOf(entry));
+    view_.Attach(floating_view, *this);
+    const PanelGroup& group = view_.list.AddGroup(0, {&entry});
+    SetSmallestSize(GetWindow(), {160, 2 * group.GetMinimumHeight()});
+    if (entry.Scrolls())
+        SetWidth(entry.section->GetClientSize().cx + PanelGroup::scroll_bar_width);
+    SetHeight(entry.Scrolls() ? group.GetPreferredHeight() : least_list_height);
+    CenterInWindow(owner);
+}
+
+void CVX_VornPropertiesSectionWindow4::ShowSection()
+{
+    view_.SetRect(GetClientRect(GetWindow()));
+    view_.list.FitToHeight();
+    view_.list.Groups().front()->Activate(&entry_);
+    BringForward();
+}
+
+void CVX_VornPropertiesSectionWindow4::ReleaseSection()
+{
+    ShowWindow(GetWindow(), SW_HIDE);
+    view_.list.Groups().front()->Activate(nullptr);
+}
+
+void CVX_VornPropertiesSectionWindow4::BringForward()
+{
+    ShowWindow(GetWindow(), SW_SHOW);
+    BringWindowToTop(GetWindow());
+}
+
+void CVX_VornPropertiesSectionWindow4::OnSize(int width, int height)
+{
+    view_.SetRect({0, 0, width, height});
+}
+
+bool CVX_VornPropertiesSectionWindow4::OnClose()
+{
+    ShowWindow(GetWindow(), SW_HIDE);
+    return true;
+}

@@ -1,0 +1,79 @@
+// The windows round the sections: the view with the title bands, the side bar with the icons, the floating windows.
+#pragma once
+
+#include "ui/panels/groups.h"
+
+class CVX_VornPropertiesUI4;
+
+// Holds the groups of one list, and draws their title bands.
+class CVX_VornPropertiesParentView : public DrawnControl {
+public:
+    CVX_VornPropertiesParentView(CVX_VornPropertiesUI4& panel, bool floating);
+
+    CVX_VornPropGroupList list;
+
+private:
+    void OnPaint(HDC dc) override;
+    void OnSize(int width, int height) override;
+    void OnLButtonDown(int x, int y, UINT keys) override;
+    void OnLButtonDblClk(int x, int y, UINT keys) override;
+    std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;
+    void ToggleFloatingAt(int y);
+
+    CVX_VornPropertiesUI4& panel_;
+    IconSet icons_;
+};
+
+// The icons of each docked group, at the height of that group.
+class CVX_VornPropSideBarUI : public DrawnControl {
+public:
+    CVX_VornPropSideBarUI(CVX_VornPropertiesUI4& panel, CVX_VornPropGroupList& docked);
+
+private:
+    void OnPaint(HDC dc) override;
+    void OnLButtonDown(int x, int y, UINT keys) override;
+    void OnLButtonDblClk(int x, int y, UINT keys) override;
+    void OnLButtonUp(int x, int y, UINT keys) override;
+    void OnMouseMove(int x, int y, UINT keys) override;
+    void OnMouseLeave() override;
+    void OnCaptureLost() override;
+    bool OnSetCursor() override;
+    PanelGroup* BandAt(int y) const;
+    PanelEntry* EntryAt(int y) const;
+    void SetHot(const PanelEntry* entry);
+
+    CVX_VornPropertiesUI4& panel_;
+    CVX_VornPropGroupList& docked_;
+    IconSet icons_;
+    const PanelEntry* hot_ = nullptr;
+    std::optional<int> dragged_top_; // of the group whose band is dragged
+    int grab_height_ = 0;            // its height, less the y at which it was grabbed
+};
+
+// Between canvas and panel.
+class CVX_VornControlPropertiesSplitBar : public CVX_ControlSplitBar {
+public:
+    CVX_VornControlPropertiesSplitBar() : CVX_ControlSplitBar(Orientation::Vertical) {}
+
+    std::function<void(int pixels)> on_drag; // to the left
+
+private:
+    void OnDrag(int x, int) override { on_drag(GetDragStart().x - x); }
+};
+
+// Closing only hides it; the section's icon brings it back.
+class CVX_VornPropertiesSectionWindow4 : public CVX_Dialog {
+public:
+    CVX_VornPropertiesSectionWindow4(CVX_VornPropertiesUI4& panel, PanelEntry& entry, HWND owner);
+
+    void ShowSection();
+    void ReleaseSection();
+    void BringForward();
+
+private:
+    void OnSize(int width, int height) override;
+    bool OnClose() override;
+
+    PanelEntry& entry_;
+    CVX_VornPropertiesParentView view_;
+};

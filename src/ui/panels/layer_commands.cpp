@@ -1,0 +1,189 @@
+#include "ui/panels/layer_commands.h"
+
+#include "ui/panels/swatch.h"
+#include "ui/toolkit/edit_box.h"
+#include "ui/workspace/edit_scope.h"
+#include "ui/workspace/workspace.h"
+#include "undo/project_action.h"
+#include "undo/undo_items.h"
+
+#include <algorithm>
+
+namespace {
+
+namespace item {
+enum : int { Name = 1154, Show = 1155, Lock = 1156, Color = 1157 };
+}
+
+// Of several objects it shows what they have in common, and changes only what the user has changed.
+class CVX_VornLayerPropertiesDialog : public CVX_Dialog {
+public:
+    CVX_VornLayerPropertiesDialog(CVX_VornWorkspaceUI& workspace, ObjectLinks objects)
+        : workspace_(workspace), objects_(std::move(objects))
+    {
+    }
+
+private:
+    void BindControls() override
+    {
+        name_.Attach(item::Name, *this);
+        show_.Attach(item::Show, *this);
+        lock_.Attach(item::Lock, *this);
+        swatch_.Attach(item::Color, *this);
+        swatch_.on_press = [this] {
+            if (const std::optional<CVX_VornColor> picked = swatch_.Pick())
+                swatch_.ShowColor(*(color_ = picked));
+        };
+    }
+
+    void DataToControls() override
+    {
+        const CVX_VornObject& first = *objects_.front();
+        const auto show_state = [&](CVX_ControlCheckBox& box, bool (CVX_VornObject::*state)() const) {
+            box.SetChecked((first.*state)());
+            if (std::ranges::any_of(objects_, [&](auto* object) { return (object->*state)() != (first.*state)(); }))
+                box.SetMixed();
+        };
+        show_state(show_, &CVX_VornObject::IsVisible);
+        show_state(lock_, &CVX_VornObject::IsLocked);
+        swatch_.ShowColor(first.GetLayerColor(), std::ranges::any_of(objects_, [&](const CVX_VornObject* object) {
+                              return !object->GetLayerColor().Equals(first.GetLayerColor());
+                          }));
+        if (objects_.size() > 1) {
+            name_.SetTextById(62302);
+            name_.Enable(false);
+            return;
+        }
+        name_.SetText(first.name.ToStdString());
+        name_.Focus();
+        SendMessageW(name_.GetWindow(), EM_SETSEL, 0, -1);
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        CVX_ControlCheckBox* box = id == item::Show ? &show_ : id == item::Lock ? &lock_ : nullptr;
+        if (!box || notification != BN_CLICKED)
+            return CVX_Dialog::OnCommand(id, notification);
+        if (box->IsMixed()) // the user can't choose that
+            box->SetChecked(false);
+        (box == &show_ ? visible_ : locked_) = box->IsChecked();
+        return true;
+    }
+
+    bool ControlsToData() override
+    {
+        constexpr size_t longest_name = 511;
+        EditScope edit{workspace_, 777};
+        if (!edit)
+            return false;
+        const bool single = objects_.size() == 1;
+        for (CVX_VornObject* object : objects_) {
+            edit.Action()->AddItem(std::make_unique<CVX_UndoActionItem_Vorn_EditObjectLayerAttributes>(
+                *object, single ? LayerAttributes::All : LayerAttributes::AllButName));
+            if (single && name_.GetText() != object->name.ToStdString()) {
+                object->name = name_.GetText().substr(0, longest_name).c_str();
+                edit.MarkChanged();
+            }
+            if (color_)
+                object->SetLayerColor(*color_);
+            if (visible_)
+                object->SetVisible(*visible_);
+            if (locked_)
+                object->SetLocked(*locked_);
+        }
+        return true;
+    }
+
+    CVX_VornWorkspaceUI& workspace_;
+    const ObjectLinks objects_;
+    CVX_ControlEditBox name_;
+    CVX_ControlCheckBox show_, lock_;
+    SwatchButton swatch_;
+    std::optional<CVX_VornColor> color_;
+    std::optional<bool> visible_, locked_;
+};
+
+void CollectEmptyFolders(const CVX_VornObject& container, ObjectLinks& folders)
+{
+    for (const ObjectPtr& child : container.Children()) {
+        if (child->GetType() == CVX_VornObjectType::Folder && child->Children().empty())
+            folders.push_back(child.get());
+        CollectEmptyFolders(*child, folders);
+    }
+}
+
+void ChangeAllLayers(CVX_VornWorkspaceUI& workspace, bool deselects, const std::function<void(CVX_VornObject&)>& change)
+{
+    CVX_VornPage* page = workspace.GetCurrentPage();
+    if (!page)
+        return;
+    if (deselects) {
+        workspace.NotifyTools();
+        page->selection.Clear();
+    }
+    for (const ObjectPtr& layer : page->Root().Children())
+        change(*layer);
+    workspace.RedrawMat();
+    workspace.Notify(Change::Objects | Change::Selection);
+}
+
+} // namespace
+
+void AddLayerFolder(CVX_VornWorkspaceUI& workspace)
+{
+    if (EditScope edit{workspace, 780}) {
+        ObjectPtr folder = std::make_unique<CVX_VornObjectGroupFolder>();
+        folder->name = LoadText(62303).value_or(L"").c_str();
+        edit.Page().AddObject(std::move(folder), false, edit.Undo());
+    }
+}
+
+void DuplicateLayer(CVX_VornWorkspaceUI& workspace)
+{
+    if (EditScope edit{workspace, 781}) {
+        edit.Page().DuplicateObject(nullptr, edit.Undo());
+        edit.MarkChanged();
+    }
+}
+
+void RemoveEmptyLayers(CVX_VornWorkspaceUI& workspace)
+{
+    EditScope edit{workspace, 62304};
+    if (!edit)
+        return;
+    ObjectLinks folders;
+    CollectEmptyFolders(edit.Page().Root(), folders);
+    for (CVX_VornObject* folder : folders) {
+        edit.Selection().RemoveWithAllBelow(*folder);
+        edit.Undo()->DeleteObject(*folder); // the page's own deleting would take folders along that become empty
+        edit.MarkChanged();
+    }
+}
+
+void ShowLayerProperties(CVX_VornWorkspaceUI& workspace, CVX_VornObject* object)
+{
+    const CVX_VornSelection* selection = workspace.GetSelection();
+    if (selection && (object || !selection->IsEmpty()))
+        CVX_VornLayerPropertiesDialog(workspace, object ? ObjectLinks{object} : selection->Objects())
+            .DoModal(298, workspace.GetWindow());
+}
+
+void ShowAllLayers(CVX_VornWorkspaceUI& workspace, bool show)
+{
+    ChangeAllLayers(workspace, !show, [show](CVX_VornObject& layer) { layer.SetVisible(show); });
+}
+
+void ToggleAllLayersVisible(CVX_VornWorkspaceUI& workspace)
+{
+    ChangeAllLayers(workspace, true, &CVX_VornObject::ToggleVisible);
+}
+
+void LockAllLayers(CVX_VornWorkspaceUI& workspace, bool lock)
+{
+    ChangeAllLayers(workspace, lock, [lock](CVX_VornObject& layer) { layer.SetLocked(lock); });
+}
+
+void ToggleAllLayersLocked(CVX_VornWorkspaceUI& workspace)
+{
+    ChangeAllLayers(workspace, true, &CVX_VornObject::ToggleLocked);
+}

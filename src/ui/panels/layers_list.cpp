@@ -1,0 +1,322 @@
+#include "ui/panels/layers_list.h"
+
+#include "imaging/graphics_context.h"
+#include "ui/command_ids.h"
+#include "ui/panels/layer_commands.h"
+#include "ui/toolkit/color_button.h"
+#include "ui/toolkit/menu.h"
+#include "ui/workspace/edit_scope.h"
+
+#include <algorithm>
+
+namespace {
+
+// Columns. Those from the thumbnail on are indented by the row's depth.
+constexpr int visible_left = 4, lock_left = 20, lock_right = 36, color_left = 40, color_right = 48, gutter_right = 56;
+constexpr int thumbnail_left = 60, triangle_left = 90, type_left = 106, name_left = 126;
+constexpr int indent = 16, icon_size = 16, thumbnail_size = 26;
+constexpr int drop_left = 88, drag_threshold = 5;
+constexpr size_t thumbnails_kept = 10; // of rows that aren't seen
+
+constexpr COLORREF list_ground = theme::Gray(0x32), row_ground = theme::Gray(0xC8);
+constexpr COLORREF selected_ground = RGB(0xB5, 0xD5, 0xFF), black = theme::Gray(0), white = theme::Gray(0xFF);
+
+namespace icon {
+enum : int {
+    Visible = 252,
+    Locked = 253,
+    ClosedFolder = 277,
+    OpenFolder = 280,
+    Object = 281,
+    Collapsed = 293,
+    Expanded = 294,
+    ClosedGroup = 368,
+    OpenGroup = 370,
+    Text = 371,
+};
+} // namespace icon
+
+int TypeIconOf(const CVX_VornObject& object)
+{
+    if (object.GetType() == CVX_VornObjectType::Group)
+        return object.expanded ? icon::OpenGroup : icon::ClosedGroup;
+    if (IsListContainer(object))
+        return object.expanded ? icon::OpenFolder : icon::ClosedFolder;
+    return object.GetType() == CVX_VornObjectType::Text ? icon::Text : icon::Object;
+}
+
+} // namespace
+
+using LayersList = CVX_VornControlLayers;
+
+LayersList::CVX_VornControlLayers(CVX_VornWorkspaceUI& workspace, CVX_ControlScrollBar& scroll_bar,
+                                  std::function<void()> on_select)
+    : DrawnControl(L"WNDCLASS_CONTROLVORNLAYER"), workspace_(workspace), scroll_bar_(scroll_bar),
+      on_select_(std::move(on_select))
+{
+}
+
+// ---- The rows ----
+
+void LayersList::MarkRowsStale()
+{
+    rows_stale_ = true;
+}
+
+const ObjectLinks& LayersList::GetRows()
+{
+    if (std::exchange(rows_stale_, false)) {
+        const CVX_VornPage* page = workspace_.GetCurrentPage();
+        rows_ = page ? ListLayerRows(*page) : ObjectLinks();
+    }
+    return rows_;
+}
+
+CVX_VornObject* LayersList::HitTest(int y)
+{
+    MarkRowsStale();
+    const int row = scroll_bar_.GetPos() + y / row_height;
+    return y >= 0 && row < std::ssize(GetRows()) ? rows_[row] : nullptr;
+}
+
+void LayersList::OnObjectDeleted(const CVX_VornObject& object)
+{
+    MarkRowsStale();
+    thumbnails_.erase(const_cast<CVX_VornObject*>(&object));
+    if (pressed_ == &object)
+        pressed_ = nullptr;
+}
+
+void LayersList::Refresh()
+{
+    const int seen = std::max(GetHeight() / row_height, 1);
+    scroll_bar_.SetRange(std::max(static_cast<int>(GetRows().size()) - seen, 0), seen);
+    scroll_bar_.SetPageStep(seen);
+    Invalidate();
+}
+
+void LayersList::ScrollBy(int rows)
+{
+    if (scroll_bar_.ScrollBy(rows) != 0)
+        Invalidate();
+}
+
+// ---- Drawing ----
+
+void LayersList::OnPaint(HDC dc)
+{
+    theme::FillArea(dc, GetClientRect(), list_ground);
+    SelectObject(dc, GetDefaultFont());
+    SetBkMode(dc, TRANSPARENT);
+    SetTextColor(dc, black);
+    for (auto& [object, drawn] : thumbnails_)
+        drawn = false;
+    const ObjectLinks& rows = GetRows();
+    for (int row = scroll_bar_.GetPos(), top = 0; row < std::ssize(rows) && top < GetHeight(); row++, top += row_height)
+        DrawRow(dc, *rows[row], top);
+    if (drag_state_ == DragState::Dragging)
+        DrawDropIndicator(dc);
+    TrimThumbnails();
+}
+
+void LayersList::DrawRow(HDC dc, CVX_VornObject& object, int top)
+{
+    const int width = GetWidth(), bottom = top + row_height, shift = indent * object.GetLayerDepth();
+    const COLORREF ground = object.IsSelected() ? selected_ground : row_ground;
+    const auto draw_icon = [&](int id, int left) {
+        icons_.Draw(dc, id, {left, top, left + icon_size, bottom}, ground);
+    };
+    const auto draw_mark = [&](bool on, int id, int left) {
+        const int x = left + icon_size / 2, y = top + row_height / 2;
+        if (on)
+            return draw_icon(id, left);
+        theme::FillArea(dc, {x - 1, y, x + 2, y + 1}, black);
+        theme::FillArea(dc, {x, y - 1, x + 1, y + 2}, black);
+    };
+
+    theme::FillArea(dc, {0, top, width, bottom}, ground);
+    theme::FillArea(dc, {0, bottom - 1, width, bottom}, theme::Gray(128));
+    theme::FillArea(dc, {0, top, gutter_right, top + 1}, white);
+    theme::FillArea(dc, {0, top, 1, bottom}, white);
+    theme::FillArea(dc, {gutter_right - 1, top, gutter_right, bottom}, theme::Gray(80));
+    theme::FillArea(dc, {1, bottom - 1, gutter_right, bottom}, theme::Gray(80));
+    theme::FillArea(dc, {gutter_right, top, gutter_right + 1, bottom}, black);
+
+    draw_mark(object.IsVisible(), icon::Visible, visible_left);
+    draw_mark(object.IsLocked(), icon::Locked, lock_left);
+    if (object.GetType() != CVX_VornObjectType::Folder) {
+        const CVX_Rect swatch{color_left, top + 4, color_right + 1, bottom - 4};
+        theme::FillArea(dc, swatch, object.GetLayerColor().ToColorRef());
+        theme::DrawFrame(dc, swatch, black);
+    }
+
+    thumbnails_[&object] = true;
+    object.GetThumbnail().BlitToDC(0, 0, dc, thumbnail_left + shift, top + 3, thumbnail_size, thumbnail_size);
+    if (IsListContainer(object))
+        draw_icon(object.expanded ? icon::Expanded : icon::Collapsed, triangle_left + shift);
+    draw_icon(TypeIconOf(object), type_left + shift);
+    DrawTextW(dc, object.name.ToStdString(),
+              RECT{name_left + shift, top, std::max(width - 2, name_left + shift), bottom},
+              DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+}
+
+void LayersList::DrawDropIndicator(HDC dc) const
+{
+    const int x = drop_left + 2 * indent * drop_level_, y = (drop_gap_ - scroll_bar_.GetPos()) * row_height;
+    theme::FillArea(dc, {x, y - 1, GetWidth(), y + 1}, black);
+    theme::FillArea(dc, {x - 1, y - 3, x + 5, y + 3}, black);
+    if (drop_level_ > 0)
+        theme::FillArea(dc, {x, y - 2, x + 4, y + 2}, white);
+}
+
+void LayersList::TrimThumbnails()
+{
+    size_t unseen = 0;
+    std::erase_if(thumbnails_, [&](const auto& entry) {
+        if (entry.second || ++unseen <= thumbnails_kept)
+            return false;
+        entry.first->GetThumbnail().Release();
+        return true;
+    });
+}
+
+// ---- The mouse ----
+
+void LayersList::Select(CVX_VornObject* object, bool toggle)
+{
+    CVX_VornSelection& selection = *workspace_.GetSelection();
+    if (!toggle)
+        selection.Clear();
+    if (object)
+        selection.AddObject(object, toggle, true);
+    on_select_();
+    workspace_.UpdateTextObjects();
+}
+
+void LayersList::OnLButtonDown(int x, int y, UINT keys)
+{
+    if (!workspace_.GetCurrentPage())
+        return;
+    workspace_.NotifyTools();
+    just_selected_ = false;
+    pressed_ = HitTest(y);
+    if (!pressed_)
+        return Select(nullptr, false);
+    if (x < gutter_right)
+        return PressGutter(*pressed_, x);
+    if (!pressed_->IsSelected()) {
+        just_selected_ = true;
+        Select(pressed_, keys & MK_SHIFT);
+    }
+    if (!pressed_) // a text without letters goes when it is selected
+        return;
+    const int shift = indent * pressed_->GetLayerDepth();
+    if (IsListContainer(*pressed_) && x > triangle_left + shift && x < type_left + shift) {
+        pressed_->expanded = !pressed_->expanded;
+        MarkRowsStale();
+        return Refresh();
+    }
+    SetCapture();
+    drag_state_ = DragState::Pressed;
+    press_point_ = {x, y};
+}
+
+void LayersList::PressGutter(CVX_VornObject& object, int x)
+{
+    constexpr int color_press_left = 44, color_press_right = 52;
+    if (x >= visible_left && x <= lock_left) {
+        object.SetVisible(!object.IsVisible());
+        if (!object.IsVisible())
+            Select(nullptr, false);
+    } else if (x > lock_left && x <= lock_right) {
+        object.SetLocked(!object.IsLocked());
+        if (object.IsLocked())
+            Select(nullptr, false);
+    } else if (x >= color_press_left && x <= color_press_right && object.GetType() != CVX_VornObjectType::Folder) {
+        CVX_VornColor color = object.GetLayerColor();
+        if (!PickColor(GetParent(GetWindow()), color))
+            return;
+        CVX_VornObject* layer = &object; // a folder has no color of its own to give
+        while (layer->GetLayerDepth() > 0 && layer->GetParent()->GetType() != CVX_VornObjectType::Folder)
+            layer = layer->GetParent();
+        layer->SetLayerColor(color);
+    } else {
+        return;
+    }
+    workspace_.RedrawMat();
+    workspace_.RefreshProperties();
+}
+
+void LayersList::OnLButtonDblClk(int x, int y, UINT)
+{
+    CVX_VornObject* object = HitTest(y);
+    if (object && x > type_left - 4 + indent * object->GetLayerDepth())
+        ShowLayerProperties(workspace_, object);
+}
+
+void LayersList::OnMouseMove(int x, int y, UINT)
+{
+    if (drag_state_ == DragState::Pressed &&
+        std::max(std::abs(x - press_point_.x), std::abs(y - press_point_.y)) > drag_threshold)
+        drag_state_ = DragState::Dragging;
+    if (drag_state_ != DragState::Dragging)
+        return;
+    const int gap_in_view = y / row_height + (y % row_height > row_height / 2);
+    drop_gap_ = std::clamp(gap_in_view + scroll_bar_.GetPos(), 0, static_cast<int>(GetRows().size()));
+    drop_level_ = ClampDropLevel(rows_, drop_gap_, (x - drop_left) / indent);
+    Invalidate();
+}
+
+void LayersList::OnLButtonUp(int, int, UINT keys)
+{
+    const DragState state = drag_state_;
+    if (state == DragState::Idle)
+        return;
+    ReleaseCapture();
+    if (!workspace_.GetCurrentPage() || !pressed_ || pressed_->GetPage() != workspace_.GetCurrentPage())
+        return;
+    if (state == DragState::Dragging)
+        DropSelection();
+    else if (pressed_->IsSelected() && !just_selected_)
+        Select(pressed_, keys & MK_SHIFT);
+}
+
+void LayersList::OnCaptureLost()
+{
+    drag_state_ = DragState::Idle;
+    Invalidate();
+}
+
+void LayersList::DropSelection()
+{
+    if (workspace_.GetSelection()->IsEmpty())
+        return;
+    EditScope edit{workspace_, 778, Record::Page};
+    MarkRowsStale();
+    const std::optional<DropPlace> place = FindDropPlace(GetRows(), drop_gap_, drop_level_);
+    if (place && edit.Page().MoveObjects(place->target, place->anchor))
+        edit.MarkChanged();
+}
+
+// The menu is about the row under the mouse.
+void LayersList::OnRButtonUp(int x, int y, UINT)
+{
+    CVX_VornObject* object = HitTest(y);
+    CVX_Menu menu;
+    if (!object || drag_state_ != DragState::Idle || !menu.Load(373))
+        return;
+    if (!object->IsSelected()) {
+        workspace_.NotifyTools();
+        Select(HitTest(y), false);
+    }
+    const HMENU items = GetSubMenu(menu.GetHandle(), 0);
+    using namespace command;
+    for (const int without_effect : {RenameLayer, ShowLayer, HideLayer, LockLayer, UnlockLayer})
+        DeleteMenu(items, without_effect, false);
+    constexpr int their_separator = 8;
+    DeleteMenu(items, their_separator, true);
+    workspace_.UpdateMenu(items);
+    const POINT point = ClientToScreen(GetWindow(), POINT{x, y});
+    if (const int id = menu.TrackPopup(point.x, point.y, GetWindow()))
+        workspace_.RunCommand(id);
+}

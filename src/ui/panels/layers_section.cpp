@@ -1,0 +1,80 @@
+// "Layers": the list with its scroll bar, and buttons that add a folder and delete the selection.
+#include "ui/command_ids.h"
+#include "ui/panels/layers_list.h"
+
+#include <algorithm>
+
+namespace {
+
+namespace item {
+enum : int { List = 1080, ScrollBar = 1681, AddFolder = 1083, Delete = 1081 };
+}
+
+class CVX_VornPropertiesSectionUI4Layers : public PropertySection {
+public:
+    CVX_VornPropertiesSectionUI4Layers(CVX_VornWorkspaceUI& workspace, std::function<void()> on_select)
+        : PropertySection(workspace), list_(workspace, scroll_bar_, std::move(on_select))
+    {
+    }
+
+private:
+    void BindControls() override
+    {
+        Bind(list_, item::List);
+        Bind(scroll_bar_, item::ScrollBar);
+        BindButton({item::AddFolder, 304, 797});
+        BindButton({item::Delete, 278, 798});
+        scroll_bar_.position_event.AddHandler([this](long) { list_.Invalidate(); });
+    }
+
+    void OnChanges(Changes changes) override
+    {
+        if (changes.Has(Change::Project))
+            scroll_bar_.SetPos(0);
+        if (!changes.Has(Change::Objects | Change::Selection))
+            return;
+        list_.MarkRowsStale();
+        list_.Refresh();
+    }
+
+    void DataToControls() override { list_.Refresh(); }
+
+    void OnSize(int width, int height) override
+    {
+        constexpr int button = 24, margin = 3;
+        const int right = std::max(width - theme::ScrollBarWidth, 0),
+                  bottom = std::max(height - button - 2 * margin, 0);
+        list_.SetRect({0, 0, right, bottom});
+        scroll_bar_.SetRect({right, 0, width, bottom});
+        MoveWindow(GetDlgItem(GetWindow(), item::AddFolder), 2 * margin, bottom + margin, button, button);
+        MoveWindow(GetDlgItem(GetWindow(), item::Delete), 3 * margin + button, bottom + margin, button, button);
+        list_.Refresh();
+    }
+
+    bool OnMouseWheel(int turn, UINT) override
+    {
+        list_.ScrollBy((turn < 0) - (turn > 0));
+        return true;
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        if (notification == BN_CLICKED && id == item::AddFolder)
+            return workspace_.RunCommand(command::AddLayerFolder);
+        if (notification != BN_CLICKED || id != item::Delete)
+            return false;
+        workspace_.NotifyTools();
+        workspace_.DeleteSelectionAndRefresh();
+        return true;
+    }
+
+    CVX_ControlScrollBar scroll_bar_;
+    CVX_VornControlLayers list_;
+};
+
+} // namespace
+
+std::unique_ptr<PropertySection> MakeLayersSection(CVX_VornWorkspaceUI& workspace, std::function<void()> on_select)
+{
+    return std::make_unique<CVX_VornPropertiesSectionUI4Layers>(workspace, std::move(on_select));
+}

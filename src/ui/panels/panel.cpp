@@ -1,0 +1,186 @@
+#include "ui/panels/panel.h"
+
+#include "foundation/settings/preferences.h"
+#include "ui/canvas/control_mat.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int document_icon = 754, document_with_details_icon = 879;
+
+struct Description {
+    SectionId id;
+    int dialog_template, icon, title;
+};
+constexpr Description descriptions[] = {
+    {SectionId::Document, 768, document_icon, 805},
+    {SectionId::PosSize, 772, 757, 804},
+    {SectionId::Appearance, 769, 753, 828},
+    {SectionId::Style, 774, 759, 829},
+    {SectionId::Text, 773, 760, 808},
+    {SectionId::Layers, 771, 756, 830},
+};
+
+} // namespace
+
+CVX_VornPropertiesUI4::CVX_VornPropertiesUI4(CVX_VornWorkspaceUI& workspace)
+    : workspace_(workspace), sections_{MakeDocumentSection(workspace),
+                                       MakePosSizeSection(workspace),
+                                       MakeAppearanceSection(workspace),
+                                       MakeStyleSection(workspace),
+                                       MakeTextSection(workspace),
+                                       MakeLayersSection(workspace, [this] { selected_in_list_ = true; })}
+{
+}
+
+// Without their windows the sections hear nothing while the rest is taken apart.
+CVX_VornPropertiesUI4::~CVX_VornPropertiesUI4()
+{
+    for (const auto& section : sections_)
+        section->DestroyWindow();
+}
+
+void CVX_VornPropertiesUI4::Attach(int split_bar, int view, int side_bar, std::function<void(int)> widen)
+{
+    std::vector<PanelEntry*> all;
+    for (const Description& description : descriptions) {
+        PropertySection& section = *sections_[IndexOf(description.id)];
+        section.CreateChild(description.dialog_template, nullptr, workspace_, false);
+        EntryOf(description.id) = {description.id, description.icon, description.title, &section};
+        all.push_back(&EntryOf(description.id));
+    }
+    split_bar_.Attach(split_bar, workspace_);
+    split_bar_.on_drag = std::move(widen);
+    view_.Attach(view, workspace_);
+    side_bar_.Attach(side_bar, workspace_);
+
+    PanelGroup& group = view_.list.AddGroup(0, all);
+    view_.list.FitToHeight();
+    group.Activate(all.front());
+
+    constexpr Changes passing = Change::Zoom | Change::Commands | Change::Status | Change::Hint | Change::Clipboard;
+    watch_.emplace(workspace_, ~passing, [this](Changes changes) { OnChanges(changes); });
+}
+
+// ---- Following the workspace ----
+
+void CVX_VornPropertiesUI4::OnChanges(Changes changes)
+{
+    EnableSections(!workspace_.GetMatUI().IsInPreview());
+    for (const auto& section : sections_)
+        section->OnChanges(changes);
+    RefreshEntries();
+    if (changes.Has(Change::SelectionAnnounced) && !std::exchange(selected_in_list_, false) &&
+        GetPreferences().auto_prop_tabs)
+        FollowSelection();
+}
+
+void CVX_VornPropertiesUI4::RefreshAll()
+{
+    for (const auto& section : sections_)
+        section->DataToControls();
+}
+
+// Never at the cost of the layers, and no floating window takes the keys from the canvas.
+void CVX_VornPropertiesUI4::FollowSelection()
+{
+    using enum SectionId;
+    const CVX_VornSelection* selection = workspace_.GetSelection();
+    if (!selection)
+        return;
+    const auto gives_way = [this](SectionId shown, SectionId to) { return GroupOf(to).GetActive() == &EntryOf(shown); };
+    const auto is_apart = [this](SectionId id) { return &GroupOf(id) != &GroupOf(Layers); };
+    const SectionId wanted = selection->IsEmpty() ? Document : selection->IsAllText() ? Text : PosSize;
+    const bool comes = wanted == Document ? gives_way(PosSize, Document) || is_apart(Document)
+                       : wanted == Text   ? is_apart(Text)
+                                          : gives_way(Document, PosSize);
+    if (comes && !EntryOf(wanted).floating)
+        ShowSection(wanted);
+}
+
+void CVX_VornPropertiesUI4::RefreshEntries()
+{
+    const CVX_VornProject* project = workspace_.GetCurrentProject();
+    const int icon = project && project->info.HasNotes() ? document_with_details_icon : document_icon;
+    if (std::exchange(EntryOf(SectionId::Document).icon, icon) != icon)
+        side_bar_.Invalidate();
+}
+
+void CVX_VornPropertiesUI4::EnableSections(bool enabled)
+{
+    if (side_bar_.IsEnabled() == enabled)
+        return;
+    for (const auto& section : sections_)
+        EnableWindow(section->GetWindow(), enabled);
+    side_bar_.Enable(enabled);
+    view_.Enable(enabled);
+    view_.list.on_change();
+    if (enabled)
+        RefreshAll();
+}
+
+// ---- Where a section is seen ----
+
+void CVX_VornPropertiesUI4::ShowSection(SectionId id)
+{
+    if (EntryOf(id).floating)
+        windows_[IndexOf(id)]->BringForward();
+    else
+        GroupOf(id).Activate(&EntryOf(id));
+}
+
+void CVX_VornPropertiesUI4::SetFloating(SectionId id, bool floating)
+{
+    PanelEntry& entry = EntryOf(id);
+    if (std::exchange(entry.floating, floating) == floating)
+        return;
+    std::unique_ptr<CVX_VornPropertiesSectionWindow4>& window = windows_[IndexOf(id)];
+    PanelGroup& group = GroupOf(id);
+    if (!floating) {
+        window->ReleaseSection();
+        group.Activate(&entry);
+        return;
+    }
+    if (group.GetActive() == &entry)
+        group.Activate(group.entries.front());
+    if (!window)
+        window = std::make_unique<CVX_VornPropertiesSectionWindow4>(*this, entry, workspace_.GetWindow());
+    window->ShowSection();
+}
+
+// ---- Layouts ----
+
+void CVX_VornPropertiesUI4::RelayoutGroups()
+{
+    view_.list.JoinAll();
+}
+
+void CVX_VornPropertiesUI4::SplitOffLayers()
+{
+    view_.list.JoinAll();
+    view_.list.SplitAt(EntryOf(SectionId::Layers));
+    PanelGroup& first = *view_.list.Groups().front();
+    view_.list.SetGroupHeight(first, first.GetPreferredHeight());
+}
+
+void CVX_VornPropertiesUI4::LoadLayout(const CVX_VornWorkspaceLayout& layout)
+{
+    view_.list.JoinAll();
+    for (const CVX_VornWorkspaceLayout::PanelSection& saved : layout.panel_sections) {
+        const auto entry = std::ranges::find(entries_, static_cast<SectionId>(saved.section), &PanelEntry::id);
+        if (entry != entries_.end())
+            view_.list.SplitAt(*entry);
+    }
+    const auto& groups = view_.list.Groups();
+    for (size_t i = 0; i < std::min(groups.size(), layout.panel_sections.size()); i++)
+        groups[i]->height = layout.panel_sections[i].height;
+    view_.list.FitToHeight();
+}
+
+void CVX_VornPropertiesUI4::SaveLayout(CVX_VornWorkspaceLayout& layout) const
+{
+    layout.panel_sections.clear();
+    for (const auto& group : view_.list.Groups())
+        layout.panel_sections.push_back({static_cast<int32_t>(group->entries.front()->id), group->height});
+}

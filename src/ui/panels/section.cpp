@@ -1,0 +1,114 @@
+#include "ui/panels/section.h"
+
+#include <algorithm>
+
+PropertySection::CVX_VornPropertiesSectionUI4(CVX_VornWorkspaceUI& workspace) : workspace_(workspace)
+{
+    SetBackgroundColor(theme::PanelGround);
+}
+
+void PropertySection::OnInitDialog()
+{
+    tooltips_.CreateTooltipWindow(GetWindow());
+    BindControls();
+    InitControls();
+}
+
+void PropertySection::Bind(CVX_Control& control, int item, int tip)
+{
+    control.Attach(item, *this);
+    if (tip)
+        AddTip(item, tip);
+}
+
+void PropertySection::AddTip(int item, int tip)
+{
+    tooltips_.AddTooltipById(GetDlgItem(GetWindow(), item), tip);
+}
+
+void PropertySection::ShowItem(int item, bool shown)
+{
+    ShowWindow(GetDlgItem(GetWindow(), item), shown ? SW_SHOW : SW_HIDE);
+}
+
+void PropertySection::EnableItem(int item, bool enabled)
+{
+    EnableWindow(GetDlgItem(GetWindow(), item), enabled);
+}
+
+void PropertySection::BindButton(const IconButton& button)
+{
+    CVX_ControlButtonSticky& control = *buttons_.emplace_back(std::make_unique<CVX_ControlButtonSticky>());
+    Bind(control, button.item, button.tip);
+    control.SetIcon(button.icon);
+}
+
+void PropertySection::SetChecked(int item, bool checked)
+{
+    SendMessageW(GetDlgItem(GetWindow(), item), BM_SETCHECK, checked);
+}
+
+bool PropertySection::IsChecked(int item) const
+{
+    return SendMessageW(GetDlgItem(GetWindow(), item), BM_GETCHECK) == BST_CHECKED;
+}
+
+CVX_VornSelection* PropertySection::GetCountedSelection() const
+{
+    CVX_VornSelection* selection = workspace_.GetSelection();
+    const auto counts = [](const CVX_VornObject* object) {
+        return object->GetType() != CVX_VornObjectType::Folder || object->CountObjects() > 0;
+    };
+    return selection && std::ranges::any_of(selection->Objects(), counts) ? selection : nullptr;
+}
+
+// ---- Drop lists ----
+
+void ChoiceList::Fill(std::initializer_list<int> string_ids)
+{
+    std::vector<std::wstring> texts;
+    for (const int id : string_ids)
+        texts.push_back(LoadText(id).value_or(L""));
+    Fill(texts);
+}
+
+void ChoiceList::Fill(const std::vector<std::wstring>& texts)
+{
+    Clear();
+    for (const std::wstring& text : texts)
+        AddString(text);
+    regular_rows_ = GetCount();
+    SetCurSel(0);
+}
+
+void ChoiceList::Present(int row, bool mixed)
+{
+    if (mixed && GetCount() == regular_rows_)
+        AddString(mixed_text);
+    if (!mixed && GetCount() > regular_rows_)
+        DeleteLast();
+    SetCurSel(mixed ? regular_rows_ : row);
+}
+
+std::optional<int> ChoiceList::GetChoice() const
+{
+    const int row = GetCurSel();
+    return row >= 0 && row < regular_rows_ ? std::optional(row) : std::nullopt;
+}
+
+// ---- Icons ----
+
+IconSet::~IconSet()
+{
+    for (const auto& [id, icon] : icons_)
+        DestroyIcon(icon);
+}
+
+void IconSet::Draw(HDC dc, int id, const CVX_Rect& area, COLORREF ground, bool enabled)
+{
+    auto found = std::ranges::find(icons_, id, &std::pair<int, HICON>::first);
+    if (found == icons_.end())
+        found = icons_.emplace(found, id, LoadIconW(GetProgramModule(), id));
+    if (found->second)
+        theme::DrawIcon(dc, area, found->second, {.enabled = enabled, .ground = ground});
+}

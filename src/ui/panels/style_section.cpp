@@ -1,0 +1,339 @@
+// "Style": shadow and blackout, welding, what the cutter does with the selected objects, and clipping.
+#include "cutting/catalogue/cutter.h"
+#include "cutting/catalogue/cutter_settings.h"
+#include "document/objects/object_containers.h"
+#include "document/style/default_style.h"
+#include "ui/command_ids.h"
+#include "ui/panels/section.h"
+#include "ui/workspace/edit_scope.h"
+#include "ui/workspace/lengths.h"
+
+#include <algorithm>
+
+namespace {
+
+namespace item {
+enum : int {
+    Style = 1071,
+    SizeLabel = 1983,
+    Size = 1139,
+    MiterLabel = 1984,
+    Miter = 1599,
+    Weld = 1142,
+    CutLineType = 1190,
+    ToolLabel = 2142,
+    Tool = 1807,
+    Clipping = 2269,
+};
+} // namespace item
+
+namespace undo_name {
+enum : int { Style = 574, ShadowSize = 575, Weld = 576, CutDraw = 896, Tool = 62300 };
+}
+
+using Property = CVX_UndoRecorder::Property;
+
+struct StyleRow {
+    int text;
+    ObjectStyle style;
+    ShadowType corner;
+};
+constexpr StyleRow style_rows[] = {
+    {203, ObjectStyle::Normal, ShadowType::Keep},
+    {206, ObjectStyle::Shadow, ShadowType::Pointed},
+    {700, ObjectStyle::Shadow, ShadowType::Rounded},
+    {699, ObjectStyle::Shadow, ShadowType::Straight},
+    {204, ObjectStyle::Blackout, ShadowType::Keep},
+    {223, ObjectStyle::ShadowBlackout, ShadowType::Pointed},
+    {698, ObjectStyle::ShadowBlackout, ShadowType::Rounded},
+    {697, ObjectStyle::ShadowBlackout, ShadowType::Straight},
+};
+
+std::wstring NameOf(CutDrawType type)
+{
+    switch (type) {
+    case CutDrawType::Cut: return LoadText(419).value_or(L"");
+    case CutDrawType::Draw: return LoadText(420).value_or(L"");
+    case CutDrawType::Score: return LoadText(694).value_or(L"");
+    case CutDrawType::PrintCutCut: return LoadText(691).value_or(L"");
+    case CutDrawType::PrintCutPrint: return LoadText(690).value_or(L"");
+    case CutDrawType::ColorLayerKeyCut: return LoadText(689).value_or(L"");
+    case CutDrawType::FlexCut: return L"FlexCut (Summa)";
+    case CutDrawType::FlexCutGcc: return L"FlexCut (GCC)";
+    default: return LoadText(743).value_or(L"");
+    }
+}
+
+// As the current cutter knows it. Objects without one have the custom preset of their type; none when they differ.
+const CVX_VornCutMaterialPreset* FindCommonPreset(const CVX_VornSelection& selection, CVX_VornCutter& cutter)
+{
+    CVX_VornCutMaterialPreset preset;
+    if (selection.GetCommonCutMaterialPreset(preset) != Agreement::Same)
+        return nullptr;
+    if (const int index = cutter.FindMaterialPresetIndex(&preset); index >= 0)
+        return cutter.GetMaterialPresetAt(index);
+    CutDrawType type = CutDrawType::Cut;
+    selection.GetCommonCutDrawType(type);
+    CVX_VornCutMaterialPresetManager& presets = cutter.GetMaterialPresetManager();
+    return type == CutDrawType::Draw ? &presets.custom_draw : &presets.custom_cut;
+}
+
+class CVX_VornPropertiesSectionUI4Style : public PropertySection {
+public:
+    using PropertySection::PropertySection;
+
+private:
+    // ---- Setting up ----
+
+    void BindControls() override
+    {
+        Bind(style_, item::Style, 261);
+        Bind(size_, item::Size, 262);
+        Bind(miter_, item::Miter, 947);
+        Bind(weld_, item::Weld, 263);
+        Bind(cut_line_type_, item::CutLineType, 497);
+        Bind(tool_, item::Tool);
+        Bind(clipping_, item::Clipping);
+    }
+
+    void InitControls() override
+    {
+        std::vector<std::wstring> texts;
+        for (const StyleRow& row : style_rows)
+            texts.push_back(LoadText(row.text).value_or(L""));
+        style_.Fill(texts);
+        clipping_.Fill({743, 62309, 62310});
+        size_.SetUp(*this, InputFilter::SignedDecimal, {0, 10, 0.05}, 3);
+        miter_.SetUp(*this, InputFilter::SignedDecimal, {0, 10, 1}, 3);
+        OnCutterChanged();
+    }
+
+    void OnCutterChanged()
+    {
+        const CVX_VornCutter* cutter = GetCurrentCutter();
+        TextList tools;
+        if (cutter && cutter->GetSettings().GetToolCount() > 1)
+            cutter->GetSettings().FillHolderList(tools);
+        tool_.Fill(tools);
+        tool_.Show(!tools.empty());
+        ShowItem(item::ToolLabel, !tools.empty());
+
+        TextList names;
+        offered_types_.clear();
+        for (const int32_t code :
+             cutter ? cutter->GetSettings().GetCutLineTypes() : CVX_VornCutterSettings().GetCutLineTypes()) {
+            if (CutDrawType{code} != CutDrawType::Creasing)
+                names.push_back(NameOf(offered_types_.emplace_back(CutDrawType{code})));
+        }
+        cut_line_type_.Fill(names);
+    }
+
+    // ---- Showing ----
+
+    void OnChanges(Changes changes) override
+    {
+        if (changes.Has(Change::Cutter))
+            OnCutterChanged();
+        if (changes.Has(Change::Selection | Change::Units | Change::Cutter) && IsWindowVisible(GetWindow()))
+            DataToControls();
+    }
+
+    void DataToControls() override
+    {
+        const CVX_VornSelection* selection = GetCountedSelection();
+        for (const int id : {item::Style, item::Size, item::Weld, item::CutLineType, item::Tool})
+            EnableItem(id, selection != nullptr);
+        ShowShadow(selection);
+
+        CutDrawType type = GetDefaultStyle().cutdraw_type;
+        const bool types_differ = selection && selection->GetCommonCutDrawType(type) == Agreement::Differ;
+        const auto offered = std::ranges::find(offered_types_, type);
+        cut_line_type_.Present(
+            offered == offered_types_.end() ? -1 : static_cast<int>(offered - offered_types_.begin()), types_differ);
+        if (!selection)
+            return clipping_.Enable(false);
+
+        bool weld = false;
+        if (CommonValue(selection->Objects(), &CVX_VornObject::IsWeld, weld) == Agreement::Differ)
+            weld_.SetMixed();
+        else
+            weld_.SetChecked(weld);
+
+        int32_t tool = 0;
+        const bool tools_differ = selection->GetCommonTool(tool) == Agreement::Differ;
+        tool_.Present(tool, tools_differ);
+
+        ClipMode mode = ClipMode::None;
+        if (const Agreement agreement = selection->GetCommonClipMode(mode); agreement != Agreement::Differ)
+            clipping_.Present(agreement == Agreement::Same ? static_cast<int>(mode) : 0);
+        const CVX_VornObject& first = *selection->Objects().front();
+        clipping_.Enable(selection->Objects().size() > 1 ||
+                         (first.GetType() == CVX_VornObjectType::Group && first.Children().size() >= 2));
+    }
+
+    void ShowShadow(const CVX_VornSelection* selection)
+    {
+        ObjectStyle style = ObjectStyle::Normal;
+        ShadowType corner = ShadowType::Keep;
+        const bool styles_differ = selection && selection->GetCommonStyle(style) == Agreement::Differ;
+        const bool has_shadow =
+            !styles_differ && (style == ObjectStyle::Shadow || style == ObjectStyle::ShadowBlackout);
+        const bool corners_differ = has_shadow && selection->GetCommonShadowType(corner) == Agreement::Differ;
+        const auto row = std::ranges::find_if(
+            style_rows, [&](const StyleRow& each) { return each.style == style && each.corner == corner; });
+        style_.Present(row == std::end(style_rows) ? 0 : static_cast<int>(row - style_rows),
+                       styles_differ || corners_differ);
+
+        for (const int id : {item::SizeLabel, item::Size})
+            ShowItem(id, has_shadow);
+        for (const int id : {item::MiterLabel, item::Miter})
+            ShowItem(id, has_shadow && corner == ShadowType::Pointed);
+        if (!has_shadow)
+            return;
+        const MatUnits units = workspace_.GetUnits();
+        size_.SetUnit(MeasureUnitOf(units));
+        if (units == MatUnits::Millimeters)
+            size_.SetSteps(0, 200, 5);
+        else if (units == MatUnits::Centimeters)
+            size_.SetSteps(0, 20, 0.2);
+        else
+            size_.SetSteps(0, 10, 0.05);
+        double size = 0, miter = 0;
+        selection->GetCommonShadowSize(size) == Agreement::Differ ? size_.PresentText(L"?")
+                                                                  : size_.Present(size * UnitFactor(units), 3);
+        selection->GetCommonShadowParam(miter) == Agreement::Differ ? miter_.PresentText(L"?")
+                                                                    : miter_.Present(miter, 3);
+    }
+
+    // ---- Editing ----
+
+    using SelectionChange = std::function<void(CVX_VornSelection&)>;
+
+    void EditShadow(int name, const SelectionChange& change)
+    {
+        if (EditScope edit{workspace_, name}) {
+            edit.Selection().AddAppearanceUndoItems(*edit.Undo());
+            change(edit.Selection());
+            if (edit.HasChanges())
+                edit.Selection().RebuildEffects();
+        }
+        DataToControls();
+    }
+
+    void Edit(int name, std::initializer_list<Property> properties, const SelectionChange& change)
+    {
+        if (EditScope edit{workspace_, name}) {
+            for (const Property property : properties)
+                edit.Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), property);
+            change(edit.Selection());
+        }
+        DataToControls();
+    }
+
+    bool OnValueChanged(int, CVX_Control& control) override
+    {
+        constexpr double largest = 1000;
+        if (const std::optional<double> size = control == size_ ? size_.TakeInput() : std::nullopt) {
+            EditShadow(undo_name::ShadowSize, [&](CVX_VornSelection& selection) {
+                selection.SetShadowSize(std::clamp(*size / UnitFactor(workspace_.GetUnits()), -largest, largest));
+            });
+        }
+        if (const std::optional<double> miter = control == miter_ ? miter_.TakeInput() : std::nullopt) {
+            EditShadow(undo_name::Style, [&](CVX_VornSelection& selection) {
+                for (CVX_VornObject* object : selection.Objects())
+                    object->SetShadowParam(std::min(*miter, largest));
+            });
+        }
+        return true;
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        const bool chosen = notification == CBN_SELCHANGE;
+        if (!GetCountedSelection())
+            return false;
+        if (id == item::Weld && notification == BN_CLICKED)
+            ApplyWeld(weld_.IsChecked() && !weld_.IsMixed());
+        else if (chosen && id == item::Style && style_.GetChoice())
+            ApplyStyle(style_rows[*style_.GetChoice()]);
+        else if (chosen && id == item::CutLineType && cut_line_type_.GetChoice())
+            ApplyCutLineType(offered_types_[*cut_line_type_.GetChoice()]);
+        else if (chosen && id == item::Tool && tool_.GetChoice() && GetCurrentCutter())
+            ApplyTool(*tool_.GetChoice());
+        else if (chosen && id == item::Clipping && clipping_.GetChoice())
+            ApplyClipping(ClipMode{*clipping_.GetChoice()});
+        else
+            return false;
+        return true;
+    }
+
+    void ApplyStyle(const StyleRow& row)
+    {
+        if (row.corner != ShadowType::Keep)
+            workspace_.GetSelection()->CommitTopLevel(0);
+        EditShadow(undo_name::Style, [&](CVX_VornSelection& selection) {
+            selection.SetStyle(row.style, row.corner == ShadowType::Keep);
+            if (row.corner != ShadowType::Keep)
+                selection.SetShadowType(row.corner);
+        });
+    }
+
+    void ApplyWeld(bool weld)
+    {
+        Edit(undo_name::Weld, {Property::Weld}, [weld](CVX_VornSelection& selection) {
+            for (CVX_VornObject* object : selection.Objects())
+                object->SetWeld(weld);
+        });
+    }
+
+    // What is drawn gets a pen and a preset for pens; what is cut again loses that preset.
+    void ApplyCutLineType(CutDrawType type)
+    {
+        const auto change = [type](CVX_VornSelection& selection) {
+            CVX_VornCutter* cutter = GetCurrentCutter();
+            const CVX_VornCutMaterialPreset* preset = cutter ? FindCommonPreset(selection, *cutter) : nullptr;
+            const bool is_for_pens = preset && preset->type == PresetType::Draw;
+            selection.SetCutDrawType(type);
+            if (type == CutDrawType::Cut && is_for_pens)
+                selection.SetCutMaterialPreset(nullptr);
+            if (type != CutDrawType::Draw)
+                return;
+            if (cutter && !is_for_pens) {
+                if (const CVX_VornCutMaterialPreset* first = cutter->GetMaterialPresetManager().FindFirstDraw())
+                    selection.SetCutMaterialPreset(first);
+            }
+            selection.SetStrokeType(StrokeType::Pen);
+        };
+        Edit(undo_name::CutDraw, {Property::CutDrawType, Property::MaterialPreset, Property::Stroke}, change);
+    }
+
+    void ApplyTool(int tool)
+    {
+        GetCurrentCutter()->GetSettings().SetCurrentTool(tool);
+        Edit(undo_name::Tool, {Property::Tool}, [tool](CVX_VornSelection& selection) {
+            for (CVX_VornObject* object : selection.Objects())
+                object->SetTool(tool);
+        });
+    }
+
+    void ApplyClipping(ClipMode mode)
+    {
+        workspace_.RunCommand(mode == ClipMode::Path   ? command::SetClipPath
+                              : mode == ClipMode::Mask ? command::SetMask
+                                                       : command::ReleaseClipPath);
+        DataToControls();
+    }
+
+    ChoiceList style_, cut_line_type_, tool_, clipping_;
+    MeasureBox size_;
+    NumberBox miter_;
+    CVX_ControlCheckBox weld_;
+    std::vector<CutDrawType> offered_types_; // by the current cutter, row by row
+};
+
+} // namespace
+
+std::unique_ptr<PropertySection> MakeStyleSection(CVX_VornWorkspaceUI& workspace)
+{
+    return std::make_unique<CVX_VornPropertiesSectionUI4Style>(workspace);
+}
