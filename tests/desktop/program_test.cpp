@@ -6,6 +6,8 @@
 #include "platform/system/text.h"
 #include "platform/system/threads.h"
 #include "testing/disk.h"
+#include "testing/far_ends.h"
+#include "testing/plotter.h"
 
 #include <csignal>
 #include <gtest/gtest.h>
@@ -197,4 +199,45 @@ TEST(Program, KeepsPlaceAndLanguage)
         EXPECT_EQ(GetPlace(), place);
         PressKeys({L"alt+d", L"Up", L"Return"}); // Datei, Beenden
     });
+}
+
+TEST(Program, CutsAnImportedDrawingOverTheNetwork)
+{
+    // The machine's port is fixed, so each run of the tests takes a loopback address of its own.
+    const auto run = static_cast<uint32_t>(getpid()) & 0xFFFF;
+    LoopbackSocket machine(127u << 24 | 77 << 16 | run, 8080);
+    const TemporaryFolder folder;
+    ReplaceWholeFile(folder.Path(L"drawing.svg"), R"(<svg width="12in" height="12in" viewBox="0 0 12 12">
+        <path d="M1 2h3v1h-3z"/></svg>)");
+
+    const auto cut = [&](const std::function<void()>& in_cut_window) {
+        std::string job;
+        StartAndUse("Quorvanta PLENAR", [&] {
+            MakeProject();
+            ChooseFile(L"ctrl+shift+i", "Open", folder.Path(L"drawing.svg"));
+            WaitForWindow("Quorvanta PLENAR: Untitled");
+            Sleep(1000);
+            PressKeys({L"ctrl+shift+c"});
+            WaitForWindow("Cut Settings");
+            in_cut_window();
+            PressKeys({L"shift+Tab", L"space"}); // from the tabs back to the last button
+            job = machine.TakeAll();
+            machine.Unplug();
+            WaitForWindow("Quorvanta PLENAR: Untitled");
+            SendSignal(SIGTERM);
+        });
+        Recover();
+        return job;
+    };
+    const std::string job = cut([&] {
+        PressKeys({L"Tab", L"Tab", L"Tab", L"t", L"Tab", L"Tab"}); // Connection: TCP/IP; the address
+        Hands(
+            {L"type", L"--delay", L"30", L"127.77." + std::to_wstring(run >> 8) + L"." + std::to_wstring(run & 0xFF)});
+        ClickAt(40, 25);
+    });
+    const Bounds steps = SimulatedPlotter().Read(job).GetCutBounds();
+    // An import lands at 3, 3 inches. The machine counts from the bottom right corner, first along the mat.
+    EXPECT_LT(Distance(Point{steps.left, steps.top} / 1016, {8, 6}), 0.03);
+    EXPECT_LT(Distance(Point{steps.right, steps.bottom} / 1016, {9, 9}), 0.03);
+    EXPECT_EQ(cut([] {}), job) << "after a restart";
 }

@@ -1,38 +1,12 @@
 // Every model of the catalogue cuts a page.
 
-#include "devices/vendor/gpgl_device.h"
 #include "each_model.h"
-#include "testing/binary_protocols.h"
-#include "testing/plotter.h"
+#include "testing/plot_job.h"
 
 #include <gtest/gtest.h>
 #include <numbers>
 
 namespace {
-
-// What the machine makes of its bytes, in the axes of MapPoint
-SimulatedPlotter Plot(CutterRig& rig)
-{
-    const bool own_compensation = rig.settings().HasOption(ModelOption::CompensatesBlade);
-    SimulatedPlotter plotter(own_compensation ? 0 : rig.tool().offset);
-    const std::wstring_view brand = rig.cutter.brand.key;
-    if (brand == L"Roland" && rig.cutter.GetModelName() == L"STIKA")
-        plotter.axes = [](Point numbers) { return Point{numbers.y, numbers.x}; };
-    if (brand == L"janome")
-        plotter.axes = [](Point numbers) { return Point{-numbers.x, numbers.y}; };
-    if (dynamic_cast<GpglDevice*>(rig.device.get())) { // y comes first, and the machine turns its blade by itself
-        const double mat_edge = brand == L"silhouette_portrait" ? 40 : 0;
-        plotter.axes = [=](Point numbers) { return Point{numbers.y, numbers.x - mat_edge}; };
-        plotter.blade_offset = 0;
-    }
-    if (brand == L"pembrolin")
-        PlotEmalto(rig.machine.bytes, plotter);
-    else if (brand == L"pazzles" || brand == L"pazzlesvue")
-        PlotPazzles(rig.machine.bytes, plotter);
-    else
-        plotter.Read(rig.machine.bytes);
-    return plotter;
-}
 
 // A square, a circle and an "F" of 5 mm; the outlines in inches
 Polylines AddDesign(CutterRig& rig)
@@ -58,7 +32,7 @@ void ExpectCut(CutterRig& rig, Polylines design)
         for (Point& point : outline)
             point = rig.ToSteps(point);
     }
-    const SimulatedPlotter plotter = Plot(rig);
+    const SimulatedPlotter plotter = PlotJob(rig.cutter, rig.machine.bytes);
     const double tolerance = std::max(0.15 / 25.4 * rig.settings().steps_per_inch_x, 3.0);
     EXPECT_LE(GetFarthestDistance(design, plotter.cuts), tolerance) << "is left uncut";
     EXPECT_LE(GetFarthestDistance(plotter.cuts, design), tolerance) << "is cut beside the design";

@@ -3,6 +3,7 @@
 #include "document/project/project.h"
 #include "foundation/memory_bitmap.h"
 #include "foundation/settings/preferences.h"
+#include "geometry/units.h"
 #include "imaging/graphics_context.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/cut/cut_preparation.h"
@@ -66,8 +67,8 @@ private:
 
     void InitControls() override
     {
-        cut_swatch_.FillColor({255, 0, 0});
-        draw_swatch_.FillColor({0, 0, 255});
+        cut_swatch_.FillColor({1, 0, 0});
+        draw_swatch_.FillColor({0, 0, 1});
         print_swatch_.FillColor({0, 0, 0});
     }
 
@@ -146,11 +147,14 @@ void DrawPreviewObject(CVX_VornObject& object, CVX_GraphicsContext& context, Dra
 
 void CutPreviewMode::RenderCutPreview(CVX_GraphicsContext& context) const
 {
-    const CVX_VornColor not_cut = {200, 200, 200};
+    const CVX_VornColor not_cut = CVX_VornColor::FromColorRef(RGB(200, 200, 200));
+    const Bounds inches = workspace_.GetCurrentProject()->GetDisplayedCutArea();
+    constexpr double K = InternalUnitsFactor;
+    const Bounds cut_area = {inches.left * K, inches.top * K, inches.right * K, inches.bottom * K};
     for (CVX_VornObject* source : cut_set_.Sources()) {
         bool welded = false;
         source->IsWeld(welded);
-        if (welded || source->IsOutsideArea())
+        if (welded || !cut_area.Contains(source->GetBounds()))
             source->Draw(context, DrawOutlines | StrokeWithColor, &not_cut, &not_cut);
     }
     const CVX_VornPreferences& preferences = GetPreferences();

@@ -53,16 +53,25 @@ private:
         const CVX_VornCutterSettingsToolData* tool = panes_.empty() ? nullptr : panes_[0]->GetShownTool();
         if (!tool)
             tool = settings.GetActiveTool(settings.GetCurrentTool());
-        const bool changes_tool = settings.GetToolCount() >= 2 || (tool && tool->prompt);
-        data.whole_cut = changes_tool ? data.objects : ObjectLinks();
-        if (settings.GetToolCount() >= 2)
+        data.whole_cut.clear();
+        if (settings.GetToolCount() >= 2) {
+            data.whole_cut = data.objects;
+            std::erase_if(data.whole_cut, [&](const CVX_VornObject* object) { return !IsTakenByItsTool(*object); });
             data.KeepTool(settings.GetCurrentTool());
+        }
         if (!tool || tool->force_cut_draw)
             return;
         if (tool->GetHolderKind() == HolderKind::Blade)
             data.RemoveDrawObjects();
         else
             data.RemoveCutObjects();
+    }
+
+    bool IsTakenByItsTool(const CVX_VornObject& object) const
+    {
+        const CVX_VornCutterSettingsToolData* tool = cut_.GetSettings().GetActiveTool(ToolOf(object));
+        const bool is_drawn = CutDrawTypeOf(object) == CutDrawType::Draw;
+        return !tool || tool->force_cut_draw || is_drawn == (tool->GetHolderKind() == HolderKind::Pen);
     }
 
     // ---- Opening ----
@@ -131,7 +140,7 @@ private:
                       std::max(needed.cy, area.bottom - tabs.top + edge)};
         }
         needed.cy = std::max(needed.cy, smallest_preview);
-        tabs_.SetSize(needed.cx, needed.cy);
+        tabs_.SetRect({margin, margin, margin + needed.cx, margin + needed.cy});
         least_size_ = {margin + needed.cx + gap + std::min(needed.cy, 520) + margin,
                        margin + needed.cy + gap + cut_button_.GetHeight() + margin};
         const CVX_Rect window = GetWindowRect(GetWindow());

@@ -68,7 +68,7 @@ TEST_F(CutterMenu, TheTabletServerKeepsItsSettingsAndWantsARealPassword)
 
 TEST_F(CutterMenu, ThePreviewShowsWhatIsChosen)
 {
-    AddRectangle(2, 2, 4, 4);
+    AddRectangle(2, 2, 11, 4);
     GetPreferences().show_preview_pen_colors = false;
     const auto is_red_near = [&](double x, double y) {
         const POINT at = PixelOf(x, y);
@@ -81,6 +81,7 @@ TEST_F(CutterMenu, ThePreviewShowsWhatIsChosen)
     Command(command::Preview);
     const HWND options = GetActiveWindow();
     EXPECT_TRUE(is_red_near(2, 3.5));
+    EXPECT_FALSE(is_red_near(13, 3.5)) << "beside the mat";
     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(window.GetWindow(), place::Tools)));
     ClickItem(options, 2020);
     EXPECT_FALSE(is_red_near(2, 3.5));

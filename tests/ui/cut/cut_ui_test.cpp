@@ -1,0 +1,376 @@
+// From the command to the machine, and every way that a cut can end.
+
+#include "cutting/commands/command_builder.h"
+#include "devices/network/commands.h"
+#include "testing/cutting_user.h"
+#include "testing/disk.h"
+#include "testing/plot_job.h"
+#include "ui/cut/control_cut_preview.h"
+#include "ui/cut/cut_ui.h"
+
+#include <latch>
+
+namespace {
+
+constexpr int32_t own_machine = 106, gcc = 32;
+constexpr int cut_button = 1369, cancel_job = 1019;
+const std::wstring cut_window = L"Cut Settings";
+
+struct Cut : CuttingUserTest {
+    Cut() { UseCutter(own_machine); }
+    ~Cut() override { EXPECT_FALSE(window.GetCutUI().IsBusy()); }
+
+    CVX_VornCutterSettings& Settings() { return GetCurrentCutter()->GetSettings(); }
+
+    void AddThreeJobs()
+    {
+        for (const int i : {0, 1, 2})
+            AddRectangle(1 + 2 * i, 1, 1, 1).SetFillColor(CVX_VornColor(i / 2.0, 0, 0));
+        GetPreferences().cutcolor_j = true;
+    }
+
+    // In inches on the page
+    Bounds GetCutBounds(const std::string& bytes)
+    {
+        CVX_VornCutter& cutter = *GetCurrentCutter();
+        const auto to_steps = [&](Point inches) { return cutter.MapPoint(cutter.MapPointForDevice(inches * 96)); };
+        const Point zero = to_steps({}), along_x = to_steps({1, 0}) - zero, along_y = to_steps({0, 1}) - zero;
+        plotter = PlotJob(cutter, bytes);
+        for (std::vector<Point>& cut : plotter.cuts) {
+            for (Point& point : cut)
+                point = Point{Cross(point - zero, along_y), Cross(along_x, point - zero)} / Cross(along_x, along_y);
+        }
+        return plotter.GetCutBounds();
+    }
+    void ExpectCut(const std::string& bytes, const Bounds& inches)
+    {
+        const Bounds cut = GetCutBounds(bytes);
+        EXPECT_LT(Distance({cut.left, cut.top}, {inches.left, inches.top}), 0.06);
+        EXPECT_LT(Distance({cut.right, cut.bottom}, {inches.right, inches.bottom}), 0.06);
+    }
+
+    SimulatedPlotter plotter;
+};
+
+TEST_F(Cut, EveryBrandOpensItsWindowAndCuts)
+{
+    AddRectangle(1, 2, 3, 1);
+    for (CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::catalogue)->GetCutters()) {
+        SCOPED_TRACE(ToUtf8(cutter->brand.key));
+        UseCutter(*cutter);
+        const int32_t id = cutter->brand.id;
+        if (id == 27 || id == 70 || id == 71)
+            machine->replies.assign(5000, EmaltoAcknowledgements());
+        const bool cuts = !cutter->GetCapabilities2().Has(Capability2::NoCutButton);
+        In(cut_window, [&](HWND dialog) {
+            const auto shows = [&](int item) { return IsWindowVisible(GetDlgItem(dialog, item)); };
+            EXPECT_EQ(shows(end_code::SaveToFile), cutter->GetCapabilities().Has(Capability::SaveToFile));
+            EXPECT_EQ(shows(end_code::SetOrigin), cutter->GetCapabilities().Has(Capability::SetOrigin));
+            EXPECT_EQ(shows(cut_button), cuts);
+            if (const char* folder = std::getenv("ORVELLE_TEST_PICTURES"))
+                SavePicture(dialog, Format(L"%s/cut-%d.png", FromUtf8(folder), id));
+            ClickItem(dialog, cuts ? cut_button : IDCANCEL);
+        });
+        Run(command::CutWith);
+        EXPECT_EQ(machine->bytes.empty(), !cuts);
+        EXPECT_FALSE(machine->is_open);
+    }
+}
+
+TEST_F(Cut, SpeedAndPressureReachEveryMachineThatTakesThem)
+{
+    enum { Speed = 1364, Pressure = 1365 };
+    AddRectangle(1, 2, 3, 1);
+    for (CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::catalogue)->GetCutters()) {
+        const Flags<Capability> can = UseCutter(*cutter).GetCapabilities();
+        if (!can.Has(Capability::SpeedSlider) || cutter->GetCapabilities2().Has(Capability2::NoCutButton))
+            continue;
+        const std::wstring_view brand = cutter->brand.key;
+        if (brand == L"blackssail" || brand == L"redsail" || brand == L"signmax") // they go by their own panels
+            continue;
+        SCOPED_TRACE(ToUtf8(brand));
+        Settings().software_speed = true;
+        const auto cut_with = [&](int slider, UINT key) {
+            machine->Forget();
+            machine->replies.assign(cutter->brand.id == 70 || cutter->brand.id == 71 ? 5000 : 0,
+                                    EmaltoAcknowledgements());
+            In(cut_window, [&](HWND dialog) {
+                SetFocus(FindItem(dialog, slider));
+                Press(key);
+                ClickItem(dialog, cut_button);
+            });
+            Run(command::CutWith);
+            return machine->bytes;
+        };
+        const std::string slow = cut_with(Speed, VK_HOME), fast = cut_with(Speed, VK_END);
+        EXPECT_TRUE(slow != fast);
+        EXPECT_TRUE(!can.Has(Capability::PressureSlider) || cut_with(Pressure, VK_END) != fast);
+    }
+}
+
+TEST_F(Cut, ThePlotterCutsWhereThePreviewShows)
+{
+    // No mirror maps these two onto themselves.
+    const Bounds shapes[] = {{2, 3, 5, 4}, {2, 5, 3, 7}};
+    for (const Bounds& shape : shapes)
+        AddRectangle(shape.left, shape.top, shape.Width(), shape.Height());
+    window.SetMatSize(12000, 24000);
+    for (const int32_t id : {own_machine, gcc, 39, 56, 70, 71, 86, 94, 110}) { // each way to lie in a machine
+        const Flags<Capability> can = UseCutter(id).GetCapabilities();
+        for (int variant = 0; variant < 12; ++variant) { // never both mirrors
+            if ((variant & 2 && !can.Has(Capability::CutModeList)) || (variant >= 4 && !can.Has(Capability::Mirror)))
+                continue;
+            machine->replies.assign(id == 70 || id == 71 ? 5000 : 0, EmaltoAcknowledgements());
+            SCOPED_TRACE(testing::Message() << "cutter " << id << ", variant " << variant);
+            Project().SetMatOrientation(variant & 1 ? MatOrientation::Horizontal : MatOrientation::Vertical, false);
+            Settings().cut_mode = variant & 2 ? CutMode::Origin : CutMode::Wysiwyg;
+            Settings().mirror_horizontally = variant & 4;
+            Settings().mirror_vertically = variant & 8;
+            Polylines shown;
+            In(cut_window, [&](HWND dialog) {
+                const auto& preview = dynamic_cast<CVX_VornControlCutPreview&>(*FindControl(GetDlgItem(dialog, 1492)));
+                const cairo_matrix_t placement = preview.GetJobPlacement();
+                for (const auto& [left, top, right, bottom] : shapes) {
+                    shown.push_back({{left, top}, {right, top}, {right, bottom}, {left, bottom}, {left, top}});
+                    for (Point& point : shown.back())
+                        cairo_matrix_transform_point(&placement, &point.x, &point.y);
+                }
+                ClickItem(dialog, cut_button);
+            });
+            machine->Forget();
+            Run(command::CutWith);
+            GetCutBounds(machine->bytes);
+            EXPECT_LT(GetFarthestDistance(shown, plotter.cuts), 0.15);
+        }
+    }
+}
+
+TEST_F(Cut, AnEmptyPageKeepsTheWindowOpen)
+{
+    In(cut_window, cut_button);
+    In(L"There are no shapes to Cut", IDOK);
+    In(cut_window, [](HWND dialog) {
+        SetFocus(FindItem(dialog, 1361));
+        Press(VK_RETURN); // starts nothing
+        SendMessageW(dialog, WM_CLOSE);
+    });
+    Run(command::CutWith);
+    EXPECT_EQ(machine->bytes, "");
+}
+
+TEST_F(Cut, JobsAreCutSkippedOrStopped)
+{
+    AddThreeJobs();
+    In(cut_window, cut_button);
+    In(L"Job (1 of 3)", end_code::SkipJob);
+    In(L"Job (2 of 3)", end_code::CutJob);
+    In(L"Job (3 of 3)", end_code::Stop);
+    Settings().cut_mode = CutMode::Wysiwyg;
+    Run(command::CutWith);
+    ExpectCut(machine->bytes, {3, 1, 4, 2});
+}
+
+TEST_F(Cut, APenJobAndABladeJobEachWaitForTheTool)
+{
+    CVX_VornObject& drawn = AddRectangle(1, 1, 1, 1);
+    const CVX_VornPen pen;
+    drawn.SetCutDrawType(CutDrawType::Draw);
+    drawn.SetPen(&pen);
+    AddRectangle(3, 1, 1, 1);
+    In(cut_window, [](HWND dialog) {
+        SetFocus(FindItem(dialog, 1362));
+        Press(VK_END); // both kinds of lines
+        ClickItem(dialog, cut_button);
+    });
+    In(L"Pen color:", end_code::CutJob);
+    In(L"Job (2 of 2)", end_code::CutJob);
+    Run(command::CutWith);
+    EXPECT_EQ(machine->finished_jobs, 2);
+}
+
+TEST_F(Cut, AFailureIsToldAndStartsNoNextJob)
+{
+    AddThreeJobs();
+    const auto fails_with = [&](const std::wstring& message) {
+        In(cut_window, cut_button);
+        In(L"Job (1 of 3)", end_code::CutJob);
+        In(message, IDOK);
+        Run(command::CutWith);
+        EXPECT_FALSE(machine->is_open);
+    };
+    machine->is_there = false;
+    Settings().connection = ConnectionKind::Usb;
+    fails_with(L"USB cable is not loose");
+    Settings().connection = ConnectionKind::Tcp;
+    fails_with(L"correct IP address");
+    machine->is_there = true;
+    machine->unplugged_after = 20;
+    fails_with(L"Communication error occurred.");
+}
+
+TEST_F(Cut, CancelEndsTheCutThoughTheDriverIsSlowToStop)
+{
+    AddThreeJobs();
+    UseCutter(110);
+    std::latch may_go_on(1);
+    machine->on_write = [&](std::string_view bytes) {
+        if (bytes.find("PD") != bytes.npos)
+            may_go_on.wait();
+    };
+    bool released = false;
+    while_waiting = [&](HWND dialog) {
+        if (IsWindowEnabled(GetDlgItem(dialog, cancel_job)))
+            ClickItem(dialog, cancel_job);
+        else if (GetWindowTextW(dialog).starts_with(L"Please Wait") && !std::exchange(released, true))
+            may_go_on.count_down();
+    };
+    In(cut_window, cut_button);
+    In(L"Job (1 of 3)", end_code::CutJob);
+    In(L"Cutting session was cancelled", IDOK);
+    Run(command::CutWith);
+    EXPECT_FALSE(machine->is_open);
+}
+
+TEST_F(Cut, EveryJobOfASavedCutGoesToItsOwnFile)
+{
+    AddThreeJobs();
+    Settings().capabilities |= Capability::SaveToFile;
+    Settings().cut_mode = CutMode::Wysiwyg;
+    const TemporaryFolder folder;
+    const auto save = [&] {
+        In(cut_window, end_code::SaveToFile);
+        In(L"Save to USB Drive", [&](HWND dialog) {
+            NextFile(folder.Path(L""));
+            ClickItem(dialog, 1924);
+            SetWindowTextW(GetDlgItem(dialog, 1599), L"Badge 1.2");
+            ClickItem(dialog, IDOK);
+        });
+    };
+    save();
+    In(L"File has been saved", IDOK);
+    Run(command::CutWith);
+    EXPECT_EQ(machine->bytes, "");
+    std::vector<std::filesystem::path> files(std::filesystem::directory_iterator(NativePath(folder.Path(L""))), {});
+    std::ranges::sort(files);
+    ASSERT_EQ(files.size(), 3u);
+    EXPECT_TRUE(files[1].filename().string().starts_with("Badge 1.2_J2"));
+    ExpectCut(ReadWholeFile(FromUtf8(files[1].string())).value_or(""), {3, 1, 4, 2});
+
+    save();
+    In(L"already exists", IDNO);
+    Run(command::CutWith);
+}
+
+TEST_F(Cut, TestCutNeverCutsTheDesign)
+{
+    AddRectangle(1, 1, 5, 5);
+    UseCutter(86); // its family has no window for it
+    In(cut_window, [](HWND dialog) { FindDialog(dialog)->EndModal(end_code::TestCut); });
+    In(cut_window, IDCANCEL);
+    Run(command::CutWith);
+    EXPECT_EQ(machine->bytes, "");
+
+    UseCutter(gcc);
+    int32_t pressure = 0;
+    In(cut_window, [&](HWND dialog) {
+        pressure = Settings().GetCutTool(0)->pressure;
+        FindDialog(dialog)->EndModal(end_code::TestCut);
+    });
+    In(L"GCC Test Cut", [&](HWND dialog) {
+        SetFocus(FindItem(dialog, 1365));
+        Press(VK_RIGHT);
+        EXPECT_EQ(Settings().GetCutTool(0)->pressure, pressure + 1);
+        ClickItem(dialog, 1907);
+        EXPECT_NE(machine->bytes.find("PD400,400;"), std::string::npos);
+        machine->is_there = false;
+        ClickItem(dialog, 1907);
+        ClickItem(dialog, IDCANCEL);
+    });
+    In(L"Cutting Machine Not Found", IDOK);
+    In(cut_window, IDCANCEL);
+    Run(command::CutWith);
+    EXPECT_EQ(Settings().GetCutTool(0)->pressure, pressure);
+}
+
+TEST_F(Cut, TheZoomStaysPositiveOnARollAndAnEmptyPage)
+{
+    enum { ToMat = 1372, ToDesign = 1373, Out = 1374 };
+    window.SetMatSize(24000, 600'000);
+    In(cut_window, [](HWND dialog) {
+        const auto& preview = dynamic_cast<CVX_VornControlCutPreview&>(*FindControl(GetDlgItem(dialog, 1492)));
+        const double fitted = preview.GetZoom();
+        EXPECT_GT(fitted * 600 * 96, preview.GetHeight() / 2);
+        EXPECT_LT(fitted * 600 * 96, preview.GetHeight());
+        for (const auto& [button, zoom] : {std::pair(Out, fitted), {ToDesign, 1}, {Out, 0.9}, {ToMat, fitted}}) {
+            ClickItem(dialog, button);
+            EXPECT_DOUBLE_EQ(preview.GetZoom(), zoom);
+        }
+        ClickItem(dialog, IDCANCEL);
+    });
+    Run(command::CutWith);
+}
+
+// A machine whose mat is not loaded until it is told so
+struct MatDevice : CVX_VornDevice {
+    explicit MatDevice(CVX_VornCutter& cutter)
+        : CVX_VornDevice(cutter, std::make_unique<CVX_VornUsb_Base>(FinderBrand::Gcc))
+    {
+    }
+    bool StartJob(const JobRecord&, CVX_VornProgress*) override
+    {
+        calls += loaded ? "cut " : "refuse ";
+        return loaded || Fail(DeviceError::MatNotLoaded);
+    }
+    bool OpenForControl(CVX_VornProject*, CVX_VornProgress*) override { return true; }
+    bool LoadMat() override { return !(calls += "load ").empty(); }
+    void SetMatLoaded(bool on) override { loaded = on; }
+    std::unique_ptr<CVX_VornCommandBuilderBase> CreateCommandBuilder() override { return nullptr; }
+
+    bool loaded = false;
+    static inline std::string calls;
+};
+
+TEST_F(Cut, AMissingMatIsAskedFor)
+{
+    AddRectangle(1, 1, 1, 1);
+    MatDevice::calls.clear();
+    SetDeviceFactory(GetCurrentCutter()->brand.key, [](CVX_VornCutter& cutter) -> std::unique_ptr<CVX_VornDevice> {
+        return std::make_unique<MatDevice>(cutter);
+    });
+    In(cut_window, cut_button);
+    In(L"Please load the mat", IDNO);
+    In(cut_window, cut_button);
+    In(L"Please load the mat", IDYES);
+    Run(command::CutWith);
+    Run(command::LoadMat);
+    EXPECT_EQ(MatDevice::calls, "refuse load refuse cut load ");
+}
+
+TEST_F(Cut, APhonesJobHasItsModelOnlyWhileItRuns)
+{
+    CVX_VornCutter& cutter = UseCutter(gcc);
+    const std::wstring users_model = cutter.GetModelName();
+    TextList models;
+    cutter.FillModelList(models);
+    CVX_VornLocalNetworkCommand_CutJob job;
+    job.cutter = &cutter;
+    job.model = models[models[0] == users_model];
+    job.blocks = {"IN;", "PG;"};
+
+    In(cut_window, [&](HWND dialog) {
+        EXPECT_FALSE(window.GetCutUI().SendJob(job));
+        EXPECT_EQ(cutter.GetModelName(), users_model);
+        SendMessageW(dialog, WM_CLOSE);
+    });
+    Run(command::CutWith);
+
+    In(L"Cutting data was sent", [&](HWND dialog) {
+        EXPECT_EQ(cutter.GetModelName(), job.model);
+        ClickItem(dialog, IDOK);
+    });
+    EXPECT_TRUE(window.GetCutUI().SendJob(job));
+    EXPECT_NE(machine->bytes.find("IN;PG;"), std::string::npos);
+    EXPECT_EQ(cutter.GetModelName(), users_model);
+}
+
+} // namespace
