@@ -2,6 +2,7 @@
 #pragma once
 
 #include "cutting/catalogue/cutter_settings.h"
+#include "foundation/color.h"
 #include "foundation/file_path.h"
 
 #include <functional>
@@ -12,6 +13,21 @@ struct CVX_VornTileSettings;
 
 enum class ExportUnits : int32_t { Pixels = 0, Inches = 1, Centimeters = 2, Millimeters = 3 };
 enum class PlotterOrigin : int32_t { TopLeft = 0, TopRight = 1, BottomLeft = 2, BottomRight = 3 };
+
+// What only pictures have. Lengths are in inches.
+struct PictureExportOptions {
+    CVX_VornColor background = CVX_VornColor::FromColorRef(0xFFFFFF);
+    bool transparent = false; // in place of the background
+    bool crop = false;        // to the objects and the border
+    double border_x = 0, border_y = 0;
+
+    bool drop_shadow = false;
+    bool shadow_per_object = false;
+    double shadow_x = 0.5, shadow_y = 0.1;
+    double shadow_opacity = 0.5;
+    double shadow_blur = 5; // standard deviation, in pixels
+    CVX_VornColor shadow_color;
+};
 
 // Each exporter reads what it has use for.
 struct CVX_VornExportOptions {
@@ -31,6 +47,8 @@ struct CVX_VornExportOptions {
     ExportUnits units = ExportUnits::Pixels;
     bool tiled = false; // one file for each tile, when there are several
     const CVX_VornTileSettings* tiles = nullptr;
+
+    PictureExportOptions picture{};
 };
 
 // An exporter serves one export.

@@ -1,0 +1,18 @@
+// All that lies between a picture and its outlines on the mat: filters, the tracer, colors and an offset.
+#pragma once
+
+#include "document/objects/object.h"
+#include "imaging/image.h"
+#include "operations/tracing/trace_params.h"
+
+#include <atomic>
+
+struct PictureTrace {
+    ObjectPtr outlines;                // as large as the picture is by its resolution, at the origin; none: it failed
+    std::vector<PaletteColor> palette; // of color layers: what the color mask chooses from
+};
+
+// On any thread, for a picture of 32 bits. Once `stop` is set it gives up before its next step. The color mask counts
+// only while the palette is the one that it was chosen from.
+PictureTrace TracePicture(const CVX_Image& picture, CVX_TraceParams params,
+                          const std::vector<PaletteColor>& palette_of_mask, const std::atomic<bool>& stop);

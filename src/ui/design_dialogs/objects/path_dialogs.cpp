@@ -1,0 +1,180 @@
+// Simplifying paths, and looking at their steps.
+#include "document/effects/refitting.h"
+#include "document/objects/object_tree.h"
+#include "foundation/settings/preferences.h"
+#include "geometry/units.h"
+#include "ui/design_dialogs/design_dialog.h"
+#include "ui/design_dialogs/objects/object_dialogs.h"
+#include "ui/design_dialogs/previews/object_preview.h"
+#include "ui/toolkit/cursors.h"
+#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/message_box.h"
+
+#include <deque>
+
+namespace {
+
+using namespace anchor;
+
+class CVX_VornSimplifyDialog : public DesignDialog {
+public:
+    explicit CVX_VornSimplifyDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 375) {}
+
+private:
+    enum Item {
+        Output = 1079,
+        ShowNodes = 1169,
+        Threshold = 1238,
+        ShowPreview,
+        InputCount,
+        OutputCount,
+        Input,
+        SettingsFrame,
+        InputFrame,
+        OutputFrame,
+        OutputLabel = 1247,
+    };
+
+    static std::wstring CountNodes(const ObjectLinks& objects)
+    {
+        int count = 0;
+        for (const CVX_VornObject* object : objects)
+            count += object->CountNodes(true);
+        return Format(L"%d", count);
+    }
+
+    void BindControls() override
+    {
+        input_.Attach(Input, *this);
+        output_.Attach(Output, *this);
+        Number(Threshold, threshold_).Arrows({0, 100, 1});
+        Check(ShowNodes, show_nodes_, [this] { ShowObjects(); });
+        Button(ShowPreview, [this] { UpdatePreview(); });
+
+        Anchor({SettingsFrame}, GrowWidth);
+        Anchor({InputFrame, Input}, GrowWidth | GrowHeight, 0.5);
+        Anchor({OutputFrame, Output}, MoveX | GrowWidth | GrowHeight, 0.5);
+        Anchor({OutputLabel, OutputCount}, MoveX, 0.5);
+        Anchor({ShowPreview, IDCANCEL, IDOK}, MoveX | MoveY);
+        SetItemText(InputCount, CountNodes(Selection().Objects()));
+        ShowObjects();
+        RequestPreview();
+    }
+
+    bool ControlsToData() override
+    {
+        if (!DesignDialog::ControlsToData() || threshold_ < 0 || threshold_ > 100) {
+            ShowErrorMessageById(GetWindow(), 180, 348);
+            return false;
+        }
+        GetPreferences().simplify_thresh = threshold_;
+        GetPreferences().simplify_show_nodes = show_nodes_;
+        return true;
+    }
+
+    void ShowObjects()
+    {
+        input_.SetObjects(Selection().Objects(), FlagIf(show_nodes_, PreviewFlag::Nodes));
+        output_.SetObject(&copies_, FlagIf(show_nodes_, PreviewFlag::Nodes));
+    }
+
+    void Preview() override
+    {
+        const WaitCursor wait;
+        output_.Clear();
+        copies_.RemoveAllChildren();
+        for (const CVX_VornObject* object : Selection().Objects()) {
+            ObjectPtr copy = object->Clone();
+            copy->TransformGeometry(object->GetAncestorMatrix(), StoreMatrix);
+            copies_.AddChild(std::move(copy));
+        }
+        CVX_VornSweepSet::Build(ChildrenOf(copies_), threshold_ / 100.0);
+        SetItemText(OutputCount, CountNodes({&copies_}));
+        ShowObjects();
+    }
+
+    bool Apply() override
+    {
+        const WaitCursor wait;
+        input_.Clear();
+        Edit(62503, Record::Page);
+        CVX_VornSweepSet::Build(Selection().Objects(), threshold_ / 100.0);
+        return true;
+    }
+
+    int threshold_ = GetPreferences().simplify_thresh;
+    bool show_nodes_ = GetPreferences().simplify_show_nodes;
+    CVX_VornObjectGroup copies_;
+    CVX_VornControlObjectPreview input_, output_;
+};
+
+class CVX_VornPathDetailDialog : public DesignDialog {
+public:
+    explicit CVX_VornPathDetailDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 557) {}
+
+private:
+    enum Item { List = 1600, Picture = 1746 };
+
+    static std::wstring Describe(const CVX_VornPathCommand& step)
+    {
+        const auto place = [](Point point) {
+            return Format(L"(%.04f, %.04f)", point.x / InternalUnitsFactor, point.y / InternalUnitsFactor);
+        };
+        if (step.kind == CVX_VornPathCommand::Cubic)
+            return Format(L"C %s, %s, %s", place(step.control1), place(step.control2), place(step.end));
+        return (step.kind == CVX_VornPathCommand::Move ? L"M " : L"L ") + place(step.end);
+    }
+
+    void BindControls() override
+    {
+        list_.Attach(List, *this);
+        list_.AddColumn(L"", list_.GetWidth() - theme::ScrollBarWidth - 2);
+        picture_.Attach(Picture, *this);
+        picture_.SetObjects(Selection().Objects());
+        Anchor({Picture}, GrowWidth | GrowHeight);
+        Anchor({List}, GrowHeight);
+        Anchor({IDOK}, MoveX | MoveY);
+        for (const CVX_VornObject* object : Selection().Objects())
+            AddObjectCommands(*object);
+    }
+
+    void AddObjectCommands(const CVX_VornObject& object)
+    {
+        for (const ObjectPtr& child : object.Children())
+            AddObjectCommands(*child);
+        if (!object.Children().empty())
+            return;
+        for (const auto& contour : object.GetEffectivePath().Subpaths()) {
+            std::vector<CVX_VornPathCommand> steps;
+            contour->ToPathCommands(steps);
+            for (const CVX_VornPathCommand& step : steps) {
+                const wchar_t* ending = contour->closed && &step == &steps.back() ? L" close" : L"";
+                list_.InsertItem({.index = static_cast<int>(steps_.size()), .text = Describe(step) + ending});
+                steps_.push_back(step);
+            }
+        }
+    }
+
+    bool OnNotify(int id, NMHDR& notice) override
+    {
+        if (id == List && notice.code == LVN_ITEMCHANGED && list_.GetSelectedIndex() >= 0)
+            picture_.HighlightItem(&steps_[list_.GetSelectedIndex()]);
+        return false;
+    }
+
+    std::deque<CVX_VornPathCommand> steps_;
+    CVX_ControlListView list_;
+    CVX_VornControlObjectPathPreview picture_;
+};
+
+} // namespace
+
+void OnSimplify(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornSimplifyDialog(workspace).Run();
+}
+
+void OnPathDetails(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornPathDetailDialog(workspace).Run();
+}

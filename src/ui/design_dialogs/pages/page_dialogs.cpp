@@ -1,0 +1,110 @@
+#include "ui/design_dialogs/pages/page_dialogs.h"
+
+#include "ui/design_dialogs/design_dialog.h"
+#include "ui/toolkit/drop_list.h"
+#include "ui/toolkit/message_box.h"
+#include "undo/project_history.h"
+
+namespace {
+
+class CVX_VornPageDialog : public DesignDialog {
+public:
+    // Without a page it adds one.
+    CVX_VornPageDialog(CVX_VornWorkspaceUI& workspace, CVX_VornPage* page) : DesignDialog(workspace, 263), page_(page)
+    {
+    }
+
+private:
+    enum Item { PageColor = 1113, Name = 1699 };
+
+    void BindControls() override
+    {
+        name_ = (page_ ? page_->GetName() : Page().GetProject().GetDefaultPageName()).ToStdString();
+        color_ = page_ ? page_->GetColor() : CVX_VornColor::FromColorRef(0xFFFFFF);
+        Text(Name, name_);
+        Color(PageColor, color_);
+    }
+
+    bool Apply() override
+    {
+        if (name_.empty()) {
+            ShowErrorMessageById(GetWindow(), 133, 604);
+            return false;
+        }
+        CVX_VornProject& project = Page().GetProject();
+        if (!page_) {
+            EditScope& edit = Edit(745, Record::Items);
+            page_ = &project.AddPage(std::make_unique<CVX_VornPage>(project));
+            project.SetCurrentPage(page_);
+            NameAndColorPage();
+            edit.Undo()->PageAdded(*page_);
+            edit.MarkChanged();
+        } else if (page_->GetName().ToStdString() != name_ || !page_->GetColor().Equals(color_)) {
+            NameAndColorPage();
+            HistoryOf(project).MarkUnsaved();
+        }
+        workspace_.OnPagesChanged();
+        return true;
+    }
+
+    void NameAndColorPage()
+    {
+        page_->SetName(CVX_WideBuffer(name_));
+        page_->SetColor(color_);
+    }
+
+    CVX_VornPage* page_;
+    std::wstring name_;
+    CVX_VornColor color_;
+};
+
+class CVX_VornSendLayerDialog : public DesignDialog {
+public:
+    explicit CVX_VornSendLayerDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 303) {}
+
+private:
+    enum Item { Targets = 1167, Layer = 1170 };
+
+    void BindControls() override
+    {
+        const ObjectLinks& objects = Selection().Objects();
+        SetItemText(Layer, objects.size() == 1 ? objects.front()->name.ToStdString() : L"-----");
+        list_.Attach(Targets, *this);
+        for (const auto& page : Page().GetProject().Pages()) {
+            if (page.get() == &Page())
+                continue;
+            list_.AddString(page->GetName().ToStdString());
+            targets_.push_back(page.get());
+        }
+        list_.SetCurSel(0);
+    }
+
+    bool Apply() override
+    {
+        EditScope& edit = Edit(768, Record::Items);
+        if (Selection().SendToPage(targets_[list_.GetCurSel()], false, edit.Undo()))
+            edit.MarkChanged();
+        return true;
+    }
+
+    CVX_ControlDropList list_;
+    std::vector<CVX_VornPage*> targets_;
+};
+
+} // namespace
+
+bool OnAddPage(CVX_VornWorkspaceUI& workspace)
+{
+    return CVX_VornPageDialog(workspace, nullptr).Run() == IDOK;
+}
+
+void OnPageProperties(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornPageDialog(workspace, workspace.GetCurrentPage()).Run();
+}
+
+void OnSendLayerToPage(CVX_VornWorkspaceUI& workspace)
+{
+    if (workspace.GetCurrentProject()->Pages().size() >= 2)
+        CVX_VornSendLayerDialog(workspace).Run();
+}

@@ -1,0 +1,57 @@
+#include "document/text/text_justification.h"
+#include "ui/design_dialogs/design_dialog.h"
+#include "ui/design_dialogs/styles/style_dialogs.h"
+
+namespace {
+
+class CVX_VornTextJustificationDialog : public DesignDialog {
+public:
+    explicit CVX_VornTextJustificationDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 952) {}
+
+private:
+    enum Item { AutoPreview = 1169, Adjust = 1807, WidthKind = 2341, Last, Width, ShowPreview = 2350 };
+
+    void BindControls() override
+    {
+        Selection().GetCommonJustification(settings_);
+        Choice(Adjust, settings_.adjust, {62510, 62511, 62512, 62513});
+        Choice(WidthKind, settings_.width_kind, {414, 62514});
+        Choice(Last, settings_.last_line, {62515, 62516, 62517, 62518});
+        Length(Width, settings_.width).Arrows({0.001, 10, 0.1}, {0.001, 200, 5}, {0.001, 20, 0.2}).Positive().Required();
+        Check(AutoPreview, auto_preview_);
+        Button(ShowPreview, [this] { UpdatePreview(); });
+        OnSettingChanged(0);
+    }
+
+    void OnSettingChanged(int) override
+    {
+        ShowItems({Width}, settings_.width_kind == JustifyTo::Width);
+        EnableItems({Width}, settings_.width_kind == JustifyTo::Width);
+        if (auto_preview_)
+            RequestPreview();
+    }
+
+    void Preview() override
+    {
+        Edit(62504, Record::Page);
+        Selection().SetJustification(settings_);
+        workspace_.RedrawMat();
+    }
+
+    bool Apply() override
+    {
+        Preview();
+        return true;
+    }
+
+    CVX_VornTextJustification settings_;
+    bool auto_preview_ = false;
+};
+
+} // namespace
+
+void EditJustification(CVX_VornWorkspaceUI& workspace)
+{
+    if (workspace.GetCurrentPage())
+        CVX_VornTextJustificationDialog(workspace).Run();
+}

@@ -1,0 +1,90 @@
+#include "document/style/line_style.h"
+#include "platform/drawing/theme.h"
+#include "ui/design_dialogs/design_dialog.h"
+#include "ui/design_dialogs/previews/object_preview.h"
+#include "ui/design_dialogs/styles/style_dialogs.h"
+#include "ui/toolkit/message_box.h"
+
+namespace {
+
+class CVX_VornControlLineStylePreview : public DrawnControl {
+public:
+    CVX_VornControlLineStylePreview() : DrawnControl(L"WNDCLASS_CONTROLLINESTYLE") { takes_focus_ = false; }
+
+    CVX_VornLineStyle style;
+
+private:
+    void OnPaint(HDC dc) override
+    {
+        theme::FillArea(dc, GetClientRect(), PreviewPaper);
+        theme::DrawFrame(dc, GetClientRect(), theme::Edge);
+        style.DrawPreview(dc, GetClientRect());
+    }
+};
+
+class CVX_VornEditLineStyleDialog : public DesignDialog {
+public:
+    CVX_VornEditLineStyleDialog(CVX_VornWorkspaceUI& workspace, CVX_VornLineStyle* style)
+        : DesignDialog(workspace, 341), chosen(style), typed_(style ? *style : CVX_VornLineStyle())
+    {
+    }
+
+    CVX_VornLineStyle* chosen;
+
+private:
+    enum Item { FirstLength = 1191, Replace = 1199, Add, Sample };
+
+    void BindControls() override
+    {
+        for (int index = 0; FirstLength + index < Replace; index++) {
+            const int id = FirstLength + index;
+            Number(id, typed_.lengths[index], 0).Clamped(0, 9999).Box().SetInputFilter(InputFilter::Integer);
+        }
+        sample_.Attach(Sample, *this);
+        Button(Replace, [this] { Store(chosen); });
+        Button(Add, [this] { Store(nullptr); });
+        EnableItems({Replace}, chosen && chosen->stroke_custom);
+        OnSettingChanged(0);
+    }
+
+    bool OnValueChanged(int value, CVX_Control& box) override
+    {
+        if (box.GetText().empty())
+            box.SetText(L"0");
+        return DesignDialog::OnValueChanged(value, box);
+    }
+
+    void OnSettingChanged(int) override
+    {
+        sample_.style = typed_;
+        sample_.style.Normalize();
+        sample_.Invalidate();
+    }
+
+    void Store(CVX_VornLineStyle* replaced)
+    {
+        if (!ControlsToData())
+            return;
+        CVX_VornLineStyleList& list = GetLineStyleList();
+        CVX_VornLineStyle style = sample_.style;
+        style.stroke_custom = true;
+        if (replaced)
+            *replaced = style;
+        else
+            chosen = list.Add(std::make_unique<CVX_VornLineStyle>(style));
+        if (!list.Save())
+            ShowErrorMessageById(GetWindow(), 133, 62500, list.folder.GetPath() + L"/custom_strokes.xml");
+        OnCommand(IDOK, BN_CLICKED);
+    }
+
+    CVX_VornLineStyle typed_; // as it stands in the boxes
+    CVX_VornControlLineStylePreview sample_;
+};
+
+} // namespace
+
+CVX_VornLineStyle* EditLineStyle(CVX_VornWorkspaceUI& workspace, CVX_VornLineStyle* style)
+{
+    CVX_VornEditLineStyleDialog dialog(workspace, style);
+    return dialog.Run() == IDOK ? dialog.chosen : nullptr;
+}

@@ -1,0 +1,19 @@
+// Asks for the name of something that the user keeps, and finds the file to keep it in.
+#pragma once
+
+#include "foundation/file_path.h"
+#include "platform/windows/window.h"
+
+#include <functional>
+
+struct CVX_VornRenameRequest {
+    int title_id = 0, prompt_id = 0;
+    std::wstring name{}; // shown first; afterwards the one that was accepted
+    // The number of the text that refuses a name, or 0.
+    std::function<int(const std::wstring&)> validator{};
+};
+
+bool AskForName(CVX_VornRenameRequest& request, HWND owner); // false when the user cancels
+
+// In the folder whatever the name is, and not there yet: "Warm.grad", "Warm (2).grad".
+CVX_FilePath FindFreeFile(const CVX_FilePath& folder, std::wstring_view name, std::wstring_view extension);
