@@ -10,7 +10,9 @@
 #include "operations/boolean.h"
 #include "operations/grouping.h"
 #include "ui/cut/machine_families.h"
+#include "ui/design_dialogs/styles/style_dialogs.h"
 #include "ui/toolkit/color_button.h"
+#include "ui/workspace/panel_dialogs.h"
 #include "ui/toolkit/color_picker/color_picker.h"
 #include "undo/project_history.h"
 
@@ -49,4 +51,8 @@ void WireLayers()
     RegisterDeviceFactories();
     RegisterCutDialogs();
     PickColor = RunColorPicker;
+    RunGradientDialog = EditGradient;
+    RunPenColorDialog = ChoosePen;
+    RunLineStyleDialog = EditLineStyle;
+    RunJustificationDialog = EditJustification;
 }

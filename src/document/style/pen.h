@@ -46,7 +46,8 @@ public:
     CVX_VornPenLibrary();
 
     const CVX_VornPen* FindNearestPen(const CVX_VornColor& color) const;
-    void LoadFolder(const CVX_FilePath& from); // sets of a name that is there already take that one's place
+    // A set takes the place of one of its name from another folder. In one folder several may share a name.
+    void LoadFolder(const CVX_FilePath& from);
 
     std::vector<std::unique_ptr<CVX_VornPenSet>> sets;
     CVX_VornPenSet* default_set = nullptr;

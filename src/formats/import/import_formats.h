@@ -14,6 +14,7 @@ struct ImportFormat {
     std::wstring extension; // in small letters, without the "."
     // On any thread. The option chooses the page of formats that have several.
     std::function<ImportedDrawing(const CVX_FilePath& file, int32_t option)> read;
+    std::function<int(const CVX_FilePath& file)> count{}; // of those pages; 0 when the file can't be read
 };
 
 void RegisterImportFormat(ImportFormat format);

@@ -3,6 +3,7 @@
 #include "document/effects/clipping.h"
 #include "document/effects/offset.h"
 #include "document/objects/object_tree.h"
+#include "document/pictures/picture_files.h"
 #include "geometry/units.h"
 #include "imaging/filters/neighborhood_filters.h"
 #include "imaging/filters/point_filters.h"
@@ -93,6 +94,18 @@ void FinishShape(CVX_VornObject& shape, const CVX_TraceParams& params)
 }
 
 } // namespace
+
+bool ReadPictureToTrace(const CVX_FilePath& file, CVX_Image& picture)
+{
+    CVX_Image read;
+    if (!PictureFiles::ImportPictureFile(file, read) || !picture.Allocate(read.width, read.height, 32))
+        return false;
+    CopyPixels(read.pixels.data(), read.bitsPerPixel, picture.pixels.data(), 32, size_t(read.width) * read.height);
+    picture.dpiX = std::max(read.dpiX, 1);
+    picture.dpiY = std::max(read.dpiY, 1);
+    picture.hasTransparency = read.hasTransparency;
+    return true;
+}
 
 PictureTrace TracePicture(const CVX_Image& picture, CVX_TraceParams params,
                           const std::vector<PaletteColor>& palette_of_mask, const std::atomic<bool>& stop)

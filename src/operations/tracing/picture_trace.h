@@ -12,6 +12,8 @@ struct PictureTrace {
     std::vector<PaletteColor> palette; // of color layers: what the color mask chooses from
 };
 
+bool ReadPictureToTrace(const CVX_FilePath& file, CVX_Image& picture); // with 32 bits and a resolution
+
 // On any thread, for a picture of 32 bits. Once `stop` is set it gives up before its next step. The color mask counts
 // only while the palette is the one that it was chosen from.
 PictureTrace TracePicture(const CVX_Image& picture, CVX_TraceParams params,

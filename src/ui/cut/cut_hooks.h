@@ -7,4 +7,3 @@
 inline Hook<void(const CutContext& cut, HWND owner, int32_t speed, int32_t pressure)> RunSilhouetteTestCut{
     "RunSilhouetteTestCut"};
 inline Hook<void(const CutContext& cut, HWND owner)> RunFirmwareUpdate{"RunFirmwareUpdate"};
-inline Hook<void(const CutContext& cut, HWND owner)> EditCutTiles{"EditCutTiles"}; // of the current page

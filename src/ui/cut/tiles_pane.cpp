@@ -6,10 +6,10 @@
 #include "document/project/project.h"
 #include "geometry/units.h"
 #include "rendering/object_previews.h"
-#include "ui/cut/cut_hooks.h"
 #include "ui/cut/cut_order_list.h"
 #include "ui/cut/cut_pane.h"
 #include "ui/design_dialogs/previews/object_preview.h"
+#include "ui/design_dialogs/pages/page_dialogs.h"
 #include "ui/toolkit/button.h"
 #include "ui/toolkit/message_box.h"
 
@@ -138,7 +138,7 @@ private:
     {
         switch (id) {
         case CutTiles: cut_.jobs.tiles = cut_tiles_.IsChecked(); break;
-        case EditTiles: EditCutTiles(cut_, GetWindow()); break;
+        case EditTiles: EditTilesOnly(cut_.workspace, GetWindow()); break;
         case CheckAll:
             for (CVX_VornTilingData_Tile& tile : page_.tiling.tiles)
                 tile.active = check_all_.IsChecked();

@@ -15,9 +15,9 @@ DesignDialog::DesignDialog(CVX_VornWorkspaceUI& workspace, int template_id)
     workspace.NotifyTools();
 }
 
-int DesignDialog::Run()
+int DesignDialog::Run(HWND owner)
 {
-    const int result = DoModal(template_id_, workspace_.GetWindow());
+    const int result = DoModal(template_id_, owner ? owner : workspace_.GetWindow());
     if (edit_) // the program is ending
         edit_->Revert();
     return result == IDOK ? IDOK : IDCANCEL;
@@ -34,7 +34,7 @@ void DesignDialog::OnInitDialog()
 
 void DesignDialog::Finish(int result)
 {
-    KillTimer(GetWindow(), preview_timer);
+    CancelPreview();
     canvas_preview_.Clear();
     if (edit_ && result == IDOK)
         edit_->Commit();
@@ -53,7 +53,7 @@ ValueBox::Binding DesignDialog::Bind(double& value)
 
 ValueBox& DesignDialog::Value(int id, ValueBox::Binding value, MeasureUnit unit, double factor, int decimals)
 {
-    return boxes_.emplace_back(*this, id, std::move(value), unit, factor, decimals);
+    return boxes_.emplace_back(HolderOf(id), id, std::move(value), unit, factor, decimals);
 }
 
 ValueBox& DesignDialog::Length(int id, ValueBox::Binding inches)
@@ -83,7 +83,7 @@ Control& DesignDialog::AddItem(int id, int notification, Handler on_change)
 {
     auto owned = std::make_unique<Control>();
     Control& control = *owned;
-    control.Attach(id, *this);
+    control.Attach(id, HolderOf(id));
     items_[id] = {std::move(owned), notification, {}, {}, std::move(on_change)};
     return control;
 }
@@ -121,6 +121,21 @@ void DesignDialog::Button(int id, Handler on_press, int icon_id, int tip_id)
         tooltips_.AddTooltipById(button.GetWindow(), tip_id);
 }
 
+void DesignDialog::Modes(const std::vector<Mode>& toggles, int& index)
+{
+    const auto show_all = [this, toggles] {
+        for (const Mode& toggle : toggles)
+            ShowSetting(toggle.id);
+    };
+    for (int mode = 0; mode < std::ssize(toggles); mode++) {
+        const int id = toggles[mode].id;
+        auto& button = AddItem<CVX_ControlButtonSticky>(id, BN_CLICKED, show_all);
+        button.SetIcon(toggles[mode].icon_id);
+        items_[id].show = [&button, &index, mode] { button.SetChecked(index == mode); };
+        items_[id].read = [&index, mode] { index = mode; };
+    }
+}
+
 void DesignDialog::BindChoice(int id, const std::vector<int>& text_ids, std::function<int()> get,
                               std::function<void(int)> set, Handler on_change)
 {
@@ -148,7 +163,7 @@ bool DesignDialog::ControlsToData()
         if (reading == ValueBox::Reading::Changed)
             OnSettingChanged(box.Box().GetId());
         if (box.Stops(reading)) {
-            box.Box().Focus();
+            FocusItem(box.Box().GetId());
             SendMessageW(box.Box().GetWindow(), EM_SETSEL, 0, -1);
             return false;
         }
@@ -171,24 +186,24 @@ void DesignDialog::ShowSetting(int id)
 void DesignDialog::ShowItems(std::initializer_list<int> ids, bool shown)
 {
     for (const int id : ids)
-        ShowWindow(GetDlgItem(GetWindow(), id), shown ? SW_SHOW : SW_HIDE);
+        ShowWindow(FindItem(id), shown ? SW_SHOW : SW_HIDE);
 }
 
 void DesignDialog::EnableItems(std::initializer_list<int> ids, bool enabled)
 {
     for (const int id : ids)
-        EnableWindow(GetDlgItem(GetWindow(), id), enabled);
+        EnableWindow(FindItem(id), enabled);
 }
 
 void DesignDialog::SetItemText(int id, std::wstring_view text)
 {
-    SetWindowTextW(GetDlgItem(GetWindow(), id), text);
+    SetWindowTextW(FindItem(id), text);
 }
 
 void DesignDialog::Anchor(std::initializer_list<int> ids, unsigned kind, double factor_x, double factor_y)
 {
     for (const int id : ids)
-        anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), id), kind, factor_x, factor_y);
+        anchors_.AddWindowAnchor(FindItem(id), kind, factor_x, factor_y);
 }
 
 // ---- Previews and the document ----
@@ -198,11 +213,16 @@ void DesignDialog::RequestPreview()
     SetTimer(GetWindow(), preview_timer, 1); // timers come after all input
 }
 
+void DesignDialog::CancelPreview()
+{
+    KillTimer(GetWindow(), preview_timer);
+}
+
 void DesignDialog::UpdatePreview()
 {
     if (!ControlsToData())
         return;
-    KillTimer(GetWindow(), preview_timer);
+    CancelPreview();
     Preview();
 }
 
@@ -284,7 +304,7 @@ bool DesignDialog::PreTranslateMessage(const MSG& message)
 {
     if (message.message != WM_TIMER || message.wParam != preview_timer)
         return false;
-    KillTimer(GetWindow(), preview_timer);
+    CancelPreview();
     Preview();
     return true;
 }

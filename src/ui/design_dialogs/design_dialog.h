@@ -6,6 +6,7 @@
 #include "ui/design_dialogs/value_box.h"
 #include "ui/toolkit/control_anchors.h"
 #include "ui/toolkit/tooltips.h"
+#include "ui/toolkit/tab.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/workspace.h"
 
@@ -27,7 +28,7 @@ inline bool AutoPreviewOfEffects = false;
 class DesignDialog : public CVX_Dialog {
 public:
     DesignDialog(CVX_VornWorkspaceUI& workspace, int template_id); // the tools finish what they are at
-    int Run();                                                     // IDOK or IDCANCEL
+    int Run(HWND owner = nullptr); // over the main window by default; IDOK or IDCANCEL
 
 protected:
     using Handler = std::function<void()>;
@@ -63,8 +64,17 @@ protected:
             [&index](int chosen) { index = static_cast<Index>(chosen); }, std::move(on_change));
     }
 
+    struct Mode {
+        int id, icon_id;
+    };
+    void Modes(const std::vector<Mode>& toggles, int& index); // one of them is down
+
     // ---- Items ----
 
+    // Of the dialog's one tab control. Its items are bound and found like the dialog's own.
+    CVX_Dialog& AddPage(int tab_id, int template_id, int title_id);
+    HWND FindItem(int id) { return GetDlgItem(HolderOf(id).GetWindow(), id); }
+    void FocusItem(int id); // shows its page
     void ShowSetting(int id); // after the dialog itself has changed it
     void ShowItems(std::initializer_list<int> ids, bool shown);
     void EnableItems(std::initializer_list<int> ids, bool enabled);
@@ -75,6 +85,7 @@ protected:
     // ---- Previews and the document ----
 
     void RequestPreview(); // once no input is waiting, so that what is out of date already is skipped
+    void CancelPreview();  // that was requested
     void UpdatePreview();  // now, when all values are good
 
     // The dialog's one undo step, begun by the first call: call it before each change of the document. OK commits it
@@ -95,8 +106,11 @@ protected:
 
     CVX_VornWorkspaceUI& workspace_;
     PreviewObjects canvas_preview_;
+    CVX_ControlTab tab_; // once it has a page
+    ControlAnchors anchors_;
 
 private:
+    class TabPage;
     struct Item {
         std::unique_ptr<CVX_Control> control;
         int notification = BN_CLICKED;
@@ -108,13 +122,14 @@ private:
     Control& AddItem(int id, int notification, Handler on_change);
     void BindChoice(int id, const std::vector<int>& text_ids, std::function<int()> get, std::function<void(int)> set,
                     Handler on_change);
+    CVX_Dialog& HolderOf(int id);
     void Finish(int result);
 
     const int template_id_;
+    std::vector<std::unique_ptr<CVX_Dialog>> pages_;
     std::list<ValueBox> boxes_;
     std::map<int, Item> items_;
     Tooltips tooltips_;
-    ControlAnchors anchors_;
     SIZE first_size_;
     std::optional<EditScope> edit_;
 };

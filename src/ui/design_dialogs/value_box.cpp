@@ -42,7 +42,10 @@ ValueBox& ValueBox::Arrows(Steps steps)
     steps_ = steps;
     if (steps.minimum >= 0)
         box_->SetInputFilter(is_whole_ ? InputFilter::Integer : InputFilter::Decimal);
-    box_->AddLittleArrows(steps.minimum, steps.maximum, steps.step);
+    if (std::exchange(has_arrows_, true))
+        box_->SetSteps(steps.minimum, steps.maximum, steps.step);
+    else
+        box_->AddLittleArrows(steps.minimum, steps.maximum, steps.step);
     return *this;
 }
 
@@ -51,6 +54,15 @@ ValueBox& ValueBox::Arrows(Steps inches, Steps millimeters, Steps centimeters)
     return Arrows(unit_ == MeasureUnit::Millimeter   ? millimeters
                   : unit_ == MeasureUnit::Centimeter ? centimeters
                                                      : inches);
+}
+
+ValueBox& ValueBox::SetUnit(MeasureUnit unit, double factor, int decimals)
+{
+    dynamic_cast<CVX_ControlEditBoxMeasure&>(*box_).SetUnit(unit);
+    unit_ = unit;
+    factor_ = factor;
+    is_whole_ = decimals == 0;
+    return Decimals(decimals);
 }
 
 ValueBox& ValueBox::Decimals(int decimals)

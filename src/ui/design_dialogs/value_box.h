@@ -26,6 +26,7 @@ public:
 
     ValueBox& Arrows(Steps steps); // unless they go below 0, no minus can be typed
     ValueBox& Arrows(Steps inches, Steps millimeters, Steps centimeters);
+    ValueBox& SetUnit(MeasureUnit unit, double factor, int decimals); // for a box that was made with one
     ValueBox& Decimals(int decimals);
     ValueBox& Slider(int id, int minimum, int maximum, double value_of_step = 1);
     ValueBox& OnChange(std::function<void()> handler); // after the value has been stored
@@ -59,17 +60,17 @@ private:
 
     CVX_Dialog& dialog_;
     const Binding binding_;
-    const MeasureUnit unit_;
-    const double factor_;
+    MeasureUnit unit_;
+    double factor_;
     int decimals_;
-    const bool is_whole_;
+    bool is_whole_;
     std::unique_ptr<CVX_ControlEditBox> box_;
     CVX_ControlSlider slider_;
     double value_of_step_ = 1;
     Steps steps_{-1, 1, 1};
     std::vector<std::function<std::optional<double>(double)>> rules_;
     std::function<void()> on_change_;
-    bool restoring_ = false, required_ = false, was_changed_ = false;
+    bool restoring_ = false, required_ = false, was_changed_ = false, has_arrows_ = false;
     std::wstring shown_text_;
     int shown_position_ = 0;
 };

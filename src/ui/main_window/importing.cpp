@@ -7,6 +7,7 @@
 #include "foundation/app_folders.h"
 #include "foundation/zip_reader.h"
 #include "platform/system/text.h"
+#include "ui/file_dialogs/part_choice_dialog.h"
 #include "ui/main_window/main_window.h"
 #include "ui/main_window/traced_picture.h"
 #include "ui/toolkit/message_box.h"
@@ -32,6 +33,8 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
     if (!GetCurrentPage())
         return false;
     const ImportFormat* format = type.starts_with(L"*.") ? FindImportFormat(type.substr(2)) : nullptr;
+    if (format && option == 0 && ImportChosenParts(*this, file, *format))
+        return true;
     std::optional<Bounds> margins;
     const bool added = AddTaskResult([&]() -> ObjectPtr {
         ImportedDrawing drawing = format ? format->read(file, option) : ImportedDrawing();

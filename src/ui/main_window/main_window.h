@@ -10,6 +10,7 @@
 #pragma once
 
 #include "document/objects/object_list.h"
+#include "operations/tracing/trace_params.h"
 #include "ui/main_window/commands/commands.h"
 #include "ui/toolkit/clipboard.h"
 #include "ui/toolkit/scroll_bar.h"
@@ -98,6 +99,7 @@ public:
 
     bool ImportFileByType(const CVX_FilePath& file, std::wstring_view type, int option = 0) override;
     bool ImportImageFile(const CVX_FilePath& file) override;
+    CVX_TraceParams trace_settings; // as the trace dialog was confirmed last
 
     bool RunCommand(int id) override;
     bool IsCommandEnabled(int id) override;

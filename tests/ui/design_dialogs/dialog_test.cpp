@@ -14,8 +14,17 @@ std::vector<HWND> ItemsOf(HWND dialog, std::wstring_view window_class)
     for (HWND item = GetWindow(dialog, GW_CHILD); item; item = GetWindow(item, GW_HWNDNEXT)) {
         if (GetClassNameW(item) == window_class)
             items.push_back(item);
+        std::ranges::copy(ItemsOf(item, window_class), std::back_inserter(items));
     }
     return items;
+}
+
+HWND FindItem(HWND holder, int id)
+{
+    HWND found = GetDlgItem(holder, id);
+    for (HWND item = GetWindow(holder, GW_CHILD); item && !found; item = GetWindow(item, GW_HWNDNEXT))
+        found = FindItem(item, id);
+    return found;
 }
 
 } // namespace
@@ -62,6 +71,11 @@ void DesignDialogTest::InDialog(const std::function<void()>& open, const std::fu
     ASSERT_TRUE(dialog) << "no dialog has opened";
 }
 
+HWND DesignDialogTest::Item(int id) const
+{
+    return FindItem(dialog, id);
+}
+
 bool DesignDialogTest::IsOpen() const
 {
     return FindDialog(dialog) != nullptr;
@@ -88,7 +102,7 @@ void DesignDialogTest::Push(int id)
     if (id == IDCANCEL && !Item(id))
         return Press(VK_ESCAPE);
     ASSERT_TRUE(Item(id)) << id;
-    ClickItem(dialog, id);
+    ClickItem(GetParent(Item(id)), id);
     if (IsOpen())
         Advance(1);
 }

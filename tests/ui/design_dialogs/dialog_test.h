@@ -13,7 +13,7 @@ struct DesignDialogTest : MainWindowTest {
     void InDialog(const std::function<void()>& open, const std::function<void()>& use);
 
     // In that dialog
-    HWND Item(int id) const { return GetDlgItem(dialog, id); }
+    HWND Item(int id) const; // also on its pages
     std::wstring TextOf(int id) const { return GetWindowTextW(Item(id)); }
     void Enter(int id, std::wstring_view text); // and leaves the box
     void Pick(int id, int index);               // in a drop list

@@ -55,7 +55,8 @@ private:
         Anchor({InputFrame, Input}, GrowWidth | GrowHeight, 0.5);
         Anchor({OutputFrame, Output}, MoveX | GrowWidth | GrowHeight, 0.5);
         Anchor({OutputLabel, OutputCount}, MoveX, 0.5);
-        Anchor({ShowPreview, IDCANCEL, IDOK}, MoveX | MoveY);
+        Anchor({ShowPreview}, MoveY);
+        Anchor({IDCANCEL, IDOK}, MoveX | MoveY);
         SetItemText(InputCount, CountNodes(Selection().Objects()));
         ShowObjects();
         RequestPreview();

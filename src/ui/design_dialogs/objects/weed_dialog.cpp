@@ -77,7 +77,8 @@ private:
         });
         Anchor({Picture}, anchor::GrowWidth | anchor::GrowHeight);
         Anchor({Hints}, anchor::GrowHeight);
-        Anchor({Reset, IDCANCEL, IDOK}, anchor::MoveX | anchor::MoveY);
+        Anchor({Reset}, anchor::MoveY);
+        Anchor({IDCANCEL, IDOK}, anchor::MoveX | anchor::MoveY);
     }
 
     bool Apply() override

@@ -1,6 +1,8 @@
 // The dialogs of commands for pages. Each needs a current page.
 #pragma once
 
+#include "platform/windows/window.h"
+
 class CVX_VornWorkspaceUI;
 
 bool OnAddPage(CVX_VornWorkspaceUI& workspace); // whether the user did
@@ -10,3 +12,4 @@ void OnEditGuidelines(CVX_VornWorkspaceUI& workspace);
 
 enum class TilingEnd { Done, PagesMade, Export }; // the last asks the caller to export the tiles
 TilingEnd RunTilingDialog(CVX_VornWorkspaceUI& workspace);
+void EditTilesOnly(CVX_VornWorkspaceUI& workspace, HWND owner); // before a cut: no export and no new pages

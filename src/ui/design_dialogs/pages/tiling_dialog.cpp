@@ -108,6 +108,7 @@ public:
     explicit CVX_VornTilingDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 648) {}
 
     TilingEnd end = TilingEnd::Done;
+    bool only_edits = false;
 
 private:
     enum Item {
@@ -154,6 +155,7 @@ private:
         Button(Reset, [this] { OnReset(); });
         Button(Export, [this] { EndWith(TilingEnd::Export); });
         Button(MakePages, [this] { EndWith(TilingEnd::PagesMade); });
+        ShowItems({Export, MakePages}, !only_edits);
         RefreshControls();
     }
 
@@ -263,4 +265,11 @@ TilingEnd RunTilingDialog(CVX_VornWorkspaceUI& workspace)
 {
     CVX_VornTilingDialog dialog(workspace);
     return dialog.Run() == IDOK ? dialog.end : TilingEnd::Done;
+}
+
+void EditTilesOnly(CVX_VornWorkspaceUI& workspace, HWND owner)
+{
+    CVX_VornTilingDialog dialog(workspace);
+    dialog.only_edits = true;
+    dialog.Run(owner);
 }

@@ -92,7 +92,7 @@ private:
     void OnMenuOpening()
     {
         for (int id = AddPenSet; id <= RemoveColor; id++)
-            EnableMenuItem(menu_.GetHandle(), id, IsAvailable(id) ? MF_ENABLED : MF_GRAYED);
+            EnableMenuItem(menu_.GetHandle(), id, false, IsAvailable(id));
     }
 
     bool OnCommand(int id, int notification) override

@@ -1,6 +1,7 @@
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
 #include "ui/canvas/control_mat.h"
+#include "ui/file_dialogs/file_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/edit_scope.h"
@@ -119,7 +120,7 @@ constexpr Command commands[] = {
     {command::Delete, [](MainWindow& window) { window.GetMatUI().GetCurrentTool().OnDeleteKey(); }},
     {command::SelectAll, [](MainWindow& window) { window.GetMatUI().SelectAll(); }},
     {command::DeselectAll, [](MainWindow& window) { window.GetMatUI().DeselectAll(); }},
-    {command::Preferences, nullptr, when::Always},
+    {command::Preferences, Open<OnPreferences>, when::Always},
 };
 
 } // namespace

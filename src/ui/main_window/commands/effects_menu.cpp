@@ -1,7 +1,19 @@
 #include "ui/design_dialogs/effect_dialogs.h"
+#include "ui/design_dialogs/objects/object_dialogs.h"
+#include "ui/design_dialogs/pages/page_dialogs.h"
+#include "ui/file_dialogs/file_dialogs.h"
 #include "ui/main_window/main_window.h"
 
 namespace {
+
+void OnTiling(MainWindow& window)
+{
+    const TilingEnd end = RunTilingDialog(window);
+    if (end == TilingEnd::PagesMade)
+        window.WriteAutoSave();
+    else if (end == TilingEnd::Export)
+        ExportTiles(window);
+}
 
 constexpr Command commands[] = {
     {command::Extrude3D, Open<OnExtrude>, when::Selected},
@@ -26,7 +38,7 @@ constexpr Command commands[] = {
     {command::Rhinestones, Open<OnRhinestones>, when::Selected},
     {command::ShadowLayer, Open<OnShadowLayer>, when::Selected},
     {command::SymmetricalMirror, Open<OnSymmetricalMirror>, when::Selected},
-    {command::Weeding, nullptr, when::Selected},
+    {command::Weeding, Open<OnWeeding>, when::Selected},
     {command::Knockout, Open<OnKnockout>, when::TwoOrMore},
     {command::ObjectOnPath, Open<OnObjectOnPath>, when::TwoOrMore},
 
@@ -34,12 +46,12 @@ constexpr Command commands[] = {
     {command::PuzzleGenerator, Open<OnPuzzleGenerator>},
     {command::Barcode, Open<OnBarcodeGenerator>},
     {command::QrCode, Open<OnQRCode>},
-    {command::Tiling, nullptr},
+    {command::Tiling, OnTiling},
 
-    {command::BlackAndWhite, nullptr},
-    {command::BrightnessContrast, nullptr},
-    {command::Grayscale, nullptr},
-    {command::Halftone, nullptr},
+    {command::BlackAndWhite, Open<OnBlackWhite>},
+    {command::BrightnessContrast, Open<OnBrightnessContrast>},
+    {command::Grayscale, Open<OnGrayscale>},
+    {command::Halftone, Open<OnHalftone>},
 
     {command::Sepia, DoNothing},
     {command::Bridge, DoNothing},

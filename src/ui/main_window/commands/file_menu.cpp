@@ -1,6 +1,8 @@
 #include "foundation/settings/preferences.h"
 #include "platform/system/shell.h"
 #include "ui/file_dialogs/open_dialogs.h"
+#include "formats/export/exporter.h"
+#include "ui/file_dialogs/file_dialogs.h"
 #include "ui/main_window/dialogs/mat_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/main_window/older_program.h"
@@ -53,6 +55,11 @@ void ToggleDialogPreview(MainWindow& window)
     window.Notify(Change::Switches);
 }
 
+bool CanWriteFcm(const CommandState&)
+{
+    return MakeExporter(L"fcm") != nullptr;
+}
+
 constexpr Command commands[] = {
     {command::NewProject, OnNewProject, when::Always},
     {command::OpenProject, OnOpenProject, when::Always},
@@ -62,14 +69,14 @@ constexpr Command commands[] = {
     {command::SaveProjectAs, [](MainWindow& window) { window.OnSaveProjectAs(); }},
     {command::Revert, OnRevert},
     {command::Import, OnImport},
-    {command::Export, nullptr},
+    {command::Export, Open<OnExport>},
 
-    {command::TraceImage, nullptr},
+    {command::TraceImage, [](MainWindow& window) { OnTraceImage(window, window.trace_settings); }},
     {command::PlaceImage, OnPlaceImage},
     {command::Scan2Cut, nullptr},
 
     {command::SendToVornatel2, [](MainWindow& window) { SendToOlderProgram(window); }},
-    {command::FcmBatchConvert, nullptr, when::Always},
+    {command::FcmBatchConvert, Open<OnFcmBatchConvert>, CanWriteFcm},
 
     {command::GetShapes, [](MainWindow&) { ShellExecuteW(web_address::marketplace); }, when::Always},
     {command::ShareProject, nullptr},

@@ -1,4 +1,5 @@
 #include "ui/canvas/control_mat.h"
+#include "ui/design_dialogs/pages/page_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/panels/layer_commands.h"
 
@@ -43,7 +44,7 @@ constexpr Command commands[] = {
     {command::ShowLayer, DoNothing},
     {command::LockLayer, DoNothing},
 
-    {command::SendLayerToPage, nullptr, HasLayersAndPages},
+    {command::SendLayerToPage, Open<OnSendLayerToPage>, HasLayersAndPages},
     {command::LayerProperties, [](MainWindow& window) { ShowLayerProperties(window); }, HasLayers},
 };
 

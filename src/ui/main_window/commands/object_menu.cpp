@@ -1,5 +1,6 @@
 #include "foundation/settings/preferences.h"
 #include "operations/grouping.h"
+#include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/workspace/edit_scope.h"
 
@@ -187,11 +188,11 @@ constexpr auto OnUnlockAll = SetForAll<&CVX_VornObject::SetLocked, false>;
 using S = CVX_VornSelection;
 using P = PreferenceValues;
 constexpr Command commands[] = {
-    {command::Move, nullptr},
-    {command::Rotate, nullptr},
-    {command::Scale, nullptr},
-    {command::Duplicate, nullptr, when::Selected},
-    {command::DuplicateRotated, nullptr, when::Selected},
+    {command::Move, Open<OnMoveObjects>},
+    {command::Rotate, Open<OnRotateObjects>},
+    {command::Scale, Open<OnScaleObjects>},
+    {command::Duplicate, Open<OnDuplicate>, when::Selected},
+    {command::DuplicateRotated, Open<OnDuplicateRotated>, when::Selected},
 
     {command::FlipHorizontal, OnFlip<&S::FlipHorizontal, 581>},
     {command::FlipVertical, OnFlip<&S::FlipVertical, 582>},

@@ -1,10 +1,17 @@
 #include "ui/canvas/control_mat.h"
+#include "ui/design_dialogs/pages/page_dialogs.h"
 #include "ui/main_window/main_menu.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/edit_scope.h"
 
 namespace {
+
+void AddPage(MainWindow& window)
+{
+    if (OnAddPage(window))
+        window.WriteAutoSave();
+}
 
 void DeleteCurrentPage(MainWindow& window)
 {
@@ -38,8 +45,8 @@ void ShowPageMenu(MainWindow& window)
 }
 
 constexpr Command commands[] = {
-    {command::AddPage, nullptr},
-    {command::PageProperties, nullptr},
+    {command::AddPage, AddPage},
+    {command::PageProperties, Open<OnPageProperties>},
     {command::DeletePage, OnDeletePage},
     {command::ShowPageMenu, ShowPageMenu},
 };

@@ -7,6 +7,7 @@
 #include "operations/path_conversion.h"
 #include "operations/stencil.h"
 #include "ui/design_dialogs/effect_dialogs.h"
+#include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/edit_scope.h"
@@ -157,9 +158,9 @@ constexpr Command commands[] = {
     {command::ConvertNodeToSmooth, ConvertNodes<NodeMode::Smooth, 754>},
     {command::ConvertNodeToSymmetric, ConvertNodes<NodeMode::Symmetric, 755>},
 
-    {command::Simplify, nullptr, when::Selected},
+    {command::Simplify, Open<OnSimplify>, when::Selected},
     {command::OffsetPath, Open<OnOffsetPath>, when::Selected},
-    {command::PathDetails, nullptr},
+    {command::PathDetails, Open<OnPathDetails>},
 };
 
 } // namespace

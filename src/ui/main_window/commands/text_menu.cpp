@@ -1,4 +1,5 @@
 #include "ui/canvas/control_mat.h"
+#include "ui/file_dialogs/file_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/edit_box_measure.h"
 #include "ui/toolkit/file_dialog.h"
@@ -61,7 +62,7 @@ constexpr Command commands[] = {
     {command::TextSize10, OnTextSizeCommand<10>},
     {command::TextSizeCustom, OnCustomTextSize},
     {command::LoadFontFile, InstallFonts},
-    {command::FontPreview, nullptr, [](const CommandState& state) { return state.text; }},
+    {command::FontPreview, Open<OnFontPreview>, [](const CommandState& state) { return state.text; }},
 };
 
 } // namespace

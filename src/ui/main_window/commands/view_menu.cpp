@@ -1,5 +1,6 @@
 #include "foundation/settings/preferences.h"
 #include "ui/canvas/control_mat.h"
+#include "ui/design_dialogs/pages/page_dialogs.h"
 #include "ui/main_window/main_window.h"
 
 #include <algorithm>
@@ -162,7 +163,7 @@ constexpr Command commands[] = {
     {command::LockGuidelines, LockGuidelines<true>},
     {command::UnlockGuidelines, LockGuidelines<false>},
     {command::ClearGuidelines, OnClearGuidelines},
-    {command::EditGuidelines, nullptr},
+    {command::EditGuidelines, Open<OnEditGuidelines>},
 
     RulerUnits<MatUnits::Inches>(command::RulerInches),
     RulerUnits<MatUnits::Centimeters>(command::RulerCentimeters),

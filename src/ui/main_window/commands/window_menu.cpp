@@ -1,4 +1,5 @@
 #include "foundation/settings/preferences.h"
+#include "ui/file_dialogs/file_dialogs.h"
 #include "ui/main_window/dialogs/layout_dialogs.h"
 #include "ui/main_window/layouts.h"
 #include "ui/main_window/main_window.h"
@@ -22,7 +23,7 @@ constexpr Command commands[] = {
     {command::Library, nullptr},
     {command::ToggleLibraryWindow, nullptr, when::Always},
 
-    {command::ProjectInfo, nullptr},
+    {command::ProjectInfo, Open<OnProjectInfo>},
 
     {command::WorkspaceBasic, OnBuiltInLayout<basic_layout>},
     {command::WorkspaceAdvanced, OnBuiltInLayout<advanced_layout>},

@@ -1,0 +1,301 @@
+// The current page in another format: which file, and with which options.
+#include "formats/export/exporter.h"
+#include "foundation/settings/preferences.h"
+#include "ui/file_dialogs/checked_dialog.h"
+#include "ui/file_dialogs/file_dialogs.h"
+#include "ui/toolkit/cursors.h"
+#include "ui/toolkit/file_dialog.h"
+#include "ui/toolkit/message_box.h"
+
+namespace {
+
+enum class ExportType { Svg, Bmp, Jpeg, Png, Tiff, Fcm, Pdf, Plt };
+constexpr const wchar_t* extensions[] = {L"svg", L"bmp", L"jpg", L"png", L"tiff", L"fcm", L"pdf", L"plt"};
+
+struct ExportChoice {
+    ExportType type;
+    CVX_FilePath file;
+};
+
+const wchar_t* ExtensionOf(ExportType type)
+{
+    return extensions[static_cast<int>(type)];
+}
+
+// Of the types that the program can write
+std::optional<ExportChoice> ChooseExportFile(CVX_VornWorkspaceUI& workspace, size_t type_count)
+{
+    static std::wstring folder;
+    const CVX_FilePath& document = workspace.GetCurrentProject()->GetPath();
+    CVX_FileDialogParams params{
+        .folder = folder, .name = (document.IsEmpty() ? L"Untitled" : document.GetFileName(path_no_extension)) + L".svg"};
+    std::vector<ExportType> types;
+    for (size_t type = 0; type < type_count; type++) {
+        if (!MakeExporter(extensions[type]))
+            continue;
+        params.filters.AddFileType(Format(L"*.%s", extensions[type]));
+        types.push_back(static_cast<ExportType>(type));
+    }
+    const auto chosen = ChooseFileToSave(params, workspace.GetWindow());
+    if (!chosen)
+        return std::nullopt;
+    folder = chosen->paths.front().GetFolder();
+    return ExportChoice{types[chosen->chosen_filter], chosen->paths.front()};
+}
+
+// As the preferences have them, as far as there is a selection and the cutter has marks
+CVX_VornExportOptions GetStoredOptions(const CVX_VornWorkspaceUI& workspace)
+{
+    const CVX_VornPreferences& stored = GetPreferences();
+    return {.resolution = double(stored.export_dpi),
+            .selectedOnly = stored.export_selection && workspace.GetSelectionCount() > 0,
+            .withRegMarks = stored.export_reg_marks && GetCurrentRegMarks()};
+}
+
+// The hint is for the message that tells of a failure.
+bool WritePage(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, CVX_VornExportOptions options, HWND owner,
+               int hint_id = 0)
+{
+    if (const WaitCursor wait; MakeExporter(ExtensionOf(choice.type))
+                                   ->Export(*workspace.GetCurrentProject(), workspace.GetCurrentPage(), choice.file, options))
+        return true;
+    std::wstring text = Format(LoadText(62500).value_or(L""), choice.file.GetPath());
+    if (hint_id != 0)
+        text += L' ' + LoadText(hint_id).value_or(L"");
+    ShowMessageBoxText({owner, MB_ICONERROR}, LoadText(133).value_or(L""), text);
+    return false;
+}
+
+// What drawings and pictures have in common
+class ExportOptionsDialog : public CheckedDialog {
+protected:
+    ExportOptionsDialog(CVX_VornWorkspaceUI& workspace, int template_id, const ExportChoice& choice)
+        : CheckedDialog(workspace, template_id), choice_(choice)
+    {
+    }
+
+    enum CommonItem { Resolution = 3001, SelectionOnly, RegMarks };
+
+    void BindControls() override
+    {
+        Decimal(Resolution, options_.resolution, {10, 2400, 1}, 0);
+        Check(SelectionOnly, options_.selectedOnly);
+        Check(RegMarks, options_.withRegMarks);
+        EnableItems({SelectionOnly}, !Selection().IsEmpty());
+        EnableItems({RegMarks}, GetCurrentRegMarks() != nullptr);
+    }
+
+    template<class Stored, class Value>
+    void StoreIfEnabled(int id, Stored& stored, const Value& value)
+    {
+        if (IsWindowEnabled(FindItem(id)) && IsWindowVisible(FindItem(id)))
+            stored = static_cast<Stored>(value);
+    }
+
+    void StoreCommonOptions()
+    {
+        StoreIfEnabled(Resolution, stored_.export_dpi, options_.resolution);
+        StoreIfEnabled(SelectionOnly, stored_.export_selection, options_.selectedOnly);
+        StoreIfEnabled(RegMarks, stored_.export_reg_marks, options_.withRegMarks);
+    }
+
+    const ExportChoice choice_;
+    CVX_VornPreferences& stored_ = GetPreferences();
+    CVX_VornExportOptions options_ = GetStoredOptions(workspace_);
+};
+
+// Of SVG and PDF files
+class CVX_VornExportImageOptionsDialog : public ExportOptionsDialog {
+public:
+    CVX_VornExportImageOptionsDialog(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, bool tiled)
+        : ExportOptionsDialog(workspace, IsSvg(choice) ? 500 : 62502, choice)
+    {
+        options_.tiles = &Page().tiling;
+        options_.tiled = tiled && HasTiles();
+        options_.compatible = IsSvg(choice) && stored_.export_svg_ds;
+    }
+
+private:
+    enum Item { Units = 3004, Compatible, Tiled };
+
+    static bool IsSvg(const ExportChoice& choice) { return choice.type == ExportType::Svg; }
+    bool HasTiles() const { return Page().tiling.tiles.size() >= 2; }
+
+    void BindControls() override
+    {
+        ExportOptionsDialog::BindControls();
+        Choice(Units, options_.units, {62520, 62521, 62522, 62523});
+        Check(Compatible, options_.compatible, [this] {
+            options_.resolution = options_.compatible ? 72 : stored_.export_dpi;
+            ShowSetting(Resolution);
+        });
+        Check(Tiled, options_.tiled);
+        EnableItems({Tiled}, HasTiles());
+        if (options_.compatible)
+            options_.resolution = 72;
+        OnSettingChanged(0);
+    }
+
+    void OnSettingChanged(int) override
+    {
+        EnableItems({Resolution}, options_.units == ExportUnits::Pixels && !options_.compatible);
+    }
+
+    bool Apply() override
+    {
+        StoreCommonOptions();
+        StoreIfEnabled(Compatible, stored_.export_svg_ds, options_.compatible);
+        return WritePage(workspace_, choice_, options_, GetWindow());
+    }
+};
+
+// Of pictures
+class CVX_VornExportImageOptionsDialog4 : public ExportOptionsDialog {
+public:
+    CVX_VornExportImageOptionsDialog4(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice)
+        : ExportOptionsDialog(workspace, 898, choice)
+    {
+        picture_ = {.background = stored_.export_bg_color,
+                    .transparent = stored_.export_bg_transparent && choice.type == ExportType::Png,
+                    .crop = stored_.export_crop,
+                    .border_x = stored_.export_crop_bx,
+                    .border_y = stored_.export_crop_by,
+                    .drop_shadow = stored_.export_drop_shadow,
+                    .shadow_per_object = stored_.export_drop_shadow_layers,
+                    .shadow_x = stored_.export_drop_shadow_x,
+                    .shadow_y = stored_.export_drop_shadow_y,
+                    .shadow_opacity = stored_.export_drop_shadow_opacity,
+                    .shadow_blur = stored_.export_drop_shadow_blur,
+                    .shadow_color = stored_.export_drop_shadow_color};
+    }
+
+private:
+    enum Item {
+        Background = 3007,
+        Transparent,
+        Crop,
+        BorderX,
+        BorderY,
+        Shadow,
+        ShadowX,
+        ShadowY,
+        Blur,
+        Opacity,
+        ShadowColor,
+        PerObject,
+    };
+
+    void BindControls() override
+    {
+        ExportOptionsDialog::BindControls();
+        Color(Background, picture_.background);
+        Check(Transparent, picture_.transparent);
+        ShowItems({Transparent}, choice_.type == ExportType::Png);
+        Check(Crop, picture_.crop);
+        Inches(BorderX, picture_.border_x, 0, 10);
+        Inches(BorderY, picture_.border_y, 0, 10);
+        Check(Shadow, picture_.drop_shadow);
+        Inches(ShadowX, picture_.shadow_x, -5, 5);
+        Inches(ShadowY, picture_.shadow_y, -5, 5);
+        Decimal(Blur, picture_.shadow_blur, {0, 100, 1}, 1);
+        Decimal(Opacity, opacity_percent_, {0, 100, 5}, 0).OnChange([this] {
+            picture_.shadow_opacity = opacity_percent_ / 100;
+        });
+        Color(ShadowColor, picture_.shadow_color);
+        Check(PerObject, picture_.shadow_per_object);
+        OnSettingChanged(0);
+    }
+
+    void OnSettingChanged(int) override
+    {
+        EnableItems({Background}, !picture_.transparent);
+        EnableItems({BorderX, BorderY}, picture_.crop);
+        EnableItems({ShadowX, ShadowY, Blur, Opacity, ShadowColor, PerObject}, picture_.drop_shadow);
+    }
+
+    bool IsTooLarge() const
+    {
+        constexpr double longest_side = 32767, most_pixels = 2e8;
+        double width = 0, height = 0;
+        Page().GetProject().GetDisplayedMatSize(width, height);
+        const double dpi = options_.resolution;
+        return std::max(width, height) * dpi > longest_side || width * height * dpi * dpi > most_pixels;
+    }
+
+    bool Apply() override
+    {
+        StoreCommonOptions();
+        StoreIfEnabled(Background, stored_.export_bg_color, picture_.background);
+        StoreIfEnabled(Transparent, stored_.export_bg_transparent, picture_.transparent);
+        StoreIfEnabled(Crop, stored_.export_crop, picture_.crop);
+        StoreIfEnabled(BorderX, stored_.export_crop_bx, picture_.border_x);
+        StoreIfEnabled(BorderY, stored_.export_crop_by, picture_.border_y);
+        StoreIfEnabled(Shadow, stored_.export_drop_shadow, picture_.drop_shadow);
+        StoreIfEnabled(ShadowX, stored_.export_drop_shadow_x, picture_.shadow_x);
+        StoreIfEnabled(ShadowY, stored_.export_drop_shadow_y, picture_.shadow_y);
+        StoreIfEnabled(Blur, stored_.export_drop_shadow_blur, picture_.shadow_blur);
+        StoreIfEnabled(Opacity, stored_.export_drop_shadow_opacity, picture_.shadow_opacity);
+        StoreIfEnabled(ShadowColor, stored_.export_drop_shadow_color, picture_.shadow_color);
+        StoreIfEnabled(PerObject, stored_.export_drop_shadow_layers, picture_.shadow_per_object);
+        return WritePage(workspace_, choice_, options_, GetWindow(), IsTooLarge() ? 62501 : 0);
+    }
+
+    PictureExportOptions& picture_ = options_.picture;
+    double opacity_percent_ = stored_.export_drop_shadow_opacity * 100;
+};
+
+class CVX_VornExportPltOptionsDialog : public CheckedDialog {
+public:
+    CVX_VornExportPltOptionsDialog(CVX_VornWorkspaceUI& workspace, CVX_VornExportOptions& options)
+        : CheckedDialog(workspace, 583), options_(options)
+    {
+    }
+
+private:
+    enum Item { Origin = 3020, Steps, Curves, PenWidth, PenVelocity };
+
+    void BindControls() override
+    {
+        Choice(Origin, options_.plotterOrigin, {62524, 62525, 62526, 62527});
+        Whole(Steps, options_.plotterUnits, 1, 10000);
+        Choice(Curves, options_.curveResolution, {62528, 62529, 62530});
+        Decimal(PenWidth, options_.penWidth, {0, 10, 0.05}, 2);
+        Whole(PenVelocity, options_.penVelocity, 1, 1000);
+    }
+
+    CVX_VornExportOptions& options_;
+};
+
+void ExportPltWithOptions(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice)
+{
+    CVX_VornExportOptions options = GetStoredOptions(workspace);
+    options.resolution = GetPreferences().svg_dpi == 1 ? 90 : 72;
+    if (CVX_VornExportPltOptionsDialog(workspace, options).Run() == IDOK)
+        WritePage(workspace, choice, options, workspace.GetWindow());
+}
+
+void ExportByType(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice)
+{
+    switch (choice.type) {
+    case ExportType::Svg:
+    case ExportType::Pdf: CVX_VornExportImageOptionsDialog(workspace, choice, false).Run(); break;
+    case ExportType::Fcm: WritePage(workspace, choice, GetStoredOptions(workspace), workspace.GetWindow()); break;
+    case ExportType::Plt: ExportPltWithOptions(workspace, choice); break;
+    default: CVX_VornExportImageOptionsDialog4(workspace, choice).Run();
+    }
+}
+
+} // namespace
+
+void OnExport(CVX_VornWorkspaceUI& workspace)
+{
+    workspace.NotifyTools();
+    if (const std::optional<ExportChoice> choice = ChooseExportFile(workspace, std::size(extensions)))
+        ExportByType(workspace, *choice);
+}
+
+void ExportTiles(CVX_VornWorkspaceUI& workspace)
+{
+    if (const std::optional<ExportChoice> choice = ChooseExportFile(workspace, 1))
+        CVX_VornExportImageOptionsDialog(workspace, *choice, true).Run();
+}

@@ -1,0 +1,189 @@
+// Filters over the pictures of the selection.
+#include "operations/effects/image_effects.h"
+#include "ui/file_dialogs/checked_dialog.h"
+#include "ui/file_dialogs/file_dialogs.h"
+#include "ui/toolkit/cursors.h"
+#include "ui/toolkit/message_box.h"
+
+namespace {
+
+class CVX_VornImageFxDialog : public CheckedDialog {
+protected:
+    using CheckedDialog::CheckedDialog;
+
+    enum Item {
+        FirstSlider = 3001,
+        FirstBox,
+        SecondSlider,
+        SecondBox,
+        Method,
+        Dither,
+        Matrix,
+        Pattern,
+        NoImage = 3090,
+        AutoPreview,
+        ShowPreview,
+    };
+
+    virtual CVX_VornImageFx& Effect() = 0;
+    virtual void BindSettings() = 0;
+    virtual void EnableSettings() {}
+
+    void BindPattern(int32_t& matrix, DitherPattern& pattern)
+    {
+        const auto take = [this, &matrix, &pattern] {
+            if (pattern == DitherPattern::Degree45 && matrix_index_ == 0) // there is no such pattern
+                matrix_index_ = 1;
+            matrix = 2 << matrix_index_;
+            ShowSetting(Matrix);
+        };
+        Choice(Matrix, matrix_index_, {62598, 62599, 62574}, take);
+        Choice(Pattern, pattern, {62567, 62568, 62569, 62570}, take);
+    }
+
+private:
+    void BindControls() override
+    {
+        BindSettings();
+        Check(AutoPreview, AutoPreviewOfEffects);
+        Button(ShowPreview, [this] { UpdatePreview(); });
+
+        ObjectLinks images;
+        for (CVX_VornObject* object : Selection().Objects())
+            object->CollectImages(images);
+        ShowItems({NoImage}, images.empty());
+        EnableItems({IDOK, ShowPreview}, !images.empty());
+        Effect().Prepare(Selection());
+        OnSettingChanged(0);
+    }
+
+    void OnSettingChanged(int) override
+    {
+        EnableSettings();
+        is_stale_ = true;
+        if (AutoPreviewOfEffects && !is_sliding_)
+            RequestPreview();
+    }
+
+    bool OnHScroll(int request, CVX_Control& slider) override
+    {
+        is_sliding_ = request == TB_THUMBTRACK;
+        CheckedDialog::OnHScroll(request, slider);
+        if (is_stale_)
+            OnSettingChanged(0);
+        return true;
+    }
+
+    void Filter()
+    {
+        const WaitCursor wait;
+        canvas_preview_.Clear();
+        Effect().Apply();
+        is_stale_ = false;
+    }
+
+    void Preview() override
+    {
+        Filter();
+        for (CVX_VornObject* picture : Effect().GetPreviews())
+            canvas_preview_.AddLink(picture, TemporaryList::Upper);
+    }
+
+    bool Apply() override
+    {
+        if (is_stale_)
+            Filter();
+        Edit(62505, Record::Page).Selection().Clear();
+        if (!Effect().CommitToDocument())
+            ShowErrorMessageById(GetWindow(), 133, 62573);
+        return true;
+    }
+
+    int matrix_index_ = 2; // 2, 4 or 8 pixels
+    bool is_stale_ = true, is_sliding_ = false;
+};
+
+template<class Fx, int template_id>
+class DialogOf : public CVX_VornImageFxDialog {
+public:
+    explicit DialogOf(CVX_VornWorkspaceUI& workspace) : CVX_VornImageFxDialog(workspace, template_id) {}
+
+protected:
+    CVX_VornImageFx& Effect() override { return effect_; }
+
+    Fx effect_;
+};
+
+class CVX_VornImageFxDialog_BlackWhite : public DialogOf<CVX_VornImageFxBlackWhite, 891> {
+    using DialogOf::DialogOf;
+
+    void BindSettings() override { Whole(FirstBox, effect_.settings.threshold, 0, 255).Slider(FirstSlider, 0, 255); }
+};
+
+class CVX_VornImageFxDialog_Brightness : public DialogOf<CVX_VornImageFxBrightness, 897> {
+    using DialogOf::DialogOf;
+
+    void BindSettings() override
+    {
+        Whole(FirstBox, effect_.settings.brightness, -100, 100).Slider(FirstSlider, -100, 100);
+        Whole(SecondBox, effect_.settings.contrast, -100, 100).Slider(SecondSlider, -100, 100);
+    }
+};
+
+class CVX_VornImageFxDialog_Grayscale : public DialogOf<CVX_VornImageFxGrayscale, 896> {
+    using DialogOf::DialogOf;
+
+    void BindSettings() override
+    {
+        Whole(FirstBox, effect_.settings.threshold, 2, 255).Slider(FirstSlider, 2, 255);
+        Choice(Method, effect_.settings.method, {62555, 62556, 62557, 62558, 62559, 62560, 62561, 62562});
+        Choice(Dither, effect_.settings.dither, {62544, 62563, 62564, 62565, 62566});
+        BindPattern(effect_.settings.matrix, effect_.settings.pattern);
+    }
+
+    void EnableSettings() override
+    {
+        const bool dithers = effect_.settings.method == GreyMethod::Mean;
+        EnableItems({Dither}, dithers);
+        EnableItems({Matrix, Pattern}, dithers && effect_.settings.dither == DitherMode::Ordered);
+    }
+};
+
+class CVX_VornImageFxDialog_Halftone : public DialogOf<CVX_VornImageFxHalftone, 895> {
+    using DialogOf::DialogOf;
+
+    void BindSettings() override
+    {
+        Choice(Method, effect_.settings.kind, {62571, 62572});
+        Choice(Dither, effect_.settings.kernel, {62564, 62566, 62565});
+        BindPattern(effect_.settings.matrix, effect_.settings.pattern);
+    }
+
+    void EnableSettings() override
+    {
+        EnableItems({Matrix, Pattern}, effect_.settings.kind == HalftoneMode::Dithering);
+        EnableItems({Dither}, effect_.settings.kind == HalftoneMode::ErrorDiffusion);
+    }
+};
+
+} // namespace
+
+void OnBlackWhite(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornImageFxDialog_BlackWhite(workspace).Run();
+}
+
+void OnBrightnessContrast(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornImageFxDialog_Brightness(workspace).Run();
+}
+
+void OnGrayscale(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornImageFxDialog_Grayscale(workspace).Run();
+}
+
+void OnHalftone(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornImageFxDialog_Halftone(workspace).Run();
+}

@@ -1,0 +1,159 @@
+#include "foundation/settings/preferences.h"
+#include "ui/file_dialogs/checked_dialog.h"
+#include "ui/file_dialogs/file_dialogs.h"
+#include "ui/toolkit/message_box.h"
+
+namespace {
+
+// The controls work on a copy of the preferences. OK stores those that have a control, and no others.
+class CVX_VornOptionsDialog : public CheckedDialog {
+public:
+    explicit CVX_VornOptionsDialog(CVX_VornWorkspaceUI& workspace) : CheckedDialog(workspace, 859) {}
+
+private:
+    using Values = PreferenceValues;
+
+    enum Item {
+        Tabs = 3000,
+        Units,
+        RememberMat,
+        FitMat,
+        FollowSelection,
+        CheckUpdates,
+        WarnOfShortcuts,
+        ArrowKeyStep = 3010,
+        NudgeStep,
+        AngleStep,
+        ShadowSize,
+        KeepProportions,
+        HandlesKeepProportions,
+        ScaleStrokes,
+        KeepOnMat,
+        DrawRegular,
+        DrawInSteps,
+        BridgesCutAway,
+        SvgResolution = 3030,
+        EmbedImages,
+        ShowPreviews,
+        PreviewOutlines,
+        Simplify = 3040,
+        SimplifyThreshold,
+        CutByPreset,
+        JobForEachPreset,
+        RequirePassword = 3050,
+        Password,
+        GridLines = 3060,
+        Subdivision,
+    };
+
+    template<class Value>
+    Value& Edited(Value Values::*member)
+    {
+        stores_.push_back([this, member] { GetPreferences().*member = values_.*member; });
+        return values_.*member;
+    }
+
+    void Switches(std::initializer_list<std::pair<Item, bool Values::*>> switches)
+    {
+        for (const auto& [id, member] : switches)
+            Check(id, Edited(member));
+    }
+
+    void BindControls() override
+    {
+        AddPage(Tabs, 62510, 62575);
+        values_.last_mat_units = workspace_.GetUnits();
+        Choice(Units, Edited(&Values::last_mat_units), {62521, 62523, 62522},
+               [this] { SetUnits(values_.last_mat_units); });
+        Switches({{RememberMat, &Values::remember_last_mat_size},
+                  {FitMat, &Values::auto_scale_mat_to_fit_window},
+                  {FollowSelection, &Values::auto_prop_tabs},
+                  {CheckUpdates, &Values::check_software_updates},
+                  {WarnOfShortcuts, &Values::shortcut_warn}});
+        BindEditing();
+        BindFiles();
+        BindCutting();
+        BindOnline();
+
+        AddPage(Tabs, 62515, 62580);
+        Inches(GridLines, Edited(&Values::user_grid_hdistance), 0.01, 20);
+        Whole(Subdivision, Edited(&Values::user_grid_hsubdivisions), 1, 20);
+        OnSettingChanged(0);
+    }
+
+    void BindEditing()
+    {
+        AddPage(Tabs, 62511, 62576);
+        Inches(ArrowKeyStep, Edited(&Values::arrow_key_increment), 0.001, 10);
+        Inches(NudgeStep, Edited(&Values::nudge_increment), 0.001, 10);
+        Decimal(AngleStep, Edited(&Values::angle_constrain), {1, 90, 1}, 0);
+        Inches(ShadowSize, Edited(&Values::default_shadow_size), 0.001, 10);
+        Switches({{KeepProportions, &Values::keep_proportions_by_default},
+                  {HandlesKeepProportions, &Values::keep_proportions_free_transform},
+                  {ScaleStrokes, &Values::scale_stroke},
+                  {KeepOnMat, &Values::keep_drag_objects_on_mat},
+                  {DrawRegular, &Values::draw_shape_constain},
+                  {DrawInSteps, &Values::draw_bez_constrain},
+                  {BridgesCutAway, &Values::stencil_neg}});
+    }
+
+    void BindFiles()
+    {
+        AddPage(Tabs, 62512, 62577);
+        Choice(SvgResolution, Edited(&Values::svg_dpi), {});
+        for (const int dpi : {72, 90, 96, 100, 300})
+            SendMessageW(FindItem(SvgResolution), CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(Format(L"%d dpi", dpi).c_str()));
+        Switches({{EmbedImages, &Values::embed_image_vtel}, {PreviewOutlines, &Values::show_svg_preview_outlines}});
+        Check(ShowPreviews, show_previews_);
+    }
+
+    void BindCutting()
+    {
+        AddPage(Tabs, 62513, 62578);
+        Whole(SimplifyThreshold, Edited(&Values::auto_simplify_thresh), 1, 100);
+        Switches({{Simplify, &Values::auto_simplify},
+                  {CutByPreset, &Values::cutmpreset},
+                  {JobForEachPreset, &Values::cutmpreset_j}});
+    }
+
+    void BindOnline()
+    {
+        AddPage(Tabs, 62514, 62579);
+        Check(RequirePassword, Edited(&Values::server_pass));
+        Text(Password, Edited(&Values::server_password));
+        SendMessageW(FindItem(Password), EM_SETLIMITTEXT, 511);
+    }
+
+    void OnSettingChanged(int) override
+    {
+        EnableItems({PreviewOutlines}, show_previews_);
+        EnableItems({SimplifyThreshold}, values_.auto_simplify);
+        EnableItems({JobForEachPreset}, values_.cutmpreset);
+    }
+
+    bool Apply() override
+    {
+        if (values_.server_pass && values_.server_password.empty()) {
+            ShowErrorMessageById(GetWindow(), 180, 62581);
+            FocusItem(Password);
+            return false;
+        }
+        for (const Handler& store : stores_)
+            store();
+        GetPreferences().disable_open_preview = !show_previews_;
+        workspace_.ApplyPreferences();
+        workspace_.RedrawMat(RedrawFlag::Mat);
+        return true;
+    }
+
+    Values values_ = GetPreferences();
+    bool show_previews_ = !values_.disable_open_preview;
+    std::vector<Handler> stores_;
+};
+
+} // namespace
+
+void OnPreferences(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornOptionsDialog(workspace).Run();
+}

@@ -1,0 +1,173 @@
+// The project's notes, and how many colors, letters and stones it holds.
+#include "document/text/font_usage.h"
+#include "operations/counters.h"
+#include "ui/design_dialogs/design_dialog.h"
+#include "ui/file_dialogs/color_rows.h"
+#include "ui/file_dialogs/file_dialogs.h"
+#include "ui/toolkit/drop_list.h"
+#include "ui/toolkit/static_text.h"
+#include "undo/project_history.h"
+
+namespace {
+
+using namespace anchor;
+
+struct Counts {
+    CVX_ColorCountMap colors;
+    CVX_FontUsageMap fonts;
+    CVX_StoneCountByColor stones;
+};
+
+// A page of the dialog
+struct CountList {
+    void SetCell(int row, int column, std::wstring text) { list.SetItem({row, column, std::move(text)}); }
+    void ShowWhyEmpty(int text_id) { note.SetTextById(list.GetItemCount() == 0 ? text_id : 0); }
+
+    CVX_ControlListView list;
+    CVX_ControlStaticText note;
+};
+
+class CVX_VornProjectInfoDialog : public DesignDialog {
+public:
+    explicit CVX_VornProjectInfoDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 878) {}
+
+private:
+    enum Item { Tabs = 3000, PagesLabel, Pages, Title = 3010, Author, Email, Website, Notes, List = 3020, Note };
+
+    static constexpr CVX_WideBuffer CVX_VornProjectInfo::*fields[] = {
+        &CVX_VornProjectInfo::title, &CVX_VornProjectInfo::author, &CVX_VornProjectInfo::email,
+        &CVX_VornProjectInfo::website, &CVX_VornProjectInfo::notes};
+
+    void BindControls() override
+    {
+        AddPage(Tabs, 62520, 62582);
+        for (int index = 0; index < std::ssize(fields); index++) {
+            texts_[index] = (project_.info.*fields[index]).ToStdString();
+            Text(Title + index, texts_[index]);
+        }
+        AddList(colors_, 62552, {62586, 62587});
+        AddList(fonts_, 62583, {62588, 62589});
+        AddList(stones_, 62584, {62586, 62590, 62591});
+
+        pages_list_.Attach(Pages, *this);
+        pages_list_.AddStringById(62585);
+        for (const auto& page : project_.Pages())
+            pages_list_.AddString(page->GetName().ToStdString());
+        pages_list_.SetCurSel(0);
+        tab_.selection_event.AddHandler([this](auto&) { ShowCounts(); });
+        ShowCounts();
+
+        Anchor({Tabs, Notes}, GrowWidth | GrowHeight);
+        Anchor({Title, Author, Email, Website}, GrowWidth);
+        Anchor({PagesLabel, Pages}, MoveY);
+        Anchor({IDCANCEL, IDOK}, MoveX | MoveY);
+    }
+
+    void AddList(CountList& counts, int title_id, std::initializer_list<int> column_ids)
+    {
+        constexpr int number_width = 90;
+        const CVX_Dialog& page = AddPage(Tabs, 62521, title_id);
+        counts.list.Attach(List, page);
+        counts.note.Attach(Note, page);
+        int width = counts.list.GetWidth() - theme::ScrollBarWidth - 2 -
+                    number_width * (static_cast<int>(column_ids.size()) - 1);
+        for (const int id : column_ids)
+            counts.list.AddColumnById(id, std::exchange(width, number_width));
+        anchors_.AddControlAnchor(counts.list, GrowWidth | GrowHeight);
+        anchors_.AddControlAnchor(counts.note, MoveY);
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        if (id == Pages && notification == CBN_SELCHANGE)
+            ShowCounts();
+        return DesignDialog::OnCommand(id, notification);
+    }
+
+    const Counts& CountChosenPages()
+    {
+        const int chosen = pages_list_.GetCurSel();
+        const auto [entry, is_new] = counted_.try_emplace(chosen);
+        for (int index = 0; is_new && index < std::ssize(project_.Pages()); index++) {
+            if (chosen != 0 && chosen != index + 1)
+                continue;
+            const CVX_VornObject& root = project_.Pages()[index]->Root();
+            CountObjectColors(root, entry->second.colors);
+            CountFonts(root, entry->second.fonts);
+            CollectStoneCounts(root, entry->second.stones);
+        }
+        return entry->second;
+    }
+
+    void ShowCounts()
+    {
+        const int page = tab_.GetSelectedPage();
+        EnableItems({PagesLabel, Pages}, page > 0);
+        if (page == 1)
+            ShowColors(CountChosenPages().colors);
+        else if (page == 2)
+            ShowFonts(CountChosenPages().fonts);
+        else if (page == 3)
+            ShowStones(CountChosenPages().stones);
+    }
+
+    void ShowColors(const CVX_ColorCountMap& counts)
+    {
+        std::vector<uint32_t> colors;
+        for (const auto& [color, count] : counts)
+            colors.push_back(color);
+        FillWithColors(colors_.list, colors);
+        for (int row = 0; const auto& [color, count] : counts)
+            colors_.SetCell(row++, 1, Format(L"%d", count));
+        colors_.ShowWhyEmpty(62592);
+    }
+
+    void ShowFonts(const CVX_FontUsageMap& counts)
+    {
+        fonts_.list.DeleteAllItems();
+        for (const auto& [name, count] : counts.Counts())
+            fonts_.SetCell(fonts_.list.InsertItem({fonts_.list.GetItemCount(), 0, name}), 1, Format(L"%d", count));
+        fonts_.ShowWhyEmpty(62593);
+    }
+
+    void ShowStones(const CVX_StoneCountByColor& counts)
+    {
+        std::vector<uint32_t> colors;
+        for (const auto& [color, sizes] : counts)
+            colors.insert(colors.end(), sizes.size(), color);
+        FillWithColors(stones_.list, colors);
+        for (int row = 0; const auto& [color, sizes] : counts) {
+            for (const auto& [size, count] : sizes) {
+                stones_.SetCell(row, 1, Format(L"%g mm", size));
+                stones_.SetCell(row++, 2, Format(L"%d", count));
+            }
+        }
+        stones_.ShowWhyEmpty(62594);
+    }
+
+    bool Apply() override
+    {
+        for (int index = 0; index < std::ssize(fields); index++) {
+            CVX_WideBuffer& stored = project_.info.*fields[index];
+            if (stored.ToStdString() == texts_[index])
+                continue;
+            stored = texts_[index];
+            HistoryOf(project_).MarkUnsaved();
+        }
+        workspace_.Notify(Change::Projects);
+        return true;
+    }
+
+    CVX_VornProject& project_ = Page().GetProject();
+    std::wstring texts_[std::size(fields)];
+    CountList colors_, fonts_, stones_;
+    CVX_ControlDropList pages_list_;
+    std::map<int, Counts> counted_; // by the entry of that list
+};
+
+} // namespace
+
+void OnProjectInfo(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornProjectInfoDialog(workspace).Run();
+}

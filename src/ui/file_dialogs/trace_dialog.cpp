@@ -1,0 +1,422 @@
+// Turns a picture file into outlines on the page. A worker traces while the user tries settings.
+#include "document/objects/group.h"
+#include "document/pictures/image_object.h"
+#include "foundation/settings/preferences.h"
+#include "operations/break_apart.h"
+#include "operations/tracing/picture_trace.h"
+#include "platform/system/threads.h"
+#include "ui/file_dialogs/checked_dialog.h"
+#include "ui/file_dialogs/color_rows.h"
+#include "ui/file_dialogs/file_dialogs.h"
+#include "ui/file_dialogs/scratch_project.h"
+#include "ui/file_dialogs/trace_preview.h"
+#include "ui/toolkit/cursors.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/toolkit/progress_bar.h"
+#include "ui/toolkit/tooltips.h"
+#include "ui/workspace/file_choices.h"
+
+#include <cmath>
+
+namespace {
+
+using namespace anchor;
+
+constexpr uintptr_t trace_timer = 1;
+constexpr UINT trace_delay = 300; // milliseconds after the last change
+constexpr UINT trace_ended_message = WM_APP + 1;
+constexpr double smoothest = 1.333;
+
+class CVX_VornAutotrace4Dialog : public CheckedDialog {
+public:
+    CVX_VornAutotrace4Dialog(CVX_VornWorkspaceUI& workspace, CVX_TraceParams& settings) : CheckedDialog(workspace, 748), confirmed_params_(settings)
+    {
+        params_.mode = static_cast<TraceMode>(std::clamp(GetPreferences().trace_m, 0, 2));
+        params_.resamplePercent = std::max(params_.resamplePercent, 100);
+    }
+
+    ~CVX_VornAutotrace4Dialog() override
+    {
+        stop_ = true;
+        worker_.Wait();
+    }
+
+private:
+    enum Item {
+        ChooseImage = 3001,
+        ImageName,
+        Mode,
+        ThresholdSlider,
+        Threshold,
+        UseAlpha,
+        HighPass,
+        HighPassRadius,
+        SingleColor,
+        Tolerance,
+        ColorCount,
+        Palette,
+        StackLayers,
+        DropLastLayer,
+        Resample,
+        LowPass,
+        LowPassRadius,
+        Despeckle,
+        Smooth,
+        Detail,
+        SingleLine,
+        Blackout,
+        Offset,
+        OffsetDistance,
+        Miter,
+        Inset,
+        BreakApart,
+        AddImageLayer,
+        OpacitySlider,
+        Opacity,
+        ShowNodes,
+        Picture,
+        Status,
+        Progress,
+        ZoomOut,
+        ZoomIn,
+        SaveSvg,
+        VerticalBar,
+        HorizontalBar,
+        Tabs,
+        OpacityLabel,
+        ZoomToFit,
+    };
+
+    // ---- Controls ----
+
+    void BindControls() override
+    {
+        palette_list_.Attach(Palette, AddPage(Tabs, 62500, 62552));
+        AddPage(Tabs, 62501, 62553);
+        BindColorSettings();
+        BindOutlineSettings();
+        Check(BreakApart, params_.breakApart);
+        Check(AddImageLayer, params_.addImageLayer);
+        Whole(Opacity, params_.sourceOpacity, 0, 100).Slider(OpacitySlider, 0, 100);
+        Check(ShowNodes, params_.showNodes);
+
+        preview_.Attach(Picture, *this);
+        preview_.AttachBars(*this, VerticalBar, HorizontalBar);
+        preview_.SetLook(params_.sourceOpacity, params_.showNodes);
+        preview_.color_event.AddHandler([this](uint32_t color) { TakeColor(color); });
+        progress_.Attach(Progress, *this);
+        Button(ChooseImage, [this] { OnChooseImage(); });
+        Button(ZoomOut, [this] { preview_.ZoomOut(); }, 783, 62106);
+        Button(ZoomIn, [this] { preview_.ZoomIn(); }, 782, 62105);
+        Button(ZoomToFit, [this] { preview_.ZoomToPicture(); }, 785, 62107);
+        Button(SaveSvg, [this] { OnSaveSvg(); });
+
+        Anchor({Picture}, GrowWidth | GrowHeight);
+        Anchor({Tabs}, GrowHeight);
+        Anchor({VerticalBar}, MoveX | GrowHeight);
+        Anchor({HorizontalBar}, MoveY | GrowWidth);
+        Anchor({SaveSvg, Status, BreakApart, AddImageLayer, OpacityLabel, OpacitySlider, Opacity, ShowNodes}, MoveY);
+        Anchor({Progress, ZoomOut, ZoomIn, ZoomToFit, IDCANCEL, IDOK}, MoveX | MoveY);
+        EnableSettings();
+        ShowState();
+    }
+
+    void BindColorSettings()
+    {
+        Choice(Mode, params_.mode, {62540, 62541, 62542, 62543});
+        Whole(Threshold, threshold_, 0, 255).Slider(ThresholdSlider, 0, 255).OnChange([this] {
+            params_.threshold = std::min((threshold_ + 0.5) / 255, 1.0);
+        });
+        Check(UseAlpha, params_.useAlpha);
+        Check(HighPass, params_.highPass);
+        Whole(HighPassRadius, params_.highPassRadius, 0, 30);
+        Color(SingleColor, color_, [this] { params_.colour = color_.ToColorRef(); });
+        Decimal(Tolerance, params_.colourTolerance, {0, 255, 1}, 0);
+        Whole(ColorCount, params_.colourCount, 2, 255);
+        SendMessageW(palette_list_.GetWindow(), LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_CHECKBOXES, LVS_EX_CHECKBOXES);
+        palette_list_.AddColumn(L"", palette_list_.GetWidth() - theme::ScrollBarWidth - 2);
+        Check(StackLayers, params_.stackLayers);
+        Check(DropLastLayer, params_.dropLastLayer);
+    }
+
+    void BindOutlineSettings()
+    {
+        Whole(Resample, params_.resamplePercent, 100, 400);
+        Check(LowPass, params_.lowPass);
+        Whole(LowPassRadius, params_.lowPassRadius, 0, 30);
+        Check(Despeckle, params_.despeckle);
+        Whole(Smooth, smooth_, 0, 100).OnChange([this] { params_.alphaMax = smooth_ / 100.0 * smoothest; });
+        Whole(Detail, detail_, 0, 100).OnChange([this] { params_.turdSize = 100 - detail_; });
+        Whole(SingleLine, params_.doubleLineTolerance, 0, 100);
+        tooltips_.CreateTooltipWindow(GetWindow());
+        tooltips_.AddTooltipById(FindItem(SingleLine), 62548);
+        Check(Blackout, params_.blackout);
+        Choice(Offset, params_.offsetStyle, {62544, 62545, 62546, 62547});
+        Inches(OffsetDistance, params_.offsetDistance, 0.001, 10);
+        Decimal(Miter, params_.offsetLimit, {0, 10, 0.5}, 1);
+        Check(Inset, params_.offsetInward);
+    }
+
+    void EnableSettings()
+    {
+        const bool layers = params_.mode == TraceMode::ColorLayers, single = params_.mode == TraceMode::SingleColor;
+        const bool hull = params_.mode == TraceMode::OutlineHull, by_threshold = !layers && !single;
+        EnableItems({ThresholdSlider, Threshold, HighPass}, by_threshold);
+        EnableItems({UseAlpha}, by_threshold && picture_ && picture_->hasTransparency);
+        EnableItems({HighPassRadius}, by_threshold && params_.highPass);
+        EnableItems({SingleColor, Tolerance}, single);
+        EnableItems({ColorCount, Palette, StackLayers, DropLastLayer}, layers);
+        EnableItems({LowPassRadius}, params_.lowPass);
+        EnableItems({Despeckle}, !layers);
+        EnableItems({Smooth, Detail, Blackout}, !hull);
+        EnableItems({SingleLine}, !layers && !hull);
+        EnableItems({OffsetDistance, Miter, Inset}, params_.offsetStyle != 0);
+    }
+
+    void ShowState()
+    {
+        const bool busy = is_due_ || is_running_;
+        progress_.SetMarquee(busy);
+        progress_.Show(busy);
+        EnableItems({ZoomOut, ZoomIn, ZoomToFit}, picture_ != nullptr);
+        EnableItems({IDOK, SaveSvg}, picture_ && (busy || HasContours()));
+        if (busy || !picture_)
+            return;
+        const CVX_VornObject* outlines = result_.outlines.get();
+        const std::wstring text = LoadText(HasContours() ? 62549 : outlines ? 62550 : 62551).value_or(L"");
+        SetItemText(Status, HasContours() ? Format(text, outlines->CountSubpaths(true), outlines->CountNodes(true)) : text);
+    }
+
+    bool HasContours() const { return result_.outlines && result_.outlines->CountSubpaths(true) > 0; }
+
+    void OnSettingChanged(int id) override
+    {
+        EnableSettings();
+        if (id == Opacity || id == ShowNodes)
+            preview_.SetLook(params_.sourceOpacity, params_.showNodes);
+        else if (id != BreakApart && id != AddImageLayer)
+            RequestTrace();
+    }
+
+    void TakeColor(uint32_t color)
+    {
+        if (params_.mode != TraceMode::SingleColor)
+            return;
+        params_.colour = color;
+        color_ = CVX_VornColor::FromColorRef(color);
+        ShowSetting(SingleColor);
+        RequestTrace();
+    }
+
+    void ShowPalette()
+    {
+        std::vector<uint32_t> colors;
+        for (const PaletteColor& color : palette_)
+            colors.push_back(RGB(color.red, color.green, color.blue));
+        is_filling_ = true;
+        params_.colourMask.fill(true);
+        FillWithColors(palette_list_, colors);
+        for (int row = 0; row < std::ssize(colors); row++)
+            palette_list_.SetItem({.index = row, .checked = true});
+        is_filling_ = false;
+    }
+
+    bool OnNotify(int id, NMHDR& notice) override
+    {
+        if (id != Palette || notice.code != LVN_ITEMCHANGED || is_filling_)
+            return false;
+        const auto before = params_.colourMask;
+        for (int row = 0; row < palette_list_.GetItemCount(); row++)
+            params_.colourMask[row] = palette_list_.GetItem(row)->checked.value_or(true);
+        if (params_.colourMask != before)
+            RequestTrace();
+        return false;
+    }
+
+    // ---- The picture ----
+
+    void OnChooseImage()
+    {
+        CVX_FileDialogParams params{.folder = file_.GetFolder()};
+        SetImageFilters(params);
+        if (const auto chosen = ChooseFilesToOpen(params, GetWindow()))
+            LoadPicture(chosen->paths.front());
+    }
+
+    void OnDropFile(const CVX_FilePath& file, int, int) override { LoadPicture(file); }
+
+    void LoadPicture(const CVX_FilePath& file)
+    {
+        auto picture = std::make_shared<CVX_Image>();
+        if (!ReadPictureToTrace(file, *picture))
+            return ShowErrorMessageById(GetWindow(), 133, 448);
+        preview_.SetPicture(*picture);
+        picture_ = std::move(picture);
+        file_ = file;
+        result_ = {};
+        params_.useAlpha = params_.useAlpha && picture_->hasTransparency;
+        ShowSetting(UseAlpha);
+        SetItemText(ImageName, Format(L"%s (%d × %d)", file.GetFileName(), picture_->width, picture_->height));
+        EnableSettings();
+        RequestTrace();
+    }
+
+    // ---- The worker ----
+
+    void RequestTrace()
+    {
+        if (!picture_)
+            return;
+        stop_ = is_due_ = true;
+        SetTimer(GetWindow(), trace_timer, trace_delay);
+        ShowState();
+    }
+
+    void StartTrace()
+    {
+        KillTimer(GetWindow(), trace_timer);
+        stop_ = is_due_ = false;
+        is_running_ = worker_.Start([this, picture = picture_, params = params_, palette = palette_, window = GetWindow(),
+                                     number = ++trace_number_] {
+            traced_ = TracePicture(*picture, params, palette, stop_);
+            PostMessageW(window, trace_ended_message, number);
+        });
+        ShowState();
+    }
+
+    void EndTrace()
+    {
+        worker_.Wait();
+        is_running_ = false;
+        PictureTrace traced = std::exchange(traced_, {});
+        if (is_due_)
+            return;
+        preview_.SetOutlines(traced.outlines.get());
+        result_ = std::move(traced);
+        if (!result_.palette.empty() && std::exchange(palette_, result_.palette) != result_.palette)
+            ShowPalette();
+        ShowState();
+    }
+
+    bool AwaitOutlines()
+    {
+        const WaitCursor wait;
+        if (is_running_)
+            EndTrace();
+        if (is_due_) {
+            StartTrace();
+            EndTrace();
+        }
+        return HasContours();
+    }
+
+    bool PreTranslateMessage(const MSG& message) override
+    {
+        if (message.message == trace_ended_message) {
+            if (is_running_ && message.wParam == trace_number_)
+                EndTrace();
+        } else if (message.message == WM_TIMER && message.wParam == trace_timer) {
+            if (!is_running_) // else the timer comes again
+                StartTrace();
+        } else {
+            return CheckedDialog::PreTranslateMessage(message);
+        }
+        return true;
+    }
+
+    // ---- The result ----
+
+    void OnSaveSvg()
+    {
+        if (!ControlsToData() || !AwaitOutlines())
+            return;
+        CVX_FileDialogParams params{.default_extension = L"svg", .name = file_.GetFileName(path_no_extension) + L".svg"};
+        params.filters.AddFileType(L"*.svg");
+        const auto chosen = ChooseFileToSave(params, GetWindow());
+        if (chosen && !ScratchProject().Export(result_.outlines->Clone(), chosen->paths.front()))
+            ShowErrorMessageById(GetWindow(), 133, 62500, chosen->paths.front().GetPath());
+    }
+
+    ObjectPtr MakeOutlines() const
+    {
+        ObjectPtr outlines = result_.outlines->Clone();
+        if (!params_.breakApart)
+            return outlines;
+        CVX_VornObjectUtilsBreakApart breaking;
+        breaking.AddObject(outlines.get());
+        ObjectPtr parts = breaking.BreakSingle();
+        return parts ? std::move(parts) : std::move(outlines);
+    }
+
+    ObjectPtr PutOnPicture(ObjectPtr outlines) const
+    {
+        auto image = std::make_unique<CVX_VornObjectImage>();
+        if (!image->SetPictureFromFile(file_))
+            return nullptr;
+        const bool keeps_ratio = image->GetKeepAspectRatio();
+        image->SetKeepAspectRatio(false);
+        image->SetSize(picture_->width / double(picture_->dpiX), picture_->height / double(picture_->dpiY));
+        image->SetKeepAspectRatio(keeps_ratio);
+        image->SetPosition(0, 0);
+        image->name = L"Print";
+
+        if (auto* folder = dynamic_cast<CVX_VornObjectGroupFolder*>(outlines.get()))
+            outlines = folder->ToGroup();
+        outlines->SetFillType(FillType::None);
+        outlines->name = L"Cut";
+        auto group = std::make_unique<CVX_VornObjectGroup>();
+        group->AddChild(std::move(image));
+        group->AddChild(std::move(outlines));
+        return group;
+    }
+
+    bool Apply() override
+    {
+        if (!AwaitOutlines())
+            return false;
+        ObjectPtr design = params_.addImageLayer ? PutOnPicture(MakeOutlines()) : MakeOutlines();
+        if (!design) {
+            ShowErrorMessageById(GetWindow(), 133, 448);
+            return false;
+        }
+        design->name = file_.GetFileName();
+        workspace_.AddObject(std::move(design), AddFlag::InView);
+        confirmed_params_ = params_;
+        if (params_.mode != TraceMode::OutlineHull)
+            GetPreferences().trace_m = static_cast<int32_t>(params_.mode);
+        return true;
+    }
+
+    CVX_TraceParams& confirmed_params_;
+    CVX_TraceParams params_ = confirmed_params_;
+
+    // Those that the boxes show otherwise
+    int threshold_ = static_cast<int>(params_.threshold * 255);
+    int smooth_ = static_cast<int>(std::lround(params_.alphaMax / smoothest * 100));
+    int detail_ = 100 - params_.turdSize;
+    CVX_VornColor color_ = CVX_VornColor::FromColorRef(params_.colour);
+
+    CVX_FilePath file_;
+    std::shared_ptr<const CVX_Image> picture_;
+    std::vector<PaletteColor> palette_; // that the list shows
+    PictureTrace result_;
+
+    Thread worker_;
+    PictureTrace traced_; // the worker's while it runs
+    std::atomic<bool> stop_ = false;
+    WPARAM trace_number_ = 0;
+    bool is_due_ = false, is_running_ = false;
+
+    TracePreview preview_;
+    CVX_ControlListView palette_list_;
+    bool is_filling_ = false;
+    CVX_ControlProgressBar progress_;
+    Tooltips tooltips_;
+};
+
+} // namespace
+
+void OnTraceImage(CVX_VornWorkspaceUI& workspace, CVX_TraceParams& settings)
+{
+    CVX_VornAutotrace4Dialog(workspace, settings).Run();
+}
