@@ -12,8 +12,8 @@
 #include "ui/cut/machine_families.h"
 #include "ui/design_dialogs/styles/style_dialogs.h"
 #include "ui/toolkit/color_button.h"
-#include "ui/workspace/panel_dialogs.h"
 #include "ui/toolkit/color_picker/color_picker.h"
+#include "ui/workspace/panel_dialogs.h"
 #include "undo/project_history.h"
 
 #include <utility>

@@ -32,6 +32,10 @@ struct Design {
             text += Format(L" fill %d %x stroke %d %x %.3f%s", static_cast<int>(fill), fill_color.ToColorRef(),
                            static_cast<int>(stroke), stroke_color.ToColorRef(), width,
                            object.HasEffects() ? L" effects" : L"");
+            const CVX_VornGradient* gradient = nullptr;
+            object.GetGradient(gradient);
+            if (fill == FillType::Gradient && gradient)
+                text += Format(L" stops %d", static_cast<int>(gradient->stops.size()));
         }
         for (const auto& contour : object.Path().Subpaths()) {
             text +=

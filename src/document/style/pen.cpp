@@ -135,7 +135,7 @@ void CVX_VornPenLibrary::LoadFolder(const CVX_FilePath& from)
             continue;
         if (set->name == L"Standard")
             default_set = set.get();
-        const auto same = std::ranges::find_if(sets, [&](const auto& loaded) { 
+        const auto same = std::ranges::find_if(sets, [&](const auto& loaded) {
             return loaded->name == set->name &&
                    (loaded->file.GetFolder() != file.GetFolder() || loaded->file.GetPath() == file.GetPath());
         });

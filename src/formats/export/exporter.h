@@ -67,6 +67,6 @@ struct ExportFormat {
     std::function<std::unique_ptr<CVX_VornObjectExporter>()> make_exporter;
 };
 
-void RegisterExportFormat(ExportFormat format); // in place of one with that extension
+void RegisterExportFormat(ExportFormat format);                    // in place of one with that extension
 const ExportFormat* FindExportFormat(std::wstring_view extension); // in any case of letters; or none
 std::unique_ptr<CVX_VornObjectExporter> MakeExporter(std::wstring_view extension); // likewise

@@ -8,8 +8,8 @@
 #include "rendering/object_previews.h"
 #include "ui/cut/cut_order_list.h"
 #include "ui/cut/cut_pane.h"
-#include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"
+#include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/toolkit/button.h"
 #include "ui/toolkit/message_box.h"
 

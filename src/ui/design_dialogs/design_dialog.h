@@ -5,8 +5,8 @@
 #include "ui/design_dialogs/preview_objects.h"
 #include "ui/design_dialogs/value_box.h"
 #include "ui/toolkit/control_anchors.h"
-#include "ui/toolkit/tooltips.h"
 #include "ui/toolkit/tab.h"
+#include "ui/toolkit/tooltips.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/workspace.h"
 
@@ -28,7 +28,7 @@ inline bool AutoPreviewOfEffects = false;
 class DesignDialog : public CVX_Dialog {
 public:
     DesignDialog(CVX_VornWorkspaceUI& workspace, int template_id); // the tools finish what they are at
-    int Run(HWND owner = nullptr); // over the main window by default; IDOK or IDCANCEL
+    int Run(HWND owner = nullptr);                                 // over the main window by default; IDOK or IDCANCEL
 
 protected:
     using Handler = std::function<void()>;
@@ -74,7 +74,7 @@ protected:
     // Of the dialog's one tab control. Its items are bound and found like the dialog's own.
     CVX_Dialog& AddPage(int tab_id, int template_id, int title_id);
     HWND FindItem(int id) { return GetDlgItem(HolderOf(id).GetWindow(), id); }
-    void FocusItem(int id); // shows its page
+    void FocusItem(int id);   // shows its page
     void ShowSetting(int id); // after the dialog itself has changed it
     void ShowItems(std::initializer_list<int> ids, bool shown);
     void EnableItems(std::initializer_list<int> ids, bool enabled);

@@ -27,8 +27,9 @@ std::optional<ExportChoice> ChooseExportFile(CVX_VornWorkspaceUI& workspace, siz
 {
     static std::wstring folder;
     const CVX_FilePath& document = workspace.GetCurrentProject()->GetPath();
-    CVX_FileDialogParams params{
-        .folder = folder, .name = (document.IsEmpty() ? L"Untitled" : document.GetFileName(path_no_extension)) + L".svg"};
+    CVX_FileDialogParams params{.folder = folder,
+                                .name = (document.IsEmpty() ? L"Untitled" : document.GetFileName(path_no_extension)) +
+                                        L".svg"};
     std::vector<ExportType> types;
     for (size_t type = 0; type < type_count; type++) {
         if (!MakeExporter(extensions[type]))
@@ -56,8 +57,9 @@ CVX_VornExportOptions GetStoredOptions(const CVX_VornWorkspaceUI& workspace)
 bool WritePage(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, CVX_VornExportOptions options, HWND owner,
                int hint_id = 0)
 {
-    if (const WaitCursor wait; MakeExporter(ExtensionOf(choice.type))
-                                   ->Export(*workspace.GetCurrentProject(), workspace.GetCurrentPage(), choice.file, options))
+    if (const WaitCursor wait;
+        MakeExporter(ExtensionOf(choice.type))
+            ->Export(*workspace.GetCurrentProject(), workspace.GetCurrentPage(), choice.file, options))
         return true;
     std::wstring text = Format(LoadText(62500).value_or(L""), choice.file.GetPath());
     if (hint_id != 0)

@@ -5,7 +5,7 @@ class CVX_VornWorkspaceUI;
 struct CVX_TraceParams;
 
 void OnExport(CVX_VornWorkspaceUI& workspace);
-void ExportTiles(CVX_VornWorkspaceUI& workspace); // as SVG, one file for each
+void ExportTiles(CVX_VornWorkspaceUI& workspace);                             // as SVG, one file for each
 void OnTraceImage(CVX_VornWorkspaceUI& workspace, CVX_TraceParams& settings); // OK changes them
 
 void OnBlackWhite(CVX_VornWorkspaceUI& workspace);

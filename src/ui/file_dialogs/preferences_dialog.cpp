@@ -102,7 +102,8 @@ private:
         AddPage(Tabs, 62512, 62577);
         Choice(SvgResolution, Edited(&Values::svg_dpi), {});
         for (const int dpi : {72, 90, 96, 100, 300})
-            SendMessageW(FindItem(SvgResolution), CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(Format(L"%d dpi", dpi).c_str()));
+            SendMessageW(FindItem(SvgResolution), CB_ADDSTRING, 0,
+                         reinterpret_cast<LPARAM>(Format(L"%d dpi", dpi).c_str()));
         Switches({{EmbedImages, &Values::embed_image_vtel}, {PreviewOutlines, &Values::show_svg_preview_outlines}});
         Check(ShowPreviews, show_previews_);
     }

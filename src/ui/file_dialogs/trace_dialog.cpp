@@ -29,7 +29,8 @@ constexpr double smoothest = 1.333;
 
 class CVX_VornAutotrace4Dialog : public CheckedDialog {
 public:
-    CVX_VornAutotrace4Dialog(CVX_VornWorkspaceUI& workspace, CVX_TraceParams& settings) : CheckedDialog(workspace, 748), confirmed_params_(settings)
+    CVX_VornAutotrace4Dialog(CVX_VornWorkspaceUI& workspace, CVX_TraceParams& settings)
+        : CheckedDialog(workspace, 748), confirmed_params_(settings)
     {
         params_.mode = static_cast<TraceMode>(std::clamp(GetPreferences().trace_m, 0, 2));
         params_.resamplePercent = std::max(params_.resamplePercent, 100);
@@ -106,9 +107,12 @@ private:
         preview_.color_event.AddHandler([this](uint32_t color) { TakeColor(color); });
         progress_.Attach(Progress, *this);
         Button(ChooseImage, [this] { OnChooseImage(); });
-        Button(ZoomOut, [this] { preview_.ZoomOut(); }, 783, 62106);
-        Button(ZoomIn, [this] { preview_.ZoomIn(); }, 782, 62105);
-        Button(ZoomToFit, [this] { preview_.ZoomToPicture(); }, 785, 62107);
+        Button(
+            ZoomOut, [this] { preview_.ZoomOut(); }, 783, 62106);
+        Button(
+            ZoomIn, [this] { preview_.ZoomIn(); }, 782, 62105);
+        Button(
+            ZoomToFit, [this] { preview_.ZoomToPicture(); }, 785, 62107);
         Button(SaveSvg, [this] { OnSaveSvg(); });
 
         Anchor({Picture}, GrowWidth | GrowHeight);
@@ -184,7 +188,8 @@ private:
             return;
         const CVX_VornObject* outlines = result_.outlines.get();
         const std::wstring text = LoadText(HasContours() ? 62549 : outlines ? 62550 : 62551).value_or(L"");
-        SetItemText(Status, HasContours() ? Format(text, outlines->CountSubpaths(true), outlines->CountNodes(true)) : text);
+        SetItemText(Status,
+                    HasContours() ? Format(text, outlines->CountSubpaths(true), outlines->CountNodes(true)) : text);
     }
 
     bool HasContours() const { return result_.outlines && result_.outlines->CountSubpaths(true) > 0; }
@@ -276,8 +281,8 @@ private:
     {
         KillTimer(GetWindow(), trace_timer);
         stop_ = is_due_ = false;
-        is_running_ = worker_.Start([this, picture = picture_, params = params_, palette = palette_, window = GetWindow(),
-                                     number = ++trace_number_] {
+        is_running_ = worker_.Start([this, picture = picture_, params = params_, palette = palette_,
+                                     window = GetWindow(), number = ++trace_number_] {
             traced_ = TracePicture(*picture, params, palette, stop_);
             PostMessageW(window, trace_ended_message, number);
         });
@@ -330,7 +335,8 @@ private:
     {
         if (!ControlsToData() || !AwaitOutlines())
             return;
-        CVX_FileDialogParams params{.default_extension = L"svg", .name = file_.GetFileName(path_no_extension) + L".svg"};
+        CVX_FileDialogParams params{.default_extension = L"svg",
+                                    .name = file_.GetFileName(path_no_extension) + L".svg"};
         params.filters.AddFileType(L"*.svg");
         const auto chosen = ChooseFileToSave(params, GetWindow());
         if (chosen && !ScratchProject().Export(result_.outlines->Clone(), chosen->paths.front()))

@@ -123,7 +123,7 @@ const DialogRow rows[] = {
      SelectJustifiedText, [](CVX_VornWorkspaceUI& workspace) { RunJustificationDialog(workspace); }},
     {"LineStyle", 0, nullptr, [](Test& test) { test.Enter(1191, L"12"); }, nullptr,
      [](CVX_VornWorkspaceUI& workspace) { RunLineStyleDialog(workspace, nullptr); }},
-    {"PenColor", 0, L"Stroke pen", [](Test& test) { Click(test.Item(1432), 40, 30); }, StrokeWithPens,
+    {"PenColor", 0, L"Stroke pen", [](Test& test) { Click(test.Item(1432), 40, 10); }, StrokeWithPens,
      [](CVX_VornWorkspaceUI& workspace) { RunPenColorDialog(workspace, nullptr); }},
     {"Gradient", 0, L"Gradient", [](Test& test) { Click(test.Item(1760)); }, FillWithGradient,
      [](CVX_VornWorkspaceUI& workspace) { RunGradientDialog(workspace, nullptr); }},

@@ -229,7 +229,9 @@ TEST_F(DesignDialogTest, TracingFollowsItsSettings)
         ListOf(Item(3012)).SetItem({.index = 0, .checked = false});
     });
     ASSERT_EQ(layers.Children().size(), 1u);
-    EXPECT_NEAR(layers.GetWidth(), 0.4, 0.02);
+    CVX_VornColor color;
+    layers.GetFillColor(color);
+    EXPECT_GT(color.blue, 0.9);
 }
 
 TEST_F(DesignDialogTest, TracingSaysWhenThereIsNothingAndSavesWhatThereIs)

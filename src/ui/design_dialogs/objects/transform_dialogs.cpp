@@ -20,14 +20,16 @@ protected:
 
     virtual bool ChangesAnything() const = 0;
     virtual void Transform() = 0;
-    virtual void Remember() = 0;       // for the next time
+    virtual void Remember() = 0;         // for the next time
     virtual void Complete(EditScope&) {} // what only OK does
 
     void Preview() override
     {
-        Edit(step_name_id_, Record::Transforms);
+        Step();
         if (std::exchange(is_tried_, true))
             Selection().RestoreMatrices();
+        else
+            Selection().SaveMatrices();
         Transform();
         Remember();
         workspace_.RedrawMat();
@@ -37,18 +39,32 @@ protected:
     bool Apply() override
     {
         Remember();
-        if (!Selection().IsEmpty() && ChangesAnything()) {
-            Preview();
-            Complete(Edit(step_name_id_, Record::Transforms));
-        } else if (is_tried_) {
-            Edit(step_name_id_, Record::Transforms).Revert();
+        if (Selection().IsEmpty() || !ChangesAnything()) {
+            OnCancel();
+            return true;
         }
+        Preview();
+        Selection().AddTransformUndoItems(*Step().Undo()); // first, so that undoing stays on this page
+        Complete(Step());
         return true;
+    }
+
+    void OnCancel() override
+    {
+        if (!is_tried_)
+            return;
+        Selection().RestoreMatrices();
+        Selection().transform_in_progress = false;
+        Step().Discard();
+        workspace_.RedrawMat();
+        workspace_.RefreshProperties();
     }
 
     CVX_VornPreferences& preferences_ = GetPreferences();
 
 private:
+    EditScope& Step() { return Edit(step_name_id_, Record::Items); }
+
     const int step_name_id_;
     bool is_tried_ = false;
 };

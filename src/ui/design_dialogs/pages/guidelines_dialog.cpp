@@ -71,7 +71,8 @@ private:
     {
         list.DeleteAllItems();
         for (const auto& line : lines) {
-            const int row = list.InsertItem({.index = list.GetItemCount(), .text = Format(L"%.2f, %.2f", line->x, line->y)});
+            const int row =
+                list.InsertItem({.index = list.GetItemCount(), .text = Format(L"%.2f, %.2f", line->x, line->y)});
             if (line.get() == selected_) {
                 list.SelectItem(row);
                 list.ScrollToTop(row);

@@ -17,7 +17,10 @@ private:
         Choice(Adjust, settings_.adjust, {62510, 62511, 62512, 62513});
         Choice(WidthKind, settings_.width_kind, {414, 62514});
         Choice(Last, settings_.last_line, {62515, 62516, 62517, 62518});
-        Length(Width, settings_.width).Arrows({0.001, 10, 0.1}, {0.001, 200, 5}, {0.001, 20, 0.2}).Positive().Required();
+        Length(Width, settings_.width)
+            .Arrows({0.001, 10, 0.1}, {0.001, 200, 5}, {0.001, 20, 0.2})
+            .Positive()
+            .Required();
         Check(AutoPreview, auto_preview_);
         Button(ShowPreview, [this] { UpdatePreview(); });
         OnSettingChanged(0);

@@ -57,8 +57,8 @@ CVX_FilePath FindFreeFile(const CVX_FilePath& folder, std::wstring_view name, st
     std::ranges::replace_if(
         stem, [](wchar_t c) { return c < L' ' || std::wstring_view(L"/\\:*?\"<>|\x7F").find(c) != std::wstring::npos; },
         L'_');
-    if (stem.empty())
-        stem = L"_";
+    if (stem.empty() || stem.front() == L'.') // it would be hidden
+        stem.insert(0, L"_");
 
     CVX_FilePath file;
     file.CombineFolder(Format(L"%s.%s", stem, extension), folder);

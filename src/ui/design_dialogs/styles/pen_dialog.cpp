@@ -128,7 +128,8 @@ private:
 
     bool AskForSetName(CVX_WideBuffer& name) const
     {
-        CVX_VornRenameRequest request{427, 428, name.ToStdString(), [](auto& typed) { return typed.empty() ? 423 : 0; }};
+        CVX_VornRenameRequest request{427, 428, name.ToStdString(),
+                                      [](auto& typed) { return typed.empty() ? 423 : 0; }};
         if (!AskForName(request, GetWindow()))
             return false;
         name = request.name;
