@@ -1,8 +1,8 @@
 // How long the cut window takes to open, against drawing the same page on the canvas.
 
+#include "../../timing.h"
 #include "document/objects/group.h"
 #include "testing/running_program.h"
-#include "timing.h"
 #include "ui/command_ids.h"
 
 #include <benchmark/benchmark.h>
