@@ -1,0 +1,329 @@
+// What a printer has around the language: resources, files, fonts, a device. There is enough of each for prologs to run
+// to their end. No text is drawn, and no file that a program names is opened, written or run.
+#include "formats/postscript/filters.h"
+#include "formats/postscript/operators/operators.h"
+
+namespace postscript {
+
+namespace {
+
+// Resources
+
+Dict* MakeCategory(Context& context)
+{
+    static constexpr std::pair<std::string_view, std::string_view> procedures[] = {
+        {"DefineResource", "defineresource"}, {"UndefineResource", "undefineresource"},
+        {"FindResource", "findresource"},     {"ResourceStatus", "resourcestatus"},
+        {"ResourceForAll", "resourceforall"},
+    };
+    Heap& heap = context.heap;
+    Dict* category = heap.Make<Dict>();
+    for (const auto& [key, action] : procedures)
+        heap.Put(*category, key, context.NewProcedure({heap.Get(*context.standard.system, action)}));
+    heap.Put(*category, "Category", heap.Intern(""));
+    heap.Put(*category, "InstanceType", heap.Intern(""));
+    heap.Put(*category, "ResourceFileName", context.NewProcedure());
+    return category;
+}
+
+// Most programs never ask for one.
+void BuildCategories(Context& context)
+{
+    Dict& categories = *context.standard.categories;
+    for (const std::string_view name :
+         {"Category",     "Font",        "CIDFont",          "CMap",         "FontSet",      "Encoding",
+          "Form",         "Pattern",     "ProcSet",          "ColorSpace",   "Halftone",     "ColorRendering",
+          "IdiomSet",     "InkParams",   "TrapParams",       "OutputDevice", "Localization", "PDL",
+          "HWOptions",    "Filter",      "ColorSpaceFamily", "Emulator",     "IODevice",     "ColorRenderingType",
+          "FMapType",     "FontType",    "FormType",         "HalftoneType", "ImageType",    "PatternType",
+          "FunctionType", "ShadingType", "TrappingType"})
+        context.heap.Put(categories, name, MakeCategory(context));
+    context.heap.Put(*context.heap.Get(categories, "Category").As<Dict>(), "Generic", MakeCategory(context));
+}
+
+Dict* FindCategory(Context& context, const Object& name)
+{
+    if (context.standard.categories->entries.empty())
+        BuildCategories(context);
+    const Object* found = context.standard.categories->Find(KeyOf(context, name));
+    return found ? found->As<Dict>() : nullptr;
+}
+
+bool FindResource(Context& context)
+{
+    Object key, name;
+    if (!context.Pop(name) || !context.Pop(key))
+        return false;
+    Dict* category = FindCategory(context, name);
+    const Object* instance = category ? category->Find(KeyOf(context, key)) : nullptr;
+    return context.Push(instance ? *instance : Object());
+}
+
+bool DefineResource(Context& context)
+{
+    Object key, instance, name;
+    if (!context.Pop(name) || !context.Pop(instance) || !context.Pop(key))
+        return false;
+    if (!FindCategory(context, name))
+        context.heap.Put(*context.standard.categories, KeyOf(context, name), MakeCategory(context));
+    if (Dict* category = FindCategory(context, name))
+        context.heap.Put(*category, KeyOf(context, key), instance);
+    return context.Push(instance);
+}
+
+bool UndefineResource(Context& context)
+{
+    Object key, name;
+    if (!context.Pop(name) || !context.Pop(key))
+        return false;
+    if (Dict* category = FindCategory(context, name))
+        category->entries.erase(KeyOf(context, key));
+    return true;
+}
+
+// Files
+
+bool CurrentFile(Context& context)
+{
+    if (context.data_file)
+        return context.Push(context.data_file);
+    File* file = context.heap.Make<File>();
+    file->is_program = true;
+    return context.Push(file);
+}
+
+// The filtered file is its source, with a longer chain.
+bool AddFilter(Context& context)
+{
+    constexpr size_t longest_chain = 16;
+    Object source, name;
+    if (!context.Pop(name) || !context.Pop(source))
+        return false;
+    if (File* file = source.As<File>(); file && file->filters.size() < longest_chain)
+        file->filters.push_back(FilterNamed(TextOf(context, name)));
+    return context.Push(source);
+}
+
+bool ReadString(Context& context)
+{
+    Object file, string;
+    if (!context.Pop(string, Kind::String) || !context.Pop(file, Kind::File))
+        return context.Fail(Error::TooFewOperands);
+    const std::string_view bytes = file.As<File>()->ReadBytes(string.Length());
+    return context.Push(context.NewString(bytes), std::ssize(bytes) == string.Length());
+}
+
+// Prologs read lines until they meet the one that ends a picture's data.
+bool ReadLine(Context& context)
+{
+    Object source;
+    if (!context.Discard(1) || !context.Pop(source))
+        return false;
+    const File* file = source.As<File>();
+    if (!file || !file->is_program || !file->filters.empty())
+        return context.Push(context.NewString(""), true);
+    String* line = context.NewString(context.scanner.ReadLine());
+    return context.Push(line, !context.scanner.IsAtEnd());
+}
+
+// Data that no operator has read must not be taken for the program.
+bool FlushFile(Context& context)
+{
+    Object source;
+    if (!context.Pop(source))
+        return false;
+    File* file = source.As<File>();
+    if (file && !file->filters.empty() && file->filters[0] == Filter::Ascii85 && std::exchange(file->is_program, false))
+        context.scanner.ReadAscii85String();
+    return true;
+}
+
+bool Status(Context& context)
+{
+    Object source;
+    if (!context.Pop(source))
+        return false;
+    const File* file = source.As<File>();
+    return context.Push(file && (file->is_program || file->consumed < file->window.size()));
+}
+
+// Fonts
+
+Array* MakeFontMatrix(Context& context)
+{
+    return context.NewArray({0.001, 0.0, 0.0, 0.001, 0.0, 0.0});
+}
+
+Array* GetStandardEncoding(Context& context)
+{
+    if (!context.standard_encoding)
+        context.standard_encoding = context.NewArray(std::vector<Object>(256, context.heap.Intern(".notdef")));
+    return context.standard_encoding;
+}
+
+Dict* MakeFont(Context& context, const Object& name)
+{
+    Heap& heap = context.heap;
+    Dict* font = heap.Make<Dict>();
+    heap.Put(*font, "FontName", KeyOf(context, name));
+    heap.Put(*font, "FontType", 1);
+    heap.Put(*font, "FontMatrix", MakeFontMatrix(context));
+    heap.Put(*font, "FontBBox", context.NewArray({0, 0, 1000, 1000}));
+    heap.Put(*font, "Encoding", GetStandardEncoding(context));
+    heap.Put(*font, "CharStrings", heap.Make<Dict>());
+    context.Spend(20);
+    return font;
+}
+
+bool FindFont(Context& context)
+{
+    Object name;
+    return context.Pop(name) && context.Push(MakeFont(context, name));
+}
+
+bool PushAsFont(Context& context, const Object& font)
+{
+    return context.Push(font.kind == Kind::Dict ? font : MakeFont(context, Object()));
+}
+
+bool TransformFont(Context& context)
+{
+    Object font;
+    return context.Discard(1) && context.Pop(font) && PushAsFont(context, font);
+}
+
+bool DefineFont(Context& context)
+{
+    Object font;
+    return context.Pop(font) && context.Discard(1) && PushAsFont(context, font);
+}
+
+bool SetCacheLimit(Context& context)
+{
+    Object limit;
+    if (!context.Pop(limit))
+        return false;
+    context.cache_limit = limit.GetInt();
+    return true;
+}
+
+// Memory
+
+bool SetGlobal(Context& context)
+{
+    Object mode;
+    if (!context.Pop(mode, Kind::Boolean))
+        return false;
+    context.global_allocation = mode.integer;
+    return true;
+}
+
+} // namespace
+
+OperatorTable ResourceOperators()
+{
+    static constexpr Operator table[] = {
+        {"findresource", FindResource},
+        {"defineresource", DefineResource},
+        {"undefineresource", UndefineResource},
+        {"resourcestatus", [](Context& c) { return c.Discard(2) && c.Push(false); }},
+        {"resourceforall", Takes<4>},
+    };
+    return table;
+}
+
+OperatorTable FileOperators()
+{
+    static constexpr Operator table[] = {
+        {"file", [](Context& c) { return c.Discard(2) && c.Push(c.heap.Make<File>()); }},
+        {"currentfile", CurrentFile},
+        {"filter", AddFilter},
+        {"status", Status},
+        {"read", [](Context& c) { return c.Discard(1) && c.Push(false); }},
+        {"token", [](Context& c) { return c.Discard(1) && c.Push(false); }},
+        {"readstring", ReadString},
+        {"readline", ReadLine},
+        {"readhexstring", Takes<2>},
+        {"write", Takes<2>},
+        {"writestring", Takes<2>},
+        {"writehexstring", Takes<2>},
+        {"bytesavailable", [](Context& c) { return c.Discard(1) && c.Push(0); }},
+        {"fileposition", [](Context& c) { return c.Discard(1) && c.Push(0); }},
+        {"flushfile", FlushFile},
+        {"closefile", Takes<1>},
+        {"resetfile", Takes<1>},
+        {"run", Takes<1>},
+        {"print", Takes<1>},
+        {"echo", Takes<1>},
+        {"flush", Takes<0>},
+        {"=", Takes<0>},
+        {"==", Takes<0>},
+        {"stack", Takes<0>},
+        {"pstack", Takes<0>},
+    };
+    return table;
+}
+
+OperatorTable FontOperators()
+{
+    static constexpr Operator table[] = {
+        {"findfont", FindFont},
+        {"scalefont", TransformFont},
+        {"makefont", TransformFont},
+        {"definefont", DefineFont},
+        {"currentfont", [](Context& c) { return c.Push(Object()); }},
+        {"setfont", Takes<1>},
+        {"selectfont", Takes<2>},
+        {"show", Takes<1>},
+        {"stringwidth", [](Context& c) { return c.Discard(1) && c.Push(0.0, 0.0); }},
+        {"ashow", Takes<3>},
+        {"widthshow", Takes<4>},
+        {"awidthshow", Takes<6>},
+        {"kshow", Takes<2>},
+        {"cshow", Takes<2>},
+        {"charpath", Takes<2>},
+        {"xshow", Takes<2>},
+        {"xyshow", Takes<2>},
+        {"yshow", Takes<2>},
+        {"setcachedevice", Takes<6>},
+        {"setcachedevice2", Takes<10>},
+        {"setcacheparams", Takes<4>},
+        {"setcachelimit", SetCacheLimit},
+        {"cachestatus", [](Context& c) { return c.Push(1000, 10000, 1101, 11001, 1202, 12002, c.cache_limit); }},
+        {"fontmatrixkludge", [](Context& c) { return c.Push(MakeFontMatrix(c)); }},
+        {"StandardEncoding", [](Context& c) { return c.Push(GetStandardEncoding(c)); }},
+        {"FontDirectory", Takes<0>},
+        {"GlobalFontDirectory", [](Context& c) { return c.Push(c.standard.global_fonts); }},
+        {"SharedFontDirectory", [](Context& c) { return c.Push(c.standard.global_fonts); }},
+    };
+    return table;
+}
+
+OperatorTable DeviceOperators()
+{
+    static constexpr Operator table[] = {
+        {"setuserparams", TakesOne<Kind::Dict>},
+        {"setpagedevice", TakesOne<Kind::Dict>},
+        {"currentpagedevice", [](Context& c) { return c.Push(c.standard.page_device); }},
+        {"currentsystemparams", [](Context& c) { return c.Push(c.heap.Make<Dict>()); }},
+        {"showpage", Takes<0>},
+        {"copypage", Takes<0>},
+        {"erasepage", Takes<0>},
+        {"nulldevice", Takes<0>},
+        {"annotatepage", Takes<0>},
+        {"execform", Takes<0>},
+        {"banddevice", Takes<4>},
+        {"framedevice", Takes<4>},
+        {"renderbands", Takes<1>},
+        {"save", [](Context& c) { return c.Push(c.heap.Make<Save>()) && SaveState(c); }},
+        {"restore", [](Context& c) { return TakesOne<Kind::Save>(c) && RestoreState(c); }}, // definitions stay
+        {"vmstatus", [](Context& c) { return c.Push(0, 0, 1); }},
+        {"setglobal", SetGlobal},
+        {"currentglobal", [](Context& c) { return c.Push(c.global_allocation); }},
+        {"usertime", [](Context& c) { return c.Push(0); }},
+        {"version", [](Context& c) { return c.Push(c.NewString("1.0")); }},
+    };
+    return table;
+}
+
+} // namespace postscript
