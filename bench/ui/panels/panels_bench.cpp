@@ -1,8 +1,8 @@
 // The panel must cost what is seen of a design, however large that is.
+#include "../../timing.h"
 #include "document/design.h"
 #include "imaging/graphics_context.h"
 #include "testing/running_program.h"
-#include "timing.h"
 #include "ui/panels/panel.h"
 
 #include <benchmark/benchmark.h>

@@ -220,7 +220,7 @@ private:
     bool OnCommand(int id, int notification) override
     {
         using S = CVX_VornSelection;
-        if (!GetCountedSelection() || notification != (id == item::AlignTarget ? CBN_SELCHANGE : 0))
+        if (!GetCountedSelection() || (notification != CBN_SELCHANGE && notification != BN_CLICKED))
             return false;
         switch (id) {
         case item::NudgeLeft: Nudge(&S::MoveLeft); break;

@@ -134,7 +134,7 @@ private:
     {
         if (changes.Has(Change::Cutter))
             OnCutterChanged();
-        if (changes.Has(Change::Selection | Change::Units | Change::Cutter) && IsWindowVisible(GetWindow()))
+        if (changes.Has(Change::Selection | Change::Units | Change::Cutter))
             DataToControls();
     }
 

@@ -272,7 +272,8 @@ private:
     void ApplySizing(TextSizing sizing)
     {
         CVX_GlyphAttributes& now = CurrentGlyphAttributes;
-        now.mixed.size = false; // the two are set together
+        if (now.mixed.size) // it is set together with one size
+            return;
         now.sizing = sizing;
         now.mixed.sizing = false;
         EditTexts(undo_name::Size, [&](auto& selection, auto* undo) {

@@ -2,6 +2,8 @@
 #include "document/style/line_style.h"
 #include "document/text/glyph.h"
 #include "document/text/text.h"
+#include "imaging/graphics_context.h"
+#include "testing/disk.h"
 #include "ui/panels/fixture.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/panel_dialogs.h"
@@ -175,6 +177,30 @@ TEST_F(Sections, AppearanceEditsObjectsAndTheDefaultStyle)
     Enter(1914, L"7");
     EXPECT_EQ(style.stroke_width, 7);
     EXPECT_EQ(Steps(), steps);
+}
+
+TEST_F(Sections, APatternOfOneRowShowsInTheSwatch)
+{
+    const TemporaryFolder folder;
+    const CVX_FilePath file(folder.Path(L"row.png"));
+    CVX_GraphicsContext picture;
+    picture.Create(1000, 1, SurfaceKind::Picture);
+    picture.FillAll(RGB(0, 0, 255));
+    CVX_VornPatternFill pattern;
+    ASSERT_TRUE(picture.SavePng(file) && pattern.SetFromFile(file));
+    const auto browser = RunPatternBrowser;
+    RunPatternBrowser = [&](CVX_VornWorkspaceUI&, EditScope& edit) {
+        edit.Selection().SetPatternFill(&pattern);
+        return true;
+    };
+    AddTwo();
+    In(SectionId::Appearance);
+    ExpectPicked(L"Fill", 1692, 2);
+    RunPatternBrowser = browser;
+    BITMAP face;
+    ASSERT_TRUE(GetObjectW(reinterpret_cast<HBITMAP>(SendMessageW(Item(1204), BM_GETIMAGE, IMAGE_BITMAP)), face));
+    EXPECT_EQ(static_cast<const uint32_t*>(face.bmBits)[10] & 0xFFFFFF, 0x0000FFu);
+    GetDefaultStyle() = {};
 }
 
 TEST_F(Sections, MixedValuesShowAndStay)
