@@ -5,6 +5,7 @@
 #include "document/text/font_package.h"
 #include "formats/export/svg_exporter.h"
 #include "formats/native/digi_file.h"
+#include "formats/postscript/importer.h"
 #include "formats/svg/importer.h"
 #include "imaging/readers/media_importer_registry.h"
 #include "operations/boolean.h"
@@ -35,6 +36,9 @@ void WireFormats()
 
     RegisterImportFormat({L"svg", ImportSvg});
     RegisterImportFormat({L"svgz", ImportSvg});
+    RegisterImportFormat({L"eps", ImportEps});
+    RegisterImportFormat({L"ps", ImportEps});
+    RegisterImportFormat({L"ai", ImportAi});
 
     RegisterExportFormat({L"svg", std::make_unique<CVX_VornObjectExporterSvg>});
 }

@@ -1,6 +1,7 @@
 // Files that come onto the page: chosen in the import dialog, dropped on the window, or handed over by another program.
 #include "document/objects/group.h"
 #include "document/pictures/image_object.h"
+#include "formats/import/cancel.h"
 #include "formats/import/import_formats.h"
 #include "formats/native/digi_file.h"
 #include "formats/native/vtel_versions.h"
@@ -21,7 +22,14 @@ bool MainWindow::AddTaskResult(const std::function<ObjectPtr()>& task)
 {
     NotifyTools();
     ObjectPtr result;
-    RunWorker({.parent = GetWindow()}, [&](CVX_ProgressHUD&) { result = task(); });
+    bool cancelled = false;
+    RunWorker({.parent = GetWindow(), .can_cancel = true}, [&](CVX_ProgressHUD& progress) {
+        const ImportCancelScope scope([&] { return progress.WasCancelled(); });
+        result = task();
+        cancelled = progress.WasCancelled();
+    });
+    if (cancelled)
+        return false;
     if (AddObject(std::move(result), AddFlag::InView))
         return true;
     ShowErrorMessageById(GetWindow(), 133, 448);

@@ -1,0 +1,152 @@
+#include "document/pictures/image_object.h"
+#include "document/style/gradient.h"
+#include "formats/import/cancel.h"
+#include "formats/postscript/importer.h"
+#include "imaging/image.h"
+#include "testing/disk.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct PostScriptImport : testing::Test {
+    PostScriptImport() { SetSideFileFolder(CVX_FilePath(folder.Path())); }
+    ~PostScriptImport() override { SetSideFileFolder(side_files); }
+
+    // A unit of the program is one of the document.
+    ObjectPtr Import(const std::string& program)
+    {
+        file.WriteAll("preview%!PS-Adobe-3.0 EPSF-3.0\n%%EndComments\n0.75 0.75 scale\n" + program, true);
+        return importer.Import(file);
+    }
+
+    const CVX_FilePath side_files = GetSideFileFolder();
+    const TemporaryFolder folder;
+    const CVX_FilePath file{folder.Path(L"logo.eps")};
+    CVX_VornObjectImporterPs importer;
+};
+
+std::wstring Describe(const CVX_VornObject& object)
+{
+    std::wstring text;
+    for (const ObjectPtr& child : object.Children())
+        text += (text.empty() ? L"" : L", ") + Describe(*child);
+    if (object.IsContainer())
+        return !object.GetParent() ? text : object.name.GetText() + (L"{" + text + L"}");
+
+    const Bounds& box = object.GetBounds();
+    text = Format(L"%d %d %d %d ", int(std::lround(box.left)), int(std::lround(box.top)), int(std::lround(box.right)),
+                  int(std::lround(box.bottom)));
+    for (const auto& contour : object.Path().Subpaths())
+        text += contour->closed ? L"O" : L"C";
+    FillType fill_type = FillType::None;
+    StrokeType stroke_type = StrokeType::None;
+    CVX_VornColor fill, stroke;
+    object.GetFillType(fill_type), object.GetFillColor(fill);
+    object.GetStrokeType(stroke_type), object.GetStrokeColor(stroke);
+    if (fill_type == FillType::Color)
+        text += Format(L" fill %06X", fill.ToColorRef());
+    if (stroke_type == StrokeType::Color)
+        text += Format(L" stroke %06X", stroke.ToColorRef());
+    return text;
+}
+
+} // namespace
+
+TEST_F(PostScriptImport, PaintedPathsBecomeShapes)
+{
+    const std::pair<const char*, const wchar_t*> cases[] = {
+        {"1.2 0 -1 setrgbcolor 5 5 10 20 rectfill 5 45 mo 9 40 li stroke",
+         L"0 20 10 40 O fill 0000FF, 0 0 4 5 C stroke 0000FF"},
+        {"0 0 10 0 360 arc fill 0 0 10 90 180 arcn stroke", L"0 0 20 20 O fill 000000, 0 0 20 20 C stroke 000000"},
+        {"0 0 10 0 90 arc stroke", L"0 0 10 10 C stroke 000000"},
+        {"99 99 moveto 0 0 moveto gsave 10 10 lineto 50 50 moveto stroke grestore", L"0 0 10 10 C stroke 000000"},
+        {"0 0 1 0 k 0 0 1 XA 0 0 m 9 0 l 9 9 9 9 v b", L"0 0 9 9 O fill 00FFFF stroke FF0000"},
+        {"*u 0 0 m 9 0 l 9 9 l f 2 1 m 8 1 l 8 7 l f *U 0 0 m 9 9 l S", L"0 0 9 9 OO fill 000000, 0 0 9 9 C stroke 000000"},
+        {"gsave 0 0 9 9 rectclip 0 0 8 9 rectclip 0 0 7 9 rectfill grestore 0 0 6 9 rectfill",
+         L"<clipped>{<clipped>{0 0 7 9 O fill 000000, <ClipMask>{0 0 8 9 O fill FFFFFF}}, "
+         L"<ClipMask>{0 0 9 9 O fill FFFFFF}}, 0 0 6 9 O fill 000000"},
+        {"0 0 1 0 div 1 rectfill 0 0 5 5 rectfill (a) 1 add 0 0 9 9 rectfill", L"0 0 5 5 O fill 000000"},
+        {"<< /DataDict 1 >> /data currentfile /ASCII85Decode filter def {image data status {data flushfile} if} exec\n"
+         ">(~>\n0 0 5 5 rectfill",
+         L"0 0 5 5 O fill 000000"},
+    };
+    for (const auto& [program, expected] : cases) {
+        const ObjectPtr group = Import(program);
+        ASSERT_TRUE(group) << program;
+        EXPECT_EQ(Describe(*group), expected) << program;
+        EXPECT_EQ(group->name, L"logo.eps");
+    }
+}
+
+TEST_F(PostScriptImport, NothingArrivesFromEmptyEndlessOrCancelledPrograms)
+{
+    EXPECT_FALSE(Import("0 0 9 9 rectclip /Times 9 selectfont 0 0 moveto (text) show"));
+    EXPECT_FALSE(Import("0 0 9 9 rectfill /again {again} def again"));
+    EXPECT_EQ(importer.error_code, 13u);
+    int questions = 0;
+    const ImportCancelScope scope([&] { return ++questions > 3; });
+    EXPECT_FALSE(Import("0 0 9 9 rectfill {} loop"));
+    EXPECT_EQ(importer.error_code, 14u);
+}
+
+TEST_F(PostScriptImport, ShadingsBecomeGradients)
+{
+    const ObjectPtr group = Import(R"(2 2 scale
+        << /PatternType 2 /Shading << /ShadingType 2 /ColorSpace /DeviceRGB /Coords [0.5 0 10 0] /Function
+           << /FunctionType 3 /Domain [0 1] /Bounds [0.25] /Encode [0 1 0 1] /Functions [
+              << /FunctionType 2 /Domain [0 1] /N 1 /C0 [1 0 0] /C1 [0 0 0] >>
+              << /FunctionType 0 /Domain [0 1] /BitsPerSample 8 /Size [3] /DataSource <00FF00 111111 0000FF> >>
+        ] >> >> >> [1 0 0 1 10 0] makepattern /Pattern setcolorspace setcolor
+        0 0 moveto 30 0 lineto 30 9 lineto eofill
+        0 0 9 9 rectclip 90 rotate
+        << /ShadingType 3 /ColorSpace /DeviceGray /Coords [0 0 0 0 0 4]
+           /Function << /FunctionType 2 /Domain [0 1] /N 1 /C0 1 /C1 0.2 >> >> shfill)");
+    ASSERT_TRUE(group);
+    ASSERT_EQ(group->Children().size(), 2u);
+    const auto colors = [](const CVX_VornGradient& gradient) {
+        std::vector<uint32_t> packed;
+        for (const GradientStop& stop : gradient.stops)
+            packed.push_back(stop.color.ToColorRef());
+        return packed;
+    };
+    const CVX_VornGradient* axial = group->GetChild(0)->EditGradient();
+    const CVX_VornGradient* radial = group->GetChild(1)->GetChild(0)->EditGradient();
+    ASSERT_TRUE(axial && radial);
+    EXPECT_EQ(colors(*axial), (std::vector<uint32_t>{0x0000FF, 0x00FF00, 0xFF0000}));
+    EXPECT_NEAR(axial->displayed.start.x, 21, 1e-6);
+    EXPECT_NEAR(axial->displayed.end.x, 40, 1e-6);
+    EXPECT_EQ(colors(*radial), (std::vector<uint32_t>{0xFFFFFF, 0x333333}));
+    EXPECT_NEAR(Distance(radial->displayed.end, radial->displayed.end_radius), 8, 1e-6);
+}
+
+TEST_F(PostScriptImport, PicturesCoverTheUnitSquareBelowTheShapes)
+{
+    using namespace std::string_literals;
+    const std::string start = "0 0 1 1 rectfill 200 100 scale /DeviceRGB setcolorspace << /Width 2 /Height 1 ";
+    const std::string source = "/DataSource currentfile /ASCII85Decode filter ";
+    const std::pair<std::string, std::string> cases[] = {
+        {source + ">> image\n87cURD]f~>", "Hello "},
+        {source + "/MultipleDataSources true >> image\n87cURD]f~>", "Hloel "},
+        {source + "/DCTDecode filter >> image\n87cURD]f~>", ""},
+        {source + "/Width 65536 /Height 65536 >> image\n87cURD]f~>", ""},
+        {"/DataSource {currentfile 2 string readstring pop pop} >>\n%%BeginBinary: 1\nimg\na\0\r\nbc\n%%EndBinary\n"s,
+         "a\rb\0\nc"s},
+    };
+    for (const auto& [rest, pixels] : cases) {
+        const ObjectPtr group = Import(start + rest + " 0 0 1 1 rectfill");
+        ASSERT_TRUE(group);
+        ASSERT_EQ(group->Children().size(), pixels.empty() ? 2u : 3u) << rest;
+        if (pixels.empty())
+            continue;
+        const auto* image = dynamic_cast<CVX_VornObjectImage*>(group->GetChild(0));
+        CVX_Image picture;
+        ASSERT_TRUE(image && image->LoadImage(picture));
+        std::string found;
+        for (int x = 0; x < picture.width; ++x)
+            found.append(reinterpret_cast<char*>(picture.Row(0)) + x * picture.BytesPerPixel(), 3);
+        EXPECT_EQ(found, pixels) << rest;
+        EXPECT_NEAR(image->GetBounds().Width(), 200, 1e-6);
+        EXPECT_NEAR(image->GetBounds().Height(), 100, 1e-6);
+    }
+}
