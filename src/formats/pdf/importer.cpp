@@ -1,0 +1,108 @@
+#include "formats/pdf/importer.h"
+
+#include "document/pictures/image_object.h"
+#include "formats/pdf/object_builder.h"
+#include "imaging/graphics_context.h"
+#include "imaging/image.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double PictureResolution = 300;
+constexpr double LongestPictureSide = 10'000; // in pixels; larger drawings get fewer to the inch
+
+// Whether it is a rectangle of that size, within one internal unit
+bool Covers(const CVX_VornObject& clip_folder, const Bounds& whole)
+{
+    const Bounds& box = clip_folder.GetBounds();
+    const auto& contours = clip_folder.GetChild(0)->Path().Subpaths();
+    const auto is_edge = [&](const PathSegment& segment) {
+        const Point from = segment.start->Position(), to = segment.end->Position();
+        const auto both_at = [](double a, double b, double edge) { return AreNear({a, b}, {edge, edge}, 1); };
+        return !segment.IsCurve() && (both_at(from.x, to.x, box.left) || both_at(from.x, to.x, box.right) ||
+                                      both_at(from.y, to.y, box.top) || both_at(from.y, to.y, box.bottom));
+    };
+    if (contours.size() != 1 || !AreNear({box.left, box.top}, {whole.left, whole.top}, 1) ||
+        !AreNear({box.right, box.bottom}, {whole.right, whole.bottom}, 1))
+        return false;
+    for (const PathSegment& segment : contours[0]->Segments()) {
+        if (!is_edge(segment))
+            return false;
+    }
+    return true;
+}
+
+// Drops the clips that cut nothing off, and empty groups.
+void TidyTopLevel(CVX_VornObject& result)
+{
+    const Bounds whole = result.GetBounds();
+    for (size_t i = result.Children().size(); i-- > 0;) {
+        CVX_VornObject& child = *result.Children()[i];
+        if (child.GetClipMode() == ClipMode::Path && child.Children().size() >= 2 &&
+            Covers(*child.Children().back(), whole)) {
+            child.SetClipMode(ClipMode::None);
+            child.RemoveChild(child.Children().back().get());
+        }
+        if (child.GetType() == CVX_VornObjectType::Group && child.Children().empty())
+            result.RemoveChild(&child);
+    }
+}
+
+// On white, and as large on the page as the drawing
+ObjectPtr RenderAsPicture(CVX_VornObject& drawing)
+{
+    const Bounds box = drawing.GetBounds();
+    const double scale = std::min(PictureResolution / InternalUnitsFactor,
+                                  LongestPictureSide / std::max({box.Width(), box.Height(), 1.0}));
+    const auto pixels = [&](double length) { return std::max(static_cast<int>(std::lround(length * scale)), 1); };
+    CVX_GraphicsContext context;
+    if (!context.Create(pixels(box.Width()), pixels(box.Height()), SurfaceKind::Picture))
+        return nullptr;
+    context.FillAll(0xFFFFFF);
+    context.scale = scale;
+    cairo_scale(context.Cairo(), scale, scale);
+    cairo_translate(context.Cairo(), -box.left, -box.top);
+    drawing.Draw(context, DrawStrokes | DrawFills | DrawFullPictures);
+
+    const std::unique_ptr<CVX_Image> picture = context.CreateImage();
+    if (!picture)
+        return nullptr;
+    picture->dpiX = picture->dpiY = std::max(static_cast<int>(std::lround(scale * InternalUnitsFactor)), 1);
+    auto image = std::make_unique<CVX_VornObjectImage>();
+    if (!image->SetPicture(*picture, WriteSideFiles))
+        return nullptr;
+    image->Scale(1 / scale, 1 / scale, StoreMatrix);
+    return image;
+}
+
+} // namespace
+
+ObjectPtr CVX_VornObjectImporterPdf::ImportWithOptions(const CVX_FilePath& file, int32_t page_index, ImportFlags flags)
+{
+    ObjectPtr result = PdfObjectBuilder(!flags.Has(ImportFlag::WithoutPictures)).Build(file, page_index);
+    if (!result)
+        return nullptr;
+    result->TransformGeometry(Translation({-result->GetBounds().left, -result->GetBounds().top}), StoreMatrix);
+    TidyTopLevel(*result);
+    if (flags.Has(ImportFlag::AsPicture))
+        result = RenderAsPicture(*result);
+    else
+        result->SetSourceFile(file);
+    if (result) {
+        result->name = file.GetFileName();
+        result->SetLibrary(result->name.GetText());
+    }
+    return result;
+}
+
+int CVX_VornObjectImporterPdf::GetPageCount(const CVX_FilePath& file)
+{
+    return vxpdf::CVX_PdfParserContext::OpenDocument(file);
+}
+
+ImportedDrawing ImportPdf(const CVX_FilePath& file, int32_t page_index)
+{
+    return {CVX_VornObjectImporterPdf().ImportWithOptions(file, page_index)};
+}

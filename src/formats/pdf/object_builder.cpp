@@ -1,0 +1,399 @@
+#include "formats/pdf/object_builder.h"
+
+#include "document/objects/group.h"
+#include "document/pictures/image_object.h"
+#include "document/style/gradient.h"
+#include "document/style/line_style.h"
+#include "imaging/image.h"
+#include "platform/system/text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+using namespace vxpdf;
+
+namespace {
+
+constexpr double UnitsPerPoint = InternalUnitsFactor / 72;
+constexpr double FarthestPlace = 1e8; // in internal units, some 26 km
+constexpr int DeepestGroup = 100;     // everything that walks the tree goes down it by recursion
+
+// Cells and forms can make any number of objects of a few bytes. These are estimates, in bytes.
+constexpr size_t MostMemory = 700 << 20;
+constexpr size_t MemoryOfObject = 800, MemoryOfContour = 400, MemoryOfPoint = 80;
+
+bool IsInReach(Point point)
+{
+    return std::abs(point.x) < FarthestPlace && std::abs(point.y) < FarthestPlace;
+}
+
+// Cut off, not rounded; but 0.133333 is meant to be 34 of 255.
+uint32_t Pack(const RgbColor& color)
+{
+    const auto byte = [](double component) { return static_cast<uint32_t>(component * 255 + 0.001); };
+    return byte(color.red) | byte(color.green) << 8 | byte(color.blue) << 16;
+}
+
+double GetMeanScale(const CVX_Matrix3x3& matrix)
+{
+    return std::sqrt(std::abs(Determinant(matrix)));
+}
+
+} // namespace
+
+PdfObjectBuilder::PdfObjectBuilder(bool with_images)
+    : with_images_(with_images), result_(std::make_unique<CVX_VornObjectGroup>())
+{
+    State().matrix.Scale(UnitsPerPoint, -UnitsPerPoint);
+    State().form_matrix = State().matrix;
+    State().group = result_.get();
+}
+
+ObjectPtr PdfObjectBuilder::Build(const CVX_FilePath& file, int page_index)
+{
+    const bool is_whole = reader_.RunPage(file, page_index);
+    return reader_.IsAbandoned() || (!is_whole && result_->IsEmpty()) ? nullptr : std::move(result_);
+}
+
+// The tree
+
+void PdfObjectBuilder::Spend(size_t bytes)
+{
+    if ((memory_ += bytes) > MostMemory)
+        reader_.Abandon();
+}
+
+// The clip path stays the last child of its group.
+void PdfObjectBuilder::Add(ObjectPtr object)
+{
+    if (!object || open_masks_ > 0)
+        return;
+    Spend(MemoryOfObject);
+    CVX_VornObject& group = *State().group;
+    group.InsertChild(std::move(object), int(group.Children().size()) - (group.GetClipMode() != ClipMode::None));
+}
+
+bool PdfObjectBuilder::BeginGroup(const wchar_t* name_format)
+{
+    if (open_masks_ > 0 || State().depth >= DeepestGroup)
+        return false;
+    auto group = std::make_unique<CVX_VornObjectGroup>();
+    group->name = Format(name_format, ++clip_counter_);
+    CVX_VornObject* begun = group.get();
+    Add(std::move(group));
+    State().group = begun;
+    ++State().depth;
+    return true;
+}
+
+void PdfObjectBuilder::BeginClip(ObjectPtr path)
+{
+    if (!path || !BeginGroup(L"<clipped %d>"))
+        return;
+    Spend(2 * MemoryOfObject);
+    path->name = L"clippath";
+    path->SetFillType(FillType::Color);
+    path->SetFillColor(CVX_VornColor::FromColorRef(0xFFFFFF));
+    path->SetStrokeType(StrokeType::None);
+    State().clip_area = path->GetBounds();
+    auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
+    folder->name = L"<ClipPath>";
+    folder->AddChild(std::move(path));
+    State().group->AddChild(std::move(folder));
+    State().group->SetClipMode(ClipMode::Path);
+}
+
+// What a soft mask would fade arrives whole, in a plain group.
+void PdfObjectBuilder::OnBeginSoftMask()
+{
+    BeginGroup(L"<masked %d>");
+    ++open_masks_;
+}
+
+// Paths
+
+Point PdfObjectBuilder::Place(Point point)
+{
+    Spend(MemoryOfPoint);
+    const Point placed = State().matrix.Map(point);
+    if (IsInReach(placed))
+        return placed;
+    out_of_reach_ = true;
+    return {};
+}
+
+// After a contour was closed, a path may go on from its first point without a move.
+CVX_VornPathList* PdfObjectBuilder::ContinuePath()
+{
+    if (!shape_)
+        return nullptr;
+    CVX_VornPathList& path = shape_->Path();
+    if (!path.Current() && !path.Subpaths().empty()) {
+        Spend(MemoryOfContour);
+        path.MoveTo(path.Subpaths().back()->FirstPoint()->Position());
+    }
+    return &path;
+}
+
+// A move that nothing follows draws nothing.
+void PdfObjectBuilder::EndContour(Ending ending)
+{
+    CVX_VornPathList& path = shape_->Path();
+    if (path.Current() && path.Current()->FirstPoint() == path.Current()->LastPoint())
+        path.DetachSubpath();
+    else if (path.Current())
+        path.EndSubpath(ending);
+}
+
+void PdfObjectBuilder::OnMoveTo(Point to)
+{
+    if (!shape_)
+        shape_ = std::make_unique<CVX_VornObjectShape>();
+    EndContour(Ending::DetectClosed);
+    Spend(MemoryOfContour);
+    shape_->Path().MoveTo(Place(to));
+}
+
+void PdfObjectBuilder::OnLineTo(Point to)
+{
+    if (CVX_VornPathList* path = ContinuePath())
+        path->LineTo(Place(to));
+}
+
+void PdfObjectBuilder::OnCurveTo(Point control1, Point control2, Point to)
+{
+    if (CVX_VornPathList* path = ContinuePath())
+        path->CurveTo(Place(control1), Place(control2), Place(to));
+}
+
+void PdfObjectBuilder::OnRectangle(Point corner, double width, double height)
+{
+    OnMoveTo(corner);
+    for (const Point offset : {Point{width, 0}, Point{width, height}, Point{0, height}})
+        OnLineTo(corner + offset);
+    OnClosePath();
+}
+
+void PdfObjectBuilder::OnClosePath()
+{
+    if (shape_)
+        EndContour(Ending::Close);
+}
+
+// The shape to be painted, if it has contours; and a copy when it clips what follows.
+ObjectPtr PdfObjectBuilder::EndPath(ObjectPtr& clip_path)
+{
+    if (!shape_)
+        return nullptr;
+    EndContour(Ending::DetectClosed);
+    ObjectPtr shape = std::move(shape_);
+    const bool clips = std::exchange(clips_, false);
+    if (std::exchange(out_of_reach_, false) || shape->Path().Subpaths().empty())
+        return nullptr;
+    if (clips)
+        clip_path = shape->Clone();
+    return shape;
+}
+
+// Painting
+
+void PdfObjectBuilder::OnEndPath()
+{
+    ObjectPtr clip_path;
+    ObjectPtr shape = EndPath(clip_path);
+    if (clip_path)
+        BeginClip(std::move(clip_path));
+    else
+        Add(std::move(shape));
+}
+
+void PdfObjectBuilder::OnStroke()
+{
+    ObjectPtr clip_path;
+    if (ObjectPtr shape = EndPath(clip_path)) {
+        shape->SetFillType(FillType::None);
+        SetStroke(*shape);
+        SetDashes(*shape);
+        Add(std::move(shape));
+    }
+    BeginClip(std::move(clip_path));
+}
+
+void PdfObjectBuilder::OnCloseFillStroke(bool even_odd)
+{
+    OnClosePath();
+    Fill(even_odd, true);
+}
+
+void PdfObjectBuilder::Fill(bool even_odd, bool strokes)
+{
+    ObjectPtr clip_path;
+    ObjectPtr shape = EndPath(clip_path);
+    if (!shape)
+        return;
+    shape->SetFillRule(even_odd ? FillRule::EvenOdd : FillRule::Winding);
+    const bool has_cells = State().pattern && !State().pattern->shading;
+    if (has_cells) {
+        FillWithCells(shape->GetBounds());
+        shape->SetFillType(FillType::None);
+    } else {
+        SetFill(*shape);
+    }
+    if (strokes)
+        SetStroke(*shape);
+    else
+        shape->SetStrokeType(StrokeType::None);
+    if (strokes || !has_cells)
+        Add(std::move(shape));
+    BeginClip(std::move(clip_path));
+}
+
+// The cells arrive as paths of their own, painted with the fill color unless they set another.
+void PdfObjectBuilder::FillWithCells(const Bounds& area)
+{
+    const std::optional<CVX_Matrix3x3> back = InverseOf(State().matrix);
+    if (!back || open_masks_ > 0)
+        return;
+    Bounds in_content = Bounds::Of(back->Map({area.left, area.top}), back->Map({area.right, area.bottom}));
+    in_content.Include(Bounds::Of(back->Map({area.right, area.top}), back->Map({area.left, area.bottom})));
+    const CVX_PdfPattern* pattern = std::exchange(State().pattern, nullptr);
+    reader_.Tile(*pattern, in_content);
+    State().pattern = pattern;
+}
+
+void PdfObjectBuilder::SetFill(CVX_VornObject& shape)
+{
+    const CVX_PdfImportState& state = State();
+    if (state.pattern)
+        return SetGradient(shape, *state.pattern->shading, CVX_Matrix3x3::Product(state.pattern->matrix, state.form_matrix));
+    shape.SetFillType(FillType::Color);
+    shape.SetFillColor(CVX_VornColor::FromColorRef(state.fill_color));
+    shape.SetFillOpacity(state.fill_alpha);
+    shape.SetBlendMode(state.blend_mode);
+}
+
+// A gradient keeps no slant: its axis is laid square to the lines of equal color, and a circle of the same area stands
+// for an ellipse.
+void PdfObjectBuilder::SetGradient(CVX_VornObject& shape, const CVX_PDFParser_Gradient& shading,
+                                   const CVX_Matrix3x3& matrix)
+{
+    const Point start = matrix.Map(shading.start);
+    Point end = matrix.Map(shading.end);
+    if (shading.type == CVX_PDFParser_Gradient::Axial) {
+        const Point axis = shading.end - shading.start;
+        const Point level = Normalized(matrix.Map(shading.start + Point{-axis.y, axis.x}) - start);
+        end -= level * Dot(level, end - start);
+    }
+    const Point radii = Point{shading.start_radius, shading.end_radius} * GetMeanScale(matrix);
+
+    CVX_VornGradient gradient;
+    gradient.kind = shading.type == CVX_PDFParser_Gradient::Radial ? GradientKind::Radial : GradientKind::Linear;
+    if (!shading.stops.empty() && IsInReach(start) && IsInReach(end) && IsInReach(radii))
+        gradient.SetCircles(start.x, start.y, radii.x, end.x, end.y, radii.y);
+    else
+        gradient.FitToRect(shape.GetBounds());
+    std::vector<GradientStop> stops;
+    for (const CVX_PDFParser_Gradient::Stop& stop : shading.stops)
+        stops.push_back({float(stop.offset), CVX_VornColor::FromColorRef(stop.color), 1});
+    gradient.SetStops(stops);
+    Spend(MemoryOfObject + stops.size() * sizeof(GradientStop));
+
+    shape.SetGradient(&gradient);
+    shape.SetFillType(FillType::Gradient);
+    shape.SetFillOpacity(State().fill_alpha);
+    shape.SetBlendMode(State().blend_mode);
+}
+
+// Lengths count in the coordinates in which the path is painted, not in those in which they were set.
+void PdfObjectBuilder::SetStroke(CVX_VornObject& shape)
+{
+    const CVX_PdfImportState& state = State();
+    shape.SetStrokeType(StrokeType::Color);
+    shape.SetStrokeColor(CVX_VornColor::FromColorRef(state.stroke_color));
+    shape.SetStrokeWidth(state.line_width ? std::min(*state.line_width * GetMeanScale(state.matrix), FarthestPlace) : 1);
+    shape.SetStrokeOpacity(state.stroke_alpha);
+}
+
+void PdfObjectBuilder::SetDashes(CVX_VornObject& shape)
+{
+    const std::vector<double>& dashes = State().dashes;
+    if (dashes.empty() || open_masks_ > 0)
+        return;
+    CVX_VornLineStyle style = {.stroke_custom = true};
+    for (size_t i = 0; i < dashes.size(); ++i) {
+        const double length = std::floor(dashes[i] * GetMeanScale(State().matrix) / UnitsPerPoint + 0.5);
+        style.lengths[i] = length > 1 ? std::min(length, FarthestPlace) : 1;
+    }
+    shape.SetDashStyle(GetLineStyleList().FindStored(style), false);
+}
+
+// A rectangle over the clip's area. The clips around it become masks, which their white paths are fit for.
+void PdfObjectBuilder::OnShading(const CVX_PDFParser_Gradient& shading)
+{
+    if (!State().clip_area || open_masks_ > 0)
+        return;
+    auto shape = std::make_unique<CVX_VornObjectShape>();
+    shape->Path().AddRectangle(*State().clip_area);
+    SetGradient(*shape, shading, State().matrix);
+    shape->SetStrokeType(StrokeType::None);
+    for (CVX_VornObject* group = State().group; group->GetClipMode() != ClipMode::None; group = group->GetParent())
+        group->SetClipMode(ClipMode::Mask);
+    Add(std::move(shape));
+}
+
+void PdfObjectBuilder::OnImage(const CVX_Image& picture)
+{
+    const CVX_Matrix3x3& matrix = State().matrix;
+    const auto is_in_reach = [&](Point corner) { return IsInReach(matrix.Map(corner)); };
+    auto image = std::make_unique<CVX_VornObjectImage>();
+    if (!std::ranges::all_of(std::array<Point, 3>{{{0, 0}, {1, 0}, {0, 1}}}, is_in_reach) ||
+        !image->SetPicture(picture, WriteSideFiles))
+        return;
+    image->name = L"img";
+    const CVX_Matrix3x3 to_square = {1.0 / picture.width, 0, 0, 0, -1.0 / picture.height, 0, 0, 1, 1};
+    image->TransformGeometry(CVX_Matrix3x3::Product(to_square, matrix), StoreMatrix);
+    Add(std::move(image));
+}
+
+// The state
+
+void PdfObjectBuilder::OnConcatMatrix(const CVX_Matrix3x3& matrix)
+{
+    State().matrix = CVX_Matrix3x3::Product(matrix, State().matrix);
+}
+
+void PdfObjectBuilder::OnBeginForm()
+{
+    CVX_PdfImportState& state = State();
+    state.form_matrix = state.matrix;
+    state.form_fill_alpha = state.fill_alpha;
+    state.form_stroke_alpha = state.stroke_alpha;
+}
+
+void PdfObjectBuilder::OnStrokeRgb(const RgbColor& color)
+{
+    State().stroke_color = Pack(color);
+}
+
+void PdfObjectBuilder::OnFillRgb(const RgbColor& color)
+{
+    State().fill_color = Pack(color);
+    State().pattern = nullptr;
+}
+
+void PdfObjectBuilder::OnStrokeAlpha(double alpha)
+{
+    State().stroke_alpha = State().form_stroke_alpha * std::clamp(alpha, 0.0, 1.0);
+}
+
+void PdfObjectBuilder::OnFillAlpha(double alpha)
+{
+    State().fill_alpha = State().form_fill_alpha * std::clamp(alpha, 0.0, 1.0);
+}
+
+void PdfObjectBuilder::OnDash(std::span<const double> lengths)
+{
+    lengths = lengths.first(std::min(lengths.size(), CVX_VornLineStyle().lengths.size()));
+    State().dashes.assign(lengths.begin(), lengths.end());
+}

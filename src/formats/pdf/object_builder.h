@@ -1,0 +1,91 @@
+// Makes document objects of what the reader finds on a page. They are in internal units, with y growing downwards from
+// the page's origin.
+#pragma once
+
+#include "document/objects/object.h"
+#include "formats/pdf/reader/parser_context.h"
+
+class PdfObjectBuilder : private vxpdf::PdfClient {
+public:
+    explicit PdfObjectBuilder(bool with_images);
+
+    // Once. None when the page can't be read and nothing of it arrived, and when it was given up.
+    ObjectPtr Build(const CVX_FilePath& file, int page_index);
+
+private:
+    struct CVX_PdfImportState {
+        CVX_Matrix3x3 matrix, form_matrix;          // to internal units; the latter as the form began
+        uint32_t fill_color = 0, stroke_color = 0;  // red in the lowest byte
+        const vxpdf::CVX_PdfPattern* pattern = nullptr; // fills in the place of the color
+        double fill_alpha = 1, stroke_alpha = 1;
+        double form_fill_alpha = 1, form_stroke_alpha = 1;
+        BlendMode blend_mode = BlendMode::Normal;
+        std::optional<double> line_width; // as the content gives it, like the dashes
+        std::vector<double> dashes;
+        CVX_VornObject* group = nullptr; // takes what is painted: the innermost clip or mask group, or the result
+        int depth = 0;                   // of that group
+        std::optional<Bounds> clip_area;
+    };
+
+    void OnMoveTo(Point to) override;
+    void OnLineTo(Point to) override;
+    void OnCurveTo(Point control1, Point control2, Point to) override;
+    void OnRectangle(Point corner, double width, double height) override;
+    void OnClosePath() override;
+    void OnClip() override { clips_ = shape_ != nullptr; }
+
+    void OnStroke() override;
+    void OnFill(bool even_odd) override { Fill(even_odd, false); }
+    void OnFillStroke(bool even_odd) override { Fill(even_odd, true); }
+    void OnCloseFillStroke(bool even_odd) override;
+    void OnEndPath() override;
+
+    void OnSaveState() override { states_.push_back(State()); }
+    void OnRestoreState() override { states_.pop_back(); }
+    void OnConcatMatrix(const CVX_Matrix3x3& matrix) override;
+    void OnBeginForm() override;
+    void OnStrokeRgb(const RgbColor& color) override;
+    void OnFillRgb(const RgbColor& color) override;
+    void OnFillPattern(const vxpdf::CVX_PdfPattern& pattern) override { State().pattern = &pattern; }
+    void OnStrokeAlpha(double alpha) override;
+    void OnFillAlpha(double alpha) override;
+    void OnBlendMode(int mode) override { State().blend_mode = BlendMode(mode); }
+    void OnLineWidth(double width) override { State().line_width = width; }
+    void OnDash(std::span<const double> lengths) override;
+
+    void OnBeginSoftMask() override;
+    void OnSoftMaskPainted() override { --open_masks_; }
+    void OnShading(const vxpdf::CVX_PDFParser_Gradient& shading) override;
+    bool WantsImages() const override { return with_images_ && open_masks_ == 0; }
+    void OnImage(const CVX_Image& picture) override;
+    bool WantsText() const override { return false; }
+
+    CVX_PdfImportState& State() { return states_.back(); }
+    Point Place(Point point);
+    CVX_VornPathList* ContinuePath();
+    void EndContour(Ending ending);
+    ObjectPtr EndPath(ObjectPtr& clip_path);
+
+    void Fill(bool even_odd, bool strokes);
+    void FillWithCells(const Bounds& area);
+    void SetFill(CVX_VornObject& shape);
+    void SetGradient(CVX_VornObject& shape, const vxpdf::CVX_PDFParser_Gradient& shading, const CVX_Matrix3x3& matrix);
+    void SetStroke(CVX_VornObject& shape);
+    void SetDashes(CVX_VornObject& shape);
+
+    void Spend(size_t bytes);
+    void Add(ObjectPtr object);
+    bool BeginGroup(const wchar_t* name_format);
+    void BeginClip(ObjectPtr path);
+
+    vxpdf::CVX_PdfParserContext reader_{*this};
+    bool with_images_;
+    ObjectPtr result_;
+    std::vector<CVX_PdfImportState> states_{1};
+    ObjectPtr shape_;            // the path that is being built
+    bool clips_ = false;         // it is going to
+    bool out_of_reach_ = false;  // it leads far beyond any mat
+    int clip_counter_ = 0;
+    int open_masks_ = 0; // what their own content paints is dropped
+    size_t memory_ = 0;
+};

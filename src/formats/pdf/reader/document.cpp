@@ -1,0 +1,180 @@
+#include "formats/pdf/reader/document.h"
+
+#include "foundation/file_path.h"
+#include "platform/system/files.h"
+
+#include <algorithm>
+#include <cmath>
+#include <podofo/podofo.h>
+#include <set>
+
+using namespace PoDoFo;
+
+namespace vxpdf {
+
+namespace {
+
+constexpr size_t LongestStream = 256 << 20; // a few kilobytes can unpack to any size
+constexpr int DeepestPageTree = 256;
+
+class LimitedOutput : public PdfOutputStream {
+public:
+    pdf_long Write(const char* data, pdf_long size) override
+    {
+        if (bytes.size() + size > LongestStream) {
+            bytes.clear();
+            PODOFO_RAISE_ERROR(ePdfError_OutOfMemory);
+        }
+        bytes.append(data, size);
+        return size;
+    }
+    void Close() override {}
+
+    std::string bytes;
+};
+
+void CollectPages(Value node, Page page, int depth, std::set<const void*>& seen, std::vector<Page>& pages)
+{
+    if (!node.IsDictionary() || depth > DeepestPageTree)
+        return;
+    if (const Value resources = node["Resources"])
+        page.resources = resources;
+    if (const Value box = node["MediaBox"])
+        page.media_box = box;
+    const Value kids = node["Kids"];
+    if (!kids && node["Type"].Name() != "Pages") {
+        page.contents = node["Contents"];
+        pages.push_back(page);
+    } else if (seen.insert(kids.Identity()).second) {
+        for (size_t i = 0; i < kids.Size(); ++i)
+            CollectPages(kids.At(i), page, depth + 1, seen, pages);
+    }
+}
+
+} // namespace
+
+// Objects are parsed when they are first asked for their type.
+Value::Value(const PdfMemDocument* document, const PdfObject* object) : document_(document)
+{
+    try {
+        for (int step = 0; object && object->IsReference() && step < DeepestNesting; ++step)
+            object = document->GetObjects().GetObject(object->GetReference());
+        if (object && !object->IsNull() && !object->IsReference())
+            object_ = object;
+    } catch (const std::exception&) {
+        object_ = nullptr;
+    }
+}
+
+std::optional<double> Value::Number() const
+{
+    if (object_ && object_->IsNumber())
+        return static_cast<double>(object_->GetNumber());
+    if (object_ && object_->IsReal() && std::isfinite(object_->GetReal()))
+        return object_->GetReal();
+    return std::nullopt;
+}
+
+int Value::Integer(int otherwise) const
+{
+    return static_cast<int>(std::clamp(Number().value_or(otherwise), -2e9, 2e9));
+}
+
+std::string Value::Name() const
+{
+    return object_ && object_->IsName() ? object_->GetName().GetName() : "";
+}
+
+std::string Value::String() const
+{
+    if (!object_ || !(object_->IsString() || object_->IsHexString()) || !object_->GetString().IsValid())
+        return {};
+    const PdfString& text = object_->GetString();
+    // The library takes these two bytes for a byte order mark, also in a palette.
+    return (text.IsUnicode() ? "\xFE\xFF" : "") + std::string(text.GetString(), text.GetLength());
+}
+
+bool Value::IsArray() const
+{
+    return object_ && object_->IsArray();
+}
+
+size_t Value::Size() const
+{
+    return IsArray() ? object_->GetArray().size() : 0;
+}
+
+Value Value::At(size_t index) const
+{
+    return index < Size() ? Value(document_, &object_->GetArray()[index]) : Value();
+}
+
+std::vector<double> Value::Numbers() const
+{
+    std::vector<double> numbers(Size());
+    for (size_t i = 0; i < numbers.size(); ++i)
+        numbers[i] = At(i).Number().value_or(0);
+    return numbers;
+}
+
+CVX_Matrix3x3 Value::Matrix() const
+{
+    const std::vector<double> m = Numbers();
+    return m.size() == 6 ? CVX_Matrix3x3{m[0], m[1], 0, m[2], m[3], 0, m[4], m[5], 1} : CVX_Matrix3x3();
+}
+
+bool Value::IsDictionary() const
+{
+    return object_ && object_->IsDictionary();
+}
+
+Value Value::operator[](const std::string& key) const
+{
+    return IsDictionary() ? Value(document_, object_->GetDictionary().GetKey(PdfName(key))) : Value();
+}
+
+std::optional<std::string> Value::Stream() const
+{
+    LimitedOutput output;
+    try {
+        if (!IsDictionary() || !object_->HasStream())
+            return std::nullopt;
+        if (object_->GetStream()->GetLength() > 0)
+            object_->GetStream()->GetFilteredCopy(&output);
+    } catch (const std::exception&) {
+        if (output.bytes.empty())
+            return std::nullopt;
+    }
+    return std::move(output.bytes);
+}
+
+std::string Value::RawStream() const
+{
+    LimitedOutput output;
+    try {
+        if (IsDictionary() && object_->HasStream() && object_->GetStream()->GetLength() > 0)
+            object_->GetStream()->GetCopy(&output);
+    } catch (const std::exception&) {
+        return {};
+    }
+    return std::move(output.bytes);
+}
+
+Document::Document(const CVX_FilePath& file)
+{
+    [[maybe_unused]] static const bool is_quiet = (PdfError::EnableDebug(false), PdfError::EnableLogging(false), true);
+    if (!IsRegularFile(file.GetPath()))
+        return;
+    try {
+        document_ = std::make_unique<PdfMemDocument>();
+        document_->Load(NativePath(file.GetPath()).c_str());
+        std::set<const void*> seen;
+        CollectPages(Value(document_.get(), document_->GetCatalog())["Pages"], {}, 0, seen, pages);
+    } catch (const std::exception&) {
+        pages.clear();
+    }
+}
+
+Document::~Document() = default;
+
+} // namespace vxpdf

@@ -1,0 +1,72 @@
+// The objects and streams of a PDF file. Only here does the reader meet PoDoFo and its exceptions.
+#pragma once
+
+#include "geometry/matrix.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class CVX_FilePath;
+
+namespace PoDoFo {
+class PdfMemDocument;
+class PdfObject;
+} // namespace PoDoFo
+
+namespace vxpdf {
+
+// Forms, masks, tiles, color spaces and functions may hold their like, and in a bad file themselves.
+inline constexpr int DeepestNesting = 24;
+
+// An object of a document that is open, with references followed. What is missing, damaged or of another kind than is
+// asked for answers with nothing.
+class Value {
+public:
+    Value() = default;
+    Value(const PoDoFo::PdfMemDocument* document, const PoDoFo::PdfObject* object);
+
+    explicit operator bool() const { return object_; }
+    const void* Identity() const { return object_; }
+
+    std::optional<double> Number() const;
+    int Integer(int otherwise = 0) const;
+    std::string Name() const;
+    std::string String() const;
+
+    bool IsArray() const;
+    size_t Size() const;
+    Value At(size_t index) const;
+    std::vector<double> Numbers() const; // 0 for what is no number
+    CVX_Matrix3x3 Matrix() const;        // the identity unless there are six
+
+    bool IsDictionary() const;
+    Value operator[](const std::string& key) const;
+
+    std::optional<std::string> Stream() const; // its filters undone; of a damaged one what lies before the fault
+    std::string RawStream() const;
+
+private:
+    const PoDoFo::PdfMemDocument* document_ = nullptr;
+    const PoDoFo::PdfObject* object_ = nullptr;
+};
+
+struct Page {
+    Value contents;
+    Value resources, media_box; // perhaps inherited
+};
+
+class Document {
+public:
+    explicit Document(const CVX_FilePath& file);
+    ~Document();
+
+    std::vector<Page> pages; // none when the file can't be read
+
+private:
+    std::unique_ptr<PoDoFo::PdfMemDocument> document_;
+};
+
+} // namespace vxpdf

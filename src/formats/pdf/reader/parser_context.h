@@ -1,0 +1,97 @@
+// Runs one page of a PDF file and tells a client what it draws. Inline pictures, the page's rotation and its crop box
+// are passed over, and a form's box doesn't clip.
+#pragma once
+
+#include "formats/pdf/reader/client.h"
+#include "formats/pdf/reader/text_object.h"
+
+namespace vxpdf {
+
+class CVX_PdfParserContext {
+public:
+    explicit CVX_PdfParserContext(PdfClient& client) : client_(client) {}
+
+    static int OpenDocument(const CVX_FilePath& file); // the number of its pages; 0 when it can't be read
+    // Once. False when there is no such page, or its content breaks off; what the client got until then stands.
+    bool RunPage(const CVX_FilePath& file, int page_index);
+
+    // For the client, while the page runs
+    void Tile(const CVX_PdfPattern& pattern, const Bounds& area); // whole cells, from the corner of the area on
+    void Abandon() { status_ = Status::Abandoned; }
+
+    // By the client, by the user, or because the page asks for more work than any drawing does
+    bool IsAbandoned() const { return status_ == Status::Abandoned; }
+
+private:
+    enum class Status { Running, Failed, Abandoned };
+    enum class Role { Stroke, Fill };
+
+    struct CVX_PdfGraphicsState {
+        const CVX_PdfColorSpace *stroke_space = nullptr, *fill_space = nullptr;
+        int soft_mask = 0; // counted from 1
+        int blend_mode = 0;
+    };
+
+    using Operands = std::span<const Operand>;
+    struct Operator;
+    static const Operator* FindOperator(std::string_view keyword);
+
+    // Content
+    void RunContentStream(std::string_view content);
+    void Run(const Operator& found, Operands operands);
+    void RunNested(std::string_view content, Value resources, const CVX_Matrix3x3& matrix);
+    void RunForm(Value form);
+    void Spend(size_t work);
+    Value FindResource(const char* category, const std::string& name) const;
+
+    // The state
+    void Save();
+    void Restore();
+    void ApplyExtGState(Value dictionary);
+    void ApplySoftMask(Value mask);
+    void SetDash(const Operand& lengths);
+
+    // Colors
+    const CVX_PdfColorSpace*& SpaceOf(Role role);
+    const CVX_PdfColorSpace& FindColorSpace(const std::string& name);
+    const CVX_PdfColorSpace& LoadColorSpace(Value definition);
+    void SetDeviceColor(Role role, const CVX_PdfColorSpace& space, Operands operands);
+    void SetColor(Role role, Operands operands, bool with_profile);
+    void SetPatternColor(Role role, const std::string& name);
+    void Report(Role role, const RgbColor& color);
+    const CVX_PDFParser_Gradient* LoadShading(Value dictionary);
+    const CVX_PdfPattern* LoadPattern(Value dictionary);
+
+    void PaintXObject(Value object);
+
+    // Texts
+    CVX_PdfTextObject& Text() { return texts_.empty() ? stray_text_ : texts_.back(); }
+    void BeginText();
+    void EndText();
+    void SetFont(const std::string& name, double size);
+    void ShowString(const Operand& string);
+    void ShowArray(const Operand& array);
+
+    PdfClient& client_;
+    Status status_ = Status::Running;
+    size_t work_ = 0;
+    Point current_point_;
+    std::vector<Value> resources_; // of the page, then of each form that is running
+    std::vector<CVX_PdfGraphicsState> states_{1};
+    size_t kept_states_ = 1; // the running content can't restore these
+    int soft_mask_count_ = 0;
+
+    std::vector<CVX_PdfTextObject> texts_;
+    CVX_PdfTextObject stray_text_; // takes what is set outside of texts
+    const CVX_PdfFont* last_font_ = nullptr;
+    int last_font_size_ = 12;
+
+    // What was read, by the identity of its object
+    ColorSpaces spaces_;
+    std::map<const void*, std::optional<CVX_PDFParser_Gradient>> shadings_;
+    std::map<const void*, std::optional<CVX_PdfPattern>> patterns_;
+    std::map<const void*, std::string> forms_;
+    std::map<const void*, CVX_PdfFont> fonts_;
+};
+
+} // namespace vxpdf

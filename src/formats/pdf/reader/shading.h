@@ -1,0 +1,24 @@
+// Shadings, as gradients with stops.
+#pragma once
+
+#include "formats/pdf/reader/color_space.h"
+
+namespace vxpdf {
+
+struct CVX_PDFParser_Gradient {
+    enum Type { Axial = 2, Radial = 3 }; // the others have neither geometry nor stops
+
+    struct Stop {
+        double offset = 0;  // 0 to 1, ascending
+        uint32_t color = 0; // red in the lowest byte
+    };
+
+    bool Parse(Value dictionary, const CVX_PdfColorSpace& space);
+
+    int type = 0;
+    std::vector<Stop> stops;
+    Point start, end;
+    double start_radius = 0, end_radius = 0;
+};
+
+} // namespace vxpdf
