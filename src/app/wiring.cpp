@@ -3,9 +3,11 @@
 #include "devices/device_factories.h"
 #include "document/objects/object_operations.h"
 #include "document/text/font_package.h"
+#include "formats/export/pdf_exporter.h"
 #include "formats/export/svg_exporter.h"
 #include "formats/native/digi_file.h"
 #include "formats/postscript/importer.h"
+#include "formats/pdf/importer.h"
 #include "formats/svg/importer.h"
 #include "imaging/readers/media_importer_registry.h"
 #include "operations/boolean.h"
@@ -39,8 +41,10 @@ void WireFormats()
     RegisterImportFormat({L"eps", ImportEps});
     RegisterImportFormat({L"ps", ImportEps});
     RegisterImportFormat({L"ai", ImportAi});
+    RegisterImportFormat({L"pdf", ImportPdf, CVX_VornObjectImporterPdf::GetPageCount});
 
     RegisterExportFormat({L"svg", std::make_unique<CVX_VornObjectExporterSvg>});
+    RegisterExportFormat({L"pdf", std::make_unique<CVX_VornObjectExporterPdf>});
 }
 
 } // namespace

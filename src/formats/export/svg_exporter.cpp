@@ -2,29 +2,19 @@
 
 #include "cutting/jobs/tiling.h"
 #include "cutting/marks/marks_layout.h"
-#include "document/effects/dash.h"
 #include "document/pictures/image_object.h"
 #include "document/pictures/pattern_fill.h"
 #include "document/project/page.h"
 #include "document/project/project.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
-#include "document/style/pen.h"
+#include "formats/export/exported_shapes.h"
 #include "formats/svg/writer.h"
 #include "imaging/image.h"
-#include "operations/crop.h"
 
 using namespace svgtk;
 
 namespace {
-
-template<class Value>
-Value Ask(const CVX_VornObject& object, Agreement (CVX_VornObject::*getter)(Value&) const)
-{
-    Value value{};
-    (object.*getter)(value);
-    return value;
-}
 
 ObjectLinks GetLayers(const CVX_VornPage& page)
 {
@@ -177,59 +167,32 @@ private:
 
     void WriteShape(CVX_VornObject& shape, SvgContainer* parent)
     {
-        // A tile gets what lies in it, in the look of the whole shape.
-        const Bounds& box = shape.GetEffectivePath().outlineBounds;
-        if (tile && !tile->Overlaps(box))
-            return;
-        const ObjectPtr cropped =
-            tile && !tile->Contains(box) ? CropToRect(shape, *tile, CropMode::KeepWhole) : nullptr;
-        const ObjectLinks pieces = CollectPathBearingObjects(cropped ? *cropped : shape);
-        if (pieces.empty())
-            return;
-
         auto path = std::make_unique<CVX_SvgPath>();
+        bool has_pieces = false;
+        ForEachExportedPath(shape, tile, options_.compatible, [&](const CVX_VornPathList& piece) {
+            has_pieces = true;
+            for (const CVX_VornSubpath* contour : GetExportedContours(piece, shape))
+                path->AddSubpath(*contour, to_file_);
+        });
+        if (!has_pieces)
+            return;
         path->id = GetId(shape);
         path->style = MakeStyle(shape);
-        for (CVX_VornObject* piece : pieces) {
-            if (CVX_VornObjectDash dash; options_.compatible && piece->HasDash() && dash.BuildFromSource(*piece))
-                AddContours(*path, dash.Path(), shape);
-            else
-                AddContours(*path, piece->GetEffectivePath(), shape);
-        }
-        if (GetFillType(shape) == FillType::Pattern && shape.GetPatternObject() && !plain_clips_and_fills)
+        if (GetExportedFillType(shape) == FillType::Pattern && shape.GetPatternObject() && !plain_clips_and_fills)
             HandOn(MakePatternImage(shape, std::move(path)), parent);
         else
             HandOn(std::move(path), parent);
     }
 
-    void AddContours(CVX_SvgPath& path, const CVX_VornPathList& contours, const CVX_VornObject& shape) const
-    {
-        const bool outer_only = IsBlackout(Ask(shape, &CVX_VornObject::GetStyle));
-        if (outer_only)
-            contours.ClassifyNesting();
-        for (const auto& contour : contours.Subpaths()) {
-            if (!outer_only || contour->nestingRole != NestingRole::Inner)
-                path.AddSubpath(*contour, to_file_);
-        }
-    }
-
     // Looks
-
-    static FillType GetFillType(const CVX_VornObject& shape)
-    {
-        return shape.GetRhinestoneSettings() ? FillType::Color : Ask(shape, &CVX_VornObject::GetFillType);
-    }
 
     CVX_SvgStyle MakeStyle(const CVX_VornObject& shape)
     {
         CVX_SvgStyle style;
-        const StrokeType stroke = Ask(shape, &CVX_VornObject::GetStrokeType);
-        if (stroke == StrokeType::Color)
-            style.stroke = Ask(shape, &CVX_VornObject::GetStrokeColor).ToColorRef();
-        else if (const CVX_VornPen* pen = Ask(shape, &CVX_VornObject::GetPen); pen && stroke == StrokeType::Pen)
-            style.stroke = pen->color.ToColorRef();
+        if (const std::optional<CVX_VornColor> stroke = GetExportedStrokeColor(shape))
+            style.stroke = stroke->ToColorRef();
 
-        const FillType fill = GetFillType(shape);
+        const FillType fill = GetExportedFillType(shape);
         const CVX_VornGradient* gradient =
             fill == FillType::Gradient ? Ask(shape, &CVX_VornObject::GetGradient) : nullptr;
         if (fill == FillType::Color)
@@ -316,12 +279,8 @@ bool CVX_VornObjectExporterSvg::ExportTiles(CVX_VornProject& project, CVX_VornPa
     if (!page || !options.tiled || !options.tiles)
         return false;
     bool all_written = true;
-    for (int index = 0; index < std::ssize(options.tiles->tiles); ++index) {
-        CVX_FilePath tile_file = file;
-        if (index > 0)
-            tile_file.SetFileName(Format(L"%s_T%02d.svg", file.GetFileName(), index + 1));
-        all_written &= ExportTile(index, project, page, tile_file, options);
-    }
+    for (int index = 0; index < std::ssize(options.tiles->tiles); ++index)
+        all_written &= ExportTile(index, project, page, GetTileFile(file, index, L"svg"), options);
     return all_written;
 }
 
@@ -330,8 +289,7 @@ bool CVX_VornObjectExporterSvg::ExportTile(int index, CVX_VornProject& project, 
 {
     if (!page || !options.tiles || index < 0 || index >= std::ssize(options.tiles->tiles))
         return false;
-    const CVX_Rect area = GetTileArea(*options.tiles, options.tiles->tiles[index]);
     PageWriter writer(project, options);
-    writer.tile = Bounds{double(area.left), double(area.top), double(area.right), double(area.bottom)};
+    writer.tile = GetTileBounds(*options.tiles, index);
     return writer.Write(page, GetLayers(*page), file);
 }

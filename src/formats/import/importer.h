@@ -9,6 +9,8 @@ enum class ImportFlag : uint32_t {
     KeepPosition = 0x08, // else the drawing's top left corner comes to the origin
     At72Dpi = 0x20,      // whatever resolution the user chose for SVG files; wins over At96Dpi
     At96Dpi = 0x40,
+    WithoutPictures = 0x80, // of PDF pages
+    AsPicture = 0x100,      // a PDF page, rendered at 300 dpi
 };
 using ImportFlags = Flags<ImportFlag>;
 

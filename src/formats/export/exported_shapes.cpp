@@ -1,0 +1,65 @@
+#include "formats/export/exported_shapes.h"
+
+#include "cutting/jobs/tiling.h"
+#include "document/effects/dash.h"
+#include "document/effects/object_utils.h"
+#include "document/style/pen.h"
+#include "foundation/file_path.h"
+#include "operations/crop.h"
+#include "platform/system/text.h"
+
+void ForEachExportedPath(CVX_VornObject& shape, const std::optional<Bounds>& tile, bool dashes_as_paths,
+                         const std::function<void(const CVX_VornPathList&)>& write)
+{
+    const Bounds& box = shape.GetEffectivePath().outlineBounds;
+    if (tile && !tile->Overlaps(box))
+        return;
+    const ObjectPtr cropped = tile && !tile->Contains(box) ? CropToRect(shape, *tile, CropMode::KeepWhole) : nullptr;
+    for (CVX_VornObject* piece : CollectPathBearingObjects(cropped ? *cropped : shape)) {
+        if (CVX_VornObjectDash dash; dashes_as_paths && piece->HasDash() && dash.BuildFromSource(*piece))
+            write(dash.Path());
+        else
+            write(piece->GetEffectivePath());
+    }
+}
+
+std::vector<const CVX_VornSubpath*> GetExportedContours(const CVX_VornPathList& path, const CVX_VornObject& shape)
+{
+    const bool outer_only = IsBlackout(Ask(shape, &CVX_VornObject::GetStyle));
+    if (outer_only)
+        path.ClassifyNesting();
+    std::vector<const CVX_VornSubpath*> contours;
+    for (const auto& contour : path.Subpaths()) {
+        if (!outer_only || contour->nestingRole != NestingRole::Inner)
+            contours.push_back(contour.get());
+    }
+    return contours;
+}
+
+FillType GetExportedFillType(const CVX_VornObject& shape)
+{
+    return shape.GetRhinestoneSettings() ? FillType::Color : Ask(shape, &CVX_VornObject::GetFillType);
+}
+
+std::optional<CVX_VornColor> GetExportedStrokeColor(const CVX_VornObject& shape)
+{
+    const StrokeType stroke = Ask(shape, &CVX_VornObject::GetStrokeType);
+    if (stroke == StrokeType::Color)
+        return Ask(shape, &CVX_VornObject::GetStrokeColor);
+    const CVX_VornPen* pen = Ask(shape, &CVX_VornObject::GetPen);
+    return pen && stroke == StrokeType::Pen ? std::optional(pen->color) : std::nullopt;
+}
+
+Bounds GetTileBounds(const CVX_VornTileSettings& tiling, int index)
+{
+    const CVX_Rect area = GetTileArea(tiling, tiling.tiles[index]);
+    return {double(area.left), double(area.top), double(area.right), double(area.bottom)};
+}
+
+CVX_FilePath GetTileFile(const CVX_FilePath& first, int index, const wchar_t* extension)
+{
+    CVX_FilePath file = first;
+    if (index > 0)
+        file.SetFileName(Format(L"%s_T%02d.%s", first.GetFileName(), index + 1, extension));
+    return file;
+}

@@ -1,0 +1,291 @@
+#include "document/pictures/image_object.h"
+#include "document/style/gradient.h"
+#include "document/style/line_style.h"
+#include "formats/import/cancel.h"
+#include "formats/pdf/importer.h"
+#include "imaging/image.h"
+#include "imaging/readers/media_importer_registry.h"
+#include "platform/system/files.h"
+#include "testing/disk.h"
+#include "testing/pdf_file.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Objects = std::vector<std::string>;
+
+const std::string Square = " 0 0 72 72 re f ";
+const std::string Form = "/Subtype/Form/BBox[0 0 9 9]";
+const std::string Cell = "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/Resources<<>>";
+const std::string RedToBlue = "<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>";
+
+std::string Hex(const CVX_VornColor& color)
+{
+    const uint32_t packed = color.ToColorRef();
+    return ToUtf8(Format(L"%02X%02X%02X", packed & 255, packed >> 8 & 255, packed >> 16 & 255));
+}
+
+// Groups as their names and children; shapes as their fill, stroke and bounds in points
+std::string Describe(const CVX_VornObject& object)
+{
+    if (object.IsContainer()) {
+        std::string text = object.GetParent() ? ToUtf8(object.name.GetText()) + std::to_string(int(object.GetClipMode())) : "";
+        for (const ObjectPtr& child : object.Children())
+            text += "{" + Describe(*child) + "}";
+        return text;
+    }
+    FillType fill{};
+    StrokeType stroke{};
+    CVX_VornColor fill_color, stroke_color;
+    double alpha = 1;
+    object.GetFillType(fill), object.GetFillColor(fill_color), object.GetFillOpacity(alpha);
+    object.GetStrokeType(stroke), object.GetStrokeColor(stroke_color);
+    std::string text = fill == FillType::Color ? Hex(fill_color) : fill == FillType::Gradient ? "gradient" : "-";
+    text += alpha < 1 ? "*" + std::to_string(int(alpha * 100)) : "";
+    text += stroke == StrokeType::Color ? "/" + Hex(stroke_color) : "";
+    if (object.GetType() == CVX_VornObjectType::Image)
+        text = "img";
+    const Bounds& box = object.GetBounds();
+    for (const double edge : {box.left, box.top, box.right, box.bottom})
+        text += " " + std::to_string(std::lround(edge * 0.75));
+    for (const auto& contour : object.Path().Subpaths())
+        text += contour->closed ? "" : " open";
+    return text;
+}
+
+class PdfImport : public testing::Test {
+protected:
+    PdfImport() { RegisterMediaImporters(); }
+
+    ObjectPtr Import(const std::string& content, const std::string& resources = "", const Objects& objects = {},
+                     ImportFlags flags = {})
+    {
+        ReplaceWholeFile(file.GetPath(), MakePdf({content}, resources, objects));
+        return CVX_VornObjectImporterPdf().ImportWithOptions(file, 0, flags);
+    }
+
+    std::string Tree(const std::string& content, const std::string& resources = "", const Objects& objects = {})
+    {
+        const ObjectPtr result = Import(content, resources, objects);
+        return result ? Describe(*result) : "none";
+    }
+
+    TemporaryFolder folder;
+    CVX_FilePath file{folder.Path(L"sign.pdf").c_str()};
+};
+
+TEST_F(PdfImport, PathsAndPaints)
+{
+    const std::pair<std::string, std::string> cases[] = {
+        {"1 0 0 1 100 100 cm 1 0 0 rg" + Square, "{FF0000 0 0 72 72}"},
+        {"0 0 9 9 re f 0.133333 g 0 90 9 9 re f", "{000000 0 90 9 99}{222222 0 0 9 9}"},
+        {"0 0 1 RG 0 0 m 9 0 l 9 9 l b", "{000000/0000FF 0 0 9 9}"},
+        {"0 0 m 9 0 l 9 9 l B", "{000000/000000 0 0 9 9 open}"},
+        {"0 0 m 9 0 l 9 9 l h 500 500 m S", "{-/000000 0 0 9 9}"},
+        {"0 0 m 9 0 l 9 9 l h 0 20 l S", "{-/000000 0 0 9 20 open}"},
+        {".7071 .7071 -.7071 .7071 0 0 cm 0 0 10 10 re f", "{000000 0 0 14 14}"},
+        {"q 1 0 0 rg Q Q Q 5 l 1 2 re" + Square, "{000000 0 0 72 72}"},
+        {"BT 1 0 0 rg (a\\) f) Tj ET BI /W 1 ID 0 0 1 1 re f EI % f\n" + Square, "{FF0000 0 0 72 72}"},
+        {Square + "/x 0 m" + Square, "{000000 0 0 72 72}"},
+        {"0 0 m 999999999999 0 l S" + Square, "{000000 0 0 72 72}"},
+        {"/x 0 m", "none"},
+        {"BT (only text) Tj ET", ""},
+    };
+    for (const auto& [content, tree] : cases)
+        EXPECT_EQ(Tree(content), tree) << content;
+}
+
+TEST_F(PdfImport, LengthsFollowTheMatrixOfTheStroke)
+{
+    const ObjectPtr result = Import("2 w [3 2] 0 d 0 3 -3 0 0 0 cm 0 0 m 9 9 l S");
+    double width = 0;
+    result->GetStrokeWidth(width);
+    EXPECT_DOUBLE_EQ(width, 8);
+    EXPECT_EQ(result->GetChild(0)->GetDashStyle()->GetPattern(), (std::vector<double>{9, 6}));
+}
+
+TEST_F(PdfImport, Clips)
+{
+    EXPECT_EQ(Tree("0 0 72 72 re W n" + Square), "{<clipped 1>0{000000 0 0 72 72}}");
+    EXPECT_EQ(Tree("0 0 m 72 0 l 0 72 l h W n" + Square),
+              "{<clipped 1>1{000000 0 0 72 72}{<ClipPath>0{FFFFFF 0 0 72 72}}}");
+    EXPECT_EQ(Tree("q 0 0 9 9 re W n 1 0 0 rg" + Square + "0 0 5 5 re W n" + Square + "Q" + Square),
+              "{<clipped 1>1{FF0000 0 0 72 72}{<clipped 2>1{FF0000 0 0 72 72}{<ClipPath>0{FFFFFF 0 67 5 72}}}"
+              "{<ClipPath>0{FFFFFF 0 63 9 72}}}{000000 0 0 72 72}");
+}
+
+TEST_F(PdfImport, FormsKeepTheirStateAndResourcesToThemselves)
+{
+    EXPECT_EQ(Tree("1 0 0 rg /A gs /B gs /A gs /F Do /B gs" + Square,
+                   "/ExtGState<</A<</ca 0.5>>/B<</ca 1>>>>/XObject<</F 3 0 R>>",
+                   {PdfStream(Form + "/Matrix[1 0 0 1 25 0]/Resources<</ExtGState<</B<</ca 0.5>>>>>>",
+                              "Q Q /B gs 0 1 0 rg" + Square + "q 2 0 0 2 0 0 cm 0 0 1 1 re W")}),
+              "{00FF00*25 25 0 97 72}{FF0000 0 0 72 72}");
+}
+
+TEST_F(PdfImport, WhatASoftMaskCoversArrivesWhole)
+{
+    for (const std::string& mask : {"1 g" + Square + Square, std::string()}) {
+        EXPECT_EQ(Tree("q /M gs" + Square + Square + "Q", "/ExtGState<</M<</SMask<</S/Alpha/G 3 0 R>>>>>>",
+                       {PdfStream(Form, mask)}),
+                  "{<masked 1>0{000000 0 0 72 72}{000000 0 0 72 72}}");
+    }
+}
+
+TEST_F(PdfImport, ColorSpaces)
+{
+    const auto inks = [](const CmykColor& color) {
+        const RgbColor rgb = CmykToRgb(color);
+        return Hex(CVX_VornColor::FromColorRef(int(rgb.red * 255) | int(rgb.green * 255) << 8 | int(rgb.blue * 255) << 16));
+    };
+    const std::string magenta = "<</FunctionType 2/N 1/C0[0 0 0 0]/C1[0 1 0 0]>>";
+    const Objects objects = {PdfStream("/N 3", "no profile"), PdfStream("/Alternate[/ICCBased 4 0 R]", ""),
+                             PdfStream("/FunctionType 4/Domain[0 1]/Range[0 1 0 1 0 1 0 1]", "{0 0 0}"),
+                             PdfStream("/FunctionType 4/Domain[0 1]/Range[0 1]", "{{} loop}"),
+                             PdfStream("/FunctionType 0/Domain[0 1]/Range[0 1]/Size[2]/BitsPerSample 4", "\xF8")};
+    const std::array<std::string, 3> cases[] = {
+        {"/DeviceCMYK", "0 0 0 1", inks({0, 0, 0, 1})},
+        {"[/ICCBased 3 0 R]", "0 1 0", "00FF00"},
+        {"[/ICCBased 4 0 R]", "1 1 1", "000000"},
+        {"[/Indexed/DeviceRGB 2000000000<FF00000000FF>]", "1", "0000FF"},
+        {"[/Indexed/DeviceRGB 1<FEFF000000FF>]", "0", "FEFF00"},
+        {"[/Separation/Spot/DeviceCMYK" + magenta + "]", "0.5", inks({0, 0.5, 0, 0})},
+        {"[/Separation/Spot/DeviceCMYK 5 0 R]", "1", inks({1, 0, 0, 0})},
+        {"[/Separation/Spot/DeviceGray 6 0 R]", "1", "000000"},
+        {"[/Separation/Spot/DeviceGray 7 0 R]", "1", "888888"},
+        {"[/Separation/Spot[/Lab<</WhitePoint[0.9505 1 1.089]>>]<</FunctionType 2/C1[50 0 0]>>]", "1", "767676"},
+        {"[/DeviceN[/Yellow/Cyan]/DeviceCMYK 6 0 R]", "1 0", inks({0, 0, 1, 0})},
+    };
+    for (const auto& [space, color, expected] : cases) {
+        EXPECT_EQ(Tree("/C cs " + color + " scn" + Square, "/ColorSpace<</C " + space + ">>", objects),
+                  "{" + expected + " 0 0 72 72}")
+            << space;
+    }
+}
+
+TEST_F(PdfImport, ShadingsBecomeGradients)
+{
+    const std::string resources = "/Shading<</S 3 0 R>>/Pattern<</P<</PatternType 2/Matrix[2 0 0 2 0 0]/Shading 3 0 R>>>>";
+    const Objects objects = {"<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 36 0]/Function<</FunctionType 3"
+                             "/Domain[0 1]/Bounds[0.25]/Encode[0 1 1 0]/Functions[" + RedToBlue + RedToBlue + "]>>>>"};
+    EXPECT_EQ(Tree("/S sh", resources, objects), "");
+    EXPECT_EQ(Tree("0 0 72 72 re W n 1 0 0 rg" + Square + "/S sh", resources, objects),
+              "{<clipped 1>2{FF0000 0 0 72 72}{gradient 0 0 72 72}{<ClipPath>0{FFFFFF 0 0 72 72}}}");
+
+    const ObjectPtr result = Import("/Pattern cs /P scn 5 0 0 5 0 0 cm" + Square, resources, objects);
+    const CVX_VornGradient* gradient = nullptr;
+    result->GetGradient(gradient);
+    ASSERT_TRUE(gradient);
+    std::string stops;
+    for (const GradientStop& stop : gradient->stops)
+        stops += std::to_string(int(stop.offset * 100)) + ":" + Hex(stop.color) + " ";
+    EXPECT_EQ(stops, "0:FF0000 25:0000FF 100:FF0000 ");
+    EXPECT_TRUE(AreNear(gradient->displayed.start, {0, 480}, 1e-6));
+    EXPECT_TRUE(AreNear(gradient->displayed.end, {96, 480}, 1e-6));
+}
+
+TEST_F(PdfImport, CellsCoverTheFilledArea)
+{
+    const auto tile = [&](const std::string& steps, const std::string& cell) {
+        return Import("2 0 0 2 0 0 cm /Pattern cs /P scn q 0 0 10 1 re f Q", "/Pattern<</P 3 0 R>>",
+                      {PdfStream(Cell + steps, cell)});
+    };
+    EXPECT_EQ(Describe(*tile("/XStep 4/YStep 4", "1 0 0 rg 0 0 1 1 re f")),
+              "{FF0000 0 0 2 2}{FF0000 8 0 10 2}{FF0000 16 0 18 2}");
+    EXPECT_EQ(tile("/XStep 0/YStep 0", Square)->Children().size(), 1u);
+    EXPECT_EQ(tile("/XStep 0.0001/YStep 0.0001", Square)->Children().size(), 10'000u);
+    EXPECT_EQ(Describe(*tile("/XStep 99/YStep 99", "/Pattern cs /P scn" + Square)), "");
+}
+
+TEST_F(PdfImport, WhatHoldsItselfComesToAnEnd)
+{
+    const Objects objects = {PdfStream(Form, "/F Do"), PdfStream(Form, "/M gs"),
+                             "<</FunctionType 3/Bounds[0.5]/Encode[0 1 0 1]/Functions[5 0 R 5 0 R]>>",
+                             "[/Indexed 6 0 R 1<00>]", PdfStream(Form, "/G Do /G Do" + std::string(100'000, ' '))};
+    const std::string resources = "/XObject<</F 3 0 R/G 7 0 R>>/ExtGState<</M<</SMask<</S/Alpha/G 4 0 R>>>>>>"
+                                  "/Shading<</S<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 1 1]/Function 5 0 R>>>>"
+                                  "/ColorSpace<</C 6 0 R>>";
+    EXPECT_EQ(Tree("/F Do q /M gs Q /S sh /C cs 0 sc" + Square, resources, objects), "{000000 0 0 72 72}");
+
+    int questions = 0;
+    const ImportCancelScope cancel([&] { return ++questions > 100; });
+    EXPECT_EQ(Tree(Square + "/G Do", resources, objects), "none");
+}
+
+TEST_F(PdfImport, Pictures)
+{
+    const std::string head = "/Subtype/Image/Width 2/Height 1/Filter/ASCIIHexDecode/ColorSpace";
+    const auto pixels = [&](const std::string& entries, const std::string& data) {
+        const ObjectPtr result = Import("20 0 0 10 0 0 cm /I Do", "/XObject<</I 3 0 R>>",
+                                        {PdfStream(head + entries, data), PdfStream(head + "/DeviceGray", "00FF")});
+        CVX_Image picture;
+        if (!result->Children().empty()) {
+            EXPECT_EQ(Describe(*result), "{img 0 0 20 10}");
+            dynamic_cast<CVX_VornObjectImage&>(*result->GetChild(0)).LoadImage(picture);
+        }
+        std::wstring text;
+        for (size_t i = 0; i < picture.pixels.size(); ++i)
+            text += i % picture.BytesPerPixel() < 3 || picture.pixels[i] < 255 ? Format(L"%02X", picture.pixels[i]) : L"";
+        return ToUtf8(text);
+    };
+    EXPECT_EQ(pixels("/DeviceRGB", "FF00000000FF"), "FF00000000FF");
+    EXPECT_EQ(pixels("/DeviceRGB/SMask 4 0 R", "0000000000FF"), "000000000000FF");
+    EXPECT_EQ(pixels("/DeviceRGB", "FF0000"), "FF0000000000");
+    EXPECT_EQ(pixels("/DeviceRGB", "FF"), "");
+    EXPECT_EQ(pixels("/DeviceGray/BitsPerComponent 1", "80"), "FFFFFF000000");
+    EXPECT_EQ(pixels("/DeviceCMYK/Decode[1 0 1 0 1 0 1 0]", "FFFFFFFFFFFFFFFF"), "FFFFFFFFFFFF");
+    EXPECT_EQ(pixels("[/Indexed/DeviceRGB 1<FF00000000FF>]", "00C8"), "FF00000000FF");
+
+    const std::string image = "/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray";
+    EXPECT_EQ(Tree("/I Do" + Square, "/XObject<</I 3 0 R>>", {PdfStream(image + "/Filter/JPXDecode", "x")}),
+              "{000000 0 0 72 72}");
+    EXPECT_EQ(Describe(*Import("/I Do", "/XObject<</I 3 0 R>>", {PdfStream(image, "x")}, ImportFlag::WithoutPictures)), "");
+}
+
+TEST_F(PdfImport, ThePageAsAPicture)
+{
+    const ObjectPtr result = Import("1 0 0 rg 0 0 144 72 re f", "", {}, ImportFlag::AsPicture);
+    ASSERT_EQ(Describe(*result), "img 0 0 144 72");
+    CVX_Image picture;
+    ASSERT_TRUE(dynamic_cast<CVX_VornObjectImage&>(*result).LoadImage(picture));
+    EXPECT_EQ(picture.width, 600);
+    EXPECT_EQ(std::vector(picture.Row(150), picture.Row(150) + 3), (std::vector<uint8_t>{255, 0, 0}));
+}
+
+TEST_F(PdfImport, PagesAndBrokenFiles)
+{
+    ReplaceWholeFile(file.GetPath(), MakePdf({Square, "1 g" + Square}));
+    EXPECT_EQ(CVX_VornObjectImporterPdf::GetPageCount(file), 2);
+    const ObjectPtr second = ImportPdf(file, 1).object;
+    EXPECT_EQ(Describe(*second), "{FFFFFF 0 0 72 72}");
+    EXPECT_EQ(std::wstring(second->name.GetText()), L"sign.pdf");
+    EXPECT_FALSE(ImportPdf(file, 2).object);
+
+    ReplaceWholeFile(file.GetPath(), "no PDF");
+    EXPECT_EQ(CVX_VornObjectImporterPdf::GetPageCount(file), 0);
+    EXPECT_FALSE(ImportPdf(file, 0).object);
+}
+
+// Every byte once, so that the sanitizers see each reader meet what it doesn't expect
+TEST_F(PdfImport, DamagedFilesGiveSoundObjectsOrNone)
+{
+    const std::string whole = MakePdf(
+        {"q 0 0 9 9 re W n /S sh /F Do /I Do Q /C cs 1 scn [1 2] 0 d 0 0 m 1 2 3 4 5 6 c b /Pattern cs /P scn" + Square},
+        "/Shading<</S<</ShadingType 3/ColorSpace/DeviceRGB/Coords[0 0 0 1 1 9]/Function" + RedToBlue +
+            ">>>>/XObject<</F 3 0 R/I 4 0 R>>/ColorSpace<</C[/Separation/S/DeviceRGB" + RedToBlue + "]>>/Pattern<</P 5 0 R>>",
+        {PdfStream(Form, Square), PdfStream("/Subtype/Image/Width 1/Height 1/ColorSpace[/Indexed/DeviceGray 1<00>]", "x"),
+         PdfStream(Cell + "/XStep 50/YStep 50", Square)});
+    for (size_t at = 0; at < whole.size(); at += 2) {
+        std::string damaged = whole;
+        damaged[at] = "9-[(<x/"[at % 7];
+        FileReplacement replacement(file.GetPath());
+        replacement.SkipFlush();
+        ASSERT_TRUE(replacement.Write(damaged) && replacement.Commit());
+        if (const ObjectPtr result = ImportPdf(file, 0).object) {
+            EXPECT_LT(result->GetBounds().Width(), 1e9) << at;
+        }
+    }
+}
+
+} // namespace
