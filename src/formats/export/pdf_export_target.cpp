@@ -38,7 +38,7 @@ std::string CVX_PdfExportTarget::Try(Step step)
 {
     try {
         return failed_ ? "" : step();
-    } catch (const std::exception&) {
+    } catch (...) {
         failed_ = true;
         return {};
     }

@@ -198,14 +198,17 @@ ObjectPtr PdfObjectBuilder::EndPath(ObjectPtr& clip_path)
 
 // Painting
 
+// A path that neither paints nor clips may be meant for the blade. It stays as an outline, which hides nothing.
 void PdfObjectBuilder::OnEndPath()
 {
     ObjectPtr clip_path;
     ObjectPtr shape = EndPath(clip_path);
-    if (clip_path)
+    if (clip_path) {
         BeginClip(std::move(clip_path));
-    else
+    } else if (shape) {
+        shape->SetFillType(FillType::None);
         Add(std::move(shape));
+    }
 }
 
 void PdfObjectBuilder::OnStroke()

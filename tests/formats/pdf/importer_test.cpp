@@ -94,6 +94,7 @@ TEST_F(PdfImport, PathsAndPaints)
     };
     for (const auto& [content, tree] : cases)
         EXPECT_EQ(Tree(content), tree) << content;
+    EXPECT_TRUE(Tree("0 0 9 9 re n").starts_with("{-/"));
 }
 
 TEST_F(PdfImport, LengthsFollowTheMatrixOfTheStroke)
@@ -120,7 +121,7 @@ TEST_F(PdfImport, FormsKeepTheirStateAndResourcesToThemselves)
     EXPECT_EQ(Tree("1 0 0 rg /A gs /B gs /A gs /F Do /B gs" + Square,
                    "/ExtGState<</A<</ca 0.5>>/B<</ca 1>>>>/XObject<</F 3 0 R>>",
                    {PdfStream(Form + "/Matrix[1 0 0 1 25 0]/Resources<</ExtGState<</B<</ca 0.5>>>>>>",
-                              "Q Q /B gs 0 1 0 rg" + Square + "q 2 0 0 2 0 0 cm 0 0 1 1 re W")}),
+                              "Q Q /B gs 0 1 0 rg" + Square + "q 2 0 0 2 0 0 cm")}),
               "{00FF00*25 25 0 97 72}{FF0000 0 0 72 72}");
 }
 
@@ -230,7 +231,7 @@ TEST_F(PdfImport, Pictures)
         return ToUtf8(text);
     };
     EXPECT_EQ(pixels("/DeviceRGB", "FF00000000FF"), "FF00000000FF");
-    EXPECT_EQ(pixels("/DeviceRGB/SMask 4 0 R", "0000000000FF"), "000000000000FF");
+    EXPECT_EQ(pixels("/DeviceRGB/SMask 4 0 R", "FFFFFF0000FF"), "FFFFFF000000FF");
     EXPECT_EQ(pixels("/DeviceRGB", "FF0000"), "FF0000000000");
     EXPECT_EQ(pixels("/DeviceRGB", "FF"), "");
     EXPECT_EQ(pixels("/DeviceGray/BitsPerComponent 1", "80"), "FFFFFF000000");

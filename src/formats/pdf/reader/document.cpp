@@ -61,7 +61,7 @@ Value::Value(const PdfMemDocument* document, const PdfObject* object) : document
             object = document->GetObjects().GetObject(object->GetReference());
         if (object && !object->IsNull() && !object->IsReference())
             object_ = object;
-    } catch (const std::exception&) {
+    } catch (...) {
         object_ = nullptr;
     }
 }
@@ -141,7 +141,7 @@ std::optional<std::string> Value::Stream() const
             return std::nullopt;
         if (object_->GetStream()->GetLength() > 0)
             object_->GetStream()->GetFilteredCopy(&output);
-    } catch (const std::exception&) {
+    } catch (...) {
         if (output.bytes.empty())
             return std::nullopt;
     }
@@ -154,7 +154,7 @@ std::string Value::RawStream() const
     try {
         if (IsDictionary() && object_->HasStream() && object_->GetStream()->GetLength() > 0)
             object_->GetStream()->GetCopy(&output);
-    } catch (const std::exception&) {
+    } catch (...) {
         return {};
     }
     return std::move(output.bytes);
@@ -170,7 +170,7 @@ Document::Document(const CVX_FilePath& file)
         document_->Load(NativePath(file.GetPath()).c_str());
         std::set<const void*> seen;
         CollectPages(Value(document_.get(), document_->GetCatalog())["Pages"], {}, 0, seen, pages);
-    } catch (const std::exception&) {
+    } catch (...) {
         pages.clear();
     }
 }

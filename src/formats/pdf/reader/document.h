@@ -1,4 +1,4 @@
-// The objects and streams of a PDF file. Only here does the reader meet PoDoFo and its exceptions.
+// The objects and streams of a PDF file. Only here does the reader meet PoDoFo and its exceptions, which have no base.
 #pragma once
 
 #include "geometry/matrix.h"
