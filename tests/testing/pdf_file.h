@@ -19,9 +19,9 @@ inline std::string MakePdf(const std::vector<std::string>& contents, const std::
         objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(objects.size() + 2) + " 0 R>>");
         kids += std::to_string(objects.size() + 2) + " 0 R ";
     }
-    objects.insert(objects.begin(), {"<</Type/Catalog/Pages 2 0 R>>",
-                                     "<</Type/Pages/MediaBox[0 0 612 792]/Count " + std::to_string(contents.size()) +
-                                         "/Kids[" + kids + "]/Resources<<" + resources + ">>>>"});
+    objects.insert(objects.begin(), {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/MediaBox[0 0 612 792]/Count " +
+                                                                          std::to_string(contents.size()) + "/Kids[" +
+                                                                          kids + "]/Resources<<" + resources + ">>>>"});
     const std::string count = std::to_string(objects.size() + 1);
     std::string file = "%PDF-1.4\n", table = "xref\n0 " + count + "\n0000000000 65535 f \n";
     for (size_t i = 0; i < objects.size(); ++i) {

@@ -30,7 +30,8 @@ std::string Numbers(std::initializer_list<double> numbers, int decimals = 4)
     for (const double number : numbers) {
         char digits[32];
         const double limited = std::isnan(number) ? 0 : std::clamp(number, -2e9, 2e9);
-        std::string_view written(digits, std::to_chars(digits, std::end(digits), limited, std::chars_format::fixed, decimals).ptr);
+        std::string_view written(
+            digits, std::to_chars(digits, std::end(digits), limited, std::chars_format::fixed, decimals).ptr);
         written = written.substr(0, written.find_last_not_of('0') + 1);
         written.remove_suffix(written.ends_with('.'));
         text.append(written == "-0" ? "0" : written).push_back(' ');
@@ -161,7 +162,8 @@ private:
             object = target_.AddImageXObject(picture);
         if (object.empty())
             return {};
-        return "q\n" + SetTransparency(image) + Place(object, {image.width, image.height}, image.GetPictureMatrix()) + "Q\n";
+        return "q\n" + SetTransparency(image) + Place(object, {image.width, image.height}, image.GetPictureMatrix()) +
+               "Q\n";
     }
 
     // The matrix leads from the picture's pixels to internal units.
@@ -203,8 +205,9 @@ private:
                 continue;
             path += place(contour->FirstNode()) + "m\n";
             for (const PathSegment& segment : contour->Segments()) {
-                path += segment.IsCurve() ? place(segment.control1) + place(segment.control2) + place(segment.end) + "c\n"
-                                          : place(segment.end) + "l\n";
+                path += segment.IsCurve()
+                            ? place(segment.control1) + place(segment.control2) + place(segment.end) + "c\n"
+                            : place(segment.end) + "l\n";
             }
             path += contour->closed ? "h\n" : "";
         }
@@ -260,7 +263,8 @@ private:
         const std::optional<CVX_VornColor> color = GetExportedStrokeColor(shape);
         if (!color)
             return {};
-        std::string state = Rgb(*color) + "RG\n" + Numbers({Ask(shape, &CVX_VornObject::GetStrokeWidth) * PointsPerUnit}) + "w\n";
+        std::string state =
+            Rgb(*color) + "RG\n" + Numbers({Ask(shape, &CVX_VornObject::GetStrokeWidth) * PointsPerUnit}) + "w\n";
         if (const StrokeCap cap = Ask(shape, &CVX_VornObject::GetStrokeCap); cap != StrokeCap::Butt)
             state += Numbers({double(cap)}) + "J\n";
         if (const StrokeJoin join = Ask(shape, &CVX_VornObject::GetStrokeJoin); join != StrokeJoin::Miter)
@@ -279,10 +283,10 @@ private:
     std::string SetGradient(const CVX_VornGradient& gradient, std::string (*color)(const GradientStop&))
     {
         const auto [start, end, start_radius, end_radius] = gradient.displayed.Map(to_file_);
-        const std::string geometry =
-            gradient.kind == GradientKind::Linear
-                ? "2/Coords[" + Numbers({start.x, start.y, end.x, end.y})
-                : "3/Coords[" + Numbers({start.x, start.y, Distance(start, start_radius), end.x, end.y, Distance(end, end_radius)});
+        const std::string geometry = gradient.kind == GradientKind::Linear
+                                         ? "2/Coords[" + Numbers({start.x, start.y, end.x, end.y})
+                                         : "3/Coords[" + Numbers({start.x, start.y, Distance(start, start_radius),
+                                                                  end.x, end.y, Distance(end, end_radius)});
         const std::string pattern =
             target_.AddObject("<</PatternType 2/Shading<</ColorSpace/DeviceRGB/Extend[true true]/ShadingType " +
                               geometry + "]/Function" + MakeRamp(gradient.stops, color) + ">>>>");
@@ -291,15 +295,16 @@ private:
 
     std::string SetTransparency(const CVX_VornObject& object)
     {
-        static constexpr const char* blend_modes[] = {"Normal",     "Multiply",  "Screen",    "Overlay",
-                                                      "Darken",     "Lighten",   "ColorDodge", "ColorBurn",
+        static constexpr const char* blend_modes[] = {"Normal",    "Multiply",  "Screen",     "Overlay",
+                                                      "Darken",    "Lighten",   "ColorDodge", "ColorBurn",
                                                       "HardLight", "SoftLight", "Difference", "Exclusion"};
         std::string entries;
         if (const double alpha = Ask(object, &CVX_VornObject::GetFillOpacity); alpha < 1)
             entries += "/ca " + Numbers({alpha});
         if (const double alpha = Ask(object, &CVX_VornObject::GetStrokeOpacity); alpha < 1)
             entries += "/CA " + Numbers({alpha});
-        if (const auto mode = size_t(Ask(object, &CVX_VornObject::GetBlendMode)); mode > 0 && mode < std::size(blend_modes))
+        if (const auto mode = size_t(Ask(object, &CVX_VornObject::GetBlendMode));
+            mode > 0 && mode < std::size(blend_modes))
             entries += std::string("/BM/") + blend_modes[mode];
         return entries.empty() ? "" : SetState(entries);
     }

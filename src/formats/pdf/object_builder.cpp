@@ -269,7 +269,8 @@ void PdfObjectBuilder::SetFill(CVX_VornObject& shape)
 {
     const CVX_PdfImportState& state = State();
     if (state.pattern)
-        return SetGradient(shape, *state.pattern->shading, CVX_Matrix3x3::Product(state.pattern->matrix, state.form_matrix));
+        return SetGradient(shape, *state.pattern->shading,
+                           CVX_Matrix3x3::Product(state.pattern->matrix, state.form_matrix));
     shape.SetFillType(FillType::Color);
     shape.SetFillColor(CVX_VornColor::FromColorRef(state.fill_color));
     shape.SetFillOpacity(state.fill_alpha);
@@ -314,7 +315,8 @@ void PdfObjectBuilder::SetStroke(CVX_VornObject& shape)
     const CVX_PdfImportState& state = State();
     shape.SetStrokeType(StrokeType::Color);
     shape.SetStrokeColor(CVX_VornColor::FromColorRef(state.stroke_color));
-    shape.SetStrokeWidth(state.line_width ? std::min(*state.line_width * GetMeanScale(state.matrix), FarthestPlace) : 1);
+    shape.SetStrokeWidth(state.line_width ? std::min(*state.line_width * GetMeanScale(state.matrix), FarthestPlace)
+                                          : 1);
     shape.SetStrokeOpacity(state.stroke_alpha);
 }
 

@@ -14,8 +14,8 @@ public:
 
 private:
     struct CVX_PdfImportState {
-        CVX_Matrix3x3 matrix, form_matrix;          // to internal units; the latter as the form began
-        uint32_t fill_color = 0, stroke_color = 0;  // red in the lowest byte
+        CVX_Matrix3x3 matrix, form_matrix;              // to internal units; the latter as the form began
+        uint32_t fill_color = 0, stroke_color = 0;      // red in the lowest byte
         const vxpdf::CVX_PdfPattern* pattern = nullptr; // fills in the place of the color
         double fill_alpha = 1, stroke_alpha = 1;
         double form_fill_alpha = 1, form_stroke_alpha = 1;
@@ -82,9 +82,9 @@ private:
     bool with_images_;
     ObjectPtr result_;
     std::vector<CVX_PdfImportState> states_{1};
-    ObjectPtr shape_;            // the path that is being built
-    bool clips_ = false;         // it is going to
-    bool out_of_reach_ = false;  // it leads far beyond any mat
+    ObjectPtr shape_;           // the path that is being built
+    bool clips_ = false;        // it is going to
+    bool out_of_reach_ = false; // it leads far beyond any mat
     int clip_counter_ = 0;
     int open_masks_ = 0; // what their own content paints is dropped
     size_t memory_ = 0;

@@ -30,7 +30,8 @@ std::string Hex(const CVX_VornColor& color)
 std::string Describe(const CVX_VornObject& object)
 {
     if (object.IsContainer()) {
-        std::string text = object.GetParent() ? ToUtf8(object.name.GetText()) + std::to_string(int(object.GetClipMode())) : "";
+        std::string text =
+            object.GetParent() ? ToUtf8(object.name.GetText()) + std::to_string(int(object.GetClipMode())) : "";
         for (const ObjectPtr& child : object.Children())
             text += "{" + Describe(*child) + "}";
         return text;
@@ -138,7 +139,8 @@ TEST_F(PdfImport, ColorSpaces)
 {
     const auto inks = [](const CmykColor& color) {
         const RgbColor rgb = CmykToRgb(color);
-        return Hex(CVX_VornColor::FromColorRef(int(rgb.red * 255) | int(rgb.green * 255) << 8 | int(rgb.blue * 255) << 16));
+        return Hex(
+            CVX_VornColor::FromColorRef(int(rgb.red * 255) | int(rgb.green * 255) << 8 | int(rgb.blue * 255) << 16));
     };
     const std::string magenta = "<</FunctionType 2/N 1/C0[0 0 0 0]/C1[0 1 0 0]>>";
     const Objects objects = {PdfStream("/N 3", "no profile"), PdfStream("/Alternate[/ICCBased 4 0 R]", ""),
@@ -167,9 +169,11 @@ TEST_F(PdfImport, ColorSpaces)
 
 TEST_F(PdfImport, ShadingsBecomeGradients)
 {
-    const std::string resources = "/Shading<</S 3 0 R>>/Pattern<</P<</PatternType 2/Matrix[2 0 0 2 0 0]/Shading 3 0 R>>>>";
+    const std::string resources =
+        "/Shading<</S 3 0 R>>/Pattern<</P<</PatternType 2/Matrix[2 0 0 2 0 0]/Shading 3 0 R>>>>";
     const Objects objects = {"<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 36 0]/Function<</FunctionType 3"
-                             "/Domain[0 1]/Bounds[0.25]/Encode[0 1 1 0]/Functions[" + RedToBlue + RedToBlue + "]>>>>"};
+                             "/Domain[0 1]/Bounds[0.25]/Encode[0 1 1 0]/Functions[" +
+                             RedToBlue + RedToBlue + "]>>>>"};
     EXPECT_EQ(Tree("/S sh", resources, objects), "");
     EXPECT_EQ(Tree("0 0 72 72 re W n 1 0 0 rg" + Square + "/S sh", resources, objects),
               "{<clipped 1>2{FF0000 0 0 72 72}{gradient 0 0 72 72}{<ClipPath>0{FFFFFF 0 0 72 72}}}");
@@ -227,7 +231,8 @@ TEST_F(PdfImport, Pictures)
         }
         std::wstring text;
         for (size_t i = 0; i < picture.pixels.size(); ++i)
-            text += i % picture.BytesPerPixel() < 3 || picture.pixels[i] < 255 ? Format(L"%02X", picture.pixels[i]) : L"";
+            text +=
+                i % picture.BytesPerPixel() < 3 || picture.pixels[i] < 255 ? Format(L"%02X", picture.pixels[i]) : L"";
         return ToUtf8(text);
     };
     EXPECT_EQ(pixels("/DeviceRGB", "FF00000000FF"), "FF00000000FF");
@@ -241,7 +246,8 @@ TEST_F(PdfImport, Pictures)
     const std::string image = "/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray";
     EXPECT_EQ(Tree("/I Do" + Square, "/XObject<</I 3 0 R>>", {PdfStream(image + "/Filter/JPXDecode", "x")}),
               "{000000 0 0 72 72}");
-    EXPECT_EQ(Describe(*Import("/I Do", "/XObject<</I 3 0 R>>", {PdfStream(image, "x")}, ImportFlag::WithoutPictures)), "");
+    EXPECT_EQ(Describe(*Import("/I Do", "/XObject<</I 3 0 R>>", {PdfStream(image, "x")}, ImportFlag::WithoutPictures)),
+              "");
 }
 
 TEST_F(PdfImport, ThePageAsAPicture)
@@ -263,6 +269,8 @@ TEST_F(PdfImport, PagesAndBrokenFiles)
     EXPECT_EQ(std::wstring(second->name.GetText()), L"sign.pdf");
     EXPECT_FALSE(ImportPdf(file, 2).object);
 
+    EXPECT_EQ(Tree("/F Do", "/XObject<</F 3 0 R>>", {std::string(1'000'000, '[')}), "none");
+
     ReplaceWholeFile(file.GetPath(), "no PDF");
     EXPECT_EQ(CVX_VornObjectImporterPdf::GetPageCount(file), 0);
     EXPECT_FALSE(ImportPdf(file, 0).object);
@@ -271,12 +279,15 @@ TEST_F(PdfImport, PagesAndBrokenFiles)
 // Every byte once, so that the sanitizers see each reader meet what it doesn't expect
 TEST_F(PdfImport, DamagedFilesGiveSoundObjectsOrNone)
 {
-    const std::string whole = MakePdf(
-        {"q 0 0 9 9 re W n /S sh /F Do /I Do Q /C cs 1 scn [1 2] 0 d 0 0 m 1 2 3 4 5 6 c b /Pattern cs /P scn" + Square},
-        "/Shading<</S<</ShadingType 3/ColorSpace/DeviceRGB/Coords[0 0 0 1 1 9]/Function" + RedToBlue +
-            ">>>>/XObject<</F 3 0 R/I 4 0 R>>/ColorSpace<</C[/Separation/S/DeviceRGB" + RedToBlue + "]>>/Pattern<</P 5 0 R>>",
-        {PdfStream(Form, Square), PdfStream("/Subtype/Image/Width 1/Height 1/ColorSpace[/Indexed/DeviceGray 1<00>]", "x"),
-         PdfStream(Cell + "/XStep 50/YStep 50", Square)});
+    const std::string whole =
+        MakePdf({"q 0 0 9 9 re W n /S sh /F Do /I Do Q /C cs 1 scn [1 2] 0 d 0 0 m 1 2 3 4 5 6 c b /Pattern cs /P scn" +
+                 Square},
+                "/Shading<</S<</ShadingType 3/ColorSpace/DeviceRGB/Coords[0 0 0 1 1 9]/Function" + RedToBlue +
+                    ">>>>/XObject<</F 3 0 R/I 4 0 R>>/ColorSpace<</C[/Separation/S/DeviceRGB" + RedToBlue +
+                    "]>>/Pattern<</P 5 0 R>>",
+                {PdfStream(Form, Square),
+                 PdfStream("/Subtype/Image/Width 1/Height 1/ColorSpace[/Indexed/DeviceGray 1<00>]", "x"),
+                 PdfStream(Cell + "/XStep 50/YStep 50", Square)});
     for (size_t at = 0; at < whole.size(); at += 2) {
         std::string damaged = whole;
         damaged[at] = "9-[(<x/"[at % 7];

@@ -24,8 +24,9 @@ TEST(PdfText, StringsAreDecodedByTheirFonts)
         "/Font<</S<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Sans/Encoding<</Differences[1/parenleft.case 65/f_i]>>>>"
         "/U<</Type/Font/Subtype/Type0/ToUnicode 3 0 R>>"
         "/J<</Type/Font/Subtype/Type0/DescendantFonts[<</CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)>>>>]>>>>";
-    const std::string cmap = "begincodespacerange <0000> <FFFF> endcodespacerange beginbfrange <0000> <7FFFFFFF> <0020> "
-                             "endbfrange beginbfchar <0002> <00660069> endbfchar";
+    const std::string cmap =
+        "begincodespacerange <0000> <FFFF> endcodespacerange beginbfrange <0000> <7FFFFFFF> <0020> "
+        "endbfrange beginbfchar <0002> <00660069> endbfchar";
     const std::pair<std::string, std::wstring> cases[] = {
         {"BT (a\\)\\n\\351(b)) Tj <004100> Tj () Tj ET", L":a)\n\u00E9(b)|:A|"},
         {"/S 9 Tf (x) Tj BT /S 9 Tf (A) Tj ET BT [(A) 5 <0142>] TJ ET", L"Sans:A|Sans:fi(B|"},

@@ -83,7 +83,9 @@ RgbColor CVX_PdfColorSpace::ThroughProfile(std::span<const double> color) const
 RgbColor CVX_PdfColorSpace::FromLab(std::span<const double> color) const
 {
     const auto expand = [](double f) { return f * f * f > 0.008856 ? f * f * f : (f - 16.0 / 116) / 7.787; };
-    const auto encode = [](double v) { return Limit(v > 0.0031308 ? 1.055 * std::pow(v, 1 / 2.4) - 0.055 : 12.92 * v); };
+    const auto encode = [](double v) {
+        return Limit(v > 0.0031308 ? 1.055 * std::pow(v, 1 / 2.4) - 0.055 : 12.92 * v);
+    };
     const double fy = (At(color, 0) + 16) / 116;
     const double x = expand(fy + At(color, 1) / 500) * white_point_[0];
     const double y = expand(fy) * white_point_[1];

@@ -59,7 +59,7 @@ private:
     std::map<const void*, CVX_PdfColorSpace> loaded_;
 };
 
-uint8_t ToByte(double component); // the nearest
+uint8_t ToByte(double component);         // the nearest
 uint32_t ToPacked(const RgbColor& color); // red in the lowest byte
 
 } // namespace vxpdf

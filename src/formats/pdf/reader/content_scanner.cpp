@@ -130,7 +130,8 @@ std::string ContentScanner::TakeName()
     std::string name;
     for (size_t i = 0; i < word.size(); ++i) {
         uint8_t byte = word[i];
-        if (byte == '#' && i + 2 < word.size() && std::from_chars(&word[i + 1], &word[i + 1] + 2, byte, 16).ec == std::errc())
+        if (byte == '#' && i + 2 < word.size() &&
+            std::from_chars(&word[i + 1], &word[i + 1] + 2, byte, 16).ec == std::errc())
             i += 2;
         name += static_cast<char>(byte);
     }

@@ -16,6 +16,8 @@ namespace {
 
 constexpr size_t LongestStream = 256 << 20; // a few kilobytes can unpack to any size
 constexpr int DeepestPageTree = 256;
+constexpr int DeepestBrackets = 2000;
+constexpr uint64_t LongestFile = 1 << 30;
 
 class LimitedOutput : public PdfOutputStream {
 public:
@@ -32,6 +34,24 @@ public:
 
     std::string bytes;
 };
+
+// The library reads arrays and dictionaries by recursion, without a limit. The data of streams is passed over.
+bool NestsTooDeeply(std::string_view file)
+{
+    int depth = 0;
+    for (size_t at = 0; at < file.size() && depth <= DeepestBrackets; ++at) {
+        if (file[at] == '[' || file[at] == '<') {
+            ++depth;
+        } else if (file[at] == ']' || file[at] == '>') {
+            depth = std::max(depth - 1, 0);
+        } else if (file.substr(at).starts_with("endobj")) {
+            depth = 0;
+        } else if (depth == 0 && file.substr(at).starts_with("stream")) {
+            at = std::min(file.find("endstream", at), file.size()) + 8;
+        }
+    }
+    return depth > DeepestBrackets;
+}
 
 void CollectPages(Value node, Page page, int depth, std::set<const void*>& seen, std::vector<Page>& pages)
 {
@@ -163,11 +183,12 @@ std::string Value::RawStream() const
 Document::Document(const CVX_FilePath& file)
 {
     [[maybe_unused]] static const bool is_quiet = (PdfError::EnableDebug(false), PdfError::EnableLogging(false), true);
-    if (!IsRegularFile(file.GetPath()))
+    const auto bytes = IsRegularFile(file.GetPath()) ? ReadWholeFile(file.GetPath(), LongestFile) : std::nullopt;
+    if (!bytes || bytes->empty() || NestsTooDeeply(*bytes))
         return;
     try {
         document_ = std::make_unique<PdfMemDocument>();
-        document_->Load(NativePath(file.GetPath()).c_str());
+        document_->LoadFromBuffer(bytes->data(), std::ssize(*bytes));
         std::set<const void*> seen;
         CollectPages(Value(document_.get(), document_->GetCatalog())["Pages"], {}, 0, seen, pages);
     } catch (...) {

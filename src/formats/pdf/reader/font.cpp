@@ -76,7 +76,8 @@ bool CVX_PdfToUnicodeMap::Parse(std::string_view cmap)
             entries[group[0]] = group[1];
             group.clear();
         } else if (section == Ranges && group.size() == 3) {
-            for (int32_t code = group[0]; code <= std::min(group[1], HighestCode) && codes_left > 0; ++code, --codes_left)
+            for (int32_t code = group[0]; code <= std::min(group[1], HighestCode) && codes_left > 0;
+                 ++code, --codes_left)
                 entries[code] = uint32_t(group[2]) + (code - group[0]);
             group.clear();
         }
@@ -95,10 +96,15 @@ bool CVX_PdfFontDescriptor::Load(Value dictionary)
     flags = dictionary["Flags"].Integer();
     if (const std::vector<double> box = dictionary["FontBBox"].Numbers(); box.size() == 4)
         boundingBox = {box[0], box[3], box[2], box[1]};
-    const std::pair<const char*, double*> metrics[] = {
-        {"FontWeight", &fontWeight}, {"ItalicAngle", &italicAngle}, {"Ascent", &ascent},
-        {"Descent", &descent},       {"Leading", &leading},         {"CapHeight", &capHeight},
-        {"XHeight", &xHeight},       {"StemV", &stemV},             {"StemH", &stemH}};
+    const std::pair<const char*, double*> metrics[] = {{"FontWeight", &fontWeight},
+                                                       {"ItalicAngle", &italicAngle},
+                                                       {"Ascent", &ascent},
+                                                       {"Descent", &descent},
+                                                       {"Leading", &leading},
+                                                       {"CapHeight", &capHeight},
+                                                       {"XHeight", &xHeight},
+                                                       {"StemV", &stemV},
+                                                       {"StemH", &stemH}};
     for (const auto& [key, metric] : metrics)
         *metric = dictionary[key].Number().value_or(0);
 

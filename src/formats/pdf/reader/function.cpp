@@ -65,8 +65,8 @@ private:
         for (size_t i = 0; i < inputs.size(); ++i) {
             const bool encodes = encode_.size() == domain.size();
             const double last = std::floor(sizes_[i]) - 1;
-            const double place = Limit(Rescale(inputs[i], domain[2 * i], domain[2 * i + 1], encodes ? encode_[2 * i] : 0,
-                                               encodes ? encode_[2 * i + 1] : last),
+            const double place = Limit(Rescale(inputs[i], domain[2 * i], domain[2 * i + 1],
+                                               encodes ? encode_[2 * i] : 0, encodes ? encode_[2 * i + 1] : last),
                                        0, last);
             if (i == 0)
                 share = place - std::floor(place);
@@ -75,7 +75,9 @@ private:
         }
         std::vector<double> outputs(range.size() / 2);
         for (size_t i = 0; i < outputs.size(); ++i) {
-            const auto sample = [&](uint64_t at) -> double { return GetSample(samples_, at * outputs.size() + i, bits_); };
+            const auto sample = [&](uint64_t at) -> double {
+                return GetSample(samples_, at * outputs.size() + i, bits_);
+            };
             outputs[i] = Rescale(std::lerp(sample(index), sample(index + 1), share), 0, std::exp2(bits_) - 1,
                                  decode_[2 * i], decode_[2 * i + 1]);
         }

@@ -133,7 +133,8 @@ void CVX_PdfParserContext::Tile(const CVX_PdfPattern& pattern, const Bounds& are
     const int cells = std::min(columns * CountCells(area.Height(), step.y), MostCells);
     for (int cell = 0; cell < cells && status_ == Status::Running; ++cell) {
         const int row = cell / columns, column = cell % columns;
-        RunNested(pattern.content, pattern.resources, Translation({area.left + column * step.x, area.top + row * step.y}));
+        RunNested(pattern.content, pattern.resources,
+                  Translation({area.left + column * step.x, area.top + row * step.y}));
     }
 }
 
