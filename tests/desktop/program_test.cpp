@@ -83,6 +83,9 @@ void ChooseFile(std::wstring_view keys, std::string_view dialog, const std::wstr
 {
     PressKeys({std::wstring(keys)});
     WaitForWindow(dialog);
+    Sleep(500);
+    PressKeys({L"ctrl+l"}); // the box for the name; letters that come while it appears are lost
+    Sleep(500);
     PressKeys({L"ctrl+a"});
     Hands({L"type", L"--delay", L"30", path});
     EXPECT_TRUE(WaitUntil([&] { // the dialog takes Enter only once it has looked at the name
@@ -199,6 +202,8 @@ TEST(Program, KeepsPlaceAndLanguage)
         EXPECT_EQ(GetPlace(), place);
         PressKeys({L"alt+d", L"Up", L"Return"}); // Datei, Beenden
     });
+    unsetenv("ORVELLE_ALL_COMMANDS"); // the next test may have the same home, and reads English
+    EXPECT_TRUE(std::filesystem::remove(std::string(std::getenv("HOME")) + "/.config/tessivane/settings.txt"));
 }
 
 TEST(Program, CutsAnImportedDrawingOverTheNetwork)
