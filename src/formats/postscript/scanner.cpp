@@ -196,7 +196,8 @@ std::optional<Object> CVX_PostscriptScanner::ReadObject()
 Object CVX_PostscriptScanner::ParseNumberOrName(std::string_view token)
 {
     if (token[0] <= '9' || token.size() == 3 || token.size() == 8) { // "inf", "nan" and "infinity" are reals
-        if (const std::optional<int32_t> integer = ParseIntegerToken(token))
+        const bool has_point = std::ranges::find(token, '.') != token.end();
+        if (const std::optional<int32_t> integer = has_point ? std::nullopt : ParseIntegerToken(token))
             return *integer;
         if (const std::optional<double> real = ParseRealToken(token))
             return *real;
@@ -292,7 +293,7 @@ std::optional<Object> CVX_PostscriptScanner::ReadPacket()
     const std::string_view start = rest_;
     if (!SkipThroughLineWith("<?xpacket end"))
         return EndOfInput();
-    return context_.NewString("<?" + std::string(start.substr(0, start.size() - rest_.size())));
+    return context_.NewString(std::string("<?").append(start, 0, start.size() - rest_.size()));
 }
 
 std::optional<Object> CVX_PostscriptScanner::ReadProcedure()
