@@ -64,8 +64,6 @@ void Embedding::Follow()
         if (parent)
             gtk_container_remove(GTK_CONTAINER(parent), box_);
         gtk_layout_put(GTK_LAYOUT(layout), box_, 0, 0);
-        gtk_widget_realize(box_);
-        gdk_window_ensure_native(gtk_widget_get_window(box_)); // so that the window's picture spares it
         engine->SetZoom(zoom);
         place_ = {};
     }

@@ -181,15 +181,17 @@ Window* FindDirty(Window& window)
 
 void Invalidate(Window& window, const RECT& part, bool erase)
 {
-    const RECT area = Intersect(part, GetClient(window));
-    if (area.IsEmpty())
+    const RECT added = Intersect(part, GetClient(window));
+    if (added.IsEmpty())
         return;
-    window.update = Unite(window.update, area);
+    window.update = Unite(window.update, added);
     window.erase |= erase;
     window.invalidated = true;
     const POINT client = GetClientOrigin(window);
     for (Window* child : window.children) {
         const POINT corner = GetWindowOrigin(*child);
+        // What lies between two areas is erased too, also under windows that let the ground show.
+        const RECT area = child->extended_style & WS_EX_TRANSPARENT ? window.update : added;
         const RECT in_child = Shift(area, {client.x - corner.x, client.y - corner.y});
         const bool touched = !Intersect(in_child, {0, 0, child->place.Width(), child->place.Height()}).IsEmpty();
         if (!touched || !(child->style & WS_VISIBLE))

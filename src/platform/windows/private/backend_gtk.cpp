@@ -728,10 +728,19 @@ void GtkBackend::Present(HWND handle, cairo_surface_t* picture, const RECT& part
         return; // OnDraw shows it
     GdkWindow* window = gtk_widget_get_window(native->layout);
     const int left = static_cast<int>(part.left * zoom), top = static_cast<int>(part.top * zoom);
-    const cairo_rectangle_int_t area{left, top, ToGtk(part.right) - left, ToGtk(part.bottom) - top};
+    const cairo_rectangle_int_t area{left, top, ToGtk(part.right) + 1 - left, ToGtk(part.bottom) + 1 - top};
     cairo_region_t* region = cairo_region_create_rectangle(&area);
+    const auto spare = +[](GtkWidget* embedded, gpointer shown) {
+        GtkAllocation place;
+        gtk_widget_get_allocation(embedded, &place);
+        if (gtk_widget_get_visible(embedded))
+            cairo_region_subtract_rectangle(static_cast<cairo_region_t*>(shown), &place);
+    };
+    gtk_container_foreach(GTK_CONTAINER(native->layout), spare, region);
     GdkDrawingContext* frame = gdk_window_begin_draw_frame(window, region);
     cairo_t* cairo = gdk_drawing_context_get_cairo_context(frame);
+    gdk_cairo_region(cairo, region); // GDK limits only the frames of native windows
+    cairo_clip(cairo);
     cairo_set_operator(cairo, CAIRO_OPERATOR_SOURCE);
     PaintPicture(cairo, picture);
     gdk_window_end_draw_frame(window, frame);
