@@ -103,6 +103,7 @@ private:
 
         preview_.Attach(Picture, *this);
         preview_.AttachBars(*this, VerticalBar, HorizontalBar);
+        preview_.SetOutlines(nullptr);
         preview_.SetLook(params_.sourceOpacity, params_.showNodes);
         preview_.color_event.AddHandler([this](uint32_t color) { TakeColor(color); });
         progress_.Attach(Progress, *this);

@@ -268,9 +268,12 @@ TEST_F(DesignDialogTest, TilesAreSplitDraggedAndMerged)
 
     InDialog(command::Tiling, [&] {
         Push(1876);
+        ClickAt(Item(1875), 4, 4);
         Push(IDOK);
     });
-    EXPECT_EQ(Page().tiling.tiles.size(), 1u);
+    EXPECT_EQ(Page().tiling.tiles.size(), 2u);
+    EXPECT_EQ(Page().tiling.row_type, TileRule::Custom);
+    EXPECT_EQ(Page().tiling.column_type, TileRule::Even);
 }
 
 TEST_F(DesignDialogTest, EachTileThatHoldsSomethingBecomesAPage)

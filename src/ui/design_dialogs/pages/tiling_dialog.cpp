@@ -63,8 +63,11 @@ private:
 
     void EndLine(Point place) override
     {
-        if (edge_ ? MoveEdge(tiling_, *edge_, place) : Split(place))
-            change_event.Fire(*this);
+        if (!(edge_ ? MoveEdge(tiling_, *edge_, place) : Split(place)))
+            return;
+        if (!edge_)
+            (mode <= SplitOneAcross ? tiling_.row_type : tiling_.column_type) = TileRule::Custom;
+        change_event.Fire(*this);
     }
 
     bool Split(Point place)
