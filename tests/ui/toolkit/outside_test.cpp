@@ -5,6 +5,8 @@
 #include "ui/toolkit/fixture.h"
 #include "ui/toolkit/web_browser.h"
 
+#include <sanitizer/lsan_interface.h>
+
 namespace {
 
 struct OutsideTest : ToolkitTest {
@@ -88,6 +90,9 @@ TEST_F(OutsideTest, AScanComesAtTheResolutionThatTheScannerTook)
 
 TEST(Scanners, TheLibrarysOwnTestDeviceScans)
 {
+#ifdef __SANITIZE_ADDRESS__
+    const __lsan::ScopedDisabler leaks; // the test driver loses a text, and is unloaded before it could be named
+#endif
     const TemporaryFolder settings;
     FileReplacement drivers(settings.Path() + L"/dll.conf");
     ASSERT_TRUE(drivers.Write("test\n", 5) && drivers.Commit());
