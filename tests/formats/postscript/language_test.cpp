@@ -1,6 +1,7 @@
 #include "formats/postscript/calculator.h"
 #include "formats/postscript/context.h"
 #include "formats/postscript/filters.h"
+#include "platform/system/format.h"
 #include "platform/system/text.h"
 
 #include <gtest/gtest.h>
