@@ -162,4 +162,28 @@ TEST_F(Tiles, KeepPerforationsAsDots)
     EXPECT_NEAR(cut.strokes.size(), dots, 5);
 }
 
+TEST_F(Tiles, KeepWhatIsDoneWithEachLine)
+{
+    Tool().force_cut_draw = true;
+    for (const auto& [type, action] : {std::pair(CutDrawType::Draw, 'D'), {CutDrawType::Score, 'S'}}) {
+        for (const double left : {1.0, 3.0, -1.0}) { // in one tile, in two, over the edge of the mat
+            CVX_VornObject& bar = Add(root, MakeRectangle(left, 1, 2, 1));
+            bar.SetCutDrawType(type);
+            bar.SetWeld(true);
+            bar.SetTool(1);
+            const double whole = Cut().Length();
+            EXPECT_NEAR(whole, left < 0 ? 3 : 6, 0.02);
+            const Recorder cut = CutInTiles();
+            EXPECT_NEAR(cut.Length(), whole + (left == 3 ? 2 : 0), 0.02) << left;
+            for (const auto& stroke : cut.strokes)
+                EXPECT_EQ(stroke.action, action) << left;
+            ObjectLinks parts;
+            list.jobs.at(0)->CollectCutObjects(parts);
+            EXPECT_EQ(ToolOf(*parts.at(0)), 1) << left;
+            list.Clear();
+            bar.DetachFromParent();
+        }
+    }
+}
+
 } // namespace
