@@ -19,7 +19,25 @@ CVX_VornObject* FindObjectAtPoint(double x, double y, CVX_VornObject& object, st
     return nullptr;
 }
 
-std::optional<CVX_PathPick> PickObjectPath(double x, double y, CVX_VornObject& object)
+CVX_VornPathPoint* PickNode(const CVX_VornPathList& path, Point at, NodeFilters filters, double least_reach,
+                            double* distance)
+{
+    if (CVX_VornPathPoint* node = path.HitTestNode(at, filters, distance))
+        return node;
+    const double reach = least_reach / InternalUnitsFactor;
+    const auto nodes = path.CollectNodesInRect(at.x - reach, at.y - reach, 2 * reach, 2 * reach, filters);
+    if (nodes.empty())
+        return nullptr;
+    const auto way_to = [&](const CVX_VornPathPoint* node) {
+        return Distance(node->Position(), at * InternalUnitsFactor);
+    };
+    CVX_VornPathPoint* nearest = std::ranges::min(nodes, {}, way_to);
+    if (distance)
+        *distance = way_to(nearest);
+    return nearest;
+}
+
+std::optional<CVX_PathPick> PickObjectPath(double x, double y, CVX_VornObject& object, double least_reach)
 {
     constexpr double Reach = 4; // so near a node wins over any segment
     if (object.IsLocked())
@@ -31,8 +49,9 @@ std::optional<CVX_PathPick> PickObjectPath(double x, double y, CVX_VornObject& o
     CVX_PathPick node;
     node.object = &object;
     CVX_PathPick segment = node;
-    node.node = path.HitTestNode({x, y}, ShownHandles | FlagIf(IsBlackout(style), SkipInnerNodes), &node.distance);
-    if (node.node && node.distance <= Reach)
+    node.node =
+        PickNode(path, {x, y}, ShownHandles | FlagIf(IsBlackout(style), SkipInnerNodes), least_reach, &node.distance);
+    if (node.node && node.distance <= std::max(Reach, least_reach))
         return node;
     const bool on_segment = path.FindNearestPoint(Point{x, y} * InternalUnitsFactor, &segment.segment.emplace(), Reach,
                                                   FlagIf(IsBlackout(style), SkipInner), &segment.distance);
@@ -47,17 +66,18 @@ static CVX_VornObject& PathOf(CVX_VornObject& object)
     return group && group->GetSourceChild() ? *group->GetSourceChild() : object;
 }
 
-std::optional<CVX_PathPick> FindPathPick(double x, double y, CVX_VornPage& page)
+std::optional<CVX_PathPick> FindPathPick(double x, double y, CVX_VornPage& page, double least_reach)
 {
     std::optional<CVX_PathPick> best;
     for (CVX_VornObject* selected : page.selection.Objects()) {
         CVX_VornObject& object = PathOf(*selected);
-        if (!object.GetHullBounds().Contains(Point{x, y} * InternalUnitsFactor))
+        if (!object.HitTest(x, y, least_reach, least_reach))
             continue;
-        const std::optional<CVX_PathPick> pick = PickObjectPath(x, y, object);
+        const std::optional<CVX_PathPick> pick = PickObjectPath(x, y, object, least_reach);
         if (pick && (!best || pick->distance < best->distance))
             best = pick;
     }
-    CVX_VornObject* under = best ? nullptr : page.HitTest(x, y, 7, 7);
-    return under ? PickObjectPath(x, y, PathOf(*under)) : best;
+    const double reach = std::max(7.0, least_reach);
+    CVX_VornObject* under = best ? nullptr : page.HitTest(x, y, reach, reach);
+    return under ? PickObjectPath(x, y, PathOf(*under), least_reach) : best;
 }

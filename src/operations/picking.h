@@ -16,7 +16,10 @@ struct CVX_PathPick {
     double distance = 0;
 };
 
-std::optional<CVX_PathPick> PickObjectPath(double x, double y, CVX_VornObject& object);
+// `least_reach` widens the search, for a view from far away.
+CVX_VornPathPoint* PickNode(const CVX_VornPathList& path, Point at, NodeFilters filters, double least_reach,
+                            double* distance = nullptr);
+std::optional<CVX_PathPick> PickObjectPath(double x, double y, CVX_VornObject& object, double least_reach = 0);
 
 // The nearest of the selected objects, else of the object at the point. A text on a path is picked by that path.
-std::optional<CVX_PathPick> FindPathPick(double x, double y, CVX_VornPage& page);
+std::optional<CVX_PathPick> FindPathPick(double x, double y, CVX_VornPage& page, double least_reach = 0);

@@ -70,6 +70,13 @@ void MoveSelectionByKey(CVX_VornControlMatUI& canvas, POINT direction, int undo_
 // As the selection and an undo step; only where it lies is the page drawn anew. None when the page refuses it.
 CVX_VornObject* AddDrawnObject(CVX_VornControlMatUI& canvas, ObjectPtr object);
 
+// In internal units. From far away the reach of nodes and segments would be less than a hand can aim at.
+inline double GetLeastReach(const CVX_VornControlMatUI& canvas)
+{
+    constexpr double Pixels = 4;
+    return Pixels / canvas.GetZoom();
+}
+
 CVX_VornToolType GetTextToolFor(TextLayout layout);
 
 // For operations that say themselves whether they did anything. What they prepared in vain is put back.

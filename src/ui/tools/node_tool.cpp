@@ -123,12 +123,14 @@ private:
 
     Found FindAt(Point at, CVX_PathPick& pick) const
     {
-        pick = (PenPath() ? PickObjectPath(at.x, at.y, *PenPath()) : FindPathPick(at.x, at.y, *Page()))
+        const double least = GetLeastReach(canvas_);
+        pick = (PenPath() ? PickObjectPath(at.x, at.y, *PenPath(), least) : FindPathPick(at.x, at.y, *Page(), least))
                    .value_or(CVX_PathPick());
         const bool is_close_up = canvas_.GetZoom() > 1;
         if (pick.node)
-            return pick.distance < (is_close_up ? GetPreferences().node_tolerance : 4) ? Found::Node : Found::Nothing;
-        const double reach = is_close_up ? GetPreferences().control_tolerance : 2;
+            return pick.distance < std::max(is_close_up ? GetPreferences().node_tolerance : 4, least) ? Found::Node
+                                                                                                      : Found::Nothing;
+        const double reach = std::max(is_close_up ? GetPreferences().control_tolerance : 2, least);
         return pick.segment && pick.distance < reach ? Found::Segment : Found::Nothing;
     }
 

@@ -7,6 +7,7 @@
 #include "document/objects/object_tree.h"
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
+#include "operations/picking.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
@@ -60,7 +61,10 @@ public:
     void OnUndoOrRedo() override
     {
         LiftFloatingSegment();
-        if (PenPath())
+        if (!PenPath())
+            return;
+        const CVX_UndoManager_Vorn& history = HistoryOf(Page()->GetProject());
+        if (history.state != CVX_UndoManager::State::RedoRequested || history.GetRedoAction()) // else no step follows
             ResetPen();
     }
 
@@ -320,23 +324,23 @@ private:
         return node + Point{std::cos(angle), std::sin(angle)} * Length(way);
     }
 
+    double GetReach() const { return std::max(GetPreferences().node_tolerance, GetLeastReach(canvas_)); }
+
     PenHit FindOnPenPath(CVX_VornSubpath& contour, Point at) const
     {
-        constexpr double ClosingPixels = 4; // from far away the nodes' own reach is less than a pixel
-        const double reach = GetPreferences().node_tolerance;
+        const double reach = GetReach();
         CVX_VornPathPoint* first = contour.FirstPoint();
-        if (first != contour.activeNode &&
-            Distance(first->Position(), at * K) < std::max(reach, ClosingPixels / canvas_.GetZoom()))
+        if (first != contour.activeNode && Distance(first->Position(), at * K) < reach)
             return {Target::FirstNode, PenPath(), first};
 
         CVX_VornPathList& path = PenPath()->Path();
         const bool outer_only = IsBlackedOut(*PenPath());
         double distance = 0;
         CVX_VornPathPoint* node =
-            path.HitTestNode(at, NoControlPoints | SkipLastNodes | FlagIf(outer_only, SkipInnerNodes), &distance);
+            PickNode(path, at, NoControlPoints | SkipLastNodes | FlagIf(outer_only, SkipInnerNodes), reach, &distance);
         if (node && distance < reach && node->subpath == &contour)
             return {node == contour.activeNode ? Target::LastNode : Target::OtherNode, PenPath(), node};
-        if (PathSegment segment; contour.HitTest(at * K, canvas_.GetZoom(), &segment, reach, SkipLast))
+        if (PathSegment segment; contour.HitTest(at * K, 1, &segment, reach, SkipLast))
             return {Target::Segment, PenPath(), nullptr, segment};
         return {};
     }
@@ -395,20 +399,20 @@ private:
 
     PenHit FindOnPage(Point at) const
     {
-        CVX_VornObject* object = Page()->HitTest(at.x, at.y, 4, 4);
+        const double reach = GetReach(), around = std::max(4.0, reach);
+        CVX_VornObject* object = Page()->HitTest(at.x, at.y, around, around);
         if (const auto* group = dynamic_cast<CVX_VornObjectGroupPath*>(object))
             object = group->GetSourceChild();
         if (!object || object->IsLocked() || object->IsContainer() || !object->HasEditableNodes())
             return {};
         const CVX_VornPathList& path = object->GetOutlinePath();
         const bool outer_only = IsBlackedOut(*object);
-        if (CVX_VornPathPoint* node = path.HitTestNode(at, NoControlPoints | FlagIf(outer_only, SkipInnerNodes))) {
+        if (CVX_VornPathPoint* node = PickNode(path, at, NoControlPoints | FlagIf(outer_only, SkipInnerNodes), reach)) {
             const bool is_end = !node->subpath->closed && !(node->Prev() && node->Next()) && &path == &object->Path();
             return {is_end ? Target::LastNode : Target::OtherNode, object, node};
         }
         PathSegment segment;
-        if (path.HitTestSegment(at * K, canvas_.GetZoom(), &segment, GetPreferences().node_tolerance,
-                                FlagIf(outer_only, SkipInner)))
+        if (path.HitTestSegment(at * K, 1, &segment, reach, FlagIf(outer_only, SkipInner)))
             return {Target::Segment, object, nullptr, segment};
         return {};
     }

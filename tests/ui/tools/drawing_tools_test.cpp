@@ -212,6 +212,14 @@ TEST_F(Pen, UndoTakesNodesBackAndThePenGoesOn)
     EXPECT_EQ(NodesOf(Drawn()), (Nodes{{1, 1}, {3, 1}, {5, 2}}));
 }
 
+TEST_F(Pen, RedoWithNothingToRedoLeavesNoLonePoint)
+{
+    ClickAt({1, 1});
+    Command(command::Redo);
+    Use(Tool::Arrow);
+    EXPECT_TRUE(Layers().empty());
+}
+
 TEST_F(Pen, CtrlLendsTheNodeTool)
 {
     ExpectUndoable([&] {
@@ -276,6 +284,25 @@ TEST_F(NodeTool, ReachesLessFarWhenZoomedIn)
     Zoom(2);
     Hover({3 + 3 / K, 1});
     EXPECT_EQ(canvas.GetCursorKind(), CVX_VornCursorKind::Nodes);
+}
+
+TEST_F(NodeTool, ReachesAFewPixelsFromFarAway)
+{
+    using enum CVX_VornCursorKind;
+    for (const double zoom : {0.36, 0.15}) {
+        Zoom(zoom);
+        const double pixel = 1 / K / zoom;
+        for (const auto& [tool, on_node, on_segment, off] :
+             {std::tuple{Tool::ArrowNode, OverNode, OverSegment, Nodes}, {Tool::Draw, PenRemove, PenAdd, PenStart}}) {
+            Use(tool);
+            Hover({3 + 3 * pixel, 1});
+            EXPECT_EQ(canvas.GetCursorKind(), on_node) << zoom;
+            Hover({3 + 3 * pixel, 2});
+            EXPECT_EQ(canvas.GetCursorKind(), on_segment) << zoom;
+            Hover({3 + 8 * pixel, 2});
+            EXPECT_EQ(canvas.GetCursorKind(), off) << zoom;
+        }
+    }
 }
 
 TEST_F(NodeTool, DeletesNodesAndWhatIsLeftWithoutAny)
