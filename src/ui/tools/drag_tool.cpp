@@ -80,6 +80,28 @@ void HoveredObject::OnObjectDeleted(const CVX_VornObject& object)
         object_ = nullptr;
 }
 
+// From far away an outline's own reach is about a pixel, so the places around the point are tried too.
+static CVX_VornObject* FindObjectNear(CVX_VornObject& object, Point at, double reach, ContourFlags flags)
+{
+    if (!object.IsVisible() || object.IsLocked())
+        return nullptr;
+    if (object.GetType() == CVX_VornObjectType::Folder || object.GetType() == CVX_VornObjectType::Root) {
+        for (size_t i = object.Children().size(); i-- > 0;) {
+            if (CVX_VornObject* found = FindObjectNear(*object.Children()[i], at, reach, flags))
+                return found;
+        }
+        return nullptr;
+    }
+    if (!object.HitTest(at.x, at.y, reach, reach))
+        return nullptr;
+    for (const Point way : {Point{0, 0}, {0.6, 0}, {-0.6, 0}, {0, 0.6}, {0, -0.6}}) {
+        const Point near = at + way * (reach / InternalUnitsFactor);
+        if (object.IsPointOnPath(near.x, near.y, flags | WideOutline))
+            return &object;
+    }
+    return nullptr;
+}
+
 CVX_VornObject* FindPressedObject(CVX_VornPage& page, Point at, Unfilled unfilled)
 {
     constexpr double WideReach = 5;
@@ -100,6 +122,8 @@ CVX_VornObject* FindPressedObject(CVX_VornPage& page, Point at, Unfilled unfille
         if (CVX_VornObject* found = FindObjectAtPoint(at.x, at.y, *layers[i], FlagIf(outline_only, OutlineIfUnfilled)))
             return found;
     }
+    if (const double reach = LeastReachPixels / CurrentZoom; !around && reach > WideReach)
+        return FindObjectNear(page.Root(), at, reach, FlagIf(outline_only, OutlineIfUnfilled));
     return around;
 }
 

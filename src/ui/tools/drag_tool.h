@@ -70,11 +70,12 @@ void MoveSelectionByKey(CVX_VornControlMatUI& canvas, POINT direction, int undo_
 // As the selection and an undo step; only where it lies is the page drawn anew. None when the page refuses it.
 CVX_VornObject* AddDrawnObject(CVX_VornControlMatUI& canvas, ObjectPtr object);
 
+constexpr double LeastReachPixels = 4;
+
 // In internal units. From far away the reach of nodes and segments would be less than a hand can aim at.
 inline double GetLeastReach(const CVX_VornControlMatUI& canvas)
 {
-    constexpr double Pixels = 4;
-    return Pixels / canvas.GetZoom();
+    return LeastReachPixels / canvas.GetZoom();
 }
 
 CVX_VornToolType GetTextToolFor(TextLayout layout);

@@ -220,6 +220,17 @@ TEST_F(Pen, RedoWithNothingToRedoLeavesNoLonePoint)
     EXPECT_TRUE(Layers().empty());
 }
 
+TEST_F(Pen, ItsLineCanBeSelectedFromFarAway)
+{
+    ClickAll({{1, 1}, {4, 1}});
+    Use(Tool::Arrow);
+    Zoom(0.36);
+    ClickAt({2, 3});
+    EXPECT_EQ(canvas.CountSelected(), 0);
+    ClickAt({2, 1 + 3 / K / 0.36});
+    EXPECT_EQ(canvas.CountSelected(), 1);
+}
+
 TEST_F(Pen, CtrlLendsTheNodeTool)
 {
     ExpectUndoable([&] {
