@@ -147,7 +147,8 @@ private:
         show_switch(item::RegMarks, preferences.show_reg_marks);
         show_switch(item::ShowPageColor, preferences.show_page_color, {item::PageColor});
         page_color_.SetColor(page->GetColor());
-        show_switch(item::ShowTemplate, page->IsCanvasShown(), {item::SetTemplate});
+        show_switch(item::ShowTemplate, page->IsCanvasShown());
+        EnableItem(item::SetTemplate, page->IsCanvasShown() && RunMatTemplateBrowser);
         template_name_.SetText(page->GetCanvas() ? page->GetCanvas()->name.ToStdString() : L"");
     }
 

@@ -375,6 +375,27 @@ TEST_F(Sections, DocumentChangesMatAndView)
     EXPECT_EQ(Steps(), 0u);
 }
 
+TEST_F(Sections, ControlsDoWithoutBrowsers)
+{
+    const auto patterns = std::exchange(RunPatternBrowser, decltype(RunPatternBrowser){"RunPatternBrowser"});
+    const auto mats = std::exchange(RunMatTemplateBrowser, decltype(RunMatTemplateBrowser){"RunMatTemplateBrowser"});
+    Page().ShowCanvas(true);
+    AddTwo();
+    window.Notify(Change::Preferences);
+    const std::string before = State();
+    const size_t steps = Steps();
+    In(SectionId::Appearance);
+    const int row = Row(1692);
+    Pick(1692, 2);
+    EXPECT_EQ(Row(1692), row);
+    EXPECT_EQ(State(), before);
+    EXPECT_EQ(Steps(), steps);
+    In(SectionId::Document);
+    EXPECT_FALSE(IsWindowEnabled(Item(1897)));
+    RunPatternBrowser = patterns;
+    RunMatTemplateBrowser = mats;
+}
+
 TEST_F(Sections, PassingThroughWithTabChangesNothing)
 {
     AddText(L"a").SetFillOpacity(0.333);
@@ -388,6 +409,7 @@ TEST_F(Sections, PassingThroughWithTabChangesNothing)
         Selection().SetStyle(ObjectStyle::Shadow, true);
         Selection().SetShadowSize(0.12345);
         const size_t steps = Steps();
+        const std::string before = State();
         for (int id = 2; id <= 7; id++) {
             const HWND shown = In(SectionId{id});
             SendMessageW(shown, WM_NEXTDLGCTL);
@@ -396,6 +418,7 @@ TEST_F(Sections, PassingThroughWithTabChangesNothing)
             EXPECT_TRUE(IsChild(shown, GetFocus())) << id;
         }
         EXPECT_EQ(Steps(), steps);
+        EXPECT_EQ(State(), before);
     }
     EXPECT_EQ(GetPreferences().user_grid_hdistance, 1.23456);
 }
