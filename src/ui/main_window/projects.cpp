@@ -458,13 +458,15 @@ bool MainWindow::CheckRecovery()
 void MainWindow::OnRecoveryAnswer(int answer, const CVX_FilePathList& records)
 {
     const WaitCursor wait;
+    recovered_count_ = 0;
     for (const CVX_FilePath& record : records) {
         if (answer == IDYES)
-            SaveBackupCopy(record, NewRecoveryFile());
+            recovered_count_ += SaveBackupCopy(record, NewRecoveryFile());
         else if (answer == IDNO)
             DeleteRecord(record);
     }
-    recovered_count_ = answer == IDYES ? static_cast<int>(records.size()) : 0;
+    if (const int failed = static_cast<int>(records.size()) - recovered_count_; answer == IDYES && failed > 0)
+        ShowErrorMessageById(GetWindow(), 133, 61043, failed);
     if (debug_log && answer == IDYES)
         debug_log->Write("Build Rec");
 }

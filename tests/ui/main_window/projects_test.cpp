@@ -258,6 +258,25 @@ TEST(Recovery, OnlyNoDeletesWhatWasLeft)
     EXPECT_TRUE(ListFilesOfKind(GetAppFolderSet().recovery, L"vtel5").empty());
 }
 
+TEST(Recovery, SaysWhenItFails)
+{
+    Crash();
+    bool was_told = false;
+    {
+        const FullDisk disk(100);
+        RunningProgram([&] {
+            NextMessageBox(IDYES);
+            WhenIdle([&] {
+                was_told = GetWindowTextW(GetActiveWindow()) == L"Error";
+                Press(VK_ESCAPE);
+            });
+        });
+    }
+    EXPECT_TRUE(was_told);
+    EXPECT_EQ(CountRecords(), 2u);
+    RunningProgram([] { NextMessageBox(IDNO); });
+}
+
 TEST(Recovery, MakesProjectsThatAreSafeUntilTheyAreSaved)
 {
     Crash();
