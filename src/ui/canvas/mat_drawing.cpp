@@ -287,16 +287,17 @@ void DrawCutDrawLegend(CVX_GraphicsContext& context, SIZE client)
     context.AddRectangle(corner, 80, 50);
     context.Fill();
     SelectFontOfSize(context, 10);
-    const auto draw_entry = [&](double y, uint32_t color, const char* text) {
+    const auto draw_entry = [&](double y, uint32_t color, unsigned text) {
         context.SetSourceRgba(color, 0.8);
         context.AddRectangle(corner + Point{4, y}, 16, 8);
         context.Fill();
         context.MoveTo(corner + Point{28, y + 8});
-        cairo_show_text(context.Cairo(), text);
+        cairo_show_text(context.Cairo(), ToUtf8(LoadText(text).value_or(L"")).c_str());
         cairo_new_path(context.Cairo());
     };
-    draw_entry(4, RGB(255, 0, 0), "Cut");
-    draw_entry(16, RGB(0, 0, 255), "Draw");
+    constexpr unsigned cut = 419, draw = 420;
+    draw_entry(4, RGB(255, 0, 0), cut);
+    draw_entry(16, RGB(0, 0, 255), draw);
 }
 
 // ---- Guide lines and rulers ----

@@ -298,6 +298,13 @@ bool MainWindow::ShowSaveDialog(const std::wstring& name)
     const std::optional<CVX_FileDialogResult> chosen = ChooseFileToSave(params, GetWindow());
     if (!chosen)
         return FinishSave(CloseState::Cancelled);
+    // Two tabs for one file would write over each other's work.
+    for (const auto& other : GetDataList().Projects()) {
+        if (other.get() != GetCurrentProject() && IsSamePath(other->GetPath(), chosen->paths.front())) {
+            ShowErrorMessageById(GetWindow(), 133, 61044);
+            return FinishSave(CloseState::Unsaved);
+        }
+    }
     return FinishSave(WriteProjectFile(chosen->paths.front()) ? CloseState::MayProceed : CloseState::Unsaved);
 }
 

@@ -106,6 +106,18 @@ TEST_F(Projects, EnterInTheQuestionSaves)
     EXPECT_EQ(Layers().size(), 1u);
 }
 
+TEST_F(Projects, AreNotSavedOverOneThatIsOpen)
+{
+    AddRectangle(1, 1, 1, 1);
+    const CVX_FilePath file = SaveAs(L"a.plenar");
+    const std::optional<std::string> saved = file.ReadAll();
+    NewProject();
+    NextMessageBox(IDOK);
+    SaveAs(L"a.plenar");
+    EXPECT_EQ(file.ReadAll(), saved);
+    EXPECT_TRUE(Project().GetPath().IsEmpty());
+}
+
 TEST_F(Projects, AFailedWriteKeepsFileAndChanges)
 {
     AddRectangle(1, 1, 1, 1);
