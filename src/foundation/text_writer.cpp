@@ -12,6 +12,11 @@ CVX_OFStream::CVX_OFStream() : std::ostream(nullptr)
     imbue(std::locale::classic()); // numbers don't depend on the user's language
 }
 
+CVX_OFStream::~CVX_OFStream()
+{
+    Close();
+}
+
 bool CVX_OFStream::Open(std::wstring_view path, std::ios_base::openmode mode)
 {
     buffer_.binary = (mode & std::ios::binary) != 0;

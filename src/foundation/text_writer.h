@@ -13,7 +13,7 @@ class CVX_FilePath;
 class CVX_OFStream : public std::ostream {
 public:
     CVX_OFStream();
-    ~CVX_OFStream() override { Close(); }
+    ~CVX_OFStream() override;
 
     // Without std::ios::binary, each line feed becomes a carriage return and a line feed.
     bool Open(std::wstring_view path, std::ios_base::openmode mode = std::ios::out);
