@@ -361,6 +361,7 @@ void SvgObjectBuilder::OnApplyViewBox(const CVX_SvgViewBox& view_box, const Box&
             if (const auto [least, most] = std::minmax({units_per_inch_.x, units_per_inch_.y}); !view_box.stretches)
                 units_per_inch_.x = units_per_inch_.y = view_box.slices ? least : most;
             width = height = Percent(100);
+            pixels_per_inch_ = 96; // as in browsers
         }
     }
 

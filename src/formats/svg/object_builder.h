@@ -73,8 +73,9 @@ private:
     std::vector<Frame> frames_; // the innermost last
     ObjectPtr root_;
     CVX_Matrix3x3 root_matrix_;
-    const double pixels_per_inch_; // as the caller chose
-    Point units_per_inch_;         // the same, unless the drawing has a size on paper
+    // Both are the caller's choice, unless the drawing has a size on paper.
+    double pixels_per_inch_; // for lengths in mm and inches
+    Point units_per_inch_;
     int groups_begun_ = 0;         // the first is the outermost svg element
     std::optional<vxsvgparser::CVX_SvgViewBox> root_view_box_;
 };

@@ -196,6 +196,8 @@ TEST(SvgImport, Sizes)
 
     EXPECT_EQ(BoundsOf(Import("<rect width='50%' height='20'/>", "viewBox='0 0 200 50'").get()), "0,0 100,20");
     EXPECT_EQ(BoundsOf(Import("<rect width='2in' height='25.4mm'/>", "", {}).get()), "0,0 192,96");
+    EXPECT_EQ(BoundsOf(Import("<rect width='2in' height='48'/>", "width='2in' viewBox='0 0 192 96'", {}).get()),
+              "0,0 192,48");
     EXPECT_EQ(BoundsOf(Import("<circle cx='50%' r='10%'/>", "viewBox='0 0 70 10'").get()), "30,-5 40,5");
     const ObjectPtr nested = Import("<svg x='5' width='1in' height='1in' viewBox='0 0 10 10'><rect " + Square +
                                     "/></svg><rect " + Square + "/>");
