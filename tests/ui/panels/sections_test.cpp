@@ -244,6 +244,70 @@ TEST_F(Sections, MixedValuesShowAndStay)
     ExpectEntered(L"Stroke", 1914, Text(1914), L"1.00");
 }
 
+// One of two objects is changed through the control; then both are selected and brought into line through it.
+TEST_F(Sections, EveryControlTellsOfDifferences)
+{
+    using enum SectionId;
+    enum Kind { Box, List, Toggle };
+    struct Case {
+        SectionId section;
+        Kind kind;
+        int id;
+        std::wstring first, mixed, both; // texts of a box, rows of a list
+    };
+    const Case cases[] = {
+        {Appearance, Box, 1599, L"40", L"40 %", L"40"}, // these four boxes keep what they showed
+        {Appearance, Box, 1600, L"40", L"40 %", L"40"},
+        {Appearance, Box, 1914, L"4", L"4.00", L"4"},
+        {Appearance, Box, 1915, L"7", L"7.0", L"7"},
+        {Appearance, Toggle, 1413, L"", L"", L""},
+        {Appearance, Toggle, 1917, L"", L"", L""},
+        {Appearance, List, 1692, L"0", L"4", L"1"},
+        {Appearance, List, 1075, L"0", L"3", L"1"},
+        {Text, Box, 1116, L"2", L"", L"3"},
+        {Text, Box, 1121, L"150", L"", L"80"},
+        {Text, Box, 1125, L"5", L"", L"9"},
+        {Text, Box, 1599, L"0.5", L"", L"0.2"},
+        {Text, Box, 1127, L"0.5", L"", L"0.2"},
+        {Text, Box, 1128, L"20", L"", L"10"},
+        {Text, List, 1123, L"1", L"2", L"1"},
+        {Text, Box, 1129, L"5", L"", L"8"},
+        {Text, List, 1807, L"1", L"3", L"2"},
+        {Style, List, 1190, L"3", L"5", L"2"},
+        {Style, List, 1071, L"4", L"8", L"1"},
+        {Style, Box, 1139, L"0.2", L"?", L"0.1"},
+        {Style, Box, 1599, L"6", L"?", L"3"},
+    };
+    AddText(L"a");
+    AddText(L"b");
+    for (const Case& each : cases) {
+        SCOPED_TRACE(testing::Message() << static_cast<int>(each.section) << " " << each.id);
+        const auto set = [&](const std::wstring& value) {
+            each.kind == Box ? Enter(each.id, value) : each.kind == List ? Pick(each.id, std::stoi(value)) : Push(each.id);
+        };
+        const auto shown = [&] {
+            return each.kind == Box    ? Panel::Text(each.id)
+                   : each.kind == List ? std::to_wstring(Row(each.id))
+                                       : std::wstring(Check(each.id) ? L"pressed" : L"");
+        };
+        Select({&Layer(0)});
+        In(each.section);
+        set(each.first);
+        Select({&Layer(0), &Layer(1)});
+        EXPECT_EQ(shown(), each.mixed);
+
+        const size_t steps = Steps();
+        set(each.both);
+        EXPECT_EQ(Steps(), steps + 1);
+        const std::wstring common = shown();
+        for (const size_t layer : {0, 1}) {
+            Select({&Layer(layer)});
+            EXPECT_EQ(shown(), common);
+        }
+    }
+    GetDefaultStyle() = {};
+}
+
 TEST_F(Sections, StyleEditsAreOneStepEach)
 {
     AddTwo();
