@@ -5,6 +5,7 @@
 #include "testing/fake_ports.h"
 #include "ui/main_window/updates.h"
 #include "ui/main_window/window.h"
+#include "testing/cutting_user.h"
 
 using Menus = Window;
 
@@ -163,4 +164,30 @@ TEST_F(Menus, TheOlderProgramIsMissed)
 {
     ExpectBox(L"Error", IDOK);
     Command(command::SendToVornatel2);
+}
+
+TEST_F(Menus, HelpSpeaksTheChosenLanguageAndAMissingOneChangesNothing)
+{
+    const auto open_help = [&] {
+        Command(command::Help);
+        const std::vector<std::string> opened = TakeOpenedAddresses();
+        return opened.size() == 1 ? opened[0].substr(opened[0].rfind('/') + 1) : "";
+    };
+    EXPECT_EQ(open_help(), "Orvelle%20Help.html");
+    EXPECT_TRUE(GetAppFolderFile(L"Orvelle Help.html").Exists());
+
+    NextMessageBox(IDOK);
+    Command(command::LanguageGerman);
+    std::wstring said;
+    WhenIdle([&] {
+        said = CuttingUserTest::ReadAll(GetActiveWindow());
+        Press(VK_RETURN);
+    });
+    Command(command::LanguageFrench);
+    EXPECT_NE(said.find(L"Diese Sprache ist nicht installiert."), said.npos);
+    EXPECT_EQ(open_help(), "Orvelle%20Help%20DE.html");
+
+    NextMessageBox(IDOK);
+    Command(command::LanguageEnglish);
+    EXPECT_EQ(LoadText(133), L"Error");
 }

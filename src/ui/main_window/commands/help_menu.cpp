@@ -51,7 +51,7 @@ void InstallDriver(MainWindow&)
 void ChooseLanguage(MainWindow& window, const std::wstring& code)
 {
     if (!LoadLanguageModule(code))
-        return;
+        return ShowErrorMessageById(window.GetWindow(), 133, 63000);
     GetPreferences().language_code = code;
     ShowMessageBoxById({window.GetWindow(), MB_ICONINFORMATION}, 801, 802);
 }
