@@ -9,7 +9,7 @@ set(run_rescomp env LSAN_OPTIONS=detect_leaks=0 $<TARGET_FILE:rescomp>)
 function(resource_module name folder)
   set(work ${CMAKE_BINARY_DIR}/resources/${name})
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*)
-  list(FILTER files EXCLUDE REGEX "/(lang|folders)/")
+  list(FILTER files EXCLUDE REGEX "/(lang|folders|desktop)/")
   add_custom_command(OUTPUT ${work}/program_resources.o
     COMMAND ${run_rescomp} module ${folder} ${work}/program_resources ${work}/drawn
     COMMAND ${CMAKE_LINKER} -r -b binary -z noexecstack -o program_resources.o program_resources

@@ -52,9 +52,11 @@ void WaitForWindow(std::string_view title)
 // Starts the program, waits for its window, and for its end after `use`.
 ProgramResult StartAndUse(std::string_view first_window, const std::function<void()>& use)
 {
+    const char* installed = std::getenv("INSTALLED_PROGRAM");
+    const std::wstring file = installed ? FromUtf8(installed) : GetExecutableFolderPath() + L"/orvelle";
     ProgramResult program;
     Thread run;
-    EXPECT_TRUE(run.Start([&] { program = RunProgram({GetExecutableFolderPath() + L"/orvelle"}, "", 180'000); }));
+    EXPECT_TRUE(run.Start([&] { program = RunProgram({file}, "", 180'000); }));
     WaitForWindow(first_window);
     use();
     run.Wait();
@@ -187,7 +189,7 @@ TEST(Program, LosesNoLetterWhenItIsEndedFromOutside)
     EXPECT_EQ(Count(documents[0], "<glyph "), 7);
 }
 
-TEST(Program, KeepsPlaceAndLanguage)
+TEST(Installed, KeepsPlaceAndLanguage)
 {
     setenv("ORVELLE_ALL_COMMANDS", "1", 1); // this edition has no menu of languages
     std::string place;

@@ -23,6 +23,7 @@ enum class FinderBrand {
     PazzlesMighty, PazzlesVue, PCut, PixMax, PlotterGeneric, Ramtin, Redsail, Refine, Rheinstern, Roland, Saga, Secabo,
     SignKey, SignMax, Silhouette, SilhouetteCameo3, SilhouetteCameo4, SilhouetteCurio, SilhouettePortrait2,
     SilhouettePortrait3, SilverBullet, SkyCut, Summa, Tenneth, USCutter, VicSign, VinylExpress,
+    Last = VinylExpress
 };
 // clang-format on
 

@@ -76,6 +76,6 @@ private:
     // Both are the caller's choice, unless the drawing has a size on paper.
     double pixels_per_inch_; // for lengths in mm and inches
     Point units_per_inch_;
-    int groups_begun_ = 0;         // the first is the outermost svg element
+    int groups_begun_ = 0; // the first is the outermost svg element
     std::optional<vxsvgparser::CVX_SvgViewBox> root_view_box_;
 };

@@ -2,10 +2,10 @@
 #include "document/objects/drawing.h"
 #include "foundation/app_folders.h"
 #include "foundation/user_folders.h"
+#include "testing/cutting_user.h"
 #include "testing/fake_ports.h"
 #include "ui/main_window/updates.h"
 #include "ui/main_window/window.h"
-#include "testing/cutting_user.h"
 
 using Menus = Window;
 

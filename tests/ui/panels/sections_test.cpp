@@ -283,7 +283,9 @@ TEST_F(Sections, EveryControlTellsOfDifferences)
     for (const Case& each : cases) {
         SCOPED_TRACE(testing::Message() << static_cast<int>(each.section) << " " << each.id);
         const auto set = [&](const std::wstring& value) {
-            each.kind == Box ? Enter(each.id, value) : each.kind == List ? Pick(each.id, std::stoi(value)) : Push(each.id);
+            each.kind == Box    ? Enter(each.id, value)
+            : each.kind == List ? Pick(each.id, std::stoi(value))
+                                : Push(each.id);
         };
         const auto shown = [&] {
             return each.kind == Box    ? Panel::Text(each.id)
