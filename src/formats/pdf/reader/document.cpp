@@ -16,7 +16,7 @@ namespace {
 
 constexpr size_t LongestStream = 256 << 20; // a few kilobytes can unpack to any size
 constexpr int DeepestPageTree = 256;
-constexpr int DeepestBrackets = 2000;
+constexpr intptr_t MostStack = 256 << 10; // in bytes, for the library
 constexpr uint64_t LongestFile = 1 << 30;
 
 class LimitedOutput : public PdfOutputStream {
@@ -35,23 +35,60 @@ public:
     std::string bytes;
 };
 
-// The library reads arrays and dictionaries by recursion, without a limit. The data of streams is passed over.
-bool NestsTooDeeply(std::string_view file)
+intptr_t GetStackPlace()
 {
-    int depth = 0;
-    for (size_t at = 0; at < file.size() && depth <= DeepestBrackets; ++at) {
-        if (file[at] == '[' || file[at] == '<') {
-            ++depth;
-        } else if (file[at] == ']' || file[at] == '>') {
-            depth = std::max(depth - 1, 0);
-        } else if (file.substr(at).starts_with("endobj")) {
-            depth = 0;
-        } else if (depth == 0 && file.substr(at).starts_with("stream")) {
-            at = std::min(file.find("endstream", at), file.size()) + 8;
+    return reinterpret_cast<intptr_t>(__builtin_frame_address(0));
+}
+
+// The library reads arrays and dictionaries by recursion, without a limit. Its input ends before the stack does.
+class GuardedInput : public PdfInputDevice {
+public:
+    explicit GuardedInput(std::string_view bytes) : PdfInputDevice(bytes.data(), bytes.size()) {}
+
+    int Look() const override
+    {
+        if (std::abs(GetStackPlace() - start_) > MostStack)
+            PODOFO_RAISE_ERROR(ePdfError_ValueOutOfRange);
+        return PdfInputDevice::Look();
+    }
+
+private:
+    const intptr_t start_ = GetStackPlace();
+};
+
+// While it opens a file, the library unpacks the streams that hold its objects and their table to any size, and reads
+// them from an input of its own. They are tried within the limits first.
+class TriedStream : public PdfMemStream {
+public:
+    using PdfMemStream::PdfMemStream;
+
+private:
+    void EndAppendImpl() override
+    {
+        PdfMemStream::EndAppendImpl();
+        LimitedOutput output;
+        GetFilteredCopy(&output);
+
+        const PdfDictionary& entries = m_pParent->GetDictionary();
+        const PdfRefCountedInputDevice input(new GuardedInput(output.bytes));
+        const PdfRefCountedBuffer buffer(4096);
+        PdfTokenizer table(input, buffer);
+        for (pdf_int64 count = entries.GetKeyAsLong("N", 0); count > 0; --count) {
+            table.GetNextNumber();
+            const uint64_t offset = table.GetNextNumber();
+            const std::streamoff next = input.Device()->Tell();
+            input.Device()->Seek(static_cast<std::streamoff>(offset + entries.GetKeyAsLong("First", 0)));
+            PdfVariant object;
+            PdfTokenizer(input, buffer).GetNextVariant(object, nullptr);
+            input.Device()->Clear();
+            input.Device()->Seek(next);
         }
     }
-    return depth > DeepestBrackets;
-}
+};
+
+struct TriedStreams : PdfVecObjects::StreamFactory {
+    PdfStream* CreateStream(PdfObject* parent) override { return new TriedStream(parent); }
+};
 
 void CollectPages(Value node, Page page, int depth, std::set<const void*>& seen, std::vector<Page>& pages)
 {
@@ -74,11 +111,11 @@ void CollectPages(Value node, Page page, int depth, std::set<const void*>& seen,
 } // namespace
 
 // Objects are parsed when they are first asked for their type.
-Value::Value(const PdfMemDocument* document, const PdfObject* object) : document_(document)
+Value::Value(const PdfVecObjects* objects, const PdfObject* object) : objects_(objects)
 {
     try {
         for (int step = 0; object && object->IsReference() && step < DeepestNesting; ++step)
-            object = document->GetObjects().GetObject(object->GetReference());
+            object = objects->GetObject(object->GetReference());
         if (object && !object->IsNull() && !object->IsReference())
             object_ = object;
     } catch (...) {
@@ -126,7 +163,7 @@ size_t Value::Size() const
 
 Value Value::At(size_t index) const
 {
-    return index < Size() ? Value(document_, &object_->GetArray()[index]) : Value();
+    return index < Size() ? Value(objects_, &object_->GetArray()[index]) : Value();
 }
 
 std::vector<double> Value::Numbers() const
@@ -150,7 +187,7 @@ bool Value::IsDictionary() const
 
 Value Value::operator[](const std::string& key) const
 {
-    return IsDictionary() ? Value(document_, object_->GetDictionary().GetKey(PdfName(key))) : Value();
+    return IsDictionary() ? Value(objects_, object_->GetDictionary().GetKey(PdfName(key))) : Value();
 }
 
 std::optional<std::string> Value::Stream() const
@@ -180,17 +217,27 @@ std::string Value::RawStream() const
     return std::move(output.bytes);
 }
 
+struct Document::Parsed {
+    PdfVecObjects objects;
+    PdfParser parser{&objects}; // keeps the key of an encrypted file
+};
+
 Document::Document(const CVX_FilePath& file)
 {
     [[maybe_unused]] static const bool is_quiet = (PdfError::EnableDebug(false), PdfError::EnableLogging(false), true);
     const auto bytes = IsRegularFile(file.GetPath()) ? ReadWholeFile(file.GetPath(), LongestFile) : std::nullopt;
-    if (!bytes || bytes->empty() || NestsTooDeeply(*bytes))
+    if (!bytes || bytes->empty())
         return;
     try {
-        document_ = std::make_unique<PdfMemDocument>();
-        document_->LoadFromBuffer(bytes->data(), std::ssize(*bytes));
+        static TriedStreams tried;
+        parsed_ = std::make_unique<Parsed>();
+        PdfVecObjects& objects = parsed_->objects;
+        objects.SetAutoDelete(true);
+        objects.SetStreamFactory(&tried);
+        parsed_->parser.ParseFile(PdfRefCountedInputDevice(new GuardedInput(*bytes)), true);
+        objects.SetStreamFactory(nullptr);
         std::set<const void*> seen;
-        CollectPages(Value(document_.get(), document_->GetCatalog())["Pages"], {}, 0, seen, pages);
+        CollectPages(Value(&objects, parsed_->parser.GetTrailer())["Root"]["Pages"], {}, 0, seen, pages);
     } catch (...) {
         pages.clear();
     }

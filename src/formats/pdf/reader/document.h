@@ -12,8 +12,8 @@
 class CVX_FilePath;
 
 namespace PoDoFo {
-class PdfMemDocument;
 class PdfObject;
+class PdfVecObjects;
 } // namespace PoDoFo
 
 namespace vxpdf {
@@ -26,7 +26,7 @@ inline constexpr int DeepestNesting = 24;
 class Value {
 public:
     Value() = default;
-    Value(const PoDoFo::PdfMemDocument* document, const PoDoFo::PdfObject* object);
+    Value(const PoDoFo::PdfVecObjects* objects, const PoDoFo::PdfObject* object);
 
     explicit operator bool() const { return object_; }
     const void* Identity() const { return object_; }
@@ -49,7 +49,7 @@ public:
     std::string RawStream() const;
 
 private:
-    const PoDoFo::PdfMemDocument* document_ = nullptr;
+    const PoDoFo::PdfVecObjects* objects_ = nullptr;
     const PoDoFo::PdfObject* object_ = nullptr;
 };
 
@@ -66,7 +66,8 @@ public:
     std::vector<Page> pages; // none when the file can't be read
 
 private:
-    std::unique_ptr<PoDoFo::PdfMemDocument> document_;
+    struct Parsed;
+    std::unique_ptr<Parsed> parsed_;
 };
 
 } // namespace vxpdf
