@@ -70,3 +70,10 @@ void ShapeBuilder::OnSetGradient(const CVX_Image& picture)
     if (current_shape && fill.SetFromPicture(picture) && current_shape->SetPatternFill(&fill))
         current_shape->SetFillType(FillType::Pattern);
 }
+
+Point MapAxisEnd(Point start, Point end, const CVX_Matrix3x3& matrix)
+{
+    const Point axis = end - start, from = matrix.Map(start), to = matrix.Map(end);
+    const Point level = Normalized(matrix.Map(start + Point{-axis.y, axis.x}) - from);
+    return to - level * Dot(level, to - from);
+}

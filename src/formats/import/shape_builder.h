@@ -26,3 +26,7 @@ public:
     std::wstring base_name = {}; // of the imported file, without its extension: pictures are named after it
     int picture_count = 0;       // gradients too
 };
+
+// Where the axis of a linear gradient ends under the matrix. A gradient keeps no slant, so the axis is laid square to
+// the lines of equal color.
+Point MapAxisEnd(Point start, Point end, const CVX_Matrix3x3& matrix);

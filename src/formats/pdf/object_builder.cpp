@@ -4,6 +4,7 @@
 #include "document/pictures/image_object.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
+#include "formats/import/shape_builder.h"
 #include "imaging/image.h"
 #include "platform/system/text.h"
 
@@ -181,6 +182,12 @@ void PdfObjectBuilder::OnClosePath()
         EndContour(Ending::Close);
 }
 
+void PdfObjectBuilder::OnClip(bool even_odd)
+{
+    if (shape_)
+        clip_rule_ = even_odd ? FillRule::EvenOdd : FillRule::Winding;
+}
+
 // The shape to be painted, if it has contours; and a copy when it clips what follows.
 ObjectPtr PdfObjectBuilder::EndPath(ObjectPtr& clip_path)
 {
@@ -188,11 +195,13 @@ ObjectPtr PdfObjectBuilder::EndPath(ObjectPtr& clip_path)
         return nullptr;
     EndContour(Ending::DetectClosed);
     ObjectPtr shape = std::move(shape_);
-    const bool clips = std::exchange(clips_, false);
+    const std::optional<FillRule> clip_rule = std::exchange(clip_rule_, std::nullopt);
     if (std::exchange(out_of_reach_, false) || shape->Path().Subpaths().empty())
         return nullptr;
-    if (clips)
+    if (clip_rule) {
         clip_path = shape->Clone();
+        clip_path->SetFillRule(*clip_rule);
+    }
     return shape;
 }
 
@@ -277,18 +286,13 @@ void PdfObjectBuilder::SetFill(CVX_VornObject& shape)
     shape.SetBlendMode(state.blend_mode);
 }
 
-// A gradient keeps no slant: its axis is laid square to the lines of equal color, and a circle of the same area stands
-// for an ellipse.
+// A circle of the same area stands for an ellipse.
 void PdfObjectBuilder::SetGradient(CVX_VornObject& shape, const CVX_PDFParser_Gradient& shading,
                                    const CVX_Matrix3x3& matrix)
 {
     const Point start = matrix.Map(shading.start);
-    Point end = matrix.Map(shading.end);
-    if (shading.type == CVX_PDFParser_Gradient::Axial) {
-        const Point axis = shading.end - shading.start;
-        const Point level = Normalized(matrix.Map(shading.start + Point{-axis.y, axis.x}) - start);
-        end -= level * Dot(level, end - start);
-    }
+    const Point end = shading.type == CVX_PDFParser_Gradient::Axial ? MapAxisEnd(shading.start, shading.end, matrix)
+                                                                    : matrix.Map(shading.end);
     const Point radii = Point{shading.start_radius, shading.end_radius} * GetMeanScale(matrix);
 
     CVX_VornGradient gradient;

@@ -32,7 +32,7 @@ private:
     void OnCurveTo(Point control1, Point control2, Point to) override;
     void OnRectangle(Point corner, double width, double height) override;
     void OnClosePath() override;
-    void OnClip() override { clips_ = shape_ != nullptr; }
+    void OnClip(bool even_odd) override;
 
     void OnStroke() override;
     void OnFill(bool even_odd) override { Fill(even_odd, false); }
@@ -82,9 +82,9 @@ private:
     bool with_images_;
     ObjectPtr result_;
     std::vector<CVX_PdfImportState> states_{1};
-    ObjectPtr shape_;           // the path that is being built
-    bool clips_ = false;        // it is going to
-    bool out_of_reach_ = false; // it leads far beyond any mat
+    ObjectPtr shape_;                   // the path that is being built
+    std::optional<FillRule> clip_rule_; // when it is going to clip
+    bool out_of_reach_ = false;         // it leads far beyond any mat
     int clip_counter_ = 0;
     int open_masks_ = 0; // what their own content paints is dropped
     size_t memory_ = 0;

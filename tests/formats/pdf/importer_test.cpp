@@ -107,6 +107,18 @@ TEST_F(PdfImport, LengthsFollowTheMatrixOfTheStroke)
     EXPECT_EQ(result->GetChild(0)->GetDashStyle()->GetPattern(), (std::vector<double>{9, 6}));
 }
 
+TEST_F(PdfImport, ClipsKeepTheirRule)
+{
+    for (const auto& [clip, rule] : {std::pair("W", FillRule::Winding), {"W*", FillRule::EvenOdd}}) {
+        FillRule found{};
+        Import("0 0 9 9 re 3 3 3 3 re " + std::string(clip) + " n" + Square)
+            ->GetChild(0)
+            ->GetChild(1)
+            ->GetFillRule(found);
+        EXPECT_EQ(found, rule) << clip;
+    }
+}
+
 TEST_F(PdfImport, Clips)
 {
     EXPECT_EQ(Tree("0 0 72 72 re W n" + Square), "{<clipped 1>0{000000 0 0 72 72}}");
@@ -269,11 +281,32 @@ TEST_F(PdfImport, PagesAndBrokenFiles)
     EXPECT_EQ(std::wstring(second->name.GetText()), L"sign.pdf");
     EXPECT_FALSE(ImportPdf(file, 2).object);
 
-    EXPECT_EQ(Tree("/F Do", "/XObject<</F 3 0 R>>", {std::string(1'000'000, '[')}), "none");
-
     ReplaceWholeFile(file.GetPath(), "no PDF");
     EXPECT_EQ(CVX_VornObjectImporterPdf::GetPageCount(file), 0);
     EXPECT_FALSE(ImportPdf(file, 0).object);
+}
+
+TEST_F(PdfImport, DeepNestingDoesNotOverflowTheStack)
+{
+    for (const char* level : {"[", "<</a", "[(]endobj)"}) {
+        std::string deep;
+        for (int i = 0; i < 100'000; ++i)
+            deep += level;
+        EXPECT_EQ(Tree("/F Do" + Square, "/XObject<</F 3 0 R>>", {deep}), "{000000 0 0 72 72}") << level;
+    }
+
+    // The page lies in a stream of objects, which a stream of the table points into.
+    const auto count_pages = [&](const std::string& entries) {
+        const std::string objects =
+            "1 0 obj\n" + PdfStream("/Type/ObjStm/N 1/First 4", "2 0 <</Pages<</Kids[<<" + entries + ">>]>>>> ") +
+            "\nendobj" + std::string(1000, '\n'); // the library can't open very short files
+        const std::string table = PdfStream("/Type/XRef/Size 3/W[1 1 1]/Root 2 0 R", {0, 0, 0, 1, 9, 0, 2, 1, 0});
+        ReplaceWholeFile(file.GetPath(), "%PDF-1.5\n" + objects + "3 0 obj\n" + table + "\nendobj\nstartxref\n" +
+                                             std::to_string(9 + objects.size()) + "\n%%EOF\n");
+        return CVX_VornObjectImporterPdf::GetPageCount(file);
+    };
+    EXPECT_EQ(count_pages("/a[[]]"), 1);
+    EXPECT_EQ(count_pages("/a" + std::string(1'000'000, '[')), 0);
 }
 
 // Every byte once, so that the sanitizers see each reader meet what it doesn't expect

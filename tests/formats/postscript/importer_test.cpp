@@ -121,6 +121,22 @@ TEST_F(PostScriptImport, ShadingsBecomeGradients)
     EXPECT_NEAR(Distance(radial->displayed.end, radial->displayed.end_radius), 8, 1e-6);
 }
 
+TEST_F(PostScriptImport, GradientsMayBeMirroredNestedAndSlanted)
+{
+    const ObjectPtr group = Import(R"(0 0 20 20 rectclip [1 0 1 1 0 0] concat
+        /ramp << /FunctionType 3 /Domain [0 1] /Bounds [] /Encode [0 1]
+                 /Functions [<< /FunctionType 2 /Domain [0 1] /N 1 /C0 [1] /C1 [0] >>] >> def
+        << /ShadingType 2 /ColorSpace /DeviceGray /Coords [0 0 10 0] /Domain [-1 1] /Function
+           << /FunctionType 3 /Domain [-1 1] /Bounds [0] /Encode [1 0 0 1] /Functions [ramp ramp] >> >> shfill)");
+    ASSERT_TRUE(group);
+    const CVX_VornGradient& gradient = *group->GetChild(0)->GetChild(0)->EditGradient();
+    std::vector<std::pair<float, uint32_t>> stops;
+    for (const GradientStop& stop : gradient.stops)
+        stops.emplace_back(stop.offset, stop.color.ToColorRef());
+    EXPECT_EQ(stops, (decltype(stops){{0, 0}, {0.5f, 0xFFFFFF}, {1, 0}}));
+    EXPECT_TRUE(AreNear(gradient.displayed.end - gradient.displayed.start, {5, 5}, 1e-6));
+}
+
 TEST_F(PostScriptImport, PicturesCoverTheUnitSquareBelowTheShapes)
 {
     using namespace std::string_literals;

@@ -35,7 +35,7 @@ public:
     virtual void OnCurveTo(Point /*control1*/, Point /*control2*/, Point /*to*/) {}
     virtual void OnRectangle(Point /*corner*/, double /*width*/, double /*height*/) {}
     virtual void OnClosePath() {}
-    virtual void OnClip() {} // by the path, once it has ended
+    virtual void OnClip(bool /*even_odd*/) {} // by the path, once it has ended
 
     // Painting, which ends the path
     virtual void OnStroke() {}

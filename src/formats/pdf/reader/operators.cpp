@@ -54,8 +54,8 @@ const CVX_PdfParserContext::Operator* CVX_PdfParserContext::FindOperator(std::st
             c.client_.OnRectangle(c.current_point_ = ToPoint(o), o[2].number, o[3].number);
         }}},
         {"h", {"", [](C& c, O) { c.client_.OnClosePath(); }}},
-        {"W", {"", [](C& c, O) { c.client_.OnClip(); }}},
-        {"W*", {"", [](C& c, O) { c.client_.OnClip(); }}},
+        {"W", {"", [](C& c, O) { c.client_.OnClip(false); }}},
+        {"W*", {"", [](C& c, O) { c.client_.OnClip(true); }}},
 
         // Painting
         {"S", {"", [](C& c, O) { c.client_.OnStroke(); }}},

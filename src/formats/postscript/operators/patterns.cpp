@@ -1,4 +1,5 @@
 // Patterns, shadings, halftones and pictures. Of shadings, the axial and the radial ones become gradients.
+#include "formats/import/shape_builder.h"
 #include "formats/postscript/filters.h"
 #include "formats/postscript/images.h"
 #include "formats/postscript/operators/operators.h"
@@ -6,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace postscript {
 
@@ -14,6 +16,7 @@ namespace {
 using Gradient = CVX_PostscriptParser_Gradient;
 
 constexpr size_t MostNumbers = 1024; // of one array; a gradient has twice as many stops at most
+constexpr int DeepestStitching = 4;
 
 enum FunctionType { Sampled = 0, Exponential = 2, Stitching = 3 };
 
@@ -70,30 +73,70 @@ EndValues ReadEndSamples(Context& context, const Object& function, size_t compon
     return ends;
 }
 
-void AddStops(Context& context, Gradient& gradient, const Object& space, const Object& function, double from, double to)
+// The inputs of a function at two offsets of the gradient
+struct Stretch {
+    double from, to, first_input, last_input;
+};
+
+double ShareOf(double value, double low, double high)
+{
+    return low == high ? 0 : (value - low) / (high - low);
+}
+
+std::array<double, 2> DomainOf(Context& context, const Object& dict)
+{
+    const std::vector<double> domain = NumbersOf(EntryOf(context, dict, "Domain"));
+    return domain.size() >= 2 && domain[0] != domain[1] ? std::array{domain[0], domain[1]} : std::array{0.0, 1.0};
+}
+
+void AddEndStops(Context& context, Gradient& gradient, const Object& space, const Object& function, Stretch stretch)
 {
     EndValues ends;
     if (const int32_t type = TypeOf(context, function, "FunctionType"); type == Sampled)
         ends = ReadEndSamples(context, function, CountComponents(space));
     else if (type == Exponential)
         ends = {NumbersOf(EntryOf(context, function, "C0")), NumbersOf(EntryOf(context, function, "C1"))};
-    context.Spend(20 + ends[0].size() + ends[1].size());
-    gradient.stops.push_back({from, ComputeColor(context, space, ends[0]).value_or(RgbColor())});
-    gradient.stops.push_back({to, ComputeColor(context, space, ends[1]).value_or(RgbColor())});
+    context.Spend(ends[0].size() + ends[1].size());
+    const std::array<double, 2> domain = DomainOf(context, function);
+    const auto add = [&](double offset, double input) {
+        std::vector<double> color(std::min(ends[0].size(), ends[1].size()));
+        for (size_t i = 0; i < color.size(); ++i)
+            color[i] = std::lerp(ends[0][i], ends[1][i], std::clamp(ShareOf(input, domain[0], domain[1]), 0.0, 1.0));
+        gradient.stops.push_back({offset, ComputeColor(context, space, color).value_or(RgbColor())});
+    };
+    add(stretch.from, stretch.first_input);
+    add(stretch.to, stretch.last_input);
 }
 
-void ReadStops(Context& context, Gradient& gradient, const Object& space, const Object& function)
+void AddStops(Context& context, Gradient& gradient, const Object& space, const Object& function, Stretch stretch,
+              int depth)
 {
-    const int32_t type = TypeOf(context, function, "FunctionType");
-    if (type == Sampled || type == Exponential)
-        AddStops(context, gradient, space, function, 0, 1);
-    if (type != Stitching)
+    if (gradient.stops.size() >= 2 * MostNumbers || !context.Spend(20))
         return;
-    const std::vector<double> bounds = NumbersOf(EntryOf(context, function, "Bounds"));
+    if (TypeOf(context, function, "FunctionType") != Stitching || depth == DeepestStitching)
+        return AddEndStops(context, gradient, space, function, stretch);
+
+    const auto [low, high] = DomainOf(context, function);
+    std::vector<double> bounds = NumbersOf(EntryOf(context, function, "Bounds"));
+    bounds.insert(bounds.begin(), low);
+    bounds.push_back(high);
+    const std::vector<double> encode = NumbersOf(EntryOf(context, function, "Encode"));
     const std::span<const Object> parts = ElementsOf(EntryOf(context, function, "Functions"));
-    for (size_t i = 0; i <= bounds.size(); ++i) {
-        AddStops(context, gradient, space, i < parts.size() ? parts[i] : Object(), i > 0 ? bounds[i - 1] : 0,
-                 i < bounds.size() ? bounds[i] : 1);
+    const auto [least, most] = std::minmax(stretch.first_input, stretch.last_input);
+    context.Spend(bounds.size() + encode.size());
+    for (size_t i = 0; i + 1 < bounds.size(); ++i) {
+        const double begin = std::max(bounds[i], least), end = std::min(bounds[i + 1], most);
+        if (!(begin < end))
+            continue;
+        const auto offset_of = [&](double input) {
+            return std::lerp(stretch.from, stretch.to, ShareOf(input, stretch.first_input, stretch.last_input));
+        };
+        const auto encoded = [&](double input) {
+            const double share = ShareOf(input, bounds[i], bounds[i + 1]);
+            return 2 * i + 1 < encode.size() ? std::lerp(encode[2 * i], encode[2 * i + 1], share) : share;
+        };
+        AddStops(context, gradient, space, i < parts.size() ? parts[i] : Object(),
+                 {offset_of(begin), offset_of(end), encoded(begin), encoded(end)}, depth + 1);
     }
 }
 
@@ -112,13 +155,18 @@ Gradient LoadShading(Context& context, const Object& shading, const CVX_Matrix3x
     Gradient gradient;
     gradient.shape = shape;
     gradient.start = matrix.Map({coords[0], coords[1]});
-    gradient.end = matrix.Map({coords[coords.size() / 2], coords[coords.size() / 2 + 1]});
+    gradient.end = is_axial ? MapAxisEnd({coords[0], coords[1]}, {coords[2], coords[3]}, matrix)
+                            : matrix.Map({coords[3], coords[4]});
     if (is_radial) {
         const double scale = Length({matrix.m00, matrix.m01});
         gradient.start_radius = coords[2] * scale;
         gradient.end_radius = coords[5] * scale;
     }
-    ReadStops(context, gradient, space, EntryOf(context, shading, "Function"));
+    const Object function = EntryOf(context, shading, "Function");
+    const auto [first, last] = DomainOf(context, shading);
+    if (const int32_t type = TypeOf(context, function, "FunctionType");
+        type == Sampled || type == Exponential || type == Stitching)
+        AddStops(context, gradient, space, function, {0, 1, first, last}, 0);
     return gradient;
 }
 
