@@ -3,7 +3,6 @@
 #include "testing/disk.h"
 
 #include <gtest/gtest.h>
-#include <sqlite3.h>
 
 TEST(CanvasRecord, TurnsStayWithinOneRound)
 {
@@ -68,18 +67,16 @@ TEST(MatsDatabase, VariantNamesAreTakenLiterally)
 {
     const TemporaryFolder folder;
     const CVX_FilePath data(folder.Path());
-    MatsDatabase database;
+    Database database;
     EXPECT_FALSE(OpenMatsDatabase(database, data)); // there was none
-    ASSERT_TRUE(database);
+    ASSERT_TRUE(database.IsOpen());
     EXPECT_FALSE(LoadMatSizes(database, L"Shirt", L""));
-    ASSERT_EQ(sqlite3_exec(database.get(),
-                           "CREATE TABLE mats(mat_id, name); CREATE TABLE mat_sz(mat_id, sz, w, h, v);"
-                           "INSERT INTO mats VALUES(1, 'Shirt'), (2, 'Cup');"
-                           "INSERT INTO mat_sz VALUES(1, 'S', 10, 12.5, 'men,wo_men'), (1, NULL, 20, 22, 'women'),"
-                           "(2, 'L', 3, 4, 'women')",
-                           nullptr, nullptr, nullptr),
-              SQLITE_OK);
-    database.reset();
+    for (const char* statement : {"CREATE TABLE mats(mat_id, name)", "CREATE TABLE mat_sz(mat_id, sz, w, h, v)",
+                                  "INSERT INTO mats VALUES(1, 'Shirt'), (2, 'Cup')",
+                                  "INSERT INTO mat_sz VALUES(1, 'S', 10, 12.5, 'men,wo_men'), (1, NULL, 20, 22, "
+                                  "'women'), (2, 'L', 3, 4, 'women')"})
+        ASSERT_TRUE(database.Change(statement));
+    database = Database();
     EXPECT_TRUE(OpenMatsDatabase(database, data));
     EXPECT_TRUE(OpenMatsDatabase(database, data));
 

@@ -1,0 +1,431 @@
+#include "library/databases.h"
+
+#include "library/managers.h"
+#include "library/package_entries.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int64_t IsPart = 1; // of a bundle, and found again by its title
+
+// Rows name the program's own folders by tokens, so that they stay valid wherever it is installed.
+struct ProgramFolder {
+    EntryKind kind;
+    std::wstring_view token, name;
+    int64_t flag;
+};
+constexpr ProgramFolder ProgramFolders[] = {
+    {EntryKind::Design, L"<lib>", L"Library", 2},
+    {EntryKind::Pattern, L"<pat>", L"Patterns", 4},
+    {EntryKind::Mat, L"<mat>", L"Mats", 8},
+};
+
+struct TypeRoute {
+    ContentType type;
+    const char* condition;
+    CVX_VornLibraryDatabase CVX_VornLibraryDatabaseSet::*database;
+};
+constexpr TypeRoute TypeRoutes[] = {
+    {ContentType::SecondGenerationDesigns, " type='vorn2'", &CVX_VornLibraryDatabaseSet::designs},
+    {ContentType::Designs, " type='vorn'", &CVX_VornLibraryDatabaseSet::designs},
+    {ContentType::Fonts, " type='vornfont'", &CVX_VornLibraryDatabaseSet::fonts},
+    {ContentType::Patterns, " type='vornpat'", &CVX_VornLibraryDatabaseSet::patterns},
+    {ContentType::Mats, " type='vornmat'", &CVX_VornLibraryDatabaseSet::mats},
+    {ContentType::Projects, " type='vtel'", nullptr},
+};
+
+constexpr const char* CreateFiles =
+    "CREATE TABLE files ('fname' VARCHAR(255) NOT NULL, 'path' VARCHAR(255) NOT NULL, 'flags' INTEGER NOT NULL, "
+    "'file_id' INTEGER, 'title' VARCHAR(64), 'category' VARCHAR(64), 'keywords' VARCHAR(255), 'type' CHAR(8), "
+    "PRIMARY KEY(fname, path,title))";
+constexpr const char* CreateFavorites =
+    "CREATE TABLE favorites ('fname' VARCHAR(255), 'path' VARCHAR(255), 'flags' INTEGER NOT NULL, "
+    "'title' VARCHAR(64), 'type' CHAR(8), PRIMARY KEY(fname,path,title))";
+constexpr const char* CreateRecentDownloads =
+    "CREATE TABLE recent_downloads ('fname' VARCHAR(255), 'path' VARCHAR(255), 'flags' INTEGER NOT NULL, "
+    "'title' VARCHAR(64), 'type' CHAR(8), date_added DATE DEFAULT current_date, PRIMARY KEY(fname,path,title))";
+
+// What finds an entry again
+struct Place {
+    std::wstring file_name, path, title;
+    int64_t flags = 0;
+};
+
+// A whole row of "files"
+struct FileRow {
+    std::wstring file_name, path;
+    int64_t flags = 0, file_id = 0;
+    std::wstring title, category, keywords, type;
+
+    friend auto operator<=>(const FileRow&, const FileRow&) = default;
+};
+
+std::string ConditionsOf(ContentTypes types)
+{
+    std::string conditions;
+    for (const TypeRoute& route : TypeRoutes) {
+        if (types.Has(route.type))
+            conditions.append(conditions.empty() ? "" : " OR").append(route.condition);
+    }
+    return conditions;
+}
+
+std::wstring_view ListTypeOf(const CVX_VornFileEntry& entry)
+{
+    switch (entry.kind) {
+    case EntryKind::Svg: return L"svg";
+    case EntryKind::Project: return L"vtel";
+    case EntryKind::Design: return L"vorn";
+    case EntryKind::PatternImage:
+    case EntryKind::Pattern: return L"vornpat";
+    default: return L"bin";
+    }
+}
+
+std::wstring_view TypeOf(const CVX_VornFileEntry& entry)
+{
+    if (entry.subkind == FolderKind::DesignBundle)
+        return L"vorn";
+    if (entry.subkind == FolderKind::Font)
+        return L"vornfont";
+    if (entry.kind == EntryKind::Mat)
+        return L"vornmat";
+    if (entry.kind == EntryKind::Design) {
+        const CVX_VornDigiFile* package = static_cast<const PackageEntry&>(entry).GetPackage();
+        if (package && package->flags & IsSecondGeneration)
+            return L"vorn2";
+    }
+    return ListTypeOf(entry);
+}
+
+FileRow RowOf(const CVX_VornFileEntry& entry)
+{
+    const bool is_font = entry.subkind == FolderKind::Font;
+    FileRow row{is_font ? entry.title : entry.name,
+                is_font ? std::wstring() : entry.GetDbPath(),
+                entry.IsBundlePart() ? IsPart : 0,
+                entry.GetFileId(),
+                entry.title,
+                entry.category,
+                entry.GetKeywordsText(),
+                std::wstring(TypeOf(entry))};
+    for (const ProgramFolder& folder : ProgramFolders) {
+        if (row.path == folder.token)
+            row.flags |= folder.flag;
+    }
+    return row;
+}
+
+std::vector<FileRow> ReadRowsOfFile(Database& connection, std::wstring_view file_name, std::wstring_view path)
+{
+    std::vector<FileRow> rows;
+    connection.Query("SELECT * FROM files WHERE fname=? AND path=?", {file_name, path}, [&](const Database::Row& row) {
+        rows.push_back({row.GetText(0), row.GetText(1), row.GetInt(2), row.GetInt(3), row.GetText(4), row.GetText(5),
+                        row.GetText(6), row.GetText(7)});
+    });
+    return rows;
+}
+
+CVX_FilePath FileOf(const Place& place, const CVX_VornAppFolderSet& folders)
+{
+    const auto own = std::ranges::find(ProgramFolders, place.path, &ProgramFolder::token);
+    CVX_FilePath file;
+    file.Combine(place.file_name,
+                 own == std::end(ProgramFolders) ? place.path : GetProgramLibraryFolder(folders, own->kind).GetPath());
+    return file;
+}
+
+std::wstring DbPathOf(const CVX_FilePath& file, const CVX_VornAppFolderSet& folders)
+{
+    for (const ProgramFolder& folder : ProgramFolders) {
+        if (GetProgramLibraryFolder(folders, folder.kind).GetPath() == file.GetFolder())
+            return std::wstring(folder.token);
+    }
+    return file.GetFolder();
+}
+
+CVX_VornFileEntry* ResolveLibraryRow(const Place& place, CVX_VornMyLibraryManager& manager, bool create)
+{
+    return manager.FindOrCreateEntry(FileOf(place, manager.GetFolders()), place.flags & IsPart ? &place.title : nullptr,
+                                     create);
+}
+
+// Resolving a row may write others, so all are read first. The columns are fname, path, title and flags.
+bool ReadPlaces(Database& connection, const std::string& statement, Database::Values values, std::vector<Place>& places)
+{
+    return connection.Query(statement, values, [&](const Database::Row& row) {
+        places.push_back({row.GetText(0), row.GetText(1), row.GetText(2), row.GetInt(3)});
+    });
+}
+
+bool NeedTable(Database& connection, const std::string& table, const char* creation)
+{
+    const auto is_there = [&] {
+        bool found = false;
+        connection.Query("SELECT name FROM sqlite_master WHERE type='table' AND name='" + table + "'", {},
+                         [&](const Database::Row&) { found = true; });
+        return found;
+    };
+    return is_there() || connection.Change(creation) || is_there(); // another copy may have been quicker
+}
+
+} // namespace
+
+CVX_FilePath GetProgramLibraryFolder(const CVX_VornAppFolderSet& folders, EntryKind kind)
+{
+    CVX_FilePath folder;
+    if (const auto own = std::ranges::find(ProgramFolders, kind, &ProgramFolder::kind); own != std::end(ProgramFolders))
+        folder.CombineFolder(own->name, folders.program);
+    return folder;
+}
+
+// The index
+
+bool CVX_VornLibraryDatabase::Open()
+{
+    if (connection_.IsOpen())
+        return true;
+    CVX_FilePath file;
+    file.CombineFolder(name_ + L".dat", folders_.data);
+    is_created_new_ = !file.Exists();
+    if (!connection_.Open(file))
+        return false;
+    connection_.Query("PRAGMA journal_mode = WAL");
+    connection_.Query("PRAGMA synchronous = ON");
+    if (!NeedTable(connection_, "files", CreateFiles))
+        connection_ = Database();
+    return connection_.IsOpen();
+}
+
+bool CVX_VornLibraryDatabase::AddEntry(const CVX_VornFileEntry& entry)
+{
+    const FileRow row = RowOf(entry);
+    return connection_.Change(
+        "INSERT OR REPLACE INTO files (fname, path, flags, file_id, title, category, keywords, type) "
+        "VALUES (?,?,?,?,?,?,?,?)",
+        {row.file_name, row.path, row.flags, row.file_id, row.title, row.category, row.keywords, row.type});
+}
+
+bool CVX_VornLibraryDatabase::IndexFile(const EntryLinks& entries)
+{
+    if (entries.empty())
+        return true;
+    std::vector<FileRow> wanted;
+    for (const CVX_VornFileEntry* entry : entries)
+        wanted.push_back(RowOf(*entry));
+    std::vector<FileRow> stored = ReadRowsOfFile(connection_, wanted[0].file_name, wanted[0].path);
+    std::ranges::sort(wanted);
+    std::ranges::sort(stored);
+    if (stored == wanted) // as it mostly is: then nobody waits for anybody
+        return true;
+    if (!stored.empty() &&
+        !connection_.Change("DELETE FROM files WHERE fname=? AND path=?", {stored[0].file_name, stored[0].path}))
+        return false;
+    return std::ranges::all_of(entries, [this](const CVX_VornFileEntry* entry) { return AddEntry(*entry); });
+}
+
+bool CVX_VornLibraryDatabase::ReadEntryInfo(CVX_VornFileEntry& entry)
+{
+    const std::vector<FileRow> rows = ReadRowsOfFile(connection_, entry.name, entry.GetDbPath());
+    if (rows.size() != 1 || rows[0].flags & IsPart || rows[0].file_id != entry.GetFileId())
+        return false;
+    entry.title = rows[0].title;
+    entry.category = rows[0].category;
+    if (rows[0].keywords != entry.GetKeywordsText())
+        entry.SetKeywordsText(rows[0].keywords);
+    return true;
+}
+
+bool CVX_VornLibraryDatabase::UpdateEntryInfo(const CVX_VornFileEntry& entry)
+{
+    if (ReadRowsOfFile(connection_, entry.name, entry.GetDbPath()).empty())
+        return AddEntry(entry);
+    return connection_.Change("UPDATE files SET title=?, category=?, keywords=? WHERE fname=? AND path=?",
+                              {entry.title, entry.category, entry.GetKeywordsText(), entry.name, entry.GetDbPath()});
+}
+
+bool CVX_VornLibraryDatabase::RemoveEntry(const CVX_VornFileEntry& entry)
+{
+    const FileRow row = RowOf(entry);
+    return connection_.Change("DELETE FROM files WHERE fname=? AND path=? AND title=?",
+                              {row.file_name, row.path, row.title});
+}
+
+bool CVX_VornLibraryDatabase::RemoveFile(const CVX_FilePath& file)
+{
+    return connection_.Change("DELETE FROM files WHERE fname=? AND path=?",
+                              {file.GetFileName(), DbPathOf(file, folders_)});
+}
+
+bool CVX_VornLibraryDatabase::DeleteAll()
+{
+    return connection_.Change("DELETE FROM files");
+}
+
+CVX_VornFileEntry* CVX_VornLibraryDatabase::FindEntryByFileId(uint32_t file_id, CVX_VornMyLibraryManager& manager)
+{
+    std::vector<Place> places;
+    if (file_id != 0)
+        ReadPlaces(connection_, "SELECT fname,path,title,flags FROM files WHERE file_id=?", {int64_t(file_id)}, places);
+    return places.empty() ? nullptr : ResolveLibraryRow(places.back(), manager, false);
+}
+
+CVX_VornFileEntry* CVX_VornLibraryDatabase::FindEntryByTitle(std::wstring_view title, std::wstring_view file_name,
+                                                             CVX_VornMyLibraryManager& manager)
+{
+    const std::string statement = "SELECT fname,path,title,flags FROM files WHERE title=?";
+    std::vector<Place> places;
+    if (file_name.empty())
+        ReadPlaces(connection_, statement, {title}, places);
+    else
+        ReadPlaces(connection_, statement + " AND fname=?", {title, file_name}, places);
+    for (const Place& place : places) {
+        if (CVX_VornFileEntry* entry = ResolveLibraryRow(place, manager, true))
+            return entry;
+    }
+    return nullptr;
+}
+
+CVX_VornFileEntry* CVX_VornLibraryDatabase::FindEntryByFile(const CVX_FilePath& file, CVX_VornMyLibraryManager& manager)
+{
+    std::vector<Place> places;
+    ReadPlaces(connection_, "SELECT fname,path,title,flags FROM files WHERE path=? AND fname=?",
+               {DbPathOf(file, folders_), file.GetFileName()}, places);
+    return places.empty() ? nullptr : ResolveLibraryRow(places.back(), manager, true);
+}
+
+EntryPtr CVX_VornLibraryDatabase::Search(std::wstring_view text, CVX_VornMyLibraryManager& manager)
+{
+    const std::wstring pattern = L"%" + std::wstring(text) + L"%";
+    std::vector<Place> places;
+    if (!ReadPlaces(connection_,
+                    "SELECT fname,path,title,flags FROM files WHERE title LIKE ? OR keywords LIKE ? "
+                    "ORDER BY ((title LIKE ?)) DESC, ((keywords LIKE ?)) DESC ",
+                    {pattern, pattern, pattern, pattern}, places))
+        return nullptr;
+    auto results = std::make_unique<CVX_VornFileEntryFolder>();
+    const auto forget = manager.WatchDeletions([&](CVX_VornFileEntry& entry) { results->RemoveReference(entry); });
+    for (const Place& place : places) {
+        if (CVX_VornFileEntry* entry = ResolveLibraryRow(place, manager, true))
+            results->AddReference(*entry);
+    }
+    return results;
+}
+
+bool CVX_VornLibraryDatabase::PurgeMissingFiles(ContentTypes types)
+{
+    std::vector<Place> places;
+    if (!ReadPlaces(connection_,
+                    "SELECT fname,path,title,flags FROM files WHERE file_id>0 AND (" + ConditionsOf(types) + ")", {},
+                    places))
+        return false;
+    const Database::Batch batch(connection_);
+    return std::ranges::all_of(places, [&](const Place& place) {
+        // The rows of fonts name no file. They are written anew whenever the fonts are loaded.
+        return place.path.empty() || FileOf(place, folders_).Exists() ||
+               connection_.Change("DELETE FROM files WHERE fname=? AND path=? AND title=?",
+                                  {place.file_name, place.path, place.title});
+    });
+}
+
+bool CVX_VornLibraryDatabase::GetFileIdsByType(std::vector<uint32_t>& ids, ContentTypes types)
+{
+    return connection_.Query("SELECT file_id FROM files WHERE " + ConditionsOf(types), {},
+                             [&](const Database::Row& row) {
+                                 if (row.GetInt(0) > 0)
+                                     ids.push_back(static_cast<uint32_t>(row.GetInt(0)));
+                             });
+}
+
+// Favorites and recent downloads
+
+bool CVX_VornLibraryListDatabase::Open(const std::wstring& file_name, const char* table, const char* creation)
+{
+    CVX_FilePath file;
+    file.CombineFolder(file_name, folders_.favorites);
+    table_ = table;
+    return connection_.Open(file) && NeedTable(connection_, table_, creation);
+}
+
+bool CVX_VornLibraryListDatabase::OpenFavorites(std::wstring_view name)
+{
+    return Open(std::wstring(name) + L".fav", "favorites", CreateFavorites);
+}
+
+bool CVX_VornLibraryListDatabase::OpenRecentDownloads(std::wstring_view name)
+{
+    return Open(std::wstring(name) + L".down", "recent_downloads", CreateRecentDownloads) &&
+           connection_.Change("DELETE FROM recent_downloads WHERE date_added < current_date");
+}
+
+bool CVX_VornLibraryListDatabase::Load(EntryLinks& entries, CVX_VornMyLibraryManager& manager)
+{
+    entries.clear();
+    std::vector<Place> places;
+    if (!ReadPlaces(connection_, "SELECT fname,path,title,flags FROM " + table_, {}, places))
+        return false;
+    const auto forget = manager.WatchDeletions([&](CVX_VornFileEntry& entry) { std::erase(entries, &entry); });
+    for (const Place& place : places) {
+        if (CVX_VornFileEntry* entry = ResolveLibraryRow(place, manager, true))
+            entries.push_back(entry);
+        else if (!FileOf(place, folders_).Exists())
+            connection_.Change("DELETE FROM " + table_ + " WHERE fname=? AND path=? AND title=?",
+                               {place.file_name, place.path, place.title});
+    }
+    return true;
+}
+
+// The title counts only for parts of bundles: that of a whole file may have changed since its row was written.
+bool CVX_VornLibraryListDatabase::Contains(const CVX_VornFileEntry& entry)
+{
+    bool found = false;
+    connection_.Query("SELECT title FROM " + table_ + " WHERE fname=? AND path=? AND (title=? OR flags=0)",
+                      {entry.name, entry.GetDbPath(), entry.title}, [&](const Database::Row&) { found = true; });
+    return found;
+}
+
+bool CVX_VornLibraryListDatabase::Add(const CVX_VornFileEntry& entry)
+{
+    return connection_.Change(
+               "INSERT OR REPLACE INTO " + table_ + " (fname, path, flags, title, type) VALUES (?,?,?,?,?)",
+               {entry.name, entry.GetDbPath(), entry.IsBundlePart() ? IsPart : 0, entry.title, ListTypeOf(entry)}) &&
+           connection_.Change("DELETE FROM " + table_ + " WHERE fname=? AND path=? AND title<>? AND flags=0",
+                              {entry.name, entry.GetDbPath(), entry.title});
+}
+
+bool CVX_VornLibraryListDatabase::Remove(const CVX_VornFileEntry& entry)
+{
+    return connection_.Change("DELETE FROM " + table_ + " WHERE fname=? AND path=? AND (title=? OR flags=0)",
+                              {entry.name, entry.GetDbPath(), entry.title});
+}
+
+// The set
+
+CVX_VornLibraryDatabaseSet::CVX_VornLibraryDatabaseSet(const CVX_VornAppFolderSet& folders)
+    : designs(L"Designs", folders), projects(L"Projects", folders), fonts(L"Fonts", folders),
+      patterns(L"Patterns", folders), mats(L"Mats", folders)
+{
+}
+
+bool CVX_VornLibraryDatabaseSet::OpenAll()
+{
+    bool all = true;
+    for (CVX_VornLibraryDatabase* database : {&designs, &projects, &fonts, &patterns, &mats})
+        all &= database->Open();
+    return all;
+}
+
+bool CVX_VornLibraryDatabaseSet::PurgeMissingFiles(ContentTypes types)
+{
+    return std::ranges::all_of(TypeRoutes, [&](const TypeRoute& route) {
+        return !route.database || !types.Has(route.type) || (this->*route.database).PurgeMissingFiles(route.type);
+    });
+}
+
+bool CVX_VornLibraryDatabaseSet::CollectFileIds(std::vector<uint32_t>& ids, ContentTypes types)
+{
+    return std::ranges::all_of(TypeRoutes, [&](const TypeRoute& route) {
+        return !route.database || !types.Has(route.type) || (this->*route.database).GetFileIdsByType(ids, route.type);
+    });
+}

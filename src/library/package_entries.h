@@ -1,0 +1,86 @@
+// Entries of content packages: designs, mat templates, patterns, and bundles of them.
+#pragma once
+
+#include "formats/native/digi_file.h"
+#include "library/entry.h"
+
+class PackageEntry : public CVX_VornFileEntry {
+public:
+    bool SetFile(const CVX_FilePath& path) override { return LoadPackage(path); }
+    bool LoadPackage(const CVX_FilePath& path); // on failure `load_status` may tell why
+    // False for a package without header, or without content of this kind; the entry then keeps the one it had.
+    bool SetPackage(std::unique_ptr<CVX_VornDigiFile> package, const CVX_FilePath& path);
+    const CVX_VornDigiFile* GetPackage() const { return package_.get(); }
+    uint32_t GetFileId() const override { return package_ ? package_->design_id : 0; }
+
+    PackageStatus load_status = PackageStatus::Good;
+
+protected:
+    using CVX_VornFileEntry::CVX_VornFileEntry;
+    virtual bool Accepts(const CVX_VornDigiFile& package) const = 0;
+
+    std::unique_ptr<CVX_VornDigiFile> package_;
+};
+
+// What designs and mat templates have in common
+class DrawingPackageEntry : public PackageEntry {
+public:
+    bool LoadContent() override;
+    bool IsContentLoaded() const override { return design_ != nullptr; }
+    void UnloadContent() override { design_.reset(); }
+    bool DrawThumbnail(CVX_GraphicsContext& context, const CVX_Rect& area) override;
+    bool DrawPreview(CVX_GraphicsContext& context, const CVX_Rect& area) override;
+
+protected:
+    using PackageEntry::PackageEntry;
+    CVX_VornObject* GetLoadedContent() const override { return design_.get(); }
+
+private:
+    ObjectPtr design_;
+};
+
+class CVX_VornFileEntryVorn : public DrawingPackageEntry {
+public:
+    CVX_VornFileEntryVorn() : DrawingPackageEntry(EntryKind::Design) {}
+
+    bool HasExtraContents() const override { return package_ && !package_->extra_contents.empty(); }
+    std::vector<const CVX_VornDigiFile_TagContents*> GetExtraItems() const; // of all lists
+    bool HasInstructions() const override { return package_ && package_->instructions; }
+    bool ExportInstructions(const CVX_FilePath& folder) const override;
+
+protected:
+    bool Accepts(const CVX_VornDigiFile& package) const override { return package.contents.has_value(); }
+};
+
+class CVX_VornFileEntryVornCanvas : public DrawingPackageEntry {
+public:
+    CVX_VornFileEntryVornCanvas() : DrawingPackageEntry(EntryKind::Mat) {}
+
+    // The items of all lists; without any, the mat itself
+    std::vector<const CVX_VornDigiFile_TagContents*> BuildVariants() const;
+    int FindVariant(std::wstring_view variant_name) const; // its index; that of the first when there is none
+    ObjectPtr CreateItemContent(int variant) const;
+
+protected:
+    bool Accepts(const CVX_VornDigiFile& package) const override;
+};
+
+class CVX_VornFileEntryVornPattern : public PackageEntry {
+public:
+    CVX_VornFileEntryVornPattern() : PackageEntry(EntryKind::Pattern) {}
+
+    bool GetImage(CVX_Image& image) const override { return package_ && package_->pattern->LoadPicture(image); }
+    bool DrawThumbnail(CVX_GraphicsContext& context, const CVX_Rect& area) override;
+
+protected:
+    bool Accepts(const CVX_VornDigiFile& package) const override { return package.pattern.has_value(); }
+};
+
+// A file of several designs or mats, shown as a folder. A package without content gives it its title.
+class CVX_VornFileEntryFolderVornBundle : public CVX_VornFileEntryFolder {
+public:
+    explicit CVX_VornFileEntryFolderVornBundle(FolderKind bundle_kind) : CVX_VornFileEntryFolder(bundle_kind) {}
+
+    bool SetFile(const CVX_FilePath& path) override { return LoadBundle(path); }
+    bool LoadBundle(const CVX_FilePath& path);
+};
