@@ -13,6 +13,8 @@ packages=(
   libqrcodegencpp-dev libzint-dev libpodofo-dev poppler-data
   # tests read the codes back
   zbar-tools
+  # and measure what is printed
+  poppler-utils
   # machines and the network
   libavahi-compat-libdnssd-dev libbluetooth-dev libcups2-dev libcurl4-openssl-dev libftdi1-dev libudev-dev
   libusb-1.0-0-dev

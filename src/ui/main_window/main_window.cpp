@@ -8,6 +8,7 @@
 #include "ui/main_window/bars/bars.h"
 #include "ui/main_window/dialogs/welcome.h"
 #include "ui/main_window/main_menu.h"
+#include "ui/main_window/printing.h"
 #include "ui/panels/panel.h"
 #include "ui/tools/all_tools.h"
 
@@ -28,6 +29,7 @@ MainWindow::CVX_VornWorkspaceDialog()
     panel_ = std::make_unique<CVX_VornPropertiesUI4>(*this);
     InstallTools(*canvas_);
     bars_ = std::make_unique<Bars>(*this);
+    printing_ = std::make_unique<Printing>(*this);
     cut_ui_ = std::make_unique<CVX_VornCutUI>(*this);
     cut_preview_ =
         std::make_unique<CutPreviewMode>(*this, std::vector<int>{place::QuickBar, place::ToolOptions, place::Tools,
@@ -255,6 +257,7 @@ bool MainWindow::PreTranslateMessage(const MSG& message)
             return false;
         TakeHandedOverFiles();
         return true;
+    case Printing::finished_message: printing_->FinishPrintJob(); return true;
     case shutdown_message: OnShutdownMessage(); return true;
     default: return CVX_VornWorkspaceUI::PreTranslateMessage(message);
     }

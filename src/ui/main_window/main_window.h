@@ -4,6 +4,7 @@
 // start.cpp        start and end of the program
 // projects.cpp     projects and their pages, the question whether to save, recovery
 // importing.cpp    files that are imported, dropped or handed over
+// printing.cpp     the printer, and pages on their way there
 // commands/        what each item of the menus does
 // bars/            tool palette, tool options, quick bar, status bar and tabs
 // dialogs/         welcome screen, new project, sizes of mat and material, saved layouts
@@ -27,6 +28,7 @@ class CVX_VornVtel;
 class CVX_XAppSplashScreen;
 class HandOverListener;
 class MainMenu;
+class Printing;
 
 // Items of the window's template
 namespace place {
@@ -119,6 +121,7 @@ public:
     bool WriteAutoSave();
     CVX_VornCutUI& GetCutUI() const { return *cut_ui_; }
     CutPreviewMode& GetCutPreview() const { return *cut_preview_; }
+    Printing& GetPrinting() const { return *printing_; }
 
     CVX_Clipboard clipboard;
     CVX_VornObjectList copied_objects;
@@ -217,6 +220,7 @@ private:
     std::vector<HWND> hidden_floating_windows_;
     std::unique_ptr<CVX_VornCutUI> cut_ui_;
     std::unique_ptr<CutPreviewMode> cut_preview_;
+    std::unique_ptr<Printing> printing_;
     std::unique_ptr<CVX_VornPropertiesUI4> panel_;
 
     struct Pending {

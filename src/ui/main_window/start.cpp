@@ -23,6 +23,7 @@
 #include "ui/main_window/layouts.h"
 #include "ui/main_window/main_menu.h"
 #include "ui/main_window/main_window.h"
+#include "ui/main_window/printing.h"
 #include "ui/main_window/splash_screen.h"
 #include "ui/toolkit/color_picker/palettes.h"
 #include "ui/toolkit/message_box.h"
@@ -98,6 +99,8 @@ void MainWindow::OnInitDialog()
     clipboard.RegisterFormat(L"com.tessivane.vorn.obj");
     clipboard.StartListening(GetWindow());
     hand_over_listener_ = std::make_unique<HandOverListener>(GetWindow(), std::to_wstring(GetInstanceNumber()));
+    LogTimed("Printer");
+    printing_->UseDefaultPrinter();
     Log("InitDone");
     InitMenus();
 }

@@ -147,17 +147,11 @@ std::optional<std::string> GtkDesktop::ReadClipboard(const std::string& type)
 
 // ---- File dialogs ----
 
-namespace {
-
-constexpr int preview_size = 240;
-
-// GTK's own word for it, in the language of the rest of its dialogs.
 const char* Translated(const char* text)
 {
     return g_dgettext("gtk30", text);
 }
 
-// Shows the dialog until the user has answered, in a loop that keeps the program alive.
 int AskUser(GtkWidget* dialog)
 {
     int answer = GTK_RESPONSE_NONE;
@@ -182,6 +176,10 @@ int AskUser(GtkWidget* dialog)
         g_signal_handler_disconnect(dialog, handler);
     return answer;
 }
+
+namespace {
+
+constexpr int preview_size = 240;
 
 bool MayReplace(GtkWidget* dialog, const std::string& path)
 {

@@ -15,3 +15,6 @@ public:
     std::vector<std::wstring> ChooseFiles(FileRequest& request) override;
     bool OpenAddress(const std::string& address, bool in_file_manager) override;
 };
+
+const char* Translated(const char* text); // GTK's own word for it, in the language of the rest of its dialogs
+int AskUser(GtkWidget* dialog);           // shows it until the user has answered, in a loop that keeps the program alive

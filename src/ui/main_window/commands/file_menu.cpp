@@ -6,6 +6,7 @@
 #include "ui/main_window/dialogs/mat_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/main_window/older_program.h"
+#include "ui/main_window/printing.h"
 #include "ui/main_window/web_addresses.h"
 #include "ui/workspace/file_choices.h"
 
@@ -84,8 +85,8 @@ constexpr Command commands[] = {
     {command::SyncPurchases, nullptr},
     {command::Login, nullptr},
 
-    {command::PrintSetup, nullptr},
-    {command::Print, nullptr},
+    {command::PrintSetup, [](MainWindow& window) { window.GetPrinting().OnPrintSetup(); }},
+    {command::Print, [](MainWindow& window) { window.GetPrinting().OnPrint(); }},
 
     {command::ToggleDialogPreview, ToggleDialogPreview, when::Always},
     {command::Exit, [](MainWindow& window) { window.OnExit(); }, when::Always},

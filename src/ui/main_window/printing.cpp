@@ -1,0 +1,178 @@
+#include "ui/main_window/printing.h"
+
+#include "cutting/catalogue/reg_marks.h"
+#include "cutting/marks/marks_layout.h"
+#include "devices/vendor/printer.h"
+#include "imaging/graphics_context.h"
+#include "platform/system/text.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/workspace.h"
+
+#include <algorithm>
+
+namespace {
+
+enum Text {
+    Error = 133,
+    StillSending = 601,
+    OutlinesOnly = 893,
+    RegistrationMarks = 894,
+    SelectionOnly = 895,
+    PrintSetupTitle = 62770,
+    NotPrinted = 62771,
+};
+constexpr int marks_outside_dialog = 564;
+
+std::wstring GetDocumentName(const CVX_VornProject& project)
+{
+    constexpr size_t longest = 64;
+    const CVX_FilePath& file = project.GetPath();
+    return file.IsEmpty() ? L"Untitled" : file.GetFileName(path_no_extension).substr(0, longest);
+}
+
+bool WritesFiles(std::wstring printer_name)
+{
+    std::ranges::transform(printer_name, printer_name.begin(), [](wchar_t letter) { return ToLower(letter); });
+    return printer_name.find(L"pdf") != std::wstring::npos || printer_name.find(L"write") != std::wstring::npos;
+}
+
+bool HasMask(const CVX_VornObject& object)
+{
+    return object.GetClipMode() == ClipMode::Mask ||
+           std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HasMask(*child); });
+}
+
+// Drawn by the same code as outlines are, so that both kinds of print meet the same cut.
+bool PrintAsPicture(const CVX_VornProject& project, const CVX_VornPrintSettings& settings, HDC printer)
+{
+    constexpr int band_height = 50;
+    const SIZE size = settings.printer.printable;
+    CVX_GraphicsContext picture;
+    if (!picture.Create(size.cx, size.cy, SurfaceKind::Picture))
+        return false;
+    picture.FillAll(RGB(255, 255, 255));
+    const HDC dc = CreateSurfaceDC(picture.Surface());
+    const bool drawn = CVX_VornDevicePrinter().PrintPage(project, project.GetCurrentPage(), settings, dc);
+    DeleteDC(dc);
+    if (!drawn)
+        return false;
+
+    cairo_t* paper = DcCairo(printer);
+    for (int top = 0; top < size.cy; top += band_height) {
+        const int height = std::min(band_height, size.cy - top);
+        cairo_surface_t* band = cairo_image_surface_create(CAIRO_FORMAT_RGB24, size.cx, height);
+        cairo_t* copy = cairo_create(band);
+        cairo_set_source_surface(copy, picture.Surface(), 0, -top);
+        cairo_paint(copy);
+        cairo_destroy(copy);
+        cairo_set_source_surface(paper, band, 0, top);
+        cairo_pattern_set_filter(cairo_get_source(paper), CAIRO_FILTER_NEAREST); // no soft edges between bands
+        cairo_paint(paper);
+        cairo_surface_destroy(band);
+        if (cairo_status(paper) != CAIRO_STATUS_SUCCESS)
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+// ---- The printer ----
+
+bool Printing::UseDefaultPrinter()
+{
+    const std::optional<PrinterSetup> printer = GetDefaultPrinter();
+    if (!printer)
+        return false;
+    printer_ = *printer;
+    UpdateFromPrinter();
+    return true;
+}
+
+void Printing::OnPrintSetup()
+{
+    if (ShowPrintSetup(GetOwner(), LoadText(PrintSetupTitle).value_or(L""), printer_))
+        UpdateFromPrinter();
+}
+
+// The mat shows the margins, and marks may be laid out on the paper.
+void Printing::UpdateFromPrinter()
+{
+    const auto& [resolution, paper, offset, printable] = printer_.metrics;
+    const double across = resolution.cx, down = resolution.cy;
+    CVX_PrinterPage& page = workspace_.GetDataList().printer;
+    page.printer_name = printer_.name;
+    page.horizontal_resolution = across;
+    page.vertical_resolution = down;
+    page.paper_width = paper.cx / across;
+    page.paper_height = paper.cy / down;
+    page.margins = {offset.x / across, offset.y / down, (paper.cx - printable.cx - offset.x) / across,
+                    (paper.cy - printable.cy - offset.y) / down};
+    workspace_.RedrawMat(RedrawFlag::Mat);
+}
+
+HWND Printing::GetOwner() const
+{
+    const HWND active = GetActiveWindow();
+    return active ? active : workspace_.GetWindow();
+}
+
+// ---- A job ----
+
+void Printing::OnPrint()
+{
+    if (running_job_ && running_job_->IsSending())
+        return ShowErrorMessageById(GetOwner(), Error, StillSending);
+    FinishPrintJob();
+
+    const CVX_VornRegMarks* marks = GetCurrentRegMarks();
+    std::vector<PrintOption> options = {{LoadText(OutlinesOnly).value_or(L"")},
+                                        {LoadText(RegistrationMarks).value_or(L""), marks && marks->shown},
+                                        {LoadText(SelectionOnly).value_or(L"")}};
+    std::unique_ptr<PrintJob> job = ShowPrintDialog(GetOwner(), printer_, options);
+    if (!job || !workspace_.GetCurrentPage())
+        return;
+    UpdateFromPrinter();
+    const CVX_VornPrintSettings settings = {.printer = printer_.metrics,
+                                            .outlines_only = options[0].checked,
+                                            .registration_marks = options[1].checked && marks,
+                                            .selection_only = options[2].checked};
+    const CVX_VornProject& project = *workspace_.GetCurrentProject();
+    if (settings.registration_marks && !MayPrintMarks(project))
+        return;
+    if (PrintPage(*job, project, settings))
+        running_job_ = std::move(job);
+    else
+        ReportFailure(*job);
+}
+
+bool Printing::MayPrintMarks(const CVX_VornProject& project) const
+{
+    return LayoutRegMarks(project, *project.GetCurrentPage()).FitsInRect(GetPrintableArea(project)) ||
+           CVX_Dialog().DoModal(marks_outside_dialog, GetOwner()) == IDOK;
+}
+
+bool Printing::PrintPage(PrintJob& job, const CVX_VornProject& project, const CVX_VornPrintSettings& settings) const
+{
+    const PrinterPage* sheet = job.StartDoc(GetDocumentName(project));
+    if (!sheet)
+        return false;
+    CVX_VornPage* page = project.GetCurrentPage();
+    const bool drawn = WritesFiles(printer_.name) || HasMask(page->Root())
+                           ? PrintAsPicture(project, settings, sheet->GetDC())
+                           : CVX_VornDevicePrinter().PrintPage(project, page, settings, sheet->GetDC());
+    return drawn && job.EndDoc(workspace_.GetWindow(), finished_message);
+}
+
+void Printing::FinishPrintJob()
+{
+    if (!running_job_ || running_job_->IsSending())
+        return;
+    if (const std::unique_ptr<PrintJob> job = std::move(running_job_); job->GetFailure())
+        ReportFailure(*job);
+}
+
+void Printing::ReportFailure(const PrintJob& job) const
+{
+    ShowErrorMessageById(GetOwner(), Error, NotPrinted, job.GetFailure().value_or(L""));
+}

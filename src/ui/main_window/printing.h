@@ -1,0 +1,32 @@
+// Print and Print Setup: the chosen printer, and the current page on its way there.
+#pragma once
+
+#include "platform/printing/printing.h"
+#include "platform/windows/window.h"
+
+class CVX_VornProject;
+class CVX_VornWorkspaceUI;
+struct CVX_VornPrintSettings;
+
+class Printing {
+public:
+    static constexpr UINT finished_message = WM_APP + 56; // to the workspace, which calls FinishPrintJob
+
+    explicit Printing(CVX_VornWorkspaceUI& workspace) : workspace_(workspace) {}
+
+    bool UseDefaultPrinter(); // false when there is none
+    void OnPrintSetup();
+    void OnPrint(); // over whichever dialog is active
+    void FinishPrintJob();
+
+private:
+    HWND GetOwner() const;
+    void UpdateFromPrinter();
+    bool MayPrintMarks(const CVX_VornProject& project) const;
+    bool PrintPage(PrintJob& job, const CVX_VornProject& project, const CVX_VornPrintSettings& settings) const;
+    void ReportFailure(const PrintJob& job) const;
+
+    CVX_VornWorkspaceUI& workspace_;
+    PrinterSetup printer_;
+    std::unique_ptr<PrintJob> running_job_;
+};

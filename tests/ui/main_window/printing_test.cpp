@@ -1,0 +1,160 @@
+#include "cutting/catalogue/reg_marks.h"
+#include "platform/printing/printing.h"
+#include "testing/cutting_user.h"
+#include "testing/disk.h"
+#include "testing/printed_sheet.h"
+
+namespace {
+
+struct Printout : CuttingUserTest {
+    Printout()
+    {
+        printer.setup.metrics = {
+            .dots_per_inch = {300, 300}, .paper = {2550, 3300}, .offset = {75, 60}, .printable = {2445, 3090}};
+        printer.pdf_path = folder.Path(L"sheet.pdf");
+        window.SetMatSize(8500, 11000);
+        Project().SetMatOrientation(MatOrientation::Vertical, false);
+    }
+
+    CVX_VornObject& AddBlack(double x, double y, double width, double height)
+    {
+        CVX_VornObject& shape = AddRectangle(x, y, width, height);
+        shape.SetFillType(FillType::Color);
+        shape.SetFillColor(CVX_VornColor::FromColorRef(0));
+        shape.SetStrokeType(StrokeType::None);
+        return shape;
+    }
+    CVX_VornRegMarks& UseMarks()
+    {
+        constexpr int32_t gcc = 32;
+        UseCutter(gcc);
+        window.SetMatSize(8500, 11000);
+        return *GetCurrentRegMarks();
+    }
+    PrintedSheet Print(bool outlines = false, bool marks = false, bool selection = false)
+    {
+        printer.in_dialog = [=](std::vector<PrintOption>& options) {
+            options[0].checked = outlines;
+            options[1].checked = marks;
+            options[2].checked = selection;
+            return true;
+        };
+        Run(command::Print);
+        return PrintedSheet(printer.pdf_path);
+    }
+
+    TemporaryFolder folder;
+    StandInPrinter printer;
+};
+
+TEST_F(Printout, OutlinesAndPicturesLieAlikeAndFollowTheOptions)
+{
+    AddBlack(5, 6, 1, 1);
+    AddBlack(1, 2, 3, 1);
+    for (const std::wstring name : {L"Laser", L"Cups-PDF", L"Document Writer"}) {
+        SCOPED_TRACE(ToUtf8(name));
+        printer.setup.name = name;
+        const PrintedSheet sheet = Print();
+        EXPECT_EQ(sheet.has_pictures, name != L"Laser");
+        ExpectInk(sheet.GetPaper(), {0, 0, 8.5, 11});
+        ExpectInk(sheet.FindInk(), {1, 2, 6, 7});
+        if (name == L"Document Writer")
+            break;
+        ExpectInk(Print(false, false, true).FindInk(), {1, 2, 4, 3});
+        EXPECT_FALSE(Print(true).FindInk());
+    }
+}
+
+TEST_F(Printout, AMaskMakesAPictureOfAnyPage)
+{
+    Select({&AddBlack(1, 1, 2, 2), &AddBlack(2, 2, 2, 2)});
+    Page().GroupSelection();
+    EXPECT_FALSE(Print().has_pictures);
+    Layers().front()->SetClipMode(ClipMode::Mask);
+    EXPECT_TRUE(Print().has_pictures);
+}
+
+TEST_F(Printout, MarksMeasureWhatTheSettingsSay)
+{
+    CVX_VornRegMarks& marks = UseMarks();
+    ASSERT_TRUE(marks.SetSize(15) && marks.SetThickness(1) && marks.SetOffset(1));
+    marks.SetOffsetType(RegMarksPlace::Design);
+    AddBlack(3, 3, 2, 2.5);
+    for (const MatOrientation orientation : {MatOrientation::Vertical, MatOrientation::Horizontal}) {
+        Project().SetMatOrientation(orientation, false);
+        const PrintedSheet sheet = Print(false, true);
+        const Bounds design = orientation == MatOrientation::Vertical ? Bounds{3, 3, 5, 5.5} : Bounds{3, 3, 5.5, 5};
+        ExpectInk(sheet.FindInk({2.9, 2.9, 5.6, 5.6}), design);
+        // An angle whose arms end an inch from the design
+        constexpr double corner = 2 - 15 / 25.4, half = 0.5 / 25.4;
+        ExpectInk(sheet.FindInk({0, 0, 2.9, 2.9}), {corner - half, corner - half, 2, 2});
+        ExpectInk(sheet.FindInk({0, 1.8, 2.9, 2.9}), {corner - half, 1.8, corner + half, 2});
+    }
+}
+
+TEST_F(Printout, AsksBeforeMarksAreCutOff)
+{
+    CVX_VornRegMarks& marks = UseMarks();
+    marks.SetOffsetType(RegMarksPlace::Design);
+    AddBlack(0.3, 3, 2, 2);
+    for (const bool shown : {false, true}) {
+        marks.shown = shown;
+        printer.in_dialog = [=](std::vector<PrintOption>& options) {
+            EXPECT_EQ(options[1].checked, shown);
+            return true;
+        };
+        if (shown)
+            In(L"Can't Print Registration Marks", IDCANCEL);
+        Run(command::Print);
+        EXPECT_EQ(printer.documents.size(), 1u);
+    }
+    In(L"Can't Print Registration Marks", IDOK);
+    Run(command::Print);
+    EXPECT_EQ(printer.documents.size(), 2u);
+}
+
+TEST_F(Printout, OneJobAtATimeAndNoFailureInSilence)
+{
+    printer.holds_jobs = true;
+    Run(command::Print);
+    In(L"currently being sent", IDOK);
+    Run(command::Print);
+    printer.refusal = L"Out of order";
+    In(L"could not be printed.\nOut of order", IDOK);
+    printer.ReleaseJob();
+    Run(command::PreviewAll);
+
+    for (const std::wstring& path : {std::wstring(), folder.Path(L"missing/sheet.pdf")}) { // at the start, at the end
+        printer.pdf_path = path;
+        In(L"could not be printed", IDOK);
+        Run(command::Print);
+    }
+    printer.pdf_path = folder.Path(L"sheet.pdf");
+    Project().SetPath(CVX_FilePath(folder.Path(std::wstring(70, L'a') + L".vtel5")));
+    Run(command::Print);
+    EXPECT_EQ(printer.documents, (std::vector<std::wstring>{L"Untitled", std::wstring(64, L'a')}));
+}
+
+TEST_F(Printout, SetupTakesPaperAndMarginsUnlessItIsCancelled)
+{
+    const CVX_PrinterPage& page = window.GetDataList().printer;
+    printer.in_dialog = [](auto&) { return false; };
+    Run(command::PrintSetup);
+    Run(command::Print);
+    EXPECT_EQ(page.paper_width, 1);
+    EXPECT_TRUE(printer.documents.empty());
+
+    printer.in_dialog = {};
+    Run(command::PrintSetup);
+    EXPECT_EQ(page.printer_name.ToStdString(), L"Stand-in");
+    EXPECT_EQ(page.paper_height, 11);
+    ExpectInk(page.margins, {0.25, 0.2, 0.1, 0.5}, 0.001);
+}
+
+TEST(PrintingAtStart, TakesTheDefaultPrinter)
+{
+    const StandInPrinter printer;
+    EXPECT_EQ(RunningProgram().window.GetDataList().printer.paper_width, 8.5);
+}
+
+} // namespace
