@@ -31,6 +31,7 @@ public:
 private:
     guint CountPagesBehind() const;
     bool Decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
+    bool PrepareMenu(WebKitContextMenu* menu) const; // true: none is shown
     void Watch(WebKitDownload* download);
     void Report(WebKitDownload* download, WebEvent::Kind kind);
 
@@ -48,6 +49,9 @@ Engine::Engine(const WebOptions& options)
     const auto decide = +[](WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
                             Engine* self) -> gboolean { return self->Decide(decision, type); };
     const auto started = +[](WebKitWebContext*, WebKitDownload* download, Engine* self) { self->Watch(download); };
+    const auto menu = +[](WebKitWebView*, WebKitContextMenu* items, GdkEvent*, WebKitHitTestResult*,
+                          Engine* self) -> gboolean { return self->PrepareMenu(items); };
+    g_signal_connect(view_, "context-menu", G_CALLBACK(menu), this);
     g_signal_connect(view_, "decide-policy", G_CALLBACK(decide), this);
     g_signal_connect(GetContext(), "download-started", G_CALLBACK(started), this);
 }
@@ -77,6 +81,17 @@ void Engine::GoBack()
 {
     if (CountPagesBehind() > first_page_)
         webkit_web_view_go_back(view_);
+}
+
+// The engine's own menu would follow links and go back where the program doesn't.
+bool Engine::PrepareMenu(WebKitContextMenu* menu) const
+{
+    for (guint i = webkit_context_menu_get_n_items(menu); i-- > 0 && CountPagesBehind() <= first_page_;) {
+        WebKitContextMenuItem* item = webkit_context_menu_get_item_at_position(menu, i);
+        if (webkit_context_menu_item_get_stock_action(item) == WEBKIT_CONTEXT_MENU_ACTION_GO_BACK)
+            webkit_context_menu_remove(menu, item);
+    }
+    return options_.keeps_links_out;
 }
 
 bool Engine::Decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type)

@@ -160,7 +160,8 @@ bool DesktopJob::EndDoc(HWND window, UINT message)
             failure_ = FromUtf8(error->message);
         PostMessageW(window, message);
     };
-    const auto sent = +[](GtkPrintJob*, gpointer data, const GError* error) { (**static_cast<Listener*>(data))(error); };
+    const auto sent =
+        +[](GtkPrintJob*, gpointer data, const GError* error) { (**static_cast<Listener*>(data))(error); };
     const auto forget = +[](gpointer data) { std::unique_ptr<Listener>(static_cast<Listener*>(data)); };
     gtk_print_job_send(job_.get(), sent, std::make_unique<Listener>(on_sent_).release(), forget);
     return true;
@@ -275,7 +276,7 @@ std::unique_ptr<PrintJob> desktop::ShowPrintDialog(HWND owner, PrinterSetup& set
 // Not through GTK, which looks for all printers of the network first: this is asked at every start.
 std::optional<PrinterSetup> desktop::GetDefaultPrinter()
 {
-    constexpr int patience = 1;            // second
+    constexpr int patience = 1;             // second
     constexpr double units_per_inch = 2540; // hundredths of a millimetre
     const std::unique_ptr<http_t, decltype(&httpClose)> spooler(
         httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, 1000 * patience, nullptr),
@@ -291,8 +292,9 @@ std::optional<PrinterSetup> desktop::GetDefaultPrinter()
         ipp_res_t unit = IPP_RES_PER_INCH;
         if (ipp_attribute_t* resolution = cupsFindDestDefault(spooler.get(), queue, about, "printer-resolution"))
             across = ippGetResolution(resolution, 0, &down, &unit);
-        const Sheet sheet = {paper.width / units_per_inch, paper.length / units_per_inch, paper.left / units_per_inch,
-                             paper.top / units_per_inch,   paper.right / units_per_inch,  paper.bottom / units_per_inch};
+        const Sheet sheet = {paper.width / units_per_inch, paper.length / units_per_inch,
+                             paper.left / units_per_inch,  paper.top / units_per_inch,
+                             paper.right / units_per_inch, paper.bottom / units_per_inch};
         setup = PrinterSetup{FromUtf8(queue->name), ToMetrics(sheet, across)};
     }
     cupsFreeDestInfo(about);

@@ -17,4 +17,4 @@ public:
 };
 
 const char* Translated(const char* text); // GTK's own word for it, in the language of the rest of its dialogs
-int AskUser(GtkWidget* dialog);           // shows it until the user has answered, in a loop that keeps the program alive
+int AskUser(GtkWidget* dialog); // shows it until the user has answered, in a loop that keeps the program alive
