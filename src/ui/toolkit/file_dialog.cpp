@@ -37,8 +37,7 @@ std::optional<CVX_FileDialogResult> Ask(FileRequest::Kind kind, const CVX_FileDi
     all_files.AddAllFiles();
     request.filters = params.filters.GetFilters().empty() ? all_files.GetFilters() : params.filters.GetFilters();
     request.chosen_filter = static_cast<size_t>(params.initial_filter);
-    if (kind == FileRequest::Kind::Folder)
-        request.title = params.prompt;
+    request.title = params.prompt;
     if (params.with_preview && (kind == FileRequest::Kind::Open || kind == FileRequest::Kind::OpenSeveral))
         request.draw_preview = [&](const std::wstring& path, HDC dc, SIZE room) {
             return (params.draw_preview && params.draw_preview(CVX_FilePath(path), dc, room)) ||

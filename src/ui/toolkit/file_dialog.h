@@ -15,7 +15,7 @@ struct CVX_FileDialogParams {
     std::wstring default_extension{}; // for a name without one
     std::wstring folder{};            // to begin in
     std::wstring name{};              // to begin with
-    std::wstring prompt{};            // of a folder dialog
+    std::wstring prompt{};            // the title; empty: the desktop's own
     bool several_files = false;
     // Draws the marked file in an open dialog. Without it, or when it answers false, pictures are shown.
     std::function<bool(const CVX_FilePath& file, HDC, SIZE room)> draw_preview{};

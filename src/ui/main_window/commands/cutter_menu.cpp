@@ -8,6 +8,7 @@
 #include "ui/cut/tablet_server_dialog.h"
 #include "ui/main_window/dialogs/mat_dialogs.h"
 #include "ui/main_window/main_window.h"
+#include "ui/printcut/scanned_sheets.h"
 #include "ui/toolkit/message_box.h"
 #include "undo/project_history.h"
 
@@ -175,7 +176,7 @@ constexpr Command commands[] = {
     {command::LaserCutPreview, OnCutWith<CutRoad::LaserPreview>},
     {command::LaserCalibrationSetup, OnLaserCalibrationSetup},
     {command::OriginCalibrationSetup, OnOriginCalibrationSetup},
-    {command::GccIScan, nullptr},
+    {command::GccIScan, Open<OnGccIScan>},
 };
 
 } // namespace

@@ -8,6 +8,7 @@
 #include "ui/main_window/older_program.h"
 #include "ui/main_window/printing.h"
 #include "ui/main_window/web_addresses.h"
+#include "ui/printcut/scanned_sheets.h"
 #include "ui/workspace/file_choices.h"
 
 namespace {
@@ -74,7 +75,7 @@ constexpr Command commands[] = {
 
     {command::TraceImage, [](MainWindow& window) { OnTraceImage(window, window.trace_settings); }},
     {command::PlaceImage, OnPlaceImage},
-    {command::Scan2Cut, nullptr},
+    {command::Scan2Cut, Open<OnScan2Cut>},
 
     {command::SendToVornatel2, [](MainWindow& window) { SendToOlderProgram(window); }},
     {command::FcmBatchConvert, Open<OnFcmBatchConvert>, CanWriteFcm},

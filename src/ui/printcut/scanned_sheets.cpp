@@ -1,0 +1,388 @@
+#include "ui/printcut/scanned_sheets.h"
+
+#include "cutting/marks/marks_in_pictures.h"
+#include "document/pictures/image_object.h"
+#include "foundation/settings/preferences.h"
+#include "imaging/codecs/image_jpg.h"
+#include "imaging/readers/media_importer_registry.h"
+#include "ui/design_dialogs/design_dialog.h"
+#include "ui/design_dialogs/hint_pane.h"
+#include "ui/design_dialogs/previews/object_preview.h"
+#include "ui/printcut/scan_cut_preview.h"
+#include "ui/toolkit/capture.h"
+#include "ui/toolkit/drop_list.h"
+#include "ui/toolkit/file_dialog.h"
+#include "ui/toolkit/image_control.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/toolkit/progress_hud.h"
+
+namespace {
+
+const std::initializer_list<std::wstring_view> picture_kinds = {L"*.bmp", L"*.gif", L"*.jpg", L"*.png"};
+
+std::optional<CVX_Image> ReadPicture(const CVX_FilePath& file)
+{
+    const std::unique_ptr<CVX_MediaImporter> reader = CVX_MediaImporterRegistry::Get()->CreateImporterFor(file);
+    CVX_Image picture;
+    if (!reader || !reader->Open(file) || !reader->ReadImage(picture, 32))
+        return std::nullopt;
+    return picture;
+}
+
+std::optional<CVX_FilePath> ChoosePicture(const CVX_FileFilterList& filters, HWND owner)
+{
+    constexpr int choose_an_image = 600;
+    const auto chosen =
+        ChooseFilesToOpen({.filters = filters, .prompt = LoadText(choose_an_image).value_or(L"")}, owner);
+    return chosen ? std::optional(chosen->paths.front()) : std::nullopt;
+}
+
+// ---- Scan2Cut ----
+
+struct SheetSize {
+    const wchar_t* name;
+    double width, height; // in inches
+};
+constexpr SheetSize sheet_sizes[] = {
+    {L"8.5\" x 11\"", 8.5, 11},      {L"12\" x 12\"", 12, 12},        {L"12\" x 24\"", 12, 24},
+    {L"A3", 297 / 25.4, 420 / 25.4}, {L"A4", 210 / 25.4, 297 / 25.4},
+};
+
+// First the sheet's corners in its picture, by which that is straightened; then perhaps its marks in the result.
+class CVX_VornScanCutDialog : public DesignDialog {
+public:
+    explicit CVX_VornScanCutDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 869)
+    {
+        workspace.GetCurrentProject()->GetDisplayedMatSize(width_, height_);
+    }
+
+private:
+    using Sheet = CVX_VornControlScanCutPreview;
+    enum Item {
+        Hints = 2083,
+        Picture = 2072,
+        HorizontalBar = 2082,
+        VerticalBar = 2081,
+        ZoomIn = 2074,
+        ZoomOut = 1791,
+        ZoomToFit = 1792,
+        ShiftNote = 2085,
+        Magnifier = 2084,
+        SizeGroup = 2078,
+        Sizes = 1807,
+        WidthLabel = 2086,
+        HeightLabel = 2087,
+        Width = 1599,
+        Height = 2017,
+        CustomMarks = 1169,
+        MarksGroup = 2088,
+        FirstMarkLabel = 2089,
+        LoadImageButton = 2071,
+        ScanButton = 2094,
+        Previous = 2077,
+    };
+    static constexpr int swatch_items[] = {2079, 1079, 1081, 1080}; // by Sheet::Corner
+    static constexpr double pixels_per_inch = 72;                   // of the straightened picture
+
+    void BindControls() override;
+    void InitControls() override;
+    bool OnCommand(int id, int notification) override;
+    bool Apply() override;
+
+    void EnterIntroStep();
+    void EnterMarksStep();
+    void ShowStep(const wchar_t* hint_page);
+    void ShowOkText();
+    bool LoadStepPicture(const CVX_FilePath& file);
+    void LoadImage();
+    void Scan();
+    void OnSheetSizeSelected();
+    bool RectifyPicture();
+    bool PlaceSheet();
+
+    HintPane hints_;
+    Sheet preview_;
+    CVX_ControlDropList sizes_;
+    CVX_ControlImage swatches_[4];
+
+    Sheet::Handles step_ = Sheet::Handles::Corners;
+    double width_ = 0, height_ = 0; // of the sheet, in inches
+    bool custom_marks_ = true;
+    CVX_FilePath source_;
+    const CVX_FilePath straightened_ = GetOwnTempFilePath(L"scancut.jpg");
+    CVX_Image picture_;
+};
+
+void CVX_VornScanCutDialog::BindControls()
+{
+    hints_.Attach(Hints, *this);
+    preview_.Attach(Picture, *this);
+    preview_.AttachParts(*this, VerticalBar, HorizontalBar, Magnifier);
+    sizes_.Attach(Sizes, *this);
+    Length(Width, width_).Positive();
+    Length(Height, height_).Positive();
+    Check(CustomMarks, custom_marks_, [this] { ShowOkText(); });
+    Button(
+        ZoomIn, [this] { preview_.ZoomIn(); }, 782, 62105);
+    Button(
+        ZoomOut, [this] { preview_.ZoomOut(); }, 783, 62106);
+    Button(
+        ZoomToFit, [this] { preview_.ZoomToFit(); }, 784, 901);
+    Button(LoadImageButton, [this] { LoadImage(); });
+    Button(ScanButton, [this] { Scan(); });
+    Button(Previous, [this] { EnterIntroStep(); });
+}
+
+void CVX_VornScanCutDialog::InitControls()
+{
+    constexpr int custom = 414;
+    for (const SheetSize& size : sheet_sizes)
+        sizes_.AddString(size.name);
+    sizes_.SetCurSel(sizes_.AddStringById(custom));
+    for (int corner = 0; corner < 4; corner++) {
+        swatches_[corner].Attach(swatch_items[corner], *this);
+        swatches_[corner].FillColor(CVX_VornColor::FromColorRef(Sheet::mark_colors[corner]));
+        Anchor({swatch_items[corner], FirstMarkLabel + corner}, anchor::MoveX);
+    }
+
+    using namespace anchor;
+    Anchor({Hints}, GrowHeight);
+    Anchor({Picture}, GrowWidth | GrowHeight);
+    Anchor({VerticalBar}, MoveX | GrowHeight);
+    Anchor({HorizontalBar}, MoveY | GrowWidth);
+    Anchor({ZoomIn, ZoomOut, ZoomToFit, ShiftNote, Magnifier, SizeGroup, Sizes, WidthLabel, HeightLabel, Width, Height,
+            CustomMarks, MarksGroup},
+           MoveX);
+    Anchor({LoadImageButton}, MoveY);
+    Anchor({IDCANCEL, Previous, IDOK}, MoveX | MoveY);
+    EnterIntroStep();
+}
+
+bool CVX_VornScanCutDialog::OnCommand(int id, int notification)
+{
+    if (id != Sizes || notification != CBN_SELCHANGE)
+        return DesignDialog::OnCommand(id, notification);
+    OnSheetSizeSelected();
+    return true;
+}
+
+void CVX_VornScanCutDialog::EnterIntroStep()
+{
+    step_ = Sheet::Handles::Corners;
+    ShowStep(L"intro");
+    EnableItems({IDOK}, LoadStepPicture(source_));
+}
+
+void CVX_VornScanCutDialog::EnterMarksStep()
+{
+    step_ = Sheet::Handles::Marks;
+    ShowStep(L"marks");
+    EnableItems({IDOK}, LoadStepPicture(straightened_));
+}
+
+void CVX_VornScanCutDialog::ShowStep(const wchar_t* hint_page)
+{
+    const bool is_intro = step_ == Sheet::Handles::Corners;
+    hints_.ShowPage(L"hpgl/ScanCut", hint_page);
+    EnableItems({Previous}, !is_intro);
+    EnableItems({Sizes}, is_intro); // the size is in the straightened picture
+    EnableItems({Width, Height}, is_intro && sizes_.GetCurSel() == std::ssize(sheet_sizes));
+    ShowOkText();
+}
+
+void CVX_VornScanCutDialog::ShowOkText()
+{
+    constexpr int next = 407, ok = 172;
+    SetItemText(IDOK, LoadText(step_ == Sheet::Handles::Corners && custom_marks_ ? next : ok).value_or(L""));
+}
+
+bool CVX_VornScanCutDialog::LoadStepPicture(const CVX_FilePath& file)
+{
+    if (file.IsEmpty() || !file.Exists()) {
+        preview_.ShowNothing();
+        return false;
+    }
+    std::optional<CVX_Image> picture = ReadPicture(file);
+    if (!picture)
+        return false;
+    picture_ = std::move(*picture);
+    return preview_.SetPicture(picture_, step_);
+}
+
+// A new picture is not straightened yet, whichever step it comes in.
+void CVX_VornScanCutDialog::LoadImage()
+{
+    CVX_FileFilterList filters;
+    filters.AddFilter(L"All Images", picture_kinds);
+    for (const std::wstring_view kind : picture_kinds)
+        filters.AddFileType(kind);
+    filters.AddAllFiles();
+    if (const std::optional<CVX_FilePath> file = ChoosePicture(filters, GetWindow())) {
+        source_ = *file;
+        EnterIntroStep();
+    }
+}
+
+void CVX_VornScanCutDialog::Scan()
+{
+    const std::optional<ScannedPicture> scan = AcquireScan(GetWindow());
+    if (!scan)
+        return;
+    source_ = GetOwnTempFilePath(L"scan.jpg");
+    if (!WriteJpegFile(scan->image, source_))
+        source_ = {};
+    EnterIntroStep();
+}
+
+void CVX_VornScanCutDialog::OnSheetSizeSelected()
+{
+    const int index = sizes_.GetCurSel();
+    EnableItems({Width, Height}, index == std::ssize(sheet_sizes));
+    if (index < 0 || index >= std::ssize(sheet_sizes))
+        return;
+    width_ = sheet_sizes[index].width;
+    height_ = sheet_sizes[index].height;
+    ShowSetting(Width);
+    ShowSetting(Height);
+}
+
+bool CVX_VornScanCutDialog::Apply()
+{
+    if (step_ == Sheet::Handles::Marks)
+        return PlaceSheet();
+    if (!RectifyPicture())
+        return false;
+    if (!custom_marks_)
+        return PlaceSheet();
+    EnterMarksStep();
+    return false;
+}
+
+bool CVX_VornScanCutDialog::RectifyPicture()
+{
+    straightened_.Delete(); // it may show an earlier sheet
+    return !source_.IsEmpty() && source_.Exists() &&
+           RectifyImage(picture_, {preview_.GetPoint(Sheet::TopLeft), preview_.GetPoint(Sheet::TopRight),
+                                   preview_.GetPoint(Sheet::BottomLeft), preview_.GetPoint(Sheet::BottomRight), width_,
+                                   height_, pixels_per_inch, straightened_});
+}
+
+// One step, so that Undo takes back the marks with the picture.
+bool CVX_VornScanCutDialog::PlaceSheet()
+{
+    constexpr int add_shape = 598;
+    auto image = std::make_unique<CVX_VornObjectImage>();
+    if (!image->SetPictureFromFile(straightened_))
+        return false;
+    image->main_file = {}; // a project that only named it would get the next sheet, or none
+    Edit(add_shape, Record::Page).MarkChanged();
+    if (!workspace_.AddObject(std::move(image), AddFlag::NoUndo))
+        return false;
+
+    const auto place = [this](Sheet::Corner corner, Point of_sheet) {
+        return custom_marks_ ? preview_.GetPoint(corner) / pixels_per_inch : of_sheet;
+    };
+    auto& [top_left, top_right, bottom_left, bottom_right] = Page().regmark_corners;
+    top_left = place(Sheet::TopLeft, {0, 0});
+    top_right = place(Sheet::TopRight, {width_, 0});
+    bottom_left = place(Sheet::BottomLeft, {0, height_});
+    bottom_right = place(Sheet::BottomRight, {width_, height_});
+    Page().regmark_margins = {std::min(top_left.x, bottom_left.x), std::min(top_left.y, top_right.y),
+                              std::max(top_right.x, bottom_right.x), std::max(bottom_left.y, bottom_right.y)};
+    Page().regmark_mode = RegMarkMode::Corners;
+    return true;
+}
+
+// ---- GCC i-Scan ----
+
+class CVX_VornGccIScanDialog : public DesignDialog {
+public:
+    explicit CVX_VornGccIScanDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 996) {}
+
+private:
+    enum Item { Result = 1760, ChooseButton = 2462, RemoveButton = 2463, Photograph = 2464, FileName = 2465 };
+
+    void BindControls() override;
+    bool Apply() override;
+    void ChooseImage();
+    void LoadPicture(const CVX_FilePath& file);
+    void Remove();
+
+    ObjectPtr& PageImage() const { return Page().background[2]; }
+    void ShowResult() { preview_.SetObject(result_ ? result_.get() : PageImage().get(), PreviewFlag::Filled); }
+
+    ObjectPtr result_; // that the page doesn't have yet
+    CVX_VornControlObjectPreview preview_;
+    CVX_ControlImage photograph_;
+};
+
+void CVX_VornGccIScanDialog::BindControls()
+{
+    preview_.Attach(Result, *this);
+    photograph_.Attach(Photograph, *this);
+    photograph_.SetBackgroundColor(CVX_VornColor::FromColorRef(theme::Field));
+    photograph_.ClearImage();
+    Button(ChooseButton, [this] { ChooseImage(); });
+    Button(RemoveButton, [this] { Remove(); });
+    EnableItems({RemoveButton}, PageImage() != nullptr);
+    ShowResult();
+}
+
+void CVX_VornGccIScanDialog::ChooseImage()
+{
+    CVX_FileFilterList filters;
+    for (const std::wstring_view kind : picture_kinds)
+        filters.AddFileType(kind);
+    filters.AddAllReadable();
+    if (const std::optional<CVX_FilePath> file = ChoosePicture(filters, GetWindow()))
+        LoadPicture(*file);
+}
+
+void CVX_VornGccIScanDialog::LoadPicture(const CVX_FilePath& file)
+{
+    constexpr int error = 133, no_marks = 62772;
+    const std::optional<CVX_Image> picture = ReadPicture(file);
+    if (!picture)
+        return;
+    SetItemText(FileName, file.GetFileName());
+    photograph_.SetImage(*picture);
+    ObjectPtr found;
+    RunWorker({.parent = GetWindow()}, [&](CVX_ProgressHUD&) { found = ReadIScanImage(*picture); });
+    if (!found)
+        return ShowErrorMessageById(GetWindow(), error, no_marks);
+    result_ = std::move(found);
+    ShowResult();
+    EnableItems({RemoveButton}, true);
+}
+
+void CVX_VornGccIScanDialog::Remove()
+{
+    PageImage().reset();
+    ShowResult();
+    workspace_.RedrawMat(RedrawFlag::Mat);
+}
+
+bool CVX_VornGccIScanDialog::Apply()
+{
+    if (result_)
+        PageImage() = std::move(result_);
+    if (!PageImage())
+        return true;
+    GetPreferences().show_reg_marks = true;
+    workspace_.Notify(Change::Switches);
+    workspace_.RedrawMat(RedrawFlag::Mat);
+    return true;
+}
+
+} // namespace
+
+void OnScan2Cut(CVX_VornWorkspaceUI& workspace)
+{
+    workspace.GetCurrentPage()->NumberObjects();
+    CVX_VornScanCutDialog(workspace).Run();
+}
+
+void OnGccIScan(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornGccIScanDialog(workspace).Run();
+}
