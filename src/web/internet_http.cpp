@@ -226,6 +226,7 @@ bool CVX_InternetHttp::Perform(bool collect_headers, bool report_progress, int32
     state.error_text[0] = '\0';
     curl_easy_setopt(curl, CURLOPT_URL, state.url.c_str());
     curl_easy_setopt(curl, CURLOPT_TIMEOUT, static_cast<long>(std::max(seconds, 0)));
+    curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, static_cast<long>(standstill));
 
     const CURLcode error = curl_easy_perform(curl);
     long status = 0;

@@ -4,6 +4,7 @@
 #include "formats/native/digi_file.h"
 #include "formats/native/project_help.h"
 #include "formats/native/scratch_folder.h"
+#include "foundation/file_names.h"
 #include "foundation/zip_writer.h"
 #include "platform/system/format.h"
 #include "platform/system/text.h"
@@ -69,24 +70,23 @@ CVX_VornDigiFile_TagPreview CollectPictures(const CVX_VornProjectInfo& info)
     return preview;
 }
 
-constexpr size_t LongestTitle = 230; // in bytes: names of files have 255
+} // namespace
 
-std::wstring MakeFileName(std::wstring title)
+void DescribePackage(const CVX_VornProjectInfo& info, CVX_VornDigiFile& package)
 {
-    while (ToUtf8(title).size() > LongestTitle)
-        title.pop_back();
-    std::ranges::replace_if(
-        title, [](wchar_t character) { return character < 0x20 || wcschr(L"/\\:*?\"<>|", character); }, L'_');
-    return title + L".vornvtel";
+    std::ranges::transform(info.prices, package.prices.begin(),
+                           [](int32_t price) { return static_cast<uint16_t>(std::clamp(price, 0, 0xFFFF)); });
+    if (std::any_of(info.prices.begin() + 1, info.prices.end(), [](int32_t price) { return price > 0; }))
+        package.flags |= HasCommercialPrice;
+    package.header = DescribeProject(info);
+    package.preview = CollectPictures(info);
 }
 
-int DrawNumber()
+int DrawArchiveNumber()
 {
-    static std::minstd_rand generator(std::random_device{}());
+    thread_local std::minstd_rand generator(std::random_device{}());
     return std::uniform_int_distribution(10000, 99999)(generator);
 }
-
-} // namespace
 
 bool BuildUploadPackage(CVX_VornProjectInfo& info, const CVX_FilePath& folder)
 {
@@ -96,17 +96,12 @@ bool BuildUploadPackage(CVX_VornProjectInfo& info, const CVX_FilePath& folder)
     if (!kind || help_folder.path.IsEmpty() || !package.document.emplace().LoadFile(info.document_file))
         return false;
     package.kind = *kind;
-    std::ranges::transform(info.prices, package.prices.begin(),
-                           [](int32_t price) { return static_cast<uint16_t>(std::clamp(price, 0, 0xFFFF)); });
-    if (std::any_of(info.prices.begin() + 1, info.prices.end(), [](int32_t price) { return price > 0; }))
-        package.flags = HasCommercialPrice;
-    package.header = DescribeProject(info);
+    DescribePackage(info, package);
     package.instructions = CollectHelp(info, help_folder.path);
-    package.preview = CollectPictures(info);
 
     CVX_FilePath file, archive;
-    file.CombineFolder(MakeFileName(info.title.ToStdString()), folder);
-    archive.CombineFolder(Format(L"%d_UploadProject_%d.vtelz", 0, DrawNumber()), folder);
+    file.CombineFolder(CleanFileName(info.title) + L".vornvtel", folder);
+    archive.CombineFolder(Format(L"%d_UploadProject_%d.vtelz", 0, DrawArchiveNumber()), folder);
     CVX_FilePathList files;
     files.Add(file);
     if (!package.SaveFile(file) || !ZipFiles(files, archive))

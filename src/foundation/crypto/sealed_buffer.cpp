@@ -96,3 +96,14 @@ bool EncryptFile(const CipherKey& key, const CVX_FilePath& source, const CVX_Fil
     std::optional<std::string> sealed = data ? EncryptBuffer(key, *data) : std::nullopt;
     return sealed && ReplaceWholeFile(destination.GetPath(), *sealed);
 }
+
+std::optional<std::string> MakeRandomBytes(size_t count)
+{
+    try {
+        std::string bytes(count, '\0');
+        CryptoPP::AutoSeededRandomPool().GenerateBlock(reinterpret_cast<CryptoPP::byte*>(bytes.data()), count);
+        return bytes;
+    } catch (const CryptoPP::Exception&) {
+        return std::nullopt;
+    }
+}

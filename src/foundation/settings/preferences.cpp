@@ -2,6 +2,7 @@
 
 #include "foundation/app_folders.h"
 #include "foundation/settings/registry_key.h"
+#include "foundation/settings/saved_login.h"
 #include "foundation/settings/stored_passwords.h"
 #include "foundation/settings/stored_words.h"
 #include "foundation/user_folders.h"
@@ -252,17 +253,26 @@ void ReadLastMat(CVX_RegistryKey& key, Values& values)
 
 constexpr std::wstring_view account_suffixes[] = {L"", L"2"};
 
+void ReadAccount(CVX_RegistryKey& key, size_t kind, Values::Account& account)
+{
+    ReadText(key, Format(L"share_username%s", account_suffixes[kind]), account.user_name);
+    if (std::string sealed; key.ReadBytes(Format(L"stoken%s", account_suffixes[kind]), sealed))
+        account.password = OpenAccountPassword(sealed, account.user_name).value_or(account.password);
+}
+
+bool WriteAccount(CVX_RegistryKey& key, size_t kind, const Values::Account& account)
+{
+    key.WriteString(Format(L"share_username%s", account_suffixes[kind]), account.user_name);
+    const std::string sealed = account.password.empty() ? "" : SealAccountPassword(account.password, account.user_name);
+    return !sealed.empty() && key.WriteBytes(Format(L"stoken%s", account_suffixes[kind]), sealed);
+}
+
 void ReadPasswords(CVX_RegistryKey& key, Values& values)
 {
-    std::string sealed;
-    if (key.ReadBytes(L"wi_val", sealed))
+    if (std::string sealed; key.ReadBytes(L"wi_val", sealed))
         values.server_password = OpenServerPassword(sealed).value_or(values.server_password);
-    for (size_t i = 0; i < values.accounts.size(); i++) {
-        Values::Account& account = values.accounts[i];
-        ReadText(key, Format(L"share_username%s", account_suffixes[i]), account.user_name);
-        if (key.ReadBytes(Format(L"stoken%s", account_suffixes[i]), sealed))
-            account.password = OpenAccountPassword(sealed, account.user_name).value_or(account.password);
-    }
+    for (size_t kind = 0; kind < values.accounts.size(); kind++)
+        ReadAccount(key, kind, values.accounts[kind]);
 }
 
 void WritePasswords(CVX_RegistryKey& key, const Values& values)
@@ -271,13 +281,8 @@ void WritePasswords(CVX_RegistryKey& key, const Values& values)
         RegDeleteValueW(key.key, L"wi_val");
     else
         key.WriteBytes(L"wi_val", SealServerPassword(values.server_password));
-    for (size_t i = 0; i < values.accounts.size(); i++) {
-        const Values::Account& account = values.accounts[i];
-        key.WriteString(Format(L"share_username%s", account_suffixes[i]), account.user_name);
-        if (!account.password.empty())
-            key.WriteBytes(Format(L"stoken%s", account_suffixes[i]),
-                           SealAccountPassword(account.password, account.user_name));
-    }
+    for (size_t kind = 0; kind < values.accounts.size(); kind++)
+        WriteAccount(key, kind, values.accounts[kind]);
 }
 
 void ReadFavoriteFonts(CVX_RegistryKey& key, std::vector<std::wstring>& fonts)
@@ -479,4 +484,39 @@ bool CVX_VornPreferences::Save()
     const bool recent_saved = recent_projects.Save();
     key.Close();
     return key.lastError == 0 && cutters_saved && recent_saved;
+}
+
+// ---- Saved sign-ins ----
+
+std::string LoadAccountCredentials(int kind)
+{
+    CVX_RegistryKey key(RegOpenKeyExW(key_path));
+    if (!key.key)
+        return {};
+    Values::Account& account = GetPreferences().accounts[kind] = {};
+    ReadAccount(key, kind, account);
+    std::string data;
+    if (!account.user_name.empty() && !account.password.empty())
+        key.ReadBytes(Format(L"user_ds%s", account_suffixes[kind]), data);
+    return data;
+}
+
+bool SaveAccountCredentials(int kind, std::wstring_view user_name, std::wstring_view password, std::string_view data)
+{
+    const Values::Account account{std::wstring(user_name), std::wstring(password)};
+    const bool removes = user_name.empty() || password.empty() || data.empty();
+    GetPreferences().accounts[kind] = {};
+    CVX_RegistryKey key(RegCreateKeyExW(key_path));
+    if (!key.key)
+        return false;
+    const bool written = !removes && WriteAccount(key, kind, account) &&
+                         key.WriteBytes(Format(L"user_ds%s", account_suffixes[kind]), std::string(data));
+    if (!written) {
+        for (const wchar_t* name : {L"user_ds", L"stoken", L"share_username"})
+            RegDeleteValueW(key.key, Format(L"%s%s", name, account_suffixes[kind]));
+    }
+    key.Close();
+    if (written && key.lastError == 0)
+        GetPreferences().accounts[kind] = account;
+    return (written || removes) && key.lastError == 0;
 }

@@ -1,6 +1,8 @@
 #include "foundation/settings/stored_passwords.h"
 
 #include "foundation/crypto/sealed_buffer.h"
+#include "platform/system/files.h"
+#include "platform/system/folders.h"
 #include "platform/system/text.h"
 
 namespace {
@@ -12,10 +14,24 @@ Key ServerKey()
     return DeriveKey(SERVER_PASSWORD_KEY, SERVER_PASSWORD_SALT, 100); // cmake/Settings.cmake
 }
 
+// Kept apart from the settings, so that a copy of those opens no password. Empty when it can't be kept.
+std::string UserSecret()
+{
+    constexpr size_t size = 32;
+    const std::wstring path = GetStateFolderPath() + L"/orvelle-account.key";
+    if (ReadWholeFile(path, size).value_or("").size() != size) {
+        FileReplacement file(path);
+        file.KeepPrivate();
+        file.Write(MakeRandomBytes(size).value_or(""));
+        file.Commit();
+    }
+    return ReadWholeFile(path, size).value_or("");
+}
+
 Key AccountKey(std::wstring_view user_name)
 {
-    const std::string name = ToUtf8(user_name), length = std::to_string(name.size());
-    return DeriveKey(name + length, length, 550);
+    const std::string name = ToUtf8(user_name), length = std::to_string(name.size()), secret = UserSecret();
+    return secret.empty() ? std::nullopt : DeriveKey(name + secret + length, length, 550);
 }
 
 std::string Seal(std::wstring_view password, const Key& key)
