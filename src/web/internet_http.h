@@ -80,7 +80,7 @@ public:
     std::function<void(int32_t id, const HttpResult&)> on_request_done, on_post_done;
 
     std::vector<CVX_InternetHttpFormField> form_fields;
-    int32_t timeout = 0; // seconds for a whole Request; 0: no limit
+    int32_t timeout = 0;     // seconds for a whole Request; 0: no limit
     int32_t standstill = 60; // seconds in which something has to move
     CVX_LogFile* log = nullptr;
 

@@ -46,7 +46,7 @@ std::optional<CVX_VornDigiFile_TagInstructions> CollectHelp(const CVX_VornProjec
     if (info.help_type != ProjectHelpType::Html || info.help_files.empty())
         return std::nullopt;
     for (const CVX_FilePath& file : info.help_files) {
-        if (file.Exists())
+        if (file.IsInMemory() || file.Exists())
             instructions.files.emplace_back(file);
     }
     return instructions;

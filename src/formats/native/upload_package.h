@@ -6,7 +6,7 @@ class CVX_VornDigiFile;
 struct CVX_VornProjectInfo;
 
 void DescribePackage(const CVX_VornProjectInfo& info, CVX_VornDigiFile& package); // its prices, texts and pictures
-int DrawArchiveNumber(); // of five digits
+int DrawArchiveNumber();                                                          // of five digits
 
 // Makes the package in the folder, from the document that the information names, and notes there where it is. False
 // for patterns and fonts, which are not shared as projects, and when something that belongs to it can't be read.

@@ -262,7 +262,8 @@ int32_t CVX_VornOnlineAccountSessionDownload::Download(CVX_VornDownloadItem& ite
         progress.SetPosition(Percent(now.downloaded, now.download_total));
     };
     client->on_data = [&](std::string_view bytes) {
-        const std::optional<std::wstring> name = path.IsEmpty() ? client->GetContentDispositionFileName() : std::nullopt;
+        const std::optional<std::wstring> name =
+            path.IsEmpty() ? client->GetContentDispositionFileName() : std::nullopt;
         if (name && folder.CreateFolder()) {
             const CVX_FilePath named(*name);
             path = PathInside(folder, CleanFileName(named.GetFileName(path_no_extension)) + L"." +
@@ -294,9 +295,9 @@ std::optional<int32_t> Session::UploadCheck(int output_type, const std::vector<s
     const std::optional<AccountRecord> record = GetRecord();
     if (!client || !record || titles.empty())
         return std::nullopt;
-    std::string body = "v1=" + CVX_Base64Codec::Encode("s1@" + UserToken(*record) + ":s2@" +
-                                                       std::to_string(output_type) + ":s5@" +
-                                                       std::to_string(titles.size()));
+    std::string body =
+        "v1=" + CVX_Base64Codec::Encode("s1@" + UserToken(*record) + ":s2@" + std::to_string(output_type) + ":s5@" +
+                                        std::to_string(titles.size()));
     for (size_t i = 0; i < titles.size(); i++)
         body += "&t" + std::to_string(i + 1) + "=" + CVX_Base64Codec::Encode(ToUtf8(titles[i]));
 

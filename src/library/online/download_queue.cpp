@@ -86,7 +86,8 @@ bool Queue::ReadOrderFile(const CVX_FilePath& file, bool delete_file)
 void Queue::MergeItems(Queue& other)
 {
     for (Item& item : other.items_) {
-        if (std::ranges::none_of(items_, [&](const Item& own) { return own.id == item.id && own.state != State::Done; }))
+        if (std::ranges::none_of(items_,
+                                 [&](const Item& own) { return own.id == item.id && own.state != State::Done; }))
             items_.push_back(std::move(item));
     }
     other.items_.clear();

@@ -112,7 +112,8 @@ bool CVX_VornPublishItem::LoadFromFile(const CVX_FilePath& file)
 {
     if (file.HasExtension({L"ttf"}))
         return LoadFont(file);
-    ObjectPtr design = file.HasExtension({L"svg", L"svgz", L"eps", L"ai", L"pdf", L"mtc"}) ? ImportDrawing(file) : nullptr;
+    ObjectPtr design =
+        file.HasExtension({L"svg", L"svgz", L"eps", L"ai", L"pdf", L"mtc"}) ? ImportDrawing(file) : nullptr;
     if (!design && !CVX_VornProjectPicture().SetFile(file))
         return false;
     const PublishSource type = design ? PublishSource::Drawing : PublishSource::Image;
@@ -241,7 +242,8 @@ Data::Item* Data::AddItemFromFile(const CVX_FilePath& file)
 
 void Data::RemoveItems(const Selection& items)
 {
-    std::erase_if(items_, [&](const auto& item) { return !item->is_collection && std::ranges::count(items, item.get()); });
+    std::erase_if(items_,
+                  [&](const auto& item) { return !item->is_collection && std::ranges::count(items, item.get()); });
 }
 
 void Data::SetArtist(std::wstring_view artist)
@@ -263,7 +265,9 @@ bool Data::Validate()
             return false;
     }
     for (auto item = items_.begin(); item != items_.end(); ++item) {
-        const auto is_twin = [&](const auto& other) { return EqualsIgnoreCase(other->info.title, (*item)->info.title); };
+        const auto is_twin = [&](const auto& other) {
+            return EqualsIgnoreCase(other->info.title, (*item)->info.title);
+        };
         if (std::any_of(items_.begin(), item, is_twin)) {
             last_error = PublishError::SameTitle;
             return false;

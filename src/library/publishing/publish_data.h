@@ -134,7 +134,8 @@ public:
 
     // The included items of the list, or of all. No file of one export replaces another of the same export. After a
     // failure last_error is None unless an item is to blame.
-    bool Export(const CVX_FilePath& folder, ExportFlags flags, const Selection* list, CVX_VornPublishProgress& progress);
+    bool Export(const CVX_FilePath& folder, ExportFlags flags, const Selection* list,
+                CVX_VornPublishProgress& progress);
 
     // The publish project. A failure leaves data and file as they were.
     enum class LoadResult { Loaded, NoFile, NotXml, NoProject };

@@ -165,14 +165,15 @@ bool Data::ExportBundle(const CVX_FilePath& folder, ExportFlags flags, BundleMod
         progress.Advance(1);
     }
 
-    const CVX_FilePath file = PathInside(folder, collection ? NameFile(*collection, flags, extension) : L"item_bundle.vorn2");
+    const CVX_FilePath file =
+        PathInside(folder, collection ? NameFile(*collection, flags, extension) : L"item_bundle.vorn2");
     if (!packages.SaveFile(file))
         return false;
     made_files.Add(file);
     if (!flags.Has(ExportFlag::Archive))
         return true;
-    const CVX_FilePath archive =
-        PathInside(folder, Format(L"%d_Upload_%d.zip", static_cast<int>(GetTickCount() & INT32_MAX), DrawArchiveNumber()));
+    const CVX_FilePath archive = PathInside(
+        folder, Format(L"%d_Upload_%d.zip", static_cast<int>(GetTickCount() & INT32_MAX), DrawArchiveNumber()));
     if (!ZipFiles(made_files, archive))
         return false;
     file.Delete();
