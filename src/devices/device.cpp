@@ -182,9 +182,12 @@ void CVX_VornDevice::OutputPreparedJob(const PreparedJob& job)
 {
     for (const std::string& block : job.blocks) {
         if (ShouldStop())
-            return;
+            break;
         Send(block);
     }
+    if (IsCancelled())
+        EndBrokenOffJob();
+    Wait(2000);
 }
 
 CVX_FilePath CVX_VornDevice::GetFileForJob()
@@ -256,7 +259,11 @@ bool CVX_VornDevice::FinishTransportJob()
     // A program at the other end of the network would cut the part that was collected.
     if (IsCancelled() && finder_->IsLocalNetwork())
         return Fail(DeviceError::Cancelled);
-    if (writer_.Drain() && finder_->FinishJob())
+    if (finder_->GetTransportKind() == TransportKind::AirPrint) // its machine starts only now
+        writer_.Drain(true);
+    if (IsCancelled() && finder_->DropUnsent())
+        EndBrokenOffJob();
+    if (writer_.Drain() && finder_->FinishJob([this] { return IsCancelled(); }))
         return !ShouldStop();
     return Fail(IsCancelled() ? DeviceError::Cancelled : DeviceError::Communication);
 }

@@ -135,11 +135,11 @@ bool DeviceWriter::SendPieces(bool whole_chunks_only)
     return true;
 }
 
-bool DeviceWriter::Drain()
+bool DeviceWriter::Drain(bool until_cancelled)
 {
     size_t fewest = SIZE_MAX;
     uint64_t last_success = 0;
-    while (!failed_) {
+    while (!failed_ && !(until_cancelled && IsCancelled())) {
         size_t waiting = 0;
         if (!finder_->Drain(waiting))
             return Fail();

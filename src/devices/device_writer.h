@@ -45,7 +45,7 @@ public:
 
     // False after a failure, and when a cancel has dropped commands. From a failure on nothing is sent until Reset.
     bool Send(bool force);
-    bool Drain(); // until what was sent has left this computer
+    bool Drain(bool until_cancelled = false); // until what was sent has left this computer
     bool HasFailed() const { return failed_; }
     void Reset() { failed_ = false; }
 

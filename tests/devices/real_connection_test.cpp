@@ -96,6 +96,19 @@ TEST_P(RealConnection, CancelLiftsTheBladeWithinASecond)
     EXPECT_EQ(plotter.broken_commands, 0);
 }
 
+// What the machine holds itself is out of reach.
+TEST(FullSocket, LessThanASecondAt9600BaudWaitsInFrontOfThePenUp)
+{
+    LoopbackSocket machine;
+    std::unique_ptr<Channel> channel = ConnectTcp(FakePorts::loopback, machine.port).channel;
+    channel->timeouts.write = 100;
+    const std::string chunk(65'536, 'a');
+    size_t written = 0;
+    while (const size_t count = channel->Write(chunk).count)
+        written += count;
+    EXPECT_LE(written - machine.CountWaitingBytes(), 256u);
+}
+
 TEST_P(RealConnection, CancelEndsAtTheDeadlineOnAMachineThatTakesNothing)
 {
     uint64_t cancelled_at = 0;

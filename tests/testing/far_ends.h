@@ -8,6 +8,7 @@
 #include <poll.h>
 #include <string>
 #include <string_view>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -34,6 +35,12 @@ public:
         for (std::string more; !(more = Take(at_a_time)).empty();)
             all += more;
         return all;
+    }
+    size_t CountWaitingBytes()
+    {
+        int count = 0;
+        ioctl(Connection(), FIONREAD, &count);
+        return static_cast<size_t>(count);
     }
     bool Send(std::string_view bytes)
     {

@@ -106,7 +106,7 @@ public:
         waiting = 0;
         return true;
     }
-    bool FinishJob() override { return ++machine_.finished_jobs; }
+    bool FinishJob(const CancelCheck&) override { return ++machine_.finished_jobs; }
     bool ApplyPortSettings(const CVX_DevicePortSettings&) override { return true; }
 
 private:

@@ -127,7 +127,7 @@ enum class ScanOption : uint32_t {
 
 enum class ModelOption : uint32_t {
     CompensatesBlade = 0x1, // the machine allows for offset and overcut itself
-    EndExtensions = 0x2,    // open lines are cut longer by the overcut, at both ends
+    EndExtensions = 0x2,    // but for the overcut, by which every path is cut longer at both ends
     KeepAlive = 0x4,        // during print and cut
     MergeCutObjects = 0x8,
     UpSpeedFollows = 0x10, // built-in materials move as fast with the tool up as they cut

@@ -190,9 +190,14 @@ bool CVX_VornUsb_Base::Drain(size_t& waiting)
     return !transport_ || transport_->Drain(waiting);
 }
 
-bool CVX_VornUsb_Base::FinishJob()
+bool CVX_VornUsb_Base::FinishJob(const CancelCheck& is_cancelled)
 {
-    return !transport_ || transport_->FinishJob();
+    return !transport_ || transport_->FinishJob(is_cancelled);
+}
+
+bool CVX_VornUsb_Base::DropUnsent()
+{
+    return transport_ && transport_->DropUnsent();
 }
 
 bool CVX_VornUsb_Base::ApplyPortSettings(const CVX_DevicePortSettings& settings)

@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -47,6 +48,8 @@ enum class TransportKind {
     BridgeServer,
 };
 
+using CancelCheck = std::function<bool()>;
+
 // In this order: FindDevice, OpenPort, writes and reads, FinishJob, CloseDevice. For one thread at a time. No call
 // waits long for a machine, so that its caller can look for a cancel request in between.
 class CVX_VornUsb_Base {
@@ -66,8 +69,10 @@ public:
     virtual bool Read(std::span<char> buffer, size_t& read); // none when the port's time-out has passed
     // Waits a moment for written bytes to leave this computer. Those that still wait at CloseDevice may be lost.
     virtual bool Drain(size_t& waiting);
-    // Transports that collect a job hand it over now. False when that fails.
-    virtual bool FinishJob();
+    // Transports that collect a job hand it over now. False when that fails, or is cancelled.
+    virtual bool FinishJob(const CancelCheck& is_cancelled = {});
+    // Takes back what was collected for a print queue or server. True when the machine has had the job's first moves.
+    bool DropUnsent();
 
     virtual bool ApplyPortSettings(const CVX_DevicePortSettings& settings); // to a printer queue; others ignore them
     virtual bool SetTimeouts(const CVX_DevicePortSettings& settings);       // false but on a CP210x chip

@@ -29,12 +29,20 @@ bool CVX_VornDevice_GenericPrinterRaw::Write(std::string_view bytes, size_t& wri
            (!settings_.job_per_write || FinishJob());
 }
 
-bool CVX_VornDevice_GenericPrinterRaw::FinishJob()
+bool CVX_VornDevice_GenericPrinterRaw::FinishJob(const CancelCheck&)
 {
     if (!std::exchange(document_open_, false))
         return true;
     error_ = GetQueue().EndDocument();
     return !error_;
+}
+
+// The spooler passes a document on only when it is whole, and cancels one that is left open.
+bool CVX_VornDevice_GenericPrinterRaw::DropUnsent()
+{
+    if (std::exchange(document_open_, false))
+        channel_.reset();
+    return false;
 }
 
 bool CVX_VornDevice_GenericPrinterRaw::Close()

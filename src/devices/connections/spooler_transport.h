@@ -12,7 +12,8 @@ public:
     bool Open(const CVX_DevicePortSettings& settings) override;
     bool SetSettings(const CVX_DevicePortSettings& settings) override;
     bool Write(std::string_view bytes, size_t& written) override;
-    bool FinishJob() override; // only now does the print system say whether it has the job
+    bool FinishJob(const CancelCheck& = {}) override; // only now does the print system say whether it has the job
+    bool DropUnsent() override;
     bool Close() override;
 
 private:

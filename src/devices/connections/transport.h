@@ -30,7 +30,8 @@ public:
     virtual bool Write(std::string_view bytes, size_t& written);
     virtual bool Read(std::span<char> buffer, size_t& read);
     virtual bool Drain(size_t& waiting);
-    virtual bool FinishJob() { return true; }
+    virtual bool FinishJob(const CancelCheck&) { return true; }
+    virtual bool DropUnsent() { return false; }
 
 protected:
     // Keeps what was opened. Else the log is told what the user lacks, if it is a right, and error_ is set.

@@ -89,7 +89,11 @@ void CVX_VornHpglCommandBuilder::SetToolData(const CVX_VornCutterSettingsToolDat
     if (!tool)
         return;
     if (!settings->HasOption(ModelOption::CompensatesBlade))
-        list_.blade = {tool->offset, tool->overcut, settings->HasOption(ModelOption::EndExtensions)};
+        list_.blade = {tool->offset, tool->overcut};
+    if (settings->HasOption(ModelOption::EndExtensions)) {
+        list_.blade.overcut = settings->GetToolOvercutSteps(*tool);
+        list_.blade.end_extensions = true;
+    }
     list_.Add({.type = Type::CutToolData, .tool = tool});
 }
 

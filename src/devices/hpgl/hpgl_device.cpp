@@ -103,12 +103,16 @@ void CVX_VornDeviceHpgl::OutputPreparedJob(const PreparedJob& job)
             break;
     }
     writer_.AllowDropping(false);
-    if (IsCancelled()) { // where the head stands, only the other program knows
-        WriteMove(dialect_.moves.texts.up_after_down, {}, false);
-        PageEnd();
-        Flush();
-    }
+    if (IsCancelled())
+        EndBrokenOffJob();
     Wait(2000);
+}
+
+void CVX_VornDeviceHpgl::EndBrokenOffJob()
+{
+    WriteMove(dialect_.moves.texts.up_after_down, {}, false);
+    PageEnd();
+    Flush();
 }
 
 bool CVX_VornDeviceHpgl::TestCut(CVX_VornProject* project, CVX_VornProgress* progress)

@@ -71,6 +71,7 @@ protected:
     std::unique_ptr<CVX_VornCommandBuilderBase> CreateCommandBuilder() override;
     void ApplyPointerOffset() override;
     void OutputPreparedJob(const PreparedJob& job) override;
+    void EndBrokenOffJob() override;
 
     hpgl::Dialect dialect_;
     Action action_ = Action::None;

@@ -23,12 +23,15 @@ std::optional<ServiceAddress> Resolve(const CVX_LocalNetworkServer* server, cons
     return server ? server->ResolveService(port.path) : std::nullopt;
 }
 
-// False when the connection fails, or the other end takes nothing for ten seconds.
-bool SendAll(Channel& channel, std::string_view bytes, size_t piece_size = SIZE_MAX)
+// False when the connection fails, when the other end takes nothing for ten seconds, and on a cancel that comes
+// before the last byte is written.
+bool SendAll(Channel& channel, std::string_view bytes, const CancelCheck& is_cancelled, size_t piece_size = SIZE_MAX)
 {
     constexpr uint64_t patience = 10'000;
     uint64_t deadline = GetTickCount64() + patience;
     for (size_t least_left = SIZE_MAX; GetTickCount64() < deadline;) {
+        if (!bytes.empty() && is_cancelled && is_cancelled())
+            return false;
         const Transfer result = bytes.empty() ? channel.Drain() : channel.Write(bytes.substr(0, piece_size));
         if (result.error || (bytes.empty() && result.count == 0))
             return !result.error;
@@ -83,7 +86,7 @@ bool CVX_VornDevice_GenericLocalNetwork::Read(std::span<char>, size_t& read)
     return false;
 }
 
-bool CVX_VornDevice_GenericLocalNetwork::FinishJob()
+bool CVX_VornDevice_GenericLocalNetwork::FinishJob(const CancelCheck& is_cancelled)
 {
     const std::unique_ptr<CVX_XmlWriter> session = std::move(session_);
     if (!session || !session->AppendRaw("</vorn_cut_session>").Close())
@@ -98,7 +101,7 @@ bool CVX_VornDevice_GenericLocalNetwork::FinishJob()
         pairing.Compute(settings_.password);
         commands = FrameCommand(NetworkCommand::Auth, pairing.code + pairing.digest);
     }
-    return SendAll(*channel_, commands + FrameCommand(NetworkCommand::CutJob, *document));
+    return SendAll(*channel_, commands + FrameCommand(NetworkCommand::CutJob, *document), is_cancelled);
 }
 
 bool CVX_VornDevice_GenericLocalNetwork::Close()
@@ -148,8 +151,21 @@ bool CVX_VornDevice_GenericAirPrint::Drain(size_t& waiting)
     return CVX_VornDevice_GenericBase::Drain(waiting);
 }
 
-bool CVX_VornDevice_GenericAirPrint::FinishJob()
+bool CVX_VornDevice_GenericAirPrint::FinishJob(const CancelCheck& is_cancelled)
 {
     const std::string_view rest = std::string_view(job_).substr(std::exchange(sent_, job_.size()));
-    return channel_ && SendAll(*channel_, rest, print_server_piece);
+    return channel_ && SendAll(*channel_, rest, is_cancelled, print_server_piece);
+}
+
+bool CVX_VornDevice_GenericAirPrint::DropUnsent()
+{
+    if (sent_ == 0) {
+        job_.clear();
+        return false;
+    }
+    const size_t next_move = job_.find(";P", sent_ - 1); // all machines behind print servers speak HPGL
+    if (next_move == std::string::npos)
+        return false;
+    job_.resize(next_move + 1);
+    return true;
 }

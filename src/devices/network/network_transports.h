@@ -15,7 +15,7 @@ public:
     bool Open(const CVX_DevicePortSettings& settings) override;
     bool Write(std::string_view bytes, size_t& written) override;
     bool Read(std::span<char>, size_t& read) override;
-    bool FinishJob() override;
+    bool FinishJob(const CancelCheck& is_cancelled) override; // the peer discards a session that is not whole
     bool Close() override;
 
 private:
@@ -31,7 +31,8 @@ public:
     bool Write(std::string_view bytes, size_t& written) override;
     bool Read(std::span<char>, size_t& read) override;
     bool Drain(size_t& waiting) override; // sends on, at the machine's pace
-    bool FinishJob() override;
+    bool FinishJob(const CancelCheck& is_cancelled) override;
+    bool DropUnsent() override;
 
 private:
     std::string job_;

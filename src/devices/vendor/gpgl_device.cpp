@@ -58,13 +58,10 @@ void GpglDevice::WriteCommands()
     }
 }
 
-void GpglDevice::OutputPreparedJob(const PreparedJob& job)
+void GpglDevice::EndBrokenOffJob()
 {
-    CVX_VornDevice::OutputPreparedJob(job);
-    if (IsCancelled())
-        EndJob();
+    EndJob();
     Flush();
-    Wait(2000);
 }
 
 bool GpglDevice::OpenForControl(CVX_VornProject* project, CVX_VornProgress* progress)

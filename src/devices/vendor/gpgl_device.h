@@ -49,7 +49,7 @@ protected:
     virtual void SelectTool(const CVX_VornCutterSettingsToolData&) {}
     virtual void EndJob();
     virtual Steps ToMachine(Steps point) const { return point + copy_offset_ + origin_; }
-    void OutputPreparedJob(const PreparedJob& job) override;
+    void EndBrokenOffJob() override;
 
     // Commands, which get their terminator here
     void Add(std::string_view command, std::initializer_list<int32_t> numbers = {});

@@ -121,14 +121,6 @@ void CVX_VornDevicePazzles::OutputStrokes(const std::vector<Stroke>& strokes)
     SendMove({0, 0});
 }
 
-void CVX_VornDevicePazzles::OutputPreparedJob(const PreparedJob& job)
-{
-    CVX_VornDevice::OutputPreparedJob(job);
-    if (IsCancelled())
-        SendAbort();
-    Wait(2000);
-}
-
 bool CVX_VornDevicePazzles::TestCut(CVX_VornProject* project, CVX_VornProgress* progress)
 {
     if (!Connect(project, progress))

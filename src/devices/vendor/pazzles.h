@@ -31,7 +31,7 @@ private:
     std::unique_ptr<CVX_VornCommandBuilderBase> CreateCommandBuilder() override;
     std::vector<Stroke> CollectStrokes() const;
     void OutputStrokes(const std::vector<Stroke>& strokes);
-    void OutputPreparedJob(const PreparedJob& job) override;
+    void EndBrokenOffJob() override { SendAbort(); }
 
     void SendStart(int32_t pressure, int32_t speed);
     void SendMove(Steps point);

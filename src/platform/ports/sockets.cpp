@@ -4,6 +4,7 @@
 #include "platform/system/text.h"
 #include "platform/windows/window.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <glib-unix.h>
 #include <linux/sockios.h>
@@ -36,10 +37,10 @@ private:
     // What the system holds can't be taken back on Cancel. A write of nothing still tells of a lost connection.
     Transfer WriteSome(std::string_view bytes) override
     {
-        constexpr int most_unsent = 256, packet_size = 1400;
+        constexpr int most_unsent = 256;
         int unsent = 0;
         ioctl(descriptor_.Get(), SIOCOUTQNSD, &unsent);
-        return SocketChannel::WriteSome(bytes.substr(0, unsent < most_unsent ? packet_size : 0));
+        return SocketChannel::WriteSome(bytes.substr(0, std::max(most_unsent - unsent, 0)));
     }
 };
 

@@ -165,6 +165,30 @@ TEST(HpglJob, CutModesPlaceIt)
     }
 }
 
+// Its axes start at the top of the mat, but in this mode the head is set on the lower left corner of the design.
+TEST(HpglJob, AJanomeCutsFromTheCornerThatThePreviewShows)
+{
+    CutterRig rig(L"janome");
+    rig.tool().offset = rig.tool().overcut = 0;
+    rig.settings().cut_mode = CutMode::Origin;
+    rig.AddLines({{3, 5}, {3, 4}, {5, 4}});
+    ASSERT_TRUE(rig.Cut());
+    EXPECT_TRUE(rig.machine.bytes.ends_with("U0,0;D1016,0 ,1016,2032 U0,0;!PG;")) << rig.machine.bytes;
+}
+
+TEST(HpglJob, GccPathsGrowAtBothEndsByTheOvercutOfTheList)
+{
+    for (const wchar_t* brand : {L"gcc", L"gccicraft"}) {
+        CutterRig rig(brand);
+        rig.AddLinesInSteps({{1000, 1000}, {2000, 1000}});
+        EXPECT_EQ(Cut(rig).cuts, (Polylines{{{1000, 1000}, {2000, 1000}}}));
+        rig.tool().overcut_index = 4; // 1 mm
+        rig.machine.Forget();
+        ASSERT_TRUE(rig.Cut());
+        EXPECT_NE(rig.machine.bytes.find("PU960,1000;PD1000,1000;PD2000,1000;PD2040,1000;"), std::string::npos);
+    }
+}
+
 TEST(HpglJob, CopiesRunInASerpentine)
 {
     for (const auto& [brand, starts] :
