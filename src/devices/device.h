@@ -174,7 +174,7 @@ protected:
     virtual void ApplyPointerOffset() {} // the origin of a print-and-cut job
     virtual bool WriteBuffered(bool force);
     virtual void OutputPreparedJob(const PreparedJob& job); // this one sends the blocks as they are
-    virtual void EndBrokenOffJob() {} // lifts the blade, wherever in the job the machine may be
+    virtual void EndBrokenOffJob() {}                       // lifts the blade, wherever in the job the machine may be
 
     // Writing. Texts and bytes go to `writer_` with Append.
     bool Flush() { return WriteBuffered(true); }
