@@ -87,6 +87,16 @@ std::string StoreChoices(GtkPrintSettings* settings, GtkPageSetup* page)
     return text;
 }
 
+// The library's own default is Letter, unless the user has set another one for the queue.
+bool FindDefaultPaper(http_t* spooler, cups_dest_t* queue, cups_dinfo_t* about, cups_size_t& paper)
+{
+    const char* name = cupsGetOption("media", queue->num_options, queue->options);
+    if (!name)
+        name = ippGetString(cupsFindDestDefault(spooler, queue, about, "media"), 0, nullptr);
+    return (name && cupsGetDestMediaByName(spooler, queue, about, name, 0, &paper)) ||
+           cupsGetDestMediaDefault(spooler, queue, about, 0, &paper);
+}
+
 // ---- The job ----
 
 class DesktopJob : public PrintJob {
@@ -287,7 +297,7 @@ std::optional<PrinterSetup> desktop::GetDefaultPrinter()
     cups_dest_t* queue = cupsGetNamedDest(spooler.get(), nullptr, nullptr);
     cups_dinfo_t* about = queue ? cupsCopyDestInfo(spooler.get(), queue) : nullptr;
     std::optional<PrinterSetup> setup;
-    if (cups_size_t paper{}; about && cupsGetDestMediaDefault(spooler.get(), queue, about, 0, &paper)) {
+    if (cups_size_t paper{}; about && FindDefaultPaper(spooler.get(), queue, about, paper)) {
         int across = 0, down = 0;
         ipp_res_t unit = IPP_RES_PER_INCH;
         if (ipp_attribute_t* resolution = cupsFindDestDefault(spooler.get(), queue, about, "printer-resolution"))
