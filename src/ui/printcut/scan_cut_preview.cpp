@@ -1,10 +1,12 @@
 #include "ui/printcut/scan_cut_preview.h"
 
 #include "imaging/image.h"
+#include "platform/drawing/theme.h"
 #include "ui/design_dialogs/previews/object_preview.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -186,19 +188,19 @@ void Preview::OnPaint(HDC dc)
     });
 }
 
-Preview::Magnifier::Magnifier(const Preview& preview)
+Preview::CVX_VornControlScanCutZoomPreview::CVX_VornControlScanCutZoomPreview(const Preview& preview)
     : DrawnControl(L"WNDCLASS_CONTROLVORNSCANCUTZOOM"), preview_(preview)
 {
     takes_focus_ = false;
 }
 
-void Preview::Magnifier::Show(std::optional<Point> center)
+void Preview::CVX_VornControlScanCutZoomPreview::Show(std::optional<Point> center)
 {
     center_ = center;
     Invalidate();
 }
 
-void Preview::Magnifier::OnPaint(HDC dc)
+void Preview::CVX_VornControlScanCutZoomPreview::OnPaint(HDC dc)
 {
     CVX_GraphicsContext view;
     view.Create(GetWidth(), GetHeight(), SurfaceKind::Window);

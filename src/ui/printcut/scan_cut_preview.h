@@ -34,9 +34,9 @@ public:
 
 private:
     // Shows the picture's own pixels around the point that is dragged.
-    class Magnifier : public DrawnControl {
+    class CVX_VornControlScanCutZoomPreview : public DrawnControl {
     public:
-        explicit Magnifier(const CVX_VornControlScanCutPreview& preview);
+        explicit CVX_VornControlScanCutZoomPreview(const CVX_VornControlScanCutPreview& preview);
         void Show(std::optional<Point> center);
 
     private:
@@ -68,7 +68,7 @@ private:
 
     CVX_ControlScrollView view_;
     CVX_ControlScrollBar vertical_, horizontal_;
-    Magnifier magnifier_{*this};
+    CVX_VornControlScanCutZoomPreview magnifier_{*this};
 
     CVX_GraphicsContext picture_;
     bool has_picture_ = false;
