@@ -14,6 +14,7 @@
 #include "operations/grouping.h"
 #include "ui/cut/machine_families.h"
 #include "ui/design_dialogs/styles/style_dialogs.h"
+#include "ui/printcut/machine_dialogs.h"
 #include "ui/toolkit/color_button.h"
 #include "ui/toolkit/color_picker/color_picker.h"
 #include "ui/workspace/panel_dialogs.h"
@@ -58,6 +59,7 @@ void WireLayers()
     WireFormats();
     RegisterDeviceFactories();
     RegisterCutDialogs();
+    RegisterMachineDialogs();
     PickColor = RunColorPicker;
     RunGradientDialog = EditGradient;
     RunPenColorDialog = ChoosePen;

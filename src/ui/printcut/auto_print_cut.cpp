@@ -1,0 +1,283 @@
+// Print and cut on machines that find the marks with a sensor.
+#include "cutting/marks/marks_correction.h"
+#include "ui/cut/progress_dialog.h"
+#include "ui/printcut/machine_dialogs.h"
+#include "ui/printcut/print_cut_dialog.h"
+#include "ui/toolkit/message_box.h"
+
+namespace {
+
+// It knows nothing of the machine: the user says when that has stopped.
+class CVX_VornProgressScanMarksDialog : public CVX_Dialog {
+    enum Item { Ok = 1750, Bar = 1751, Cancel = 1755 };
+
+    void BindControls() override
+    {
+        bar_.Attach(Bar, *this);
+        bar_.SetMarquee(true);
+    }
+
+    bool OnCommand(int id, int) override
+    {
+        if (id == Ok || id == Cancel || id == IDCANCEL)
+            EndModal(id == Ok ? IDOK : IDCANCEL);
+        return true;
+    }
+
+    bool OnClose() override { return OnCommand(Cancel, 0); }
+
+    CVX_ControlProgressBar bar_;
+};
+
+// The values of the marks' `read_mode`
+enum ReadMode { ScanAndWait = 0, NothingToDo = 1, ScanInJob = 2, ScanAndGoOn = 3 };
+
+class CVX_VornHpglAutoPrint2CutDialog : public PrintCutDialog {
+public:
+    explicit CVX_VornHpglAutoPrint2CutDialog(const CutContext& cut) : PrintCutDialog(cut, L"hpgl/PrintCutAuto") {}
+
+protected:
+    enum class Step { Intro, Scan, Done };
+
+    // ---- Where brands differ ----
+
+    virtual bool FinishesAtIntro() const { return marks_.read_mode == NothingToDo; }
+
+    virtual void ShowScanStep()
+    {
+        constexpr int32_t bottom_left = 2;
+        ShowStep(cut_.GetCutter().GetOriginCorner() == bottom_left ? L"scan_bl" : L"scan", StartScanText);
+        SetPad(marks_.position_first_mark ? PadMode::Target : PadMode::Plain, marks_.position_first_mark);
+        if (marks_.position_first_mark)
+            StartSession();
+    }
+
+    virtual void Scan()
+    {
+        if (marks_.read_mode == ScanInJob)
+            return Finish(IDOK);
+        if (!OpenDevice())
+            return;
+        if (!Succeeds(&CVX_VornDevice::StartMarkScan))
+            return;
+        if (marks_.read_mode == ScanAndGoOn || Has(ScanOption::DuringJob))
+            return Finish(IDOK);
+        if (CVX_VornProgressScanMarksDialog().DoModal(560, GetWindow()) != IDOK)
+            return AbandonScan();
+        if (!Succeeds(&CVX_VornDevice::ReadMarks))
+            return;
+        if (!Has(ScanOption::EndsDialog))
+            return GoToStep(Step::Done);
+        if (!Has(ScanOption::MachineApplies))
+            ComputeCorrection(marks_, cut_.GetCutter(), cut_.project);
+        EndModal(IDOK); // the cut follows in the same session
+    }
+
+    void Finish(int code) override
+    {
+        if (code != IDCANCEL && marks_.read_mode == ScanInJob)
+            session_open_ = false; // the head stays over the first mark, where the job begins its search
+        else if (device_.IsPortOpen() && (marks_.read_mode != ScanInJob || session_open_))
+            session_open_ = true; // a scan has moved the head, even without a session
+        PrintCutDialog::Finish(code);
+    }
+
+    void Start() override
+    {
+        constexpr Capability2 calibrate_button = Capability2::Unread40;
+        if (!cut_.GetCutter().GetCapabilities2().Has(calibrate_button))
+            HideItem(Calibrate);
+        GoToStep(marks_.position_first_mark ? Step::Intro : Step::Scan);
+    }
+
+    // ---- What they share ----
+
+    void GoToStep(Step step)
+    {
+        step_ = step;
+        if (step == Step::Intro) {
+            ShowIntro();
+        } else if (step == Step::Scan) {
+            ShowScanStep();
+        } else {
+            ShowStep(L"done", CutText);
+            pad_->SetMode(PadMode::Blade);
+        }
+    }
+
+    void ReportScanFailure() const { ShowErrorMessageById(GetWindow(), 133, 538); }
+
+private:
+    bool Has(ScanOption option) const { return cut_.GetSettings().scan_options.Has(option); }
+
+    // A further sheet of the same cut begins by itself.
+    void OnOpened() override
+    {
+        if (step_ != Step::Intro || cut_.GetSettings().copy_counter <= 1)
+            return;
+        OnOk();
+        if (GetWindow() && step_ == Step::Scan)
+            OnOk();
+    }
+
+    void OnOk() override
+    {
+        if (step_ == Step::Intro && !FinishesAtIntro()) {
+            if (OpenDevice())
+                GoToStep(Step::Scan);
+            return;
+        }
+        if (!ControlsToData())
+            return;
+        if (step_ == Step::Scan)
+            return Scan();
+        if (step_ == Step::Done)
+            ComputeCorrection(marks_, cut_.GetCutter(), cut_.project);
+        Finish(IDOK);
+    }
+
+    void OnPrev() override { GoToStep(step_ == Step::Done ? Step::Scan : Step::Intro); }
+
+    // Some machines take minutes. False after a message, or when the user has given up.
+    bool Succeeds(bool (CVX_VornDevice::*operation)(CVX_VornRegMarks&))
+    {
+        constexpr uint32_t deadline = 10 * 60'000;
+        const auto task = [&](CVX_VornProgress* progress) {
+            device_.SetProgress(progress);
+            return (device_.*operation)(marks_);
+        };
+        const TaskResult result = RunDeviceTask(GetWindow(), device_, task, deadline);
+        if (result == TaskResult::Failed)
+            ReportScanFailure();
+        else if (result == TaskResult::Cancelled)
+            AbandonScan();
+        return result == TaskResult::Done;
+    }
+
+    void AbandonScan()
+    {
+        device_.ResetOrigin();
+        device_.EndSession({});
+        session_open_ = false;
+        GoToStep(Step::Scan);
+    }
+
+    Step step_ = Step::Intro;
+};
+
+// ---- The brands ----
+
+// The head is placed with the machine's own keys, and the search goes out in front of the job.
+class CVX_VornGccAutoPrint2CutDialog : public CVX_VornHpglAutoPrint2CutDialog {
+public:
+    using CVX_VornHpglAutoPrint2CutDialog::CVX_VornHpglAutoPrint2CutDialog;
+
+private:
+    void Start() override
+    {
+        HideItem(Calibrate);
+        CVX_VornHpglAutoPrint2CutDialog::Start();
+    }
+
+    bool FinishesAtIntro() const override { return false; }
+
+    void ShowScanStep() override
+    {
+        constexpr int scan_and_cut_text = 826;
+        ShowStep(L"scan_icraft", scan_and_cut_text);
+        pad_->SetMode(PadMode::Target);
+    }
+
+    void Scan() override
+    {
+        if (!OpenDevice())
+            return;
+        if (device_.StartMarkScan(marks_))
+            EndModal(end_code::MarksDetected);
+        else
+            ReportScanFailure();
+    }
+};
+
+class CVX_VornGraphtecAutoPrint2CutDialog : public CVX_VornHpglAutoPrint2CutDialog {
+public:
+    using CVX_VornHpglAutoPrint2CutDialog::CVX_VornHpglAutoPrint2CutDialog;
+
+private:
+    void Start() override
+    {
+        pad_->Show(false); // the machine has keys of its own
+        HideItem(position_label);
+        HideItem(position_text);
+        CVX_VornHpglAutoPrint2CutDialog::Start();
+    }
+
+    bool FinishesAtIntro() const override { return marks_.read_mode != ScanAndWait; }
+    void ShowScanStep() override { ShowStep(L"scan", StartScanText); }
+
+    void Scan() override
+    {
+        if (!OpenDevice())
+            return;
+        const TaskResult result = CVX_VornProgressDialog().Run(GetWindow(), [&](CVX_VornProgress& progress) {
+            progress.SetTextById(status_scanning);
+            progress.MarkFinished();
+            progress.EnableCancel(true);
+            device_.SetProgress(&progress);
+            const bool found = device_.StartMarkScan(marks_);
+            device_.SetProgress(nullptr);
+            return found;
+        });
+        if (result == TaskResult::Done)
+            Finish(IDOK);
+        else if (result == TaskResult::Failed)
+            ReportScanFailure();
+    }
+
+    static constexpr int position_label = 62700, position_text = 1460;
+};
+
+class CVX_VornKnkOrbitAutoPrint2CutDialog : public CVX_VornHpglAutoPrint2CutDialog {
+public:
+    explicit CVX_VornKnkOrbitAutoPrint2CutDialog(const CutContext& cut) : CVX_VornHpglAutoPrint2CutDialog(cut)
+    {
+        hint_folder_ = L"knkzingorbit/PrintCut";
+    }
+
+private:
+    void Finish(int code) override
+    {
+        if (code == IDOK)
+            session_open_ = false; // its end would make the machine forget the marks
+        PrintCutDialog::Finish(code);
+    }
+};
+
+// The job tells the machine where its one mark is.
+class CVX_VornPazzlesAutoPrint2CutDialog : public PrintCutDialog {
+public:
+    explicit CVX_VornPazzlesAutoPrint2CutDialog(const CutContext& cut) : PrintCutDialog(cut, L"pazzles/PrintCut") {}
+
+private:
+    void Start() override { ShowIntro(StartScanText); }
+
+    void OnOk() override
+    {
+        if (ControlsToData())
+            EndModal(end_code::MarksDetected);
+    }
+};
+
+} // namespace
+
+void RegisterAutoPrintCutDialogs()
+{
+    constexpr CutDialog kind = CutDialog::AutoPrintToCut;
+    SetCutDialogFactory(kind, {9,  11, 19, 35,  42,  44,  48,  50,  56,  58,  62,  65,  67,  68,  69,  76,
+                               86, 87, 89, 102, 103, 104, 106, 107, 108, 109, 110, 111, 112, 114, 116, 120},
+                        MakeCutDialog<CVX_VornHpglAutoPrint2CutDialog>);
+    SetCutDialogFactory(kind, {cutter_id::Gcc}, MakeCutDialog<CVX_VornGccAutoPrint2CutDialog>);
+    SetCutDialogFactory(kind, {39, 105, 115}, MakeCutDialog<CVX_VornGraphtecAutoPrint2CutDialog>);
+    SetCutDialogFactory(kind, {cutter_id::KnkOrbit}, MakeCutDialog<CVX_VornKnkOrbitAutoPrint2CutDialog>);
+    SetCutDialogFactory(CutDialog::PazzlesAutoPrintToCut, MakeCutDialog<CVX_VornPazzlesAutoPrint2CutDialog>);
+}

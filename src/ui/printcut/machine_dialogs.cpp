@@ -1,0 +1,212 @@
+// The small ones: origin, tool change and firmware.
+#include "ui/printcut/machine_dialogs.h"
+
+#include "devices/hpgl/knk_force.h"
+#include "ui/cut/cut_hooks.h"
+#include "ui/printcut/machine_control_dialog.h"
+#include "ui/toolkit/button.h"
+#include "ui/toolkit/file_dialog.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/toolkit/progress_hud.h"
+
+namespace {
+
+// Works with the machine from the start. Without one, only Cancel remains.
+class HeadPlacingDialog : public MachineControlDialog {
+protected:
+    using MachineControlDialog::MachineControlDialog;
+
+    virtual void OnSessionStarted() = 0;
+
+    void InitDialogContent() override
+    {
+        ok_.Attach(IDOK, *this);
+        SetPad(PadMode::Target, true);
+    }
+
+    void OnOpened() override
+    {
+        if (!OpenDevice()) {
+            SetPad(PadMode::Plain, false);
+            return ok_.Enable(false);
+        }
+        StartSession();
+        OnSessionStarted();
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        return (id == IDOK && !session_open_) || MachineControlDialog::OnCommand(id, notification);
+    }
+
+    CVX_ControlButton ok_;
+};
+
+class CVX_VornHpglSetOriginDialog : public HeadPlacingDialog {
+public:
+    explicit CVX_VornHpglSetOriginDialog(const CutContext& cut) : HeadPlacingDialog(cut, L"hpgl/SetOrigin") {}
+
+private:
+    enum Item { Reset = 2267 };
+
+    bool CanReset() const { return cut_.GetSettings().feature_flags.Has(Feature::ResetOrigin); }
+
+    void InitDialogContent() override
+    {
+        HeadPlacingDialog::InitDialogContent();
+        ShowWindow(GetDlgItem(GetWindow(), Reset), CanReset() ? SW_SHOW : SW_HIDE);
+        LoadHintPage(L"intro");
+    }
+
+    void OnSessionStarted() override { ResetOrigin(); }
+
+    void ResetOrigin()
+    {
+        if (!session_open_ || !CanReset() || !device_.ResetOrigin())
+            return;
+        device_.head = {}; // or the next jog would jump back to where it stood
+        ShowHeadPosition();
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        if (id == Reset)
+            ResetOrigin();
+        return id == Reset || HeadPlacingDialog::OnCommand(id, notification);
+    }
+
+    void OnOk() override
+    {
+        if (const CVX_VornCutterSettings& settings = cut_.GetSettings(); settings.origin_at_laser)
+            MoveHeadTo(device_.head + Steps{-settings.laser_offset_x, settings.laser_offset_y});
+        EndSession(SessionEnd::ReadOrigin);
+        Finish(IDOK);
+    }
+};
+
+class CVX_VornHpglReplaceToolDialog : public HeadPlacingDialog {
+public:
+    explicit CVX_VornHpglReplaceToolDialog(const CutContext& cut)
+        : HeadPlacingDialog(cut, L"hpgl/ReplaceTool"), changer_(dynamic_cast<CVX_VornDeviceKnkForce*>(&cut.device)),
+          tool_(cut.GetSettings().GetCurrentTool())
+    {
+    }
+
+private:
+    void InitDialogContent() override
+    {
+        HeadPlacingDialog::InitDialogContent();
+        LoadHintPage(tool_ == 1 ? L"intro_right" : L"intro_left");
+        ok_.SetTextById(407);
+    }
+
+    void OnSessionStarted() override
+    {
+        constexpr Steps aside = {2000, 0};
+        if (!changer_ || !changer_->SelectToolNumber(tool_) || !changer_->LiftOrMoveTo(aside))
+            return;
+        device_.head = aside;
+        ShowHeadPosition();
+    }
+
+    void OnOk() override
+    {
+        if (std::exchange(tool_lowered_, true))
+            return Finish(IDOK);
+        LoadHintPage(L"add_tool");
+        ok_.SetTextById(172);
+        if (changer_)
+            changer_->SendDepthBase();
+    }
+
+    CVX_VornDeviceKnkForce* const changer_; // no other machine can
+    const int32_t tool_;
+    bool tool_lowered_ = false;
+};
+
+class CVX_VornHpglFirmwareUpdateDialog : public CVX_Dialog {
+public:
+    explicit CVX_VornHpglFirmwareUpdateDialog(const CutContext& cut) : cut_(cut) {}
+
+private:
+    enum Item { Path = 2379, BrowseButton = 2380, UpdateButton = 2381 };
+
+    void BindControls() override
+    {
+        path_.Attach(Path, *this);
+        update_.Attach(UpdateButton, *this);
+    }
+
+    bool OnCommand(int id, int) override
+    {
+        if (id == BrowseButton)
+            Browse();
+        else if (id == UpdateButton)
+            Update();
+        else if (id == IDCANCEL)
+            EndModal(IDCANCEL);
+        return true;
+    }
+
+    bool OnClose() override { return OnCommand(IDCANCEL, 0); }
+
+    void Browse()
+    {
+        CVX_FileDialogParams params = {.with_preview = false};
+        params.filters.AddFileType(L"*.bin");
+        const std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(params, GetWindow());
+        if (!chosen)
+            return;
+        const bool accepted = cut_.device.LoadFirmwareFile(chosen->paths[0]);
+        path_.SetText(accepted ? chosen->paths[0].GetPath() : L"");
+        update_.Enable(accepted);
+        if (!accepted)
+            ShowErrorMessageById(GetWindow(), 133, 1141);
+    }
+
+    void Update()
+    {
+        bool sent = false;
+        RunWorker({.parent = GetWindow()}, [&](CVX_ProgressHUD&) { sent = Upload(); });
+        if (!sent)
+            return ShowErrorMessageById(GetWindow(), 133, 1143);
+        ShowMessageBoxById({GetWindow(), MB_ICONINFORMATION}, 172, 1142);
+        EndModal(IDOK);
+    }
+
+    // The program is binary, and may hold the characters that would stop the line.
+    bool Upload()
+    {
+        CVX_DevicePortSettings& port = cut_.GetSettings().port_settings;
+        const CVX_DevicePortSettings usual = port;
+        port.handshake &= ~CVX_DevicePortSettings::XonXoff;
+        port.read_timeout = 10;
+        port.read_interval = 0;
+        port.read_timeout_per_byte = 1;
+        const bool sent = cut_.device.OpenForControl(&cut_.project) && cut_.device.UploadFirmware();
+        cut_.device.CloseTransport();
+        port = usual;
+        return sent;
+    }
+
+    const CutContext cut_;
+    CVX_ControlTextViewBox path_;
+    CVX_ControlButton update_;
+};
+
+} // namespace
+
+void RegisterMachineDialogs()
+{
+    RegisterManualPrintCutDialogs();
+    RegisterAutoPrintCutDialogs();
+    RegisterKnkForceDialogs();
+    RegisterSilhouetteDialogs();
+    RegisterCalibrationDialogs();
+    RegisterCalibrationEditors();
+    SetCutDialogFactory(CutDialog::SetOrigin, MakeCutDialog<CVX_VornHpglSetOriginDialog>);
+    SetCutDialogFactory(CutDialog::ReplaceTool, MakeCutDialog<CVX_VornHpglReplaceToolDialog>);
+    RunFirmwareUpdate = [](const CutContext& cut, HWND owner) {
+        CVX_VornHpglFirmwareUpdateDialog(cut).DoModal(949, owner);
+    };
+}

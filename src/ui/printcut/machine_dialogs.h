@@ -1,0 +1,41 @@
+// The windows in which the user drives a machine by hand: print and cut, calibration, origin, tool change, firmware.
+#pragma once
+
+#include "ui/cut/machine_families.h"
+#include "ui/toolkit/dialog.h"
+
+#include <memory>
+
+void RegisterMachineDialogs(); // for the cut controller: all of the below
+
+// Each file enters its own, for the brands that have them.
+void RegisterManualPrintCutDialogs();
+void RegisterAutoPrintCutDialogs();
+void RegisterKnkForceDialogs();
+void RegisterSilhouetteDialogs();
+void RegisterCalibrationDialogs();
+void RegisterCalibrationEditors();
+
+template<class Dialog>
+std::unique_ptr<CVX_Dialog> MakeCutDialog(const CutContext& cut)
+{
+    return std::make_unique<Dialog>(cut);
+}
+
+// Ids of the cutters, and indexes of their models, that behave in a way of their own
+namespace cutter_id {
+enum : int32_t {
+    BlackCat = 11,
+    Gazelle = 31,
+    Gcc = 32,
+    Janome = 50,
+    Knk = 55,
+    KnkForce = 56,
+    KnkOrbit = 57,
+    Rheinstern = 84,
+    SilverBullet = 102,
+    USCutter = 110,
+};
+} // namespace cutter_id
+
+enum class USCutterModel : int32_t { LaserPoint1 = 1, LaserPoint2 = 2, Sc = 6, Tc = 9, Titan = 10, Titan2 = 11 };

@@ -1,0 +1,97 @@
+#include "ui/printcut/print_cut_dialog.h"
+
+#include "cutting/marks/marks_correction.h"
+#include "document/project/project.h"
+#include "ui/command_ids.h"
+#include "ui/workspace/workspace.h"
+
+namespace {
+
+enum SettingsItem { SoftwareSpeed = 1169, MaterialList = 1361 };
+
+} // namespace
+
+PrintCutDialog::PrintCutDialog(const CutContext& cut, std::wstring_view hint_folder,
+                               std::unique_ptr<CVX_VornControlBladeMover> pad)
+    : MachineControlDialog(cut, hint_folder, std::move(pad)), marks_(*cut.GetCutter().GetRegMarks()),
+      offers_software_speed_(cut.GetCutter().GetCapabilities().Has(Capability::SoftwareSpeed)),
+      material_(*this, cut.project, cut.GetCutter())
+{
+}
+
+void PrintCutDialog::InitDialogContent()
+{
+    marks_.shown = true;
+    marks_.measured = {};
+    ResetRegistration();
+
+    prev_.Attach(Prev, *this);
+    next_.Attach(Next, *this);
+    if (GetDlgItem(GetWindow(), MaterialList)) {
+        full_height_ = GetWindowRect(GetWindow()).bottom - GetWindowRect(GetWindow()).top;
+        rows_.Take(GetWindow());
+        software_speed_.Attach(SoftwareSpeed, *this);
+        software_speed_.Show(offers_software_speed_);
+        software_speed_.SetChecked(cut_.GetSettings().software_speed);
+        material_.on_tool_shown = [this] { CloseRows(); };
+        material_.BindControls();
+        material_.LoadToolData();
+        material_.EnableSliders(!software_speed_.HasVisibleStyle() || software_speed_.IsChecked());
+    }
+    Start();
+    if (full_height_)
+        CloseRows();
+}
+
+void PrintCutDialog::CloseRows()
+{
+    SetHeight(full_height_ - rows_.Close());
+}
+
+void PrintCutDialog::ShowStep(std::wstring_view hint_page, int next_text)
+{
+    LoadHintPage(hint_page);
+    prev_.Enable();
+    next_.SetTextById(next_text);
+}
+
+void PrintCutDialog::ShowIntro(int next_text)
+{
+    ShowStep(L"intro", next_text);
+    next_.Focus();
+    prev_.Enable(false);
+    SetPad(PadMode::Plain, false);
+}
+
+bool PrintCutDialog::ControlsToData()
+{
+    if (!material_.SaveControls() || !FormCutJobs(cut_, GetWindow()))
+        return false;
+    cut_.project.cut_order.use_material_presets = false;
+    return true;
+}
+
+bool PrintCutDialog::OnCommand(int id, int notification)
+{
+    if (material_.OnCommand(id, notification))
+        return true;
+    switch (id) {
+    case SoftwareSpeed:
+        cut_.GetSettings().software_speed = software_speed_.IsChecked();
+        material_.EnableSliders(software_speed_.IsChecked());
+        return true;
+    case Calibrate:
+        material_.SaveControls();
+        Finish(end_code::Calibrate);
+        return true;
+    case Prev: OnPrev(); return true;
+    case Print: cut_.workspace.RunCommand(command::Print); return true;
+    default: return MachineControlDialog::OnCommand(id == Next ? IDOK : id, notification);
+    }
+}
+
+void PrintCutDialog::OnCancel()
+{
+    marks_.shown = false;
+    Finish(IDCANCEL);
+}

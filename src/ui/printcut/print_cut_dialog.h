@@ -1,0 +1,45 @@
+// The base of the print-and-cut dialogs.
+#pragma once
+
+#include "ui/cut/closing_rows.h"
+#include "ui/cut/material_controls.h"
+#include "ui/printcut/machine_control_dialog.h"
+#include "ui/toolkit/button.h"
+
+// Adds Print, Calibrate, Prev and Next, and how to cut as far as the template has controls for that. While it is open
+// the marks are switched on, and no correction of an earlier sheet holds.
+class PrintCutDialog : public MachineControlDialog {
+protected:
+    enum Item { Calibrate = 1449, Prev = 1450, Next = 1451, Print = 1452 };
+    enum ButtonText { NextText = 407, CutText = 419, StartScanText = 537 };
+
+    PrintCutDialog(const CutContext& cut, std::wstring_view hint_folder,
+                   std::unique_ptr<CVX_VornControlBladeMover> pad = nullptr);
+
+    virtual void Start() = 0; // shows the first step
+    virtual void OnPrev() {}  // Next is OnOk
+
+    void ShowStep(std::wstring_view hint_page, int next_text);
+    void ShowIntro(int next_text = NextText); // there is no way back, and the pad is off
+    void HideItem(int item) const { ShowWindow(GetDlgItem(GetWindow(), item), SW_HIDE); }
+
+    bool ControlsToData() override; // and forms the jobs; false after a message
+    bool OnCommand(int id, int notification) override;
+    void OnCancel() override;
+
+    CVX_VornRegMarks& marks_;
+    bool offers_software_speed_; // as the model says, unless a brand always does
+    CVX_ControlButton prev_, next_;
+
+private:
+    void InitDialogContent() final;
+    void CloseRows();
+    bool OnHScroll(int, CVX_Control& slider) override { return material_.OnSliderScroll(slider); }
+    bool OnStep(int id, int direction) override { return material_.OnStepperClick(id, direction); }
+    bool OnValueChanged(int, CVX_Control& box) override { return material_.OnMeasureChanged(box); }
+
+    CVX_VornCutSettingsMaterialControls4 material_;
+    CVX_ControlCheckBox software_speed_;
+    ClosingRows rows_;
+    int full_height_ = 0;
+};

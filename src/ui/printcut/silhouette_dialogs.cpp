@@ -1,0 +1,128 @@
+// Silhouette machines search their marks by themselves. The pad only helps them to begin, or places a test cut.
+#include "devices/vendor/gpgl_device.h"
+#include "platform/system/clock.h"
+#include "ui/cut/cut_errors.h"
+#include "ui/cut/cut_hooks.h"
+#include "ui/printcut/machine_dialogs.h"
+#include "ui/printcut/print_cut_dialog.h"
+#include "ui/toolkit/message_box.h"
+
+namespace {
+
+GpglDevice& GetMachine(const CutContext& cut)
+{
+    return dynamic_cast<GpglDevice&>(cut.device);
+}
+
+std::unique_ptr<CVX_VornControlBladeMover> CreateJogPad(const CutContext& cut)
+{
+    return std::make_unique<CVX_VornControlBladeMoverSilhouette>(GetMachine(cut));
+}
+
+class CVX_VornSilhouettePrint2CutDialog : public PrintCutDialog {
+public:
+    explicit CVX_VornSilhouettePrint2CutDialog(const CutContext& cut)
+        : PrintCutDialog(cut, L"silhouette/PrintCut", CreateJogPad(cut))
+    {
+    }
+
+private:
+    enum { Status = 1744, DetectAgain = 1748 };
+    enum StatusText { MarksDetected = 670, MarksNotDetected = 671 };
+
+    void Start() override
+    {
+        status_.Attach(Status, *this);
+        detect_again_.Attach(DetectAgain, *this);
+        detect_text_ = next_.GetText();
+        LoadHintPage(L"intro");
+        SetPad(PadMode::Blade, true);
+    }
+
+    void OnOpened() override { OpenDevice(); }
+
+    bool OnCommand(int id, int notification) override
+    {
+        if (id == DetectAgain)
+            DetectMarks();
+        return id == DetectAgain || PrintCutDialog::OnCommand(id, notification);
+    }
+
+    void OnOk() override
+    {
+        if (!ControlsToData())
+            return;
+        if (detected_)
+            EndModal(IDOK); // the machine remembers the marks for the job
+        else
+            DetectMarks();
+    }
+
+    void DetectMarks()
+    {
+        constexpr uint32_t deadline = 10 * 60'000;
+        GpglDevice& machine = GetMachine(cut_);
+        const Flags<MarkSearch> how = machine.GetJogCount() > 0
+                                          ? Flags<MarkSearch>(MarkSearch::Here)
+                                          : MarkSearch::TryOthers | FlagIf(has_searched_, MarkSearch::Again);
+        has_searched_ = true;
+        status_.SetTextById(status_scanning);
+        const auto search = [&](CVX_VornProgress* progress) {
+            Sleep(500);
+            machine.SetProgress(progress);
+            return machine.OpenForControl(&cut_.project, progress) && machine.ReadRegMarks(how);
+        };
+        const TaskResult result = RunDeviceTask(GetWindow(), machine, search, deadline);
+
+        detected_ = result == TaskResult::Done;
+        status_.SetTextById(detected_ ? MarksDetected : MarksNotDetected);
+        detect_again_.Show(detected_);
+        next_.SetText(detected_ ? LoadText(CutText).value_or(L"") : detect_text_);
+        if (result == TaskResult::Failed)
+            ShowErrorMessageById(GetWindow(), 133, 401);
+    }
+
+    CVX_ControlStaticText status_;
+    CVX_ControlButton detect_again_;
+    std::wstring detect_text_;
+    bool has_searched_ = false, detected_ = false;
+};
+
+class CVX_VornSilhouetteTestCutDialog : public MachineControlDialog {
+public:
+    CVX_VornSilhouetteTestCutDialog(const CutContext& cut, int32_t speed, int32_t pressure)
+        : MachineControlDialog(cut, {}, CreateJogPad(cut)), speed_(speed), pressure_(pressure)
+    {
+    }
+
+private:
+    void InitDialogContent() override { SetPad(PadMode::Blade, true); }
+
+    void OnOpened() override
+    {
+        if (!OpenDevice())
+            Finish(IDCANCEL);
+    }
+
+    void OnOk() override
+    {
+        GpglDevice& machine = GetMachine(cut_);
+        machine.SetSpeed(speed_);
+        machine.SetForce(pressure_);
+        if (!machine.RunTestCut())
+            ReportCutError(machine, GetWindow());
+        Finish(IDOK);
+    }
+
+    const int32_t speed_, pressure_;
+};
+
+} // namespace
+
+void RegisterSilhouetteDialogs()
+{
+    SetCutDialogFactory(CutDialog::SilhouettePrintToCut, MakeCutDialog<CVX_VornSilhouettePrint2CutDialog>);
+    RunSilhouetteTestCut = [](const CutContext& cut, HWND owner, int32_t speed, int32_t pressure) {
+        CVX_VornSilhouetteTestCutDialog(cut, speed, pressure).DoModal(555, owner);
+    };
+}
