@@ -3,7 +3,10 @@
 #include "devices/device_factories.h"
 #include "document/objects/object_operations.h"
 #include "document/text/font_package.h"
+#include "formats/export/fcm_exporter.h"
+#include "formats/export/image_export.h"
 #include "formats/export/pdf_exporter.h"
+#include "formats/export/plt_exporter.h"
 #include "formats/export/svg_exporter.h"
 #include "formats/native/digi_file.h"
 #include "formats/pdf/importer.h"
@@ -46,6 +49,12 @@ void WireFormats()
 
     RegisterExportFormat({L"svg", std::make_unique<CVX_VornObjectExporterSvg>});
     RegisterExportFormat({L"pdf", std::make_unique<CVX_VornObjectExporterPdf>});
+    RegisterExportFormat({L"fcm", std::make_unique<CVX_VornObjectExporterFcm>});
+    RegisterExportFormat({L"plt", std::make_unique<CVX_VornObjectExporterPlt>});
+    RegisterExportFormat({L"png", CVX_VornImageExport::Make<PictureFormat::Png>});
+    RegisterExportFormat({L"jpg", CVX_VornImageExport::Make<PictureFormat::Jpeg>});
+    RegisterExportFormat({L"bmp", CVX_VornImageExport::Make<PictureFormat::Bmp>});
+    RegisterExportFormat({L"tiff", CVX_VornImageExport::Make<PictureFormat::Tiff>});
 }
 
 } // namespace

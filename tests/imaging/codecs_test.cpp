@@ -245,8 +245,7 @@ TEST(Bmp, WritesColorsAndBlackAndWhite)
     gray.Allocate(10, 1, 8);
     std::fill(gray.pixels.begin(), gray.pixels.end(), uint8_t(179));
     gray.pixels[1] = gray.pixels[9] = 180;
-    ASSERT_TRUE(WriteBmp1Bit(gray, path));
-    const std::string file = *ReadWholeFile(path.GetPath());
+    const std::string file = EncodeBmp1Bit(gray);
     EXPECT_EQ(file.substr(10, 4), std::string("\x3E\0\0\0", 4));
     EXPECT_EQ(file.substr(54), std::string("\0\0\0\0\xFF\xFF\xFF\xFF\x40\x40\0\0", 12));
 }
@@ -368,10 +367,9 @@ TEST(Codecs, KeepTheOldFileWhenTheDiskIsFull)
         EXPECT_FALSE(WriteJpegFile(image, path));
         EXPECT_FALSE(WriteTiffFile(image, 72, path));
         EXPECT_FALSE(WriteBmp24(image, path));
-        EXPECT_FALSE(WriteBmp1Bit(image, path));
     }
     EXPECT_EQ(ReadWholeFile(path.GetPath()), "precious");
     EXPECT_EQ(folder.Count(), 1);
-    for (const auto& write : {WritePngFile, WriteBmp24, WriteBmp1Bit})
+    for (const auto& write : {WritePngFile, WriteBmp24})
         EXPECT_FALSE(write(image, CVX_FilePath()));
 }

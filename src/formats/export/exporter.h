@@ -4,6 +4,7 @@
 #include "cutting/catalogue/cutter_settings.h"
 #include "foundation/color.h"
 #include "foundation/file_path.h"
+#include "geometry/point.h"
 
 #include <functional>
 
@@ -20,6 +21,8 @@ struct PictureExportOptions {
     bool transparent = false; // in place of the background
     bool crop = false;        // to the objects and the border
     double border_x = 0, border_y = 0;
+    std::optional<Bounds> limit{}; // the part of the mat that is shown without cropping
+    bool mark_guide_lines = false; // beside the registration marks
 
     bool drop_shadow = false;
     bool shadow_per_object = false;

@@ -5,9 +5,13 @@
 
 #include <functional>
 
+// What the user can be told of a failure
+enum class ImportFailure { Unreadable, NoDwgReader, UnreadableDwg };
+
 struct ImportedDrawing {
-    ObjectPtr object;                           // none when the file can't be read or draws nothing
-    std::optional<Bounds> frame = std::nullopt; // what the file marks as its page, in the object's coordinates
+    ObjectPtr object;                                  // none when the file can't be read or draws nothing
+    std::optional<Bounds> frame = std::nullopt;        // what the file marks as its page, in the object's coordinates
+    ImportFailure failure = ImportFailure::Unreadable; // when there is no object
 };
 
 struct ImportFormat {

@@ -34,7 +34,7 @@ bool CVX_VornObjectImporter::CombineNestedShapes(CVX_VornObject* group)
         return false;
     ObjectLinks shapes; // null once absorbed
     for (const ObjectPtr& child : group->Children()) {
-        if (child->GetType() != CVX_VornObjectType::Image)
+        if (child->GetType() != CVX_VornObjectType::Image && !child->IsContainer())
             shapes.push_back(child.get());
     }
     for (CVX_VornObject*& shape : shapes) {

@@ -24,7 +24,8 @@ public:
     virtual ObjectPtr ImportWithOptions(const CVX_FilePath& file, int32_t option, ImportFlags flags = {});
     virtual bool CanImport(const CVX_FilePath& file);
 
-    // A child that lies within the bounds of another becomes contours of that one. Pictures stay. False for no group.
+    // A child that lies within the bounds of another becomes contours of that one. Pictures, texts and groups stay.
+    // False for no group.
     static bool CombineNestedShapes(CVX_VornObject* group);
 
     uint32_t error_code = 0; // of a failed import, in the format's own numbers

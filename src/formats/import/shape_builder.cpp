@@ -6,12 +6,20 @@
 #include "imaging/image.h"
 #include "platform/system/text.h"
 
+#include <utility>
+
 CVX_VornObject& ShapeBuilder::OnBeginShape()
 {
     auto shape = std::make_unique<CVX_VornObjectShape>();
     current_shape = shape.get();
     current_group->AddChild(std::move(shape));
     return *current_shape;
+}
+
+void ShapeBuilder::DropEmptyShape()
+{
+    if (current_shape && current_shape->Path().Subpaths().empty())
+        std::exchange(current_shape, nullptr)->DetachFromParent();
 }
 
 void ShapeBuilder::OnMoveTo(double x, double y)
@@ -59,8 +67,16 @@ void ShapeBuilder::OnAddImage(const CVX_Image& picture, const Bounds& rectangle)
         return;
     current_shape = image.get();
     current_group->AddChild(std::move(image));
-    current_shape->SetSize(rectangle.Width(), rectangle.Height());
-    current_shape->SetPosition(rectangle.left, rectangle.top);
+    Place(*current_shape, rectangle);
+}
+
+void ShapeBuilder::Place(CVX_VornObject& object, const Bounds& rectangle)
+{
+    const bool kept_proportions = object.GetKeepAspectRatio(); // as the user likes new objects
+    object.SetKeepAspectRatio(false);
+    object.SetSize(rectangle.Width(), rectangle.Height());
+    object.SetPosition(rectangle.left, rectangle.top);
+    object.SetKeepAspectRatio(kept_proportions);
 }
 
 void ShapeBuilder::OnSetGradient(const CVX_Image& picture)

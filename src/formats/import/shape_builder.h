@@ -9,6 +9,7 @@ class CVX_Image;
 class ShapeBuilder {
 public:
     CVX_VornObject& OnBeginShape();
+    void DropEmptyShape(); // the current one, if no contour has joined it
 
     // A contour joins the shape with the next move or OnEndPath; it is closed when its ends meet.
     void OnMoveTo(double x, double y);
@@ -19,6 +20,9 @@ public:
 
     void OnAddImage(const CVX_Image& picture, const Bounds& rectangle); // in user units; it becomes the current shape
     void OnSetGradient(const CVX_Image& picture);                       // fills the current shape, as a pattern
+
+    // Stretches and moves it into the rectangle, in user units. A side without length stays as long as it is.
+    static void Place(CVX_VornObject& object, const Bounds& rectangle);
 
     double scale = 1;                        // from the file's units to internal units
     CVX_VornObject* current_group = nullptr; // takes what is begun or added; there must be one by then

@@ -297,22 +297,24 @@ bool WriteBmp24(const CVX_Image& image, const CVX_FilePath& path)
     });
 }
 
-bool WriteBmp1Bit(const CVX_Image& image, const CVX_FilePath& path)
+std::string EncodeBmp1Bit(const CVX_Image& image)
 {
-    FileReplacement file;
-    if (image.IsEmpty() || path.IsEmpty() || !file.Open(path.GetPath()))
-        return false;
+    if (image.IsEmpty())
+        return {};
     const DibHeader header = {
         .width = image.width, .height = image.height, .bits = 1, .colors_used = 2, .important_colors = 2};
-    file.Write(FileHeader(0, FileHeaderSize + DibHeaderSize + 8));
-    file.Write(Bytes(header));
-    file.Write(std::string("\0\0\0\0\xFF\xFF\xFF\xFF", 8)); // black, white
-    return WriteRows(file, image, header.RowBytes(), [&](const uint8_t* from, uint8_t* to) {
-        std::fill_n(to, header.RowBytes(), uint8_t(0));
-        for (int x = 0; x < image.width; ++x, from += image.BytesPerPixel())
-            if (IsLight(image, from))
-                to[x / 8] |= 0x80 >> x % 8;
-    });
+    std::string file = FileHeader(0, FileHeaderSize + DibHeaderSize + 8);
+    file += Bytes(header);
+    file.append("\0\0\0\0\xFF\xFF\xFF\xFF", 8); // black, white
+    for (int y = image.height - 1; y >= 0; --y) {
+        std::string row(header.RowBytes(), '\0');
+        for (int x = 0; x < image.width; ++x) {
+            if (IsLight(image, image.Row(y) + x * image.BytesPerPixel()))
+                row[x / 8] |= static_cast<char>(0x80 >> x % 8);
+        }
+        file += row;
+    }
+    return file;
 }
 
 bool WriteDibAsBmp(std::string_view dib, const CVX_FilePath& path)

@@ -15,6 +15,6 @@ public:
 };
 
 bool WriteBmp24(const CVX_Image& image, const CVX_FilePath& path);
-bool WriteBmp1Bit(const CVX_Image& image, const CVX_FilePath& path); // white where a pixel is light
+std::string EncodeBmp1Bit(const CVX_Image& image); // a whole file; white where a pixel is light
 // A bitmap as the clipboard hands it over: header, color table, rows.
 bool WriteDibAsBmp(std::string_view dib, const CVX_FilePath& path);

@@ -22,7 +22,7 @@ const wchar_t* ExtensionOf(ExportType type)
     return extensions[static_cast<int>(type)];
 }
 
-// Of the types that the program can write
+// Among the first types
 std::optional<ExportChoice> ChooseExportFile(CVX_VornWorkspaceUI& workspace, size_t type_count)
 {
     static std::wstring folder;
@@ -30,18 +30,13 @@ std::optional<ExportChoice> ChooseExportFile(CVX_VornWorkspaceUI& workspace, siz
     CVX_FileDialogParams params{.folder = folder,
                                 .name = (document.IsEmpty() ? L"Untitled" : document.GetFileName(path_no_extension)) +
                                         L".svg"};
-    std::vector<ExportType> types;
-    for (size_t type = 0; type < type_count; type++) {
-        if (!MakeExporter(extensions[type]))
-            continue;
+    for (size_t type = 0; type < type_count; type++)
         params.filters.AddFileType(Format(L"*.%s", extensions[type]));
-        types.push_back(static_cast<ExportType>(type));
-    }
     const auto chosen = ChooseFileToSave(params, workspace.GetWindow());
     if (!chosen)
         return std::nullopt;
     folder = chosen->paths.front().GetFolder();
-    return ExportChoice{types[chosen->chosen_filter], chosen->paths.front()};
+    return ExportChoice{static_cast<ExportType>(chosen->chosen_filter), chosen->paths.front()};
 }
 
 // As the preferences have them, as far as there is a selection and the cutter has marks

@@ -1,10 +1,9 @@
 // Converts many SVG files to FCM files.
-#include "formats/import/import_formats.h"
+#include "formats/export/fcm_batch.h"
 #include "foundation/user_folders.h"
 #include "foundation/zip_reader.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
-#include "ui/file_dialogs/scratch_project.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/list_view.h"
@@ -21,13 +20,6 @@ using namespace anchor;
 bool IsDrawing(const CVX_FilePath& file)
 {
     return file.HasExtension({L"svg", L"svgz"});
-}
-
-bool CreateFolders(const CVX_FilePath& folder)
-{
-    const CVX_FilePath above(folder.GetFolder());
-    return folder.IsFolder() ||
-           (above.GetPath().size() < folder.GetPath().size() && CreateFolders(above) && folder.CreateFolder());
 }
 
 class CVX_VornBatchFcmDialog : public DesignDialog {
@@ -47,7 +39,7 @@ private:
 
     struct Source {
         CVX_FilePath file;
-        std::wstring folders; // below the one that it was found in, each with its "/"
+        CVX_FilePath root; // the folder that it was found below
     };
 
     void BindControls() override
@@ -80,7 +72,7 @@ private:
         listed_.clear();
         for (const Source& source : sources_) {
             listed_.insert(source.file.GetPath());
-            list_.InsertItem({.index = list_.GetItemCount(), .text = source.folders + source.file.GetFileName()});
+            list_.InsertItem({.index = list_.GetItemCount(), .text = GetPathBelow(source.root, source.file)});
         }
         SendMessageW(list_.GetWindow(), LVM_SETCOLUMNWIDTH, 0, list_.GetWidth() - theme::ScrollBarWidth - 2);
         ShowItems({EmptyNote}, sources_.empty());
@@ -105,30 +97,30 @@ private:
     {
         const WaitCursor wait;
         if (file.IsFolder())
-            AddAllIn(file, L"");
+            AddAllIn(file, file);
         else if (file.HasExtension({L"zip"}))
             AddArchive(file);
         else
-            Add(file, L"");
+            Add(file, CVX_FilePath(file.GetFolder()));
         ShowSources();
     }
 
-    void Add(const CVX_FilePath& file, const std::wstring& folders)
+    void Add(const CVX_FilePath& file, const CVX_FilePath& root)
     {
         if (IsDrawing(file) && listed_.insert(file.GetPath()).second)
-            sources_.push_back({file, folders});
+            sources_.push_back({file, root});
     }
 
-    void AddAllIn(const CVX_FilePath& folder, const std::wstring& folders)
+    void AddAllIn(const CVX_FilePath& folder, const CVX_FilePath& root)
     {
         CVX_FilePathList entries;
         folder.ListFolder(entries);
         std::ranges::sort(entries, CompareFileNamesLess);
         for (const CVX_FilePath& entry : entries) {
             if (!entry.IsFolder())
-                Add(entry, folders);
+                Add(entry, root);
             else if (!entry.IsShortcut()) // it may lead in a circle
-                AddAllIn(entry, folders + entry.GetFileName() + L'/');
+                AddAllIn(entry, root);
         }
     }
 
@@ -144,9 +136,9 @@ private:
             archives_.push_back(archive.GetPath());
             unpacked_.push_back(folder);
         }
-        if (!is_listed || !CreateFolders(folder) || !UnzipArchive(archive, folder, true))
+        if (!is_listed || !(folder.IsFolder() || folder.CreateFolder()) || !UnzipArchive(archive, folder, true))
             return ShowErrorMessageById(GetWindow(), 133, 62537, archive.GetPath());
-        AddAllIn(folder, L"");
+        AddAllIn(folder, folder);
     }
 
     // ---- Converting ----
@@ -161,46 +153,28 @@ private:
         return folder.has_value();
     }
 
-    CVX_FilePath GetTarget(const Source& source) const
-    {
-        CVX_FilePath target;
-        target.Combine((keep_folders_ ? source.folders : L"") + source.file.GetFileName(), output_);
-        target.SetExtension(L"fcm");
-        return target;
-    }
-
-    // Of files that would get the same name only the first is converted.
-    bool ConvertFile(const Source& source, ScratchProject& project, std::set<std::wstring>& written) const
-    {
-        const CVX_FilePath target = GetTarget(source);
-        if (written.contains(target.GetPath()))
-            return false;
-        ObjectPtr drawing = FindImportFormat(L"svg")->read(source.file, 0).object;
-        if (!drawing || !CreateFolders(CVX_FilePath(target.GetFolder())) || !project.Export(std::move(drawing), target))
-            return false;
-        written.insert(target.GetPath());
-        return true;
-    }
-
     bool Apply() override
     {
         if (sources_.empty() || (!CVX_FilePath(output_).IsFolder() && !ChooseOutputFolder()))
             return false;
-        if (std::ranges::any_of(sources_, [this](const Source& source) { return GetTarget(source).Exists(); }) &&
+        FcmBatchConverter converter(CVX_FilePath(output_), keep_folders_);
+        CVX_FilePathList outputs;
+        for (const Source& source : sources_)
+            outputs.Add(converter.MakeOutputPath(source.root, source.file));
+        if (std::ranges::any_of(outputs, &CVX_FilePath::Exists) &&
             ShowMessageBox({GetWindow(), MB_YESNO | MB_ICONWARNING}, GetWindowTextW(GetWindow()),
                            LoadText(62535).value_or(L"")) != IDYES)
             return false;
 
-        ScratchProject project;
         std::vector<Source> left;
-        std::set<std::wstring> written;
         CVX_VornPublishProgressDialogBase progress;
         progress.EnableCancel(true);
         const auto convert_all = [&] {
             progress.SetRange(0, static_cast<int>(sources_.size()));
-            for (const Source& source : sources_) {
+            for (size_t index = 0; index < sources_.size(); ++index) {
+                const Source& source = sources_[index];
                 progress.SetText(source.file.GetFileName());
-                if (progress.cancelled || !ConvertFile(source, project, written))
+                if (progress.cancelled || !FcmBatchConverter::ConvertFile(source.file, outputs[index]))
                     left.push_back(source);
                 progress.Advance(1);
             }
@@ -211,7 +185,7 @@ private:
         const auto count = static_cast<int>(std::exchange(sources_, left).size());
         ShowSources();
         ShowMessageBox({GetWindow(), MB_ICONINFORMATION}, GetWindowTextW(GetWindow()), LoadText(62536).value_or(L""),
-                       static_cast<int>(written.size()), count);
+                       count - static_cast<int>(left.size()), count);
         return false; // it stays open for more
     }
 

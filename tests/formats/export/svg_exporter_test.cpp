@@ -1,10 +1,9 @@
-#include "cutting/catalogue/cutter.h"
-#include "cutting/catalogue/cutter_list.h"
 #include "document/effects/effect_settings.h"
 #include "document/pictures/image_object.h"
 #include "document/pictures/pattern_fill.h"
 #include "document/project/page.h"
 #include "document/project/project.h"
+#include "formats/export/exported_page.h"
 #include "formats/export/svg_exporter.h"
 #include "formats/svg/importer.h"
 #include "foundation/base64_codec.h"
@@ -188,15 +187,7 @@ TEST_F(SvgExport, APatternIsAClippedPictureOfTheShapesSize)
 
 TEST_F(SvgExport, SelectedShapesAndTheMarks)
 {
-    CVX_VornCutterList& cutters = *CVX_VornCutterList::Create(CVX_VornCutterList::user_list);
-    CVX_VornCutterList& catalogue = *CVX_VornCutterList::Create(CVX_VornCutterList::catalogue);
-    catalogue.BuildCatalogue(0);
-    for (CVX_VornCutter* cutter : catalogue.GetCutters()) {
-        if (!GetCurrentRegMarks()) {
-            cutters.Add(cutter);
-            cutters.SetCurrent(cutter);
-        }
-    }
+    UseCutterWithMarks();
     Add("<rect id='chosen' x='200' y='200' width='99' height='99'/><line id='other' x2='5'/>").SetSelected(true, true);
     options.selectedOnly = options.withRegMarks = true;
     const std::string text = Export();

@@ -1,7 +1,6 @@
 // The dialogs of ui/file_dialogs, which stand on the same base and pass the same checks.
 #include "document/pictures/image_object.h"
 #include "document/text/font_usage.h"
-#include "formats/export/exporter.h"
 #include "formats/import/import_formats.h"
 #include "imaging/image.h"
 #include "platform/system/threads.h"
@@ -79,36 +78,8 @@ CVX_ControlListView& ListOf(HWND item)
     return dynamic_cast<CVX_ControlListView&>(*FindControl(item));
 }
 
-// Stands in the table for one format while it lives, and notes what it is given.
-struct NotedExports {
-    struct Exporter : CVX_VornObjectExporter {
-        explicit Exporter(NotedExports& owner) : noted(owner) {}
-        bool Export(CVX_VornProject&, CVX_VornPage*, const CVX_FilePath& file, CVX_VornExportOptions& options) override
-        {
-            noted.options = options;
-            return file.WriteAll("exported", true);
-        }
-        NotedExports& noted;
-    };
-
-    explicit NotedExports(const wchar_t* format) : extension(format)
-    {
-        if (const ExportFormat* found = FindExportFormat(extension))
-            before = *found;
-        RegisterExportFormat({extension, [this] { return std::make_unique<Exporter>(*this); }});
-    }
-    ~NotedExports() { RegisterExportFormat(before); }
-
-    const std::wstring extension;
-    ExportFormat before{extension, [] { return nullptr; }};
-    CVX_VornExportOptions options;
-};
-
 void ExportAs(CVX_VornWorkspaceUI& workspace, const wchar_t* extension)
 {
-    std::optional<NotedExports> noted;
-    if (!MakeExporter(extension))
-        noted.emplace(extension);
     NextFile(Folder().Path(Format(L"out.%s", extension)));
     OnExport(workspace);
 }
@@ -155,17 +126,33 @@ TEST_F(DesignDialogTest, ExportWritesTheChosenTypeOrSaysThatItFailed)
     });
     EXPECT_TRUE(messages.back().ends_with(L"two.svg\" could not be written."));
 
-    NotedExports jpeg(L"jpg");
     GetPreferences().export_bg_transparent = true;
     NextFile(folder.Path(L"three.jpg"));
     InDialog(command::Export, [&] {
+        Push(3009);
         Push(3012);
+        Enter(3013, L"5");
+        Enter(3014, L"0");
         Enter(3016, L"25");
         Push(IDOK);
     });
-    EXPECT_EQ(jpeg.options.picture.shadow_opacity, 0.25);
-    EXPECT_FALSE(jpeg.options.picture.transparent);
+    CVX_Image picture;
+    ASSERT_TRUE(PictureFiles::ImportPictureFile(CVX_FilePath(folder.Path(L"three.jpg")), picture));
+    const auto shade_at = [&](int x) { return picture.Row(picture.height / 2)[x * picture.BytesPerPixel()]; };
+    const int width = static_cast<int>(Layers()[0]->GetBounds().Width());
+    EXPECT_NEAR(shade_at(5 * 96 + width / 2), 191, 4);
+    EXPECT_GT(shade_at(5 * 96 - 30), 250);
     EXPECT_TRUE(GetPreferences().export_bg_transparent);
+
+    NextFile(folder.Path(L"four.plt"));
+    InDialog(command::Export, [&] {
+        Enter(3024, L"7");
+        Push(IDOK);
+    });
+    EXPECT_TRUE(ReadWholeFile(folder.Path(L"four.plt")).value_or("").starts_with("IN;VS7,1;PW0.350,1;P0;PU"));
+    NextFile(folder.Path(L"five.fcm"));
+    OnExport(window);
+    EXPECT_TRUE(ReadWholeFile(folder.Path(L"five.fcm")).value_or("").starts_with("#FCM"));
 }
 
 TEST_F(DesignDialogTest, TilingExportsAFileForEachTile)
@@ -370,7 +357,6 @@ TEST_F(DesignDialogTest, ChosenPagesAreImportedSideBySide)
 
 TEST_F(DesignDialogTest, BatchConvertsFoldersAndKeepsWhatFailed)
 {
-    NotedExports fcm(L"fcm");
     const TemporaryFolder in, out;
     std::filesystem::create_directories(NativePath(in.Path(L"a/b")));
     const std::string_view drawing = "<svg xmlns='http://www.w3.org/2000/svg'><rect width='9' height='9'/></svg>";

@@ -1,4 +1,3 @@
-#include "formats/export/exporter.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/shell.h"
 #include "ui/file_dialogs/file_dialogs.h"
@@ -57,11 +56,6 @@ void ToggleDialogPreview(MainWindow& window)
     window.Notify(Change::Switches);
 }
 
-bool CanWriteFcm(const CommandState&)
-{
-    return MakeExporter(L"fcm") != nullptr;
-}
-
 constexpr Command commands[] = {
     {command::NewProject, OnNewProject, when::Always},
     {command::OpenProject, OnOpenProject, when::Always},
@@ -78,7 +72,7 @@ constexpr Command commands[] = {
     {command::Scan2Cut, Open<OnScan2Cut>},
 
     {command::SendToVornatel2, [](MainWindow& window) { SendToOlderProgram(window); }},
-    {command::FcmBatchConvert, Open<OnFcmBatchConvert>, CanWriteFcm},
+    {command::FcmBatchConvert, Open<OnFcmBatchConvert>, when::Always},
 
     {command::GetShapes, [](MainWindow&) { ShellExecuteW(web_address::marketplace); }, when::Always},
     {command::ShareProject, nullptr},

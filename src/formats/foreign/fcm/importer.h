@@ -1,0 +1,9 @@
+// An FCM file as a group with one shape for each piece, where the file has them.
+#pragma once
+
+#include "formats/foreign/foreign_importer.h"
+
+class CVX_VornObjectImporterFcm : public ForeignImporter {
+public:
+    ObjectPtr Import(const CVX_FilePath& file, ImportFlags flags = {}) override; // of a damaged file, what came first
+};
