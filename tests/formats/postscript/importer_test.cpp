@@ -68,6 +68,9 @@ TEST_F(PostScriptImport, PaintedPathsBecomeShapes)
          L"<clipped>{<clipped>{0 0 7 9 O fill 000000, <ClipMask>{0 0 8 9 O fill FFFFFF}}, "
          L"<ClipMask>{0 0 9 9 O fill FFFFFF}}, 0 0 6 9 O fill 000000"},
         {"0 0 1 0 div 1 rectfill 0 0 5 5 rectfill (a) 1 add 0 0 9 9 rectfill", L"0 0 5 5 O fill 000000"},
+        {"%%BeginProlog\n/CIDInit /ProcSet findresource begin begincmap 1 begincidrange <00> <ff> 0 endcidrange endcmap "
+         "end\n%%EndProlog\n%%BeginSetup\n1 0 0 setrgbcolor\n%%EndSetup\n0 0 5 5 rectfill",
+         L"0 0 5 5 O fill 0000FF"},
         {"<< /DataDict 1 >> /data currentfile /ASCII85Decode filter def {image data status {data flushfile} if} exec\n"
          ">(~>\n0 0 5 5 rectfill",
          L"0 0 5 5 O fill 000000"},
@@ -146,6 +149,7 @@ TEST_F(PostScriptImport, PicturesCoverTheUnitSquareBelowTheShapes)
         {source + ">> image\n87cURD]f~>", "Hello "},
         {source + "/MultipleDataSources true >> image\n87cURD]f~>", "Hloel "},
         {source + "/DCTDecode filter >> image\n87cURD]f~>", ""},
+        {source + "<< >> /DCTDecode filter >> image\n87cURD]f~>", ""},
         {source + "/Width 65536 /Height 65536 >> image\n87cURD]f~>", ""},
         {"/DataSource {currentfile 2 string readstring pop pop} >>\n%%BeginBinary: 1\nimg\na\0\r\nbc\n%%EndBinary\n"s,
          "a\rb\0\nc"s},

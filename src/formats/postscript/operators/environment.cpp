@@ -26,6 +26,29 @@ Dict* MakeCategory(Context& context)
     return category;
 }
 
+// What prologs define the character maps of composite fonts with. The entries of a map are dropped.
+Dict* MakeCidProcedures(Context& context)
+{
+    Heap& heap = context.heap;
+    Dict* procedures = heap.Make<Dict>();
+    const auto define = [&](const std::string& name, std::initializer_list<std::string_view> actions) {
+        std::vector<Object> elements;
+        for (const std::string_view action : actions)
+            elements.emplace_back(heap.Intern(action), true);
+        heap.Put(*procedures, name, context.NewProcedure(std::move(elements)));
+    };
+    define("begincmap", {});
+    define("endcmap", {});
+    define("usecmap", {"pop"});
+    define("usefont", {"pop"});
+    for (const std::string list :
+         {"codespacerange", "bfchar", "bfrange", "cidchar", "cidrange", "notdefchar", "notdefrange"}) {
+        define("begin" + list, {"pop", "mark"});
+        define("end" + list, {"cleartomark"});
+    }
+    return procedures;
+}
+
 // Most programs never ask for one.
 void BuildCategories(Context& context)
 {
@@ -39,6 +62,7 @@ void BuildCategories(Context& context)
           "FunctionType", "ShadingType", "TrappingType"})
         context.heap.Put(categories, name, MakeCategory(context));
     context.heap.Put(*context.heap.Get(categories, "Category").As<Dict>(), "Generic", MakeCategory(context));
+    context.heap.Put(*context.heap.Get(categories, "ProcSet").As<Dict>(), "CIDInit", MakeCidProcedures(context));
 }
 
 Dict* FindCategory(Context& context, const Object& name)
@@ -99,8 +123,14 @@ bool AddFilter(Context& context)
     Object source, name;
     if (!context.Pop(name) || !context.Pop(source))
         return false;
+    Filter filter = FilterNamed(TextOf(context, name));
+    if (Dict* parameters = source.As<Dict>(); parameters && !context.operands.empty()) {
+        if (context.heap.Get(*parameters, "Predictor").GetInt() > 1)
+            filter = Filter::Unknown;
+        context.Pop(source);
+    }
     if (File* file = source.As<File>(); file && file->filters.size() < longest_chain)
-        file->filters.push_back(FilterNamed(TextOf(context, name)));
+        file->filters.push_back(filter);
     return context.Push(source);
 }
 
