@@ -50,6 +50,16 @@ void TidyTopLevel(CVX_VornObject& result)
     }
 }
 
+bool ShowsAnything(const CVX_VornObject& object)
+{
+    const size_t clip_paths = object.GetClipMode() != ClipMode::None;
+    for (size_t i = 0; i + clip_paths < object.Children().size(); ++i) {
+        if (ShowsAnything(*object.Children()[i]))
+            return true;
+    }
+    return !object.IsContainer();
+}
+
 // On white, and as large on the page as the drawing
 ObjectPtr RenderAsPicture(CVX_VornObject& drawing)
 {
@@ -104,5 +114,6 @@ int CVX_VornObjectImporterPdf::GetPageCount(const CVX_FilePath& file)
 
 ImportedDrawing ImportPdf(const CVX_FilePath& file, int32_t page_index)
 {
-    return {CVX_VornObjectImporterPdf().ImportWithOptions(file, page_index)};
+    ObjectPtr page = CVX_VornObjectImporterPdf().ImportWithOptions(file, page_index);
+    return {page && ShowsAnything(*page) ? std::move(page) : nullptr};
 }

@@ -13,4 +13,5 @@ public:
     static int GetPageCount(const CVX_FilePath& file); // 0 when it can't be read
 };
 
-ImportedDrawing ImportPdf(const CVX_FilePath& file, int32_t page_index); // the row in the table of formats
+// The row in the table of formats. A page without shapes and pictures gives none, so that the user is told.
+ImportedDrawing ImportPdf(const CVX_FilePath& file, int32_t page_index);

@@ -104,7 +104,8 @@ bool Context::RunWithoutHeader(std::string_view program)
 bool Context::ScanHeader(std::string_view file)
 {
     const size_t signature = file.find("%!PS-Adobe");
-    if (signature == file.npos)
+    // Newer Illustrator files are PDF files that hold pieces of PostScript, which aren't the drawing.
+    if (signature == file.npos || file.starts_with("%PDF-"))
         return Fail(file.find("%PDF-") == file.npos ? Error::NoSignature : Error::IsPdf);
     scanner.SetInput(file.substr(signature));
     scanner.ReadLine();

@@ -52,11 +52,8 @@ ImportedDrawing ImportEps(const CVX_FilePath& file, int32_t)
     return {std::move(group)};
 }
 
-// The newer files are PDF files that hold pieces of PostScript, which aren't the drawing.
 ImportedDrawing ImportAi(const CVX_FilePath& file, int32_t)
 {
-    ImportedDrawing page = ImportAsPdf(file);
-    if (page.object && !page.object->Children().empty())
-        return page;
-    return {CVX_VornObjectImporterPs().Import(file)};
+    ObjectPtr group = CVX_VornObjectImporterPs().Import(file);
+    return group ? ImportedDrawing{std::move(group)} : ImportAsPdf(file);
 }

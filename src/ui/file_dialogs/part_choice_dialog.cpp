@@ -66,6 +66,10 @@ private:
     {
         if (id != List || notice.code != LVN_ITEMCHANGED || is_filling_)
             return false;
+        // What the user ticks is what they want to see.
+        const NMLISTVIEW& change = reinterpret_cast<NMLISTVIEW&>(notice);
+        if ((change.uNewState ^ change.uOldState) & LVIS_STATEIMAGEMASK)
+            list_.SelectItem(change.iItem);
         const std::vector<int> ticked = GetTickedRows();
         all_ = std::ssize(ticked) == count_;
         ShowSetting(All);

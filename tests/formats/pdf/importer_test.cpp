@@ -281,6 +281,9 @@ TEST_F(PdfImport, PagesAndBrokenFiles)
     EXPECT_EQ(std::wstring(second->name.GetText()), L"sign.pdf");
     EXPECT_FALSE(ImportPdf(file, 2).object);
 
+    ReplaceWholeFile(file.GetPath(), MakePdf({"0 0 9 9 re W n BT (only text) Tj ET"}));
+    EXPECT_FALSE(ImportPdf(file, 0).object);
+
     ReplaceWholeFile(file.GetPath(), "no PDF");
     EXPECT_EQ(CVX_VornObjectImporterPdf::GetPageCount(file), 0);
     EXPECT_FALSE(ImportPdf(file, 0).object);
@@ -294,6 +297,12 @@ TEST_F(PdfImport, DeepNestingDoesNotOverflowTheStack)
             deep += level;
         EXPECT_EQ(Tree("/F Do" + Square, "/XObject<</F 3 0 R>>", {deep}), "{000000 0 0 72 72}") << level;
     }
+
+    std::string filters;
+    for (int i = 0; i < 100'000; ++i)
+        filters += "/ASCIIHexDecode";
+    EXPECT_EQ(Tree("/F Do" + Square, "/XObject<</F 3 0 R>>", {PdfStream(Form + "/Filter[" + filters + "]", "41")}),
+              "{000000 0 0 72 72}");
 
     // The page lies in a stream of objects, which a stream of the table points into.
     const auto count_pages = [&](const std::string& entries) {

@@ -68,7 +68,8 @@ TEST_F(PostScriptImport, PaintedPathsBecomeShapes)
          L"<clipped>{<clipped>{0 0 7 9 O fill 000000, <ClipMask>{0 0 8 9 O fill FFFFFF}}, "
          L"<ClipMask>{0 0 9 9 O fill FFFFFF}}, 0 0 6 9 O fill 000000"},
         {"0 0 1 0 div 1 rectfill 0 0 5 5 rectfill (a) 1 add 0 0 9 9 rectfill", L"0 0 5 5 O fill 000000"},
-        {"%%BeginProlog\n/CIDInit /ProcSet findresource begin begincmap 1 begincidrange <00> <ff> 0 endcidrange endcmap "
+        {"%%BeginProlog\n/CIDInit /ProcSet findresource begin begincmap 1 begincidrange <00> <ff> 0 endcidrange "
+         "endcmap "
          "end\n%%EndProlog\n%%BeginSetup\n1 0 0 setrgbcolor\n%%EndSetup\n0 0 5 5 rectfill",
          L"0 0 5 5 O fill 0000FF"},
         {"<< /DataDict 1 >> /data currentfile /ASCII85Decode filter def {image data status {data flushfile} if} exec\n"
@@ -92,6 +93,13 @@ TEST_F(PostScriptImport, NothingArrivesFromEmptyEndlessOrCancelledPrograms)
     const ImportCancelScope scope([&] { return ++questions > 3; });
     EXPECT_FALSE(Import("0 0 9 9 rectfill {} loop"));
     EXPECT_EQ(importer.error_code, 14u);
+}
+
+TEST_F(PostScriptImport, PostScriptInsideAPdfFileIsNotRun)
+{
+    file.WriteAll("%PDF-1.5\nstream\n%!PS-Adobe-3.0\n%%EndComments\nendstream 0 0 m 9 0 l 9 9 l f", true);
+    EXPECT_FALSE(importer.Import(file));
+    EXPECT_EQ(importer.error_code, 12u);
 }
 
 TEST_F(PostScriptImport, ShadingsBecomeGradients)

@@ -15,6 +15,7 @@ namespace vxpdf {
 namespace {
 
 constexpr size_t LongestStream = 256 << 20; // a few kilobytes can unpack to any size
+constexpr size_t MostFilters = 16;
 constexpr int DeepestPageTree = 256;
 constexpr intptr_t MostStack = 256 << 10; // in bytes, for the library
 constexpr uint64_t LongestFile = 1 << 30;
@@ -34,6 +35,14 @@ public:
 
     std::string bytes;
 };
+
+// Each filter calls the next.
+void Unpack(const PdfObject& owner, const PdfStream& stream, LimitedOutput& output)
+{
+    if (PdfFilterFactory::CreateFilterList(&owner).size() > MostFilters)
+        PODOFO_RAISE_ERROR(ePdfError_UnsupportedFilter);
+    stream.GetFilteredCopy(&output);
+}
 
 intptr_t GetStackPlace()
 {
@@ -67,7 +76,7 @@ private:
     {
         PdfMemStream::EndAppendImpl();
         LimitedOutput output;
-        GetFilteredCopy(&output);
+        Unpack(*m_pParent, *this, output);
 
         const PdfDictionary& entries = m_pParent->GetDictionary();
         const PdfRefCountedInputDevice input(new GuardedInput(output.bytes));
@@ -197,7 +206,7 @@ std::optional<std::string> Value::Stream() const
         if (!IsDictionary() || !object_->HasStream())
             return std::nullopt;
         if (object_->GetStream()->GetLength() > 0)
-            object_->GetStream()->GetFilteredCopy(&output);
+            Unpack(*object_, *object_->GetStream(), output);
     } catch (...) {
         if (output.bytes.empty())
             return std::nullopt;
