@@ -2,12 +2,15 @@
 
 #include "devices/device_factories.h"
 #include "document/objects/object_operations.h"
+#include "document/project/page.h"
 #include "document/text/font_package.h"
 #include "formats/export/fcm_exporter.h"
 #include "formats/export/image_export.h"
 #include "formats/export/pdf_exporter.h"
 #include "formats/export/plt_exporter.h"
 #include "formats/export/svg_exporter.h"
+#include "formats/export/vorn2_exporter.h"
+#include "formats/legacy/older_vtel.h"
 #include "formats/native/digi_file.h"
 #include "formats/pdf/importer.h"
 #include "formats/postscript/importer.h"
@@ -18,6 +21,7 @@
 #include "ui/cut/machine_families.h"
 #include "ui/design_dialogs/styles/style_dialogs.h"
 #include "ui/printcut/machine_dialogs.h"
+#include "ui/main_window/older_program.h"
 #include "ui/toolkit/color_button.h"
 #include "ui/toolkit/color_picker/color_picker.h"
 #include "ui/workspace/panel_dialogs.h"
@@ -29,6 +33,11 @@ namespace {
 
 void WireDocuments()
 {
+    RegisterOlderVersions();
+    ExportForOlderProgram = [](CVX_VornPage& page, const CVX_FilePath& file) {
+        CVX_VornExportOptions options;
+        return CVX_VornObjectExporterVorn2().Export(page.GetProject(), &page, file, options);
+    };
     LoadFontPackage = ReadFontPackage;
     MakeProjectHistory = MakeUndoManager;
     ObjectOperations.MakeGroup = MakeGroup;

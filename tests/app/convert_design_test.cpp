@@ -18,6 +18,8 @@ TEST(ConvertDesign, GoesFromFormatToFormat)
 
     file(L"in.SVG").WriteAll("<svg><rect id='r.PERF.9.3' x='-9' width='1440' height='36' fill='red'/></svg>", true);
     ASSERT_EQ(convert("in.SVG a.vtel5"), 0);
+    for (const char* older : {"a.vtel5 a.vtel4", "a.vtel4 a.vtel3", "a.vtel3 a.vtel2", "a.vtel2 a.vtel5"})
+        ASSERT_EQ(convert(older), 0) << older;
     ASSERT_EQ(convert("a.vtel5 b.svg"), 0);
     EXPECT_NE(file(L"b.svg").ReadAll()->find("viewBox=\"0 0 1440 36\""), std::string::npos);
     ASSERT_EQ(convert("b.svg c.txt"), 0);

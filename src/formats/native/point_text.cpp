@@ -8,40 +8,14 @@ namespace {
 constexpr std::string_view ModeLetters = "pcsy";
 constexpr std::string_view Blanks = " \t\n\v\f\r";
 
-// The offsets of a contour's points, one after the other. Documents depend on every bit of this.
-class PointOffsets {
-public:
-    explicit PointOffsets(const PointKeys& keys)
-        : x_key_(keys.list),
-          y_key_(keys.list + keys.contour), base_{Term(keys.list ^ keys.contour << 1, keys.index),
-                                                  Term(keys.list >> 2 ^ keys.contour, keys.index + 7)},
-          plain_(keys.plain)
-    {
-    }
-
-    Point Next()
-    {
-        if (plain_)
-            return {};
-        number_ += 2;
-        return base_ + Point{Term(x_key_, number_), Term(y_key_, number_ + 1)};
-    }
-
-private:
-    static double Term(uint32_t key, uint32_t number) // 12 bits
-    {
-        return (key >> number % 5 ^ key << number % 3 ^ number * 37) & 0xFFF;
-    }
-
-    uint32_t x_key_, y_key_;
-    Point base_;
-    bool plain_;
-    uint32_t number_ = 0;
-};
+uint32_t Term(uint32_t key, uint32_t number) // 12 bits
+{
+    return (key >> number % 5 ^ key << number % 3 ^ number * 37) & 0xFFF;
+}
 
 class PointTextWriter {
 public:
-    PointTextWriter(std::string& out, const PointKeys& keys) : out_(out), offsets_(keys) {}
+    PointTextWriter(std::string& out, const PointKeys& keys) : out_(out), keys_(keys) {}
 
     void StartCommand(std::string_view command, const CVX_VornPathPoint& node)
     {
@@ -51,30 +25,23 @@ public:
     }
     void Write(const CVX_VornPathPoint& point, char before = 0)
     {
-        const Point offset = offsets_.Next();
+        const Point offset = GetPointOffset(keys_, ++ordinal_);
         if (before)
             out_ += before;
-        WriteNumber(point.originX + offset.x);
+        AppendCoordinate(out_, point.originX + offset.x);
         out_ += ',';
-        WriteNumber(point.originY + offset.y);
+        AppendCoordinate(out_, point.originY + offset.y);
     }
 
 private:
-    // All digits that tell the number from others, and never an exponent, which is no part of the text.
-    void WriteNumber(double number)
-    {
-        char text[400];
-        const double finite = std::isfinite(number) ? number : 0;
-        out_.append(text, std::to_chars(text, std::end(text), finite, std::chars_format::fixed).ptr);
-    }
-
     std::string& out_;
-    PointOffsets offsets_;
+    PointKeys keys_;
+    uint32_t ordinal_ = 0;
 };
 
 class PointTextReader {
 public:
-    PointTextReader(std::string_view text, const PointKeys& keys) : text_(text), offsets_(keys) {}
+    PointTextReader(std::string_view text, const PointKeys& keys) : text_(text), keys_(keys) {}
 
     char NextCommand() // 0 at the end
     {
@@ -100,7 +67,7 @@ public:
         Point at;
         if (!ReadNumber(at.x) || !ReadNumber(at.y))
             return false;
-        point = CVX_VornPathPoint(at - offsets_.Next(), kind, mode);
+        point = CVX_VornPathPoint(at - GetPointOffset(keys_, ++ordinal_), kind, mode);
         return true;
     }
 
@@ -118,7 +85,8 @@ private:
     }
 
     std::string_view text_;
-    PointOffsets offsets_;
+    PointKeys keys_;
+    uint32_t ordinal_ = 0;
 };
 
 } // namespace
@@ -127,6 +95,23 @@ uint32_t NewPointKey(uint32_t below)
 {
     thread_local std::minstd_rand generator{std::random_device()()};
     return 1 + generator() % (below - 1);
+}
+
+// Documents depend on every bit of this.
+Point GetPointOffset(const PointKeys& keys, uint32_t ordinal)
+{
+    if (keys.plain || (keys.older && (keys.list == 0 || keys.contour == 0)))
+        return {};
+    const uint32_t base_x = Term(keys.list ^ keys.contour << 1, keys.index) & (keys.older ? 0x7FF : 0xFFF);
+    const uint32_t base_y = Term(keys.list >> 2 ^ keys.contour, keys.index + 7);
+    return {double(base_x + Term(keys.list, 2 * ordinal)), double(base_y + Term(keys.list + keys.contour, 2 * ordinal + 1))};
+}
+
+void AppendCoordinate(std::string& out, double number)
+{
+    char text[400];
+    const double finite = std::isfinite(number) ? number : 0;
+    out.append(text, std::to_chars(text, std::end(text), finite, std::chars_format::fixed).ptr);
 }
 
 void AppendPointText(std::string& out, const CVX_VornSubpath& contour, const PointKeys& keys)

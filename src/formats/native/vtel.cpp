@@ -122,9 +122,13 @@ bool CVX_VornVtel::Load(const CVX_FilePath& path, CVX_VornProject& project, unsi
     }
     if (options & InsertDocument)
         project.import_page_suffix = Format(L" (%s)", path.GetFileName(path_no_extension));
+    return ReadEnvelope(project, reader.GetRoot());
+}
 
+bool CVX_VornVtel::ReadEnvelope(CVX_VornProject& project, const CVX_XmlElement& envelope)
+{
     bool is_document = false;
-    for (const CVX_XmlElement& root : CVX_XmlNodeList(reader.GetRoot())) {
+    for (const CVX_XmlElement& root : CVX_XmlNodeList(envelope)) {
         if (!root.IsNamed(Root))
             continue;
         if (!is_document && context.ReplacesProject())
@@ -133,11 +137,8 @@ bool CVX_VornVtel::Load(const CVX_FilePath& path, CVX_VornProject& project, unsi
         ReadNumber(root, "version_major", context.version_major);
         ReadNumber(root, "version_minor", context.version_minor);
         for (const CVX_XmlElement& element : CVX_XmlNodeList(root)) {
-            if (element.IsNamed("project_notes") && context.ReplacesProject()) {
-                ReadProjectNotes(project.info, element);
-            } else if (element.IsNamed("project_help") && context.ReplacesProject()) {
-                ReadHelp(project, element);
-            } else if (element.IsNamed("vorn5_data")) {
+            ReadDescription(project, element);
+            if (element.IsNamed(dialect_.settings_element)) {
                 const bool accepted = ReadSettings(project, element);
                 if (!accepted)
                     last_error = static_cast<VtelError>(context.error_code);
@@ -148,6 +149,16 @@ bool CVX_VornVtel::Load(const CVX_FilePath& path, CVX_VornProject& project, unsi
     return is_document;
 }
 
+void CVX_VornVtel::ReadDescription(CVX_VornProject& project, const CVX_XmlElement& element)
+{
+    if (!context.ReplacesProject())
+        return;
+    if (element.IsNamed("project_notes"))
+        ReadProjectNotes(project.info, element);
+    else if (element.IsNamed("project_help"))
+        ReadHelp(project, element);
+}
+
 // Saving
 
 bool CVX_VornVtel::Save(const CVX_FilePath& path, const CVX_VornProject& project, unsigned options)
@@ -155,7 +166,7 @@ bool CVX_VornVtel::Save(const CVX_FilePath& path, const CVX_VornProject& project
     last_error = VtelError::None;
     context.document_path = path;
     context.save_flags = 0;
-    if (options & RelativeImages)
+    if (options & RelativeImages && Since(5))
         context.save_flags = WriteRelativeImages;
     context.picture_lost = false;
 
@@ -169,7 +180,9 @@ bool CVX_VornVtel::Save(const CVX_FilePath& path, const CVX_VornProject& project
         last_error = VtelError::NotWritten;
         return false;
     }
-    writer.AppendRaw("<").AppendRaw(Root).AppendRaw(" version_major=\"1\" version_minor=\"1\" product=\"vorn5pro\">\n");
+    writer.AppendRaw("<").AppendRaw(Root).AppendRaw(" version_major=\"1\" version_minor=\"1\"");
+    WriteAttribute(writer, "product", dialect_.product);
+    writer.AppendRaw(">\n");
     if (options & IncludeSpoolData)
         WriteSpoolData(project, writer);
     if (!(options & OmitProjectInfo))
@@ -205,7 +218,11 @@ void CVX_VornVtel::WriteProjectNotes(const CVX_VornProjectInfo& info, CVX_XmlWri
     writer.AppendRaw("<project_notes");
     for (const auto& [name, text] : NotesBeforeId)
         WriteAttribute(writer, name, std::wstring_view(info.*text));
-    if (info.online_id > 0)
+    if (!Since(3)) {
+        writer.AppendRaw(" />\n");
+        return;
+    }
+    if (info.online_id > 0 && Since(5))
         WriteAttribute(writer, "id", info.online_id);
     WriteAttribute(writer, "category", std::wstring_view(info.category));
     for (size_t i = 0; i < std::size(Keywords); ++i)
@@ -236,7 +253,7 @@ bool CVX_VornVtel::ReadProjectNotes(CVX_VornProjectInfo& info, const CVX_XmlElem
 
 void CVX_VornVtel::WriteProjectHelp(const CVX_VornProjectInfo& info, CVX_XmlWriter& writer)
 {
-    if (info.help_type == ProjectHelpType::None)
+    if (info.help_type == ProjectHelpType::None || !Since(3))
         return;
     writer.AppendRaw("<project_help");
     WriteAttribute(writer, "type", info.help_type, HelpTypes);

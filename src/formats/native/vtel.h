@@ -4,6 +4,7 @@
 #include "document/effects/effect_settings.h"
 #include "document/text/text.h"
 #include "formats/native/vtel_context.h"
+#include "formats/native/vtel_dialect.h"
 #include "foundation/xml/element.h"
 
 class CVX_ImagePng;
@@ -160,14 +161,27 @@ public:
     virtual bool ReadMaterialPreset(CVX_VornCutMaterialPreset& preset, const CVX_XmlElement& element);
 
 protected:
+    explicit CVX_VornVtel(const VtelDialect& dialect) : dialect_(dialect) {}
+    bool Since(int version) const { return dialect_.version >= version; }
+
+    // The frame of a document
+    virtual bool ReadEnvelope(CVX_VornProject& project, const CVX_XmlElement& envelope);
+    void ReadDescription(CVX_VornProject& project, const CVX_XmlElement& element); // notes or help; else nothing
+
+    // What lies in the element of a page
+    virtual void WritePageObjects(const CVX_VornPage& page, CVX_XmlWriter& writer);
+    virtual void ReadPageElements(CVX_VornPage& page, const CVX_XmlElement& element);
+
     // What elements of several kinds of objects have in common
     void WriteOwnElements(const CVX_VornObject& object, CVX_XmlWriter& writer); // matrix, outline and settings
-    void ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element);
+    virtual void ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element);
     void ShowObject(CVX_VornObject& object); // through its matrix; its shadow
     void BuildEffects(CVX_VornObject& object);
     void WriteChildren(const CVX_VornObject& container, CVX_XmlWriter& writer);
     bool ReadDirectChild(CVX_VornObject& container, const CVX_XmlElement& element, const char* shape_name,
                          const char* group_name); // false for other elements
+
+    VtelDialect dialect_;
 
 private:
     bool ReadByType(CVX_VornObject& object, const CVX_XmlElement& element);

@@ -27,10 +27,14 @@ constexpr int AlwaysWrittenDashLengths = 8;
 
 constexpr size_t LongestLabel = 127;
 
-std::wstring_view Label(const CVX_WideBuffer& text)
+bool IsLabel(std::wstring_view text, const VtelDialect& dialect)
 {
-    const std::wstring_view label = text;
-    return label.size() <= LongestLabel ? label : std::wstring_view();
+    return text.size() <= LongestLabel || dialect.version < 4;
+}
+
+double ShadowFactor(const CVX_VornObject& object, const VtelDialect& dialect)
+{
+    return object.GetType() == CVX_VornObjectType::Glyph ? dialect.glyph_shadow_factor : dialect.shadow_factor;
 }
 
 template<class Value>
@@ -48,12 +52,12 @@ const CVX_VornObject& StyleOf(const CVX_VornObject& object)
     return object.IsContainer() ? standard : object;
 }
 
-void WriteDashStyle(const CVX_VornLineStyle& style, CVX_XmlWriter& writer)
+void WriteDashStyle(const CVX_VornLineStyle& style, bool all_lengths, CVX_XmlWriter& writer)
 {
     WriteAttribute(writer, "stroke_sz", style.stroke_sz);
     WriteAttribute(writer, "stroke_custom", style.stroke_custom);
     for (size_t i = 0; i < std::size(DashLengths); ++i) {
-        if (i < AlwaysWrittenDashLengths || style.lengths[i] != 0)
+        if (i < AlwaysWrittenDashLengths || (all_lengths && style.lengths[i] != 0))
             WriteAttribute(writer, DashLengths[i], style.lengths[i]);
     }
 }
@@ -89,8 +93,11 @@ void ReadPen(CVX_VornObject& object, const CVX_XmlElement& element)
 
 void CVX_VornVtel::WriteObjectLabels(const CVX_VornObject& object, CVX_XmlWriter& writer)
 {
-    WriteAttribute(writer, "name", Label(object.name));
-    WriteAttribute(writer, "library", Label(object.GetLibrary()));
+    const auto label = [this](std::wstring_view text) { return IsLabel(text, dialect_) ? text : L""; };
+    WriteAttribute(writer, "name", label(object.name));
+    WriteAttribute(writer, "library", label(object.GetLibrary()));
+    if (!Since(3))
+        return;
     WriteColor(writer, "layer_color", object.GetLayerColor());
     WriteAttribute(writer, "visible", object.IsVisible());
     WriteAttribute(writer, "locked", object.IsLocked());
@@ -100,9 +107,9 @@ void CVX_VornVtel::WriteObjectLabels(const CVX_VornObject& object, CVX_XmlWriter
 bool CVX_VornVtel::ReadObjectLabels(CVX_VornObject& object, const CVX_XmlElement& element)
 {
     std::wstring text;
-    if (ReadAttribute(element, "name", text) && text.size() <= LongestLabel)
+    if (ReadAttribute(element, "name", text) && IsLabel(text, dialect_))
         object.name = text;
-    if (ReadAttribute(element, "library", text) && text.size() <= LongestLabel)
+    if (ReadAttribute(element, "library", text) && IsLabel(text, dialect_))
         object.SetLibrary(text.c_str());
     if (const auto color = ReadColor(element, "layer_color"))
         object.SetLayerColor(*color);
@@ -120,35 +127,45 @@ void CVX_VornVtel::WriteObjectAttributes(const CVX_VornObject& object, CVX_XmlWr
     WriteAttribute(writer, "id", object.GetId());
     WriteObjectLabels(object, writer);
 
-    WriteAttribute(writer, "fill_type", Get(style, &CVX_VornObject::GetFillType), FillTypes);
+    WriteAttribute(writer, "fill_type", Get(style, &CVX_VornObject::GetFillType), AttributeWords(FillTypes).first(dialect_.fill_types));
     WriteColor(writer, "fill_color", Get(style, &CVX_VornObject::GetFillColor));
+    if (Since(4))
     WriteAttribute(writer, "fill_alpha", Get(style, &CVX_VornObject::GetFillOpacity));
     WriteAttribute(writer, "stroke_type", Get(style, &CVX_VornObject::GetStrokeType), StrokeTypes);
     WriteColor(writer, "stroke_color", Get(style, &CVX_VornObject::GetStrokeColor));
+    if (Since(4)) {
     WriteAttribute(writer, "stroke_alpha", Get(style, &CVX_VornObject::GetStrokeOpacity));
     WriteAttribute(writer, "stroke_width", Get(style, &CVX_VornObject::GetStrokeWidth));
     WriteAttribute(writer, "stroke_miter", Get(style, &CVX_VornObject::GetMiterLimit));
     WriteAttribute(writer, "stroke_cap", Get(style, &CVX_VornObject::GetStrokeCap), StrokeCaps);
     WriteAttribute(writer, "stroke_join", Get(style, &CVX_VornObject::GetStrokeJoin), StrokeJoins);
+}
     if (const auto* pen = Get<const CVX_VornPen*>(style, &CVX_VornObject::GetPen)) {
         WriteColor(writer, "stroke_pen_color", pen->color);
         WriteAttribute(writer, "stroke_pen_name", std::wstring_view(pen->name));
         WriteAttribute(writer, "stroke_pen_set_name", std::wstring_view(pen->set_name));
     }
 
-    WriteAttribute(writer, "cutdraw_type", Get(style, &CVX_VornObject::GetCutDrawType), CutDrawTypes);
+    WriteAttribute(writer, "cutdraw_type", Get(style, &CVX_VornObject::GetCutDrawType), AttributeWords(CutDrawTypes).first(dialect_.cutdraw_types));
     WriteAttribute(writer, "style", Get(style, &CVX_VornObject::GetStyle), Styles);
     WriteAttribute(writer, "shadow_type", Get(style, &CVX_VornObject::GetShadowType), ShadowTypes);
-    WriteAttribute(writer, "shadow_size", Get(style, &CVX_VornObject::GetShadowSize));
+    WriteAttribute(writer, "shadow_size", Get(style, &CVX_VornObject::GetShadowSize) * ShadowFactor(object, dialect_));
     WriteAttribute(writer, "keep_aspect_ratio", object.GetKeepAspectRatio());
     WriteAttribute(writer, "selected", object.IsSelected());
+    if (!Since(3)) { // later among the labels
+        WriteAttribute(writer, "visible", object.IsVisible());
+        WriteAttribute(writer, "locked", object.IsLocked());
+    }
     WriteAttribute(writer, "weld", Get(style, &CVX_VornObject::IsWeld));
+    if (Since(4))
     WriteAttribute(writer, "tool", Get(style, &CVX_VornObject::GetTool));
     WriteAttribute(writer, "perm_group", object.permanent_group);
     WriteAttribute(writer, "path_object", object.GetGuidePath() != nullptr);
     WriteAttribute(writer, "rotate_type", object.GetRotateType(), RotateTypes);
     if (const CVX_VornLineStyle* dashes = style.GetDashStyle())
-        WriteDashStyle(*dashes, writer);
+        WriteDashStyle(*dashes, Since(5), writer);
+    if (!Since(5))
+        return;
     WriteAttribute(writer, "clip", object.GetClipMode(), ClipModes);
 
     // What few objects have, and older programs pass over
@@ -173,7 +190,7 @@ bool CVX_VornVtel::ReadObjectAttributes(CVX_VornObject& object, const CVX_XmlEle
     }
     ReadObjectLabels(object, element);
 
-    if (const auto type = ReadWord<FillType>(element, "fill_type", FillTypes))
+    if (const auto type = ReadWord<FillType>(element, "fill_type", AttributeWords(FillTypes).first(dialect_.fill_types)))
         object.SetFillType(*type);
     if (const auto color = ReadColor(element, "fill_color"))
         object.SetFillColor(*color);
@@ -197,7 +214,7 @@ bool CVX_VornVtel::ReadObjectAttributes(CVX_VornObject& object, const CVX_XmlEle
         object.SetStrokeJoin(*join);
     ReadPen(object, element);
 
-    const auto cutdraw_type = ReadWord<CutDrawType>(element, "cutdraw_type", CutDrawTypes);
+    const auto cutdraw_type = ReadWord<CutDrawType>(element, "cutdraw_type", AttributeWords(CutDrawTypes).first(dialect_.cutdraw_types));
     if (cutdraw_type)
         object.SetCutDrawType(*cutdraw_type);
     if (const auto style = ReadWord<ObjectStyle>(element, "style", Styles))
@@ -207,7 +224,7 @@ bool CVX_VornVtel::ReadObjectAttributes(CVX_VornObject& object, const CVX_XmlEle
     if (const auto type = ReadWord<RotateType>(element, "rotate_type", RotateTypes))
         object.SetRotateType(*type);
     if (const auto size = ReadDouble(element, "shadow_size"))
-        object.SetShadowSize(*size);
+        object.SetShadowSize(*size / ShadowFactor(object, dialect_));
     if (const auto keep = ReadFlag(element, "keep_aspect_ratio"))
         object.SetKeepAspectRatio(*keep);
     if (const auto weld = ReadFlag(element, "weld"))

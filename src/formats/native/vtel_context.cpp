@@ -53,18 +53,38 @@ void CVX_VornVtelContext::RestoreSelection(CVX_VornSelection& selection)
         selection.AddObject(object);
 }
 
+// Groups that list each other could nest deeper than any walk through them can go.
+static bool CanJoin(const CVX_VornObject& group, const CVX_VornObject& child)
+{
+    constexpr int DeepestMember = 200;
+    const auto height = [](const auto& self, const CVX_VornObject& object) -> int {
+        int highest = 0;
+        for (const ObjectPtr& below : object.Children())
+            highest = std::max(highest, self(self, *below) + 1);
+        return highest;
+    };
+    int depth = height(height, child);
+    for (const CVX_VornObject* above = &group; above; above = above->GetParent(), ++depth) {
+        if (above == &child)
+            return false;
+    }
+    return depth <= DeepestMember;
+}
+
+CVX_VornObject* CVX_VornVtelContext::TakeWaitingGroup(const CVX_VornObject& child)
+{
+    const auto entry = pending_children.extract(child.GetId());
+    return entry && CanJoin(*entry.mapped(), child) ? entry.mapped() : nullptr;
+}
+
 bool CVX_VornVtelContext::AttachPendingChild(ObjectPtr& object)
 {
-    const auto take_group = [this](const CVX_VornObject& child) {
-        const auto entry = pending_children.extract(child.GetId());
-        return entry ? entry.mapped() : nullptr;
-    };
     if (!object)
         return false;
-    if (CVX_VornObject* group = take_group(*object))
+    if (CVX_VornObject* group = TakeWaitingGroup(*object))
         return group->AddChild(std::move(object));
     CVX_VornObject* first = object->GetType() == CVX_VornObjectType::Folder ? object->GetChild(0) : nullptr;
-    CVX_VornObject* group = first ? take_group(*first) : nullptr;
+    CVX_VornObject* group = first ? TakeWaitingGroup(*first) : nullptr;
     return group && group->AddChild(object->TakeChild(first));
 }
 

@@ -55,6 +55,7 @@ public:
 
     // Children that documents store elsewhere than in their groups: the group by the child's id
     std::map<int32_t, CVX_VornObject*> pending_children;
+    CVX_VornObject* TakeWaitingGroup(const CVX_VornObject& child); // none when it lies in the child, or too deep
     bool AttachPendingChild(ObjectPtr& object); // or the first child of a folder. Takes it when a group waits for it.
 
     void OnObjectDeleted(const CVX_VornObject& object) override;

@@ -16,15 +16,16 @@ constexpr const wchar_t* PresetTypes[] = {L"c", L"d"};
 struct PointNames {
     Point GradientGeometry::*point;
     const char *x, *y;
+    int placed_since; // the version that stores where the matrices take the point
 };
-constexpr PointNames BasePoints[] = {{&GradientGeometry::start, "x1", "y1"},
-                                     {&GradientGeometry::end, "x2", "y2"},
-                                     {&GradientGeometry::start_radius, "rx1", "ry1"},
-                                     {&GradientGeometry::end_radius, "rx2", "ry2"}};
+constexpr PointNames BasePoints[] = {{&GradientGeometry::start, "x1", "y1", 3},
+                                     {&GradientGeometry::end, "x2", "y2", 3},
+                                     {&GradientGeometry::start_radius, "rx1", "ry1", 4},
+                                     {&GradientGeometry::end_radius, "rx2", "ry2", 4}};
 
 // Calls `each` with the attribute and the number, for all of them in the order in which they are written.
 template<class Gradient, class Call>
-void ForEachNumber(Gradient& gradient, Call each)
+void ForEachNumber(Gradient& gradient, int version, Call each)
 {
     for (const PointNames& names : BasePoints) {
         const auto point = [&](auto& geometry, const char* suffix) {
@@ -32,6 +33,8 @@ void ForEachNumber(Gradient& gradient, Call each)
             each(std::string(names.y) + suffix, (geometry.*names.point).y);
         };
         point(gradient.base, "");
+        if (version < names.placed_since)
+            continue;
         point(gradient.applied, "a");
         point(gradient.displayed, "d");
     }
@@ -58,9 +61,10 @@ void CVX_VornVtel::WriteRhinestone(const CVX_VornObject& object, CVX_XmlWriter& 
     WriteAttribute(writer, "name", settings->stone ? std::wstring_view(settings->stone->name) : std::wstring_view());
     WriteAttribute(writer, "sizemm", settings->sizemm);
     WriteAttribute(writer, "spacingmm", settings->spacingmm);
+    if (Since(5))
     WriteAttribute(writer, "aa", settings->aa);
     WriteAttribute(writer, "fill", settings->fill);
-    if (settings->aa) { // how, which older programs pass over
+    if (settings->aa && Since(5)) { // how, which older programs pass over
         WriteAttribute(writer, "threshold", settings->threshold);
         WriteAttribute(writer, "adjust", settings->adjustment, Adjustments);
     }
@@ -158,7 +162,7 @@ void CVX_VornVtel::WriteGradientFill(const CVX_VornObject& object, CVX_XmlWriter
         return;
     writer.AppendRaw("<gradient_fill");
     WriteAttribute(writer, "type", gradient->kind, GradientKinds);
-    ForEachNumber(*gradient,
+    ForEachNumber(*gradient, dialect_.version,
                   [&](const std::string& name, double number) { WriteAttribute(writer, name.c_str(), number); });
     writer.AppendRaw(" >\n");
     for (const GradientStop& stop : gradient->stops) {
@@ -174,8 +178,12 @@ void CVX_VornVtel::WriteGradientFill(const CVX_VornObject& object, CVX_XmlWriter
 bool CVX_VornVtel::ReadGradientFill(CVX_VornGradient& gradient, const CVX_XmlElement& element)
 {
     ReadAttribute(element, "type", gradient.kind, GradientKinds);
-    ForEachNumber(gradient,
+    ForEachNumber(gradient, dialect_.version,
                   [&](const std::string& name, double& number) { ReadNumber(element, name.c_str(), number); });
+    for (const PointNames& names : BasePoints) {
+        if (!Since(names.placed_since))
+            gradient.displayed.*names.point = gradient.applied.*names.point = gradient.matrix.Map(gradient.base.*names.point);
+    }
     std::vector<GradientStop> stops;
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
         if (!child.IsNamed("stop"))
@@ -197,7 +205,7 @@ bool CVX_VornVtel::ReadGradientFill(CVX_VornGradient& gradient, const CVX_XmlEle
 void CVX_VornVtel::WriteMaterialPreset(const CVX_VornObject& object, CVX_XmlWriter& writer)
 {
     const CVX_VornCutMaterialPreset* preset = object.PeekCutMaterialPreset();
-    if (!preset)
+    if (!preset || !Since(5))
         return;
     writer.AppendRaw("<cmpreset");
     WriteAttribute(writer, "t", preset->type, PresetTypes);

@@ -23,18 +23,19 @@ constexpr int DeepestObject = 490; // no reader opens documents whose elements l
 constexpr struct {
     const char* element;
     ObjectPtr (*create)();
+    int since = 3;
 } Kinds[] = {
     {"shape", New<CVX_VornObjectShape>},
     {"group_text", New<CVX_VornObjectGroupText>},
     {"group_text_vert", New<CVX_VornObjectGroupTextVertical>},
-    {"group_text_arch", New<CVX_VornObjectGroupTextArch>},
+    {"group_text_arch", New<CVX_VornObjectGroupTextArch>, 4},
     {"group_text_path", New<CVX_VornObjectGroupTextPath>},
     {"shape_rhinestone", New<CVX_VornObjectRhinestone>},
     {"image", New<CVX_VornObjectImage>},
     {"group", New<CVX_VornObjectGroup>},
     {"group_folder", New<CVX_VornObjectGroupFolder>},
     {"group_path", New<CVX_VornObjectGroupPath>},
-    {"group_canvas", New<CVX_VornObjectCanvas>},
+    {"group_canvas", New<CVX_VornObjectCanvas>, 5},
 };
 
 } // namespace
@@ -43,7 +44,7 @@ constexpr struct {
 
 ObjectPtr CVX_VornVtel::CreateObjectForElement(const CVX_XmlElement& element)
 {
-    const auto kind = std::ranges::find_if(Kinds, [&](const auto& each) { return element.IsNamed(each.element); });
+    const auto kind = std::ranges::find_if(Kinds, [&](const auto& each) { return element.IsNamed(each.element) && Since(each.since); });
     ObjectPtr object = kind != std::end(Kinds) ? kind->create() : New<CVX_VornObjectShape>();
     return ReadObjectElement(*object, element) ? std::move(object) : nullptr;
 }
@@ -118,7 +119,10 @@ void CVX_VornVtel::WriteByType(const CVX_VornObject& object, CVX_XmlWriter& writ
     case CVX_VornObjectType::Folder: return WriteGroupFolder(object, writer);
     case CVX_VornObjectType::GroupPath:
         return WriteGroupPath(dynamic_cast<const CVX_VornObjectGroupPath&>(object), writer);
-    case CVX_VornObjectType::Canvas: return WriteGroupCanvas(dynamic_cast<const CVX_VornObjectCanvas&>(object), writer);
+    case CVX_VornObjectType::Canvas:
+        if (!Since(5))
+            return WriteGroup(object, writer);
+        return WriteGroupCanvas(dynamic_cast<const CVX_VornObjectCanvas&>(object), writer);
     default: return WriteObject(object, writer);
     }
 }
@@ -131,10 +135,13 @@ void CVX_VornVtel::WriteOwnElements(const CVX_VornObject& object, CVX_XmlWriter&
     WritePathList(object, writer);
     WriteRhinestone(object, writer);
     WriteLattice(object, writer);
-    WriteLineFill(object, writer);
-    WritePierce(object, writer);
+    if (Since(4)) {
+        WriteLineFill(object, writer);
+        WritePierce(object, writer);
+    }
     WritePatternFill(object, writer);
-    WriteGradientFill(object, writer);
+    if (Since(3))
+        WriteGradientFill(object, writer);
     WriteMaterialPreset(object, writer);
 }
 
@@ -195,7 +202,7 @@ bool CVX_VornVtel::ReadShape(CVX_VornObject& shape, const CVX_XmlElement& elemen
 {
     ReadObjectAttributes(shape, element);
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
-        if (child.IsNamed("path_list"))
+        if (child.IsNamed(dialect_.outline_element))
             ReadPathList(shape, child);
         else if (child.IsNamed("transform"))
             ReadTransform(shape, child);
@@ -222,7 +229,7 @@ bool CVX_VornVtel::ReadObject(CVX_VornObject& object, const CVX_XmlElement& elem
 {
     ReadObjectAttributes(object, element);
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
-        if (child.IsNamed("outlines"))
+        if (child.IsNamed(Since(4) ? "outlines" : dialect_.outline_element))
             ReadPathList(object, child);
         else if (child.IsNamed("transform"))
             ReadTransform(object, child);
@@ -334,6 +341,8 @@ bool CVX_VornVtel::ReadGroupPath(CVX_VornObjectGroupPath& group, const CVX_XmlEl
             continue;
         for (const CVX_XmlElement& member : CVX_XmlNodeList(child)) {
             ObjectPtr object = CreateObjectForElement(member);
+            if (!object && !Since(4))
+                return false;
             if (object && object->GetType() == CVX_VornObjectType::Text)
                 text = std::move(object);
             else if (object)

@@ -28,6 +28,31 @@ auto CornerNumbers(Corners& corners)
     };
 }
 
+void WriteRegMarks(const CVX_VornPage& page, CVX_XmlWriter& writer)
+{
+    WriteAttribute(writer, "regmark", page.regmark_mode, RegMarkModes);
+    if (page.regmark_mode == RegMarkMode::Margins) {
+        for (const auto& [name, edge] : Margins)
+            WriteAttribute(writer, name, page.regmark_margins.*edge);
+    } else if (page.regmark_mode == RegMarkMode::Corners) {
+        for (const auto& [name, number] : CornerNumbers(page.regmark_corners))
+            WriteAttribute(writer, name, *number);
+    }
+}
+
+void ReadRegMarks(CVX_VornPage& page, const CVX_XmlElement& element)
+{
+    const auto mode = ReadWord<RegMarkMode>(element, "regmark", RegMarkModes);
+    page.regmark_mode = mode.value_or(page.regmark_mode);
+    if (mode == RegMarkMode::Margins) {
+        for (const auto& [margin, edge] : Margins)
+            page.regmark_margins.*edge = ReadDouble(element, margin).value_or(0);
+    } else if (mode == RegMarkMode::Corners) {
+        for (const auto& [corner, number] : CornerNumbers(page.regmark_corners))
+            ReadNumber(element, corner, *number);
+    }
+}
+
 bool IsUsableId(int32_t id)
 {
     return id > 0 && id < INT32_MAX / 2;
@@ -71,14 +96,17 @@ bool CVX_VornVtel::ReadPages(CVX_VornProject& project, const CVX_XmlElement& ele
         if (!child.IsNamed("page"))
             continue;
         auto page = std::make_unique<CVX_VornPage>(project);
+        const int32_t unused_id = page->GetId();
         if (!ReadPage(*page, child))
             continue;
         if (!is_snapshot) {
             ids.insert(page->Root().GetId());
             RenewTakenIds(page->Root(), ids);
         }
-        if (context.load_flags & ReadInserts)
+        if (context.load_flags & ReadInserts) {
+            page->SetId(unused_id);
             page->SetName(page->GetName().ToStdString() + project.import_page_suffix.ToStdString());
+        }
         PlacePage(project, std::move(page), is_first, current);
         is_first = false;
     }
@@ -109,10 +137,12 @@ void CVX_VornVtel::PlacePage(CVX_VornProject& project, std::unique_ptr<CVX_VornP
     }
 
     CVX_VornPage* only = project.Pages().size() == 1 ? project.Pages().front().get() : nullptr;
-    if (flags & ReadReplacesEmptyPage && is_first && only && only->Root().Children().empty()) {
+    const bool replaces_empty = flags & ReadReplacesEmptyPage || !Since(4);
+    const bool merges = !replaces_empty && Since(5);
+    if (replaces_empty && is_first && only && only->Root().Children().empty()) {
         page->SetId(only->GetId());
         project.ReplacePage(std::move(page), only->GetId());
-    } else if (!(flags & ReadReplacesEmptyPage) && is_first && project.GetCurrentPage()) {
+    } else if (merges && is_first && project.GetCurrentPage()) {
         for (ObjectPtr& layer : page->Root().DetachAllChildren())
             project.GetCurrentPage()->Root().AddChild(std::move(layer));
         current = project.GetCurrentPageIndex();
@@ -131,26 +161,31 @@ void CVX_VornVtel::WritePage(const CVX_VornPage& page, CVX_XmlWriter& writer)
     WriteAttribute(writer, "id", page.GetId());
     WriteAttribute(writer, "name", std::wstring_view(page.GetName()));
     WriteColor(writer, "color", page.GetColor());
-    WriteAttribute(writer, "regmark", page.regmark_mode, RegMarkModes);
-    if (page.regmark_mode == RegMarkMode::Margins) {
-        for (const auto& [name, edge] : Margins)
-            WriteAttribute(writer, name, page.regmark_margins.*edge);
-    } else if (page.regmark_mode == RegMarkMode::Corners) {
-        for (const auto& [name, number] : CornerNumbers(page.regmark_corners))
-            WriteAttribute(writer, name, *number);
+    if (Since(4))
+        WriteRegMarks(page, writer);
+    if (Since(5)) {
+        WriteAttribute(writer, "guides", page.guidelines_shown);
+        WriteAttribute(writer, "canvas", page.IsCanvasShown());
     }
-    WriteAttribute(writer, "guides", page.guidelines_shown);
-    WriteAttribute(writer, "canvas", page.IsCanvasShown());
     writer.AppendRaw(" >\n");
 
-    WriteGuides(page, writer);
-    WriteCanvas(page, writer);
-    WriteTiles(page, writer);
+    if (Since(5)) {
+        WriteGuides(page, writer);
+        WriteCanvas(page, writer);
+    }
+    if (Since(3))
+        WriteTiles(page, writer);
     WriteSelection(page, writer);
+    WritePageObjects(page, writer);
+    writer.AppendRaw("</page>\n");
+}
+
+void CVX_VornVtel::WritePageObjects(const CVX_VornPage& page, CVX_XmlWriter& writer)
+{
     writer.AppendRaw("<objects>");
     for (const ObjectPtr& layer : page.Root().Children())
         WriteObjectElement(*layer, writer);
-    writer.AppendRaw("</objects></page>\n");
+    writer.AppendRaw("</objects>");
 }
 
 bool CVX_VornVtel::ReadPage(CVX_VornPage& page, const CVX_XmlElement& element)
@@ -168,19 +203,22 @@ bool CVX_VornVtel::ReadPage(CVX_VornPage& page, const CVX_XmlElement& element)
         page.SetName(name);
     if (const auto color = ReadColor(element, "color"))
         page.SetColor(*color);
-    const auto mode = ReadWord<RegMarkMode>(element, "regmark", RegMarkModes);
-    page.regmark_mode = mode.value_or(page.regmark_mode);
-    if (mode == RegMarkMode::Margins) {
-        for (const auto& [margin, edge] : Margins)
-            page.regmark_margins.*edge = ReadDouble(element, margin).value_or(0);
-    } else if (mode == RegMarkMode::Corners) {
-        for (const auto& [corner, number] : CornerNumbers(page.regmark_corners))
-            ReadNumber(element, corner, *number);
-    }
+    ReadRegMarks(page, element);
     if (const auto shown = ReadFlag(element, "canvas"))
         page.ShowCanvas(*shown);
     ReadAttribute(element, "guides", page.guidelines_shown);
 
+    ReadPageElements(page, element);
+    --reading_depth_;
+    page.Root().RefreshGeometry(0);
+    BuildEffects(page.Root());
+    context.RestoreSelection(page.selection);
+    ObjectChangeCounter = changes;
+    return true;
+}
+
+void CVX_VornVtel::ReadPageElements(CVX_VornPage& page, const CVX_XmlElement& element)
+{
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
         if (child.IsNamed("selection"))
             ReadSelection(page, child);
@@ -193,12 +231,6 @@ bool CVX_VornVtel::ReadPage(CVX_VornPage& page, const CVX_XmlElement& element)
         else if (child.IsNamed("guides"))
             ReadGuides(page, child);
     }
-    --reading_depth_;
-    page.Root().RefreshGeometry(0);
-    BuildEffects(page.Root());
-    context.RestoreSelection(page.selection);
-    ObjectChangeCounter = changes;
-    return true;
 }
 
 void CVX_VornVtel::WriteSelection(const CVX_VornPage& page, CVX_XmlWriter& writer)

@@ -5,10 +5,6 @@
 
 namespace {
 
-constexpr const wchar_t* Roles[] = {L"u", L"e", L"i"};
-
-constexpr uint32_t ListKeys = 65536, ContourKeys = 8192;
-
 template<class Matrix>
 auto Cells(Matrix& matrix) // in the order of the attributes "a" to "i"
 {
@@ -20,7 +16,7 @@ auto Cells(Matrix& matrix) // in the order of the attributes "a" to "i"
 
 void CVX_VornVtel::WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer)
 {
-    PointKeys keys{.list = NewPointKey(ListKeys)};
+    PointKeys keys{.list = NewPointKey(ListKeys), .older = !Since(5)};
     writer.AppendRaw("<path_list");
     WriteAttribute(writer, "emw", object.em_width);
     WriteAttribute(writer, "emh", object.em_height);
@@ -30,9 +26,9 @@ void CVX_VornVtel::WritePathList(const CVX_VornObject& object, CVX_XmlWriter& wr
     for (const auto& contour : object.Path().Subpaths()) {
         keys.contour = NewPointKey(ContourKeys);
         ++keys.index;
-        writer.AppendRaw("<pth");
+        writer.AppendRaw("<").AppendRaw(dialect_.contour_element);
         WriteUnsigned(writer, "i", keys.index);
-        WriteAttribute(writer, "t", contour->nestingRole, Roles);
+        WriteAttribute(writer, "t", contour->nestingRole, RoleLetters);
         WriteUnsigned(writer, "s", keys.contour);
         if (!contour->Points().empty()) {
             points.assign(" pts=\"");
@@ -50,7 +46,7 @@ bool CVX_VornVtel::ReadPathList(CVX_VornObject& object, const CVX_XmlElement& el
     ReadNumber(element, "emh", object.em_height);
     const uint32_t emx = ReadUnsigned(element, "emx");
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
-        if (child.IsNamed("pth"))
+        if (child.IsNamed(dialect_.contour_element))
             ReadPathElement(object, child, emx);
     }
     object.Path().DetachSubpath(); // what is left of a faulty one
@@ -62,10 +58,10 @@ CVX_VornSubpath* CVX_VornVtel::ReadPathElement(CVX_VornObject& object, const CVX
     CVX_XmlNode points;
     if (!element.GetAttribute("pts", points))
         return nullptr;
-    const PointKeys keys{emx, ReadUnsigned(element, "s"), ReadUnsigned(element, "i")};
+    const PointKeys keys{emx, ReadUnsigned(element, "s"), ReadUnsigned(element, "i"), false, !Since(5)};
     CVX_VornSubpath* contour = ReadPointText(points.GetUtf8(), keys, object.Path());
     if (contour)
-        ReadAttribute(element, "t", contour->nestingRole, Roles);
+        ReadAttribute(element, "t", contour->nestingRole, RoleLetters);
     else
         context.error_code = 1;
     return contour;

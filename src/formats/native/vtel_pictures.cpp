@@ -153,7 +153,7 @@ std::string ReadData(const CVX_XmlElement& element)
     ReadNumber(element, "img_h", height);
     ReadNumber(element, "img_d", bits);
     CVX_Image picture;
-    if (width <= 0 || height <= 0 || (bits != 24 && bits != 32) ||
+    if (width <= 0 || height <= 0 || (bits != 8 && bits != 24 && bits != 32) ||
         bytes.size() != uint64_t(width) * uint64_t(height) * uint64_t(bits / 8) ||
         !picture.Allocate(width, height, bits))
         return {};
@@ -184,8 +184,16 @@ bool TakePicture(PictureFiles& files, std::string_view bytes, bool import_copy)
     return true;
 }
 
+// Before version 5, the side file of the program that wrote the document counts for more than where the picture came
+// from. It is copied: it isn't this program's to keep or to delete.
+bool TakeWorkingCopy(PictureFiles& files, const CVX_FilePath& file)
+{
+    const std::string copy = ReadPictureFile(file);
+    return copy != Placeholder() && TakePicture(files, copy, false);
+}
+
 // Takes the picture of an element from the first place that still has it.
-void FindPicture(CVX_VornObjectImage& image, const CVX_XmlElement& element, CVX_VornVtelContext& context)
+void FindPicture(CVX_VornObjectImage& image, const CVX_XmlElement& element, CVX_VornVtelContext& context, bool copy_first)
 {
     // A snapshot names files that are the program's own, and still as they were.
     if (!context.foreign_files) {
@@ -197,7 +205,7 @@ void FindPicture(CVX_VornObjectImage& image, const CVX_XmlElement& element, CVX_
     const CVX_FilePath stored_copy = std::exchange(image.side_file, {});
     image.thumbnail_file = {};
     // A cropped picture stays a part of its main file.
-    if (TakePicture(image, ReadData(element), !image.crop))
+    if (TakePicture(image, ReadData(element), !image.crop) || (copy_first && TakeWorkingCopy(image, stored_copy)))
         return;
 
     // The files that it may have come from, the document's neighbor first. They keep the place that it has.
@@ -210,8 +218,7 @@ void FindPicture(CVX_VornObjectImage& image, const CVX_XmlElement& element, CVX_
     }
     if (IsFile(stored_file) && image.SetPictureFromBuffer(stored_file))
         return;
-    const std::string copy = ReadPictureFile(stored_copy);
-    if (copy != Placeholder() && TakePicture(image, copy, false))
+    if (!copy_first && TakeWorkingCopy(image, stored_copy))
         return;
     if (context.foreign_files) {
         context.AddMissingImage(LastComponent(relative.empty() ? stored_file.GetPath() : relative), image);
@@ -222,15 +229,18 @@ void FindPicture(CVX_VornObjectImage& image, const CVX_XmlElement& element, CVX_
 }
 
 // The same for a pattern. One without a picture is a pattern all the same.
-void FindPicture(CVX_VornPatternFill& fill, const CVX_XmlElement& element, const CVX_VornVtelContext& context)
+void FindPicture(CVX_VornPatternFill& fill, const CVX_XmlElement& element, const CVX_VornVtelContext& context, bool copy_first)
 {
     if (!context.foreign_files) {
         fill.AddRef();
         if (fill.HoldFiles())
             return;
     }
-    fill.side_file = fill.thumbnail_file = {};
-    if (!TakePicture(fill, ReadData(element), true) && !fill.FindPicture())
+    const CVX_FilePath stored_copy = std::exchange(fill.side_file, {});
+    fill.thumbnail_file = {};
+    if (TakePicture(fill, ReadData(element), true) || (copy_first && TakeWorkingCopy(fill, stored_copy)))
+        return;
+    if (!fill.FindPicture())
         TakePicture(fill, Placeholder(), false);
 }
 
@@ -260,7 +270,7 @@ void CVX_VornVtel::WriteImage(const CVX_VornObjectImage& image, CVX_XmlWriter& w
     WritePath(writer, "thumb_src", image.thumbnail_file);
     WritePath(writer, "img_src_tmp", image.side_file);
     WriteSize(image, writer);
-    if (image.crop) {
+    if (image.crop && Since(5)) {
         WriteAttribute(writer, "img_cropl", image.crop->left);
         WriteAttribute(writer, "img_cropr", image.crop->right);
         WriteAttribute(writer, "img_cropt", image.crop->top);
@@ -309,13 +319,13 @@ bool CVX_VornVtel::ReadImage(CVX_VornObjectImage& image, const CVX_XmlElement& e
     ReadObjectAttributes(image, element);
     CVX_Matrix3x3 matrix;
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
-        if (child.IsNamed("path_list"))
+        if (child.IsNamed(dialect_.outline_element) || (child.IsNamed("outlines") && HasAttribute(element, "img_src")))
             ReadPathList(image, child);
         else if (child.IsNamed("transform"))
             ReadTransformInto(matrix, child);
     }
     image.SetMatrix(matrix, StoreMatrix);
-    FindPicture(image, element, context);
+    FindPicture(image, element, context, !Since(5));
     PlaceOnPixels(image);
     image.RefreshCachedPicture();
     ShowObject(image);
@@ -353,7 +363,9 @@ void CVX_VornVtel::WritePatternFill(const CVX_VornObject& object, CVX_XmlWriter&
     WriteSize(fill, writer);
     WriteUnsigned(writer, "img_data_id", fill.data_id);
     WriteUnsigned(writer, "img_data_id2", fill.data_id2);
+    if (Since(3))
     WriteUnsigned(writer, "img_data_id3", fill.data_id3);
+    if (Since(5))
     WriteUnsigned(writer, "img_data_id4", fill.data_id4);
     WriteAttribute(writer, "img_th_w", fill.thumbnail_width);
     WriteAttribute(writer, "img_th_h", fill.thumbnail_height);
@@ -384,7 +396,7 @@ bool CVX_VornVtel::ReadPatternFill(CVX_VornPatternFill& fill, const CVX_XmlEleme
     ReadSideFiles(fill, element);
     fill.data_id3 = ReadUnsigned(element, "img_data_id3");
     fill.data_id4 = ReadUnsigned(element, "img_data_id4");
-    FindPicture(fill, element, context);
+    FindPicture(fill, element, context, !Since(5));
 
     ReadNumber(element, "origin_x", fill.origin_x);
     ReadNumber(element, "origin_y", fill.origin_y);

@@ -51,7 +51,7 @@ void ReadMat(CVX_VornProject& project, const CVX_XmlElement& element)
 
 void CVX_VornVtel::WriteSettings(const CVX_VornProject& project, CVX_XmlWriter& writer)
 {
-    writer.AppendRaw("<vorn5_data");
+    writer.AppendRaw("<").AppendRaw(dialect_.settings_element);
     WriteAttribute(writer, "mat_wu", project.mat_wu);
     WriteAttribute(writer, "mat_hu", project.mat_hu);
     WriteAttribute(writer, "material_wu", project.material_wu);
@@ -63,7 +63,7 @@ void CVX_VornVtel::WriteSettings(const CVX_VornProject& project, CVX_XmlWriter& 
         WriteAttribute(writer, "cut_machine", std::wstring_view(cutter->GetBrandName()));
         WriteAttribute(writer, "cut_model", std::wstring_view(cutter->GetModelName()));
     }
-    WriteAttribute(writer, "tool_type", project.tool_data.tool_type, Tools);
+    WriteAttribute(writer, "tool_type", project.tool_data.tool_type, AttributeWords(Tools).first(dialect_.tools));
     writer.AppendRaw(" >\n");
 
     writer.AppendRaw("<pages");
@@ -74,7 +74,7 @@ void CVX_VornVtel::WriteSettings(const CVX_VornProject& project, CVX_XmlWriter& 
     writer.AppendRaw(">\n");
     for (const auto& page : project.Pages())
         WritePage(*page, writer);
-    writer.AppendRaw("</pages>\n</vorn5_data>\n");
+    writer.AppendRaw("</pages>\n</").AppendRaw(dialect_.settings_element).AppendRaw(">\n");
 }
 
 bool CVX_VornVtel::ReadSettings(CVX_VornProject& project, const CVX_XmlElement& element)
@@ -86,7 +86,7 @@ bool CVX_VornVtel::ReadSettings(CVX_VornProject& project, const CVX_XmlElement& 
         ReadMat(project, element);
     }
     if (!inserts)
-        ReadAttribute(element, "tool_type", project.tool_data.tool_type, Tools);
+        ReadAttribute(element, "tool_type", project.tool_data.tool_type, AttributeWords(Tools).first(dialect_.tools));
 
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
         if (child.IsNamed("pages")) {
@@ -100,7 +100,8 @@ bool CVX_VornVtel::ReadSettings(CVX_VornProject& project, const CVX_XmlElement& 
     int32_t highest = context.highest_page_id;
     for (const auto& page : project.Pages())
         highest = std::max(highest, page->GetId());
-    project.next_page_id = highest + 1;
+    // The history of a project that goes on may hold pages that were deleted.
+    project.next_page_id = inserts ? std::max(project.next_page_id, highest + 1) : highest + 1;
     return true;
 }
 

@@ -57,6 +57,12 @@ void ReadNumbers(GlyphData& glyph, std::span<const GlyphNumber> numbers, const C
         ReadNumber(element, number.name, glyph.*number.value);
 }
 
+// Before version 4 the letters of an arch keep their places, in a horizontal text.
+TextLayout StoredLayout(TextLayout layout, const VtelDialect& dialect)
+{
+    return layout == TextLayout::Arched && dialect.version < 4 ? TextLayout::Horizontal : layout;
+}
+
 } // namespace
 
 // Fonts
@@ -105,19 +111,24 @@ void CVX_VornVtel::WriteGlyph(const CVX_VornObjectGlyph& glyph, CVX_XmlWriter& w
     writer.AppendRaw("<glyph ");
     WriteObjectAttributes(glyph, writer);
     WriteAttribute(writer, "glyph_id", int32_t(glyph.character));
+    if (Since(3))
     WriteAttribute(writer, "line", glyph.line);
     WriteNumbers(glyph, Metrics, writer);
     for (const auto& [name, edge] : EmBounds)
         WriteAttribute(writer, name, glyph.em_bounds.*edge);
-    WriteNumbers(glyph, Justification, writer);
-    WriteAttribute(writer, "fixsm", glyph.sizing, Sizings);
-    WriteNumbers(glyph, Fitting, writer);
-    WriteAttribute(writer, "glyph_type", glyph.layout_kind, GlyphTypes);
+    if (Since(4))
+        WriteNumbers(glyph, Justification, writer);
+    if (Since(5)) {
+        WriteAttribute(writer, "fixsm", glyph.sizing, Sizings);
+        WriteNumbers(glyph, Fitting, writer);
+    }
+    const TextLayout layout = StoredLayout(glyph.layout_kind, dialect_);
+    WriteAttribute(writer, "glyph_type", layout, GlyphTypes);
     writer.AppendRaw(" >\n");
 
     WriteFont(glyph.font, writer);
     WriteMatrix("transform_glypho", glyph.outline_matrix, writer);
-    if (glyph.layout_kind == TextLayout::Arched)
+    if (layout == TextLayout::Arched)
         WriteMatrix("transform_pathr", glyph.arc_matrix, writer);
     WriteOwnElements(glyph, writer);
     WriteHiliteBox(glyph, writer);
@@ -166,7 +177,7 @@ bool CVX_VornVtel::ReadGlyph(CVX_VornObjectGlyph& glyph, const CVX_XmlElement& e
             ReadTransformInto(glyph.arc_matrix, child);
         else if (child.IsNamed("transform"))
             ReadTransformInto(matrix, child);
-        else if (child.IsNamed("path_list"))
+        else if (child.IsNamed(dialect_.outline_element))
             ReadPathList(glyph, child);
         else
             ReadSettingsElement(glyph, child);
@@ -180,17 +191,19 @@ bool CVX_VornVtel::ReadGlyph(CVX_VornObjectGlyph& glyph, const CVX_XmlElement& e
 
 void CVX_VornVtel::WriteGroupText(const CVX_VornObjectGroupText& text, CVX_XmlWriter& writer)
 {
-    const char* name = TextElements[static_cast<size_t>(text.GetLayoutKind())];
+    const char* name = TextElements[static_cast<size_t>(StoredLayout(text.GetLayoutKind(), dialect_))];
     writer.AppendRaw("<").AppendRaw(name).AppendRaw(" ");
     WriteObjectAttributes(text, writer);
+    if (Since(4)) {
     WriteAttribute(writer, "justify", text.alignment, Alignments);
     WriteAttribute(writer, "lspace", text.line_spacing);
-    if (const auto* arch = dynamic_cast<const CVX_VornObjectGroupTextArch*>(&text)) {
+    }
+    if (const auto* arch = dynamic_cast<const CVX_VornObjectGroupTextArch*>(&text); arch && Since(4)) {
         WriteAttribute(writer, "arch_tp", arch->placement, ArchPlacements);
         WriteAttribute(writer, "arch_radius", arch->radius);
         WriteAttribute(writer, "arch_angle", arch->angle);
     }
-    if (text.alignment == LineAlignment::Justified) { // older programs pass over it
+    if (text.alignment == LineAlignment::Justified && Since(5)) { // older programs pass over it
         const CVX_VornTextJustification& justification = text.GetJustification();
         WriteAttribute(writer, "just_mode", static_cast<int32_t>(justification.adjust));
         WriteAttribute(writer, "just_kind", static_cast<int32_t>(justification.width_kind));

@@ -40,6 +40,8 @@ std::wstring CompleteFileName(std::wstring_view name, const FileRequest& request
     std::wstring result(name);
     if (name.empty() || name.back() == L'/' || Matches(filter, extension) || (TakesAll(filter) && !extension.empty()))
         return result;
+    if (request.can_write && request.can_write(result))
+        return result;
 
     std::wstring_view wanted = request.default_extension;
     if (!TakesAll(filter) && !Matches(filter, wanted))

@@ -295,6 +295,7 @@ bool MainWindow::ShowSaveDialog(const std::wstring& name)
     CVX_FileDialogParams params{
         .default_extension = L"plenar", .folder = GetAppFolderSet().my_projects.GetPath(), .name = name};
     params.filters.AddFileType(L"*.plenar");
+    params.can_write = [](const CVX_FilePath& file) { return NewVtelWriterForFile(file) != nullptr; };
     const std::optional<CVX_FileDialogResult> chosen = ChooseFileToSave(params, GetWindow());
     if (!chosen)
         return FinishSave(CloseState::Cancelled);

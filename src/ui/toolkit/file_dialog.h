@@ -20,6 +20,7 @@ struct CVX_FileDialogParams {
     // Draws the marked file in an open dialog. Without it, or when it answers false, pictures are shown.
     std::function<bool(const CVX_FilePath& file, HDC, SIZE room)> draw_preview{};
     bool with_preview = true;
+    std::function<bool(const CVX_FilePath& file)> can_write{}; // names that stay though no filter has their extension
 };
 
 struct CVX_FileDialogResult {

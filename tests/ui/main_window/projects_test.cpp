@@ -312,3 +312,30 @@ TEST(Recovery, MakesProjectsThatAreSafeUntilTheyAreSaved)
     EXPECT_TRUE(GetPreferences().recent_projects.empty());
     files.DeleteAll();
 }
+
+TEST_F(Projects, AreSavedInOlderVersionsByTheirNamesAndComeBack)
+{
+    AddRectangle(1, 2, 3, 4);
+    for (const wchar_t* name : {L"a.vtel2", L"a.vtel3", L"a.vtel4"}) {
+        const CVX_FilePath file = SaveAs(name);
+        ASSERT_TRUE(file.Exists());
+        Command(command::CloseProject);
+        window.OnDropFile(file, 0, 0);
+        ASSERT_EQ(CountProjects(), 1u);
+        ASSERT_EQ(Layers().size(), 1u);
+        ExpectBounds(*Layers()[0], {1, 2, 4, 6});
+
+        window.ImportByType(file);
+        EXPECT_EQ(Project().Pages().size(), 2u);
+        Command(command::Undo);
+        EXPECT_EQ(Project().Pages().size(), 1u);
+    }
+
+    const CVX_FilePath oldest(folder.Path(L"b.vtel"));
+    oldest.WriteAll("<xml><vornatel><cricut_data><group_data><shape/></group_data></cricut_data></vornatel></xml>", true);
+    Open(oldest);
+    EXPECT_EQ(CountProjects(), 2u);
+    NextFile(oldest.GetPath());
+    Command(command::SaveProject); // nothing writes that version
+    EXPECT_EQ(Project().GetPath().GetFileName(), L"b.vtel.plenar");
+}
