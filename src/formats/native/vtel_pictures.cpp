@@ -155,9 +155,11 @@ std::string ReadData(const CVX_XmlElement& element)
     CVX_Image picture;
     if (width <= 0 || height <= 0 || (bits != 8 && bits != 24 && bits != 32) ||
         bytes.size() != uint64_t(width) * uint64_t(height) * uint64_t(bits / 8) ||
-        !picture.Allocate(width, height, bits))
+        !picture.Allocate(width, height, std::max(bits, 24)))
         return {};
-    std::ranges::copy(bytes, picture.pixels.data());
+    const size_t repeats = bits == 8 ? 3 : 1; // gray
+    for (size_t i = 0; i < bytes.size(); ++i)
+        std::fill_n(picture.pixels.data() + i * repeats, repeats, static_cast<uint8_t>(bytes[i]));
     return picture.EncodePng().value_or("");
 }
 

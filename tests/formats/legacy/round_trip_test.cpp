@@ -60,7 +60,8 @@ void ExpectSameLeaf(const CVX_VornObject& read, const CVX_VornObject& stored)
     EXPECT_EQ(Get(read, &CVX_VornObject::GetTool), Get(stored, &CVX_VornObject::GetTool));
     EXPECT_EQ(Get(read, &CVX_VornObject::IsWeld), Get(stored, &CVX_VornObject::IsWeld));
     EXPECT_NEAR(Get(read, &CVX_VornObject::GetShadowSize), Get(stored, &CVX_VornObject::GetShadowSize), 1e-6);
-    EXPECT_LT(FarthestApart(ShownPoints(read), ShownPoints(stored)), 0.02);
+    ASSERT_EQ(read.Path().CountPoints(), stored.Path().CountPoints());
+    EXPECT_LT(stored.Path().CountPoints() > 0 ? FarthestApart(ShownPoints(read), ShownPoints(stored)) : 0, 0.02);
 }
 
 std::set<std::string> NamesIn(const std::string& document) // of elements and attributes
