@@ -246,6 +246,18 @@ void CVX_VornVtelV2::WritePathList(const CVX_VornObject& object, CVX_XmlWriter& 
     WriteOutlines(object, contours, &CVX_VornPathPoint::Origin, writer);
 }
 
+// Readers close contours, and drop their last nodes, by distances between the points as they are stored. So those
+// mustn't be much shorter than the ones that are seen.
+void CVX_VornVtelV2::WriteShape(const CVX_VornObject& shape, CVX_XmlWriter& writer)
+{
+    if (GetLargestScale(shape.GetMatrix()) <= 2)
+        return CVX_VornVtelLayered::WriteShape(shape, writer);
+    const ObjectPtr baked = shape.Clone(CloneGeometry | CloneId);
+    baked->RefreshGeometry(0); // without what the shape lies in
+    baked->ApplyIdentity(BakePoints);
+    CVX_VornVtelLayered::WriteShape(*baked, writer);
+}
+
 // A letter on a path is placed by its outline matrix alone, so its points go back into the units of the font.
 void CVX_VornVtelV2::WriteGlyph(const CVX_VornObjectGlyph& glyph, CVX_XmlWriter& writer)
 {

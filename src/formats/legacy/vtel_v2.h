@@ -8,6 +8,7 @@ public:
     CVX_VornVtelV2();
 
     void WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer) override;
+    void WriteShape(const CVX_VornObject& shape, CVX_XmlWriter& writer) override;
     void WriteGlyph(const CVX_VornObjectGlyph& glyph, CVX_XmlWriter& writer) override;
 
 private:

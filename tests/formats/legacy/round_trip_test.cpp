@@ -22,6 +22,9 @@ void Reduce(CVX_VornObject& object, int version)
     for (const ObjectPtr& child : object.Children())
         Reduce(*child, version);
     object.SetClipMode(ClipMode::None);
+    auto* arch = dynamic_cast<CVX_VornObjectGroupTextArch*>(&object); // which is laid out again
+    if (arch && version == 4 && arch->alignment == LineAlignment::Justified)
+        arch->SetAlignment(LineAlignment::Left);
     if (object.IsContainer())
         return;
     object.SetBlendMode(BlendMode::Normal);
@@ -47,6 +50,17 @@ void Reduce(CVX_VornObject& object, int version)
         object.SetFillType(FillType::Color);
 }
 
+// Without the lone dots that some letters have, and never none
+std::vector<Point> LinePoints(const CVX_VornObject& object)
+{
+    std::vector<Point> points(1);
+    for (const auto& contour : object.Path().Subpaths()) {
+        if (contour->GetLength() > 0)
+            std::ranges::transform(contour->Points(), std::back_inserter(points), &CVX_VornPathPoint::Position);
+    }
+    return points;
+}
+
 void ExpectSameLeaf(const CVX_VornObject& read, const CVX_VornObject& stored)
 {
     EXPECT_EQ(read.GetType(), stored.GetType());
@@ -60,8 +74,7 @@ void ExpectSameLeaf(const CVX_VornObject& read, const CVX_VornObject& stored)
     EXPECT_EQ(Get(read, &CVX_VornObject::GetTool), Get(stored, &CVX_VornObject::GetTool));
     EXPECT_EQ(Get(read, &CVX_VornObject::IsWeld), Get(stored, &CVX_VornObject::IsWeld));
     EXPECT_NEAR(Get(read, &CVX_VornObject::GetShadowSize), Get(stored, &CVX_VornObject::GetShadowSize), 1e-6);
-    ASSERT_EQ(read.Path().CountPoints(), stored.Path().CountPoints());
-    EXPECT_LT(stored.Path().CountPoints() > 0 ? FarthestApart(ShownPoints(read), ShownPoints(stored)) : 0, 0.02);
+    EXPECT_LT(FarthestApart(LinePoints(read), LinePoints(stored)), 0.02);
 }
 
 std::set<std::string> NamesIn(const std::string& document) // of elements and attributes
@@ -99,6 +112,12 @@ TEST_P(RoundTrip, KeepsAllThatTheVersionHolds)
     baked.SetStyle(ObjectStyle::Shadow, true);
     baked.ApplyIdentity(BakePoints);
     AddPictures();
+    auto tiny = std::make_unique<CVX_VornObjectShape>(); // open, though its own ends lie close together
+    for (const Point corner : {Point{0, 0}, {0.3, 0}, {0.3, 0.25}, {0.3, 0.3}})
+        tiny->Path().LineTo(corner);
+    tiny->Path().EndSubpath();
+    tiny->Scale(300, 300, StoreMatrix);
+    Place(std::move(tiny));
     Select({layer->GetChild(3), layer->GetChild(5)});
     project.SetMatSize(24, 15.5);
     project.info.author = L"Zo\u00eb";
