@@ -144,7 +144,7 @@ bool MainWindow::OpenOrImportFile(const CVX_FilePath& file)
 void MainWindow::OpenDroppedFile(const CVX_FilePath& file)
 {
     if (file.HasExtension({L"vtel5", L"qd5", L"ypr5", L"ylm5", L"xnep", L"hbtq", L"plenar", L"vtel4", L"qd4", L"ypr4",
-                           L"ylm4", L"vtel3", L"vtel2"}))
+                           L"ylm4", L"vtel3", L"vtel2", L"vtel"}))
         OpenProjectFile(file, OpenFlag::AskToSave);
     else if (const std::wstring type = GetDrawingType(file); !type.empty())
         ImportFileByType(file, type);

@@ -320,7 +320,7 @@ TEST_F(Projects, AreSavedInOlderVersionsByTheirNamesAndComeBack)
         const CVX_FilePath file = SaveAs(name);
         ASSERT_TRUE(file.Exists());
         Command(command::CloseProject);
-        window.OnDropFile(file, 0, 0);
+        DropFiles(window.GetWindow(), 300, 300, {file.GetPath()});
         ASSERT_EQ(CountProjects(), 1u);
         ASSERT_EQ(Layers().size(), 1u);
         ExpectBounds(*Layers()[0], {1, 2, 4, 6});
@@ -333,8 +333,9 @@ TEST_F(Projects, AreSavedInOlderVersionsByTheirNamesAndComeBack)
 
     const CVX_FilePath oldest(folder.Path(L"b.vtel"));
     oldest.WriteAll("<xml><vornatel><cricut_data><group_data><shape/></group_data></cricut_data></vornatel></xml>", true);
-    Open(oldest);
-    EXPECT_EQ(CountProjects(), 2u);
+    Command(command::CloseProject);
+    DropFiles(window.GetWindow(), 300, 300, {oldest.GetPath()});
+    ASSERT_EQ(CountProjects(), 1u);
     NextFile(oldest.GetPath());
     Command(command::SaveProject); // nothing writes that version
     EXPECT_EQ(Project().GetPath().GetFileName(), L"b.vtel.plenar");
