@@ -80,7 +80,8 @@ void CVX_VornVtelOlder::ReadSettingsElement(CVX_VornObject& object, const CVX_Xm
     constexpr std::pair<const char*, int> FirstVersions[] = {
         {"rhinestone", 2}, {"lattice", 2}, {"pattern_fill", 2}, {"gradient_fill", 3}, {"linefill", 4}, {"pierce", 4},
     };
-    const bool is_shape = object.GetType() == CVX_VornObjectType::Shape || object.GetType() == CVX_VornObjectType::Glyph;
+    const bool is_shape =
+        object.GetType() == CVX_VornObjectType::Shape || object.GetType() == CVX_VornObjectType::Glyph;
     if (is_shape && IsFirstGeneration() && element.IsNamed("gradient_fill"))
         return;
     for (const auto& [name, version] : FirstVersions) {

@@ -55,9 +55,7 @@ void StartLayerElement(const char* name, const CVX_VornObject& object, CVX_XmlWr
 
 } // namespace
 
-CVX_VornVtelV2::CVX_VornVtelV2() : CVX_VornVtelLayered(Version2)
-{
-}
+CVX_VornVtelV2::CVX_VornVtelV2() : CVX_VornVtelLayered(Version2) {}
 
 // Reading: the settings
 

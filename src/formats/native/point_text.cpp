@@ -104,7 +104,8 @@ Point GetPointOffset(const PointKeys& keys, uint32_t ordinal)
         return {};
     const uint32_t base_x = Term(keys.list ^ keys.contour << 1, keys.index) & (keys.older ? 0x7FF : 0xFFF);
     const uint32_t base_y = Term(keys.list >> 2 ^ keys.contour, keys.index + 7);
-    return {double(base_x + Term(keys.list, 2 * ordinal)), double(base_y + Term(keys.list + keys.contour, 2 * ordinal + 1))};
+    return {double(base_x + Term(keys.list, 2 * ordinal)),
+            double(base_y + Term(keys.list + keys.contour, 2 * ordinal + 1))};
 }
 
 void AppendCoordinate(std::string& out, double number)

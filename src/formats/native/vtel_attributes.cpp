@@ -127,26 +127,28 @@ void CVX_VornVtel::WriteObjectAttributes(const CVX_VornObject& object, CVX_XmlWr
     WriteAttribute(writer, "id", object.GetId());
     WriteObjectLabels(object, writer);
 
-    WriteAttribute(writer, "fill_type", Get(style, &CVX_VornObject::GetFillType), AttributeWords(FillTypes).first(dialect_.fill_types));
+    WriteAttribute(writer, "fill_type", Get(style, &CVX_VornObject::GetFillType),
+                   AttributeWords(FillTypes).first(dialect_.fill_types));
     WriteColor(writer, "fill_color", Get(style, &CVX_VornObject::GetFillColor));
     if (Since(4))
-    WriteAttribute(writer, "fill_alpha", Get(style, &CVX_VornObject::GetFillOpacity));
+        WriteAttribute(writer, "fill_alpha", Get(style, &CVX_VornObject::GetFillOpacity));
     WriteAttribute(writer, "stroke_type", Get(style, &CVX_VornObject::GetStrokeType), StrokeTypes);
     WriteColor(writer, "stroke_color", Get(style, &CVX_VornObject::GetStrokeColor));
     if (Since(4)) {
-    WriteAttribute(writer, "stroke_alpha", Get(style, &CVX_VornObject::GetStrokeOpacity));
-    WriteAttribute(writer, "stroke_width", Get(style, &CVX_VornObject::GetStrokeWidth));
-    WriteAttribute(writer, "stroke_miter", Get(style, &CVX_VornObject::GetMiterLimit));
-    WriteAttribute(writer, "stroke_cap", Get(style, &CVX_VornObject::GetStrokeCap), StrokeCaps);
-    WriteAttribute(writer, "stroke_join", Get(style, &CVX_VornObject::GetStrokeJoin), StrokeJoins);
-}
+        WriteAttribute(writer, "stroke_alpha", Get(style, &CVX_VornObject::GetStrokeOpacity));
+        WriteAttribute(writer, "stroke_width", Get(style, &CVX_VornObject::GetStrokeWidth));
+        WriteAttribute(writer, "stroke_miter", Get(style, &CVX_VornObject::GetMiterLimit));
+        WriteAttribute(writer, "stroke_cap", Get(style, &CVX_VornObject::GetStrokeCap), StrokeCaps);
+        WriteAttribute(writer, "stroke_join", Get(style, &CVX_VornObject::GetStrokeJoin), StrokeJoins);
+    }
     if (const auto* pen = Get<const CVX_VornPen*>(style, &CVX_VornObject::GetPen)) {
         WriteColor(writer, "stroke_pen_color", pen->color);
         WriteAttribute(writer, "stroke_pen_name", std::wstring_view(pen->name));
         WriteAttribute(writer, "stroke_pen_set_name", std::wstring_view(pen->set_name));
     }
 
-    WriteAttribute(writer, "cutdraw_type", Get(style, &CVX_VornObject::GetCutDrawType), AttributeWords(CutDrawTypes).first(dialect_.cutdraw_types));
+    WriteAttribute(writer, "cutdraw_type", Get(style, &CVX_VornObject::GetCutDrawType),
+                   AttributeWords(CutDrawTypes).first(dialect_.cutdraw_types));
     WriteAttribute(writer, "style", Get(style, &CVX_VornObject::GetStyle), Styles);
     WriteAttribute(writer, "shadow_type", Get(style, &CVX_VornObject::GetShadowType), ShadowTypes);
     WriteAttribute(writer, "shadow_size", Get(style, &CVX_VornObject::GetShadowSize) * ShadowFactor(object, dialect_));
@@ -158,7 +160,7 @@ void CVX_VornVtel::WriteObjectAttributes(const CVX_VornObject& object, CVX_XmlWr
     }
     WriteAttribute(writer, "weld", Get(style, &CVX_VornObject::IsWeld));
     if (Since(4))
-    WriteAttribute(writer, "tool", Get(style, &CVX_VornObject::GetTool));
+        WriteAttribute(writer, "tool", Get(style, &CVX_VornObject::GetTool));
     WriteAttribute(writer, "perm_group", object.permanent_group);
     WriteAttribute(writer, "path_object", object.GetGuidePath() != nullptr);
     WriteAttribute(writer, "rotate_type", object.GetRotateType(), RotateTypes);
@@ -190,7 +192,8 @@ bool CVX_VornVtel::ReadObjectAttributes(CVX_VornObject& object, const CVX_XmlEle
     }
     ReadObjectLabels(object, element);
 
-    if (const auto type = ReadWord<FillType>(element, "fill_type", AttributeWords(FillTypes).first(dialect_.fill_types)))
+    if (const auto type =
+            ReadWord<FillType>(element, "fill_type", AttributeWords(FillTypes).first(dialect_.fill_types)))
         object.SetFillType(*type);
     if (const auto color = ReadColor(element, "fill_color"))
         object.SetFillColor(*color);
@@ -214,7 +217,8 @@ bool CVX_VornVtel::ReadObjectAttributes(CVX_VornObject& object, const CVX_XmlEle
         object.SetStrokeJoin(*join);
     ReadPen(object, element);
 
-    const auto cutdraw_type = ReadWord<CutDrawType>(element, "cutdraw_type", AttributeWords(CutDrawTypes).first(dialect_.cutdraw_types));
+    const auto cutdraw_type =
+        ReadWord<CutDrawType>(element, "cutdraw_type", AttributeWords(CutDrawTypes).first(dialect_.cutdraw_types));
     if (cutdraw_type)
         object.SetCutDrawType(*cutdraw_type);
     if (const auto style = ReadWord<ObjectStyle>(element, "style", Styles))

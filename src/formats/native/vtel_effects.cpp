@@ -62,7 +62,7 @@ void CVX_VornVtel::WriteRhinestone(const CVX_VornObject& object, CVX_XmlWriter& 
     WriteAttribute(writer, "sizemm", settings->sizemm);
     WriteAttribute(writer, "spacingmm", settings->spacingmm);
     if (Since(5))
-    WriteAttribute(writer, "aa", settings->aa);
+        WriteAttribute(writer, "aa", settings->aa);
     WriteAttribute(writer, "fill", settings->fill);
     if (settings->aa && Since(5)) { // how, which older programs pass over
         WriteAttribute(writer, "threshold", settings->threshold);
@@ -182,7 +182,8 @@ bool CVX_VornVtel::ReadGradientFill(CVX_VornGradient& gradient, const CVX_XmlEle
                   [&](const std::string& name, double& number) { ReadNumber(element, name.c_str(), number); });
     for (const PointNames& names : BasePoints) {
         if (!Since(names.placed_since))
-            gradient.displayed.*names.point = gradient.applied.*names.point = gradient.matrix.Map(gradient.base.*names.point);
+            gradient.displayed.*names.point = gradient.applied.*names.point =
+                                                  gradient.matrix.Map(gradient.base.*names.point);
     }
     std::vector<GradientStop> stops;
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {

@@ -44,7 +44,8 @@ constexpr struct {
 
 ObjectPtr CVX_VornVtel::CreateObjectForElement(const CVX_XmlElement& element)
 {
-    const auto kind = std::ranges::find_if(Kinds, [&](const auto& each) { return element.IsNamed(each.element) && Since(each.since); });
+    const auto kind = std::ranges::find_if(
+        Kinds, [&](const auto& each) { return element.IsNamed(each.element) && Since(each.since); });
     ObjectPtr object = kind != std::end(Kinds) ? kind->create() : New<CVX_VornObjectShape>();
     return ReadObjectElement(*object, element) ? std::move(object) : nullptr;
 }

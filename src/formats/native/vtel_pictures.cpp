@@ -195,7 +195,8 @@ bool TakeWorkingCopy(PictureFiles& files, const CVX_FilePath& file)
 }
 
 // Takes the picture of an element from the first place that still has it.
-void FindPicture(CVX_VornObjectImage& image, const CVX_XmlElement& element, CVX_VornVtelContext& context, bool copy_first)
+void FindPicture(CVX_VornObjectImage& image, const CVX_XmlElement& element, CVX_VornVtelContext& context,
+                 bool copy_first)
 {
     // A snapshot names files that are the program's own, and still as they were.
     if (!context.foreign_files) {
@@ -231,7 +232,8 @@ void FindPicture(CVX_VornObjectImage& image, const CVX_XmlElement& element, CVX_
 }
 
 // The same for a pattern. One without a picture is a pattern all the same.
-void FindPicture(CVX_VornPatternFill& fill, const CVX_XmlElement& element, const CVX_VornVtelContext& context, bool copy_first)
+void FindPicture(CVX_VornPatternFill& fill, const CVX_XmlElement& element, const CVX_VornVtelContext& context,
+                 bool copy_first)
 {
     if (!context.foreign_files) {
         fill.AddRef();
@@ -366,9 +368,9 @@ void CVX_VornVtel::WritePatternFill(const CVX_VornObject& object, CVX_XmlWriter&
     WriteUnsigned(writer, "img_data_id", fill.data_id);
     WriteUnsigned(writer, "img_data_id2", fill.data_id2);
     if (Since(3))
-    WriteUnsigned(writer, "img_data_id3", fill.data_id3);
+        WriteUnsigned(writer, "img_data_id3", fill.data_id3);
     if (Since(5))
-    WriteUnsigned(writer, "img_data_id4", fill.data_id4);
+        WriteUnsigned(writer, "img_data_id4", fill.data_id4);
     WriteAttribute(writer, "img_th_w", fill.thumbnail_width);
     WriteAttribute(writer, "img_th_h", fill.thumbnail_height);
     if (!is_snapshot) {

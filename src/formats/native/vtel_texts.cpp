@@ -112,7 +112,7 @@ void CVX_VornVtel::WriteGlyph(const CVX_VornObjectGlyph& glyph, CVX_XmlWriter& w
     WriteObjectAttributes(glyph, writer);
     WriteAttribute(writer, "glyph_id", int32_t(glyph.character));
     if (Since(3))
-    WriteAttribute(writer, "line", glyph.line);
+        WriteAttribute(writer, "line", glyph.line);
     WriteNumbers(glyph, Metrics, writer);
     for (const auto& [name, edge] : EmBounds)
         WriteAttribute(writer, name, glyph.em_bounds.*edge);
@@ -195,8 +195,8 @@ void CVX_VornVtel::WriteGroupText(const CVX_VornObjectGroupText& text, CVX_XmlWr
     writer.AppendRaw("<").AppendRaw(name).AppendRaw(" ");
     WriteObjectAttributes(text, writer);
     if (Since(4)) {
-    WriteAttribute(writer, "justify", text.alignment, Alignments);
-    WriteAttribute(writer, "lspace", text.line_spacing);
+        WriteAttribute(writer, "justify", text.alignment, Alignments);
+        WriteAttribute(writer, "lspace", text.line_spacing);
     }
     if (const auto* arch = dynamic_cast<const CVX_VornObjectGroupTextArch*>(&text); arch && Since(4)) {
         WriteAttribute(writer, "arch_tp", arch->placement, ArchPlacements);

@@ -21,8 +21,8 @@ struct FileRequest {
     std::wstring folder{}; // to begin in; empty: the last one
     std::wstring name{};   // to begin with
     std::vector<FileFilter> filters{};
-    size_t chosen_filter = 0;         // in and out
-    std::wstring default_extension{}; // without "."; empty: that of the chosen filter
+    size_t chosen_filter = 0;                                  // in and out
+    std::wstring default_extension{};                          // without "."; empty: that of the chosen filter
     std::function<bool(const std::wstring& name)> can_write{}; // names that stay though no filter has their extension
 
     // Draws a picture of the file that is marked; false: there is none.

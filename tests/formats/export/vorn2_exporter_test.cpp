@@ -31,7 +31,9 @@ TEST_F(Vorn2Exporter, WritesALayerForEachOutlineThatIsCut)
 <page_data name="Page 1" />
 <layers_data d1=")"));
 
-    const auto child = [](const CVX_XmlElement& element, int index = 0) { return CVX_XmlNodeList(element).Item(index); };
+    const auto child = [](const CVX_XmlElement& element, int index = 0) {
+        return CVX_XmlNodeList(element).Item(index);
+    };
     CVX_XmlReader outer, inner;
     CVX_XmlNode length, data;
     ASSERT_TRUE(outer.OpenMemory(written));

@@ -17,8 +17,11 @@ TEST_F(Documents, OfOlderVersionsAreReadWhateverIsInThem)
     RegisterOnce();
     RegisterMediaImporters();
     FillPage(page);
-    for (const auto& [written_as, read_as] :
-         {std::pair(L"vtel", L"vtel"), {L"vtel2", L"vtel2"}, {L"vtel2", L"vtel3"}, {L"vtel3", L"vtel3"}, {L"vtel4", L"vtel4"}}) {
+    for (const auto& [written_as, read_as] : {std::pair(L"vtel", L"vtel"),
+                                              {L"vtel2", L"vtel2"},
+                                              {L"vtel2", L"vtel3"},
+                                              {L"vtel3", L"vtel3"},
+                                              {L"vtel4", L"vtel4"}}) {
         const CVX_FilePath whole(folder.Path(std::wstring(L"whole.") + written_as));
         const CVX_FilePath damaged(folder.Path(std::wstring(L"damaged.") + read_as));
         ASSERT_TRUE(whole.HasExtension({L"vtel"}) ? whole.WriteAll(Version1, true)

@@ -7,8 +7,6 @@
 #include "formats/native/vtel_versions.h"
 #include "testing/disk.h"
 
-
-
 template<class Value>
 Value Get(const CVX_VornObject& object, Agreement (CVX_VornObject::*getter)(Value&) const)
 {

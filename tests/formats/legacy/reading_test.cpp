@@ -177,7 +177,8 @@ TEST_F(OlderDocuments, GroupsFindTheirMembers)
          "shape b,group{group{shape c,shape a}}"},
         {L"vtel3", Layers(Folder("F", Shape(7) + Group(9, {3}) + Group(8, {}), a + b) + c),
          "group F{shape a,shape b},shape c"},
-        {L"vtel3", Layers(Folder("F", "", a + Folder("G", "<group_path/>", b))), "folder F{shape a,on_path G{shape b}}"},
+        {L"vtel3", Layers(Folder("F", "", a + Folder("G", "<group_path/>", b))),
+         "folder F{shape a,on_path G{shape b}}"},
     };
     for (const auto& [extension, document, tree] : cases) {
         ASSERT_TRUE(Load(extension, document));
@@ -202,7 +203,8 @@ TEST_F(OlderDocuments, GroupsThatListEachOtherNestOnlySoDeep)
         folders += Folder("", Group(id, {id + 1}), "");
         groups += Group(id, {id - 1});
     }
-    for (const std::string& document : {Layers(folders), Layers(Layer("a", Shape(1)), "<groups>" + groups + "</groups>")}) {
+    for (const std::string& document :
+         {Layers(folders), Layers(Layer("a", Shape(1)), "<groups>" + groups + "</groups>")}) {
         ASSERT_TRUE(Load(L"vtel2", document));
         EXPECT_TRUE(CVX_VornVtelWriter().Save(CVX_FilePath(folder.Path(L"a.vtel5")), project, OmitPreview));
     }
@@ -243,9 +245,10 @@ TEST_F(OlderDocuments, AttributesMeanWhatTheirVersionSays)
 
 TEST_F(OlderDocuments, ContoursTakeWhatMakesSense)
 {
-    ASSERT_TRUE(Load(L"vtel2", Layers(Layer("a", "<shape><outlines emx='5'><path/>"
-                                                 "<path><pt/><pt t='co' x='1'/><pt t='co' x='2'/><pt x='3.5' a='y'/>"
-                                                 "<pt t='co'/><pt x='4'/><pt t='c' x='5'/></path></outlines></shape>"))));
+    ASSERT_TRUE(
+        Load(L"vtel2", Layers(Layer("a", "<shape><outlines emx='5'><path/>"
+                                         "<path><pt/><pt t='co' x='1'/><pt t='co' x='2'/><pt x='3.5' a='y'/>"
+                                         "<pt t='co'/><pt x='4'/><pt t='c' x='5'/></path></outlines></shape>"))));
     ASSERT_EQ(Object({0}).Path().Subpaths().size(), 1u);
     const auto& points = Object({0}).Path().Subpaths()[0]->Points();
     ASSERT_EQ(points.size(), 5u);
@@ -286,8 +289,8 @@ TEST_F(OlderDocuments, PicturesComeFromTheFirstPlaceThatHasThemAndFilesStay)
     const CVX_FilePath copy(folder.Path(L"copy.png")), source(folder.Path(L"source.png"));
     ASSERT_TRUE(copy.WriteAll(picture(3), true) && source.WriteAll(picture(4), true));
     const std::string from_source = " img_src2='" + ToUtf8(source.GetPath()) + "'";
-    const std::string from_copy = " img_src_tmp='" + ToUtf8(copy.GetPath()) + "' thumb_src='" +
-                                  ToUtf8(source.GetPath()) + "'" + from_source;
+    const std::string from_copy =
+        " img_src_tmp='" + ToUtf8(copy.GetPath()) + "' thumb_src='" + ToUtf8(source.GetPath()) + "'" + from_source;
     const std::pair<std::string, int> cases[] = {
         {"img_data='" + CVX_Base64Codec::Encode(picture(2)) + "'" + from_copy, 2},
         {"img_data='AAAA'" + from_copy, 3},

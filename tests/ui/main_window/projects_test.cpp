@@ -332,7 +332,8 @@ TEST_F(Projects, AreSavedInOlderVersionsByTheirNamesAndComeBack)
     }
 
     const CVX_FilePath oldest(folder.Path(L"b.vtel"));
-    oldest.WriteAll("<xml><vornatel><cricut_data><group_data><shape/></group_data></cricut_data></vornatel></xml>", true);
+    oldest.WriteAll("<xml><vornatel><cricut_data><group_data><shape/></group_data></cricut_data></vornatel></xml>",
+                    true);
     Command(command::CloseProject);
     DropFiles(window.GetWindow(), 300, 300, {oldest.GetPath()});
     ASSERT_EQ(CountProjects(), 1u);

@@ -31,7 +31,10 @@ constexpr double Farthest = 32 * EmSize; // no real outline leaves its em by so 
 constexpr double FittingStep = 4, FittingThreshold = 1;
 
 struct EnginePen {
-    static Point Near(Point at) { return {std::clamp(at.x, -Farthest, Farthest), std::clamp(at.y, -Farthest, Farthest)}; }
+    static Point Near(Point at)
+    {
+        return {std::clamp(at.x, -Farthest, Farthest), std::clamp(at.y, -Farthest, Farthest)};
+    }
 
     void MoveTo(Point to) { path.AddMoveTo(pen = Near(to)); }
     void LineTo(Point to) { path.AddLineTo(pen = Near(to)); }

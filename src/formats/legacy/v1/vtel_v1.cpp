@@ -9,9 +9,7 @@
 // A little more than 96 / 56; designs have had this size ever since.
 static constexpr double ModelToInternalUnits = 1.71526586620926;
 
-CVX_VornVtelV1::CVX_VornVtelV1() : CVX_VornVtelOlder(Version1)
-{
-}
+CVX_VornVtelV1::CVX_VornVtelV1() : CVX_VornVtelOlder(Version1) {}
 
 // The size of the mat in the file isn't the project's.
 bool CVX_VornVtelV1::ReadDocumentData(CVX_VornProject& project, const CVX_XmlElement& element)
