@@ -2,16 +2,20 @@
 #include "platform/system/text.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
+#include "ui/library/library_window.h"
 
 #include <string_view>
 
 namespace {
 
-// An edit box keeps what writes and edits text; the rest of the keys with Ctrl are the program's also there.
+// An edit box keeps what writes and edits text; the rest of the keys with Ctrl are the program's also there. The
+// same goes for all of the library window, whose keys must not move or delete objects.
 bool MayBeCommand(const MSG& message)
 {
     const std::wstring window_class = GetClassNameW(message.hwnd);
-    if (!EqualsIgnoreCase(window_class, L"EDIT"))
+    const CVX_VornMyLibraryDialog* library = CVX_VornMyLibraryDialog::Get();
+    const bool is_in_library = library && GetAncestor(message.hwnd, GA_ROOT) == library->GetWindow();
+    if (!is_in_library && !EqualsIgnoreCase(window_class, L"EDIT"))
         return !window_class.empty();
     constexpr std::wstring_view edit_keys = L"ACVX";
     return message.message == WM_KEYDOWN && GetKeyState(VK_CONTROL) < 0 &&

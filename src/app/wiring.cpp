@@ -22,6 +22,7 @@
 #include "ui/design_dialogs/styles/style_dialogs.h"
 #include "ui/main_window/older_program.h"
 #include "ui/printcut/machine_dialogs.h"
+#include "ui/library/browsers.h"
 #include "ui/toolkit/color_button.h"
 #include "ui/toolkit/color_picker/color_picker.h"
 #include "ui/workspace/panel_dialogs.h"
@@ -81,6 +82,8 @@ void WireLayers()
     PickColor = RunColorPicker;
     RunGradientDialog = EditGradient;
     RunPenColorDialog = ChoosePen;
+    RunPatternBrowser = ChoosePatternFill;
+    RunMatTemplateBrowser = [](CVX_VornWorkspaceUI& workspace) { ChooseMatTemplate(workspace); };
     RunLineStyleDialog = EditLineStyle;
     RunJustificationDialog = EditJustification;
 }

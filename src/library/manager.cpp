@@ -142,6 +142,12 @@ CVX_VornFileEntry& CVX_VornMyLibraryManager::LoadTestFolder()
 
 // Folders
 
+CVX_VornFileEntry& CVX_VornMyLibraryManager::FindFirstEntryOf(CVX_VornFileEntry& folder)
+{
+    CVX_VornFileEntry* first = root_.FindFolder(folder.file);
+    return first ? *first : folder;
+}
+
 CVX_VornFileEntry& CVX_VornMyLibraryManager::OpenFolder(CVX_VornFileEntry& folder)
 {
     if (folder.subkind == FolderKind::Favorites) {
@@ -154,7 +160,7 @@ CVX_VornFileEntry& CVX_VornMyLibraryManager::OpenFolder(CVX_VornFileEntry& folde
     if (folder.IsVirtualFolder() || folder.file.IsEmpty())
         return folder;
 
-    CVX_VornFileEntry& first = *root_.FindFolder(folder.file);
+    CVX_VornFileEntry& first = FindFirstEntryOf(folder);
     VisitedFolders visited;
     if (!first.is_built_in)
         ScanSubfolders(first, visited);
@@ -257,7 +263,7 @@ void CVX_VornMyLibraryManager::IndexLibraryFolders()
 void CVX_VornMyLibraryManager::IndexFolder(CVX_VornFileEntry& folder)
 {
     const bool is_on_disk = folder.IsFolder() && !folder.IsVirtualFolder() && !folder.file.IsEmpty();
-    if (is_on_disk && !folder.is_scanned && root_.FindFolder(folder.file) == &folder)
+    if (is_on_disk && !folder.is_scanned && &FindFirstEntryOf(folder) == &folder)
         ScanFolder(folder);
     // Reading a file can delete and add entries of files and bundles anywhere, but none of real folders.
     EntryLinks below = folder.Subfolders();

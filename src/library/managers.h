@@ -22,9 +22,9 @@ public:
     CVX_VornFileEntry* GetUserFolder() const { return user_folder_; } // "My Designs" and its like
 
     // Folders
-    // Brings one of any kind up to date. The result holds its files: it is another one when the same folder of the disk
-    // stands twice in the tree, through a shortcut.
-    CVX_VornFileEntry& OpenFolder(CVX_VornFileEntry& folder);
+    // The entry that holds its files: another one when a shortcut makes a folder of the disk stand twice in the tree.
+    CVX_VornFileEntry& FindFirstEntryOf(CVX_VornFileEntry& folder);
+    CVX_VornFileEntry& OpenFolder(CVX_VornFileEntry& folder); // that entry, brought up to date
     // The entry of a folder, or of the folder of a file, with the levels above it that were missing. Null outside the
     // folders of this branch.
     CVX_VornFileEntry* AddFolder(const CVX_FilePath& path);

@@ -11,7 +11,7 @@
 #include "ui/main_window/main_window.h"
 #include "undo/project_history.h"
 
-// It starts with the default preferences and without a project, and ends without a question.
+// It starts with the default preferences, without library window and project, and ends without a question.
 class RunningProgram {
 public:
     // `prepare` runs when there is a platform and no window yet: for SetScreen, preferences and answers.
@@ -63,6 +63,7 @@ private:
             WireLayers();
             application.OnAppInit();
             GetPreferences().SetDefaults();
+            GetPreferences().shapes_window_shown = false;
             CVX_VornRecentEntries().Save();
             CurrentGlyphAttributes = {};
             GetDefaultStyle() = {};

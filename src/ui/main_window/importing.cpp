@@ -9,6 +9,7 @@
 #include "foundation/zip_reader.h"
 #include "platform/system/text.h"
 #include "ui/file_dialogs/part_choice_dialog.h"
+#include "ui/library/library_window.h"
 #include "ui/main_window/main_window.h"
 #include "ui/main_window/traced_picture.h"
 #include "ui/toolkit/message_box.h"
@@ -195,9 +196,16 @@ bool MainWindow::ImportZipArchive(const CVX_FilePath& archive)
     std::wstring failed = archive.GetFileName();
     RunWorker({.parent = GetWindow()},
               [&](CVX_ProgressHUD&) { unpacked = UnzipArchive(archive, folder, true, &failed); });
-    if (!unpacked)
+    if (!unpacked) {
         ShowErrorMessageById(GetWindow(), 133, 61103, failed);
-    return unpacked;
+        return false;
+    }
+    if (CVX_FilePath inner; entries.GetCommonPrefix() &&
+                            inner.CombineFolder(entries.names[0].substr(0, entries.names[0].find(L'/')), *site) &&
+                            inner.IsFolder())
+        folder = inner;
+    library_window_->ShowFolder(folder);
+    return true;
 }
 
 // ---- From other programs ----

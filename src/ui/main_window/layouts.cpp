@@ -2,6 +2,7 @@
 
 #include "foundation/memory_bitmap.h"
 #include "foundation/settings/preferences.h"
+#include "ui/library/library_window.h"
 #include "ui/main_window/main_window.h"
 #include "ui/panels/panel.h"
 
@@ -20,6 +21,30 @@ void PlaceWindow(MainWindow& window, const CVX_Rect& place, bool maximized)
         ShowWindow(window.GetWindow(), SW_MAXIMIZE);
 }
 
+// Inside the work area. Without a place of its own it lies in the lower right corner of the main window's.
+void PlaceLibraryWindow(MainWindow& window, CVX_Rect place, bool shown)
+{
+    constexpr int height = 300, least_width = 400;
+    if (place.IsEmpty()) {
+        const CVX_Rect main = window.GetNormalRect();
+        place = {main.right - std::max(main.Width() / 2, least_width), main.bottom - height, main.right, main.bottom};
+    }
+    MONITORINFO monitor;
+    if (GetMonitorInfoW(MonitorFromRect(place, MONITOR_DEFAULTTONEAREST), monitor)) {
+        const CVX_Rect& work = monitor.rcWork;
+        const SIZE size = {std::min(place.Width(), work.Width()), std::min(place.Height(), work.Height())};
+        const int left = std::clamp(place.left, work.left, work.right - size.cx);
+        const int top = std::clamp(place.top, work.top, work.bottom - size.cy);
+        place = {left, top, left + size.cx, top + size.cy};
+    }
+    CVX_VornMyLibraryDialog& library = window.GetMyLibraryDialog();
+    library.FitRectToMonitor(place, false);
+    GetPreferences().shapes_window_shown = shown;
+    if (IsWindowVisible(window.GetWindow()))
+        ShowWindow(library.GetWindow(), shown ? SW_SHOWNOACTIVATE : SW_HIDE);
+    window.Notify(Change::Switches);
+}
+
 void PlaceDefaultWindows(MainWindow& window)
 {
     const CVX_VornPreferences& preferences = GetPreferences();
@@ -35,10 +60,13 @@ void PlaceDefaultWindows(MainWindow& window)
 void ApplySavedLayout(MainWindow& window, const CVX_VornWorkspaceLayout& layout)
 {
     const CVX_Rect& last_place = GetPreferences().main_window;
-    if (last_place.Width() > 0)
+    if (last_place.Width() > 0) {
         PlaceWindow(window, last_place, false);
-    else
+        PlaceLibraryWindow(window, GetPreferences().shapes_window, GetPreferences().shapes_window_shown);
+    } else {
         PlaceWindow(window, layout.main_window, layout.main_maximized);
+        PlaceLibraryWindow(window, layout.library_window, layout.library_shown);
+    }
     window.GetPanel().LoadLayout(layout);
 }
 
@@ -53,6 +81,7 @@ void ApplyCurrentLayout(MainWindow& window)
     if (preferences.current_workspace != basic_layout)
         preferences.current_workspace = advanced_layout;
     PlaceDefaultWindows(window);
+    PlaceLibraryWindow(window, preferences.shapes_window, preferences.shapes_window_shown);
     if (preferences.current_workspace == basic_layout)
         window.GetPanel().RelayoutGroups();
     else
@@ -80,6 +109,8 @@ void FillLayoutRecord(const MainWindow& window, CVX_VornWorkspaceLayout& layout)
         layout.mat_width = project->mat_wu / 10;
         layout.mat_height = project->mat_hu / 10;
     }
+    layout.library_window = window.GetMyLibraryDialog().GetNormalRect();
+    layout.library_shown = window.GetMyLibraryDialog().IsShown();
     layout.main_window = window.GetNormalRect();
     window.GetPanel().SaveLayout(layout);
     layout.main_maximized = IsZoomed(window.GetWindow());

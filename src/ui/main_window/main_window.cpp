@@ -5,6 +5,7 @@
 #include "ui/canvas/control_mat.h"
 #include "ui/cut/cut_preview_mode.h"
 #include "ui/cut/cut_ui.h"
+#include "ui/library/library_window.h"
 #include "ui/main_window/bars/bars.h"
 #include "ui/main_window/dialogs/welcome.h"
 #include "ui/main_window/main_menu.h"
@@ -26,6 +27,8 @@ MainWindow::CVX_VornWorkspaceDialog()
     : watch_(*this, ~passing_changes, [this](Changes changes) { OnChanges(changes); }),
       canvas_(std::make_unique<CVX_VornControlMatUI>(*this))
 {
+    library_ = std::make_unique<ContentLibrary>();
+    library_window_ = std::make_unique<CVX_VornMyLibraryDialog>(*this, *library_);
     panel_ = std::make_unique<CVX_VornPropertiesUI4>(*this);
     InstallTools(*canvas_);
     bars_ = std::make_unique<Bars>(*this);

@@ -21,8 +21,10 @@
 
 struct Bars;
 class CVX_VornTransparentBgUI;
+class ContentLibrary;
 class CutPreviewMode;
 class CVX_VornCutUI;
+class CVX_VornMyLibraryDialog;
 class CVX_VornPropertiesUI4;
 class CVX_VornVtel;
 class CVX_XAppSplashScreen;
@@ -136,6 +138,7 @@ public:
     bool IsInWelcomeMode() const { return welcome_mode_; }
     Bars& GetBars() const { return *bars_; }
     CVX_VornPropertiesUI4& GetPanel() const { return *panel_; }
+    CVX_VornMyLibraryDialog& GetMyLibraryDialog() const { return *library_window_; }
     MainMenu& GetMenus() const { return *menus_; }
 
 protected:
@@ -213,6 +216,8 @@ private:
     int wheel_turn_ = 0;
     ChangeWatch watch_;
 
+    std::unique_ptr<ContentLibrary> library_;
+    std::unique_ptr<CVX_VornMyLibraryDialog> library_window_;
     std::unique_ptr<CVX_VornControlMatUI> canvas_;
     CVX_ControlScrollBar horizontal_scroll_bar_, vertical_scroll_bar_;
     std::unique_ptr<Bars> bars_;

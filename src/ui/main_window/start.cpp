@@ -19,6 +19,7 @@
 #include "platform/system/clock.h"
 #include "platform/system/system.h"
 #include "ui/canvas/control_mat.h"
+#include "ui/library/library_window.h"
 #include "ui/main_window/dialogs/welcome.h"
 #include "ui/main_window/layouts.h"
 #include "ui/main_window/main_menu.h"
@@ -96,6 +97,7 @@ void MainWindow::OnInitDialog()
     SetStartupProgress(441);
     LogTimed("Prop init");
     BindControls();
+    library_window_->Create();
     clipboard.RegisterFormat(L"com.tessivane.vorn.obj");
     clipboard.StartListening(GetWindow());
     hand_over_listener_ = std::make_unique<HandOverListener>(GetWindow(), std::to_wstring(GetInstanceNumber()));
@@ -135,6 +137,9 @@ void MainWindow::InitUserPaths()
     folders.CreateFolders();
     Log("Paths ok");
     folders.RemoveStaleAssetFolders();
+    Log("DB List");
+    if (library_->databases.OpenAll())
+        Log("List ok");
     GetDefaultStyle().fill_color = GetPreferences().last_fillcolor;
     GetDefaultStyle().stroke_color = GetPreferences().last_strokecolor;
 }
@@ -198,6 +203,11 @@ void MainWindow::InitImportManager()
                                     [svg](const CVX_FilePath& file) { return svg->read(file, 0).object; });
     }
 
+    Log("Patterns");
+    SetStartupProgress(435);
+    library_->patterns.Init();
+    library_->mats.Init();
+
     Log("Import Pens");
     SetStartupProgress(436);
     CVX_VornPenLibrary& pens = GetDefaultPenLibrary();
@@ -210,8 +220,15 @@ void MainWindow::InitImportManager()
     gradients.AddPresets();
     gradients.LoadFolder(folders.gradients);
 
+    Log("Library");
+    SetStartupProgress(437);
+    library_->designs.Init();
+    Log("Projects");
+    library_->projects.Init();
+
     Log("Fonts");
     SetStartupProgress(432);
+    library_->fonts.Init();
     ReloadFonts();
 
     Log("Presets");
@@ -248,6 +265,10 @@ void MainWindow::Show()
     if (CVX_FilePathList records; !CheckRecovery() || !CVX_VornAutoSave::FindFiles(records))
         CleanWorkFolder();
     OnProjectChanged(View::Own);
+    if (GetPreferences().shapes_window_shown && welcome_mode_)
+        hidden_floating_windows_.push_back(library_window_->GetWindow());
+    else if (GetPreferences().shapes_window_shown)
+        ShowWindow(library_window_->GetWindow(), SW_SHOWNOACTIVATE);
     DeliverChanges();
     if (GetPreferences().autostart_server)
         StartMobileService();
@@ -369,6 +390,7 @@ void MainWindow::SavePreferences()
     RememberMat();
     preferences.main_window = GetNormalRect();
     preferences.main_window_maximized = IsZoomed(GetWindow());
+    preferences.shapes_window = library_window_->GetNormalRect();
     preferences.recover_crash = false;
     for (CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::user_list)->GetCutters())
         cutter->SavePresets(GetAppFolderSet().presets, true);

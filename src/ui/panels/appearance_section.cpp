@@ -360,8 +360,6 @@ private:
             Edit(fill_name, Property::Fill, [&](EditScope& edit) { SetFillKind(edit, FillType{*row}); });
     }
 
-    bool BrowsePatterns(EditScope& edit) { return RunPatternBrowser && RunPatternBrowser(workspace_, edit); }
-
     void SetFillKind(EditScope& edit, FillType kind)
     {
         CVX_VornSelection& selection = edit.Selection();
@@ -381,7 +379,7 @@ private:
         if (kind == FillType::Pattern) {
             const CVX_VornPatternFill* pattern = nullptr;
             selection.GetCommonPatternFill(pattern);
-            if (!(pattern && fill_swatch_.ShowPattern(*pattern)) && !BrowsePatterns(edit)) {
+            if (!(pattern && fill_swatch_.ShowPattern(*pattern)) && !RunPatternBrowser(workspace_, edit)) {
                 edit.Revert();
                 style.fill_type = kind_before;
             }
@@ -415,7 +413,7 @@ private:
                 Apply(fill_color_name, Property::Fill, &D::fill_color, &O::SetFillColor, *color);
         } else if (shown_fill_ == FillType::Pattern) {
             Edit(fill_name, Property::Fill, [this](EditScope& edit) {
-                if (!BrowsePatterns(edit))
+                if (!RunPatternBrowser(workspace_, edit))
                     edit.Revert();
             });
         } else if (shown_fill_ == FillType::Gradient) {

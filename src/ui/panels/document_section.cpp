@@ -148,7 +148,7 @@ private:
         show_switch(item::ShowPageColor, preferences.show_page_color, {item::PageColor});
         page_color_.SetColor(page->GetColor());
         show_switch(item::ShowTemplate, page->IsCanvasShown());
-        EnableItem(item::SetTemplate, page->IsCanvasShown() && RunMatTemplateBrowser);
+        EnableItem(item::SetTemplate, page->IsCanvasShown());
         template_name_.SetText(page->GetCanvas() ? page->GetCanvas()->name.ToStdString() : L"");
     }
 

@@ -441,27 +441,6 @@ TEST_F(Sections, DocumentChangesMatAndView)
     EXPECT_EQ(Steps(), 0u);
 }
 
-TEST_F(Sections, ControlsDoWithoutBrowsers)
-{
-    const auto patterns = std::exchange(RunPatternBrowser, decltype(RunPatternBrowser){"RunPatternBrowser"});
-    const auto mats = std::exchange(RunMatTemplateBrowser, decltype(RunMatTemplateBrowser){"RunMatTemplateBrowser"});
-    Page().ShowCanvas(true);
-    AddTwo();
-    window.Notify(Change::Preferences);
-    const std::string before = State();
-    const size_t steps = Steps();
-    In(SectionId::Appearance);
-    const int row = Row(1692);
-    Pick(1692, 2);
-    EXPECT_EQ(Row(1692), row);
-    EXPECT_EQ(State(), before);
-    EXPECT_EQ(Steps(), steps);
-    In(SectionId::Document);
-    EXPECT_FALSE(IsWindowEnabled(Item(1897)));
-    RunPatternBrowser = patterns;
-    RunMatTemplateBrowser = mats;
-}
-
 TEST_F(Sections, PassingThroughWithTabChangesNothing)
 {
     AddText(L"a").SetFillOpacity(0.333);

@@ -1,5 +1,6 @@
 #include "foundation/settings/preferences.h"
 #include "ui/file_dialogs/file_dialogs.h"
+#include "ui/library/library_window.h"
 #include "ui/main_window/dialogs/layout_dialogs.h"
 #include "ui/main_window/layouts.h"
 #include "ui/main_window/main_window.h"
@@ -19,9 +20,20 @@ void OnBuiltInLayout(MainWindow& window)
     FitIfWanted(window);
 }
 
+void ToggleLibraryWindow(MainWindow& window)
+{
+    CVX_VornMyLibraryDialog& library = window.GetMyLibraryDialog();
+    library.Show(!library.IsShown());
+}
+
+bool IsLibraryShown(const CommandState&)
+{
+    return GetPreferences().shapes_window_shown;
+}
+
 constexpr Command commands[] = {
-    {command::Library, nullptr},
-    {command::ToggleLibraryWindow, nullptr, when::Always},
+    {command::Library, ToggleLibraryWindow, when::Page, IsLibraryShown},
+    {command::ToggleLibraryWindow, ToggleLibraryWindow, when::Always},
 
     {command::ProjectInfo, Open<OnProjectInfo>},
 

@@ -1,0 +1,406 @@
+#include "ui/library/entry_view.h"
+
+#include "foundation/wide_buffer.h"
+#include "ui/canvas/control_mat.h"
+#include "ui/library/entry_dialogs.h"
+#include "ui/library/using_entries.h"
+#include "ui/toolkit/cursors.h"
+#include "ui/toolkit/menu.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/workspace.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int view_template = 62800, view_menu = 62800;
+constexpr int gap = 6, search_icon_width = 20;
+
+enum Timer : uintptr_t { SearchTimer = 1, RefillTimer, DropTimer };
+constexpr UINT search_delay = 300;
+
+constexpr std::pair<FolderKind, int> folder_icons[] = {
+    {FolderKind::Plain, 277}, // and all that aren't named
+    {FolderKind::Favorites, 285},         {FolderKind::Shortcut, 62800},  {FolderKind::RecentDownloads, 62801},
+    {FolderKind::DesignBundle, 62802},    {FolderKind::MatBundle, 62802}, {FolderKind::Downloads, 62803},
+};
+
+int IconOf(const CVX_VornFileEntry& folder)
+{
+    const auto found = std::ranges::find(folder_icons, folder.subkind, &std::pair<FolderKind, int>::first);
+    return found == std::end(folder_icons) ? 0 : static_cast<int>(found - folder_icons);
+}
+
+} // namespace
+
+// ---- The tree ----
+
+bool EntryView::FolderTree::OnAttach()
+{
+    icons_ = ImageList_Create(16, 16);
+    for (const auto& [kind, icon] : folder_icons)
+        ImageList_AddIcon(icons_, ProgramIcon(icon).Get());
+    SendMessageW(GetWindow(), TVM_SETIMAGELIST, 0, reinterpret_cast<LPARAM>(icons_));
+    return true;
+}
+
+void EntryView::FolderTree::AddMissingItems(const CVX_VornFileEntry& folder, HTREEITEM item)
+{
+    HTREEITEM previous = TVI_FIRST;
+    for (const CVX_VornFileEntry* subfolder : folder.Subfolders()) {
+        HTREEITEM& own = items_[subfolder];
+        if (!own) {
+            std::wstring caption = GetCaption(*subfolder);
+            const TVINSERTSTRUCTW insertion{item,
+                                            previous,
+                                            {.mask = TVIF_TEXT | TVIF_IMAGE | TVIF_SELECTEDIMAGE,
+                                             .pszText = caption.data(),
+                                             .iImage = IconOf(*subfolder),
+                                             .iSelectedImage = IconOf(*subfolder)}};
+            own = reinterpret_cast<HTREEITEM>(
+                SendMessageW(GetWindow(), TVM_INSERTITEMW, 0, reinterpret_cast<LPARAM>(&insertion)));
+        }
+        AddMissingItems(*subfolder, previous = own);
+    }
+}
+
+void EntryView::FolderTree::Select(const CVX_VornFileEntry* folder)
+{
+    const auto found = items_.find(folder);
+    const LPARAM item = found == items_.end() ? 0 : reinterpret_cast<LPARAM>(found->second);
+    if (SendMessageW(GetWindow(), TVM_GETNEXTITEM, TVGN_CARET) == item)
+        return;
+    is_quiet_ = true;
+    SendMessageW(GetWindow(), TVM_SELECTITEM, TVGN_CARET, item);
+    if (item)
+        SendMessageW(GetWindow(), TVM_ENSUREVISIBLE, 0, item);
+    is_quiet_ = false;
+}
+
+void EntryView::FolderTree::Forget(const CVX_VornFileEntry& entry)
+{
+    const auto item = items_.extract(&entry);
+    if (!item)
+        return;
+    is_quiet_ = true;
+    SendMessageW(GetWindow(), TVM_DELETEITEM, 0, reinterpret_cast<LPARAM>(item.mapped()));
+    is_quiet_ = false;
+}
+
+void EntryView::FolderTree::OnItemSelected(HTREEITEM item)
+{
+    const auto found = std::ranges::find(items_, item, [](const auto& pair) { return pair.second; });
+    if (!is_quiet_ && found != items_.end())
+        view_.ShowFolder(const_cast<CVX_VornFileEntry&>(*found->first));
+}
+
+void EntryView::FolderTree::OnNotify(NMHDR& notice)
+{
+    CVX_ControlTree::OnNotify(notice);
+    if (notice.code == NM_CLICK && view_.searched_.empty()) // also on the folder that is shown
+        SetTimer(view_.GetWindow(), RefillTimer, 1);
+}
+
+void EntryView::FolderTree::OnContextMenu(HTREEITEM item, POINT on_screen)
+{
+    SendMessageW(GetWindow(), TVM_SELECTITEM, TVGN_CARET, reinterpret_cast<LPARAM>(item));
+    view_.ShowMenu(on_screen);
+}
+
+// ---- The window ----
+
+EntryView::EntryView(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& manager, Purpose purpose)
+    : workspace_(workspace), manager_(manager), purpose_(purpose), grid_(manager, purpose == Purpose::Browse),
+      watch_(manager.WatchDeletions([this](CVX_VornFileEntry& entry) { OnEntryDeleted(entry); }))
+{
+    grid_.on_menu = [this](POINT on_screen) { ShowMenu(on_screen); };
+    if (purpose != Purpose::Browse)
+        return;
+    grid_.on_activate = [this] { UseEntries(workspace_, {manager_, grid_.GetSelected()}); };
+    if (manager.GetKind() != LibraryKind::Designs && manager.GetKind() != LibraryKind::Projects)
+        return;
+    grid_.can_drop = [this](POINT on_screen) { return WindowFromPoint(on_screen) == workspace_.GetMatUI().GetWindow(); };
+    grid_.on_drop = [this](POINT on_screen) {
+        InsertLibraryItems(workspace_, {manager_, grid_.GetSelected()}, on_screen);
+    };
+}
+
+EntryView::~EntryView()
+{
+    DestroyWindow();
+}
+
+bool EntryView::Create(const CVX_Dialog& parent, const CVX_Rect& area)
+{
+    return CreateChild(view_template, &area, parent, true);
+}
+
+void EntryView::BindControls()
+{
+    search_box_.Attach(SearchBox, *this);
+    menu_button_.Attach(MenuButton, *this);
+    menu_button_.SetIconById(62804);
+    tree_.Attach(Tree, *this);
+    grid_.Attach(Grid, ScrollBar, *this);
+    tooltips_.CreateTooltipWindow(GetWindow());
+    tooltips_.AddTooltipById(search_box_.GetWindow(), 62814);
+    tooltips_.AddTooltipById(menu_button_.GetWindow(), 62815);
+    if (IsCommandEnabled(Import))
+        SetWindowLongPtrW(GetWindow(), GWL_EXSTYLE, GetWindowLongPtrW(GetWindow(), GWL_EXSTYLE) | WS_EX_ACCEPTFILES);
+}
+
+void EntryView::OnSize(int width, int height)
+{
+    const int side = std::clamp(width * 3 / 10, 140, 260), row = theme::ControlHeight;
+    search_box_.SetRect({search_icon_width, 0, side - row - 4, row});
+    menu_button_.SetRect({side - row, 0, side, row});
+    tree_.SetRect({0, row + gap, side, height});
+    grid_.Place({side + gap, 0, width, height});
+}
+
+void EntryView::OnPaint(HDC dc)
+{
+    theme::DrawIcon(dc, {0, 0, 16, theme::ControlHeight}, search_icon_.Get(), {});
+}
+
+bool EntryView::OnCommand(int id, int notification)
+{
+    if (id == SearchBox && notification == EN_CHANGE) {
+        SetTimer(GetWindow(), SearchTimer, search_delay);
+    } else if (id == IDOK && search_box_.HasFocus()) {
+        Search();
+    } else if (id == MenuButton && notification == BN_CLICKED) {
+        const CVX_Rect button = menu_button_.GetScreenRect();
+        ShowMenu({button.left, button.bottom});
+    } else {
+        return false;
+    }
+    return true;
+}
+
+bool EntryView::PreTranslateMessage(const MSG& message)
+{
+    if (message.message != WM_TIMER)
+        return false;
+    KillTimer(GetWindow(), message.wParam);
+    if (message.wParam == SearchTimer)
+        Search();
+    else if (message.wParam == RefillTimer)
+        Refresh(true);
+    else if (message.wParam == DropTimer)
+        ImportFiles(std::exchange(dropped_files_, {}));
+    return true;
+}
+
+// They come one by one, and go into one dialog.
+void EntryView::OnDropFile(const CVX_FilePath& file, int, int)
+{
+    dropped_files_.Add(file);
+    SetTimer(GetWindow(), DropTimer, 1);
+}
+
+// ---- What is shown ----
+
+void EntryView::ShowDefaultFolder()
+{
+    CVX_VornFileEntry* folder = nullptr;
+    if (manager_.GetKind() == LibraryKind::Designs) {
+        folder = static_cast<CVX_VornMyLibraryManager_MyLibrary&>(manager_).GetBasicShapes();
+    } else {
+        for (CVX_VornFileEntry* top : manager_.GetRoot().Subfolders()) {
+            if (top->is_built_in && !top->Files().empty())
+                folder = top;
+        }
+    }
+    if (folder || (folder = manager_.GetUserFolder()))
+        ShowFolder(*folder);
+}
+
+void EntryView::ShowFolder(CVX_VornFileEntry& folder)
+{
+    const bool is_other = folder_ != &folder || !searched_.empty();
+    folder_ = &folder;
+    searched_.clear();
+    search_box_.SetText({});
+    KillTimer(GetWindow(), SearchTimer);
+    if (is_other)
+        grid_.SetEntries({});
+    Fill(true);
+}
+
+void EntryView::ShowEntry(CVX_VornFileEntry& entry)
+{
+    const WatchedEntries wanted(manager_, {&entry});
+    ShowFolder(*entry.GetParent());
+    if (wanted.First())
+        grid_.Select(*wanted.First());
+}
+
+void EntryView::Refresh(bool read_again)
+{
+    if (folder_)
+        Fill(read_again);
+}
+
+void EntryView::Fill(bool read_again)
+{
+    const WaitCursor wait;
+    if (!searched_.empty()) {
+        const CVX_VornFileEntry* results = manager_.Search(searched_);
+        grid_.SetEntries(results ? results->Files() : EntryLinks());
+        grid_.SetEmptyText(Format(LoadText(results ? 62820 : 62821).value_or(L""), searched_));
+    } else {
+        const CVX_VornFileEntry& shown =
+            read_again || folder_->IsVirtualFolder() ? manager_.OpenFolder(*folder_) : manager_.FindFirstEntryOf(*folder_);
+        grid_.SetEntries(shown.Files());
+        grid_.SetEmptyText(LoadText(GetEmptyText(shown)).value_or(L""));
+    }
+    KillTimer(GetWindow(), RefillTimer);
+    tree_.AddMissingItems(manager_.GetRoot());
+    tree_.Select(searched_.empty() ? folder_ : nullptr);
+}
+
+int EntryView::GetEmptyText(const CVX_VornFileEntry& folder) const
+{
+    if (folder.subkind == FolderKind::Favorites)
+        return 62822;
+    if (folder.subkind == FolderKind::RecentDownloads)
+        return 62823;
+    if (!folder.Subfolders().empty())
+        return 62824;
+    const bool takes_files = manager_.GetKind() == LibraryKind::Designs || manager_.GetKind() == LibraryKind::Patterns;
+    return takes_files && manager_.IsUserFolder(folder) ? 62825 : 62826;
+}
+
+void EntryView::Search()
+{
+    KillTimer(GetWindow(), SearchTimer);
+    std::wstring text = TrimWhitespace(search_box_.GetText().c_str());
+    if (text == searched_ || !folder_)
+        return;
+    searched_ = std::move(text);
+    Fill(searched_.empty());
+    grid_.ScrollTo(0, 0);
+}
+
+void EntryView::OnEntryDeleted(CVX_VornFileEntry& entry)
+{
+    tree_.Forget(entry);
+    if (&entry == folder_) {
+        folder_ = entry.GetParent();
+        SetTimer(GetWindow(), RefillTimer, 1);
+    }
+}
+
+// ---- Commands ----
+
+bool EntryView::IsCommandEnabled(Command command)
+{
+    const EntryLinks selected = grid_.GetSelected();
+    const CVX_VornFileEntry* single = selected.size() == 1 ? selected.front() : nullptr;
+    const auto is_favorite = [this](const CVX_VornFileEntry* entry) { return manager_.IsFavorite(*entry); };
+    switch (command) {
+    case AddToProject: return single && single->kind == EntryKind::Project && workspace_.GetCurrentPage();
+    case AddFavorite: return !std::ranges::all_of(selected, is_favorite);
+    case RemoveFavorite: return std::ranges::any_of(selected, is_favorite);
+    case Details: return single != nullptr;
+    case Tags: return single && manager_.HasOwnTags(*single);
+    case DeleteFile:
+        return !selected.empty() &&
+               std::ranges::all_of(selected, [this](const auto* entry) { return manager_.CanDeleteFile(*entry); });
+    case AddFolder: return true;
+    case Import: return manager_.GetKind() == LibraryKind::Designs || manager_.GetKind() == LibraryKind::Patterns;
+    case RemoveFolder: return folder_ && searched_.empty() && manager_.CanRemoveFolder(*folder_);
+    }
+    return false;
+}
+
+void EntryView::ShowMenu(POINT on_screen)
+{
+    CVX_Menu menu;
+    menu.Load(view_menu);
+    for (int id = AddToProject; id <= RemoveFolder; ++id)
+        EnableMenuItem(menu.GetHandle(), id, false, IsCommandEnabled(static_cast<Command>(id)));
+    if (const int chosen = menu.TrackPopup(on_screen.x, on_screen.y, GetWindow()))
+        RunCommand(static_cast<Command>(chosen));
+}
+
+void EntryView::RunCommand(Command command)
+{
+    if (!IsCommandEnabled(command))
+        return;
+    const WatchedEntries selected(manager_, grid_.GetSelected());
+    switch (command) {
+    case AddToProject: workspace_.OpenLibraryProject(CVX_FilePath(selected.First()->file), true); break;
+    case AddFavorite: SetFavorites(true); break;
+    case RemoveFavorite: SetFavorites(false); break;
+    case Details: ShowEntryDetails(workspace_, selected, GetOwner()); break;
+    case Tags:
+        if (EditEntryTags(workspace_, selected, GetOwner()))
+            Refresh(false);
+        break;
+    case DeleteFile: DeleteSelectedFiles(); break;
+    case AddFolder:
+        if (CVX_VornFileEntry* added = AskForNewFolder(workspace_, manager_, GetTargetFolder(), GetOwner()))
+            ShowFolder(*added);
+        break;
+    case Import: ImportFiles({}); break;
+    case RemoveFolder: RemoveShownFolder(); break;
+    }
+}
+
+CVX_FilePath EntryView::GetTargetFolder() const
+{
+    const bool is_own = folder_ && manager_.IsUserFolder(*folder_) && folder_->file.IsFolder();
+    return (is_own ? folder_ : manager_.GetUserFolder())->file;
+}
+
+void EntryView::SetFavorites(bool favorite)
+{
+    for (const CVX_VornFileEntry* entry : grid_.GetSelected()) {
+        if (!(favorite ? manager_.AddFavorite(*entry) : manager_.RemoveFavorite(*entry))) {
+            ShowErrorMessageById(GetOwner(), 133, 62830, GetCaption(*entry));
+            break;
+        }
+    }
+    grid_.OnFavoritesChanged();
+    Refresh(false);
+}
+
+void EntryView::DeleteSelectedFiles()
+{
+    const WatchedEntries selected(manager_, grid_.GetSelected());
+    const CVX_MessageBox question{GetOwner(), MB_YESNO | MB_ICONWARNING};
+    const int count = static_cast<int>(selected.Get().size());
+    if ((count == 1 ? ShowMessageBoxById(question, 62831, 62832, selected.First()->name)
+                    : ShowMessageBoxById(question, 62831, 62833, count)) != IDYES)
+        return;
+    std::vector<std::wstring> kept;
+    for (CVX_VornFileEntry* entry : EntryLinks(selected.Get())) {
+        if (!manager_.DeleteFile(*entry))
+            kept.push_back(entry->name);
+    }
+    if (!kept.empty())
+        ShowErrorMessageById(GetOwner(), 133, 62834, ListNames(kept));
+}
+
+void EntryView::RemoveShownFolder()
+{
+    const WatchedEntries folder(manager_, {folder_});
+    const std::wstring name = folder_->title;
+    const int question = folder_->subkind == FolderKind::Shortcut ? 62837 : 62836;
+    if (ShowMessageBoxById({GetOwner(), MB_YESNO | MB_ICONQUESTION}, 62835, question, name) != IDYES || !folder.First())
+        return;
+    if (!manager_.RemoveFolder(*folder.First()))
+        ShowErrorMessageById(GetOwner(), 133, 62838, name);
+    Refresh(true);
+}
+
+void EntryView::ImportFiles(const CVX_FilePathList& files)
+{
+    const CVX_FilePath target = GetTargetFolder();
+    if (!ImportIntoLibrary(workspace_, manager_, target, files, GetOwner()))
+        return;
+    if (CVX_VornFileEntry* folder = manager_.AddFolder(target))
+        ShowFolder(*folder);
+}

@@ -1,0 +1,101 @@
+// One branch of the library: its folders, the thumbnails of one of them, a search box and a menu.
+#pragma once
+
+#include "ui/library/entry_grid.h"
+#include "ui/toolkit/button.h"
+#include "ui/toolkit/dialog.h"
+#include "ui/toolkit/edit_box.h"
+#include "ui/toolkit/tooltips.h"
+#include "ui/toolkit/tree.h"
+
+class CVX_VornWorkspaceUI;
+
+class EntryView : public CVX_Dialog {
+public:
+    enum class Purpose {
+        Browse, // entries are used on the page
+        Choose, // one of them, for a dialog
+    };
+    enum Item { SearchBox = 3001, MenuButton, Tree, Grid, ScrollBar };
+    enum Command {
+        AddToProject = 62801,
+        AddFavorite,
+        RemoveFavorite,
+        Details,
+        Tags,
+        DeleteFile,
+        AddFolder,
+        Import,
+        RemoveFolder,
+    };
+
+    EntryView(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& manager, Purpose purpose);
+    ~EntryView() override;
+    bool Create(const CVX_Dialog& parent, const CVX_Rect& area); // empty until a folder is shown
+
+    void ShowFolder(CVX_VornFileEntry& folder); // reads it; ends a search
+    void ShowDefaultFolder();
+    void ShowEntry(CVX_VornFileEntry& entry); // selected, in its folder
+    void Refresh(bool read_again);            // keeps the selection
+    CVX_VornFileEntry* GetFolder() const { return folder_; }
+    EntryGrid& GetGrid() { return grid_; }
+
+    bool IsCommandEnabled(Command command);
+    void RunCommand(Command command);
+
+private:
+    class FolderTree : public CVX_ControlTree {
+    public:
+        explicit FolderTree(EntryView& view) : view_(view) {}
+        ~FolderTree() override { ImageList_Destroy(icons_); }
+
+        void AddMissingItems(const CVX_VornFileEntry& folder, HTREEITEM item = TVI_ROOT);
+        void Select(const CVX_VornFileEntry* folder); // without telling the view
+        void Forget(const CVX_VornFileEntry& entry);
+
+    private:
+        bool OnAttach() override;
+        void OnNotify(NMHDR& notice) override;
+        void OnItemSelected(HTREEITEM item) override;
+        void OnContextMenu(HTREEITEM item, POINT on_screen) override;
+
+        EntryView& view_;
+        std::map<const CVX_VornFileEntry*, HTREEITEM> items_;
+        HIMAGELIST icons_ = nullptr;
+        bool is_quiet_ = false;
+    };
+
+    void BindControls() override;
+    void OnSize(int width, int height) override;
+    void OnPaint(HDC dc) override;
+    bool OnCommand(int id, int notification) override;
+    bool PreTranslateMessage(const MSG& message) override;
+    void OnDropFile(const CVX_FilePath& file, int x, int y) override;
+
+    void Fill(bool read_again);
+    int GetEmptyText(const CVX_VornFileEntry& folder) const;
+    void Search();
+    void OnEntryDeleted(CVX_VornFileEntry& entry);
+    void ShowMenu(POINT on_screen);
+    void SetFavorites(bool favorite);
+    void DeleteSelectedFiles();
+    void RemoveShownFolder();
+    void ImportFiles(const CVX_FilePathList& files);
+    CVX_FilePath GetTargetFolder() const; // for what the user adds
+    HWND GetOwner() const { return GetAncestor(GetWindow(), GA_ROOT); }
+
+    CVX_VornWorkspaceUI& workspace_;
+    CVX_VornMyLibraryManager& manager_;
+    const Purpose purpose_;
+    CVX_VornFileEntry* folder_ = nullptr;
+    std::wstring searched_; // empty while a folder is shown
+    CVX_FilePathList dropped_files_;
+
+    CVX_ControlEditBox search_box_;
+    CVX_ControlButton menu_button_;
+    FolderTree tree_{*this};
+    EntryGrid grid_;
+    ProgramIcon search_icon_{62807};
+    Tooltips tooltips_;
+    const CVX_VornMyLibraryManager::DeletionWatch watch_;
+};

@@ -1,0 +1,290 @@
+#include "imaging/image.h"
+#include "library/categories.h"
+#include "library/publishing/publish_data.h"
+#include "platform/system/text.h"
+#include "ui/design_dialogs/design_dialog.h"
+#include "ui/library/entry_dialogs.h"
+#include "ui/toolkit/cursors.h"
+#include "ui/toolkit/image_control.h"
+#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/toolkit/progress_dialog.h"
+#include "ui/workspace/file_choices.h"
+
+namespace {
+
+// Shapes and patterns differ only in the files that they take.
+class ImportDialog : public DesignDialog {
+public:
+    ImportDialog(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& manager, const CVX_FilePath& folder,
+                 const CVX_FilePathList& files)
+        : DesignDialog(workspace, 62807), manager_(manager), folder_(folder), waiting_files_(files),
+          takes_patterns_(manager.GetKind() == LibraryKind::Patterns)
+    {
+    }
+
+    bool has_written = false;
+
+private:
+    enum { List = 3101, AddFiles, Remove, Picture, Title, Keywords, Artist, Category };
+    static constexpr uintptr_t files_timer = 1;
+
+    void BindControls() override
+    {
+        SetTitleById(takes_patterns_ ? 62851 : 62850);
+        list_.Attach(List, *this);
+        list_.AddColumn({}, list_.GetWidth() - theme::ScrollBarWidth);
+        list_.delete_key_event.AddHandler([this](long) { RemoveSelected(); });
+        picture_.Attach(Picture, *this);
+        Button(AddFiles, [this] { OnAddFiles(); });
+        Button(Remove, [this] { RemoveSelected(); });
+        Text(Title, title_, [this] { StoreTitle(); });
+        Text(Keywords, keywords_, [this] { StoreKeywords(); });
+        Text(Artist, artist_);
+        Choice(Category, category_, {});
+        FillCategoryList(FindItem(Category));
+        SendMessageW(FindItem(Title), EM_SETLIMITTEXT, longest_publish_title);
+
+        const int middle = list_.GetRectInParent().right;
+        for (HWND item = ::GetWindow(GetWindow(), GW_CHILD); item; item = ::GetWindow(item, GW_HWNDNEXT)) {
+            const int id = GetDlgCtrlID(item);
+            if (id != IDOK && id != IDCANCEL && ScreenToClient(GetWindow(), GetWindowRect(item)).left >= middle)
+                anchors_.AddWindowAnchor(item, anchor::MoveX);
+        }
+        Anchor({List}, anchor::GrowWidth | anchor::GrowHeight);
+        Anchor({AddFiles, Remove}, anchor::MoveY);
+        Anchor({IDOK, IDCANCEL}, anchor::MoveX | anchor::MoveY);
+    }
+
+    void InitControls() override
+    {
+        FillList(0);
+        SetTimer(GetWindow(), files_timer, 1); // once the dialog is there to own a message
+    }
+
+    void OnDropFile(const CVX_FilePath& file, int, int) override
+    {
+        waiting_files_.Add(file);
+        SetTimer(GetWindow(), files_timer, 1);
+    }
+
+    bool PreTranslateMessage(const MSG& message) override
+    {
+        if (message.message != WM_TIMER || message.wParam != files_timer)
+            return DesignDialog::PreTranslateMessage(message);
+        KillTimer(GetWindow(), files_timer);
+        Add(std::exchange(waiting_files_, {}));
+        return true;
+    }
+
+    // ---- The list ----
+
+    void OnAddFiles()
+    {
+        CVX_FileDialogParams params{.several_files = true};
+        if (takes_patterns_)
+            SetImageFilters(params);
+        else
+            params.filters.AddFilter(LoadText(62852).value_or(L""), {L"*.svg", L"*.eps", L"*.mtc"});
+        if (const auto chosen = ChooseFilesToOpen(params, GetWindow()))
+            Add(chosen->paths);
+    }
+
+    void Add(const std::vector<CVX_FilePath>& files)
+    {
+        std::vector<std::wstring> refused;
+        for (const CVX_FilePath& file : files) {
+            const WaitCursor wait;
+            CVX_VornPublishItem* item = data_.AddItemFromFile(file);
+            if (item && item->source_type == (takes_patterns_ ? PublishSource::Image : PublishSource::Drawing)) {
+                item->info.title = file.GetFileName(path_no_extension).substr(0, longest_publish_title);
+                continue;
+            }
+            if (item)
+                data_.RemoveItems({item});
+            refused.push_back(file.GetFileName());
+        }
+        FillList(static_cast<int>(data_.GetItems().size()) - 1);
+        if (!refused.empty())
+            ShowErrorMessageById(GetWindow(), 133, 62853, ListNames(refused));
+    }
+
+    void RemoveSelected()
+    {
+        const int index = list_.GetSelectedIndex();
+        if (CVX_VornPublishItem* item = GetSelectedItem())
+            data_.RemoveItems({item});
+        FillList(index);
+    }
+
+    void FillList(int selected)
+    {
+        list_.DeleteAllItems();
+        for (const auto& item : data_.GetItems())
+            list_.InsertItem({.index = list_.GetItemCount(), .text = item->info.title.ToStdString()});
+        if (list_.GetItemCount() > 0)
+            list_.SelectItem(std::clamp(selected, 0, list_.GetItemCount() - 1));
+        ShowSelectedItem();
+    }
+
+    CVX_VornPublishItem* GetSelectedItem() const
+    {
+        const int index = list_.GetSelectedIndex();
+        return index >= 0 && index < std::ssize(data_.GetItems()) ? data_.GetItems()[index].get() : nullptr;
+    }
+
+    bool OnNotify(int id, NMHDR& notice) override
+    {
+        if (id == List && notice.code == LVN_ITEMCHANGED && !is_storing_)
+            ShowSelectedItem();
+        return false;
+    }
+
+    // ---- The selected item ----
+
+    void ShowSelectedItem()
+    {
+        const CVX_VornPublishItem* item = GetSelectedItem();
+        title_ = item ? item->info.title.ToStdString() : L"";
+        CVX_VornFileEntry words;
+        if (item) {
+            for (const CVX_WideBuffer& keyword : item->info.keywords)
+                words.AddKeyword(keyword);
+        }
+        keywords_ = words.GetKeywordsText();
+        ShowSetting(Title);
+        ShowSetting(Keywords);
+        if (CVX_Image image; item && CVX_PackedFile(item->GetPreviewFile()).LoadPicture(image))
+            picture_.SetImage(image);
+        else
+            picture_.ClearImage();
+        EnableItems({Remove, Title, Keywords}, item != nullptr);
+        EnableItems({IDOK}, !data_.GetItems().empty());
+    }
+
+    void StoreTitle()
+    {
+        CVX_VornPublishItem* item = GetSelectedItem();
+        if (!item)
+            return;
+        item->info.title = title_;
+        is_storing_ = true;
+        list_.SetItem({.index = list_.GetSelectedIndex(), .text = title_});
+        is_storing_ = false;
+    }
+
+    void StoreKeywords()
+    {
+        CVX_VornPublishItem* item = GetSelectedItem();
+        if (!item)
+            return;
+        CVX_VornFileEntry words;
+        words.SetKeywordsText(keywords_);
+        words.keywords.resize(item->info.keywords.size());
+        std::ranges::copy(words.keywords, item->info.keywords.begin());
+    }
+
+    // ---- Writing ----
+
+    // No two designs of the folder get one title, and no file is replaced.
+    void GiveFreeTitles()
+    {
+        std::vector<std::wstring> titles, file_names;
+        if (CVX_VornFileEntry* folder = manager_.AddFolder(folder_)) {
+            for (const CVX_VornFileEntry* entry : manager_.OpenFolder(*folder).Files()) {
+                if (entry->kind == EntryKind::Design || entry->kind == EntryKind::Pattern)
+                    titles.push_back(entry->title);
+            }
+        }
+        const auto is_taken = [&](const CVX_VornPublishItem& item) {
+            CVX_FilePath file;
+            file.CombineFolder(item.GetPackageFileName(0), folder_);
+            return file.Exists() || std::ranges::count(file_names, file.GetFileName()) > 0 ||
+                   std::ranges::any_of(titles, [&](const auto& title) { return EqualsIgnoreCase(title, item.info.title); });
+        };
+        for (const auto& item : data_.GetItems()) {
+            std::wstring title = TrimWhitespace(item->info.title.GetText());
+            std::ranges::replace(title, L'/', L'-');
+            item->info.title = title;
+            for (int number = 2; is_taken(*item); ++number) {
+                const std::wstring suffix = Format(L" %d", number);
+                item->info.title = title.substr(0, longest_publish_title - suffix.size()) + suffix;
+            }
+            titles.push_back(item->info.title.ToStdString());
+            file_names.push_back(item->GetPackageFileName(0));
+        }
+    }
+
+    bool Apply() override
+    {
+        const auto& items = data_.GetItems();
+        for (int index = 0; index < std::ssize(items); ++index) {
+            if (TrimWhitespace(items[index]->info.title.GetText()).empty()) {
+                FillList(index);
+                ShowErrorMessageById(GetWindow(), 180, 512);
+                FocusItem(Title);
+                return false;
+            }
+        }
+        if (items.empty())
+            return false;
+        data_.SetArtist(artist_);
+        data_.SetItemsCategory(category_ > 0 ? GetContentCategories()[category_] : MiscellaneousCategory);
+        GiveFreeTitles();
+
+        CVX_VornPublishItemSelection written;
+        CVX_FilePathList files;
+        CVX_VornPublishProgressDialogBase progress;
+        progress.cancel_allowed = true;
+        progress.Run(GetWindow(), [&] { Export(progress, written, files); });
+        for (const CVX_FilePath& file : files)
+            manager_.GetDatabase().RemoveFile(file); // the tags of an earlier file of that name
+        has_written |= !written.empty();
+        data_.RemoveItems(written);
+        if (items.empty())
+            return true;
+        FillList(0);
+        if (!progress.cancelled)
+            ShowErrorMessageById(GetWindow(), 133, 62854, items.front()->GetPackageFileName(0));
+        return false;
+    }
+
+    // On the worker
+    void Export(CVX_VornPublishProgress& progress, CVX_VornPublishItemSelection& written, CVX_FilePathList& files)
+    {
+        const CVX_VornPublishItemSelection items = data_.SelectAll();
+        progress.SetRange(0, static_cast<int>(items.size()));
+        for (CVX_VornPublishItem* item : items) {
+            progress.SetText(item->info.title);
+            const CVX_VornPublishItemSelection one = {item};
+            if (CVX_VornPublishProgress unseen;
+                progress.cancelled || !data_.Export(folder_, ExportFlag::NoPreviews, &one, unseen))
+                return;
+            written.push_back(item);
+            std::ranges::copy(data_.made_files, std::back_inserter(files));
+            progress.Advance(1);
+        }
+    }
+
+    CVX_VornMyLibraryManager& manager_;
+    const CVX_FilePath folder_;
+    CVX_FilePathList waiting_files_;
+    const bool takes_patterns_;
+    CVX_VornPublishData data_;
+
+    CVX_ControlListView list_;
+    CVX_ControlImage picture_;
+    std::wstring title_, keywords_, artist_;
+    int category_ = 0;
+    bool is_storing_ = false;
+};
+
+} // namespace
+
+bool ImportIntoLibrary(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& manager, const CVX_FilePath& folder,
+                       const CVX_FilePathList& files, HWND owner)
+{
+    ImportDialog dialog(workspace, manager, folder, files);
+    dialog.Run(owner);
+    return dialog.has_written;
+}

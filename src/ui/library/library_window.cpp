@@ -1,0 +1,171 @@
+#include "ui/library/library_window.h"
+
+#include "foundation/settings/preferences.h"
+#include "ui/library/entry_view.h"
+#include "ui/library/font_view.h"
+#include "ui/workspace/workspace.h"
+
+namespace {
+
+enum { Tabs = 3001 };
+constexpr int first_tab_name = 62800, margin = 6;
+constexpr SIZE smallest_size = {400, 220};
+
+CVX_VornMyLibraryDialog* only_window = nullptr;
+
+} // namespace
+
+CVX_VornMyLibraryDialog::CVX_VornMyLibraryDialog(CVX_VornWorkspaceUI& workspace, ContentLibrary& library)
+    : workspace_(workspace), library_(library),
+      watch_(workspace, Change::Fonts | Change::RecentProjects, [this](Changes changes) { OnChanges(changes); })
+{
+    only_window = this;
+}
+
+CVX_VornMyLibraryDialog::~CVX_VornMyLibraryDialog()
+{
+    DestroyWindow();
+    if (only_window == this)
+        only_window = nullptr;
+}
+
+CVX_VornMyLibraryDialog* CVX_VornMyLibraryDialog::Get()
+{
+    return only_window;
+}
+
+// ---- The window ----
+
+bool CVX_VornMyLibraryDialog::Create()
+{
+    return CreateModeless(451, workspace_.GetWindow());
+}
+
+void CVX_VornMyLibraryDialog::BindControls()
+{
+    SetSmallestSize(GetWindow(), smallest_size);
+    tabs_.Attach(Tabs, *this);
+    for (int kind = 0; kind < std::ssize(entry_views_); ++kind)
+        tabs_.AddPageById(nullptr, first_tab_name + kind);
+    tabs_.selection_event.AddHandler([this](CVX_ControlTab&) { ShowCurrentView(); });
+}
+
+void CVX_VornMyLibraryDialog::Show(bool shown)
+{
+    GetPreferences().shapes_window_shown = shown;
+    ShowWindow(GetWindow(), shown ? SW_SHOW : SW_HIDE);
+    if (shown)
+        BringWindowToTop(GetWindow());
+    workspace_.Notify(Change::Switches);
+}
+
+bool CVX_VornMyLibraryDialog::OnShowWindow(bool shown)
+{
+    if (shown)
+        ShowCurrentView();
+    return false;
+}
+
+bool CVX_VornMyLibraryDialog::OnClose()
+{
+    Show(false);
+    return true;
+}
+
+CVX_Rect CVX_VornMyLibraryDialog::GetViewArea() const
+{
+    const SIZE size = GetClientSize();
+    return {margin, tabs_.GetRectInParent().bottom + margin, size.cx - margin, size.cy - margin};
+}
+
+void CVX_VornMyLibraryDialog::OnSize(int width, int)
+{
+    CVX_Rect first_tab;
+    SendMessageW(tabs_.GetWindow(), TCM_GETITEMRECT, 0, reinterpret_cast<LPARAM>(&first_tab));
+    tabs_.SetRect({margin, 2, width - margin, 2 + first_tab.bottom + 1});
+    const CVX_Rect area = GetViewArea();
+    for (const CVX_Dialog* view : GetViews())
+        MoveWindow(view->GetWindow(), area.left, area.top, area.Width(), area.Height());
+}
+
+// ---- Its views ----
+
+std::vector<CVX_Dialog*> CVX_VornMyLibraryDialog::GetViews() const
+{
+    std::vector<CVX_Dialog*> views = {font_view_.get()};
+    for (const std::unique_ptr<EntryView>& view : entry_views_)
+        views.push_back(view.get());
+    std::erase(views, nullptr);
+    return views;
+}
+
+void CVX_VornMyLibraryDialog::ShowCurrentView()
+{
+    const LibraryKind kind = GetCurrentKind();
+    std::unique_ptr<EntryView>& entry_view = entry_views_[static_cast<int>(kind)];
+    if (kind == LibraryKind::Fonts && !font_view_) {
+        font_view_ = std::make_unique<LibraryFontView>(workspace_);
+        font_view_->Create(*this, GetViewArea());
+        font_view_->Refresh();
+    } else if (kind != LibraryKind::Fonts && !entry_view) {
+        entry_view = std::make_unique<EntryView>(workspace_, library_.GetManager(kind), EntryView::Purpose::Browse);
+        entry_view->Create(*this, GetViewArea());
+        entry_view->ShowDefaultFolder();
+    } else if (entry_view) {
+        entry_view->Refresh(true);
+    }
+    const CVX_Dialog* current = entry_view ? static_cast<CVX_Dialog*>(entry_view.get()) : font_view_.get();
+    for (const CVX_Dialog* view : GetViews())
+        ShowWindow(view->GetWindow(), view == current ? SW_SHOW : SW_HIDE);
+}
+
+void CVX_VornMyLibraryDialog::OnManagerChanged(LibraryKind kind)
+{
+    tabs_.SelectPage(static_cast<int>(kind));
+}
+
+void CVX_VornMyLibraryDialog::ShowFolder(const CVX_FilePath& path)
+{
+    if (IsSamePath(path, GetLibraryTestFolder())) {
+        library_.designs.LoadTestFolder();
+        library_.patterns.LoadTestFolder();
+    }
+    // The test folder serves two branches: the one that finds something there is shown.
+    CVX_VornFileEntry* found = nullptr;
+    LibraryKind branch = LibraryKind::Designs;
+    for (const LibraryKind kind : {LibraryKind::Designs, LibraryKind::Projects, LibraryKind::Patterns, LibraryKind::Mats}) {
+        CVX_VornFileEntry* folder = library_.GetManager(kind).AddFolder(path);
+        if (folder && (!found || (found->Files().empty() && !folder->Files().empty()))) {
+            found = folder;
+            branch = kind;
+        }
+    }
+    if (!found)
+        return;
+    Show(true);
+    OnManagerChanged(branch);
+    if (EntryView* view = GetEntryView(branch); view && (found = library_.GetManager(branch).AddFolder(path)))
+        view->ShowFolder(*found);
+}
+
+void CVX_VornMyLibraryDialog::RefreshCurrentView()
+{
+    if (EntryView* view = GetEntryView(GetCurrentKind()))
+        view->Refresh(true);
+}
+
+void CVX_VornMyLibraryDialog::RefreshViews(bool read_again)
+{
+    for (const std::unique_ptr<EntryView>& view : entry_views_) {
+        if (view)
+            view->Refresh(read_again);
+    }
+}
+
+void CVX_VornMyLibraryDialog::OnChanges(Changes changes)
+{
+    if (changes.Has(Change::Fonts))
+        library_.fonts.OpenSystemFonts(workspace_.GetFontLibrary());
+    if (changes.Has(Change::RecentProjects) && IsShown() && GetCurrentKind() == LibraryKind::Projects)
+        RefreshCurrentView(); // one may have been saved there
+}

@@ -1,0 +1,142 @@
+#include "document/project/page.h"
+#include "document/style/default_style.h"
+#include "imaging/image.h"
+#include "ui/file_dialogs/checked_dialog.h"
+#include "ui/library/browsers.h"
+#include "ui/library/entry_view.h"
+#include "ui/toolkit/image_control.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/file_choices.h"
+
+namespace {
+
+constexpr int fill_name = 572, bad_picture = 448;
+
+std::optional<CVX_VornPatternFill> LoadPattern(const CVX_FilePath& picture)
+{
+    CVX_VornPatternFill pattern;
+    return pattern.SetFromFile(picture) ? std::optional(pattern) : std::nullopt;
+}
+
+std::optional<CVX_VornPatternFill> LoadPattern(const CVX_VornFileEntry& entry)
+{
+    if (entry.kind == EntryKind::PatternImage)
+        return LoadPattern(entry.file);
+    CVX_VornPatternFill pattern;
+    if (CVX_Image picture; !entry.GetImage(picture) || !pattern.SetFromPicture(picture))
+        return std::nullopt;
+    pattern.source = PatternSource::Package;
+    pattern.source_file = entry.file;
+    return pattern;
+}
+
+void ApplyPattern(EditScope& edit, const CVX_VornPatternFill& pattern)
+{
+    edit.Selection().SetPatternFill(&pattern);
+    edit.Selection().SetFillType(FillType::Pattern);
+    GetDefaultStyle().SetPatternFill(&pattern);
+    GetDefaultStyle().fill_type = FillType::Pattern;
+}
+
+class CVX_VornMyPatternsDialog : public CheckedDialog {
+public:
+    CVX_VornMyPatternsDialog(CVX_VornWorkspaceUI& workspace, EditScope& edit)
+        : CheckedDialog(workspace, 501), edit_(edit),
+          view_(workspace, GetContentLibrary()->patterns, EntryView::Purpose::Choose)
+    {
+    }
+
+private:
+    enum { View = 3101, Picture, ChooseImage, WidthLabel, TileWidth };
+
+    void BindControls() override
+    {
+        view_.Create(*this, TakePlace(View));
+        view_.GetGrid().on_selection = [this] { Take(LoadPattern(*view_.GetGrid().GetSelected().front())); };
+        view_.GetGrid().on_activate = [this] { OnCommand(IDOK, BN_CLICKED); };
+        picture_.Attach(Picture, *this);
+        Button(ChooseImage, [this] { OnChooseImage(); });
+        Inches(TileWidth, tile_width_, 0.01, 100);
+
+        anchors_.AddWindowAnchor(view_.GetWindow(), anchor::GrowWidth | anchor::GrowHeight);
+        Anchor({Picture, ChooseImage, WidthLabel, TileWidth}, anchor::MoveX);
+        Anchor({IDOK, IDCANCEL}, anchor::MoveX | anchor::MoveY);
+    }
+
+    void InitControls() override
+    {
+        view_.ShowDefaultFolder();
+        const CVX_VornPatternFill* common = nullptr;
+        if (edit_.Selection().GetCommonPatternFill(common) == Agreement::Same && common)
+            pattern_ = *common;
+        ShowPattern();
+    }
+
+    void OnChooseImage()
+    {
+        CVX_FileDialogParams params;
+        SetImageFilters(params);
+        if (const auto chosen = ChooseFilesToOpen(params, GetWindow()))
+            Take(LoadPattern(chosen->paths.front()));
+    }
+
+    void Take(std::optional<CVX_VornPatternFill> pattern)
+    {
+        if (!pattern)
+            return ShowErrorMessageById(GetWindow(), 133, bad_picture);
+        pattern_ = std::move(pattern);
+        ShowPattern();
+    }
+
+    void ShowPattern()
+    {
+        CVX_VornColor ground;
+        ground.SetRgb(1, 1, 1);
+        picture_.SetBackgroundColor(ground);
+        if (CVX_Image image; pattern_ && pattern_->LoadPicture(image))
+            picture_.SetImage(image);
+        else
+            picture_.ClearImage();
+        if (pattern_)
+            tile_width_ = pattern_->tile_width;
+        ShowSetting(TileWidth);
+        EnableItems({WidthLabel, TileWidth, IDOK}, pattern_.has_value());
+    }
+
+    bool Apply() override
+    {
+        if (!pattern_)
+            return false;
+        if (pattern_->tile_width > 0)
+            pattern_->tile_height *= tile_width_ / pattern_->tile_width;
+        pattern_->tile_width = tile_width_;
+        ApplyPattern(edit_, *pattern_);
+        return true;
+    }
+
+    EditScope& edit_;
+    EntryView view_;
+    CVX_ControlImage picture_;
+    std::optional<CVX_VornPatternFill> pattern_;
+    double tile_width_ = 1;
+};
+
+} // namespace
+
+bool ChoosePatternFill(CVX_VornWorkspaceUI& workspace, EditScope& edit)
+{
+    return edit && CVX_VornMyPatternsDialog(workspace, edit).Run() == IDOK;
+}
+
+void FillSelectionWithPattern(CVX_VornWorkspaceUI& workspace, const CVX_VornFileEntry& entry)
+{
+    if (!workspace.GetCurrentPage())
+        return;
+    const std::optional<CVX_VornPatternFill> pattern = LoadPattern(entry);
+    if (!pattern)
+        return ShowErrorMessageById(GetActiveWindow(), 133, bad_picture);
+    workspace.NotifyTools();
+    if (EditScope edit{workspace, fill_name, Record::Appearance})
+        ApplyPattern(edit, *pattern);
+    workspace.RefreshPropertySections();
+}
