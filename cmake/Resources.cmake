@@ -25,7 +25,7 @@ endfunction()
 # One file for each language, where the program looks for them.
 function(language_modules folder)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*.txt)
-  list(FILTER files EXCLUDE REGEX "/(lang|folders)/")
+  list(FILTER files EXCLUDE REGEX "/(lang|folders|resources/library)/")
   file(GLOB languages CONFIGURE_DEPENDS ${folder}/lang/*.txt)
   foreach(texts IN LISTS languages)
     get_filename_component(language ${texts} NAME_WE)

@@ -66,6 +66,11 @@ CVX_VornFileEntry* FindChild(const CVX_VornFileEntry& folder, const CVX_FilePath
     return folder.FindSubfolderByPath(file);
 }
 
+EntryLinks ContentsOf(CVX_VornFileEntry& file)
+{
+    return file.IsBundle() ? file.Files() : EntryLinks{&file};
+}
+
 bool IsSinglePackageOfUser(const CVX_VornFileEntry& entry)
 {
     return (entry.kind == EntryKind::Design || entry.kind == EntryKind::Pattern) && !entry.IsBundlePart() &&
@@ -257,6 +262,10 @@ CVX_VornFileEntry* CVX_VornMyLibraryManager::AddFolder(const CVX_FilePath& path)
 
 void CVX_VornMyLibraryManager::IndexLibraryFolders()
 {
+    {
+        const Database::Batch batch(database_.GetConnection());
+        std::erase_if(unindexed_, [this](CVX_VornFileEntry* entry) { return database_.IndexFile(ContentsOf(*entry)); });
+    }
     IndexFolder(root_);
 }
 
@@ -294,7 +303,7 @@ CVX_VornFileEntry* CVX_VornMyLibraryManager::AddNewFile(const CVX_FilePath& file
     EntryPtr entry = ReadFile(file);
     if (!entry)
         return nullptr;
-    const EntryLinks contents = entry->IsBundle() ? entry->Files() : EntryLinks{entry.get()};
+    const EntryLinks contents = ContentsOf(*entry);
     entry->is_built_in = folder.is_built_in;
     for (CVX_VornFileEntry* content : contents)
         content->is_built_in = folder.is_built_in;
@@ -302,7 +311,8 @@ CVX_VornFileEntry* CVX_VornMyLibraryManager::AddNewFile(const CVX_FilePath& file
         return replaced;
     if (HasOwnTags(*entry))
         database_.ReadEntryInfo(*entry);
-    database_.IndexFile(contents);
+    if (!database_.IndexFile(contents))
+        unindexed_.insert(entry.get());
     return &folder.AddChild(std::move(entry), Order::ByTitle);
 }
 
@@ -465,6 +475,7 @@ void CVX_VornMyLibraryManager::AnnounceDeletion(CVX_VornFileEntry& entry)
         if (top->IsVirtualFolder())
             top->RemoveReference(entry);
     }
+    unindexed_.erase(&entry);
     if (results_)
         results_->RemoveReference(entry);
     for (const auto& weak : watches_) {

@@ -89,6 +89,7 @@ private:
     CVX_VornLibraryListDatabase favorites_, recent_downloads_;
     CVX_VornFileEntry root_;
     EntryPtr results_;
+    std::set<CVX_VornFileEntry*> unindexed_; // read while the database was locked or the disk full
     CVX_VornFileEntry* user_folder_ = nullptr;
     std::vector<DeletionWatch::weak_type> watches_;
 };

@@ -181,6 +181,17 @@ const FontLetter* FontFace::GetLetter(uint16_t character, bool embolden, bool sl
     return found->second.get();
 }
 
+std::vector<uint16_t> FontFace::ListCharacters(uint16_t first) const
+{
+    const std::lock_guard lock(freetype_mutex);
+    std::vector<uint16_t> characters;
+    for (unsigned character = first; character <= UINT16_MAX; ++character) {
+        if (FindCharacter(static_cast<uint16_t>(character)) != 0)
+            characters.push_back(static_cast<uint16_t>(character));
+    }
+    return characters;
+}
+
 double FontFace::GetCapitalFactor()
 {
     const FontLetter* capital = GetLetter(L'H', false, false);

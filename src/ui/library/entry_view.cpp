@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int view_template = 62800, view_menu = 62800;
+constexpr int view_template = 62800, view_menu = 62810;
 constexpr int gap = 6, search_icon_width = 20;
 
 enum Timer : uintptr_t { SearchTimer = 1, RefillTimer, DropTimer };

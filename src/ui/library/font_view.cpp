@@ -48,8 +48,7 @@ PictureGrid::Picture LibraryFontView::CharacterGrid::MakePicture(int index)
         return nullptr;
     picture->FillAll(0xFFFFFF);
 
-    CVX_VornPathList outline = letter->outline;
-    const Bounds bounds = outline.GetBounds();
+    const Bounds& bounds = letter->outline.outlineBounds;
     constexpr double room = character_size - 4;
     const double scale = room / std::max({opened.face->em * 1.25, bounds.Width(), bounds.Height()});
     const double baseline = std::max(std::min(character_size * 0.74, 2 + room + bounds.top * scale), 2 + bounds.bottom * scale);
@@ -57,7 +56,8 @@ PictureGrid::Picture LibraryFontView::CharacterGrid::MakePicture(int index)
     cairo_save(cairo);
     cairo_translate(cairo, character_size / 2.0 - (bounds.left + bounds.right) / 2 * scale, baseline);
     cairo_scale(cairo, scale, -scale);
-    outline.AddToDrawing(*picture);
+    for (const auto& contour : letter->outline.Subpaths())
+        contour->Draw(*picture);
     cairo_restore(cairo);
     cairo_set_line_width(cairo, 1);
     cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING);

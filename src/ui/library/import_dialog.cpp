@@ -256,9 +256,10 @@ private:
         progress.SetRange(0, static_cast<int>(items.size()));
         for (CVX_VornPublishItem* item : items) {
             progress.SetText(item->info.title);
-            const CVX_VornPublishItemSelection one = {item};
+            for (CVX_VornPublishItem* other : items)
+                other->include = other == item;
             if (CVX_VornPublishProgress unseen;
-                progress.cancelled || !data_.Export(folder_, ExportFlag::NoPreviews, &one, unseen))
+                progress.cancelled || !data_.Export(folder_, ExportFlag::NoPreviews, nullptr, unseen))
                 return;
             written.push_back(item);
             std::ranges::copy(data_.made_files, std::back_inserter(files));

@@ -170,9 +170,8 @@ private:
         if (section == SectionId::Text)
             return item == 1682 || item == 1025 || (item == 1412 && !RunJustificationDialog);
         if (section == SectionId::Appearance)
-            return (item == 1143 && !RunLineStyleDialog) || (item == 1206 && !RunPenColorDialog) ||
-                   ((item == 1204 || item == 1692) && !(RunGradientDialog && RunPatternBrowser));
-        return item == 1897 && !RunMatTemplateBrowser;
+            return (item == 1143 && !RunLineStyleDialog) || (item == 1206 && !RunPenColorDialog);
+        return false;
     }
 
     void UseItem(HWND item)

@@ -1,0 +1,57 @@
+// The library must cost what is seen of it: 8,000 designs in 8 folders of the user's.
+#include "../../timing.h"
+#include "library/content.h"
+#include "testing/disk.h"
+#include "testing/running_program.h"
+#include "ui/library/entry_view.h"
+#include "ui/library/library_window.h"
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+double TimeOf(const std::function<void()>& work)
+{
+    const double start = GetThreadSeconds();
+    work();
+    return GetThreadSeconds() - start;
+}
+
+void LargeLibrary(benchmark::State& state)
+{
+    const TemporaryFolder home;
+    setenv("HOME", NativePath(home.Path()).c_str(), 1);
+    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME"})
+        unsetenv(name);
+    const auto start = [] { RunningProgram program; };
+    for (auto _ : state) {
+        const double empty_start = BestOfFive(start);
+        const CVX_FilePath& mine = GetAppFolderSet().my_designs;
+        for (int number = 0; number < 8000; ++number)
+            WriteDrawing(mine, Format(L"%d/design %d.svg", number % 8, number));
+        state.counters["start_ms"] = empty_start * 1000;
+        state.counters["start_8000_to_0"] = BestOfFive(start) / empty_start;
+
+        RunningProgram program;
+        CVX_VornMyLibraryDialog& library = program.window.GetMyLibraryDialog();
+        library.Show(true);
+        EntryView& view = *library.GetEntryView(LibraryKind::Designs);
+        state.counters["show_1000_ms"] = 1000 * TimeOf([&] {
+            library.ShowFolder(PathInside(mine, L"0"));
+            RunMessages();
+        });
+        state.counters["scroll_ms"] = 1000 * BestOfFive([&] { TurnWheel(view.GetGrid().GetWindow(), 20, 20, -3); });
+        const auto search = [&](const wchar_t* text) {
+            return 1000 * TimeOf([&] {
+                SetWindowTextW(GetDlgItem(view.GetWindow(), EntryView::SearchBox), text);
+                Advance(300);
+            });
+        };
+        state.counters["first_search_ms"] = search(L"7");
+        state.counters["search_all_ms"] = search(L"design");
+        state.counters["search_few_ms"] = search(L"design 123");
+    }
+}
+BENCHMARK(LargeLibrary)->Iterations(1);
+
+} // namespace

@@ -1,0 +1,372 @@
+#include "document/text/font_library.h"
+#include "imaging/graphics_context.h"
+#include "imaging/image.h"
+#include "imaging/readers/media_importer_registry.h"
+#include "library/categories.h"
+#include "library/content.h"
+#include "library/file_entries.h"
+#include "library/managers.h"
+#include "library/package_entries.h"
+#include "testing/disk.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+using Titles = std::vector<std::wstring>;
+using Ids = std::vector<uint32_t>;
+
+Titles TitlesOf(const EntryLinks& entries)
+{
+    Titles titles;
+    for (const CVX_VornFileEntry* entry : entries)
+        titles.push_back(entry->title);
+    return titles;
+}
+
+struct Library : testing::Test {
+    Library()
+    {
+        using Set = CVX_VornAppFolderSet;
+        int number = 0;
+        for (const auto folder : {&Set::program, &Set::data, &Set::favorites, &Set::my_designs, &Set::design_site,
+                                  &Set::second_design_site, &Set::design_downloads, &Set::my_projects,
+                                  &Set::project_downloads, &Set::my_patterns, &Set::pattern_downloads, &Set::my_mats})
+            (folders.*folder = CVX_FilePath(disk.Path(std::to_wstring(++number)))).CreateFolder();
+    }
+
+    CVX_VornMyLibraryManager_MyLibrary& Start()
+    {
+        library.emplace(folders);
+        for (const LibraryKind kind : {LibraryKind::Designs, LibraryKind::Fonts, LibraryKind::Projects,
+                                       LibraryKind::Patterns, LibraryKind::Mats})
+            EXPECT_TRUE(library->GetManager(kind).Init());
+        return library->designs;
+    }
+    static const EntryLinks& Open(CVX_VornMyLibraryManager& manager, FolderKind kind)
+    {
+        return manager.OpenFolder(**std::ranges::find(manager.GetRoot().Subfolders(), kind, &CVX_VornFileEntry::subkind)).Files();
+    }
+    const EntryLinks& Open(FolderKind kind = FolderKind::MyLibrary) { return Open(library->designs, kind); }
+    Titles Search(std::wstring_view text) { return TitlesOf(library->designs.Search(text)->Files()); }
+    Titles Rows(const char* columns, const wchar_t* file = L"Designs.dat")
+    {
+        Database database;
+        database.Open(PathInside(folders.data, file));
+        Titles rows;
+        database.Query(std::string("SELECT ") + columns + " FROM files ORDER BY 1", {},
+                       [&](const Database::Row& row) { rows.push_back(row.GetText(0)); });
+        return rows;
+    }
+
+    TemporaryFolder disk;
+    CVX_VornAppFolderSet folders;
+    const CVX_FilePath& mine = folders.my_designs;
+    std::optional<ContentLibrary> library;
+};
+
+TEST(Categories, KeepTheirOrder)
+{
+    EXPECT_EQ(GetContentCategories().size(), 51u);
+    EXPECT_EQ(FindContentCategory(L"Flowers"), 17);
+    EXPECT_EQ(FindContentCategory(L"School"), 40);
+    EXPECT_EQ(FindContentCategory(L"flowers"), 0);
+}
+
+TEST_F(Library, ReadsAFolderWhenItIsOpenedAndKeepsUpWithIt)
+{
+    WriteDrawing(mine, L"b.svg");
+    WriteDrawing(mine, L"Deep/er/leaf.svg");
+    const CVX_FilePath changed = Write(mine, L"Star.VORN", MakePackage(L"A", 1));
+    const CVX_FilePath gone = WriteDrawing(mine, L"c.svg");
+    Write(mine, L"Star.vorn3", MakePackage(L"other kind"));
+    PlaceIn(mine, L"damaged.vorn").WriteAll("vorndigi", false);
+    auto& designs = Start();
+    EXPECT_TRUE(Rows("title").empty());
+    EXPECT_TRUE(designs.GetRoot().FindFolder(PathInside(mine, L"Deep/er")));
+
+    EXPECT_EQ(TitlesOf(Open()), (Titles{L"A", L"b", L"c"}));
+    const CVX_VornFileEntry* kept = Open()[1];
+    Titles deleted;
+    const auto watch = designs.WatchDeletions([&](CVX_VornFileEntry& entry) { deleted.push_back(entry.title); });
+    gone.Delete();
+    MakePackage(L"Z", 2).SaveFile(changed);
+    WriteDrawing(mine, L"New/x.svg");
+    EXPECT_EQ(TitlesOf(Open()), (Titles{L"b", L"Z"}));
+    EXPECT_EQ(Open()[0], kept);
+    EXPECT_EQ(deleted, (Titles{L"A", L"c"}));
+    EXPECT_EQ(Rows("title"), (Titles{L"Z", L"b"}));
+    EXPECT_EQ(TitlesOf(designs.GetUserFolder()->Subfolders()), (Titles{L"Deep", L"New"}));
+
+    const CVX_VornFileEntry* late = designs.AddFolder(WriteDrawing(folders.design_downloads, L"one/two/x.svg"));
+    ASSERT_TRUE(late);
+    EXPECT_EQ(late->subkind, FolderKind::InDownloads);
+    EXPECT_FALSE(designs.AddFolder(folders.my_mats));
+}
+
+TEST_F(Library, SearchesTitlesBeforeKeywordsInFoldersThatWereNeverOpened)
+{
+    CVX_VornDigiFile by_keyword = MakePackage(L"Aster");
+    by_keyword.header->keywords = {L"blue", L"primrose"};
+    Write(mine, L"a.vorn", by_keyword);
+    WriteDrawing(mine, L"Garden/Rose.svg");
+    WriteDrawing(mine, L"it's.svg");
+    WriteBundle(folders.design_downloads, L"set.vorn2", L"Set", {MakePackage(L"Tulip"), MakePackage(L"Wild rose")});
+    Start();
+    EXPECT_EQ(Search(L"rose"), (Titles{L"Rose", L"Wild rose", L"Aster"}));
+    EXPECT_EQ(Search(L"t_l%p"), Titles{L"Tulip"});
+    EXPECT_EQ(Search(L"it's"), Titles{L"it's"});
+    EXPECT_EQ(Search(L"' OR 1=1 --"), Titles{});
+}
+
+TEST_F(Library, FavoritesInBundlesOutliveRestartsAndMovesOfTheProgram)
+{
+    WriteBundle(folders.program, L"Library/own.vorn", L"Basic Shapes", {MakePackage(L"Circle"), MakePackage(L"Oval")});
+    const CVX_FilePath bundle = WriteBundle(mine, L"Sets/set.vorn2", L"Set", {MakePackage(L"One"), MakePackage(L"Two")});
+    const CVX_FilePath single = WriteDrawing(mine, L"single.svg");
+    auto& designs = Start();
+    ASSERT_TRUE(designs.GetBasicShapes());
+    const CVX_VornFileEntry* set = designs.ImportFile(bundle);
+    EXPECT_EQ(set->title, L"Set");
+    for (const auto* entry : {designs.GetBasicShapes()->Files()[1], set->Files()[1], designs.ImportFile(single)})
+        EXPECT_TRUE(designs.AddFavorite(*entry));
+    EXPECT_FALSE(designs.IsFavorite(*set->Files()[0]));
+    EXPECT_EQ(Rows("title || flags || (path = '<lib>')"), (Titles{L"Circle31", L"One10", L"Oval31", L"Two10", L"single00"}));
+
+    ASSERT_TRUE(folders.program.Rename(L"moved"));
+    Start();
+    EXPECT_EQ(TitlesOf(Open(FolderKind::Favorites)), (Titles{L"Oval", L"Two", L"single"}));
+
+    // Only a file that is gone takes its favorite along.
+    const std::string bytes = *bundle.ReadAll();
+    bundle.WriteAll("unreadable for now", true);
+    single.Delete();
+    Start();
+    EXPECT_EQ(TitlesOf(Open(FolderKind::Favorites)), Titles{L"Oval"});
+    bundle.WriteAll(bytes, true);
+    WriteDrawing(mine, L"single.svg");
+    EXPECT_EQ(TitlesOf(Open(FolderKind::Favorites)), (Titles{L"Oval", L"Two"}));
+}
+
+TEST_F(Library, ANewCopyTakesThePlaceOfASinglePackageOnly)
+{
+    const CVX_FilePath old = Write(mine, L"old.vorn", MakePackage(L"Old", 7));
+    const CVX_FilePath bundle = WriteBundle(mine, L"set.vorn2", L"Set", {MakePackage(L"Part", 8), MakePackage(L"Rest", 9)});
+    const CVX_FilePath built_in = Write(folders.program, L"Library/own.vorn", MakePackage(L"Own", 10));
+    const std::string bundle_bytes = *bundle.ReadAll(), built_in_bytes = *built_in.ReadAll();
+    auto& designs = Start();
+    designs.AddFavorite(*Open()[0]);
+    designs.AddRecentDownload(*Open()[0]);
+
+    const CVX_FilePath fresh = Write(folders.design_downloads, L"new.vorn", MakePackage(L"New", 7, 3));
+    CVX_VornFileEntry* entry = designs.ImportFile(fresh);
+    ASSERT_TRUE(entry);
+    EXPECT_EQ(entry->file.GetPath(), old.GetPath());
+    EXPECT_FALSE(fresh.Exists());
+    EXPECT_NEAR(entry->GetContent()->GetWidth(), 3, 1e-3);
+    for (const FolderKind kind : {FolderKind::MyLibrary, FolderKind::Favorites, FolderKind::RecentDownloads})
+        EXPECT_EQ(Open(kind), EntryLinks{entry});
+
+    for (const uint32_t id : {8, 10}) {
+        const CVX_FilePath copy = Write(folders.design_downloads, Format(L"%u.vorn", id), MakePackage(L"Copy", id));
+        EXPECT_EQ(designs.ImportFile(copy)->file.GetPath(), copy.GetPath());
+    }
+    EXPECT_EQ(bundle.ReadAll(), bundle_bytes);
+    EXPECT_EQ(built_in.ReadAll(), built_in_bytes);
+    EXPECT_EQ(Rows("title"), (Titles{L"Copy", L"Copy", L"New", L"Own", L"Part", L"Rest"}));
+}
+
+TEST_F(Library, RowsMakeEntriesExceptByFileId)
+{
+    const CVX_FilePath file = Write(mine, L"a.vorn", MakePackage(L"A", 7));
+    Start().ImportFile(file);
+    auto& designs = Start();
+    CVX_VornLibraryDatabase& database = designs.GetDatabase();
+    EXPECT_FALSE(database.IsCreatedNew());
+    EXPECT_FALSE(database.FindEntryByFileId(7, designs));
+    EXPECT_FALSE(database.FindEntryByTitle(L"A", L"b.vorn", designs));
+    const CVX_VornFileEntry* entry = database.FindEntryByTitle(L"A", L"a.vorn", designs);
+    ASSERT_TRUE(entry);
+    EXPECT_EQ(database.FindEntryByFileId(7, designs), entry);
+    EXPECT_EQ(database.FindEntryByFile(file, designs), entry);
+    EXPECT_EQ(Open().size(), 1u);
+}
+
+TEST_F(Library, PurgingKeepsCopiesThatExistAndFonts)
+{
+    WriteBundle(mine, L"set.vorn2", L"Set", {MakePackage(L"Part", 7)});
+    CVX_VornDigiFile second = MakePackage(L"Second", 8), mat = MakePackage(L"Mat", 9);
+    second.flags = IsSecondGeneration;
+    mat.kind = PackageKind::Mat;
+    Write(mine, L"second.vorn2", second);
+    const CVX_FilePath copy = Write(mine, L"z.vorn", MakePackage(L"Copy", 7));
+    const CVX_FilePath mat_file = Write(folders.my_mats, L"mat.vornmat", mat);
+    Start();
+    Open();
+    Open(library->mats, FolderKind::MyMats);
+    library->databases.fonts.GetConnection().Change("INSERT INTO files VALUES('Font','',0,5,'Font','','','vornfont')");
+    const auto collect = [&](ContentTypes types) {
+        Ids ids;
+        EXPECT_TRUE(library->databases.PurgeMissingFiles(types) && library->databases.CollectFileIds(ids, types));
+        return ids;
+    };
+    EXPECT_EQ(collect(ContentTypes::FromBits(0x1F)), (Ids{8, 7, 7, 5, 9}));
+    copy.Delete();
+    mat_file.Delete();
+    EXPECT_EQ(collect(ContentType::Designs | ContentType::Mats), Ids{7});
+}
+
+TEST_F(Library, ShortcutsThatLeadInCirclesEnd)
+{
+    WriteDrawing(mine, L"Inner/a.svg");
+    const TemporaryFolder outside;
+    const CVX_FilePath far(outside.Path()), far_file = WriteDrawing(far, L"Sub/far.svg");
+    for (auto [target, link] : {std::pair(mine, PathInside(mine, L"Inner/Up")), {far, PathInside(mine, L"Far")},
+                                {mine, PathInside(far, L"Back")}, {far, PathInside(mine, L"Inner/Far again")}})
+        ASSERT_TRUE(target.CreateShortcut(link));
+    auto& designs = Start();
+    Titles all = Search(L"");
+    std::ranges::sort(all);
+    EXPECT_EQ(all, (Titles{L"a", L"far"}));
+
+    CVX_VornFileEntry& inner = *designs.AddFolder(PathInside(mine, L"Inner"));
+    ASSERT_EQ(TitlesOf(inner.Subfolders()), (Titles{L"Far again", L"Up"}));
+    EXPECT_EQ(&designs.OpenFolder(*inner.Subfolders()[1]), designs.GetUserFolder());
+    EXPECT_FALSE(designs.RemoveFolder(inner));
+    EXPECT_TRUE(designs.RemoveFolder(*designs.GetUserFolder()->Subfolders()[0]));
+    EXPECT_FALSE(PathInside(mine, L"Far.lnk").IsShortcut());
+    EXPECT_TRUE(far_file.Exists());
+}
+
+TEST_F(Library, OnlyTheUsersOwnFilesCanBeDeleted)
+{
+    Write(mine, L"bought.vorn", MakePackage(L"bought", 7));
+    Write(mine, L"imported.vorn", MakePackage(L"imported"));
+    WriteDrawing(mine, L"plain.svg");
+    WriteBundle(mine, L"set.vorn", L"Set", {MakePackage(L"part")});
+    Write(folders.program, L"Library/own.vorn", MakePackage(L"own"));
+    auto& designs = Start();
+    for (CVX_VornFileEntry* entry : EntryLinks(designs.Search(L"")->Files())) {
+        designs.AddFavorite(*entry);
+        const CVX_FilePath file = entry->file;
+        const bool is_own = entry->title == L"imported" || entry->title == L"plain";
+        EXPECT_EQ(designs.DeleteFile(*entry), is_own);
+        EXPECT_EQ(file.Exists(), !is_own);
+    }
+    EXPECT_EQ(Rows("title"), (Titles{L"bought", L"own", L"part"}));
+    EXPECT_EQ(Open(FolderKind::Favorites).size(), 3u);
+}
+
+TEST_F(Library, TagsOutliveANewScan)
+{
+    Write(mine, L"a.vorn", MakePackage(L"Before", 7));
+    auto& designs = Start();
+    CVX_VornFileEntry& entry = *Open()[0];
+    designs.AddFavorite(entry);
+    entry.title = L"After";
+    entry.SetKeywordsText(L" red  round");
+    ASSERT_TRUE(designs.StoreTags(entry));
+    Start();
+    EXPECT_EQ(TitlesOf(Open(FolderKind::Favorites)), Titles{L"After"});
+    EXPECT_EQ(Open()[0]->keywords, (Titles{L"red", L"round"}));
+    EXPECT_EQ(Rows("title"), Titles{L"After"});
+}
+
+TEST_F(Library, MetadataLeavesTheRestOfADrawingAlone)
+{
+    const std::string text = "<text>Hello <tspan>big</tspan> world &nm;</text>";
+    const CVX_FilePath file = WriteDrawing(mine, L"tree.svg", text);
+    file.WriteAll("<!DOCTYPE svg [<!ENTITY nm 'name'>]>" + *file.ReadAll(), true);
+    CVX_VornFileEntrySvg entry, again;
+    entry.SetFile(file);
+    EXPECT_EQ(entry.title, L"tree");
+    entry.title = L"Bäume & \"Büsche\"";
+    entry.keywords = {L"a<b", L"c"};
+    ASSERT_TRUE(entry.SaveMetadata(file) && entry.SaveMetadata(file));
+    const std::string saved = *file.ReadAll();
+    EXPECT_NE(saved.find(text), saved.npos) << saved;
+    EXPECT_EQ(saved.find("<vorn_meta"), saved.rfind("<vorn_meta"));
+    ASSERT_TRUE(again.SetFile(file) && again.LoadMetadata());
+    EXPECT_EQ(again.title, entry.title);
+    EXPECT_EQ(again.keywords, entry.keywords);
+
+    const FullDisk full(40);
+    EXPECT_FALSE(entry.SaveMetadata(file));
+    EXPECT_EQ(file.ReadAll(), saved);
+}
+
+TEST_F(Library, ProjectsTellTheirNotes)
+{
+    PlaceIn(folders.my_projects, L"a.vtel5").WriteAll("<r><project_notes title='Box' id='0x1A' help='text'/></r>", false);
+    PlaceIn(folders.my_projects, L"b.plenar").WriteAll("<r><project_notes title='' id='012' help='none'/></r>", false);
+    Start();
+    const EntryLinks& projects = Open(library->projects, FolderKind::MyLibrary);
+    ASSERT_EQ(TitlesOf(projects), (Titles{L"b.plenar", L"Box"}));
+    EXPECT_EQ(projects[0]->GetFileId(), 10u);
+    EXPECT_FALSE(projects[0]->HasInstructions());
+    EXPECT_EQ(projects[1]->GetFileId(), 26u);
+    EXPECT_TRUE(projects[1]->HasInstructions());
+}
+
+TEST_F(Library, ThumbnailsFitAndLoadNothingForGood)
+{
+    RegisterMediaImporters();
+    CVX_GraphicsContext wide;
+    wide.Create(400, 200, SurfaceKind::Picture);
+    wide.FillAll(0x0000FF);
+    wide.SavePng(PathInside(folders.my_patterns, L"wide.png"));
+    WriteDrawing(mine, L"wide.svg");
+    Start();
+    for (CVX_VornFileEntry* entry : {Open()[0], Open(library->patterns, FolderKind::MyPatterns).at(0)}) {
+        const std::unique_ptr<CVX_Image> picture = entry->CreateThumbnailBitmap(100, 100)->CreateImage();
+        const auto green_at = [&](int y) { return picture->Row(y)[50 * 4 + 1]; };
+        EXPECT_GT(std::min(green_at(20), green_at(80)), 245);
+        EXPECT_LT(std::max(green_at(30), green_at(70)), 10);
+    }
+    EXPECT_FALSE(Open()[0]->IsContentLoaded());
+}
+
+TEST_F(Library, ALockedDatabaseReportsFailureAndCatchesUp)
+{
+    const int timeout = std::exchange(DatabaseBusyTimeout, 1);
+    WriteDrawing(mine, L"a.svg");
+    auto& designs = Start();
+    DatabaseBusyTimeout = timeout;
+    Database index, favorites;
+    ASSERT_TRUE(index.Open(PathInside(folders.data, L"Designs.dat")) && index.Query("BEGIN IMMEDIATE"));
+    ASSERT_TRUE(favorites.Open(PathInside(folders.favorites, L"Library.fav")) && favorites.Query("BEGIN IMMEDIATE"));
+    ASSERT_EQ(Open().size(), 1u);
+    EXPECT_FALSE(designs.StoreTags(*Open()[0]));
+    EXPECT_FALSE(designs.AddFavorite(*Open()[0]));
+    index.Query("ROLLBACK");
+    EXPECT_EQ(Search(L"a"), Titles{L"a"});
+}
+
+// Both start for the first time, index the same folders and add favorites of their own.
+TEST_F(Library, TwoCopiesShareTheFiles)
+{
+    constexpr size_t count = 600, favorites_each = 10;
+    for (size_t number = 0; number < count; ++number)
+        WriteDrawing(mine, Format(L"%d/%d.svg", int(number % 3), int(number)));
+    const int timeout = std::exchange(DatabaseBusyTimeout, 60'000);
+    const pid_t other = fork();
+    const CVX_VornFileEntry* found = Start().Search(L"");
+    bool is_good = found && found->Files().size() == count;
+    for (size_t number = 0; is_good && number < favorites_each; ++number) {
+        const CVX_FilePath file = PathInside(mine, Format(L"%d/%d.svg", other != 0, int(3 * number + (other != 0))));
+        is_good = library->designs.AddFavorite(*library->designs.ImportFile(file));
+    }
+    if (other == 0)
+        _exit(is_good && !HasFailure() ? 0 : 1);
+    DatabaseBusyTimeout = timeout;
+    int status = -1;
+    waitpid(other, &status, 0);
+    EXPECT_TRUE(is_good);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(Rows("title").size(), count);
+    EXPECT_EQ(Open(FolderKind::Favorites).size(), 2 * favorites_each);
+}
+
+} // namespace
