@@ -57,7 +57,7 @@ PictureGrid::Picture LibraryFontView::CharacterGrid::MakePicture(int index)
     cairo_translate(cairo, character_size / 2.0 - (bounds.left + bounds.right) / 2 * scale, baseline);
     cairo_scale(cairo, scale, -scale);
     for (const auto& contour : letter->outline.Subpaths())
-        contour->Draw(*picture);
+        contour->AddTo(*picture);
     cairo_restore(cairo);
     cairo_set_line_width(cairo, 1);
     cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING);

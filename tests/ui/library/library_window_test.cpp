@@ -2,6 +2,7 @@
 #include "imaging/graphics_context.h"
 #include "library/content.h"
 #include "library/managers.h"
+#include "testing/disk.h"
 #include "testing/main_window.h"
 #include "ui/library/entry_view.h"
 #include "ui/library/font_view.h"
