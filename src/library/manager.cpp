@@ -273,8 +273,8 @@ void CVX_VornMyLibraryManager::IndexFolder(CVX_VornFileEntry& folder)
 {
     const bool is_on_disk = folder.IsFolder() && !folder.IsVirtualFolder() && !folder.file.IsEmpty();
     if (is_on_disk && !folder.is_scanned && &FindFirstEntryOf(folder) == &folder)
-        ScanFolder(folder);
-    // Reading a file can delete and add entries of files and bundles anywhere, but none of real folders.
+        OpenFolder(folder);
+    // Reading a folder can delete entries of files and bundles anywhere, but of real folders only those inside it.
     EntryLinks below = folder.Subfolders();
     std::erase_if(below, [](const CVX_VornFileEntry* entry) { return entry->IsVirtualFolder(); });
     for (CVX_VornFileEntry* entry : below)

@@ -64,7 +64,9 @@ bool DrawingPackageEntry::LoadContent()
 
 bool DrawingPackageEntry::DrawThumbnail(CVX_GraphicsContext& context, const CVX_Rect& area)
 {
-    return DrawPreviewPicture(package_.get(), context, area, false);
+    const int margin = std::min(area.Width(), area.Height()) / 25;
+    const CVX_Rect inner = {area.left + margin, area.top + margin, area.right - margin, area.bottom - margin};
+    return DrawPreviewPicture(package_.get(), context, inner, false);
 }
 
 bool DrawingPackageEntry::DrawPreview(CVX_GraphicsContext& context, const CVX_Rect& area)

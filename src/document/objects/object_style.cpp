@@ -190,6 +190,7 @@ bool CVX_VornObject::SetPatternFill(const CVX_VornPatternFill* fill)
     if (!pattern->SetUp(*fill, *this))
         return false;
     NeedExtras().pattern = std::move(pattern); // only now: the given fill may be the one that it replaces
+    MarkModified();
     return true;
 }
 

@@ -154,6 +154,7 @@ private:
         keywords_ = words.GetKeywordsText();
         ShowSetting(Title);
         ShowSetting(Keywords);
+        picture_.SetBackgroundColor(CVX_VornColor::FromColorRef(item ? 0xFFFFFF : theme::Field));
         if (CVX_Image image; item && CVX_PackedFile(item->GetPreviewFile()).LoadPicture(image))
             picture_.SetImage(image);
         else

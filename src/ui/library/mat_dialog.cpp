@@ -219,6 +219,8 @@ private:
             return;
         ObjectPtr copy = CopyOf(*design_);
         Flip(*copy, record_);
+        copy->SetKeepAspectRatio(false); // a named size needn't have the proportions of the design
+        copy->SetSize(record_.width, record_.height);
         auto canvas = std::make_unique<CVX_VornObjectCanvas>();
         canvas->name = title_;
         canvas->AddChild(std::move(copy));

@@ -1,3 +1,4 @@
+#include "document/objects/undo_recorder.h"
 #include "document/project/page.h"
 #include "document/style/default_style.h"
 #include "imaging/image.h"
@@ -90,9 +91,7 @@ private:
 
     void ShowPattern()
     {
-        CVX_VornColor ground;
-        ground.SetRgb(1, 1, 1);
-        picture_.SetBackgroundColor(ground);
+        picture_.SetBackgroundColor(CVX_VornColor::FromColorRef(pattern_ ? 0xFFFFFF : theme::Field));
         if (CVX_Image image; pattern_ && pattern_->LoadPicture(image))
             picture_.SetImage(image);
         else
@@ -136,7 +135,9 @@ void FillSelectionWithPattern(CVX_VornWorkspaceUI& workspace, const CVX_VornFile
     if (!pattern)
         return ShowErrorMessageById(GetActiveWindow(), 133, bad_picture);
     workspace.NotifyTools();
-    if (EditScope edit{workspace, fill_name, Record::Appearance})
+    if (EditScope edit{workspace, fill_name}) {
+        edit.Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::Fill);
         ApplyPattern(edit, *pattern);
+    }
     workspace.RefreshPropertySections();
 }
