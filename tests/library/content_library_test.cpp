@@ -47,7 +47,9 @@ struct Library : testing::Test {
     }
     static const EntryLinks& Open(CVX_VornMyLibraryManager& manager, FolderKind kind)
     {
-        return manager.OpenFolder(**std::ranges::find(manager.GetRoot().Subfolders(), kind, &CVX_VornFileEntry::subkind)).Files();
+        return manager
+            .OpenFolder(**std::ranges::find(manager.GetRoot().Subfolders(), kind, &CVX_VornFileEntry::subkind))
+            .Files();
     }
     const EntryLinks& Open(FolderKind kind = FolderKind::MyLibrary) { return Open(library->designs, kind); }
     Titles Search(std::wstring_view text) { return TitlesOf(library->designs.Search(text)->Files()); }
@@ -124,7 +126,8 @@ TEST_F(Library, SearchesTitlesBeforeKeywordsInFoldersThatWereNeverOpened)
 TEST_F(Library, FavoritesInBundlesOutliveRestartsAndMovesOfTheProgram)
 {
     WriteBundle(folders.program, L"Library/own.vorn", L"Basic Shapes", {MakePackage(L"Circle"), MakePackage(L"Oval")});
-    const CVX_FilePath bundle = WriteBundle(mine, L"Sets/set.vorn2", L"Set", {MakePackage(L"One"), MakePackage(L"Two")});
+    const CVX_FilePath bundle =
+        WriteBundle(mine, L"Sets/set.vorn2", L"Set", {MakePackage(L"One"), MakePackage(L"Two")});
     const CVX_FilePath single = WriteDrawing(mine, L"single.svg");
     auto& designs = Start();
     ASSERT_TRUE(designs.GetBasicShapes());
@@ -133,7 +136,8 @@ TEST_F(Library, FavoritesInBundlesOutliveRestartsAndMovesOfTheProgram)
     for (const auto* entry : {designs.GetBasicShapes()->Files()[1], set->Files()[1], designs.ImportFile(single)})
         EXPECT_TRUE(designs.AddFavorite(*entry));
     EXPECT_FALSE(designs.IsFavorite(*set->Files()[0]));
-    EXPECT_EQ(Rows("title || flags || (path = '<lib>')"), (Titles{L"Circle31", L"One10", L"Oval31", L"Two10", L"single00"}));
+    EXPECT_EQ(Rows("title || flags || (path = '<lib>')"),
+              (Titles{L"Circle31", L"One10", L"Oval31", L"Two10", L"single00"}));
 
     ASSERT_TRUE(folders.program.Rename(L"moved"));
     Start();
@@ -153,7 +157,8 @@ TEST_F(Library, FavoritesInBundlesOutliveRestartsAndMovesOfTheProgram)
 TEST_F(Library, ANewCopyTakesThePlaceOfASinglePackageOnly)
 {
     const CVX_FilePath old = Write(mine, L"old.vorn", MakePackage(L"Old", 7));
-    const CVX_FilePath bundle = WriteBundle(mine, L"set.vorn2", L"Set", {MakePackage(L"Part", 8), MakePackage(L"Rest", 9)});
+    const CVX_FilePath bundle =
+        WriteBundle(mine, L"set.vorn2", L"Set", {MakePackage(L"Part", 8), MakePackage(L"Rest", 9)});
     const CVX_FilePath built_in = Write(folders.program, L"Library/own.vorn", MakePackage(L"Own", 10));
     const std::string bundle_bytes = *bundle.ReadAll(), built_in_bytes = *built_in.ReadAll();
     auto& designs = Start();
@@ -223,8 +228,10 @@ TEST_F(Library, ShortcutsThatLeadInCirclesEnd)
     WriteDrawing(mine, L"Inner/a.svg");
     const TemporaryFolder outside;
     const CVX_FilePath far(outside.Path()), far_file = WriteDrawing(far, L"Sub/far.svg");
-    for (auto [target, link] : {std::pair(mine, PathInside(mine, L"Inner/Up")), {far, PathInside(mine, L"Far")},
-                                {mine, PathInside(far, L"Back")}, {far, PathInside(mine, L"Inner/Far again")}})
+    for (auto [target, link] : {std::pair(mine, PathInside(mine, L"Inner/Up")),
+                                {far, PathInside(mine, L"Far")},
+                                {mine, PathInside(far, L"Back")},
+                                {far, PathInside(mine, L"Inner/Far again")}})
         ASSERT_TRUE(target.CreateShortcut(link));
     auto& designs = Start();
     Titles all = Search(L"");
@@ -299,7 +306,8 @@ TEST_F(Library, MetadataLeavesTheRestOfADrawingAlone)
 
 TEST_F(Library, ProjectsTellTheirNotes)
 {
-    PlaceIn(folders.my_projects, L"a.vtel5").WriteAll("<r><project_notes title='Box' id='0x1A' help='text'/></r>", false);
+    PlaceIn(folders.my_projects, L"a.vtel5")
+        .WriteAll("<r><project_notes title='Box' id='0x1A' help='text'/></r>", false);
     PlaceIn(folders.my_projects, L"b.plenar").WriteAll("<r><project_notes title='' id='012' help='none'/></r>", false);
     Start();
     const EntryLinks& projects = Open(library->projects, FolderKind::MyLibrary);

@@ -111,7 +111,8 @@ int main(int count, char** arguments)
         return 2;
     }
     const CVX_FilePath sources(FromUtf8(arguments[1])), target(FromUtf8(arguments[2]));
-    for (const auto& [name, pack] : {std::pair(+L"Library", &PackBundle), {L"Patterns", PackPattern}, {L"Mats", PackMat}}) {
+    for (const auto& [name, pack] :
+         {std::pair(+L"Library", &PackBundle), {L"Patterns", PackPattern}, {L"Mats", PackMat}}) {
         const CVX_FilePath folder = PathInside(target, name);
         folder.CreateFolder();
         folder.DeleteFolderContents(false);

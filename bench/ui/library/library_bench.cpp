@@ -37,15 +37,15 @@ void LargeLibrary(benchmark::State& state)
         library.Show(true);
         EntryView& view = *library.GetEntryView(LibraryKind::Designs);
         state.counters["show_1000_ms"] = 1000 * TimeOf([&] {
-            library.ShowFolder(PathInside(mine, L"0"));
-            RunMessages();
-        });
+                                             library.ShowFolder(PathInside(mine, L"0"));
+                                             RunMessages();
+                                         });
         state.counters["scroll_ms"] = 1000 * BestOfFive([&] { TurnWheel(view.GetGrid().GetWindow(), 20, 20, -3); });
         const auto search = [&](const wchar_t* text) {
             return 1000 * TimeOf([&] {
-                SetWindowTextW(GetDlgItem(view.GetWindow(), EntryView::SearchBox), text);
-                Advance(300);
-            });
+                       SetWindowTextW(GetDlgItem(view.GetWindow(), EntryView::SearchBox), text);
+                       Advance(300);
+                   });
         };
         state.counters["first_search_ms"] = search(L"7");
         state.counters["search_all_ms"] = search(L"design");

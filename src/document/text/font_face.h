@@ -33,7 +33,7 @@ public:
     // None when the font lacks the character. Emboldened and slanted letters are drawn from the plain ones.
     const FontLetter* GetLetter(uint16_t character, bool embolden, bool slant);
     std::vector<uint16_t> ListCharacters(uint16_t first) const; // that it has; none is loaded
-    double GetCapitalFactor(); // the em over the height of a capital
+    double GetCapitalFactor();                                  // the em over the height of a capital
 
     double em = 1024;
     double ascent = 0, descent = 0, leading = 0; // of a line; the descent is positive

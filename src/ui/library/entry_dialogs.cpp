@@ -151,7 +151,8 @@ private:
         }
         if (pages.empty())
             return ShowUnreadableFile(GetWindow(), entry->file);
-        const auto index = std::ranges::find(pages, L"index", [](auto& page) { return page.GetFileName(path_no_extension); });
+        const auto index =
+            std::ranges::find(pages, L"index", [](auto& page) { return page.GetFileName(path_no_extension); });
         InstructionsDialog(workspace_, index == pages.end() ? pages.front() : *index).Run(GetWindow());
     }
 
@@ -275,8 +276,9 @@ private:
             return false;
         const std::wstring name = TrimWhitespace(name_.c_str());
         // Names that begin with a dot are hidden from the library too.
-        if (name.empty() || name.starts_with(L'.') || name.find(L'/') != name.npos || !made.CombineFolder(name, parent_) ||
-            made.Exists() || CVX_FilePath(made.GetPath() + L".lnk").IsShortcut()) {
+        if (name.empty() || name.starts_with(L'.') || name.find(L'/') != name.npos ||
+            !made.CombineFolder(name, parent_) || made.Exists() ||
+            CVX_FilePath(made.GetPath() + L".lnk").IsShortcut()) {
             ShowErrorMessageById(GetWindow(), 180, 423);
             FocusItem(Name);
             return false;

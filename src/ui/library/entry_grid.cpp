@@ -8,8 +8,8 @@
 std::wstring GetCaption(const CVX_VornFileEntry& entry)
 {
     constexpr std::pair<FolderKind, int> top_folders[] = {
-        {FolderKind::Favorites, 730},      {FolderKind::RecentDownloads, 62810}, {FolderKind::MyPatterns, 62811},
-        {FolderKind::MyMats, 62812},       {FolderKind::ProgramLibrary, 62813},
+        {FolderKind::Favorites, 730}, {FolderKind::RecentDownloads, 62810}, {FolderKind::MyPatterns, 62811},
+        {FolderKind::MyMats, 62812},  {FolderKind::ProgramLibrary, 62813},
     };
     for (const auto& [kind, text] : top_folders) {
         if (entry.subkind == kind)

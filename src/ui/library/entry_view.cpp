@@ -21,8 +21,8 @@ constexpr UINT search_delay = 300;
 
 constexpr std::pair<FolderKind, int> folder_icons[] = {
     {FolderKind::Plain, 277}, // and all that aren't named
-    {FolderKind::Favorites, 285},         {FolderKind::Shortcut, 62800},  {FolderKind::RecentDownloads, 62801},
-    {FolderKind::DesignBundle, 62802},    {FolderKind::MatBundle, 62802}, {FolderKind::Downloads, 62803},
+    {FolderKind::Favorites, 285},      {FolderKind::Shortcut, 62800},  {FolderKind::RecentDownloads, 62801},
+    {FolderKind::DesignBundle, 62802}, {FolderKind::MatBundle, 62802}, {FolderKind::Downloads, 62803},
 };
 
 int IconOf(const CVX_VornFileEntry& folder)
@@ -119,7 +119,9 @@ EntryView::EntryView(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& m
     grid_.on_activate = [this] { UseEntries(workspace_, {manager_, grid_.GetSelected()}); };
     if (manager.GetKind() != LibraryKind::Designs && manager.GetKind() != LibraryKind::Projects)
         return;
-    grid_.can_drop = [this](POINT on_screen) { return WindowFromPoint(on_screen) == workspace_.GetMatUI().GetWindow(); };
+    grid_.can_drop = [this](POINT on_screen) {
+        return WindowFromPoint(on_screen) == workspace_.GetMatUI().GetWindow();
+    };
     grid_.on_drop = [this](POINT on_screen) {
         InsertLibraryItems(workspace_, {manager_, grid_.GetSelected()}, on_screen);
     };
@@ -251,8 +253,8 @@ void EntryView::Fill(bool read_again)
         grid_.SetEntries(results ? results->Files() : EntryLinks());
         grid_.SetEmptyText(Format(LoadText(results ? 62820 : 62821).value_or(L""), searched_));
     } else {
-        const CVX_VornFileEntry& shown =
-            read_again || folder_->IsVirtualFolder() ? manager_.OpenFolder(*folder_) : manager_.FindFirstEntryOf(*folder_);
+        const CVX_VornFileEntry& shown = read_again || folder_->IsVirtualFolder() ? manager_.OpenFolder(*folder_)
+                                                                                  : manager_.FindFirstEntryOf(*folder_);
         grid_.SetEntries(shown.Files());
         grid_.SetEmptyText(LoadText(GetEmptyText(shown)).value_or(L""));
     }

@@ -51,7 +51,8 @@ PictureGrid::Picture LibraryFontView::CharacterGrid::MakePicture(int index)
     const Bounds& bounds = letter->outline.outlineBounds;
     constexpr double room = character_size - 4;
     const double scale = room / std::max({opened.face->em * 1.25, bounds.Width(), bounds.Height()});
-    const double baseline = std::max(std::min(character_size * 0.74, 2 + room + bounds.top * scale), 2 + bounds.bottom * scale);
+    const double baseline =
+        std::max(std::min(character_size * 0.74, 2 + room + bounds.top * scale), 2 + bounds.bottom * scale);
     cairo_t* cairo = picture->Cairo();
     cairo_save(cairo);
     cairo_translate(cairo, character_size / 2.0 - (bounds.left + bounds.right) / 2 * scale, baseline);
@@ -173,7 +174,11 @@ void LibraryFontView::Refresh()
     const bool removes = GetList() == FontView::Favorites;
     favorite_.SetIconById(removes ? remove_icon : add_icon);
     tooltips_.ChangeTooltipById(favorite_.GetWindow(), removes ? 62863 : 62862);
-    characters_.SetEmptyText(Format(LoadText(!shown.empty() ? 62864 : searched.empty() ? 62865 : 62820).value_or(L""), searched));
+    characters_.SetEmptyText(Format(LoadText(!shown.empty()     ? 62864
+                                             : searched.empty() ? 62865
+                                                                : 62820)
+                                        .value_or(L""),
+                                    searched));
     SelectCurrentFont();
 }
 
@@ -222,7 +227,8 @@ bool LibraryFontView::OnNotify(int id, NMHDR& notice)
     if (id != Fonts || notice.code != LVN_ITEMCHANGED || holds_notifications_)
         return false;
     const auto& change = reinterpret_cast<const NMLISTVIEW&>(notice);
-    if (const CVX_VornFont* font = samples_.GetFont(change.iItem); font && change.uNewState & ~change.uOldState & LVIS_SELECTED) {
+    if (const CVX_VornFont* font = samples_.GetFont(change.iItem);
+        font && change.uNewState & ~change.uOldState & LVIS_SELECTED) {
         workspace_.SetTextFont(*font);
         ShowSelectedFont();
     }

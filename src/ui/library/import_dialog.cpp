@@ -201,7 +201,8 @@ private:
             CVX_FilePath file;
             file.CombineFolder(item.GetPackageFileName(0), folder_);
             return file.Exists() || std::ranges::count(file_names, file.GetFileName()) > 0 ||
-                   std::ranges::any_of(titles, [&](const auto& title) { return EqualsIgnoreCase(title, item.info.title); });
+                   std::ranges::any_of(titles,
+                                       [&](const auto& title) { return EqualsIgnoreCase(title, item.info.title); });
         };
         for (const auto& item : data_.GetItems()) {
             std::wstring title = TrimWhitespace(item->info.title.GetText());

@@ -133,7 +133,8 @@ void CVX_VornMyLibraryDialog::ShowFolder(const CVX_FilePath& path)
     // The test folder serves two branches: the one that finds something there is shown.
     CVX_VornFileEntry* found = nullptr;
     LibraryKind branch = LibraryKind::Designs;
-    for (const LibraryKind kind : {LibraryKind::Designs, LibraryKind::Projects, LibraryKind::Patterns, LibraryKind::Mats}) {
+    for (const LibraryKind kind :
+         {LibraryKind::Designs, LibraryKind::Projects, LibraryKind::Patterns, LibraryKind::Mats}) {
         CVX_VornFileEntry* folder = library_.GetManager(kind).AddFolder(path);
         if (folder && (!found || (found->Files().empty() && !folder->Files().empty()))) {
             found = folder;

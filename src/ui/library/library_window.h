@@ -17,12 +17,12 @@ public:
     ~CVX_VornMyLibraryDialog() override;
     static CVX_VornMyLibraryDialog* Get(); // the main window's
 
-    bool Create(); // hidden
+    bool Create();         // hidden
     void Show(bool shown); // and so it is at the next start
     bool IsShown() const { return IsWindowVisible(GetWindow()); }
 
     // What it shows. A view is made and filled when it is first shown.
-    void OnManagerChanged(LibraryKind kind); // selects its tab
+    void OnManagerChanged(LibraryKind kind);   // selects its tab
     void ShowFolder(const CVX_FilePath& path); // of the library, or the test folder; others change nothing
     void RefreshCurrentView();
     void RefreshViews(bool read_again);

@@ -44,7 +44,8 @@ class CVX_VornMyCanvasDialog : public CheckedDialog {
 public:
     CVX_VornMyCanvasDialog(CVX_VornWorkspaceUI& workspace, CVX_VornFileEntry* selected)
         : CheckedDialog(workspace, 948), mats_(GetContentLibrary()->mats),
-          view_(workspace, mats_, EntryView::Purpose::Choose), first_entry_(selected), was_shown_(Page().IsCanvasShown())
+          view_(workspace, mats_, EntryView::Purpose::Choose), first_entry_(selected),
+          was_shown_(Page().IsCanvasShown())
     {
         if (const auto* canvas = dynamic_cast<const CVX_VornObjectCanvas*>(Page().GetCanvas())) {
             record_ = canvas->GetRecord();
@@ -172,7 +173,8 @@ private:
         for (const CanvasDesignSize& size : sizes_)
             size_list_.AddString(Format(L"%s (%g\" x %g\")", size.name.ToStdString(), size.width, size.height));
         size_list_.AddStringById(62840);
-        size_ = static_cast<int>(std::ranges::find(sizes_, record_.size_name, &CanvasDesignSize::name) - sizes_.begin());
+        size_ =
+            static_cast<int>(std::ranges::find(sizes_, record_.size_name, &CanvasDesignSize::name) - sizes_.begin());
     }
 
     void SetSize(int index) // behind the sizes stands "Custom"

@@ -141,7 +141,8 @@ TEST_F(LibraryWindow, DraggedDesignsLieSideBySide)
     ClickCell(Grid(), 3, MOD_SHIFT);
     ClickCell(Grid(), 1, MOD_CONTROL);
     const HWND grid = Grid().GetWindow();
-    const POINT from = MiddleOf(Grid(), 0), to = ScreenToClient(grid, ClientToScreen(canvas.GetWindow(), PixelOf(1, 2)));
+    const POINT from = MiddleOf(Grid(), 0),
+                to = ScreenToClient(grid, ClientToScreen(canvas.GetWindow(), PixelOf(1, 2)));
     Advance(1000);
     Drag(grid, from, MiddleOf(Grid(), 2));
     Advance(1000);
@@ -326,8 +327,9 @@ TEST_F(LibraryWindow, PatternsFillTheSelection)
 
 TEST_F(LibraryWindow, MatTemplatesHaveVariantsAndSizes)
 {
-    for (const char* statement : {"CREATE TABLE mats(mat_id, name)", "CREATE TABLE mat_sz(mat_id, sz, w, h, v)",
-                                  "INSERT INTO mats VALUES(1, 'Mug')", "INSERT INTO mat_sz VALUES(1, 'L', 9, 4, 'Wrap')"})
+    for (const char* statement :
+         {"CREATE TABLE mats(mat_id, name)", "CREATE TABLE mat_sz(mat_id, sz, w, h, v)",
+          "INSERT INTO mats VALUES(1, 'Mug')", "INSERT INTO mat_sz VALUES(1, 'L', 9, 4, 'Wrap')"})
         ASSERT_TRUE(GetContentLibrary()->mats.sizes.Change(statement));
     const auto browse = [&] { RunMatTemplateBrowser(window); };
     const auto choose = [&](const wchar_t* title) {
@@ -396,7 +398,8 @@ TEST_F(LibraryWindow, BelongsToTheLayouts)
     FillLayoutRecord(window, layout);
     Command(command::WorkspaceBasic);
     const CVX_Rect main = window.GetNormalRect();
-    EXPECT_EQ(library.GetNormalRect(), (CVX_Rect{main.right - main.Width() / 2, main.bottom - 300, main.right, main.bottom}));
+    EXPECT_EQ(library.GetNormalRect(),
+              (CVX_Rect{main.right - main.Width() / 2, main.bottom - 300, main.right, main.bottom}));
     SendMessageW(library.GetWindow(), WM_CLOSE);
     EXPECT_FALSE(library.IsShown() || GetPreferences().shapes_window_shown);
     Command(command::FirstWorkspaceLayout);
