@@ -8,6 +8,10 @@ install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Lang DESTINATION ${program_f
 foreach(packed Library Patterns Mats)
   install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${packed} DESTINATION ${program_folder})
 endforeach()
+if(TARGET dwg_to_dxf)
+  install(TARGETS dwg_to_dxf DESTINATION ${program_folder}/dwg)
+  install(FILES ${dwg_files} DESTINATION ${program_folder}/dwg)
+endif()
 
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/install)
 file(CREATE_LINK ../${program_folder}/orvelle ${CMAKE_BINARY_DIR}/install/orvelle SYMBOLIC)

@@ -19,8 +19,9 @@ packages=(
   libavahi-compat-libdnssd-dev libbluetooth-dev libcups2-dev libcurl4-openssl-dev libftdi1-dev libudev-dev
   libusb-1.0-0-dev
   # windows
-  libgtk-3-dev libwebkit2gtk-4.1-dev libsane-dev shared-mime-info
+  libgtk-3-dev libjavascriptcoregtk-4.1-dev libwebkit2gtk-4.1-dev libsane-dev shared-mime-info
 )
+command -v npm >/dev/null || packages+=(npm) # fetches the library for DWG drawings
 root=()
 [ "$(id -u)" = 0 ] || root=(sudo)
 

@@ -10,6 +10,13 @@
 #include "formats/export/plt_exporter.h"
 #include "formats/export/svg_exporter.h"
 #include "formats/export/vorn2_exporter.h"
+#include "formats/foreign/dxf/importer.h"
+#include "formats/foreign/embroidery/importer.h"
+#include "formats/foreign/fcm/importer.h"
+#include "formats/foreign/gsd/importer.h"
+#include "formats/foreign/hpgl/importer.h"
+#include "formats/foreign/mtc/importer.h"
+#include "formats/foreign/wpc/importer.h"
 #include "formats/legacy/older_vtel.h"
 #include "formats/native/digi_file.h"
 #include "formats/pdf/importer.h"
@@ -56,6 +63,22 @@ void WireFormats()
     RegisterImportFormat({L"ps", ImportEps});
     RegisterImportFormat({L"ai", ImportAi});
     RegisterImportFormat({L"pdf", ImportPdf, CVX_VornObjectImporterPdf::GetPageCount});
+    RegisterImportFormat({L"dxf", ImportWith<CVX_VornObjectImporterDxf>});
+    RegisterImportFormat({L"dwg", ImportDwg});
+    RegisterImportFormat({L"mtc", ImportMtc, CVX_VornObjectImporterMtc::CountParts});
+    RegisterImportFormat({L"plt", ImportWith<CVX_VornObjectImporterPlt>});
+    RegisterImportFormat({L"fcm", ImportWith<CVX_VornObjectImporterFcm>});
+    RegisterImportFormat({L"gsd", ImportWith<CVX_VornObjectImporterGsd>});
+    RegisterImportFormat({L"wpc", ImportWith<CVX_VornObjectImporterWpc>});
+    RegisterImportFormat({L"pes", ImportWith<CVX_VornObjectImporterPes>});
+    RegisterImportFormat({L"pec", ImportWith<CVX_VornObjectImporterPes>});
+    RegisterImportFormat({L"dst", ImportWith<CVX_VornObjectImporterDst>});
+    RegisterImportFormat({L"exp", ImportWith<CVX_VornObjectImporterExp>});
+    RegisterImportFormat({L"jef", ImportWith<CVX_VornObjectImporterJef>});
+    RegisterImportFormat({L"sew", ImportWith<CVX_VornObjectImporterSew>});
+    RegisterImportFormat({L"xxx", ImportWith<CVX_VornObjectImporterXxx>});
+    RegisterImportFormat({L"hus", ImportWith<CVX_VornObjectImporterHus>});
+    RegisterImportFormat({L"vip", ImportWith<CVX_VornObjectImporterVip>});
 
     RegisterExportFormat({L"svg", std::make_unique<CVX_VornObjectExporterSvg>});
     RegisterExportFormat({L"pdf", std::make_unique<CVX_VornObjectExporterPdf>});

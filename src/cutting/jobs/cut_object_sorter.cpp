@@ -2,12 +2,12 @@
 
 #include "cutting/catalogue/cutter.h"
 #include "cutting/commands/command_builder.h"
-#include "cutting/jobs/box_tree.h"
 #include "cutting/jobs/cut_job.h"
 #include "cutting/jobs/sweep.h"
 #include "document/effects/dash.h"
 #include "document/objects/object_tree.h"
 #include "document/project/project.h"
+#include "geometry/box_tree.h"
 #include "geometry/nesting.h"
 
 #include <unordered_map>

@@ -1,6 +1,6 @@
 #include "cutting/jobs/sweep.h"
 
-#include "cutting/jobs/box_tree.h"
+#include "geometry/box_tree.h"
 
 #include <map>
 

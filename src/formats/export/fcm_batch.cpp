@@ -2,6 +2,7 @@
 
 #include "formats/export/fcm_exporter.h"
 #include "formats/svg/importer.h"
+#include "foundation/file_names.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -43,9 +44,9 @@ CVX_FilePath FcmBatchConverter::MakeOutputPath(const CVX_FilePath& root, const C
     CVX_FilePath output;
     output.CombineFolder(preserve_folder_structure_ ? GetPathBelow(root, file) : file.GetFileName(), output_folder_);
     output.SetExtension(L"fcm");
-    const std::wstring name = output.GetFileName(path_no_extension);
+    const CVX_FilePath first_choice = output;
     for (int number = 2; !given_.insert(InSmallLetters(output.GetPath())).second; ++number)
-        output.SetFileName(name + L" (" + std::to_wstring(number) + L").fcm");
+        output = NumberFile(first_choice, number);
     return output;
 }
 

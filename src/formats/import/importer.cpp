@@ -1,13 +1,14 @@
 #include "formats/import/importer.h"
 
+#include "geometry/box_tree.h"
+
 namespace {
 
-void Absorb(CVX_VornObject& outer, CVX_VornObject& inner)
+void Absorb(CVX_VornObject& outer, ObjectPtr inner)
 {
-    for (const auto& subpath : inner.Path().Subpaths())
+    for (const auto& subpath : inner->Path().Subpaths())
         outer.Path().AddSubpath(subpath->Clone(BakePositions));
     outer.OnPathChanged();
-    inner.GetParent()->RemoveChild(&inner);
 }
 
 } // namespace
@@ -32,22 +33,31 @@ bool CVX_VornObjectImporter::CombineNestedShapes(CVX_VornObject* group)
 {
     if (!group)
         return false;
-    ObjectLinks shapes; // null once absorbed
-    for (const ObjectPtr& child : group->Children()) {
-        if (child->GetType() != CVX_VornObjectType::Image && !child->IsContainer())
-            shapes.push_back(child.get());
+    std::vector<ObjectPtr> children = group->DetachAllChildren(); // null once absorbed
+    std::vector<BoxTree::Item> shapes;
+    for (size_t index = 0; index < children.size(); ++index) {
+        if (children[index]->GetType() != CVX_VornObjectType::Image && !children[index]->IsContainer())
+            shapes.push_back({children[index]->GetBounds(), index});
     }
-    for (CVX_VornObject*& shape : shapes) {
-        for (CVX_VornObject*& other : shapes) {
-            if (!shape)
-                break;
-            if (!other || other == shape)
+    const BoxTree tree(shapes);
+    std::vector<size_t> near;
+    for (const BoxTree::Item& item : shapes) {
+        ObjectPtr& shape = children[item.id];
+        if (!shape)
+            continue;
+        tree.FindOverlapping(item.box, near);
+        std::ranges::sort(near);
+        for (const size_t index : near) {
+            ObjectPtr& other = children[index];
+            if (!shape || !other || other == shape)
                 continue;
-            if (shape->BoundsContain(other))
-                Absorb(*shape, *std::exchange(other, nullptr));
-            else if (other->BoundsContain(shape))
-                Absorb(*other, *std::exchange(shape, nullptr));
+            if (shape->BoundsContain(other.get()))
+                Absorb(*shape, std::move(other));
+            else if (other->BoundsContain(shape.get()))
+                Absorb(*other, std::move(shape));
         }
     }
+    for (ObjectPtr& child : children)
+        group->AddChild(std::move(child));
     return true;
 }

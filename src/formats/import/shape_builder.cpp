@@ -36,8 +36,13 @@ void ShapeBuilder::OnLineTo(double x, double y)
 
 void ShapeBuilder::OnCurveTo(double x1, double y1, double x2, double y2, double x3, double y3)
 {
+    OnCurveTo({x1, y1}, {x2, y2}, {x3, y3});
+}
+
+void ShapeBuilder::OnCurveTo(Point control1, Point control2, Point to)
+{
     if (current_shape)
-        current_shape->Path().CurveTo(Point{x1, y1} * scale, Point{x2, y2} * scale, Point{x3, y3} * scale);
+        current_shape->Path().CurveTo(control1 * scale, control2 * scale, to * scale);
 }
 
 void ShapeBuilder::OnAddCircle(double radius, double cx, double cy)
@@ -51,10 +56,10 @@ void ShapeBuilder::OnAddCircle(double radius, double cx, double cy)
     current_shape->OnPathChanged();
 }
 
-void ShapeBuilder::OnEndPath()
+void ShapeBuilder::OnEndPath(Ending ending)
 {
     if (current_shape)
-        current_shape->Path().EndSubpath(Ending::DetectClosed);
+        current_shape->Path().EndSubpath(ending);
 }
 
 void ShapeBuilder::OnAddImage(const CVX_Image& picture, const Bounds& rectangle)

@@ -15,8 +15,9 @@ public:
     void OnMoveTo(double x, double y);
     void OnLineTo(double x, double y);
     void OnCurveTo(double x1, double y1, double x2, double y2, double x3, double y3);
+    void OnCurveTo(Point control1, Point control2, Point to);
     void OnAddCircle(double radius, double cx, double cy); // a contour of its own; the open one stays open
-    void OnEndPath();
+    void OnEndPath(Ending ending = Ending::DetectClosed);
 
     void OnAddImage(const CVX_Image& picture, const Bounds& rectangle); // in user units; it becomes the current shape
     void OnSetGradient(const CVX_Image& picture);                       // fills the current shape, as a pattern

@@ -122,8 +122,10 @@ std::wstring GetUserNameW()
     return FromUtf8(entry.pw_name);
 }
 
-ProgramResult RunProgram(const std::vector<std::wstring>& arguments, std::string_view input, uint32_t milliseconds)
+ProgramResult RunProgram(const std::vector<std::wstring>& arguments, std::string_view input, uint32_t milliseconds,
+                         bool (*gives_up)())
 {
+    constexpr int64_t PollInterval = 100;
     // Files in memory instead of pipes: neither side ever waits for the other.
     int in = memfd_create("input", MFD_CLOEXEC), out = memfd_create("output", MFD_CLOEXEC);
     bool ready = in >= 0 && out >= 0 && !arguments.empty();
@@ -151,9 +153,11 @@ ProgramResult RunProgram(const std::vector<std::wstring>& arguments, std::string
     if (ready && posix_spawnp(&process, pointers[0], &files, nullptr, pointers.data(), environ) == 0) {
         pollfd ended = {static_cast<int>(syscall(SYS_pidfd_open, process, 0)), POLLIN, 0};
         int answer = 0;
-        do
-            answer = poll(&ended, 1, static_cast<int>(std::min<uint32_t>(milliseconds, INT32_MAX)));
-        while (answer < 0 && errno == EINTR);
+        for (int64_t left = milliseconds; answer == 0 && left > 0 && !(gives_up && gives_up()); left -= PollInterval) {
+            do
+                answer = poll(&ended, 1, static_cast<int>(std::min(left, PollInterval)));
+            while (answer < 0 && errno == EINTR);
+        }
         if (answer != 1)
             kill(process, SIGKILL);
         close(ended.fd);

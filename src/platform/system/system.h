@@ -33,12 +33,13 @@ std::wstring GetUserNameW();    // login name
 std::wstring GetUserLanguage(); // two letters: "de"
 
 // Runs another program to its end: the first argument is its path, or a name to be looked for. No shell reads them.
-// Keeps the calling thread waiting.
+// Keeps the calling thread waiting, which now and then asks whether it gives up.
 struct ProgramResult {
     int exit_code = -1; // -1: not started, ended by a signal, or stopped when the time was up
     std::string output;
 };
-ProgramResult RunProgram(const std::vector<std::wstring>& arguments, std::string_view input, uint32_t milliseconds);
+ProgramResult RunProgram(const std::vector<std::wstring>& arguments, std::string_view input, uint32_t milliseconds,
+                         bool (*gives_up)() = nullptr);
 
 // Starts one that runs on by itself, in that folder. False when it can't be started.
 bool StartProgram(const std::vector<std::wstring>& arguments, std::wstring_view folder);

@@ -53,9 +53,10 @@ std::optional<CVX_FilePath> ChooseProjectToOpen(HWND owner)
 std::optional<CVX_FilePath> ChooseFileToImport(HWND owner)
 {
     static std::wstring folder;
-    return ChooseOneFile({L"*.svg",  L"*.svgz", L"*.pdf", L"*.ai",     L"*.eps",   L"*.dxf",   L"*.plt",   L"*.fcm",
-                          L"*.gsd",  L"*.mtc",  L"*.wpc", L"*.plenar", L"*.vtel5", L"*.vtel4", L"*.vtel3", L"*.vtel2",
-                          L"*.vtel", L"*.vorn", L"*.png", L"*.jpg",    L"*.bmp",   L"*.gif",   L"*.tiff",  L"*.pes",
-                          L"*.pec",  L"*.jef",  L"*.sew", L"*.dst",    L"*.exp",   L"*.vip",   L"*.hus",   L"*.xxx"},
+    return ChooseOneFile({L"*.svg",   L"*.svgz",  L"*.pdf",   L"*.ai",   L"*.eps",  L"*.dxf",    L"*.dwg",
+                          L"*.plt",   L"*.fcm",   L"*.gsd",   L"*.mtc",  L"*.wpc",  L"*.plenar", L"*.vtel5",
+                          L"*.vtel4", L"*.vtel3", L"*.vtel2", L"*.vtel", L"*.vorn", L"*.png",    L"*.jpg",
+                          L"*.bmp",   L"*.gif",   L"*.tiff",  L"*.pes",  L"*.pec",  L"*.jef",    L"*.sew",
+                          L"*.dst",   L"*.exp",   L"*.vip",   L"*.hus",  L"*.xxx"},
                          folder, owner);
 }

@@ -19,10 +19,19 @@
 
 // ---- On the worker ----
 
-bool MainWindow::AddTaskResult(const std::function<ObjectPtr()>& task)
+static int GetTextOf(ImportFailure failure)
+{
+    switch (failure) {
+    case ImportFailure::NoDwgReader: return 62650;
+    case ImportFailure::UnreadableDwg: return 62651;
+    default: return 448;
+    }
+}
+
+bool MainWindow::AddTaskResult(const std::function<ImportedDrawing()>& task)
 {
     NotifyTools();
-    ObjectPtr result;
+    ImportedDrawing result;
     bool cancelled = false;
     RunWorker({.parent = GetWindow(), .can_cancel = true}, [&](CVX_ProgressHUD& progress) {
         const ImportCancelScope scope([&] { return progress.WasCancelled(); });
@@ -31,9 +40,9 @@ bool MainWindow::AddTaskResult(const std::function<ObjectPtr()>& task)
     });
     if (cancelled)
         return false;
-    if (AddObject(std::move(result), AddFlag::InView))
+    if (AddObject(std::move(result.object), AddFlag::InView))
         return true;
-    ShowErrorMessageById(GetWindow(), 133, 448);
+    ShowErrorMessageById(GetWindow(), 133, GetTextOf(result.failure));
     return false;
 }
 
@@ -45,7 +54,7 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
     if (format && option == 0 && ImportChosenParts(*this, file, *format))
         return true;
     std::optional<Bounds> margins;
-    const bool added = AddTaskResult([&]() -> ObjectPtr {
+    const bool added = AddTaskResult([&] {
         ImportedDrawing drawing = format ? format->read(file, option) : ImportedDrawing();
         if (drawing.object && drawing.frame) {
             constexpr double K = InternalUnitsFactor;
@@ -53,7 +62,7 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
             margins = {(inner.left - outer.left) / K, (inner.top - outer.top) / K, (outer.right - inner.right) / K,
                        (outer.bottom - inner.bottom) / K};
         }
-        return std::move(drawing.object);
+        return drawing;
     });
     if (added && type == L"*.svg") {
         CVX_VornPage& page = *GetCurrentPage();
@@ -66,15 +75,15 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
 
 bool MainWindow::ImportImageFile(const CVX_FilePath& file)
 {
-    return GetCurrentPage() && AddTaskResult([&]() -> ObjectPtr {
+    return GetCurrentPage() && AddTaskResult([&]() -> ImportedDrawing {
                auto image = std::make_unique<CVX_VornObjectImage>();
-               return image->SetPictureFromFile(file) ? std::move(image) : nullptr;
+               return {image->SetPictureFromFile(file) ? std::move(image) : nullptr};
            });
 }
 
 bool MainWindow::ImportPngWithOutline(const CVX_FilePath& file)
 {
-    return GetCurrentPage() && AddTaskResult([&] { return MakePictureWithOutline(file); });
+    return GetCurrentPage() && AddTaskResult([&] { return ImportedDrawing{MakePictureWithOutline(file)}; });
 }
 
 bool MainWindow::OpenContentPackage(const CVX_FilePath& file)
@@ -99,8 +108,8 @@ std::wstring GetDrawingType(const CVX_FilePath& file)
         return L"*.svg";
     if (file.HasExtension({L"pec"}))
         return L"*.pes";
-    for (const std::wstring_view extension : {L"svg", L"pdf", L"eps", L"dxf", L"gsd", L"fcm", L"plt", L"pes", L"jef",
-                                              L"dst", L"exp", L"sew", L"vip", L"hus", L"xxx"}) {
+    for (const std::wstring_view extension : {L"svg", L"pdf", L"eps", L"dxf", L"dwg", L"mtc", L"wpc", L"gsd", L"fcm",
+                                              L"plt", L"pes", L"jef", L"dst", L"exp", L"sew", L"vip", L"hus", L"xxx"}) {
         if (file.HasExtension({extension}))
             return L"*." + std::wstring(extension);
     }
@@ -117,10 +126,6 @@ void MainWindow::ImportByType(const CVX_FilePath& file)
         ImportFileByType(file, type);
     else if (file.HasExtension({L"ai"}))
         ImportFileByType(file, L"*.ai");
-    else if (file.HasExtension({L"wpc"}))
-        ImportFileByType(file, L"*.wpc");
-    else if (file.HasExtension({L"mtc"}))
-        ImportFileByType(file, L"*.mtc");
     else if (file.HasExtension({L"png"}))
         ImportPngWithOutline(file);
     else if (IsPicture(file))

@@ -20,6 +20,7 @@
 #include <deque>
 
 struct Bars;
+struct ImportedDrawing;
 class CVX_VornTransparentBgUI;
 class ContentLibrary;
 class CutPreviewMode;
@@ -200,7 +201,7 @@ private:
 
     // Importing
     void OpenDroppedFile(const CVX_FilePath& file);
-    bool AddTaskResult(const std::function<ObjectPtr()>& task);
+    bool AddTaskResult(const std::function<ImportedDrawing()>& task);
     bool ImportPngWithOutline(const CVX_FilePath& file);
     bool OpenContentPackage(const CVX_FilePath& file);
     bool ImportZipArchive(const CVX_FilePath& file);

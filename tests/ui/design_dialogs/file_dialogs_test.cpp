@@ -355,6 +355,43 @@ TEST_F(DesignDialogTest, ChosenPagesAreImportedSideBySide)
     EXPECT_NEAR(Layers()[3]->GetWidth(), 3, 1e-6);
 }
 
+TEST_F(DesignDialogTest, OtherProgramsFilesAreChosenOrDropped)
+{
+    using namespace std::string_literals;
+    const TemporaryFolder folder;
+    const auto write = [&](const wchar_t* name, std::string_view bytes) {
+        ReplaceWholeFile(folder.Path(name), bytes);
+        return folder.Path(name);
+    };
+    const auto drop = [&](const std::wstring& file) { DropFiles(window.GetWindow(), 300, 300, {file}); };
+    const auto zeros = [](size_t count) { return std::string(count, 0); };
+    const std::string line = "\2\0\0\0\0\1"s + zeros(8) + "\0\0\x80\x3F"s + zeros(4);
+    const std::string part = zeros(12) + '\1' + zeros(19) + '\1' + zeros(27) + line + zeros(32);
+    const auto mtc = [&](char parts) { return "MTC\5" + zeros(216) + parts + zeros(3) + part + part; };
+
+    // Each is an inch wide.
+    for (const std::wstring& file :
+         {write(L"a.DXF", "0\nSECTION\n2\nENTITIES\n0\nCIRCLE\n40\n12.7\n0\nENDSEC\n"), write(L"a.plt", "PD1016,0;"),
+          write(L"a.exp", "\0\0\x7F\0\x7F\0"s), write(L"a.mtc", mtc(1))}) {
+        const size_t before = Layers().size();
+        NextFile(file);
+        ExpectUndoable([&] { Command(command::Import); });
+        drop(file);
+        ASSERT_EQ(Layers().size(), before + 2) << file;
+        EXPECT_NEAR(Layers().back()->GetWidth(), 1, 1e-4) << file;
+    }
+
+    const size_t before = Layers().size();
+    InDialog([&] { drop(write(L"b.mtc", mtc(2))); },
+             [&] {
+                 Push(3001);
+                 Push(IDOK);
+                 window.ImportFileByType(CVX_FilePath(write(L"a.dwg", "no drawing")), L"*.dwg");
+             });
+    EXPECT_EQ(Layers().size(), before + 2);
+    EXPECT_TRUE(messages.size() == 1 && messages[0].ends_with(L" as DXF and import that."));
+}
+
 TEST_F(DesignDialogTest, BatchConvertsFoldersAndKeepsWhatFailed)
 {
     const TemporaryFolder in, out;

@@ -22,7 +22,7 @@ void AddPath(ShapeBuilder& builder, const CVX_FcmPath& path, Point center)
                 continue;
             }
             const Point second = place(*point++), end = place(*point++);
-            builder.OnCurveTo(first.x, first.y, second.x, second.y, end.x, end.y);
+            builder.OnCurveTo(first, second, end);
         }
     }
 }

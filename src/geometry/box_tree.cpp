@@ -1,4 +1,4 @@
-#include "cutting/jobs/box_tree.h"
+#include "geometry/box_tree.h"
 
 #include <numeric>
 

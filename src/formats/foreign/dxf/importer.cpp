@@ -1,0 +1,268 @@
+#include "formats/foreign/dxf/importer.h"
+
+#include "document/objects/group.h"
+#include "formats/foreign/curves.h"
+#include "formats/foreign/dxf/reader.h"
+#include "formats/import/cancel.h"
+#include "foundation/user_folders.h"
+#include "operations/path_conversion.h"
+#include "platform/system/system.h"
+
+using namespace dxf;
+
+namespace {
+
+// A drawing without a unit counts in millimeters.
+double GetMillimeters(int units_code)
+{
+    constexpr std::pair<int, double> units[] = {{1, 25.4},
+                                                {2, 304.8},
+                                                {3, 1'609'344},
+                                                {5, 10},
+                                                {6, 1000},
+                                                {7, 1e6},
+                                                {8, 25.4e-6},
+                                                {9, 0.0254},
+                                                {10, 914.4},
+                                                {11, 1e-7},
+                                                {12, 1e-6},
+                                                {13, 1e-3},
+                                                {14, 100},
+                                                {15, 1e4},
+                                                {16, 1e5},
+                                                {17, 1e12},
+                                                {18, 1.495978707e14},
+                                                {19, 9.4607304725808e18},
+                                                {20, 3.0856775814913673e19},
+                                                {21, 1'200'000 / 3937.0}};
+    const auto found = std::ranges::find(units, units_code, &std::pair<int, double>::first);
+    return found != std::end(units) ? found->second : 1;
+}
+
+// ---- The contour of one entity ----
+
+class Pen {
+public:
+    Pen(CVX_VornPathList& path, const CVX_Matrix3x3& to_page) : path_(path), to_page_(to_page) {}
+
+    void Draw(const Entity& entity)
+    {
+        switch (entity.kind) {
+        case EntityKind::Line:
+            LineTo(entity.point);
+            LineTo(entity.second_point);
+            break;
+        case EntityKind::Circle:
+            DrawArc(entity, std::numbers::pi, FullTurn, QuarterTurn);
+            path_.EndSubpath(Ending::Close);
+            break;
+        case EntityKind::Arc:
+            DrawArc(entity, entity.start_angle / 360 * FullTurn, SweepOf(entity), QuarterTurn / 8);
+            break;
+        case EntityKind::Spline: DrawSpline(entity); break;
+        default: DrawPolyline(entity);
+        }
+        path_.EndSubpath(entity.IsClosed() && !entity.vertices.empty() ? Ending::Close : Ending::AsItIs);
+    }
+
+private:
+    static double SweepOf(const Entity& arc)
+    {
+        const double degrees = std::fmod(arc.end_angle - arc.start_angle, 360);
+        const bool is_whole = degrees == 0 && (arc.end_angle != arc.start_angle || arc.end_angle == 0);
+        return (degrees < 0 || is_whole ? degrees + 360 : degrees) / 360 * FullTurn;
+    }
+
+    void LineTo(Point to) { path_.LineTo(to_page_.Map(to)); }
+
+    void AddCurves(const std::vector<CVX_BezierSegment>& curves)
+    {
+        if (!curves.empty() && !path_.Current())
+            LineTo(curves.front().start);
+        for (const CVX_BezierSegment& curve : curves)
+            path_.CurveTo(to_page_.Map(curve.control1), to_page_.Map(curve.control2), to_page_.Map(curve.end));
+    }
+
+    void DrawArc(const Entity& entity, double start, double sweep, double piece)
+    {
+        AddCurves(Arc{entity.point, {entity.radius, entity.radius}, start, sweep}.ToCurves(piece));
+    }
+
+    void DrawPolyline(const Entity& entity)
+    {
+        const std::vector<Vertex>& vertices = entity.vertices;
+        if (vertices.size() < 2)
+            return;
+        LineTo(vertices.front().at);
+        for (size_t i = 1; i < vertices.size() + entity.IsClosed(); ++i) {
+            const Vertex& from = vertices[i - 1];
+            const Point to = vertices[i % vertices.size()].at;
+            if (const std::optional<Arc> arc = BulgeToArc(from.bulge, from.at, to))
+                AddCurves(arc->ToEqualCurves());
+            else if (i < vertices.size()) // closing draws the last line
+                LineTo(to);
+        }
+    }
+
+    void DrawSpline(const Entity& entity)
+    {
+        CVX_BSplineCurve spline{.knots = entity.knots, .degree = entity.degree};
+        for (const Vertex& vertex : entity.vertices)
+            spline.controls.push_back(vertex.at);
+        for (const Point point : spline.Sample(30))
+            LineTo(point);
+    }
+
+    CVX_VornPathList& path_;
+    const CVX_Matrix3x3& to_page_;
+};
+
+// ---- The drawing ----
+
+// Most lines vanish when they are joined, and taking them out of large groups one by one would take long. So shapes
+// come into their groups afterwards.
+struct Node {
+    ObjectPtr shape{}; // none for an insert
+    std::vector<Node> children{};
+};
+
+void Assemble(std::vector<Node>& nodes, CVX_VornObject& parent)
+{
+    for (Node& node : nodes) {
+        ObjectPtr object = node.shape ? std::move(node.shape) : std::make_unique<CVX_VornObjectGroup>();
+        Assemble(node.children, *object);
+        if (!object->Children().empty() || !object->Path().Subpaths().empty())
+            parent.AddChild(std::move(object));
+    }
+}
+
+class DrawingBuilder {
+public:
+    explicit DrawingBuilder(const Drawing& drawing) : drawing_(drawing) {}
+
+    bool Build(CVX_VornObject& folder) // false when it is too large
+    {
+        const double scale = GetMillimeters(drawing_.units) * UnitsPerMillimeter;
+        std::vector<Node> nodes;
+        if (!AddEntities(drawing_.entities, {scale, 0, 0, 0, -scale, 0, 0, 0, 1}, nodes))
+            return false;
+        joiner_.JoinPaths();
+        Assemble(nodes, folder);
+        return true;
+    }
+
+private:
+    // Blocks that insert blocks can make a few lines into billions. An object takes the memory of some 16 points.
+    static constexpr size_t MostInsertedPoints = 5'000'000, PointsOfObject = 16, DeepestInsert = 64;
+
+    static CVX_Matrix3x3 WithOwnAxes(const Entity& entity, const CVX_Matrix3x3& to_page)
+    {
+        constexpr int InSpace = 8 | 16 | 64; // such polylines count in the drawing's axes, as lines and splines do
+        const bool has_own =
+            entity.kind != EntityKind::Line && entity.kind != EntityKind::Spline && !(entity.flags & InSpace);
+        return has_own && entity.seen_from_below ? CVX_Matrix3x3::Product({.m00 = -1}, to_page) : to_page;
+    }
+
+    bool Spend(size_t points)
+    {
+        inserted_points_ += open_blocks_.empty() ? 0 : PointsOfObject + points;
+        return inserted_points_ <= MostInsertedPoints && !IsImportCancelled();
+    }
+
+    bool AddEntities(const std::vector<Entity>& entities, const CVX_Matrix3x3& to_page, std::vector<Node>& nodes)
+    {
+        return std::ranges::all_of(entities, [&](const Entity& entity) {
+            const CVX_Matrix3x3 matrix = WithOwnAxes(entity, to_page);
+            return Spend(entity.vertices.size() + entity.knots.size()) &&
+                   (entity.kind == EntityKind::Insert ? AddInsert(entity, matrix, nodes)
+                                                      : AddShape(entity, matrix, nodes));
+        });
+    }
+
+    bool AddShape(const Entity& entity, const CVX_Matrix3x3& to_page, std::vector<Node>& nodes)
+    {
+        constexpr double Farthest = 1e15;
+        auto shape = std::make_unique<CVX_VornObjectShape>();
+        shape->SetFillType(FillType::None);
+        shape->SetStrokeColor({});
+        Pen(shape->Path(), to_page).Draw(entity);
+        const Bounds& box = shape->Path().pointBounds;
+        if (!(std::abs(box.left) + std::abs(box.top) + box.Width() + box.Height() < Farthest))
+            return false;
+        inserted_points_ += open_blocks_.empty() ? 0 : shape->Path().CountPoints();
+        joiner_.AddObject(shape.get());
+        nodes.push_back({std::move(shape)});
+        return true;
+    }
+
+    bool AddInsert(const Entity& insert, const CVX_Matrix3x3& to_page, std::vector<Node>& nodes)
+    {
+        const auto found = drawing_.blocks.find(insert.block);
+        if (found == drawing_.blocks.end() || std::ranges::count(open_blocks_, &found->second) > 0)
+            return true;
+        if (open_blocks_.size() >= DeepestInsert)
+            return false;
+        const Block& block = found->second;
+        open_blocks_.push_back(&block);
+        for (int row = 0; row < std::max(insert.rows, 1); ++row) {
+            for (int column = 0; column < std::max(insert.columns, 1); ++column) {
+                CVX_Matrix3x3 matrix = Translation(-block.base);
+                matrix.Scale(insert.scale.x, insert.scale.y);
+                matrix.Translate(column * insert.spacing.x, row * insert.spacing.y);
+                matrix.Rotate(-insert.start_angle);
+                matrix.Translate(insert.point.x, insert.point.y);
+                matrix.Concat(to_page);
+                if (!Spend(0) || !AddEntities(block.entities, matrix, nodes.emplace_back().children))
+                    return false;
+            }
+        }
+        open_blocks_.pop_back();
+        return true;
+    }
+
+    const Drawing& drawing_;
+    CVX_VornObjectUtilsPath joiner_;
+    std::vector<const Block*> open_blocks_; // a block that inserts itself does so in vain
+    size_t inserted_points_ = 0;
+};
+
+} // namespace
+
+ObjectPtr CVX_VornObjectImporterDxf::Import(const CVX_FilePath& file, ImportFlags)
+{
+    std::optional<std::string> data = file.ReadAll();
+    if (!data)
+        return Fail(ForeignError::CannotOpen);
+    if (file.HasExtension({L"dwg"})) {
+        if (!dwg_reader.Exists())
+            return Fail(ForeignError::NoDwgReader);
+        // Some damaged drawings keep it busy for ever.
+        const auto milliseconds = static_cast<uint32_t>(20'000 + std::min<size_t>(data->size() / 100, 600'000));
+        ProgramResult result = RunProgram({dwg_reader.GetPath()}, *data, milliseconds, IsImportCancelled);
+        data = result.exit_code == 0 ? std::move(result.output) : "";
+    }
+    const Drawing drawing = ReadDxfFile(*data);
+    data.reset();
+
+    auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
+    folder->name = file.GetFileName();
+    if (!DrawingBuilder(drawing).Build(*folder))
+        return Fail(ForeignError::TooLarge);
+    return Finish(OnlyChildOrAll(std::move(folder)), file);
+}
+
+CVX_FilePath CVX_VornObjectImporterDxf::GetDwgReader()
+{
+    return GetAppFolderFile(L"dwg/dwg_to_dxf");
+}
+
+ImportedDrawing ImportDwg(const CVX_FilePath& file, int32_t)
+{
+    CVX_VornObjectImporterDxf importer;
+    ImportedDrawing drawing{importer.Import(file)};
+    if (importer.GetError() == ForeignError::NoDwgReader)
+        drawing.failure = ImportFailure::NoDwgReader;
+    else if (importer.GetError() == ForeignError::NothingRecognized)
+        drawing.failure = ImportFailure::UnreadableDwg;
+    return drawing;
+}
