@@ -1,0 +1,50 @@
+// The "Download Manager": a queue of purchases, as it is fetched. Closing only hides it, and the downloads go on.
+#pragma once
+
+#include "foundation/flags.h"
+#include "library/online/download_queue.h"
+#include "ui/toolkit/button.h"
+#include "ui/toolkit/control_anchors.h"
+#include "ui/toolkit/dialog.h"
+#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/static_text.h"
+
+class CVX_VornWorkspaceUI;
+
+class CVX_VornDownloadManagerDialog : public CVX_Dialog {
+public:
+    CVX_VornDownloadManagerDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account);
+
+    void Show(); // in front, with the list as it is
+    void StartDownloads(); // signs in first when that is needed
+
+    // Into the queue, which starts. The user is told when the order can't be read; its file stays then.
+    enum class OrderFile { Keep, Delete };
+    bool AddOrderFile(const CVX_FilePath& file); // shows the window, and signs in first when that is needed
+    bool ProcessOrderFile(const CVX_FilePath& file, OrderFile afterwards, HWND owner);
+
+    CVX_VornDownloadQueue queue;
+    std::function<void(const CVX_FilePathList& files)> on_filed; // when the queue has come to rest
+
+private:
+    void OnInitDialog() override;
+    bool OnCommand(int id, int notification) override;
+    bool OnNotify(int id, NMHDR& notice) override;
+    bool OnClose() override;
+    void OnSize(int width, int height) override;
+    bool PreTranslateMessage(const MSG& message) override;
+
+    const CVX_VornDownloadItem* GetSelectedItem() const;
+    void RefreshList();
+    void RefreshButtons();
+    void OnTick();
+
+    CVX_VornWorkspaceUI& workspace_;
+    CVX_FilePathList filed_;
+    std::vector<std::wstring> not_purchased_;
+    CVX_ControlListView list_;
+    CVX_ControlStaticText note_;
+    CVX_ControlButton start_, stop_, remove_, clear_;
+    ControlAnchors anchors_;
+    SIZE first_size_;
+};

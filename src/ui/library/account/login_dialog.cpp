@@ -1,0 +1,149 @@
+#include "ui/library/account/login_dialog.h"
+
+#include "library/online/online_account.h"
+#include "library/online/online_service.h"
+#include "ui/library/account/request_dialog.h"
+#include "ui/toolkit/edit_box.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/toolkit/progress_dialog.h"
+#include "ui/toolkit/web_browser.h"
+#include "ui/workspace/workspace.h"
+
+namespace {
+
+class CVX_VornPublishLoginDialog : public RequestDialog {
+public:
+    explicit CVX_VornPublishLoginDialog(CVX_VornOnlineAccount& account) : account_(account) {}
+
+private:
+    enum Item { SignUp = 1227, UserName = 1229, Password, ForgotName = 1341, ForgotPassword, Busy = 1890, Status };
+
+    void OnInitDialog() override
+    {
+        user_name_.Attach(UserName, *this);
+        password_.Attach(Password, *this);
+        forgot_name_.Attach(ForgotName, *this);
+        forgot_password_.Attach(ForgotPassword, *this);
+        login_.Attach(IDOK, *this);
+        busy_.Attach(Busy, *this);
+        status_.Attach(Status, *this);
+
+        forgot_name_.SetUrl(GetOnlineService().address + L"/account/forgotname.php");
+        forgot_password_.SetUrl(GetOnlineService().address + L"/account/forgotpass.php");
+        for (const CVX_ControlEditBox* box : {&user_name_, &password_})
+            SendMessageW(box->GetWindow(), EM_SETLIMITTEXT, 511);
+        user_name_.SetText(account_.GetUserName());
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        if (id != SignUp)
+            return RequestDialog::OnCommand(id, notification);
+        OpenLink(GetOnlineService().address + L"/account/signup/signup.php");
+        return true;
+    }
+
+    // The dialog ends with the reply.
+    bool ControlsToData() override
+    {
+        const std::wstring name = user_name_.GetText(), password = password_.GetText();
+        if (IsWaiting())
+            return false;
+        if (name.empty() || password.empty()) {
+            ShowErrorMessageById(GetWindow(), 133, name.empty() ? 343 : 344);
+            (name.empty() ? user_name_ : password_).Focus();
+            return false;
+        }
+        Send([=, this](CVX_VornPublishProgress& progress) { return account_.session.Login(name, password, progress); },
+             [this](int32_t code) { OnLoginReply(code); });
+        ShowWaiting();
+        return false;
+    }
+
+    void OnLoginReply(int32_t code)
+    {
+        if (code == online_code::Success)
+            return EndModal(IDOK);
+        ShowWaiting();
+        ShowSessionError(GetWindow(), code);
+        password_.Focus();
+    }
+
+    void ShowWaiting()
+    {
+        login_.Enable(!IsWaiting());
+        busy_.SetMarquee(IsWaiting());
+        busy_.Show(IsWaiting());
+        status_.Show(IsWaiting());
+    }
+
+    CVX_VornOnlineAccount& account_;
+    CVX_ControlEditBox user_name_, password_;
+    CVX_ControlStaticLink forgot_name_, forgot_password_;
+    CVX_ControlButton login_;
+    CVX_ControlProgressBar busy_;
+    CVX_ControlStaticText status_;
+};
+
+int TextOfSessionError(int32_t code)
+{
+    using namespace online_code;
+    switch (code) {
+    case NotActivated: return 369;
+    case NotSaved: return 62901;
+    case BadRecord:
+    case BadReply: return 62902;
+    case NoConnection:
+    case NoReply: return 479;
+    case WrongPassword: return 832;
+    default: return 827;
+    }
+}
+
+} // namespace
+
+bool NeedOnlineService(HWND owner)
+{
+    if (!GetOnlineService().address.empty())
+        return true;
+    ShowErrorMessageById(owner, 133, 62900);
+    return false;
+}
+
+void ShowSessionError(HWND owner, int32_t code)
+{
+    ShowErrorMessageById(owner, 133, TextOfSessionError(code), code);
+}
+
+bool ShowLoginDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, HWND owner)
+{
+    if (!NeedOnlineService(owner))
+        return false;
+    const bool signed_in = CVX_VornPublishLoginDialog(account).Run(465, owner) == IDOK;
+    workspace.Notify(Change::Preferences);
+    return signed_in;
+}
+
+int32_t SignInAgain(CVX_VornOnlineAccount& account, HWND owner)
+{
+    if (!account.GetRecord())
+        return online_code::WrongPassword;
+    int32_t code = online_code::NoReply;
+    CVX_VornPublishProgressDialogBase progress;
+    progress.cancel_allowed = true;
+    progress.Run(owner, [&] {
+        progress.SetTextById(62903);
+        code = account.session.LoginWithSavedCredentials(progress);
+    });
+    return code;
+}
+
+bool SignIn(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, HWND owner)
+{
+    if (account.IsReady())
+        return true;
+    if (!NeedOnlineService(owner))
+        return false;
+    const int32_t code = SignInAgain(account, owner);
+    return code == online_code::Success || (code != online_code::Cancelled && ShowLoginDialog(workspace, account, owner));
+}

@@ -1,0 +1,124 @@
+#include "ui/library/account/online_services.h"
+
+#include "library/online/online_service.h"
+#include "ui/library/account/download_manager.h"
+#include "ui/library/account/login_dialog.h"
+#include "ui/library/account/store_dialog.h"
+#include "ui/library/account/sync_dialog.h"
+#include "ui/library/publishing/publish_dialog.h"
+#include "ui/library/publishing/share_dialog.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/workspace.h"
+
+OnlineServices::OnlineServices(CVX_VornWorkspaceUI& owner)
+    : workspace(owner), accounts_{CVX_VornOnlineAccount(FirstAccount), CVX_VornOnlineAccount(SharingAccount)}
+{
+}
+
+OnlineServices::~OnlineServices() = default;
+
+// ---- Accounts ----
+
+void OnlineServices::LoadSavedLogins()
+{
+    for (CVX_VornOnlineAccount& account : accounts_)
+        account.LoadSavedLogin();
+}
+
+void OnlineServices::ToggleLogin(AccountKind kind, HWND owner)
+{
+    if (!accounts_[kind].GetRecord()) {
+        ShowLoginDialog(workspace, accounts_[kind], owner);
+        return;
+    }
+    accounts_[kind].Logout();
+    workspace.Notify(Change::Preferences);
+}
+
+// ---- Store and downloads ----
+
+void OnlineServices::ShowStorePage(std::wstring_view address)
+{
+    if (!NeedOnlineService(workspace.GetWindow()))
+        return;
+    if (!store_)
+        store_ = std::make_unique<CVX_VornStoreDialog>(*this);
+    store_->Show();
+    store_->Navigate(address);
+}
+
+void OnlineServices::OpenStore()
+{
+    if (store_)
+        store_->Show();
+    else if (accounts_[SharingAccount].GetRecord())
+        OpenWebPage(GetOnlineService().address);
+    else
+        ShowStorePage(GetOnlineService().address);
+}
+
+void OnlineServices::OpenWebPage(std::wstring_view address)
+{
+    ShowStorePage(AddSignInQuery(address, accounts_[SharingAccount].GetLoginToken()));
+}
+
+void OnlineServices::AskForMissingDesigns(int32_t project_id, const std::vector<int32_t>& design_ids)
+{
+    if (ShowMessageBoxById({workspace.GetWindow(), MB_YESNO | MB_ICONWARNING}, 133, 482) != IDYES)
+        return;
+    std::wstring address = Format(L"%s/projects/project_requirements.php?p=%d&d=%d", GetOnlineService().address,
+                                  project_id, static_cast<int>(design_ids.size()));
+    for (int position = 0; const int32_t id : design_ids)
+        address += Format(L"&d%d=%d", ++position, id);
+    OpenWebPage(address);
+}
+
+CVX_VornDownloadManagerDialog& OnlineServices::GetDownloadManager(AccountKind kind)
+{
+    std::unique_ptr<CVX_VornDownloadManagerDialog>& manager = download_managers_[kind];
+    if (!manager) {
+        manager = std::make_unique<CVX_VornDownloadManagerDialog>(workspace, accounts_[kind]);
+        manager->on_filed = [this](const CVX_FilePathList& files) { EnterDownloads(files); };
+    }
+    return *manager;
+}
+
+void OnlineServices::OpenOrderFile(const CVX_FilePath& file)
+{
+    GetDownloadManager(file.HasExtension({L"vornorder2"}) ? SharingAccount : FirstAccount).AddOrderFile(file);
+}
+
+void OnlineServices::ShowSyncLibraryDialog()
+{
+    constexpr uint32_t designs_and_projects = 240;
+    CVX_VornDownloadQueue missing(accounts_[SharingAccount]);
+    if (!NeedOnlineService(workspace.GetWindow()) || !RunSyncLibraryDialog(*this, designs_and_projects, missing))
+        return;
+    CVX_VornDownloadManagerDialog& manager = GetDownloadManager(SharingAccount);
+    manager.queue.MergeItems(missing);
+    manager.Show();
+    manager.StartDownloads();
+}
+
+// ---- Uploads ----
+
+void OnlineServices::OnShareProject()
+{
+    if (NeedOnlineService(workspace.GetWindow()))
+        RunShareProjectDialog(workspace, accounts_[SharingAccount]);
+}
+
+void OnlineServices::OnPublish()
+{
+    if (!NeedOnlineService(workspace.GetWindow()))
+        return;
+    if (!publisher_)
+        publisher_ = std::make_unique<CVX_VornPublishDialog>(*this);
+    publisher_->Show();
+}
+
+// ---- The library ----
+
+OnlineServices::OwnedIds OnlineServices::CollectOwnedIds(uint32_t) { return {}; } //TODO
+void OnlineServices::ShowTestFolder(const CVX_FilePath&) {}
+void OnlineServices::EnterDownloads(const CVX_FilePathList&) {}

@@ -1,0 +1,107 @@
+#include "ui/library/account/store_dialog.h"
+
+#include "library/online/online_service.h"
+#include "ui/library/account/download_manager.h"
+#include "ui/library/account/login_dialog.h"
+#include "ui/library/account/online_services.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/workspace.h"
+
+#include <algorithm>
+#include <utility>
+
+// ---- Any browser window ----
+
+void BrowserWindow::Show()
+{
+    ShowWindow(GetWindow(), SW_SHOW);
+    BringWindowToTop(GetWindow());
+}
+
+void BrowserWindow::BindBrowser(CVX_WebBrowserControl& browser, int item, std::array<int, 4> buttons)
+{
+    constexpr int icons[] = {406, 407, 408, 605};
+    for (size_t i = 0; i < buttons.size(); i++) {
+        if (buttons[i] && buttons_[i].Attach(buttons[i], *this))
+            buttons_[i].SetIconById(icons[i]);
+    }
+    browser_ = &browser;
+    browser.Attach(item, *this);
+    first_size_ = GetClientSize();
+    anchors_.AddControlAnchor(browser, anchor::GrowWidth | anchor::GrowHeight);
+}
+
+bool BrowserWindow::OnCommand(int id, int)
+{
+    if (id == buttons_[Home].GetId())
+        GoHome();
+    else if (id == buttons_[Back].GetId())
+        browser_->GoBack();
+    else if (id == buttons_[Forward].GetId())
+        browser_->GoForward();
+    else if (id == buttons_[Refresh].GetId())
+        browser_->Refresh();
+    return true;
+}
+
+bool BrowserWindow::OnClose()
+{
+    HideIfModeless();
+    return true;
+}
+
+void BrowserWindow::OnSize(int width, int height)
+{
+    anchors_.ApplyControlAnchors(std::max(width - first_size_.cx, 0), std::max(height - first_size_.cy, 0));
+}
+
+// ---- The store ----
+
+CVX_VornStoreDialog::CVX_VornStoreDialog(OnlineServices& online) : online_(online)
+{
+    CreateModeless(503, online.workspace.GetWindow());
+    SetWidth(950);
+    SetHeight(600);
+    CenterInWindow(nullptr);
+}
+
+void CVX_VornStoreDialog::OnInitDialog()
+{
+    enum Item { BackButton = 1409, ForwardButton, RefreshButton, HomeButton = 1523, Page };
+    BindBrowser(browser_, Page, {HomeButton, BackButton, ForwardButton, RefreshButton});
+}
+
+void CVX_VornStoreDialog::GoHome()
+{
+    browser_.Navigate(GetOnlineService().address);
+}
+
+void CVX_VornStoreDialog::Browser::OnDownloadComplete(const WebDownload& download, bool succeeded)
+{
+    store.HandOverDownload(download, succeeded);
+}
+
+// Orders of both types are the sharing account's.
+void CVX_VornStoreDialog::HandOverDownload(const WebDownload& download, bool succeeded)
+{
+    if (!succeeded) {
+        download.file.Delete();
+        return ShowErrorMessageById(GetWindow(), 133, 62906);
+    }
+    if (!CVX_FilePath(download.name).HasExtension({L"vornorder", L"vornorder2"}))
+        return;
+    pending_orders_.Add(download.file);
+    if (std::exchange(signing_in_, true))
+        return;
+
+    // Without a connection the order can be read all the same, and waits in the queue.
+    CVX_VornOnlineAccount& account = online_.GetAccount(SharingAccount);
+    const bool can_read = account.IsReady() || SignInAgain(account, GetWindow()) != online_code::WrongPassword ||
+                          ShowLoginDialog(online_.workspace, account, GetWindow());
+    signing_in_ = false;
+    if (!can_read)
+        return;
+    for (const CVX_FilePath& order : std::exchange(pending_orders_, {}))
+        online_.GetDownloadManager(SharingAccount)
+            .ProcessOrderFile(order, CVX_VornDownloadManagerDialog::OrderFile::Delete, GetWindow());
+}

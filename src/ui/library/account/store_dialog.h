@@ -1,0 +1,59 @@
+// The store's pages in a window of the program, which hands the orders that they deliver to the download manager.
+#pragma once
+
+#include "ui/toolkit/button.h"
+#include "ui/toolkit/control_anchors.h"
+#include "ui/toolkit/dialog.h"
+#include "ui/toolkit/web_browser.h"
+
+#include <array>
+
+class OnlineServices;
+
+// A page below buttons for its home and its history. Closing only hides it.
+class BrowserWindow : public CVX_Dialog {
+public:
+    void Show(); // in front
+
+protected:
+    enum Button { Home, Back, Forward, Refresh };
+
+    // The items of the buttons in that order; those that the template lacks are 0.
+    void BindBrowser(CVX_WebBrowserControl& browser, int item, std::array<int, 4> buttons);
+    virtual void GoHome() = 0;
+
+private:
+    bool OnCommand(int id, int notification) override;
+    bool OnClose() override;
+    void OnSize(int width, int height) override;
+
+    CVX_WebBrowserControl* browser_ = nullptr;
+    std::array<CVX_ControlButton, 4> buttons_;
+    ControlAnchors anchors_;
+    SIZE first_size_;
+};
+
+class CVX_VornStoreDialog : public BrowserWindow {
+public:
+    explicit CVX_VornStoreDialog(OnlineServices& online);
+
+    void Navigate(std::wstring_view address) { browser_.Navigate(address); }
+
+private:
+    struct Browser : CVX_WebBrowserControl {
+        explicit Browser(CVX_VornStoreDialog& owner) : store(owner) {}
+        bool TakesDownloads() const override { return true; }
+        void OnDownloadComplete(const WebDownload& download, bool succeeded) override;
+
+        CVX_VornStoreDialog& store;
+    };
+
+    void OnInitDialog() override;
+    void GoHome() override;
+    void HandOverDownload(const WebDownload& download, bool succeeded);
+
+    OnlineServices& online_;
+    Browser browser_{*this};
+    CVX_FilePathList pending_orders_; // until the user has signed in
+    bool signing_in_ = false;
+};

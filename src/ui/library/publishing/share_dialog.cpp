@@ -1,0 +1,194 @@
+#include "ui/library/publishing/share_dialog.h"
+
+#include "formats/native/project_help.h"
+#include "formats/native/vtel_versions.h"
+#include "foundation/file_names.h"
+#include "library/online/online_account.h"
+#include "rendering/vtel_preview_renderer.h"
+#include "ui/library/publishing/pages.h"
+#include "ui/library/publishing/upload_dialog.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/toolkit/progress_dialog.h"
+#include "ui/workspace/workspace.h"
+#include "undo/project_history.h"
+
+namespace {
+
+constexpr InfoPage::Items info_items = {.title = 1582,
+                                        .cut_type = 1583,
+                                        .category = 1584,
+                                        .description = 1017,
+                                        .keywords = {1585, 1586, 1587, 1588},
+                                        .prices = {1807, 2459, 2460, 2461}};
+constexpr ImagesPage::Items image_items = {.list = 1573, .add = 1581, .remove = 1574, .remove_all = 1575, .up = 1576,
+    .down = 1577, .on_click = 1578, .link_label = 1602, .link = 1579, .video_type = 1776, .width_label = 1777,
+    .width = 1778, .height_label = 1779, .height = 1780, .up_icon = 514, .down_icon = 515};
+constexpr HelpPage::Items help_items = {
+    .type = 1589, .preview = 1595, .text = 1590, .list = 1591, .add = 1592, .remove = 1593, .remove_all = 1594};
+
+class CVX_VornShareProjectInfoPane : public InfoPage {
+public:
+    explicit CVX_VornShareProjectInfoPane(CVX_VornProjectInfo& info) : InfoPage(info_items), info_(info) {}
+
+private:
+    static constexpr ProjectCutType types[] = {ProjectCutType::Cut, ProjectCutType::PrintAndCut, ProjectCutType::Draw};
+
+    void OnInitDialog() override
+    {
+        InfoPage::OnInitDialog();
+        for (const int text : {62941, 62942, 62945})
+            cut_type_.AddStringById(text);
+        if (std::ranges::count(types, info_.cut_type) == 0) // only these are shared
+            info_.cut_type = ProjectCutType::Cut;
+        cut_type_.SetCurSel(static_cast<int>(std::ranges::find(types, info_.cut_type) - types));
+        Show({&info_});
+    }
+    void OnCutTypeChosen(int index) override { info_.cut_type = types[std::max(index, 0)]; }
+
+    CVX_VornProjectInfo& info_;
+};
+
+class CVX_VornShareProjectDialog : public UploadDialog {
+public:
+    CVX_VornShareProjectDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account)
+        : UploadDialog(workspace, account), project_(*workspace.GetCurrentProject()), info_(project_.info)
+    {
+    }
+
+    void Run()
+    {
+        ReadSavedHelp();
+        const CVX_VornProjectInfo before = info_;
+        DoModal(504, workspace_.GetWindow());
+        if (!IsSavedAlike(before, info_))
+            HistoryOf(project_).MarkUnsaved();
+    }
+
+private:
+    enum Item { Hints = 1563, Tabs, FirstThumbnail, Greeting = 1569, SignInLink, LargePicture, Upload };
+
+    static bool IsSavedAlike(const CVX_VornProjectInfo& a, const CVX_VornProjectInfo& b)
+    {
+        return a.title == b.title && a.author == b.author && a.category == b.category && a.keywords == b.keywords &&
+               a.description == b.description && a.cut_type == b.cut_type && a.help_type == b.help_type &&
+               a.help_text == b.help_text &&
+               std::ranges::equal(a.help_files, b.help_files, {}, &CVX_FilePath::GetPath, &CVX_FilePath::GetPath);
+    }
+
+    // What was typed since the last save is newer than the file's.
+    void ReadSavedHelp()
+    {
+        const bool has_help =
+            info_.help_type != ProjectHelpType::None || !info_.help_text.IsEmpty() || !info_.help_files.empty();
+        const std::unique_ptr<CVX_VornVtel> reader = NewVtelReaderForFile(project_.path);
+        const CVX_FilePath folder = GetOwnTempFilePath(L"_share_html");
+        CVX_VornProjectInfo saved;
+        if (has_help || !project_.path.Exists() || !reader || !folder.CreateFolder() ||
+            !reader->ReadProjectHelp(project_.path, folder, saved))
+            return;
+        info_.help_type = saved.help_type;
+        info_.help_text = saved.help_text;
+        info_.help_files = saved.help_files;
+    }
+
+    void OnInitDialog() override
+    {
+        if (const CVX_FilePath preview = GetOwnTempFilePath(L"pubpreview.png"); RenderProjectPreview(project_, preview))
+            info_.SetRequiredPicture(preview);
+        BindGreeting(Greeting, SignInLink);
+        strip_.Attach(*this, LargePicture, FirstThumbnail);
+        tabs_.Attach(Tabs, *this);
+        AddPage(general_, 506, 684);
+        AddPage(images_, 505, 648);
+        AddPage(help_, 507, 647);
+        images_.Show(&info_);
+        help_.Show(&info_);
+
+        hints_.Attach(Hints, *this);
+        hints_.ShowPage(L"Share", L"index");
+        tabs_.selection_event.AddHandler([this](CVX_ControlTab&) {
+            if (help_preview_)
+                hints_.ShowPage(L"Share", L"index");
+            help_preview_.reset();
+        });
+    }
+
+    bool PreviewHelp()
+    {
+        const CVX_FilePath& folder = help_preview_.emplace().path;
+        const CVX_FilePath page = PathInside(folder, L"index.html");
+        if (folder.IsEmpty() || !WriteHelpIndexHtml(info_, folder) || !page.Exists())
+            return false;
+        hints_.NavigateToFile(page);
+        return true;
+    }
+
+    bool OnCommand(int id, int) override
+    {
+        if (id == Upload)
+            ShareProject();
+        return id == IDCANCEL ? OnClose() : id == Upload;
+    }
+
+    bool OnClose() override
+    {
+        images_.StoreImageSettings(Messages::None);
+        EndModal(IDCANCEL);
+        return true;
+    }
+
+    void ShareProject()
+    {
+        if (!general_.CheckTitle(Messages::Shown) || !images_.StoreImageSettings(Messages::Shown))
+            return;
+        if (info_.category.IsEmpty())
+            return ShowItemError(GetWindow(), PublishError::NoCategory);
+        if (info_.online_id > 0)
+            return ShowErrorMessageById(GetWindow(), 370, 1200);
+        info_.document_file = PathInside(work_.path, L"sharevtel.vtel5");
+        if (work_.path.IsEmpty() || !CVX_VornVtelWriter().Save(info_.document_file, project_, PreviewFirstPage))
+            return ShowErrorMessageById(GetWindow(), 133, 62938);
+        StartUpload();
+    }
+
+    UploadOutcome RunUpload(bool replace) override
+    {
+        if (!account_.GetUserName().empty())
+            info_.author = account_.GetUserName();
+        UploadOutcome outcome{UploadOutcome::Kind::NotSent};
+        CVX_VornPublishProgressDialogBase progress;
+        progress.Run(GetWindow(), [&] { outcome = UploadProject(account_.session, info_, work_.path, replace, progress); });
+        return outcome;
+    }
+
+    bool AskToReplace(const UploadOutcome&) override
+    {
+        return ShowMessageBoxById({GetWindow(), MB_YESNO | MB_ICONWARNING}, 518, 519, info_.title.GetText()) == IDYES;
+    }
+
+    void ReportUploadError(int32_t code) override
+    {
+        constexpr int32_t not_authorized = 11;
+        if (code == not_authorized)
+            ShowErrorMessageById(GetWindow(), 360, 62946);
+        else
+            UploadDialog::ReportUploadError(code);
+    }
+
+    CVX_VornProject& project_;
+    CVX_VornProjectInfo& info_;
+    ScratchFolder work_;
+    std::optional<ScratchFolder> help_preview_; // while it stands in the place of the hints
+    PictureStrip strip_;
+    CVX_VornShareProjectInfoPane general_{info_};
+    ImagesPage images_{image_items, ImagesPage::NewPictures::AtEnd, strip_};
+    HelpPage help_{help_items, [this] { return PreviewHelp(); }};
+};
+
+} // namespace
+
+void RunShareProjectDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account)
+{
+    workspace.NotifyTools();
+    CVX_VornShareProjectDialog(workspace, account).Run();
+}
