@@ -10,6 +10,7 @@
 #include "foundation/settings/preferences.h"
 #include "foundation/user_folders.h"
 #include "foundation/version.h"
+#include "library/online/update_check.h"
 #include "platform/system/text.h"
 #include "ui/main_window/main_window.h"
 #include "ui/main_window/splash_screen.h"
@@ -99,8 +100,8 @@ void CVX_Application::OnAppRun(const std::vector<std::wstring>& arguments)
         const WaitCursor wait;
         CVX_XAppSplashScreen splash;
         splash.Show();
-        if (check_for_update && GetPreferences().check_software_updates)
-            TellOfUpdate(check_for_update());
+        if (GetPreferences().check_software_updates)
+            TellOfUpdate(CheckForUpdate());
         if (!main_window.Create(&splash))
             return;
     }

@@ -1,11 +1,7 @@
 // The program from its start to its end.
 #pragma once
 
-#include "foundation/version.h"
-#include "platform/types.h"
 
-#include <functional>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -17,8 +13,6 @@ public:
     void OnAppRun(const std::vector<std::wstring>& arguments); // until the main window is closed
     void OnAppExit();
 
-    // What main() joins. Without it, no newer version is looked for.
-    std::function<std::optional<ProgramVersion>()> check_for_update; // the newest there is; none: not known
 };
 
 // Hands each message to whom it belongs, until the program is told to quit. Keys of the program's commands go to the

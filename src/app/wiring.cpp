@@ -30,6 +30,9 @@
 #include "ui/library/browsers.h"
 #include "ui/main_window/older_program.h"
 #include "ui/printcut/machine_dialogs.h"
+#include "ui/library/account/online_services.h"
+#include "ui/main_window/main_window.h"
+#include "ui/workspace/online_accounts.h"
 #include "ui/toolkit/color_button.h"
 #include "ui/toolkit/color_picker/color_picker.h"
 #include "ui/workspace/panel_dialogs.h"
@@ -90,6 +93,17 @@ void WireFormats()
     RegisterExportFormat({L"tiff", CVX_VornImageExport::Make<PictureFormat::Tiff>});
 }
 
+void WireAccounts()
+{
+    GetSignedInUser = [](CVX_VornWorkspaceUI& workspace, int kind) {
+        const auto& account = static_cast<MainWindow&>(workspace).GetOnline().GetAccount(static_cast<AccountKind>(kind));
+        return account.GetRecord() ? std::optional(account.GetUserName()) : std::nullopt;
+    };
+    ToggleLogin = [](CVX_VornWorkspaceUI& workspace, int kind, HWND owner) {
+        static_cast<MainWindow&>(workspace).GetOnline().ToggleLogin(static_cast<AccountKind>(kind), owner);
+    };
+}
+
 } // namespace
 
 void WireLayers()
@@ -99,6 +113,7 @@ void WireLayers()
         return;
     WireDocuments();
     WireFormats();
+    WireAccounts();
     RegisterDeviceFactories();
     RegisterCutDialogs();
     RegisterMachineDialogs();

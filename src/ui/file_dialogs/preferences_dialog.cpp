@@ -2,6 +2,7 @@
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/toolkit/message_box.h"
+#include "ui/workspace/online_accounts.h"
 
 namespace {
 
@@ -42,6 +43,11 @@ private:
         JobForEachPreset,
         RequirePassword = 3050,
         Password,
+        AccountName,
+        AccountButton,
+        OlderAccountLabel,
+        OlderAccountName,
+        OlderAccountButton,
         GridLines = 3060,
         Subdivision,
     };
@@ -123,6 +129,23 @@ private:
         Check(RequirePassword, Edited(&Values::server_pass));
         Text(Password, Edited(&Values::server_password));
         SendMessageW(FindItem(Password), EM_SETLIMITTEXT, 511);
+        for (const auto& [button, kind] : {std::pair{AccountButton, 1}, {OlderAccountButton, 0}}) {
+            Button(button, [this, kind = kind] { // at once, whatever becomes of the dialog
+                ToggleLogin(workspace_, kind, GetWindow());
+                ShowAccounts();
+            });
+        }
+        ShowAccounts();
+    }
+
+    void ShowAccounts()
+    {
+        const std::optional<std::wstring> older = GetSignedInUser(workspace_, 0);
+        SetItemText(AccountName, GetSignedInUser(workspace_, 1).value_or(LoadText(62934).value_or(L"")));
+        SetItemText(AccountButton, GetLoginCaption(workspace_, 1));
+        SetItemText(OlderAccountName, older.value_or(L""));
+        SetItemText(OlderAccountButton, GetLoginCaption(workspace_, 0));
+        ShowItems({OlderAccountLabel, OlderAccountName, OlderAccountButton}, older.has_value());
     }
 
     void OnSettingChanged(int) override

@@ -10,6 +10,7 @@
 #include "platform/system/text.h"
 #include "ui/file_dialogs/part_choice_dialog.h"
 #include "ui/library/library_window.h"
+#include "ui/library/account/online_services.h"
 #include "ui/main_window/main_window.h"
 #include "ui/main_window/traced_picture.h"
 #include "ui/toolkit/message_box.h"
@@ -158,6 +159,8 @@ void MainWindow::OpenDroppedFile(const CVX_FilePath& file)
         ImportFileByType(file, L"*.eps");
     else if (IsPicture(file))
         ImportImageFile(file);
+    else if (file.HasExtension({L"vornorder", L"vornorder2"}))
+        online_->OpenOrderFile(file);
     else if (file.HasExtension({L"vorn", L"vorn2"}))
         OpenContentPackage(file);
     else if (file.HasExtension({L"zip"}))

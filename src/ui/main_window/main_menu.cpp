@@ -4,6 +4,7 @@
 #include "cutting/catalogue/cutter_list.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/format.h"
+#include "ui/workspace/online_accounts.h"
 #include "ui/workspace/all_commands.h"
 #include "ui/workspace/workspace.h"
 #include "undo/project_history.h"
@@ -138,8 +139,10 @@ void MainMenu::Update(Changes changes, const CommandState& state)
         RebuildRecentMenu();
     if (changes.Has(Change::Mat | Change::Preferences))
         RebuildMatSizeMenu();
-    if (changes.Has(Change::Preferences))
+    if (changes.Has(Change::Preferences)) {
         RebuildLayoutMenu();
+        bar_.SetItemText(GetLoginCaption(workspace_, 1), command::Login, MenuItemBy::Command);
+    }
     if (changes.Has(Change::Switches | Change::Preferences)) {
         bar_.SetItemTextById(GetPreferences().show_toolbar ? 1157 : 1159, command::ToggleToolbar);
         bar_.SetItemTextById(GetPreferences().show_statusbar ? 1156 : 1158, command::ToggleStatusBar);

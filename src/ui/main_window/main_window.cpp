@@ -2,6 +2,7 @@
 
 #include "foundation/settings/preferences.h"
 #include "platform/ports/hand_over.h"
+#include "ui/library/account/online_services.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/cut/cut_preview_mode.h"
 #include "ui/cut/cut_ui.h"
@@ -32,6 +33,7 @@ MainWindow::CVX_VornWorkspaceDialog()
     panel_ = std::make_unique<CVX_VornPropertiesUI4>(*this);
     InstallTools(*canvas_);
     bars_ = std::make_unique<Bars>(*this);
+    online_ = std::make_unique<OnlineServices>(*this);
     printing_ = std::make_unique<Printing>(*this);
     cut_ui_ = std::make_unique<CVX_VornCutUI>(*this);
     cut_preview_ =

@@ -31,6 +31,7 @@ class CVX_VornVtel;
 class CVX_XAppSplashScreen;
 class HandOverListener;
 class MainMenu;
+class OnlineServices;
 class Printing;
 
 // Items of the window's template
@@ -124,6 +125,7 @@ public:
     bool WriteAutoSave();
     CVX_VornCutUI& GetCutUI() const { return *cut_ui_; }
     CutPreviewMode& GetCutPreview() const { return *cut_preview_; }
+    OnlineServices& GetOnline() const { return *online_; }
     Printing& GetPrinting() const { return *printing_; }
 
     CVX_Clipboard clipboard;
@@ -227,6 +229,7 @@ private:
     std::unique_ptr<CVX_VornCutUI> cut_ui_;
     std::unique_ptr<CutPreviewMode> cut_preview_;
     std::unique_ptr<Printing> printing_;
+    std::unique_ptr<OnlineServices> online_;
     std::unique_ptr<CVX_VornPropertiesUI4> panel_;
 
     struct Pending {

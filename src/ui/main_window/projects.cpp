@@ -8,6 +8,7 @@
 #include "platform/system/clock.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/file_dialogs/missing_dialogs.h"
+#include "ui/library/account/online_services.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/file_dialog.h"
@@ -184,6 +185,8 @@ std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& fi
 void MainWindow::AskForWhatIsMissing(CVX_VornVtel& read, CVX_VornProject& project)
 {
     CVX_VornVtelContext& context = read.context;
+    if (!context.missing_designs.empty())
+        online_->AskForMissingDesigns(project.info.online_id, context.missing_designs);
     for (auto& [name, image] : context.missing_images)
         image.replacement = AskForMissingImage(*this, name).value_or(CVX_FilePath());
     for (auto& [name, substitute] : context.missing_fonts) {

@@ -20,6 +20,7 @@
 #include "platform/system/system.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/library/library_window.h"
+#include "ui/library/account/online_services.h"
 #include "ui/main_window/dialogs/welcome.h"
 #include "ui/main_window/layouts.h"
 #include "ui/main_window/main_menu.h"
@@ -140,6 +141,7 @@ void MainWindow::InitUserPaths()
     Log("DB List");
     if (library_->databases.OpenAll())
         Log("List ok");
+    online_->LoadSavedLogins();
     GetDefaultStyle().fill_color = GetPreferences().last_fillcolor;
     GetDefaultStyle().stroke_color = GetPreferences().last_strokecolor;
 }

@@ -1,6 +1,8 @@
 #include "ui/library/account/online_services.h"
 
+#include "library/managers.h"
 #include "library/online/online_service.h"
+#include "ui/toolkit/cursors.h"
 #include "ui/library/account/download_manager.h"
 #include "ui/library/account/login_dialog.h"
 #include "ui/library/account/store_dialog.h"
@@ -119,6 +121,37 @@ void OnlineServices::OnPublish()
 
 // ---- The library ----
 
-OnlineServices::OwnedIds OnlineServices::CollectOwnedIds(uint32_t) { return {}; } //TODO
+OnlineServices::OwnedIds OnlineServices::CollectOwnedIds(uint32_t kinds)
+{
+    OwnedIds owned;
+    ContentLibrary* library = GetContentLibrary();
+    if (!library)
+        return owned;
+    const WaitCursor wait;
+    const ContentTypes types = ContentTypes::FromBits(kinds);
+    library->designs.IndexLibraryFolders(); // what lies in folders that were never opened isn't missing
+    library->projects.IndexLibraryFolders();
+    library->databases.PurgeMissingFiles(types);
+    library->databases.projects.PurgeMissingFiles(ContentType::Projects);
+    library->databases.CollectFileIds(owned.designs, types);
+    library->databases.projects.GetFileIdsByType(owned.projects, types & ContentType::Projects);
+    return owned;
+}
+
 void OnlineServices::ShowTestFolder(const CVX_FilePath&) {}
-void OnlineServices::EnterDownloads(const CVX_FilePathList&) {}
+
+// Each branch takes only the files of its own kind and folders.
+void OnlineServices::EnterDownloads(const CVX_FilePathList& files)
+{
+    ContentLibrary* library = GetContentLibrary();
+    if (!library)
+        return;
+    for (const CVX_FilePath& file : files) {
+        for (const LibraryKind kind : {LibraryKind::Designs, LibraryKind::Projects, LibraryKind::Patterns}) {
+            CVX_VornMyLibraryManager& manager = library->GetManager(kind);
+            if (const CVX_VornFileEntry* entry = manager.ImportFile(file))
+                manager.AddRecentDownload(*entry);
+        }
+    }
+    workspace.ReloadFonts();
+}

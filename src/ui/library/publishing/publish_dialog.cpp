@@ -4,6 +4,7 @@
 #include "document/pictures/picture_files.h"
 #include "foundation/file_names.h"
 #include "imaging/image.h"
+#include "library/managers.h"
 #include "operations/path_conversion.h"
 #include "ui/command_ids.h"
 #include "ui/library/account/online_services.h"
@@ -81,14 +82,14 @@ ObjectPtr CopySelection(CVX_VornWorkspaceUI& workspace)
             copy->AddChild(object->Clone());
     }
     copy->RefreshGeometry(0);
-    copy->ApplyIdentity(TransformFlags::FromBits(2));
+    copy->ApplyIdentity(BakePoints);
 
     CVX_VornObjectRoot root;
     root.AddChild(std::move(copy));
     CVX_VornObjectUtilsPath converter;
     converter.AddObject(root.Children().front().get());
     converter.ConvertToPaths();
-    return root.Children().empty() ? nullptr : root.Children().front()->Detach();
+    return root.Children().empty() ? nullptr : root.Children().front()->DetachFromParent();
 }
 
 // Of a folder's earlier tests. Other files stay, and so do the folders that hold them.
@@ -544,7 +545,7 @@ void Publisher::OnTest()
 {
     if (!CheckItems(data_.SelectAll()))
         return;
-    const CVX_FilePath folder = GetTempFilePath(L"dtest", true);
+    const CVX_FilePath folder = GetLibraryTestFolder();
     DeletePublishFilesInFolder(folder);
     data_.SetArtist(account_.GetUserName());
     bool exported = false;

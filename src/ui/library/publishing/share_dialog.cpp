@@ -80,11 +80,11 @@ private:
     {
         const bool has_help =
             info_.help_type != ProjectHelpType::None || !info_.help_text.IsEmpty() || !info_.help_files.empty();
-        const std::unique_ptr<CVX_VornVtel> reader = NewVtelReaderForFile(project_.path);
+        const std::unique_ptr<CVX_VornVtel> reader = NewVtelReaderForFile(project_.GetPath());
         const CVX_FilePath folder = GetOwnTempFilePath(L"_share_html");
         CVX_VornProjectInfo saved;
-        if (has_help || !project_.path.Exists() || !reader || !folder.CreateFolder() ||
-            !reader->ReadProjectHelp(project_.path, folder, saved))
+        if (has_help || !project_.GetPath().Exists() || !reader || !folder.CreateFolder() ||
+            !reader->ReadProjectHelp(project_.GetPath(), folder, saved))
             return;
         info_.help_type = saved.help_type;
         info_.help_text = saved.help_text;

@@ -2,6 +2,8 @@
 #include "platform/system/shell.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/file_dialogs/open_dialogs.h"
+#include "ui/library/account/online_services.h"
+#include "library/online/online_service.h"
 #include "ui/main_window/dialogs/mat_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/main_window/older_program.h"
@@ -56,6 +58,15 @@ void ToggleDialogPreview(MainWindow& window)
     window.Notify(Change::Switches);
 }
 
+// Without a service to hand orders to, the store is a page for the user's browser.
+void OnGetShapes(MainWindow& window)
+{
+    if (GetOnlineService().address.empty())
+        ShellExecuteW(web_address::marketplace);
+    else
+        window.GetOnline().OpenStore();
+}
+
 constexpr Command commands[] = {
     {command::NewProject, OnNewProject, when::Always},
     {command::OpenProject, OnOpenProject, when::Always},
@@ -74,11 +85,11 @@ constexpr Command commands[] = {
     {command::SendToVornatel2, [](MainWindow& window) { SendToOlderProgram(window); }},
     {command::FcmBatchConvert, Open<OnFcmBatchConvert>, when::Always},
 
-    {command::GetShapes, [](MainWindow&) { ShellExecuteW(web_address::marketplace); }, when::Always},
-    {command::ShareProject, nullptr},
-    {command::PublishContentOnline, nullptr},
-    {command::SyncPurchases, nullptr},
-    {command::Login, nullptr},
+    {command::GetShapes, OnGetShapes, when::Always},
+    {command::ShareProject, [](MainWindow& window) { window.GetOnline().OnShareProject(); }},
+    {command::PublishContentOnline, [](MainWindow& window) { window.GetOnline().OnPublish(); }, when::Always},
+    {command::SyncPurchases, [](MainWindow& window) { window.GetOnline().ShowSyncLibraryDialog(); }, when::Always},
+    {command::Login, [](MainWindow& window) { window.GetOnline().ToggleLogin(SharingAccount, window.GetWindow()); }, when::Always},
 
     {command::PrintSetup, [](MainWindow& window) { window.GetPrinting().OnPrintSetup(); }},
     {command::Print, [](MainWindow& window) { window.GetPrinting().OnPrint(); }},
