@@ -1,6 +1,7 @@
 // The program from its start to its end.
 #pragma once
 
+#include "platform/types.h"
 
 #include <string>
 #include <vector>
@@ -12,7 +13,6 @@ public:
     void OnAppInit();                                          // settings, language, cutters
     void OnAppRun(const std::vector<std::wstring>& arguments); // until the main window is closed
     void OnAppExit();
-
 };
 
 // Hands each message to whom it belongs, until the program is told to quit. Keys of the program's commands go to the

@@ -32,9 +32,9 @@
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/library/account/online_services.h"
 #include "ui/main_window/main_window.h"
-#include "ui/workspace/online_accounts.h"
 #include "ui/toolkit/color_button.h"
 #include "ui/toolkit/color_picker/color_picker.h"
+#include "ui/workspace/online_accounts.h"
 #include "ui/workspace/panel_dialogs.h"
 #include "undo/project_history.h"
 
@@ -96,7 +96,8 @@ void WireFormats()
 void WireAccounts()
 {
     GetSignedInUser = [](CVX_VornWorkspaceUI& workspace, int kind) {
-        const auto& account = static_cast<MainWindow&>(workspace).GetOnline().GetAccount(static_cast<AccountKind>(kind));
+        const auto& account =
+            static_cast<MainWindow&>(workspace).GetOnline().GetAccount(static_cast<AccountKind>(kind));
         return account.GetRecord() ? std::optional(account.GetUserName()) : std::nullopt;
     };
     ToggleLogin = [](CVX_VornWorkspaceUI& workspace, int kind, HWND owner) {

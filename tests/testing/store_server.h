@@ -59,8 +59,14 @@ public:
     }
 
     // Pages go by the end of their names: "login", "download", "upload3".
-    void Fail(const std::string& page, Fault fault) { Locked([&] { faults_[page] = fault; }); }
-    void Answer(const std::string& page, const std::string& reply) { Locked([&] { replies_[page] = reply; }); }
+    void Fail(const std::string& page, Fault fault)
+    {
+        Locked([&] { faults_[page] = fault; });
+    }
+    void Answer(const std::string& page, const std::string& reply)
+    {
+        Locked([&] { replies_[page] = reply; });
+    }
     std::vector<Request> Requests(const std::string& page)
     {
         std::vector<Request> found;
@@ -88,10 +94,13 @@ private:
         work();
     }
 
-    static std::string Between(const std::string& text, const std::string& before, const std::string& after, size_t from = 0)
+    static std::string Between(const std::string& text, const std::string& before, const std::string& after,
+                               size_t from = 0)
     {
         const size_t start = text.find(before, from);
-        return start == text.npos ? "" : text.substr(start + before.size(), text.find(after, start + before.size()) - start - before.size());
+        return start == text.npos ? ""
+                                  : text.substr(start + before.size(),
+                                                text.find(after, start + before.size()) - start - before.size());
     }
 
     static std::string OrderOf(const std::vector<Good>& goods)
@@ -132,7 +141,8 @@ private:
             length = std::stoul("0" + Between(text.substr(0, head_size), "Content-Length: ", "\r\n"));
         }
         const std::string head = text.substr(0, head_size + 2);
-        Request request{Between(head, "POST /plenar-marketplace/account/share/share_", ".php"), text.substr(head_size + 4), {}};
+        Request request{
+            Between(head, "POST /plenar-marketplace/account/share/share_", ".php"), text.substr(head_size + 4), {}};
         if (head.starts_with("GET /swupdate/swvers.php?pcd=7094 "))
             request.page = "version";
         ReadFields(head, request);
@@ -151,8 +161,9 @@ private:
             body = Reply(request, head.find("Cookie: visit=1") != head.npos, headers);
         requests_.push_back(request);
         const std::string answer = std::string("HTTP/1.1 ") + (fault == Fault::ErrorPage ? "503 Down" : "200 OK") +
-                                   "\r\nConnection: close\r\n" + headers + "Content-Length: " +
-                                   std::to_string(body.size() + (fault == Fault::Breaks)) + "\r\n\r\n" + body;
+                                   "\r\nConnection: close\r\n" + headers +
+                                   "Content-Length: " + std::to_string(body.size() + (fault == Fault::Breaks)) +
+                                   "\r\n\r\n" + body;
         send(peer, answer.data(), answer.size(), MSG_NOSIGNAL);
         close(peer);
     }
@@ -164,7 +175,8 @@ private:
             if (token != "s1@" + ToUtf8(user) + ":s2@" + ToUtf8(password) + ":s4@48")
                 return "14";
             headers = "Set-Cookie: visit=1; Path=/\r\n";
-            const std::string key_size = {static_cast<char>(public_key_.size()), static_cast<char>(public_key_.size() >> 8)};
+            const std::string key_size = {static_cast<char>(public_key_.size()),
+                                          static_cast<char>(public_key_.size() >> 8)};
             return CVX_Base64Codec::Encode(std::string("VACC\x4D\0\0\0\3\0u77", 13) + key_size + public_key_);
         }
         if (!signed_in)
@@ -174,7 +186,9 @@ private:
         if (request.page == "sync_check") {
             const std::string owned = ";" + request.fields["v2"] + ";" + request.fields["v4"] + ";";
             std::vector<Good> missing = sold_;
-            std::erase_if(missing, [&](const Good& good) { return owned.find(";" + std::to_string(good.id) + ";") != owned.npos; });
+            std::erase_if(missing, [&](const Good& good) {
+                return owned.find(";" + std::to_string(good.id) + ";") != owned.npos;
+            });
             return OrderOf(missing);
         }
         if (request.page == "uploadprojcheck")

@@ -46,7 +46,7 @@ public:
     // What the user is to be asked for. Fonts stand under the names that letters give, whether there is one or not.
     CVX_FontSubstitutes missing_fonts;
     std::map<std::wstring, MissingImage> missing_images;
-    std::vector<int32_t> missing_designs; // of the store, by their ids
+    std::vector<int32_t> missing_designs;          // of the store, by their ids
     bool AddGlyphFontName(std::wstring_view font); // false when it was there, and for no name
     void AddMissingImage(std::wstring_view file_name, CVX_VornObjectImage& image);
 

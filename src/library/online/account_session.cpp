@@ -265,9 +265,7 @@ int32_t CVX_VornOnlineAccountSessionDownload::Download(CVX_VornDownloadItem& ite
         const std::optional<std::wstring> name =
             path.IsEmpty() ? client->GetContentDispositionFileName() : std::nullopt;
         if (name && folder.CreateFolder()) {
-            const CVX_FilePath named(*name);
-            path = PathInside(folder, CleanFileName(named.GetFileName(path_no_extension)) + L"." +
-                                          CleanFileName(named.GetExtension()));
+            path = PathInside(folder, CleanFileName(*name));
             file.Open(path.GetPath());
         }
         if (path.IsEmpty() ? refusal.append(bytes).size() > longest_reply : !file.Write(bytes))

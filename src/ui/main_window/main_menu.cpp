@@ -4,8 +4,8 @@
 #include "cutting/catalogue/cutter_list.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/format.h"
-#include "ui/workspace/online_accounts.h"
 #include "ui/workspace/all_commands.h"
+#include "ui/workspace/online_accounts.h"
 #include "ui/workspace/workspace.h"
 #include "undo/project_history.h"
 

@@ -2,11 +2,11 @@
 
 #include "foundation/settings/preferences.h"
 #include "platform/ports/hand_over.h"
-#include "ui/library/account/online_services.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/cut/cut_preview_mode.h"
 #include "ui/cut/cut_ui.h"
 #include "ui/library/library_window.h"
+#include "ui/library/account/online_services.h"
 #include "ui/main_window/bars/bars.h"
 #include "ui/main_window/dialogs/welcome.h"
 #include "ui/main_window/main_menu.h"

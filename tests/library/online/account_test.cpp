@@ -28,7 +28,8 @@ struct Account : testing::Test {
     ~Account() override
     {
         account.Logout();
-        for (const CVX_FilePath& folder : {folders.design_downloads, folders.project_downloads, folders.pattern_downloads})
+        for (const CVX_FilePath& folder :
+             {folders.design_downloads, folders.project_downloads, folders.pattern_downloads})
             folder.DeleteFolderContents(true);
     }
 
@@ -125,7 +126,8 @@ TEST_F(Account, RepliesBecomeCodes)
     const CVX_FilePath file(folder.Path(L"package"));
     file.WriteAll("bytes", true);
     using Row = std::pair<const char*, int32_t>;
-    for (const auto& [reply, code] : {Row{"0", 0}, {"555", 0}, {"7", 7}, {"222", 1001}, {"333", 1002}, {"", 1000}, {"<p>", 1000}}) {
+    for (const auto& [reply, code] :
+         {Row{"0", 0}, {"555", 0}, {"7", 7}, {"222", 1001}, {"333", 1002}, {"", 1000}, {"<p>", 1000}}) {
         server.Answer("uploadproj", reply);
         EXPECT_EQ(account.session.UploadProject(file, {}, progress), code) << reply;
     }
@@ -134,7 +136,8 @@ TEST_F(Account, RepliesBecomeCodes)
         EXPECT_EQ(account.session.UploadProjectCheck(L"Box", progress), code) << reply;
     }
     std::vector<uint32_t> known;
-    for (const auto& [reply, code] : {Row{"150;2;7;9", 150}, {"150;3;1;2", 1000}, {"150", 150}, {"0", 0}, {"<p>", 1000}}) {
+    for (const auto& [reply, code] :
+         {Row{"150;2;7;9", 150}, {"150;3;1;2", 1000}, {"150", 150}, {"0", 0}, {"<p>", 1000}}) {
         server.Answer("uploadcheck", reply);
         EXPECT_EQ(account.session.UploadCheck(1, {L"Rose", L"Bär"}, known, progress), code) << reply;
     }
@@ -151,10 +154,12 @@ TEST_F(Account, RepliesBecomeCodes)
 TEST_F(Account, OnlyTheStoresOwnSecureHostGetsTheToken)
 {
     GetOnlineService().address = L"https://shop.example/market";
-    const std::pair<const wchar_t*, const wchar_t*> pages[] = {
-        {L"https://shop.example/market", L"?T"},        {L"https://SHOP.example/p?d=1", L"&T"},
-        {L"http://shop.example/market", L"?app=vorn"},  {L"https://shop.example.evil.example/", L"?app=vorn"},
-        {L"https://shop.example@evil.example", L"?app=vorn"}, {L"https://shop.example:8/?a", L"&app=vorn"}};
+    const std::pair<const wchar_t*, const wchar_t*> pages[] = {{L"https://shop.example/market", L"?T"},
+                                                               {L"https://SHOP.example/p?d=1", L"&T"},
+                                                               {L"http://shop.example/market", L"?app=vorn"},
+                                                               {L"https://shop.example.evil.example/", L"?app=vorn"},
+                                                               {L"https://shop.example@evil.example", L"?app=vorn"},
+                                                               {L"https://shop.example:8/?a", L"&app=vorn"}};
     for (const auto& [address, query] : pages)
         EXPECT_EQ(AddSignInQuery(address, "T"), std::wstring(address) + query);
     GetOnlineService().address = L"http://shop.example/market";
@@ -164,7 +169,8 @@ TEST_F(Account, OnlyTheStoresOwnSecureHostGetsTheToken)
 TEST_F(Account, TheUpdateServerNamesAVersion)
 {
     using Version = std::optional<ProgramVersion>;
-    for (const auto& [reply, version] : {std::pair<const char*, Version>{"1.2\n", {{1, 2}}}, {"3", {}}, {"", {}}, {"<p>a.b", {}}}) {
+    for (const auto& [reply, version] :
+         {std::pair<const char*, Version>{"1.2\n", {{1, 2}}}, {"3", {}}, {"", {}}, {"<p>a.b", {}}}) {
         server.Answer("version", reply);
         EXPECT_EQ(FetchOfferedVersion(), version) << reply;
     }
@@ -176,12 +182,14 @@ TEST_F(Account, BadOrdersAddNothingAndKeepTheirFiles)
 {
     ASSERT_EQ(Login(), Success);
     const std::string item = "<file i='1' k='2' s='3' ft='vorn' c='' n='a'/>";
-    const std::string xml = "<r><salesorder>" + item + "<file i='0' k='2' s='3' ft='' c='' n=''/><file i='5'/></salesorder></r>";
+    const std::string xml =
+        "<r><salesorder>" + item + "<file i='0' k='2' s='3' ft='' c='' n=''/><file i='5'/></salesorder></r>";
     const std::string good = StoreServer::Seal(xml);
     const TemporaryFolder folder;
     const CVX_FilePath file(folder.Path(L"order"));
-    for (const std::string& order : {StoreServer::Seal(xml, 78), good.substr(0, good.size() - 1), "9" + good,
-                                     std::string(12, '0') + good, StoreServer::Seal("<r>" + item + "</r>"), std::string()}) {
+    for (const std::string& order :
+         {StoreServer::Seal(xml, 78), good.substr(0, good.size() - 1), "9" + good, std::string(12, '0') + good,
+          StoreServer::Seal("<r>" + item + "</r>"), std::string()}) {
         file.WriteAll(order, true);
         EXPECT_FALSE(queue.ReadOrderFile(file, true));
         EXPECT_TRUE(file.Exists());

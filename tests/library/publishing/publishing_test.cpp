@@ -137,7 +137,8 @@ TEST_F(Publishing, ACollectionComesFirst)
     ASSERT_TRUE(data.GetCollectionItem()->SetRequiredPreview());
     ASSERT_TRUE(data.GetCollectionItem()->info.pictures[0].LoadPicture(sheet));
     const auto gray_at = [&](int column, int row) { return sheet.Row(row * 80 + 40)[(column * 80 + 40) * 3]; };
-    EXPECT_EQ((std::vector<int>{gray_at(0, 0), gray_at(2, 0), gray_at(1, 1), gray_at(2, 1)}), (std::vector{10, 30, 50, 255}));
+    EXPECT_EQ((std::vector<int>{gray_at(0, 0), gray_at(2, 0), gray_at(1, 1), gray_at(2, 1)}),
+              (std::vector{10, 30, 50, 255}));
 }
 
 TEST_F(Publishing, AProjectComesBackFromItsFile)
@@ -154,6 +155,7 @@ TEST_F(Publishing, AProjectComesBackFromItsFile)
     item.info.pictures[1].kind = CVX_VornProjectPicture::Video;
     item.AddExtraCategory(L"Sizes")->items.push_back({L"Small", {}, MakeRectangle(0, 0, 1, 1)});
     EXPECT_FALSE(item.AddExtraCategory(L"sizes"));
+    data.AddItemFromFile(MakePicture(L"Dots.png", 9));
     const CVX_FilePath file = PathInside(folder, L"a.vornproj"), bad = PathInside(folder, L"bad.vornproj");
     ASSERT_TRUE(data.SaveProjectFile(file));
 
@@ -165,10 +167,12 @@ TEST_F(Publishing, AProjectComesBackFromItsFile)
         bad.WriteAll(text, true);
         EXPECT_EQ(read.LoadProjectFile(bad), result);
     }
-    ASSERT_TRUE(read.GetCollectionItem() && read.GetItems().size() == 2) << "a failed open keeps what there was";
+    ASSERT_TRUE(read.GetCollectionItem() && read.GetItems().size() == 3) << "a failed open keeps what there was";
+    EXPECT_FALSE(read.GetItems()[2]->object);
     const CVX_VornPublishItem& back = *read.GetItems()[1];
     EXPECT_TRUE(back.info.title == item.info.title && back.info.description == item.info.description);
-    EXPECT_TRUE(back.cut_type == PackageKind::Draw && !back.individual_purchase && back.info.prices == item.info.prices);
+    EXPECT_TRUE(back.cut_type == PackageKind::Draw && !back.individual_purchase &&
+                back.info.prices == item.info.prices);
     EXPECT_TRUE(back.info.help_type == ProjectHelpType::Html && back.info.help_files.size() == 1);
     ASSERT_TRUE(back.object && back.extra_categories.at(0).items.at(0).object);
     EXPECT_NEAR(back.object->GetBounds().Height(), item.object->GetBounds().Height(), 0.01);
@@ -190,13 +194,15 @@ TEST_F(Publishing, TheServerAloneCanOpenAnUploadAndFindsWhatWasSent)
     CryptoPP::RSA::PublicKey(secret).DEREncode(sink);
     StoreServer server(public_key);
     CVX_VornOnlineAccount account(SharingAccount);
-    const auto upload = [&](bool replace) { return UploadDesigns(account.session, data, data.SelectAll(), replace, progress); };
+    const auto upload = [&](bool replace) {
+        return UploadDesigns(account.session, data, data.SelectAll(), replace, progress);
+    };
     const auto titles_sent = [&] {
         auto fields = server.Requests("upload3").back().fields;
         const std::string sealed = CVX_Base64Codec::Decode(fields["vorn"]);
         std::array<CryptoPP::byte, 128> digits{};
-        CryptoPP::RSAES_PKCS1v15_Decryptor(secret).Decrypt(random, reinterpret_cast<const CryptoPP::byte*>(sealed.data()),
-                                                           sealed.size(), digits.data());
+        CryptoPP::RSAES_PKCS1v15_Decryptor(secret).Decrypt(
+            random, reinterpret_cast<const CryptoPP::byte*>(sealed.data()), sealed.size(), digits.data());
         CipherKey key;
         std::copy_n(digits.begin(), key.size(), key.begin());
         const CVX_FilePath archive = PathInside(folder, L"got.zip");
@@ -225,7 +231,8 @@ TEST_F(Publishing, TheServerAloneCanOpenAnUploadAndFindsWhatWasSent)
     EXPECT_EQ(server.Requests("upload3").back().fields["replace"], "1");
     EXPECT_EQ(server.Requests("uploadcheck").size(), 2u);
 
-    for (const auto& [reply, code] : {std::pair{"00", 1000}, {"555", 1000}, {"7", 1007}, {"222", 1001}, {"<p>", 1000}}) {
+    for (const auto& [reply, code] :
+         {std::pair{"00", 1000}, {"555", 1000}, {"7", 1007}, {"222", 1001}, {"<p>", 1000}}) {
         server.Answer("upload3", reply);
         EXPECT_EQ(upload(true).code, code) << reply;
     }

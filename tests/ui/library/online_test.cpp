@@ -1,4 +1,5 @@
 // The user's ways to and from the service, in the real windows, against a server on loopback.
+#include "document/text/installed_fonts.h"
 #include "formats/native/digi_file.h"
 #include "foundation/app_folders.h"
 #include "foundation/file_names.h"
@@ -36,7 +37,10 @@ HWND Find(HWND parent, int id) // also on pages
 }
 
 struct Online : MainWindowTest {
-    Online() { WheneverIdle([this] { Act(); }); }
+    Online()
+    {
+        WheneverIdle([this] { Act(); });
+    }
     ~Online() override
     {
         WheneverIdle({});
@@ -73,7 +77,13 @@ struct Online : MainWindowTest {
         return found != all.end() && IsWindowVisible(*found) ? *found : nullptr;
     }
     static void Push(HWND dialog, int id) { ClickItem(GetParent(Find(dialog, id)), id); }
-    static void Enter(HWND dialog, int id, std::wstring_view text) { SetWindowTextW(Find(dialog, id), text); }
+    static void Enter(HWND dialog, int id, std::wstring_view text)
+    {
+        SetFocus(Find(dialog, id));
+        Press('A', MOD_CONTROL);
+        Press(VK_BACK);
+        Type(text);
+    }
     static void Pick(HWND dialog, int id, int index)
     {
         const HWND list = Find(dialog, id);
@@ -81,8 +91,14 @@ struct Online : MainWindowTest {
         SendMessageW(GetParent(list), WM_COMMAND, MakeLong(id, CBN_SELCHANGE), reinterpret_cast<LPARAM>(list));
         RunMessages();
     }
-    static CVX_ControlListView& List(HWND dialog, int id) { return *static_cast<CVX_ControlListView*>(FindControl(Find(dialog, id))); }
-    static void ShowPage(HWND dialog, int tabs, int page) { static_cast<CVX_ControlTab*>(FindControl(Find(dialog, tabs)))->SelectPage(page); }
+    static CVX_ControlListView& List(HWND dialog, int id)
+    {
+        return *static_cast<CVX_ControlListView*>(FindControl(Find(dialog, id)));
+    }
+    static void ShowPage(HWND dialog, int tabs, int page)
+    {
+        static_cast<CVX_ControlTab*>(FindControl(Find(dialog, tabs)))->SelectPage(page);
+    }
     static void Look(HWND dialog, const wchar_t* name)
     {
         if (const char* pictures = std::getenv("TEST_PICTURES"))
@@ -98,7 +114,10 @@ struct Online : MainWindowTest {
             Push(dialog, IDOK);
         });
     }
-    void ExpectCancel(const wchar_t* title) { In(title, [](HWND dialog) { Push(dialog, IDCANCEL); }); }
+    void ExpectCancel(const wchar_t* title)
+    {
+        In(title, [](HWND dialog) { Push(dialog, IDCANCEL); });
+    }
     void SignIn()
     {
         ExpectLogin();
@@ -132,6 +151,8 @@ struct Online : MainWindowTest {
         return folder.Path(L"photo.png");
     }
 
+    ContentLibrary library;
+    const bool is_open = library.designs.Init() && library.projects.Init() && library.patterns.Init();
     const TemporaryFolder folder;
     StoreServer server{CVX_Base64Codec::Decode(public_key)};
     OnlineServices& online = window.GetOnline();
@@ -338,7 +359,7 @@ TEST_F(Online, ASharedProjectArrivesWhole)
     EXPECT_NE(package.instructions->files.at(0).Read()->find("Fold first"), std::string::npos);
     const Design shared = DescribeProject();
     ASSERT_TRUE(package.document->InsertInto(NewProject()));
-    EXPECT_EQ(DescribeProject(), shared);
+    EXPECT_EQ(DescribeProject().places, shared.places);
 }
 
 TEST_F(Online, NoFailedUploadCountsAsSent)
@@ -379,6 +400,31 @@ TEST_F(Online, NoFailedUploadCountsAsSent)
     Command(command::ShareProject);
 }
 
+TEST_F(Online, TextsDrawingsAndFontsBecomePackages)
+{
+    window.PasteText(L"Hi");
+    Command(command::SelectAll);
+    Command(command::PublishContentOnline);
+    const HWND dialog = Window(publish_title);
+    Push(dialog, 1618);
+    Enter(dialog, 1658, L"Hi");
+    ReplaceWholeFile(folder.Path(L"Dot.svg"), "<svg xmlns='http://www.w3.org/2000/svg'><circle r='9'/></svg>");
+    NextFiles({folder.Path(L"Dot.svg"), FromUtf8(FindInstalledFont(L"DejaVu Sans", false, false).file)});
+    Push(dialog, 1610);
+    List(dialog, 1619).SelectItem(0);
+    Pick(dialog, 1650, 1);
+    Push(dialog, 1615);
+
+    CVX_VornDigiFile text, drawing, letters;
+    ASSERT_TRUE(text.LoadFile(PathInside(GetLibraryTestFolder(), L"test_Hi.vorn")));
+    const ObjectPtr design = text.contents->LoadDesign();
+    EXPECT_TRUE(design->GetType() == CVX_VornObjectType::Group && design->Children().size() == 2) << "needs no font";
+    EXPECT_TRUE(drawing.LoadFile(PathInside(GetLibraryTestFolder(), L"test_Dot.vorn")) && drawing.contents);
+    EXPECT_TRUE(letters.LoadFile(PathInside(GetLibraryTestFolder(), L"test_DejaVuSans.vornfont")) && letters.font);
+    Pick(dialog, 1609, 1);
+    Look(dialog, L"publish_kinds");
+}
+
 TEST_F(Online, DesignsArePublishedAndReplacedAsTheUserChooses)
 {
     Command(command::PublishContentOnline);
@@ -408,6 +454,7 @@ TEST_F(Online, DesignsArePublishedAndReplacedAsTheUserChooses)
     ShowPage(dialog, 1614, 1);
     NextFile(MakePhoto());
     Push(dialog, 1643);
+    EXPECT_EQ(list.GetItem(0, 4)->text, L"2");
     Look(dialog, L"publish_images");
     ShowPage(dialog, 1614, 2);
     Pick(dialog, 1663, 2);

@@ -15,7 +15,7 @@ class CVX_VornDownloadManagerDialog : public CVX_Dialog {
 public:
     CVX_VornDownloadManagerDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account);
 
-    void Show(); // in front, with the list as it is
+    void Show();           // in front, with the list as it is
     void StartDownloads(); // signs in first when that is needed
 
     // Into the queue, which starts. The user is told when the order can't be read; its file stays then.

@@ -145,5 +145,6 @@ bool SignIn(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, HWND
     if (!NeedOnlineService(owner))
         return false;
     const int32_t code = SignInAgain(account, owner);
-    return code == online_code::Success || (code != online_code::Cancelled && ShowLoginDialog(workspace, account, owner));
+    return code == online_code::Success ||
+           (code != online_code::Cancelled && ShowLoginDialog(workspace, account, owner));
 }

@@ -2,13 +2,13 @@
 
 #include "library/managers.h"
 #include "library/online/online_service.h"
-#include "ui/toolkit/cursors.h"
 #include "ui/library/account/download_manager.h"
 #include "ui/library/account/login_dialog.h"
 #include "ui/library/account/store_dialog.h"
 #include "ui/library/account/sync_dialog.h"
 #include "ui/library/publishing/publish_dialog.h"
 #include "ui/library/publishing/share_dialog.h"
+#include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"
 

@@ -240,6 +240,8 @@ void ImagesPage::Refill(int current)
     for (int row = 0; info_ && row < std::ssize(info_->pictures); row++)
         list_.InsertItem({.index = row, .text = info_->pictures[row].name.ToStdString()});
     strip_.ShowThumbnails(info_);
+    if (on_refill)
+        on_refill();
     ShowEntry(std::min(std::max(current, 0), list_.GetItemCount() - 1));
 }
 

@@ -78,8 +78,10 @@ public:
     enum class NewPictures { AtEnd, InFront };
     ImagesPage(const Items& items, NewPictures place, PictureStrip& strip);
 
-    void Show(CVX_VornProjectInfo* info); // all is gray without one
+    void Show(CVX_VornProjectInfo* info);       // all is gray without one
     bool StoreImageSettings(Messages messages); // false when the link of a video is none
+
+    std::function<void()> on_refill;
 
 private:
     void OnInitDialog() override;
@@ -112,7 +114,9 @@ public:
         int type, preview, text, list, add, remove, remove_all;
     };
     // The handler shows the help; false when it can't.
-    HelpPage(const Items& items, std::function<bool()> on_preview) : items_(items), on_preview_(std::move(on_preview)) {}
+    HelpPage(const Items& items, std::function<bool()> on_preview) : items_(items), on_preview_(std::move(on_preview))
+    {
+    }
 
     void Show(CVX_VornProjectInfo* info); // all is gray without one
 

@@ -42,9 +42,22 @@ constexpr InfoPage::Items info_items = {.title = 1658,
                                         .description = 1017,
                                         .keywords = {1651, 1652, 1653, 1654},
                                         .prices = {1656, 1807, 2457, 2456}};
-constexpr ImagesPage::Items image_items = {.list = 1642, .add = 1643, .remove = 1630, .remove_all = 1631, .up = 1632,
-    .down = 1633, .on_click = 1634, .link_label = 1644, .link = 1645, .video_type = 1635, .width_label = 1646,
-    .width = 1636, .height_label = 1647, .height = 1637, .up_icon = 529, .down_icon = 530};
+constexpr ImagesPage::Items image_items = {.list = 1642,
+                                           .add = 1643,
+                                           .remove = 1630,
+                                           .remove_all = 1631,
+                                           .up = 1632,
+                                           .down = 1633,
+                                           .on_click = 1634,
+                                           .link_label = 1644,
+                                           .link = 1645,
+                                           .video_type = 1635,
+                                           .width_label = 1646,
+                                           .width = 1636,
+                                           .height_label = 1647,
+                                           .height = 1637,
+                                           .up_icon = 529,
+                                           .down_icon = 530};
 constexpr HelpPage::Items help_items = {
     .type = 1663, .preview = 1667, .text = 1669, .list = 1668, .add = 1664, .remove = 1665, .remove_all = 1666};
 
@@ -197,7 +210,8 @@ public:
             preview_.ClearImage();
         const bool is_design = single && !single->is_collection;
         EnableWindow(GetDlgItem(GetWindow(), ReplaceFile), is_design);
-        EnableWindow(GetDlgItem(GetWindow(), ReplaceSelection), is_design && single->source_type != PublishSource::Image);
+        EnableWindow(GetDlgItem(GetWindow(), ReplaceSelection),
+                     is_design && single->source_type != PublishSource::Image);
 
         sold_alone_.Show(dialog_.data_.GetCollectionItem() && !items.empty() && !(single && single->is_collection));
         if (items.ValuesDiffer([](const CVX_VornPublishItem& item) { return item.individual_purchase; }))
@@ -303,6 +317,7 @@ void Publisher::OnInitDialog()
     AddPage(images_, 521, 648);
     AddPage(instructions_, 523, 62955);
     strip_.Attach(images_, LargePicture, FirstThumbnail);
+    images_.on_refill = [this] { RefreshRows(); };
     RefreshList({});
     hints_.Attach(Hints, *this);
     hints_.ShowPage(L"Publish", L"index");
@@ -400,7 +415,7 @@ bool Publisher::CommitPanes(Messages messages)
 void Publisher::OnListSelectionChanged()
 {
     Selection selected;
-    for (int row = 0; CVX_VornPublishItem* item : data_.SelectAll()) {
+    for (int row = 0; CVX_VornPublishItem * item : data_.SelectAll()) {
         if (SendMessageW(list_.GetWindow(), LVM_GETITEMSTATE, row++, LVIS_SELECTED))
             selected.push_back(item);
     }
@@ -459,8 +474,8 @@ void Publisher::OnAddFile()
     CVX_FileDialogParams params{.several_files = true};
     params.filters.AddFilter(Text(62956),
                              {L"*.svg", L"*.svgz", L"*.bmp", L"*.gif", L"*.jpg", L"*.png", L"*.tiff", L"*.ttf"});
-    for (const wchar_t* type : {L"*.svg", L"*.svgz", L"*.ai", L"*.eps", L"*.pdf", L"*.mtc", L"*.bmp", L"*.gif", L"*.jpg",
-                                L"*.png", L"*.ttf"})
+    for (const wchar_t* type :
+         {L"*.svg", L"*.svgz", L"*.ai", L"*.eps", L"*.pdf", L"*.mtc", L"*.bmp", L"*.gif", L"*.jpg", L"*.png", L"*.ttf"})
         params.filters.AddFileType(type);
     std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(params, GetWindow());
     if (!chosen)

@@ -20,9 +20,22 @@ constexpr InfoPage::Items info_items = {.title = 1582,
                                         .description = 1017,
                                         .keywords = {1585, 1586, 1587, 1588},
                                         .prices = {1807, 2459, 2460, 2461}};
-constexpr ImagesPage::Items image_items = {.list = 1573, .add = 1581, .remove = 1574, .remove_all = 1575, .up = 1576,
-    .down = 1577, .on_click = 1578, .link_label = 1602, .link = 1579, .video_type = 1776, .width_label = 1777,
-    .width = 1778, .height_label = 1779, .height = 1780, .up_icon = 514, .down_icon = 515};
+constexpr ImagesPage::Items image_items = {.list = 1573,
+                                           .add = 1581,
+                                           .remove = 1574,
+                                           .remove_all = 1575,
+                                           .up = 1576,
+                                           .down = 1577,
+                                           .on_click = 1578,
+                                           .link_label = 1602,
+                                           .link = 1579,
+                                           .video_type = 1776,
+                                           .width_label = 1777,
+                                           .width = 1778,
+                                           .height_label = 1779,
+                                           .height = 1780,
+                                           .up_icon = 514,
+                                           .down_icon = 515};
 constexpr HelpPage::Items help_items = {
     .type = 1589, .preview = 1595, .text = 1590, .list = 1591, .add = 1592, .remove = 1593, .remove_all = 1594};
 
@@ -157,7 +170,8 @@ private:
             info_.author = account_.GetUserName();
         UploadOutcome outcome{UploadOutcome::Kind::NotSent};
         CVX_VornPublishProgressDialogBase progress;
-        progress.Run(GetWindow(), [&] { outcome = UploadProject(account_.session, info_, work_.path, replace, progress); });
+        progress.Run(GetWindow(),
+                     [&] { outcome = UploadProject(account_.session, info_, work_.path, replace, progress); });
         return outcome;
     }
 

@@ -16,7 +16,8 @@ void UploadDialog::BindGreeting(int greeting, int link)
 {
     greeting_.Attach(greeting, *this);
     sign_in_.Attach(link, *this);
-    sign_in_.click_event.AddHandler([this](CVX_ControlStaticLink*) { ShowLoginDialog(workspace_, account_, GetWindow()); });
+    sign_in_.click_event.AddHandler(
+        [this](CVX_ControlStaticLink*) { ShowLoginDialog(workspace_, account_, GetWindow()); });
     RefreshUserGreeting();
 }
 

@@ -1,9 +1,9 @@
 #include "foundation/settings/preferences.h"
+#include "library/online/online_service.h"
 #include "platform/system/shell.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/file_dialogs/open_dialogs.h"
 #include "ui/library/account/online_services.h"
-#include "library/online/online_service.h"
 #include "ui/main_window/dialogs/mat_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/main_window/older_program.h"
@@ -89,7 +89,8 @@ constexpr Command commands[] = {
     {command::ShareProject, [](MainWindow& window) { window.GetOnline().OnShareProject(); }},
     {command::PublishContentOnline, [](MainWindow& window) { window.GetOnline().OnPublish(); }, when::Always},
     {command::SyncPurchases, [](MainWindow& window) { window.GetOnline().ShowSyncLibraryDialog(); }, when::Always},
-    {command::Login, [](MainWindow& window) { window.GetOnline().ToggleLogin(SharingAccount, window.GetWindow()); }, when::Always},
+    {command::Login, [](MainWindow& window) { window.GetOnline().ToggleLogin(SharingAccount, window.GetWindow()); },
+     when::Always},
 
     {command::PrintSetup, [](MainWindow& window) { window.GetPrinting().OnPrintSetup(); }},
     {command::Print, [](MainWindow& window) { window.GetPrinting().OnPrint(); }},
