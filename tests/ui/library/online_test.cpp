@@ -12,6 +12,8 @@
 #include "testing/store_server.h"
 #include "ui/library/account/download_manager.h"
 #include "ui/library/account/online_services.h"
+#include "ui/library/library_window.h"
+#include "ui/library/using_entries.h"
 #include "ui/toolkit/tab.h"
 
 #include <deque>
@@ -151,8 +153,6 @@ struct Online : MainWindowTest {
         return folder.Path(L"photo.png");
     }
 
-    ContentLibrary library;
-    const bool is_open = library.designs.Init() && library.projects.Init() && library.patterns.Init();
     const TemporaryFolder folder;
     StoreServer server{CVX_Base64Codec::Decode(public_key)};
     OnlineServices& online = window.GetOnline();
@@ -235,8 +235,8 @@ TEST_F(Online, AnOrderFromTheStoreWaitsForTheSignInAndEndsOnTheMat)
 
     const CVX_VornFileEntry* found = GetContentLibrary()->designs.Search(L"Lantern");
     ASSERT_TRUE(found && found->Files().size() == 1);
-    const CVX_FilePath file = PathInside(GetAppFolderSet().design_downloads, L"Lantern.vorn2");
-    DropFiles(window.GetWindow(), 300, 300, {file.GetPath()});
+    EXPECT_TRUE(PathInside(GetAppFolderSet().design_downloads, L"Lantern.vorn2").Exists());
+    UseEntries(window, WatchedEntries(GetContentLibrary()->designs, found->Files()));
     EXPECT_EQ(window.GetSelectionCount(), 1);
 
     page.Download("third.vornorder2", "<html>Sorry</html>");
@@ -415,6 +415,9 @@ TEST_F(Online, TextsDrawingsAndFontsBecomePackages)
     Pick(dialog, 1650, 1);
     Push(dialog, 1615);
 
+    EXPECT_TRUE(window.GetMyLibraryDialog().IsShown());
+    Look(window.GetMyLibraryDialog().GetWindow(), L"test_folder");
+
     CVX_VornDigiFile text, drawing, letters;
     ASSERT_TRUE(text.LoadFile(PathInside(GetLibraryTestFolder(), L"test_Hi.vorn")));
     const ObjectPtr design = text.contents->LoadDesign();
@@ -498,6 +501,7 @@ TEST_F(Online, DesignsArePublishedAndReplacedAsTheUserChooses)
     ASSERT_EQ(list.GetItemCount(), 2);
 
     Push(dialog, 1615);
+    window.GetMyLibraryDialog().Show(false);
     for (const wchar_t* name : {L"test_Rose.vorn", L"test_photo.vornpat"})
         EXPECT_TRUE(PathInside(GetLibraryTestFolder(), name).Exists());
     Pick(dialog, 1609, 1);

@@ -6,6 +6,7 @@
 #include "ui/library/account/login_dialog.h"
 #include "ui/library/account/store_dialog.h"
 #include "ui/library/account/sync_dialog.h"
+#include "ui/library/library_window.h"
 #include "ui/library/publishing/publish_dialog.h"
 #include "ui/library/publishing/share_dialog.h"
 #include "ui/toolkit/cursors.h"
@@ -34,6 +35,7 @@ void OnlineServices::ToggleLogin(AccountKind kind, HWND owner)
         return;
     }
     accounts_[kind].Logout();
+    CVX_VornMyLibraryDialog::Get()->OnAccountChanged();
     workspace.Notify(Change::Preferences);
 }
 
@@ -125,8 +127,6 @@ OnlineServices::OwnedIds OnlineServices::CollectOwnedIds(uint32_t kinds)
 {
     OwnedIds owned;
     ContentLibrary* library = GetContentLibrary();
-    if (!library)
-        return owned;
     const WaitCursor wait;
     const ContentTypes types = ContentTypes::FromBits(kinds);
     library->designs.IndexLibraryFolders(); // what lies in folders that were never opened isn't missing
@@ -138,20 +138,16 @@ OnlineServices::OwnedIds OnlineServices::CollectOwnedIds(uint32_t kinds)
     return owned;
 }
 
-void OnlineServices::ShowTestFolder(const CVX_FilePath&) {}
-
 // Each branch takes only the files of its own kind and folders.
 void OnlineServices::EnterDownloads(const CVX_FilePathList& files)
 {
-    ContentLibrary* library = GetContentLibrary();
-    if (!library)
-        return;
     for (const CVX_FilePath& file : files) {
         for (const LibraryKind kind : {LibraryKind::Designs, LibraryKind::Projects, LibraryKind::Patterns}) {
-            CVX_VornMyLibraryManager& manager = library->GetManager(kind);
+            CVX_VornMyLibraryManager& manager = GetContentLibrary()->GetManager(kind);
             if (const CVX_VornFileEntry* entry = manager.ImportFile(file))
                 manager.AddRecentDownload(*entry);
         }
     }
+    CVX_VornMyLibraryDialog::Get()->RefreshViews(true);
     workspace.ReloadFonts();
 }

@@ -34,12 +34,11 @@ public:
     void OnShareProject();
     void OnPublish();
 
-    // What these windows need of the library
+    // For the sync check
     struct OwnedIds {
         std::vector<uint32_t> designs, projects;
     };
     OwnedIds CollectOwnedIds(uint32_t kinds); // of the files that are still there
-    void ShowTestFolder(const CVX_FilePath& folder);
 
     CVX_VornWorkspaceUI& workspace;
 

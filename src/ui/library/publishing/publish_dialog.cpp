@@ -4,11 +4,11 @@
 #include "document/pictures/picture_files.h"
 #include "foundation/file_names.h"
 #include "imaging/image.h"
-#include "library/managers.h"
 #include "operations/path_conversion.h"
 #include "ui/command_ids.h"
 #include "ui/library/account/online_services.h"
 #include "ui/library/account/store_dialog.h"
+#include "ui/library/library_window.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_dialog.h"
@@ -278,7 +278,7 @@ private:
 // ---- The window ----
 
 Publisher::CVX_VornPublishDialog(OnlineServices& online)
-    : UploadDialog(online.workspace, online.GetAccount(SharingAccount)), online_(online),
+    : UploadDialog(online.workspace, online.GetAccount(SharingAccount)),
       info_(std::make_unique<CVX_VornPublishInfoPane>(*this)),
       images_(image_items, ImagesPage::NewPictures::InFront, strip_),
       instructions_(help_items, [this] { return PreviewHelp(); })
@@ -570,7 +570,7 @@ void Publisher::OnTest()
         exported = folder.CreateFolder() && data_.Export(folder, ExportFlag::Test, nullptr, progress);
     });
     if (exported)
-        online_.ShowTestFolder(folder);
+        CVX_VornMyLibraryDialog::Get()->ShowFolder(folder);
     else if (data_.last_error != PublishError::None)
         ShowItemError(GetWindow(), data_.last_error);
     else

@@ -58,7 +58,6 @@ private:
     bool SaveProjectAs();
     bool SaveProjectFile(const CVX_FilePath& file);
 
-    OnlineServices& online_;
     CVX_VornPublishData data_;
     Selection selection_, upload_selection_; // what the pages edit, and what goes up
     CVX_FilePath project_file_;
