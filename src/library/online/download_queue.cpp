@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 using Queue = CVX_VornDownloadQueue;
 using State = CVX_VornDownloadItem::State;
