@@ -137,9 +137,9 @@ struct Online : MainWindowTest {
         package.SaveFile(file);
         return server.Sell({{id, "vorn2", file_name, *file.ReadAll()}});
     }
-    void FinishDownloads()
+    void FinishDownloads(AccountKind kind = SharingAccount)
     {
-        while (online.GetDownloadManager(SharingAccount).queue.IsRunning())
+        while (online.GetDownloadManager(kind).queue.IsRunning())
             WaitEvent().Wait(1);
         Advance(500);
     }
@@ -301,6 +301,25 @@ TEST_F(Online, ADroppedOrderStaysAndSyncFetchesOnlyWhatIsMissing)
     server.Fail("sync_check", Fault::ErrorPage);
     Command(command::SyncPurchases);
     EXPECT_EQ(Told(), Texts{Text(479)});
+}
+
+TEST_F(Online, ADroppedOrderOfTheOlderTypeIsTheFirstAccounts)
+{
+    const CVX_FilePath order(folder.Path(L"a.vornorder"));
+    order.WriteAll(SellDesign(11, L"Lantern", "Lantern.vorn2"), true);
+    ExpectLogin();
+    DropFiles(window.GetWindow(), 300, 300, {order.GetPath()});
+    FinishDownloads(FirstAccount);
+    EXPECT_EQ(List(Window(downloads_title), 3000).GetItem(0, 2)->text, L"Done");
+    EXPECT_FALSE(account.GetRecord());
+
+    In(L"Preferences", [](HWND dialog) {
+        ShowPage(dialog, 3000, 4);
+        Push(dialog, 3056);
+        Push(dialog, IDCANCEL);
+    });
+    Command(command::Preferences);
+    EXPECT_FALSE(online.GetAccount(FirstAccount).LoadSavedLogin());
 }
 
 TEST_F(Online, ASharedProjectArrivesWhole)
