@@ -10,31 +10,6 @@
 
 namespace {
 
-// In internal units. Each color that is cut by itself has its own material; all other jobs share one.
-Bounds GetBoundsOnMaterial(const CVX_VornCutJob& job, const CVX_VornCutJobList* list)
-{
-    std::optional<Bounds> all;
-    const auto include = [&](const CVX_VornCutJob& other) {
-        if (Bounds bounds; other.GetBounds(bounds)) {
-            all = all.value_or(bounds);
-            all->Include(bounds);
-        }
-    };
-    include(job);
-    if (list) {
-        for (const auto& other : list->jobs) {
-            if (!job.flags.Has(JobFlag::Color) ||
-                (other->flags.Has(JobFlag::Color) && !other->color.IsDifferent(job.color)))
-                include(*other);
-        }
-    }
-    const Bounds bounds = all.value_or(Bounds());
-    if (!job.tiled)
-        return bounds;
-    return {std::max<double>(bounds.left, job.tile.left), std::max<double>(bounds.top, job.tile.top),
-            std::min<double>(bounds.right, job.tile.right), std::min<double>(bounds.bottom, job.tile.bottom)};
-}
-
 // The corner that lies nearest to the machine's origin
 Point GetOriginCorner(const Bounds& bounds, int32_t origin_corner, bool vertical)
 {
@@ -72,7 +47,7 @@ Bounds CVX_VornDevice::GetJobBounds() const
 {
     if (!job_)
         return builder_ ? builder_->GetBounds() : Bounds();
-    const Bounds bounds = GetBoundsOnMaterial(*job_, job_list_);
+    const Bounds bounds = job_->GetBoundsOnMaterial();
     return {cutter_->DocToDeviceX(bounds.left), cutter_->DocToDeviceY(bounds.top), cutter_->DocToDeviceX(bounds.right),
             cutter_->DocToDeviceY(bounds.bottom)};
 }
@@ -86,7 +61,7 @@ void CVX_VornDevice::MirrorCommands()
 void CVX_VornDevice::MirrorList(bool horizontally, bool vertically)
 {
     // Jobs on one sheet, such as the pen's and the blade's, must meet again.
-    if (job_ && job_list_ && job_list_->jobs.size() > 1)
+    if (job_ && job_list_ && (job_list_->jobs.size() > 1 || job_->tiled))
         builder_->MirrorAbout(horizontally, vertically, cutter_->MapPoint(GetJobBounds().Center()));
     else
         builder_->MirrorAboutCentre(horizontally, vertically);

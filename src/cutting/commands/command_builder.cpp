@@ -10,6 +10,11 @@ void CVX_VornCommandBuilderBase::SetToolData(const CVX_VornCutterSettingsToolDat
         first_tool_ = tool;
 }
 
+const CVX_VornCutterSettingsToolData* CVX_VornCommandBuilderBase::KeepCopyOf(const CVX_VornCutterSettingsToolData* tool)
+{
+    return tool ? kept_tools_.emplace_back(std::make_shared<CVX_VornCutterSettingsToolData>(*tool)).get() : nullptr;
+}
+
 int CVX_VornCommandBuilderBase::GetPassCount() const
 {
     return tool_ ? std::clamp(tool_->passes, 1, most_passes) : 1;

@@ -4,6 +4,8 @@
 #include "geometry/contour_output.h"
 
 #include <cstdint>
+#include <memory>
+#include <vector>
 
 class CVX_VornCutMaterialPreset;
 class CVX_VornCutter;
@@ -32,6 +34,7 @@ public:
 
     // The tool. The records belong to the caller, and may be null.
     virtual void SetToolData(const CVX_VornCutterSettingsToolData* tool);
+    const CVX_VornCutterSettingsToolData* KeepCopyOf(const CVX_VornCutterSettingsToolData* tool); // while it lives
     const CVX_VornCutterSettingsToolData* GetToolData() const { return tool_; }
     const CVX_VornCutterSettingsToolData* GetFirstToolData() const { return first_tool_; }
     virtual void SetMaterialPreset(const CVX_VornCutMaterialPreset*) {}
@@ -72,6 +75,7 @@ private:
     Bounds bounds_;
     int64_t point_count_ = 0;
     const CVX_VornCutterSettingsToolData *first_tool_ = nullptr, *tool_ = nullptr;
+    std::vector<std::shared_ptr<const CVX_VornCutterSettingsToolData>> kept_tools_;
 };
 
 // From internal units to the steps that the machine is sent: corrected by the registration marks, as the mat lies.

@@ -5,6 +5,8 @@
 #include "document/pictures/pattern_fill.h"
 #include "document/style/gradient.h"
 
+#include <algorithm>
+
 namespace {
 
 using Group = CVX_VornCutColorGroup;
@@ -105,6 +107,19 @@ Group* CUT_COLOR_GROUPS::FindColorGroup(const CVX_VornColor& color) const
 bool CUT_COLOR_GROUPS::Move(int from, int to)
 {
     return MoveVectorItem(groups_, from, to);
+}
+
+void CUT_COLOR_GROUPS::TakeChoices(const CUT_COLOR_GROUPS& other)
+{
+    auto place = groups_.begin();
+    for (const auto& chosen : other.groups_) {
+        const auto found =
+            std::find_if(place, groups_.end(), [&](const auto& group) { return IsSameGroup(*group, *chosen); });
+        if (found == groups_.end())
+            continue;
+        (*found)->enabled = chosen->enabled;
+        std::rotate(place++, found, found + 1);
+    }
 }
 
 bool CUT_COLOR_GROUPS::HasEnabledGroup() const

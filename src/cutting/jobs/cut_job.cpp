@@ -15,6 +15,7 @@ std::unique_ptr<CVX_VornCutJob> CVX_VornCutJob::Clone() const
     copy->pen = pen;
     copy->tiled = tiled;
     copy->tile = tile;
+    copy->tile_shift = tile_shift;
     if (tiled)
         copy->key_ = key_; // it cuts the same parts
     return copy;
@@ -94,6 +95,31 @@ bool CVX_VornCutJob::GetBounds(Bounds& out) const
             out = bounds;
     }
     return any;
+}
+
+Bounds CVX_VornCutJob::GetBoundsOnMaterial() const
+{
+    std::optional<Bounds> all;
+    const auto include = [&](const CVX_VornCutJob& other) {
+        if (Bounds bounds; other.GetBounds(bounds)) {
+            all = all.value_or(bounds);
+            all->Include(bounds);
+        }
+    };
+    include(*this);
+    if (list) {
+        for (const auto& other : list->jobs) {
+            if (!flags.Has(JobFlag::Color) || (other->flags.Has(JobFlag::Color) && !other->color.IsDifferent(color)))
+                include(*other);
+        }
+    }
+    const Bounds bounds = all.value_or(Bounds());
+    if (!tiled)
+        return bounds;
+    return {std::max<double>(bounds.left, tile.left) + tile_shift.x,
+            std::max<double>(bounds.top, tile.top) + tile_shift.y,
+            std::min<double>(bounds.right, tile.right) + tile_shift.x,
+            std::min<double>(bounds.bottom, tile.bottom) + tile_shift.y};
 }
 
 void RemoveEmptyJobs(CutJobs& jobs)

@@ -37,6 +37,9 @@ public:
     bool HasCutObjects() const;
     void KeepSelectedOnly();
     bool GetBounds(Bounds& out) const; // of the whole objects, in internal units; false without any
+    // Of all that is cut from the job's piece of material, where it is cut. Each color that is cut by itself and each
+    // tile has a piece of its own; all other jobs share one.
+    Bounds GetBoundsOnMaterial() const;
 
     // Among the jobs of its list
     bool ContinuesInNextJob() const;
@@ -58,7 +61,8 @@ public:
     CVX_VornColor color;
     bool swatch_from_stroke = false;
     bool tiled = false;
-    CVX_Rect tile; // with its overlaps, in internal units
+    CVX_Rect tile;    // with its overlaps, in internal units
+    Point tile_shift; // from the page to the mat; its parts are moved already
     CVX_VornCutJobList* list = nullptr;
 
 private:

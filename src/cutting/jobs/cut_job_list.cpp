@@ -24,7 +24,20 @@ bool IsPerforation(const CVX_VornPathList& path)
     return std::ranges::any_of(path.Subpaths(), [](const auto& contour) { return contour->pierce; });
 }
 
-std::unique_ptr<CVX_VornCutJob> MakeTileJob(const CVX_VornCutJob& whole, const CVX_Rect& area, size_t number)
+constexpr double mat_tolerance = 1; // tiles are measured in whole units
+
+Point GetShiftOntoMat(const Bounds& design, const CVX_Rect& tile, const Bounds& mat)
+{
+    const auto shift = [](double low, double high, double mat_low, double mat_high) {
+        return low < mat_low - mat_tolerance || high > mat_high + mat_tolerance ? mat_low - low : 0;
+    };
+    const Bounds area = ToBounds(tile);
+    return {shift(std::max(design.left, area.left), std::min(design.right, area.right), mat.left, mat.right),
+            shift(std::max(design.top, area.top), std::min(design.bottom, area.bottom), mat.top, mat.bottom)};
+}
+
+std::unique_ptr<CVX_VornCutJob> MakeTileJob(const CVX_VornCutJob& whole, const CVX_Rect& area, Point shift,
+                                            size_t number)
 {
     auto job = std::make_unique<CVX_VornCutJob>();
     job->CopyFrom(whole);
@@ -33,6 +46,7 @@ std::unique_ptr<CVX_VornCutJob> MakeTileJob(const CVX_VornCutJob& whole, const C
     job->name += Format(L" Tile %d", number);
     job->tiled = true;
     job->tile = area;
+    job->tile_shift = shift;
     for (CVX_VornObject* object : whole.objects) {
         if (!Meets(object->IsContainer() ? object->GetBounds() : object->GetEffectivePath().outlineBounds, area))
             continue;
@@ -41,6 +55,8 @@ std::unique_ptr<CVX_VornCutJob> MakeTileJob(const CVX_VornCutJob& whole, const C
         ObjectPtr part = CropToRect(*object, ToBounds(area), dots ? CropMode::Outline : CropMode::KeepWhole);
         if (!part->CanBeCut())
             continue;
+        if (shift != Point())
+            part->Translate(shift.x / InternalUnitsFactor, shift.y / InternalUnitsFactor, StoreMatrix);
         if (object->IsContainer()) // the dashes of any other object are its contours by now
             part->BuildDash();
         job->objects.push_back(object);
@@ -65,6 +81,9 @@ void CVX_VornCutJobList::Build(const CVX_VornProject& project, CVX_VornPage& pag
     copies.material_length = project.mat_wu / 1000.0;
     copies.material_width = project.mat_hu / 1000.0;
     copies.rotated = project.mat_orientation == MatOrientation::Horizontal;
+    constexpr double K = InternalUnitsFactor;
+    mat_ = {options.area.left * K, options.area.top * K, options.area.right * K, options.area.bottom * K};
+    clipped_ = options.clip;
 
     ClearJobs();
     object_set.Clear();
@@ -99,14 +118,17 @@ void CVX_VornCutJobList::KeepSelectedOnly()
 
 void CVX_VornCutJobList::SplitJobsIntoTiles(const CVX_VornTileSettings& tiling)
 {
+    Bounds design;
+    GetJobsBounds(design);
     CutJobs tile_jobs;
     for (size_t index = 0; index < tiling.tiles.size(); ++index) {
         if (!tiling.tiles[index].active)
             continue;
         const CVX_Rect area = GetTileArea(tiling, tiling.tiles[index]);
+        const Point shift = clipped_ ? Point() : GetShiftOntoMat(design, area, mat_);
         for (const auto& job : jobs) {
             if (Bounds bounds; job->GetBounds(bounds) && Meets(bounds, area))
-                tile_jobs.push_back(MakeTileJob(*job, area, index + 1));
+                tile_jobs.push_back(MakeTileJob(*job, area, shift, index + 1));
         }
     }
     if (!tile_jobs.empty())
@@ -139,6 +161,14 @@ bool CVX_VornCutJobList::HasCutObjects() const
     for (const auto& job : jobs)
         job->CollectCutObjects(objects);
     return cut_selection_only ? std::ranges::any_of(objects, &CVX_VornObject::IsSelected) : !objects.empty();
+}
+
+bool CVX_VornCutJobList::LiesOnMat() const
+{
+    const Bounds room = {mat_.left - mat_tolerance, mat_.top - mat_tolerance, mat_.right + mat_tolerance,
+                         mat_.bottom + mat_tolerance};
+    return clipped_ ||
+           std::ranges::all_of(jobs, [&](const auto& job) { return room.Contains(job->GetBoundsOnMaterial()); });
 }
 
 int CVX_VornCutJobList::Compute() const

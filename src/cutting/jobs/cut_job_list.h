@@ -32,7 +32,8 @@ public:
     // and have no pen may be given one.
     int BuildJobs(const CVX_VornCutJobOptions& options, CVX_VornCutter& for_cutter);
     void KeepSelectedOnly();
-    void SplitJobsIntoTiles(const CVX_VornTileSettings& tiling); // no change when no active tile meets a job
+    // No change when no active tile meets a job. A tile that reaches beyond the mat is moved to its left or top edge.
+    void SplitJobsIntoTiles(const CVX_VornTileSettings& tiling);
     void RemoveEmptyJobs() { ::RemoveEmptyJobs(jobs); }
     void ClearJobs() { jobs.clear(); }
     void Clear(); // the choices below stay, but for the output path
@@ -40,8 +41,10 @@ public:
     CVX_VornCutJob& AddJob(std::unique_ptr<CVX_VornCutJob> job);
     CVX_VornCutJob* GetNextJob(const CVX_VornCutJob& job) const; // null at the end
     CVX_VornCutJob* GetPreviousJob(const CVX_VornCutJob& job) const;
-    bool HasCutObjects() const; // selected ones, when only those are cut
-    int Compute() const;        // how many runs there are: the jobs of one color count as one
+    bool HasCutObjects() const;                 // selected ones, when only those are cut
+    bool IsClipped() const { return clipped_; } // to the mat, by Build
+    bool LiesOnMat() const;
+    int Compute() const; // how many runs there are: the jobs of one color count as one
     bool GetJobsBounds(Bounds& out) const;
     CVX_Rect GetJobTilesBounds() const;
 
@@ -76,5 +79,7 @@ public:
     bool tiles = false;
 
 private:
+    Bounds mat_; // what can be cut of it, in internal units
+    bool clipped_ = true;
     std::optional<CVX_FilePath> output_path_;
 };

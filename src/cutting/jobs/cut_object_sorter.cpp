@@ -135,7 +135,8 @@ void AppendInCutOrder(const Entries& entries, std::vector<const Entry*>& out)
     }
 }
 
-void Emit(const Entry& entry, const CVX_VornCutter& cutter, CVX_VornCommandBuilderBase& builder)
+void Emit(const Entry& entry, const CVX_VornCutterSettingsToolData* tool, const CVX_VornCutter& cutter,
+          CVX_VornCommandBuilderBase& builder)
 {
     switch (entry.action) {
     case CutAction::Engrave: return builder.EngraveImage(*entry.object, cutter);
@@ -146,7 +147,7 @@ void Emit(const Entry& entry, const CVX_VornCutter& cutter, CVX_VornCommandBuild
     case CutAction::Score:
     case CutAction::Creasing: break; // these change what the tool data say
     }
-    builder.SetToolData(entry.tool_data);
+    builder.SetToolData(tool);
     builder.SetMaterialPreset(entry.material_preset);
     if (entry.action == CutAction::Score)
         builder.AddScoreAction();
@@ -337,8 +338,15 @@ std::vector<const Entry*> CVX_VornCutObjectSorter::GetCutOrder() const
 
 void CVX_VornCutObjectSorter::EmitCommands(CVX_VornCommandBuilderBase& builder) const
 {
-    for (const Entry* entry : GetCutOrder())
-        Emit(*entry, cutter_, builder);
+    // The commands may outlive the objects, which own the tool data.
+    const CVX_VornCutterSettingsToolData *original = nullptr, *copy = nullptr;
+    for (const Entry* entry : GetCutOrder()) {
+        if (entry->tool_data != original) {
+            original = entry->tool_data;
+            copy = builder.KeepCopyOf(original);
+        }
+        Emit(*entry, copy, cutter_, builder);
+    }
 }
 
 void EmitJob(const CVX_VornCutJob& job, const CVX_VornProject& project, CVX_VornCutter& cutter,

@@ -80,6 +80,13 @@ std::optional<Bounds> CVX_VornControlCutPreviewData::GetBounds() const
     return BoundsOf(objects, selected_only);
 }
 
+std::optional<Bounds> CVX_VornControlCutPreviewData::GetWholeBounds() const
+{
+    if (on_material)
+        return Bounds{on_material->left / K, on_material->top / K, on_material->right / K, on_material->bottom / K};
+    return BoundsOf(whole_cut.empty() ? objects : whole_cut, selected_only);
+}
+
 // ---- Where things lie ----
 
 CVX_VornControlCutPreview::CVX_VornControlCutPreview(const CutContext& cut)
@@ -125,9 +132,7 @@ Bounds CVX_VornControlCutPreview::GetScene() const
 cairo_matrix_t CVX_VornControlCutPreview::GetJobPlacement() const
 {
     const CVX_VornCutJobList& jobs = cut_.jobs;
-    const Bounds mat = GetMat(),
-                 job =
-                     BoundsOf(data.whole_cut.empty() ? data.objects : data.whole_cut, data.selected_only).value_or(mat);
+    const Bounds mat = GetMat(), job = data.GetWholeBounds().value_or(mat);
     cairo_matrix_t placement = {1, 0, 0, 1, 0, 0};
     // Drivers mirror along the machine's axes, and these machines have theirs the other way round.
     const MatMapping mapping = cut_.GetCutter().brand.more.mapping;

@@ -12,11 +12,13 @@ struct CVX_VornControlCutPreviewData {
     void KeepTool(int32_t holder);
     void RemoveDrawObjects();
     void RemoveCutObjects();
-    std::optional<Bounds> GetBounds() const; // in inches
+    std::optional<Bounds> GetBounds() const;      // in inches
+    std::optional<Bounds> GetWholeBounds() const; // likewise; of what is moved and mirrored
 
     ObjectLinks objects;
     bool selected_only = false;
-    ObjectLinks whole_cut; // when other jobs cut the same sheet: all of it is moved and mirrored as one
+    ObjectLinks whole_cut;             // when other jobs cut the same sheet: all of it is moved and mirrored as one
+    std::optional<Bounds> on_material; // of that, in internal units, once the jobs are formed
 };
 
 // Mirroring is the job list's, the cut mode is the model's. Lengths are inches from the mat's top

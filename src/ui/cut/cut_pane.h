@@ -15,7 +15,8 @@ public:
 
     virtual void RefreshPreview(Flags<PreviewChange> changes) = 0; // with none it is only drawn again
     virtual void OnModelChanged() = 0;                             // or the connection
-    virtual void EndWithCode(int code) = 0;                        // an end_code; the pane has stored its values
+    virtual void SetTiling(bool on) = 0;
+    virtual void EndWithCode(int code) = 0; // an end_code; the pane has stored its values
 
 protected:
     ~CutPaneHost() = default;

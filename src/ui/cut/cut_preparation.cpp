@@ -4,7 +4,10 @@
 #include "document/project/project.h"
 #include "foundation/settings/preferences.h"
 #include "ui/cut/cut_context.h"
+#include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
+
+#include <utility>
 
 CVX_VornCutPrepareOptions GetCutPrepareOptions(const CVX_VornProject& project)
 {
@@ -14,10 +17,23 @@ CVX_VornCutPrepareOptions GetCutPrepareOptions(const CVX_VornProject& project)
             .simplify = preferences.auto_simplify};
 }
 
-void BuildCutJobs(CVX_VornProject& project, CVX_VornCutJobList& jobs)
+void BuildCutJobs(CVX_VornProject& project, CVX_VornCutJobList& jobs, bool clip_to_mat)
 {
     jobs.color_groups.SetUseStrokeColor(GetPreferences().cutcolor_c == CutColor::Stroke);
-    jobs.Build(project, *project.GetCurrentPage(), GetCutPrepareOptions(project));
+    CVX_VornCutPrepareOptions options = GetCutPrepareOptions(project);
+    options.clip = clip_to_mat;
+    jobs.Build(project, *project.GetCurrentPage(), options);
+}
+
+void SetClipToMat(CVX_VornProject& project, CVX_VornCutJobList& jobs, bool clip_to_mat)
+{
+    if (jobs.IsClipped() == clip_to_mat)
+        return;
+    const WaitCursor wait;
+    const CVX_VornCutObjectSet objects = std::exchange(jobs.object_set, {}); // the groups point into it
+    const CUT_COLOR_GROUPS groups = std::exchange(jobs.color_groups, {});
+    BuildCutJobs(project, jobs, clip_to_mat);
+    jobs.color_groups.TakeChoices(groups);
 }
 
 bool FormCutJobs(const CutContext& cut, HWND owner)

@@ -10,6 +10,8 @@ class CVX_VornProject;
 CVX_VornCutPrepareOptions GetCutPrepareOptions(const CVX_VornProject& project);
 
 // Prepares the objects of the current page and groups them; FormCutJobs makes jobs of the groups.
-void BuildCutJobs(CVX_VornProject& project, CVX_VornCutJobList& jobs);
+void BuildCutJobs(CVX_VornProject& project, CVX_VornCutJobList& jobs, bool clip_to_mat);
+// Tiles are cut from the whole design. Builds again when it must; the choices among the colors stay.
+void SetClipToMat(CVX_VornProject& project, CVX_VornCutJobList& jobs, bool clip_to_mat);
 
 void TakeDeviceOffsets(const CVX_VornCutterSettings& settings); // for the drivers

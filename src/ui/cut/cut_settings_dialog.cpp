@@ -3,6 +3,7 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
 #include "ui/cut/cut_pane.h"
+#include "ui/cut/cut_preparation.h"
 #include "ui/cut/preview_frame.h"
 #include "ui/cut/save_cut_dialog.h"
 #include "ui/toolkit/tab.h"
@@ -32,6 +33,14 @@ private:
         frame_.preview.FitToView();
         ShowButtons(cut_.GetSettings().GetPrintCutMode() != PrintCutMode::None);
         LayOut();
+    }
+
+    void SetTiling(bool on) override
+    {
+        cut_.jobs.tiles = on;
+        SetClipToMat(cut_.project, cut_.jobs, !on);
+        panes_[1]->DataToControls();
+        RefreshPreview(PreviewChange::Objects);
     }
 
     void RefreshPreview(Flags<PreviewChange> changes) override
@@ -209,7 +218,7 @@ private:
     CutPreviewFrame frame_;
     CVX_ControlTab tabs_;
     CVX_ControlButton print_cut_, save_, set_origin_, calibrate_, cancel_, cut_button_;
-    std::vector<std::unique_ptr<CutPane>> panes_; // the General one first
+    std::vector<std::unique_ptr<CutPane>> panes_; // General, Cut By Color, Tiles
     SIZE least_size_;                             // of the client area
 };
 

@@ -20,6 +20,7 @@
 #include "ui/workspace/workspace.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -58,6 +59,21 @@ int32_t CVX_VornCutUI::GetCutterId() const
 HWND CVX_VornCutUI::GetOwner() const
 {
     return workspace_.GetWindow();
+}
+
+bool CVX_VornCutUI::IsBusy()
+{
+    if (cut_.left_behind && !cut_.progress->IsWorking())
+        FinishCut();
+    return device_ != nullptr;
+}
+
+void CVX_VornCutUI::WaitForCancelledCut()
+{
+    if (!std::exchange(cut_.left_behind, false))
+        return;
+    cut_.progress->WaitForWorker(GetOwner());
+    FinishCut();
 }
 
 // ---- Entries ----
@@ -136,8 +152,11 @@ bool CVX_VornCutUI::MayPhoneCut()
 
 bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
 {
-    if (IsBusy())
+    if (IsBusy()) {
+        if (cut_.left_behind)
+            ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, 161, 62112);
         return false;
+    }
     device_ = cutter.CreateDevice();
     if (!device_)
         return false;
@@ -156,7 +175,15 @@ void CVX_VornCutUI::StartCut()
     const WaitCursor wait;
     workspace_.NotifyTools();
     ApplyMatOrientation();
-    BuildCutJobs(*cut_.project, jobs_);
+    BuildCutJobs(*cut_.project, jobs_, ClipsToMat());
+    if (cut_.road.Has(CutRoad::PrintAndCut))
+        GetSettings().copy_counter = 1;
+}
+
+// What was printed or is traced with the laser stays where it is.
+bool CVX_VornCutUI::ClipsToMat() const
+{
+    return !jobs_.tiles || cut_.road.Has(CutRoad::PrintAndCut | CutRoad::LaserPreview);
 }
 
 void CVX_VornCutUI::ApplyMatOrientation()
@@ -171,7 +198,9 @@ void CVX_VornCutUI::Walk(Step step)
 {
     while (step != Step::End)
         step = Take(step);
-    FinishCut();
+    cut_.left_behind = cut_.progress->IsWorking();
+    if (!cut_.left_behind)
+        FinishCut();
     // The windows may have changed the model, its marks and its presets, and given pens to objects.
     workspace_.OnCutterChanged();
     workspace_.RefreshPropertySections();
@@ -238,6 +267,8 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowCutWindow()
 {
     RestoreSettings(); // jobs may have run before
     jobs_.SetOutputPath(nullptr);
+    device_->SetOutputPath(nullptr);
+    SetClipToMat(*cut_.project, jobs_, ClipsToMat());
     if (cut_.road.Has(CutRoad::PrintAndCut))
         return ShowPrintToCut();
     if (cut_.road.Has(CutRoad::LaserPreview))

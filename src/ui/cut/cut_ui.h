@@ -30,7 +30,9 @@ public:
     bool RunMatJob(CVX_VornCutter& cutter, MatAction action);
     bool SendJob(const CVX_VornLocalNetworkCommand_CutJob& job); // of a phone; refused while the machine is in use
 
-    bool IsBusy() const { return device_ != nullptr; }
+    // A cancelled cut whose driver is stuck goes on in the background, and no other begins until it has ended.
+    bool IsBusy();
+    void WaitForCancelledCut(); // before its project is deleted
 
 private:
     enum class Step {
@@ -52,6 +54,7 @@ private:
     bool Begin(CVX_VornCutter& cutter, Flags<CutRoad> road);
     void RenewDevice();
     void StartCut();
+    bool ClipsToMat() const;
     void ApplyMatOrientation();
     void Walk(Step step);
     Step Take(Step step);
@@ -71,6 +74,7 @@ private:
 
     // Jobs
     Step ComputeJobs();
+    bool CheckTiles(); // false after a message
     Step RunNextJob();
     bool NeedsJobDialog();
     Step RunJob();
@@ -98,6 +102,7 @@ private:
         Flags<CutRoad> road;
         PrintCutState print_cut;
         std::unique_ptr<CVX_VornProgressDialog> progress;
+        bool left_behind = false; // FinishCut is still to come
     } cut_;
 
     struct Run {                                                    // through the jobs, once they are computed

@@ -23,16 +23,30 @@ constexpr int32_t with_sheet_feeder[] = {38, 43};
 
 CVX_VornCutUI::Step CVX_VornCutUI::ComputeJobs()
 {
-    const WaitCursor wait;
-    if (jobs_.cut_selection_only)
-        jobs_.KeepSelectedOnly();
-    if (jobs_.tiles)
-        jobs_.SplitJobsIntoTiles(cut_.project->GetCurrentPage()->tiling);
-    jobs_.RemoveEmptyJobs();
+    {
+        const WaitCursor wait;
+        if (jobs_.cut_selection_only)
+            jobs_.KeepSelectedOnly();
+        if (jobs_.tiles)
+            jobs_.SplitJobsIntoTiles(cut_.project->GetCurrentPage()->tiling);
+        jobs_.RemoveEmptyJobs();
+    }
+    if (!jobs_.IsClipped() && !CheckTiles())
+        return Step::CutWindow;
     run_ = {};
     run_.run_count = jobs_.Compute();
     run_.settings = GetSettings().SaveState();
     return Step::NextJob;
+}
+
+// Jobs that no chosen tile meets have stayed whole.
+bool CVX_VornCutUI::CheckTiles()
+{
+    const bool has_tiles = !jobs_.jobs.empty() && jobs_.jobs.front()->tiled;
+    if (has_tiles && jobs_.LiesOnMat())
+        return true;
+    ShowErrorMessageById(GetOwner(), 133, has_tiles ? 62111 : 415);
+    return false;
 }
 
 void CVX_VornCutUI::RestoreSettings()
@@ -109,12 +123,19 @@ CVX_VornCutUI::Step CVX_VornCutUI::RunJob()
     if (job.pen)
         settings.GetMaterialPresetManager().SetTypeFilter(Filter::Draw);
 
-    const TaskResult end = cut_.progress->Run(
-        GetOwner(), [&](CVX_VornProgress& progress) { return device_->StartJob(settings.job, &progress); });
+    const auto send = [&device = *device_, &record = settings.job](CVX_VornProgress& progress) {
+        return device.StartJob(record, &progress);
+    };
+    // The search for marks reads the page at any time.
+    const TaskResult end = cut_.progress->Run(GetOwner(), send, device_->GetJobMode() == JobMode::Plain);
+    if (end == TaskResult::Cancelled) { // the driver may still be at work
+        ReportJobEnd(end, *device_, GetOwner());
+        return Step::End;
+    }
 
     const bool was_laser_preview = device_->GetJobFlag();
     device_->SetJobFlag(false);
-    if (end != TaskResult::Cancelled && device_->error_code == DeviceError::MatNotLoaded)
+    if (device_->error_code == DeviceError::MatNotLoaded)
         return AskToLoadMat(was_laser_preview);
     if (end == TaskResult::Done)
         return OnJobDone(was_laser_preview);

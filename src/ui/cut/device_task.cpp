@@ -52,9 +52,14 @@ private:
 
 void RunTest(const CutContext& cut, HWND owner, bool (CVX_VornDevice::*test)(CVX_VornProject*, CVX_VornProgress*))
 {
-    const auto task = [&](CVX_VornProgress* progress) { return (cut.device.*test)(&cut.project, progress); };
-    if (RunDeviceTask(owner, cut.device, task) == TaskResult::Failed)
-        ReportCutError(cut.device, owner);
+    // The model may have been changed since the cut's driver was made.
+    const std::unique_ptr<CVX_VornDevice> device = cut.GetCutter().CreateDevice();
+    if (!device)
+        return;
+    device->log = cut.device.log;
+    const auto task = [&](CVX_VornProgress* progress) { return (*device.*test)(&cut.project, progress); };
+    if (RunDeviceTask(owner, *device, task) == TaskResult::Failed)
+        ReportCutError(*device, owner);
 }
 
 } // namespace

@@ -91,11 +91,7 @@ private:
 
         CVX_VornControlCutPreviewData& data = frame_.preview.data;
         job_.CollectCutObjects(data.objects);
-        for (const std::unique_ptr<CVX_VornCutJob>& job : cut_.jobs.jobs) {
-            const bool same_sheet = !job_.flags.Has(JobFlag::Color) || !job->color.IsDifferent(job_.color);
-            if (same_sheet && !job_.tiled)
-                data.whole_cut.insert(data.whole_cut.end(), job->objects.begin(), job->objects.end());
-        }
+        data.on_material = job_.GetBoundsOnMaterial();
         frame_.preview.ZoomToMat();
     }
 

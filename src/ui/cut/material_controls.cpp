@@ -234,8 +234,10 @@ void Controls::ShowToolData(Tool* tool)
         return;
     tool_ = tool;
     holder_ = private_tools[1] && tool == &*private_tools[1] ? 1 : tool->tool_index;
-    if (Has(Capability::MaterialControls))
+    if (Has(Capability::MaterialControls)) {
         ShowMaterialPreset();
+        BringLevelsIntoRange();
+    }
     if (Has(Capability::BladePresetList)) {
         ShowBladePreset();
         ShowLineUsage();
@@ -263,6 +265,24 @@ void Controls::ShowMaterialPreset()
         materials.FindMatchingOrCustom(tool_->GetMaterialPreset(), 0, &index);
     materials_.list.SetCurSel(index);
     materials.SelectAt(index);
+}
+
+// Some models start with levels that their sliders don't reach. What a slider shows is what the machine gets: the level
+// that meant the same to it, else the nearest.
+void Controls::BringLevelsIntoRange()
+{
+    const Material* preset = tool_->GetMaterialPreset();
+    for (size_t row = 0; preset && preset->custom && row < sliders_.size(); ++row) {
+        const bool is_pressure = row == pressure_row;
+        const auto [least, most] = is_pressure ? cutter_.GetPressureRange() : cutter_.GetSpeedRange();
+        int32_t& level = tool_->*slider_rows[row].value.tool;
+        if (!slider_rows[row].value.IsOffered(cutter_) || (level >= least && level <= most))
+            continue;
+        level = std::clamp(is_pressure ? cutter_.DeviceToPressure(cutter_.PressureToDevice(level))
+                                       : cutter_.DeviceToSpeed(cutter_.SpeedToDevice(level)),
+                           least, most);
+        (IsPen() ? GetMaterials().custom_draw : GetMaterials().custom_cut).*slider_rows[row].value.preset = level;
+    }
 }
 
 void Controls::ShowBladePreset()

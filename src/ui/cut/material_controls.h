@@ -75,6 +75,7 @@ private:
     // Showing
     Tool* GetToolOf(int32_t holder);
     void ShowMaterialPreset();
+    void BringLevelsIntoRange();
     void ShowBladePreset();
     void ShowLineUsage();
     void ShowValues();

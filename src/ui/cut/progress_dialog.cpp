@@ -1,5 +1,6 @@
 #include "ui/cut/progress_dialog.h"
 
+#include "platform/system/clock.h"
 #include "ui/toolkit/progress_hud.h"
 
 #include <algorithm>
@@ -10,28 +11,69 @@ enum Item { Bar = 1016, Status = 1018, Cancel = 1019, Pause = 1020 };
 
 constexpr int bar_steps = 200;
 constexpr uint32_t unnoticed_wait = 200; // milliseconds
+constexpr uint32_t longest_wait = 5000, look_interval = 50;
+
+// Takes the worker's messages from now on.
+class WaitWindow : public CVX_PleaseWaitDialog {
+public:
+    WaitWindow(HWND parent, std::atomic<HWND>& receiver, std::function<bool()> is_over)
+        : CVX_PleaseWaitDialog({.parent = parent}, is_shown_), receiver_(receiver), is_over_(std::move(is_over))
+    {
+    }
+
+private:
+    static constexpr uintptr_t look_timer = 1;
+
+    void InitControls() override
+    {
+        CVX_PleaseWaitDialog::InitControls();
+        SetTimer(GetWindow(), look_timer, look_interval);
+        receiver_ = GetWindow();
+        PostMessageW(GetWindow(), WM_APP); // it may have ended just now
+    }
+    bool OnCommand(int, int) override { return true; }
+    bool PreTranslateMessage(const MSG& message) override
+    {
+        if (message.message < WM_APP && (message.message != WM_TIMER || message.wParam != look_timer))
+            return false;
+        if (is_over_())
+            EndModal(IDOK);
+        return true;
+    }
+
+    WaitEvent is_shown_;
+    std::atomic<HWND>& receiver_;
+    const std::function<bool()> is_over_;
+};
 
 } // namespace
 
-TaskResult CVX_VornProgressDialog::Run(HWND parent, Work work)
+TaskResult CVX_VornProgressDialog::Run(HWND parent, Work work, bool may_leave)
 {
     work_ = std::move(work);
     ++run_;
     cancelled = paused = pause_pending = finished = false;
-    result_ = awaits_pause_ = false;
+    result_ = has_read_page_ = awaits_pause_ = false;
     position_ = shown_position_ = 0;
     text_.clear();
-    work_done_.Reset();
 
     const int code = DoModal(223, parent);
     if (code != IDOK) // however the window went
         cancelled = true;
-    if (!worker_.Wait(unnoticed_wait))
-        RunWorker({.parent = parent}, [this](CVX_ProgressHUD&) { work_done_.Wait(); });
-    worker_.Wait();
+    WaitForWorker(parent, may_leave && code == IDCANCEL);
     if (code == IDCANCEL)
         return TaskResult::Cancelled;
     return result_ ? TaskResult::Done : TaskResult::Failed;
+}
+
+void CVX_VornProgressDialog::WaitForWorker(HWND parent, bool may_leave)
+{
+    const uint64_t start = GetTickCount64();
+    const auto gives_up = [&] { return may_leave && has_read_page_ && GetTickCount64() - start >= longest_wait; };
+    if (!worker_.Wait(unnoticed_wait))
+        WaitWindow(parent, receiver_, [&] { return finished || gives_up(); }).DoModal(926, parent);
+    if (finished || !gives_up())
+        worker_.Wait();
 }
 
 // ---- For the worker ----
@@ -53,8 +95,10 @@ void CVX_VornProgressDialog::SetText(std::wstring_view text)
     Post(refresh_message);
 }
 
+// A driver knows the range once it has made its commands of the page.
 void CVX_VornProgressDialog::SetRange(int32_t low, int32_t high)
 {
+    has_read_page_ = true;
     low_ = low;
     high_ = high;
     SetPosition(position_);
@@ -113,7 +157,6 @@ void CVX_VornProgressDialog::OnInitDialog()
         result_ = work_(*this);
         finished = true;
         Close();
-        work_done_.Set();
     });
     if (!started)
         Close();

@@ -17,9 +17,12 @@ public:
 
     CVX_VornProgressDialog() { pause_enabled = true; }
 
-    // Returns only when the worker has ended, since it reads the page. Cancel closes the window at once; a driver that
-    // is slow to stop is waited for behind a please-wait window. May be called for one job after the other.
-    TaskResult Run(HWND parent, Work work);
+    // Cancel closes the window at once; a driver that is slow to stop is waited for behind a please-wait window. With
+    // `may_leave`, one that is stuck is left running after some seconds, unless it still reads the page: all that
+    // `work` uses must then stay until IsWorking is false. May be called for one job after the other.
+    TaskResult Run(HWND parent, Work work, bool may_leave = false);
+    bool IsWorking() const { return worker_.IsRunning(); }
+    void WaitForWorker(HWND parent, bool may_leave = false);
 
     void SetTextById(unsigned text_id) override;
     void SetText(std::wstring_view text) override;
@@ -54,13 +57,12 @@ private:
 
     // Set before the worker starts
     Work work_;
-    HWND receiver_ = nullptr;
+    std::atomic<HWND> receiver_ = nullptr;
     WPARAM run_ = 0; // messages of an earlier one are ignored
 
     std::mutex text_mutex_;
     std::wstring text_;
     std::atomic<int32_t> low_ = 0, high_ = 0, position_ = 0, shown_position_ = 0;
-    std::atomic<bool> result_ = false;
-    WaitEvent work_done_;
+    std::atomic<bool> result_ = false, has_read_page_ = false;
     Thread worker_;
 };

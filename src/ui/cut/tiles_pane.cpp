@@ -90,8 +90,9 @@ private:
 
 class CVX_VornCutSettings2Pane_Tiles final : public CutPane {
 public:
-    explicit CVX_VornCutSettings2Pane_Tiles(const CutContext& cut)
-        : cut_(cut), page_(*cut.project.GetCurrentPage()), preview_(page_.tiling), list_(page_, preview_)
+    explicit CVX_VornCutSettings2Pane_Tiles(CutPaneHost& host)
+        : host_(host), cut_(host.GetCut()), page_(*cut_.project.GetCurrentPage()), preview_(page_.tiling),
+          list_(page_, preview_)
     {
         preview_.tile_event.AddHandler([this](int) { list_.Invalidate(); });
     }
@@ -125,7 +126,6 @@ private:
         edit_.Show(on);
     }
 
-    // Without any tile the jobs would stay whole, and all of the design be cut.
     bool ControlsToData() override
     {
         if (!cut_.jobs.tiles || std::ranges::any_of(page_.tiling.tiles, &CVX_VornTilingData_Tile::active))
@@ -137,7 +137,7 @@ private:
     bool OnCommand(int id, int) override
     {
         switch (id) {
-        case CutTiles: cut_.jobs.tiles = cut_tiles_.IsChecked(); break;
+        case CutTiles: host_.SetTiling(cut_tiles_.IsChecked()); break;
         case EditTiles: EditTilesOnly(cut_.workspace, GetWindow()); break;
         case CheckAll:
             for (CVX_VornTilingData_Tile& tile : page_.tiling.tiles)
@@ -151,6 +151,7 @@ private:
         return true;
     }
 
+    CutPaneHost& host_;
     const CutContext& cut_;
     CVX_VornPage& page_;
     CVX_VornControlCutTilePreview preview_;
@@ -163,5 +164,5 @@ private:
 
 std::unique_ptr<CutPane> CreateTilesPane(CutPaneHost& host)
 {
-    return std::make_unique<CVX_VornCutSettings2Pane_Tiles>(host.GetCut());
+    return std::make_unique<CVX_VornCutSettings2Pane_Tiles>(host);
 }

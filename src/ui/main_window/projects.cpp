@@ -7,6 +7,7 @@
 #include "foundation/settings/preferences.h"
 #include "platform/system/clock.h"
 #include "ui/canvas/control_mat.h"
+#include "ui/cut/cut_ui.h"
 #include "ui/file_dialogs/missing_dialogs.h"
 #include "ui/library/account/online_services.h"
 #include "ui/main_window/main_window.h"
@@ -414,6 +415,7 @@ void MainWindow::RemoveCurrentProject()
     if (!project)
         return;
     NotifyTools();
+    GetCutUI().WaitForCancelledCut();
     HistoryOf(*project).Clear();
     HistoryOf(*project).DeleteUndoFiles(true);
     GetDataList().RemoveProject(project->GetId());

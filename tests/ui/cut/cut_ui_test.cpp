@@ -1,12 +1,15 @@
 // From the command to the machine, and every way that a cut can end.
 
 #include "cutting/commands/command_builder.h"
+#include "cutting/jobs/tiling.h"
 #include "devices/network/commands.h"
 #include "testing/cutting_user.h"
 #include "testing/disk.h"
 #include "testing/plot_job.h"
 #include "ui/cut/control_cut_preview.h"
 #include "ui/cut/cut_ui.h"
+#include "ui/toolkit/dialog.h"
+#include "ui/toolkit/tab.h"
 
 #include <latch>
 
@@ -104,7 +107,7 @@ TEST_F(Cut, SpeedAndPressureReachEveryMachineThatTakesThem)
         };
         const std::string slow = cut_with(Speed, VK_HOME), fast = cut_with(Speed, VK_END);
         EXPECT_TRUE(slow != fast);
-        EXPECT_TRUE(!can.Has(Capability::PressureSlider) || cut_with(Pressure, VK_END) != fast);
+        EXPECT_TRUE(!can.Has(Capability::PressureSlider) || cut_with(Pressure, VK_HOME) != cut_with(Pressure, VK_END));
     }
 }
 
@@ -229,6 +232,235 @@ TEST_F(Cut, CancelEndsTheCutThoughTheDriverIsSlowToStop)
     In(L"Cutting session was cancelled", IDOK);
     Run(command::CutWith);
     EXPECT_FALSE(machine->is_open);
+}
+
+TEST_F(Cut, AStuckDriverIsLeftBehindAndNoOtherCutBeginsMeanwhile)
+{
+    AddRectangle(1, 1, 1, 1);
+    UseCutter(110);
+    std::latch is_stuck(1), may_go_on(1);
+    machine->on_write = [&](std::string_view bytes) {
+        if (bytes.find("PD") == bytes.npos)
+            return;
+        if (!is_stuck.try_wait())
+            is_stuck.count_down();
+        may_go_on.wait();
+    };
+    while_waiting = [&](HWND dialog) {
+        if (is_stuck.try_wait() && IsWindowEnabled(GetDlgItem(dialog, cancel_job)))
+            ClickItem(dialog, cancel_job);
+        else if (GetWindowTextW(dialog).starts_with(L"Please Wait"))
+            Advance(1000);
+    };
+    In(cut_window, cut_button);
+    In(L"Cutting session was cancelled", IDOK);
+    Run(command::CutWith);
+
+    window.DeleteSelectionAndRefresh();
+    In(L"has not yet ended the cut", IDOK);
+    Run(command::CutWith);
+
+    bool released = false; // closing waits for it
+    while_waiting = [&](HWND) {
+        if (!std::exchange(released, true))
+            may_go_on.count_down();
+    };
+    In(L"Save changes", IDNO);
+    Run(command::CloseProject);
+    EXPECT_TRUE(released);
+    EXPECT_FALSE(machine->is_open);
+    window.GetCutUI().WaitForCancelledCut();
+}
+
+TEST_F(Cut, PauseHoldsTheJobUntilResume)
+{
+    constexpr int pause = 1020;
+    AddRectangle(1, 2, 3, 1);
+    UseCutter(70);
+    machine->replies.assign(5000, EmaltoAcknowledgements());
+    In(cut_window, cut_button);
+    Run(command::CutWith);
+    const std::string whole = std::exchange(machine->bytes, {});
+
+    // The machine takes nothing from when the button is offered until it is pressed.
+    std::atomic<CVX_VornProgress*> progress = nullptr;
+    std::atomic<size_t> sent = 0;
+    std::atomic<bool> pressed = false;
+    machine->on_write = [&](std::string_view) {
+        while (!progress)
+            std::this_thread::yield();
+        sent = machine->bytes.size();
+        while (progress.load()->cancel_enabled && progress.load()->pause_enabled && !pressed)
+            std::this_thread::yield();
+    };
+    size_t sent_in_pause = 0;
+    while_waiting = [&](HWND dialog) {
+        if (!progress)
+            progress = dynamic_cast<CVX_VornProgress*>(FindDialog(dialog));
+        if (!IsWindowEnabled(GetDlgItem(dialog, pause)) || sent_in_pause)
+            return;
+        if (pressed) {
+            EXPECT_EQ(GetWindowTextW(GetDlgItem(dialog, pause)), L"Resume");
+            sent_in_pause = sent;
+        }
+        ClickItem(dialog, pause);
+        pressed = true;
+    };
+    machine->replies.assign(5000, EmaltoAcknowledgements());
+    In(cut_window, cut_button);
+    Run(command::CutWith);
+    EXPECT_GT(sent_in_pause, 0u);
+    EXPECT_LT(sent_in_pause, machine->bytes.size());
+    EXPECT_EQ(machine->bytes.size(), whole.size() + 2) << "one byte stops this machine, and one starts it again";
+}
+
+TEST_F(Cut, TestConnectionAsksFirstAndCutsNothing)
+{
+    constexpr int test_connection = 1741;
+    const std::wstring question = L"will not cut anything";
+    const auto press = [](HWND dialog) {
+        Click(FindItem(dialog, test_connection));
+        ClickItem(dialog, IDCANCEL);
+    };
+    AddRectangle(1, 2, 3, 1);
+    In(cut_window, press);
+    In(question, IDCANCEL);
+    Run(command::CutWith);
+    EXPECT_EQ(machine->bytes, "");
+
+    machine->is_there = false;
+    In(cut_window, press);
+    In(question, IDOK);
+    In(L"Not Found", IDOK);
+    Run(command::CutWith);
+
+    for (const int32_t id : {own_machine, gcc, 39, 56, 86, 94, 104, 110}) {
+        CVX_VornCutter& cutter = UseCutter(id);
+        In(cut_window, press);
+        In(question, IDOK);
+        Run(command::CutWith);
+        EXPECT_NE(machine->bytes, "") << id;
+        EXPECT_FALSE(machine->is_open) << id;
+        const Bounds touched = PlotJob(cutter, machine->bytes).GetCutBounds(); // some tap the material once
+        EXPECT_LE(touched.Width() + touched.Height(), 1) << id;
+    }
+}
+
+// 29 inches on a mat of 12
+struct Banner : Cut {
+    enum { Tabs = 1485, CutTiles = 1869 };
+
+    Banner()
+    {
+        setenv("ORVELLE_ALL_COMMANDS", "1", true);
+        window.SetMatSize(12000, 12000);
+        AddRectangle(1, 2, 28, 3);
+        AddRectangle(26, 6, 4, 1).SetFillColor(CVX_VornColor(1, 0, 0));
+        SetSingleTile(Page().tiling, {0, 0, 1, 1});
+        LayoutTiles(Page().tiling, Page());
+    }
+    ~Banner() override { unsetenv("ORVELLE_ALL_COMMANDS"); }
+
+    void Divide() // at 11.5 and 23 inches
+    {
+        SplitAllTilesAtX(Page().tiling, 11.5);
+        SplitAllTilesAtX(Page().tiling, 23);
+    }
+    static void CutInTiles(HWND dialog)
+    {
+        dynamic_cast<CVX_ControlTab&>(*FindControl(GetDlgItem(dialog, Tabs))).SelectPage(2);
+        if (!SendMessageW(FindItem(dialog, CutTiles), BM_GETCHECK))
+            Click(FindItem(dialog, CutTiles));
+        ClickItem(dialog, cut_button);
+    }
+};
+
+TEST_F(Banner, EachTileIsCutWholeOnItsMatAsTheWindowShows)
+{
+    Divide();
+    const std::vector<Bounds> tiles[] = {{{1, 2, 11.5, 5}}, {{0, 2, 11.5, 5}}, {{0, 2, 6, 5}, {3, 6, 7, 7}}};
+    for (const int32_t id : {own_machine, 86}) {
+        const Flags<Capability> can = UseCutter(id).GetCapabilities();
+        for (const int variant : {0, 3, 5, 6}) {
+            SCOPED_TRACE(testing::Message() << "cutter " << id << ", variant " << variant);
+            Project().SetMatOrientation(variant & 1 ? MatOrientation::Horizontal : MatOrientation::Vertical, false);
+            Settings().cut_mode = variant & 2 && can.Has(Capability::CutModeList) ? CutMode::Origin : CutMode::Wysiwyg;
+            Settings().mirror_horizontally = variant & 4 && can.Has(Capability::Mirror);
+            Polylines shown;
+            const auto check_last_tile = [&] {
+                EXPECT_TRUE((Bounds{-0.1, -0.1, 12.1, 12.1}).Contains(GetCutBounds(machine->bytes)));
+                EXPECT_LT(GetFarthestDistance(shown, plotter.cuts), 0.15);
+                EXPECT_LT(GetFarthestDistance(plotter.cuts, shown), 0.15);
+                machine->Forget();
+                shown.clear();
+            };
+            In(cut_window, CutInTiles);
+            for (size_t tile = 0; tile < std::size(tiles); ++tile) {
+                In(Format(L"Tile %d", tile + 1), [&, tile](HWND dialog) {
+                    if (tile > 0)
+                        check_last_tile();
+                    auto& preview = dynamic_cast<CVX_VornControlCutPreview&>(*FindControl(GetDlgItem(dialog, 1489)));
+                    const cairo_matrix_t placement = preview.GetJobPlacement();
+                    EXPECT_NEAR(preview.data.GetBounds()->left, tiles[tile][0].left, 0.02);
+                    for (const auto& [left, top, right, bottom] : tiles[tile]) {
+                        shown.push_back({{left, top}, {right, top}, {right, bottom}, {left, bottom}, {left, top}});
+                        for (Point& point : shown.back())
+                            cairo_matrix_transform_point(&placement, &point.x, &point.y);
+                    }
+                    ClickItem(dialog, end_code::CutJob);
+                });
+            }
+            Run(command::CutWith);
+            check_last_tile();
+        }
+    }
+}
+
+TEST_F(Banner, NothingIsCutBeyondTheMat)
+{
+    Settings().cut_mode = CutMode::Wysiwyg;
+    In(cut_window, CutInTiles);
+    In(L"A tile is larger than the mat", IDOK);
+    In(cut_window, [&](HWND dialog) {
+        SplitAllTilesAtY(Page().tiling, 1.95); // the upper one is empty
+        Page().tiling.tiles[1].active = false;
+        CutInTiles(dialog);
+    });
+    In(L"There are no shapes to Cut", IDOK);
+    In(cut_window, [&](HWND dialog) {
+        EXPECT_EQ(machine->bytes, "");
+        dynamic_cast<CVX_ControlTab&>(*FindControl(GetDlgItem(dialog, Tabs))).SelectPage(2);
+        Click(FindItem(dialog, CutTiles));
+        ClickItem(dialog, cut_button);
+    });
+    Run(command::CutWith);
+    ExpectCut(machine->bytes, {1, 2, 12, 5});
+}
+
+TEST_F(Banner, AColorThatIsOffStaysOffAndLinesStayLines)
+{
+    Divide();
+    Settings().cut_mode = CutMode::Wysiwyg;
+    auto line = std::make_unique<CVX_VornObjectShape>();
+    line->Path().MoveTo({20 * 96, 4 * 96});
+    line->Path().LineTo({25 * 96, 4 * 96});
+    line->Path().EndSubpath();
+    line->Path().UpdateBoundsAndNotify();
+    line->SetFillType(FillType::Color);
+    line->SetFillColor(CVX_VornColor(1, 0, 0));
+    window.AddObject(std::move(line));
+    In(cut_window, [](HWND dialog) {
+        dynamic_cast<CVX_ControlTab&>(*FindControl(GetDlgItem(dialog, Tabs))).SelectPage(1);
+        Click(FindItem(dialog, 1488), 12, 16);
+        CutInTiles(dialog);
+    });
+    In(L"Tile 2", end_code::CutJob);
+    In(L"Tile 3", [&](HWND dialog) {
+        ExpectCut(std::exchange(machine->bytes, {}), {0, 4, 3, 4});
+        ClickItem(dialog, end_code::CutJob);
+    });
+    Run(command::CutWith);
+    ExpectCut(machine->bytes, {0, 4, 7, 7});
 }
 
 TEST_F(Cut, EveryJobOfASavedCutGoesToItsOwnFile)

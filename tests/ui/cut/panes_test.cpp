@@ -165,8 +165,10 @@ struct Panes : CuttingUserTest {
             taken.push_back(area);
         }
         if (IsShown(Speed)) {
-            const auto [slowest, fastest] = GetCurrentCutter()->GetSpeedRange();
-            EXPECT_EQ(SendMessageW(Item(Speed), TBM_GETPOS), std::clamp(Tool().speed, slowest, fastest));
+            EXPECT_EQ(SendMessageW(Item(Speed), TBM_GETPOS), Tool().speed);
+        }
+        if (IsShown(1365)) {
+            EXPECT_EQ(SendMessageW(Item(1365), TBM_GETPOS), Tool().pressure);
         }
     }
 
