@@ -1,6 +1,7 @@
 // From the document to the steps of the machine.
 
 #include "cutting/catalogue/cutter_brand.h"
+#include "cutting/catalogue/model_class.h"
 #include "cutting/catalogue/registration.h"
 #include "geometry/matrix.h"
 #include "geometry/units.h"
@@ -127,7 +128,8 @@ Point CVX_VornCutter::MapPoint(Point steps) const
     const bool turned = cut_rotation.angle != 0;
     const auto [x, y] = steps;
 
-    switch (brand.more.mapping) {
+    const bool made_by_graphtec = settings.model.marks.family == RegMarksFamily::Graphtec; // under any brand
+    switch (made_by_graphtec ? MatMapping::Graphtec : brand.more.mapping) {
     case MatMapping::Standard:
         return turned ? Point{width * per_inch_x - y, height * per_inch_y - x} : Point{width * per_inch_x - x, y};
     case MatMapping::ICraft: return turned ? Point{y, x} : Point{x, height * per_inch_y - y};

@@ -94,7 +94,7 @@ RegistrationCorrection FromFirstMark(const Positions& expected, const CVX_VornPr
     project.GetDisplayedMatSize(width, height);
     RegistrationCorrection correction;
     correction.offset = project.mat_orientation == MatOrientation::Vertical
-                            ? Point{height, width} - expected.bottom_right
+                            ? Point{width, height} - expected.bottom_right
                             : Point{width, 0} - expected.top_right;
     return correction;
 }

@@ -232,8 +232,8 @@ Dialect CVX_VornDeviceGccICraft::GetDialect() const
 void CVX_VornDeviceGccICraft::ApplyPointerOffset()
 {
     if (const CVX_VornRegMarks* marks = cutter_->GetRegMarks()) {
-        const Point corner = cutter_->MapPointForDevice(Point{marks->area.left, marks->area.top} * InternalUnitsFactor);
-        origin_ = Truncate(-Point{corner.y, corner.x});
+        const Point first_mark = {marks->area.left, IsMatVertical() ? marks->area.top : marks->area.bottom};
+        origin_ = Truncate(-cutter_->MapPoint(cutter_->MapPointForDevice(first_mark * InternalUnitsFactor)));
     }
 }
 

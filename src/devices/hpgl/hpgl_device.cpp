@@ -138,8 +138,8 @@ Steps CVX_VornDeviceHpgl::ToMachine(Steps point) const
     Steps machine = point + origin_ + copy_offset_;
     if (dialect_.moves.from_job_origin)
         machine += {GetSettings().job_origin_x, GetSettings().job_origin_y};
-    if (dialect_.moves.clamped && ClampsAtZero())
-        machine = {std::max(machine.x, 0), std::max(machine.y, 0)};
+    if (dialect_.moves.clamped && ClampsAtZero()) // of the first origin, when a session has moved that
+        machine = {std::max(machine.x, -resume_position_.x), std::max(machine.y, -resume_position_.y)};
     return machine;
 }
 
@@ -250,6 +250,8 @@ void CVX_VornDeviceHpgl::Jog(Steps direction, JogStep step)
 
 void CVX_VornDeviceHpgl::MoveHeadTo(Steps point)
 {
+    if (dialect_.moves.clamped && ClampsAtZero()) // `head` must not go where the machine doesn't
+        point = {std::max(point.x, 0), std::max(point.y, 0)};
     PenUp(point);
     Flush();
 }
@@ -304,7 +306,7 @@ void CVX_VornDeviceHpgl::ResetMarkScan()
 
 Steps CVX_VornDeviceHpgl::GetMarkDistances(const CVX_VornRegMarks& marks) const
 {
-    const int32_t width = Truncate(marks.expected.top_right.x - marks.expected.top_left.x);
+    const int32_t width = Truncate(std::abs(marks.expected.top_right.x - marks.expected.top_left.x));
     const int32_t height = Truncate(marks.expected.bottom_right.y - marks.expected.top_right.y);
     return IsMatVertical() ? Steps{height, width} : Steps{width, height};
 }

@@ -209,29 +209,34 @@ bool CVX_VornDeviceKnkForce::StartMarkScan(CVX_VornRegMarks& marks)
         return false;
     ResetRegistration();
     const CVX_VornCutterSettings& settings = GetSettings();
-    double width = 0, height = 0;
-    project_->GetDisplayedMatSize(width, height);
-    const Point far = {settings.UnitsToStepsX(width, LengthUnit::Inch),
-                       settings.UnitsToStepsY(height, LengthUnit::Inch)};
-    const Point miss = marks.measured.bottom_right - marks.expected.bottom_right;
-    const auto detect = [&](Point expected, int32_t corner_code) -> std::optional<Point> {
-        const Steps near = Truncate(far - (expected + miss));
-        if (!Send("DETECT %d,%d,%d,%d;", {near.x, near.y, Truncate(marks.size / 25.4 * 1016), corner_code}))
-            return std::nullopt;
-        const std::optional<Steps> found = WaitMarkStatus();
-        return found ? std::optional(ToPoint(Truncate(far - ToPoint(*found)))) : std::nullopt;
-    };
-    const std::optional<Point> bottom_right = detect(marks.expected.bottom_right, 1);
-    const std::optional<Point> top_right = bottom_right ? detect(marks.expected.top_right, 0) : std::nullopt;
-    const std::optional<Point> top_left = top_right ? detect(marks.expected.top_left, 3) : std::nullopt;
-    if (!top_left)
-        return false;
+    const bool vertical = IsMatVertical();
+    const auto turned = [&](Point way) { return vertical ? way : Point{way.y, -way.x}; }; // from the sheet to the page
+    const auto on_page = [&, zero = cutter_->MapPoint({})](Steps machine) { return turned(zero - ToPoint(machine)); };
+
+    // The corners of the sheet as it lies in the machine
+    using Corner = Point CVX_VornRegMarks::Positions::*;
+    using Page = CVX_VornRegMarks::Positions;
+    const Corner top_left = vertical ? &Page::top_left : &Page::bottom_left;
+    const Corner top_right = vertical ? &Page::top_right : &Page::top_left;
+    const Corner bottom_left = vertical ? &Page::bottom_left : &Page::bottom_right;
+    const Corner bottom_right = vertical ? &Page::bottom_right : &Page::top_right;
 
     // By so much the camera stands elsewhere than the machine believes.
-    const Point shift = ToPoint({settings.laser_offset_x - settings.default_laser_offset_x,
-                                 settings.laser_offset_y - settings.default_laser_offset_y});
-    marks.measured = {*top_left + shift, *top_right + shift, *bottom_right - (*top_right - *top_left) + shift,
-                      *bottom_right + shift};
+    const Point shift = turned(ToPoint({settings.laser_offset_x - settings.default_laser_offset_x,
+                                        settings.laser_offset_y - settings.default_laser_offset_y}));
+    const Point miss = marks.measured.*bottom_right - marks.expected.*bottom_right;
+    Page found;
+    for (const auto& [corner, code] : {std::pair{bottom_right, 1}, {top_right, 0}, {top_left, 3}}) {
+        const Steps near = Truncate(cutter_->MapPoint(marks.expected.*corner + miss));
+        if (!Send("DETECT %d,%d,%d,%d;", {near.x, near.y, Truncate(marks.size / 25.4 * 1016), code}))
+            return false;
+        const std::optional<Steps> at = WaitMarkStatus();
+        if (!at)
+            return false;
+        found.*corner = on_page(*at) + shift;
+    }
+    found.*bottom_left = found.*bottom_right - (found.*top_right - found.*top_left);
+    marks.measured = found;
     ComputeCorrection(marks, *cutter_, *project_);
     return true;
 }

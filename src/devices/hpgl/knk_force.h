@@ -13,7 +13,7 @@ public:
     void MoveHeadTo(Steps point) override;
     void MovePointerTo(Steps point) override; // the camera
 
-    // Marks: `measured.bottom_right` says where the user has found the first one.
+    // Marks: `measured` says where the user has found the first one, at the bottom right of the sheet.
     bool StartMarkScan(CVX_VornRegMarks& marks) override;
     bool ReadMarks(CVX_VornRegMarks&) override { return true; }
 

@@ -63,15 +63,12 @@ bool EdgeScanning::LeaveSearchToMachine(bool sent)
     return sent;
 }
 
+// The search began where the first mark was expected; by how much it lies elsewhere is part of the correction.
 void EdgeScanning::StartFromMeasuredMark()
 {
     if (const CVX_VornRegMarks* marks = cutter_->GetRegMarks()) {
-        origin_ = GetMarkFrameOrigin(*marks);
-        const Point vertical_miss = marks->expected.bottom_right - marks->measured.bottom_right;
-        const Point miss = IsMatVertical() ? Point{vertical_miss.y, vertical_miss.x}
-                                           : marks->expected.top_right - marks->measured.top_right;
-        if (search_ == Search::Measured)
-            origin_ = Truncate(ToPoint(origin_) - miss);
+        const Point start = IsMatVertical() ? marks->expected.bottom_right : marks->expected.top_right;
+        origin_ = search_ == Search::Measured ? RoundHalfAway(-cutter_->MapPoint(start)) : GetMarkFrameOrigin(*marks);
     }
     origin_ -= {GetSettings().laser_offset_y, GetSettings().laser_offset_x};
 }
@@ -227,12 +224,12 @@ void CVX_VornDeviceUSCutter::WriteSessionEnd(Flags<SessionEnd> flags)
         RelativeMove({});
 }
 
-void CVX_VornDeviceUSCutter::JogTo(Steps point)
+void CVX_VornDeviceUSCutter::MoveHeadTo(Steps point)
 {
     if (model_index_ == Tc)
         RelativeMove(point);
     else
-        CVX_VornDeviceCopam::JogTo(point);
+        CVX_VornDeviceCopam::MoveHeadTo(point);
 }
 
 // Each move is a page of its own, which starts where the last one ended.

@@ -41,6 +41,7 @@ public:
     using CVX_VornDeviceCopam::CVX_VornDeviceCopam;
 
     void BeginSession() override;
+    void MoveHeadTo(Steps point) override;
     bool DrawCalibrationCross() override;
     bool StartMarkScan(CVX_VornRegMarks& marks) override;
 
@@ -48,7 +49,6 @@ protected:
     hpgl::Dialect GetDialect() const override;
     bool WriteJobHeader() override;
     void ApplyPointerOffset() override;
-    void JogTo(Steps point) override;
     void WriteSessionEnd(Flags<SessionEnd> flags) override;
 
 private:

@@ -85,15 +85,12 @@ void CVX_VornDeviceGraphtec::Measure(const CVX_VornRegMarks& marks)
         std::max(smallest_area, Truncate((project_->mat_hu / 1000.0 - insets.top - insets.bottom) * per_inch));
 }
 
+// The machine counts from the mark that it reads first.
 void CVX_VornDeviceGraphtec::ApplyPointerOffset()
 {
-    const double per_inch = GetSettings().steps_per_inch;
-    const double width = project_->mat_wu / 1000.0 * per_inch, height = project_->mat_hu / 1000.0 * per_inch;
-    const double offset = cutter_->GetRegMarks()->offset * per_inch;
-    const Bounds job = GetJobBounds();
-    const Steps corner =
-        Truncate(IsMatVertical() ? Point{job.right - height, job.bottom - width} : Point{-job.top, job.right - width});
-    origin_ = Truncate(ToPoint(corner) + Point{offset, offset});
+    const Bounds& frame = cutter_->GetRegMarks()->area;
+    const Point first_mark = Point{frame.right, IsMatVertical() ? frame.bottom : frame.top} * InternalUnitsFactor;
+    origin_ = Truncate(-cutter_->MapPoint({cutter_->DocToDeviceX(first_mark.x), cutter_->DocToDeviceY(first_mark.y)}));
 }
 
 // ---- Jobs ----
@@ -260,12 +257,4 @@ CVX_VornDeviceSsk::CVX_VornDeviceSsk(CVX_VornCutter& cutter, std::unique_ptr<CVX
 {
     log_name_ = L"VORN_SSK.txt";
     takes_model_tool_ = true;
-}
-
-void CVX_VornDeviceSsk::ApplyPointerOffset()
-{
-    const Bounds job = GetJobBounds();
-    const double offset = cutter_->GetRegMarks()->offset * InternalUnitsFactor;
-    const Steps corner = Truncate(-Point{job.right, IsMatVertical() ? job.bottom : job.top});
-    origin_ = Truncate(ToPoint(corner) + Point{cutter_->DocToDeviceX(offset), cutter_->DocToDeviceY(offset)});
 }

@@ -52,7 +52,6 @@ public:
     void JogMinusX(JogStep) override {}
 
 private:
-    void ApplyPointerOffset() override;
     int32_t GetMatResolution() const override { return 508; }
     std::string_view GetBladeCommand() const override { return StartsWithPen() ? "FC0" : "FC18"; }
 };

@@ -237,14 +237,11 @@ void CVX_VornDevicePazzlesVue::SendSheet()
     const CVX_VornRegMarks& marks = *cutter_->GetRegMarks();
     if (!marks.shown)
         return;
-    Point sheet;
-    project_->GetDisplayedMatSize(sheet.x, sheet.y);
-    sheet = sheet * InternalUnitsFactor;
+    const Point sheet = Point{project_->mat_hu / 1000.0, project_->mat_wu / 1000.0} * InternalUnitsFactor;
     const Steps size = Truncate(cutter_->MapPointForDevice(sheet));
     Send(MakeMessage(Message::MatSize, {size.x, size.y}));
     if (marks.type == MarkLayout::PaperEdge)
         return;
-    const Point first = marks.expected.top_left;
-    const Steps mark = Truncate(cutter_->MapPointForDevice({sheet.x - first.x, first.y}));
+    const Steps mark = Truncate(cutter_->MapPoint(cutter_->MapPointForDevice(marks.expected.top_left)));
     Send(MakeMessage(Message::MarkPosition, {mark.x & 0x02, mark.x, mark.y}));
 }

@@ -231,6 +231,8 @@ void CVX_VornCutUI::FinishCut()
     device_->Close();
     RestoreSettings();
     GetSettings().job = {};
+    if (CVX_VornRegMarks* marks = GetSettings().GetRegMarks(); marks && cut_.road.Has(CutRoad::PrintAndCut))
+        marks->shown = false; // or the next plain cut would count from a mark
     device_.reset();
     const bool had_jobs = !jobs_.jobs.empty();
     jobs_.Clear();
@@ -247,6 +249,15 @@ std::optional<int> CVX_VornCutUI::RunDialog(CutDialog kind)
     if (!dialog)
         return std::nullopt;
     return dialog->DoModal(GetDialogTemplate(kind, GetCutterId()), GetOwner());
+}
+
+// What can't be written now is tried again when the program ends.
+std::optional<int> CVX_VornCutUI::RunAndSave(CutDialog kind)
+{
+    const std::optional<int> code = RunDialog(kind);
+    if (code == IDOK)
+        device_->GetCutter().SavePrefs(GetAppFolderSet().prefs);
+    return code;
 }
 
 bool CVX_VornCutUI::LayOutMarks()
@@ -368,14 +379,14 @@ CVX_VornCutUI::Step CVX_VornCutUI::RunSetupDialog(CutDialog kind)
 
 CVX_VornCutUI::Step CVX_VornCutUI::RunCalibration()
 {
-    if (RunDialog(cut_.family->calibration) == end_code::EditValues)
+    if (RunAndSave(cut_.family->calibration) == end_code::EditValues)
         return Step::CalibrationEdit;
     return cut_.road.Has(CutRoad::Calibration) ? Step::End : ReturnTo(cut_.road | CutRoad::PrintAndCut);
 }
 
 CVX_VornCutUI::Step CVX_VornCutUI::RunCalibrationEdit(CutDialog kind)
 {
-    RunDialog(kind);
+    RunAndSave(kind);
     if (cut_.road.Has(CutRoad::Calibration)) // no jobs were built on this road
         return Step::End;
     return ReturnTo(cut_.road | FlagIf(GetCutterId() != silhouette_sd, CutRoad::PrintAndCut));

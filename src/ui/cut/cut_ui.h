@@ -62,6 +62,7 @@ private:
 
     // Windows
     std::optional<int> RunDialog(CutDialog kind); // its end code; none when the family has no such window
+    std::optional<int> RunAndSave(CutDialog kind); // the cutter's settings, when it ends with OK
     Step ShowCutWindow();
     Step ShowPrintToCut();
     Step StartLaserPreview();

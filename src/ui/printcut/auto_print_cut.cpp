@@ -15,6 +15,7 @@ class CVX_VornProgressScanMarksDialog : public CVX_Dialog {
     {
         bar_.Attach(Bar, *this);
         bar_.SetMarquee(true);
+        SetFocus(GetDlgItem(GetWindow(), Ok));
     }
 
     bool OnCommand(int id, int) override
@@ -201,17 +202,12 @@ private:
 
 class CVX_VornGraphtecAutoPrint2CutDialog : public CVX_VornHpglAutoPrint2CutDialog {
 public:
-    using CVX_VornHpglAutoPrint2CutDialog::CVX_VornHpglAutoPrint2CutDialog;
-
-private:
-    void Start() override
+    explicit CVX_VornGraphtecAutoPrint2CutDialog(const CutContext& cut) : CVX_VornHpglAutoPrint2CutDialog(cut)
     {
-        pad_->Show(false); // the machine has keys of its own
-        HideItem(position_label);
-        HideItem(position_text);
-        CVX_VornHpglAutoPrint2CutDialog::Start();
+        shows_pad_ = false; // the machine has keys of its own
     }
 
+private:
     bool FinishesAtIntro() const override { return marks_.read_mode != ScanAndWait; }
     void ShowScanStep() override { ShowStep(L"scan", StartScanText); }
 
@@ -233,8 +229,6 @@ private:
         else if (result == TaskResult::Failed)
             ReportScanFailure();
     }
-
-    static constexpr int position_label = 62700, position_text = 1460;
 };
 
 class CVX_VornKnkOrbitAutoPrint2CutDialog : public CVX_VornHpglAutoPrint2CutDialog {

@@ -181,11 +181,9 @@ public:
     using CVX_VornRheinsternCalibrateDialog::CVX_VornRheinsternCalibrateDialog;
 
 private:
-    USCutterModel GetModel() const { return USCutterModel(cut_.GetCutter().GetCurrentModel()); }
-
     std::wstring GetHintPage(Step step) const override
     {
-        if (step == Step::Intro && GetModel() == USCutterModel::Tc)
+        if (step == Step::Intro && cut_.GetCutter().GetCurrentModel() == uscutter_tc)
             return L"intro_uscuttertc";
         return CVX_VornHpglCalibrateDialog::GetHintPage(step);
     }

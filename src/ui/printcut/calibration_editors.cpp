@@ -210,6 +210,7 @@ private:
         }
         values_text_.Attach(Values, *this);
         values_text_.SetTextById(227);
+        SetFocus(GetDlgItem(GetWindow(), IDOK));
         MakeReady();
         ShowDifferences();
     }

@@ -41,7 +41,7 @@ void CVX_VornControlKnkForcePrint2CutCamera::MoveCrosshair(Point pixels)
 
 Point CVX_VornControlKnkForcePrint2CutCamera::GetCorrection() const
 {
-    return picture_.Context() ? (crosshair_ - GetMiddle()) / enlargement * steps_per_pixel : Point();
+    return (crosshair_ - GetMiddle()) / enlargement * steps_per_pixel;
 }
 
 POINT CVX_VornControlKnkForcePrint2CutCamera::GetPicturePlace() const
@@ -60,7 +60,7 @@ void CVX_VornControlKnkForcePrint2CutCamera::OnPaint(HDC dc)
     constexpr COLORREF red = RGB(0xFF, 0x43, 0x43);
     constexpr int arm = 12, half_width = 2;
     theme::FillArea(dc, GetClientRect(), theme::Gray(0xFF));
-    if (!picture_.Context())
+    if (!HasPicture())
         return;
     const POINT place = GetPicturePlace();
     BitBlt(dc, place.x, place.y, picture_.Width(), picture_.Height(), picture_.Context(), 0, 0);

@@ -15,8 +15,8 @@ public:
     void Clear();
     void MoveCrosshair(Point pixels);
 
-    // From the middle of the picture to the crosshair, in steps to the right and down; none without a picture
-    Point GetCorrection() const;
+    bool HasPicture() const { return picture_.Context(); }
+    Point GetCorrection() const; // from its middle to the crosshair, in steps to the right and down
 
 private:
     void OnPaint(HDC dc) override;

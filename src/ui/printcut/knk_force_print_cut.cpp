@@ -150,7 +150,7 @@ private:
         const SheetCorner mark = step_->mark;
         if (!step_->with_camera)
             blade_positions_[mark] = device_.head;
-        capture_.Confirm(mark, capture_.ToPage(blade_positions_[mark]) + capture_.TurnToPage(camera_.GetCorrection()));
+        capture_.Confirm(mark, capture_.ToPage(blade_positions_[mark]) + capture_.TurnToPage(GetCameraCorrection()));
         if (step_->with_camera || mark == BottomLeft)
             OnMarkMeasured(mark);
         else
@@ -173,12 +173,7 @@ private:
             return;
         if (HasLeftMarks())
             capture_.Forget(TopRight); // none is printed there
-
-        // By so much the camera stands elsewhere than the driver believes.
-        const CVX_VornCutterSettings& settings = cut_.GetSettings();
-        const Steps shift = {settings.laser_offset_x - settings.default_laser_offset_x,
-                             settings.laser_offset_y - settings.default_laser_offset_y};
-        capture_.ApplyRegistration(capture_.TurnToPage(ToPoint(shift)));
+        capture_.ApplyRegistration();
         EndModal(IDOK); // the cut follows in the same session
     }
 
@@ -188,6 +183,15 @@ private:
     {
         device_.MovePointerTo(point);
         ShowHeadPosition();
+    }
+
+    // From the blade's position to the crosshair. The driver has aimed with the camera's offset as it is by default.
+    Point GetCameraCorrection() const
+    {
+        const CVX_VornCutterSettings& settings = cut_.GetSettings();
+        const Steps calibration = {settings.laser_offset_x - settings.default_laser_offset_x,
+                                   settings.laser_offset_y - settings.default_laser_offset_y};
+        return camera_.HasPicture() ? camera_.GetCorrection() + ToPoint(calibration) : Point();
     }
 
     void CaptureCamera()

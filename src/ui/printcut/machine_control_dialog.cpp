@@ -6,7 +6,7 @@
 
 namespace {
 
-enum Item { Hints = 1457, HeadPosition = 1460, JogPad = 1461 };
+enum Item { Hints = 1457, HeadPosition = 1460, JogPad = 1461, PositionLabel = 62700 };
 
 constexpr UINT opened_message = WM_APP + 1;
 constexpr uintptr_t keep_alive_timer = 19115;
@@ -84,6 +84,16 @@ void MachineControlDialog::SetPad(PadMode mode, bool takes_input)
 {
     pad_->SetMode(mode);
     pad_->SetInputEnabled(takes_input);
+}
+
+void MachineControlDialog::HidePad()
+{
+    CVX_Rect area = hints_.GetRectInParent();
+    area.left = pad_->GetLeft();
+    hints_.SetRect(area);
+    SetPad(PadMode::Plain, false);
+    for (const int item : {JogPad, PositionLabel, HeadPosition})
+        ShowWindow(GetDlgItem(GetWindow(), item), SW_HIDE);
 }
 
 // ---- Arrow keys, whichever control has the focus ----

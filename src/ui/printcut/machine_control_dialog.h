@@ -46,6 +46,7 @@ protected:
 
     void LoadHintPage(std::wstring_view page) { hints_.ShowPage(hint_folder_, page); }
     void SetPad(PadMode mode, bool takes_input);
+    void HidePad(); // with the position
 
     const CutContext cut_;
     CVX_VornDevice& device_;

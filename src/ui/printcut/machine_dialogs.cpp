@@ -62,10 +62,8 @@ private:
 
     void ResetOrigin()
     {
-        if (!session_open_ || !CanReset() || !device_.ResetOrigin())
-            return;
-        device_.head = {}; // or the next jog would jump back to where it stood
-        ShowHeadPosition();
+        if (session_open_ && CanReset())
+            device_.ResetOrigin();
     }
 
     bool OnCommand(int id, int notification) override

@@ -22,7 +22,7 @@ std::unique_ptr<CVX_Dialog> MakeCutDialog(const CutContext& cut)
     return std::make_unique<Dialog>(cut);
 }
 
-// Ids of the cutters, and indexes of their models, that behave in a way of their own
+// Cutters that behave in a way of their own
 namespace cutter_id {
 enum : int32_t {
     BlackCat = 11,
@@ -38,4 +38,4 @@ enum : int32_t {
 };
 } // namespace cutter_id
 
-enum class USCutterModel : int32_t { LaserPoint1 = 1, LaserPoint2 = 2, Sc = 6, Tc = 9, Titan = 10, Titan2 = 11 };
+inline constexpr int32_t uscutter_tc = 9; // a model whose every move is a page of its own

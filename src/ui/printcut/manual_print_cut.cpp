@@ -5,7 +5,6 @@
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/printcut/mark_capture.h"
 #include "ui/printcut/print_cut_dialog.h"
-#include "ui/toolkit/capture.h"
 
 #include <algorithm>
 #include <vector>
@@ -59,7 +58,7 @@ protected:
     // The cut follows in the same session.
     void Finish(int code) override
     {
-        camera_.Stop();
+        live_camera_.Stop();
         if (code == IDOK)
             EndModal(code);
         else
@@ -74,11 +73,8 @@ private:
     void Start() override
     {
         const std::wstring_view camera = cut_.GetSettings().model.more.camera;
-        if (!camera.empty() && !IsCameraSwitchedOff() && camera_.Attach(Camera, *this)) {
-            camera_.Show();
-            if (camera_.SelectDevice(camera))
-                camera_.Start();
-        }
+        if (!camera.empty() && !IsCameraSwitchedOff() && live_camera_.Attach(Camera, *this))
+            live_camera_.Show(live_camera_.SelectDevice(camera) && live_camera_.Start());
         GoToIntro();
     }
 
@@ -152,7 +148,6 @@ private:
 
     const std::vector<SheetCorner> sequence_;
     std::optional<SheetCorner> mark_; // none: the introduction
-    CVX_WebCamera camera_;
 };
 
 // ---- The brands ----
@@ -203,18 +198,11 @@ public:
     using CVX_VornHpglPrint2CutDialog::CVX_VornHpglPrint2CutDialog;
 
 private:
-    USCutterModel GetModel() const { return USCutterModel(cut_.GetCutter().GetCurrentModel()); }
-
-    Steps GetOffsetSigns() const override
-    {
-        using enum USCutterModel;
-        constexpr USCutterModel left_to_driver[] = {LaserPoint1, LaserPoint2, Sc, Tc, Titan, Titan2};
-        return std::ranges::count(left_to_driver, GetModel()) ? Steps{0, 0} : Steps{-1, -1};
-    }
+    Steps GetOffsetSigns() const override { return {0, 0}; } // the driver shifts the job by the offset
 
     void Finish(int code) override
     {
-        if (code == IDOK && GetModel() == USCutterModel::Tc)
+        if (code == IDOK && cut_.GetCutter().GetCurrentModel() == uscutter_tc)
             EndSession(SessionEnd::KeepPosition);
         PrintCutDialog::Finish(code);
     }

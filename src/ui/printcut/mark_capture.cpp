@@ -62,13 +62,13 @@ Point CVX_VornRegMarkCapture::Predict(SheetCorner corner, SheetCorner from) cons
     return *GetConfirmed(from) + GetLaidOut(corner) - GetLaidOut(from);
 }
 
-void CVX_VornRegMarkCapture::ApplyRegistration(Point shift)
+void CVX_VornRegMarkCapture::ApplyRegistration()
 {
     const auto found = [&](size_t index) { return confirmed_[index].value_or(Point()); };
     for (const SheetCorner corner : corners) {
         const size_t index = Index(corner), beside = index ^ 1, above_or_below = index ^ 2, opposite = index ^ 3;
         At(marks_.measured, corner) =
-            confirmed_[index].value_or(found(beside) + found(above_or_below) - found(opposite)) + shift;
+            confirmed_[index].value_or(found(beside) + found(above_or_below) - found(opposite));
     }
     if (IsAbsolute())
         ComputeCorrection(marks_, cut_.GetCutter(), cut_.project);

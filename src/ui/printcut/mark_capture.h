@@ -34,7 +34,7 @@ public:
     Point Predict(SheetCorner corner, SheetCorner from) const;
 
     // Corrects the cut that follows. One mark may be unconfirmed: it completes the parallelogram.
-    void ApplyRegistration(Point shift = {});
+    void ApplyRegistration();
     void ApplyFirstMark(SheetCorner corner); // for a machine that finds the others, and computes, by itself
 
 private:

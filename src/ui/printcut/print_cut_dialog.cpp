@@ -25,6 +25,8 @@ void PrintCutDialog::InitDialogContent()
     marks_.measured = {};
     ResetRegistration();
 
+    if (!shows_pad_)
+        HidePad();
     prev_.Attach(Prev, *this);
     next_.Attach(Next, *this);
     if (GetDlgItem(GetWindow(), MaterialList)) {

@@ -5,6 +5,7 @@
 #include "ui/cut/material_controls.h"
 #include "ui/printcut/machine_control_dialog.h"
 #include "ui/toolkit/button.h"
+#include "ui/toolkit/capture.h"
 
 // Adds Print, Calibrate, Prev and Next, and how to cut as far as the template has controls for that. While it is open
 // the marks are switched on, and no correction of an earlier sheet holds.
@@ -29,7 +30,9 @@ protected:
 
     CVX_VornRegMarks& marks_;
     bool offers_software_speed_; // as the model says, unless a brand always does
+    bool shows_pad_ = true;      // else the hints take its room
     CVX_ControlButton prev_, next_;
+    CVX_WebCamera live_camera_; // hidden, unless a dialog starts it
 
 private:
     void InitDialogContent() final;

@@ -53,7 +53,7 @@ private:
         if (!ControlsToData())
             return;
         if (detected_)
-            EndModal(IDOK); // the machine remembers the marks for the job
+            Finish(IDOK); // the machine remembers the marks for the job
         else
             DetectMarks();
     }

@@ -328,7 +328,7 @@ TEST_F(Marks, CorrectionsOfUnusualReadings)
     CVX_VornRegMarks orbit(Family::KnkOrbit);
     orbit.expected = {{}, {4000, 400}, {}, {4000, 2000}};
     ComputeCorrection(orbit, *cutter, project);
-    EXPECT_EQ(correction.offset, Point(24 - 10, 12 - 5));
+    EXPECT_EQ(correction.offset, Point(12 - 10, 24 - 5));
     project.mat_orientation = horizontal;
     ComputeCorrection(orbit, *cutter, project);
     EXPECT_EQ(correction.offset, Point(24 - 10, -1));

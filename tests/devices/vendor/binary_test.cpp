@@ -247,6 +247,7 @@ TEST(Pazzles, TheVueIsToldOfTheSheetAndItsMark)
 {
     PazzlesRig rig(L"pazzlesvue");
     rig.project.SetMatSize(12, 10);
+    rig.SetOrientation(MatOrientation::Vertical);
     rig.settings().SetStepsPerInch(1001);
     rig.marks().shown = true;
     rig.marks().expected.top_left = {4 * 96, 2 * 96};

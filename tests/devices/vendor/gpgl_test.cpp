@@ -236,7 +236,7 @@ TEST(GpglMarks, ASavedJobCarriesItsScanAndLiesRelativeToTheMarks)
 {
     const TemporaryFolder folder;
     CutterRig rig(L"graphtec", 5);
-    rig.marks().offset = 0.5;
+    rig.marks().area = {1.5, 1.5, 3.5, 4.5};
     rig.AddLines({{2, 2}, {3, 4}});
     const CVX_FilePath path(folder.Path(L"job.x"));
     rig.device->SetOutputPath(&path);

@@ -1,0 +1,441 @@
+// From the printer to the blade. All that the machine and its user know of the sheet is measured on the printed page.
+#include "cutting/jobs/cut_job_list.h"
+#include "imaging/image.h"
+#include "machine_user.h"
+#include "platform/printing/printing.h"
+#include "testing/binary_protocols.h"
+#include "testing/disk.h"
+#include "testing/far_ends.h"
+#include "testing/printed_sheet.h"
+
+#include <map>
+#include <numbers>
+#include <set>
+#include <thread>
+
+namespace {
+
+constexpr double mm = 1 / 25.4;
+constexpr Point paper = {7, 9};
+constexpr Point camera_error = {0.02, -0.03}; // of the KNK Force, to the right and down; its user has calibrated it
+constexpr Bounds design[] = {{2.7, 2.9, 4.4, 4}, {2.7, 4.5, 3.3, 5.8}}; // on the paper; no turn or mirror leaves it alike
+
+Point Turned(Point way, double degrees)
+{
+    const double angle = degrees * std::numbers::pi / 180;
+    return way * std::cos(angle) + Point{-way.y, way.x} * std::sin(angle);
+}
+
+// In inches on the paper
+struct Sheet {
+    Point Corner(std::string_view name) const // "TL"
+    {
+        return {name[1] == 'L' ? frame.left : frame.right, name[0] == 'T' ? frame.top : frame.bottom};
+    }
+
+    Polylines outlines;
+    Bounds frame; // whose corners the marks stand for
+    std::set<std::string> marks; // the corners that have one
+};
+
+struct WholeChain : MachineUserTest {
+    WholeChain()
+    {
+        printer.setup.metrics = {.dots_per_inch = {600, 600}, .paper = {4200, 5400}, .offset = {}, .printable = {4200, 5400}};
+        printer.pdf_path = folder.Path(L"sheet.pdf");
+        printer.in_dialog = [](std::vector<PrintOption>& options) { return options[1].checked = true; };
+        WheneverIdle([this] { OnIdle(); });
+    }
+
+    // ---- The sheet ----
+
+    void LayOut(MatOrientation orientation)
+    {
+        vertical = orientation == MatOrientation::Vertical;
+        NewProject();
+        Project().SetMatOrientation(orientation, false);
+        for (const Bounds& box : design) {
+            CVX_VornObject& shape = vertical ? AddRectangle(box.left, box.top, box.Width(), box.Height())
+                                             : AddRectangle(box.top, paper.x - box.right, box.Height(), box.Width());
+            shape.SetFillType(FillType::Color);
+            shape.SetFillColor(CVX_VornColor::FromColorRef(0));
+            shape.SetStrokeType(StrokeType::None);
+        }
+    }
+
+    void PrintSheet(HWND dialog)
+    {
+        const CVX_VornRegMarks& marks = *cutter->GetRegMarks();
+        const auto [found, is_new] = sheets.try_emplace({marks.family, marks.type, vertical, Page().regmark_mode});
+        sheet = &found->second;
+        if (!is_new)
+            return;
+        ClickItem(dialog, item::Print);
+        const PrintedSheet printed(printer.pdf_path, 400);
+        for (const Bounds& box : design) {
+            const Bounds ink =
+                printed.FindInk({box.left - 0.1, box.top - 0.1, box.right + 0.1, box.bottom + 0.1}).value_or(Bounds());
+            sheet->outlines.push_back({{ink.left, ink.top},
+                                       {ink.right, ink.top},
+                                       {ink.right, ink.bottom},
+                                       {ink.left, ink.bottom},
+                                       {ink.left, ink.top}});
+        }
+
+        // Of two marks at one side the inner one counts: the lines of the other may cross.
+        Bounds ink = {0, 0, paper.x, paper.y};
+        for (const std::string corner : {"TL", "TR", "BL", "BR"}) {
+            const bool top = corner[0] == 'T', left = corner[1] == 'L';
+            const std::optional<Bounds> mark =
+                printed.FindInk({left ? 1 : 4.45, top ? 1 : 5.85, left ? 2.65 : 6.2, top ? 2.85 : 7.6});
+            if (!mark)
+                continue;
+            sheet->marks.insert(corner);
+            if (Is(RegMarksFamily::Pazzles)) // there is no other
+                ink = *mark;
+            left ? ink.left = std::max(ink.left, mark->left) : ink.right = std::min(ink.right, mark->right);
+            top ? ink.top = std::max(ink.top, mark->top) : ink.bottom = std::min(ink.bottom, mark->bottom);
+        }
+        using enum RegMarksFamily;
+        const double inset = marks.family == Generic                           ? marks.thickness / 2 * mm + 0.5 / 96
+                             : marks.family == CircleTenneth                   ? marks.size / 2 * mm
+                             : marks.family == Summa || marks.family == Roland ? 0
+                                                                               : marks.thickness / 2 * mm;
+        sheet->frame = {ink.left + inset, ink.top + inset, ink.right - inset, ink.bottom - inset};
+    }
+
+    // Whether the lines of an L in one of the corners cover the point
+    bool IsOnMark(Point at) const
+    {
+        const CVX_VornRegMarks& marks = *cutter->GetRegMarks();
+        const Bounds& frame = sheet->frame;
+        const double x = std::min(at.x - frame.left, frame.right - at.x), y = std::min(at.y - frame.top, frame.bottom - at.y);
+        return std::abs(std::min(x, y)) <= marks.thickness / 2 * mm && std::max(x, y) <= marks.size * mm;
+    }
+
+    // ---- The sheet in the machine: turned by a degree, and five millimetres off ----
+
+    bool Is(RegMarksFamily family) const { return cutter->GetRegMarks()->family == family; }
+    double StepsPerInch() const { return Settings().steps_per_inch_x; }
+
+    // Where the blade is over a point of the sheet
+    Point OnMachine(Point at) const
+    {
+        if (Is(RegMarksFamily::Titan3)) // the user has put its sensor near the first mark, with the machine's keys
+            return ToAxes((Turned(at - sheet->Corner("BR"), 1) + Point{0.6, -0.8} * mm) * StepsPerInch()) + sensor;
+        const Point start = cutter->brand.id == cutter_id::Janome ? Point() : paper;
+        return ToAxes((Turned(at - start, 1) + Point{3, 4} * mm) * StepsPerInch());
+    }
+
+    Point OnSheet(Point numbers) const
+    {
+        const Point zero = OnMachine({}), across = OnMachine({1, 0}) - zero, down = OnMachine({0, 1}) - zero;
+        return Point{Dot(numbers - zero, across), Dot(numbers - zero, down)} / Dot(across, across);
+    }
+
+    // ---- The machine's answers ----
+
+    void Hear(std::string_view bytes)
+    {
+        heard += bytes;
+        const auto answers = [&](std::string_view question, const auto& reply) {
+            if (!heard.ends_with(question))
+                return;
+            machine->replies.push_back(reply());
+            heard.clear();
+        };
+        answers("OZ;", [&] {
+            std::string reply;
+            for (int number = 0; const char* corner : {"BR", "TR", "TL", "BL"}) {
+                const Steps at = RoundHalfAway(OnMachine(sheet->Corner(corner)));
+                reply += FormatCommand("!%d:%d,%d;", {++number, at.x, at.y});
+            }
+            return reply + "!OK;";
+        });
+        answers("MS;", [&] { return FindEdge(heard.substr(heard.rfind("MK"))); });
+        answers("\x1B\x05", [&] { return heard.find("23,") != heard.npos ? "    0\3" : "0\3"; });
+        answers("\x1B.C1:", [&] { return std::exchange(was_busy, true) ? " 0\3" : " 8\3"; });
+        answers("\x1B.C11:", [] { return " 2\3"; });
+        answers(std::string_view("\0\x38", 2), [] { return "ok"; });
+        answers("eye_progress;", [&] {
+            camera = std::jthread([this, picture = Photograph()] {
+                web_server.Take(4096);
+                web_server.Send("HTTP/1.0 200 OK\r\n\r\n" + picture);
+                web_server.Unplug();
+            });
+            return "eye_progress=100;";
+        });
+        answers("mark_status;", [&] { return Detect(heard.substr(heard.rfind("DETECT"))); });
+        answers("mark_x;", [&] { return FormatCommand("mark_x=%d;", {detected.x}); });
+        answers("mark_y;", [&] { return FormatCommand("mark_y=%d;", {detected.y}); });
+    }
+
+    std::string FindEdge(const std::string& command) const
+    {
+        Steps from, to;
+        std::sscanf(command.c_str(), "MK%d,%d,%d,%d", &from.x, &from.y, &to.x, &to.y);
+        const Point start = OnSheet(ToPoint(from) + sensor), way = OnSheet(ToPoint(to) + sensor) - start;
+        const double length = Length(ToPoint(to - from));
+        for (double done = 0; done < length; ++done) {
+            if (IsOnMark(start + way * (done / length))) {
+                const Steps at = RoundHalfAway(ToPoint(from) + ToPoint(to - from) * (done / length));
+                return FormatCommand("MROK %d , %d;", {at.x, at.y});
+            }
+        }
+        return "MRNO;";
+    }
+
+    std::string Photograph() const
+    {
+        constexpr int size = 130;
+        const Point middle = OnSheet(Plot().position - Point{850, 228}) + camera_error;
+        const Point across = Turned({20.0 / 7 / 1016, 0}, -1), down = Turned(across, 90);
+        CVX_Image picture;
+        picture.Allocate(size, size, 24);
+        for (int y = 0; y < size; ++y) {
+            for (int x = 0; x < size; ++x) {
+                const bool black = IsOnMark(middle + across * (x + 0.5 - size / 2) + down * (y + 0.5 - size / 2));
+                std::fill_n(picture.Row(y) + 3 * x, 3, black ? 30 : 230);
+            }
+        }
+        return *picture.EncodeJpeg();
+    }
+
+    // The corners are counted clockwise from the top right one, and found within half an inch.
+    std::string Detect(const std::string& command)
+    {
+        Steps near;
+        int size = 0, corner = 0;
+        std::sscanf(command.c_str(), "DETECT %d,%d,%d,%d", &near.x, &near.y, &size, &corner);
+        detected = RoundHalfAway(OnMachine(sheet->Corner(std::array{"TR", "BR", "BL", "TL"}.at(corner)) - camera_error));
+        return Length(ToPoint(detected - near)) < 500 ? "mark_status=4;" : "mark_status=5;";
+    }
+
+    // ---- The user ----
+
+    void OnIdle()
+    {
+        const HWND dialog = GetActiveWindow();
+        const std::wstring title = GetWindowTextW(dialog), text = ReadAll(dialog);
+        if (text.starts_with(L"Cutting With Cutter") || text.starts_with(L"Please Wait"))
+            return std::this_thread::yield();
+        if (title.starts_with(L"Detecting"))
+            return ClickItem(dialog, 1750);
+        if (title == L"Cut Session")
+            return ClickItem(dialog, IDOK);
+        if (title.find(L"Print and Cut") != title.npos && ++visits < 16)
+            return TakeStep(dialog);
+        ADD_FAILURE() << "unexpected window: " << ToUtf8(text);
+        visits = 16;
+        DestroyWindow(dialog);
+    }
+
+    void TakeStep(HWND dialog)
+    {
+        if (!sheet)
+            PrintSheet(dialog);
+        CVX_VornCutterSettingsToolData& blade = *Settings().GetCutTool(0);
+        blade.offset = blade.overcut = 0; // its tip is where the head is
+
+        const std::string page = HintPage(dialog);
+        if (const size_t at = page.find("regmark"); at != page.npos && !page.ends_with('2')) {
+            const std::string corner = page.substr(at + 7);
+            EXPECT_TRUE(sheet->marks.contains(corner)) << "nothing is printed at " << corner;
+            marks_visited += corner + ' ';
+            const bool camera_follows = cutter->brand.id == cutter_id::KnkForce && corner != "BL";
+            JogTo(OnMachine(sheet->Corner(corner)) - pointer + (camera_follows ? Point{60, -90} : Point()));
+        }
+        if (goes_back && page.ends_with('2') && went_back.insert(page).second)
+            return ClickItem(dialog, item::Prev);
+        last_button = Text(dialog, item::Next);
+        ClickItem(dialog, item::Next);
+    }
+
+    // ---- The cut ----
+
+    void PrintAndCut()
+    {
+        CVX_VornCutterSettings& settings = Settings();
+        window.SetMatSize(static_cast<int32_t>(paper.x * 1000), static_cast<int32_t>(paper.y * 1000));
+        const bool has_pointer =
+            settings.GetPrintCutMode() == PrintCutMode::Manual && cutter->brand.id != cutter_id::KnkForce;
+        if (has_pointer) {
+            settings.laser_offset_x = 430;
+            settings.laser_offset_y = 270;
+        }
+        if (cutter->brand.id == cutter_id::KnkForce) {
+            settings.laser_offset_x = settings.default_laser_offset_x + RoundHalfAway(camera_error.x * 1016);
+            settings.laser_offset_y = settings.default_laser_offset_y + RoundHalfAway(camera_error.y * 1016);
+        }
+        if (Is(RegMarksFamily::Pazzles))
+            cutter->GetRegMarks()->SetOffset(1);
+        pointer = has_pointer ? PointerAt({430, 270}) : Point();
+        sensor = Is(RegMarksFamily::Titan3) ? -ToPoint(Steps{settings.laser_offset_y, settings.laser_offset_x}) : Point();
+        settings.GetPort(ConnectionKind::Tcp).path = Format(L"127.0.0.1:%d", web_server.port);
+        machine->on_write = [this](std::string_view bytes) { Hear(bytes); };
+        sheet = nullptr;
+        visits = 0;
+        was_busy = false;
+        heard = marks_visited = {};
+        went_back.clear();
+
+        Command(command::PrintToCut);
+        ASSERT_TRUE(sheet);
+        EXPECT_FALSE(machine->is_open);
+        using enum RegMarksFamily;
+        if (Is(Pazzles))
+            ExpectCutFromOneMark();
+        else if (Is(Generic) || Is(AutoScan) || Is(Koala) || Is(Titan3) || Is(KnkForce) || Is(AutoScanKnkForce))
+            ExpectCutOnPrint(Plot().cuts, [this](Point at) { return OnMachine(at); });
+        else
+            ExpectCutFromFirstMark();
+    }
+
+    double GetTolerance() const { return std::max(0.2 * mm * StepsPerInch(), 3.0); }
+
+    void ExpectCutOnPrint(const Polylines& cuts, const std::function<Point(Point)>& on_machine)
+    {
+        Polylines printed = sheet->outlines;
+        for (auto& outline : printed)
+            std::ranges::transform(outline, outline.begin(), on_machine);
+        ASSERT_FALSE(cuts.empty());
+        const double miss = std::max(GetFarthestDistance(cuts, printed, 50), GetFarthestDistance(printed, cuts, 50));
+        EXPECT_LE(miss, GetTolerance()) << "steps beside the print";
+    }
+
+    // The machine is told how far the marks are apart, turns the job as the sheet lies, and counts from the first mark.
+    void ExpectCutFromFirstMark()
+    {
+        const bool from_top = Is(RegMarksFamily::Silhouette) || Is(RegMarksFamily::GccICraft);
+        const bool roland = Is(RegMarksFamily::Roland), stika = cutter->GetModelName().ends_with(L"STIKA"); // counts from the top
+        Point distances = {sheet->frame.Height(), sheet->frame.Width()};
+        if (roland) // between the centres of its dots
+            distances -= Point{10, 10} * mm;
+        if (roland || Is(RegMarksFamily::LaserPoint3))
+            std::swap(distances.x, distances.y);
+        EXPECT_LE(Distance(ReadMarkDistances(), distances * StepsPerInch()), GetTolerance());
+
+        ExpectCutOnPrint(Plot().cuts, [&](Point at) {
+            const Point way = (at - sheet->Corner(from_top ? "TL" : roland ? "BL" : "BR")) * StepsPerInch();
+            return from_top || stika ? Point{way.y, way.x} : roland ? Point{way.x, -way.y} : ToAxes(way);
+        });
+    }
+
+    Point ReadMarkDistances() const
+    {
+        const std::pair<std::string_view, std::string_view> commands[] = {
+            {"TB25,0,", ","}, {"TB26,0,", ","}, {"TB25,", ","}, {"TB24,", ","}, {"TB124,", ","}, {"TB23,", ","}, {"TB123,", ","},
+            {"\x1B.D1;", ";"}, {"MARKC", ","}, {"X_DIS=", "Y_DIS="}, {"CROPMARK 200,200,", ","}};
+        const std::string& bytes = machine->bytes;
+        for (const auto& [start, separator] : commands) {
+            if (const size_t at = bytes.find(start); at != bytes.npos)
+                return {1.0 * std::atoi(&bytes[at + start.size()]),
+                        1.0 * std::atoi(&bytes[bytes.find(separator, at + start.size()) + separator.size()])};
+        }
+        return {};
+    }
+
+    // The machine is told where the corner of the L should be, and shifts the job by what it finds.
+    void ExpectCutFromOneMark()
+    {
+        SimulatedPlotter plotter;
+        PlotPazzles(machine->bytes, plotter);
+        const size_t message = machine->bytes.find("\x03\x88");
+        const Point told = {1.0 * ReadLittleEndian(machine->bytes, message + 4, 2),
+                            1.0 * ReadLittleEndian(machine->bytes, message + 6, 2)};
+        ASSERT_EQ(sheet->marks.size(), 1u);
+        const Point mark = sheet->Corner(vertical ? "BL" : "TL");
+        Point per_inch = {StepsPerInch(), 1.0 * Settings().steps_per_inch_y}; // they differ, and turn with the page
+        if (!vertical)
+            std::swap(per_inch.x, per_inch.y);
+        ExpectCutOnPrint(plotter.cuts, [&](Point at) {
+            return told + Point{(mark.x - at.x) * per_inch.x, (at.y - mark.y) * per_inch.y};
+        });
+    }
+
+    TemporaryFolder folder;
+    StandInPrinter printer;
+    std::map<std::tuple<RegMarksFamily, int32_t, bool, RegMarkMode>, Sheet> sheets; // each is printed once
+    Sheet* sheet = nullptr;
+    bool vertical = true;
+
+    Point pointer, sensor; // from the blade
+    std::string heard;
+    bool was_busy = false;
+    Steps detected;
+    LoopbackSocket web_server;
+    std::jthread camera;
+
+    int visits = 0;
+    bool goes_back = false; // once from each picture of the camera
+    std::set<std::string> went_back;
+    std::string marks_visited;
+    std::wstring last_button;
+};
+
+struct InBothOrientations : WholeChain, testing::WithParamInterface<MatOrientation> {
+    InBothOrientations() { LayOut(GetParam()); }
+};
+
+INSTANTIATE_TEST_SUITE_P(WholeChain, InBothOrientations,
+                         testing::Values(MatOrientation::Vertical, MatOrientation::Horizontal));
+
+TEST_P(InBothOrientations, TheBladeOfEveryModelFollowsThePrint)
+{
+    int models_tried = 0;
+    for (CVX_VornCutter* brand : FindCutterList(CVX_VornCutterList::catalogue)->GetCutters()) {
+        TextList models;
+        brand->FillModelList(models);
+        const MachineFamily* family = FindMachineFamily(brand->brand.id);
+        for (const std::wstring& model : models) {
+            brand->SelectModelByName(model);
+            const std::unique_ptr<CVX_VornDevice> device = brand->CreateDevice();
+            const bool automatic = brand->GetSettings().GetPrintCutMode() == PrintCutMode::Automatic;
+            CVX_VornCutJobList jobs;
+            PrintCutState state;
+            if (!family || !device || !brand->GetRegMarks() ||
+                !CreateCutDialog(automatic ? family->auto_print_cut : family->print_cut,
+                                 {window, Project(), jobs, *device, state}))
+                continue;
+            SCOPED_TRACE(ToUtf8(std::wstring(brand->brand.key) + L' ' + model));
+            UseModel(brand->brand.key, model);
+            PrintAndCut();
+            ++models_tried;
+        }
+    }
+    EXPECT_GT(models_tried, 100);
+}
+
+TEST_P(InBothOrientations, EachLayoutLeadsToItsMarks)
+{
+    const struct {
+        const wchar_t* brand;
+        int32_t layout;
+        bool absolute;
+        const char* marks;
+    } cases[] = {
+        {L"foison", MarkLayout::ThreeBrTrTl, false, "BR TR TL "},
+        {L"foison", MarkLayout::ThreeTlBlBr, false, "TL BL BR "},
+        {L"foison", MarkLayout::ThreeBrBlTl, false, "TL BL BR "},
+        {L"foison", MarkLayout::ThreeBrTrTl, true, "BR TR TL BL "},
+        {L"foison", MarkLayout::ThreeTlTrBr, true, "TL TR BR BL "},
+        {L"knk_force", MarkLayout::ThreeAuto, false, "BR BR "},
+        {L"knk_force", MarkLayout::ThreeTlBlBr, false, "TL TL BL BR BR "},
+        {L"knk_force", MarkLayout::ThreeTlTrBr, true, "TL TL TR TR BR BR BL "},
+    };
+    goes_back = true;
+    auto& corners = Page().regmark_corners;
+    const Bounds frame = vertical ? Bounds{2, 2, 5.2, 6.5} : Bounds{2, 1.8, 6.5, 5};
+    corners = {{frame.left, frame.top}, {frame.right, frame.top}, {frame.left, frame.bottom}, {frame.right, frame.bottom}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(ToUtf8(each.brand) + ' ' + each.marks + std::to_string(each.layout));
+        UseModel(each.brand).SetRegMarkType(each.layout);
+        cutter->GetRegMarks()->SetType(each.layout);
+        Page().regmark_mode = each.absolute ? RegMarkMode::Corners : RegMarkMode::None;
+        PrintAndCut();
+        EXPECT_EQ(marks_visited, each.marks);
+        EXPECT_EQ(last_button, each.layout == MarkLayout::ThreeAuto ? L"Start Scan" : L"Cut");
+    }
+}
+
+} // namespace
