@@ -17,6 +17,7 @@ namespace {
 
 constexpr double mm = 1 / 25.4;
 constexpr Point paper = {7, 9};
+constexpr double camera_pixel = 20.0 / 7 / 1016;
 constexpr Point camera_error = {0.02, -0.03}; // of the KNK Force, to the right and down; its user has calibrated it
 constexpr Bounds design[] = {{2.7, 2.9, 4.4, 4}, {2.7, 4.5, 3.3, 5.8}}; // on the paper; no turn or mirror leaves it alike
 
@@ -185,11 +186,13 @@ struct WholeChain : MachineUserTest {
         return "MRNO;";
     }
 
+    Point GetCameraPlace() const { return OnSheet(Plot().position - Point{850, 228}) + camera_error; }
+
     std::string Photograph() const
     {
         constexpr int size = 130;
-        const Point middle = OnSheet(Plot().position - Point{850, 228}) + camera_error;
-        const Point across = Turned({20.0 / 7 / 1016, 0}, -1), down = Turned(across, 90);
+        const Point middle = GetCameraPlace();
+        const Point across = Turned({camera_pixel, 0}, -1), down = Turned(across, 90);
         CVX_Image picture;
         picture.Allocate(size, size, 24);
         for (int y = 0; y < size; ++y) {
@@ -247,8 +250,23 @@ struct WholeChain : MachineUserTest {
         }
         if (goes_back && page.ends_with('2') && went_back.insert(page).second)
             return ClickItem(dialog, item::Prev);
+        if (goes_back && page.ends_with('2'))
+            PointAtCorner(GetDlgItem(dialog, 2218), page.substr(page.size() - 3, 2));
         last_button = Text(dialog, item::Next);
         ClickItem(dialog, item::Next);
+    }
+
+    // A click a little beside it, and the arrows for the rest
+    void PointAtCorner(HWND view, const std::string& corner)
+    {
+        const Point pixels = Turned(sheet->Corner(corner) - GetCameraPlace(), 1) / camera_pixel * 1.5;
+        const CVX_Rect area = GetClientRect(view);
+        const Steps at = RoundHalfAway(Point{area.Width() / 2.0, area.Height() / 2.0} + pixels);
+        Click(view, at.x - 10, at.y + 10);
+        for (int pixel = 0; pixel < 10; ++pixel) {
+            Press(VK_RIGHT);
+            Press(VK_UP);
+        }
     }
 
     // ---- The cut ----
@@ -367,7 +385,7 @@ struct WholeChain : MachineUserTest {
     std::jthread camera;
 
     int visits = 0;
-    bool goes_back = false; // once from each picture of the camera
+    bool goes_back = false; // once from each picture of the camera, and then sets the crosshair by hand
     std::set<std::string> went_back;
     std::string marks_visited;
     std::wstring last_button;
