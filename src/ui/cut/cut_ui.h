@@ -61,7 +61,7 @@ private:
     void FinishCut();
 
     // Windows
-    std::optional<int> RunDialog(CutDialog kind); // its end code; none when the family has no such window
+    std::optional<int> RunDialog(CutDialog kind);  // its end code; none when the family has no such window
     std::optional<int> RunAndSave(CutDialog kind); // the cutter's settings, when it ends with OK
     Step ShowCutWindow();
     Step ShowPrintToCut();

@@ -31,7 +31,8 @@ struct MachineDialogs : MachineUserTest {
 
     int RunDialog(CutDialog kind)
     {
-        return CreateCutDialog(kind, MakeContext())->DoModal(GetDialogTemplate(kind, cutter->brand.id), window.GetWindow());
+        return CreateCutDialog(kind, MakeContext())
+            ->DoModal(GetDialogTemplate(kind, cutter->brand.id), window.GetWindow());
     }
 
     std::string TakeBytes() { return std::exchange(machine->bytes, {}); }

@@ -19,7 +19,8 @@ constexpr double mm = 1 / 25.4;
 constexpr Point paper = {7, 9};
 constexpr double camera_pixel = 20.0 / 7 / 1016;
 constexpr Point camera_error = {0.02, -0.03}; // of the KNK Force, to the right and down; its user has calibrated it
-constexpr Bounds design[] = {{2.7, 2.9, 4.4, 4}, {2.7, 4.5, 3.3, 5.8}}; // on the paper; no turn or mirror leaves it alike
+constexpr Bounds design[] = {{2.7, 2.9, 4.4, 4},
+                             {2.7, 4.5, 3.3, 5.8}}; // on the paper; no turn or mirror leaves it alike
 
 Point Turned(Point way, double degrees)
 {
@@ -35,14 +36,15 @@ struct Sheet {
     }
 
     Polylines outlines;
-    Bounds frame; // whose corners the marks stand for
+    Bounds frame;                // whose corners the marks stand for
     std::set<std::string> marks; // the corners that have one
 };
 
 struct WholeChain : MachineUserTest {
     WholeChain()
     {
-        printer.setup.metrics = {.dots_per_inch = {600, 600}, .paper = {4200, 5400}, .offset = {}, .printable = {4200, 5400}};
+        printer.setup.metrics = {
+            .dots_per_inch = {600, 600}, .paper = {4200, 5400}, .offset = {}, .printable = {4200, 5400}};
         printer.pdf_path = folder.Path(L"sheet.pdf");
         printer.in_dialog = [](std::vector<PrintOption>& options) { return options[1].checked = true; };
         WheneverIdle([this] { OnIdle(); });
@@ -110,7 +112,8 @@ struct WholeChain : MachineUserTest {
     {
         const CVX_VornRegMarks& marks = *cutter->GetRegMarks();
         const Bounds& frame = sheet->frame;
-        const double x = std::min(at.x - frame.left, frame.right - at.x), y = std::min(at.y - frame.top, frame.bottom - at.y);
+        const double x = std::min(at.x - frame.left, frame.right - at.x),
+                     y = std::min(at.y - frame.top, frame.bottom - at.y);
         return std::abs(std::min(x, y)) <= marks.thickness / 2 * mm && std::max(x, y) <= marks.size * mm;
     }
 
@@ -210,7 +213,8 @@ struct WholeChain : MachineUserTest {
         Steps near;
         int size = 0, corner = 0;
         std::sscanf(command.c_str(), "DETECT %d,%d,%d,%d", &near.x, &near.y, &size, &corner);
-        detected = RoundHalfAway(OnMachine(sheet->Corner(std::array{"TR", "BR", "BL", "TL"}.at(corner)) - camera_error));
+        detected =
+            RoundHalfAway(OnMachine(sheet->Corner(std::array{"TR", "BR", "BL", "TL"}.at(corner)) - camera_error));
         return Length(ToPoint(detected - near)) < 500 ? "mark_status=4;" : "mark_status=5;";
     }
 
@@ -288,7 +292,8 @@ struct WholeChain : MachineUserTest {
         if (Is(RegMarksFamily::Pazzles))
             cutter->GetRegMarks()->SetOffset(1);
         pointer = has_pointer ? PointerAt({430, 270}) : Point();
-        sensor = Is(RegMarksFamily::Titan3) ? -ToPoint(Steps{settings.laser_offset_y, settings.laser_offset_x}) : Point();
+        sensor =
+            Is(RegMarksFamily::Titan3) ? -ToPoint(Steps{settings.laser_offset_y, settings.laser_offset_x}) : Point();
         settings.GetPort(ConnectionKind::Tcp).path = Format(L"127.0.0.1:%d", web_server.port);
         machine->on_write = [this](std::string_view bytes) { Hear(bytes); };
         sheet = nullptr;
@@ -325,7 +330,8 @@ struct WholeChain : MachineUserTest {
     void ExpectCutFromFirstMark()
     {
         const bool from_top = Is(RegMarksFamily::Silhouette) || Is(RegMarksFamily::GccICraft);
-        const bool roland = Is(RegMarksFamily::Roland), stika = cutter->GetModelName().ends_with(L"STIKA"); // counts from the top
+        const bool roland = Is(RegMarksFamily::Roland),
+                   stika = cutter->GetModelName().ends_with(L"STIKA"); // counts from the top
         Point distances = {sheet->frame.Height(), sheet->frame.Width()};
         if (roland) // between the centres of its dots
             distances -= Point{10, 10} * mm;
@@ -342,8 +348,10 @@ struct WholeChain : MachineUserTest {
     Point ReadMarkDistances() const
     {
         const std::pair<std::string_view, std::string_view> commands[] = {
-            {"TB25,0,", ","}, {"TB26,0,", ","}, {"TB25,", ","}, {"TB24,", ","}, {"TB124,", ","}, {"TB23,", ","}, {"TB123,", ","},
-            {"\x1B.D1;", ";"}, {"MARKC", ","}, {"X_DIS=", "Y_DIS="}, {"CROPMARK 200,200,", ","}};
+            {"TB25,0,", ","},     {"TB26,0,", ","},          {"TB25,", ","},
+            {"TB24,", ","},       {"TB124,", ","},           {"TB23,", ","},
+            {"TB123,", ","},      {"\x1B.D1;", ";"},         {"MARKC", ","},
+            {"X_DIS=", "Y_DIS="}, {"CROPMARK 200,200,", ","}};
         const std::string& bytes = machine->bytes;
         for (const auto& [start, separator] : commands) {
             if (const size_t at = bytes.find(start); at != bytes.npos)
@@ -444,7 +452,8 @@ TEST_P(InBothOrientations, EachLayoutLeadsToItsMarks)
     goes_back = true;
     auto& corners = Page().regmark_corners;
     const Bounds frame = vertical ? Bounds{2, 2, 5.2, 6.5} : Bounds{2, 1.8, 6.5, 5};
-    corners = {{frame.left, frame.top}, {frame.right, frame.top}, {frame.left, frame.bottom}, {frame.right, frame.bottom}};
+    corners = {
+        {frame.left, frame.top}, {frame.right, frame.top}, {frame.left, frame.bottom}, {frame.right, frame.bottom}};
     for (const auto& each : cases) {
         SCOPED_TRACE(ToUtf8(each.brand) + ' ' + each.marks + std::to_string(each.layout));
         UseModel(each.brand).SetRegMarkType(each.layout);
