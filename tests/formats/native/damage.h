@@ -70,7 +70,7 @@ public:
     std::string Next()
     {
         std::string damaged = text_;
-        for (int count = 1 + random_() % 4; count > 0; --count) {
+        for (int count = 1 + random_() % 4; count > 0 && !damaged.empty(); --count) {
             const size_t element = Any(elements_), value = Any(values_);
             switch (random_() % 8) {
             case 0: damaged[random_() % damaged.size()] = static_cast<char>(random_()); break;
