@@ -3,9 +3,8 @@
 #include "operations/path_conversion.h"
 #include "operations/results.h"
 
+#include <bit>
 #include <list>
-#include <map>
-#include <unordered_map>
 
 namespace {
 
@@ -15,7 +14,7 @@ struct Chain {
     Point First() const { return points.front().Position(); }
     Point Last() const { return points.back().Position(); }
 
-    CVX_VornObject* owner;
+    size_t owner; // among the objects that are joined
     CVX_VornSubpath* contour;
     std::list<CVX_VornPathPoint> points; // none once another chain has taken them
     bool grown = false, closed = false;
@@ -26,24 +25,72 @@ bool Meet(Point a, Point b)
     return AreNear(a, b, JoinDistance);
 }
 
+// Where the ends of chains are, and once were: a hashed grid, flat in memory since most of the time goes into waiting
+// for that.
+class EndGrid {
+public:
+    explicit EndGrid(size_t chains = 0) : last_in_cell_(std::bit_ceil(2 * chains), None) {}
+
+    void Add(Point end, size_t chain)
+    {
+        size_t& last = last_in_cell_[CellOf(end)];
+        entries_.push_back({end, chain, last});
+        last = entries_.size() - 1;
+    }
+
+    template<class Visit>
+    void ForEachNear(Point point, Visit visit) const // some chains come twice
+    {
+        constexpr double D = JoinDistance;
+        for (const Point corner : {Point{-D, -D}, {D, -D}, {-D, D}, {D, D}}) {
+            for (size_t at = last_in_cell_[CellOf(point + corner)]; at != None; at = entries_[at].before) {
+                if (Meet(point, entries_[at].end))
+                    visit(entries_[at].chain);
+            }
+        }
+    }
+
+private:
+    static constexpr double CellSize = 2.5 * JoinDistance; // all that meets a point lies in two cells each way
+    static constexpr size_t None = SIZE_MAX;
+    struct Entry {
+        Point end;
+        size_t chain, before;
+    };
+
+    size_t CellOf(Point point) const
+    {
+        const auto index = [](double at) {
+            return std::abs(at) < 1e15 ? static_cast<size_t>(std::llround(at / CellSize)) : 0;
+        };
+        return (index(point.x) + (index(point.y) * 0x9E3779B97F4A7C15 >> 32)) & (last_in_cell_.size() - 1);
+    }
+
+    std::vector<size_t> last_in_cell_;
+    std::vector<Entry> entries_;
+};
+
 // Each chain in turn walks over the others in order, and takes those that meet it. Drawings come with tens of thousands
 // of single lines, so the next of those is looked up in a grid of ends.
 class Joiner {
 public:
     explicit Joiner(const ObjectLinks& objects)
     {
-        for (CVX_VornObject* object : objects) {
-            contours_left[object] = object->Path().Subpaths().size();
+        chains.reserve(objects.size());
+        for (const CVX_VornObject* object : objects) {
+            contours_left_.push_back(object->Path().Subpaths().size());
             for (const auto& contour : object->Path().Subpaths()) {
                 if (contour->closed || contour->Points().size() < 2)
                     continue;
-                Chain& chain = chains.emplace_back(Chain{object, contour.get(), {}});
+                Chain& chain = chains.emplace_back(Chain{contours_left_.size() - 1, contour.get(), {}});
                 for (const CVX_VornPathPoint* point : contour->Points())
                     chain.points.push_back(point->Clone(true));
-                NoteEnds(chains.size() - 1);
             }
         }
-        objects_left_ = contours_left.size();
+        objects_left_ = objects.size();
+        ends_ = EndGrid(chains.size());
+        for (size_t i = 0; i < chains.size(); ++i)
+            NoteEnds(i);
     }
 
     int JoinPass()
@@ -62,18 +109,14 @@ public:
     }
 
     std::vector<Chain> chains;
-    std::unordered_map<const CVX_VornObject*, size_t> contours_left;
 
 private:
-    using Cell = std::pair<double, double>;
-    static Cell CellOf(Point point) { return {std::floor(point.x / JoinDistance), std::floor(point.y / JoinDistance)}; }
-
     bool IsOpen(size_t index) const { return !chains[index].points.empty() && !chains[index].closed; }
 
     void NoteEnds(size_t index)
     {
         for (const Point end : {chains[index].First(), chains[index].Last()})
-            ends_[CellOf(end)].push_back(index);
+            ends_.Add(end, index);
     }
 
     // The first from `from` on; the number of chains without one.
@@ -81,15 +124,11 @@ private:
     {
         size_t first = chains.size();
         for (const Point end : {chains[index].First(), chains[index].Last()}) {
-            const auto [x, y] = CellOf(end);
-            for (int near = 0; near < 9; ++near) {
-                const auto cell = ends_.find({x + near % 3 - 1, y + near / 3 - 1});
-                for (const size_t other : cell != ends_.end() ? cell->second : std::span<const size_t>()) {
-                    if (other >= from && other < first && other != index && IsOpen(other) &&
-                        (Meet(end, chains[other].First()) || Meet(end, chains[other].Last())))
-                        first = other;
-                }
-            }
+            ends_.ForEachNear(end, [&](size_t other) {
+                if (other >= from && other < first && other != index && IsOpen(other) &&
+                    (Meet(end, chains[other].First()) || Meet(end, chains[other].Last())))
+                    first = other;
+            });
         }
         return first;
     }
@@ -105,16 +144,16 @@ private:
         at_end ? other.points.pop_front() : other.points.pop_back();
         chain.points.splice(at_end ? chain.points.end() : chain.points.begin(), other.points);
         chain.grown = true;
-        objects_left_ -= --contours_left[other.owner] == 0;
+        objects_left_ -= --contours_left_[other.owner] == 0;
     }
 
-    std::map<Cell, std::vector<size_t>> ends_; // also where ends once were
+    EndGrid ends_;
+    std::vector<size_t> contours_left_; // of each object
     size_t objects_left_ = 0;
 };
 
-void WriteBack(const Chain& chain)
+void WriteBack(const Chain& chain, CVX_VornObject& owner)
 {
-    CVX_VornObject& owner = *chain.owner;
     if (CVX_VornPage* page = owner.GetPage())
         page->selection.nodes.RemoveObjects({&owner});
     if (chain.points.empty()) {
@@ -153,20 +192,20 @@ int CVX_VornObjectUtilsPath::JoinPaths()
     while (const int more = joiner.JoinPass())
         joins += more;
 
-    std::unordered_set<CVX_VornObject*> changed;
+    std::vector<bool> changed(objects.size());
     for (const Chain& chain : joiner.chains) {
         if (chain.grown || chain.points.empty()) {
-            WriteBack(chain);
-            changed.insert(chain.owner);
+            WriteBack(chain, *objects[chain.owner]);
+            changed[chain.owner] = true;
         }
     }
     for (size_t i = objects.size(); i-- > 0;) {
         CVX_VornObject* object = objects[i];
         const auto& contours = object->Path().Subpaths();
         const bool is_point = contours.size() == 1 && contours.front()->Points().size() < 2;
-        if (is_point || (contours.empty() && changed.contains(object)))
+        if (is_point || (contours.empty() && changed[i]))
             object->DetachFromParent();
-        else if (changed.contains(object))
+        else if (changed[i])
             RefreshAfterJoin(*object);
     }
     Reset();

@@ -7,6 +7,7 @@
 #include "testing/disk.h"
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 #include <random>
 
 namespace {
@@ -84,10 +85,15 @@ void Import(benchmark::State& state)
     const CVX_FilePath file(folder.Path(L"drawing"));
     const auto measure = [&](int size) {
         file.WriteAll(make(size), true);
-        return BestOfFive([&] {
+        double best = 1e9;
+        for (int i = 0; i < 5; ++i) {
+            malloc_trim(0); // else only the small file finds its memory ready from the run before
+            const double start = GetThreadSeconds();
             const ObjectPtr drawing = Importer().Import(file);
+            best = std::min(best, GetThreadSeconds() - start);
             state.counters["contours"] = drawing ? drawing->CountSubpaths(true) : 0;
-        });
+        }
+        return best;
     };
     for (auto _ : state) {
         const double small = measure(10'000), large = measure(100'000);

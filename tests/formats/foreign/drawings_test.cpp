@@ -72,6 +72,19 @@ TEST_F(Drawings, DxfCurvesStayOnTheirWay)
     TryDamagedCopies<CVX_VornObjectImporterDxf>(file);
 }
 
+TEST_F(Drawings, DxfLinesAreJoinedInAnyOrder)
+{
+    constexpr int Count = 2000;
+    std::string lines;
+    for (int i = 0; i < Count; ++i) {
+        const double x = i * 777 % Count * 1.27; // its ends fall on round numbers of internal units
+        lines += ToUtf8(Format(L"0 LINE 10 %.2f 20 0 11 %.2f 21 0.1 ", x, x + 1.27));
+    }
+    const ObjectPtr shape = ReadDxf(Dxf(lines));
+    EXPECT_EQ(shape->CountSubpaths(true), 1);
+    EXPECT_EQ(shape->CountPoints(true), Count + 1);
+}
+
 TEST_F(Drawings, DxfUnits)
 {
     for (const auto& [code, end] : {std::pair{"0", "10"},
