@@ -72,7 +72,12 @@ void UseProgram(const std::function<void()>& use)
 
 void SendSignal(int signal)
 {
-    kill(std::stoi(Hands({L"getactivewindow", L"getwindowpid"})), signal);
+    int process = 0;
+    ASSERT_TRUE(WaitUntil([&] { // while a dialog closes, no window is active
+        const std::wstring ask = L"xdotool getactivewindow getwindowpid 2>/dev/null";
+        return (process = std::atoi(RunProgram({L"sh", L"-c", ask}, "", 30'000).output.c_str())) > 0;
+    }));
+    kill(process, signal);
 }
 
 void ClickAt(int x, int y)

@@ -241,8 +241,15 @@ void EntryView::ShowEntry(CVX_VornFileEntry& entry)
 
 void EntryView::Refresh(bool read_again)
 {
-    if (folder_)
-        Fill(read_again);
+    if (!folder_)
+        return;
+    if (read_again && folder_->IsBundle() && folder_->stamp != FileStamp::Of(folder_->file)) {
+        const CVX_FilePath file = folder_->file;
+        manager_.OpenFolder(*folder_->GetParent()); // which is shown from now on, unless the bundle is still there
+        if (CVX_VornFileEntry* bundle = folder_->FindSubfolderByPath(file))
+            folder_ = bundle;
+    }
+    Fill(read_again);
 }
 
 void EntryView::Fill(bool read_again)

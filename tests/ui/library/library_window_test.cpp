@@ -256,6 +256,21 @@ TEST_F(LibraryWindow, FoldersAndImportsReplaceNothing)
     EXPECT_EQ(View().GetFolder()->file.GetPath(), mine.GetPath());
 }
 
+TEST_F(LibraryWindow, AShownBundleFollowsItsFile)
+{
+    const CVX_FilePath file = WriteBundle(mine, L"set.vorn2", L"Set", {MakePackage(L"One")});
+    View().ShowFolder(*GetContentLibrary()->designs.ImportFile(file));
+    ClickCell(Grid(), 0);
+    WriteBundle(mine, L"set.vorn2", L"Set", {MakePackage(L"Two"), MakePackage(L"Three")});
+    library.RefreshViews(true);
+    EXPECT_EQ(Shown(Grid()), (Titles{L"Two", L"Three"}));
+    EXPECT_TRUE(Grid().GetSelected().empty());
+    file.Delete();
+    library.RefreshViews(true);
+    EXPECT_EQ(Grid().GetCount(), 0);
+    EXPECT_EQ(View().GetFolder(), GetContentLibrary()->designs.GetUserFolder());
+}
+
 TEST_F(LibraryWindow, DetailsOfferTheExtraDesigns)
 {
     CVX_VornDigiFile package = MakePackage(L"Box", 7);
