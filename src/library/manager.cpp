@@ -19,7 +19,7 @@ void Log(std::string_view format, const Arguments&... arguments)
         debug_log->Write(format, arguments...);
 }
 
-// And shortcuts. The program's start does this for every folder of the user's, so no plain file is looked at.
+// And shortcuts. This is done for every folder of the user's at once, so no plain file is looked at.
 CVX_FilePathList ListSubfolders(const CVX_FilePath& folder)
 {
     CVX_FilePathList found;
@@ -114,10 +114,18 @@ CVX_VornFileEntry& CVX_VornMyLibraryManager::AddTopFolder(FolderKind kind, const
     CVX_VornFileEntry& folder = root_.AddChild(std::make_unique<CVX_VornFileEntryFolder>(kind));
     folder.SetFile(path);
     folder.is_built_in = kind == FolderKind::ProgramLibrary;
-    VisitedFolders visited;
-    if (!folder.is_built_in)
-        ScanSubfolders(folder, visited);
     return folder;
+}
+
+void CVX_VornMyLibraryManager::BuildTree()
+{
+    if (std::exchange(is_built_, true))
+        return;
+    VisitedFolders visited;
+    for (CVX_VornFileEntry* top : root_.Subfolders()) {
+        if (IsUserFolder(*top))
+            ScanSubfolders(*top, visited);
+    }
 }
 
 void CVX_VornMyLibraryManager::AddUserFolder(FolderKind kind, const CVX_FilePath& path)
@@ -155,6 +163,7 @@ CVX_VornFileEntry& CVX_VornMyLibraryManager::FindFirstEntryOf(CVX_VornFileEntry&
 
 CVX_VornFileEntry& CVX_VornMyLibraryManager::OpenFolder(CVX_VornFileEntry& folder)
 {
+    BuildTree();
     if (folder.subkind == FolderKind::Favorites) {
         Log("Load Lib Favortites");
         LoadList(folder, favorites_);
@@ -242,6 +251,7 @@ void CVX_VornMyLibraryManager::ScanFolder(CVX_VornFileEntry& folder)
 
 CVX_VornFileEntry* CVX_VornMyLibraryManager::AddFolder(const CVX_FilePath& path)
 {
+    BuildTree();
     const CVX_FilePath folder = path.IsFolder() ? path : CVX_FilePath(path.GetFolder());
     if (CVX_VornFileEntry* known = root_.FindFolder(folder))
         return known;
@@ -262,6 +272,7 @@ CVX_VornFileEntry* CVX_VornMyLibraryManager::AddFolder(const CVX_FilePath& path)
 
 void CVX_VornMyLibraryManager::IndexLibraryFolders()
 {
+    BuildTree();
     {
         const Database::Batch batch(database_.GetConnection());
         std::erase_if(unindexed_, [this](CVX_VornFileEntry* entry) { return database_.IndexFile(ContentsOf(*entry)); });

@@ -1,5 +1,6 @@
 // The branches of the library. Each manager keeps a tree of entries in step with the disk and with its database. Start
-// reads the program's own content and the names of the user's folders; files are read when their folder is opened.
+// reads only the program's own content. The names of the user's folders are read when the first is asked for, and files
+// when their folder is opened.
 #pragma once
 
 #include "library/databases.h"
@@ -74,6 +75,7 @@ protected:
 private:
     using VisitedFolders = std::set<std::pair<uint64_t, uint64_t>>; // by device and number
 
+    void BuildTree(); // below the top folders, once
     void ScanFolder(CVX_VornFileEntry& folder);
     void ScanSubfolders(CVX_VornFileEntry& folder, VisitedFolders& visited);
     void LoadList(CVX_VornFileEntry& folder, CVX_VornLibraryListDatabase& list);
@@ -88,6 +90,7 @@ private:
     CVX_VornLibraryDatabase& database_;
     CVX_VornLibraryListDatabase favorites_, recent_downloads_;
     CVX_VornFileEntry root_;
+    bool is_built_ = false;
     EntryPtr results_;
     std::set<CVX_VornFileEntry*> unindexed_; // read while the database was locked or the disk full
     CVX_VornFileEntry* user_folder_ = nullptr;

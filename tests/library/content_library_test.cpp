@@ -87,9 +87,10 @@ TEST_F(Library, ReadsAFolderWhenItIsOpenedAndKeepsUpWithIt)
     PlaceIn(mine, L"damaged.vorn").WriteAll("vorndigi", false);
     auto& designs = Start();
     EXPECT_TRUE(Rows("title").empty());
-    EXPECT_TRUE(designs.GetRoot().FindFolder(PathInside(mine, L"Deep/er")));
+    EXPECT_TRUE(designs.GetUserFolder()->Subfolders().empty());
 
     EXPECT_EQ(TitlesOf(Open()), (Titles{L"A", L"b", L"c"}));
+    EXPECT_TRUE(designs.GetRoot().FindFolder(PathInside(mine, L"Deep/er")));
     const CVX_VornFileEntry* kept = Open()[1];
     Titles deleted;
     const auto watch = designs.WatchDeletions([&](CVX_VornFileEntry& entry) { deleted.push_back(entry.title); });

@@ -1,4 +1,4 @@
-// The library must cost what is seen of it: 8,000 designs in 8 folders of the user's.
+// The library must cost what is seen of it: 8,000 designs in 141 folders of the user's.
 #include "../../timing.h"
 #include "library/content.h"
 #include "testing/disk.h"
@@ -25,22 +25,35 @@ void LargeLibrary(benchmark::State& state)
         unsetenv(name);
     const auto start = [] { RunningProgram program; };
     for (auto _ : state) {
-        const double empty_start = BestOfFive(start);
+        start();
         const CVX_FilePath& mine = GetAppFolderSet().my_designs;
         for (int number = 0; number < 8000; ++number)
-            WriteDrawing(mine, Format(L"%d/design %d.svg", number % 8, number));
-        state.counters["start_ms"] = empty_start * 1000;
-        state.counters["start_8000_to_0"] = BestOfFive(start) / empty_start;
+            WriteDrawing(mine, Format(L"All/%d/design %d.svg", number < 1000 ? 0 : number / 50, number));
+        double with_none = 1e9, with_all = 1e9;
+        CVX_FilePath all = PathInside(mine, L"All");
+        for (int round = 0; round < 15; ++round) {
+            all.Rename(L".hidden");
+            with_none = std::min(with_none, TimeOf(start));
+            all.Rename(L"All");
+            with_all = std::min(with_all, TimeOf(start));
+        }
+        state.counters["start_ms"] = with_none * 1000;
+        state.counters["start_8000_to_0"] = with_all / with_none;
 
         RunningProgram program;
         CVX_VornMyLibraryDialog& library = program.window.GetMyLibraryDialog();
         library.Show(true);
         EntryView& view = *library.GetEntryView(LibraryKind::Designs);
         state.counters["show_1000_ms"] = 1000 * TimeOf([&] {
-                                             library.ShowFolder(PathInside(mine, L"0"));
-                                             RunMessages();
+                                             library.ShowFolder(PathInside(all, L"0"));
+RunMessages();
+Picture(library.GetWindow());
                                          });
-        state.counters["scroll_ms"] = 1000 * BestOfFive([&] { TurnWheel(view.GetGrid().GetWindow(), 20, 20, -3); });
+        state.counters["shown"] = view.GetGrid().GetCount();
+        state.counters["scroll_ms"] = 1000 * BestOfFive([&] {
+ TurnWheel(view.GetGrid().GetWindow(), 20, 20, -3);
+ Picture(library.GetWindow());
+ });
         const auto search = [&](const wchar_t* text) {
             return 1000 * TimeOf([&] {
                        SetWindowTextW(GetDlgItem(view.GetWindow(), EntryView::SearchBox), text);
