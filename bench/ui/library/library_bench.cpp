@@ -29,15 +29,17 @@ void LargeLibrary(benchmark::State& state)
         const CVX_FilePath& mine = GetAppFolderSet().my_designs;
         for (int number = 0; number < 8000; ++number)
             WriteDrawing(mine, Format(L"All/%d/design %d.svg", number < 1000 ? 0 : number / 50, number));
-        double with_none = 1e9, with_all = 1e9;
+        constexpr int rounds = 8;
+        double with_none = 0, with_all = 0;
         CVX_FilePath all = PathInside(mine, L"All");
-        for (int round = 0; round < 15; ++round) {
+        for (int round = 0; round < rounds; ++round) { // in an order that evens out drift
+            with_all += TimeOf(start);
             all.Rename(L".hidden");
-            with_none = std::min(with_none, TimeOf(start));
+            with_none += TimeOf(start) + TimeOf(start);
             all.Rename(L"All");
-            with_all = std::min(with_all, TimeOf(start));
+            with_all += TimeOf(start);
         }
-        state.counters["start_ms"] = with_none * 1000;
+        state.counters["start_ms"] = with_none * 1000 / (2 * rounds);
         state.counters["start_8000_to_0"] = with_all / with_none;
 
         RunningProgram program;
@@ -46,14 +48,14 @@ void LargeLibrary(benchmark::State& state)
         EntryView& view = *library.GetEntryView(LibraryKind::Designs);
         state.counters["show_1000_ms"] = 1000 * TimeOf([&] {
                                              library.ShowFolder(PathInside(all, L"0"));
-RunMessages();
-Picture(library.GetWindow());
+                                             RunMessages();
+                                             Picture(library.GetWindow());
                                          });
         state.counters["shown"] = view.GetGrid().GetCount();
         state.counters["scroll_ms"] = 1000 * BestOfFive([&] {
- TurnWheel(view.GetGrid().GetWindow(), 20, 20, -3);
- Picture(library.GetWindow());
- });
+                                          TurnWheel(view.GetGrid().GetWindow(), 20, 20, -3);
+                                          Picture(library.GetWindow());
+                                      });
         const auto search = [&](const wchar_t* text) {
             return 1000 * TimeOf([&] {
                        SetWindowTextW(GetDlgItem(view.GetWindow(), EntryView::SearchBox), text);
