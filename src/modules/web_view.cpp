@@ -44,6 +44,7 @@ private:
 Engine::Engine(const WebOptions& options)
     : options_(options), view_(WEBKIT_WEB_VIEW(g_object_ref_sink(webkit_web_view_new_with_context(GetContext()))))
 {
+    gtk_widget_set_can_focus(GTK_WIDGET(view_), options.takes_keys);
     webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view_),
                                                      WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
     const auto decide = +[](WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,

@@ -20,6 +20,7 @@ struct WebOptions {
     bool keeps_links_out = false;               // a click on a link is reported and not followed
     std::function<std::string()> name_download; // a new file's path; without it nothing is downloaded
     std::function<void(WebEvent)> report;       // only queues
+    bool takes_keys = true;                     // once it is clicked; else they stay the dialog's
 };
 
 class WebEngine {

@@ -13,4 +13,7 @@ public:
         SetHandleEvents(true);
         NavigateToFile(FindLocalizedHtmlPage(page, GetAppFolderFile(L"Hints/" + std::wstring(folder))));
     }
+
+private:
+    bool TakesKeys() const override { return false; }
 };

@@ -29,6 +29,8 @@ public:
     void ClearBackHistory();
 
 protected:
+    virtual bool TakesKeys() const { return true; } // after a click into the page
+
     // Files that pages deliver are only fetched for a subclass that says so.
     virtual bool TakesDownloads() const { return false; }
     virtual void OnDownloadBegin(const WebDownload&) {}
