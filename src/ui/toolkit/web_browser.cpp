@@ -43,7 +43,8 @@ bool CVX_WebBrowserControl::Navigate(std::wstring_view address)
             events_.push_back(std::move(event));
             PostMessageW(GetWindow(), event_message);
         };
-        view_ = CreateWebView(GetWindow(), {handle_events_, TakesDownloads() ? NameDownloadFile : nullptr, report, TakesKeys()});
+        view_ = CreateWebView(GetWindow(),
+                              {handle_events_, TakesDownloads() ? NameDownloadFile : nullptr, report, TakesKeys()});
         engine_missing_ = !view_;
         Invalidate();
     }

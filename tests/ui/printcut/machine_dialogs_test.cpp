@@ -24,7 +24,7 @@ struct MachineDialogs : MachineUserTest {
     {
         device = cutter->CreateDevice();
         SetCutRotation(Project().mat_orientation == MatOrientation::Vertical ? 90 : 0, 12, 12);
-        BuildCutJobs(Project(), jobs);
+        BuildCutJobs(Project(), jobs, false);
         LayoutRegMarks(*cutter->GetRegMarks(), *cutter, Project(), Page());
         return {window, Project(), jobs, *device, state};
     }
