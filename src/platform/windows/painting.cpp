@@ -361,7 +361,7 @@ HDC BeginPaint(HWND handle, PAINTSTRUCT& paint)
     if (!window)
         return nullptr;
     const bool erase = window->erase;
-    paint.rcPaint = window->update;
+    paint.rcPaint = Intersect(window->update, GetClient(*window)); // it may have shrunk since
     window->update = {};
     window->erase = false;
     window->invalidated = false;

@@ -158,7 +158,6 @@ void EntryView::OnSize(int width, int height)
     menu_button_.SetRect({side - row, 0, side, row});
     tree_.SetRect({0, row + gap, side, height});
     grid_.Place({side + gap, 0, width, height});
-    InvalidateRect(GetWindow());
 }
 
 void EntryView::OnPaint(HDC dc)

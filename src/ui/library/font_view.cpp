@@ -134,7 +134,6 @@ void LibraryFontView::OnSize(int width, int height)
     SendMessageW(fonts_.GetWindow(), LVM_SETCOLUMNWIDTH, 0, columns * 3 / 5);
     SendMessageW(fonts_.GetWindow(), LVM_SETCOLUMNWIDTH, 1, columns * 2 / 5);
     characters_.Place({side + gap, 0, width, height});
-    InvalidateRect(GetWindow());
 }
 
 void LibraryFontView::OnPaint(HDC dc)

@@ -133,6 +133,8 @@ TEST_F(LibraryWindow, ABasicShapeComesOntoThePage)
     Look(library.GetWindow(), L"designs-large");
     MoveWindow(library.GetWindow(), 0, 0, 400, 300);
     Look(library.GetWindow(), L"designs-small");
+    RunMessages();
+    EXPECT_EQ(PixelAt(View().GetWindow(), Grid().GetLeft() - 3, 100), theme::Ground) << "the tree was wider before";
 }
 
 TEST_F(LibraryWindow, DraggedDesignsLieSideBySide)
@@ -383,6 +385,14 @@ TEST_F(LibraryWindow, MatTemplatesHaveVariantsAndSizes)
         EXPECT_NEAR(handle_left(), 2 + 6.4, 0.01);
     });
     EXPECT_EQ(Page().GetCanvas(), kept);
+
+    const CVX_FilePath file = PathInside(folders.my_projects, L"Mug.plenar");
+    NextFile(file.GetPath());
+    window.OnSaveProjectAs();
+    Command(command::CloseProject);
+    ASSERT_TRUE(window.OpenProjectFile(file) && Page().GetCanvas());
+    EXPECT_NEAR(Page().GetCanvas()->GetWidth(), 9.2, 0.01);
+    EXPECT_NEAR(handle_left(), 1, 0.01);
 }
 
 TEST_F(LibraryWindow, AClickOnACharacterTypesIt)
