@@ -61,7 +61,13 @@ CVX_VornVtelV2::CVX_VornVtelV2() : CVX_VornVtelLayered(Version2) {}
 
 bool CVX_VornVtelV2::IsDataElement(const CVX_XmlElement& element) const
 {
-    return element.IsNamed("vorn2_data") || element.IsNamed("vorn_data");
+    // What is handed to the older program has its layers packed. They aren't read, and it mustn't pass for empty.
+    bool has_pages = false, is_packed = false;
+    for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
+        has_pages |= child.IsNamed("pages");
+        is_packed |= child.IsNamed("layers_data");
+    }
+    return (element.IsNamed("vorn2_data") || element.IsNamed("vorn_data")) && (has_pages || !is_packed);
 }
 
 bool CVX_VornVtelV2::ReadDocumentData(CVX_VornProject& project, const CVX_XmlElement& element)

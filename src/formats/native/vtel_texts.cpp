@@ -96,7 +96,8 @@ bool CVX_VornVtel::ReadFont(CVX_VornFont& font, const CVX_XmlElement& element)
 {
     std::wstring name;
     ReadAttribute(element, "name", name);
-    font = FindFont(name);
+    if (!name.empty() || Since(4))
+        font = FindFont(name);
     if (font.GetFile().IsEmpty()) // else it is opened as what it is here
         ReadAttribute(element, "src", font.source, FontSources);
     ReadAttribute(element, "bold", font.bold);

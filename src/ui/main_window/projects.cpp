@@ -271,13 +271,18 @@ void MainWindow::AddRecentProject(const CVX_FilePath& file)
 
 // ---- Saving ----
 
+static bool IsOfCurrentVersion(const CVX_FilePath& file)
+{
+    return file.HasExtension({L"vtel5", L"qd5", L"ypr5", L"ylm5", L"wfo", L"xnep", L"hbtq", L"plenar"});
+}
+
 bool MainWindow::OnSaveProject()
 {
     const CVX_VornProject* project = GetCurrentProject();
     if (!project)
         return false;
     const CVX_FilePath file = project->GetPath();
-    if (file.Exists() && file.HasExtension({L"vtel5", L"qd5", L"ypr5", L"ylm5", L"wfo", L"xnep", L"hbtq", L"plenar"}))
+    if (file.Exists() && IsOfCurrentVersion(file))
         return FinishSave(WriteProjectFile(file) ? CloseState::MayProceed : CloseState::Unsaved);
     std::wstring name = project->title.IsEmpty() ? L"Untitled" : project->title.ToStdString();
     std::ranges::replace(name, L'/', L'-');
@@ -290,7 +295,10 @@ bool MainWindow::OnSaveProjectAs()
     if (!GetCurrentProject())
         return false;
     const CVX_FilePath& file = GetCurrentProject()->GetPath();
-    const std::wstring name = file.GetFileName(path_of_local_copy);
+    CVX_FilePath proposal(file.GetFileName(path_of_local_copy));
+    if (!IsOfCurrentVersion(proposal)) // an older one can't hold all: it is written only for who types its extension
+        proposal.SetExtension(L"plenar");
+    const std::wstring name = proposal.GetFileName();
     return ShowSaveDialog(file.Exists() && name.size() <= longest_name ? name : L"Untitled.plenar");
 }
 

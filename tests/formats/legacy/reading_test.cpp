@@ -64,6 +64,7 @@ TEST_F(OlderDocuments, WithoutADesignChangeNothing)
         EXPECT_FALSE(LoadText(extension, "<xml><vornatel>"));
         EXPECT_EQ(reader.vtel->last_error, VtelError::NotReadable);
     }
+    EXPECT_FALSE(Load(L"vtel2", "<vorn2_data><page_data/><layers_data d1='0' d2=''/></vorn2_data>"));
     EXPECT_EQ(project.info.title, L"mine");
     EXPECT_TRUE(project.Pages().empty());
 
@@ -312,4 +313,16 @@ TEST_F(OlderDocuments, PicturesComeFromTheFirstPlaceThatHasThemAndFilesStay)
     EXPECT_TRUE(copy.Exists() && source.Exists());
     SetSideFileFolder({});
     CVX_MediaImporterRegistry::DeleteAll();
+}
+
+TEST_F(OlderDocuments, AFontWithoutANameIsThatOfTheLetter)
+{
+    const std::string text = "<group_text><glyph glyph_id='65' library='Old Script'><font name='' bold='true'/>" +
+                             Outlines + "</glyph></group_text>";
+    for (const wchar_t* extension : {L"vtel2", L"vtel3"}) {
+        ASSERT_TRUE(Load(extension, Layers(Layer("a", text))));
+        const CVX_VornFont& font = dynamic_cast<const CVX_VornObjectGlyph&>(Object({0, 0})).font;
+        EXPECT_EQ(std::wstring_view(font.GetFaceName()), L"Old Script");
+        EXPECT_TRUE(font.bold);
+    }
 }

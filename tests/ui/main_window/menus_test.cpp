@@ -1,6 +1,7 @@
 #include "cutting/catalogue/cutter_list.h"
 #include "document/objects/drawing.h"
 #include "foundation/app_folders.h"
+#include "foundation/settings/registry_key.h"
 #include "foundation/user_folders.h"
 #include "testing/cutting_user.h"
 #include "testing/fake_ports.h"
@@ -160,10 +161,19 @@ TEST(Updates, TheFeedsHighestVersionCounts)
     EXPECT_FALSE(ReadNewestVersion("{"));
 }
 
-TEST_F(Menus, TheOlderProgramIsMissed)
+TEST_F(Menus, TheOlderProgramIsMissedOrGetsThePage)
 {
+    AddRectangle(1, 1, 2, 2);
     ExpectBox(L"Error", IDOK);
     Command(command::SendToVornatel2);
+
+    CVX_RegistryKey key(RegCreateKeyExW(L"Software\\Tessivane\\Vornatel2"));
+    key.WriteString(L"app_path", folder.Path());
+    key.WriteString(L"import_path", folder.Path(L"import"));
+    ExpectBox(L"Error", IDOK); // it isn't there to be started
+    Command(command::SendToVornatel2);
+    EXPECT_NE(ReadWholeFile(folder.Path(L"import/vorn2.vtel2")).value_or("").find("<layers_data"), std::string::npos);
+    RegDeleteValueW(key.key, L"app_path");
 }
 
 TEST_F(Menus, HelpSpeaksTheChosenLanguageAndAMissingOneChangesNothing)

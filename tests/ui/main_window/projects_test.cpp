@@ -118,6 +118,21 @@ TEST_F(Projects, AreNotSavedOverOneThatIsOpen)
     EXPECT_TRUE(Project().GetPath().IsEmpty());
 }
 
+TEST_F(Projects, OfOlderVersionsAreNotSavedOverUnasked)
+{
+    AddRectangle(1, 1, 1, 1);
+    const CVX_FilePath file = SaveAs(L"a.vtel3");
+    const std::optional<std::string> saved = file.ReadAll();
+    Command(command::CloseProject);
+    Open(file);
+    AddRectangle(2, 2, 1, 1);
+    NextFile(folder.Path(L"a.plenar"));
+    Command(command::SaveProject);
+    EXPECT_EQ(file.ReadAll(), saved);
+    EXPECT_EQ(Project().GetPath().GetFileName(), L"a.plenar");
+    EXPECT_EQ(Layers().size(), 2u);
+}
+
 TEST_F(Projects, AFailedWriteKeepsFileAndChanges)
 {
     AddRectangle(1, 1, 1, 1);
