@@ -225,15 +225,43 @@ CVX_VornObjectHiliteBox& CVX_VornObjectGlyph::GetHiliteBox() const
 
 // Placing
 
-// In the text's coordinates, about the middle of the cell. A text that was stretched has its letters' turns stretched.
-CVX_Matrix3x3 CVX_VornObjectGlyph::GetTurn(const CVX_Matrix3x3& place) const
+namespace {
+
+// A skew has directions, which are those of the letter's line.
+bool IsSkewedAlongLine(const CVX_VornObjectGlyph& glyph)
 {
-    const Point pivot = place.Map(outline_matrix.Map(CellCenter()));
-    const CVX_Matrix3x3 stretch = rotation == skew ? GetStretch(place) : CVX_Matrix3x3();
-    CVX_Matrix3x3 turn = InverseOf(stretch).value_or(CVX_Matrix3x3());
-    turn.Concat(TurnAbout(turn.Map(pivot), rotation, skew));
-    return CVX_Matrix3x3::Product(turn, stretch);
+    return glyph.rotation != glyph.skew && glyph.layout_kind != TextLayout::OnPath;
 }
+
+// From where the layout puts letters to where this one is in that place: what the text has handed down to it
+CVX_Matrix3x3 GetLineFrame(const CVX_VornObjectGlyph& glyph, const CVX_Matrix3x3& place)
+{
+    CVX_Matrix3x3 frame =
+        InverseOf(CVX_Matrix3x3::Product(glyph.GetOutlineScale(), glyph.arc_matrix)).value_or(CVX_Matrix3x3());
+    frame.Concat(CVX_Matrix3x3::Product(glyph.outline_matrix, place));
+    return frame;
+}
+
+// In the text's coordinates, about the middle of the cell. The turns of letters go along with what their text hands
+// down, but for a mirror, which negates the angles. With `is_turned` the place holds the turn already.
+CVX_Matrix3x3 GetTurn(const CVX_VornObjectGlyph& glyph, Point cell_center, const CVX_Matrix3x3& place, bool is_turned)
+{
+    CVX_Matrix3x3 frame = glyph.rotation == glyph.skew ? glyph.GetStretch(place) : CVX_Matrix3x3();
+    if (IsSkewedAlongLine(glyph)) {
+        CVX_Matrix3x3 back;
+        if (is_turned)
+            back = InverseOf(TurnAbout({}, glyph.rotation, glyph.skew)).value_or(back);
+        frame = GetLineFrame(glyph, place);
+        if (Determinant(frame) * Determinant(back) < 0)
+            back.Scale(1, -1);
+        frame = CVX_Matrix3x3::Product(back, frame);
+    }
+    CVX_Matrix3x3 turn = InverseOf(frame).value_or(CVX_Matrix3x3());
+    turn.Concat(TurnAbout(turn.Map(place.Map(glyph.outline_matrix.Map(cell_center))), glyph.rotation, glyph.skew));
+    return CVX_Matrix3x3::Product(turn, frame);
+}
+
+} // namespace
 
 CVX_Matrix3x3 CVX_VornObjectGlyph::GetStretch(const CVX_Matrix3x3& place) const
 {
@@ -245,7 +273,9 @@ CVX_Matrix3x3 CVX_VornObjectGlyph::GetStretch(const CVX_Matrix3x3& place) const
 CVX_Matrix3x3 CVX_VornObjectGlyph::GetOwnTurn(const CVX_Matrix3x3& place) const
 {
     const std::optional<CVX_Matrix3x3> back = rotation != 0 || skew != 0 ? InverseOf(place) : std::nullopt;
-    return back ? CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(place, GetTurn(place)), *back) : CVX_Matrix3x3();
+    if (!back)
+        return {};
+    return CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(place, GetTurn(*this, CellCenter(), place, false)), *back);
 }
 
 void CVX_VornObjectGlyph::SetMatrix(const CVX_Matrix3x3& matrix, TransformFlags flags)
@@ -322,7 +352,7 @@ void CVX_VornObjectGlyph::TakeAsOriginal(const CVX_Matrix3x3& change, bool mirro
     }
     matrix_ = own_turn_ = {};
     if (rotation != 0 || skew != 0) {
-        const CVX_Matrix3x3 turn = GetTurn({});
+        const CVX_Matrix3x3 turn = GetTurn(*this, CellCenter(), {}, true);
         if (const std::optional<CVX_Matrix3x3> upright = InverseOf(turn)) {
             matrix_ = *upright;
             own_turn_ = turn;
@@ -339,6 +369,12 @@ void CVX_VornObjectGlyph::OnMatrixReset(const CVX_Matrix3x3&, bool committed)
     }
     // The angles follow the turn as it is seen. They allow for a mirror in the letter's own matrix already.
     const CVX_Matrix3x3 change = CVX_Matrix3x3::Product(own_turn_, shown_);
+    if (IsSkewedAlongLine(*this)) {
+        const CVX_Matrix3x3 frame = GetLineFrame(*this, {}), stated = TurnAbout({}, rotation, skew);
+        const CVX_Matrix3x3 on_line = CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(frame, own_turn_), InverseOf(frame).value_or(frame));
+        const bool is_negated = on_line.m01 * stated.m01 + on_line.m10 * stated.m10 < 0;
+        return TakeAsOriginal(change, is_negated != (Determinant(frame) * Determinant(shown_) < 0));
+    }
     const CVX_Matrix3x3 seen = CVX_Matrix3x3::Product(InverseOf(shown_).value_or(CVX_Matrix3x3()), change);
     const auto sense = [](const CVX_Matrix3x3& turn) { return turn.m01 - turn.m10; };
     TakeAsOriginal(change, sense(seen) * sense(TurnAbout({}, rotation, skew)) < 0);

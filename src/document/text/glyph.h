@@ -94,7 +94,6 @@ private:
     void RenewShadow();
     void TakeAsOriginal(const CVX_Matrix3x3& change, bool mirrors_turn);
     void MirrorTurn();
-    CVX_Matrix3x3 GetTurn(const CVX_Matrix3x3& place) const;
     CVX_Matrix3x3 GetOwnTurn(const CVX_Matrix3x3& place) const;
 
     CVX_Matrix3x3 own_turn_;    // goes before the object's matrix

@@ -348,6 +348,29 @@ TEST(TurnedLetters, StayWhereStretchesAndMirrorsPutThem)
     }
 }
 
+TEST(SkewedLetters, StayWhereStretchesMirrorsAndTurnsPutThem)
+{
+    for (const TextLayout layout : {TextLayout::Horizontal, TextLayout::Vertical, TextLayout::Arched}) {
+        for (const auto [x, y, angle] : {std::array{2.0, 1.0, 0.0}, {1, 1, 70}, {-1, 3, 25}}) {
+            for (const TransformFlags flags : {TransformFlags(), TransformFlags(BakePoints)}) {
+                SCOPED_TRACE(testing::Message() << int(layout) << " " << angle << " " << flags.Bits());
+                const auto text = CVX_VornObjectGroupText::Create(layout);
+                Type(*text, L"Skew");
+                ASSERT_TRUE(text->SetSkewAngle(25, true));
+                for (int round = 0; round < 2; ++round) {
+                    text->Scale(x, y, StoreMatrix);
+                    text->RotateAboutCenter(angle);
+                    const std::vector<Point> before = ShownPoints(*text);
+                    text->ApplyIdentity(flags);
+                    EXPECT_LT(FarthestApart(ShownPoints(*Reload(*text)), before), 0.1);
+                    text->Layout();
+                    EXPECT_LT(FarthestApart(ShownPoints(*text), before), 1e-6);
+                }
+            }
+        }
+    }
+}
+
 TEST(LatticeOfLetters, FollowsTheirAttributes)
 {
     CVX_VornObjectGroupText text;
