@@ -1,10 +1,13 @@
 #include "operations/nesting/nest.h"
+#include "operations/nesting/no_fit_polygons.h"
 
 #include "document/objects/object_tree.h"
 #include "operations/measuring.h"
 #include "operations/nesting/placement.h"
 
 #include <thread>
+
+#include <random>
 
 namespace {
 
@@ -123,4 +126,32 @@ TEST_F(Nesting, AStoppedRunPlacesNothing)
     const ClipperLib::Path bin = {{0, 0}, {900, 0}, {900, 900}, {0, 900}}, part = {{0, 0}, {90, 0}, {0, 90}};
     EXPECT_TRUE(PlaceParts(bin, {part}, 4, false).at(0));
     EXPECT_FALSE(PlaceParts(bin, {part}, 4, true).at(0));
+}
+
+TEST(NoFitPolygons, PartsOverlapAtNoOffsetOutsideAndTouchOnTheEdge)
+{
+    using namespace ClipperLib;
+    std::mt19937 random(15);
+    const auto make_star = [&] { // on a coarse grid, so that many edges are parallel
+        ClipperLib::Path star;
+        for (const auto [x, y] : {std::array{1, 0}, {2, 1}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}}) {
+            const cInt reach = 1000 * cInt(1 + random() % 4);
+            star.emplace_back(x * reach, y * reach);
+        }
+        return star;
+    };
+    for (int round = 0; round < 200; ++round) {
+        const ClipperLib::Path fixed = make_star(), part = make_star(), edge = GetOuterNoFitPolygon(fixed, part);
+        Paths sum;
+        ClipperLib::Path negated;
+        for (const IntPoint corner : part)
+            negated.emplace_back(-corner.X, -corner.Y);
+        MinkowskiSum(negated, fixed, sum, true);
+        const ClipperLib::Path wanted = GetLargestPolygon(sum);
+        ASSERT_NEAR(Area(edge) / Area(wanted), 1, 1e-3) << round;
+        for (const IntPoint offset : edge) {
+            const Polygons both = ClipPolygons(ctIntersection, {{fixed}, {}}, {MovePolygon(part, offset)});
+            ASSERT_LT(Area(GetLargestPolygon(both.closed)), 2e4) << round;
+        }
+    }
 }

@@ -2,6 +2,8 @@
 
 #include "operations/sweeping.h"
 
+#include <unordered_map>
+
 using ClipperLib::cInt;
 using ClipperLib::IntPoint;
 using ClipperLib::Paths;
@@ -69,6 +71,68 @@ Polygon SumOfConvex(Polygon a, Polygon b)
     return sum;
 }
 
+// Of a polygon without repeated corners
+struct Corners {
+    explicit Corners(const Polygon& polygon)
+    {
+        std::ranges::unique_copy(polygon, std::back_inserter(points));
+        if (points.size() > 1 && points.front() == points.back())
+            points.pop_back();
+        for (size_t i = 0; i < points.size(); ++i)
+            leaving.push_back(EdgeFrom(points, i));
+    }
+
+    size_t Before(size_t i) const { return (i > 0 ? i : points.size()) - 1; }
+    size_t After(size_t i) const { return i + 1 < points.size() ? i + 1 : 0; }
+
+    // Whether the direction of travel passes another one at the corner: 1 when it turns left, -1 when right, else 0
+    template<class IsLeftOf>
+    int Passes(size_t i, IsLeftOf other_is_left_of) const
+    {
+        const Point in = leaving[Before(i)], out = leaving[i];
+        const int change = int(other_is_left_of(in)) - int(other_is_left_of(out));
+        return change == (Cross(in, out) >= 0 ? 1 : -1) ? change : 0;
+    }
+
+    Polygon points;
+    std::vector<Point> leaving;
+};
+
+// Each edge of either polygon, laid at every corner of the other that passes its direction, and backwards where that
+// one is hollow. These join up to loops that wind around just the points of the sum, and have far fewer crossings than
+// the strips of a sweep.
+Paths Convolve(const Corners& a, const Corners& b)
+{
+    const auto is_left = [](Point of_a, Point of_b) { // as if the first were turned a little to the left
+        const double cross = Cross(of_b, of_a);
+        return cross != 0 ? cross > 0 : Dot(of_a, of_b) > 0;
+    };
+    const size_t count = b.points.size();
+    std::unordered_multimap<size_t, size_t> edges; // between pairs of corners
+    const auto add = [&](int sense, size_t from, size_t to) {
+        if (sense != 0)
+            edges.emplace(sense > 0 ? from : to, sense > 0 ? to : from);
+    };
+    for (size_t i = 0; i < a.points.size(); ++i) {
+        for (size_t j = 0; j < count; ++j) {
+            add(b.Passes(j, [&](Point edge) { return is_left(a.leaving[i], edge); }), i * count + j, a.After(i) * count + j);
+            add(a.Passes(i, [&](Point edge) { return !is_left(edge, b.leaving[j]); }), i * count + j, i * count + b.After(j));
+        }
+    }
+
+    Paths loops;
+    while (!edges.empty()) {
+        Polygon& loop = loops.emplace_back();
+        for (auto edge = edges.begin(); edge != edges.end();) {
+            const size_t to = edges.extract(edge).mapped();
+            const IntPoint first = a.points[to / count], second = b.points[to % count];
+            loop.emplace_back(first.X + second.X, first.Y + second.Y);
+            edge = edges.find(to);
+        }
+    }
+    return loops;
+}
+
 // All that the outline of the brush passes over on its way along the track's
 Paths SweepAlong(const Polygon& track, Polygon brush)
 {
@@ -86,10 +150,7 @@ Polygon GetOuterNoFitPolygon(const Polygon& fixed, const Polygon& part)
     const Polygon brush = Negated(part);
     if (IsConvex(fixed) && IsConvex(brush))
         return SumOfConvex(fixed, brush);
-    Paths covered = fixed.size() < brush.size() ? SweepAlong(fixed, brush) : SweepAlong(brush, fixed);
-    covered.push_back(MovePolygon(fixed, brush.front()));
-    covered.push_back(MovePolygon(brush, fixed.front()));
-    return GetLargestPolygon(Simplify(covered, ClipperLib::pftNonZero));
+    return GetLargestPolygon(Simplify(Convolve(Corners(fixed), Corners(brush)), ClipperLib::pftNonZero));
 }
 
 Paths GetInnerNoFitPolygons(const Polygon& bin, const Polygon& part)
