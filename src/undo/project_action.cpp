@@ -37,15 +37,6 @@ CVX_FilePath CVX_UndoAction_Vorn::GetFile(std::wstring_view prefix) const
     return file;
 }
 
-CVX_FilePath CVX_UndoAction_Vorn::GetItemsFile() const
-{
-    if (!has_checkpoint_)
-        return GetFile(L"cp_");
-    CVX_FilePath file;
-    file.CombineFolder(L"tmp_cp", folder_);
-    return file;
-}
-
 void CVX_UndoAction_Vorn::ClearItems()
 {
     items_.clear();
@@ -71,12 +62,6 @@ bool CVX_UndoAction_Vorn::SaveBeforeState(UndoMode mode)
     return !SavesWholePage() || WritePageFile(GetFile(L"_undo"));
 }
 
-bool CVX_UndoAction_Vorn::SaveCheckpoint()
-{
-    has_checkpoint_ = true;
-    return WriteItemsFile(GetItemsFile());
-}
-
 void CVX_UndoAction_Vorn::AddItem(std::unique_ptr<CVX_UndoActionItem_Vorn> item)
 {
     if (!item)
@@ -88,8 +73,7 @@ void CVX_UndoAction_Vorn::AddItem(std::unique_ptr<CVX_UndoActionItem_Vorn> item)
 
 bool CVX_UndoAction_Vorn::Commit()
 {
-    has_checkpoint_ = false;
-    const bool written = WriteItemsFile(GetItemsFile());
+    const bool written = WriteItemsFile(GetFile(L"cp_"));
     ClearItems();
     return written || SavesWholePage();
 }
@@ -267,7 +251,7 @@ bool CVX_UndoAction_Vorn::ApplyItemsFile(bool redo)
     ClearItems();
     CVX_XmlReader reader;
     const CVX_XmlElement list =
-        reader.Open(GetItemsFile()) ? FindChild(reader.GetRoot(), "vorn_undo") : CVX_XmlElement();
+        reader.Open(GetFile(L"cp_")) ? FindChild(reader.GetRoot(), "vorn_undo") : CVX_XmlElement();
     if (!list)
         return false;
 

@@ -37,7 +37,6 @@ public:
 
     // Recording, in this order. False when a file could not be written: the action can't be replayed then.
     bool SaveBeforeState(UndoMode mode);
-    bool SaveCheckpoint(); // for dialogs that change objects as they go: until Commit, Undo leads back to here
     void AddItem(std::unique_ptr<CVX_UndoActionItem_Vorn> item); // see undo_items.h
     bool Commit();
     bool SaveAfterState(UndoMode mode);
@@ -74,7 +73,6 @@ private:
     };
 
     CVX_FilePath GetFile(std::wstring_view prefix) const;
-    CVX_FilePath GetItemsFile() const;
     void ClearItems();
     void NoteEdits() const;
 
@@ -91,7 +89,6 @@ private:
     const uint64_t number_; // in the names of its files
     UndoMode mode_ = UndoMode::Items;
     bool typing_ = false;
-    bool has_checkpoint_ = false;
     std::vector<std::unique_ptr<CVX_UndoActionItem_Vorn>> items_; // until they are committed
     std::map<int32_t, Selection> selections_before_;              // likewise; by page
     int32_t snapshot_page_ = -1;

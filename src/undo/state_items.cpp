@@ -9,6 +9,7 @@
 #include "undo/undo_format.h"
 #include "undo/undo_items.h"
 
+#include <functional>
 #include <unordered_map>
 
 using Property = CVX_UndoRecorder::Property;
@@ -89,13 +90,25 @@ void CopyLook(const CVX_VornObject& state, const CVX_Matrix3x3& outer, CVX_VornO
     }
 }
 
-void CopyAppearance(const CVX_VornObject& state, const CVX_Matrix3x3& outer, CVX_VornObject& target)
+// A shadow's size is measured in the untransformed points, which a matrix may have been baked into since.
+void FitShadowSize(CVX_VornObject& state, const CVX_Matrix3x3& outer, const CVX_VornObject& target)
+{
+    if (!state.GetShadowObject() || target.GetType() == CVX_VornObjectType::Glyph) // letters know that scale
+        return;
+    const auto correction = GetCorrection(CVX_Matrix3x3::Product(state.GetMatrix(), outer), target.GetWorldMatrix());
+    const double scale = correction ? std::sqrt(std::abs(Determinant(*correction))) : 1;
+    if (std::abs(scale - 1) > 1e-4)
+        state.SetShadowSize(ValueOf(state, &CVX_VornObject::GetShadowSize) * scale);
+}
+
+void CopyAppearance(CVX_VornObject& state, const CVX_Matrix3x3& outer, CVX_VornObject& target)
 {
     if (!target.IsContainer()) {
         target.RemoveEffects(RemoveAllEffects); // or a line fill would take the restored fill away again
         if (const double miter = ValueOf(state, &CVX_VornObject::GetShadowParam);
             miter != ValueOf(target, &CVX_VornObject::GetShadowParam))
             target.SetShadowParam(miter);
+        FitShadowSize(state, outer, target);
         CopyLook(state, outer, target, CopyEverything);
         return;
     }
@@ -251,34 +264,66 @@ void CVX_UndoActionItem_Vorn_EditObjectLayerAttributes::WriteState(const CVX_Vor
     WriteExceptions(object, writer, format);
 }
 
+namespace {
+
+// The attributes that reach what lies below an object, as one side of an item has them
+class Labels {
+public:
+    Labels(int32_t id, const CVX_XmlElement& element, UndoFormat& format)
+    {
+        format.ReadObjectLabels(states_[id], element);
+        for (const CVX_XmlElement& member : CVX_XmlNodeList(element))
+            format.ReadObjectLabels(states_[ReadId(member, "id")], member);
+    }
+
+    const CVX_VornObject& Of(const CVX_VornObject& object) const // the item's, or one below it
+    {
+        const auto found = states_.find(object.GetId());
+        return found != states_.end() ? found->second : Of(*object.GetParent());
+    }
+
+private:
+    std::unordered_map<int32_t, CVX_VornObject> states_;
+};
+
+// Each is set from the top down, and only when the edit changed it anywhere.
+void RestoreLabels(CVX_VornObject& target, const Labels& wanted, const Labels& other)
+{
+    ObjectLinks objects = {&target};
+    for (size_t i = 0; i < objects.size(); ++i) {
+        for (const ObjectPtr& child : objects[i]->Children())
+            objects.push_back(child.get());
+    }
+    const auto restore = [&](auto get, auto set, auto equal) {
+        const auto is_kept = [&](const CVX_VornObject* object) {
+            return std::invoke(equal, (wanted.Of(*object).*get)(), (other.Of(*object).*get)());
+        };
+        if (std::ranges::all_of(objects, is_kept))
+            return;
+        for (CVX_VornObject* object : objects)
+            (object->*set)((wanted.Of(*object).*get)());
+    };
+    restore(&CVX_VornObject::IsVisible, &CVX_VornObject::SetVisible, std::equal_to());
+    restore(&CVX_VornObject::IsLocked, &CVX_VornObject::SetLocked, std::equal_to());
+    restore(&CVX_VornObject::GetLayerColor, &CVX_VornObject::SetLayerColor,
+            [](const CVX_VornColor& a, const CVX_VornColor& b) { return a.Equals(b); });
+}
+
+} // namespace
+
 // Only what the edit changed is restored.
 void CVX_UndoActionItem_Vorn_EditObjectLayerAttributes::ApplyState(CVX_VornObject& target, UndoFormat& format)
 {
-    CVX_VornObject wanted, other;
-    format.ReadObjectLabels(wanted, wanted_);
-    if (other_)
-        format.ReadObjectLabels(other, other_);
-
+    if (!other_)
+        return;
+    const Labels wanted(object_id_, wanted_, format), other(object_id_, other_, format);
     if (edit_ != static_cast<int32_t>(LayerAttributes::AllButName)) {
-        if (!(wanted.name == other.name))
-            target.name = wanted.name;
-        if (!(wanted.GetLibrary() == other.GetLibrary()))
-            target.SetLibrary(wanted.GetLibrary().GetText());
+        const CVX_VornObject &own = wanted.Of(target), &left = other.Of(target);
+        if (!(own.name == left.name))
+            target.name = own.name;
+        if (!(own.GetLibrary() == left.GetLibrary()))
+            target.SetLibrary(own.GetLibrary().GetText());
     }
-    const auto restore = [&](const CVX_VornObject& state, CVX_VornObject& object) {
-        if (wanted.IsVisible() != other.IsVisible())
-            object.SetVisible(state.IsVisible());
-        if (wanted.IsLocked() != other.IsLocked())
-            object.SetLocked(state.IsLocked());
-        if (!wanted.GetLayerColor().Equals(other.GetLayerColor()))
-            object.SetLayerColor(state.GetLayerColor());
-    };
-    restore(wanted, target);
-    for (const CVX_XmlElement& member : CVX_XmlNodeList(wanted_)) {
-        CVX_VornObject state;
-        format.ReadObjectLabels(state, member);
-        if (CVX_VornObject* object = FindObject(format, ReadId(member, "id")))
-            restore(state, *object);
-    }
+    RestoreLabels(target, wanted, other);
     target.MarkModified();
 }

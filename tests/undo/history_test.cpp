@@ -176,19 +176,41 @@ TEST_F(History, LayerAttributesLeaveHiddenMembersHidden)
     EXPECT_TRUE(layer.name.IsEmpty());
     edit(LayerAttributes::AllButName, [&] { layer.name = L"New", layer.SetVisible(false); });
     EXPECT_TRUE(layer.name == L"New");
+
+    shown.SetLocked(true);
+    edit(LayerAttributes::All, [&] { layer.SetVisible(true), layer.SetLocked(false); }); // only the members change
+    EXPECT_TRUE(shown.IsLocked() && !hidden.IsLocked());
+    history.Redo();
+    EXPECT_TRUE(hidden.IsVisible() && !shown.IsLocked());
 }
 
-TEST_F(History, ACheckpointTakesBackWhatADialogTried)
+TEST_F(History, AShadowComesBackInItsSizeAfterItsObjectWasBaked)
+{
+    auto& shape = Add(Root(), MakeRectangle(1, 1, 1, 1));
+    shape.SetShadowSize(0.1);
+    shape.SetStyle(ObjectStyle::Shadow, true);
+    Selection().AddObject(&shape);
+    Edit([&](auto& undo) { Selection().AddAppearanceUndoItems(undo), shape.SetShadowSize(0.25); });
+    Transform([&] { Selection().Resize(4.5, 4.5, false, true); });
+    shape.CommitTopLevel(BakePoints);
+    history.Undo();
+    history.Undo();
+    EXPECT_NEAR(shape.GetWidth(), 1.2, 0.005);
+    history.Redo();
+    history.Redo();
+    EXPECT_NEAR(shape.GetWidth(), 4.5, 0.005);
+}
+
+TEST_F(History, WhatADialogTriedIsTakenBackWithoutAStep)
 {
     auto& shape = Add(Root(), MakeCircle(1, 1, 1));
     Selection().AddObject(&shape);
     CVX_UndoAction_Vorn action(project, L"Line fill");
     Selection().AddAppearanceUndoItems(action);
     action.SaveBeforeState(UndoMode::Items);
-    action.SaveCheckpoint();
     const CVX_LineFillSettings lines;
     shape.SetLineFillSettings(&lines, true);
-    EXPECT_TRUE(action.Undo());
+    EXPECT_TRUE(action.Commit() && action.Undo());
     EXPECT_TRUE(shape.HasFill() && !shape.HasEffects() && shape.IsSelected());
 }
 

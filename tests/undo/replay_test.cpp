@@ -37,7 +37,7 @@ public:
         std::string text;
         bool in_box = false;
         for (std::string line; std::getline(lines, line);) {
-            for (const char* name : {" shadow_size=", " font_rotate=", " font_skew="}) { // they go with the matrices
+            for (const char* name : {" shadow_size=", " font_rotate=", " font_skew="}) { // see WritePathList
                 if (const size_t at = line.find(name); at != line.npos)
                     line.erase(at, line.find(' ', at + 1) - at);
             }
@@ -74,7 +74,15 @@ public:
             writer.AppendRaw(contour->closed ? "Z\n" : ";\n");
         }
         writer.AppendRaw(object.GetGeneratedChild() ? "generated\n" : "");
-        writer.AppendRaw(object.GetShadowObject() ? "shadowed\n" : "");
+        if (const CVX_VornObject* shadow = object.GetShadowObject()) { // its size is that in the untransformed points
+            const Bounds& seen = shadow->Path().outlineBounds;
+            writer.AppendRaw("shadow ~").AppendDouble(seen.Width()).AppendRaw(" ~").AppendDouble(seen.Height());
+        }
+        if (const auto* glyph = dynamic_cast<const CVX_VornObjectGlyph*>(&object)) { // a baked mirror negates them
+            writer.AppendRaw(" turned ").AppendDouble(std::abs(glyph->rotation));
+            writer.AppendRaw(" ").AppendDouble(std::abs(glyph->skew));
+        }
+        writer.AppendRaw("\n");
     }
     void WriteGradientFill(const CVX_VornObject& object, CVX_XmlWriter& writer) override
     {
@@ -93,7 +101,7 @@ private:
     }
 };
 
-// Coordinates may differ by what six digits lose on the way; other numbers by their last digits.
+// Coordinates may differ by what six digits lose on the way, shadows by how curves are fitted; other numbers by their last digits.
 testing::AssertionResult AreAlike(const std::string& a, const std::string& b)
 {
     size_t i = 0, j = 0;
@@ -102,7 +110,8 @@ testing::AssertionResult AreAlike(const std::string& a, const std::string& b)
         const auto first = std::from_chars(&a[i], a.data() + a.size(), x);
         const auto second = std::from_chars(&b[j], b.data() + b.size(), y);
         if (first.ec == std::errc() && second.ec == std::errc() && !std::isalpha(a[i])) {
-            if (std::abs(x - y) > (a[i - 1] == '@' ? 0.1 : x == std::round(x) && x > 99 ? 0 : 1e-4 * (1 + std::abs(x))))
+            const double digits = x == std::round(x) && x > 99 ? 0 : 1e-4 * (1 + std::abs(x));
+            if (std::abs(x - y) > (a[i - 1] == '@' ? 0.1 : a[i - 1] == '~' ? 0.5 : digits))
                 break;
             i = first.ptr - a.data();
             j = second.ptr - b.data();
@@ -255,6 +264,8 @@ private:
             object.name = L"No. " + std::to_wstring(Below(99));
             if (object.GetParent() == &Root()) // members of groups share theirs
                 object.SetLayerColor(Color());
+            if (Below(2))
+                object.SetVisible(true);
         } else {
             Selection().AddSimpleAppearanceUndoItems(undo, Property::Stroke);
             object.SetStrokeColor(Color());
@@ -275,7 +286,14 @@ private:
             break;
         case 1: count > 1 && text.DeleteAtCaret(CVX_VornObjectGroupText::Delete::Before, &undo); break;
         case 2: Selection().SetTextSize(Inches() / 5, true, &undo); break;
-        case 3: Selection().SetTextRotateAngle(Below(40), true, &undo); break;
+        case 3:
+            if (Below(2)) {
+                Selection().SetTextRotateAngle(1 + Below(40), true, &undo);
+            } else if (Selection().SetTextSkewAngle(-1 - Below(30), true, &undo)) {
+                for (const ObjectPtr& glyph : text.Children())
+                    glyph->SetRotateType(RotateType::Skew);
+            }
+            break;
         default: Selection().SetArchTextRadius(Inches(), &undo), Selection().SetTextPathOffset(Below(90), &undo);
         }
         text.RebuildEffects();
