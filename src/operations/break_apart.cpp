@@ -1,6 +1,5 @@
 #include "operations/break_apart.h"
 
-#include "document/objects/group_path.h"
 #include "document/objects/object_tree.h"
 #include "document/project/page.h"
 #include "operations/results.h"
@@ -9,37 +8,20 @@
 
 namespace {
 
-bool IsBreakable(const CVX_VornObject& object)
+void AddParts(const CVX_VornObject& object, CVX_VornObject& folder)
 {
-    return object.CanBreakApart() && HasContours(object);
-}
-
-ObjectPtr MakeFolderFor(const CVX_VornObject& object, const wchar_t* suffix = L"")
-{
-    auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
-    object.CopyProperties(*folder, CopyLabels);
-    folder->name = object.name.ToStdString() + suffix;
-    return folder;
-}
-
-void AddParts(const CVX_VornObject& object, const CVX_WideBuffer& name, bool outer_only, CVX_VornObject& folder)
-{
+    ObjectStyle style = ObjectStyle::Normal;
+    object.GetStyle(style);
+    const bool outer_only = IsBlackout(style) && !object.GetGeneratedChild();
     const CVX_VornPathList& path = object.GetEffectivePath();
     for (size_t i = 0; i < path.Subpaths().size(); ++i) {
         auto part = std::make_unique<CVX_VornObjectShape>();
         if (!part->Path().AppendCopyAt(&path, i, BakePositions | FlagIf(outer_only, SkipInner)))
             continue;
         PassOnProperties(object, *part, CopyLookAndName);
-        part->name = name.ToStdString() + L" (" + std::to_wstring(i + 1) + L")";
+        part->name = object.name.ToStdString() + L" (" + std::to_wstring(i + 1) + L")";
         folder.AddChild(std::move(part));
     }
-}
-
-void AddParts(const CVX_VornObject& object, CVX_VornObject& folder)
-{
-    ObjectStyle style = ObjectStyle::Normal;
-    object.GetStyle(style);
-    AddParts(object, object.name, IsBlackout(style) && !object.GetGeneratedChild(), folder);
 }
 
 void BreakIntoFolder(CVX_VornObject& object, CVX_VornObject& folder)
@@ -60,27 +42,10 @@ ObjectPtr BreakSource(CVX_VornObject& source)
 {
     if (std::ranges::none_of(CollectPathBearingObjects(source), &CVX_VornObject::CanBreakApart))
         return nullptr;
-    ObjectPtr folder = MakeFolderFor(source);
+    auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
+    source.CopyProperties(*folder, CopyLabels);
     BreakIntoFolder(source, *folder);
     source.DetachFromParent();
-    return folder;
-}
-
-ObjectPtr BreakApartText(const CVX_VornObject& text)
-{
-    ObjectPtr folder = MakeFolderFor(text, L" <break>");
-    for (const ObjectPtr& glyph : text.Children()) {
-        ObjectPtr own = glyph->CountSubpaths(false) > 1 ? MakeFolderFor(text, L" <break>") : nullptr;
-        AddParts(*glyph, text.name, true, own ? *own : *folder);
-        folder->AddChild(std::move(own));
-    }
-    return folder;
-}
-
-ObjectPtr BreakApartShape(const CVX_VornObject& shape)
-{
-    ObjectPtr folder = MakeFolderFor(shape, L" <break>");
-    AddParts(shape, *folder);
     return folder;
 }
 
@@ -107,24 +72,6 @@ ObjectPtr CVX_VornObjectUtilsBreakApart::BreakSingle()
     ObjectPtr folder = BreakSource(*Sources().front());
     Reset();
     return folder;
-}
-
-CVX_VornObject* BreakApartObject(CVX_VornObject& object)
-{
-    ObjectPtr folder;
-    if (object.GetType() == CVX_VornObjectType::Text) {
-        folder = BreakApartText(object);
-    } else if (const CVX_VornObject* text = GetTextOfGroupPath(object)) {
-        folder = MakeFolderFor(object);
-        folder->AddChild(BreakApartText(*text));
-        folder->AddChild(BreakApartShape(*static_cast<CVX_VornObjectGroupPath&>(object).GetSourceChild()));
-    } else if (IsBreakable(object) && object.CountSubpaths(false) > 1) {
-        folder = BreakApartShape(object);
-    } else {
-        for (CVX_VornObject* child : ChildrenOf(object))
-            BreakApartObject(*child);
-    }
-    return folder && object.GetParent() ? PutInPlaceOf(object, std::move(folder)) : &object;
 }
 
 // Splitting

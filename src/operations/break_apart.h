@@ -15,10 +15,6 @@ public:
     ObjectPtr BreakSingle();
 };
 
-// In their places: whatever has several contours, in or below the object, becomes a folder of them. Returns what stands
-// for the object afterwards; one without a parent stays.
-CVX_VornObject* BreakApartObject(CVX_VornObject& object);
-
 // The outline cut at its selected nodes, into two shapes that lie nowhere. The object stays.
 struct CVX_SplitResult {
     ShapePtr outside, between; // the nodes

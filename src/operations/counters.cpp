@@ -1,7 +1,6 @@
 #include "operations/counters.h"
 
 #include "document/effects/rhinestone.h"
-#include "document/objects/object_tree.h"
 
 void CVX_ColorCountMap::Merge(const CVX_ColorCountMap& other)
 {
@@ -44,12 +43,4 @@ void CollectStoneCounts(const CVX_VornObject& object, CVX_StoneCountByColor& cou
         object.GetFillColor(color);
         counts.Add(color, stones->settings.sizemm, static_cast<int32_t>(stones->stones.size()));
     }
-}
-
-int32_t CountStones(const ObjectLinks& objects)
-{
-    int32_t count = 0;
-    for (const CVX_VornObject* object : objects)
-        count += CountObjectStones(*object);
-    return count;
 }

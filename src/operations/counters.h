@@ -22,4 +22,3 @@ struct CVX_StoneCountByColor : std::map<uint32_t, CVX_StoneCountBySize> {
     void AddAll(const CVX_StoneCountByColor& other);
 };
 void CollectStoneCounts(const CVX_VornObject& object, CVX_StoneCountByColor& counts); // likewise
-int32_t CountStones(const ObjectLinks& objects);

@@ -38,15 +38,13 @@ CVX_VornObject* CVX_VornObjectUtilsPath::ConvertObject(CVX_VornObject& object, G
     } else if (object.HasChildGeometry()) {
         for (CVX_VornObject* child : ChildrenOf(object))
             ConvertObject(*child, container);
-        converted_.push_back(&object);
     }
     CVX_VornObject* placed = plain ? PutInPlaceOf(object, std::move(plain)) : nullptr;
-    return placed ? converted_.emplace_back(placed) : &object;
+    return placed ? placed : &object;
 }
 
 ObjectLinks CVX_VornObjectUtilsPath::ConvertToPaths()
 {
-    converted_.clear();
     ObjectLinks successors;
     for (CVX_VornObject* source : Sources())
         successors.push_back(ConvertObject(*source));

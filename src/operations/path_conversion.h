@@ -11,7 +11,6 @@ public:
     // In their places. Pictures stay, and groups around what they hold.
     ObjectLinks ConvertToPaths(); // what stands for the sources afterwards
     CVX_VornObject* ConvertObject(CVX_VornObject& object, GlyphContainer container = GlyphContainer::Group); // likewise
-    const ObjectLinks& Converted() const { return converted_; } // at every depth, children first
 
     // Results that lie nowhere
     static ShapePtr ConvertShape(CVX_VornObject& shape);
@@ -20,9 +19,6 @@ public:
     // Ends meet within 0.8 internal units. Needs two objects at least. Those that lose all their contours are deleted,
     // and those that are a single point. Says how many joins were made.
     int JoinPaths();
-
-private:
-    ObjectLinks converted_;
 };
 
 // Plain shapes for all below the sources, which stay as they are

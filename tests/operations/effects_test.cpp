@@ -265,6 +265,44 @@ TEST_F(Effects, FilteredPicturesKeepTheirPlaceAndTheirTransparency)
     EXPECT_EQ(commit(black_white), (std::vector{255, 255, 255, 255, 0, 0, 0, 100}));
 }
 
+TEST_F(Effects, BrightnessShiftsGraysAndHalftonesKeepTheirMean)
+{
+    auto& picture = Add<CVX_VornObjectImage>(root);
+    Select({&picture});
+    const auto filter = [&](CVX_VornImageFx& effect, uint8_t gray) {
+        CVX_Image pixels;
+        pixels.Allocate(64, 64, 24);
+        std::ranges::fill(pixels.pixels, gray);
+        picture.SetPicture(pixels, WriteSideFiles | TakePictureSize);
+        effect.Prepare(selection);
+        effect.Apply();
+        EXPECT_TRUE(effect.CommitToDocument() && picture.LoadImage(pixels));
+        return std::vector<int>(pixels.pixels.begin(), pixels.pixels.end());
+    };
+    for (const auto [brightness, contrast, wanted] :
+         {std::array{0, 0, 100}, {50, 0, 163}, {-100, 0, 0}, {0, 100, 73}, {0, -100, 127}}) {
+        CVX_VornImageFxBrightness effect;
+        effect.settings = {brightness, contrast};
+        EXPECT_EQ(filter(effect, 100).at(0), wanted) << brightness << " " << contrast;
+    }
+
+    std::vector<CVX_VornImageFxHalftoneSettings> screens = {{.matrix = 2}, {.matrix = 4}};
+    for (int pattern = 0; pattern < 4; ++pattern)
+        screens.push_back({.pattern = DitherPattern(pattern)});
+    for (int kernel = 0; kernel < 3; ++kernel)
+        screens.push_back({.kind = HalftoneMode::ErrorDiffusion, .kernel = HalftoneKernel(kernel)});
+    for (size_t i = 0; i < screens.size(); ++i) {
+        for (const uint8_t gray : {0, 64, 192, 255}) {
+            CVX_VornImageFxHalftone effect;
+            effect.settings = screens[i];
+            const std::vector<int> dots = filter(effect, gray);
+            const auto white = std::ranges::count(dots, 255);
+            EXPECT_EQ(white + std::ranges::count(dots, 0), std::ssize(dots));
+            EXPECT_NEAR(255.0 * double(white) / double(dots.size()), gray, gray % 255 ? 16 : 0) << i;
+        }
+    }
+}
+
 TEST_F(Effects, CopiesFollowAPath)
 {
     using Settings = CVX_ObjectOnPathSettings;

@@ -4,17 +4,17 @@
 #include "imaging/image.h"
 #include "operations/measuring.h"
 
-TEST(Previews, AContourLiesOverItsObject)
+TEST(Previews, AStepLiesOverItsObject)
 {
     const auto bar = Filled(MakeRectangle(5, 5, 2, 1), 0x00FF00);
-    const auto middle = MakeLine({{5, 5.505}, {7, 5.505}});
+    const CVX_VornPathCommand step = {CVX_VornPathCommand::Line, Point{5, 5.505} * K, {}, {}, Point{7, 5.505} * K};
     CVX_VornPreviewList list;
     list.objects = {bar.get()};
     CVX_GraphicsContext context;
     context.Create(200, 200, SurfaceKind::Picture);
     context.FillAll(0);
-    DrawCutJobPreview(list, nullptr, context, {0, 0, 200, 200}, DrawFills);
-    DrawSubpathPreview(list, ContoursOf(*middle)[0], 0x0000FF, context, {0, 0, 200, 200});
+    DrawObjectListPreview(list, context, {0, 0, 200, 200}, DrawFills);
+    DrawPathPreview(list, &step, context, {0, 0, 200, 200});
 
     const std::unique_ptr<CVX_Image> picture = context.CreateImage();
     const auto red_and_green = [&](int y) { return std::pair<int, int>(picture->Row(y)[400], picture->Row(y)[401]); };

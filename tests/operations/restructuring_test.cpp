@@ -116,12 +116,6 @@ TEST_F(Restructuring, BreakingApartKeepsPictures)
     EXPECT_TRUE(folders[0]->name == L"All" && folders[0]->GetChild(2)->name == L"B (3)");
     EXPECT_EQ(folders[0]->GetChild(3), &picture);
     EXPECT_LT(FarthestApart(ShownPoints(*folders[0]), before), 1e-6);
-
-    auto& two = Add(root, MakeCircle(1, 1, 1));
-    EXPECT_EQ(BreakApartObject(two), &two);
-    two.Path().AddCircle({0, 0, 9, 9});
-    EXPECT_TRUE(BreakApartObject(two)->name == L" <break>");
-    EXPECT_EQ(root.GetChild(2)->Children().size(), 2u);
 }
 
 TEST_F(Restructuring, SplittingAtSelectedNodes)
@@ -193,6 +187,6 @@ TEST_F(Restructuring, ColorsAndStonesAreCounted)
     EXPECT_EQ(colors, (std::map<uint32_t, int32_t>{{0xFF, 2}}));
     CVX_StoneCountByColor counts;
     CollectStoneCounts(root, counts);
-    EXPECT_GT(CountStones({&group}), 10);
-    EXPECT_EQ(counts[0xFF][stones.sizemm], 2 * CountStones({&group}));
+    EXPECT_GT(CountObjectStones(group), 10);
+    EXPECT_EQ(counts[0xFF][stones.sizemm], 2 * CountObjectStones(group));
 }

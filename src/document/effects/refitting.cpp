@@ -109,14 +109,3 @@ void CVX_VornSweepSet::Build(const ObjectLinks& objects, double tolerance)
         object->MarkModified();
     }
 }
-
-ShapePtr MakeSweepCopy(const CVX_VornObject& object, double tolerance)
-{
-    ObjectStyle style = ObjectStyle::Normal;
-    object.GetStyle(style);
-    auto copy = std::make_unique<CVX_VornObjectShape>();
-    copy->Path().AppendCopy(&object.Path(), FlagIf(IsBlackout(style), SkipInner));
-    CVX_VornSweepSet::Build(copy->Path(), tolerance);
-    copy->RefreshGeometry(0);
-    return copy;
-}

@@ -13,6 +13,3 @@ public:
     static bool Build(CVX_VornPathList& path,
                       double tolerance); // from the untransformed positions; false for no change
 };
-
-// Where the object is without its matrix; for blackouts only what is seen of them.
-ShapePtr MakeSweepCopy(const CVX_VornObject& object, double tolerance);
