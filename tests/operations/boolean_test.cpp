@@ -1,5 +1,7 @@
 #include "operations/boolean.h"
 
+#include "document/effects/offset.h"
+#include "document/objects/group_path.h"
 #include "document/pictures/image_object.h"
 #include "imaging/image.h"
 #include "operations/clusters.h"
@@ -84,6 +86,22 @@ TEST_F(Booleans, RefuseTheWrongNumberAndSeeNoOutlineInAPicture)
     page.NumberObjects();
     EXPECT_NEAR(AreaOf(*BoolOp({&square, &picture}).SubtractFront()), 1, 1e-6);
     EXPECT_EQ(BoolOp({&square, &picture}).SubtractBack(), nullptr);
+}
+
+TEST_F(Booleans, ThePathOfATextIsNoPartOfIt)
+{
+    auto& group = Add<CVX_VornObjectGroupPath>(root);
+    Add(group, MakeCircle(3, 3, 2));
+    auto& text = Add<CVX_VornObjectGroupTextPath>(group);
+    group.SetStartLength(K);
+    Type(text, L"Hill");
+    auto& sheet = Add(root, MakeRectangle(-2, -2, 12, 12));
+    page.NumberObjects();
+    const double letters = AreaOf(text);
+    EXPECT_NEAR(AreaOf(*BoolOp({&group}).Union()), letters, 0.01);
+    EXPECT_NEAR(AreaOf(*BoolOp({&group, &sheet}).Intersect()), letters, 0.01);
+    EXPECT_NEAR(AreaOf(*With<CVX_VornObjectUtilsMerge>({&group}).BuildMergedShape()), letters, 0.01);
+    EXPECT_FALSE(Covers(*With<CVX_VornObjectUtilsOffset>({&group}).CreateOffset({}), {3, 3}));
 }
 
 TEST_F(Booleans, TheEraserReplacesWhatItCutsAndTellsTheHistory)

@@ -134,7 +134,8 @@ TEST(NoFitPolygons, PartsOverlapAtNoOffsetOutsideAndTouchOnTheEdge)
     std::mt19937 random(15);
     const auto make_star = [&] { // on a coarse grid, so that many edges are parallel
         ClipperLib::Path star;
-        for (const auto [x, y] : {std::array{1, 0}, {2, 1}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}}) {
+        for (const auto [x, y] :
+             {std::array{1, 0}, {2, 1}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}}) {
             const cInt reach = 1000 * cInt(1 + random() % 4);
             star.emplace_back(x * reach, y * reach);
         }

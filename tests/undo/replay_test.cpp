@@ -101,7 +101,8 @@ private:
     }
 };
 
-// Coordinates may differ by what six digits lose on the way, shadows by how curves are fitted; other numbers by their last digits.
+// Coordinates may differ by what six digits lose on the way, shadows by how curves are fitted; other numbers by their
+// last digits.
 testing::AssertionResult AreAlike(const std::string& a, const std::string& b)
 {
     size_t i = 0, j = 0;

@@ -13,8 +13,10 @@ void DropRepeated(ObjectLinks& objects)
 
 void CollectPathBearing(CVX_VornObject& object, ObjectLinks& out)
 {
-    for (const ObjectPtr& child : object.Children())
-        CollectPathBearing(*child, out);
+    for (const ObjectPtr& child : object.Children()) {
+        if (!child->GetGuidePath()) // the path of a text isn't seen
+            CollectPathBearing(*child, out);
+    }
     const bool is_picture = object.GetType() == CVX_VornObjectType::Image; // its path is only a frame
     if (!is_picture && !object.GetEffectivePath().Subpaths().empty())
         out.push_back(&object);
@@ -70,6 +72,9 @@ ObjectLinks CVX_VornObjectUtilsBase::CollectPaths(CollectFlags flags) const
     ObjectLinks paths;
     for (CVX_VornObject* leaf : leaves_)
         leaf->CollectLeaves(paths, flags);
+    std::erase_if(paths, [&](const CVX_VornObject* path) {
+        return path->GetGuidePath() && std::ranges::find(leaves_, path) == leaves_.end();
+    });
     DropRepeated(paths);
     return paths;
 }

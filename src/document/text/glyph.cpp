@@ -371,7 +371,8 @@ void CVX_VornObjectGlyph::OnMatrixReset(const CVX_Matrix3x3&, bool committed)
     const CVX_Matrix3x3 change = CVX_Matrix3x3::Product(own_turn_, shown_);
     if (IsSkewedAlongLine(*this)) {
         const CVX_Matrix3x3 frame = GetLineFrame(*this, {}), stated = TurnAbout({}, rotation, skew);
-        const CVX_Matrix3x3 on_line = CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(frame, own_turn_), InverseOf(frame).value_or(frame));
+        const CVX_Matrix3x3 on_line =
+            CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(frame, own_turn_), InverseOf(frame).value_or(frame));
         const bool is_negated = on_line.m01 * stated.m01 + on_line.m10 * stated.m10 < 0;
         return TakeAsOriginal(change, is_negated != (Determinant(frame) * Determinant(shown_) < 0));
     }

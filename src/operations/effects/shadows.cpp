@@ -83,9 +83,7 @@ ShapePtr BuildExtrusion(const ObjectLinks& objects, const CVX_VornFxExtrudeSetti
 
     CVX_VornObjectUtilsBase sources;
     sources.AddObjects(objects);
-    ObjectLinks fronts = sources.ForEachSource();
-    std::erase_if(fronts, [](const CVX_VornObject* object) { return object->GetGuidePath(); });
-    const Polygons front = UnionObjectsToPolygons(fronts, {}, true);
+    const Polygons front = UnionObjectsToPolygons(sources.ForEachSource(), {}, true);
 
     ClipperLib::Paths edges = front.closed, faces = front.closed;
     for (ClipperLib::Path& edge : edges)

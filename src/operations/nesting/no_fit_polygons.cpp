@@ -115,8 +115,10 @@ Paths Convolve(const Corners& a, const Corners& b)
     };
     for (size_t i = 0; i < a.points.size(); ++i) {
         for (size_t j = 0; j < count; ++j) {
-            add(b.Passes(j, [&](Point edge) { return is_left(a.leaving[i], edge); }), i * count + j, a.After(i) * count + j);
-            add(a.Passes(i, [&](Point edge) { return !is_left(edge, b.leaving[j]); }), i * count + j, i * count + b.After(j));
+            add(b.Passes(j, [&](Point edge) { return is_left(a.leaving[i], edge); }), i * count + j,
+                a.After(i) * count + j);
+            add(a.Passes(i, [&](Point edge) { return !is_left(edge, b.leaving[j]); }), i * count + j,
+                i * count + b.After(j));
         }
     }
 
