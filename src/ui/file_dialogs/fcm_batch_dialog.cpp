@@ -86,6 +86,7 @@ private:
         CVX_FileDialogParams params{.several_files = true};
         for (const wchar_t* kind : {L"*.svg", L"*.svgz"})
             params.filters.AddFileType(kind);
+        params.filters.AddFilter(L"ZIP (*.zip)", {L"*.zip"});
         params.filters.AddAllReadable();
         params.filters.AddAllFiles();
         const CVX_FileDialogResult chosen = ChooseFilesToOpen(params, GetWindow()).value_or(CVX_FileDialogResult());

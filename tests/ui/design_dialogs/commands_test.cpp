@@ -79,17 +79,6 @@ void FillWithGradient(Test& test)
 
 void StrokeWithPens(Test& test)
 {
-    CVX_VornPenLibrary& library = GetDefaultPenLibrary();
-    library.default_set = nullptr;
-    library.sets.clear();
-    CVX_VornPenSet& set = *library.sets.emplace_back(std::make_unique<CVX_VornPenSet>());
-    set.name = L"Markers";
-    for (const auto& [name, color] : {std::pair{L"Red", 0x2020E0u}, {L"Green", 0x40A020u}}) {
-        auto pen = std::make_unique<CVX_VornPen>();
-        pen->name = name;
-        pen->color = CVX_VornColor::FromColorRef(color);
-        set.AddPen(std::move(pen));
-    }
     test.Selection().SetStrokeType(StrokeType::Pen);
 }
 
@@ -357,6 +346,22 @@ TEST_F(DesignDialogTest, GradientPresetsGetAFileEach)
                  EXPECT_EQ(presets.back()->name.ToStdString(), L"Warm.red");
                  red.Delete();
              });
+}
+
+TEST_F(DesignDialogTest, APenOfTheProgramsOwnSetIsChosen)
+{
+    StrokeWithPens(*this);
+    InDialog([&] { RunPenColorDialog(window, nullptr); },
+             [&] {
+                 Choose(dialog, 33282); // the set is locked, and can't be removed
+                 Click(Item(1432), 40, 3 * 24 + 10);
+                 Push(IDOK);
+             });
+    EXPECT_TRUE(messages.empty());
+    const CVX_VornPen* pen = nullptr;
+    Selection().GetCommonPen(pen);
+    ASSERT_TRUE(pen);
+    EXPECT_EQ(pen->set_name.ToStdString() + L' ' + pen->name.ToStdString(), L"Standard Red");
 }
 
 TEST_F(DesignDialogTest, PenSetsOfOneNameBothLast)

@@ -1,10 +1,12 @@
 #include "ui/design_dialogs/dialog_test.h"
 
 #include "document/objects/object_tree.h"
+#include "foundation/language.h"
+#include "platform/drawing/theme.h"
+#include "platform/windows/resource.h"
 #include "ui/design_dialogs/design_dialog.h"
 
 #include <cstdlib>
-#include <set>
 
 namespace {
 
@@ -25,6 +27,30 @@ HWND FindItem(HWND holder, int id)
     for (HWND item = GetWindow(holder, GW_CHILD); item && !found; item = GetWindow(item, GW_HWNDNEXT))
         found = FindItem(item, id);
     return found;
+}
+
+// Templates make room for their labels, but not for what the program puts into lists and boxes.
+void ExpectRoomForTexts(HWND dialog)
+{
+    const HDC dc = GetDC(dialog);
+    SelectObject(dc, GetDefaultFont());
+    const auto expect_room = [&](HWND item, const std::wstring& text, int arrows_width) {
+        EXPECT_LE(GetTextExtentPoint32W(dc, text).cx + theme::Padding + arrows_width, GetClientRect(item).right)
+            << ToUtf8(text) << " in " << GetDlgCtrlID(item);
+    };
+    for (const HWND list : ItemsOf(dialog, WC_COMBOBOX)) {
+        for (WPARAM row = 0; row < static_cast<WPARAM>(SendMessageW(list, CB_GETCOUNT)); row++) {
+            std::wstring text(static_cast<size_t>(SendMessageW(list, CB_GETLBTEXTLEN, row)), 0);
+            SendMessageW(list, CB_GETLBTEXT, row, reinterpret_cast<LPARAM>(text.data()));
+            expect_room(list, text, 20);
+        }
+    }
+    for (const HWND box : ItemsOf(dialog, WC_EDIT)) {
+        const std::wstring text = GetWindowTextW(box);
+        const HWND arrows = GetWindow(box, GW_CHILD);
+        expect_room(box, text.ends_with(L" mm") ? L"304.800 mm" : text, arrows ? GetClientRect(arrows).right + 4 : 0);
+    }
+    ReleaseDC(dialog, dc);
 }
 
 } // namespace
@@ -128,41 +154,69 @@ void EveryDialog::Use(const std::function<void()>& use)
 
 GTEST_ALLOW_UNINSTANTIATED_PARAMETERIZED_TEST(EveryDialog);
 
-TEST_P(EveryDialog, CancelEscapeAndTheCloseBoxLeaveNoTrace)
+std::vector<int> EveryDialog::GetSelectedIds() const
 {
-    const auto selected_ids = [&] {
-        std::set<int> ids;
-        for (const CVX_VornObject* object : Selection().Objects())
-            ids.insert(object->GetId());
-        return ids;
-    };
-    const Design design = DescribeProject();
-    const std::set<int> selected = selected_ids();
-    const size_t step = History().GetIndex();
-    const auto save_picture_and_cancel = [&] {
-        if (const char* folder = std::getenv("TEST_PICTURES")) {
-            SavePicture(dialog, FromUtf8(std::string(folder) + '/' + GetParam().name + ".png"));
-            SavePicture(window.GetWindow(), FromUtf8(std::string(folder) + '/' + GetParam().name + "-canvas.png"));
-        }
-        Push(IDCANCEL);
-    };
-    const std::function<void()> ways[] = {save_picture_and_cancel, [] { Press(VK_ESCAPE); },
-                                          [&] { SendMessageW(dialog, WM_CLOSE); }};
-    for (const std::function<void()>& leave : ways) {
-        Use([&] {
-            leave();
-            EXPECT_FALSE(IsOpen());
-        });
-        if (!GetParam().applies_at_once) {
-            EXPECT_EQ(DescribeProject(), design);
-        }
-        EXPECT_EQ(selected_ids(), selected);
-        EXPECT_EQ(History().GetIndex(), step);
-        EXPECT_FALSE(canvas.HasTemporaryObjects());
-    }
+    std::vector<int> ids;
+    for (const CVX_VornObject* object : Selection().Objects())
+        ids.push_back(object->GetId());
+    return ids;
 }
 
-TEST_P(EveryDialog, OkMakesOneStepThatUndoesExactly)
+void EveryDialog::TakeBack(const std::function<void()>& edit)
+{
+    const size_t step = History().GetIndex();
+    const std::vector<int> selected = GetSelectedIds();
+    edit();
+    while (History().GetIndex() > step)
+        Command(command::Undo);
+    ObjectLinks objects;
+    for (const int id : selected)
+        objects.push_back(FindObjectById(Page().Root(), id));
+    Select(objects);
+}
+
+void EveryDialog::ExpectNoTrace(const std::function<void()>& leave)
+{
+    const Design design = DescribeProject();
+    const std::vector<int> selected = GetSelectedIds();
+    const size_t step = History().GetIndex();
+    Use([&] {
+        ExpectRoomForTexts(dialog);
+        leave();
+        EXPECT_FALSE(IsOpen());
+    });
+    if (!GetParam().applies_at_once) {
+        EXPECT_EQ(DescribeProject(), design);
+    }
+    EXPECT_TRUE(std::ranges::is_permutation(GetSelectedIds(), selected));
+    EXPECT_EQ(History().GetIndex(), step);
+    EXPECT_FALSE(canvas.HasTemporaryObjects());
+}
+
+void EveryDialog::TryEachWayToCancel()
+{
+    const auto save_picture = [](HWND shown, const char* ending) {
+        if (const char* folder = std::getenv("TEST_PICTURES"))
+            SavePicture(shown, FromUtf8(std::string(folder) + '/' + GetParam().name + ending));
+    };
+    ExpectNoTrace([&] {
+        save_picture(dialog, ".png");
+        save_picture(window.GetWindow(), "-canvas.png");
+        Push(IDCANCEL);
+    });
+    ExpectNoTrace([] { Press(VK_ESCAPE); });
+
+    ASSERT_TRUE(LoadLanguageModule(L"DE"));
+    Project().mat_units = MatUnits::Millimeters;
+    ExpectNoTrace([&] {
+        save_picture(dialog, "-german.png");
+        SendMessageW(dialog, WM_CLOSE);
+    });
+    Project().mat_units = MatUnits::Inches;
+    FreeResourceModule();
+}
+
+void EveryDialog::ExpectOneStepThatUndoesExactly()
 {
     const size_t step = History().GetIndex();
     const auto accept = [&] {
@@ -181,7 +235,7 @@ TEST_P(EveryDialog, OkMakesOneStepThatUndoesExactly)
     EXPECT_FALSE(canvas.HasTemporaryObjects());
 }
 
-TEST_P(EveryDialog, OddNumbersDoNoHarm)
+void EveryDialog::TryOddNumbers()
 {
     AutoPreviewOfEffects = true;
     std::vector<int> boxes;
@@ -192,27 +246,27 @@ TEST_P(EveryDialog, OddNumbersDoNoHarm)
         }
     });
     const Design design = DescribeProject();
-    const size_t step = History().GetIndex();
     for (const int box : boxes) {
         for (const wchar_t* text : {L"abc", L"", L"0", L"-1", L"99999"}) {
             SCOPED_TRACE(ToUtf8(Format(L"\"%s\" in %d", text, box)));
-            std::vector<int> selected;
-            for (const CVX_VornObject* object : Selection().Objects())
-                selected.push_back(object->GetId());
-            Use([&] {
-                Enter(box, text);
-                if (Item(IDOK))
-                    Push(IDOK);
+            TakeBack([&] {
+                Use([&] {
+                    Enter(box, text);
+                    if (Item(IDOK))
+                        Push(IDOK);
+                });
             });
-            while (History().GetIndex() > step)
-                Command(command::Undo);
             if (GetParam().undo_step) {
                 ASSERT_EQ(DescribeProject(), design);
             }
-            ObjectLinks objects;
-            for (const int id : selected)
-                objects.push_back(FindObjectById(Page().Root(), id));
-            Select(objects);
         }
     }
+}
+
+// In one test, since starting the program takes longer than most of this.
+TEST_P(EveryDialog, CancelsUndoesAndBearsOddNumbers)
+{
+    TryEachWayToCancel();
+    TakeBack([&] { ExpectOneStepThatUndoesExactly(); });
+    TryOddNumbers();
 }

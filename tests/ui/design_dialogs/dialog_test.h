@@ -3,8 +3,13 @@
 
 #include "testing/main_window.h"
 
+// Drawing the main window is much of what these tests cost.
+struct SmallScreen {
+    SmallScreen() { SetScreen({1024, 720}); }
+};
+
 // Two rectangles that overlap are selected: 1,1 to 4,3 inches, and in front of it 3,2 to 5,5.
-struct DesignDialogTest : MainWindowTest {
+struct DesignDialogTest : SmallScreen, MainWindowTest {
     DesignDialogTest();
 
     // Runs `use` in the dialog that the command opens, and cancels it when it is still open afterwards. Message boxes
@@ -42,6 +47,13 @@ inline void PrintTo(const DialogRow& row, std::ostream* stream)
 struct EveryDialog : DesignDialogTest, testing::WithParamInterface<DialogRow> {
     EveryDialog();
     void Use(const std::function<void()>& use);
+    std::vector<int> GetSelectedIds() const;
+    void TakeBack(const std::function<void()>& edit); // runs it, undoes its steps and selects what was selected
+
+    void ExpectNoTrace(const std::function<void()>& leave);
+    void TryEachWayToCancel(); // the last in German and in millimeters
+    void ExpectOneStepThatUndoesExactly();
+    void TryOddNumbers();
 };
 inline std::string NameOfDialog(const testing::TestParamInfo<DialogRow>& info)
 {

@@ -2,12 +2,13 @@
 #include "document/pictures/image_object.h"
 #include "document/text/font_usage.h"
 #include "formats/import/import_formats.h"
+#include "foundation/zip_writer.h"
 #include "imaging/image.h"
 #include "platform/system/threads.h"
 #include "testing/disk.h"
+#include "testing/pdf_file.h"
 #include "ui/design_dialogs/dialog_test.h"
 #include "ui/file_dialogs/file_dialogs.h"
-#include "ui/file_dialogs/part_choice_dialog.h"
 #include "ui/toolkit/list_view.h"
 #include "ui/toolkit/tab.h"
 
@@ -336,19 +337,14 @@ TEST_F(DesignDialogTest, FontPreviewSetsTheFontOnlyWithOk)
 
 TEST_F(DesignDialogTest, ChosenPagesAreImportedSideBySide)
 {
-    const ImportFormat format = {L"pdf",
-                                 [](const CVX_FilePath&, int32_t page) {
-                                     return ImportedDrawing{page == 1 ? nullptr : MakeRectangle(0, 0, page + 1, 1)};
-                                 },
-                                 [](const CVX_FilePath&) { return 3; }};
-    const CVX_FilePath file(L"book.pdf");
-    InDialog([&] { ImportChosenParts(window, file, format); },
-             [&] {
-                 Push(3001);
-                 if (const char* folder = std::getenv("TEST_PICTURES"))
-                     SavePicture(dialog, FromUtf8(folder) + L"/ImportPages.png");
-                 Push(IDOK);
-             });
+    ReplaceWholeFile(Folder().Path(L"book.pdf"), MakePdf({"0 0 72 72 re f", "", "0 0 216 72 re f"}));
+    NextFile(Folder().Path(L"book.pdf"));
+    InDialog(command::Import, [&] {
+        Push(3001);
+        if (const char* folder = std::getenv("TEST_PICTURES"))
+            SavePicture(dialog, FromUtf8(folder) + L"/ImportPages.png");
+        Push(IDOK);
+    });
     EXPECT_EQ(messages, std::vector<std::wstring>{L"Nothing could be imported from \"book.pdf\" for: Page 2"});
     ASSERT_EQ(Layers().size(), 4u);
     EXPECT_NEAR(Layers()[3]->GetLeft(), Layers()[2]->GetLeft() + 1, 1e-6);
@@ -402,10 +398,14 @@ TEST_F(DesignDialogTest, BatchConvertsFoldersAndKeepsWhatFailed)
     CVX_FilePath(in.Path(L"broken.svg")).WriteAll("no drawing", true);
     CVX_FilePath(in.Path(L"notes.txt")).WriteAll(drawing, true);
 
+    CVX_ZipWriter archive;
+    archive.Create(CVX_FilePath(in.Path(L"set.zip")));
+    archive.Add(L"packed/Logo.svg", CVX_FilePath(in.Path(L"Logo.SVG")));
+    archive.Close();
     InDialog([&] { OnFcmBatchConvert(window); },
              [&] {
-                 DropFiles(dialog, 5, 5, {in.Path(), in.Path(L"Logo.SVG")});
-                 EXPECT_EQ(ListOf(Item(3004)).GetItemCount(), 3);
+                 DropFiles(dialog, 5, 5, {in.Path(), in.Path(L"Logo.SVG"), in.Path(L"set.zip")});
+                 EXPECT_EQ(ListOf(Item(3004)).GetItemCount(), 4);
                  Push(3008);
                  if (const char* folder = std::getenv("TEST_PICTURES"))
                      SavePicture(dialog, FromUtf8(folder) + L"/FcmBatch.png");
@@ -413,9 +413,11 @@ TEST_F(DesignDialogTest, BatchConvertsFoldersAndKeepsWhatFailed)
                  Push(IDOK);
                  EXPECT_EQ(ListOf(Item(3004)).GetItemCount(), 1);
              });
-    EXPECT_EQ(messages, std::vector<std::wstring>{L"2 of 3 files were converted."});
-    EXPECT_TRUE(CVX_FilePath(out.Path(L"Logo.fcm")).Exists());
-    EXPECT_TRUE(CVX_FilePath(out.Path(L"a/b/deep.fcm")).Exists());
+    EXPECT_EQ(messages, std::vector<std::wstring>{L"3 of 4 files were converted."});
+    for (const wchar_t* name : {L"Logo.fcm", L"a/b/deep.fcm", L"packed/Logo.fcm"}) {
+        const ObjectPtr read = FindImportFormat(L"fcm")->read(CVX_FilePath(out.Path(name)), 0).object;
+        EXPECT_TRUE(read && read->CountSubpaths(true) == 1) << name;
+    }
 }
 
 } // namespace

@@ -1,12 +1,11 @@
 #include "ui/design_dialogs/styles/name_prompt.h"
 
+#include "foundation/file_names.h"
 #include "platform/controls/controls.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/edit_box.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/static_text.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -53,16 +52,10 @@ bool AskForName(CVX_VornRenameRequest& request, HWND owner)
 
 CVX_FilePath FindFreeFile(const CVX_FilePath& folder, std::wstring_view name, std::wstring_view extension)
 {
-    std::wstring stem(name.substr(0, name.rfind(L'.')));
-    std::ranges::replace_if(
-        stem, [](wchar_t c) { return c < L' ' || std::wstring_view(L"/\\:*?\"<>|\x7F").find(c) != std::wstring::npos; },
-        L'_');
-    if (stem.empty() || stem.front() == L'.') // it would be hidden
-        stem.insert(0, L"_");
-
-    CVX_FilePath file;
-    file.CombineFolder(Format(L"%s.%s", stem, extension), folder);
+    const std::wstring stem = CleanFileName(name.substr(0, name.rfind(L'.')));
+    const CVX_FilePath wanted = PathInside(folder, Format(L"%s.%s", stem, extension));
+    CVX_FilePath file = wanted;
     for (int number = 2; file.Exists(); number++)
-        file.CombineFolder(Format(L"%s (%d).%s", stem, number, extension), folder);
+        file = NumberFile(wanted, number);
     return file;
 }

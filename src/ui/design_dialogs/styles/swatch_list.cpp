@@ -44,7 +44,7 @@ void SwatchList::OnPaint(HDC dc)
     CVX_GraphicsContext swatch;
     swatch.Create(side, side, SurfaceKind::Window);
     for (int row = GetScrollPos().y, y = 0; row < GetCount() && y < all.bottom; row++, y += height) {
-        theme::DrawRow(dc, {0, y, all.right, y + height}, {.focused = true, .ground = theme::Field}, row == selected_);
+        theme::DrawRow(dc, {0, y, all.right, y + height}, {.ground = theme::Field}, row == selected_);
         swatch.FillAll(0xFFFFFF);
         DrawSwatch(row, swatch);
         swatch.BlitToDC(0, 0, dc, border, y + border, side, side);
