@@ -35,6 +35,20 @@ std::vector<Point> ToDensePolyline(const std::vector<Point>& polygon)
     return points;
 }
 
+// A fitted curve is held to the points alone: between the two that are left of a straight stretch it would swing out.
+std::vector<Point> WithPointsBetween(const std::vector<Point>& line, double allowed_error)
+{
+    constexpr double MostSteps = 64;
+    std::vector<Point> points = {line.front()};
+    for (size_t i = 1; i < line.size(); ++i) {
+        const Point from = line[i - 1], way = line[i] - from;
+        const double steps = std::clamp(std::ceil(Length(way) / (4 * allowed_error)), 1.0, MostSteps);
+        for (int step = 1; step <= steps; ++step)
+            points.push_back(from + way * (step / steps));
+    }
+    return points;
+}
+
 } // namespace
 
 // The line
@@ -48,7 +62,8 @@ std::unique_ptr<CVX_VornObjectShape> CVX_VornObjectShapeFreehand::Finish() const
 {
     if (points_.empty())
         return nullptr;
-    return MakeShape(FitFreehandPoints(SimplifyPolyline(points_, 1), smoothing));
+    const std::vector<Point> line = SimplifyPolyline(points_, 1);
+    return MakeShape(FitFreehandPoints(smoothing > 0 ? WithPointsBetween(line, std::sqrt(smoothing)) : line, smoothing));
 }
 
 // The brush

@@ -68,6 +68,16 @@ TEST(Strokes, LinesAreSmoothedAndStayOpen)
     EXPECT_GT(line.Finish()->CountNodes(false), 20);
 }
 
+TEST(Strokes, AFreehandLineStaysNearItsStraightStretches)
+{
+    CVX_VornObjectShapeFreehand line;
+    for (const Point corner : {Point{1, 1}, {3, 1}, {3, 3}, {1, 3}, {1, 1.2}})
+        line.AddPoint(corner.x, corner.y);
+    const auto shape = line.Finish();
+    EXPECT_NEAR(shape->GetWidth(), 2, 0.1);
+    EXPECT_NEAR(shape->GetHeight(), 2, 0.1);
+}
+
 TEST(Strokes, AClickLeavesTheBrushItself)
 {
     for (const BrushShape brush : {BrushShape::Circle, BrushShape::Square}) {
