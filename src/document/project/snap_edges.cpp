@@ -40,9 +40,10 @@ void CVX_VornSnapEdges::BuildFromPage(const CVX_VornPage& page)
         for (const ObjectPtr& child : container.Children()) {
             if (!child->IsVisible() || page.selection.Contains(child.get()))
                 continue;
-            if (child->GetType() == CVX_VornObjectType::Folder)
+            const bool is_folder = child->GetType() == CVX_VornObjectType::Folder;
+            if (is_folder || SnapOptions.to_sub_layers)
                 self(self, *child);
-            else if (!child->IsEmpty() && !above_selected.contains(child.get()))
+            if (!is_folder && !child->IsEmpty() && !above_selected.contains(child.get()))
                 AddEdges(child->GetBounds());
         }
     };

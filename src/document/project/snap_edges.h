@@ -30,7 +30,7 @@ struct CVX_VornSnapResult {
 struct CVX_VornSnapOptions {
     int32_t distance = 10;  // in internal units
     double grid_step = 0.5; // in user units
-    bool to_grid = false, to_guidelines = false, to_object_centers = false;
+    bool to_grid = false, to_guidelines = false, to_object_centers = false, to_sub_layers = false;
 };
 inline CVX_VornSnapOptions SnapOptions;
 

@@ -311,6 +311,7 @@ void MainWindow::ApplySnapPreferences()
     SnapOptions.to_grid = preferences.snap_grid && SnapOptions.grid_step > 0;
     SnapOptions.to_guidelines = preferences.snap_guide;
     SnapOptions.to_object_centers = preferences.snap_objc;
+    SnapOptions.to_sub_layers = preferences.snap_objl;
     Notify(Change::Switches);
 }
 

@@ -53,6 +53,19 @@ TEST_F(Snapping, ToOtherObjects)
     EXPECT_EQ(SnapLeft(97), std::nullopt);
 }
 
+TEST_F(Snapping, ToWhatLiesInGroupsOnlyWhenAskedFor)
+{
+    CVX_VornObjectGroup& group = Add<CVX_VornObjectGroup>(root);
+    Add(group, MakeRectangle(1, 0, 1, 1));
+    Add(group, MakeRectangle(3, 0, 1, 1));
+    for (const bool on : {false, true}) {
+        SnapOptions.to_sub_layers = on;
+        edges.Clear();
+        edges.BuildFromPage(page);
+        EXPECT_EQ(SnapLeft(290) == 288, on);
+    }
+}
+
 TEST_F(Snapping, TheFirstKindThatIsFoundWins)
 {
     Add(root, MakeRectangle(1, 0, 1, 1));
