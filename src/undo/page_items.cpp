@@ -111,3 +111,47 @@ void CVX_UndoActionItem_Vorn_EditPage::Undo(UndoFormat& format)
         page->SetColor(color_);
     }
 }
+
+PageMarksItem::PageMarksItem(const CVX_VornPage& page)
+    : CVX_UndoActionItem_Vorn(UndoItemType::EditPageMarks), mode_(static_cast<int32_t>(page.regmark_mode)),
+      margins_(page.regmark_margins)
+{
+    page_id = page.GetId();
+}
+
+void PageMarksItem::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+{
+    const CVX_VornPage* page = format.project.FindPageById(page_id);
+    if (!page)
+        return;
+    const auto write = [&](const char* element, const PageMarksItem& state) {
+        writer.AppendRaw("<").AppendRaw(element);
+        WriteAttribute(writer, "mode", state.mode_);
+        WriteAttribute(writer, "l", state.margins_.left);
+        WriteAttribute(writer, "t", state.margins_.top);
+        WriteAttribute(writer, "r", state.margins_.right);
+        WriteAttribute(writer, "b", state.margins_.bottom);
+        writer.AppendRaw(" />\n");
+    };
+    StartElement(writer);
+    writer.AppendRaw(">\n");
+    write("attr0", *this);
+    write("attr1", PageMarksItem(*page));
+    writer.AppendRaw("</item>\n");
+}
+
+bool PageMarksItem::Read(const CVX_XmlElement& element, UndoFormat& format)
+{
+    const CVX_XmlElement state = format.GetWantedState(element);
+    return state && ReadAttribute(state, "mode", mode_) && ReadAttribute(state, "l", margins_.left) &&
+           ReadAttribute(state, "t", margins_.top) && ReadAttribute(state, "r", margins_.right) &&
+           ReadAttribute(state, "b", margins_.bottom);
+}
+
+void PageMarksItem::Undo(UndoFormat& format)
+{
+    if (CVX_VornPage* page = format.project.FindPageById(page_id)) {
+        page->regmark_mode = static_cast<RegMarkMode>(mode_);
+        page->regmark_margins = margins_;
+    }
+}

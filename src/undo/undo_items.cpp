@@ -18,6 +18,7 @@ std::unique_ptr<CVX_UndoActionItem_Vorn> NewUndoItem(UndoItemType type)
     case AddPage: return std::make_unique<CVX_UndoActionItem_Vorn_AddPage>();
     case DeletePage: return std::make_unique<CVX_UndoActionItem_Vorn_DeletePage>();
     case EditPage: return std::make_unique<CVX_UndoActionItem_Vorn_EditPage>();
+    case EditPageMarks: return std::make_unique<PageMarksItem>();
     case AddLayer: return std::make_unique<CVX_UndoActionItem_Vorn_AddLayer>();
     case EditLayer: return std::make_unique<CVX_UndoActionItem_Vorn_EditLayer>();
     case DeleteLayer: return std::make_unique<CVX_UndoActionItem_Vorn_DeleteLayer>();

@@ -33,6 +33,7 @@ enum class UndoItemType : int32_t {
     EditTextArchProperties = 15,
     DrawBezierPath = 16,
     DrawBezierPathEdit = 17,
+    EditPageMarks = 18,
 };
 
 class CVX_UndoActionItem_Vorn {
@@ -317,4 +318,20 @@ public:
 private:
     std::wstring name_;
     CVX_VornColor color_;
+};
+
+// Whether the registration marks keep margins around the design, and which
+class PageMarksItem : public CVX_UndoActionItem_Vorn {
+public:
+    PageMarksItem() : CVX_UndoActionItem_Vorn(UndoItemType::EditPageMarks) {}
+    explicit PageMarksItem(const CVX_VornPage& page); // before the change
+
+    void Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
+    bool Read(const CVX_XmlElement& element, UndoFormat& format) override;
+    void Undo(UndoFormat& format) override;
+    void Redo(UndoFormat& format) override { Undo(format); }
+
+private:
+    int32_t mode_ = 0;
+    Bounds margins_;
 };

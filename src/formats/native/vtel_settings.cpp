@@ -40,9 +40,16 @@ void ReadMat(CVX_VornProject& project, const CVX_XmlElement& element)
 {
     ReadNumber(element, "material_xu", project.material_xu);
     ReadNumber(element, "material_yu", project.material_yu);
-    // The material is as large as the mat. A size that no mat has changes neither.
+    // A size that no mat has changes nothing; a material that doesn't fit on it is as large as the mat.
     project.SetMatSizeRaw(ReadMatSide(element, "mat_wu", "mat_w", project.mat_wu),
                           ReadMatSide(element, "mat_hu", "mat_h", project.mat_hu));
+    for (const auto& [name, side] : {std::pair("material_wu", &project.material_wu), {"material_hu", &project.material_hu}}) {
+        constexpr int32_t Smallest = 1000;
+        int32_t read = 0;
+        ReadNumber(element, name, read);
+        if (read >= Smallest && read < *side)
+            *side = read;
+    }
     ReadAttribute(element, "mat_orientation", project.mat_orientation, Orientations);
     ReadAttribute(element, "mat_units", project.mat_units, Units);
 }

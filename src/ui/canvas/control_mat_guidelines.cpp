@@ -1,6 +1,7 @@
 // Guide lines are dragged out of the rulers, moved by their marks there, and removed by dragging them back.
 #include "ui/canvas/control_mat.h"
 #include "ui/canvas/overlays.h"
+#include "ui/workspace/unsaved.h"
 
 namespace {
 
@@ -65,8 +66,9 @@ void CVX_VornControlMatUI::DropGuideline()
         return;
     const bool horizontal = IsHorizontal(drag_.mode);
     if ((horizontal ? pointer_.y : pointer_.x) < MatView::RulerSize) {
-        if (dragged_guideline_)
-            page->guidelines.Remove(dragged_guideline_);
+        if (!dragged_guideline_)
+            return;
+        page->guidelines.Remove(dragged_guideline_);
     } else if (dragged_guideline_) {
         dragged_guideline_->x = drag_.current.x;
         dragged_guideline_->y = drag_.current.y;
@@ -78,5 +80,6 @@ void CVX_VornControlMatUI::DropGuideline()
         page->guidelines.Add(std::move(guideline));
     }
     dragged_guideline_ = nullptr;
+    MarkUnsaved(workspace_);
     Redraw();
 }

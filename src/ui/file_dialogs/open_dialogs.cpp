@@ -7,6 +7,7 @@
 #include "platform/system/files.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/workspace/file_preview.h"
+#include "platform/system/folders.h"
 
 namespace {
 
@@ -52,7 +53,8 @@ std::optional<CVX_FilePath> ChooseProjectToOpen(HWND owner)
 
 std::optional<CVX_FilePath> ChooseFileToImport(HWND owner)
 {
-    static std::wstring folder;
+    // Without a folder GTK shows its recent files, where it drops keys of a path that is typed.
+    static std::wstring folder = SHGetSpecialFolderPathW(CSIDL_PERSONAL);
     return ChooseOneFile({L"*.svg",   L"*.svgz",  L"*.pdf",   L"*.ai",   L"*.eps",  L"*.dxf",    L"*.dwg",
                           L"*.plt",   L"*.fcm",   L"*.gsd",   L"*.mtc",  L"*.wpc",  L"*.plenar", L"*.vtel5",
                           L"*.vtel4", L"*.vtel3", L"*.vtel2", L"*.vtel", L"*.vorn", L"*.png",    L"*.jpg",

@@ -15,6 +15,9 @@
 #include "ui/main_window/traced_picture.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"
+#include "ui/workspace/edit_scope.h"
+#include "undo/project_action.h"
+#include "undo/undo_items.h"
 
 #include <algorithm>
 
@@ -29,7 +32,7 @@ static int GetTextOf(ImportFailure failure)
     }
 }
 
-bool MainWindow::AddTaskResult(const std::function<ImportedDrawing()>& task)
+bool MainWindow::AddTaskResult(const std::function<ImportedDrawing()>& task, const std::function<void(EditScope&)>& in_its_step)
 {
     NotifyTools();
     ImportedDrawing result;
@@ -41,10 +44,20 @@ bool MainWindow::AddTaskResult(const std::function<ImportedDrawing()>& task)
     });
     if (cancelled)
         return false;
-    if (AddObject(std::move(result.object), AddFlag::InView))
-        return true;
-    ShowErrorMessageById(GetWindow(), 133, GetTextOf(result.failure));
-    return false;
+    EditScope edit{*this, 598};
+    CVX_VornObject* added = AddObject(std::move(result.object), AddFlag::InView | AddFlag::NoUndo | AddFlag::NoRedraw);
+    if (!added) {
+        edit.Discard();
+        ShowErrorMessageById(GetWindow(), 133, GetTextOf(result.failure));
+        return false;
+    }
+    edit.Undo()->ObjectAdded(*added);
+    if (in_its_step)
+        in_its_step(edit);
+    edit.MarkChanged();
+    edit.CommitWithoutRedraw();
+    UpdateTextObjects();
+    return true;
 }
 
 bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view type, int option)
@@ -55,7 +68,7 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
     if (format && option == 0 && ImportChosenParts(*this, file, *format))
         return true;
     std::optional<Bounds> margins;
-    const bool added = AddTaskResult([&] {
+    const auto read = [&]() {
         ImportedDrawing drawing = format ? format->read(file, option) : ImportedDrawing();
         if (drawing.object && drawing.frame) {
             constexpr double K = InternalUnitsFactor;
@@ -64,13 +77,16 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
                        (outer.bottom - inner.bottom) / K};
         }
         return drawing;
-    });
-    if (added && type == L"*.svg") {
-        CVX_VornPage& page = *GetCurrentPage();
+    };
+    AddTaskResult(read, [&](EditScope& edit) {
+        if (type != L"*.svg")
+            return;
+        CVX_VornPage& page = edit.Page();
+        edit.Action()->AddItem(std::make_unique<PageMarksItem>(page));
         page.regmark_mode = margins ? RegMarkMode::Margins : RegMarkMode::None;
         page.regmark_margins = margins.value_or(page.regmark_margins);
         RedrawMat(RedrawFlag::Mat);
-    }
+    });
     return true;
 }
 

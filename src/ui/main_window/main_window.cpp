@@ -13,6 +13,7 @@
 #include "ui/main_window/printing.h"
 #include "ui/panels/panel.h"
 #include "ui/tools/all_tools.h"
+#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 
@@ -153,8 +154,15 @@ void MainWindow::LayOut()
 
 void MainWindow::OnSize(int width, int height)
 {
-    if (width > 0 && height > 0)
+    if (width <= 0 || height <= 0)
+        return;
+    if (welcome_mode_) { // the old still would be stretched
+        welcome_mode_ = false;
         LayOut();
+        start_view_->TakeStill();
+        welcome_mode_ = true;
+    }
+    LayOut();
 }
 
 void MainWindow::ResizePropertiesPanel(int pixels)
@@ -395,13 +403,21 @@ void MainWindow::UpdateScrollRanges()
 
 // ---- The mat ----
 
+static auto GetSizes(const CVX_VornProject& project)
+{
+    return std::tuple(project.mat_wu, project.mat_hu, project.material_wu, project.material_hu);
+}
+
 void MainWindow::SetMatSize(int32_t mat_hu, int32_t mat_wu)
 {
     CVX_VornProject* project = GetCurrentProject();
     if (!project)
         return;
     const bool differs = mat_hu != project->mat_hu || mat_wu != project->mat_wu;
+    const auto before = GetSizes(*project);
     project->SetMatSizeRaw(mat_wu, mat_hu);
+    if (GetSizes(*project) != before)
+        MarkUnsaved(*this);
     OnMatChanged();
     SetScrollPosition(0, 0);
     if (differs)
@@ -414,8 +430,11 @@ void MainWindow::SetMaterialSize(int32_t material_wu, int32_t material_hu)
     CVX_VornProject* project = GetCurrentProject();
     if (!project || material_wu < smallest || material_hu < smallest)
         return;
+    const auto before = GetSizes(*project);
     project->material_wu = std::min(material_wu, project->mat_wu);
     project->material_hu = std::min(material_hu, project->mat_hu);
+    if (GetSizes(*project) != before)
+        MarkUnsaved(*this);
     OnMatChanged();
 }
 

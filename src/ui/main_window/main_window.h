@@ -21,6 +21,7 @@
 
 struct Bars;
 struct ImportedDrawing;
+class EditScope;
 class CVX_VornTransparentBgUI;
 class ContentLibrary;
 class CutPreviewMode;
@@ -203,7 +204,7 @@ private:
 
     // Importing
     void OpenDroppedFile(const CVX_FilePath& file);
-    bool AddTaskResult(const std::function<ImportedDrawing()>& task);
+    bool AddTaskResult(const std::function<ImportedDrawing()>& task, const std::function<void(EditScope&)>& in_its_step = {});
     bool ImportPngWithOutline(const CVX_FilePath& file);
     bool OpenContentPackage(const CVX_FilePath& file);
     bool ImportZipArchive(const CVX_FilePath& file);

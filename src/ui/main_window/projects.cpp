@@ -16,6 +16,7 @@
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/edit_scope.h"
 #include "undo/project_history.h"
+#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 
@@ -102,6 +103,7 @@ bool MainWindow::MovePage(int from, int to)
 {
     if (!GetCurrentProject() || !GetCurrentProject()->MovePage(from, to))
         return false;
+    MarkUnsaved(*this);
     WriteAutoSave();
     Notify(Change::Pages);
     return true;
@@ -209,8 +211,9 @@ void MainWindow::FinishOpen(std::unique_ptr<CVX_VornProject> read, const CVX_Fil
         read->SetUntitled();
     else
         read->SetPath(file);
+    read->material_wu = std::min(read->material_wu, read->mat_wu);
+    read->material_hu = std::min(read->material_hu, read->mat_hu);
     CVX_VornProject& project = AddProject(std::move(read));
-    SetMaterialSize(project.material_wu, project.material_hu); // no larger than the mat
     if (!GetPreferences().auto_scale_mat_to_fit_window)
         SetScrollPosition(0, 0);
 

@@ -9,6 +9,7 @@
 #include "ui/toolkit/static_text.h"
 #include "ui/workspace/lengths.h"
 #include "ui/workspace/panel_dialogs.h"
+#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 
@@ -189,6 +190,7 @@ private:
         case item::ShowPageColor: preferences.show_page_color = IsChecked(id); break;
         case item::PageColor:
             page->SetColor(page_color_.GetColor());
+            MarkUnsaved(workspace_);
             workspace_.RefreshPageBar();
             break;
         case item::ShowTemplate: page->ShowCanvas(IsChecked(id)); break;

@@ -6,6 +6,7 @@
 #include "ui/workspace/workspace.h"
 #include "undo/project_action.h"
 #include "undo/undo_items.h"
+#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 
@@ -123,6 +124,7 @@ void ChangeAllLayers(CVX_VornWorkspaceUI& workspace, bool deselects, const std::
     }
     for (const ObjectPtr& layer : page->Root().Children())
         change(*layer);
+    MarkUnsaved(workspace);
     workspace.RedrawMat();
     workspace.Notify(Change::Objects | Change::Selection);
 }

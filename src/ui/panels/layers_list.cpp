@@ -6,6 +6,7 @@
 #include "ui/toolkit/color_button.h"
 #include "ui/toolkit/menu.h"
 #include "ui/workspace/edit_scope.h"
+#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 
@@ -243,6 +244,7 @@ void LayersList::PressGutter(CVX_VornObject& object, int x)
     } else {
         return;
     }
+    MarkUnsaved(workspace_);
     workspace_.RedrawMat();
     workspace_.RefreshProperties();
 }

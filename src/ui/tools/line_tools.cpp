@@ -7,6 +7,7 @@
 #include "ui/canvas/transform_feedback.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
+#include "ui/workspace/unsaved.h"
 
 namespace {
 
@@ -76,6 +77,8 @@ private:
             return;
         for (CVX_VornObject* object : Selection().Objects())
             object->SetGradientGeometry(Drag().start.x, Drag().start.y, Drag().current.x, Drag().current.y);
+        if (!Selection().IsEmpty())
+            MarkUnsaved(Workspace());
         canvas_.RedrawArea(GetSelectionInk(Selection()));
         Workspace().RefreshProperties();
     }

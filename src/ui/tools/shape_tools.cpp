@@ -5,6 +5,7 @@
 #include "geometry/curve_fitting.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
+#include "ui/workspace/unsaved.h"
 
 #include <numbers>
 
@@ -38,6 +39,7 @@ public:
         canvas_.RedrawArea(GetInkBounds(*shape));
         Rebuild(*shape, Stage::Final);
         shape->MarkModified();
+        MarkUnsaved(Workspace());
         canvas_.RedrawArea(GetInkBounds(*shape));
         Workspace().RefreshProperties();
     }

@@ -364,6 +364,78 @@ TEST_F(Commanding, TheMatTakesSizesAndTurns)
     EXPECT_TRUE(History().HasUnsavedChanges());
 }
 
+TEST_F(Commanding, ATurnOfTheMatIsAStepThatEarlierOnesRelyOn)
+{
+    AddPage().AddObject(MakeRectangle(3, 1, 1, 4), true, nullptr);
+    ExpectUndoable([&] {
+        AddRectangle(1, 1, 2, 1);
+        Command(command::FlipHorizontal);
+        Command(command::AutoFit);
+        ExpectBox(L"Rotate Objects?", IDYES);
+        Command(command::MatHorizontal);
+    });
+    EXPECT_TRUE(IsChecked(command::MatHorizontal));
+    Command(command::Undo);
+    EXPECT_TRUE(IsChecked(command::MatVertical));
+    Command(command::Undo);
+    ExpectBounds(*Layers().at(0), {1, 1, 3, 2});
+}
+
+TEST_F(Commanding, WhatIsNoStepIsStillAChangeToSave)
+{
+    const auto run = [&](int id) { return [=, this] { Command(id); }; };
+    const std::function<void()> changes[] = {
+        run(command::Hide),
+        run(command::ShowAll),
+        run(command::LockAllLayers),
+        run(command::MatSize12x24),
+        run(command::MaterialSize6x6),
+        [&] { Drag(canvas.GetWindow(), {200, 5}, {200, 200}); },
+        run(command::LockGuidelines),
+        run(command::ClearGuidelines),
+        [&] { window.MovePage(0, 2); },
+    };
+    AddPage();
+    AddRectangle(1, 1, 1, 1);
+    for (const auto& change : changes) {
+        History().MarkSaved();
+        change();
+        EXPECT_TRUE(History().HasUnsavedChanges()) << &change - changes;
+    }
+    const CVX_FilePath file = SaveAs(L"a.plenar");
+    Command(command::CloseProject);
+    Open(file);
+    EXPECT_EQ(std::pair(Project().material_wu, Project().material_hu), std::pair(6000, 6000));
+    Command(command::ClearGuidelines);
+    Command(command::MaterialSize6x6);
+    EXPECT_FALSE(History().HasUnsavedChanges());
+}
+
+TEST_F(Commanding, RestackedObjectsKeepTheirOrder)
+{
+    const std::tuple<std::wstring, int, std::wstring> cases[] = {
+        {L"ca", command::BringToFront, L"bdac"}, {L"bd", command::SendToBack, L"bdac"},
+        {L"ab", command::BringForward, L"cabd"}, {L"dc", command::SendBackward, L"acdb"},
+        {L"cd", command::BringForward, L"abcd"}, {L"abd", command::SendBackward, L"abdc"},
+        {L"dc", command::BringToFront, L"abcd"},
+    };
+    for (const auto& [selected, id, result] : cases) {
+        NewProject();
+        for (const wchar_t* name : {L"a", L"b", L"c", L"d"})
+            AddRectangle(1, 1, 1, 1).name = name;
+        Selection().Clear();
+        for (const wchar_t letter : selected)
+            Selection().AddObject(Layers()[letter - L'a'].get());
+        window.UpdateTextObjects();
+        Command(id);
+        std::wstring order;
+        for (const ObjectPtr& layer : Layers())
+            order += layer->name.ToStdString();
+        EXPECT_EQ(order, result);
+        EXPECT_EQ(History().GetCount(), result == L"abcd" ? 4u : 5u);
+    }
+}
+
 TEST_F(Commanding, ZoomHasStepsAndBounds)
 {
     window.SetZoom(0.15, 0, 0);

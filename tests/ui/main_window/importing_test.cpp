@@ -60,10 +60,18 @@ std::string MakePng(bool transparent_border)
 TEST_F(Importing, ADrawingComesIntoViewAsOneStep)
 {
     window.SetZoom(3, 9, 9);
+    Page().regmark_mode = RegMarkMode::Margins;
+    Page().regmark_margins = {1, 2, 3, 4};
     ExpectUndoable([&] { Import(Write(L"a.svg", drawing)); });
     ASSERT_EQ(Layers().size(), 1u);
     EXPECT_NEAR(Layers()[0]->GetHeight(), 2, 1e-4);
     EXPECT_TRUE(canvas.IsDocumentPointVisible({Layers()[0]->GetLeft(), Layers()[0]->GetTop()}));
+
+    EXPECT_EQ(Page().regmark_mode, RegMarkMode::None);
+    Command(command::Undo);
+    EXPECT_EQ(Page().regmark_mode, RegMarkMode::Margins);
+    EXPECT_EQ(Page().regmark_margins, (Bounds{1, 2, 3, 4}));
+    Command(command::Redo);
 
     Drop(Write(L"Drawing.SVG", drawing));
     Drop(Write(L"notes.txt", drawing));

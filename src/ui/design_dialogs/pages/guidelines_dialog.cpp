@@ -1,6 +1,7 @@
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"
 #include "ui/toolkit/list_view.h"
+#include "ui/workspace/unsaved.h"
 
 namespace {
 
@@ -43,17 +44,23 @@ private:
         Button(Modify, [this] { ModifySelected(); });
         Button(Remove, [this] {
             guidelines_.Remove(selected_);
-            ShowGuidelines(nullptr);
+            ShowChange(nullptr);
         });
         Button(RemoveHorizontal, [this] {
             guidelines_.RemoveAllHorizontal();
-            ShowGuidelines(nullptr);
+            ShowChange(nullptr);
         });
         Button(RemoveVertical, [this] {
             guidelines_.RemoveAllVertical();
-            ShowGuidelines(nullptr);
+            ShowChange(nullptr);
         });
         ShowGuidelines(nullptr);
+    }
+
+    void ShowChange(CVX_VornGuideline* selected)
+    {
+        MarkUnsaved(workspace_);
+        ShowGuidelines(selected);
     }
 
     void ShowGuidelines(CVX_VornGuideline* selected)
@@ -110,7 +117,7 @@ private:
     void AddGuideline()
     {
         if (CVX_VornGuideline* added = ControlsToData() ? AddTyped() : nullptr)
-            ShowGuidelines(added);
+            ShowChange(added);
     }
 
     void ModifySelected()
@@ -119,10 +126,10 @@ private:
             return;
         if (typed_.kind == selected_->kind) {
             *selected_ = typed_;
-            return ShowGuidelines(selected_);
+            return ShowChange(selected_);
         }
         guidelines_.Remove(selected_);
-        ShowGuidelines(AddTyped());
+        ShowChange(AddTyped());
     }
 
     CVX_VornGuidelineList& guidelines_ = Page().guidelines;

@@ -10,7 +10,8 @@
 #include "ui/main_window/main_window.h"
 #include "ui/printcut/scanned_sheets.h"
 #include "ui/toolkit/message_box.h"
-#include "undo/project_history.h"
+#include "undo/mat_turn.h"
+#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 
@@ -86,13 +87,14 @@ void OnOrientationCommand(MainWindow& window)
     const int answer = asks ? ShowMessageBoxById({window.GetWindow(), MB_YESNO | MB_ICONQUESTION}, 971, 972) : IDNO;
     if (answer != IDYES && answer != IDNO)
         return;
-    project.SetMatOrientation(orientation, answer == IDYES);
-    if (answer == IDYES) { // all objects have moved, and the history knows nothing of it
-        HistoryOf(project).MarkUnsaved();
-        HistoryOf(project).autosave.Save(project, CVX_VornAutoSave::AllPages);
+    if (answer == IDYES) {
+        TurnMatWithObjects(project, orientation, LoadText(61045).value_or(L""));
+    } else if (project.mat_orientation != orientation) {
+        project.SetMatOrientation(orientation, false);
+        MarkUnsaved(window);
     }
     window.OnMatChanged();
-    window.Notify(Change::Objects | Change::Selection);
+    window.Notify(Change::Objects | Change::Selection | Change::History);
 }
 
 template<MatOrientation orientation>

@@ -19,10 +19,13 @@ void Replay(MainWindow& window, CVX_UndoManager::State request)
     window.GetMatUI().PrepareForUndo();
     const bool undoes = request == CVX_UndoManager::State::UndoRequested;
     const bool is_possible = undoes ? history.GetUndoAction() : history.GetRedoAction();
+    const MatOrientation orientation = project.mat_orientation;
     const bool replayed = undoes ? history.Undo() : history.Redo();
 
     window.GetFontLibrary().ClearFileFonts();
     project.CollectFonts(window.GetFontLibrary());
+    if (project.mat_orientation != orientation)
+        window.OnMatChanged();
     window.OnPagesChanged();
     if (project.tool_data.pen_path) // the step was one of the pen's, which goes on from there
         window.SetTool(CVX_VornToolType::Draw);

@@ -3,6 +3,7 @@
 #include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/workspace/edit_scope.h"
+#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 
@@ -53,19 +54,41 @@ void OnAutoFit(MainWindow& window)
 
 // ---- Stacking order ----
 
-template<void (CVX_VornObject::*move)(), int name_id>
+enum Way { Backward = -1, Forward = 1 };
+
+// Whether only selected objects lie beyond it, which it would have to pass
+bool IsAtEnd(const CVX_VornObject& object, Way way, const CVX_VornSelection& selection)
+{
+    const std::vector<ObjectPtr>& siblings = object.GetParent()->Children();
+    for (ptrdiff_t i = way == Forward ? std::ssize(siblings) - 1 : 0; siblings[i].get() != &object; i -= way) {
+        if (!selection.Contains(siblings[i].get()))
+            return false;
+    }
+    return true;
+}
+
+// The selected objects keep their order among themselves, which depends on the one that moves first.
+template<void (CVX_VornObject::*move)(), Way way, bool front_first, int name_id>
 void Restack(MainWindow& window)
 {
     window.NotifyTools();
     EditScope edit{window, name_id, Record::Page};
-    for (CVX_VornObject* object : edit.Selection().Objects())
+    edit.Page().NumberObjects();
+    ObjectLinks objects = edit.Selection().Objects();
+    std::ranges::sort(objects, {}, [](const CVX_VornObject* object) { return front_first ? -object->order : object->order; });
+    const auto stays = [&](const CVX_VornObject* object) { return IsAtEnd(*object, way, edit.Selection()); };
+    if (std::ranges::all_of(objects, stays))
+        return;
+    if (front_first == (way == Forward)) // by one place
+        std::erase_if(objects, stays);
+    for (CVX_VornObject* object : objects)
         (object->*move)();
 }
 
-constexpr auto OnBringToFront = Restack<&CVX_VornObject::BringToFront, 586>;
-constexpr auto OnBringForward = Restack<&CVX_VornObject::BringForward, 587>;
-constexpr auto OnSendBackward = Restack<&CVX_VornObject::SendBackward, 588>;
-constexpr auto OnSendToBack = Restack<&CVX_VornObject::SendToBack, 589>;
+constexpr auto OnBringToFront = Restack<&CVX_VornObject::BringToFront, Forward, false, 586>;
+constexpr auto OnBringForward = Restack<&CVX_VornObject::BringForward, Forward, true, 587>;
+constexpr auto OnSendBackward = Restack<&CVX_VornObject::SendBackward, Backward, false, 588>;
+constexpr auto OnSendToBack = Restack<&CVX_VornObject::SendToBack, Backward, true, 589>;
 
 // ---- Lining up and spreading ----
 
@@ -166,6 +189,7 @@ void SetForSelected(MainWindow& window)
     window.NotifyTools();
     for (CVX_VornObject* object : window.TakeSelection())
         (object->*set)(value);
+    MarkUnsaved(window);
     window.RedrawMat();
 }
 
@@ -174,6 +198,7 @@ void SetForAll(MainWindow& window)
 {
     window.NotifyTools();
     (window.GetCurrentPage()->Root().*set)(value);
+    MarkUnsaved(window);
     window.RedrawMat();
     window.Notify(Change::Objects | Change::Selection);
 }

@@ -2,6 +2,7 @@
 #include "ui/canvas/control_mat.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"
 #include "ui/main_window/main_window.h"
+#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 
@@ -110,7 +111,8 @@ void LockGuidelines(MainWindow& window)
     const CVX_VornGuidelineList& guidelines = window.GetCurrentPage()->guidelines;
     for (const auto* list : {&guidelines.Horizontal(), &guidelines.Vertical()}) {
         for (const std::unique_ptr<CVX_VornGuideline>& guideline : *list)
-            guideline->locked = locked;
+            if (std::exchange(guideline->locked, locked) != locked)
+                MarkUnsaved(window);
     }
     window.RedrawMat();
 }
@@ -118,8 +120,12 @@ void LockGuidelines(MainWindow& window)
 void OnClearGuidelines(MainWindow& window)
 {
     window.NotifyTools();
-    window.GetCurrentPage()->guidelines.RemoveAllHorizontal();
-    window.GetCurrentPage()->guidelines.RemoveAllVertical();
+    CVX_VornGuidelineList& guidelines = window.GetCurrentPage()->guidelines;
+    if (guidelines.Horizontal().empty() && guidelines.Vertical().empty())
+        return;
+    guidelines.RemoveAllHorizontal();
+    guidelines.RemoveAllVertical();
+    MarkUnsaved(window);
     window.RedrawMat();
 }
 

@@ -296,14 +296,27 @@ void CVX_VornTransparentBgUI::BindControls()
     picture_.Attach(2382, *this);
 }
 
-void CVX_VornTransparentBgUI::Enter()
+void CVX_VornTransparentBgUI::TakeStill()
 {
+    const HWND focus = GetFocus();
+    const bool was_shown = IsWindowVisible(GetWindow());
+    ShowWindow(GetWindow(), SW_HIDE);
     const SIZE size = workspace_.GetClientSize();
     if (CVX_OffscreenBitmap still; still.Create(size.cx, size.cy, 24)) {
         SendMessageW(workspace_.GetWindow(), WM_PRINT, reinterpret_cast<WPARAM>(still.Context()),
                      PRF_CLIENT | PRF_CHILDREN);
         picture_.SetBitmapDimmed(still.Bitmap());
     }
+    if (!was_shown)
+        return;
+    ShowWindow(GetWindow(), SW_SHOWNOACTIVATE);
+    if (IsChild(GetWindow(), focus))
+        SetFocus(focus);
+}
+
+void CVX_VornTransparentBgUI::Enter()
+{
+    TakeStill();
     welcome_->DataToControls();
     workspace_.EmbedChild(*this);
     SetWindowPos(GetWindow(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);

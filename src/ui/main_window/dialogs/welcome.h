@@ -14,6 +14,7 @@ public:
 
     void Enter();
     void Leave();
+    void TakeStill(); // of the bars and the canvas, which must be shown
     CVX_Dialog& GetWelcomeScreen() const;
 
 protected:
