@@ -63,7 +63,8 @@ std::unique_ptr<CVX_VornObjectShape> CVX_VornObjectShapeFreehand::Finish() const
     if (points_.empty())
         return nullptr;
     const std::vector<Point> line = SimplifyPolyline(points_, 1);
-    return MakeShape(FitFreehandPoints(smoothing > 0 ? WithPointsBetween(line, std::sqrt(smoothing)) : line, smoothing));
+    return MakeShape(
+        FitFreehandPoints(smoothing > 0 ? WithPointsBetween(line, std::sqrt(smoothing)) : line, smoothing));
 }
 
 // The brush

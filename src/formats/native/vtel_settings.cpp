@@ -43,7 +43,8 @@ void ReadMat(CVX_VornProject& project, const CVX_XmlElement& element)
     // A size that no mat has changes nothing; a material that doesn't fit on it is as large as the mat.
     project.SetMatSizeRaw(ReadMatSide(element, "mat_wu", "mat_w", project.mat_wu),
                           ReadMatSide(element, "mat_hu", "mat_h", project.mat_hu));
-    for (const auto& [name, side] : {std::pair("material_wu", &project.material_wu), {"material_hu", &project.material_hu}}) {
+    for (const auto& [name, side] :
+         {std::pair("material_wu", &project.material_wu), {"material_hu", &project.material_hu}}) {
         constexpr int32_t Smallest = 1000;
         int32_t read = 0;
         ReadNumber(element, name, read);

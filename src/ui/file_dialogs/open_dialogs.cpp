@@ -5,9 +5,9 @@
 #include "imaging/graphics_context.h"
 #include "platform/drawing/drawing.h"
 #include "platform/system/files.h"
+#include "platform/system/folders.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/workspace/file_preview.h"
-#include "platform/system/folders.h"
 
 namespace {
 

@@ -32,7 +32,8 @@ static int GetTextOf(ImportFailure failure)
     }
 }
 
-bool MainWindow::AddTaskResult(const std::function<ImportedDrawing()>& task, const std::function<void(EditScope&)>& in_its_step)
+bool MainWindow::AddTaskResult(const std::function<ImportedDrawing()>& task,
+                               const std::function<void(EditScope&)>& in_its_step)
 {
     NotifyTools();
     ImportedDrawing result;

@@ -204,7 +204,8 @@ private:
 
     // Importing
     void OpenDroppedFile(const CVX_FilePath& file);
-    bool AddTaskResult(const std::function<ImportedDrawing()>& task, const std::function<void(EditScope&)>& in_its_step = {});
+    bool AddTaskResult(const std::function<ImportedDrawing()>& task,
+                       const std::function<void(EditScope&)>& in_its_step = {});
     bool ImportPngWithOutline(const CVX_FilePath& file);
     bool OpenContentPackage(const CVX_FilePath& file);
     bool ImportZipArchive(const CVX_FilePath& file);

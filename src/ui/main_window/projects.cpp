@@ -15,8 +15,8 @@
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/edit_scope.h"
-#include "undo/project_history.h"
 #include "ui/workspace/unsaved.h"
+#include "undo/project_history.h"
 
 #include <algorithm>
 

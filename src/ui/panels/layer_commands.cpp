@@ -3,10 +3,10 @@
 #include "ui/panels/swatch.h"
 #include "ui/toolkit/edit_box.h"
 #include "ui/workspace/edit_scope.h"
+#include "ui/workspace/unsaved.h"
 #include "ui/workspace/workspace.h"
 #include "undo/project_action.h"
 #include "undo/undo_items.h"
-#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 

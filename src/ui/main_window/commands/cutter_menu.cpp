@@ -10,8 +10,8 @@
 #include "ui/main_window/main_window.h"
 #include "ui/printcut/scanned_sheets.h"
 #include "ui/toolkit/message_box.h"
-#include "undo/mat_turn.h"
 #include "ui/workspace/unsaved.h"
+#include "undo/mat_turn.h"
 
 #include <algorithm>
 

@@ -75,7 +75,8 @@ void Restack(MainWindow& window)
     EditScope edit{window, name_id, Record::Page};
     edit.Page().NumberObjects();
     ObjectLinks objects = edit.Selection().Objects();
-    std::ranges::sort(objects, {}, [](const CVX_VornObject* object) { return front_first ? -object->order : object->order; });
+    std::ranges::sort(objects, {},
+                      [](const CVX_VornObject* object) { return front_first ? -object->order : object->order; });
     const auto stays = [&](const CVX_VornObject* object) { return IsAtEnd(*object, way, edit.Selection()); };
     if (std::ranges::all_of(objects, stays))
         return;
