@@ -229,7 +229,7 @@ private:
         else if (kind == 3)
             Selection().FlipHorizontal(3, 0);
         else if (const double factor = 0.8 + Below(40) / 100.0; kind == 4)
-            Selection().Resize(box.Width() * factor, box.Height() * factor, false, true);
+            Selection().Resize(box.Width() * factor, box.Height() * (Below(2) ? factor : 1), false, true);
         Selection().MoveTo(Inches(), Inches());
     }
 
@@ -288,7 +288,7 @@ private:
         case 1: count > 1 && text.DeleteAtCaret(CVX_VornObjectGroupText::Delete::Before, &undo); break;
         case 2: Selection().SetTextSize(Inches() / 5, true, &undo); break;
         case 3:
-            if (Below(2)) {
+            if (Below(2) || text.GetLayoutKind() == TextLayout::OnPath) { // there a skew does not follow a baked matrix
                 Selection().SetTextRotateAngle(1 + Below(40), true, &undo);
             } else if (Selection().SetTextSkewAngle(-1 - Below(30), true, &undo)) {
                 for (const ObjectPtr& glyph : text.Children())

@@ -176,6 +176,8 @@ void CVX_VornObjectGlyph::FitOutlineMatrix()
     if (agree || (turns && reach.Contains(points) && side >= std::max(mapped.Width(), mapped.Height()) / 2))
         return;
 
+    if (layout_kind == TextLayout::OnPath) // the stretch that is guessed here isn't that of the path
+        arc_matrix = {};
     const double sx = em_bounds.Width() > 0 ? points.Width() / em_bounds.Width() : 1;
     const double sy = em_bounds.Height() > 0 ? points.Height() / em_bounds.Height() : 1;
     const bool upside_down = Determinant(GetMatrix()) > 0;

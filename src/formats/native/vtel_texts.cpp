@@ -183,6 +183,10 @@ bool CVX_VornVtel::ReadGlyph(CVX_VornObjectGlyph& glyph, const CVX_XmlElement& e
         else
             ReadSettingsElement(glyph, child);
     }
+    if (glyph.layout_kind == TextLayout::OnPath) { // its bend isn't stored, and only a bent letter keeps its stretch
+        glyph.arc_matrix = InverseOf(glyph.GetOutlineScale()).value_or(CVX_Matrix3x3());
+        glyph.arc_matrix.Concat(CVX_Matrix3x3::Product(glyph.outline_matrix, matrix));
+    }
     glyph.SetMatrix(matrix, StoreMatrix); // now that all is known that the letter's own turn follows from
     ShowObject(glyph);
     return true;
