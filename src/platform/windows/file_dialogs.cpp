@@ -57,6 +57,16 @@ std::wstring CompleteFileName(std::wstring_view name, const FileRequest& request
     return result += wanted;
 }
 
+std::wstring AcceptFileName(std::wstring_view name, FileRequest& request)
+{
+    const std::vector<FileFilter>& filters = request.filters;
+    const auto fits = [&](const FileFilter& filter) { return Matches(filter, ExtensionOf(name)); };
+    const auto named = std::ranges::find_if(filters, fits);
+    if (named != filters.end() && !(request.chosen_filter < filters.size() && fits(filters[request.chosen_filter])))
+        request.chosen_filter = static_cast<size_t>(named - filters.begin());
+    return CompleteFileName(name, request);
+}
+
 std::vector<std::wstring> ChooseFiles(FileRequest& request)
 {
     std::vector<std::wstring> paths;

@@ -35,3 +35,5 @@ std::vector<std::wstring> ChooseFiles(FileRequest& request);
 
 // The name as it will be saved with the chosen filter.
 std::wstring CompleteFileName(std::wstring_view name, const FileRequest& request);
+// The same for the name that the user confirms: one typed with the extension of another filter chooses that.
+std::wstring AcceptFileName(std::wstring_view name, FileRequest& request);

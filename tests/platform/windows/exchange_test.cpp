@@ -176,4 +176,8 @@ TEST(FileDialogs, NamesGetTheExtensionOfTheirType)
         request.default_extension = extension;
         EXPECT_EQ(CompleteFileName(name, request), complete) << filter << " " << ToUtf8(name);
     }
+    request.chosen_filter = 0;
+    EXPECT_EQ(AcceptFileName(L"version 1.2", request), L"version 1.2.plenar");
+    EXPECT_EQ(AcceptFileName(L"drawing.JPEG", request), L"drawing.JPEG");
+    EXPECT_EQ(request.chosen_filter, 1u);
 }

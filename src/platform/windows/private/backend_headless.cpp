@@ -5,21 +5,6 @@
 
 namespace {
 
-// The type that a user would choose for such a name: one under which it stays as it is.
-size_t FindFilter(const std::wstring& name, FileRequest request)
-{
-    const size_t chosen = request.chosen_filter;
-    const auto fits = [&](size_t filter) {
-        request.chosen_filter = filter;
-        return CompleteFileName(name, request) == name;
-    };
-    for (size_t i = 0; i < request.filters.size() && !fits(chosen); ++i) {
-        if (fits(i))
-            return i;
-    }
-    return chosen;
-}
-
 class HeadlessBackend : public Backend {
 public:
     void Create(HWND, const NativeStyle&, const RECT&, HWND) override {}
@@ -64,10 +49,8 @@ public:
             return {};
         std::vector<std::wstring> answer = std::move(answers.front());
         answers.erase(answers.begin());
-        if (request.kind == FileRequest::Kind::Save && !answer.empty()) {
-            request.chosen_filter = FindFilter(answer[0], request);
-            answer[0] = CompleteFileName(answer[0], request);
-        }
+        if (request.kind == FileRequest::Kind::Save && !answer.empty())
+            answer[0] = AcceptFileName(answer[0], request);
         return answer;
     }
     bool OpenAddress(const std::string& address, bool) override

@@ -352,7 +352,7 @@ std::vector<std::wstring> FileChooser::Run()
         if (request_.kind != FileRequest::Kind::Save)
             return paths;
         // Only the complete name tells whether a file is replaced.
-        paths[0] = CompleteFileName(paths[0], request_);
+        paths[0] = AcceptFileName(paths[0], request_);
         if (MayReplace(dialog_, NativePath(paths[0])))
             return paths;
     }
