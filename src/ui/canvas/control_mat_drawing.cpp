@@ -1,6 +1,7 @@
 // From the page to the window, through the layers of canvas_pictures.h.
 #include "cutting/marks/marks_layout.h"
 #include "foundation/settings/preferences.h"
+#include "platform/drawing/theme.h"
 #include "ui/canvas/canvas_pictures.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/canvas/mat_drawing.h"
@@ -246,6 +247,8 @@ void CVX_VornControlMatUI::ComposeOverlay(CVX_GraphicsContext& context)
 
 void CVX_VornControlMatUI::OnPaint(HDC dc)
 {
+    if (!workspace_.GetCurrentProject()) // the start does without the kept pictures, which are large
+        return theme::FillArea(dc, GetClientRect(), WithoutProject);
     UpdateDocumentPicture();
     KeptPicture& overlay = pictures_->overlay;
     overlay.SetSize(view_.client);
