@@ -2,19 +2,31 @@
 #include "platform/system/text.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
+#include "ui/library/account/download_manager.h"
+#include "ui/library/account/store_dialog.h"
 #include "ui/library/library_window.h"
+#include "ui/library/publishing/upload_dialog.h"
 
 #include <string_view>
 
 namespace {
+
+// They cover the mat, and their work is not the design's.
+bool IsOnlineWindow(const CVX_Dialog* window)
+{
+    return dynamic_cast<const CVX_VornDownloadManagerDialog*>(window) || dynamic_cast<const BrowserWindow*>(window) ||
+           dynamic_cast<const UploadDialog*>(window);
+}
 
 // An edit box keeps what writes and edits text; the rest of the keys with Ctrl are the program's also there. The
 // same goes for all of the library window, whose keys must not move or delete objects.
 bool MayBeCommand(const MSG& message)
 {
     const std::wstring window_class = GetClassNameW(message.hwnd);
-    const CVX_VornMyLibraryDialog* library = CVX_VornMyLibraryDialog::Get();
-    const bool is_in_library = library && GetAncestor(message.hwnd, GA_ROOT) == library->GetWindow();
+    const CVX_Dialog* window = FindDialog(GetAncestor(message.hwnd, GA_ROOT));
+    if (IsOnlineWindow(window))
+        return false;
+    const bool is_in_library = window && window == CVX_VornMyLibraryDialog::Get();
     if (!is_in_library && !EqualsIgnoreCase(window_class, L"EDIT"))
         return !window_class.empty();
     constexpr std::wstring_view edit_keys = L"ACVX";

@@ -82,6 +82,17 @@ bool IsInTestFolder(const CVX_VornFileEntry& entry)
     return entry.file.GetPath().starts_with(GetLibraryTestFolder().GetPath() + L"/");
 }
 
+bool IsBehindShortcut(const CVX_VornFileEntry* folder)
+{
+    return folder && (folder->subkind == FolderKind::Shortcut || IsBehindShortcut(folder->GetParent()));
+}
+
+// What a shortcut points to may be a backup: the library neither takes a file from there nor writes over one.
+bool MayBeMoved(const CVX_VornFileEntry& entry, const CVX_VornFileEntry& folder)
+{
+    return IsSinglePackageOfUser(entry) && !IsInTestFolder(entry) && !IsBehindShortcut(&folder);
+}
+
 } // namespace
 
 CVX_FilePath GetLibraryTestFolder()
@@ -318,7 +329,7 @@ CVX_VornFileEntry* CVX_VornMyLibraryManager::AddNewFile(const CVX_FilePath& file
     entry->is_built_in = folder.is_built_in;
     for (CVX_VornFileEntry* content : contents)
         content->is_built_in = folder.is_built_in;
-    if (CVX_VornFileEntry* replaced = ReplaceOldCopy(*entry))
+    if (CVX_VornFileEntry* replaced = MayBeMoved(*entry, folder) ? ReplaceOldCopy(*entry) : nullptr)
         return replaced;
     if (HasOwnTags(*entry))
         database_.ReadEntryInfo(*entry);
@@ -329,10 +340,8 @@ CVX_VornFileEntry* CVX_VornMyLibraryManager::AddNewFile(const CVX_FilePath& file
 
 CVX_VornFileEntry* CVX_VornMyLibraryManager::ReplaceOldCopy(const CVX_VornFileEntry& entry)
 {
-    if (!IsSinglePackageOfUser(entry) || IsInTestFolder(entry))
-        return nullptr;
     CVX_VornFileEntry* old = database_.FindEntryByFileId(entry.GetFileId(), *this);
-    if (!old || !IsSinglePackageOfUser(*old) || IsInTestFolder(*old) || IsSamePath(old->file, entry.file) ||
+    if (!old || !MayBeMoved(*old, *old->GetParent()) || IsSamePath(old->file, entry.file) ||
         old->GetFileId() != entry.GetFileId() || old->stamp != FileStamp::Of(old->file))
         return nullptr;
     const CVX_FilePath place = old->file;
@@ -434,11 +443,7 @@ bool CVX_VornMyLibraryManager::CanRemoveFolder(const CVX_VornFileEntry& entry)
         return false;
     if (entry.subkind == FolderKind::Shortcut)
         return true;
-    for (const CVX_VornFileEntry* above = entry.GetParent(); above; above = above->GetParent()) {
-        if (above->subkind == FolderKind::Shortcut)
-            return false;
-    }
-    return entry.Files().empty() && entry.Subfolders().empty();
+    return !IsBehindShortcut(&entry) && entry.Files().empty() && entry.Subfolders().empty();
 }
 
 bool CVX_VornMyLibraryManager::RemoveFolder(CVX_VornFileEntry& folder)

@@ -35,7 +35,7 @@ public:
     // Files
     // The entry of a file in a folder of this branch, read and indexed unless that is done; null when it is of another
     // kind or can't be read. A bundle gives a folder. A new copy of a known design takes the old one's place on the
-    // disk.
+    // disk, unless either lies behind a shortcut.
     CVX_VornFileEntry* ImportFile(const CVX_FilePath& file);
     // The same by a row of a database: with a title, that part of a bundle. Only `create` reads what has no entry yet.
     CVX_VornFileEntry* FindOrCreateEntry(const CVX_FilePath& file, const std::wstring* title, bool create);

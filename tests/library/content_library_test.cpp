@@ -184,6 +184,24 @@ TEST_F(Library, ANewCopyTakesThePlaceOfASinglePackageOnly)
     EXPECT_EQ(Rows("title"), (Titles{L"Copy", L"Copy", L"New", L"Own", L"Part", L"Rest"}));
 }
 
+TEST_F(Library, ABackupBehindAShortcutIsLeftAlone)
+{
+    const TemporaryFolder outside;
+    const CVX_FilePath backups(outside.Path());
+    Write(mine, L"rose.vorn", MakePackage(L"New Rose", 7));
+    Write(backups, L"2020/rose.vorn", MakePackage(L"Old Rose", 7));
+    Write(backups, L"leaf.vorn", MakePackage(L"Old Leaf", 8));
+    CVX_FilePath shortcut = PathInside(mine, L"Backups");
+    ASSERT_TRUE(backups.CreateShortcut(shortcut));
+    auto& designs = Start();
+    designs.IndexLibraryFolders();
+    designs.ImportFile(Write(folders.design_downloads, L"leaf.vorn", MakePackage(L"New Leaf", 8)));
+    Start();
+    Titles found = Search(L"e");
+    std::ranges::sort(found);
+    EXPECT_EQ(found, (Titles{L"New Leaf", L"New Rose", L"Old Leaf", L"Old Rose"}));
+}
+
 TEST_F(Library, RowsMakeEntriesExceptByFileId)
 {
     const CVX_FilePath file = Write(mine, L"a.vorn", MakePackage(L"A", 7));

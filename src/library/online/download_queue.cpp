@@ -1,5 +1,6 @@
 #include "library/online/download_queue.h"
 
+#include "formats/native/digi_file.h"
 #include "foundation/app_folders.h"
 #include "foundation/crypto/sealed_buffer.h"
 #include "foundation/file_names.h"
@@ -113,38 +114,58 @@ bool HasType(const CVX_VornDownloadItem& item, std::initializer_list<std::wstrin
     return std::ranges::any_of(types, [&](std::wstring_view type) { return EqualsIgnoreCase(item.type, type); });
 }
 
+// Under its name, with a number when that is taken by a file that must stay.
+template<class Test>
+CVX_FilePath FindPlace(const CVX_FilePath& wanted, Test may_replace)
+{
+    for (int number = 1;; number++) {
+        if (CVX_FilePath place = NumberFile(wanted, number); !place.Exists() || may_replace(place))
+            return place;
+    }
+}
+
 // The user may have worked on an earlier download of the project.
 CVX_FilePath PlaceOfProject(const CVX_VornDownloadItem& item)
 {
     CVX_FilePath wanted = PathInside(GetAppFolderSet().project_downloads, item.file.GetFileName());
     if (HasType(item, {L"vtel5"}))
         wanted.SetExtension(L"plenar");
-    const std::optional<std::string> bytes = item.file.ReadAll();
-    for (int number = 1;; number++) {
-        if (CVX_FilePath place = NumberFile(wanted, number); !place.Exists() || place.ReadAll() == bytes)
-            return place;
-    }
+    return FindPlace(wanted, [bytes = item.file.ReadAll()](auto& place) { return place.ReadAll() == bytes; });
+}
+
+std::optional<uint32_t> ReadDesignId(const CVX_FilePath& file) // none for a bundle
+{
+    CVX_VornDigiFile package;
+    return package.LoadFile(file) ? std::optional(package.design_id) : std::nullopt;
+}
+
+// Two artists may have given their designs one name.
+CVX_FilePath PlaceOfPackage(const CVX_VornDownloadItem& item, const CVX_FilePath& folder)
+{
+    return FindPlace(PathInside(folder, item.file.GetFileName()),
+                     [&](auto& place) { return ReadDesignId(place) == ReadDesignId(item.file); });
 }
 
 // None for a type that has no place in the library.
 std::optional<CVX_FilePath> PlaceOf(const CVX_VornDownloadItem& item)
 {
     const CVX_VornAppFolderSet& folders = GetAppFolderSet();
-    const std::wstring name = item.file.GetFileName();
     if (HasType(item, {L"vtel3", L"vtel4", L"vtel5"}))
         return PlaceOfProject(item);
     if (HasType(item, {L"vornpat", L"vornpat2"}))
-        return PathInside(folders.pattern_downloads, name);
+        return PlaceOfPackage(item, folders.pattern_downloads);
     if (HasType(item, {L"vornfont", L"vornfont2"}))
-        return PathInside(folders.font_downloads, name);
+        return PlaceOfPackage(item, folders.font_downloads);
+    if (HasType(item, {L"vornmat"}))
+        return PlaceOfPackage(item, folders.my_mats);
     if (!HasType(item, {L"vorn", L"vorn2"}))
         return std::nullopt;
     if (item.collection.empty())
-        return PathInside(folders.design_downloads, name);
+        return PlaceOfPackage(item, folders.design_downloads);
     const CVX_FilePath collection =
         PathInside(folders.design_downloads, CleanFileName(Format(L"%s (%s)", item.collection, item.artist)));
     collection.CreateFolder();
-    return PathInside(collection, name);
+    return PlaceOfPackage(item, collection);
 }
 
 bool FileItem(CVX_VornDownloadItem& item)

@@ -1,4 +1,5 @@
 #include "document/objects/canvas.h"
+#include "foundation/zip_writer.h"
 #include "imaging/graphics_context.h"
 #include "library/content.h"
 #include "library/managers.h"
@@ -256,6 +257,67 @@ TEST_F(LibraryWindow, FoldersAndImportsReplaceNothing)
     View().RunCommand(EntryView::RemoveFolder);
     EXPECT_FALSE(folder.Exists());
     EXPECT_EQ(View().GetFolder()->file.GetPath(), mine.GetPath());
+}
+
+TEST_F(LibraryWindow, PicturesDroppedOnThePatternsAreImported)
+{
+    const TemporaryFolder outside;
+    CVX_GraphicsContext picture;
+    picture.Create(40, 20, SurfaceKind::Picture);
+    picture.FillAll(RGB(0, 0, 255));
+    const Titles files = {outside.Path(L"blue.png"), WriteDrawing(CVX_FilePath(outside.Path()), L"no.svg").GetPath()};
+    ASSERT_TRUE(picture.SavePng(CVX_FilePath(files[0])));
+    library.OnManagerChanged(LibraryKind::Patterns);
+    EntryGrid& grid = View(LibraryKind::Patterns).GetGrid();
+    DropFiles(grid.GetWindow(), 20, 20, files);
+    InDialog([] { Advance(100); }, [&] { ClickItem(dialog, IDOK); });
+    EXPECT_EQ(messages, Titles{L"Error"});
+    ASSERT_EQ(Shown(grid), Titles{L"blue"});
+    EXPECT_TRUE(Layers().empty());
+
+    Select({&AddRectangle(1, 1, 4, 3)});
+    DoubleClickCell(grid, 0);
+    const CVX_VornPatternFill* fill = nullptr;
+    Layers()[0]->GetPatternFill(fill);
+    ASSERT_TRUE(fill);
+    EXPECT_NEAR(fill->tile_width, 2 * fill->tile_height, 1e-6);
+    folders.my_patterns.DeleteFolderContents(false);
+}
+
+TEST_F(LibraryWindow, AShortcutIsMadeAndRemovedWithoutItsFolder)
+{
+    const TemporaryFolder outside;
+    const CVX_FilePath file = WriteDrawing(CVX_FilePath(outside.Path()), L"Garden/rose.svg");
+    GetPreferences().shortcut_warn = false;
+    InDialog(EntryView::AddFolder, [&] {
+        ClickItem(dialog, 3102);
+        NextFile(file.GetFolder());
+        ClickItem(dialog, 3104);
+        ClickItem(dialog, IDOK);
+    });
+    EXPECT_EQ(View().GetFolder()->title, L"Garden");
+    EXPECT_EQ(Shown(Grid()), Titles{L"rose"});
+    NextMessageBox(IDYES);
+    View().RunCommand(EntryView::RemoveFolder);
+    EXPECT_FALSE(GetContentLibrary()->designs.GetRoot().FindFolder(CVX_FilePath(file.GetFolder())));
+    EXPECT_TRUE(file.Exists());
+}
+
+TEST_F(LibraryWindow, APartnersArchiveIsShown)
+{
+    const TemporaryFolder outside;
+    const CVX_FilePath source(outside.Path());
+    const CVX_FilePath archive = PathInside(source, folders.design_site.GetFileName(path_no_extension) + L"-owls.zip");
+    CVX_FilePathList drawings;
+    drawings.Add(WriteDrawing(source, L"barn owl.svg"));
+    drawings.Add(WriteDrawing(source, L"snowy owl.svg"));
+    ASSERT_TRUE(ZipFiles(drawings, archive));
+    library.OnManagerChanged(LibraryKind::Fonts);
+    library.Show(false);
+    DropFiles(window.GetWindow(), 300, 300, {archive.GetPath()});
+    EXPECT_TRUE(IsWindowVisible(Grid().GetWindow()));
+    EXPECT_EQ(Shown(Grid()), (Titles{L"barn owl", L"snowy owl"}));
+    folders.design_site.DeleteFolderContents(true);
 }
 
 TEST_F(LibraryWindow, AShownBundleFollowsItsFile)

@@ -3,6 +3,7 @@
 #include "formats/native/digi_file.h"
 #include "foundation/app_folders.h"
 #include "foundation/file_names.h"
+#include "foundation/user_folders.h"
 #include "foundation/zip_reader.h"
 #include "imaging/codecs/image_png.h"
 #include "library/managers.h"
@@ -320,6 +321,47 @@ TEST_F(Online, ADroppedOrderOfTheOlderTypeIsTheFirstAccounts)
     });
     Command(command::Preferences);
     EXPECT_FALSE(online.GetAccount(FirstAccount).LoadSavedLogin());
+}
+
+TEST_F(Online, DesignsOfOneNameAreBothKeptAndAMatIsFiled)
+{
+    SignIn();
+    const auto fetch = [this](const std::string& text) {
+        const CVX_FilePath order(folder.Path(L"a.vornorder2"));
+        order.WriteAll(text, true);
+        online.OpenOrderFile(order);
+        FinishDownloads();
+    };
+    fetch(SellDesign(11, L"Star", "Star.vorn2"));
+    const std::string second = SellDesign(12, L"Star", "Star.vorn2");
+    fetch(second);
+    fetch(second);
+    CVX_FilePathList files;
+    GetAppFolderSet().design_downloads.ListFolder(files);
+    EXPECT_EQ(files.size(), 2u);
+    EXPECT_EQ(online.CollectOwnedIds(0x10).designs, (std::vector<uint32_t>{11, 12}));
+
+    fetch(server.Sell({{13, "vornmat", "Cup.vornmat", *GetAppFolderFile(L"Mats/Mug.vornmat").ReadAll()}}));
+    EXPECT_EQ(GetContentLibrary()->mats.Search(L"Mug")->Files().size(), 2u);
+    GetAppFolderSet().my_mats.DeleteFolderContents(false);
+}
+
+TEST_F(Online, KeysInItsWindowsLeaveTheDesignAlone)
+{
+    Select({&AddRectangle(1, 1, 4, 3)});
+    const Design before = DescribeProject();
+    online.GetDownloadManager(SharingAccount).Show();
+    Command(command::PublishContentOnline);
+    Push(Window(publish_title), 1618);
+    for (const HWND item :
+         {Find(Window(downloads_title), 3000), Find(Window(publish_title), 1619), Find(Window(publish_title), 1658)}) {
+        SetFocus(item);
+        Press(VK_DELETE);
+        Press(VK_RIGHT);
+        EXPECT_EQ(DescribeProject(), before);
+        Press('Z', MOD_CONTROL);
+        EXPECT_EQ(DescribeProject(), before);
+    }
 }
 
 TEST_F(Online, ASharedProjectArrivesWhole)
