@@ -7,7 +7,7 @@
 #include "ui/library/entry_view.h"
 #include "ui/library/using_entries.h"
 #include "ui/toolkit/drop_list.h"
-#include "undo/project_history.h"
+#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 
@@ -246,7 +246,7 @@ private:
             return false;
         if (original_ || !was_shown_) {
             Show(std::move(Page().background[0]), true);
-            HistoryOf(*workspace_.GetCurrentProject()).MarkUnsaved();
+            MarkUnsaved(workspace_);
         }
         return true;
     }

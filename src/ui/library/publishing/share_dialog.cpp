@@ -9,8 +9,8 @@
 #include "ui/library/publishing/upload_dialog.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_dialog.h"
+#include "ui/workspace/unsaved.h"
 #include "ui/workspace/workspace.h"
-#include "undo/project_history.h"
 
 namespace {
 
@@ -74,7 +74,7 @@ public:
         const CVX_VornProjectInfo before = info_;
         DoModal(504, workspace_.GetWindow());
         if (!IsSavedAlike(before, info_))
-            HistoryOf(project_).MarkUnsaved();
+            MarkUnsaved(workspace_);
     }
 
 private:
