@@ -5,6 +5,7 @@
 #include "ui/library/library_window.h"
 #include "ui/main_window/main_window.h"
 #include "ui/panels/panel.h"
+#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 
@@ -94,8 +95,10 @@ void ResetToLayout(MainWindow& window, int built_in_layout)
     preferences.current_workspace = built_in_layout;
     preferences.main_window = preferences.shapes_window = {};
     preferences.shapes_window_shown = true;
-    if (CVX_VornProject* project = window.GetCurrentProject()) {
+    if (CVX_VornProject* project = window.GetCurrentProject();
+        project && project->mat_orientation != MatOrientation::Vertical) {
         project->SetMatOrientation(MatOrientation::Vertical, false);
+        MarkUnsaved(window);
         window.OnMatChanged();
     }
     ApplyCurrentLayout(window);

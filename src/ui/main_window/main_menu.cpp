@@ -262,7 +262,7 @@ bool MainMenu::UpdateStates(HMENU menu, const CommandState& state) const
         if (item.hSubMenu) {
             enabled = UpdateStates(item.hSubMenu, state);
         } else if (const Command* command = FindCommand(static_cast<int>(item.wID))) {
-            enabled = command->run && command->enabled(state);
+            enabled = command->enabled(state);
             checked = command->checked && command->checked(state);
         }
         if (enabled == static_cast<bool>(item.fState & MFS_DISABLED))

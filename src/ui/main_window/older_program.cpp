@@ -41,7 +41,7 @@ bool SendToOlderProgram(CVX_VornWorkspaceUI& workspace)
     CVX_FilePath file;
     file.Combine(std::wstring(file_name) + L".vtel2", import_folder);
     CVX_VornPage* page = workspace.GetCurrentPage();
-    if (!page || !ExportForOlderProgram || !ExportForOlderProgram(*page, file))
+    if (!page || !ExportForOlderProgram(*page, file))
         return false;
     return SendCopyData(L"Vornatel 2:", import_code, ToUtf8(file_name)) ||
            StartOlderProgram(workspace.GetWindow(), program_folder.ToStdString());

@@ -5,6 +5,6 @@
 
 std::wstring GetLoginCaption(CVX_VornWorkspaceUI& workspace, int kind)
 {
-    const std::optional<std::wstring> user = GetSignedInUser ? GetSignedInUser(workspace, kind) : std::nullopt;
+    const std::optional<std::wstring> user = GetSignedInUser(workspace, kind);
     return Format(LoadText(user ? 1138 : 1137).value_or(L""), user.value_or(L""));
 }

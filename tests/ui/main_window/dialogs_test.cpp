@@ -71,6 +71,20 @@ TEST_F(Dialogs, NewProjectTakesPresetsAndTypedSizes)
     EXPECT_EQ(CountProjects(), 3u);
 }
 
+TEST_F(Dialogs, TheFirstProjectGetsTheLastMatOnlyIfThatIsRemembered)
+{
+    for (const bool remembers : {false, true}) {
+        GetPreferences().remember_last_mat_size = remembers;
+        Command(command::MatSizeA4);
+        Command(command::MatHorizontal);
+        History().MarkSaved();
+        Command(command::CloseProject);
+        Run(command::NewProject, [] { Push(IDOK); });
+        EXPECT_EQ(MatSize(), remembers ? std::pair(8270, 11690) : std::pair(12000, 12000));
+        EXPECT_EQ(Project().mat_orientation, remembers ? MatOrientation::Horizontal : MatOrientation::Vertical);
+    }
+}
+
 TEST_F(Dialogs, MatSizesAreNamedReplacedAndRemoved)
 {
     for (const int width : {7, 9}) {

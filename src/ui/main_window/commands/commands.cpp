@@ -108,7 +108,7 @@ bool MainWindow::RunCommand(int id)
         return true;
     }
     const Command* command = FindCommand(id);
-    if (command && command->run && (command->enabled == when::Always || GetCurrentPage()))
+    if (command && (command->enabled == when::Always || GetCurrentPage()))
         command->run(*this);
     return command != nullptr;
 }
@@ -117,5 +117,5 @@ bool MainWindow::IsCommandEnabled(int id)
 {
     DeliverChanges();
     const Command* command = FindCommand(id);
-    return command && command->run && command->enabled(command_state_);
+    return command && command->enabled(command_state_);
 }

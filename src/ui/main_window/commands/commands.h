@@ -39,8 +39,8 @@ bool Combinable(const CommandState&); // several objects, or one group of severa
 
 struct Command {
     int id;
-    // None: the item is gray. Unless the command is always enabled, there is a current page when this is called; the
-    // rest of its condition it can't rely on.
+    // Unless the command is always enabled, there is a current page when this is called; the rest of its condition it
+    // can't rely on.
     void (*run)(CVX_VornWorkspaceDialog&);
     when::Condition enabled = when::Page;
     when::Condition checked = nullptr;

@@ -134,13 +134,15 @@ protected:
     void DataToControls() override
     {
         const CVX_VornPreferences& preferences = GetPreferences();
-        const auto thousandths = [](int32_t hundredths) { return std::clamp(hundredths, 0, 1'000'000) * 10; };
-        MatSize size{thousandths(preferences.last_mat_yu), thousandths(preferences.last_mat_xu)};
-        MatOrientation orientation =
-            preferences.last_mat_orientation ? MatOrientation::Horizontal : MatOrientation::Vertical;
+        MatSize size = presets[0].size;
+        MatOrientation orientation = MatOrientation::Vertical;
         if (const CVX_VornProject* current = workspace_.GetCurrentProject()) {
             size = {current->mat_hu, current->mat_wu};
             orientation = current->mat_orientation;
+        } else if (preferences.remember_last_mat_size) {
+            const auto thousandths = [](int32_t hundredths) { return std::clamp(hundredths, 0, 1'000'000) * 10; };
+            size = {thousandths(preferences.last_mat_yu), thousandths(preferences.last_mat_xu)};
+            orientation = preferences.last_mat_orientation ? MatOrientation::Horizontal : MatOrientation::Vertical;
         }
         name_.SetText(workspace_.GetDataList().GetNextUntitledName().ToStdString());
         SendMessageW(name_.GetWindow(), EM_SETSEL, 0, -1);
