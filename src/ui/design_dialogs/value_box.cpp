@@ -129,6 +129,12 @@ ValueBox& ValueBox::Required()
     return *this;
 }
 
+ValueBox& ValueBox::Confirming()
+{
+    box_->ReportTo(dialog_, EnterKey::Confirms);
+    return *this;
+}
+
 // ---- Using it ----
 
 void ValueBox::Show()

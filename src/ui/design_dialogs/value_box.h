@@ -38,8 +38,9 @@ public:
     ValueBox& Within(double minimum, double maximum);
     ValueBox& Clamped(double minimum, double maximum);
     ValueBox& ClampedToArrows();
-    ValueBox& Restoring(); // leaving the box with a refused value shows the stored one again
-    ValueBox& Required();  // text that is no number keeps the dialog open, instead of being passed over
+    ValueBox& Restoring();  // leaving the box with a refused value shows the stored one again
+    ValueBox& Required();   // text that is no number keeps the dialog open, instead of being passed over
+    ValueBox& Confirming(); // Enter is OK, instead of moving on
 
     // ---- Using it ----
 

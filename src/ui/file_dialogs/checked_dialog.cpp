@@ -21,7 +21,7 @@ ValueBox& CheckedDialog::Limit(const Range& range)
 {
     constexpr double slack = 1e-9; // a limit that is typed in other units comes back a little off
     ranges_.push_back(range);
-    return range.box->Within(range.minimum - slack, range.maximum + slack).Required();
+    return range.box->Within(range.minimum - slack, range.maximum + slack).Required().Confirming();
 }
 
 ValueBox& CheckedDialog::Whole(int id, int& value, int minimum, int maximum)

@@ -186,7 +186,7 @@ void CVX_ControlEditBox::ReportTo(CVX_Dialog& dialog, EnterKey enter)
 
 bool CVX_ControlEditBox::TakesEnter() const
 {
-    return listener_ && !(GetWindowLongPtrW(GetWindow(), GWL_STYLE) & ES_WANTRETURN);
+    return listener_ && enter_ != EnterKey::Confirms && !(GetWindowLongPtrW(GetWindow(), GWL_STYLE) & ES_WANTRETURN);
 }
 
 std::optional<LRESULT> CVX_ControlEditBox::OnMessage(UINT message, WPARAM first, LPARAM second)

@@ -19,8 +19,9 @@ enum class InputFilter {
 };
 
 enum class EnterKey {
-    MovesOn, // to the next control
-    Reports, // to the dialog, and stays
+    MovesOn,  // to the next control
+    Reports,  // to the dialog, and stays
+    Confirms, // presses the default button
 };
 
 class CVX_ControlEditBox;

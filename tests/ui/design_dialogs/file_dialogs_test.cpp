@@ -147,8 +147,9 @@ TEST_F(DesignDialogTest, ExportWritesTheChosenTypeOrSaysThatItFailed)
 
     NextFile(folder.Path(L"four.plt"));
     InDialog(command::Export, [&] {
-        Enter(3024, L"7");
-        Push(IDOK);
+        SetFocus(Item(3024));
+        SetWindowTextW(Item(3024), L"7");
+        Press(VK_RETURN);
     });
     EXPECT_TRUE(ReadWholeFile(folder.Path(L"four.plt")).value_or("").starts_with("IN;VS7,1;PW0.350,1;P0;PU"));
     NextFile(folder.Path(L"five.fcm"));
@@ -286,8 +287,8 @@ TEST_F(DesignDialogTest, PreferencesAreCheckedOnAllPagesAndActAtOnce)
         ASSERT_EQ(messages, std::vector<std::wstring>{L"Grid Lines: Please enter a number from 0.254 to 508."});
         EXPECT_EQ(GetFocus(), Item(3060));
         EXPECT_EQ(GetPreferences().default_shadow_size, 0.05);
-        Enter(3060, L"508");
-        Push(IDOK);
+        SetWindowTextW(Item(3060), L"508");
+        Press(VK_RETURN);
     });
     EXPECT_EQ(Project().mat_units, MatUnits::Millimeters);
     EXPECT_DOUBLE_EQ(DefaultShadowSize, 0.2);
