@@ -303,6 +303,31 @@ try {
     return false;
 }
 
+Point FindMiddleOfCorner(const CVX_Image& image, Point corner)
+try {
+    constexpr int reach = 60, thinnest = 8, thickest = 40;
+    const cv::Rect around(cvRound(corner.x) - reach, cvRound(corner.y) - reach, 2 * reach, 2 * reach);
+    const cv::Rect area = around & cv::Rect(0, 0, image.width, image.height);
+    cv::Mat ink;
+    cv::threshold(ToGray(ToMatrix(image))(area), ink, 0, 1, cv::THRESH_BINARY_INV | cv::THRESH_OTSU);
+
+    // Of the band of columns (0) or rows (1) with the most ink
+    const auto find_middle = [&](int direction) -> std::optional<double> {
+        cv::Mat_<int> sums;
+        cv::reduce(ink, sums, direction, cv::REDUCE_SUM, CV_32S);
+        std::vector<cv::Point> band;
+        cv::findNonZero(sums > 0.7 * *std::max_element(sums.begin(), sums.end()), band);
+        const cv::Rect box = cv::boundingRect(band);
+        if (box.area() < thinnest || box.area() > thickest)
+            return std::nullopt;
+        return direction == 0 ? area.x + box.x + box.width / 2.0 : area.y + box.y + box.height / 2.0;
+    };
+    const std::optional<double> x = find_middle(0), y = find_middle(1);
+    return x && y ? Point{*x, *y} : corner;
+} catch (const cv::Exception&) {
+    return corner;
+}
+
 bool RectifyImage(const CVX_Image& image, const CVX_VornRectifyParams& params)
 try {
     constexpr double most_pixels = 2e8;

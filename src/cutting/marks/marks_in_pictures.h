@@ -13,6 +13,9 @@ ObjectPtr ReadIScanImage(const CVX_Image& photo);
 // In pixels. False, with the point as it was, for a picture without contrast.
 bool FindStrongestCorner(const CVX_Image& image, Point& corner);
 
+// A thick L has an outer and an inner corner. From either to where the middles of its lines meet; anything else stays.
+Point FindMiddleOfCorner(const CVX_Image& image, Point corner);
+
 struct CVX_VornRectifyParams {
     Point top_left, top_right, bottom_left, bottom_right; // of the sheet, in pixels of the picture
     double width = 0, height = 0;                         // of the sheet, in any unit

@@ -4,6 +4,7 @@
 #include "cutting/jobs/cut_job_list.h"
 #include "ui/cut/cut_pane.h"
 #include "ui/cut/cut_preparation.h"
+#include "ui/cut/machine_families.h"
 #include "ui/cut/preview_frame.h"
 #include "ui/cut/save_cut_dialog.h"
 #include "ui/toolkit/tab.h"
@@ -129,7 +130,7 @@ private:
     {
         const CVX_VornCutter& cutter = cut_.GetCutter();
         const bool is_silhouette = cutter.brand.id >= 93 && cutter.brand.id <= 98;
-        print_cut_.Show(print_and_cut);
+        print_cut_.Show(print_and_cut && FindPrintCutDialog(cut_.GetCutter()) != CutDialog::None);
         save_.Show(cutter.GetCapabilities().Has(Capability::SaveToFile));
         set_origin_.Show(cutter.GetCapabilities().Has(Capability::SetOrigin));
         calibrate_.Show(is_silhouette);

@@ -260,12 +260,10 @@ std::optional<int> CVX_VornCutUI::RunAndSave(CutDialog kind)
     return code;
 }
 
-bool CVX_VornCutUI::LayOutMarks()
+void CVX_VornCutUI::LayOutMarks()
 {
-    CVX_VornRegMarks* marks = GetSettings().GetRegMarks();
-    if (marks)
+    if (CVX_VornRegMarks* marks = GetSettings().GetRegMarks())
         LayoutRegMarks(*marks, device_->GetCutter(), *cut_.project, *cut_.project->GetCurrentPage());
-    return marks != nullptr;
 }
 
 CVX_VornCutUI::Step CVX_VornCutUI::ReturnTo(Flags<CutRoad> road)
@@ -344,12 +342,14 @@ CVX_VornCutUI::Step CVX_VornCutUI::StartLaserPreview()
 
 CVX_VornCutUI::Step CVX_VornCutUI::ShowPrintToCut()
 {
-    if (!LayOutMarks())
+    const CutDialog kind = FindPrintCutDialog(device_->GetCutter());
+    if (kind == CutDialog::None) {
+        ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, 161, 62701);
         return Step::End;
+    }
+    LayOutMarks();
     device_->SetSettingsCutMode(CutMode::Wysiwyg);
-    const bool automatic = GetSettings().GetPrintCutMode() == PrintCutMode::Automatic;
-    const MachineFamily& family = *cut_.family;
-    return OnPrintToCutClosed(RunDialog(automatic ? family.auto_print_cut : family.print_cut).value_or(IDCANCEL));
+    return OnPrintToCutClosed(RunDialog(kind).value_or(IDCANCEL));
 }
 
 CVX_VornCutUI::Step CVX_VornCutUI::OnPrintToCutClosed(int code)

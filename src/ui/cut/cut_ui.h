@@ -89,7 +89,7 @@ private:
     CVX_VornCutterSettings& GetSettings() const { return device_->GetSettings(); }
     int32_t GetCutterId() const;
     HWND GetOwner() const;
-    bool LayOutMarks(); // false when the model has none
+    void LayOutMarks();
 
     CVX_VornWorkspaceUI& workspace_;
     CVX_LogFile log_;

@@ -23,6 +23,12 @@ public:
         controls_.tool_list_locked = !job_.flags.Has(JobFlag::BothHolders);
         controls_.initial_tool = job_.tool_index;
         controls_.private_tools = {job_.tool_data[0], job_.tool_data[1]};
+        // A tool without a preset would get the values of the custom one, in place of those that the user has chosen.
+        for (auto& tool : controls_.private_tools) {
+            const CVX_VornCutterSettingsToolData* chosen = cut.GetSettings().GetCutTool(tool->tool_index);
+            if (chosen && !tool->GetMaterialPreset())
+                tool->RememberMaterialPreset(chosen->GetMaterialPreset());
+        }
     }
 
     ~CVX_VornCutColorJobDialog4() override

@@ -51,6 +51,15 @@ std::map<std::pair<CutDialog, int32_t>, CutDialogFactory>& Factories()
     return factories;
 }
 
+CutDialogFactory FindFactory(CutDialog kind, int32_t cutter_id)
+{
+    for (const int32_t id : {cutter_id, any_cutter}) {
+        if (const auto found = Factories().find({kind, id}); found != Factories().end())
+            return found->second;
+    }
+    return nullptr;
+}
+
 } // namespace
 
 const MachineFamily* FindMachineFamily(int32_t cutter_id)
@@ -100,11 +109,23 @@ void SetCutDialogFactory(CutDialog kind, CutDialogFactory factory)
 
 std::unique_ptr<CVX_Dialog> CreateCutDialog(CutDialog kind, const CutContext& cut)
 {
-    for (const int32_t id : {cut.GetCutter().brand.id, any_cutter}) {
-        if (const auto found = Factories().find({kind, id}); found != Factories().end())
-            return found->second ? found->second(cut) : nullptr;
-    }
-    return nullptr;
+    const CutDialogFactory factory = FindFactory(kind, cut.GetCutter().brand.id);
+    return factory ? factory(cut) : nullptr;
+}
+
+bool HasCutDialog(CutDialog kind, int32_t cutter_id)
+{
+    return FindFactory(kind, cutter_id) != nullptr;
+}
+
+CutDialog FindPrintCutDialog(CVX_VornCutter& cutter)
+{
+    const MachineFamily* family = FindMachineFamily(cutter.brand.id);
+    if (!family || !cutter.GetRegMarks())
+        return None;
+    const bool automatic = cutter.GetSettings().GetPrintCutMode() == PrintCutMode::Automatic;
+    const CutDialog kind = automatic ? family->auto_print_cut : family->print_cut;
+    return HasCutDialog(kind, cutter.brand.id) ? kind : None;
 }
 
 void RegisterCutDialogs()

@@ -48,5 +48,9 @@ using CutDialogFactory = std::unique_ptr<CVX_Dialog> (*)(const CutContext& cut);
 void SetCutDialogFactory(CutDialog kind, std::initializer_list<int32_t> cutter_ids, CutDialogFactory factory);
 void SetCutDialogFactory(CutDialog kind, CutDialogFactory factory); // for the cutters that have none of their own
 std::unique_ptr<CVX_Dialog> CreateCutDialog(CutDialog kind, const CutContext& cut);
+bool HasCutDialog(CutDialog kind, int32_t cutter_id);
+
+// For the cutter's current model. None: it has no marks, or there is no window for them.
+CutDialog FindPrintCutDialog(CVX_VornCutter& cutter);
 
 void RegisterCutDialogs(); // those of this library

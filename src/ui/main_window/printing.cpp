@@ -3,6 +3,7 @@
 #include "cutting/catalogue/reg_marks.h"
 #include "cutting/marks/marks_layout.h"
 #include "devices/vendor/printer.h"
+#include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
 #include "platform/system/text.h"
 #include "ui/toolkit/message_box.h"
@@ -126,8 +127,9 @@ void Printing::OnPrint()
     FinishPrintJob();
 
     const CVX_VornRegMarks* marks = GetCurrentRegMarks();
+    const bool marks_are_seen = marks && (marks->shown || GetPreferences().show_reg_marks);
     std::vector<PrintOption> options = {{LoadText(OutlinesOnly).value_or(L"")},
-                                        {LoadText(RegistrationMarks).value_or(L""), marks && marks->shown},
+                                        {LoadText(RegistrationMarks).value_or(L""), marks_are_seen},
                                         {LoadText(SelectionOnly).value_or(L"")}};
     std::unique_ptr<PrintJob> job = ShowPrintDialog(GetOwner(), printer_, options);
     if (!job || !workspace_.GetCurrentPage())

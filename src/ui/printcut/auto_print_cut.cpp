@@ -1,4 +1,5 @@
 // Print and cut on machines that find the marks with a sensor.
+#include "cutting/catalogue/cutter_brand.h"
 #include "cutting/marks/marks_correction.h"
 #include "ui/cut/progress_dialog.h"
 #include "ui/printcut/machine_dialogs.h"
@@ -86,7 +87,9 @@ protected:
     void Start() override
     {
         constexpr Capability2 calibrate_button = Capability2::Unread40;
-        if (!cut_.GetCutter().GetCapabilities2().Has(calibrate_button))
+        const int32_t id = cut_.GetCutter().brand.id;
+        const bool can_calibrate = id == cutter_id::KnkOrbit || HasCutDialog(CutDialog::AutoMarkCalibrateEdit, id);
+        if (!can_calibrate || !cut_.GetCutter().GetCapabilities2().Has(calibrate_button))
             HideItem(Calibrate);
         GoToStep(marks_.position_first_mark ? Step::Intro : Step::Scan);
     }

@@ -23,7 +23,8 @@ void CVX_VornControlKnkForcePrint2CutCamera::LoadPicture(CVX_Image picture)
         return;
     picture.CopyToDC(picture_, 0, 0);
     crosshair_ = GetMiddle();
-    FindStrongestCorner(picture, crosshair_);
+    if (FindStrongestCorner(picture, crosshair_))
+        crosshair_ = FindMiddleOfCorner(picture, crosshair_);
 }
 
 void CVX_VornControlKnkForcePrint2CutCamera::Clear()

@@ -72,6 +72,8 @@ private:
 
     void Start() override
     {
+        if (!HasCutDialog(CutDialog::Calibrate, cut_.GetCutter().brand.id))
+            HideItem(Calibrate);
         const std::wstring_view camera = cut_.GetSettings().model.more.camera;
         if (!camera.empty() && !IsCameraSwitchedOff() && live_camera_.Attach(Camera, *this))
             live_camera_.Show(live_camera_.SelectDevice(camera) && live_camera_.Start());

@@ -173,6 +173,31 @@ TEST_F(Cut, JobsAreCutSkippedOrStopped)
     ExpectCut(machine->bytes, {3, 1, 4, 2});
 }
 
+TEST_F(Cut, EachColorIsCutWithTheMaterialThatWasChosen)
+{
+    constexpr int materials = 1361, pressure = 1438;
+    UseCutter(94);
+    AddThreeJobs();
+    std::wstring material, force;
+    In(cut_window, [&](HWND dialog) {
+        const std::wstring before = GetWindowTextW(FindItem(dialog, pressure));
+        SetFocus(FindItem(dialog, materials));
+        Press(VK_HOME);
+        material = GetWindowTextW(FindItem(dialog, materials));
+        force = GetWindowTextW(FindItem(dialog, pressure));
+        EXPECT_NE(force, before);
+        ClickItem(dialog, cut_button);
+    });
+    for (const int button : {end_code::SkipJob, end_code::Stop}) {
+        In(L"Job (", [&, button](HWND dialog) {
+            EXPECT_EQ(GetWindowTextW(FindItem(dialog, materials)), material);
+            EXPECT_EQ(GetWindowTextW(FindItem(dialog, pressure)), force);
+            ClickItem(dialog, button);
+        });
+    }
+    Run(command::CutWith);
+}
+
 TEST_F(Cut, APenJobAndABladeJobEachWaitForTheTool)
 {
     CVX_VornObject& drawn = AddRectangle(1, 1, 1, 1);

@@ -116,6 +116,31 @@ TEST_F(MachineDialogs, WithoutAMachineOnlyCancelRemains)
     EXPECT_EQ(machine->bytes, "");
 }
 
+TEST_F(MachineDialogs, NoButtonLeadsNowhere)
+{
+    const auto shows = [](int button, bool expected) {
+        return [=](HWND dialog) {
+            EXPECT_EQ(IsWindowVisible(GetDlgItem(dialog, button)), expected);
+            ClickItem(dialog, IDCANCEL);
+        };
+    };
+    UseModel(L"gotadetinta");
+    In(L"Cut Settings", shows(end_code::PrintAndCut, false));
+    Run(command::CutWith);
+    In(L"Print and cut is not available", IDOK);
+    Run(command::PrintToCut);
+
+    UseModel(L"quorvanta");
+    In(L"Cut Settings", shows(end_code::PrintAndCut, true));
+    Run(command::CutWith);
+    In(L"Print and Cut", shows(item::Calibrate, false));
+    Run(command::PrintToCut);
+
+    UseModel(L"foison");
+    In(L"Print and Cut", shows(item::Calibrate, true));
+    Run(command::PrintToCut);
+}
+
 TEST_F(MachineDialogs, AToolIsReplacedInTwoSteps)
 {
     UseModel(L"knk_force").SetCurrentTool(1);

@@ -29,11 +29,12 @@ struct MachineUserTest : CuttingUserTest {
     // In the numbers that the machine is sent at first. The end of a page makes the head's place the origin.
     SimulatedPlotter Plot() const
     {
-        SimulatedPlotter plotter;
+        SimulatedPlotter plotter(blade_offset);
+        const bool rewinds = cutter->brand.key == std::wstring_view(L"gccicraft"); // instead
         Point origin;
         int pages = 0;
         plotter.axes = [&](Point numbers) {
-            if (std::exchange(pages, plotter.page_ends) != plotter.page_ends)
+            if (std::exchange(pages, plotter.page_ends) != plotter.page_ends && !rewinds)
                 origin = plotter.position;
             return origin + numbers;
         };
@@ -90,4 +91,5 @@ struct MachineUserTest : CuttingUserTest {
     static std::wstring Text(HWND dialog, int id) { return GetWindowTextW(GetDlgItem(dialog, id)); }
 
     CVX_VornCutter* cutter = nullptr;
+    double blade_offset = 0; // in steps
 };

@@ -1,5 +1,5 @@
 // From the printer to the blade. All that the machine and its user know of the sheet is measured on the printed page.
-#include "cutting/jobs/cut_job_list.h"
+#include "foundation/settings/preferences.h"
 #include "imaging/image.h"
 #include "machine_user.h"
 #include "platform/printing/printing.h"
@@ -12,6 +12,7 @@
 #include <numbers>
 #include <set>
 #include <thread>
+#include <typeindex>
 
 namespace {
 
@@ -69,7 +70,7 @@ struct WholeChain : MachineUserTest {
     void PrintSheet(HWND dialog)
     {
         const CVX_VornRegMarks& marks = *cutter->GetRegMarks();
-        const auto [found, is_new] = sheets.try_emplace({marks.family, marks.type, vertical, Page().regmark_mode});
+        const auto [found, is_new] = sheets.try_emplace({marks.family, marks.type, marks.offset_type, Page().regmark_mode});
         sheet = &found->second;
         if (!is_new)
             return;
@@ -90,7 +91,7 @@ struct WholeChain : MachineUserTest {
         for (const std::string corner : {"TL", "TR", "BL", "BR"}) {
             const bool top = corner[0] == 'T', left = corner[1] == 'L';
             const std::optional<Bounds> mark =
-                printed.FindInk({left ? 1 : 4.45, top ? 1 : 5.85, left ? 2.65 : 6.2, top ? 2.85 : 7.6});
+                printed.FindInk({left ? 0 : 4.45, top ? 0 : 5.85, left ? 2.65 : paper.x, top ? 2.85 : paper.y});
             if (!mark)
                 continue;
             sheet->marks.insert(corner);
@@ -228,6 +229,10 @@ struct WholeChain : MachineUserTest {
             return std::this_thread::yield();
         if (title.starts_with(L"Detecting"))
             return ClickItem(dialog, 1750);
+        if (FindItem(dialog, end_code::CutJob)) {
+            ++jobs_announced;
+            return ClickItem(dialog, end_code::CutJob);
+        }
         if (title == L"Cut Session")
             return ClickItem(dialog, IDOK);
         if (title.find(L"Print and Cut") != title.npos && ++visits < 16)
@@ -242,7 +247,10 @@ struct WholeChain : MachineUserTest {
         if (!sheet)
             PrintSheet(dialog);
         CVX_VornCutterSettingsToolData& blade = *Settings().GetCutTool(0);
-        blade.offset = blade.overcut = 0; // its tip is where the head is
+        blade.RememberMaterialPreset(&Settings().GetMaterialPresets(0).custom_cut); // as when it is typed
+        blade.RememberBladePreset(&Settings().GetBladePresets(0).custom_cut);
+        blade.offset = blade_offset;
+        blade.overcut = 2 * blade_offset;
 
         const std::string page = HintPage(dialog);
         if (const size_t at = page.find("regmark"); at != page.npos && !page.ends_with('2')) {
@@ -297,7 +305,7 @@ struct WholeChain : MachineUserTest {
         settings.GetPort(ConnectionKind::Tcp).path = Format(L"127.0.0.1:%d", web_server.port);
         machine->on_write = [this](std::string_view bytes) { Hear(bytes); };
         sheet = nullptr;
-        visits = 0;
+        visits = jobs_announced = 0;
         was_busy = false;
         heard = marks_visited = {};
         went_back.clear();
@@ -365,7 +373,11 @@ struct WholeChain : MachineUserTest {
     void ExpectCutFromOneMark()
     {
         SimulatedPlotter plotter;
-        PlotPazzles(machine->bytes, plotter);
+        const std::string_view bytes = machine->bytes;
+        for (size_t job = 0, next = 0; job != bytes.npos; job = next) {
+            next = bytes.find("IN;PZ", job + 1);
+            PlotPazzles(bytes.substr(job, next - job), plotter);
+        }
         const size_t message = machine->bytes.find("\x03\x88");
         const Point told = {1.0 * ReadLittleEndian(machine->bytes, message + 4, 2),
                             1.0 * ReadLittleEndian(machine->bytes, message + 6, 2)};
@@ -381,7 +393,7 @@ struct WholeChain : MachineUserTest {
 
     TemporaryFolder folder;
     StandInPrinter printer;
-    std::map<std::tuple<RegMarksFamily, int32_t, bool, RegMarkMode>, Sheet> sheets; // each is printed once
+    std::map<std::tuple<RegMarksFamily, int32_t, RegMarksPlace, RegMarkMode>, Sheet> sheets; // each is printed once
     Sheet* sheet = nullptr;
     bool vertical = true;
 
@@ -392,7 +404,7 @@ struct WholeChain : MachineUserTest {
     LoopbackSocket web_server;
     std::jthread camera;
 
-    int visits = 0;
+    int visits = 0, jobs_announced = 0;
     bool goes_back = false; // once from each picture of the camera, and then sets the crosshair by hand
     std::set<std::string> went_back;
     std::string marks_visited;
@@ -401,6 +413,37 @@ struct WholeChain : MachineUserTest {
 
 struct InBothOrientations : WholeChain, testing::WithParamInterface<MatOrientation> {
     InBothOrientations() { LayOut(GetParam()); }
+
+    // That can print and cut; returns how many there are.
+    int ForEachModel(const std::function<void()>& action)
+    {
+        int count = 0;
+        for (CVX_VornCutter* brand : FindCutterList(CVX_VornCutterList::catalogue)->GetCutters()) {
+            TextList models;
+            brand->FillModelList(models);
+            for (const std::wstring& model : models) {
+                brand->SelectModelByName(model);
+                if (FindPrintCutDialog(*brand) == CutDialog::None || !brand->CreateDevice())
+                    continue;
+                SCOPED_TRACE(ToUtf8(std::wstring(brand->brand.key) + L' ' + model));
+                UseModel(brand->brand.key, model);
+                action();
+                ++count;
+            }
+        }
+        return count;
+    }
+
+    // One for each pair of driver and marks
+    void ForEachKindOfModel(const std::function<void()>& action)
+    {
+        std::set<std::pair<std::type_index, RegMarksFamily>> seen;
+        ForEachModel([&] {
+            const std::unique_ptr<CVX_VornDevice> device = cutter->CreateDevice();
+            if (seen.emplace(typeid(*device), cutter->GetRegMarks()->family).second)
+                action();
+        });
+    }
 };
 
 INSTANTIATE_TEST_SUITE_P(WholeChain, InBothOrientations,
@@ -408,28 +451,46 @@ INSTANTIATE_TEST_SUITE_P(WholeChain, InBothOrientations,
 
 TEST_P(InBothOrientations, TheBladeOfEveryModelFollowsThePrint)
 {
-    int models_tried = 0;
-    for (CVX_VornCutter* brand : FindCutterList(CVX_VornCutterList::catalogue)->GetCutters()) {
-        TextList models;
-        brand->FillModelList(models);
-        const MachineFamily* family = FindMachineFamily(brand->brand.id);
-        for (const std::wstring& model : models) {
-            brand->SelectModelByName(model);
-            const std::unique_ptr<CVX_VornDevice> device = brand->CreateDevice();
-            const bool automatic = brand->GetSettings().GetPrintCutMode() == PrintCutMode::Automatic;
-            CVX_VornCutJobList jobs;
-            PrintCutState state;
-            if (!family || !device || !brand->GetRegMarks() ||
-                !CreateCutDialog(automatic ? family->auto_print_cut : family->print_cut,
-                                 {window, Project(), jobs, *device, state}))
-                continue;
-            SCOPED_TRACE(ToUtf8(std::wstring(brand->brand.key) + L' ' + model));
-            UseModel(brand->brand.key, model);
+    EXPECT_GT(ForEachModel([this] { PrintAndCut(); }), 100);
+}
+
+TEST_P(InBothOrientations, MarksMayStandAtTheEdgesOfPaperOrMat)
+{
+    for (const RegMarksPlace place : {RegMarksPlace::Paper, RegMarksPlace::Mat}) {
+        SCOPED_TRACE(place == RegMarksPlace::Paper ? "paper" : "mat");
+        ForEachKindOfModel([&] {
+            cutter->GetRegMarks()->SetOffsetType(place);
+            cutter->GetRegMarks()->SetOffset(0.9);
             PrintAndCut();
-            ++models_tried;
-        }
+        });
     }
-    EXPECT_GT(models_tried, 100);
+}
+
+TEST_P(InBothOrientations, EachColorMayBeAJobOfItsOwn)
+{
+    GetPreferences().cutcolor_j = GetPreferences().cutmpreset_j = true;
+    Page().Root().Children().back()->SetFillColor(CVX_VornColor::FromColorRef(0x400000));
+    ForEachKindOfModel([this] {
+        PrintAndCut();
+        EXPECT_EQ(jobs_announced, 2);
+    });
+}
+
+TEST_P(InBothOrientations, TheTipOfATrailingBladeFollowsThePrint)
+{
+    blade_offset = 30;
+    for (const wchar_t* brand : {L"quorvanta", L"foison"}) {
+        SCOPED_TRACE(ToUtf8(brand));
+        UseModel(brand);
+        PrintAndCut();
+    }
+}
+
+TEST_P(InBothOrientations, TheCameraFindsTheMiddleOfThickMarks)
+{
+    UseModel(L"knk_force");
+    ASSERT_TRUE(cutter->GetRegMarks()->SetThickness(1));
+    PrintAndCut();
 }
 
 TEST_P(InBothOrientations, EachLayoutLeadsToItsMarks)
