@@ -108,6 +108,8 @@ TEST_F(Printout, AsksBeforeMarksAreCutOff)
         Run(command::Print);
         EXPECT_EQ(printer.documents.size(), 1u);
     }
+    marks.shown = false;
+    GetPreferences().show_reg_marks = true; // on the mat
     In(L"Can't Print Registration Marks", IDOK);
     Run(command::Print);
     EXPECT_EQ(printer.documents.size(), 2u);
