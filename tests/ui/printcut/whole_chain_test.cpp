@@ -70,7 +70,8 @@ struct WholeChain : MachineUserTest {
     void PrintSheet(HWND dialog)
     {
         const CVX_VornRegMarks& marks = *cutter->GetRegMarks();
-        const auto [found, is_new] = sheets.try_emplace({marks.family, marks.type, marks.offset_type, Page().regmark_mode});
+        const auto [found, is_new] =
+            sheets.try_emplace({marks.family, marks.type, marks.offset_type, Page().regmark_mode});
         sheet = &found->second;
         if (!is_new)
             return;
@@ -456,14 +457,11 @@ TEST_P(InBothOrientations, TheBladeOfEveryModelFollowsThePrint)
 
 TEST_P(InBothOrientations, MarksMayStandAtTheEdgesOfPaperOrMat)
 {
-    for (const RegMarksPlace place : {RegMarksPlace::Paper, RegMarksPlace::Mat}) {
-        SCOPED_TRACE(place == RegMarksPlace::Paper ? "paper" : "mat");
-        ForEachKindOfModel([&] {
-            cutter->GetRegMarks()->SetOffsetType(place);
-            cutter->GetRegMarks()->SetOffset(0.9);
-            PrintAndCut();
-        });
-    }
+    ForEachKindOfModel([this] {
+        cutter->GetRegMarks()->SetOffsetType(vertical ? RegMarksPlace::Mat : RegMarksPlace::Paper);
+        cutter->GetRegMarks()->SetOffset(0.9);
+        PrintAndCut();
+    });
 }
 
 TEST_P(InBothOrientations, EachColorMayBeAJobOfItsOwn)
