@@ -26,7 +26,7 @@ public:
     bool has_written = false;
 
 private:
-    enum { List = 3101, AddFiles, Remove, Picture, Title, Keywords, Artist, Category };
+    enum { List = 3101, AddFiles, Remove, Picture, Title, Keywords, Artist, Category, Note };
     static constexpr uintptr_t files_timer = 1;
 
     void BindControls() override
@@ -52,7 +52,7 @@ private:
                 anchors_.AddWindowAnchor(item, anchor::MoveX);
         }
         Anchor({List}, anchor::GrowWidth | anchor::GrowHeight);
-        Anchor({AddFiles, Remove}, anchor::MoveY);
+        Anchor({Note, AddFiles, Remove}, anchor::MoveY);
         Anchor({IDOK, IDCANCEL}, anchor::MoveX | anchor::MoveY);
     }
 
@@ -122,8 +122,11 @@ private:
         list_.DeleteAllItems();
         for (const auto& item : data_.GetItems())
             list_.InsertItem({.index = list_.GetItemCount(), .text = item->info.title.ToStdString()});
-        if (list_.GetItemCount() > 0)
+        if (list_.GetItemCount() > 0) {
             list_.SelectItem(std::clamp(selected, 0, list_.GetItemCount() - 1));
+            SendMessageW(list_.GetWindow(), LVM_ENSUREVISIBLE, list_.GetSelectedIndex());
+        }
+        ShowWindow(FindItem(Note), list_.GetItemCount() == 0 ? SW_SHOW : SW_HIDE);
         ShowSelectedItem();
     }
 

@@ -3,6 +3,7 @@
 #include "imaging/graphics_context.h"
 #include "library/content.h"
 #include "library/managers.h"
+#include "platform/web/web_view.h"
 #include "testing/disk.h"
 #include "testing/main_window.h"
 #include "ui/library/entry_view.h"
@@ -11,6 +12,8 @@
 #include "ui/main_window/layouts.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/panel_dialogs.h"
+
+#include <cstring>
 
 namespace {
 
@@ -348,6 +351,31 @@ TEST_F(LibraryWindow, DetailsOfferTheExtraDesigns)
     });
     ASSERT_EQ(Layers().size(), 1u);
     EXPECT_NEAR(Layers()[0]->GetWidth(), 3, 1e-3);
+}
+
+TEST_F(LibraryWindow, DetailsShowTheInstructions)
+{
+    const TemporaryFolder outside;
+    CVX_VornDigiFile package = MakePackage(L"Box", 7);
+    package.instructions.emplace();
+    for (const wchar_t* name : {L"folding.html", L"index.html"}) {
+        ReplaceWholeFile(outside.Path(name), ToUtf8(name));
+        package.instructions->files.emplace_back(CVX_FilePath(outside.Path(name)));
+    }
+    library.ShowFolder(Write(mine, L"box.vorn", package));
+    ClickCell(Grid(), 0);
+    CVX_FilePath page;
+    InDialog(EntryView::Details, [&] {
+        WhenIdle([&] {
+            const HWND instructions = GetActiveWindow();
+            const std::string address = RecordedWebView::Over(GetDlgItem(instructions, 3101))->GetAddress();
+            page.SetPath(FromUtf8(address.substr(std::strlen("file://"))));
+            EXPECT_EQ(page.ReadAll(), "index.html");
+            ClickItem(instructions, IDCANCEL);
+        });
+        ClickItem(dialog, 3105);
+    });
+    EXPECT_FALSE(page.IsEmpty() || page.Exists());
 }
 
 TEST_F(LibraryWindow, ASavedProjectIsListedAndOpens)
