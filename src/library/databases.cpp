@@ -188,7 +188,6 @@ bool CVX_VornLibraryDatabase::Open()
         return true;
     CVX_FilePath file;
     file.CombineFolder(name_ + L".dat", folders_.data);
-    is_created_new_ = !file.Exists();
     if (!connection_.Open(file))
         return false;
     connection_.Query("PRAGMA journal_mode = WAL");
@@ -269,30 +268,6 @@ CVX_VornFileEntry* CVX_VornLibraryDatabase::FindEntryByFileId(uint32_t file_id, 
     if (file_id != 0)
         ReadPlaces(connection_, "SELECT fname,path,title,flags FROM files WHERE file_id=?", {int64_t(file_id)}, places);
     return places.empty() ? nullptr : ResolveLibraryRow(places.back(), manager, false);
-}
-
-CVX_VornFileEntry* CVX_VornLibraryDatabase::FindEntryByTitle(std::wstring_view title, std::wstring_view file_name,
-                                                             CVX_VornMyLibraryManager& manager)
-{
-    const std::string statement = "SELECT fname,path,title,flags FROM files WHERE title=?";
-    std::vector<Place> places;
-    if (file_name.empty())
-        ReadPlaces(connection_, statement, {title}, places);
-    else
-        ReadPlaces(connection_, statement + " AND fname=?", {title, file_name}, places);
-    for (const Place& place : places) {
-        if (CVX_VornFileEntry* entry = ResolveLibraryRow(place, manager, true))
-            return entry;
-    }
-    return nullptr;
-}
-
-CVX_VornFileEntry* CVX_VornLibraryDatabase::FindEntryByFile(const CVX_FilePath& file, CVX_VornMyLibraryManager& manager)
-{
-    std::vector<Place> places;
-    ReadPlaces(connection_, "SELECT fname,path,title,flags FROM files WHERE path=? AND fname=?",
-               {DbPathOf(file, folders_), file.GetFileName()}, places);
-    return places.empty() ? nullptr : ResolveLibraryRow(places.back(), manager, true);
 }
 
 EntryPtr CVX_VornLibraryDatabase::Search(std::wstring_view text, CVX_VornMyLibraryManager& manager)

@@ -27,7 +27,6 @@ public:
     }
 
     bool Open(); // its name with ".dat", in the data folder
-    bool IsCreatedNew() const { return is_created_new_; }
     Database& GetConnection() { return connection_; }
 
     // Rows of entries
@@ -39,11 +38,8 @@ public:
     bool RemoveFile(const CVX_FilePath& file);
     bool DeleteAll();
 
-    // Entries of rows. All but the first have the manager read files that it has no entry for yet.
+    // Entries of rows. Only the search has the manager read files that it has no entry for yet.
     CVX_VornFileEntry* FindEntryByFileId(uint32_t file_id, CVX_VornMyLibraryManager& manager);
-    CVX_VornFileEntry* FindEntryByTitle(std::wstring_view title, std::wstring_view file_name, // may be empty
-                                        CVX_VornMyLibraryManager& manager);
-    CVX_VornFileEntry* FindEntryByFile(const CVX_FilePath& file, CVX_VornMyLibraryManager& manager);
     // A folder that shows those with the text in their title, then those with it in their keywords; null on failure.
     // "%" and "_" are wildcards.
     EntryPtr Search(std::wstring_view text, CVX_VornMyLibraryManager& manager);
@@ -56,7 +52,6 @@ private:
     std::wstring name_;
     const CVX_VornAppFolderSet& folders_;
     Database connection_;
-    bool is_created_new_ = true;
 };
 
 class CVX_VornLibraryListDatabase {

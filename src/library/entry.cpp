@@ -2,9 +2,7 @@
 
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
-#include "platform/system/clock.h"
 #include "platform/system/files.h"
-#include "platform/system/format.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -86,10 +84,6 @@ bool CVX_VornFileEntry::SetFile(const CVX_FilePath& path)
     file = path;
     stamp = FileStamp::Of(path);
     title = name = path.GetFileName();
-    extension = path.GetExtension();
-    std::ranges::transform(extension, extension.begin(), ToLower);
-    const LocalTime today = GetLocalTime();
-    date = Format(L"%04d-%02d-%02d", today.year, today.month, today.day);
     return true;
 }
 

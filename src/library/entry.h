@@ -59,7 +59,7 @@ public:
     CVX_VornFileEntry(const CVX_VornFileEntry&) = delete;
     CVX_VornFileEntry& operator=(const CVX_VornFileEntry&) = delete;
 
-    // Takes name, title and extension from the path; each kind reads what lists show of it. False when it can't.
+    // Takes name and title from the path; each kind reads what lists show of it. False when it can't.
     virtual bool SetFile(const CVX_FilePath& path);
     virtual uint32_t GetFileId() const { return 0; } // in the store
     std::wstring GetDbPath() const;                  // the folder of its file; a token for the program's own folders
@@ -114,10 +114,8 @@ public:
     const EntryKind kind;
     FolderKind subkind = FolderKind::Plain;
     CVX_FilePath file;
-    FileStamp stamp;        // of the file, when it was read
-    std::wstring name;      // of the file, with its extension
-    std::wstring extension; // in small letters
-    std::wstring date;      // on which it was read
+    FileStamp stamp;   // of the file, when it was read
+    std::wstring name; // of the file, with its extension
     std::wstring title, artist, category, description;
     std::vector<std::wstring> keywords;
     bool is_locked = false;   // the package says that the user may not delete it

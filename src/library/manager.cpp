@@ -344,6 +344,8 @@ CVX_VornFileEntry* CVX_VornMyLibraryManager::ReplaceOldCopy(const CVX_VornFileEn
     if (!old || !MayBeMoved(*old, *old->GetParent()) || IsSamePath(old->file, entry.file) ||
         old->GetFileId() != entry.GetFileId() || old->stamp != FileStamp::Of(old->file))
         return nullptr;
+    if (entry.stamp.seconds < old->stamp.seconds) // the older of the two, whose folder was opened later
+        return nullptr;
     const CVX_FilePath place = old->file;
     if (!CVX_FilePath(entry.file).MoveTo(place, true))
         return nullptr;

@@ -29,9 +29,7 @@ bool DrawPreviewPicture(const CVX_VornDigiFile* package, CVX_GraphicsContext& co
 bool PackageEntry::LoadPackage(const CVX_FilePath& path)
 {
     auto package = std::make_unique<CVX_VornDigiFile>();
-    const bool is_loaded = package->LoadFile(path);
-    load_status = package->status;
-    return is_loaded && SetPackage(std::move(package), path);
+    return package->LoadFile(path) && SetPackage(std::move(package), path);
 }
 
 bool PackageEntry::SetPackage(std::unique_ptr<CVX_VornDigiFile> package, const CVX_FilePath& path)

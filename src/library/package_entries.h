@@ -7,13 +7,11 @@
 class PackageEntry : public CVX_VornFileEntry {
 public:
     bool SetFile(const CVX_FilePath& path) override { return LoadPackage(path); }
-    bool LoadPackage(const CVX_FilePath& path); // on failure `load_status` may tell why
+    bool LoadPackage(const CVX_FilePath& path);
     // False for a package without header, or without content of this kind; the entry then keeps the one it had.
     bool SetPackage(std::unique_ptr<CVX_VornDigiFile> package, const CVX_FilePath& path);
     const CVX_VornDigiFile* GetPackage() const { return package_.get(); }
     uint32_t GetFileId() const override { return package_ ? package_->design_id : 0; }
-
-    PackageStatus load_status = PackageStatus::Good;
 
 protected:
     using CVX_VornFileEntry::CVX_VornFileEntry;

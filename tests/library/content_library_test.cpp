@@ -184,6 +184,16 @@ TEST_F(Library, ANewCopyTakesThePlaceOfASinglePackageOnly)
     EXPECT_EQ(Rows("title"), (Titles{L"Copy", L"Copy", L"New", L"Own", L"Part", L"Rest"}));
 }
 
+TEST_F(Library, AnOldCopyThatIsFoundLaterReplacesNothing)
+{
+    const CVX_FilePath old = Write(mine, L"rose.vorn", MakePackage(L"Old", 7));
+    std::filesystem::last_write_time(NativePath(old.GetPath()),
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    Start().ImportFile(Write(folders.design_downloads, L"rose.vorn", MakePackage(L"New", 7)));
+    EXPECT_EQ(TitlesOf(Open()), Titles{L"Old"});
+    EXPECT_EQ(TitlesOf(Open(FolderKind::Downloads)), Titles{L"New"});
+}
+
 TEST_F(Library, ABackupBehindAShortcutIsLeftAlone)
 {
     const TemporaryFolder outside;
@@ -208,13 +218,9 @@ TEST_F(Library, RowsMakeEntriesExceptByFileId)
     Start().ImportFile(file);
     auto& designs = Start();
     CVX_VornLibraryDatabase& database = designs.GetDatabase();
-    EXPECT_FALSE(database.IsCreatedNew());
     EXPECT_FALSE(database.FindEntryByFileId(7, designs));
-    EXPECT_FALSE(database.FindEntryByTitle(L"A", L"b.vorn", designs));
-    const CVX_VornFileEntry* entry = database.FindEntryByTitle(L"A", L"a.vorn", designs);
-    ASSERT_TRUE(entry);
-    EXPECT_EQ(database.FindEntryByFileId(7, designs), entry);
-    EXPECT_EQ(database.FindEntryByFile(file, designs), entry);
+    const EntryPtr found = database.Search(L"A", designs);
+    EXPECT_EQ(found->Files(), EntryLinks{database.FindEntryByFileId(7, designs)});
     EXPECT_EQ(Open().size(), 1u);
 }
 

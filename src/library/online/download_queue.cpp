@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <set>
 #include <utility>
 
 using Queue = CVX_VornDownloadQueue;
@@ -133,17 +134,23 @@ CVX_FilePath PlaceOfProject(const CVX_VornDownloadItem& item)
     return FindPlace(wanted, [bytes = item.file.ReadAll()](auto& place) { return place.ReadAll() == bytes; });
 }
 
-std::optional<uint32_t> ReadDesignId(const CVX_FilePath& file) // none for a bundle
+std::set<uint32_t> ReadDesignIds(const CVX_FilePath& file) // of a package or a bundle
 {
-    CVX_VornDigiFile package;
-    return package.LoadFile(file) ? std::optional(package.design_id) : std::nullopt;
+    if (CVX_VornDigiFile package; package.LoadFile(file))
+        return {package.design_id};
+    std::set<uint32_t> ids;
+    if (CVX_VornDigiBundle bundle; bundle.LoadFile(file)) {
+        for (const CVX_VornDigiFile& part : bundle.packages)
+            ids.insert(part.design_id);
+    }
+    return ids;
 }
 
 // Two artists may have given their designs one name.
 CVX_FilePath PlaceOfPackage(const CVX_VornDownloadItem& item, const CVX_FilePath& folder)
 {
     return FindPlace(PathInside(folder, item.file.GetFileName()),
-                     [&](auto& place) { return ReadDesignId(place) == ReadDesignId(item.file); });
+                     [&](auto& place) { return ReadDesignIds(place) == ReadDesignIds(item.file); });
 }
 
 // None for a type that has no place in the library.

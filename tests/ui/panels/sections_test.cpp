@@ -223,7 +223,7 @@ TEST_F(Sections, MixedValuesShowAndStay)
     Pick(1692, 4);
     AnswerPicker(std::nullopt);
     Push(1206);
-    RunPatternBrowser = [](CVX_VornWorkspaceUI&, EditScope&) { return false; };
+    WhenIdle([] { ClickItem(GetActiveWindow(), IDCANCEL); });
     Pick(1692, 2);
     EXPECT_EQ(Row(1692), 4);
     EXPECT_EQ(GetDefaultStyle().fill_type, FillType::Color);
