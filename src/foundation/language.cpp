@@ -58,3 +58,10 @@ CVX_FilePath FindLocalizedHtmlPage(std::wstring_view page, const CVX_FilePath& f
         path.CombineFolder(Format(L"%s.html", page), folder);
     return path;
 }
+
+std::wstring TranslateName(std::wstring_view name)
+{
+    const std::wstring english(name);
+    const auto text = FindResourceData(GetLanguageModule(), L"NAME", english.c_str());
+    return text.empty() ? english : FromUtf8({reinterpret_cast<const char*>(text.data()), text.size()});
+}

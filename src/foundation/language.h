@@ -15,3 +15,7 @@ std::wstring FindDesktopLanguage();
 
 // The page in the language of the preferences ("intro_DE.html"), else the one without a language, there or not.
 CVX_FilePath FindLocalizedHtmlPage(std::wstring_view page, const CVX_FilePath& folder);
+
+// For showing what tables, settings and files know by its English name. What resources/strings/names.txt lacks stays as
+// it is.
+std::wstring TranslateName(std::wstring_view name);

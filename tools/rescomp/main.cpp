@@ -29,6 +29,7 @@ namespace {
 struct Sources {
     std::map<int, SourceLine> strings, dialogs, menus, accelerators;
     std::map<int, POINT> hot_spots;
+    std::vector<SourceLine> names;
 };
 
 void Keep(std::map<int, SourceLine>& lines, SourceLine line, size_t id_word)
@@ -71,6 +72,8 @@ Sources ReadSources(const fs::path& folder)
                 Keep(sources.accelerators, std::move(line), 1);
             else if (word == "cursor")
                 KeepHotSpot(sources, line);
+            else if (word == "name" && line.text)
+                sources.names.push_back(std::move(line));
             else if (line.text && line.words.size() == 1)
                 Keep(sources.strings, std::move(line), 0);
             else
@@ -201,6 +204,8 @@ std::map<std::string, std::string> MakeTexts(const Sources& sources, Translation
     std::map<std::string, std::string> module;
     for (const auto& [id, line] : sources.strings)
         module[ResourceKey(L"STRING", std::to_wstring(id))] = ToUtf8(translation.TranslateString(line, id));
+    for (const SourceLine& line : sources.names)
+        module[ResourceKey(L"NAME", *line.text)] = ToUtf8(translation.TranslateName(line));
     for (const auto& [id, line] : sources.menus)
         module[ResourceKey(L"MENU", std::to_wstring(id))] = EncodeMenu(MakeMenu(line, id, translation));
     for (const auto& [id, line] : sources.dialogs)
@@ -238,8 +243,9 @@ bool MakeLanguageModule(const fs::path& resources, const fs::path& texts, const 
     Translation translation(texts);
     const auto module = MakeTexts(ReadSources(resources), translation);
     translation.ReportUnusedKeys();
+    const fs::path list = fs::path(output).replace_extension(".missing.txt");
+    fs::remove(list);
     if (const auto& missing = translation.GetMissing(); !missing.empty()) {
-        const fs::path list = fs::path(output).replace_extension(".missing.txt");
         std::ofstream stream(list);
         for (const std::wstring& text : missing)
             stream << ToUtf8(text) << '\n';

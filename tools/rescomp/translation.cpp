@@ -84,6 +84,12 @@ std::wstring Translation::TranslateString(const SourceLine& string, int id)
     return Translate(string, {std::to_string(id), Quoted(string.text.value_or(L""))});
 }
 
+std::wstring Translation::TranslateName(const SourceLine& name)
+{
+    const std::string text = Quoted(name.text.value_or(L""));
+    return Translate(name, {"name." + text, text});
+}
+
 std::wstring Translation::TranslateTitle(const SourceLine& dialog, int id)
 {
     return Translate(dialog, {std::to_string(id) + ".title", Quoted(dialog.text.value_or(L""))});

@@ -3,6 +3,7 @@
 //   870.title "Pfadversatz"        the title of dialog 870
 //   870.1169 "Nach innen"          an item of a dialog or menu
 //   870."Offset:" "Versatz:"       an item without a number, by its own text
+//   name."Cut" "Schnitt"           a name, where the same word means something else elsewhere
 //   "Cancel" "Abbrechen"           whatever has this text and no line of its own
 //   key."Ctrl" "Strg"              a key in the shortcuts of menus
 #pragma once
@@ -21,6 +22,7 @@ public:
     bool IsOwnLanguage() const { return file_.empty(); }
 
     std::wstring TranslateString(const SourceLine& string, int id);
+    std::wstring TranslateName(const SourceLine& name);
     std::wstring TranslateTitle(const SourceLine& dialog, int id);
     // `ambiguous`: its number stands for several texts there, so only the text can name it.
     std::wstring TranslateItem(const SourceLine& item, int owner, int id, bool ambiguous = false);

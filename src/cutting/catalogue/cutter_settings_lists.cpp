@@ -3,6 +3,7 @@
 #include "cutting/catalogue/cutter_settings.h"
 #include "cutting/catalogue/model_class.h"
 #include "platform/system/format.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 
@@ -20,24 +21,25 @@ void Fill(TextList& list, std::span<const ChoiceRow> choices)
 {
     list.clear();
     for (const ChoiceRow& choice : choices)
-        list.push_back(choice.text);
+        list.push_back(TranslateName(choice.text));
 }
 
 std::wstring DescribeBlade(const CVX_VornCutterSettings& settings, const CVX_VornBladePreset& blade)
 {
     using Blade = CVX_VornBladePreset;
+    const std::wstring name = TranslateName(blade.name);
     const auto in_mm = [&](int32_t steps) { return settings.StepsToUnitsX(steps, LengthUnit::Millimeter); };
     if (blade.fields & Blade::Offset) {
         return blade.fields & Blade::Overcut
-                   ? Format(L"%s (%.2f mm, %.2f mm)", blade.name, in_mm(blade.offset), in_mm(blade.overcut))
-                   : Format(L"%s (%.2f mm)", blade.name, in_mm(blade.offset));
+                   ? Format(L"%s (%.2f mm, %.2f mm)", name, in_mm(blade.offset), in_mm(blade.overcut))
+                   : Format(L"%s (%.2f mm)", name, in_mm(blade.offset));
     }
     if (!(blade.fields & Blade::OffsetIndex))
-        return blade.name;
+        return name;
     const double offset = settings.GetOffsetIndexMm(blade.offset_index);
     return blade.fields & Blade::OvercutIndex
-               ? Format(L"%s (%.2f mm, %.2f mm)", blade.name, offset, settings.GetOvercutIndexMm(blade.overcut_index))
-               : Format(L"%s (%.2f mm)", blade.name, offset);
+               ? Format(L"%s (%.2f mm, %.2f mm)", name, offset, settings.GetOvercutIndexMm(blade.overcut_index))
+               : Format(L"%s (%.2f mm)", name, offset);
 }
 
 } // namespace
@@ -50,7 +52,7 @@ void CVX_VornCutterSettings::FillMaterialPresetList(TextList& list)
     CVX_VornCutMaterialPresetManager& presets = GetMaterialPresetManager();
     presets.SetTypeFilter(CVX_VornCutMaterialPresetManager::Filter::All);
     for (int index = 0; const CVX_VornCutMaterialPreset* preset = presets.GetAt(index); ++index)
-        list.push_back(preset->name);
+        list.push_back(TranslateName(preset->name));
 }
 
 void CVX_VornCutterSettings::FillBladePresetList(TextList& list)
@@ -58,13 +60,13 @@ void CVX_VornCutterSettings::FillBladePresetList(TextList& list)
     list.clear();
     CVX_VornBladePresetManager& presets = GetBladePresetManager();
     const auto describe = [&](const CVX_VornBladePreset& blade) {
-        return model.more.blade_values ? DescribeBlade(*this, blade) : blade.name;
+        return model.more.blade_values ? DescribeBlade(*this, blade) : TranslateName(blade.name);
     };
     for (int index = 0; const CVX_VornBladePreset* blade = presets.GetBuiltInAt(index); ++index)
         list.push_back(describe(*blade));
     if (!model.more.user_blades)
         return;
-    list.push_back(presets.custom_cut.name);
+    list.push_back(TranslateName(presets.custom_cut.name));
     for (int index = 0; const CVX_VornBladePreset* blade = presets.GetUserAt(index); ++index)
         list.push_back(describe(*blade));
 }
@@ -76,7 +78,7 @@ void CVX_VornCutterSettings::FillHolderList(TextList& list) const
     list.clear();
     for (const wchar_t* holder : model.more.holders) {
         if (holder)
-            list.push_back(holder);
+            list.push_back(TranslateName(holder));
     }
 }
 

@@ -1,6 +1,7 @@
 #include "document/project/data_list.h"
 
 #include "document/objects/reorder.h"
+#include "foundation/language.h"
 
 #include <cwchar>
 #include <set>
@@ -76,17 +77,17 @@ bool CVX_VornDataList::MoveProject(int from, int to)
 
 CVX_WideBuffer CVX_VornDataList::GetNextUntitledName() const
 {
-    constexpr std::wstring_view Untitled = L"Untitled-";
+    const std::wstring untitled = TranslateName(L"Untitled") + L'-';
     std::set<long> taken;
     for (const std::unique_ptr<CVX_VornProject>& project : projects_) {
         const std::wstring title = project->title.ToStdString();
-        if (const size_t at = title.find(Untitled); at != std::wstring::npos)
-            taken.insert(std::wcstol(title.c_str() + at + Untitled.size(), nullptr, 10));
+        if (const size_t at = title.find(untitled); at != std::wstring::npos)
+            taken.insert(std::wcstol(title.c_str() + at + untitled.size(), nullptr, 10));
     }
     int number = 1;
     while (taken.contains(number))
         ++number;
-    return Format(L"Untitled-%d", number);
+    return Format(L"%s%d", untitled, number);
 }
 
 void CVX_VornDataList::PropagateMaterialPreset(const CVX_VornCutMaterialPreset& preset)

@@ -3,6 +3,7 @@
 #include "cutting/catalogue/cutter_list.h"
 #include "document/objects/reorder.h"
 #include "foundation/user_folders.h"
+#include "foundation/language.h"
 
 static uint32_t last_project_id = 0;
 
@@ -11,7 +12,7 @@ static std::wstring AutosaveName()
     return Format(L"_vornauto_%d", GetInstanceNumber());
 }
 
-CVX_VornProject::CVX_VornProject() : title(L"Untitled"), id_(++last_project_id)
+CVX_VornProject::CVX_VornProject() : title(TranslateName(L"Untitled").c_str()), id_(++last_project_id)
 {
     ResetToNew();
     autosave_path_ = GetTempFilePath(AutosaveName(), true);
@@ -72,7 +73,7 @@ bool CVX_VornProject::SetPath(const CVX_FilePath& file)
 void CVX_VornProject::SetUntitled()
 {
     path_ = {};
-    title = L"Untitled";
+    title = TranslateName(L"Untitled").c_str();
 }
 
 void CVX_VornProject::SetAutosaveName(const CVX_FilePath& folder)
@@ -166,7 +167,7 @@ bool CVX_VornProject::MovePage(int from, int to)
 
 CVX_WideBuffer CVX_VornProject::GetDefaultPageName() const
 {
-    return Format(L"Page %d", page_name_number);
+    return Format(TranslateName(L"Page %d"), page_name_number);
 }
 
 // The mat

@@ -5,6 +5,7 @@
 #include "imaging/graphics_context.h"
 #include "platform/system/format.h"
 #include "ui/canvas/control_mat.h"
+#include "foundation/language.h"
 
 #include <numbers>
 
@@ -211,7 +212,7 @@ void TransformFeedback::RotateSelectionFeedback(double angle, Turn turn)
     else
         page_.selection.Rotate(turn == Turn::SkewHorizontally ? angle : 0, turn == Turn::SkewVertically ? angle : 0);
     Show();
-    canvas_.GetWorkspace().SetStatusMessage(Format(L"Rotate (%.2f)", std::fmod(720 - std::fmod(angle, 360), 360)));
+    canvas_.GetWorkspace().SetStatusMessage(Format(TranslateName(L"Rotate (%.2f)"), std::fmod(720 - std::fmod(angle, 360), 360)));
 }
 
 // ---- Showing ----

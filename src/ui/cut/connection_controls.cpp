@@ -4,6 +4,7 @@
 #include "foundation/settings/preferences.h"
 #include "ui/cut/choice_lists.h"
 #include "ui/toolkit/dialog.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 
@@ -64,7 +65,7 @@ void ConnectionControls::DataToControls()
     for (const auto& [kind, name] : connections) {
         if (settings.capabilities.Has(Capability::ConnectionList) && settings.OffersConnection(kind)) {
             kinds_.push_back(kind);
-            names.push_back(name);
+            names.push_back(TranslateName(name));
         }
     }
     FillList(kind_list_, names);

@@ -10,6 +10,7 @@
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/slider.h"
 #include "ui/toolkit/static_text.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 #include <cmath>
@@ -112,7 +113,7 @@ private:
             rates.push_back(Format(L"%d", rate));
         settings_.FillCommandLanguageList(languages);
         settings_.FillStepSizeList(step_sizes);
-        attach_list(units_, Units, {L"inch", L"mm", L"HP-GL"});
+        attach_list(units_, Units, {TranslateName(L"inch"), L"mm", L"HP-GL"});
         attach_list(baud_, Baud, rates);
         attach_list(language_, Language, languages);
         attach_list(step_size_, StepSize, step_sizes);

@@ -8,6 +8,7 @@
 #include "ui/toolkit/control_anchors.h"
 #include "ui/toolkit/image_control.h"
 #include "ui/workspace/workspace.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 
@@ -88,7 +89,7 @@ private:
     {
         SetWindowTextW(GetItem(Number),
                        Format(LoadText(355).value_or(L""), position_ + 1, static_cast<int>(cut_.jobs.jobs.size())));
-        SetWindowTextW(GetItem(Name), job_.name.empty() ? L"<Default>" : job_.name);
+        SetWindowTextW(GetItem(Name), job_.name.empty() ? TranslateName(L"<Default>") : job_.name);
         ShowColors();
         if (job_.flags.Has(JobFlag::Material))
             ShowPresetOfObjects();

@@ -4,6 +4,7 @@
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/lengths.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 #include <cmath>
@@ -92,7 +93,7 @@ void MarkControls::BindControls()
     TextList texts;
     for (const auto& [offered, text, layout] : mark_layouts) {
         if (HasMarks() && settings_.mark_layouts.Has(offered)) {
-            texts.push_back(text);
+            texts.push_back(TranslateName(text));
             layouts_.push_back(layout);
         }
     }

@@ -3,6 +3,7 @@
 #include "cutting/catalogue/model_class.h"
 #include "ui/cut/choice_lists.h"
 #include "ui/toolkit/dialog.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 #include <cmath>
@@ -254,7 +255,7 @@ void Controls::ShowMaterialPreset()
     materials.SetTypeFilter(CVX_VornCutMaterialPresetManager::Filter::All);
     TextList names;
     for (int index = 0; const Material* preset = materials.GetAt(index); ++index)
-        names.push_back(preset->name);
+        names.push_back(TranslateName(preset->name));
     FillList(materials_.list, names);
 
     const Material* preset = tool_->GetMaterialPreset();
@@ -297,7 +298,7 @@ void Controls::ShowBladePreset()
     GetSettings().FillBladePresetList(names);
     const int index = blades.IndexOf(tool_->GetBladePreset());
     if (index == std::ssize(names)) // values set by hand, on a model that has no presets of the user's
-        names.push_back(blades.custom_cut.name);
+        names.push_back(TranslateName(blades.custom_cut.name));
     FillList(blades_.list, names);
     blades_.list.SetCurSel(index);
     blades.SetCurrent(tool_->GetBladePreset());

@@ -6,6 +6,7 @@
 #include "ui/cut/preset_dialogs.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/message_box.h"
+#include "foundation/language.h"
 
 namespace {
 
@@ -81,7 +82,7 @@ void Controls::AddBladePreset()
     const Blade* chosen = blades.GetAt(blades_.list.GetCurSel());
     if (!chosen)
         return;
-    Blade preset(chosen->name, 0, 0, 0, chosen->type);
+    Blade preset(TranslateName(chosen->name), 0, 0, 0, chosen->type);
     if (Has(Capability::OffsetBox) || Has(Capability::OffsetList))
         preset.fields |= Has(Capability::OffsetBox) ? Blade::Offset : Blade::OffsetIndex;
     if (Has(Capability::OvercutBox) || Has(Capability::OvercutList))

@@ -5,6 +5,7 @@
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/edit_box.h"
 #include "ui/toolkit/message_box.h"
+#include "foundation/language.h"
 
 #include <deque>
 
@@ -101,11 +102,11 @@ private:
         AddRow(1169, 1372, Material::Speed, cutter_.FormatSpeed(preset_.speed));
         AddRow(1170, 1373, Material::Pressure, cutter_.FormatPressure(preset_.pressure));
         AddRow(2205, 2208, Material::UpSpeed, cutter_.FormatSpeed(preset_.up_speed));
-        AddRow(1171, 1375, Material::Holder, preset_.holder);
+        AddRow(1171, 1375, Material::Holder, TranslateName(preset_.holder));
         AddRow(1172, 1376, Material::Offset | Material::OffsetIndex, FormatOffset(settings, preset_));
         AddRow(1173, 1377, Material::Overcut | Material::OvercutIndex, FormatOvercut(settings, preset_));
         AddRow(1174, 1378, Material::Passes, number(preset_.passes));
-        AddRow(1175, 1379, Material::Quality, settings.GetQualityNameAt(preset_.quality));
+        AddRow(1175, 1379, Material::Quality, TranslateName(settings.GetQualityNameAt(preset_.quality)));
         AddRow(2209, 2210, Material::StartDepth | Material::EndDepth,
                Format(L"%d, %d", preset_.start_depth, preset_.end_depth));
         AddRow(2206, 2211, Material::PlungeSpeed, number(preset_.plunge_speed));

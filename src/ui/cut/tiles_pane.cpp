@@ -12,6 +12,7 @@
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/toolkit/button.h"
 #include "ui/toolkit/message_box.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 
@@ -66,7 +67,7 @@ private:
     std::wstring GetCaption(int row) const override
     {
         const CVX_Rect& area = tiling_.tiles[row].rectangle;
-        return Format(L"%.2f x %.2f inch", area.Width() / InternalUnitsFactor, area.Height() / InternalUnitsFactor);
+        return Format(TranslateName(L"%.2f x %.2f inch"), area.Width() / InternalUnitsFactor, area.Height() / InternalUnitsFactor);
     }
 
     void SetCurrent(int row) override

@@ -6,6 +6,7 @@
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
+#include "foundation/language.h"
 
 namespace {
 
@@ -28,7 +29,7 @@ std::optional<ExportChoice> ChooseExportFile(CVX_VornWorkspaceUI& workspace, siz
     static std::wstring folder;
     const CVX_FilePath& document = workspace.GetCurrentProject()->GetPath();
     CVX_FileDialogParams params{.folder = folder,
-                                .name = (document.IsEmpty() ? L"Untitled" : document.GetFileName(path_no_extension)) +
+                                .name = (document.IsEmpty() ? TranslateName(L"Untitled") : document.GetFileName(path_no_extension)) +
                                         L".svg"};
     for (size_t type = 0; type < type_count; type++)
         params.filters.AddFileType(Format(L"*.%s", extensions[type]));

@@ -6,6 +6,7 @@
 #include "platform/system/text.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"
+#include "foundation/language.h"
 
 namespace {
 
@@ -14,7 +15,7 @@ constexpr wchar_t file_name[] = L"vorn2";
 
 bool Fail(HWND owner, std::wstring_view text)
 {
-    ShowErrorMessage(owner, L"Error", text);
+    ShowErrorMessage(owner, TranslateName(L"Error"), TranslateName(text));
     return false;
 }
 

@@ -8,6 +8,7 @@
 #include "platform/system/text.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 
@@ -28,7 +29,7 @@ std::wstring GetDocumentName(const CVX_VornProject& project)
 {
     constexpr size_t longest = 64;
     const CVX_FilePath& file = project.GetPath();
-    return file.IsEmpty() ? L"Untitled" : file.GetFileName(path_no_extension).substr(0, longest);
+    return file.IsEmpty() ? TranslateName(L"Untitled") : file.GetFileName(path_no_extension).substr(0, longest);
 }
 
 bool WritesFiles(std::wstring printer_name)

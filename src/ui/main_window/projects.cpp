@@ -17,6 +17,7 @@
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/unsaved.h"
 #include "undo/project_history.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 
@@ -287,7 +288,7 @@ bool MainWindow::OnSaveProject()
     const CVX_FilePath file = project->GetPath();
     if (file.Exists() && IsOfCurrentVersion(file))
         return FinishSave(WriteProjectFile(file) ? CloseState::MayProceed : CloseState::Unsaved);
-    std::wstring name = project->title.IsEmpty() ? L"Untitled" : project->title.ToStdString();
+    std::wstring name = project->title.IsEmpty() ? TranslateName(L"Untitled") : project->title.ToStdString();
     std::ranges::replace(name, L'/', L'-');
     return ShowSaveDialog(name + L".plenar");
 }
@@ -302,7 +303,7 @@ bool MainWindow::OnSaveProjectAs()
     if (!IsOfCurrentVersion(proposal)) // an older one can't hold all: it is written only for who types its extension
         proposal.SetExtension(L"plenar");
     const std::wstring name = proposal.GetFileName();
-    return ShowSaveDialog(file.Exists() && name.size() <= longest_name ? name : L"Untitled.plenar");
+    return ShowSaveDialog(file.Exists() && name.size() <= longest_name ? name : TranslateName(L"Untitled") + L".plenar");
 }
 
 bool MainWindow::ShowSaveDialog(const std::wstring& name)

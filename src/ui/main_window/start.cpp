@@ -30,6 +30,7 @@
 #include "ui/toolkit/color_picker/palettes.h"
 #include "ui/toolkit/message_box.h"
 #include "undo/project_history.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 
@@ -118,13 +119,13 @@ void MainWindow::CheckStartupSwitches()
         return is_marked || IsKeyHeld(key) || IsKeyHeld(letter);
     };
     if (is_asked_for(VK_F1 + 6, 'L', L"DoVornLog.txt")) {
-        ShowMessageBox({nullptr, MB_ICONINFORMATION}, L"Init Log",
-                       L"A file called VORNLog.txt will be created on your Desktop");
+        ShowMessageBox({nullptr, MB_ICONINFORMATION}, TranslateName(L"Init Log"),
+                       TranslateName(L"A file called VORNLog.txt will be created on your Desktop"));
         BeginLog();
     }
     if (is_asked_for(VK_F1 + 7, 'D', L"DoVornReset.txt") &&
-        ShowMessageBox({nullptr, MB_YESNO | MB_ICONWARNING}, L"Load Defaults",
-                       L"Are you sure you want to load the default settings") == IDYES) {
+        ShowMessageBox({nullptr, MB_YESNO | MB_ICONWARNING}, TranslateName(L"Load Defaults"),
+                       TranslateName(L"Are you sure you want to load the default settings")) == IDYES) {
         GetPreferences().SetDefaults();
         DeleteUndoFolders();
     }

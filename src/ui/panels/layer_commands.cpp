@@ -7,6 +7,7 @@
 #include "ui/workspace/workspace.h"
 #include "undo/project_action.h"
 #include "undo/undo_items.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 
@@ -55,7 +56,7 @@ private:
             name_.Enable(false);
             return;
         }
-        name_.SetText(first.name.ToStdString());
+        name_.SetText(TranslateName(first.name.ToStdString()));
         name_.Focus();
         SendMessageW(name_.GetWindow(), EM_SETSEL, 0, -1);
     }
@@ -81,7 +82,7 @@ private:
         for (CVX_VornObject* object : objects_) {
             edit.Action()->AddItem(std::make_unique<CVX_UndoActionItem_Vorn_EditObjectLayerAttributes>(
                 *object, single ? LayerAttributes::All : LayerAttributes::AllButName));
-            if (single && name_.GetText() != object->name.ToStdString()) {
+            if (single && name_.GetText() != TranslateName(object->name.ToStdString())) {
                 object->name = name_.GetText().substr(0, longest_name).c_str();
                 edit.MarkChanged();
             }

@@ -7,6 +7,7 @@
 #include "ui/toolkit/menu.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/unsaved.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 
@@ -156,7 +157,7 @@ void LayersList::DrawRow(HDC dc, CVX_VornObject& object, int top)
     if (IsListContainer(object))
         draw_icon(object.expanded ? icon::Expanded : icon::Collapsed, triangle_left + shift);
     draw_icon(TypeIconOf(object), type_left + shift);
-    DrawTextW(dc, object.name.ToStdString(),
+    DrawTextW(dc, TranslateName(object.name.ToStdString()),
               RECT{name_left + shift, top, std::max(width - 2, name_left + shift), bottom},
               DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
 }

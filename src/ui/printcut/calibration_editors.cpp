@@ -11,6 +11,7 @@
 #include "ui/toolkit/edit_box.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/static_text.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -86,7 +87,7 @@ private:
     void InitControls() override
     {
         for (const wchar_t* name : {L"inch", L"mm", GetNameOfSteps()})
-            units_.AddString(name);
+            units_.AddString(TranslateName(name));
         units_.SetCurSel(static_cast<int>(unit_));
     }
 

@@ -2,6 +2,7 @@
 
 #include "platform/system/text.h"
 #include "platform/windows/resource.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 #include <array>
@@ -110,7 +111,7 @@ std::wstring GetFileTypeDescription(std::wstring_view key)
         return LoadText(all_files_text).value_or(L"");
     const auto* found = std::find_if(std::begin(file_types), std::end(file_types),
                                      [&](const FileType& type) { return type.key == key; });
-    return found == std::end(file_types) ? std::wstring() : std::wstring(found->description);
+    return found == std::end(file_types) ? std::wstring() : TranslateName(found->description);
 }
 
 std::vector<std::wstring> GetFileTypePatterns(std::wstring_view key)
@@ -140,7 +141,7 @@ void CVX_FileFilterList::AddFileType(std::wstring_view key)
 
 void CVX_FileFilterList::AddFilter(std::wstring_view description, std::initializer_list<std::wstring_view> keys)
 {
-    FileFilter filter{std::wstring(description), {}};
+    FileFilter filter{TranslateName(description), {}};
     for (std::wstring_view key : keys) {
         for (std::wstring& pattern : GetFileTypePatterns(key))
             filter.patterns.push_back(std::move(pattern));

@@ -37,8 +37,8 @@ void WriteSystemInfo(MainWindow& window)
     const CVX_FilePath file = GetDesktopFilePath(L"PLENAR_SysInfo.txt");
     if (!file.WriteAll(MakeSystemReport(window.GetWindow(), window.GetCurrentProject()), true))
         return ShowErrorMessageById(window.GetWindow(), 133, 358);
-    ShowErrorMessage(window.GetWindow(), L"System Information",
-                     L"The file \"PLENAR_SysInfo.txt\" was created on your Desktop.");
+    ShowErrorMessage(window.GetWindow(), TranslateName(L"System Information"),
+                     TranslateName(L"The file \"PLENAR_SysInfo.txt\" was created on your Desktop."));
     ShowInFileManager(file.GetPath());
 }
 

@@ -9,6 +9,7 @@
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/lengths.h"
 #include "ui/workspace/workspace.h"
+#include "foundation/language.h"
 
 #include <algorithm>
 #include <cmath>
@@ -312,7 +313,7 @@ private:
         for (const CVX_VornMatSize& named : GetPreferences().mat_sizes) {
             const std::wstring text =
                 named.units == MatUnits::Inches
-                    ? Format(L"%s (%.2f x %.2f inch)", named.name, named.width / 1000.0, named.height / 1000.0)
+                    ? Format(TranslateName(L"%s (%.2f x %.2f inch)"), named.name, named.width / 1000.0, named.height / 1000.0)
                     : named.Describe();
             presets_.InsertItem({.index = presets_.GetItemCount(), .text = text});
         }
