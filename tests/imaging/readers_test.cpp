@@ -147,6 +147,28 @@ TEST_F(Readers, ReadTheResolutionOfJpegFiles)
     }
 }
 
+TEST_F(Readers, TurnPhotographsTheWayTheCameraWasHeld)
+{
+    // Four fields of 16 x 8, ever brighter: 0 1 above 2 3
+    Bytes samples;
+    for (int i = 0; i < 32 * 16; ++i)
+        samples.insert(samples.end(), 3, static_cast<uint8_t>(80 * (i % 32 / 16 + i / 256 * 2)));
+    const std::string corners[] = {"0123", "0123", "1032", "3210", "2301", "0213", "2031", "3120", "1302", "0123"};
+    for (char number = 0; number < 10; ++number) {
+        std::string exif("Exif\0\0II\x2A\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0", 24);
+        exif += number + std::string(7, 0);
+        CVX_Image image;
+        ASSERT_TRUE(Open(L"a.jpg", MakeJpeg(32, 16, samples, {.exif = exif}))->TakePixels(image));
+        EXPECT_EQ(image.width, number >= 5 && number <= 8 ? 16 : 32);
+        std::string found;
+        for (const int y : {0, image.height - 1}) {
+            for (const int x : {0, image.width - 1})
+                found += static_cast<char>('0' + (image.Row(y)[3 * x] + 40) / 80);
+        }
+        EXPECT_EQ(found, corners[int(number)]);
+    }
+}
+
 TEST_F(Readers, ConvertInksOfJpegFilesAndHandThePixelsOver)
 {
     const auto reader = Open(L"a.jpg", MakeJpeg(8, 8, Bytes(256, 255), {.components = 4}));

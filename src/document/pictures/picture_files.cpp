@@ -6,6 +6,8 @@
 #include "imaging/readers/media_importer_registry.h"
 #include "platform/system/files.h"
 #include "platform/system/format.h"
+#include "imaging/codecs/image_jpg.h"
+#include "imaging/codecs/jpeg_exif.h"
 
 #include <atomic>
 #include <map>
@@ -144,6 +146,7 @@ bool PictureFiles::IsLost() const
 bool PictureFiles::LoadImage(CVX_Image& out) const
 {
     CVX_MediaImporterJpg jpeg;
+    jpeg.as_stored = true; // documents give the size of the stored rows
     CVX_MediaImporterPng png;
     if (jpeg.CanOpen(side_file))
         return ReadPicture(jpeg, side_file, out);
@@ -219,6 +222,8 @@ bool PictureFiles::SavePicture(const CVX_Image& picture, const CVX_FilePath* unc
     PictureType type = PictureType::Png;
     if (unchanged && CVX_MediaImporterJpg().CanOpen(*unchanged)) {
         bytes = unchanged->ReadAll();
+        if (bytes && !IsJpegUpright(*bytes))
+            bytes = EncodeJpeg(picture, {.quality = 95, .dpiX = picture.dpiX, .dpiY = picture.dpiY});
         type = PictureType::Jpeg;
     } else if (unchanged && CVX_MediaImporterPng().CanOpen(*unchanged)) {
         bytes = unchanged->ReadAll();

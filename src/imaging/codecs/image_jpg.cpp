@@ -63,7 +63,9 @@ bool Compress(Compressor& jpeg, const CVX_Image& image, const CVX_JpegOptions& o
     return true;
 }
 
-std::optional<std::string> Encode(const CVX_Image& image, const CVX_JpegOptions& options)
+} // namespace
+
+std::optional<std::string> EncodeJpeg(const CVX_Image& image, const CVX_JpegOptions& options)
 {
     if (image.IsEmpty() || image.bitsPerPixel < 24)
         return {};
@@ -72,8 +74,6 @@ std::optional<std::string> Encode(const CVX_Image& image, const CVX_JpegOptions&
         return {};
     return std::string(reinterpret_cast<const char*>(jpeg.file), jpeg.size);
 }
-
-} // namespace
 
 bool CVX_ImageJpg::Load(const CVX_FilePath& path)
 {
@@ -101,14 +101,14 @@ bool LoadJpegFromMemory(CVX_ImageJpg& image, std::string_view data)
 
 std::optional<std::string> CVX_Image::EncodeJpeg() const
 {
-    return bitsPerPixel == 24 ? Encode(*this, {}) : std::nullopt;
+    return bitsPerPixel == 24 ? ::EncodeJpeg(*this, {}) : std::nullopt;
 }
 
 bool WriteJpegFile(const CVX_Image& image, const CVX_FilePath& path, const CVX_JpegOptions& options)
 {
     if (path.IsEmpty())
         return false;
-    const std::optional<std::string> file = Encode(image, options);
+    const std::optional<std::string> file = EncodeJpeg(image, options);
     return file && ReplaceWholeFile(path.GetPath(), *file);
 }
 

@@ -1,5 +1,7 @@
 #include "imaging/codecs/jpeg_exif.h"
 
+#include "imaging/image.h"
+
 #include <algorithm>
 #include <libexif/exif-data.h>
 #include <memory>
@@ -20,19 +22,79 @@ std::optional<int> ReadResolution(ExifData* data, ExifTag tag)
     return resolution == 0 ? 72 : static_cast<int>(std::min<unsigned>(resolution, INT32_MAX));
 }
 
+using Exif = std::unique_ptr<ExifData, decltype(&exif_data_unref)>;
+
+Exif Parse(std::string_view jpeg)
+{
+    Exif data(exif_data_new(), exif_data_unref);
+    if (data) {
+        exif_data_unset_option(data.get(), EXIF_DATA_OPTION_FOLLOW_SPECIFICATION); // it would invent a resolution
+        exif_data_load_data(data.get(), reinterpret_cast<const unsigned char*>(jpeg.data()),
+                            static_cast<unsigned>(std::min(jpeg.size(), SearchedBytes)));
+    }
+    return data;
+}
+
+// How the upright picture walks over the stored one
+struct Orientation {
+    bool along_columns, from_right, from_bottom;
+};
+constexpr Orientation orientations[] = {{false, false, false}, {false, true, false}, {false, true, true},
+                                        {false, false, true},  {true, false, false}, {true, false, true},
+                                        {true, true, true},    {true, true, false}};
+
+size_t ReadOrientation(std::string_view jpeg) // its row in that table
+{
+    const Exif data = Parse(jpeg);
+    const ExifEntry* entry = data ? exif_content_get_entry(data->ifd[EXIF_IFD_0], EXIF_TAG_ORIENTATION) : nullptr;
+    if (!entry || entry->format != EXIF_FORMAT_SHORT || entry->size < 2)
+        return 0;
+    const size_t number = exif_get_short(entry->data, exif_data_get_byte_order(data.get()));
+    return number >= 1 && number <= std::size(orientations) ? number - 1 : 0;
+}
+
 } // namespace
 
 std::optional<SIZE> ReadJpegExif(std::string_view jpeg)
 {
-    const std::unique_ptr<ExifData, decltype(&exif_data_unref)> data(exif_data_new(), exif_data_unref);
+    const Exif data = Parse(jpeg);
     if (!data)
         return {};
-    exif_data_unset_option(data.get(), EXIF_DATA_OPTION_FOLLOW_SPECIFICATION); // it would invent a resolution
-    exif_data_load_data(data.get(), reinterpret_cast<const unsigned char*>(jpeg.data()),
-                        static_cast<unsigned>(std::min(jpeg.size(), SearchedBytes)));
     const std::optional<int> x = ReadResolution(data.get(), EXIF_TAG_X_RESOLUTION);
     const std::optional<int> y = ReadResolution(data.get(), EXIF_TAG_Y_RESOLUTION);
     if (!x || !y)
         return {};
     return SIZE{*x, *y};
+}
+
+bool IsJpegUpright(std::string_view jpeg)
+{
+    return ReadOrientation(jpeg) == 0;
+}
+
+bool TurnUpright(CVX_Image& picture, std::string_view jpeg)
+{
+    const size_t row = ReadOrientation(jpeg);
+    if (row == 0)
+        return true;
+    const auto [along_columns, from_right, from_bottom] = orientations[row];
+    const int bytes = picture.BytesPerPixel();
+    int64_t step_x = from_right ? -bytes : bytes, step_y = from_bottom ? -picture.Stride() : picture.Stride();
+    int width = picture.width, height = picture.height;
+    const uint8_t* corner = picture.Row(from_bottom ? height - 1 : 0) + (from_right ? picture.Stride() - bytes : 0);
+    if (along_columns) {
+        std::swap(step_x, step_y);
+        std::swap(width, height);
+        std::swap(picture.dpiX, picture.dpiY);
+    }
+    CVX_Image upright;
+    if (!upright.Allocate(width, height, picture.bitsPerPixel))
+        return false;
+    for (int y = 0; y < height; ++y) {
+        uint8_t* target = upright.Row(y);
+        for (int x = 0; x < width; ++x)
+            target = std::copy_n(corner + y * step_y + x * step_x, bytes, target);
+    }
+    picture.TakeOver(width, height, picture.bitsPerPixel, std::move(upright.pixels));
+    return true;
 }

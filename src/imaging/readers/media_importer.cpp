@@ -203,7 +203,7 @@ bool CVX_MediaImporterJpg::Open(const CVX_FilePath& file)
         set_resolution(static_cast<int>(jpeg.density_x * 2.54 + 0.5), static_cast<int>(jpeg.density_y * 2.54 + 0.5));
     else if (const std::optional<SIZE> resolution = ReadJpegExif(*data))
         set_resolution(resolution->cx, resolution->cy);
-    return true;
+    return as_stored || TurnUpright(picture_, *data);
 }
 
 std::unique_ptr<CVX_MediaImporter> CVX_MediaImporterJpg::Clone() const

@@ -77,6 +77,8 @@ public:
     bool GetResolution(int& x, int& y) const override;
     bool TakePixels(CVX_Image& image) override;
 
+    bool as_stored = false; // else a photograph is turned the way the camera was held
+
 protected:
     const wchar_t* FormatName() const override { return L"Jpeg"; }
 
