@@ -290,6 +290,15 @@ void LayersList::OnCaptureLost()
     Invalidate();
 }
 
+// A click on a row has taken the keys from the mat.
+bool LayersList::OnKeyDown(UINT key)
+{
+    if (key != VK_DELETE || drag_state_ != DragState::Idle)
+        return false;
+    workspace_.RunCommand(command::DeleteCurrentLayer);
+    return true;
+}
+
 void LayersList::DropSelection()
 {
     if (workspace_.GetSelection()->IsEmpty())

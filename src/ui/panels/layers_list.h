@@ -38,6 +38,7 @@ private:
     void OnRButtonUp(int x, int y, UINT keys) override;
     void OnMouseMove(int x, int y, UINT keys) override;
     void OnCaptureLost() override;
+    bool OnKeyDown(UINT key) override;
     void PressGutter(CVX_VornObject& object, int x);
     void Select(CVX_VornObject* object, bool toggle);
     void DropSelection();

@@ -153,6 +153,9 @@ TEST_F(LayersList, CommandsAndButtons)
     });
     Click(list, 220, 48, MK_RBUTTON);
     EXPECT_EQ(Tree(), "bab*");
+    ClickRow(1);
+    Press(VK_DELETE);
+    EXPECT_EQ(Tree(), "bb");
 }
 
 TEST_F(LayersList, PropertiesChangeOnlyWhatTheUserChanged)
