@@ -613,7 +613,7 @@ DialogTemplate LayOutDialog(const SourceLine& line, int id, Translation& transla
         dialog.height = std::max(dialog.height, column.height + 2 * margin_width);
         // The desktop writes the title in its own font, between the window's buttons.
         if (dialog.style & WS_CAPTION)
-            dialog.width = std::max(dialog.width, MeasureText(dialog.title).cx * 3 / 2 + 80);
+            dialog.width = std::max(dialog.width, MeasureText(dialog.title).cx * 3 / 2 + 100);
         Place(column, margin_width, margin_width, dialog.width - 2 * margin_width, dialog.height - 2 * margin_width);
     }
     if (!translation.IsOwnLanguage()) {

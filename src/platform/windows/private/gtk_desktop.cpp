@@ -4,6 +4,7 @@
 #include "platform/system/files.h"
 #include "platform/system/format.h"
 #include "platform/system/text.h"
+#include "platform/system/folders.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -221,7 +222,7 @@ std::string AnyCase(const std::wstring& pattern)
 // A file chooser for one request.
 class FileChooser {
 public:
-    FileChooser(FileRequest& request, GtkWidget* owner);
+    FileChooser(FileRequest& request, const std::wstring& folder, GtkWidget* owner);
     ~FileChooser() { gtk_widget_destroy(dialog_); }
     FileChooser(const FileChooser&) = delete;
     FileChooser& operator=(const FileChooser&) = delete;
@@ -242,7 +243,7 @@ private:
     GtkWidget* preview_ = nullptr;
 };
 
-FileChooser::FileChooser(FileRequest& request, GtkWidget* owner) : request_(request)
+FileChooser::FileChooser(FileRequest& request, const std::wstring& folder, GtkWidget* owner) : request_(request)
 {
     struct {
         GtkFileChooserAction action;
@@ -261,8 +262,7 @@ FileChooser::FileChooser(FileRequest& request, GtkWidget* owner) : request_(requ
     gtk_dialog_set_default_response(GTK_DIALOG(dialog_), GTK_RESPONSE_ACCEPT);
     chooser_ = GTK_FILE_CHOOSER(dialog_);
     gtk_file_chooser_set_select_multiple(chooser_, request.kind == FileRequest::Kind::OpenSeveral);
-    if (!request.folder.empty())
-        gtk_file_chooser_set_current_folder(chooser_, NativePath(request.folder).c_str());
+    gtk_file_chooser_set_current_folder(chooser_, NativePath(folder).c_str());
     AddFilters();
     if (request.kind == FileRequest::Kind::Save)
         gtk_file_chooser_set_current_name(chooser_, ToUtf8(CompleteFileName(request.name, request)).c_str());
@@ -363,7 +363,14 @@ std::vector<std::wstring> FileChooser::Run()
 
 std::vector<std::wstring> GtkDesktop::ChooseFiles(FileRequest& request)
 {
-    return FileChooser(request, GetNativeWindow(GetAncestor(request.owner, GA_ROOT))).Run();
+    // Left to itself, GTK would offer the folder that the program was started in.
+    static std::wstring last_folder = SHGetSpecialFolderPathW(CSIDL_PERSONAL);
+    GtkWidget* owner = GetNativeWindow(GetAncestor(request.owner, GA_ROOT));
+    std::vector<std::wstring> paths =
+        FileChooser(request, request.folder.empty() ? last_folder : request.folder, owner).Run();
+    if (!paths.empty())
+        last_folder = paths.front().substr(0, paths.front().rfind(L'/') + 1);
+    return paths;
 }
 
 // ---- Other programs ----
