@@ -91,6 +91,23 @@ TEST_F(Nesting, OutlinesCountAndBaysOnlyFromAThreshold)
     ExpectApart(nest.GetDisplayList(), 0.1);
 }
 
+TEST_F(Nesting, TheHolesOfADrawingStayInTheirParts)
+{
+    CVX_VornObject& folder = Add(root, std::make_unique<CVX_VornObjectGroupFolder>());
+    CVX_VornObject& hole = Add(folder, MakeCircle(20.5, 23.5, 0.2));
+    CVX_VornObject& in_bay = Add(folder, MakeCircle(22, 22, 0.2));
+    CVX_VornObject& part =
+        Add(folder, MakeLine({{20, 20}, {21, 20}, {21, 23}, {24, 23}, {24, 24}, {20, 24}}, Ending::Close));
+    folder.SetFillType(FillType::None);
+    CVX_VornObject& on_top = Add(folder, MakeCircle(23, 23.5, 0.2));
+    on_top.SetFillType(FillType::Color);
+    EXPECT_EQ(Run({.AreaWidth = 9, .AreaHeight = 9}), 0);
+    EXPECT_LT(part.GetLeft(), 9);
+    EXPECT_NEAR(Distance(hole.GetBounds().Center(), part.GetBounds().Center()) / K, std::hypot(1.5, 1.5), 0.001);
+    EXPECT_TRUE(Covers(part, hole.GetBounds().Center() / K));
+    ExpectApart({&part, &in_bay, &on_top}, 0.1);
+}
+
 TEST_F(Nesting, ABinMayHaveAnyShape)
 {
     const ObjectPtr bin = MakeLine({{2, 0}, {3.2, 0}, {3.2, 3.2}, {0, 3.2}, {0, 2}, {2, 2}}, Ending::Close);

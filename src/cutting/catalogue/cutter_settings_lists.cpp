@@ -2,8 +2,8 @@
 
 #include "cutting/catalogue/cutter_settings.h"
 #include "cutting/catalogue/model_class.h"
-#include "platform/system/format.h"
 #include "foundation/language.h"
+#include "platform/system/format.h"
 
 #include <algorithm>
 

@@ -3,11 +3,11 @@
 #include "document/objects/drawing.h"
 #include "document/pictures/picture_surfaces.h"
 #include "foundation/user_folders.h"
+#include "imaging/codecs/image_jpg.h"
+#include "imaging/codecs/jpeg_exif.h"
 #include "imaging/readers/media_importer_registry.h"
 #include "platform/system/files.h"
 #include "platform/system/format.h"
-#include "imaging/codecs/image_jpg.h"
-#include "imaging/codecs/jpeg_exif.h"
 
 #include <atomic>
 #include <map>

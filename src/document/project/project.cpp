@@ -2,8 +2,8 @@
 
 #include "cutting/catalogue/cutter_list.h"
 #include "document/objects/reorder.h"
-#include "foundation/user_folders.h"
 #include "foundation/language.h"
+#include "foundation/user_folders.h"
 
 static uint32_t last_project_id = 0;
 

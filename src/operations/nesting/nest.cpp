@@ -115,6 +115,30 @@ bool StaysWhole(const CVX_VornObject& object)
            (text && (text->GetLayoutKind() == TextLayout::Arched || text->GetLayoutKind() == TextLayout::OnPath));
 }
 
+bool IsBareShapeInFolder(const CVX_VornObject& object)
+{
+    FillType fill = FillType::None;
+    return !object.IsContainer() && object.GetLayerDepth() > 0 && object.GetFillType(fill) == Agreement::Same &&
+           fill == FillType::None;
+}
+
+bool Encloses(const Polygon& edge, CVX_VornObject& shape)
+{
+    const auto polygons = ObjectToPolygons(shape, {});
+    const auto lies_inside = [&](const Polygon& polygon) {
+        return std::ranges::all_of(polygon, [&](auto point) { return ClipperLib::PointInPolygon(point, edge) == 1; });
+    };
+    return std::ranges::all_of(polygons.closed, lies_inside) && std::ranges::all_of(polygons.open, lies_inside);
+}
+
+void Move(CVX_VornObject& object, const CVX_Matrix3x3& matrix)
+{
+    if (!IsIdentityMatrix(object.GetAncestorMatrix()))
+        object.CommitTopLevel(0);
+    object.TransformGeometry(matrix, StoreMatrix);
+    object.RebuildEffects();
+}
+
 } // namespace
 
 struct CVX_VornObjectUtilsNest::Part {
@@ -123,6 +147,7 @@ struct CVX_VornObjectUtilsNest::Part {
     ShapePtr copy;
     Outline outline;
     bool unplaced = false;
+    ObjectLinks holes{}; // objects of their own, which move with it
 };
 
 CVX_VornObjectUtilsNest::CVX_VornObjectUtilsNest() = default;
@@ -150,12 +175,41 @@ void CVX_VornObjectUtilsNest::CollectParts(CVX_VornObject& object, CVX_VornObjec
         parts_.push_back({&object, &leaf, std::move(copy), {}});
 }
 
+// Technical drawings come as a folder of bare contours, in which a hole is a shape like the part around it.
+void CVX_VornObjectUtilsNest::KeepHolesInParts()
+{
+    std::vector<Part*> bare;
+    for (Part& part : parts_) {
+        if (IsBareShapeInFolder(*part.source))
+            bare.push_back(&part);
+    }
+    std::ranges::stable_sort(bare, std::greater(), [](const Part* part) { return part->copy->GetBounds().Width(); });
+    for (auto outer = bare.begin(); outer != bare.end(); ++outer) {
+        Part& part = **outer;
+        if (!part.copy)
+            continue;
+        const Bounds box = part.copy->GetBounds();
+        const Polygon edge = GetLargestPolygon(ObjectToPolygons(*part.copy, {}).closed);
+        for (Part* inner : std::span(outer + 1, bare.end())) {
+            if (inner->copy && inner->source->GetParent() == part.source->GetParent() &&
+                box.Contains(inner->copy->GetBounds()) && Encloses(edge, *inner->copy)) {
+                AppendShownContours(*inner->source, part.copy->Path());
+                part.holes.push_back(inner->source);
+                inner->copy = nullptr;
+            }
+        }
+    }
+    std::erase_if(parts_, [](const Part& part) { return !part.copy; });
+}
+
 void CVX_VornObjectUtilsNest::Configure(const CVX_NestSettings& settings)
 {
     parts_.clear();
     outline_threshold_.reset();
     for (CVX_VornObject* leaf : Leaves())
         CollectParts(*leaf, *leaf, settings);
+    if (!settings.Ungroup)
+        KeepHolesInParts();
     bin_ = settings.BinObject ? CopyContours(*settings.BinObject) : nullptr;
 }
 
@@ -217,11 +271,9 @@ void CVX_VornObjectUtilsNest::ApplyPlacements()
             continue;
         CVX_VornObject* text = part.source->GetParent();
         const bool is_all_of_text = text && text->GetType() == CVX_VornObjectType::Text && text->Children().size() == 1;
-        CVX_VornObject& moved = is_all_of_text ? *text : *part.source;
-        if (!IsIdentityMatrix(moved.GetAncestorMatrix()))
-            moved.CommitTopLevel(0);
-        moved.TransformGeometry(part.copy->GetMatrix(), StoreMatrix);
-        moved.RebuildEffects();
+        Move(is_all_of_text ? *text : *part.source, part.copy->GetMatrix());
+        for (CVX_VornObject* hole : part.holes)
+            Move(*hole, part.copy->GetMatrix());
     }
     Reset();
 }

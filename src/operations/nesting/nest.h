@@ -40,6 +40,7 @@ public:
 private:
     struct Part;
     void CollectParts(CVX_VornObject& object, CVX_VornObject& leaf, const CVX_NestSettings& settings);
+    void KeepHolesInParts();
 
     std::vector<Part> parts_;
     ObjectPtr bin_;

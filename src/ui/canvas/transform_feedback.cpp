@@ -1,11 +1,11 @@
 #include "ui/canvas/transform_feedback.h"
 
 #include "document/objects/drawing.h"
+#include "foundation/language.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
 #include "platform/system/format.h"
 #include "ui/canvas/control_mat.h"
-#include "foundation/language.h"
 
 #include <numbers>
 
@@ -212,7 +212,8 @@ void TransformFeedback::RotateSelectionFeedback(double angle, Turn turn)
     else
         page_.selection.Rotate(turn == Turn::SkewHorizontally ? angle : 0, turn == Turn::SkewVertically ? angle : 0);
     Show();
-    canvas_.GetWorkspace().SetStatusMessage(Format(TranslateName(L"Rotate (%.2f)"), std::fmod(720 - std::fmod(angle, 360), 360)));
+    canvas_.GetWorkspace().SetStatusMessage(
+        Format(TranslateName(L"Rotate (%.2f)"), std::fmod(720 - std::fmod(angle, 360), 360)));
 }
 
 // ---- Showing ----

@@ -1,10 +1,10 @@
 #include "ui/cut/connection_controls.h"
 
 #include "devices/network/network_server.h"
+#include "foundation/language.h"
 #include "foundation/settings/preferences.h"
 #include "ui/cut/choice_lists.h"
 #include "ui/toolkit/dialog.h"
-#include "foundation/language.h"
 
 #include <algorithm>
 

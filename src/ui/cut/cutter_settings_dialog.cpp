@@ -2,6 +2,7 @@
 
 #include "document/project/project.h"
 #include "foundation/app_folders.h"
+#include "foundation/language.h"
 #include "ui/cut/choice_lists.h"
 #include "ui/cut/closing_rows.h"
 #include "ui/cut/cut_hooks.h"
@@ -10,7 +11,6 @@
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/slider.h"
 #include "ui/toolkit/static_text.h"
-#include "foundation/language.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,13 +2,13 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
+#include "foundation/language.h"
 #include "imaging/image.h"
 #include "ui/cut/preview_frame.h"
 #include "ui/cut/tool_dialog.h"
 #include "ui/toolkit/control_anchors.h"
 #include "ui/toolkit/image_control.h"
 #include "ui/workspace/workspace.h"
-#include "foundation/language.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 #include "ui/cut/mark_controls.h"
 
+#include "foundation/language.h"
 #include "ui/cut/choice_lists.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/lengths.h"
-#include "foundation/language.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,9 +1,9 @@
 #include "ui/cut/material_controls.h"
 
 #include "cutting/catalogue/model_class.h"
+#include "foundation/language.h"
 #include "ui/cut/choice_lists.h"
 #include "ui/toolkit/dialog.h"
-#include "foundation/language.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,11 +2,11 @@
 
 #include "document/project/project.h"
 #include "foundation/app_folders.h"
+#include "foundation/language.h"
 #include "ui/cut/material_controls.h"
 #include "ui/cut/preset_dialogs.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/message_box.h"
-#include "foundation/language.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "ui/cut/preset_dialogs.h"
 
+#include "foundation/language.h"
 #include "ui/cut/closing_rows.h"
 #include "ui/toolkit/button.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/edit_box.h"
 #include "ui/toolkit/message_box.h"
-#include "foundation/language.h"
 
 #include <deque>
 

@@ -4,6 +4,7 @@
 #include "cutting/jobs/tiling.h"
 #include "document/objects/object_tree.h"
 #include "document/project/project.h"
+#include "foundation/language.h"
 #include "geometry/units.h"
 #include "rendering/object_previews.h"
 #include "ui/cut/cut_order_list.h"
@@ -12,7 +13,6 @@
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/toolkit/button.h"
 #include "ui/toolkit/message_box.h"
-#include "foundation/language.h"
 
 #include <algorithm>
 
@@ -67,7 +67,8 @@ private:
     std::wstring GetCaption(int row) const override
     {
         const CVX_Rect& area = tiling_.tiles[row].rectangle;
-        return Format(TranslateName(L"%.2f x %.2f inch"), area.Width() / InternalUnitsFactor, area.Height() / InternalUnitsFactor);
+        return Format(TranslateName(L"%.2f x %.2f inch"), area.Width() / InternalUnitsFactor,
+                      area.Height() / InternalUnitsFactor);
     }
 
     void SetCurrent(int row) override

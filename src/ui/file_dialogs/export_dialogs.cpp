@@ -1,12 +1,12 @@
 // The current page in another format: which file, and with which options.
 #include "formats/export/exporter.h"
+#include "foundation/language.h"
 #include "foundation/settings/preferences.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
-#include "foundation/language.h"
 
 namespace {
 
@@ -28,9 +28,9 @@ std::optional<ExportChoice> ChooseExportFile(CVX_VornWorkspaceUI& workspace, siz
 {
     static std::wstring folder;
     const CVX_FilePath& document = workspace.GetCurrentProject()->GetPath();
-    CVX_FileDialogParams params{.folder = folder,
-                                .name = (document.IsEmpty() ? TranslateName(L"Untitled") : document.GetFileName(path_no_extension)) +
-                                        L".svg"};
+    CVX_FileDialogParams params{
+        .folder = folder,
+        .name = (document.IsEmpty() ? TranslateName(L"Untitled") : document.GetFileName(path_no_extension)) + L".svg"};
     for (size_t type = 0; type < type_count; type++)
         params.filters.AddFileType(Format(L"*.%s", extensions[type]));
     const auto chosen = ChooseFileToSave(params, workspace.GetWindow());

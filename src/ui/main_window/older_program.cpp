@@ -1,12 +1,12 @@
 #include "ui/main_window/older_program.h"
 
+#include "foundation/language.h"
 #include "foundation/settings/registry_key.h"
 #include "platform/ports/hand_over.h"
 #include "platform/system/system.h"
 #include "platform/system/text.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"
-#include "foundation/language.h"
 
 namespace {
 

@@ -3,12 +3,12 @@
 #include "cutting/catalogue/reg_marks.h"
 #include "cutting/marks/marks_layout.h"
 #include "devices/vendor/printer.h"
+#include "foundation/language.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
 #include "platform/system/text.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"
-#include "foundation/language.h"
 
 #include <algorithm>
 

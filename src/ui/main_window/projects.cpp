@@ -3,6 +3,7 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "formats/native/vtel_versions.h"
 #include "foundation/app_folders.h"
+#include "foundation/language.h"
 #include "foundation/log_file.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/clock.h"
@@ -17,7 +18,6 @@
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/unsaved.h"
 #include "undo/project_history.h"
-#include "foundation/language.h"
 
 #include <algorithm>
 
@@ -303,7 +303,8 @@ bool MainWindow::OnSaveProjectAs()
     if (!IsOfCurrentVersion(proposal)) // an older one can't hold all: it is written only for who types its extension
         proposal.SetExtension(L"plenar");
     const std::wstring name = proposal.GetFileName();
-    return ShowSaveDialog(file.Exists() && name.size() <= longest_name ? name : TranslateName(L"Untitled") + L".plenar");
+    return ShowSaveDialog(file.Exists() && name.size() <= longest_name ? name
+                                                                       : TranslateName(L"Untitled") + L".plenar");
 }
 
 bool MainWindow::ShowSaveDialog(const std::wstring& name)

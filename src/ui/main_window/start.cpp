@@ -10,6 +10,7 @@
 #include "document/text/glyph_attributes.h"
 #include "formats/import/import_formats.h"
 #include "foundation/app_folders.h"
+#include "foundation/language.h"
 #include "foundation/log_file.h"
 #include "foundation/settings/preferences.h"
 #include "foundation/system_info.h"
@@ -30,7 +31,6 @@
 #include "ui/toolkit/color_picker/palettes.h"
 #include "ui/toolkit/message_box.h"
 #include "undo/project_history.h"
-#include "foundation/language.h"
 
 #include <algorithm>
 

@@ -1,5 +1,6 @@
 #include "ui/panels/layer_commands.h"
 
+#include "foundation/language.h"
 #include "ui/panels/swatch.h"
 #include "ui/toolkit/edit_box.h"
 #include "ui/workspace/edit_scope.h"
@@ -7,7 +8,6 @@
 #include "ui/workspace/workspace.h"
 #include "undo/project_action.h"
 #include "undo/undo_items.h"
-#include "foundation/language.h"
 
 #include <algorithm>
 

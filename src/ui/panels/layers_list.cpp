@@ -1,5 +1,6 @@
 #include "ui/panels/layers_list.h"
 
+#include "foundation/language.h"
 #include "imaging/graphics_context.h"
 #include "ui/command_ids.h"
 #include "ui/panels/layer_commands.h"
@@ -7,7 +8,6 @@
 #include "ui/toolkit/menu.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/unsaved.h"
-#include "foundation/language.h"
 
 #include <algorithm>
 

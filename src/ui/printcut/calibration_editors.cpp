@@ -2,6 +2,7 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/model_settings.h"
 #include "devices/hpgl/foison.h"
+#include "foundation/language.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/cut/cut_preparation.h"
 #include "ui/design_dialogs/hint_pane.h"
@@ -11,7 +12,6 @@
 #include "ui/toolkit/edit_box.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/static_text.h"
-#include "foundation/language.h"
 
 #include <algorithm>
 #include <cstdlib>

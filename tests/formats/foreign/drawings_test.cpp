@@ -85,6 +85,15 @@ TEST_F(Drawings, DxfLinesAreJoinedInAnyOrder)
     EXPECT_EQ(shape->CountPoints(true), Count + 1);
 }
 
+TEST_F(Drawings, DxfLinesThatComeRoundAreClosed)
+{
+    const std::string two_sides = "0 LINE 10 0 20 0 11 9 21 0 0 LINE 10 9 20 0 11 9 21 9 ";
+    for (const auto& [last, closed] : {std::pair{"0 LINE 10 9 20 9 11 0 21 0.1 ", true},
+                                       {"0 ARC 10 4.5 20 4.5 40 6.364 50 45 51 225 ", true},
+                                       {"0 LINE 10 9 20 9 11 0 21 1 ", false}})
+        EXPECT_EQ(ReadDxf(Dxf(two_sides + last))->Path().Subpaths().at(0)->closed, closed) << last;
+}
+
 TEST_F(Drawings, DxfUnits)
 {
     for (const auto& [code, end] : {std::pair{"0", "10"},

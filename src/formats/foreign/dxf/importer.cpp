@@ -126,10 +126,28 @@ struct Node {
     std::vector<Node> children{};
 };
 
+// Only a contour that counts as closed gets its overcut, and has an inside.
+void CloseLoops(CVX_VornPathList& path)
+{
+    constexpr double Gap = 0.8; // as between the lines that were joined
+    for (const auto& contour : path.Subpaths()) {
+        const auto& points = contour->Points();
+        const auto is_at_start = [&](const CVX_VornPathPoint* point) {
+            return AreNear(point->Position(), points.front()->Position(), Gap);
+        };
+        if (!contour->closed && points.size() > 3 && is_at_start(points.back()) &&
+            !std::ranges::all_of(points, is_at_start)) {
+            contour->Close();
+            path.nestingStale = true;
+        }
+    }
+}
+
 void Assemble(std::vector<Node>& nodes, CVX_VornObject& parent)
 {
     for (Node& node : nodes) {
         ObjectPtr object = node.shape ? std::move(node.shape) : std::make_unique<CVX_VornObjectGroup>();
+        CloseLoops(object->Path());
         Assemble(node.children, *object);
         if (!object->Children().empty() || !object->Path().Subpaths().empty())
             parent.AddChild(std::move(object));

@@ -2,9 +2,9 @@
 
 #include "platform/drawing/drawing.h"
 #include "platform/system/files.h"
+#include "platform/system/folders.h"
 #include "platform/system/format.h"
 #include "platform/system/text.h"
-#include "platform/system/folders.h"
 
 #include <algorithm>
 #include <filesystem>

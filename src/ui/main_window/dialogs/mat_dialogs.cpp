@@ -1,6 +1,7 @@
 // A mat's width, as these dialogs show it, is the project's mat_hu, and its height the project's mat_wu.
 #include "ui/main_window/dialogs/mat_dialogs.h"
 
+#include "foundation/language.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/text.h"
 #include "ui/toolkit/button.h"
@@ -9,7 +10,6 @@
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/lengths.h"
 #include "ui/workspace/workspace.h"
-#include "foundation/language.h"
 
 #include <algorithm>
 #include <cmath>
@@ -311,10 +311,10 @@ private:
     {
         presets_.DeleteAllItems();
         for (const CVX_VornMatSize& named : GetPreferences().mat_sizes) {
-            const std::wstring text =
-                named.units == MatUnits::Inches
-                    ? Format(TranslateName(L"%s (%.2f x %.2f inch)"), named.name, named.width / 1000.0, named.height / 1000.0)
-                    : named.Describe();
+            const std::wstring text = named.units == MatUnits::Inches
+                                          ? Format(TranslateName(L"%s (%.2f x %.2f inch)"), named.name,
+                                                   named.width / 1000.0, named.height / 1000.0)
+                                          : named.Describe();
             presets_.InsertItem({.index = presets_.GetItemCount(), .text = text});
         }
         EnableControls();
