@@ -134,3 +134,12 @@ void CUT_COLOR_GROUPS::CollectEnabledPaths(ObjectLinks& out) const
             out.insert(out.end(), group->objects.begin(), group->objects.end());
     }
 }
+
+ObjectLinks CUT_COLOR_GROUPS::GetEnabledPathsAsStacked() const
+{
+    ObjectLinks enabled, stacked = all_paths_;
+    CollectEnabledPaths(enabled);
+    std::ranges::sort(enabled);
+    std::erase_if(stacked, [&](CVX_VornObject* object) { return !std::ranges::binary_search(enabled, object); });
+    return stacked;
+}

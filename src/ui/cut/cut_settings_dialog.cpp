@@ -58,8 +58,7 @@ private:
     {
         CVX_VornControlCutPreviewData& data = frame_.preview.data;
         CVX_VornCutterSettings& settings = cut_.GetSettings();
-        data.objects.clear();
-        cut_.jobs.color_groups.CollectEnabledPaths(data.objects);
+        data.objects = cut_.jobs.color_groups.GetEnabledPathsAsStacked(); // else one color would hide another
         const CVX_VornCutterSettingsToolData* tool = panes_.empty() ? nullptr : panes_[0]->GetShownTool();
         if (!tool)
             tool = settings.GetActiveTool(settings.GetCurrentTool());

@@ -111,6 +111,23 @@ TEST_F(Cut, SpeedAndPressureReachEveryMachineThatTakesThem)
     }
 }
 
+TEST_F(Cut, ThePreviewStacksColorsAsTheMatDoes)
+{
+    const COLORREF black = RGB(0, 0, 0), red = RGB(255, 0, 0);
+    for (const auto& [size, color] : {std::pair(6, black), {4, red}, {2, black}})
+        AddRectangle(1, 1, size, size).SetFillColor(CVX_VornColor::FromColorRef(color));
+    UseCutter(own_machine);
+    In(cut_window, [&](HWND dialog) {
+        const auto& preview = dynamic_cast<CVX_VornControlCutPreview&>(*FindControl(GetDlgItem(dialog, 1492)));
+        std::vector<long> inches;
+        for (const CVX_VornObject* object : preview.data.objects)
+            inches.push_back(std::lround(object->GetBounds().Width() / 96));
+        EXPECT_EQ(inches, (std::vector<long>{6, 4, 2}));
+        ClickItem(dialog, IDCANCEL);
+    });
+    Run(command::CutWith);
+}
+
 TEST_F(Cut, ThePlotterCutsWhereThePreviewShows)
 {
     // No mirror maps these two onto themselves.
