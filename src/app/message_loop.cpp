@@ -27,9 +27,11 @@ bool MayBeCommand(const MSG& message)
     if (IsOnlineWindow(window))
         return false;
     const bool is_in_library = window && window == CVX_VornMyLibraryDialog::Get();
-    if (!is_in_library && !EqualsIgnoreCase(window_class, L"EDIT"))
+    const bool is_edit = EqualsIgnoreCase(window_class, L"EDIT");
+    if (!is_in_library && !is_edit)
         return !window_class.empty();
-    constexpr std::wstring_view edit_keys = L"ACVX";
+    const bool may_be_cut_with = !is_edit && GetKeyState(VK_SHIFT) < 0;
+    const std::wstring_view edit_keys = may_be_cut_with ? L"AVX" : L"ACVX";
     return message.message == WM_KEYDOWN && GetKeyState(VK_CONTROL) < 0 &&
            edit_keys.find(static_cast<wchar_t>(message.wParam)) == edit_keys.npos;
 }

@@ -529,6 +529,8 @@ void Tracker::HandleKey(UINT key)
     case VK_RIGHT:
         if (const MenuItem* item = SelectedItem(level); item && item->submenu && item->IsEnabled())
             return OpenSelected(true);
+        if (levels_.size() > 1 && !SelectedItem(level)) // the mouse has opened it
+            return Step(level, 1);
         return StepOnBar(1);
     case VK_LEFT:
         if (levels_.size() > 1)

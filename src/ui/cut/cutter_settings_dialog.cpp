@@ -155,6 +155,7 @@ private:
         ClosingRows rows;
         rows.Take(GetWindow());
         SetHeight(GetWindowRect(GetWindow()).Height() - rows.Close());
+        CenterInWindow(GetParent(GetWindow()));
     }
 
     void DataToControls() override

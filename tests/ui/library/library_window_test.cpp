@@ -141,6 +141,19 @@ TEST_F(LibraryWindow, ABasicShapeComesOntoThePage)
     EXPECT_EQ(PixelAt(View().GetWindow(), Grid().GetLeft() - 3, 100), theme::Ground) << "the tree was wider before";
 }
 
+TEST_F(LibraryWindow, TheKeyForCuttingWorksInIt)
+{
+    AddRectangle(1, 1, 2, 2);
+    SetFocus(Grid().GetWindow());
+    std::wstring opened;
+    WheneverIdle([&] {
+        opened = GetWindowTextW(GetActiveWindow());
+        ClickItem(GetActiveWindow(), IDCANCEL);
+    });
+    Press('C', MOD_CONTROL | MOD_SHIFT);
+    EXPECT_EQ(opened, L"Cut Settings");
+}
+
 TEST_F(LibraryWindow, DraggedDesignsLieSideBySide)
 {
     ClickCell(Grid(), 0);
