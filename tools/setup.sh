@@ -5,7 +5,7 @@ packages=(
   # tools
   ccache cmake g++ mold ninja-build pkg-config libbenchmark-dev libgtest-dev librsvg2-bin locales
   # tests with real windows
-  xvfb xdotool openbox fonts-dejavu-extra fonts-liberation
+  xvfb xdotool openbox fonts-dejavu-extra fonts-liberation fonts-dancingscript
   # documents, pictures, geometry
   libcairo2-dev libcrypto++-dev libexif-dev libexpat1-dev libfontconfig-dev libfreetype-dev libgif-dev
   libjpeg62-turbo-dev liblcms2-dev libminizip-dev libpng-dev libpolyclipping-dev libsqlite3-dev libtiff-dev

@@ -1,9 +1,7 @@
 // The program itself, as somebody starts it and uses it without a mouse.
-#include "platform/system/clock.h"
+#include "desktop/other_program.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
-#include "platform/system/system.h"
-#include "platform/system/text.h"
 #include "platform/system/threads.h"
 #include "testing/disk.h"
 #include "testing/far_ends.h"
@@ -13,41 +11,6 @@
 #include <gtest/gtest.h>
 
 namespace {
-
-std::string Hands(const std::vector<std::wstring>& words)
-{
-    std::vector<std::wstring> command = {L"xdotool"};
-    command.insert(command.end(), words.begin(), words.end());
-    const ProgramResult result = RunProgram(command, "", 30'000);
-    EXPECT_EQ(result.exit_code, 0) << ToUtf8(words.front());
-    return result.output;
-}
-
-void PressKeys(std::vector<std::wstring> keys)
-{
-    keys.insert(keys.begin(), {L"key", L"--delay", L"100"});
-    Hands(keys);
-}
-
-template<class Condition>
-bool WaitUntil(Condition condition)
-{
-    for (const uint64_t start = GetTickCount64(); GetTickCount64() - start < 60'000; Sleep(50)) {
-        if (condition())
-            return true;
-    }
-    return false;
-}
-
-std::string GetActiveTitle()
-{
-    return RunProgram({L"sh", L"-c", L"xdotool getactivewindow getwindowname 2>/dev/null"}, "", 30'000).output;
-}
-
-void WaitForWindow(std::string_view title)
-{
-    EXPECT_TRUE(WaitUntil([&] { return GetActiveTitle().starts_with(title); })) << title;
-}
 
 // Starts the program, waits for its window, and for its end after `use`.
 ProgramResult StartAndUse(std::string_view first_window, const std::function<void()>& use)
@@ -78,12 +41,6 @@ void SendSignal(int signal)
         return (process = std::atoi(RunProgram({L"sh", L"-c", ask}, "", 30'000).output.c_str())) > 0;
     }));
     kill(process, signal);
-}
-
-void ClickAt(int x, int y)
-{
-    Hands(
-        {L"getactivewindow", L"mousemove", L"--window", L"%1", std::to_wstring(x), std::to_wstring(y), L"click", L"1"});
 }
 
 void ChooseFile(std::wstring_view keys, std::string_view dialog, const std::wstring& path)
