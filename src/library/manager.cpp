@@ -1,6 +1,7 @@
 // What all managers do.
 #include "library/managers.h"
 
+#include "foundation/language.h"
 #include "foundation/log_file.h"
 #include "foundation/user_folders.h"
 #include "platform/system/files.h"
@@ -327,8 +328,11 @@ CVX_VornFileEntry* CVX_VornMyLibraryManager::AddNewFile(const CVX_FilePath& file
         return nullptr;
     const EntryLinks contents = ContentsOf(*entry);
     entry->is_built_in = folder.is_built_in;
-    for (CVX_VornFileEntry* content : contents)
+    for (CVX_VornFileEntry* content : contents) {
         content->is_built_in = folder.is_built_in;
+        if (folder.is_built_in && TranslateName(content->title) != content->title) // found as it is shown
+            content->AddKeyword(TranslateName(content->title));
+    }
     if (CVX_VornFileEntry* replaced = MayBeMoved(*entry, folder) ? ReplaceOldCopy(*entry) : nullptr)
         return replaced;
     if (HasOwnTags(*entry))

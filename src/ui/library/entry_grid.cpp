@@ -1,5 +1,6 @@
 #include "ui/library/entry_grid.h"
 
+#include "foundation/language.h"
 #include "imaging/graphics_context.h"
 
 #include <algorithm>
@@ -15,6 +16,8 @@ std::wstring GetCaption(const CVX_VornFileEntry& entry)
         if (entry.subkind == kind)
             return LoadText(text).value_or(entry.title);
     }
+    if (entry.is_built_in || (entry.GetParent() && entry.GetParent()->kind == EntryKind::Root))
+        return TranslateName(entry.title);
     const bool is_file = !entry.IsFolder() || entry.IsBundle();
     return is_file && entry.title == entry.name ? entry.file.GetFileName(path_no_extension) : entry.title;
 }

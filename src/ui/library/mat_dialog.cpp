@@ -1,6 +1,7 @@
 #include "document/objects/canvas.h"
 #include "document/project/mats_database.h"
 #include "document/project/page.h"
+#include "foundation/language.h"
 #include "library/package_entries.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/library/browsers.h"
@@ -103,7 +104,7 @@ private:
     void InitControls() override
     {
         if (!record_.variant_name.IsEmpty())
-            variant_list_.AddString(record_.variant_name);
+            variant_list_.AddString(TranslateName(record_.variant_name));
         FillSizes();
         ShowRecord();
         if (first_entry_)
@@ -138,7 +139,7 @@ private:
         variants_ = std::move(variants);
         variant_list_.Clear();
         for (const CVX_VornDigiFile_TagContents& variant : variants_)
-            variant_list_.AddString(variant.name);
+            variant_list_.AddString(TranslateName(variant.name));
         record_.id = static_cast<int32_t>(entry.GetFileId());
         title_ = entry.title;
         TakeDesign(std::move(design), index);

@@ -1,5 +1,6 @@
 // "Document": the mat of the project and what is shown on it. It runs the menus' commands where there are any.
 #include "document/objects/drawing.h"
+#include "foundation/language.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/text.h"
 #include "ui/command_ids.h"
@@ -150,7 +151,7 @@ private:
         page_color_.SetColor(page->GetColor());
         show_switch(item::ShowTemplate, page->IsCanvasShown());
         EnableItem(item::SetTemplate, page->IsCanvasShown());
-        template_name_.SetText(page->GetCanvas() ? page->GetCanvas()->name.ToStdString() : L"");
+        template_name_.SetText(page->GetCanvas() ? TranslateName(page->GetCanvas()->name) : L"");
     }
 
     void SetGridUnits(MatUnits units)

@@ -3,6 +3,7 @@
 #include "document/objects/group.h"
 #include "document/pictures/picture_files.h"
 #include "foundation/file_names.h"
+#include "foundation/language.h"
 #include "imaging/image.h"
 #include "operations/path_conversion.h"
 #include "ui/command_ids.h"
@@ -655,7 +656,7 @@ void Publisher::ReportUploadError(int32_t code)
     if (answer == std::end(answers))
         UploadDialog::ReportUploadError(code);
     else
-        ShowErrorMessage(GetWindow(), Format(Text(62962), code), L"%s", answer->second);
+        ShowErrorMessage(GetWindow(), Format(Text(62962), code), L"%s", TranslateName(answer->second));
 }
 
 // ---- The publish project ----
