@@ -5,6 +5,7 @@
 #include "document/objects/object_tree.h"
 #include "document/project/project.h"
 #include "operations/crop.h"
+#include "foundation/language.h"
 
 namespace {
 
@@ -24,18 +25,6 @@ bool IsPerforation(const CVX_VornPathList& path)
     return std::ranges::any_of(path.Subpaths(), [](const auto& contour) { return contour->pierce; });
 }
 
-constexpr double mat_tolerance = 1; // tiles are measured in whole units
-
-Point GetShiftOntoMat(const Bounds& design, const CVX_Rect& tile, const Bounds& mat)
-{
-    const auto shift = [](double low, double high, double mat_low, double mat_high) {
-        return low < mat_low - mat_tolerance || high > mat_high + mat_tolerance ? mat_low - low : 0;
-    };
-    const Bounds area = ToBounds(tile);
-    return {shift(std::max(design.left, area.left), std::min(design.right, area.right), mat.left, mat.right),
-            shift(std::max(design.top, area.top), std::min(design.bottom, area.bottom), mat.top, mat.bottom)};
-}
-
 std::unique_ptr<CVX_VornCutJob> MakeTileJob(const CVX_VornCutJob& whole, const CVX_Rect& area, Point shift,
                                             size_t number)
 {
@@ -43,7 +32,7 @@ std::unique_ptr<CVX_VornCutJob> MakeTileJob(const CVX_VornCutJob& whole, const C
     job->CopyFrom(whole);
     job->pen = whole.pen;
     job->list = whole.list;
-    job->name += Format(L" Tile %d", number);
+    job->name += L" " + Format(TranslateName(L"Tile %d"), number);
     job->tiled = true;
     job->tile = area;
     job->tile_shift = shift;
@@ -165,8 +154,8 @@ bool CVX_VornCutJobList::HasCutObjects() const
 
 bool CVX_VornCutJobList::LiesOnMat() const
 {
-    const Bounds room = {mat_.left - mat_tolerance, mat_.top - mat_tolerance, mat_.right + mat_tolerance,
-                         mat_.bottom + mat_tolerance};
+    const Bounds room = {mat_.left - TileTolerance, mat_.top - TileTolerance, mat_.right + TileTolerance,
+                         mat_.bottom + TileTolerance};
     return clipped_ ||
            std::ranges::all_of(jobs, [&](const auto& job) { return room.Contains(job->GetBoundsOnMaterial()); });
 }

@@ -1,6 +1,7 @@
 // From the groups of a job list to its jobs: by color and material, then by holder and pen.
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
+#include "foundation/language.h"
 
 #include <unordered_set>
 
@@ -38,7 +39,7 @@ void MoveToEnd(Items& from, Items& to)
 
 std::wstring NameOf(const CVX_VornCutMaterialGroup& material)
 {
-    return material.preset.name.empty() ? L"< Default >" : material.preset.name;
+    return TranslateName(material.preset.name.empty() ? L"< Default >" : material.preset.name);
 }
 
 // Pens
@@ -213,7 +214,7 @@ void JobFormation::GiveColor(Job& job, const CVX_VornCutColorGroup& color) const
     job.flags |= JobFlag::Color;
     job.color = color.color;
     job.swatch_from_stroke = list_.color_groups.UsesStrokeColor();
-    job.name = Format(L" Color #%02X%02X%02X", packed & 0xFF, packed >> 8 & 0xFF, packed >> 16 & 0xFF);
+    job.name = L" " + Format(TranslateName(L"Color #%02X%02X%02X"), packed & 0xFF, packed >> 8 & 0xFF, packed >> 16 & 0xFF);
 }
 
 void JobFormation::BuildSingleJobs()

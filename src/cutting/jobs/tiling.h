@@ -13,6 +13,10 @@ class CVX_VornPage;
 // What is cut or exported for a tile: its rectangle with the overlaps
 CVX_Rect GetTileArea(const CVX_VornTileSettings& tiling, const CVX_VornTilingData_Tile& tile);
 
+// What brings the design's share of a tile to the mat's left or top edge, where it would reach beyond the mat
+Point GetShiftOntoMat(const Bounds& design, const CVX_Rect& tile, const Bounds& mat);
+constexpr double TileTolerance = 1; // tiles are measured in whole units
+
 // By the rules
 void LayoutTiles(CVX_VornTileSettings& tiling, const CVX_VornPage& page); // follows a design that moved; else one tile
 void ComputeTileGrid(CVX_VornTileSettings& tiling);                       // over what the tiles cover now

@@ -268,7 +268,7 @@ TEST_F(DesignDialogTest, TilesAreSplitDraggedAndMerged)
 TEST_F(DesignDialogTest, EachTileThatHoldsSomethingBecomesAPage)
 {
     Command(command::Delete);
-    Select({&AddRectangle(1, 1, 3, 1), &AddRectangle(10, 1, 1, 1)});
+    Select({&AddRectangle(1, 1, 3, 1), &AddRectangle(16, 1, 1, 1)});
     ExpectUndoable([&] {
         InDialog(command::Tiling, [&] {
             Pick(1807, 1);
@@ -278,9 +278,10 @@ TEST_F(DesignDialogTest, EachTileThatHoldsSomethingBecomesAPage)
             Push(2430);
         });
     });
-    ASSERT_EQ(Project().Pages().size(), 5u); // two of six tiles are empty
+    ASSERT_EQ(Project().Pages().size(), 5u); // five of nine tiles are empty
     EXPECT_EQ(Project().Pages()[4]->GetName().ToStdString(), L"Tile 4");
     ExpectInches(Project().Pages()[2]->Root().GetChild(0)->GetBounds(), {2.85, 1, 4, 2}, 0.02);
+    ExpectInches(Project().Pages()[4]->Root().GetChild(0)->GetBounds(), {0, 1, 0.15, 2}, 0.02); // from beyond the mat
 }
 
 TEST_F(DesignDialogTest, GuidelinesChangeAtOnce)

@@ -100,10 +100,17 @@ std::unique_ptr<CVX_VornPage> MakePageOfTile(const CVX_VornPage& source, const C
     page->CopyLayersFrom(source);
     CVX_VornObjectUtilsChop chop;
     chop.AddObjects(ChildrenOf(page->Root()));
-    if (chop.ChopByRect({area.left / K, area.top / K, area.right / K, area.bottom / K}) > 0)
-        return page;
-    project.page_name_number--;
-    return nullptr;
+    if (chop.ChopByRect({area.left / K, area.top / K, area.right / K, area.bottom / K}) <= 0) {
+        project.page_name_number--;
+        return nullptr;
+    }
+    const Bounds mat = project.GetDisplayedCutArea();
+    const Point shift = GetShiftOntoMat(page->Root().GetBounds(), area, {mat.left * K, mat.top * K, mat.right * K, mat.bottom * K});
+    if (shift != Point()) {
+        for (CVX_VornObject* layer : ChildrenOf(page->Root()))
+            layer->Translate(shift.x / K, shift.y / K, StoreMatrix);
+    }
+    return page;
 }
 
 class CVX_VornTilingDialog : public DesignDialog {
