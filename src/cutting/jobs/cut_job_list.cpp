@@ -4,8 +4,8 @@
 #include "cutting/jobs/tiling.h"
 #include "document/objects/object_tree.h"
 #include "document/project/project.h"
-#include "operations/crop.h"
 #include "foundation/language.h"
+#include "operations/crop.h"
 
 namespace {
 

@@ -214,7 +214,8 @@ void JobFormation::GiveColor(Job& job, const CVX_VornCutColorGroup& color) const
     job.flags |= JobFlag::Color;
     job.color = color.color;
     job.swatch_from_stroke = list_.color_groups.UsesStrokeColor();
-    job.name = L" " + Format(TranslateName(L"Color #%02X%02X%02X"), packed & 0xFF, packed >> 8 & 0xFF, packed >> 16 & 0xFF);
+    job.name =
+        L" " + Format(TranslateName(L"Color #%02X%02X%02X"), packed & 0xFF, packed >> 8 & 0xFF, packed >> 16 & 0xFF);
 }
 
 void JobFormation::BuildSingleJobs()

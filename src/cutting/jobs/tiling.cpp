@@ -402,6 +402,8 @@ Point GetShiftOntoMat(const Bounds& design, const CVX_Rect& tile, const Bounds& 
     const auto shift = [](double low, double high, double mat_low, double mat_high) {
         return low < mat_low - TileTolerance || high > mat_high + TileTolerance ? mat_low - low : 0;
     };
-    return {shift(std::max<double>(design.left, tile.left), std::min<double>(design.right, tile.right), mat.left, mat.right),
-            shift(std::max<double>(design.top, tile.top), std::min<double>(design.bottom, tile.bottom), mat.top, mat.bottom)};
+    return {shift(std::max<double>(design.left, tile.left), std::min<double>(design.right, tile.right), mat.left,
+                  mat.right),
+            shift(std::max<double>(design.top, tile.top), std::min<double>(design.bottom, tile.bottom), mat.top,
+                  mat.bottom)};
 }

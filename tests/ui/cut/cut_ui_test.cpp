@@ -6,6 +6,7 @@
 #include "testing/cutting_user.h"
 #include "testing/disk.h"
 #include "testing/plot_job.h"
+#include "testing/text_room.h"
 #include "ui/cut/control_cut_preview.h"
 #include "ui/cut/cut_ui.h"
 #include "ui/toolkit/dialog.h"
@@ -78,6 +79,32 @@ TEST_F(Cut, EveryBrandOpensItsWindowAndCuts)
         EXPECT_EQ(machine->bytes.empty(), !cuts);
         EXPECT_FALSE(machine->is_open);
     }
+}
+
+TEST_F(Cut, GermanTextsFitIntoTheWindowOfEveryBrand)
+{
+    const InGerman german;
+    AddRectangle(1, 2, 3, 1);
+    std::set<std::string> cut_off;
+    std::wstring texts;
+    const auto look = [&](HWND dialog) {
+        FindCutOffTexts(dialog, cut_off);
+        texts += ReadAll(dialog);
+        ClickItem(dialog, IDCANCEL);
+    };
+    for (CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::catalogue)->GetCutters()) {
+        UseCutter(*cutter);
+        In(L"Schneideeinstellungen", look);
+        Run(command::CutWith);
+        if (cutter->GetCapabilities().Has(Capability::SettingsButton)) {
+            In(L"instellungen", look);
+            Run(command::CutterSettings);
+        }
+    }
+    std::erase_if(cut_off, [](const std::string& text) { return text.starts_with("1811:"); }); // the system names ports
+    EXPECT_EQ(cut_off, std::set<std::string>());
+    for (const wchar_t* name : {L"Seriell (COM)", L"< Eigene Schnittwerte >", L"Messer ("})
+        EXPECT_NE(texts.find(name), texts.npos) << ToUtf8(name);
 }
 
 TEST_F(Cut, SpeedAndPressureReachEveryMachineThatTakesThem)

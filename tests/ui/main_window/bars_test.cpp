@@ -1,5 +1,7 @@
 #include "document/text/text.h"
+#include "testing/text_room.h"
 #include "ui/main_window/bars/bars.h"
+#include "ui/panels/panel.h"
 #include "window.h"
 
 namespace {
@@ -180,4 +182,25 @@ TEST_F(BarsTest, FontMenuListsTheFonts)
     ASSERT_FALSE(fonts.empty());
     EXPECT_TRUE(Item(command::FirstFont + static_cast<int>(fonts.size()) - 1));
     EXPECT_FALSE(Item(command::FirstFont + static_cast<int>(fonts.size())));
+}
+
+TEST(MainWindowInGerman, BarsAndPanelsHaveRoomForTheirTexts)
+{
+    std::optional<InGerman> german;
+    RunningProgram program([&] { german.emplace(); });
+    EXPECT_EQ(program.NewProject().title.ToStdString(), L"Unbenannt-1");
+    EXPECT_EQ(program.NewProject().title.ToStdString(), L"Unbenannt-2");
+    program.window.AddObject(MakeRectangle(1, 1, 2, 2));
+    std::set<std::string> cut_off;
+    for (int tool = 0; tool <= static_cast<int>(ShapeSpiral); tool++) {
+        program.window.SetTool(static_cast<CVX_VornToolType>(tool));
+        RunMessages();
+        FindCutOffTexts(program.window.GetWindow(), cut_off);
+    }
+    for (const SectionId section : {SectionId::Document, SectionId::Appearance, SectionId::Style, SectionId::Text}) {
+        program.window.GetPanel().ShowSection(section);
+        RunMessages();
+        FindCutOffTexts(program.window.GetWindow(), cut_off);
+    }
+    EXPECT_EQ(cut_off, std::set<std::string>());
 }

@@ -5,6 +5,7 @@
 #include "platform/system/folders.h"
 #include "platform/system/format.h"
 #include "platform/system/text.h"
+#include "platform/windows/resource.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -247,17 +248,20 @@ FileChooser::FileChooser(FileRequest& request, const std::wstring& folder, GtkWi
 {
     struct {
         GtkFileChooserAction action;
-        const char *title, *button;
+        unsigned title_id; // GTK has no words of its own for these
+        const wchar_t* title;
+        const char* button;
     } kinds[] = {
-        {GTK_FILE_CHOOSER_ACTION_OPEN, "Open", "_Open"},
-        {GTK_FILE_CHOOSER_ACTION_OPEN, "Open", "_Open"},
-        {GTK_FILE_CHOOSER_ACTION_SAVE, "Save", "_Save"},
-        {GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, "Select a Folder", "_Select"},
+        {GTK_FILE_CHOOSER_ACTION_OPEN, 61022, L"Open", "_Open"},
+        {GTK_FILE_CHOOSER_ACTION_OPEN, 61022, L"Open", "_Open"},
+        {GTK_FILE_CHOOSER_ACTION_SAVE, 61023, L"Save", "_Save"},
+        {GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, 61024, L"Select a Folder", "_Select"},
     };
-    const auto& [action, title, button] = kinds[static_cast<size_t>(request.kind)];
-    dialog_ = gtk_file_chooser_dialog_new(request.title.empty() ? Translated(title) : ToUtf8(request.title).c_str(),
-                                          owner ? GTK_WINDOW(owner) : nullptr, action, Translated("_Cancel"),
-                                          GTK_RESPONSE_CANCEL, Translated(button), GTK_RESPONSE_ACCEPT, nullptr);
+    const auto& [action, title_id, title, button] = kinds[static_cast<size_t>(request.kind)];
+    const std::wstring caption = request.title.empty() ? LoadText(title_id).value_or(title) : request.title;
+    dialog_ = gtk_file_chooser_dialog_new(ToUtf8(caption).c_str(), owner ? GTK_WINDOW(owner) : nullptr, action,
+                                          Translated("_Cancel"), GTK_RESPONSE_CANCEL, Translated(button),
+                                          GTK_RESPONSE_ACCEPT, nullptr);
     gtk_window_set_modal(GTK_WINDOW(dialog_), true);
     gtk_dialog_set_default_response(GTK_DIALOG(dialog_), GTK_RESPONSE_ACCEPT);
     chooser_ = GTK_FILE_CHOOSER(dialog_);
