@@ -29,6 +29,7 @@ TEST(RealPrinting, APageGoesToAFileAtItsTrueSize)
     std::unique_ptr<PrintJob> job = ShowPrintDialog(nullptr, setup, options);
     closed = true;
     hands.Wait();
+    std::ignore = std::system("xdotool keyup p keyup alt"); // it dies with the keys down when the dialog goes at once
     ASSERT_TRUE(job);
     EXPECT_TRUE(options[0].checked && !options[1].checked);
 
