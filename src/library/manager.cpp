@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <dirent.h>
+#include <utility>
 
 namespace {
 

@@ -40,9 +40,15 @@ void ReadMat(CVX_VornProject& project, const CVX_XmlElement& element)
 {
     ReadNumber(element, "material_xu", project.material_xu);
     ReadNumber(element, "material_yu", project.material_yu);
-    // A size that no mat has changes nothing; a material that doesn't fit on it is as large as the mat.
+    // A size that no mat has changes nothing. The material becomes as large as the mat.
     project.SetMatSizeRaw(ReadMatSide(element, "mat_wu", "mat_w", project.mat_wu),
                           ReadMatSide(element, "mat_hu", "mat_h", project.mat_hu));
+    ReadAttribute(element, "mat_orientation", project.mat_orientation, Orientations);
+    ReadAttribute(element, "mat_units", project.mat_units, Units);
+}
+
+void ReadSmallerMaterial(CVX_VornProject& project, const CVX_XmlElement& element)
+{
     for (const auto& [name, side] :
          {std::pair("material_wu", &project.material_wu), {"material_hu", &project.material_hu}}) {
         constexpr int32_t Smallest = 1000;
@@ -51,8 +57,6 @@ void ReadMat(CVX_VornProject& project, const CVX_XmlElement& element)
         if (read >= Smallest && read < *side)
             *side = read;
     }
-    ReadAttribute(element, "mat_orientation", project.mat_orientation, Orientations);
-    ReadAttribute(element, "mat_units", project.mat_units, Units);
 }
 
 } // namespace
@@ -92,6 +96,8 @@ bool CVX_VornVtel::ReadSettings(CVX_VornProject& project, const CVX_XmlElement& 
     if (context.ReplacesProject()) {
         project.ResetToNew();
         ReadMat(project, element);
+        if (dialect_.version >= 5)
+            ReadSmallerMaterial(project, element);
     }
     if (!inserts)
         ReadAttribute(element, "tool_type", project.tool_data.tool_type, AttributeWords(Tools).first(dialect_.tools));
