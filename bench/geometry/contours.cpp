@@ -70,15 +70,4 @@ void ClassifyNesting(benchmark::State& state)
 }
 BENCHMARK(ClassifyNesting)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
-void FitCurves(benchmark::State& state)
-{
-    for (auto _ : state) {
-        CVX_VornPathList list;
-        list.AddRoundedRectangle({0, 0, 1000, 1000}, 200);
-        list.AddCircle({0, 0, 1000, 1000});
-        list.FitCurves();
-    }
-}
-BENCHMARK(FitCurves)->Unit(benchmark::kMillisecond);
-
 } // namespace

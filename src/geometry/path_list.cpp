@@ -1,6 +1,5 @@
 #include "geometry/path_list.h"
 
-#include "geometry/curve_fitting.h"
 #include "geometry/nesting.h"
 
 namespace {
@@ -392,18 +391,6 @@ void CVX_VornPathList::Flatten(double step, double scale, bool split_lines)
 {
     for (const auto& subpath : subpaths_)
         subpath->FlattenInPlace(step, scale, split_lines);
-    UniteBounds(subpaths_, pointBounds, outlineBounds);
-}
-
-void CVX_VornPathList::FitCurves()
-{
-    CVX_CurveFitter fitter;
-    for (const auto& subpath : subpaths_) {
-        if (const auto fitted = fitter.FitSubpath(subpath->FlattenForFitting(0.03), 0.2)) {
-            fitted->MovePointsTo(*subpath);
-            subpath->RecomputeBounds();
-        }
-    }
     UniteBounds(subpaths_, pointBounds, outlineBounds);
 }
 

@@ -110,7 +110,6 @@ public:
 
     // Reshaping
     void Flatten(double step, double scale = 1, bool split_lines = false);
-    void FitCurves(); // few smooth curves in place of many points, within 0.2 of the untransformed positions
     int DetectClosedSubpaths();
 
     // Counting. The last node of a closed contour repeats the first and doesn't count.

@@ -12,7 +12,6 @@ class CVX_VornSubpath;
 enum class PointKind : uint8_t {
     Node = 0,    // lies on the outline
     Control = 2, // one of the two control points of a curve
-    Knife = 15,  // a node where a knife line crossed the outline
 };
 
 enum class NodeMode : uint8_t { Cusp = 0, Corner = 1, Smooth = 2, Symmetric = 3 };

@@ -243,18 +243,3 @@ TEST(PathList, FindsNodesInUserUnits)
     EXPECT_EQ(count(ShownHandles), 5u);
     EXPECT_EQ(count(UnselectedNodes | NoControlPoints), 3u);
 }
-
-TEST(PathList, FitsCurvesThroughAnything)
-{
-    CVX_VornPathList list;
-    list.AddCircle({0, 0, 200, 200});
-    list.AddRectangle({300, 0, 700, 500});
-    list.Flatten(0.03);
-    EXPECT_GT(list.CountPoints(), 500u);
-    list.FitCurves();
-    EXPECT_LT(list.Subpaths()[0]->Points().size(), 60u);
-    EXPECT_EQ(list.Subpaths()[1]->Points().size(), 5u);
-    EXPECT_TRUE(list.Subpaths()[0]->closed);
-    EXPECT_NEAR(list.outlineBounds.bottom, 500, 0.01);
-    EXPECT_NEAR(list.Subpaths()[0]->GetLength(), 628.4, 0.5);
-}

@@ -29,7 +29,6 @@ TEST(ObjectRecords, ComeBackAsTheyWere)
 
     square->name = L"Bär 熊";
     square->Path().AddEllipse({0, 0, 50, 20});
-    square->Path().Subpaths()[0]->Points()[1]->kind = PointKind::Knife;
     square->RotateAboutCenter(30);
     square->SetStrokeWidth(2.5);
     square->SetFillColor(CVX_VornColor::FromColorRef(0x123456));
