@@ -107,7 +107,6 @@ public:
     virtual bool OpenConnection(); // finds the machine
     virtual bool OpenForControl(CVX_VornProject* project, CVX_VornProgress* progress = nullptr);
     bool IsPortOpen() const { return port_open_; }
-    bool IsLocalNetworkConnection() const { return GetSettings().connection == ConnectionKind::LocalNetwork; }
     void CloseTransport();
     virtual void Close(); // may be called again
 

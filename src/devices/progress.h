@@ -15,7 +15,7 @@ public:
         cancelled = paused = pause_pending = finished = false;
         SetPosition(0);
         SetText({});
-        cancel_enabled = pause_enabled = extra_flag1 = extra_flag2 = false;
+        cancel_enabled = pause_enabled = false;
     }
 
     // What is shown
@@ -31,8 +31,6 @@ public:
     virtual void EnableCancel(bool on) { cancel_enabled = on; }
     virtual void EnablePause(bool on) { pause_enabled = on; }
     virtual void AcknowledgePause() {} // with `pause_pending` set: the window clears it and offers its button again
-    void SetExtraFlag1(bool on) { extra_flag1 = on; }
-    void SetExtraFlag2(bool on) { extra_flag2 = on; }
 
     // The end
     virtual void MarkFinished() // no more pausing
@@ -46,5 +44,4 @@ public:
     std::atomic<bool> pause_pending = false; // the worker has paused or gone on
     std::atomic<bool> finished = false, marked_finished = false;
     std::atomic<bool> cancel_enabled = false, pause_enabled = false;
-    std::atomic<bool> extra_flag1 = false, extra_flag2 = false; // free for windows
 };

@@ -161,13 +161,6 @@ uint32_t CVX_BitReader::ReadBits(unsigned count)
     return value;
 }
 
-int32_t CVX_BitReader::ReadSignedBits(unsigned count)
-{
-    uint32_t value = ReadBits(count);
-    bool negative = count > 0 && count < 32 && value >> (count - 1) & 1;
-    return static_cast<int32_t>(negative ? value - (1u << count) : value);
-}
-
 bool CVX_BitReader::SkipBits(size_t count)
 {
     size_t bits = bit_position_ + count % 8;

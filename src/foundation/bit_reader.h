@@ -42,7 +42,6 @@ public:
 
     // Bits, the highest of a byte first; 32 at most.
     uint32_t ReadBits(unsigned count);
-    int32_t ReadSignedBits(unsigned count);
     bool SkipBits(size_t count);
     void AlignToByte();
 

@@ -119,10 +119,3 @@ void CVX_BitStream::AppendBits(const CVX_BitStream& other, size_t count)
     if (rest > 0)
         WriteBits(byte_at(count / 8) >> (8 - rest), rest);
 }
-
-void CVX_BitStream::PadRandom(size_t unit)
-{
-    Finish();
-    for (size_t rest = unit > 0 ? bytes_.size() % unit : 0; rest > 0; rest--)
-        bytes_ += static_cast<char>(thread_random.Next());
-}

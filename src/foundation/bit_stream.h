@@ -31,9 +31,6 @@ public:
     void AppendStream(const CVX_BitStream& other);
     void AppendBits(const CVX_BitStream& other, size_t count); // its first bits
 
-    // As many random bytes as the length exceeds a multiple of `unit`.
-    void PadRandom(size_t unit);
-
     size_t ByteCount() const { return bytes_.size(); } // without the pending byte
     unsigned PendingBits() const { return pending_bits_; }
     const std::string& Finish(); // everything, the pending byte completed with 0 bits

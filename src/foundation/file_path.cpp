@@ -217,12 +217,6 @@ bool CVX_FilePath::HasExtension(std::initializer_list<std::wstring_view> any) co
     return std::ranges::any_of(any, [&](std::wstring_view extension) { return EqualsIgnoreCase(extension, own); });
 }
 
-bool CVX_FilePath::CopyExtension(CVX_WideBuffer& out) const
-{
-    out.Assign(GetExtension().c_str());
-    return GetFileName().find(L'.') != std::wstring::npos;
-}
-
 bool CVX_FilePath::GetFolderPath(CVX_FilePath& out) const
 {
     CVX_FilePath folder(GetFolder());
@@ -323,11 +317,6 @@ bool CVX_FilePath::Rename(std::wstring_view new_name)
         return false;
     path_ = std::move(target);
     return true;
-}
-
-bool CVX_FilePath::MoveToRecycleBin() const
-{
-    return !path_.empty() && MoveToTrash(path_);
 }
 
 bool CVX_FilePath::CreateFolder() const

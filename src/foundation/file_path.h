@@ -44,7 +44,6 @@ public:
     bool CopyFileName(CVX_WideBuffer& out, int flags = 0) const;
     std::wstring GetExtension() const;                                     // without the "."
     bool HasExtension(std::initializer_list<std::wstring_view> any) const; // letter case doesn't count
-    bool CopyExtension(CVX_WideBuffer& out) const;
     bool GetFolderPath(CVX_FilePath& out) const; // whether that folder exists
     void SetFileName(std::wstring_view name);
     void SetExtension(std::wstring_view extension); // with or without the "."
@@ -62,7 +61,6 @@ public:
     bool CopyTo(const CVX_FilePath& destination, std::wstring_view new_name, bool overwrite,
                 CVX_FilePath* copy = nullptr) const;
     bool Rename(std::wstring_view new_name);
-    bool MoveToRecycleBin() const;
     bool CreateFolder() const; // one level
     bool RemoveFolder() const; // only when empty
     bool DeleteFolderContents(bool recursive) const;

@@ -66,14 +66,6 @@ bool CVX_WideBuffer::Append(const wchar_t* text)
     return Assign((ToStdString() + (text ? text : L"")).c_str());
 }
 
-bool CVX_WideBuffer::AppendChars(const wchar_t* chars, unsigned count)
-{
-    if (!chars)
-        return false;
-    buffer_.append(chars, count);
-    return true;
-}
-
 void CVX_WideBuffer::Trim(int count)
 {
     std::wstring_view text = std::wstring_view(*this).substr(0, std::max(count, 0));
@@ -81,27 +73,6 @@ void CVX_WideBuffer::Trim(int count)
     auto last = std::find_if_not(text.rbegin(), std::make_reverse_iterator(first), IsWhiteSpace).base();
     if (first != text.begin() || last != text.end())
         buffer_ = std::wstring(first, last);
-}
-
-std::ostream& WriteUtf8(std::ostream& stream, const wchar_t* text)
-{
-    return stream << ToUtf8(text ? text : L"");
-}
-
-std::wstring ToWideString(const std::string& text)
-{
-    std::wstring wide(text.size(), L'\0');
-    std::transform(text.begin(), text.end(), wide.begin(), [](char c) { return static_cast<unsigned char>(c); });
-    return wide;
-}
-
-std::string ToNarrowString(const std::wstring& text)
-{
-    if (std::any_of(text.begin(), text.end(), [](wchar_t c) { return c < 0 || c > 0xFF; }))
-        return {};
-    std::string narrow(text.size(), '\0');
-    std::transform(text.begin(), text.end(), narrow.begin(), [](wchar_t c) { return static_cast<char>(c); });
-    return narrow;
 }
 
 wchar_t ToLowerAscii(wchar_t letter)

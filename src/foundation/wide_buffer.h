@@ -34,7 +34,6 @@ public:
 
     // Replacing the text
     bool Assign(const wchar_t* text);
-    bool AssignBuffer(const CVX_WideBuffer* other) { return Assign(other ? other->GetText() : nullptr); }
     bool AssignAnsi(const char* text);
     bool AssignUtf8(const char* text); // false and empty when the bytes are no UTF-8
     bool LoadResource(unsigned id);    // false leaves the text as it was
@@ -46,10 +45,6 @@ public:
 
     // Appending
     bool Append(const wchar_t* text);
-    bool AppendBuffer(const CVX_WideBuffer& other) { return Append(other.GetText()); }
-    // Counted characters, NULs among them, behind everything that the buffer holds. A buffer filled by this alone
-    // holds GetCapacity() - 1 characters: lists of texts that are separated by NULs are built so.
-    bool AppendChars(const wchar_t* chars, unsigned count);
 
     // Removes white space around the first `count` characters, which are then the text.
     void Trim(int count);
@@ -57,7 +52,6 @@ public:
     // Characters that fit, the closing NUL among them.
     unsigned GetCapacity() const { return static_cast<unsigned>(buffer_.size() + 1); }
     void EnsureCapacity(unsigned count); // growing discards the text
-    wchar_t* GetBuffer() { return buffer_.data(); }
 
 private:
     std::wstring buffer_;
@@ -73,12 +67,6 @@ public:
 struct CVX_WideBufferPair {
     CVX_WideBuffer first, second;
 };
-
-std::ostream& WriteUtf8(std::ostream& stream, const wchar_t* text);
-
-// One byte for each character, of the same value. A text with characters above 0xFF has no narrow form: empty.
-std::wstring ToWideString(const std::string& text);
-std::string ToNarrowString(const std::wstring& text);
 
 wchar_t ToLowerAscii(wchar_t letter); // only A to Z; all others stay
 bool IsWhiteSpace(wchar_t character); // blanks and line ends of all of Unicode

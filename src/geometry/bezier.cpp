@@ -194,17 +194,6 @@ std::vector<CVX_BezierSegment::Crossing> CVX_BezierSegment::IntersectLine(Point 
     return crossings;
 }
 
-Point EvaluateBezier(std::span<const Point> points, double t)
-{
-    std::array<Point, 4> between;
-    std::copy(points.begin(), points.end(), between.begin());
-    for (size_t count = points.size() - 1; count > 0; --count) {
-        for (size_t i = 0; i < count; ++i)
-            between[i] = (1 - t) * between[i] + t * between[i + 1];
-    }
-    return between[0];
-}
-
 std::span<const double> TrimPolynomial(std::span<const double> coefficients)
 {
     while (!coefficients.empty() && std::abs(coefficients.back()) <= 1e-8)

@@ -51,9 +51,6 @@ struct NearestOnBezier {
 };
 NearestOnBezier NearestPointOnBezier(const CVX_BezierSegment& segment, Point point);
 
-// A Bézier curve of degree 0 to 3, given as one to four points.
-Point EvaluateBezier(std::span<const Point> points, double t);
-
 // The real roots of a polynomial, in the order in which they were found.
 class Roots {
 public:

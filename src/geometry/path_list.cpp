@@ -394,14 +394,6 @@ void CVX_VornPathList::Flatten(double step, double scale, bool split_lines)
     UniteBounds(subpaths_, pointBounds, outlineBounds);
 }
 
-int CVX_VornPathList::DetectClosedSubpaths()
-{
-    int closed = 0;
-    for (const auto& subpath : subpaths_)
-        closed += subpath->DetectClosed();
-    return closed;
-}
-
 size_t CVX_VornPathList::CountPoints() const
 {
     size_t count = 0;

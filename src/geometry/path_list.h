@@ -110,7 +110,6 @@ public:
 
     // Reshaping
     void Flatten(double step, double scale = 1, bool split_lines = false);
-    int DetectClosedSubpaths();
 
     // Counting. The last node of a closed contour repeats the first and doesn't count.
     size_t CountPoints() const;
@@ -127,7 +126,6 @@ public:
                                                        NodeFilters flags) const;
     // The nearest within 7 internal units, and the first within 3; the distance is in internal units too.
     CVX_VornPathPoint* HitTestNode(Point point, NodeFilters flags, double* distance = nullptr) const;
-    CVX_VornPathPoint* FindNodeAt(Point point, NodeFilters flags) const;
 
     // Drawing with the pen on a contour of the list, which is Current() meanwhile
     bool BeginPenEdit(CVX_VornPathPoint& node, bool continue_drawing);

@@ -102,11 +102,3 @@ CVX_VornPathPoint* CVX_VornPathList::HitTestNode(Point point, NodeFilters flags,
         *distance = best;
     return nearest;
 }
-
-CVX_VornPathPoint* CVX_VornPathList::FindNodeAt(Point point, NodeFilters flags) const
-{
-    const Point at = point * InternalUnitsFactor;
-    const Point reach = {3, 3};
-    const std::vector<CVX_VornPathPoint*> nodes = NodesIn(Bounds::Of(at - reach, at + reach), flags);
-    return nodes.empty() ? nullptr : nodes.front();
-}

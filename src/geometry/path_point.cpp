@@ -34,15 +34,6 @@ CVX_VornPathPoint* CVX_VornPathPoint::NextNode()
     return point;
 }
 
-bool CVX_VornPathPoint::HasCurveSegment() const
-{
-    const auto is_control = [](const CVX_VornPathPoint* point) { return point && point->IsControl(); };
-    const CVX_VornPathPoint* before = Prev();
-    const CVX_VornPathPoint* after = Next();
-    return (is_control(before) && is_control(before->Prev())) || (is_control(after) && is_control(after->Next())) ||
-           (is_control(before) && is_control(after));
-}
-
 void CVX_VornPathPoint::SetNodeModeFlags(NodeMode mode)
 {
     nodeMode = mode;

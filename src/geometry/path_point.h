@@ -54,7 +54,6 @@ struct CVX_VornPathPoint {
     // The nearest node on each side, the point itself included.
     CVX_VornPathPoint* PrevNode();
     CVX_VornPathPoint* NextNode();
-    bool HasCurveSegment() const; // whether a curve starts or ends here, or the point is part of one
 
     // Stores the mode of a node and hides its control points when it is a corner.
     void SetNodeModeFlags(NodeMode mode);

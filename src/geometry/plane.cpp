@@ -42,24 +42,6 @@ double DistancePointToSegment(Point point, Point a, Point b, Point* nearest)
     return Distance(point, closest);
 }
 
-Point PointAlongDirection(Point a, Point b, Point base, double distance)
-{
-    return base + Normalized(b - a) * distance;
-}
-
-Point OffsetPerpendicular(Point a, Point b, double distance, bool right_side)
-{
-    const Point direction = Normalized(b - a);
-    const double offset = right_side ? distance : -distance;
-    return {a.x + direction.y * offset, a.y - direction.x * offset};
-}
-
-double AngleBetweenSegmentsDegrees(Point a1, Point a2, Point b1, Point b2)
-{
-    const auto degrees = [](Point vector) { return std::atan2(vector.y, vector.x) * (180 / std::numbers::pi); };
-    return degrees(b2 - b1) - degrees(a2 - a1);
-}
-
 std::vector<double> FitLinearRegression(std::span<const double> xs, std::span<const double> ys)
 {
     const double n = static_cast<double>(xs.size());

@@ -21,13 +21,6 @@ bool PointInPolygon(Point point, std::span<const Point> polygon); // by the even
 
 double DistancePointToSegment(Point point, Point a, Point b, Point* nearest = nullptr);
 
-// From the base, the distance along the direction from a to b.
-Point PointAlongDirection(Point a, Point b, Point base, double distance);
-// From a, the distance to the side of the line from a to b.
-Point OffsetPerpendicular(Point a, Point b, double distance, bool right_side);
-// Between -360 and 360.
-double AngleBetweenSegmentsDegrees(Point a1, Point a2, Point b1, Point b2);
-
 // The heights of the least-squares line at each x; the ys themselves when all xs are equal.
 std::vector<double> FitLinearRegression(std::span<const double> xs, std::span<const double> ys);
 

@@ -103,7 +103,6 @@ public:
     // within half a unit of the point before is left out. The points come multiplied by the scale. The result is the
     // length of the contour.
     double FlattenByLength(std::vector<Point>& out, double step, double scale = 1, bool split_lines = false) const;
-    void FlattenUntransformed(std::vector<Point>& out, double step, double scale = 1) const;
     void FlattenInPlace(double step, double scale = 1, bool split_lines = false);
     // Finer: these keep every node.
     std::unique_ptr<CVX_VornSubpath> FlattenToSubpath(double step, double scale = 1, bool split_lines = false) const;
@@ -137,7 +136,6 @@ public:
     // Drawing with the pen: each segment follows the pointer until it is committed.
     void PenStart(Point at);
     void PenBeginSegment(Point at, bool trim);
-    void PenAddCurve(Point control1, Point control2, Point to);
     void PenMoveActiveNode(Point offset);
     bool PenCommitSegment(bool keep_curve, bool allow_close); // whether that closed the contour
     void PenFinish(bool trim);

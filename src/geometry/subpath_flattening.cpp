@@ -98,11 +98,6 @@ double CVX_VornSubpath::FlattenByLength(std::vector<Point>& out, double step, do
     return FlattenCoarsely(*this, &CVX_VornPathPoint::Position, out, step, scale, split_lines);
 }
 
-void CVX_VornSubpath::FlattenUntransformed(std::vector<Point>& out, double step, double scale) const
-{
-    FlattenCoarsely(*this, &CVX_VornPathPoint::Origin, out, step, scale, false);
-}
-
 void CVX_VornSubpath::FlattenInPlace(double step, double scale, bool split_lines)
 {
     std::vector<Point> flat;

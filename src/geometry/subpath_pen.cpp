@@ -32,15 +32,6 @@ void CVX_VornSubpath::PenBeginSegment(Point at, bool trim)
     AppendPoint(CVX_VornPathPoint(at, PointKind::Node, NodeMode::Symmetric));
 }
 
-void CVX_VornSubpath::PenAddCurve(Point control1, Point control2, Point to)
-{
-    if (activeNode)
-        activeNode->selected = false;
-    AppendPoint(CVX_VornPathPoint(control1, PointKind::Control));
-    AppendPoint(CVX_VornPathPoint(control2, PointKind::Control));
-    AppendPoint(CVX_VornPathPoint(to, PointKind::Node, NodeMode::Symmetric));
-}
-
 void CVX_VornSubpath::PenMoveActiveNode(Point offset)
 {
     if (!activeNode)

@@ -12,13 +12,6 @@ CVX_GdiFont::CVX_GdiFont()
     SetSize(12);
 }
 
-bool CVX_GdiFont::SetFace(std::wstring_view name)
-{
-    LOGFONTW description = description_;
-    description.lfFaceName = name;
-    return Recreate(description);
-}
-
 bool CVX_GdiFont::SetSize(int pixels)
 {
     LOGFONTW description = description_;

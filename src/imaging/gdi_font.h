@@ -11,7 +11,6 @@ public:
     CVX_GdiFont& operator=(const CVX_GdiFont&) = delete;
 
     // On failure the font stays as it is.
-    bool SetFace(std::wstring_view name);
     bool SetSize(int pixels); // height of the letters
     int GetSize() const;
     const LOGFONTW& Description() const { return description_; }

@@ -184,23 +184,6 @@ void CVX_GraphicsContext::FillRoundedRect(const CVX_Rect& area, double radius, u
     cairo_fill(cairo_);
 }
 
-void CVX_GraphicsContext::DrawSunkenFrame(const CVX_Rect& area)
-{
-    const double left = area.left, top = area.top, right = area.right, bottom = area.bottom;
-    const auto corner = [this](double gray, Point from, Point over, Point to) {
-        cairo_set_source_rgb(cairo_, gray, gray, gray);
-        cairo_move_to(cairo_, from.x, from.y);
-        cairo_line_to(cairo_, over.x, over.y);
-        cairo_line_to(cairo_, to.x, to.y);
-        cairo_stroke(cairo_);
-    };
-    cairo_set_line_width(cairo_, 1);
-    corner(130 / 255.0, {right, top}, {left, top}, {left, bottom});
-    corner(0, {right, top + 1.5}, {left - 1.5, top + 1.5}, {left - 1.5, bottom - 1.5});
-    corner(1, {left, bottom}, {right, bottom}, {right, top});
-    corner(195 / 255.0, {left + 1.5, bottom - 1.5}, {right - 1.5, bottom - 1.5}, {right - 1.5, top - 1.5});
-}
-
 // ---- Sources ----
 
 void CVX_GraphicsContext::SetSourceRgb(uint32_t new_color)
@@ -259,23 +242,6 @@ void CVX_GraphicsContext::DrawText(std::wstring_view text, const CVX_Rect& area,
     Restore();
 }
 
-void CVX_GraphicsContext::TextOutGdi(std::wstring_view text, int x, int y, const CVX_GdiFont& font)
-{
-    if (!surface_)
-        return;
-    const SurfaceDC dc(surface_);
-    font.SelectIntoContext(dc);
-    SetBkMode(dc, TRANSPARENT);
-    SetTextColor(dc, color.ToColorRef());
-    TextOutW(dc, x, y - font.GetSize(), text);
-}
-
-void CVX_GraphicsContext::DrawIcon(HICON icon, int x, int y, int width, int height)
-{
-    if (surface_)
-        DrawIconEx(SurfaceDC(surface_), x, y, icon, width, height);
-}
-
 // ---- To other surfaces and windows ----
 
 void CVX_GraphicsContext::PaintRegionTo(CVX_GraphicsContext& target, double x, double y, int source_x, int source_y,
@@ -299,22 +265,4 @@ void CVX_GraphicsContext::BlitToDC(int source_x, int source_y, HDC dc, int x, in
 {
     if (surface_)
         BitBlt(dc, x, y, width, height, SurfaceDC(surface_), source_x, source_y);
-}
-
-void CVX_GraphicsContext::BlitToWindow(HWND window, const POINT* source, const CVX_Rect* target) const
-{
-    const POINT from = source ? *source : origin;
-    const CVX_Rect area = target ? *target : GetClientRect(window);
-    HDC dc = GetDC(window);
-    BlitToDC(from.x, from.y, dc, area.left, area.top, area.Width(), area.Height());
-    ReleaseDC(window, dc);
-}
-
-void CVX_GraphicsContext::StretchBlitToDC(const CVX_Rect& source, HDC dc, const CVX_Rect& target) const
-{
-    if (!surface_)
-        return;
-    SetStretchBltMode(dc, HALFTONE);
-    StretchBlt(dc, target.left, target.top, target.Width(), target.Height(), SurfaceDC(surface_), source.left,
-               source.top, source.Width(), source.Height());
 }

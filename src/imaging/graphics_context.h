@@ -61,7 +61,6 @@ public:
     void FillRectReplace(const CVX_Rect& area, uint32_t color, double alpha); // instead of blending
     void StrokeRect(const CVX_Rect& area, uint32_t color);                    // with the current line width
     void FillRoundedRect(const CVX_Rect& area, double radius, uint32_t color);
-    void DrawSunkenFrame(const CVX_Rect& area);
 
     // What the next path is drawn with
     void SetSourceRgb(uint32_t new_color);
@@ -87,8 +86,6 @@ public:
     // Text and icons
     void SelectFont(const CVX_GdiFont& font);
     void DrawText(std::wstring_view text, const CVX_Rect& area, TextAlignment alignment); // on the bottom edge
-    void TextOutGdi(std::wstring_view text, int x, int y, const CVX_GdiFont& font);       // as windows draw theirs
-    void DrawIcon(HICON icon, int x, int y, int width, int height);
 
     // To other surfaces and windows; without a point from the origin, without an area to the whole target
     void PaintRegionTo(CVX_GraphicsContext& target, double x, double y, int source_x, int source_y, int width,
@@ -96,8 +93,6 @@ public:
     void PaintRectTo(CVX_GraphicsContext& target, const POINT* source = nullptr, const CVX_Rect* area = nullptr) const;
 
     void BlitToDC(int source_x, int source_y, HDC dc, int x, int y, int width, int height) const;
-    void BlitToWindow(HWND window, const POINT* source = nullptr, const CVX_Rect* target = nullptr) const;
-    void StretchBlitToDC(const CVX_Rect& source, HDC dc, const CVX_Rect& target) const;
 
     // To and from pictures
     bool CopyToImage(CVX_Image& image) const;                                     // 32 bits, premultiplied

@@ -136,17 +136,6 @@ void CVX_Image::SetPalette(std::span<const PaletteColor> colors)
         palette.push_back({color.red, color.green, color.blue});
 }
 
-void CVX_Image::CopyInto(CVX_Image& target, int x, int y) const
-{
-    if (bitsPerPixel != 24 || target.bitsPerPixel != 24 || IsEmpty() || target.IsEmpty())
-        return;
-    const CVX_Rect area = Clipped({x, y, x + width, y + height}, target.width, target.height);
-    if (area.IsEmpty())
-        return;
-    for (int row = area.top; row < area.bottom; ++row)
-        std::copy_n(Row(row - y) + 3 * (area.left - x), 3 * area.Width(), target.Row(row) + 3 * area.left);
-}
-
 void CVX_Image::ExtractAlphaMask(int bits, CVX_Image& target, const CVX_Rect* area, int threshold) const
 {
     const CVX_Rect part = Clipped(area ? *area : CVX_Rect{0, 0, width, height}, width, height);

@@ -55,7 +55,6 @@ public:
 
     // Copying
     void ResizedCopy(CVX_Image& target, int box_width, int box_height) const; // untouched where the size is the same
-    void CopyInto(CVX_Image& target, int x, int y) const;                     // both with 24 bits
     // 255 - alpha in every byte, or 255 where that exceeds the threshold.
     void ExtractAlphaMask(int bits, CVX_Image& target, const CVX_Rect* area, int threshold) const;
 
@@ -66,7 +65,6 @@ public:
     // Drawing into device bitmaps, cut off at their edges; not with 8 bits
     void AlphaBlendToDC(CVX_OffscreenBitmap& bitmap, int x, int y) const;
     virtual void CopyToDC(CVX_OffscreenBitmap& bitmap, int x, int y) const;
-    HBITMAP CreateDib32() const; // upside down, for callers that flipped the picture; 32 bits. Null on failure
     HBITMAP CreateDib24(int bitmap_width, int bitmap_height) const; // opaque, on white, in the middle of the top edge
 
     int width = 0, height = 0;

@@ -64,20 +64,6 @@ void CVX_Image::AlphaBlendToDC(CVX_OffscreenBitmap& bitmap, int x, int y) const
     });
 }
 
-HBITMAP CVX_Image::CreateDib32() const
-{
-    HBITMAP bitmap = bitsPerPixel == 32 && !IsEmpty() ? CreateDIBSection(width, height) : nullptr;
-    if (!bitmap)
-        return nullptr;
-    CVX_Image flipped = *this;
-    flipped.FlipVertical();
-    ForEachPixel(flipped, bitmap, 0, 0, [](const uint8_t* from, uint8_t* to) {
-        CopyPixel(from, to);
-        to[3] = from[3];
-    });
-    return bitmap;
-}
-
 HBITMAP CVX_Image::CreateDib24(int bitmap_width, int bitmap_height) const
 {
     void* bits = nullptr;

@@ -61,7 +61,6 @@ public:
     void OnAdded() override;
 
     CVX_VornProject& GetProject() const { return project_; }
-    UndoMode GetMode() const { return mode_; }
     bool IsTyping() const { return typing_; } // it holds an added letter
 
     const int32_t kind; // for the caller

@@ -154,11 +154,6 @@ bool CVX_InternetHttp::PostForm(int32_t id, Flags<HttpRequestFlag> flags)
     });
 }
 
-bool CVX_InternetHttp::PerformPostFormQuiet()
-{
-    return Start({}, [this] { return PerformPostForm(); });
-}
-
 bool CVX_InternetHttp::Cancel()
 {
     state_->cancelled = state_->handle != nullptr;
@@ -244,11 +239,6 @@ bool CVX_InternetHttp::Perform(bool collect_headers, bool report_progress, int32
 const HttpResult& CVX_InternetHttp::GetResult() const
 {
     return state_->result;
-}
-
-const std::vector<CVX_InternetHttpHeader>& CVX_InternetHttp::GetHeaders() const
-{
-    return state_->headers;
 }
 
 std::optional<std::wstring> CVX_InternetHttp::GetContentDispositionFileName() const

@@ -60,18 +60,15 @@ public:
     // The next request
     void SetUrl(std::string_view base, std::string_view path = {});
     void SetPostFields(std::string_view text, Escaping escaping = Escaping::None); // makes the next Request a POST
-    void ClearFormFields() { form_fields.clear(); }
 
     // `id` comes back in the callback. False when the transfer has failed, or no worker could be started for it.
     bool Request(int32_t id, Flags<HttpRequestFlag> flags = {});
     bool PostForm(int32_t id, Flags<HttpRequestFlag> flags = {});
-    bool PerformPostFormQuiet(); // on this thread, without the callback of its end
     bool Cancel();               // from any thread; false when the client is not open
     bool IsCancelled() const;    // until the next request
 
     // Of the last request. Headers are those of its last answer, and only there when they were collected.
     const HttpResult& GetResult() const;
-    const std::vector<CVX_InternetHttpHeader>& GetHeaders() const;
     std::optional<std::wstring> GetContentDispositionFileName() const; // without any folder
     std::optional<uint64_t> GetContentLength() const;
 

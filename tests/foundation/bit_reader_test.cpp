@@ -14,7 +14,7 @@ TEST(BitReader, BitsAndBytes)
     EXPECT_EQ(reader.ReadBits(3), 5u);
     EXPECT_EQ(reader.PeekByte(), 0xFF);
     EXPECT_EQ(reader.ReadByte(), 0xFF);
-    EXPECT_EQ(reader.ReadSignedBits(4), -1);
+    EXPECT_EQ(reader.ReadBits(4), 0xFu);
     EXPECT_EQ(reader.ReadBits(12), 0x00Fu);
     EXPECT_EQ(reader.ReadBits(32), 0u); // behind the end
     EXPECT_EQ(reader.ReadByte(), 0);

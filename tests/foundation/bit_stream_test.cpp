@@ -74,13 +74,3 @@ TEST(BitStream, AppendsOtherStreams)
     EXPECT_EQ(part.PendingBits(), 4u);
     EXPECT_EQ(part.Finish(), "a\x60");
 }
-
-TEST(BitStream, PadsByTheRemainder)
-{
-    CVX_BitStream stream;
-    stream.WriteBytes(std::string(300, 'x'));
-    stream.PadRandom(256);
-    EXPECT_EQ(stream.ByteCount(), 344u);
-    stream.PadRandom(43);
-    EXPECT_EQ(stream.ByteCount(), 344u);
-}

@@ -1,4 +1,4 @@
-#include "foundation/event_table.h"
+#include "foundation/event.h"
 
 #include <gtest/gtest.h>
 #include <string>
@@ -77,21 +77,4 @@ TEST(Event, HandlersMayChangeTheEventOrEndIt)
         event->Fire(0);
         EXPECT_EQ(calls, 100);
     }
-}
-
-TEST(EventTable, BelongsToThePlaceOfTheFile)
-{
-    EventTable drive, memory;
-    EventTableSet tables = {.sky_drive = &drive, .memory = &memory};
-    CVX_FilePath path(L"/a");
-    EXPECT_EQ(tables.GetForPath(nullptr), nullptr);
-    EXPECT_EQ(tables.GetForPath(&path), nullptr);
-    path.SetStorageKind(StorageKind::SkyDrive);
-    EXPECT_EQ(tables.GetForPath(&path), &drive);
-    path.SetMemory("data");
-    EXPECT_EQ(tables.GetForPath(&path), &memory);
-
-    drive.events[6].AddHandler([](void*) {});
-    tables.ClearAll();
-    EXPECT_TRUE(drive.events[6].IsEmpty());
 }

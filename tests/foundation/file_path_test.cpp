@@ -61,9 +61,6 @@ TEST(FilePath, TakesPathsApart)
         EXPECT_EQ(file.GetExtension(), extension) << NativePath(path);
     }
     EXPECT_EQ(CVX_FilePath(L"/a/b").GetFolder(path_slash), L"/a/");
-    CVX_WideBuffer extension;
-    EXPECT_TRUE(CVX_FilePath(L"/a/b.").CopyExtension(extension));
-    EXPECT_FALSE(CVX_FilePath(L"/a.x/b").CopyExtension(extension));
 }
 
 TEST(FilePath, PutsPathsTogether)

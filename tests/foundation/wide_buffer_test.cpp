@@ -19,21 +19,6 @@ TEST(WideBuffer, GrowsOnlyAndDropsTheTextThen)
     EXPECT_TRUE(text.IsEmpty());
 }
 
-TEST(WideBuffer, CountedCharactersKeepTheirNuls)
-{
-    CVX_WideBuffer filter;
-    std::wstring expected;
-    for (const wchar_t* part : {L"Drawings", L"*.svg;*.pdf", L"All Files", L"*.*", L""}) {
-        auto count = static_cast<unsigned>(std::wcslen(part) + 1);
-        EXPECT_TRUE(filter.AppendChars(part, count));
-        expected.append(part, count);
-    }
-    EXPECT_EQ(std::wstring(filter.GetText(), filter.GetCapacity() - 1), expected);
-    CVX_WideBuffer copy = filter;
-    EXPECT_EQ(std::wstring(copy.GetText(), copy.GetCapacity() - 1), expected);
-    EXPECT_FALSE(filter.AppendChars(nullptr, 3));
-}
-
 TEST(WideBuffer, ConvertsAndCompares)
 {
     CVX_WideBuffer text;
@@ -47,10 +32,7 @@ TEST(WideBuffer, ConvertsAndCompares)
     EXPECT_TRUE(text.Equals(nullptr, true));
 
     EXPECT_TRUE(text.Format(L"%s: %d", CVX_WideBuffer(L"\u4E00"), 7));
-    EXPECT_TRUE(text.AppendBuffer(text));
-    EXPECT_EQ(text, L"\u4E00: 7\u4E00: 7");
-    EXPECT_EQ(ToNarrowString(ToWideString("\xE9t\xE9")), "\xE9t\xE9");
-    EXPECT_EQ(ToNarrowString(L"a\u4E00"), "");
+    EXPECT_EQ(text, L"\u4E00: 7");
 }
 
 TEST(WideBuffer, LoadsTextsOfTheLanguageModule)

@@ -159,9 +159,8 @@ TEST(XmlWriter, ColorsBytesAndPaths)
     EXPECT_EQ(Written([](auto& writer) {
                   EXPECT_EQ(writer.WriteBase64("abc", 3), 4);
                   EXPECT_EQ(writer.WriteBase64(nullptr, 3), 0);
-                  EXPECT_EQ(writer.WriteWideBase64(L"a"), 4);
               }),
-              "YWJjYQA=");
+              "YWJj");
 
     TemporaryFolder folder;
     CVX_FilePath path(folder.Path(L"a.xml")), image(folder.Path(L"img/p&q.png"));

@@ -227,10 +227,6 @@ TEST(PathList, FindsNodesInUserUnits)
     double distance = 0;
     EXPECT_EQ(list.HitTestNode({1.0625, 0}, 0, &distance), square.Points()[1]);
     EXPECT_EQ(distance, 6);
-    EXPECT_EQ(list.FindNodeAt({1.0625, 0}, 0), nullptr);
-    // The ends lie in one place, and the last node counts.
-    EXPECT_EQ(list.FindNodeAt({0, 0}, 0), square.LastPoint());
-    EXPECT_EQ(list.FindNodeAt({0, 0}, SkipLastNodes), nullptr);
     EXPECT_EQ(list.CollectNodesInRect(0, 0, 1, 1, 0).size(), 4u);
 
     list.AddCircle({960, 0, 1056, 96});

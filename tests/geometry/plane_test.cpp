@@ -43,12 +43,6 @@ TEST(Plane, Segments)
     EXPECT_EQ(DistancePointToSegment({13, 4}, {0, 0}, {10, 0}, &nearest), 5);
     EXPECT_EQ(nearest, (Point{10, 0}));
     EXPECT_EQ(DistancePointToSegment({3, 4}, {0, 0}, {0, 0}), 5);
-
-    EXPECT_EQ(PointAlongDirection({0, 0}, {0, 5}, {1, 1}, 3), (Point{1, 4}));
-    EXPECT_EQ(PointAlongDirection({2, 2}, {2, 2}, {1, 1}, 3), (Point{1, 1}));
-    EXPECT_EQ(OffsetPerpendicular({0, 0}, {5, 0}, 2, true), (Point{0, -2}));
-    EXPECT_EQ(OffsetPerpendicular({0, 0}, {5, 0}, 2, false), (Point{0, 2}));
-    EXPECT_DOUBLE_EQ(AngleBetweenSegmentsDegrees({0, 0}, {1, 0}, {0, 0}, {-1, -1}), -135);
 }
 
 TEST(Plane, Regression)

@@ -167,21 +167,6 @@ TEST(Jpeg, WritesPicturesAndScans)
     EXPECT_NEAR(Pixel(read, 9, 9)[2], 10, 3);
     EXPECT_FALSE(plain.EncodeJpeg());
     EXPECT_TRUE(MakePicture(5, 5, 24).EncodeJpeg());
-
-    // Header with 11,811 dots per meter, two colors, rows from the bottom up: white over red.
-    std::string dib(40 + 8, '\0');
-    dib[0] = 40, dib[4] = 8, dib[8] = 16, dib[12] = 1, dib[14] = 1;
-    dib[24] = dib[28] = '\x23', dib[25] = dib[29] = '\x2E';
-    dib[42] = '\xFF';                     // 0: red
-    dib[44] = dib[45] = dib[46] = '\xFF'; // 1: white
-    dib += std::string(8 * 4, '\0');      // lower half
-    dib += std::string(8 * 4, '\xFF');    // upper half
-    ASSERT_TRUE(WriteDibAsJpeg(dib, path));
-    ASSERT_TRUE(read.Load(path));
-    EXPECT_GT(Pixel(read, 4, 0)[1], 240);
-    EXPECT_LT(Pixel(read, 4, 15)[1], 15);
-    EXPECT_EQ(ReadWholeFile(path.GetPath())->substr(13, 5), std::string("\1\1\x2C\1\x2C", 5)); // 300
-    EXPECT_FALSE(WriteDibAsJpeg(std::string_view(dib).substr(0, dib.size() - 1), path));
 }
 
 TEST(Colors, GoThroughProfilesOrPlainConversions)

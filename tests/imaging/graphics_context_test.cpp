@@ -182,11 +182,6 @@ TEST(GraphicsContext, AlignsText)
     EXPECT_NEAR(columns[1].first + columns[1].second, 200, 6);
     EXPECT_GT(columns[2].second, 195);
     EXPECT_GT(columns[0].second - columns[0].first, 25);
-
-    CVX_GraphicsContext context;
-    context.Create(200, 40, SurfaceKind::Picture);
-    context.TextOutGdi(L"HIH", 10, 30, font);
-    EXPECT_NEAR(DrawnColumns(context).first, 11, 3);
 }
 
 TEST(GraphicsContext, CopiesToOtherSurfacesAndWindows)
@@ -207,7 +202,6 @@ TEST(GraphicsContext, CopiesToOtherSurfacesAndWindows)
     ASSERT_TRUE(bitmap.Create(20, 20, 24));
     bitmap.Clear(White);
     source.BlitToDC(5, 5, bitmap.Context(), 1, 1, 2, 2);
-    source.StretchBlitToDC({0, 0, 5, 5}, bitmap.Context(), {10, 10, 20, 20});
     const auto pixel = [&](int x, int y) {
         BITMAP rows;
         GetObjectW(bitmap.Bitmap(), rows);
@@ -218,7 +212,6 @@ TEST(GraphicsContext, CopiesToOtherSurfacesAndWindows)
     };
     EXPECT_EQ(pixel(0, 0), 0xFFFFFFFFu);
     EXPECT_EQ(pixel(2, 2), 0xFFFF0000u);
-    EXPECT_EQ(pixel(15, 15), 0xFF0000FFu);
 
     CVX_GraphicsContext page; // a printer's, or any other device context
     ASSERT_TRUE(page.Create(20, 20, SurfaceKind::PrinterPage, bitmap.Context()));
@@ -230,8 +223,6 @@ TEST(GraphicsContext, CopiesToOtherSurfacesAndWindows)
     HWND window = CreateWindowExW(0, L"STATIC", L"", WS_POPUP | WS_VISIBLE, 0, 0, 30, 30);
     ASSERT_TRUE(window);
     RunMessages();
-    source.BlitToWindow(window);
-    EXPECT_EQ(PixelAt(window, 7, 7), Red);
     const CVX_Rect place = {20, 20, 25, 25};
     bitmap.BlitToWindow(window, nullptr, &place);
     EXPECT_EQ(PixelAt(window, 22, 22), Red);
@@ -273,15 +264,8 @@ TEST(OffscreenBitmap, TakesPicturesAndColors)
     LineTo(bitmap.Context(), 2, 0); // still in the color that was set before
     EXPECT_EQ(pixel(0, 0), 0xFFFF0000u);
 
-    CVX_Image upright = MakePicture(2, 2, 32);
-    HBITMAP layer = upright.CreateDib32(); // its last row first
-    BITMAP rows;
-    ASSERT_TRUE(GetObjectW(layer, rows));
-    EXPECT_EQ(static_cast<const uint8_t*>(rows.bmBits)[2], upright.Row(1)[0]);
-    EXPECT_EQ(static_cast<const uint8_t*>(rows.bmBits)[3], upright.Row(1)[3]);
-    DeleteObject(layer);
-
     HBITMAP swatch = MakePicture(10, 2, 24).CreateDib24(15, 3);
+    BITMAP rows;
     ASSERT_TRUE(GetObjectW(swatch, rows));
     const auto* first = static_cast<const uint32_t*>(rows.bmBits);
     EXPECT_EQ(first[1], 0xFFFFFFFFu);

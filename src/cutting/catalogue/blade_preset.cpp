@@ -42,15 +42,6 @@ CVX_VornBladePreset::CVX_VornBladePreset(std::wstring_view preset_name, int32_t 
     (fields & OvercutIndex ? overcut_index : overcut) = preset_overcut;
 }
 
-bool CVX_VornBladePreset::EqualValues(const CVX_VornBladePreset& other) const
-{
-    for (const Value& value : values) {
-        if (fields & value.field && this->*value.member != other.*value.member)
-            return false;
-    }
-    return name == other.name;
-}
-
 void CVX_VornBladePreset::CopyFrom(const CVX_VornBladePreset& other)
 {
     CopyValues(other);
@@ -94,24 +85,4 @@ void CVX_VornBladePreset::WriteXml(CVX_XmlWriter& writer) const
     }
     WriteAttribute(writer, "type", GetPresetTypeWord(type));
     writer.AppendRaw(" />\n");
-}
-
-void CVX_VornBladePreset::SaveToRegistry(CVX_RegistryKey& key, std::wstring_view base_name) const
-{
-    const std::wstring base(base_name);
-    key.WriteString(base + L"_name", name);
-    key.WriteNumber(base + L"_offset", offset);
-    key.WriteString(base + L"_type", GetPresetTypeWord(type));
-}
-
-void CVX_VornBladePreset::LoadFromRegistry(CVX_RegistryKey& key, std::wstring_view base_name)
-{
-    const std::wstring base(base_name);
-    CVX_WideBuffer text;
-    if (key.ReadString(base + L"_name", text))
-        name = text.ToStdString();
-    key.ReadNumber(base + L"_offset", offset);
-    CVX_WideBuffer word;
-    if (key.ReadString(base + L"_type", word))
-        ReadPresetTypeWord(word, type);
 }

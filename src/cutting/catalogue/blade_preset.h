@@ -25,15 +25,12 @@ public:
     // Offset and overcut go where `fields` says.
     CVX_VornBladePreset(std::wstring_view name, int32_t offset, int32_t overcut, int32_t fields, PresetType type);
 
-    bool EqualValues(const CVX_VornBladePreset& other) const; // and names; by the fields of this preset
     void CopyFrom(const CVX_VornBladePreset& other);
     void CopyValues(const CVX_VornBladePreset& other); // no name, no type
 
     // Storing. What is missing stays as it is.
     bool ReadXml(const CVX_XmlElement& element);
     void WriteXml(CVX_XmlWriter& writer) const;
-    void SaveToRegistry(CVX_RegistryKey& key, std::wstring_view base_name) const;
-    void LoadFromRegistry(CVX_RegistryKey& key, std::wstring_view base_name);
 
     std::wstring name;
     PresetType type = PresetType::Cut;

@@ -113,13 +113,6 @@ void CVX_VornBladePresetManager::SetCurrent(CVX_VornBladePreset* preset)
         current_ = &custom_cut;
 }
 
-CVX_VornBladePreset& CVX_VornBladePresetManager::SelectAt(int index)
-{
-    CVX_VornBladePreset* preset = GetAt(index);
-    current_ = preset ? preset : &custom_cut;
-    return *current_.Get();
-}
-
 void CVX_VornBladePresetManager::RestoreChoice(const Choice& choice)
 {
     current_ = choice.current.Get() ? choice.current : &custom_cut;

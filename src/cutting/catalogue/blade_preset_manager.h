@@ -32,7 +32,6 @@ public:
     // The preset in use
     CVX_VornBladePreset* GetCurrent(int* index = nullptr); // null when it is the custom draw preset
     void SetCurrent(CVX_VornBladePreset* preset);          // one that is unknown here selects the default of its type
-    CVX_VornBladePreset& SelectAt(int index);              // the custom cut preset when there is none
 
     // What is selected and what was set by hand, without the lists
     struct Choice {
@@ -49,8 +48,6 @@ public:
     int GetBuiltInCount(); // the index of the custom cut preset too
     int GetUserCount();
     int IndexOf(const CVX_VornBladePreset* preset);
-    int IndexOfDefaultCut() { return IndexOf(GetDefaultCut()); }
-    int IndexOfDefaultDraw() { return IndexOf(GetDefaultDraw()); }
 
     // Searching. Null leaves `index` as it was.
     CVX_VornBladePreset* FindByName(std::wstring_view name, int* index = nullptr); // not among the user's

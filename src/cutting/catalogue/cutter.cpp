@@ -256,23 +256,6 @@ int CVX_VornCutter::FindMaterialPresetIndex(const CVX_VornCutMaterialPreset* pre
     return index;
 }
 
-int CVX_VornCutter::FindMaterialPresetIndexOrCustom(const CVX_VornCutMaterialPreset* preset)
-{
-    int index = -1;
-    GetMaterialPresetManager().FindMatchingOrCustom(preset, CVX_VornCutMaterialPresetManager::same_name, &index);
-    return index;
-}
-
-int CVX_VornCutter::FindBladePresetIndex(std::wstring_view name, bool built_in)
-{
-    int index = -1;
-    if (built_in)
-        GetBladePresetManager().FindByName(name, &index);
-    else
-        GetBladePresetManager().FindUserByName(name, &index);
-    return index;
-}
-
 // Levels and what they mean
 
 const ModelLevels* CVX_VornCutter::GetLevels() const

@@ -58,7 +58,6 @@ public:
     void FillModelList(TextList& list) const;
     int32_t FindModelIndex(std::wstring_view name) const; // -1: none
     CVX_VornCutterSettings* FindModelSettings(std::wstring_view name) const;
-    const std::vector<CVX_VornCutterSettings*>& GetModels() const { return models_; }
 
     // Of the model in use
     Flags<Capability> GetCapabilities() const { return GetSettings().capabilities; }
@@ -68,8 +67,6 @@ public:
     CVX_VornCutMaterialPresetManager& GetMaterialPresetManager() { return GetSettings().GetMaterialPresetManager(); }
     CVX_VornCutMaterialPreset* GetMaterialPresetAt(int index) { return GetMaterialPresetManager().GetAt(index); }
     int FindMaterialPresetIndex(const CVX_VornCutMaterialPreset* preset);         // -1: none
-    int FindMaterialPresetIndexOrCustom(const CVX_VornCutMaterialPreset* preset); // -1: none
-    int FindBladePresetIndex(std::wstring_view name, bool built_in);              // -1: none
 
     // Levels and what they mean
     LevelRange GetSpeedRange() const;

@@ -219,31 +219,11 @@ double CVX_VornCutterSettings::GetToolOvercutMm(const CVX_VornCutterSettingsTool
                                        : GetOvercutIndexMm(tool.overcut_index);
 }
 
-void CVX_VornCutterSettings::SetToolOffsetMm(CVX_VornCutterSettingsToolData& tool, double millimeters) const
-{
-    tool.offset = UnitsToStepsX(millimeters, LengthUnit::Millimeter);
-}
-
-void CVX_VornCutterSettings::SetToolOvercutMm(CVX_VornCutterSettingsToolData& tool, double millimeters) const
-{
-    tool.overcut = UnitsToStepsX(millimeters, LengthUnit::Millimeter);
-}
-
 int32_t CVX_VornCutterSettings::GetToolOvercutSteps(const CVX_VornCutterSettingsToolData& tool) const
 {
     if (model.more.overcuts.empty())
         return static_cast<int32_t>(tool.overcut);
     return static_cast<int32_t>(UnitsToStepsX(GetToolOvercutMm(tool), LengthUnit::Millimeter));
-}
-
-bool CVX_VornCutterSettings::HasToolOvercut(const CVX_VornCutterSettingsToolData& tool) const
-{
-    return model.more.overcuts.empty() ? tool.overcut > 0 : tool.overcut_index > 0;
-}
-
-std::wstring CVX_VornCutterSettings::GetQualityName(const CVX_VornCutterSettingsToolData& tool) const
-{
-    return GetQualityNameAt(tool.quality);
 }
 
 std::wstring CVX_VornCutterSettings::GetQualityNameAt(int32_t index) const
@@ -316,33 +296,3 @@ void CVX_VornCutterSettings::SetCurrentPort(const CVX_DevicePort* port)
 }
 
 // What drivers send for the user's choices
-
-int32_t CVX_VornCutterSettings::GetCurveResolutionValue() const
-{
-    switch (curve_resolution) {
-    case CurveResolution::Low: return 50;
-    case CurveResolution::High: return 20;
-    case CurveResolution::Normal: break;
-    }
-    return 40;
-}
-
-int32_t CVX_VornCutterSettings::GetCommSpeedValue1() const
-{
-    switch (comm_speed) {
-    case CommSpeed::Slow: return 1000;
-    case CommSpeed::Fast: return 200;
-    case CommSpeed::Medium: break;
-    }
-    return 500;
-}
-
-int32_t CVX_VornCutterSettings::GetCommSpeedValue2() const
-{
-    switch (comm_speed) {
-    case CommSpeed::Slow: return 60;
-    case CommSpeed::Medium: return 30;
-    case CommSpeed::Fast: break;
-    }
-    return 20;
-}

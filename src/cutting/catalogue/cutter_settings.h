@@ -98,13 +98,9 @@ public:
     // Values of a tool that the model takes from lists or from steps
     double GetToolOffsetMm(const CVX_VornCutterSettingsToolData& tool) const;
     double GetToolOvercutMm(const CVX_VornCutterSettingsToolData& tool) const;
-    void SetToolOffsetMm(CVX_VornCutterSettingsToolData& tool, double millimeters) const;
-    void SetToolOvercutMm(CVX_VornCutterSettingsToolData& tool, double millimeters) const;
     double GetOffsetIndexMm(int32_t index) const;
     double GetOvercutIndexMm(int32_t index) const;
     int32_t GetToolOvercutSteps(const CVX_VornCutterSettingsToolData& tool) const;
-    bool HasToolOvercut(const CVX_VornCutterSettingsToolData& tool) const;
-    std::wstring GetQualityName(const CVX_VornCutterSettingsToolData& tool) const;
     std::wstring GetQualityNameAt(int32_t index) const;
     std::string GetAccelerationCommand(const CVX_VornCutterSettingsToolData& tool) const;
     virtual std::string GetToolOffsetCommand(const CVX_VornCutterSettingsToolData& tool) const;
@@ -147,7 +143,6 @@ public:
     void SetCurrentPort(const CVX_DevicePort* port); // null: whichever is found
 
     // Lists to choose from. Those that the model doesn't have stay empty.
-    void FillMaterialPresetList(TextList& list);
     void FillBladePresetList(TextList& list);
     void FillHolderList(TextList& list) const;
     void FillHolderNumberList(TextList& list) const;
@@ -163,11 +158,6 @@ public:
     int GetStepSizeRow() const;
     void ApplyStepSize(int row);
     std::vector<int32_t> GetCutLineTypes() const; // that objects can have on this machine
-
-    // What drivers send for the user's choices
-    int32_t GetCurveResolutionValue() const;
-    int32_t GetCommSpeedValue1() const;
-    int32_t GetCommSpeedValue2() const;
 
     // The model's element in the preference file. What is missing or unknown in it stays as it is.
     void WriteModelXml(CVX_XmlWriter& writer);

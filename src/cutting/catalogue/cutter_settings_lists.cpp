@@ -46,15 +46,6 @@ std::wstring DescribeBlade(const CVX_VornCutterSettings& settings, const CVX_Vor
 
 // Presets
 
-void CVX_VornCutterSettings::FillMaterialPresetList(TextList& list)
-{
-    list.clear();
-    CVX_VornCutMaterialPresetManager& presets = GetMaterialPresetManager();
-    presets.SetTypeFilter(CVX_VornCutMaterialPresetManager::Filter::All);
-    for (int index = 0; const CVX_VornCutMaterialPreset* preset = presets.GetAt(index); ++index)
-        list.push_back(TranslateName(preset->name));
-}
-
 void CVX_VornCutterSettings::FillBladePresetList(TextList& list)
 {
     list.clear();

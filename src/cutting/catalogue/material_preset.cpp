@@ -150,25 +150,3 @@ void CVX_VornCutMaterialPreset::WriteXml(CVX_XmlWriter& writer) const
     VisitOptionalValues([&](const auto& values) { Write(writer, *this, values); });
     writer.AppendRaw(" />\n");
 }
-
-void CVX_VornCutMaterialPreset::SaveToRegistry(CVX_RegistryKey& key, std::wstring_view base_name) const
-{
-    const std::wstring base(base_name);
-    key.WriteString(base + L"_name", name);
-    key.WriteNumber(base + L"_pressure", pressure);
-    key.WriteNumber(base + L"_speed", speed);
-    key.WriteString(base + L"_type", GetPresetTypeWord(type));
-}
-
-void CVX_VornCutMaterialPreset::LoadFromRegistry(CVX_RegistryKey& key, std::wstring_view base_name)
-{
-    const std::wstring base(base_name);
-    CVX_WideBuffer text;
-    if (key.ReadString(base + L"_name", text))
-        name = text.ToStdString();
-    key.ReadNumber(base + L"_pressure", pressure);
-    key.ReadNumber(base + L"_speed", speed);
-    CVX_WideBuffer word;
-    if (key.ReadString(base + L"_type", word))
-        ReadPresetTypeWord(word, type);
-}

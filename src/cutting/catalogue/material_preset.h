@@ -49,8 +49,6 @@ public:
     // Storing. What is missing stays as it is.
     bool ReadXml(const CVX_XmlElement& element);
     void WriteXml(CVX_XmlWriter& writer) const;
-    void SaveToRegistry(CVX_RegistryKey& key, std::wstring_view base_name) const;
-    void LoadFromRegistry(CVX_RegistryKey& key, std::wstring_view base_name);
 
     std::wstring name;
     PresetType type = PresetType::Cut;

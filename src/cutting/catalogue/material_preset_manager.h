@@ -34,7 +34,6 @@ public:
     enum class Filter { All = 0, Cut = 1, Draw = 2 };
     void SetTypeFilter(Filter filter); // selects the preset of that type that was used last
     void RefreshTypeFilter() { SetTypeFilter(filter_); }
-    Filter GetTypeFilter() const { return filter_; }
 
     // The preset in use
     CVX_VornCutMaterialPreset* GetCurrent(int* index = nullptr); // null when the filter hides it

@@ -150,11 +150,6 @@ bool CVX_VornRegMarks::SetSegmentSpacingY(double millimeters)
     return Set(segment_spacing_y, millimeters, {0, HUGE_VAL}, Refused);
 }
 
-bool CVX_VornRegMarks::SetMargin(double& margin, double inches)
-{
-    return Set(margin, inches, {0.3, 4}, Refused);
-}
-
 void CVX_VornRegMarks::SetSensitivity(int32_t value)
 {
     if (value >= -24 && value <= 24)

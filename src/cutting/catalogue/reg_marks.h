@@ -51,10 +51,6 @@ public:
     bool SetThickness(double millimeters);
     bool SetSegmentSpacingX(double millimeters);
     bool SetSegmentSpacingY(double millimeters);
-    bool SetMarginLeft(double inches) { return SetMargin(margins.left, inches); }
-    bool SetMarginRight(double inches) { return SetMargin(margins.right, inches); }
-    bool SetMarginTop(double inches) { return SetMargin(margins.top, inches); }
-    bool SetMarginBottom(double inches) { return SetMargin(margins.bottom, inches); }
     void SetSensitivity(int32_t value); // -24 to 24
     void SetOffsetType(RegMarksPlace place);
     void SetType(int32_t mark_type) { type = mark_type; }
@@ -99,5 +95,4 @@ public:
     int32_t fixed_sheet_layout = 0;
 
 private:
-    bool SetMargin(double& margin, double inches);
 };

@@ -57,29 +57,9 @@ std::unique_ptr<Tool> CVX_VornCutterSettingsToolData::Clone() const
 
 // Offset and overcut in millimetres
 
-void CVX_VornCutterSettingsToolData::SetOffsetMm(double millimeters)
-{
-    offset = settings->UnitsToStepsX(millimeters, LengthUnit::Millimeter);
-}
-
-double CVX_VornCutterSettingsToolData::GetOffsetMm() const
-{
-    return settings->StepsToUnitsX(offset, LengthUnit::Millimeter);
-}
-
 double CVX_VornCutterSettingsToolData::GetOffsetIndexMm(int32_t index) const
 {
     return settings->GetOffsetIndexMm(index);
-}
-
-void CVX_VornCutterSettingsToolData::SetOvercutMm(double millimeters)
-{
-    overcut = settings->UnitsToStepsX(millimeters, LengthUnit::Millimeter);
-}
-
-double CVX_VornCutterSettingsToolData::GetOvercutMm() const
-{
-    return settings->StepsToUnitsX(overcut, LengthUnit::Millimeter);
 }
 
 double CVX_VornCutterSettingsToolData::GetOvercutIndexMm(int32_t index) const
@@ -99,18 +79,6 @@ void CVX_VornCutterSettingsToolData::SetBladePreset(Blade* preset)
 {
     RememberBladePreset(preset);
     ApplyBladePreset(preset);
-}
-
-Material* CVX_VornCutterSettingsToolData::FindMaterialPresetIndex(int& index) const
-{
-    return settings->GetMaterialPresets(tool_index)
-        .FindMatchingOrCustom(GetMaterialPreset(), CVX_VornCutMaterialPresetManager::same_name, &index);
-}
-
-Blade* CVX_VornCutterSettingsToolData::FindBladePresetIndex(int& index) const
-{
-    return settings->GetBladePresets(tool_index)
-        .FindMatchingOrCustom(GetBladePreset(), CVX_VornBladePresetManager::same_name, &index);
 }
 
 // Values between a preset and this record

@@ -27,22 +27,16 @@ public:
     HolderKind GetHolderKind() const { return holder_kind; }
 
     // Offset and overcut in millimetres
-    void SetOffsetMm(double millimeters);
-    double GetOffsetMm() const;
     double GetOffsetIndexMm(int32_t index) const;
-    void SetOvercutMm(double millimeters);
-    double GetOvercutMm() const;
     double GetOvercutIndexMm(int32_t index) const;
 
     // The presets that the values come from. Setting one applies it, remembering doesn't; null is none.
     CVX_VornCutMaterialPreset* GetMaterialPreset() const { return material_preset_.Get(); }
     void SetMaterialPreset(CVX_VornCutMaterialPreset* preset);
     void RememberMaterialPreset(CVX_VornCutMaterialPreset* preset) { material_preset_ = preset; }
-    CVX_VornCutMaterialPreset* FindMaterialPresetIndex(int32_t& index) const;
     CVX_VornBladePreset* GetBladePreset() const { return blade_preset_.Get(); }
     void SetBladePreset(CVX_VornBladePreset* preset);
     void RememberBladePreset(CVX_VornBladePreset* preset) { blade_preset_ = preset; }
-    CVX_VornBladePreset* FindBladePresetIndex(int32_t& index) const;
 
     // Values between a preset and this record, those that the preset carries. Null changes nothing.
     void ApplyBladePreset(const CVX_VornBladePreset* preset);

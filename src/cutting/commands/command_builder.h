@@ -65,7 +65,6 @@ public:
 
     CVX_VornCutterSettings* settings;
     bool cutting = true;         // else the job is only traced with the laser pointer
-    bool keep_zero_arcs = false; // a lead-in that doesn't turn the blade still has a point
 
 protected:
     void IncludeInBounds(Point point);

@@ -95,15 +95,6 @@ void CUT_COLOR_GROUPS::Regroup()
         group->objects.insert(group->objects.end(), color_keys.begin(), color_keys.end());
 }
 
-Group* CUT_COLOR_GROUPS::FindColorGroup(const CVX_VornColor& color) const
-{
-    for (const auto& group : groups_) {
-        if (group->kind == Kind::Color && group->color.Equals(color))
-            return group.get();
-    }
-    return nullptr;
-}
-
 bool CUT_COLOR_GROUPS::Move(int from, int to)
 {
     return MoveVectorItem(groups_, from, to);

@@ -24,7 +24,6 @@ public:
     bool SetUseStrokeColor(bool use_stroke); // groups anew; false when nothing changes
 
     const std::vector<std::unique_ptr<CVX_VornCutColorGroup>>& GetGroups() const { return groups_; }
-    CVX_VornCutColorGroup* FindColorGroup(const CVX_VornColor& color) const;
     bool Move(int from, int to); // in front of the group at `to`; false when there is none at `from`
     void TakeChoices(const CUT_COLOR_GROUPS& other); // its order, and what is off; colors that it lacks come last
     bool HasEnabledGroup() const;

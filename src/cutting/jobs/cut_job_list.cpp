@@ -138,12 +138,6 @@ CVX_VornCutJob* CVX_VornCutJobList::GetNextJob(const CVX_VornCutJob& job) const
     return place == jobs.end() || ++place == jobs.end() ? nullptr : place->get();
 }
 
-CVX_VornCutJob* CVX_VornCutJobList::GetPreviousJob(const CVX_VornCutJob& job) const
-{
-    const auto place = std::ranges::find(jobs, &job, &std::unique_ptr<CVX_VornCutJob>::get);
-    return place == jobs.end() || place == jobs.begin() ? nullptr : std::prev(place)->get();
-}
-
 bool CVX_VornCutJobList::HasCutObjects() const
 {
     ObjectLinks objects;

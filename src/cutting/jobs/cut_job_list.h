@@ -40,7 +40,6 @@ public:
 
     CVX_VornCutJob& AddJob(std::unique_ptr<CVX_VornCutJob> job);
     CVX_VornCutJob* GetNextJob(const CVX_VornCutJob& job) const; // null at the end
-    CVX_VornCutJob* GetPreviousJob(const CVX_VornCutJob& job) const;
     bool HasCutObjects() const;                 // selected ones, when only those are cut
     bool IsClipped() const { return clipped_; } // to the mat, by Build
     bool LiesOnMat() const;
@@ -68,8 +67,7 @@ public:
     // The user's choices
     struct Copies { // in inches
         bool enabled = false;
-        bool auto_fit = false; // the counts follow the sizes
-        double material_width = 1, material_length = 1;
+            double material_width = 1, material_length = 1;
         int32_t across = 1, down = 1;
         double column_spacing = 0.1, row_spacing = 0.1;
         bool rotated = false; // the mat is shown horizontally

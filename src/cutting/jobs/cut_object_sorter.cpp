@@ -165,11 +165,6 @@ void Emit(const Entry& entry, const CVX_VornCutterSettingsToolData* tool, const 
 
 } // namespace
 
-std::wstring CVX_VornCutObjectSorterEntry::GetObjectName() const
-{
-    return object ? object->name.ToStdString() : std::wstring();
-}
-
 CVX_VornCutObjectSorter::CVX_VornCutObjectSorter(const CVX_VornProject& project, CVX_VornCutter& cutter)
     : project_(project), cutter_(cutter)
 {

@@ -32,7 +32,6 @@ enum class CutAction : int32_t { Cut, Draw, Score, Engrave, FlexCutSumma, FlexCu
 // A contour, a picture to engrave, or a compound, which only holds others.
 struct CVX_VornCutObjectSorterEntry {
     bool IsCompound() const { return !subpath && action != CutAction::Engrave; }
-    std::wstring GetObjectName() const;
 
     CVX_VornObject* object = nullptr;
     const CVX_VornSubpath* subpath = nullptr;

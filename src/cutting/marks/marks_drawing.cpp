@@ -91,15 +91,3 @@ bool CVX_VornRegMarksLayout::FitsInRect(const Bounds& inches) const
     return std::ranges::all_of(std::array{&top_left, &top_right, &bottom_right, &bottom_left, &bar},
                                [&](const ObjectPtr* mark) { return !*mark || room.Contains((*mark)->GetBounds()); });
 }
-
-void DrawCrosshair(const CVX_VornRegMarks& marks, CVX_GraphicsContext& context, Point at)
-{
-    constexpr double gap = 0.07, dot = 0.02;
-    const double reach = gap + marks.size / 25.4 / 2;
-    context.Save();
-    for (const Point direction : {Point{-1, 0}, Point{1, 0}, Point{0, -1}, Point{0, 1}})
-        DrawLine(context, at + gap * direction, at + reach * direction);
-    const auto whole = [](double inches) { return static_cast<int>(inches * K); };
-    context.FillRect({whole(at.x - dot), whole(at.y - dot), whole(at.x + dot), whole(at.y + dot)}, black);
-    context.Restore();
-}

@@ -34,6 +34,3 @@ CVX_VornRegMarksLayout LayoutRegMarks(const CVX_VornProject& project, const CVX_
 
 // Where the printer can print, on the mat as it is shown, in inches. On a horizontal mat the paper lies turned.
 Bounds GetPrintableArea(const CVX_VornProject& project);
-
-// As large as a mark, around a point in inches; with the context's color and line width.
-void DrawCrosshair(const CVX_VornRegMarks& marks, CVX_GraphicsContext& context, Point at);

@@ -134,23 +134,9 @@ const DiscoveredBluetoothDevice* BluetoothDeviceRegistry::FindByName(std::wstrin
     return found != devices.end() ? &*found : nullptr;
 }
 
-const DiscoveredBluetoothDevice* BluetoothDeviceRegistry::FindByNameAndAddress(std::wstring_view name,
-                                                                               std::wstring_view address) const
-{
-    const auto found = std::ranges::find_if(
-        devices, [&](const DiscoveredBluetoothDevice& one) { return one.name == name && one.address == address; });
-    return found != devices.end() ? &*found : nullptr;
-}
-
 CVX_DevicePort BluetoothDeviceRegistry::ToPort(const DiscoveredBluetoothDevice& device) const
 {
     return {kind, device.channel, device.address, device.name};
-}
-
-BluetoothDeviceRegistry& GetBluetoothDeviceRegistry()
-{
-    static BluetoothDeviceRegistry registry{ConnectionKind::Bluetooth};
-    return registry;
 }
 
 BluetoothDeviceRegistry& GetBluetoothLEDeviceRegistry()

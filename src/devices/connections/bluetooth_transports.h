@@ -39,7 +39,6 @@ struct DiscoveredBluetoothDevice {
 
 struct BluetoothDeviceRegistry {
     const DiscoveredBluetoothDevice* FindByName(std::wstring_view name) const;
-    const DiscoveredBluetoothDevice* FindByNameAndAddress(std::wstring_view name, std::wstring_view address) const;
     CVX_DevicePort ToPort(const DiscoveredBluetoothDevice& device) const;
 
     ConnectionKind kind;
@@ -49,5 +48,4 @@ struct BluetoothDeviceRegistry {
     std::function<void()> on_finished = {};
 };
 
-BluetoothDeviceRegistry& GetBluetoothDeviceRegistry();
 BluetoothDeviceRegistry& GetBluetoothLEDeviceRegistry();

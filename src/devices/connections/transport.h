@@ -18,7 +18,6 @@ public:
     // By USB ids or, for Bluetooth, by a part of the name. Sets the port.
     virtual bool Find(uint16_t vendor, uint16_t product, std::wstring_view text);
     void SetDevicePort(const CVX_DevicePort& port) { port_.Assign(port); }
-    const CVX_DevicePort& GetDevicePort() const { return port_; }
     void SetLog(CVX_LogFile* log) { log_ = log; }
 
     virtual bool Open(const CVX_DevicePortSettings& settings) = 0;

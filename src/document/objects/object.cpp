@@ -372,11 +372,6 @@ bool CVX_VornObject::ContainsObjectBelow(const CVX_VornObject* object) const
     return above != nullptr;
 }
 
-CVX_VornObject* CVX_VornObject::GetPreviousSibling() const
-{
-    return parent_ ? parent_->GetChild(parent_->IndexOfChild(this) - 1) : nullptr;
-}
-
 int CVX_VornObject::GetLayerDepth() const
 {
     int depth = 0;

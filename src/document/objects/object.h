@@ -105,7 +105,6 @@ public:
     CVX_VornObject* GetChild(int index) const;
     CVX_VornObject* FindChildById(int32_t wanted, int* out_index = nullptr) const; // direct children only
     bool ContainsObjectBelow(const CVX_VornObject* object) const;
-    CVX_VornObject* GetPreviousSibling() const;
     int GetLayerDepth() const;                   // 0 for a layer
     CVX_VornObject* GetTopLevelAncestor() const; // below the root; none for a layer
     int CountObjects() const;                    // what a folder stands for
@@ -130,12 +129,10 @@ public:
 
     // Copies
     ObjectPtr Clone(CloneFlags flags = CloneGeometry, CopyFlags copy_flags = CopyEverything) const;
-    ObjectPtr CloneWithStyle(bool with_matrix) const;
     virtual ObjectPtr NewSameKind() const;
     void CopyProperties(CVX_VornObject& target, CopyFlags flags) const;
     virtual ObjectPtr CopyAsShape(bool as_canvas) const;
     void CopyStyleTo(CVX_VornObject& target) const;
-    void CopyEffectSettingsTo(CVX_VornObject& target) const;
     void CopyToolSettingsTo(CVX_VornObject& target) const;
 
     // Names and files
@@ -215,9 +212,7 @@ public:
     void ToggleLocked();
     ClipMode GetClipMode() const { return clip_mode_; } // of the container itself
     void SetClipMode(ClipMode mode);
-    EditState GetEditState() const { return edit_state_; }
     void SetEditStateRecursive(EditState state);
-    bool HideTemplateParts();
     bool expanded = false;        // its row in the layers panel is open
     bool permanent_group = false; // joins a text on a path and its guide
     int32_t tag = 0;              // free for importers
@@ -234,16 +229,11 @@ public:
 
     // Placement, in user units
     void GetPosition(double& x, double& y) const;
-    void GetRelativePosition(double& x, double& y) const; // to the parent's
     bool SetPosition(double x, double y);
     double GetLeft() const;
     double GetTop() const;
     double GetWidth() const;
     double GetHeight() const;
-    void SetLeft(double x);
-    void SetTop(double y);
-    void SetWidth(double width);
-    void SetHeight(double height);
     void GetSize(double& width, double& height) const;
     bool SetSize(double width, double height); // scales about the origin; negative sizes mirror
     void GetCenter(double& x, double& y) const;
@@ -270,7 +260,6 @@ public:
     virtual void SetMatrix(const CVX_Matrix3x3& matrix, TransformFlags flags);
     void FlipHorizontal(bool about_line, double x);
     void FlipVertical(bool about_line, double y);
-    void RefreshTopLevel();
 
     // Baking, so that matrices become the identity and everything stays where it is seen
     void CommitTopLevel(TransformFlags flags); // ApplyIdentity of the outermost object that this one lies in
@@ -321,11 +310,8 @@ public:
     // Collectors: what below the object, or the object itself, answers yes
     void CollectCuttable(ObjectLinks& out);
     void CollectPrintable(ObjectLinks& out);
-    void CollectStroked(ObjectLinks& out);
-    void CollectFilled(ObjectLinks& out);
     void CollectImages(ObjectLinks& out);
     void CollectVisible(ObjectLinks& out, bool skip_images = false);
-    void CollectVisibleAll(ObjectLinks& out);
     void CollectLeaves(ObjectLinks& out, CollectFlags flags);
 
     // Picking. Points are in user units, tolerances in internal units.
@@ -334,7 +320,6 @@ public:
     CVX_VornObject* HitTestChildren(double x, double y, double tolerance_x, double tolerance_y);
     bool BoundsOverlap(const CVX_VornObject* other) const;
     bool BoundsContain(const CVX_VornObject* other) const;
-    bool ContainsObject(CVX_VornObject* other);
     bool IsInRect(double x, double y, double width, double height, bool overlap_only) const;
     bool IsCrossedByLine(double x0, double y0, double x1, double y1) const; // the bounds
     bool OverlapsPath(CVX_VornSubpath& lasso, bool inside_only);
@@ -419,7 +404,6 @@ public:
                             const CVX_VornColor* fill = nullptr, const CVX_VornColor* stroke = nullptr);
     void DrawHandles(const CVX_VornPathPoint& point, CVX_GraphicsContext& context, const CVX_VornColor& color,
                      DrawFlags option) const;
-    void DrawNodes(CVX_GraphicsContext& context, const CVX_VornSubpath& subpath) const;
     void DrawNodeHandles(CVX_GraphicsContext& context, CVX_VornPathPoint& point) const;
     CVX_GraphicsContext& GetThumbnail(); // 26 x 26, for the layers panel
 

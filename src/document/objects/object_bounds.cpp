@@ -128,15 +128,6 @@ void CVX_VornObject::GetPosition(double& x, double& y) const
     y = GetTop();
 }
 
-void CVX_VornObject::GetRelativePosition(double& x, double& y) const
-{
-    GetPosition(x, y);
-    if (parent_) {
-        x -= parent_->GetLeft();
-        y -= parent_->GetTop();
-    }
-}
-
 void CVX_VornObject::GetSize(double& width, double& height) const
 {
     width = GetWidth();
@@ -155,26 +146,6 @@ bool CVX_VornObject::SetPosition(double x, double y)
     Translate(x - GetLeft(), y - GetTop(), StoreMatrix | KeepAncestors);
     RefreshBounds();
     return true;
-}
-
-void CVX_VornObject::SetLeft(double x)
-{
-    SetPosition(x, GetTop());
-}
-
-void CVX_VornObject::SetTop(double y)
-{
-    SetPosition(GetLeft(), y);
-}
-
-void CVX_VornObject::SetWidth(double width)
-{
-    SetSize(width, GetHeight());
-}
-
-void CVX_VornObject::SetHeight(double height)
-{
-    SetSize(GetWidth(), height);
 }
 
 bool CVX_VornObject::SetSize(double width, double height)

@@ -53,25 +53,6 @@ ObjectPtr CVX_VornObject::Clone(CloneFlags flags, CopyFlags copy_flags) const
     return copy;
 }
 
-ObjectPtr CVX_VornObject::CloneWithStyle(bool with_matrix) const
-{
-    ObjectPtr copy = NewSameKind();
-    FillType fill_type = fill_type_;
-    StrokeType stroke_type = stroke_type_;
-    CVX_VornColor fill_color, stroke_color;
-    GetFillType(fill_type);
-    GetFillColor(fill_color);
-    GetStrokeType(stroke_type);
-    GetStrokeColor(stroke_color);
-    copy->SetFillType(fill_type);
-    copy->SetFillColor(fill_color);
-    copy->SetStrokeType(stroke_type);
-    copy->SetStrokeColor(stroke_color);
-    if (with_matrix)
-        copy->SetMatrix(matrix_, StoreMatrix);
-    return copy;
-}
-
 ObjectPtr CVX_VornObject::CopyAsShape(bool as_canvas) const
 {
     if (IsContainer()) {
@@ -213,12 +194,6 @@ void CVX_VornObject::CopyStyleTo(CVX_VornObject& target) const
     target.SetCutDrawType(ValueOf(*this, &CVX_VornObject::GetCutDrawType));
     target.SetDashStyle(FirstOf(*this).GetDashStyle(), false);
     CopyPattern(*this, target);
-}
-
-void CVX_VornObject::CopyEffectSettingsTo(CVX_VornObject& target) const
-{
-    target.SetRhinestoneSettings(FirstOf(*this).GetRhinestoneSettings(), true);
-    target.SetLatticeSettings(FirstOf(*this).GetLatticeSettings(), true);
 }
 
 void CVX_VornObject::CopyToolSettingsTo(CVX_VornObject& target) const

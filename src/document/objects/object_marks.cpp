@@ -94,11 +94,6 @@ void CVX_VornObject::DrawHandles(const CVX_VornPathPoint& point, CVX_GraphicsCon
     context.Restore();
 }
 
-void CVX_VornObject::DrawNodes(CVX_GraphicsContext& context, const CVX_VornSubpath& subpath) const
-{
-    subpath.Stroke(context);
-}
-
 void CVX_VornObject::DrawNodeHandles(CVX_GraphicsContext& context, CVX_VornPathPoint& point) const
 {
     cairo_t* cairo = context.Cairo();

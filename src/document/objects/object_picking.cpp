@@ -104,26 +104,6 @@ bool CVX_VornObject::BoundsContain(const CVX_VornObject* other) const
     return other && GetBounds().Contains(other->GetBounds());
 }
 
-bool CVX_VornObject::ContainsObject(CVX_VornObject* other)
-{
-    if (!BoundsContain(other))
-        return false;
-    bool any = false;
-    for (const auto& outer : GetOutlinePath().Subpaths()) {
-        for (const auto& inner : other->GetOutlinePath().Subpaths()) {
-            if (outer->nestingRole == NestingRole::Inner || inner->nestingRole == NestingRole::Inner)
-                continue;
-            const NestingRole role = inner->nestingRole;
-            const bool contains = outer->ContainsSubpath(*inner);
-            inner->nestingRole = role;
-            if (!contains)
-                return false;
-            any = true;
-        }
-    }
-    return any;
-}
-
 bool CVX_VornObject::IsInRect(double x, double y, double width, double height, bool overlap_only) const
 {
     const Bounds rect = InternalRect(x, y, width, height);

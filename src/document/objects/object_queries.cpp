@@ -171,16 +171,6 @@ void CVX_VornObject::CollectPrintable(ObjectLinks& out)
     Collect(out, &CVX_VornObject::IsPrintable);
 }
 
-void CVX_VornObject::CollectStroked(ObjectLinks& out)
-{
-    Collect(out, &CVX_VornObject::HasStroke);
-}
-
-void CVX_VornObject::CollectFilled(ObjectLinks& out)
-{
-    Collect(out, &CVX_VornObject::HasFill);
-}
-
 bool CVX_VornObject::IsSeen() const
 {
     return IsContainer() ? AnyChild(&CVX_VornObject::IsSeen) : visible_;
@@ -194,11 +184,6 @@ bool CVX_VornObject::IsSeenShape() const
 void CVX_VornObject::CollectVisible(ObjectLinks& out, bool skip_images)
 {
     Collect(out, skip_images ? &CVX_VornObject::IsSeenShape : &CVX_VornObject::IsSeen);
-}
-
-void CVX_VornObject::CollectVisibleAll(ObjectLinks& out)
-{
-    Collect(out, &CVX_VornObject::IsSeen);
 }
 
 void CVX_VornObject::CollectImages(ObjectLinks& out)

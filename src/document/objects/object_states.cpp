@@ -232,17 +232,6 @@ void CVX_VornObject::SetEditStateRecursive(EditState state)
     PassOn(*this, [&](CVX_VornObject& child) { child.SetEditStateRecursive(state); });
 }
 
-bool CVX_VornObject::HideTemplateParts()
-{
-    for (const ObjectPtr& child : children_) {
-        for (const wchar_t* part : {L"Pieces", L"Piece", L"Embellishments", L"Embellishment"}) {
-            if (child->name == part)
-                child->SetVisible(false);
-        }
-    }
-    return false;
-}
-
 // How it is painted
 
 void CVX_VornObject::SetClipMode(ClipMode mode)

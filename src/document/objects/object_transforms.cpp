@@ -124,12 +124,6 @@ void CVX_VornObject::RefreshGeometry(TransformFlags flags)
     TransformGeometry({}, flags);
 }
 
-void CVX_VornObject::RefreshTopLevel()
-{
-    if (CVX_VornObject* top = GetTopLevelAncestor())
-        top->RefreshGeometry(0);
-}
-
 void CVX_VornObject::Translate(double dx, double dy, TransformFlags flags)
 {
     TransformGeometry(Translation(Point{dx, dy} * InternalUnitsFactor), flags);

@@ -89,9 +89,3 @@ CVX_WideBuffer CVX_VornDataList::GetNextUntitledName() const
         ++number;
     return Format(L"%s%d", untitled, number);
 }
-
-void CVX_VornDataList::PropagateMaterialPreset(const CVX_VornCutMaterialPreset& preset)
-{
-    for (const std::unique_ptr<CVX_VornProject>& project : projects_)
-        project->ApplyMaterialPresetChange(preset, preset);
-}

@@ -31,8 +31,6 @@ public:
     CVX_VornProject* FindProjectByPath(const CVX_FilePath& file);          // and makes it current
     bool MoveProject(int from, int to);                                    // in front of the one at `to`
     CVX_WideBuffer GetNextUntitledName() const;
-    // Objects of all projects that carry the preset take its values.
-    void PropagateMaterialPreset(const CVX_VornCutMaterialPreset& preset);
 
     CVX_VornFontLibrary& GetFontLibrary() { return fonts_; }
 

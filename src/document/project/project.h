@@ -59,7 +59,6 @@ public:
     CVX_VornProjectInfo info;
     CVX_WideBuffer application;        // that it is sent to a machine from
     CVX_WideBuffer import_page_suffix; // readers add it to the names of imported pages
-    const CVX_FilePath& GetAutosavePath() const { return autosave_path_; }
     void SetAutosaveName(const CVX_FilePath& folder);
     CVX_ProjectHistory* GetUndoManager() const { return history_.get(); } // none without an undo layer
 

@@ -162,12 +162,6 @@ void CVX_VornSelection::SetEditState(EditState state)
         object->SetEditStateRecursive(state);
 }
 
-void CVX_VornSelection::RefreshObjects()
-{
-    for (CVX_VornObject* object : objects_)
-        object->RefreshBounds();
-}
-
 void CVX_VornSelection::RebuildEffects()
 {
     for (CVX_VornObject* object : objects_)

@@ -55,7 +55,6 @@ public:
 
     // Changing all objects
     void SetEditState(EditState state);
-    void RefreshObjects();
     void RebuildEffects();
     void DrawSelected(CVX_GraphicsContext& context, DrawFlags flags) const;
 
@@ -82,7 +81,6 @@ public:
     void FlipVertical(double x, double y);
     std::optional<bool> GetKeepAspectRatio() const; // none when the objects differ
     void SetKeepAspectRatio(bool keep);
-    RotateType GetCommonRotateType() const;
 
     // Lining up with a rectangle
     void AlignLeft(const Bounds& rectangle);

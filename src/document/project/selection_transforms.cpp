@@ -250,16 +250,6 @@ void CVX_VornSelection::SetKeepAspectRatio(bool keep)
         object->SetKeepAspectRatio(keep);
 }
 
-RotateType CVX_VornSelection::GetCommonRotateType() const
-{
-    const RotateType type = objects_.empty() ? RotateType::Angle : objects_.front()->GetRotateType();
-    for (const CVX_VornObject* object : objects_) {
-        if (object->GetRotateType() != type)
-            return RotateType::Mixed;
-    }
-    return type;
-}
-
 // Lining up and spreading
 
 namespace {

@@ -150,23 +150,3 @@ OpenedFont CVX_VornFont::OpenFace() const
 }
 
 // Previews
-
-bool CVX_VornFont::CreateGlyphSet(wchar_t first, wchar_t last)
-{
-    if (!glyph_set_.empty())
-        return true;
-    const OpenedFont opened = OpenFace();
-    if (!opened || (opened.is_substitute && GetFaceName() != StandardName))
-        return false;
-    for (wchar_t character = first; character <= last; ++character) {
-        auto glyph = std::make_unique<CVX_VornObjectGlyph>(character, *this, 1);
-        if (glyph->LoadOutline())
-            glyph_set_.push_back(std::move(glyph));
-    }
-    return !glyph_set_.empty();
-}
-
-void CVX_VornFont::FreeGlyphSet()
-{
-    glyph_set_.clear();
-}

@@ -52,11 +52,6 @@ public:
 
     OpenedFont OpenFace() const; // see font_cache.h
 
-    // Letters for previews; there are some when the face is usable. Copies of the font have none.
-    bool CreateGlyphSet(wchar_t first = 0x21, wchar_t last = 0xFF);
-    void FreeGlyphSet();
-    const std::vector<std::unique_ptr<CVX_VornObjectGlyph>>& GetGlyphSet() const { return glyph_set_; }
-
 private:
     struct Face;
     static Face Describe(const FontFace& opened, const CVX_FilePath& file);

@@ -64,11 +64,6 @@ int CVX_VornFontLibrary::FindAddedFontByName(const CVX_VornFont& font) const
     return FindName(GetList(FontView::Favorites), font.GetFaceName());
 }
 
-int CVX_VornFontLibrary::FindFileFontByName(const CVX_VornFont& font) const
-{
-    return FindName(GetList(FontView::Project), font.GetFaceName());
-}
-
 int CVX_VornFontLibrary::FindFont(const CVX_VornFont& font, FontView view) const
 {
     const CVX_FontList& list = GetList(view);

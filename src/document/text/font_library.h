@@ -26,7 +26,6 @@ public:
 
     // Finding: an index or -1, by the exact name or by the face
     int FindAddedFontByName(const CVX_VornFont& font) const;
-    int FindFileFontByName(const CVX_VornFont& font) const;
     int FindFont(const CVX_VornFont& font, FontView view) const;
     const CVX_VornFont* FindSystemFontByName(std::wstring_view face_name) const; // of all that can be chosen
 

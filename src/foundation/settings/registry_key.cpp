@@ -50,18 +50,6 @@ bool CVX_RegistryKey::ReadString(std::wstring_view name, CVX_WideBuffer& text)
     return value && text.Assign(value->c_str());
 }
 
-bool CVX_RegistryKey::ReadStringToBuffer(std::wstring_view name, wchar_t* buffer, unsigned capacity)
-{
-    if (capacity == 0)
-        return false;
-    CVX_WideBuffer text;
-    bool read = ReadString(name, text);
-    size_t length = std::min<size_t>(text.GetLength(), capacity - 1);
-    std::copy_n(text.GetText(), length, buffer);
-    buffer[length] = 0;
-    return read;
-}
-
 bool CVX_RegistryKey::WriteString(std::wstring_view name, std::wstring_view text)
 {
     return Write(name, std::wstring(text));

@@ -23,7 +23,6 @@ public:
 
     // Texts. Those of several lines end each with CR LF, and ReadString appends them to what `text` holds.
     bool ReadString(std::wstring_view name, CVX_WideBuffer& text);
-    bool ReadStringToBuffer(std::wstring_view name, wchar_t* buffer, unsigned capacity); // cut when it is too long
     bool WriteString(std::wstring_view name, std::wstring_view text);
 
     // Colours, in the words of their mode

@@ -200,12 +200,6 @@ int CVX_XmlWriter::WriteBase64(const void* bytes, int size)
     return static_cast<int>(text.size());
 }
 
-int CVX_XmlWriter::WriteWideBase64(const wchar_t* text)
-{
-    std::string bytes = ToUtf16(text ? text : L"");
-    return WriteBase64(bytes.data(), static_cast<int>(bytes.size()));
-}
-
 bool CVX_XmlWriterMemory::Open(const CVX_XmlWriterOptions& options)
 {
     Start(options);

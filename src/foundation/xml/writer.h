@@ -41,12 +41,9 @@ public:
     CVX_XmlWriter& AppendInt(int32_t value) { return AppendInt64(value); }
     CVX_XmlWriter& AppendUInt(uint32_t value) { return AppendInt64(value); }
     CVX_XmlWriter& AppendULong(uint32_t value) { return AppendInt64(value); }
-    CVX_XmlWriter& AppendShort(int16_t value) { return AppendInt64(value); }
-    CVX_XmlWriter& AppendUShort(uint16_t value) { return AppendInt64(value); }
     CVX_XmlWriter& AppendInt64(int64_t value);
     CVX_XmlWriter& AppendDouble(double value); // six significant digits
     CVX_XmlWriter& AppendFloat(float value) { return AppendDouble(value); }
-    CVX_XmlWriter& AppendChar(char value) { return AppendRaw({&value, 1}); }
     void WriteColor(const CVX_VornColor& color);
 
     // Texts, escaped so that they come back as they were, but for control characters that XML can't hold
@@ -57,7 +54,6 @@ public:
 
     // Bytes, as Base64 in one line. The number of characters written.
     int WriteBase64(const void* bytes, int size);
-    int WriteWideBase64(const wchar_t* text); // its UTF-16 form
 
 protected:
     void Start(const CVX_XmlWriterOptions& options);

@@ -111,11 +111,3 @@ bool WriteJpegFile(const CVX_Image& image, const CVX_FilePath& path, const CVX_J
     const std::optional<std::string> file = EncodeJpeg(image, options);
     return file && ReplaceWholeFile(path.GetPath(), *file);
 }
-
-bool WriteDibAsJpeg(std::string_view dib, const CVX_FilePath& path)
-{
-    CVX_Image image;
-    if (!ImageFromDib(dib, image))
-        return false;
-    return WriteJpegFile(image, path, {80, image.dpiX, image.dpiY});
-}

@@ -23,5 +23,3 @@ struct CVX_JpegOptions {
 // 24 or 32 bits; alpha is dropped.
 std::optional<std::string> EncodeJpeg(const CVX_Image& image, const CVX_JpegOptions& options);
 bool WriteJpegFile(const CVX_Image& image, const CVX_FilePath& path, const CVX_JpegOptions& options = {});
-// A bitmap as the clipboard and scanners hand it over: header, color table, rows.
-bool WriteDibAsJpeg(std::string_view dib, const CVX_FilePath& path);

@@ -47,25 +47,6 @@ bool IsValidVideoLink(std::wstring_view address, VideoType type)
 
 // ---- Extra designs ----
 
-bool CVX_VornPublishDataItem::LoadSvg(const CVX_FilePath& file)
-{
-    ObjectPtr design = file.HasExtension({L"svg", L"svgz"}) ? ImportDrawing(file) : nullptr;
-    if (!design)
-        return false;
-    if (!object)
-        title = file.GetFileName(path_no_extension);
-    object = std::move(design);
-    source_file = file;
-    from_file = true;
-    return true;
-}
-
-CVX_VornPublishDataItem* CVX_VornPublishExtraCategory::AddDataItemFromFile(const CVX_FilePath& file)
-{
-    CVX_VornPublishDataItem item;
-    return item.LoadSvg(file) ? &items.emplace_back(std::move(item)) : nullptr;
-}
-
 // ---- An item ----
 
 CVX_VornPublishItem::CVX_VornPublishItem(CVX_VornPublishData& owner)

@@ -40,7 +40,6 @@ bool IsValidVideoLink(std::wstring_view address, VideoType type);
 
 // A further design that comes with an item
 struct CVX_VornPublishDataItem {
-    bool LoadSvg(const CVX_FilePath& file);
 
     std::wstring title;
     CVX_FilePath source_file;
@@ -49,7 +48,6 @@ struct CVX_VornPublishDataItem {
 };
 
 struct CVX_VornPublishExtraCategory {
-    CVX_VornPublishDataItem* AddDataItemFromFile(const CVX_FilePath& file); // null when it is no SVG drawing
 
     std::wstring name;
     std::vector<CVX_VornPublishDataItem> items;

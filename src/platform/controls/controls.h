@@ -239,12 +239,10 @@ using HIMAGELIST = ImageList*;
 
 HIMAGELIST ImageList_Create(int width, int height);
 void ImageList_Destroy(HIMAGELIST);
-int ImageList_GetImageCount(HIMAGELIST);
 SIZE ImageList_GetIconSize(HIMAGELIST);
 // The pixels are copied. The index of the new picture, -1 without one.
 int ImageList_Add(HIMAGELIST, HBITMAP);
 int ImageList_AddIcon(HIMAGELIST, HICON);
-bool ImageList_Remove(HIMAGELIST, int index); // -1: all
 void ImageList_Draw(HIMAGELIST, int index, HDC, int x, int y, bool dimmed = false);
 
 // ---- List view ----
@@ -633,7 +631,6 @@ struct SCROLLINFO {
 int SetScrollInfo(HWND bar, const SCROLLINFO&, bool redraw); // the position it has then
 bool GetScrollInfo(HWND bar, SCROLLINFO&);
 bool SetScrollRange(HWND bar, int lowest, int highest, bool redraw);
-bool GetScrollRange(HWND bar, int& lowest, int& highest);
 int SetScrollPos(HWND bar, int position, bool redraw); // the previous one
 int GetScrollPos(HWND bar);
 

@@ -40,11 +40,6 @@ void ImageList_Destroy(HIMAGELIST list)
     delete list;
 }
 
-int ImageList_GetImageCount(HIMAGELIST list)
-{
-    return list ? static_cast<int>(list->images.size()) : 0;
-}
-
 SIZE ImageList_GetIconSize(HIMAGELIST list)
 {
     return list ? list->size : SIZE{};
@@ -68,17 +63,6 @@ int ImageList_AddIcon(HIMAGELIST list, HICON icon)
     if (!list || !icon)
         return -1;
     return list->Add([&](HDC dc) { DrawIconEx(dc, 0, 0, icon, list->size.cx, list->size.cy); });
-}
-
-bool ImageList_Remove(HIMAGELIST list, int index)
-{
-    if (!list || index < -1 || index >= static_cast<int>(list->images.size()))
-        return false;
-    if (index == -1)
-        list->images.clear();
-    else
-        list->images.erase(list->images.begin() + index);
-    return true;
 }
 
 void ImageList_Draw(HIMAGELIST list, int index, HDC dc, int x, int y, bool dimmed)

@@ -277,15 +277,6 @@ bool SetScrollRange(HWND bar, int lowest, int highest, bool redraw)
     return IsWindow(bar);
 }
 
-bool GetScrollRange(HWND bar, int& lowest, int& highest)
-{
-    SCROLLINFO info;
-    bool known = GetScrollInfo(bar, info);
-    lowest = info.nMin;
-    highest = info.nMax;
-    return known;
-}
-
 int SetScrollPos(HWND bar, int position, bool redraw)
 {
     SCROLLINFO info;

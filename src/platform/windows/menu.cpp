@@ -103,19 +103,6 @@ int SetStateBit(HMENU menu, UINT item, bool by_position, UINT bit, bool on)
     return static_cast<int>(before);
 }
 
-bool TakeOut(HMENU menu, UINT item, bool by_position, bool destroy)
-{
-    const Place place = FindItem(menu, item, by_position);
-    if (!place)
-        return false;
-    const HMENU submenu = place.Item().submenu;
-    place.menu->items.erase(place.menu->items.begin() + static_cast<std::ptrdiff_t>(place.index));
-    Changed(*place.menu);
-    if (destroy)
-        DestroyMenu(submenu);
-    return true;
-}
-
 } // namespace
 
 MenuContent* FindMenu(HMENU menu)
@@ -267,12 +254,14 @@ bool SetMenuItemInfoW(HMENU menu, UINT item, bool by_position, const MENUITEMINF
 
 bool DeleteMenu(HMENU menu, UINT item, bool by_position)
 {
-    return TakeOut(menu, item, by_position, true);
-}
-
-bool RemoveMenu(HMENU menu, UINT item, bool by_position)
-{
-    return TakeOut(menu, item, by_position, false);
+    const Place place = FindItem(menu, item, by_position);
+    if (!place)
+        return false;
+    const HMENU submenu = place.Item().submenu;
+    place.menu->items.erase(place.menu->items.begin() + static_cast<std::ptrdiff_t>(place.index));
+    Changed(*place.menu);
+    DestroyMenu(submenu);
+    return true;
 }
 
 int CheckMenuItem(HMENU menu, UINT item, bool by_position, bool checked)
@@ -283,16 +272,4 @@ int CheckMenuItem(HMENU menu, UINT item, bool by_position, bool checked)
 int EnableMenuItem(HMENU menu, UINT item, bool by_position, bool enabled)
 {
     return SetStateBit(menu, item, by_position, MFS_DISABLED, !enabled);
-}
-
-void SetMenuData(HMENU menu, uintptr_t data)
-{
-    if (MenuContent* content = FindMenu(menu))
-        content->data = data;
-}
-
-uintptr_t GetMenuData(HMENU menu)
-{
-    const MenuContent* content = FindMenu(menu);
-    return content ? content->data : 0;
 }

@@ -48,15 +48,10 @@ bool InsertMenuItemW(HMENU, UINT item, bool by_position, const MENUITEMINFOW&); 
 bool GetMenuItemInfoW(HMENU, UINT item, bool by_position, MENUITEMINFOW&);
 bool SetMenuItemInfoW(HMENU, UINT item, bool by_position, const MENUITEMINFOW&);
 bool DeleteMenu(HMENU, UINT item, bool by_position); // with its sub-menu
-bool RemoveMenu(HMENU, UINT item, bool by_position); // the sub-menu lives on
 
 // Answer the previous state, -1 when there is no such item.
 int CheckMenuItem(HMENU, UINT item, bool by_position, bool checked);
 int EnableMenuItem(HMENU, UINT item, bool by_position, bool enabled);
-
-// A value of the owner's.
-void SetMenuData(HMENU, uintptr_t);
-uintptr_t GetMenuData(HMENU);
 
 // ---- Showing ----
 

@@ -217,16 +217,12 @@ HWND CreateWindowExW(UINT extended_style, std::wstring_view class_name, std::wst
     return OnUserInterface([&]() -> HWND {
         WindowCore& core = Core();
         const auto kind = core.classes.find(ClassKey(class_name));
-        if (kind == core.classes.end()) {
-            core.last_error = ERROR_CANNOT_FIND_WND_CLASS;
+        if (kind == core.classes.end())
             return nullptr;
-        }
         // A child without a parent waits for one.
         Window* family = FindWindowOf(parent ? parent : style & WS_CHILD ? HWND_MESSAGE : nullptr);
-        if (!family && (parent || style & WS_CHILD)) {
-            core.last_error = ERROR_INVALID_WINDOW_HANDLE;
+        if (!family && (parent || style & WS_CHILD))
             return nullptr;
-        }
 
         auto owned = std::make_unique<Window>();
         Window& window = *owned;
@@ -254,7 +250,6 @@ HWND CreateWindowExW(UINT extended_style, std::wstring_view class_name, std::wst
                                place.Width(), place.Height(), style, extended_style};
         if (SendMessageW(handle, WM_CREATE, 0, reinterpret_cast<LPARAM>(&creation)) == -1) {
             DestroyWindow(handle);
-            core.last_error = ERROR_CREATE_REFUSED;
             return nullptr;
         }
         SendSize(handle);
@@ -309,11 +304,6 @@ bool DestroyWindow(HWND handle)
 bool IsWindow(HWND handle)
 {
     return OnUserInterface([&] { return FindWindowOf(handle) != nullptr; });
-}
-
-UINT GetLastError()
-{
-    return OnUserInterface([] { return Core().last_error; });
 }
 
 // ---- What a window holds ----

@@ -99,7 +99,6 @@ bool DestroyWindow(HWND); // its children and the windows that it owns first
 bool IsWindow(HWND);
 
 enum : UINT { ERROR_SUCCESS, ERROR_INVALID_WINDOW_HANDLE, ERROR_CANNOT_FIND_WND_CLASS, ERROR_CREATE_REFUSED };
-UINT GetLastError(); // why CreateWindowExW failed last
 
 // ---- What a window holds ----
 

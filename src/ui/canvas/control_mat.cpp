@@ -52,12 +52,6 @@ void CVX_VornControlMatUI::UpdateMat()
     Redraw(RedrawFlag::Mat);
 }
 
-void CVX_VornControlMatUI::SetRulersShown(bool shown)
-{
-    GetPreferences().show_rulers = shown;
-    RedrawOverlays();
-}
-
 // ---- Zooming and scrolling ----
 
 void CVX_VornControlMatUI::SetZoom(double zoom)
@@ -123,19 +117,6 @@ double CVX_VornControlMatUI::GetFitZoom(bool width_only) const
     return WithinZoomBounds(width_only ? across : std::min(across, down));
 }
 
-Point CVX_VornControlMatUI::GetFreeSpace(double zoom) const
-{
-    return {view_.client.cx - FitMargin - (K * view_.width + FitFrame) * zoom,
-            view_.client.cy - FitMargin - (K * view_.height + FitFrame) * zoom};
-}
-
-Point CVX_VornControlMatUI::GetFitCentre(double zoom) const
-{
-    const double free_height = view_.client.cy - FitMargin;
-    const bool fits = free_height >= (K * view_.height + FitFrame / 2) * zoom;
-    return {view_.width / 2, fits ? view_.height / 2 : (free_height - FitFrame / 2 * zoom) / K / zoom / 2};
-}
-
 // ---- Places ----
 
 double CVX_VornControlMatUI::GetUnitFactor() const
@@ -174,10 +155,4 @@ Point CVX_VornControlMatUI::GetPlacementPoint() const
 bool CVX_VornControlMatUI::IsDocumentPointVisible(Point point) const
 {
     return Bounds::Of({}, ToPoint({view_.client.cx, view_.client.cy})).Contains(DocumentToScreen(point));
-}
-
-bool CVX_VornControlMatUI::IsScreenPointOnMat(POINT on_screen, Point& out) const
-{
-    out = ScreenToDocument(ToPoint(ScreenToClient(GetWindow(), on_screen)));
-    return Bounds::Of({}, ToPoint({view_.WholeWidth(), view_.WholeHeight()})).Contains(out);
 }

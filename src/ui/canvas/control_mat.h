@@ -38,7 +38,6 @@ public:
 
     const MatView& GetView() const { return view_; }
     void UpdateMat(); // takes size, orientation and units from the current project
-    void SetRulersShown(bool shown);
     double GetZoom() const { return view_.zoom; }
     void SetZoom(double zoom);
     void ZoomAt(double zoom, double x, double y); // with that point in the middle, as far as it can be
@@ -48,8 +47,6 @@ public:
     SIZE GetContentSize() const;
     SIZE GetScrollRange() const;
     double GetFitZoom(bool width_only = false) const;
-    Point GetFreeSpace(double zoom) const; // in pixels, beside and below the mat
-    Point GetFitCentre(double zoom) const;
 
     Point DocumentToScreen(Point point) const { return view_.DocumentToScreen(point); }
     Point ScreenToDocument(Point pixel) const { return view_.ScreenToDocument(pixel); }
@@ -58,7 +55,6 @@ public:
     Point GetClientCentre() const;
     Point GetPlacementPoint() const; // for new objects
     bool IsDocumentPointVisible(Point point) const;
-    bool IsScreenPointOnMat(POINT on_screen, Point& out) const;
 
     // ---- What has changed ----
 

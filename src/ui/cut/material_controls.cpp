@@ -377,12 +377,6 @@ void Controls::ShowRows()
     UpdateEnabling();
 }
 
-void Controls::EnableControls(bool enabled)
-{
-    enabled_ = enabled;
-    UpdateEnabling();
-}
-
 void Controls::EnableSliders(bool enabled)
 {
     sliders_enabled_ = enabled;

@@ -44,7 +44,6 @@ public:
 
     void ShowToolData(Tool* tool); // null changes nothing
     Tool* GetShownTool() const { return tool_; }
-    void EnableControls(bool enabled);
     void EnableSliders(bool enabled);
     bool IsModified() const { return modified_; }
 

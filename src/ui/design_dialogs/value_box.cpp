@@ -178,10 +178,8 @@ ValueBox::Reading ValueBox::Store(double value)
         value = *accepted;
     }
     const bool differs = value != binding_.get();
-    if (differs) {
+    if (differs)
         binding_.set(value);
-        was_changed_ = true;
-    }
     Show();
     if (differs && on_change_)
         on_change_();

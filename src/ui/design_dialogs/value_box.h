@@ -48,7 +48,6 @@ public:
     Reading Read(); // a disabled box counts as untouched
     Reading ReadSlider();
     bool IsEdited() const { return box_->GetText() != shown_text_; }
-    bool WasChanged() const { return was_changed_; } // by the user, since the dialog opened
     bool Stops(Reading reading) const;               // whether the dialog can't go on with that
     bool IsRestoring() const { return restoring_; }
 
@@ -71,7 +70,7 @@ private:
     Steps steps_{-1, 1, 1};
     std::vector<std::function<std::optional<double>(double)>> rules_;
     std::function<void()> on_change_;
-    bool restoring_ = false, required_ = false, was_changed_ = false, has_arrows_ = false;
+    bool restoring_ = false, required_ = false, has_arrows_ = false;
     std::wstring shown_text_;
     int shown_position_ = 0;
 };

@@ -152,19 +152,6 @@ void MainWindow::ImportByType(const CVX_FilePath& file)
         OpenContentPackage(file);
 }
 
-bool MainWindow::OpenOrImportFile(const CVX_FilePath& file)
-{
-    if (IsDocumentFile(file))
-        return OpenProjectFile(file);
-    if (file.HasExtension({L"png"}))
-        return ImportImageFile(file);
-    if (file.HasExtension({L"vorn"}))
-        return OpenContentPackage(file);
-    if (file.HasExtension({L"pdf", L"wpc", L"svg", L"svgz", L"ai", L"eps"}))
-        ImportByType(file);
-    return false;
-}
-
 void MainWindow::OpenDroppedFile(const CVX_FilePath& file)
 {
     if (file.HasExtension({L"vtel5", L"qd5", L"ypr5", L"ylm5", L"xnep", L"hbtq", L"plenar", L"vtel4", L"qd4", L"ypr4",

@@ -120,7 +120,6 @@ public:
     bool OnSaveProjectAs();
     bool WriteProjectFile(const CVX_FilePath& file);
     void ImportByType(const CVX_FilePath& file);
-    bool OpenOrImportFile(const CVX_FilePath& file); // false for drawings, also when they were imported
     void OnFitToWindow();
     void ApplySnapPreferences();
     bool WriteAutoSave();
@@ -143,7 +142,6 @@ public:
     Bars& GetBars() const { return *bars_; }
     CVX_VornPropertiesUI4& GetPanel() const { return *panel_; }
     CVX_VornMyLibraryDialog& GetMyLibraryDialog() const { return *library_window_; }
-    MainMenu& GetMenus() const { return *menus_; }
 
 protected:
     void OnInitDialog() override;

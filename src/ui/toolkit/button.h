@@ -24,7 +24,6 @@ private:
 class CVX_ControlButton : public CVX_Control {
 public:
     bool SetIconById(int icon_id) { return icon_.Show(GetWindow(), icon_id); }
-    bool SetIconByName(const wchar_t* name) { return icon_.Show(GetWindow(), name); }
 
 protected:
     Kind GetKind() const override { return {WC_BUTTON, WS_TABSTOP}; }

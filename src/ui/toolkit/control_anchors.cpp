@@ -37,21 +37,8 @@ void ControlAnchors::AddWindowAnchor(HWND window, unsigned kind, double factor_x
     anchors_.push_back({window, GetPlace(window), kind, factor_x, factor_y});
 }
 
-void ControlAnchors::AddProportionalControlAnchor(const CVX_Control& control, unsigned kind, double factor_x,
-                                                  double factor_y)
-{
-    AddWindowAnchor(control.GetWindow(), kind, factor_x, factor_y);
-}
-
 void ControlAnchors::ApplyControlAnchors(int dx, int dy)
 {
     for (const CONTROL_ANCHOR& entry : anchors_)
         Place(entry.window, Follow(entry, entry.place, dx, dy));
-}
-
-void ControlAnchors::ApplyControlAnchorsDelta(int width, int height)
-{
-    const SIZE before = std::exchange(applied_size_, {width, height});
-    for (const CONTROL_ANCHOR& entry : anchors_)
-        Place(entry.window, Follow(entry, GetPlace(entry.window), width - before.cx, height - before.cy));
 }

@@ -27,15 +27,11 @@ struct CONTROL_ANCHOR {
 class ControlAnchors {
 public:
     void AddControlAnchor(const CVX_Control& control, unsigned kind) { AddWindowAnchor(control.GetWindow(), kind); }
-    void AddProportionalControlAnchor(const CVX_Control& control, unsigned kind, double factor_x, double factor_y);
     void AddWindowAnchor(HWND window, unsigned kind, double factor_x = 1, double factor_y = 1);
     void Clear() { anchors_.clear(); }
 
     // For dialogs: how much larger the client area is than when the entries were made, at least 0.
     void ApplyControlAnchors(int dx, int dy);
-    // For windows whose controls also move by other means: from where they are now, since the size before.
-    void ApplyControlAnchorsDelta(int width, int height);
-    void SetAppliedSize(int width, int height) { applied_size_ = {width, height}; }
 
 private:
     std::vector<CONTROL_ANCHOR> anchors_;

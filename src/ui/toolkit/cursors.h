@@ -3,8 +3,6 @@
 
 #include "platform/windows/window.h"
 
-void ApplyCursor(int cursor_id); // of the program's resources
-
 // The wait cursor for as long as it lives, then the one before.
 class WaitCursor {
 public:

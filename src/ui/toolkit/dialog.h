@@ -126,7 +126,6 @@ protected:
     virtual HBRUSH OnCtlColorButton(HDC, HWND /*control*/) { return nullptr; }
     void SetBackgroundColor(COLORREF color);
     COLORREF GetBackgroundColor() const { return background_color_; }
-    HBRUSH GetBackgroundBrush() const { return background_brush_; }
 
     COLORREF text_color_ = theme::Text; // of labels; follows the background
 

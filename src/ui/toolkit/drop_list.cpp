@@ -39,11 +39,6 @@ int CVX_ControlDropList::InsertString(std::wstring_view text, int index)
         SendMessageW(GetWindow(), CB_INSERTSTRING, static_cast<WPARAM>(index), ToParameter(std::wstring(text))));
 }
 
-int CVX_ControlDropList::InsertStringById(int string_id, int index)
-{
-    return InsertString(LoadText(string_id).value_or(L""), index);
-}
-
 int CVX_ControlDropList::DeleteString(int index)
 {
     return IndexOrNone(SendMessageW(GetWindow(), CB_DELETESTRING, static_cast<WPARAM>(index)));

@@ -10,7 +10,6 @@ public:
     int AddStringById(int string_id);
     int AddSeparator();
     int InsertString(std::wstring_view text, int index);
-    int InsertStringById(int string_id, int index);
     int DeleteString(int index); // how many are left
     void DeleteLast();
     void Clear();

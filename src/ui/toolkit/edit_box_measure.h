@@ -10,7 +10,6 @@ class CVX_ControlEditBoxMeasure : public CVX_ControlEditBox {
 public:
     // With `convert` the value shown is given in the new unit; else the text stays until the next value.
     void SetUnit(MeasureUnit unit, bool convert = false);
-    MeasureUnit GetUnit() const { return unit_; }
 
     bool SetValue(double value, int width, int decimals);
     bool SetInt(int value) override;

@@ -165,12 +165,6 @@ bool CVX_Menu::CheckItem(int item, MenuItemBy by, bool checked)
     return CheckMenuItem(menu_, static_cast<UINT>(item), by == MenuItemBy::Position, checked) != -1;
 }
 
-void CVX_Menu::UncheckAllItems()
-{
-    for (int position = 0; position < GetItemCount(); position++)
-        CheckItem(position, MenuItemBy::Position, false);
-}
-
 void CVX_Menu::EnableAllItems(bool enabled)
 {
     for (int position = 0; position < GetItemCount(); position++)

@@ -61,7 +61,6 @@ public:
     bool SetItemTextById(int string_id, int command);
     std::optional<std::wstring> GetItemText(int position) const; // a separator's is empty
     bool CheckItem(int item, MenuItemBy by, bool checked);
-    void UncheckAllItems();
     void EnableAllItems(bool enabled);
 
     // All items with a text, each by a record of its own. Later items stay as they are.

@@ -15,16 +15,9 @@ void CVX_VornMenuButton::SetMenu(HMENU menu, bool use_first_sub_menu)
     menu_ = use_first_sub_menu ? GetSubMenu(menu, 0) : menu;
 }
 
-void CVX_VornMenuButton::SetInactive(bool inactive)
-{
-    inactive_ = inactive;
-    Invalidate();
-}
-
 void CVX_VornMenuButton::OnPress()
 {
-    if (!inactive_)
-        Click();
+    Click();
 }
 
 void CVX_VornMenuButton::Click()
@@ -42,8 +35,6 @@ void CVX_VornMenuButton::DrawItem(HDC dc) const
 {
     const CVX_Rect area = GetClientRect();
     FillTwoTone(dc, area);
-    if (inactive_)
-        return;
     theme::DrawFrame(dc, {area.left - 2, area.top, area.right, area.bottom}, theme::Gray(100));
     const int x = area.Width() / 2 - 8, y = area.Height() / 2 - 8;
     DrawIconEx(dc, x, y, icon_.Get());

@@ -10,7 +10,6 @@
 class CVX_VornMenuButton : public ActingButton {
 public:
     void SetMenu(HMENU menu, bool use_first_sub_menu = false); // the owner keeps it
-    void SetInactive(bool inactive);                           // blank, and a press is nothing to it
     void Click();
 
     std::function<bool()> before_click;         // true: that was all
@@ -26,7 +25,7 @@ private:
 
     ProgramIcon icon_{288}, hot_icon_{279};
     HMENU menu_ = nullptr;
-    bool inactive_ = false, hot_ = false;
+    bool hot_ = false;
 };
 
 // The ground of this button and of the tabs beside it: a lighter upper half.

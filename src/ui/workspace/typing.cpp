@@ -274,13 +274,6 @@ int CVX_VornWorkspaceUI::AddFileFontToList(const CVX_VornFont& font)
     return index;
 }
 
-int CVX_VornWorkspaceUI::AddLibraryFontToList(const CVX_VornFont& font)
-{
-    const int index = GetFontLibrary().AddLibraryFont(font);
-    RefreshFontLists();
-    return index;
-}
-
 void CVX_VornWorkspaceUI::ReloadFonts()
 {
     const CVX_VornAppFolderSet& folders = GetAppFolderSet();

@@ -105,7 +105,6 @@ public:
     int AddFontToList(const CVX_VornFont& font); // to the favorites; its index there
     void RemoveFavoriteFont(int index);
     int AddFileFontToList(const CVX_VornFont& font);
-    int AddLibraryFontToList(const CVX_VornFont& font);
     void RefreshFontLists(); // after the font library was changed by other means
     void ReloadFonts();
     bool InstallFontFile(const CVX_FilePath& file); // for this run; tells the user how it went
@@ -163,10 +162,7 @@ public:
     const Status& GetStatus() const { return status_; }
     void SetStatusText(std::wstring_view text); // the tool's name
     void SetStatusMessage(std::wstring_view text);
-    void SaveStatusMessage() { saved_message_ = status_.message; }
-    void RestoreStatusMessage() { SetStatusMessage(saved_message_); }
     void ShowCursorPosition(double x, double y); // in the project's units
-    Hint GetHint() const { return hint_; }
     void ShowToolHint(Hint hint);
 
 protected:
@@ -193,6 +189,5 @@ private:
     Point row_end_; // of the objects that were added side by side
     CVX_FilePathList private_font_files_;
     Status status_;
-    std::wstring saved_message_;
     Hint hint_ = Hint::None;
 };

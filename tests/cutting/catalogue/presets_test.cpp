@@ -56,7 +56,6 @@ TEST(BladePresets, AreListedAndFound)
     EXPECT_EQ(presets.GetAt(3)->name, L"c");
     EXPECT_EQ(presets.GetAt(6), nullptr);
     EXPECT_EQ(presets.IndexOf(&presets.custom_draw), -1);
-    EXPECT_EQ(&presets.SelectAt(-1), &presets.custom_cut);
     EXPECT_EQ(presets.FindByName(L"a"), nullptr);
     int index = -1;
     EXPECT_EQ(presets.FindUserByName(L"a", &index)->name, L"A");

@@ -180,11 +180,9 @@ TEST_F(LoadedSettings, HaveToolsForEachHolder)
     tool.offset_index = tool.overcut_index = tool.quality = 1;
     EXPECT_EQ(settings.GetToolOffsetCommand(tool), "TO0.250;");
     EXPECT_EQ(settings.GetToolOvercutSteps(tool), 9);
-    EXPECT_EQ(settings.GetQualityName(tool), L"Draft");
     tool.quality = tool.offset_index = 9;
     EXPECT_EQ(settings.GetAccelerationCommand(tool), "AS0.2;");
     EXPECT_EQ(settings.GetToolOffsetCommand(tool), "TO0.000;");
-    EXPECT_EQ(settings.GetQualityName(tool), L"");
 }
 
 TEST_F(LoadedSettings, TakeValuesFromPresets)
@@ -306,8 +304,6 @@ TEST_F(LoadedSettings, ReadOnlyWhatMakesSense)
 TEST_F(LoadedSettings, OfferLists)
 {
     TextList list;
-    settings.FillMaterialPresetList(list);
-    EXPECT_EQ(list, (TextList{L"Paper", L"Pen", L"< Custom Cut Preset >", L"< Custom Draw Preset >"}));
     settings.FillBladePresetList(list);
     EXPECT_EQ(list, (TextList{L"Blade (0.30 mm, 1.02 mm)", L"Pen (0.00 mm, 0.00 mm)", L"< Custom Cut Preset >"}));
     settings.FillOffsetList(list);

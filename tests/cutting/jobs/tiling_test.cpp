@@ -77,7 +77,7 @@ TEST_F(Tiling, FollowsTheDesign)
     design.SetPosition(116 / K, 1);
     LayoutTiles(tiling, page);
     EXPECT_EQ(Tiles(), (Rects{{116, 96, 170, 192}, {170, 96, 308, 192}}));
-    design.SetWidth(3);
+    design.SetSize(3, design.GetHeight());
     LayoutTiles(tiling, page);
     EXPECT_EQ(tiling.tiles.size(), 1u);
 }

@@ -1,7 +1,6 @@
 #include "cutting/catalogue/registration.h"
 #include "cutting/marks/marks_correction.h"
 #include "cutting/marks/marks_layout.h"
-#include "cutting/marks/marks_xml.h"
 #include "document/design.h"
 #include "document/project/data_list.h"
 #include "foundation/xml/attributes.h"
@@ -332,27 +331,6 @@ TEST_F(Marks, CorrectionsOfUnusualReadings)
     project.mat_orientation = horizontal;
     ComputeCorrection(orbit, *cutter, project);
     EXPECT_EQ(correction.offset, Point(24 - 10, -1));
-}
-
-TEST(MarksXml, CarriesTheValues)
-{
-    const TemporaryFolder folder;
-    const CVX_FilePath file(folder.Path(L"marks.xml"));
-    CVX_VornRegMarks marks(Family::Silhouette), read(Family::Roland);
-    marks.shown = true;
-    marks.margins = {0.5, 1, 1.5, 2};
-    CVX_XmlWriter writer;
-    ASSERT_TRUE(writer.Open(file, {.header = true}, true));
-    WriteMarksXml(marks, writer);
-    writer.Close();
-
-    CVX_XmlReader reader;
-    ASSERT_TRUE(reader.Open(file));
-    for (const CVX_XmlElement& element : CVX_XmlNodeList(reader.GetRoot()))
-        ReadMarksXml(read, element);
-    EXPECT_TRUE(read.shown);
-    EXPECT_EQ(read.margins, marks.margins);
-    EXPECT_EQ(read.size, 20);
 }
 
 } // namespace

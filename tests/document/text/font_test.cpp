@@ -99,18 +99,6 @@ TEST_F(Fonts, StayOpenInACache)
     EXPECT_TRUE(in_use->GetLetter(L'b', false, false));
 }
 
-TEST_F(Fonts, HavePreviewsWhenTheyAreUsable)
-{
-    CVX_VornFont missing = Named(L"No Such Font");
-    EXPECT_FALSE(missing.CreateGlyphSet());
-    missing.FreeGlyphSet();
-    CVX_VornFont standard;
-    standard.CreateSystemFont();
-    ASSERT_TRUE(standard.CreateGlyphSet(L'a', L'c'));
-    EXPECT_EQ(standard.GetGlyphSet().size(), 3u);
-    EXPECT_TRUE(CVX_VornFont(standard).GetGlyphSet().empty());
-}
-
 TEST_F(Fonts, AreListed)
 {
     PutFont(L"a.TTF");

@@ -34,14 +34,6 @@ TEST_F(RegistryKeyTest, Texts)
     EXPECT_TRUE(key.WriteString(L"empty", L""));
     EXPECT_TRUE(key.ReadString(L"empty", text));
     EXPECT_EQ(text, L"");
-
-    wchar_t buffer[4] = L"old";
-    EXPECT_TRUE(key.WriteString(L"long", L"abcdef"));
-    EXPECT_TRUE(key.ReadStringToBuffer(L"long", buffer, 4));
-    EXPECT_STREQ(buffer, L"abc");
-    EXPECT_FALSE(key.ReadStringToBuffer(L"missing", buffer, 4));
-    EXPECT_STREQ(buffer, L"");
-    EXPECT_FALSE(key.ReadStringToBuffer(L"long", buffer, 0));
 }
 
 TEST_F(RegistryKeyTest, NumbersOfTheRightSizeOnly)

@@ -31,9 +31,6 @@ TEST_F(ControlsTest, AScrollBarAsksAndItsOwnerMovesIt)
 
     SetScrollPos(bar, 5000, true);
     EXPECT_EQ(GetScrollPos(bar), 1000);
-    int lowest = -1, highest = -1;
-    EXPECT_FALSE(GetScrollRange(owner, lowest, highest));
-    EXPECT_EQ(highest, 0);
 }
 
 TEST_F(ControlsTest, AHeldArrowGoesOn)

@@ -268,17 +268,7 @@ TEST_F(DialogTest, ControlsFollowItsSize)
         EXPECT_EQ(box.GetRectInParent(), expected.expected) << expected.kind;
         anchors.ApplyControlAnchors(0, 0);
         EXPECT_EQ(box.GetRectInParent(), (CVX_Rect{10, 10, 60, 30}));
-        anchors.SetAppliedSize(100, 100);
-        anchors.ApplyControlAnchorsDelta(107, 107);
-        anchors.ApplyControlAnchorsDelta(140, 120);
-        EXPECT_EQ(box.GetRectInParent(), expected.expected) << expected.kind;
     }
-    CVX_ControlEditBox half;
-    half.Create(dialog, 5, {10, 10, 60, 30});
-    ControlAnchors anchors;
-    anchors.AddProportionalControlAnchor(half, anchor::MoveX | anchor::GrowHeight, 0.5, 0.25);
-    anchors.ApplyControlAnchors(41, 21);
-    EXPECT_EQ(half.GetRectInParent(), (CVX_Rect{30, 10, 80, 35}));
 }
 
 TEST_F(DialogTest, AWindowEndsTheObjectsPartBeforeItself)

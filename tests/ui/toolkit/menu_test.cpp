@@ -31,9 +31,6 @@ TEST_F(MenuTest, ItemsAreFoundByCommandAndByPosition)
     info.fMask = MIIM_STATE;
     GetMenuItemInfoW(menu.GetHandle(), 1, false, info);
     EXPECT_EQ(info.fState, UINT{MFS_CHECKED} | MFS_GRAYED);
-    menu.UncheckAllItems();
-    GetMenuItemInfoW(menu.GetHandle(), 1, false, info);
-    EXPECT_EQ(info.fState, UINT{MFS_GRAYED});
     menu.RemoveAllItems();
     EXPECT_EQ(menu.GetItemCount(), 0);
 }

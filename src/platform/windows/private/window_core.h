@@ -93,7 +93,6 @@ struct WindowCore {
     std::unordered_map<std::wstring, std::unique_ptr<WindowClass>> classes; // by name in small letters
     std::vector<Window*> tops;                                              // the last active one last
     uintptr_t last_handle = 0x100;
-    UINT last_error = ERROR_SUCCESS;
 
     HWND active = nullptr, focus = nullptr, capture = nullptr;
 

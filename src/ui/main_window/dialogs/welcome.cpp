@@ -286,11 +286,6 @@ CVX_VornTransparentBgUI::CVX_VornTransparentBgUI(CVX_VornWorkspaceUI& workspace)
 
 CVX_VornTransparentBgUI::~CVX_VornTransparentBgUI() = default;
 
-CVX_Dialog& CVX_VornTransparentBgUI::GetWelcomeScreen() const
-{
-    return *welcome_;
-}
-
 void CVX_VornTransparentBgUI::BindControls()
 {
     picture_.Attach(2382, *this);

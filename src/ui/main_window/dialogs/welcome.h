@@ -15,7 +15,6 @@ public:
     void Enter();
     void Leave();
     void TakeStill(); // of the bars and the canvas, which must be shown
-    CVX_Dialog& GetWelcomeScreen() const;
 
 protected:
     void BindControls() override;
