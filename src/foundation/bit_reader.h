@@ -70,3 +70,13 @@ private:
 };
 
 using CVX_BitReaderLittleEndian = CVX_BitReader;
+
+// Up to 32 bits from any place, the highest of a byte first. Behind the data they are 0.
+inline uint32_t BitsAt(std::string_view data, uint64_t first, int count)
+{
+    const uint64_t end = first + count;
+    uint64_t window = 0;
+    for (uint64_t at = first / 8; at < (end + 7) / 8; ++at)
+        window = window << 8 | (at < data.size() ? static_cast<uint8_t>(data[at]) : 0);
+    return static_cast<uint32_t>(window >> (-end & 7) & ((uint64_t(1) << count) - 1));
+}

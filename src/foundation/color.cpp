@@ -168,3 +168,11 @@ uint32_t CVX_VornColor::ToColorRef() const
 {
     return CVX_VornColor(*this).ToColorRef();
 }
+
+CmykColor ToPlainInks(const RgbColor& color)
+{
+    const double light = std::max({color.red, color.green, color.blue});
+    if (light == 0)
+        return {0, 0, 0, 1};
+    return {1 - color.red / light, 1 - color.green / light, 1 - color.blue / light, 1 - light};
+}

@@ -18,6 +18,7 @@ struct HsvColor {
 // The two are no inverses of each other: inks on paper are duller than light, and their mixtures follow a table.
 CmykColor RgbToCmyk(const RgbColor& color);
 RgbColor CmykToRgb(const CmykColor& color);
+CmykColor ToPlainInks(const RgbColor& color); // by the formula of PostScript and PDF: as much black as can be
 
 std::optional<RgbColor> HsvToRgb(const HsvColor& color); // nothing outside the ranges
 HsvColor RgbToHsv(const RgbColor& color);

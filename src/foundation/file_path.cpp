@@ -17,11 +17,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::wstring_view WithoutLastSlash(std::wstring_view path)
-{
-    return path.size() > 1 && path.back() == L'/' ? path.substr(0, path.size() - 1) : path;
-}
-
 // Where the extension with its "." begins; the end when there is none. "Version 1.2 final" has none.
 size_t FindExtension(std::wstring_view path)
 {

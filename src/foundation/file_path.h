@@ -44,7 +44,7 @@ public:
     bool CopyFileName(CVX_WideBuffer& out, int flags = 0) const;
     std::wstring GetExtension() const;                                     // without the "."
     bool HasExtension(std::initializer_list<std::wstring_view> any) const; // letter case doesn't count
-    bool GetFolderPath(CVX_FilePath& out) const; // whether that folder exists
+    bool GetFolderPath(CVX_FilePath& out) const;                           // whether that folder exists
     void SetFileName(std::wstring_view name);
     void SetExtension(std::wstring_view extension); // with or without the "."
     bool Combine(std::wstring_view name, std::wstring_view folder);
@@ -121,3 +121,9 @@ CVX_FilePath ResolveRelativePath(const CVX_FilePath& relative, const CVX_FilePat
 // when that is no name.
 std::optional<std::wstring> GetSafeFileName(std::wstring_view name);
 bool CompareFileNamesLess(const CVX_FilePath& a, const CVX_FilePath& b);
+
+// The root keeps its own.
+inline std::wstring_view WithoutLastSlash(std::wstring_view path)
+{
+    return path.size() > 1 && path.back() == L'/' ? path.substr(0, path.size() - 1) : path;
+}

@@ -52,3 +52,11 @@ private:
 inline CVX_LogFile process_log;
 inline CVX_LogFile* debug_log = nullptr;
 bool StartLog(const CVX_FilePath& path); // points the process's log at a new, empty file
+
+// A line for that log, when it is on.
+template<class... Arguments>
+void DebugLog(std::string_view format, const Arguments&... arguments)
+{
+    if (debug_log)
+        debug_log->Write(format, arguments...);
+}

@@ -57,17 +57,6 @@ private:
     std::wstring buffer_;
 };
 
-class CVX_WideBufferList : public std::vector<CVX_WideBuffer> {
-public:
-    using vector::vector;
-    void Add(const CVX_WideBuffer& text) { push_back(text); }
-    void Clear() { clear(); }
-};
-
-struct CVX_WideBufferPair {
-    CVX_WideBuffer first, second;
-};
-
 wchar_t ToLowerAscii(wchar_t letter); // only A to Z; all others stay
 bool IsWhiteSpace(wchar_t character); // blanks and line ends of all of Unicode
 std::wstring TrimWhitespace(const wchar_t* text);

@@ -33,6 +33,11 @@ inline CVX_Matrix3x3 Translation(Point offset)
     return {1, 0, 0, 0, 1, 0, offset.x, offset.y, 1};
 }
 
+inline CVX_Matrix3x3 Scaling(double sx, double sy)
+{
+    return {sx, 0, 0, 0, sy, 0, 0, 0, 1};
+}
+
 // Below 0 when the matrix mirrors; how much larger areas become.
 inline double Determinant(const CVX_Matrix3x3& matrix)
 {
@@ -54,6 +59,20 @@ inline bool IsIdentityMatrix(const CVX_Matrix3x3& matrix)
 inline double GetLargestScale(const CVX_Matrix3x3& matrix)
 {
     return std::max(Length({matrix.m00, matrix.m01}), Length({matrix.m10, matrix.m11}));
+}
+
+// The length that a unit has on average
+inline double GetMeanScale(const CVX_Matrix3x3& matrix)
+{
+    return std::sqrt(std::abs(Determinant(matrix)));
+}
+
+// Pointers to the nine cells, row by row
+template<class Matrix>
+auto Cells(Matrix& matrix)
+{
+    return std::array{&matrix.m00, &matrix.m01, &matrix.m02, &matrix.m10, &matrix.m11,
+                      &matrix.m12, &matrix.m20, &matrix.m21, &matrix.m22};
 }
 
 struct CVX_Matrix4x4 {

@@ -107,3 +107,13 @@ struct Bounds {
 
     friend bool operator==(const Bounds&, const Bounds&) = default;
 };
+
+inline Bounds Grown(const Bounds& bounds, double by)
+{
+    return {bounds.left - by, bounds.top - by, bounds.right + by, bounds.bottom + by};
+}
+
+inline Bounds Scaled(const Bounds& bounds, double factor)
+{
+    return {bounds.left * factor, bounds.top * factor, bounds.right * factor, bounds.bottom * factor};
+}

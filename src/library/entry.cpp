@@ -13,11 +13,6 @@ namespace {
 
 constexpr uint32_t White = 0xFFFFFF;
 
-std::wstring_view WithoutLastSlash(std::wstring_view path)
-{
-    return path.size() > 1 && path.back() == L'/' ? path.substr(0, path.size() - 1) : path;
-}
-
 // By the texts alone: a search compares thousands of paths.
 CVX_VornFileEntry* FindByPath(const EntryLinks& entries, const CVX_FilePath& path)
 {
@@ -31,7 +26,7 @@ CVX_VornFileEntry* FindByPath(const EntryLinks& entries, const CVX_FilePath& pat
 
 bool ComesBefore(const CVX_VornFileEntry* a, const CVX_VornFileEntry* b)
 {
-    return IsTitleLess(a->title, b->title);
+    return IsLessIgnoringCase(a->title, b->title);
 }
 
 } // namespace
@@ -42,11 +37,6 @@ FileStamp FileStamp::Of(const CVX_FilePath& file)
     if (stat(NativePath(file.GetPath()).c_str(), &status) != 0)
         return {};
     return {status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_size, status.st_dev, status.st_ino};
-}
-
-bool IsTitleLess(std::wstring_view a, std::wstring_view b)
-{
-    return std::ranges::lexicographical_compare(a, b, {}, ToLower, ToLower);
 }
 
 bool DrawFittedPicture(const CVX_Image& picture, CVX_GraphicsContext& context, const CVX_Rect& area, bool enlarge)

@@ -156,6 +156,5 @@ struct CVX_VornFileEntrySelection {
     std::map<int, CVX_VornFileEntry*> items;
 };
 
-bool IsTitleLess(std::wstring_view a, std::wstring_view b); // letter case doesn't count
 // In the middle of the area, made smaller when it doesn't fit; `enlarge`: or larger, until it does.
 bool DrawFittedPicture(const CVX_Image& picture, CVX_GraphicsContext& context, const CVX_Rect& area, bool enlarge);

@@ -14,13 +14,6 @@ namespace {
 
 using Order = CVX_VornFileEntry::Order;
 
-template<class... Arguments>
-void Log(std::string_view format, const Arguments&... arguments)
-{
-    if (debug_log)
-        debug_log->Write(format, arguments...);
-}
-
 // And shortcuts. This is done for every folder of the user's at once, so no plain file is looked at.
 CVX_FilePathList ListSubfolders(const CVX_FilePath& folder)
 {
@@ -148,11 +141,11 @@ void CVX_VornMyLibraryManager::AddUserFolder(FolderKind kind, const CVX_FilePath
 
 CVX_VornFileEntry& CVX_VornMyLibraryManager::LoadLibrary(EntryKind content)
 {
-    Log("Load VORN Lib");
+    DebugLog("Load VORN Lib");
     CVX_VornFileEntry& folder = AddTopFolder(FolderKind::ProgramLibrary, GetProgramLibraryFolder(folders_, content));
     folder.title = L"VORN Library";
     ScanFolder(folder);
-    Log("Load VORN Lib Done");
+    DebugLog("Load VORN Lib Done");
     return folder;
 }
 
@@ -178,10 +171,10 @@ CVX_VornFileEntry& CVX_VornMyLibraryManager::OpenFolder(CVX_VornFileEntry& folde
 {
     BuildTree();
     if (folder.subkind == FolderKind::Favorites) {
-        Log("Load Lib Favortites");
+        DebugLog("Load Lib Favortites");
         LoadList(folder, favorites_);
     } else if (folder.subkind == FolderKind::RecentDownloads) {
-        Log("Load Lib Recent Downloads");
+        DebugLog("Load Lib Recent Downloads");
         LoadList(folder, recent_downloads_);
     }
     if (folder.IsVirtualFolder() || folder.file.IsEmpty())
@@ -202,7 +195,7 @@ void CVX_VornMyLibraryManager::LoadList(CVX_VornFileEntry& folder, CVX_VornLibra
     folder.ClearReferences();
     for (CVX_VornFileEntry* entry : entries)
         folder.AddReference(*entry);
-    Log("Load done");
+    DebugLog("Load done");
 }
 
 void CVX_VornMyLibraryManager::ScanSubfolders(CVX_VornFileEntry& folder, VisitedFolders& visited)
@@ -238,7 +231,7 @@ void CVX_VornMyLibraryManager::ScanFolder(CVX_VornFileEntry& folder)
     folder.is_scanned = true;
     CVX_FilePathList files;
     if (!folder.file.ListFolder(files))
-        Log("Folder does not exist");
+        DebugLog("Folder does not exist");
     std::ranges::sort(files, {}, &CVX_FilePath::GetPath);
     const Database::Batch batch(database_.GetConnection());
 
@@ -257,7 +250,7 @@ void CVX_VornMyLibraryManager::ScanFolder(CVX_VornFileEntry& folder)
     for (const CVX_FilePath& file : files) {
         if (unchanged.contains(file.GetPath()))
             continue;
-        Log("Found: %s", file.GetPath());
+        DebugLog("Found: %s", file.GetPath());
         AddNewFile(file, folder);
     }
 }

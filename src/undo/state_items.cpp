@@ -62,14 +62,6 @@ void ObjectStateItem::Undo(UndoFormat& format)
 
 namespace {
 
-template<class Value>
-Value ValueOf(const CVX_VornObject& object, Agreement (CVX_VornObject::*getter)(Value&) const)
-{
-    Value value{};
-    (object.*getter)(value);
-    return value;
-}
-
 // Of an object without children. `outer` is what the state was seen through.
 void CopyLook(const CVX_VornObject& state, const CVX_Matrix3x3& outer, CVX_VornObject& target, CopyFlags flags)
 {

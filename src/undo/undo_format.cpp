@@ -12,13 +12,6 @@
 
 namespace {
 
-template<class Matrix>
-auto Cells(Matrix& matrix)
-{
-    return std::array{&matrix.m00, &matrix.m01, &matrix.m02, &matrix.m10, &matrix.m11,
-                      &matrix.m12, &matrix.m20, &matrix.m21, &matrix.m22};
-}
-
 std::string NameOfFirstCell(std::string_view prefix, std::string_view suffix)
 {
     return std::string(prefix).append("a").append(suffix);
@@ -76,15 +69,6 @@ CVX_XmlElement UndoFormat::GetWantedState(const CVX_XmlElement& item) const
 CVX_XmlElement UndoFormat::GetOtherState(const CVX_XmlElement& item) const
 {
     return FindChild(item, redo ? "attr0" : "attr1");
-}
-
-CVX_XmlElement FindChild(const CVX_XmlElement& parent, std::string_view name)
-{
-    for (const CVX_XmlElement& child : CVX_XmlNodeList(parent)) {
-        if (child.IsNamed(name))
-            return child;
-    }
-    return {};
 }
 
 int32_t ReadId(const CVX_XmlElement& element, const char* name)

@@ -34,8 +34,7 @@ private:
     HeldPictures& pictures_;
 };
 
-CVX_XmlElement FindChild(const CVX_XmlElement& parent, std::string_view name); // the first, or none
-int32_t ReadId(const CVX_XmlElement& element, const char* name);               // -1 when it is missing
+int32_t ReadId(const CVX_XmlElement& element, const char* name); // -1 when it is missing
 
 // As nine attributes, from the prefix + "a" + the suffix to the same with "i". The identity when they are missing.
 void WriteMatrixAttributes(CVX_XmlWriter& writer, const CVX_Matrix3x3& matrix, std::string_view prefix,

@@ -64,8 +64,8 @@ public:
     // `id` comes back in the callback. False when the transfer has failed, or no worker could be started for it.
     bool Request(int32_t id, Flags<HttpRequestFlag> flags = {});
     bool PostForm(int32_t id, Flags<HttpRequestFlag> flags = {});
-    bool Cancel();               // from any thread; false when the client is not open
-    bool IsCancelled() const;    // until the next request
+    bool Cancel();            // from any thread; false when the client is not open
+    bool IsCancelled() const; // until the next request
 
     // Of the last request. Headers are those of its last answer, and only there when they were collected.
     const HttpResult& GetResult() const;

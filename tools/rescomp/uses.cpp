@@ -18,12 +18,12 @@ struct Use {
 };
 constexpr Use uses[] = {
     {"LoadText", 0, "string"},
+    {"ProgramText", 0, "string"},
     {"LoadStringW", 1, "string"},
     {"LoadResource", 0, "string"},
     {"SetTextById", 0, "string"},
     {"SetTitleById", 0, "string"},
     {"SetItemTextById", 0, "string"},
-    {"InsertStringById", 0, "string"},
     {"AddStringById", 0, "string"},
     {"ShowErrorMessageById", 1, "string"},
     {"ShowErrorMessageById", 2, "string"},

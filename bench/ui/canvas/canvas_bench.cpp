@@ -1,5 +1,6 @@
 // What the user waits for on the canvas, through the input of the real main window of 1920 × 1080. "copies" is the
 // time in plain copies of one such frame by cairo, measured in the same run.
+#include "../../timing.h"
 #include "document/design.h"
 #include "testing/disk.h"
 #include "testing/running_program.h"
@@ -23,14 +24,6 @@ const struct TemporaryHome : TemporaryFolder {
     }
 } home;
 
-// The processor's own time, so that a busy machine counts for little
-double Now()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
-}
-
 double MeasureFrameCopy()
 {
     constexpr int Rounds = 100;
@@ -41,10 +34,10 @@ double MeasureFrameCopy()
     cairo_paint(source);
     cairo_set_source_surface(target, from, 0, 0);
     cairo_paint(target);
-    const double start = Now();
+    const double start = GetThreadSeconds();
     for (int i = 0; i < Rounds; ++i)
         cairo_paint(target);
-    const double seconds = (Now() - start) / Rounds;
+    const double seconds = (GetThreadSeconds() - start) / Rounds;
     cairo_destroy(source);
     cairo_destroy(target);
     cairo_surface_destroy(from);
@@ -73,11 +66,11 @@ struct FullPage : RunningProgram {
 // The step gets a number that goes back and forth between 0 and 1.
 void Measure(benchmark::State& state, const std::function<void(double)>& step)
 {
-    const double copy = MeasureFrameCopy(), start = Now();
+    const double copy = MeasureFrameCopy(), start = GetThreadSeconds();
     int count = 0;
     for (auto _ : state)
         step(std::abs(++count % 100 - 50) / 50.0);
-    state.counters["copies"] = (Now() - start) / count / copy;
+    state.counters["copies"] = (GetThreadSeconds() - start) / count / copy;
 }
 
 void PointerMove(benchmark::State& state)

@@ -66,7 +66,7 @@ public:
     CVX_VornBladePresetManager& GetBladePresetManager() { return GetSettings().GetBladePresetManager(); }
     CVX_VornCutMaterialPresetManager& GetMaterialPresetManager() { return GetSettings().GetMaterialPresetManager(); }
     CVX_VornCutMaterialPreset* GetMaterialPresetAt(int index) { return GetMaterialPresetManager().GetAt(index); }
-    int FindMaterialPresetIndex(const CVX_VornCutMaterialPreset* preset);         // -1: none
+    int FindMaterialPresetIndex(const CVX_VornCutMaterialPreset* preset); // -1: none
 
     // Levels and what they mean
     LevelRange GetSpeedRange() const;

@@ -12,11 +12,6 @@
 #include <string_view>
 #include <vector>
 
-inline bool IsLessIgnoringCase(std::wstring_view a, std::wstring_view b)
-{
-    return std::ranges::lexicographical_compare(a, b, {}, ToLower, ToLower);
-}
-
 // The position of the first preset that the test accepts; -1 when there is none.
 template<class Presets, class Test>
 int FindPosition(const Presets& presets, const Test& test)

@@ -64,7 +64,7 @@ public:
     void EndPath(bool) override {}
 
     CVX_VornCutterSettings* settings;
-    bool cutting = true;         // else the job is only traced with the laser pointer
+    bool cutting = true; // else the job is only traced with the laser pointer
 
 protected:
     void IncludeInBounds(Point point);

@@ -40,8 +40,8 @@ public:
 
     CVX_VornCutJob& AddJob(std::unique_ptr<CVX_VornCutJob> job);
     CVX_VornCutJob* GetNextJob(const CVX_VornCutJob& job) const; // null at the end
-    bool HasCutObjects() const;                 // selected ones, when only those are cut
-    bool IsClipped() const { return clipped_; } // to the mat, by Build
+    bool HasCutObjects() const;                                  // selected ones, when only those are cut
+    bool IsClipped() const { return clipped_; }                  // to the mat, by Build
     bool LiesOnMat() const;
     int Compute() const; // how many runs there are: the jobs of one color count as one
     bool GetJobsBounds(Bounds& out) const;
@@ -67,7 +67,7 @@ public:
     // The user's choices
     struct Copies { // in inches
         bool enabled = false;
-            double material_width = 1, material_length = 1;
+        double material_width = 1, material_length = 1;
         int32_t across = 1, down = 1;
         double column_spacing = 0.1, row_spacing = 0.1;
         bool rotated = false; // the mat is shown horizontally

@@ -9,11 +9,6 @@ namespace {
 constexpr double mat_surround = 50;    // still counts as on the mat
 constexpr double column_tolerance = 2; // points that are nearer in x lie in one column
 
-Bounds Surrounded(const Bounds& mat)
-{
-    return {mat.left - mat_surround, mat.top - mat_surround, mat.right + mat_surround, mat.bottom + mat_surround};
-}
-
 // The first of the first line of points. Each point that is better becomes the one that the others are measured by.
 size_t PickInFirstLine(const std::vector<Point>& points, double Point::*across, double Point::*along, double tolerance,
                        bool lowest)
@@ -31,7 +26,7 @@ size_t PickInFirstLine(const std::vector<Point>& points, double Point::*across, 
 // The nearest to a bottom corner, among those of the lowest bands that hold any
 size_t PickNearCorner(const std::vector<Point>& points, const Sweep& sweep)
 {
-    const Bounds window = Surrounded(sweep.mat);
+    const Bounds window = Grown(sweep.mat, mat_surround);
     const Point corner = {sweep.reversed ? window.right : window.left, window.bottom};
     const double top = sweep.band > 0 ? window.bottom - sweep.band : window.top;
     const double step = sweep.band > 0 ? sweep.band : 1;
@@ -54,7 +49,7 @@ size_t PickFirst(const std::vector<Point>& points, const Sweep& sweep)
 // Counted from 1; infinite for a point that no band reaches
 double BandOf(Point point, const Sweep& sweep)
 {
-    Bounds window = Surrounded(sweep.mat);
+    Bounds window = Grown(sweep.mat, mat_surround);
     if (sweep.band <= 0)
         return window.Contains(point) ? 1 : HUGE_VAL;
 

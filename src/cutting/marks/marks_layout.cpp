@@ -32,7 +32,7 @@ Point InwardsY(Corner corner)
 
 Bounds InUnits(const Bounds& inches)
 {
-    return {inches.left * K, inches.top * K, inches.right * K, inches.bottom * K};
+    return Scaled(inches, K);
 }
 
 Bounds Around(Point center, double side)

@@ -232,17 +232,3 @@ void CVX_VornObjectRhinestone::CopyOwnFields(const CVX_VornObject& source, Clone
     settings = other.settings;
     stones = other.stones;
 }
-
-void CommonRhinestoneSettings::Collect(const CVX_VornObject& object)
-{
-    for (const ObjectPtr& child : object.Children()) {
-        if (!differ)
-            Collect(*child);
-    }
-    const CVX_RhinestoneSettings* settings = object.Children().empty() ? object.GetRhinestoneSettings() : nullptr;
-    if (!settings)
-        return;
-    differ = first && *first != *settings;
-    if (!first)
-        first = *settings;
-}

@@ -19,11 +19,3 @@ public:
 protected:
     void CopyOwnFields(const CVX_VornObject& source, CloneFlags flags) override;
 };
-
-// What several objects have in common
-struct CommonRhinestoneSettings {
-    void Collect(const CVX_VornObject& object); // and what is below it
-
-    std::optional<CVX_RhinestoneSettings> first;
-    bool differ = false; // the collecting ended there
-};

@@ -44,11 +44,6 @@ private:
     double diameter_ = 0;
 };
 
-class CVX_VornObjectShapeFreehandErase : public CVX_VornObjectShapeFreehandBrush {
-public:
-    bool inverse = false; // adds to what it touches
-};
-
 // Finishes as the closed polygon of its points; none for fewer than two.
 class CVX_VornObjectShapeFreehandLasso : public CVX_VornObjectShapeFreehand {
 public:

@@ -515,3 +515,12 @@ private:
     mutable bool bounds_stale_ = false; // of a container
     bool unsettled_ = false;            // see MarkUnsettled
 };
+
+// What a getter gives out, whether or not the children agree.
+template<class Value>
+Value ValueOf(const CVX_VornObject& object, Agreement (CVX_VornObject::*getter)(Value&) const)
+{
+    Value value{};
+    (object.*getter)(value);
+    return value;
+}

@@ -75,14 +75,6 @@ ObjectPtr CVX_VornObject::CopyAsShape(bool as_canvas) const
 
 namespace {
 
-template<class Value>
-Value ValueOf(const CVX_VornObject& object, Agreement (CVX_VornObject::*getter)(Value&) const)
-{
-    Value value{};
-    (object.*getter)(value);
-    return value;
-}
-
 // The object whose own settings speak for the others
 const CVX_VornObject& FirstOf(const CVX_VornObject& object)
 {

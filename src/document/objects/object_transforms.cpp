@@ -10,15 +10,6 @@
 
 #include <numbers>
 
-namespace {
-
-CVX_Matrix3x3 Scaling(double sx, double sy)
-{
-    return {sx, 0, 0, 0, sy, 0, 0, 0, 1};
-}
-
-} // namespace
-
 // What lies above
 
 CVX_Matrix3x3 CVX_VornObject::GetAncestorMatrix() const

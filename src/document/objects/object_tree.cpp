@@ -53,6 +53,16 @@ bool InsertBehind(ObjectPtr&& object, CVX_VornObject* reference)
     return parent && parent->InsertChild(std::move(object), parent->IndexOfChild(reference));
 }
 
+CVX_VornObject* OutermostGroup(const CVX_VornObject& object)
+{
+    CVX_VornObject* outermost = nullptr;
+    for (CVX_VornObject* above = object.GetParent(); above; above = above->GetParent()) {
+        if (above->GetType() != CVX_VornObjectType::Folder && above->GetType() != CVX_VornObjectType::Root)
+            outermost = above;
+    }
+    return outermost;
+}
+
 bool HasMaskedGroup(const CVX_VornObject& object)
 {
     return object.GetClipMode() == ClipMode::Mask ||

@@ -8,6 +8,7 @@ ObjectLinks ChildrenOf(const CVX_VornObject& object);               // for walks
 
 // The object itself, or what it lies in directly below the root.
 CVX_VornObject* GetTopLevelObject(CVX_VornObject* object);
+CVX_VornObject* OutermostGroup(const CVX_VornObject& object); // around it; layers are no groups. Null: none
 // The outermost group of the object that is drawn first. The page must have numbered its objects.
 CVX_VornObject* FindFirstInOrder(const ObjectLinks& objects);
 bool InsertBehind(ObjectPtr&& object, CVX_VornObject* reference); // at the very back when that is the root

@@ -6,11 +6,6 @@
 
 namespace {
 
-CVX_Matrix3x3 Scaling(double sx, double sy)
-{
-    return {sx, 0, 0, 0, sy, 0, 0, 0, 1};
-}
-
 // The part of the area that the picture has. Nothing when there is none, or not enough memory.
 std::optional<CVX_Rect> CropPicture(CVX_Image& picture, const CVX_Rect& area)
 {

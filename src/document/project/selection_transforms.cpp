@@ -43,20 +43,6 @@ void CVX_VornSelection::RestoreMatrices()
         object->RestoreMatrix();
 }
 
-namespace {
-
-CVX_VornObject* OutermostGroup(const CVX_VornObject& object)
-{
-    CVX_VornObject* outermost = nullptr;
-    for (CVX_VornObject* above = object.GetParent(); above; above = above->GetParent()) {
-        if (above->GetType() != CVX_VornObjectType::Folder && above->GetType() != CVX_VornObjectType::Root)
-            outermost = above;
-    }
-    return outermost;
-}
-
-} // namespace
-
 // An object inside a group is recorded with the whole group: redoing its change needs the matrices of what it lies in.
 void CVX_VornSelection::AddTransformUndoItems(CVX_UndoRecorder& undo)
 {

@@ -16,26 +16,6 @@ struct CVX_VornFont::Face {
     CVX_WideBuffer artist, category;
 };
 
-CVX_VornFont::CVX_VornFont() = default;
-CVX_VornFont::~CVX_VornFont() = default;
-
-CVX_VornFont::CVX_VornFont(const CVX_VornFont& other)
-    : source(other.source), bold(other.bold), italic(other.italic), face_(other.face_)
-{
-}
-
-CVX_VornFont& CVX_VornFont::operator=(const CVX_VornFont& other)
-{
-    if (this != &other) {
-        source = other.source;
-        bold = other.bold;
-        italic = other.italic;
-        face_ = other.face_;
-        glyph_set_.clear();
-    }
-    return *this;
-}
-
 // Choosing the face
 
 void CVX_VornFont::CreateByName(std::wstring_view face_name)

@@ -25,10 +25,7 @@ class CVX_VornFont {
 public:
     static constexpr const wchar_t* StandardName = L"Arial"; // of new texts; systems without it have a substitute
 
-    CVX_VornFont(); // an installed font without a name
-    CVX_VornFont(const CVX_VornFont& other);
-    CVX_VornFont& operator=(const CVX_VornFont& other);
-    ~CVX_VornFont();
+    CVX_VornFont() = default; // an installed font without a name
 
     // Choosing the face. An installed one needn't be there. Where the face has to be opened, a failure is false and
     // changes nothing.
@@ -58,7 +55,6 @@ private:
     const Face& GetFace() const;
 
     std::shared_ptr<const Face> face_; // none for a font without a name
-    std::vector<std::unique_ptr<CVX_VornObjectGlyph>> glyph_set_;
 };
 
 // Fonts that take the place of missing ones, by the name that the letters give. None: nothing was chosen.

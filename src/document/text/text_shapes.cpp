@@ -79,11 +79,6 @@ bool CVX_VornObjectGroupTextArch::SetPlacement(ArchPlacement new_placement, bool
 // Texts on paths. They take their place from the path, and only scale and stretch from the letters. A text that
 // was stretched with its path is laid out without the stretch, which is put on afterwards.
 
-static double ScaleOf(const CVX_Matrix3x3& frame)
-{
-    return std::sqrt(std::abs(Determinant(frame)));
-}
-
 std::optional<CVX_Matrix3x3> CVX_VornObjectGroupTextPath::FrameOf(const CVX_VornObjectGlyph& glyph) const
 {
     if (!GetTextGuide())
@@ -103,7 +98,7 @@ CVX_Matrix3x3 CVX_VornObjectGroupTextPath::PlaceOf(Point origin, Point middle, C
     CVX_VornObjectPath* guide = GetTextGuide();
     if (!guide)
         return CVX_VornObjectGroupText::PlaceOf(origin, middle, bend);
-    const double scale = ScaleOf(frame_), along = middle.x * scale;
+    const double scale = GetMeanScale(frame_), along = middle.x * scale;
     guide->SetStretch(StretchOf(frame_));
     bend = CVX_Matrix3x3::Product(Translation({-along, 0}), guide->GetPlaceAtDistance(guide->start_offset + along));
     const CVX_Matrix3x3 size = {scale, 0, 0, 0, Determinant(frame_) < 0 ? -scale : scale};
@@ -116,7 +111,7 @@ double CVX_VornObjectGroupTextPath::GetFreeWidth(double width, double longest) c
     if (!guide)
         return CVX_VornObjectGroupText::GetFreeWidth(width, longest);
     guide->SetStretch(StretchOf(frame_));
-    return std::max((guide->GetLength() - guide->start_offset) / ScaleOf(frame_) - width, 0.0);
+    return std::max((guide->GetLength() - guide->start_offset) / GetMeanScale(frame_) - width, 0.0);
 }
 
 bool CVX_VornObjectGroupTextPath::SetStartOffset(double offset)

@@ -1,6 +1,7 @@
 #include "formats/export/cut_outlines.h"
 
 #include "document/effects/dash.h"
+#include "document/objects/object_tree.h"
 #include "document/project/project.h"
 #include "formats/export/exported_shapes.h"
 
@@ -16,16 +17,6 @@ void CollectShapes(CVX_VornObject& object, ObjectLinks& out)
         CollectShapes(*child, out);
     if (!object.IsContainer())
         out.push_back(&object);
-}
-
-// Folders only order what lies in them.
-const CVX_VornObject* GetPiece(const CVX_VornObject* object)
-{
-    for (const CVX_VornObject* above = object->GetParent(); above; above = above->GetParent()) {
-        if (above->GetType() != CVX_VornObjectType::Folder && above->GetType() != CVX_VornObjectType::Root)
-            object = above;
-    }
-    return object;
 }
 
 } // namespace
@@ -48,8 +39,10 @@ CutOutlines::CutOutlines(const CVX_VornProject& project, CVX_VornPage& page)
     set_.AddDocumentObjects(page);
     set_.Prepare({.area = project.GetDisplayedCutArea(), .simplify_threshold = 0.1, .simplify = true});
     std::unordered_map<int32_t, const CVX_VornObject*> piece_of;
-    for (const CVX_VornObject* source : set_.Sources())
-        piece_of[source->order] = GetPiece(source);
+    for (const CVX_VornObject* source : set_.Sources()) {
+        const CVX_VornObject* group = OutermostGroup(*source);
+        piece_of[source->order] = group ? group : source;
+    }
 
     const CVX_VornObject* piece = nullptr;
     for (CVX_VornObject* object : set_.Prepared()) {

@@ -25,7 +25,7 @@ void ForEachExportedPath(CVX_VornObject& shape, const std::optional<Bounds>& til
 
 std::vector<const CVX_VornSubpath*> GetExportedContours(const CVX_VornPathList& path, const CVX_VornObject& shape)
 {
-    const bool outer_only = IsBlackout(Ask(shape, &CVX_VornObject::GetStyle));
+    const bool outer_only = IsBlackout(ValueOf(shape, &CVX_VornObject::GetStyle));
     if (outer_only)
         path.ClassifyNesting();
     std::vector<const CVX_VornSubpath*> contours;
@@ -38,15 +38,15 @@ std::vector<const CVX_VornSubpath*> GetExportedContours(const CVX_VornPathList& 
 
 FillType GetExportedFillType(const CVX_VornObject& shape)
 {
-    return shape.GetRhinestoneSettings() ? FillType::Color : Ask(shape, &CVX_VornObject::GetFillType);
+    return shape.GetRhinestoneSettings() ? FillType::Color : ValueOf(shape, &CVX_VornObject::GetFillType);
 }
 
 std::optional<CVX_VornColor> GetExportedStrokeColor(const CVX_VornObject& shape)
 {
-    const StrokeType stroke = Ask(shape, &CVX_VornObject::GetStrokeType);
+    const StrokeType stroke = ValueOf(shape, &CVX_VornObject::GetStrokeType);
     if (stroke == StrokeType::Color)
-        return Ask(shape, &CVX_VornObject::GetStrokeColor);
-    const CVX_VornPen* pen = Ask(shape, &CVX_VornObject::GetPen);
+        return ValueOf(shape, &CVX_VornObject::GetStrokeColor);
+    const CVX_VornPen* pen = ValueOf(shape, &CVX_VornObject::GetPen);
     return pen && stroke == StrokeType::Pen ? std::optional(pen->color) : std::nullopt;
 }
 

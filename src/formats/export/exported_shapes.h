@@ -7,14 +7,6 @@
 
 struct CVX_VornTileSettings;
 
-template<class Value>
-Value Ask(const CVX_VornObject& object, Agreement (CVX_VornObject::*getter)(Value&) const)
-{
-    Value value{};
-    (object.*getter)(value);
-    return value;
-}
-
 // The paths that stand for the shape with its effects. A tile gets what lies in it.
 void ForEachExportedPath(CVX_VornObject& shape, const std::optional<Bounds>& tile, bool dashes_as_paths,
                          const std::function<void(const CVX_VornPathList&)>& write);

@@ -67,9 +67,10 @@ bool IsSolidWhite(const CVX_VornObject& mask)
 {
     if (!mask.Children().empty())
         return mask.Children().size() == 1 && IsSolidWhite(*mask.GetChild(0));
-    return mask.GetType() != CVX_VornObjectType::Image && Ask(mask, &CVX_VornObject::GetFillType) == FillType::Color &&
-           Ask(mask, &CVX_VornObject::GetFillColor).ToColorRef() == 0xFFFFFF &&
-           Ask(mask, &CVX_VornObject::GetFillOpacity) == 1 && !mask.HasStroke();
+    return mask.GetType() != CVX_VornObjectType::Image &&
+           ValueOf(mask, &CVX_VornObject::GetFillType) == FillType::Color &&
+           ValueOf(mask, &CVX_VornObject::GetFillColor).ToColorRef() == 0xFFFFFF &&
+           ValueOf(mask, &CVX_VornObject::GetFillOpacity) == 1 && !mask.HasStroke();
 }
 
 // One file
@@ -180,7 +181,7 @@ private:
 
     static bool IsWinding(const CVX_VornObject& object)
     {
-        return Ask(object, &CVX_VornObject::GetFillRule) == FillRule::Winding;
+        return ValueOf(object, &CVX_VornObject::GetFillRule) == FillRule::Winding;
     }
 
     std::string WriteOutlines(const CVX_VornObject& object) const
@@ -228,10 +229,10 @@ private:
         if (options_.compatible && shape.HasDash())
             fill = FillType::None;
         const std::string stroke = SetStroke(shape), rule = IsWinding(shape) ? "\n" : "*\n";
-        const CVX_VornGradient* gradient = Ask(shape, &CVX_VornObject::GetGradient);
+        const CVX_VornGradient* gradient = ValueOf(shape, &CVX_VornObject::GetGradient);
         std::string paint, area; // a fill that the path's own operator can do, or one that comes before it
         if (fill == FillType::Color) {
-            paint = Rgb(Ask(shape, &CVX_VornObject::GetFillColor)) + "rg\n";
+            paint = Rgb(ValueOf(shape, &CVX_VornObject::GetFillColor)) + "rg\n";
         } else if (fill == FillType::Gradient && gradient && !gradient->stops.empty()) {
             paint = SetGradient(*gradient, [](const GradientStop& stop) { return Rgb(stop.color); });
             if (std::ranges::any_of(gradient->stops, [](const GradientStop& stop) { return stop.opacity < 1; })) {
@@ -264,12 +265,12 @@ private:
         if (!color)
             return {};
         std::string state =
-            Rgb(*color) + "RG\n" + Numbers({Ask(shape, &CVX_VornObject::GetStrokeWidth) * PointsPerUnit}) + "w\n";
-        if (const StrokeCap cap = Ask(shape, &CVX_VornObject::GetStrokeCap); cap != StrokeCap::Butt)
+            Rgb(*color) + "RG\n" + Numbers({ValueOf(shape, &CVX_VornObject::GetStrokeWidth) * PointsPerUnit}) + "w\n";
+        if (const StrokeCap cap = ValueOf(shape, &CVX_VornObject::GetStrokeCap); cap != StrokeCap::Butt)
             state += Numbers({double(cap)}) + "J\n";
-        if (const StrokeJoin join = Ask(shape, &CVX_VornObject::GetStrokeJoin); join != StrokeJoin::Miter)
+        if (const StrokeJoin join = ValueOf(shape, &CVX_VornObject::GetStrokeJoin); join != StrokeJoin::Miter)
             state += Numbers({double(join)}) + "j\n";
-        else if (const double limit = Ask(shape, &CVX_VornObject::GetMiterLimit); limit != 10)
+        else if (const double limit = ValueOf(shape, &CVX_VornObject::GetMiterLimit); limit != 10)
             state += Numbers({std::max(limit, 1.0)}) + "M\n";
         if (shape.HasDash() && !options_.compatible) {
             state += "[";
@@ -299,11 +300,11 @@ private:
                                                       "Darken",    "Lighten",   "ColorDodge", "ColorBurn",
                                                       "HardLight", "SoftLight", "Difference", "Exclusion"};
         std::string entries;
-        if (const double alpha = Ask(object, &CVX_VornObject::GetFillOpacity); alpha < 1)
+        if (const double alpha = ValueOf(object, &CVX_VornObject::GetFillOpacity); alpha < 1)
             entries += "/ca " + Numbers({alpha});
-        if (const double alpha = Ask(object, &CVX_VornObject::GetStrokeOpacity); alpha < 1)
+        if (const double alpha = ValueOf(object, &CVX_VornObject::GetStrokeOpacity); alpha < 1)
             entries += "/CA " + Numbers({alpha});
-        if (const auto mode = size_t(Ask(object, &CVX_VornObject::GetBlendMode));
+        if (const auto mode = size_t(ValueOf(object, &CVX_VornObject::GetBlendMode));
             mode > 0 && mode < std::size(blend_modes))
             entries += std::string("/BM/") + blend_modes[mode];
         return entries.empty() ? "" : SetState(entries);

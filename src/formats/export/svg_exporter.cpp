@@ -2,6 +2,7 @@
 
 #include "cutting/jobs/tiling.h"
 #include "cutting/marks/marks_layout.h"
+#include "document/objects/object_tree.h"
 #include "document/pictures/image_object.h"
 #include "document/pictures/pattern_fill.h"
 #include "document/project/page.h"
@@ -15,14 +16,6 @@
 using namespace svgtk;
 
 namespace {
-
-ObjectLinks GetLayers(const CVX_VornPage& page)
-{
-    ObjectLinks layers;
-    for (const ObjectPtr& layer : page.Root().Children())
-        layers.push_back(layer.get());
-    return layers;
-}
 
 // One file
 class PageWriter {
@@ -194,9 +187,9 @@ private:
 
         const FillType fill = GetExportedFillType(shape);
         const CVX_VornGradient* gradient =
-            fill == FillType::Gradient ? Ask(shape, &CVX_VornObject::GetGradient) : nullptr;
+            fill == FillType::Gradient ? ValueOf(shape, &CVX_VornObject::GetGradient) : nullptr;
         if (fill == FillType::Color)
-            style.fill = Ask(shape, &CVX_VornObject::GetFillColor).ToColorRef();
+            style.fill = ValueOf(shape, &CVX_VornObject::GetFillColor).ToColorRef();
         else if (gradient && plain_clips_and_fills)
             style.fill = gradient->stops.empty() ? 0 : gradient->stops.front().color.ToColorRef();
         else if (gradient)
@@ -262,7 +255,7 @@ bool CVX_VornObjectExporterSvg::Export(CVX_VornProject& project, CVX_VornPage* p
 {
     if (options.tiled && options.tiles && options.tiles->tiles.size() > 1)
         return ExportTiles(project, page, file, options);
-    return page && PageWriter(project, options).Write(page, GetLayers(*page), file);
+    return page && PageWriter(project, options).Write(page, ChildrenOf(page->Root()), file);
 }
 
 bool CVX_VornObjectExporterSvg::ExportObjects(CVX_VornProject& project, CVX_VornPage* page, const ObjectLinks& objects,
@@ -291,5 +284,5 @@ bool CVX_VornObjectExporterSvg::ExportTile(int index, CVX_VornProject& project, 
         return false;
     PageWriter writer(project, options);
     writer.tile = GetTileBounds(*options.tiles, index);
-    return writer.Write(page, GetLayers(*page), file);
+    return writer.Write(page, ChildrenOf(page->Root()), file);
 }

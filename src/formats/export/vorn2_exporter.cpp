@@ -65,7 +65,7 @@ void CVX_VornObjectExporterVorn2::WriteObjectLayer(const CVX_VornObject& object,
     if (contours.empty())
         return;
     const std::wstring_view name = object.name;
-    const CVX_VornColor color = Ask(object, &CVX_VornObject::GetFillColor);
+    const CVX_VornColor color = ValueOf(object, &CVX_VornObject::GetFillColor);
     ++layers_;
 
     writer.AppendRaw("<layer");

@@ -20,14 +20,6 @@ constexpr uint32_t RecordParameter = 0x5A17;
 constexpr int DeepestGroup = 100;
 constexpr int StoredDashes = 8;
 
-template<class Value>
-Value ValueOf(const CVX_VornObject& object, Agreement (CVX_VornObject::*getter)(Value&) const)
-{
-    Value value{};
-    (object.*getter)(value);
-    return value;
-}
-
 bool IsStoredExactly(const CVX_VornColor& color)
 {
     return CVX_VornColor::FromColorRef(color.ToColorRef()).Equals(color);

@@ -37,14 +37,6 @@ double ShadowFactor(const CVX_VornObject& object, const VtelDialect& dialect)
     return object.GetType() == CVX_VornObjectType::Glyph ? dialect.glyph_shadow_factor : dialect.shadow_factor;
 }
 
-template<class Value>
-Value Get(const CVX_VornObject& object, Agreement (CVX_VornObject::*getter)(Value&) const)
-{
-    Value value{};
-    (object.*getter)(value);
-    return value;
-}
-
 // Containers have no style of their own; their elements carry that of new objects.
 const CVX_VornObject& StyleOf(const CVX_VornObject& object)
 {
@@ -127,40 +119,41 @@ void CVX_VornVtel::WriteObjectAttributes(const CVX_VornObject& object, CVX_XmlWr
     WriteAttribute(writer, "id", object.GetId());
     WriteObjectLabels(object, writer);
 
-    WriteAttribute(writer, "fill_type", Get(style, &CVX_VornObject::GetFillType),
+    WriteAttribute(writer, "fill_type", ValueOf(style, &CVX_VornObject::GetFillType),
                    AttributeWords(FillTypes).first(dialect_.fill_types));
-    WriteColor(writer, "fill_color", Get(style, &CVX_VornObject::GetFillColor));
+    WriteColor(writer, "fill_color", ValueOf(style, &CVX_VornObject::GetFillColor));
     if (Since(4))
-        WriteAttribute(writer, "fill_alpha", Get(style, &CVX_VornObject::GetFillOpacity));
-    WriteAttribute(writer, "stroke_type", Get(style, &CVX_VornObject::GetStrokeType), StrokeTypes);
-    WriteColor(writer, "stroke_color", Get(style, &CVX_VornObject::GetStrokeColor));
+        WriteAttribute(writer, "fill_alpha", ValueOf(style, &CVX_VornObject::GetFillOpacity));
+    WriteAttribute(writer, "stroke_type", ValueOf(style, &CVX_VornObject::GetStrokeType), StrokeTypes);
+    WriteColor(writer, "stroke_color", ValueOf(style, &CVX_VornObject::GetStrokeColor));
     if (Since(4)) {
-        WriteAttribute(writer, "stroke_alpha", Get(style, &CVX_VornObject::GetStrokeOpacity));
-        WriteAttribute(writer, "stroke_width", Get(style, &CVX_VornObject::GetStrokeWidth));
-        WriteAttribute(writer, "stroke_miter", Get(style, &CVX_VornObject::GetMiterLimit));
-        WriteAttribute(writer, "stroke_cap", Get(style, &CVX_VornObject::GetStrokeCap), StrokeCaps);
-        WriteAttribute(writer, "stroke_join", Get(style, &CVX_VornObject::GetStrokeJoin), StrokeJoins);
+        WriteAttribute(writer, "stroke_alpha", ValueOf(style, &CVX_VornObject::GetStrokeOpacity));
+        WriteAttribute(writer, "stroke_width", ValueOf(style, &CVX_VornObject::GetStrokeWidth));
+        WriteAttribute(writer, "stroke_miter", ValueOf(style, &CVX_VornObject::GetMiterLimit));
+        WriteAttribute(writer, "stroke_cap", ValueOf(style, &CVX_VornObject::GetStrokeCap), StrokeCaps);
+        WriteAttribute(writer, "stroke_join", ValueOf(style, &CVX_VornObject::GetStrokeJoin), StrokeJoins);
     }
-    if (const auto* pen = Get<const CVX_VornPen*>(style, &CVX_VornObject::GetPen)) {
+    if (const auto* pen = ValueOf(style, &CVX_VornObject::GetPen)) {
         WriteColor(writer, "stroke_pen_color", pen->color);
         WriteAttribute(writer, "stroke_pen_name", std::wstring_view(pen->name));
         WriteAttribute(writer, "stroke_pen_set_name", std::wstring_view(pen->set_name));
     }
 
-    WriteAttribute(writer, "cutdraw_type", Get(style, &CVX_VornObject::GetCutDrawType),
+    WriteAttribute(writer, "cutdraw_type", ValueOf(style, &CVX_VornObject::GetCutDrawType),
                    AttributeWords(CutDrawTypes).first(dialect_.cutdraw_types));
-    WriteAttribute(writer, "style", Get(style, &CVX_VornObject::GetStyle), Styles);
-    WriteAttribute(writer, "shadow_type", Get(style, &CVX_VornObject::GetShadowType), ShadowTypes);
-    WriteAttribute(writer, "shadow_size", Get(style, &CVX_VornObject::GetShadowSize) * ShadowFactor(object, dialect_));
+    WriteAttribute(writer, "style", ValueOf(style, &CVX_VornObject::GetStyle), Styles);
+    WriteAttribute(writer, "shadow_type", ValueOf(style, &CVX_VornObject::GetShadowType), ShadowTypes);
+    WriteAttribute(writer, "shadow_size",
+                   ValueOf(style, &CVX_VornObject::GetShadowSize) * ShadowFactor(object, dialect_));
     WriteAttribute(writer, "keep_aspect_ratio", object.GetKeepAspectRatio());
     WriteAttribute(writer, "selected", object.IsSelected());
     if (!Since(3)) { // later among the labels
         WriteAttribute(writer, "visible", object.IsVisible());
         WriteAttribute(writer, "locked", object.IsLocked());
     }
-    WriteAttribute(writer, "weld", Get(style, &CVX_VornObject::IsWeld));
+    WriteAttribute(writer, "weld", ValueOf(style, &CVX_VornObject::IsWeld));
     if (Since(4))
-        WriteAttribute(writer, "tool", Get(style, &CVX_VornObject::GetTool));
+        WriteAttribute(writer, "tool", ValueOf(style, &CVX_VornObject::GetTool));
     WriteAttribute(writer, "perm_group", object.permanent_group);
     WriteAttribute(writer, "path_object", object.GetGuidePath() != nullptr);
     WriteAttribute(writer, "rotate_type", object.GetRotateType(), RotateTypes);
@@ -172,9 +165,9 @@ void CVX_VornVtel::WriteObjectAttributes(const CVX_VornObject& object, CVX_XmlWr
 
     // What few objects have, and older programs pass over
     const FillRule usual_rule = style.GetType() == CVX_VornObjectType::Glyph ? FillRule::Winding : FillRule::EvenOdd;
-    const auto rule = Get(style, &CVX_VornObject::GetFillRule);
-    const auto blend_mode = Get(style, &CVX_VornObject::GetBlendMode);
-    const auto shadow_miter = Get(style, &CVX_VornObject::GetShadowParam);
+    const auto rule = ValueOf(style, &CVX_VornObject::GetFillRule);
+    const auto blend_mode = ValueOf(style, &CVX_VornObject::GetBlendMode);
+    const auto shadow_miter = ValueOf(style, &CVX_VornObject::GetShadowParam);
     if (rule != usual_rule)
         WriteAttribute(writer, "fill_rule", rule, FillRules);
     if (blend_mode != BlendMode::Normal)

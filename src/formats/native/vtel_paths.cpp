@@ -3,17 +3,6 @@
 #include "formats/native/point_text.h"
 #include "formats/native/vtel.h"
 
-namespace {
-
-template<class Matrix>
-auto Cells(Matrix& matrix) // in the order of the attributes "a" to "i"
-{
-    return std::array{&matrix.m00, &matrix.m01, &matrix.m02, &matrix.m10, &matrix.m11,
-                      &matrix.m12, &matrix.m20, &matrix.m21, &matrix.m22};
-}
-
-} // namespace
-
 void CVX_VornVtel::WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer)
 {
     PointKeys keys{.list = NewPointKey(ListKeys), .older = !Since(5)};

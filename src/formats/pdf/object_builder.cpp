@@ -36,11 +36,6 @@ uint32_t Pack(const RgbColor& color)
     return byte(color.red) | byte(color.green) << 8 | byte(color.blue) << 16;
 }
 
-double GetMeanScale(const CVX_Matrix3x3& matrix)
-{
-    return std::sqrt(std::abs(Determinant(matrix)));
-}
-
 } // namespace
 
 PdfObjectBuilder::PdfObjectBuilder(bool with_images)

@@ -1,6 +1,7 @@
 #include "formats/postscript/filters.h"
 
 #include "foundation/ascii85.h"
+#include "foundation/bit_reader.h"
 
 #include <zlib.h>
 
@@ -65,14 +66,6 @@ std::string DecodeFlate(std::string_view data, size_t limit)
     return bytes;
 }
 
-uint32_t ReadBits(std::string_view data, size_t first, int count)
-{
-    uint64_t window = 0;
-    for (size_t i = first / 8; i < first / 8 + 5; ++i)
-        window = window << 8 | (i < data.size() ? uint8_t(data[i]) : 0);
-    return static_cast<uint32_t>(window >> (40 - first % 8 - count) & ((uint64_t(1) << count) - 1));
-}
-
 // A code stands for what an earlier one gave and the byte that followed, so the table only has to point into the
 // output.
 std::string DecodeLzw(std::string_view data, size_t limit)
@@ -86,7 +79,7 @@ std::string DecodeLzw(std::string_view data, size_t limit)
     for (size_t bit = 0; bytes.size() < limit;) {
         const size_t codes = first_entry + table.size();
         const int width = codes < 512 ? 9 : codes < 1024 ? 10 : codes < 2048 ? 11 : 12;
-        const uint32_t code = ReadBits(data, bit, width);
+        const uint32_t code = BitsAt(data, bit, width);
         bit += width;
         if (bit > 8 * data.size() || code == end || code >= codes)
             break;
@@ -139,7 +132,7 @@ std::optional<std::string> Decode(Filter filter, std::string_view data, size_t l
 
 double ReadSample(std::string_view data, size_t index, int bits)
 {
-    return ReadBits(data, index * bits, bits) / static_cast<double>((uint64_t(1) << bits) - 1);
+    return BitsAt(data, index * bits, bits) / static_cast<double>((uint64_t(1) << bits) - 1);
 }
 
 } // namespace postscript

@@ -2,4 +2,4 @@
 
 #include "platform/windows/resource.h"
 
-CVX_VornWorkspaceLayout::CVX_VornWorkspaceLayout() : name(LoadText(722).value_or(std::wstring())) {}
+CVX_VornWorkspaceLayout::CVX_VornWorkspaceLayout() : name(ProgramText(722)) {}

@@ -74,3 +74,12 @@ CVX_XmlNodeList::Iterator& CVX_XmlNodeList::Iterator::operator++()
     element.node_ = xmlNextElementSibling(const_cast<xmlNode*>(element.node_));
     return *this;
 }
+
+CVX_XmlElement FindChild(const CVX_XmlElement& parent, std::string_view name)
+{
+    for (const CVX_XmlElement& child : CVX_XmlNodeList(parent)) {
+        if (child.IsNamed(name))
+            return child;
+    }
+    return {};
+}

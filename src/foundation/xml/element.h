@@ -57,3 +57,5 @@ private:
     mutable Iterator asked_; // what Item answered last, so that a loop over all items takes single steps
     mutable int asked_index_ = 0;
 };
+
+CVX_XmlElement FindChild(const CVX_XmlElement& parent, std::string_view name); // the first, or none

@@ -52,25 +52,3 @@ std::optional<uint64_t> FindDibPixels(std::string_view dib, DibHeader& header)
         return {};
     return begin;
 }
-
-bool ImageFromDib(std::string_view dib, CVX_Image& image)
-{
-    DibHeader header;
-    const std::optional<uint64_t> begin = FindDibPixels(dib, header);
-    if (!begin || header.compression != 0)
-        return false;
-    if (header.bits != 1 && header.bits != 4 && header.bits != 8 && header.bits != 24)
-        return false;
-    const int rows = static_cast<int>(header.Rows());
-    if (!image.Allocate(header.width, rows, 24))
-        return false;
-    if (header.x_per_meter > 0) {
-        image.dpiX = header.DpiX();
-        image.dpiY = header.DpiY();
-    }
-    const std::vector<PaletteColor> colors = ReadDibColors(dib.substr(header.size, *begin - header.size), 256);
-    const auto* row = reinterpret_cast<const uint8_t*>(dib.data() + *begin);
-    for (int y = 0; y < rows; ++y, row += header.RowBytes())
-        DecodeDibRow(header, colors, row, image.Row(header.height < 0 ? y : rows - 1 - y));
-    return true;
-}

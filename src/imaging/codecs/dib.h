@@ -33,6 +33,3 @@ void DecodeDibRow(const DibHeader& header, std::span<const PaletteColor> colors,
 
 // Where in the block the rows begin; nothing unless the block holds all that its header tells.
 std::optional<uint64_t> FindDibPixels(std::string_view dib, DibHeader& header);
-
-// Uncompressed bitmaps of 1, 4, 8 and 24 bits, to 24 bits.
-bool ImageFromDib(std::string_view dib, CVX_Image& image);

@@ -18,11 +18,6 @@ ObjectPtr ImportDrawing(const CVX_FilePath& file)
     return design;
 }
 
-bool StartsWith(std::wstring_view text, std::wstring_view start)
-{
-    return EqualsIgnoreCase(text.substr(0, start.size()), start);
-}
-
 } // namespace
 
 PublishError CheckTitle(std::wstring_view title)
@@ -40,8 +35,8 @@ std::wstring GetVideoEmbedAddress()
 bool IsValidVideoLink(std::wstring_view address, VideoType type)
 {
     if (type == VideoType::VideoSite)
-        return StartsWith(address, GetVideoEmbedAddress());
-    return (StartsWith(address, L"http://") || StartsWith(address, L"https://")) &&
+        return StartsWithIgnoreCase(address, GetVideoEmbedAddress());
+    return (StartsWithIgnoreCase(address, L"http://") || StartsWithIgnoreCase(address, L"https://")) &&
            CVX_FilePath(address).HasExtension({L"mp4", L"mov", L"mpg", L"mpeg4", L"mpg4", L"avi"});
 }
 

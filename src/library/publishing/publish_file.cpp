@@ -105,15 +105,6 @@ std::wstring TextOf(const CVX_XmlElement& element, const char* attribute)
     return text;
 }
 
-CVX_XmlElement FindChild(const CVX_XmlElement& parent, std::string_view name)
-{
-    for (const CVX_XmlElement& child : CVX_XmlNodeList(parent)) {
-        if (child.IsNamed(name))
-            return child;
-    }
-    return {};
-}
-
 // The first among the children
 ObjectPtr ReadObject(const CVX_XmlElement& parent, Generation generation)
 {

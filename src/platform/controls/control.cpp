@@ -141,19 +141,6 @@ SIZE MeasureText(HFONT font, std::wstring_view text)
     return size;
 }
 
-int CompareIgnoreCase(std::wstring_view a, std::wstring_view b)
-{
-    for (size_t i = 0; i < std::min(a.size(), b.size()); ++i)
-        if (int order = ToLower(a[i]) - ToLower(b[i]); order != 0)
-            return order;
-    return a.size() < b.size() ? -1 : a.size() > b.size();
-}
-
-bool StartsWithIgnoreCase(std::wstring_view text, std::wstring_view start)
-{
-    return text.size() >= start.size() && EqualsIgnoreCase(text.substr(0, start.size()), start);
-}
-
 bool TypedSearch::IsUnderWay() const
 {
     constexpr uint64_t pause = 1000; // after which a new word begins

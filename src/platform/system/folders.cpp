@@ -97,14 +97,6 @@ bool CreatePrivateFolder(std::wstring_view path)
     return (status.st_mode & 0777) == 0700 || chmod(folder.c_str(), 0700) == 0;
 }
 
-bool MoveToTrash(std::wstring_view path)
-{
-    GFile* file = g_file_new_for_path(NativePath(path).c_str());
-    bool moved = g_file_trash(file, nullptr, nullptr);
-    g_object_unref(file);
-    return moved;
-}
-
 bool IsLink(std::wstring_view path)
 {
     std::error_code error;

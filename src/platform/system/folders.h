@@ -27,8 +27,6 @@ std::wstring GetExecutableFolderPath(); // of the running program
 // folder that belongs to another user or that others may write to.
 bool CreatePrivateFolder(std::wstring_view path);
 
-bool MoveToTrash(std::wstring_view path);
-
 bool IsLink(std::wstring_view path);
 bool CreateLink(std::wstring_view link, std::wstring_view target); // false when `link` exists
 std::optional<std::wstring> ReadLink(std::wstring_view link);      // the absolute path that it names, there or not

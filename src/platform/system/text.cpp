@@ -211,3 +211,16 @@ bool EqualsIgnoreCase(std::wstring_view a, std::wstring_view b)
     return std::equal(a.begin(), a.end(), b.begin(), b.end(),
                       [](wchar_t x, wchar_t y) { return x == y || ToLower(x) == ToLower(y); });
 }
+
+int CompareIgnoreCase(std::wstring_view a, std::wstring_view b)
+{
+    for (size_t i = 0; i < std::min(a.size(), b.size()); ++i)
+        if (int order = ToLower(a[i]) - ToLower(b[i]); order != 0)
+            return order;
+    return a.size() < b.size() ? -1 : a.size() > b.size();
+}
+
+bool StartsWithIgnoreCase(std::wstring_view text, std::wstring_view start)
+{
+    return text.size() >= start.size() && EqualsIgnoreCase(text.substr(0, start.size()), start);
+}

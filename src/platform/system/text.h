@@ -30,3 +30,10 @@ std::optional<double> ParseNumber(std::string_view text);
 wchar_t ToLower(wchar_t letter);
 wchar_t ToUpper(wchar_t letter);
 bool EqualsIgnoreCase(std::wstring_view a, std::wstring_view b);
+int CompareIgnoreCase(std::wstring_view a, std::wstring_view b); // below 0 when `a` comes first
+bool StartsWithIgnoreCase(std::wstring_view text, std::wstring_view start);
+
+inline bool IsLessIgnoringCase(std::wstring_view a, std::wstring_view b)
+{
+    return CompareIgnoreCase(a, b) < 0;
+}

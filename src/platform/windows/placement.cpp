@@ -529,3 +529,13 @@ int GetSystemMetrics(SystemMetric metric)
         return metric == SM_CXSCREEN ? info.rcMonitor.Width() : info.rcMonitor.Height();
     });
 }
+
+bool MoveWindow(HWND handle, const RECT& place)
+{
+    return MoveWindow(handle, place.left, place.top, place.Width(), place.Height());
+}
+
+RECT GetPlaceInParent(HWND handle)
+{
+    return ScreenToClient(GetParent(handle), GetWindowRect(handle));
+}

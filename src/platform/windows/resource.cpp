@@ -120,6 +120,11 @@ std::optional<std::wstring> LoadText(unsigned id)
     return text ? text : LoadStringW(GetProgramModule(), id);
 }
 
+std::wstring ProgramText(unsigned id)
+{
+    return LoadText(id).value_or(std::wstring{});
+}
+
 HICON LoadIconW(HINSTANCE module, const ResourceName& name, int width, int height)
 {
     LoadedPicture picture = LoadPicture(module, L"ICON", name);

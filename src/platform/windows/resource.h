@@ -32,6 +32,7 @@ void FreeResourceModule();                       // back to the program's own la
 // Texts. LoadText asks the language module first, then the program.
 std::optional<std::wstring> LoadStringW(HINSTANCE, unsigned id);
 std::optional<std::wstring> LoadText(unsigned id);
+std::wstring ProgramText(unsigned id); // the same; empty when it is missing
 
 // Pictures and other data as they are, by type ("GFXX") and name; empty when missing. The second asks the language
 // module first, then the program. The bytes live as long as their module.

@@ -98,8 +98,6 @@ HWND CreateWindowExW(UINT extended_style, std::wstring_view class_name, std::wst
 bool DestroyWindow(HWND); // its children and the windows that it owns first
 bool IsWindow(HWND);
 
-enum : UINT { ERROR_SUCCESS, ERROR_INVALID_WINDOW_HANDLE, ERROR_CANNOT_FIND_WND_CLASS, ERROR_CREATE_REFUSED };
-
 // ---- What a window holds ----
 
 enum WindowValue {
@@ -182,11 +180,13 @@ enum : UINT {
 bool SetWindowPos(HWND, HWND after, int x, int y, int width, int height, UINT flags);
 void SetSmallestSize(HWND, SIZE); // to which the user can drag a resizable window; dialogs have one by themselves
 bool MoveWindow(HWND, int x, int y, int width, int height, bool repaint = true);
+bool MoveWindow(HWND, const RECT& place);
 bool BringWindowToTop(HWND);
 
 // Screen coordinates. The title bar and frame that the desktop puts round a top-level window don't count.
 RECT GetWindowRect(HWND);
-RECT GetClientRect(HWND); // from 0, 0: without the edge
+RECT GetPlaceInParent(HWND); // in the parent's client area
+RECT GetClientRect(HWND);    // from 0, 0: without the edge
 POINT ClientToScreen(HWND, POINT);
 POINT ScreenToClient(HWND, POINT);
 RECT ClientToScreen(HWND, const RECT&);

@@ -270,7 +270,7 @@ void DrawPrintMargins(CVX_GraphicsContext& context, const CVX_VornProject& proje
     context.SetSourceRgb(0);
     SelectFontOfSize(context, 16);
     context.MoveTo({area.left + 2, area.top - 2});
-    cairo_show_text(cairo, ToUtf8(std::wstring(printer_name) + LoadText(720).value_or(L"")).c_str());
+    cairo_show_text(cairo, ToUtf8(std::wstring(printer_name) + ProgramText(720)).c_str());
     cairo_new_path(cairo);
     const double dash = 2;
     cairo_set_dash(cairo, &dash, 1, 0);
@@ -292,7 +292,7 @@ void DrawCutDrawLegend(CVX_GraphicsContext& context, SIZE client)
         context.AddRectangle(corner + Point{4, y}, 16, 8);
         context.Fill();
         context.MoveTo(corner + Point{28, y + 8});
-        cairo_show_text(context.Cairo(), ToUtf8(LoadText(text).value_or(L"")).c_str());
+        cairo_show_text(context.Cairo(), ToUtf8(ProgramText(text)).c_str());
         cairo_new_path(context.Cairo());
     };
     constexpr unsigned cut = 419, draw = 420;

@@ -35,13 +35,3 @@ inline Point ToPoint(POINT pixel)
 {
     return {static_cast<double>(pixel.x), static_cast<double>(pixel.y)};
 }
-
-inline Bounds Grown(const Bounds& bounds, double by)
-{
-    return {bounds.left - by, bounds.top - by, bounds.right + by, bounds.bottom + by};
-}
-
-inline Bounds Scaled(const Bounds& bounds, double factor)
-{
-    return {bounds.left * factor, bounds.top * factor, bounds.right * factor, bounds.bottom * factor};
-}

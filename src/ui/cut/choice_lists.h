@@ -9,7 +9,7 @@ inline TextList LoadTexts(std::initializer_list<int> string_ids)
 {
     TextList texts;
     for (const int id : string_ids)
-        texts.push_back(LoadText(id).value_or(L""));
+        texts.push_back(ProgramText(id));
     return texts;
 }
 

@@ -18,15 +18,10 @@ bool IsFrame(HWND window)
     return GetClassNameW(window) == WC_BUTTON && (GetWindowLongPtrW(window, GWL_STYLE) & BS_TYPEMASK) == BS_GROUPBOX;
 }
 
-CVX_Rect GetArea(HWND window)
-{
-    return ScreenToClient(GetParent(window), GetWindowRect(window));
-}
-
 void Put(HWND window, const CVX_Rect& area)
 {
-    if (GetArea(window) != area)
-        MoveWindow(window, area.left, area.top, area.Width(), area.Height());
+    if (GetPlaceInParent(window) != area)
+        MoveWindow(window, area);
 }
 
 } // namespace
@@ -36,8 +31,8 @@ void ClosingRows::Take(HWND dialog, int frame_id)
     const HWND only_in = frame_id ? GetDlgItem(dialog, frame_id) : nullptr;
     std::vector<Item> items;
     for (HWND window = GetWindow(dialog, GW_CHILD); window; window = GetWindow(window, GW_HWNDNEXT)) {
-        const CVX_Rect area = GetArea(window);
-        if (window != only_in && (!only_in || GetArea(only_in).Contains({area.left, area.top})))
+        const CVX_Rect area = GetPlaceInParent(window);
+        if (window != only_in && (!only_in || GetPlaceInParent(only_in).Contains({area.left, area.top})))
             (IsFrame(window) ? frames_ : items).push_back({window, area});
     }
     std::ranges::sort(items, {}, [](const Item& item) { return item.area.top; });

@@ -161,7 +161,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::OnJobDone(bool was_laser_preview)
             return Step::NextJob;
         const CVX_MessageBox box = {.owner = GetOwner(),
                                     .style = MB_OKCANCEL | MB_ICONINFORMATION,
-                                    .cancel_text = LoadText(680).value_or(L""),
+                                    .cancel_text = ProgramText(680),
                                     .default_button = MB_DEFBUTTON1};
         if (ShowMessageBoxById(box, 161, 400) == IDCANCEL)
             return Step::RunJob;
@@ -177,8 +177,8 @@ CVX_VornCutUI::Step CVX_VornCutUI::AskToLoadMat(bool was_laser_preview)
     device_->error_code = DeviceError::None;
     const CVX_MessageBox box = {.owner = GetOwner(),
                                 .style = MB_YESNOCANCEL | MB_ICONWARNING,
-                                .yes_text = LoadText(611).value_or(L""),
-                                .no_text = LoadText(610).value_or(L"")};
+                                .yes_text = ProgramText(611),
+                                .no_text = ProgramText(610)};
     switch (ShowMessageBoxById(box, 612, 613)) {
     case IDYES:
         device_->SetJobFlag(was_laser_preview);

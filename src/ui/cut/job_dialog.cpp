@@ -88,7 +88,7 @@ private:
     void DataToControls() override
     {
         SetWindowTextW(GetItem(Number),
-                       Format(LoadText(355).value_or(L""), position_ + 1, static_cast<int>(cut_.jobs.jobs.size())));
+                       Format(ProgramText(355), position_ + 1, static_cast<int>(cut_.jobs.jobs.size())));
         SetWindowTextW(GetItem(Name), job_.name.empty() ? TranslateName(L"<Default>") : job_.name);
         ShowColors();
         if (job_.flags.Has(JobFlag::Material))

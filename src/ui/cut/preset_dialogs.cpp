@@ -44,8 +44,7 @@ protected:
     // After the rows
     void ShowName(int box, const std::wstring& name, int type_text, PresetType type)
     {
-        SetWindowTextW(GetDlgItem(GetWindow(), type_text),
-                       LoadText(type == PresetType::Draw ? 420 : 419).value_or(L""));
+        SetWindowTextW(GetDlgItem(GetWindow(), type_text), ProgramText(type == PresetType::Draw ? 420 : 419));
         ClosingRows rows;
         rows.Take(GetWindow());
         SetHeight(GetWindowRect(GetWindow()).Height() - rows.Close());

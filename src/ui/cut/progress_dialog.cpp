@@ -85,7 +85,7 @@ void CVX_VornProgressDialog::Post(UINT message)
 
 void CVX_VornProgressDialog::SetTextById(unsigned text_id)
 {
-    SetText(LoadText(text_id).value_or(L""));
+    SetText(ProgramText(text_id));
 }
 
 void CVX_VornProgressDialog::SetText(std::wstring_view text)

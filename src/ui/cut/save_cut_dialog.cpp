@@ -64,7 +64,7 @@ private:
     {
         if (id != Choose)
             return CVX_Dialog::OnCommand(id, notification);
-        const CVX_FileDialogParams params = {.folder = last_folder.GetPath(), .prompt = LoadText(1168).value_or(L"")};
+        const CVX_FileDialogParams params = {.folder = last_folder.GetPath(), .prompt = ProgramText(1168)};
         if (const std::optional<CVX_FilePath> folder = ChooseFolder(params, GetWindow())) {
             last_folder = *folder;
             DataToControls();

@@ -228,7 +228,7 @@ void DesignDialog::UpdatePreview()
 
 EditScope& DesignDialog::Edit(int name_id, Record record)
 {
-    return Edit(LoadText(name_id).value_or(L""), record);
+    return Edit(ProgramText(name_id), record);
 }
 
 EditScope& DesignDialog::Edit(std::wstring_view name, Record record)

@@ -48,7 +48,7 @@ public:
     Reading Read(); // a disabled box counts as untouched
     Reading ReadSlider();
     bool IsEdited() const { return box_->GetText() != shown_text_; }
-    bool Stops(Reading reading) const;               // whether the dialog can't go on with that
+    bool Stops(Reading reading) const; // whether the dialog can't go on with that
     bool IsRestoring() const { return restoring_; }
 
     CVX_ControlEditBox& Box() const { return *box_; }

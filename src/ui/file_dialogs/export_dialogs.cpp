@@ -57,10 +57,10 @@ bool WritePage(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, CVX_V
         MakeExporter(ExtensionOf(choice.type))
             ->Export(*workspace.GetCurrentProject(), workspace.GetCurrentPage(), choice.file, options))
         return true;
-    std::wstring text = Format(LoadText(62500).value_or(L""), choice.file.GetPath());
+    std::wstring text = Format(ProgramText(62500), choice.file.GetPath());
     if (hint_id != 0)
-        text += L' ' + LoadText(hint_id).value_or(L"");
-    ShowMessageBoxText({owner, MB_ICONERROR}, LoadText(133).value_or(L""), text);
+        text += L' ' + ProgramText(hint_id);
+    ShowMessageBoxText({owner, MB_ICONERROR}, ProgramText(133), text);
     return false;
 }
 

@@ -163,8 +163,8 @@ private:
         for (const Source& source : sources_)
             outputs.Add(converter.MakeOutputPath(source.root, source.file));
         if (std::ranges::any_of(outputs, &CVX_FilePath::Exists) &&
-            ShowMessageBox({GetWindow(), MB_YESNO | MB_ICONWARNING}, GetWindowTextW(GetWindow()),
-                           LoadText(62535).value_or(L"")) != IDYES)
+            ShowMessageBox({GetWindow(), MB_YESNO | MB_ICONWARNING}, GetWindowTextW(GetWindow()), ProgramText(62535)) !=
+                IDYES)
             return false;
 
         std::vector<Source> left;
@@ -185,7 +185,7 @@ private:
 
         const auto count = static_cast<int>(std::exchange(sources_, left).size());
         ShowSources();
-        ShowMessageBox({GetWindow(), MB_ICONINFORMATION}, GetWindowTextW(GetWindow()), LoadText(62536).value_or(L""),
+        ShowMessageBox({GetWindow(), MB_ICONINFORMATION}, GetWindowTextW(GetWindow()), ProgramText(62536),
                        count - static_cast<int>(left.size()), count);
         return false; // it stays open for more
     }

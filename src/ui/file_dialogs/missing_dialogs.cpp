@@ -22,7 +22,7 @@ protected:
     {
         using namespace anchor;
         const HWND label = GetDlgItem(GetWindow(), message_item);
-        SetWindowTextW(label, Format(LoadText(text_id_).value_or(L""), name_));
+        SetWindowTextW(label, Format(ProgramText(text_id_), name_));
         anchors_.AddWindowAnchor(label, GrowWidth);
         anchors_.AddControlAnchor(growing, GrowWidth | GrowHeight);
         for (const int item : below)

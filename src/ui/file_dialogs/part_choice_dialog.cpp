@@ -22,7 +22,7 @@ private:
     enum Item { All = 3001, List, Picture };
 
     bool HasPages() const { return format_.extension != L"mtc"; }
-    std::wstring NameOf(int row) const { return Format(LoadText(HasPages() ? 62532 : 62533).value_or(L""), row + 1); }
+    std::wstring NameOf(int row) const { return Format(ProgramText(HasPages() ? 62532 : 62533), row + 1); }
 
     void BindControls() override
     {

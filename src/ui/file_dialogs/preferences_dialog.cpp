@@ -141,7 +141,7 @@ private:
     void ShowAccounts()
     {
         const std::optional<std::wstring> older = GetSignedInUser(workspace_, 0);
-        SetItemText(AccountName, GetSignedInUser(workspace_, 1).value_or(LoadText(62934).value_or(L"")));
+        SetItemText(AccountName, GetSignedInUser(workspace_, 1).value_or(ProgramText(62934)));
         SetItemText(AccountButton, GetLoginCaption(workspace_, 1));
         SetItemText(OlderAccountName, older.value_or(L""));
         SetItemText(OlderAccountButton, GetLoginCaption(workspace_, 0));

@@ -188,7 +188,7 @@ private:
         if (busy || !picture_)
             return;
         const CVX_VornObject* outlines = result_.outlines.get();
-        const std::wstring text = LoadText(HasContours() ? 62549 : outlines ? 62550 : 62551).value_or(L"");
+        const std::wstring text = ProgramText(HasContours() ? 62549 : outlines ? 62550 : 62551);
         SetItemText(Status,
                     HasContours() ? Format(text, outlines->CountSubpaths(true), outlines->CountNodes(true)) : text);
     }

@@ -257,12 +257,12 @@ void EntryView::Fill(bool read_again)
     if (!searched_.empty()) {
         const CVX_VornFileEntry* results = manager_.Search(searched_);
         grid_.SetEntries(results ? results->Files() : EntryLinks());
-        grid_.SetEmptyText(Format(LoadText(results ? 62820 : 62821).value_or(L""), searched_));
+        grid_.SetEmptyText(Format(ProgramText(results ? 62820 : 62821), searched_));
     } else {
         const CVX_VornFileEntry& shown = read_again || folder_->IsVirtualFolder() ? manager_.OpenFolder(*folder_)
                                                                                   : manager_.FindFirstEntryOf(*folder_);
         grid_.SetEntries(shown.Files());
-        grid_.SetEmptyText(LoadText(GetEmptyText(shown)).value_or(L""));
+        grid_.SetEmptyText(ProgramText(GetEmptyText(shown)));
     }
     KillTimer(GetWindow(), RefillTimer);
     tree_.AddMissingItems(manager_.GetRoot());

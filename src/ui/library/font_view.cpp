@@ -173,11 +173,7 @@ void LibraryFontView::Refresh()
     const bool removes = GetList() == FontView::Favorites;
     favorite_.SetIconById(removes ? remove_icon : add_icon);
     tooltips_.ChangeTooltipById(favorite_.GetWindow(), removes ? 62863 : 62862);
-    characters_.SetEmptyText(Format(LoadText(!shown.empty()     ? 62864
-                                             : searched.empty() ? 62865
-                                                                : 62820)
-                                        .value_or(L""),
-                                    searched));
+    characters_.SetEmptyText(Format(ProgramText(!shown.empty() ? 62864 : searched.empty() ? 62865 : 62820), searched));
     SelectCurrentFont();
 }
 

@@ -85,7 +85,7 @@ private:
         if (takes_patterns_)
             SetImageFilters(params);
         else
-            params.filters.AddFilter(LoadText(62852).value_or(L""), {L"*.svg", L"*.eps", L"*.mtc"});
+            params.filters.AddFilter(ProgramText(62852), {L"*.svg", L"*.eps", L"*.mtc"});
         if (const auto chosen = ChooseFilesToOpen(params, GetWindow()))
             Add(chosen->paths);
     }

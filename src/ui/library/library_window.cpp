@@ -85,7 +85,7 @@ void CVX_VornMyLibraryDialog::OnSize(int width, int)
     tabs_.SetRect({margin, 2, width - margin, 2 + first_tab.bottom + 1});
     const CVX_Rect area = GetViewArea();
     for (const CVX_Dialog* view : GetViews())
-        MoveWindow(view->GetWindow(), area.left, area.top, area.Width(), area.Height());
+        MoveWindow(view->GetWindow(), area);
 }
 
 // ---- Its views ----

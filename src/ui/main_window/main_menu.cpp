@@ -60,11 +60,6 @@ void RemoveListItems(HMENU menu)
     }
 }
 
-std::wstring Text(int string_id)
-{
-    return LoadText(string_id).value_or(L"");
-}
-
 } // namespace
 
 // ---- Making it ----
@@ -156,7 +151,7 @@ void MainMenu::UpdateUndoMenu()
     const auto show = [this](int id, int string_id, const CVX_UndoAction* action) {
         constexpr size_t longest = 127;
         const std::wstring text =
-            action ? Format(L"%s (%s)", Text(string_id), action->name.ToStdString()) : Text(string_id);
+            action ? Format(L"%s (%s)", ProgramText(string_id), action->name.ToStdString()) : ProgramText(string_id);
         bar_.SetItemText(text.substr(0, longest), id, MenuItemBy::Command);
     };
     const CVX_VornProject* project = workspace_.GetCurrentProject();
@@ -167,7 +162,8 @@ void MainMenu::UpdateUndoMenu()
 void MainMenu::UpdateCutterMenu()
 {
     const CVX_VornCutter* cutter = GetCurrentCutter();
-    bar_.SetItemText(cutter ? Text(813) + cutter->GetBrandName() : Text(394), command::CutWith, MenuItemBy::Command);
+    bar_.SetItemText(cutter ? ProgramText(813) + cutter->GetBrandName() : ProgramText(394), command::CutWith,
+                     MenuItemBy::Command);
 
     constexpr int32_t gcc_brand = 32, i_scan_model = 22;
     const HMENU menu = FindMenuOf(bar_.GetHandle(), command::CutWith);

@@ -51,7 +51,7 @@ void MainWindow::OnChanges(Changes changes)
 {
     if (changes.Has(Change::Projects)) {
         const CVX_VornProject* project = GetCurrentProject();
-        SetWindowTextW(GetWindow(), LoadText(1228).value_or(L"") + (project ? project->title.ToStdString() : L""));
+        SetWindowTextW(GetWindow(), ProgramText(1228) + (project ? project->title.ToStdString() : L""));
     }
     if (changes.Has(Change::History))
         may_shut_down_ = false;
@@ -347,7 +347,7 @@ void MainWindow::SetTool(CVX_VornToolType tool, bool fit_to_window)
 
     const auto found = std::ranges::find(descriptions, tool, &Description::tool);
     const bool is_described = found != std::end(descriptions);
-    SetStatusText(is_described ? LoadText(found->name).value_or(L"") : L"");
+    SetStatusText(is_described ? ProgramText(found->name) : L"");
     if (is_described)
         ShowToolHint(found->hint);
     if (tool == Arrow)

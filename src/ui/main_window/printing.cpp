@@ -3,6 +3,7 @@
 #include "cutting/catalogue/reg_marks.h"
 #include "cutting/marks/marks_layout.h"
 #include "devices/vendor/printer.h"
+#include "document/objects/object_tree.h"
 #include "foundation/language.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
@@ -36,12 +37,6 @@ bool WritesFiles(std::wstring printer_name)
 {
     std::ranges::transform(printer_name, printer_name.begin(), [](wchar_t letter) { return ToLower(letter); });
     return printer_name.find(L"pdf") != std::wstring::npos || printer_name.find(L"write") != std::wstring::npos;
-}
-
-bool HasMask(const CVX_VornObject& object)
-{
-    return object.GetClipMode() == ClipMode::Mask ||
-           std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HasMask(*child); });
 }
 
 // Drawn by the same code as outlines are, so that both kinds of print meet the same cut.
@@ -93,7 +88,7 @@ bool Printing::UseDefaultPrinter()
 
 void Printing::OnPrintSetup()
 {
-    if (ShowPrintSetup(GetOwner(), LoadText(PrintSetupTitle).value_or(L""), printer_))
+    if (ShowPrintSetup(GetOwner(), ProgramText(PrintSetupTitle), printer_))
         UpdateFromPrinter();
 }
 
@@ -129,9 +124,8 @@ void Printing::OnPrint()
 
     const CVX_VornRegMarks* marks = GetCurrentRegMarks();
     const bool marks_are_seen = marks && (marks->shown || GetPreferences().show_reg_marks);
-    std::vector<PrintOption> options = {{LoadText(OutlinesOnly).value_or(L"")},
-                                        {LoadText(RegistrationMarks).value_or(L""), marks_are_seen},
-                                        {LoadText(SelectionOnly).value_or(L"")}};
+    std::vector<PrintOption> options = {
+        {ProgramText(OutlinesOnly)}, {ProgramText(RegistrationMarks), marks_are_seen}, {ProgramText(SelectionOnly)}};
     std::unique_ptr<PrintJob> job = ShowPrintDialog(GetOwner(), printer_, options);
     if (!job || !workspace_.GetCurrentPage())
         return;
@@ -161,7 +155,7 @@ bool Printing::PrintPage(PrintJob& job, const CVX_VornProject& project, const CV
     if (!sheet)
         return false;
     CVX_VornPage* page = project.GetCurrentPage();
-    const bool drawn = WritesFiles(printer_.name) || HasMask(page->Root())
+    const bool drawn = WritesFiles(printer_.name) || HasMaskedGroup(page->Root())
                            ? PrintAsPicture(project, settings, sheet->GetDC())
                            : CVX_VornDevicePrinter().PrintPage(project, page, settings, sheet->GetDC());
     return drawn && job.EndDoc(workspace_.GetWindow(), finished_message);

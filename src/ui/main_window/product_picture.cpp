@@ -24,7 +24,7 @@ bool DrawProductPicture(CVX_OffscreenBitmap& bitmap, int width, POINT text_place
     constexpr int line_height = 14;
     int y = text_place.y - font.GetSize();
     for (const std::wstring& line : {Format(L"VERSION %d.%03d", program_version_major, program_version_minor),
-                                     LoadText(61030).value_or(L""), LoadText(61031).value_or(L"")}) {
+                                     ProgramText(61030), ProgramText(61031)}) {
         TextOutW(bitmap.Context(), text_place.x, y, line);
         y += line_height;
     }

@@ -45,5 +45,5 @@ void CVX_XAppSplashScreen::SetProgressText(std::wstring_view text)
 
 void CVX_XAppSplashScreen::SetProgressTextById(int string_id)
 {
-    SetProgressText(LoadText(static_cast<unsigned>(string_id)).value_or(L""));
+    SetProgressText(ProgramText(static_cast<unsigned>(string_id)));
 }

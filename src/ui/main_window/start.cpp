@@ -10,6 +10,7 @@
 #include "document/text/glyph_attributes.h"
 #include "formats/import/import_formats.h"
 #include "foundation/app_folders.h"
+#include "foundation/file_names.h"
 #include "foundation/language.h"
 #include "foundation/log_file.h"
 #include "foundation/settings/preferences.h"
@@ -38,18 +39,11 @@
 
 namespace {
 
-template<class... Arguments>
-void Log(std::string_view format, const Arguments&... arguments)
-{
-    if (debug_log)
-        debug_log->Write(format, arguments...);
-}
-
 void LogTimed(std::string_view step)
 {
     if (debug_log)
         debug_log->WriteElapsed(false);
-    Log(step);
+    DebugLog(step);
 }
 
 void BeginLog()
@@ -58,13 +52,13 @@ void BeginLog()
         return;
     debug_log = &process_log;
     debug_log->tickStart = GetTickCount();
-    Log("VORN %d;%d", program_version_major, program_version_minor);
-    Log("System: %s; %d;%d", GetWindowsVersionName(), GetWindowsMajorVersion(), GetWindowsMinorVersion());
-    Log("HW: %f, %d", GetCpuSpeedMHz() / 1000.0, static_cast<int>(GetMemoryStatus().total >> 20));
-    Log("User: %s", GetUserNameW());
-    Log("App: %s", ReadLink(L"/proc/self/exe").value_or(L""));
-    Log("Dir: %s", GetAppFolder().GetPath());
-    Log("---------------------");
+    DebugLog("VORN %d;%d", program_version_major, program_version_minor);
+    DebugLog("System: %s; %d;%d", GetWindowsVersionName(), GetWindowsMajorVersion(), GetWindowsMinorVersion());
+    DebugLog("HW: %f, %d", GetCpuSpeedMHz() / 1000.0, static_cast<int>(GetMemoryStatus().total >> 20));
+    DebugLog("User: %s", GetUserNameW());
+    DebugLog("App: %s", ReadLink(L"/proc/self/exe").value_or(L""));
+    DebugLog("Dir: %s", GetAppFolder().GetPath());
+    DebugLog("---------------------");
 }
 
 } // namespace
@@ -90,7 +84,7 @@ void MainWindow::OnInitDialog()
     CheckStartupSwitches();
     InitUserPaths();
     SetClassLongPtrW(GetWindow(), GCLP_HICON, reinterpret_cast<intptr_t>(LoadIconW(GetProgramModule(), 128)));
-    Log("Set Title");
+    DebugLog("Set Title");
     SetTitleById(1228);
     LogTimed("Get Menus");
     menus_ = std::make_unique<MainMenu>(*this);
@@ -105,7 +99,7 @@ void MainWindow::OnInitDialog()
     hand_over_listener_ = std::make_unique<HandOverListener>(GetWindow(), std::to_wstring(GetInstanceNumber()));
     LogTimed("Printer");
     printing_->UseDefaultPrinter();
-    Log("InitDone");
+    DebugLog("InitDone");
     InitMenus();
 }
 
@@ -134,27 +128,20 @@ void MainWindow::CheckStartupSwitches()
 void MainWindow::InitUserPaths()
 {
     const CVX_VornAppFolderSet& folders = GetAppFolderSet();
-    Log("user path: %s", folders.user.GetPath());
-    Log("Init Paths");
+    DebugLog("user path: %s", folders.user.GetPath());
+    DebugLog("Init Paths");
     folders.CreateFolders();
-    Log("Paths ok");
+    DebugLog("Paths ok");
     folders.RemoveStaleAssetFolders();
-    Log("DB List");
+    DebugLog("DB List");
     if (library_->databases.OpenAll())
-        Log("List ok");
+        DebugLog("List ok");
     online_->LoadSavedLogins();
     GetDefaultStyle().fill_color = GetPreferences().last_fillcolor;
     GetDefaultStyle().stroke_color = GetPreferences().last_strokecolor;
 }
 
 namespace {
-
-CVX_FilePath Inside(const CVX_FilePath& folder, std::wstring_view name)
-{
-    CVX_FilePath path;
-    path.CombineFolder(name, folder);
-    return path;
-}
 
 // Of what crashed copies have left. Not while any of their work may still be recovered.
 void CleanWorkFolder()
@@ -167,18 +154,18 @@ void CleanWorkFolder()
 // Earlier versions kept them for all users.
 void MoveOldPresets(const CVX_VornAppFolderSet& folders)
 {
-    const CVX_FilePath old_folder = Inside(folders.shared, L"Presets");
+    const CVX_FilePath old_folder = PathInside(folders.shared, L"Presets");
     CVX_FilePathList files;
     if (!old_folder.IsFolder() || !old_folder.ListFolder(files))
         return;
-    Log("moving old presets");
+    DebugLog("moving old presets");
     int moved = 0;
     for (CVX_FilePath& file : files) {
         if (!file.IsFolder() && file.GetExtension() == L"xml")
-            moved += file.MoveTo(Inside(folders.presets, file.GetFileName()), false);
+            moved += file.MoveTo(PathInside(folders.presets, file.GetFileName()), false);
     }
     if (moved)
-        Log("Moved %d", moved);
+        DebugLog("Moved %d", moved);
     old_folder.RemoveFolder();
 }
 
@@ -188,30 +175,30 @@ void MoveOldPresets(const CVX_VornAppFolderSet& folders)
 void MainWindow::InitImportManager()
 {
     const CVX_VornAppFolderSet& folders = GetAppFolderSet();
-    Inside(folders.shared, L"Setup/Init_Gcc.xml").Delete();
-    Log("Import Manager");
+    PathInside(folders.shared, L"Setup/Init_Gcc.xml").Delete();
+    DebugLog("Import Manager");
     SetStartupProgress(444);
 
-    Log("Strokes");
+    DebugLog("Strokes");
     SetStartupProgress(433);
     if (GetLineStyleList().GetStyles().empty())
         GetLineStyleList().AddBuiltInStyles();
     GetLineStyleList().folder = folders.line_styles;
     GetLineStyleList().Load();
 
-    Log("Rhinestones");
+    DebugLog("Rhinestones");
     SetStartupProgress(434);
     if (const ImportFormat* svg = FindImportFormat(L"svg"); svg && GetStoneShapes().shapes.empty()) {
         GetStoneShapes().LoadFolder(GetAppFolderFile(L"Rhinestones"),
                                     [svg](const CVX_FilePath& file) { return svg->read(file, 0).object; });
     }
 
-    Log("Patterns");
+    DebugLog("Patterns");
     SetStartupProgress(435);
     library_->patterns.Init();
     library_->mats.Init();
 
-    Log("Import Pens");
+    DebugLog("Import Pens");
     SetStartupProgress(436);
     CVX_VornPenLibrary& pens = GetDefaultPenLibrary();
     pens.LoadFolder(GetAppFolderFile(L"Pens"));
@@ -223,20 +210,20 @@ void MainWindow::InitImportManager()
     gradients.AddPresets();
     gradients.LoadFolder(folders.gradients);
 
-    Log("Library");
+    DebugLog("Library");
     SetStartupProgress(437);
     library_->designs.Init();
-    Log("Projects");
+    DebugLog("Projects");
     library_->projects.Init();
 
-    Log("Fonts");
+    DebugLog("Fonts");
     SetStartupProgress(432);
     library_->fonts.Init();
     ReloadFonts();
 
-    Log("Presets");
+    DebugLog("Presets");
     SetStartupProgress(440);
-    LoadCustomColors(Inside(folders.prefs, L"ColorPicker.dat"));
+    LoadCustomColors(PathInside(folders.prefs, L"ColorPicker.dat"));
     MoveOldPresets(folders);
     LogTimed("Load Master Presets");
     FindCutterList(CVX_VornCutterList::catalogue)->LoadPresetsOfAll(folders.presets);
@@ -257,7 +244,7 @@ void MainWindow::InitMenus()
 
     LogTimed("Show Work");
     ApplyCurrentLayout(*this);
-    Log("Default font: %d", GetFontLibrary().FindFont(CurrentGlyphAttributes.font, FontView::All));
+    DebugLog("Default font: %d", GetFontLibrary().FindFont(CurrentGlyphAttributes.font, FontView::All));
     preferences.first_run = false;
 }
 
@@ -275,7 +262,7 @@ void MainWindow::Show()
     DeliverChanges();
     if (GetPreferences().autostart_server)
         StartMobileService();
-    Log("Init Done");
+    DebugLog("Init Done");
     debug_log = nullptr;
     if (std::exchange(recovered_count_, 0) > 0)
         ShowRecoveredProjects(*this);
@@ -398,7 +385,7 @@ void MainWindow::SavePreferences()
     preferences.recover_crash = false;
     for (CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::user_list)->GetCutters())
         cutter->SavePresets(GetAppFolderSet().presets, true);
-    SaveCustomColors(Inside(GetAppFolderSet().prefs, L"ColorPicker.dat"));
+    SaveCustomColors(PathInside(GetAppFolderSet().prefs, L"ColorPicker.dat"));
     preferences.Save();
 }
 

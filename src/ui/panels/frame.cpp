@@ -10,7 +10,7 @@ constexpr COLORREF title_ground = theme::Gray(0xDE), side_bar_ground = theme::Gr
 
 std::wstring TitleOf(const PanelEntry& entry)
 {
-    std::wstring title = LoadText(entry.title).value_or(L"");
+    std::wstring title = ProgramText(entry.title);
     if (const size_t doubled = title.find(L"&&"); doubled != title.npos)
         title.erase(doubled, 1);
     return title;

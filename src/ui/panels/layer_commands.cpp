@@ -136,7 +136,7 @@ void AddLayerFolder(CVX_VornWorkspaceUI& workspace)
 {
     if (EditScope edit{workspace, 780}) {
         ObjectPtr folder = std::make_unique<CVX_VornObjectGroupFolder>();
-        folder->name = LoadText(62303).value_or(L"").c_str();
+        folder->name = ProgramText(62303).c_str();
         edit.Page().AddObject(std::move(folder), false, edit.Undo());
     }
 }

@@ -68,7 +68,7 @@ void ChoiceList::Fill(std::initializer_list<int> string_ids)
 {
     std::vector<std::wstring> texts;
     for (const int id : string_ids)
-        texts.push_back(LoadText(id).value_or(L""));
+        texts.push_back(ProgramText(id));
     Fill(texts);
 }
 

@@ -52,15 +52,15 @@ constexpr StyleRow style_rows[] = {
 std::wstring NameOf(CutDrawType type)
 {
     switch (type) {
-    case CutDrawType::Cut: return LoadText(419).value_or(L"");
-    case CutDrawType::Draw: return LoadText(420).value_or(L"");
-    case CutDrawType::Score: return LoadText(694).value_or(L"");
-    case CutDrawType::PrintCutCut: return LoadText(691).value_or(L"");
-    case CutDrawType::PrintCutPrint: return LoadText(690).value_or(L"");
-    case CutDrawType::ColorLayerKeyCut: return LoadText(689).value_or(L"");
+    case CutDrawType::Cut: return ProgramText(419);
+    case CutDrawType::Draw: return ProgramText(420);
+    case CutDrawType::Score: return ProgramText(694);
+    case CutDrawType::PrintCutCut: return ProgramText(691);
+    case CutDrawType::PrintCutPrint: return ProgramText(690);
+    case CutDrawType::ColorLayerKeyCut: return ProgramText(689);
     case CutDrawType::FlexCut: return L"FlexCut (Summa)";
     case CutDrawType::FlexCutGcc: return L"FlexCut (GCC)";
-    default: return LoadText(743).value_or(L"");
+    default: return ProgramText(743);
     }
 }
 
@@ -100,7 +100,7 @@ private:
     {
         std::vector<std::wstring> texts;
         for (const StyleRow& row : style_rows)
-            texts.push_back(LoadText(row.text).value_or(L""));
+            texts.push_back(ProgramText(row.text));
         style_.Fill(texts);
         clipping_.Fill({743, 62309, 62310});
         size_.SetUp(*this, InputFilter::SignedDecimal, {0, 10, 0.05}, 3);

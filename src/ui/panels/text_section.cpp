@@ -83,7 +83,7 @@ private:
         view_.Fill({731, 730, 729});
         sizing_.Fill({62305, 62306, 62307});
         rotation_.Fill({704, 703});
-        sizing_.mixed_text = rotation_.mixed_text = LoadText(62308).value_or(L"");
+        sizing_.mixed_text = rotation_.mixed_text = ProgramText(62308);
         size_.SetUp(*this, InputFilter::Decimal, {0.1, largest, 0.1}, 2);
         for (MeasureBox* box : {&leading_, &offset_})
             box->SetUp(*this, InputFilter::Decimal, {-largest, largest, 0.1}, 2);

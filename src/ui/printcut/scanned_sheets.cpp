@@ -32,8 +32,7 @@ std::optional<CVX_Image> ReadPicture(const CVX_FilePath& file)
 std::optional<CVX_FilePath> ChoosePicture(const CVX_FileFilterList& filters, HWND owner)
 {
     constexpr int choose_an_image = 600;
-    const auto chosen =
-        ChooseFilesToOpen({.filters = filters, .prompt = LoadText(choose_an_image).value_or(L"")}, owner);
+    const auto chosen = ChooseFilesToOpen({.filters = filters, .prompt = ProgramText(choose_an_image)}, owner);
     return chosen ? std::optional(chosen->paths.front()) : std::nullopt;
 }
 
@@ -193,7 +192,7 @@ void CVX_VornScanCutDialog::ShowStep(const wchar_t* hint_page)
 void CVX_VornScanCutDialog::ShowOkText()
 {
     constexpr int next = 407, ok = 172;
-    SetItemText(IDOK, LoadText(step_ == Sheet::Handles::Corners && custom_marks_ ? next : ok).value_or(L""));
+    SetItemText(IDOK, ProgramText(step_ == Sheet::Handles::Corners && custom_marks_ ? next : ok));
 }
 
 bool CVX_VornScanCutDialog::LoadStepPicture(const CVX_FilePath& file)

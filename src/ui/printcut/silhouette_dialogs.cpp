@@ -77,7 +77,7 @@ private:
         detected_ = result == TaskResult::Done;
         status_.SetTextById(detected_ ? MarksDetected : MarksNotDetected);
         detect_again_.Show(detected_);
-        next_.SetText(detected_ ? LoadText(CutText).value_or(L"") : detect_text_);
+        next_.SetText(detected_ ? ProgramText(CutText) : detect_text_);
         if (result == TaskResult::Failed)
             ShowErrorMessageById(GetWindow(), 133, 401);
     }

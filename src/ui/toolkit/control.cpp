@@ -28,7 +28,7 @@ bool CVX_Control::Create(const CVX_Dialog& dialog, int id, const CVX_Rect& area,
 
 bool CVX_Control::CreateWithValue(const CVX_Dialog& dialog, int id, const CVX_Rect& area, int string_id)
 {
-    return Create(dialog, id, area, LoadText(string_id).value_or(L""));
+    return Create(dialog, id, area, ProgramText(string_id));
 }
 
 bool CVX_Control::CreateIn(HWND parent, int id, const CVX_Rect& area, std::wstring_view text, const Kind& kind)
@@ -222,7 +222,7 @@ bool CVX_Control::SetText(std::wstring_view text)
 
 bool CVX_Control::SetTextById(int string_id)
 {
-    return SetText(LoadText(string_id).value_or(L""));
+    return SetText(ProgramText(string_id));
 }
 
 // ---- Focus and mouse ----

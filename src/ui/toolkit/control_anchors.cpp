@@ -1,13 +1,6 @@
 #include "ui/toolkit/control_anchors.h"
 
-#include <utility>
-
 namespace {
-
-CVX_Rect GetPlace(HWND window)
-{
-    return ScreenToClient(GetParent(window), GetWindowRect(window));
-}
 
 CVX_Rect Follow(const CONTROL_ANCHOR& entry, CVX_Rect place, double dx, double dy)
 {
@@ -25,20 +18,15 @@ CVX_Rect Follow(const CONTROL_ANCHOR& entry, CVX_Rect place, double dx, double d
     return place;
 }
 
-void Place(HWND window, const CVX_Rect& place)
-{
-    MoveWindow(window, place.left, place.top, place.Width(), place.Height());
-}
-
 } // namespace
 
 void ControlAnchors::AddWindowAnchor(HWND window, unsigned kind, double factor_x, double factor_y)
 {
-    anchors_.push_back({window, GetPlace(window), kind, factor_x, factor_y});
+    anchors_.push_back({window, GetPlaceInParent(window), kind, factor_x, factor_y});
 }
 
 void ControlAnchors::ApplyControlAnchors(int dx, int dy)
 {
     for (const CONTROL_ANCHOR& entry : anchors_)
-        Place(entry.window, Follow(entry, entry.place, dx, dy));
+        MoveWindow(entry.window, Follow(entry, entry.place, dx, dy));
 }

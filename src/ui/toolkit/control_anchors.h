@@ -35,5 +35,4 @@ public:
 
 private:
     std::vector<CONTROL_ANCHOR> anchors_;
-    SIZE applied_size_;
 };

@@ -158,7 +158,7 @@ void CVX_Dialog::EmbedChild(CVX_Dialog& child, const CVX_Rect* area)
 {
     const CVX_Rect place = area ? *area : GetClientRect(window_);
     SetParent(child.window_, window_);
-    MoveWindow(child.window_, place.left, place.top, place.Width(), place.Height());
+    MoveWindow(child.window_, place);
     ShowWindow(child.window_, SW_SHOW);
 }
 
@@ -191,7 +191,7 @@ bool CVX_Dialog::HideIfModeless()
 
 bool CVX_Dialog::SetTitleById(int string_id)
 {
-    return SetWindowTextW(window_, LoadText(string_id).value_or(L""));
+    return SetWindowTextW(window_, ProgramText(string_id));
 }
 
 POINT CVX_Dialog::GetCursorPos() const
@@ -261,7 +261,7 @@ void CVX_Dialog::FitRectToMonitor(CVX_Rect area, bool keep_on_screen)
         shift(area.left, area.right, monitor.rcWork.left, monitor.rcWork.right);
         shift(area.top, area.bottom, monitor.rcWork.top, monitor.rcWork.bottom);
     }
-    MoveWindow(window_, area.left, area.top, area.Width(), area.Height());
+    MoveWindow(window_, area);
 }
 
 CVX_Rect CVX_Dialog::GetNormalRect() const

@@ -25,7 +25,7 @@ int CVX_ControlDropList::AddString(std::wstring_view text)
 
 int CVX_ControlDropList::AddStringById(int string_id)
 {
-    return AddString(LoadText(string_id).value_or(L""));
+    return AddString(ProgramText(string_id));
 }
 
 int CVX_ControlDropList::AddSeparator()

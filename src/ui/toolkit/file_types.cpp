@@ -108,7 +108,7 @@ constexpr FileEndings several_endings[] = {
 std::wstring GetFileTypeDescription(std::wstring_view key)
 {
     if (key == all_files_key)
-        return LoadText(all_files_text).value_or(L"");
+        return ProgramText(all_files_text);
     const auto* found = std::find_if(std::begin(file_types), std::end(file_types),
                                      [&](const FileType& type) { return type.key == key; });
     return found == std::end(file_types) ? std::wstring() : TranslateName(found->description);
@@ -156,7 +156,7 @@ void CVX_FileFilterList::AddAllFiles()
 
 void CVX_FileFilterList::AddAllReadable()
 {
-    FileFilter all{LoadText(all_readable_text).value_or(L""), {}};
+    FileFilter all{ProgramText(all_readable_text), {}};
     for (const FileFilter& filter : filters_) {
         for (const std::wstring& pattern : filter.patterns) {
             if (std::find(all.patterns.begin(), all.patterns.end(), pattern) == all.patterns.end())

@@ -45,7 +45,7 @@ int CVX_ControlListView::AddColumn(std::wstring_view title, int width)
 
 int CVX_ControlListView::AddColumnById(int string_id, int width)
 {
-    return AddColumn(LoadText(string_id).value_or(L""), width);
+    return AddColumn(ProgramText(string_id), width);
 }
 
 void CVX_ControlListView::SetImageList(HIMAGELIST images)

@@ -148,7 +148,7 @@ bool CVX_Menu::SetItemText(std::wstring_view text, int item, MenuItemBy by)
 
 bool CVX_Menu::SetItemTextById(int string_id, int command)
 {
-    return SetItemText(LoadText(string_id).value_or(L""), command, MenuItemBy::Command);
+    return SetItemText(ProgramText(string_id), command, MenuItemBy::Command);
 }
 
 std::optional<std::wstring> CVX_Menu::GetItemText(int position) const

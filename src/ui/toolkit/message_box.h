@@ -30,7 +30,7 @@ int ShowMessageBox(const CVX_MessageBox& box, std::wstring_view caption, std::ws
 template<class... Arguments>
 int ShowMessageBoxById(const CVX_MessageBox& box, int caption_id, int text_id, const Arguments&... arguments)
 {
-    return ShowMessageBox(box, LoadText(caption_id).value_or(L""), LoadText(text_id).value_or(L""), arguments...);
+    return ShowMessageBox(box, ProgramText(caption_id), ProgramText(text_id), arguments...);
 }
 
 template<class... Arguments>

@@ -31,12 +31,12 @@ bool Tooltips::AddTooltip(HWND control, std::wstring_view text)
 
 bool Tooltips::AddTooltipById(HWND control, int string_id)
 {
-    return AddTooltip(control, LoadText(string_id).value_or(L""));
+    return AddTooltip(control, ProgramText(string_id));
 }
 
 void Tooltips::ChangeTooltipById(HWND control, int string_id)
 {
-    std::wstring text = LoadText(string_id).value_or(L"");
+    std::wstring text = ProgramText(string_id);
     TOOLINFOW tool;
     tool.uFlags = TTF_IDISHWND;
     tool.hwnd = GetParent(control);

@@ -96,7 +96,7 @@ void CVX_WebBrowserControl::OnPaint(HDC dc)
         return;
     SetTextColor(dc, theme::QuietText);
     SetBkMode(dc, TRANSPARENT);
-    DrawTextW(dc, LoadText(61040).value_or(L""), RECT{margin, margin, area.right - margin, area.bottom}, DT_WORDBREAK);
+    DrawTextW(dc, ProgramText(61040), RECT{margin, margin, area.right - margin, area.bottom}, DT_WORDBREAK);
 }
 
 std::optional<LRESULT> CVX_WebBrowserControl::OnMessage(UINT message, WPARAM first, LPARAM second)

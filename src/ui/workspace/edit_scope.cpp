@@ -16,7 +16,7 @@ UndoMode ModeOf(Record record)
 } // namespace
 
 EditScope::EditScope(CVX_VornWorkspaceUI& workspace, int name_id, Record record)
-    : EditScope(workspace, LoadText(name_id).value_or(L""), record)
+    : EditScope(workspace, ProgramText(name_id), record)
 {
 }
 

@@ -6,5 +6,5 @@
 std::wstring GetLoginCaption(CVX_VornWorkspaceUI& workspace, int kind)
 {
     const std::optional<std::wstring> user = GetSignedInUser(workspace, kind);
-    return Format(LoadText(user ? 1138 : 1137).value_or(L""), user.value_or(L""));
+    return Format(ProgramText(user ? 1138 : 1137), user.value_or(L""));
 }

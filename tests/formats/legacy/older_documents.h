@@ -7,14 +7,6 @@
 #include "formats/native/vtel_versions.h"
 #include "testing/disk.h"
 
-template<class Value>
-Value Get(const CVX_VornObject& object, Agreement (CVX_VornObject::*getter)(Value&) const)
-{
-    Value value{};
-    (object.*getter)(value);
-    return value;
-}
-
 // The kinds and names of what lies in it: "folder F{group{shape a}}"
 inline std::string Tree(const CVX_VornObject& container)
 {

@@ -234,9 +234,9 @@ TEST_F(OlderDocuments, AttributesMeanWhatTheirVersionSays)
     for (const auto& each : cases) {
         ASSERT_TRUE(Load(each.extension, each.document));
         CVX_VornObject& shape = Object({0});
-        EXPECT_DOUBLE_EQ(Get(shape, &CVX_VornObject::GetShadowSize), each.shadow);
-        EXPECT_DOUBLE_EQ(Get(Object({2, 0}), &CVX_VornObject::GetShadowSize), each.glyph_shadow);
-        EXPECT_EQ(Get(shape, &CVX_VornObject::GetCutDrawType), CutDrawType::Cut);
+        EXPECT_DOUBLE_EQ(ValueOf(shape, &CVX_VornObject::GetShadowSize), each.shadow);
+        EXPECT_DOUBLE_EQ(ValueOf(Object({2, 0}), &CVX_VornObject::GetShadowSize), each.glyph_shadow);
+        EXPECT_EQ(ValueOf(shape, &CVX_VornObject::GetCutDrawType), CutDrawType::Cut);
         EXPECT_EQ(shape.GetDashStyle(), GetLineStyleList().GetStyles().at(1));
         EXPECT_EQ(shape.EditGradient() != nullptr, each.shape_gradient);
         EXPECT_EQ(Object({1}).EditGradient() != nullptr, each.plain_gradient);

@@ -30,7 +30,7 @@ void Reduce(CVX_VornObject& object, int version)
     object.SetBlendMode(BlendMode::Normal);
     if (object.GetType() != CVX_VornObjectType::Glyph)
         object.SetFillRule(FillRule::EvenOdd);
-    if (static_cast<int>(Get(object, &CVX_VornObject::GetCutDrawType)) > version + 2)
+    if (static_cast<int>(ValueOf(object, &CVX_VornObject::GetCutDrawType)) > version + 2)
         object.SetCutDrawType(CutDrawType::Cut);
     if (const CVX_RhinestoneSettings* held = object.GetRhinestoneSettings()) {
         CVX_RhinestoneSettings stones = *held;
@@ -70,10 +70,10 @@ void ExpectSameLeaf(const CVX_VornObject& read, const CVX_VornObject& stored)
     EXPECT_EQ(read.IsSelected(), stored.IsSelected());
     EXPECT_EQ(read.GetDashStyle(), stored.GetDashStyle());
     EXPECT_EQ(read.GetGuidePath() != nullptr, stored.GetGuidePath() != nullptr);
-    EXPECT_EQ(Get(read, &CVX_VornObject::GetCutDrawType), Get(stored, &CVX_VornObject::GetCutDrawType));
-    EXPECT_EQ(Get(read, &CVX_VornObject::GetTool), Get(stored, &CVX_VornObject::GetTool));
-    EXPECT_EQ(Get(read, &CVX_VornObject::IsWeld), Get(stored, &CVX_VornObject::IsWeld));
-    EXPECT_NEAR(Get(read, &CVX_VornObject::GetShadowSize), Get(stored, &CVX_VornObject::GetShadowSize), 1e-6);
+    EXPECT_EQ(ValueOf(read, &CVX_VornObject::GetCutDrawType), ValueOf(stored, &CVX_VornObject::GetCutDrawType));
+    EXPECT_EQ(ValueOf(read, &CVX_VornObject::GetTool), ValueOf(stored, &CVX_VornObject::GetTool));
+    EXPECT_EQ(ValueOf(read, &CVX_VornObject::IsWeld), ValueOf(stored, &CVX_VornObject::IsWeld));
+    EXPECT_NEAR(ValueOf(read, &CVX_VornObject::GetShadowSize), ValueOf(stored, &CVX_VornObject::GetShadowSize), 1e-6);
     EXPECT_LT(FarthestApart(LinePoints(read), LinePoints(stored)), 0.02);
 }
 

@@ -115,5 +115,5 @@ TEST(Version1Elements, AreFittedToTheirBoxes)
     CVX_VornVtelV1().ReadGlyph(glyph, xml.GetRoot());
     ExpectBounds(shape, {3, 4, 4, 6});
     ExpectBounds(glyph, {3, 4, 3.5, 6});
-    EXPECT_TRUE(Get(shape, &CVX_VornObject::IsWeld));
+    EXPECT_TRUE(ValueOf(shape, &CVX_VornObject::IsWeld));
 }

@@ -49,17 +49,6 @@ TEST(Folders, PrivateFolderIsTheUsersOwn)
     EXPECT_FALSE(CreatePrivateFolder(folder.Path(L"file")));
 }
 
-TEST(Folders, TrashKeepsTheFile)
-{
-    // A folder beside the trash: a temporary folder on another disk may have no trash.
-    std::wstring path = SHGetSpecialFolderPathW(CSIDL_PERSONAL) + L"/old drawing.svg";
-    ASSERT_TRUE(ReplaceWholeFile(path, "drawing"));
-    EXPECT_TRUE(MoveToTrash(path));
-    EXPECT_FALSE(std::filesystem::exists(NativePath(path)));
-    EXPECT_EQ(ReadWholeFile(SHGetSpecialFolderPathW(CSIDL_APPDATA) + L"/Trash/files/old drawing.svg"), "drawing");
-    EXPECT_FALSE(MoveToTrash(path));
-}
-
 TEST(Folders, LinksNameTheirTarget)
 {
     TemporaryFolder folder;

@@ -4,6 +4,7 @@
 #include "foundation/language.h"
 #include "platform/drawing/theme.h"
 #include "platform/windows/resource.h"
+#include "testing/window_items.h"
 #include "ui/design_dialogs/design_dialog.h"
 
 #include <cstdlib>
@@ -19,14 +20,6 @@ std::vector<HWND> ItemsOf(HWND dialog, std::wstring_view window_class)
         std::ranges::copy(ItemsOf(item, window_class), std::back_inserter(items));
     }
     return items;
-}
-
-HWND FindItem(HWND holder, int id)
-{
-    HWND found = GetDlgItem(holder, id);
-    for (HWND item = GetWindow(holder, GW_CHILD); item && !found; item = GetWindow(item, GW_HWNDNEXT))
-        found = FindItem(item, id);
-    return found;
 }
 
 // Templates make room for their labels, but not for what the program puts into lists and boxes.

@@ -6,6 +6,7 @@
 #include "platform/web/web_view.h"
 #include "testing/disk.h"
 #include "testing/main_window.h"
+#include "testing/window_items.h"
 #include "ui/library/entry_view.h"
 #include "ui/library/font_view.h"
 #include "ui/library/library_window.h"
@@ -18,14 +19,6 @@
 namespace {
 
 using Titles = std::vector<std::wstring>;
-
-HWND FindItem(HWND holder, int id)
-{
-    HWND found = GetDlgItem(holder, id);
-    for (HWND item = GetWindow(holder, GW_CHILD); item && !found; item = GetWindow(item, GW_HWNDNEXT))
-        found = FindItem(item, id);
-    return found;
-}
 
 POINT MiddleOf(const PictureGrid& grid, int index)
 {

@@ -11,6 +11,7 @@
 #include "testing/disk.h"
 #include "testing/main_window.h"
 #include "testing/store_server.h"
+#include "testing/window_items.h"
 #include "ui/library/account/download_manager.h"
 #include "ui/library/account/online_services.h"
 #include "ui/library/library_window.h"
@@ -30,14 +31,6 @@ constexpr char public_key[] = "MIGfMA0GCSqGSIb3DQEBAQUAA4GNADCBiQKBgQC+G/DWqMCcJ
 constexpr wchar_t login_title[] = L"Sign In Online", share_title[] = L"Share Project",
                   publish_title[] = L"Publish Content", downloads_title[] = L"Download Manager",
                   store_title[] = L"PLENAR Marketplace";
-
-HWND Find(HWND parent, int id) // also on pages
-{
-    HWND found = GetDlgItem(parent, id);
-    for (HWND child = GetWindow(parent, GW_CHILD); child && !found; child = GetWindow(child, GW_HWNDNEXT))
-        found = Find(child, id);
-    return found;
-}
 
 struct Online : MainWindowTest {
     Online()
@@ -62,7 +55,7 @@ struct Online : MainWindowTest {
             messages.push_back(GetWindowTextW(GetDlgItem(active, text_of_box)));
             EndDialog(active, GetDlgItem(active, IDYES) ? IDYES : IDOK);
         } else if (!expected.empty() && GetWindowTextW(active) == expected.front().first &&
-                   (!Find(active, 1891) || !IsWindowVisible(Find(active, 1891)))) {
+                   (!FindItem(active, 1891) || !IsWindowVisible(FindItem(active, 1891)))) {
             const std::function<void(HWND)> step = std::move(expected.front().second);
             expected.pop_front();
             step(active);
@@ -79,28 +72,28 @@ struct Online : MainWindowTest {
         const auto found = std::ranges::find(all, title, GetWindowTextW);
         return found != all.end() && IsWindowVisible(*found) ? *found : nullptr;
     }
-    static void Push(HWND dialog, int id) { ClickItem(GetParent(Find(dialog, id)), id); }
+    static void Push(HWND dialog, int id) { ClickItem(GetParent(FindItem(dialog, id)), id); }
     static void Enter(HWND dialog, int id, std::wstring_view text)
     {
-        SetFocus(Find(dialog, id));
+        SetFocus(FindItem(dialog, id));
         Press('A', MOD_CONTROL);
         Press(VK_BACK);
         Type(text);
     }
     static void Pick(HWND dialog, int id, int index)
     {
-        const HWND list = Find(dialog, id);
+        const HWND list = FindItem(dialog, id);
         SendMessageW(list, CB_SETCURSEL, static_cast<WPARAM>(index));
         SendMessageW(GetParent(list), WM_COMMAND, MakeLong(id, CBN_SELCHANGE), reinterpret_cast<LPARAM>(list));
         RunMessages();
     }
     static CVX_ControlListView& List(HWND dialog, int id)
     {
-        return *static_cast<CVX_ControlListView*>(FindControl(Find(dialog, id)));
+        return *static_cast<CVX_ControlListView*>(FindControl(FindItem(dialog, id)));
     }
     static void ShowPage(HWND dialog, int tabs, int page)
     {
-        static_cast<CVX_ControlTab*>(FindControl(Find(dialog, tabs)))->SelectPage(page);
+        static_cast<CVX_ControlTab*>(FindControl(FindItem(dialog, tabs)))->SelectPage(page);
     }
     static void Look(HWND dialog, const wchar_t* name)
     {
@@ -191,10 +184,10 @@ TEST_F(Online, TheLoginDialogStaysUntilTheServerAgrees)
     In(L"Preferences", [this](HWND dialog) {
         ShowPage(dialog, 3000, 4);
         Look(dialog, L"preferences");
-        EXPECT_EQ(GetWindowTextW(Find(dialog, 3053)), L"Logout (Änna)");
-        EXPECT_FALSE(IsWindowVisible(Find(dialog, 3056)));
+        EXPECT_EQ(GetWindowTextW(FindItem(dialog, 3053)), L"Logout (Änna)");
+        EXPECT_FALSE(IsWindowVisible(FindItem(dialog, 3056)));
         Push(dialog, 3053);
-        EXPECT_EQ(GetWindowTextW(Find(dialog, 3053)), L"Login...");
+        EXPECT_EQ(GetWindowTextW(FindItem(dialog, 3053)), L"Login...");
         Push(dialog, IDCANCEL);
     });
     Command(command::Preferences);
@@ -206,7 +199,7 @@ TEST_F(Online, TheLoginDialogStaysUntilTheServerAgrees)
         Enter(dialog, 1230, L"b");
         Push(dialog, IDOK);
         Look(dialog, L"login_waiting");
-        EXPECT_FALSE(IsWindowEnabled(Find(dialog, IDOK)));
+        EXPECT_FALSE(IsWindowEnabled(FindItem(dialog, IDOK)));
         Push(dialog, IDCANCEL);
     });
     Command(command::Login);
@@ -217,7 +210,7 @@ TEST_F(Online, AnOrderFromTheStoreWaitsForTheSignInAndEndsOnTheMat)
 {
     Command(command::GetShapes);
     const HWND store = Window(store_title);
-    RecordedWebView& page = *RecordedWebView::Over(Find(store, 1524));
+    RecordedWebView& page = *RecordedWebView::Over(FindItem(store, 1524));
     EXPECT_EQ(page.GetAddress(), ToUtf8(GetOnlineService().address));
     Look(store, L"store");
 
@@ -268,7 +261,7 @@ TEST_F(Online, ADroppedOrderStaysAndSyncFetchesOnlyWhatIsMissing)
 
     const auto when_listed = [this](std::function<void(HWND)> step) {
         In(L"Sync Library", [step](HWND dialog) {
-            while (IsWindowVisible(Find(dialog, 3002))) {
+            while (IsWindowVisible(FindItem(dialog, 3002))) {
                 WaitEvent().Wait(1);
                 RunMessages();
             }
@@ -277,7 +270,7 @@ TEST_F(Online, ADroppedOrderStaysAndSyncFetchesOnlyWhatIsMissing)
         Command(command::SyncPurchases);
     };
     when_listed([](HWND dialog) {
-        EXPECT_EQ(GetWindowTextW(Find(dialog, 3001)), Text(62914));
+        EXPECT_EQ(GetWindowTextW(FindItem(dialog, 3001)), Text(62914));
         Push(dialog, IDCANCEL);
     });
 
@@ -384,7 +377,7 @@ TEST_F(Online, ASharedProjectArrivesWhole)
         Pick(dialog, 1578, 1);
         Pick(dialog, 1776, 0);
         Look(dialog, L"share_images");
-        Click(Find(dialog, 1565));
+        Click(FindItem(dialog, 1565));
         EXPECT_EQ(Told(), Texts{Text(62927)});
         EXPECT_EQ(List(dialog, 1573).GetSelectedIndex(), 1);
         Enter(dialog, 1579, L" https://a.example/b.mp4 ");
@@ -399,7 +392,7 @@ TEST_F(Online, ASharedProjectArrivesWhole)
         ExpectLogin();
         Push(dialog, 1572);
         EXPECT_EQ(Told(), (Texts{Text(832), Text(523)}));
-        EXPECT_EQ(GetWindowTextW(Find(dialog, 1569)), L"Hi, Änna");
+        EXPECT_EQ(GetWindowTextW(FindItem(dialog, 1569)), L"Hi, Änna");
         Push(dialog, 1572);
         EXPECT_EQ(Told(), (Texts{Format(*LoadText(519), L"Boxes/Bags"), Text(523)}));
         Push(dialog, IDCANCEL);
@@ -508,12 +501,12 @@ TEST_F(Online, DesignsArePublishedAndReplacedAsTheUserChooses)
     Enter(dialog, 1651, L"blue");
 
     list.SelectItem(0); // both
-    EXPECT_EQ(GetWindowTextW(Find(dialog, 1651)), L"");
+    EXPECT_EQ(GetWindowTextW(FindItem(dialog, 1651)), L"");
     Pick(dialog, 1650, 17);
     Pick(dialog, 1656, 3);
     EXPECT_EQ(list.GetItem(1, 3)->text, L"1.50");
     list.SelectItem(1, false);
-    EXPECT_EQ(GetWindowTextW(Find(dialog, 1651)), L"red") << "what differed has stayed";
+    EXPECT_EQ(GetWindowTextW(FindItem(dialog, 1651)), L"red") << "what differed has stayed";
     Look(dialog, L"publish_info");
     ShowPage(dialog, 1614, 1);
     NextFile(MakePhoto());
@@ -568,7 +561,7 @@ TEST_F(Online, DesignsArePublishedAndReplacedAsTheUserChooses)
     Pick(dialog, 1609, 1);
     ShowPage(dialog, 1614, 0);
     Look(dialog, L"publish_collection");
-    EXPECT_FALSE(IsWindowEnabled(Find(dialog, 1617)));
+    EXPECT_FALSE(IsWindowEnabled(FindItem(dialog, 1617)));
     list.SelectItem(1);
     Push(dialog, 1611);
     EXPECT_EQ(Told(), Texts{Text(62958, 2)});

@@ -10,31 +10,24 @@
 
 namespace {
 
-template<class Value>
-Value Get(const CVX_VornObject& object, Agreement (CVX_VornObject::*getter)(Value&) const)
-{
-    Value value{};
-    (object.*getter)(value);
-    return value;
-}
-
 // All that the panel can change of an object
 std::wstring Describe(const CVX_VornObject& object)
 {
     using O = CVX_VornObject;
-    const auto code = [&](auto getter) { return static_cast<int>(Get(object, getter)); };
+    const auto code = [&](auto getter) { return static_cast<int>(ValueOf(object, getter)); };
     std::wstring text = Format(L"at %.3f %.3f %.3f %.3f", object.GetLeft() + 1e-5, object.GetTop() + 1e-5,
                                object.GetWidth() + 1e-5, object.GetHeight() + 1e-5);
     text += Format(L" fill %d %x %.3f stroke %d %x %.3f", code(&O::GetFillType),
-                   Get(object, &O::GetFillColor).ToColorRef(), Get(object, &O::GetFillOpacity), code(&O::GetStrokeType),
-                   Get(object, &O::GetStrokeColor).ToColorRef(), Get(object, &O::GetStrokeOpacity));
-    text += Format(L" line %.3f %d %d %.3f %d", Get(object, &O::GetStrokeWidth), code(&O::GetStrokeCap),
-                   code(&O::GetStrokeJoin), Get(object, &O::GetMiterLimit), object.GetDashStyle() ? 1 : 0);
+                   ValueOf(object, &O::GetFillColor).ToColorRef(), ValueOf(object, &O::GetFillOpacity),
+                   code(&O::GetStrokeType), ValueOf(object, &O::GetStrokeColor).ToColorRef(),
+                   ValueOf(object, &O::GetStrokeOpacity));
+    text += Format(L" line %.3f %d %d %.3f %d", ValueOf(object, &O::GetStrokeWidth), code(&O::GetStrokeCap),
+                   code(&O::GetStrokeJoin), ValueOf(object, &O::GetMiterLimit), object.GetDashStyle() ? 1 : 0);
     text += Format(L" style %d weld %d type %d preset %d", code(&O::GetStyle), code(&O::IsWeld),
                    code(&O::GetCutDrawType), object.PeekCutMaterialPreset() ? 1 : 0);
     if (object.GetShadowObject())
-        text += Format(L" shadow %d %.3f %.3f", code(&O::GetShadowType), Get(object, &O::GetShadowSize),
-                       Get(object, &O::GetShadowParam));
+        text += Format(L" shadow %d %.3f %.3f", code(&O::GetShadowType), ValueOf(object, &O::GetShadowSize),
+                       ValueOf(object, &O::GetShadowParam));
     if (const auto* letters = dynamic_cast<const CVX_VornObjectGroupText*>(&object))
         text += Format(L" aligned %d leading %.3f", static_cast<int>(letters->alignment), letters->line_spacing);
     if (const auto* glyph = dynamic_cast<const CVX_VornObjectGlyph*>(&object))
@@ -237,7 +230,7 @@ TEST_F(Sections, MixedValuesShowAndStay)
     EXPECT_EQ(State(), before);
 
     ExpectPushed(L"Weld", 1142);
-    EXPECT_FALSE(Get(Layer(0), &CVX_VornObject::IsWeld));
+    EXPECT_FALSE(ValueOf(Layer(0), &CVX_VornObject::IsWeld));
     ExpectPicked(L"Style", 1071, 4);
     EXPECT_EQ(Rows(1071), 8);
     In(SectionId::Appearance);
@@ -318,7 +311,7 @@ TEST_F(Sections, StyleEditsAreOneStepEach)
     ExpectPicked(L"Style", 1071, 1);
     EXPECT_EQ(Text(1139), L"1.270 mm");
     ExpectEntered(L"Shadow size", 1139, L"2.54", L"2.540 mm");
-    EXPECT_NEAR(Get(Layer(1), &CVX_VornObject::GetShadowSize), 0.1, 1e-9);
+    EXPECT_NEAR(ValueOf(Layer(1), &CVX_VornObject::GetShadowSize), 0.1, 1e-9);
     ExpectEntered(L"Style", 1599, L"6", L"6.000");
     ExpectPicked(L"Style", 1071, 6);
     EXPECT_TRUE(IsWindowVisible(Item(1139)) && !IsWindowVisible(Item(1599)));
@@ -328,7 +321,7 @@ TEST_F(Sections, StyleEditsAreOneStepEach)
     ExpectPicked(L"Style", 1071, 0);
     ExpectPushed(L"Weld", 1142);
     ExpectPicked(L"Cut/Draw", 1190, 1);
-    EXPECT_EQ(Get(Layer(0), &CVX_VornObject::GetStrokeType), StrokeType::Pen);
+    EXPECT_EQ(ValueOf(Layer(0), &CVX_VornObject::GetStrokeType), StrokeType::Pen);
     ExpectPicked(L"Cut/Draw", 1190, 0);
     EXPECT_FALSE(Layer(0).PeekCutMaterialPreset());
 

@@ -28,14 +28,6 @@ RgbColor FromDevice(std::span<const double> color, size_t components)
     return components == 3 ? RgbColor{at(0), at(1), at(2)} : RgbColor{at(0), at(0), at(0)};
 }
 
-std::array<double, 4> ToInks(const RgbColor& color)
-{
-    const double light = std::max({color.red, color.green, color.blue});
-    if (light == 0)
-        return {0, 0, 0, 1};
-    return {1 - color.red / light, 1 - color.green / light, 1 - color.blue / light, 1 - light};
-}
-
 } // namespace
 
 uint8_t ToByte(double component)
@@ -100,7 +92,8 @@ RgbColor CVX_PdfColorSpace::FromTint(double tint) const
     const RgbColor full = base->ToRgbWithoutProfile(full_tint_);
     if (tint == 1)
         return full;
-    std::array<double, 4> inks = ToInks(full);
+    const CmykColor plain = ToPlainInks(full);
+    std::array inks = {plain.cyan, plain.magenta, plain.yellow, plain.black};
     for (size_t i = 0; i < inks.size(); ++i)
         inks[i] = tint * (base->components == 4 ? At(full_tint_, i) : inks[i]);
     return FromDevice(inks, 4);

@@ -1,6 +1,7 @@
 #include "formats/pdf/reader/function.h"
 
 #include "formats/postscript/calculator.h"
+#include "foundation/bit_reader.h"
 
 #include <algorithm>
 #include <cmath>
@@ -241,11 +242,7 @@ std::unique_ptr<CVX_PDFParser_Function> CreatePdfFunction(Value dictionary)
 
 uint32_t GetSample(std::string_view data, uint64_t index, int bits)
 {
-    const uint64_t first = index * bits, end = first + bits;
-    uint64_t window = 0;
-    for (uint64_t at = first / 8; at < (end + 7) / 8; ++at)
-        window = window << 8 | (at < data.size() ? static_cast<uint8_t>(data[at]) : 0);
-    return static_cast<uint32_t>(window >> (-end & 7) & ((uint64_t(1) << bits) - 1));
+    return BitsAt(data, index * bits, bits);
 }
 
 } // namespace vxpdf

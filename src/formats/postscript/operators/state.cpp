@@ -134,14 +134,6 @@ RgbColor FromHsb(double hue, double saturation, double v)
     }
 }
 
-CmykColor ToInks(const RgbColor& color)
-{
-    const double light = std::max({color.red, color.green, color.blue});
-    if (light == 0)
-        return {0, 0, 0, 1};
-    return {1 - color.red / light, 1 - color.green / light, 1 - color.blue / light, 1 - light};
-}
-
 bool SetGray(Context& context)
 {
     double gray[1];
@@ -198,7 +190,7 @@ bool CurrentHsbColor(Context& context)
 
 bool CurrentCmykColor(Context& context)
 {
-    const CmykColor inks = ToInks(context.State().stroke_color);
+    const CmykColor inks = ToPlainInks(context.State().stroke_color);
     return context.Push(inks.cyan, inks.magenta, inks.yellow, inks.black);
 }
 
@@ -207,7 +199,7 @@ bool CurrentCmykColor(Context& context)
 // What currentcolor reports: nulls where the family's values aren't kept
 std::vector<Object> DescribeColor(std::string_view family, const RgbColor& color)
 {
-    const CmykColor inks = ToInks(color);
+    const CmykColor inks = ToPlainInks(color);
     if (family == "DeviceGray" || family == "CIEBasedA")
         return {color.red};
     if (family == "DeviceRGB" || family == "CIEBasedABC")

@@ -3,6 +3,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/drawing/theme.h"
+#include "platform/system/text.h"
 
 #include <memory>
 #include <string>
@@ -66,10 +67,6 @@ constexpr UINT BitsIf(bool condition, UINT bits)
 // Size of one line and of a text in a control's font.
 int LineHeight(HFONT font);
 SIZE MeasureText(HFONT font, std::wstring_view text);
-
-// Texts as the user looks for them: letter case doesn't matter.
-int CompareIgnoreCase(std::wstring_view a, std::wstring_view b); // below 0 when `a` comes first
-bool StartsWithIgnoreCase(std::wstring_view text, std::wstring_view start);
 
 // What the user types to find a row: letters in quick succession are one word, the same letter again means the next.
 class TypedSearch {

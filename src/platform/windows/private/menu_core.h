@@ -19,7 +19,6 @@ struct MenuItem {
 
 struct MenuContent {
     std::vector<MenuItem> items;
-    uintptr_t data = 0;
     HWND bar = nullptr; // the window that shows it as a bar
 };
 

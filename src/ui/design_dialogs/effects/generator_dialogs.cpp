@@ -136,7 +136,7 @@ private:
     void PutOnto(int id, int other_id)
     {
         const CVX_Rect place = ScreenToClient(GetWindow(), GetWindowRect(GetDlgItem(GetWindow(), other_id)));
-        MoveWindow(GetDlgItem(GetWindow(), id), place.left, place.top, place.Width(), place.Height());
+        MoveWindow(GetDlgItem(GetWindow(), id), place);
     }
 
     const PlainForm* FindPlainForm() const
@@ -155,8 +155,8 @@ private:
         ShowItems({SecondLabel, Second}, form && form->second);
         if (!form)
             return;
-        SetItemText(FirstLabel, LoadText(form->first_label).value_or(L""));
-        SetItemText(SecondLabel, LoadText(form->second_label).value_or(L""));
+        SetItemText(FirstLabel, ProgramText(form->first_label));
+        SetItemText(SecondLabel, ProgramText(form->second_label));
     }
 
     ObjectPtr Build() override

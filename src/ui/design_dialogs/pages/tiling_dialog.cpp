@@ -253,7 +253,7 @@ private:
             std::unique_ptr<CVX_VornPage> page = MakePageOfTile(source, GetTileArea(tiling_, tile));
             if (!page)
                 continue;
-            page->SetName(CVX_WideBuffer(Format(LoadText(62506).value_or(L""), ++made)));
+            page->SetName(CVX_WideBuffer(Format(ProgramText(62506), ++made)));
             project.SetCurrentPage(&project.AddPage(std::move(page)));
             edit.Undo()->PageAdded(*project.GetCurrentPage());
         }

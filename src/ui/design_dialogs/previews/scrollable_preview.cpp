@@ -8,11 +8,6 @@ namespace {
 constexpr double zoom_step = 0.1;
 constexpr double margin = 0.25 * InternalUnitsFactor;
 
-Bounds WithMargin(const Bounds& area)
-{
-    return {area.left - margin, area.top - margin, area.right + margin, area.bottom + margin};
-}
-
 int ToPixels(double length)
 {
     return static_cast<int>(std::clamp(length, -1e9, 1e9));
@@ -51,7 +46,7 @@ void CVX_VornControlObjectPreviewScrollable::ReplaceObjects(const ObjectLinks& o
 
 Bounds CVX_VornControlObjectPreviewScrollable::GetExtent() const
 {
-    return WithMargin(bounds_);
+    return Grown(bounds_, margin);
 }
 
 SIZE CVX_VornControlObjectPreviewScrollable::GetContentSize() const
@@ -103,7 +98,7 @@ void CVX_VornControlObjectPreviewScrollable::ZoomOut()
 void CVX_VornControlObjectPreviewScrollable::ZoomToObjects()
 {
     if (!objects_.empty())
-        ZoomTo(WithMargin(bounds_));
+        ZoomTo(Grown(bounds_, margin));
 }
 
 void CVX_VornControlObjectPreviewScrollable::ZoomTo(const Bounds& area)

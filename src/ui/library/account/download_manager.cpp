@@ -37,11 +37,11 @@ private:
 std::wstring DescribeState(State state, int percentage)
 {
     switch (state) {
-    case State::Waiting: return LoadText(62910).value_or(L"");
+    case State::Waiting: return ProgramText(62910);
     case State::Running: return Format(L"%d%%", percentage);
-    case State::Done: return LoadText(62911).value_or(L"");
-    case State::Failed: return LoadText(62912).value_or(L"");
-    default: return LoadText(62913).value_or(L"");
+    case State::Done: return ProgramText(62911);
+    case State::Failed: return ProgramText(62912);
+    default: return ProgramText(62913);
     }
 }
 

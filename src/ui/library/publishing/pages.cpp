@@ -321,7 +321,7 @@ void ImagesPage::OnVideoTypeChanged()
 void ImagesPage::OnAdd()
 {
     CVX_FileDialogParams params;
-    params.filters.AddFilter(LoadText(62929).value_or(L""), {L"*.bmp", L"*.gif", L"*.jpg", L"*.png"});
+    params.filters.AddFilter(ProgramText(62929), {L"*.bmp", L"*.gif", L"*.jpg", L"*.png"});
     for (const wchar_t* type : {L"*.bmp", L"*.gif", L"*.jpg", L"*.png"})
         params.filters.AddFileType(type);
     const auto chosen = StoreImageSettings(Messages::Shown) ? ChooseFilesToOpen(params, GetWindow()) : std::nullopt;
@@ -429,7 +429,7 @@ void HelpPage::ShowControls()
 void HelpPage::OnAdd()
 {
     CVX_FileDialogParams params{.several_files = true};
-    params.filters.AddFilter(LoadText(62933).value_or(L""), {L"*.html", L"*.css", L"*.jpg", L"*.gif", L"*.png"});
+    params.filters.AddFilter(ProgramText(62933), {L"*.html", L"*.css", L"*.jpg", L"*.gif", L"*.png"});
     for (const wchar_t* type : {L"*.html", L"*.css", L"*.jpg", L"*.gif", L"*.png"})
         params.filters.AddFileType(type);
     params.filters.AddAllFiles();

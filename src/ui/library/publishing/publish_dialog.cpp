@@ -62,20 +62,15 @@ constexpr ImagesPage::Items image_items = {.list = 1642,
 constexpr HelpPage::Items help_items = {
     .type = 1663, .preview = 1667, .text = 1669, .list = 1668, .add = 1664, .remove = 1665, .remove_all = 1666};
 
-std::wstring Text(int id)
-{
-    return LoadText(id).value_or(L"");
-}
-
 std::wstring NameOf(PackageKind type)
 {
     switch (type) {
-    case PackageKind::Cut: return Text(62947);
-    case PackageKind::PrintAndCut: return Text(62942);
-    case PackageKind::Pattern: return Text(62943);
-    case PackageKind::Font: return Text(62944);
-    case PackageKind::Draw: return Text(62945);
-    default: return Text(62948);
+    case PackageKind::Cut: return ProgramText(62947);
+    case PackageKind::PrintAndCut: return ProgramText(62942);
+    case PackageKind::Pattern: return ProgramText(62943);
+    case PackageKind::Font: return ProgramText(62944);
+    case PackageKind::Draw: return ProgramText(62945);
+    default: return ProgramText(62948);
     }
 }
 
@@ -204,7 +199,7 @@ public:
         ShowCutType();
 
         const CVX_VornPublishItem* single = items.size() == 1 ? items.front() : nullptr;
-        source_.SetText(single ? DescribeSource(*single) : items.empty() ? L"" : Text(62951));
+        source_.SetText(single ? DescribeSource(*single) : items.empty() ? L"" : ProgramText(62951));
         if (CVX_Image image; single && PictureFiles::ImportPictureFile(single->GetPreviewFile(), image))
             preview_.SetImage(image);
         else
@@ -227,8 +222,8 @@ private:
     static std::wstring DescribeSource(const CVX_VornPublishItem& item)
     {
         if (item.is_collection)
-            return Text(62949);
-        return item.source_type == PublishSource::Objects ? Text(62950) : item.source_file.GetFileName();
+            return ProgramText(62949);
+        return item.source_type == PublishSource::Objects ? ProgramText(62950) : item.source_file.GetFileName();
     }
 
     void OnInitDialog() override
@@ -387,7 +382,7 @@ void Publisher::RefreshRows()
         list_.SetItem({row, 0, row > 0 && data_.GetCollectionItem() ? Format(L"    %d. %s", row, title) : title});
         list_.SetItem({row, 1, NameOf(item->cut_type)});
         list_.SetItem({row, 2, info.category.ToStdString()});
-        list_.SetItem({row, 3, price < 0 ? L"" : price == 0 ? Text(62921) : Format(L"%0.2f", price / 100.0)});
+        list_.SetItem({row, 3, price < 0 ? L"" : price == 0 ? ProgramText(62921) : Format(L"%0.2f", price / 100.0)});
         list_.SetItem({row++, 4, std::to_wstring(info.pictures.size())});
     }
     filling_ = false;
@@ -473,7 +468,7 @@ void Publisher::OnAddSelection()
 void Publisher::OnAddFile()
 {
     CVX_FileDialogParams params{.several_files = true};
-    params.filters.AddFilter(Text(62956),
+    params.filters.AddFilter(ProgramText(62956),
                              {L"*.svg", L"*.svgz", L"*.bmp", L"*.gif", L"*.jpg", L"*.png", L"*.tiff", L"*.ttf"});
     for (const wchar_t* type :
          {L"*.svg", L"*.svgz", L"*.ai", L"*.eps", L"*.pdf", L"*.mtc", L"*.bmp", L"*.gif", L"*.jpg", L"*.png", L"*.ttf"})
@@ -656,7 +651,7 @@ void Publisher::ReportUploadError(int32_t code)
     if (answer == std::end(answers))
         UploadDialog::ReportUploadError(code);
     else
-        ShowErrorMessage(GetWindow(), Format(Text(62962), code), L"%s", TranslateName(answer->second));
+        ShowErrorMessage(GetWindow(), Format(ProgramText(62962), code), L"%s", TranslateName(answer->second));
 }
 
 // ---- The publish project ----

@@ -24,7 +24,7 @@ void UploadDialog::BindGreeting(int greeting, int link)
 void UploadDialog::RefreshUserGreeting()
 {
     const std::wstring& name = account_.GetUserName();
-    greeting_.SetTextFormat(LoadText(name.empty() ? 62934 : 62935).value_or(L""), name);
+    greeting_.SetTextFormat(ProgramText(name.empty() ? 62934 : 62935), name);
     sign_in_.SetTextById(name.empty() ? 62936 : 62937);
 }
 

@@ -163,7 +163,7 @@ void CVX_VornControlPageBar::MeasureTabs()
         for (const std::unique_ptr<CVX_VornPage>& page : project->Pages())
             names.push_back(page->GetName().ToStdString());
     }
-    button_width_ = 24 + MeasureText(LoadText(new_page_text).value_or(L"")) + 8;
+    button_width_ = 24 + MeasureText(ProgramText(new_page_text)) + 8;
     LayOutTabs(names, GetWidth() - button_width_, beside_page_name);
 }
 
@@ -196,7 +196,7 @@ void CVX_VornControlPageBar::DrawAddButton(HDC dc) const
     description.lfItalic = true;
     const HFONT italic = CreateFontIndirectW(description);
     const HFONT upright = SelectObject(dc, italic);
-    DrawTextW(dc, LoadText(new_page_text).value_or(L""), {button.left + 25, 0, button.right, GetHeight()}, one_line);
+    DrawTextW(dc, ProgramText(new_page_text), {button.left + 25, 0, button.right, GetHeight()}, one_line);
     SelectObject(dc, upright);
     DeleteObject(italic);
 }

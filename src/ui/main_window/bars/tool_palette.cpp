@@ -180,7 +180,7 @@ protected:
             if (&entry == &button_->GetCurrentEntry())
                 theme::FillArea(dc, {5, middle - 2, 9, middle + 2}, theme::Text);
             theme::DrawIcon(dc, {12, top, 36, top + row_height}, ProgramIcon(entry.icon, 24).Get(), state);
-            DrawTextW(dc, LoadText(entry.label).value_or(L""), {40, top, GetWidth(), top + row_height},
+            DrawTextW(dc, ProgramText(entry.label), {40, top, GetWidth(), top + row_height},
                       DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
         }
         theme::DrawFrame(dc, GetClientRect(), theme::Line);

@@ -88,7 +88,7 @@ void OnOrientationCommand(MainWindow& window)
     if (answer != IDYES && answer != IDNO)
         return;
     if (answer == IDYES) {
-        TurnMatWithObjects(project, orientation, LoadText(61045).value_or(L""));
+        TurnMatWithObjects(project, orientation, ProgramText(61045));
     } else if (project.mat_orientation != orientation) {
         project.SetMatOrientation(orientation, false);
         MarkUnsaved(window);

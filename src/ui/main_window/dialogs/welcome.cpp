@@ -50,7 +50,7 @@ protected:
             SelectObject(dc, GetDefaultFont());
             SetBkMode(dc, TRANSPARENT);
             SetTextColor(dc, theme::Gray(0x70));
-            DrawTextW(dc, LoadText(empty_text_).value_or(L""), GetClientRect(), DT_SINGLELINE | DT_CENTER | DT_VCENTER);
+            DrawTextW(dc, ProgramText(empty_text_), GetClientRect(), DT_SINGLELINE | DT_CENTER | DT_VCENTER);
         }
         for (int index = 0; index < GetCount(); index++) {
             const int left = margin + pitch * (index % GetColumns());
