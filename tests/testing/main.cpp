@@ -1,7 +1,7 @@
 // Every test program runs twice: with the language "C", and with a German number format when TEST_LANGUAGE names it.
 // Settings and folders of the user are those of a home folder that vanishes with the program.
 #include "foundation/hook.h"
-#include "testing/disk.h"
+#include "testing/temporary_home.h"
 
 #include <clocale>
 #include <cstdio>
@@ -15,10 +15,8 @@ int main(int count, char** arguments)
         std::fprintf(stderr, "The language %s is not installed.\n", language);
         return 1;
     }
-    const TemporaryFolder home;
-    setenv("HOME", NativePath(home.Path()).c_str(), 1);
-    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR",
-                             "LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"})
+    const TemporaryHome home;
+    for (const char* name : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"})
         unsetenv(name);
     OnEmptyHook = [](const char* name) { ADD_FAILURE() << "Nobody has filled the hook " << name; };
     testing::InitGoogleTest(&count, arguments);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/windows/dialog.h"
+#include "ui/toolkit/list_view.h"
 
 // Also in the pages and panes that the holder has.
 inline HWND FindItem(HWND holder, int id)
@@ -10,4 +11,9 @@ inline HWND FindItem(HWND holder, int id)
     for (HWND item = GetWindow(holder, GW_CHILD); item && !found; item = GetWindow(item, GW_HWNDNEXT))
         found = FindItem(item, id);
     return found;
+}
+
+inline CVX_ControlListView& ListOf(HWND item)
+{
+    return dynamic_cast<CVX_ControlListView&>(*FindControl(item));
 }

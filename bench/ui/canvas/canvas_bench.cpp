@@ -2,27 +2,18 @@
 // time in plain copies of one such frame by cairo, measured in the same run.
 #include "../../timing.h"
 #include "document/design.h"
-#include "testing/disk.h"
 #include "testing/running_program.h"
+#include "testing/temporary_home.h"
 #include "ui/command_ids.h"
 
 #include <benchmark/benchmark.h>
 #include <cairo.h>
-#include <ctime>
 
 namespace {
 
 constexpr SIZE Frame = {1920, 1080};
 
-// Not the user's own, whose settings would change and whose crashed projects would be offered
-const struct TemporaryHome : TemporaryFolder {
-    TemporaryHome()
-    {
-        setenv("HOME", NativePath(Path()).c_str(), 1);
-        for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_RUNTIME_DIR"})
-            unsetenv(name);
-    }
-} home;
+const TemporaryHome home;
 
 double MeasureFrameCopy()
 {

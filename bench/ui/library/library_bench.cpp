@@ -3,6 +3,7 @@
 #include "library/content.h"
 #include "testing/disk.h"
 #include "testing/running_program.h"
+#include "testing/temporary_home.h"
 #include "ui/library/entry_view.h"
 #include "ui/library/library_window.h"
 
@@ -19,10 +20,7 @@ double TimeOf(const std::function<void()>& work)
 
 void LargeLibrary(benchmark::State& state)
 {
-    const TemporaryFolder home;
-    setenv("HOME", NativePath(home.Path()).c_str(), 1);
-    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME"})
-        unsetenv(name);
+    const TemporaryHome home;
     const auto start = [] { RunningProgram program; };
     for (auto _ : state) {
         start();

@@ -3,6 +3,7 @@
 #include "document/style/pen.h"
 #include "foundation/app_folders.h"
 #include "testing/disk.h"
+#include "testing/window_items.h"
 #include "ui/design_dialogs/dialog_test.h"
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/design_dialogs/styles/name_prompt.h"
@@ -33,11 +34,6 @@ void ClickAt(HWND preview, double x, double y)
 {
     const POINT pixel = PixelIn(preview, x, y);
     Click(preview, pixel.x, pixel.y);
-}
-
-CVX_ControlListView& ListOf(HWND item)
-{
-    return dynamic_cast<CVX_ControlListView&>(*FindControl(item));
 }
 
 void AnswerPrompt(const wchar_t* name)

@@ -7,6 +7,7 @@
 #include "platform/system/threads.h"
 #include "testing/disk.h"
 #include "testing/pdf_file.h"
+#include "testing/window_items.h"
 #include "ui/design_dialogs/dialog_test.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/toolkit/list_view.h"
@@ -72,11 +73,6 @@ void ShowPage(Test& test, int tab, int page, const char* picture_name)
     dynamic_cast<CVX_ControlTab&>(*FindControl(test.Item(tab))).SelectPage(page);
     if (const char* folder = std::getenv("TEST_PICTURES"))
         SavePicture(test.dialog, FromUtf8(std::string(folder) + '/' + picture_name + std::to_string(page) + ".png"));
-}
-
-CVX_ControlListView& ListOf(HWND item)
-{
-    return dynamic_cast<CVX_ControlListView&>(*FindControl(item));
 }
 
 void ExportAs(CVX_VornWorkspaceUI& workspace, const wchar_t* extension)
