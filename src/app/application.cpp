@@ -12,8 +12,8 @@
 #include "foundation/version.h"
 #include "library/online/update_check.h"
 #include "platform/system/text.h"
+#include "ui/main_window/dialogs/splash_screen.h"
 #include "ui/main_window/main_window.h"
-#include "ui/main_window/splash_screen.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
 

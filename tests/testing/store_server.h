@@ -1,8 +1,8 @@
 // Stands in for the maker's service, on loopback: one user, what she has bought, and what she has uploaded.
 #pragma once
 
-#include "foundation/base64_codec.h"
 #include "foundation/crypto/sealed_buffer.h"
+#include "foundation/encodings/base64_codec.h"
 #include "library/online/online_service.h"
 #include "platform/system/text.h"
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/windows/dialog.h"
-#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/controls/list_view.h"
 
 // Also in the pages and panes that the holder has.
 inline HWND FindItem(HWND holder, int id)

@@ -1,8 +1,8 @@
 #include "devices/network/commands.h"
 
 #include "cutting/catalogue/cutter_list.h"
-#include "foundation/base64_codec.h"
 #include "foundation/crypto/sha256.h"
+#include "foundation/encodings/base64_codec.h"
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
 #include "platform/system/format.h"

@@ -3,8 +3,8 @@
 #include "document/objects/object_containers.h"
 #include "document/objects/object_extras.h"
 #include "document/style/line_style.h"
-#include "foundation/bit_reader.h"
-#include "foundation/bit_stream.h"
+#include "foundation/encodings/bit_reader.h"
+#include "foundation/encodings/bit_stream.h"
 
 #include <random>
 

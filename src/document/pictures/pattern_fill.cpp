@@ -1,8 +1,8 @@
 #include "document/pictures/pattern_fill.h"
 
 #include "document/objects/drawing.h"
-#include "foundation/bit_reader.h"
-#include "foundation/bit_stream.h"
+#include "foundation/encodings/bit_reader.h"
+#include "foundation/encodings/bit_stream.h"
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
 

@@ -1,7 +1,7 @@
 // Walks through the binary file of another program.
 #pragma once
 
-#include "foundation/bit_reader.h"
+#include "foundation/encodings/bit_reader.h"
 
 // Numbers have their lowest byte first. What isn't there reads as 0 and makes the file a damaged one; so do counts and
 // reals that can't be.

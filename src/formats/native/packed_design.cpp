@@ -5,8 +5,8 @@
 #include "document/pictures/pattern_fill.h"
 #include "document/style/line_style.h"
 #include "formats/native/vtel_v5.h"
-#include "foundation/bit_reader.h"
-#include "foundation/bit_stream.h"
+#include "foundation/encodings/bit_reader.h"
+#include "foundation/encodings/bit_stream.h"
 #include "foundation/xml/reader.h"
 #include "foundation/xml/writer.h"
 

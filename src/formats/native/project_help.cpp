@@ -1,8 +1,8 @@
 #include "formats/native/project_help.h"
 
 #include "document/project/project_info.h"
-#include "foundation/bit_reader.h"
-#include "foundation/bit_stream.h"
+#include "foundation/encodings/bit_reader.h"
+#include "foundation/encodings/bit_stream.h"
 #include "foundation/text_writer.h"
 #include "platform/system/files.h"
 

@@ -4,8 +4,8 @@
 #include "formats/native/digi_file.h"
 #include "formats/native/project_help.h"
 #include "formats/native/scratch_folder.h"
+#include "foundation/encodings/zip_writer.h"
 #include "foundation/file_names.h"
-#include "foundation/zip_writer.h"
 #include "platform/system/format.h"
 #include "platform/system/text.h"
 

@@ -1,7 +1,7 @@
 #include "formats/postscript/filters.h"
 
-#include "foundation/ascii85.h"
-#include "foundation/bit_reader.h"
+#include "foundation/encodings/ascii85.h"
+#include "foundation/encodings/bit_reader.h"
 
 #include <zlib.h>
 

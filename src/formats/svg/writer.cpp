@@ -1,6 +1,6 @@
 #include "formats/svg/writer.h"
 
-#include "foundation/base64_codec.h"
+#include "foundation/encodings/base64_codec.h"
 #include "foundation/file_path.h"
 #include "foundation/xml/escape.h"
 #include "geometry/subpath.h"

@@ -1,7 +1,7 @@
 #include "foundation/xml/node.h"
 
-#include "foundation/base64_codec.h"
 #include "foundation/color.h"
+#include "foundation/encodings/base64_codec.h"
 #include "foundation/xml/element.h"
 #include "platform/system/text.h"
 

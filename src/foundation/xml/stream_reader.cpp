@@ -1,6 +1,6 @@
 #include "foundation/xml/stream_reader.h"
 
-#include "foundation/base64_codec.h"
+#include "foundation/encodings/base64_codec.h"
 #include "foundation/file_path.h"
 #include "platform/system/files.h"
 

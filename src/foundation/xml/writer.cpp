@@ -1,7 +1,7 @@
 #include "foundation/xml/writer.h"
 
-#include "foundation/base64_codec.h"
 #include "foundation/color.h"
+#include "foundation/encodings/base64_codec.h"
 #include "foundation/xml/escape.h"
 #include "platform/system/format.h"
 #include "platform/system/text.h"

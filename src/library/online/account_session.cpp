@@ -2,10 +2,10 @@
 
 #include "formats/native/scratch_folder.h"
 #include "foundation/app_folders.h"
-#include "foundation/base64_codec.h"
-#include "foundation/bit_reader.h"
 #include "foundation/crypto/rsa.h"
 #include "foundation/crypto/sealed_buffer.h"
+#include "foundation/encodings/base64_codec.h"
+#include "foundation/encodings/bit_reader.h"
 #include "foundation/file_names.h"
 #include "foundation/settings/preferences.h"
 #include "foundation/user_folders.h"

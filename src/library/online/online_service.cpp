@@ -1,6 +1,6 @@
 #include "library/online/online_service.h"
 
-#include "foundation/base64_codec.h"
+#include "foundation/encodings/base64_codec.h"
 #include "platform/system/text.h"
 
 namespace {

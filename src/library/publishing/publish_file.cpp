@@ -1,5 +1,5 @@
 #include "formats/legacy/vtel_v3.h"
-#include "foundation/base64_codec.h"
+#include "foundation/encodings/base64_codec.h"
 #include "foundation/file_names.h"
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"

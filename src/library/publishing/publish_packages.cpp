@@ -1,6 +1,6 @@
 #include "formats/native/upload_package.h"
+#include "foundation/encodings/zip_writer.h"
 #include "foundation/file_names.h"
-#include "foundation/zip_writer.h"
 #include "library/publishing/publish_data.h"
 #include "platform/system/clock.h"
 

@@ -3,9 +3,9 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "devices/connections/finder.h"
 #include "platform/system/text.h"
+#include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/message_box.h"
-#include "ui/toolkit/static_text.h"
 
 namespace {
 

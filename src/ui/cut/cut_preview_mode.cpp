@@ -7,9 +7,9 @@
 #include "imaging/graphics_context.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/cut/cut_preparation.h"
-#include "ui/toolkit/button.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/image_control.h"
 #include "ui/toolkit/cursors.h"
-#include "ui/toolkit/image_control.h"
 #include "ui/workspace/workspace.h"
 
 #include <array>

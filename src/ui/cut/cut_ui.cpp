@@ -14,7 +14,7 @@
 #include "ui/cut/cut_errors.h"
 #include "ui/cut/cut_preparation.h"
 #include "ui/cut/device_task.h"
-#include "ui/cut/progress_dialog.h"
+#include "ui/cut/dialogs/progress_dialog.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"

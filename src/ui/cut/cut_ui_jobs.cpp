@@ -4,9 +4,9 @@
 #include "ui/cut/cut_errors.h"
 #include "ui/cut/cut_ui.h"
 #include "ui/cut/device_task.h"
-#include "ui/cut/job_dialog.h"
-#include "ui/cut/progress_dialog.h"
-#include "ui/cut/save_cut_dialog.h"
+#include "ui/cut/dialogs/job_dialog.h"
+#include "ui/cut/dialogs/progress_dialog.h"
+#include "ui/cut/dialogs/save_cut_dialog.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
 

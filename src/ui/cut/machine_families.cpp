@@ -1,9 +1,9 @@
 #include "ui/cut/machine_families.h"
 
 #include "cutting/catalogue/cutter_brand.h"
-#include "ui/cut/cut_settings_dialog.h"
-#include "ui/cut/cutter_settings_dialog.h"
-#include "ui/cut/test_cut_dialog.h"
+#include "ui/cut/dialogs/cutter_settings_dialog.h"
+#include "ui/cut/dialogs/test_cut_dialog.h"
+#include "ui/cut/window/cut_settings_dialog.h"
 #include "ui/toolkit/dialog.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "ui/design_dialogs/design_dialog.h"
 
-#include "ui/toolkit/color_button.h"
-#include "ui/toolkit/drop_list.h"
+#include "ui/toolkit/controls/color_button.h"
+#include "ui/toolkit/controls/drop_list.h"
 
 namespace {
 

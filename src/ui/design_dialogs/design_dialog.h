@@ -5,8 +5,8 @@
 #include "ui/design_dialogs/preview_objects.h"
 #include "ui/design_dialogs/value_box.h"
 #include "ui/toolkit/control_anchors.h"
-#include "ui/toolkit/tab.h"
-#include "ui/toolkit/tooltips.h"
+#include "ui/toolkit/controls/tab.h"
+#include "ui/toolkit/controls/tooltips.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/workspace.h"
 

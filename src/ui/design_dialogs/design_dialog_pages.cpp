@@ -1,7 +1,7 @@
 // Pages of a tab control, whose items count as the dialog's own.
 #include "ui/design_dialogs/design_dialog.h"
 
-#include "ui/toolkit/tab.h"
+#include "ui/toolkit/controls/tab.h"
 
 class DesignDialog::TabPage : public CVX_Dialog {
 public:

@@ -3,7 +3,7 @@
 
 #include "foundation/language.h"
 #include "foundation/user_folders.h"
-#include "ui/toolkit/web_browser.h"
+#include "ui/toolkit/controls/web_browser.h"
 
 class HintPane : public CVX_WebBrowserControl {
 public:

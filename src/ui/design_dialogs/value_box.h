@@ -1,7 +1,7 @@
 // A number box that is bound to a value of a dialog's settings.
 #pragma once
 
-#include "ui/toolkit/slider.h"
+#include "ui/toolkit/controls/slider.h"
 #include "ui/workspace/lengths.h"
 
 #include <functional>

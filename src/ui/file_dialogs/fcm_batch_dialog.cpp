@@ -1,12 +1,12 @@
 // Converts many SVG files to FCM files.
 #include "formats/export/fcm_batch.h"
+#include "foundation/encodings/zip_reader.h"
 #include "foundation/user_folders.h"
-#include "foundation/zip_reader.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
+#include "ui/toolkit/controls/list_view.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/file_dialog.h"
-#include "ui/toolkit/list_view.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_dialog.h"
 

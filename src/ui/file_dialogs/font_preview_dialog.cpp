@@ -4,7 +4,7 @@
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/file_dialogs/file_dialogs.h"
-#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/controls/list_view.h"
 #include "ui/workspace/font_samples.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include "imaging/readers/media_importer_registry.h"
 #include "ui/toolkit/control_anchors.h"
-#include "ui/toolkit/image_control.h"
-#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/controls/image_control.h"
+#include "ui/toolkit/controls/list_view.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/file_choices.h"
 #include "ui/workspace/font_samples.h"

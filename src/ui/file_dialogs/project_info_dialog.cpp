@@ -4,8 +4,8 @@
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/file_dialogs/color_rows.h"
 #include "ui/file_dialogs/file_dialogs.h"
-#include "ui/toolkit/drop_list.h"
-#include "ui/toolkit/static_text.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/static_text.h"
 #include "undo/project_history.h"
 
 namespace {

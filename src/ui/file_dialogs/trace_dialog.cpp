@@ -10,10 +10,10 @@
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/file_dialogs/scratch_project.h"
 #include "ui/file_dialogs/trace_preview.h"
+#include "ui/toolkit/controls/progress_bar.h"
+#include "ui/toolkit/controls/tooltips.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
-#include "ui/toolkit/progress_bar.h"
-#include "ui/toolkit/tooltips.h"
 #include "ui/workspace/file_choices.h"
 
 #include <cmath>

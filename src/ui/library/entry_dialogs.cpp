@@ -8,11 +8,11 @@
 #include "library/package_entries.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/library/entry_grid.h"
-#include "ui/toolkit/drop_list.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/image_control.h"
+#include "ui/toolkit/controls/web_browser.h"
 #include "ui/toolkit/file_dialog.h"
-#include "ui/toolkit/image_control.h"
 #include "ui/toolkit/message_box.h"
-#include "ui/toolkit/web_browser.h"
 #include "ui/workspace/shortcut_warning.h"
 
 namespace {

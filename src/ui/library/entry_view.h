@@ -2,11 +2,11 @@
 #pragma once
 
 #include "ui/library/entry_grid.h"
-#include "ui/toolkit/button.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/edit_box.h"
+#include "ui/toolkit/controls/tooltips.h"
+#include "ui/toolkit/controls/tree.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/edit_box.h"
-#include "ui/toolkit/tooltips.h"
-#include "ui/toolkit/tree.h"
 
 class CVX_VornWorkspaceUI;
 

@@ -2,12 +2,12 @@
 #pragma once
 
 #include "ui/library/picture_grid.h"
-#include "ui/toolkit/button.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/edit_box.h"
+#include "ui/toolkit/controls/list_view.h"
+#include "ui/toolkit/controls/tooltips.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/drop_list.h"
-#include "ui/toolkit/edit_box.h"
-#include "ui/toolkit/list_view.h"
-#include "ui/toolkit/tooltips.h"
 #include "ui/workspace/changes.h"
 #include "ui/workspace/font_samples.h"
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "library/managers.h"
+#include "ui/toolkit/controls/tab.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/tab.h"
 #include "ui/workspace/changes.h"
 
 #include <array>

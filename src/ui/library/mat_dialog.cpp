@@ -7,7 +7,7 @@
 #include "ui/library/browsers.h"
 #include "ui/library/entry_view.h"
 #include "ui/library/using_entries.h"
-#include "ui/toolkit/drop_list.h"
+#include "ui/toolkit/controls/drop_list.h"
 #include "ui/workspace/unsaved.h"
 
 #include <algorithm>

@@ -5,7 +5,7 @@
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/library/browsers.h"
 #include "ui/library/entry_view.h"
-#include "ui/toolkit/image_control.h"
+#include "ui/toolkit/controls/image_control.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/file_choices.h"
 

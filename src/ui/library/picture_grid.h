@@ -1,8 +1,8 @@
 // Rows of small pictures that scroll. It shows at once; the pictures of the cells in view follow, a few at a time.
 #pragma once
 
+#include "ui/toolkit/controls/scroll_view.h"
 #include "ui/toolkit/program_icon.h"
-#include "ui/toolkit/scroll_view.h"
 
 #include <memory>
 #include <vector>

@@ -6,7 +6,7 @@
 #include "formats/native/digi_file.h"
 #include "formats/native/vtel_versions.h"
 #include "foundation/app_folders.h"
-#include "foundation/zip_reader.h"
+#include "foundation/encodings/zip_reader.h"
 #include "platform/system/text.h"
 #include "ui/file_dialogs/part_choice_dialog.h"
 #include "ui/library/account/online_services.h"

@@ -14,7 +14,7 @@
 #include "operations/tracing/trace_params.h"
 #include "ui/main_window/commands/commands.h"
 #include "ui/toolkit/clipboard.h"
-#include "ui/toolkit/scroll_bar.h"
+#include "ui/toolkit/controls/scroll_bar.h"
 #include "ui/workspace/workspace.h"
 
 #include <deque>

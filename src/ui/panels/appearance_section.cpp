@@ -4,7 +4,7 @@
 #include "document/style/line_style.h"
 #include "ui/panels/section.h"
 #include "ui/panels/swatch.h"
-#include "ui/toolkit/slider.h"
+#include "ui/toolkit/controls/slider.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/panel_dialogs.h"
 

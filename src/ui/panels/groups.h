@@ -2,8 +2,8 @@
 #pragma once
 
 #include "ui/panels/section.h"
-#include "ui/toolkit/scroll_bar.h"
-#include "ui/toolkit/split_bar.h"
+#include "ui/toolkit/controls/scroll_bar.h"
+#include "ui/toolkit/controls/split_bar.h"
 
 class CVX_VornPropGroup;
 class CVX_VornPropGroupList;

@@ -2,7 +2,7 @@
 
 #include "foundation/language.h"
 #include "ui/panels/swatch.h"
-#include "ui/toolkit/edit_box.h"
+#include "ui/toolkit/controls/edit_box.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/unsaved.h"
 #include "ui/workspace/workspace.h"

@@ -4,7 +4,7 @@
 #include "imaging/graphics_context.h"
 #include "ui/command_ids.h"
 #include "ui/panels/layer_commands.h"
-#include "ui/toolkit/color_button.h"
+#include "ui/toolkit/controls/color_button.h"
 #include "ui/toolkit/menu.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/unsaved.h"

@@ -3,8 +3,8 @@
 
 #include "ui/panels/layer_rows.h"
 #include "ui/panels/section.h"
+#include "ui/toolkit/controls/scroll_bar.h"
 #include "ui/toolkit/drawn_control.h"
-#include "ui/toolkit/scroll_bar.h"
 
 #include <unordered_map>
 

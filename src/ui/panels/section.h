@@ -1,10 +1,10 @@
 // What the sections of the properties panel have in common.
 #pragma once
 
-#include "ui/toolkit/button.h"
-#include "ui/toolkit/drop_list.h"
-#include "ui/toolkit/edit_box_measure.h"
-#include "ui/toolkit/tooltips.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/edit_box_measure.h"
+#include "ui/toolkit/controls/tooltips.h"
 #include "ui/workspace/workspace.h"
 
 // Saved layouts hold these numbers.

@@ -4,7 +4,7 @@
 #include "document/style/gradient.h"
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
-#include "ui/toolkit/color_button.h"
+#include "ui/toolkit/controls/color_button.h"
 
 #include <algorithm>
 #include <utility>

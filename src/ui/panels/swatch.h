@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/color.h"
-#include "ui/toolkit/button.h"
+#include "ui/toolkit/controls/button.h"
 
 #include <functional>
 

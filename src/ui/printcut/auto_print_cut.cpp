@@ -1,7 +1,7 @@
 // Print and cut on machines that find the marks with a sensor.
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/marks/marks_correction.h"
-#include "ui/cut/progress_dialog.h"
+#include "ui/cut/dialogs/progress_dialog.h"
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/printcut/print_cut_dialog.h"
 #include "ui/toolkit/message_box.h"

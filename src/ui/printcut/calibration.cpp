@@ -6,7 +6,7 @@
 #include "ui/cut/cut_preparation.h"
 #include "ui/printcut/machine_control_dialog.h"
 #include "ui/printcut/machine_dialogs.h"
-#include "ui/toolkit/button.h"
+#include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
 

@@ -7,11 +7,11 @@
 #include "ui/cut/cut_preparation.h"
 #include "ui/design_dialogs/hint_pane.h"
 #include "ui/printcut/machine_dialogs.h"
-#include "ui/toolkit/button.h"
-#include "ui/toolkit/drop_list.h"
-#include "ui/toolkit/edit_box.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/edit_box.h"
+#include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/message_box.h"
-#include "ui/toolkit/static_text.h"
 
 #include <algorithm>
 #include <cstdlib>

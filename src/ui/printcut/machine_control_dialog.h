@@ -4,8 +4,8 @@
 #include "ui/cut/cut_context.h"
 #include "ui/design_dialogs/hint_pane.h"
 #include "ui/printcut/jog_pad.h"
+#include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/static_text.h"
 
 #include <memory>
 #include <string_view>

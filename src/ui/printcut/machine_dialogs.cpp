@@ -4,7 +4,7 @@
 #include "devices/hpgl/knk_force.h"
 #include "ui/cut/cut_hooks.h"
 #include "ui/printcut/machine_control_dialog.h"
-#include "ui/toolkit/button.h"
+#include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"

@@ -1,11 +1,11 @@
 // The base of the print-and-cut dialogs.
 #pragma once
 
-#include "ui/cut/closing_rows.h"
-#include "ui/cut/material_controls.h"
+#include "ui/cut/controls/closing_rows.h"
+#include "ui/cut/controls/material_controls.h"
 #include "ui/printcut/machine_control_dialog.h"
-#include "ui/toolkit/button.h"
 #include "ui/toolkit/capture.h"
+#include "ui/toolkit/controls/button.h"
 
 // Adds Print, Calibrate, Prev and Next, and how to cut as far as the template has controls for that. While it is open
 // the marks are switched on, and no correction of an earlier sheet holds.

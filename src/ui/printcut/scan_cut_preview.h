@@ -3,7 +3,7 @@
 
 #include "geometry/point.h"
 #include "imaging/graphics_context.h"
-#include "ui/toolkit/scroll_view.h"
+#include "ui/toolkit/controls/scroll_view.h"
 
 #include <array>
 #include <optional>

@@ -10,9 +10,9 @@
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/printcut/scan_cut_preview.h"
 #include "ui/toolkit/capture.h"
-#include "ui/toolkit/drop_list.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/image_control.h"
 #include "ui/toolkit/file_dialog.h"
-#include "ui/toolkit/image_control.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"
 

@@ -1,7 +1,7 @@
 #include "ui/toolkit/capture.h"
 
 #include "platform/capture/scanner.h"
-#include "ui/toolkit/drop_list.h"
+#include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"
 

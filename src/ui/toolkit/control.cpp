@@ -1,8 +1,8 @@
 #include "ui/toolkit/control.h"
 
 #include "platform/windows/resource.h"
+#include "ui/toolkit/controls/scroll_bar.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/scroll_bar.h"
 
 // ---- Its window ----
 

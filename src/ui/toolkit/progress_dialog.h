@@ -3,10 +3,10 @@
 
 #include "foundation/publish_progress.h"
 #include "platform/system/threads.h"
-#include "ui/toolkit/button.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/progress_bar.h"
+#include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/progress_bar.h"
-#include "ui/toolkit/static_text.h"
 
 class CVX_VornPublishProgressDialogBase : public CVX_Dialog, public CVX_VornPublishProgress {
 public:

@@ -2,10 +2,10 @@
 #pragma once
 
 #include "foundation/worker_thread.h"
-#include "ui/toolkit/button.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/progress_bar.h"
+#include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/progress_bar.h"
-#include "ui/toolkit/static_text.h"
 
 #include <atomic>
 #include <functional>

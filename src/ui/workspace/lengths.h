@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/settings/mat_sizes.h"
-#include "ui/toolkit/edit_box_measure.h"
+#include "ui/toolkit/controls/edit_box_measure.h"
 
 constexpr double UnitFactor(MatUnits units) // how many of them make an inch
 {

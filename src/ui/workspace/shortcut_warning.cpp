@@ -1,7 +1,7 @@
 #include "ui/workspace/shortcut_warning.h"
 
 #include "foundation/settings/preferences.h"
-#include "ui/toolkit/button.h"
+#include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/dialog.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "document/design.h"
 #include "document/style/line_style.h"
-#include "foundation/bit_reader.h"
-#include "foundation/bit_stream.h"
+#include "foundation/encodings/bit_reader.h"
+#include "foundation/encodings/bit_stream.h"
 
 namespace {
 

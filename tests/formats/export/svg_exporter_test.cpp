@@ -6,7 +6,7 @@
 #include "formats/export/exported_page.h"
 #include "formats/export/svg_exporter.h"
 #include "formats/svg/importer.h"
-#include "foundation/base64_codec.h"
+#include "foundation/encodings/base64_codec.h"
 #include "imaging/image.h"
 #include "imaging/readers/media_importer_registry.h"
 #include "testing/disk.h"

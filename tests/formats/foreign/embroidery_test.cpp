@@ -2,7 +2,7 @@
 #include "formats/foreign/embroidery/importer.h"
 #include "formats/foreign/embroidery/threads.h"
 #include "formats/foreign/foreign_files.h"
-#include "foundation/bit_stream.h"
+#include "foundation/encodings/bit_stream.h"
 
 #include <map>
 #include <sstream>

@@ -3,7 +3,7 @@
 #include "document/pictures/image_object.h"
 #include "document/style/line_style.h"
 #include "formats/legacy/older_documents.h"
-#include "foundation/base64_codec.h"
+#include "foundation/encodings/base64_codec.h"
 #include "imaging/image.h"
 #include "imaging/readers/media_importer_registry.h"
 

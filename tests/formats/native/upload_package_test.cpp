@@ -2,7 +2,7 @@
 #include "formats/native/documents.h"
 #include "formats/native/project_help.h"
 #include "formats/native/upload_package.h"
-#include "foundation/zip_reader.h"
+#include "foundation/encodings/zip_reader.h"
 #include "imaging/image.h"
 #include "imaging/readers/media_importer_registry.h"
 

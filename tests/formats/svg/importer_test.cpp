@@ -2,7 +2,7 @@
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
 #include "formats/svg/importer.h"
-#include "foundation/base64_codec.h"
+#include "foundation/encodings/base64_codec.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/image.h"
 #include "testing/disk.h"

@@ -1,7 +1,7 @@
 #include "document/design.h"
+#include "foundation/encodings/zip_reader.h"
 #include "foundation/file_names.h"
 #include "foundation/user_folders.h"
-#include "foundation/zip_reader.h"
 #include "imaging/codecs/image_png.h"
 #include "imaging/readers/media_importer_registry.h"
 #include "library/online/online_account.h"

@@ -7,10 +7,10 @@
 #include "testing/disk.h"
 #include "testing/plot_job.h"
 #include "testing/text_room.h"
-#include "ui/cut/control_cut_preview.h"
 #include "ui/cut/cut_ui.h"
+#include "ui/cut/preview/control_cut_preview.h"
+#include "ui/toolkit/controls/tab.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/tab.h"
 
 #include <latch>
 

@@ -7,7 +7,7 @@
 #include "ui/design_dialogs/dialog_test.h"
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/design_dialogs/styles/name_prompt.h"
-#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/controls/list_view.h"
 #include "ui/workspace/panel_dialogs.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/dialog_test.h"
 #include "ui/design_dialogs/previews/scrollable_preview.h"
-#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/controls/list_view.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include "document/pictures/image_object.h"
 #include "document/text/font_usage.h"
 #include "formats/import/import_formats.h"
-#include "foundation/zip_writer.h"
+#include "foundation/encodings/zip_writer.h"
 #include "imaging/image.h"
 #include "platform/system/threads.h"
 #include "testing/disk.h"
@@ -10,8 +10,8 @@
 #include "testing/window_items.h"
 #include "ui/design_dialogs/dialog_test.h"
 #include "ui/file_dialogs/file_dialogs.h"
-#include "ui/toolkit/list_view.h"
-#include "ui/toolkit/tab.h"
+#include "ui/toolkit/controls/list_view.h"
+#include "ui/toolkit/controls/tab.h"
 
 namespace {
 

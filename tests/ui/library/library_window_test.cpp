@@ -1,5 +1,5 @@
 #include "document/objects/canvas.h"
-#include "foundation/zip_writer.h"
+#include "foundation/encodings/zip_writer.h"
 #include "imaging/graphics_context.h"
 #include "library/content.h"
 #include "library/managers.h"

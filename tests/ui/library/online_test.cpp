@@ -2,9 +2,9 @@
 #include "document/text/installed_fonts.h"
 #include "formats/native/digi_file.h"
 #include "foundation/app_folders.h"
+#include "foundation/encodings/zip_reader.h"
 #include "foundation/file_names.h"
 #include "foundation/user_folders.h"
-#include "foundation/zip_reader.h"
 #include "imaging/codecs/image_png.h"
 #include "library/managers.h"
 #include "platform/web/web_view.h"
@@ -16,7 +16,7 @@
 #include "ui/library/account/online_services.h"
 #include "ui/library/library_window.h"
 #include "ui/library/using_entries.h"
-#include "ui/toolkit/tab.h"
+#include "ui/toolkit/controls/tab.h"
 
 #include <deque>
 

@@ -1,7 +1,7 @@
 #include "foundation/app_folders.h"
 #include "imaging/graphics_context.h"
 #include "ui/file_dialogs/missing_dialogs.h"
-#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/controls/list_view.h"
 #include "ui/workspace/shortcut_warning.h"
 #include "window.h"
 

@@ -1,5 +1,5 @@
 #include "foundation/app_folders.h"
-#include "foundation/zip_writer.h"
+#include "foundation/encodings/zip_writer.h"
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
 #include "platform/ports/hand_over.h"

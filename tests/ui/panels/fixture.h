@@ -3,7 +3,7 @@
 
 #include "testing/main_window.h"
 #include "ui/panels/panel.h"
-#include "ui/toolkit/color_button.h"
+#include "ui/toolkit/controls/color_button.h"
 
 struct Panel : MainWindowTest {
     Panel()

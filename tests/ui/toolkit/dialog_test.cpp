@@ -1,9 +1,9 @@
 #include "foundation/file_path.h"
-#include "ui/toolkit/button.h"
 #include "ui/toolkit/control_anchors.h"
-#include "ui/toolkit/edit_box.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/edit_box.h"
+#include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/fixture.h"
-#include "ui/toolkit/static_text.h"
 
 #include <algorithm>
 #include <memory>

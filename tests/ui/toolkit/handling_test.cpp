@@ -2,13 +2,13 @@
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
 #include "imaging/offscreen_bitmap.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/edit_box_measure.h"
+#include "ui/toolkit/controls/slider.h"
+#include "ui/toolkit/controls/slider_with_box.h"
 #include "ui/toolkit/drawn_control.h"
-#include "ui/toolkit/drop_list.h"
-#include "ui/toolkit/edit_box_measure.h"
 #include "ui/toolkit/fixture.h"
 #include "ui/toolkit/message_box.h"
-#include "ui/toolkit/slider.h"
-#include "ui/toolkit/slider_with_box.h"
 
 #include <cmath>
 

@@ -1,16 +1,16 @@
 // Whatever the user does with a control may end the dialog and delete it, with the control itself.
-#include "ui/toolkit/button.h"
-#include "ui/toolkit/color_button.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/color_button.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/edit_box_measure.h"
+#include "ui/toolkit/controls/list_view.h"
+#include "ui/toolkit/controls/scroll_bar.h"
+#include "ui/toolkit/controls/slider.h"
+#include "ui/toolkit/controls/static_text.h"
+#include "ui/toolkit/controls/tab.h"
 #include "ui/toolkit/drawn_control.h"
-#include "ui/toolkit/drop_list.h"
-#include "ui/toolkit/edit_box_measure.h"
 #include "ui/toolkit/fixture.h"
-#include "ui/toolkit/list_view.h"
 #include "ui/toolkit/menu.h"
-#include "ui/toolkit/scroll_bar.h"
-#include "ui/toolkit/slider.h"
-#include "ui/toolkit/static_text.h"
-#include "ui/toolkit/tab.h"
 
 #include <memory>
 

@@ -2,8 +2,8 @@
 #include "platform/capture/scanner.h"
 #include "testing/disk.h"
 #include "ui/toolkit/capture.h"
+#include "ui/toolkit/controls/web_browser.h"
 #include "ui/toolkit/fixture.h"
-#include "ui/toolkit/web_browser.h"
 
 #include <sanitizer/lsan_interface.h>
 

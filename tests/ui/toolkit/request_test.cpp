@@ -1,9 +1,9 @@
 // What the program asks the user: message boxes and files; and how it lets him wait.
 #include "imaging/readers/media_importer_registry.h"
 #include "testing/disk.h"
+#include "ui/toolkit/controls/image_control.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/fixture.h"
-#include "ui/toolkit/image_control.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"
 

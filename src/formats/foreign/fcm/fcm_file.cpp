@@ -1,7 +1,7 @@
 #include "formats/foreign/fcm/fcm_file.h"
 
 #include "formats/foreign/file_cursor.h"
-#include "foundation/bit_stream.h"
+#include "foundation/encodings/bit_stream.h"
 #include "platform/system/text.h"
 
 namespace {

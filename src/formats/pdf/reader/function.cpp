@@ -1,7 +1,7 @@
 #include "formats/pdf/reader/function.h"
 
 #include "formats/postscript/calculator.h"
-#include "foundation/bit_reader.h"
+#include "foundation/encodings/bit_reader.h"
 
 #include <algorithm>
 #include <cmath>

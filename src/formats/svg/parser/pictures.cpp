@@ -1,6 +1,6 @@
 #include "formats/svg/parser/pictures.h"
 
-#include "foundation/base64_codec.h"
+#include "foundation/encodings/base64_codec.h"
 #include "foundation/file_path.h"
 #include "imaging/codecs/gif_decoder.h"
 #include "imaging/codecs/jpeg_decoder.h"

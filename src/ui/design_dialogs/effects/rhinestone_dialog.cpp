@@ -4,7 +4,7 @@
 #include "ui/design_dialogs/effects/appearance_dialog.h"
 #include "ui/design_dialogs/effects/rhinestone_sizes.h"
 #include "ui/design_dialogs/previews/object_preview.h"
-#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/controls/list_view.h"
 
 #include <algorithm>
 

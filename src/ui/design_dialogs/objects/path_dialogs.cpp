@@ -6,8 +6,8 @@
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/design_dialogs/previews/object_preview.h"
+#include "ui/toolkit/controls/list_view.h"
 #include "ui/toolkit/cursors.h"
-#include "ui/toolkit/list_view.h"
 #include "ui/toolkit/message_box.h"
 
 #include <deque>

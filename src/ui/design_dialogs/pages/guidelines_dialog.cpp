@@ -1,6 +1,6 @@
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"
-#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/controls/list_view.h"
 #include "ui/workspace/unsaved.h"
 
 namespace {

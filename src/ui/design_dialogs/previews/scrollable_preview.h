@@ -2,7 +2,7 @@
 #pragma once
 
 #include "ui/design_dialogs/previews/object_preview.h"
-#include "ui/toolkit/scroll_view.h"
+#include "ui/toolkit/controls/scroll_view.h"
 
 class CVX_VornControlObjectPreviewScrollable : public CVX_ControlScrollViewContent {
 public:

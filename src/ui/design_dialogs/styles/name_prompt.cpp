@@ -2,10 +2,10 @@
 
 #include "foundation/file_names.h"
 #include "platform/controls/controls.h"
+#include "ui/toolkit/controls/edit_box.h"
+#include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/edit_box.h"
 #include "ui/toolkit/message_box.h"
-#include "ui/toolkit/static_text.h"
 
 namespace {
 

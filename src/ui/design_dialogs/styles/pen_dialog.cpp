@@ -6,8 +6,8 @@
 #include "ui/design_dialogs/styles/name_prompt.h"
 #include "ui/design_dialogs/styles/style_dialogs.h"
 #include "ui/design_dialogs/styles/swatch_list.h"
-#include "ui/toolkit/color_button.h"
-#include "ui/toolkit/drop_list.h"
+#include "ui/toolkit/controls/color_button.h"
+#include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/menu.h"
 #include "ui/toolkit/message_box.h"
 

@@ -1,8 +1,8 @@
 // Named swatches in rows, one of which may be chosen: gradients, pens.
 #pragma once
 
-#include "ui/toolkit/scroll_bar.h"
-#include "ui/toolkit/scroll_view.h"
+#include "ui/toolkit/controls/scroll_bar.h"
+#include "ui/toolkit/controls/scroll_view.h"
 
 class CVX_GraphicsContext;
 

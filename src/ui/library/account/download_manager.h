@@ -3,11 +3,11 @@
 
 #include "foundation/flags.h"
 #include "library/online/download_queue.h"
-#include "ui/toolkit/button.h"
 #include "ui/toolkit/control_anchors.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/list_view.h"
+#include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/list_view.h"
-#include "ui/toolkit/static_text.h"
 
 class CVX_VornWorkspaceUI;
 

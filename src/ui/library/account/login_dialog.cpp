@@ -3,10 +3,10 @@
 #include "library/online/online_account.h"
 #include "library/online/online_service.h"
 #include "ui/library/account/request_dialog.h"
-#include "ui/toolkit/edit_box.h"
+#include "ui/toolkit/controls/edit_box.h"
+#include "ui/toolkit/controls/web_browser.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_dialog.h"
-#include "ui/toolkit/web_browser.h"
 #include "ui/workspace/workspace.h"
 
 namespace {

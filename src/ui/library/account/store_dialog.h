@@ -1,10 +1,10 @@
 // The store's pages in a window of the program, which hands the orders that they deliver to the download manager.
 #pragma once
 
-#include "ui/toolkit/button.h"
 #include "ui/toolkit/control_anchors.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/web_browser.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/web_browser.h"
 
 #include <array>
 

@@ -4,11 +4,11 @@
 #include "ui/library/account/login_dialog.h"
 #include "ui/library/account/online_services.h"
 #include "ui/library/account/request_dialog.h"
-#include "ui/toolkit/button.h"
 #include "ui/toolkit/control_anchors.h"
-#include "ui/toolkit/list_view.h"
-#include "ui/toolkit/progress_bar.h"
-#include "ui/toolkit/static_text.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/list_view.h"
+#include "ui/toolkit/controls/progress_bar.h"
+#include "ui/toolkit/controls/static_text.h"
 #include "ui/workspace/workspace.h"
 
 namespace {

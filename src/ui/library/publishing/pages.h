@@ -3,13 +3,13 @@
 #pragma once
 
 #include "document/project/project_info.h"
-#include "ui/toolkit/button.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/edit_box.h"
+#include "ui/toolkit/controls/image_control.h"
+#include "ui/toolkit/controls/list_view.h"
+#include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/drop_list.h"
-#include "ui/toolkit/edit_box.h"
-#include "ui/toolkit/image_control.h"
-#include "ui/toolkit/list_view.h"
-#include "ui/toolkit/static_text.h"
 
 enum class PublishError : int32_t;
 void ShowItemError(HWND owner, PublishError error);

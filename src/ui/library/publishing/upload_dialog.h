@@ -3,9 +3,9 @@
 
 #include "library/publishing/uploads.h"
 #include "ui/design_dialogs/hint_pane.h"
+#include "ui/toolkit/controls/static_text.h"
+#include "ui/toolkit/controls/tab.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/static_text.h"
-#include "ui/toolkit/tab.h"
 #include "ui/workspace/changes.h"
 
 class UploadDialog : public CVX_Dialog {

@@ -6,7 +6,7 @@
 #include "ui/main_window/bars/tab_bars.h"
 #include "ui/main_window/bars/tool_options.h"
 #include "ui/main_window/bars/tool_palette.h"
-#include "ui/toolkit/menu_button.h"
+#include "ui/toolkit/controls/menu_button.h"
 
 struct Bars {
     explicit Bars(CVX_VornWorkspaceUI& owner) : workspace(owner) {}

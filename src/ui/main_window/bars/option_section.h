@@ -2,11 +2,11 @@
 #pragma once
 
 #include "ui/main_window/bars/bar.h"
-#include "ui/toolkit/button.h"
-#include "ui/toolkit/drop_list.h"
-#include "ui/toolkit/edit_box_measure.h"
-#include "ui/toolkit/slider.h"
-#include "ui/toolkit/tooltips.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/edit_box_measure.h"
+#include "ui/toolkit/controls/slider.h"
+#include "ui/toolkit/controls/tooltips.h"
 
 // After each change all controls show what the settings hold now, so a value that is refused goes back by itself.
 class CVX_VornFooterSectionUI : public Bar {

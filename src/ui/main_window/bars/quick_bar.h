@@ -2,8 +2,8 @@
 #pragma once
 
 #include "ui/main_window/bars/bar.h"
+#include "ui/toolkit/controls/tooltips.h"
 #include "ui/toolkit/program_icon.h"
-#include "ui/toolkit/tooltips.h"
 
 #include <map>
 

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "ui/main_window/bars/bar.h"
-#include "ui/toolkit/drop_list.h"
-#include "ui/toolkit/edit_box.h"
-#include "ui/toolkit/static_text.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/edit_box.h"
+#include "ui/toolkit/controls/static_text.h"
 
 class CVX_VornStatusBarUI : public Bar {
 public:

@@ -2,7 +2,7 @@
 
 #include "ui/canvas/control_mat.h"
 #include "ui/command_ids.h"
-#include "ui/toolkit/menu_button.h"
+#include "ui/toolkit/controls/menu_button.h"
 
 #include <algorithm>
 #include <cairo.h>

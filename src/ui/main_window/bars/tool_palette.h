@@ -3,7 +3,7 @@
 #pragma once
 
 #include "ui/main_window/bars/bar.h"
-#include "ui/toolkit/tooltips.h"
+#include "ui/toolkit/controls/tooltips.h"
 
 class CVX_VornToolsButton;
 class CVX_VornToolsFlyout;

@@ -4,7 +4,7 @@
 #include "platform/system/shell.h"
 #include "platform/system/system.h"
 #include "platform/system/text.h"
-#include "ui/main_window/about_box.h"
+#include "ui/main_window/dialogs/about_box.h"
 #include "ui/main_window/main_window.h"
 #include "ui/main_window/system_report.h"
 #include "ui/main_window/updates.h"

@@ -1,7 +1,7 @@
 #include "ui/canvas/control_mat.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/main_window/main_window.h"
-#include "ui/toolkit/edit_box_measure.h"
+#include "ui/toolkit/controls/edit_box_measure.h"
 #include "ui/toolkit/file_dialog.h"
 
 namespace {

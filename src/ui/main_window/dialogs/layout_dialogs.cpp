@@ -3,8 +3,8 @@
 #include "foundation/settings/preferences.h"
 #include "ui/main_window/layouts.h"
 #include "ui/main_window/main_window.h"
-#include "ui/toolkit/edit_box.h"
-#include "ui/toolkit/list_view.h"
+#include "ui/toolkit/controls/edit_box.h"
+#include "ui/toolkit/controls/list_view.h"
 #include "ui/toolkit/message_box.h"
 
 namespace {

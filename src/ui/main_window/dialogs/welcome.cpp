@@ -8,7 +8,7 @@
 #include "platform/windows/pictures.h"
 #include "ui/command_ids.h"
 #include "ui/toolkit/control_anchors.h"
-#include "ui/toolkit/scroll_view.h"
+#include "ui/toolkit/controls/scroll_view.h"
 
 #include <algorithm>
 #include <span>

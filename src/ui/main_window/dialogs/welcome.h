@@ -1,7 +1,7 @@
 // What the main window shows while no project is open, and the projects that were found again after a crash.
 #pragma once
 
-#include "ui/toolkit/image_control.h"
+#include "ui/toolkit/controls/image_control.h"
 #include "ui/workspace/workspace.h"
 
 class CVX_VornWelcomeUI;

@@ -1,13 +1,13 @@
 #include "ui/toolkit/color_picker/color_picker.h"
 
 #include "platform/system/text.h"
-#include "ui/toolkit/button.h"
 #include "ui/toolkit/color_picker/picker_controls.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/slider_with_box.h"
+#include "ui/toolkit/controls/static_text.h"
+#include "ui/toolkit/controls/tab.h"
 #include "ui/toolkit/dialog.h"
-#include "ui/toolkit/drop_list.h"
-#include "ui/toolkit/slider_with_box.h"
-#include "ui/toolkit/static_text.h"
-#include "ui/toolkit/tab.h"
 
 #include <cmath>
 #include <cwchar>

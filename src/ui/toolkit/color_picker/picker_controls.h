@@ -2,7 +2,7 @@
 #pragma once
 
 #include "ui/toolkit/color_picker/palettes.h"
-#include "ui/toolkit/scroll_view.h"
+#include "ui/toolkit/controls/scroll_view.h"
 
 #include <functional>
 

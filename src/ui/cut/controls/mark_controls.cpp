@@ -1,0 +1,256 @@
+#include "ui/cut/controls/mark_controls.h"
+
+#include "foundation/language.h"
+#include "ui/cut/controls/choice_lists.h"
+#include "ui/toolkit/dialog.h"
+#include "ui/toolkit/message_box.h"
+#include "ui/workspace/lengths.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Marks = CVX_VornRegMarks;
+
+enum Item { LayoutList = 1825, OffsetType = 2438, SensitivityLabel = 2432, Sensitivity = 2105 };
+
+constexpr struct {
+    OfferedLayout offered;
+    const wchar_t* text;
+    int32_t layout;
+} mark_layouts[] = {
+    {OfferedLayout::TwoTlBr, L"2 (TL,BR)", MarkLayout::TwoTlBr},
+    {OfferedLayout::TwoTlTr, L"2 (TL,TR)", MarkLayout::TwoTlTr},
+    {OfferedLayout::TwoBlBr, L"2 (BL,BR)", MarkLayout::TwoBlBr},
+    {OfferedLayout::ThreeTlTrBr, L"3 (TL,TR,BR)", MarkLayout::ThreeTlTrBr},
+    {OfferedLayout::ThreeTlBlBr, L"3 (TL,BL,BR)", MarkLayout::ThreeTlBlBr},
+    {OfferedLayout::ThreeBrTrTl, L"3 (BR,TR,TL)", MarkLayout::ThreeBrTrTl},
+    {OfferedLayout::ThreeBrBlTl, L"3 (BR,BL,TL)", MarkLayout::ThreeBrBlTl},
+    {OfferedLayout::Four, L"4 (TL,TR,BL,BR)", MarkLayout::Four},
+    {OfferedLayout::FourOposXY, L"4 (OPOS XY)", MarkLayout::FourOposXY},
+    {OfferedLayout::OneTl, L"1 (TL)", MarkLayout::OneTl},
+    {OfferedLayout::OneTr, L"1 (TR)", MarkLayout::OneTr},
+    {OfferedLayout::OneBl, L"1 (BL)", MarkLayout::OneBl},
+    {OfferedLayout::OneBr, L"1 (BR)", MarkLayout::OneBr},
+    {OfferedLayout::PaperEdge, L"Paper Edge", MarkLayout::PaperEdge},
+    {OfferedLayout::ThreeAuto, L"3 Auto PNC (TL,TR,BR)", MarkLayout::ThreeAuto},
+};
+
+constexpr struct {
+    int label, box, refusal;
+    MeasureUnit unit;
+    double factor; // from the marks' unit to the box's
+    double Marks::*value;
+    bool (Marks::*set)(double);
+    Marks::Range (Marks::*get_range)() const;
+} size_rows[] = {
+    {2025, 1771, 506, MeasureUnit::Centimeter, 2.54, &Marks::offset, &Marks::SetOffset, &Marks::GetOffsetRange},
+    {2026, 1769, 507, MeasureUnit::Centimeter, 0.1, &Marks::size, &Marks::SetSize, &Marks::GetSizeRange},
+    {2027, 1770, 508, MeasureUnit::Millimeter, 1, &Marks::thickness, &Marks::SetThickness, &Marks::GetThicknessRange},
+};
+
+constexpr struct {
+    Feature feature;
+    int check, label, box;
+    bool Marks::*used;
+    double Marks::*spacing;
+    bool (Marks::*set)(double);
+} segment_rows[] = {
+    // clang-format off
+    {Feature::SegmentMarksX, 2441, 2443, 2446,
+     &Marks::segment_marks_x, &Marks::segment_spacing_x, &Marks::SetSegmentSpacingX},
+    {Feature::SegmentMarksY, 2442, 2444, 2445,
+     &Marks::segment_marks_y, &Marks::segment_spacing_y, &Marks::SetSegmentSpacingY},
+    // clang-format on
+};
+
+constexpr double shown_precision = 0.000501; // of three decimals
+
+} // namespace
+
+bool MarkControls::HasMarks() const
+{
+    return settings_.feature_flags.Has(Feature::Marks | Feature::SensorMarks) && settings_.GetRegMarks();
+}
+
+// ---- Showing ----
+
+void MarkControls::BindControls()
+{
+    const auto show = [&](bool shown, std::initializer_list<int> ids) {
+        for (const int id : ids)
+            ShowWindow(GetDlgItem(host_.GetWindow(), id), shown ? SW_SHOW : SW_HIDE);
+    };
+    const auto attach = [&](CVX_ControlEditBox& box, int id, InputFilter filter) {
+        if (!box.Attach(id, host_))
+            return false;
+        box.SetInputFilter(filter);
+        box.ReportTo(host_);
+        return true;
+    };
+
+    TextList texts;
+    for (const auto& [offered, text, layout] : mark_layouts) {
+        if (HasMarks() && settings_.mark_layouts.Has(offered)) {
+            texts.push_back(TranslateName(text));
+            layouts_.push_back(layout);
+        }
+    }
+    layout_list_.Attach(LayoutList, host_);
+    FillList(layout_list_, texts.empty() ? LoadTexts({227}) : texts);
+    offset_type_.Attach(OffsetType, host_);
+    FillList(offset_type_, LoadTexts({62210, 62211, 62212}));
+    offset_type_.Show(HasMarks());
+
+    for (size_t row = 0; row < sizes_.size(); ++row) {
+        show(HasMarks(), {size_rows[row].label, size_rows[row].box});
+        if (attach(sizes_[row], size_rows[row].box, InputFilter::Decimal))
+            sizes_[row].AddLittleArrows(0, 0, 0.05);
+        sizes_[row].SetUnit(size_rows[row].unit);
+        sizes_[row].SetDecimals(3);
+    }
+    for (size_t row = 0; row < segments_.size(); ++row) {
+        const auto& items = segment_rows[row];
+        show(settings_.feature_flags.Has(items.feature), {items.check, items.label, items.box});
+        segments_[row].used.Attach(items.check, host_);
+        attach(segments_[row].step, items.box, InputFilter::Decimal);
+        segments_[row].step.SetUnit(MeasureUnitOf(units_));
+    }
+    show(settings_.feature_flags.Has(Feature::MarkSensitivity), {SensitivityLabel, Sensitivity});
+    if (attach(sensitivity_, Sensitivity, InputFilter::SignedInteger))
+        sensitivity_.AddLittleArrows(-24, 24, 1);
+}
+
+void MarkControls::DataToControls()
+{
+    const auto layout = std::ranges::find(layouts_, settings_.mark_layout);
+    layout_list_.SetCurSel(layout == layouts_.end() ? 0 : static_cast<int>(layout - layouts_.begin()));
+    ShowSegments();
+    if (const Marks* marks = settings_.GetRegMarks()) {
+        offset_type_.SetCurSel(static_cast<int>(marks->offset_type));
+        sensitivity_.SetInt(marks->sensitivity);
+        ShowSizes();
+    }
+}
+
+void MarkControls::ShowSizes()
+{
+    const Marks& marks = *settings_.GetRegMarks();
+    for (size_t row = 0; row < sizes_.size(); ++row) {
+        const auto& size = size_rows[row];
+        const Marks::Range range = (marks.*size.get_range)();
+        sizes_[row].SetSteps(range.minimum * size.factor, range.maximum * size.factor, 0.05);
+        sizes_[row].SetValue(marks.*size.value * size.factor, 0, 3);
+    }
+}
+
+void MarkControls::ShowSegments()
+{
+    const Marks* marks = settings_.GetRegMarks();
+    for (size_t row = 0; row < segments_.size(); ++row) {
+        auto& [used, step] = segments_[row];
+        used.Enable(marks);
+        used.SetChecked(marks && marks->*segment_rows[row].used);
+        step.Enable(used.IsChecked());
+        if (marks)
+            step.SetValue(marks->*segment_rows[row].spacing / 25.4 * UnitFactor(units_), 0, 3);
+    }
+}
+
+// ---- Storing ----
+
+bool MarkControls::StoreSize(size_t row)
+{
+    Marks& marks = *settings_.GetRegMarks();
+    const auto& size = size_rows[row];
+    const double typed = sizes_[row].GetValue().value_or(0);
+    const Marks::Range range = (marks.*size.get_range)();
+    double value = typed / size.factor;
+    if (const double nearest = std::clamp(value, range.minimum, range.maximum);
+        std::abs(nearest - value) * size.factor < shown_precision)
+        value = nearest;
+    const bool is_unchanged = typed <= 0 || std::abs(typed - marks.*size.value * size.factor) < shown_precision;
+    const bool accepted = is_unchanged || (marks.*size.set)(value);
+    sizes_[row].SetValue(marks.*size.value * size.factor, 0, 3); // first: the message takes the focus from the box
+    if (!accepted)
+        ShowErrorMessageById(host_.GetWindow(), 180, size.refusal, range.minimum * size.factor,
+                             range.maximum * size.factor);
+    return accepted;
+}
+
+void MarkControls::StoreSegments()
+{
+    Marks& marks = *settings_.GetRegMarks();
+    for (size_t row = 0; row < segments_.size(); ++row) {
+        const auto& segment = segment_rows[row];
+        if (!settings_.feature_flags.Has(segment.feature))
+            continue;
+        marks.*segment.used = segments_[row].used.IsChecked();
+        const double factor = UnitFactor(units_) / 25.4, before = marks.*segment.spacing * factor;
+        if (const double typed = segments_[row].step.GetValue().value_or(before);
+            std::abs(typed - before) >= shown_precision)
+            (marks.*segment.set)(typed / factor);
+    }
+    ShowSegments();
+}
+
+void MarkControls::StoreSensitivity()
+{
+    Marks& marks = *settings_.GetRegMarks();
+    if (const std::optional<int> value = sensitivity_.GetInt())
+        marks.SetSensitivity(*value);
+    sensitivity_.SetInt(marks.sensitivity);
+}
+
+bool MarkControls::ControlsToData()
+{
+    if (!settings_.GetRegMarks())
+        return true;
+    for (size_t row = 0; HasMarks() && row < sizes_.size(); ++row) {
+        if (!StoreSize(row)) {
+            sizes_[row].Focus();
+            return false;
+        }
+    }
+    StoreSegments();
+    StoreSensitivity();
+    if (!layouts_.empty() && layout_list_.GetCurSel() >= 0)
+        settings_.SetRegMarkType(layouts_[layout_list_.GetCurSel()]);
+    return true;
+}
+
+bool MarkControls::OnCommand(int id, int notification)
+{
+    Marks* marks = settings_.GetRegMarks();
+    if (!marks)
+        return false;
+    if (id == LayoutList && notification == CBN_SELCHANGE && !layouts_.empty()) {
+        settings_.SetRegMarkType(layouts_[std::max(layout_list_.GetCurSel(), 0)]);
+        DataToControls(); // a layout may have marks of its own
+    } else if (id == OffsetType && notification == CBN_SELCHANGE) {
+        marks->SetOffsetType(static_cast<RegMarksPlace>(std::max(offset_type_.GetCurSel(), 0)));
+        ShowSizes();
+    } else if (id == segment_rows[0].check || id == segment_rows[1].check) {
+        StoreSegments();
+    } else {
+        return false;
+    }
+    return true;
+}
+
+bool MarkControls::OnValueChanged(const CVX_Control& control)
+{
+    if (!settings_.GetRegMarks())
+        return false;
+    const auto size = std::ranges::find_if(sizes_, [&](const CVX_Control& box) { return &box == &control; });
+    if (size != sizes_.end())
+        StoreSize(size - sizes_.begin());
+    else if (&control == &segments_[0].step || &control == &segments_[1].step)
+        StoreSegments();
+    else if (&control == &sensitivity_)
+        StoreSensitivity();
+    else
+        return false;
+    return true;
+}

@@ -1,0 +1,122 @@
+// How one tool of the current model cuts or draws: presets, speed, pressure, blade. A group of controls in a dialog.
+#pragma once
+
+#include "cutting/catalogue/cutter.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/edit_box_measure.h"
+#include "ui/toolkit/controls/slider.h"
+#include "ui/toolkit/controls/static_text.h"
+#include "ui/toolkit/controls/tooltips.h"
+
+#include <functional>
+
+class CVX_VornProject;
+
+// A member of its dialog, whose template has the rows of template 845 or 908, or some of them. The model's capabilities
+// say which are shown; ClosingRows closes the gaps. Each edit goes into the tool's record at once, and moves the tool
+// to the custom preset when its own preset says otherwise.
+class CVX_VornCutSettingsMaterialControls4 {
+public:
+    using Tool = CVX_VornCutterSettingsToolData;
+
+    CVX_VornCutSettingsMaterialControls4(CVX_Dialog& host, CVX_VornProject& project, CVX_VornCutter& cutter);
+
+    // Set before BindControls
+    bool tool_list_allowed = true, cut_line_type_allowed = true;
+    bool tool_list_locked = false, read_only = false;
+    int32_t initial_tool = 0;                         // the holder that LoadToolData shows
+    std::array<std::optional<Tool>, 2> private_tools; // by holder: shown and edited in place of the model's
+    double longest_step_mm = 5;                       // of offset and overcut: where their arrows end
+    std::function<void()> on_tool_shown;              // values, or the rows that are shown, have changed
+
+    // From the dialog's BindControls, DataToControls and ControlsToData
+    void BindControls();   // all rows, and UpdateControls
+    void UpdateControls(); // ranges, lists and rows: again when the model has changed
+    void LoadToolData();
+    bool SaveControls();
+
+    // From its OnCommand, OnHScroll, OnStep and OnValueChanged. False: not one of these controls.
+    bool OnCommand(int id, int notification);
+    bool OnSliderScroll(const CVX_Control& slider);
+    bool OnStepperClick(int id, int direction);
+    bool OnMeasureChanged(const CVX_Control& box);
+
+    void ShowToolData(Tool* tool); // null changes nothing
+    Tool* GetShownTool() const { return tool_; }
+    void EnableSliders(bool enabled);
+    bool IsModified() const { return modified_; }
+
+private:
+    using Material = CVX_VornCutMaterialPreset;
+    using Blade = CVX_VornBladePreset;
+
+    struct SliderRow {
+        CVX_Control label;
+        CVX_ControlSlider slider;
+        CVX_ControlStaticText text;
+        CVX_ControlStepper stepper;
+    };
+    struct ListRow {
+        CVX_Control label;
+        CVX_ControlDropList list;
+    };
+    struct LengthRow : ListRow { // a box or a list
+        CVX_ControlEditBoxMeasure box;
+    };
+
+    CVX_VornCutterSettings& GetSettings() const { return cutter_.GetSettings(); }
+    CVX_VornCutMaterialPresetManager& GetMaterials() const { return GetSettings().GetMaterialPresets(holder_); }
+    CVX_VornBladePresetManager& GetBlades() const { return GetSettings().GetBladePresets(holder_); }
+    bool Has(Capability capability) const { return cutter_.GetCapabilities().Has(capability); }
+    bool IsPen() const { return tool_ && tool_->holder_kind == HolderKind::Pen; }
+
+    // Showing
+    Tool* GetToolOf(int32_t holder);
+    void ShowMaterialPreset();
+    void BringLevelsIntoRange();
+    void ShowBladePreset();
+    void ShowLineUsage();
+    void ShowValues();
+    void ShowRows();
+    void UpdateEnabling();
+
+    // Editing
+    void SwitchToolKind(HolderKind kind);
+    void TakeCustomPreset();
+    void FollowEdit(int32_t field, bool preset_has_the_value);
+    void TakeMatchingBlade();
+    void OnToolSelected();
+    void OnMaterialSelected();
+    void OnHolderSelected();
+    void OnLineUsageChanged();
+    void OnSliderChanged(size_t row);
+    void OnListChanged(size_t row);
+    void OnLengthBoxChanged(size_t row);
+    void OnLengthListChanged(size_t row);
+
+    // The user's presets
+    void AddMaterialPreset();
+    void DeleteMaterialPreset();
+    void AddBladePreset();
+    void DeleteBladePreset();
+    Material DescribeMaterial() const;
+    std::vector<Tool*> GetAllTools();
+
+    CVX_Dialog& host_;
+    CVX_VornProject& project_;
+    CVX_VornCutter& cutter_;
+    Tool* tool_ = nullptr;
+    int32_t holder_ = 0; // its own
+    bool bound_ = false, modified_ = false;
+    bool enabled_ = true, sliders_enabled_ = true;
+
+    ListRow holders_, line_types_, materials_, blades_;
+    CVX_ControlButton add_material_, delete_material_, add_blade_, delete_blade_;
+    CVX_ControlDropList line_usage_;
+    CVX_ControlCheckBox prompt_pen_color_;
+    std::array<SliderRow, 3> sliders_;
+    std::array<ListRow, 9> lists_;
+    std::array<LengthRow, 2> lengths_;
+    Tooltips tooltips_;
+};

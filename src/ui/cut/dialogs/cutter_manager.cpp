@@ -1,0 +1,154 @@
+#include "ui/cut/dialogs/cutter_manager.h"
+
+#include "cutting/catalogue/cutter_brand.h"
+#include "cutting/catalogue/cutter_list.h"
+#include "foundation/app_folders.h"
+#include "foundation/settings/preferences.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/drop_list.h"
+#include "ui/toolkit/controls/list_view.h"
+#include "ui/workspace/workspace.h"
+
+#include <algorithm>
+
+namespace {
+
+// Changes the user's list at once; however the dialog ends, that is saved.
+class CVX_VornCutterManagerDialog : public CVX_Dialog {
+public:
+    bool changed = false;
+    const CVX_VornCutter* last_added = nullptr;
+
+private:
+    enum Item { Remove = 1409, RemoveAll = 1410, Cutters = 1600, Add = 1758, Brands = 1781, Models = 1782 };
+
+    void BindControls() override
+    {
+        list_.Attach(Cutters, *this);
+        brands_.Attach(Brands, *this);
+        models_.Attach(Models, *this);
+        add_.Attach(Add, *this);
+        remove_.Attach(Remove, *this);
+        remove_all_.Attach(RemoveAll, *this);
+    }
+
+    void InitControls() override
+    {
+        brands_.AddStringById(883);
+        for (const CVX_VornCutter* cutter : catalogue_.GetCutters())
+            brands_.AddString(cutter->GetBrandName());
+        brands_.SetCurSel(0);
+        OnBrandSelected();
+        list_.AddColumnById(663, list_.GetClientRect().Width() - theme::ScrollBarWidth);
+        RefreshCutterList();
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        switch (id) {
+        case Add: AddSelectedCutter(); return true;
+        case Remove: RemoveSelectedCutter(); return true;
+        case RemoveAll: RemoveAllCutters(); return true;
+        case Brands:
+            if (notification == CBN_SELCHANGE)
+                OnBrandSelected();
+            return true;
+        default: return CVX_Dialog::OnCommand(id, notification);
+        }
+    }
+
+    bool OnNotify(int id, NMHDR&) override
+    {
+        if (id == Cutters)
+            UpdateRemoveButton();
+        return false;
+    }
+
+    static CVX_VornCutter* GetAt(const CVX_VornCutterList& list, int index)
+    {
+        return index >= 0 && index < std::ssize(list.GetCutters()) ? list.GetCutters()[index] : nullptr;
+    }
+    CVX_VornCutter* GetChosenBrand() const { return GetAt(catalogue_, brands_.GetCurSel() - 1); }
+
+    void OnBrandSelected()
+    {
+        const CVX_VornCutter* cutter = GetChosenBrand();
+        TextList names;
+        if (cutter)
+            cutter->FillModelList(names);
+        models_.Clear();
+        for (const std::wstring& name : names)
+            models_.AddString(name);
+        models_.SetCurSel(0);
+        add_.Enable(cutter != nullptr);
+    }
+
+    void AddSelectedCutter()
+    {
+        CVX_VornCutter* cutter = GetChosenBrand();
+        if (!cutter)
+            return;
+        cutter->LoadPrefs(GetAppFolderSet().prefs); // of an earlier time; saving would overwrite them unread
+        cutter->SetCurrentModel(std::max(models_.GetCurSel(), 0));
+        users_.Add(cutter);
+        users_.SetCurrent(cutter);
+        last_added = cutter;
+        OnListChanged();
+    }
+
+    void RemoveSelectedCutter()
+    {
+        CVX_VornCutter* cutter = GetAt(users_, list_.GetSelectedIndex());
+        if (!cutter)
+            return;
+        if (cutter == last_added)
+            last_added = nullptr;
+        users_.Remove(cutter);
+        OnListChanged();
+    }
+
+    void RemoveAllCutters()
+    {
+        last_added = nullptr;
+        users_.Clear();
+        OnListChanged();
+    }
+
+    void OnListChanged()
+    {
+        changed = true;
+        RefreshCutterList();
+    }
+
+    void RefreshCutterList()
+    {
+        list_.DeleteAllItems();
+        for (const CVX_VornCutter* cutter : users_.GetCutters())
+            list_.InsertItem({.index = list_.GetItemCount(), .text = cutter->GetBrandName()});
+        UpdateRemoveButton();
+        remove_all_.Enable(!users_.GetCutters().empty());
+    }
+
+    void UpdateRemoveButton() { remove_.Enable(GetAt(users_, list_.GetSelectedIndex()) != nullptr); }
+
+    const CVX_VornCutterList& catalogue_ = *FindCutterList(CVX_VornCutterList::catalogue);
+    CVX_VornCutterList& users_ = *FindCutterList(CVX_VornCutterList::user_list);
+    CVX_ControlListView list_;
+    CVX_ControlDropList brands_, models_;
+    CVX_ControlButton add_, remove_, remove_all_;
+};
+
+} // namespace
+
+void ShowCutterManager(CVX_VornWorkspaceUI& workspace)
+{
+    constexpr int32_t with_large_mat = 111, large_mat = 15000;
+    CVX_VornCutterManagerDialog dialog;
+    dialog.DoModal(571, workspace.GetWindow());
+    if (!dialog.changed)
+        return;
+    workspace.OnCutterChanged();
+    GetPreferences().Save();
+    if (dialog.last_added && dialog.last_added->brand.id == with_large_mat)
+        workspace.SetMatSize(large_mat, large_mat);
+}

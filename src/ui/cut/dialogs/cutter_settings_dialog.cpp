@@ -1,0 +1,351 @@
+#include "ui/cut/dialogs/cutter_settings_dialog.h"
+
+#include "document/project/project.h"
+#include "foundation/app_folders.h"
+#include "foundation/language.h"
+#include "ui/cut/controls/choice_lists.h"
+#include "ui/cut/controls/closing_rows.h"
+#include "ui/cut/controls/mark_controls.h"
+#include "ui/cut/cut_hooks.h"
+#include "ui/toolkit/controls/slider.h"
+#include "ui/toolkit/controls/static_text.h"
+#include "ui/toolkit/dialog.h"
+#include "ui/toolkit/message_box.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Settings = CVX_VornCutterSettings;
+
+enum Item {
+    Units = 1765,
+    ResolutionX = 1766,
+    ResolutionY = 1767,
+    Baud = 1784,
+    Language = 1786,
+    StepSize = 1807,
+    CurveList = 1823,
+    CommSpeedList = 1824,
+    OffsetX = 1599, // of the second tool, or of the origin
+    ToolOffsetY = 2017,
+    OriginOffsetY = 1826,
+    SurfaceHeight = 2104,
+    JogNormal = 1880,
+    JogFast = 1881,
+    SimpleSpeed = 1850,
+    UseMoveSpeed = 1888,
+    UpdateFirmware = 2282,
+    SetDefaults = 1768,
+};
+
+// The items of each feature, with their labels
+const struct {
+    Flags<Feature> features;
+    std::vector<int> items;
+} feature_items[] = {
+    {Feature::Resolution, {62210, Units, 62211, ResolutionX, 62212, ResolutionY}},
+    {Feature::BaudRate, {1783, Baud}},
+    {Feature::LanguageList, {1787, Language}},
+    {Feature::StepSizeList, {2028, StepSize}},
+    {Feature::CurveResolution, {2287, CurveList}},
+    {Feature::CommSpeed, {62213, CommSpeedList}},
+    {Feature::SecondTool | Feature::OriginOffset, {2203, OffsetX}},
+    {Feature::SecondTool, {2204, ToolOffsetY, 2213, SurfaceHeight}},
+    {Feature::OriginOffset, {62214, OriginOffsetY}},
+    {Feature::JogSteps, {2031, 2029, JogNormal, 2030, JogFast}},
+    {Feature::ScoringPressure, {62215, 1805, 1848}},
+    {Feature::PreviewSpeed, {62216, 1847, 1849}},
+    {Feature::MoveSpeed, {UseMoveSpeed, 1887, 1889}},
+    {Feature::SimpleSpeed, {SimpleSpeed}},
+    {Feature::UpdateFirmware, {UpdateFirmware}},
+};
+
+constexpr struct {
+    Feature feature;
+    int slider, text;
+    int32_t Settings::*level;
+} slider_rows[] = {
+    {Feature::ScoringPressure, 1805, 1848, &Settings::scoring_pressure},
+    {Feature::PreviewSpeed, 1847, 1849, &Settings::preview_speed},
+    {Feature::MoveSpeed, 1887, 1889, &Settings::move_speed},
+};
+constexpr size_t pressure_row = 0, move_speed_row = 2;
+
+constexpr int32_t baud_rates[] = {4800, 9600, 14400, 19200, 28800, 38400, 57600, 115200};
+constexpr size_t normal_jog = 2, fast_jog = 3;
+
+int32_t ToInteger(double value)
+{
+    return static_cast<int32_t>(std::clamp(value, -1e9, 1e9));
+}
+
+class CVX_VornCutterSettingsDialog final : public CVX_Dialog {
+public:
+    explicit CVX_VornCutterSettingsDialog(const CutContext& cut)
+        : cut_(cut), settings_(cut.GetSettings()), marks_(*this, settings_, cut.project.mat_units)
+    {
+    }
+
+private:
+    bool Has(Feature feature) const { return settings_.feature_flags.Has(feature); }
+
+    double StepsPerUnit(LengthUnit unit) const
+    {
+        return unit == LengthUnit::Steps ? 1 : settings_.steps_per_inch / (unit == LengthUnit::Millimeter ? 25.4 : 1);
+    }
+    double ReadSteps(const CVX_ControlEditBox& box, LengthUnit unit = LengthUnit::Inch) const
+    {
+        return box.GetDoubleValue() * StepsPerUnit(unit);
+    }
+
+    // ---- Showing ----
+
+    void BindControls() override
+    {
+        const auto attach_list = [&](CVX_ControlDropList& list, int id, const TextList& texts) {
+            list.Attach(id, *this);
+            FillList(list, texts);
+        };
+        TextList rates, languages, step_sizes;
+        for (const int32_t rate : baud_rates)
+            rates.push_back(Format(L"%d", rate));
+        settings_.FillCommandLanguageList(languages);
+        settings_.FillStepSizeList(step_sizes);
+        attach_list(units_, Units, {TranslateName(L"inch"), L"mm", L"HP-GL"});
+        attach_list(baud_, Baud, rates);
+        attach_list(language_, Language, languages);
+        attach_list(step_size_, StepSize, step_sizes);
+        attach_list(curve_resolution_, CurveList, LoadTexts({210, 203, 208}));
+        attach_list(comm_speed_, CommSpeedList, LoadTexts({679, 203, 678}));
+
+        const auto attach_box = [&](CVX_ControlEditBox& box, int id, InputFilter filter) {
+            if (box.Attach(id, *this))
+                box.SetInputFilter(filter);
+        };
+        attach_box(resolution_x_, ResolutionX, InputFilter::Decimal);
+        attach_box(resolution_y_, ResolutionY, InputFilter::Decimal);
+        attach_box(offset_x_, OffsetX, InputFilter::SignedDecimal);
+        attach_box(offset_y_, Has(Feature::OriginOffset) ? OriginOffsetY : ToolOffsetY, InputFilter::SignedDecimal);
+        attach_box(surface_height_, SurfaceHeight, InputFilter::Integer);
+        attach_box(jog_normal_, JogNormal, InputFilter::Decimal);
+        attach_box(jog_fast_, JogFast, InputFilter::Decimal);
+        for (CVX_ControlEditBoxMeasure* box : {&offset_x_, &offset_y_})
+            box->SetUnit(Has(Feature::OriginOffset) ? MeasureUnit::Millimeter : MeasureUnit::Inch);
+
+        simple_speed_.Attach(SimpleSpeed, *this);
+        use_move_speed_.Attach(UseMoveSpeed, *this);
+        for (size_t row = 0; row < sliders_.size(); ++row) {
+            const CVX_VornCutter& cutter = cut_.GetCutter();
+            const LevelRange range = row == pressure_row ? cutter.GetPressureRange() : cutter.GetSpeedRange();
+            sliders_[row].Attach(slider_rows[row].slider, *this);
+            sliders_[row].SetRange(range.minimum, range.maximum);
+            slider_texts_[row].Attach(slider_rows[row].text, *this);
+        }
+        marks_.BindControls();
+    }
+
+    void InitControls() override
+    {
+        for (const auto& [features, items] : feature_items) {
+            for (const int id : items)
+                ShowWindow(GetDlgItem(GetWindow(), id), settings_.feature_flags.Has(features) ? SW_SHOW : SW_HIDE);
+        }
+        ClosingRows rows;
+        rows.Take(GetWindow());
+        SetHeight(GetWindowRect(GetWindow()).Height() - rows.Close());
+        CenterInWindow(GetParent(GetWindow()));
+    }
+
+    void DataToControls() override
+    {
+        step_size_.SetCurSel(settings_.GetStepSizeRow());
+        ShowResolution(settings_.steps_per_inch_x, settings_.steps_per_inch_y);
+        const double steps_per_inch = StepsPerUnit(LengthUnit::Inch);
+        offset_x_.SetValue(settings_.second_tool_offset_x / steps_per_inch, 0, 4);
+        offset_y_.SetValue(settings_.second_tool_offset_y / steps_per_inch, 0, 4);
+        if (Has(Feature::OriginOffset))
+            ShowOriginOffset();
+        surface_height_.SetInt(settings_.tool_surface_height);
+        jog_normal_.SetValue(settings_.jog_steps[normal_jog] / steps_per_inch, 0, 4);
+        jog_fast_.SetValue(settings_.jog_steps[fast_jog] / steps_per_inch, 0, 4);
+
+        const auto* rate = std::ranges::find(baud_rates, settings_.port_settings.baud);
+        baud_.SetCurSel(rate == std::end(baud_rates) ? 1 : static_cast<int>(rate - baud_rates));
+        language_.SetCurSel(settings_.GetCommandLanguageRow());
+        curve_resolution_.SetCurSel(static_cast<int>(settings_.curve_resolution));
+        comm_speed_.SetCurSel(static_cast<int>(settings_.comm_speed));
+        simple_speed_.SetChecked(settings_.simple_speed);
+        use_move_speed_.SetChecked(settings_.use_move_speed);
+        for (size_t row = 0; row < sliders_.size(); ++row)
+            sliders_[row].SetPos(settings_.*slider_rows[row].level);
+        ShowSliders();
+        marks_.DataToControls();
+    }
+
+    void ShowResolution(double steps_x, double steps_y)
+    {
+        units_.SetCurSel(static_cast<int>(unit_));
+        const wchar_t* format = unit_ == LengthUnit::Steps ? L"%.0f" : L"%.3f";
+        resolution_x_.SetTextFormat(format, steps_x / StepsPerUnit(unit_));
+        resolution_y_.SetTextFormat(format, steps_y / StepsPerUnit(unit_));
+    }
+
+    void ShowOriginOffset()
+    {
+        double x = 0, y = 0;
+        settings_.GetOriginOffset(x, y, LengthUnit::Millimeter);
+        offset_x_.SetValue(x, 0, 2);
+        offset_y_.SetValue(y, 0, 2);
+    }
+
+    void ShowSliders()
+    {
+        const CVX_VornCutter& cutter = cut_.GetCutter();
+        for (size_t row = 0; row < sliders_.size(); ++row) {
+            const int level = sliders_[row].GetPos();
+            slider_texts_[row].SetText(row == pressure_row ? cutter.FormatPressure(level) : cutter.FormatSpeed(level));
+        }
+        sliders_[move_speed_row].Enable(use_move_speed_.IsChecked());
+    }
+
+    // ---- Storing ----
+
+    bool ControlsToData() override
+    {
+        if (step_size_.GetCurSel() != settings_.GetStepSizeRow())
+            ChangeStepSize();
+        if ((Has(Feature::Resolution) && !StoreResolution()) || !marks_.ControlsToData() ||
+            (Has(Feature::OriginOffset) && !StoreOriginOffset()))
+            return false;
+        StoreLengths();
+        if (Has(Feature::BaudRate) && baud_.GetCurSel() >= 0)
+            settings_.port_settings.baud = baud_rates[baud_.GetCurSel()];
+        settings_.ApplyCommandLanguage(language_.GetCurSel());
+        if (Has(Feature::CurveResolution) && curve_resolution_.GetCurSel() >= 0)
+            settings_.curve_resolution = static_cast<CurveResolution>(curve_resolution_.GetCurSel());
+        if (Has(Feature::CommSpeed) && comm_speed_.GetCurSel() >= 0)
+            settings_.comm_speed = static_cast<CommSpeed>(comm_speed_.GetCurSel());
+        for (size_t row = 0; row < sliders_.size(); ++row) {
+            if (Has(slider_rows[row].feature))
+                settings_.*slider_rows[row].level = sliders_[row].GetPos();
+        }
+        if (Has(Feature::MoveSpeed))
+            settings_.use_move_speed = use_move_speed_.IsChecked();
+        if (Has(Feature::SimpleSpeed))
+            settings_.simple_speed = simple_speed_.IsChecked();
+        if (!cut_.GetCutter().SavePrefs(GetAppFolderSet().prefs))
+            ShowErrorMessageById(GetWindow(), 133, 62209);
+        return true;
+    }
+
+    // Resolutions that are shown in steps follow, or the design would be cut at another size.
+    void ChangeStepSize()
+    {
+        const double before = settings_.steps_per_inch;
+        const double x = ReadSteps(resolution_x_, unit_), y = ReadSteps(resolution_y_, unit_);
+        settings_.ApplyStepSize(step_size_.GetCurSel());
+        if (unit_ == LengthUnit::Steps)
+            ShowResolution(x * settings_.steps_per_inch / before, y * settings_.steps_per_inch / before);
+    }
+
+    bool StoreResolution()
+    {
+        const double x = std::round(ReadSteps(resolution_x_, unit_)), y = std::round(ReadSteps(resolution_y_, unit_));
+        const auto accepts = [&](double steps, CVX_Control& box, int text) {
+            if (steps >= 10 && steps <= 3000)
+                return true;
+            ShowErrorMessageById(GetWindow(), 180, text);
+            box.Focus();
+            return false;
+        };
+        if (!accepts(x, resolution_x_, 476) || !accepts(y, resolution_y_, 477))
+            return false;
+        settings_.steps_per_inch_x = ToInteger(x);
+        settings_.steps_per_inch_y = ToInteger(y);
+        return true;
+    }
+
+    bool StoreOriginOffset()
+    {
+        constexpr int farthest = 40; // millimeters
+        const double x = offset_x_.GetValue().value_or(0), y = offset_y_.GetValue().value_or(0);
+        if (std::abs(x) > farthest || std::abs(y) > farthest) {
+            ShowErrorMessageById(GetWindow(), 133, std::abs(x) > farthest ? 486 : 487, -farthest, farthest);
+            ShowOriginOffset();
+            return false;
+        }
+        settings_.SetOriginOffset(x, y, LengthUnit::Millimeter);
+        return true;
+    }
+
+    void StoreLengths()
+    {
+        const auto steps = [&](const CVX_ControlEditBoxMeasure& box) {
+            return box.GetValue().value_or(0) * StepsPerUnit(LengthUnit::Inch);
+        };
+        if (Has(Feature::SecondTool)) {
+            settings_.second_tool_offset_x = ToInteger(std::round(steps(offset_x_)));
+            settings_.second_tool_offset_y = ToInteger(std::round(steps(offset_y_)));
+            settings_.tool_surface_height = std::clamp(surface_height_.GetIntValue(), 1, 670);
+        }
+        if (Has(Feature::JogSteps)) {
+            // What the four decimals have dropped, or each saving would take a step away
+            const double shown_precision = 0.00005 * StepsPerUnit(LengthUnit::Inch);
+            settings_.jog_steps[normal_jog] = ToInteger(std::max(steps(jog_normal_), 0.0) + shown_precision);
+            settings_.jog_steps[fast_jog] = ToInteger(std::max(steps(jog_fast_), 0.0) + shown_precision);
+        }
+    }
+
+    // ---- What the user does ----
+
+    bool OnCommand(int id, int notification) override
+    {
+        if (id == Units && notification == CBN_SELCHANGE) {
+            const double x = ReadSteps(resolution_x_, unit_), y = ReadSteps(resolution_y_, unit_);
+            unit_ = static_cast<LengthUnit>(std::max(units_.GetCurSel(), 0));
+            ShowResolution(x, y);
+        } else if (id == SetDefaults) {
+            settings_.ResetToDefaults(Settings::ResetByUser);
+            if (CVX_VornRegMarks* marks = settings_.GetRegMarks())
+                marks->ResetDefaults();
+            unit_ = LengthUnit::Inch;
+            DataToControls();
+        } else if (id == UseMoveSpeed) {
+            ShowSliders();
+        } else if (id == UpdateFirmware) {
+            RunFirmwareUpdate(cut_, GetWindow());
+        } else if (!marks_.OnCommand(id, notification)) {
+            return CVX_Dialog::OnCommand(id, notification);
+        }
+        return true;
+    }
+
+    bool OnHScroll(int, CVX_Control&) override
+    {
+        ShowSliders();
+        return true;
+    }
+
+    bool OnValueChanged(int, CVX_Control& control) override { return marks_.OnValueChanged(control); }
+    bool OnClose() override { return OnCommand(IDCANCEL, 0); }
+
+    const CutContext cut_;
+    Settings& settings_;
+    LengthUnit unit_ = LengthUnit::Inch; // of the resolution
+    MarkControls marks_;
+    CVX_ControlDropList units_, baud_, language_, step_size_, curve_resolution_, comm_speed_;
+    CVX_ControlEditBox resolution_x_, resolution_y_, surface_height_;
+    CVX_ControlEditBoxMeasure offset_x_, offset_y_, jog_normal_, jog_fast_;
+    CVX_ControlCheckBox simple_speed_, use_move_speed_;
+    std::array<CVX_ControlSlider, 3> sliders_;
+    std::array<CVX_ControlStaticText, 3> slider_texts_;
+};
+
+} // namespace
+
+std::unique_ptr<CVX_Dialog> CreateCutterSettingsDialog(const CutContext& cut)
+{
+    return std::make_unique<CVX_VornCutterSettingsDialog>(cut);
+}

@@ -1,0 +1,183 @@
+#include "ui/cut/dialogs/job_dialog.h"
+
+#include "cutting/catalogue/cutter_brand.h"
+#include "cutting/jobs/cut_job_list.h"
+#include "foundation/language.h"
+#include "imaging/image.h"
+#include "ui/cut/dialogs/tool_dialog.h"
+#include "ui/cut/preview/preview_frame.h"
+#include "ui/toolkit/control_anchors.h"
+#include "ui/toolkit/controls/image_control.h"
+#include "ui/workspace/workspace.h"
+
+#include <algorithm>
+
+namespace {
+
+// Edits copies of the job's tools.
+class CVX_VornCutColorJobDialog4 : public ToolDialog {
+public:
+    CVX_VornCutColorJobDialog4(const CutContext& cut, int position)
+        : ToolDialog(cut), position_(position), job_(*cut.jobs.jobs[position]), frame_(cut)
+    {
+        controls_.read_only = job_.flags.Has(JobFlag::Material) || job_.flags.Has(JobFlag::Continues);
+        controls_.tool_list_locked = !job_.flags.Has(JobFlag::BothHolders);
+        controls_.initial_tool = job_.tool_index;
+        controls_.private_tools = {job_.tool_data[0], job_.tool_data[1]};
+        // A tool without a preset would get the values of the custom one, in place of those that the user has chosen.
+        for (auto& tool : controls_.private_tools) {
+            const CVX_VornCutterSettingsToolData* chosen = cut.GetSettings().GetCutTool(tool->tool_index);
+            if (chosen && !tool->GetMaterialPreset())
+                tool->RememberMaterialPreset(chosen->GetMaterialPreset());
+        }
+    }
+
+    ~CVX_VornCutColorJobDialog4() override
+    {
+        if (settings_before_)
+            cut_.GetSettings().RestoreState(*settings_before_);
+    }
+
+private:
+    enum Item {
+        Holder = 1360,
+        LineUsage = 1362,
+        Number = 1498,
+        CutColor = 1499,
+        PenColor = 1500,
+        PromptForPen = 2221,
+        Name = 2417,
+        CutColorLabel = 2422,
+        PenColorLabel = 2423,
+        PenName = 2424,
+        CutLineType = 2454,
+    };
+
+    HWND GetItem(int item) const { return GetDlgItem(GetWindow(), item); }
+
+    void BindControls() override
+    {
+        ToolDialog::BindControls();
+        frame_.Attach(*this, {1489, 1502, 1503, {1494, 1495, 1496, 1497}});
+        cut_color_.Attach(CutColor, *this);
+        pen_color_.Attach(PenColor, *this);
+        cut_button_.Attach(end_code::CutJob, *this);
+    }
+
+    void InitControls() override
+    {
+        constexpr int gap = 12;
+        const CVX_Rect button = cut_button_.GetRectInParent();
+        first_size_ = GetClientSize();
+        first_preview_ = {frame_.GetPosition().x, frame_.GetPosition().y, button.right, button.top - gap};
+        for (const int item : {end_code::SkipJob, end_code::Stop, end_code::CutJob})
+            anchors_.AddWindowAnchor(GetItem(item), anchor::MoveX | anchor::MoveY);
+        frame_.SetArea(first_preview_);
+    }
+
+    void OnSize(int width, int height) override
+    {
+        if (first_preview_.IsEmpty())
+            return;
+        const int dx = std::max(width - first_size_.cx, 0), dy = std::max(height - first_size_.cy, 0);
+        anchors_.ApplyControlAnchors(dx, dy);
+        frame_.SetArea(
+            {first_preview_.left, first_preview_.top, first_preview_.right + dx, first_preview_.bottom + dy});
+    }
+
+    void DataToControls() override
+    {
+        SetWindowTextW(GetItem(Number),
+                       Format(ProgramText(355), position_ + 1, static_cast<int>(cut_.jobs.jobs.size())));
+        SetWindowTextW(GetItem(Name), job_.name.empty() ? TranslateName(L"<Default>") : job_.name);
+        ShowColors();
+        if (job_.flags.Has(JobFlag::Material))
+            ShowPresetOfObjects();
+        controls_.LoadToolData();
+        OnToolDataShown();
+
+        CVX_VornControlCutPreviewData& data = frame_.preview.data;
+        job_.CollectCutObjects(data.objects);
+        data.on_material = job_.GetBoundsOnMaterial();
+        frame_.preview.ZoomToMat();
+    }
+
+    void ShowColors()
+    {
+        CVX_Image swatch;
+        if (swatch.Allocate(cut_color_.GetWidth(), cut_color_.GetHeight(), 24)) {
+            job_.DrawSwatch(swatch);
+            cut_color_.SetImage(swatch);
+        }
+        for (const int item : {CutColorLabel, CutColor})
+            ShowWindow(GetItem(item), job_.flags.Has(JobFlag::Color) ? SW_SHOW : SW_HIDE);
+
+        for (const int item : {PenColorLabel, PenColor, PenName})
+            ShowWindow(GetItem(item), job_.pen ? SW_SHOW : SW_HIDE);
+        cut_button_.SetTextById(job_.pen ? 420 : 419);
+        if (!job_.pen)
+            return;
+        pen_color_.FillColor(job_.pen->color);
+        const std::wstring set_name = job_.pen->set_name.ToStdString();
+        SetWindowTextW(GetItem(PenName), job_.pen->name.ToStdString() + (set_name.empty() ? L"" : L" / " + set_name));
+    }
+
+    // When each object has one, the first stands for them.
+    void ShowPresetOfObjects()
+    {
+        CVX_VornCutter& cutter = cut_.GetCutter();
+        const auto counts = job_.CountMaterialPresets(cutter);
+        if (counts.at(nullptr) > 0 || counts.size() < 2)
+            return;
+        CVX_VornCutMaterialPreset* preset = std::next(counts.begin())->first;
+        settings_before_ = cut_.GetSettings().SaveState();
+        cutter.GetMaterialPresetManager().SetCurrent(preset);
+        for (auto& tool : controls_.private_tools)
+            tool->SetMaterialPreset(preset);
+    }
+
+    void OnToolDataShown() override
+    {
+        ToolDialog::OnToolDataShown();
+        for (const int item : {CutLineType, Holder, LineUsage, PromptForPen}) // the jobs were formed by these
+            EnableWindow(GetItem(item), false);
+    }
+
+    bool ControlsToData() override
+    {
+        if (controls_.read_only)
+            return true;
+        for (const size_t holder : {0, 1})
+            job_.tool_data[holder] = *controls_.private_tools[holder];
+        return true;
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        if (controls_.OnCommand(id, notification) || frame_.OnCommand(id))
+            return true;
+        if (id == end_code::Stop || id == end_code::SkipJob || (id == end_code::CutJob && ControlsToData()))
+            EndModal(id);
+        return true;
+    }
+
+    const int position_;
+    CVX_VornCutJob& job_;
+    std::optional<CVX_VornCutterSettings::SavedState> settings_before_;
+
+    CutPreviewFrame frame_;
+    CVX_ControlImage cut_color_, pen_color_;
+    CVX_ControlButton cut_button_;
+    ControlAnchors anchors_;
+    SIZE first_size_;
+    CVX_Rect first_preview_;
+};
+
+} // namespace
+
+int RunJobDialog(const CutContext& cut, int position)
+{
+    constexpr int32_t knk_force = 56;
+    return CVX_VornCutColorJobDialog4(cut, position)
+        .DoModal(cut.GetCutter().brand.id == knk_force ? 978 : 975, cut.workspace.GetWindow());
+}

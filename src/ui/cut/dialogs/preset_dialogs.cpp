@@ -1,0 +1,176 @@
+#include "ui/cut/dialogs/preset_dialogs.h"
+
+#include "foundation/language.h"
+#include "ui/cut/controls/closing_rows.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/edit_box.h"
+#include "ui/toolkit/dialog.h"
+#include "ui/toolkit/message_box.h"
+
+#include <deque>
+
+namespace {
+
+using Material = CVX_VornCutMaterialPreset;
+using Materials = CVX_VornCutMaterialPresetManager;
+using Blade = CVX_VornBladePreset;
+
+// Of material presets and blade presets, which call their values alike
+template<class Preset>
+std::wstring FormatOffset(const CVX_VornCutterSettings& settings, const Preset& preset)
+{
+    return Format(L"%.2f mm", preset.fields & Preset::Offset
+                                  ? settings.StepsToUnitsX(preset.offset, LengthUnit::Millimeter)
+                                  : settings.GetOffsetIndexMm(preset.offset_index));
+}
+
+template<class Preset>
+std::wstring FormatOvercut(const CVX_VornCutterSettings& settings, const Preset& preset)
+{
+    return Format(L"%.2f mm", preset.fields & Preset::Overcut
+                                  ? settings.StepsToUnitsX(preset.overcut, LengthUnit::Millimeter)
+                                  : settings.GetOvercutIndexMm(preset.overcut_index));
+}
+
+class PresetDialog : public CVX_Dialog {
+protected:
+    void ShowRow(int label, int value, bool shown, const std::wstring& text)
+    {
+        SetWindowTextW(GetDlgItem(GetWindow(), value), text);
+        for (const int id : {label, value})
+            ShowWindow(GetDlgItem(GetWindow(), id), shown ? SW_SHOW : SW_HIDE);
+    }
+
+    // After the rows
+    void ShowName(int box, const std::wstring& name, int type_text, PresetType type)
+    {
+        SetWindowTextW(GetDlgItem(GetWindow(), type_text), ProgramText(type == PresetType::Draw ? 420 : 419));
+        ClosingRows rows;
+        rows.Take(GetWindow());
+        SetHeight(GetWindowRect(GetWindow()).Height() - rows.Close());
+        name_.Attach(box, *this);
+        name_.SetText(name);
+        name_.Focus();
+        SendMessageW(name_.GetWindow(), EM_SETSEL, 0, -1);
+    }
+
+    bool ReadName(std::wstring& name)
+    {
+        name = name_.GetText();
+        if (name.empty())
+            ShowErrorMessageById(GetWindow(), 133, 382);
+        return !name.empty();
+    }
+
+    bool MayReplace(const std::wstring& name)
+    {
+        return ShowMessageBoxById({GetWindow(), MB_YESNO | MB_ICONWARNING}, 881, 882, name) == IDYES;
+    }
+
+private:
+    CVX_ControlEditBox name_;
+};
+
+class CVX_VornCutAddPreset4Dialog final : public PresetDialog {
+public:
+    CVX_VornCutAddPreset4Dialog(const CVX_VornCutter& cutter, Materials& presets, Material& preset)
+        : cutter_(cutter), presets_(presets), preset_(preset)
+    {
+    }
+
+private:
+    enum Item { Name = 1371, Type = 2016 };
+    struct Row {
+        CVX_ControlCheckBox check;
+        int32_t fields = 0;
+    };
+
+    void AddRow(int check, int value, int32_t fields, const std::wstring& text)
+    {
+        Row& row = rows_.emplace_back();
+        row.fields = preset_.fields & fields;
+        row.check.Attach(check, *this);
+        row.check.SetChecked(row.fields);
+        ShowRow(check, value, row.fields, text);
+    }
+
+    void DataToControls() override
+    {
+        const CVX_VornCutterSettings& settings = cutter_.GetSettings();
+        const auto number = [](int32_t value) { return Format(L"%d", value); };
+        AddRow(1169, 1372, Material::Speed, cutter_.FormatSpeed(preset_.speed));
+        AddRow(1170, 1373, Material::Pressure, cutter_.FormatPressure(preset_.pressure));
+        AddRow(2205, 2208, Material::UpSpeed, cutter_.FormatSpeed(preset_.up_speed));
+        AddRow(1171, 1375, Material::Holder, TranslateName(preset_.holder));
+        AddRow(1172, 1376, Material::Offset | Material::OffsetIndex, FormatOffset(settings, preset_));
+        AddRow(1173, 1377, Material::Overcut | Material::OvercutIndex, FormatOvercut(settings, preset_));
+        AddRow(1174, 1378, Material::Passes, number(preset_.passes));
+        AddRow(1175, 1379, Material::Quality, TranslateName(settings.GetQualityNameAt(preset_.quality)));
+        AddRow(2209, 2210, Material::StartDepth | Material::EndDepth,
+               Format(L"%d, %d", preset_.start_depth, preset_.end_depth));
+        AddRow(2206, 2211, Material::PlungeSpeed, number(preset_.plunge_speed));
+        AddRow(2207, 2212, Material::LiftSpeed, number(preset_.lift_speed));
+        AddRow(2313, 2447, Material::BladeDepth, number(preset_.blade_depth + 1));
+        ShowName(Name, preset_.name, Type, preset_.type);
+    }
+
+    bool ControlsToData() override
+    {
+        if (!ReadName(preset_.name))
+            return false;
+        preset_.fields = 0;
+        for (const Row& row : rows_)
+            preset_.fields |= row.check.IsChecked() ? row.fields : 0;
+        if (presets_.FindByName(preset_.name) || presets_.GetOwner().FindByName(preset_.name)) {
+            ShowErrorMessageById(GetWindow(), 133, 1160, preset_.name);
+            return false;
+        }
+        return !presets_.FindInLists(preset_.name, Materials::user_list) || MayReplace(preset_.name);
+    }
+
+    const CVX_VornCutter& cutter_;
+    Materials& presets_;
+    Material& preset_;
+    std::deque<Row> rows_;
+};
+
+class CVX_VornCutAddBladePreset4Dialog final : public PresetDialog {
+public:
+    CVX_VornCutAddBladePreset4Dialog(CVX_VornCutterSettings& settings, Blade& preset)
+        : settings_(settings), preset_(preset)
+    {
+    }
+
+private:
+    enum Item { Name = 2010, Type = 2011, OffsetLabel = 2013, Offset = 2014, OvercutLabel = 2015, Overcut = 1374 };
+
+    void DataToControls() override
+    {
+        ShowRow(OffsetLabel, Offset, preset_.fields & (Blade::Offset | Blade::OffsetIndex),
+                FormatOffset(settings_, preset_));
+        ShowRow(OvercutLabel, Overcut, preset_.fields & (Blade::Overcut | Blade::OvercutIndex),
+                FormatOvercut(settings_, preset_));
+        ShowName(Name, preset_.name, Type, preset_.type);
+    }
+
+    bool ControlsToData() override
+    {
+        return ReadName(preset_.name) &&
+               (!settings_.GetBladePresetManager().FindUserByName(preset_.name) || MayReplace(preset_.name));
+    }
+
+    CVX_VornCutterSettings& settings_;
+    Blade& preset_;
+};
+
+} // namespace
+
+bool RunAddPresetDialog(HWND owner, const CVX_VornCutter& cutter, Materials& presets, Material& preset)
+{
+    return CVX_VornCutAddPreset4Dialog(cutter, presets, preset).DoModal(843, owner) == IDOK;
+}
+
+bool RunAddBladePresetDialog(HWND owner, CVX_VornCutterSettings& settings, Blade& preset)
+{
+    return CVX_VornCutAddBladePreset4Dialog(settings, preset).DoModal(844, owner) == IDOK;
+}

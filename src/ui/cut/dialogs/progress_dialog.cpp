@@ -1,0 +1,210 @@
+#include "ui/cut/dialogs/progress_dialog.h"
+
+#include "platform/system/clock.h"
+#include "ui/toolkit/progress_hud.h"
+
+#include <algorithm>
+
+namespace {
+
+enum Item { Bar = 1016, Status = 1018, Cancel = 1019, Pause = 1020 };
+
+constexpr int bar_steps = 200;
+constexpr uint32_t unnoticed_wait = 200; // milliseconds
+constexpr uint32_t longest_wait = 5000, look_interval = 50;
+
+// Takes the worker's messages from now on.
+class WaitWindow : public CVX_PleaseWaitDialog {
+public:
+    WaitWindow(HWND parent, std::atomic<HWND>& receiver, std::function<bool()> is_over)
+        : CVX_PleaseWaitDialog({.parent = parent}, is_shown_), receiver_(receiver), is_over_(std::move(is_over))
+    {
+    }
+
+private:
+    static constexpr uintptr_t look_timer = 1;
+
+    void InitControls() override
+    {
+        CVX_PleaseWaitDialog::InitControls();
+        SetTimer(GetWindow(), look_timer, look_interval);
+        receiver_ = GetWindow();
+        PostMessageW(GetWindow(), WM_APP); // it may have ended just now
+    }
+    bool OnCommand(int, int) override { return true; }
+    bool PreTranslateMessage(const MSG& message) override
+    {
+        if (message.message < WM_APP && (message.message != WM_TIMER || message.wParam != look_timer))
+            return false;
+        if (is_over_())
+            EndModal(IDOK);
+        return true;
+    }
+
+    WaitEvent is_shown_;
+    std::atomic<HWND>& receiver_;
+    const std::function<bool()> is_over_;
+};
+
+} // namespace
+
+TaskResult CVX_VornProgressDialog::Run(HWND parent, Work work, bool may_leave)
+{
+    work_ = std::move(work);
+    ++run_;
+    cancelled = paused = pause_pending = finished = false;
+    result_ = has_read_page_ = awaits_pause_ = false;
+    position_ = shown_position_ = 0;
+    text_.clear();
+
+    const int code = DoModal(223, parent);
+    if (code != IDOK) // however the window went
+        cancelled = true;
+    WaitForWorker(parent, may_leave && code == IDCANCEL);
+    if (code == IDCANCEL)
+        return TaskResult::Cancelled;
+    return result_ ? TaskResult::Done : TaskResult::Failed;
+}
+
+void CVX_VornProgressDialog::WaitForWorker(HWND parent, bool may_leave)
+{
+    const uint64_t start = GetTickCount64();
+    const auto gives_up = [&] { return may_leave && has_read_page_ && GetTickCount64() - start >= longest_wait; };
+    if (!worker_.Wait(unnoticed_wait))
+        WaitWindow(parent, receiver_, [&] { return finished || gives_up(); }).DoModal(926, parent);
+    if (finished || !gives_up())
+        worker_.Wait();
+}
+
+// ---- For the worker ----
+
+void CVX_VornProgressDialog::Post(UINT message)
+{
+    PostMessageW(receiver_, message, run_);
+}
+
+void CVX_VornProgressDialog::SetTextById(unsigned text_id)
+{
+    SetText(ProgramText(text_id));
+}
+
+void CVX_VornProgressDialog::SetText(std::wstring_view text)
+{
+    const std::lock_guard lock(text_mutex_);
+    text_ = text;
+    Post(refresh_message);
+}
+
+// A driver knows the range once it has made its commands of the page.
+void CVX_VornProgressDialog::SetRange(int32_t low, int32_t high)
+{
+    has_read_page_ = true;
+    low_ = low;
+    high_ = high;
+    SetPosition(position_);
+}
+
+void CVX_VornProgressDialog::SetPosition(int32_t position)
+{
+    position_ = position;
+    const int64_t range = int64_t{high_} - low_;
+    const int64_t steps = range > 0 ? (int64_t{position} - low_) * bar_steps / range : 0;
+    const auto shown = static_cast<int32_t>(std::clamp<int64_t>(steps, 0, bar_steps));
+    if (shown_position_.exchange(shown) != shown)
+        Post(refresh_message);
+}
+
+void CVX_VornProgressDialog::EnableCancel(bool on)
+{
+    cancel_enabled = on;
+    Post(refresh_message);
+}
+
+void CVX_VornProgressDialog::EnablePause(bool on)
+{
+    pause_enabled = on;
+    Post(refresh_message);
+}
+
+void CVX_VornProgressDialog::MarkFinished()
+{
+    CVX_VornProgress::MarkFinished();
+    Post(refresh_message);
+}
+
+// ---- The window ----
+
+void CVX_VornProgressDialog::BindControls()
+{
+    status_.Attach(Status, *this);
+    bar_.Attach(Bar, *this);
+    cancel_.Attach(Cancel, *this);
+    pause_.Attach(Pause, *this);
+}
+
+void CVX_VornProgressDialog::InitControls()
+{
+    bar_.SetRange(0, bar_steps);
+    pause_.Show(!marked_finished);
+    Refresh();
+}
+
+void CVX_VornProgressDialog::OnInitDialog()
+{
+    CVX_Dialog::OnInitDialog();
+    receiver_ = GetWindow();
+    const bool started = worker_.Start([this] {
+        result_ = work_(*this);
+        finished = true;
+        Close();
+    });
+    if (!started)
+        Close();
+}
+
+void CVX_VornProgressDialog::Refresh()
+{
+    std::unique_lock lock(text_mutex_);
+    const std::wstring text = text_;
+    lock.unlock();
+    if (text != status_.GetText())
+        status_.SetText(text);
+    bar_.SetPos(shown_position_);
+    if (pause_pending.exchange(false))
+        awaits_pause_ = false;
+    cancel_.Enable(cancel_enabled);
+    pause_.Enable(cancel_enabled && pause_enabled && !awaits_pause_);
+}
+
+bool CVX_VornProgressDialog::PreTranslateMessage(const MSG& message)
+{
+    if (message.message != refresh_message && message.message != close_message)
+        return false;
+    if (message.wParam != run_)
+        return true;
+    if (message.message == close_message)
+        EndModal(IDOK);
+    else
+        Refresh();
+    return true;
+}
+
+bool CVX_VornProgressDialog::OnCommand(int id, int)
+{
+    if ((id == Cancel || id == IDCANCEL) && cancel_enabled) {
+        cancel_enabled = false;
+        cancelled = true;
+        EndModal(IDCANCEL);
+    } else if (id == Pause && pause_enabled && !awaits_pause_) {
+        awaits_pause_ = true;
+        paused = !paused;
+        pause_.SetTextById(paused ? 732 : 733);
+        Refresh();
+    }
+    return true;
+}
+
+bool CVX_VornProgressDialog::OnClose()
+{
+    return OnCommand(Cancel, 0);
+}

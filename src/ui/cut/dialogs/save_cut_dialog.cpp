@@ -1,0 +1,91 @@
+#include "ui/cut/dialogs/save_cut_dialog.h"
+
+#include "platform/system/system.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/controls/static_text.h"
+#include "ui/toolkit/dialog.h"
+#include "ui/toolkit/file_dialog.h"
+#include "ui/toolkit/message_box.h"
+
+namespace {
+
+CVX_FilePath last_folder; // of this run of the program
+
+CVX_FilePath FindRemovableDrive()
+{
+    for (const Volume& volume : ListVolumes()) {
+        if (volume.folder.starts_with(L"/media/") || volume.folder.starts_with(L"/run/media/"))
+            return CVX_FilePath(volume.folder);
+    }
+    return {};
+}
+
+class CVX_VornCutterSaveCutDialog : public CVX_Dialog {
+public:
+    explicit CVX_VornCutterSaveCutDialog(CVX_VornDevice& device) : device_(device) {}
+
+private:
+    enum Item { AddMarks = 1169, Name = 1599, Choose = 1924, Location = 1925 };
+
+    void BindControls() override
+    {
+        location_.Attach(Location, *this);
+        name_.Attach(Name, *this);
+        add_marks_.Attach(AddMarks, *this);
+    }
+
+    void InitControls() override { add_marks_.Show(device_.GetSettings().GetRegMarks() != nullptr); }
+
+    void DataToControls() override
+    {
+        if (!last_folder.IsFolder())
+            last_folder = FindRemovableDrive();
+        location_.SetText(last_folder.GetPath());
+    }
+
+    bool ControlsToData() override
+    {
+        const std::wstring name = MakeSafeJobName(name_.GetText());
+        if (!last_folder.IsFolder() || name.empty()) {
+            ShowErrorMessageById(GetWindow(), 133, last_folder.IsFolder() ? 423 : 359);
+            return false;
+        }
+        CVX_FilePath file;
+        file.CombineFolder(name, last_folder);
+        file.SetFileName((file.HasExtension({L"plt"}) ? file.GetFileName(path_no_extension) : name) + L".plt");
+        if (file.Exists() && !AskToReplaceFile(file, GetWindow()))
+            return false;
+        device_.SetOutputPath(&file);
+        device_.SetJobMode(add_marks_.IsChecked() ? JobMode::PrintAndCut : JobMode::Plain);
+        return true;
+    }
+
+    bool OnCommand(int id, int notification) override
+    {
+        if (id != Choose)
+            return CVX_Dialog::OnCommand(id, notification);
+        const CVX_FileDialogParams params = {.folder = last_folder.GetPath(), .prompt = ProgramText(1168)};
+        if (const std::optional<CVX_FilePath> folder = ChooseFolder(params, GetWindow())) {
+            last_folder = *folder;
+            DataToControls();
+        }
+        return true;
+    }
+
+    CVX_VornDevice& device_;
+    CVX_ControlStaticText location_;
+    CVX_Control name_;
+    CVX_ControlCheckBox add_marks_;
+};
+
+} // namespace
+
+bool RunSaveCutDialog(CVX_VornDevice& device, HWND owner)
+{
+    return CVX_VornCutterSaveCutDialog(device).DoModal(780, owner) == IDOK;
+}
+
+bool AskToReplaceFile(const CVX_FilePath& file, HWND owner)
+{
+    return ShowMessageBoxById({owner, MB_YESNO | MB_ICONQUESTION}, 161, 62101, file.GetFileName()) == IDYES;
+}

@@ -1,0 +1,87 @@
+#include "ui/cut/dialogs/tablet_server_dialog.h"
+
+#include "devices/network/mobile_service.h"
+#include "foundation/settings/preferences.h"
+#include "ui/toolkit/controls/button.h"
+#include "ui/toolkit/dialog.h"
+#include "ui/toolkit/message_box.h"
+
+namespace {
+
+class CVX_VornWifiManagerDialog : public CVX_Dialog {
+    enum Item { RequirePassword = 1169, Password = 1599, AutoStart = 1789, Stop = 1797, Start = 1798 };
+
+    void BindControls() override
+    {
+        start_.Attach(Start, *this);
+        auto_start_.Attach(AutoStart, *this);
+        require_password_.Attach(RequirePassword, *this);
+        password_.Attach(Password, *this);
+    }
+
+    void DataToControls() override
+    {
+        const CVX_VornPreferences& preferences = GetPreferences();
+        auto_start_.SetChecked(preferences.autostart_server);
+        require_password_.SetChecked(preferences.server_pass);
+        password_.SetText(preferences.server_password);
+        ShowState();
+    }
+
+    bool ControlsToData() override
+    {
+        constexpr size_t longest_password = 511;
+        CVX_VornPreferences& preferences = GetPreferences();
+        const std::wstring password = password_.GetText().substr(0, longest_password);
+        if (require_password_.IsChecked() && password.empty()) { // anyone could prove that one
+            ShowErrorMessageById(GetWindow(), 133, 62102);
+            password_.Focus();
+            return false;
+        }
+        preferences.autostart_server = auto_start_.IsChecked();
+        preferences.server_pass = require_password_.IsChecked();
+        if (preferences.server_pass)
+            preferences.server_password = password;
+        return true;
+    }
+
+    bool OnCommand(int id, int) override
+    {
+        if (id == Stop)
+            StopMobileService();
+        if (id == Start && ControlsToData()) {
+            if (StartMobileService()) {
+                EndModal(IDOK);
+                return true;
+            }
+            ShowErrorMessageById(GetWindow(), 133, 62103);
+        }
+        if (id == Start || id == Stop || id == RequirePassword)
+            ShowState();
+        return true;
+    }
+
+    bool OnClose() override
+    {
+        if (ControlsToData())
+            EndModal(IDCANCEL);
+        return true;
+    }
+
+    void ShowState()
+    {
+        password_.Enable(require_password_.IsChecked());
+        start_.SetTextById(IsMobileServiceStarted() ? 605 : 606);
+    }
+
+    CVX_ControlButton start_;
+    CVX_ControlCheckBox auto_start_, require_password_;
+    CVX_Control password_;
+};
+
+} // namespace
+
+void ShowTabletServer(HWND owner)
+{
+    CVX_VornWifiManagerDialog().DoModal(609, owner);
+}

@@ -1,0 +1,54 @@
+#include "ui/cut/dialogs/test_cut_dialog.h"
+
+#include "ui/cut/device_task.h"
+#include "ui/cut/dialogs/tool_dialog.h"
+
+namespace {
+
+class CVX_VornCutterTestCutDialog : public ToolDialog {
+public:
+    explicit CVX_VornCutterTestCutDialog(const CutContext& cut)
+        : ToolDialog(cut), settings_before_(cut.GetSettings().SaveState())
+    {
+    }
+
+private:
+    enum Item { TestCut = 1907 };
+
+    void DataToControls() override
+    {
+        controls_.LoadToolData();
+        OnToolDataShown();
+    }
+
+    bool ControlsToData() override { return controls_.SaveControls(); }
+
+    bool OnCommand(int id, int notification) override
+    {
+        if (controls_.OnCommand(id, notification))
+            return true;
+        if (id == IDCANCEL)
+            return OnClose();
+        if (id != TestCut)
+            return CVX_Dialog::OnCommand(id, notification);
+        if (ControlsToData())
+            RunTestCut(cut_, GetWindow());
+        return true;
+    }
+
+    bool OnClose() override
+    {
+        EndModal(IDCANCEL); // first: a box that loses the focus still stores its value
+        cut_.GetSettings().RestoreState(settings_before_);
+        return true;
+    }
+
+    const CVX_VornCutterSettings::SavedState settings_before_;
+};
+
+} // namespace
+
+std::unique_ptr<CVX_Dialog> CreateTestCutDialog(const CutContext& cut)
+{
+    return std::make_unique<CVX_VornCutterTestCutDialog>(cut);
+}

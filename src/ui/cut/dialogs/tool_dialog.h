@@ -1,0 +1,31 @@
+// A dialog with the material and tool controls in one of its frames.
+#pragma once
+
+#include "ui/cut/controls/closing_rows.h"
+#include "ui/cut/controls/material_controls.h"
+#include "ui/cut/cut_context.h"
+#include "ui/toolkit/dialog.h"
+
+class ToolDialog : public CVX_Dialog {
+protected:
+    explicit ToolDialog(const CutContext& cut) : cut_(cut), controls_(*this, cut.project, cut.GetCutter()) {}
+
+    void BindControls() override
+    {
+        constexpr int settings_frame = 62100;
+        controls_.on_tool_shown = [this] { OnToolDataShown(); };
+        rows_.Take(GetWindow(), settings_frame);
+        controls_.BindControls();
+    }
+    virtual void OnToolDataShown() { rows_.Close(); }
+
+    bool OnHScroll(int, CVX_Control& slider) override { return controls_.OnSliderScroll(slider); }
+    bool OnStep(int id, int direction) override { return controls_.OnStepperClick(id, direction); }
+    bool OnValueChanged(int, CVX_Control& box) override { return controls_.OnMeasureChanged(box); }
+
+    const CutContext cut_;
+    CVX_VornCutSettingsMaterialControls4 controls_;
+
+private:
+    ClosingRows rows_;
+};

@@ -1,0 +1,230 @@
+#include "ui/cut/window/cut_settings_dialog.h"
+
+#include "cutting/catalogue/cutter_brand.h"
+#include "cutting/jobs/cut_job_list.h"
+#include "ui/cut/cut_preparation.h"
+#include "ui/cut/dialogs/save_cut_dialog.h"
+#include "ui/cut/machine_families.h"
+#include "ui/cut/preview/preview_frame.h"
+#include "ui/cut/window/cut_pane.h"
+#include "ui/toolkit/controls/tab.h"
+#include "ui/workspace/all_commands.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int margin = 12, gap = 8; // pixels, as in the templates
+
+class CVX_VornCutSettings2Dialog final : public CVX_Dialog, private CutPaneHost {
+public:
+    explicit CVX_VornCutSettings2Dialog(const CutContext& cut) : cut_(cut), frame_(cut) {}
+
+private:
+    enum Item { Cut = 1369, Tabs = 1485 }; // the other buttons have their end codes as numbers
+
+    // ---- For the panes ----
+
+    const CutContext& GetCut() const override { return cut_; }
+    void EndWithCode(int code) override { EndModal(code); }
+
+    void OnModelChanged() override
+    {
+        frame_.preview.CreateMatPainter();
+        frame_.preview.FitToView();
+        ShowButtons(cut_.GetSettings().GetPrintCutMode() != PrintCutMode::None);
+        LayOut();
+    }
+
+    void SetTiling(bool on) override
+    {
+        cut_.jobs.tiles = on;
+        SetClipToMat(cut_.project, cut_.jobs, !on);
+        panes_[1]->DataToControls();
+        RefreshPreview(PreviewChange::Objects);
+    }
+
+    void RefreshPreview(Flags<PreviewChange> changes) override
+    {
+        frame_.preview.data.selected_only = cut_.jobs.cut_selection_only;
+        if (changes.Has(PreviewChange::Objects))
+            CollectShownObjects();
+        if (changes.Has(PreviewChange::Refit))
+            frame_.preview.FitToView();
+        frame_.preview.Refresh();
+    }
+
+    void CollectShownObjects()
+    {
+        CVX_VornControlCutPreviewData& data = frame_.preview.data;
+        CVX_VornCutterSettings& settings = cut_.GetSettings();
+        data.objects = cut_.jobs.color_groups.GetEnabledPathsAsStacked(); // else one color would hide another
+        const CVX_VornCutterSettingsToolData* tool = panes_.empty() ? nullptr : panes_[0]->GetShownTool();
+        if (!tool)
+            tool = settings.GetActiveTool(settings.GetCurrentTool());
+        data.whole_cut.clear();
+        if (settings.GetToolCount() >= 2) {
+            data.whole_cut = data.objects;
+            std::erase_if(data.whole_cut, [&](const CVX_VornObject* object) { return !IsTakenByItsTool(*object); });
+            data.KeepTool(settings.GetCurrentTool());
+        }
+        if (!tool || tool->force_cut_draw)
+            return;
+        if (tool->GetHolderKind() == HolderKind::Blade)
+            data.RemoveDrawObjects();
+        else
+            data.RemoveCutObjects();
+    }
+
+    bool IsTakenByItsTool(const CVX_VornObject& object) const
+    {
+        const CVX_VornCutterSettingsToolData* tool = cut_.GetSettings().GetActiveTool(ToolOf(object));
+        const bool is_drawn = CutDrawTypeOf(object) == CutDrawType::Draw;
+        return !tool || tool->force_cut_draw || is_drawn == (tool->GetHolderKind() == HolderKind::Pen);
+    }
+
+    // ---- Opening ----
+
+    void BindControls() override
+    {
+        tabs_.Attach(Tabs, *this);
+        frame_.Attach(*this, {1492, 1501, 1500, {1375, 1374, 1373, 1372}});
+        print_cut_.Attach(end_code::PrintAndCut, *this);
+        save_.Attach(end_code::SaveToFile, *this);
+        set_origin_.Attach(end_code::SetOrigin, *this);
+        calibrate_.Attach(end_code::EditCalibration, *this);
+        cancel_.Attach(IDCANCEL, *this);
+        cut_button_.Attach(Cut, *this);
+    }
+
+    void InitControls() override
+    {
+        cut_button_.SetIconById(792);
+        ShowButtons(cut_.GetCutter().GetCapabilities().Has(Capability::PrintCut));
+        cut_.jobs.copies.enabled = false;
+        cut_.jobs.cut_selection_only = cut_.GetSettings().cut_selection_only;
+        AddPane(CreateGeneralPane(*this), 684);
+        AddPane(CreateCutByColorPane(*this), 675);
+        if (HasAllCommands())
+            AddPane(CreateTilesPane(*this), 62104);
+        GrowToPanes();
+    }
+
+    void AddPane(std::unique_ptr<CutPane> made, int title)
+    {
+        CutPane& pane = *panes_.emplace_back(std::move(made));
+        pane.CreateChild(pane.GetTemplate(), nullptr, *this, true);
+        tabs_.AddDialogPageById(pane, title);
+    }
+
+    void DataToControls() override
+    {
+        for (const std::unique_ptr<CutPane>& pane : panes_)
+            pane->DataToControls();
+        RefreshPreview(PreviewChange::Objects);
+        frame_.preview.ZoomToMat();
+    }
+
+    void ShowButtons(bool print_and_cut)
+    {
+        const CVX_VornCutter& cutter = cut_.GetCutter();
+        const bool is_silhouette = cutter.brand.id >= 93 && cutter.brand.id <= 98;
+        print_cut_.Show(print_and_cut && FindPrintCutDialog(cut_.GetCutter()) != CutDialog::None);
+        save_.Show(cutter.GetCapabilities().Has(Capability::SaveToFile));
+        set_origin_.Show(cutter.GetCapabilities().Has(Capability::SetOrigin));
+        calibrate_.Show(is_silhouette);
+        cut_button_.Show(!cutter.GetCapabilities2().Has(Capability2::NoCutButton));
+    }
+
+    // ---- The layout ----
+
+    void GrowToPanes()
+    {
+        constexpr int edge = 2, smallest_preview = 420;
+        const CVX_Rect tabs = tabs_.GetScreenRect();
+        SIZE needed;
+        for (const std::unique_ptr<CutPane>& pane : panes_) {
+            const CVX_Rect area = GetWindowRect(pane->GetWindow());
+            needed = {std::max(needed.cx, area.right - tabs.left + edge),
+                      std::max(needed.cy, area.bottom - tabs.top + edge)};
+        }
+        needed.cy = std::max(needed.cy, smallest_preview);
+        tabs_.SetRect({margin, margin, margin + needed.cx, margin + needed.cy});
+        least_size_ = {margin + needed.cx + gap + std::min(needed.cy, 520) + margin,
+                       margin + needed.cy + gap + cut_button_.GetHeight() + margin};
+        const CVX_Rect window = GetWindowRect(GetWindow());
+        SetWindowPos(GetWindow(), nullptr, 0, 0, window.Width() + least_size_.cx - GetClientSize().cx,
+                     window.Height() + least_size_.cy - GetClientSize().cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+        CenterInWindow(GetParentWindow());
+        LayOut();
+    }
+
+    void OnSize(int, int) override { LayOut(); }
+
+    void LayOut()
+    {
+        if (least_size_.cx == 0)
+            return;
+        const int right = std::max(GetClientSize().cx, least_size_.cx) - margin;
+        const int bottom = std::max(GetClientSize().cy, least_size_.cy) - margin;
+        const int row_top = bottom - cut_button_.GetHeight();
+        tabs_.SetHeight(row_top - gap - margin);
+        frame_.SetArea({tabs_.GetRectInParent().right + gap, margin, right, row_top - gap});
+
+        const auto put = [&](CVX_Control& button, int left) {
+            button.SetPosition(left, (row_top + bottom - button.GetHeight()) / 2);
+            return button.HasVisibleStyle() ? button.GetWidth() + gap : 0;
+        };
+        int left = margin, end = right;
+        for (CVX_Control* button : {&print_cut_, &save_, &set_origin_, &calibrate_})
+            left += put(*button, left);
+        for (CVX_Control* button : {&cut_button_, &cancel_})
+            end -= put(*button, end - button->GetWidth());
+    }
+
+    // ---- Leaving ----
+
+    bool ControlsToData() override
+    {
+        return std::ranges::all_of(panes_,
+                                   [](const std::unique_ptr<CutPane>& pane) { return pane->ControlsToData(); }) &&
+               FormCutJobs(cut_, GetWindow());
+    }
+
+    bool MayEndWith(int button)
+    {
+        switch (button) {
+        case IDCANCEL:
+        case end_code::EditCalibration: return true;
+        case Cut:
+        case end_code::SetOrigin: return ControlsToData();
+        case end_code::PrintAndCut: return panes_[0]->ControlsToData();
+        case end_code::SaveToFile: return ControlsToData() && RunSaveCutDialog(cut_.device, GetWindow());
+        default: return false; // Enter in an edit box starts no machine
+        }
+    }
+
+    bool OnCommand(int id, int) override
+    {
+        if (!frame_.OnCommand(id) && MayEndWith(id))
+            EndModal(id == Cut ? IDOK : id);
+        return true;
+    }
+
+    bool OnClose() override { return OnCommand(IDCANCEL, 0); }
+    bool OnKeyDown(UINT key) override { return tabs_.GetSelectedPage() == 0 && panes_[0]->OnKeyDown(key); }
+
+    const CutContext cut_;
+    CutPreviewFrame frame_;
+    CVX_ControlTab tabs_;
+    CVX_ControlButton print_cut_, save_, set_origin_, calibrate_, cancel_, cut_button_;
+    std::vector<std::unique_ptr<CutPane>> panes_; // General, Cut By Color, Tiles
+    SIZE least_size_;                             // of the client area
+};
+
+} // namespace
+
+std::unique_ptr<CVX_Dialog> CreateCutSettingsDialog(const CutContext& cut)
+{
+    return std::make_unique<CVX_VornCutSettings2Dialog>(cut);
+}

@@ -1,0 +1,258 @@
+#include "ui/cut/window/general_pane.h"
+
+#include "cutting/catalogue/cutter_brand.h"
+#include "cutting/jobs/cut_job_list.h"
+#include "document/project/project.h"
+#include "ui/cut/controls/choice_lists.h"
+#include "ui/cut/device_task.h"
+#include "ui/workspace/lengths.h"
+
+#include <algorithm>
+
+namespace {
+
+using Pane = CVX_VornCutSettings2Pane_General4;
+
+enum Item {
+    CutterFrame = 1815,
+    ModelList = 1378,
+    TestConnection = 1741,
+    CutModeLabel = 62200,
+    CutModeList = 1504,
+    EndActionLabel = 1816,
+    EndActionList = 1809,
+    Advance = 1810,
+    SelectionOnly = 1170,
+    MirrorH = 1169,
+    MirrorV = 2033,
+    SoftwareSpeed = 1384,
+    PagesLabel = 2224,
+    Pages = 2017,
+};
+constexpr int most_pages = 100;
+
+} // namespace
+
+Pane::CVX_VornCutSettings2Pane_General4(CutPaneHost& host)
+    : host_(host), cut_(host.GetCut()), material_(*this, cut_.project, cut_.GetCutter()),
+      connection_(*this, cut_.GetCutter())
+{
+    material_.on_tool_shown = [this] { OnToolDataShown(); };
+}
+
+void Pane::BindControls()
+{
+    const std::pair<CVX_Control&, int> controls[] = {
+        {cutter_frame_, CutterFrame},
+        {models_, ModelList},
+        {settings_, end_code::CutterSettings},
+        {test_connection_, TestConnection},
+        {test_cut_, end_code::TestCut},
+        {cut_mode_label_, CutModeLabel},
+        {cut_modes_, CutModeList},
+        {end_action_label_, EndActionLabel},
+        {end_actions_, EndActionList},
+        {advance_, Advance},
+        {selection_only_, SelectionOnly},
+        {mirror_horizontally_, MirrorH},
+        {mirror_vertically_, MirrorV},
+        {software_speed_, SoftwareSpeed},
+        {pages_label_, PagesLabel},
+        {pages_, Pages},
+    };
+    for (const auto& [control, id] : controls)
+        control.Attach(id, *this);
+    cutter_frame_.SetText(cut_.GetCutter().GetBrandName());
+    FillList(end_actions_, LoadTexts({563, 564, 565}));
+    advance_.SetInputFilter(InputFilter::Decimal);
+    advance_.SetUnit(MeasureUnitOf(cut_.project.mat_units));
+    advance_.ReportTo(*this);
+    if (pages_.GetWindow()) {
+        pages_.SetInputFilter(InputFilter::Integer);
+        pages_.AddLittleArrows(0, most_pages, 1);
+        pages_.ReportTo(*this);
+    }
+    connection_.BindControls();
+    material_.BindControls();
+    rows_.Take(GetWindow());
+}
+
+// ---- Showing ----
+
+void Pane::DataToControls()
+{
+    ShowModel();
+    connection_.DataToControls();
+    ShowSwitches();
+    StoreSwitches();
+    material_.UpdateControls();
+    material_.LoadToolData();
+    rows_.Close();
+}
+
+void Pane::ShowModel()
+{
+    const CVX_VornCutter& cutter = cut_.GetCutter();
+    TextList names;
+    cutter.FillModelList(names);
+    FillList(models_, names);
+    models_.SetCurSel(cutter.GetModelListIndex() < std::ssize(names) ? cutter.GetModelListIndex() : 0);
+    models_.Enable(Has(Capability::ModelList));
+    settings_.Show(Has(Capability::ModelList) && Has(Capability::SettingsButton));
+    test_connection_.Show(!cutter.GetCapabilities2().Has(Capability2::NoCutButton));
+    test_cut_.Show(Has(Capability::TestCut));
+}
+
+void Pane::ShowSwitches()
+{
+    const CVX_VornCutterSettings& settings = cut_.GetSettings();
+    const int32_t family = cut_.GetCutter().brand.id;
+    TextList modes = LoadTexts({556, family == 99 || family == 100 ? 62206 : 557, 562});
+    if (!Has(Capability::CenterMode))
+        modes.pop_back();
+    FillList(cut_modes_, modes);
+    cut_modes_.SetCurSel(static_cast<int>(settings.cut_mode));
+    cut_mode_label_.Show(Has(Capability::CutModeList));
+    cut_modes_.Show(Has(Capability::CutModeList));
+
+    end_actions_.SetCurSel(static_cast<int>(settings.end_action));
+    advance_.SetValue(settings.advance_distance * UnitFactor(cut_.project.mat_units), 0, 2);
+    ShowEndAction();
+
+    const auto show = [&](CVX_ControlCheckBox& box, Capability capability, bool checked) {
+        box.Show(Has(capability));
+        box.SetChecked(checked);
+    };
+    show(selection_only_, Capability::SelectionOnly, settings.cut_selection_only);
+    show(mirror_horizontally_, Capability::Mirror, settings.mirror_horizontally);
+    show(mirror_vertically_, Capability::Mirror, settings.mirror_vertically);
+    show(software_speed_, Capability::SoftwareSpeed, settings.software_speed);
+
+    pages_label_.Show(settings.capabilities2.Has(Capability2::Pages));
+    pages_.Show(settings.capabilities2.Has(Capability2::Pages));
+    pages_.SetInt(settings.copies);
+}
+
+void Pane::ShowEndAction()
+{
+    const bool offered = Has(Capability::EndActionList);
+    end_action_label_.Show(offered);
+    end_actions_.Show(offered);
+    advance_.Show(offered && end_actions_.GetCurSel() == static_cast<int>(EndAction::Advance));
+}
+
+// Most edits leave the preview as it is, and a large design takes long to draw.
+void Pane::OnToolDataShown()
+{
+    rows_.Close();
+    const ShownTool shown = {GetShownTool(), GetShownTool()->force_cut_draw};
+    if (std::exchange(previewed_, shown) != shown)
+        host_.RefreshPreview(PreviewChange::Objects);
+}
+
+// ---- Storing ----
+
+void Pane::StoreSwitches()
+{
+    CVX_VornCutterSettings& settings = cut_.GetSettings();
+    if (Has(Capability::SelectionOnly))
+        settings.cut_selection_only = selection_only_.IsChecked();
+    if (Has(Capability::Mirror)) {
+        settings.mirror_horizontally = mirror_horizontally_.IsChecked();
+        settings.mirror_vertically = mirror_vertically_.IsChecked();
+    }
+    if (Has(Capability::MaterialControls))
+        settings.software_speed = !Has(Capability::SoftwareSpeed) || software_speed_.IsChecked();
+    material_.EnableSliders(settings.software_speed);
+    cut_.jobs.cut_selection_only = settings.cut_selection_only;
+    cut_.jobs.mirror_horizontally = settings.mirror_horizontally;
+    cut_.jobs.mirror_vertically = settings.mirror_vertically;
+}
+
+void Pane::StorePages()
+{
+    if (const std::optional<int> pages = pages_.GetInt(); pages && pages_.HasVisibleStyle())
+        cut_.GetSettings().copies = std::clamp(*pages, 0, most_pages);
+    pages_.SetInt(cut_.GetSettings().copies);
+}
+
+bool Pane::ControlsToData()
+{
+    CVX_VornCutterSettings& settings = cut_.GetSettings();
+    if (!material_.SaveControls())
+        return false;
+    connection_.SavePortSelection();
+    StoreSwitches();
+    StorePages();
+    if (!Has(Capability::EndActionList)) {
+        settings.end_action = EndAction::Rewind;
+        return true;
+    }
+    if (end_actions_.GetCurSel() >= 0)
+        settings.end_action = static_cast<EndAction>(end_actions_.GetCurSel());
+    if (const std::optional<double> advance = advance_.GetValue(); advance && *advance >= 0)
+        settings.advance_distance = *advance / UnitFactor(cut_.project.mat_units);
+    return true;
+}
+
+void Pane::LeaveWith(int code)
+{
+    ControlsToData();
+    host_.EndWithCode(code);
+}
+
+// ---- What the user does ----
+
+// Each model has settings of its own, all of which are shown.
+void Pane::OnModelChanged()
+{
+    SelectModel(models_.GetCurSel());
+    DataToControls();
+    host_.OnModelChanged();
+    host_.RefreshPreview(PreviewChange::Objects);
+}
+
+bool Pane::OnListChanged(int id)
+{
+    if (id == ModelList && models_.GetCurSel() >= 0) {
+        OnModelChanged();
+    } else if (id == CutModeList && cut_modes_.GetCurSel() >= 0) {
+        cut_.device.SetSettingsCutMode(static_cast<CutMode>(cut_modes_.GetCurSel()));
+        host_.RefreshPreview(0);
+    } else if (id == EndActionList) {
+        ShowEndAction();
+    } else {
+        return false;
+    }
+    return true;
+}
+
+bool Pane::OnCommand(int id, int notification)
+{
+    switch (id) {
+    case SelectionOnly:
+    case MirrorH:
+    case MirrorV:
+        StoreSwitches();
+        host_.RefreshPreview(0);
+        return true;
+    case SoftwareSpeed: StoreSwitches(); return true;
+    case TestConnection:
+        connection_.SavePortSelection();
+        RunTestConnection(cut_, GetWindow());
+        return true;
+    case end_code::CutterSettings: LeaveWith(id); return true;
+    case end_code::TestCut: OnTestCutButton(); return true;
+    }
+    return material_.OnCommand(id, notification) || connection_.OnCommand(id, notification) ||
+           (notification == CBN_SELCHANGE && OnListChanged(id));
+}
+
+bool Pane::OnValueChanged(int, CVX_Control& control)
+{
+    if (&control == &pages_)
+        StorePages();
+    if (const std::optional<double> advance = advance_.GetValue(); advance && &control == &advance_)
+        advance_.SetValue(*advance, 0, 3);
+    return material_.OnMeasureChanged(control) || connection_.OnValueChanged(control);
+}

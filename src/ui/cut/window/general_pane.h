@@ -1,0 +1,63 @@
+// The first tab of the cut window: the machine, where it cuts, and with what.
+#pragma once
+
+#include "ui/cut/controls/closing_rows.h"
+#include "ui/cut/controls/connection_controls.h"
+#include "ui/cut/controls/material_controls.h"
+#include "ui/cut/window/cut_pane.h"
+
+// Its rows are those of the model's capabilities. Families with controls of their own derive from it.
+class CVX_VornCutSettings2Pane_General4 : public CutPane {
+public:
+    explicit CVX_VornCutSettings2Pane_General4(CutPaneHost& host);
+
+    int GetTemplate() const override { return 845; }
+    const CVX_VornCutterSettingsToolData* GetShownTool() const override { return material_.GetShownTool(); }
+
+    void DataToControls() override;
+    bool ControlsToData() override;
+    bool OnValueChanged(int value, CVX_Control& control) override;
+    bool OnStep(int id, int direction) override { return material_.OnStepperClick(id, direction); }
+
+protected:
+    void BindControls() override;
+    bool OnCommand(int id, int notification) override;
+    bool OnHScroll(int, CVX_Control& slider) override { return material_.OnSliderScroll(slider); }
+
+    virtual void SelectModel(int32_t row) { cut_.GetCutter().SetCurrentModel(row); }
+    virtual void OnTestCutButton() { LeaveWith(end_code::TestCut); }
+    void LeaveWith(int code); // whatever is wrong with the values
+
+    CutPaneHost& host_;
+    const CutContext& cut_;
+    CVX_VornCutSettingsMaterialControls4 material_;
+    ClosingRows rows_;
+
+private:
+    // What decides which objects the preview shows
+    struct ShownTool {
+        const CVX_VornCutterSettingsToolData* tool = nullptr;
+        bool takes_all_lines = false;
+        friend bool operator==(const ShownTool&, const ShownTool&) = default;
+    };
+
+    bool Has(Capability capability) const { return cut_.GetSettings().capabilities.Has(capability); }
+    void ShowModel();
+    void ShowSwitches();
+    void ShowEndAction();
+    void StoreSwitches();
+    void StorePages();
+    void OnModelChanged();
+    void OnToolDataShown();
+    bool OnListChanged(int id);
+
+    ConnectionControls connection_;
+    CVX_ControlGroupBox cutter_frame_;
+    CVX_ControlDropList models_, cut_modes_, end_actions_;
+    CVX_ControlButton settings_, test_connection_, test_cut_;
+    CVX_Control cut_mode_label_, end_action_label_, pages_label_;
+    CVX_ControlEditBoxMeasure advance_;
+    CVX_ControlEditBox pages_;
+    CVX_ControlCheckBox software_speed_, selection_only_, mirror_horizontally_, mirror_vertically_;
+    ShownTool previewed_;
+};

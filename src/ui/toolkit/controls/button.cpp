@@ -1,0 +1,74 @@
+#include "ui/toolkit/controls/button.h"
+
+#include "platform/windows/menu.h"
+
+// ---- Icons ----
+
+bool CVX_IconHolder::Show(HWND button, const ResourceName& name, int size)
+{
+    if (icon_ && name_ == name.Text())
+        return true;
+    const HICON before = icon_;
+    icon_ = LoadIconW(GetProgramModule(), name, size, size);
+    name_ = name.Text();
+    SendMessageW(button, BM_SETIMAGE, IMAGE_ICON, reinterpret_cast<LPARAM>(icon_));
+    DestroyIcon(before);
+    return icon_ != nullptr;
+}
+
+// ---- Buttons that act by themselves ----
+
+bool ActingButton::OnAttach()
+{
+    WatchMessages();
+    return true;
+}
+
+std::optional<LRESULT> ActingButton::OnMessage(UINT message, WPARAM first, LPARAM)
+{
+    const bool is_press = message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == BM_CLICK ||
+                          (message == WM_KEYDOWN && first == VK_SPACE);
+    if (!is_press)
+        return std::nullopt;
+    OnPress();
+    return 0;
+}
+
+void CVX_ControlButtonMenu::SetMenu(HMENU menu, bool use_first_sub_menu)
+{
+    menu_ = menu;
+    use_first_sub_menu_ = use_first_sub_menu;
+}
+
+void CVX_ControlButtonMenu::ShowMenu()
+{
+    const HWND window = GetWindow();
+    opening_event.Fire(this);
+    const HMENU menu = use_first_sub_menu_ ? GetSubMenu(menu_, 0) : menu_;
+    const CVX_Rect place = GetScreenRect();
+    const int command = menu ? TrackPopupMenu(menu, TPM_RETURNCMD, place.left, place.bottom, window) : 0;
+    if (FindControl(window) == this) // it may have ended with its dialog while the menu was open
+        command_event.Fire(static_cast<unsigned long>(command));
+}
+
+// ---- What can be on or off ----
+
+void CheckableControl::SetChecked(bool checked)
+{
+    SendMessageW(GetWindow(), BM_SETCHECK, checked ? BST_CHECKED : BST_UNCHECKED);
+}
+
+void CheckableControl::SetMixed()
+{
+    SendMessageW(GetWindow(), BM_SETCHECK, BST_INDETERMINATE);
+}
+
+bool CheckableControl::IsChecked() const
+{
+    return SendMessageW(GetWindow(), BM_GETCHECK) == BST_CHECKED;
+}
+
+bool CheckableControl::IsMixed() const
+{
+    return SendMessageW(GetWindow(), BM_GETCHECK) == BST_INDETERMINATE;
+}

@@ -1,0 +1,117 @@
+// The cutter manager, the tablet server and the preview on the canvas.
+
+#include "testing/cutting_user.h"
+#include "ui/toolkit/controls/drop_list.h"
+
+namespace {
+
+using CutterMenu = CuttingUserTest;
+
+void ChooseRow(HWND dialog, int item, int row)
+{
+    dynamic_cast<CVX_ControlDropList&>(*FindControl(GetDlgItem(dialog, item))).SetCurSel(row);
+    SendMessageW(dialog, WM_COMMAND, MakeLong(item, CBN_SELCHANGE), reinterpret_cast<LPARAM>(GetDlgItem(dialog, item)));
+}
+
+TEST_F(CutterMenu, WithoutACutterTheManagerOpensAndItsCloseBoxKeepsTheChoice)
+{
+    enum { RemoveAll = 1410, Add = 1758, Brands = 1781, Models = 1782 };
+    const auto& catalogue = FindCutterList(CVX_VornCutterList::catalogue)->GetCutters();
+    const auto row_of = [&](int32_t id) {
+        const auto found =
+            std::ranges::find_if(catalogue, [&](CVX_VornCutter* cutter) { return cutter->brand.id == id; });
+        return static_cast<int>(found - catalogue.begin()) + 1;
+    };
+    In(L"Manage My Cutters", [&](HWND dialog) {
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, Add)));
+        ClickItem(dialog, RemoveAll);
+        ClickItem(dialog, IDOK);
+    });
+    Run(command::ManageCutters);
+    ASSERT_FALSE(GetCurrentCutter());
+
+    In(L"Manage My Cutters", [&](HWND dialog) {
+        ChooseRow(dialog, Brands, row_of(32));
+        for (const int model : {1, 2}) { // the brand stands there once
+            ChooseRow(dialog, Models, model);
+            ClickItem(dialog, Add);
+        }
+        ChooseRow(dialog, Brands, row_of(111));
+        ClickItem(dialog, Add);
+        SendMessageW(dialog, WM_CLOSE);
+    });
+    Run(command::CutWith);
+    EXPECT_EQ(GetCurrentCutter(), catalogue[row_of(111) - 1]);
+    EXPECT_EQ(Project().mat_wu, 15000);
+
+    CVX_VornCutterList& users = *FindCutterList(CVX_VornCutterList::user_list);
+    users.Clear();
+    GetPreferences().Load();
+    ASSERT_EQ(users.GetCutters().size(), 2u);
+    EXPECT_EQ(catalogue[row_of(32) - 1]->GetModelListIndex(), 2);
+}
+
+TEST_F(CutterMenu, TheTabletServerKeepsItsSettingsAndWantsARealPassword)
+{
+    In(L"Tablet Server", [&](HWND dialog) {
+        ClickItem(dialog, 1169);
+        ClickItem(dialog, 1789);
+        SendMessageW(dialog, WM_CLOSE);
+        SetWindowTextW(GetDlgItem(dialog, 1599), L"secret");
+        SendMessageW(dialog, WM_CLOSE);
+    });
+    In(L"Please enter a password", IDOK);
+    Run(command::TabletConnection);
+    EXPECT_TRUE(GetPreferences().server_pass && GetPreferences().autostart_server);
+    EXPECT_EQ(GetPreferences().server_password, L"secret");
+}
+
+TEST_F(CutterMenu, ThePreviewShowsWhatIsChosen)
+{
+    AddRectangle(2, 2, 11, 4);
+    GetPreferences().show_preview_pen_colors = false;
+    const auto is_red_near = [&](double x, double y) {
+        const POINT at = PixelOf(x, y);
+        return std::ranges::any_of(std::array{-1, 0, 1}, [&](int dx) {
+            const COLORREF color = PixelAt(canvas.GetWindow(), at.x + dx, at.y);
+            return GetRValue(color) > GetGValue(color) + 60;
+        });
+    };
+    EXPECT_FALSE(is_red_near(2, 3.5));
+    Command(command::Preview);
+    const HWND options = GetActiveWindow();
+    EXPECT_TRUE(is_red_near(2, 3.5));
+    EXPECT_FALSE(is_red_near(13, 3.5)) << "beside the mat";
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(window.GetWindow(), place::Tools)));
+    ClickItem(options, 2020);
+    EXPECT_FALSE(is_red_near(2, 3.5));
+    ClickItem(options, IDOK);
+    EXPECT_FALSE(canvas.IsInPreview());
+    EXPECT_TRUE(IsWindowEnabled(GetDlgItem(window.GetWindow(), place::Tools)));
+}
+
+TEST_F(CutterMenu, ThePreviewEndsBeforeThePageChanges)
+{
+    CVX_Dialog floating;
+    floating.CreateModeless(926, window.GetWindow());
+    ShowWindow(floating.GetWindow(), SW_SHOW);
+    const std::function<void()> changes[] = {
+        [&] { Command(command::Undo); },
+        [&] { window.DeleteSelectionAndRefresh(); },
+        [&] { window.SetTool(CVX_VornToolType::Hand); },
+        [&] { NewProject(); },
+    };
+    for (const auto& change : changes) {
+        AddRectangle(2, 2, 4, 4);
+        Command(command::Preview);
+        Command(command::Preview);
+        EXPECT_TRUE(canvas.IsInPreview());
+        EXPECT_FALSE(IsWindowVisible(floating.GetWindow()));
+        change();
+        EXPECT_FALSE(canvas.IsInPreview());
+        EXPECT_TRUE(IsWindowVisible(floating.GetWindow()));
+        Picture(window.GetWindow());
+    }
+}
+
+} // namespace
