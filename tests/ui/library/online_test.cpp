@@ -346,8 +346,8 @@ TEST_F(Online, KeysInItsWindowsLeaveTheDesignAlone)
     online.GetDownloadManager(SharingAccount).Show();
     Command(command::PublishContentOnline);
     Push(Window(publish_title), 1618);
-    for (const HWND item :
-         {Find(Window(downloads_title), 3000), Find(Window(publish_title), 1619), Find(Window(publish_title), 1658)}) {
+    for (const HWND item : {FindItem(Window(downloads_title), 3000), FindItem(Window(publish_title), 1619),
+                            FindItem(Window(publish_title), 1658)}) {
         SetFocus(item);
         Press(VK_DELETE);
         Press(VK_RIGHT);
