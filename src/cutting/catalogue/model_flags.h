@@ -45,8 +45,8 @@ enum class Capability2 : uint32_t {
     CutSpeedList = 0x8,
     Pages = 0x10,
     UpSpeedSlider = 0x20,
-    Unread40 = 0x40,
-    NoCutButton = 0x80, // and no test of the connection
+    CalibrateButton = 0x40, // in the print-and-cut dialog of a machine with a sensor
+    NoCutButton = 0x80,     // and no test of the connection
     BladeDepthList = 0x100,
 };
 

@@ -86,10 +86,9 @@ protected:
 
     void Start() override
     {
-        constexpr Capability2 calibrate_button = Capability2::Unread40;
         const int32_t id = cut_.GetCutter().brand.id;
         const bool can_calibrate = id == cutter_id::KnkOrbit || HasCutDialog(CutDialog::AutoMarkCalibrateEdit, id);
-        if (!can_calibrate || !cut_.GetCutter().GetCapabilities2().Has(calibrate_button))
+        if (!can_calibrate || !cut_.GetCutter().GetCapabilities2().Has(Capability2::CalibrateButton))
             HideItem(Calibrate);
         GoToStep(marks_.position_first_mark ? Step::Intro : Step::Scan);
     }

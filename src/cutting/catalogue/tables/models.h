@@ -53,7 +53,7 @@ constexpr int32_t summa_flex_cut = 6, gcc_flex_cut = 7; // types of cut lines
 constexpr ModelClass MakeGcc(std::span<const ChoiceRow> qualities, Marks marks = Marks::Gcc, int32_t cut_line_type = -1)
 {
     return {Feature::Marks | Feature::SegmentMarksX | Feature::SegmentMarksY, Four,
-        common_controls | sliders | SoftwareSpeed | PrintCut | Unread4000 | EndActionList | SelectionOnly | SettingsButton | SaveToFile | QualityList | OffsetList | OvercutList | Mirror, Unread40,
+        common_controls | sliders | SoftwareSpeed | PrintCut | Unread4000 | EndActionList | SelectionOnly | SettingsButton | SaveToFile | QualityList | OffsetList | OvercutList | Mirror, CalibrateButton,
         custom, {marks}, by_sensor, &resets::Gcc,
         {.options = ModelOption::CompensatesBlade | ModelOption::EndExtensions | ModelOption::MergeCutObjects, .blade = {12, 40, 2}, .material = {5, 14, 5, 14}, .blades = materials::gcc_blades, .materials = materials::gcc,
          .offsets = gcc_offsets, .overcuts = gcc_overcuts, .qualities = qualities, .cut_line_type = cut_line_type}};
@@ -73,60 +73,60 @@ constexpr ModelClass MakeRxIICr()
 // Machines that are alike share a row, under the name of one of them; where they are of several brands, those stand
 // above it. In order: features, mark layouts, capabilities (two sets), language, marks, who finds them, defaults.
 // ANAgraph Express, APD
-constexpr ModelClass AnaGraph = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, Unread40, hpgl, {Marks::Generic}, by_hand, &resets::AnaGraph};
+constexpr ModelClass AnaGraph = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, CalibrateButton, hpgl, {Marks::Generic}, by_hand, &resets::AnaGraph};
 // ArtSign, Cotek
-constexpr ModelClass ArtSign = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::ArtSign, {.blade = {0, 0}}};
-constexpr ModelClass Asc365 = {Feature::Resolution | Feature::JogSteps, {}, basic_controls | PrintCut | EndActionList | SelectionOnly | Mirror, Unread40,
+constexpr ModelClass ArtSign = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::ArtSign, {.blade = {0, 0}}};
+constexpr ModelClass Asc365 = {Feature::Resolution | Feature::JogSteps, {}, basic_controls | PrintCut | EndActionList | SelectionOnly | Mirror, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::Asc365};
-constexpr ModelClass Asc365_JK = {Feature::Resolution | Feature::JogSteps, {}, basic_controls | PrintCut | EndActionList | SelectionOnly | Mirror, Unread40,
+constexpr ModelClass Asc365_JK = {Feature::Resolution | Feature::JogSteps, {}, basic_controls | PrintCut | EndActionList | SelectionOnly | Mirror, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::Asc365_JK};
-constexpr ModelClass Bascocut = {serial_plotter, ThreeTlTrBr | ThreeBrTrTl, panel_controls | CenterMode | SaveToFile, Unread40,
+constexpr ModelClass Bascocut = {serial_plotter, ThreeTlTrBr | ThreeBrTrTl, panel_controls | CenterMode | SaveToFile, CalibrateButton,
     dmpl, {Marks::Generic, MarkLayout::ThreeBrTrTl}, by_hand, &resets::Bascocut};
-constexpr ModelClass BlackCat = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, Unread40, custom, {Marks::Generic}, by_hand, &resets::BlackCat,
+constexpr ModelClass BlackCat = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::BlackCat,
     {.options = laser_options | ModelOption::UpSpeedFollows, .material = {67, 50, 50, 30}, .materials = materials::black_cat}};
 constexpr ModelClass BlackCatPro = {Feature::Resolution | Feature::BaudRate | Feature::SensorMarks | Feature::JogSteps, Four,
-    full_controls | CenterMode, Unread40, custom, {Marks::AutoScan}, by_sensor, &resets::BlackCatPro};
+    full_controls | CenterMode, CalibrateButton, custom, {Marks::AutoScan}, by_sensor, &resets::BlackCatPro};
 // Blacksail, Redsail
-constexpr ModelClass Blacksail = {serial_plotter, ThreeTlTrBr, full_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::ArtSign, {.blade = {0, 0}}};
-constexpr ModelClass Bridge = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass Blacksail = {serial_plotter, ThreeTlTrBr, full_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::ArtSign, {.blade = {0, 0}}};
+constexpr ModelClass Bridge = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::Bridge};
-constexpr ModelClass BridgePro = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass BridgePro = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::BridgePro};
 // Copam, Refine, USCutter
-constexpr ModelClass Copam = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass Copam = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::Copam};
 // Copam, USCutter
-constexpr ModelClass CopamCP = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass CopamCP = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::CopamCP, {.blade = {0, 0}}};
 // Boss Kut, CutOK
-constexpr ModelClass CutOk = {Feature::Resolution | Feature::Marks | Feature::JogSteps, {}, basic_controls | PrintCut | SelectionOnly, Unread40,
+constexpr ModelClass CutOk = {Feature::Resolution | Feature::Marks | Feature::JogSteps, {}, basic_controls | PrintCut | SelectionOnly, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::CutOk,
     {.material = {2, 2, 2, 2}, .materials = materials::cut_ok}};
-constexpr ModelClass Dgi = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::Dgi};
-constexpr ModelClass DgiOm = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::DgiOm};
-constexpr ModelClass Dika = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, Unread40, dmpl, {Marks::Generic}, by_hand, &resets::AnaGraph};
-constexpr ModelClass EastSign = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::EastSign};
-constexpr ModelClass EastSignECP = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::EastSignECP};
+constexpr ModelClass Dgi = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::Dgi};
+constexpr ModelClass DgiOm = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::DgiOm};
+constexpr ModelClass Dika = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, CalibrateButton, dmpl, {Marks::Generic}, by_hand, &resets::AnaGraph};
+constexpr ModelClass EastSign = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::EastSign};
+constexpr ModelClass EastSignECP = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::EastSignECP};
 // FlyCut, SignKey
-constexpr ModelClass FlyCut = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, Unread40, hpgl, {Marks::Generic}, by_hand, &resets::FlyCut};
+constexpr ModelClass FlyCut = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, CalibrateButton, hpgl, {Marks::Generic}, by_hand, &resets::FlyCut};
 constexpr ModelClass FlyCutMc = {Feature::Resolution | Feature::Marks | Feature::JogSteps, {}, {}, {}, custom, {Marks::Generic}, by_hand, &resets::CutOk,
     {.material = {2, 2, 2, 2}, .materials = materials::cut_ok}};
-constexpr ModelClass FocusBindingFpt = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, Unread40,
+constexpr ModelClass FocusBindingFpt = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, CalibrateButton,
     hpgl, {Marks::Generic}, by_hand, &resets::FocusBindingFpt};
 constexpr ModelClass Foison = {serial_plotter, ThreeTlTrBr,
-    basic_controls | sliders | Unread4 | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly, Unread40, custom, {Marks::Generic}, by_hand, &resets::Foison, {.options = laser_options}};
+    basic_controls | sliders | Unread4 | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::Foison, {.options = laser_options}};
 constexpr ModelClass FoisonPrinter = {Feature::Resolution | Feature::BaudRate | Feature::SensorMarks | Feature::JogSteps, Four | TwoBlBr,
-    basic_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SaveToFile, Pages | Unread40,
+    basic_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SaveToFile, Pages | CalibrateButton,
     custom, foison_printer_marks, by_sensor, &resets::FoisonPrinter,
     {.options = laser_options, .material = {4, 50, 4, 50}, .materials = materials::koala}};
 // Foison, OmniSign Plus
 constexpr ModelClass FoisonPro = {Feature::Resolution | Feature::BaudRate | Feature::SensorMarks | Feature::JogSteps, {},
-    basic_controls | sliders | Unread4 | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly, Unread40,
+    basic_controls | sliders | Unread4 | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly, CalibrateButton,
     custom, {Marks::Koala}, by_sensor, &resets::FoisonPro, {.options = laser_options}};
 // GCC, Vinyl Express
 constexpr ModelClass Gcc = MakeGcc(gcc_qualities);
 constexpr ModelClass GccICraft = {Feature::Marks | Feature::SegmentMarksX | Feature::SegmentMarksY, Four,
-    common_controls | sliders | SoftwareSpeed | PrintCut | SelectionOnly | SettingsButton | TestCut | SaveToFile | QualityList | OffsetList | OvercutList | Mirror, Unread40,
+    common_controls | sliders | SoftwareSpeed | PrintCut | SelectionOnly | SettingsButton | TestCut | SaveToFile | QualityList | OffsetList | OvercutList | Mirror, CalibrateButton,
     custom, {Marks::GccICraft}, by_sensor, &resets::GccICraft,
     {.options = ModelOption::CompensatesBlade | ModelOption::EndExtensions, .blade = {12, 40, 2}, .material = {5, 14, 5, 14}, .blades = materials::i_craft_blades, .materials = materials::i_craft,
      .offsets = i_craft_offsets, .overcuts = i_craft_overcuts, .qualities = gcc_qualities}, MakeSettings<CVX_VornCutterSettings_GccICraft>};
@@ -139,13 +139,13 @@ constexpr ModelClass GccPumaIVLX = MakeGcc(puma_qualities, Marks::Gcc2, gcc_flex
 constexpr ModelClass GccRxII = MakeGcc(rx_qualities, Marks::Gcc2, gcc_flex_cut);
 // GCC, GCC RXII-CR
 constexpr ModelClass GccRxIICr = MakeRxIICr();
-constexpr ModelClass Gerber = {Feature::Resolution | Feature::Marks, {}, basic_controls | SoftwareSpeed | SelectionOnly | SpeedSlider | Mirror, Unread40,
+constexpr ModelClass Gerber = {Feature::Resolution | Feature::Marks, {}, basic_controls | SoftwareSpeed | SelectionOnly | SpeedSlider | Mirror, CalibrateButton,
     custom, {Marks::Roland}, by_sensor, &resets::Roland};
 constexpr ModelClass GerCutter = {Feature::Resolution | Feature::BaudRate | Feature::JogSteps, {}, basic_controls, {}, custom, {}, no_marks, &resets::GerCutter};
 // Goldcut, Kasa
-constexpr ModelClass Goldcut = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::Goldcut};
+constexpr ModelClass Goldcut = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::Goldcut};
 // Goldcut, Kasa, UKCutter
-constexpr ModelClass GoldcutJk = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::GoldcutJk};
+constexpr ModelClass GoldcutJk = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::GoldcutJk};
 // Graphtec, Vinyl Express
 constexpr ModelClass Graphtec = {Feature::Resolution | Feature::Marks | Feature::LanguageList | Feature::StepSizeList, Four,
     common_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SettingsButton, {},
@@ -157,63 +157,63 @@ constexpr ModelClass HefeiKaxing = {serial_plotter | Feature::ResetOrigin, Four,
 constexpr ModelClass Helo = {Feature::Resolution | Feature::BaudRate | Feature::JogSteps, ThreeTlTrBr,
     basic_controls | PrintCut | CenterMode | EndActionList | SelectionOnly | Mirror, {}, custom, {Marks::Generic}, by_hand, &resets::Helo};
 // HighLight, Ioline, Jinka, Marsh, ROHS, Vinyl Systems
-constexpr ModelClass Ioline = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::Ioline};
+constexpr ModelClass Ioline = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::Ioline};
 // Ioline, Jinka, Marsh, MoMo, Moritzu
-constexpr ModelClass IolineClassic = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::IolineClassic};
+constexpr ModelClass IolineClassic = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::IolineClassic};
 constexpr ModelClass JanomeArtisticCut = {Feature::Resolution | Feature::BaudRate | Feature::SensorMarks | Feature::JogSteps, Four,
-    basic_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly, Unread40, custom, {Marks::Generic}, by_hand, &resets::JanomeArtisticCut,
+    basic_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::JanomeArtisticCut,
     {.options = laser_options, .material = {50, 30, 50, 20}, .materials = materials::janome}};
 constexpr ModelClass Katana = {Feature::Resolution | Feature::BaudRate | Feature::JogSteps, {}, common_controls | sliders | SoftwareSpeed | SettingsButton, {},
     custom, {Marks::Generic}, no_marks, &resets::Katana,
     {.material = {2, 40, 2, 30}, .materials = materials::katana}};
 // Calortrans, CUYI, KingCut
-constexpr ModelClass KingCut = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass KingCut = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::KingCut};
 // Calortrans, CUYI, KingCut
-constexpr ModelClass KingCutCA = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass KingCutCA = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::KingCutCA};
 constexpr ModelClass KnkForce = {Feature::Resolution | Feature::Marks | Feature::JogSteps | Feature::SecondTool, ThreeTlTrBr | ThreeAuto,
-    panel_controls | CenterMode | SetOrigin | ToolList, DepthLists | PlungeLiftLists | UpSpeedList | CutSpeedList | Unread40,
+    panel_controls | CenterMode | SetOrigin | ToolList, DepthLists | PlungeLiftLists | UpSpeedList | CutSpeedList | CalibrateButton,
     custom, knk_force_marks, by_hand, &resets::KnkForce,
     {.options = ModelOption::MergeCutObjects | ModelOption::NoOriginMargin, .tool_count = 2, .holders = {L"1 (left)", L"2 (right)"}, .material = {40, 50}, .materials = materials::knk_force,
      .second_materials = materials::knk_force}, MakeSettings<CVX_VornCutterSettings_KnkForce>};
-constexpr ModelClass KnkGroovee = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | Unread40,
+constexpr ModelClass KnkGroovee = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::Knk,
     {.options = laser_options, .material = {4, 80, 4, 80}, .materials = materials::knk_groove_e}};
-constexpr ModelClass KnkMaxxAir = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | Unread40,
+constexpr ModelClass KnkMaxxAir = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::KnkMaxxAir,
     {.options = laser_options, .material = {68, 50, 68, 50}, .materials = materials::knk_maxx_air}};
 constexpr ModelClass KnkOrbit = {serial_plotter | Feature::ResetOrigin | Feature::UpdateFirmware, Four,
-    full_controls | CenterMode | SetOrigin, UpSpeedSlider | Unread40, custom, {Marks::KnkOrbit}, by_sensor, &resets::KnkOrbit,
+    full_controls | CenterMode | SetOrigin, UpSpeedSlider | CalibrateButton, custom, {Marks::KnkOrbit}, by_sensor, &resets::KnkOrbit,
     {.options = laser_options | ModelOption::UpSpeedFollows, .material = {10, 50, 10, 50}, .materials = materials::knk}, MakeSettings<CVX_VornCutterSettings_KnkOrbit>};
-constexpr ModelClass KnkXl = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | Unread40,
+constexpr ModelClass KnkXl = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::Knk,
     {.options = laser_options, .material = {8, 14, 8, 14}, .materials = materials::knk_xl}};
-constexpr ModelClass KnkZing = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | Unread40,
+constexpr ModelClass KnkZing = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::KnkZing,
     {.options = laser_options, .origin_at_laser = true, .material = {10, 50, 10, 50}, .materials = materials::knk_zing}};
-constexpr ModelClass KnkZingAir = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | Unread40,
+constexpr ModelClass KnkZingAir = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::KnkZing,
     {.options = laser_options, .origin_at_laser = true, .material = {10, 50, 10, 50}, .materials = materials::knk_zing_air}};
 // KOALA, MyDigiDi
 constexpr ModelClass KoalaAutoMark = {Feature::Resolution | Feature::BaudRate | Feature::SensorMarks | Feature::JogSteps, Four,
-    basic_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly, Unread40, custom, {Marks::Koala}, by_sensor, &resets::BlackCatPro,
+    basic_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly, CalibrateButton, custom, {Marks::Koala}, by_sensor, &resets::BlackCatPro,
     {.options = laser_options, .material = {4, 50, 4, 50}, .materials = materials::koala}};
 constexpr ModelClass KoalaManual = {serial_plotter, ThreeTlTrBr, {}, {}, custom, {Marks::Generic}, by_hand, &resets::KoalaManual,
     {.material = {4, 50, 4, 50}, .materials = materials::koala}};
-constexpr ModelClass Liyu = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::Liyu};
-constexpr ModelClass LiyuDF = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::LiyuDF};
-constexpr ModelClass LiyuHC = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::LiyuHC};
-constexpr ModelClass LiyuSCA = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::LiyuSCA};
-constexpr ModelClass LiyuSCE = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::LiyuTC};
-constexpr ModelClass LiyuTC = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::LiyuTC, {.blade = {0, 0}}};
+constexpr ModelClass Liyu = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::Liyu};
+constexpr ModelClass LiyuDF = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::LiyuDF};
+constexpr ModelClass LiyuHC = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::LiyuHC};
+constexpr ModelClass LiyuSCA = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::LiyuSCA};
+constexpr ModelClass LiyuSCE = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::LiyuTC};
+constexpr ModelClass LiyuTC = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::LiyuTC, {.blade = {0, 0}}};
 constexpr ModelClass MasterVinylCutter = {Feature::Resolution | Feature::BaudRate | Feature::JogSteps, {}, basic_controls, {},
     custom, {Marks::Generic}, no_marks, &resets::MasterVinylCutter};
 constexpr ModelClass MoMo = {serial_plotter | Feature::ResetOrigin, Four, full_controls | CenterMode | SaveToFile, UpSpeedSlider,
     custom, {Marks::SkyCut}, by_sensor, &resets::MoMo,
     {.tool_count = 2, .holders = {L"1 (L)", L"2 (R)"}, .material = {10, 50, 10, 50}, .materials = materials::sky_cut,
      .second_materials = materials::sky_cut}, MakeSettings<CVX_VornCutterSettings_SkyCut>};
-constexpr ModelClass MyCut = {serial_plotter | Feature::SegmentMarksY, Four, panel_controls | CenterMode | SaveToFile, Unread40,
+constexpr ModelClass MyCut = {serial_plotter | Feature::SegmentMarksY, Four, panel_controls | CenterMode | SaveToFile, CalibrateButton,
     dmpl, {Marks::Tenneth}, by_sensor, &resets::MyCut, {.scan_options = ScanOption::DuringJob}};
 constexpr ModelClass Pazzles = {Feature::Resolution | Feature::JogSteps, {}, basic_controls | sliders | SoftwareSpeed | SelectionOnly | Mirror, {},
     custom, {}, no_marks, &resets::Pazzles,
@@ -221,26 +221,26 @@ constexpr ModelClass Pazzles = {Feature::Resolution | Feature::JogSteps, {}, bas
 constexpr ModelClass PazzlesMighty = {Feature::Resolution | Feature::BaudRate | Feature::JogSteps, {}, basic_controls | Unread4, {},
     custom, {Marks::Generic}, no_marks, &resets::PazzlesMighty};
 constexpr ModelClass PazzlesVue = {Feature::Resolution | Feature::SensorMarks | Feature::JogSteps, OneTl | OneTr | OneBl | OneBr | PaperEdge,
-    silhouette_controls | OffsetBox | SoftwareSpeed | SettingsButton, Unread40, custom, {Marks::Pazzles}, by_sensor, &resets::PazzlesVue,
+    silhouette_controls | OffsetBox | SoftwareSpeed | SettingsButton, CalibrateButton, custom, {Marks::Pazzles}, by_sensor, &resets::PazzlesVue,
     {.blade = {38, 46}, .material = {3, 15, 3, 15}, .materials = materials::pazzles_vue}};
 constexpr ModelClass Pembrolin = {{}, {}, ModelList | PortList | PassesList | Unread100 | OvercutBox | ConnectionList, {},
     custom, {}, no_marks, &resets::Pembrolin,
     {.blade = {0, 0}}, MakeSettings<CVX_VornCutterSettings_Pembrolin>};
 // BDF, Dragon, Plotter Generic
-constexpr ModelClass PlotterGenericHpgl = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, Unread40,
+constexpr ModelClass PlotterGenericHpgl = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, CalibrateButton,
     hpgl, {Marks::Generic}, by_hand, &resets::PlotterGeneric};
-constexpr ModelClass PlotterGenericDmpl = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, Unread40,
+constexpr ModelClass PlotterGenericDmpl = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, CalibrateButton,
     dmpl, {Marks::Generic}, by_hand, &resets::PlotterGeneric};
-constexpr ModelClass Polaris = {serial_plotter, ThreeTlTrBr | ThreeBrTrTl, panel_controls | CenterMode | SaveToFile, Unread40,
+constexpr ModelClass Polaris = {serial_plotter, ThreeTlTrBr | ThreeBrTrTl, panel_controls | CenterMode | SaveToFile, CalibrateButton,
     hpgl, {Marks::Generic, MarkLayout::ThreeBrTrTl}, by_hand, &resets::Polaris};
 constexpr ModelClass Ramtin = {Feature::Resolution | Feature::BaudRate | Feature::JogSteps, {},
-    ModelList | PortList | CutModeList | BladePresetList | PassesList | Unread100 | PrintCut | SettingsButton | ConnectionList, Unread40,
+    ModelList | PortList | CutModeList | BladePresetList | PassesList | Unread100 | PrintCut | SettingsButton | ConnectionList, CalibrateButton,
     custom, {Marks::Generic}, no_marks, &resets::Ramtin};
 // 2Stamp, PixMax, Refine, USCutter
-constexpr ModelClass RefineMH = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass RefineMH = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::CopamCP};
-constexpr ModelClass Rheinstern = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::Rheinstern};
-constexpr ModelClass RheinsternLB = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::RheinsternLB, {.blade = {0, 0}}};
+constexpr ModelClass Rheinstern = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::Rheinstern};
+constexpr ModelClass RheinsternLB = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::RheinsternLB, {.blade = {0, 0}}};
 constexpr ModelClass Roland = {Feature::Resolution | Feature::Marks, ThreeTlBlBr | Four,
     basic_controls | SoftwareSpeed | PrintCut | SelectionOnly | SpeedSlider | Mirror, {}, custom, roland_marks, by_sensor, &resets::Roland, {.options = ModelOption::CompensatesBlade, .blade = {10, 40}}};
 constexpr ModelClass RolandGR = {Feature::Resolution | Feature::Marks, ThreeTlBlBr | Four, silhouette_controls | OffsetBox | SoftwareSpeed | SettingsButton, {},
@@ -259,44 +259,44 @@ constexpr ModelClass RolandSV = {Feature::Resolution | Feature::Marks, ThreeTlBl
     basic_controls | SoftwareSpeed | PrintCut | SelectionOnly | SpeedSlider | Mirror, {}, custom, roland_marks, by_sensor, &resets::Roland,
     {.options = ModelOption::CompensatesBlade, .blade = {10, 40}, .material = {20, 140, 20, 120}}};
 // Arthur, Croc-Cut, Galaxy, Saga, Seiki, STM Robotics, Vevor
-constexpr ModelClass Saga = {serial_plotter, {}, basic_controls | PrintCut | EndActionList | SelectionOnly | Mirror, Unread40,
+constexpr ModelClass Saga = {serial_plotter, {}, basic_controls | PrintCut | EndActionList | SelectionOnly | Mirror, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::Saga};
-constexpr ModelClass SagaArms = {serial_plotter | Feature::MarkSensitivity, Four, basic_controls | PrintCut | EndActionList | SelectionOnly | Mirror, Unread40,
+constexpr ModelClass SagaArms = {serial_plotter | Feature::MarkSensitivity, Four, basic_controls | PrintCut | EndActionList | SelectionOnly | Mirror, CalibrateButton,
     custom, {Marks::Titan3}, by_sensor, &resets::SagaArms,
     {}, MakeSettings<CVX_VornCutterSettings_SagaArms>};
-constexpr ModelClass Secabo = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass Secabo = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::Secabo};
-constexpr ModelClass SecaboCIII = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass SecaboCIII = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::SecaboCIII};
-constexpr ModelClass SignMaxSm = {serial_plotter, ThreeTlTrBr, full_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::GoldcutJk, {.blade = {0, 0}}};
+constexpr ModelClass SignMaxSm = {serial_plotter, ThreeTlTrBr, full_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::GoldcutJk, {.blade = {0, 0}}};
 // Silhouette CAMEO (1/2), Silhouette Portrait, Silhouette SD
-constexpr ModelClass Silhouette = {Feature::Resolution | Feature::Marks, {}, silhouette_controls | TestCut, Unread40,
+constexpr ModelClass Silhouette = {Feature::Resolution | Feature::Marks, {}, silhouette_controls | TestCut, CalibrateButton,
     custom, {Marks::Silhouette}, by_sensor, &resets::Silhouette,
     {.user_blades = false, .blade_values = false, .blade = {18, 0}, .material = {8, 10, 8, 10}, .materials = materials::silhouette}};
-constexpr ModelClass SilhouetteCameo3 = {Feature::Resolution | Feature::Marks, {}, silhouette_controls | TestCut | ToolList, Unread40 | BladeDepthList,
+constexpr ModelClass SilhouetteCameo3 = {Feature::Resolution | Feature::Marks, {}, silhouette_controls | TestCut | ToolList, CalibrateButton | BladeDepthList,
     custom, {Marks::Silhouette}, by_sensor, &resets::SilhouetteCameo3,
     {.user_blades = false, .blade_values = false, .tool_count = 2, .holders = {L"1 (red)", L"2 (blue)"}, .depth_count = 10,
      .blade = {18, 0}, .material = {8, 10, 8, 10}, .blades = materials::silhouette_blades, .materials = materials::cameo, .second_materials = materials::cameo}};
-constexpr ModelClass SilhouetteCameo4 = {Feature::Resolution | Feature::Marks, {}, silhouette_controls | TestCut | ToolList, Unread40 | BladeDepthList,
+constexpr ModelClass SilhouetteCameo4 = {Feature::Resolution | Feature::Marks, {}, silhouette_controls | TestCut | ToolList, CalibrateButton | BladeDepthList,
     custom, {Marks::Silhouette}, by_sensor, &resets::SilhouetteCameo3,
     {.user_blades = false, .blade_values = false, .tool_count = 2, .holders = {L"1 (red)", L"2 (blue)"}, .depth_count = 10, .blade_depth = 4,
      .blade = {18, 0}, .material = {8, 10, 8, 10}, .blades = materials::silhouette_blades, .materials = materials::cameo, .second_materials = materials::cameo}};
-constexpr ModelClass SilhouetteCurio = {Feature::Resolution | Feature::Marks, {}, silhouette_controls | TestCut | ToolList, Unread40,
+constexpr ModelClass SilhouetteCurio = {Feature::Resolution | Feature::Marks, {}, silhouette_controls | TestCut | ToolList, CalibrateButton,
     custom, {Marks::Silhouette}, by_sensor, &resets::Silhouette,
     {.user_blades = false, .blade_values = false, .tool_count = 2, .holders = {L"1 (red)", L"2 (blue)"}, .blade = {18, 0}, .material = {8, 10, 8, 10}, .materials = materials::curio,
      .second_materials = materials::curio}};
-constexpr ModelClass SilhouettePortrait2 = {Feature::Resolution | Feature::Marks, {}, silhouette_controls | TestCut | ToolList, Unread40,
+constexpr ModelClass SilhouettePortrait2 = {Feature::Resolution | Feature::Marks, {}, silhouette_controls | TestCut | ToolList, CalibrateButton,
     custom, {Marks::Silhouette}, by_sensor, &resets::SilhouetteCameo3,
     {.user_blades = false, .blade_values = false, .holders = {L"1 (red)", L"2 (blue)"}, .blade = {18, 0}, .material = {8, 10, 8, 10}, .blades = materials::silhouette_blades,
      .materials = materials::cameo, .second_materials = materials::cameo}};
-constexpr ModelClass SilhouettePortrait3 = {Feature::Resolution | Feature::Marks, {}, silhouette_controls | ToolList, Unread40,
+constexpr ModelClass SilhouettePortrait3 = {Feature::Resolution | Feature::Marks, {}, silhouette_controls | ToolList, CalibrateButton,
     custom, {Marks::Silhouette}, by_sensor, &resets::SilhouetteCameo3,
     {.user_blades = false, .blade_values = false, .holders = {L"1 (red)", L"2 (blue)"}, .blade = {18, 0}, .material = {8, 10, 8, 10}, .blades = materials::silhouette_blades,
      .materials = materials::cameo, .second_materials = materials::cameo}};
-constexpr ModelClass SilverBullet = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | CenterMode, UpSpeedSlider | Unread40,
+constexpr ModelClass SilverBullet = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | CenterMode, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::SilverBullet,
     {.options = laser_options | ModelOption::UpSpeedFollows, .material = {67, 10, 40, 10}, .materials = materials::silver_bullet}};
-constexpr ModelClass SilverBulletPlatinumPro = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, UpSpeedSlider | Unread40,
+constexpr ModelClass SilverBulletPlatinumPro = {serial_plotter, ThreeTlTrBr, full_controls | CenterMode, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::SilverBullet,
     {.options = laser_options | ModelOption::UpSpeedFollows, .tool_count = 2, .holders = {L"1 (right)", L"2 (left)"}, .material = {67, 8, 30, 5},
      .materials = materials::platinum_pro, .second_materials = materials::platinum_pro, .camera = L"ENDOSCOPE HDCAM"}};
@@ -314,57 +314,57 @@ constexpr ModelClass SkyCutD = {serial_plotter | Feature::ResetOrigin, Four,
     custom, {Marks::SkyCut}, by_sensor, &resets::SkyCut,
     {.tool_count = 2, .holders = {L"1 (L)", L"2 (R)"}, .material = {4, 80, 4, 80}, .materials = materials::sky_cut}, MakeSettings<CVX_VornCutterSettings_SkyCut>};
 constexpr ModelClass Ssk = {Feature::Resolution | Feature::Marks | Feature::LanguageList | Feature::StepSizeList, ThreeTlBlTr,
-    common_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SettingsButton, Unread40,
+    common_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SettingsButton, CalibrateButton,
     custom, {Marks::Graphtec}, by_sensor, &resets::Ssk,
     {.user_blades = false, .blade_values = false, .blade = {0, 0}, .material = {10, 10, 10, 10}}};
 constexpr ModelClass Summa = {Feature::Resolution | Feature::BaudRate | Feature::JogSteps, {},
-    common_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SettingsButton | Mirror, Unread40,
+    common_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SettingsButton | Mirror, CalibrateButton,
     custom, {}, no_marks, &resets::Summa,
     {.blade = {0, 0}, .material = {50, 30, 50, 20}, .cut_line_type = summa_flex_cut}};
 constexpr ModelClass SummaD60 = {serial_plotter, Four | FourOposXY,
-    common_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SettingsButton | Mirror, Unread40,
+    common_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SettingsButton | Mirror, CalibrateButton,
     dmpl, summa_marks, by_sensor, &resets::SummaD60,
     {.scan_options = ScanOption::DuringJob, .blade = {0, 0}, .material = {50, 30, 50, 20}, .cut_line_type = summa_flex_cut}};
 // Houston Instrument, Summa
 constexpr ModelClass SummaDmpl = {serial_plotter, Four | FourOposXY,
-    common_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SettingsButton | Mirror, Unread40,
+    common_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SettingsButton | Mirror, CalibrateButton,
     dmpl, summa_marks, by_sensor, &resets::SummaDmpl,
     {.scan_options = ScanOption::DuringJob, .blade = {0, 0}, .material = {50, 30, 50, 20}, .cut_line_type = summa_flex_cut}};
 constexpr ModelClass SummaHpgl = {serial_plotter, Four | FourOposXY,
-    common_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SettingsButton | Mirror, Unread40,
+    common_controls | sliders | SoftwareSpeed | PrintCut | EndActionList | SelectionOnly | SettingsButton | Mirror, CalibrateButton,
     hpgl, summa_marks, by_sensor, &resets::SummaHpgl,
     {.scan_options = ScanOption::DuringJob, .blade = {0, 0}, .material = {50, 30, 50, 20}, .cut_line_type = summa_flex_cut}};
-constexpr ModelClass TennethA = {serial_plotter | Feature::SegmentMarksY, Four, panel_controls | CenterMode | SaveToFile, Unread40,
+constexpr ModelClass TennethA = {serial_plotter | Feature::SegmentMarksY, Four, panel_controls | CenterMode | SaveToFile, CalibrateButton,
     dmpl, {Marks::Tenneth}, by_sensor, &resets::MyCut, {.scan_options = ScanOption::DuringJob}};
-constexpr ModelClass TennethA2 = {serial_plotter | Feature::SegmentMarksY, Four, panel_controls | CenterMode | SaveToFile, Unread40,
+constexpr ModelClass TennethA2 = {serial_plotter | Feature::SegmentMarksY, Four, panel_controls | CenterMode | SaveToFile, CalibrateButton,
     dmpl, {Marks::CircleTenneth}, by_sensor, &resets::MyCut, {.scan_options = ScanOption::DuringJob}};
-constexpr ModelClass TennethL = {serial_plotter, ThreeTlTrBr | ThreeBrTrTl, panel_controls | CenterMode | SaveToFile, Unread40,
+constexpr ModelClass TennethL = {serial_plotter, ThreeTlTrBr | ThreeBrTrTl, panel_controls | CenterMode | SaveToFile, CalibrateButton,
     dmpl, {Marks::Generic, MarkLayout::ThreeBrTrTl}, by_hand, &resets::TennethL};
 // UKCutter, VicSign
-constexpr ModelClass UKCutter = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::UKCutter};
+constexpr ModelClass UKCutter = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::UKCutter};
 // UKCutter, VicSign
-constexpr ModelClass UKCutterSmurf = {serial_plotter, ThreeTlTrBr, panel_controls, Unread40, custom, {Marks::Generic}, by_hand, &resets::UKCutterSmurf};
-constexpr ModelClass USCutterLaserPoint2 = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass UKCutterSmurf = {serial_plotter, ThreeTlTrBr, panel_controls, CalibrateButton, custom, {Marks::Generic}, by_hand, &resets::UKCutterSmurf};
+constexpr ModelClass USCutterLaserPoint2 = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::USCutterLaserPoint2};
-constexpr ModelClass USCutterLaserPoint3 = {serial_plotter | Feature::CurveResolution, Four, panel_controls, Unread40,
+constexpr ModelClass USCutterLaserPoint3 = {serial_plotter | Feature::CurveResolution, Four, panel_controls, CalibrateButton,
     custom, {Marks::LaserPoint3}, by_sensor, &resets::CopamCP};
 constexpr ModelClass USCutterPrismCut = {serial_plotter | Feature::ResetOrigin, Four,
     silhouette_controls | Unread4 | OffsetBox | SoftwareSpeed | CenterMode | SettingsButton | SaveToFile, UpSpeedSlider,
     custom, {Marks::SkyCut}, by_sensor, &resets::USCutterPrismCut,
     {.holders = {L"1 (L)", L"2 (R)"}, .material = {400, 70, 400, 70}, .materials = materials::prism_cut}, MakeSettings<CVX_VornCutterSettings_USCutterPrismCut>};
-constexpr ModelClass USCutterSaga = {serial_plotter | Feature::CurveResolution | Feature::MarkSensitivity, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass USCutterSaga = {serial_plotter | Feature::CurveResolution | Feature::MarkSensitivity, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::USCutterSecabo};
-constexpr ModelClass USCutterSC = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass USCutterSC = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::USCutterSC};
-constexpr ModelClass USCutterSC2 = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass USCutterSC2 = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::USCutterSC2};
-constexpr ModelClass USCutterSecabo = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, Unread40,
+constexpr ModelClass USCutterSecabo = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, panel_controls, CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::USCutterSecabo};
-constexpr ModelClass USCutterTitan3 = {serial_plotter | Feature::CurveResolution | Feature::MarkSensitivity, Four, panel_controls, Unread40,
+constexpr ModelClass USCutterTitan3 = {serial_plotter | Feature::CurveResolution | Feature::MarkSensitivity, Four, panel_controls, CalibrateButton,
     custom, {Marks::Titan3}, by_sensor, &resets::USCutterTitan3};
 constexpr ModelClass VinylExpress = {Feature::Resolution | Feature::BaudRate | Feature::JogSteps, {},
     basic_controls | sliders | SoftwareSpeed | EndActionList | SelectionOnly | Mirror, {}, custom, {}, no_marks, &resets::VinylExpress};
-constexpr ModelClass Xyron = {Feature::Resolution | Feature::Marks, {}, common_controls | sliders | PrintCut | SelectionOnly | TestCut | Mirror, Unread40,
+constexpr ModelClass Xyron = {Feature::Resolution | Feature::Marks, {}, common_controls | sliders | PrintCut | SelectionOnly | TestCut | Mirror, CalibrateButton,
     custom, {Marks::Silhouette}, by_sensor, &resets::Xyron,
     {.user_blades = false, .blade_values = false, .blade = {0, 0}, .material = {8, 10, 8, 10}, .materials = materials::xyron}};
 
