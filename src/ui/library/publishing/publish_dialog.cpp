@@ -443,7 +443,8 @@ void Publisher::OnItemsChanged(Selection selected)
 static CVX_VornPublishItemSelection FirstOf(const CVX_VornPublishData& data)
 {
     CVX_VornPublishItemSelection first = data.SelectAll();
-    first.resize(std::min<size_t>(first.size(), 1));
+    if (!first.empty())
+        first.erase(first.begin() + 1, first.end());
     return first;
 }
 
