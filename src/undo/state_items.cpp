@@ -88,7 +88,7 @@ void FitShadowSize(CVX_VornObject& state, const CVX_Matrix3x3& outer, const CVX_
     if (!state.GetShadowObject() || target.GetType() == CVX_VornObjectType::Glyph) // letters know that scale
         return;
     const auto correction = GetCorrection(CVX_Matrix3x3::Product(state.GetMatrix(), outer), target.GetWorldMatrix());
-    const double scale = correction ? std::sqrt(std::abs(Determinant(*correction))) : 1;
+    const double scale = correction ? GetMeanScale(*correction) : 1;
     if (std::abs(scale - 1) > 1e-4)
         state.SetShadowSize(ValueOf(state, &CVX_VornObject::GetShadowSize) * scale);
 }

@@ -123,7 +123,7 @@ void CVX_UndoActionItem_Vorn_EditText::ApplyState(CVX_VornObject& target, UndoFo
         text->TransformGeometry(*correction, StoreMatrix);
         if (group)
             text->ApplyIdentity(0); // it shares the matrix of its path
-        start *= std::sqrt(std::abs(Determinant(*correction)));
+        start *= GetMeanScale(*correction);
     }
     if (group)
         group->SetStartLength(start);

@@ -70,8 +70,7 @@ void CVX_VornCutJobList::Build(const CVX_VornProject& project, CVX_VornPage& pag
     copies.material_length = project.mat_wu / 1000.0;
     copies.material_width = project.mat_hu / 1000.0;
     copies.rotated = project.mat_orientation == MatOrientation::Horizontal;
-    constexpr double K = InternalUnitsFactor;
-    mat_ = {options.area.left * K, options.area.top * K, options.area.right * K, options.area.bottom * K};
+    mat_ = Scaled(options.area, InternalUnitsFactor);
     clipped_ = options.clip;
 
     ClearJobs();
@@ -148,8 +147,7 @@ bool CVX_VornCutJobList::HasCutObjects() const
 
 bool CVX_VornCutJobList::LiesOnMat() const
 {
-    const Bounds room = {mat_.left - TileTolerance, mat_.top - TileTolerance, mat_.right + TileTolerance,
-                         mat_.bottom + TileTolerance};
+    const Bounds room = Grown(mat_, TileTolerance);
     return clipped_ ||
            std::ranges::all_of(jobs, [&](const auto& job) { return room.Contains(job->GetBoundsOnMaterial()); });
 }

@@ -162,7 +162,7 @@ void CVX_VornObjectGroupPath::OnCloned(const CVX_VornObject& source)
 void CVX_VornObjectGroupPath::OnMatrixReset(const CVX_Matrix3x3& baked, bool)
 {
     // The path became larger or smaller; the text starts where it did, and its letters keep what they took over.
-    const double scale = std::sqrt(std::abs(Determinant(baked)));
+    const double scale = GetMeanScale(baked);
     CVX_VornObject* source = GetSourceChild();
     if (source && source->GetGuidePath()) {
         CVX_VornObjectPath& guide = *source->GetGuidePath();

@@ -247,7 +247,7 @@ void CVX_VornObject::HandDown(const CVX_Matrix3x3& from_above, const CVX_Matrix3
         matrix_ = baked ? CVX_Matrix3x3() : total;
         // The shadow went into the points as it was seen. A letter knows that scale by itself.
         if (baked && !(flags & SkipPath) && GetShadowObject() && type_ != CVX_VornObjectType::Glyph)
-            shadow_size_ *= std::sqrt(std::abs(Determinant(total)));
+            shadow_size_ *= GetMeanScale(total);
         if (baked)
             OnMatrixReset(total, !(flags & SkipPath));
         if (inside)

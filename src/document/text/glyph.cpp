@@ -171,8 +171,7 @@ void CVX_VornObjectGlyph::FitOutlineMatrix()
     const bool agree = AreNear({mapped.left, mapped.top}, {points.left, points.top}, tolerance) &&
                        AreNear({mapped.right, mapped.bottom}, {points.right, points.bottom}, tolerance);
     const bool turns = outline_matrix.m01 != 0 || outline_matrix.m10 != 0; // the corners lie further out then
-    const Bounds reach = {mapped.left - tolerance, mapped.top - tolerance, mapped.right + tolerance,
-                          mapped.bottom + tolerance};
+    const Bounds reach = Grown(mapped, tolerance);
     if (agree || (turns && reach.Contains(points) && side >= std::max(mapped.Width(), mapped.Height()) / 2))
         return;
 

@@ -96,7 +96,7 @@ bool CVX_VornVtel::ReadSettings(CVX_VornProject& project, const CVX_XmlElement& 
     if (context.ReplacesProject()) {
         project.ResetToNew();
         ReadMat(project, element);
-        if (dialect_.version >= 5)
+        if (Since(5))
             ReadSmallerMaterial(project, element);
     }
     if (!inserts)

@@ -41,7 +41,7 @@ CVX_VornGradient MakeGradient(const CVX_SvgGradientDef& from)
         gradient.kind = GradientKind::Radial;
         // The transform may make an ellipse of the circle; a circle of the same area stands for that.
         const double along_x = std::hypot(from.transform.m00, from.transform.m01);
-        const double share = along_x > 0 ? std::sqrt(std::abs(Determinant(from.transform))) / along_x : 1;
+        const double share = along_x > 0 ? GetMeanScale(from.transform) / along_x : 1;
         gradient.SetCircles(from.fx.value, from.fy.value, 0, from.cx.value, from.cy.value, from.r.value * share);
     } else {
         gradient.SetCircles(from.axis.x1.value, from.axis.y1.value, 0, from.axis.x2.value, from.axis.y2.value, 0);
