@@ -218,12 +218,11 @@ private:
         const HWND box = GetActiveWindow();
         if (box == window.GetWindow())
             return Press(VK_ESCAPE);                                                   // a menu
-        const bool asks_to_save = GetDlgItem(box, IDYES) && GetDlgItem(box, IDCANCEL); // Yes would want a file
-        const int answer = asks_to_save ? OneOf({IDNO, IDCANCEL}) : OneOf({IDYES, IDNO});
-        if (GetDlgItem(box, answer))
-            ClickItem(box, answer);
-        else
-            SendMessageW(box, WM_CLOSE);
+        // How often a worker's window is met depends on the machine, so only questions draw a number.
+        if (!GetDlgItem(box, IDYES) || !GetDlgItem(box, IDNO))
+            return void(SendMessageW(box, WM_CLOSE));
+        const bool asks_to_save = GetDlgItem(box, IDCANCEL); // Yes would want a file
+        ClickItem(box, asks_to_save ? OneOf({IDNO, IDCANCEL}) : OneOf({IDYES, IDNO}));
     }
 
     std::mt19937 random_;
