@@ -5,7 +5,7 @@
 #include "cutting/commands/command_builder.h"
 #include "cutting/jobs/cut_job_list.h"
 #include "cutting/jobs/cut_object_sorter.h"
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "document/project/project.h"
 #include "foundation/app_folders.h"
 #include "foundation/log_file.h"
@@ -26,8 +26,8 @@ std::wstring MakeSafeJobName(std::wstring_view name)
     return safe;
 }
 
-CVX_VornDevice::CVX_VornDevice(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder)
-    : cutter_(&cutter), model_index_(cutter.GetCurrentModel()), finder_(std::move(finder))
+CVX_VornDevice::CVX_VornDevice(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection)
+    : cutter_(&cutter), model_index_(cutter.GetCurrentModel()), connection_(std::move(connection))
 {
 }
 
@@ -37,10 +37,10 @@ CVX_VornDevice::~CVX_VornDevice()
     CloseTransport();
 }
 
-void CVX_VornDevice::SetFinder(std::unique_ptr<CVX_VornUsb_Base> finder)
+void CVX_VornDevice::SetConnection(std::unique_ptr<DeviceConnection> connection)
 {
     CloseTransport();
-    finder_ = std::move(finder);
+    connection_ = std::move(connection);
 }
 
 void CVX_VornDevice::SetOutputPath(const CVX_FilePath* path)
@@ -77,21 +77,21 @@ void CVX_VornDevice::UseLog(std::wstring_view file_name)
         return;
     log->file.CombineFolder(file_name, GetAppFolderSet().logs);
     log->deferred = false;
-    finder_->log = log;
+    connection_->log = log;
 }
 
 bool CVX_VornDevice::OpenConnection()
 {
-    return finder_->FindDevice(cutter_);
+    return connection_->FindDevice(cutter_);
 }
 
 bool CVX_VornDevice::OpenModelPort()
 {
     if (port_open_ || writer_.IsSaving())
         return true;
-    if (!finder_->OpenPort(GetSettings().port_settings)) {
-        if (finder_->log)
-            finder_->log->Write("Open Device Failed");
+    if (!connection_->OpenPort(GetSettings().port_settings)) {
+        if (connection_->log)
+            connection_->log->Write("Open Device Failed");
         CloseTransport();
         return Fail(DeviceError::NotFound);
     }
@@ -128,7 +128,7 @@ void CVX_VornDevice::CloseTransport()
 {
     if (std::exchange(port_open_, false) && !writer_.IsSaving())
         writer_.Drain();
-    finder_->CloseDevice();
+    connection_->CloseDevice();
 }
 
 void CVX_VornDevice::Close()
@@ -136,7 +136,7 @@ void CVX_VornDevice::Close()
     CloseTransport();
     writer_.EndJob();
     SetProgress(nullptr);
-    finder_->log = nullptr;
+    connection_->log = nullptr;
     builder_.reset();
     output_path_.reset();
 }
@@ -204,8 +204,8 @@ bool CVX_VornDevice::OpenFileOrFindMachine()
         return writer_.OpenFile(GetFileForJob().GetPath()) || Fail(DeviceError::Failed);
     if (port_open_ || OpenConnection())
         return true;
-    if (finder_->log)
-        finder_->log->Write("No Device Found");
+    if (connection_->log)
+        connection_->log->Write("No Device Found");
     return Fail(DeviceError::NotFound);
 }
 
@@ -257,13 +257,13 @@ bool CVX_VornDevice::FinishTransportJob()
     if (!SendAtPace({}, writer_.pace) || writer_.IsSaving())
         return !ShouldStop();
     // A program at the other end of the network would cut the part that was collected.
-    if (IsCancelled() && finder_->IsLocalNetwork())
+    if (IsCancelled() && connection_->IsLocalNetwork())
         return Fail(DeviceError::Cancelled);
-    if (finder_->GetTransportKind() == TransportKind::AirPrint) // its machine starts only now
+    if (connection_->GetTransportKind() == TransportKind::AirPrint) // its machine starts only now
         writer_.Drain(true);
-    if (IsCancelled() && finder_->DropUnsent())
+    if (IsCancelled() && connection_->DropUnsent())
         EndBrokenOffJob();
-    if (writer_.Drain() && finder_->FinishJob([this] { return IsCancelled(); }))
+    if (writer_.Drain() && connection_->FinishJob([this] { return IsCancelled(); }))
         return !ShouldStop();
     return Fail(IsCancelled() ? DeviceError::Cancelled : DeviceError::Communication);
 }
@@ -348,7 +348,7 @@ bool CVX_VornDevice::ReadSome(std::string& reply, size_t most)
 {
     std::string bytes(most, '\0');
     size_t count = 0;
-    if (writer_.HasFailed() || writer_.IsSaving() || !finder_->Read(bytes, count))
+    if (writer_.HasFailed() || writer_.IsSaving() || !connection_->Read(bytes, count))
         return false;
     reply.append(bytes, 0, count);
     return true;

@@ -77,15 +77,15 @@ std::wstring MakeSafeJobName(std::wstring_view name);
 // returns false and leaves the reason in `error_code`. Positions are steps of the machine.
 class CVX_VornDevice {
 public:
-    CVX_VornDevice(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder);
+    CVX_VornDevice(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection);
     virtual ~CVX_VornDevice();
     CVX_VornDevice(const CVX_VornDevice&) = delete;
     CVX_VornDevice& operator=(const CVX_VornDevice&) = delete;
 
     CVX_VornCutter& GetCutter() const { return *cutter_; }
     CVX_VornCutterSettings& GetSettings() const { return cutter_->GetSettings(); }
-    CVX_VornUsb_Base& GetFinder() const { return *finder_; }
-    void SetFinder(std::unique_ptr<CVX_VornUsb_Base> finder);
+    DeviceConnection& GetConnection() const { return *connection_; }
+    void SetConnection(std::unique_ptr<DeviceConnection> connection);
     void SetProgress(CVX_VornProgress* progress) { writer_.progress = progress; } // until Close, or null
 
     // Jobs: true only when all of it was sent or saved. They close the driver when they got as far as the machine.
@@ -214,8 +214,8 @@ protected:
 
     CVX_VornCutter* cutter_;
     int32_t model_index_;
-    std::unique_ptr<CVX_VornUsb_Base> finder_;
-    DeviceWriter writer_{finder_};
+    std::unique_ptr<DeviceConnection> connection_;
+    DeviceWriter writer_{connection_};
     bool port_open_ = false;
 
     CVX_VornProject* project_ = nullptr;

@@ -1,6 +1,10 @@
 #include "devices/device_factories.h"
 
-#include "devices/connections/finder.h"
+#include "devices/binary/emalto.h"
+#include "devices/binary/graphtec.h"
+#include "devices/binary/pazzles.h"
+#include "devices/binary/silhouette.h"
+#include "devices/connections/connection.h"
 #include "devices/hpgl/anagraph.h"
 #include "devices/hpgl/bascocut.h"
 #include "devices/hpgl/foison.h"
@@ -12,19 +16,15 @@
 #include "devices/hpgl/sign_cutters.h"
 #include "devices/hpgl/skycut.h"
 #include "devices/hpgl/summa.h"
-#include "devices/vendor/emalto.h"
-#include "devices/vendor/graphtec.h"
-#include "devices/vendor/pazzles.h"
-#include "devices/vendor/silhouette.h"
 
 namespace {
 
-using enum FinderBrand;
+using enum SearchBrand;
 
-template<class Driver, FinderBrand finder>
+template<class Driver, SearchBrand brand>
 std::unique_ptr<CVX_VornDevice> Make(CVX_VornCutter& cutter)
 {
-    return std::make_unique<Driver>(cutter, std::make_unique<CVX_VornUsb_Base>(finder));
+    return std::make_unique<Driver>(cutter, std::make_unique<DeviceConnection>(brand));
 }
 
 // Brands that sell machines of several makers

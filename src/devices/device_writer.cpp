@@ -1,6 +1,6 @@
 #include "devices/device_writer.h"
 
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "devices/progress.h"
 #include "foundation/log_file.h"
 #include "platform/system/clock.h"
@@ -117,12 +117,12 @@ bool DeviceWriter::SendPieces(bool whole_chunks_only)
             break;
 
         size_t written = 0;
-        const bool connected = finder_->Write(piece, written);
+        const bool connected = connection_->Write(piece, written);
         written = std::min(written, piece.size());
         sent += written;
         const bool complete = connected && written == piece.size();
-        if (!complete && finder_->log)
-            finder_->log->Write("Write Err: %d -> %d", piece.size(), written);
+        if (!complete && connection_->log)
+            connection_->log->Write("Write Err: %d -> %d", piece.size(), written);
         if (written > 0 && !complete)
             last_success = GetTickCount64();
         if (!connected || (!complete && !KeepWaiting(last_success)))
@@ -141,7 +141,7 @@ bool DeviceWriter::Drain(bool until_cancelled)
     uint64_t last_success = 0;
     while (!failed_ && !(until_cancelled && IsCancelled())) {
         size_t waiting = 0;
-        if (!finder_->Drain(waiting))
+        if (!connection_->Drain(waiting))
             return Fail();
         if (waiting == 0)
             return true;

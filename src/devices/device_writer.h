@@ -12,7 +12,7 @@
 #include <vector>
 
 class CVX_VornProgress;
-class CVX_VornUsb_Base;
+class DeviceConnection;
 
 // The text with a number in the place of each "%d". Every other byte stays as it is.
 std::string FormatCommand(std::string_view text, std::initializer_list<int32_t> numbers);
@@ -35,7 +35,7 @@ public:
     static constexpr uint32_t control_deadline = 5000; // since the last byte was taken
     static constexpr uint32_t cancel_deadline = 4000;  // since the cancel
 
-    explicit DeviceWriter(const std::unique_ptr<CVX_VornUsb_Base>& finder) : finder_(finder) {}
+    explicit DeviceWriter(const std::unique_ptr<DeviceConnection>& connection) : connection_(connection) {}
 
     // Each call adds one command, which reaches the machine whole or not at all.
     void Append(std::string_view command);
@@ -70,7 +70,7 @@ private:
     bool KeepWaiting(uint64_t last_success);
     bool Fail();
 
-    const std::unique_ptr<CVX_VornUsb_Base>& finder_;
+    const std::unique_ptr<DeviceConnection>& connection_;
     std::optional<FileReplacement> file_;
     std::string buffer_;
     std::vector<size_t> command_ends_;

@@ -11,23 +11,25 @@
 namespace {
 
 // The user cancels when the test says so, between two pieces of the hand-over.
-struct InterruptedFinder : CVX_VornUsb_Base {
-    explicit InterruptedFinder(std::function<void()> look) : CVX_VornUsb_Base(FinderBrand::GccICraft), look_(look) {}
+struct InterruptedConnection : DeviceConnection {
+    explicit InterruptedConnection(std::function<void()> look) : DeviceConnection(SearchBrand::GccICraft), look_(look)
+    {
+    }
 
     bool Write(std::string_view bytes, size_t& written) override
     {
         look_();
-        return CVX_VornUsb_Base::Write(bytes, written);
+        return DeviceConnection::Write(bytes, written);
     }
     bool Drain(size_t& waiting) override
     {
-        const bool sound = CVX_VornUsb_Base::Drain(waiting);
+        const bool sound = DeviceConnection::Drain(waiting);
         look_();
         return sound;
     }
     bool FinishJob(const CancelCheck& is_cancelled) override
     {
-        return CVX_VornUsb_Base::FinishJob([&] {
+        return DeviceConnection::FinishJob([&] {
             look_();
             return is_cancelled();
         });
@@ -54,7 +56,7 @@ protected:
     }
     void CutAndCancelWhen(const std::function<bool()>& is_time)
     {
-        device->SetFinder(std::make_unique<InterruptedFinder>([=, this] {
+        device->SetConnection(std::make_unique<InterruptedConnection>([=, this] {
             if (is_time())
                 progress.cancelled = true;
         }));

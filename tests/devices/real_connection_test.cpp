@@ -10,13 +10,13 @@
 
 namespace {
 
-// The real finder, which lets the test act between the writes.
-struct WatchedFinder : CVX_VornUsb_Base {
-    WatchedFinder() : CVX_VornUsb_Base(FinderBrand::SkyCut) {}
+// The real connection, which lets the test act between the writes.
+struct WatchedConnection : DeviceConnection {
+    WatchedConnection() : DeviceConnection(SearchBrand::SkyCut) {}
 
     bool Write(std::string_view bytes, size_t& written) override
     {
-        const bool sound = CVX_VornUsb_Base::Write(bytes, written);
+        const bool sound = DeviceConnection::Write(bytes, written);
         after_write(written);
         return sound;
     }
@@ -36,13 +36,13 @@ protected:
         settings().connection = GetParam();
         settings().GetPortForConnection() = {GetParam(), 3, FakePorts::loopback, {}};
         settings().port_settings.network_port = socket.port;
-        device->SetFinder(std::make_unique<WatchedFinder>());
+        device->SetConnection(std::make_unique<WatchedConnection>());
     }
     ~RealConnection() override { device.reset(); }
 
     void AfterWrite(std::function<void(size_t)> action)
     {
-        static_cast<WatchedFinder&>(device->GetFinder()).after_write = std::move(action);
+        static_cast<WatchedConnection&>(device->GetConnection()).after_write = std::move(action);
     }
 
     FakePorts ports;

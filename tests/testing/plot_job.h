@@ -2,7 +2,7 @@
 #pragma once
 
 #include "cutting/catalogue/cutter_brand.h"
-#include "devices/vendor/gpgl_device.h"
+#include "devices/binary/gpgl_device.h"
 #include "testing/binary_protocols.h"
 #include "testing/plotter.h"
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "cutting/catalogue/cutter_brand.h"
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "devices/device.h"
 #include "platform/system/clock.h"
 
@@ -63,9 +63,11 @@ private:
     static inline DeviceFactory usual_factory_ = nullptr;
 };
 
-class RecordingFinder : public CVX_VornUsb_Base {
+class RecordingConnection : public DeviceConnection {
 public:
-    RecordingFinder(RecordingMachine& machine, FinderBrand of_brand) : CVX_VornUsb_Base(of_brand), machine_(machine) {}
+    RecordingConnection(RecordingMachine& machine, SearchBrand of_brand) : DeviceConnection(of_brand), machine_(machine)
+    {
+    }
 
     bool FindDevice(CVX_VornCutter*) override { return found_ = machine_.is_there; }
     bool OpenPort(const CVX_DevicePortSettings&) override { return machine_.is_open = found_ && machine_.opens; }
@@ -118,5 +120,5 @@ private:
 
 inline void RecordingMachine::Attach(CVX_VornDevice& device)
 {
-    device.SetFinder(std::make_unique<RecordingFinder>(*this, device.GetFinder().brand));
+    device.SetConnection(std::make_unique<RecordingConnection>(*this, device.GetConnection().brand));
 }

@@ -7,8 +7,8 @@
 int main()
 {
     std::set<std::pair<uint16_t, uint16_t>> ids;
-    for (int brand = 0; brand <= static_cast<int>(FinderBrand::Last); brand++) {
-        for (const Probe& probe : GetBrandSearch(static_cast<FinderBrand>(brand)).probes) {
+    for (int brand = 0; brand <= static_cast<int>(SearchBrand::Last); brand++) {
+        for (const Probe& probe : GetBrandSearch(static_cast<SearchBrand>(brand)).probes) {
             if (probe.vendor != 0)
                 ids.emplace(probe.vendor, probe.product);
         }

@@ -9,7 +9,7 @@
 
 // ---- Classic ----
 
-bool CVX_VornDevice_GenericBluetooth::Find(uint16_t, uint16_t, std::wstring_view text)
+bool BluetoothTransport::Find(uint16_t, uint16_t, std::wstring_view text)
 {
     if (FindPort(text))
         return true;
@@ -24,7 +24,7 @@ bool CVX_VornDevice_GenericBluetooth::Find(uint16_t, uint16_t, std::wstring_view
 }
 
 // A paired device has its port also while it is switched off: the right one is the one that takes a byte.
-bool CVX_VornDevice_GenericBluetooth::FindPort(std::wstring_view text)
+bool BluetoothTransport::FindPort(std::wstring_view text)
 {
     address_.clear();
     for (const SerialPortInfo& port : GetSerialPorts().List()) {
@@ -42,7 +42,7 @@ bool CVX_VornDevice_GenericBluetooth::FindPort(std::wstring_view text)
     return false;
 }
 
-bool CVX_VornDevice_GenericBluetooth::Open(const CVX_DevicePortSettings& settings)
+bool BluetoothTransport::Open(const CVX_DevicePortSettings& settings)
 {
     settings_ = settings;
     if (!address_.empty()) {
@@ -64,7 +64,7 @@ bool CVX_VornDevice_GenericBluetooth::Open(const CVX_DevicePortSettings& setting
 }
 
 // After ten attempts without effect the last one tells a lost link from a machine that is only busy.
-bool CVX_VornDevice_GenericBluetooth::Write(std::string_view bytes, size_t& written)
+bool BluetoothTransport::Write(std::string_view bytes, size_t& written)
 {
     written = 0;
     if (!channel_)
@@ -81,9 +81,9 @@ bool CVX_VornDevice_GenericBluetooth::Write(std::string_view bytes, size_t& writ
     return true;
 }
 
-bool CVX_VornDevice_GenericBluetooth::WriteOnce(std::string_view bytes, size_t& written)
+bool BluetoothTransport::WriteOnce(std::string_view bytes, size_t& written)
 {
-    const bool sound = CVX_VornDevice_GenericBase::Write(bytes, written);
+    const bool sound = Transport::Write(bytes, written);
     if (log_ && (!sound || written < bytes.size())) {
         log_->Write(sound ? "BT Write incomplete: %d -> %d" : "BT Write failed: %d -> %d", bytes.size(), written);
         log_->RequestPreserve();
@@ -93,7 +93,7 @@ bool CVX_VornDevice_GenericBluetooth::WriteOnce(std::string_view bytes, size_t& 
 
 // ---- Low energy ----
 
-bool CVX_VornDevice_GenericBluetoothLE::Find(uint16_t, uint16_t, std::wstring_view name)
+bool BluetoothLeTransport::Find(uint16_t, uint16_t, std::wstring_view name)
 {
     const BluetoothDeviceRegistry& registry = GetBluetoothLEDeviceRegistry();
     if (const DiscoveredBluetoothDevice* known = registry.FindByName(name)) {
@@ -109,14 +109,14 @@ bool CVX_VornDevice_GenericBluetoothLE::Find(uint16_t, uint16_t, std::wstring_vi
     return device.has_value();
 }
 
-bool CVX_VornDevice_GenericBluetoothLE::Write(std::string_view bytes, size_t& written)
+bool BluetoothLeTransport::Write(std::string_view bytes, size_t& written)
 {
     constexpr size_t piece_size = 20;
     written = 0;
     do {
         const std::string_view piece = bytes.substr(written, piece_size);
         size_t taken = 0;
-        const bool sound = CVX_VornDevice_GenericBluetooth::Write(piece, taken);
+        const bool sound = BluetoothTransport::Write(piece, taken);
         written += taken;
         if (!sound || taken < piece.size())
             return sound;

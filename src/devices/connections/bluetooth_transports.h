@@ -7,7 +7,7 @@
 #include <vector>
 
 // Through the serial port of a paired device, else straight to a device of that name.
-class CVX_VornDevice_GenericBluetooth : public CVX_VornDevice_GenericBase {
+class BluetoothTransport : public Transport {
 public:
     TransportKind GetKind() const override { return TransportKind::Bluetooth; }
     // A text in small letters can be part of a port's description, one in capitals part of a device's name.
@@ -24,7 +24,7 @@ private:
     bool WriteOnce(std::string_view bytes, size_t& written);
 };
 
-class CVX_VornDevice_GenericBluetoothLE : public CVX_VornDevice_GenericBluetooth {
+class BluetoothLeTransport : public BluetoothTransport {
 public:
     TransportKind GetKind() const override { return TransportKind::BluetoothLe; }
     bool Find(uint16_t, uint16_t, std::wstring_view name) override;

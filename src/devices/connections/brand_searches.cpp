@@ -140,9 +140,9 @@ Probes SilhouettePrinters()
 
 } // namespace
 
-BrandSearch GetBrandSearch(FinderBrand brand)
+BrandSearch GetBrandSearch(SearchBrand brand)
 {
-    using enum FinderBrand;
+    using enum SearchBrand;
     constexpr TransportKind serial = TransportKind::Serial, none = TransportKind::None;
 
     // What many makers buy

@@ -1,7 +1,7 @@
 // How each brand's machines appear on a computer, and in which order they are looked for.
 #pragma once
 
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 
 #include <optional>
 #include <vector>
@@ -26,4 +26,4 @@ struct BrandSearch {
     bool keeps_log_of_failure = false;
 };
 
-BrandSearch GetBrandSearch(FinderBrand brand);
+BrandSearch GetBrandSearch(SearchBrand brand);

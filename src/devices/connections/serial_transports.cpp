@@ -40,12 +40,12 @@ bool FindByDescription(CVX_DevicePort& found, const wchar_t* text)
 
 // ---- Serial and parallel ports ----
 
-bool CVX_VornDevice_GenericComIO::Find(uint16_t vendor, uint16_t product, std::wstring_view)
+bool SerialTransport::Find(uint16_t vendor, uint16_t product, std::wstring_view)
 {
     return FindByIds(port_, vendor, product);
 }
 
-bool CVX_VornDevice_GenericComIO::Open(const CVX_DevicePortSettings& settings)
+bool SerialTransport::Open(const CVX_DevicePortSettings& settings)
 {
     settings_ = settings;
     if (!Keep(GetSerialPorts().Open(port_.number))) {
@@ -56,7 +56,7 @@ bool CVX_VornDevice_GenericComIO::Open(const CVX_DevicePortSettings& settings)
     return true;
 }
 
-bool CVX_VornDevice_GenericLptIO::Open(const CVX_DevicePortSettings& settings)
+bool ParallelTransport::Open(const CVX_DevicePortSettings& settings)
 {
     settings_ = settings;
     if (!Keep(GetSerialPorts().OpenParallel(port_.number))) {
@@ -69,7 +69,7 @@ bool CVX_VornDevice_GenericLptIO::Open(const CVX_DevicePortSettings& settings)
 
 // ---- FTDI ----
 
-bool CVX_VornDevice_GenericFtdi::Find(uint16_t vendor, uint16_t product, std::wstring_view description)
+bool FtdiTransport::Find(uint16_t vendor, uint16_t product, std::wstring_view description)
 {
     usb_path_.clear();
     if (FindByIds(port_, vendor, product) || FindByDescription(port_, L"usb serial port"))
@@ -84,7 +84,7 @@ bool CVX_VornDevice_GenericFtdi::Find(uint16_t vendor, uint16_t product, std::ws
     return !usb_path_.empty();
 }
 
-bool CVX_VornDevice_GenericFtdi::Open(const CVX_DevicePortSettings& settings)
+bool FtdiTransport::Open(const CVX_DevicePortSettings& settings)
 {
     if (!usb_path_.empty()) {
         if (OpenChip(settings))
@@ -101,7 +101,7 @@ bool CVX_VornDevice_GenericFtdi::Open(const CVX_DevicePortSettings& settings)
 }
 
 // Only the speed is the model's: the handshake is the transport's own, XON/XOFF unless SetSettings gave another.
-bool CVX_VornDevice_GenericFtdi::OpenChip(const CVX_DevicePortSettings& settings)
+bool FtdiTransport::OpenChip(const CVX_DevicePortSettings& settings)
 {
     if (!Keep(GetUsbDevices().OpenFtdi(usb_path_)))
         return false;
@@ -115,7 +115,7 @@ bool CVX_VornDevice_GenericFtdi::OpenChip(const CVX_DevicePortSettings& settings
     return true;
 }
 
-bool CVX_VornDevice_GenericFtdi::WriteBytewise(std::string_view bytes, size_t& written)
+bool FtdiTransport::WriteBytewise(std::string_view bytes, size_t& written)
 {
     for (written = 0; written < bytes.size(); written++) {
         if (!usb_path_.empty())
@@ -129,12 +129,12 @@ bool CVX_VornDevice_GenericFtdi::WriteBytewise(std::string_view bytes, size_t& w
 
 // ---- CP210x and CDC ----
 
-bool CVX_VornDevice_GenericSiliconLabsCP210::Find(uint16_t, uint16_t, std::wstring_view)
+bool Cp210xTransport::Find(uint16_t, uint16_t, std::wstring_view)
 {
     return FindByDescription(port_, L"cp210x usb to uart");
 }
 
-bool CVX_VornDevice_GenericSiliconLabsCP210::Open(const CVX_DevicePortSettings& settings)
+bool Cp210xTransport::Open(const CVX_DevicePortSettings& settings)
 {
     settings_ = settings;
     if (!Keep(GetSerialPorts().Open(port_.number)))
@@ -143,12 +143,12 @@ bool CVX_VornDevice_GenericSiliconLabsCP210::Open(const CVX_DevicePortSettings& 
     return true;
 }
 
-bool CVX_VornDevice_GenericCDC::Find(uint16_t vendor, uint16_t product, std::wstring_view)
+bool CdcTransport::Find(uint16_t vendor, uint16_t product, std::wstring_view)
 {
     return FindPort(port_, &SerialPortInfo::instance_id, {Format(L"vid_%04x&pid_%04x", vendor, product)});
 }
 
-bool CVX_VornDevice_GenericCDC::Open(const CVX_DevicePortSettings& settings)
+bool CdcTransport::Open(const CVX_DevicePortSettings& settings)
 {
     settings_ = settings;
     if (!Keep(GetSerialPorts().Open(port_.number)))

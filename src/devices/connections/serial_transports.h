@@ -3,21 +3,21 @@
 
 #include "devices/connections/transport.h"
 
-class CVX_VornDevice_GenericComIO : public CVX_VornDevice_GenericBase {
+class SerialTransport : public Transport {
 public:
     TransportKind GetKind() const override { return TransportKind::Serial; }
     bool Find(uint16_t vendor, uint16_t product, std::wstring_view) override;
     bool Open(const CVX_DevicePortSettings& settings) override;
 };
 
-class CVX_VornDevice_GenericLptIO : public CVX_VornDevice_GenericBase {
+class ParallelTransport : public Transport {
 public:
     TransportKind GetKind() const override { return TransportKind::Parallel; }
     bool Open(const CVX_DevicePortSettings& settings) override;
 };
 
 // Through the serial port that the system makes of the chip, else straight through USB.
-class CVX_VornDevice_GenericFtdi : public CVX_VornDevice_GenericBase {
+class FtdiTransport : public Transport {
 public:
     TransportKind GetKind() const override { return TransportKind::Ftdi; }
     bool Find(uint16_t vendor, uint16_t product, std::wstring_view description) override;
@@ -32,14 +32,14 @@ private:
 };
 
 // Found by its description, whatever its ids are.
-class CVX_VornDevice_GenericSiliconLabsCP210 : public CVX_VornDevice_GenericBase {
+class Cp210xTransport : public Transport {
 public:
     TransportKind GetKind() const override { return TransportKind::Cp210x; }
     bool Find(uint16_t, uint16_t, std::wstring_view) override;
     bool Open(const CVX_DevicePortSettings& settings) override;
 };
 
-class CVX_VornDevice_GenericCDC : public CVX_VornDevice_GenericBase {
+class CdcTransport : public Transport {
 public:
     TransportKind GetKind() const override { return TransportKind::Cdc; }
     bool Find(uint16_t vendor, uint16_t product, std::wstring_view) override;

@@ -3,13 +3,13 @@
 #include "devices/connections/line_settings.h"
 #include "platform/ports/sockets.h"
 
-void CVX_VornDevice_GenericTcp::SetHost(std::wstring_view host, int32_t port)
+void TcpTransport::SetHost(std::wstring_view host, int32_t port)
 {
     host_ = host;
     host_port_ = port;
 }
 
-bool CVX_VornDevice_GenericTcp::Open(const CVX_DevicePortSettings& settings)
+bool TcpTransport::Open(const CVX_DevicePortSettings& settings)
 {
     settings_ = settings;
     if (!port_.path.empty())
@@ -22,9 +22,9 @@ bool CVX_VornDevice_GenericTcp::Open(const CVX_DevicePortSettings& settings)
     return true;
 }
 
-bool CVX_VornDevice_GenericTcp::Write(std::string_view bytes, size_t& written)
+bool TcpTransport::Write(std::string_view bytes, size_t& written)
 {
-    if (CVX_VornDevice_GenericBase::Write(bytes, written))
+    if (Transport::Write(bytes, written))
         return true;
     Log("Write TCP Failed: %d, %d", bytes.size(), written);
     return false;

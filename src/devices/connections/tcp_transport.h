@@ -4,9 +4,9 @@
 #include "devices/connections/transport.h"
 
 // Connects to the port's path at the settings' TCP port, or to the host that was set when the port has no path.
-class CVX_VornDevice_GenericTcp : public CVX_VornDevice_GenericBase {
+class TcpTransport : public Transport {
 public:
-    explicit CVX_VornDevice_GenericTcp(TransportKind kind = TransportKind::Tcp) : kind_(kind) {}
+    explicit TcpTransport(TransportKind kind = TransportKind::Tcp) : kind_(kind) {}
 
     void SetHost(std::wstring_view host, int32_t port);
 

@@ -2,31 +2,31 @@
 
 #include "devices/connections/line_settings.h"
 
-bool CVX_VornDevice_GenericBase::Find(uint16_t, uint16_t, std::wstring_view)
+bool Transport::Find(uint16_t, uint16_t, std::wstring_view)
 {
     return false;
 }
 
-bool CVX_VornDevice_GenericBase::SetSettings(const CVX_DevicePortSettings& settings)
+bool Transport::SetSettings(const CVX_DevicePortSettings& settings)
 {
     settings_ = settings;
     return true;
 }
 
-bool CVX_VornDevice_GenericBase::SetTimeouts(const CVX_DevicePortSettings& settings)
+bool Transport::SetTimeouts(const CVX_DevicePortSettings& settings)
 {
     if (channel_)
         channel_->timeouts = TimeoutsOf(settings);
     return true;
 }
 
-bool CVX_VornDevice_GenericBase::Close()
+bool Transport::Close()
 {
     channel_.reset();
     return true;
 }
 
-bool CVX_VornDevice_GenericBase::Write(std::string_view bytes, size_t& written)
+bool Transport::Write(std::string_view bytes, size_t& written)
 {
     written = 0;
     if (!channel_)
@@ -37,7 +37,7 @@ bool CVX_VornDevice_GenericBase::Write(std::string_view bytes, size_t& written)
     return !error_;
 }
 
-bool CVX_VornDevice_GenericBase::Read(std::span<char> buffer, size_t& read)
+bool Transport::Read(std::span<char> buffer, size_t& read)
 {
     read = 0;
     if (!channel_)
@@ -48,7 +48,7 @@ bool CVX_VornDevice_GenericBase::Read(std::span<char> buffer, size_t& read)
     return !error_;
 }
 
-bool CVX_VornDevice_GenericBase::Drain(size_t& waiting)
+bool Transport::Drain(size_t& waiting)
 {
     const Transfer result = channel_ ? channel_->Drain() : Transfer();
     waiting = result.count;
@@ -56,7 +56,7 @@ bool CVX_VornDevice_GenericBase::Drain(size_t& waiting)
     return !error_;
 }
 
-void CVX_VornDevice_GenericBase::LogFailedOpening(const std::wstring& name) const
+void Transport::LogFailedOpening(const std::wstring& name) const
 {
     Log("Opening: %s", name);
     Log("Opening failed; %d", error_);

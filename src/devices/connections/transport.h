@@ -1,17 +1,17 @@
-// The one object through which a driver's bytes reach its machine. A finder makes it, lets it search or hands it a
+// The one object through which a driver's bytes reach its machine. A connection makes it, lets it search or hands it a
 // saved port, and opens it.
 #pragma once
 
 #include "cutting/catalogue/device_port.h"
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "foundation/log_file.h"
 #include "platform/ports/channel.h"
 
 // Failures are false results and lines in the log; nothing is shown. Write, Read, Drain and FinishJob keep the promises
-// of the finder's.
-class CVX_VornDevice_GenericBase {
+// of the connection.
+class Transport {
 public:
-    virtual ~CVX_VornDevice_GenericBase() = default;
+    virtual ~Transport() = default;
 
     virtual TransportKind GetKind() const = 0;
 

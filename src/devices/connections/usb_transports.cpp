@@ -20,13 +20,13 @@ bool FindUsbDevice(CVX_DevicePort& found, const Test& fits)
 
 } // namespace
 
-bool CVX_VornDevice_GenericUsb::Find(uint16_t vendor, uint16_t product, std::wstring_view)
+bool UsbTransport::Find(uint16_t vendor, uint16_t product, std::wstring_view)
 {
     return FindUsbDevice(port_,
                          [&](const UsbDeviceInfo& one) { return one.vendor == vendor && one.product == product; });
 }
 
-bool CVX_VornDevice_GenericUsb::Open(const CVX_DevicePortSettings& settings)
+bool UsbTransport::Open(const CVX_DevicePortSettings& settings)
 {
     settings_ = settings;
     if (!OpenPipes(UsbDevices::Interface::First, settings.in_pipe, settings.out_pipe)) {
@@ -37,7 +37,7 @@ bool CVX_VornDevice_GenericUsb::Open(const CVX_DevicePortSettings& settings)
     return true;
 }
 
-bool CVX_VornDevice_GenericUsb::OpenPipes(UsbDevices::Interface interface, int32_t preferred_in, int32_t preferred_out)
+bool UsbTransport::OpenPipes(UsbDevices::Interface interface, int32_t preferred_in, int32_t preferred_out)
 {
     Opened<UsbPipes> opened = GetUsbDevices().Open(port_.name, interface);
     if (UsbPipes* pipes = opened.channel.get()) {
@@ -53,7 +53,7 @@ bool CVX_VornDevice_GenericUsb::OpenPipes(UsbDevices::Interface interface, int32
 
 // ---- The printer class ----
 
-bool CVX_VornDevice_GenericPrinter::Find(uint16_t vendor, uint16_t product, std::wstring_view)
+bool UsbPrinterTransport::Find(uint16_t vendor, uint16_t product, std::wstring_view)
 {
     if (log_)
         log_->WriteDeferred("FindPrinterDevice %04X; %04X", vendor, product);
@@ -68,7 +68,7 @@ bool CVX_VornDevice_GenericPrinter::Find(uint16_t vendor, uint16_t product, std:
     return found;
 }
 
-bool CVX_VornDevice_GenericPrinter::Open(const CVX_DevicePortSettings& settings)
+bool UsbPrinterTransport::Open(const CVX_DevicePortSettings& settings)
 {
     settings_ = settings;
     if (port_.name.empty())
@@ -84,9 +84,9 @@ bool CVX_VornDevice_GenericPrinter::Open(const CVX_DevicePortSettings& settings)
     return true;
 }
 
-bool CVX_VornDevice_GenericPrinter::Write(std::string_view bytes, size_t& written)
+bool UsbPrinterTransport::Write(std::string_view bytes, size_t& written)
 {
-    if (CVX_VornDevice_GenericUsb::Write(bytes, written))
+    if (UsbTransport::Write(bytes, written))
         return true;
     Log("Write failed (%x, %d): %d -> %d", error_, error_, bytes.size(), written);
     return false;
@@ -94,7 +94,7 @@ bool CVX_VornDevice_GenericPrinter::Write(std::string_view bytes, size_t& writte
 
 // ---- Summa ----
 
-bool CVX_VornDevice_GenericSummaUsb::Find(uint16_t, uint16_t, std::wstring_view)
+bool SummaUsbTransport::Find(uint16_t, uint16_t, std::wstring_view)
 {
     constexpr uint16_t summa = 0x099F;
     return FindUsbDevice(port_, [](const UsbDeviceInfo& device) { return device.vendor == summa && !device.printer; });
@@ -102,7 +102,7 @@ bool CVX_VornDevice_GenericSummaUsb::Find(uint16_t, uint16_t, std::wstring_view)
 
 // ---- CH375 ----
 
-bool CVX_VornDevice_GenericCh375::Open(const CVX_DevicePortSettings&)
+bool Ch375Transport::Open(const CVX_DevicePortSettings&)
 {
     constexpr uint8_t data_in = 0x82, data_out = 0x02;
     acknowledged_ = false;
@@ -112,13 +112,13 @@ bool CVX_VornDevice_GenericCh375::Open(const CVX_DevicePortSettings&)
     return true;
 }
 
-bool CVX_VornDevice_GenericCh375::Write(std::string_view bytes, size_t& written)
+bool Ch375Transport::Write(std::string_view bytes, size_t& written)
 {
     constexpr size_t packet_size = 64;
     written = 0;
     do {
         size_t taken = 0;
-        const bool sound = CVX_VornDevice_GenericUsb::Write(bytes.substr(written, packet_size), taken);
+        const bool sound = UsbTransport::Write(bytes.substr(written, packet_size), taken);
         written += taken;
         if (!sound || taken == 0)
             return sound;
@@ -128,7 +128,7 @@ bool CVX_VornDevice_GenericCh375::Write(std::string_view bytes, size_t& written)
     return true;
 }
 
-bool CVX_VornDevice_GenericCh375::ReadAcknowledgement()
+bool Ch375Transport::ReadAcknowledgement()
 {
     constexpr char acknowledgement = 0x11;
     if (!acknowledged_)

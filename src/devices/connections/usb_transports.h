@@ -4,7 +4,7 @@
 #include "devices/connections/transport.h"
 #include "platform/ports/usb.h"
 
-class CVX_VornDevice_GenericUsb : public CVX_VornDevice_GenericBase {
+class UsbTransport : public Transport {
 public:
     TransportKind GetKind() const override { return TransportKind::Usb; }
     bool Find(uint16_t vendor, uint16_t product, std::wstring_view) override;
@@ -16,7 +16,7 @@ protected:
 };
 
 // A machine that appears as a USB printer.
-class CVX_VornDevice_GenericPrinter : public CVX_VornDevice_GenericUsb {
+class UsbPrinterTransport : public UsbTransport {
 public:
     static constexpr uint16_t any_product = 0;
 
@@ -27,14 +27,14 @@ public:
 };
 
 // Any of that maker's machines that doesn't appear as a printer.
-class CVX_VornDevice_GenericSummaUsb : public CVX_VornDevice_GenericUsb {
+class SummaUsbTransport : public UsbTransport {
 public:
     TransportKind GetKind() const override { return TransportKind::SummaUsb; }
     bool Find(uint16_t, uint16_t, std::wstring_view) override;
 };
 
 // The chip takes a packet at a time and acknowledges each.
-class CVX_VornDevice_GenericCh375 : public CVX_VornDevice_GenericUsb {
+class Ch375Transport : public UsbTransport {
 public:
     TransportKind GetKind() const override { return TransportKind::Ch375; }
     bool Open(const CVX_DevicePortSettings&) override;

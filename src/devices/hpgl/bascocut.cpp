@@ -1,6 +1,6 @@
 #include "devices/hpgl/bascocut.h"
 
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "document/project/project.h"
 #include "geometry/units.h"
 
@@ -40,7 +40,7 @@ bool CVX_VornDeviceBascocut::PrepareJob()
 {
     if (!writer_.IsSaving()) {
         GetSettings().port_settings.job_per_write = false;
-        if (port_open_ && !finder_->ApplyPortSettings(GetSettings().port_settings))
+        if (port_open_ && !connection_->ApplyPortSettings(GetSettings().port_settings))
             return Fail(DeviceError::Communication);
     }
     return CVX_VornDeviceHpgl::PrepareJob();
@@ -48,7 +48,7 @@ bool CVX_VornDeviceBascocut::PrepareJob()
 
 bool CVX_VornDeviceBascocut::WriteJobHeader() // each segment has its own
 {
-    const TransportKind kind = finder_->GetTransportKind();
+    const TransportKind kind = connection_->GetTransportKind();
     writer_.pace = AllInChunks(kind == TransportKind::UsbPrinter   ? 96
                                : kind == TransportKind::RawPrinter ? 480
                                                                    : 64,

@@ -3,7 +3,7 @@
 #include "cutting/jobs/cut_job_list.h"
 #include "cutting/marks/marks_correction.h"
 #include "cutting/marks/marks_layout.h"
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "document/project/project.h"
 #include "geometry/units.h"
 #include "platform/system/format.h"
@@ -57,7 +57,7 @@ bool GccFamily::PrepareJob()
 
 bool GccFamily::WriteJobHeader()
 {
-    writer_.pace = InChunks(finder_->GetTransportKind() == TransportKind::AirPrint ? 32 : 65'536);
+    writer_.pace = InChunks(connection_->GetTransportKind() == TransportKind::AirPrint ? 32 : 65'536);
     if (IsPrintAndCut()) {
         Flush(); // the mark search, with its prefix
     } else {

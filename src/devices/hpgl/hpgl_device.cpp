@@ -4,7 +4,7 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/marks/marks_correction.h"
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "devices/hpgl/command_builder.h"
 #include "document/project/project.h"
 #include "foundation/app_folders.h"
@@ -120,7 +120,7 @@ bool CVX_VornDeviceHpgl::TestCut(CVX_VornProject* project, CVX_VornProgress* pro
     CVX_LogFile test_log;
     if (const std::wstring_view name = GetDialect().test_log; !name.empty()) {
         test_log.file.CombineFolder(name, GetAppFolderSet().logs);
-        finder_->log = &test_log;
+        connection_->log = &test_log;
     }
     if (!Connect(project, progress)) {
         Close();
@@ -220,7 +220,7 @@ void CVX_VornDeviceHpgl::EndSession(Flags<SessionEnd> flags)
         session_open_ = false;
     if (session.keeps_position && flags.Has(SessionEnd::KeepPosition) && !flags.Has(SessionEnd::ReturnToOrigin))
         resume_position_ = head;
-    if (!finder_->IsConnected())
+    if (!connection_->IsConnected())
         return;
     WriteSessionEnd(flags);
     if (Flush())

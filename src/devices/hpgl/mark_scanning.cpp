@@ -1,7 +1,7 @@
 #include "devices/hpgl/mark_scanning.h"
 
 #include "cutting/marks/marks_correction.h"
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "devices/hpgl/edge_search.h"
 #include "devices/hpgl/sign_cutters.h"
 
@@ -298,7 +298,7 @@ Dialect CVX_VornDeviceSaga::GetDialect() const
 
 bool CVX_VornDeviceSaga::StartMarkScan(CVX_VornRegMarks& marks)
 {
-    const bool by_itself = finder_->GetTransportKind() == TransportKind::Tcp;
+    const bool by_itself = connection_->GetTransportKind() == TransportKind::Tcp;
     marks.SetType(by_itself ? MarkLayout::Four : MarkLayout::TwoTlBr);
     return by_itself ? LeaveSearchToMachine(SendMarkSearchBlock(marks)) : SearchMarks(marks);
 }

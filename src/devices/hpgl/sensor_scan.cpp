@@ -1,7 +1,7 @@
 #include "devices/hpgl/sensor_scan.h"
 
 #include "cutting/marks/marks_correction.h"
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "document/project/project.h"
 #include "foundation/app_folders.h"
 #include "geometry/units.h"
@@ -182,7 +182,7 @@ bool PacedOverBluetooth::OpenConnection()
     paced_growth_ = std::max((19.0 - tool_speed_) / 9, 0.0);
     if (!SensorScanning::OpenConnection())
         return false;
-    if (finder_->IsBluetoothLE())
+    if (connection_->IsBluetoothLE())
         ApplyBluetoothLESettings();
     return true;
 }
@@ -223,7 +223,7 @@ void PacedOverBluetooth::EndOfJobMove()
 
 bool PacedOverBluetooth::WriteBuffered(bool force)
 {
-    if (!finder_->IsBluetoothLE() || writer_.IsSaving())
+    if (!connection_->IsBluetoothLE() || writer_.IsSaving())
         return SensorScanning::WriteBuffered(force);
     writer_.pace = {.chunk = paced_chunk_, .chunk_pause = paced_pause_, .keeps_rest = true};
     const bool sent = SensorScanning::WriteBuffered(force && !more_follows_);

@@ -46,7 +46,7 @@ private:
 
 inline constexpr char mobile_service_type[] = "_vornmobile._tcp";
 
-// Each exists from the first call of its function below. Finders find no peers before that.
+// Each exists from the first call of its function below. Connections find no peers before that.
 struct LocalNetworkServers {
     std::unique_ptr<CVX_LocalNetworkServer> mobile;        // see mobile_service.h
     std::unique_ptr<CVX_LocalNetworkServer> peers;         // other computers that serve phones

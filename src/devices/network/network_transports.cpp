@@ -48,11 +48,11 @@ bool SendAll(Channel& channel, std::string_view bytes, const CancelCheck& is_can
 
 // ---- Another computer ----
 
-CVX_VornDevice_GenericLocalNetwork::CVX_VornDevice_GenericLocalNetwork(const CVX_VornCutter& owner) : owner_(owner) {}
+LocalNetworkTransport::LocalNetworkTransport(const CVX_VornCutter& owner) : owner_(owner) {}
 
-CVX_VornDevice_GenericLocalNetwork::~CVX_VornDevice_GenericLocalNetwork() = default;
+LocalNetworkTransport::~LocalNetworkTransport() = default;
 
-bool CVX_VornDevice_GenericLocalNetwork::Open(const CVX_DevicePortSettings& settings)
+bool LocalNetworkTransport::Open(const CVX_DevicePortSettings& settings)
 {
     settings_ = settings;
     const std::optional<ServiceAddress> peer = Resolve(local_network_servers.peers.get(), port_);
@@ -68,7 +68,7 @@ bool CVX_VornDevice_GenericLocalNetwork::Open(const CVX_DevicePortSettings& sett
     return true;
 }
 
-bool CVX_VornDevice_GenericLocalNetwork::Write(std::string_view bytes, size_t& written)
+bool LocalNetworkTransport::Write(std::string_view bytes, size_t& written)
 {
     written = 0;
     if (!session_)
@@ -80,13 +80,13 @@ bool CVX_VornDevice_GenericLocalNetwork::Write(std::string_view bytes, size_t& w
     return true;
 }
 
-bool CVX_VornDevice_GenericLocalNetwork::Read(std::span<char>, size_t& read)
+bool LocalNetworkTransport::Read(std::span<char>, size_t& read)
 {
     read = 0;
     return false;
 }
 
-bool CVX_VornDevice_GenericLocalNetwork::FinishJob(const CancelCheck& is_cancelled)
+bool LocalNetworkTransport::FinishJob(const CancelCheck& is_cancelled)
 {
     const std::unique_ptr<CVX_XmlWriter> session = std::move(session_);
     if (!session || !session->AppendRaw("</vorn_cut_session>").Close())
@@ -104,15 +104,15 @@ bool CVX_VornDevice_GenericLocalNetwork::FinishJob(const CancelCheck& is_cancell
     return SendAll(*channel_, commands + FrameCommand(NetworkCommand::CutJob, *document), is_cancelled);
 }
 
-bool CVX_VornDevice_GenericLocalNetwork::Close()
+bool LocalNetworkTransport::Close()
 {
     session_.reset();
-    return CVX_VornDevice_GenericBase::Close();
+    return Transport::Close();
 }
 
 // ---- A print server ----
 
-bool CVX_VornDevice_GenericAirPrint::Open(const CVX_DevicePortSettings& settings)
+bool AirPrintTransport::Open(const CVX_DevicePortSettings& settings)
 {
     settings_ = settings;
     job_.clear();
@@ -125,39 +125,39 @@ bool CVX_VornDevice_GenericAirPrint::Open(const CVX_DevicePortSettings& settings
     return false;
 }
 
-bool CVX_VornDevice_GenericAirPrint::Write(std::string_view bytes, size_t& written)
+bool AirPrintTransport::Write(std::string_view bytes, size_t& written)
 {
     written = channel_ ? bytes.size() : 0;
     job_ += bytes.substr(0, written);
     return channel_ != nullptr;
 }
 
-bool CVX_VornDevice_GenericAirPrint::Read(std::span<char>, size_t& read)
+bool AirPrintTransport::Read(std::span<char>, size_t& read)
 {
     read = 0;
     return false;
 }
 
-bool CVX_VornDevice_GenericAirPrint::Drain(size_t& waiting)
+bool AirPrintTransport::Drain(size_t& waiting)
 {
     const uint64_t end = GetTickCount64() + Channel::longest_write;
     for (size_t taken = 1; sent_ < job_.size(); sent_ += taken) {
         waiting = job_.size() - sent_;
         if (taken == 0 || GetTickCount64() >= end)
             return true;
-        if (!CVX_VornDevice_GenericBase::Write(std::string_view(job_).substr(sent_, print_server_piece), taken))
+        if (!Transport::Write(std::string_view(job_).substr(sent_, print_server_piece), taken))
             return false;
     }
-    return CVX_VornDevice_GenericBase::Drain(waiting);
+    return Transport::Drain(waiting);
 }
 
-bool CVX_VornDevice_GenericAirPrint::FinishJob(const CancelCheck& is_cancelled)
+bool AirPrintTransport::FinishJob(const CancelCheck& is_cancelled)
 {
     const std::string_view rest = std::string_view(job_).substr(std::exchange(sent_, job_.size()));
     return channel_ && SendAll(*channel_, rest, is_cancelled, print_server_piece);
 }
 
-bool CVX_VornDevice_GenericAirPrint::DropUnsent()
+bool AirPrintTransport::DropUnsent()
 {
     if (sent_ == 0) {
         job_.clear();

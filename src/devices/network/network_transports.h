@@ -6,10 +6,10 @@
 class CVX_XmlWriter;
 
 // To another computer's mobile service, as a cut session.
-class CVX_VornDevice_GenericLocalNetwork : public CVX_VornDevice_GenericBase {
+class LocalNetworkTransport : public Transport {
 public:
-    explicit CVX_VornDevice_GenericLocalNetwork(const CVX_VornCutter& owner);
-    ~CVX_VornDevice_GenericLocalNetwork() override;
+    explicit LocalNetworkTransport(const CVX_VornCutter& owner);
+    ~LocalNetworkTransport() override;
 
     TransportKind GetKind() const override { return TransportKind::LocalNetwork; }
     bool Open(const CVX_DevicePortSettings& settings) override;
@@ -24,7 +24,7 @@ private:
 };
 
 // To a print server, as the machine's own bytes.
-class CVX_VornDevice_GenericAirPrint : public CVX_VornDevice_GenericBase {
+class AirPrintTransport : public Transport {
 public:
     TransportKind GetKind() const override { return TransportKind::AirPrint; }
     bool Open(const CVX_DevicePortSettings& settings) override;

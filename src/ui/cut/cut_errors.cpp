@@ -1,7 +1,7 @@
 #include "ui/cut/cut_errors.h"
 
 #include "cutting/catalogue/cutter_brand.h"
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "platform/system/text.h"
 #include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
@@ -27,7 +27,7 @@ private:
     void BindControls() override { reason_.Attach(Reason, *this); }
     void InitControls() override
     {
-        const std::string& advice = device_.GetFinder().access_advice;
+        const std::string& advice = device_.GetConnection().access_advice;
         if (advice.empty())
             reason_.SetTextById(470);
         else

@@ -2,7 +2,7 @@
 
 #include "cutting/catalogue/reg_marks.h"
 #include "cutting/marks/marks_layout.h"
-#include "devices/vendor/printer.h"
+#include "devices/binary/printer.h"
 #include "document/objects/object_tree.h"
 #include "foundation/language.h"
 #include "foundation/settings/preferences.h"

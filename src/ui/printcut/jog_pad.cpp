@@ -1,6 +1,6 @@
 #include "ui/printcut/jog_pad.h"
 
-#include "devices/vendor/gpgl_device.h"
+#include "devices/binary/gpgl_device.h"
 #include "imaging/codecs/image_png.h"
 #include "platform/drawing/theme.h"
 #include "platform/windows/pictures.h"

@@ -1,5 +1,5 @@
 // Silhouette machines search their marks by themselves. The pad only helps them to begin, or places a test cut.
-#include "devices/vendor/gpgl_device.h"
+#include "devices/binary/gpgl_device.h"
 #include "platform/system/clock.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/cut/cut_hooks.h"

@@ -264,7 +264,7 @@ TEST(HpglJob, TheGenericDriverWritesYFirst)
 {
     CutterRig rig(L"plottergeneric");
     rig.device = std::make_unique<CVX_VornDeviceHpglGeneric>(
-        rig.cutter, std::make_unique<RecordingFinder>(rig.machine, FinderBrand::Gcc));
+        rig.cutter, std::make_unique<RecordingConnection>(rig.machine, SearchBrand::Gcc));
     rig.settings().software_speed = false;
     rig.AddLinesInSteps({{10, 20}, {100, 20}});
     Cut(rig);

@@ -1,5 +1,5 @@
 #include "cutting/catalogue/cutter_list.h"
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "devices/connections/port_list.h"
 #include "devices/network/mobile_service.h"
 #include "devices/network/network_server.h"
@@ -225,15 +225,15 @@ TEST_F(LocalNetwork, OneComputerSendsAJobToAnother)
     gcc->GetSettings().connection = ConnectionKind::LocalNetwork;
     CVX_DevicePortSettings settings;
     settings.password = L"secret";
-    CVX_VornUsb_Base finder(FinderBrand::Gcc);
+    DeviceConnection connection(SearchBrand::Gcc);
     ASSERT_TRUE(StartMobileService());
-    EXPECT_FALSE(finder.FindDevice(gcc));
+    EXPECT_FALSE(connection.FindDevice(gcc));
     ASSERT_TRUE(CreatePeerBrowser().Start(Mode::Browse));
 
     size_t written = 0;
-    ASSERT_TRUE(finder.FindDevice(gcc) && finder.OpenPort(settings));
-    ASSERT_TRUE(finder.Write("IN;", written) && finder.Write("\0\1"s, written) && finder.FinishJob());
-    finder.CloseDevice();
+    ASSERT_TRUE(connection.FindDevice(gcc) && connection.OpenPort(settings));
+    ASSERT_TRUE(connection.Write("IN;", written) && connection.Write("\0\1"s, written) && connection.FinishJob());
+    connection.CloseDevice();
     EXPECT_EQ(AwaitJobs(1), (Texts{"IN;", "\0\1"s}));
     EXPECT_EQ(GetTempFilePath(L"cutsession.xml", true).ReadAll(),
               "<xml version=\"1.0\" encoding=\"UTF-8\">\n<vorn_cut_session>\n"
@@ -252,15 +252,16 @@ TEST_F(LocalNetwork, APrintServerGetsTheJobInPiecesAtItsEnd)
     EXPECT_TRUE(peers[0].kind == ConnectionKind::AirPrint && peers[0].HasTarget());
 
     gcc->GetSettings().connection = ConnectionKind::AirPrint;
-    CVX_VornUsb_Base finder(FinderBrand::GccICraft);
+    DeviceConnection connection(SearchBrand::GccICraft);
     size_t written = 0;
-    ASSERT_TRUE(finder.FindDevice(gcc) && finder.OpenPort({}) && finder.Write(std::string(150, 'a'), written));
+    ASSERT_TRUE(connection.FindDevice(gcc) && connection.OpenPort({}) &&
+                connection.Write(std::string(150, 'a'), written));
     EXPECT_EQ(server.received, "");
-    EXPECT_TRUE(finder.FinishJob());
+    EXPECT_TRUE(connection.FinishJob());
     EXPECT_EQ(server.writes, (Texts{std::string(64, 'a'), std::string(64, 'a'), std::string(22, 'a')}));
 
     server.takes = {3, FakeMachine::fails};
-    EXPECT_FALSE(finder.Write("abcdef", written) && finder.FinishJob());
+    EXPECT_FALSE(connection.Write("abcdef", written) && connection.FinishJob());
 }
 
 } // namespace

@@ -614,7 +614,7 @@ TEST_F(Cut, TheZoomStaysPositiveOnARollAndAnEmptyPage)
 // A machine whose mat is not loaded until it is told so
 struct MatDevice : CVX_VornDevice {
     explicit MatDevice(CVX_VornCutter& cutter)
-        : CVX_VornDevice(cutter, std::make_unique<CVX_VornUsb_Base>(FinderBrand::Gcc))
+        : CVX_VornDevice(cutter, std::make_unique<DeviceConnection>(SearchBrand::Gcc))
     {
     }
     bool StartJob(const JobRecord&, CVX_VornProgress*) override

@@ -1,4 +1,4 @@
-#include "devices/vendor/printer.h"
+#include "devices/binary/printer.h"
 
 #include "cutting/jobs/cut_object_set.h"
 #include "cutting/marks/marks_layout.h"

@@ -1,9 +1,9 @@
-#include "devices/vendor/emalto.h"
+#include "devices/binary/emalto.h"
 
 #include "cutting/catalogue/model_settings.h"
 #include "cutting/jobs/cut_job.h"
 #include "cutting/jobs/cut_object_sorter.h"
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "document/project/project.h"
 #include "foundation/log_file.h"
 
@@ -97,7 +97,7 @@ std::optional<std::string> EmaltoHexToBytes(std::string_view text)
 
 bool CVX_VornDeviceEmalto::IsAnswered() const
 {
-    return !writer_.IsSaving() && !GetFinder().IsLocalNetwork();
+    return !writer_.IsSaving() && !GetConnection().IsLocalNetwork();
 }
 
 DeviceError CVX_VornDeviceEmalto::SendFrame(std::string_view text)
@@ -107,7 +107,8 @@ DeviceError CVX_VornDeviceEmalto::SendFrame(std::string_view text)
         log->WriteElapsed(true);
         log->Write("Send: %s", std::string(text));
     }
-    const std::string bytes = GetFinder().IsLocalNetwork() ? std::string(text) : EmaltoHexToBytes(text).value_or("");
+    const std::string bytes =
+        GetConnection().IsLocalNetwork() ? std::string(text) : EmaltoHexToBytes(text).value_or("");
     const bool sent = Send(bytes);
     if (log)
         log->Write("Write: %d -> %d", bytes.size(), sent ? bytes.size() : 0);
@@ -178,7 +179,7 @@ void CVX_VornDeviceEmalto::SetPortTimeouts()
     CVX_DevicePortSettings settings;
     settings.read_timeout = settings.write_timeout = 1000;
     settings.read_interval = 500;
-    GetFinder().SetTimeouts(settings);
+    GetConnection().SetTimeouts(settings);
 }
 
 bool CVX_VornDeviceEmalto::TestCut(CVX_VornProject* project, CVX_VornProgress* progress)

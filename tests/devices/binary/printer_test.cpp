@@ -1,4 +1,4 @@
-#include "devices/vendor/printer.h"
+#include "devices/binary/printer.h"
 #include "testing/cutter_rig.h"
 #include "testing/disk.h"
 

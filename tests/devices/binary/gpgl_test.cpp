@@ -1,5 +1,5 @@
-#include "devices/vendor/graphtec.h"
-#include "devices/vendor/silhouette.h"
+#include "devices/binary/graphtec.h"
+#include "devices/binary/silhouette.h"
 #include "testing/cutter_rig.h"
 #include "testing/disk.h"
 

@@ -13,11 +13,11 @@
 
 class CVX_LogFile;
 class CVX_VornCutter;
-class CVX_VornDevice_GenericBase;
+class Transport;
 
-// Whose machines a finder looks for. The searches are a table in brand_searches.cpp.
+// Whose machines a connection looks for. The searches are a table in brand_searches.cpp.
 // clang-format off
-enum class FinderBrand {
+enum class SearchBrand {
     AnaGraph, Apd, ArtSign, Asc365, Bascocut, BlackCat, Blacksail, Bridge, Calortrans, Copam, Cotek, CrocCut, CutOk,
     Dgi, Dika, EastSign, Emalto, FlyCut, FocusBinding, Foison, FoisonPrinter, Gazelle, Gcc, GccICraft, Gerber, Goldcut,
     Graphtec, HefeiKaxing, Ioline, Jinka, Kasa, KingCut, KnkForce, Koala, Marsh, MasterVinylCutter, MyCut, Pazzles,
@@ -52,12 +52,12 @@ using CancelCheck = std::function<bool()>;
 
 // In this order: FindDevice, OpenPort, writes and reads, FinishJob, CloseDevice. For one thread at a time. No call
 // waits long for a machine, so that its caller can look for a cancel request in between.
-class CVX_VornUsb_Base {
+class DeviceConnection {
 public:
-    explicit CVX_VornUsb_Base(FinderBrand brand);
-    virtual ~CVX_VornUsb_Base();
-    CVX_VornUsb_Base(const CVX_VornUsb_Base&) = delete;
-    CVX_VornUsb_Base& operator=(const CVX_VornUsb_Base&) = delete;
+    explicit DeviceConnection(SearchBrand brand);
+    virtual ~DeviceConnection();
+    DeviceConnection(const DeviceConnection&) = delete;
+    DeviceConnection& operator=(const DeviceConnection&) = delete;
 
     // The port that is saved for the model's kind of connection, else the brand's search. Closes what was held.
     virtual bool FindDevice(CVX_VornCutter* cutter);
@@ -83,11 +83,11 @@ public:
     bool IsBluetoothLE() const { return GetTransportKind() == TransportKind::BluetoothLe; }
     bool IsLocalNetwork() const { return GetTransportKind() == TransportKind::LocalNetwork; }
 
-    const FinderBrand brand;
+    const SearchBrand brand;
     CVX_LogFile* log = nullptr; // the driver's; transports write to it too
     int32_t generation = 0;     // 1 or 2 once a CAMEO was found
     std::string access_advice;  // what the user must do, when the port was refused for want of a right
 
 private:
-    std::unique_ptr<CVX_VornDevice_GenericBase> transport_;
+    std::unique_ptr<Transport> transport_;
 };

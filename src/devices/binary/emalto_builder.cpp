@@ -1,4 +1,4 @@
-#include "devices/vendor/emalto_builder.h"
+#include "devices/binary/emalto_builder.h"
 
 #include "devices/steps.h"
 #include "geometry/arc_fitting.h"

@@ -1,11 +1,11 @@
 // Graphtec machines and their like. They speak GP-GL, or HP-GL when the model is set to it.
 #pragma once
 
-#include "devices/vendor/gpgl_device.h"
+#include "devices/binary/gpgl_device.h"
 
 class CVX_VornDeviceGraphtec : public GpglDevice {
 public:
-    CVX_VornDeviceGraphtec(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder);
+    CVX_VornDeviceGraphtec(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection);
 
     bool TestCut(CVX_VornProject* project, CVX_VornProgress* progress = nullptr) override;
     bool StartMarkScan(CVX_VornRegMarks&) override { return ReadRegMarks({}); }
@@ -43,7 +43,7 @@ private:
 
 class CVX_VornDeviceSsk : public CVX_VornDeviceGraphtec {
 public:
-    CVX_VornDeviceSsk(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder);
+    CVX_VornDeviceSsk(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection);
 
     // Its head is moved with JogLeft and its kin.
     void JogPlusY(JogStep) override {}

@@ -25,39 +25,41 @@ protected:
     }
     ~Connections() override
     {
-        finder.reset();
+        connection.reset();
         StartClock();
     }
 
     // With no port saved
-    CVX_VornCutterSettings& Choose(FinderBrand brand, Kind connection, std::wstring_view key = L"uscutter",
-                                   int model = 0)
+    CVX_VornCutterSettings& Choose(SearchBrand brand, Kind kind, std::wstring_view key = L"uscutter", int model = 0)
     {
-        finder = std::make_unique<CVX_VornUsb_Base>(brand);
-        finder->log = &log;
+        connection = std::make_unique<DeviceConnection>(brand);
+        connection->log = &log;
         cutter = std::make_unique<CVX_VornCutter>(*std::ranges::find(GetCutterBrands(), key, &CutterBrand::key));
         cutter->SetCurrentModel(model);
         CVX_VornCutterSettings& settings = cutter->GetSettings();
-        settings.connection = connection;
+        settings.connection = kind;
         settings.port_settings = {};
         settings.SetCurrentPort(nullptr);
         return settings;
     }
-    CVX_DevicePortSettings& ChooseSaved(FinderBrand brand, const CVX_DevicePort& port)
+    CVX_DevicePortSettings& ChooseSaved(SearchBrand brand, const CVX_DevicePort& port)
     {
         CVX_VornCutterSettings& settings = Choose(brand, port.kind);
         settings.SetCurrentPort(&port);
         return settings.port_settings;
     }
-    bool Open() { return finder->FindDevice(cutter.get()) && finder->OpenPort(cutter->GetSettings().port_settings); }
-    bool Write(std::string_view bytes = "x") { return finder->Write(bytes, written); }
+    bool Open()
+    {
+        return connection->FindDevice(cutter.get()) && connection->OpenPort(cutter->GetSettings().port_settings);
+    }
+    bool Write(std::string_view bytes = "x") { return connection->Write(bytes, written); }
     std::string Log() const { return log.file.ReadAll().value_or(""); }
 
     FakePorts ports;
     TemporaryFolder folder;
     CVX_LogFile log;
     std::unique_ptr<CVX_VornCutter> cutter;
-    std::unique_ptr<CVX_VornUsb_Base> finder;
+    std::unique_ptr<DeviceConnection> connection;
     size_t written = 0;
 };
 
@@ -81,9 +83,9 @@ TEST_F(Connections, EachBrandTakesTheFirstOfItsOwnWays)
         {"ble", &ports.AddBluetooth(BluetoothKind::LowEnergy, L"CUTTER BLE")},
         {"foison", &ports.AddHost(L"192.168.4.1", 80)},
     };
-    using enum FinderBrand;
+    using enum SearchBrand;
     const struct {
-        FinderBrand brand;
+        SearchBrand brand;
         Kind connection;
         std::string expected;
         std::wstring_view key = L"uscutter";
@@ -124,15 +126,15 @@ TEST_F(Connections, EachBrandTakesTheFirstOfItsOwnWays)
                 reached += std::exchange(machine->received, "").ends_with("job") ? name : "";
         }
         EXPECT_EQ(reached, test.expected) << "case " << &test - cases;
-        EXPECT_EQ(finder->generation, reached == "cameo" ? 2 : 0);
+        EXPECT_EQ(connection->generation, reached == "cameo" ? 2 : 0);
     }
 }
 
 TEST_F(Connections, AFailedSearchIsInTheLog)
 {
-    Choose(FinderBrand::Gcc, Kind::Usb, L"gcc", 14);
-    EXPECT_FALSE(finder->FindDevice(cutter.get()));
-    EXPECT_FALSE(finder->IsConnected() || finder->OpenPort({}) || Write());
+    Choose(SearchBrand::Gcc, Kind::Usb, L"gcc", 14);
+    EXPECT_FALSE(connection->FindDevice(cutter.get()));
+    EXPECT_FALSE(connection->IsConnected() || connection->OpenPort({}) || Write());
     std::string expected;
     for (const char* product : {"801F", "000B", "8003", "0003", "0000", "0031"})
         expected += std::string("FindPrinterDevice 0F0B; ") + product + "\n";
@@ -147,9 +149,9 @@ TEST_F(Connections, ASavedPortComesFirstWhereTheBrandKnowsItsKind)
     ports.AddSerial(4, ftdi_id);
     ports.AddParallel(3);
     ports.AddHost(L"10.0.0.7", 0);
-    using enum FinderBrand;
+    using enum SearchBrand;
     const struct {
-        FinderBrand brand;
+        SearchBrand brand;
         CVX_DevicePort port;
         TransportKind expected;
     } cases[] = {
@@ -166,7 +168,7 @@ TEST_F(Connections, ASavedPortComesFirstWhereTheBrandKnowsItsKind)
     for (const auto& test : cases) {
         ChooseSaved(test.brand, test.port);
         EXPECT_TRUE(Open()) << "case " << &test - cases;
-        EXPECT_EQ(finder->GetTransportKind(), test.expected) << "case " << &test - cases;
+        EXPECT_EQ(connection->GetTransportKind(), test.expected) << "case " << &test - cases;
     }
     ChooseSaved(ArtSign, {Kind::File, 3, {}, {}});
     EXPECT_FALSE(Open());
@@ -174,7 +176,7 @@ TEST_F(Connections, ASavedPortComesFirstWhereTheBrandKnowsItsKind)
 
 TEST_F(Connections, TheLogTellsAForbiddenPortFromAMissingOne)
 {
-    ChooseSaved(FinderBrand::SkyCut, {Kind::Serial, 12, {}, {}});
+    ChooseSaved(SearchBrand::SkyCut, {Kind::Serial, 12, {}, {}});
     EXPECT_FALSE(Open());
     EXPECT_NE(Log().find("Opening: COM12"), std::string::npos);
     EXPECT_EQ(Log().find("No permission"), std::string::npos);
@@ -189,9 +191,9 @@ TEST_F(Connections, EachKindOfPortSetsTheLineInItsOwnWay)
     FakeMachine& parallel = ports.AddParallel(3);
     FakeMachine& printer = ports.AddUsbPrinter(0x4348, 0x5584);
     const Timeouts of_model = {.read = 700};
-    using enum FinderBrand;
+    using enum SearchBrand;
     const struct {
-        FinderBrand brand;
+        SearchBrand brand;
         Kind kind;
         int32_t handshake;
         FakeMachine& machine;
@@ -223,7 +225,7 @@ TEST_F(Connections, EachKindOfPortSetsTheLineInItsOwnWay)
 TEST_F(Connections, AnFtdiChipWithoutAPortIsReachedThroughUsb)
 {
     FakeMachine& chip = ports.AddUsb(0x0403, 0x6001);
-    CVX_VornDevice_GenericFtdi transport;
+    FtdiTransport transport;
     ASSERT_TRUE(transport.Find(0x0403, 0x6001, L"") && transport.Open({}));
     EXPECT_TRUE(chip.line->xon_xoff);
     chip.takes = {1, 1, 0};
@@ -236,7 +238,7 @@ TEST_F(Connections, UsbTakesThePreferredPipesOrTheLast)
 {
     FakeMachine& machine = ports.AddUsb(0x04D8, 0xF59A);
     machine.endpoints = {0x81, 0x01, 0x83, 0x02};
-    CVX_DevicePortSettings& settings = Choose(FinderBrand::PazzlesVue, Kind::Usb).port_settings;
+    CVX_DevicePortSettings& settings = Choose(SearchBrand::PazzlesVue, Kind::Usb).port_settings;
     ASSERT_TRUE(Open() && Write());
     EXPECT_EQ(std::pair(+machine.in, +machine.out), std::pair(0x83, 0x02));
     settings.in_pipe = 0x81;
@@ -248,7 +250,7 @@ TEST_F(Connections, UsbTakesThePreferredPipesOrTheLast)
 TEST_F(Connections, ACh375ChipAcknowledgesEachPacket)
 {
     FakeMachine& chip = ports.AddUsb(0x4348, 0x5537);
-    Choose(FinderBrand::Foison, Kind::Usb);
+    Choose(SearchBrand::Foison, Kind::Usb);
     ASSERT_TRUE(Open());
     chip.replies = {"\x13", "\x11", "\x11"};
     const uint64_t start = GetTickCount64();
@@ -262,16 +264,16 @@ TEST_F(Connections, ACh375ChipAcknowledgesEachPacket)
 TEST_F(Connections, APrinterQueueGetsOneJobOrOneForEachWrite)
 {
     FakeMachine& queue = ports.AddPrinterQueue(L"Plotter");
-    CVX_DevicePortSettings& settings = ChooseSaved(FinderBrand::Gcc, {Kind::Printer, 1, {}, L"Plotter"});
+    CVX_DevicePortSettings& settings = ChooseSaved(SearchBrand::Gcc, {Kind::Printer, 1, {}, L"Plotter"});
     settings.job_per_write = true;
     ASSERT_TRUE(Open() && Write("a") && Write("b"));
     settings.job_per_write = false;
-    ASSERT_TRUE(finder->ApplyPortSettings(settings) && Write("c") && Write("d") && finder->CloseDevice());
+    ASSERT_TRUE(connection->ApplyPortSettings(settings) && Write("c") && Write("d") && connection->CloseDevice());
     EXPECT_EQ(queue.documents, (Writes{"a", "b", "cd"}));
 
     queue.document_error = EIO;
     ASSERT_TRUE(Open() && Write());
-    EXPECT_FALSE(finder->FinishJob());
+    EXPECT_FALSE(connection->FinishJob());
 }
 
 TEST_F(Connections, BluetoothPassesOverSilentPortsAndTriesAgain)
@@ -279,7 +281,7 @@ TEST_F(Connections, BluetoothPassesOverSilentPortsAndTriesAgain)
     FakeMachine& off = ports.AddSerial(3, L"", L"Standard Serial over Bluetooth link");
     FakeMachine& machine = ports.AddSerial(4, L"", L"Standard Serial over Bluetooth link");
     off.refusal = EHOSTDOWN;
-    Choose(FinderBrand::BlackCat, Kind::Bluetooth);
+    Choose(SearchBrand::BlackCat, Kind::Bluetooth);
     ASSERT_TRUE(Open());
     EXPECT_EQ(off.times_opened, 2);
 
@@ -298,7 +300,7 @@ TEST_F(Connections, BluetoothPassesOverSilentPortsAndTriesAgain)
 TEST_F(Connections, LowEnergyWritesAreCountedPiecesOfTwentyBytes)
 {
     FakeMachine& machine = ports.AddBluetooth(BluetoothKind::LowEnergy, L"CUTTER BLE");
-    Choose(FinderBrand::Koala, Kind::BluetoothLe);
+    Choose(SearchBrand::Koala, Kind::BluetoothLe);
     ASSERT_TRUE(Open());
     const uint64_t start = GetTickCount64();
     EXPECT_TRUE(Write(std::string(45, 'a')));

@@ -1,6 +1,6 @@
-#include "devices/vendor/silhouette.h"
+#include "devices/binary/silhouette.h"
 
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "foundation/log_file.h"
 #include "platform/system/clock.h"
 
@@ -16,8 +16,8 @@ constexpr WritePace bluetooth_pace = {.chunk = 128, .chunk_pause = 10, .threshol
 
 // ---- The SD ----
 
-CVX_VornDeviceSilhouette::CVX_VornDeviceSilhouette(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder)
-    : GpglDevice(cutter, std::move(finder))
+CVX_VornDeviceSilhouette::CVX_VornDeviceSilhouette(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection)
+    : GpglDevice(cutter, std::move(connection))
 {
     log_name_ = L"VORN_Cameo.txt";
     closing_pause_ = 500;
@@ -207,8 +207,8 @@ void CVX_VornDeviceSilhouettePortrait::BeginJob()
 }
 
 CVX_VornDeviceSilhouetteCurio::CVX_VornDeviceSilhouetteCurio(CVX_VornCutter& cutter,
-                                                             std::unique_ptr<CVX_VornUsb_Base> finder)
-    : CVX_VornDeviceSilhouette(cutter, std::move(finder))
+                                                             std::unique_ptr<DeviceConnection> connection)
+    : CVX_VornDeviceSilhouette(cutter, std::move(connection))
 {
     log_name_ = {};
     takes_model_tool_ = true;
@@ -216,16 +216,16 @@ CVX_VornDeviceSilhouetteCurio::CVX_VornDeviceSilhouetteCurio(CVX_VornCutter& cut
 
 // ---- The CAMEO 3 and later machines ----
 
-NewerSilhouette::NewerSilhouette(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder)
-    : CVX_VornDeviceSilhouette(cutter, std::move(finder))
+NewerSilhouette::NewerSilhouette(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection)
+    : CVX_VornDeviceSilhouette(cutter, std::move(connection))
 {
     log_name_ = L"VORN_Cameo3.txt";
     jog_asks_status_ = false;
 }
 
 CVX_VornDeviceSilhouetteCameo3::CVX_VornDeviceSilhouetteCameo3(CVX_VornCutter& cutter,
-                                                               std::unique_ptr<CVX_VornUsb_Base> finder)
-    : NewerSilhouette(cutter, std::move(finder))
+                                                               std::unique_ptr<DeviceConnection> connection)
+    : NewerSilhouette(cutter, std::move(connection))
 {
     takes_model_tool_ = true;
 }
@@ -240,7 +240,7 @@ bool NewerSilhouette::OpenConnection()
 
 bool NewerSilhouette::WriteBuffered(bool force)
 {
-    writer_.pace = GetFinder().IsBluetooth() ? bluetooth_pace : cable_pace;
+    writer_.pace = GetConnection().IsBluetooth() ? bluetooth_pace : cable_pace;
     return CVX_VornDeviceSilhouette::WriteBuffered(force);
 }
 

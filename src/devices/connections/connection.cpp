@@ -1,11 +1,11 @@
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 
 #include "cutting/catalogue/cutter.h"
 #include "devices/connections/bluetooth_transports.h"
 #include "devices/connections/brand_searches.h"
 #include "devices/connections/port_list.h"
+#include "devices/connections/print_queue_transport.h"
 #include "devices/connections/serial_transports.h"
-#include "devices/connections/spooler_transport.h"
 #include "devices/connections/tcp_transport.h"
 #include "devices/connections/usb_transports.h"
 #include "devices/network/network_server.h"
@@ -15,35 +15,35 @@
 
 namespace {
 
-using Transport = std::unique_ptr<CVX_VornDevice_GenericBase>;
+using OwnedTransport = std::unique_ptr<Transport>;
 
-Transport MakeTransport(TransportKind kind, const CVX_VornCutter& cutter)
+OwnedTransport MakeTransport(TransportKind kind, const CVX_VornCutter& cutter)
 {
     switch (kind) {
-    case TransportKind::Cdc: return std::make_unique<CVX_VornDevice_GenericCDC>();
-    case TransportKind::UsbPrinter: return std::make_unique<CVX_VornDevice_GenericPrinter>();
-    case TransportKind::RawPrinter: return std::make_unique<CVX_VornDevice_GenericPrinterRaw>();
-    case TransportKind::Serial: return std::make_unique<CVX_VornDevice_GenericComIO>();
-    case TransportKind::Bluetooth: return std::make_unique<CVX_VornDevice_GenericBluetooth>();
-    case TransportKind::BluetoothLe: return std::make_unique<CVX_VornDevice_GenericBluetoothLE>();
-    case TransportKind::Ch375: return std::make_unique<CVX_VornDevice_GenericCh375>();
-    case TransportKind::Ftdi: return std::make_unique<CVX_VornDevice_GenericFtdi>();
-    case TransportKind::Cp210x: return std::make_unique<CVX_VornDevice_GenericSiliconLabsCP210>();
-    case TransportKind::LocalNetwork: return std::make_unique<CVX_VornDevice_GenericLocalNetwork>(cutter);
-    case TransportKind::AirPrint: return std::make_unique<CVX_VornDevice_GenericAirPrint>();
+    case TransportKind::Cdc: return std::make_unique<CdcTransport>();
+    case TransportKind::UsbPrinter: return std::make_unique<UsbPrinterTransport>();
+    case TransportKind::RawPrinter: return std::make_unique<PrintQueueTransport>();
+    case TransportKind::Serial: return std::make_unique<SerialTransport>();
+    case TransportKind::Bluetooth: return std::make_unique<BluetoothTransport>();
+    case TransportKind::BluetoothLe: return std::make_unique<BluetoothLeTransport>();
+    case TransportKind::Ch375: return std::make_unique<Ch375Transport>();
+    case TransportKind::Ftdi: return std::make_unique<FtdiTransport>();
+    case TransportKind::Cp210x: return std::make_unique<Cp210xTransport>();
+    case TransportKind::LocalNetwork: return std::make_unique<LocalNetworkTransport>(cutter);
+    case TransportKind::AirPrint: return std::make_unique<AirPrintTransport>();
     case TransportKind::Tcp:
-    case TransportKind::BridgeServer: return std::make_unique<CVX_VornDevice_GenericTcp>(kind);
-    case TransportKind::Parallel: return std::make_unique<CVX_VornDevice_GenericLptIO>();
-    case TransportKind::Usb: return std::make_unique<CVX_VornDevice_GenericUsb>();
-    case TransportKind::SummaUsb: return std::make_unique<CVX_VornDevice_GenericSummaUsb>();
+    case TransportKind::BridgeServer: return std::make_unique<TcpTransport>(kind);
+    case TransportKind::Parallel: return std::make_unique<ParallelTransport>();
+    case TransportKind::Usb: return std::make_unique<UsbTransport>();
+    case TransportKind::SummaUsb: return std::make_unique<SummaUsbTransport>();
     case TransportKind::None: break;
     }
     return nullptr;
 }
 
-Transport MakeTransportTo(const CVX_DevicePort& port, TransportKind kind, const CVX_VornCutter& cutter)
+OwnedTransport MakeTransportTo(const CVX_DevicePort& port, TransportKind kind, const CVX_VornCutter& cutter)
 {
-    Transport transport = MakeTransport(kind, cutter);
+    OwnedTransport transport = MakeTransport(kind, cutter);
     if (transport)
         transport->SetDevicePort(port);
     return transport;
@@ -67,7 +67,7 @@ TransportKind GetSavedTransportKind(ConnectionKind connection, const BrandSearch
     return TransportKind::None;
 }
 
-Transport OpenSavedPort(const CVX_VornCutter& cutter, const BrandSearch& search)
+OwnedTransport OpenSavedPort(const CVX_VornCutter& cutter, const BrandSearch& search)
 {
     CVX_VornCutterSettings& settings = cutter.GetSettings();
     const CVX_DevicePort& port = settings.GetPortForConnection();
@@ -83,7 +83,7 @@ bool IsMeantFor(const Probe& probe, const CVX_VornCutter& cutter)
            (probe.models.empty() || std::ranges::count(probe.models, cutter.GetCurrentModel()) > 0);
 }
 
-Transport TryFirstPeer(const CVX_LocalNetworkServer* server, TransportKind kind, const CVX_VornCutter& cutter)
+OwnedTransport TryFirstPeer(const CVX_LocalNetworkServer* server, TransportKind kind, const CVX_VornCutter& cutter)
 {
     DevicePortList peers;
     if (server)
@@ -91,7 +91,7 @@ Transport TryFirstPeer(const CVX_LocalNetworkServer* server, TransportKind kind,
     return peers.empty() ? nullptr : MakeTransportTo(peers.front(), kind, cutter);
 }
 
-Transport Try(const Probe& probe, const CVX_VornCutter& cutter, CVX_LogFile* log)
+OwnedTransport Try(const Probe& probe, const CVX_VornCutter& cutter, CVX_LogFile* log)
 {
     switch (probe.transport) {
     case TransportKind::None:
@@ -104,27 +104,27 @@ Transport Try(const Probe& probe, const CVX_VornCutter& cutter, CVX_LogFile* log
     case TransportKind::BridgeServer:
         return MakeTransportTo(cutter.GetSettings().GetPort(ConnectionKind::BridgeServer), probe.transport, cutter);
     case TransportKind::Tcp: {
-        auto tcp = std::make_unique<CVX_VornDevice_GenericTcp>();
+        auto tcp = std::make_unique<TcpTransport>();
         tcp->SetHost(probe.text, probe.tcp_port);
         return tcp;
     }
     default: break;
     }
-    Transport transport = MakeTransport(probe.transport, cutter);
+    OwnedTransport transport = MakeTransport(probe.transport, cutter);
     transport->SetLog(probe.logs ? log : nullptr);
     return transport->Find(probe.vendor, probe.product, probe.text) ? std::move(transport) : nullptr;
 }
 
 } // namespace
 
-CVX_VornUsb_Base::CVX_VornUsb_Base(FinderBrand finder_brand) : brand(finder_brand) {}
+DeviceConnection::DeviceConnection(SearchBrand whose) : brand(whose) {}
 
-CVX_VornUsb_Base::~CVX_VornUsb_Base()
+DeviceConnection::~DeviceConnection()
 {
-    CVX_VornUsb_Base::CloseDevice();
+    DeviceConnection::CloseDevice();
 }
 
-bool CVX_VornUsb_Base::FindDevice(CVX_VornCutter* cutter)
+bool DeviceConnection::FindDevice(CVX_VornCutter* cutter)
 {
     CloseDevice();
     access_advice.clear();
@@ -151,7 +151,7 @@ bool CVX_VornUsb_Base::FindDevice(CVX_VornCutter* cutter)
     return transport_ != nullptr;
 }
 
-bool CVX_VornUsb_Base::OpenPort(const CVX_DevicePortSettings& settings)
+bool DeviceConnection::OpenPort(const CVX_DevicePortSettings& settings)
 {
     if (!transport_)
         return false;
@@ -162,7 +162,7 @@ bool CVX_VornUsb_Base::OpenPort(const CVX_DevicePortSettings& settings)
     return opened;
 }
 
-bool CVX_VornUsb_Base::CloseDevice()
+bool DeviceConnection::CloseDevice()
 {
     if (transport_) {
         transport_->SetLog(log); // that of its opening may be gone
@@ -172,45 +172,45 @@ bool CVX_VornUsb_Base::CloseDevice()
     return true;
 }
 
-bool CVX_VornUsb_Base::Write(std::string_view bytes, size_t& written)
+bool DeviceConnection::Write(std::string_view bytes, size_t& written)
 {
     written = 0;
     return transport_ && transport_->Write(bytes, written);
 }
 
-bool CVX_VornUsb_Base::Read(std::span<char> buffer, size_t& read)
+bool DeviceConnection::Read(std::span<char> buffer, size_t& read)
 {
     read = 0;
     return transport_ && transport_->Read(buffer, read);
 }
 
-bool CVX_VornUsb_Base::Drain(size_t& waiting)
+bool DeviceConnection::Drain(size_t& waiting)
 {
     waiting = 0;
     return !transport_ || transport_->Drain(waiting);
 }
 
-bool CVX_VornUsb_Base::FinishJob(const CancelCheck& is_cancelled)
+bool DeviceConnection::FinishJob(const CancelCheck& is_cancelled)
 {
     return !transport_ || transport_->FinishJob(is_cancelled);
 }
 
-bool CVX_VornUsb_Base::DropUnsent()
+bool DeviceConnection::DropUnsent()
 {
     return transport_ && transport_->DropUnsent();
 }
 
-bool CVX_VornUsb_Base::ApplyPortSettings(const CVX_DevicePortSettings& settings)
+bool DeviceConnection::ApplyPortSettings(const CVX_DevicePortSettings& settings)
 {
     return !transport_ || transport_->GetKind() != TransportKind::RawPrinter || transport_->SetSettings(settings);
 }
 
-bool CVX_VornUsb_Base::SetTimeouts(const CVX_DevicePortSettings& settings)
+bool DeviceConnection::SetTimeouts(const CVX_DevicePortSettings& settings)
 {
     return transport_ && transport_->GetKind() == TransportKind::Cp210x && transport_->SetTimeouts(settings);
 }
 
-TransportKind CVX_VornUsb_Base::GetTransportKind() const
+TransportKind DeviceConnection::GetTransportKind() const
 {
     return transport_ ? transport_->GetKind() : TransportKind::None;
 }

@@ -1,12 +1,12 @@
 // Silhouette machines: the plain form of GP-GL, at 508 steps to the inch.
 #pragma once
 
-#include "devices/vendor/gpgl_device.h"
+#include "devices/binary/gpgl_device.h"
 
 // The SD, and the Xyron that is built like it
 class CVX_VornDeviceSilhouette : public GpglDevice {
 public:
-    CVX_VornDeviceSilhouette(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder);
+    CVX_VornDeviceSilhouette(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection);
 
     bool TestCut(CVX_VornProject* project, CVX_VornProgress* progress = nullptr) override;
     bool ReadRegMarks(Flags<MarkSearch> how) override;
@@ -57,7 +57,7 @@ private:
 
 class CVX_VornDeviceSilhouetteCurio : public CVX_VornDeviceSilhouette {
 public:
-    CVX_VornDeviceSilhouetteCurio(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder);
+    CVX_VornDeviceSilhouetteCurio(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection);
 
 private:
     void SelectTool(const CVX_VornCutterSettingsToolData& tool) override { ChangeHolder(tool); }
@@ -66,7 +66,7 @@ private:
 // From here on the machines cut curves as they are, set the blade's depth, and have Bluetooth.
 class NewerSilhouette : public CVX_VornDeviceSilhouette {
 public:
-    NewerSilhouette(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder);
+    NewerSilhouette(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection);
 
     bool OpenConnection() override;
     bool ReadRegMarks(Flags<MarkSearch> how) override;
@@ -89,7 +89,7 @@ private:
 
 class CVX_VornDeviceSilhouetteCameo3 : public NewerSilhouette {
 public:
-    CVX_VornDeviceSilhouetteCameo3(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder);
+    CVX_VornDeviceSilhouetteCameo3(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection);
 };
 
 class CVX_VornDeviceSilhouetteCameo4 : public NewerSilhouette {

@@ -1,6 +1,6 @@
-#include "devices/vendor/graphtec.h"
+#include "devices/binary/graphtec.h"
 
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "document/project/project.h"
 #include "geometry/units.h"
 #include "platform/system/clock.h"
@@ -49,8 +49,8 @@ private:
 
 } // namespace
 
-CVX_VornDeviceGraphtec::CVX_VornDeviceGraphtec(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder)
-    : GpglDevice(cutter, std::move(finder))
+CVX_VornDeviceGraphtec::CVX_VornDeviceGraphtec(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection)
+    : GpglDevice(cutter, std::move(connection))
 {
     log_name_ = L"VORN_Graphtec.txt";
     closing_pause_ = 1000;
@@ -252,8 +252,8 @@ bool CVX_VornDeviceGraphtec::WaitMarkScan()
 
 // ---- SSK ----
 
-CVX_VornDeviceSsk::CVX_VornDeviceSsk(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder)
-    : CVX_VornDeviceGraphtec(cutter, std::move(finder))
+CVX_VornDeviceSsk::CVX_VornDeviceSsk(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection)
+    : CVX_VornDeviceGraphtec(cutter, std::move(connection))
 {
     log_name_ = L"VORN_SSK.txt";
     takes_model_tool_ = true;

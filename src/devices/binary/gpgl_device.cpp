@@ -1,13 +1,13 @@
-#include "devices/vendor/gpgl_device.h"
+#include "devices/binary/gpgl_device.h"
 
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "document/project/project.h"
 #include "platform/system/clock.h"
 
 #include <algorithm>
 
-GpglDevice::GpglDevice(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder)
-    : CVX_VornDevice(cutter, std::move(finder))
+GpglDevice::GpglDevice(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection)
+    : CVX_VornDevice(cutter, std::move(connection))
 {
     tool_speed_ = first_speed;
     tool_force_ = first_force;

@@ -6,7 +6,7 @@
 class PrinterQueue;
 
 // What is written is one print job, or each write is one (`job_per_write`).
-class CVX_VornDevice_GenericPrinterRaw : public CVX_VornDevice_GenericBase {
+class PrintQueueTransport : public Transport {
 public:
     TransportKind GetKind() const override { return TransportKind::RawPrinter; }
     bool Open(const CVX_DevicePortSettings& settings) override;

@@ -1,5 +1,5 @@
 #include "cutting/catalogue/model_settings.h"
-#include "devices/vendor/emalto.h"
+#include "devices/binary/emalto.h"
 #include "testing/binary_protocols.h"
 #include "testing/cutter_rig.h"
 

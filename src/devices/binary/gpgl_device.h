@@ -1,8 +1,8 @@
 // What the drivers of GP-GL machines share. A command of that language ends with the byte 3, and names a point as y, x.
 #pragma once
 
+#include "devices/binary/gpgl_builder.h"
 #include "devices/device.h"
-#include "devices/vendor/gpgl_builder.h"
 
 enum class MarkSearch : uint32_t {
     Here = 1,      // the user has moved the head over the first mark
@@ -37,7 +37,7 @@ protected:
     static constexpr uint32_t scan_deadline = 300'000;
     static constexpr std::string_view status_request = "\x1B\x05";
 
-    GpglDevice(CVX_VornCutter& cutter, std::unique_ptr<CVX_VornUsb_Base> finder);
+    GpglDevice(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection);
 
     // Where drivers differ
     virtual void PrepareJob() {}                       // before the machine is looked for

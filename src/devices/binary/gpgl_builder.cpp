@@ -1,4 +1,4 @@
-#include "devices/vendor/gpgl_builder.h"
+#include "devices/binary/gpgl_builder.h"
 
 #include "devices/steps.h"
 #include "geometry/bezier.h"

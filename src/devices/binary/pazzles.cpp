@@ -1,7 +1,7 @@
-#include "devices/vendor/pazzles.h"
+#include "devices/binary/pazzles.h"
 
 #include "cutting/jobs/cut_job_list.h"
-#include "devices/connections/finder.h"
+#include "devices/connections/connection.h"
 #include "devices/hpgl/command_builder.h"
 #include "document/project/project.h"
 #include "geometry/units.h"
@@ -180,7 +180,7 @@ void CVX_VornDevicePazzles::SendEndOfJob(uint32_t deadline)
     if (!ShouldStop()) {
         Send(end_of_job);
         ShowStatus(status_cutting);
-        if (writer_.IsSaving() || GetFinder().IsLocalNetwork() || (WaitReply(deadline) && WaitReply(deadline)))
+        if (writer_.IsSaving() || GetConnection().IsLocalNetwork() || (WaitReply(deadline) && WaitReply(deadline)))
             return;
     }
     if (IsCancelled())

@@ -2,8 +2,8 @@
 // how its paper and carriage are. Frames are kept as hexadecimal text, and go over the local network in that form.
 #pragma once
 
+#include "devices/binary/emalto_builder.h"
 #include "devices/device.h"
-#include "devices/vendor/emalto_builder.h"
 #include "document/objects/object.h"
 
 class CVX_VornCutterSettings_Pembrolin;
