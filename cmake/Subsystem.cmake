@@ -1,13 +1,14 @@
-# subsystem(<folder> [<shown>...] [PRIVATE <hidden>...] [WITHOUT <subfolder>])
-# Names are other subsystems or outside libraries of Dependencies.cmake. The subfolder is a subsystem of its own.
+# subsystem(<folder> [<shown>...] [PRIVATE <hidden>...] [WITHOUT <subfolder>...])
+# Names are other subsystems or outside libraries of Dependencies.cmake. The subfolders are subsystems of their own.
 function(subsystem folder)
-  cmake_parse_arguments(S "" "WITHOUT" "PRIVATE" ${ARGN})
+  cmake_parse_arguments(S "" "" "PRIVATE;WITHOUT" ${ARGN})
+  list(JOIN S_WITHOUT "|" others)
   string(REPLACE "/" "_" name ${folder})
   if(folder MATCHES "^ui/" AND NOT folder STREQUAL "ui/toolkit")
     set(whole_program app) # their tests and benchmarks run the real main window
   endif()
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${folder}/*.cpp)
-  list(FILTER sources EXCLUDE REGEX "/src/${folder}/${S_WITHOUT}/")
+  list(FILTER sources EXCLUDE REGEX "/src/${folder}/(${others})/")
   add_library(${name} STATIC ${sources})
   target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
   target_link_libraries(${name} PRIVATE common_options)
@@ -20,7 +21,7 @@ function(subsystem folder)
   set_property(GLOBAL APPEND_STRING PROPERTY layers "${folder}: ${S_UNPARSED_ARGUMENTS} ${S_PRIVATE}\n")
 
   file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
-  list(FILTER tests EXCLUDE REGEX "/tests/${folder}/${S_WITHOUT}/")
+  list(FILTER tests EXCLUDE REGEX "/tests/${folder}/(${others})/")
   if(tests)
     add_executable(${name}_test ${tests} ${CMAKE_SOURCE_DIR}/tests/testing/main.cpp)
     target_include_directories(${name}_test PRIVATE ${CMAKE_SOURCE_DIR}/tests)

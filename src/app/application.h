@@ -1,7 +1,7 @@
 // The program from its start to its end.
 #pragma once
 
-#include "platform/types.h"
+#include "platform/system/types.h"
 
 #include <string>
 #include <vector>

@@ -3,8 +3,8 @@
 #include "foundation/settings/preferences.h"
 #include "foundation/user_folders.h"
 #include "platform/system/format.h"
+#include "platform/system/resource.h"
 #include "platform/system/text.h"
-#include "platform/windows/resource.h"
 
 #include <algorithm>
 #include <cstdlib>

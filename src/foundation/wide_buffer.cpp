@@ -1,7 +1,7 @@
 #include "foundation/wide_buffer.h"
 
+#include "platform/system/resource.h"
 #include "platform/system/text.h"
-#include "platform/windows/resource.h"
 
 #include <algorithm>
 #include <ostream>

@@ -1,12 +1,7 @@
 #include "imaging/gdi_font.h"
 
-#include <cmath>
-
 CVX_GdiFont::CVX_GdiFont()
 {
-    HDC screen = CreateCompatibleDC();
-    dpi_ = GetDeviceCaps(screen, LOGPIXELSY);
-    DeleteDC(screen);
     GetObjectW(GetDefaultFont(), description_);
     description_.lfFaceName = L"Arial";
     SetSize(12);
@@ -15,13 +10,13 @@ CVX_GdiFont::CVX_GdiFont()
 bool CVX_GdiFont::SetSize(int pixels)
 {
     LOGFONTW description = description_;
-    description.lfHeight = -static_cast<int>(std::lround(pixels * dpi_ / 96.0));
+    description.lfHeight = -pixels;
     return Recreate(description);
 }
 
 int CVX_GdiFont::GetSize() const
 {
-    return static_cast<int>(0.5 - description_.lfHeight * 96.0 / dpi_);
+    return -description_.lfHeight;
 }
 
 void CVX_GdiFont::SelectIntoContext(HDC context) const

@@ -1,4 +1,4 @@
-// A font whose size is given in pixels of a screen with 96 dots per inch, whatever the screen is.
+// The font of a device context.
 #pragma once
 
 #include "platform/drawing/drawing.h"
@@ -20,7 +20,6 @@ public:
 private:
     bool Recreate(const LOGFONTW& description);
 
-    int dpi_ = 96;
     LOGFONTW description_;
     HFONT font_ = nullptr;
 };

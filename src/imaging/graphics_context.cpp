@@ -3,7 +3,6 @@
 #include "geometry/point.h"
 #include "imaging/gdi_font.h"
 #include "platform/system/text.h"
-#include "platform/windows/window.h"
 
 #include <algorithm>
 #include <string>

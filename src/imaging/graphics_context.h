@@ -4,8 +4,8 @@
 
 #include "foundation/color.h"
 #include "geometry/contour_output.h"
-#include "platform/rect.h"
-#include "platform/types.h"
+#include "platform/system/rect.h"
+#include "platform/system/types.h"
 
 #include <cairo.h>
 #include <memory>

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "imaging/pixel_buffer.h"
-#include "platform/rect.h"
-#include "platform/types.h"
+#include "platform/system/rect.h"
+#include "platform/system/types.h"
 
 #include <cstdint>
 #include <optional>

@@ -1,7 +1,6 @@
 #include "imaging/offscreen_bitmap.h"
 
 #include "foundation/color.h"
-#include "platform/windows/window.h"
 
 #include <algorithm>
 
@@ -46,13 +45,4 @@ void CVX_OffscreenBitmap::FrameRectColor(const CVX_Rect& area, COLORREF color)
     HBRUSH brush = CreateSolidBrush(color);
     FrameRect(Context(), area, brush);
     DeleteObject(brush);
-}
-
-void CVX_OffscreenBitmap::BlitToWindow(HWND window, const POINT* source, const CVX_Rect* target) const
-{
-    const POINT from = source ? *source : POINT{};
-    const CVX_Rect area = target ? *target : GetClientRect(window);
-    HDC dc = GetDC(window);
-    BitBlt(dc, area.left, area.top, area.Width(), area.Height(), Context(), from.x, from.y);
-    ReleaseDC(window, dc);
 }

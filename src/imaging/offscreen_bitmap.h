@@ -1,7 +1,7 @@
 // A bitmap in memory that controls and panels draw into before it is copied to their window.
 #pragma once
 
-#include "foundation/memory_bitmap.h"
+#include "imaging/memory_bitmap.h"
 #include "platform/drawing/drawing.h"
 
 struct CVX_VornColor;
@@ -23,9 +23,6 @@ public:
     void FillRectColor(const CVX_Rect& area, COLORREF color);
     void FillRectColor(const CVX_Rect& area, const CVX_VornColor& color);
     void FrameRectColor(const CVX_Rect& area, COLORREF color); // one pixel, inside
-
-    // An area of the target's size, from the point or the top left corner on; without a target all of the window.
-    void BlitToWindow(HWND window, const POINT* source = nullptr, const CVX_Rect* target = nullptr) const;
 
 private:
     CVX_MemoryBitmap bitmap_;

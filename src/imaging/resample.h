@@ -2,7 +2,7 @@
 #pragma once
 
 #include "imaging/pixel_buffer.h"
-#include "platform/rect.h"
+#include "platform/system/rect.h"
 
 // The pixels at another size, each byte of a pixel on its own. Empty when the sizes are equal or the result would be
 // too large; the caller then keeps what it has.

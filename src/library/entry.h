@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/file_path.h"
-#include "platform/rect.h"
+#include "platform/system/rect.h"
 
 #include <map>
 

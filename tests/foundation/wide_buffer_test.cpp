@@ -1,5 +1,5 @@
 #include "foundation/wide_buffer.h"
-#include "platform/windows/resource_data.h"
+#include "platform/system/resource.h"
 #include "testing/disk.h"
 
 #include <gtest/gtest.h>

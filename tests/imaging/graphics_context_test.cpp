@@ -6,8 +6,6 @@
 #include "imaging/fixtures.h"
 #include "imaging/gdi_font.h"
 #include "imaging/offscreen_bitmap.h"
-#include "platform/windows/testing.h"
-#include "platform/windows/window.h"
 
 #include <gtest/gtest.h>
 
@@ -165,7 +163,6 @@ TEST(GraphicsContext, SavesThumbnails)
 
 TEST(GraphicsContext, AlignsText)
 {
-    const HeadlessPlatform platform;
     CVX_GdiFont font;
     EXPECT_EQ(font.GetSize(), 12);
     ASSERT_TRUE(font.SetSize(20));
@@ -184,9 +181,8 @@ TEST(GraphicsContext, AlignsText)
     EXPECT_GT(columns[0].second - columns[0].first, 25);
 }
 
-TEST(GraphicsContext, CopiesToOtherSurfacesAndWindows)
+TEST(GraphicsContext, CopiesToOtherSurfaces)
 {
-    const HeadlessPlatform platform;
     CVX_GraphicsContext source, target;
     source.Create(10, 10, SurfaceKind::Window);
     source.FillAll(Blue);
@@ -219,20 +215,10 @@ TEST(GraphicsContext, CopiesToOtherSurfacesAndWindows)
     page.Release();
     EXPECT_EQ(pixel(19, 0), 0xFF0000FFu);
     EXPECT_FALSE(page.Create(20, 20, SurfaceKind::PrinterPage));
-
-    HWND window = CreateWindowExW(0, L"STATIC", L"", WS_POPUP | WS_VISIBLE, 0, 0, 30, 30);
-    ASSERT_TRUE(window);
-    RunMessages();
-    const CVX_Rect place = {20, 20, 25, 25};
-    bitmap.BlitToWindow(window, nullptr, &place);
-    EXPECT_EQ(PixelAt(window, 22, 22), Red);
-    EXPECT_EQ(PixelAt(window, 20, 20), White);
-    DestroyWindow(window);
 }
 
 TEST(OffscreenBitmap, TakesPicturesAndColors)
 {
-    const HeadlessPlatform platform;
     CVX_OffscreenBitmap bitmap;
     bitmap.FillRectColor({0, 0, 1, 1}, Red); // nothing there yet
     ASSERT_TRUE(bitmap.Create(0, -3, 32));

@@ -4,8 +4,8 @@
 #include "foundation/language.h"
 #include "platform/controls/controls.h"
 #include "platform/drawing/theme.h"
+#include "platform/system/resource.h"
 #include "platform/system/text.h"
-#include "platform/windows/resource.h"
 
 #include <gtest/gtest.h>
 #include <set>

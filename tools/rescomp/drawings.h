@@ -1,7 +1,7 @@
 // Icons, cursors, pictures and data files.
 #pragma once
 
-#include "platform/rect.h"
+#include "platform/system/rect.h"
 
 #include <filesystem>
 #include <map>

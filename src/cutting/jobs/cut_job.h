@@ -5,7 +5,7 @@
 #include "cutting/jobs/cut_object_set.h"
 #include "document/objects/object_extras.h"
 #include "document/style/pen.h"
-#include "platform/rect.h"
+#include "platform/system/rect.h"
 
 #include <map>
 

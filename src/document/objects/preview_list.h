@@ -2,7 +2,7 @@
 #pragma once
 
 #include "document/objects/object.h"
-#include "platform/rect.h"
+#include "platform/system/rect.h"
 
 #include <functional>
 

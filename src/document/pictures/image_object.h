@@ -3,7 +3,7 @@
 
 #include "document/objects/object.h"
 #include "document/pictures/picture_files.h"
-#include "platform/rect.h"
+#include "platform/system/rect.h"
 
 #include <map>
 #include <optional>

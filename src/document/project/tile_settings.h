@@ -1,7 +1,7 @@
 // How a design that is larger than the machine's mat is cut in pieces.
 #pragma once
 
-#include "platform/rect.h"
+#include "platform/system/rect.h"
 
 #include <algorithm>
 #include <cstdint>

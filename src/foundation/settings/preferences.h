@@ -9,7 +9,7 @@
 #include "foundation/settings/mat_sizes.h"
 #include "foundation/settings/recent_entries.h"
 #include "foundation/settings/workspace_layout.h"
-#include "platform/rect.h"
+#include "platform/system/rect.h"
 
 #include <array>
 #include <cstdint>

@@ -1,5 +1,5 @@
 #include "foundation/settings/workspace_layout.h"
 
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 
 CVX_VornWorkspaceLayout::CVX_VornWorkspaceLayout() : name(ProgramText(722)) {}

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/settings/mat_sizes.h"
-#include "platform/rect.h"
+#include "platform/system/rect.h"
 
 #include <cstdint>
 #include <string>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "imaging/image.h"
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 
 #include <string_view>
 

@@ -1,7 +1,7 @@
 // What cameras write into JPEG files.
 #pragma once
 
-#include "platform/rect.h"
+#include "platform/system/rect.h"
 
 #include <optional>
 #include <string_view>

@@ -14,7 +14,6 @@
 
 using namespace drawing;
 
-std::atomic<int> drawing::dots_per_inch = 96;
 std::atomic<double> drawing::screen_scale = 1;
 
 // ---- Objects ----
@@ -252,16 +251,6 @@ void IntersectClipRect(HDC dc, const RECT& area)
     cairo_new_path(cairo);
     cairo_rectangle(cairo, area.left, area.top, area.Width(), area.Height());
     ClipWholePixels(cairo);
-}
-
-int GetDeviceCaps(HDC, DeviceCapability capability)
-{
-    switch (capability) {
-    case HORZRES: return GetSystemMetrics(SM_CXSCREEN);
-    case VERTRES: return GetSystemMetrics(SM_CYSCREEN);
-    case BITSPIXEL: return 32;
-    default: return dots_per_inch;
-    }
 }
 
 bool SetMapMode(HDC dc, MapMode mode)

@@ -5,8 +5,8 @@
 // own.
 #pragma once
 
-#include "platform/rect.h"
-#include "platform/types.h"
+#include "platform/system/rect.h"
+#include "platform/system/types.h"
 
 #include <string>
 #include <string_view>
@@ -67,15 +67,6 @@ cairo_t* DcCairo(HDC);
 int SaveDC(HDC);
 bool RestoreDC(HDC); // to the last SaveDC
 void IntersectClipRect(HDC, const RECT&);
-
-enum DeviceCapability {
-    HORZRES, // pixels
-    VERTRES,
-    LOGPIXELSX, // pixels per inch
-    LOGPIXELSY,
-    BITSPIXEL,
-};
-int GetDeviceCaps(HDC, DeviceCapability);
 
 // With MM_ANISOTROPIC, "window" units are drawn as "viewport" units.
 enum MapMode { MM_TEXT = 1, MM_ANISOTROPIC = 8 };
@@ -211,6 +202,23 @@ HCURSOR CreateCursor(cairo_surface_t* picture, POINT hot_spot, cairo_surface_t* 
 bool DestroyIcon(HICON);
 SIZE GetIconSize(HICON);
 POINT GetHotSpot(HCURSOR);
+
+enum SystemCursor {
+    IDC_ARROW = 1,
+    IDC_IBEAM,
+    IDC_WAIT,
+    IDC_APPSTARTING,
+    IDC_CROSS,
+    IDC_HAND,
+    IDC_HELP,
+    IDC_NO,
+    IDC_SIZEALL,
+    IDC_SIZENS,
+    IDC_SIZEWE,
+    IDC_SIZENWSE,
+    IDC_SIZENESW,
+};
+HCURSOR LoadSystemCursor(SystemCursor);
 
 enum : UINT { DI_NORMAL = 3, DI_COMPAT = 4 };
 bool DrawIconEx(HDC, int x, int y, HICON, int width = 0, int height = 0, UINT flags = DI_NORMAL); // 0: its own size

@@ -4,7 +4,7 @@
 // of UTF-8, writes a code of four bytes, the lowest first, and the data, and closes the connection.
 #pragma once
 
-#include "platform/types.h"
+#include "platform/system/types.h"
 
 #include <memory>
 #include <string_view>

@@ -1,7 +1,7 @@
 // A web page over a window. The engine is large, so it is loaded when the first page is shown.
 #pragma once
 
-#include "platform/types.h"
+#include "platform/system/types.h"
 #include "platform/web/web_engine.h"
 
 #include <memory>

@@ -1,8 +1,8 @@
 // What programs copy and paste, and files that are dropped on windows. For the user-interface thread.
 #pragma once
 
-#include "platform/rect.h"
-#include "platform/types.h"
+#include "platform/system/rect.h"
+#include "platform/system/types.h"
 
 #include <optional>
 #include <string>

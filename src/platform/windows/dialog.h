@@ -1,7 +1,7 @@
 // Dialogs: windows made from a template, with Tab, Enter, Escape and access keys; message boxes; accelerators.
 #pragma once
 
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 #include "platform/windows/window.h"
 
 #include <string>

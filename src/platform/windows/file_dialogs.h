@@ -1,8 +1,8 @@
 // The desktop's dialogs for files and folders. In tests platform/windows/testing.h sets what the user chooses.
 #pragma once
 
-#include "platform/rect.h"
-#include "platform/types.h"
+#include "platform/system/rect.h"
+#include "platform/system/types.h"
 
 #include <functional>
 #include <string>

@@ -5,7 +5,7 @@
 // the shortcut that the item has.
 #pragma once
 
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 #include "platform/windows/window.h"
 
 #include <cstdint>

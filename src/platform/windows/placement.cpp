@@ -508,6 +508,13 @@ bool GetMonitorInfoW(HMONITOR monitor, MONITORINFO& info)
     });
 }
 
+RECT GetMonitorWorkArea(HWND window)
+{
+    MONITORINFO monitor;
+    GetMonitorInfoW(MonitorFromWindow(window, MONITOR_DEFAULTTOPRIMARY), monitor);
+    return monitor.rcWork;
+}
+
 std::vector<MONITORINFO> ListMonitors()
 {
     return OnUserInterface([] { return Core().backend->GetMonitors(); });

@@ -2,19 +2,11 @@
 
 #include "platform/system/text.h"
 
-#include <bit>
 #include <cstring>
-
-static_assert(std::endian::native == std::endian::little, "numbers in modules are written as they lie in memory");
 
 namespace {
 
-constexpr char module_mark[] = {'R', 'S', 'M', '1'};
 constexpr int deepest_menu = 16;
-
-struct IndexEntry {
-    uint32_t key = 0, key_size = 0, data = 0, data_size = 0; // places count from the start of the module
-};
 
 class Writer {
 public:
@@ -88,20 +80,6 @@ std::optional<T> Finish(const Reader& reader, T&& value)
     return std::forward<T>(value);
 }
 
-IndexEntry EntryAt(std::span<const std::byte> module, size_t index)
-{
-    IndexEntry entry;
-    std::memcpy(&entry, module.data() + 8 + index * sizeof entry, sizeof entry);
-    return entry;
-}
-
-uint32_t EntryCount(std::span<const std::byte> module)
-{
-    uint32_t count;
-    std::memcpy(&count, module.data() + 4, sizeof count);
-    return count;
-}
-
 void WriteMenu(Writer& writer, const std::vector<MenuItemTemplate>& items)
 {
     writer.Number(static_cast<int64_t>(items.size()));
@@ -135,65 +113,6 @@ std::vector<MenuItemTemplate> ReadMenu(Reader& reader, int depth)
 }
 
 } // namespace
-
-std::string ResourceKey(std::wstring_view type, std::wstring_view name)
-{
-    std::wstring key(type);
-    for (wchar_t& letter : key)
-        letter = ToUpper(letter);
-    return ToUtf8(key + L'/' + std::wstring(name));
-}
-
-std::string EncodeModule(const std::map<std::string, std::string>& resources)
-{
-    Writer index;
-    index.bytes.assign(module_mark, sizeof module_mark);
-    index.Number(static_cast<int64_t>(resources.size()));
-    const size_t start = index.bytes.size() + resources.size() * sizeof(IndexEntry);
-    std::string data;
-    for (const auto& [key, content] : resources) {
-        index.Number(static_cast<int64_t>(start + data.size()));
-        index.Number(static_cast<int64_t>(key.size()));
-        data += key;
-        index.Number(static_cast<int64_t>(start + data.size()));
-        index.Number(static_cast<int64_t>(content.size()));
-        data += content;
-    }
-    return index.bytes + data;
-}
-
-bool IsModule(std::span<const std::byte> module)
-{
-    if (module.size() < 8 || std::memcmp(module.data(), module_mark, sizeof module_mark) != 0)
-        return false;
-    const uint32_t count = EntryCount(module);
-    if (count > (module.size() - 8) / sizeof(IndexEntry))
-        return false;
-    for (uint32_t i = 0; i < count; i++) {
-        const IndexEntry entry = EntryAt(module, i);
-        if (uint64_t{entry.key} + entry.key_size > module.size() ||
-            uint64_t{entry.data} + entry.data_size > module.size())
-            return false;
-    }
-    return true;
-}
-
-std::span<const std::byte> FindInModule(std::span<const std::byte> module, std::string_view key)
-{
-    uint32_t from = 0, to = EntryCount(module);
-    while (from < to) {
-        const uint32_t middle = from + (to - from) / 2;
-        const IndexEntry entry = EntryAt(module, middle);
-        const std::string_view found(reinterpret_cast<const char*>(module.data()) + entry.key, entry.key_size);
-        if (found == key)
-            return module.subspan(entry.data, entry.data_size);
-        if (found < key)
-            from = middle + 1;
-        else
-            to = middle;
-    }
-    return {};
-}
 
 std::string EncodeMenu(const std::vector<MenuItemTemplate>& items)
 {

@@ -13,12 +13,6 @@
 #include <string_view>
 #include <vector>
 
-// A module is a list of data sorted by "type/name".
-std::string ResourceKey(std::wstring_view type, std::wstring_view name);
-std::string EncodeModule(const std::map<std::string, std::string>& resources);
-bool IsModule(std::span<const std::byte> module);
-std::span<const std::byte> FindInModule(std::span<const std::byte> module, std::string_view key);
-
 struct MenuItemTemplate {
     enum class Kind { Command, Popup, Separator } kind = Kind::Command;
     unsigned id = 0;

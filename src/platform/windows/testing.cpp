@@ -286,10 +286,9 @@ bool SavePicture(HWND window, std::wstring_view path)
 
 // ---- The screen ----
 
-void SetScreen(SIZE size, double scale, int dots_per_inch)
+void SetScreen(SIZE size, double scale)
 {
     GetHeadlessScreen().size = size;
     GetHeadlessScreen().scale = scale;
     drawing::screen_scale = scale;
-    drawing::dots_per_inch = dots_per_inch;
 }

@@ -86,4 +86,4 @@ bool SavePicture(HWND window, std::wstring_view path); // PNG
 // ---- The screen ----
 
 // Before windows are made. `scale` 2: twice as fine.
-void SetScreen(SIZE size, double scale = 1, int dots_per_inch = 96);
+void SetScreen(SIZE size, double scale = 1);

@@ -8,8 +8,8 @@
 // the call.
 #pragma once
 
-#include "platform/rect.h"
-#include "platform/types.h"
+#include "platform/system/rect.h"
+#include "platform/system/types.h"
 
 #include <functional>
 #include <memory>
@@ -406,22 +406,6 @@ HWND GetCapture();
 // While an input message is handled: where it happened. In screen coordinates.
 POINT GetCursorPos();
 
-enum SystemCursor {
-    IDC_ARROW = 1,
-    IDC_IBEAM,
-    IDC_WAIT,
-    IDC_APPSTARTING,
-    IDC_CROSS,
-    IDC_HAND,
-    IDC_HELP,
-    IDC_NO,
-    IDC_SIZEALL,
-    IDC_SIZENS,
-    IDC_SIZEWE,
-    IDC_SIZENWSE,
-    IDC_SIZENESW,
-};
-HCURSOR LoadSystemCursor(SystemCursor);
 HCURSOR SetCursor(HCURSOR); // until the mouse moves; null: none is seen. The previous one
 
 enum : UINT { TME_LEAVE = 2, TME_CANCEL = 4 };
@@ -528,6 +512,8 @@ HMONITOR MonitorFromWindow(HWND, MonitorChoice);
 HMONITOR MonitorFromPoint(POINT, MonitorChoice);
 HMONITOR MonitorFromRect(const RECT&, MonitorChoice);
 bool GetMonitorInfoW(HMONITOR, MONITORINFO&);
+RECT GetMonitorWorkArea(
+    HWND); // of the window's monitor, without the desktop's bars; of the primary one without a window
 std::vector<MONITORINFO> ListMonitors();
 
 enum SystemMetric {

@@ -1,6 +1,6 @@
 #include "ui/canvas/cursor_kind.h"
 
-#include "platform/windows/resource.h"
+#include "platform/windows/pictures.h"
 
 HCURSOR LoadCanvasCursor(CVX_VornCursorKind kind)
 {

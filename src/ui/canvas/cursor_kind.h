@@ -1,8 +1,8 @@
 // The shapes of the pointer over the canvas.
 #pragma once
 
-#include "platform/rect.h"
-#include "platform/types.h"
+#include "platform/system/rect.h"
+#include "platform/system/types.h"
 
 enum class CVX_VornCursorKind {
     Arrow = 0,

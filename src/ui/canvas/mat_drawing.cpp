@@ -7,8 +7,8 @@
 #include "imaging/gdi_font.h"
 #include "imaging/graphics_context.h"
 #include "platform/system/format.h"
+#include "platform/system/resource.h"
 #include "platform/system/text.h"
-#include "platform/windows/resource.h"
 
 #include <numbers>
 

@@ -3,7 +3,7 @@
 
 #include "geometry/point.h"
 #include "geometry/units.h"
-#include "platform/rect.h"
+#include "platform/system/rect.h"
 
 // Points of the document are in user units, those of the window in pixels of its client area. Around the cutting area
 // lie a band with ticks, a plain border, and a margin that holds the rulers.

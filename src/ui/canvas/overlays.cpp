@@ -2,7 +2,7 @@
 
 #include "document/objects/object.h"
 #include "imaging/graphics_context.h"
-#include "platform/windows/resource.h"
+#include "platform/windows/pictures.h"
 
 #include <array>
 

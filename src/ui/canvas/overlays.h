@@ -1,7 +1,7 @@
 // Frames, handles and lines that are drawn over the design. The context may have any transform; it keeps it.
 #pragma once
 
-#include "platform/types.h"
+#include "platform/system/types.h"
 #include "ui/canvas/mat_view.h"
 
 #include <cstdint>

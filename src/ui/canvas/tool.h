@@ -2,8 +2,8 @@
 #pragma once
 
 #include "document/project/tool_state.h"
-#include "platform/rect.h"
-#include "platform/types.h"
+#include "platform/system/rect.h"
+#include "platform/system/types.h"
 
 class CVX_GraphicsContext;
 class CVX_VornControlMatUI;

@@ -4,7 +4,7 @@
 
 #include "document/objects/object_types.h"
 #include "document/project/snap_edges.h"
-#include "platform/rect.h"
+#include "platform/system/rect.h"
 
 #include <array>
 

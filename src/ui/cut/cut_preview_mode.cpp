@@ -1,7 +1,6 @@
 #include "ui/cut/cut_preview_mode.h"
 
 #include "document/project/project.h"
-#include "foundation/memory_bitmap.h"
 #include "foundation/settings/preferences.h"
 #include "geometry/units.h"
 #include "imaging/graphics_context.h"

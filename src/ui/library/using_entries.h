@@ -2,7 +2,7 @@
 #pragma once
 
 #include "library/managers.h"
-#include "platform/types.h"
+#include "platform/system/types.h"
 
 class CVX_VornWorkspaceUI;
 class EditScope;

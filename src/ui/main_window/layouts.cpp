@@ -1,6 +1,5 @@
 #include "ui/main_window/layouts.h"
 
-#include "foundation/memory_bitmap.h"
 #include "foundation/settings/preferences.h"
 #include "ui/library/library_window.h"
 #include "ui/main_window/main_window.h"

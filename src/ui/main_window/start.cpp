@@ -20,6 +20,7 @@
 #include "platform/ports/hand_over.h"
 #include "platform/system/clock.h"
 #include "platform/system/system.h"
+#include "platform/windows/pictures.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/library/account/online_services.h"
 #include "ui/library/library_window.h"

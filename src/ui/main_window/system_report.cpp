@@ -2,7 +2,6 @@
 
 #include "cutting/catalogue/cutter.h"
 #include "document/project/project.h"
-#include "foundation/memory_bitmap.h"
 #include "foundation/settings/preferences.h"
 #include "foundation/system_info.h"
 #include "foundation/user_folders.h"

@@ -1,7 +1,7 @@
 // What support wants to know of the computer and of how the program is set up.
 #pragma once
 
-#include "platform/types.h"
+#include "platform/system/types.h"
 
 #include <string>
 

@@ -1,5 +1,7 @@
 #include "ui/panels/section.h"
 
+#include "platform/windows/pictures.h"
+
 #include <algorithm>
 
 PropertySection::CVX_VornPropertiesSectionUI4(CVX_VornWorkspaceUI& workspace) : workspace_(workspace)

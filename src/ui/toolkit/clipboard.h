@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/file_path.h"
-#include "platform/types.h"
+#include "platform/system/types.h"
 
 #include <optional>
 #include <string>

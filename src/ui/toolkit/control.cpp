@@ -1,6 +1,6 @@
 #include "ui/toolkit/control.h"
 
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 #include "ui/toolkit/controls/scroll_bar.h"
 #include "ui/toolkit/dialog.h"
 

@@ -1,3 +1,3 @@
 #include "ui/toolkit/cursors.h"
 
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"

@@ -1,6 +1,7 @@
 // The mouse cursor.
 #pragma once
 
+#include "platform/drawing/drawing.h"
 #include "platform/windows/window.h"
 
 // The wait cursor for as long as it lives, then the one before.

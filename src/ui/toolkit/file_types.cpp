@@ -1,8 +1,8 @@
 #include "ui/toolkit/file_types.h"
 
 #include "foundation/language.h"
+#include "platform/system/resource.h"
 #include "platform/system/text.h"
-#include "platform/windows/resource.h"
 
 #include <algorithm>
 #include <array>

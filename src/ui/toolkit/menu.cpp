@@ -1,6 +1,7 @@
 #include "ui/toolkit/menu.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/windows/pictures.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,7 +1,7 @@
 // An icon of the program's resources, for controls that draw themselves.
 #pragma once
 
-#include "platform/windows/resource.h"
+#include "platform/windows/pictures.h"
 
 // Loaded when it is first drawn. One that is missing draws nothing.
 class ProgramIcon {

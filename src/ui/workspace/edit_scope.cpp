@@ -1,6 +1,6 @@
 #include "ui/workspace/edit_scope.h"
 
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 #include "ui/workspace/workspace.h"
 #include "undo/project_action.h"
 

@@ -1,7 +1,7 @@
 #include "ui/workspace/online_accounts.h"
 
 #include "platform/system/format.h"
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 
 std::wstring GetLoginCaption(CVX_VornWorkspaceUI& workspace, int kind)
 {

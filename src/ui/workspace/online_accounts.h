@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/hook.h"
-#include "platform/types.h"
+#include "platform/system/types.h"
 
 #include <optional>
 #include <string>

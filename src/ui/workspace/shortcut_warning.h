@@ -1,6 +1,6 @@
 // Tells the user that what is deleted in a shortcut folder of the library is deleted where it really lies.
 #pragma once
 
-#include "platform/types.h"
+#include "platform/system/types.h"
 
 void ShowShortcutWarning(HWND parent); // unless the user doesn't want to see it again

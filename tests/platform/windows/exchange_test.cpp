@@ -1,7 +1,7 @@
 // The clipboard, dropped files, file dialogs and other programs.
-#include "platform/system/shell.h"
 #include "platform/windows/clipboard.h"
 #include "platform/windows/file_dialogs.h"
+#include "platform/windows/shell.h"
 #include "platform/windows/testing.h"
 #include "testing/disk.h"
 

@@ -1,4 +1,4 @@
-#include "platform/windows/resource.h"
+#include "platform/windows/pictures.h"
 
 #include "platform/system/files.h"
 #include "platform/system/system.h"

@@ -453,4 +453,34 @@ TEST_F(Windows, TimersRunWithoutWaitingForRealTime)
     EXPECT_EQ(record, "TTTTT");
 }
 
+TEST(Window, IsFinerOnAFinerScreen)
+{
+    SetScreen({800, 600}, 2);
+    {
+        HeadlessPlatform platform;
+        RegisterClassExW({.hbrBackground = static_cast<HBRUSH>(GetStockObject(BLACK_BRUSH)), .lpszClassName = L"Fine"});
+        const HWND window = CreateWindowExW(0, L"Fine", L"", WS_POPUP | WS_VISIBLE, 0, 0, 100, 50);
+        cairo_surface_t* picture = Picture(window);
+        EXPECT_EQ(cairo_image_surface_get_width(picture), 200);
+        const HDC dc = GetDC(window);
+        // A buffer for the window is as fine as the window.
+        const HDC memory = CreateCompatibleDC(dc);
+        const HBITMAP buffer = CreateCompatibleBitmap(dc, 10, 10);
+        SelectObject(memory, buffer);
+        cairo_t* cairo = DcCairo(memory);
+        cairo_set_source_rgb(cairo, 1, 1, 1);
+        cairo_rectangle(cairo, 2.5, 0, 0.5, 10);
+        cairo_fill(cairo);
+        BitBlt(dc, 20, 20, 10, 10, memory, 0, 0);
+        ReleaseDC(window, dc);
+        const unsigned char* row = cairo_image_surface_get_data(picture) + 41 * cairo_image_surface_get_stride(picture);
+        EXPECT_EQ(row[4 * 44], 0);
+        EXPECT_EQ(row[4 * 45], 255);
+        EXPECT_EQ(row[4 * 46], 0);
+        DeleteDC(memory);
+        DeleteObject(buffer);
+    }
+    SetScreen({1920, 1080});
+}
+
 } // namespace

@@ -3,7 +3,7 @@
 #include "document/objects/object_tree.h"
 #include "foundation/language.h"
 #include "platform/drawing/theme.h"
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 #include "testing/window_items.h"
 #include "ui/design_dialogs/design_dialog.h"
 

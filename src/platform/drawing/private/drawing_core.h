@@ -2,7 +2,6 @@
 #pragma once
 
 #include "platform/drawing/drawing.h"
-#include "platform/windows/window.h"
 
 #include <atomic>
 #include <cairo.h>
@@ -89,7 +88,6 @@ struct Settings {
     POINT window_extent{1, 1}, viewport_extent{1, 1};
 };
 
-extern std::atomic<int> dots_per_inch; // of the screen
 extern std::atomic<double> screen_scale;
 
 PangoContext* GetTextContext(); // of this thread

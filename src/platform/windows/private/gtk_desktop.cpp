@@ -4,8 +4,8 @@
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "platform/system/format.h"
+#include "platform/system/resource.h"
 #include "platform/system/text.h"
-#include "platform/windows/resource.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "cutting/catalogue/cutter_settings.h"
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 #include "ui/toolkit/controls/drop_list.h"
 
 inline TextList LoadTexts(std::initializer_list<int> string_ids)

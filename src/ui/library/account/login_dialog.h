@@ -1,7 +1,7 @@
 // Signing in, and what the user is told when the service says no.
 #pragma once
 
-#include "platform/types.h"
+#include "platform/system/types.h"
 
 #include <cstdint>
 

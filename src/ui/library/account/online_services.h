@@ -2,7 +2,7 @@
 #pragma once
 
 #include "library/online/online_account.h"
-#include "platform/types.h"
+#include "platform/system/types.h"
 
 #include <array>
 

@@ -1,6 +1,6 @@
 #include "foundation/settings/preferences.h"
 #include "library/online/online_service.h"
-#include "platform/system/shell.h"
+#include "platform/windows/shell.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/file_dialogs/open_dialogs.h"
 #include "ui/library/account/online_services.h"

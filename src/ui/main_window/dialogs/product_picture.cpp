@@ -3,8 +3,8 @@
 #include "foundation/version.h"
 #include "imaging/gdi_font.h"
 #include "platform/system/format.h"
+#include "platform/system/resource.h"
 #include "platform/windows/pictures.h"
-#include "platform/windows/resource.h"
 
 bool DrawProductPicture(CVX_OffscreenBitmap& bitmap, int width, POINT text_place)
 {

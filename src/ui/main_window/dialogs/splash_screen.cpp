@@ -1,6 +1,6 @@
 #include "ui/main_window/dialogs/splash_screen.h"
 
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 #include "ui/main_window/dialogs/product_picture.h"
 
 namespace {

@@ -1,6 +1,7 @@
 #include "ui/toolkit/controls/button.h"
 
 #include "platform/windows/menu.h"
+#include "platform/windows/pictures.h"
 
 // ---- Icons ----
 

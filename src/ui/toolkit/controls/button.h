@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/event.h"
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 #include "ui/toolkit/control.h"
 
 // The icon that a button shows, for as long as this lives.

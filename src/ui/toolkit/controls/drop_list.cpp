@@ -1,6 +1,6 @@
 #include "ui/toolkit/controls/drop_list.h"
 
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 
 namespace {
 

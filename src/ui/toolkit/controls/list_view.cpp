@@ -1,6 +1,6 @@
 #include "ui/toolkit/controls/list_view.h"
 
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 
 namespace {
 

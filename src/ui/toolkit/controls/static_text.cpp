@@ -1,8 +1,8 @@
 #include "ui/toolkit/controls/static_text.h"
 
 #include "platform/drawing/theme.h"
-#include "platform/system/shell.h"
-#include "platform/windows/resource.h"
+#include "platform/windows/pictures.h"
+#include "platform/windows/shell.h"
 
 namespace {
 

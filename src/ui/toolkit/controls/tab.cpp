@@ -1,6 +1,6 @@
 #include "ui/toolkit/controls/tab.h"
 
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 #include "ui/toolkit/dialog.h"
 
 bool CVX_ControlTab::OnAttach()

@@ -1,6 +1,6 @@
 #include "ui/toolkit/controls/tooltips.h"
 
-#include "platform/windows/resource.h"
+#include "platform/system/resource.h"
 
 #include <utility>
 

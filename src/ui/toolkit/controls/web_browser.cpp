@@ -3,9 +3,9 @@
 #include "foundation/user_folders.h"
 #include "platform/drawing/theme.h"
 #include "platform/system/format.h"
-#include "platform/system/shell.h"
+#include "platform/system/resource.h"
 #include "platform/system/text.h"
-#include "platform/windows/resource.h"
+#include "platform/windows/shell.h"
 
 namespace {
 

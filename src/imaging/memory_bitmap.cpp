@@ -1,7 +1,6 @@
-#include "foundation/memory_bitmap.h"
+#include "imaging/memory_bitmap.h"
 
 #include "platform/drawing/drawing.h"
-#include "platform/windows/window.h"
 
 bool CVX_MemoryBitmap::Create(int width, int height)
 {
@@ -25,11 +24,4 @@ bool CVX_MemoryBitmap::Destroy()
     context_ = nullptr;
     bitmap_ = nullptr;
     return good;
-}
-
-CVX_Rect GetMonitorWorkArea(HWND window)
-{
-    MONITORINFO monitor;
-    GetMonitorInfoW(MonitorFromWindow(window, MONITOR_DEFAULTTOPRIMARY), monitor);
-    return monitor.rcWork;
 }

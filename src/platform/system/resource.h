@@ -1,11 +1,12 @@
 // What the program brings along: texts, menus, accelerators, dialogs, icons, cursors and pictures. They are written in
 // resources/, and tools/rescomp compiles them into one module, which is linked into the program. A language module is a
-// file that holds the same ids in another language.
+// file that holds the same ids in another language. Menus, dialogs and icons are read by platform/windows.
 #pragma once
 
-#include "platform/drawing/drawing.h"
-#include "platform/windows/window.h"
+#include "platform/system/types.h"
 
+#include <cstddef>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -39,6 +40,9 @@ std::wstring ProgramText(unsigned id); // the same; empty when it is missing
 std::span<const std::byte> FindResourceData(HINSTANCE, std::wstring_view type, const ResourceName&);
 std::span<const std::byte> FindResourceData(std::wstring_view type, const ResourceName&);
 
-// Icons and cursors. Without a size, an icon has the one that it was drawn for. The caller destroys icons.
-HICON LoadIconW(HINSTANCE, const ResourceName&, int width = 0, int height = 0);
-HCURSOR LoadCursorW(HINSTANCE, const ResourceName&); // kept: the same handle each time
+// ---- The compiled form: a list of data sorted by "TYPE/name" ----
+
+std::string ResourceKey(std::wstring_view type, std::wstring_view name);
+std::string EncodeModule(const std::map<std::string, std::string>& resources);
+bool IsModule(std::span<const std::byte> module); // checks all of it: a language module may have been made by anybody
+std::span<const std::byte> FindInModule(std::span<const std::byte> module, std::string_view key);

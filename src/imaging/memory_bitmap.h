@@ -1,8 +1,8 @@
-// A picture in memory to draw on, and where on the screen windows may lie.
+// A picture in memory to draw on.
 #pragma once
 
-#include "platform/rect.h"
-#include "platform/types.h"
+#include "platform/system/rect.h"
+#include "platform/system/types.h"
 
 // A bitmap with a device context that draws on it, as fine as the screen; its ground is transparent under text.
 class CVX_MemoryBitmap {
@@ -22,6 +22,3 @@ private:
     HDC context_ = nullptr;
     HBITMAP bitmap_ = nullptr;
 };
-
-// Of the window's monitor, without task bars; of the primary one without a window.
-CVX_Rect GetMonitorWorkArea(HWND window);

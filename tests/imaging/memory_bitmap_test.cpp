@@ -1,7 +1,6 @@
-#include "foundation/memory_bitmap.h"
+#include "imaging/memory_bitmap.h"
 
 #include "platform/drawing/drawing.h"
-#include "platform/windows/testing.h"
 
 #include <gtest/gtest.h>
 
@@ -21,12 +20,4 @@ TEST(MemoryBitmap, HoldsWhatIsDrawn)
     EXPECT_EQ(*static_cast<uint32_t*>(pixels.bmBits) & 0xFFFFFF, 0xFFFFFFu) << "the first row is the top";
     EXPECT_TRUE(bitmap.Destroy());
     EXPECT_TRUE(bitmap.Destroy());
-}
-
-TEST(MemoryBitmap, WorkAreaSparesTheDesktopsBars)
-{
-    HeadlessPlatform platform;
-    const CVX_Rect area = GetMonitorWorkArea(nullptr);
-    EXPECT_EQ(area.right, 1920);
-    EXPECT_GT(area.top, 0);
 }

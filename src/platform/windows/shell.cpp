@@ -1,4 +1,4 @@
-#include "platform/system/shell.h"
+#include "platform/windows/shell.h"
 
 #include "platform/system/files.h"
 #include "platform/system/text.h"
