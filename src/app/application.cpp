@@ -40,12 +40,11 @@ void LoadLanguage(CVX_VornPreferences& preferences)
 // All cutters that there are, and the user's own: at first the one that this edition is made for.
 void CreateCutterLists(CVX_VornPreferences& preferences)
 {
-    constexpr int32_t own_brand = 106;
     CVX_VornCutterList& catalogue = *CVX_VornCutterList::Create(CVX_VornCutterList::catalogue);
     CVX_VornCutterList& users = *CVX_VornCutterList::Create(CVX_VornCutterList::user_list);
     catalogue.BuildCatalogue(preferences.edition_bundle);
-    const auto own = std::ranges::find_if(catalogue.GetCutters(),
-                                          [](const CVX_VornCutter* cutter) { return cutter->brand.id == own_brand; });
+    const auto own = std::ranges::find_if(
+        catalogue.GetCutters(), [](const CVX_VornCutter* cutter) { return cutter->brand.id == Brand::Quorvanta; });
     if (own != catalogue.GetCutters().end()) {
         users.Add(*own);
         users.SetCurrent(*own);

@@ -16,8 +16,7 @@ inline void ForEachModel(const std::function<void(CutterRig&)>& test)
             SCOPED_TRACE(ToUtf8(brand.key) + " " + ToUtf8(models[row]));
             CutterRig rig(brand.key, row);
             ASSERT_TRUE(rig.device);
-            if (brand.key == L"pembrolin" || brand.key == L"pazzles" || brand.key == L"pazzlesvue")
-                rig.machine.replies.assign(5000, EmaltoAcknowledgements()); // the Pazzles take any answer
+            rig.machine.replies = UsualReplies(brand.id);
             test(rig);
         }
     }

@@ -1,9 +1,11 @@
 // What the machines that take no text make of their bytes, for the simulated plotter.
 #pragma once
 
+#include "cutting/catalogue/brand.h"
 #include "testing/plotter.h"
 
 #include <cmath>
+#include <deque>
 #include <numbers>
 
 inline uint32_t ReadLittleEndian(std::string_view bytes, size_t at, size_t size)
@@ -18,6 +20,13 @@ inline uint32_t ReadLittleEndian(std::string_view bytes, size_t at, size_t size)
 inline std::string EmaltoAcknowledgements(char status = 0)
 {
     return std::string(13, '\0') + status + std::string(2, '\0');
+}
+
+// For machines that go on only after an answer to each command; the Pazzles take any.
+inline std::deque<std::string> UsualReplies(Brand brand)
+{
+    const bool waits = brand == Brand::Pembrolin || brand == Brand::Pazzles || brand == Brand::PazzlesVue;
+    return std::deque<std::string>(waits ? 5000 : 0, EmaltoAcknowledgements());
 }
 
 // In 96ths of an inch. Until the paper is fed the tool is not over it.

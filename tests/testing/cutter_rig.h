@@ -73,9 +73,8 @@ public:
     void SetOrientation(MatOrientation orientation) // as the cut controller does it
     {
         project.mat_orientation = orientation;
-        const int32_t id = cutter.brand.id;
-        const bool other_way = id == 27 || id == 70 || id == 71 || id == 78 || id == 99;
-        SetCutRotation((orientation == MatOrientation::Vertical) != other_way ? 90 : 0, project.mat_wu / 1000.0,
+        const bool vertical = orientation == MatOrientation::Vertical;
+        SetCutRotation(vertical != cutter.brand.more.fed_sideways ? 90 : 0, project.mat_wu / 1000.0,
                        project.mat_hu / 1000.0);
     }
 

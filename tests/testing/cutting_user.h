@@ -30,10 +30,11 @@ struct CuttingUserTest : MainWindowTest {
         machine.emplace().Intercept(cutter);
         return cutter;
     }
-    CVX_VornCutter& UseCutter(int32_t id)
+    CVX_VornCutter& UseCutter(Brand brand)
     {
         const auto& all = FindCutterList(CVX_VornCutterList::catalogue)->GetCutters();
-        return UseCutter(**std::ranges::find_if(all, [&](CVX_VornCutter* cutter) { return cutter->brand.id == id; }));
+        return UseCutter(
+            **std::ranges::find_if(all, [&](CVX_VornCutter* cutter) { return cutter->brand.id == brand; }));
     }
 
     // The next window shows this text, as its title or in an item.

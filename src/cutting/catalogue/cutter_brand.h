@@ -1,6 +1,7 @@
 // What sets one brand apart from the next: a row of the table in tables/brands.cpp.
 #pragma once
 
+#include "cutting/catalogue/brand.h"
 #include "cutting/catalogue/cutter.h"
 
 #include <cstdint>
@@ -52,11 +53,10 @@ enum class MatMapping { Standard, ICraft, Roland, Graphtec, KnkForce, Silhouette
 enum class ModelTexts { Names, Shown, Reported, Any, None };
 
 struct CutterBrand {
-    int32_t id;             // for the cut controller: brands whose machines work alike share one
+    Brand id;               // brands whose machines work alike share one
     std::wstring_view name; // also that of the preference file
     std::wstring_view key;  // in files and in the registry
     int32_t origin_corner;
-    int32_t family;
     LevelRange speed, pressure;
     std::initializer_list<BrandModel> models;
     struct {
@@ -64,6 +64,7 @@ struct CutterBrand {
         std::initializer_list<BrandModel> unlisted = {};
         int32_t other = 0; // the row whose settings an unknown index gets, unless an unlisted model has none
         MatMapping mapping = MatMapping::Standard;
+        bool fed_sideways = false;     // its mat is turned when those of other brands aren't
         uint32_t four_mark_models = 0; // corrected by a perspective
         const LevelScale* speed_scale = nullptr;
         const LevelScale* pressure_scale = nullptr;

@@ -299,8 +299,8 @@ void JobFormation::MergeCutObjectsIntoFirstJob(CutJobs& jobs) const
 void JobFormation::SeparatePenJobs(CutJobs& jobs) const
 {
     // The second holder of the RX II-CR takes no pens, and its jobs stay paired with those of the first.
-    constexpr int32_t gcc = 32, rx_ii_cr = 24;
-    const bool first_holder_only = cutter_.brand.id == gcc && cutter_.GetCurrentModel() == rx_ii_cr;
+    constexpr int32_t rx_ii_cr = 24;
+    const bool first_holder_only = cutter_.brand.id == Brand::Gcc && cutter_.GetCurrentModel() == rx_ii_cr;
     if (first_holder_only && &jobs != &holders_[0])
         return;
 

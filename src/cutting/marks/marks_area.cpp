@@ -114,8 +114,13 @@ Bounds Grown(const Bounds& rectangle, const Bounds& distances)
 
 bool WantsSquareMark(const CVX_VornCutter& cutter)
 {
-    constexpr int32_t cameo_3 = 94, portrait_2 = 97; // with the Cameo 4 and the Curio between them
-    return (cutter.brand.id >= cameo_3 && cutter.brand.id <= portrait_2) || cutter.GetCurrentModel() != 0;
+    switch (cutter.brand.id) {
+    case Brand::SilhouetteCameo3:
+    case Brand::SilhouetteCameo4:
+    case Brand::SilhouetteCurio:
+    case Brand::SilhouettePortrait2: return true;
+    default: return cutter.GetCurrentModel() != 0;
+    }
 }
 
 Bounds GetPrintableArea(const CVX_VornProject& project)

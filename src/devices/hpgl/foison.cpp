@@ -42,9 +42,9 @@ bool CVX_VornDeviceFoison::WriteJobHeader()
 
 void CVX_VornDeviceFoison::ComputeOrigin()
 {
-    constexpr int32_t foison_id = 42, pro_model = 1;
+    constexpr int32_t pro_model = 1;
     SensorScanning::ComputeOrigin();
-    if (cutter_->brand.id == foison_id && model_index_ == pro_model && IsPrintAndCut())
+    if (cutter_->brand.id == Brand::Foison && model_index_ == pro_model && IsPrintAndCut())
         ShiftOriginByLaser();
 }
 

@@ -103,7 +103,6 @@ public:
     MatUnits mat_units = MatUnits::Inches;
     int32_t legacy_mat_size = 1; // of old documents: 12 x 6, 12 x 12 or 24 x 12 inches
     Bounds cut_area;             // what the cutter reaches, in inches, in the frame of the mat
-    int32_t brand_id = 0;        // of the cutter that it is designed for
 
     CVX_VornCutOrderSettings cut_order;
 

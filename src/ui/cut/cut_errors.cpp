@@ -15,10 +15,9 @@ public:
 
     void Run(HWND owner)
     {
-        constexpr int32_t knk_force = 56, silhouette_sd = 93;
-        const int32_t id = device_.GetCutter().brand.id;
-        const bool on_network = id == knk_force || device_.GetSettings().connection == ConnectionKind::Tcp;
-        DoModal(id == silhouette_sd ? 449 : on_network ? 912 : 423, owner);
+        const Brand brand = device_.GetCutter().brand.id;
+        const bool on_network = brand == Brand::KnkForce || device_.GetSettings().connection == ConnectionKind::Tcp;
+        DoModal(brand == Brand::Silhouette ? 449 : on_network ? 912 : 423, owner);
     }
 
 private:

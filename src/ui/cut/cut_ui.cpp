@@ -24,9 +24,6 @@
 
 namespace {
 
-constexpr int32_t knk_force = 56, knk_orbit = 57, silhouette_sd = 93;
-constexpr int32_t fed_sideways[] = {27, 70, 71, 78, 99}; // their mats are turned when those of the others aren't
-
 // A saved peer is known by its name, which only a browser can resolve.
 void StartBrowserFor(ConnectionKind connection)
 {
@@ -51,7 +48,7 @@ CVX_VornCutUI::~CVX_VornCutUI()
     SetMobileJobHandler(nullptr);
 }
 
-int32_t CVX_VornCutUI::GetCutterId() const
+Brand CVX_VornCutUI::GetBrand() const
 {
     return device_->GetCutter().brand.id;
 }
@@ -80,7 +77,7 @@ void CVX_VornCutUI::WaitForCancelledCut()
 
 bool CVX_VornCutUI::RunCutJob(CVX_VornCutter& cutter, Flags<CutRoad> road)
 {
-    if (!FindMachineFamily(cutter.brand.id) || !Begin(cutter, road))
+    if (!Begin(cutter, road))
         return false;
     if (road.Has(CutRoad::CutterSettings) && cut_.family->cutter_settings != CutDialog::None) {
         Walk(Step::CutterSettings);
@@ -93,7 +90,7 @@ bool CVX_VornCutUI::RunCutJob(CVX_VornCutter& cutter, Flags<CutRoad> road)
 
 bool CVX_VornCutUI::LaserCalibrationSetup(CVX_VornCutter& cutter)
 {
-    if (!FindMachineFamily(cutter.brand.id) || !Begin(cutter, CutRoad::Calibration))
+    if (!Begin(cutter, CutRoad::Calibration))
         return false;
     ApplyMatOrientation();
     Walk(GetSettings().GetPrintCutMode() == PrintCutMode::Automatic ? Step::AutoMarkCalibrationEdit
@@ -162,7 +159,7 @@ bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
         return false;
     device_->log = &log_;
     cut_.project = workspace_.GetCurrentProject();
-    cut_.family = FindMachineFamily(cutter.brand.id);
+    cut_.family = &GetMachineFamily(cutter.brand.id);
     cut_.road = road;
     cut_.progress = std::make_unique<CVX_VornProgressDialog>();
     TakeDeviceOffsets(GetSettings());
@@ -190,7 +187,7 @@ void CVX_VornCutUI::ApplyMatOrientation()
 {
     const CVX_VornProject& project = *cut_.project;
     const bool vertical = project.mat_orientation == MatOrientation::Vertical;
-    const bool turned = vertical != (std::ranges::count(fed_sideways, GetCutterId()) > 0);
+    const bool turned = vertical != device_->GetCutter().brand.more.fed_sideways;
     SetCutRotation(turned ? 90 : 0, project.mat_wu / 1000.0, project.mat_hu / 1000.0);
 }
 
@@ -248,7 +245,7 @@ std::optional<int> CVX_VornCutUI::RunDialog(CutDialog kind)
     const std::unique_ptr<CVX_Dialog> dialog = CreateCutDialog(kind, GetContext());
     if (!dialog)
         return std::nullopt;
-    return dialog->DoModal(GetDialogTemplate(kind, GetCutterId()), GetOwner());
+    return dialog->DoModal(GetDialogTemplate(kind, GetBrand()), GetOwner());
 }
 
 // What can't be written now is tried again when the program ends.
@@ -355,10 +352,10 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowPrintToCut()
 CVX_VornCutUI::Step CVX_VornCutUI::OnPrintToCutClosed(int code)
 {
     if (code == end_code::Calibrate) {
-        if (GetCutterId() == knk_force)
+        if (GetBrand() == Brand::KnkForce)
             return Step::CalibrationEdit;
         const bool automatic = GetSettings().GetPrintCutMode() == PrintCutMode::Automatic;
-        return automatic && GetCutterId() != knk_orbit ? Step::AutoMarkCalibrationEdit : Step::Calibration;
+        return automatic && GetBrand() != Brand::KnkOrbit ? Step::AutoMarkCalibrationEdit : Step::Calibration;
     }
     if (code != IDOK && code != end_code::MarksDetected)
         return Step::End;
@@ -389,5 +386,5 @@ CVX_VornCutUI::Step CVX_VornCutUI::RunCalibrationEdit(CutDialog kind)
     RunAndSave(kind);
     if (cut_.road.Has(CutRoad::Calibration)) // no jobs were built on this road
         return Step::End;
-    return ReturnTo(cut_.road | FlagIf(GetCutterId() != silhouette_sd, CutRoad::PrintAndCut));
+    return ReturnTo(cut_.road | FlagIf(GetBrand() != Brand::Silhouette, CutRoad::PrintAndCut));
 }

@@ -87,7 +87,7 @@ private:
     bool MayPhoneCut();
     CutContext GetContext() { return {workspace_, *cut_.project, jobs_, *device_, cut_.print_cut}; }
     CVX_VornCutterSettings& GetSettings() const { return device_->GetSettings(); }
-    int32_t GetCutterId() const;
+    Brand GetBrand() const;
     HWND GetOwner() const;
     void LayOutMarks();
 

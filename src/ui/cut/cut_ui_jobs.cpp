@@ -16,8 +16,7 @@ namespace {
 
 using Filter = CVX_VornCutMaterialPresetManager::Filter;
 
-constexpr int32_t knk_force = 56, repeats_print_and_cut = 68;
-constexpr int32_t with_sheet_feeder[] = {38, 43};
+constexpr Brand with_sheet_feeder = Brand::GotaDeTinta, repeats_print_and_cut = Brand::MyDigiDi;
 
 } // namespace
 
@@ -93,7 +92,7 @@ bool CVX_VornCutUI::NeedsJobDialog()
     const bool saves = jobs_.GetOutputPath() != nullptr;
     if (run_.after_pen)
         return !saves;
-    return run_.run_count >= 2 && (!saves || GetCutterId() == knk_force);
+    return run_.run_count >= 2 && (!saves || GetBrand() == Brand::KnkForce);
 }
 
 // The driver forgets the path after each job. False: the user keeps a file of that name.
@@ -152,11 +151,11 @@ CVX_VornCutUI::Step CVX_VornCutUI::OnJobDone(bool was_laser_preview)
     if (run_.run_count >= 2 || jobs_.GetOutputPath())
         return Step::NextJob;
 
-    if (std::ranges::count(with_sheet_feeder, GetCutterId())) {
+    if (GetBrand() == with_sheet_feeder) {
         const bool sheet_is_done = run_.next_position >= std::ssize(jobs_.jobs);
         if (sheet_is_done && ++settings.copy_counter <= settings.copies)
             return ReturnTo(CutRoad::PrintAndCut);
-    } else if (GetCutterId() == repeats_print_and_cut) {
+    } else if (GetBrand() == repeats_print_and_cut) {
         if (device_->GetJobMode() == JobMode::Plain)
             return Step::NextJob;
         const CVX_MessageBox box = {.owner = GetOwner(),

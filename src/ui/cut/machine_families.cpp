@@ -12,49 +12,46 @@
 
 namespace {
 
+using enum Brand;
 using enum CutDialog;
 
-constexpr int32_t last_cutter_id = 121;
-constexpr int32_t without_windows[] = {22, 33, 34, 40, 92, 119};
-
 struct FamilyRow {
-    std::vector<int32_t> cutter_ids; // none: all others
+    std::vector<Brand> brands; // none: all others
     MachineFamily family;
 };
 
 const FamilyRow families[] = {
-    {{27}, {.cut_window = CutSettings}},
-    {{35, 39, 86, 105},
+    {{Pembrolin}, {.cut_window = CutSettings}},
+    {{Gerber, Graphtec, Roland, Ssk},
      {.cut_window = CutSettings, .cutter_settings = CutterSettings, .auto_print_cut = AutoPrintToCut}},
-    {{56},
+    {{KnkForce},
      {CutSettings, CutterSettings, TestCut, KnkForcePrintToCut, KnkForceAutoPrintToCut, Calibrate, CalibrateEdit,
       AutoMarkCalibrateEdit, SetOrigin, ReplaceTool}},
-    {{57},
+    {{KnkOrbit},
      {CutSettings, CutterSettings, TestCut, PrintToCut, AutoPrintToCut, Calibrate, KnkOrbitCalibrateEdit,
       AutoMarkCalibrateEdit, SetOrigin, ReplaceTool}},
-    {{71},
+    {{PazzlesVue},
      {CutSettings, CutterSettings, TestCut, PrintToCut, PazzlesAutoPrintToCut, Calibrate, CalibrateEdit,
       AutoMarkCalibrateEdit, SetOrigin, ReplaceTool}},
-    {{93, 94, 95, 96, 97, 98, 118},
+    {{Silhouette, SilhouetteCameo3, SilhouetteCameo4, SilhouetteCurio, SilhouettePortrait2, SilhouettePortrait3, Xyron},
      {.cut_window = CutSettings, .auto_print_cut = SilhouettePrintToCut, .calibration_edit = SilhouetteCalibrateEdit}},
-    {{99, 100, 101}, {.cutter_settings = CutterSettings}},
     {{},
      {CutSettings, CutterSettings, TestCut, PrintToCut, AutoPrintToCut, Calibrate, CalibrateEdit, AutoMarkCalibrateEdit,
       SetOrigin, ReplaceTool}},
 };
 
-constexpr int32_t any_cutter = 0;
+constexpr Brand any_brand{};
 
-std::map<std::pair<CutDialog, int32_t>, CutDialogFactory>& Factories()
+std::map<std::pair<CutDialog, Brand>, CutDialogFactory>& Factories()
 {
-    static std::map<std::pair<CutDialog, int32_t>, CutDialogFactory> factories;
+    static std::map<std::pair<CutDialog, Brand>, CutDialogFactory> factories;
     return factories;
 }
 
-CutDialogFactory FindFactory(CutDialog kind, int32_t cutter_id)
+CutDialogFactory FindFactory(CutDialog kind, Brand brand)
 {
-    for (const int32_t id : {cutter_id, any_cutter}) {
-        if (const auto found = Factories().find({kind, id}); found != Factories().end())
+    for (const Brand key : {brand, any_brand}) {
+        if (const auto found = Factories().find({kind, key}); found != Factories().end())
             return found->second;
     }
     return nullptr;
@@ -62,22 +59,20 @@ CutDialogFactory FindFactory(CutDialog kind, int32_t cutter_id)
 
 } // namespace
 
-const MachineFamily* FindMachineFamily(int32_t cutter_id)
+const MachineFamily& GetMachineFamily(Brand brand)
 {
-    if (cutter_id < 1 || cutter_id > last_cutter_id || std::ranges::count(without_windows, cutter_id))
-        return nullptr;
     const auto serves = [&](const FamilyRow& row) {
-        return row.cutter_ids.empty() || std::ranges::count(row.cutter_ids, cutter_id);
+        return row.brands.empty() || std::ranges::count(row.brands, brand);
     };
-    return &std::ranges::find_if(families, serves)->family;
+    return std::ranges::find_if(families, serves)->family;
 }
 
-int GetDialogTemplate(CutDialog kind, int32_t cutter_id)
+int GetDialogTemplate(CutDialog kind, Brand brand)
 {
     switch (kind) {
     case None: return 0;
     case CutSettings: return 612;
-    case CutterSettings: return cutter_id == 99 ? 630 : cutter_id == 100 ? 642 : cutter_id == 32 ? 846 : 589;
+    case CutterSettings: return brand == Gcc ? 846 : 589;
     case TestCut: return 850;
     case PrintToCut:
     case AutoPrintToCut: return 864;
@@ -96,15 +91,15 @@ int GetDialogTemplate(CutDialog kind, int32_t cutter_id)
     return 0;
 }
 
-void SetCutDialogFactory(CutDialog kind, std::initializer_list<int32_t> cutter_ids, CutDialogFactory factory)
+void SetCutDialogFactory(CutDialog kind, std::initializer_list<Brand> brands, CutDialogFactory factory)
 {
-    for (const int32_t id : cutter_ids)
-        Factories()[{kind, id}] = factory;
+    for (const Brand brand : brands)
+        Factories()[{kind, brand}] = factory;
 }
 
 void SetCutDialogFactory(CutDialog kind, CutDialogFactory factory)
 {
-    SetCutDialogFactory(kind, {any_cutter}, factory);
+    SetCutDialogFactory(kind, {any_brand}, factory);
 }
 
 std::unique_ptr<CVX_Dialog> CreateCutDialog(CutDialog kind, const CutContext& cut)
@@ -113,25 +108,24 @@ std::unique_ptr<CVX_Dialog> CreateCutDialog(CutDialog kind, const CutContext& cu
     return factory ? factory(cut) : nullptr;
 }
 
-bool HasCutDialog(CutDialog kind, int32_t cutter_id)
+bool HasCutDialog(CutDialog kind, Brand brand)
 {
-    return FindFactory(kind, cutter_id) != nullptr;
+    return FindFactory(kind, brand) != nullptr;
 }
 
 CutDialog FindPrintCutDialog(CVX_VornCutter& cutter)
 {
-    const MachineFamily* family = FindMachineFamily(cutter.brand.id);
-    if (!family || !cutter.GetRegMarks())
+    if (!cutter.GetRegMarks())
         return None;
+    const MachineFamily& family = GetMachineFamily(cutter.brand.id);
     const bool automatic = cutter.GetSettings().GetPrintCutMode() == PrintCutMode::Automatic;
-    const CutDialog kind = automatic ? family->auto_print_cut : family->print_cut;
+    const CutDialog kind = automatic ? family.auto_print_cut : family.print_cut;
     return HasCutDialog(kind, cutter.brand.id) ? kind : None;
 }
 
 void RegisterCutDialogs()
 {
-    constexpr int32_t gcc = 32;
     SetCutDialogFactory(CutSettings, CreateCutSettingsDialog);
     SetCutDialogFactory(CutterSettings, CreateCutterSettingsDialog);
-    SetCutDialogFactory(TestCut, {gcc}, CreateTestCutDialog);
+    SetCutDialogFactory(TestCut, {Gcc}, CreateTestCutDialog);
 }

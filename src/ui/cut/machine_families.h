@@ -1,6 +1,7 @@
-// Which windows the machines of a family have, by the cutter's id, and who makes them.
+// Which windows the machines of a family have, by the brand, and who makes them.
 #pragma once
 
+#include "cutting/catalogue/brand.h"
 #include "ui/cut/cut_context.h"
 
 #include <initializer_list>
@@ -38,17 +39,17 @@ struct MachineFamily {
     CutDialog set_origin = CutDialog::None;
     CutDialog replace_tool = CutDialog::None;
 };
-const MachineFamily* FindMachineFamily(int32_t cutter_id); // null: such machines can't be cut with
+const MachineFamily& GetMachineFamily(Brand brand);
 
-int GetDialogTemplate(CutDialog kind, int32_t cutter_id);
+int GetDialogTemplate(CutDialog kind, Brand brand);
 
 // The controller runs what a factory makes from the template of its kind, over the main window, and acts on the
 // end_code once the dialog is deleted. A factory may make none.
 using CutDialogFactory = std::unique_ptr<CVX_Dialog> (*)(const CutContext& cut);
-void SetCutDialogFactory(CutDialog kind, std::initializer_list<int32_t> cutter_ids, CutDialogFactory factory);
-void SetCutDialogFactory(CutDialog kind, CutDialogFactory factory); // for the cutters that have none of their own
+void SetCutDialogFactory(CutDialog kind, std::initializer_list<Brand> brands, CutDialogFactory factory);
+void SetCutDialogFactory(CutDialog kind, CutDialogFactory factory); // for the brands that have none of their own
 std::unique_ptr<CVX_Dialog> CreateCutDialog(CutDialog kind, const CutContext& cut);
-bool HasCutDialog(CutDialog kind, int32_t cutter_id);
+bool HasCutDialog(CutDialog kind, Brand brand);
 
 // For the cutter's current model. None: it has no marks, or there is no window for them.
 CutDialog FindPrintCutDialog(CVX_VornCutter& cutter);

@@ -165,10 +165,10 @@ void MainMenu::UpdateCutterMenu()
     bar_.SetItemText(cutter ? ProgramText(813) + cutter->GetBrandName() : ProgramText(394), command::CutWith,
                      MenuItemBy::Command);
 
-    constexpr int32_t gcc_brand = 32, i_scan_model = 22;
+    constexpr int32_t i_craft = 22;
     const HMENU menu = FindMenuOf(bar_.GetHandle(), command::CutWith);
     DeleteMenu(menu, command::GccIScan, false);
-    if (cutter && cutter->brand.id == gcc_brand && cutter->GetCurrentModel() == i_scan_model)
+    if (cutter && cutter->brand.id == Brand::Gcc && cutter->GetCurrentModel() == i_craft)
         CVX_Menu(menu).AppendItem(command::GccIScan, L"GCC i-Scan");
 }
 

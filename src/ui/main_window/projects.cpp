@@ -31,10 +31,8 @@ void MainWindow::LeaveProject()
 
 void MainWindow::FitProjectToCutter()
 {
-    if (CVX_VornProject* project = GetCurrentProject()) {
+    if (CVX_VornProject* project = GetCurrentProject())
         project->UpdateCutArea();
-        project->brand_id = GetCurrentCutter() ? GetCurrentCutter()->brand.id : 0;
-    }
 }
 
 void MainWindow::OnProjectChanged(View view)

@@ -86,8 +86,8 @@ protected:
 
     void Start() override
     {
-        const int32_t id = cut_.GetCutter().brand.id;
-        const bool can_calibrate = id == cutter_id::KnkOrbit || HasCutDialog(CutDialog::AutoMarkCalibrateEdit, id);
+        const Brand brand = cut_.GetCutter().brand.id;
+        const bool can_calibrate = brand == Brand::KnkOrbit || HasCutDialog(CutDialog::AutoMarkCalibrateEdit, brand);
         if (!can_calibrate || !cut_.GetCutter().GetCapabilities2().Has(Capability2::CalibrateButton))
             HideItem(Calibrate);
         GoToStep(marks_.position_first_mark ? Step::Intro : Step::Scan);
@@ -268,12 +268,15 @@ private:
 
 void RegisterAutoPrintCutDialogs()
 {
+    using enum Brand;
     constexpr CutDialog kind = CutDialog::AutoPrintToCut;
-    SetCutDialogFactory(kind, {9,  11, 19, 35,  42,  44,  48,  50,  56,  58,  62,  65,  67,  68,  69,  76,
-                               86, 87, 89, 102, 103, 104, 106, 107, 108, 109, 110, 111, 112, 114, 116, 120},
+    SetCutDialogFactory(kind, {Bascocut,  BlackCat, CrocCut, Gerber,   Foison,       HefeiKaxing, HoustonInstrument,
+                               Janome,    KnkForce, Koala,   MoMo,     MyCut,        MyDigiDi,    OmniSignPlus,
+                               Polaris,   Roland,   Saga,    Seiki,    SilverBullet, StmRobotics, SkyCut,
+                               Quorvanta, Summa,    Teneth,  UKCutter, USCutter,     PrismCut,    Vevor},
                         MakeCutDialog<CVX_VornHpglAutoPrint2CutDialog>);
-    SetCutDialogFactory(kind, {cutter_id::Gcc}, MakeCutDialog<CVX_VornGccAutoPrint2CutDialog>);
-    SetCutDialogFactory(kind, {39, 105, 115}, MakeCutDialog<CVX_VornGraphtecAutoPrint2CutDialog>);
-    SetCutDialogFactory(kind, {cutter_id::KnkOrbit}, MakeCutDialog<CVX_VornKnkOrbitAutoPrint2CutDialog>);
+    SetCutDialogFactory(kind, {Gcc}, MakeCutDialog<CVX_VornGccAutoPrint2CutDialog>);
+    SetCutDialogFactory(kind, {Graphtec, Ssk, VinylExpress}, MakeCutDialog<CVX_VornGraphtecAutoPrint2CutDialog>);
+    SetCutDialogFactory(kind, {KnkOrbit}, MakeCutDialog<CVX_VornKnkOrbitAutoPrint2CutDialog>);
     SetCutDialogFactory(CutDialog::PazzlesAutoPrintToCut, MakeCutDialog<CVX_VornPazzlesAutoPrint2CutDialog>);
 }

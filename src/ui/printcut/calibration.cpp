@@ -123,7 +123,7 @@ class CVX_VornFoisonCalibrateDialog : public CVX_VornHpglCalibrateDialog {
 public:
     explicit CVX_VornFoisonCalibrateDialog(const CutContext& cut) : CVX_VornHpglCalibrateDialog(cut)
     {
-        keeps_alive_ = cut.GetCutter().brand.id != cutter_id::Gazelle;
+        keeps_alive_ = cut.GetCutter().brand.id != Brand::BossKut;
     }
 
 private:
@@ -221,10 +221,11 @@ private:
 
 void RegisterCalibrationDialogs()
 {
-    using namespace cutter_id;
+    using enum Brand;
     constexpr CutDialog kind = CutDialog::Calibrate;
-    SetCutDialogFactory(kind, {BlackCat, Gazelle, 38, 42, 43, Knk, KnkForce, 58, 68, 69, SilverBullet},
-                        MakeCutDialog<CVX_VornFoisonCalibrateDialog>);
+    SetCutDialogFactory(
+        kind, {BlackCat, BossKut, GotaDeTinta, Foison, Knk, KnkForce, Koala, MyDigiDi, OmniSignPlus, SilverBullet},
+        MakeCutDialog<CVX_VornFoisonCalibrateDialog>);
     SetCutDialogFactory(kind, {Janome}, MakeCutDialog<CVX_VornJanomeCalibrateDialog>);
     SetCutDialogFactory(kind, {KnkOrbit}, MakeCutDialog<CVX_VornKnkOrbitCalibrateDialog>);
     SetCutDialogFactory(kind, {Rheinstern}, MakeCutDialog<CVX_VornRheinsternCalibrateDialog>);

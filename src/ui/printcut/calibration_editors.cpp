@@ -26,11 +26,11 @@ protected:
 
     virtual void LoadHint()
     {
-        const int32_t id = cut_.GetCutter().brand.id;
-        hints_.ShowPage(L"hpgl/CalibrateEdit", id == cutter_id::Gazelle    ? L"intro_gazelle"
-                                               : id == cutter_id::KnkForce ? L"intro_knkforce"
-                                               : id == cutter_id::KnkOrbit ? L"intro_knkorbit"
-                                                                           : L"intro");
+        const Brand brand = cut_.GetCutter().brand.id;
+        hints_.ShowPage(L"hpgl/CalibrateEdit", brand == Brand::BossKut    ? L"intro_gazelle"
+                                               : brand == Brand::KnkForce ? L"intro_knkforce"
+                                               : brand == Brand::KnkOrbit ? L"intro_knkorbit"
+                                                                          : L"intro");
     }
 
     virtual void StoreValues(Steps offset)
@@ -300,15 +300,43 @@ private:
 
 void RegisterCalibrationEditors()
 {
+    using enum Brand;
     SetCutDialogFactory(CutDialog::CalibrateEdit, MakeCutDialog<CVX_VornHpglCalibrateEditDialog>);
     SetCutDialogFactory(CutDialog::CalibrateEdit,
-                        {2,  14, 18, 22, 27, 33, 34, 35, 36,  39,  40,  53,  61,  62,  63,  65,  70,  71,  72,  86, 89,
-                         92, 93, 94, 95, 96, 97, 98, 99, 101, 103, 104, 105, 106, 111, 112, 114, 115, 118, 119, 121},
+                        {Pembrolin,
+                         Gerber,
+                         GerCutter,
+                         Graphtec,
+                         Katana,
+                         MasterVinylCutter,
+                         MoMo,
+                         Pazzles,
+                         PazzlesVue,
+                         PazzlesMighty,
+                         Roland,
+                         Seiki,
+                         Silhouette,
+                         SilhouetteCameo3,
+                         SilhouetteCameo4,
+                         SilhouetteCurio,
+                         SilhouettePortrait2,
+                         SilhouettePortrait3,
+                         StmRobotics,
+                         SkyCut,
+                         Ssk,
+                         Quorvanta,
+                         PrismCut,
+                         Vevor,
+                         VinylExpress,
+                         Xyron},
                         nullptr);
     SetCutDialogFactory(CutDialog::KnkOrbitCalibrateEdit, MakeCutDialog<CVX_VornKnkOrbitCalibrateEditDialog>);
     SetCutDialogFactory(CutDialog::SilhouetteCalibrateEdit, MakeCutDialog<CVX_VornSilhouetteCalibrateEditDialog>);
-    SetCutDialogFactory(CutDialog::AutoMarkCalibrateEdit, {6, 11, 19, 30, 32, 38, 42, 43, 50, 58, 68, 69, 87, 102},
+    SetCutDialogFactory(CutDialog::AutoMarkCalibrateEdit,
+                        {Arthur, BlackCat, CrocCut, Galaxy, Gcc, GotaDeTinta, Foison, Janome, Koala, MyDigiDi,
+                         OmniSignPlus, Saga, SilverBullet},
                         MakeCutDialog<CVX_VornFoisonAutoMarkCalibrateEditDialog>);
-    SetCutDialogFactory(CutDialog::AutoMarkCalibrateEdit, {9, 44, 48, 66, 67, 76, 107, 108, 110, 116},
+    SetCutDialogFactory(CutDialog::AutoMarkCalibrateEdit,
+                        {Bascocut, HefeiKaxing, HoustonInstrument, MyCut, Polaris, Summa, Teneth, USCutter},
                         MakeCutDialog<CVX_VornHobbyCutAutoMarkCalibrateEditDialog>);
 }

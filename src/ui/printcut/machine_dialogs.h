@@ -22,20 +22,4 @@ std::unique_ptr<CVX_Dialog> MakeCutDialog(const CutContext& cut)
     return std::make_unique<Dialog>(cut);
 }
 
-// Cutters that behave in a way of their own
-namespace cutter_id {
-enum : int32_t {
-    BlackCat = 11,
-    Gazelle = 31,
-    Gcc = 32,
-    Janome = 50,
-    Knk = 55,
-    KnkForce = 56,
-    KnkOrbit = 57,
-    Rheinstern = 84,
-    SilverBullet = 102,
-    USCutter = 110,
-};
-} // namespace cutter_id
-
 inline constexpr int32_t uscutter_tc = 9; // a model whose every move is a page of its own

@@ -160,7 +160,7 @@ public:
     explicit CVX_VornFoisonPrint2CutSpDialog(const CutContext& cut) : CVX_VornHpglPrint2CutDialog(cut)
     {
         offers_software_speed_ = true;
-        keeps_alive_ = keeps_alive_ || cut.GetCutter().brand.id != cutter_id::Knk;
+        keeps_alive_ = keeps_alive_ || cut.GetCutter().brand.id != Brand::Knk;
     }
 
 private:
@@ -168,7 +168,7 @@ private:
     {
         constexpr int32_t platinum_pro = 1;
         const CVX_VornCutter& cutter = cut_.GetCutter();
-        return {cutter.brand.id == cutter_id::SilverBullet && cutter.GetCurrentModel() == platinum_pro ? 1 : -1, 1};
+        return {cutter.brand.id == Brand::SilverBullet && cutter.GetCurrentModel() == platinum_pro ? 1 : -1, 1};
     }
 };
 
@@ -214,11 +214,11 @@ private:
 
 void RegisterManualPrintCutDialogs()
 {
-    using namespace cutter_id;
+    using enum Brand;
     constexpr CutDialog kind = CutDialog::PrintToCut;
-    SetCutDialogFactory(kind, {BlackCat, Gcc, 38, 42, 43, Knk, 58, 68, 69, SilverBullet},
+    SetCutDialogFactory(kind, {BlackCat, Gcc, GotaDeTinta, Foison, Knk, Koala, MyDigiDi, OmniSignPlus, SilverBullet},
                         MakeCutDialog<CVX_VornFoisonPrint2CutSpDialog>);
-    SetCutDialogFactory(kind, {Gazelle}, MakeCutDialog<CVX_VornGazellePrint2CutDialog>);
+    SetCutDialogFactory(kind, {BossKut}, MakeCutDialog<CVX_VornGazellePrint2CutDialog>);
     SetCutDialogFactory(kind, {Janome}, MakeCutDialog<CVX_VornJanomePrint2CutDialog>);
     SetCutDialogFactory(kind, {Rheinstern}, MakeCutDialog<CVX_VornHpglPrint2CutDialog>);
     SetCutDialogFactory(kind, {USCutter}, MakeCutDialog<CVX_VornUSCutterPrint2CutDialog>);

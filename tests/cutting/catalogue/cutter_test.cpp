@@ -42,9 +42,13 @@ protected:
     const CVX_FilePath prefs{folder.Path()};
 };
 
-constexpr CutterBrand slash = {
-    900, L"Cutter (1/2)", L"slash", 3,
-    0,   {1, 10},         {1, 10},  {{L"721/1351", &models::PlotterGenericHpgl}, {L"FC", &models::PlotterGenericHpgl}}};
+constexpr CutterBrand slash = {Brand::PlotterGeneric,
+                               L"Cutter (1/2)",
+                               L"slash",
+                               3,
+                               {1, 10},
+                               {1, 10},
+                               {{L"721/1351", &models::PlotterGenericHpgl}, {L"FC", &models::PlotterGenericHpgl}}};
 
 TEST_F(Cutters, KeepTheirSettingsInAFile)
 {
@@ -87,7 +91,7 @@ void SetBladeByHand(CVX_VornCutterSettings& settings, int32_t holder, int32_t of
     settings.GetCutTool(holder)->SetMaterialPreset(&material);
 }
 
-constexpr CutterBrand two_heads = {901, L"Two", L"two", 3, 0, {1, 10}, {1, 10}, {{L"D", &models::SkyCutD}}};
+constexpr CutterBrand two_heads = {Brand::SkyCut, L"Two", L"two", 3, {1, 10}, {1, 10}, {{L"D", &models::SkyCutD}}};
 
 TEST_F(Cutters, KeepBladesThatWereSetByHand)
 {

@@ -16,12 +16,11 @@
 
 namespace {
 
-constexpr int32_t own_machine = 106, gcc = 32;
 constexpr int cut_button = 1369, cancel_job = 1019;
 const std::wstring cut_window = L"Cut Settings";
 
 struct Cut : CuttingUserTest {
-    Cut() { UseCutter(own_machine); }
+    Cut() { UseCutter(Brand::Quorvanta); }
     ~Cut() override { EXPECT_FALSE(window.GetCutUI().IsBusy()); }
 
     CVX_VornCutterSettings& Settings() { return GetCurrentCutter()->GetSettings(); }
@@ -62,9 +61,7 @@ TEST_F(Cut, EveryBrandOpensItsWindowAndCuts)
     for (CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::catalogue)->GetCutters()) {
         SCOPED_TRACE(ToUtf8(cutter->brand.key));
         UseCutter(*cutter);
-        const int32_t id = cutter->brand.id;
-        if (id == 27 || id == 70 || id == 71)
-            machine->replies.assign(5000, EmaltoAcknowledgements());
+        machine->replies = UsualReplies(cutter->brand.id);
         const bool cuts = !cutter->GetCapabilities2().Has(Capability2::NoCutButton);
         In(cut_window, [&](HWND dialog) {
             const auto shows = [&](int item) { return IsWindowVisible(GetDlgItem(dialog, item)); };
@@ -72,7 +69,7 @@ TEST_F(Cut, EveryBrandOpensItsWindowAndCuts)
             EXPECT_EQ(shows(end_code::SetOrigin), cutter->GetCapabilities().Has(Capability::SetOrigin));
             EXPECT_EQ(shows(cut_button), cuts);
             if (const char* folder = std::getenv("ORVELLE_TEST_PICTURES"))
-                SavePicture(dialog, Format(L"%s/cut-%d.png", FromUtf8(folder), id));
+                SavePicture(dialog, Format(L"%s/cut-%s.png", FromUtf8(folder), cutter->brand.key));
             ClickItem(dialog, cuts ? cut_button : IDCANCEL);
         });
         Run(command::CutWith);
@@ -122,8 +119,7 @@ TEST_F(Cut, SpeedAndPressureReachEveryMachineThatTakesThem)
         Settings().software_speed = true;
         const auto cut_with = [&](int slider, UINT key) {
             machine->Forget();
-            machine->replies.assign(cutter->brand.id == 70 || cutter->brand.id == 71 ? 5000 : 0,
-                                    EmaltoAcknowledgements());
+            machine->replies = UsualReplies(cutter->brand.id);
             In(cut_window, [&](HWND dialog) {
                 SetFocus(FindItem(dialog, slider));
                 Press(key);
@@ -143,7 +139,7 @@ TEST_F(Cut, ThePreviewStacksColorsAsTheMatDoes)
     const COLORREF black = RGB(0, 0, 0), red = RGB(255, 0, 0);
     for (const auto& [size, color] : {std::pair(6, black), {4, red}, {2, black}})
         AddRectangle(1, 1, size, size).SetFillColor(CVX_VornColor::FromColorRef(color));
-    UseCutter(own_machine);
+    UseCutter(Brand::Quorvanta);
     In(cut_window, [&](HWND dialog) {
         const auto& preview = dynamic_cast<CVX_VornControlCutPreview&>(*FindControl(GetDlgItem(dialog, 1492)));
         std::vector<long> inches;
@@ -162,13 +158,15 @@ TEST_F(Cut, ThePlotterCutsWhereThePreviewShows)
     for (const Bounds& shape : shapes)
         AddRectangle(shape.left, shape.top, shape.Width(), shape.Height());
     window.SetMatSize(12000, 24000);
-    for (const int32_t id : {own_machine, gcc, 39, 56, 70, 71, 86, 94, 110}) { // each way to lie in a machine
-        const Flags<Capability> can = UseCutter(id).GetCapabilities();
+    for (const Brand brand :
+         {Brand::Quorvanta, Brand::Gcc, Brand::Graphtec, Brand::KnkForce, Brand::Pazzles, Brand::PazzlesVue,
+          Brand::Roland, Brand::SilhouetteCameo3, Brand::USCutter}) { // each way to lie in a machine
+        const Flags<Capability> can = UseCutter(brand).GetCapabilities();
         for (int variant = 0; variant < 12; ++variant) { // never both mirrors
             if ((variant & 2 && !can.Has(Capability::CutModeList)) || (variant >= 4 && !can.Has(Capability::Mirror)))
                 continue;
-            machine->replies.assign(id == 70 || id == 71 ? 5000 : 0, EmaltoAcknowledgements());
-            SCOPED_TRACE(testing::Message() << "cutter " << id << ", variant " << variant);
+            machine->replies = UsualReplies(brand);
+            SCOPED_TRACE(testing::Message() << ToUtf8(GetCurrentCutter()->brand.key) << ", variant " << variant);
             Project().SetMatOrientation(variant & 1 ? MatOrientation::Horizontal : MatOrientation::Vertical, false);
             Settings().cut_mode = variant & 2 ? CutMode::Origin : CutMode::Wysiwyg;
             Settings().mirror_horizontally = variant & 4;
@@ -220,7 +218,7 @@ TEST_F(Cut, JobsAreCutSkippedOrStopped)
 TEST_F(Cut, EachColorIsCutWithTheMaterialThatWasChosen)
 {
     constexpr int materials = 1361, pressure = 1438;
-    UseCutter(94);
+    UseCutter(Brand::SilhouetteCameo3);
     AddThreeJobs();
     std::wstring material, force;
     In(cut_window, [&](HWND dialog) {
@@ -283,7 +281,7 @@ TEST_F(Cut, AFailureIsToldAndStartsNoNextJob)
 TEST_F(Cut, CancelEndsTheCutThoughTheDriverIsSlowToStop)
 {
     AddThreeJobs();
-    UseCutter(110);
+    UseCutter(Brand::USCutter);
     std::latch may_go_on(1);
     machine->on_write = [&](std::string_view bytes) {
         if (bytes.find("PD") != bytes.npos)
@@ -306,7 +304,7 @@ TEST_F(Cut, CancelEndsTheCutThoughTheDriverIsSlowToStop)
 TEST_F(Cut, AStuckDriverIsLeftBehindAndNoOtherCutBeginsMeanwhile)
 {
     AddRectangle(1, 1, 1, 1);
-    UseCutter(110);
+    UseCutter(Brand::USCutter);
     std::latch is_stuck(1), may_go_on(1);
     machine->on_write = [&](std::string_view bytes) {
         if (bytes.find("PD") == bytes.npos)
@@ -345,8 +343,8 @@ TEST_F(Cut, PauseHoldsTheJobUntilResume)
 {
     constexpr int pause = 1020;
     AddRectangle(1, 2, 3, 1);
-    UseCutter(70);
-    machine->replies.assign(5000, EmaltoAcknowledgements());
+    UseCutter(Brand::Pazzles);
+    machine->replies = UsualReplies(Brand::Pazzles);
     In(cut_window, cut_button);
     Run(command::CutWith);
     const std::string whole = std::exchange(machine->bytes, {});
@@ -375,7 +373,7 @@ TEST_F(Cut, PauseHoldsTheJobUntilResume)
         ClickItem(dialog, pause);
         pressed = true;
     };
-    machine->replies.assign(5000, EmaltoAcknowledgements());
+    machine->replies = UsualReplies(Brand::Pazzles);
     In(cut_window, cut_button);
     Run(command::CutWith);
     EXPECT_GT(sent_in_pause, 0u);
@@ -403,15 +401,17 @@ TEST_F(Cut, TestConnectionAsksFirstAndCutsNothing)
     In(L"Not Found", IDOK);
     Run(command::CutWith);
 
-    for (const int32_t id : {own_machine, gcc, 39, 56, 86, 94, 104, 110}) {
-        CVX_VornCutter& cutter = UseCutter(id);
+    for (const Brand brand : {Brand::Quorvanta, Brand::Gcc, Brand::Graphtec, Brand::KnkForce, Brand::Roland,
+                              Brand::SilhouetteCameo3, Brand::SkyCut, Brand::USCutter}) {
+        CVX_VornCutter& cutter = UseCutter(brand);
+        SCOPED_TRACE(ToUtf8(cutter.brand.key));
         In(cut_window, press);
         In(question, IDOK);
         Run(command::CutWith);
-        EXPECT_NE(machine->bytes, "") << id;
-        EXPECT_FALSE(machine->is_open) << id;
+        EXPECT_NE(machine->bytes, "");
+        EXPECT_FALSE(machine->is_open);
         const Bounds touched = PlotJob(cutter, machine->bytes).GetCutBounds(); // some tap the material once
-        EXPECT_LE(touched.Width() + touched.Height(), 1) << id;
+        EXPECT_LE(touched.Width() + touched.Height(), 1);
     }
 }
 
@@ -448,10 +448,10 @@ TEST_F(Banner, EachTileIsCutWholeOnItsMatAsTheWindowShows)
 {
     Divide();
     const std::vector<Bounds> tiles[] = {{{1, 2, 11.5, 5}}, {{0, 2, 11.5, 5}}, {{0, 2, 6, 5}, {3, 6, 7, 7}}};
-    for (const int32_t id : {own_machine, 86}) {
-        const Flags<Capability> can = UseCutter(id).GetCapabilities();
+    for (const Brand brand : {Brand::Quorvanta, Brand::Roland}) {
+        const Flags<Capability> can = UseCutter(brand).GetCapabilities();
         for (const int variant : {0, 3, 5, 6}) {
-            SCOPED_TRACE(testing::Message() << "cutter " << id << ", variant " << variant);
+            SCOPED_TRACE(testing::Message() << ToUtf8(GetCurrentCutter()->brand.key) << ", variant " << variant);
             Project().SetMatOrientation(variant & 1 ? MatOrientation::Horizontal : MatOrientation::Vertical, false);
             Settings().cut_mode = variant & 2 && can.Has(Capability::CutModeList) ? CutMode::Origin : CutMode::Wysiwyg;
             Settings().mirror_horizontally = variant & 4 && can.Has(Capability::Mirror);
@@ -565,13 +565,13 @@ TEST_F(Cut, EveryJobOfASavedCutGoesToItsOwnFile)
 TEST_F(Cut, TestCutNeverCutsTheDesign)
 {
     AddRectangle(1, 1, 5, 5);
-    UseCutter(86); // its family has no window for it
+    UseCutter(Brand::Roland); // its family has no window for it
     In(cut_window, [](HWND dialog) { FindDialog(dialog)->EndModal(end_code::TestCut); });
     In(cut_window, IDCANCEL);
     Run(command::CutWith);
     EXPECT_EQ(machine->bytes, "");
 
-    UseCutter(gcc);
+    UseCutter(Brand::Gcc);
     int32_t pressure = 0;
     In(cut_window, [&](HWND dialog) {
         pressure = Settings().GetCutTool(0)->pressure;
@@ -649,7 +649,7 @@ TEST_F(Cut, AMissingMatIsAskedFor)
 
 TEST_F(Cut, APhonesJobHasItsModelOnlyWhileItRuns)
 {
-    CVX_VornCutter& cutter = UseCutter(gcc);
+    CVX_VornCutter& cutter = UseCutter(Brand::Gcc);
     const std::wstring users_model = cutter.GetModelName();
     TextList models;
     cutter.FillModelList(models);

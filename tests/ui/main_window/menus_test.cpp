@@ -59,11 +59,9 @@ TEST_F(Menus, NameTheStepsAndTheCutter)
     cutters.Add(FindCutterList(CVX_VornCutterList::catalogue)->FindByKey(L"pazzles"));
     window.OnCutterChanged();
     const int pazzles = command::FirstCutter + (TextOf(command::FirstCutter) != L"Pazzles Inspiration");
-    const int32_t brand = Project().brand_id;
     Command(pazzles);
     EXPECT_TRUE(IsChecked(pazzles));
     EXPECT_EQ(TextOf(command::CutWith), L"Cut with Pazzles Inspiration");
-    EXPECT_NE(Project().brand_id, brand);
 }
 
 TEST_F(Menus, SwitchesReachWhatTheySwitch)

@@ -26,8 +26,7 @@ struct Printout : CuttingUserTest {
     }
     CVX_VornRegMarks& UseMarks()
     {
-        constexpr int32_t gcc = 32;
-        UseCutter(gcc);
+        UseCutter(Brand::Gcc);
         window.SetMatSize(8500, 11000);
         return *GetCurrentRegMarks();
     }

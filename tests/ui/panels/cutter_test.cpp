@@ -15,7 +15,7 @@ TEST_F(StyleAndCutter, ListsAndMenuFollowTheModel)
 
     int with_flex_cut = 0, with_tools = 0, with_scan = 0;
     for (CVX_VornCutter* each : FindCutterList(CVX_VornCutterList::catalogue)->GetCutters()) {
-        if (each->brand.id != 32)
+        if (each->brand.id != Brand::Gcc)
             continue;
         CVX_VornCutter& cutter = UseCutter(*each);
         window.OnCutterChanged();

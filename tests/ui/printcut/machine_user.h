@@ -46,10 +46,8 @@ struct MachineUserTest : CuttingUserTest {
     // From steps to the right and down, as the user sees the sheet, to the machine's numbers
     Point ToAxes(Point way) const
     {
-        const int32_t id = cutter->brand.id;
-        return id == cutter_id::Janome     ? Point{-way.y, way.x}
-               : id == cutter_id::KnkForce ? -way
-                                           : Point{-way.y, -way.x};
+        const Brand brand = cutter->brand.id;
+        return brand == Brand::Janome ? Point{-way.y, way.x} : brand == Brand::KnkForce ? -way : Point{-way.y, -way.x};
     }
 
     // With the arrow keys, in ever smaller steps
@@ -71,10 +69,10 @@ struct MachineUserTest : CuttingUserTest {
     // Where the laser pointer stands from the blade, on the side that the brand has it
     Point PointerAt(Point offset) const
     {
-        const int32_t id = cutter->brand.id;
-        if (id == cutter_id::Gazelle || id == cutter_id::Janome)
+        const Brand brand = cutter->brand.id;
+        if (brand == Brand::BossKut || brand == Brand::Janome)
             return {offset.x, -offset.y};
-        if (id == cutter_id::Rheinstern || id == cutter_id::USCutter)
+        if (brand == Brand::Rheinstern || brand == Brand::USCutter)
             return -offset;
         return cutter->GetModelName().find(L"Platinum") != std::wstring::npos ? offset : Point{-offset.x, offset.y};
     }

@@ -129,7 +129,7 @@ struct WholeChain : MachineUserTest {
     {
         if (Is(RegMarksFamily::Titan3)) // the user has put its sensor near the first mark, with the machine's keys
             return ToAxes((Turned(at - sheet->Corner("BR"), 1) + Point{0.6, -0.8} * mm) * StepsPerInch()) + sensor;
-        const Point start = cutter->brand.id == cutter_id::Janome ? Point() : paper;
+        const Point start = cutter->brand.id == Brand::Janome ? Point() : paper;
         return ToAxes((Turned(at - start, 1) + Point{3, 4} * mm) * StepsPerInch());
     }
 
@@ -258,7 +258,7 @@ struct WholeChain : MachineUserTest {
             const std::string corner = page.substr(at + 7);
             EXPECT_TRUE(sheet->marks.contains(corner)) << "nothing is printed at " << corner;
             marks_visited += corner + ' ';
-            const bool camera_follows = cutter->brand.id == cutter_id::KnkForce && corner != "BL";
+            const bool camera_follows = cutter->brand.id == Brand::KnkForce && corner != "BL";
             JogTo(OnMachine(sheet->Corner(corner)) - pointer + (camera_follows ? Point{60, -90} : Point()));
         }
         if (goes_back && page.ends_with('2') && went_back.insert(page).second)
@@ -289,12 +289,12 @@ struct WholeChain : MachineUserTest {
         CVX_VornCutterSettings& settings = Settings();
         window.SetMatSize(static_cast<int32_t>(paper.x * 1000), static_cast<int32_t>(paper.y * 1000));
         const bool has_pointer =
-            settings.GetPrintCutMode() == PrintCutMode::Manual && cutter->brand.id != cutter_id::KnkForce;
+            settings.GetPrintCutMode() == PrintCutMode::Manual && cutter->brand.id != Brand::KnkForce;
         if (has_pointer) {
             settings.laser_offset_x = 430;
             settings.laser_offset_y = 270;
         }
-        if (cutter->brand.id == cutter_id::KnkForce) {
+        if (cutter->brand.id == Brand::KnkForce) {
             settings.laser_offset_x = settings.default_laser_offset_x + RoundHalfAway(camera_error.x * 1016);
             settings.laser_offset_y = settings.default_laser_offset_y + RoundHalfAway(camera_error.y * 1016);
         }

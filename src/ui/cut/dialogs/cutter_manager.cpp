@@ -142,13 +142,13 @@ private:
 
 void ShowCutterManager(CVX_VornWorkspaceUI& workspace)
 {
-    constexpr int32_t with_large_mat = 111, large_mat = 15000;
+    constexpr int32_t large_mat = 15000;
     CVX_VornCutterManagerDialog dialog;
     dialog.DoModal(571, workspace.GetWindow());
     if (!dialog.changed)
         return;
     workspace.OnCutterChanged();
     GetPreferences().Save();
-    if (dialog.last_added && dialog.last_added->brand.id == with_large_mat)
+    if (dialog.last_added && dialog.last_added->brand.id == Brand::PrismCut)
         workspace.SetMatSize(large_mat, large_mat);
 }

@@ -177,7 +177,6 @@ private:
 
 int RunJobDialog(const CutContext& cut, int position)
 {
-    constexpr int32_t knk_force = 56;
     return CVX_VornCutColorJobDialog4(cut, position)
-        .DoModal(cut.GetCutter().brand.id == knk_force ? 978 : 975, cut.workspace.GetWindow());
+        .DoModal(cut.GetCutter().brand.id == Brand::KnkForce ? 978 : 975, cut.workspace.GetWindow());
 }

@@ -202,8 +202,7 @@ void CVX_VornControlCutPreview::Fit(const Bounds& inches)
 
 void CVX_VornControlCutPreview::FitToView()
 {
-    constexpr int32_t gcc = 32;
-    if (cut_.GetCutter().brand.id == gcc)
+    if (cut_.GetCutter().brand.id == Brand::Gcc)
         Fit(GetScene());
     else
         ZoomToMat();

@@ -39,6 +39,7 @@ namespace {
 using Look = CVX_VornControlCutPreview_Cutter::Look;
 using enum Look::Side;
 using enum Look::Guide;
+using enum Brand;
 
 constexpr Look Desktop(double bar_width, Look::Guide guide, double inset, uint32_t trim)
 {
@@ -125,22 +126,22 @@ const Look* FindLook(const CVX_VornCutter& cutter)
     const int32_t model = cutter.GetCurrentModel();
     // clang-format off
     switch (cutter.brand.id) {
-    case 3: case 22: case 33: case 47: case 50: case 77: case 79: case 99: case 100: case 101: case 118: return nullptr;
-    case 11: case 42: case 43: case 75: case 102: return &silver_bullet;
-    case 27: return &emalto;
-    case 31: return &gazelle;
-    case 32: return model == 22 ? &i_craft : &gcc;
-    case 55: return model == 4 ? &knk_zing : &silver_bullet;
-    case 56: return &knk_force;
-    case 57: return &knk_zing;
-    case 58: case 68: return &koala;
-    case 70: case 71: return &pazzles;
-    case 86: return &roland;
-    case 93: return model == 0 ? &sd : model == 1 ? &cameo : model == 2 ? &portrait : nullptr;
-    case 94: case 95: case 96: return &cameo;
-    case 97: return &portrait;
-    case 104: return &sky_cut;
-    case 106: return &rilo;
+    case Janome: case Xyron: return nullptr;
+    case BlackCat: case Foison: case PlotterGeneric: case SilverBullet: return &silver_bullet;
+    case Pembrolin: return &emalto;
+    case BossKut: return &gazelle;
+    case Gcc: return model == 22 ? &i_craft : &gcc;
+    case Knk: return model == 4 ? &knk_zing : &silver_bullet;
+    case KnkForce: return &knk_force;
+    case KnkOrbit: return &knk_zing;
+    case Koala: case MyDigiDi: return &koala;
+    case Pazzles: case PazzlesVue: return &pazzles;
+    case Roland: return &roland;
+    case Silhouette: return model == 0 ? &sd : model == 1 ? &cameo : model == 2 ? &portrait : nullptr;
+    case SilhouetteCameo3: case SilhouetteCameo4: case SilhouetteCurio: return &cameo;
+    case SilhouettePortrait2: return &portrait;
+    case SkyCut: return &sky_cut;
+    case Quorvanta: return &rilo;
     default: return &us_cutter;
     }
     // clang-format on
@@ -206,9 +207,11 @@ void DrawPanel(cairo_t* cairo, const Bounds& panel, const Look& look)
 
 FeedArrows GetFeedArrows(const CVX_VornCutter& cutter)
 {
-    constexpr int32_t none[] = {3, 22, 27, 31, 33, 47, 77, 79, 99, 100, 101, 106, 118};
-    constexpr int32_t far[] = {8,  11, 29, 37, 39, 42, 43,  49,  50,  55,  56,  57, 58,
-                               59, 61, 68, 75, 80, 82, 102, 104, 108, 110, 115, 119};
+    constexpr Brand none[] = {Pembrolin, BossKut, Quorvanta, Xyron};
+    constexpr Brand far[] = {
+        Asc365,       BlackCat, FocusBinding, Goldcut,  Graphtec,          Foison,   Ioline,         Janome, Knk,
+        KnkForce,     KnkOrbit, Koala,        Liyu,     MasterVinylCutter, MyDigiDi, PlotterGeneric, Rabbit, Redsail,
+        SilverBullet, SkyCut,   Teneth,       USCutter, VinylExpress};
     if (std::ranges::count(none, cutter.brand.id))
         return FeedArrows::None;
     return std::ranges::count(far, cutter.brand.id) || FindLook(cutter) == &gcc ? FeedArrows::Far : FeedArrows::Near;

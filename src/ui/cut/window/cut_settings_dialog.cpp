@@ -128,11 +128,10 @@ private:
     void ShowButtons(bool print_and_cut)
     {
         const CVX_VornCutter& cutter = cut_.GetCutter();
-        const bool is_silhouette = cutter.brand.id >= 93 && cutter.brand.id <= 98;
         print_cut_.Show(print_and_cut && FindPrintCutDialog(cut_.GetCutter()) != CutDialog::None);
         save_.Show(cutter.GetCapabilities().Has(Capability::SaveToFile));
         set_origin_.Show(cutter.GetCapabilities().Has(Capability::SetOrigin));
-        calibrate_.Show(is_silhouette);
+        calibrate_.Show(IsSilhouette(cutter.brand.id));
         cut_button_.Show(!cutter.GetCapabilities2().Has(Capability2::NoCutButton));
     }
 

@@ -106,8 +106,7 @@ void Pane::ShowModel()
 void Pane::ShowSwitches()
 {
     const CVX_VornCutterSettings& settings = cut_.GetSettings();
-    const int32_t family = cut_.GetCutter().brand.id;
-    TextList modes = LoadTexts({556, family == 99 || family == 100 ? 62206 : 557, 562});
+    TextList modes = LoadTexts({556, 557, 562});
     if (!Has(Capability::CenterMode))
         modes.pop_back();
     FillList(cut_modes_, modes);

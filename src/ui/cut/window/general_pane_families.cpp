@@ -188,8 +188,7 @@ private:
 
     void SelectModel(int32_t row) override
     {
-        constexpr int32_t cameo_4 = 95;
-        if (cut_.GetCutter().brand.id == cameo_4)
+        if (cut_.GetCutter().brand.id == Brand::SilhouetteCameo4)
             General::SelectModel(row);
     }
 
@@ -207,13 +206,14 @@ private:
 
 std::unique_ptr<CutPane> CreateGeneralPane(CutPaneHost& host)
 {
-    const int32_t family = host.GetCut().GetCutter().brand.id;
-    switch (family) {
-    case 27: return std::make_unique<CVX_VornCutSettings2Pane_General4_Emalto>(host);
-    case 56: return std::make_unique<CVX_VornCutSettings2Pane_General4_KnkForce>(host);
-    case 57: return std::make_unique<CVX_VornCutSettings2Pane_General4_KnkOrbit>(host);
+    const Brand brand = host.GetCut().GetCutter().brand.id;
+    switch (brand) {
+    case Brand::Pembrolin: return std::make_unique<CVX_VornCutSettings2Pane_General4_Emalto>(host);
+    case Brand::KnkForce: return std::make_unique<CVX_VornCutSettings2Pane_General4_KnkForce>(host);
+    case Brand::KnkOrbit: return std::make_unique<CVX_VornCutSettings2Pane_General4_KnkOrbit>(host);
+    default: break;
     }
-    if (family >= 93 && family <= 98)
+    if (IsSilhouette(brand))
         return std::make_unique<CVX_VornCutSettings2Pane_General_Silhouette4>(host);
     return std::make_unique<General>(host);
 }

@@ -135,11 +135,10 @@ void OnLaserCalibrationSetup(MainWindow& window)
         window.GetCutUI().LaserCalibrationSetup(*cutter);
 }
 
-// The one family that it is meant for has no window for it.
+// No machine has a window for it.
 void OnOriginCalibrationSetup(MainWindow& window)
 {
-    constexpr int32_t eclips_2 = 100;
-    if (const CVX_VornCutter* cutter = GetCurrentCutter(); cutter && cutter->brand.id != eclips_2)
+    if (GetCurrentCutter())
         ShowErrorMessageById(window.GetWindow(), 62109, 62110);
 }
 

@@ -17,9 +17,9 @@ TEST_F(CutterMenu, WithoutACutterTheManagerOpensAndItsCloseBoxKeepsTheChoice)
 {
     enum { RemoveAll = 1410, Add = 1758, Brands = 1781, Models = 1782 };
     const auto& catalogue = FindCutterList(CVX_VornCutterList::catalogue)->GetCutters();
-    const auto row_of = [&](int32_t id) {
+    const auto row_of = [&](Brand brand) {
         const auto found =
-            std::ranges::find_if(catalogue, [&](CVX_VornCutter* cutter) { return cutter->brand.id == id; });
+            std::ranges::find_if(catalogue, [&](CVX_VornCutter* cutter) { return cutter->brand.id == brand; });
         return static_cast<int>(found - catalogue.begin()) + 1;
     };
     In(L"Manage My Cutters", [&](HWND dialog) {
@@ -31,24 +31,24 @@ TEST_F(CutterMenu, WithoutACutterTheManagerOpensAndItsCloseBoxKeepsTheChoice)
     ASSERT_FALSE(GetCurrentCutter());
 
     In(L"Manage My Cutters", [&](HWND dialog) {
-        ChooseRow(dialog, Brands, row_of(32));
+        ChooseRow(dialog, Brands, row_of(Brand::Gcc));
         for (const int model : {1, 2}) { // the brand stands there once
             ChooseRow(dialog, Models, model);
             ClickItem(dialog, Add);
         }
-        ChooseRow(dialog, Brands, row_of(111));
+        ChooseRow(dialog, Brands, row_of(Brand::PrismCut));
         ClickItem(dialog, Add);
         SendMessageW(dialog, WM_CLOSE);
     });
     Run(command::CutWith);
-    EXPECT_EQ(GetCurrentCutter(), catalogue[row_of(111) - 1]);
+    EXPECT_EQ(GetCurrentCutter(), catalogue[row_of(Brand::PrismCut) - 1]);
     EXPECT_EQ(Project().mat_wu, 15000);
 
     CVX_VornCutterList& users = *FindCutterList(CVX_VornCutterList::user_list);
     users.Clear();
     GetPreferences().Load();
     ASSERT_EQ(users.GetCutters().size(), 2u);
-    EXPECT_EQ(catalogue[row_of(32) - 1]->GetModelListIndex(), 2);
+    EXPECT_EQ(catalogue[row_of(Brand::Gcc) - 1]->GetModelListIndex(), 2);
 }
 
 TEST_F(CutterMenu, TheTabletServerKeepsItsSettingsAndWantsARealPassword)

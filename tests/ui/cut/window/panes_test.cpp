@@ -14,8 +14,6 @@ namespace {
 
 using Material = CVX_VornCutMaterialPreset;
 
-constexpr int32_t own_machine = 106, gcc = 32, knk_force = 56, knk_orbit = 57;
-
 enum Item {
     CutButton = 1369,
     Tabs = 1485,
@@ -44,7 +42,7 @@ enum Item {
 };
 
 struct Panes : CuttingUserTest {
-    Panes() { UseCutter(own_machine); }
+    Panes() { UseCutter(Brand::Quorvanta); }
     ~Panes() override { GetAppFolderSet().presets.DeleteFolderContents(false); }
 
     CVX_VornCutterSettings& Settings() { return GetCurrentCutter()->GetSettings(); }
@@ -268,7 +266,7 @@ TEST_F(Panes, ChoicesSurviveARestart)
 
 TEST_F(Panes, PresetsAreAddedReplacedAndDeletedForBothHolders)
 {
-    UseCutter(knk_force);
+    UseCutter(Brand::KnkForce);
     const auto find_saved = [&]() -> std::optional<Material> {
         const std::unique_ptr<CVX_VornCutter> cutter = Restart();
         const Material* preset = cutter->GetMaterialPresetManager().FindUserByName(L"Felt");
@@ -326,7 +324,7 @@ TEST_F(Panes, ASavedPrinterOrPeerIsFoundByItsName)
     FakePorts ports;
     ports.AddPrinterQueue(L"Office");
     ports.AddPrinterQueue(L"Plotter");
-    UseCutter(gcc);
+    UseCutter(Brand::Gcc);
     Settings().connection = ConnectionKind::Printer;
     Settings().GetPortForConnection() = {ConnectionKind::Printer, 1, {}, L"Plotter"};
     Visit([&] { EXPECT_EQ(List(Ports).GetCurSelText(), L"Plotter"); });
@@ -346,7 +344,7 @@ TEST_F(Panes, ASavedPrinterOrPeerIsFoundByItsName)
 
 TEST_F(Panes, TheOrbitTakesNoDiameterOfZero)
 {
-    UseCutter(knk_orbit);
+    UseCutter(Brand::KnkOrbit);
     Visit([&] {
         EXPECT_FALSE(IsShown(2104));
         Pick(2408, 2);
@@ -435,9 +433,9 @@ TEST_F(CutterSettings, SavingUntouchedValuesChangesNothing)
                           marks ? std::tuple(marks->offset, marks->size, marks->thickness, marks->segment_spacing_x)
                                 : std::tuple(0.0, 0.0, 0.0, 0.0));
     };
-    for (const int32_t id : {own_machine, gcc, knk_force, 39, 86, 104}) {
-        SCOPED_TRACE(id);
-        UseCutter(id);
+    for (const Brand brand :
+         {Brand::Quorvanta, Brand::Gcc, Brand::KnkForce, Brand::Graphtec, Brand::Roland, Brand::SkyCut}) {
+        SCOPED_TRACE(ToUtf8(UseCutter(brand).brand.key));
         const auto before = describe();
         Open([] {});
         EXPECT_EQ(describe(), before);
@@ -446,7 +444,7 @@ TEST_F(CutterSettings, SavingUntouchedValuesChangesNothing)
 
 TEST_F(CutterSettings, ValuesAreConvertedCheckedAndSaved)
 {
-    UseCutter(knk_force);
+    UseCutter(Brand::KnkForce);
     Settings().feature_flags |= Feature::Resolution | Feature::JogSteps;
     Open([&] {
         Pick(1765, 1);
