@@ -1,5 +1,5 @@
-// The brands of cutting machines, by the numbers that the cut controller has always known them by. What is known of
-// each stands in its row of tables/brands.cpp; brands whose machines work alike share a value.
+// The brands of cutting machines. What is known of each stands in its row of tables/brands.cpp; rows whose machines
+// work alike share a value.
 #pragma once
 
 #include <cstdint>

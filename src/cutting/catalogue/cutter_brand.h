@@ -49,11 +49,14 @@ struct ModelLevels {
 // How the mat lies in the machine: see CVX_VornCutter::MapPoint.
 enum class MatMapping { Standard, ICraft, Roland, Graphtec, KnkForce, Silhouette, Pembrolin, Pazzles, PazzlesVue };
 
+// That the preview draws beside a vertical mat: at its top, or at its bottom
+enum class FeedArrows { None, Near, Far };
+
 // Which texts select a model
 enum class ModelTexts { Names, Shown, Reported, Any, None };
 
 struct CutterBrand {
-    Brand id;               // brands whose machines work alike share one
+    Brand id;
     std::wstring_view name; // also that of the preference file
     std::wstring_view key;  // in files and in the registry
     int32_t origin_corner;
@@ -78,6 +81,7 @@ struct CutterBrand {
         int32_t only_index = -1; // there is no other
         // By index, where drivers know the machines by other numbers; the last one is that of all further models
         std::initializer_list<int32_t> driver_models = {};
+        FeedArrows feed_arrows = FeedArrows::Near;
     } more = {};
 };
 

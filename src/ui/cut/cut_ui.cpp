@@ -210,8 +210,8 @@ CVX_VornCutUI::Step CVX_VornCutUI::Take(Step step)
     case Step::CutWindow: return ShowCutWindow();
     case Step::CutterSettings: return RunSetupDialog(family.cutter_settings);
     case Step::TestCut: return RunSetupDialog(family.test_cut);
-    case Step::SetOrigin: return RunSetupDialog(family.set_origin);
-    case Step::ReplaceTool: return RunSetupDialog(family.replace_tool);
+    case Step::SetOrigin: return RunSetupDialog(CutDialog::SetOrigin);
+    case Step::ReplaceTool: return RunSetupDialog(CutDialog::ReplaceTool);
     case Step::Calibration: return RunCalibration();
     case Step::CalibrationEdit: return RunCalibrationEdit(family.calibration_edit);
     case Step::AutoMarkCalibrationEdit: return RunCalibrationEdit(family.auto_mark_calibration_edit);
@@ -245,7 +245,7 @@ std::optional<int> CVX_VornCutUI::RunDialog(CutDialog kind)
     const std::unique_ptr<CVX_Dialog> dialog = CreateCutDialog(kind, GetContext());
     if (!dialog)
         return std::nullopt;
-    return dialog->DoModal(GetDialogTemplate(kind, GetBrand()), GetOwner());
+    return dialog->DoModal(GetDialogTemplate(kind), GetOwner());
 }
 
 // What can't be written now is tried again when the program ends.
@@ -281,7 +281,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowCutWindow()
         return StartLaserPreview();
     device_->SetJobMode(JobMode::Plain);
     const CVX_VornCutterSettings* model = &GetSettings();
-    const int code = RunDialog(cut_.family->cut_window).value_or(IDCANCEL);
+    const int code = RunDialog(CutDialog::CutSettings).value_or(IDCANCEL);
     if (model != &GetSettings())
         RenewDevice();
     TakeDeviceOffsets(GetSettings());

@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <map>
-#include <vector>
 
 namespace {
 
@@ -16,101 +15,121 @@ using enum Brand;
 using enum CutDialog;
 
 struct FamilyRow {
-    std::vector<Brand> brands; // none: all others
+    std::initializer_list<Brand> brands;
     MachineFamily family;
 };
 
-const FamilyRow families[] = {
-    {{Pembrolin}, {.cut_window = CutSettings}},
-    {{Gerber, Graphtec, Roland, Ssk},
-     {.cut_window = CutSettings, .cutter_settings = CutterSettings, .auto_print_cut = AutoPrintToCut}},
+// Brands that aren't here have the usual windows.
+constexpr FamilyRow families[] = {
+    {{BlackCat, Foison, Knk, Koala, MyDigiDi, OmniSignPlus, SilverBullet},
+     {.print_cut = FoisonPrintToCut,
+      .calibration = FoisonCalibrate,
+      .auto_mark_calibration_edit = FoisonAutoMarkCalibrateEdit}},
+    {{GotaDeTinta}, {.auto_print_cut = None, .auto_mark_calibration_edit = FoisonAutoMarkCalibrateEdit}},
+    {{Saga}, {.auto_mark_calibration_edit = FoisonAutoMarkCalibrateEdit}},
+    {{HefeiKaxing, HoustonInstrument, MyCut, Summa, Teneth},
+     {.auto_mark_calibration_edit = HobbyCutAutoMarkCalibrateEdit}},
+    {{USCutter},
+     {.print_cut = USCutterPrintToCut,
+      .calibration = USCutterCalibrate,
+      .auto_mark_calibration_edit = HobbyCutAutoMarkCalibrateEdit}},
+    {{BossKut}, {.print_cut = GazellePrintToCut, .calibration = FoisonCalibrate}},
+    {{Janome}, {.print_cut = JanomePrintToCut, .calibration = JanomeCalibrate}},
+    {{Rheinstern}, {.print_cut = PrintToCut, .calibration = RheinsternCalibrate}},
     {{KnkForce},
-     {CutSettings, CutterSettings, TestCut, KnkForcePrintToCut, KnkForceAutoPrintToCut, Calibrate, CalibrateEdit,
-      AutoMarkCalibrateEdit, SetOrigin, ReplaceTool}},
+     {.print_cut = KnkForcePrintToCut, .auto_print_cut = KnkForceAutoPrintToCut, .calibration = FoisonCalibrate}},
     {{KnkOrbit},
-     {CutSettings, CutterSettings, TestCut, PrintToCut, AutoPrintToCut, Calibrate, KnkOrbitCalibrateEdit,
-      AutoMarkCalibrateEdit, SetOrigin, ReplaceTool}},
-    {{PazzlesVue},
-     {CutSettings, CutterSettings, TestCut, PrintToCut, PazzlesAutoPrintToCut, Calibrate, CalibrateEdit,
-      AutoMarkCalibrateEdit, SetOrigin, ReplaceTool}},
+     {.auto_print_cut = KnkOrbitAutoPrintToCut,
+      .calibration = KnkOrbitCalibrate,
+      .calibration_edit = KnkOrbitCalibrateEdit}},
+    {{Gcc},
+     {.auto_print_cut = GccAutoPrintToCut,
+      .auto_mark_calibration_edit = FoisonAutoMarkCalibrateEdit,
+      .cutter_settings = GccCutterSettings,
+      .test_cut = GccTestCut}},
+    {{Graphtec, Ssk, VinylExpress}, {.auto_print_cut = GraphtecAutoPrintToCut}},
+    {{PazzlesVue}, {.auto_print_cut = PazzlesAutoPrintToCut}},
+    {{Pembrolin}, {.cutter_settings = None}},
     {{Silhouette, SilhouetteCameo3, SilhouetteCameo4, SilhouetteCurio, SilhouettePortrait2, SilhouettePortrait3, Xyron},
-     {.cut_window = CutSettings, .auto_print_cut = SilhouettePrintToCut, .calibration_edit = SilhouetteCalibrateEdit}},
-    {{},
-     {CutSettings, CutterSettings, TestCut, PrintToCut, AutoPrintToCut, Calibrate, CalibrateEdit, AutoMarkCalibrateEdit,
-      SetOrigin, ReplaceTool}},
+     {.auto_print_cut = SilhouettePrintToCut, .calibration_edit = SilhouetteCalibrateEdit, .cutter_settings = None}},
 };
 
-constexpr Brand any_brand{};
-
-std::map<std::pair<CutDialog, Brand>, CutDialogFactory>& Factories()
+constexpr const FamilyRow* FindRow(Brand brand)
 {
-    static std::map<std::pair<CutDialog, Brand>, CutDialogFactory> factories;
-    return factories;
+    return std::ranges::find_if(families, [&](const FamilyRow& row) { return std::ranges::count(row.brands, brand); });
 }
 
-CutDialogFactory FindFactory(CutDialog kind, Brand brand)
-{
-    for (const Brand key : {brand, any_brand}) {
-        if (const auto found = Factories().find({kind, key}); found != Factories().end())
-            return found->second;
+static_assert([] {
+    for (const FamilyRow& row : families) {
+        for (const Brand brand : row.brands) {
+            if (FindRow(brand) != &row)
+                return false; // it stands in two rows
+        }
     }
-    return nullptr;
+    return true;
+}());
+
+std::map<CutDialog, CutDialogFactory>& Factories()
+{
+    static std::map<CutDialog, CutDialogFactory> factories;
+    return factories;
 }
 
 } // namespace
 
 const MachineFamily& GetMachineFamily(Brand brand)
 {
-    const auto serves = [&](const FamilyRow& row) {
-        return row.brands.empty() || std::ranges::count(row.brands, brand);
-    };
-    return std::ranges::find_if(families, serves)->family;
+    static constexpr MachineFamily usual;
+    const FamilyRow* row = FindRow(brand);
+    return row == std::end(families) ? usual : row->family;
 }
 
-int GetDialogTemplate(CutDialog kind, Brand brand)
+int GetDialogTemplate(CutDialog kind)
 {
     switch (kind) {
     case None: return 0;
     case CutSettings: return 612;
-    case CutterSettings: return brand == Gcc ? 846 : 589;
-    case TestCut: return 850;
+    case CutterSettings: return 589;
+    case GccCutterSettings: return 846;
+    case GccTestCut: return 850;
+    case SetOrigin: return 886;
+    case ReplaceTool: return 911;
     case PrintToCut:
-    case AutoPrintToCut: return 864;
+    case FoisonPrintToCut:
+    case GazellePrintToCut:
+    case JanomePrintToCut:
+    case USCutterPrintToCut:
+    case AutoPrintToCut:
+    case GccAutoPrintToCut:
+    case GraphtecAutoPrintToCut:
+    case KnkOrbitAutoPrintToCut: return 864;
     case KnkForcePrintToCut:
     case KnkForceAutoPrintToCut: return 928;
     case PazzlesAutoPrintToCut: return 860;
     case SilhouettePrintToCut: return 556;
-    case Calibrate: return 455;
+    case FoisonCalibrate:
+    case JanomeCalibrate:
+    case KnkOrbitCalibrate:
+    case RheinsternCalibrate:
+    case USCutterCalibrate: return 455;
     case CalibrateEdit:
     case SilhouetteCalibrateEdit:
-    case AutoMarkCalibrateEdit: return 461;
+    case FoisonAutoMarkCalibrateEdit:
+    case HobbyCutAutoMarkCalibrateEdit: return 461;
     case KnkOrbitCalibrateEdit: return 938;
-    case SetOrigin: return 886;
-    case ReplaceTool: return 911;
     }
     return 0;
 }
 
-void SetCutDialogFactory(CutDialog kind, std::initializer_list<Brand> brands, CutDialogFactory factory)
-{
-    for (const Brand brand : brands)
-        Factories()[{kind, brand}] = factory;
-}
-
 void SetCutDialogFactory(CutDialog kind, CutDialogFactory factory)
 {
-    SetCutDialogFactory(kind, {any_brand}, factory);
+    Factories()[kind] = factory;
 }
 
 std::unique_ptr<CVX_Dialog> CreateCutDialog(CutDialog kind, const CutContext& cut)
 {
-    const CutDialogFactory factory = FindFactory(kind, cut.GetCutter().brand.id);
-    return factory ? factory(cut) : nullptr;
-}
-
-bool HasCutDialog(CutDialog kind, Brand brand)
-{
-    return FindFactory(kind, brand) != nullptr;
+    const auto found = Factories().find(kind);
+    return found == Factories().end() ? nullptr : found->second(cut);
 }
 
 CutDialog FindPrintCutDialog(CVX_VornCutter& cutter)
@@ -119,13 +138,13 @@ CutDialog FindPrintCutDialog(CVX_VornCutter& cutter)
         return None;
     const MachineFamily& family = GetMachineFamily(cutter.brand.id);
     const bool automatic = cutter.GetSettings().GetPrintCutMode() == PrintCutMode::Automatic;
-    const CutDialog kind = automatic ? family.auto_print_cut : family.print_cut;
-    return HasCutDialog(kind, cutter.brand.id) ? kind : None;
+    return automatic ? family.auto_print_cut : family.print_cut;
 }
 
 void RegisterCutDialogs()
 {
     SetCutDialogFactory(CutSettings, CreateCutSettingsDialog);
     SetCutDialogFactory(CutterSettings, CreateCutterSettingsDialog);
-    SetCutDialogFactory(TestCut, {Gcc}, CreateTestCutDialog);
+    SetCutDialogFactory(GccCutterSettings, CreateCutterSettingsDialog);
+    SetCutDialogFactory(GccTestCut, CreateTestCutDialog);
 }

@@ -1,10 +1,8 @@
-// Which windows the machines of a family have, by the brand, and who makes them.
+// Which windows lead the user of a machine, and who makes them.
 #pragma once
 
 #include "cutting/catalogue/brand.h"
 #include "ui/cut/cut_context.h"
-
-#include <initializer_list>
 
 class CVX_Dialog;
 
@@ -12,44 +10,60 @@ enum class CutDialog {
     None,
     CutSettings,
     CutterSettings,
-    TestCut,
+    GccCutterSettings,
+    GccTestCut,
+    SetOrigin,
+    ReplaceTool,
+
+    // Print and cut: the user leads the head to the marks
     PrintToCut,
-    AutoPrintToCut,
+    FoisonPrintToCut,
+    GazellePrintToCut,
+    JanomePrintToCut,
     KnkForcePrintToCut,
+    USCutterPrintToCut,
+
+    // The machine finds them
+    AutoPrintToCut,
+    GccAutoPrintToCut,
+    GraphtecAutoPrintToCut,
     KnkForceAutoPrintToCut,
+    KnkOrbitAutoPrintToCut,
     PazzlesAutoPrintToCut,
     SilhouettePrintToCut,
-    Calibrate,
+
+    // Where the laser pointer or the sensor stands from the blade: measured, or set by hand
+    FoisonCalibrate,
+    JanomeCalibrate,
+    KnkOrbitCalibrate,
+    RheinsternCalibrate,
+    USCutterCalibrate,
     CalibrateEdit,
     KnkOrbitCalibrateEdit,
     SilhouetteCalibrateEdit,
-    AutoMarkCalibrateEdit,
-    SetOrigin,
-    ReplaceTool,
+    FoisonAutoMarkCalibrateEdit,
+    HobbyCutAutoMarkCalibrateEdit,
 };
 
-// The window for each occasion
+// The window for each occasion on which machines differ
 struct MachineFamily {
-    CutDialog cut_window = CutDialog::None;
-    CutDialog cutter_settings = CutDialog::None;
-    CutDialog test_cut = CutDialog::None;
-    CutDialog print_cut = CutDialog::None, auto_print_cut = CutDialog::None;
+    CutDialog print_cut = CutDialog::None;
+    CutDialog auto_print_cut = CutDialog::AutoPrintToCut;
     CutDialog calibration = CutDialog::None;
-    CutDialog calibration_edit = CutDialog::None, auto_mark_calibration_edit = CutDialog::None;
-    CutDialog set_origin = CutDialog::None;
-    CutDialog replace_tool = CutDialog::None;
+    CutDialog calibration_edit = CutDialog::CalibrateEdit;
+    CutDialog auto_mark_calibration_edit = CutDialog::None;
+    CutDialog cutter_settings = CutDialog::CutterSettings;
+    CutDialog test_cut = CutDialog::None;
 };
 const MachineFamily& GetMachineFamily(Brand brand);
 
-int GetDialogTemplate(CutDialog kind, Brand brand);
+int GetDialogTemplate(CutDialog kind);
 
 // The controller runs what a factory makes from the template of its kind, over the main window, and acts on the
-// end_code once the dialog is deleted. A factory may make none.
+// end_code once the dialog is deleted.
 using CutDialogFactory = std::unique_ptr<CVX_Dialog> (*)(const CutContext& cut);
-void SetCutDialogFactory(CutDialog kind, std::initializer_list<Brand> brands, CutDialogFactory factory);
-void SetCutDialogFactory(CutDialog kind, CutDialogFactory factory); // for the brands that have none of their own
-std::unique_ptr<CVX_Dialog> CreateCutDialog(CutDialog kind, const CutContext& cut);
-bool HasCutDialog(CutDialog kind, Brand brand);
+void SetCutDialogFactory(CutDialog kind, CutDialogFactory factory);
+std::unique_ptr<CVX_Dialog> CreateCutDialog(CutDialog kind, const CutContext& cut); // null for None
 
 // For the cutter's current model. None: it has no marks, or there is no window for them.
 CutDialog FindPrintCutDialog(CVX_VornCutter& cutter);

@@ -87,7 +87,8 @@ protected:
     void Start() override
     {
         const Brand brand = cut_.GetCutter().brand.id;
-        const bool can_calibrate = brand == Brand::KnkOrbit || HasCutDialog(CutDialog::AutoMarkCalibrateEdit, brand);
+        const bool can_calibrate =
+            brand == Brand::KnkOrbit || GetMachineFamily(brand).auto_mark_calibration_edit != CutDialog::None;
         if (!can_calibrate || !cut_.GetCutter().GetCapabilities2().Has(Capability2::CalibrateButton))
             HideItem(Calibrate);
         GoToStep(marks_.position_first_mark ? Step::Intro : Step::Scan);
@@ -268,15 +269,10 @@ private:
 
 void RegisterAutoPrintCutDialogs()
 {
-    using enum Brand;
-    constexpr CutDialog kind = CutDialog::AutoPrintToCut;
-    SetCutDialogFactory(kind, {Bascocut,  BlackCat, CrocCut, Gerber,   Foison,       HefeiKaxing, HoustonInstrument,
-                               Janome,    KnkForce, Koala,   MoMo,     MyCut,        MyDigiDi,    OmniSignPlus,
-                               Polaris,   Roland,   Saga,    Seiki,    SilverBullet, StmRobotics, SkyCut,
-                               Quorvanta, Summa,    Teneth,  UKCutter, USCutter,     PrismCut,    Vevor},
-                        MakeCutDialog<CVX_VornHpglAutoPrint2CutDialog>);
-    SetCutDialogFactory(kind, {Gcc}, MakeCutDialog<CVX_VornGccAutoPrint2CutDialog>);
-    SetCutDialogFactory(kind, {Graphtec, Ssk, VinylExpress}, MakeCutDialog<CVX_VornGraphtecAutoPrint2CutDialog>);
-    SetCutDialogFactory(kind, {KnkOrbit}, MakeCutDialog<CVX_VornKnkOrbitAutoPrint2CutDialog>);
-    SetCutDialogFactory(CutDialog::PazzlesAutoPrintToCut, MakeCutDialog<CVX_VornPazzlesAutoPrint2CutDialog>);
+    using enum CutDialog;
+    SetCutDialogFactory(AutoPrintToCut, MakeCutDialog<CVX_VornHpglAutoPrint2CutDialog>);
+    SetCutDialogFactory(GccAutoPrintToCut, MakeCutDialog<CVX_VornGccAutoPrint2CutDialog>);
+    SetCutDialogFactory(GraphtecAutoPrintToCut, MakeCutDialog<CVX_VornGraphtecAutoPrint2CutDialog>);
+    SetCutDialogFactory(KnkOrbitAutoPrintToCut, MakeCutDialog<CVX_VornKnkOrbitAutoPrint2CutDialog>);
+    SetCutDialogFactory(PazzlesAutoPrintToCut, MakeCutDialog<CVX_VornPazzlesAutoPrint2CutDialog>);
 }

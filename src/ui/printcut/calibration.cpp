@@ -221,13 +221,10 @@ private:
 
 void RegisterCalibrationDialogs()
 {
-    using enum Brand;
-    constexpr CutDialog kind = CutDialog::Calibrate;
-    SetCutDialogFactory(
-        kind, {BlackCat, BossKut, GotaDeTinta, Foison, Knk, KnkForce, Koala, MyDigiDi, OmniSignPlus, SilverBullet},
-        MakeCutDialog<CVX_VornFoisonCalibrateDialog>);
-    SetCutDialogFactory(kind, {Janome}, MakeCutDialog<CVX_VornJanomeCalibrateDialog>);
-    SetCutDialogFactory(kind, {KnkOrbit}, MakeCutDialog<CVX_VornKnkOrbitCalibrateDialog>);
-    SetCutDialogFactory(kind, {Rheinstern}, MakeCutDialog<CVX_VornRheinsternCalibrateDialog>);
-    SetCutDialogFactory(kind, {USCutter}, MakeCutDialog<CVX_VornUSCutterCalibrateDialog>);
+    using enum CutDialog;
+    SetCutDialogFactory(FoisonCalibrate, MakeCutDialog<CVX_VornFoisonCalibrateDialog>);
+    SetCutDialogFactory(JanomeCalibrate, MakeCutDialog<CVX_VornJanomeCalibrateDialog>);
+    SetCutDialogFactory(KnkOrbitCalibrate, MakeCutDialog<CVX_VornKnkOrbitCalibrateDialog>);
+    SetCutDialogFactory(RheinsternCalibrate, MakeCutDialog<CVX_VornRheinsternCalibrateDialog>);
+    SetCutDialogFactory(USCutterCalibrate, MakeCutDialog<CVX_VornUSCutterCalibrateDialog>);
 }

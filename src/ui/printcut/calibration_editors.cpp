@@ -300,43 +300,10 @@ private:
 
 void RegisterCalibrationEditors()
 {
-    using enum Brand;
-    SetCutDialogFactory(CutDialog::CalibrateEdit, MakeCutDialog<CVX_VornHpglCalibrateEditDialog>);
-    SetCutDialogFactory(CutDialog::CalibrateEdit,
-                        {Pembrolin,
-                         Gerber,
-                         GerCutter,
-                         Graphtec,
-                         Katana,
-                         MasterVinylCutter,
-                         MoMo,
-                         Pazzles,
-                         PazzlesVue,
-                         PazzlesMighty,
-                         Roland,
-                         Seiki,
-                         Silhouette,
-                         SilhouetteCameo3,
-                         SilhouetteCameo4,
-                         SilhouetteCurio,
-                         SilhouettePortrait2,
-                         SilhouettePortrait3,
-                         StmRobotics,
-                         SkyCut,
-                         Ssk,
-                         Quorvanta,
-                         PrismCut,
-                         Vevor,
-                         VinylExpress,
-                         Xyron},
-                        nullptr);
-    SetCutDialogFactory(CutDialog::KnkOrbitCalibrateEdit, MakeCutDialog<CVX_VornKnkOrbitCalibrateEditDialog>);
-    SetCutDialogFactory(CutDialog::SilhouetteCalibrateEdit, MakeCutDialog<CVX_VornSilhouetteCalibrateEditDialog>);
-    SetCutDialogFactory(CutDialog::AutoMarkCalibrateEdit,
-                        {Arthur, BlackCat, CrocCut, Galaxy, Gcc, GotaDeTinta, Foison, Janome, Koala, MyDigiDi,
-                         OmniSignPlus, Saga, SilverBullet},
-                        MakeCutDialog<CVX_VornFoisonAutoMarkCalibrateEditDialog>);
-    SetCutDialogFactory(CutDialog::AutoMarkCalibrateEdit,
-                        {Bascocut, HefeiKaxing, HoustonInstrument, MyCut, Polaris, Summa, Teneth, USCutter},
-                        MakeCutDialog<CVX_VornHobbyCutAutoMarkCalibrateEditDialog>);
+    using enum CutDialog;
+    SetCutDialogFactory(CalibrateEdit, MakeCutDialog<CVX_VornHpglCalibrateEditDialog>);
+    SetCutDialogFactory(KnkOrbitCalibrateEdit, MakeCutDialog<CVX_VornKnkOrbitCalibrateEditDialog>);
+    SetCutDialogFactory(SilhouetteCalibrateEdit, MakeCutDialog<CVX_VornSilhouetteCalibrateEditDialog>);
+    SetCutDialogFactory(FoisonAutoMarkCalibrateEdit, MakeCutDialog<CVX_VornFoisonAutoMarkCalibrateEditDialog>);
+    SetCutDialogFactory(HobbyCutAutoMarkCalibrateEdit, MakeCutDialog<CVX_VornHobbyCutAutoMarkCalibrateEditDialog>);
 }

@@ -72,7 +72,7 @@ private:
 
     void Start() override
     {
-        if (!HasCutDialog(CutDialog::Calibrate, cut_.GetCutter().brand.id))
+        if (GetMachineFamily(cut_.GetCutter().brand.id).calibration == CutDialog::None)
             HideItem(Calibrate);
         const std::wstring_view camera = cut_.GetSettings().model.more.camera;
         if (!camera.empty() && !IsCameraSwitchedOff() && live_camera_.Attach(Camera, *this))
@@ -214,12 +214,10 @@ private:
 
 void RegisterManualPrintCutDialogs()
 {
-    using enum Brand;
-    constexpr CutDialog kind = CutDialog::PrintToCut;
-    SetCutDialogFactory(kind, {BlackCat, Gcc, GotaDeTinta, Foison, Knk, Koala, MyDigiDi, OmniSignPlus, SilverBullet},
-                        MakeCutDialog<CVX_VornFoisonPrint2CutSpDialog>);
-    SetCutDialogFactory(kind, {BossKut}, MakeCutDialog<CVX_VornGazellePrint2CutDialog>);
-    SetCutDialogFactory(kind, {Janome}, MakeCutDialog<CVX_VornJanomePrint2CutDialog>);
-    SetCutDialogFactory(kind, {Rheinstern}, MakeCutDialog<CVX_VornHpglPrint2CutDialog>);
-    SetCutDialogFactory(kind, {USCutter}, MakeCutDialog<CVX_VornUSCutterPrint2CutDialog>);
+    using enum CutDialog;
+    SetCutDialogFactory(PrintToCut, MakeCutDialog<CVX_VornHpglPrint2CutDialog>);
+    SetCutDialogFactory(FoisonPrintToCut, MakeCutDialog<CVX_VornFoisonPrint2CutSpDialog>);
+    SetCutDialogFactory(GazellePrintToCut, MakeCutDialog<CVX_VornGazellePrint2CutDialog>);
+    SetCutDialogFactory(JanomePrintToCut, MakeCutDialog<CVX_VornJanomePrint2CutDialog>);
+    SetCutDialogFactory(USCutterPrintToCut, MakeCutDialog<CVX_VornUSCutterPrint2CutDialog>);
 }

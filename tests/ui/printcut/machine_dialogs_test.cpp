@@ -31,8 +31,7 @@ struct MachineDialogs : MachineUserTest {
 
     int RunDialog(CutDialog kind)
     {
-        return CreateCutDialog(kind, MakeContext())
-            ->DoModal(GetDialogTemplate(kind, cutter->brand.id), window.GetWindow());
+        return CreateCutDialog(kind, MakeContext())->DoModal(GetDialogTemplate(kind), window.GetWindow());
     }
 
     std::string TakeBytes() { return std::exchange(machine->bytes, {}); }
@@ -175,7 +174,7 @@ TEST_F(MachineDialogs, TheCloseBoxTakesTheHeadHomeAndSwitchesTheMarksOff)
         EXPECT_EQ(TakeBytes(), ";;") << "keep-alive";
         CloseBox(dialog);
     });
-    EXPECT_EQ(RunDialog(CutDialog::PrintToCut), IDCANCEL);
+    EXPECT_EQ(RunDialog(CutDialog::FoisonPrintToCut), IDCANCEL);
     EXPECT_EQ(machine->bytes, "U0,0;!PG; ");
     EXPECT_FALSE(machine->is_open);
     EXPECT_FALSE(cutter->GetRegMarks()->shown);
@@ -194,7 +193,7 @@ TEST_F(MachineDialogs, ASecondWindowOfOneCutOnlyAsksForTheLastMark)
             for (int mark = 0; mark < 3; ++mark)
                 ClickItem(dialog, item::Next);
         });
-        EXPECT_EQ(RunDialog(CutDialog::PrintToCut), IDOK);
+        EXPECT_EQ(RunDialog(CutDialog::FoisonPrintToCut), IDOK);
         EXPECT_TRUE(machine->is_open) << "the cut follows";
         EXPECT_EQ(Plot().page_ends, 0);
         const RegistrationCorrection first = registration_correction;
@@ -206,7 +205,7 @@ TEST_F(MachineDialogs, ASecondWindowOfOneCutOnlyAsksForTheLastMark)
             EXPECT_LE(Distance(Plot().position, {300, 0}), 2);
             ClickItem(dialog, item::Next);
         });
-        EXPECT_EQ(RunDialog(CutDialog::PrintToCut), IDOK);
+        EXPECT_EQ(RunDialog(CutDialog::FoisonPrintToCut), IDOK);
         EXPECT_EQ(registration_correction.offset, first.offset);
         device.reset();
     }
@@ -467,7 +466,7 @@ TEST_F(MachineDialogs, TheOrbitKeepsItsCalibrationItself)
     Answer("CMD:20;", "RCMD=20,200,-1600;");
     for (int step = 0; step < 3; ++step)
         In(L"Calibrate Laser", CalibrationNext);
-    EXPECT_EQ(RunDialog(CutDialog::Calibrate), IDOK);
+    EXPECT_EQ(RunDialog(CutDialog::KnkOrbitCalibrate), IDOK);
     EXPECT_TRUE(HasSent("CHECK;"));
     EXPECT_EQ(Steps(kept.machine_x, kept.y), Steps(-1600, 200));
 

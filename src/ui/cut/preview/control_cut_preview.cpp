@@ -336,7 +336,7 @@ void CVX_VornControlCutPreview::DrawJob()
 void CVX_VornControlCutPreview::DrawFeedArrows()
 {
     constexpr double width = 10, pitch = 18, gap = 4;
-    const FeedArrows arrows = GetFeedArrows(cut_.GetCutter());
+    const FeedArrows arrows = cut_.GetCutter().brand.more.feed_arrows;
     if (arrows == FeedArrows::None)
         return;
     cairo_t* cairo = buffer_.Cairo();

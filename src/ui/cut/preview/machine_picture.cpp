@@ -205,18 +205,6 @@ void DrawPanel(cairo_t* cairo, const Bounds& panel, const Look& look)
 
 } // namespace
 
-FeedArrows GetFeedArrows(const CVX_VornCutter& cutter)
-{
-    constexpr Brand none[] = {Pembrolin, BossKut, Quorvanta, Xyron};
-    constexpr Brand far[] = {
-        Asc365,       BlackCat, FocusBinding, Goldcut,  Graphtec,          Foison,   Ioline,         Janome, Knk,
-        KnkForce,     KnkOrbit, Koala,        Liyu,     MasterVinylCutter, MyDigiDi, PlotterGeneric, Rabbit, Redsail,
-        SilverBullet, SkyCut,   Teneth,       USCutter, VinylExpress};
-    if (std::ranges::count(none, cutter.brand.id))
-        return FeedArrows::None;
-    return std::ranges::count(far, cutter.brand.id) || FindLook(cutter) == &gcc ? FeedArrows::Far : FeedArrows::Near;
-}
-
 std::optional<CVX_VornControlCutPreview_Cutter> CVX_VornControlCutPreview_Cutter::Build(const CVX_VornCutter& cutter,
                                                                                         double across, double along)
 {

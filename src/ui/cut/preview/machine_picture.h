@@ -8,9 +8,6 @@
 
 class CVX_VornCutter;
 
-enum class FeedArrows { None, Near, Far }; // at the top of a vertical mat, or at its bottom
-FeedArrows GetFeedArrows(const CVX_VornCutter& cutter);
-
 // In inches from the top left corner of a vertical mat; the preview turns it with the mat.
 class CVX_VornControlCutPreview_Cutter {
 public:
