@@ -115,6 +115,22 @@ TEST_F(MachineDialogs, WithoutAMachineOnlyCancelRemains)
     EXPECT_EQ(machine->bytes, "");
 }
 
+TEST_F(MachineDialogs, EveryBrandHasTheWindowsOfItsFamily)
+{
+    for (CVX_VornCutter* each : FindCutterList(CVX_VornCutterList::catalogue)->GetCutters()) {
+        if (!each->GetRegMarks())
+            continue;
+        UseModel(each->brand.key);
+        const MachineFamily& family = GetMachineFamily(each->brand.id);
+        for (const CutDialog kind :
+             {family.print_cut, family.auto_print_cut, family.calibration, family.calibration_edit,
+              family.auto_mark_calibration_edit, family.cutter_settings, family.test_cut})
+            EXPECT_EQ(CreateCutDialog(kind, MakeContext()) != nullptr, kind != CutDialog::None)
+                << ToUtf8(each->brand.key) << " " << static_cast<int>(kind);
+        device.reset();
+    }
+}
+
 TEST_F(MachineDialogs, NoButtonLeadsNowhere)
 {
     const auto shows = [](int button, bool expected) {
