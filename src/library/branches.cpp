@@ -3,6 +3,7 @@
 
 #include "document/project/mats_database.h"
 #include "document/text/font_library.h"
+#include "foundation/file_types.h"
 #include "foundation/log_file.h"
 #include "library/file_entries.h"
 #include "library/package_entries.h"
@@ -18,6 +19,12 @@ EntryPtr Read(const CVX_FilePath& file, Arguments... arguments)
 {
     EntryPtr entry = std::make_unique<Entry>(arguments...);
     return entry->SetFile(file) ? std::move(entry) : nullptr;
+}
+
+bool IsListed(const CVX_FilePath& file, FileKind kind)
+{
+    const FileType& type = GetFileType(file);
+    return type.kind == kind && type.uses.Has(FileUse::List);
 }
 
 } // namespace
@@ -47,9 +54,9 @@ CVX_VornFileEntry* CVX_VornMyLibraryManager_MyLibrary::GetBasicShapes()
 
 EntryPtr CVX_VornMyLibraryManager_MyLibrary::ReadFile(const CVX_FilePath& file) const
 {
-    if (file.HasExtension({L"svg", L"svgz"}))
+    if (IsListed(file, FileKind::Drawing))
         return Read<CVX_VornFileEntrySvg>(file);
-    if (!file.HasExtension({L"vorn", L"vorn2"}))
+    if (!IsListed(file, FileKind::Design))
         return nullptr;
     EntryPtr design = Read<CVX_VornFileEntryVorn>(file);
     if (debug_log)
@@ -88,9 +95,7 @@ bool CVX_VornMyLibraryManager_Projects::Init()
 
 EntryPtr CVX_VornMyLibraryManager_Projects::ReadFile(const CVX_FilePath& file) const
 {
-    const bool is_project = file.HasExtension({L"vtel", L"qd4", L"ypr4", L"ylm4", L"qd5", L"xnep", L"ypr5", L"ylm5",
-                                               L"plenar", L"vtel5", L"vtel4", L"vtel3", L"vtel2"});
-    return is_project ? Read<CVX_VornFileEntryVtel>(file) : nullptr;
+    return IsListed(file, FileKind::Document) ? Read<CVX_VornFileEntryVtel>(file) : nullptr;
 }
 
 // Patterns
@@ -109,8 +114,7 @@ EntryPtr CVX_VornMyLibraryManager_Patterns::ReadFile(const CVX_FilePath& file) c
 {
     if (file.HasExtension({L"vornpat"}))
         return Read<CVX_VornFileEntryVornPattern>(file);
-    const bool is_picture = file.HasExtension({L"bmp", L"gif", L"png", L"jpg", L"jpeg", L"tif", L"tiff"});
-    return is_picture ? Read<CVX_VornFileEntryPattern>(file) : nullptr;
+    return IsListed(file, FileKind::Picture) ? Read<CVX_VornFileEntryPattern>(file) : nullptr;
 }
 
 // Mat templates

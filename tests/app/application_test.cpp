@@ -2,7 +2,9 @@
 
 #include "app/wiring.h"
 #include "cutting/catalogue/cutter_list.h"
+#include "formats/import/import_formats.h"
 #include "foundation/app_folders.h"
+#include "foundation/file_types.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/files.h"
 #include "platform/system/resource.h"
@@ -192,4 +194,13 @@ TEST(Application, EditBoxesKeepTheirKeys)
         PostQuitMessage(0);
     });
     RunMessageLoop(window);
+}
+
+TEST(Application, ReadsEveryDrawingThatItKnows)
+{
+    WireLayers();
+    for (const FileType& type : GetFileTypes()) {
+        if (type.kind == FileKind::Drawing)
+            EXPECT_TRUE(FindImportFormat(type.extensions[0])) << ToUtf8(type.extensions[0]);
+    }
 }

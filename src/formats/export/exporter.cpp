@@ -1,6 +1,8 @@
 #include "formats/export/exporter.h"
 
-#include "platform/system/text.h"
+#include "foundation/file_types.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -10,17 +12,15 @@ std::vector<ExportFormat> formats;
 
 void RegisterExportFormat(ExportFormat format)
 {
-    std::erase_if(formats, [&](const ExportFormat& known) { return known.extension == format.extension; });
     formats.push_back(std::move(format));
 }
 
 const ExportFormat* FindExportFormat(std::wstring_view extension)
 {
-    for (const ExportFormat& format : formats) {
-        if (EqualsIgnoreCase(format.extension, extension))
-            return &format;
-    }
-    return nullptr;
+    const auto& endings = GetFileType(extension).extensions;
+    const auto found =
+        std::ranges::find_if(formats, [&](auto& format) { return std::ranges::count(endings, format.extension) > 0; });
+    return found == formats.end() ? nullptr : &*found;
 }
 
 std::unique_ptr<CVX_VornObjectExporter> MakeExporter(std::wstring_view extension)

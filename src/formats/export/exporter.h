@@ -1,4 +1,4 @@
-// What all writers of other programs' formats have in common, and their table by extension.
+// What all writers of other programs' formats have in common, and which one writes a file.
 #pragma once
 
 #include "cutting/catalogue/cutter_settings.h"
@@ -64,12 +64,12 @@ public:
                         CVX_VornExportOptions& options) = 0;
 };
 
-// app/wiring.cpp fills the table, one row for each format.
+// app/wiring.cpp adds them to the types of foundation/file_types.cpp.
 struct ExportFormat {
-    std::wstring extension; // in small letters, without the "."
+    std::wstring extension; // one of its type's
     std::function<std::unique_ptr<CVX_VornObjectExporter>()> make_exporter;
 };
 
-void RegisterExportFormat(ExportFormat format);                    // in place of one with that extension
-const ExportFormat* FindExportFormat(std::wstring_view extension); // in any case of letters; or none
+void RegisterExportFormat(ExportFormat format);
+const ExportFormat* FindExportFormat(std::wstring_view extension);                 // in any case of letters; or none
 std::unique_ptr<CVX_VornObjectExporter> MakeExporter(std::wstring_view extension); // likewise

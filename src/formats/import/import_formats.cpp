@@ -1,7 +1,8 @@
 #include "formats/import/import_formats.h"
 
-#include "platform/system/text.h"
+#include "foundation/file_types.h"
 
+#include <algorithm>
 #include <list>
 
 namespace {
@@ -17,9 +18,8 @@ void RegisterImportFormat(ImportFormat format)
 
 const ImportFormat* FindImportFormat(std::wstring_view extension)
 {
-    for (const ImportFormat& format : formats) {
-        if (EqualsIgnoreCase(format.extension, extension))
-            return &format;
-    }
-    return nullptr;
+    const auto& endings = GetFileType(extension).extensions;
+    const auto found =
+        std::ranges::find_if(formats, [&](auto& format) { return std::ranges::count(endings, format.extension) > 0; });
+    return found == formats.end() ? nullptr : &*found;
 }

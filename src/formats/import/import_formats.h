@@ -1,4 +1,4 @@
-// The kinds of drawings that the program imports, by extension. app/wiring.cpp fills the table, one row for each.
+// The readers of drawings. app/wiring.cpp adds them to the types of foundation/file_types.cpp.
 #pragma once
 
 #include "formats/import/importer.h"
@@ -15,7 +15,7 @@ struct ImportedDrawing {
 };
 
 struct ImportFormat {
-    std::wstring extension; // in small letters, without the "."
+    std::wstring extension; // one of its type's
     // On any thread. The option chooses the page of formats that have several.
     std::function<ImportedDrawing(const CVX_FilePath& file, int32_t option)> read;
     std::function<int(const CVX_FilePath& file)> count{}; // of those pages; 0 when the file can't be read

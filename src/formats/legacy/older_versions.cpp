@@ -12,12 +12,12 @@ static std::unique_ptr<CVX_VornVtel> New()
 
 void RegisterOlderVersions()
 {
-    const auto version_4 = {L"vtel4", L"qd4", L"ypr4", L"ylm4"};
-    AddVtelReader({L"vtel"}, New<CVX_VornVtelV1>);
-    AddVtelReader({L"vtel2"}, New<CVX_VornVtelV2>);
-    AddVtelReader({L"vtel3", AnyExtension}, New<CVX_VornVtelV3>);
-    AddVtelReader(version_4, New<CVX_VornVtelV4>);
-    AddVtelWriter({L"vtel2"}, New<CVX_VornVtelV2>);
-    AddVtelWriter({L"vtel3"}, New<CVX_VornVtelV3>);
-    AddVtelWriter(version_4, New<CVX_VornVtelV4>);
+    AddVtelReader(1, New<CVX_VornVtelV1>);
+    AddVtelReader(2, New<CVX_VornVtelV2>);
+    AddVtelReader(3, New<CVX_VornVtelV3>);
+    AddVtelReader(4, New<CVX_VornVtelV4>);
+    AddVtelReader(AnyVersion, New<CVX_VornVtelV3>);
+    AddVtelWriter(2, New<CVX_VornVtelV2>);
+    AddVtelWriter(3, New<CVX_VornVtelV3>);
+    AddVtelWriter(4, New<CVX_VornVtelV4>);
 }

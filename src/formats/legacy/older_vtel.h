@@ -24,4 +24,4 @@ private:
     bool ReadRoot(CVX_VornProject& project, const CVX_XmlElement& root);
 };
 
-void RegisterOlderVersions(); // with the readers and writers by extension
+void RegisterOlderVersions(); // with the readers and writers by version

@@ -1,14 +1,13 @@
 #include "formats/native/vtel_versions.h"
 
 #include "formats/native/vtel_v5.h"
-#include "platform/system/text.h"
+#include "foundation/file_types.h"
+
+#include <map>
 
 namespace {
 
-struct Version {
-    std::wstring extension;
-    NewVtel create;
-};
+using Versions = std::map<int, NewVtel>;
 
 template<class Vtel>
 std::unique_ptr<CVX_VornVtel> New()
@@ -16,54 +15,45 @@ std::unique_ptr<CVX_VornVtel> New()
     return std::make_unique<Vtel>();
 }
 
-std::vector<Version>& Readers()
+Versions& Readers()
 {
-    static std::vector<Version> readers;
+    static Versions readers;
     return readers;
 }
 
-std::vector<Version>& Writers()
+Versions& Writers()
 {
-    static std::vector<Version> writers;
+    static Versions writers;
     return writers;
-}
-
-void Add(std::vector<Version>& versions, std::initializer_list<const wchar_t*> extensions, NewVtel create)
-{
-    for (const wchar_t* extension : extensions)
-        versions.push_back({extension, create});
 }
 
 // The current format is always there.
 const bool has_current_format = [] {
-    const auto current = {L"vtel5", L"qd5", L"ypr5", L"ylm5", L"wfo", L"hbtq", L"plenar", L"xnep", L"kzr5", L"sstate"};
-    AddVtelReader(current, New<CVX_VornVtelV5>);
-    AddVtelWriter(current, New<CVX_VornVtelV5>);
-    AddVtelReader({L"vtel6", L"qd6", L"ypr6", L"ylm6", L"kzr6"}, New<CVX_VornVtelV6>);
+    AddVtelReader(5, New<CVX_VornVtelV5>);
+    AddVtelWriter(5, New<CVX_VornVtelV5>);
+    AddVtelReader(6, New<CVX_VornVtelV6>);
     return true;
 }();
 
-std::unique_ptr<CVX_VornVtel> NewFor(const std::vector<Version>& versions, const CVX_FilePath& path)
+std::unique_ptr<CVX_VornVtel> NewFor(const Versions& versions, const CVX_FilePath& path)
 {
-    for (const std::wstring& extension : {path.GetExtension(), std::wstring(AnyExtension)}) {
-        for (const Version& version : versions) {
-            if (EqualsIgnoreCase(version.extension, extension))
-                return version.create();
-        }
+    for (const int version : {GetFileType(path).version, AnyVersion}) {
+        if (const auto found = versions.find(version); found != versions.end())
+            return found->second();
     }
     return nullptr;
 }
 
 } // namespace
 
-void AddVtelReader(std::initializer_list<const wchar_t*> extensions, NewVtel create)
+void AddVtelReader(int version, NewVtel create)
 {
-    Add(Readers(), extensions, create);
+    Readers()[version] = create;
 }
 
-void AddVtelWriter(std::initializer_list<const wchar_t*> extensions, NewVtel create)
+void AddVtelWriter(int version, NewVtel create)
 {
-    Add(Writers(), extensions, create);
+    Writers()[version] = create;
 }
 
 std::unique_ptr<CVX_VornVtel> NewVtelReaderForFile(const CVX_FilePath& path)
@@ -74,12 +64,6 @@ std::unique_ptr<CVX_VornVtel> NewVtelReaderForFile(const CVX_FilePath& path)
 std::unique_ptr<CVX_VornVtel> NewVtelWriterForFile(const CVX_FilePath& path)
 {
     return NewFor(Writers(), path);
-}
-
-bool IsDocumentFile(const CVX_FilePath& path)
-{
-    return std::ranges::any_of(Readers(),
-                               [&](const Version& version) { return path.HasExtension({version.extension}); });
 }
 
 bool CVX_VornVtelReader::ReadHeader(const CVX_FilePath& path)

@@ -5,17 +5,15 @@
 
 using NewVtel = std::unique_ptr<CVX_VornVtel> (*)();
 
-// Versions by the extensions of their files, whatever the case of letters. The older formats add themselves when the
-// program starts. AnyExtension stands for those that have no version of their own.
-inline constexpr const wchar_t* AnyExtension = L"*";
-void AddVtelReader(std::initializer_list<const wchar_t*> extensions, NewVtel create);
-void AddVtelWriter(std::initializer_list<const wchar_t*> extensions, NewVtel create);
+// The versions have the numbers that foundation/file_types.cpp gives to extensions. The older ones add themselves when
+// the program starts. AnyVersion stands for files without a version of their own.
+inline constexpr int AnyVersion = 0;
+void AddVtelReader(int version, NewVtel create);
+void AddVtelWriter(int version, NewVtel create);
 
 // None when there is no version for the file
 std::unique_ptr<CVX_VornVtel> NewVtelReaderForFile(const CVX_FilePath& path);
 std::unique_ptr<CVX_VornVtel> NewVtelWriterForFile(const CVX_FilePath& path);
-
-bool IsDocumentFile(const CVX_FilePath& path); // by its extension: a version names it
 
 // Each call chooses the version anew. Its object stays until the next one, for its error and what was missing.
 class CVX_VornVtelReader {

@@ -10,34 +10,44 @@
 
 namespace {
 
-enum class ExportType { Svg, Bmp, Jpeg, Png, Tiff, Fcm, Pdf, Plt };
-constexpr const wchar_t* extensions[] = {L"svg", L"bmp", L"jpg", L"png", L"tiff", L"fcm", L"pdf", L"plt"};
+using ExportTypes = std::vector<const FileType*>;
 
 struct ExportChoice {
-    ExportType type;
+    const FileType& type;
     CVX_FilePath file;
+
+    bool Is(std::wstring_view extension) const { return &type == &GetFileType(extension); }
 };
 
-const wchar_t* ExtensionOf(ExportType type)
+// SVG, then pictures, then the others
+ExportTypes GetExportTypes()
 {
-    return extensions[static_cast<int>(type)];
+    ExportTypes types;
+    for (const FileType& type : GetFileTypes()) {
+        if (FindExportFormat(type.extensions[0]))
+            types.push_back(&type);
+    }
+    std::ranges::sort(types, {}, [](const FileType* type) {
+        const std::wstring_view extension = type->extensions[0];
+        return std::tuple(extension != L"svg", type->kind != FileKind::Picture, extension);
+    });
+    return types;
 }
 
-// Among the first types
-std::optional<ExportChoice> ChooseExportFile(CVX_VornWorkspaceUI& workspace, size_t type_count)
+std::optional<ExportChoice> ChooseExportFile(CVX_VornWorkspaceUI& workspace, const ExportTypes& types)
 {
     static std::wstring folder;
     const CVX_FilePath& document = workspace.GetCurrentProject()->GetPath();
     CVX_FileDialogParams params{
         .folder = folder,
         .name = (document.IsEmpty() ? TranslateName(L"Untitled") : document.GetFileName(path_no_extension)) + L".svg"};
-    for (size_t type = 0; type < type_count; type++)
-        params.filters.AddFileType(Format(L"*.%s", extensions[type]));
+    for (const FileType* type : types)
+        params.filters.AddFileType(*type);
     const auto chosen = ChooseFileToSave(params, workspace.GetWindow());
     if (!chosen)
         return std::nullopt;
     folder = chosen->paths.front().GetFolder();
-    return ExportChoice{static_cast<ExportType>(chosen->chosen_filter), chosen->paths.front()};
+    return ExportChoice{*types.at(chosen->chosen_filter), chosen->paths.front()};
 }
 
 // As the preferences have them, as far as there is a selection and the cutter has marks
@@ -54,7 +64,7 @@ bool WritePage(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, CVX_V
                int hint_id = 0)
 {
     if (const WaitCursor wait;
-        MakeExporter(ExtensionOf(choice.type))
+        MakeExporter(choice.type.extensions[0])
             ->Export(*workspace.GetCurrentProject(), workspace.GetCurrentPage(), choice.file, options))
         return true;
     std::wstring text = Format(ProgramText(62500), choice.file.GetPath());
@@ -116,7 +126,7 @@ public:
 private:
     enum Item { Units = 3004, Compatible, Tiled };
 
-    static bool IsSvg(const ExportChoice& choice) { return choice.type == ExportType::Svg; }
+    static bool IsSvg(const ExportChoice& choice) { return choice.Is(L"svg"); }
     bool HasTiles() const { return Page().tiling.tiles.size() >= 2; }
 
     void BindControls() override
@@ -154,7 +164,7 @@ public:
         : ExportOptionsDialog(workspace, 898, choice)
     {
         picture_ = {.background = stored_.export_bg_color,
-                    .transparent = stored_.export_bg_transparent && choice.type == ExportType::Png,
+                    .transparent = stored_.export_bg_transparent && choice.Is(L"png"),
                     .crop = stored_.export_crop,
                     .border_x = stored_.export_crop_bx,
                     .border_y = stored_.export_crop_by,
@@ -188,7 +198,7 @@ private:
         ExportOptionsDialog::BindControls();
         Color(Background, picture_.background);
         Check(Transparent, picture_.transparent);
-        ShowItems({Transparent}, choice_.type == ExportType::Png);
+        ShowItems({Transparent}, choice_.Is(L"png"));
         Check(Crop, picture_.crop);
         Inches(BorderX, picture_.border_x, 0, 10);
         Inches(BorderY, picture_.border_y, 0, 10);
@@ -274,13 +284,14 @@ void ExportPltWithOptions(CVX_VornWorkspaceUI& workspace, const ExportChoice& ch
 
 void ExportByType(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice)
 {
-    switch (choice.type) {
-    case ExportType::Svg:
-    case ExportType::Pdf: CVX_VornExportImageOptionsDialog(workspace, choice, false).Run(); break;
-    case ExportType::Fcm: WritePage(workspace, choice, GetStoredOptions(workspace), workspace.GetWindow()); break;
-    case ExportType::Plt: ExportPltWithOptions(workspace, choice); break;
-    default: CVX_VornExportImageOptionsDialog4(workspace, choice).Run();
-    }
+    if (choice.type.kind == FileKind::Picture)
+        CVX_VornExportImageOptionsDialog4(workspace, choice).Run();
+    else if (choice.Is(L"svg") || choice.Is(L"pdf"))
+        CVX_VornExportImageOptionsDialog(workspace, choice, false).Run();
+    else if (choice.Is(L"plt"))
+        ExportPltWithOptions(workspace, choice);
+    else
+        WritePage(workspace, choice, GetStoredOptions(workspace), workspace.GetWindow());
 }
 
 } // namespace
@@ -288,12 +299,12 @@ void ExportByType(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice)
 void OnExport(CVX_VornWorkspaceUI& workspace)
 {
     workspace.NotifyTools();
-    if (const std::optional<ExportChoice> choice = ChooseExportFile(workspace, std::size(extensions)))
+    if (const std::optional<ExportChoice> choice = ChooseExportFile(workspace, GetExportTypes()))
         ExportByType(workspace, *choice);
 }
 
 void ExportTiles(CVX_VornWorkspaceUI& workspace)
 {
-    if (const std::optional<ExportChoice> choice = ChooseExportFile(workspace, 1))
+    if (const std::optional<ExportChoice> choice = ChooseExportFile(workspace, {&GetFileType(L"svg")}))
         CVX_VornExportImageOptionsDialog(workspace, *choice, true).Run();
 }

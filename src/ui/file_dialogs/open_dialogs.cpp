@@ -14,7 +14,7 @@ namespace {
 bool DrawMarkedFile(const CVX_FilePath& file, HDC dc, SIZE room)
 {
     constexpr uint64_t largest_drawing = 4 << 20; // the dialog waits while it is read
-    if (file.HasExtension({L"svg", L"svgz", L"mtc"}) && ReadFilePart(file.GetPath(), largest_drawing, 1))
+    if (GetFileType(file).uses.Has(FileUse::Preview) && ReadFilePart(file.GetPath(), largest_drawing, 1))
         return false;
     CVX_GraphicsContext surface;
     if (!surface.Create(room.cx, room.cy, SurfaceKind::Window))
@@ -27,13 +27,14 @@ bool DrawMarkedFile(const CVX_FilePath& file, HDC dc, SIZE room)
     return true;
 }
 
-std::optional<CVX_FilePath> ChooseOneFile(std::initializer_list<std::wstring_view> kinds, std::wstring& folder,
-                                          HWND owner)
+std::optional<CVX_FilePath> ChooseOneFile(FileUse use, std::wstring& folder, HWND owner)
 {
     CVX_FileDialogParams params{
         .folder = folder, .draw_preview = DrawMarkedFile, .with_preview = !GetPreferences().disable_open_preview};
-    for (const std::wstring_view kind : kinds)
-        params.filters.AddFileType(kind);
+    for (const FileType& type : GetFileTypes()) {
+        if (type.uses.Has(use) && !type.name.empty())
+            params.filters.AddFileType(type);
+    }
     params.filters.AddAllReadable();
     params.filters.AddAllFiles();
     const std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(params, owner);
@@ -48,17 +49,12 @@ std::optional<CVX_FilePath> ChooseOneFile(std::initializer_list<std::wstring_vie
 std::optional<CVX_FilePath> ChooseProjectToOpen(HWND owner)
 {
     static std::wstring folder = GetAppFolderSet().my_projects.GetPath();
-    return ChooseOneFile({L"*.plenar", L"*.vtel5", L"*.vtel4", L"*.vtel3", L"*.vtel2", L"*.vtel"}, folder, owner);
+    return ChooseOneFile(FileUse::Open, folder, owner);
 }
 
 std::optional<CVX_FilePath> ChooseFileToImport(HWND owner)
 {
     // Without a folder GTK shows its recent files, where it drops keys of a path that is typed.
     static std::wstring folder = SHGetSpecialFolderPathW(CSIDL_PERSONAL);
-    return ChooseOneFile({L"*.svg",   L"*.svgz",  L"*.pdf",   L"*.ai",   L"*.eps",  L"*.dxf",    L"*.dwg",
-                          L"*.plt",   L"*.fcm",   L"*.gsd",   L"*.mtc",  L"*.wpc",  L"*.plenar", L"*.vtel5",
-                          L"*.vtel4", L"*.vtel3", L"*.vtel2", L"*.vtel", L"*.vorn", L"*.png",    L"*.jpg",
-                          L"*.bmp",   L"*.gif",   L"*.tiff",  L"*.pes",  L"*.pec",  L"*.jef",    L"*.sew",
-                          L"*.dst",   L"*.exp",   L"*.vip",   L"*.hus",  L"*.xxx"},
-                         folder, owner);
+    return ChooseOneFile(FileUse::Import, folder, owner);
 }

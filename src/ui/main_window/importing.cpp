@@ -4,9 +4,9 @@
 #include "formats/import/cancel.h"
 #include "formats/import/import_formats.h"
 #include "formats/native/digi_file.h"
-#include "formats/native/vtel_versions.h"
 #include "foundation/app_folders.h"
 #include "foundation/encodings/zip_reader.h"
+#include "foundation/file_types.h"
 #include "platform/system/text.h"
 #include "ui/file_dialogs/part_choice_dialog.h"
 #include "ui/library/account/online_services.h"
@@ -80,7 +80,7 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
         return drawing;
     };
     AddTaskResult(read, [&](EditScope& edit) {
-        if (type != L"*.svg")
+        if (!type.starts_with(L"*.svg"))
             return;
         CVX_VornPage& page = edit.Page();
         edit.Action()->AddItem(std::make_unique<PageMarksItem>(page));
@@ -112,63 +112,40 @@ bool MainWindow::OpenContentPackage(const CVX_FilePath& file)
 
 // ---- By extension ----
 
-namespace {
-
-bool IsPicture(const CVX_FilePath& file)
-{
-    return file.HasExtension({L"jpg", L"jpeg", L"png", L"bmp", L"tif", L"tiff", L"gif"});
-}
-
-// Of the drawings that are both imported and dropped; empty for other files.
-std::wstring GetDrawingType(const CVX_FilePath& file)
-{
-    if (file.HasExtension({L"svgz"}))
-        return L"*.svg";
-    if (file.HasExtension({L"pec"}))
-        return L"*.pes";
-    for (const std::wstring_view extension : {L"svg", L"pdf", L"eps", L"dxf", L"dwg", L"mtc", L"wpc", L"gsd", L"fcm",
-                                              L"plt", L"pes", L"jef", L"dst", L"exp", L"sew", L"vip", L"hus", L"xxx"}) {
-        if (file.HasExtension({extension}))
-            return L"*." + std::wstring(extension);
-    }
-    return {};
-}
-
-} // namespace
-
 void MainWindow::ImportByType(const CVX_FilePath& file)
 {
-    if (file.HasExtension({L"vtel2", L"vtel3", L"vtel4", L"vtel5", L"plenar", L"hbtq", L"vtel"}))
+    const FileType& type = GetFileType(file);
+    if (!type.uses.Has(FileUse::Import))
+        return;
+    if (type.kind == FileKind::Document)
         OpenLibraryProject(file, true);
-    else if (const std::wstring type = GetDrawingType(file); !type.empty())
-        ImportFileByType(file, type);
-    else if (file.HasExtension({L"ai"}))
-        ImportFileByType(file, L"*.ai");
     else if (file.HasExtension({L"png"}))
         ImportPngWithOutline(file);
-    else if (IsPicture(file))
-        ImportImageFile(file);
-    else if (file.HasExtension({L"vorn"}))
-        OpenContentPackage(file);
+    else
+        PlaceFile(file, type);
 }
 
 void MainWindow::OpenDroppedFile(const CVX_FilePath& file)
 {
-    if (file.HasExtension({L"vtel5", L"qd5", L"ypr5", L"ylm5", L"xnep", L"hbtq", L"plenar", L"vtel4", L"qd4", L"ypr4",
-                           L"ylm4", L"vtel3", L"vtel2", L"vtel"}))
+    const FileType& type = GetFileType(file);
+    if (!type.uses.Has(FileUse::Drop))
+        return;
+    if (type.kind == FileKind::Document)
         OpenProjectFile(file, OpenFlag::AskToSave);
-    else if (const std::wstring type = GetDrawingType(file); !type.empty())
-        ImportFileByType(file, type);
-    else if (file.HasExtension({L"ai"}))
-        ImportFileByType(file, L"*.eps");
-    else if (IsPicture(file))
-        ImportImageFile(file);
-    else if (file.HasExtension({L"vornorder", L"vornorder2"}))
-        online_->OpenOrderFile(file);
-    else if (file.HasExtension({L"vorn", L"vorn2"}))
-        OpenContentPackage(file);
-    else if (file.HasExtension({L"zip"}))
-        ImportZipArchive(file);
+    else
+        PlaceFile(file, type);
+}
+
+void MainWindow::PlaceFile(const CVX_FilePath& file, const FileType& type)
+{
+    switch (type.kind) {
+    case FileKind::Drawing: ImportFileByType(file, Format(L"*.%s", type.extensions[0])); break;
+    case FileKind::Picture: ImportImageFile(file); break;
+    case FileKind::Design: OpenContentPackage(file); break;
+    case FileKind::Order: online_->OpenOrderFile(file); break;
+    case FileKind::Archive: ImportZipArchive(file); break;
+    default: break;
+    }
 }
 
 // ---- Archives of the partners' design sites ----

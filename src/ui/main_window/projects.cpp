@@ -3,6 +3,7 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "formats/native/vtel_versions.h"
 #include "foundation/app_folders.h"
+#include "foundation/file_types.h"
 #include "foundation/language.h"
 #include "foundation/log_file.h"
 #include "foundation/settings/preferences.h"
@@ -273,18 +274,13 @@ void MainWindow::AddRecentProject(const CVX_FilePath& file)
 
 // ---- Saving ----
 
-static bool IsOfCurrentVersion(const CVX_FilePath& file)
-{
-    return file.HasExtension({L"vtel5", L"qd5", L"ypr5", L"ylm5", L"wfo", L"xnep", L"hbtq", L"plenar"});
-}
-
 bool MainWindow::OnSaveProject()
 {
     const CVX_VornProject* project = GetCurrentProject();
     if (!project)
         return false;
     const CVX_FilePath file = project->GetPath();
-    if (file.Exists() && IsOfCurrentVersion(file))
+    if (file.Exists() && GetFileType(file).uses.Has(FileUse::Resave))
         return FinishSave(WriteProjectFile(file) ? CloseState::MayProceed : CloseState::Unsaved);
     std::wstring name = project->title.IsEmpty() ? TranslateName(L"Untitled") : project->title.ToStdString();
     std::ranges::replace(name, L'/', L'-');
@@ -298,7 +294,8 @@ bool MainWindow::OnSaveProjectAs()
         return false;
     const CVX_FilePath& file = GetCurrentProject()->GetPath();
     CVX_FilePath proposal(file.GetFileName(path_of_local_copy));
-    if (!IsOfCurrentVersion(proposal)) // an older one can't hold all: it is written only for who types its extension
+    if (!GetFileType(proposal).uses.Has(
+            FileUse::Resave)) // an older one can't hold all: it is written only for who types its extension
         proposal.SetExtension(L"plenar");
     const std::wstring name = proposal.GetFileName();
     return ShowSaveDialog(file.Exists() && name.size() <= longest_name ? name

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/file_path.h"
-#include "ui/toolkit/file_types.h"
+#include "ui/toolkit/file_filters.h"
 
 #include <functional>
 #include <optional>

@@ -3,6 +3,7 @@
 #include "document/objects/preview_list.h"
 #include "formats/import/import_formats.h"
 #include "formats/native/vtel_versions.h"
+#include "foundation/file_types.h"
 #include "imaging/codecs/image_png.h"
 #include "imaging/graphics_context.h"
 
@@ -11,7 +12,7 @@ namespace {
 bool DrawDrawing(const CVX_FilePath& file, CVX_GraphicsContext& surface, DrawFlags look)
 {
     constexpr int margin = 2;
-    const ImportFormat* format = FindImportFormat(file.HasExtension({L"mtc"}) ? L"mtc" : L"svg");
+    const ImportFormat* format = FindImportFormat(file.GetExtension());
     const ObjectPtr drawing = format ? format->read(file, 0).object : nullptr;
     if (!drawing)
         return false;
@@ -25,11 +26,12 @@ bool DrawDrawing(const CVX_FilePath& file, CVX_GraphicsContext& surface, DrawFla
 
 bool DrawFilePreview(const CVX_FilePath& file, CVX_GraphicsContext& surface, DrawFlags look)
 {
-    if (file.HasExtension({L"svg", L"svgz", L"mtc"}))
+    const FileType& type = GetFileType(file);
+    if (type.uses.Has(FileUse::Preview))
         return DrawDrawing(file, surface, look);
     CVX_ImagePng picture;
-    if (!(IsDocumentFile(file) ? CVX_VornVtelReader().ReadPreview(file, picture)
-                               : PictureFiles::ImportPictureFile(file, picture)))
+    if (!(type.kind == FileKind::Document ? CVX_VornVtelReader().ReadPreview(file, picture)
+                                          : PictureFiles::ImportPictureFile(file, picture)))
         return false;
     if (picture.width > surface.Width() || picture.height > surface.Height())
         picture.Resize(surface.Width(), surface.Height(), true);

@@ -79,10 +79,6 @@ TEST_F(RequestTest, FileTypesHaveTheirEndings)
     EXPECT_EQ(list[2].patterns, (Patterns{L"*.jpg", L"*.jpeg"}));
     EXPECT_EQ(list[4].name, L"All Files (*.*)");
     EXPECT_EQ(list[4].patterns, Patterns{L"*.*"});
-
-    EXPECT_EQ(GetFileTypePatterns(L"*.JPG"), (Patterns{L"*.jpg", L"*.jpeg"}));
-    EXPECT_EQ(GetFileTypeDescription(L"*.JPG"), L"");
-    EXPECT_EQ(GetFileTypePatterns(L"vtel5"), Patterns{L"*.vtel5"});
 }
 
 TEST_F(RequestTest, AsksForFiles)

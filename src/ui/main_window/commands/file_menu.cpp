@@ -10,7 +10,7 @@
 #include "ui/main_window/printing.h"
 #include "ui/main_window/web_addresses.h"
 #include "ui/printcut/scanned_sheets.h"
-#include "ui/workspace/file_choices.h"
+#include "ui/toolkit/file_dialog.h"
 
 namespace {
 
