@@ -93,7 +93,7 @@ std::wstring_view TypeOf(const CVX_VornFileEntry& entry)
         return L"vornmat";
     if (entry.kind == EntryKind::Design) {
         const CVX_VornDigiFile* package = static_cast<const PackageEntry&>(entry).GetPackage();
-        if (package && package->flags & IsSecondGeneration)
+        if (package && package->flags.Has(IsSecondGeneration))
             return L"vorn2";
     }
     return ListTypeOf(entry);

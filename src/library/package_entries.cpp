@@ -47,7 +47,7 @@ bool PackageEntry::SetPackage(std::unique_ptr<CVX_VornDigiFile> package, const C
     description = header.description;
     for (const CVX_WideBuffer& keyword : header.keywords)
         AddKeyword(keyword);
-    is_locked = kind == EntryKind::Design || package_->flags & IsLockedPackage;
+    is_locked = kind == EntryKind::Design || package_->flags.Has(IsLockedPackage);
     return true;
 }
 

@@ -200,7 +200,7 @@ TEST(Application, ReadsEveryDrawingThatItKnows)
 {
     WireLayers();
     for (const FileType& type : GetFileTypes()) {
-        if (type.kind == FileKind::Drawing)
-            EXPECT_TRUE(FindImportFormat(type.extensions[0])) << ToUtf8(type.extensions[0]);
+        const bool needs_reader = type.kind == FileKind::Drawing;
+        EXPECT_EQ(FindImportFormat(type.extensions[0]) != nullptr, needs_reader) << ToUtf8(type.extensions[0]);
     }
 }

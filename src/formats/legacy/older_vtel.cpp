@@ -18,7 +18,7 @@ bool CVX_VornVtelOlder::ReadEnvelope(CVX_VornProject& project, const CVX_XmlElem
         if (element.IsNamed("vorn_undo"))
             undo_marker = element;
         // The undo files of those versions. What they hold beside the marker isn't read.
-        if (element.IsNamed("vorn2_data") && context.load_flags & ReadKeepsProject) {
+        if (element.IsNamed("vorn2_data") && context.load_flags.Has(ReadKeepsProject)) {
             std::wstring page;
             int32_t page_index = 0;
             if (undo_marker && (!ReadAttribute(undo_marker, "page", page) || page.empty()))

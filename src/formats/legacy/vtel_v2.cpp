@@ -80,7 +80,7 @@ bool CVX_VornVtelV2::ReadDocumentData(CVX_VornProject& project, const CVX_XmlEle
 // The form with the mat in inches. Its pages are always added, and the last one is the current one.
 bool CVX_VornVtelV2::ReadVersion2Settings(CVX_VornProject& project, const CVX_XmlElement& element)
 {
-    if (context.load_flags & ReadInserts)
+    if (context.load_flags.Has(ReadInserts))
         context.load_flags |= ReadAppendsPages;
     ReadSettings(project, element);
     project.SetCurrentPage(project.Pages().back().get());

@@ -14,7 +14,7 @@ void CVX_VornVtelV3::SetGeneration(Generation generation)
         context.load_flags |= ReadKeepsEmptyTexts;
 }
 
-bool CVX_VornVtelV3::Save(const CVX_FilePath& path, const CVX_VornProject& project, unsigned options)
+bool CVX_VornVtelV3::Save(const CVX_FilePath& path, const CVX_VornProject& project, VtelSaveOptions options)
 {
     SetGeneration(Generation::Second);
     return CVX_VornVtelLayered::Save(path, project, options);

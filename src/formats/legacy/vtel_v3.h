@@ -10,7 +10,7 @@ public:
 
     explicit CVX_VornVtelV3(Generation generation = Generation::Second); // of single elements; documents tell theirs
 
-    bool Save(const CVX_FilePath& path, const CVX_VornProject& project, unsigned options) override;
+    bool Save(const CVX_FilePath& path, const CVX_VornProject& project, VtelSaveOptions options) override;
 
 private:
     void SetGeneration(Generation generation);

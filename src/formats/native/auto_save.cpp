@@ -46,7 +46,7 @@ public:
         CVX_XmlWriter writer;
         if (!writer.Open(FileIn(folder_, PagePrefix, page.GetId()), {.header = true}, true))
             return false;
-        context.save_flags = 1 | WriteSnapshot;
+        context.save_flags = WriteSnapshot;
         CVX_VornVtelV5::WritePage(page, writer);
         return writer.Close();
     }
@@ -128,13 +128,13 @@ void CVX_VornAutoSave::NoteEdit(const CVX_VornPage& page)
 }
 
 // Pages come first: what the index names is always there.
-bool CVX_VornAutoSave::Save(const CVX_VornProject& project, unsigned flags)
+bool CVX_VornAutoSave::Save(const CVX_VornProject& project, Scope scope)
 {
     if (index_.IsEmpty())
         return false;
     SnapshotVtel snapshot(index_.GetFolder());
     for (const std::unique_ptr<CVX_VornPage>& page : project.Pages()) {
-        if (flags & AllPages || (flags & CurrentPage && page.get() == project.GetCurrentPage()))
+        if (scope == AllPages || page.get() == project.GetCurrentPage())
             NoteEdit(*page);
         if (!saved_pages_.contains(page->GetId()) && snapshot.WritePageFile(*page))
             saved_pages_.insert(page->GetId());

@@ -14,14 +14,15 @@ CVX_FilePath GetUndoRoot();
 // The undo history of a project has one, in the same folder.
 class CVX_VornAutoSave {
 public:
-    enum Flags : unsigned { AllPages = 1, CurrentPage = 2 };
+    enum class Scope { AllPages, CurrentPage };
+    using enum Scope;
 
     void Init(const CVX_FilePath& project_folder);
     void NoteEdit(const CVX_VornPage& page); // the next Save writes it, current or not
 
     // Each file takes the place of its older self when it is complete. False when one of them could not be written;
     // the next call tries again.
-    bool Save(const CVX_VornProject& project, unsigned flags);
+    bool Save(const CVX_VornProject& project, Scope scope);
     void Clear(); // deletes the files
 
     // The indexes that copies of the program left behind which no longer run. Removes folders without any.

@@ -41,6 +41,18 @@ const std::optional<CipherKey>& GetKey()
 template<class Tag, class Wanted>
 concept Is = std::same_as<std::remove_const_t<Tag>, Wanted>;
 
+void Fields(auto& directory, const PackageFlags& flags)
+{
+    directory(flags.Bits());
+}
+
+void Fields(auto& directory, PackageFlags& flags)
+{
+    uint32_t bits = 0;
+    directory(bits);
+    flags = PackageFlags::FromBits(bits);
+}
+
 void Fields(auto& directory, Is<CVX_VornDigiFile_TagHeader> auto& tag)
 {
     directory(tag.title, tag.artist, tag.category, tag.description, tag.keywords);

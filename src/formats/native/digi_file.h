@@ -3,6 +3,7 @@
 
 #include "document/objects/object.h"
 #include "foundation/file_path.h"
+#include "foundation/flags.h"
 
 #include <array>
 
@@ -12,13 +13,15 @@ class CVX_VornProject;
 // What is in a package. Its number is the cut type under which it is published.
 enum class PackageKind : uint8_t { Cut = 0, PrintAndCut = 1, Pattern = 2, Font = 3, Draw = 4, Mat = 5 };
 
-enum PackageFlags : uint32_t {
+enum class PackageFlag {
     NotSoldAlone = 1,
     HasSku = 4,
     HasCommercialPrice = 8,
     IsLockedPackage = 0x80,
     IsSecondGeneration = 0x100,
 };
+using enum PackageFlag;
+using PackageFlags = Flags<PackageFlag>;
 
 enum class PackageStatus : int32_t {
     Good = 0,
@@ -119,10 +122,10 @@ public:
 
     PackageStatus status = PackageStatus::Good;
     PackageKind kind = PackageKind::Cut;
-    bool is_collection = false;       // stands for the others of its bundle
-    uint32_t creation_time = 0;       // in seconds since 1970
-    uint32_t design_id = 0;           // in the store
-    uint32_t flags = 0;               // of PackageFlags
+    bool is_collection = false; // stands for the others of its bundle
+    uint32_t creation_time = 0; // in seconds since 1970
+    uint32_t design_id = 0;     // in the store
+    PackageFlags flags;
     std::array<uint16_t, 4> prices{}; // personal use, up to 200, up to 1000, unlimited
     CVX_WideBuffer sku;
 

@@ -99,19 +99,19 @@ void ReadHelp(CVX_VornProject& project, const CVX_XmlElement& element)
 
 // Loading
 
-bool CVX_VornVtel::Load(const CVX_FilePath& path, CVX_VornProject& project, unsigned options)
+bool CVX_VornVtel::Load(const CVX_FilePath& path, CVX_VornProject& project, VtelLoadOptions options)
 {
     last_error = VtelError::None;
     context.document_path = path;
     context.project = &project;
     context.foreign_files = true;
-    if (options & InsertDocument)
+    if (options.Has(InsertDocument))
         context.load_flags |= ReadInserts;
-    if (options & InsertDocument && options & ReplaceEmptyPage)
+    if (options.HasAll(InsertDocument | ReplaceEmptyPage))
         context.load_flags |= ReadReplacesEmptyPage;
-    if (options & AppendPages)
+    if (options.Has(AppendPages))
         context.load_flags |= ReadAppendsPages;
-    if (options & ReplaceSamePages)
+    if (options.Has(ReplaceSamePages))
         context.load_flags |= ReadKeepsProject;
 
     effect_points_ = 0;
@@ -120,7 +120,7 @@ bool CVX_VornVtel::Load(const CVX_FilePath& path, CVX_VornProject& project, unsi
         last_error = VtelError::NotReadable;
         return false;
     }
-    if (options & InsertDocument)
+    if (options.Has(InsertDocument))
         project.import_page_suffix = Format(L" (%s)", path.GetFileName(path_no_extension));
     return ReadEnvelope(project, reader.GetRoot());
 }
@@ -161,18 +161,16 @@ void CVX_VornVtel::ReadDescription(CVX_VornProject& project, const CVX_XmlElemen
 
 // Saving
 
-bool CVX_VornVtel::Save(const CVX_FilePath& path, const CVX_VornProject& project, unsigned options)
+bool CVX_VornVtel::Save(const CVX_FilePath& path, const CVX_VornProject& project, VtelSaveOptions options)
 {
     last_error = VtelError::None;
     context.document_path = path;
-    context.save_flags = 0;
-    if (options & RelativeImages && Since(5))
-        context.save_flags = WriteRelativeImages;
+    context.save_flags = FlagIf(options.Has(RelativeImages) && Since(5), WriteRelativeImages);
     context.picture_lost = false;
 
     std::string preview;
-    if (!(options & OmitPreview)) {
-        preview = RenderPreview(project, options & PreviewFirstPage);
+    if (!options.Has(OmitPreview)) {
+        preview = RenderPreview(project, options.Has(PreviewFirstPage));
         last_error = preview.empty() ? VtelError::NoPreview : VtelError::None;
     }
     CVX_XmlWriter writer;
@@ -183,16 +181,16 @@ bool CVX_VornVtel::Save(const CVX_FilePath& path, const CVX_VornProject& project
     writer.AppendRaw("<").AppendRaw(Root).AppendRaw(" version_major=\"1\" version_minor=\"1\"");
     WriteAttribute(writer, "product", dialect_.product);
     writer.AppendRaw(">\n");
-    if (options & IncludeSpoolData)
+    if (options.Has(IncludeSpoolData))
         WriteSpoolData(project, writer);
-    if (!(options & OmitProjectInfo))
+    if (!options.Has(OmitProjectInfo))
         WriteProjectNotes(project.info, writer);
     if (!preview.empty()) {
         writer.AppendRaw("<preview data=\"");
         writer.WriteBase64(preview.data(), static_cast<int>(preview.size()));
         writer.AppendRaw("\" />\n");
     }
-    if (!(options & OmitProjectInfo))
+    if (!options.Has(OmitProjectInfo))
         WriteProjectHelp(project.info, writer);
     WriteSettings(project, writer);
     writer.AppendRaw("</").AppendRaw(Root).AppendRaw(">\n");

@@ -5,6 +5,7 @@
 #include "document/text/text.h"
 #include "formats/native/vtel_context.h"
 #include "formats/native/vtel_dialect.h"
+#include "foundation/flags.h"
 #include "foundation/xml/element.h"
 
 class CVX_ImagePng;
@@ -19,21 +20,25 @@ struct CVX_VornProjectInfo;
 struct CVX_VornTilingData_Tile;
 
 // For Load. Without any, the document replaces the project.
-enum VtelLoadOptions : unsigned {
+enum class VtelLoadOption {
     InsertDocument = 1, // into the project, which keeps all that it has
     AppendPages = 2,
     ReplaceSamePages = 4, // by their ids; the project keeps its settings
     ReplaceEmptyPage = 8, // with InsertDocument: when the project has no other page
 };
+using enum VtelLoadOption;
+using VtelLoadOptions = Flags<VtelLoadOption>;
 
 // For Save
-enum VtelSaveOptions : unsigned {
+enum class VtelSaveOption {
     PreviewFirstPage = 1, // else the preview shows the mat
     OmitProjectInfo = 2,
     OmitPreview = 4,
     RelativeImages = 8, // pictures are named by their places beside the document, not embedded
     IncludeSpoolData = 0x40,
 };
+using enum VtelSaveOption;
+using VtelSaveOptions = Flags<VtelSaveOption>;
 
 enum class VtelError : int32_t {
     None = 0,
@@ -63,8 +68,8 @@ public:
     VtelError last_error = VtelError::None;
 
     // Whole documents
-    virtual bool Load(const CVX_FilePath& path, CVX_VornProject& project, unsigned options);
-    virtual bool Save(const CVX_FilePath& path, const CVX_VornProject& project, unsigned options);
+    virtual bool Load(const CVX_FilePath& path, CVX_VornProject& project, VtelLoadOptions options);
+    virtual bool Save(const CVX_FilePath& path, const CVX_VornProject& project, VtelSaveOptions options);
 
     // Parts of a document that are read alone. Nothing is read beyond what they need.
     bool ReadHeader(const CVX_FilePath& path); // the version, into the context

@@ -3,37 +3,39 @@
 
 #include "document/pictures/image_object.h"
 #include "document/text/font.h"
+#include "foundation/flags.h"
 
 class CVX_VornProject;
 
 // For the element writers
-enum VtelWriterOptions : unsigned {
+enum class VtelWriteFlag {
     WriteSnapshot = 2, // pictures are named by their side files, not embedded
     WriteRelativeImages = 0x40,
 };
+using enum VtelWriteFlag;
 
 // For the element readers. Without any, the document replaces the project.
-enum CVX_VornVtelReaderFlags : unsigned {
+enum class VtelReadFlag {
     ReadKeepsProject = 1, // pages replace the project's pages with the same ids
-    ReadResetsProject = 2,
-    ReadInserts = 4, // into the project, of which nothing else changes
+    ReadInserts = 4,      // into the project, of which nothing else changes
     ReadAppendsPages = 8,
     ReadKeepsEmptyTexts = 0x10,
     ReadReplacesEmptyPage = 0x20, // with ReadInserts: when the project has no other page
 };
+using enum VtelReadFlag;
 
 class CVX_VornVtelContext : public CVX_ObjectObserver {
 public:
     CVX_VornProject* project = nullptr;
     CVX_FilePath document_path;
-    unsigned save_flags = 0; // of VtelWriterOptions
-    unsigned load_flags = 0; // of CVX_VornVtelReaderFlags
+    Flags<VtelWriteFlag> save_flags;
+    Flags<VtelReadFlag> load_flags;
     // The document comes from elsewhere: side files that it names aren't its own, if they are there at all.
     bool foreign_files = false;
 
     bool ReplacesProject() const // and don't add to it
     {
-        return !(load_flags & ReadInserts) && (!(load_flags & ReadKeepsProject) || load_flags & ReadResetsProject);
+        return !load_flags.Has(ReadInserts | ReadKeepsProject);
     }
 
     // What was read

@@ -83,7 +83,7 @@ void RenewTakenIds(CVX_VornObject& object, std::unordered_set<int32_t>& taken)
 
 bool CVX_VornVtel::ReadPages(CVX_VornProject& project, const CVX_XmlElement& element)
 {
-    const bool is_snapshot = context.load_flags & ReadKeepsProject;
+    const bool is_snapshot = context.load_flags.Has(ReadKeepsProject);
     int32_t current = 0;
     ReadNumber(element, "current", current);
 
@@ -103,7 +103,7 @@ bool CVX_VornVtel::ReadPages(CVX_VornProject& project, const CVX_XmlElement& ele
             ids.insert(page->Root().GetId());
             RenewTakenIds(page->Root(), ids);
         }
-        if (context.load_flags & ReadInserts) {
+        if (context.load_flags.Has(ReadInserts)) {
             page->SetId(unused_id);
             page->SetName(page->GetName().ToStdString() + project.import_page_suffix.ToStdString());
         }
@@ -117,7 +117,7 @@ bool CVX_VornVtel::ReadPages(CVX_VornProject& project, const CVX_XmlElement& ele
 
 void CVX_VornVtel::PlacePage(CVX_VornProject& project, std::unique_ptr<CVX_VornPage> page, bool is_first, int& current)
 {
-    const unsigned flags = context.load_flags;
+    const Flags<VtelReadFlag> flags = context.load_flags;
     const auto append = [&] {
         if (!IsUsableId(page->GetId()) || project.FindPageById(page->GetId())) {
             const auto& pages = project.Pages();
@@ -128,16 +128,16 @@ void CVX_VornVtel::PlacePage(CVX_VornProject& project, std::unique_ptr<CVX_VornP
         }
         project.SetCurrentPage(&project.AddPage(std::move(page)));
     };
-    if ((flags & ~ReadKeepsEmptyTexts) == 0 || flags & (ReadResetsProject | ReadAppendsPages))
+    if (!(flags & ~ReadKeepsEmptyTexts) || flags.Has(ReadAppendsPages))
         return append();
-    if (!(flags & ReadInserts)) {
+    if (!flags.Has(ReadInserts)) {
         const int32_t id = page->GetId();
         project.ReplacePage(std::move(page), id);
         return;
     }
 
     CVX_VornPage* only = project.Pages().size() == 1 ? project.Pages().front().get() : nullptr;
-    const bool replaces_empty = flags & ReadReplacesEmptyPage || !Since(4);
+    const bool replaces_empty = flags.Has(ReadReplacesEmptyPage) || !Since(4);
     const bool merges = !replaces_empty && Since(5);
     if (replaces_empty && is_first && only && only->Root().Children().empty()) {
         page->SetId(only->GetId());

@@ -284,12 +284,12 @@ void CVX_VornVtel::WriteImage(const CVX_VornObjectImage& image, CVX_XmlWriter& w
     // A file that is gone can't be named in the place of the picture, unless that is missing anyway.
     const bool has_own_file = !image.main_file.IsEmpty() && !LiesInSideFileFolder(image.main_file) &&
                               (IsFile(image.main_file) || ReadSideFile(image) == Placeholder());
-    if (context.save_flags & WriteSnapshot) {
+    if (context.save_flags.Has(WriteSnapshot)) {
         WriteUnsigned(writer, "img_data_id", image.data_id);
         WriteUnsigned(writer, "img_data_id2", image.data_id2);
         WriteAttribute(writer, "img_th_w", image.thumbnail_width);
         WriteAttribute(writer, "img_th_h", image.thumbnail_height);
-    } else if (context.save_flags & WriteRelativeImages && has_own_file) {
+    } else if (context.save_flags.Has(WriteRelativeImages) && has_own_file) {
         std::wstring path = MakeRelativePath(context.document_path, image.main_file);
         if (!path.starts_with(L'/'))
             std::ranges::replace(path, L'/', L'\\');
@@ -344,7 +344,7 @@ void CVX_VornVtel::WritePatternFill(const CVX_VornObject& object, CVX_XmlWriter&
     if (!pattern)
         return;
     const CVX_VornPatternFill& fill = pattern->fill;
-    const bool is_snapshot = context.save_flags & WriteSnapshot;
+    const bool is_snapshot = context.save_flags.Has(WriteSnapshot);
     writer.AppendRaw("<pattern_fill");
     WritePath(writer, "img_src2", fill.source_file);
     if (is_snapshot) {

@@ -91,7 +91,7 @@ void CVX_VornVtel::WriteSettings(const CVX_VornProject& project, CVX_XmlWriter& 
 
 bool CVX_VornVtel::ReadSettings(CVX_VornProject& project, const CVX_XmlElement& element)
 {
-    const bool inserts = context.load_flags & ReadInserts;
+    const bool inserts = context.load_flags.Has(ReadInserts);
     context.highest_page_id = context.highest_object_id = 0;
     if (context.ReplacesProject()) {
         project.ResetToNew();
@@ -123,7 +123,7 @@ bool CVX_VornVtelV6::ReadSettings(CVX_VornProject& project, const CVX_XmlElement
 {
     std::wstring tool;
     const bool accepted = CVX_VornVtelV5::ReadSettings(project, element);
-    if (!(context.load_flags & ReadInserts) && ReadAttribute(element, "tool_type", tool) && tool == L"shape_arrow")
+    if (!context.load_flags.Has(ReadInserts) && ReadAttribute(element, "tool_type", tool) && tool == L"shape_arrow")
         project.tool_data.tool_type = CVX_VornToolType::ShapeArrow;
     return accepted;
 }

@@ -272,7 +272,7 @@ bool CVX_VornVtel::ReadGroupText(CVX_VornObjectGroupText& text, const CVX_XmlEle
         glyph->line = line;
         line += glyph->character == CVX_VornObjectGlyph::LineBreak;
     }
-    const bool may_be_empty = text.GetLayoutKind() == TextLayout::OnPath || context.load_flags & ReadKeepsEmptyTexts;
+    const bool may_be_empty = text.GetLayoutKind() == TextLayout::OnPath || context.load_flags.Has(ReadKeepsEmptyTexts);
     if (text.Children().empty() && !may_be_empty) {
         context.error_code = 1;
         return false;

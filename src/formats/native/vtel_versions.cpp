@@ -72,7 +72,7 @@ bool CVX_VornVtelReader::ReadHeader(const CVX_FilePath& path)
     return vtel && vtel->ReadHeader(path);
 }
 
-bool CVX_VornVtelReader::Load(const CVX_FilePath& path, CVX_VornProject& project, unsigned options)
+bool CVX_VornVtelReader::Load(const CVX_FilePath& path, CVX_VornProject& project, VtelLoadOptions options)
 {
     vtel = NewVtelReaderForFile(path);
     return vtel && vtel->Load(path, project, options);
@@ -90,7 +90,7 @@ bool CVX_VornVtelReader::ReadSpoolData(const CVX_FilePath& path, CVX_VornSpoolDa
     return vtel && vtel->ReadSpoolData(path, data);
 }
 
-bool CVX_VornVtelWriter::Save(const CVX_FilePath& path, const CVX_VornProject& project, unsigned options)
+bool CVX_VornVtelWriter::Save(const CVX_FilePath& path, const CVX_VornProject& project, VtelSaveOptions options)
 {
     vtel = NewVtelWriterForFile(path);
     return vtel && vtel->Save(path, project, options);

@@ -19,7 +19,7 @@ std::unique_ptr<CVX_VornVtel> NewVtelWriterForFile(const CVX_FilePath& path);
 class CVX_VornVtelReader {
 public:
     bool ReadHeader(const CVX_FilePath& path);
-    bool Load(const CVX_FilePath& path, CVX_VornProject& project, unsigned options);
+    bool Load(const CVX_FilePath& path, CVX_VornProject& project, VtelLoadOptions options);
     bool ReadPreview(const CVX_FilePath& path, CVX_ImagePng& image);
     bool ReadSpoolData(const CVX_FilePath& path, CVX_VornSpoolData& data);
 
@@ -28,7 +28,7 @@ public:
 
 class CVX_VornVtelWriter {
 public:
-    bool Save(const CVX_FilePath& path, const CVX_VornProject& project, unsigned options);
+    bool Save(const CVX_FilePath& path, const CVX_VornProject& project, VtelSaveOptions options);
 
     std::unique_ptr<CVX_VornVtel> vtel;
 };

@@ -229,15 +229,16 @@ int32_t Session::LoginWithSavedCredentials(Progress& progress)
 
 // ---- Purchases ----
 
-std::optional<int32_t> Session::SyncCheck(uint32_t kinds, const Ids& designs, const Ids& projects,
+std::optional<int32_t> Session::SyncCheck(ContentTypes kinds, const Ids& designs, const Ids& projects,
                                           CVX_VornDownloadQueue& queue, Progress& progress)
 {
-    constexpr uint32_t kinds_of_designs = 0x17, kind_of_projects = 0x20;
+    using enum ContentType;
+    constexpr ContentTypes kinds_of_designs = Designs | Fonts | Patterns | SecondGenerationDesigns;
     const Client client = GetClient();
     if (!client)
         return std::nullopt;
-    const std::string body = (kinds & kinds_of_designs ? ListIds("v1=", "&v2=", designs) : "") +
-                             (kinds & kind_of_projects ? ListIds("&v3=", "&v4=", projects) : "");
+    const std::string body = (kinds.Has(kinds_of_designs) ? ListIds("v1=", "&v2=", designs) : "") +
+                             (kinds.Has(Projects) ? ListIds("&v3=", "&v4=", projects) : "");
     const std::string reply = Post(*client, "share_sync_check.php", body, progress);
     bool accepted = reply == "0"; // nothing is missing
     RunOnUserInterface([&] { accepted = accepted || queue.ParseOrderReply(reply); });

@@ -3,6 +3,7 @@
 
 #include "foundation/log_file.h"
 #include "foundation/publish_progress.h"
+#include "library/databases.h"
 
 #include <memory>
 #include <optional>
@@ -65,9 +66,8 @@ public:
     bool IsReady() const { return GetClient() != nullptr; } // the last login has succeeded
     void Reset() { SetClient(nullptr); }
 
-    // What the user has bought and lacks lands in the queue, which nobody else may use meanwhile. `kinds` as the
-    // library's masks have them.
-    std::optional<int32_t> SyncCheck(uint32_t kinds, const Ids& designs, const Ids& projects,
+    // What the user has bought and lacks lands in the queue, which nobody else may use meanwhile.
+    std::optional<int32_t> SyncCheck(ContentTypes kinds, const Ids& designs, const Ids& projects,
                                      CVX_VornDownloadQueue& queue, Progress& progress);
 
     // Publishing. With AlreadyUploaded, `known` gets the positions of those titles, from 0.

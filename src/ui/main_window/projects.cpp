@@ -328,7 +328,7 @@ bool MainWindow::WriteProjectFile(const CVX_FilePath& file)
         return false;
     PrepareForEdit();
     CVX_VornVtelWriter writer;
-    const unsigned options = PreviewFirstPage | (GetPreferences().embed_image_vtel ? 0u : RelativeImages);
+    const VtelSaveOptions options = PreviewFirstPage | FlagIf(!GetPreferences().embed_image_vtel, RelativeImages);
     const bool written = (WaitCursor(), writer.Save(file, *project, options));
     const VtelError error = writer.vtel ? writer.vtel->last_error : VtelError::NotWritten;
     if (error == VtelError::PictureMissing)

@@ -33,14 +33,14 @@ inline void RegisterOnce()
 struct OlderDocuments : testing::Test {
     OlderDocuments() { RegisterOnce(); }
 
-    bool LoadText(const wchar_t* extension, const std::string& text, unsigned options = 0)
+    bool LoadText(const wchar_t* extension, const std::string& text, VtelLoadOptions options = 0)
     {
         const CVX_FilePath file(folder.Path(std::wstring(L"Design.") + extension));
         EXPECT_TRUE(file.WriteAll(text, true));
         return reader.Load(file, project, options);
     }
     // What stands inside the root element
-    bool Load(const wchar_t* extension, const std::string& content, unsigned options = 0)
+    bool Load(const wchar_t* extension, const std::string& content, VtelLoadOptions options = 0)
     {
         return LoadText(extension,
                         R"(<xml version="1.0" encoding="UTF-8"><vornatel version_major="1" version_minor="1">)" +

@@ -107,7 +107,7 @@ TEST_F(OlderDocuments, AreImportedAsPagesOfTheirOwn)
     const struct {
         const wchar_t* extension;
         std::string element;
-        unsigned options;
+        VtelLoadOptions options;
         bool replaces_empty_page;
     } cases[] = {
         {L"vtel2", "vorn2_data", InsertDocument, false},

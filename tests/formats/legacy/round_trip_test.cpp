@@ -94,7 +94,10 @@ std::set<std::string> NamesIn(const std::string& document) // of elements and at
 
 struct RoundTrip : WholeProject, testing::WithParamInterface<int> {
     RoundTrip() { RegisterOnce(); }
-    bool SaveOlder(unsigned options = OmitPreview) const { return CVX_VornVtelWriter().Save(older, project, options); }
+    bool SaveOlder(VtelSaveOptions options = OmitPreview) const
+    {
+        return CVX_VornVtelWriter().Save(older, project, options);
+    }
 
     const CVX_FilePath older{folder.Path(L"design.vtel" + std::to_wstring(GetParam()))};
     CVX_VornProject read;

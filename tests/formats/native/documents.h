@@ -42,7 +42,7 @@ struct Documents : DesignPage {
     TemporaryFolder folder;
     const CVX_FilePath file{folder.Path(L"design.vtel5")};
 
-    bool Save(unsigned options = OmitPreview) { return CVX_VornVtelV5().Save(file, project, options); }
+    bool Save(VtelSaveOptions options = OmitPreview) { return CVX_VornVtelV5().Save(file, project, options); }
 
     // What stands inside the root element
     void WriteDocument(std::string_view content) const
@@ -61,7 +61,10 @@ struct Documents : DesignPage {
 
 // A document that was opened
 struct Opened {
-    explicit Opened(const CVX_FilePath& file, unsigned options = 0) : succeeded(vtel.Load(file, project, options)) {}
+    explicit Opened(const CVX_FilePath& file, VtelLoadOptions options = 0)
+        : succeeded(vtel.Load(file, project, options))
+    {
+    }
 
     CVX_VornPage& Page(int index = 0) const { return *project.Pages().at(index); }
     CVX_VornObjectRoot& Root() const { return Page().Root(); }

@@ -180,7 +180,7 @@ TEST_F(Pictures, AreNotCopiedForSnapshots)
     CVX_XmlWriterMemory writer;
     CVX_VornVtelV5 vtel;
     writer.Open({});
-    vtel.context.save_flags = 3;
+    vtel.context.save_flags = WriteSnapshot;
     vtel.WritePage(page, writer);
     EXPECT_EQ(writer.GetDocument().find("img_data="), std::string_view::npos);
     root.RemoveAllChildren();

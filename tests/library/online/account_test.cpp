@@ -145,8 +145,8 @@ TEST_F(Account, RepliesBecomeCodes)
     EXPECT_EQ(server.Requests("uploadcheck")[0].body,
               "v1=" + CVX_Base64Codec::Encode("s1@4173:s2@1:s5@2") + "&t1=Um9zZQ==&t2=QsOkcg==");
 
-    account.session.SyncCheck(15, {}, {1}, queue, progress);
-    account.session.SyncCheck(0x20, {1}, {2, 3}, queue, progress);
+    account.session.SyncCheck(ContentType::Designs, {}, {1}, queue, progress);
+    account.session.SyncCheck(ContentType::Projects, {1}, {2, 3}, queue, progress);
     EXPECT_EQ(server.Requests("sync_check")[0].body, "v1=0");
     EXPECT_EQ(server.Requests("sync_check")[1].body, "&v3=2&v4=2;3");
 }

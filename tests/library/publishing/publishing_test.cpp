@@ -107,7 +107,7 @@ TEST_F(Publishing, PackagesGetNamesOfTheirOwnInTheirFolder)
     EXPECT_EQ(package.header->title, L"../Boxes/Bags");
     EXPECT_EQ(package.header->keywords, std::vector<CVX_WideBuffer>{L"gift"});
     EXPECT_EQ(package.prices, (std::array<uint16_t, 4>{150, 0, 400, 0}));
-    EXPECT_EQ(package.flags & 0xF, HasSku | HasCommercialPrice);
+    EXPECT_TRUE(package.flags.HasAll(HasSku | HasCommercialPrice) && !package.flags.Has(NotSoldAlone));
     EXPECT_NE(package.instructions->files[0].Read()->find("Fold &amp; glue"), std::string::npos);
     EXPECT_TRUE(package.preview->entries[0].is_locked && package.contents->LoadDesign());
 

@@ -332,7 +332,7 @@ TEST_F(Online, DesignsOfOneNameAreBothKeptAndAMatIsFiled)
     CVX_FilePathList files;
     GetAppFolderSet().design_downloads.ListFolder(files);
     EXPECT_EQ(files.size(), 2u);
-    EXPECT_EQ(online.CollectOwnedIds(0x10).designs, (std::vector<uint32_t>{11, 12}));
+    EXPECT_EQ(online.CollectOwnedIds(ContentType::SecondGenerationDesigns).designs, (std::vector<uint32_t>{11, 12}));
 
     fetch(server.Sell({{13, "vornmat", "Cup.vornmat", *GetAppFolderFile(L"Mats/Mug.vornmat").ReadAll()}}));
     EXPECT_EQ(GetContentLibrary()->mats.Search(L"Mug")->Files().size(), 2u);

@@ -14,7 +14,7 @@ CVX_VornVtelV1::CVX_VornVtelV1() : CVX_VornVtelOlder(Version1) {}
 // The size of the mat in the file isn't the project's.
 bool CVX_VornVtelV1::ReadDocumentData(CVX_VornProject& project, const CVX_XmlElement& element)
 {
-    if (!(context.load_flags & ReadInserts))
+    if (!context.load_flags.Has(ReadInserts))
         project.ResetToNew();
     CVX_VornPage& page = project.AddPage(std::make_unique<CVX_VornPage>(project));
     project.SetCurrentPage(&page);

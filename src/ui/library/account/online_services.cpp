@@ -94,7 +94,7 @@ void OnlineServices::OpenOrderFile(const CVX_FilePath& file)
 
 void OnlineServices::ShowSyncLibraryDialog()
 {
-    constexpr uint32_t designs_and_projects = 240;
+    constexpr ContentTypes designs_and_projects = ContentType::SecondGenerationDesigns | ContentType::Projects;
     CVX_VornDownloadQueue missing(accounts_[SharingAccount]);
     if (!NeedOnlineService(workspace.GetWindow()) || !RunSyncLibraryDialog(*this, designs_and_projects, missing))
         return;
@@ -123,12 +123,11 @@ void OnlineServices::OnPublish()
 
 // ---- The library ----
 
-OnlineServices::OwnedIds OnlineServices::CollectOwnedIds(uint32_t kinds)
+OnlineServices::OwnedIds OnlineServices::CollectOwnedIds(ContentTypes types)
 {
     OwnedIds owned;
     ContentLibrary* library = GetContentLibrary();
     const WaitCursor wait;
-    const ContentTypes types = ContentTypes::FromBits(kinds);
     library->designs.IndexLibraryFolders(); // what lies in folders that were never opened isn't missing
     library->projects.IndexLibraryFolders();
     library->databases.PurgeMissingFiles(types);

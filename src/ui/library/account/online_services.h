@@ -1,6 +1,7 @@
 // What the main window has of the maker's service: the accounts, and the windows that work with them.
 #pragma once
 
+#include "library/databases.h"
 #include "library/online/online_account.h"
 #include "platform/system/types.h"
 
@@ -38,7 +39,7 @@ public:
     struct OwnedIds {
         std::vector<uint32_t> designs, projects;
     };
-    OwnedIds CollectOwnedIds(uint32_t kinds); // of the files that are still there
+    OwnedIds CollectOwnedIds(ContentTypes types); // of the files that are still there
 
     CVX_VornWorkspaceUI& workspace;
 

@@ -15,7 +15,7 @@ namespace {
 
 class CVX_VornMissingDesignsDialogVorn : public RequestDialog {
 public:
-    CVX_VornMissingDesignsDialogVorn(OnlineServices& online, uint32_t kinds, CVX_VornDownloadQueue& missing)
+    CVX_VornMissingDesignsDialogVorn(OnlineServices& online, ContentTypes kinds, CVX_VornDownloadQueue& missing)
         : online_(online), kinds_(kinds), missing_(missing), account_(missing.GetAccount())
     {
     }
@@ -93,7 +93,7 @@ private:
     }
 
     OnlineServices& online_;
-    const uint32_t kinds_;
+    const ContentTypes kinds_;
     CVX_VornDownloadQueue& missing_;
     CVX_VornOnlineAccount& account_;
     CVX_ControlListView list_;
@@ -106,7 +106,7 @@ private:
 
 } // namespace
 
-bool RunSyncLibraryDialog(OnlineServices& online, uint32_t kinds, CVX_VornDownloadQueue& missing)
+bool RunSyncLibraryDialog(OnlineServices& online, ContentTypes kinds, CVX_VornDownloadQueue& missing)
 {
     CVX_VornMissingDesignsDialogVorn dialog(online, kinds, missing);
     return dialog.Run(550, online.workspace.GetWindow()) == IDOK && !missing.GetItems().empty();
