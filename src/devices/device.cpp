@@ -408,11 +408,16 @@ int32_t CVX_VornDevice::GetJogStep(JogStep step) const
     return static_cast<size_t>(step) < steps.size() ? steps[static_cast<size_t>(step)] : 1;
 }
 
+Steps CVX_VornDevice::GetPointerOffset() const
+{
+    return {GetSettings().laser_offset_x, GetSettings().laser_offset_y};
+}
+
 Point CVX_VornDevice::GetHeadPosition() const
 {
     const CVX_VornCutterSettings& settings = GetSettings();
     Steps position = reported_position_ - Steps{settings.origin_offset_x, settings.origin_offset_y};
     if (pointer_relative)
-        position -= {settings.laser_offset_x, settings.laser_offset_y};
+        position -= GetPointerOffset();
     return Point{cutter_->DeviceToDocX(position.x), cutter_->DeviceToDocY(position.y)} / InternalUnitsFactor;
 }

@@ -63,13 +63,6 @@ enum class SessionEnd : uint32_t {
 
 using JobRecord = CVX_VornCutterSettings::Job;
 
-// Of the model that is being cut with. The cut controller sets them, and the calibration changes them.
-struct CVX_VornDeviceOffsets {
-    Steps pointer; // the laser pointer's, from the blade
-    Steps origin;
-};
-inline CVX_VornDeviceOffsets device_offsets;
-
 // What of a job's name may become part of a file name: no separators, control characters or leading dots.
 std::wstring MakeSafeJobName(std::wstring_view name);
 
@@ -126,7 +119,8 @@ public:
     virtual bool DrawCalibrationCross() { return false; }
     virtual double GetResolution() const { return 1016; } // steps in an inch
     int32_t GetJogStep(JogStep step) const;
-    Point GetHeadPosition() const; // in inches, on machines that keep track of it
+    Steps GetPointerOffset() const; // the laser pointer's, from the blade
+    Point GetHeadPosition() const;  // in inches, on machines that keep track of it
 
     // Registration marks
     virtual bool StartMarkScan(CVX_VornRegMarks&) { return false; }

@@ -33,7 +33,6 @@ public:
             StopClock();
         RegisterDeviceFactories();
         ResetRegistration();
-        device_offsets = {};
         TextList models;
         cutter.FillModelList(models);
         cutter.SetCurrentModel(model_row);
@@ -44,6 +43,7 @@ public:
         GetUsersCutters().SetCurrent(&cutter);
         settings().cut_mode = CutMode::Wysiwyg;
         settings().end_action = EndAction::Rewind;
+        settings().laser_offset_x = settings().laser_offset_y = 0;
         project.SetCurrentPage(&project.AddPage(std::make_unique<CVX_VornPage>(project)));
         project.SetMatSize(12, 12);
         SetOrientation(MatOrientation::Vertical);

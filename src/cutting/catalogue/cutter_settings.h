@@ -197,7 +197,6 @@ public:
     int32_t default_laser_offset_x = 0, default_laser_offset_y = 0;
     int32_t laser_offset_x = 0, laser_offset_y = 0;
     int32_t origin_offset_x = 0, origin_offset_y = 0;
-    int32_t job_origin_x = 0, job_origin_y = 0; // while a job runs
     double shown_origin_x = 0, shown_origin_y = 0;
     int32_t second_tool_offset_x = 0, second_tool_offset_y = 0;
     int32_t tool_surface_height = 300;

@@ -25,7 +25,6 @@ void CVX_VornCutterSettings::ResetToDefaults(uint32_t groups)
     default_laser_offset_x = reset.laser_offset.x;
     default_laser_offset_y = reset.laser_offset.y;
     connection = reset.connection;
-    job_origin_x = job_origin_y = 0;
 
     if (groups & ResetStepsPerInch) {
         steps_per_inch = reset.steps_per_inch.general;
@@ -76,7 +75,6 @@ void CVX_VornCutterSettings::ResetToDefaults(uint32_t groups)
 void CVX_VornCutterSettings::ResetPlainModel(uint32_t groups)
 {
     default_laser_offset_x = default_laser_offset_y = 0;
-    job_origin_x = job_origin_y = 0;
 
     if (groups & ResetStepsPerInch)
         SetStepsPerInch(1016);

@@ -1,5 +1,6 @@
 #include "devices/hpgl/bascocut.h"
 
+#include "cutting/marks/marks_correction.h"
 #include "devices/connections/connection.h"
 #include "document/project/project.h"
 #include "geometry/units.h"
@@ -21,7 +22,7 @@ Dialect CVX_VornDeviceBascocut::GetDialect() const
         .page_end = " U @;",
         .job = {.start = start},
         .session = {.begin = start, .end_at_origin = " U0,0 U @;", .end = " U @;"},
-        .jogs = {.pointer_signs = {1, 1}, .pointer_of_model = true},
+        .jogs = {.pointer_signs = {1, 1}},
         .cross = {.arm = 200},
         .test = {start, "U0,500;", "U0,0;", "U @;"},
         .origin = GetSettings().GetPrintCutMode() == PrintCutMode::Automatic ? Dialect::MarkFrame : Dialect::Machine,
@@ -121,7 +122,7 @@ void CVX_VornDeviceBascocut::EndSegment()
 
 bool CVX_VornDeviceBascocut::StartMarkScan(CVX_VornRegMarks& marks)
 {
-    ResetMarkScan();
+    ResetRegistration();
     Steps distances = GetMarkDistances(marks);
     if (segment_window_)
         distances.x = Truncate(IsMatVertical() ? segment_window_->Height() : segment_window_->Width());

@@ -34,10 +34,9 @@ struct Moves {
     int32_t drop_within = 2;
     bool pierce_keeps_all = false;
     Writes writes = Writes::EachMove;
-    bool clamped = false;         // at 0, unless the job is cut around the origin
-    bool up_in_extents = false;   // else only cuts count
-    bool from_job_origin = false; // that the user has set in the model's settings
-    bool swapped = false;         // y before x
+    bool clamped = false;       // at 0, unless the job is cut around the origin
+    bool up_in_extents = false; // else only cuts count
+    bool swapped = false;       // y before x
     bool x_negated = false;
 };
 
@@ -83,7 +82,6 @@ struct Session {
 struct Jogs {
     Steps plus_x = {1, 0}, plus_y = {0, 1}; // where the head goes
     Steps pointer_signs = {};               // of the laser pointer's offset
-    bool pointer_of_model = false;          // else the one that the cut controller has set
 };
 
 struct Cross {

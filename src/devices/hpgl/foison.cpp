@@ -2,6 +2,7 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/model_settings.h"
+#include "cutting/marks/marks_correction.h"
 
 #include <algorithm>
 #include <numbers>
@@ -127,7 +128,6 @@ Dialect CVX_VornDeviceKnkOrbit::GetDialect() const
     dialect.pace = {.chunk = 64, .final_pause = 10, .threshold = 65};
     dialect.moves.drop_within = 0;
     dialect.moves.writes = Writes::AtPenUp;
-    dialect.moves.from_job_origin = true;
     dialect.page_end = "@;";
     dialect.job.start = dialect.session.begin = {};
     dialect.session.speed = "US%d;VS%d;";
@@ -194,17 +194,9 @@ void CVX_VornDeviceKnkOrbit::ComputeOrigin()
 
 bool CVX_VornDeviceKnkOrbit::StartMarkScan(CVX_VornRegMarks& marks)
 {
-    ResetMarkScan();
+    ResetRegistration();
     const auto [x, y] = GetMarkDistances(marks);
     return Send("MARKA0,0;MARKB%d,0;MARKC%d,%d;MARKD0,%d;CT1;", {x, x, y, y});
-}
-
-bool CVX_VornDeviceKnkOrbit::ResetOrigin()
-{
-    if (!Send("RESET1;"))
-        return false;
-    GetSettings().job_origin_x = GetSettings().job_origin_y = 0;
-    return true;
 }
 
 // "RCMD=20,y,x;"

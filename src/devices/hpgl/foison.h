@@ -49,7 +49,7 @@ public:
     bool DrawCalibrationCross() override { return Send("CHECK;"); }
     bool LaserOn() override { return true; }
     bool LaserOff() override { return true; }
-    bool ResetOrigin() override;
+    bool ResetOrigin() override { return Send("RESET1;"); }
 
     // Where the laser pointer stands from the blade, as the machine keeps it; in steps of 0.025 mm
     std::optional<Steps> ReadCalibration();

@@ -136,8 +136,6 @@ bool CVX_VornDeviceHpgl::TestCut(CVX_VornProject* project, CVX_VornProgress* pro
 Steps CVX_VornDeviceHpgl::ToMachine(Steps point) const
 {
     Steps machine = point + origin_ + copy_offset_;
-    if (dialect_.moves.from_job_origin)
-        machine += {GetSettings().job_origin_x, GetSettings().job_origin_y};
     if (dialect_.moves.clamped && ClampsAtZero()) // of the first origin, when a session has moved that
         machine = {std::max(machine.x, -resume_position_.x), std::max(machine.y, -resume_position_.y)};
     return machine;
@@ -258,10 +256,8 @@ void CVX_VornDeviceHpgl::MoveHeadTo(Steps point)
 
 void CVX_VornDeviceHpgl::MovePointerTo(Steps point)
 {
-    const hpgl::Jogs& jogs = dialect_.jogs;
-    const Steps offset = jogs.pointer_of_model ? Steps{GetSettings().laser_offset_x, GetSettings().laser_offset_y}
-                                               : device_offsets.pointer;
-    JogTo(point + Steps{offset.x * jogs.pointer_signs.x, offset.y * jogs.pointer_signs.y});
+    const Steps offset = GetPointerOffset(), signs = dialect_.jogs.pointer_signs;
+    JogTo(point + Steps{offset.x * signs.x, offset.y * signs.y});
 }
 
 bool CVX_VornDeviceHpgl::DrawCalibrationCross()
@@ -298,12 +294,6 @@ void CVX_VornDeviceHpgl::WaitForTravelHome(double steps, int32_t speed_level, ui
 
 // Registration marks
 
-void CVX_VornDeviceHpgl::ResetMarkScan()
-{
-    ResetRegistration();
-    GetSettings().job_origin_x = GetSettings().job_origin_y = 0;
-}
-
 Steps CVX_VornDeviceHpgl::GetMarkDistances(const CVX_VornRegMarks& marks) const
 {
     const int32_t width = Truncate(std::abs(marks.expected.top_right.x - marks.expected.top_left.x));
@@ -325,7 +315,7 @@ Steps CVX_VornDeviceHpgl::GetMarkFrameOrigin(const CVX_VornRegMarks& marks) cons
 void CVX_VornDeviceHpgl::ApplyPointerOffset()
 {
     if (dialect_.origin == hpgl::Dialect::Pointer)
-        origin_ -= device_offsets.pointer;
+        origin_ -= GetPointerOffset();
     else if (const CVX_VornRegMarks* marks = cutter_->GetRegMarks();
              marks && dialect_.origin == hpgl::Dialect::MarkFrame)
         origin_ = GetMarkFrameOrigin(*marks);

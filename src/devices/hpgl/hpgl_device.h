@@ -62,7 +62,6 @@ protected:
     void WaitForTravelHome(double steps, int32_t speed_level, uint32_t extra);
 
     // Registration marks
-    void ResetMarkScan();                                        // the correction, and the origin that the user has set
     Steps GetMarkDistances(const CVX_VornRegMarks& marks) const; // along the machine's axes
     Steps GetMarkFrameOrigin(const CVX_VornRegMarks& marks) const;
     bool SendMarkDistances(Steps distances) { return Send("TB25,%d,%d;CT1;", {distances.x, distances.y}); }

@@ -11,7 +11,7 @@ using namespace hpgl;
 
 bool EdgeScanning::SearchMarks(CVX_VornRegMarks& marks)
 {
-    ResetMarkScan();
+    ResetRegistration();
     search_ = Search::Failed;
     marks.measured = {};
     EdgeSearch search([&](Steps from, Steps to) { return SendEdgeScan(from, to, marks.sensitivity); },
@@ -89,7 +89,7 @@ Dialect CVX_VornDeviceCopam::GetDialect() const
 
 bool CVX_VornDeviceCopam::StartMarkScan(CVX_VornRegMarks& marks)
 {
-    ResetMarkScan();
+    ResetRegistration();
     const Steps distances = GetMarkDistances(marks);
     return LeaveSearchToMachine(SendMarkDistances({distances.y, distances.x}));
 }

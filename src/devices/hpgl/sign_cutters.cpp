@@ -1,12 +1,14 @@
 #include "devices/hpgl/sign_cutters.h"
 
+#include "cutting/marks/marks_correction.h"
+
 #include <algorithm>
 
 namespace hpgl {
 
 bool SilentMarkSearch::StartMarkScan(CVX_VornRegMarks& marks)
 {
-    ResetMarkScan();
+    ResetRegistration();
     const Steps distances = GetMarkDistances(marks);
     return SendMarkDistances({distances.y, distances.x});
 }

@@ -1,6 +1,7 @@
 #include "devices/hpgl/skycut.h"
 
 #include "cutting/catalogue/model_settings.h"
+#include "cutting/marks/marks_correction.h"
 
 using namespace hpgl;
 
@@ -13,8 +14,7 @@ Dialect SkyCutFamily::GetDialect() const
                   .drop_within = 0,
                   .pierce_keeps_all = true,
                   .writes = Writes::AtPenUp,
-                  .up_in_extents = true,
-                  .from_job_origin = true},
+                  .up_in_extents = true},
         .page_end = "@;",
         .job = {.start = "IN;"},
         .session = {.begin = "IN;", .ends = Session::OnceAfterBegin},
@@ -25,7 +25,7 @@ Dialect SkyCutFamily::GetDialect() const
 
 bool SkyCutFamily::StartMarkScan(CVX_VornRegMarks& marks)
 {
-    ResetMarkScan();
+    ResetRegistration();
     const Steps distances = GetMarkDistances(marks);
     mark_distance_ = distances.x;
     writer_.Append("TB25,%d,%d;CT1;", {distances.x, distances.y});

@@ -1,5 +1,7 @@
 #include "devices/hpgl/summa.h"
 
+#include "cutting/marks/marks_correction.h"
+
 #include <utility>
 
 using namespace hpgl;
@@ -16,7 +18,7 @@ Dialect CVX_VornDeviceSumma::GetDialect() const
                   .up_in_extents = true},
         .page_end = " PG;",
         .session = {.begin = "IN;PA;", .end_at_origin = " PU0,0;PG;", .end = " PG;"},
-        .jogs = {.pointer_signs = {1, 1}, .pointer_of_model = true},
+        .jogs = {.pointer_signs = {1, 1}},
         .cross = {.arm = 200},
         .test = {"IN;PA;SP0;", "PU0,100;", "PD0,101;", "PU0,0;", " PG;"},
         .origin = Dialect::MarkFrame,
@@ -31,7 +33,7 @@ Dialect CVX_VornDeviceSumma::GetDialect() const
 
 bool CVX_VornDeviceSumma::StartMarkScan(CVX_VornRegMarks& marks)
 {
-    ResetMarkScan();
+    ResetRegistration();
     const Steps distances = GetMarkDistances(marks);
     const int32_t size = Truncate(marks.size * 40 + 0.5);
     writer_.Clear();

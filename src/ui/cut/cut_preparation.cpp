@@ -49,9 +49,3 @@ bool FormCutJobs(const CutContext& cut, HWND owner)
     ShowErrorMessageById(owner, 133, 415);
     return false;
 }
-
-void TakeDeviceOffsets(const CVX_VornCutterSettings& settings)
-{
-    device_offsets = {.pointer = {settings.laser_offset_x, settings.laser_offset_y},
-                      .origin = {settings.origin_offset_x, settings.origin_offset_y}};
-}

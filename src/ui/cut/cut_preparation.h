@@ -4,7 +4,6 @@
 #include "cutting/jobs/cut_object_set.h"
 
 class CVX_VornCutJobList;
-class CVX_VornCutterSettings;
 class CVX_VornProject;
 
 CVX_VornCutPrepareOptions GetCutPrepareOptions(const CVX_VornProject& project);
@@ -13,5 +12,3 @@ CVX_VornCutPrepareOptions GetCutPrepareOptions(const CVX_VornProject& project);
 void BuildCutJobs(CVX_VornProject& project, CVX_VornCutJobList& jobs, bool clip_to_mat);
 // Tiles are cut from the whole design. Builds again when it must; the choices among the colors stay.
 void SetClipToMat(CVX_VornProject& project, CVX_VornCutJobList& jobs, bool clip_to_mat);
-
-void TakeDeviceOffsets(const CVX_VornCutterSettings& settings); // for the drivers

@@ -162,7 +162,6 @@ bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
     cut_.family = &GetMachineFamily(cutter.brand.id);
     cut_.road = road;
     cut_.progress = std::make_unique<CVX_VornProgressDialog>();
-    TakeDeviceOffsets(GetSettings());
     StartBrowserFor(GetSettings().connection);
     return true;
 }
@@ -284,7 +283,6 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowCutWindow()
     const int code = RunDialog(CutDialog::CutSettings).value_or(IDCANCEL);
     if (model != &GetSettings())
         RenewDevice();
-    TakeDeviceOffsets(GetSettings());
     return OnCutDialogClosed(code);
 }
 

@@ -3,7 +3,6 @@
 #include "cutting/catalogue/model_settings.h"
 #include "devices/hpgl/foison.h"
 #include "platform/system/clock.h"
-#include "ui/cut/cut_preparation.h"
 #include "ui/printcut/machine_control_dialog.h"
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/toolkit/controls/button.h"
@@ -93,7 +92,6 @@ private:
             CVX_VornCutterSettings& settings = cut_.GetSettings();
             settings.laser_offset_x = offset.x;
             settings.laser_offset_y = offset.y;
-            TakeDeviceOffsets(settings);
             Finish(IDOK);
         }
     }

@@ -4,7 +4,6 @@
 #include "devices/hpgl/foison.h"
 #include "foundation/language.h"
 #include "ui/cut/cut_errors.h"
-#include "ui/cut/cut_preparation.h"
 #include "ui/design_dialogs/hint_pane.h"
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/toolkit/controls/button.h"
@@ -37,7 +36,6 @@ protected:
     {
         settings_.laser_offset_x = offset.x;
         settings_.laser_offset_y = offset.y;
-        TakeDeviceOffsets(settings_);
     }
 
     bool OnCommand(int id, int notification) override
@@ -179,7 +177,6 @@ private:
     {
         settings_.origin_offset_x = offset.x;
         settings_.origin_offset_y = offset.y;
-        TakeDeviceOffsets(settings_);
     }
 };
 

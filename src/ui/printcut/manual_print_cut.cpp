@@ -128,7 +128,7 @@ private:
                 GoToMark(sequence_.front());
             return;
         }
-        const Steps signs = GetOffsetSigns(), offset = device_offsets.pointer;
+        const Steps signs = GetOffsetSigns(), offset = device_.GetPointerOffset();
         capture_.Confirm(*mark_, capture_.ToPage(device_.head + Steps{signs.x * offset.x, signs.y * offset.y}));
         if (*mark_ != sequence_.back())
             return GoToMark(*std::next(std::ranges::find(sequence_, *mark_)));

@@ -213,7 +213,8 @@ TEST(HpglBytes, ASessionOfJogs)
             {L"cutok", 0, "IN;LT;SP1;PU50,0;PU50,300;PU0,300;PU990,2020;PA;PU0,0;PG; "},
         },
         [](CutterRig& rig) {
-            device_offsets.pointer = {10, 20};
+            rig.settings().laser_offset_x = 10;
+            rig.settings().laser_offset_y = 20;
             CVX_VornDevice& device = *rig.device;
             ASSERT_TRUE(device.OpenForControl(&rig.project));
             device.BeginSession();

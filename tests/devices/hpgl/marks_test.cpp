@@ -303,7 +303,8 @@ TEST(HpglMarks, TheCameraOfTheKnkForce)
     Open(rig);
     rig.marks().size = 12.7;
     rig.marks().measured.bottom_right = {9010, 7020};
-    rig.settings().laser_offset_x += 5;
+    rig.settings().laser_offset_x = rig.settings().default_laser_offset_x + 5;
+    rig.settings().laser_offset_y = rig.settings().default_laser_offset_y;
     rig.machine.replies = {"mark_status=7;", "mark_sta",       "tus=4;",       "mark_x=3180.6;",
                            "mark_y=5170;",   "mark_status=4;", "mark_x=3180;", "mark_y=11170;",
                            "mark_status=4;", "mark_x=11180;",  "mark_y=11160;"};

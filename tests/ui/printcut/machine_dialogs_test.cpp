@@ -200,8 +200,8 @@ TEST_F(MachineDialogs, ASecondWindowOfOneCutOnlyAsksForTheLastMark)
 {
     for (const MatOrientation orientation : {MatOrientation::Vertical, MatOrientation::Horizontal}) {
         Project().SetMatOrientation(orientation, false);
-        UseModel(L"knk", L"Maxx");
-        device_offsets = {};
+        CVX_VornCutterSettings& settings = UseModel(L"knk", L"Maxx");
+        settings.laser_offset_x = settings.laser_offset_y = 0;
         state = {};
         In(L"Print and Cut", [&](HWND dialog) {
             ClickItem(dialog, item::Next);
@@ -408,7 +408,6 @@ TEST_F(MachineDialogs, ACalibrationFindsTheOffsetOfThePointer)
             });
             Run(command::LaserCalibrationSetup);
             EXPECT_EQ(Point(Settings().laser_offset_x, Settings().laser_offset_y), offset);
-            EXPECT_EQ(ToPoint(device_offsets.pointer), offset);
             EXPECT_FALSE(machine->is_open);
             Settings().laser_offset_x = before.x;
             Settings().laser_offset_y = before.y;
