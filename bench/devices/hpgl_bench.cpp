@@ -39,9 +39,10 @@ void JobOfPoints(benchmark::State& state)
     rig.project.cut_order.inner_paths_first = state.range(1);
     rig.tool().offset = 12;
     rig.tool().overcut = 40;
-    const JobRecord record = rig.MakeRecord();
+    JobRecord record = rig.MakeRecord();
     const TemporaryFolder folder;
     const CVX_FilePath file(folder.Path(L"job.plt"));
+    record.output = file;
     MemoryAtFullList memory;
 
     for (auto _ : state) {
@@ -52,7 +53,6 @@ void JobOfPoints(benchmark::State& state)
         });
         const size_t memory_before = GetUsedMemory();
         const double own = BestOfFive([&] {
-            rig.device->SetOutputPath(&file);
             if (!rig.device->StartJob(record, &memory))
                 state.SkipWithError("the job failed");
         });

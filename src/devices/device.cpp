@@ -43,11 +43,6 @@ void CVX_VornDevice::SetConnection(std::unique_ptr<DeviceConnection> connection)
     connection_ = std::move(connection);
 }
 
-void CVX_VornDevice::SetOutputPath(const CVX_FilePath* path)
-{
-    output_path_ = path ? std::optional(*path) : std::nullopt;
-}
-
 bool CVX_VornDevice::Fail(DeviceError error)
 {
     if (error_code == DeviceError::None)
@@ -56,15 +51,6 @@ bool CVX_VornDevice::Fail(DeviceError error)
 }
 
 // The connection
-
-bool CVX_VornDevice::BindCutter(CVX_VornCutter* cutter)
-{
-    if (!cutter)
-        return false;
-    cutter_ = cutter;
-    RefreshCutterState();
-    return true;
-}
 
 void CVX_VornDevice::RefreshCutterState()
 {
@@ -89,7 +75,7 @@ bool CVX_VornDevice::OpenModelPort()
 {
     if (port_open_ || writer_.IsSaving())
         return true;
-    if (!connection_->OpenPort(GetSettings().port_settings)) {
+    if (!connection_->OpenPort(port_settings.value_or(GetSettings().port_settings))) {
         if (connection_->log)
             connection_->log->Write("Open Device Failed");
         CloseTransport();
@@ -103,11 +89,10 @@ bool CVX_VornDevice::OpenModelPort()
 bool CVX_VornDevice::Connect(CVX_VornProject* project, CVX_VornProgress* progress)
 {
     error_code = DeviceError::None;
-    project_ = project;
+    record_ = {.project = project};
     writer_.EndJob();
     SetProgress(progress);
-    if (!BindCutter(GetCurrentCutter()))
-        return false;
+    RefreshCutterState();
     TakeToolValues(GetSettings().GetCutTool(0));
     if (!port_open_ && !OpenConnection())
         return Fail(DeviceError::NotFound);
@@ -138,7 +123,6 @@ void CVX_VornDevice::Close()
     SetProgress(nullptr);
     connection_->log = nullptr;
     builder_.reset();
-    output_path_.reset();
 }
 
 // Jobs
@@ -147,34 +131,30 @@ void CVX_VornDevice::BindJob(const JobRecord& record, CVX_VornProgress* progress
 {
     error_code = DeviceError::None;
     current_tool_ = -1;
-    project_ = record.project;
-    job_ = record.job;
-    job_list_ = record.list;
+    record_ = record;
     SetProgress(progress);
     writer_.BeginJob();
+    RefreshCutterState();
 }
 
 bool CVX_VornDevice::StartJob(const JobRecord& record, CVX_VornProgress* progress)
 {
     BindJob(record, progress);
-    return project_ && job_ ? BindCutter(GetCurrentCutter()) : Fail(DeviceError::Failed);
+    return (record_.project && record_.job) || Fail(DeviceError::Failed);
 }
 
 bool CVX_VornDevice::SendPreparedJob(const JobRecord& record, CVX_VornProgress* progress)
 {
     BindJob(record, progress);
-    const std::shared_ptr<const PreparedJob> prepared = record.prepared;
-    if (!project_ || !prepared)
+    if (!record_.project || !record_.prepared)
         return Fail(DeviceError::Failed);
-    if (!BindCutter(prepared->cutter))
-        return false;
     ShowStatus(status_initializing);
     if (!port_open_ && !OpenConnection())
         return Fail(DeviceError::NotFound);
     if (!OpenModelPort())
         return false;
     ShowCutting();
-    OutputPreparedJob(*prepared);
+    OutputPreparedJob(*record_.prepared);
     return FinishJob(0);
 }
 
@@ -192,7 +172,7 @@ void CVX_VornDevice::OutputPreparedJob(const PreparedJob& job)
 
 CVX_FilePath CVX_VornDevice::GetFileForJob()
 {
-    CVX_FilePath file = *output_path_;
+    CVX_FilePath file = *record_.output;
     file.SetExtension(L"plt");
     return file;
 }
@@ -200,7 +180,7 @@ CVX_FilePath CVX_VornDevice::GetFileForJob()
 bool CVX_VornDevice::OpenFileOrFindMachine()
 {
     ShowStatus(status_initializing);
-    if (output_path_)
+    if (record_.output)
         return writer_.OpenFile(GetFileForJob().GetPath()) || Fail(DeviceError::Failed);
     if (port_open_ || OpenConnection())
         return true;
@@ -212,10 +192,11 @@ bool CVX_VornDevice::OpenFileOrFindMachine()
 void CVX_VornDevice::BuildCommandList()
 {
     builder_ = CreateCommandBuilder();
-    builder_->cutting = !laser_preview_;
+    builder_->cutting = !record_.laser_preview;
     builder_->Begin();
-    for (const CVX_VornCutJob* job = job_; job; job = job->ContinuesInNextJob() ? job->list->GetNextJob(*job) : nullptr)
-        EmitJob(*job, *project_, *cutter_, *builder_);
+    const CVX_VornCutJob* job = record_.job;
+    for (; job; job = job->ContinuesInNextJob() ? job->list->GetNextJob(*job) : nullptr)
+        EmitJob(*job, *record_.project, *cutter_, record_.sheet, *builder_);
     MirrorCommands();
     ComputeOrigin();
     SetProgressRange();

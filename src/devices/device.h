@@ -3,9 +3,9 @@
 
 #include "cutting/catalogue/cutter.h"
 #include "devices/device_writer.h"
+#include "devices/job_record.h"
 #include "devices/progress.h"
 #include "devices/steps.h"
-#include "foundation/file_path.h"
 #include "foundation/flags.h"
 
 #include <functional>
@@ -51,7 +51,6 @@ enum DeviceStatusText : unsigned {
     status_scanning = 924,
 };
 
-enum class JobMode : int32_t { Plain = 0, PrintAndCut = 1 };
 enum class JogStep : int32_t { Finest = 0, Fine = 1, Normal = 2, Fast = 3, Fastest = 4 };
 
 enum class SessionEnd : uint32_t {
@@ -61,13 +60,11 @@ enum class SessionEnd : uint32_t {
     NoPageEnd = 0x400,
 };
 
-using JobRecord = CVX_VornCutterSettings::Job;
-
 // What of a job's name may become part of a file name: no separators, control characters or leading dots.
 std::wstring MakeSafeJobName(std::wstring_view name);
 
-// One driver serves one cut, of any number of jobs, or one dialog, on one thread at a time. An operation that fails
-// returns false and leaves the reason in `error_code`. Positions are steps of the machine.
+// One driver serves one cutter, for one cut, of any number of jobs, or one dialog, on one thread at a time. An
+// operation that fails returns false and leaves the reason in `error_code`. Positions are steps of the machine.
 class CVX_VornDevice {
 public:
     CVX_VornDevice(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection);
@@ -82,15 +79,9 @@ public:
     void SetProgress(CVX_VornProgress* progress) { writer_.progress = progress; } // until Close, or null
 
     // Jobs: true only when all of it was sent or saved. They close the driver when they got as far as the machine.
-    virtual bool StartJob(const JobRecord& record, CVX_VornProgress* progress); // this one binds the record, no more
+    virtual bool StartJob(const JobRecord& record, CVX_VornProgress* progress); // this one keeps the record, no more
     virtual bool SendPreparedJob(const JobRecord& record, CVX_VornProgress* progress);
     void SetSettingsCutMode(CutMode mode) { GetSettings().cut_mode = mode; }
-    void SetJobMode(JobMode mode) { job_mode_ = mode; }
-    JobMode GetJobMode() const { return job_mode_; }
-    void SetJobFlag(bool laser_preview) { laser_preview_ = laser_preview; }
-    bool GetJobFlag() const { return laser_preview_; }
-    void SetOutputPath(const CVX_FilePath* path); // the next job is saved there, as ".plt"; null: it is cut
-    const CVX_FilePath* GetOutputPath() const { return output_path_ ? &*output_path_ : nullptr; }
 
     // Tests, each with its own connection
     virtual bool TestCut(CVX_VornProject*, CVX_VornProgress* = nullptr) { return false; }     // the blade stays up
@@ -122,9 +113,9 @@ public:
     Steps GetPointerOffset() const; // the laser pointer's, from the blade
     Point GetHeadPosition() const;  // in inches, on machines that keep track of it
 
-    // Registration marks
-    virtual bool StartMarkScan(CVX_VornRegMarks&) { return false; }
-    virtual bool ReadMarks(CVX_VornRegMarks&) { return false; }
+    // Registration marks. A scan first forgets what was known of the sheet's; some drivers compute the correction too.
+    virtual bool StartMarkScan(CVX_VornRegMarks&, SheetPlacement&) { return false; }
+    virtual bool ReadMarks(CVX_VornRegMarks&, SheetPlacement&) { return false; }
 
     // The mat, and the machine itself
     virtual void SetMatLoaded(bool) {}
@@ -140,6 +131,7 @@ public:
     Steps head;                    // where the last move went, without the offsets
     Steps cross_center;            // of the last calibration cross
     bool pointer_relative = false; // GetHeadPosition tells where the laser pointer is
+    std::optional<CVX_DevicePortSettings> port_settings; // the next connection has them, in place of the model's
 
 protected:
     // The steps of a job, in their order. Those that fail have set the error code.
@@ -155,10 +147,10 @@ protected:
     bool FinishTransportJob();      // all that was written leaves this computer
     bool FinishJob(uint32_t pause); // that, or the file is completed; then Close. Whether all went well.
 
-    bool Connect(CVX_VornProject* project, CVX_VornProgress* progress); // for tests and dialogs: binds, finds, opens
+    bool Connect(CVX_VornProject* project, CVX_VornProgress* progress); // for tests and dialogs: finds, opens
 
     // Where drivers differ
-    virtual void RefreshCutterState(); // a cutter was bound
+    virtual void RefreshCutterState(); // the user may have chosen another model, or changed its settings
     virtual void OnControlOpened() {}
     virtual std::unique_ptr<CVX_VornCommandBuilderBase> CreateCommandBuilder() = 0;
     virtual CVX_FilePath GetFileForJob(); // only called with an output path
@@ -200,24 +192,20 @@ protected:
     void MirrorList(bool horizontally, bool vertically);
     void ComputeCopiesLayout();
     void GrowExtents(Steps point);
-    bool IsPrintAndCut() const { return job_mode_ == JobMode::PrintAndCut; }
+    bool IsPrintAndCut() const { return record_.mode == JobMode::PrintAndCut; }
     bool IsMatVertical() const;      // the orientation 1
     int32_t GetAdvanceSteps() const; // of the end action "advance"
 
     void TakeToolValues(const CVX_VornCutterSettingsToolData* tool); // null: they stay as they are
 
-    CVX_VornCutter* cutter_;
+    CVX_VornCutter* const cutter_;
     int32_t model_index_;
     std::unique_ptr<DeviceConnection> connection_;
     DeviceWriter writer_{connection_};
     bool port_open_ = false;
 
-    CVX_VornProject* project_ = nullptr;
-    CVX_VornCutJob* job_ = nullptr;
-    CVX_VornCutJobList* job_list_ = nullptr;
+    JobRecord record_;                                    // in a dialog: the project alone
     std::unique_ptr<CVX_VornCommandBuilderBase> builder_; // from BuildCommandList to Close
-    JobMode job_mode_ = JobMode::Plain;
-    bool laser_preview_ = false;
 
     Steps origin_, copy_offset_; // both are added to each point of a job
     double margin_ = 0;          // twice this lies between the origin and a job that starts there
@@ -230,8 +218,5 @@ protected:
     int32_t tool_speed_ = 1, tool_force_ = 1, tool_option_ = 1; // the option is the speed with the tool up
 
 private:
-    bool BindCutter(CVX_VornCutter* cutter);
     void BindJob(const JobRecord& record, CVX_VornProgress* progress);
-
-    std::optional<CVX_FilePath> output_path_;
 };

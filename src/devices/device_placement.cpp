@@ -1,5 +1,6 @@
 // Where on the material a job and its copies are cut.
 
+#include "cutting/catalogue/cutter_brand.h"
 #include "cutting/commands/command_builder.h"
 #include "cutting/jobs/cut_job_list.h"
 #include "devices/device.h"
@@ -19,17 +20,26 @@ Point GetOriginCorner(const Bounds& bounds, int32_t origin_corner, bool vertical
     return {bottom ? bounds.right : bounds.left, right ? bounds.top : bounds.bottom};
 }
 
-Point GetMappedSize(const CVX_VornCutter& cutter, const Bounds& bounds)
+Point GetMappedSize(const CVX_VornCutter& cutter, const SheetPlacement& sheet, const Bounds& bounds)
 {
-    const Point size = cutter.MapPoint({bounds.right, bounds.bottom}) - cutter.MapPoint({bounds.left, bounds.top});
+    const Point size =
+        cutter.MapPoint({bounds.right, bounds.bottom}, sheet) - cutter.MapPoint({bounds.left, bounds.top}, sheet);
     return {std::abs(size.x), std::abs(size.y)};
 }
 
 } // namespace
 
+SheetPlacement PlaceSheet(const CVX_VornProject& project, const CVX_VornCutter& cutter)
+{
+    const bool vertical = project.mat_orientation == MatOrientation::Vertical;
+    return {.turned = vertical != cutter.brand.more.fed_sideways,
+            .mat_width = project.mat_wu / 1000.0,
+            .mat_height = project.mat_hu / 1000.0};
+}
+
 bool CVX_VornDevice::IsMatVertical() const
 {
-    return project_ && project_->mat_orientation == MatOrientation::Vertical;
+    return record_.project && record_.project->mat_orientation == MatOrientation::Vertical;
 }
 
 int32_t CVX_VornDevice::GetAdvanceSteps() const
@@ -45,24 +55,24 @@ void CVX_VornDevice::GrowExtents(Steps point)
 
 Bounds CVX_VornDevice::GetJobBounds() const
 {
-    if (!job_)
+    if (!record_.job)
         return builder_ ? builder_->GetBounds() : Bounds();
-    const Bounds bounds = job_->GetBoundsOnMaterial();
+    const Bounds bounds = record_.job->GetBoundsOnMaterial();
     return {cutter_->DocToDeviceX(bounds.left), cutter_->DocToDeviceY(bounds.top), cutter_->DocToDeviceX(bounds.right),
             cutter_->DocToDeviceY(bounds.bottom)};
 }
 
 void CVX_VornDevice::MirrorCommands()
 {
-    if (job_list_)
-        MirrorList(job_list_->mirror_horizontally, job_list_->mirror_vertically);
+    if (record_.list)
+        MirrorList(record_.list->mirror_horizontally, record_.list->mirror_vertically);
 }
 
 void CVX_VornDevice::MirrorList(bool horizontally, bool vertically)
 {
     // Jobs on one sheet, such as the pen's and the blade's, must meet again.
-    if (job_ && job_list_ && (job_list_->jobs.size() > 1 || job_->tiled))
-        builder_->MirrorAbout(horizontally, vertically, cutter_->MapPoint(GetJobBounds().Center()));
+    if (record_.job && record_.list && (record_.list->jobs.size() > 1 || record_.job->tiled))
+        builder_->MirrorAbout(horizontally, vertically, cutter_->MapPoint(GetJobBounds().Center(), record_.sheet));
     else
         builder_->MirrorAboutCentre(horizontally, vertically);
 }
@@ -73,7 +83,7 @@ void CVX_VornDevice::ComputeOrigin()
     const CVX_VornCutterSettings& settings = GetSettings();
     const Bounds bounds = GetJobBounds();
     const int32_t origin_corner = cutter_->GetOriginCorner();
-    const Point corner = cutter_->MapPoint(GetOriginCorner(bounds, origin_corner, IsMatVertical()));
+    const Point corner = cutter_->MapPoint(GetOriginCorner(bounds, origin_corner, IsMatVertical()), record_.sheet);
     constexpr int32_t bottom_right = 3;
 
     if (IsPrintAndCut()) {
@@ -84,7 +94,7 @@ void CVX_VornDevice::ComputeOrigin()
             origin_ += Truncate(Point{2 * margin_, 2 * margin_});
     } else if (settings.cut_mode == CutMode::Center) {
         const Point start = origin_corner == bottom_right ? ToPoint(RoundHalfAway(corner)) : corner;
-        origin_ = RoundHalfAway(-start - GetMappedSize(*cutter_, bounds) / 2);
+        origin_ = RoundHalfAway(-start - GetMappedSize(*cutter_, record_.sheet, bounds) / 2);
     }
     ComputeCopiesLayout();
     origin_ += {settings.origin_offset_x, settings.origin_offset_y};
@@ -94,13 +104,13 @@ void CVX_VornDevice::ComputeCopiesLayout()
 {
     copies_across_ = copies_down_ = 1;
     copy_offset_ = copy_step_ = {};
-    if (!job_list_ || !job_list_->copies.enabled)
+    if (!record_.list || !record_.list->copies.enabled)
         return;
-    const CVX_VornCutJobList::Copies& copies = job_list_->copies;
+    const CVX_VornCutJobList::Copies& copies = record_.list->copies;
     // The machine's first axis runs along the material, as the rows follow each other.
     const Point gap = {cutter_->DocToDeviceY(copies.row_spacing * InternalUnitsFactor),
                        cutter_->DocToDeviceX(copies.column_spacing * InternalUnitsFactor)};
-    copy_step_ = Truncate(GetMappedSize(*cutter_, GetJobBounds()) + gap);
+    copy_step_ = Truncate(GetMappedSize(*cutter_, record_.sheet, GetJobBounds()) + gap);
     copies_across_ = copies.across;
     copies_down_ = copies.down;
 }

@@ -2,9 +2,8 @@
 #pragma once
 
 #include "cutting/catalogue/cutter_list.h"
-#include "cutting/catalogue/registration.h"
+#include "cutting/commands/command_builder.h"
 #include "cutting/jobs/cut_job_list.h"
-#include "cutting/marks/marks_correction.h"
 #include "devices/device_factories.h"
 #include "document/objects/group.h"
 #include "document/project/project.h"
@@ -32,7 +31,6 @@ public:
         if (!clock_was_stopped_)
             StopClock();
         RegisterDeviceFactories();
-        ResetRegistration();
         TextList models;
         cutter.FillModelList(models);
         cutter.SetCurrentModel(model_row);
@@ -55,7 +53,6 @@ public:
     {
         device.reset();
         GetUsersCutters().Remove(&cutter);
-        ResetRegistration();
         if (!clock_was_stopped_)
             StartClock();
     }
@@ -73,9 +70,7 @@ public:
     void SetOrientation(MatOrientation orientation) // as the cut controller does it
     {
         project.mat_orientation = orientation;
-        const bool vertical = orientation == MatOrientation::Vertical;
-        SetCutRotation(vertical != cutter.brand.more.fed_sideways ? 90 : 0, project.mat_wu / 1000.0,
-                       project.mat_hu / 1000.0);
+        record.sheet = PlaceSheet(project, cutter);
     }
 
     // The design, in inches
@@ -104,7 +99,7 @@ public:
         shape.UpdateBoundsFromPath();
         return shape;
     }
-    Point ToSteps(Point inches) const { return cutter.MapPoint(cutter.MapPointForDevice(inches * 96)); }
+    Point ToSteps(Point inches) const { return MapToMachine(inches * 96, cutter, record.sheet); }
     Point FromSteps(Point steps) const
     {
         const Point zero = ToSteps({}), along_x = ToSteps({1, 0}) - zero, along_y = ToSteps({0, 1}) - zero;
@@ -122,11 +117,10 @@ public:
     {
         jobs.Build(project, page(), {.clip = false});
         jobs.BuildJobs(job_options, cutter);
-        return {.project = &project,
-                .page = &page(),
-                .job = jobs.jobs.empty() ? nullptr : jobs.jobs[0].get(),
-                .list = &jobs,
-                .prepared = {}};
+        record.project = &project;
+        record.job = jobs.jobs.empty() ? nullptr : jobs.jobs[0].get();
+        record.list = &jobs;
+        return record;
     }
     bool Cut() { return device->StartJob(MakeRecord(), &progress); }
 
@@ -134,6 +128,7 @@ public:
     CVX_VornProject project;
     CVX_VornCutJobList jobs;
     CVX_VornCutJobOptions job_options;
+    JobRecord record; // what all jobs have in common
     RecordingMachine machine;
     RecordingProgress progress;
     std::unique_ptr<CVX_VornDevice> device;

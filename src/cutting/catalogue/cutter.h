@@ -20,6 +20,7 @@ struct BrandModel;
 struct CutterBrand;
 struct LevelScale;
 struct ModelLevels;
+struct SheetPlacement;
 
 // Makes the driver of a brand. The drivers enter themselves here by the brand's key.
 using DeviceFactory = std::unique_ptr<CVX_VornDevice> (*)(CVX_VornCutter& cutter);
@@ -83,8 +84,8 @@ public:
     double DocToDeviceY(double y) const;
     double DeviceToDocX(double x) const;
     double DeviceToDocY(double y) const;
-    Point MapPointForDevice(Point point) const; // and corrected by the registration marks that were read
-    Point MapPoint(Point steps) const;          // as the mat lies in the machine
+    Point MapPointForDevice(Point point, const SheetPlacement& sheet) const; // and corrected by the marks
+    Point MapPoint(Point steps, const SheetPlacement& sheet) const;          // as the mat lies in the machine
 
     // The driver, for callers that know its class
     template<class Device = CVX_VornDevice>

@@ -34,12 +34,6 @@ enum class LengthUnit : int32_t { Inch = 0, Millimeter = 1, Steps = 2 };
 // Texts for a list to choose from, in order.
 using TextList = std::vector<std::wstring>;
 
-// A job that came over the local network, in the machine's own language.
-struct PreparedJob {
-    CVX_VornCutter* cutter = nullptr;
-    std::vector<std::string> blocks;
-};
-
 // Steps are those of the machine; speeds and pressures are levels, which the brand translates. What a model has from
 // its class (see models.h) stands in `model`, everything else may change.
 class CVX_VornCutterSettings {
@@ -187,7 +181,7 @@ public:
     int32_t move_speed = 5;
     int32_t preview_speed = 5;
     int32_t scoring_pressure = 5;
-    int32_t copies = 1, copy_counter = 1;
+    int32_t copies = 1;
     int32_t mark_layout = MarkLayout::ThreeTlTrBr;
     CurveResolution curve_resolution = CurveResolution::Normal;
 
@@ -214,16 +208,6 @@ public:
     bool use_cutting_mat = true;
     Flags<ScanOption> scan_options;
     bool origin_at_laser; // the set-origin dialog moves the head by the laser offset first
-
-    // What is being cut. The cut controller sets it before each job, drivers read it.
-    struct Job {
-        class CVX_VornProject* project = nullptr;
-        class CVX_VornPage* page = nullptr;
-        class CVX_VornCutJob* job = nullptr;
-        class CVX_VornCutJobList* list = nullptr;
-        int32_t number = 0, count = 0;
-        std::shared_ptr<const PreparedJob> prepared; // sent in place of the project's commands
-    } job;
 
 protected:
     // Values of the model's own, as attributes of the "settings" element

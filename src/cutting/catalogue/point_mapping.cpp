@@ -2,7 +2,7 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/model_class.h"
-#include "cutting/catalogue/registration.h"
+#include "cutting/catalogue/sheet_placement.h"
 #include "geometry/matrix.h"
 #include "geometry/units.h"
 
@@ -97,13 +97,13 @@ double CVX_VornCutter::DeviceToDocY(double y) const
     return y / GetSettings().steps_per_inch_y * InternalUnitsFactor;
 }
 
-Point CVX_VornCutter::MapPointForDevice(Point point) const
+Point CVX_VornCutter::MapPointForDevice(Point point, const SheetPlacement& sheet) const
 {
     const Point steps = {DocToDeviceX(point.x), DocToDeviceY(point.y)};
     if (UsesFourMarks()) {
-        if (std::optional<Point> mapped = MapByFourMarks(registration_quad, steps))
+        if (std::optional<Point> mapped = MapByFourMarks(sheet.quad, steps))
             return *mapped;
-        if (registration_quad.source == std::array<Point, 4>() && ReadsFourMarks(GetRegMarks()))
+        if (sheet.quad.source == std::array<Point, 4>() && ReadsFourMarks(GetRegMarks()))
             return steps; // nothing was read yet
     }
 
@@ -111,7 +111,7 @@ Point CVX_VornCutter::MapPointForDevice(Point point) const
     const auto to_steps = [&](Point inches) {
         return Point{inches.x * settings.steps_per_inch_x, inches.y * settings.steps_per_inch_y};
     };
-    const RegistrationCorrection& correction = registration_correction;
+    const RegistrationCorrection& correction = sheet.correction;
     const Point center = to_steps(correction.center);
     const Point scaled = {(steps.x - center.x) * correction.scale_x, (steps.y - center.y) * correction.scale_y};
     const double angle = correction.rotation * M_PI / 180;
@@ -120,12 +120,12 @@ Point CVX_VornCutter::MapPointForDevice(Point point) const
     return turned + center + to_steps(correction.offset);
 }
 
-Point CVX_VornCutter::MapPoint(Point steps) const
+Point CVX_VornCutter::MapPoint(Point steps, const SheetPlacement& sheet) const
 {
     const CVX_VornCutterSettings& settings = GetSettings();
     const int32_t per_inch_x = settings.steps_per_inch_x, per_inch_y = settings.steps_per_inch_y;
-    const double width = cut_rotation.mat_width, height = cut_rotation.mat_height;
-    const bool turned = cut_rotation.angle != 0;
+    const double width = sheet.mat_width, height = sheet.mat_height;
+    const bool turned = sheet.turned;
     const auto [x, y] = steps;
 
     const bool made_by_graphtec = settings.model.marks.family == RegMarksFamily::Graphtec; // under any brand

@@ -34,12 +34,13 @@ void CVX_VornCommandBuilderBase::ResetBounds()
     point_count_ = 0;
 }
 
-Point MapToMachine(const CVX_VornCutter& cutter, Point point)
+Point MapToMachine(Point point, const CVX_VornCutter& cutter, const SheetPlacement& sheet)
 {
-    return cutter.MapPoint(cutter.MapPointForDevice(point));
+    return cutter.MapPoint(cutter.MapPointForDevice(point, sheet), sheet);
 }
 
-void EmitToBuilder(const CVX_VornSubpath& contour, const CVX_VornCutter& cutter, CVX_VornCommandBuilderBase& builder)
+void EmitToBuilder(const CVX_VornSubpath& contour, const CVX_VornCutter& cutter, const SheetPlacement& sheet,
+                   CVX_VornCommandBuilderBase& builder)
 {
-    contour.SendToCommandBuilder([&cutter](Point point) { return MapToMachine(cutter, point); }, builder);
+    contour.SendToCommandBuilder([&](Point point) { return MapToMachine(point, cutter, sheet); }, builder);
 }

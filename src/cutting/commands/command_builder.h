@@ -13,6 +13,7 @@ class CVX_VornCutterSettings;
 class CVX_VornCutterSettingsToolData;
 class CVX_VornObject;
 class CVX_VornSubpath;
+struct SheetPlacement;
 
 // Each family of machines derives a builder that keeps the calls as commands of its own. Points are in steps of the
 // machine. After Begin, each contour comes as
@@ -78,6 +79,7 @@ private:
 };
 
 // From internal units to the steps that the machine is sent: corrected by the registration marks, as the mat lies.
-Point MapToMachine(const CVX_VornCutter& cutter, Point point);
+Point MapToMachine(Point point, const CVX_VornCutter& cutter, const SheetPlacement& sheet);
 
-void EmitToBuilder(const CVX_VornSubpath& contour, const CVX_VornCutter& cutter, CVX_VornCommandBuilderBase& builder);
+void EmitToBuilder(const CVX_VornSubpath& contour, const CVX_VornCutter& cutter, const SheetPlacement& sheet,
+                   CVX_VornCommandBuilderBase& builder);

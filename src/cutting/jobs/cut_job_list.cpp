@@ -95,7 +95,6 @@ void CVX_VornCutJobList::Clear()
     color_groups.Clear();
     material_groups.Clear();
     object_set.Clear();
-    output_path_.reset();
 }
 
 void CVX_VornCutJobList::KeepSelectedOnly()
@@ -223,9 +222,4 @@ void CVX_VornCutJobList::FitCopiesToMat()
     const double height = copies.rotated ? design.Width() : design.Height();
     copies.across = CountFitting(copies.material_width, width + copies.column_spacing);
     copies.down = CountFitting(copies.material_length, height + copies.row_spacing);
-}
-
-void CVX_VornCutJobList::SetOutputPath(const CVX_FilePath* path)
-{
-    output_path_ = path ? std::optional(*path) : std::nullopt;
 }

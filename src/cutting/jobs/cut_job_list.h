@@ -36,7 +36,7 @@ public:
     void SplitJobsIntoTiles(const CVX_VornTileSettings& tiling);
     void RemoveEmptyJobs() { ::RemoveEmptyJobs(jobs); }
     void ClearJobs() { jobs.clear(); }
-    void Clear(); // the choices below stay, but for the output path
+    void Clear(); // the choices below stay
 
     CVX_VornCutJob& AddJob(std::unique_ptr<CVX_VornCutJob> job);
     CVX_VornCutJob* GetNextJob(const CVX_VornCutJob& job) const; // null at the end
@@ -52,10 +52,6 @@ public:
                                                                           const CVX_VornCutJob& job) const;
 
     void FitCopiesToMat(); // as many of the enabled objects as the material holds; may be none
-
-    // The file that the cut is saved to instead of being sent; null for none
-    void SetOutputPath(const CVX_FilePath* path);
-    const CVX_FilePath* GetOutputPath() const { return output_path_ ? &*output_path_ : nullptr; }
 
     CVX_VornCutObjectSet object_set;
     CUT_COLOR_GROUPS color_groups;
@@ -79,5 +75,4 @@ public:
 private:
     Bounds mat_; // what can be cut of it, in internal units
     bool clipped_ = true;
-    std::optional<CVX_FilePath> output_path_;
 };

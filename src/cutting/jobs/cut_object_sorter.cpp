@@ -136,7 +136,7 @@ void AppendInCutOrder(const Entries& entries, std::vector<const Entry*>& out)
 }
 
 void Emit(const Entry& entry, const CVX_VornCutterSettingsToolData* tool, const CVX_VornCutter& cutter,
-          CVX_VornCommandBuilderBase& builder)
+          const SheetPlacement& sheet, CVX_VornCommandBuilderBase& builder)
 {
     switch (entry.action) {
     case CutAction::Engrave: return builder.EngraveImage(*entry.object, cutter);
@@ -158,7 +158,7 @@ void Emit(const Entry& entry, const CVX_VornCutterSettingsToolData* tool, const 
     const bool blackout = entry.inner && entry.subpath->nestingRole != NestingRole::Inner;
     if (blackout)
         builder.BeginBlackout();
-    EmitToBuilder(*entry.subpath, cutter, builder);
+    EmitToBuilder(*entry.subpath, cutter, sheet, builder);
     if (blackout)
         builder.EndBlackout();
 }
@@ -331,7 +331,7 @@ std::vector<const Entry*> CVX_VornCutObjectSorter::GetCutOrder() const
     return order;
 }
 
-void CVX_VornCutObjectSorter::EmitCommands(CVX_VornCommandBuilderBase& builder) const
+void CVX_VornCutObjectSorter::EmitCommands(const SheetPlacement& sheet, CVX_VornCommandBuilderBase& builder) const
 {
     // The commands may outlive the objects, which own the tool data.
     const CVX_VornCutterSettingsToolData *original = nullptr, *copy = nullptr;
@@ -340,15 +340,15 @@ void CVX_VornCutObjectSorter::EmitCommands(CVX_VornCommandBuilderBase& builder) 
             original = entry->tool_data;
             copy = builder.KeepCopyOf(original);
         }
-        Emit(*entry, copy, cutter_, builder);
+        Emit(*entry, copy, cutter_, sheet, builder);
     }
 }
 
 void EmitJob(const CVX_VornCutJob& job, const CVX_VornProject& project, CVX_VornCutter& cutter,
-             CVX_VornCommandBuilderBase& builder, SortFlags flags)
+             const SheetPlacement& sheet, CVX_VornCommandBuilderBase& builder, SortFlags flags)
 {
     CVX_VornCutObjectSorter sorter(project, cutter);
     sorter.AddJob(job);
     sorter.Sort(project.cut_order, flags);
-    sorter.EmitCommands(builder);
+    sorter.EmitCommands(sheet, builder);
 }

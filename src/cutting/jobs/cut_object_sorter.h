@@ -12,6 +12,7 @@ class CVX_VornCutJob;
 class CVX_VornCutter;
 class CVX_VornProject;
 struct CVX_VornCutOrderSettings;
+struct SheetPlacement;
 
 // The first four sweep over the mat as it is shown, from each start point to the nearest one.
 enum class SortMode : int32_t { Down = 0, Up = 1, Right = 2, Left = 3, BackToFront = 4, FrontToBack = 5 };
@@ -63,7 +64,7 @@ public:
     void Sort(const CVX_VornCutOrderSettings& options, SortFlags flags = 0); // both, with the options' presets
 
     std::vector<const Entry*> GetCutOrder() const; // contours and pictures, as they are emitted
-    void EmitCommands(CVX_VornCommandBuilderBase& builder) const;
+    void EmitCommands(const SheetPlacement& sheet, CVX_VornCommandBuilderBase& builder) const;
 
     ObjectLinks objects;
     double roller_threshold = 3; // the width of a band, in inches; 0 for none
@@ -87,4 +88,4 @@ private:
 
 // All that a driver does for one job: sorts it by the project's options and emits it.
 void EmitJob(const CVX_VornCutJob& job, const CVX_VornProject& project, CVX_VornCutter& cutter,
-             CVX_VornCommandBuilderBase& builder, SortFlags flags = 0);
+             const SheetPlacement& sheet, CVX_VornCommandBuilderBase& builder, SortFlags flags = 0);

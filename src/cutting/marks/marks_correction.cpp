@@ -1,7 +1,7 @@
 #include "cutting/marks/marks_correction.h"
 
 #include "cutting/catalogue/cutter.h"
-#include "cutting/catalogue/registration.h"
+#include "cutting/catalogue/sheet_placement.h"
 #include "document/project/project.h"
 #include "geometry/plane.h"
 
@@ -99,25 +99,26 @@ RegistrationCorrection FromFirstMark(const Positions& expected, const CVX_VornPr
     return correction;
 }
 
-void Store(const RegistrationCorrection& correction)
+RegistrationCorrection IfSound(const RegistrationCorrection& correction)
 {
     const auto usable = [](double scale) { return std::isfinite(scale) && scale > 0; };
     const bool sound = usable(correction.scale_x) && usable(correction.scale_y);
-    registration_correction = sound ? correction : RegistrationCorrection();
+    return sound ? correction : RegistrationCorrection();
 }
 
-void StoreQuad(const CVX_VornRegMarks& marks)
+RegistrationQuad ToQuad(const CVX_VornRegMarks& marks)
 {
     const auto corners = [](const Positions& steps) {
         const Positions inches = Mapped(steps, [](Point point) { return point / RegistrationQuad::steps_per_inch; });
         return std::array{inches.top_left, inches.top_right, inches.bottom_left, inches.bottom_right};
     };
-    registration_quad = {corners(marks.expected), corners(marks.measured)};
+    return {corners(marks.expected), corners(marks.measured)};
 }
 
 } // namespace
 
-void ComputeCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter, const CVX_VornProject& project)
+void ComputeCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter, const CVX_VornProject& project,
+                       SheetPlacement& sheet)
 {
     const Positions expected = InInches(marks.expected, cutter), measured = InInches(marks.measured, cutter);
     const CVX_VornPage* page = project.GetCurrentPage();
@@ -129,24 +130,21 @@ void ComputeCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutt
     case RegMarksFamily::KnkForce:
     case RegMarksFamily::SkyCut:
         if (page && page->regmark_mode == RegMarkMode::Corners)
-            Store(ByFourPoints(expected, measured));
+            sheet.correction = IfSound(ByFourPoints(expected, measured));
         else if (marks.type != MarkLayout::ThreeTlBlBr)
-            Store(ByThreePoints(expected, measured));
+            sheet.correction = IfSound(ByThreePoints(expected, measured));
         return;
     case RegMarksFamily::Titan3:
-    case RegMarksFamily::FoisonPrinter: StoreQuad(marks); return Store(ByDiagonals(expected, measured));
-    case RegMarksFamily::KnkOrbit: return Store(FromFirstMark(expected, project));
-    default: return Store(ByThreePoints(expected, measured));
+    case RegMarksFamily::FoisonPrinter:
+        sheet.quad = ToQuad(marks);
+        sheet.correction = IfSound(ByDiagonals(expected, measured));
+        return;
+    case RegMarksFamily::KnkOrbit: sheet.correction = IfSound(FromFirstMark(expected, project)); return;
+    default: sheet.correction = IfSound(ByThreePoints(expected, measured));
     }
 }
 
-void ComputeThreePointCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter)
+void ComputeThreePointCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter, SheetPlacement& sheet)
 {
-    Store(ByThreePoints(InInches(marks.expected, cutter), InInches(marks.measured, cutter)));
-}
-
-void ResetRegistration()
-{
-    registration_correction = {};
-    registration_quad = {};
+    sheet.correction = IfSound(ByThreePoints(InInches(marks.expected, cutter), InInches(marks.measured, cutter)));
 }

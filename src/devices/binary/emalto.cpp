@@ -163,14 +163,13 @@ std::optional<std::string> CVX_VornDeviceEmalto::ReadAck(const char* log_name)
 
 const CVX_VornCutterSettings_Pembrolin& CVX_VornDeviceEmalto::GetModel() const
 {
-    static const Model defaults; // while another brand has become the current one
-    const auto* model = dynamic_cast<const Model*>(&GetSettings());
-    return model ? *model : defaults;
+    return dynamic_cast<const Model&>(GetSettings());
 }
 
 bool CVX_VornDeviceEmalto::OpenConnection()
 {
-    GetSettings().port_settings.baud = GetModel().second_firmware ? 115200 : 9600;
+    port_settings = GetSettings().port_settings;
+    port_settings->baud = GetModel().second_firmware ? 115200 : 9600;
     return CVX_VornDevice::OpenConnection();
 }
 
@@ -224,8 +223,8 @@ void CVX_VornDeviceEmalto::BuildDrawAndCutLists()
     builder_ = CreateCommandBuilder();
     builder_->Begin();
     ObjectLinks objects, drawn, cut;
-    job_->CollectCutObjects(objects, OutputFlag::WithToolData);
-    for (const ObjectPtr& extra : job_->extra_objects)
+    record_.job->CollectCutObjects(objects, OutputFlag::WithToolData);
+    for (const ObjectPtr& extra : record_.job->extra_objects)
         objects.push_back(extra.get());
 
     const Model::CutDrawMode mode = GetModel().cut_draw_mode;
@@ -243,10 +242,10 @@ void CVX_VornDeviceEmalto::BuildDrawAndCutLists()
 
 void CVX_VornDeviceEmalto::EmitObjects(ObjectLinks objects)
 {
-    CVX_VornCutObjectSorter sorter(*project_, *cutter_);
+    CVX_VornCutObjectSorter sorter(*record_.project, *cutter_);
     sorter.objects = std::move(objects);
-    sorter.Sort(project_->cut_order);
-    sorter.EmitCommands(*builder_);
+    sorter.Sort(record_.project->cut_order);
+    sorter.EmitCommands(record_.sheet, *builder_);
 }
 
 bool CVX_VornDeviceEmalto::CheckFirmware()
@@ -271,7 +270,7 @@ bool CVX_VornDeviceEmalto::FeedPaper()
     }
     if (ShouldStop())
         return false;
-    const double start = (project_->mat_hu / 1000.0 - 1 + 0.65) * GetSettings().steps_per_inch_x;
+    const double start = (record_.project->mat_hu / 1000.0 - 1 + 0.65) * GetSettings().steps_per_inch_x;
     const std::string move_to_start = BuildPointFrame({start, 0}, EmaltoTool::Blade, true);
     for (std::string_view frame : {feed, line_home, move_aside, feed, std::string_view(move_to_start), feed_done}) {
         if (!ShouldStop())

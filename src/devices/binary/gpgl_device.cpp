@@ -77,7 +77,7 @@ bool GpglDevice::OpenForControl(CVX_VornProject* project, CVX_VornProgress* prog
 bool GpglDevice::MeasureProject()
 {
     const CVX_VornRegMarks* marks = cutter_->GetRegMarks();
-    if (!marks || !project_)
+    if (!marks || !record_.project)
         return Fail(DeviceError::Failed);
     marks_in_use_ = marks->shown;
     Measure(*marks);
@@ -86,10 +86,10 @@ bool GpglDevice::MeasureProject()
 
 void GpglDevice::MeasureMat(int32_t steps_per_inch)
 {
-    if (!project_)
+    if (!record_.project)
         return;
-    mat_width_ = Truncate(project_->mat_wu / 1000.0 * steps_per_inch);
-    mat_length_ = Truncate(project_->mat_hu / 1000.0 * steps_per_inch);
+    mat_width_ = Truncate(record_.project->mat_wu / 1000.0 * steps_per_inch);
+    mat_length_ = Truncate(record_.project->mat_hu / 1000.0 * steps_per_inch);
 }
 
 bool GpglDevice::StartsWithPen() const

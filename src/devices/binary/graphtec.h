@@ -8,7 +8,7 @@ public:
     CVX_VornDeviceGraphtec(CVX_VornCutter& cutter, std::unique_ptr<DeviceConnection> connection);
 
     bool TestCut(CVX_VornProject* project, CVX_VornProgress* progress = nullptr) override;
-    bool StartMarkScan(CVX_VornRegMarks&) override { return ReadRegMarks({}); }
+    bool StartMarkScan(CVX_VornRegMarks&, SheetPlacement&) override { return ReadRegMarks({}); }
     bool ReadRegMarks(Flags<MarkSearch>) override;
 
     void JogPlusY(JogStep) override { Send("L0\3M500,0\3"); }

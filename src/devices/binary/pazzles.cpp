@@ -90,8 +90,8 @@ std::unique_ptr<CVX_VornCommandBuilderBase> CVX_VornDevicePazzles::CreateCommand
 // The list expects axes that are exchanged against the page's, and this machine's are not.
 void CVX_VornDevicePazzles::MirrorCommands()
 {
-    if (job_list_)
-        MirrorList(job_list_->mirror_vertically, job_list_->mirror_horizontally);
+    if (record_.list)
+        MirrorList(record_.list->mirror_vertically, record_.list->mirror_horizontally);
 }
 
 std::vector<CVX_VornDevicePazzles::Stroke> CVX_VornDevicePazzles::CollectStrokes() const
@@ -222,8 +222,9 @@ void CVX_VornDevicePazzles::SendAbort()
 
 bool CVX_VornDevicePazzlesVue::OpenConnection()
 {
-    GetSettings().port_settings.out_pipe = 0x02;
-    GetSettings().port_settings.in_pipe = 0x82;
+    port_settings = GetSettings().port_settings;
+    port_settings->out_pipe = 0x02;
+    port_settings->in_pipe = 0x82;
     return CVX_VornDevicePazzles::OpenConnection();
 }
 
@@ -237,11 +238,11 @@ void CVX_VornDevicePazzlesVue::SendSheet()
     const CVX_VornRegMarks& marks = *cutter_->GetRegMarks();
     if (!marks.shown)
         return;
-    const Point sheet = Point{project_->mat_hu / 1000.0, project_->mat_wu / 1000.0} * InternalUnitsFactor;
-    const Steps size = Truncate(cutter_->MapPointForDevice(sheet));
+    const Point sheet = Point{record_.project->mat_hu / 1000.0, record_.project->mat_wu / 1000.0} * InternalUnitsFactor;
+    const Steps size = Truncate(cutter_->MapPointForDevice(sheet, record_.sheet));
     Send(MakeMessage(Message::MatSize, {size.x, size.y}));
     if (marks.type == MarkLayout::PaperEdge)
         return;
-    const Steps mark = Truncate(cutter_->MapPoint(cutter_->MapPointForDevice(marks.expected.top_left)));
+    const Steps mark = Truncate(MapToMachine(marks.expected.top_left, *cutter_, record_.sheet));
     Send(MakeMessage(Message::MarkPosition, {mark.x & 0x02, mark.x, mark.y}));
 }

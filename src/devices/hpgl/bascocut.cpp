@@ -1,6 +1,5 @@
 #include "devices/hpgl/bascocut.h"
 
-#include "cutting/marks/marks_correction.h"
 #include "devices/connections/connection.h"
 #include "document/project/project.h"
 #include "geometry/units.h"
@@ -32,15 +31,17 @@ Dialect CVX_VornDeviceBascocut::GetDialect() const
 // A printer queue gets each move of a dialog at once, but a job as one document.
 bool CVX_VornDeviceBascocut::OpenForControl(CVX_VornProject* project, CVX_VornProgress* progress)
 {
-    if (const CVX_VornCutter* cutter = GetCurrentCutter(); cutter && !port_open_)
-        cutter->GetSettings().port_settings.job_per_write = true;
+    if (!port_open_) {
+        port_settings = GetSettings().port_settings;
+        port_settings->job_per_write = true;
+    }
     return CVX_VornDeviceHpgl::OpenForControl(project, progress);
 }
 
 bool CVX_VornDeviceBascocut::PrepareJob()
 {
     if (!writer_.IsSaving()) {
-        GetSettings().port_settings.job_per_write = false;
+        port_settings.reset();
         if (port_open_ && !connection_->ApplyPortSettings(GetSettings().port_settings))
             return Fail(DeviceError::Communication);
     }
@@ -70,7 +71,7 @@ void CVX_VornDeviceBascocut::WriteSegment()
 {
     CVX_VornRegMarks* marks = cutter_->GetRegMarks();
     if (IsPrintAndCut() && marks && GetSettings().scan_options.Has(ScanOption::DuringJob))
-        StartMarkScan(*marks);
+        StartMarkScan(*marks, record_.sheet);
     if (Send(dialect_.job.start))
         OutputCommands();
 }
@@ -87,14 +88,14 @@ void CVX_VornDeviceBascocut::WriteSegments(CVX_VornRegMarks& marks)
         return vertical ? cutter_->DocToDeviceY(inches * InternalUnitsFactor)
                         : cutter_->DocToDeviceX(inches * InternalUnitsFactor);
     };
-    const double across = project_->mat_hu / 1000.0 * InternalUnitsFactor;
+    const double across = record_.project->mat_hu / 1000.0 * InternalUnitsFactor;
     const double step = along(marks.actual_segment_spacing / 25.4);
     const double lowest = along(vertical ? marks.area.top : marks.area.left);
     const Steps origin = origin_;
     segment_step_ = Truncate(step);
     SetProgressRange(count);
 
-    double high = along(project_->mat_wu / 1000.0);
+    double high = along(record_.project->mat_wu / 1000.0);
     for (int32_t segment = 0; segment < count && !ShouldStop(); ++segment) {
         if (segment > 0 && !FinishTransportJob())
             break;
@@ -120,9 +121,9 @@ void CVX_VornDeviceBascocut::EndSegment()
         LiftInPlace();
 }
 
-bool CVX_VornDeviceBascocut::StartMarkScan(CVX_VornRegMarks& marks)
+bool CVX_VornDeviceBascocut::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
-    ResetRegistration();
+    sheet.ForgetMarks();
     Steps distances = GetMarkDistances(marks);
     if (segment_window_)
         distances.x = Truncate(IsMatVertical() ? segment_window_->Height() : segment_window_->Width());

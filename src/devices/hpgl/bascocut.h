@@ -8,8 +8,8 @@ public:
     using CVX_VornDeviceHpgl::CVX_VornDeviceHpgl;
 
     bool OpenForControl(CVX_VornProject* project, CVX_VornProgress* progress = nullptr) override;
-    bool StartMarkScan(CVX_VornRegMarks& marks) override;
-    bool ReadMarks(CVX_VornRegMarks&) override { return true; }
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
+    bool ReadMarks(CVX_VornRegMarks&, SheetPlacement&) override { return true; }
 
 protected:
     hpgl::Dialect GetDialect() const override;

@@ -2,7 +2,6 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/model_settings.h"
-#include "cutting/marks/marks_correction.h"
 
 #include <algorithm>
 #include <numbers>
@@ -136,22 +135,22 @@ Dialect CVX_VornDeviceKnkOrbit::GetDialect() const
     return dialect;
 }
 
-const CVX_VornCutterSettings_KnkOrbit* CVX_VornDeviceKnkOrbit::GetOrbit() const
+const CVX_VornCutterSettings_KnkOrbit& CVX_VornDeviceKnkOrbit::GetOrbit() const
 {
-    return dynamic_cast<const CVX_VornCutterSettings_KnkOrbit*>(&GetSettings());
+    return dynamic_cast<const CVX_VornCutterSettings_KnkOrbit&>(GetSettings());
 }
 
 bool CVX_VornDeviceKnkOrbit::PrepareJob()
 {
-    const auto* orbit = GetOrbit();
-    if (!orbit || (orbit->orbit_mode != OrbitMode::Normal && !(orbit->diameter > 0)))
+    const auto& orbit = GetOrbit();
+    if (orbit.orbit_mode != OrbitMode::Normal && !(orbit.diameter > 0))
         return Fail(DeviceError::Failed);
     return CVX_VornDeviceFoison::PrepareJob();
 }
 
 void CVX_VornDeviceKnkOrbit::SendMachineMode()
 {
-    writer_.Append("MODE%d;MEN%d;", {GetOrbit()->orbit_mode == OrbitMode::Cylinder ? 2 : 1, GetOrbit()->motor_enabled});
+    writer_.Append("MODE%d;MEN%d;", {GetOrbit().orbit_mode == OrbitMode::Cylinder ? 2 : 1, GetOrbit().motor_enabled});
 }
 
 void CVX_VornDeviceKnkOrbit::SetSpeedForce(int32_t up_speed, int32_t down_speed, int32_t force)
@@ -165,11 +164,11 @@ Steps CVX_VornDeviceKnkOrbit::ToMachine(Steps point) const
     constexpr double steps_per_radian = 12'200 / (2 * std::numbers::pi);
     constexpr int32_t reach = 900; // to either side of the top of a ball
     Steps machine = CVX_VornDeviceFoison::ToMachine(point);
-    const auto* orbit = GetOrbit();
-    if (!orbit || orbit->orbit_mode == OrbitMode::Normal || !(orbit->diameter > 0))
+    const auto& orbit = GetOrbit();
+    if (orbit.orbit_mode == OrbitMode::Normal || !(orbit.diameter > 0))
         return machine;
-    machine.x = Truncate(machine.x / (orbit->diameter * 0.5 * 1016) * steps_per_radian);
-    if (orbit->orbit_mode == OrbitMode::Orbit)
+    machine.x = Truncate(machine.x / (orbit.diameter * 0.5 * 1016) * steps_per_radian);
+    if (orbit.orbit_mode == OrbitMode::Orbit)
         machine.y = std::clamp(machine.y, -reach, reach);
     return machine;
 }
@@ -178,12 +177,12 @@ void CVX_VornDeviceKnkOrbit::ComputeOrigin()
 {
     origin_ = extents_min_ = extents_max_ = {};
     const Bounds bounds = GetJobBounds();
-    const Point first = cutter_->MapPoint({bounds.left, bounds.top});
-    const Point second = cutter_->MapPoint({bounds.right, bounds.bottom});
+    const Point first = cutter_->MapPoint({bounds.left, bounds.top}, record_.sheet);
+    const Point second = cutter_->MapPoint({bounds.right, bounds.bottom}, record_.sheet);
     const Point half = Point{std::abs(second.x - first.x), std::abs(second.y - first.y)} / 2;
     const Point corner = {second.x, IsMatVertical() ? second.y : first.y};
     const CutMode mode = IsPrintAndCut() ? CutMode::Wysiwyg : GetSettings().cut_mode;
-    if (GetOrbit()->orbit_mode == OrbitMode::Orbit)
+    if (GetOrbit().orbit_mode == OrbitMode::Orbit)
         origin_ = RoundHalfAway(-corner - half);
     else if (mode == CutMode::Origin)
         origin_ = -RoundHalfAway(corner);
@@ -192,9 +191,9 @@ void CVX_VornDeviceKnkOrbit::ComputeOrigin()
     ComputeCopiesLayout();
 }
 
-bool CVX_VornDeviceKnkOrbit::StartMarkScan(CVX_VornRegMarks& marks)
+bool CVX_VornDeviceKnkOrbit::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
-    ResetRegistration();
+    sheet.ForgetMarks();
     const auto [x, y] = GetMarkDistances(marks);
     return Send("MARKA0,0;MARKB%d,0;MARKC%d,%d;MARKD0,%d;CT1;", {x, x, y, y});
 }
@@ -219,10 +218,10 @@ std::optional<Steps> CVX_VornDeviceKnkOrbit::ReadCalibration()
 
 bool CVX_VornDeviceKnkOrbit::SyncMachineSettings()
 {
-    const auto* orbit = GetOrbit();
-    if (!orbit || !orbit->calibration.pending || writer_.IsSaving())
+    const auto& orbit = GetOrbit();
+    if (!orbit.calibration.pending || writer_.IsSaving())
         return true;
-    const Steps wanted = {orbit->calibration.x, orbit->calibration.y};
+    const Steps wanted = {orbit.calibration.x, orbit.calibration.y};
     const std::optional<Steps> kept = ReadCalibration();
     return kept && (*kept == wanted || WriteCalibration(wanted));
 }

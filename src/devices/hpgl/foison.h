@@ -44,8 +44,8 @@ class CVX_VornDeviceKnkOrbit : public CVX_VornDeviceFoison {
 public:
     using CVX_VornDeviceFoison::CVX_VornDeviceFoison;
 
-    bool StartMarkScan(CVX_VornRegMarks& marks) override;
-    bool ReadMarks(CVX_VornRegMarks&) override { return true; }
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
+    bool ReadMarks(CVX_VornRegMarks&, SheetPlacement&) override { return true; }
     bool DrawCalibrationCross() override { return Send("CHECK;"); }
     bool LaserOn() override { return true; }
     bool LaserOff() override { return true; }
@@ -70,7 +70,7 @@ protected:
     hpgl::Text GetSpeedForce() const override { return "US%d;VS%d;FS%d;"; }
 
 private:
-    const CVX_VornCutterSettings_KnkOrbit* GetOrbit() const; // null when another machine has become the current one
+    const CVX_VornCutterSettings_KnkOrbit& GetOrbit() const;
     bool ReadFirmwareReply(std::string& reply, std::string_view wanted);
 
     std::optional<hpgl::Firmware> firmware_;

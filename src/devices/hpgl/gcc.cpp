@@ -1,7 +1,7 @@
 #include "devices/hpgl/gcc.h"
 
+#include "cutting/commands/command_builder.h"
 #include "cutting/jobs/cut_job_list.h"
-#include "cutting/marks/marks_correction.h"
 #include "cutting/marks/marks_layout.h"
 #include "devices/connections/connection.h"
 #include "document/project/project.h"
@@ -51,7 +51,7 @@ void GccFamily::BeginSession()
 bool GccFamily::PrepareJob()
 {
     if (CVX_VornRegMarks* marks = cutter_->GetRegMarks(); marks && writer_.IsSaving() && IsPrintAndCut())
-        StartMarkScan(*marks);
+        StartMarkScan(*marks, record_.sheet);
     return CVX_VornDeviceHpgl::PrepareJob();
 }
 
@@ -93,8 +93,8 @@ void GccFamily::AppendMarkSearch(const CVX_VornRegMarks& marks)
     const Steps distances = GetMarkDistances(marks);
     writer_.Append(GetPrefix());
     if (marks.segment_marks_x || marks.segment_marks_y) {
-        const Point millimeters = {marks.segment_spacing_x, marks.segment_spacing_y};
-        const Steps spacing = Truncate(cutter_->MapPointForDevice(millimeters / 25.4 * InternalUnitsFactor));
+        const Point units = Point{marks.segment_spacing_x, marks.segment_spacing_y} / 25.4 * InternalUnitsFactor;
+        const Steps spacing = Truncate(Point{cutter_->DocToDeviceX(units.x), cutter_->DocToDeviceY(units.y)});
         writer_.Append("\x1B.D2;%d;%d;%d;%d:", {distances.x, distances.y, spacing.y, spacing.x});
     }
     writer_.Append("\x1B.D4;0;0;%d:", {Truncate(GetSettings().steps_per_inch_x * marks.size / 25.4)});
@@ -143,22 +143,15 @@ Text CVX_VornDeviceGcc::GetPrefix() const
 CVX_FilePath CVX_VornDeviceGcc::GetFileForJob()
 {
     CVX_FilePath file = GccFamily::GetFileForJob();
-    if (!job_list_ || job_list_->jobs.size() < 2)
+    if (!record_.list || record_.list->jobs.size() < 2)
         return file;
     std::wstring name = file.GetFileName(path_no_extension);
-    if (const std::wstring job_name = MakeSafeJobName(job_->name); !name.ends_with(job_name))
+    if (const std::wstring job_name = MakeSafeJobName(record_.job->name); !name.ends_with(job_name))
         name += L"_" + job_name;
     file.SetFileName(name + L".plt");
     for (int number = 2; !used_files_.insert(file.GetPath()).second; ++number)
         file.SetFileName(Format(L"%s_%d.plt", name, number));
     return file;
-}
-
-bool CVX_VornDeviceGcc::PrepareJob()
-{
-    if (CVX_VornCutterSettingsToolData* tool = GetSettings().GetCutTool(0))
-        tool->offset = 0;
-    return GccFamily::PrepareJob();
 }
 
 void CVX_VornDeviceGcc::AppendJobOptions()
@@ -208,11 +201,11 @@ bool CVX_VornDeviceGcc::TestPattern(CVX_VornProject* project, CVX_VornProgress* 
     return Connect(project, progress) && CutTestPattern(true, 1);
 }
 
-bool CVX_VornDeviceGcc::StartMarkScan(CVX_VornRegMarks& marks)
+bool CVX_VornDeviceGcc::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
-    if (project_ && project_->GetCurrentPage())
-        LayoutRegMarks(marks, *cutter_, *project_, *project_->GetCurrentPage());
-    ResetRegistration();
+    if (record_.project && record_.project->GetCurrentPage())
+        LayoutRegMarks(marks, *cutter_, *record_.project, *record_.project->GetCurrentPage());
+    sheet.ForgetMarks();
     writer_.Clear(); // an earlier search that was never sent
     AppendMarkSearch(marks);
     return true;
@@ -233,7 +226,7 @@ void CVX_VornDeviceGccICraft::ApplyPointerOffset()
 {
     if (const CVX_VornRegMarks* marks = cutter_->GetRegMarks()) {
         const Point first_mark = {marks->area.left, IsMatVertical() ? marks->area.top : marks->area.bottom};
-        origin_ = Truncate(-cutter_->MapPoint(cutter_->MapPointForDevice(first_mark * InternalUnitsFactor)));
+        origin_ = Truncate(-MapToMachine(first_mark * InternalUnitsFactor, *cutter_, record_.sheet));
     }
 }
 
@@ -266,9 +259,9 @@ bool CVX_VornDeviceGccICraft::TestPattern(CVX_VornProject* project, CVX_VornProg
     return CutTestPattern(GetSettings().software_speed, tool ? tool->passes : 1);
 }
 
-bool CVX_VornDeviceGccICraft::StartMarkScan(CVX_VornRegMarks& marks)
+bool CVX_VornDeviceGccICraft::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
-    ResetRegistration();
+    sheet.ForgetMarks();
     writer_.Clear();
     if (marks.fixed_sheet_layout == 1) // the sheet of the calibration
         writer_.Append("PU400,400:\x1B.D4;0;0;400:\x1B.D1;11311;11311:");

@@ -36,12 +36,12 @@ public:
     using GccFamily::GccFamily;
 
     bool TestPattern(CVX_VornProject* project, CVX_VornProgress* progress = nullptr) override;
-    bool StartMarkScan(CVX_VornRegMarks& marks) override; // its text goes out in front of the next job
+    // Its text goes out in front of the next job.
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
 
 protected:
     hpgl::Dialect GetDialect() const override;
     CVX_FilePath GetFileForJob() override;
-    bool PrepareJob() override;
     void EndOfJobMove() override;
     void SelectAction(Action action) override;
     void ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool) override;
@@ -57,7 +57,7 @@ public:
     using GccFamily::GccFamily;
 
     bool TestPattern(CVX_VornProject* project, CVX_VornProgress* progress = nullptr) override;
-    bool StartMarkScan(CVX_VornRegMarks& marks) override; // likewise
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
 
 protected:
     hpgl::Dialect GetDialect() const override;

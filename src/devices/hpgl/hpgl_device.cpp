@@ -3,7 +3,6 @@
 #include "devices/hpgl/hpgl_device.h"
 
 #include "cutting/catalogue/cutter_brand.h"
-#include "cutting/marks/marks_correction.h"
 #include "devices/connections/connection.h"
 #include "devices/hpgl/command_builder.h"
 #include "document/project/project.h"
@@ -304,11 +303,11 @@ Steps CVX_VornDeviceHpgl::GetMarkDistances(const CVX_VornRegMarks& marks) const
 // The mark that lies nearest to the machine's origin becomes the origin.
 Steps CVX_VornDeviceHpgl::GetMarkFrameOrigin(const CVX_VornRegMarks& marks) const
 {
-    const double width = project_->mat_wu / 1000.0, height = project_->mat_hu / 1000.0;
+    const double width = record_.project->mat_wu / 1000.0, height = record_.project->mat_hu / 1000.0;
     const Bounds& frame = marks.area;
     const Point inches =
         IsMatVertical() ? Point{height - frame.right, width - frame.bottom} : Point{width - frame.right, frame.top};
-    const Steps origin = Truncate(-cutter_->MapPointForDevice(inches * InternalUnitsFactor));
+    const Steps origin = Truncate(-cutter_->MapPointForDevice(inches * InternalUnitsFactor, record_.sheet));
     return IsMatVertical() ? Steps{origin.y, origin.x} : origin;
 }
 

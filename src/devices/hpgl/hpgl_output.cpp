@@ -66,7 +66,7 @@ void CVX_VornDeviceHpgl::LiftAfterCancel()
     last_pen_down_ = reported_position_;
     last_pen_up_.reset();
     LiftInPlace();
-    if (laser_preview_)
+    if (record_.laser_preview)
         LaserOff();
 }
 
@@ -76,7 +76,9 @@ void CVX_VornDeviceHpgl::WriteCopy()
     pierce_mode_ = false;
     if (segment_window_) {
         constexpr double overlap = 30;
-        const auto map = [&](Point corner) { return ToPoint(RoundHalfAway(cutter_->MapPoint(corner)) - origin_); };
+        const auto map = [&](Point corner) {
+            return ToPoint(RoundHalfAway(cutter_->MapPoint(corner, record_.sheet)) - origin_);
+        };
         const Bounds& window = *segment_window_;
         const Bounds mapped = Bounds::Of(map({window.left, window.top}), map({window.right, window.bottom}));
         state.window = {mapped.left - overlap, mapped.top - overlap, mapped.right + overlap, mapped.bottom + overlap};
@@ -140,7 +142,7 @@ void CVX_VornDeviceHpgl::WriteCommand(const CVX_VornHpglCommand& command, CopySt
     case Type::CutActionFlexCutSumma: SelectAction(Action::FlexCutSumma); break;
     case Type::CutActionFlexCutGcc: SelectAction(Action::FlexCutGcc); break;
     case Type::CutActionCreasing: SelectAction(Action::Creasing); break;
-    case Type::CutBeginBlackout: state.skipping = laser_preview_; break;
+    case Type::CutBeginBlackout: state.skipping = record_.laser_preview; break;
     case Type::CutEndBlackout: state.skipping = false; break;
     case Type::CutBeginPierce: pierce_mode_ = true; break;
     case Type::CutEndPierce: pierce_mode_ = false; break;
@@ -174,7 +176,7 @@ void CVX_VornDeviceHpgl::WritePath(const hpgl::CutPoints& points, CopyState& sta
     Steps previous = RoundHalfAway(points[0].at);
     if (!state.window || state.window->Contains(ToPoint(previous)))
         StartAt(previous);
-    if (laser_preview_)
+    if (record_.laser_preview)
         LaserOn();
     for (size_t i = 1; i < points.size() && !ShouldStop(); ++i) {
         begin_pass(points[i]);
@@ -185,7 +187,7 @@ void CVX_VornDeviceHpgl::WritePath(const hpgl::CutPoints& points, CopyState& sta
             CutTo(point);
         previous = point;
     }
-    if (laser_preview_)
+    if (record_.laser_preview)
         LaserOff();
 }
 

@@ -63,7 +63,7 @@ bool CVX_VornDeviceKnkForce::WriteJobHeader()
 {
     if (ScansDuringJob()) { // the commands are built with the correction
         ShowCutting();
-        if (!StartMarkScan(*cutter_->GetRegMarks()))
+        if (!StartMarkScan(*cutter_->GetRegMarks(), record_.sheet))
             return !ShouldStop() && Fail(DeviceError::ScanNotFinished);
         CVX_VornDeviceHpgl::PrepareJob();
     }
@@ -72,8 +72,8 @@ bool CVX_VornDeviceKnkForce::WriteJobHeader()
 
 void CVX_VornDeviceKnkForce::MirrorCommands()
 {
-    if (job_list_)
-        MirrorList(job_list_->mirror_vertically, job_list_->mirror_horizontally);
+    if (record_.list)
+        MirrorList(record_.list->mirror_vertically, record_.list->mirror_horizontally);
 }
 
 void CVX_VornDeviceKnkForce::ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool)
@@ -203,15 +203,17 @@ std::optional<Steps> CVX_VornDeviceKnkForce::WaitMarkStatus()
     return std::nullopt;
 }
 
-bool CVX_VornDeviceKnkForce::StartMarkScan(CVX_VornRegMarks& marks)
+bool CVX_VornDeviceKnkForce::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
-    if (!project_)
+    if (!record_.project)
         return false;
-    ResetRegistration();
+    sheet.ForgetMarks();
     const CVX_VornCutterSettings& settings = GetSettings();
     const bool vertical = IsMatVertical();
     const auto turned = [&](Point way) { return vertical ? way : Point{way.y, -way.x}; }; // from the sheet to the page
-    const auto on_page = [&, zero = cutter_->MapPoint({})](Steps machine) { return turned(zero - ToPoint(machine)); };
+    const auto on_page = [&, zero = cutter_->MapPoint({}, sheet)](Steps machine) {
+        return turned(zero - ToPoint(machine));
+    };
 
     // The corners of the sheet as it lies in the machine
     using Corner = Point CVX_VornRegMarks::Positions::*;
@@ -227,7 +229,7 @@ bool CVX_VornDeviceKnkForce::StartMarkScan(CVX_VornRegMarks& marks)
     const Point miss = marks.measured.*bottom_right - marks.expected.*bottom_right;
     Page found;
     for (const auto& [corner, code] : {std::pair{bottom_right, 1}, {top_right, 0}, {top_left, 3}}) {
-        const Steps near = Truncate(cutter_->MapPoint(marks.expected.*corner + miss));
+        const Steps near = Truncate(cutter_->MapPoint(marks.expected.*corner + miss, sheet));
         if (!Send("DETECT %d,%d,%d,%d;", {near.x, near.y, Truncate(marks.size / 25.4 * 1016), code}))
             return false;
         const std::optional<Steps> at = WaitMarkStatus();
@@ -237,6 +239,6 @@ bool CVX_VornDeviceKnkForce::StartMarkScan(CVX_VornRegMarks& marks)
     }
     found.*bottom_left = found.*bottom_right - (found.*top_right - found.*top_left);
     marks.measured = found;
-    ComputeCorrection(marks, *cutter_, *project_);
+    ComputeCorrection(marks, *cutter_, *record_.project, sheet);
     return true;
 }

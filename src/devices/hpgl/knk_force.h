@@ -14,8 +14,8 @@ public:
     void MovePointerTo(Steps point) override; // the camera
 
     // Marks: `measured` says where the user has found the first one, at the bottom right of the sheet.
-    bool StartMarkScan(CVX_VornRegMarks& marks) override;
-    bool ReadMarks(CVX_VornRegMarks&) override { return true; }
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
+    bool ReadMarks(CVX_VornRegMarks&, SheetPlacement&) override { return true; }
 
     // The camera: start it, ask until the progress is 100, then fetch the picture.
     bool MoveCameraTo(Steps point);

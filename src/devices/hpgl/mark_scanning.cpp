@@ -9,15 +9,15 @@ using namespace hpgl;
 
 // The search along the edges
 
-bool EdgeScanning::SearchMarks(CVX_VornRegMarks& marks)
+bool EdgeScanning::SearchMarks(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
-    ResetRegistration();
+    sheet.ForgetMarks();
     search_ = Search::Failed;
     marks.measured = {};
     EdgeSearch search([&](Steps from, Steps to) { return SendEdgeScan(from, to, marks.sensitivity); },
                       marks.size / 25.4 * GetSettings().steps_per_inch_x, marks.thickness * 40);
     const std::optional<EdgeSearch::Corners> found = search.SearchMarks(GetMarkDistances(marks));
-    if (!found || !project_)
+    if (!found || !record_.project)
         return false;
 
     if (IsMatVertical()) {
@@ -27,7 +27,7 @@ bool EdgeScanning::SearchMarks(CVX_VornRegMarks& marks)
         const auto on_page = [&](Point at) { return marks.expected.top_right + Point{-at.x, at.y}; };
         marks.measured = {on_page(found->b), on_page(found->a), on_page(found->c), on_page(found->d)};
     }
-    ComputeCorrection(marks, *cutter_, *project_);
+    ComputeCorrection(marks, *cutter_, *record_.project, sheet);
     search_ = Search::Measured;
     return true;
 }
@@ -68,7 +68,8 @@ void EdgeScanning::StartFromMeasuredMark()
 {
     if (const CVX_VornRegMarks* marks = cutter_->GetRegMarks()) {
         const Point start = IsMatVertical() ? marks->expected.bottom_right : marks->expected.top_right;
-        origin_ = search_ == Search::Measured ? RoundHalfAway(-cutter_->MapPoint(start)) : GetMarkFrameOrigin(*marks);
+        origin_ = search_ == Search::Measured ? RoundHalfAway(-cutter_->MapPoint(start, record_.sheet))
+                                              : GetMarkFrameOrigin(*marks);
     }
     origin_ -= {GetSettings().laser_offset_y, GetSettings().laser_offset_x};
 }
@@ -87,9 +88,9 @@ Dialect CVX_VornDeviceCopam::GetDialect() const
     return dialect;
 }
 
-bool CVX_VornDeviceCopam::StartMarkScan(CVX_VornRegMarks& marks)
+bool CVX_VornDeviceCopam::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
-    ResetRegistration();
+    sheet.ForgetMarks();
     const Steps distances = GetMarkDistances(marks);
     return LeaveSearchToMachine(SendMarkDistances({distances.y, distances.x}));
 }
@@ -186,15 +187,15 @@ Dialect CVX_VornDeviceUSCutter::GetDialect() const
 bool CVX_VornDeviceUSCutter::WriteJobHeader()
 {
     CVX_VornRegMarks* marks = cutter_->GetRegMarks();
-    if (model_index_ == LaserPoint3 && IsPrintAndCut() && marks && !StartMarkScan(*marks))
+    if (model_index_ == LaserPoint3 && IsPrintAndCut() && marks && !StartMarkScan(*marks, record_.sheet))
         return false;
     return CVX_VornDeviceCopam::WriteJobHeader();
 }
 
-bool CVX_VornDeviceUSCutter::StartMarkScan(CVX_VornRegMarks& marks)
+bool CVX_VornDeviceUSCutter::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
     const bool led = model_index_ == Titan3 || model_index_ == Titan3Se;
-    return led ? SearchMarks(marks) : CVX_VornDeviceCopam::StartMarkScan(marks);
+    return led ? SearchMarks(marks, sheet) : CVX_VornDeviceCopam::StartMarkScan(marks, sheet);
 }
 
 void CVX_VornDeviceUSCutter::ApplyPointerOffset()
@@ -296,11 +297,11 @@ Dialect CVX_VornDeviceSaga::GetDialect() const
     return dialect;
 }
 
-bool CVX_VornDeviceSaga::StartMarkScan(CVX_VornRegMarks& marks)
+bool CVX_VornDeviceSaga::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
     const bool by_itself = connection_->GetTransportKind() == TransportKind::Tcp;
     marks.SetType(by_itself ? MarkLayout::Four : MarkLayout::TwoTlBr);
-    return by_itself ? LeaveSearchToMachine(SendMarkSearchBlock(marks)) : SearchMarks(marks);
+    return by_itself ? LeaveSearchToMachine(SendMarkSearchBlock(marks)) : SearchMarks(marks, sheet);
 }
 
 bool CVX_VornDeviceSaga::SendMarkSearchBlock(const CVX_VornRegMarks& marks)

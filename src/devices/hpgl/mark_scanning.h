@@ -9,10 +9,10 @@ class EdgeScanning : public CVX_VornDeviceHpgl {
 public:
     using CVX_VornDeviceHpgl::CVX_VornDeviceHpgl;
 
-    bool ReadMarks(CVX_VornRegMarks&) override { return search_ != Search::Failed; }
+    bool ReadMarks(CVX_VornRegMarks&, SheetPlacement&) override { return search_ != Search::Failed; }
 
 protected:
-    bool SearchMarks(CVX_VornRegMarks& marks); // measures them, and computes the correction
+    bool SearchMarks(CVX_VornRegMarks& marks, SheetPlacement& sheet); // measures them, and computes the correction
     bool LeaveSearchToMachine(bool sent);
     void StartFromMeasuredMark();
 
@@ -29,7 +29,7 @@ class CVX_VornDeviceCopam : public hpgl::EdgeScanning {
 public:
     using EdgeScanning::EdgeScanning;
 
-    bool StartMarkScan(CVX_VornRegMarks& marks) override;
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
 
 protected:
     hpgl::Dialect GetDialect() const override;
@@ -43,7 +43,7 @@ public:
     void BeginSession() override;
     void MoveHeadTo(Steps point) override;
     bool DrawCalibrationCross() override;
-    bool StartMarkScan(CVX_VornRegMarks& marks) override;
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
 
 protected:
     hpgl::Dialect GetDialect() const override;
@@ -59,7 +59,7 @@ class CVX_VornDeviceCrocCut : public hpgl::EdgeScanning {
 public:
     using EdgeScanning::EdgeScanning;
 
-    bool StartMarkScan(CVX_VornRegMarks& marks) override { return SearchMarks(marks); }
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override { return SearchMarks(marks, sheet); }
 
 protected:
     hpgl::Dialect GetDialect() const override;
@@ -70,7 +70,7 @@ class CVX_VornDeviceSaga : public CVX_VornDeviceCrocCut {
 public:
     using CVX_VornDeviceCrocCut::CVX_VornDeviceCrocCut;
 
-    bool StartMarkScan(CVX_VornRegMarks& marks) override;
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
 
 protected:
     hpgl::Dialect GetDialect() const override;

@@ -33,7 +33,8 @@ void CammGl::ApplyPointerOffset()
     const Bounds& frame = cutter_->GetRegMarks()->area;
     const CVX_VornCutterSettings& settings = GetSettings();
     origin_ = Truncate(-cutter_->MapPoint({settings.steps_per_inch_x * (IsMatVertical() ? frame.left : frame.right),
-                                           settings.steps_per_inch_y * frame.bottom}));
+                                           settings.steps_per_inch_y * frame.bottom},
+                                          record_.sheet));
 }
 
 std::string CammGl::GetCropMarkCommand(int32_t count) const

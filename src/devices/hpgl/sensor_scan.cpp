@@ -44,15 +44,15 @@ Point Perpendicular(Point point, Point other, double distance)
 
 } // namespace
 
-bool SensorScanning::StartMarkScan(CVX_VornRegMarks& marks)
+bool SensorScanning::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
-    ResetRegistration();
+    sheet.ForgetMarks();
     const auto [x, y] = GetMarkDistances(marks);
     writer_.Append(GetScanCommand());
     return Send("SN1,1;!1:0,0;!2:%d,0;!3:0,%d;!4:%d,%d;", {x, y, x, y});
 }
 
-bool SensorScanning::ReadMarks(CVX_VornRegMarks& marks)
+bool SensorScanning::ReadMarks(CVX_VornRegMarks& marks, SheetPlacement&)
 {
     const auto points = Send(GetResultQuery()) ? ReadScanResult(4, 0) : std::nullopt;
     if (points)
@@ -75,12 +75,13 @@ std::optional<std::vector<Point>> SensorScanning::ReadScanResult(size_t mark_cou
         return std::nullopt;
     }
     const std::vector<std::string_view> fields = SplitFields(reply);
-    if (!project_ || reply.find('@') != std::string::npos || fields.size() <= mark_count ||
+    if (!record_.project || reply.find('@') != std::string::npos || fields.size() <= mark_count ||
         !fields[mark_count].starts_with("!OK"))
         return std::nullopt;
 
-    const Point material = Point{project_->material_hu / 1000.0, project_->material_wu / 1000.0} * InternalUnitsFactor;
-    const Point far = cutter_->MapPointForDevice(material);
+    const Point material =
+        Point{record_.project->material_hu / 1000.0, record_.project->material_wu / 1000.0} * InternalUnitsFactor;
+    const Point far = {cutter_->DocToDeviceX(material.x), cutter_->DocToDeviceY(material.y)};
     std::vector<Point> points;
     for (size_t i = 0; i < mark_count; ++i) {
         const std::optional<Steps> at = ParseMarkReply(fields[i]);
@@ -276,15 +277,15 @@ bool CVX_VornDeviceFoisonPrinter::WaitForSheetDone()
            reply.find("SD") != std::string::npos;
 }
 
-bool CVX_VornDeviceFoisonPrinter::StartMarkScan(CVX_VornRegMarks& marks)
+bool CVX_VornDeviceFoisonPrinter::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
     if (marks.type != MarkLayout::TwoBlBr)
-        return PacedOverBluetooth::StartMarkScan(marks);
-    ResetRegistration();
+        return PacedOverBluetooth::StartMarkScan(marks, sheet);
+    sheet.ForgetMarks();
     return Send(":NB2;SN1,1;!1:0,0;!2:0,%d;", {GetMarkDistances(marks).y});
 }
 
-bool CVX_VornDeviceFoisonPrinter::ReadMarks(CVX_VornRegMarks& marks)
+bool CVX_VornDeviceFoisonPrinter::ReadMarks(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
     const bool two_marks = marks.type == MarkLayout::TwoBlBr;
     const auto points = ReadScanResult(two_marks ? 2 : 4, 200);
@@ -294,7 +295,7 @@ bool CVX_VornDeviceFoisonPrinter::ReadMarks(CVX_VornRegMarks& marks)
         StoreTwoMarks((*points)[0], (*points)[1], marks);
     else
         StoreFourMarks(*points, marks);
-    ComputeCorrection(marks, *cutter_, *project_);
+    ComputeCorrection(marks, *cutter_, *record_.project, sheet);
     return true;
 }
 

@@ -9,8 +9,8 @@ class SensorScanning : public CVX_VornDeviceHpgl {
 public:
     using CVX_VornDeviceHpgl::CVX_VornDeviceHpgl;
 
-    bool StartMarkScan(CVX_VornRegMarks& marks) override;
-    bool ReadMarks(CVX_VornRegMarks& marks) override; // the caller computes the correction
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
+    bool ReadMarks(CVX_VornRegMarks& marks, SheetPlacement& sheet) override; // the caller computes the correction
 
 protected:
     virtual Text GetScanCommand() const { return ":TB;"; }
@@ -74,8 +74,8 @@ class CVX_VornDeviceFoisonPrinter : public hpgl::PacedOverBluetooth {
 public:
     using PacedOverBluetooth::PacedOverBluetooth;
 
-    bool StartMarkScan(CVX_VornRegMarks& marks) override;
-    bool ReadMarks(CVX_VornRegMarks& marks) override; // and computes the correction
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
+    bool ReadMarks(CVX_VornRegMarks& marks, SheetPlacement& sheet) override; // and computes the correction
 
 protected:
     hpgl::Dialect GetDialect() const override;

@@ -1,14 +1,12 @@
 #include "devices/hpgl/sign_cutters.h"
 
-#include "cutting/marks/marks_correction.h"
-
 #include <algorithm>
 
 namespace hpgl {
 
-bool SilentMarkSearch::StartMarkScan(CVX_VornRegMarks& marks)
+bool SilentMarkSearch::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
-    ResetRegistration();
+    sheet.ForgetMarks();
     const Steps distances = GetMarkDistances(marks);
     return SendMarkDistances({distances.y, distances.x});
 }

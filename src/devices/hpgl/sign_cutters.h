@@ -10,8 +10,8 @@ class SilentMarkSearch : public CVX_VornDeviceHpgl {
 public:
     using CVX_VornDeviceHpgl::CVX_VornDeviceHpgl;
 
-    bool StartMarkScan(CVX_VornRegMarks& marks) override;
-    bool ReadMarks(CVX_VornRegMarks&) override { return true; }
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
+    bool ReadMarks(CVX_VornRegMarks&, SheetPlacement&) override { return true; }
 };
 
 // The head itself never goes below 0, whatever the offsets are.

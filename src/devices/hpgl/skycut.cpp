@@ -1,7 +1,6 @@
 #include "devices/hpgl/skycut.h"
 
 #include "cutting/catalogue/model_settings.h"
-#include "cutting/marks/marks_correction.h"
 
 using namespace hpgl;
 
@@ -23,9 +22,9 @@ Dialect SkyCutFamily::GetDialect() const
     };
 }
 
-bool SkyCutFamily::StartMarkScan(CVX_VornRegMarks& marks)
+bool SkyCutFamily::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
-    ResetRegistration();
+    sheet.ForgetMarks();
     const Steps distances = GetMarkDistances(marks);
     mark_distance_ = distances.x;
     writer_.Append("TB25,%d,%d;CT1;", {distances.x, distances.y});
@@ -54,7 +53,8 @@ void SkyCutFamily::EndOfJobMove()
 bool CVX_VornDeviceSkyCut::WriteJobHeader()
 {
     writer_.Append(dialect_.job.start);
-    if (CVX_VornRegMarks* marks = cutter_->GetRegMarks(); marks && IsPrintAndCut() && !StartMarkScan(*marks))
+    if (CVX_VornRegMarks* marks = cutter_->GetRegMarks();
+        marks && IsPrintAndCut() && !StartMarkScan(*marks, record_.sheet))
         return false;
     SendSpeedForce();
     return Flush();
@@ -137,7 +137,7 @@ bool CVX_VornDeviceHefeiKaxing::WriteJobHeader()
         ShowStatus(status_scanning);
         if (CVX_VornProgress* progress = GetProgress())
             progress->EnableCancel(true);
-        if (!StartMarkScan(*marks) || ShouldStop())
+        if (!StartMarkScan(*marks, record_.sheet) || ShouldStop())
             return false;
     }
     writer_.Append(dialect_.job.start);

@@ -11,8 +11,8 @@ class SkyCutFamily : public CVX_VornDeviceHpgl {
 public:
     using CVX_VornDeviceHpgl::CVX_VornDeviceHpgl;
 
-    bool StartMarkScan(CVX_VornRegMarks& marks) override;
-    bool ReadMarks(CVX_VornRegMarks&) override { return true; } // the machine corrects the job itself
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
+    bool ReadMarks(CVX_VornRegMarks&, SheetPlacement&) override { return true; } // the machine corrects the job itself
     bool DrawCalibrationCross() override { return Send("CHECK;"); }
     bool ResetOrigin() override { return true; }
 

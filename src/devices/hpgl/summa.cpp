@@ -1,7 +1,5 @@
 #include "devices/hpgl/summa.h"
 
-#include "cutting/marks/marks_correction.h"
-
 #include <utility>
 
 using namespace hpgl;
@@ -31,9 +29,9 @@ Dialect CVX_VornDeviceSumma::GetDialect() const
     return dialect;
 }
 
-bool CVX_VornDeviceSumma::StartMarkScan(CVX_VornRegMarks& marks)
+bool CVX_VornDeviceSumma::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
-    ResetRegistration();
+    sheet.ForgetMarks();
     const Steps distances = GetMarkDistances(marks);
     const int32_t size = Truncate(marks.size * 40 + 0.5);
     writer_.Clear();
@@ -51,7 +49,7 @@ bool CVX_VornDeviceSumma::WriteJobHeader()
     dialect_ = GetDialect();
     CVX_VornRegMarks* marks = cutter_->GetRegMarks();
     if (marks && IsPrintAndCut() && GetSettings().scan_options.Has(ScanOption::DuringJob))
-        StartMarkScan(*marks);
+        StartMarkScan(*marks, record_.sheet);
     return Send(hpgl_mode_ ? "IN;PA;P0;" : ";: ECN A P0 ");
 }
 

@@ -7,8 +7,9 @@ class CVX_VornDeviceSumma : public CVX_VornDeviceHpgl {
 public:
     using CVX_VornDeviceHpgl::CVX_VornDeviceHpgl;
 
-    bool StartMarkScan(CVX_VornRegMarks& marks) override; // its text goes out in front of the next job
-    bool ReadMarks(CVX_VornRegMarks&) override { return true; }
+    // Its text goes out in front of the next job.
+    bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
+    bool ReadMarks(CVX_VornRegMarks&, SheetPlacement&) override { return true; }
 
 protected:
     hpgl::Dialect GetDialect() const override;

@@ -2,7 +2,7 @@
 // bytes. Nothing is sent back.
 #pragma once
 
-#include "cutting/catalogue/cutter_settings.h"
+#include "devices/job_record.h"
 
 #include <cstdint>
 #include <functional>
@@ -53,5 +53,6 @@ struct CVX_VornLocalNetworkCommand_Auth {
 struct CVX_VornLocalNetworkCommand_CutJob : PreparedJob {
     bool Parse(std::string_view payload);
 
+    CVX_VornCutter* cutter = nullptr;
     std::wstring model; // empty: the one in use
 };

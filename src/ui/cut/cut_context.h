@@ -36,6 +36,7 @@ enum : int {
 // Lasts from one print-and-cut window of a cut to the next.
 struct PrintCutState {
     bool has_run = false; // a job was traced with the laser
+    int32_t sheet = 1;    // the one that is being cut, of the model's copies
     std::any marks;       // the windows' own: where the marks were found
 };
 
@@ -45,6 +46,7 @@ struct CutContext {
     CVX_VornProject& project;
     CVX_VornCutJobList& jobs; // built from the current page, except in windows that only set up the machine
     CVX_VornDevice& device;
+    JobRecord& record; // what all jobs of the cut have in common
     PrintCutState& print_cut;
 
     CVX_VornCutter& GetCutter() const { return device.GetCutter(); }

@@ -3,8 +3,6 @@
 #include "ui/cut/cut_ui.h"
 
 #include "cutting/catalogue/cutter_brand.h"
-#include "cutting/catalogue/registration.h"
-#include "cutting/marks/marks_correction.h"
 #include "cutting/marks/marks_layout.h"
 #include "devices/network/mobile_service.h"
 #include "devices/network/network_server.h"
@@ -19,7 +17,6 @@
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace {
@@ -92,7 +89,6 @@ bool CVX_VornCutUI::LaserCalibrationSetup(CVX_VornCutter& cutter)
 {
     if (!Begin(cutter, CutRoad::Calibration))
         return false;
-    ApplyMatOrientation();
     Walk(GetSettings().GetPrintCutMode() == PrintCutMode::Automatic ? Step::AutoMarkCalibrationEdit
                                                                     : Step::Calibration);
     return true;
@@ -118,11 +114,8 @@ bool CVX_VornCutUI::SendJob(const CVX_VornLocalNetworkCommand_CutJob& job)
     const bool begun = Begin(cutter, 0);
     if (begun) {
         CVX_VornProject blank; // a driver wants one, though the job comes from none
-        JobRecord& record = GetSettings().job;
-        record = {};
-        record.project = cut_.project ? cut_.project : &blank;
-        record.count = 1;
-        record.prepared = std::make_shared<PreparedJob>(job);
+        const JobRecord record = {.project = cut_.project ? cut_.project : &blank,
+                                  .prepared = std::make_shared<PreparedJob>(job)};
         const TaskResult end = cut_.progress->Run(
             GetOwner(), [&](CVX_VornProgress& progress) { return device_->SendPreparedJob(record, &progress); });
         if (end == TaskResult::Done)
@@ -161,6 +154,8 @@ bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
     cut_.project = workspace_.GetCurrentProject();
     cut_.family = &GetMachineFamily(cutter.brand.id);
     cut_.road = road;
+    if (cut_.project)
+        cut_.record.sheet = PlaceSheet(*cut_.project, cutter);
     cut_.progress = std::make_unique<CVX_VornProgressDialog>();
     StartBrowserFor(GetSettings().connection);
     return true;
@@ -170,24 +165,13 @@ void CVX_VornCutUI::StartCut()
 {
     const WaitCursor wait;
     workspace_.NotifyTools();
-    ApplyMatOrientation();
     BuildCutJobs(*cut_.project, jobs_, ClipsToMat());
-    if (cut_.road.Has(CutRoad::PrintAndCut))
-        GetSettings().copy_counter = 1;
 }
 
 // What was printed or is traced with the laser stays where it is.
 bool CVX_VornCutUI::ClipsToMat() const
 {
     return !jobs_.tiles || cut_.road.Has(CutRoad::PrintAndCut | CutRoad::LaserPreview);
-}
-
-void CVX_VornCutUI::ApplyMatOrientation()
-{
-    const CVX_VornProject& project = *cut_.project;
-    const bool vertical = project.mat_orientation == MatOrientation::Vertical;
-    const bool turned = vertical != device_->GetCutter().brand.more.fed_sideways;
-    SetCutRotation(turned ? 90 : 0, project.mat_wu / 1000.0, project.mat_hu / 1000.0);
 }
 
 void CVX_VornCutUI::Walk(Step step)
@@ -226,7 +210,6 @@ void CVX_VornCutUI::FinishCut()
 {
     device_->Close();
     RestoreSettings();
-    GetSettings().job = {};
     if (CVX_VornRegMarks* marks = GetSettings().GetRegMarks(); marks && cut_.road.Has(CutRoad::PrintAndCut))
         marks->shown = false; // or the next plain cut would count from a mark
     device_.reset();
@@ -271,14 +254,13 @@ CVX_VornCutUI::Step CVX_VornCutUI::ReturnTo(Flags<CutRoad> road)
 CVX_VornCutUI::Step CVX_VornCutUI::ShowCutWindow()
 {
     RestoreSettings(); // jobs may have run before
-    jobs_.SetOutputPath(nullptr);
-    device_->SetOutputPath(nullptr);
+    cut_.record.output.reset();
     SetClipToMat(*cut_.project, jobs_, ClipsToMat());
     if (cut_.road.Has(CutRoad::PrintAndCut))
         return ShowPrintToCut();
     if (cut_.road.Has(CutRoad::LaserPreview))
         return StartLaserPreview();
-    device_->SetJobMode(JobMode::Plain);
+    cut_.record.mode = JobMode::Plain;
     const CVX_VornCutterSettings* model = &GetSettings();
     const int code = RunDialog(CutDialog::CutSettings).value_or(IDCANCEL);
     if (model != &GetSettings())
@@ -293,8 +275,6 @@ void CVX_VornCutUI::RenewDevice()
     if (!device)
         return;
     device->log = &log_;
-    device->SetOutputPath(device_->GetOutputPath());
-    device->SetJobMode(device_->GetJobMode());
     device_ = std::move(device);
 }
 
@@ -302,15 +282,14 @@ CVX_VornCutUI::Step CVX_VornCutUI::OnCutDialogClosed(int code)
 {
     switch (code) {
     case IDOK:
-        device_->SetJobMode(JobMode::Plain);
-        ResetRegistration();
+        cut_.record.mode = JobMode::Plain;
+        cut_.record.sheet.ForgetMarks();
         return Step::ComputeJobs;
     case end_code::SaveToFile:
         LayOutMarks();
-        ResetRegistration();
-        jobs_.SetOutputPath(device_->GetOutputPath());
+        cut_.record.sheet.ForgetMarks();
         return Step::ComputeJobs;
-    case end_code::PrintAndCut: GetSettings().copy_counter = 1; return ReturnTo(cut_.road | CutRoad::PrintAndCut);
+    case end_code::PrintAndCut: cut_.print_cut.sheet = 1; return ReturnTo(cut_.road | CutRoad::PrintAndCut);
     case end_code::CutterSettings: return Step::CutterSettings;
     case end_code::TestCut: return Step::TestCut;
     case end_code::SetOrigin: return Step::SetOrigin;
@@ -331,7 +310,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::StartLaserPreview()
         if (const CVX_VornCutterSettingsToolData* tool = GetSettings().GetCutTool(holder))
             job.tool_data[holder] = *tool;
     }
-    device_->SetJobFlag(true);
+    cut_.record.laser_preview = true;
     return OnCutDialogClosed(IDOK);
 }
 
@@ -360,7 +339,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::OnPrintToCutClosed(int code)
     if (jobs_.jobs.empty() && !FormCutJobs(GetContext(), GetOwner()))
         return Step::End;
     device_->SetSettingsCutMode(CutMode::Wysiwyg);
-    device_->SetJobMode(JobMode::PrintAndCut);
+    cut_.record.mode = JobMode::PrintAndCut;
     return Step::ComputeJobs;
 }
 

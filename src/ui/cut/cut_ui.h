@@ -55,7 +55,6 @@ private:
     void RenewDevice();
     void StartCut();
     bool ClipsToMat() const;
-    void ApplyMatOrientation();
     void Walk(Step step);
     Step Take(Step step);
     void FinishCut();
@@ -79,13 +78,13 @@ private:
     Step RunNextJob();
     bool NeedsJobDialog();
     Step RunJob();
-    bool SetJobOutputPath();
+    bool NameJobFile(CVX_FilePath& file);
     Step OnJobDone(bool was_laser_preview);
     Step AskToLoadMat(bool was_laser_preview);
     void RestoreSettings();
 
     bool MayPhoneCut();
-    CutContext GetContext() { return {workspace_, *cut_.project, jobs_, *device_, cut_.print_cut}; }
+    CutContext GetContext() { return {workspace_, *cut_.project, jobs_, *device_, cut_.record, cut_.print_cut}; }
     CVX_VornCutterSettings& GetSettings() const { return device_->GetSettings(); }
     Brand GetBrand() const;
     HWND GetOwner() const;
@@ -101,6 +100,7 @@ private:
         CVX_VornProject* project = nullptr;
         const MachineFamily* family = nullptr;
         Flags<CutRoad> road;
+        JobRecord record; // what all its jobs have in common
         PrintCutState print_cut;
         std::unique_ptr<CVX_VornProgressDialog> progress;
         bool left_behind = false; // FinishCut is still to come

@@ -10,7 +10,7 @@
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
 
-#include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -61,7 +61,7 @@ void CVX_VornCutUI::RestoreSettings()
 CVX_VornCutUI::Step CVX_VornCutUI::RunNextJob()
 {
     if (run_.next_position >= std::ssize(jobs_.jobs)) {
-        if (jobs_.GetOutputPath() && run_.jobs_done > 0)
+        if (cut_.record.output && run_.jobs_done > 0)
             ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, 161, 817);
         return Step::End;
     }
@@ -89,51 +89,48 @@ CVX_VornCutUI::Step CVX_VornCutUI::RunNextJob()
 // The user may have to change the tool or the material.
 bool CVX_VornCutUI::NeedsJobDialog()
 {
-    const bool saves = jobs_.GetOutputPath() != nullptr;
+    const bool saves = cut_.record.output.has_value();
     if (run_.after_pen)
         return !saves;
     return run_.run_count >= 2 && (!saves || GetBrand() == Brand::KnkForce);
 }
 
-// The driver forgets the path after each job. False: the user keeps a file of that name.
-bool CVX_VornCutUI::SetJobOutputPath()
+// Each of several jobs has one of its own. False: the user keeps a file of that name.
+bool CVX_VornCutUI::NameJobFile(CVX_FilePath& file)
 {
-    CVX_FilePath file = *jobs_.GetOutputPath();
-    if (jobs_.jobs.size() > 1) {
-        file.SetFileName(Format(L"%s_J%d%s.%s", file.GetFileName(path_no_extension), run_.next_position,
-                                MakeSafeJobName(jobs_.jobs[run_.position]->name), file.GetExtension()));
-        if (file.Exists() && !run_.may_replace_files) {
-            run_.may_replace_files = AskToReplaceFile(file, GetOwner());
-            if (!run_.may_replace_files)
-                return false;
-        }
-    }
-    device_->SetOutputPath(&file);
-    return true;
+    if (jobs_.jobs.size() < 2)
+        return true;
+    file.SetFileName(Format(L"%s_J%d%s.%s", file.GetFileName(path_no_extension), run_.next_position,
+                            MakeSafeJobName(jobs_.jobs[run_.position]->name), file.GetExtension()));
+    if (run_.may_replace_files || !file.Exists())
+        return true;
+    run_.may_replace_files = AskToReplaceFile(file, GetOwner());
+    return run_.may_replace_files;
 }
 
 CVX_VornCutUI::Step CVX_VornCutUI::RunJob()
 {
-    if (jobs_.GetOutputPath() && !SetJobOutputPath())
-        return Step::End;
     CVX_VornCutJob& job = *jobs_.jobs[run_.position];
-    CVX_VornCutterSettings& settings = GetSettings();
-    settings.job = {cut_.project, cut_.project->GetCurrentPage(), &job, &jobs_, run_.next_position, run_.run_count, {}};
+    JobRecord record = cut_.record;
+    record.project = cut_.project;
+    record.job = &job;
+    record.list = &jobs_;
+    if (record.output && !NameJobFile(*record.output))
+        return Step::End;
     if (job.pen)
-        settings.GetMaterialPresetManager().SetTypeFilter(Filter::Draw);
+        GetSettings().GetMaterialPresetManager().SetTypeFilter(Filter::Draw);
 
-    const auto send = [&device = *device_, &record = settings.job](CVX_VornProgress& progress) {
+    const auto send = [&device = *device_, record](CVX_VornProgress& progress) {
         return device.StartJob(record, &progress);
     };
     // The search for marks reads the page at any time.
-    const TaskResult end = cut_.progress->Run(GetOwner(), send, device_->GetJobMode() == JobMode::Plain);
+    const TaskResult end = cut_.progress->Run(GetOwner(), send, record.mode == JobMode::Plain);
     if (end == TaskResult::Cancelled) { // the driver may still be at work
         ReportJobEnd(end, *device_, GetOwner());
         return Step::End;
     }
 
-    const bool was_laser_preview = device_->GetJobFlag();
-    device_->SetJobFlag(false);
+    const bool was_laser_preview = std::exchange(cut_.record.laser_preview, false);
     if (device_->error_code == DeviceError::MatNotLoaded)
         return AskToLoadMat(was_laser_preview);
     if (end == TaskResult::Done)
@@ -148,15 +145,15 @@ CVX_VornCutUI::Step CVX_VornCutUI::OnJobDone(bool was_laser_preview)
     ++run_.jobs_done;
     if (was_laser_preview && settings.cut_mode != CutMode::Wysiwyg)
         return ReturnTo(0);
-    if (run_.run_count >= 2 || jobs_.GetOutputPath())
+    if (run_.run_count >= 2 || cut_.record.output)
         return Step::NextJob;
 
     if (GetBrand() == with_sheet_feeder) {
         const bool sheet_is_done = run_.next_position >= std::ssize(jobs_.jobs);
-        if (sheet_is_done && ++settings.copy_counter <= settings.copies)
+        if (sheet_is_done && ++cut_.print_cut.sheet <= settings.copies)
             return ReturnTo(CutRoad::PrintAndCut);
     } else if (GetBrand() == repeats_print_and_cut) {
-        if (device_->GetJobMode() == JobMode::Plain)
+        if (cut_.record.mode == JobMode::Plain)
             return Step::NextJob;
         const CVX_MessageBox box = {.owner = GetOwner(),
                                     .style = MB_OKCANCEL | MB_ICONINFORMATION,
@@ -180,7 +177,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::AskToLoadMat(bool was_laser_preview)
                                 .no_text = ProgramText(610)};
     switch (ShowMessageBoxById(box, 612, 613)) {
     case IDYES:
-        device_->SetJobFlag(was_laser_preview);
+        cut_.record.laser_preview = was_laser_preview;
         device_->SetMatLoaded(true);
         return Step::RunJob;
     case IDNO: RunMatTask(GetContext(), MatAction::Load, GetOwner()); return Step::CutWindow;

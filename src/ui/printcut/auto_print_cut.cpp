@@ -71,7 +71,7 @@ protected:
         if (!Has(ScanOption::EndsDialog))
             return GoToStep(Step::Done);
         if (!Has(ScanOption::MachineApplies))
-            ComputeCorrection(marks_, cut_.GetCutter(), cut_.project);
+            ComputeCorrection(marks_, cut_.GetCutter(), cut_.project, cut_.record.sheet);
         EndModal(IDOK); // the cut follows in the same session
     }
 
@@ -117,7 +117,7 @@ private:
     // A further sheet of the same cut begins by itself.
     void OnOpened() override
     {
-        if (step_ != Step::Intro || cut_.GetSettings().copy_counter <= 1)
+        if (step_ != Step::Intro || cut_.print_cut.sheet <= 1)
             return;
         OnOk();
         if (GetWindow() && step_ == Step::Scan)
@@ -136,19 +136,19 @@ private:
         if (step_ == Step::Scan)
             return Scan();
         if (step_ == Step::Done)
-            ComputeCorrection(marks_, cut_.GetCutter(), cut_.project);
+            ComputeCorrection(marks_, cut_.GetCutter(), cut_.project, cut_.record.sheet);
         Finish(IDOK);
     }
 
     void OnPrev() override { GoToStep(step_ == Step::Done ? Step::Scan : Step::Intro); }
 
     // Some machines take minutes. False after a message, or when the user has given up.
-    bool Succeeds(bool (CVX_VornDevice::*operation)(CVX_VornRegMarks&))
+    bool Succeeds(bool (CVX_VornDevice::*operation)(CVX_VornRegMarks&, SheetPlacement&))
     {
         constexpr uint32_t deadline = 10 * 60'000;
         const auto task = [&](CVX_VornProgress* progress) {
             device_.SetProgress(progress);
-            return (device_.*operation)(marks_);
+            return (device_.*operation)(marks_, cut_.record.sheet);
         };
         const TaskResult result = RunDeviceTask(GetWindow(), device_, task, deadline);
         if (result == TaskResult::Failed)
@@ -196,7 +196,7 @@ private:
     {
         if (!OpenDevice())
             return;
-        if (device_.StartMarkScan(marks_))
+        if (device_.StartMarkScan(marks_, cut_.record.sheet))
             EndModal(end_code::MarksDetected);
         else
             ReportScanFailure();
@@ -223,7 +223,7 @@ private:
             progress.MarkFinished();
             progress.EnableCancel(true);
             device_.SetProgress(&progress);
-            const bool found = device_.StartMarkScan(marks_);
+            const bool found = device_.StartMarkScan(marks_, cut_.record.sheet);
             device_.SetProgress(nullptr);
             return found;
         });

@@ -175,15 +175,15 @@ private:
     // The program is binary, and may hold the characters that would stop the line.
     bool Upload()
     {
-        CVX_DevicePortSettings& port = cut_.GetSettings().port_settings;
-        const CVX_DevicePortSettings usual = port;
+        CVX_DevicePortSettings port = cut_.GetSettings().port_settings;
         port.handshake &= ~CVX_DevicePortSettings::XonXoff;
         port.read_timeout = 10;
         port.read_interval = 0;
         port.read_timeout_per_byte = 1;
+        cut_.device.port_settings = port;
         const bool sent = cut_.device.OpenForControl(&cut_.project) && cut_.device.UploadFirmware();
         cut_.device.CloseTransport();
-        port = usual;
+        cut_.device.port_settings.reset();
         return sent;
     }
 

@@ -28,14 +28,14 @@ bool CVX_VornRegMarkCapture::IsAbsolute() const
 
 Steps CVX_VornRegMarkCapture::ToMachine(Point page) const
 {
-    return RoundHalfAway(cut_.GetCutter().MapPoint(page));
+    return RoundHalfAway(cut_.GetCutter().MapPoint(page, cut_.record.sheet));
 }
 
 Point CVX_VornRegMarkCapture::ToPage(Steps machine) const
 {
-    const CVX_VornCutter& cutter = cut_.GetCutter();
-    const Point zero = cutter.MapPoint({}), way = ToPoint(machine) - zero;
-    return {Dot(way, cutter.MapPoint({1, 0}) - zero), Dot(way, cutter.MapPoint({0, 1}) - zero)};
+    const auto map = [&](Point page) { return cut_.GetCutter().MapPoint(page, cut_.record.sheet); };
+    const Point zero = map({}), way = ToPoint(machine) - zero;
+    return {Dot(way, map({1, 0}) - zero), Dot(way, map({0, 1}) - zero)};
 }
 
 Point CVX_VornRegMarkCapture::TurnToPage(Point way) const
@@ -71,9 +71,9 @@ void CVX_VornRegMarkCapture::ApplyRegistration()
             confirmed_[index].value_or(found(beside) + found(above_or_below) - found(opposite));
     }
     if (IsAbsolute())
-        ComputeCorrection(marks_, cut_.GetCutter(), cut_.project);
+        ComputeCorrection(marks_, cut_.GetCutter(), cut_.project, cut_.record.sheet);
     else
-        ComputeThreePointCorrection(marks_, cut_.GetCutter());
+        ComputeThreePointCorrection(marks_, cut_.GetCutter(), cut_.record.sheet);
     cut_.print_cut.marks = confirmed_;
 }
 

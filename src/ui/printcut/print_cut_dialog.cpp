@@ -1,6 +1,5 @@
 #include "ui/printcut/print_cut_dialog.h"
 
-#include "cutting/marks/marks_correction.h"
 #include "document/project/project.h"
 #include "ui/command_ids.h"
 #include "ui/workspace/workspace.h"
@@ -23,7 +22,7 @@ void PrintCutDialog::InitDialogContent()
 {
     marks_.shown = true;
     marks_.measured = {};
-    ResetRegistration();
+    cut_.record.sheet.ForgetMarks();
 
     if (!shows_pad_)
         HidePad();

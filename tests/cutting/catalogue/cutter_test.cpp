@@ -1,7 +1,7 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/cutter_list.h"
 #include "cutting/catalogue/model_settings.h"
-#include "cutting/catalogue/registration.h"
+#include "cutting/catalogue/sheet_placement.h"
 #include "cutting/catalogue/tables/models.h"
 #include "foundation/file_path.h"
 #include "foundation/settings/registry_key.h"
@@ -24,13 +24,6 @@ const CutterBrand& GetBrand(std::wstring_view key)
 
 class Cutters : public testing::Test {
 protected:
-    ~Cutters() override
-    {
-        SetCutRotation(0, 6, 6);
-        registration_correction = {};
-        registration_quad = {};
-    }
-
     std::unique_ptr<CVX_VornCutter> Start(const CutterBrand& brand) const // as the program does
     {
         auto cutter = std::make_unique<CVX_VornCutter>(brand);
@@ -357,10 +350,10 @@ TEST_F(Cutters, MapPointsAsTheMatLies)
         brand.origin_corner = corner;
         brand.more.mapping = mapping;
         const CVX_VornCutter cutter(brand);
-        SetCutRotation(0, 12, 24); // 12192 by 24384 steps
-        ExpectNear(cutter.MapPoint({100, 200}), upright, name);
-        SetCutRotation(90, 12, 24);
-        ExpectNear(cutter.MapPoint({100, 200}), turned, name);
+        SheetPlacement sheet = {.mat_width = 12, .mat_height = 24}; // 12192 by 24384 steps
+        ExpectNear(cutter.MapPoint({100, 200}, sheet), upright, name);
+        sheet.turned = true;
+        ExpectNear(cutter.MapPoint({100, 200}, sheet), turned, name);
     }
 }
 
@@ -369,20 +362,21 @@ TEST_F(Cutters, CorrectPointsByTheMarks)
     CutterBrand brand = slash;
     brand.more.four_mark_models = 0b10;
     CVX_VornCutter cutter(brand);
-    ExpectNear(cutter.MapPointForDevice({96, 192}), {1016, 2032}, "no marks");
-    registration_correction = {.scale_x = 2, .scale_y = 1, .rotation = 90, .center = {1, 1}, .offset = {0, 1}};
-    ExpectNear(cutter.MapPointForDevice({192, 96}), {1016, 0}, "scaled, turned, moved");
+    SheetPlacement sheet;
+    ExpectNear(cutter.MapPointForDevice({96, 192}, sheet), {1016, 2032}, "no marks");
+    sheet.correction = {.scale_x = 2, .scale_y = 1, .rotation = 90, .center = {1, 1}, .offset = {0, 1}};
+    ExpectNear(cutter.MapPointForDevice({192, 96}, sheet), {1016, 0}, "scaled, turned, moved");
 
-    registration_quad.source = {{{0, 0}, {10, 0}, {0, 10}, {10, 10}}};
-    registration_quad.target = {{{1, 1}, {11, 1}, {1, 11}, {9, 9}}};
-    ExpectNear(cutter.MapPointForDevice({192, 96}), {1016, 0}, "a model that reads three marks");
+    sheet.quad.source = {{{0, 0}, {10, 0}, {0, 10}, {10, 10}}};
+    sheet.quad.target = {{{1, 1}, {11, 1}, {1, 11}, {9, 9}}};
+    ExpectNear(cutter.MapPointForDevice({192, 96}, sheet), {1016, 0}, "a model that reads three marks");
     cutter.SetCurrentModel(1);
-    ExpectNear(cutter.MapPointForDevice({960, 960}), {9144, 9144}, "the fourth mark");
-    ExpectNear(cutter.MapPointForDevice({0, 960}), {1016, 11176}, "the third");
-    registration_quad.target[3] = registration_quad.target[1];
-    ExpectNear(cutter.MapPointForDevice({192, 96}), {1016, 0}, "marks that can't be");
-    registration_quad = {};
-    ExpectNear(cutter.MapPointForDevice({192, 96}), {1016, 0}, "marks without a fourth");
+    ExpectNear(cutter.MapPointForDevice({960, 960}, sheet), {9144, 9144}, "the fourth mark");
+    ExpectNear(cutter.MapPointForDevice({0, 960}, sheet), {1016, 11176}, "the third");
+    sheet.quad.target[3] = sheet.quad.target[1];
+    ExpectNear(cutter.MapPointForDevice({192, 96}, sheet), {1016, 0}, "marks that can't be");
+    sheet.quad = {};
+    ExpectNear(cutter.MapPointForDevice({192, 96}, sheet), {1016, 0}, "marks without a fourth");
 }
 
 // Lists

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "cutting/catalogue/cutter_list.h"
-#include "cutting/catalogue/registration.h"
+#include "cutting/catalogue/sheet_placement.h"
 #include "cutting/commands/command_builder.h"
 #include "cutting/jobs/cut_job_list.h"
 #include "cutting/jobs/cut_object_sorter.h"
@@ -66,16 +66,8 @@ struct Recorder : CVX_VornCommandBuilderBase {
 };
 
 struct CutPage : DesignPage {
-    CutPage()
-    {
-        SetCutRotation(90, 12, 12);
-        Use(L"silhouette_cameo");
-    }
-    ~CutPage() override
-    {
-        SetCutRotation(0, 6, 6);
-        DestroyAllCutterLists();
-    }
+    CutPage() { Use(L"silhouette_cameo"); }
+    ~CutPage() override { DestroyAllCutterLists(); }
 
     void Use(std::wstring_view brand_key)
     {
@@ -105,7 +97,7 @@ struct CutPage : DesignPage {
         Recorder recorder;
         recorder.steps_per_inch = cutter->GetSettings().steps_per_inch_x;
         for (const auto& job : list.jobs)
-            EmitJob(*job, project, *cutter, recorder, flags);
+            EmitJob(*job, project, *cutter, sheet, recorder, flags);
         return recorder;
     }
 
@@ -118,6 +110,7 @@ struct CutPage : DesignPage {
 
     std::unique_ptr<CVX_VornCutter> cutter;
     CVX_VornCutJobList list;
+    const SheetPlacement sheet = {.turned = true, .mat_width = 12, .mat_height = 12};
 };
 
 inline std::string NamesOf(const ObjectLinks& objects)

@@ -125,7 +125,7 @@ TEST_F(Tiles, TogetherGiveTheDesign)
     for (const auto& job : list.jobs) {
         Recorder one;
         one.steps_per_inch = cut.steps_per_inch / K;
-        EmitJob(*job, project, *cutter, one);
+        EmitJob(*job, project, *cutter, sheet, one);
         const CVX_Rect& tile = job->tile;
         for (const auto& stroke : one.strokes)
             EXPECT_TRUE(

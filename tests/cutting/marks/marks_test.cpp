@@ -1,4 +1,4 @@
-#include "cutting/catalogue/registration.h"
+#include "cutting/catalogue/sheet_placement.h"
 #include "cutting/marks/marks_correction.h"
 #include "cutting/marks/marks_layout.h"
 #include "document/design.h"
@@ -34,7 +34,6 @@ struct Marks : testing::Test {
         project.mat_wu = 24000;
         projects->printer = {L"", 300, 300, 8.5, 11, {0.1, 0.2, 0.3, 0.4}};
     }
-    ~Marks() override { ResetRegistration(); }
 
     Layout LayOut(CVX_VornRegMarks& marks) { return LayoutRegMarks(marks, *cutter, project, page); }
 
@@ -254,16 +253,16 @@ TEST_F(Marks, OfEveryModelBringTheCutOntoThePrint)
     std::set<Family> tried;
     const auto try_sheet = [&](CVX_VornRegMarks& marks) {
         const double steps = cutter->GetSettings().steps_per_inch_x;
-        ResetRegistration();
+        SheetPlacement sheet;
         ASSERT_TRUE(LayOut(marks));
         const auto [a, b, c, d] = marks.expected;
         marks.measured = {OnSheet(a, steps), OnSheet(b, steps), OnSheet(c, steps), OnSheet(d, steps)};
-        ComputeCorrection(marks, *cutter, project);
+        ComputeCorrection(marks, *cutter, project, sheet);
 
         // With two diagonals the driver's origin has a share in the offset; only the rest is seen here.
         const auto miss = [&](Point point) {
             const Point printed = {cutter->DocToDeviceX(point.x * K), cutter->DocToDeviceY(point.y * K)};
-            return cutter->MapPointForDevice(point * K) - OnSheet(printed, steps);
+            return cutter->MapPointForDevice(point * K, sheet) - OnSheet(printed, steps);
         };
         const bool diagonals = marks.family == Family::Titan3 || marks.family == Family::FoisonPrinter;
         const bool four_marks = HasModel(cutter->brand.more.four_mark_models, cutter->GetModelListIndex());
@@ -298,20 +297,21 @@ TEST_F(Marks, OfEveryModelBringTheCutOntoThePrint)
 
 TEST_F(Marks, CorrectionsOfUnusualReadings)
 {
-    const RegistrationCorrection& correction = registration_correction;
+    SheetPlacement sheet;
+    const RegistrationCorrection& correction = sheet.correction;
     cutter->GetSettings().SetStepsPerInch(400);
     CVX_VornRegMarks titan(Family::Titan3);
     LayOut(titan);
     titan.measured = titan.expected;
     titan.measured.top_right.y -= 1;
     titan.measured.bottom_right.y += 1;
-    ComputeCorrection(titan, *cutter, project);
+    ComputeCorrection(titan, *cutter, project, sheet);
     EXPECT_NEAR(correction.rotation, 0, 0.01) << "the edges lie on both sides of 180 degrees";
     EXPECT_LT(Distance(correction.center, {3 - 20 * mm, 4 - 20 * mm}), 1e-9);
-    EXPECT_EQ(registration_quad.source[0], titan.expected.top_left / 1016);
+    EXPECT_EQ(sheet.quad.source[0], titan.expected.top_left / 1016);
 
     CVX_VornRegMarks generic(Family::Generic);
-    ComputeCorrection(generic, *cutter, project);
+    ComputeCorrection(generic, *cutter, project, sheet);
     EXPECT_EQ(correction.scale_x, 1) << "nothing was laid out or read";
 
     generic.type = MarkLayout::ThreeTlBlBr;
@@ -319,17 +319,17 @@ TEST_F(Marks, CorrectionsOfUnusualReadings)
     const auto [a, b, c, d] = generic.expected;
     const auto stretch = [](Point point) { return Point{point.x * 1.02, point.y * 0.97}; };
     generic.measured = {stretch(a), stretch(b), stretch(c), stretch(d)};
-    ComputeCorrection(generic, *cutter, project);
+    ComputeCorrection(generic, *cutter, project, sheet);
     EXPECT_EQ(correction.scale_x, 1);
-    ComputeThreePointCorrection(generic, *cutter);
-    EXPECT_LT(Distance(cutter->MapPointForDevice({K, K}), stretch({400, 400})), 1e-6);
+    ComputeThreePointCorrection(generic, *cutter, sheet);
+    EXPECT_LT(Distance(cutter->MapPointForDevice({K, K}, sheet), stretch({400, 400})), 1e-6);
 
     CVX_VornRegMarks orbit(Family::KnkOrbit);
     orbit.expected = {{}, {4000, 400}, {}, {4000, 2000}};
-    ComputeCorrection(orbit, *cutter, project);
+    ComputeCorrection(orbit, *cutter, project, sheet);
     EXPECT_EQ(correction.offset, Point(12 - 10, 24 - 5));
     project.mat_orientation = horizontal;
-    ComputeCorrection(orbit, *cutter, project);
+    ComputeCorrection(orbit, *cutter, project, sheet);
     EXPECT_EQ(correction.offset, Point(24 - 10, -1));
 }
 

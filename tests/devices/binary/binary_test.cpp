@@ -78,7 +78,7 @@ TEST_F(Emalto, AJobFrameByFrame)
         text = frame + text;
     EXPECT_EQ(HexOfWrites(machine), expected);
     EXPECT_EQ(machine.times[10] - machine.times[9], 150u);
-    EXPECT_EQ(settings().port_settings.baud, 115200);
+    EXPECT_EQ(device->port_settings->baud, 115200);
 
     machine.kind = TransportKind::LocalNetwork;
     machine.on_write = nullptr;
@@ -142,9 +142,9 @@ TEST_F(Emalto, PausesAndCancels)
 
 TEST_F(Emalto, APhonesFramesAreCheckedFirst)
 {
-    JobRecord record = MakeRecord();
+    MakeRecord();
     for (const char* text : {"FE F", "FE XY", "FE -1", "fe 0A"}) {
-        record.prepared = std::make_shared<PreparedJob>(PreparedJob{&cutter, {end_frame, text}});
+        record.prepared = std::make_shared<PreparedJob>(PreparedJob{{end_frame, text}});
         const bool sound = text == std::string("fe 0A");
         EXPECT_EQ(device->SendPreparedJob(record, &progress), sound) << text;
         EXPECT_EQ(Hex(machine.bytes), sound ? end_frame + " FE 0A" : "");

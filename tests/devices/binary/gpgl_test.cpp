@@ -226,7 +226,7 @@ TEST(GpglMarks, AGraphtecIsAskedUntilItWasBusyAndIsIdle)
         rig.marks().thickness = 0.5;
         Open(rig);
         rig.machine.replies = test.replies;
-        EXPECT_EQ(rig.device->StartMarkScan(rig.marks()), test.found);
+        EXPECT_EQ(rig.device->StartMarkScan(rig.marks(), rig.record.sheet), test.found);
         EXPECT_EQ(Shown(rig.machine.bytes).substr(0, (scan + test.questions).size()), scan + test.questions);
         EXPECT_TRUE(rig.machine.replies.empty());
     }
@@ -239,8 +239,8 @@ TEST(GpglMarks, ASavedJobCarriesItsScanAndLiesRelativeToTheMarks)
     rig.marks().area = {1.5, 1.5, 3.5, 4.5};
     rig.AddLines({{2, 2}, {3, 4}});
     const CVX_FilePath path(folder.Path(L"job.x"));
-    rig.device->SetOutputPath(&path);
-    rig.device->SetJobMode(JobMode::PrintAndCut);
+    rig.record.output = path;
+    rig.record.mode = JobMode::PrintAndCut;
     ASSERT_TRUE(rig.Cut());
     const std::string file = Shown(ReadWholeFile(folder.Path(L"job.plt")).value_or(""));
     EXPECT_TRUE(file.starts_with("~.C10:TB99|")) << file;

@@ -57,11 +57,11 @@ TEST(HpglMarks, TheTextsThatStartASearch)
         for (const MatOrientation orientation : orientations) {
             CutterRig rig(row.brand, row.model);
             Open(rig, orientation);
-            registration_correction.rotation = 3;
-            EXPECT_TRUE(rig.device->StartMarkScan(rig.marks()));
+            rig.record.sheet.correction.rotation = 3;
+            EXPECT_TRUE(rig.device->StartMarkScan(rig.marks(), rig.record.sheet));
             const int32_t first = (orientation == MatOrientation::Vertical) != row.across_first ? 6000 : 8000;
             EXPECT_EQ(rig.machine.bytes, FormatCommand(row.text, {first, 14000 - first, first, 14000 - first}));
-            EXPECT_EQ(registration_correction.rotation, 0);
+            EXPECT_EQ(rig.record.sheet.correction.rotation, 0);
         }
     }
 }
@@ -96,7 +96,7 @@ TEST(HpglMarks, JobsThatCarryTheirSearchStartAtTheFirstMark)
         rig.marks().shown = true;
         rig.tool().offset = 0;
         rig.AddLines({Point{6000, 6000} / 1016, Point{5000, 5000} / 1016});
-        rig.device->SetJobMode(JobMode::PrintAndCut);
+        rig.record.mode = JobMode::PrintAndCut;
         EXPECT_TRUE(rig.Cut());
         EXPECT_EQ(rig.machine.bytes.substr(0, row.start.size()), row.start);
         EXPECT_LT(Distance(SimulatedPlotter().Read(rig.machine.bytes).cuts.at(0)[0], row.cut), 2);
@@ -108,9 +108,9 @@ TEST(HpglMarks, GccSendsItsSearchInFrontOfTheJob)
     CutterRig rig(L"gcc", 14);
     rig.AddLines({{3, 3}, {5, 7}});
     Open(rig);
-    EXPECT_TRUE(rig.device->StartMarkScan(rig.marks()));
+    EXPECT_TRUE(rig.device->StartMarkScan(rig.marks(), rig.record.sheet));
     EXPECT_EQ(rig.machine.bytes, "");
-    rig.device->SetJobMode(JobMode::PrintAndCut);
+    rig.record.mode = JobMode::PrintAndCut;
     EXPECT_TRUE(rig.Cut());
     const Steps frame = Truncate(rig.marks().expected.bottom_right - rig.marks().expected.top_left);
     EXPECT_GT(frame.y, frame.x);
@@ -127,7 +127,7 @@ TEST(HpglMarks, SagaOverTheNetworkSearchesByItself)
     rig.marks().size = 5;
     rig.marks().thickness = 0.5;
     rig.marks().area = {0.5, 0.5, 8.5, 10.5};
-    EXPECT_TRUE(rig.device->StartMarkScan(rig.marks()));
+    EXPECT_TRUE(rig.device->StartMarkScan(rig.marks(), rig.record.sheet));
     EXPECT_EQ(rig.machine.bytes,
               "TB99;TB57,1,1;TB59,0,0;TB50,0;TB51,247;TB52,2;TB53,24;TB54,0,0;TB55,1;TB24,8128,10160;TB99;");
     EXPECT_EQ(rig.marks().type, MarkLayout::Four);
@@ -153,7 +153,7 @@ TEST(HpglMarks, TheSensorsReport)
             CutterRig rig(L"foison", 1);
             Open(rig, orientation);
             rig.machine.replies = row.replies;
-            ASSERT_EQ(rig.device->ReadMarks(rig.marks()), row.good);
+            ASSERT_EQ(rig.device->ReadMarks(rig.marks(), rig.record.sheet), row.good);
             EXPECT_EQ(rig.machine.bytes, ":OZ;");
             if (row.good && orientation == MatOrientation::Vertical)
                 ExpectMeasured(rig, {{12132, 12142}, {12152, 12162}, {12112, 12122}, {12172, 12182}});
@@ -168,14 +168,14 @@ TEST(HpglMarks, TwoMarksGiveTheOtherTwo)
     CutterRig rig(L"gotadetinta");
     rig.settings().SetRegMarkType(MarkLayout::TwoBlBr);
     Open(rig, MatOrientation::Horizontal);
-    EXPECT_TRUE(rig.device->StartMarkScan(rig.marks()));
+    EXPECT_TRUE(rig.device->StartMarkScan(rig.marks(), rig.record.sheet));
     EXPECT_EQ(rig.machine.bytes, ":NB2;SN1,1;!1:0,0;!2:0,6000;");
     rig.machine.replies = {"!1:2192,0;!2:2192,3000;!OK;"};
-    EXPECT_TRUE(rig.device->ReadMarks(rig.marks()));
+    EXPECT_TRUE(rig.device->ReadMarks(rig.marks(), rig.record.sheet));
     ExpectMeasured(rig, {{6000, 0}, {10000, 0}, {6000, 3000}, {10000, 3000}});
 
     rig.machine.replies = {"!FA;"};
-    EXPECT_FALSE(rig.device->ReadMarks(rig.marks()));
+    EXPECT_FALSE(rig.device->ReadMarks(rig.marks(), rig.record.sheet));
     EXPECT_EQ(rig.device->error_code, DeviceError::ScanFailed);
 }
 
@@ -220,8 +220,8 @@ TEST(HpglMarks, TheEdgeSearchFindsAnAskewSheet)
             if ((command += bytes).ends_with("MS;"))
                 rig.machine.replies.push_back(sheet.Answer(std::exchange(command, {})));
         };
-        ASSERT_TRUE(rig.device->StartMarkScan(rig.marks()));
-        EXPECT_TRUE(rig.device->ReadMarks(rig.marks()));
+        ASSERT_TRUE(rig.device->StartMarkScan(rig.marks(), rig.record.sheet));
+        EXPECT_TRUE(rig.device->ReadMarks(rig.marks(), rig.record.sheet));
         EXPECT_TRUE(rig.machine.bytes.starts_with("MK400,160,-400,160,19;MS;MK-300,160,200,160,19;MS;"))
             << rig.machine.bytes;
 
@@ -232,7 +232,7 @@ TEST(HpglMarks, TheEdgeSearchFindsAnAskewSheet)
             return vertical ? Point{9000 - at.y, 7000 - at.x} : Point{9000 - at.x, 1000 + at.y};
         };
         ExpectMeasured(rig, {found({1000, 1000}), found({9000, 1000}), found({1000, 7000}), found({9000, 7000})}, 2);
-        EXPECT_NE(registration_correction.rotation, 0);
+        EXPECT_NE(rig.record.sheet.correction.rotation, 0);
     }
 }
 
@@ -240,12 +240,12 @@ TEST(HpglMarks, AFailedEdgeSearchIsReportedAndDoesNotMoveTheJob)
 {
     CutterRig rig(L"uscutter", 12);
     Open(rig);
-    EXPECT_FALSE(rig.device->StartMarkScan(rig.marks()));
-    EXPECT_FALSE(rig.device->ReadMarks(rig.marks()));
+    EXPECT_FALSE(rig.device->StartMarkScan(rig.marks(), rig.record.sheet));
+    EXPECT_FALSE(rig.device->ReadMarks(rig.marks(), rig.record.sheet));
     rig.settings().laser_offset_x = rig.settings().laser_offset_y = 0;
     rig.tool().offset = 0;
     rig.AddLines({Point{6000, 6000} / 1016, Point{5000, 5000} / 1016});
-    rig.device->SetJobMode(JobMode::PrintAndCut);
+    rig.record.mode = JobMode::PrintAndCut;
     EXPECT_TRUE(rig.Cut());
     EXPECT_LT(Distance(SimulatedPlotter().Read(rig.machine.bytes).cuts.at(0)[0], {1000, 3000}), 2);
 }
@@ -264,7 +264,7 @@ TEST(HpglMarks, ALongJobIsCutInSegmentsThatTogetherGiveTheDesign)
         LayoutRegMarks(rig.marks(), rig.cutter, rig.project, rig.page());
         const int segments = rig.marks().segment_mark_count + 1;
         ASSERT_GT(segments, 2);
-        rig.device->SetJobMode(JobMode::PrintAndCut);
+        rig.record.mode = JobMode::PrintAndCut;
         ASSERT_TRUE(rig.Cut());
 
         // Each search starts a segment, which counts from its own marks.
@@ -308,7 +308,7 @@ TEST(HpglMarks, TheCameraOfTheKnkForce)
     rig.machine.replies = {"mark_status=7;", "mark_sta",       "tus=4;",       "mark_x=3180.6;",
                            "mark_y=5170;",   "mark_status=4;", "mark_x=3180;", "mark_y=11170;",
                            "mark_status=4;", "mark_x=11180;",  "mark_y=11160;"};
-    EXPECT_TRUE(rig.device->StartMarkScan(rig.marks()));
+    EXPECT_TRUE(rig.device->StartMarkScan(rig.marks(), rig.record.sheet));
     const std::string questions = "mark_status;mark_x;mark_y;";
     EXPECT_EQ(rig.machine.bytes, "DETECT 3182,5172,508,1;mark_status;" + questions + "DETECT 3182,11172,508,0;" +
                                      questions + "DETECT 11182,11172,508,3;" + questions);
@@ -320,7 +320,7 @@ TEST(HpglMarks, TheCameraOfTheKnkForce)
     // It never answers.
     rig.AddCircle({2, 2}, 0.5);
     rig.machine.Forget();
-    rig.device->SetJobMode(JobMode::PrintAndCut);
+    rig.record.mode = JobMode::PrintAndCut;
     EXPECT_FALSE(rig.Cut());
     EXPECT_EQ(rig.device->error_code, DeviceError::ScanNotFinished);
     EXPECT_TRUE(SimulatedPlotter().Read(rig.machine.bytes).cuts.empty());

@@ -26,7 +26,9 @@ std::string GetBytesOfWholeJob(CutterRig& rig)
     RecordingMachine machine;
     const auto device = rig.cutter.CreateDevice();
     machine.Attach(*device);
-    EXPECT_TRUE(device->StartJob(rig.MakeRecord(), nullptr));
+    JobRecord record = rig.MakeRecord();
+    record.output.reset();
+    EXPECT_TRUE(device->StartJob(record, nullptr));
     return machine.bytes;
 }
 
@@ -171,7 +173,7 @@ TEST(HpglSending, EachFamilyKeepsItsChunksAndPauses)
         CutterRig rig(row.brand);
         const std::string block = std::string(64, 'a') + '\0' + std::string(65, 'b');
         const JobRecord record = {.project = &rig.project,
-                                  .prepared = std::make_shared<PreparedJob>(PreparedJob{&rig.cutter, {block}})};
+                                  .prepared = std::make_shared<PreparedJob>(PreparedJob{{block}})};
         EXPECT_TRUE(rig.device->SendPreparedJob(record, &rig.progress));
         EXPECT_EQ(rig.machine.bytes, block);
         rig.machine.times.push_back(GetTickCount64() - 2000);
@@ -191,7 +193,7 @@ TEST(HpglSending, APreparedJobIsCancelledInsideABlock)
         block += "D1000,2000;";
     rig.machine.on_write = [&](std::string_view) { rig.progress.cancelled = true; };
     const JobRecord record = {.project = &rig.project,
-                              .prepared = std::make_shared<PreparedJob>(PreparedJob{&rig.cutter, {block, block}})};
+                              .prepared = std::make_shared<PreparedJob>(PreparedJob{{block, block}})};
     EXPECT_FALSE(rig.device->SendPreparedJob(record, &rig.progress));
     EXPECT_EQ(rig.device->error_code, DeviceError::Cancelled);
     EXPECT_EQ(rig.machine.bytes, block.substr(0, 8 + 6 * 11) + "U0,0;@;");
@@ -234,7 +236,7 @@ TEST(HpglSaving, EveryModelSavesWithoutAMachine)
         if (rig.cutter.GetModelListIndex() > 0) // each file waits for the disk
             return;
         rig.machine.is_there = false;
-        rig.device->SetOutputPath(&path);
+        rig.record.output = path;
         EXPECT_TRUE(rig.Cut());
         const std::string saved = ReadWholeFile(folder.Path(L"sign.plt")).value_or("none");
         EXPECT_EQ((rig.cutter.brand.key == L"gccicraft" ? "\x1B.R99:" : "") + saved, GetBytesOfWholeJob(rig));
@@ -251,7 +253,7 @@ TEST(HpglSaving, AFileThatCannotBeWrittenIsAnErrorAndTheOldOneStays)
     for (const wchar_t* name : {L"missing/sign.plt", L"sign.plt"}) {
         const CVX_FilePath path(folder.Path(name));
         const FullDisk disk(100);
-        rig.device->SetOutputPath(&path);
+        rig.record.output = path;
         EXPECT_FALSE(rig.Cut());
         EXPECT_EQ(rig.device->error_code, DeviceError::Failed);
     }
@@ -265,7 +267,7 @@ TEST(HpglSaving, GccNamesTheFilesOfSeveralJobs)
     const TemporaryFolder folder;
     CutterRig rig(L"gcc", 2);
     rig.AddCircle({2, 2}, 0.5);
-    const JobRecord record = rig.MakeRecord();
+    JobRecord record = rig.MakeRecord();
     rig.jobs.AddJob(record.job->Clone());
     const std::array<const wchar_t*, 3> cases[] = {
         {L"sign.plt", L"Red", L"sign_Red.plt"},
@@ -274,9 +276,8 @@ TEST(HpglSaving, GccNamesTheFilesOfSeveralJobs)
         {L"sign.plt", L"../a\n", L"sign____a_.plt"},
     };
     for (const auto& [chosen, job_name, written] : cases) {
-        const CVX_FilePath path(folder.Path(chosen));
         record.job->name = job_name;
-        rig.device->SetOutputPath(&path);
+        record.output = CVX_FilePath(folder.Path(chosen));
         EXPECT_TRUE(rig.device->StartJob(record, nullptr));
         EXPECT_TRUE(CVX_FilePath(folder.Path(written)).Exists()) << ToUtf8(written);
     }

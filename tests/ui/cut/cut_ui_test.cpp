@@ -36,7 +36,8 @@ struct Cut : CuttingUserTest {
     Bounds GetCutBounds(const std::string& bytes)
     {
         CVX_VornCutter& cutter = *GetCurrentCutter();
-        const auto to_steps = [&](Point inches) { return cutter.MapPoint(cutter.MapPointForDevice(inches * 96)); };
+        const SheetPlacement sheet = PlaceSheet(Project(), cutter);
+        const auto to_steps = [&](Point inches) { return MapToMachine(inches * 96, cutter, sheet); };
         const Point zero = to_steps({}), along_x = to_steps({1, 0}) - zero, along_y = to_steps({0, 1}) - zero;
         plotter = PlotJob(cutter, bytes);
         for (std::vector<Point>& cut : plotter.cuts) {
@@ -585,7 +586,7 @@ TEST_F(Cut, TestCutNeverCutsTheDesign)
         EXPECT_NE(machine->bytes.find("PD400,400;"), std::string::npos);
         machine->is_there = false;
         ClickItem(dialog, 1907);
-        ClickItem(dialog, IDCANCEL);
+        FindDialog(dialog)->EndModal(IDOK); // Enter
     });
     In(L"Cutting Machine Not Found", IDOK);
     In(cut_window, IDCANCEL);

@@ -1,5 +1,4 @@
 #include "cutting/catalogue/model_settings.h"
-#include "cutting/catalogue/registration.h"
 #include "cutting/jobs/cut_job_list.h"
 #include "cutting/marks/marks_layout.h"
 #include "devices/hpgl/firmware.h"
@@ -23,10 +22,10 @@ struct MachineDialogs : MachineUserTest {
     CutContext MakeContext()
     {
         device = cutter->CreateDevice();
-        SetCutRotation(Project().mat_orientation == MatOrientation::Vertical ? 90 : 0, 12, 12);
+        record.sheet = PlaceSheet(Project(), *cutter);
         BuildCutJobs(Project(), jobs, false);
         LayoutRegMarks(*cutter->GetRegMarks(), *cutter, Project(), Page());
-        return {window, Project(), jobs, *device, state};
+        return {window, Project(), jobs, *device, record, state};
     }
 
     int RunDialog(CutDialog kind)
@@ -47,6 +46,7 @@ struct MachineDialogs : MachineUserTest {
     }
 
     CVX_VornCutJobList jobs;
+    JobRecord record;
     PrintCutState state;
     std::unique_ptr<CVX_VornDevice> device;
 };
@@ -212,7 +212,7 @@ TEST_F(MachineDialogs, ASecondWindowOfOneCutOnlyAsksForTheLastMark)
         EXPECT_EQ(RunDialog(CutDialog::FoisonPrintToCut), IDOK);
         EXPECT_TRUE(machine->is_open) << "the cut follows";
         EXPECT_EQ(Plot().page_ends, 0);
-        const RegistrationCorrection first = registration_correction;
+        const RegistrationCorrection first = record.sheet.correction;
 
         state.has_run = true;
         TakeBytes();
@@ -222,7 +222,7 @@ TEST_F(MachineDialogs, ASecondWindowOfOneCutOnlyAsksForTheLastMark)
             ClickItem(dialog, item::Next);
         });
         EXPECT_EQ(RunDialog(CutDialog::FoisonPrintToCut), IDOK);
-        EXPECT_EQ(registration_correction.offset, first.offset);
+        EXPECT_EQ(record.sheet.correction.offset, first.offset);
         device.reset();
     }
 }
@@ -290,7 +290,7 @@ TEST_F(MachineDialogs, TheScanOptionsOfAModelSayWhoWaitsAndWhoCorrects)
             In(L"Detecting", 1750);
         EXPECT_EQ(RunDialog(CutDialog::AutoPrintToCut), IDOK);
         EXPECT_EQ(machine->is_open, each.waits);
-        EXPECT_EQ(registration_correction.offset != Point(), each.corrects);
+        EXPECT_EQ(record.sheet.correction.offset != Point(), each.corrects);
         device.reset();
     }
     Settings().scan_options = {};
@@ -514,8 +514,7 @@ TEST_F(MachineDialogs, FirmwareIsCheckedAndSentOverALineWithoutFlowControl)
             ClickItem(dialog, Browse);
         });
     };
-    const CVX_DevicePortSettings& port = UseModel(L"knkorbit").port_settings;
-    const CVX_DevicePortSettings before = port;
+    UseModel(L"knkorbit");
     browse("no firmware");
     In(L"Invalid firmware", IDOK);
     browse("PGZINGA1;;P, the program");
@@ -527,15 +526,16 @@ TEST_F(MachineDialogs, FirmwareIsCheckedAndSentOverALineWithoutFlowControl)
     In(L"Update Firmware", [&](HWND dialog) {
         machine->is_there = true;
         machine->replies = {std::string(hpgl::Firmware::ready_reply), std::string(hpgl::Firmware::done_reply)};
-        machine->on_write = [&](std::string_view) { EXPECT_FALSE(port.handshake & CVX_DevicePortSettings::XonXoff); };
+        machine->on_write = [&](std::string_view) {
+            EXPECT_FALSE(device->port_settings->handshake & CVX_DevicePortSettings::XonXoff);
+        };
         ClickItem(dialog, Update);
     });
     In(L"Update is complete", IDOK);
     RunFirmwareUpdate(MakeContext(), window.GetWindow());
     EXPECT_TRUE(HasSent("the program"));
     EXPECT_FALSE(machine->is_open);
-    EXPECT_EQ(port.handshake, before.handshake);
-    EXPECT_EQ(port.read_timeout, before.read_timeout);
+    EXPECT_FALSE(device->port_settings) << "what follows has the model's";
 }
 
 } // namespace

@@ -32,12 +32,6 @@ public:
         }
     }
 
-    ~CVX_VornCutColorJobDialog4() override
-    {
-        if (settings_before_)
-            cut_.GetSettings().RestoreState(*settings_before_);
-    }
-
 private:
     enum Item {
         Holder = 1360,
@@ -125,13 +119,10 @@ private:
     // When each object has one, the first stands for them.
     void ShowPresetOfObjects()
     {
-        CVX_VornCutter& cutter = cut_.GetCutter();
-        const auto counts = job_.CountMaterialPresets(cutter);
+        const auto counts = job_.CountMaterialPresets(cut_.GetCutter());
         if (counts.at(nullptr) > 0 || counts.size() < 2)
             return;
         CVX_VornCutMaterialPreset* preset = std::next(counts.begin())->first;
-        settings_before_ = cut_.GetSettings().SaveState();
-        cutter.GetMaterialPresetManager().SetCurrent(preset);
         for (auto& tool : controls_.private_tools)
             tool->SetMaterialPreset(preset);
     }
@@ -163,7 +154,6 @@ private:
 
     const int position_;
     CVX_VornCutJob& job_;
-    std::optional<CVX_VornCutterSettings::SavedState> settings_before_;
 
     CutPreviewFrame frame_;
     CVX_ControlImage cut_color_, pen_color_;

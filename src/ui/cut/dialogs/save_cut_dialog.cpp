@@ -22,7 +22,7 @@ CVX_FilePath FindRemovableDrive()
 
 class CVX_VornCutterSaveCutDialog : public CVX_Dialog {
 public:
-    explicit CVX_VornCutterSaveCutDialog(CVX_VornDevice& device) : device_(device) {}
+    explicit CVX_VornCutterSaveCutDialog(const CutContext& cut) : cut_(cut) {}
 
 private:
     enum Item { AddMarks = 1169, Name = 1599, Choose = 1924, Location = 1925 };
@@ -34,7 +34,7 @@ private:
         add_marks_.Attach(AddMarks, *this);
     }
 
-    void InitControls() override { add_marks_.Show(device_.GetSettings().GetRegMarks() != nullptr); }
+    void InitControls() override { add_marks_.Show(cut_.GetSettings().GetRegMarks() != nullptr); }
 
     void DataToControls() override
     {
@@ -55,8 +55,8 @@ private:
         file.SetFileName((file.HasExtension({L"plt"}) ? file.GetFileName(path_no_extension) : name) + L".plt");
         if (file.Exists() && !AskToReplaceFile(file, GetWindow()))
             return false;
-        device_.SetOutputPath(&file);
-        device_.SetJobMode(add_marks_.IsChecked() ? JobMode::PrintAndCut : JobMode::Plain);
+        cut_.record.output = file;
+        cut_.record.mode = add_marks_.IsChecked() ? JobMode::PrintAndCut : JobMode::Plain;
         return true;
     }
 
@@ -72,7 +72,7 @@ private:
         return true;
     }
 
-    CVX_VornDevice& device_;
+    const CutContext cut_;
     CVX_ControlStaticText location_;
     CVX_Control name_;
     CVX_ControlCheckBox add_marks_;
@@ -80,9 +80,9 @@ private:
 
 } // namespace
 
-bool RunSaveCutDialog(CVX_VornDevice& device, HWND owner)
+bool RunSaveCutDialog(const CutContext& cut, HWND owner)
 {
-    return CVX_VornCutterSaveCutDialog(device).DoModal(780, owner) == IDOK;
+    return CVX_VornCutterSaveCutDialog(cut).DoModal(780, owner) == IDOK;
 }
 
 bool AskToReplaceFile(const CVX_FilePath& file, HWND owner)

@@ -3,7 +3,7 @@
 
 #include "ui/cut/cut_context.h"
 
-// Asks for folder and name, and gives the driver the path and whether marks are added. False when it is cancelled.
-bool RunSaveCutDialog(CVX_VornDevice& device, HWND owner);
+// Asks for folder and name, and whether marks are added, for the record of the cut. False when it is cancelled.
+bool RunSaveCutDialog(const CutContext& cut, HWND owner);
 
 bool AskToReplaceFile(const CVX_FilePath& file, HWND owner);

@@ -5,12 +5,14 @@
 
 namespace {
 
+// What is tried here is not kept.
 class CVX_VornCutterTestCutDialog : public ToolDialog {
 public:
     explicit CVX_VornCutterTestCutDialog(const CutContext& cut)
         : ToolDialog(cut), settings_before_(cut.GetSettings().SaveState())
     {
     }
+    ~CVX_VornCutterTestCutDialog() override { cut_.GetSettings().RestoreState(settings_before_); }
 
 private:
     enum Item { TestCut = 1907 };
@@ -27,8 +29,6 @@ private:
     {
         if (controls_.OnCommand(id, notification))
             return true;
-        if (id == IDCANCEL)
-            return OnClose();
         if (id != TestCut)
             return CVX_Dialog::OnCommand(id, notification);
         if (ControlsToData())
@@ -38,8 +38,7 @@ private:
 
     bool OnClose() override
     {
-        EndModal(IDCANCEL); // first: a box that loses the focus still stores its value
-        cut_.GetSettings().RestoreState(settings_before_);
+        EndModal(IDCANCEL);
         return true;
     }
 

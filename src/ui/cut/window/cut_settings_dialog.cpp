@@ -198,7 +198,7 @@ private:
         case Cut:
         case end_code::SetOrigin: return ControlsToData();
         case end_code::PrintAndCut: return panes_[0]->ControlsToData();
-        case end_code::SaveToFile: return ControlsToData() && RunSaveCutDialog(cut_.device, GetWindow());
+        case end_code::SaveToFile: return ControlsToData() && RunSaveCutDialog(cut_, GetWindow());
         default: return false; // Enter in an edit box starts no machine
         }
     }
