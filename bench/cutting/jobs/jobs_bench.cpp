@@ -1,6 +1,7 @@
 // A template of rhinestones, from the page to the builder, beside drawing that page once.
 #include "../../timing.h"
 #include "cutting/commands/command_builder.h"
+#include "cutting/catalogue/sheet_placement.h"
 #include "cutting/jobs/cut_job_list.h"
 #include "cutting/jobs/cut_object_sorter.h"
 #include "document/project/project.h"
@@ -61,7 +62,7 @@ struct Template {
             sorter.AddJob(*list.jobs.at(0));
             sorter.Sort(mode, flags);
             CVX_VornCommandBuilderBase builder;
-            sorter.EmitCommands(builder);
+            sorter.EmitCommands(SheetPlacement(), builder);
         });
     }
 
