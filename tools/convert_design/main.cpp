@@ -1,5 +1,5 @@
 // For developers and tests: reads any file that the program opens or imports, and writes any that it saves or exports.
-#include "app/wiring.h"
+#include "app/documents/wiring.h"
 #include "document/pictures/image_object.h"
 #include "document/project/page.h"
 #include "document/project/project.h"
@@ -156,7 +156,7 @@ int main(int count, char** arguments)
         return Fail(L"Usage: convert_design [--trace] IN OUT (an OUT that ends in .txt gets the object tree)");
     const CVX_FilePath in(FromUtf8(files[0])), out(FromUtf8(files[1]));
 
-    WireLayers();
+    WireDocuments();
     GetLineStyleList().AddBuiltInStyles();
     CVX_VornProject project;
     if (!in.Exists())
