@@ -21,7 +21,7 @@ namespace {
 
 // What the menus don't show
 constexpr Changes passing_changes = Change::Dragged | Change::Tool | Change::Zoom | Change::GlyphAttributes |
-                                    Change::FontLists | Change::Commands | Change::Status | Change::Hint;
+                                    Change::FontLists | Change::Commands | Change::Status;
 
 } // namespace
 
@@ -331,13 +331,10 @@ void MainWindow::SetTool(CVX_VornToolType tool, bool fit_to_window)
     struct Description {
         CVX_VornToolType tool;
         int name;
-        Hint hint;
     };
     constexpr Description descriptions[] = {
-        {Arrow, 741, Hint::Selection}, {ArrowNode, 740, Hint::Nodes}, {Text, 739, Hint::Text},
-        {TextVert, 738, Hint::Text},   {TextPath, 718, Hint::Text},   {TextArch, 871, Hint::Text},
-        {Zoom, 737, Hint::ZoomIn},     {ZoomOut, 736, Hint::ZoomOut}, {Hand, 735, Hint::Hand},
-        {Draw, 734, Hint::Pen},
+        {Arrow, 741},    {ArrowNode, 740}, {Text, 739},    {TextVert, 738}, {TextPath, 718},
+        {TextArch, 871}, {Zoom, 737},      {ZoomOut, 736}, {Hand, 735},     {Draw, 734},
     };
     CVX_VornProject* project = GetCurrentProject();
     if (!project)
@@ -346,10 +343,7 @@ void MainWindow::SetTool(CVX_VornToolType tool, bool fit_to_window)
     Notify(Change::Tool);
 
     const auto found = std::ranges::find(descriptions, tool, &Description::tool);
-    const bool is_described = found != std::end(descriptions);
-    SetStatusText(is_described ? ProgramText(found->name) : L"");
-    if (is_described)
-        ShowToolHint(found->hint);
+    SetStatusText(found != std::end(descriptions) ? ProgramText(found->name) : L"");
     if (tool == Arrow)
         UpdateTextObjects();
     if (tool == Hand && fit_to_window)

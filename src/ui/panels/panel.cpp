@@ -59,7 +59,7 @@ void CVX_VornPropertiesUI4::Attach(int split_bar, int view, int side_bar, std::f
     view_.list.FitToHeight();
     group.Activate(all.front());
 
-    constexpr Changes passing = Change::Zoom | Change::Commands | Change::Status | Change::Hint | Change::Clipboard;
+    constexpr Changes passing = Change::Zoom | Change::Commands | Change::Status | Change::Clipboard;
     watch_.emplace(workspace_, ~passing, [this](Changes changes) { OnChanges(changes); });
 }
 

@@ -30,8 +30,7 @@ enum class Change : uint32_t {
     RecentProjects = 1 << 19,
     Commands = 1 << 20, // which of them are enabled
     Status = 1 << 21,
-    Hint = 1 << 22,
-    SelectionAnnounced = 1 << 23, // the user has chosen objects or none: panels that follow the selection come forward
+    SelectionAnnounced = 1 << 22, // the user has chosen objects or none: panels that follow the selection come forward
 };
 using Changes = Flags<Change>;
 

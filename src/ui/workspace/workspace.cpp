@@ -221,7 +221,7 @@ bool CVX_VornWorkspaceUI::SelectNextObject(int direction)
     return page != nullptr;
 }
 
-// ---- Status bar and hints ----
+// ---- Status bar ----
 
 void CVX_VornWorkspaceUI::SetStatusText(std::wstring_view text)
 {
@@ -240,10 +240,4 @@ void CVX_VornWorkspaceUI::SetStatusMessage(std::wstring_view text)
 void CVX_VornWorkspaceUI::ShowCursorPosition(double x, double y)
 {
     SetStatusMessage(Format(L" %.2f, %.2f", x, y));
-}
-
-void CVX_VornWorkspaceUI::ShowToolHint(Hint hint)
-{
-    hint_ = hint;
-    Notify(Change::Hint);
 }

@@ -33,19 +33,6 @@ enum class OpenFlag : uint32_t {
 
 enum class RedrawFlag : uint32_t { Mat = 1, NoOverlays = 2 };
 
-// What the hints section explains
-enum class Hint {
-    None = 0,
-    Selection = 1,
-    Nodes = 2,
-    Pen = 3,
-    Text = 4,
-    ZoomIn = 5,
-    ZoomOut = 6,
-    Hand = 7,
-    Import = 10
-};
-
 // Without a current project or page, operations that need one do nothing. For the user-interface thread.
 class CVX_VornWorkspaceUI : public CVX_Dialog {
 public:
@@ -154,7 +141,7 @@ public:
     virtual void UpdateMenu(HMENU menu) = 0; // a pop-up menu before it is shown: grays and ticks, as in the menu bar
     virtual void ApplyPreferences() = 0;     // after the user has changed them
 
-    // ---- What status bar and hints show ----
+    // ---- What the status bar shows ----
 
     struct Status {
         std::wstring tool, message;
@@ -163,7 +150,6 @@ public:
     void SetStatusText(std::wstring_view text); // the tool's name
     void SetStatusMessage(std::wstring_view text);
     void ShowCursorPosition(double x, double y); // in the project's units
-    void ShowToolHint(Hint hint);
 
 protected:
     // What typing and placing need of the canvas
@@ -189,5 +175,4 @@ private:
     Point row_end_; // of the objects that were added side by side
     CVX_FilePathList private_font_files_;
     Status status_;
-    Hint hint_ = Hint::None;
 };

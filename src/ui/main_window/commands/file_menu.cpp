@@ -34,7 +34,6 @@ void OnRevert(MainWindow& window)
 
 void OnImport(MainWindow& window)
 {
-    window.ShowToolHint(Hint::Import);
     window.NotifyTools();
     if (const std::optional<CVX_FilePath> file = ChooseFileToImport(window.GetWindow()))
         window.ImportByType(*file);
