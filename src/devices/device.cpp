@@ -393,12 +393,3 @@ Steps CVX_VornDevice::GetPointerOffset() const
 {
     return {GetSettings().laser_offset_x, GetSettings().laser_offset_y};
 }
-
-Point CVX_VornDevice::GetHeadPosition() const
-{
-    const CVX_VornCutterSettings& settings = GetSettings();
-    Steps position = reported_position_ - Steps{settings.origin_offset_x, settings.origin_offset_y};
-    if (pointer_relative)
-        position -= GetPointerOffset();
-    return Point{cutter_->DeviceToDocX(position.x), cutter_->DeviceToDocY(position.y)} / InternalUnitsFactor;
-}

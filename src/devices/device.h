@@ -111,7 +111,6 @@ public:
     virtual double GetResolution() const { return 1016; } // steps in an inch
     int32_t GetJogStep(JogStep step) const;
     Steps GetPointerOffset() const; // the laser pointer's, from the blade
-    Point GetHeadPosition() const;  // in inches, on machines that keep track of it
 
     // Registration marks. A scan first forgets what was known of the sheet's; some drivers compute the correction too.
     virtual bool StartMarkScan(CVX_VornRegMarks&, SheetPlacement&) { return false; }
@@ -127,10 +126,9 @@ public:
     virtual bool UploadFirmware() { return false; }
 
     DeviceError error_code = DeviceError::None;
-    CVX_LogFile* log = nullptr;    // the cut controller's; drivers point it at a file of their own
-    Steps head;                    // where the last move went, without the offsets
-    Steps cross_center;            // of the last calibration cross
-    bool pointer_relative = false; // GetHeadPosition tells where the laser pointer is
+    CVX_LogFile* log = nullptr; // the cut controller's; drivers point it at a file of their own
+    Steps head;                 // where the last move went, without the offsets
+    Steps cross_center;         // of the last calibration cross
     std::optional<CVX_DevicePortSettings> port_settings; // the next connection has them, in place of the model's
 
 protected:

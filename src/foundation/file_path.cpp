@@ -212,15 +212,6 @@ bool CVX_FilePath::HasExtension(std::initializer_list<std::wstring_view> any) co
     return std::ranges::any_of(any, [&](std::wstring_view extension) { return EqualsIgnoreCase(extension, own); });
 }
 
-bool CVX_FilePath::GetFolderPath(CVX_FilePath& out) const
-{
-    CVX_FilePath folder(GetFolder());
-    if (!IsInMemory() && GetCloudFile() && GetLocalCopy())
-        folder.SetStorageKind(GetStorageKind(), CVX_FilePath(*GetLocalCopy()).GetFolder());
-    out = std::move(folder);
-    return out.Exists();
-}
-
 void CVX_FilePath::SetFileName(std::wstring_view name)
 {
     path_ = GetFolder(path_slash) + std::wstring(name);

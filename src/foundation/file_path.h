@@ -44,7 +44,6 @@ public:
     bool CopyFileName(CVX_WideBuffer& out, int flags = 0) const;
     std::wstring GetExtension() const;                                     // without the "."
     bool HasExtension(std::initializer_list<std::wstring_view> any) const; // letter case doesn't count
-    bool GetFolderPath(CVX_FilePath& out) const;                           // whether that folder exists
     void SetFileName(std::wstring_view name);
     void SetExtension(std::wstring_view extension); // with or without the "."
     bool Combine(std::wstring_view name, std::wstring_view folder);

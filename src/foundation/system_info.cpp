@@ -19,11 +19,6 @@ std::wstring GetWindowsVersionName()
     return Format(L"%s, %s, %d\n", system.name, system.kernel, bits);
 }
 
-int32_t GetWindowsVersion()
-{
-    return GetWindowsMajorVersion() << 16 | (GetWindowsMinorVersion() & 0xFFFF);
-}
-
 int32_t GetWindowsMajorVersion()
 {
     return DescribeSystem().major;

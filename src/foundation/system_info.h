@@ -12,7 +12,6 @@ struct CVX_SystemInfo {
 };
 
 std::wstring GetWindowsVersionName(); // system, kernel and 32 or 64, with a line break at the end
-int32_t GetWindowsVersion();          // major version in the upper 16 bits, minor in the lower; 0 when unknown
 int32_t GetWindowsMajorVersion();
 int32_t GetWindowsMinorVersion();
 int32_t GetCpuSpeedMHz(); // 0 when unknown

@@ -65,16 +65,6 @@ bool CreateProductTempFolder()
     return true;
 }
 
-CVX_FilePath GetVendorAppDataFolder()
-{
-    std::wstring folder;
-    for (SpecialFolder candidate : {CSIDL_APPDATA, CSIDL_LOCAL_APPDATA, CSIDL_PERSONAL}) {
-        if (folder.empty())
-            folder = SHGetSpecialFolderPathW(candidate);
-    }
-    return FileIn(vendor_folder_name, folder.empty() ? GetExecutableFolderPath() : folder);
-}
-
 CVX_FilePath GetSpecialFolderFilePath(std::wstring_view name, SpecialFolder folder)
 {
     std::wstring path = SHGetSpecialFolderPathW(folder);

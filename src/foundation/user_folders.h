@@ -10,7 +10,6 @@ CVX_FilePath GetAppFolderFile(std::wstring_view name);
 CVX_FilePath GetTempFolder();
 CVX_FilePath GetTempFilePath(std::wstring_view name, bool in_product_folder);
 CVX_FilePath GetOwnTempFilePath(std::wstring_view name); // in a folder of this running copy alone, which is made
-CVX_FilePath GetVendorAppDataFolder();
 CVX_FilePath GetSpecialFolderFilePath(std::wstring_view name, SpecialFolder folder);
 CVX_FilePath GetDesktopFolder();
 CVX_FilePath GetDesktopFilePath(std::wstring_view name);

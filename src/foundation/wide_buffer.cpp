@@ -26,12 +26,6 @@ bool CVX_WideBuffer::Equals(const wchar_t* text, bool case_sensitive) const
                       [](wchar_t a, wchar_t b) { return ToLowerAscii(a) == ToLowerAscii(b); });
 }
 
-void CVX_WideBuffer::EnsureCapacity(unsigned count)
-{
-    if (count > GetCapacity())
-        buffer_.assign(count - 1, L'\0');
-}
-
 bool CVX_WideBuffer::Assign(const wchar_t* text)
 {
     std::wstring_view source = text ? text : L"";

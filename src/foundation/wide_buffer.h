@@ -49,10 +49,6 @@ public:
     // Removes white space around the first `count` characters, which are then the text.
     void Trim(int count);
 
-    // Characters that fit, the closing NUL among them.
-    unsigned GetCapacity() const { return static_cast<unsigned>(buffer_.size() + 1); }
-    void EnsureCapacity(unsigned count); // growing discards the text
-
 private:
     std::wstring buffer_;
 };

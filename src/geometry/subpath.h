@@ -131,10 +131,8 @@ public:
     bool ChangeNodeMode(CVX_VornPathPoint& node, NodeMode mode);
     bool DeletePoint(CVX_VornPathPoint& node);
     bool RemoveLastSegment();
-    void RemoveFirstSegment();
 
     // Drawing with the pen: each segment follows the pointer until it is committed.
-    void PenStart(Point at);
     void PenBeginSegment(Point at, bool trim);
     void PenMoveActiveNode(Point offset);
     bool PenCommitSegment(bool keep_curve, bool allow_close); // whether that closed the contour

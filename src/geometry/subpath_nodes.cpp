@@ -159,9 +159,3 @@ bool CVX_VornSubpath::RemoveLastSegment()
     Erase(count - 3, count);
     return true;
 }
-
-void CVX_VornSubpath::RemoveFirstSegment()
-{
-    if (points_.size() >= 4)
-        Erase(0, 3);
-}

@@ -1,16 +1,6 @@
 // Drawing with the pen. Behind the active node floats one more segment, which follows the pointer.
 #include "geometry/subpath.h"
 
-void CVX_VornSubpath::PenStart(Point at)
-{
-    AppendPoint(CVX_VornPathPoint(at, PointKind::Node, NodeMode::Symmetric));
-    AppendPoint(CVX_VornPathPoint(at, PointKind::Control));
-    AppendPoint(CVX_VornPathPoint(at, PointKind::Control));
-    activeNode = &AppendPoint(CVX_VornPathPoint(at, PointKind::Node, NodeMode::Symmetric));
-    activeNode->selected = true;
-    pointBounds = outlineBounds = Bounds::Of(at);
-}
-
 void CVX_VornSubpath::PenBeginSegment(Point at, bool trim)
 {
     if (activeNode)

@@ -150,16 +150,6 @@ void CVX_GraphicsContext::FillRectF(const Bounds& area, uint32_t new_color)
     cairo_fill(cairo_);
 }
 
-void CVX_GraphicsContext::FillRectReplace(const CVX_Rect& area, uint32_t new_color, double alpha)
-{
-    cairo_save(cairo_);
-    SetColor(cairo_, new_color, alpha);
-    cairo_set_operator(cairo_, CAIRO_OPERATOR_SOURCE);
-    cairo_rectangle(cairo_, area.left, area.top, area.Width(), area.Height());
-    cairo_fill(cairo_);
-    cairo_restore(cairo_);
-}
-
 void CVX_GraphicsContext::StrokeRect(const CVX_Rect& area, uint32_t new_color)
 {
     SetColor(cairo_, new_color);

@@ -58,8 +58,7 @@ public:
     void FillAll(uint32_t color);
     void FillRect(const CVX_Rect& area, uint32_t color);
     void FillRectF(const Bounds& area, uint32_t color);
-    void FillRectReplace(const CVX_Rect& area, uint32_t color, double alpha); // instead of blending
-    void StrokeRect(const CVX_Rect& area, uint32_t color);                    // with the current line width
+    void StrokeRect(const CVX_Rect& area, uint32_t color); // with the current line width
     void FillRoundedRect(const CVX_Rect& area, double radius, uint32_t color);
 
     // What the next path is drawn with

@@ -39,10 +39,3 @@ void CVX_OffscreenBitmap::FillRectColor(const CVX_Rect& area, const CVX_VornColo
 {
     FillRectColor(area, color.ToColorRef());
 }
-
-void CVX_OffscreenBitmap::FrameRectColor(const CVX_Rect& area, COLORREF color)
-{
-    HBRUSH brush = CreateSolidBrush(color);
-    FrameRect(Context(), area, brush);
-    DeleteObject(brush);
-}

@@ -22,7 +22,6 @@ public:
     void Clear(COLORREF color);
     void FillRectColor(const CVX_Rect& area, COLORREF color);
     void FillRectColor(const CVX_Rect& area, const CVX_VornColor& color);
-    void FrameRectColor(const CVX_Rect& area, COLORREF color); // one pixel, inside
 
 private:
     CVX_MemoryBitmap bitmap_;

@@ -254,15 +254,3 @@ std::optional<std::wstring> CVX_InternetHttp::GetContentDispositionFileName() co
     }
     return {};
 }
-
-std::optional<uint64_t> CVX_InternetHttp::GetContentLength() const
-{
-    for (const CVX_InternetHttpHeader& header : state_->headers) {
-        uint64_t length = 0;
-        const std::string& text = header.value;
-        if (IsNamed(header, L"Content-Length") &&
-            std::from_chars(text.data(), text.data() + text.size(), length).ec == std::errc())
-            return length;
-    }
-    return {};
-}

@@ -70,7 +70,6 @@ public:
     // Of the last request. Headers are those of its last answer, and only there when they were collected.
     const HttpResult& GetResult() const;
     std::optional<std::wstring> GetContentDispositionFileName() const; // without any folder
-    std::optional<uint64_t> GetContentLength() const;
 
     std::function<void(std::string_view bytes)> on_data;
     std::function<void(const HttpProgress&)> on_progress;

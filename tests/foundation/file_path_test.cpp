@@ -216,10 +216,6 @@ TEST(FilePath, RemembersWhereTheBytesAre)
     file.GetCloudFile()->id = L"id";
     EXPECT_EQ(file.GetFileName(), L"a.svg");
     EXPECT_EQ(file.GetFileName(path_of_local_copy), L"b.svg");
-    CVX_FilePath folder;
-    EXPECT_FALSE(file.GetFolderPath(folder));
-    EXPECT_EQ(folder.GetStorageKind(), StorageKind::Dropbox);
-    EXPECT_EQ(*folder.GetLocalCopy(), L"/local");
 
     CVX_FilePath copy = file;
     EXPECT_EQ(copy.GetCloudFile()->id, L"id");

@@ -39,8 +39,6 @@ TEST(UserFoldersDeathTest, FallsBackWhereTheSystemHasNoFolder)
 {
     EXPECT_EQ(GetSpecialFolderFilePath(L"x", CSIDL_COMMON_DESKTOPDIRECTORY).GetPath(),
               GetTempFolder().GetPath() + L"/x");
-    EXPECT_EQ(GetVendorAppDataFolder().GetFileName(), L"Tessivane");
-    EXPECT_FALSE(GetVendorAppDataFolder().Exists());
     EXPECT_EQ(GetDesktopFilePath(L"x").GetFolder(), GetDesktopFolder().GetPath());
 }
 

@@ -4,15 +4,10 @@
 
 #include <gtest/gtest.h>
 
-TEST(WideBuffer, GrowsOnlyAndDropsTheTextThen)
+TEST(WideBuffer, TakesTexts)
 {
     CVX_WideBuffer text(L"abc");
-    text.EnsureCapacity(3);
-    EXPECT_EQ(text, L"abc");
-    text.EnsureCapacity(20);
-    EXPECT_TRUE(text.IsEmpty());
     EXPECT_TRUE(text.Assign(L"xyz"));
-    EXPECT_EQ(text.GetCapacity(), 20u);
     EXPECT_TRUE(text.Assign(text.GetText() + 1)); // a piece of itself
     EXPECT_EQ(text, L"yz");
     EXPECT_FALSE(text.Assign(nullptr));
@@ -61,7 +56,6 @@ TEST(WideBuffer, TrimsOuterWhiteSpace)
     CVX_WideBuffer text(L"\t a b\u2003\n");
     text.Trim(static_cast<int>(text.GetLength()));
     EXPECT_EQ(text, L"a b");
-    EXPECT_EQ(text.GetCapacity(), 4u);
     EXPECT_EQ(TrimWhitespace(L" \r\n"), L"");
     EXPECT_EQ(TrimWhitespace(nullptr), L"");
 }

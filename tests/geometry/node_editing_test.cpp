@@ -206,15 +206,15 @@ TEST(Pen, DrawsNodeByNodeAndCloses)
 {
     CVX_VornPathList list;
     CVX_VornSubpath& contour = *list.AddSubpath(std::make_unique<CVX_VornSubpath>());
-    contour.PenStart({0, 0});
-    ASSERT_TRUE(list.BeginPenEdit(*contour.activeNode, false));
+    CVX_VornPathPoint& start = contour.AppendPoint(CVX_VornPathPoint({0, 0}, PointKind::Node, NodeMode::Symmetric));
+    ASSERT_TRUE(list.BeginPenEdit(start, false));
     // As the pen does: the floating end goes to the pointer, a press makes it the active node.
     const auto click = [&](Point at, bool drag, bool close = false) {
-        contour.LastPoint()->Place(at);
-        contour.LastPoint()->Prev()->Place(at);
+        if (CVX_VornPathPoint* handle = contour.LastPoint()->Prev()) {
+            handle->Place(at);
+            contour.LastPoint()->Place(at);
+        }
         contour.PenBeginSegment(at, false);
-        if (contour.activeNode->index == 3 && contour.FirstPoint()->Position() == at)
-            contour.RemoveFirstSegment(); // what PenStart put before the first node
         if (drag) {
             PenDragHandle(*contour.activeNode->Next(), at + Point{20, 0});
             EXPECT_EQ(contour.activeNode->Prev()->Position(), (at - Point{20, 0}));

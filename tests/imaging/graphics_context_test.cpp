@@ -66,8 +66,6 @@ TEST(GraphicsContext, FillsAreas)
     EXPECT_EQ(PixelOf(context, 19, 19), Bytes({255, 0, 0, 255}));
     EXPECT_EQ(PixelOf(context, 20, 5), Bytes({0, 0, 128, 128}));
     EXPECT_EQ(PixelOf(context, 0, 20), Bytes({0, 0, 0, 0}));
-    context.FillRectReplace({0, 0, 5, 5}, White, 0.5);
-    EXPECT_EQ(PixelOf(context, 0, 0), Bytes({128, 128, 128, 128}));
     context.Clear();
     EXPECT_EQ(PixelOf(context, 10, 10), Bytes({0, 0, 0, 0}));
     context.FillRoundedRect({0, 0, 40, 40}, 15, Red);
@@ -123,7 +121,8 @@ TEST(GraphicsContext, SavesPngFilesThatLookLikeTheSurface)
     CVX_ImagePng read;
     CVX_GraphicsContext context;
     context.Create(4, 3, SurfaceKind::Picture);
-    context.FillRectReplace({0, 0, 4, 3}, Red, 0.5);
+    context.SetSourceRgba(Red, 0.5);
+    cairo_paint(context.Cairo());
     context.dpi_x = context.dpi_y = 300;
     context.origin = {1, 1};
     ASSERT_TRUE(context.SavePng(path));
@@ -226,7 +225,7 @@ TEST(OffscreenBitmap, TakesPicturesAndColors)
     ASSERT_TRUE(bitmap.Create(4, 4, 32));
     bitmap.Clear(0x646464);
     bitmap.SetColor(Red);
-    bitmap.FrameRectColor({0, 0, 4, 4}, Blue);
+    bitmap.FillRectColor({0, 2, 1, 3}, Blue);
     CVX_ImageBmp image;
     image.Allocate(1, 3, 32);
     const Bytes pixels = {200, 0, 50, 255, 200, 0, 50, 51, 9, 9, 9, 0};

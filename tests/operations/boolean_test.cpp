@@ -159,6 +159,6 @@ TEST_F(Booleans, ObjectsThatTouchAreInOneCluster)
     }
     for (const CVX_VornObject* a : objects) {
         for (const CVX_VornObject* b : objects)
-            ASSERT_TRUE(!a->BoundsOverlap(b) || cluster_of.at(a) == cluster_of.at(b));
+            ASSERT_TRUE(!a->GetBounds().Overlaps(b->GetBounds()) || cluster_of.at(a) == cluster_of.at(b));
     }
 }

@@ -91,7 +91,6 @@ TEST_F(Http, HeadersAreThoseOfTheLastAnswerAndNameNoFolder)
                    Answer("0123456789", "content-disposition: attachment; " + value + "\r\n")});
         client.SetUrl(base);
         ASSERT_TRUE(client.Request(0, HttpRequestFlag::CollectHeaders));
-        EXPECT_EQ(client.GetContentLength(), 10u);
         EXPECT_EQ(client.GetContentDispositionFileName(), expected) << value;
     }
 }

@@ -28,8 +28,7 @@ public:
     void TakeChoices(const CUT_COLOR_GROUPS& other); // its order, and what is off; colors that it lacks come last
     bool HasEnabledGroup() const;
     void CollectEnabledPaths(ObjectLinks& out) const;
-    ObjectLinks GetEnabledPathsAsStacked() const; // each once, in the order of AllPaths
-    const ObjectLinks& AllPaths() const { return all_paths_; }
+    ObjectLinks GetEnabledPathsAsStacked() const; // each once, in the order in which they were collected
 
 private:
     void Regroup();

@@ -96,17 +96,6 @@ void CUT_MATERIAL_PRESET_GROUPS::Build(const ObjectLinks& objects)
     }
 }
 
-std::vector<Node*> CUT_MATERIAL_PRESET_GROUPS::CollectRows() const
-{
-    std::vector<Node*> rows;
-    for (const auto& group : groups_) {
-        rows.push_back(group.get());
-        if (group->expanded)
-            std::ranges::transform(group->children, std::back_inserter(rows), &std::unique_ptr<Node>::get);
-    }
-    return rows;
-}
-
 Node* CUT_MATERIAL_PRESET_GROUPS::FindGroup(const CVX_VornCutMaterialPreset& preset, int32_t tool) const
 {
     for (const auto& group : groups_) {

@@ -29,7 +29,6 @@ public:
     void Clear() { groups_.clear(); }
 
     const std::vector<std::unique_ptr<Node>>& GetGroups() const { return groups_; }
-    std::vector<Node*> CollectRows() const; // the groups, each with its leaves when it is expanded
     Node* FindGroup(const CVX_VornCutMaterialPreset& preset, int32_t tool) const;
     bool Move(int from, int to); // in front of the group at `to`; false when there is none at `from`
 

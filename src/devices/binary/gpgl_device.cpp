@@ -168,17 +168,3 @@ bool GpglDevice::RunTestCut()
     return IsPortOpen() && Send("!%d,0\3", {tool_speed_}) && Send("FX%d,0\3", {tool_force_}) && Send("FH\3") &&
            FinishTransportJob();
 }
-
-bool GpglDevice::WaitReady()
-{
-    for (const uint64_t end = GetTickCount64() + scan_deadline; GetTickCount64() < end;) {
-        std::string reply;
-        if (!Send(status_request) || !ReadSome(reply, 2))
-            return false;
-        if (reply.find('0') != std::string::npos)
-            return true;
-        if (!Wait(1))
-            return false;
-    }
-    return false;
-}

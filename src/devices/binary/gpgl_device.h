@@ -29,7 +29,6 @@ public:
 
     // The machine looks for the marks as they are laid out, and keeps what it has found. Whether it found them.
     virtual bool ReadRegMarks(Flags<MarkSearch> how) = 0;
-    bool WaitReady();
 
 protected:
     enum class Direction : char { None = 0, Down = 1, Up = 2, Right = 4, Left = 8 };

@@ -38,13 +38,6 @@ void DrawObjects(CVX_GraphicsContext& context, CVX_VornPage& page, const CVX_Vor
 
 } // namespace
 
-bool CVX_VornDevicePrinter::BeginDocument(CVX_VornProgress* progress, HDC printer)
-{
-    if (progress)
-        progress->EnableCancel(false);
-    return CVX_GraphicsContext().Create(1, 1, SurfaceKind::PrinterPage, printer);
-}
-
 bool CVX_VornDevicePrinter::PrintPage(const CVX_VornProject& project, CVX_VornPage* page,
                                       const CVX_VornPrintSettings& settings, HDC printer)
 {

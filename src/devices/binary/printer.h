@@ -4,7 +4,6 @@
 #include "platform/drawing/printer_page.h"
 
 class CVX_VornPage;
-class CVX_VornProgress;
 class CVX_VornProject;
 
 struct CVX_VornPrintSettings {
@@ -17,7 +16,6 @@ struct CVX_VornPrintSettings {
 // The caller begins and ends the document and its pages on the printer.
 class CVX_VornDevicePrinter {
 public:
-    bool BeginDocument(CVX_VornProgress* progress, HDC printer); // whether there is something to draw on
     // The mat's corner comes to lie on that of the paper; a horizontal mat is turned. False when drawing has failed.
     bool PrintPage(const CVX_VornProject& project, CVX_VornPage* page, const CVX_VornPrintSettings& settings,
                    HDC printer);

@@ -95,12 +95,6 @@ bool BluetoothTransport::WriteOnce(std::string_view bytes, size_t& written)
 
 bool BluetoothLeTransport::Find(uint16_t, uint16_t, std::wstring_view name)
 {
-    const BluetoothDeviceRegistry& registry = GetBluetoothLEDeviceRegistry();
-    if (const DiscoveredBluetoothDevice* known = registry.FindByName(name)) {
-        SetDevicePort(registry.ToPort(*known));
-        address_ = IsBluetoothAddress(ToUtf8(known->address)) ? ToUtf8(known->address) : "";
-        return true;
-    }
     if (FindPort(name))
         return true;
     const std::optional<BluetoothDeviceInfo> device =
@@ -124,23 +118,4 @@ bool BluetoothLeTransport::Write(std::string_view bytes, size_t& written)
             Sleep(20);
     } while (written < bytes.size());
     return true;
-}
-
-// ---- Discovered devices ----
-
-const DiscoveredBluetoothDevice* BluetoothDeviceRegistry::FindByName(std::wstring_view name) const
-{
-    const auto found = std::ranges::find(devices, name, &DiscoveredBluetoothDevice::name);
-    return found != devices.end() ? &*found : nullptr;
-}
-
-CVX_DevicePort BluetoothDeviceRegistry::ToPort(const DiscoveredBluetoothDevice& device) const
-{
-    return {kind, device.channel, device.address, device.name};
-}
-
-BluetoothDeviceRegistry& GetBluetoothLEDeviceRegistry()
-{
-    static BluetoothDeviceRegistry registry{ConnectionKind::BluetoothLe};
-    return registry;
 }

@@ -45,18 +45,6 @@ void FillComPortNames(DevicePortList& list)
     }
 }
 
-void AddBluetoothPorts(DevicePortList& list)
-{
-    AddNumberedPorts(list, ConnectionKind::Bluetooth);
-    FillComPortNames(list);
-}
-
-void AddBluetoothLEPorts(DevicePortList& list)
-{
-    AddNumberedPorts(list, ConnectionKind::BluetoothLe);
-    FillComPortNames(list);
-}
-
 bool AddLocalPrinters(DevicePortList& list)
 {
     int32_t number = 0;

@@ -15,6 +15,4 @@ public:
 
 void AddNumberedPorts(DevicePortList& list, ConnectionKind kind); // 1 to 99, without names
 void FillComPortNames(DevicePortList& list);                      // the n-th entry gets the description of port n
-void AddBluetoothPorts(DevicePortList& list);
-void AddBluetoothLEPorts(DevicePortList& list);
-bool AddLocalPrinters(DevicePortList& list); // false when there are none
+bool AddLocalPrinters(DevicePortList& list);                      // false when there are none

@@ -115,18 +115,6 @@ bool FtdiTransport::OpenChip(const CVX_DevicePortSettings& settings)
     return true;
 }
 
-bool FtdiTransport::WriteBytewise(std::string_view bytes, size_t& written)
-{
-    for (written = 0; written < bytes.size(); written++) {
-        if (!usb_path_.empty())
-            Sleep(1);
-        size_t taken = 0;
-        if (const bool sound = Write(bytes.substr(written, 1), taken); taken == 0)
-            return sound;
-    }
-    return true;
-}
-
 // ---- CP210x and CDC ----
 
 bool Cp210xTransport::Find(uint16_t, uint16_t, std::wstring_view)

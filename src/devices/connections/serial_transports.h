@@ -23,8 +23,6 @@ public:
     bool Find(uint16_t vendor, uint16_t product, std::wstring_view description) override;
     bool Open(const CVX_DevicePortSettings& settings) override;
 
-    bool WriteBytewise(std::string_view bytes, size_t& written); // up to the first that is refused
-
 private:
     bool OpenChip(const CVX_DevicePortSettings& settings);
 

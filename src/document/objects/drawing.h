@@ -13,9 +13,8 @@ struct CVX_VornColor;
 
 inline double ObjectDrawTranslucency = 0.8; // with DrawTranslucent; the preferences set it
 
-// The canvas tells what it shows: the mouse reaches as far at every zoom, and pictures may be anchored on the mat.
+// The canvas tells what it shows: the mouse reaches as far at every zoom.
 inline double CurrentZoom = 1;
-inline Point MatOrigin;
 
 // Calls with the children of a container in order and the flags for each. With a clip mode the last one clips or masks
 // what the others draw.

@@ -381,11 +381,6 @@ int CVX_VornObject::GetLayerDepth() const
     return depth;
 }
 
-CVX_VornObject* CVX_VornObject::GetTopLevelAncestor() const
-{
-    return parent_ && parent_->type_ != CVX_VornObjectType::Root ? GetTopLevelObject(parent_) : nullptr;
-}
-
 int CVX_VornObject::CountObjects() const
 {
     int count = 0;

@@ -105,9 +105,8 @@ public:
     CVX_VornObject* GetChild(int index) const;
     CVX_VornObject* FindChildById(int32_t wanted, int* out_index = nullptr) const; // direct children only
     bool ContainsObjectBelow(const CVX_VornObject* object) const;
-    int GetLayerDepth() const;                   // 0 for a layer
-    CVX_VornObject* GetTopLevelAncestor() const; // below the root; none for a layer
-    int CountObjects() const;                    // what a folder stands for
+    int GetLayerDepth() const; // 0 for a layer
+    int CountObjects() const;  // what a folder stands for
 
     // Stacking order
     void BringToFront();
@@ -298,7 +297,6 @@ public:
     int CountPoints(bool recurse) const;
     int CountNodes(bool recurse) const;
     int CountOwnPoints() const;
-    int CountOwnNodes() const;
     bool HasSingleSubpath() const;
     bool CanBreakApart() const;
     virtual bool CanBeCut() const;
@@ -311,14 +309,12 @@ public:
     void CollectCuttable(ObjectLinks& out);
     void CollectPrintable(ObjectLinks& out);
     void CollectImages(ObjectLinks& out);
-    void CollectVisible(ObjectLinks& out, bool skip_images = false);
     void CollectLeaves(ObjectLinks& out, CollectFlags flags);
 
     // Picking. Points are in user units, tolerances in internal units.
     bool HitTest(double x, double y, double tolerance_x, double tolerance_y) const; // the bounds
     bool IsPointOnPath(double x, double y, ContourFlags flags);
     CVX_VornObject* HitTestChildren(double x, double y, double tolerance_x, double tolerance_y);
-    bool BoundsOverlap(const CVX_VornObject* other) const;
     bool BoundsContain(const CVX_VornObject* other) const;
     bool IsInRect(double x, double y, double width, double height, bool overlap_only) const;
     bool IsCrossedByLine(double x0, double y0, double x1, double y1) const; // the bounds

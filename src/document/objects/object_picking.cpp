@@ -94,11 +94,6 @@ CVX_VornObject* CVX_VornObject::HitTestChildren(double x, double y, double toler
     return HitTest(x, y, tolerance_x, tolerance_y) ? this : nullptr;
 }
 
-bool CVX_VornObject::BoundsOverlap(const CVX_VornObject* other) const
-{
-    return other && GetBounds().Overlaps(other->GetBounds());
-}
-
 bool CVX_VornObject::BoundsContain(const CVX_VornObject* other) const
 {
     return other && GetBounds().Contains(other->GetBounds());

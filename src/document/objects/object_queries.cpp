@@ -87,11 +87,6 @@ int CVX_VornObject::CountOwnPoints() const
     return static_cast<int>(GetOutlinePath().CountPoints());
 }
 
-int CVX_VornObject::CountOwnNodes() const
-{
-    return static_cast<int>(GetOutlinePath().CountNodes());
-}
-
 bool CVX_VornObject::HasSingleSubpath() const
 {
     return GetEffectivePath().Subpaths().size() == 1;
@@ -179,11 +174,6 @@ bool CVX_VornObject::IsSeen() const
 bool CVX_VornObject::IsSeenShape() const
 {
     return IsContainer() ? AnyChild(&CVX_VornObject::IsSeenShape) : visible_ && type_ != CVX_VornObjectType::Image;
-}
-
-void CVX_VornObject::CollectVisible(ObjectLinks& out, bool skip_images)
-{
-    Collect(out, skip_images ? &CVX_VornObject::IsSeenShape : &CVX_VornObject::IsSeen);
 }
 
 void CVX_VornObject::CollectImages(ObjectLinks& out)

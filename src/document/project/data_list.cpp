@@ -61,15 +61,6 @@ bool CVX_VornDataList::RemoveProject(uint32_t id)
     return true;
 }
 
-CVX_VornProject* CVX_VornDataList::FindProjectByPath(const CVX_FilePath& file)
-{
-    for (const std::unique_ptr<CVX_VornProject>& project : projects_) {
-        if (!project->GetPath().IsEmpty() && IsSamePath(project->GetPath(), file))
-            return current_ = project.get();
-    }
-    return nullptr;
-}
-
 bool CVX_VornDataList::MoveProject(int from, int to)
 {
     return MoveInList(projects_, from, to);

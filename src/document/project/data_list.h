@@ -28,7 +28,6 @@ public:
 
     CVX_VornProject* AddProject(std::unique_ptr<CVX_VornProject> project); // and makes it current
     bool RemoveProject(uint32_t id);                                       // the one before it becomes current
-    CVX_VornProject* FindProjectByPath(const CVX_FilePath& file);          // and makes it current
     bool MoveProject(int from, int to);                                    // in front of the one at `to`
     CVX_WideBuffer GetNextUntitledName() const;
 

@@ -189,11 +189,6 @@ bool CVX_VornProject::SetMatSize(double width, double height)
     return SetMatSizeRaw(ToThousandths(width), ToThousandths(height));
 }
 
-bool CVX_VornProject::SetMatHeightWidth(double height, double width)
-{
-    return SetMatSize(width, height);
-}
-
 bool CVX_VornProject::SetMatSizeRaw(int32_t width, int32_t height)
 {
     if (width < 1000 || width > MaximumMatWidth || height < 1000 || height > MaximumMatHeight)
@@ -259,21 +254,6 @@ Bounds CVX_VornProject::GetDisplayedCutArea() const
     if (mat_orientation != MatOrientation::Vertical)
         return cut_area;
     return {cut_area.top, cut_area.left, cut_area.bottom, cut_area.right};
-}
-
-void CVX_VornProject::GetOriginPosition(double& x, double& y) const
-{
-    x = y = 0;
-    const CVX_VornCutter* cutter = GetCurrentCutter();
-    const int32_t corner = cutter ? cutter->GetOriginCorner() : -1;
-    if (corner < 0 || corner > 3)
-        return;
-    const double width = mat_wu / Thousand, height = mat_hu / Thousand;
-    const Point horizontal[] = {{0, height}, {0, 0}, {width, height}, {width, 0}};
-    const Point vertical[] = {{0, 0}, {height, 0}, {0, width}, {height, width}};
-    const Point origin = mat_orientation == MatOrientation::Vertical ? vertical[corner] : horizontal[corner];
-    x = origin.x;
-    y = origin.y;
 }
 
 // Everything on the pages

@@ -81,14 +81,12 @@ public:
 
     // The mat. Sizes in inches become thousandths; too small and too large ones are refused.
     bool SetMatSize(double mat_wu, double mat_hu);
-    bool SetMatHeightWidth(double mat_hu, double mat_wu);
     bool SetMatSizeRaw(int32_t mat_wu, int32_t mat_hu);
     void SetMatOrientation(MatOrientation orientation, bool turn_content);
     void UpdateCutArea();                                            // when the cutter changed
     void GetDisplayedMatSize(double& width, double& height) const;   // in inches
     void GetMaterialSizeInches(double& width, double& height) const; // as it is shown
     Bounds GetDisplayedCutArea() const;
-    void GetOriginPosition(double& x, double& y) const; // of the cutter, on the mat as it is shown
 
     // Everything on the pages
     void CollectFonts(CVX_VornFontLibrary& fonts);

@@ -19,9 +19,6 @@ enum class LineAlignment : int32_t;
 enum class TextSizing : int32_t;
 struct CVX_VornTextJustification;
 
-// Grows with each object that is nudged. The arrow keys reset and read it.
-inline int32_t MovedObjectCounter = 0;
-
 // Positions, sizes and distances are in user units, angles in degrees. Whoever wants an edit to be undone gives a
 // recorder, or records it with the operations of the last groups.
 class CVX_VornSelection : public CVX_ObjectObserver {
@@ -110,7 +107,6 @@ public:
     Agreement GetCommonStrokeColor(CVX_VornColor& out) const; // of the pen, when a pen strokes
     Agreement GetCommonFillOpacity(double& out) const;
     Agreement GetCommonStrokeOpacity(double& out) const;
-    Agreement GetCommonStrokeWidth(double& out) const;
     Agreement GetCommonPen(const CVX_VornPen*& out) const;
     Agreement GetCommonGradient(const CVX_VornGradient*& out) const;
     Agreement GetCommonPatternFill(const CVX_VornPatternFill*& out) const;
@@ -197,7 +193,6 @@ public:
 private:
     void PrepareTransform();
     void MoveBy(double dx, double dy);
-    void Nudge(double dx, double dy);
     void TurnAboutCenter(double angle_x, double angle_y);
     template<class Placing>
     void Arrange(Placing placing);

@@ -111,30 +111,24 @@ void CVX_VornSelection::SetTop(double y)
     MoveBy(0, y - GetBounds().top / K);
 }
 
-void CVX_VornSelection::Nudge(double dx, double dy)
-{
-    MoveBy(dx, dy);
-    MovedObjectCounter += static_cast<int32_t>(objects_.size());
-}
-
 void CVX_VornSelection::MoveLeft(double distance)
 {
-    Nudge(-distance, 0);
+    MoveBy(-distance, 0);
 }
 
 void CVX_VornSelection::MoveRight(double distance)
 {
-    Nudge(distance, 0);
+    MoveBy(distance, 0);
 }
 
 void CVX_VornSelection::MoveUp(double distance)
 {
-    Nudge(0, -distance);
+    MoveBy(0, -distance);
 }
 
 void CVX_VornSelection::MoveDown(double distance)
 {
-    Nudge(0, distance);
+    MoveBy(0, distance);
 }
 
 bool CVX_VornSelection::SendToPage(CVX_VornPage* target, bool copy, CVX_UndoRecorder* undo)

@@ -97,11 +97,6 @@ Agreement CVX_VornSelection::GetCommonStrokeOpacity(double& out) const
     return CommonNumber(objects_, &CVX_VornObject::GetStrokeOpacity, out);
 }
 
-Agreement CVX_VornSelection::GetCommonStrokeWidth(double& out) const
-{
-    return CommonNumber(objects_, &CVX_VornObject::GetStrokeWidth, out);
-}
-
 Agreement CVX_VornSelection::GetCommonPen(const CVX_VornPen*& out) const
 {
     return CommonHeld(objects_, &CVX_VornObject::GetPen, out, false);

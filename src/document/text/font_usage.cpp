@@ -11,24 +11,6 @@ int32_t CVX_FontUsageMap::AddFont(const CVX_VornFont* font)
     return ++found->second;
 }
 
-int32_t CVX_FontUsageMap::RemoveFont(const CVX_VornFont* font)
-{
-    const auto found = font ? counts_.find(font->GetFaceName().ToStdString()) : counts_.end();
-    if (found == counts_.end())
-        return -1;
-    if (--found->second > 0)
-        return found->second;
-    counts_.erase(found);
-    changed = true;
-    return 0;
-}
-
-void CVX_FontUsageMap::AddCounts(const CVX_FontUsageMap& other)
-{
-    for (const auto& [name, count] : other.counts_)
-        counts_[name] += count;
-}
-
 void CountFonts(const CVX_VornObject& object, CVX_FontUsageMap& map)
 {
     if (object.Children().empty() && object.GetType() == CVX_VornObjectType::Glyph)

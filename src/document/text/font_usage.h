@@ -7,10 +7,7 @@ class CVX_VornObject;
 
 class CVX_FontUsageMap {
 public:
-    // By face name. Both return the new count; -1 without a font, or when the name isn't there.
-    int32_t AddFont(const CVX_VornFont* font);
-    int32_t RemoveFont(const CVX_VornFont* font);
-    void AddCounts(const CVX_FontUsageMap& other);
+    int32_t AddFont(const CVX_VornFont* font); // by face name. The new count; -1 without a font
 
     const std::map<std::wstring, int32_t>& Counts() const { return counts_; } // never 0
     bool changed = false;                                                     // a name came or went

@@ -20,10 +20,7 @@ namespace {
 // One file
 class PageWriter {
 public:
-    PageWriter(CVX_VornProject& project, CVX_VornExportOptions& options)
-        : plain_clips_and_fills(options.compatible), project_(project), options_(options)
-    {
-    }
+    PageWriter(CVX_VornProject& project, CVX_VornExportOptions& options) : project_(project), options_(options) {}
 
     bool Write(const CVX_VornPage* page, const ObjectLinks& objects, const CVX_FilePath& file)
     {
@@ -38,7 +35,6 @@ public:
     }
 
     std::optional<Bounds> tile; // in place of the mat
-    bool plain_clips_and_fills; // groups don't clip or mask; patterns are black, gradients their first color
 
 private:
     enum class Groups { Kept, Flattened }; // clip paths can't hold groups
@@ -113,7 +109,7 @@ private:
 
     void WriteChildren(const CVX_VornObject& object, SvgContainer* parent, Groups groups)
     {
-        if (groups == Groups::Kept && object.GetClipMode() != ClipMode::None && !plain_clips_and_fills)
+        if (groups == Groups::Kept && object.GetClipMode() != ClipMode::None && !options_.compatible)
             return WriteClipGroup(object, parent);
         auto group = groups == Groups::Kept ? std::make_unique<CVX_SvgGroup>() : nullptr;
         for (const ObjectPtr& child : object.Children())
@@ -171,7 +167,7 @@ private:
             return;
         path->id = GetId(shape);
         path->style = MakeStyle(shape);
-        if (GetExportedFillType(shape) == FillType::Pattern && shape.GetPatternObject() && !plain_clips_and_fills)
+        if (GetExportedFillType(shape) == FillType::Pattern && shape.GetPatternObject() && !options_.compatible)
             HandOn(MakePatternImage(shape, std::move(path)), parent);
         else
             HandOn(std::move(path), parent);
@@ -190,11 +186,11 @@ private:
             fill == FillType::Gradient ? ValueOf(shape, &CVX_VornObject::GetGradient) : nullptr;
         if (fill == FillType::Color)
             style.fill = ValueOf(shape, &CVX_VornObject::GetFillColor).ToColorRef();
-        else if (gradient && plain_clips_and_fills)
+        else if (gradient && options_.compatible)
             style.fill = gradient->stops.empty() ? 0 : gradient->stops.front().color.ToColorRef();
         else if (gradient)
             style.gradient = WriteGradient(*gradient);
-        else if (fill == FillType::Pattern && shape.GetPatternObject() && plain_clips_and_fills)
+        else if (fill == FillType::Pattern && shape.GetPatternObject() && options_.compatible)
             style.fill = 0;
 
         if (shape.HasDash()) {
@@ -256,14 +252,6 @@ bool CVX_VornObjectExporterSvg::Export(CVX_VornProject& project, CVX_VornPage* p
     if (options.tiled && options.tiles && options.tiles->tiles.size() > 1)
         return ExportTiles(project, page, file, options);
     return page && PageWriter(project, options).Write(page, ChildrenOf(page->Root()), file);
-}
-
-bool CVX_VornObjectExporterSvg::ExportObjects(CVX_VornProject& project, CVX_VornPage* page, const ObjectLinks& objects,
-                                              const CVX_FilePath& file, CVX_VornExportOptions& options)
-{
-    PageWriter writer(project, options);
-    writer.plain_clips_and_fills = false;
-    return writer.Write(page, objects, file);
 }
 
 bool CVX_VornObjectExporterSvg::ExportTiles(CVX_VornProject& project, CVX_VornPage* page, const CVX_FilePath& file,

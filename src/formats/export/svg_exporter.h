@@ -10,10 +10,6 @@ class CVX_VornObjectExporterSvg : public CVX_VornObjectExporter {
 public:
     bool Export(CVX_VornProject& project, CVX_VornPage* page, const CVX_FilePath& file,
                 CVX_VornExportOptions& options) override;
-    // In the place of the page's layers. Their clip paths and fills stay in the compatible mode too.
-    bool ExportObjects(CVX_VornProject& project, CVX_VornPage* page, const ObjectLinks& objects,
-                       const CVX_FilePath& file, CVX_VornExportOptions& options);
-
     // The first tile goes into the file, the others beside it: "a.svg_T02.svg" and so on. False when any fails.
     bool ExportTiles(CVX_VornProject& project, CVX_VornPage* page, const CVX_FilePath& file,
                      CVX_VornExportOptions& options);

@@ -45,11 +45,6 @@ std::string ApplyCipher(const CipherKey& key, std::string_view start, std::strin
 
 } // namespace
 
-CipherKey Pbkdf2Sha256(std::string_view password, std::string_view salt)
-{
-    return Derive(password, salt, tag_rounds);
-}
-
 std::optional<CipherKey> DeriveKey(std::string_view password, std::string_view salt, unsigned rounds)
 {
     try {

@@ -13,7 +13,6 @@ using CipherKey = std::array<unsigned char, 32>;
 std::optional<std::string> MakeRandomBytes(size_t count); // fit for keys; nothing when the system gives none
 
 // PBKDF2 with HMAC-SHA256.
-CipherKey Pbkdf2Sha256(std::string_view password, std::string_view salt); // 1000 rounds
 std::optional<CipherKey> DeriveKey(std::string_view password, std::string_view salt, unsigned rounds);
 
 // A sealed buffer is 48 bytes longer than its content: a random start value of 16 bytes, the content enciphered with

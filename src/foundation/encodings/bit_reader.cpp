@@ -20,7 +20,6 @@ void CVX_BitReader::OpenMemory(std::string data)
     CloseFile();
     data_ = std::move(data);
     position_ = 0;
-    bit_position_ = 0;
 }
 
 bool CVX_BitReader::OpenPath(const CVX_FilePath& path, Loading loading)
@@ -80,24 +79,15 @@ bool CVX_BitReader::HasBytes(size_t count)
     return data_.size() - position_ >= count;
 }
 
-void CVX_BitReader::AlignToByte()
-{
-    if (bit_position_ > 0 && HasBytes(1))
-        position_++;
-    bit_position_ = 0;
-}
-
 uint8_t CVX_BitReader::PeekByte()
 {
-    size_t next = bit_position_ > 0 ? 1 : 0;
-    return HasBytes(next + 1) ? static_cast<uint8_t>(data_[position_ + next]) : 0;
+    return HasBytes(1) ? static_cast<uint8_t>(data_[position_]) : 0;
 }
 
 template<class Number>
 Number CVX_BitReader::ReadNumber()
 {
     static_assert(std::endian::native == std::endian::little);
-    AlignToByte();
     Number value = 0;
     if (!HasBytes(sizeof value))
         return 0;
@@ -133,7 +123,6 @@ double CVX_BitReader::ReadDouble()
 
 std::string CVX_BitReader::ReadBytes(size_t count)
 {
-    AlignToByte();
     HasBytes(count);
     std::string bytes = data_.substr(position_, count);
     position_ += bytes.size();
@@ -150,50 +139,10 @@ std::wstring CVX_BitReader::ReadString16()
     return FromUtf8OrAnsi(ReadBytes(ReadUInt16()));
 }
 
-uint32_t CVX_BitReader::ReadBits(unsigned count)
-{
-    uint32_t value = 0;
-    while (count-- > 0) {
-        bool bit = HasBytes(1) && (data_[position_] >> (7 - bit_position_) & 1);
-        value = value << 1 | bit;
-        SkipBits(1);
-    }
-    return value;
-}
-
-bool CVX_BitReader::SkipBits(size_t count)
-{
-    size_t bits = bit_position_ + count % 8;
-    size_t bytes = count / 8 + bits / 8;
-    bits %= 8;
-    if (!HasBytes(bytes + (bits > 0)))
-        return false;
-    position_ += bytes;
-    bit_position_ = static_cast<unsigned>(bits);
-    return true;
-}
-
 bool CVX_BitReader::Seek(size_t position)
 {
     while (data_.size() < position && ReadChunk()) {
     }
     position_ = std::min(position, data_.size());
     return position_ == position;
-}
-
-bool CVX_BitReader::SeekRelative(ptrdiff_t distance)
-{
-    return Seek(position_ + static_cast<size_t>(distance));
-}
-
-void CVX_BitReader::AppendData(std::string_view bytes)
-{
-    data_ += bytes;
-}
-
-std::string CVX_BitReader::TakeBuffer()
-{
-    std::string data = std::move(data_);
-    OpenMemory({});
-    return data;
 }

@@ -1,4 +1,4 @@
-// Reads bits, numbers and texts of binary formats.
+// Reads numbers and texts of binary formats.
 #pragma once
 
 #include <cstddef>
@@ -26,8 +26,7 @@ public:
     bool OpenFile(std::FILE* file, size_t size, Loading loading); // the caller's, who also closes it
     void CloseFile();                                             // what is loaded stays readable
 
-    // Bytes and numbers begin at a whole byte: bits that are left of the current one are passed over. A number that
-    // isn't there completely is 0 and leaves the position where it was.
+    // A number that isn't there completely is 0 and leaves the position where it was.
     uint8_t ReadByte();
     uint8_t PeekByte();
     uint16_t ReadUInt16();
@@ -40,20 +39,11 @@ public:
     std::wstring ReadString8();
     std::wstring ReadString16();
 
-    // Bits, the highest of a byte first; 32 at most.
-    uint32_t ReadBits(unsigned count);
-    bool SkipBits(size_t count);
-    void AlignToByte();
-
-    // The position in bytes. Moving it keeps the number of bits that were read of the current byte. False when the
-    // place lies outside the data; the reader then stands at the end.
+    // The position. Seek answers false when the place lies outside the data; the reader then stands at the end.
     size_t Position() const { return position_; }
     bool Seek(size_t position);
-    bool SeekRelative(ptrdiff_t distance);
 
     size_t LoadedSize() const { return data_.size(); }
-    void AppendData(std::string_view bytes); // behind what is loaded
-    std::string TakeBuffer();                // what is loaded; the reader is empty afterwards
 
 private:
     template<class Number>
@@ -63,7 +53,6 @@ private:
 
     std::string data_;
     size_t position_ = 0;
-    unsigned bit_position_ = 0; // bits read of the byte at the position, 0 to 7
     std::FILE* file_ = nullptr; // while there is more to load
     size_t file_rest_ = 0;      // bytes of the file that may still be loaded
     bool callers_file_ = false;

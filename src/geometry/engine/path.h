@@ -3,7 +3,6 @@
 
 #include "geometry/point.h"
 
-#include <iosfwd>
 #include <span>
 #include <vector>
 
@@ -26,14 +25,11 @@ struct PathDescr {
     Point startTangent = {}, endTangent = {};
 
     void Transform(const EngineAffine& map);
-    void Dump(std::ostream& out) const;
 };
 
 struct PolylinePoint {
     Point point;
     bool startsSubpath = false;
-    int command = -1; // which command made the point, and where on it, when the path keeps origins
-    double t = 0;
 };
 
 class Path {
@@ -48,8 +44,7 @@ public:
 
     // From the commands to the polyline
     void Flatten(double tolerance);
-    void FlattenWithOrigins(double tolerance); // every point knows its command
-    void FlattenEvenly(double step);           // cuts straight pieces too, for fitting curves
+    void FlattenEvenly(double step); // cuts straight pieces too, for fitting curves
 
     // From the polyline to edges, every subpath closed, or back to commands. The threshold bounds how far the points
     // lie from their curve on average; a corner among them may be cut by three times as much.
@@ -58,7 +53,6 @@ public:
 
     std::vector<PathDescr> commands;
     std::vector<PolylinePoint> polyline;
-    bool keepOrigins = false; // whether the points of the polyline know their commands
 
 private:
     struct Flattening {
@@ -68,11 +62,10 @@ private:
     };
 
     int Append(const PathDescr& command);
-    int AppendPolylinePoint(Point point, int command, double t, bool startsSubpath = false);
+    void AppendPolylinePoint(Point point, bool startsSubpath = false);
     void FlattenCommands(const Flattening& how);
-    void CutLine(Point from, Point to, double step, int command);
-    void SubdivideCubic(Point start, Point startTangent, Point end, Point endTangent, const Flattening& how, int depth,
-                        int command, double tStart, double tEnd);
+    void CutLine(Point from, Point to, double step);
+    void SubdivideCubic(Point start, Point startTangent, Point end, Point endTangent, const Flattening& how, int depth);
     void FitRun(std::span<const PolylinePoint> run, double threshold);
 
     bool subpathOpen_ = false;

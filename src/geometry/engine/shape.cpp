@@ -18,7 +18,6 @@ void Shape::Reset(size_t pointCapacity, size_t edgeCapacity)
     kind = Polygon;
     points.clear();
     edges.clear();
-    edgeOrigins.clear();
     points.reserve(pointCapacity);
     edges.reserve(edgeCapacity);
 }
@@ -36,8 +35,6 @@ int Shape::AddEdge(int from, int to)
     kind = RawGraph;
     const int edge = static_cast<int>(edges.size());
     edges.push_back({from, to});
-    if (hasEdgeOrigins)
-        edgeOrigins.emplace_back();
     ++points[from].outDegree;
     ++points[to].inDegree;
     Attach(from, edge);
@@ -66,10 +63,6 @@ void Shape::RemoveEdge(int edge)
         }
     }
     edges.pop_back();
-    if (hasEdgeOrigins) {
-        edgeOrigins[edge] = edgeOrigins[last];
-        edgeOrigins.pop_back();
-    }
 }
 
 void Shape::ReverseEdge(int edge)
@@ -80,8 +73,6 @@ void Shape::ReverseEdge(int edge)
     --points[e.end].inDegree;
     ++points[e.end].outDegree;
     e = {e.end, e.start, e.nextAtEnd, e.prevAtEnd, e.nextAtStart, e.prevAtStart};
-    if (hasEdgeOrigins)
-        std::swap(edgeOrigins[edge].tStart, edgeOrigins[edge].tEnd);
 }
 
 bool Shape::IsBalanced() const

@@ -41,13 +41,6 @@ struct ShapeEdge {
     int PreviousAt(int point) const { return point == start ? prevAtStart : prevAtEnd; }
 };
 
-// Where an edge came from: a command of a path, and the part of it.
-struct EdgeOrigin {
-    int pathId = -1;
-    int pieceIndex = -1;
-    double tStart = 0, tEnd = 0;
-};
-
 class Shape {
 public:
     enum Kind {
@@ -77,8 +70,6 @@ public:
     Kind kind = Polygon;
     std::vector<ShapePoint> points;
     std::vector<ShapeEdge> edges;
-    std::vector<EdgeOrigin> edgeOrigins; // one for each edge, or empty
-    bool hasEdgeOrigins = false;
 
 private:
     int& Next(int point, int edge);

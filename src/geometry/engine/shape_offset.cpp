@@ -19,8 +19,7 @@ Point UnitDirection(Point direction)
 // One corner: the end of the moved incoming edge, the start of the moved outgoing one, and what joins them.
 class OffsetJoin {
 public:
-    OffsetJoin(Shape& outline, Point corner, double distance, const EdgeOrigin& origin)
-        : outline_(outline), corner_(corner), distance_(distance), origin_(origin)
+    OffsetJoin(Shape& outline, Point corner, double distance) : outline_(outline), corner_(corner), distance_(distance)
     {
     }
 
@@ -48,8 +47,7 @@ private:
     int JoinTo(Point to)
     {
         const int point = outline_.AddPoint(to);
-        if (outline_.AddEdge(last_, point) >= 0 && outline_.hasEdgeOrigins)
-            outline_.edgeOrigins.back() = origin_;
+        outline_.AddEdge(last_, point);
         return last_ = point;
     }
 
@@ -91,7 +89,6 @@ private:
     Shape& outline_;
     const Point corner_;
     const double distance_;
-    const EdgeOrigin origin_;
     int last_ = -1;
 };
 
@@ -106,7 +103,6 @@ int Shape::OffsetOf(const Shape& source, double distance, JoinKind join, double 
     if (&source == this)
         return OffsetOf(Shape(source), distance, join, miterLimit);
     Reset();
-    hasEdgeOrigins = source.hasEdgeOrigins;
     if (source.points.size() < 2 || source.edges.size() < 2 || source.kind != Polygon)
         return UnusableInput;
 
@@ -116,23 +112,13 @@ int Shape::OffsetOf(const Shape& source, double distance, JoinKind join, double 
         // The edge that ends at the corner and bounds the same region on the side of the offset
         const int corner = source.edges[edge].start;
         const int before = distance > 0 ? source.NextAround(corner, edge) : source.PreviousAround(corner, edge);
-        EdgeOrigin origin;
-        if (hasEdgeOrigins) {
-            const EdgeOrigin &from = source.edgeOrigins[before], &to = source.edgeOrigins[edge];
-            origin.pathId = to.pathId;
-            const bool goesOn = from.pathId == to.pathId && from.pieceIndex == to.pieceIndex && from.tEnd == to.tStart;
-            origin.pieceIndex = goesOn ? to.pieceIndex : 0;
-            origin.tStart = origin.tEnd = goesOn ? to.tStart : 0;
-        }
-        OffsetJoin joint(*this, source.points[corner], distance, origin);
+        OffsetJoin joint(*this, source.points[corner], distance);
         joint.Add(UnitDirection(source.DirectionOf(before)), UnitDirection(source.DirectionOf(edge)), join, miterLimit);
         starts[edge] = joint.startOfOutgoing;
         ends[before] = joint.endOfIncoming;
     }
-    for (int edge = 0; edge < count; ++edge) {
-        if (AddEdge(starts[edge], ends[edge]) >= 0 && hasEdgeOrigins)
-            edgeOrigins.back() = source.edgeOrigins[edge];
-    }
+    for (int edge = 0; edge < count; ++edge)
+        AddEdge(starts[edge], ends[edge]);
     return Done;
 }
 

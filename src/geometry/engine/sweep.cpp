@@ -37,7 +37,6 @@ private:
         int upper, lower; // points of the result
         int weight;
         int question;
-        const SweepEdge* edge;
     };
     // Which edge of the result will the next piece of an edge become?
     struct Question {
@@ -63,7 +62,6 @@ private:
     void AdvanceSourceEdge(SweepEdge& edge);
     void EmitEdgePiece(SweepEdge& edge, int to);
     void MergeDuplicateEdges();
-    EdgeOrigin OriginOf(const SweepEdge& edge, Point start, Point end) const;
     void AskForNextPiece(SweepEdge* edge);
 
     Point InSteps(int resultPoint) const { return result_.points[resultPoint] * GridSteps; }
@@ -133,7 +131,6 @@ SweepEdge& Sweep::BeginEdge(int sourceEdge, int from, Point upper, Point lower)
     SweepEdge& edge = edges_.Take();
     edge.upper = upper;
     edge.down = lower - upper;
-    edge.sourceEdge = sourceEdge;
     edge.runsDown = source_.edges[sourceEdge].start == from;
     return *(edgeOf_[sourceEdge] = &edge);
 }
@@ -342,14 +339,13 @@ void Sweep::EmitEdgePiece(SweepEdge& edge, int to)
     if (from < 0 || from == to)
         return;
     const int weight = (from < to) == edge.runsDown ? 1 : -1;
-    pieces_.push_back({std::min(from, to), std::max(from, to), weight, std::exchange(edge.question, -1), &edge});
+    pieces_.push_back({std::min(from, to), std::max(from, to), weight, std::exchange(edge.question, -1)});
 }
 
 void Sweep::MergeDuplicateEdges()
 {
-    std::sort(pieces_.begin(), pieces_.end(), [](const Piece& a, const Piece& b) {
-        return std::tie(a.upper, a.lower, a.edge->sourceEdge) < std::tie(b.upper, b.lower, b.edge->sourceEdge);
-    });
+    std::sort(pieces_.begin(), pieces_.end(),
+              [](const Piece& a, const Piece& b) { return std::tie(a.upper, a.lower) < std::tie(b.upper, b.lower); });
     for (size_t i = 0; i < pieces_.size();) {
         const Piece& first = pieces_[i];
         const int edge = static_cast<int>(result_.edges.size());
@@ -362,23 +358,8 @@ void Sweep::MergeDuplicateEdges()
         const int start = weight >= 0 ? first.upper : first.lower, end = weight >= 0 ? first.lower : first.upper;
         result_.AddEdge(start, end);
         windings_.push_back({std::abs(weight)});
-        if (result_.hasEdgeOrigins)
-            result_.edgeOrigins.back() = OriginOf(*first.edge, InSteps(start), InSteps(end));
     }
     pieces_.clear();
-}
-
-EdgeOrigin Sweep::OriginOf(const SweepEdge& edge, Point start, Point end) const
-{
-    EdgeOrigin origin = source_.edgeOrigins[edge.sourceEdge];
-    const double from = edge.runsDown ? origin.tStart : origin.tEnd;
-    const double way = edge.runsDown ? origin.tEnd - origin.tStart : origin.tStart - origin.tEnd;
-    const auto tAt = [&](Point point) {
-        return from + way * Dot(point - edge.upper, edge.down) / Dot(edge.down, edge.down);
-    };
-    origin.tStart = tAt(start);
-    origin.tEnd = tAt(end);
-    return origin;
 }
 
 void Sweep::AskForNextPiece(SweepEdge* edge)
@@ -395,7 +376,6 @@ int Shape::ResolveCrossings(const Shape& source, FillRule rule)
     if (&source == this)
         return ResolveCrossings(Shape(source), rule);
     Reset(source.points.size(), source.edges.size());
-    hasEdgeOrigins = source.hasEdgeOrigins;
     if (source.points.size() < 2 || source.edges.size() < 2)
         return Done;
     const auto isUsable = [](const ShapePoint& point) {

@@ -34,8 +34,7 @@ private:
 // An edge of the shape that is swept. The sweep line is horizontal and moves down, so an edge enters it at its upper
 // end; of two ends on one level the left one is the upper. Positions count in steps of the grid.
 struct SweepEdge {
-    Point upper, down; // the upper end, and from there to the lower one
-    int sourceEdge = -1;
+    Point upper, down;    // the upper end, and from there to the lower one
     bool runsDown = true; // the source edge starts at the upper end
 
     SweepNode* node = nullptr; // its place on the sweep line

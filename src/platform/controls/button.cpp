@@ -122,7 +122,6 @@ LRESULT Button::OnMessage(UINT message, WPARAM first, LPARAM second)
     case BM_SETCHECK: SetCheck(static_cast<UINT>(first)); return 0;
     case BM_GETSTATE:
         return check_ | BitsIf(pressed_, BST_PUSHED) | BitsIf(HasFocus(), BST_FOCUS) | BitsIf(hot_, BST_HOT);
-    case BM_SETSTATE: Press(first != 0); return 0;
     case BM_SETSTYLE:
         SetWindowLongPtrW(window_, GWL_STYLE, (Style() & ~BS_TYPEMASK) | (first & BS_TYPEMASK));
         if (second)

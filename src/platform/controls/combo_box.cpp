@@ -16,11 +16,6 @@ public:
     LRESULT OnMessage(UINT message, WPARAM first, LPARAM second) override;
 
 private:
-    struct Row {
-        std::wstring text;
-        LPARAM data = 0;
-    };
-
     bool IsEditable() const { return (Style() & CBS_DROPDOWNLIST) == CBS_DROPDOWN; }
     bool IsOwnerDrawn() const { return Style() & CBS_OWNERDRAWFIXED; }
     int Count() const { return static_cast<int>(rows_.size()); }
@@ -56,7 +51,7 @@ private:
     void PaintRow(HDC dc, int row, const RECT& area, bool chosen) override;
     void LetOwnerPaint(HDC dc, int row, const RECT& area, UINT state);
 
-    std::vector<Row> rows_;
+    std::vector<std::wstring> rows_;
     int selected_ = -1;
     HWND list_ = nullptr; // while it is open
     HWND edit_ = nullptr;
@@ -150,22 +145,9 @@ LRESULT ComboBox::OnMessage(UINT message, WPARAM first, LPARAM second)
     case CB_GETCOUNT: return Count();
     case CB_GETCURSEL: return selected_;
     case CB_SETCURSEL: Select(exists ? index : -1); return selected_;
-    case CB_GETLBTEXTLEN: return exists ? static_cast<LRESULT>(rows_[first].text.size()) : CB_ERR;
-    case CB_GETLBTEXT:
-        return exists ? CopyText(rows_[first].text, reinterpret_cast<wchar_t*>(second), INT32_MAX) : CB_ERR;
-    case CB_FINDSTRING: return Find(index, text, false);
+    case CB_GETLBTEXTLEN: return exists ? static_cast<LRESULT>(rows_[first].size()) : CB_ERR;
+    case CB_GETLBTEXT: return exists ? CopyText(rows_[first], reinterpret_cast<wchar_t*>(second), INT32_MAX) : CB_ERR;
     case CB_FINDSTRINGEXACT: return Find(index, text, true);
-    case CB_SELECTSTRING: {
-        const int found = Find(index, text, false);
-        if (found >= 0)
-            Select(found);
-        return found;
-    }
-    case CB_GETITEMDATA: return exists ? rows_[first].data : CB_ERR;
-    case CB_SETITEMDATA:
-        if (exists)
-            rows_[first].data = second;
-        return exists ? 0 : CB_ERR;
     case CB_SHOWDROPDOWN:
         if (first)
             OpenList();
@@ -183,9 +165,7 @@ LRESULT ComboBox::OnMessage(UINT message, WPARAM first, LPARAM second)
             asked_row_height_ = true;
         }
         return 0;
-    case CB_GETITEMHEIGHT: return index == -1 ? GetClientRect(window_).Height() : row_height_;
     case CB_SETDROPPEDWIDTH: return drop_width_ = index;
-    case CB_LIMITTEXT: return edit_ ? SendMessageW(edit_, EM_SETLIMITTEXT, first) : 0;
     default: break;
     }
     return Control::OnMessage(message, first, second);
@@ -196,12 +176,13 @@ LRESULT ComboBox::OnMessage(UINT message, WPARAM first, LPARAM second)
 int ComboBox::Insert(int index, std::wstring text, bool sorted)
 {
     if (sorted) {
-        auto place = std::upper_bound(rows_.begin(), rows_.end(), text, [](const std::wstring& a, const Row& row) {
-            return CompareIgnoreCase(a, row.text) < 0;
-        });
+        auto place =
+            std::upper_bound(rows_.begin(), rows_.end(), text, [](const std::wstring& a, const std::wstring& row) {
+                return CompareIgnoreCase(a, row) < 0;
+            });
         index = static_cast<int>(place - rows_.begin());
     }
-    rows_.insert(rows_.begin() + index, Row{std::move(text)});
+    rows_.insert(rows_.begin() + index, std::move(text));
     if (selected_ >= index)
         ++selected_;
     return index;
@@ -226,7 +207,7 @@ int ComboBox::Find(int after, const wchar_t* text, bool whole) const
         return CB_ERR;
     for (int i = 0; i < Count(); ++i) {
         const int row = (std::max(-1, after) + 1 + i) % Count();
-        if (whole ? CompareIgnoreCase(rows_[row].text, text) == 0 : StartsWithIgnoreCase(rows_[row].text, text))
+        if (whole ? CompareIgnoreCase(rows_[row], text) == 0 : StartsWithIgnoreCase(rows_[row], text))
             return row;
     }
     return CB_ERR;
@@ -236,7 +217,7 @@ void ComboBox::Select(int index)
 {
     selected_ = index;
     if (edit_)
-        SetEditText(index >= 0 ? rows_[index].text : std::wstring());
+        SetEditText(index >= 0 ? rows_[index] : std::wstring());
     if (list_)
         DropList::Choose(list_, index);
     Redraw();
@@ -288,7 +269,7 @@ void ComboBox::OpenList()
     int width = std::max(anchor.Width(), drop_width_);
     constexpr int measured_rows = 200;
     for (int i = 0; i < std::min(measured_rows, Count()) && !IsOwnerDrawn(); ++i)
-        width = std::max(width, MeasureText(font_, rows_[i].text).cx + beside);
+        width = std::max(width, MeasureText(font_, rows_[i]).cx + beside);
     list_ = DropList::Open(*this, window_, anchor, width, rows * row_height_ + 4, selected_);
     Redraw();
 }
@@ -412,7 +393,7 @@ std::wstring ComboBox::GetText() const
 {
     if (edit_)
         return GetWindowTextW(edit_);
-    return selected_ >= 0 ? rows_[selected_].text : std::wstring();
+    return selected_ >= 0 ? rows_[selected_] : std::wstring();
 }
 
 // ---- Place and look ----
@@ -470,7 +451,7 @@ void ComboBox::PaintRow(HDC dc, int row, const RECT& area, bool chosen)
     }
     if (chosen)
         theme::FillArea(dc, area, theme::Accent);
-    DrawTextW(dc, rows_[row].text, RECT{area.left + theme::Padding - 2, area.top, area.right - 2, area.bottom},
+    DrawTextW(dc, rows_[row], RECT{area.left + theme::Padding - 2, area.top, area.right - 2, area.bottom},
               DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
 }
 
@@ -485,7 +466,6 @@ void ComboBox::LetOwnerPaint(HDC dc, int row, const RECT& area, UINT state)
     item.hwndItem = window_;
     item.hDC = dc;
     item.rcItem = area;
-    item.itemData = rows_[row].data;
     SaveDC(dc);
     IntersectClipRect(dc, area);
     SendMessageW(Parent(), WM_DRAWITEM, item.CtlID, reinterpret_cast<LPARAM>(&item));

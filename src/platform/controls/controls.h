@@ -41,15 +41,14 @@ enum : int {
 };
 
 // WM_DRAWITEM and WM_MEASUREITEM, of controls and menus.
-enum : UINT { ODT_MENU = 1, ODT_BUTTON, ODT_COMBOBOX, ODT_LISTVIEW, ODT_STATIC, ODT_TAB };
-enum : UINT { ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4 };
+enum : UINT { ODT_MENU = 1, ODT_BUTTON, ODT_COMBOBOX, ODT_LISTVIEW, ODT_STATIC };
+enum : UINT { ODA_DRAWENTIRE = 1 };
 enum : UINT {
     ODS_SELECTED = 0x01, // a pressed button, a chosen row
     ODS_GRAYED = 0x02,   // a disabled menu item
     ODS_DISABLED = 0x04,
     ODS_CHECKED = 0x08,
     ODS_FOCUS = 0x10,
-    ODS_DEFAULT = 0x20,
     ODS_HOTLIGHT = 0x40,      // under the mouse
     ODS_COMBOBOXEDIT = 0x1000 // the closed part of a drop list
 };
@@ -104,7 +103,6 @@ enum : UINT {
     BM_GETCHECK = 0x2000,
     BM_SETCHECK, // BST_UNCHECKED, BST_CHECKED or BST_INDETERMINATE
     BM_GETSTATE, // BST_ bits
-    BM_SETSTATE, // shown pressed or not
     BM_SETSTYLE, // the kind, redraw
     BM_CLICK,
     BM_GETIMAGE, // IMAGE_BITMAP or IMAGE_ICON
@@ -122,10 +120,8 @@ enum : UINT { // the kind is one of the first ones
     SS_CENTER = 1,
     SS_RIGHT = 2,
     SS_ICON = 3,
-    SS_BITMAP = 4,
     SS_LEFTNOWORDWRAP = 5,
     SS_ETCHEDHORZ = 6, // a dividing line
-    SS_ETCHEDVERT = 7,
     SS_OWNERDRAW = 8,
     SS_HEADER = 9, // the title of a section
     SS_TYPEMASK = 15,
@@ -134,8 +130,6 @@ enum : UINT { // the kind is one of the first ones
     SS_CENTERIMAGE = 0x200,
     SS_ENDELLIPSIS = 0x400,
 };
-
-enum : UINT { STM_GETIMAGE = 0x2040, STM_SETIMAGE };
 
 enum : UINT { STN_CLICKED = 0, STN_DBLCLK = 1 };
 
@@ -160,21 +154,11 @@ enum : UINT {
 enum : UINT {
     EM_GETSEL = 0x2080, // addresses of two ints, either may be null
     EM_SETSEL,          // from, to; 0 and -1 select all, -1 and any other value nothing
-    EM_REPLACESEL,      // can be undone, text
-    EM_SCROLLCARET,     // makes the caret visible
-    EM_GETMODIFY,       // whether the user changed the text since EM_SETMODIFY
-    EM_SETMODIFY,
-    EM_CANUNDO,
-    EM_UNDO,
-    EM_EMPTYUNDOBUFFER,
-    EM_SETLIMITTEXT, // of what the user types; 0: none
-    EM_GETLIMITTEXT,
+    EM_SETLIMITTEXT,    // of what the user types; 0: none
     EM_SETREADONLY,
     EM_GETLINECOUNT, // lines as shown
-    EM_LINEFROMCHAR,
-    EM_LINEINDEX,   // first character of a line; -1: of the caret's
-    EM_POSFROMCHAR, // low word x, high word y
-    EM_CHARFROMPOS, // the same the other way; answers the character
+    EM_POSFROMCHAR,  // low word x, high word y
+    EM_CHARFROMPOS,  // the same the other way; answers the character
 };
 
 enum : UINT {
@@ -203,26 +187,17 @@ enum : UINT {
     CB_SETCURSEL, // -1: none
     CB_GETLBTEXTLEN,
     CB_GETLBTEXT,       // the room must hold the text and its end
-    CB_FINDSTRING,      // begins with; after the given row, -1: from the first
-    CB_FINDSTRINGEXACT, // whole text; neither minds the case
-    CB_SELECTSTRING,
-    CB_GETITEMDATA,
-    CB_SETITEMDATA,
+    CB_FINDSTRINGEXACT, // whole text in any case; after the given row, -1: from the first
     CB_SHOWDROPDOWN,
     CB_GETDROPPEDSTATE,
-    CB_SETITEMHEIGHT, // -1: the closed part; 0: the rows
-    CB_GETITEMHEIGHT,
+    CB_SETITEMHEIGHT,   // -1: the closed part; 0: the rows
     CB_SETDROPPEDWIDTH, // at least
-    CB_LIMITTEXT,
-    CB_GETEDITSEL,
-    CB_SETEDITSEL,
 };
 
-inline constexpr int CB_ERR = -1, CB_ERRSPACE = -2;
+inline constexpr int CB_ERR = -1;
 
 enum : UINT {
     CBN_SELCHANGE = 1,
-    CBN_DBLCLK = 2,
     CBN_SETFOCUS = 3,
     CBN_KILLFOCUS = 4,
     CBN_EDITCHANGE = 5,
@@ -266,7 +241,7 @@ enum : UINT {
     LVS_EX_HEADERDRAGDROP = 8, // columns can be moved
 };
 
-enum : UINT { LVCF_FMT = 1, LVCF_WIDTH = 2, LVCF_TEXT = 4, LVCF_SUBITEM = 8, LVCF_IMAGE = 16, LVCF_ORDER = 32 };
+enum : UINT { LVCF_FMT = 1, LVCF_WIDTH = 2, LVCF_TEXT = 4 };
 enum : int { LVCFMT_LEFT = 0, LVCFMT_RIGHT = 1, LVCFMT_CENTER = 2 };
 
 struct LVCOLUMNW {
@@ -274,10 +249,6 @@ struct LVCOLUMNW {
     int fmt = 0;
     int cx = 0;
     wchar_t* pszText = nullptr;
-    int cchTextMax = 0; // room for the text when it is read
-    int iSubItem = 0;
-    int iImage = 0;
-    int iOrder = 0;
 };
 
 enum : UINT { LVIF_TEXT = 1, LVIF_IMAGE = 2, LVIF_PARAM = 4, LVIF_STATE = 8, LVIF_INDENT = 16 };
@@ -301,58 +272,36 @@ struct LVITEMW {
     int iIndent = 0; // in picture widths
 };
 
-struct LVHITTESTINFO {
-    POINT pt;
-    UINT flags = 0;
-    int iItem = -1;
-    int iSubItem = 0;
-};
-enum : UINT { LVHT_NOWHERE = 1, LVHT_ONITEMICON = 2, LVHT_ONITEMLABEL = 4, LVHT_ONITEMSTATEICON = 8, LVHT_ONITEM = 14 };
+enum : UINT { LVHT_NOWHERE = 1, LVHT_ONITEMICON = 2, LVHT_ONITEMLABEL = 4, LVHT_ONITEMSTATEICON = 8 };
 
 enum : UINT {
     LVM_INSERTCOLUMNW = 0x2200, // index, LVCOLUMNW
-    LVM_DELETECOLUMN,
-    LVM_GETCOLUMNW,
-    LVM_SETCOLUMNW,
     LVM_GETCOLUMNWIDTH,
     LVM_SETCOLUMNWIDTH, // LVSCW_ values fit the width to the texts
     LVM_GETCOLUMNORDERARRAY,
-    LVM_SETCOLUMNORDERARRAY,
     LVM_INSERTITEMW, // answers the new row's index
     LVM_SETITEMW,
     LVM_GETITEMW,
     LVM_SETITEMTEXTW, // row, LVITEMW with sub-item and text
     LVM_GETITEMTEXTW, // the same; answers the length
-    LVM_DELETEITEM,
     LVM_DELETEALLITEMS,
     LVM_GETITEMCOUNT,
-    LVM_SETITEMSTATE, // row (-1: all), LVITEMW with state and mask
-    LVM_GETITEMSTATE, // row, mask
-    LVM_GETNEXTITEM,  // after this row (-1: from the first), LVNI_ bits
-    LVM_GETSELECTEDCOUNT,
+    LVM_SETITEMSTATE,  // row (-1: all), LVITEMW with state and mask
+    LVM_GETITEMSTATE,  // row, mask
+    LVM_GETNEXTITEM,   // after this row (-1: from the first), LVNI_ bits
     LVM_ENSUREVISIBLE, // row, whether a part is enough
     LVM_SCROLL,        // pixels across, pixels down
     LVM_GETTOPINDEX,
-    LVM_GETCOUNTPERPAGE,
-    LVM_GETITEMRECT,    // row, RECT; its left says which part (LVIR_)
-    LVM_GETSUBITEMRECT, // row, RECT; its top is the column, its left the part
-    LVM_HITTEST,        // LVHITTESTINFO
-    LVM_UPDATE,         // draws the row anew
-    LVM_SETIMAGELIST,   // LVSIL_NORMAL for icons, LVSIL_SMALL for rows
-    LVM_GETIMAGELIST,
+    LVM_GETITEMRECT,              // row, RECT; its left says which part (LVIR_)
+    LVM_SETIMAGELIST,             // LVSIL_NORMAL for icons, LVSIL_SMALL for rows
     LVM_SETEXTENDEDLISTVIEWSTYLE, // which bits (0: all), their values
-    LVM_GETEXTENDEDLISTVIEWSTYLE,
-    LVM_SORTITEMS,   // value for the callback, PFNLVCOMPARE
-    LVM_SETSORTMARK, // column (-1: none), whether it falls: the small arrow in its title
+    LVM_SETSORTMARK,              // column (-1: none), whether it falls: the small arrow in its title
 };
 
-enum : int { LVSCW_AUTOSIZE = -1, LVSCW_AUTOSIZE_USEHEADER = -2 };
+enum : int { LVSCW_AUTOSIZE = -1 };
 enum : int { LVIR_BOUNDS = 0, LVIR_ICON = 1, LVIR_LABEL = 2 };
-enum : UINT { LVNI_ALL = 0, LVNI_FOCUSED = 1, LVNI_SELECTED = 2 };
+enum : UINT { LVNI_FOCUSED = 1, LVNI_SELECTED = 2 };
 enum : UINT { LVSIL_NORMAL = 0, LVSIL_SMALL = 1 };
-
-// Gets the items' parameters and the value given to LVM_SORTITEMS; below 0 when the first comes first.
-using PFNLVCOMPARE = int (*)(LPARAM, LPARAM, LPARAM);
 
 enum : int {
     LVN_ITEMCHANGED = -100,  // NMLISTVIEW
@@ -438,11 +387,6 @@ struct TVSORTCB {
     LPARAM lParam = 0;
 };
 
-struct TVHITTESTINFO {
-    POINT pt;
-    UINT flags = 0;
-    HTREEITEM hItem = nullptr;
-};
 enum : UINT {
     TVHT_NOWHERE = 1,
     TVHT_ONITEMICON = 2,
@@ -458,16 +402,10 @@ enum : UINT {
     TVM_GETNEXTITEM, // TVGN_, item
     TVM_SELECTITEM,  // TVGN_CARET or TVGN_DROPHILITE, item
     TVM_GETITEMW,
-    TVM_SETITEMW,
     TVM_GETITEMRECT, // item, RECT; its left says whether only the text's. False when it can't be seen
     TVM_ENSUREVISIBLE,
-    TVM_HITTEST, // TVHITTESTINFO
     TVM_SETIMAGELIST,
-    TVM_GETIMAGELIST,
-    TVM_SORTCHILDREN,   // by text; item
     TVM_SORTCHILDRENCB, // TVSORTCB
-    TVM_SETITEMHEIGHT,
-    TVM_GETITEMHEIGHT,
 };
 
 enum : UINT { TVE_COLLAPSE = 1, TVE_EXPAND = 2, TVE_TOGGLE = 3 };
@@ -487,7 +425,6 @@ enum : UINT {
 enum : int {
     TVN_SELCHANGINGW = -400, // true keeps the old selection
     TVN_SELCHANGEDW = -401,
-    TVN_SELCHANGEDA = -402,    // never sent
     TVN_ITEMEXPANDINGW = -403, // true keeps the item as it is
     TVN_ITEMEXPANDEDW = -404,
     TVN_BEGINDRAGW = -405,
@@ -506,28 +443,22 @@ enum : UINT { TVC_UNKNOWN = 0, TVC_BYMOUSE = 1, TVC_BYKEYBOARD = 2 };
 
 // ---- Tabs ----
 
-enum : UINT { TCIF_TEXT = 1, TCIF_IMAGE = 2, TCIF_PARAM = 4 };
+enum : UINT { TCIF_TEXT = 1, TCIF_PARAM = 4 };
 
 struct TCITEMW {
     UINT mask = 0;
     wchar_t* pszText = nullptr;
     int cchTextMax = 0; // room for the text when it is read
-    int iImage = -1;
     LPARAM lParam = 0;
 };
 
 enum : UINT {
     TCM_INSERTITEMW = 0x2400, // index, TCITEMW; answers the index
-    TCM_SETITEMW,
     TCM_GETITEMW,
-    TCM_DELETEITEM,
-    TCM_DELETEALLITEMS,
     TCM_GETITEMCOUNT,
     TCM_GETCURSEL,
     TCM_SETCURSEL, // sends no notification
     TCM_GETITEMRECT,
-    TCM_ADJUSTRECT, // whether to the outside, RECT: the room of the pages
-    TCM_SETIMAGELIST,
 };
 
 enum : int { TCN_SELCHANGE = -551, TCN_SELCHANGING = -552 }; // the second, answered with true, keeps the tab
@@ -538,15 +469,10 @@ enum : UINT { TBS_HORZ = 0, TBS_VERT = 1, TBS_AUTOTICKS = 2 };
 
 enum : UINT {
     TBM_GETPOS = 0x2500,
-    TBM_SETPOS,   // redraw, position
-    TBM_SETRANGE, // redraw, low word lowest, high word highest
-    TBM_GETRANGEMIN,
-    TBM_GETRANGEMAX,
+    TBM_SETPOS,      // redraw, position
     TBM_SETRANGEMIN, // redraw, value
     TBM_SETRANGEMAX,
     TBM_SETTICFREQ,
-    TBM_SETLINESIZE,
-    TBM_SETPAGESIZE,
 };
 
 // Requests in WM_HSCROLL and WM_VSCROLL, the position in the high word for the thumb's.
@@ -573,9 +499,7 @@ enum : UINT {
 
 enum : UINT {
     UDM_SETRANGE = 0x2600, // low word the up arrow's end, high word the down arrow's end, both signed
-    UDM_GETRANGE,
     UDM_SETPOS,
-    UDM_GETPOS,
 };
 
 inline constexpr int UDN_DELTAPOS = -700; // NMUPDOWN, also at the end of the range. True: the position stays
@@ -594,9 +518,6 @@ enum : UINT {
     PBM_SETRANGE32 = 0x2700, // lowest, highest
     PBM_SETPOS,              // answers the previous one
     PBM_GETPOS,
-    PBM_DELTAPOS,
-    PBM_SETSTEP,
-    PBM_STEPIT,
     PBM_SETMARQUEE, // whether it runs, milliseconds between steps
 };
 
@@ -617,7 +538,7 @@ enum : UINT {
     SB_ENDSCROLL = 8,
 };
 
-enum : UINT { SIF_RANGE = 1, SIF_PAGE = 2, SIF_POS = 4, SIF_TRACKPOS = 16, SIF_ALL = 23 };
+enum : UINT { SIF_RANGE = 1, SIF_PAGE = 2, SIF_POS = 4, SIF_TRACKPOS = 16 };
 
 struct SCROLLINFO {
     UINT fMask = 0;
@@ -630,7 +551,6 @@ struct SCROLLINFO {
 
 int SetScrollInfo(HWND bar, const SCROLLINFO&, bool redraw); // the position it has then
 bool GetScrollInfo(HWND bar, SCROLLINFO&);
-bool SetScrollRange(HWND bar, int lowest, int highest, bool redraw);
 int SetScrollPos(HWND bar, int position, bool redraw); // the previous one
 int GetScrollPos(HWND bar);
 
@@ -655,13 +575,8 @@ struct TOOLINFOW {
 enum : UINT {
     TTM_ACTIVATE = 0x2800,
     TTM_ADDTOOLW,
-    TTM_DELTOOLW,
     TTM_UPDATETIPTEXTW,
-    TTM_SETMAXTIPWIDTH, // in pixels; longer texts wrap
-    TTM_SETDELAYTIME,   // TTDT_, milliseconds
-    TTM_POP,            // hides it
 };
-enum : UINT { TTDT_INITIAL = 1, TTDT_AUTOPOP = 2 };
 
 inline constexpr int TTN_GETDISPINFOW = -530;
 

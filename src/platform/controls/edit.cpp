@@ -75,7 +75,6 @@ private:
     std::wstring composition_; // not part of the text yet
     int composition_caret_ = 0;
     int limit_ = 0;
-    bool modified_ = false;
 
     bool caret_on_ = false;
     int blinks_left_ = 0;
@@ -115,7 +114,6 @@ LRESULT Edit::OnMessage(UINT message, WPARAM first, LPARAM second)
     }
     case WM_SETTEXT:
         text_.Set(*reinterpret_cast<const std::wstring*>(second));
-        modified_ = false;
         composition_.clear();
         LayOut();
         ScrollTo({});
@@ -208,29 +206,11 @@ LRESULT Edit::OnMessage(UINT message, WPARAM first, LPARAM second)
         ShowCaret();
         return 0;
     }
-    case EM_REPLACESEL:
-        text_.Replace(second ? reinterpret_cast<const wchar_t*>(second) : L"");
-        if (!first)
-            text_.ForgetSteps();
-        Changed();
-        return 0;
-    case EM_SCROLLCARET: ShowCaret(); return 1;
-    case EM_GETMODIFY: return modified_;
-    case EM_SETMODIFY: modified_ = first != 0; return 0;
-    case EM_CANUNDO: return text_.CanUndo();
-    case EM_UNDO: Undo(false); return 1;
-    case EM_EMPTYUNDOBUFFER: text_.ForgetSteps(); return 0;
     case EM_SETLIMITTEXT: limit_ = std::max(0, position); return 0;
-    case EM_GETLIMITTEXT: return limit_;
     case EM_SETREADONLY:
         SetWindowLongPtrW(window_, GWL_STYLE, first ? Style() | ES_READONLY : Style() & ~ES_READONLY);
         return 1;
     case EM_GETLINECOUNT: return flow_.LineCount();
-    case EM_LINEFROMCHAR: return flow_.LineOf(position == -1 ? text_.From() : std::min(position, text_.Length()));
-    case EM_LINEINDEX:
-        if (position >= flow_.LineCount())
-            return -1;
-        return flow_.StartOfLine(position == -1 ? flow_.LineOf(text_.Caret()) : position);
     case EM_POSFROMCHAR: {
         const RECT caret = flow_.CaretAt(std::clamp(position, 0, text_.Length()));
         return MakeLong(caret.left + TextCorner().x, caret.top + TextCorner().y);
@@ -253,7 +233,6 @@ UINT Edit::WhatItIs(const MSG* message) const
 void Edit::Changed()
 {
     composition_.clear();
-    modified_ = true;
     column_x_ = -1;
     LayOut();
     ShowCaret();

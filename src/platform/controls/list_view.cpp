@@ -1,7 +1,6 @@
 #include "platform/controls/private/list_view.h"
 
 #include <algorithm>
-#include <numeric>
 #include <utility>
 
 LRESULT ListView::OnMessage(UINT message, WPARAM first, LPARAM second)
@@ -57,17 +56,6 @@ LRESULT ListView::OnMessage(UINT message, WPARAM first, LPARAM second)
     case WM_CHAR: OnCharacter(static_cast<wchar_t>(first)); return 0;
 
     case LVM_INSERTCOLUMNW: return InsertColumn(index, *reinterpret_cast<const LVCOLUMNW*>(second));
-    case LVM_DELETECOLUMN: return DeleteColumn(index);
-    case LVM_GETCOLUMNW:
-        if (first >= columns_.size())
-            return 0;
-        GetColumn(index, *reinterpret_cast<LVCOLUMNW*>(second));
-        return 1;
-    case LVM_SETCOLUMNW:
-        if (first >= columns_.size())
-            return 0;
-        SetColumn(columns_[first], *reinterpret_cast<const LVCOLUMNW*>(second));
-        return 1;
     case LVM_GETCOLUMNWIDTH: return first < columns_.size() ? columns_[first].width : 0;
     case LVM_SETCOLUMNWIDTH:
         if (first >= columns_.size())
@@ -77,7 +65,6 @@ LRESULT ListView::OnMessage(UINT message, WPARAM first, LPARAM second)
     case LVM_GETCOLUMNORDERARRAY:
         std::copy_n(order_.begin(), std::min<size_t>(first, order_.size()), reinterpret_cast<int*>(second));
         return 1;
-    case LVM_SETCOLUMNORDERARRAY: return SetColumnOrder(reinterpret_cast<const int*>(second), index);
 
     case LVM_INSERTITEMW: return InsertRow(*reinterpret_cast<const LVITEMW*>(second));
     case LVM_SETITEMW: {
@@ -101,10 +88,8 @@ LRESULT ListView::OnMessage(UINT message, WPARAM first, LPARAM second)
         return Exists(first) ? CopyText(TextOf(rows_[first], settings.iSubItem), settings.pszText, settings.cchTextMax)
                              : 0;
     }
-    case LVM_DELETEITEM: return DeleteRow(index);
     case LVM_DELETEALLITEMS: DeleteAllRows(); return 1;
     case LVM_GETITEMCOUNT: return Count();
-    case LVM_SORTITEMS: Sort(reinterpret_cast<PFNLVCOMPARE>(second), static_cast<LPARAM>(first)); return 1;
     case LVM_SETSORTMARK:
         sort_column_ = index;
         sort_falls_ = second != 0;
@@ -120,8 +105,6 @@ LRESULT ListView::OnMessage(UINT message, WPARAM first, LPARAM second)
     }
     case LVM_GETITEMSTATE: return Exists(first) ? rows_[first].state & static_cast<UINT>(second) : 0;
     case LVM_GETNEXTITEM: return NextRow(index, static_cast<UINT>(second));
-    case LVM_GETSELECTEDCOUNT:
-        return std::count_if(rows_.begin(), rows_.end(), [](const Row& row) { return row.state & LVIS_SELECTED; });
 
     case LVM_ENSUREVISIBLE:
         if (!Exists(first))
@@ -136,7 +119,6 @@ LRESULT ListView::OnMessage(UINT message, WPARAM first, LPARAM second)
         return 1;
     case LVM_SCROLL: ScrollTo({Offset().x + index, Offset().y + static_cast<int>(second)}); return 1;
     case LVM_GETTOPINDEX: return IsReport() ? std::min(Count(), Offset().y / row_height_) : 0;
-    case LVM_GETCOUNTPERPAGE: return IsReport() ? PageSize().cy / row_height_ : Count();
     case LVM_GETITEMRECT: {
         auto& area = *reinterpret_cast<RECT*>(second);
         if (!Exists(first))
@@ -144,22 +126,6 @@ LRESULT ListView::OnMessage(UINT message, WPARAM first, LPARAM second)
         area = PartArea(index, 0, area.left);
         return 1;
     }
-    case LVM_GETSUBITEMRECT: {
-        auto& area = *reinterpret_cast<RECT*>(second);
-        if (!Exists(first) || area.top < 0 || area.top >= static_cast<int>(columns_.size()))
-            return 0;
-        area = PartArea(index, area.top, area.left);
-        return 1;
-    }
-    case LVM_HITTEST: {
-        auto& test = *reinterpret_cast<LVHITTESTINFO*>(second);
-        Hit hit = HitTest(test.pt);
-        test.flags = hit.part;
-        test.iItem = hit.row;
-        test.iSubItem = std::max(0, hit.column);
-        return hit.row;
-    }
-    case LVM_UPDATE: RedrawRow(index); return Exists(first);
 
     case LVM_SETIMAGELIST: {
         HIMAGELIST& images = first == LVSIL_NORMAL ? large_images_ : small_images_;
@@ -167,7 +133,6 @@ LRESULT ListView::OnMessage(UINT message, WPARAM first, LPARAM second)
         LayOut();
         return reinterpret_cast<LRESULT>(previous);
     }
-    case LVM_GETIMAGELIST: return reinterpret_cast<LRESULT>(first == LVSIL_NORMAL ? large_images_ : small_images_);
     case LVM_SETEXTENDEDLISTVIEWSTYLE: {
         UINT previous = extended_style_, mask = first ? static_cast<UINT>(first) : ~0u;
         extended_style_ = (previous & ~mask) | (static_cast<UINT>(second) & mask);
@@ -177,7 +142,6 @@ LRESULT ListView::OnMessage(UINT message, WPARAM first, LPARAM second)
         LayOut();
         return previous;
     }
-    case LVM_GETEXTENDEDLISTVIEWSTYLE: return extended_style_;
     default: break;
     }
     return Field::OnMessage(message, first, second);
@@ -208,33 +172,6 @@ void ListView::SetColumn(Column& column, const LVCOLUMNW& settings)
     LayOut();
 }
 
-void ListView::GetColumn(int index, LVCOLUMNW& settings) const
-{
-    const Column& column = columns_[index];
-    if (settings.mask & LVCF_TEXT)
-        CopyText(column.title, settings.pszText, settings.cchTextMax);
-    settings.cx = column.width;
-    settings.fmt = column.format;
-    settings.iSubItem = index;
-    settings.iOrder = static_cast<int>(std::find(order_.begin(), order_.end(), index) - order_.begin());
-}
-
-bool ListView::DeleteColumn(int index)
-{
-    if (index < 0 || index >= static_cast<int>(columns_.size()))
-        return false;
-    columns_.erase(columns_.begin() + index);
-    std::erase(order_, index);
-    for (int& column : order_)
-        column -= column > index;
-    for (Row& row : rows_)
-        if (index < static_cast<int>(row.cells.size()))
-            row.cells.erase(row.cells.begin() + index);
-    sort_column_ = hot_column_ = -1;
-    LayOut();
-    return true;
-}
-
 void ListView::SetColumnWidth(int index, int width)
 {
     if (width < 0)
@@ -256,18 +193,6 @@ int ListView::FittingWidth(int index) const
         width = std::max(width, MeasureText(font_, TextOf(row, index)).cx + beside + image);
     }
     return width;
-}
-
-bool ListView::SetColumnOrder(const int* order, int count)
-{
-    std::vector<int> wanted(order, order + std::max(0, count)), sorted = wanted, all(columns_.size());
-    std::sort(sorted.begin(), sorted.end());
-    std::iota(all.begin(), all.end(), 0);
-    if (sorted != all)
-        return false;
-    order_ = std::move(wanted);
-    Redraw();
-    return true;
 }
 
 // ---- Rows ----
@@ -340,21 +265,6 @@ bool ListView::GetRow(LVITEMW& settings) const
     return true;
 }
 
-bool ListView::DeleteRow(int index)
-{
-    if (index < 0 || index >= Count())
-        return false;
-    SendRowNotification(index, LVN_DELETEITEM);
-    if (index >= Count())
-        return false;
-    rows_.erase(rows_.begin() + index);
-    for (int* row : {&focus_row_, &anchor_row_})
-        *row = *row > index ? *row - 1 : std::min(*row, Count() - 1);
-    hot_row_ = -1;
-    LayOut();
-    return true;
-}
-
 void ListView::DeleteAllRows()
 {
     for (int i = Count() - 1; i >= 0; --i)
@@ -363,18 +273,6 @@ void ListView::DeleteAllRows()
     focus_row_ = anchor_row_ = hot_row_ = -1;
     ScrollTo({Offset().x, 0});
     LayOut();
-}
-
-void ListView::Sort(PFNLVCOMPARE compare, LPARAM value)
-{
-    if (focus_row_ >= 0)
-        rows_[focus_row_].state |= LVIS_FOCUSED; // to find it again
-    std::stable_sort(rows_.begin(), rows_.end(),
-                     [&](const Row& a, const Row& b) { return compare(a.parameter, b.parameter, value) < 0; });
-    auto focused = std::find_if(rows_.begin(), rows_.end(), [](const Row& row) { return row.state & LVIS_FOCUSED; });
-    focus_row_ = anchor_row_ = focused == rows_.end() ? -1 : static_cast<int>(focused - rows_.begin());
-    hot_row_ = -1;
-    Redraw();
 }
 
 // ---- State ----

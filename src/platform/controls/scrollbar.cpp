@@ -267,16 +267,6 @@ bool GetScrollInfo(HWND bar, SCROLLINFO& info)
     return SendMessageW(bar, SBM_GETSCROLLINFO, 0, reinterpret_cast<LPARAM>(&info)) != 0;
 }
 
-bool SetScrollRange(HWND bar, int lowest, int highest, bool redraw)
-{
-    SCROLLINFO info;
-    info.fMask = SIF_RANGE;
-    info.nMin = lowest;
-    info.nMax = highest;
-    SetScrollInfo(bar, info, redraw);
-    return IsWindow(bar);
-}
-
 int SetScrollPos(HWND bar, int position, bool redraw)
 {
     SCROLLINFO info;

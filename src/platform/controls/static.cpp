@@ -12,10 +12,6 @@ private:
     UINT Kind() const { return Style() & SS_TYPEMASK; }
     void Paint(HDC dc, const RECT& dirty) override;
     void PaintText(HDC dc, const RECT& area);
-    void PaintPicture(HDC dc, const RECT& area);
-
-    HICON icon_ = nullptr;
-    HBITMAP bitmap_ = nullptr;
 };
 
 LRESULT Static::OnMessage(UINT message, WPARAM first, LPARAM second)
@@ -26,15 +22,6 @@ LRESULT Static::OnMessage(UINT message, WPARAM first, LPARAM second)
     case WM_MOUSEMOVE: return 0; // looks the same under the mouse
     case WM_LBUTTONDOWN: SendCommand(STN_CLICKED); return 0;
     case WM_LBUTTONDBLCLK: SendCommand(STN_DBLCLK); return 0;
-    case STM_GETIMAGE:
-        return first == IMAGE_ICON ? reinterpret_cast<LRESULT>(icon_) : reinterpret_cast<LRESULT>(bitmap_);
-    case STM_SETIMAGE: {
-        LRESULT previous = SendMessageW(window_, STM_GETIMAGE, first);
-        icon_ = first == IMAGE_ICON ? reinterpret_cast<HICON>(second) : nullptr;
-        bitmap_ = first == IMAGE_BITMAP ? reinterpret_cast<HBITMAP>(second) : nullptr;
-        Redraw();
-        return previous;
-    }
     default: return Control::OnMessage(message, first, second);
     }
 }
@@ -49,14 +36,8 @@ void Static::Paint(HDC dc, const RECT&)
         theme::FillArea(dc, {area.left, middle, area.right, middle + 1}, Colors().line);
         break;
     }
-    case SS_ETCHEDVERT: {
-        int middle = area.Width() / 2;
-        theme::FillArea(dc, {middle, area.top, middle + 1, area.bottom}, Colors().line);
-        break;
-    }
     case SS_HEADER: theme::DrawSectionHeader(dc, area, Text(), GetState()); break;
-    case SS_ICON:
-    case SS_BITMAP: PaintPicture(dc, area); break;
+    case SS_ICON: break; // room for a picture
     case SS_OWNERDRAW: {
         DRAWITEMSTRUCT item;
         item.CtlType = ODT_STATIC;
@@ -90,27 +71,6 @@ void Static::PaintText(HDC dc, const RECT& area)
     if (!IsWindowEnabled(window_))
         SetTextColor(dc, Colors().disabled_text);
     DrawTextW(dc, text, area, format | DT_EXPANDTABS);
-}
-
-void Static::PaintPicture(HDC dc, const RECT& area)
-{
-    BITMAP bitmap;
-    SIZE size;
-    if (icon_)
-        size = GetIconSize(icon_);
-    else if (bitmap_ && GetObjectW(bitmap_, bitmap))
-        size = {bitmap.bmWidth, bitmap.bmHeight};
-    POINT corner{area.left, area.top};
-    if (Style() & SS_CENTERIMAGE)
-        corner = {(area.Width() - size.cx) / 2, (area.Height() - size.cy) / 2};
-    if (icon_) {
-        DrawIconEx(dc, corner.x, corner.y, icon_);
-    } else if (bitmap_) {
-        HDC source = CreateCompatibleDC(dc);
-        SelectObject(source, bitmap_);
-        AlphaBlend(dc, corner.x, corner.y, size.cx, size.cy, source, 0, 0, size.cx, size.cy);
-        DeleteDC(source);
-    }
 }
 
 } // namespace

@@ -10,7 +10,6 @@ constexpr int text_room = 14; // beside the text
 
 struct TabItem {
     std::wstring text;
-    int image = -1;
     LPARAM parameter = 0;
 };
 
@@ -26,7 +25,6 @@ private:
     int Insert(int index, const TCITEMW& settings);
     void Set(TabItem& item, const TCITEMW& settings);
     void Get(const TabItem& item, TCITEMW& settings) const;
-    bool Delete(int index);
 
     void SelectByUser(int index);
     bool OnKey(UINT key);
@@ -40,7 +38,6 @@ private:
     std::vector<TabItem> items_;
     std::vector<int> ends_; // right edge of each tab
     int selected_ = -1, under_mouse_ = -1;
-    HIMAGELIST images_ = nullptr;
 };
 
 LRESULT Tab::OnMessage(UINT message, WPARAM first, LPARAM second)
@@ -75,21 +72,10 @@ LRESULT Tab::OnMessage(UINT message, WPARAM first, LPARAM second)
         break;
 
     case TCM_INSERTITEMW: return Insert(static_cast<int>(first), *reinterpret_cast<const TCITEMW*>(second));
-    case TCM_SETITEMW:
-        if (!Exists(first))
-            return 0;
-        Set(items_[first], *reinterpret_cast<const TCITEMW*>(second));
-        return 1;
     case TCM_GETITEMW:
         if (!Exists(first))
             return 0;
         Get(items_[first], *reinterpret_cast<TCITEMW*>(second));
-        return 1;
-    case TCM_DELETEITEM: return Delete(static_cast<int>(first));
-    case TCM_DELETEALLITEMS:
-        items_.clear();
-        selected_ = under_mouse_ = -1;
-        LayOut();
         return 1;
     case TCM_GETITEMCOUNT: return Count();
     case TCM_GETCURSEL: return selected_;
@@ -105,13 +91,6 @@ LRESULT Tab::OnMessage(UINT message, WPARAM first, LPARAM second)
             return 0;
         *reinterpret_cast<RECT*>(second) = AreaOf(static_cast<int>(first));
         return 1;
-    case TCM_ADJUSTRECT: reinterpret_cast<RECT*>(second)->top += first ? -strip_height : strip_height; return 0;
-    case TCM_SETIMAGELIST: {
-        auto* previous = images_;
-        images_ = reinterpret_cast<HIMAGELIST>(second);
-        LayOut();
-        return reinterpret_cast<LRESULT>(previous);
-    }
     default: break;
     }
     return Control::OnMessage(message, first, second);
@@ -135,8 +114,6 @@ void Tab::Set(TabItem& item, const TCITEMW& settings)
 {
     if (settings.mask & TCIF_TEXT)
         item.text = settings.pszText ? settings.pszText : L"";
-    if (settings.mask & TCIF_IMAGE)
-        item.image = settings.iImage;
     if (settings.mask & TCIF_PARAM)
         item.parameter = settings.lParam;
     LayOut();
@@ -146,24 +123,8 @@ void Tab::Get(const TabItem& item, TCITEMW& settings) const
 {
     if (settings.mask & TCIF_TEXT)
         CopyText(item.text, settings.pszText, settings.cchTextMax);
-    if (settings.mask & TCIF_IMAGE)
-        settings.iImage = item.image;
     if (settings.mask & TCIF_PARAM)
         settings.lParam = item.parameter;
-}
-
-bool Tab::Delete(int index)
-{
-    if (index < 0 || index >= Count())
-        return false;
-    items_.erase(items_.begin() + index);
-    if (selected_ == index)
-        selected_ = -1;
-    else if (selected_ > index)
-        --selected_;
-    under_mouse_ = -1;
-    LayOut();
-    return true;
 }
 
 // ---- The user ----
@@ -201,8 +162,7 @@ void Tab::LayOut()
     std::vector<int> widths;
     int all = 0;
     for (const TabItem& item : items_) {
-        int image = item.image >= 0 ? ImageList_GetIconSize(images_).cx + theme::Gap : 0;
-        widths.push_back(std::max(48, MeasureText(font_, item.text).cx + 2 * text_room + image));
+        widths.push_back(std::max(48, MeasureText(font_, item.text).cx + 2 * text_room));
         all += widths.back();
     }
     // Too many share the room there is.
@@ -252,12 +212,7 @@ void Tab::PaintTab(HDC dc, int index)
     if (selected && state.focused)
         theme::DrawFrame(dc, {area.left + 2, area.top + 2, area.right - 2, area.bottom - 3}, Colors().focus);
 
-    RECT text{area.left + text_room, area.top, area.right - text_room, area.bottom};
-    if (item.image >= 0 && images_) {
-        SIZE size = ImageList_GetIconSize(images_);
-        ImageList_Draw(images_, item.image, dc, text.left, (area.Height() - size.cy) / 2, !state.enabled);
-        text.left += size.cx + theme::Gap;
-    }
+    const RECT text{area.left + text_room, area.top, area.right - text_room, area.bottom};
     SetTextColor(dc, !state.enabled ? Colors().disabled_text : selected ? Colors().text : Colors().quiet_text);
     DrawTextW(dc, item.text, text, DT_SINGLELINE | DT_VCENTER | DT_CENTER | DT_END_ELLIPSIS | DT_NOPREFIX);
 }

@@ -8,6 +8,8 @@
 namespace {
 
 constexpr uintptr_t show_timer = 1, hide_timer = 2;
+constexpr int widest = 320;
+constexpr UINT delay = 500, duration = 10000; // milliseconds
 
 class Tooltip : public Control {
 public:
@@ -39,8 +41,6 @@ private:
     std::vector<Tool> tools_;
     int current_ = -1; // under the mouse
     bool active_ = true, shown_ = false;
-    int widest_ = 320;
-    UINT delay_ = 500, duration_ = 10000;
 
     static std::vector<Tooltip*> all_;
     static HHOOK hook_;
@@ -83,13 +83,6 @@ LRESULT Tooltip::OnMessage(UINT message, WPARAM first, LPARAM second)
             Hide();
         return 0;
     case TTM_ADDTOOLW: return Add(*reinterpret_cast<const TOOLINFOW*>(second));
-    case TTM_DELTOOLW:
-        if (Tool* tool = Find(*reinterpret_cast<const TOOLINFOW*>(second))) {
-            Hide();
-            current_ = -1;
-            tools_.erase(tools_.begin() + (tool - tools_.data()));
-        }
-        return 0;
     case TTM_UPDATETIPTEXTW: {
         const auto& info = *reinterpret_cast<const TOOLINFOW*>(second);
         if (Tool* tool = Find(info)) {
@@ -99,9 +92,6 @@ LRESULT Tooltip::OnMessage(UINT message, WPARAM first, LPARAM second)
         }
         return 0;
     }
-    case TTM_SETMAXTIPWIDTH: return std::exchange(widest_, static_cast<int>(second));
-    case TTM_SETDELAYTIME: (first == TTDT_INITIAL ? delay_ : duration_) = static_cast<UINT>(second); return 0;
-    case TTM_POP: Hide(); return 0;
     default: break;
     }
     return Control::OnMessage(message, first, second);
@@ -175,7 +165,7 @@ void Tooltip::OnWatched(const MSG& message)
         Hide();
         current_ = tool;
         if (tool >= 0 && active_)
-            SetTimer(window_, show_timer, was_shown ? delay_ / 5 : delay_); // the next one comes sooner
+            SetTimer(window_, show_timer, was_shown ? delay / 5 : delay); // the next one comes sooner
         return;
     }
     const bool acts =
@@ -210,7 +200,7 @@ void Tooltip::Show()
 
     HDC dc = GetDC(nullptr);
     SelectObject(dc, font_);
-    RECT extent{0, 0, widest_, 0};
+    RECT extent{0, 0, widest, 0};
     DrawTextW(dc, text, extent, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX);
     ReleaseDC(nullptr, dc);
     const SIZE size{extent.Width() + 2 * theme::Padding + 4, extent.Height() + theme::Padding + 2};
@@ -226,7 +216,7 @@ void Tooltip::Show()
         y = mouse.y - size.cy - 4;
     SetWindowPos(window_, HWND_TOPMOST, x, y, size.cx, size.cy, SWP_NOACTIVATE | SWP_SHOWWINDOW);
     shown_ = true;
-    SetTimer(window_, hide_timer, duration_);
+    SetTimer(window_, hide_timer, duration);
 }
 
 void Tooltip::Hide()

@@ -31,7 +31,7 @@ private:
     void PaintTicks(HDC dc, COLORREF color);
 
     int lowest_ = 0, highest_ = 100, position_ = 0;
-    int tick_distance_ = 1, line_ = 1, page_ = 0; // page 0: a fifth of the range
+    int tick_distance_ = 1;
     WheelNotches wheel_;
     bool dragged_ = false;
     int grip_ = 0; // where the mouse holds the handle, from its middle
@@ -67,7 +67,7 @@ LRESULT Trackbar::OnMessage(UINT message, WPARAM first, LPARAM second)
         break;
     case WM_MOUSEWHEEL:
         if (const int notches = wheel_.Add(SignedHighWord(static_cast<intptr_t>(first))) * (IsVertical() ? -1 : 1)) {
-            MoveByUser(position_ + notches * line_, notches > 0 ? TB_LINEDOWN : TB_LINEUP);
+            MoveByUser(position_ + notches, notches > 0 ? TB_LINEDOWN : TB_LINEUP);
             MoveByUser(position_, TB_ENDTRACK);
         }
         return 0;
@@ -83,17 +83,12 @@ LRESULT Trackbar::OnMessage(UINT message, WPARAM first, LPARAM second)
 
     case TBM_GETPOS: return position_;
     case TBM_SETPOS: SetPosition(static_cast<int>(second), first); return 0;
-    case TBM_SETRANGE: SetRange(SignedLowWord(second), SignedHighWord(second), first); return 0;
     case TBM_SETRANGEMIN: SetRange(static_cast<int>(second), highest_, first); return 0;
     case TBM_SETRANGEMAX: SetRange(lowest_, static_cast<int>(second), first); return 0;
-    case TBM_GETRANGEMIN: return lowest_;
-    case TBM_GETRANGEMAX: return highest_;
     case TBM_SETTICFREQ:
         tick_distance_ = std::max(1, static_cast<int>(first));
         Redraw();
         return 0;
-    case TBM_SETLINESIZE: return std::exchange(line_, static_cast<int>(second));
-    case TBM_SETPAGESIZE: return std::exchange(page_, static_cast<int>(second));
     default: break;
     }
     return Control::OnMessage(message, first, second);
@@ -119,17 +114,13 @@ void Trackbar::SetPosition(int position, bool redraw)
 
 bool Trackbar::OnKey(UINT key)
 {
-    int page = page_ > 0 ? page_ : std::max(1, (highest_ - lowest_) / 5);
+    const int page = std::max(1, (highest_ - lowest_) / 5);
     switch (key) {
-    case VK_LEFT: MoveByUser(position_ - line_, TB_LINEUP); return true;
-    case VK_RIGHT: MoveByUser(position_ + line_, TB_LINEDOWN); return true;
+    case VK_LEFT: MoveByUser(position_ - 1, TB_LINEUP); return true;
+    case VK_RIGHT: MoveByUser(position_ + 1, TB_LINEDOWN); return true;
     // What is higher on the screen is lower in an upright bar, but more to the user of a level one.
-    case VK_UP:
-        MoveByUser(position_ + (IsVertical() ? -line_ : line_), IsVertical() ? TB_LINEUP : TB_LINEDOWN);
-        return true;
-    case VK_DOWN:
-        MoveByUser(position_ + (IsVertical() ? line_ : -line_), IsVertical() ? TB_LINEDOWN : TB_LINEUP);
-        return true;
+    case VK_UP: MoveByUser(position_ + (IsVertical() ? -1 : 1), IsVertical() ? TB_LINEUP : TB_LINEDOWN); return true;
+    case VK_DOWN: MoveByUser(position_ + (IsVertical() ? 1 : -1), IsVertical() ? TB_LINEDOWN : TB_LINEUP); return true;
     case VK_PRIOR: MoveByUser(position_ - page, TB_PAGEUP); return true;
     case VK_NEXT: MoveByUser(position_ + page, TB_PAGEDOWN); return true;
     case VK_HOME: MoveByUser(lowest_, TB_TOP); return true;

@@ -154,13 +154,6 @@ LRESULT Tree::OnMessage(UINT message, WPARAM first, LPARAM second)
         return 1;
     }
     case TVM_GETITEMW: return Get(*reinterpret_cast<TVITEMW*>(second));
-    case TVM_SETITEMW: {
-        const auto& settings = *reinterpret_cast<const TVITEMW*>(second);
-        TreeItem* item = settings.hItem ? Find(reinterpret_cast<LPARAM>(settings.hItem)) : nullptr;
-        if (item)
-            Set(*item, settings);
-        return item != nullptr;
-    }
     case TVM_GETITEMRECT: {
         auto& area = *reinterpret_cast<RECT*>(second);
         const int index = IndexOf(reinterpret_cast<const TreeItem*>(first));
@@ -175,13 +168,6 @@ LRESULT Tree::OnMessage(UINT message, WPARAM first, LPARAM second)
             Show(*item);
         return item != nullptr;
     }
-    case TVM_HITTEST: {
-        auto& test = *reinterpret_cast<TVHITTESTINFO*>(second);
-        Hit hit = HitTest(test.pt);
-        test.hItem = hit.item;
-        test.flags = hit.part;
-        return reinterpret_cast<LRESULT>(hit.item);
-    }
     case TVM_SETIMAGELIST: {
         HIMAGELIST previous = std::exchange(images_, reinterpret_cast<HIMAGELIST>(second));
         if (images_)
@@ -189,11 +175,6 @@ LRESULT Tree::OnMessage(UINT message, WPARAM first, LPARAM second)
         Changed();
         return reinterpret_cast<LRESULT>(previous);
     }
-    case TVM_GETIMAGELIST: return reinterpret_cast<LRESULT>(images_);
-    case TVM_SORTCHILDREN:
-        if (TreeItem* parent = Find(second))
-            Sort(*parent, [](const auto& a, const auto& b) { return CompareIgnoreCase(a->text, b->text) < 0; });
-        return 1;
     case TVM_SORTCHILDRENCB: {
         const auto& sort = *reinterpret_cast<const TVSORTCB*>(second);
         TreeItem* parent = Find(reinterpret_cast<LPARAM>(sort.hParent));
@@ -204,13 +185,6 @@ LRESULT Tree::OnMessage(UINT message, WPARAM first, LPARAM second)
         });
         return 1;
     }
-    case TVM_SETITEMHEIGHT: {
-        const int previous = row_height_;
-        row_height_ = std::max(1, static_cast<int>(first));
-        Changed();
-        return previous;
-    }
-    case TVM_GETITEMHEIGHT: return row_height_;
     default: break;
     }
     return Field::OnMessage(message, first, second);

@@ -72,13 +72,11 @@ LRESULT UpDown::OnMessage(UINT message, WPARAM first, LPARAM second)
         down_end_ = SignedHighWord(second);
         SetPosition(position_);
         return 0;
-    case UDM_GETRANGE: return MakeLong(up_end_, down_end_);
     case UDM_SETPOS: {
         int previous = position_;
         SetPosition(static_cast<int>(second));
         return previous;
     }
-    case UDM_GETPOS: return position_;
     default: break;
     }
     return Control::OnMessage(message, first, second);

@@ -37,11 +37,10 @@ HGDIOBJ KeepStock(std::shared_ptr<Object> object)
     return Keep(std::move(object));
 }
 
-HBRUSH MakeBrush(COLORREF color, bool empty, bool stock)
+HBRUSH MakeBrush(COLORREF color, bool stock)
 {
     auto brush = std::make_shared<Brush>();
     brush->color = color & 0xFFFFFF;
-    brush->empty = empty;
     brush->stock = stock;
     return static_cast<HBRUSH>(Keep(brush));
 }
@@ -95,14 +94,8 @@ bool DeleteObject(HGDIOBJ handle)
 
 HGDIOBJ GetStockObject(StockObject which)
 {
-    static const HGDIOBJ objects[] = {MakeBrush(RGB(0, 0, 0), false, true),
-                                      MakeBrush(RGB(255, 255, 255), false, true),
-                                      MakeBrush(RGB(128, 128, 128), false, true),
-                                      MakeBrush(0, true, true),
-                                      MakePen(PS_SOLID, 1, RGB(0, 0, 0), true),
-                                      MakePen(PS_SOLID, 1, RGB(255, 255, 255), true),
-                                      MakePen(PS_NULL, 1, 0, true),
-                                      [] {
+    static const HGDIOBJ objects[] = {MakeBrush(RGB(0, 0, 0), true), MakeBrush(RGB(255, 255, 255), true),
+                                      MakePen(PS_SOLID, 1, RGB(0, 0, 0), true), [] {
                                           const HFONT font = CreateFontIndirectW({.lfHeight = -11});
                                           FindAny(font)->stock = true;
                                           return font;
@@ -117,7 +110,7 @@ HFONT GetDefaultFont()
 
 HBRUSH CreateSolidBrush(COLORREF color)
 {
-    return MakeBrush(color, false, false);
+    return MakeBrush(color, false);
 }
 
 HPEN CreatePen(PenStyle style, int width, COLORREF color)
@@ -131,22 +124,18 @@ COLORREF GetSysColor(SystemColor color)
     case COLOR_WINDOW: return theme::Field;
     case COLOR_WINDOWFRAME: return theme::Edge;
     case COLOR_BTNFACE: return theme::Ground;
-    case COLOR_BTNHIGHLIGHT: return theme::HotEdge;
-    case COLOR_BTNSHADOW: return theme::Edge;
     case COLOR_MENU: return theme::Menu;
     case COLOR_HIGHLIGHT: return theme::Accent;
-    case COLOR_GRAYTEXT: return theme::DisabledText;
-    case COLOR_INFOBK: return theme::Tip;
-    default: return theme::Text;
     }
+    return {};
 }
 
 HBRUSH GetSysColorBrush(SystemColor color)
 {
     static const std::vector<HBRUSH> brushes = [] {
         std::vector<HBRUSH> made;
-        for (int i = 0; i <= COLOR_INFOTEXT; ++i)
-            made.push_back(MakeBrush(GetSysColor(static_cast<SystemColor>(i)), false, true));
+        for (int i = 0; i <= COLOR_HIGHLIGHT; ++i)
+            made.push_back(MakeBrush(GetSysColor(static_cast<SystemColor>(i)), true));
         return made;
     }();
     return brushes[color];
@@ -193,38 +182,10 @@ bool DeleteDC(HDC dc)
     return dc != nullptr;
 }
 
-namespace {
-
-void ApplyMapping(HDC dc)
-{
-    if (!dc->cairo)
-        return;
-    const Settings& settings = dc->settings;
-    cairo_set_matrix(dc->cairo, &dc->base);
-    cairo_translate(dc->cairo, settings.viewport_origin.x, settings.viewport_origin.y);
-    if (settings.mapped)
-        cairo_scale(dc->cairo, double(settings.viewport_extent.x) / settings.window_extent.x,
-                    double(settings.viewport_extent.y) / settings.window_extent.y);
-}
-
-bool SetPair(HDC dc, POINT Settings::*pair, int x, int y, bool is_extent)
-{
-    if (!dc || (is_extent && (x == 0 || y == 0)))
-        return false;
-    dc->settings.*pair = {x, y};
-    ApplyMapping(dc);
-    return true;
-}
-
-} // namespace
-
 cairo_t* DcCairo(HDC dc)
 {
-    if (!dc->cairo) {
+    if (!dc->cairo)
         dc->cairo = dc->open();
-        cairo_get_matrix(dc->cairo, &dc->base);
-        ApplyMapping(dc);
-    }
     return dc->cairo;
 }
 
@@ -251,30 +212,6 @@ void IntersectClipRect(HDC dc, const RECT& area)
     cairo_new_path(cairo);
     cairo_rectangle(cairo, area.left, area.top, area.Width(), area.Height());
     ClipWholePixels(cairo);
-}
-
-bool SetMapMode(HDC dc, MapMode mode)
-{
-    if (!dc)
-        return false;
-    dc->settings.mapped = mode == MM_ANISOTROPIC;
-    ApplyMapping(dc);
-    return true;
-}
-
-bool SetWindowExtEx(HDC dc, int x, int y)
-{
-    return SetPair(dc, &Settings::window_extent, x, y, true);
-}
-
-bool SetViewportExtEx(HDC dc, int x, int y)
-{
-    return SetPair(dc, &Settings::viewport_extent, x, y, true);
-}
-
-bool SetViewportOrgEx(HDC dc, int x, int y)
-{
-    return SetPair(dc, &Settings::viewport_origin, x, y, false);
 }
 
 namespace {
@@ -338,7 +275,7 @@ void ClipWholePixels(cairo_t* cairo)
 int FillRect(HDC dc, const RECT& area, HBRUSH handle)
 {
     const auto brush = Find<Brush>(handle);
-    if (!dc || !brush || brush->empty)
+    if (!dc || !brush)
         return 0;
     cairo_t* cairo = DcCairo(dc);
     SetSource(cairo, brush->color);
@@ -381,11 +318,6 @@ void Stroke(HDC dc, const Pen& pen)
     cairo_t* cairo = DcCairo(dc);
     cairo_save(cairo);
     SetSource(cairo, pen.color);
-    if (dc->settings.raster_operation == R2_NOTXORPEN) {
-        SetSource(cairo, ~pen.color & 0xFFFFFF);
-        cairo_set_operator(cairo, CAIRO_OPERATOR_DIFFERENCE);
-        cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
-    }
     const double dashes[] = {pen.style == PS_DOT ? 1.0 : 4.0, 2.0};
     if (pen.style != PS_SOLID)
         cairo_set_dash(cairo, dashes, 2, 0);
@@ -424,11 +356,6 @@ bool LineTo(HDC dc, int x, int y)
     cairo_line_to(cairo, x + 0.5 - across, y + 0.5 - down);
     Stroke(dc, *pen);
     return true;
-}
-
-int SetROP2(HDC dc, RasterOperation operation)
-{
-    return std::exchange(dc->settings.raster_operation, operation);
 }
 
 // ---- Bitmaps ----
@@ -547,21 +474,16 @@ bool GetObjectW(HBITMAP handle, BITMAP& result)
     return true;
 }
 
-bool BitBlt(HDC dc, int x, int y, int width, int height, HDC source, int source_x, int source_y, RasterCopy how)
+bool BitBlt(HDC dc, int x, int y, int width, int height, HDC source, int source_x, int source_y)
 {
-    return StretchBlt(dc, x, y, width, height, source, source_x, source_y, width, height, how);
+    return StretchBlt(dc, x, y, width, height, source, source_x, source_y, width, height);
 }
 
 bool StretchBlt(HDC dc, int x, int y, int width, int height, HDC source, int source_x, int source_y, int source_width,
-                int source_height, RasterCopy how)
+                int source_height)
 {
-    const RECT to{x, y, x + width, y + height};
-    if (how == BLACKNESS || how == WHITENESS)
-        return FillRect(dc, to, static_cast<HBRUSH>(GetStockObject(how == BLACKNESS ? BLACK_BRUSH : WHITE_BRUSH)));
-    const RECT from{source_x, source_y, source_x + source_width, source_y + source_height};
-    const cairo_operator_t operators[] = {CAIRO_OPERATOR_SOURCE, CAIRO_OPERATOR_DARKEN, CAIRO_OPERATOR_LIGHTEN,
-                                          CAIRO_OPERATOR_DIFFERENCE};
-    return Copy(dc, to, source, from, operators[how - SRCCOPY], 1);
+    return Copy(dc, {x, y, x + width, y + height}, source,
+                {source_x, source_y, source_x + source_width, source_y + source_height}, CAIRO_OPERATOR_SOURCE, 1);
 }
 
 int SetStretchBltMode(HDC dc, StretchMode mode)
@@ -628,7 +550,7 @@ POINT GetHotSpot(HCURSOR handle)
     return icon ? icon->hot_spot : POINT{};
 }
 
-bool DrawIconEx(HDC dc, int x, int y, HICON handle, int width, int height, UINT)
+bool DrawIconEx(HDC dc, int x, int y, HICON handle, int width, int height)
 {
     const auto icon = Find<Icon>(handle);
     if (!dc || !icon || !icon->picture)

@@ -37,19 +37,10 @@ constexpr int GetBValue(COLORREF color)
 
 enum SystemColor {
     COLOR_WINDOW, // ground of edit boxes and lists
-    COLOR_WINDOWTEXT,
     COLOR_WINDOWFRAME,
     COLOR_BTNFACE, // ground of dialogs and buttons
-    COLOR_BTNTEXT,
-    COLOR_BTNHIGHLIGHT,
-    COLOR_BTNSHADOW,
     COLOR_MENU,
-    COLOR_MENUTEXT,
     COLOR_HIGHLIGHT,
-    COLOR_HIGHLIGHTTEXT,
-    COLOR_GRAYTEXT,
-    COLOR_INFOBK, // tips
-    COLOR_INFOTEXT,
 };
 COLORREF GetSysColor(SystemColor);
 HBRUSH GetSysColorBrush(SystemColor); // not to be deleted
@@ -68,13 +59,6 @@ int SaveDC(HDC);
 bool RestoreDC(HDC); // to the last SaveDC
 void IntersectClipRect(HDC, const RECT&);
 
-// With MM_ANISOTROPIC, "window" units are drawn as "viewport" units.
-enum MapMode { MM_TEXT = 1, MM_ANISOTROPIC = 8 };
-bool SetMapMode(HDC, MapMode);
-bool SetWindowExtEx(HDC, int x, int y);
-bool SetViewportExtEx(HDC, int x, int y);
-bool SetViewportOrgEx(HDC, int x, int y);
-
 // ---- Objects ----
 
 HGDIOBJ SelectAnyObject(HDC, HGDIOBJ);
@@ -87,7 +71,7 @@ Object* SelectObject(HDC dc, Object* object)
 }
 bool DeleteObject(HGDIOBJ); // contexts that still have it go on drawing with it
 
-enum StockObject { BLACK_BRUSH, WHITE_BRUSH, GRAY_BRUSH, NULL_BRUSH, BLACK_PEN, WHITE_PEN, NULL_PEN, DEFAULT_GUI_FONT };
+enum StockObject { BLACK_BRUSH, WHITE_BRUSH, BLACK_PEN, DEFAULT_GUI_FONT };
 HGDIOBJ GetStockObject(StockObject);
 HFONT GetDefaultFont(); // DEFAULT_GUI_FONT
 
@@ -103,9 +87,6 @@ int FrameRect(HDC, const RECT&, HBRUSH); // one pixel, inside
 void DrawFocusRect(HDC, const RECT&);    // drawn twice it is gone
 bool MoveToEx(HDC, int x, int y, POINT* previous = nullptr);
 bool LineTo(HDC, int x, int y); // without the last pixel
-
-enum RasterOperation { R2_COPYPEN = 1, R2_NOTXORPEN = 2 };
-int SetROP2(HDC, RasterOperation); // R2_NOTXORPEN: lines drawn twice are gone
 
 // ---- Fonts and text ----
 
@@ -184,10 +165,9 @@ struct BITMAP {
 };
 bool GetObjectW(HBITMAP, BITMAP&);
 
-enum RasterCopy : UINT { SRCCOPY = 1, SRCAND, SRCPAINT, SRCINVERT, BLACKNESS, WHITENESS };
-bool BitBlt(HDC, int x, int y, int width, int height, HDC source, int source_x, int source_y, RasterCopy = SRCCOPY);
+bool BitBlt(HDC, int x, int y, int width, int height, HDC source, int source_x, int source_y);
 bool StretchBlt(HDC, int x, int y, int width, int height, HDC source, int source_x, int source_y, int source_width,
-                int source_height, RasterCopy = SRCCOPY);
+                int source_height);
 enum StretchMode { COLORONCOLOR = 3, HALFTONE = 4 };
 int SetStretchBltMode(HDC, StretchMode); // HALFTONE: smooth
 // With the source's transparency, and `opacity` 0 to 255 for all of it.
@@ -220,8 +200,7 @@ enum SystemCursor {
 };
 HCURSOR LoadSystemCursor(SystemCursor);
 
-enum : UINT { DI_NORMAL = 3, DI_COMPAT = 4 };
-bool DrawIconEx(HDC, int x, int y, HICON, int width = 0, int height = 0, UINT flags = DI_NORMAL); // 0: its own size
+bool DrawIconEx(HDC, int x, int y, HICON, int width = 0, int height = 0); // 0: its own size
 
 enum ImageKind : UINT { IMAGE_BITMAP, IMAGE_ICON };
 

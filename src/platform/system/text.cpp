@@ -93,22 +93,6 @@ bool IsUtf8(std::string_view bytes)
     return true;
 }
 
-std::string ToAnsi(std::wstring_view text)
-{
-    std::string bytes;
-    bytes.reserve(text.size());
-    for (wchar_t character : text) {
-        auto upper = std::find(std::begin(ansi_upper), std::end(ansi_upper), character);
-        if (upper != std::end(ansi_upper))
-            bytes += static_cast<char>(0x80 + (upper - ansi_upper));
-        else
-            bytes += character >= 0 && character < 0x100 && (character < 0x80 || character > 0x9F)
-                         ? static_cast<char>(character)
-                         : '?';
-    }
-    return bytes;
-}
-
 std::wstring FromAnsi(std::string_view bytes)
 {
     std::wstring text;

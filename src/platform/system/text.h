@@ -10,8 +10,7 @@ std::string ToUtf8(std::wstring_view text);
 std::wstring FromUtf8(std::string_view bytes);
 bool IsUtf8(std::string_view bytes);
 
-// Code page 1252, whatever the user's language is. Characters that it lacks become "?".
-std::string ToAnsi(std::wstring_view text);
+// Code page 1252, whatever the user's language is.
 std::wstring FromAnsi(std::string_view bytes);
 
 // Bytes of unknown origin: UTF-8 when they are valid UTF-8, else code page 1252.

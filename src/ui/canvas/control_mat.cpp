@@ -59,7 +59,6 @@ void CVX_VornControlMatUI::SetZoom(double zoom)
     if (!(zoom > 0))
         return;
     view_.zoom = CurrentZoom = WithinZoomBounds(zoom);
-    MatOrigin = ToPoint({view_.Origin(), view_.Origin()});
     Redraw(RedrawFlag::Mat);
 }
 

@@ -149,7 +149,6 @@ TEST_F(Jobs, MaterialGroupsGoByNameAndTool)
     change(*groups.GetGroups()[2], L"Card")->expanded = true;
     EXPECT_EQ(Materials(), "g dbe cf a ");
     EXPECT_EQ(root.GetChild(4)->PeekCutMaterialPreset()->name, L"Card");
-    EXPECT_EQ(groups.CollectRows().size(), 7u);
 }
 
 TEST_F(Jobs, MaterialsBringTheirValues)

@@ -74,7 +74,8 @@ TEST_F(Prepared, PrintsLeaveOutWhatIsOnlyCut)
     Square(L"b", 0, CutDrawType::PrintCutPrint);
     Select({&Square(L"c")});
     ObjectLinks all;
-    root.CollectVisible(all);
+    for (const ObjectPtr& object : root.Children())
+        all.push_back(object.get());
     CVX_VornCutObjectSet set;
     set.AddObjects(all);
     set.Prepare({.clip = false});

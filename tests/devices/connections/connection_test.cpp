@@ -228,10 +228,6 @@ TEST_F(Connections, AnFtdiChipWithoutAPortIsReachedThroughUsb)
     FtdiTransport transport;
     ASSERT_TRUE(transport.Find(0x0403, 0x6001, L"") && transport.Open({}));
     EXPECT_TRUE(chip.line->xon_xoff);
-    chip.takes = {1, 1, 0};
-    EXPECT_TRUE(transport.WriteBytewise("abcd", written));
-    EXPECT_EQ(written, 2u);
-    EXPECT_EQ(chip.received, "ab");
 }
 
 TEST_F(Connections, UsbTakesThePreferredPipesOrTheLast)
@@ -319,8 +315,9 @@ TEST_F(Connections, ListsNameThePortsThatAreThere)
     ports.AddSerial(3, L"", L"USB Serial Port");
     DevicePortList list;
     EXPECT_FALSE(AddLocalPrinters(list));
-    AddBluetoothPorts(list);
-    AddBluetoothPorts(list);
+    AddNumberedPorts(list, Kind::Bluetooth);
+    AddNumberedPorts(list, Kind::Bluetooth);
+    FillComPortNames(list);
     ASSERT_EQ(list.size(), 99u);
     int32_t position = 0;
     EXPECT_EQ(list.Find({Kind::Bluetooth, 3, {}, L"old"}, &position)->FormatDisplayName(), L"COM3 (USB Serial Port)");

@@ -169,12 +169,12 @@ TEST(Refitting, FewCurvesStandForManyLines)
         Add(group, std::unique_ptr<CVX_VornObjectShape>(static_cast<CVX_VornObjectShape*>(circle->Clone().release())));
     group.Scale(10, 10, StoreMatrix);
     CVX_VornSweepSet::Build(ObjectLinks{circle.get(), &group}, 0.1);
-    EXPECT_LT(circle->CountOwnNodes(), 20);
+    EXPECT_LT(circle->CountNodes(false), 20);
     EXPECT_NEAR(AreaOf(circle->Path()), std::numbers::pi, 0.002);
-    EXPECT_EQ(enlarged.CountOwnNodes(), 200);
+    EXPECT_EQ(enlarged.CountNodes(false), 200);
 
     CVX_VornSweepSet::Build(ObjectLinks{&group}, 2);
-    EXPECT_LT(enlarged.CountOwnNodes(), 20);
+    EXPECT_LT(enlarged.CountNodes(false), 20);
     const Bounds bounds = InUnits(enlarged.GetBounds());
     EXPECT_NEAR(bounds.left, -10, 0.02);
     EXPECT_NEAR(bounds.bottom, 10, 0.02);

@@ -163,8 +163,6 @@ TEST(ObjectTree, FoldersCountAsWhatTheyHold)
 
     EXPECT_EQ(FindObjectById(root, deep.GetId()), &deep);
     EXPECT_EQ(GetTopLevelObject(&deep), &folder);
-    EXPECT_EQ(deep.GetTopLevelAncestor(), &folder);
-    EXPECT_EQ(folder.GetTopLevelAncestor(), nullptr);
     int order = 0;
     for (CVX_VornObject* object : {static_cast<CVX_VornObject*>(&deep), inner.GetChild(0)})
         object->order = ++order;

@@ -1,6 +1,7 @@
 #include "document/design_page.h"
 #include "document/objects/group_path.h"
 #include "document/objects/object_operations.h"
+#include "document/objects/object_tree.h"
 
 namespace {
 
@@ -44,7 +45,7 @@ TEST_F(PageEdits, WhatADeletionLeavesEmptyGoesToo)
     EXPECT_FALSE(square.IsSelected()) << "or it would come back marked";
 
     history.Undo();
-    ASSERT_EQ(square.GetTopLevelAncestor(), &layer);
+    ASSERT_EQ(GetTopLevelObject(&square), &layer);
     ExpectBounds(square, {1, 1, 3, 3});
 
     Add(layer, MakeRectangle(0, 0, 1, 1));

@@ -42,7 +42,7 @@ TEST(Projects, MatSizes)
         EXPECT_EQ(project.mat_hu, each.mat_hu ? each.mat_hu : 12000);
     }
     CVX_VornProject project;
-    EXPECT_TRUE(project.SetMatHeightWidth(8.5, 11));
+    EXPECT_TRUE(project.SetMatSize(11, 8.5));
     EXPECT_EQ(project.mat_wu, 11000);
     EXPECT_EQ(project.cut_area, (Bounds{0, 0, 11, 8.5}));
     double width = 0, height = 0;
@@ -55,33 +55,18 @@ TEST(Projects, TheCutterLimitsTheMat)
 {
     CVX_VornProject project;
     project.SetMatSize(12, 8);
-    const auto origin = [&](MatOrientation orientation) {
-        project.SetMatOrientation(orientation, false);
-        Point at;
-        project.GetOriginPosition(at.x, at.y);
-        return at;
-    };
     EXPECT_EQ(GetCurrentRegMarks(), nullptr);
-    EXPECT_EQ(origin(MatOrientation::Vertical), Point());
 
     CVX_VornCutterList* cutters = CVX_VornCutterList::Create(CVX_VornCutterList::user_list);
-    const struct {
-        int32_t corner;
-        Point horizontal, vertical;
-    } cases[] = {
-        {0, {0, 8}, {0, 0}}, {1, {0, 0}, {8, 0}}, {2, {12, 8}, {0, 12}}, {3, {12, 0}, {8, 12}}, {4, {0, 0}, {0, 0}}};
-    for (const auto& each : cases) {
-        CutterBrand brand = GetCutterBrands().front();
-        brand.origin_corner = each.corner;
-        CVX_VornCutter cutter(brand);
-        cutter.margins = {0.2, 0.2, 0.8, 0.2};
-        cutters->Add(&cutter);
-        cutters->SetCurrent(&cutter);
-        EXPECT_EQ(origin(MatOrientation::Horizontal), each.horizontal) << each.corner;
-        EXPECT_EQ(origin(MatOrientation::Vertical), each.vertical) << each.corner;
+    CVX_VornCutter cutter(GetCutterBrands().front());
+    cutter.margins = {0.2, 0.2, 0.8, 0.2};
+    cutters->Add(&cutter);
+    cutters->SetCurrent(&cutter);
+    for (const MatOrientation orientation : {MatOrientation::Horizontal, MatOrientation::Vertical}) {
+        project.SetMatOrientation(orientation, false);
         EXPECT_EQ(project.cut_area, (Bounds{0.2, 0.2, 11.2, 7.8}));
-        cutters->Clear();
     }
+    cutters->Clear();
     DestroyAllCutterLists();
 }
 
@@ -223,16 +208,12 @@ TEST_F(OpenProjects, OneIsCurrent)
     EXPECT_EQ(list->GetCurrentProject(), nullptr);
 }
 
-TEST_F(OpenProjects, AreFoundByTheirFile)
+TEST_F(OpenProjects, AreCalledLikeTheirFile)
 {
     const TemporaryFolder folder;
     CVX_VornProject& project = AddProject(L"");
     EXPECT_TRUE(project.SetPath(CVX_FilePath(folder.Path(L"Leaf.vtel5"))));
     EXPECT_EQ(project.title, L"Leaf");
-    AddProject(L"");
-    EXPECT_EQ(list->FindProjectByPath(CVX_FilePath()), nullptr);
-    EXPECT_EQ(list->FindProjectByPath(CVX_FilePath(folder.Path(L"Leaf.vtel5"))), &project);
-    EXPECT_EQ(list->GetCurrentProject(), &project);
 }
 
 TEST_F(OpenProjects, NewNames)

@@ -62,14 +62,13 @@ TEST_F(Selecting, MovesOnThePageNotInAGroup)
 TEST_F(Selecting, Nudges)
 {
     const auto nudge = [&] {
-        MovedObjectCounter = 0;
         ObjectChangeCounter = 0;
         selection.MoveLeft(0.5);
-        return std::pair(MovedObjectCounter, ObjectChangeCounter > 0);
+        return ObjectChangeCounter > 0;
     };
-    EXPECT_EQ(nudge(), std::pair(0, false));
+    EXPECT_FALSE(nudge());
     Select({&a, &c});
-    EXPECT_EQ(nudge(), std::pair(2, true));
+    EXPECT_TRUE(nudge());
 }
 
 TEST_F(Selecting, Resizes)
@@ -240,11 +239,6 @@ TEST_F(Selecting, CommonValues)
     a.SetFillType(FillType::None);
     EXPECT_EQ(selection.GetCommonFillType(type), Agreement::Differ);
     EXPECT_EQ(type, FillType::Keep);
-
-    a.SetStrokeWidth(2);
-    double width = 7;
-    EXPECT_EQ(selection.GetCommonStrokeWidth(width), Agreement::Differ);
-    EXPECT_EQ(width, 7);
 
     ClipMode mode = ClipMode::Mask;
     EXPECT_EQ(selection.GetCommonClipMode(mode), Agreement::Same);

@@ -167,20 +167,13 @@ TEST_F(ProjectFonts, AreCounted)
 {
     auto& text = Add<CVX_VornObjectGroupText>(root);
     Type(text, L"abcde");
-    CVX_FontUsageMap counts, more;
+    CVX_FontUsageMap counts;
     CountFonts(root, counts);
     EXPECT_TRUE(std::exchange(counts.changed, false));
-    CountFonts(text, more);
-    counts.AddCounts(more);
+    CountFonts(text, counts);
     EXPECT_EQ(counts.Counts(), (std::map<std::wstring, int32_t>{{L"DejaVu Sans", 10}}));
 
-    const CVX_VornFont font = Named(L"DejaVu Sans"), small = Named(L"dejavu sans");
-    EXPECT_EQ(counts.RemoveFont(&small), -1);
-    EXPECT_EQ(counts.RemoveFont(nullptr), -1);
-    for (int left = 9; left >= 0; --left)
-        EXPECT_EQ(counts.RemoveFont(&font), left);
-    EXPECT_TRUE(counts.changed);
-    EXPECT_EQ(counts.RemoveFont(&font), -1);
+    const CVX_VornFont small = Named(L"dejavu sans");
     EXPECT_EQ(counts.AddFont(&small), 1);
 }
 

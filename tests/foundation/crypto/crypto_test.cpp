@@ -66,7 +66,6 @@ TEST(SealedBuffer, DerivesKeys)
 {
     EXPECT_EQ(Hex(DeriveKey("Orvelle", "5501", 10).value()),
               "d52dc34f95e0fa2dda023968d02956952cbc70d667928fd72a21fc8cdc0eaecc");
-    EXPECT_EQ(Hex(Pbkdf2Sha256("Orvelle", "5501")), "34233f85963f47376b83059607140c57ff4060293062a3175354c8b8a0b8a17f");
 }
 
 TEST(SealedBuffer, SealsFiles)

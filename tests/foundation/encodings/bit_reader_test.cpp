@@ -7,21 +7,6 @@
 
 using namespace std::string_literals;
 
-TEST(BitReader, BitsAndBytes)
-{
-    CVX_BitReader reader;
-    reader.OpenMemory("\xA0\xFF\xF0\x0F");
-    EXPECT_EQ(reader.ReadBits(3), 5u);
-    EXPECT_EQ(reader.PeekByte(), 0xFF);
-    EXPECT_EQ(reader.ReadByte(), 0xFF);
-    EXPECT_EQ(reader.ReadBits(4), 0xFu);
-    EXPECT_EQ(reader.ReadBits(12), 0x00Fu);
-    EXPECT_EQ(reader.ReadBits(32), 0u); // behind the end
-    EXPECT_EQ(reader.ReadByte(), 0);
-    EXPECT_EQ(reader.PeekByte(), 0);
-    EXPECT_EQ(reader.Position(), 4u);
-}
-
 TEST(BitReader, ReadsWhatTheStreamWrote)
 {
     CVX_BitStreamLittleEndian stream;
@@ -50,19 +35,10 @@ TEST(BitReader, NeverPassesTheEnd)
     EXPECT_EQ(reader.ReadUInt32(), 0u);
     EXPECT_EQ(reader.Position(), 3u);
     EXPECT_EQ(reader.ReadBytes(SIZE_MAX), "def");
-    EXPECT_TRUE(reader.SeekRelative(-2));
-    EXPECT_FALSE(reader.SkipBits(17));
-    EXPECT_TRUE(reader.SkipBits(9));
-    EXPECT_EQ(reader.ReadBits(7), 'f' & 0x7Fu);
-    for (ptrdiff_t distance : {1, -7}) {
-        EXPECT_FALSE(reader.SeekRelative(distance));
-        EXPECT_EQ(reader.ReadBytes(10), "");
-        EXPECT_EQ(reader.Position(), 6u);
-    }
-    reader.AppendData("g");
-    EXPECT_EQ(reader.ReadByte(), 'g');
-    EXPECT_EQ(reader.TakeBuffer(), "abcdefg");
-    EXPECT_EQ(reader.LoadedSize(), 0u);
+    EXPECT_EQ(reader.PeekByte(), 0);
+    EXPECT_FALSE(reader.Seek(7));
+    EXPECT_EQ(reader.ReadByte(), 0);
+    EXPECT_EQ(reader.Position(), 6u);
 }
 
 TEST(BitReader, LoadsFilesInChunks)
@@ -85,7 +61,7 @@ TEST(BitReader, LoadsFilesInChunks)
     EXPECT_FALSE(reader.Seek(25001));
 
     ASSERT_TRUE(reader.OpenPath(path, CVX_BitReader::Loading::Whole));
-    EXPECT_EQ(reader.TakeBuffer(), data);
+    EXPECT_EQ(reader.ReadBytes(SIZE_MAX), data);
 
     std::FILE* file = std::fopen(NativePath(path.GetPath()).c_str(), "rb");
     ASSERT_TRUE(reader.OpenFile(file, 15000, CVX_BitReader::Loading::Whole));

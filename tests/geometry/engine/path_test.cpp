@@ -13,7 +13,11 @@ std::string Describe(const Path& path)
 {
     std::ostringstream text;
     for (const PathDescr& command : path.commands) {
-        command.Dump(text);
+        if (command.kind == PathDescr::MoveTo || command.kind == PathDescr::LineTo)
+            text << (command.kind == PathDescr::MoveTo ? "  m " : "  l ") << command.point.x << " " << command.point.y;
+        if (command.kind == PathDescr::CubicTo)
+            text << "  c " << command.point.x << " " << command.point.y << " " << command.startTangent.x << " "
+                 << command.startTangent.y << " " << command.endTangent.x << " " << command.endTangent.y << " ";
         if (command.kind == PathDescr::Close)
             text << "  z";
     }
@@ -77,24 +81,6 @@ TEST(EnginePath, FlattensEvenly)
     EXPECT_EQ(path.polyline.size(), 2U);
     path.FlattenEvenly(2);
     EXPECT_EQ(DescribePolyline(path), "m0,0 8,0 16,0 ");
-}
-
-TEST(EnginePath, EdgesKnowTheirCurve)
-{
-    Path path;
-    path.AddMoveTo({0, 0});
-    path.AddCubicTo({100, 0}, {0, 150}, {0, -150});
-    path.AddClose();
-    path.FlattenWithOrigins(30);
-    Shape shape;
-    path.ToShapeEdges(shape);
-    ASSERT_EQ(shape.edges.size(), 5U);
-    for (int i = 0; i < 4; ++i) {
-        EXPECT_EQ(shape.edgeOrigins[i].pieceIndex, 1);
-        EXPECT_EQ(shape.edgeOrigins[i].tStart, i / 4.0);
-        EXPECT_EQ(shape.edgeOrigins[i].tEnd, (i + 1) / 4.0);
-    }
-    EXPECT_EQ(shape.edgeOrigins[4].pieceIndex, 2);
 }
 
 TEST(EnginePath, EverySubpathBecomesAClosedContour)

@@ -172,26 +172,6 @@ TEST(EngineShape, RefusesWhatItCannotClean)
     EXPECT_GT(Area(result), 0);
 }
 
-// Edges keep the part of the curve that they came from, also when they are cut and turned round.
-TEST(EngineShape, CarriesOrigins)
-{
-    Path path;
-    for (const Point point : Contour{{0, 0}, {10, 10}, {10, 0}, {0, 10}})
-        path.AddLineTo(point);
-    path.AddClose();
-    path.FlattenWithOrigins(1);
-    Shape raw;
-    path.ToShapeEdges(raw);
-    const Shape clean = Clean(raw, FillRule::EvenOdd);
-    ASSERT_EQ(clean.edges.size(), 6U);
-    for (size_t i = 0; i < clean.edges.size(); ++i) {
-        const EdgeOrigin& origin = clean.edgeOrigins[i];
-        const Point from = raw.points[origin.pieceIndex - 1], to = raw.points[origin.pieceIndex % 4];
-        EXPECT_EQ(Point(clean.points[clean.edges[i].start]), from + (to - from) * origin.tStart);
-        EXPECT_EQ(Point(clean.points[clean.edges[i].end]), from + (to - from) * origin.tEnd);
-    }
-}
-
 // Coarse coordinates put many points on edges, dense ones many crossings into one step of the grid.
 TEST(EngineShape, KeepsTheRegionsOfRandomContours)
 {

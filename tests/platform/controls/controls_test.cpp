@@ -16,7 +16,7 @@ TEST_F(ControlsTest, AScrollBarAsksAndItsOwnerMovesIt)
             SetScrollPos(bar, info.nTrackPos, true);
         return 0;
     };
-    SetScrollRange(bar, 0, 1000, true);
+    SetScrollInfo(bar, {.fMask = SIF_RANGE, .nMax = 1000}, true);
     Click(bar, 7, 195);
     EXPECT_EQ(TakeNotes(), (Notes{SB_LINEDOWN, SB_ENDSCROLL}));
     Click(bar, 7, 150);
@@ -45,7 +45,8 @@ TEST_F(ControlsTest, AHeldArrowGoesOn)
 TEST_F(ControlsTest, ATrackbarFollowsTheMouseAndTheKeys)
 {
     const HWND bar = Make(TRACKBAR_CLASS, TBS_HORZ, L"", {10, 10, 224, 32}); // 200 pixels of way
-    SendMessageW(bar, TBM_SETRANGE, 1, MakeLong(-50, 50));
+    SendMessageW(bar, TBM_SETRANGEMIN, 0, -50);
+    SendMessageW(bar, TBM_SETRANGEMAX, 0, 50);
     const auto position = [&] { return static_cast<int>(Send(bar, TBM_GETPOS)); };
     EXPECT_EQ(position(), 0);
     PressMouse(bar, 7 + 40, 11); // the handle comes at once

@@ -17,7 +17,6 @@ TEST(Text, Utf8RoundTripAndFaultyBytes)
 TEST(Text, AnsiIsCodePage1252)
 {
     EXPECT_EQ(FromAnsi("\x80\xE9"), L"\u20AC\u00E9");
-    EXPECT_EQ(ToAnsi(L"\u20AC\u00E9\u4E00"), "\x80\xE9?");
     EXPECT_EQ(FromUtf8OrAnsi("\xE9t\xE9"), L"\u00E9t\u00E9");
     EXPECT_EQ(FromUtf8OrAnsi("\xC3\xA9"), L"\u00E9");
 }

@@ -22,14 +22,13 @@ public:
 
     // Puts a text in place of the selection, the caret behind it. What is typed or deleted in a row is one step.
     enum class Kind { Typing, Deleting, Other };
-    void Replace(std::wstring_view text, Kind kind = Kind::Other);
+    void Replace(std::wstring_view text, Kind kind);
     void Erase(int from, int to);
 
     bool CanUndo() const { return done_ > 0; }
     bool CanRedo() const { return done_ < steps_.size(); }
     void Undo();
     void Redo();
-    void ForgetSteps();
 
 private:
     struct Step {
@@ -40,6 +39,7 @@ private:
     };
     void Do(int from, int to, std::wstring_view text, Kind kind);
     bool Join(const Step& step); // with the last one
+    void ForgetSteps();
 
     std::wstring text_;
     int anchor_ = 0, caret_ = 0;

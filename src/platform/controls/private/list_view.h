@@ -41,18 +41,13 @@ private:
 
     int InsertColumn(int index, const LVCOLUMNW& settings);
     void SetColumn(Column& column, const LVCOLUMNW& settings);
-    void GetColumn(int index, LVCOLUMNW& settings) const;
-    bool DeleteColumn(int index);
     void SetColumnWidth(int index, int width);
     int FittingWidth(int index) const;
-    bool SetColumnOrder(const int* order, int count);
 
     int InsertRow(const LVITEMW& settings);
     void SetRow(int index, const LVITEMW& settings);
     bool GetRow(LVITEMW& settings) const;
-    bool DeleteRow(int index);
     void DeleteAllRows();
-    void Sort(PFNLVCOMPARE compare, LPARAM value);
 
     void SetState(int row, UINT state, UINT mask); // -1: all
     int NextRow(int after, UINT wanted) const;

@@ -30,7 +30,6 @@ struct Object {
 struct Brush : Object {
     Brush() : Object(Kind::Brush) {}
     COLORREF color = 0;
-    bool empty = false;
 };
 
 struct Pen : Object {
@@ -81,11 +80,7 @@ struct Settings {
     COLORREF text_color = RGB(0, 0, 0), back_color = RGB(255, 255, 255);
     BackgroundMode back_mode = OPAQUE;
     StretchMode stretch_mode = COLORONCOLOR;
-    RasterOperation raster_operation = R2_COPYPEN;
     POINT position; // of MoveToEx
-    bool mapped = false;
-    POINT viewport_origin;
-    POINT window_extent{1, 1}, viewport_extent{1, 1};
 };
 
 extern std::atomic<double> screen_scale;
@@ -99,7 +94,6 @@ struct DeviceContext {
 
     std::function<cairo_t*()> open; // makes the cairo context when something is drawn for the first time
     cairo_t* cairo = nullptr;
-    cairo_matrix_t base = {}; // before the mapping
     drawing::Selected bitmap;
     drawing::Settings settings;
     std::vector<drawing::Settings> saved;
