@@ -7,7 +7,7 @@
 namespace {
 
 struct Value {
-    int32_t field;
+    CVX_VornBladePreset::Field field;
     int32_t CVX_VornBladePreset::*member;
     const char* attribute;
 };
@@ -35,7 +35,7 @@ void ReadPresetTypeWord(std::wstring_view word, PresetType& type)
 }
 
 CVX_VornBladePreset::CVX_VornBladePreset(std::wstring_view preset_name, int32_t preset_offset, int32_t preset_overcut,
-                                         int32_t preset_fields, PresetType preset_type)
+                                         Fields preset_fields, PresetType preset_type)
     : name(preset_name), type(preset_type), fields(preset_fields)
 {
     (fields & OffsetIndex ? offset_index : offset) = preset_offset;

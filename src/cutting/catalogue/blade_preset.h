@@ -2,6 +2,7 @@
 #pragma once
 
 #include "cutting/catalogue/preset_reference.h"
+#include "foundation/flags.h"
 
 #include <cstdint>
 #include <string>
@@ -18,12 +19,14 @@ void ReadPresetTypeWord(std::wstring_view word, PresetType& type); // an unknown
 // A named pair of both, in steps of the machine or as places in lists that the model offers.
 class CVX_VornBladePreset : public ReferencedPreset {
 public:
-    // Which values are in use: the bits of `fields`.
-    enum Field : int32_t { Offset = 1, Overcut = 2, OffsetIndex = 4, OvercutIndex = 8, AutoBlade = 64 };
+    // Which values are in use
+    enum class Field { Offset = 1, Overcut = 2, OffsetIndex = 4, OvercutIndex = 8, AutoBlade = 64 };
+    using enum Field;
+    using Fields = Flags<Field>;
 
     CVX_VornBladePreset() = default;
     // Offset and overcut go where `fields` says.
-    CVX_VornBladePreset(std::wstring_view name, int32_t offset, int32_t overcut, int32_t fields, PresetType type);
+    CVX_VornBladePreset(std::wstring_view name, int32_t offset, int32_t overcut, Fields fields, PresetType type);
 
     void CopyFrom(const CVX_VornBladePreset& other);
     void CopyValues(const CVX_VornBladePreset& other); // no name, no type
@@ -34,7 +37,7 @@ public:
 
     std::wstring name;
     PresetType type = PresetType::Cut;
-    int32_t fields = 0;
+    Fields fields;
     int32_t offset = 0, overcut = 0;
     int32_t offset_index = 0, overcut_index = 0;
     bool locked = true; // not one of the user's

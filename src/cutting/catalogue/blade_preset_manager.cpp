@@ -7,12 +7,12 @@
 
 namespace {
 
-constexpr int32_t in_steps = CVX_VornBladePreset::Offset | CVX_VornBladePreset::Overcut;
+constexpr CVX_VornBladePreset::Fields in_steps = CVX_VornBladePreset::Offset | CVX_VornBladePreset::Overcut;
 
 // By the values that the probe carries. Steps count before places in lists.
 bool Matches(const CVX_VornBladePreset& probe, const CVX_VornBladePreset& candidate)
 {
-    const auto has = [&](int32_t field) { return (probe.fields & field) != 0; };
+    const auto has = [&](CVX_VornBladePreset::Field field) { return probe.fields.Has(field); };
     if (!probe.fields || probe.type != candidate.type)
         return false;
     if (has(CVX_VornBladePreset::Offset)
@@ -23,7 +23,7 @@ bool Matches(const CVX_VornBladePreset& probe, const CVX_VornBladePreset& candid
             ? probe.overcut != candidate.overcut
             : has(CVX_VornBladePreset::OvercutIndex) && probe.overcut_index != candidate.overcut_index)
         return false;
-    return !has(CVX_VornBladePreset::AutoBlade) || candidate.fields & CVX_VornBladePreset::AutoBlade;
+    return !has(CVX_VornBladePreset::AutoBlade) || candidate.fields.Has(CVX_VornBladePreset::AutoBlade);
 }
 
 } // namespace
@@ -34,7 +34,7 @@ CVX_VornBladePresetManager::CVX_VornBladePresetManager()
 {
 }
 
-void CVX_VornBladePresetManager::SetFieldFlags(int32_t fields)
+void CVX_VornBladePresetManager::SetFieldFlags(CVX_VornBladePreset::Fields fields)
 {
     custom_cut.fields = custom_draw.fields = fields;
 }
@@ -227,8 +227,8 @@ CVX_VornBladePreset* CVX_VornBladePresetManager::FindMatching(const CVX_VornBlad
     return built_in ? built_in : FindMatchingUser(probe, index);
 }
 
-CVX_VornBladePreset* CVX_VornBladePresetManager::FindMatchingOrCustom(const CVX_VornBladePreset* probe, int flags,
-                                                                      int* index)
+CVX_VornBladePreset* CVX_VornBladePresetManager::FindMatchingOrCustom(const CVX_VornBladePreset* probe,
+                                                                      Flags<MatchFlag> flags, int* index)
 {
     if (!probe)
         return nullptr;

@@ -20,7 +20,7 @@ public:
     CVX_VornBladePresetManager& operator=(const CVX_VornBladePresetManager&) = delete;
 
     virtual CVX_VornBladePresetManager& GetOwner() { return *this; } // has the lists
-    void SetFieldFlags(int32_t fields);                              // of the custom presets
+    void SetFieldFlags(CVX_VornBladePreset::Fields fields);          // of the custom presets
 
     // Changing the lists. Pointers to presets stay valid until the preset is removed.
     CVX_VornBladePreset& AddBuiltIn(const CVX_VornBladePreset& preset, bool select);
@@ -57,8 +57,10 @@ public:
     CVX_VornBladePreset* FindMatchingBuiltIn(const CVX_VornBladePreset* probe, int* index = nullptr);
     CVX_VornBladePreset* FindMatchingUser(const CVX_VornBladePreset* probe, int* index = nullptr);
     // With the flag, a custom preset is an answer only to a probe of its name.
-    static constexpr int same_name = 0x10000;
-    CVX_VornBladePreset* FindMatchingOrCustom(const CVX_VornBladePreset* probe, int flags, int* index = nullptr);
+    enum class MatchFlag { same_name = 0x10000 };
+    using enum MatchFlag;
+    CVX_VornBladePreset* FindMatchingOrCustom(const CVX_VornBladePreset* probe, Flags<MatchFlag> flags,
+                                              int* index = nullptr);
 
     // Presets of the kind that built-in ones were added for first; null without any
     CVX_VornBladePreset* GetDefaultCut();

@@ -45,7 +45,7 @@ public:
     CVX_VornCutterSettings& operator=(const CVX_VornCutterSettings&) = delete;
 
     // Back to the model's defaults, in groups. A model's class covers some of them; the rest stays as it is.
-    enum ResetGroup : uint32_t {
+    enum class ResetGroup : uint32_t {
         ResetStepsPerInch = 0x1,
         ResetBladeCompensation = 0x2,
         ResetMarkLayout = 0x4,
@@ -68,7 +68,9 @@ public:
         ResetAll = 0xFFFFF,
         ResetByUser = 0xB48EB, // "Set Defaults"
     };
-    virtual void ResetToDefaults(uint32_t groups);
+    using enum ResetGroup;
+    using ResetGroups = Flags<ResetGroup>;
+    virtual void ResetToDefaults(ResetGroups groups);
 
     // Lengths. Steps stay what they are.
     double UnitsToStepsX(double value, LengthUnit unit) const;
@@ -222,7 +224,7 @@ protected:
     static const ModelClass& GetPlainModel(); // with no more than every model has
 
 private:
-    void ResetPlainModel(uint32_t groups);
+    void ResetPlainModel(ResetGroups groups);
     void ClearOriginOffset();
     void ClearCutOptions();
     void ClearPorts(uint32_t kinds);

@@ -17,7 +17,7 @@ std::wstring GetPresetName(const wchar_t* name, unsigned text_id)
 }
 
 template<class Value>
-void Carry(CVX_VornCutMaterialPreset& preset, int32_t field, Value& value, int32_t row_value)
+void Carry(CVX_VornCutMaterialPreset& preset, CVX_VornCutMaterialPreset::Field field, Value& value, int32_t row_value)
 {
     if (row_value == keep)
         return;
@@ -77,7 +77,7 @@ void CVX_VornCutterSettings::PrepareCustomPresets()
 void CVX_VornCutterSettings::AddDefaultBladePresets()
 {
     if (model.more.blades.empty()) {
-        constexpr int32_t in_steps = CVX_VornBladePreset::Offset | CVX_VornBladePreset::Overcut;
+        constexpr CVX_VornBladePreset::Fields in_steps = CVX_VornBladePreset::Offset | CVX_VornBladePreset::Overcut;
         blade_presets_.AddBuiltIn(
             {L"Blade", model.more.blade.offset, model.more.blade.overcut, in_steps, PresetType::Cut}, true);
         blade_presets_.AddBuiltIn({L"Pen", 0, 0, in_steps, PresetType::Draw}, false);

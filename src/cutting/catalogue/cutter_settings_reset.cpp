@@ -14,7 +14,7 @@ void Restore(Value& value, int32_t default_value)
 
 } // namespace
 
-void CVX_VornCutterSettings::ResetToDefaults(uint32_t groups)
+void CVX_VornCutterSettings::ResetToDefaults(ResetGroups groups)
 {
     if (!model.reset)
         return ResetPlainModel(groups);
@@ -46,7 +46,7 @@ void CVX_VornCutterSettings::ResetToDefaults(uint32_t groups)
     if (groups & ResetConnection) {
         if (reset.port.baud != keep)
             port_settings.data_bits = 8, port_settings.xon = 0x11, port_settings.xoff = 0x13;
-        Restore(port_settings.handshake, reset.port.handshake);
+        port_settings.handshake = reset.port.handshake.value_or(port_settings.handshake);
         Restore(port_settings.baud, reset.port.baud);
         Restore(port_settings.network_port, reset.port.network_port);
         Restore(port_settings.read_timeout, reset.port.read_timeout);
@@ -72,7 +72,7 @@ void CVX_VornCutterSettings::ResetToDefaults(uint32_t groups)
         Restore(command_language, reset.further.command_language);
 }
 
-void CVX_VornCutterSettings::ResetPlainModel(uint32_t groups)
+void CVX_VornCutterSettings::ResetPlainModel(ResetGroups groups)
 {
     default_laser_offset_x = default_laser_offset_y = 0;
 

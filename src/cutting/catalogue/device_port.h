@@ -1,6 +1,8 @@
 // Where a machine is connected, and how to talk to it there.
 #pragma once
 
+#include "foundation/flags.h"
+
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -41,8 +43,7 @@ struct CVX_DevicePort {
 };
 
 struct CVX_DevicePortSettings {
-    // Bits of `handshake`
-    enum Handshake : int32_t {
+    enum class Handshake {
         RtsOn = 0x01,
         DtrOn = 0x02,
         XonXoff = 0x04,
@@ -50,10 +51,11 @@ struct CVX_DevicePortSettings {
         DtrHandshake = 0x10,
         LeaveLineAlone = 0x20,
     };
+    using enum Handshake;
 
     void Assign(const CVX_DevicePortSettings& other) { *this = other; }
 
-    int32_t handshake = XonXoff;
+    Flags<Handshake> handshake = XonXoff;
     int32_t baud = 38400;
     uint8_t data_bits = 8;
     uint8_t xon = 0x11, xoff = 0x13;

@@ -12,7 +12,7 @@ using Preset = CVX_VornCutMaterialPreset;
 
 template<class T>
 struct Value {
-    int32_t field;
+    Preset::Field field;
     T Preset::*member;
     const char* attribute;
 };

@@ -13,8 +13,8 @@ inline constexpr int32_t most_passes = 100;
 // A named set of values, in the units of one machine. Each preset carries those that its model offers.
 class CVX_VornCutMaterialPreset : public ReferencedPreset {
 public:
-    // Which values it carries: the bits of `fields`.
-    enum Field : int32_t {
+    // Which values it carries
+    enum class Field {
         Speed = 1,
         Pressure = 2,
         Holder = 4,
@@ -33,6 +33,8 @@ public:
         Creasing = 32768,
         BladeDepth = 65536,
     };
+    using enum Field;
+    using Fields = Flags<Field>;
 
     CVX_VornCutMaterialPreset() = default;
     CVX_VornCutMaterialPreset(std::wstring_view name, int32_t speed, int32_t pressure, PresetType type);
@@ -52,7 +54,7 @@ public:
 
     std::wstring name;
     PresetType type = PresetType::Cut;
-    int32_t fields = 0;
+    Fields fields;
     int32_t speed = 0, pressure = 0;
     std::wstring holder; // name of the blade preset that goes with this one
     bool holder_locked = true;

@@ -6,8 +6,9 @@ namespace {
 
 using Preset = CVX_VornCutMaterialPreset;
 
-constexpr int32_t custom_fields = Preset::Speed | Preset::Pressure | Preset::Holder | Preset::Offset | Preset::Overcut |
-                                  Preset::Passes | Preset::Abt | Preset::Creasing | Preset::BladeDepth;
+constexpr Preset::Fields custom_fields = Preset::Speed | Preset::Pressure | Preset::Holder | Preset::Offset |
+                                         Preset::Overcut | Preset::Passes | Preset::Abt | Preset::Creasing |
+                                         Preset::BladeDepth;
 
 Preset MakeCustomPreset(const wchar_t* name, PresetType type)
 {
@@ -18,7 +19,7 @@ Preset MakeCustomPreset(const wchar_t* name, PresetType type)
 }
 
 // By the main values that the probe carries. Steps count before places in lists.
-bool Matches(const Preset& probe, const Preset& candidate, int flags)
+bool Matches(const Preset& probe, const Preset& candidate, Flags<CVX_VornCutMaterialPresetManager::MatchFlag> flags)
 {
     if (flags & CVX_VornCutMaterialPresetManager::some_values && !probe.fields)
         return false;
@@ -26,11 +27,11 @@ bool Matches(const Preset& probe, const Preset& candidate, int flags)
         return false;
     if (flags & CVX_VornCutMaterialPresetManager::same_name && probe.name != candidate.name)
         return false;
-    const auto differs = [&](int32_t field, int32_t Preset::*value) {
-        return probe.fields & field && probe.*value != candidate.*value;
+    const auto differs = [&](Preset::Field field, int32_t Preset::*value) {
+        return probe.fields.Has(field) && probe.*value != candidate.*value;
     };
-    const bool offset = probe.fields & Preset::Offset;
-    const bool overcut = probe.fields & Preset::Overcut;
+    const bool offset = probe.fields.Has(Preset::Offset);
+    const bool overcut = probe.fields.Has(Preset::Overcut);
     return !(differs(Preset::Speed, &Preset::speed) || differs(Preset::Pressure, &Preset::pressure) ||
              differs(Preset::Offset, &Preset::offset) ||
              (!offset && differs(Preset::OffsetIndex, &Preset::offset_index)) ||
@@ -77,7 +78,7 @@ Preset& CVX_VornCutMaterialPresetManager::AddBuiltIn(const Preset& preset, bool 
     return added;
 }
 
-Preset& CVX_VornCutMaterialPresetManager::AddUser(const Preset& preset, int flags)
+Preset& CVX_VornCutMaterialPresetManager::AddUser(const Preset& preset, Flags<AddFlag> flags)
 {
     Preset added = preset;
     added.locked = added.custom = false;
@@ -278,7 +279,7 @@ Preset* CVX_VornCutMaterialPresetManager::FindFirstDraw(int* index)
     return AnswerAt(found < 0 ? GetCustomDrawIndex() : found, index);
 }
 
-Preset* CVX_VornCutMaterialPresetManager::FindMatching(const Preset* probe, int flags, int* index)
+Preset* CVX_VornCutMaterialPresetManager::FindMatching(const Preset* probe, Flags<MatchFlag> flags, int* index)
 {
     if (!probe)
         return nullptr;
@@ -290,7 +291,7 @@ Preset* CVX_VornCutMaterialPresetManager::FindMatching(const Preset* probe, int 
     return user < 0 ? nullptr : AnswerAt(GetFirstUserIndex() + user, index);
 }
 
-Preset* CVX_VornCutMaterialPresetManager::FindMatchingOrCustom(const Preset* probe, int flags, int* index)
+Preset* CVX_VornCutMaterialPresetManager::FindMatchingOrCustom(const Preset* probe, Flags<MatchFlag> flags, int* index)
 {
     if (!probe)
         return nullptr;
@@ -302,7 +303,7 @@ Preset* CVX_VornCutMaterialPresetManager::FindMatchingOrCustom(const Preset* pro
     return AnswerAt(IndexOf(&custom), index);
 }
 
-Preset* CVX_VornCutMaterialPresetManager::FindInLists(std::wstring_view name, int lists)
+Preset* CVX_VornCutMaterialPresetManager::FindInLists(std::wstring_view name, Flags<List> lists)
 {
     const auto find = [&](const Presets& presets) -> Preset* {
         const int found = FindPosition(presets, [&](const Preset& preset) { return preset.name == name; });

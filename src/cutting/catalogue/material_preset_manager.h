@@ -23,8 +23,9 @@ public:
 
     // Changing the lists. Pointers to presets stay valid until the preset is removed.
     CVX_VornCutMaterialPreset& AddBuiltIn(const CVX_VornCutMaterialPreset& preset, bool select);
-    enum AddFlags { for_all_holders = 1, mark_modified = 2, unique_name = 4 };
-    CVX_VornCutMaterialPreset& AddUser(const CVX_VornCutMaterialPreset& preset, int flags); // from Z to A
+    enum class AddFlag { for_all_holders = 1, mark_modified = 2, unique_name = 4 };
+    using enum AddFlag;
+    CVX_VornCutMaterialPreset& AddUser(const CVX_VornCutMaterialPreset& preset, Flags<AddFlag> flags); // from Z to A
     bool RemoveUserAt(int index); // among the user's that are shown; from all holders
     // A preset of the user's takes the values and the type of another, in all holders. It keeps its name.
     void ReplaceUser(const CVX_VornCutMaterialPreset& old, const CVX_VornCutMaterialPreset& values);
@@ -63,13 +64,16 @@ public:
     CVX_VornCutMaterialPreset* FindUserByName(std::wstring_view name, int* index = nullptr);
     CVX_VornCutMaterialPreset* FindFirstDraw(int* index = nullptr);
     // With the type of the probe and the main values that it carries
-    enum MatchFlags { some_values = 2, same_name = 0x10000 };
-    CVX_VornCutMaterialPreset* FindMatching(const CVX_VornCutMaterialPreset* probe, int flags, int* index = nullptr);
-    CVX_VornCutMaterialPreset* FindMatchingOrCustom(const CVX_VornCutMaterialPreset* probe, int flags,
+    enum class MatchFlag { some_values = 2, same_name = 0x10000 };
+    using enum MatchFlag;
+    CVX_VornCutMaterialPreset* FindMatching(const CVX_VornCutMaterialPreset* probe, Flags<MatchFlag> flags,
+                                            int* index = nullptr);
+    CVX_VornCutMaterialPreset* FindMatchingOrCustom(const CVX_VornCutMaterialPreset* probe, Flags<MatchFlag> flags,
                                                     int* index = nullptr);
     // In all presets, shown or not
-    enum Lists { built_in_list = 1, user_list = 2 };
-    CVX_VornCutMaterialPreset* FindInLists(std::wstring_view name, int lists);
+    enum class List { built_in_list = 1, user_list = 2 };
+    using enum List;
+    CVX_VornCutMaterialPreset* FindInLists(std::wstring_view name, Flags<List> lists);
 
     // The user's presets in a file
     virtual bool Load(const CVX_FilePath& path, bool clear_first);

@@ -40,7 +40,8 @@ struct ModelReset {
     bool software_speed;
     CutMode cut_mode;
     struct {
-        int32_t handshake = keep, baud = keep, network_port = keep;
+        std::optional<Flags<CVX_DevicePortSettings::Handshake>> handshake{};
+        int32_t baud = keep, network_port = keep;
         int32_t read_timeout = keep, write_timeout = keep, read_interval = keep;
         int32_t read_timeout_per_byte = keep, write_timeout_per_byte = keep;
         int32_t out_pipe = keep, in_pipe = keep;
@@ -79,7 +80,8 @@ constexpr ModelReset WithBaud(ModelReset reset, int32_t baud)
 
 struct BladeRow {
     const wchar_t* name;
-    int32_t offset, overcut, fields;
+    int32_t offset, overcut;
+    CVX_VornBladePreset::Fields fields;
     PresetType type;
     bool selected;
     unsigned text_id = 0; // of the name in other languages

@@ -49,7 +49,7 @@ void CVX_VornCutterSettings_GccICraft::SetCustomMaterialPresetValues()
 
 // KNK Force
 
-void CVX_VornCutterSettings_KnkForce::ResetToDefaults(uint32_t groups)
+void CVX_VornCutterSettings_KnkForce::ResetToDefaults(ResetGroups groups)
 {
     CVX_VornCutterSettings::ResetToDefaults(groups);
     if (groups & ResetSecondHead) {
@@ -108,7 +108,7 @@ constexpr const wchar_t* orbit_mode_words[] = {L"n", L"e", L"c"};
 
 } // namespace
 
-void CVX_VornCutterSettings_KnkOrbit::ResetToDefaults(uint32_t groups)
+void CVX_VornCutterSettings_KnkOrbit::ResetToDefaults(ResetGroups groups)
 {
     CVX_VornCutterSettings::ResetToDefaults(groups);
     orbit_mode = OrbitMode::Normal;
@@ -145,7 +145,7 @@ constexpr const wchar_t* firmware_words[] = {L"1", L"2"};
 
 } // namespace
 
-void CVX_VornCutterSettings_Pembrolin::ResetToDefaults(uint32_t groups)
+void CVX_VornCutterSettings_Pembrolin::ResetToDefaults(ResetGroups groups)
 {
     CVX_VornCutterSettings::ResetToDefaults(groups);
     if (groups & ResetDrawMode)
@@ -180,7 +180,7 @@ void CVX_VornCutterSettings_Pembrolin::ReadExtraSettingsXml(const CVX_XmlElement
 
 // Saga ARMS
 
-void CVX_VornCutterSettings_SagaArms::ResetToDefaults(uint32_t groups)
+void CVX_VornCutterSettings_SagaArms::ResetToDefaults(ResetGroups groups)
 {
     constexpr const wchar_t* server = L"127.0.0.1";
     CVX_VornCutterSettings::ResetToDefaults(groups);
@@ -196,7 +196,7 @@ void CVX_VornCutterSettings_SagaArms::ResetToDefaults(uint32_t groups)
 
 // SkyCut
 
-void CVX_VornCutterSettings_SkyCut::ResetToDefaults(uint32_t groups)
+void CVX_VornCutterSettings_SkyCut::ResetToDefaults(ResetGroups groups)
 {
     CVX_VornCutterSettings::ResetToDefaults(groups);
     cylinder_mode = motor_enabled = false;
@@ -221,7 +221,7 @@ void CVX_VornCutterSettings_SkyCut::ReadExtraSettingsXml(const CVX_XmlElement& e
 
 // PrismCut
 
-void CVX_VornCutterSettings_USCutterPrismCut::ResetToDefaults(uint32_t groups)
+void CVX_VornCutterSettings_USCutterPrismCut::ResetToDefaults(ResetGroups groups)
 {
     constexpr const wchar_t* factory_address = L"192.168.4.1";
     CVX_VornCutterSettings_SkyCut::ResetToDefaults(groups);

@@ -27,7 +27,7 @@ protected:
 class CVX_VornCutterSettings_KnkOrbit : public CVX_VornCutterSettings {
 public:
     using CVX_VornCutterSettings::CVX_VornCutterSettings;
-    void ResetToDefaults(uint32_t groups) override;
+    void ResetToDefaults(ResetGroups groups) override;
 
     enum class OrbitMode : int32_t { Normal = 0, Orbit = 1, Cylinder = 2 };
     OrbitMode orbit_mode = OrbitMode::Normal;
@@ -44,7 +44,7 @@ protected:
 class CVX_VornCutterSettings_KnkForce : public CVX_VornCutterSettings {
 public:
     using CVX_VornCutterSettings::CVX_VornCutterSettings;
-    void ResetToDefaults(uint32_t groups) override;
+    void ResetToDefaults(ResetGroups groups) override;
     PrintCutMode GetPrintCutMode() const override;
     void FillDepthList(TextList& list) const override;
     void FillHeadSpeedList(TextList& list) const override;
@@ -57,7 +57,7 @@ protected:
 class CVX_VornCutterSettings_Pembrolin : public CVX_VornCutterSettings {
 public:
     using CVX_VornCutterSettings::CVX_VornCutterSettings;
-    void ResetToDefaults(uint32_t groups) override;
+    void ResetToDefaults(ResetGroups groups) override;
 
     enum class PaperMode : int32_t { Tray = 0, Roll = 1 };
     enum class CutDrawMode : int32_t { Normal = 0, CutAll = 1, DrawAll = 2 };
@@ -75,14 +75,14 @@ protected:
 class CVX_VornCutterSettings_SagaArms : public CVX_VornCutterSettings {
 public:
     using CVX_VornCutterSettings::CVX_VornCutterSettings;
-    void ResetToDefaults(uint32_t groups) override;
+    void ResetToDefaults(ResetGroups groups) override;
 };
 
 // A cylinder, turned by a motor, can take the place of the mat.
 class CVX_VornCutterSettings_SkyCut : public CVX_VornCutterSettings {
 public:
     using CVX_VornCutterSettings::CVX_VornCutterSettings;
-    void ResetToDefaults(uint32_t groups) override;
+    void ResetToDefaults(ResetGroups groups) override;
 
     bool cylinder_mode = false, motor_enabled = false;
     PointerCalibration calibration;
@@ -96,5 +96,5 @@ protected:
 class CVX_VornCutterSettings_USCutterPrismCut : public CVX_VornCutterSettings_SkyCut {
 public:
     using CVX_VornCutterSettings_SkyCut::CVX_VornCutterSettings_SkyCut;
-    void ResetToDefaults(uint32_t groups) override;
+    void ResetToDefaults(ResetGroups groups) override;
 };

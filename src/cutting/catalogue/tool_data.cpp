@@ -10,7 +10,7 @@ using Tool = CVX_VornCutterSettingsToolData;
 
 // Values that a tool and a material preset have in common
 constexpr struct {
-    int32_t field;
+    Material::Field field;
     int32_t Tool::*tool;
     int32_t Material::*preset;
 } shared_values[] = {
@@ -34,7 +34,7 @@ Blade* FindHolder(const Tool& tool, const Material& material)
     if (!found)
         found = blades.FindUserByName(material.holder);
     if (!found) {
-        const bool in_lists = material.fields & (Material::OffsetIndex | Material::OvercutIndex);
+        const bool in_lists = material.fields.Has(Material::OffsetIndex | Material::OvercutIndex);
         const Blade probe = in_lists ? Blade({}, tool.offset_index, tool.overcut_index,
                                              Blade::OffsetIndex | Blade::OvercutIndex, material.type)
                                      : Blade({}, static_cast<int32_t>(tool.offset), static_cast<int32_t>(tool.overcut),
@@ -96,7 +96,7 @@ void CVX_VornCutterSettingsToolData::ApplyBladePreset(const Blade* preset)
         overcut = preset->overcut;
     else if (preset->fields & Blade::OvercutIndex)
         overcut_index = preset->overcut_index;
-    auto_blade = preset->fields & Blade::AutoBlade;
+    auto_blade = preset->fields.Has(Blade::AutoBlade);
 }
 
 void CVX_VornCutterSettingsToolData::StoreToBladePreset(Blade* preset) const

@@ -7,7 +7,7 @@ using Signal = LineSettings::Signal;
 
 bool Asks(const Settings& settings, Settings::Handshake bit)
 {
-    return settings.handshake & bit;
+    return settings.handshake.Has(bit);
 }
 
 // Output waits for the machine on each pair of lines that is in use.

@@ -106,9 +106,9 @@ bool FtdiTransport::OpenChip(const CVX_DevicePortSettings& settings)
     if (!Keep(GetUsbDevices().OpenFtdi(usb_path_)))
         return false;
     channel_->Configure({.baud = settings.baud,
-                         .cts_flow = (settings_.handshake & CVX_DevicePortSettings::RtsOn) != 0,
-                         .dsr_flow = (settings_.handshake & CVX_DevicePortSettings::DtrOn) != 0,
-                         .xon_xoff = (settings_.handshake & CVX_DevicePortSettings::XonXoff) != 0,
+                         .cts_flow = settings_.handshake.Has(CVX_DevicePortSettings::RtsOn),
+                         .dsr_flow = settings_.handshake.Has(CVX_DevicePortSettings::DtrOn),
+                         .xon_xoff = settings_.handshake.Has(CVX_DevicePortSettings::XonXoff),
                          .xon = static_cast<char>(settings_.xon),
                          .xoff = static_cast<char>(settings_.xoff)});
     channel_->timeouts = {.read = 200, .write = 200};

@@ -76,7 +76,7 @@ bool UsbPrinterTransport::Open(const CVX_DevicePortSettings& settings)
     if (!OpenPipes(UsbDevices::Interface::Printer)) {
         Log("Opening: %s", port_.name);
         Log("Br %d", settings.baud);
-        Log("Fl %d", settings.handshake);
+        Log("Fl %d", static_cast<int>(settings.handshake.Bits()));
         Log("Opening failed; %d", error_);
         return false;
     }

@@ -173,7 +173,9 @@ TEST_F(Cutters, HavePresetsOfTheirOwn)
     CVX_VornCutMaterialPresetManager& presets = cutter->FindModelSettings(L"FC")->GetMaterialPresets(0);
     EXPECT_EQ(presets.GetUserAt(0)->name, L"Old");
     presets.AddUser({L"New", 1, 2, PresetType::Cut}, CVX_VornCutMaterialPresetManager::mark_modified);
-    cutter->FindModelSettings(L"721/1351")->GetBladePresets(0).AddUser({L"Blade 2", 1, 2, 3, PresetType::Cut});
+    cutter->FindModelSettings(L"721/1351")
+        ->GetBladePresets(0)
+        .AddUser({L"Blade 2", 1, 2, CVX_VornBladePreset::Offset | CVX_VornBladePreset::Overcut, PresetType::Cut});
     cutter->FindModelSettings(L"721/1351")->GetBladePresets(0).SetModified(true);
     EXPECT_TRUE(cutter->SavePresets(prefs, true));
 

@@ -28,7 +28,7 @@ constexpr ModelReset two_holders_reset = {
     {0, 0},
     true,
     CutMode::Origin,
-    {12, 38400, 9100},
+    {CVX_DevicePortSettings::XonXoff | CVX_DevicePortSettings::RtsHandshake, 38400, 9100},
     Bits(0, 1, 7),
     {.mark_layout = 3}};
 constexpr ModelClass two_holders = {
@@ -98,23 +98,25 @@ TEST(CutterSettings, AreResetInGroups)
     // What each group changes in a model of a class, and what in a plain one
     const struct {
         const char* name;
-        uint32_t group;
+        Settings::ResetGroup group;
         std::function<int64_t(Settings&)> value;
         int64_t model, plain;
     } cases[] = {
-        {"steps", 0x1, [](Settings& s) { return s.steps_per_inch_y; }, 1000, 1016},
-        {"blade", 0x2, [](Settings& s) { return s.blade_compensation; }, 0, 28},
-        {"marks", 0x4, [](Settings& s) { return s.mark_layout; }, 3, 1},
-        {"origin", 0x8, [](Settings& s) { return s.origin_offset_x; }, 0, 0},
-        {"laser", 0x10, [](Settings& s) { return s.laser_offset_x; }, 5, 0},
-        {"baud", 0x80, [](Settings& s) { return s.port_settings.baud; }, 38400, 9600},
-        {"USB port", 0x100, [](Settings& s) { return s.GetPort(ConnectionKind::Usb).number; }, 0, 0},
-        {"LPT port", 0x100, [](Settings& s) { return s.GetPort(ConnectionKind::Parallel).number; }, 7, 0},
-        {"mode", 0x200, [](Settings& s) { return static_cast<int64_t>(s.cut_mode); }, 1, 0},
-        {"speed", 0x1000, [](Settings& s) { return s.software_speed; }, 1, 0},
-        {"end", 0x1000, [](Settings& s) { return static_cast<int64_t>(s.end_action); }, 2, 0},
-        {"language", 0x2000, [](Settings& s) { return static_cast<int64_t>(s.command_language); }, 2, 0},
-        {"jog", 0x10000, [](Settings& s) { return s.jog_steps[2]; }, 7, 50},
+        {"steps", Settings::ResetStepsPerInch, [](Settings& s) { return s.steps_per_inch_y; }, 1000, 1016},
+        {"blade", Settings::ResetBladeCompensation, [](Settings& s) { return s.blade_compensation; }, 0, 28},
+        {"marks", Settings::ResetMarkLayout, [](Settings& s) { return s.mark_layout; }, 3, 1},
+        {"origin", Settings::ResetOriginOffset, [](Settings& s) { return s.origin_offset_x; }, 0, 0},
+        {"laser", Settings::ResetLaserOffset, [](Settings& s) { return s.laser_offset_x; }, 5, 0},
+        {"baud", Settings::ResetConnection, [](Settings& s) { return s.port_settings.baud; }, 38400, 9600},
+        {"USB port", Settings::ResetPorts, [](Settings& s) { return s.GetPort(ConnectionKind::Usb).number; }, 0, 0},
+        {"LPT port", Settings::ResetPorts, [](Settings& s) { return s.GetPort(ConnectionKind::Parallel).number; }, 7,
+         0},
+        {"mode", Settings::ResetCutMode, [](Settings& s) { return static_cast<int64_t>(s.cut_mode); }, 1, 0},
+        {"speed", Settings::ResetCutOptions, [](Settings& s) { return s.software_speed; }, 1, 0},
+        {"end", Settings::ResetCutOptions, [](Settings& s) { return static_cast<int64_t>(s.end_action); }, 2, 0},
+        {"language", Settings::ResetCommandLanguage,
+         [](Settings& s) { return static_cast<int64_t>(s.command_language); }, 2, 0},
+        {"jog", Settings::ResetJogSteps, [](Settings& s) { return s.jog_steps[2]; }, 7, 50},
     };
     static constexpr ModelClass plain_model;
     for (const bool plain : {false, true}) {

@@ -192,22 +192,33 @@ TEST_F(Connections, EachKindOfPortSetsTheLineInItsOwnWay)
     FakeMachine& printer = ports.AddUsbPrinter(0x4348, 0x5584);
     const Timeouts of_model = {.read = 700};
     using enum SearchBrand;
+    using enum CVX_DevicePortSettings::Handshake;
     const struct {
         SearchBrand brand;
         Kind kind;
-        int32_t handshake;
+        Flags<CVX_DevicePortSettings::Handshake> handshake;
         FakeMachine& machine;
         std::optional<LineSettings> line;
         Timeouts timeouts;
     } cases[] = {
-        {Emalto, Kind::Usb, 0x04, serial, {{19200, 7, Signal::On, Signal::On, true}}, of_model},
-        {Emalto, Kind::Usb, 0x05, serial, {{19200, 7}}, of_model},
-        {Dgi, Kind::Serial, 0x04, serial, {{19200, 8, Signal::Off, Signal::Off, false, false, true}}, of_model},
-        {Dgi, Kind::Serial, 0x11, serial, {{19200, 8, Signal::On, Signal::Handshake, true, true}}, of_model},
-        {Dgi, Kind::Bluetooth, 0x11, serial, {{9600, 8, Signal::On, Signal::Off, true, false}}, {10, 10, 10, 10, 50}},
-        {Dgi, Kind::Parallel, 0x01, parallel, {{19200, 8, Signal::Handshake, Signal::Off, true, false}}, {500, 0, 0}},
-        {CutOk, Kind::Usb, 0x00, printer, {{19200}}, {500, 0, 500}},
-        {CutOk, Kind::Usb, 0x24, printer, {}, {}},
+        {Emalto, Kind::Usb, XonXoff, serial, {{19200, 7, Signal::On, Signal::On, true}}, of_model},
+        {Emalto, Kind::Usb, RtsOn | XonXoff, serial, {{19200, 7}}, of_model},
+        {Dgi, Kind::Serial, XonXoff, serial, {{19200, 8, Signal::Off, Signal::Off, false, false, true}}, of_model},
+        {Dgi,
+         Kind::Serial,
+         RtsOn | DtrHandshake,
+         serial,
+         {{19200, 8, Signal::On, Signal::Handshake, true, true}},
+         of_model},
+        {Dgi,
+         Kind::Bluetooth,
+         RtsOn | DtrHandshake,
+         serial,
+         {{9600, 8, Signal::On, Signal::Off, true, false}},
+         {10, 10, 10, 10, 50}},
+        {Dgi, Kind::Parallel, RtsOn, parallel, {{19200, 8, Signal::Handshake, Signal::Off, true, false}}, {500, 0, 0}},
+        {CutOk, Kind::Usb, 0, printer, {{19200}}, {500, 0, 500}},
+        {CutOk, Kind::Usb, XonXoff | LeaveLineAlone, printer, {}, {}},
     };
     for (const auto& test : cases) {
         CVX_DevicePortSettings& settings = ChooseSaved(test.brand, {test.kind, 3, {}, {}});

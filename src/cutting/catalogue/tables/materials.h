@@ -11,7 +11,7 @@ namespace materials {
 constexpr auto plain = MaterialRow::Plain, selected = MaterialRow::Selected, pen = MaterialRow::Pen, selected_pen = MaterialRow::SelectedPen;
 constexpr auto cutting_pen = MaterialRow::CuttingPen;
 constexpr auto cut = PresetType::Cut, draw = PresetType::Draw;
-constexpr int32_t by_index = CVX_VornBladePreset::OffsetIndex;
+constexpr CVX_VornBladePreset::Fields by_index = CVX_VornBladePreset::OffsetIndex;
 
 constexpr MaterialRow::More Offset(int32_t offset_index, unsigned text_id = 0)
 {

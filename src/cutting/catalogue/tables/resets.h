@@ -7,7 +7,7 @@
 namespace resets {
 
 using enum CVX_DevicePortSettings::Handshake;
-constexpr int32_t no_handshake = 0;
+constexpr Flags<CVX_DevicePortSettings::Handshake> no_handshake = 0;
 constexpr ConnectionKind usb = ConnectionKind::Usb, serial = ConnectionKind::Serial, parallel = ConnectionKind::Parallel,
     bluetooth = ConnectionKind::Bluetooth, printer = ConnectionKind::Printer, tcp = ConnectionKind::Tcp,
     air_print = ConnectionKind::AirPrint, bridge_server = ConnectionKind::BridgeServer;

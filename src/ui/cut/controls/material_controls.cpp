@@ -43,7 +43,7 @@ struct Value {
 
     Flags<Capability> capability;
     Flags<Capability2> capability2;
-    int32_t field;
+    Material::Field field;
     int32_t Tool::*tool;
     int32_t Material::*preset;
 };
@@ -95,7 +95,7 @@ constexpr size_t start_depth_row = 1, end_depth_row = 2;
 constexpr struct {
     int label, list, box;
     Capability box_capability;
-    int32_t field;
+    Material::Field field;
     double Tool::*steps;
     int32_t Material::*preset_steps;
     double (Settings::*get_mm)(const Tool&) const;
@@ -507,7 +507,7 @@ void Controls::TakeCustomPreset()
 }
 
 // A preset that says nothing about a value stays the tool's.
-void Controls::FollowEdit(int32_t field, bool preset_has_the_value)
+void Controls::FollowEdit(Material::Field field, bool preset_has_the_value)
 {
     modified_ = true;
     const Material* preset = tool_->GetMaterialPreset();

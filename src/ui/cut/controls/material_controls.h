@@ -84,7 +84,7 @@ private:
     // Editing
     void SwitchToolKind(HolderKind kind);
     void TakeCustomPreset();
-    void FollowEdit(int32_t field, bool preset_has_the_value);
+    void FollowEdit(CVX_VornCutMaterialPreset::Field field, bool preset_has_the_value);
     void TakeMatchingBlade();
     void OnToolSelected();
     void OnMaterialSelected();

@@ -82,16 +82,17 @@ private:
     enum Item { Name = 1371, Type = 2016 };
     struct Row {
         CVX_ControlCheckBox check;
-        int32_t fields = 0;
+        Material::Fields fields;
     };
 
-    void AddRow(int check, int value, int32_t fields, const std::wstring& text)
+    void AddRow(int check, int value, Material::Fields fields, const std::wstring& text)
     {
         Row& row = rows_.emplace_back();
         row.fields = preset_.fields & fields;
         row.check.Attach(check, *this);
-        row.check.SetChecked(row.fields);
-        ShowRow(check, value, row.fields, text);
+        const bool has_any = !!row.fields;
+        row.check.SetChecked(has_any);
+        ShowRow(check, value, has_any, text);
     }
 
     void DataToControls() override
@@ -120,7 +121,7 @@ private:
             return false;
         preset_.fields = 0;
         for (const Row& row : rows_)
-            preset_.fields |= row.check.IsChecked() ? row.fields : 0;
+            preset_.fields |= FlagIf(row.check.IsChecked(), row.fields);
         if (presets_.FindByName(preset_.name) || presets_.GetOwner().FindByName(preset_.name)) {
             ShowErrorMessageById(GetWindow(), 133, 1160, preset_.name);
             return false;
@@ -146,9 +147,9 @@ private:
 
     void DataToControls() override
     {
-        ShowRow(OffsetLabel, Offset, preset_.fields & (Blade::Offset | Blade::OffsetIndex),
+        ShowRow(OffsetLabel, Offset, preset_.fields.Has(Blade::Offset | Blade::OffsetIndex),
                 FormatOffset(settings_, preset_));
-        ShowRow(OvercutLabel, Overcut, preset_.fields & (Blade::Overcut | Blade::OvercutIndex),
+        ShowRow(OvercutLabel, Overcut, preset_.fields.Has(Blade::Overcut | Blade::OvercutIndex),
                 FormatOvercut(settings_, preset_));
         ShowName(Name, preset_.name, Type, preset_.type);
     }
