@@ -1,5 +1,5 @@
 // The kinds of files that the program knows, one row each in file_types.cpp. File dialogs, drops, the library and the
-// command line are made from that table. The readers and writers of drawings join it in app/wiring.cpp.
+// command line are made from that table. The readers and writers of drawings join it in app/documents/wiring.cpp.
 #pragma once
 
 #include "foundation/flags.h"

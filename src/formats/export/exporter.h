@@ -64,7 +64,7 @@ public:
                         CVX_VornExportOptions& options) = 0;
 };
 
-// app/wiring.cpp adds them to the types of foundation/file_types.cpp.
+// app/documents/wiring.cpp adds them to the types of foundation/file_types.cpp.
 struct ExportFormat {
     std::wstring extension; // one of its type's
     std::function<std::unique_ptr<CVX_VornObjectExporter>()> make_exporter;

@@ -1,4 +1,4 @@
-// The readers of drawings. app/wiring.cpp adds them to the types of foundation/file_types.cpp.
+// The readers of drawings. app/documents/wiring.cpp adds them to the types of foundation/file_types.cpp.
 #pragma once
 
 #include "formats/import/importer.h"
