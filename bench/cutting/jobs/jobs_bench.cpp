@@ -1,7 +1,7 @@
 // A template of rhinestones, from the page to the builder, beside drawing that page once.
 #include "../../timing.h"
-#include "cutting/commands/command_builder.h"
 #include "cutting/catalogue/sheet_placement.h"
+#include "cutting/commands/command_builder.h"
 #include "cutting/jobs/cut_job_list.h"
 #include "cutting/jobs/cut_object_sorter.h"
 #include "document/project/project.h"
@@ -56,7 +56,7 @@ struct Template {
     {
         return BestOfFive([&] {
             CVX_VornCutJobList list;
-            list.Build(project, page, {});
+            list.Build(project, page, *cutter, {});
             list.BuildJobs({}, *cutter);
             CVX_VornCutObjectSorter sorter(project, *cutter);
             sorter.AddJob(*list.jobs.at(0));

@@ -63,7 +63,7 @@ int32_t CountFitting(double room, double size)
 
 } // namespace
 
-void CVX_VornCutJobList::Build(const CVX_VornProject& project, CVX_VornPage& page,
+void CVX_VornCutJobList::Build(const CVX_VornProject& project, CVX_VornPage& page, CVX_VornCutter& for_cutter,
                                const CVX_VornCutPrepareOptions& options)
 {
     page.NumberObjects();
@@ -86,7 +86,7 @@ void CVX_VornCutJobList::Build(const CVX_VornProject& project, CVX_VornPage& pag
         object_set.CollectVisibleObjects(objects, OutputFlag::NoImages | OutputFlag::NoPrintCutPrint);
     }
     color_groups.Build(objects);
-    material_groups.Build(objects);
+    material_groups.Build(objects, for_cutter);
 }
 
 void CVX_VornCutJobList::Clear()

@@ -27,7 +27,8 @@ public:
     CVX_VornCutJobList& operator=(const CVX_VornCutJobList&) = delete;
 
     // Prepares the objects of the page and groups them. Jobs of an earlier cut are deleted.
-    void Build(const CVX_VornProject& project, CVX_VornPage& page, const CVX_VornCutPrepareOptions& options);
+    void Build(const CVX_VornProject& project, CVX_VornPage& page, CVX_VornCutter& for_cutter,
+               const CVX_VornCutPrepareOptions& options);
     // Returns how many jobs there are; 0, with the jobs as they were, when no color is enabled. Objects that are drawn
     // and have no pen may be given one.
     int BuildJobs(const CVX_VornCutJobOptions& options, CVX_VornCutter& for_cutter);

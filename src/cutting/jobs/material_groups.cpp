@@ -16,15 +16,11 @@ bool IsNameBefore(const std::wstring& a, const std::wstring& b)
     return std::ranges::lexicographical_compare(a, b, {}, lower, lower);
 }
 
-const CVX_VornCutMaterialPreset& PresetOf(const CVX_VornObject& object)
+const CVX_VornCutMaterialPreset& PresetOf(const CVX_VornObject& object, CVX_VornCutter& cutter)
 {
-    static const CVX_VornCutMaterialPreset none;
     if (const CVX_VornCutMaterialPreset* own = object.PeekCutMaterialPreset())
         return *own;
-    CVX_VornCutter* cutter = GetCurrentCutter();
-    if (!cutter)
-        return none;
-    const CVX_VornCutMaterialPresetManager& presets = cutter->GetMaterialPresetManager();
+    const CVX_VornCutMaterialPresetManager& presets = cutter.GetMaterialPresetManager();
     return CutDrawTypeOf(object) == CutDrawType::Draw ? presets.custom_draw : presets.custom_cut;
 }
 
@@ -72,7 +68,7 @@ void CVX_VornCutMaterialGroup::ApplyPreset(const CVX_VornCutMaterialPreset* to)
         child->ApplyPreset(to);
 }
 
-void CUT_MATERIAL_PRESET_GROUPS::Build(const ObjectLinks& objects)
+void CUT_MATERIAL_PRESET_GROUPS::Build(const ObjectLinks& objects, CVX_VornCutter& cutter)
 {
     Clear();
     Node* image_group = nullptr;
@@ -86,7 +82,7 @@ void CUT_MATERIAL_PRESET_GROUPS::Build(const ObjectLinks& objects)
         } else if (CutDrawTypeOf(*object) == CutDrawType::ColorLayerKeyCut) {
             color_keys.push_back(object);
         } else {
-            NeedGroup(PresetOf(*object), ToolOf(*object)).AddObject(*object);
+            NeedGroup(PresetOf(*object, cutter), ToolOf(*object)).AddObject(*object);
         }
     }
     std::ranges::stable_partition(groups_, [](const auto& group) { return group->preset.type != PresetType::Draw; });

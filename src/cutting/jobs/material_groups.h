@@ -4,6 +4,8 @@
 #include "cutting/catalogue/material_preset.h"
 #include "document/objects/object.h"
 
+class CVX_VornCutter;
+
 // A row of the material list: a group, or one of its leaves, which stands for an object.
 struct CVX_VornCutMaterialGroup {
     void AddObject(CVX_VornObject& leaf_object);
@@ -25,7 +27,8 @@ class CUT_MATERIAL_PRESET_GROUPS {
 public:
     using Node = CVX_VornCutMaterialGroup;
 
-    void Build(const ObjectLinks& objects); // those without a preset go by the current cutter's custom ones
+    // Those without a preset go by the cutter's custom ones.
+    void Build(const ObjectLinks& objects, CVX_VornCutter& cutter);
     void Clear() { groups_.clear(); }
 
     const std::vector<std::unique_ptr<Node>>& GetGroups() const { return groups_; }

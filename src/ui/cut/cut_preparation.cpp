@@ -17,22 +17,23 @@ CVX_VornCutPrepareOptions GetCutPrepareOptions(const CVX_VornProject& project)
             .simplify = preferences.auto_simplify};
 }
 
-void BuildCutJobs(CVX_VornProject& project, CVX_VornCutJobList& jobs, bool clip_to_mat)
+void BuildCutJobs(const CutContext& cut, bool clip_to_mat)
 {
-    jobs.color_groups.SetUseStrokeColor(GetPreferences().cutcolor_c == CutColor::Stroke);
-    CVX_VornCutPrepareOptions options = GetCutPrepareOptions(project);
+    cut.jobs.color_groups.SetUseStrokeColor(GetPreferences().cutcolor_c == CutColor::Stroke);
+    CVX_VornCutPrepareOptions options = GetCutPrepareOptions(cut.project);
     options.clip = clip_to_mat;
-    jobs.Build(project, *project.GetCurrentPage(), options);
+    cut.jobs.Build(cut.project, *cut.project.GetCurrentPage(), cut.GetCutter(), options);
 }
 
-void SetClipToMat(CVX_VornProject& project, CVX_VornCutJobList& jobs, bool clip_to_mat)
+void SetClipToMat(const CutContext& cut, bool clip_to_mat)
 {
+    CVX_VornCutJobList& jobs = cut.jobs;
     if (jobs.IsClipped() == clip_to_mat)
         return;
     const WaitCursor wait;
     const CVX_VornCutObjectSet objects = std::exchange(jobs.object_set, {}); // the groups point into it
     const CUT_COLOR_GROUPS groups = std::exchange(jobs.color_groups, {});
-    BuildCutJobs(project, jobs, clip_to_mat);
+    BuildCutJobs(cut, clip_to_mat);
     jobs.color_groups.TakeChoices(groups);
 }
 

@@ -165,7 +165,7 @@ void CVX_VornCutUI::StartCut()
 {
     const WaitCursor wait;
     workspace_.NotifyTools();
-    BuildCutJobs(*cut_.project, jobs_, ClipsToMat());
+    BuildCutJobs(GetContext(), ClipsToMat());
 }
 
 // What was printed or is traced with the laser stays where it is.
@@ -255,7 +255,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowCutWindow()
 {
     RestoreSettings(); // jobs may have run before
     cut_.record.output.reset();
-    SetClipToMat(*cut_.project, jobs_, ClipsToMat());
+    SetClipToMat(GetContext(), ClipsToMat());
     if (cut_.road.Has(CutRoad::PrintAndCut))
         return ShowPrintToCut();
     if (cut_.road.Has(CutRoad::LaserPreview))

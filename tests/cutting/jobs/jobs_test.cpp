@@ -44,7 +44,7 @@ struct Jobs : CutPage {
         return text;
     }
 
-    void Build() { list.Build(project, page, {}); }
+    void Build() { list.Build(project, page, *cutter, {}); }
 
     static void Give(CVX_VornObject& object, const wchar_t* name, PresetType type = PresetType::Cut)
     {
@@ -115,7 +115,7 @@ TEST_F(Jobs, PatternsAndPicturesHaveGroupsOfTheirOwn)
     fill(Square(L"b"), L"light.png", 200);
     Add(root, root.GetChild(0)->Clone()).name = L"c";
     Add<CVX_VornObjectImage>(root).name = L"i";
-    list.Build(project, page, {.images = true});
+    list.Build(project, page, *cutter, {.images = true});
     EXPECT_EQ(Colors(), "ac b i ");
     EXPECT_EQ(Materials(), "i abc ");
 

@@ -92,7 +92,7 @@ TEST_F(Prepared, PrintsLeaveOutWhatIsOnlyCut)
 struct Tiles : Prepared {
     Recorder CutInTiles()
     {
-        list.Build(project, page, {});
+        list.Build(project, page, *cutter, {});
         list.BuildJobs({}, *cutter);
         list.SplitJobsIntoTiles(page.tiling);
         list.RemoveEmptyJobs();

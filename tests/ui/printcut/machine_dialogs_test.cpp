@@ -23,9 +23,10 @@ struct MachineDialogs : MachineUserTest {
     {
         device = cutter->CreateDevice();
         record.sheet = PlaceSheet(Project(), *cutter);
-        BuildCutJobs(Project(), jobs, false);
+        const CutContext cut = {window, Project(), jobs, *device, record, state};
+        BuildCutJobs(cut, false);
         LayoutRegMarks(*cutter->GetRegMarks(), *cutter, Project(), Page());
-        return {window, Project(), jobs, *device, record, state};
+        return cut;
     }
 
     int RunDialog(CutDialog kind)

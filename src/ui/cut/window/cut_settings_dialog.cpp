@@ -39,7 +39,7 @@ private:
     void SetTiling(bool on) override
     {
         cut_.jobs.tiles = on;
-        SetClipToMat(cut_.project, cut_.jobs, !on);
+        SetClipToMat(cut_, !on);
         panes_[1]->DataToControls();
         RefreshPreview(PreviewChange::Objects);
     }
