@@ -171,7 +171,7 @@ const CVX_CloudDriveFileData* CVX_FilePath::GetCloudFile() const
 
 // The path
 
-std::wstring CVX_FilePath::GetFolder(int flags) const
+std::wstring CVX_FilePath::GetFolder(PathFlags flags) const
 {
     std::wstring_view path = WithoutLastSlash(path_);
     size_t slash = path.rfind(L'/');
@@ -183,10 +183,10 @@ std::wstring CVX_FilePath::GetFolder(int flags) const
     return folder;
 }
 
-std::wstring CVX_FilePath::GetFileName(int flags) const
+std::wstring CVX_FilePath::GetFileName(PathFlags flags) const
 {
     StorageKind kind = GetStorageKind();
-    bool of_copy = kind == StorageKind::Memory || (kind != StorageKind::Local && flags & path_of_local_copy);
+    bool of_copy = kind == StorageKind::Memory || (kind != StorageKind::Local && flags.Has(path_of_local_copy));
     std::wstring_view name = WithoutLastSlash(of_copy && GetLocalCopy() ? *GetLocalCopy() : path_);
     name.remove_prefix(name.rfind(L'/') + 1);
     if (flags & path_no_extension)
@@ -194,7 +194,7 @@ std::wstring CVX_FilePath::GetFileName(int flags) const
     return std::wstring(name);
 }
 
-bool CVX_FilePath::CopyFileName(CVX_WideBuffer& out, int flags) const
+bool CVX_FilePath::CopyFileName(CVX_WideBuffer& out, PathFlags flags) const
 {
     return out.Assign(GetFileName(flags).c_str());
 }

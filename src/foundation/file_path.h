@@ -1,6 +1,8 @@
 // How every part of the program names a file or a folder.
 #pragma once
 
+#include "foundation/flags.h"
+
 #include <atomic>
 #include <cstdint>
 #include <memory>
@@ -19,7 +21,9 @@ struct CVX_CloudDriveFileData {
 };
 
 // For GetFolder and GetFileName.
-enum PathFlags { path_slash = 1, path_no_extension = 2, path_of_local_copy = 8 };
+enum class PathFlag { path_slash = 1, path_no_extension = 2, path_of_local_copy = 8 };
+using enum PathFlag;
+using PathFlags = Flags<PathFlag>;
 
 // A path, and where the bytes are when they aren't there: in memory, or in the local copy of a file on a cloud drive.
 // Operations that fail leave the reference as it was.
@@ -39,9 +43,9 @@ public:
     const std::wstring& GetPath() const { return path_; }
     void SetPath(std::wstring_view path) { path_ = path; }
     bool IsEmpty() const { return path_.empty(); }
-    std::wstring GetFolder(int flags = 0) const;
-    std::wstring GetFileName(int flags = 0) const;
-    bool CopyFileName(CVX_WideBuffer& out, int flags = 0) const;
+    std::wstring GetFolder(PathFlags flags = 0) const;
+    std::wstring GetFileName(PathFlags flags = 0) const;
+    bool CopyFileName(CVX_WideBuffer& out, PathFlags flags = 0) const;
     std::wstring GetExtension() const;                                     // without the "."
     bool HasExtension(std::initializer_list<std::wstring_view> any) const; // letter case doesn't count
     void SetFileName(std::wstring_view name);

@@ -232,7 +232,7 @@ bool CVX_VornFileEntryFolderShortcut::SetFile(const CVX_FilePath& path)
     if (!path.ResolveShortcut(target))
         return false;
     CVX_VornFileEntry::SetFile(target);
-    title = path.GetFileName(path.HasExtension({L"lnk"}) ? path_no_extension : 0);
+    title = path.GetFileName(FlagIf(path.HasExtension({L"lnk"}), path_no_extension));
     return true;
 }
 

@@ -1,6 +1,8 @@
 // What objects generate their effects from. Each object keeps a copy.
 #pragma once
 
+#include "foundation/flags.h"
+
 #include <cstdint>
 #include <memory>
 
@@ -22,9 +24,9 @@ struct CVX_RhinestoneSettings {
     friend bool operator==(const CVX_RhinestoneSettings&, const CVX_RhinestoneSettings&) = default;
 };
 
-// Flags of the directions in which the bars of a lattice run
-inline constexpr int32_t HorizontalBars = 1;
-inline constexpr int32_t VerticalBars = 2;
+// In which directions the bars of a lattice run
+enum class LatticeBar { HorizontalBars = 1, VerticalBars = 2 };
+using enum LatticeBar;
 
 // Lengths are in user units, angles in degrees.
 struct CVX_LatticeSettings {
@@ -33,7 +35,7 @@ struct CVX_LatticeSettings {
     double angle = 30;    // of the vertical bars
     double rotate = 0;    // of the whole grid
     bool inverse = false; // the bars are cut out of the object
-    int32_t lines = HorizontalBars | VerticalBars;
+    Flags<LatticeBar> lines = HorizontalBars | VerticalBars;
 
     // The grid clipped to the object; none when nothing is left.
     std::unique_ptr<CVX_VornObjectShape> MakeLattice(CVX_VornObject& object) const;

@@ -40,8 +40,8 @@ ShapePtr CVX_LatticeSettings::MakeLattice(CVX_VornObject& object) const
 {
     const Bounds box = object.GetBounds();
     std::vector<ShapePtr> grids;
-    for (const int32_t direction : {VerticalBars, HorizontalBars}) {
-        if (lines & direction)
+    for (const LatticeBar direction : {VerticalBars, HorizontalBars}) {
+        if (lines.Has(direction))
             grids.push_back(
                 MakeGrid(box.left / K, box.top / K, box.Width() / K, box.Height() / K, direction == VerticalBars));
     }

@@ -91,7 +91,7 @@ void CVX_VornVtel::WriteLattice(const CVX_VornObject& object, CVX_XmlWriter& wri
     if (!settings)
         return;
     writer.AppendRaw("<lattice");
-    WriteAttribute(writer, "line", settings->lines, LatticeLines);
+    WriteAttribute(writer, "line", settings->lines.Bits(), LatticeLines);
     WriteAttribute(writer, "w", settings->bar_width);
     WriteAttribute(writer, "g", settings->gap);
     WriteAttribute(writer, "a", settings->angle);
@@ -102,7 +102,9 @@ void CVX_VornVtel::WriteLattice(const CVX_VornObject& object, CVX_XmlWriter& wri
 
 bool CVX_VornVtel::ReadLattice(CVX_LatticeSettings& settings, const CVX_XmlElement& element)
 {
-    ReadAttribute(element, "line", settings.lines, LatticeLines);
+    uint32_t lines = settings.lines.Bits();
+    ReadAttribute(element, "line", lines, LatticeLines);
+    settings.lines = Flags<LatticeBar>::FromBits(lines);
     ReadNumber(element, "w", settings.bar_width);
     ReadNumber(element, "g", settings.gap);
     ReadNumber(element, "a", settings.angle);

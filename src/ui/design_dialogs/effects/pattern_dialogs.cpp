@@ -103,8 +103,8 @@ private:
         const double width = size.cx / InternalUnitsFactor, height = size.cy / InternalUnitsFactor;
         std::vector<ObjectPtr> grids;
         ObjectLinks links;
-        for (const int32_t direction : {VerticalBars, HorizontalBars}) {
-            if (!(settings_.lines & direction))
+        for (const LatticeBar direction : {VerticalBars, HorizontalBars}) {
+            if (!settings_.lines.Has(direction))
                 continue;
             if (ObjectPtr grid = settings_.MakeGrid(0, 0, width, height, direction == VerticalBars))
                 links.push_back(grids.emplace_back(std::move(grid)).get());
@@ -133,15 +133,17 @@ public:
 private:
     enum Items { Width = 1352, Gap, Angle, Rotate, PreviewButton, Sample, Inverse = 1169, Lines = 1742 };
     enum Sliders { WidthSlider = 1407, GapSlider, AngleSlider, RotateSlider };
-    static constexpr int32_t both = HorizontalBars | VerticalBars;
+    static constexpr Flags<LatticeBar> both = HorizontalBars | VerticalBars;
 
     void BindControls() override
     {
         Selection().GetCommonLatticeSettings(settings_);
         sample_.Attach(Sample, *this);
-        lines_index_ = settings_.lines % both;
-        Choice(Lines, lines_index_, {1042, 1043, 1044},
-               [this] { settings_.lines = lines_index_ == 0 ? both : lines_index_; });
+        lines_index_ = settings_.lines == both ? 0 : static_cast<int>(settings_.lines.Bits());
+        Choice(Lines, lines_index_, {1042, 1043, 1044}, [this] {
+            settings_.lines =
+                lines_index_ == 0 ? both : Flags<LatticeBar>::FromBits(static_cast<uint32_t>(lines_index_));
+        });
         Length(Width, settings_.bar_width)
             .Arrows({0, 100, 0.2}, {0, 1000, 1}, {0, 1000, 0.5})
             .Slider(WidthSlider, 1, 20, 0.1)
