@@ -6,12 +6,13 @@
 #include <functional>
 
 // What the user can be told of a failure
-enum class ImportFailure { Unreadable, NoDwgReader, UnreadableDwg };
+enum class ImportFailure { Unreadable, Locked, NoDwgReader, UnreadableDwg };
 
 struct ImportedDrawing {
     ObjectPtr object;                                  // none when the file can't be read or draws nothing
     std::optional<Bounds> frame = std::nullopt;        // what the file marks as its page, in the object's coordinates
-    ImportFailure failure = ImportFailure::Unreadable; // when there is no object
+    ImportFailure failure = ImportFailure::Unreadable; // when there is no object and nothing was left out
+    Flags<LeftOut> left_out = {};
 };
 
 struct ImportFormat {
@@ -28,5 +29,7 @@ const ImportFormat* FindImportFormat(std::wstring_view extension); // letter cas
 template<class Importer>
 ImportedDrawing ImportWith(const CVX_FilePath& file, int32_t)
 {
-    return {Importer().Import(file)};
+    Importer importer;
+    ObjectPtr object = importer.Import(file);
+    return {.object = std::move(object), .left_out = importer.left_out};
 }

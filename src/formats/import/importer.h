@@ -14,6 +14,19 @@ enum class ImportFlag : uint32_t {
 };
 using ImportFlags = Flags<ImportFlag>;
 
+// What a file holds and a drawing here doesn't. The window names it after the import, so a kind needs its words in
+// ui/main_window/importing.cpp.
+enum class LeftOut : uint32_t {
+    Texts = 0x01,
+    Pictures = 0x02,
+    Patterns = 0x04, // and hatches
+    Markers = 0x08,
+    Filters = 0x10,
+    Dimensions = 0x20,
+    Bodies = 0x40, // in three dimensions
+    Others = 0x80,
+};
+
 // An importer serves one file, on any thread. The objects that it returns lie on no page; none means failure.
 class CVX_VornObjectImporter {
 public:
@@ -29,6 +42,7 @@ public:
     static bool CombineNestedShapes(CVX_VornObject* group);
 
     uint32_t error_code = 0; // of a failed import, in the format's own numbers
+    Flags<LeftOut> left_out; // each importer adds what it passes over; also when nothing else is there
 
 protected:
     double scale_ = 72; // from the file's units to internal units
