@@ -1,8 +1,18 @@
 #!/bin/bash
-# Names each #include that reaches past the libraries a source file's own library names.
+# Names each #include that reaches past the libraries a source file's own library names, and each window handle and
+# message above ui/toolkit.
 # The argument: a file with a line "folder: named libraries" for each library.
 set -euo pipefail
 cd "$(dirname "$0")/.."
+
+handles='HWND|HMENU|LRESULT|WPARAM|LPARAM|NMHDR|MSG|WM_[A-Z]+|(Send|Post)MessageW|GetDlgItem|ShowWindow|EnableWindow'
+handles+='|SetWindowPos|MoveWindow|(Set|Get)WindowTextW|SetTimer|KillTimer'
+if grep -rnE "\b($handles)\b|#include \"platform/(controls/controls|windows/(window|dialog|menu))\.h\"" \
+  src/ui --include=*.h --include=*.cpp | grep -v "^src/ui/toolkit/"; then
+  echo "Windows are the toolkit's: see ui/toolkit/window.h and dialog.h."
+  exit 1
+fi
+
 grep -rnE '^#include "' src --include=*.h --include=*.cpp | awk -F: -v layers="$1" '
   BEGIN {
     while ((getline line < layers) > 0) {

@@ -27,7 +27,7 @@ void WireAccounts()
             static_cast<MainWindow&>(workspace).GetOnline().GetAccount(static_cast<AccountKind>(kind));
         return account.GetRecord() ? std::optional(account.GetUserName()) : std::nullopt;
     };
-    ToggleLogin = [](CVX_VornWorkspaceUI& workspace, int kind, HWND owner) {
+    ToggleLogin = [](CVX_VornWorkspaceUI& workspace, int kind, CVX_Window owner) {
         static_cast<MainWindow&>(workspace).GetOnline().ToggleLogin(static_cast<AccountKind>(kind), owner);
     };
 }

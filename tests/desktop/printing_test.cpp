@@ -37,7 +37,7 @@ TEST(RealPrinting, APageGoesToAFileAtItsTrueSize)
     ASSERT_TRUE(page);
     const int inch = page->metrics.dots_per_inch.cx;
     FillRect(page->GetDC(), {inch, 2 * inch, 11 * inch, 3 * inch}, static_cast<HBRUSH>(GetStockObject(BLACK_BRUSH)));
-    ASSERT_TRUE(job->EndDoc(nullptr, WM_NULL));
+    ASSERT_TRUE(job->EndDoc([] {}));
     EXPECT_TRUE(RunUntil([&] { return !job->IsSending(); }));
     EXPECT_FALSE(job->GetFailure());
     job.reset();

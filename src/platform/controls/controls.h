@@ -5,6 +5,7 @@
 // with a record that begins with NMHDR. All of them take WM_SETFONT, WM_ENABLE and the window's text.
 #pragma once
 
+#include "platform/controls/image_list.h"
 #include "platform/drawing/drawing.h"
 #include "platform/windows/window.h"
 
@@ -206,19 +207,6 @@ enum : UINT {
     CBN_SELENDOK = 9, // before CBN_CLOSEUP
     CBN_SELENDCANCEL = 10,
 };
-
-// ---- Image lists: pictures of one size, for list views, trees and tabs ----
-
-struct ImageList;
-using HIMAGELIST = ImageList*;
-
-HIMAGELIST ImageList_Create(int width, int height);
-void ImageList_Destroy(HIMAGELIST);
-SIZE ImageList_GetIconSize(HIMAGELIST);
-// The pixels are copied. The index of the new picture, -1 without one.
-int ImageList_Add(HIMAGELIST, HBITMAP);
-int ImageList_AddIcon(HIMAGELIST, HICON);
-void ImageList_Draw(HIMAGELIST, int index, HDC, int x, int y, bool dimmed = false);
 
 // ---- List view ----
 

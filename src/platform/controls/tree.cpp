@@ -116,12 +116,14 @@ LRESULT Tree::OnMessage(UINT message, WPARAM first, LPARAM second)
         break;
     case WM_MOUSEMOVE: OnMove(point); break;
     case WM_MOUSELEAVE: RedrawItem(std::exchange(hot_item_, nullptr)); break;
-    case WM_LBUTTONUP:
+    case WM_LBUTTONUP: {
+        const bool clicked = std::exchange(pressed_, nullptr); // before the capture goes, which forgets it
         if (GetCapture() == window_)
             ReleaseCapture();
-        if (std::exchange(pressed_, nullptr))
+        if (clicked)
             SendNotification(NM_CLICK);
         return 0;
+    }
     case WM_CAPTURECHANGED: pressed_ = nullptr; return 0;
     case WM_KEYDOWN: {
         NMKEY key;

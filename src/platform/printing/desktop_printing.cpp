@@ -105,7 +105,7 @@ public:
     ~DesktopJob() override;
 
     PrinterPage* StartDoc(const std::wstring& name) override;
-    bool EndDoc(HWND window, UINT message) override;
+    bool EndDoc(std::function<void()> on_sent) override;
 
 private:
     using Listener = std::shared_ptr<std::function<void(const GError*)>>; // GTK may outlast this object
@@ -159,16 +159,16 @@ PrinterPage* DesktopJob::StartDoc(const std::wstring& name)
     return &page_.emplace(paper, metrics_);
 }
 
-bool DesktopJob::EndDoc(HWND window, UINT message)
+bool DesktopJob::EndDoc(std::function<void()> on_sent)
 {
     if (!page_ || !page_->Finish())
         return false;
     is_sending_ = true;
-    *on_sent_ = [this, window, message](const GError* error) {
+    *on_sent_ = [this, on_sent = std::move(on_sent)](const GError* error) {
         is_sending_ = false;
         if (error)
             failure_ = FromUtf8(error->message);
-        PostMessageW(window, message);
+        on_sent();
     };
     const auto sent =
         +[](GtkPrintJob*, gpointer data, const GError* error) { (**static_cast<Listener*>(data))(error); };

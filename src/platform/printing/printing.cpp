@@ -39,16 +39,16 @@ public:
         return page_ ? &*page_ : nullptr;
     }
 
-    bool EndDoc(HWND window, UINT message) override
+    bool EndDoc(std::function<void()> on_sent) override
     {
         if (!page_ || !page_->Finish())
             return false;
         is_sending_ = true;
         stand_in->documents.push_back(name_);
-        stand_in->held_ = [this, window, message] {
+        stand_in->held_ = [this, on_sent = std::move(on_sent)] {
             is_sending_ = false;
             failure_ = stand_in->refusal;
-            PostMessageW(window, message);
+            on_sent();
         };
         if (!stand_in->holds_jobs)
             stand_in->ReleaseJob();

@@ -23,8 +23,9 @@ public:
     virtual ~PrintJob() = default;
 
     virtual PrinterPage* StartDoc(const std::wstring& name) = 0; // the job's; null when it fails
-    // False when the page is lost. Else `message` is posted once the print system has taken or refused the job.
-    virtual bool EndDoc(HWND window, UINT message) = 0;
+    // False when the page is lost. Else `on_sent` is called once the print system has taken or refused the job. It must
+    // not delete the job.
+    virtual bool EndDoc(std::function<void()> on_sent) = 0;
 
     bool IsSending() const { return is_sending_; }
     const std::optional<std::wstring>& GetFailure() const { return failure_; } // in the print system's words, if any

@@ -109,11 +109,11 @@ bool FetchPosted(MSG& message, bool remove)
 // A timer that was due by `now`.
 bool FetchTimer(MSG& message, bool remove, uint64_t now)
 {
-    std::vector<Timer>& timers = Core().timers;
+    std::vector<WindowTimer>& timers = Core().timers;
     if (timers.empty())
         return false;
-    const auto next =
-        std::min_element(timers.begin(), timers.end(), [](const Timer& a, const Timer& b) { return a.due < b.due; });
+    const auto next = std::min_element(timers.begin(), timers.end(),
+                                       [](const WindowTimer& a, const WindowTimer& b) { return a.due < b.due; });
     if (next->due > now)
         return false;
     message = MakeMessage(next->window, WM_TIMER, next->id, reinterpret_cast<LPARAM>(next->procedure));
@@ -169,7 +169,7 @@ std::optional<uint32_t> TimeToNextTimer()
 {
     std::optional<uint32_t> time;
     const uint64_t now = GetTickCount64();
-    for (const Timer& timer : Core().timers) {
+    for (const WindowTimer& timer : Core().timers) {
         const uint32_t rest = timer.due > now ? static_cast<uint32_t>(timer.due - now) : 0;
         time = std::min(time.value_or(rest), rest);
     }
@@ -458,7 +458,7 @@ LRESULT DefWindowProcW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam)
 uintptr_t SetTimer(HWND handle, uintptr_t id, UINT milliseconds, TIMERPROC procedure)
 {
     return OnUserInterface([&]() -> uintptr_t {
-        std::vector<Timer>& timers = Core().timers;
+        std::vector<WindowTimer>& timers = Core().timers;
         if (handle && !FindWindowOf(handle))
             return 0;
         static uintptr_t last_id = 0;
@@ -475,13 +475,13 @@ bool KillTimer(HWND handle, uintptr_t id)
 {
     return OnUserInterface([&] {
         return std::erase_if(Core().timers,
-                             [&](const Timer& timer) { return timer.window == handle && timer.id == id; }) > 0;
+                             [&](const WindowTimer& timer) { return timer.window == handle && timer.id == id; }) > 0;
     });
 }
 
 void ForgetWindow(HWND handle)
 {
-    std::erase_if(Core().timers, [&](const Timer& timer) { return timer.window == handle; });
+    std::erase_if(Core().timers, [&](const WindowTimer& timer) { return timer.window == handle; });
     std::erase_if(Core().hot_keys, [&](const HotKey& key) { return key.window == handle; });
 }
 

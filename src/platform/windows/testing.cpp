@@ -239,7 +239,7 @@ void Advance(UINT milliseconds)
     for (;;) {
         RunMessages();
         uint64_t next = end;
-        for (const Timer& timer : Core().timers)
+        for (const WindowTimer& timer : Core().timers)
             next = std::min(next, timer.due);
         const uint64_t now = GetTickCount64();
         if (now >= end)

@@ -6,6 +6,7 @@
 #include "ui/canvas/mat_view.h"
 #include "ui/canvas/tool.h"
 #include "ui/toolkit/drawn_control.h"
+#include "ui/toolkit/timer.h"
 #include "ui/workspace/workspace.h"
 
 #include <functional>
@@ -175,7 +176,7 @@ protected:
     void OnComposition(const std::wstring& text, int caret) override;
     void OnChar(wchar_t character) override;
     bool WantsKey(UINT) const override { return true; }
-    void OnTimer(uintptr_t id) override;
+    void BlinkCaret();
 
 private:
     struct TemporaryObject {
@@ -232,6 +233,7 @@ private:
 
     std::pair<Point, Point> caret_; // in internal units
     bool caret_blinks_ = false, caret_shown_ = false;
+    Timer blink_timer_{*this, [this] { BlinkCaret(); }};
     std::wstring composition_; // that an input method is still at
 
     std::map<CVX_VornToolType, std::unique_ptr<CVX_VornToolUI>> tools_;

@@ -54,7 +54,7 @@ void CVX_VornControlMatUI::Recompose(const CVX_Rect& area)
 {
     pictures_->overlay.Invalidate(area);
     if (!area.IsEmpty())
-        InvalidateRect(GetWindow(), &area, false);
+        Invalidate(area);
 }
 
 void CVX_VornControlMatUI::HideFeedback()
@@ -306,8 +306,6 @@ void CVX_VornControlMatUI::BlitRulersToWindow()
     DrawRulers();
     for (const CVX_Rect& strip :
          {CVX_Rect{0, 0, view_.client.cx, RulerSize}, CVX_Rect{0, 0, RulerSize, view_.client.cy}}) {
-        const HDC dc = GetDC(GetWindow(), strip);
-        pictures_->overlay.context.BlitToDC(0, 0, dc, 0, 0, strip.right, strip.bottom);
-        ReleaseDC(GetWindow(), dc);
+        DrawNow(strip, [&](HDC dc) { pictures_->overlay.context.BlitToDC(0, 0, dc, 0, 0, strip.right, strip.bottom); });
     }
 }

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr uintptr_t BlinkTimer = 8888;
 constexpr UINT BlinkMilliseconds = 400;
 
 } // namespace
@@ -127,14 +126,14 @@ void CVX_VornControlMatUI::SetBlinkTimer(bool on)
         page->caret_active = on;
     ShowCaret(caret_blinks_);
     if (!caret_blinks_) {
-        KillTimer(GetWindow(), BlinkTimer);
+        blink_timer_.Stop();
         return;
     }
-    SetTimer(GetWindow(), BlinkTimer, BlinkMilliseconds);
+    blink_timer_.Repeat(BlinkMilliseconds);
     SetCaretPlace(view_.GetPixelsOf(Bounds::Of(caret_.first, caret_.second), 0));
 }
 
-void CVX_VornControlMatUI::OnTimer(uintptr_t)
+void CVX_VornControlMatUI::BlinkCaret()
 {
     const CVX_VornPage* page = workspace_.GetCurrentPage();
     if (page && page->caret_active)

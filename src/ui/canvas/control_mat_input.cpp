@@ -426,7 +426,7 @@ void CVX_VornControlMatUI::OnRButtonUp(int x, int y, UINT)
 {
     if (IsDragging())
         return;
-    const POINT on_screen = ClientToScreen(GetWindow(), POINT{x, y});
+    const POINT on_screen = ToScreen(POINT{x, y});
     if (CountSelected() > 0)
         ShowSelectionMenu(on_screen);
     else
@@ -438,9 +438,9 @@ void CVX_VornControlMatUI::ShowCanvasMenu(POINT on_screen)
     constexpr int MatSizes = 0, MaterialSizes = 2; // positions
     CVX_Menu menu;
     menu.Load(289);
-    const HMENU popup = GetSubMenu(menu.GetHandle(), 0);
-    DeleteMenu(popup, MaterialSizes, true);
-    DeleteMenu(GetSubMenu(popup, MatSizes), command::MatSize12x6, false);
+    CVX_Menu items = menu.GetSubMenu(0);
+    items.RemoveItem(MaterialSizes, MenuItemBy::Position);
+    items.GetSubMenu(MatSizes).RemoveItem(command::MatSize12x6, MenuItemBy::Command);
     TrackMenu(menu, on_screen);
 }
 
@@ -453,7 +453,8 @@ void CVX_VornControlMatUI::ShowSelectionMenu(POINT on_screen)
 
 void CVX_VornControlMatUI::TrackMenu(CVX_Menu& menu, POINT on_screen)
 {
-    workspace_.UpdateMenu(GetSubMenu(menu.GetHandle(), 0));
-    if (const int id = menu.TrackPopup(on_screen.x, on_screen.y, GetWindow()))
+    CVX_Menu items = menu.GetSubMenu(0);
+    workspace_.UpdateMenu(items);
+    if (const int id = menu.TrackPopup(on_screen.x, on_screen.y, *this))
         workspace_.RunCommand(id);
 }

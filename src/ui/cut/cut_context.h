@@ -2,7 +2,7 @@
 #pragma once
 
 #include "devices/device.h"
-#include "platform/windows/window.h"
+#include "ui/toolkit/window.h"
 
 #include <any>
 
@@ -54,4 +54,4 @@ struct CutContext {
 };
 
 // Forms the jobs from the colors and presets as they are chosen. False, after a message, when there is nothing to cut.
-bool FormCutJobs(const CutContext& cut, HWND owner);
+bool FormCutJobs(const CutContext& cut, CVX_Window owner);

@@ -13,7 +13,7 @@ class CVX_VornCutterNotFoundDialog : public CVX_Dialog {
 public:
     explicit CVX_VornCutterNotFoundDialog(const CVX_VornDevice& device) : device_(device) {}
 
-    void Run(HWND owner)
+    void Run(CVX_Window owner)
     {
         const Brand brand = device_.GetCutter().brand.id;
         const bool on_network = brand == Brand::KnkForce || device_.GetSettings().connection == ConnectionKind::Tcp;
@@ -21,7 +21,7 @@ public:
     }
 
 private:
-    enum Item { Reason = 1440 };
+    enum { Reason = 1440 };
 
     void BindControls() override { reason_.Attach(Reason, *this); }
     void InitControls() override
@@ -62,14 +62,14 @@ int GetErrorText(DeviceError error)
     }
 }
 
-void ReportCancelled(HWND owner)
+void ReportCancelled(CVX_Window owner)
 {
     ShowMessageBoxById({owner, MB_ICONINFORMATION}, 161, 162);
 }
 
 } // namespace
 
-void ReportCutError(const CVX_VornDevice& device, HWND owner)
+void ReportCutError(const CVX_VornDevice& device, CVX_Window owner)
 {
     if (device.error_code == DeviceError::Cancelled)
         ReportCancelled(owner);
@@ -79,7 +79,7 @@ void ReportCutError(const CVX_VornDevice& device, HWND owner)
         ShowErrorMessageById(owner, 133, GetErrorText(device.error_code));
 }
 
-void ReportJobEnd(TaskResult result, const CVX_VornDevice& device, HWND owner)
+void ReportJobEnd(TaskResult result, const CVX_VornDevice& device, CVX_Window owner)
 {
     if (result == TaskResult::Cancelled)
         ReportCancelled(owner);

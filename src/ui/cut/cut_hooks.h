@@ -4,6 +4,6 @@
 #include "foundation/hook.h"
 #include "ui/cut/cut_context.h"
 
-inline Hook<void(const CutContext& cut, HWND owner, int32_t speed, int32_t pressure)> RunSilhouetteTestCut{
+inline Hook<void(const CutContext& cut, CVX_Window owner, int32_t speed, int32_t pressure)> RunSilhouetteTestCut{
     "RunSilhouetteTestCut"};
-inline Hook<void(const CutContext& cut, HWND owner)> RunFirmwareUpdate{"RunFirmwareUpdate"};
+inline Hook<void(const CutContext& cut, CVX_Window owner)> RunFirmwareUpdate{"RunFirmwareUpdate"};

@@ -37,7 +37,7 @@ void SetClipToMat(const CutContext& cut, bool clip_to_mat)
     jobs.color_groups.TakeChoices(groups);
 }
 
-bool FormCutJobs(const CutContext& cut, HWND owner)
+bool FormCutJobs(const CutContext& cut, CVX_Window owner)
 {
     const CVX_VornPreferences& preferences = GetPreferences();
     const auto split = [](bool separate) { return separate ? JobSplit::Separate : JobSplit::Single; };

@@ -23,15 +23,14 @@ public:
 
     void Open()
     {
-        CreateModeless(857, workspace_.GetWindow());
+        CreateModeless(857, workspace_);
         const CVX_VornPreferences& preferences = GetPreferences();
         const int x = preferences.preview_window_x, y = preferences.preview_window_y;
         if (x != -1 && y != -1) {
-            const CVX_Rect screen = GetMonitorWorkArea(workspace_.GetWindow());
-            SetWindowPos(GetWindow(), nullptr, x < 0 || x > screen.right ? 0 : x, y < 0 || y > screen.bottom ? 0 : y, 0,
-                         0, SWP_NOSIZE | SWP_NOZORDER);
+            const CVX_Rect screen = workspace_.GetWorkArea();
+            SetPosition(x < 0 || x > screen.right ? 0 : x, y < 0 || y > screen.bottom ? 0 : y);
         }
-        ShowWindow(GetWindow(), SW_SHOW);
+        Show();
     }
 
     void Close()
@@ -53,7 +52,7 @@ private:
         {1169, &CVX_VornPreferences::show_preview_reg_marks}, {1505, &CVX_VornPreferences::show_preview_print_margins},
         {1506, &CVX_VornPreferences::show_preview_nodes},
     };
-    enum Item { CutSwatch = 2024, DrawSwatch = 1079, PrintSwatch = 1081 };
+    enum { CutSwatch = 2024, DrawSwatch = 1079, PrintSwatch = 1081 };
 
     void BindControls() override
     {
@@ -77,7 +76,7 @@ private:
             boxes_[i].SetChecked(GetPreferences().*options[i].value);
     }
 
-    bool OnCommand(int id, int) override
+    bool OnCommand(int id, Notice) override
     {
         if (id == IDOK || id == IDCANCEL)
             return OnClose();
@@ -200,13 +199,7 @@ void CutPreviewMode::OnCutPreview()
 
 void CutPreviewMode::EnterCutPreviewMode()
 {
-    for (const HWND window : GetTopLevelWindows(workspace_.GetWindow())) {
-        const CVX_Dialog* dialog = FindDialog(window);
-        if (dialog && !dialog->IsModal() && IsWindowVisible(window)) {
-            ShowWindow(window, SW_HIDE);
-            hidden_windows_.push_back(window);
-        }
-    }
+    hidden_windows_ = workspace_.HideModelessDialogs();
     EnableBars(false);
     options_->Open();
 }
@@ -217,8 +210,8 @@ void CutPreviewMode::LeaveCutPreviewMode()
     visible_objects_.clear();
     cut_set_.Clear();
     marks_ = {};
-    for (const HWND window : std::exchange(hidden_windows_, {}))
-        ShowWindow(window, SW_SHOWNOACTIVATE);
+    for (CVX_Window window : std::exchange(hidden_windows_, {}))
+        window.ShowInactive();
     EnableBars(true);
     workspace_.RefreshPropertySections();
 }
@@ -226,5 +219,5 @@ void CutPreviewMode::LeaveCutPreviewMode()
 void CutPreviewMode::EnableBars(bool enabled)
 {
     for (const int bar : bars_)
-        EnableWindow(GetDlgItem(workspace_.GetWindow(), bar), enabled);
+        workspace_.Item(bar).Enable(enabled);
 }

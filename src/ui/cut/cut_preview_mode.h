@@ -4,7 +4,7 @@
 
 #include "cutting/jobs/cut_object_set.h"
 #include "cutting/marks/marks_layout.h"
-#include "platform/windows/window.h"
+#include "ui/toolkit/window.h"
 
 class CVX_VornPreviewOptionsDialog4;
 class CVX_VornWorkspaceUI;
@@ -27,7 +27,7 @@ private:
     CVX_VornWorkspaceUI& workspace_;
     const std::vector<int> bars_;
     const std::unique_ptr<CVX_VornPreviewOptionsDialog4> options_;
-    std::vector<HWND> hidden_windows_;
+    std::vector<CVX_Window> hidden_windows_;
 
     CVX_VornCutObjectSet cut_set_;
     ObjectLinks visible_objects_;

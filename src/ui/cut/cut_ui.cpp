@@ -50,9 +50,9 @@ Brand CVX_VornCutUI::GetBrand() const
     return device_->GetCutter().brand.id;
 }
 
-HWND CVX_VornCutUI::GetOwner() const
+CVX_Window CVX_VornCutUI::GetOwner() const
 {
-    return workspace_.GetWindow();
+    return workspace_;
 }
 
 bool CVX_VornCutUI::IsBusy()

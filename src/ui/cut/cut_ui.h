@@ -87,7 +87,7 @@ private:
     CutContext GetContext() { return {workspace_, *cut_.project, jobs_, *device_, cut_.record, cut_.print_cut}; }
     CVX_VornCutterSettings& GetSettings() const { return device_->GetSettings(); }
     Brand GetBrand() const;
-    HWND GetOwner() const;
+    CVX_Window GetOwner() const;
     void LayOutMarks();
 
     CVX_VornWorkspaceUI& workspace_;

@@ -2,13 +2,14 @@
 
 #include "ui/cut/cut_errors.h"
 #include "ui/toolkit/progress_hud.h"
+#include "ui/toolkit/timer.h"
 
 namespace {
 
 // Stays until the driver has given up, also after Cancel.
 class TaskWindow : public ProgressWindow, private CVX_PleaseWaitDialog {
 public:
-    TaskWindow(HWND owner, uint32_t deadline)
+    TaskWindow(CVX_Window owner, uint32_t deadline)
         : CVX_PleaseWaitDialog({.parent = owner, .can_cancel = true}, is_shown), owner_(owner), deadline_(deadline)
     {
     }
@@ -23,34 +24,29 @@ public:
     bool timed_out = false;
 
 private:
-    static constexpr uintptr_t deadline_timer = 1;
-
     void InitControls() override
     {
         CVX_PleaseWaitDialog::InitControls();
-        SetTimer(GetWindow(), deadline_timer, deadline_);
+        deadline_timer_.Once(static_cast<int>(deadline_));
     }
-    bool OnCommand(int id, int) override { return id != IDCANCEL || OnClose(); }
+    bool OnCommand(int id, Notice) override { return id != IDCANCEL || OnClose(); }
     bool OnClose() override
     {
         progress.cancelled = true;
-        KillTimer(GetWindow(), deadline_timer);
-        EnableWindow(GetDlgItem(GetWindow(), IDCANCEL), false);
+        deadline_timer_.Stop();
+        Item(IDCANCEL).Enable(false);
         return true;
     }
-    bool PreTranslateMessage(const MSG& message) override
-    {
-        if (message.message != WM_TIMER || message.wParam != deadline_timer)
-            return false;
-        timed_out = true;
-        return OnClose();
-    }
 
-    const HWND owner_;
+    const CVX_Window owner_;
     const uint32_t deadline_;
+    Timer deadline_timer_{*this, [this] {
+                              timed_out = true;
+                              OnClose();
+                          }};
 };
 
-void RunTest(const CutContext& cut, HWND owner, bool (CVX_VornDevice::*test)(CVX_VornProject*, CVX_VornProgress*))
+void RunTest(const CutContext& cut, CVX_Window owner, bool (CVX_VornDevice::*test)(CVX_VornProject*, CVX_VornProgress*))
 {
     // The model may have been changed since the cut's driver was made.
     const std::unique_ptr<CVX_VornDevice> device = cut.GetCutter().CreateDevice();
@@ -64,7 +60,7 @@ void RunTest(const CutContext& cut, HWND owner, bool (CVX_VornDevice::*test)(CVX
 
 } // namespace
 
-TaskResult RunDeviceTask(HWND owner, CVX_VornDevice& device, const std::function<bool(CVX_VornProgress*)>& task,
+TaskResult RunDeviceTask(CVX_Window owner, CVX_VornDevice& device, const std::function<bool(CVX_VornProgress*)>& task,
                          uint32_t deadline)
 {
     TaskWindow window(owner, deadline);
@@ -79,18 +75,18 @@ TaskResult RunDeviceTask(HWND owner, CVX_VornDevice& device, const std::function
     return window.progress.cancelled && !window.timed_out ? TaskResult::Cancelled : TaskResult::Failed;
 }
 
-void RunTestConnection(const CutContext& cut, HWND owner)
+void RunTestConnection(const CutContext& cut, CVX_Window owner)
 {
     if (CVX_Dialog().DoModal(553, owner) == IDOK)
         RunTest(cut, owner, &CVX_VornDevice::TestCut);
 }
 
-void RunTestCut(const CutContext& cut, HWND owner)
+void RunTestCut(const CutContext& cut, CVX_Window owner)
 {
     RunTest(cut, owner, &CVX_VornDevice::TestPattern);
 }
 
-void RunMatTask(const CutContext& cut, MatAction action, HWND owner)
+void RunMatTask(const CutContext& cut, MatAction action, CVX_Window owner)
 {
     CVX_VornDevice& device = cut.device;
     RunDeviceTask(owner, device, [&](CVX_VornProgress* progress) {

@@ -8,12 +8,12 @@ enum class TaskResult { Done, Cancelled, Failed };
 // Runs `task` on a worker behind a please-wait window with Cancel. The task hands the progress object to the driver,
 // which gives up on a cancel and when the deadline has passed; the latter is a failure with DeviceError::NoAnswer.
 // Shows no message.
-TaskResult RunDeviceTask(HWND owner, CVX_VornDevice& device, const std::function<bool(CVX_VornProgress*)>& task,
+TaskResult RunDeviceTask(CVX_Window owner, CVX_VornDevice& device, const std::function<bool(CVX_VornProgress*)>& task,
                          uint32_t deadline = 30000);
 
 // These two report a failure.
-void RunTestConnection(const CutContext& cut, HWND owner); // asks first; the blade stays up
-void RunTestCut(const CutContext& cut, HWND owner);        // cuts a small figure
+void RunTestConnection(const CutContext& cut, CVX_Window owner); // asks first; the blade stays up
+void RunTestCut(const CutContext& cut, CVX_Window owner);        // cuts a small figure
 
 enum class MatAction { Load, Unload, Toggle };
-void RunMatTask(const CutContext& cut, MatAction action, HWND owner); // silent when the machine can't
+void RunMatTask(const CutContext& cut, MatAction action, CVX_Window owner); // silent when the machine can't

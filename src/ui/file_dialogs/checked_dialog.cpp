@@ -2,21 +2,6 @@
 
 #include "ui/toolkit/message_box.h"
 
-namespace {
-
-// The text that stands in front of a box
-std::wstring LabelOf(HWND box)
-{
-    std::wstring label;
-    for (HWND item = GetWindow(GetParent(box), GW_CHILD); item && item != box; item = GetWindow(item, GW_HWNDNEXT)) {
-        if (GetClassNameW(item) == WC_STATIC || GetClassNameW(item) == WC_BUTTON)
-            label = GetWindowTextW(item);
-    }
-    return label;
-}
-
-} // namespace
-
 ValueBox& CheckedDialog::Limit(const Range& range)
 {
     constexpr double slack = 1e-9; // a limit that is typed in other units comes back a little off
@@ -62,14 +47,14 @@ bool CheckedDialog::ControlsToData()
 {
     if (DesignDialog::ControlsToData())
         return true;
-    const HWND wrong = GetFocus();
+    CVX_Window wrong = GetFocused();
     for (const Range& range : ranges_) {
-        if (range.box->Box().GetWindow() != wrong)
+        if (range.box->Box() != wrong)
             continue;
         const double factor = range.is_length ? UnitFactor(units_) : 1;
-        ShowErrorMessageById(GetWindow(), 180, 62502, LabelOf(wrong), Format(L"%g", range.minimum * factor),
+        ShowErrorMessageById(*this, 180, 62502, wrong.GetLabel(), Format(L"%g", range.minimum * factor),
                              Format(L"%g", range.maximum * factor));
-        SetFocus(wrong);
+        wrong.Focus();
     }
     return false;
 }

@@ -43,7 +43,7 @@ std::optional<ExportChoice> ChooseExportFile(CVX_VornWorkspaceUI& workspace, con
         .name = (document.IsEmpty() ? TranslateName(L"Untitled") : document.GetFileName(path_no_extension)) + L".svg"};
     for (const FileType* type : types)
         params.filters.AddFileType(*type);
-    const auto chosen = ChooseFileToSave(params, workspace.GetWindow());
+    const auto chosen = ChooseFileToSave(params, workspace);
     if (!chosen)
         return std::nullopt;
     folder = chosen->paths.front().GetFolder();
@@ -60,8 +60,8 @@ CVX_VornExportOptions GetStoredOptions(const CVX_VornWorkspaceUI& workspace)
 }
 
 // The hint is for the message that tells of a failure.
-bool WritePage(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, CVX_VornExportOptions options, HWND owner,
-               int hint_id = 0)
+bool WritePage(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, CVX_VornExportOptions options,
+               CVX_Window owner, int hint_id = 0)
 {
     if (const WaitCursor wait;
         MakeExporter(choice.type.extensions[0])
@@ -96,7 +96,7 @@ protected:
     template<class Stored, class Value>
     void StoreIfEnabled(int id, Stored& stored, const Value& value)
     {
-        if (IsWindowEnabled(FindItem(id)) && IsWindowVisible(FindItem(id)))
+        if (Item(id).IsEnabled() && Item(id).IsVisible())
             stored = static_cast<Stored>(value);
     }
 
@@ -124,7 +124,7 @@ public:
     }
 
 private:
-    enum Item { Units = 3004, Compatible, Tiled };
+    enum { Units = 3004, Compatible, Tiled };
 
     static bool IsSvg(const ExportChoice& choice) { return choice.Is(L"svg"); }
     bool HasTiles() const { return Page().tiling.tiles.size() >= 2; }
@@ -153,7 +153,7 @@ private:
     {
         StoreCommonOptions();
         StoreIfEnabled(Compatible, stored_.export_svg_ds, options_.compatible);
-        return WritePage(workspace_, choice_, options_, GetWindow());
+        return WritePage(workspace_, choice_, options_, *this);
     }
 };
 
@@ -178,7 +178,7 @@ public:
     }
 
 private:
-    enum Item {
+    enum {
         Background = 3007,
         Transparent,
         Crop,
@@ -245,7 +245,7 @@ private:
         StoreIfEnabled(Opacity, stored_.export_drop_shadow_opacity, picture_.shadow_opacity);
         StoreIfEnabled(ShadowColor, stored_.export_drop_shadow_color, picture_.shadow_color);
         StoreIfEnabled(PerObject, stored_.export_drop_shadow_layers, picture_.shadow_per_object);
-        return WritePage(workspace_, choice_, options_, GetWindow(), IsTooLarge() ? 62501 : 0);
+        return WritePage(workspace_, choice_, options_, *this, IsTooLarge() ? 62501 : 0);
     }
 
     PictureExportOptions& picture_ = options_.picture;
@@ -260,7 +260,7 @@ public:
     }
 
 private:
-    enum Item { Origin = 3020, Steps, Curves, PenWidth, PenVelocity };
+    enum { Origin = 3020, Steps, Curves, PenWidth, PenVelocity };
 
     void BindControls() override
     {
@@ -279,7 +279,7 @@ void ExportPltWithOptions(CVX_VornWorkspaceUI& workspace, const ExportChoice& ch
     CVX_VornExportOptions options = GetStoredOptions(workspace);
     options.resolution = GetPreferences().svg_dpi == 1 ? 90 : 72;
     if (CVX_VornExportPltOptionsDialog(workspace, options).Run() == IDOK)
-        WritePage(workspace, choice, options, workspace.GetWindow());
+        WritePage(workspace, choice, options, workspace);
 }
 
 void ExportByType(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice)
@@ -291,7 +291,7 @@ void ExportByType(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice)
     else if (choice.Is(L"plt"))
         ExportPltWithOptions(workspace, choice);
     else
-        WritePage(workspace, choice, GetStoredOptions(workspace), workspace.GetWindow());
+        WritePage(workspace, choice, GetStoredOptions(workspace), workspace);
 }
 
 } // namespace

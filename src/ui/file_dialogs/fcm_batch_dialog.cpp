@@ -35,7 +35,7 @@ public:
     }
 
 private:
-    enum Item { AddFiles = 3001, AddFolder, Clear, List, EmptyNote, Output, ChooseOutput, KeepFolders, OutputLabel };
+    enum { AddFiles = 3001, AddFolder, Clear, List, EmptyNote, Output, ChooseOutput, KeepFolders, OutputLabel };
 
     struct Source {
         CVX_FilePath file;
@@ -48,7 +48,7 @@ private:
         list_.AddColumn(L"", 0);
         Button(AddFiles, [this] { OnAddFiles(); });
         Button(AddFolder, [this] {
-            if (const auto folder = ChooseFolder({}, GetWindow()))
+            if (const auto folder = ChooseFolder({}, *this))
                 OnDropFile(*folder, 0, 0);
         });
         Button(Clear, [this] {
@@ -74,7 +74,7 @@ private:
             listed_.insert(source.file.GetPath());
             list_.InsertItem({.index = list_.GetItemCount(), .text = GetPathBelow(source.root, source.file)});
         }
-        SendMessageW(list_.GetWindow(), LVM_SETCOLUMNWIDTH, 0, list_.GetWidth() - theme::ScrollBarWidth - 2);
+        list_.SetColumnWidth(0, list_.GetWidth() - theme::ScrollBarWidth - 2);
         ShowItems({EmptyNote}, sources_.empty());
         EnableItems({Clear, IDOK}, !sources_.empty());
     }
@@ -89,7 +89,7 @@ private:
         params.filters.AddFilter(L"ZIP (*.zip)", {L"*.zip"});
         params.filters.AddAllReadable();
         params.filters.AddAllFiles();
-        const CVX_FileDialogResult chosen = ChooseFilesToOpen(params, GetWindow()).value_or(CVX_FileDialogResult());
+        const CVX_FileDialogResult chosen = ChooseFilesToOpen(params, *this).value_or(CVX_FileDialogResult());
         for (const CVX_FilePath& file : chosen.paths)
             OnDropFile(file, 0, 0);
     }
@@ -138,7 +138,7 @@ private:
             unpacked_.push_back(folder);
         }
         if (!is_listed || !(folder.IsFolder() || folder.CreateFolder()) || !UnzipArchive(archive, folder, true))
-            return ShowErrorMessageById(GetWindow(), 133, 62537, archive.GetPath());
+            return ShowErrorMessageById(*this, 133, 62537, archive.GetPath());
         AddAllIn(folder, folder);
     }
 
@@ -146,7 +146,7 @@ private:
 
     bool ChooseOutputFolder()
     {
-        const std::optional<CVX_FilePath> folder = ChooseFolder({.folder = output_}, GetWindow());
+        const std::optional<CVX_FilePath> folder = ChooseFolder({.folder = output_}, *this);
         if (folder) {
             output_ = folder->GetPath();
             ShowSetting(Output);
@@ -163,8 +163,7 @@ private:
         for (const Source& source : sources_)
             outputs.Add(converter.MakeOutputPath(source.root, source.file));
         if (std::ranges::any_of(outputs, &CVX_FilePath::Exists) &&
-            ShowMessageBox({GetWindow(), MB_YESNO | MB_ICONWARNING}, GetWindowTextW(GetWindow()), ProgramText(62535)) !=
-                IDYES)
+            ShowMessageBox({*this, MB_YESNO | MB_ICONWARNING}, GetText(), ProgramText(62535)) != IDYES)
             return false;
 
         std::vector<Source> left;
@@ -180,12 +179,12 @@ private:
                 progress.Advance(1);
             }
         };
-        if (!progress.Run(GetWindow(), convert_all))
+        if (!progress.Run(*this, convert_all))
             left = sources_;
 
         const auto count = static_cast<int>(std::exchange(sources_, left).size());
         ShowSources();
-        ShowMessageBox({GetWindow(), MB_ICONINFORMATION}, GetWindowTextW(GetWindow()), ProgramText(62536),
+        ShowMessageBox({*this, MB_ICONINFORMATION}, GetText(), ProgramText(62536),
                        count - static_cast<int>(left.size()), count);
         return false; // it stays open for more
     }

@@ -14,7 +14,7 @@ public:
     explicit CVX_VornFontPreviewDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 866) {}
 
 private:
-    enum Item { View = 3001, Fonts, Picture, NoFonts };
+    enum { View = 3001, Fonts, Picture, NoFonts };
 
     void BindControls() override
     {
@@ -67,19 +67,16 @@ private:
         RequestPreview();
     }
 
-    bool OnNotify(int id, NMHDR& notice) override
+    void OnRowChanged(int, RowChange, int) override { OnFontChosen(); }
+    void OnRowDoubleClicked(int, int) override
     {
-        if (id == Fonts && notice.code == LVN_ITEMCHANGED)
-            OnFontChosen();
-        else if (id == Fonts && notice.code == NM_DBLCLK)
-            PostMessageW(GetWindow(), WM_COMMAND, IDOK);
-        return false;
+        Later([this] { OnCommand(IDOK, Notice::Clicked); });
     }
 
-    bool OnDrawItem(int id, const DRAWITEMSTRUCT& item) override
+    bool OnDrawItem(int id, const DrawnItem& item) override
     {
         if (id == Fonts)
-            samples_.Draw(static_cast<int>(item.itemID), item, theme::Field);
+            samples_.Draw(item.row, item, theme::Field);
         return id == Fonts;
     }
 

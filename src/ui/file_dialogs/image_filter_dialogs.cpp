@@ -11,7 +11,7 @@ class CVX_VornImageFxDialog : public CheckedDialog {
 protected:
     using CheckedDialog::CheckedDialog;
 
-    enum Item {
+    enum {
         FirstSlider = 3001,
         FirstBox,
         SecondSlider,
@@ -95,7 +95,7 @@ private:
             Filter();
         Edit(62505, Record::Page).Selection().Clear();
         if (!Effect().CommitToDocument())
-            ShowErrorMessageById(GetWindow(), 133, 62573);
+            ShowErrorMessageById(*this, 133, 62573);
         return true;
     }
 

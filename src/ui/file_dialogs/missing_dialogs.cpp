@@ -21,15 +21,15 @@ protected:
     void SetUp(const CVX_Control& growing, std::initializer_list<int> below)
     {
         using namespace anchor;
-        const HWND label = GetDlgItem(GetWindow(), message_item);
-        SetWindowTextW(label, Format(ProgramText(text_id_), name_));
-        anchors_.AddWindowAnchor(label, GrowWidth);
-        anchors_.AddControlAnchor(growing, GrowWidth | GrowHeight);
+        CVX_Window label = Item(message_item);
+        label.SetText(Format(ProgramText(text_id_), name_));
+        anchors_.Add(label, GrowWidth);
+        anchors_.Add(growing, GrowWidth | GrowHeight);
         for (const int item : below)
-            anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), item), MoveY);
+            anchors_.Add(Item(item), MoveY);
         for (const int button : {IDOK, IDCANCEL})
-            anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), button), MoveX | MoveY);
-        first_size_ = GetClientSize();
+            anchors_.Add(Item(button), MoveX | MoveY);
+        first_size_ = GetSize();
     }
 
     void OnSize(int width, int height) override
@@ -64,11 +64,11 @@ protected:
         SetUp(picture_, {Browse, Path});
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (id == Browse && notification == BN_CLICKED)
+        if (id == Browse && notice == Notice::Clicked)
             ChoosePicture();
-        return CVX_Dialog::OnCommand(id, notification);
+        return CVX_Dialog::OnCommand(id, notice);
     }
     bool ControlsToData() override { return !replacement_.IsEmpty(); }
 
@@ -77,22 +77,22 @@ private:
     {
         CVX_FileDialogParams params{.name = CVX_FilePath(name_).GetFileName()};
         SetImageFilters(params);
-        const std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(params, GetWindow());
+        const std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(params, *this);
         if (!chosen)
             return;
         const CVX_FilePath& file = chosen->paths.front();
         const std::unique_ptr<CVX_MediaImporter> reader = CVX_MediaImporterRegistry::Get()->CreateImporterFor(file);
         CVX_Image image;
         if (!reader || !reader->Open(file) || !reader->TakeImage(image))
-            return ShowErrorMessageById(GetWindow(), 133, 448);
+            return ShowErrorMessageById(*this, 133, 448);
         constexpr int largest = 800;
         if (image.width > largest || image.height > largest)
             image.Resize(largest, largest, true);
         picture_.SetImage(image);
         replacement_ = file;
-        SetWindowTextW(GetDlgItem(GetWindow(), Path), file.GetPath());
-        EnableWindow(GetDlgItem(GetWindow(), IDOK), true);
-        SetFocus(GetDlgItem(GetWindow(), IDOK));
+        Item(Path).SetText(file.GetPath());
+        Item(IDOK).Enable(true);
+        Item(IDOK).Focus();
     }
 
     CVX_ControlImage picture_;
@@ -133,13 +133,13 @@ protected:
         list_.ScrollToTop(first);
     }
 
-    bool OnDrawItem(int, const DRAWITEMSTRUCT& item) override
+    bool OnDrawItem(int, const DrawnItem& item) override
     {
-        samples_.Draw(static_cast<int>(item.itemID), item, theme::Field);
+        samples_.Draw(item.row, item, theme::Field);
         return true;
     }
 
-    bool OnNotify(int, NMHDR& notice) override { return notice.code == NM_DBLCLK && OnCommand(IDOK, BN_CLICKED); }
+    void OnRowDoubleClicked(int, int) override { OnCommand(IDOK, Notice::Clicked); }
 
     bool ControlsToData() override
     {
@@ -158,7 +158,7 @@ private:
 std::optional<CVX_FilePath> AskForMissingImage(CVX_VornWorkspaceUI& workspace, const std::wstring& name)
 {
     CVX_VornImageMissingDialog dialog(name);
-    if (dialog.DoModal(986, workspace.GetWindow()) != IDOK)
+    if (dialog.DoModal(986, workspace) != IDOK)
         return std::nullopt;
     return dialog.GetReplacement();
 }
@@ -166,7 +166,7 @@ std::optional<CVX_FilePath> AskForMissingImage(CVX_VornWorkspaceUI& workspace, c
 std::optional<CVX_VornFont> AskForMissingFont(CVX_VornWorkspaceUI& workspace, const std::wstring& name)
 {
     CVX_VornFontMissingDialog dialog(workspace.GetFontLibrary().GetList(FontView::All), name);
-    if (dialog.DoModal(927, workspace.GetWindow()) != IDOK)
+    if (dialog.DoModal(927, workspace) != IDOK)
         return std::nullopt;
     return *dialog.GetFont();
 }

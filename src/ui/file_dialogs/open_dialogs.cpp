@@ -27,7 +27,7 @@ bool DrawMarkedFile(const CVX_FilePath& file, HDC dc, SIZE room)
     return true;
 }
 
-std::optional<CVX_FilePath> ChooseOneFile(FileUse use, std::wstring& folder, HWND owner)
+std::optional<CVX_FilePath> ChooseOneFile(FileUse use, std::wstring& folder, CVX_Window owner)
 {
     CVX_FileDialogParams params{
         .folder = folder, .draw_preview = DrawMarkedFile, .with_preview = !GetPreferences().disable_open_preview};
@@ -46,13 +46,13 @@ std::optional<CVX_FilePath> ChooseOneFile(FileUse use, std::wstring& folder, HWN
 
 } // namespace
 
-std::optional<CVX_FilePath> ChooseProjectToOpen(HWND owner)
+std::optional<CVX_FilePath> ChooseProjectToOpen(CVX_Window owner)
 {
     static std::wstring folder = GetAppFolderSet().my_projects.GetPath();
     return ChooseOneFile(FileUse::Open, folder, owner);
 }
 
-std::optional<CVX_FilePath> ChooseFileToImport(HWND owner)
+std::optional<CVX_FilePath> ChooseFileToImport(CVX_Window owner)
 {
     // Without a folder GTK shows its recent files, where it drops keys of a path that is typed.
     static std::wstring folder = SHGetSpecialFolderPathW(CSIDL_PERSONAL);

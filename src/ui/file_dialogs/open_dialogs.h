@@ -3,9 +3,10 @@
 
 #include "foundation/file_path.h"
 #include "platform/system/types.h"
+#include "ui/toolkit/window.h"
 
 #include <optional>
 
 // Each begins in the folder of its last choice. Nothing when the user cancels.
-std::optional<CVX_FilePath> ChooseProjectToOpen(HWND owner);
-std::optional<CVX_FilePath> ChooseFileToImport(HWND owner);
+std::optional<CVX_FilePath> ChooseProjectToOpen(CVX_Window owner);
+std::optional<CVX_FilePath> ChooseFileToImport(CVX_Window owner);

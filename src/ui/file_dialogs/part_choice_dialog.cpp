@@ -19,7 +19,7 @@ public:
     }
 
 private:
-    enum Item { All = 3001, List, Picture };
+    enum { All = 3001, List, Picture };
 
     bool HasPages() const { return format_.extension != L"mtc"; }
     std::wstring NameOf(int row) const { return Format(ProgramText(HasPages() ? 62532 : 62533), row + 1); }
@@ -27,10 +27,10 @@ private:
     void BindControls() override
     {
         if (!HasPages())
-            SetTitleById(62531);
+            SetTextById(62531);
         picture_.Attach(Picture, *this);
         list_.Attach(List, *this);
-        SendMessageW(list_.GetWindow(), LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_CHECKBOXES, LVS_EX_CHECKBOXES);
+        list_.ShowCheckBoxes();
         list_.AddColumn(L"", list_.GetWidth() - theme::ScrollBarWidth - 2);
         for (int row = 0; row < count_; row++)
             list_.InsertItem({.index = row, .text = NameOf(row), .checked = row == 0});
@@ -62,27 +62,24 @@ private:
         return rows;
     }
 
-    bool OnNotify(int id, NMHDR& notice) override
+    void OnRowChanged(int, RowChange change, int row) override
     {
-        if (id != List || notice.code != LVN_ITEMCHANGED || is_filling_)
-            return false;
-        // What the user ticks is what they want to see.
-        const NMLISTVIEW& change = reinterpret_cast<NMLISTVIEW&>(notice);
-        if ((change.uNewState ^ change.uOldState) & LVIS_STATEIMAGEMASK)
-            list_.SelectItem(change.iItem);
+        if (is_filling_)
+            return;
+        if (change == RowChange::Ticked) // what the user ticks is what they want to see
+            list_.SelectItem(row);
         const std::vector<int> ticked = GetTickedRows();
         all_ = std::ssize(ticked) == count_;
         ShowSetting(All);
         EnableItems({IDOK}, !ticked.empty());
         RequestPreview();
-        return false;
     }
 
     // One entry for each row; none at all when the user cancels.
     std::vector<ObjectPtr> Read(const std::vector<int>& rows)
     {
         std::vector<ObjectPtr> objects;
-        RunWorker({.parent = GetWindow(), .can_cancel = true}, [&](CVX_ProgressHUD& window) {
+        RunWorker({.parent = *this, .can_cancel = true}, [&](CVX_ProgressHUD& window) {
             const ImportCancelScope cancel([&] { return window.WasCancelled(); });
             for (size_t index = 0; index < rows.size() && !window.WasCancelled(); index++)
                 objects.push_back(format_.read(file_, rows[index]).object);
@@ -113,7 +110,7 @@ private:
                 missing += (missing.empty() ? L"" : L", ") + NameOf(rows[index]);
         }
         if (!missing.empty())
-            ShowErrorMessageById(GetWindow(), 133, 62534, file_.GetFileName(), missing);
+            ShowErrorMessageById(*this, 133, 62534, file_.GetFileName(), missing);
 
         std::erase(objects, nullptr);
         const Point start = workspace_.GetMatUI().GetPlacementPoint();

@@ -1,6 +1,7 @@
 #include "foundation/settings/preferences.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
+#include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/online_accounts.h"
 
@@ -14,7 +15,7 @@ public:
 private:
     using Values = PreferenceValues;
 
-    enum Item {
+    enum {
         Tabs = 3000,
         Units,
         RememberMat,
@@ -59,7 +60,7 @@ private:
         return values_.*member;
     }
 
-    void Switches(std::initializer_list<std::pair<Item, bool Values::*>> switches)
+    void Switches(std::initializer_list<std::pair<int, bool Values::*>> switches)
     {
         for (const auto& [id, member] : switches)
             Check(id, Edited(member));
@@ -105,11 +106,11 @@ private:
 
     void BindFiles()
     {
-        AddPage(Tabs, 62512, 62577);
-        Choice(SvgResolution, Edited(&Values::svg_dpi), {});
+        CVX_ControlDropList resolutions;
+        resolutions.Attach(SvgResolution, AddPage(Tabs, 62512, 62577));
         for (const int dpi : {72, 90, 96, 100, 300})
-            SendMessageW(FindItem(SvgResolution), CB_ADDSTRING, 0,
-                         reinterpret_cast<LPARAM>(Format(L"%d dpi", dpi).c_str()));
+            resolutions.AddString(Format(L"%d dpi", dpi));
+        Choice(SvgResolution, Edited(&Values::svg_dpi), {});
         Switches({{EmbedImages, &Values::embed_image_vtel}, {PreviewOutlines, &Values::show_svg_preview_outlines}});
         Check(ShowPreviews, show_previews_);
     }
@@ -128,10 +129,10 @@ private:
         AddPage(Tabs, 62514, 62579);
         Check(RequirePassword, Edited(&Values::server_pass));
         Text(Password, Edited(&Values::server_password));
-        SendMessageW(FindItem(Password), EM_SETLIMITTEXT, 511);
+        Item(Password).SetTextLimit(511);
         for (const auto& [button, kind] : {std::pair{AccountButton, 1}, {OlderAccountButton, 0}}) {
             Button(button, [this, kind = kind] { // at once, whatever becomes of the dialog
-                ToggleLogin(workspace_, kind, GetWindow());
+                ToggleLogin(workspace_, kind, *this);
                 ShowAccounts();
             });
         }
@@ -141,10 +142,10 @@ private:
     void ShowAccounts()
     {
         const std::optional<std::wstring> older = GetSignedInUser(workspace_, 0);
-        SetItemText(AccountName, GetSignedInUser(workspace_, 1).value_or(ProgramText(62934)));
-        SetItemText(AccountButton, GetLoginCaption(workspace_, 1));
-        SetItemText(OlderAccountName, older.value_or(L""));
-        SetItemText(OlderAccountButton, GetLoginCaption(workspace_, 0));
+        Item(AccountName).SetText(GetSignedInUser(workspace_, 1).value_or(ProgramText(62934)));
+        Item(AccountButton).SetText(GetLoginCaption(workspace_, 1));
+        Item(OlderAccountName).SetText(older.value_or(L""));
+        Item(OlderAccountButton).SetText(GetLoginCaption(workspace_, 0));
         ShowItems({OlderAccountLabel, OlderAccountName, OlderAccountButton}, older.has_value());
     }
 
@@ -158,7 +159,7 @@ private:
     bool Apply() override
     {
         if (values_.server_pass && values_.server_password.empty()) {
-            ShowErrorMessageById(GetWindow(), 180, 62581);
+            ShowErrorMessageById(*this, 180, 62581);
             FocusItem(Password);
             return false;
         }

@@ -32,7 +32,7 @@ public:
     explicit CVX_VornProjectInfoDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 878) {}
 
 private:
-    enum Item { Tabs = 3000, PagesLabel, Pages, Title = 3010, Author, Email, Website, Notes, List = 3020, Note };
+    enum { Tabs = 3000, PagesLabel, Pages, Title = 3010, Author, Email, Website, Notes, List = 3020, Note };
 
     static constexpr CVX_WideBuffer CVX_VornProjectInfo::*fields[] = {
         &CVX_VornProjectInfo::title, &CVX_VornProjectInfo::author, &CVX_VornProjectInfo::email,
@@ -73,15 +73,15 @@ private:
                     number_width * (static_cast<int>(column_ids.size()) - 1);
         for (const int id : column_ids)
             counts.list.AddColumnById(id, std::exchange(width, number_width));
-        anchors_.AddControlAnchor(counts.list, GrowWidth | GrowHeight);
-        anchors_.AddControlAnchor(counts.note, MoveY);
+        anchors_.Add(counts.list, GrowWidth | GrowHeight);
+        anchors_.Add(counts.note, MoveY);
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (id == Pages && notification == CBN_SELCHANGE)
+        if (id == Pages && notice == Notice::Chosen)
             ShowCounts();
-        return DesignDialog::OnCommand(id, notification);
+        return DesignDialog::OnCommand(id, notice);
     }
 
     const Counts& CountChosenPages()

@@ -22,9 +22,7 @@ namespace {
 
 using namespace anchor;
 
-constexpr uintptr_t trace_timer = 1;
-constexpr UINT trace_delay = 300; // milliseconds after the last change
-constexpr UINT trace_ended_message = WM_APP + 1;
+constexpr int trace_delay = 300; // milliseconds after the last change
 constexpr double smoothest = 1.333;
 
 class CVX_VornAutotrace4Dialog : public CheckedDialog {
@@ -43,7 +41,7 @@ public:
     }
 
 private:
-    enum Item {
+    enum {
         ChooseImage = 3001,
         ImageName,
         Mode,
@@ -138,7 +136,7 @@ private:
         Color(SingleColor, color_, [this] { params_.colour = color_.ToColorRef(); });
         Decimal(Tolerance, params_.colourTolerance, {0, 255, 1}, 0);
         Whole(ColorCount, params_.colourCount, 2, 255);
-        SendMessageW(palette_list_.GetWindow(), LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_CHECKBOXES, LVS_EX_CHECKBOXES);
+        palette_list_.ShowCheckBoxes();
         palette_list_.AddColumn(L"", palette_list_.GetWidth() - theme::ScrollBarWidth - 2);
         Check(StackLayers, params_.stackLayers);
         Check(DropLastLayer, params_.dropLastLayer);
@@ -153,8 +151,8 @@ private:
         Whole(Smooth, smooth_, 0, 100).OnChange([this] { params_.alphaMax = smooth_ / 100.0 * smoothest; });
         Whole(Detail, detail_, 0, 100).OnChange([this] { params_.turdSize = 100 - detail_; });
         Whole(SingleLine, params_.doubleLineTolerance, 0, 100);
-        tooltips_.CreateTooltipWindow(GetWindow());
-        tooltips_.AddTooltipById(FindItem(SingleLine), 62548);
+        tooltips_.CreateTooltipWindow(*this);
+        tooltips_.AddTooltipById(Item(SingleLine), 62548);
         Check(Blackout, params_.blackout);
         Choice(Offset, params_.offsetStyle, {62544, 62545, 62546, 62547});
         Inches(OffsetDistance, params_.offsetDistance, 0.001, 10);
@@ -189,8 +187,8 @@ private:
             return;
         const CVX_VornObject* outlines = result_.outlines.get();
         const std::wstring text = ProgramText(HasContours() ? 62549 : outlines ? 62550 : 62551);
-        SetItemText(Status,
-                    HasContours() ? Format(text, outlines->CountSubpaths(true), outlines->CountNodes(true)) : text);
+        Item(Status).SetText(HasContours() ? Format(text, outlines->CountSubpaths(true), outlines->CountNodes(true))
+                                           : text);
     }
 
     bool HasContours() const { return result_.outlines && result_.outlines->CountSubpaths(true) > 0; }
@@ -227,16 +225,15 @@ private:
         is_filling_ = false;
     }
 
-    bool OnNotify(int id, NMHDR& notice) override
+    void OnRowChanged(int, RowChange, int) override
     {
-        if (id != Palette || notice.code != LVN_ITEMCHANGED || is_filling_)
-            return false;
+        if (is_filling_)
+            return;
         const auto before = params_.colourMask;
         for (int row = 0; row < palette_list_.GetItemCount(); row++)
             params_.colourMask[row] = palette_list_.GetItem(row)->checked.value_or(true);
         if (params_.colourMask != before)
             RequestTrace();
-        return false;
     }
 
     // ---- The picture ----
@@ -245,7 +242,7 @@ private:
     {
         CVX_FileDialogParams params{.folder = file_.GetFolder()};
         SetImageFilters(params);
-        if (const auto chosen = ChooseFilesToOpen(params, GetWindow()))
+        if (const auto chosen = ChooseFilesToOpen(params, *this))
             LoadPicture(chosen->paths.front());
     }
 
@@ -255,14 +252,14 @@ private:
     {
         auto picture = std::make_shared<CVX_Image>();
         if (!ReadPictureToTrace(file, *picture))
-            return ShowErrorMessageById(GetWindow(), 133, 448);
+            return ShowErrorMessageById(*this, 133, 448);
         preview_.SetPicture(*picture);
         picture_ = std::move(picture);
         file_ = file;
         result_ = {};
         params_.useAlpha = params_.useAlpha && picture_->hasTransparency;
         ShowSetting(UseAlpha);
-        SetItemText(ImageName, Format(L"%s (%d × %d)", file.GetFileName(), picture_->width, picture_->height));
+        Item(ImageName).SetText(Format(L"%s (%d × %d)", file.GetFileName(), picture_->width, picture_->height));
         EnableSettings();
         RequestTrace();
     }
@@ -274,18 +271,21 @@ private:
         if (!picture_)
             return;
         stop_ = is_due_ = true;
-        SetTimer(GetWindow(), trace_timer, trace_delay);
+        trace_timer_.Repeat(trace_delay);
         ShowState();
     }
 
     void StartTrace()
     {
-        KillTimer(GetWindow(), trace_timer);
+        trace_timer_.Stop();
         stop_ = is_due_ = false;
         is_running_ = worker_.Start([this, picture = picture_, params = params_, palette = palette_,
-                                     window = GetWindow(), number = ++trace_number_] {
+                                     window = CVX_Window(*this), number = ++trace_number_] {
             traced_ = TracePicture(*picture, params, palette, stop_);
-            PostMessageW(window, trace_ended_message, number);
+            window.Later([this, number] {
+                if (is_running_ && number == trace_number_)
+                    EndTrace();
+            });
         });
         ShowState();
     }
@@ -316,20 +316,6 @@ private:
         return HasContours();
     }
 
-    bool PreTranslateMessage(const MSG& message) override
-    {
-        if (message.message == trace_ended_message) {
-            if (is_running_ && message.wParam == trace_number_)
-                EndTrace();
-        } else if (message.message == WM_TIMER && message.wParam == trace_timer) {
-            if (!is_running_) // else the timer comes again
-                StartTrace();
-        } else {
-            return CheckedDialog::PreTranslateMessage(message);
-        }
-        return true;
-    }
-
     // ---- The result ----
 
     void OnSaveSvg()
@@ -339,9 +325,9 @@ private:
         CVX_FileDialogParams params{.default_extension = L"svg",
                                     .name = file_.GetFileName(path_no_extension) + L".svg"};
         params.filters.AddFileType(L"*.svg");
-        const auto chosen = ChooseFileToSave(params, GetWindow());
+        const auto chosen = ChooseFileToSave(params, *this);
         if (chosen && !ScratchProject().Export(result_.outlines->Clone(), chosen->paths.front()))
-            ShowErrorMessageById(GetWindow(), 133, 62500, chosen->paths.front().GetPath());
+            ShowErrorMessageById(*this, 133, 62500, chosen->paths.front().GetPath());
     }
 
     ObjectPtr MakeOutlines() const
@@ -383,7 +369,7 @@ private:
             return false;
         ObjectPtr design = params_.addImageLayer ? PutOnPicture(MakeOutlines()) : MakeOutlines();
         if (!design) {
-            ShowErrorMessageById(GetWindow(), 133, 448);
+            ShowErrorMessageById(*this, 133, 448);
             return false;
         }
         design->name = file_.GetFileName();
@@ -411,8 +397,12 @@ private:
     Thread worker_;
     PictureTrace traced_; // the worker's while it runs
     std::atomic<bool> stop_ = false;
-    WPARAM trace_number_ = 0;
+    int trace_number_ = 0;
     bool is_due_ = false, is_running_ = false;
+    Timer trace_timer_{*this, [this] {
+                           if (!is_running_) // else the timer comes again
+                               StartTrace();
+                       }};
 
     TracePreview preview_;
     CVX_ControlListView palette_list_;

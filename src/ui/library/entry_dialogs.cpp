@@ -82,7 +82,7 @@ private:
         if (const ObjectPtr design = items_[index].LoadDesign())
             workspace_.AddCopy(*design, AddFlag::InView);
         else
-            ShowUnreadableFile(GetParent(GetWindow()), items_[index].design.file);
+            ShowUnreadableFile(GetParent(), items_[index].design.file);
     }
 
     CVX_VornWorkspaceUI& workspace_;
@@ -113,8 +113,8 @@ private:
             Anchor({ScrollBar}, anchor::MoveX | anchor::GrowHeight);
         }
         Anchor({Title, Artist}, anchor::GrowWidth);
-        anchors_.AddWindowAnchor(FindItem(Description),
-                                 anchor::GrowWidth | (entry.HasExtraContents() ? 0u : unsigned{anchor::GrowHeight}));
+        anchors_.Add(Item(Description),
+                     anchor::GrowWidth | (entry.HasExtraContents() ? 0u : unsigned{anchor::GrowHeight}));
         Anchor({Instructions}, anchor::MoveY);
         Anchor({IDCANCEL}, anchor::MoveX | anchor::MoveY);
     }
@@ -124,9 +124,9 @@ private:
         CVX_VornFileEntry& entry = *entries_.First();
         CVX_VornFileEntrySvg drawing; // its artist and description are in the file alone
         const bool is_drawing = entry.kind == EntryKind::Svg && drawing.SetFile(entry.file) && drawing.LoadMetadata();
-        SetItemText(Title, GetCaption(entry));
-        SetItemText(Artist, (is_drawing ? drawing : entry).artist);
-        SetItemText(Description, (is_drawing ? drawing : entry).description);
+        Item(Title).SetText(GetCaption(entry));
+        Item(Artist).SetText((is_drawing ? drawing : entry).artist);
+        Item(Description).SetText((is_drawing ? drawing : entry).description);
 
         const SIZE size = preview_.GetSize();
         CVX_GraphicsContext picture;
@@ -150,10 +150,10 @@ private:
             std::ranges::copy(ListFilesOfKind(folder.path, L"htm"), std::back_inserter(pages));
         }
         if (pages.empty())
-            return ShowUnreadableFile(GetWindow(), entry->file);
+            return ShowUnreadableFile(*this, entry->file);
         const auto index =
             std::ranges::find(pages, L"index", [](auto& page) { return page.GetFileName(path_no_extension); });
-        InstructionsDialog(workspace_, index == pages.end() ? pages.front() : *index).Run(GetWindow());
+        InstructionsDialog(workspace_, index == pages.end() ? pages.front() : *index).Run(*this);
     }
 
     const WatchedEntries& entries_;
@@ -193,8 +193,8 @@ private:
         Text(Artist, drawing_.artist);
         Choice(Category, category_, {});
         Text(Keywords, keywords_);
-        FillCategoryList(FindItem(Category));
-        SendMessageW(FindItem(Artist), EM_SETREADONLY, !is_in_file_);
+        FillCategoryList(*this, Category);
+        Item(Artist).SetReadOnly(!is_in_file_);
     }
 
     bool Apply() override
@@ -204,7 +204,7 @@ private:
             return true;
         drawing_.title = TrimWhitespace(drawing_.title.c_str());
         if (drawing_.title.empty()) {
-            ShowErrorMessageById(GetWindow(), 180, 512);
+            ShowErrorMessageById(*this, 180, 512);
             FocusItem(Title);
             return false;
         }
@@ -220,7 +220,7 @@ private:
             return true;
         }
         CopyTags(before, *entry);
-        ShowErrorMessageById(GetWindow(), 133, 62841, entry->name);
+        ShowErrorMessageById(*this, 133, 62841, entry->name);
         return false;
     }
 
@@ -251,7 +251,7 @@ private:
         Check(Shortcut, is_shortcut_, [this] {
             EnableItems({Target, Choose}, is_shortcut_);
             if (is_shortcut_)
-                ShowShortcutWarning(GetWindow());
+                ShowShortcutWarning(*this);
         });
         Button(Choose, [this] { ChooseTarget(); });
         EnableItems({Target, Choose}, false);
@@ -259,13 +259,13 @@ private:
 
     bool ChooseTarget()
     {
-        const std::optional<CVX_FilePath> chosen = ChooseFolder({}, GetWindow());
+        const std::optional<CVX_FilePath> chosen = ChooseFolder({}, *this);
         if (!chosen)
             return false;
         if (name_.empty() || name_ == target_.GetFileName())
             name_ = chosen->GetFileName();
         target_ = *chosen;
-        SetItemText(Target, target_.GetPath());
+        Item(Target).SetText(target_.GetPath());
         ShowSetting(Name);
         return true;
     }
@@ -279,13 +279,13 @@ private:
         if (name.empty() || name.starts_with(L'.') || name.find(L'/') != name.npos ||
             !made.CombineFolder(name, parent_) || made.Exists() ||
             CVX_FilePath(made.GetPath() + L".lnk").IsShortcut()) {
-            ShowErrorMessageById(GetWindow(), 180, 423);
+            ShowErrorMessageById(*this, 180, 423);
             FocusItem(Name);
             return false;
         }
         if (is_shortcut_ ? target_.CreateShortcut(made) : made.CreateFolder())
             return true;
-        ShowErrorMessageById(GetWindow(), 133, 62842, name);
+        ShowErrorMessageById(*this, 133, 62842, name);
         return false;
     }
 
@@ -297,24 +297,26 @@ private:
 
 } // namespace
 
-void FillCategoryList(HWND list)
+void FillCategoryList(const CVX_Dialog& dialog, int id)
 {
+    CVX_ControlDropList list;
+    list.Attach(id, dialog);
     for (const std::wstring_view category : GetContentCategories())
-        SendMessageW(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(std::wstring(category).c_str()));
+        list.AddString(category);
 }
 
-void ShowEntryDetails(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, HWND owner)
+void ShowEntryDetails(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, CVX_Window owner)
 {
     DetailsDialog(workspace, entries).Run(owner);
 }
 
-bool EditEntryTags(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, HWND owner)
+bool EditEntryTags(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, CVX_Window owner)
 {
     return TagsDialog(workspace, entries).Run(owner) == IDOK;
 }
 
 CVX_VornFileEntry* AskForNewFolder(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& manager,
-                                   const CVX_FilePath& parent, HWND owner)
+                                   const CVX_FilePath& parent, CVX_Window owner)
 {
     CVX_VornAddFolderDialog dialog(workspace, parent);
     return dialog.Run(owner) == IDOK ? manager.AddFolder(dialog.made) : nullptr;

@@ -2,17 +2,18 @@
 #pragma once
 
 #include "ui/library/using_entries.h"
+#include "ui/toolkit/dialog.h"
 
 // Of the first entry
-void ShowEntryDetails(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, HWND owner);
-bool EditEntryTags(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, HWND owner);
+void ShowEntryDetails(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, CVX_Window owner);
+bool EditEntryTags(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, CVX_Window owner);
 
 // Makes a folder or a shortcut in `parent`. Its entry; null when the user cancels.
 CVX_VornFileEntry* AskForNewFolder(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& manager,
-                                   const CVX_FilePath& parent, HWND owner);
+                                   const CVX_FilePath& parent, CVX_Window owner);
 
 // Turns drawings into design packages, or pictures into pattern packages, in the folder. Whether any was written.
 bool ImportIntoLibrary(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& manager, const CVX_FilePath& folder,
-                       const CVX_FilePathList& files, HWND owner);
+                       const CVX_FilePathList& files, CVX_Window owner);
 
-void FillCategoryList(HWND drop_list);
+void FillCategoryList(const CVX_Dialog& dialog, int drop_list);

@@ -148,7 +148,7 @@ void EntryGrid::OnMouseMove(int x, int y, UINT keys)
         return PictureGrid::OnMouseMove(x, y, keys);
     is_dragging_ |= std::max(std::abs(x - pressed_at_->x), std::abs(y - pressed_at_->y)) > GetSystemMetrics(SM_CXDRAG);
     if (is_dragging_)
-        SetCursor(LoadSystemCursor(can_drop(ClientToScreen(GetWindow(), POINT{x, y})) ? IDC_CROSS : IDC_HAND));
+        SetCursor(LoadSystemCursor(can_drop(ToScreen(POINT{x, y})) ? IDC_CROSS : IDC_HAND));
 }
 
 void EntryGrid::OnLButtonUp(int x, int y, UINT keys)
@@ -157,7 +157,7 @@ void EntryGrid::OnLButtonUp(int x, int y, UINT keys)
         return;
     const bool was_dragging = is_dragging_;
     ReleaseCapture();
-    const POINT on_screen = ClientToScreen(GetWindow(), POINT{x, y});
+    const POINT on_screen = ToScreen(POINT{x, y});
     if (was_dragging && can_drop(on_screen))
         on_drop(on_screen);
     else if (!was_dragging && !(keys & (MK_CONTROL | MK_SHIFT)))
@@ -189,7 +189,7 @@ void EntryGrid::OnRButtonDown(int x, int y, UINT)
 void EntryGrid::OnRButtonUp(int x, int y, UINT)
 {
     if (!pressed_at_)
-        on_menu(ClientToScreen(GetWindow(), POINT{x, y}));
+        on_menu(ToScreen(POINT{x, y}));
 }
 
 // ---- The keys ----
@@ -210,7 +210,7 @@ bool EntryGrid::OnKeyDown(UINT key)
     }
     if (key == VK_APPS) {
         const CVX_Rect cell = GetCellRect(std::max(current_, 0));
-        on_menu(ClientToScreen(GetWindow(), POINT{(cell.left + cell.right) / 2, std::clamp(cell.top, 0, GetHeight())}));
+        on_menu(ToScreen(POINT{(cell.left + cell.right) / 2, std::clamp(cell.top, 0, GetHeight())}));
         return true;
     }
     if (GetCount() == 0)

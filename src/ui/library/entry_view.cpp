@@ -16,7 +16,6 @@ namespace {
 constexpr int view_template = 62800, view_menu = 62810;
 constexpr int gap = 6, search_icon_width = 20;
 
-enum Timer : uintptr_t { SearchTimer = 1, RefillTimer, DropTimer };
 constexpr UINT search_delay = 300;
 
 constexpr std::pair<FolderKind, int> folder_icons[] = {
@@ -37,29 +36,20 @@ int IconOf(const CVX_VornFileEntry& folder)
 
 bool EntryView::FolderTree::OnAttach()
 {
-    icons_ = ImageList_Create(16, 16);
+    const HIMAGELIST icons = ImageList_Create(16, 16);
     for (const auto& [kind, icon] : folder_icons)
-        ImageList_AddIcon(icons_, ProgramIcon(icon).Get());
-    SendMessageW(GetWindow(), TVM_SETIMAGELIST, 0, reinterpret_cast<LPARAM>(icons_));
+        ImageList_AddIcon(icons, ProgramIcon(icon).Get());
+    SetImageList(icons);
     return true;
 }
 
-void EntryView::FolderTree::AddMissingItems(const CVX_VornFileEntry& folder, HTREEITEM item)
+void EntryView::FolderTree::AddMissingItems(const CVX_VornFileEntry& folder, Item item)
 {
-    HTREEITEM previous = TVI_FIRST;
+    Item previous = first;
     for (const CVX_VornFileEntry* subfolder : folder.Subfolders()) {
-        HTREEITEM& own = items_[subfolder];
-        if (!own) {
-            std::wstring caption = GetCaption(*subfolder);
-            const TVINSERTSTRUCTW insertion{item,
-                                            previous,
-                                            {.mask = TVIF_TEXT | TVIF_IMAGE | TVIF_SELECTEDIMAGE,
-                                             .pszText = caption.data(),
-                                             .iImage = IconOf(*subfolder),
-                                             .iSelectedImage = IconOf(*subfolder)}};
-            own = reinterpret_cast<HTREEITEM>(
-                SendMessageW(GetWindow(), TVM_INSERTITEMW, 0, reinterpret_cast<LPARAM>(&insertion)));
-        }
+        Item& own = items_[subfolder];
+        if (!own)
+            own = InsertItem(GetCaption(*subfolder), IconOf(*subfolder), item, previous);
         AddMissingItems(*subfolder, previous = own);
     }
 }
@@ -67,13 +57,11 @@ void EntryView::FolderTree::AddMissingItems(const CVX_VornFileEntry& folder, HTR
 void EntryView::FolderTree::Select(const CVX_VornFileEntry* folder)
 {
     const auto found = items_.find(folder);
-    const LPARAM item = found == items_.end() ? 0 : reinterpret_cast<LPARAM>(found->second);
-    if (SendMessageW(GetWindow(), TVM_GETNEXTITEM, TVGN_CARET) == item)
+    const Item item = found == items_.end() ? nullptr : found->second;
+    if (GetSelectedItem() == item)
         return;
     is_quiet_ = true;
-    SendMessageW(GetWindow(), TVM_SELECTITEM, TVGN_CARET, item);
-    if (item)
-        SendMessageW(GetWindow(), TVM_ENSUREVISIBLE, 0, item);
+    SelectItem(item);
     is_quiet_ = false;
 }
 
@@ -83,27 +71,26 @@ void EntryView::FolderTree::Forget(const CVX_VornFileEntry& entry)
     if (!item)
         return;
     is_quiet_ = true;
-    SendMessageW(GetWindow(), TVM_DELETEITEM, 0, reinterpret_cast<LPARAM>(item.mapped()));
+    RemoveItem(item.mapped());
     is_quiet_ = false;
 }
 
-void EntryView::FolderTree::OnItemSelected(HTREEITEM item)
+void EntryView::FolderTree::OnItemSelected(Item item)
 {
     const auto found = std::ranges::find(items_, item, [](const auto& pair) { return pair.second; });
     if (!is_quiet_ && found != items_.end())
         view_.ShowFolder(const_cast<CVX_VornFileEntry&>(*found->first));
 }
 
-void EntryView::FolderTree::OnNotify(NMHDR& notice)
+void EntryView::FolderTree::OnItemClicked()
 {
-    CVX_ControlTree::OnNotify(notice);
-    if (notice.code == NM_CLICK && view_.searched_.empty()) // also on the folder that is shown
-        SetTimer(view_.GetWindow(), RefillTimer, 1);
+    if (view_.searched_.empty()) // also on the folder that is shown
+        view_.refill_timer_.Once(1);
 }
 
-void EntryView::FolderTree::OnContextMenu(HTREEITEM item, POINT on_screen)
+void EntryView::FolderTree::OnContextMenu(Item item, POINT on_screen)
 {
-    SendMessageW(GetWindow(), TVM_SELECTITEM, TVGN_CARET, reinterpret_cast<LPARAM>(item));
+    SelectItem(item);
     view_.ShowMenu(on_screen);
 }
 
@@ -119,9 +106,7 @@ EntryView::EntryView(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& m
     grid_.on_activate = [this] { UseEntries(workspace_, {manager_, grid_.GetSelected()}); };
     if (manager.GetKind() != LibraryKind::Designs && manager.GetKind() != LibraryKind::Projects)
         return;
-    grid_.can_drop = [this](POINT on_screen) {
-        return WindowFromPoint(on_screen) == workspace_.GetMatUI().GetWindow();
-    };
+    grid_.can_drop = [this](POINT on_screen) { return CVX_Window::At(on_screen) == workspace_.GetMatUI(); };
     grid_.on_drop = [this](POINT on_screen) {
         InsertLibraryItems(workspace_, {manager_, grid_.GetSelected()}, on_screen);
     };
@@ -144,11 +129,11 @@ void EntryView::BindControls()
     menu_button_.SetIconById(62804);
     tree_.Attach(Tree, *this);
     grid_.Attach(Grid, ScrollBar, *this);
-    tooltips_.CreateTooltipWindow(GetWindow());
-    tooltips_.AddTooltipById(search_box_.GetWindow(), 62814);
-    tooltips_.AddTooltipById(menu_button_.GetWindow(), 62815);
+    tooltips_.CreateTooltipWindow(*this);
+    tooltips_.AddTooltipById(search_box_, 62814);
+    tooltips_.AddTooltipById(menu_button_, 62815);
     if (IsCommandEnabled(Import))
-        SetWindowLongPtrW(GetWindow(), GWL_EXSTYLE, GetWindowLongPtrW(GetWindow(), GWL_EXSTYLE) | WS_EX_ACCEPTFILES);
+        AcceptDroppedFiles();
 }
 
 void EntryView::OnSize(int width, int height)
@@ -165,13 +150,13 @@ void EntryView::OnPaint(HDC dc)
     theme::DrawIcon(dc, {0, 0, 16, theme::ControlHeight}, search_icon_.Get(), {});
 }
 
-bool EntryView::OnCommand(int id, int notification)
+bool EntryView::OnCommand(int id, Notice notice)
 {
-    if (id == SearchBox && notification == EN_CHANGE) {
-        SetTimer(GetWindow(), SearchTimer, search_delay);
+    if (id == SearchBox && notice == Notice::Edited) {
+        search_timer_.Once(search_delay);
     } else if (id == IDOK && search_box_.HasFocus()) {
         Search();
-    } else if (id == MenuButton && notification == BN_CLICKED) {
+    } else if (id == MenuButton && notice == Notice::Clicked) {
         const CVX_Rect button = menu_button_.GetScreenRect();
         ShowMenu({button.left, button.bottom});
     } else {
@@ -180,25 +165,11 @@ bool EntryView::OnCommand(int id, int notification)
     return true;
 }
 
-bool EntryView::PreTranslateMessage(const MSG& message)
-{
-    if (message.message != WM_TIMER)
-        return false;
-    KillTimer(GetWindow(), message.wParam);
-    if (message.wParam == SearchTimer)
-        Search();
-    else if (message.wParam == RefillTimer)
-        Refresh(true);
-    else if (message.wParam == DropTimer)
-        ImportFiles(std::exchange(dropped_files_, {}));
-    return true;
-}
-
 // They come one by one, and go into one dialog.
 void EntryView::OnDropFile(const CVX_FilePath& file, int, int)
 {
     dropped_files_.Add(file);
-    SetTimer(GetWindow(), DropTimer, 1);
+    drop_timer_.Once(1);
 }
 
 // ---- What is shown ----
@@ -224,7 +195,7 @@ void EntryView::ShowFolder(CVX_VornFileEntry& folder)
     folder_ = &folder;
     searched_.clear();
     search_box_.SetText({});
-    KillTimer(GetWindow(), SearchTimer);
+    search_timer_.Stop();
     if (is_other)
         grid_.SetEntries({});
     Fill(true);
@@ -264,7 +235,7 @@ void EntryView::Fill(bool read_again)
         grid_.SetEntries(shown.Files());
         grid_.SetEmptyText(ProgramText(GetEmptyText(shown)));
     }
-    KillTimer(GetWindow(), RefillTimer);
+    refill_timer_.Stop();
     tree_.AddMissingItems(manager_.GetRoot());
     tree_.Select(searched_.empty() ? folder_ : nullptr);
 }
@@ -283,7 +254,7 @@ int EntryView::GetEmptyText(const CVX_VornFileEntry& folder) const
 
 void EntryView::Search()
 {
-    KillTimer(GetWindow(), SearchTimer);
+    search_timer_.Stop();
     std::wstring text = TrimWhitespace(search_box_.GetText().c_str());
     if (text == searched_ || !folder_)
         return;
@@ -297,7 +268,7 @@ void EntryView::OnEntryDeleted(CVX_VornFileEntry& entry)
     tree_.Forget(entry);
     if (&entry == folder_) {
         folder_ = entry.GetParent();
-        SetTimer(GetWindow(), RefillTimer, 1);
+        refill_timer_.Once(1);
     }
 }
 
@@ -329,8 +300,8 @@ void EntryView::ShowMenu(POINT on_screen)
     CVX_Menu menu;
     menu.Load(view_menu);
     for (int id = AddToProject; id <= RemoveFolder; ++id)
-        EnableMenuItem(menu.GetHandle(), id, false, IsCommandEnabled(static_cast<Command>(id)));
-    if (const int chosen = menu.TrackPopup(on_screen.x, on_screen.y, GetWindow()))
+        menu.EnableItem(id, MenuItemBy::Command, IsCommandEnabled(static_cast<Command>(id)));
+    if (const int chosen = menu.TrackPopup(on_screen.x, on_screen.y, *this))
         RunCommand(static_cast<Command>(chosen));
 }
 
@@ -343,14 +314,14 @@ void EntryView::RunCommand(Command command)
     case AddToProject: workspace_.OpenLibraryProject(CVX_FilePath(selected.First()->file), true); break;
     case AddFavorite: SetFavorites(true); break;
     case RemoveFavorite: SetFavorites(false); break;
-    case Details: ShowEntryDetails(workspace_, selected, GetOwner()); break;
+    case Details: ShowEntryDetails(workspace_, selected, GetRoot()); break;
     case Tags:
-        if (EditEntryTags(workspace_, selected, GetOwner()))
+        if (EditEntryTags(workspace_, selected, GetRoot()))
             Refresh(false);
         break;
     case DeleteFile: DeleteSelectedFiles(); break;
     case AddFolder:
-        if (CVX_VornFileEntry* added = AskForNewFolder(workspace_, manager_, GetTargetFolder(), GetOwner()))
+        if (CVX_VornFileEntry* added = AskForNewFolder(workspace_, manager_, GetTargetFolder(), GetRoot()))
             ShowFolder(*added);
         break;
     case Import: ImportFiles({}); break;
@@ -368,7 +339,7 @@ void EntryView::SetFavorites(bool favorite)
 {
     for (const CVX_VornFileEntry* entry : grid_.GetSelected()) {
         if (!(favorite ? manager_.AddFavorite(*entry) : manager_.RemoveFavorite(*entry))) {
-            ShowErrorMessageById(GetOwner(), 133, 62830, GetCaption(*entry));
+            ShowErrorMessageById(GetRoot(), 133, 62830, GetCaption(*entry));
             break;
         }
     }
@@ -379,7 +350,7 @@ void EntryView::SetFavorites(bool favorite)
 void EntryView::DeleteSelectedFiles()
 {
     const WatchedEntries selected(manager_, grid_.GetSelected());
-    const CVX_MessageBox question{GetOwner(), MB_YESNO | MB_ICONWARNING};
+    const CVX_MessageBox question{GetRoot(), MB_YESNO | MB_ICONWARNING};
     const int count = static_cast<int>(selected.Get().size());
     if ((count == 1 ? ShowMessageBoxById(question, 62831, 62832, selected.First()->name)
                     : ShowMessageBoxById(question, 62831, 62833, count)) != IDYES)
@@ -390,7 +361,7 @@ void EntryView::DeleteSelectedFiles()
             kept.push_back(entry->name);
     }
     if (!kept.empty())
-        ShowErrorMessageById(GetOwner(), 133, 62834, ListNames(kept));
+        ShowErrorMessageById(GetRoot(), 133, 62834, ListNames(kept));
 }
 
 void EntryView::RemoveShownFolder()
@@ -398,17 +369,17 @@ void EntryView::RemoveShownFolder()
     const WatchedEntries folder(manager_, {folder_});
     const std::wstring name = folder_->title;
     const int question = folder_->subkind == FolderKind::Shortcut ? 62837 : 62836;
-    if (ShowMessageBoxById({GetOwner(), MB_YESNO | MB_ICONQUESTION}, 62835, question, name) != IDYES || !folder.First())
+    if (ShowMessageBoxById({GetRoot(), MB_YESNO | MB_ICONQUESTION}, 62835, question, name) != IDYES || !folder.First())
         return;
     if (!manager_.RemoveFolder(*folder.First()))
-        ShowErrorMessageById(GetOwner(), 133, 62838, name);
+        ShowErrorMessageById(GetRoot(), 133, 62838, name);
     Refresh(true);
 }
 
 void EntryView::ImportFiles(const CVX_FilePathList& files)
 {
     const CVX_FilePath target = GetTargetFolder();
-    if (!ImportIntoLibrary(workspace_, manager_, target, files, GetOwner()))
+    if (!ImportIntoLibrary(workspace_, manager_, target, files, GetRoot()))
         return;
     if (CVX_VornFileEntry* folder = manager_.AddFolder(target))
         ShowFolder(*folder);

@@ -7,6 +7,7 @@
 #include "ui/toolkit/controls/tooltips.h"
 #include "ui/toolkit/controls/tree.h"
 #include "ui/toolkit/dialog.h"
+#include "ui/toolkit/timer.h"
 
 class CVX_VornWorkspaceUI;
 
@@ -16,7 +17,7 @@ public:
         Browse, // entries are used on the page
         Choose, // one of them, for a dialog
     };
-    enum Item { SearchBox = 3001, MenuButton, Tree, Grid, ScrollBar };
+    enum { SearchBox = 3001, MenuButton, Tree, Grid, ScrollBar };
     enum Command {
         AddToProject = 62801,
         AddFavorite,
@@ -47,29 +48,26 @@ private:
     class FolderTree : public CVX_ControlTree {
     public:
         explicit FolderTree(EntryView& view) : view_(view) {}
-        ~FolderTree() override { ImageList_Destroy(icons_); }
 
-        void AddMissingItems(const CVX_VornFileEntry& folder, HTREEITEM item = TVI_ROOT);
+        void AddMissingItems(const CVX_VornFileEntry& folder, Item item = nullptr);
         void Select(const CVX_VornFileEntry* folder); // without telling the view
         void Forget(const CVX_VornFileEntry& entry);
 
     private:
         bool OnAttach() override;
-        void OnNotify(NMHDR& notice) override;
-        void OnItemSelected(HTREEITEM item) override;
-        void OnContextMenu(HTREEITEM item, POINT on_screen) override;
+        void OnItemClicked() override;
+        void OnItemSelected(Item item) override;
+        void OnContextMenu(Item item, POINT on_screen) override;
 
         EntryView& view_;
-        std::map<const CVX_VornFileEntry*, HTREEITEM> items_;
-        HIMAGELIST icons_ = nullptr;
+        std::map<const CVX_VornFileEntry*, Item> items_;
         bool is_quiet_ = false;
     };
 
     void BindControls() override;
     void OnSize(int width, int height) override;
     void OnPaint(HDC dc) override;
-    bool OnCommand(int id, int notification) override;
-    bool PreTranslateMessage(const MSG& message) override;
+    bool OnCommand(int id, Notice notice) override;
     void OnDropFile(const CVX_FilePath& file, int x, int y) override;
 
     void Fill(bool read_again);
@@ -82,7 +80,6 @@ private:
     void RemoveShownFolder();
     void ImportFiles(const CVX_FilePathList& files);
     CVX_FilePath GetTargetFolder() const; // for what the user adds
-    HWND GetOwner() const { return GetAncestor(GetWindow(), GA_ROOT); }
 
     CVX_VornWorkspaceUI& workspace_;
     CVX_VornMyLibraryManager& manager_;
@@ -98,4 +95,7 @@ private:
     ProgramIcon search_icon_{62807};
     Tooltips tooltips_;
     const CVX_VornMyLibraryManager::DeletionWatch watch_;
+    Timer search_timer_{*this, [this] { Search(); }};
+    Timer refill_timer_{*this, [this] { Refresh(true); }};
+    Timer drop_timer_{*this, [this] { ImportFiles(std::exchange(dropped_files_, {})); }};
 };

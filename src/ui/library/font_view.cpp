@@ -117,9 +117,9 @@ void LibraryFontView::BindControls()
     fonts_.AddColumn({}, 100);
     fonts_.AddColumn({}, 100);
     characters_.Attach(Characters, ScrollBar, *this);
-    tooltips_.CreateTooltipWindow(GetWindow());
-    tooltips_.AddTooltipById(search_box_.GetWindow(), 62861);
-    tooltips_.AddTooltipById(favorite_.GetWindow(), 62862);
+    tooltips_.CreateTooltipWindow(*this);
+    tooltips_.AddTooltipById(search_box_, 62861);
+    tooltips_.AddTooltipById(favorite_, 62862);
 }
 
 void LibraryFontView::OnSize(int width, int height)
@@ -131,8 +131,8 @@ void LibraryFontView::OnSize(int width, int height)
     favorite_.SetRect({side - row, 0, side, row});
     fonts_.SetRect({0, row + gap, side, height});
     const int columns = side - theme::ScrollBarWidth - 4;
-    SendMessageW(fonts_.GetWindow(), LVM_SETCOLUMNWIDTH, 0, columns * 3 / 5);
-    SendMessageW(fonts_.GetWindow(), LVM_SETCOLUMNWIDTH, 1, columns * 2 / 5);
+    fonts_.SetColumnWidth(0, columns * 3 / 5);
+    fonts_.SetColumnWidth(1, columns * 2 / 5);
     characters_.Place({side + gap, 0, width, height});
 }
 
@@ -141,10 +141,10 @@ void LibraryFontView::OnPaint(HDC dc)
     theme::DrawIcon(dc, {0, 0, 16, theme::ControlHeight}, search_icon_.Get(), {});
 }
 
-bool LibraryFontView::OnDrawItem(int id, const DRAWITEMSTRUCT& item)
+bool LibraryFontView::OnDrawItem(int id, const DrawnItem& item)
 {
     if (id == Fonts)
-        samples_.Draw(static_cast<int>(item.itemID), item, theme::Field);
+        samples_.Draw(item.row, item, theme::Field);
     return id == Fonts;
 }
 
@@ -172,7 +172,7 @@ void LibraryFontView::Refresh()
 
     const bool removes = GetList() == FontView::Favorites;
     favorite_.SetIconById(removes ? remove_icon : add_icon);
-    tooltips_.ChangeTooltipById(favorite_.GetWindow(), removes ? 62863 : 62862);
+    tooltips_.ChangeTooltipById(favorite_, removes ? 62863 : 62862);
     characters_.SetEmptyText(Format(ProgramText(!shown.empty() ? 62864 : searched.empty() ? 62865 : 62820), searched));
     SelectCurrentFont();
 }
@@ -184,7 +184,7 @@ void LibraryFontView::SelectCurrentFont()
             continue;
         holds_notifications_ = true;
         fonts_.SelectItem(index);
-        SendMessageW(fonts_.GetWindow(), LVM_ENSUREVISIBLE, index);
+        fonts_.ScrollIntoView(index);
         holds_notifications_ = false;
         break;
     }
@@ -206,26 +206,22 @@ void LibraryFontView::ToggleFavorite()
         workspace_.AddFontToList(*font);
 }
 
-bool LibraryFontView::OnCommand(int id, int notification)
+bool LibraryFontView::OnCommand(int id, Notice notice)
 {
-    if ((id == SearchBox && notification == EN_CHANGE) || (id == Lists && notification == CBN_SELCHANGE))
+    if ((id == SearchBox && notice == Notice::Edited) || (id == Lists && notice == Notice::Chosen))
         Refresh();
-    else if (id == Favorite && notification == BN_CLICKED)
+    else if (id == Favorite && notice == Notice::Clicked)
         ToggleFavorite();
     else
         return false;
     return true;
 }
 
-bool LibraryFontView::OnNotify(int id, NMHDR& notice)
+void LibraryFontView::OnRowChanged(int id, RowChange change, int row)
 {
-    if (id != Fonts || notice.code != LVN_ITEMCHANGED || holds_notifications_)
-        return false;
-    const auto& change = reinterpret_cast<const NMLISTVIEW&>(notice);
-    if (const CVX_VornFont* font = samples_.GetFont(change.iItem);
-        font && change.uNewState & ~change.uOldState & LVIS_SELECTED) {
-        workspace_.SetTextFont(*font);
-        ShowSelectedFont();
-    }
-    return false;
+    const CVX_VornFont* font = samples_.GetFont(row);
+    if (id != Fonts || change != RowChange::Selected || holds_notifications_ || !font)
+        return;
+    workspace_.SetTextFont(*font);
+    ShowSelectedFont();
 }

@@ -14,7 +14,7 @@
 // It follows the workspace's lists and its current font by itself, and holds only copies of fonts.
 class LibraryFontView : public CVX_Dialog {
 public:
-    enum Item { SearchBox = 3001, Lists, Favorite, Fonts, Characters, ScrollBar };
+    enum { SearchBox = 3001, Lists, Favorite, Fonts, Characters, ScrollBar };
 
     explicit LibraryFontView(CVX_VornWorkspaceUI& workspace);
     ~LibraryFontView() override;
@@ -40,9 +40,9 @@ private:
     void BindControls() override;
     void OnSize(int width, int height) override;
     void OnPaint(HDC dc) override;
-    bool OnCommand(int id, int notification) override;
-    bool OnNotify(int id, NMHDR& notice) override;
-    bool OnDrawItem(int id, const DRAWITEMSTRUCT& item) override;
+    bool OnCommand(int id, Notice notice) override;
+    void OnRowChanged(int id, RowChange change, int row) override;
+    bool OnDrawItem(int id, const DrawnItem& item) override;
 
     FontView GetList() const;
     const CVX_VornFont* GetSelectedFont() const { return samples_.GetFont(fonts_.GetSelectedIndex()); }

@@ -27,11 +27,10 @@ public:
 
 private:
     enum { List = 3101, AddFiles, Remove, Picture, Title, Keywords, Artist, Category, Note };
-    static constexpr uintptr_t files_timer = 1;
 
     void BindControls() override
     {
-        SetTitleById(takes_patterns_ ? 62851 : 62850);
+        SetTextById(takes_patterns_ ? 62851 : 62850);
         list_.Attach(List, *this);
         list_.AddColumn({}, list_.GetWidth() - theme::ScrollBarWidth);
         list_.delete_key_event.AddHandler([this](long) { RemoveSelected(); });
@@ -42,14 +41,14 @@ private:
         Text(Keywords, keywords_, [this] { StoreKeywords(); });
         Text(Artist, artist_);
         Choice(Category, category_, {});
-        FillCategoryList(FindItem(Category));
-        SendMessageW(FindItem(Title), EM_SETLIMITTEXT, longest_publish_title);
+        FillCategoryList(*this, Category);
+        Item(Title).SetTextLimit(longest_publish_title);
 
         const int middle = list_.GetRectInParent().right;
-        for (HWND item = ::GetWindow(GetWindow(), GW_CHILD); item; item = ::GetWindow(item, GW_HWNDNEXT)) {
-            const int id = GetDlgCtrlID(item);
-            if (id != IDOK && id != IDCANCEL && ScreenToClient(GetWindow(), GetWindowRect(item)).left >= middle)
-                anchors_.AddWindowAnchor(item, anchor::MoveX);
+        for (const CVX_Window& item : GetChildren()) {
+            const int id = item.GetItemId();
+            if (id != IDOK && id != IDCANCEL && item.GetLeft() >= middle)
+                anchors_.Add(item, anchor::MoveX);
         }
         Anchor({List}, anchor::GrowWidth | anchor::GrowHeight);
         Anchor({Note, AddFiles, Remove}, anchor::MoveY);
@@ -59,22 +58,13 @@ private:
     void InitControls() override
     {
         FillList(0);
-        SetTimer(GetWindow(), files_timer, 1); // once the dialog is there to own a message
+        files_timer_.Once(1); // once the dialog is there to own a message
     }
 
     void OnDropFile(const CVX_FilePath& file, int, int) override
     {
         waiting_files_.Add(file);
-        SetTimer(GetWindow(), files_timer, 1);
-    }
-
-    bool PreTranslateMessage(const MSG& message) override
-    {
-        if (message.message != WM_TIMER || message.wParam != files_timer)
-            return DesignDialog::PreTranslateMessage(message);
-        KillTimer(GetWindow(), files_timer);
-        Add(std::exchange(waiting_files_, {}));
-        return true;
+        files_timer_.Once(1);
     }
 
     // ---- The list ----
@@ -86,7 +76,7 @@ private:
             SetImageFilters(params);
         else
             params.filters.AddFilter(ProgramText(62852), {L"*.svg", L"*.eps", L"*.mtc"});
-        if (const auto chosen = ChooseFilesToOpen(params, GetWindow()))
+        if (const auto chosen = ChooseFilesToOpen(params, *this))
             Add(chosen->paths);
     }
 
@@ -106,7 +96,7 @@ private:
         }
         FillList(static_cast<int>(data_.GetItems().size()) - 1);
         if (!refused.empty())
-            ShowErrorMessageById(GetWindow(), 133, 62853, ListNames(refused));
+            ShowErrorMessageById(*this, 133, 62853, ListNames(refused));
     }
 
     void RemoveSelected()
@@ -124,9 +114,9 @@ private:
             list_.InsertItem({.index = list_.GetItemCount(), .text = item->info.title.ToStdString()});
         if (list_.GetItemCount() > 0) {
             list_.SelectItem(std::clamp(selected, 0, list_.GetItemCount() - 1));
-            SendMessageW(list_.GetWindow(), LVM_ENSUREVISIBLE, list_.GetSelectedIndex());
+            list_.ScrollIntoView(list_.GetSelectedIndex());
         }
-        ShowWindow(FindItem(Note), list_.GetItemCount() == 0 ? SW_SHOW : SW_HIDE);
+        Item(Note).Show(list_.GetItemCount() == 0);
         ShowSelectedItem();
     }
 
@@ -136,11 +126,10 @@ private:
         return index >= 0 && index < std::ssize(data_.GetItems()) ? data_.GetItems()[index].get() : nullptr;
     }
 
-    bool OnNotify(int id, NMHDR& notice) override
+    void OnRowChanged(int id, RowChange, int) override
     {
-        if (id == List && notice.code == LVN_ITEMCHANGED && !is_storing_)
+        if (id == List && !is_storing_)
             ShowSelectedItem();
-        return false;
     }
 
     // ---- The selected item ----
@@ -226,7 +215,7 @@ private:
         for (int index = 0; index < std::ssize(items); ++index) {
             if (TrimWhitespace(items[index]->info.title.GetText()).empty()) {
                 FillList(index);
-                ShowErrorMessageById(GetWindow(), 180, 512);
+                ShowErrorMessageById(*this, 180, 512);
                 FocusItem(Title);
                 return false;
             }
@@ -241,7 +230,7 @@ private:
         CVX_FilePathList files;
         CVX_VornPublishProgressDialogBase progress;
         progress.cancel_allowed = true;
-        progress.Run(GetWindow(), [&] { Export(progress, written, files); });
+        progress.Run(*this, [&] { Export(progress, written, files); });
         for (const CVX_FilePath& file : files)
             manager_.GetDatabase().RemoveFile(file); // the tags of an earlier file of that name
         has_written |= !written.empty();
@@ -250,7 +239,7 @@ private:
             return true;
         FillList(0);
         if (!progress.cancelled)
-            ShowErrorMessageById(GetWindow(), 133, 62854, items.front()->GetPackageFileName(0));
+            ShowErrorMessageById(*this, 133, 62854, items.front()->GetPackageFileName(0));
         return false;
     }
 
@@ -279,6 +268,7 @@ private:
     CVX_VornPublishData data_;
 
     CVX_ControlListView list_;
+    Timer files_timer_{*this, [this] { Add(std::exchange(waiting_files_, {})); }};
     CVX_ControlImage picture_;
     std::wstring title_, keywords_, artist_;
     int category_ = 0;
@@ -288,7 +278,7 @@ private:
 } // namespace
 
 bool ImportIntoLibrary(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& manager, const CVX_FilePath& folder,
-                       const CVX_FilePathList& files, HWND owner)
+                       const CVX_FilePathList& files, CVX_Window owner)
 {
     ImportDialog dialog(workspace, manager, folder, files);
     dialog.Run(owner);

@@ -38,12 +38,12 @@ CVX_VornMyLibraryDialog* CVX_VornMyLibraryDialog::Get()
 
 bool CVX_VornMyLibraryDialog::Create()
 {
-    return CreateModeless(451, workspace_.GetWindow());
+    return CreateModeless(451, workspace_);
 }
 
 void CVX_VornMyLibraryDialog::BindControls()
 {
-    SetSmallestSize(GetWindow(), smallest_size);
+    SetSmallestSize(smallest_size);
     tabs_.Attach(Tabs, *this);
     for (int kind = 0; kind < std::ssize(entry_views_); ++kind)
         tabs_.AddPageById(nullptr, first_tab_name + kind);
@@ -53,9 +53,9 @@ void CVX_VornMyLibraryDialog::BindControls()
 void CVX_VornMyLibraryDialog::Show(bool shown)
 {
     GetPreferences().shapes_window_shown = shown;
-    ShowWindow(GetWindow(), shown ? SW_SHOW : SW_HIDE);
+    CVX_Window::Show(shown);
     if (shown)
-        BringWindowToTop(GetWindow());
+        BringToTop();
     workspace_.Notify(Change::Switches);
 }
 
@@ -74,18 +74,16 @@ bool CVX_VornMyLibraryDialog::OnClose()
 
 CVX_Rect CVX_VornMyLibraryDialog::GetViewArea() const
 {
-    const SIZE size = GetClientSize();
+    const SIZE size = GetSize();
     return {margin, tabs_.GetRectInParent().bottom + margin, size.cx - margin, size.cy - margin};
 }
 
 void CVX_VornMyLibraryDialog::OnSize(int width, int)
 {
-    CVX_Rect first_tab;
-    SendMessageW(tabs_.GetWindow(), TCM_GETITEMRECT, 0, reinterpret_cast<LPARAM>(&first_tab));
-    tabs_.SetRect({margin, 2, width - margin, 2 + first_tab.bottom + 1});
+    tabs_.SetRect({margin, 2, width - margin, 2 + tabs_.GetTabHeight()});
     const CVX_Rect area = GetViewArea();
-    for (const CVX_Dialog* view : GetViews())
-        MoveWindow(view->GetWindow(), area);
+    for (CVX_Dialog* view : GetViews())
+        view->SetRect(area);
 }
 
 // ---- Its views ----
@@ -115,8 +113,8 @@ void CVX_VornMyLibraryDialog::ShowCurrentView()
         entry_view->Refresh(true);
     }
     const CVX_Dialog* current = entry_view ? static_cast<CVX_Dialog*>(entry_view.get()) : font_view_.get();
-    for (const CVX_Dialog* view : GetViews())
-        ShowWindow(view->GetWindow(), view == current ? SW_SHOW : SW_HIDE);
+    for (CVX_Dialog* view : GetViews())
+        view->Show(view == current);
 }
 
 void CVX_VornMyLibraryDialog::OnManagerChanged(LibraryKind kind)

@@ -19,7 +19,7 @@ public:
 
     bool Create();         // hidden
     void Show(bool shown); // and so it is at the next start
-    bool IsShown() const { return IsWindowVisible(GetWindow()); }
+    bool IsShown() const { return IsVisible(); }
 
     // What it shows. A view is made and filled when it is first shown.
     void OnManagerChanged(LibraryKind kind);   // selects its tab

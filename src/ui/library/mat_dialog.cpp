@@ -75,14 +75,14 @@ private:
     void BindControls() override
     {
         const CVX_Rect place = TakePlace(View);
-        for (HWND item = ::GetWindow(GetWindow(), GW_CHILD); item; item = ::GetWindow(item, GW_HWNDNEXT)) {
-            const bool is_button = GetDlgCtrlID(item) == IDOK || GetDlgCtrlID(item) == IDCANCEL;
-            anchors_.AddWindowAnchor(item, is_button ? anchor::MoveX | anchor::MoveY : anchor::MoveX);
+        for (const CVX_Window& item : GetChildren()) {
+            const bool is_button = item.GetItemId() == IDOK || item.GetItemId() == IDCANCEL;
+            anchors_.Add(item, is_button ? anchor::MoveX | anchor::MoveY : anchor::MoveX);
         }
         view_.Create(*this, place);
-        anchors_.AddWindowAnchor(view_.GetWindow(), anchor::GrowWidth | anchor::GrowHeight);
+        anchors_.Add(view_, anchor::GrowWidth | anchor::GrowHeight);
         view_.GetGrid().on_selection = [this] { OnEntryChosen(); };
-        view_.GetGrid().on_activate = [this] { OnCommand(IDOK, BN_CLICKED); };
+        view_.GetGrid().on_activate = [this] { OnCommand(IDOK, Notice::Clicked); };
 
         variant_list_.Attach(Variant, *this);
         size_list_.Attach(Size, *this);
@@ -113,10 +113,10 @@ private:
             view_.ShowDefaultFolder();
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (notification != CBN_SELCHANGE || (id != Variant && id != Size))
-            return CheckedDialog::OnCommand(id, notification);
+        if (notice != Notice::Chosen || (id != Variant && id != Size))
+            return CheckedDialog::OnCommand(id, notice);
         if (id == Variant)
             OnVariantChosen(variant_list_.GetCurSel());
         else
@@ -134,7 +134,7 @@ private:
         const int index = entry.FindVariant(record_.variant_name);
         ObjectPtr design = entry.CreateItemContent(index);
         if (!design)
-            return ShowUnreadableFile(GetWindow(), entry.file);
+            return ShowUnreadableFile(*this, entry.file);
 
         variants_ = std::move(variants);
         variant_list_.Clear();
@@ -152,7 +152,7 @@ private:
             return;
         if (ObjectPtr design = variants_[index].LoadDesign())
             return TakeDesign(std::move(design), index);
-        ShowUnreadableFile(GetWindow(), variants_[index].design.file);
+        ShowUnreadableFile(*this, variants_[index].design.file);
         ShowRecord();
     }
 

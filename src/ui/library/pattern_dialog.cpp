@@ -54,12 +54,12 @@ private:
     {
         view_.Create(*this, TakePlace(View));
         view_.GetGrid().on_selection = [this] { Take(LoadPattern(*view_.GetGrid().GetSelected().front())); };
-        view_.GetGrid().on_activate = [this] { OnCommand(IDOK, BN_CLICKED); };
+        view_.GetGrid().on_activate = [this] { OnCommand(IDOK, Notice::Clicked); };
         picture_.Attach(Picture, *this);
         Button(ChooseImage, [this] { OnChooseImage(); });
         Inches(TileWidth, tile_width_, 0.01, 100);
 
-        anchors_.AddWindowAnchor(view_.GetWindow(), anchor::GrowWidth | anchor::GrowHeight);
+        anchors_.Add(view_, anchor::GrowWidth | anchor::GrowHeight);
         Anchor({Picture, ChooseImage, WidthLabel, TileWidth}, anchor::MoveX);
         Anchor({IDOK, IDCANCEL}, anchor::MoveX | anchor::MoveY);
     }
@@ -77,14 +77,14 @@ private:
     {
         CVX_FileDialogParams params;
         SetImageFilters(params);
-        if (const auto chosen = ChooseFilesToOpen(params, GetWindow()))
+        if (const auto chosen = ChooseFilesToOpen(params, *this))
             Take(LoadPattern(chosen->paths.front()));
     }
 
     void Take(std::optional<CVX_VornPatternFill> pattern)
     {
         if (!pattern)
-            return ShowErrorMessageById(GetWindow(), 133, bad_picture);
+            return ShowErrorMessageById(*this, 133, bad_picture);
         pattern_ = std::move(pattern);
         ShowPattern();
     }
@@ -133,7 +133,7 @@ void FillSelectionWithPattern(CVX_VornWorkspaceUI& workspace, const CVX_VornFile
         return;
     const std::optional<CVX_VornPatternFill> pattern = LoadPattern(entry);
     if (!pattern)
-        return ShowErrorMessageById(GetActiveWindow(), 133, bad_picture);
+        return ShowErrorMessageById(CVX_Window::GetActive(), 133, bad_picture);
     workspace.NotifyTools();
     if (EditScope edit{workspace, fill_name}) {
         edit.Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::Fill);

@@ -13,7 +13,6 @@ constexpr int padding = 4; // round a picture
 constexpr int caption_height = 18;
 constexpr int file_sign_icon = 62805;
 
-constexpr uintptr_t picture_timer = 1;
 constexpr UINT picture_tick = 30;
 constexpr std::chrono::milliseconds longest_tick{20}; // of real work, whatever the program's clock says
 
@@ -151,7 +150,7 @@ void PictureGrid::OnPaint(HDC dc)
     for (int index = first; index < end; ++index) {
         DrawCell(dc, index);
         if (!cells_[index].is_made && !std::exchange(is_making_, true))
-            SetTimer(GetWindow(), picture_timer, picture_tick);
+            picture_timer_.Repeat(picture_tick);
     }
 }
 
@@ -181,10 +180,8 @@ void PictureGrid::DrawCell(HDC dc, int index)
     }
 }
 
-void PictureGrid::OnTimer(uintptr_t id)
+void PictureGrid::MakePictures()
 {
-    if (id != picture_timer)
-        return;
     const auto deadline = std::chrono::steady_clock::now() + longest_tick;
     auto [index, end] = GetCellsInView();
     for (; index < end && std::chrono::steady_clock::now() < deadline; ++index) {
@@ -194,7 +191,7 @@ void PictureGrid::OnTimer(uintptr_t id)
         Invalidate();
     }
     if (index >= end) {
-        KillTimer(GetWindow(), picture_timer);
+        picture_timer_.Stop();
         is_making_ = false;
     }
 }
@@ -209,7 +206,6 @@ void PictureGrid::SetHot(int index)
 
 void PictureGrid::OnMouseMove(int x, int y, UINT)
 {
-    TrackMouseEvent(GetWindow());
     SetHot(FindCell(x, y));
 }
 

@@ -3,6 +3,7 @@
 
 #include "ui/toolkit/controls/scroll_view.h"
 #include "ui/toolkit/program_icon.h"
+#include "ui/toolkit/timer.h"
 
 #include <memory>
 #include <vector>
@@ -50,7 +51,6 @@ protected:
     void OnMouseMove(int x, int y, UINT keys) override;
     void OnMouseLeave() override;
     void OnFocus(bool) override { Invalidate(); }
-    void OnTimer(uintptr_t id) override;
 
     const int picture_size_;
     std::vector<Cell> cells_;
@@ -60,6 +60,7 @@ private:
     std::pair<int, int> GetCellsInView() const; // the first, and the one behind the last
     void DrawCell(HDC dc, int index);
     void SetHot(int index);
+    void MakePictures();
 
     const bool has_captions_;
     CVX_ControlScrollView scroll_view_;
@@ -68,4 +69,5 @@ private:
     std::wstring empty_text_;
     int hot_ = -1;
     bool is_making_ = false; // the timer runs
+    Timer picture_timer_{*this, [this] { MakePictures(); }};
 };

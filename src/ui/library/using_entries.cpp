@@ -43,7 +43,7 @@ void Insert(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, std::
     if (place == AddFlag::BesideLast)
         workspace.UpdateTextObjects();
     if (!unreadable.empty())
-        ShowUnreadableFile(GetActiveWindow(), unreadable.front());
+        ShowUnreadableFile(CVX_Window::GetActive(), unreadable.front());
     for (const CVX_FilePath& project : projects)
         workspace.OpenLibraryProject(project, false);
 }
@@ -71,13 +71,13 @@ void UseEntries(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries)
 void InsertLibraryItems(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, POINT on_screen)
 {
     CVX_VornControlMatUI& canvas = workspace.GetMatUI();
-    const POINT pixel = ScreenToClient(canvas.GetWindow(), on_screen);
+    const POINT pixel = canvas.FromScreen(on_screen);
     Insert(workspace, entries, canvas.ScreenToDocument({double(pixel.x), double(pixel.y)}));
-    SetForegroundWindow(workspace.GetWindow());
+    workspace.BringToTop();
     canvas.Focus();
 }
 
-void ShowUnreadableFile(HWND owner, const CVX_FilePath& file)
+void ShowUnreadableFile(CVX_Window owner, const CVX_FilePath& file)
 {
     ShowErrorMessageById(owner, 133, 62537, file.GetFileName());
 }

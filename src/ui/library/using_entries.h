@@ -3,6 +3,7 @@
 
 #include "library/managers.h"
 #include "platform/system/types.h"
+#include "ui/toolkit/window.h"
 
 class CVX_VornWorkspaceUI;
 class EditScope;
@@ -28,5 +29,5 @@ private:
 void UseEntries(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries);
 void InsertLibraryItems(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, POINT on_screen); // side by side
 
-void ShowUnreadableFile(HWND owner, const CVX_FilePath& file);
+void ShowUnreadableFile(CVX_Window owner, const CVX_FilePath& file);
 std::wstring ListNames(const std::vector<std::wstring>& names); // for a message: a line each, the first ten

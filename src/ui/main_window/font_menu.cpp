@@ -11,7 +11,7 @@ public:
         : MENU_ITEM_DRAW({}), list_(list), index_(index)
     {
     }
-    void Draw(const DRAWITEMSTRUCT& item) const override { list_.Draw(index_, item, theme::Menu); }
+    void Draw(const DrawnItem& item) const override { list_.Draw(index_, item, theme::Menu); }
 
 private:
     const CVX_VornFontSampleList& list_;

@@ -6,7 +6,7 @@
 
 class CVX_VornFontMenu : public CVX_Menu {
 public:
-    using CVX_Menu::CVX_Menu;
+    explicit CVX_VornFontMenu(CVX_Menu&& menu) : CVX_Menu(std::move(menu)) {}
 
     void Fill(const CVX_FontList& fonts);
     void MakeOwnerDrawn() override;

@@ -38,7 +38,7 @@ bool MainWindow::AddTaskResult(const std::function<ImportedDrawing()>& task,
     NotifyTools();
     ImportedDrawing result;
     bool cancelled = false;
-    RunWorker({.parent = GetWindow(), .can_cancel = true}, [&](CVX_ProgressHUD& progress) {
+    RunWorker({.parent = *this, .can_cancel = true}, [&](CVX_ProgressHUD& progress) {
         const ImportCancelScope scope([&] { return progress.WasCancelled(); });
         result = task();
         cancelled = progress.WasCancelled();
@@ -49,7 +49,7 @@ bool MainWindow::AddTaskResult(const std::function<ImportedDrawing()>& task,
     CVX_VornObject* added = AddObject(std::move(result.object), AddFlag::InView | AddFlag::NoUndo | AddFlag::NoRedraw);
     if (!added) {
         edit.Discard();
-        ShowErrorMessageById(GetWindow(), 133, GetTextOf(result.failure));
+        ShowErrorMessageById(*this, 133, GetTextOf(result.failure));
         return false;
     }
     edit.Undo()->ObjectAdded(*added);
@@ -183,10 +183,9 @@ bool MainWindow::ImportZipArchive(const CVX_FilePath& archive)
     }
     bool unpacked = false;
     std::wstring failed = archive.GetFileName();
-    RunWorker({.parent = GetWindow()},
-              [&](CVX_ProgressHUD&) { unpacked = UnzipArchive(archive, folder, true, &failed); });
+    RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) { unpacked = UnzipArchive(archive, folder, true, &failed); });
     if (!unpacked) {
-        ShowErrorMessageById(GetWindow(), 133, 61103, failed);
+        ShowErrorMessageById(*this, 133, 61103, failed);
         return false;
     }
     if (CVX_FilePath inner; entries.GetCommonPrefix() &&
@@ -199,20 +198,20 @@ bool MainWindow::ImportZipArchive(const CVX_FilePath& archive)
 
 // ---- From other programs ----
 
-void MainWindow::OnCopyData(const COPYDATASTRUCT& data)
+void MainWindow::OnHandedOver(uint32_t code, std::string_view data)
 {
     constexpr size_t most_waiting = 100;
-    std::wstring text = FromUtf16({static_cast<const char*>(data.lpData), data.cbData & ~1u});
+    std::wstring text = FromUtf16(data.substr(0, data.size() & ~size_t{1}));
     text.resize(std::wstring_view(text.c_str()).size());
     if (handed_over_.size() < most_waiting)
-        handed_over_.emplace_back(static_cast<HandOver>(data.dwData), std::move(text));
+        handed_over_.emplace_back(static_cast<HandOver>(code), std::move(text));
     TakeHandedOverFiles();
 }
 
 // They wait while the user is at something: a dialog relies on the page that it was opened for.
 void MainWindow::TakeHandedOverFiles()
 {
-    KillTimer(GetWindow(), hand_over_timer);
+    hand_over_timer_.Stop();
     while (!handed_over_.empty() && !IsBusy()) {
         const auto [code, text] = std::move(handed_over_.front());
         handed_over_.pop_front();
@@ -223,12 +222,12 @@ void MainWindow::TakeHandedOverFiles()
             continue;
         if (!file.Exists())
             continue;
-        BringWindowToTop(GetWindow());
+        BringToTop();
         if (code == HandOver::Open)
             OpenProjectFile(file, OpenFlag::AskToSave);
         else
             ImportFileByType(file, L"*.svg");
     }
     if (!handed_over_.empty())
-        SetTimer(GetWindow(), hand_over_timer, 250);
+        hand_over_timer_.Once(250);
 }

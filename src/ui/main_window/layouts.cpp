@@ -12,13 +12,13 @@ namespace {
 
 void PlaceWindow(MainWindow& window, const CVX_Rect& place, bool maximized)
 {
-    const bool is_shown = IsWindowVisible(window.GetWindow());
+    const bool is_shown = window.IsVisible();
     if (is_shown)
-        ShowWindow(window.GetWindow(), SW_RESTORE);
+        window.Restore();
     window.FitRectToMonitor(place, true);
     GetPreferences().main_window_maximized = maximized;
     if (is_shown && maximized)
-        ShowWindow(window.GetWindow(), SW_MAXIMIZE);
+        window.Maximize();
 }
 
 // Inside the work area. Without a place of its own it lies in the lower right corner of the main window's.
@@ -40,8 +40,10 @@ void PlaceLibraryWindow(MainWindow& window, CVX_Rect place, bool shown)
     CVX_VornMyLibraryDialog& library = window.GetMyLibraryDialog();
     library.FitRectToMonitor(place, false);
     GetPreferences().shapes_window_shown = shown;
-    if (IsWindowVisible(window.GetWindow()))
-        ShowWindow(library.GetWindow(), shown ? SW_SHOWNOACTIVATE : SW_HIDE);
+    if (window.IsVisible() && shown)
+        library.ShowInactive();
+    else if (window.IsVisible())
+        library.CVX_Window::Show(false);
     window.Notify(Change::Switches);
 }
 
@@ -50,7 +52,7 @@ void PlaceDefaultWindows(MainWindow& window)
     const CVX_VornPreferences& preferences = GetPreferences();
     if (!preferences.main_window.IsEmpty())
         return PlaceWindow(window, preferences.main_window, preferences.main_window_maximized);
-    const CVX_Rect work = GetMonitorWorkArea(window.GetWindow());
+    const CVX_Rect work = window.GetWorkArea();
     const int width = std::clamp(work.Width(), 680, 1400), height = std::clamp(work.Height(), 480, 1400);
     const int left = work.left + work.Width() / 2 - width / 2, top = work.top + work.Height() / 2 - height / 2;
     PlaceWindow(window, {left, top, left + width, top + height}, false);
@@ -115,5 +117,5 @@ void FillLayoutRecord(const MainWindow& window, CVX_VornWorkspaceLayout& layout)
     layout.library_shown = window.GetMyLibraryDialog().IsShown();
     layout.main_window = window.GetNormalRect();
     window.GetPanel().SaveLayout(layout);
-    layout.main_maximized = IsZoomed(window.GetWindow());
+    layout.main_maximized = window.IsMaximized();
 }

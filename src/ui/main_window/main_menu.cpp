@@ -11,52 +11,24 @@
 
 namespace {
 
-constexpr bool by_position = true, by_command = false;
-
-// The menu in which the item itself stands; none when it is nowhere.
-HMENU FindMenuOf(HMENU menu, int id)
-{
-    for (int position = 0; position < GetMenuItemCount(menu); position++) {
-        if (GetMenuItemID(menu, position) == static_cast<UINT>(id))
-            return menu;
-        if (const HMENU found = FindMenuOf(GetSubMenu(menu, position), id))
-            return found;
-    }
-    return nullptr;
-}
-
-int FindSubMenuOf(HMENU menu, int id) // its position; the count of items without one
+int FindSubMenuOf(const CVX_Menu& menu, int id) // its position; the count of items without one
 {
     int position = 0;
-    while (position < GetMenuItemCount(menu) && !FindMenuOf(GetSubMenu(menu, position), id))
+    while (position < menu.GetItemCount() && !menu.GetSubMenu(position).FindMenuOf(id))
         position++;
     return position;
 }
 
-void InsertItem(HMENU menu, int position, int id, std::wstring_view text, bool checked = false)
+bool IsListItem(int id)
 {
-    const MENUITEMINFOW item{.fMask = MIIM_ID | MIIM_STRING | MIIM_STATE,
-                             .fState = checked ? MFS_CHECKED : MFS_ENABLED,
-                             .wID = static_cast<UINT>(id),
-                             .text = std::wstring(text)};
-    InsertMenuItemW(menu, static_cast<UINT>(position), by_position, item);
+    return id >= command::FirstOpenProject && !FindCommand(id);
 }
 
-void AppendItem(HMENU menu, int id, std::wstring_view text, bool checked = false)
+void RemoveListItems(CVX_Menu& menu)
 {
-    InsertItem(menu, GetMenuItemCount(menu), id, text, checked);
-}
-
-bool IsListItem(UINT id)
-{
-    return id >= command::FirstOpenProject && id != UINT_MAX && !FindCommand(static_cast<int>(id));
-}
-
-void RemoveListItems(HMENU menu)
-{
-    for (int position = GetMenuItemCount(menu); position-- > 0;) {
-        if (IsListItem(GetMenuItemID(menu, position)))
-            DeleteMenu(menu, static_cast<UINT>(position), by_position);
+    for (int position = menu.GetItemCount(); position-- > 0;) {
+        if (IsListItem(menu.GetCommand(position)))
+            menu.RemoveItem(position, MenuItemBy::Position);
     }
 }
 
@@ -67,14 +39,12 @@ void RemoveListItems(HMENU menu)
 MainMenu::MainMenu(CVX_VornWorkspaceUI& workspace) : workspace_(workspace)
 {
     bar_.Load(657);
-    const HMENU bar = bar_.GetHandle();
     bar_.SetItemTextById(1235, command::About); // by this edition's name
-    fonts_ = std::make_unique<CVX_VornFontMenu>(GetSubMenu(FindMenuOf(bar, command::LoadFontFile), 0));
-    recent_ = CreatePopupMenu();
-    SetMenuItemInfoW(bar, command::RecentProjects, by_command, {.fMask = MIIM_SUBMENU, .hSubMenu = recent_, .text{}});
+    fonts_ = std::make_unique<CVX_VornFontMenu>(bar_.FindMenuOf(command::LoadFontFile).GetSubMenu(0));
+    recent_ = std::make_unique<CVX_Menu>(bar_.AddSubMenu(command::RecentProjects));
 
     constexpr int boolean_icons[] = {325, 326, 327, 328, 329};
-    path_ = std::make_unique<CVX_Menu>(FindMenuOf(bar, command::Union));
+    path_ = std::make_unique<CVX_Menu>(bar_.FindMenuOf(command::Union));
     path_->MakeOwnerDrawn();
     for (int position = 0; position < std::ssize(boolean_icons); position++) {
         if (MENU_ITEM_DRAW* item = path_->GetItemDraw(position))
@@ -83,35 +53,34 @@ MainMenu::MainMenu(CVX_VornWorkspaceUI& workspace) : workspace_(workspace)
 
     if (!HasAllCommands())
         TrimMenus();
-    bar_.GiveToWindow(workspace.GetWindow());
+    bar_.GiveToWindow(workspace);
 }
 
 void MainMenu::TrimMenus()
 {
     using namespace command;
-    const HMENU bar = bar_.GetHandle();
-    const HMENU file = FindMenuOf(bar, Exit), effects = FindMenuOf(bar, Weeding), cutter = FindMenuOf(bar, CutWith),
-                help = FindMenuOf(bar, About);
+    CVX_Menu file = bar_.FindMenuOf(Exit), effects = bar_.FindMenuOf(Weeding), cutter = bar_.FindMenuOf(CutWith),
+             help = bar_.FindMenuOf(About);
 
-    InsertItem(file, FindSubMenuOf(file, ShareProject) + 1, GetShapes, L"PLENAR Marketplace");
-    const std::pair<HMENU, int> sub_menus[] = {
-        {file, ShareProject},         {file, SendToVornatel2}, {effects, Sepia},
-        {cutter, MaterialSizeCustom}, {help, LanguageDefault},
+    file.InsertItem(FindSubMenuOf(file, ShareProject) + 1, GetShapes, L"PLENAR Marketplace");
+    const std::pair<CVX_Menu*, int> sub_menus[] = {
+        {&file, ShareProject},         {&file, SendToVornatel2}, {&effects, Sepia},
+        {&cutter, MaterialSizeCustom}, {&help, LanguageDefault},
     };
     for (const auto& [menu, id] : sub_menus)
-        DeleteMenu(menu, static_cast<UINT>(FindSubMenuOf(menu, id)), by_position);
+        menu->RemoveItem(FindSubMenuOf(*menu, id), MenuItemBy::Position);
 
     for (const int id : {Weeding, Extrude3D, Tiling, CastShadow, BorderWizard, Bridge, Arch, Perspective, RandomEdge,
                          SphericalMap, Barcode})
-        DeleteMenu(effects, id, by_command);
+        effects.RemoveItem(id, MenuItemBy::Command);
     for (const int id :
          {PrintToCut, LaserCutPreview, LaserCalibrationSetup, OriginCalibrationSetup, LoadMat, UnloadMat})
-        DeleteMenu(cutter, id, by_command);
+        cutter.RemoveItem(id, MenuItemBy::Command);
     for (const int id : {Scan2Cut, SendLayerToPage, OnlineForums, OnlineVideoTutorials, InstallDriver})
-        DeleteMenu(bar, id, by_command);
-    DeleteMenu(help, 3, by_position); // one of two separators that have come together
+        bar_.RemoveItem(id, MenuItemBy::Command);
+    help.RemoveItem(3, MenuItemBy::Position); // one of two separators that have come together
     if (const int bundle = GetPreferences().edition_bundle; bundle == 1 || bundle == 7)
-        DeleteMenu(file, FcmBatchConvert, by_command);
+        file.RemoveItem(FcmBatchConvert, MenuItemBy::Command);
 }
 
 // ---- Texts and lists ----
@@ -142,8 +111,10 @@ void MainMenu::Update(Changes changes, const CommandState& state)
         bar_.SetItemTextById(GetPreferences().show_toolbar ? 1157 : 1159, command::ToggleToolbar);
         bar_.SetItemTextById(GetPreferences().show_statusbar ? 1156 : 1158, command::ToggleStatusBar);
     }
-    for (int position = 0; position < bar_.GetItemCount(); position++) // the titles are never gray
-        UpdateStates(GetSubMenu(bar_.GetHandle(), position), state);
+    for (int position = 0; position < bar_.GetItemCount(); position++) { // the titles are never gray
+        CVX_Menu menu = bar_.GetSubMenu(position);
+        UpdateStates(menu, state);
+    }
 }
 
 void MainMenu::UpdateUndoMenu()
@@ -166,33 +137,33 @@ void MainMenu::UpdateCutterMenu()
                      MenuItemBy::Command);
 
     constexpr int32_t i_craft = 22;
-    const HMENU menu = FindMenuOf(bar_.GetHandle(), command::CutWith);
-    DeleteMenu(menu, command::GccIScan, false);
+    CVX_Menu menu = bar_.FindMenuOf(command::CutWith);
+    menu.RemoveItem(command::GccIScan, MenuItemBy::Command);
     if (cutter && cutter->brand.id == Brand::Gcc && cutter->GetCurrentModel() == i_craft)
-        CVX_Menu(menu).AppendItem(command::GccIScan, L"GCC i-Scan");
+        menu.AppendItem(command::GccIScan, L"GCC i-Scan");
 }
 
 void MainMenu::RebuildCutterMenu()
 {
-    const HMENU menu = FindMenuOf(bar_.GetHandle(), command::ManageCutters);
+    CVX_Menu menu = bar_.FindMenuOf(command::ManageCutters);
     RemoveListItems(menu);
     int id = command::FirstCutter;
     for (const CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::user_list)->GetCutters())
-        AppendItem(menu, id++, cutter->GetBrandName(), cutter == GetCurrentCutter());
+        menu.AppendItem(id++, cutter->GetBrandName(), cutter == GetCurrentCutter());
 }
 
-void AppendPageItems(HMENU menu, const CVX_VornProject& project)
+void AppendPageItems(CVX_Menu& menu, const CVX_VornProject& project)
 {
     int index = 0;
     for (const std::unique_ptr<CVX_VornPage>& page : project.Pages()) {
         if (const int id = command::pages.IdOf(index++))
-            AppendItem(menu, id, page->GetName(), page.get() == project.GetCurrentPage());
+            menu.AppendItem(id, page->GetName(), page.get() == project.GetCurrentPage());
     }
 }
 
 void MainMenu::RebuildPageMenu()
 {
-    const HMENU menu = FindMenuOf(bar_.GetHandle(), command::AddPage);
+    CVX_Menu menu = bar_.FindMenuOf(command::AddPage);
     RemoveListItems(menu);
     if (const CVX_VornProject* project = workspace_.GetCurrentProject())
         AppendPageItems(menu, *project);
@@ -200,31 +171,31 @@ void MainMenu::RebuildPageMenu()
 
 void MainMenu::RebuildProjectMenu()
 {
-    const HMENU menu = FindMenuOf(bar_.GetHandle(), command::ProjectInfo);
+    CVX_Menu menu = bar_.FindMenuOf(command::ProjectInfo);
     RemoveListItems(menu);
     int id = command::FirstOpenProject;
     for (const std::unique_ptr<CVX_VornProject>& project : workspace_.GetDataList().Projects())
-        AppendItem(menu, id++, project->title, project.get() == workspace_.GetCurrentProject());
+        menu.AppendItem(id++, project->title, project.get() == workspace_.GetCurrentProject());
 }
 
 void MainMenu::RebuildRecentMenu()
 {
-    RemoveListItems(recent_);
+    RemoveListItems(*recent_);
     const CVX_VornRecentEntries& entries = GetPreferences().recent_projects;
     for (size_t i = 0; i < entries.GetShownCount(); i++)
-        AppendItem(recent_, command::FirstRecentProject + static_cast<int>(i), entries[i].GetPath());
+        recent_->AppendItem(command::FirstRecentProject + static_cast<int>(i), entries[i].GetPath());
 }
 
 void MainMenu::RebuildMatSizeMenu()
 {
-    const HMENU menu = FindMenuOf(bar_.GetHandle(), command::MatSizeCustom);
+    CVX_Menu menu = bar_.FindMenuOf(command::MatSizeCustom);
     RemoveListItems(menu);
     const CVX_VornProject* project = workspace_.GetCurrentProject();
     const int current = project ? FindCustomMatSize(*project) : -1;
     int index = 0;
     for (const CVX_VornMatSize& size : GetPreferences().mat_sizes) {
         if (const int id = command::custom_mat_sizes.IdOf(index))
-            InsertItem(menu, GetMenuItemCount(menu) - 1, id, size.Describe(), index == current);
+            menu.InsertItem(menu.GetItemCount() - 1, id, size.Describe(), index == current);
         index++;
     }
     bar_.SetItemTextById(640, command::MatSizeCustom);
@@ -232,39 +203,37 @@ void MainMenu::RebuildMatSizeMenu()
 
 void MainMenu::RebuildLayoutMenu()
 {
-    const HMENU menu = FindMenuOf(bar_.GetHandle(), command::SaveWorkspace);
+    CVX_Menu menu = bar_.FindMenuOf(command::SaveWorkspace);
     RemoveListItems(menu);
     int index = 0;
     for (const CVX_VornWorkspaceLayout& layout : GetPreferences().workspace_layouts) {
-        InsertItem(menu, index, command::FirstWorkspaceLayout + index, layout.name);
+        menu.InsertItem(index, command::FirstWorkspaceLayout + index, layout.name);
         index++;
     }
 }
 
 // ---- States ----
 
-bool MainMenu::UpdateStates(HMENU menu, const CommandState& state) const
+bool MainMenu::UpdateStates(CVX_Menu& menu, const CommandState& state) const
 {
-    if (menu == fonts_->GetHandle() || menu == recent_)
-        return GetMenuItemCount(menu) > 0 && (menu == recent_ || state.page);
+    if (menu == *fonts_ || menu == *recent_)
+        return menu.GetItemCount() > 0 && (menu == *recent_ || state.page);
     bool any_enabled = false;
-    for (int position = 0; position < GetMenuItemCount(menu); position++) {
-        MENUITEMINFOW item;
-        item.fMask = MIIM_STATE | MIIM_ID | MIIM_SUBMENU | MIIM_FTYPE;
-        GetMenuItemInfoW(menu, static_cast<UINT>(position), by_position, item);
-        if (item.fType & MFT_SEPARATOR)
+    for (int position = 0; position < menu.GetItemCount(); position++) {
+        if (menu.IsSeparator(position))
             continue;
-        bool enabled = state.page != nullptr, checked = item.fState & MFS_CHECKED;
-        if (item.hSubMenu) {
-            enabled = UpdateStates(item.hSubMenu, state);
-        } else if (const Command* command = FindCommand(static_cast<int>(item.wID))) {
+        const bool was_checked = menu.IsItemChecked(position);
+        bool enabled = state.page != nullptr, checked = was_checked;
+        if (CVX_Menu sub_menu = menu.GetSubMenu(position)) {
+            enabled = UpdateStates(sub_menu, state);
+        } else if (const Command* command = FindCommand(menu.GetCommand(position))) {
             enabled = command->enabled(state);
             checked = command->checked && command->checked(state);
         }
-        if (enabled == static_cast<bool>(item.fState & MFS_DISABLED))
-            EnableMenuItem(menu, static_cast<UINT>(position), by_position, enabled);
-        if (checked != static_cast<bool>(item.fState & MFS_CHECKED))
-            CheckMenuItem(menu, static_cast<UINT>(position), by_position, checked);
+        if (enabled != menu.IsItemEnabled(position))
+            menu.EnableItem(position, MenuItemBy::Position, enabled);
+        if (checked != was_checked)
+            menu.CheckItem(position, MenuItemBy::Position, checked);
         any_enabled = any_enabled || enabled;
     }
     return any_enabled;

@@ -11,7 +11,7 @@ public:
 
     void Update(Changes changes, const CommandState& state); // texts, lists, and then the states
     // Grays and ticks, of any menu with its sub-menus. Whether anything in it is enabled.
-    bool UpdateStates(HMENU menu, const CommandState& state) const;
+    bool UpdateStates(CVX_Menu& menu, const CommandState& state) const;
 
 private:
     void TrimMenus();
@@ -26,9 +26,9 @@ private:
 
     CVX_VornWorkspaceUI& workspace_;
     CVX_Menu bar_;
-    HMENU recent_ = nullptr;
     std::unique_ptr<CVX_VornFontMenu> fonts_;
+    std::unique_ptr<CVX_Menu> recent_;
     std::unique_ptr<CVX_Menu> path_; // draws its icons
 };
 
-void AppendPageItems(HMENU menu, const CVX_VornProject& project); // the current one is ticked
+void AppendPageItems(CVX_Menu& menu, const CVX_VornProject& project); // the current one is ticked

@@ -51,7 +51,7 @@ void MainWindow::OnChanges(Changes changes)
 {
     if (changes.Has(Change::Projects)) {
         const CVX_VornProject* project = GetCurrentProject();
-        SetWindowTextW(GetWindow(), ProgramText(1228) + (project ? project->title.ToStdString() : L""));
+        SetText(ProgramText(1228) + (project ? project->title.ToStdString() : L""));
     }
     if (changes.Has(Change::History))
         may_shut_down_ = false;
@@ -61,7 +61,7 @@ void MainWindow::OnChanges(Changes changes)
     Notify(Change::Commands);
 }
 
-void MainWindow::UpdateMenu(HMENU menu)
+void MainWindow::UpdateMenu(CVX_Menu& menu)
 {
     DeliverChanges();
     menus_->UpdateStates(menu, command_state_);
@@ -99,7 +99,7 @@ void MainWindow::PutInPlace(CVX_Dialog& bar, int dialog_template, int item)
 {
     const CVX_Rect area = TakePlace(item);
     bar.CreateChild(dialog_template, &area, *this, true);
-    SetWindowLongPtrW(bar.GetWindow(), GWLP_ID, item);
+    bar.SetItemId(item);
 }
 
 // Each bar takes a strip from an edge of the room that is left; the canvas gets the rest.
@@ -107,11 +107,13 @@ void MainWindow::LayOut()
 {
     enum Edge { Left, Top, Right, Bottom };
     const auto put = [this](int item, const CVX_Rect& area, bool shown = true) {
-        SetWindowPos(GetDlgItem(GetWindow(), item), nullptr, area.left, area.top, area.Width(), area.Height(),
-                     SWP_NOZORDER | SWP_NOACTIVATE | (shown && !welcome_mode_ ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));
+        CVX_Window window = Item(item);
+        if (window.GetRectInParent() != area)
+            window.SetRect(area);
+        window.Show(shown && !welcome_mode_);
     };
     const auto cut = [this](CVX_Rect& room, Edge edge, int item) {
-        const CVX_Rect now = GetWindowRect(GetDlgItem(GetWindow(), item));
+        const CVX_Rect now = Item(item).GetScreenRect();
         CVX_Rect strip = room;
         switch (edge) {
         case Left: room.left = strip.right = room.left + now.Width(); break;
@@ -121,9 +123,9 @@ void MainWindow::LayOut()
         }
         return strip;
     };
-    CVX_Rect room = GetClientRect(GetWindow());
+    CVX_Rect room = GetClientRect();
     if (welcome_mode_)
-        MoveWindow(start_view_->GetWindow(), 0, 0, room.Width(), room.Height());
+        start_view_->SetRect({0, 0, room.Width(), room.Height()});
     const auto take = [&](Edge edge, int item, bool shown = true) {
         CVX_Rect rest = room;
         put(item, cut(rest, edge, item), shown);
@@ -168,17 +170,16 @@ void MainWindow::OnSize(int width, int height)
 void MainWindow::ResizePropertiesPanel(int pixels)
 {
     constexpr int widest = 300, least_canvas = 50;
-    const HWND panel = GetDlgItem(GetWindow(), place::Properties);
-    const CVX_Rect now = GetWindowRect(panel);
+    CVX_Window panel = Item(place::Properties);
+    const CVX_Rect now = panel.GetScreenRect();
     const int room = std::clamp(now.Width() + canvas_->GetWidth() - least_canvas, 0, std::max(widest, now.Width()));
-    SetWindowPos(panel, nullptr, 0, 0, std::clamp(now.Width() + pixels, 0, room), now.Height(),
-                 SWP_NOMOVE | SWP_NOZORDER);
+    panel.SetSize(std::clamp(now.Width() + pixels, 0, room), now.Height());
     LayOut();
 }
 
 CVX_Rect MainWindow::GetPropertiesArea() const
 {
-    return ScreenToClient(GetWindow(), GetWindowRect(GetDlgItem(GetWindow(), place::Properties)));
+    return Item(place::Properties).GetRectInParent();
 }
 
 void MainWindow::SetWelcomeMode(bool shown)
@@ -188,7 +189,7 @@ void MainWindow::SetWelcomeMode(bool shown)
             start_view_ = std::make_unique<CVX_VornTransparentBgUI>(*this);
         DeliverChanges(); // it takes a picture of the window
         start_view_->Enter();
-        SetWindowLongPtrW(start_view_->GetWindow(), GWLP_ID, place::StartView);
+        start_view_->SetItemId(place::StartView);
         HideFloatingWindows();
     } else if (!shown && welcome_mode_) {
         start_view_->Leave(); // and stays alive: this may be the work of one of its buttons
@@ -202,32 +203,24 @@ void MainWindow::SetWelcomeMode(bool shown)
 
 void MainWindow::HideFloatingWindows()
 {
-    hidden_floating_windows_.clear();
-    EnumThreadWindows([this](HWND window) {
-        const CVX_Dialog* dialog = FindDialog(window);
-        if (dialog && !dialog->IsModal() && GetParent(window) == GetWindow() && IsWindowVisible(window)) {
-            ShowWindow(window, SW_HIDE);
-            hidden_floating_windows_.push_back(window);
-        }
-        return true;
-    });
+    hidden_floating_windows_ = HideModelessDialogs();
 }
 
 void MainWindow::RestoreFloatingWindows()
 {
-    for (const HWND window : std::exchange(hidden_floating_windows_, {}))
-        ShowWindow(window, SW_SHOWNOACTIVATE);
+    for (CVX_Window window : std::exchange(hidden_floating_windows_, {}))
+        window.ShowInactive();
 }
 
 // ---- Messages ----
 
 bool MainWindow::IsBusy() const
 {
-    return !IsWindowEnabled(GetWindow()) || canvas_->IsDragging() || GetCapture();
+    return !IsEnabled() || canvas_->IsDragging() || IsMouseCaptured();
 }
 
 // A key that is pressed in the middle of a drag would pull the objects from under it.
-bool MainWindow::OnCommand(int id, int)
+bool MainWindow::OnCommand(int id, Notice)
 {
     return canvas_->IsDragging() || RunCommand(id);
 }
@@ -235,8 +228,7 @@ bool MainWindow::OnCommand(int id, int)
 bool MainWindow::OnMouseWheel(int turn, UINT)
 {
     constexpr int pixels_per_notch = 10;
-    const HWND under_mouse = WindowFromPoint(::GetCursorPos());
-    if (under_mouse != GetWindow() && under_mouse != canvas_->GetWindow())
+    if (!IsUnderCursor() && !canvas_->IsUnderCursor())
         return false;
     wheel_turn_ += turn * pixels_per_notch; // a touchpad turns by parts of a notch
     const POINT position = GetScrollPosition();
@@ -245,35 +237,10 @@ bool MainWindow::OnMouseWheel(int turn, UINT)
     return true;
 }
 
-bool MainWindow::OnMeasureItem(int, MEASUREITEMSTRUCT& item)
+void MainWindow::OnClipboardChanged()
 {
-    if (item.CtlType != ODT_MENU)
-        return false;
-    item.itemWidth = 300;
-    item.itemHeight = 20;
-    return true;
-}
-
-bool MainWindow::PreTranslateMessage(const MSG& message)
-{
-    switch (message.message) {
-    case WM_CLIPBOARDUPDATE:
-        clipboard_offers_ = clipboard.QueryContent() != ClipboardContent::None;
-        Notify(Change::Clipboard);
-        return true;
-    case WM_COPYDATA:
-        if (message.lParam)
-            OnCopyData(*reinterpret_cast<const COPYDATASTRUCT*>(message.lParam));
-        return true;
-    case WM_TIMER:
-        if (message.wParam != hand_over_timer)
-            return false;
-        TakeHandedOverFiles();
-        return true;
-    case Printing::finished_message: printing_->FinishPrintJob(); return true;
-    case shutdown_message: OnShutdownMessage(); return true;
-    default: return CVX_VornWorkspaceUI::PreTranslateMessage(message);
-    }
+    clipboard_offers_ = clipboard.QueryContent() != ClipboardContent::None;
+    Notify(Change::Clipboard);
 }
 
 // ---- The canvas ----

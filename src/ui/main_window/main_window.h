@@ -15,6 +15,7 @@
 #include "ui/main_window/commands/commands.h"
 #include "ui/toolkit/clipboard.h"
 #include "ui/toolkit/controls/scroll_bar.h"
+#include "ui/toolkit/timer.h"
 #include "ui/workspace/workspace.h"
 
 #include <deque>
@@ -62,7 +63,6 @@ enum class CloseState { Waiting = 0, MayProceed = 1, Cancelled = 2, Unsaved = 7 
 
 // What other programs hand over
 enum class HandOver : uint32_t { ImportByName = 1000, Open = 1002, Ignored = 1011, Import = 1012 };
-inline constexpr UINT shutdown_message = WM_APP + 55;
 
 class CVX_VornWorkspaceDialog : public CVX_VornWorkspaceUI {
 public:
@@ -111,7 +111,7 @@ public:
 
     bool RunCommand(int id) override;
     bool IsCommandEnabled(int id) override;
-    void UpdateMenu(HMENU menu) override;
+    void UpdateMenu(CVX_Menu& menu) override;
     void ApplyPreferences() override;
 
     // ---- For the commands ----
@@ -148,13 +148,13 @@ protected:
     void OnInitDialog() override;
     void BindControls() override;
     void OnSize(int width, int height) override;
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
     bool OnClose() override;
     void OnEndSession() override;
     bool OnMouseWheel(int turn, UINT keys) override;
-    bool OnMeasureItem(int id, MEASUREITEMSTRUCT& item) override;
     void OnDropFile(const CVX_FilePath& file, int, int) override { OpenDroppedFile(file); }
-    bool PreTranslateMessage(const MSG& message) override;
+    void OnClipboardChanged() override;
+    void OnHandedOver(uint32_t code, std::string_view data) override;
 
     Point GetPlacementPoint() override;
     bool IsDocumentPointVisible(Point point) override;
@@ -168,7 +168,7 @@ private:
     void InitImportManager();
     void InitMenus();
     void SetStartupProgress(int string_id);
-    void OnShutdownMessage();
+    void ShutDownForUpdate();
     void SavePreferences();
     void SaveStateOnExit();
 
@@ -209,7 +209,6 @@ private:
     bool ImportPngWithOutline(const CVX_FilePath& file);
     bool OpenContentPackage(const CVX_FilePath& file);
     bool ImportZipArchive(const CVX_FilePath& file);
-    void OnCopyData(const COPYDATASTRUCT& data);
     void TakeHandedOverFiles();
 
     CVX_XAppSplashScreen* splash_ = nullptr; // while the window is being made
@@ -227,7 +226,7 @@ private:
     CVX_ControlScrollBar horizontal_scroll_bar_, vertical_scroll_bar_;
     std::unique_ptr<Bars> bars_;
     std::unique_ptr<CVX_VornTransparentBgUI> start_view_;
-    std::vector<HWND> hidden_floating_windows_;
+    std::vector<CVX_Window> hidden_floating_windows_;
     std::unique_ptr<CVX_VornCutUI> cut_ui_;
     std::unique_ptr<CutPreviewMode> cut_preview_;
     std::unique_ptr<Printing> printing_;
@@ -242,7 +241,7 @@ private:
     CloseState close_state_ = CloseState::Waiting;
     bool may_shut_down_ = false; // the user has answered for all projects, and edited nothing since
 
-    static constexpr uintptr_t hand_over_timer = 1;
+    Timer hand_over_timer_{*this, [this] { TakeHandedOverFiles(); }};
     std::unique_ptr<HandOverListener> hand_over_listener_;
     std::deque<std::pair<HandOver, std::wstring>> handed_over_; // that wait until the window isn't busy
 };

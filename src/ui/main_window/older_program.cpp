@@ -13,13 +13,13 @@ namespace {
 constexpr uint32_t import_code = 1001;
 constexpr wchar_t file_name[] = L"vorn2";
 
-bool Fail(HWND owner, std::wstring_view text)
+bool Fail(CVX_Window owner, std::wstring_view text)
 {
     ShowErrorMessage(owner, TranslateName(L"Error"), TranslateName(text));
     return false;
 }
 
-bool StartOlderProgram(HWND owner, const std::wstring& folder)
+bool StartOlderProgram(CVX_Window owner, const std::wstring& folder)
 {
     return StartProgram({folder + L"/Vornatel 2.exe", L"/i", file_name}, folder) ||
            Fail(owner, L"Unable to start Vornatel 2");
@@ -32,9 +32,9 @@ bool SendToOlderProgram(CVX_VornWorkspaceUI& workspace)
     CVX_RegistryKey key(RegOpenKeyExW(L"Software\\Tessivane\\Vornatel2"));
     CVX_WideBuffer program_folder, import_folder;
     if (!key.key)
-        return Fail(workspace.GetWindow(), L"Unable to locate VORN2.");
+        return Fail(workspace, L"Unable to locate VORN2.");
     if (!key.ReadString(L"app_path", program_folder) || program_folder.IsEmpty())
-        return Fail(workspace.GetWindow(), L"VORN2 path has not been set.");
+        return Fail(workspace, L"VORN2 path has not been set.");
     if (!key.ReadString(L"import_path", import_folder) || import_folder.IsEmpty())
         return false;
 
@@ -45,5 +45,5 @@ bool SendToOlderProgram(CVX_VornWorkspaceUI& workspace)
     if (!page || !ExportForOlderProgram(*page, file))
         return false;
     return SendCopyData(L"Vornatel 2:", import_code, ToUtf8(file_name)) ||
-           StartOlderProgram(workspace.GetWindow(), program_folder.ToStdString());
+           StartOlderProgram(workspace, program_folder.ToStdString());
 }

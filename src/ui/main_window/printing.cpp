@@ -88,7 +88,7 @@ bool Printing::UseDefaultPrinter()
 
 void Printing::OnPrintSetup()
 {
-    if (ShowPrintSetup(GetOwner(), ProgramText(PrintSetupTitle), printer_))
+    if (ShowPrintSetup(GetOwner().GetWindow(), ProgramText(PrintSetupTitle), printer_))
         UpdateFromPrinter();
 }
 
@@ -108,10 +108,10 @@ void Printing::UpdateFromPrinter()
     workspace_.RedrawMat(RedrawFlag::Mat);
 }
 
-HWND Printing::GetOwner() const
+CVX_Window Printing::GetOwner() const
 {
-    const HWND active = GetActiveWindow();
-    return active ? active : workspace_.GetWindow();
+    const CVX_Window active = CVX_Window::GetActive();
+    return active.HasWindow() ? active : workspace_;
 }
 
 // ---- A job ----
@@ -126,7 +126,7 @@ void Printing::OnPrint()
     const bool marks_are_seen = marks && (marks->shown || GetPreferences().show_reg_marks);
     std::vector<PrintOption> options = {
         {ProgramText(OutlinesOnly)}, {ProgramText(RegistrationMarks), marks_are_seen}, {ProgramText(SelectionOnly)}};
-    std::unique_ptr<PrintJob> job = ShowPrintDialog(GetOwner(), printer_, options);
+    std::unique_ptr<PrintJob> job = ShowPrintDialog(GetOwner().GetWindow(), printer_, options);
     if (!job || !workspace_.GetCurrentPage())
         return;
     UpdateFromPrinter();
@@ -149,7 +149,7 @@ bool Printing::MayPrintMarks(const CVX_VornProject& project) const
            CVX_Dialog().DoModal(marks_outside_dialog, GetOwner()) == IDOK;
 }
 
-bool Printing::PrintPage(PrintJob& job, const CVX_VornProject& project, const CVX_VornPrintSettings& settings) const
+bool Printing::PrintPage(PrintJob& job, const CVX_VornProject& project, const CVX_VornPrintSettings& settings)
 {
     const PrinterPage* sheet = job.StartDoc(GetDocumentName(project));
     if (!sheet)
@@ -158,7 +158,7 @@ bool Printing::PrintPage(PrintJob& job, const CVX_VornProject& project, const CV
     const bool drawn = WritesFiles(printer_.name) || HasMaskedGroup(page->Root())
                            ? PrintAsPicture(project, settings, sheet->GetDC())
                            : CVX_VornDevicePrinter().PrintPage(project, page, settings, sheet->GetDC());
-    return drawn && job.EndDoc(workspace_.GetWindow(), finished_message);
+    return drawn && job.EndDoc([this] { workspace_.Later([this] { FinishPrintJob(); }); });
 }
 
 void Printing::FinishPrintJob()

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/printing/printing.h"
-#include "platform/windows/window.h"
+#include "ui/toolkit/window.h"
 
 class CVX_VornProject;
 class CVX_VornWorkspaceUI;
@@ -10,20 +10,18 @@ struct CVX_VornPrintSettings;
 
 class Printing {
 public:
-    static constexpr UINT finished_message = WM_APP + 56; // to the workspace, which calls FinishPrintJob
-
     explicit Printing(CVX_VornWorkspaceUI& workspace) : workspace_(workspace) {}
 
     bool UseDefaultPrinter(); // false when there is none
     void OnPrintSetup();
     void OnPrint(); // over whichever dialog is active
-    void FinishPrintJob();
 
 private:
-    HWND GetOwner() const;
+    void FinishPrintJob();
+    CVX_Window GetOwner() const;
     void UpdateFromPrinter();
     bool MayPrintMarks(const CVX_VornProject& project) const;
-    bool PrintPage(PrintJob& job, const CVX_VornProject& project, const CVX_VornPrintSettings& settings) const;
+    bool PrintPage(PrintJob& job, const CVX_VornProject& project, const CVX_VornPrintSettings& settings);
     void ReportFailure(const PrintJob& job) const;
 
     CVX_VornWorkspaceUI& workspace_;

@@ -141,7 +141,7 @@ bool MainWindow::OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags)
         ActivateProject(static_cast<int>(open - projects.begin()));
         const CVX_UndoManager_Vorn& history = HistoryOf(**open);
         if (history.GetUndoAction() || history.HasUnsavedChanges())
-            OnRevertAnswer(ShowMessageBoxById({GetWindow(), MB_YESNO | MB_ICONWARNING}, 1134, 1135));
+            OnRevertAnswer(ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, 1134, 1135));
         return true;
     }
     std::unique_ptr<CVX_VornProject> project = ReadDocument(file);
@@ -171,7 +171,7 @@ void MainWindow::OnRevertAnswer(int answer)
 std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& file)
 {
     if (file.IsEmpty() || !file.Exists()) {
-        ShowErrorMessageById(GetWindow(), 133, 138);
+        ShowErrorMessageById(*this, 133, 138);
         return nullptr;
     }
     auto project = std::make_unique<CVX_VornProject>();
@@ -181,7 +181,7 @@ std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& fi
         return project;
     }
     HistoryOf(*project).DeleteUndoFiles(true);
-    ShowErrorMessageById(GetWindow(), 133, 140);
+    ShowErrorMessageById(*this, 133, 140);
     return nullptr;
 }
 
@@ -245,7 +245,7 @@ bool MainWindow::OpenLibraryProject(const CVX_FilePath& file, bool into_current)
             project.DeletePageAt(static_cast<int>(old_count));
         project.SetCurrentPage(&shown);
         edit.Discard();
-        ShowErrorMessageById(GetWindow(), 133, 140);
+        ShowErrorMessageById(*this, 133, 140);
         return false;
     }
     AskForWhatIsMissing(*reader.vtel, project);
@@ -308,13 +308,13 @@ bool MainWindow::ShowSaveDialog(const std::wstring& name)
         .default_extension = L"plenar", .folder = GetAppFolderSet().my_projects.GetPath(), .name = name};
     params.filters.AddFileType(L"*.plenar");
     params.can_write = [](const CVX_FilePath& file) { return NewVtelWriterForFile(file) != nullptr; };
-    const std::optional<CVX_FileDialogResult> chosen = ChooseFileToSave(params, GetWindow());
+    const std::optional<CVX_FileDialogResult> chosen = ChooseFileToSave(params, *this);
     if (!chosen)
         return FinishSave(CloseState::Cancelled);
     // Two tabs for one file would write over each other's work.
     for (const auto& other : GetDataList().Projects()) {
         if (other.get() != GetCurrentProject() && IsSamePath(other->GetPath(), chosen->paths.front())) {
-            ShowErrorMessageById(GetWindow(), 133, 61044);
+            ShowErrorMessageById(*this, 133, 61044);
             return FinishSave(CloseState::Unsaved);
         }
     }
@@ -332,9 +332,9 @@ bool MainWindow::WriteProjectFile(const CVX_FilePath& file)
     const bool written = (WaitCursor(), writer.Save(file, *project, options));
     const VtelError error = writer.vtel ? writer.vtel->last_error : VtelError::NotWritten;
     if (error == VtelError::PictureMissing)
-        ShowErrorMessageById(GetWindow(), 133, written ? 61101 : 61100);
+        ShowErrorMessageById(*this, 133, written ? 61101 : 61100);
     else if (!written)
-        ShowErrorMessageById(GetWindow(), 133, 142, static_cast<int>(error));
+        ShowErrorMessageById(*this, 133, 142, static_cast<int>(error));
     if (!written)
         return false;
 
@@ -365,9 +365,8 @@ bool MainWindow::AskToSave(PendingAction action, const CVX_FilePath& file, Flags
     pending_ = {action, file, flags};
     const bool asks = GetCurrentProject() && HistoryOf(*GetCurrentProject()).HasUnsavedChanges();
     if (asks)
-        BringWindowToTop(GetWindow());
-    const CVX_MessageBox box{
-        .owner = GetWindow(), .style = MB_YESNOCANCEL | MB_ICONWARNING, .default_button = MB_DEFBUTTON1};
+        BringToTop();
+    const CVX_MessageBox box{.owner = *this, .style = MB_YESNOCANCEL | MB_ICONWARNING, .default_button = MB_DEFBUTTON1};
     OnAskToSaveAnswer(asks ? ShowMessageBoxById(box, 143, 144) : IDNO);
     return asks;
 }
@@ -469,7 +468,7 @@ bool MainWindow::CheckRecovery()
     const bool found = CVX_VornAutoSave::FindFiles(records);
     if (debug_log)
         debug_log->Write("Check Has Rec %d", found);
-    const CVX_MessageBox box{.owner = GetWindow(), .style = MB_YESNO | MB_ICONWARNING, .default_button = MB_DEFBUTTON1};
+    const CVX_MessageBox box{.owner = *this, .style = MB_YESNO | MB_ICONWARNING, .default_button = MB_DEFBUTTON1};
     if (found)
         OnRecoveryAnswer(ShowMessageBoxById(box, 456, 457), records);
     return found;
@@ -487,7 +486,7 @@ void MainWindow::OnRecoveryAnswer(int answer, const CVX_FilePathList& records)
             DeleteRecord(record);
     }
     if (const int failed = static_cast<int>(records.size()) - recovered_count_; answer == IDYES && failed > 0)
-        ShowErrorMessageById(GetWindow(), 133, 61043, failed);
+        ShowErrorMessageById(*this, 133, 61043, failed);
     if (debug_log && answer == IDYES)
         debug_log->Write("Build Rec");
 }

@@ -84,9 +84,9 @@ void MainWindow::OnInitDialog()
 {
     CheckStartupSwitches();
     InitUserPaths();
-    SetClassLongPtrW(GetWindow(), GCLP_HICON, reinterpret_cast<intptr_t>(LoadIconW(GetProgramModule(), 128)));
+    SetProgramIcon(128);
     DebugLog("Set Title");
-    SetTitleById(1228);
+    SetTextById(1228);
     LogTimed("Get Menus");
     menus_ = std::make_unique<MainMenu>(*this);
     InitImportManager();
@@ -96,7 +96,7 @@ void MainWindow::OnInitDialog()
     BindControls();
     library_window_->Create();
     clipboard.RegisterFormat(L"com.tessivane.vorn.obj");
-    clipboard.StartListening(GetWindow());
+    clipboard.StartListening(*this);
     hand_over_listener_ = std::make_unique<HandOverListener>(GetWindow(), std::to_wstring(GetInstanceNumber()));
     LogTimed("Printer");
     printing_->UseDefaultPrinter();
@@ -252,14 +252,17 @@ void MainWindow::InitMenus()
 void MainWindow::Show()
 {
     LogTimed("Check Recov");
-    ShowWindow(GetWindow(), GetPreferences().main_window_maximized ? SW_MAXIMIZE : SW_SHOW);
+    if (GetPreferences().main_window_maximized)
+        Maximize();
+    else
+        CVX_Window::Show();
     if (CVX_FilePathList records; !CheckRecovery() || !CVX_VornAutoSave::FindFiles(records))
         CleanWorkFolder();
     OnProjectChanged(View::Own);
     if (GetPreferences().shapes_window_shown && welcome_mode_)
-        hidden_floating_windows_.push_back(library_window_->GetWindow());
+        hidden_floating_windows_.push_back(*library_window_);
     else if (GetPreferences().shapes_window_shown)
-        ShowWindow(library_window_->GetWindow(), SW_SHOWNOACTIVATE);
+        library_window_->ShowInactive();
     DeliverChanges();
     if (GetPreferences().autostart_server)
         StartMobileService();
@@ -361,10 +364,10 @@ bool MainWindow::OnUpdaterCanShutdown()
 
 void MainWindow::OnUpdaterShutdownRequest()
 {
-    PostMessageW(GetWindow(), shutdown_message);
+    Later([this] { ShutDownForUpdate(); });
 }
 
-void MainWindow::OnShutdownMessage()
+void MainWindow::ShutDownForUpdate()
 {
     DeliverChanges();
     if (!may_shut_down_)
@@ -381,7 +384,7 @@ void MainWindow::SavePreferences()
     preferences.last_strokecolor = GetDefaultStyle().stroke_color;
     RememberMat();
     preferences.main_window = GetNormalRect();
-    preferences.main_window_maximized = IsZoomed(GetWindow());
+    preferences.main_window_maximized = IsMaximized();
     preferences.shapes_window = library_window_->GetNormalRect();
     preferences.recover_crash = false;
     for (CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::user_list)->GetCutters())
@@ -392,7 +395,7 @@ void MainWindow::SavePreferences()
 
 void MainWindow::SaveStateOnExit()
 {
-    clipboard.StopListening(GetWindow());
+    clipboard.StopListening(*this);
     hand_over_listener_.reset();
     SavePreferences();
     DeleteUndoFolders();

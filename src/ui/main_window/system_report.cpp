@@ -29,7 +29,7 @@ struct Report {
     std::string text;
 };
 
-void WriteSystemInfoSystem(Report& report, HWND main_window)
+void WriteSystemInfoSystem(Report& report, const CVX_Window& main_window)
 {
     const CVX_SystemInfo system;
     report.Section(L"SYSTEM");
@@ -64,7 +64,7 @@ void WriteSystemInfoSystem(Report& report, HWND main_window)
         all = {std::min(all.left, area.left), std::min(all.top, area.top), std::max(all.right, area.right),
                std::max(all.bottom, area.bottom)};
     }
-    const CVX_Rect work = GetMonitorWorkArea(main_window);
+    const CVX_Rect work = main_window.GetWorkArea();
     const int resolution = static_cast<int>(96 * GetScreenScale());
     report.Section(L"SCREEN");
     report.Line(L"Screen Count: %d, (%d, %d)", static_cast<int>(monitors.size()), all.Width(), all.Height());
@@ -161,7 +161,7 @@ void WriteSystemInfoUsbPrint(Report& report, const std::vector<UsbDeviceInfo>& d
 
 } // namespace
 
-std::string MakeSystemReport(HWND main_window, const CVX_VornProject* project)
+std::string MakeSystemReport(const CVX_Window& main_window, const CVX_VornProject* project)
 {
     const std::vector<UsbDeviceInfo> usb_devices = GetUsbDevices().List();
     Report report;

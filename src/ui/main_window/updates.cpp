@@ -40,7 +40,7 @@ std::wstring GetUpdateFeedAddress()
     return host.empty() ? L"" : L"https://" + host + L"/download/" + name + L".xml";
 }
 
-void CheckForUpdates(HWND owner, const std::wstring& feed_address)
+void CheckForUpdates(CVX_Window owner, const std::wstring& feed_address)
 {
     const CVX_MessageBox box{owner, MB_ICONINFORMATION};
     if (feed_address.empty()) {

@@ -3,6 +3,7 @@
 
 #include "foundation/version.h"
 #include "platform/system/types.h"
+#include "ui/toolkit/window.h"
 
 #include <optional>
 #include <string>
@@ -12,4 +13,4 @@
 std::optional<ProgramVersion> ReadNewestVersion(std::string_view feed);
 
 std::wstring GetUpdateFeedAddress(); // of this edition; empty unless the build names a host
-void CheckForUpdates(HWND owner, const std::wstring& feed_address = GetUpdateFeedAddress()); // and tells the user
+void CheckForUpdates(CVX_Window owner, const std::wstring& feed_address = GetUpdateFeedAddress()); // and tells the user

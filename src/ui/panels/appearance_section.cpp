@@ -74,6 +74,7 @@ private:
         Bind(width_, item::Width, 938);
         Bind(miter_limit_, item::MiterLimit, 942);
         Bind(line_style_, item::LineStyle, 495);
+        line_style_.SetRowSize(300, 20);
         AddTip(item::EditLineStyle, 496);
         for (const IconButton& button : {IconButton{item::FirstJoin, 771, 939},
                                          {item::FirstJoin + 1, 772, 940},
@@ -253,26 +254,19 @@ private:
         miter_limit_.Enable(join == StrokeJoin::Miter);
     }
 
-    bool OnMeasureItem(int id, MEASUREITEMSTRUCT& row) override
-    {
-        row.itemWidth = 300;
-        row.itemHeight = 20;
-        return id == item::LineStyle;
-    }
-
-    bool OnDrawItem(int id, const DRAWITEMSTRUCT& row) override
+    bool OnDrawItem(int id, const DrawnItem& row) override
     {
         if (id != item::LineStyle)
             return false;
         const theme::State state{.enabled = line_style_.IsEnabled(), .ground = theme::PanelGround};
-        theme::DrawRow(row.hDC, row.rcItem, {.enabled = state.enabled, .ground = theme::GetFieldColor(state)},
-                       row.itemState & ODS_SELECTED);
-        if (static_cast<size_t>(row.itemID) >= line_styles_.size())
+        theme::DrawRow(row.dc, row.area, {.enabled = state.enabled, .ground = theme::GetFieldColor(state)},
+                       row.selected);
+        if (row.row < 0 || row.row >= std::ssize(line_styles_))
             return true;
-        const HPEN pen = CreatePen(PS_SOLID, 2, GetTextColor(row.hDC));
-        const HPEN before = SelectObject(row.hDC, pen);
-        line_styles_[row.itemID]->DrawPreview(row.hDC, row.rcItem);
-        SelectObject(row.hDC, before);
+        const HPEN pen = CreatePen(PS_SOLID, 2, GetTextColor(row.dc));
+        const HPEN before = SelectObject(row.dc, pen);
+        line_styles_[row.row]->DrawPreview(row.dc, row.area);
+        SelectObject(row.dc, before);
         DeleteObject(pen);
         return true;
     }
@@ -334,9 +328,9 @@ private:
         return true;
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        const bool chosen = notification == CBN_SELCHANGE, clicked = notification == BN_CLICKED;
+        const bool chosen = notice == Notice::Chosen, clicked = notice == Notice::Clicked;
         if (chosen && id == item::FillKind)
             OnFillKindChanged();
         else if (chosen && id == item::StrokeKind)

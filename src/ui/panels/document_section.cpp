@@ -167,10 +167,10 @@ private:
 
     // ---- Editing ----
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         CVX_VornPage* page = workspace_.GetCurrentPage();
-        if (!page || (notification != CBN_SELCHANGE && notification != BN_CLICKED))
+        if (!page || (notice != Notice::Chosen && notice != Notice::Clicked))
             return false;
         CVX_VornPreferences& preferences = GetPreferences();
         constexpr int unit_commands[] = {command::RulerInches, command::RulerMillimeters, command::RulerCentimeters};

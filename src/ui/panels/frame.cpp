@@ -73,13 +73,9 @@ void CVX_VornPropertiesParentView::ToggleFloatingAt(int y)
         panel_.SetFloating(group->GetActive()->id, !list.floating);
 }
 
-std::optional<LRESULT> CVX_VornPropertiesParentView::OnMessage(UINT message, WPARAM first, LPARAM second)
+HBRUSH CVX_VornPropertiesParentView::GetChildrenGround() const
 {
-    if (message == WM_VSCROLL && ReflectMessage(message, first, second))
-        return 0;
-    if (message == WM_CTLCOLORDLG) // the ground of the scroll bars
-        return SendMessageW(panel_.GetSection(SectionId::Document).GetWindow(), message, first, second);
-    return DrawnControl::OnMessage(message, first, second);
+    return panel_.GetSection(SectionId::Document).GetBackgroundBrush();
 }
 
 // ---- The side bar ----
@@ -182,24 +178,24 @@ bool CVX_VornPropSideBarUI::OnSetCursor()
 // ---- A floating window ----
 
 CVX_VornPropertiesSectionWindow4::CVX_VornPropertiesSectionWindow4(CVX_VornPropertiesUI4& panel, PanelEntry& entry,
-                                                                   HWND owner)
+                                                                   CVX_Window owner)
     : entry_(entry), view_(panel, true)
 {
     constexpr int least_list_height = 360;
     CreateModeless(floating_template, owner);
-    SetWindowTextW(GetWindow(), TitleOf(entry));
+    SetText(TitleOf(entry));
     view_.Attach(floating_view, *this);
     const PanelGroup& group = view_.list.AddGroup(0, {&entry});
-    SetSmallestSize(GetWindow(), {160, 2 * group.GetMinimumHeight()});
+    SetSmallestSize({160, 2 * group.GetMinimumHeight()});
     if (entry.Scrolls())
-        SetWidth(entry.section->GetClientSize().cx + PanelGroup::scroll_bar_width);
+        SetWidth(entry.section->GetSize().cx + PanelGroup::scroll_bar_width);
     SetHeight(entry.Scrolls() ? group.GetPreferredHeight() : least_list_height);
     CenterInWindow(owner);
 }
 
 void CVX_VornPropertiesSectionWindow4::ShowSection()
 {
-    view_.SetRect(GetClientRect(GetWindow()));
+    view_.SetRect(GetClientRect());
     view_.list.FitToHeight();
     view_.list.Groups().front()->Activate(&entry_);
     BringForward();
@@ -207,14 +203,14 @@ void CVX_VornPropertiesSectionWindow4::ShowSection()
 
 void CVX_VornPropertiesSectionWindow4::ReleaseSection()
 {
-    ShowWindow(GetWindow(), SW_HIDE);
+    Show(false);
     view_.list.Groups().front()->Activate(nullptr);
 }
 
 void CVX_VornPropertiesSectionWindow4::BringForward()
 {
-    ShowWindow(GetWindow(), SW_SHOW);
-    BringWindowToTop(GetWindow());
+    Show();
+    BringToTop();
 }
 
 void CVX_VornPropertiesSectionWindow4::OnSize(int width, int height)
@@ -224,6 +220,6 @@ void CVX_VornPropertiesSectionWindow4::OnSize(int width, int height)
 
 bool CVX_VornPropertiesSectionWindow4::OnClose()
 {
-    ShowWindow(GetWindow(), SW_HIDE);
+    Show(false);
     return true;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "ui/panels/groups.h"
+#include "ui/toolkit/window.h"
 
 class CVX_VornPropertiesUI4;
 
@@ -17,7 +18,7 @@ private:
     void OnSize(int width, int height) override;
     void OnLButtonDown(int x, int y, UINT keys) override;
     void OnLButtonDblClk(int x, int y, UINT keys) override;
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;
+    HBRUSH GetChildrenGround() const override; // of the scroll bars
     void ToggleFloatingAt(int y);
 
     CVX_VornPropertiesUI4& panel_;
@@ -64,7 +65,7 @@ private:
 // Closing only hides it; the section's icon brings it back.
 class CVX_VornPropertiesSectionWindow4 : public CVX_Dialog {
 public:
-    CVX_VornPropertiesSectionWindow4(CVX_VornPropertiesUI4& panel, PanelEntry& entry, HWND owner);
+    CVX_VornPropertiesSectionWindow4(CVX_VornPropertiesUI4& panel, PanelEntry& entry, CVX_Window owner);
 
     void ShowSection();
     void ReleaseSection();

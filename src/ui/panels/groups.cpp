@@ -10,7 +10,7 @@ constexpr int scroll_step = 20;
 
 // ---- The windows of a group ----
 
-PanelGroup::Container::Container(PanelGroup& group, HWND parent)
+PanelGroup::Container::Container(PanelGroup& group, CVX_Window parent)
     : DrawnControl(L"WNDCLASS_CONTROLVORNPROPVIEWCONTAINERVIEW"), group_(group)
 {
     takes_focus_ = false;
@@ -37,12 +37,12 @@ void PanelGroup::SplitBar::OnDrag(int, int y)
 
 // ---- A group ----
 
-PanelGroup::CVX_VornPropGroup(CVX_VornPropGroupList& list) : list_(list), container_(*this, list.host.GetWindow())
+PanelGroup::CVX_VornPropGroup(CVX_VornPropGroupList& list) : list_(list), container_(*this, list.host)
 {
-    scroll_bar_.CreateInWindow(list.host.GetWindow(), 0, {});
+    scroll_bar_.CreateInWindow(list.host, 0, {});
     scroll_bar_.SetLineStep(scroll_step);
     scroll_bar_.position_event.AddHandler([this](long) { PlaceSection(); });
-    split_bar_.Create({}, list.host.GetWindow());
+    split_bar_.Create({}, list.host);
     split_bar_.Enable(!list.floating);
 }
 
@@ -61,7 +61,7 @@ int PanelGroup::GetPreferredHeight() const
 {
     int tallest = 0;
     for (const PanelEntry* entry : entries)
-        tallest = std::max(tallest, entry->section->GetClientSize().cy);
+        tallest = std::max(tallest, entry->section->GetSize().cy);
     return title_height + tallest + band_height;
 }
 
@@ -93,11 +93,11 @@ void PanelGroup::Activate(PanelEntry* entry)
     scroll_bar_.SetPos(0);
     if (entry) {
         entry->section->DataToControls();
-        SetParent(entry->section->GetWindow(), container_.GetWindow());
+        entry->section->MoveInto(container_);
     }
     Layout();
     if (entry)
-        ShowWindow(entry->section->GetWindow(), SW_SHOWNOACTIVATE);
+        entry->section->ShowInactive();
     container_.Invalidate();
     list_.on_change();
 }
@@ -113,7 +113,7 @@ void PanelGroup::Layout()
     scroll_bar_.Show(scrolls);
     split_bar_.SetRect({0, inside.bottom, width, GetBottom()});
 
-    const int content = active_ && scrolls ? active_->section->GetClientSize().cy : 0;
+    const int content = active_ && scrolls ? active_->section->GetSize().cy : 0;
     scroll_bar_.SetRange(std::max(0, content - inside.Height()), inside.Height());
     PlaceSection();
 }
@@ -122,8 +122,8 @@ void PanelGroup::PlaceSection()
 {
     if (!active_)
         return;
-    const SIZE size = active_->Scrolls() ? active_->section->GetClientSize() : container_.GetSize();
-    MoveWindow(active_->section->GetWindow(), 0, -scroll_bar_.GetPos(), size.cx, size.cy);
+    const SIZE size = active_->Scrolls() ? active_->section->GetSize() : container_.GetSize();
+    active_->section->SetRect({0, -scroll_bar_.GetPos(), size.cx, -scroll_bar_.GetPos() + size.cy});
 }
 
 // ---- The list ----

@@ -43,7 +43,7 @@ public:
 private:
     class Container : public DrawnControl {
     public:
-        Container(CVX_VornPropGroup& group, HWND parent);
+        Container(CVX_VornPropGroup& group, CVX_Window parent);
 
     private:
         void OnPaint(HDC dc) override;

@@ -58,14 +58,14 @@ private:
         }
         name_.SetText(TranslateName(first.name.ToStdString()));
         name_.Focus();
-        SendMessageW(name_.GetWindow(), EM_SETSEL, 0, -1);
+        name_.SelectAll();
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         CVX_ControlCheckBox* box = id == item::Show ? &show_ : id == item::Lock ? &lock_ : nullptr;
-        if (!box || notification != BN_CLICKED)
-            return CVX_Dialog::OnCommand(id, notification);
+        if (!box || notice != Notice::Clicked)
+            return CVX_Dialog::OnCommand(id, notice);
         if (box->IsMixed()) // the user can't choose that
             box->SetChecked(false);
         (box == &show_ ? visible_ : locked_) = box->IsChecked();
@@ -168,7 +168,7 @@ void ShowLayerProperties(CVX_VornWorkspaceUI& workspace, CVX_VornObject* object)
     const CVX_VornSelection* selection = workspace.GetSelection();
     if (selection && (object || !selection->IsEmpty()))
         CVX_VornLayerPropertiesDialog(workspace, object ? ObjectLinks{object} : selection->Objects())
-            .DoModal(298, workspace.GetWindow());
+            .DoModal(298, workspace);
 }
 
 void ShowAllLayers(CVX_VornWorkspaceUI& workspace, bool show)

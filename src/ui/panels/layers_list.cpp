@@ -236,7 +236,7 @@ void LayersList::PressGutter(CVX_VornObject& object, int x)
             Select(nullptr, false);
     } else if (x >= color_press_left && x <= color_press_right && object.GetType() != CVX_VornObjectType::Folder) {
         CVX_VornColor color = object.GetLayerColor();
-        if (!PickColor(GetParent(GetWindow()), color))
+        if (!PickColor(GetParent(), color))
             return;
         CVX_VornObject* layer = &object; // a folder has no color of its own to give
         while (layer->GetLayerDepth() > 0 && layer->GetParent()->GetType() != CVX_VornObjectType::Folder)
@@ -321,14 +321,14 @@ void LayersList::OnRButtonUp(int x, int y, UINT)
         workspace_.NotifyTools();
         Select(HitTest(y), false);
     }
-    const HMENU items = GetSubMenu(menu.GetHandle(), 0);
+    CVX_Menu items = menu.GetSubMenu(0);
     using namespace command;
     for (const int without_effect : {RenameLayer, ShowLayer, HideLayer, LockLayer, UnlockLayer})
-        DeleteMenu(items, without_effect, false);
+        items.RemoveItem(without_effect, MenuItemBy::Command);
     constexpr int their_separator = 8;
-    DeleteMenu(items, their_separator, true);
+    items.RemoveItem(their_separator, MenuItemBy::Position);
     workspace_.UpdateMenu(items);
-    const POINT point = ClientToScreen(GetWindow(), POINT{x, y});
-    if (const int id = menu.TrackPopup(point.x, point.y, GetWindow()))
+    const POINT point = ToScreen(POINT{x, y});
+    if (const int id = menu.TrackPopup(point.x, point.y, *this))
         workspace_.RunCommand(id);
 }

@@ -46,8 +46,9 @@ private:
                   bottom = std::max(height - button - 2 * margin, 0);
         list_.SetRect({0, 0, right, bottom});
         scroll_bar_.SetRect({right, 0, width, bottom});
-        MoveWindow(GetDlgItem(GetWindow(), item::AddFolder), 2 * margin, bottom + margin, button, button);
-        MoveWindow(GetDlgItem(GetWindow(), item::Delete), 3 * margin + button, bottom + margin, button, button);
+        Item(item::AddFolder).SetRect({2 * margin, bottom + margin, 2 * margin + button, bottom + margin + button});
+        Item(item::Delete)
+            .SetRect({3 * margin + button, bottom + margin, 3 * margin + button + button, bottom + margin + button});
         list_.Refresh();
     }
 
@@ -57,11 +58,11 @@ private:
         return true;
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (notification == BN_CLICKED && id == item::AddFolder)
+        if (notice == Notice::Clicked && id == item::AddFolder)
             return workspace_.RunCommand(command::AddLayerFolder);
-        if (notification != BN_CLICKED || id != item::Delete)
+        if (notice != Notice::Clicked || id != item::Delete)
             return false;
         workspace_.NotifyTools();
         workspace_.DeleteSelectionAndRefresh();

@@ -112,7 +112,7 @@ void CVX_VornPropertiesUI4::EnableSections(bool enabled)
     if (side_bar_.IsEnabled() == enabled)
         return;
     for (const auto& section : sections_)
-        EnableWindow(section->GetWindow(), enabled);
+        section->Enable(enabled);
     side_bar_.Enable(enabled);
     view_.Enable(enabled);
     view_.list.on_change();
@@ -145,7 +145,7 @@ void CVX_VornPropertiesUI4::SetFloating(SectionId id, bool floating)
     if (group.GetActive() == &entry)
         group.Activate(group.entries.front());
     if (!window)
-        window = std::make_unique<CVX_VornPropertiesSectionWindow4>(*this, entry, workspace_.GetWindow());
+        window = std::make_unique<CVX_VornPropertiesSectionWindow4>(*this, entry, workspace_);
     window->ShowSection();
 }
 

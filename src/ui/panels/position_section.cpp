@@ -124,7 +124,7 @@ private:
     {
         if (changes.Has(Change::Selection | Change::Units | Change::Switches))
             DataToControls();
-        else if (changes.Has(Change::Dragged) && IsWindowVisible(GetWindow()))
+        else if (changes.Has(Change::Dragged) && IsVisible())
             RefreshValues();
     }
 
@@ -217,10 +217,10 @@ private:
         FinishEdit(edit, EditState::Resized);
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         using S = CVX_VornSelection;
-        if (!GetCountedSelection() || (notification != CBN_SELCHANGE && notification != BN_CLICKED))
+        if (!GetCountedSelection() || (notice != Notice::Chosen && notice != Notice::Clicked))
             return false;
         switch (id) {
         case item::NudgeLeft: Nudge(&S::MoveLeft); break;

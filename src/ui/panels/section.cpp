@@ -11,7 +11,7 @@ PropertySection::CVX_VornPropertiesSectionUI4(CVX_VornWorkspaceUI& workspace) : 
 
 void PropertySection::OnInitDialog()
 {
-    tooltips_.CreateTooltipWindow(GetWindow());
+    tooltips_.CreateTooltipWindow(*this);
     BindControls();
     InitControls();
 }
@@ -25,17 +25,17 @@ void PropertySection::Bind(CVX_Control& control, int item, int tip)
 
 void PropertySection::AddTip(int item, int tip)
 {
-    tooltips_.AddTooltipById(GetDlgItem(GetWindow(), item), tip);
+    tooltips_.AddTooltipById(Item(item), tip);
 }
 
 void PropertySection::ShowItem(int item, bool shown)
 {
-    ShowWindow(GetDlgItem(GetWindow(), item), shown ? SW_SHOW : SW_HIDE);
+    Item(item).Show(shown);
 }
 
 void PropertySection::EnableItem(int item, bool enabled)
 {
-    EnableWindow(GetDlgItem(GetWindow(), item), enabled);
+    Item(item).Enable(enabled);
 }
 
 void PropertySection::BindButton(const IconButton& button)
@@ -47,12 +47,12 @@ void PropertySection::BindButton(const IconButton& button)
 
 void PropertySection::SetChecked(int item, bool checked)
 {
-    SendMessageW(GetDlgItem(GetWindow(), item), BM_SETCHECK, checked);
+    Item(item).SetChecked(checked);
 }
 
 bool PropertySection::IsChecked(int item) const
 {
-    return SendMessageW(GetDlgItem(GetWindow(), item), BM_GETCHECK) == BST_CHECKED;
+    return Item(item).IsChecked();
 }
 
 CVX_VornSelection* PropertySection::GetCountedSelection() const

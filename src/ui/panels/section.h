@@ -100,13 +100,9 @@ private:
         shown_ = this->GetText();
         mixed_ = typed_ = false;
         if (this->HasFocus()) // what is typed next is another value
-            SendMessageW(this->GetWindow(), EM_SETSEL, 0, -1);
+            this->SelectAll();
     }
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override
-    {
-        typed_ |= message == WM_CHAR && first >= L' ';
-        return Box::OnMessage(message, first, second);
-    }
+    void OnTyped() override { typed_ = true; }
 
     std::wstring shown_;
     bool mixed_ = false, typed_ = false;

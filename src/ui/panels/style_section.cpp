@@ -247,12 +247,12 @@ private:
         return true;
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        const bool chosen = notification == CBN_SELCHANGE;
+        const bool chosen = notice == Notice::Chosen;
         if (!GetCountedSelection())
             return false;
-        if (id == item::Weld && notification == BN_CLICKED)
+        if (id == item::Weld && notice == Notice::Clicked)
             ApplyWeld(weld_.IsChecked() && !weld_.IsMixed());
         else if (chosen && id == item::Style && style_.GetChoice())
             ApplyStyle(style_rows[*style_.GetChoice()]);

@@ -21,7 +21,7 @@ void SwatchButton::SetFace(HBITMAP face)
     if (!face)
         return;
     pattern_.reset();
-    SendMessageW(GetWindow(), BM_SETIMAGE, IMAGE_BITMAP, reinterpret_cast<LPARAM>(face));
+    SetPicture(face);
     DeleteObject(std::exchange(face_, face));
 }
 
@@ -85,5 +85,5 @@ bool SwatchButton::ShowPattern(const CVX_VornPatternFill& pattern)
 std::optional<CVX_VornColor> SwatchButton::Pick()
 {
     CVX_VornColor color = color_;
-    return PickColor(GetParent(GetWindow()), color) ? std::optional(color) : std::nullopt;
+    return PickColor(GetParent(), color) ? std::optional(color) : std::nullopt;
 }

@@ -93,7 +93,7 @@ private:
         }
         for (NumberBox* box : {&angle_, &skew_angle_})
             box->SetUp(*this, InputFilter::SignedDecimal, {-360, 360, 10}, 2);
-        SendMessageW(font_.GetWindow(), CB_SETDROPPEDWIDTH, 300);
+        font_.SetRowSize(300, 20);
         FillFontList();
     }
 
@@ -168,18 +168,10 @@ private:
         font_.SetCurSel(mixed ? 0 : std::max(found, 0));
     }
 
-    bool OnMeasureItem(int id, MEASUREITEMSTRUCT& row) override
-    {
-        row.itemWidth = 300;
-        row.itemHeight = 20;
-        return id == item::Font;
-    }
-
-    bool OnDrawItem(int id, const DRAWITEMSTRUCT& row) override
+    bool OnDrawItem(int id, const DrawnItem& row) override
     {
         if (id == item::Font)
-            samples_.Draw(static_cast<int>(row.itemID) - has_placeholder_, row,
-                          theme::GetFieldColor({.ground = theme::PanelGround}));
+            samples_.Draw(row.row - has_placeholder_, row, theme::GetFieldColor({.ground = theme::PanelGround}));
         return id == item::Font;
     }
 
@@ -312,11 +304,11 @@ private:
         });
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (notification == CBN_SELCHANGE)
+        if (notice == Notice::Chosen)
             return OnChosen(id);
-        if (notification != BN_CLICKED)
+        if (notice != Notice::Clicked)
             return false;
         switch (id) {
         case item::Favorite: ToggleFavourite(); return true;

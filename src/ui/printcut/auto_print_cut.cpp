@@ -10,23 +10,23 @@ namespace {
 
 // It knows nothing of the machine: the user says when that has stopped.
 class CVX_VornProgressScanMarksDialog : public CVX_Dialog {
-    enum Item { Ok = 1750, Bar = 1751, Cancel = 1755 };
+    enum { Ok = 1750, Bar = 1751, Cancel = 1755 };
 
     void BindControls() override
     {
         bar_.Attach(Bar, *this);
         bar_.SetMarquee(true);
-        SetFocus(GetDlgItem(GetWindow(), Ok));
+        Item(Ok).Focus();
     }
 
-    bool OnCommand(int id, int) override
+    bool OnCommand(int id, Notice) override
     {
         if (id == Ok || id == Cancel || id == IDCANCEL)
             EndModal(id == Ok ? IDOK : IDCANCEL);
         return true;
     }
 
-    bool OnClose() override { return OnCommand(Cancel, 0); }
+    bool OnClose() override { return OnCommand(Cancel, Notice::Clicked); }
 
     CVX_ControlProgressBar bar_;
 };
@@ -64,7 +64,7 @@ protected:
             return;
         if (marks_.read_mode == ScanAndGoOn || Has(ScanOption::DuringJob))
             return Finish(IDOK);
-        if (CVX_VornProgressScanMarksDialog().DoModal(560, GetWindow()) != IDOK)
+        if (CVX_VornProgressScanMarksDialog().DoModal(560, *this) != IDOK)
             return AbandonScan();
         if (!Succeeds(&CVX_VornDevice::ReadMarks))
             return;
@@ -109,7 +109,7 @@ protected:
         }
     }
 
-    void ReportScanFailure() const { ShowErrorMessageById(GetWindow(), 133, 538); }
+    void ReportScanFailure() const { ShowErrorMessageById(*this, 133, 538); }
 
 private:
     bool Has(ScanOption option) const { return cut_.GetSettings().scan_options.Has(option); }
@@ -120,7 +120,7 @@ private:
         if (step_ != Step::Intro || cut_.print_cut.sheet <= 1)
             return;
         OnOk();
-        if (GetWindow() && step_ == Step::Scan)
+        if (HasWindow() && step_ == Step::Scan)
             OnOk();
     }
 
@@ -150,7 +150,7 @@ private:
             device_.SetProgress(progress);
             return (device_.*operation)(marks_, cut_.record.sheet);
         };
-        const TaskResult result = RunDeviceTask(GetWindow(), device_, task, deadline);
+        const TaskResult result = RunDeviceTask(*this, device_, task, deadline);
         if (result == TaskResult::Failed)
             ReportScanFailure();
         else if (result == TaskResult::Cancelled)
@@ -218,7 +218,7 @@ private:
     {
         if (!OpenDevice())
             return;
-        const TaskResult result = CVX_VornProgressDialog().Run(GetWindow(), [&](CVX_VornProgress& progress) {
+        const TaskResult result = CVX_VornProgressDialog().Run(*this, [&](CVX_VornProgress& progress) {
             progress.SetTextById(status_scanning);
             progress.MarkFinished();
             progress.EnableCancel(true);

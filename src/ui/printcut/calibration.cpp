@@ -33,7 +33,7 @@ protected:
     {
         if (!device_.DrawCalibrationCross()) {
             const bool no_mat = device_.error_code == DeviceError::LoadMat;
-            ShowErrorMessageById(GetWindow(), no_mat ? 410 : 412, no_mat ? 411 : 413);
+            ShowErrorMessageById(*this, no_mat ? 410 : 412, no_mat ? 411 : 413);
             return false;
         }
         way_to_cross_ = device_.cross_center - device_.head;
@@ -47,7 +47,7 @@ protected:
     Steps GetWayFromCross() const { return device_.head - laser_start_ - way_to_cross_; }
 
 private:
-    enum Item { Next = 1458, Previous = 1459, EditValues = 1462 };
+    enum { Next = 1458, Previous = 1459, EditValues = 1462 };
 
     void InitDialogContent() override
     {
@@ -96,14 +96,14 @@ private:
         }
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         if (id == Previous)
             GoToStep(step_ == Step::Laser ? Step::Blade : Step::Intro);
         else if (id == EditValues)
             Finish(end_code::EditValues);
         else
-            return MachineControlDialog::OnCommand(id == Next ? IDOK : id, notification);
+            return MachineControlDialog::OnCommand(id == Next ? IDOK : id, notice);
         return true;
     }
 

@@ -38,11 +38,11 @@ protected:
         settings_.laser_offset_y = offset.y;
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         if (id == SetDefaults)
             ShowDefaults();
-        return id == SetDefaults || CVX_Dialog::OnCommand(id, notification);
+        return id == SetDefaults || CVX_Dialog::OnCommand(id, notice);
     }
 
     const CutContext cut_;
@@ -50,7 +50,7 @@ protected:
     HintPane hints_;
 
 private:
-    enum Item { SetDefaults = 1477, Hints = 1478 };
+    enum { SetDefaults = 1477, Hints = 1478 };
 
     void OnInitDialog() override
     {
@@ -59,7 +59,7 @@ private:
         CVX_Dialog::OnInitDialog();
     }
 
-    bool OnClose() override { return OnCommand(IDCANCEL, 0); }
+    bool OnClose() override { return OnCommand(IDCANCEL, Notice::Clicked); }
 };
 
 class CVX_VornHpglCalibrateEditDialog : public CalibrationEditor {
@@ -71,7 +71,7 @@ protected:
     virtual Steps GetValues() const { return {settings_.laser_offset_x, settings_.laser_offset_y}; }
 
 private:
-    enum Item { Units = 1473, X = 1474, Y = 1475 };
+    enum { Units = 1473, X = 1474, Y = 1475 };
 
     void BindControls() override
     {
@@ -114,10 +114,10 @@ private:
         return value ? std::optional(RoundHalfAway(settings_.UnitsToStepsY(*value, unit_))) : std::nullopt;
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (id != Units || notification != CBN_SELCHANGE)
-            return CalibrationEditor::OnCommand(id, notification);
+        if (id != Units || notice != Notice::Chosen)
+            return CalibrationEditor::OnCommand(id, notice);
         const std::optional<int32_t> x = ReadX(), y = ReadY();
         unit_ = LengthUnit(std::max(units_.GetCurSel(), 0));
         ShowValues(x, y);
@@ -129,7 +129,7 @@ private:
         const auto is_valid = [](std::optional<int32_t> steps) { return steps && std::abs(*steps) <= 4000; };
         const std::optional<int32_t> x = ReadX(), y = ReadY();
         if (!is_valid(x) || !is_valid(y)) {
-            ShowErrorMessageById(GetWindow(), 180, is_valid(x) ? 477 : 476);
+            ShowErrorMessageById(*this, 180, is_valid(x) ? 477 : 476);
             return false;
         }
         StoreValues({*x, *y});
@@ -191,7 +191,7 @@ public:
     }
 
 private:
-    enum Item { Values = 2261, Apply = 2403 };
+    enum { Values = 2261, Apply = 2403 };
 
     static constexpr double step_mm = 0.025;
     static constexpr struct {
@@ -208,7 +208,7 @@ private:
         }
         values_text_.Attach(Values, *this);
         values_text_.SetTextById(227);
-        SetFocus(GetDlgItem(GetWindow(), IDOK));
+        Item(IDOK).Focus();
         MakeReady();
         ShowDifferences();
     }
@@ -220,7 +220,7 @@ private:
             return true;
         if (!session_open_) {
             if (!machine_.OpenForControl(&cut_.project)) {
-                ReportCutError(machine_, GetWindow());
+                ReportCutError(machine_, *this);
                 return false;
             }
             machine_.BeginSession();
@@ -243,8 +243,7 @@ private:
         const Steps moved = values_.value_or(reference_) - reference_;
         for (const auto& arrow : arrows) {
             const int32_t steps = moved.x * arrow.way.x + moved.y * arrow.way.y;
-            SetWindowTextW(GetDlgItem(GetWindow(), arrow.difference_text),
-                           steps > 0 ? Format(L"%.3f mm", steps * step_mm) : L"0.0 mm");
+            Item(arrow.difference_text).SetText(steps > 0 ? Format(L"%.3f mm", steps * step_mm) : L"0.0 mm");
         }
     }
 
@@ -255,7 +254,7 @@ private:
         ShowValues();
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         const auto arrow = std::ranges::find_if(arrows, [id](const auto& each) { return each.button == id; });
         if (arrow != std::end(arrows)) {
@@ -265,7 +264,7 @@ private:
             reference_ = values_.value_or(reference_);
             ShowValues();
         } else {
-            return CalibrationEditor::OnCommand(id, notification);
+            return CalibrationEditor::OnCommand(id, notice);
         }
         ShowDifferences();
         return true;
@@ -274,7 +273,7 @@ private:
     bool ControlsToData() override
     {
         if (!values_ || !machine_.WriteCalibration(*values_)) {
-            ShowErrorMessageById(GetWindow(), 133, 235);
+            ShowErrorMessageById(*this, 133, 235);
             return false;
         }
         StoreValues({});

@@ -139,7 +139,7 @@ void CVX_VornControlBladeMover::Release()
 {
     StopJog();
     Highlight(Part::None);
-    if (GetWindow() && GetCapture() == GetWindow())
+    if (HasWindow() && HasCapture())
         ReleaseCapture();
 }
 

@@ -198,7 +198,7 @@ private:
     {
         std::unique_ptr<CVX_ImageJpg> picture;
         auto& machine = dynamic_cast<CVX_VornDeviceKnkForce&>(device_);
-        RunWorker({.parent = GetWindow()}, [&](CVX_ProgressHUD&) { picture = TakePicture(machine); });
+        RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) { picture = TakePicture(machine); });
         if (picture)
             camera_.LoadPicture(*picture);
     }

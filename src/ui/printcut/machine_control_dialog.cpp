@@ -6,11 +6,9 @@
 
 namespace {
 
-enum Item { Hints = 1457, HeadPosition = 1460, JogPad = 1461, PositionLabel = 62700 };
+enum { Hints = 1457, HeadPosition = 1460, JogPad = 1461, PositionLabel = 62700 };
 
-constexpr UINT opened_message = WM_APP + 1;
-constexpr uintptr_t keep_alive_timer = 19115;
-constexpr UINT keep_alive_period = 2000;
+constexpr int keep_alive_period = 2000;
 
 // Hot keys are counted from 1: the four arrows alone, then with each of the other modifiers.
 constexpr UINT arrow_keys[] = {VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN};
@@ -32,14 +30,6 @@ MachineControlDialog::MachineControlDialog(const CutContext& cut, std::wstring_v
     pad_->on_moved = [this] { ShowHeadPosition(); };
 }
 
-MachineControlDialog::~MachineControlDialog()
-{
-    if (!key_hook_)
-        return;
-    UnhookWindowsHookEx(key_hook_);
-    current_ = nullptr;
-}
-
 // ---- The window ----
 
 void MachineControlDialog::OnInitDialog()
@@ -50,25 +40,14 @@ void MachineControlDialog::OnInitDialog()
     position_.Attach(HeadPosition, *this);
     position_.SetTextById(227);
     InitDialogContent();
-    PostMessageW(GetWindow(), opened_message);
-}
-
-bool MachineControlDialog::PreTranslateMessage(const MSG& message)
-{
-    if (message.message == opened_message) {
+    Later([this] {
         if (pad_->IsEnabled())
             pad_->Focus();
         OnOpened();
-    } else if (message.message == WM_TIMER && message.wParam == keep_alive_timer) {
-        if (session_open_)
-            device_.SendTerminator();
-    } else {
-        return false;
-    }
-    return true;
+    });
 }
 
-bool MachineControlDialog::OnCommand(int id, int)
+bool MachineControlDialog::OnCommand(int id, Notice)
 {
     if (id != IDOK && id != IDCANCEL)
         return false;
@@ -93,7 +72,7 @@ void MachineControlDialog::HidePad()
     hints_.SetRect(area);
     SetPad(PadMode::Plain, false);
     for (const int item : {JogPad, PositionLabel, HeadPosition})
-        ShowWindow(GetDlgItem(GetWindow(), item), SW_HIDE);
+        Item(item).Show(false);
 }
 
 // ---- Arrow keys, whichever control has the focus ----
@@ -102,15 +81,17 @@ void MachineControlDialog::WatchJogKeys()
 {
     const int count = pad_->MovesInSteps() ? hot_key_count : std::ssize(arrow_keys);
     for (int index = 0; index < count; ++index)
-        RegisterHotKey(GetWindow(), index + 1, key_modifiers[index / 4].hot_key, arrow_keys[index % 4]);
-    current_ = this;
-    if (!key_hook_)
-        key_hook_ = SetWindowsHookExW(WH_GETMESSAGE, JogKeyHookProc);
+        AddHotKey(index + 1, key_modifiers[index / 4].hot_key, arrow_keys[index % 4]);
+    if (!key_watch_)
+        key_watch_.emplace([this](UINT key) {
+            if (std::ranges::count(arrow_keys, key))
+                OnJogKeyUp();
+        });
 }
 
 bool MachineControlDialog::OnHotKey(int id)
 {
-    if (id < 1 || id > hot_key_count || GetActiveWindow() != GetWindow())
+    if (id < 1 || id > hot_key_count || GetActive() != *this)
         return true;
     const UINT modifiers = key_modifiers[(id - 1) / 4].mouse;
     const bool repeats = pad_->MovesInSteps() && !(modifiers & MK_CONTROL);
@@ -129,7 +110,7 @@ void MachineControlDialog::OnJogKeyUp()
 // over another program is never heard of.
 bool MachineControlDialog::OnActivate(bool active)
 {
-    if (!key_hook_)
+    if (!key_watch_)
         return false;
     if (active) {
         WatchJogKeys();
@@ -137,20 +118,8 @@ bool MachineControlDialog::OnActivate(bool active)
     }
     OnJogKeyUp();
     for (int id = 1; id <= hot_key_count; ++id)
-        UnregisterHotKey(GetWindow(), id);
+        RemoveHotKey(id);
     return false;
-}
-
-LRESULT MachineControlDialog::JogKeyHookProc(int code, WPARAM first, LPARAM second)
-{
-    MSG& message = *reinterpret_cast<MSG*>(second);
-    if (code == HC_ACTION && first == PM_REMOVE) {
-        if (message.message == WM_KEYUP && std::ranges::count(arrow_keys, message.wParam))
-            current_->OnJogKeyUp();
-        else if (message.message == WM_KEYDOWN && message.wParam == VK_EXECUTE)
-            message.wParam = VK_RETURN;
-    }
-    return CallNextHookEx(current_->key_hook_, code, first, second);
 }
 
 // ---- The machine ----
@@ -162,7 +131,7 @@ bool MachineControlDialog::OpenDevice()
         session_open_ = session_open_ && was_open;
         return true;
     }
-    ReportCutError(device_, GetWindow());
+    ReportCutError(device_, *this);
     return false;
 }
 
@@ -172,7 +141,7 @@ void MachineControlDialog::StartSession()
         return;
     device_.BeginSession();
     if (keeps_alive_)
-        SetTimer(GetWindow(), keep_alive_timer, keep_alive_period);
+        keep_alive_timer_.Repeat(keep_alive_period);
 }
 
 void MachineControlDialog::EndSession(Flags<SessionEnd> how)

@@ -6,6 +6,8 @@
 #include "ui/printcut/jog_pad.h"
 #include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
+#include "ui/toolkit/key_watch.h"
+#include "ui/toolkit/timer.h"
 
 #include <memory>
 #include <string_view>
@@ -14,8 +16,6 @@
 // any of the controls. Only one such dialog is open at a time.
 class MachineControlDialog : public CVX_Dialog {
 public:
-    ~MachineControlDialog() override;
-
 protected:
     using PadMode = CVX_VornControlBladeMover::Mode;
 
@@ -32,7 +32,7 @@ protected:
     virtual void OnCancel() { Finish(IDCANCEL); } // also Escape and the close box
     virtual void Finish(int code);                // the head goes home, the port is closed, and the dialog ends
 
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
 
     // ---- The machine ----
 
@@ -57,19 +57,19 @@ protected:
 
 private:
     void OnInitDialog() final;
-    bool OnClose() final { return OnCommand(IDCANCEL, 0); }
+    bool OnClose() final { return OnCommand(IDCANCEL, Notice::Clicked); }
     bool OnHotKey(int id) final;
     bool OnActivate(bool active) final;
-    bool PreTranslateMessage(const MSG& message) final;
 
     void WatchJogKeys();
     void OnJogKeyUp();
-    static LRESULT JogKeyHookProc(int code, WPARAM first, LPARAM second);
-
-    static inline MachineControlDialog* current_ = nullptr;
 
     HintPane hints_;
     CVX_ControlStaticText position_;
-    HHOOK key_hook_ = nullptr;
+    std::optional<KeyReleaseWatch> key_watch_; // with a pad
     bool jog_key_down_ = false;
+    Timer keep_alive_timer_{*this, [this] {
+                                if (session_open_)
+                                    device_.SendTerminator();
+                            }};
 };

@@ -34,9 +34,9 @@ protected:
         OnSessionStarted();
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        return (id == IDOK && !session_open_) || MachineControlDialog::OnCommand(id, notification);
+        return (id == IDOK && !session_open_) || MachineControlDialog::OnCommand(id, notice);
     }
 
     CVX_ControlButton ok_;
@@ -47,14 +47,14 @@ public:
     explicit CVX_VornHpglSetOriginDialog(const CutContext& cut) : HeadPlacingDialog(cut, L"hpgl/SetOrigin") {}
 
 private:
-    enum Item { Reset = 2267 };
+    enum { Reset = 2267 };
 
     bool CanReset() const { return cut_.GetSettings().feature_flags.Has(Feature::ResetOrigin); }
 
     void InitDialogContent() override
     {
         HeadPlacingDialog::InitDialogContent();
-        ShowWindow(GetDlgItem(GetWindow(), Reset), CanReset() ? SW_SHOW : SW_HIDE);
+        Item(Reset).Show(CanReset());
         LoadHintPage(L"intro");
     }
 
@@ -66,11 +66,11 @@ private:
             device_.ResetOrigin();
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         if (id == Reset)
             ResetOrigin();
-        return id == Reset || HeadPlacingDialog::OnCommand(id, notification);
+        return id == Reset || HeadPlacingDialog::OnCommand(id, notice);
     }
 
     void OnOk() override
@@ -127,7 +127,7 @@ public:
     explicit CVX_VornHpglFirmwareUpdateDialog(const CutContext& cut) : cut_(cut) {}
 
 private:
-    enum Item { Path = 2379, BrowseButton = 2380, UpdateButton = 2381 };
+    enum { Path = 2379, BrowseButton = 2380, UpdateButton = 2381 };
 
     void BindControls() override
     {
@@ -135,7 +135,7 @@ private:
         update_.Attach(UpdateButton, *this);
     }
 
-    bool OnCommand(int id, int) override
+    bool OnCommand(int id, Notice) override
     {
         if (id == BrowseButton)
             Browse();
@@ -146,29 +146,29 @@ private:
         return true;
     }
 
-    bool OnClose() override { return OnCommand(IDCANCEL, 0); }
+    bool OnClose() override { return OnCommand(IDCANCEL, Notice::Clicked); }
 
     void Browse()
     {
         CVX_FileDialogParams params = {.with_preview = false};
         params.filters.AddFileType(L"*.bin");
-        const std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(params, GetWindow());
+        const std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(params, *this);
         if (!chosen)
             return;
         const bool accepted = cut_.device.LoadFirmwareFile(chosen->paths[0]);
         path_.SetText(accepted ? chosen->paths[0].GetPath() : L"");
         update_.Enable(accepted);
         if (!accepted)
-            ShowErrorMessageById(GetWindow(), 133, 1141);
+            ShowErrorMessageById(*this, 133, 1141);
     }
 
     void Update()
     {
         bool sent = false;
-        RunWorker({.parent = GetWindow()}, [&](CVX_ProgressHUD&) { sent = Upload(); });
+        RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) { sent = Upload(); });
         if (!sent)
-            return ShowErrorMessageById(GetWindow(), 133, 1143);
-        ShowMessageBoxById({GetWindow(), MB_ICONINFORMATION}, 172, 1142);
+            return ShowErrorMessageById(*this, 133, 1143);
+        ShowMessageBoxById({*this, MB_ICONINFORMATION}, 172, 1142);
         EndModal(IDOK);
     }
 
@@ -204,7 +204,7 @@ void RegisterMachineDialogs()
     RegisterCalibrationEditors();
     SetCutDialogFactory(CutDialog::SetOrigin, MakeCutDialog<CVX_VornHpglSetOriginDialog>);
     SetCutDialogFactory(CutDialog::ReplaceTool, MakeCutDialog<CVX_VornHpglReplaceToolDialog>);
-    RunFirmwareUpdate = [](const CutContext& cut, HWND owner) {
+    RunFirmwareUpdate = [](const CutContext& cut, CVX_Window owner) {
         CVX_VornHpglFirmwareUpdateDialog(cut).DoModal(949, owner);
     };
 }

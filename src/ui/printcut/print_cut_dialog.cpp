@@ -28,9 +28,9 @@ void PrintCutDialog::InitDialogContent()
         HidePad();
     prev_.Attach(Prev, *this);
     next_.Attach(Next, *this);
-    if (GetDlgItem(GetWindow(), MaterialList)) {
-        full_height_ = GetWindowRect(GetWindow()).bottom - GetWindowRect(GetWindow()).top;
-        rows_.Take(GetWindow());
+    if (Item(MaterialList).HasWindow()) {
+        full_height_ = GetScreenRect().bottom - GetScreenRect().top;
+        rows_.Take(*this);
         software_speed_.Attach(SoftwareSpeed, *this);
         software_speed_.Show(offers_software_speed_);
         software_speed_.SetChecked(cut_.GetSettings().software_speed);
@@ -66,15 +66,15 @@ void PrintCutDialog::ShowIntro(int next_text)
 
 bool PrintCutDialog::ControlsToData()
 {
-    if (!material_.SaveControls() || !FormCutJobs(cut_, GetWindow()))
+    if (!material_.SaveControls() || !FormCutJobs(cut_, *this))
         return false;
     cut_.project.cut_order.use_material_presets = false;
     return true;
 }
 
-bool PrintCutDialog::OnCommand(int id, int notification)
+bool PrintCutDialog::OnCommand(int id, Notice notice)
 {
-    if (material_.OnCommand(id, notification))
+    if (material_.OnCommand(id, notice))
         return true;
     switch (id) {
     case SoftwareSpeed:
@@ -87,7 +87,7 @@ bool PrintCutDialog::OnCommand(int id, int notification)
         return true;
     case Prev: OnPrev(); return true;
     case Print: cut_.workspace.RunCommand(command::Print); return true;
-    default: return MachineControlDialog::OnCommand(id == Next ? IDOK : id, notification);
+    default: return MachineControlDialog::OnCommand(id == Next ? IDOK : id, notice);
     }
 }
 

@@ -1,17 +1,17 @@
 // The base of the print-and-cut dialogs.
 #pragma once
 
-#include "ui/cut/controls/closing_rows.h"
 #include "ui/cut/controls/material_controls.h"
 #include "ui/printcut/machine_control_dialog.h"
 #include "ui/toolkit/capture.h"
+#include "ui/toolkit/closing_rows.h"
 #include "ui/toolkit/controls/button.h"
 
 // Adds Print, Calibrate, Prev and Next, and how to cut as far as the template has controls for that. While it is open
 // the marks are switched on, and no correction of an earlier sheet holds.
 class PrintCutDialog : public MachineControlDialog {
 protected:
-    enum Item { Calibrate = 1449, Prev = 1450, Next = 1451, Print = 1452 };
+    enum { Calibrate = 1449, Prev = 1450, Next = 1451, Print = 1452 };
     enum ButtonText { NextText = 407, CutText = 419, StartScanText = 537 };
 
     PrintCutDialog(const CutContext& cut, std::wstring_view hint_folder,
@@ -22,10 +22,10 @@ protected:
 
     void ShowStep(std::wstring_view hint_page, int next_text);
     void ShowIntro(int next_text = NextText); // there is no way back, and the pad is off
-    void HideItem(int item) const { ShowWindow(GetDlgItem(GetWindow(), item), SW_HIDE); }
+    void HideItem(int item) const { Item(item).Show(false); }
 
     bool ControlsToData() override; // and forms the jobs; false after a message
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
     void OnCancel() override;
 
     CVX_VornRegMarks& marks_;

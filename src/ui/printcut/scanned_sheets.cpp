@@ -29,7 +29,7 @@ std::optional<CVX_Image> ReadPicture(const CVX_FilePath& file)
     return picture;
 }
 
-std::optional<CVX_FilePath> ChoosePicture(const CVX_FileFilterList& filters, HWND owner)
+std::optional<CVX_FilePath> ChoosePicture(const CVX_FileFilterList& filters, CVX_Window owner)
 {
     constexpr int choose_an_image = 600;
     const auto chosen = ChooseFilesToOpen({.filters = filters, .prompt = ProgramText(choose_an_image)}, owner);
@@ -57,7 +57,7 @@ public:
 
 private:
     using Sheet = CVX_VornControlScanCutPreview;
-    enum Item {
+    enum {
         Hints = 2083,
         Picture = 2072,
         HorizontalBar = 2082,
@@ -85,7 +85,7 @@ private:
 
     void BindControls() override;
     void InitControls() override;
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
     bool Apply() override;
 
     void EnterIntroStep();
@@ -157,10 +157,10 @@ void CVX_VornScanCutDialog::InitControls()
     EnterIntroStep();
 }
 
-bool CVX_VornScanCutDialog::OnCommand(int id, int notification)
+bool CVX_VornScanCutDialog::OnCommand(int id, Notice notice)
 {
-    if (id != Sizes || notification != CBN_SELCHANGE)
-        return DesignDialog::OnCommand(id, notification);
+    if (id != Sizes || notice != Notice::Chosen)
+        return DesignDialog::OnCommand(id, notice);
     OnSheetSizeSelected();
     return true;
 }
@@ -192,7 +192,7 @@ void CVX_VornScanCutDialog::ShowStep(const wchar_t* hint_page)
 void CVX_VornScanCutDialog::ShowOkText()
 {
     constexpr int next = 407, ok = 172;
-    SetItemText(IDOK, ProgramText(step_ == Sheet::Handles::Corners && custom_marks_ ? next : ok));
+    Item(IDOK).SetText(ProgramText(step_ == Sheet::Handles::Corners && custom_marks_ ? next : ok));
 }
 
 bool CVX_VornScanCutDialog::LoadStepPicture(const CVX_FilePath& file)
@@ -216,7 +216,7 @@ void CVX_VornScanCutDialog::LoadImage()
     for (const std::wstring_view kind : picture_kinds)
         filters.AddFileType(kind);
     filters.AddAllFiles();
-    if (const std::optional<CVX_FilePath> file = ChoosePicture(filters, GetWindow())) {
+    if (const std::optional<CVX_FilePath> file = ChoosePicture(filters, *this)) {
         source_ = *file;
         EnterIntroStep();
     }
@@ -224,7 +224,7 @@ void CVX_VornScanCutDialog::LoadImage()
 
 void CVX_VornScanCutDialog::Scan()
 {
-    const std::optional<ScannedPicture> scan = AcquireScan(GetWindow());
+    const std::optional<ScannedPicture> scan = AcquireScan(*this);
     if (!scan)
         return;
     source_ = GetOwnTempFilePath(L"scan.jpg");
@@ -299,7 +299,7 @@ public:
     explicit CVX_VornGccIScanDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 996) {}
 
 private:
-    enum Item { Result = 1760, ChooseButton = 2462, RemoveButton = 2463, Photograph = 2464, FileName = 2465 };
+    enum { Result = 1760, ChooseButton = 2462, RemoveButton = 2463, Photograph = 2464, FileName = 2465 };
 
     void BindControls() override;
     bool Apply() override;
@@ -333,7 +333,7 @@ void CVX_VornGccIScanDialog::ChooseImage()
     for (const std::wstring_view kind : picture_kinds)
         filters.AddFileType(kind);
     filters.AddAllReadable();
-    if (const std::optional<CVX_FilePath> file = ChoosePicture(filters, GetWindow()))
+    if (const std::optional<CVX_FilePath> file = ChoosePicture(filters, *this))
         LoadPicture(*file);
 }
 
@@ -343,12 +343,12 @@ void CVX_VornGccIScanDialog::LoadPicture(const CVX_FilePath& file)
     const std::optional<CVX_Image> picture = ReadPicture(file);
     if (!picture)
         return;
-    SetItemText(FileName, file.GetFileName());
+    Item(FileName).SetText(file.GetFileName());
     photograph_.SetImage(*picture);
     ObjectPtr found;
-    RunWorker({.parent = GetWindow()}, [&](CVX_ProgressHUD&) { found = ReadIScanImage(*picture); });
+    RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) { found = ReadIScanImage(*picture); });
     if (!found)
-        return ShowErrorMessageById(GetWindow(), error, no_marks);
+        return ShowErrorMessageById(*this, error, no_marks);
     result_ = std::move(found);
     ShowResult();
     EnableItems({RemoveButton}, true);

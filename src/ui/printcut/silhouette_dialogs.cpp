@@ -41,11 +41,11 @@ private:
 
     void OnOpened() override { OpenDevice(); }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         if (id == DetectAgain)
             DetectMarks();
-        return id == DetectAgain || PrintCutDialog::OnCommand(id, notification);
+        return id == DetectAgain || PrintCutDialog::OnCommand(id, notice);
     }
 
     void OnOk() override
@@ -72,14 +72,14 @@ private:
             machine.SetProgress(progress);
             return machine.OpenForControl(&cut_.project, progress) && machine.ReadRegMarks(how);
         };
-        const TaskResult result = RunDeviceTask(GetWindow(), machine, search, deadline);
+        const TaskResult result = RunDeviceTask(*this, machine, search, deadline);
 
         detected_ = result == TaskResult::Done;
         status_.SetTextById(detected_ ? MarksDetected : MarksNotDetected);
         detect_again_.Show(detected_);
         next_.SetText(detected_ ? ProgramText(CutText) : detect_text_);
         if (result == TaskResult::Failed)
-            ShowErrorMessageById(GetWindow(), 133, 401);
+            ShowErrorMessageById(*this, 133, 401);
     }
 
     CVX_ControlStaticText status_;
@@ -110,7 +110,7 @@ private:
         machine.SetSpeed(speed_);
         machine.SetForce(pressure_);
         if (!machine.RunTestCut())
-            ReportCutError(machine, GetWindow());
+            ReportCutError(machine, *this);
         Finish(IDOK);
     }
 
@@ -122,7 +122,7 @@ private:
 void RegisterSilhouetteDialogs()
 {
     SetCutDialogFactory(CutDialog::SilhouettePrintToCut, MakeCutDialog<CVX_VornSilhouettePrint2CutDialog>);
-    RunSilhouetteTestCut = [](const CutContext& cut, HWND owner, int32_t speed, int32_t pressure) {
+    RunSilhouetteTestCut = [](const CutContext& cut, CVX_Window owner, int32_t speed, int32_t pressure) {
         CVX_VornSilhouetteTestCutDialog(cut, speed, pressure).DoModal(555, owner);
     };
 }

@@ -9,8 +9,7 @@
 
 namespace {
 
-constexpr uintptr_t frame_timer = 1;
-constexpr UINT frame_interval = 33;
+constexpr int frame_interval = 33;
 
 CVX_Image ToImage(const CapturedFrame& frame)
 {
@@ -30,7 +29,7 @@ public:
     int scanner = 0, resolution = 3;
 
 private:
-    enum Item { Scanner = 1001, Resolution = 1002 };
+    enum { Scanner = 1001, Resolution = 1002 };
 
     void OnInitDialog() override
     {
@@ -73,19 +72,19 @@ bool CVX_WebCamera::SelectDevice(std::wstring_view wanted)
 bool CVX_WebCamera::Start()
 {
     if (!camera_ && device_ && (camera_ = device_->start()))
-        SetTimer(GetWindow(), frame_timer, frame_interval);
+        frame_timer_.Repeat(frame_interval);
     return IsRunning();
 }
 
 void CVX_WebCamera::Stop()
 {
-    KillTimer(GetWindow(), frame_timer);
+    frame_timer_.Stop();
     camera_.reset();
 }
 
-void CVX_WebCamera::OnTimer(uintptr_t id)
+void CVX_WebCamera::TakeFrame()
 {
-    const std::optional<CapturedFrame> frame = id == frame_timer && camera_ ? camera_->TakeFrame() : std::nullopt;
+    const std::optional<CapturedFrame> frame = camera_ ? camera_->TakeFrame() : std::nullopt;
     if (!frame)
         return;
     CVX_Image image = ToImage(*frame);
@@ -110,7 +109,7 @@ void CVX_WebCamera::OnPaint(HDC dc)
 
 // ---- Scanner ----
 
-std::optional<ScannedPicture> AcquireScan(HWND owner)
+std::optional<ScannedPicture> AcquireScan(CVX_Window owner)
 {
     constexpr int error = 133, no_scanner = 61041, scan_failed = 61042;
     std::vector<ScannerEntry> scanners;

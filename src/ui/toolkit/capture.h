@@ -6,6 +6,7 @@
 #include "imaging/offscreen_bitmap.h"
 #include "platform/capture/camera.h"
 #include "ui/toolkit/drawn_control.h"
+#include "ui/toolkit/timer.h"
 
 // Shows what a camera sees, as large as fits. In a template: own 1500 "WNDCLASS_WEBCAMERA".
 class CVX_WebCamera : public DrawnControl {
@@ -21,12 +22,14 @@ public:
 
 protected:
     void OnPaint(HDC dc) override;
-    void OnTimer(uintptr_t id) override;
 
 private:
+    void TakeFrame();
+
     std::optional<CameraEntry> device_;
     std::unique_ptr<Camera> camera_;
     CVX_OffscreenBitmap picture_;
+    Timer frame_timer_{*this, [this] { TakeFrame(); }};
 };
 
 struct ScannedPicture {
@@ -36,4 +39,4 @@ struct ScannedPicture {
 
 // Asks for scanner and resolution, and scans one sheet while a progress window shows. Nothing when the user cancels,
 // or has been told why it failed.
-std::optional<ScannedPicture> AcquireScan(HWND owner);
+std::optional<ScannedPicture> AcquireScan(CVX_Window owner);

@@ -28,14 +28,14 @@ bool CVX_Clipboard::RegisterFormat(std::wstring_view name)
     return format_ != 0;
 }
 
-bool CVX_Clipboard::StartListening(HWND window)
+bool CVX_Clipboard::StartListening(CVX_Window window)
 {
-    return AddClipboardFormatListener(window);
+    return AddClipboardFormatListener(window.GetWindow());
 }
 
-bool CVX_Clipboard::StopListening(HWND window)
+bool CVX_Clipboard::StopListening(CVX_Window window)
 {
-    return RemoveClipboardFormatListener(window);
+    return RemoveClipboardFormatListener(window.GetWindow());
 }
 
 // The mark of another running copy stands for objects that only that one has.

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/file_path.h"
-#include "platform/system/types.h"
+#include "ui/toolkit/window.h"
 
 #include <optional>
 #include <string>
@@ -12,8 +12,8 @@ enum class ClipboardContent { None, Text, Bitmap, Objects };
 class CVX_Clipboard {
 public:
     bool RegisterFormat(std::wstring_view name); // of the mark
-    bool StartListening(HWND window);            // it gets WM_CLIPBOARDUPDATE
-    bool StopListening(HWND window);
+    bool StartListening(CVX_Window window);      // its OnClipboardChanged is called
+    bool StopListening(CVX_Window window);
 
     ClipboardContent QueryContent() const; // what its owner offers first
     std::optional<std::wstring> GetText() const;

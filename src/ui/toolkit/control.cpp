@@ -31,12 +31,12 @@ bool CVX_Control::CreateWithValue(const CVX_Dialog& dialog, int id, const CVX_Re
     return Create(dialog, id, area, ProgramText(string_id));
 }
 
-bool CVX_Control::CreateIn(HWND parent, int id, const CVX_Rect& area, std::wstring_view text, const Kind& kind)
+bool CVX_Control::CreateIn(CVX_Window parent, int id, const CVX_Rect& area, std::wstring_view text, const Kind& kind)
 {
     if (window_ || !kind.window_class)
         return false;
     const HWND made = CreateWindowExW(kind.extended_style, kind.window_class, text, kind.style | WS_CHILD | WS_VISIBLE,
-                                      area.left, area.top, area.Width(), area.Height(), parent, id);
+                                      area.left, area.top, area.Width(), area.Height(), parent.GetWindow(), id);
     if (!made)
         return false;
     Bind(made, id);
@@ -80,6 +80,10 @@ CVX_Control* FindControl(HWND window)
 
 LRESULT ControlProc(HWND window, UINT message, WPARAM first, LPARAM second)
 {
+    if (message == later_message) {
+        DoLater(first);
+        return 0;
+    }
     if (ReflectMessage(message, first, second))
         return 0;
     CVX_Control* control = FindControl(window);
@@ -126,134 +130,7 @@ void CVX_Control::NotifyParent(int value)
     PostMessageW(::GetParent(window_), WM_USER + 1, static_cast<WPARAM>(value), reinterpret_cast<LPARAM>(window_));
 }
 
-// ---- Place and size ----
-
-CVX_Rect CVX_Control::GetScreenRect() const
-{
-    return ::GetWindowRect(window_);
-}
-
-CVX_Rect CVX_Control::GetClientRect() const
-{
-    return ::GetClientRect(window_);
-}
-
-CVX_Rect CVX_Control::GetRectInParent() const
-{
-    return window_ ? ScreenToClient(::GetParent(window_), GetScreenRect()) : CVX_Rect();
-}
-
-void CVX_Control::SetRect(const CVX_Rect& area)
-{
-    SetWindowPos(window_, nullptr, area.left, area.top, area.Width(), area.Height(), SWP_NOZORDER | SWP_NOACTIVATE);
-    Invalidate();
-}
-
-POINT CVX_Control::GetPosition() const
-{
-    const CVX_Rect place = GetRectInParent();
-    return {place.left, place.top};
-}
-
-void CVX_Control::SetPosition(int x, int y)
-{
-    SetWindowPos(window_, nullptr, x, y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
-}
-
-SIZE CVX_Control::GetSize() const
-{
-    const CVX_Rect area = GetClientRect();
-    return {area.right, area.bottom};
-}
-
-void CVX_Control::SetSize(int width, int height)
-{
-    SetWindowPos(window_, nullptr, 0, 0, width, height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
-}
-
-// ---- What the user sees ----
-
-bool CVX_Control::Show(bool shown)
-{
-    return ShowWindow(window_, shown ? SW_SHOW : SW_HIDE);
-}
-
-bool CVX_Control::IsVisible() const
-{
-    return IsWindowVisible(window_);
-}
-
-bool CVX_Control::HasVisibleStyle() const
-{
-    return GetWindowLongPtrW(window_, GWL_STYLE) & WS_VISIBLE;
-}
-
-void CVX_Control::Enable(bool enabled)
-{
-    EnableWindow(window_, enabled);
-}
-
-bool CVX_Control::IsEnabled() const
-{
-    return IsWindowEnabled(window_);
-}
-
-void CVX_Control::Invalidate()
-{
-    InvalidateRect(window_);
-}
-
-void CVX_Control::Update()
-{
-    UpdateWindow(window_);
-}
-
-// ---- Its text ----
-
-std::wstring CVX_Control::GetText() const
-{
-    return GetWindowTextW(window_);
-}
-
-bool CVX_Control::SetText(std::wstring_view text)
-{
-    return SetWindowTextW(window_, text);
-}
-
 bool CVX_Control::SetTextById(int string_id)
 {
     return SetText(ProgramText(string_id));
-}
-
-// ---- Focus and mouse ----
-
-void CVX_Control::Focus()
-{
-    SetFocus(window_);
-}
-
-bool CVX_Control::HasFocus() const
-{
-    return window_ && GetFocus() == window_;
-}
-
-void CVX_Control::SetCapture()
-{
-    ::SetCapture(window_);
-}
-
-void CVX_Control::ReleaseCapture()
-{
-    if (GetCapture() == window_)
-        ::ReleaseCapture();
-}
-
-POINT CVX_Control::GetCursorPos() const
-{
-    return ScreenToClient(window_, ::GetCursorPos());
-}
-
-bool CVX_Control::IsUnderCursor() const
-{
-    return window_ && WindowFromPoint(::GetCursorPos()) == window_;
 }

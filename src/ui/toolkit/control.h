@@ -6,15 +6,22 @@
 
 #include "platform/controls/controls.h"
 #include "platform/windows/window.h"
+#include "ui/toolkit/window.h"
 
 #include <optional>
-#include <string>
-#include <string_view>
 
 class CVX_Dialog;
 
-// Without a window, operations do nothing, and answers are 0, false or empty.
-class CVX_Control {
+// What an item reports to its dialog's OnCommand.
+enum class Notice : int {
+    Clicked = BN_CLICKED, // also a chosen menu item
+    DoubleClicked = BN_DBLCLK,
+    Chosen = CBN_SELCHANGE, // another entry of a drop list
+    Edited = EN_CHANGE,     // also when the program has changed the text
+    Left = EN_KILLFOCUS,
+};
+
+class CVX_Control : public CVX_Window {
 public:
     CVX_Control() = default;
     virtual ~CVX_Control();
@@ -30,55 +37,11 @@ public:
     bool CreateWithValue(const CVX_Dialog& dialog, int id, const CVX_Rect& area, int string_id);
     void Detach(); // lets the window go, or ends it when the control made it
 
-    HWND GetWindow() const { return window_; }
     int GetId() const { return id_; }
-    // Two objects for one window are the same control.
-    friend bool operator==(const CVX_Control& a, const CVX_Control& b) { return a.window_ == b.window_; }
 
-    // ---- Place and size ----
-
-    // In the client area of its parent. Sizes are read without the window's edge and set with it.
-    CVX_Rect GetRectInParent() const;
-    void SetRect(const CVX_Rect& area);
-    POINT GetPosition() const;
-    void SetPosition(int x, int y);
-    int GetLeft() const { return GetPosition().x; }
-    int GetTop() const { return GetPosition().y; }
-    void SetLeft(int x) { SetPosition(x, GetTop()); }
-    void SetTop(int y) { SetPosition(GetLeft(), y); }
-    SIZE GetSize() const;
-    void SetSize(int width, int height);
-    int GetWidth() const { return GetSize().cx; }
-    int GetHeight() const { return GetSize().cy; }
-    void SetWidth(int width) { SetSize(width, GetHeight()); }
-    void SetHeight(int height) { SetSize(GetWidth(), height); }
-    CVX_Rect GetClientRect() const;
-    CVX_Rect GetScreenRect() const;
-
-    // ---- What the user sees ----
-
-    bool Show(bool shown = true); // whether it was visible before
-    bool IsVisible() const;       // with all that hold it
-    bool HasVisibleStyle() const; // by itself
-    void Enable(bool enabled = true);
-    bool IsEnabled() const;
-    void Invalidate(); // drawn anew, soon
-    void Update();     // drawn at once, as far as it has to be
-
-    // ---- Its text ----
-
-    std::wstring GetText() const;
-    virtual bool SetText(std::wstring_view text);
-    bool SetTextById(int string_id); // a text that is missing is empty
-
-    // ---- Focus and mouse ----
-
-    void Focus();
-    bool HasFocus() const;
-    void SetCapture();
-    void ReleaseCapture();
-    POINT GetCursorPos() const; // in client coordinates
-    bool IsUnderCursor() const; // itself, none of its children
+    // As the window's, for kinds that show a text in a way of their own.
+    virtual bool SetText(std::wstring_view text) { return CVX_Window::SetText(text); }
+    bool SetTextById(int string_id);
 
     // The dialog's OnValueChanged, once the current message is done.
     void NotifyParent(int value = 0);
@@ -91,7 +54,7 @@ protected:
     };
     virtual Kind GetKind() const { return {}; }
 
-    bool CreateIn(HWND parent, int id, const CVX_Rect& area, std::wstring_view text, const Kind& kind);
+    bool CreateIn(CVX_Window parent, int id, const CVX_Rect& area, std::wstring_view text, const Kind& kind);
 
     // Once the window is known. False: the control can't do with it.
     virtual bool OnAttach() { return true; }
@@ -109,7 +72,6 @@ private:
 
     void Bind(HWND window, int id);
 
-    HWND window_ = nullptr;
     int id_ = 0;
     bool owns_window_ = false;
     WNDPROC watched_procedure_ = nullptr; // the window's own, while its messages are watched

@@ -20,13 +20,13 @@ CVX_Rect Follow(const CONTROL_ANCHOR& entry, CVX_Rect place, double dx, double d
 
 } // namespace
 
-void ControlAnchors::AddWindowAnchor(HWND window, unsigned kind, double factor_x, double factor_y)
+void ControlAnchors::Add(CVX_Window window, unsigned kind, double factor_x, double factor_y)
 {
-    anchors_.push_back({window, GetPlaceInParent(window), kind, factor_x, factor_y});
+    anchors_.push_back({window, window.GetRectInParent(), kind, factor_x, factor_y});
 }
 
 void ControlAnchors::ApplyControlAnchors(int dx, int dy)
 {
-    for (const CONTROL_ANCHOR& entry : anchors_)
-        MoveWindow(entry.window, Follow(entry, entry.place, dx, dy));
+    for (CONTROL_ANCHOR& entry : anchors_)
+        entry.window.SetRect(Follow(entry, entry.place, dx, dy));
 }

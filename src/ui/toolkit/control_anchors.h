@@ -1,7 +1,7 @@
 // What happens to a dialog's controls when the dialog changes its size.
 #pragma once
 
-#include "ui/toolkit/control.h"
+#include "ui/toolkit/window.h"
 
 #include <vector>
 
@@ -18,7 +18,7 @@ enum Kind : unsigned {
 } // namespace anchor
 
 struct CONTROL_ANCHOR {
-    HWND window = nullptr;
+    CVX_Window window{};
     CVX_Rect place; // when the entry was made
     unsigned kind = 0;
     double factor_x = 1, factor_y = 1; // how much of the dialog's growth counts
@@ -26,8 +26,7 @@ struct CONTROL_ANCHOR {
 
 class ControlAnchors {
 public:
-    void AddControlAnchor(const CVX_Control& control, unsigned kind) { AddWindowAnchor(control.GetWindow(), kind); }
-    void AddWindowAnchor(HWND window, unsigned kind, double factor_x = 1, double factor_y = 1);
+    void Add(CVX_Window window, unsigned kind, double factor_x = 1, double factor_y = 1);
     void Clear() { anchors_.clear(); }
 
     // For dialogs: how much larger the client area is than when the entries were made, at least 0.

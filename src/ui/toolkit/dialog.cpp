@@ -1,5 +1,7 @@
 #include "ui/toolkit/dialog.h"
 
+#include "platform/windows/pictures.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -27,7 +29,7 @@ LRESULT AcceleratorHook(int code, WPARAM first, LPARAM second)
     return CallNextHookEx(CVX_Dialog::Run::hook, code, first, second);
 }
 
-int CVX_Dialog::RunModal(HWND parent, CloseHandler on_close, const std::function<intptr_t()>& show)
+int CVX_Dialog::RunModal(CVX_Window parent, CloseHandler on_close, const std::function<intptr_t()>& show)
 {
     intptr_t result = -1;
     RunOnUserInterface([&] {
@@ -64,15 +66,17 @@ HINSTANCE FindTemplateModule(const ResourceName& dialog_template)
 
 } // namespace
 
-int CVX_Dialog::DoModal(const ResourceName& dialog_template, HWND parent, CloseHandler on_close)
+int CVX_Dialog::DoModal(const ResourceName& dialog_template, CVX_Window parent, CloseHandler on_close)
 {
     return RunModal(parent, std::move(on_close), [&] {
-        return DialogBoxParamW(FindTemplateModule(dialog_template), dialog_template, parent, DialogProc,
-                               reinterpret_cast<LPARAM>(this), parent ? GetTopLevelWindows() : std::vector<HWND>());
+        return DialogBoxParamW(FindTemplateModule(dialog_template), dialog_template, parent.GetWindow(), DialogProc,
+                               reinterpret_cast<LPARAM>(this),
+                               parent.HasWindow() ? GetTopLevelWindows() : std::vector<HWND>());
     });
 }
 
-int CVX_Dialog::DoModalRect(const CVX_Rect& area, HWND parent, UINT style, UINT extended_style, CloseHandler on_close)
+int CVX_Dialog::DoModalRect(const CVX_Rect& area, CVX_Window parent, UINT style, UINT extended_style,
+                            CloseHandler on_close)
 {
     constexpr UINT disables_all = 2;
     DialogTemplate empty;
@@ -83,12 +87,14 @@ int CVX_Dialog::DoModalRect(const CVX_Rect& area, HWND parent, UINT style, UINT 
     empty.height = area.Height();
     return RunModal(parent, std::move(on_close), [&] {
         // Places in templates count from the parent.
-        const POINT corner = parent ? ScreenToClient(parent, POINT{area.left, area.top}) : POINT{area.left, area.top};
+        const POINT corner =
+            parent.HasWindow() ? parent.FromScreen(POINT{area.left, area.top}) : POINT{area.left, area.top};
         empty.x = corner.x;
         empty.y = corner.y;
-        return DialogBoxIndirectParamW(empty, parent, DialogProc, reinterpret_cast<LPARAM>(this),
-                                       parent ? GetTopLevelWindows(style & disables_all ? nullptr : parent)
-                                              : std::vector<HWND>());
+        return DialogBoxIndirectParamW(empty, parent.GetWindow(), DialogProc, reinterpret_cast<LPARAM>(this),
+                                       parent.HasWindow()
+                                           ? GetTopLevelWindows(style & disables_all ? nullptr : parent.GetWindow())
+                                           : std::vector<HWND>());
     });
 }
 
@@ -126,10 +132,10 @@ bool CVX_Dialog::Create(HINSTANCE module, const ResourceName& dialog_template, H
     return CreateDialogParamW(module, dialog_template, parent, DialogProc, reinterpret_cast<LPARAM>(this)) != nullptr;
 }
 
-bool CVX_Dialog::CreateModeless(const ResourceName& dialog_template, HWND parent)
+bool CVX_Dialog::CreateModeless(const ResourceName& dialog_template, CVX_Window parent)
 {
     parent_ = parent;
-    return Create(FindTemplateModule(dialog_template), dialog_template, parent);
+    return Create(FindTemplateModule(dialog_template), dialog_template, parent.GetWindow());
 }
 
 bool CVX_Dialog::CreateHidden(const ResourceName& dialog_template)
@@ -156,7 +162,7 @@ bool CVX_Dialog::CreateChild(const ResourceName& dialog_template, const CVX_Rect
 
 void CVX_Dialog::EmbedChild(CVX_Dialog& child, const CVX_Rect* area)
 {
-    const CVX_Rect place = area ? *area : GetClientRect(window_);
+    const CVX_Rect place = area ? *area : GetClientRect();
     SetParent(child.window_, window_);
     MoveWindow(child.window_, place);
     ShowWindow(child.window_, SW_SHOW);
@@ -187,23 +193,20 @@ bool CVX_Dialog::HideIfModeless()
     return IsModal() || ShowWindow(window_, SW_HIDE);
 }
 
+std::vector<CVX_Window> CVX_Dialog::HideModelessDialogs()
+{
+    std::vector<CVX_Window> hidden;
+    for (CVX_Window window : GetTopLevelWindows(window_)) {
+        const CVX_Dialog* dialog = FindDialog(window.GetWindow());
+        if (dialog && !dialog->IsModal() && window.IsVisible()) {
+            window.Show(false);
+            hidden.push_back(window);
+        }
+    }
+    return hidden;
+}
+
 // ---- Window and place ----
-
-bool CVX_Dialog::SetTitleById(int string_id)
-{
-    return SetWindowTextW(window_, ProgramText(string_id));
-}
-
-POINT CVX_Dialog::GetCursorPos() const
-{
-    return ScreenToClient(window_, ::GetCursorPos());
-}
-
-SIZE CVX_Dialog::GetClientSize() const
-{
-    const CVX_Rect area = GetClientRect(window_);
-    return {area.right, area.bottom};
-}
 
 CVX_Rect CVX_Dialog::TakePlace(int item)
 {
@@ -211,6 +214,11 @@ CVX_Rect CVX_Dialog::TakePlace(int item)
     const CVX_Rect place = ScreenToClient(window_, GetWindowRect(window));
     ::DestroyWindow(window);
     return place;
+}
+
+void CVX_Dialog::SetItemId(int id)
+{
+    SetWindowLongPtrW(window_, GWLP_ID, id);
 }
 
 void CVX_Dialog::SetLeft(int x)
@@ -232,13 +240,43 @@ void CVX_Dialog::SetHeight(int height)
                  SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
-void CVX_Dialog::CenterInWindow(HWND window)
+void CVX_Dialog::AcceptDroppedFiles()
+{
+    SetWindowLongPtrW(window_, GWL_EXSTYLE, GetWindowLongPtrW(window_, GWL_EXSTYLE) | WS_EX_ACCEPTFILES);
+}
+
+void CVX_Dialog::SetProgramIcon(int icon_id)
+{
+    SetClassLongPtrW(window_, GCLP_HICON, reinterpret_cast<intptr_t>(LoadIconW(GetProgramModule(), icon_id)));
+}
+
+void CVX_Dialog::SetSmallestSize(SIZE size)
+{
+    ::SetSmallestSize(window_, size);
+}
+
+void CVX_Dialog::Maximize()
+{
+    ShowWindow(window_, SW_MAXIMIZE);
+}
+
+void CVX_Dialog::Restore()
+{
+    ShowWindow(window_, SW_RESTORE);
+}
+
+bool CVX_Dialog::IsMaximized() const
+{
+    return IsZoomed(window_);
+}
+
+void CVX_Dialog::CenterInWindow(CVX_Window window)
 {
     CVX_Rect room{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
-    if (window) {
-        room = GetClientRect(window);
-        if (GetAncestor(window_, GA_PARENT) != window)
-            room = ClientToScreen(window, room);
+    if (window.HasWindow()) {
+        room = window.GetClientRect();
+        if (GetAncestor(window_, GA_PARENT) != window.GetWindow())
+            room = ClientToScreen(window.GetWindow(), room);
     }
     const CVX_Rect place = GetWindowRect(window_);
     SetWindowPos(window_, nullptr, room.left + room.Width() / 2 - place.Width() / 2,
@@ -272,6 +310,18 @@ CVX_Rect CVX_Dialog::GetNormalRect() const
     return placement.rcNormalPosition;
 }
 
+// ---- Hot keys ----
+
+void CVX_Dialog::AddHotKey(int id, UINT modifiers, UINT key)
+{
+    RegisterHotKey(window_, id, modifiers, key);
+}
+
+void CVX_Dialog::RemoveHotKey(int id)
+{
+    UnregisterHotKey(window_, id);
+}
+
 // ---- Drawing ----
 
 void CVX_Dialog::SetBackgroundColor(COLORREF color)
@@ -285,15 +335,8 @@ void CVX_Dialog::SetBackgroundColor(COLORREF color)
 
 bool CVX_Dialog::OnEraseBackground(HDC dc)
 {
-    FillRect(dc, GetClientRect(window_), background_brush_);
+    FillRect(dc, GetClientRect(), background_brush_);
     return true;
-}
-
-HBRUSH CVX_Dialog::OnCtlColorStatic(HDC dc, HWND)
-{
-    SetTextColor(dc, text_color_);
-    SetBkColor(dc, background_color_);
-    return background_brush_;
 }
 
 bool RegisterDefaultWindowClass()

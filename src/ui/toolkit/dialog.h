@@ -1,19 +1,35 @@
 // The base of every window that is made from a dialog template: the main window, panels, dialogs.
 //
 // Templates come from the language module, or from the program when that has none. A subclass binds its controls,
-// fills them, and overrides the operations for what it wants to hear.
+// fills them, and overrides the operations for what it wants to hear:
+//
+//     class RenameDialog : public CVX_Dialog {
+//         void BindControls() override { name_.Attach(Name, *this); }
+//         void DataToControls() override { name_.SetText(name); }
+//         bool OnCommand(int id, Notice notice) override
+//         {
+//             if (id != Name || notice != Notice::Edited)
+//                 return CVX_Dialog::OnCommand(id, notice);
+//             Item(IDOK).Enable(!name_.GetText().empty());
+//             return true;
+//         }
+//         CVX_ControlEditBox name_;
+//     };
+//     RenameDialog().DoModal(301, *this);
 #pragma once
 
 #include "platform/drawing/theme.h"
 #include "platform/windows/clipboard.h"
 #include "platform/windows/dialog.h"
 #include "ui/toolkit/control.h"
-
-#include <functional>
+#include "ui/toolkit/drawn_item.h"
 
 class CVX_FilePath;
 
-class CVX_Dialog {
+// In a list view. Ticked: its check box is another than before.
+enum class RowChange { Selected, Unselected, Ticked };
+
+class CVX_Dialog : public CVX_Window {
 public:
     using CloseHandler = std::function<void(CVX_Dialog*)>;
 
@@ -27,10 +43,11 @@ public:
     // Returns when the dialog has ended: what EndModal was given, 0 when the window was just closed, -1 when it can't
     // be made. With a parent, no other window of the program takes input meanwhile. The handler is called by EndModal
     // and may delete the dialog.
-    int DoModal(const ResourceName& dialog_template, HWND parent, CloseHandler on_close = {});
+    int DoModal(const ResourceName& dialog_template, CVX_Window parent, CloseHandler on_close = {});
     // Without a template: an empty window at a place on the screen. Unless the style has the bit 2, only windows that
     // the parent owns take no input meanwhile.
-    int DoModalRect(const CVX_Rect& area, HWND parent, UINT style, UINT extended_style, CloseHandler on_close = {});
+    int DoModalRect(const CVX_Rect& area, CVX_Window parent, UINT style, UINT extended_style,
+                    CloseHandler on_close = {});
     void EndModal(int result); // nothing when the window has gone
     bool IsModal() const { return modal_; }
     int GetModalResult() const { return modal_result_; }
@@ -38,7 +55,7 @@ public:
 
     // ---- Modeless: false when the window can't be made ----
 
-    bool CreateModeless(const ResourceName& dialog_template, HWND parent);
+    bool CreateModeless(const ResourceName& dialog_template, CVX_Window parent);
     bool CreateHidden(const ResourceName& dialog_template); // put aside until it is embedded
     // In another dialog, at a place in its client area or at the template's own. Put aside unless `visible`.
     bool CreateChild(const ResourceName& dialog_template, const CVX_Rect* area, const CVX_Dialog& parent, bool visible);
@@ -47,22 +64,30 @@ public:
     void Unembed();                                                     // hidden and put aside
     void DestroyWindow();
     bool HideIfModeless(); // whether it was visible; true when it is modal
+    // Those over this one that are neither modal nor hidden. ShowInactive brings them back.
+    std::vector<CVX_Window> HideModelessDialogs();
 
     // ---- Window and place ----
 
-    HWND GetWindow() const { return window_; }
-    HWND GetParentWindow() const { return parent_; } // as given to DoModal or CreateModeless
-    bool SetTitleById(int string_id);
-    SIZE GetClientSize() const;
-    POINT GetCursorPos() const; // in client coordinates
+    CVX_Window GetParentWindow() const { return parent_; } // as given to DoModal or CreateModeless
     // The place of an item that only keeps room for something else; the item goes.
     CVX_Rect TakePlace(int item);
+    void SetItemId(int id); // of a child dialog, to be found by Item
+    // With the window's edge, unlike those of controls.
     void SetLeft(int x);
     void SetWidth(int width);
     void SetHeight(int height);
-    void CenterInWindow(HWND window); // null: on the primary screen
+    void AcceptDroppedFiles();              // OnDropFile hears of them
+    void SetProgramIcon(int icon_id);       // of all the program's windows
+    void SetSmallestSize(SIZE size);        // to which the user can make it
+    void CenterInWindow(CVX_Window window); // without one: on the primary screen
+    void Maximize();
+    void Restore(); // neither maximised nor minimised
+    bool IsMaximized() const;
     void FitRectToMonitor(CVX_Rect area, bool keep_on_screen);
     CVX_Rect GetNormalRect() const; // to be kept for the next start
+
+    HBRUSH GetBackgroundBrush() const { return background_brush_; }
 
     // ---- What controls report. True: handled ----
 
@@ -83,15 +108,19 @@ protected:
 
     // False: there is something wrong, and the dialog stays open.
     virtual bool ControlsToData() { return true; }
-    // A button, a menu item or a notification of a control (BN_, CBN_ and EN_ codes). By itself a modal dialog ends
-    // with OK once ControlsToData agrees, and with Cancel.
-    virtual bool OnCommand(int id, int notification);
+    // A button, a menu item or a change in an item. By itself a modal dialog ends with OK once ControlsToData agrees,
+    // and with Cancel.
+    virtual bool OnCommand(int id, Notice notice);
+
+    // Rows of a list view, by the user or by the program
+    virtual void OnRowChanged(int /*id*/, RowChange, int /*row*/) {}
+    virtual void OnRowClicked(int /*id*/, int /*row*/) {}
+    virtual void OnRowDoubleClicked(int /*id*/, int /*row*/) {}
     // The title bar's button. By itself the window goes, and DoModal returns 0.
     virtual bool OnClose();
     virtual void OnEndSession() {} // the process is ended from outside: write what must last, ask nothing
     virtual void OnDestroy() {}    // by its parent; not by this object
 
-    virtual bool OnNotify(int /*id*/, NMHDR&) { return false; }
     virtual bool OnHScroll(int /*request*/, CVX_Control&) { return false; } // sliders; scroll bars move by themselves
     virtual bool OnVScroll(int /*request*/, CVX_Control&) { return false; }
 
@@ -110,20 +139,21 @@ protected:
     virtual bool OnMouseMove(int /*x*/, int /*y*/, UINT /*keys*/) { return false; }
     virtual bool OnMouseWheel(int /*turn*/, UINT /*keys*/) { return false; }
     virtual bool OnKeyDown(UINT /*key*/) { return false; }
+    // A key that comes here wherever the focus is in the program; `modifiers`: MOD_ bits.
+    void AddHotKey(int id, UINT modifiers, UINT key);
+    void RemoveHotKey(int id);
     virtual bool OnHotKey(int /*id*/) { return false; }
     virtual void OnDropFile(const CVX_FilePath&, int /*x*/, int /*y*/) {} // one call for each, by name
 
-    // Every message, before anything above. True ends it there.
-    virtual bool PreTranslateMessage(const MSG&) { return false; }
+    // From outside: the clipboard has other content, another running copy hands something over.
+    virtual void OnClipboardChanged() {}
+    virtual void OnHandedOver(uint32_t /*code*/, std::string_view /*data*/) {}
 
     // ---- Drawing ----
 
     virtual bool OnEraseBackground(HDC dc); // the background colour
     virtual void OnPaint(HDC) {}            // on that ground
-    virtual bool OnDrawItem(int /*id*/, const DRAWITEMSTRUCT&) { return false; }
-    virtual bool OnMeasureItem(int /*id*/, MEASUREITEMSTRUCT&) { return false; }
-    virtual HBRUSH OnCtlColorStatic(HDC dc, HWND control); // null: as the platform draws it
-    virtual HBRUSH OnCtlColorButton(HDC, HWND /*control*/) { return nullptr; }
+    virtual bool OnDrawItem(int /*id*/, const DrawnItem&) { return false; }
     void SetBackgroundColor(COLORREF color);
     COLORREF GetBackgroundColor() const { return background_color_; }
 
@@ -135,15 +165,15 @@ private:
     friend LRESULT DialogProc(HWND window, UINT message, WPARAM first, LPARAM second);
     friend LRESULT AcceleratorHook(int code, WPARAM first, LPARAM second);
 
-    int RunModal(HWND parent, CloseHandler on_close, const std::function<intptr_t()>& show);
+    int RunModal(CVX_Window parent, CloseHandler on_close, const std::function<intptr_t()>& show);
     bool Create(HINSTANCE module, const ResourceName& dialog_template, HWND parent);
     LRESULT HandleMessage(UINT message, WPARAM first, LPARAM second);
-    bool HandleCommand(int id, int notification, HWND control);
+    bool HandleCommand(int id, Notice notice, HWND control);
+    void HandleRowNotice(int id, const NMHDR& notice);
     void HandleDroppedFiles(const DroppedFiles& dropped);
     void ForgetWindow();
 
-    HWND window_ = nullptr;
-    HWND parent_ = nullptr;
+    CVX_Window parent_;
     CloseHandler on_close_;
     bool modal_ = false;
     int modal_result_ = 0;

@@ -1,5 +1,6 @@
 // From window messages to the operations of a dialog.
 #include "foundation/file_path.h"
+#include "ui/toolkit/controls/list_view.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/menu.h"
 
@@ -23,11 +24,31 @@ LRESULT DialogProc(HWND window, UINT message, WPARAM first, LPARAM second)
     CVX_Dialog* dialog = FindDialog(window);
     if (!dialog)
         return false;
-    if (dialog->PreTranslateMessage({window, message, first, second, 0, {}}))
+    if (message == later_message) {
+        DoLater(first);
         return true;
-    // Any operation may end the dialog and delete its object.
-    return FindDialog(window) == dialog ? dialog->HandleMessage(message, first, second) : false;
+    }
+    return dialog->HandleMessage(message, first, second);
 }
+
+namespace {
+
+DrawnItem ToDrawnItem(const DRAWITEMSTRUCT& request)
+{
+    DrawnItem item;
+    item.dc = request.hDC;
+    item.area = request.rcItem;
+    item.row = static_cast<int>(request.itemID);
+    item.enabled = !(request.itemState & (ODS_GRAYED | ODS_DISABLED));
+    item.selected = request.itemState & ODS_SELECTED;
+    item.hot = request.itemState & ODS_HOTLIGHT;
+    item.is_field = request.itemState & ODS_COMBOBOXEDIT;
+    if (request.CtlType == ODT_LISTVIEW)
+        item.first_column = static_cast<int>(SendMessageW(request.hwndItem, LVM_GETCOLUMNWIDTH, 0));
+    return item;
+}
+
+} // namespace
 
 LRESULT CVX_Dialog::HandleMessage(UINT message, WPARAM first, LPARAM second)
 {
@@ -58,27 +79,29 @@ LRESULT CVX_Dialog::HandleMessage(UINT message, WPARAM first, LPARAM second)
         return true;
     }
     case WM_CTLCOLORDLG: return reinterpret_cast<LRESULT>(background_brush_);
-    case WM_CTLCOLORSTATIC: return reinterpret_cast<LRESULT>(OnCtlColorStatic(dc, source));
-    case WM_CTLCOLORBTN: return reinterpret_cast<LRESULT>(OnCtlColorButton(dc, source));
+    case WM_CTLCOLORSTATIC:
+        SetTextColor(dc, text_color_);
+        SetBkColor(dc, background_color_);
+        return reinterpret_cast<LRESULT>(background_brush_);
     case WM_DRAWITEM: {
-        const auto& item = *reinterpret_cast<const DRAWITEMSTRUCT*>(second);
-        return OnDrawItem(static_cast<int>(first), item) || DrawMenuItem(item);
+        const auto& request = *reinterpret_cast<const DRAWITEMSTRUCT*>(second);
+        const DrawnItem item = ToDrawnItem(request);
+        return request.CtlType == ODT_MENU ? DrawMenuItem(request.itemData, item)
+                                           : OnDrawItem(static_cast<int>(first), item);
     }
-    case WM_MEASUREITEM: {
-        auto& item = *reinterpret_cast<MEASUREITEMSTRUCT*>(second);
-        return OnMeasureItem(static_cast<int>(first), item) || MeasureMenuItem(item);
-    }
+    case WM_MEASUREITEM: return MeasureMenuItem(*reinterpret_cast<MEASUREITEMSTRUCT*>(second));
 
     case WM_COMMAND:
-        return HandleCommand(static_cast<int>(first_word), static_cast<int>(HighWord(static_cast<intptr_t>(first))),
-                             source);
+        return HandleCommand(static_cast<int>(first_word), Notice(HighWord(static_cast<intptr_t>(first))), source);
     case WM_USER + 1: // NotifyParent
         if (CVX_Control* control = FindControl(source))
             OnValueChanged(static_cast<int>(first), *control);
         return true;
     case WM_NOTIFY:
         ReflectMessage(message, first, second);
-        return FindDialog(window) == this && OnNotify(static_cast<int>(first), *reinterpret_cast<NMHDR*>(second));
+        if (FindDialog(window) == this)
+            HandleRowNotice(static_cast<int>(first), *reinterpret_cast<const NMHDR*>(second));
+        return false;
     case WM_HSCROLL:
     case WM_VSCROLL: {
         if (ReflectMessage(message, first, second))
@@ -99,21 +122,42 @@ LRESULT CVX_Dialog::HandleMessage(UINT message, WPARAM first, LPARAM second)
     case WM_MOUSEWHEEL: return OnMouseWheel(SignedHighWord(static_cast<intptr_t>(first)), first_word);
     case WM_KEYDOWN: return OnKeyDown(static_cast<UINT>(first));
     case WM_HOTKEY: return OnHotKey(static_cast<int>(first));
+    case WM_CLIPBOARDUPDATE: OnClipboardChanged(); return true;
+    case WM_COPYDATA:
+        if (const auto* data = reinterpret_cast<const COPYDATASTRUCT*>(second))
+            OnHandedOver(static_cast<uint32_t>(data->dwData), {static_cast<const char*>(data->lpData), data->cbData});
+        return true;
     case WM_DROPFILES: HandleDroppedFiles(*reinterpret_cast<HDROP>(first)); return true;
     default: return false;
     }
 }
 
-bool CVX_Dialog::HandleCommand(int id, int notification, HWND source)
+void CVX_Dialog::HandleRowNotice(int id, const NMHDR& notice)
+{
+    if (!dynamic_cast<CVX_ControlListView*>(FindControl(notice.hwndFrom)))
+        return;
+    const auto& change = reinterpret_cast<const NMLISTVIEW&>(notice);
+    const UINT changed = notice.code == LVN_ITEMCHANGED ? change.uNewState ^ change.uOldState : 0;
+    if (notice.code == NM_CLICK)
+        OnRowClicked(id, change.iItem);
+    else if (notice.code == NM_DBLCLK)
+        OnRowDoubleClicked(id, change.iItem);
+    else if (changed & LVIS_SELECTED)
+        OnRowChanged(id, change.uNewState & LVIS_SELECTED ? RowChange::Selected : RowChange::Unselected, change.iItem);
+    else if (changed & LVIS_STATEIMAGEMASK)
+        OnRowChanged(id, RowChange::Ticked, change.iItem);
+}
+
+bool CVX_Dialog::HandleCommand(int id, Notice notice, HWND source)
 {
     const HWND window = window_;
     CVX_Control* control = FindControl(source);
-    if (control && (notification == EN_KILLFOCUS || notification == CBN_KILLFOCUS)) {
+    if (control && (notice == Notice::Left || notice == Notice{CBN_KILLFOCUS})) {
         OnValueChanged(0, *control);
         if (FindDialog(window) != this)
             return true;
     }
-    return OnCommand(id, notification);
+    return OnCommand(id, notice);
 }
 
 void CVX_Dialog::HandleDroppedFiles(const DroppedFiles& dropped)
@@ -139,9 +183,9 @@ void CVX_Dialog::OnInitDialog()
     DataToControls();
 }
 
-bool CVX_Dialog::OnCommand(int id, int notification)
+bool CVX_Dialog::OnCommand(int id, Notice notice)
 {
-    if (!IsModal() || notification != BN_CLICKED || (id != IDOK && id != IDCANCEL))
+    if (!IsModal() || notice != Notice::Clicked || (id != IDOK && id != IDCANCEL))
         return false;
     if (id == IDCANCEL || ControlsToData())
         EndModal(id);

@@ -31,6 +31,13 @@ bool DrawnControl::WantsKey(UINT key) const
     return key != VK_TAB && key != VK_RETURN && key != VK_ESCAPE;
 }
 
+void DrawnControl::DrawNow(const CVX_Rect& area, const std::function<void(HDC)>& draw)
+{
+    const HDC dc = GetDC(window_, area);
+    draw(dc);
+    ReleaseDC(window_, dc);
+}
+
 std::optional<LRESULT> DrawnControl::OnMessage(UINT message, WPARAM first, LPARAM second)
 {
     const int x = SignedLowWord(second), y = SignedHighWord(second);
@@ -95,7 +102,10 @@ std::optional<LRESULT> DrawnControl::OnMessage(UINT message, WPARAM first, LPARA
     case WM_CHAR: OnChar(static_cast<wchar_t>(first)); return 0;
     case WM_SETFOCUS:
     case WM_KILLFOCUS: OnFocus(message == WM_SETFOCUS); return 0;
-    case WM_TIMER: OnTimer(first); return 0;
+    case WM_CTLCOLORDLG:
+        if (const HBRUSH ground = GetChildrenGround())
+            return reinterpret_cast<LRESULT>(ground);
+        return std::nullopt;
     default: return std::nullopt;
     }
 }

@@ -27,6 +27,8 @@ protected:
     virtual bool OnMouseWheel(int /*turn*/, UINT /*keys*/) { return false; } // false: the parent scrolls
     // When the above leaves it: a touchpad's small turns add up, 0 until a notch is full. `modifiers`: MOD_ bits.
     virtual bool OnWheelNotches(int /*notches*/, UINT /*modifiers*/) { return false; }
+    // The ground of the controls in it; null: as usual.
+    virtual HBRUSH GetChildrenGround() const { return nullptr; }
     virtual bool OnSetCursor() { return false; } // false: the arrow
 
     // True: handled. Tab, Enter and Escape stay the dialog's unless the control wants them.
@@ -39,8 +41,8 @@ protected:
     virtual bool WantsKey(UINT key) const;
     virtual void OnFocus(bool /*gained*/) {}
 
-    virtual void OnTimer(uintptr_t /*id*/) {}
-
+    // At once, without waiting for OnPaint.
+    void DrawNow(const CVX_Rect& area, const std::function<void(HDC)>& draw);
     bool takes_focus_ = true; // off: a press and the keys are nothing to it
 
     Kind GetKind() const override;

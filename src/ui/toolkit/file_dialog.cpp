@@ -25,11 +25,11 @@ bool DrawPreview(const std::wstring& path, HDC dc, SIZE room)
     return BitBlt(dc, 0, 0, image.width, image.height, bitmap.Context(), 0, 0);
 }
 
-std::optional<CVX_FileDialogResult> Ask(FileRequest::Kind kind, const CVX_FileDialogParams& params, HWND owner)
+std::optional<CVX_FileDialogResult> Ask(FileRequest::Kind kind, const CVX_FileDialogParams& params, CVX_Window owner)
 {
     FileRequest request;
     request.kind = kind;
-    request.owner = owner;
+    request.owner = owner.GetWindow();
     request.folder = params.folder;
     request.name = params.name;
     request.default_extension = params.default_extension;
@@ -46,7 +46,7 @@ std::optional<CVX_FileDialogResult> Ask(FileRequest::Kind kind, const CVX_FileDi
                    DrawPreview(path, dc, room);
         };
 
-    const ModalRun others_wait(owner ? GetTopLevelWindows() : std::vector<HWND>());
+    const ModalRun others_wait(owner.HasWindow() ? GetTopLevelWindows() : std::vector<HWND>());
     CVX_FileDialogResult result;
     for (const std::wstring& path : ChooseFiles(request))
         result.paths.emplace_back(path);
@@ -58,17 +58,17 @@ std::optional<CVX_FileDialogResult> Ask(FileRequest::Kind kind, const CVX_FileDi
 
 } // namespace
 
-std::optional<CVX_FileDialogResult> ChooseFilesToOpen(const CVX_FileDialogParams& params, HWND owner)
+std::optional<CVX_FileDialogResult> ChooseFilesToOpen(const CVX_FileDialogParams& params, CVX_Window owner)
 {
     return Ask(params.several_files ? FileRequest::Kind::OpenSeveral : FileRequest::Kind::Open, params, owner);
 }
 
-std::optional<CVX_FileDialogResult> ChooseFileToSave(const CVX_FileDialogParams& params, HWND owner)
+std::optional<CVX_FileDialogResult> ChooseFileToSave(const CVX_FileDialogParams& params, CVX_Window owner)
 {
     return Ask(FileRequest::Kind::Save, params, owner);
 }
 
-std::optional<CVX_FilePath> ChooseFolder(const CVX_FileDialogParams& params, HWND owner)
+std::optional<CVX_FilePath> ChooseFolder(const CVX_FileDialogParams& params, CVX_Window owner)
 {
     std::optional<CVX_FileDialogResult> result = Ask(FileRequest::Kind::Folder, params, owner);
     if (!result)

@@ -3,6 +3,7 @@
 
 #include "foundation/file_path.h"
 #include "ui/toolkit/file_filters.h"
+#include "ui/toolkit/window.h"
 
 #include <functional>
 #include <optional>
@@ -29,6 +30,6 @@ struct CVX_FileDialogResult {
 };
 
 // Nothing when the user cancels. Nobody else takes input meanwhile.
-std::optional<CVX_FileDialogResult> ChooseFilesToOpen(const CVX_FileDialogParams& params, HWND owner);
-std::optional<CVX_FileDialogResult> ChooseFileToSave(const CVX_FileDialogParams& params, HWND owner);
-std::optional<CVX_FilePath> ChooseFolder(const CVX_FileDialogParams& params, HWND owner);
+std::optional<CVX_FileDialogResult> ChooseFilesToOpen(const CVX_FileDialogParams& params, CVX_Window owner);
+std::optional<CVX_FileDialogResult> ChooseFileToSave(const CVX_FileDialogParams& params, CVX_Window owner);
+std::optional<CVX_FilePath> ChooseFolder(const CVX_FileDialogParams& params, CVX_Window owner);

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int item_height = 24, icon_size = 16;
+constexpr int item_width = 300, item_height = 20, icon_size = 16;
 constexpr int text_left = 40, text_right = 10; // from the item's edges
 
 } // namespace
@@ -22,53 +22,48 @@ bool MENU_ITEM_DRAW::SetIcon(int icon_id)
     return icon_ != nullptr;
 }
 
-SIZE MENU_ITEM_DRAW::Measure() const
+void MENU_ITEM_DRAW::Draw(const DrawnItem& item) const
 {
-    const HDC dc = GetDC(nullptr);
-    SelectObject(dc, GetDefaultFont());
-    const int width = GetTextExtentPoint32W(dc, text_).cx;
-    ReleaseDC(nullptr, dc);
-    return {width + text_left + text_right, item_height};
-}
-
-void MENU_ITEM_DRAW::Draw(const DRAWITEMSTRUCT& item) const
-{
-    const bool selected = item.itemState & ODS_SELECTED, disabled = item.itemState & (ODS_GRAYED | ODS_DISABLED);
-    const theme::State state{.enabled = !disabled, .ground = theme::Menu};
-    const CVX_Rect& row = item.rcItem;
-    theme::DrawRow(item.hDC, row, state, selected);
+    const theme::State state{.enabled = item.enabled, .ground = theme::Menu};
+    const CVX_Rect& row = item.area;
+    theme::DrawRow(item.dc, row, state, item.selected);
     if (icon_)
-        theme::DrawIcon(item.hDC, {row.left, row.top, row.left + text_left, row.bottom}, icon_, state);
+        theme::DrawIcon(item.dc, {row.left, row.top, row.left + text_left, row.bottom}, icon_, state);
 
     const CVX_Rect area{row.left + text_left, row.top, row.right - text_right, row.bottom};
     constexpr UINT format = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
     const size_t tab = text_.find(L'\t');
-    DrawTextW(item.hDC, text_.substr(0, tab), area, format);
-    if (!disabled && !selected)
-        SetTextColor(item.hDC, theme::Gray(0xB8));
+    DrawTextW(item.dc, text_.substr(0, tab), area, format);
+    if (item.enabled && !item.selected)
+        SetTextColor(item.dc, theme::Gray(0xB8));
     if (tab != text_.npos)
-        DrawTextW(item.hDC, text_.substr(tab + 1), area, format | DT_RIGHT);
+        DrawTextW(item.dc, text_.substr(tab + 1), area, format | DT_RIGHT);
 }
 
 bool MeasureMenuItem(MEASUREITEMSTRUCT& item)
 {
     if (item.CtlType != ODT_MENU || !item.itemData)
         return false;
-    const SIZE size = reinterpret_cast<const MENU_ITEM_DRAW*>(item.itemData)->Measure();
-    item.itemWidth = static_cast<UINT>(size.cx);
-    item.itemHeight = static_cast<UINT>(size.cy);
+    item.itemWidth = item_width;
+    item.itemHeight = item_height;
     return true;
 }
 
-bool DrawMenuItem(const DRAWITEMSTRUCT& item)
+bool DrawMenuItem(uintptr_t data, const DrawnItem& item)
 {
-    if (item.CtlType != ODT_MENU || !item.itemData)
+    if (!data)
         return false;
-    reinterpret_cast<const MENU_ITEM_DRAW*>(item.itemData)->Draw(item);
+    reinterpret_cast<const MENU_ITEM_DRAW*>(data)->Draw(item);
     return true;
 }
 
 // ---- The menu ----
+
+CVX_Menu::CVX_Menu(CVX_Menu&& other) noexcept
+    : menu_(std::exchange(other.menu_, nullptr)), owned_(std::exchange(other.owned_, false)),
+      draws_(std::move(other.draws_))
+{
+}
 
 CVX_Menu::~CVX_Menu()
 {
@@ -99,29 +94,81 @@ bool CVX_Menu::Load(const ResourceName& name)
     return menu != nullptr;
 }
 
-void CVX_Menu::GiveToWindow(HWND window)
+void CVX_Menu::GiveToWindow(CVX_Window window)
 {
-    if (SetMenu(window, menu_))
+    if (SetMenu(window.GetWindow(), menu_))
         owned_ = false;
 }
+
+// ---- Sub-menus ----
+
+CVX_Menu CVX_Menu::GetSubMenu(int position) const
+{
+    return CVX_Menu(::GetSubMenu(menu_, position));
+}
+
+namespace {
+
+HMENU FindMenu(HMENU menu, int command)
+{
+    for (int position = 0; position < GetMenuItemCount(menu); position++) {
+        if (GetMenuItemID(menu, position) == static_cast<UINT>(command))
+            return menu;
+        if (const HMENU found = FindMenu(GetSubMenu(menu, position), command))
+            return found;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+CVX_Menu CVX_Menu::FindMenuOf(int command) const
+{
+    return CVX_Menu(FindMenu(menu_, command));
+}
+
+CVX_Menu CVX_Menu::AddSubMenu(int command)
+{
+    MENUITEMINFOW info;
+    info.fMask = MIIM_SUBMENU;
+    info.hSubMenu = CreatePopupMenu();
+    SetMenuItemInfoW(menu_, static_cast<UINT>(command), false, info);
+    return CVX_Menu(info.hSubMenu);
+}
+
+// ---- Items ----
 
 int CVX_Menu::GetItemCount() const
 {
     return std::max(0, GetMenuItemCount(menu_));
 }
 
-bool CVX_Menu::InsertItem(int position, int command, std::wstring_view text)
+int CVX_Menu::GetCommand(int position) const
+{
+    const UINT id = GetMenuItemID(menu_, position);
+    return id == UINT_MAX ? 0 : static_cast<int>(id);
+}
+
+bool CVX_Menu::IsSeparator(int position) const
+{
+    MENUITEMINFOW info;
+    info.fMask = MIIM_FTYPE;
+    return GetMenuItemInfoW(menu_, static_cast<UINT>(position), true, info) && info.fType & MFT_SEPARATOR;
+}
+
+bool CVX_Menu::InsertItem(int position, int command, std::wstring_view text, bool checked)
 {
     MENUITEMINFOW item;
-    item.fMask = MIIM_ID | MIIM_STRING;
+    item.fMask = MIIM_ID | MIIM_STRING | MIIM_STATE;
+    item.fState = checked ? MFS_CHECKED : MFS_ENABLED;
     item.wID = static_cast<UINT>(command);
     item.text = text;
     return InsertMenuItemW(menu_, static_cast<UINT>(position), true, item);
 }
 
-bool CVX_Menu::AppendItem(int command, std::wstring_view text)
+bool CVX_Menu::AppendItem(int command, std::wstring_view text, bool checked)
 {
-    return InsertItem(GetItemCount(), command, text);
+    return InsertItem(GetItemCount(), command, text, checked);
 }
 
 bool CVX_Menu::AppendSeparator()
@@ -130,6 +177,11 @@ bool CVX_Menu::AppendSeparator()
     item.fMask = MIIM_FTYPE;
     item.fType = MFT_SEPARATOR;
     return InsertMenuItemW(menu_, static_cast<UINT>(GetItemCount()), true, item);
+}
+
+void CVX_Menu::RemoveItem(int item, MenuItemBy by)
+{
+    DeleteMenu(menu_, static_cast<UINT>(item), by == MenuItemBy::Position);
 }
 
 void CVX_Menu::RemoveAllItems()
@@ -166,6 +218,29 @@ bool CVX_Menu::CheckItem(int item, MenuItemBy by, bool checked)
     return CheckMenuItem(menu_, static_cast<UINT>(item), by == MenuItemBy::Position, checked) != -1;
 }
 
+UINT CVX_Menu::GetState(int position) const
+{
+    MENUITEMINFOW info;
+    info.fMask = MIIM_STATE;
+    GetMenuItemInfoW(menu_, static_cast<UINT>(position), true, info);
+    return info.fState;
+}
+
+bool CVX_Menu::IsItemChecked(int position) const
+{
+    return GetState(position) & MFS_CHECKED;
+}
+
+void CVX_Menu::EnableItem(int item, MenuItemBy by, bool enabled)
+{
+    EnableMenuItem(menu_, static_cast<UINT>(item), by == MenuItemBy::Position, enabled);
+}
+
+bool CVX_Menu::IsItemEnabled(int position) const
+{
+    return !(GetState(position) & MFS_DISABLED);
+}
+
 void CVX_Menu::EnableAllItems(bool enabled)
 {
     for (int position = 0; position < GetItemCount(); position++)
@@ -200,8 +275,8 @@ MENU_ITEM_DRAW* CVX_Menu::GetItemDraw(int position) const
     return reinterpret_cast<MENU_ITEM_DRAW*>(info.dwItemData);
 }
 
-int CVX_Menu::TrackPopup(int x, int y, HWND owner)
+int CVX_Menu::TrackPopup(int x, int y, CVX_Window owner)
 {
-    const HMENU shown = GetSubMenu(menu_, 0);
-    return shown ? TrackPopupMenu(shown, TPM_RETURNCMD, x, y, owner) : 0;
+    const HMENU shown = ::GetSubMenu(menu_, 0);
+    return shown ? TrackPopupMenu(shown, TPM_RETURNCMD, x, y, owner.GetWindow()) : 0;
 }

@@ -3,6 +3,8 @@
 
 #include "platform/controls/controls.h"
 #include "platform/windows/menu.h"
+#include "ui/toolkit/drawn_item.h"
+#include "ui/toolkit/window.h"
 
 #include <memory>
 #include <optional>
@@ -21,8 +23,7 @@ public:
 
     bool SetIcon(int icon_id); // of the program's resources
 
-    virtual SIZE Measure() const;
-    virtual void Draw(const DRAWITEMSTRUCT& item) const;
+    virtual void Draw(const DrawnItem& item) const;
 
 private:
     std::wstring text_;
@@ -31,7 +32,7 @@ private:
 
 // For a dialog's WM_MEASUREITEM and WM_DRAWITEM: false when it is no item of a menu.
 bool MeasureMenuItem(MEASUREITEMSTRUCT& item);
-bool DrawMenuItem(const DRAWITEMSTRUCT& item);
+bool DrawMenuItem(uintptr_t data, const DrawnItem& item);
 
 enum class MenuItemBy { Command, Position };
 
@@ -40,20 +41,31 @@ enum class MenuItemBy { Command, Position };
 class CVX_Menu {
 public:
     explicit CVX_Menu(HMENU menu = nullptr) : menu_(menu) {}
+    explicit operator bool() const { return menu_ != nullptr; }
+    friend bool operator==(const CVX_Menu& a, const CVX_Menu& b) { return a.menu_ == b.menu_; }
     virtual ~CVX_Menu();
+    CVX_Menu(CVX_Menu&& other) noexcept;
     CVX_Menu(const CVX_Menu&) = delete;
     CVX_Menu& operator=(const CVX_Menu&) = delete;
 
     bool CreateEmpty();
-    bool Load(const ResourceName& name); // from the language module, else from the program
-    HMENU GetHandle() const { return menu_; }
-    void GiveToWindow(HWND window); // as its bar, which ends with it
+    bool Load(const ResourceName& name);      // from the language module, else from the program
+    HMENU GetHandle() const { return menu_; } // for the toolkit
+    void GiveToWindow(CVX_Window window);     // as its bar, which ends with it
+
+    // Its sub-menus, which end with it
+    CVX_Menu GetSubMenu(int position) const;
+    CVX_Menu FindMenuOf(int command) const; // the one in which the item itself stands, or this menu
+    CVX_Menu AddSubMenu(int command);       // a new one, for an item that has none
 
     // Items
     int GetItemCount() const;
-    bool InsertItem(int position, int command, std::wstring_view text);
-    bool AppendItem(int command, std::wstring_view text);
+    int GetCommand(int position) const; // 0 for separators and sub-menus
+    bool IsSeparator(int position) const;
+    bool InsertItem(int position, int command, std::wstring_view text, bool checked = false);
+    bool AppendItem(int command, std::wstring_view text, bool checked = false);
     bool AppendSeparator();
+    void RemoveItem(int item, MenuItemBy by); // a command also in sub-menus
     void RemoveAllItems();
 
     // Their texts and states
@@ -61,6 +73,9 @@ public:
     bool SetItemTextById(int string_id, int command);
     std::optional<std::wstring> GetItemText(int position) const; // a separator's is empty
     bool CheckItem(int item, MenuItemBy by, bool checked);
+    bool IsItemChecked(int position) const;
+    void EnableItem(int item, MenuItemBy by, bool enabled);
+    bool IsItemEnabled(int position) const;
     void EnableAllItems(bool enabled);
 
     // All items with a text, each by a record of its own. Later items stay as they are.
@@ -68,13 +83,14 @@ public:
     MENU_ITEM_DRAW* GetItemDraw(int position) const; // null for others
 
     // Shows the first sub-menu at a point of the screen. The chosen command, 0 when the menu was dismissed.
-    int TrackPopup(int x, int y, HWND owner);
+    int TrackPopup(int x, int y, CVX_Window owner);
 
 protected:
     void SetItemDraw(int position, std::unique_ptr<MENU_ITEM_DRAW> draw);
 
 private:
     void Own(HMENU menu);
+    UINT GetState(int position) const;
 
     HMENU menu_;
     bool owned_ = false;

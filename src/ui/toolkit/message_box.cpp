@@ -37,7 +37,7 @@ int ShowMessageBoxText(const CVX_MessageBox& box, std::wstring_view caption, std
         const bool sets_hook = relabels && !button_hook;
         if (sets_hook)
             button_hook = SetWindowsHookExW(WH_CBT, MessageBoxButtonHook);
-        answer = MessageBoxW(box.owner, text, caption, box.style | box.default_button | always);
+        answer = MessageBoxW(box.owner.GetWindow(), text, caption, box.style | box.default_button | always);
         if (sets_hook)
             UnhookWindowsHookEx(std::exchange(button_hook, nullptr));
         opened_box = outer;

@@ -3,12 +3,13 @@
 
 #include "platform/system/format.h"
 #include "platform/windows/dialog.h"
+#include "ui/toolkit/window.h"
 
 #include <string>
 #include <string_view>
 
 struct CVX_MessageBox {
-    HWND owner = nullptr;
+    CVX_Window owner{};
     UINT style = MB_OK; // buttons and icon: MB_ bits
     // In place of the system's words; empty: those.
     std::wstring yes_text{}, no_text{}, cancel_text{};
@@ -34,13 +35,14 @@ int ShowMessageBoxById(const CVX_MessageBox& box, int caption_id, int text_id, c
 }
 
 template<class... Arguments>
-void ShowErrorMessage(HWND owner, std::wstring_view caption, std::wstring_view text, const Arguments&... arguments)
+void ShowErrorMessage(CVX_Window owner, std::wstring_view caption, std::wstring_view text,
+                      const Arguments&... arguments)
 {
     ShowMessageBoxText({owner, MB_ICONERROR}, caption, Format(text, arguments...));
 }
 
 template<class... Arguments>
-void ShowErrorMessageById(HWND owner, int caption_id, int text_id, const Arguments&... arguments)
+void ShowErrorMessageById(CVX_Window owner, int caption_id, int text_id, const Arguments&... arguments)
 {
     ShowMessageBoxById({owner, MB_ICONERROR}, caption_id, text_id, arguments...);
 }

@@ -2,11 +2,11 @@
 
 namespace {
 
-enum Item { Bar = 1606, Text, Cancel };
+enum { Bar = 1606, Text, Cancel };
 
 } // namespace
 
-bool CVX_VornPublishProgressDialogBase::Run(HWND owner, std::function<void()> work)
+bool CVX_VornPublishProgressDialogBase::Run(CVX_Window owner, std::function<void()> work)
 {
     work_ = std::move(work);
     DoModal(518, owner);
@@ -28,7 +28,7 @@ void CVX_VornPublishProgressDialogBase::OnInitDialog()
         EndModal(IDCANCEL);
 }
 
-bool CVX_VornPublishProgressDialogBase::OnCommand(int id, int)
+bool CVX_VornPublishProgressDialogBase::OnCommand(int id, Notice)
 {
     if (id != Cancel || !cancel_allowed)
         return false;
@@ -40,7 +40,7 @@ bool CVX_VornPublishProgressDialogBase::OnCommand(int id, int)
 
 bool CVX_VornPublishProgressDialogBase::OnClose()
 {
-    OnCommand(Cancel, BN_CLICKED);
+    OnCommand(Cancel, Notice::Clicked);
     return true;
 }
 

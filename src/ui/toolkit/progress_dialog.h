@@ -12,7 +12,7 @@ class CVX_VornPublishProgressDialogBase : public CVX_Dialog, public CVX_VornPubl
 public:
     // Runs `work` on a thread of its own, once. The window stands until that ends or the user cancels; the work is
     // waited for in any case. False when it could not start.
-    bool Run(HWND owner, std::function<void()> work);
+    bool Run(CVX_Window owner, std::function<void()> work);
 
     void SetTextById(int string_id) override;
     void SetText(std::wstring_view text) override;
@@ -23,7 +23,7 @@ public:
 
 private:
     void OnInitDialog() override;
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
     bool OnClose() override;
 
     std::function<void()> work_;

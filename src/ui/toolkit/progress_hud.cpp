@@ -32,7 +32,7 @@ bool CVX_PleaseWaitDialog::OnShowWindow(bool shown)
     return false;
 }
 
-bool CVX_PleaseWaitDialog::OnCommand(int id, int)
+bool CVX_PleaseWaitDialog::OnCommand(int id, Notice)
 {
     if (id != IDCANCEL)
         return false;

@@ -13,7 +13,7 @@
 struct ProgressOptions {
     bool marquee = true; // runs without positions
     int minimum = 0, maximum = 100;
-    HWND parent = nullptr;   // with one, no other window takes input meanwhile
+    CVX_Window parent{};     // with one, no other window takes input meanwhile
     bool can_cancel = false; // closes the window; the work goes on, and is waited for
 };
 
@@ -27,7 +27,7 @@ protected:
     void BindControls() override;
     void InitControls() override;
     bool OnShowWindow(bool shown) override;
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
     bool OnClose() override;
 
 private:

@@ -296,7 +296,7 @@ private:
             shape->HasSingleSubpath())
             AttachText(*shape, at);
         else
-            ShowErrorMessageById(Workspace().GetWindow(), 920, 921);
+            ShowErrorMessageById(Workspace(), 920, 921);
     }
 
     void AttachText(CVX_VornObject& shape, Point at)

@@ -94,15 +94,13 @@ int CVX_VornFontSampleList::GetWidestName(HDC dc) const
     return widest_name_;
 }
 
-void CVX_VornFontSampleList::Draw(int index, const DRAWITEMSTRUCT& item, COLORREF ground) const
+void CVX_VornFontSampleList::Draw(int index, const DrawnItem& item, COLORREF ground) const
 {
     constexpr int least_sample = 96; // long names give way to it
-    const HDC dc = item.hDC;
-    const bool is_field = item.itemState & ODS_COMBOBOXEDIT;
-    const theme::State state{.enabled = !(item.itemState & (ODS_GRAYED | ODS_DISABLED)), .ground = ground};
-    theme::DrawRow(dc, item.rcItem, state, !is_field && item.itemState & ODS_SELECTED);
+    const HDC dc = item.dc;
+    theme::DrawRow(dc, item.area, {.enabled = item.enabled, .ground = ground}, !item.is_field && item.selected);
 
-    CVX_Rect name_area = item.rcItem;
+    CVX_Rect name_area = item.area;
     name_area.left += indent;
     const CVX_VornFont* font = GetFont(index);
     if (!font) {
@@ -110,10 +108,10 @@ void CVX_VornFontSampleList::Draw(int index, const DRAWITEMSTRUCT& item, COLORRE
         return;
     }
     const std::wstring name = font->GetFaceName().ToStdString();
-    CVX_Rect sample_area = item.rcItem;
-    if (item.CtlType == ODT_LISTVIEW)
-        sample_area.left += static_cast<int>(SendMessageW(item.hwndItem, LVM_GETCOLUMNWIDTH, 0)) + indent;
-    else if (is_field)
+    CVX_Rect sample_area = item.area;
+    if (item.first_column > 0)
+        sample_area.left += item.first_column + indent;
+    else if (item.is_field)
         sample_area.left = name_area.left + GetTextExtentPoint32W(dc, name).cx + 16;
     else
         sample_area.left = name_area.left + std::min(GetWidestName(dc) + 8,

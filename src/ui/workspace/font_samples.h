@@ -2,7 +2,8 @@
 #pragma once
 
 #include "document/text/font_library.h"
-#include "platform/controls/controls.h"
+#include "platform/drawing/drawing.h"
+#include "ui/toolkit/drawn_item.h"
 
 // It keeps copies of the fonts, so the list that it was prepared from may change.
 class CVX_VornFontSampleList {
@@ -15,7 +16,7 @@ public:
 
     // A row without a font is a separator. Rows of a list have the name in its first column and the sample in its
     // second. `ground` is that of the menu or list.
-    void Draw(int index, const DRAWITEMSTRUCT& item, COLORREF ground) const;
+    void Draw(int index, const DrawnItem& item, COLORREF ground) const;
 
 private:
     int GetWidestName(HDC dc) const;

@@ -3,6 +3,7 @@
 
 #include "foundation/hook.h"
 #include "platform/system/types.h"
+#include "ui/toolkit/window.h"
 
 #include <optional>
 #include <string>
@@ -10,6 +11,7 @@
 class CVX_VornWorkspaceUI;
 
 inline Hook<std::optional<std::wstring>(CVX_VornWorkspaceUI&, int kind)> GetSignedInUser{"GetSignedInUser"};
-inline Hook<void(CVX_VornWorkspaceUI&, int kind, HWND owner)> ToggleLogin{"ToggleLogin"}; // logs out, or asks to log in
+inline Hook<void(CVX_VornWorkspaceUI&, int kind, CVX_Window owner)> ToggleLogin{
+    "ToggleLogin"}; // logs out, or asks to log in
 
 std::wstring GetLoginCaption(CVX_VornWorkspaceUI& workspace, int kind); // "Login..." or "Logout (name)"

@@ -23,7 +23,7 @@ private:
 
 } // namespace
 
-void ShowShortcutWarning(HWND parent)
+void ShowShortcutWarning(CVX_Window parent)
 {
     if (GetPreferences().shortcut_warn)
         CVX_VornShortcutWarningDialog().DoModal(973, parent);

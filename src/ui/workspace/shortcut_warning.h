@@ -2,5 +2,6 @@
 #pragma once
 
 #include "platform/system/types.h"
+#include "ui/toolkit/window.h"
 
-void ShowShortcutWarning(HWND parent); // unless the user doesn't want to see it again
+void ShowShortcutWarning(CVX_Window parent); // unless the user doesn't want to see it again

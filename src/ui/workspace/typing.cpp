@@ -292,12 +292,12 @@ bool CVX_VornWorkspaceUI::InstallFontFile(const CVX_FilePath& file)
     CVX_VornFont font;
     const bool is_private = EqualsIgnoreCase(file.GetExtension(), L"opf"); // the system can't read these
     if (!font.CreateFromFile(file) || (!is_private && !AddFontFile(NativePath(file.GetPath())))) {
-        ShowErrorMessageById(GetWindow(), 133, 297);
+        ShowErrorMessageById(*this, 133, 297);
         return false;
     }
     if (is_private)
         private_font_files_.AddUnique(file);
     ReloadFonts();
-    ShowMessageBoxById({GetWindow(), MB_ICONINFORMATION}, 301, 542, font.GetFaceName().ToStdString());
+    ShowMessageBoxById({*this, MB_ICONINFORMATION}, 301, 542, font.GetFaceName().ToStdString());
     return true;
 }

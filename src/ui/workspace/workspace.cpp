@@ -50,12 +50,6 @@ void CVX_VornWorkspaceUI::ClearRecentList()
 
 // ---- Changes ----
 
-namespace {
-
-constexpr UINT changes_message = WM_APP + 1;
-
-} // namespace
-
 ChangeWatch::ChangeWatch(CVX_VornWorkspaceUI& workspace, Changes wanted, std::function<void(Changes)> handler)
     : workspace_(workspace), wanted_(wanted), handler_(std::move(handler))
 {
@@ -76,8 +70,13 @@ void CVX_VornWorkspaceUI::Notify(Changes changes)
     if (changes.Has(Change::Page))
         changes |= Change::Objects | Change::Selection;
     pending_changes_ |= changes;
-    if (!changes_posted_ && GetWindow())
-        changes_posted_ = PostMessageW(GetWindow(), changes_message);
+    if (changes_posted_ || !HasWindow())
+        return;
+    changes_posted_ = true;
+    Later([this] {
+        changes_posted_ = false;
+        DeliverChanges();
+    });
 }
 
 void CVX_VornWorkspaceUI::DeliverChanges()
@@ -88,15 +87,6 @@ void CVX_VornWorkspaceUI::DeliverChanges()
         if (std::ranges::count(watches_, watch) && changes.Has(watch->wanted_))
             std::function(watch->handler_)(changes);
     }
-}
-
-bool CVX_VornWorkspaceUI::PreTranslateMessage(const MSG& message)
-{
-    if (message.message != changes_message)
-        return false;
-    changes_posted_ = false;
-    DeliverChanges();
-    return true;
 }
 
 void CVX_VornWorkspaceUI::UpdateTextObjects()

@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+class CVX_Menu;
 class CVX_UndoAction_Vorn;
 class CVX_VornControlMatUI;
 struct CVX_GlyphAttributes;
@@ -138,8 +139,8 @@ public:
 
     virtual bool RunCommand(int id) = 0;
     virtual bool IsCommandEnabled(int id) = 0;
-    virtual void UpdateMenu(HMENU menu) = 0; // a pop-up menu before it is shown: grays and ticks, as in the menu bar
-    virtual void ApplyPreferences() = 0;     // after the user has changed them
+    virtual void UpdateMenu(CVX_Menu& menu) = 0; // a pop-up before it is shown: grays and ticks, as in the menu bar
+    virtual void ApplyPreferences() = 0;         // after the user has changed them
 
     // ---- What the status bar shows ----
 
@@ -158,7 +159,6 @@ protected:
     virtual void BeginTextEditing() = 0;
     virtual void PrepareForEdit() = 0;
 
-    bool PreTranslateMessage(const MSG& message) override;
     void DeliverChanges();
 
 private:

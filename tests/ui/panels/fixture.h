@@ -48,7 +48,7 @@ struct Panel : MainWindowTest {
     }
     static void AnswerPicker(std::optional<CVX_VornColor> answer)
     {
-        PickColor = [answer](HWND, CVX_VornColor& color) {
+        PickColor = [answer](CVX_Window, CVX_VornColor& color) {
             color = answer.value_or(color);
             return answer.has_value();
         };

@@ -139,7 +139,7 @@ TEST_F(DialogTest, AcceleratorsBelongToTheDialogOnTop)
 {
     TestDialog dialog, above;
     std::vector<int> commands;
-    dialog.command = [&](int id, int) {
+    dialog.command = [&](int id, Notice) {
         commands.push_back(id);
         return id != IDCANCEL;
     };
@@ -194,7 +194,7 @@ TEST_F(DialogTest, PanelsAreEmbeddedAndPutAside)
     EXPECT_FALSE(IsWindowVisible(panel.GetWindow()));
     frame.EmbedChild(panel);
     EXPECT_TRUE(IsWindowVisible(panel.GetWindow()));
-    EXPECT_EQ(panel.GetClientSize(), frame.GetClientSize());
+    EXPECT_EQ(panel.GetSize(), frame.GetSize());
     panel.Unembed();
     EXPECT_FALSE(IsWindowVisible(panel.GetWindow()));
 
@@ -262,7 +262,7 @@ TEST_F(DialogTest, ControlsFollowItsSize)
         CVX_ControlEditBox box; // its edge must not eat into it
         box.Create(dialog, 5, {10, 10, 60, 30});
         ControlAnchors anchors;
-        anchors.AddControlAnchor(box, expected.kind);
+        anchors.Add(box, expected.kind);
         anchors.ApplyControlAnchors(7, 7);
         anchors.ApplyControlAnchors(40, 20);
         EXPECT_EQ(box.GetRectInParent(), expected.expected) << expected.kind;

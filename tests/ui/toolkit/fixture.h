@@ -27,7 +27,7 @@ struct ToolkitTest : testing::Test {
 struct TestDialog : CVX_Dialog {
     std::function<void()> fill;
     std::function<bool()> check = [] { return true; };
-    std::function<bool(int id, int notification)> command;
+    std::function<bool(int id, Notice notice)> command;
     std::vector<int> changed; // ids of the controls that reported
     std::vector<std::pair<int, int>> steps;
     std::vector<int> scrolled; // ids of the sliders
@@ -40,9 +40,9 @@ struct TestDialog : CVX_Dialog {
             fill();
     }
     bool ControlsToData() override { return check(); }
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        return (command && command(id, notification)) || CVX_Dialog::OnCommand(id, notification);
+        return (command && command(id, notice)) || CVX_Dialog::OnCommand(id, notice);
     }
     bool OnValueChanged(int, CVX_Control& control) override
     {

@@ -75,7 +75,7 @@ struct ShortLived : CVX_Dialog {
         menu.CreateEmpty();
         menu.AppendItem(77, L"End");
         menu_button.Create(*this, 16, {0, 100, 60, 120});
-        menu_button.SetMenu(menu.GetHandle());
+        menu_button.SetMenu(menu);
         menu_button.command_event.AddHandler([](unsigned long) { End(); });
         color_button.Create(*this, 17, {0, 120, 60, 140});
         link.Create(*this, 18, {0, 140, 60, 160}, L"End");
@@ -93,9 +93,9 @@ struct ShortLived : CVX_Dialog {
         tab.selection_event.AddHandler([](CVX_ControlTab&) { End(); });
         canvas.Create(*this, 24, {0, 160, 60, 200});
     }
-    bool OnCommand(int, int notification) override
+    bool OnCommand(int, Notice notice) override
     {
-        if (notification != BN_CLICKED && notification != CBN_SELCHANGE)
+        if (notice != Notice::Clicked && notice != Notice::Chosen)
             return false;
         End();
         return true;
@@ -121,7 +121,7 @@ struct ShortLived : CVX_Dialog {
 
 TEST_F(LifetimeTest, HandlersMayDeleteTheDialog)
 {
-    PickColor = [](HWND, CVX_VornColor&) { return true; };
+    PickColor = [](CVX_Window, CVX_VornColor&) { return true; };
     const auto press = [](CVX_Control& control, UINT key) {
         control.Focus();
         Press(key);
@@ -174,10 +174,10 @@ TEST_F(LifetimeTest, HandlersMayDeleteTheDialog)
 TEST_F(LifetimeTest, ADialogThatGoesHearsNothingOfItsControls)
 {
     struct : CVX_Dialog {
-        std::vector<int> commands;
-        bool OnCommand(int, int notification) override
+        std::vector<Notice> commands;
+        bool OnCommand(int, Notice notice) override
         {
-            commands.push_back(notification);
+            commands.push_back(notice);
             return true;
         }
     } dialog;
@@ -189,5 +189,5 @@ TEST_F(LifetimeTest, ADialogThatGoesHearsNothingOfItsControls)
         edit.Focus();
         dialog.commands.clear();
     }
-    EXPECT_EQ(dialog.commands, std::vector<int>());
+    EXPECT_EQ(dialog.commands, std::vector<Notice>());
 }

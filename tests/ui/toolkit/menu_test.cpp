@@ -67,9 +67,9 @@ TEST_F(MenuTest, DialogsDrawTheItemsThatDrawThemselves)
     EXPECT_FALSE(menu.GetItemDraw(1));
     WhenIdle([] {
         const HWND popup = WindowFromPoint({160, 110});
-        EXPECT_EQ(PixelAt(popup, 30, 12), GetSysColor(COLOR_MENU));
+        EXPECT_EQ(PixelAt(popup, 36, 12), GetSysColor(COLOR_MENU));
         Press(VK_DOWN);
-        EXPECT_EQ(PixelAt(popup, 30, 12), GetSysColor(COLOR_HIGHLIGHT));
+        EXPECT_EQ(PixelAt(popup, 36, 12), GetSysColor(COLOR_HIGHLIGHT));
         Press(VK_RETURN);
     });
     EXPECT_EQ(TrackPopupMenu(menu.GetHandle(), TPM_RETURNCMD, 150, 100, dialog.GetWindow()), 1);

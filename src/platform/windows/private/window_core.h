@@ -65,7 +65,7 @@ struct Window {
     bool redraw = true;       // WM_SETREDRAW
 };
 
-struct Timer {
+struct WindowTimer {
     HWND window;
     uintptr_t id;
     UINT period;
@@ -96,7 +96,7 @@ struct WindowCore {
 
     HWND active = nullptr, focus = nullptr, capture = nullptr;
 
-    std::vector<Timer> timers;
+    std::vector<WindowTimer> timers;
     std::vector<HotKey> hot_keys;
     std::vector<std::unique_ptr<WindowHook>> hooks; // the last one is asked first
     std::deque<std::function<void()>> idle_actions;

@@ -12,7 +12,7 @@ namespace {
 
 using enum ConnectionKind;
 
-enum Item { KindList = 1792, PortLabel = 1884, PortList = 1811, Address = 1599, Refresh = 1371 };
+enum { KindList = 1792, PortLabel = 1884, PortList = 1811, Address = 1599, Refresh = 1371 };
 
 constexpr struct {
     ConnectionKind kind;
@@ -53,8 +53,8 @@ void ConnectionControls::BindControls()
     address_.ReportTo(host_);
     refresh_.Attach(Refresh, host_);
     refresh_.SetIconById(243);
-    tooltips_.CreateTooltipWindow(host_.GetWindow());
-    tooltips_.AddTooltipById(refresh_.GetWindow(), 62204);
+    tooltips_.CreateTooltipWindow(host_);
+    tooltips_.AddTooltipById(refresh_, 62204);
 }
 
 void ConnectionControls::DataToControls()
@@ -146,13 +146,13 @@ void ConnectionControls::SavePortSelection()
         settings.GetPort(Tcp).path = text.substr(first, text.find_last_not_of(L' ') + 1 - first);
 }
 
-bool ConnectionControls::OnCommand(int id, int notification)
+bool ConnectionControls::OnCommand(int id, Notice notice)
 {
     if (id == Refresh) {
         RefreshPortList();
-    } else if (id == PortList && notification == CBN_SELCHANGE) {
+    } else if (id == PortList && notice == Notice::Chosen) {
         SavePortSelection();
-    } else if (id == KindList && notification == CBN_SELCHANGE && kind_list_.GetCurSel() >= 0) {
+    } else if (id == KindList && notice == Notice::Chosen && kind_list_.GetCurSel() >= 0) {
         cutter_.GetSettings().connection = kinds_[kind_list_.GetCurSel()];
         DataToControls();
     } else {

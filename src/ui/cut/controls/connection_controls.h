@@ -21,7 +21,7 @@ public:
     void SavePortSelection();
 
     // False: not one of these controls
-    bool OnCommand(int id, int notification);
+    bool OnCommand(int id, Notice notice);
     bool OnValueChanged(const CVX_Control& control);
 
 private:

@@ -13,7 +13,7 @@ namespace {
 
 using Marks = CVX_VornRegMarks;
 
-enum Item { LayoutList = 1825, OffsetType = 2438, SensitivityLabel = 2432, Sensitivity = 2105 };
+enum { LayoutList = 1825, OffsetType = 2438, SensitivityLabel = 2432, Sensitivity = 2105 };
 
 constexpr struct {
     OfferedLayout offered;
@@ -80,7 +80,7 @@ void MarkControls::BindControls()
 {
     const auto show = [&](bool shown, std::initializer_list<int> ids) {
         for (const int id : ids)
-            ShowWindow(GetDlgItem(host_.GetWindow(), id), shown ? SW_SHOW : SW_HIDE);
+            host_.Item(id).Show(shown);
     };
     const auto attach = [&](CVX_ControlEditBox& box, int id, InputFilter filter) {
         if (!box.Attach(id, host_))
@@ -174,8 +174,7 @@ bool MarkControls::StoreSize(size_t row)
     const bool accepted = is_unchanged || (marks.*size.set)(value);
     sizes_[row].SetValue(marks.*size.value * size.factor, 0, 3); // first: the message takes the focus from the box
     if (!accepted)
-        ShowErrorMessageById(host_.GetWindow(), 180, size.refusal, range.minimum * size.factor,
-                             range.maximum * size.factor);
+        ShowErrorMessageById(host_, 180, size.refusal, range.minimum * size.factor, range.maximum * size.factor);
     return accepted;
 }
 
@@ -220,15 +219,15 @@ bool MarkControls::ControlsToData()
     return true;
 }
 
-bool MarkControls::OnCommand(int id, int notification)
+bool MarkControls::OnCommand(int id, Notice notice)
 {
     Marks* marks = settings_.GetRegMarks();
     if (!marks)
         return false;
-    if (id == LayoutList && notification == CBN_SELCHANGE && !layouts_.empty()) {
+    if (id == LayoutList && notice == Notice::Chosen && !layouts_.empty()) {
         settings_.SetRegMarkType(layouts_[std::max(layout_list_.GetCurSel(), 0)]);
         DataToControls(); // a layout may have marks of its own
-    } else if (id == OffsetType && notification == CBN_SELCHANGE) {
+    } else if (id == OffsetType && notice == Notice::Chosen) {
         marks->SetOffsetType(static_cast<RegMarksPlace>(std::max(offset_type_.GetCurSel(), 0)));
         ShowSizes();
     } else if (id == segment_rows[0].check || id == segment_rows[1].check) {

@@ -16,7 +16,7 @@ using Tool = CVX_VornCutterSettingsToolData;
 using Material = CVX_VornCutMaterialPreset;
 using Blade = CVX_VornBladePreset;
 
-enum Item {
+enum {
     HolderLabel = 2143,
     HolderList = 1807,
     LineTypeLabel = 2453,
@@ -144,17 +144,17 @@ void Controls::BindControls()
     attach(line_types_, LineTypeLabel, LineTypeList);
     attach(materials_, MaterialLabel, MaterialList);
     attach(blades_, BladeLabel, BladeList);
-    if (blades_.list.GetWindow()) { // without it the number may be another list's
+    if (blades_.list.HasWindow()) { // without it the number may be another list's
         line_usage_.Attach(LineUsageList, host_);
         prompt_pen_color_.Attach(PromptPenColor, host_);
     }
 
-    tooltips_.CreateTooltipWindow(host_.GetWindow());
+    tooltips_.CreateTooltipWindow(host_);
     const auto attach_button = [&](CVX_ControlButton& button, int id, int icon, int tip) {
         if (!button.Attach(id, host_))
             return;
         button.SetIconById(icon);
-        tooltips_.AddTooltipById(button.GetWindow(), tip);
+        tooltips_.AddTooltipById(button, tip);
     };
     attach_button(add_material_, AddMaterial, add_icon, 62201);
     attach_button(delete_material_, DeleteMaterial, delete_icon, 62202);
@@ -174,7 +174,7 @@ void Controls::BindControls()
         CVX_ControlEditBoxMeasure& box = lengths_[row].box;
         if (!box.Attach(length_rows[row].box, host_))
             continue;
-        if (lengths_[row].list.GetWindow())
+        if (lengths_[row].list.HasWindow())
             box.SetRect(lengths_[row].list.GetRectInParent());
         box.SetInputFilter(InputFilter::Decimal);
         box.SetUnit(MeasureUnit::Millimeter);
@@ -412,9 +412,9 @@ bool Controls::SaveControls()
     return true;
 }
 
-bool Controls::OnCommand(int id, int notification)
+bool Controls::OnCommand(int id, Notice notice)
 {
-    if (!tool_ || !GetDlgItem(host_.GetWindow(), id))
+    if (!tool_ || !host_.Item(id).HasWindow())
         return false;
     switch (id) {
     case AddMaterial: AddMaterialPreset(); return true;
@@ -425,7 +425,7 @@ bool Controls::OnCommand(int id, int notification)
     }
 
     const auto is_chosen = [&](const CVX_ControlDropList& list) {
-        return notification == CBN_SELCHANGE && list.GetWindow() && list.GetId() == id && list.GetCurSel() >= 0;
+        return notice == Notice::Chosen && list.HasWindow() && list.GetId() == id && list.GetCurSel() >= 0;
     };
     const auto find_chosen = [&](const auto& rows) {
         return std::ranges::find_if(rows, is_chosen, &ListRow::list) - rows.begin();

@@ -37,7 +37,7 @@ public:
     bool SaveControls();
 
     // From its OnCommand, OnHScroll, OnStep and OnValueChanged. False: not one of these controls.
-    bool OnCommand(int id, int notification);
+    bool OnCommand(int id, Notice notice);
     bool OnSliderScroll(const CVX_Control& slider);
     bool OnStepperClick(int id, int direction);
     bool OnMeasureChanged(const CVX_Control& box);

@@ -13,7 +13,7 @@ namespace {
 using Controls = CVX_VornCutSettingsMaterialControls4;
 using Materials = CVX_VornCutMaterialPresetManager;
 
-void SavePresets(CVX_VornCutterSettings& settings, HWND owner)
+void SavePresets(CVX_VornCutterSettings& settings, CVX_Window owner)
 {
     if (!settings.SavePresets(GetAppFolderSet().presets))
         ShowErrorMessageById(owner, 133, 62200);
@@ -37,7 +37,7 @@ void Controls::AddMaterialPreset()
 {
     SaveControls();
     Material preset = DescribeMaterial();
-    if (!RunAddPresetDialog(host_.GetWindow(), cutter_, GetMaterials(), preset))
+    if (!RunAddPresetDialog(host_, cutter_, GetMaterials(), preset))
         return;
     Materials& all = GetMaterials().GetOwner();
     if (const Material* old = all.FindInLists(preset.name, Materials::user_list)) {
@@ -47,7 +47,7 @@ void Controls::AddMaterialPreset()
         all.AddUser(preset, Materials::for_all_holders | Materials::mark_modified);
     }
     all.RefreshTypeFilter();
-    SavePresets(GetSettings(), host_.GetWindow());
+    SavePresets(GetSettings(), host_);
     modified_ = true;
     tool_->SetMaterialPreset(GetMaterials().FindInLists(preset.name, Materials::user_list));
     ShowToolData(tool_);
@@ -70,7 +70,7 @@ void Controls::DeleteMaterialPreset()
     }
     Materials& all = GetMaterials().GetOwner();
     all.RemoveUserAt(all.IndexOf(all.FindInLists(gone.name, Materials::user_list)) - all.GetFirstUserIndex());
-    SavePresets(GetSettings(), host_.GetWindow());
+    SavePresets(GetSettings(), host_);
     modified_ = true;
     ShowToolData(tool_);
 }
@@ -88,7 +88,7 @@ void Controls::AddBladePreset()
     if (Has(Capability::OvercutBox) || Has(Capability::OvercutList))
         preset.fields |= Has(Capability::OvercutBox) ? Blade::Overcut : Blade::OvercutIndex;
     tool_->StoreToBladePreset(&preset);
-    if (!RunAddBladePresetDialog(host_.GetWindow(), GetSettings(), preset))
+    if (!RunAddBladePresetDialog(host_, GetSettings(), preset))
         return;
 
     Blade* kept = blades.FindUserByName(preset.name);
@@ -99,7 +99,7 @@ void Controls::AddBladePreset()
         kept = &blades.AddUser(preset);
     }
     blades.GetOwner().SetModified(true);
-    SavePresets(GetSettings(), host_.GetWindow());
+    SavePresets(GetSettings(), host_);
     tool_->SetBladePreset(kept);
     const Material* material = tool_->GetMaterialPreset();
     FollowEdit(Material::Holder, material && material->holder == kept->name);
@@ -120,7 +120,7 @@ void Controls::DeleteBladePreset()
         tool->RememberBladePreset(&custom);
     }
     GetBlades().RemoveUser(chosen);
-    SavePresets(GetSettings(), host_.GetWindow());
+    SavePresets(GetSettings(), host_);
     FollowEdit(Material::Holder, false);
     ShowToolData(tool_);
 }

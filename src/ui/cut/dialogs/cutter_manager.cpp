@@ -20,7 +20,7 @@ public:
     const CVX_VornCutter* last_added = nullptr;
 
 private:
-    enum Item { Remove = 1409, RemoveAll = 1410, Cutters = 1600, Add = 1758, Brands = 1781, Models = 1782 };
+    enum { Remove = 1409, RemoveAll = 1410, Cutters = 1600, Add = 1758, Brands = 1781, Models = 1782 };
 
     void BindControls() override
     {
@@ -43,25 +43,24 @@ private:
         RefreshCutterList();
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         switch (id) {
         case Add: AddSelectedCutter(); return true;
         case Remove: RemoveSelectedCutter(); return true;
         case RemoveAll: RemoveAllCutters(); return true;
         case Brands:
-            if (notification == CBN_SELCHANGE)
+            if (notice == Notice::Chosen)
                 OnBrandSelected();
             return true;
-        default: return CVX_Dialog::OnCommand(id, notification);
+        default: return CVX_Dialog::OnCommand(id, notice);
         }
     }
 
-    bool OnNotify(int id, NMHDR&) override
+    void OnRowChanged(int id, RowChange, int) override
     {
         if (id == Cutters)
             UpdateRemoveButton();
-        return false;
     }
 
     static CVX_VornCutter* GetAt(const CVX_VornCutterList& list, int index)
@@ -144,7 +143,7 @@ void ShowCutterManager(CVX_VornWorkspaceUI& workspace)
 {
     constexpr int32_t large_mat = 15000;
     CVX_VornCutterManagerDialog dialog;
-    dialog.DoModal(571, workspace.GetWindow());
+    dialog.DoModal(571, workspace);
     if (!dialog.changed)
         return;
     workspace.OnCutterChanged();

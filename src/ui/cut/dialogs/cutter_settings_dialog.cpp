@@ -4,9 +4,9 @@
 #include "foundation/app_folders.h"
 #include "foundation/language.h"
 #include "ui/cut/controls/choice_lists.h"
-#include "ui/cut/controls/closing_rows.h"
 #include "ui/cut/controls/mark_controls.h"
 #include "ui/cut/cut_hooks.h"
+#include "ui/toolkit/closing_rows.h"
 #include "ui/toolkit/controls/slider.h"
 #include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
@@ -19,7 +19,7 @@ namespace {
 
 using Settings = CVX_VornCutterSettings;
 
-enum Item {
+enum {
     Units = 1765,
     ResolutionX = 1766,
     ResolutionY = 1767,
@@ -150,12 +150,12 @@ private:
     {
         for (const auto& [features, items] : feature_items) {
             for (const int id : items)
-                ShowWindow(GetDlgItem(GetWindow(), id), settings_.feature_flags.Has(features) ? SW_SHOW : SW_HIDE);
+                Item(id).Show(settings_.feature_flags.Has(features));
         }
         ClosingRows rows;
-        rows.Take(GetWindow());
-        SetHeight(GetWindowRect(GetWindow()).Height() - rows.Close());
-        CenterInWindow(GetParent(GetWindow()));
+        rows.Take(*this);
+        SetHeight(GetScreenRect().Height() - rows.Close());
+        CenterInWindow(GetParent());
     }
 
     void DataToControls() override
@@ -236,7 +236,7 @@ private:
         if (Has(Feature::SimpleSpeed))
             settings_.simple_speed = simple_speed_.IsChecked();
         if (!cut_.GetCutter().SavePrefs(GetAppFolderSet().prefs))
-            ShowErrorMessageById(GetWindow(), 133, 62209);
+            ShowErrorMessageById(*this, 133, 62209);
         return true;
     }
 
@@ -256,7 +256,7 @@ private:
         const auto accepts = [&](double steps, CVX_Control& box, int text) {
             if (steps >= 10 && steps <= 3000)
                 return true;
-            ShowErrorMessageById(GetWindow(), 180, text);
+            ShowErrorMessageById(*this, 180, text);
             box.Focus();
             return false;
         };
@@ -272,7 +272,7 @@ private:
         constexpr int farthest = 40; // millimeters
         const double x = offset_x_.GetValue().value_or(0), y = offset_y_.GetValue().value_or(0);
         if (std::abs(x) > farthest || std::abs(y) > farthest) {
-            ShowErrorMessageById(GetWindow(), 133, std::abs(x) > farthest ? 486 : 487, -farthest, farthest);
+            ShowErrorMessageById(*this, 133, std::abs(x) > farthest ? 486 : 487, -farthest, farthest);
             ShowOriginOffset();
             return false;
         }
@@ -300,9 +300,9 @@ private:
 
     // ---- What the user does ----
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (id == Units && notification == CBN_SELCHANGE) {
+        if (id == Units && notice == Notice::Chosen) {
             const double x = ReadSteps(resolution_x_, unit_), y = ReadSteps(resolution_y_, unit_);
             unit_ = static_cast<LengthUnit>(std::max(units_.GetCurSel(), 0));
             ShowResolution(x, y);
@@ -315,9 +315,9 @@ private:
         } else if (id == UseMoveSpeed) {
             ShowSliders();
         } else if (id == UpdateFirmware) {
-            RunFirmwareUpdate(cut_, GetWindow());
-        } else if (!marks_.OnCommand(id, notification)) {
-            return CVX_Dialog::OnCommand(id, notification);
+            RunFirmwareUpdate(cut_, *this);
+        } else if (!marks_.OnCommand(id, notice)) {
+            return CVX_Dialog::OnCommand(id, notice);
         }
         return true;
     }
@@ -329,7 +329,7 @@ private:
     }
 
     bool OnValueChanged(int, CVX_Control& control) override { return marks_.OnValueChanged(control); }
-    bool OnClose() override { return OnCommand(IDCANCEL, 0); }
+    bool OnClose() override { return OnCommand(IDCANCEL, Notice::Clicked); }
 
     const CutContext cut_;
     Settings& settings_;

@@ -33,7 +33,7 @@ public:
     }
 
 private:
-    enum Item {
+    enum {
         Holder = 1360,
         LineUsage = 1362,
         Number = 1498,
@@ -46,8 +46,6 @@ private:
         PenName = 2424,
         CutLineType = 2454,
     };
-
-    HWND GetItem(int item) const { return GetDlgItem(GetWindow(), item); }
 
     void BindControls() override
     {
@@ -62,10 +60,10 @@ private:
     {
         constexpr int gap = 12;
         const CVX_Rect button = cut_button_.GetRectInParent();
-        first_size_ = GetClientSize();
+        first_size_ = GetSize();
         first_preview_ = {frame_.GetPosition().x, frame_.GetPosition().y, button.right, button.top - gap};
         for (const int item : {end_code::SkipJob, end_code::Stop, end_code::CutJob})
-            anchors_.AddWindowAnchor(GetItem(item), anchor::MoveX | anchor::MoveY);
+            anchors_.Add(Item(item), anchor::MoveX | anchor::MoveY);
         frame_.SetArea(first_preview_);
     }
 
@@ -81,9 +79,8 @@ private:
 
     void DataToControls() override
     {
-        SetWindowTextW(GetItem(Number),
-                       Format(ProgramText(355), position_ + 1, static_cast<int>(cut_.jobs.jobs.size())));
-        SetWindowTextW(GetItem(Name), job_.name.empty() ? TranslateName(L"<Default>") : job_.name);
+        Item(Number).SetText(Format(ProgramText(355), position_ + 1, static_cast<int>(cut_.jobs.jobs.size())));
+        Item(Name).SetText(job_.name.empty() ? TranslateName(L"<Default>") : job_.name);
         ShowColors();
         if (job_.flags.Has(JobFlag::Material))
             ShowPresetOfObjects();
@@ -104,16 +101,16 @@ private:
             cut_color_.SetImage(swatch);
         }
         for (const int item : {CutColorLabel, CutColor})
-            ShowWindow(GetItem(item), job_.flags.Has(JobFlag::Color) ? SW_SHOW : SW_HIDE);
+            Item(item).Show(job_.flags.Has(JobFlag::Color));
 
         for (const int item : {PenColorLabel, PenColor, PenName})
-            ShowWindow(GetItem(item), job_.pen ? SW_SHOW : SW_HIDE);
+            Item(item).Show(job_.pen.has_value());
         cut_button_.SetTextById(job_.pen ? 420 : 419);
         if (!job_.pen)
             return;
         pen_color_.FillColor(job_.pen->color);
         const std::wstring set_name = job_.pen->set_name.ToStdString();
-        SetWindowTextW(GetItem(PenName), job_.pen->name.ToStdString() + (set_name.empty() ? L"" : L" / " + set_name));
+        Item(PenName).SetText(job_.pen->name.ToStdString() + (set_name.empty() ? L"" : L" / " + set_name));
     }
 
     // When each object has one, the first stands for them.
@@ -131,7 +128,7 @@ private:
     {
         ToolDialog::OnToolDataShown();
         for (const int item : {CutLineType, Holder, LineUsage, PromptForPen}) // the jobs were formed by these
-            EnableWindow(GetItem(item), false);
+            Item(item).Enable(false);
     }
 
     bool ControlsToData() override
@@ -143,9 +140,9 @@ private:
         return true;
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (controls_.OnCommand(id, notification) || frame_.OnCommand(id))
+        if (controls_.OnCommand(id, notice) || frame_.OnCommand(id))
             return true;
         if (id == end_code::Stop || id == end_code::SkipJob || (id == end_code::CutJob && ControlsToData()))
             EndModal(id);
@@ -168,5 +165,5 @@ private:
 int RunJobDialog(const CutContext& cut, int position)
 {
     return CVX_VornCutColorJobDialog4(cut, position)
-        .DoModal(cut.GetCutter().brand.id == Brand::KnkForce ? 978 : 975, cut.workspace.GetWindow());
+        .DoModal(cut.GetCutter().brand.id == Brand::KnkForce ? 978 : 975, cut.workspace);
 }

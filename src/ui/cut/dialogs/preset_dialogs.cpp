@@ -1,7 +1,7 @@
 #include "ui/cut/dialogs/preset_dialogs.h"
 
 #include "foundation/language.h"
-#include "ui/cut/controls/closing_rows.h"
+#include "ui/toolkit/closing_rows.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/edit_box.h"
 #include "ui/toolkit/dialog.h"
@@ -36,35 +36,35 @@ class PresetDialog : public CVX_Dialog {
 protected:
     void ShowRow(int label, int value, bool shown, const std::wstring& text)
     {
-        SetWindowTextW(GetDlgItem(GetWindow(), value), text);
+        Item(value).SetText(text);
         for (const int id : {label, value})
-            ShowWindow(GetDlgItem(GetWindow(), id), shown ? SW_SHOW : SW_HIDE);
+            Item(id).Show(shown);
     }
 
     // After the rows
     void ShowName(int box, const std::wstring& name, int type_text, PresetType type)
     {
-        SetWindowTextW(GetDlgItem(GetWindow(), type_text), ProgramText(type == PresetType::Draw ? 420 : 419));
+        Item(type_text).SetText(ProgramText(type == PresetType::Draw ? 420 : 419));
         ClosingRows rows;
-        rows.Take(GetWindow());
-        SetHeight(GetWindowRect(GetWindow()).Height() - rows.Close());
+        rows.Take(*this);
+        SetHeight(GetScreenRect().Height() - rows.Close());
         name_.Attach(box, *this);
         name_.SetText(name);
         name_.Focus();
-        SendMessageW(name_.GetWindow(), EM_SETSEL, 0, -1);
+        name_.SelectAll();
     }
 
     bool ReadName(std::wstring& name)
     {
         name = name_.GetText();
         if (name.empty())
-            ShowErrorMessageById(GetWindow(), 133, 382);
+            ShowErrorMessageById(*this, 133, 382);
         return !name.empty();
     }
 
     bool MayReplace(const std::wstring& name)
     {
-        return ShowMessageBoxById({GetWindow(), MB_YESNO | MB_ICONWARNING}, 881, 882, name) == IDYES;
+        return ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, 881, 882, name) == IDYES;
     }
 
 private:
@@ -79,7 +79,7 @@ public:
     }
 
 private:
-    enum Item { Name = 1371, Type = 2016 };
+    enum { Name = 1371, Type = 2016 };
     struct Row {
         CVX_ControlCheckBox check;
         Material::Fields fields;
@@ -123,7 +123,7 @@ private:
         for (const Row& row : rows_)
             preset_.fields |= FlagIf(row.check.IsChecked(), row.fields);
         if (presets_.FindByName(preset_.name) || presets_.GetOwner().FindByName(preset_.name)) {
-            ShowErrorMessageById(GetWindow(), 133, 1160, preset_.name);
+            ShowErrorMessageById(*this, 133, 1160, preset_.name);
             return false;
         }
         return !presets_.FindInLists(preset_.name, Materials::user_list) || MayReplace(preset_.name);
@@ -143,7 +143,7 @@ public:
     }
 
 private:
-    enum Item { Name = 2010, Type = 2011, OffsetLabel = 2013, Offset = 2014, OvercutLabel = 2015, Overcut = 1374 };
+    enum { Name = 2010, Type = 2011, OffsetLabel = 2013, Offset = 2014, OvercutLabel = 2015, Overcut = 1374 };
 
     void DataToControls() override
     {
@@ -166,12 +166,12 @@ private:
 
 } // namespace
 
-bool RunAddPresetDialog(HWND owner, const CVX_VornCutter& cutter, Materials& presets, Material& preset)
+bool RunAddPresetDialog(CVX_Window owner, const CVX_VornCutter& cutter, Materials& presets, Material& preset)
 {
     return CVX_VornCutAddPreset4Dialog(cutter, presets, preset).DoModal(843, owner) == IDOK;
 }
 
-bool RunAddBladePresetDialog(HWND owner, CVX_VornCutterSettings& settings, Blade& preset)
+bool RunAddBladePresetDialog(CVX_Window owner, CVX_VornCutterSettings& settings, Blade& preset)
 {
     return CVX_VornCutAddBladePreset4Dialog(settings, preset).DoModal(844, owner) == IDOK;
 }

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "cutting/catalogue/cutter.h"
-#include "platform/windows/window.h"
+#include "ui/toolkit/window.h"
 
 // The user also chooses which of the values that the preset carries it keeps.
-bool RunAddPresetDialog(HWND owner, const CVX_VornCutter& cutter, CVX_VornCutMaterialPresetManager& presets,
+bool RunAddPresetDialog(CVX_Window owner, const CVX_VornCutter& cutter, CVX_VornCutMaterialPresetManager& presets,
                         CVX_VornCutMaterialPreset& preset);
-bool RunAddBladePresetDialog(HWND owner, CVX_VornCutterSettings& settings, CVX_VornBladePreset& preset);
+bool RunAddBladePresetDialog(CVX_Window owner, CVX_VornCutterSettings& settings, CVX_VornBladePreset& preset);

@@ -2,56 +2,53 @@
 
 #include "platform/system/clock.h"
 #include "ui/toolkit/progress_hud.h"
+#include "ui/toolkit/timer.h"
 
 #include <algorithm>
 
 namespace {
 
-enum Item { Bar = 1016, Status = 1018, Cancel = 1019, Pause = 1020 };
+enum { Bar = 1016, Status = 1018, Cancel = 1019, Pause = 1020 };
 
 constexpr int bar_steps = 200;
 constexpr uint32_t unnoticed_wait = 200; // milliseconds
-constexpr uint32_t longest_wait = 5000, look_interval = 50;
+constexpr uint32_t longest_wait = 5000;
+constexpr int look_interval = 50;
 
-// Takes the worker's messages from now on.
+// Stands until the worker is done, or given up.
 class WaitWindow : public CVX_PleaseWaitDialog {
 public:
-    WaitWindow(HWND parent, std::atomic<HWND>& receiver, std::function<bool()> is_over)
+    WaitWindow(CVX_Window parent, std::atomic<CVX_Window>& receiver, std::function<bool()> is_over)
         : CVX_PleaseWaitDialog({.parent = parent}, is_shown_), receiver_(receiver), is_over_(std::move(is_over))
     {
     }
+    void Look()
+    {
+        if (is_over_())
+            EndModal(IDOK);
+    }
 
 private:
-    static constexpr uintptr_t look_timer = 1;
-
     void InitControls() override
     {
         CVX_PleaseWaitDialog::InitControls();
-        SetTimer(GetWindow(), look_timer, look_interval);
-        receiver_ = GetWindow();
-        PostMessageW(GetWindow(), WM_APP); // it may have ended just now
+        look_timer_.Repeat(look_interval);
+        receiver_ = *this;
+        Later([this] { Look(); }); // it may have ended just now
     }
-    bool OnCommand(int, int) override { return true; }
-    bool PreTranslateMessage(const MSG& message) override
-    {
-        if (message.message < WM_APP && (message.message != WM_TIMER || message.wParam != look_timer))
-            return false;
-        if (is_over_())
-            EndModal(IDOK);
-        return true;
-    }
+    bool OnCommand(int, Notice) override { return true; }
 
     WaitEvent is_shown_;
-    std::atomic<HWND>& receiver_;
+    std::atomic<CVX_Window>& receiver_;
     const std::function<bool()> is_over_;
+    Timer look_timer_{*this, [this] { Look(); }};
 };
 
 } // namespace
 
-TaskResult CVX_VornProgressDialog::Run(HWND parent, Work work, bool may_leave)
+TaskResult CVX_VornProgressDialog::Run(CVX_Window parent, Work work, bool may_leave)
 {
     work_ = std::move(work);
-    ++run_;
     cancelled = paused = pause_pending = finished = false;
     result_ = has_read_page_ = awaits_pause_ = false;
     position_ = shown_position_ = 0;
@@ -66,21 +63,30 @@ TaskResult CVX_VornProgressDialog::Run(HWND parent, Work work, bool may_leave)
     return result_ ? TaskResult::Done : TaskResult::Failed;
 }
 
-void CVX_VornProgressDialog::WaitForWorker(HWND parent, bool may_leave)
+void CVX_VornProgressDialog::WaitForWorker(CVX_Window parent, bool may_leave)
 {
     const uint64_t start = GetTickCount64();
     const auto gives_up = [&] { return may_leave && has_read_page_ && GetTickCount64() - start >= longest_wait; };
-    if (!worker_.Wait(unnoticed_wait))
-        WaitWindow(parent, receiver_, [&] { return finished || gives_up(); }).DoModal(926, parent);
+    if (!worker_.Wait(unnoticed_wait)) {
+        WaitWindow window(parent, receiver_, [&] { return finished || gives_up(); });
+        on_end_ = [&] { window.Look(); };
+        window.DoModal(926, parent);
+        on_end_ = nullptr;
+    }
     if (finished || !gives_up())
         worker_.Wait();
 }
 
 // ---- For the worker ----
 
-void CVX_VornProgressDialog::Post(UINT message)
+void CVX_VornProgressDialog::RefreshLater()
 {
-    PostMessageW(receiver_, message, run_);
+    receiver_.load().Later([this] { Refresh(); });
+}
+
+void CVX_VornProgressDialog::Close()
+{
+    receiver_.load().Later([this] { on_end_ ? on_end_() : EndModal(IDOK); });
 }
 
 void CVX_VornProgressDialog::SetTextById(unsigned text_id)
@@ -92,7 +98,7 @@ void CVX_VornProgressDialog::SetText(std::wstring_view text)
 {
     const std::lock_guard lock(text_mutex_);
     text_ = text;
-    Post(refresh_message);
+    RefreshLater();
 }
 
 // A driver knows the range once it has made its commands of the page.
@@ -111,25 +117,25 @@ void CVX_VornProgressDialog::SetPosition(int32_t position)
     const int64_t steps = range > 0 ? (int64_t{position} - low_) * bar_steps / range : 0;
     const auto shown = static_cast<int32_t>(std::clamp<int64_t>(steps, 0, bar_steps));
     if (shown_position_.exchange(shown) != shown)
-        Post(refresh_message);
+        RefreshLater();
 }
 
 void CVX_VornProgressDialog::EnableCancel(bool on)
 {
     cancel_enabled = on;
-    Post(refresh_message);
+    RefreshLater();
 }
 
 void CVX_VornProgressDialog::EnablePause(bool on)
 {
     pause_enabled = on;
-    Post(refresh_message);
+    RefreshLater();
 }
 
 void CVX_VornProgressDialog::MarkFinished()
 {
     CVX_VornProgress::MarkFinished();
-    Post(refresh_message);
+    RefreshLater();
 }
 
 // ---- The window ----
@@ -152,7 +158,7 @@ void CVX_VornProgressDialog::InitControls()
 void CVX_VornProgressDialog::OnInitDialog()
 {
     CVX_Dialog::OnInitDialog();
-    receiver_ = GetWindow();
+    receiver_ = *this;
     const bool started = worker_.Start([this] {
         result_ = work_(*this);
         finished = true;
@@ -176,20 +182,7 @@ void CVX_VornProgressDialog::Refresh()
     pause_.Enable(cancel_enabled && pause_enabled && !awaits_pause_);
 }
 
-bool CVX_VornProgressDialog::PreTranslateMessage(const MSG& message)
-{
-    if (message.message != refresh_message && message.message != close_message)
-        return false;
-    if (message.wParam != run_)
-        return true;
-    if (message.message == close_message)
-        EndModal(IDOK);
-    else
-        Refresh();
-    return true;
-}
-
-bool CVX_VornProgressDialog::OnCommand(int id, int)
+bool CVX_VornProgressDialog::OnCommand(int id, Notice)
 {
     if ((id == Cancel || id == IDCANCEL) && cancel_enabled) {
         cancel_enabled = false;
@@ -206,5 +199,5 @@ bool CVX_VornProgressDialog::OnCommand(int id, int)
 
 bool CVX_VornProgressDialog::OnClose()
 {
-    return OnCommand(Cancel, 0);
+    return OnCommand(Cancel, Notice::Clicked);
 }

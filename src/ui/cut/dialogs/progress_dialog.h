@@ -20,9 +20,9 @@ public:
     // Cancel closes the window at once; a driver that is slow to stop is waited for behind a please-wait window. With
     // `may_leave`, one that is stuck is left running after some seconds, unless it still reads the page: all that
     // `work` uses must then stay until IsWorking is false. May be called for one job after the other.
-    TaskResult Run(HWND parent, Work work, bool may_leave = false);
+    TaskResult Run(CVX_Window parent, Work work, bool may_leave = false);
     bool IsWorking() const { return worker_.IsRunning(); }
-    void WaitForWorker(HWND parent, bool may_leave = false);
+    void WaitForWorker(CVX_Window parent, bool may_leave = false);
 
     void SetTextById(unsigned text_id) override;
     void SetText(std::wstring_view text) override;
@@ -32,23 +32,20 @@ public:
     void StepPosition(int32_t delta) override { SetPosition(position_ + delta); }
     void EnableCancel(bool on) override;
     void EnablePause(bool on) override;
-    void AcknowledgePause() override { Post(refresh_message); }
+    void AcknowledgePause() override { RefreshLater(); }
     void MarkFinished() override;
-    void Close() override { Post(close_message); }
+    void Close() override;
 
 protected:
     void BindControls() override;
     void InitControls() override;
     void OnInitDialog() override;
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
     bool OnClose() override;
-    bool PreTranslateMessage(const MSG& message) override;
 
 private:
-    enum : UINT { refresh_message = WM_APP + 1, close_message };
-
-    void Post(UINT message);
     void Refresh();
+    void RefreshLater();
 
     CVX_ControlStaticText status_;
     CVX_ControlProgressBar bar_;
@@ -57,8 +54,8 @@ private:
 
     // Set before the worker starts
     Work work_;
-    std::atomic<HWND> receiver_ = nullptr;
-    WPARAM run_ = 0; // messages of an earlier one are ignored
+    std::atomic<CVX_Window> receiver_; // the window, for the worker
+    std::function<void()> on_end_;     // of the worker, while something else waits for it than this dialog
 
     std::mutex text_mutex_;
     std::wstring text_;

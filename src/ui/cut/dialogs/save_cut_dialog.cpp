@@ -25,7 +25,7 @@ public:
     explicit CVX_VornCutterSaveCutDialog(const CutContext& cut) : cut_(cut) {}
 
 private:
-    enum Item { AddMarks = 1169, Name = 1599, Choose = 1924, Location = 1925 };
+    enum { AddMarks = 1169, Name = 1599, Choose = 1924, Location = 1925 };
 
     void BindControls() override
     {
@@ -47,25 +47,25 @@ private:
     {
         const std::wstring name = MakeSafeJobName(name_.GetText());
         if (!last_folder.IsFolder() || name.empty()) {
-            ShowErrorMessageById(GetWindow(), 133, last_folder.IsFolder() ? 423 : 359);
+            ShowErrorMessageById(*this, 133, last_folder.IsFolder() ? 423 : 359);
             return false;
         }
         CVX_FilePath file;
         file.CombineFolder(name, last_folder);
         file.SetFileName((file.HasExtension({L"plt"}) ? file.GetFileName(path_no_extension) : name) + L".plt");
-        if (file.Exists() && !AskToReplaceFile(file, GetWindow()))
+        if (file.Exists() && !AskToReplaceFile(file, *this))
             return false;
         cut_.record.output = file;
         cut_.record.mode = add_marks_.IsChecked() ? JobMode::PrintAndCut : JobMode::Plain;
         return true;
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         if (id != Choose)
-            return CVX_Dialog::OnCommand(id, notification);
+            return CVX_Dialog::OnCommand(id, notice);
         const CVX_FileDialogParams params = {.folder = last_folder.GetPath(), .prompt = ProgramText(1168)};
-        if (const std::optional<CVX_FilePath> folder = ChooseFolder(params, GetWindow())) {
+        if (const std::optional<CVX_FilePath> folder = ChooseFolder(params, *this)) {
             last_folder = *folder;
             DataToControls();
         }
@@ -80,12 +80,12 @@ private:
 
 } // namespace
 
-bool RunSaveCutDialog(const CutContext& cut, HWND owner)
+bool RunSaveCutDialog(const CutContext& cut, CVX_Window owner)
 {
     return CVX_VornCutterSaveCutDialog(cut).DoModal(780, owner) == IDOK;
 }
 
-bool AskToReplaceFile(const CVX_FilePath& file, HWND owner)
+bool AskToReplaceFile(const CVX_FilePath& file, CVX_Window owner)
 {
     return ShowMessageBoxById({owner, MB_YESNO | MB_ICONQUESTION}, 161, 62101, file.GetFileName()) == IDYES;
 }

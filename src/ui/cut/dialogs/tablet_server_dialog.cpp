@@ -9,7 +9,7 @@
 namespace {
 
 class CVX_VornWifiManagerDialog : public CVX_Dialog {
-    enum Item { RequirePassword = 1169, Password = 1599, AutoStart = 1789, Stop = 1797, Start = 1798 };
+    enum { RequirePassword = 1169, Password = 1599, AutoStart = 1789, Stop = 1797, Start = 1798 };
 
     void BindControls() override
     {
@@ -34,7 +34,7 @@ class CVX_VornWifiManagerDialog : public CVX_Dialog {
         CVX_VornPreferences& preferences = GetPreferences();
         const std::wstring password = password_.GetText().substr(0, longest_password);
         if (require_password_.IsChecked() && password.empty()) { // anyone could prove that one
-            ShowErrorMessageById(GetWindow(), 133, 62102);
+            ShowErrorMessageById(*this, 133, 62102);
             password_.Focus();
             return false;
         }
@@ -45,7 +45,7 @@ class CVX_VornWifiManagerDialog : public CVX_Dialog {
         return true;
     }
 
-    bool OnCommand(int id, int) override
+    bool OnCommand(int id, Notice) override
     {
         if (id == Stop)
             StopMobileService();
@@ -54,7 +54,7 @@ class CVX_VornWifiManagerDialog : public CVX_Dialog {
                 EndModal(IDOK);
                 return true;
             }
-            ShowErrorMessageById(GetWindow(), 133, 62103);
+            ShowErrorMessageById(*this, 133, 62103);
         }
         if (id == Start || id == Stop || id == RequirePassword)
             ShowState();
@@ -81,7 +81,7 @@ class CVX_VornWifiManagerDialog : public CVX_Dialog {
 
 } // namespace
 
-void ShowTabletServer(HWND owner)
+void ShowTabletServer(CVX_Window owner)
 {
     CVX_VornWifiManagerDialog().DoModal(609, owner);
 }

@@ -1,6 +1,6 @@
 // "Tablet Server": starts and stops the service through which phones send cut jobs.
 #pragma once
 
-#include "platform/windows/window.h"
+#include "ui/toolkit/window.h"
 
-void ShowTabletServer(HWND owner);
+void ShowTabletServer(CVX_Window owner);

@@ -15,7 +15,7 @@ public:
     ~CVX_VornCutterTestCutDialog() override { cut_.GetSettings().RestoreState(settings_before_); }
 
 private:
-    enum Item { TestCut = 1907 };
+    enum { TestCut = 1907 };
 
     void DataToControls() override
     {
@@ -25,14 +25,14 @@ private:
 
     bool ControlsToData() override { return controls_.SaveControls(); }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (controls_.OnCommand(id, notification))
+        if (controls_.OnCommand(id, notice))
             return true;
         if (id != TestCut)
-            return CVX_Dialog::OnCommand(id, notification);
+            return CVX_Dialog::OnCommand(id, notice);
         if (ControlsToData())
-            RunTestCut(cut_, GetWindow());
+            RunTestCut(cut_, *this);
         return true;
     }
 

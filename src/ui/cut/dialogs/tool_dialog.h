@@ -1,9 +1,9 @@
 // A dialog with the material and tool controls in one of its frames.
 #pragma once
 
-#include "ui/cut/controls/closing_rows.h"
 #include "ui/cut/controls/material_controls.h"
 #include "ui/cut/cut_context.h"
+#include "ui/toolkit/closing_rows.h"
 #include "ui/toolkit/dialog.h"
 
 class ToolDialog : public CVX_Dialog {
@@ -14,7 +14,7 @@ protected:
     {
         constexpr int settings_frame = 62100;
         controls_.on_tool_shown = [this] { OnToolDataShown(); };
-        rows_.Take(GetWindow(), settings_frame);
+        rows_.Take(*this, settings_frame);
         controls_.BindControls();
     }
     virtual void OnToolDataShown() { rows_.Close(); }

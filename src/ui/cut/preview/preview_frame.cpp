@@ -19,11 +19,11 @@ constexpr ZoomButton zooms[] = {
 
 void CutPreviewFrame::Attach(const CVX_Dialog& dialog, const Items& items)
 {
-    tooltips_.CreateTooltipWindow(dialog.GetWindow());
+    tooltips_.CreateTooltipWindow(dialog);
     for (size_t i = 0; i < zoom_buttons_.size(); ++i) {
         zoom_buttons_[i].Attach(items.zoom_buttons[i], dialog);
         zoom_buttons_[i].SetIconById(zooms[i].icon);
-        tooltips_.AddTooltipById(zoom_buttons_[i].GetWindow(), zooms[i].tip);
+        tooltips_.AddTooltipById(zoom_buttons_[i], zooms[i].tip);
     }
     vertical_bar_.Attach(items.vertical_bar, dialog);
     horizontal_bar_.Attach(items.horizontal_bar, dialog);

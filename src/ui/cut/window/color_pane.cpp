@@ -81,7 +81,7 @@ public:
     }
 
 private:
-    enum Item { ColorSource = 1807, JobMode = 1487, Colors = 1488, ScrollBar = 1878, CheckAll = 1169 };
+    enum { ColorSource = 1807, JobMode = 1487, Colors = 1488, ScrollBar = 1878, CheckAll = 1169 };
 
     int GetTemplate() const override { return 569; }
 
@@ -107,20 +107,20 @@ private:
     bool ControlsToData() override
     {
         if (!groups_.HasEnabledGroup())
-            ShowErrorMessageById(GetWindow(), 133, 415);
+            ShowErrorMessageById(*this, 133, 415);
         return groups_.HasEnabledGroup();
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         if (id == CheckAll) {
             for (const std::unique_ptr<Group>& group : groups_.GetGroups())
                 group->enabled = check_all_.IsChecked();
             colors_.Invalidate();
             host_.RefreshPreview(PreviewChange::Objects);
-        } else if (id == JobMode && notification == CBN_SELCHANGE) {
+        } else if (id == JobMode && notice == Notice::Chosen) {
             GetPreferences().cutcolor_j = job_mode_.GetCurSel() == 0;
-        } else if (id == ColorSource && notification == CBN_SELCHANGE) {
+        } else if (id == ColorSource && notice == Notice::Chosen) {
             OnColorSourceChanged();
         } else {
             return false;

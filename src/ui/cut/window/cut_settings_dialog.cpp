@@ -21,7 +21,7 @@ public:
     explicit CVX_VornCutSettings2Dialog(const CutContext& cut) : cut_(cut), frame_(cut) {}
 
 private:
-    enum Item { Cut = 1369, Tabs = 1485 }; // the other buttons have their end codes as numbers
+    enum { Cut = 1369, Tabs = 1485 }; // the other buttons have their end codes as numbers
 
     // ---- For the panes ----
 
@@ -143,7 +143,7 @@ private:
         const CVX_Rect tabs = tabs_.GetScreenRect();
         SIZE needed;
         for (const std::unique_ptr<CutPane>& pane : panes_) {
-            const CVX_Rect area = GetWindowRect(pane->GetWindow());
+            const CVX_Rect area = pane->GetScreenRect();
             needed = {std::max(needed.cx, area.right - tabs.left + edge),
                       std::max(needed.cy, area.bottom - tabs.top + edge)};
         }
@@ -151,9 +151,8 @@ private:
         tabs_.SetRect({margin, margin, margin + needed.cx, margin + needed.cy});
         least_size_ = {margin + needed.cx + gap + std::min(needed.cy, 520) + margin,
                        margin + needed.cy + gap + cut_button_.GetHeight() + margin};
-        const CVX_Rect window = GetWindowRect(GetWindow());
-        SetWindowPos(GetWindow(), nullptr, 0, 0, window.Width() + least_size_.cx - GetClientSize().cx,
-                     window.Height() + least_size_.cy - GetClientSize().cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+        const CVX_Rect window = GetScreenRect();
+        SetSize(window.Width() + least_size_.cx - GetSize().cx, window.Height() + least_size_.cy - GetSize().cy);
         CenterInWindow(GetParentWindow());
         LayOut();
     }
@@ -164,8 +163,8 @@ private:
     {
         if (least_size_.cx == 0)
             return;
-        const int right = std::max(GetClientSize().cx, least_size_.cx) - margin;
-        const int bottom = std::max(GetClientSize().cy, least_size_.cy) - margin;
+        const int right = std::max(GetSize().cx, least_size_.cx) - margin;
+        const int bottom = std::max(GetSize().cy, least_size_.cy) - margin;
         const int row_top = bottom - cut_button_.GetHeight();
         tabs_.SetHeight(row_top - gap - margin);
         frame_.SetArea({tabs_.GetRectInParent().right + gap, margin, right, row_top - gap});
@@ -187,7 +186,7 @@ private:
     {
         return std::ranges::all_of(panes_,
                                    [](const std::unique_ptr<CutPane>& pane) { return pane->ControlsToData(); }) &&
-               FormCutJobs(cut_, GetWindow());
+               FormCutJobs(cut_, *this);
     }
 
     bool MayEndWith(int button)
@@ -198,19 +197,19 @@ private:
         case Cut:
         case end_code::SetOrigin: return ControlsToData();
         case end_code::PrintAndCut: return panes_[0]->ControlsToData();
-        case end_code::SaveToFile: return ControlsToData() && RunSaveCutDialog(cut_, GetWindow());
+        case end_code::SaveToFile: return ControlsToData() && RunSaveCutDialog(cut_, *this);
         default: return false; // Enter in an edit box starts no machine
         }
     }
 
-    bool OnCommand(int id, int) override
+    bool OnCommand(int id, Notice) override
     {
         if (!frame_.OnCommand(id) && MayEndWith(id))
             EndModal(id == Cut ? IDOK : id);
         return true;
     }
 
-    bool OnClose() override { return OnCommand(IDCANCEL, 0); }
+    bool OnClose() override { return OnCommand(IDCANCEL, Notice::Clicked); }
     bool OnKeyDown(UINT key) override { return tabs_.GetSelectedPage() == 0 && panes_[0]->OnKeyDown(key); }
 
     const CutContext cut_;

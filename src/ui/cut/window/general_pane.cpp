@@ -13,7 +13,7 @@ namespace {
 
 using Pane = CVX_VornCutSettings2Pane_General4;
 
-enum Item {
+enum {
     CutterFrame = 1815,
     ModelList = 1378,
     TestConnection = 1741,
@@ -67,14 +67,14 @@ void Pane::BindControls()
     advance_.SetInputFilter(InputFilter::Decimal);
     advance_.SetUnit(MeasureUnitOf(cut_.project.mat_units));
     advance_.ReportTo(*this);
-    if (pages_.GetWindow()) {
+    if (pages_.HasWindow()) {
         pages_.SetInputFilter(InputFilter::Integer);
         pages_.AddLittleArrows(0, most_pages, 1);
         pages_.ReportTo(*this);
     }
     connection_.BindControls();
     material_.BindControls();
-    rows_.Take(GetWindow());
+    rows_.Take(*this);
 }
 
 // ---- Showing ----
@@ -226,7 +226,7 @@ bool Pane::OnListChanged(int id)
     return true;
 }
 
-bool Pane::OnCommand(int id, int notification)
+bool Pane::OnCommand(int id, Notice notice)
 {
     switch (id) {
     case SelectionOnly:
@@ -238,13 +238,13 @@ bool Pane::OnCommand(int id, int notification)
     case SoftwareSpeed: StoreSwitches(); return true;
     case TestConnection:
         connection_.SavePortSelection();
-        RunTestConnection(cut_, GetWindow());
+        RunTestConnection(cut_, *this);
         return true;
     case end_code::CutterSettings: LeaveWith(id); return true;
     case end_code::TestCut: OnTestCutButton(); return true;
     }
-    return material_.OnCommand(id, notification) || connection_.OnCommand(id, notification) ||
-           (notification == CBN_SELCHANGE && OnListChanged(id));
+    return material_.OnCommand(id, notice) || connection_.OnCommand(id, notice) ||
+           (notice == Notice::Chosen && OnListChanged(id));
 }
 
 bool Pane::OnValueChanged(int, CVX_Control& control)

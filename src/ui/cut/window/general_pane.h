@@ -1,10 +1,10 @@
 // The first tab of the cut window: the machine, where it cuts, and with what.
 #pragma once
 
-#include "ui/cut/controls/closing_rows.h"
 #include "ui/cut/controls/connection_controls.h"
 #include "ui/cut/controls/material_controls.h"
 #include "ui/cut/window/cut_pane.h"
+#include "ui/toolkit/closing_rows.h"
 
 // Its rows are those of the model's capabilities. Families with controls of their own derive from it.
 class CVX_VornCutSettings2Pane_General4 : public CutPane {
@@ -21,7 +21,7 @@ public:
 
 protected:
     void BindControls() override;
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
     bool OnHScroll(int, CVX_Control& slider) override { return material_.OnSliderScroll(slider); }
 
     virtual void SelectModel(int32_t row) { cut_.GetCutter().SetCurrentModel(row); }

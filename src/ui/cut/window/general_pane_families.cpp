@@ -18,7 +18,7 @@ public:
 
 private:
     using Settings = CVX_VornCutterSettings_Pembrolin;
-    enum Item { Firmware = 1785, CutDraw = 1362, PaperMode = 1808 };
+    enum { Firmware = 1785, CutDraw = 1362, PaperMode = 1808 };
 
     int GetTemplate() const override { return 628; }
     Settings& GetSettings() const { return dynamic_cast<Settings&>(cut_.GetSettings()); }
@@ -52,11 +52,11 @@ private:
         return true;
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (id == Firmware && notification == CBN_SELCHANGE)
+        if (id == Firmware && notice == Notice::Chosen)
             GetSettings().second_firmware = firmware_.GetCurSel() == 1;
-        return General::OnCommand(id, notification);
+        return General::OnCommand(id, notice);
     }
 
     CVX_ControlDropList firmware_, cut_draw_, paper_mode_;
@@ -69,10 +69,10 @@ public:
 private:
     int GetTemplate() const override { return 908; }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         if (id != end_code::ReplaceTool)
-            return General::OnCommand(id, notification);
+            return General::OnCommand(id, notice);
         LeaveWith(id);
         return true;
     }
@@ -84,7 +84,7 @@ public:
 
 private:
     using Settings = CVX_VornCutterSettings_KnkOrbit;
-    enum Item { Mode = 2408, DiameterLabel = 2409, Diameter = 2104, EnableMotor = 2264 };
+    enum { Mode = 2408, DiameterLabel = 2409, Diameter = 2104, EnableMotor = 2264 };
 
     int GetTemplate() const override { return 939; }
     Settings& GetSettings() const { return dynamic_cast<Settings&>(cut_.GetSettings()); }
@@ -131,14 +131,14 @@ private:
         return *diameter > 0;
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (id == Mode && notification == CBN_SELCHANGE && mode_.GetCurSel() >= 0)
+        if (id == Mode && notice == Notice::Chosen && mode_.GetCurSel() >= 0)
             GetSettings().orbit_mode = static_cast<Settings::OrbitMode>(mode_.GetCurSel());
         else if (id == EnableMotor)
             GetSettings().motor_enabled = motor_.IsChecked();
         else
-            return General::OnCommand(id, notification);
+            return General::OnCommand(id, notice);
         ShowMode();
         return true;
     }
@@ -164,7 +164,7 @@ public:
     using General::General;
 
 private:
-    enum Item { UseCuttingMat = 2433 };
+    enum { UseCuttingMat = 2433 };
 
     void BindControls() override
     {
@@ -179,11 +179,11 @@ private:
         use_mat_.SetChecked(cut_.GetSettings().use_cutting_mat);
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         if (id == UseCuttingMat)
             cut_.GetSettings().use_cutting_mat = use_mat_.IsChecked();
-        return General::OnCommand(id, notification);
+        return General::OnCommand(id, notice);
     }
 
     void SelectModel(int32_t row) override
@@ -196,7 +196,7 @@ private:
     {
         ControlsToData();
         if (const CVX_VornCutterSettingsToolData* tool = GetShownTool())
-            RunSilhouetteTestCut(cut_, GetWindow(), tool->speed, tool->pressure);
+            RunSilhouetteTestCut(cut_, *this, tool->speed, tool->pressure);
     }
 
     CVX_ControlCheckBox use_mat_;

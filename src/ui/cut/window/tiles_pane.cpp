@@ -100,7 +100,7 @@ public:
     }
 
 private:
-    enum Item { CutTiles = 1869, CheckAll = 1870, List = 1871, Preview = 1872, EditTiles = 1873, ScrollBar = 1879 };
+    enum { CutTiles = 1869, CheckAll = 1870, List = 1871, Preview = 1872, EditTiles = 1873, ScrollBar = 1879 };
 
     int GetTemplate() const override { return 649; }
 
@@ -132,15 +132,15 @@ private:
     {
         if (!cut_.jobs.tiles || std::ranges::any_of(page_.tiling.tiles, &CVX_VornTilingData_Tile::active))
             return true;
-        ShowErrorMessageById(GetWindow(), 133, 415);
+        ShowErrorMessageById(*this, 133, 415);
         return false;
     }
 
-    bool OnCommand(int id, int) override
+    bool OnCommand(int id, Notice) override
     {
         switch (id) {
         case CutTiles: host_.SetTiling(cut_tiles_.IsChecked()); break;
-        case EditTiles: EditTilesOnly(cut_.workspace, GetWindow()); break;
+        case EditTiles: EditTilesOnly(cut_.workspace, *this); break;
         case CheckAll:
             for (CVX_VornTilingData_Tile& tile : page_.tiling.tiles)
                 tile.active = check_all_.IsChecked();

@@ -130,13 +130,13 @@ private:
     void BindField(int id, std::wstring& text)
     {
         Text(id, text);
-        SendMessageW(GetDlgItem(GetWindow(), id), EM_SETLIMITTEXT, 511);
+        Item(id).SetTextLimit(511);
     }
 
     void PutOnto(int id, int other_id)
     {
-        const CVX_Rect place = ScreenToClient(GetWindow(), GetWindowRect(GetDlgItem(GetWindow(), other_id)));
-        MoveWindow(GetDlgItem(GetWindow(), id), place);
+        const CVX_Rect place = Item(other_id).GetRectInParent();
+        Item(id).SetRect(place);
     }
 
     const PlainForm* FindPlainForm() const
@@ -155,8 +155,8 @@ private:
         ShowItems({SecondLabel, Second}, form && form->second);
         if (!form)
             return;
-        SetItemText(FirstLabel, ProgramText(form->first_label));
-        SetItemText(SecondLabel, ProgramText(form->second_label));
+        Item(FirstLabel).SetText(ProgramText(form->first_label));
+        Item(SecondLabel).SetText(ProgramText(form->second_label));
     }
 
     ObjectPtr Build() override
@@ -212,7 +212,7 @@ private:
         BarcodeError error = BarcodeError::None;
         ObjectPtr bars = RenderBarcode(settings_, error);
         if (!bars)
-            ShowErrorMessageById(GetWindow(), 133, MessageOf(error));
+            ShowErrorMessageById(*this, 133, MessageOf(error));
         return bars;
     }
 

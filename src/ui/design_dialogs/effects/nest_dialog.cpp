@@ -70,7 +70,7 @@ private:
 
 class StoppingProgress : public CVX_ProgressHUD {
 public:
-    StoppingProgress(HWND parent, std::atomic<bool>& stop)
+    StoppingProgress(CVX_Window parent, std::atomic<bool>& stop)
         : CVX_ProgressHUD({.parent = parent, .can_cancel = true}), stop_(stop)
     {
     }
@@ -136,13 +136,13 @@ private:
         preview_.ReplaceObjects(ChildrenOf(Page().Root())); // the last layout is the worker's now
         if (!std::exchange(is_configured_, true))
             engine_.Configure(settings_);
-        StoppingProgress progress(GetWindow(), engine_.StopRequested);
+        StoppingProgress progress(*this, engine_.StopRequested);
         needs_run_ = !RunWithProgress(&progress, [this] { engine_.NestObjects(settings_); }) || progress.WasCancelled();
         if (needs_run_)
             return false;
         preview_.ReplaceObjects(engine_.GetDisplayList());
         if (engine_.CountUnplaced() > 0)
-            ShowErrorMessageById(GetWindow(), 133, 1165);
+            ShowErrorMessageById(*this, 133, 1165);
         return true;
     }
 

@@ -121,15 +121,17 @@ private:
     }
 
     // A row is picked by the mouse or by the keys.
-    bool OnNotify(int id, NMHDR& notice) override
+    void OnRowClicked(int, int) override { TakeListedSize(); }
+    void OnRowChanged(int, RowChange, int) override { TakeListedSize(); }
+
+    void TakeListedSize()
     {
-        if (id != Sizes || !sizes_.HasFocus() || (notice.code != NM_CLICK && notice.code != LVN_ITEMCHANGED))
-            return false;
+        if (!sizes_.HasFocus())
+            return;
         if (const int row = sizes_.GetSelectedIndex(); row >= 0) {
             settings_.sizemm = RhinestoneSizes[row].size;
             ShowSetting(Size);
         }
-        return true;
     }
 
     bool Apply() override // nothing while a box holds no number
@@ -147,7 +149,7 @@ private:
         }
         int count = 0;
         Selection().ApplyRhinestoneSettings(&applied, &count);
-        SetItemText(StoneCount, std::to_wstring(count));
+        Item(StoneCount).SetText(std::to_wstring(count));
     }
 
     CVX_RhinestoneSettings settings_;

@@ -37,7 +37,7 @@ private:
         if (complaint == 0)
             return copies;
         CancelPreview(); // it would complain again
-        ShowErrorMessageById(GetWindow(), 133, complaint);
+        ShowErrorMessageById(*this, 133, complaint);
         return std::nullopt;
     }
 
@@ -72,7 +72,7 @@ public:
     }
 
 private:
-    enum Item { Columns = 1282, Rows, HorizontalGap, VerticalGap, MakeGroup };
+    enum { Columns = 1282, Rows, HorizontalGap, VerticalGap, MakeGroup };
 
     void BindControls() override
     {
@@ -101,7 +101,7 @@ public:
     }
 
 private:
-    enum Item { MakeGroup = 1169, Direction = 1807, Spread, Angle = 2004, OffsetX, OffsetY, Copies };
+    enum { MakeGroup = 1169, Direction = 1807, Spread, Angle = 2004, OffsetX, OffsetY, Copies };
 
     void BindControls() override
     {

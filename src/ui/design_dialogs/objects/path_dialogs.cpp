@@ -21,7 +21,7 @@ public:
     explicit CVX_VornSimplifyDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 375) {}
 
 private:
-    enum Item {
+    enum {
         Output = 1079,
         ShowNodes = 1169,
         Threshold = 1238,
@@ -57,7 +57,7 @@ private:
         Anchor({OutputLabel, OutputCount}, MoveX, 0.5);
         Anchor({ShowPreview}, MoveY);
         Anchor({IDCANCEL, IDOK}, MoveX | MoveY);
-        SetItemText(InputCount, CountNodes(Selection().Objects()));
+        Item(InputCount).SetText(CountNodes(Selection().Objects()));
         ShowObjects();
         RequestPreview();
     }
@@ -65,7 +65,7 @@ private:
     bool ControlsToData() override
     {
         if (!DesignDialog::ControlsToData() || threshold_ < 0 || threshold_ > 100) {
-            ShowErrorMessageById(GetWindow(), 180, 348);
+            ShowErrorMessageById(*this, 180, 348);
             return false;
         }
         GetPreferences().simplify_thresh = threshold_;
@@ -90,7 +90,7 @@ private:
             copies_.AddChild(std::move(copy));
         }
         CVX_VornSweepSet::Build(ChildrenOf(copies_), threshold_ / 100.0);
-        SetItemText(OutputCount, CountNodes({&copies_}));
+        Item(OutputCount).SetText(CountNodes({&copies_}));
         ShowObjects();
     }
 
@@ -114,7 +114,7 @@ public:
     explicit CVX_VornPathDetailDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 557) {}
 
 private:
-    enum Item { List = 1600, Picture = 1746 };
+    enum { List = 1600, Picture = 1746 };
 
     static std::wstring Describe(const CVX_VornPathCommand& step)
     {
@@ -156,11 +156,10 @@ private:
         }
     }
 
-    bool OnNotify(int id, NMHDR& notice) override
+    void OnRowChanged(int, RowChange change, int row) override
     {
-        if (id == List && notice.code == LVN_ITEMCHANGED && list_.GetSelectedIndex() >= 0)
-            picture_.HighlightItem(&steps_[list_.GetSelectedIndex()]);
-        return false;
+        if (change == RowChange::Selected)
+            picture_.HighlightItem(&steps_[row]);
     }
 
     std::deque<CVX_VornPathCommand> steps_;

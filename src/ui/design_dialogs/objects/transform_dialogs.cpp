@@ -74,7 +74,7 @@ public:
     explicit CVX_VornObjectMoveDialog(CVX_VornWorkspaceUI& workspace) : TransformDialog(workspace, 851, 771) {}
 
 private:
-    enum Item { Try = 1171, X, Y, Mode };
+    enum { Try = 1171, X, Y, Mode };
     enum { Absolute, Relative };
 
     void BindControls() override
@@ -101,7 +101,7 @@ public:
     explicit CVX_VornObjectRotateDialog(CVX_VornWorkspaceUI& workspace) : TransformDialog(workspace, 852, 774) {}
 
 private:
-    enum Item { Mode = 1175, Angle, SkewAngle, Try };
+    enum { Mode = 1175, Angle, SkewAngle, Try };
 
     void BindControls() override
     {
@@ -150,7 +150,7 @@ public:
     explicit CVX_VornObjectScaleDialog(CVX_VornWorkspaceUI& workspace) : TransformDialog(workspace, 853, 773) {}
 
 private:
-    enum Item { KeepProportions = 1169, AllPages, Mode = 1179, Width, Height, Try, Individually = 2107 };
+    enum { KeepProportions = 1169, AllPages, Mode = 1179, Width, Height, Try, Individually = 2107 };
     enum { Dimensions, Percentage };
 
     static double Ratio(double length, double first) { return length > 0 && first > 0 ? length / first : 1; }

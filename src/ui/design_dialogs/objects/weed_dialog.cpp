@@ -49,7 +49,7 @@ public:
     explicit CVX_VornWeedDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 475) {}
 
 private:
-    enum Item { Border = 1169, Offset = 1480, Picture, Hints, Reset };
+    enum { Border = 1169, Offset = 1480, Picture, Hints, Reset };
 
     void BindControls() override
     {

@@ -11,7 +11,7 @@ public:
     explicit CVX_VornGuidelinesDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 950) {}
 
 private:
-    enum Item {
+    enum {
         Lock = 1169,
         VerticalList = 1601,
         Modify = 1897,
@@ -87,10 +87,10 @@ private:
         }
     }
 
-    bool OnNotify(int id, NMHDR& notice) override
+    void OnRowChanged(int id, RowChange change, int) override
     {
-        if (notice.code != LVN_ITEMCHANGED || is_filling_)
-            return false;
+        if (change == RowChange::Ticked || is_filling_)
+            return;
         const bool horizontal = id == HorizontalList;
         is_filling_ = true;
         (horizontal ? vertical_ : horizontal_).SelectItem(-1, false);
@@ -103,7 +103,6 @@ private:
             DataToControls();
         }
         EnableItems({Modify, Remove}, selected_ != nullptr);
-        return false;
     }
 
     CVX_VornGuideline* AddTyped() // none when there is one at its place

@@ -15,7 +15,7 @@ public:
     }
 
 private:
-    enum Item { PageColor = 1113, Name = 1699 };
+    enum { PageColor = 1113, Name = 1699 };
 
     void BindControls() override
     {
@@ -28,7 +28,7 @@ private:
     bool Apply() override
     {
         if (name_.empty()) {
-            ShowErrorMessageById(GetWindow(), 133, 604);
+            ShowErrorMessageById(*this, 133, 604);
             return false;
         }
         CVX_VornProject& project = Page().GetProject();
@@ -63,12 +63,12 @@ public:
     explicit CVX_VornSendLayerDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 303) {}
 
 private:
-    enum Item { Targets = 1167, Layer = 1170 };
+    enum { Targets = 1167, Layer = 1170 };
 
     void BindControls() override
     {
         const ObjectLinks& objects = Selection().Objects();
-        SetItemText(Layer, objects.size() == 1 ? objects.front()->name.ToStdString() : L"-----");
+        Item(Layer).SetText(objects.size() == 1 ? objects.front()->name.ToStdString() : L"-----");
         list_.Attach(Targets, *this);
         for (const auto& page : Page().GetProject().Pages()) {
             if (page.get() == &Page())

@@ -1,7 +1,7 @@
 // The dialogs of commands for pages. Each needs a current page.
 #pragma once
 
-#include "platform/windows/window.h"
+#include "ui/toolkit/window.h"
 
 class CVX_VornWorkspaceUI;
 
@@ -12,4 +12,4 @@ void OnEditGuidelines(CVX_VornWorkspaceUI& workspace);
 
 enum class TilingEnd { Done, PagesMade, Export }; // the last asks the caller to export the tiles
 TilingEnd RunTilingDialog(CVX_VornWorkspaceUI& workspace);
-void EditTilesOnly(CVX_VornWorkspaceUI& workspace, HWND owner); // before a cut: no export and no new pages
+void EditTilesOnly(CVX_VornWorkspaceUI& workspace, CVX_Window owner); // before a cut: no export and no new pages

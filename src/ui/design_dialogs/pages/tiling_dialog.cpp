@@ -122,7 +122,7 @@ public:
     bool only_edits = false;
 
 private:
-    enum Item {
+    enum {
         OverlapColumns = 1169,
         ColumnValue = 1599,
         ColumnRule = 1807,
@@ -228,7 +228,7 @@ private:
         if (!ControlsToData())
             return;
         end = wanted;
-        OnCommand(IDOK, BN_CLICKED);
+        OnCommand(IDOK, Notice::Clicked);
     }
 
     bool Apply() override
@@ -278,7 +278,7 @@ TilingEnd RunTilingDialog(CVX_VornWorkspaceUI& workspace)
     return dialog.Run() == IDOK ? dialog.end : TilingEnd::Done;
 }
 
-void EditTilesOnly(CVX_VornWorkspaceUI& workspace, HWND owner)
+void EditTilesOnly(CVX_VornWorkspaceUI& workspace, CVX_Window owner)
 {
     CVX_VornTilingDialog dialog(workspace);
     dialog.only_edits = true;

@@ -49,7 +49,7 @@ public:
     }
 
 private:
-    enum Item {
+    enum {
         Position = 1599,
         Stops = 1760,
         Kind = 1807,
@@ -94,7 +94,7 @@ private:
         const GradientStop* stop = stops_.GetSelectedStop();
         if (stop)
             stop_color_ = stop->color;
-        SetItemText(Position, stop ? Format(L"%d", static_cast<int>(stop->offset * 100)) : L"");
+        Item(Position).SetText(stop ? Format(L"%d", static_cast<int>(stop->offset * 100)) : L"");
         EnableItems({Position, StopColor}, stop != nullptr);
         DataToControls();
         swatch_.Invalidate();
@@ -111,7 +111,7 @@ private:
 
     void OnAddPreset()
     {
-        if (!AskForName(name_request_, GetWindow()))
+        if (!AskForName(name_request_, *this))
             return;
         auto preset = std::make_unique<CVX_VornGradient>();
         preset->kind = gradient_.kind;
@@ -119,7 +119,7 @@ private:
         preset->name = name_request_.name;
         const CVX_FilePath file = FindFreeFile(GetAppFolderSet().gradients, name_request_.name, L"grad");
         if (!preset->SaveToFile(&file))
-            ShowErrorMessageById(GetWindow(), 133, 62500, file.GetPath());
+            ShowErrorMessageById(*this, 133, 62500, file.GetPath());
         Presets().push_back(std::move(preset));
         presets_.ShowRows(presets_.GetSelected());
     }

@@ -9,7 +9,7 @@ public:
     explicit CVX_VornTextJustificationDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 952) {}
 
 private:
-    enum Item { AutoPreview = 1169, Adjust = 1807, WidthKind = 2341, Last, Width, ShowPreview = 2350 };
+    enum { AutoPreview = 1169, Adjust = 1807, WidthKind = 2341, Last, Width, ShowPreview = 2350 };
 
     void BindControls() override
     {

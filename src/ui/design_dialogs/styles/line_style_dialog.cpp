@@ -32,7 +32,7 @@ public:
     CVX_VornLineStyle* chosen;
 
 private:
-    enum Item { FirstLength = 1191, Replace = 1199, Add, Sample };
+    enum { FirstLength = 1191, Replace = 1199, Add, Sample };
 
     void BindControls() override
     {
@@ -73,8 +73,8 @@ private:
         else
             chosen = list.Add(std::make_unique<CVX_VornLineStyle>(style));
         if (!list.Save())
-            ShowErrorMessageById(GetWindow(), 133, 62500, list.folder.GetPath() + L"/custom_strokes.xml");
-        OnCommand(IDOK, BN_CLICKED);
+            ShowErrorMessageById(*this, 133, 62500, list.folder.GetPath() + L"/custom_strokes.xml");
+        OnCommand(IDOK, Notice::Clicked);
     }
 
     CVX_VornLineStyle typed_; // as it stands in the boxes

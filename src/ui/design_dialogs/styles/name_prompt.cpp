@@ -1,7 +1,6 @@
 #include "ui/design_dialogs/styles/name_prompt.h"
 
 #include "foundation/file_names.h"
-#include "platform/controls/controls.h"
 #include "ui/toolkit/controls/edit_box.h"
 #include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
@@ -14,23 +13,23 @@ public:
     explicit CVX_VornRenameDialog(CVX_VornRenameRequest& request) : request_(request) {}
 
 private:
-    enum Item { Name = 1428, Prompt = 1429 };
+    enum { Name = 1428, Prompt = 1429 };
 
     void OnInitDialog() override
     {
-        SetTitleById(request_.title_id);
+        SetTextById(request_.title_id);
         prompt_.Attach(Prompt, *this);
         prompt_.SetTextById(request_.prompt_id);
         name_.Attach(Name, *this);
         name_.SetText(request_.name);
-        SendMessageW(name_.GetWindow(), EM_SETLIMITTEXT, 511);
+        name_.SetTextLimit(511);
     }
 
     bool ControlsToData() override
     {
         const std::wstring name = name_.GetText();
         if (const int refusal = request_.validator ? request_.validator(name) : 0) {
-            ShowErrorMessageById(GetWindow(), 133, refusal);
+            ShowErrorMessageById(*this, 133, refusal);
             name_.Focus();
             return false;
         }
@@ -45,7 +44,7 @@ private:
 
 } // namespace
 
-bool AskForName(CVX_VornRenameRequest& request, HWND owner)
+bool AskForName(CVX_VornRenameRequest& request, CVX_Window owner)
 {
     return CVX_VornRenameDialog(request).DoModal(418, owner) == IDOK;
 }

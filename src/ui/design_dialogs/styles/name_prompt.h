@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/file_path.h"
-#include "platform/windows/window.h"
+#include "ui/toolkit/window.h"
 
 #include <functional>
 
@@ -13,7 +13,7 @@ struct CVX_VornRenameRequest {
     std::function<int(const std::wstring&)> validator{};
 };
 
-bool AskForName(CVX_VornRenameRequest& request, HWND owner); // false when the user cancels
+bool AskForName(CVX_VornRenameRequest& request, CVX_Window owner); // false when the user cancels
 
 // In the folder whatever the name is, and not there yet: "Warm.grad", "Warm (2).grad".
 CVX_FilePath FindFreeFile(const CVX_FilePath& folder, std::wstring_view name, std::wstring_view extension);

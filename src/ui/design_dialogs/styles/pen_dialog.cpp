@@ -41,7 +41,7 @@ public:
     }
 
 private:
-    enum Item { Sets = 1430, Pens = 1432, PensBar, MenuButton };
+    enum { Sets = 1430, Pens = 1432, PensBar, MenuButton };
     enum MenuItem { AddPenSet = 33280, RenamePenSet, RemovePenSet, AddColor, RenameColor, RemoveColor };
 
     void BindControls() override
@@ -50,10 +50,11 @@ private:
         pens_.Bind(*this, Pens, PensBar);
         menu_.Load(420);
         menu_button_.Attach(MenuButton, *this);
-        menu_button_.SetMenu(menu_.GetHandle(), true);
+        menu_button_.SetMenu(menu_, true);
         menu_button_.SetIcon(421);
         menu_button_.opening_event.AddHandler([this](auto*) { OnMenuOpening(); });
-        menu_button_.command_event.AddHandler([this](unsigned long id) { OnCommand(static_cast<int>(id), 0); });
+        menu_button_.command_event.AddHandler(
+            [this](unsigned long id) { OnCommand(static_cast<int>(id), Notice::Clicked); });
 
         FillSets(first_pen_ ? first_pen_->set_number : 0);
         for (int row = 0; first_pen_ && pens_.set && row < std::ssize(pens_.set->pens); row++) {
@@ -95,12 +96,12 @@ private:
             EnableMenuItem(menu_.GetHandle(), id, false, IsAvailable(id));
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (id == Sets && notification == CBN_SELCHANGE)
+        if (id == Sets && notice == Notice::Chosen)
             ShowSet();
         if (id < AddPenSet || id > RemoveColor || !IsAvailable(id))
-            return DesignDialog::OnCommand(id, notification);
+            return DesignDialog::OnCommand(id, notice);
         switch (id) {
         case AddPenSet: OnAddPenSet(); break;
         case RenamePenSet: OnRenamePenSet(); break;
@@ -114,14 +115,14 @@ private:
 
     bool Confirm(int caption_id, int text_id, const CVX_WideBuffer& name) const
     {
-        const CVX_MessageBox box = {GetWindow(), MB_YESNOCANCEL | MB_ICONWARNING};
+        const CVX_MessageBox box = {*this, MB_YESNOCANCEL | MB_ICONWARNING};
         return ShowMessageBoxById(box, caption_id, text_id, name.ToStdString()) == IDYES;
     }
 
     void Save(CVX_VornPenSet& set) const
     {
         if (!set.Save())
-            ShowErrorMessageById(GetWindow(), 133, 62500, set.file.GetPath());
+            ShowErrorMessageById(*this, 133, 62500, set.file.GetPath());
     }
 
     // ---- Sets ----
@@ -130,7 +131,7 @@ private:
     {
         CVX_VornRenameRequest request{427, 428, name.ToStdString(),
                                       [](auto& typed) { return typed.empty() ? 423 : 0; }};
-        if (!AskForName(request, GetWindow()))
+        if (!AskForName(request, *this))
             return false;
         name = request.name;
         return true;
@@ -181,7 +182,7 @@ private:
     {
         CVX_VornRenameRequest request{425, 426, name.ToStdString(),
                                       [this](auto& typed) { return ValidatePenName(typed); }};
-        if (!AskForName(request, GetWindow()))
+        if (!AskForName(request, *this))
             return false;
         name = request.name;
         return true;
@@ -196,7 +197,7 @@ private:
     void OnAddColor()
     {
         auto pen = std::make_unique<CVX_VornPen>();
-        if (!PickColor(GetWindow(), pen->color) || !AskForPenName(pen->name))
+        if (!PickColor(*this, pen->color) || !AskForPenName(pen->name))
             return;
         pens_.set->AddPen(std::move(pen));
         SavePens(pens_.GetSelected());

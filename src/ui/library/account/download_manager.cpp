@@ -14,8 +14,7 @@ using State = CVX_VornDownloadItem::State;
 
 namespace {
 
-enum Item { List = 3000, Note, Start, Stop, Remove, ClearFinished };
-constexpr uintptr_t refresh_timer = 1;
+enum { List = 3000, Note, Start, Stop, Remove, ClearFinished };
 
 class CVX_VornDesignsNotPurchasedDialog : public CVX_Dialog {
 public:
@@ -62,29 +61,29 @@ Manager::CVX_VornDownloadManagerDialog(CVX_VornWorkspaceUI& workspace, CVX_VornO
 
 void Manager::Show()
 {
-    if (!GetWindow() && CreateModeless(538, workspace_.GetWindow()))
-        CenterInWindow(workspace_.GetWindow());
+    if (!HasWindow() && CreateModeless(538, workspace_))
+        CenterInWindow(workspace_);
     RefreshList();
-    ShowWindow(GetWindow(), SW_SHOW);
-    BringWindowToTop(GetWindow());
+    CVX_Window::Show();
+    BringToTop();
 }
 
 void Manager::StartDownloads()
 {
-    if (!queue.IsRunning() && SignIn(workspace_, queue.GetAccount(), GetWindow()) && queue.StartNext())
-        SetTimer(GetWindow(), refresh_timer, 500);
+    if (!queue.IsRunning() && SignIn(workspace_, queue.GetAccount(), *this) && queue.StartNext())
+        refresh_timer_.Repeat(500);
     RefreshList();
 }
 
 bool Manager::AddOrderFile(const CVX_FilePath& file)
 {
-    if (!NeedOnlineService(workspace_.GetWindow()))
+    if (!NeedOnlineService(workspace_))
         return false;
     Show();
-    return SignIn(workspace_, queue.GetAccount(), GetWindow()) && ProcessOrderFile(file, OrderFile::Keep, GetWindow());
+    return SignIn(workspace_, queue.GetAccount(), *this) && ProcessOrderFile(file, OrderFile::Keep, *this);
 }
 
-bool Manager::ProcessOrderFile(const CVX_FilePath& file, OrderFile afterwards, HWND owner)
+bool Manager::ProcessOrderFile(const CVX_FilePath& file, OrderFile afterwards, CVX_Window owner)
 {
     CVX_VornDownloadQueue order(queue.GetAccount());
     if (!order.ReadOrderFile(file, afterwards == OrderFile::Delete)) {
@@ -101,13 +100,13 @@ bool Manager::ProcessOrderFile(const CVX_FilePath& file, OrderFile afterwards, H
 void Manager::OnTick()
 {
     RefreshList();
-    if (queue.IsRunning() || !IsWindowEnabled(workspace_.GetWindow()) || GetCapture())
+    if (queue.IsRunning() || !workspace_.IsEnabled() || IsMouseCaptured())
         return;
-    KillTimer(GetWindow(), refresh_timer);
+    refresh_timer_.Stop();
     if (!filed_.empty())
         on_filed(std::exchange(filed_, {}));
     if (!not_purchased_.empty())
-        CVX_VornDesignsNotPurchasedDialog(std::exchange(not_purchased_, {})).DoModal(608, workspace_.GetWindow());
+        CVX_VornDesignsNotPurchasedDialog(std::exchange(not_purchased_, {})).DoModal(608, workspace_);
 }
 
 // ---- The window ----
@@ -124,11 +123,11 @@ void Manager::OnInitDialog()
     list_.AddColumnById(655, 90);
     list_.AddColumnById(62909, 130);
 
-    first_size_ = GetClientSize();
-    anchors_.AddControlAnchor(list_, anchor::GrowWidth | anchor::GrowHeight);
-    for (const Item item : {Note, Start, Stop, Remove, ClearFinished})
-        anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), item), anchor::MoveY);
-    anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), IDCANCEL), anchor::MoveX | anchor::MoveY);
+    first_size_ = GetSize();
+    anchors_.Add(list_, anchor::GrowWidth | anchor::GrowHeight);
+    for (const int item : {Note, Start, Stop, Remove, ClearFinished})
+        anchors_.Add(Item(item), anchor::MoveY);
+    anchors_.Add(Item(IDCANCEL), anchor::MoveX | anchor::MoveY);
 }
 
 const CVX_VornDownloadItem* Manager::GetSelectedItem() const
@@ -164,7 +163,7 @@ void Manager::RefreshButtons()
     clear_.Enable(done > 0);
 }
 
-bool Manager::OnCommand(int id, int)
+bool Manager::OnCommand(int id, Notice)
 {
     switch (id) {
     case Start: StartDownloads(); break;
@@ -181,11 +180,9 @@ bool Manager::OnCommand(int id, int)
     return true;
 }
 
-bool Manager::OnNotify(int id, NMHDR& notice)
+void Manager::OnRowChanged(int, RowChange, int)
 {
-    if (id == List && notice.code == LVN_ITEMCHANGED)
-        RefreshButtons();
-    return false;
+    RefreshButtons();
 }
 
 bool Manager::OnClose()
@@ -197,12 +194,4 @@ bool Manager::OnClose()
 void Manager::OnSize(int width, int height)
 {
     anchors_.ApplyControlAnchors(std::max(width - first_size_.cx, 0), std::max(height - first_size_.cy, 0));
-}
-
-bool Manager::PreTranslateMessage(const MSG& message)
-{
-    if (message.message != WM_TIMER)
-        return false;
-    OnTick();
-    return true;
 }

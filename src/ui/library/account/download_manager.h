@@ -8,6 +8,7 @@
 #include "ui/toolkit/controls/list_view.h"
 #include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
+#include "ui/toolkit/timer.h"
 
 class CVX_VornWorkspaceUI;
 
@@ -21,18 +22,17 @@ public:
     // Into the queue, which starts. The user is told when the order can't be read; its file stays then.
     enum class OrderFile { Keep, Delete };
     bool AddOrderFile(const CVX_FilePath& file); // shows the window, and signs in first when that is needed
-    bool ProcessOrderFile(const CVX_FilePath& file, OrderFile afterwards, HWND owner);
+    bool ProcessOrderFile(const CVX_FilePath& file, OrderFile afterwards, CVX_Window owner);
 
     CVX_VornDownloadQueue queue;
     std::function<void(const CVX_FilePathList& files)> on_filed; // when the queue has come to rest
 
 private:
     void OnInitDialog() override;
-    bool OnCommand(int id, int notification) override;
-    bool OnNotify(int id, NMHDR& notice) override;
+    bool OnCommand(int id, Notice notice) override;
+    void OnRowChanged(int id, RowChange change, int row) override;
     bool OnClose() override;
     void OnSize(int width, int height) override;
-    bool PreTranslateMessage(const MSG& message) override;
 
     const CVX_VornDownloadItem* GetSelectedItem() const;
     void RefreshList();
@@ -47,4 +47,5 @@ private:
     CVX_ControlButton start_, stop_, remove_, clear_;
     ControlAnchors anchors_;
     SIZE first_size_;
+    Timer refresh_timer_{*this, [this] { OnTick(); }};
 };

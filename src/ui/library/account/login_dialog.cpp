@@ -16,7 +16,7 @@ public:
     explicit CVX_VornPublishLoginDialog(CVX_VornOnlineAccount& account) : account_(account) {}
 
 private:
-    enum Item { SignUp = 1227, UserName = 1229, Password, ForgotName = 1341, ForgotPassword, Busy = 1890, Status };
+    enum { SignUp = 1227, UserName = 1229, Password, ForgotName = 1341, ForgotPassword, Busy = 1890, Status };
 
     void OnInitDialog() override
     {
@@ -30,15 +30,15 @@ private:
 
         forgot_name_.SetUrl(GetOnlineService().address + L"/account/forgotname.php");
         forgot_password_.SetUrl(GetOnlineService().address + L"/account/forgotpass.php");
-        for (const CVX_ControlEditBox* box : {&user_name_, &password_})
-            SendMessageW(box->GetWindow(), EM_SETLIMITTEXT, 511);
+        for (CVX_ControlEditBox* box : {&user_name_, &password_})
+            box->SetTextLimit(511);
         user_name_.SetText(account_.GetUserName());
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         if (id != SignUp)
-            return RequestDialog::OnCommand(id, notification);
+            return RequestDialog::OnCommand(id, notice);
         OpenLink(GetOnlineService().address + L"/account/signup/signup.php");
         return true;
     }
@@ -50,7 +50,7 @@ private:
         if (IsWaiting())
             return false;
         if (name.empty() || password.empty()) {
-            ShowErrorMessageById(GetWindow(), 133, name.empty() ? 343 : 344);
+            ShowErrorMessageById(*this, 133, name.empty() ? 343 : 344);
             (name.empty() ? user_name_ : password_).Focus();
             return false;
         }
@@ -65,7 +65,7 @@ private:
         if (code == online_code::Success)
             return EndModal(IDOK);
         ShowWaiting();
-        ShowSessionError(GetWindow(), code);
+        ShowSessionError(*this, code);
         password_.Focus();
     }
 
@@ -102,7 +102,7 @@ int TextOfSessionError(int32_t code)
 
 } // namespace
 
-bool NeedOnlineService(HWND owner)
+bool NeedOnlineService(CVX_Window owner)
 {
     if (!GetOnlineService().address.empty())
         return true;
@@ -110,12 +110,12 @@ bool NeedOnlineService(HWND owner)
     return false;
 }
 
-void ShowSessionError(HWND owner, int32_t code)
+void ShowSessionError(CVX_Window owner, int32_t code)
 {
     ShowErrorMessageById(owner, 133, TextOfSessionError(code), code);
 }
 
-bool ShowLoginDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, HWND owner)
+bool ShowLoginDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, CVX_Window owner)
 {
     if (!NeedOnlineService(owner))
         return false;
@@ -124,7 +124,7 @@ bool ShowLoginDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& acco
     return signed_in;
 }
 
-int32_t SignInAgain(CVX_VornOnlineAccount& account, HWND owner)
+int32_t SignInAgain(CVX_VornOnlineAccount& account, CVX_Window owner)
 {
     if (!account.GetRecord())
         return online_code::WrongPassword;
@@ -138,7 +138,7 @@ int32_t SignInAgain(CVX_VornOnlineAccount& account, HWND owner)
     return code;
 }
 
-bool SignIn(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, HWND owner)
+bool SignIn(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, CVX_Window owner)
 {
     if (account.IsReady())
         return true;

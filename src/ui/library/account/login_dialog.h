@@ -2,18 +2,20 @@
 #pragma once
 
 #include "platform/system/types.h"
+#include "ui/toolkit/window.h"
 
 #include <cstdint>
 
 class CVX_VornOnlineAccount;
 class CVX_VornWorkspaceUI;
 
-bool NeedOnlineService(HWND owner); // false, and the user is told, when none is set
-void ShowSessionError(HWND owner, int32_t code);
+bool NeedOnlineService(CVX_Window owner); // false, and the user is told, when none is set
+void ShowSessionError(CVX_Window owner, int32_t code);
 
-bool ShowLoginDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, HWND owner); // true: signed in
+bool ShowLoginDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account,
+                     CVX_Window owner); // true: signed in
 
 // With the saved credentials, behind a progress window. The result code; WrongPassword when none are saved.
-int32_t SignInAgain(CVX_VornOnlineAccount& account, HWND owner);
+int32_t SignInAgain(CVX_VornOnlineAccount& account, CVX_Window owner);
 // Whatever is needed until the account is ready: nothing, the saved credentials, or the login dialog.
-bool SignIn(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, HWND owner);
+bool SignIn(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, CVX_Window owner);

@@ -28,7 +28,7 @@ void OnlineServices::LoadSavedLogins()
         account.LoadSavedLogin();
 }
 
-void OnlineServices::ToggleLogin(AccountKind kind, HWND owner)
+void OnlineServices::ToggleLogin(AccountKind kind, CVX_Window owner)
 {
     if (!accounts_[kind].GetRecord()) {
         ShowLoginDialog(workspace, accounts_[kind], owner);
@@ -43,7 +43,7 @@ void OnlineServices::ToggleLogin(AccountKind kind, HWND owner)
 
 void OnlineServices::ShowStorePage(std::wstring_view address)
 {
-    if (!NeedOnlineService(workspace.GetWindow()))
+    if (!NeedOnlineService(workspace))
         return;
     if (!store_)
         store_ = std::make_unique<CVX_VornStoreDialog>(*this);
@@ -68,7 +68,7 @@ void OnlineServices::OpenWebPage(std::wstring_view address)
 
 void OnlineServices::AskForMissingDesigns(int32_t project_id, const std::vector<int32_t>& design_ids)
 {
-    if (ShowMessageBoxById({workspace.GetWindow(), MB_YESNO | MB_ICONWARNING}, 133, 482) != IDYES)
+    if (ShowMessageBoxById({workspace, MB_YESNO | MB_ICONWARNING}, 133, 482) != IDYES)
         return;
     std::wstring address = Format(L"%s/projects/project_requirements.php?p=%d&d=%d", GetOnlineService().address,
                                   project_id, static_cast<int>(design_ids.size()));
@@ -96,7 +96,7 @@ void OnlineServices::ShowSyncLibraryDialog()
 {
     constexpr ContentTypes designs_and_projects = ContentType::SecondGenerationDesigns | ContentType::Projects;
     CVX_VornDownloadQueue missing(accounts_[SharingAccount]);
-    if (!NeedOnlineService(workspace.GetWindow()) || !RunSyncLibraryDialog(*this, designs_and_projects, missing))
+    if (!NeedOnlineService(workspace) || !RunSyncLibraryDialog(*this, designs_and_projects, missing))
         return;
     CVX_VornDownloadManagerDialog& manager = GetDownloadManager(SharingAccount);
     manager.queue.MergeItems(missing);
@@ -108,13 +108,13 @@ void OnlineServices::ShowSyncLibraryDialog()
 
 void OnlineServices::OnShareProject()
 {
-    if (NeedOnlineService(workspace.GetWindow()))
+    if (NeedOnlineService(workspace))
         RunShareProjectDialog(workspace, accounts_[SharingAccount]);
 }
 
 void OnlineServices::OnPublish()
 {
-    if (!NeedOnlineService(workspace.GetWindow()))
+    if (!NeedOnlineService(workspace))
         return;
     if (!publisher_)
         publisher_ = std::make_unique<CVX_VornPublishDialog>(*this);

@@ -4,6 +4,7 @@
 #include "library/databases.h"
 #include "library/online/online_account.h"
 #include "platform/system/types.h"
+#include "ui/toolkit/window.h"
 
 #include <array>
 
@@ -21,7 +22,7 @@ public:
     // Accounts
     void LoadSavedLogins();
     CVX_VornOnlineAccount& GetAccount(AccountKind kind) { return accounts_[kind]; }
-    void ToggleLogin(AccountKind kind, HWND owner);
+    void ToggleLogin(AccountKind kind, CVX_Window owner);
 
     // Store and downloads
     void OpenStore();

@@ -4,9 +4,7 @@
 
 #include <utility>
 
-constexpr UINT reply_message = WM_APP + 1;
-
-int RequestDialog::Run(int template_id, HWND owner)
+int RequestDialog::Run(int template_id, CVX_Window owner)
 {
     const int result = DoModal(template_id, owner);
     progress_.cancelled = true;
@@ -16,17 +14,14 @@ int RequestDialog::Run(int template_id, HWND owner)
 
 void RequestDialog::Send(Request request, std::function<void(int32_t)> on_reply)
 {
-    const auto reply = [window = GetWindow()](int32_t code) { PostMessageW(window, reply_message, 0, code); };
+    const auto reply = [this, window = CVX_Window(*this)](int32_t code) {
+        window.Later([this, code] {
+            if (on_reply_)
+                std::exchange(on_reply_, nullptr)(code);
+        });
+    };
     on_reply_ = std::move(on_reply);
     worker_.Wait();
     if (!worker_.Start([this, reply, request = std::move(request)] { reply(request(progress_)); }))
         reply(online_code::NoReply);
-}
-
-bool RequestDialog::PreTranslateMessage(const MSG& message)
-{
-    if (message.message != reply_message || !on_reply_)
-        return false;
-    std::exchange(on_reply_, nullptr)(static_cast<int32_t>(message.lParam));
-    return true;
 }

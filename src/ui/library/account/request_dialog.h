@@ -8,7 +8,7 @@
 class RequestDialog : public CVX_Dialog {
 public:
     // Returns when the request has ended too: one that is still on its way is cancelled, and its reply dropped.
-    int Run(int template_id, HWND owner);
+    int Run(int template_id, CVX_Window owner);
 
 protected:
     using Request = std::function<int32_t(CVX_VornPublishProgress&)>;
@@ -16,8 +16,6 @@ protected:
     // The request runs on a worker, the handler of its result code here.
     void Send(Request request, std::function<void(int32_t)> on_reply);
     bool IsWaiting() const { return static_cast<bool>(on_reply_); }
-
-    bool PreTranslateMessage(const MSG& message) override;
 
 private:
     CVX_VornPublishProgress progress_;

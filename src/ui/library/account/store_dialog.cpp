@@ -14,8 +14,8 @@
 
 void BrowserWindow::Show()
 {
-    ShowWindow(GetWindow(), SW_SHOW);
-    BringWindowToTop(GetWindow());
+    CVX_Window::Show();
+    BringToTop();
 }
 
 void BrowserWindow::BindBrowser(CVX_WebBrowserControl& browser, int item, std::array<int, 4> buttons)
@@ -27,11 +27,11 @@ void BrowserWindow::BindBrowser(CVX_WebBrowserControl& browser, int item, std::a
     }
     browser_ = &browser;
     browser.Attach(item, *this);
-    first_size_ = GetClientSize();
-    anchors_.AddControlAnchor(browser, anchor::GrowWidth | anchor::GrowHeight);
+    first_size_ = GetSize();
+    anchors_.Add(browser, anchor::GrowWidth | anchor::GrowHeight);
 }
 
-bool BrowserWindow::OnCommand(int id, int)
+bool BrowserWindow::OnCommand(int id, Notice)
 {
     if (id == buttons_[Home].GetId())
         GoHome();
@@ -59,7 +59,7 @@ void BrowserWindow::OnSize(int width, int height)
 
 CVX_VornStoreDialog::CVX_VornStoreDialog(OnlineServices& online) : online_(online)
 {
-    CreateModeless(503, online.workspace.GetWindow());
+    CreateModeless(503, online.workspace);
     SetWidth(950);
     SetHeight(600);
     CenterInWindow(nullptr);
@@ -67,7 +67,7 @@ CVX_VornStoreDialog::CVX_VornStoreDialog(OnlineServices& online) : online_(onlin
 
 void CVX_VornStoreDialog::OnInitDialog()
 {
-    enum Item { BackButton = 1409, ForwardButton, RefreshButton, HomeButton = 1523, Page };
+    enum { BackButton = 1409, ForwardButton, RefreshButton, HomeButton = 1523, Page };
     BindBrowser(browser_, Page, {HomeButton, BackButton, ForwardButton, RefreshButton});
 }
 
@@ -86,7 +86,7 @@ void CVX_VornStoreDialog::HandOverDownload(const WebDownload& download, bool suc
 {
     if (!succeeded) {
         download.file.Delete();
-        return ShowErrorMessageById(GetWindow(), 133, 62906);
+        return ShowErrorMessageById(*this, 133, 62906);
     }
     if (!CVX_FilePath(download.name).HasExtension({L"vornorder", L"vornorder2"}))
         return;
@@ -96,12 +96,12 @@ void CVX_VornStoreDialog::HandOverDownload(const WebDownload& download, bool suc
 
     // Without a connection the order can be read all the same, and waits in the queue.
     CVX_VornOnlineAccount& account = online_.GetAccount(SharingAccount);
-    const bool can_read = account.IsReady() || SignInAgain(account, GetWindow()) != online_code::WrongPassword ||
-                          ShowLoginDialog(online_.workspace, account, GetWindow());
+    const bool can_read = account.IsReady() || SignInAgain(account, *this) != online_code::WrongPassword ||
+                          ShowLoginDialog(online_.workspace, account, *this);
     signing_in_ = false;
     if (!can_read)
         return;
     for (const CVX_FilePath& order : std::exchange(pending_orders_, {}))
         online_.GetDownloadManager(SharingAccount)
-            .ProcessOrderFile(order, CVX_VornDownloadManagerDialog::OrderFile::Delete, GetWindow());
+            .ProcessOrderFile(order, CVX_VornDownloadManagerDialog::OrderFile::Delete, *this);
 }

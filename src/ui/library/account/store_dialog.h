@@ -23,7 +23,7 @@ protected:
     virtual void GoHome() = 0;
 
 private:
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
     bool OnClose() override;
     void OnSize(int width, int height) override;
 

@@ -21,7 +21,7 @@ public:
     }
 
 private:
-    enum Item { List = 3000, Status, Busy };
+    enum { List = 3000, Status, Busy };
 
     void OnInitDialog() override
     {
@@ -29,16 +29,16 @@ private:
         status_.Attach(Status, *this);
         busy_.Attach(Busy, *this);
         download_.Attach(IDOK, *this);
-        SendMessageW(list_.GetWindow(), LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_CHECKBOXES, LVS_EX_CHECKBOXES);
+        list_.ShowCheckBoxes();
         list_.AddColumnById(62908, 300);
         list_.AddColumnById(655, 90);
         busy_.SetMarquee(true);
 
-        first_size_ = GetClientSize();
-        anchors_.AddControlAnchor(list_, anchor::GrowWidth | anchor::GrowHeight);
-        anchors_.AddControlAnchor(busy_, anchor::MoveY);
+        first_size_ = GetSize();
+        anchors_.Add(list_, anchor::GrowWidth | anchor::GrowHeight);
+        anchors_.Add(busy_, anchor::MoveY);
         for (const int button : {IDOK, IDCANCEL})
-            anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), button), anchor::MoveX | anchor::MoveY);
+            anchors_.Add(Item(button), anchor::MoveX | anchor::MoveY);
 
         Send(
             [this, ready = account_.IsReady()](CVX_VornPublishProgress& progress) {
@@ -49,7 +49,7 @@ private:
 
     void OnLoginReply(int32_t code)
     {
-        if (code != online_code::Success && !ShowLoginDialog(online_.workspace, account_, GetWindow()))
+        if (code != online_code::Success && !ShowLoginDialog(online_.workspace, account_, *this))
             return EndModal(IDCANCEL);
         Send(
             [this, owned = online_.CollectOwnedIds(kinds_)](CVX_VornPublishProgress& progress) {
@@ -64,7 +64,7 @@ private:
         busy_.SetMarquee(false);
         busy_.Show(false);
         if (code != online_code::Success) {
-            ShowSessionError(GetWindow(), code);
+            ShowSessionError(*this, code);
             return EndModal(IDCANCEL);
         }
         for (const CVX_VornDownloadItem& item : missing_.GetItems()) {
@@ -109,5 +109,5 @@ private:
 bool RunSyncLibraryDialog(OnlineServices& online, ContentTypes kinds, CVX_VornDownloadQueue& missing)
 {
     CVX_VornMissingDesignsDialogVorn dialog(online, kinds, missing);
-    return dialog.Run(550, online.workspace.GetWindow()) == IDOK && !missing.GetItems().empty();
+    return dialog.Run(550, online.workspace) == IDOK && !missing.GetItems().empty();
 }

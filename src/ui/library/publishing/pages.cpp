@@ -30,19 +30,19 @@ int EntryOfPrice(int32_t price)
 void EnableItems(const CVX_Dialog& dialog, std::initializer_list<int> ids, bool enabled)
 {
     for (const int id : ids)
-        EnableWindow(GetDlgItem(dialog.GetWindow(), id), enabled);
+        dialog.Item(id).Enable(enabled);
 }
 
 void ShowItems(const CVX_Dialog& dialog, std::initializer_list<int> ids, bool shown)
 {
     for (const int id : ids)
-        ShowWindow(GetDlgItem(dialog.GetWindow(), id), shown ? SW_SHOW : SW_HIDE);
+        dialog.Item(id).Show(shown);
 }
 
 void AttachBox(CVX_ControlEditBox& box, int id, const CVX_Dialog& dialog, int longest)
 {
     box.Attach(id, dialog);
-    SendMessageW(box.GetWindow(), EM_SETLIMITTEXT, longest);
+    box.SetTextLimit(longest);
 }
 
 void AttachChoice(CVX_ControlDropList& list, int id, const CVX_Dialog& dialog, std::initializer_list<int> texts)
@@ -54,7 +54,7 @@ void AttachChoice(CVX_ControlDropList& list, int id, const CVX_Dialog& dialog, s
 
 } // namespace
 
-void ShowItemError(HWND owner, PublishError error)
+void ShowItemError(CVX_Window owner, PublishError error)
 {
     const auto text = [error] {
         switch (error) {
@@ -121,7 +121,7 @@ bool InfoPage::CheckTitle(Messages messages)
 {
     const PublishError error = infos_.size() == 1 ? ::CheckTitle(infos_.front()->title) : PublishError::None;
     if (error != PublishError::None && messages == Messages::Shown)
-        ShowItemError(GetWindow(), error);
+        ShowItemError(*this, error);
     return error == PublishError::None;
 }
 
@@ -153,11 +153,11 @@ void InfoPage::StoreChoice(int id)
     }
 }
 
-bool InfoPage::OnCommand(int id, int notification)
+bool InfoPage::OnCommand(int id, Notice notice)
 {
-    if (infos_.empty() || (notification != EN_CHANGE && notification != CBN_SELCHANGE))
+    if (infos_.empty() || (notice != Notice::Edited && notice != Notice::Chosen))
         return false;
-    if (notification == EN_CHANGE)
+    if (notice == Notice::Edited)
         StoreText(id);
     else
         StoreChoice(id);
@@ -199,8 +199,6 @@ void PictureStrip::ShowLargeImage(const CVX_VornProjectPicture* picture)
     else
         large_.ClearImage();
 }
-
-constexpr UINT row_chosen_message = WM_APP + 1;
 
 ImagesPage::ImagesPage(const Items& items, NewPictures place, PictureStrip& strip)
     : items_(items), place_(place), strip_(strip)
@@ -287,7 +285,7 @@ bool ImagesPage::StoreImageSettings(Messages messages)
     const std::wstring link = TrimWhitespace(link_.GetText().c_str());
     if (!IsValidVideoLink(link, type)) {
         if (messages == Messages::Shown)
-            ShowErrorMessageById(GetWindow(), 180, type == VideoType::Direct ? 62927 : 62928);
+            ShowErrorMessageById(*this, 180, type == VideoType::Direct ? 62927 : 62928);
         return false;
     }
     picture->video_reference = link;
@@ -324,7 +322,7 @@ void ImagesPage::OnAdd()
     params.filters.AddFilter(ProgramText(62929), {L"*.bmp", L"*.gif", L"*.jpg", L"*.png"});
     for (const wchar_t* type : {L"*.bmp", L"*.gif", L"*.jpg", L"*.png"})
         params.filters.AddFileType(type);
-    const auto chosen = StoreImageSettings(Messages::Shown) ? ChooseFilesToOpen(params, GetWindow()) : std::nullopt;
+    const auto chosen = StoreImageSettings(Messages::Shown) ? ChooseFilesToOpen(params, *this) : std::nullopt;
     if (!chosen || !info_->AddPicture(chosen->paths.front()))
         return;
     if (place_ == NewPictures::InFront)
@@ -332,15 +330,15 @@ void ImagesPage::OnAdd()
     Refill(static_cast<int>(info_->pictures.size()) - 1);
 }
 
-bool ImagesPage::OnCommand(int id, int notification)
+bool ImagesPage::OnCommand(int id, Notice notice)
 {
     if (!info_)
         return false;
-    if (id == items_.on_click && notification == CBN_SELCHANGE && GetCurrent()) {
+    if (id == items_.on_click && notice == Notice::Chosen && GetCurrent()) {
         GetCurrent()->kind = static_cast<CVX_VornProjectPicture::Kind>(on_click_.GetCurSel());
         OnVideoTypeChanged();
         strip_.ShowThumbnails(info_);
-    } else if (id == items_.video_type && notification == CBN_SELCHANGE) {
+    } else if (id == items_.video_type && notice == Notice::Chosen) {
         OnVideoTypeChanged();
     } else if (id == items_.add) {
         OnAdd();
@@ -358,22 +356,16 @@ bool ImagesPage::OnCommand(int id, int notification)
 }
 
 // The list is left to finish its change first: the choice may be taken back.
-bool ImagesPage::OnNotify(int id, NMHDR& notice)
+void ImagesPage::OnRowChanged(int, RowChange, int)
 {
-    if (id == items_.list && notice.code == LVN_ITEMCHANGED && list_.GetSelectedIndex() != current_)
-        PostMessageW(GetWindow(), row_chosen_message);
-    return false;
-}
-
-bool ImagesPage::PreTranslateMessage(const MSG& message)
-{
-    if (message.message != row_chosen_message)
-        return false;
-    const int chosen = list_.GetSelectedIndex();
-    if (GetCurrent())
-        list_.SelectItem(current_); // further notices find nothing to do while a message box stands
-    SelectEntry(chosen);
-    return true;
+    if (list_.GetSelectedIndex() == current_)
+        return;
+    Later([this] {
+        const int chosen = list_.GetSelectedIndex();
+        if (GetCurrent())
+            list_.SelectItem(current_); // further changes find nothing to do while a message box stands
+        SelectEntry(chosen);
+    });
 }
 
 // ---- Help ----
@@ -388,7 +380,7 @@ void HelpPage::OnInitDialog()
 
     // The text takes the place of the files and their buttons.
     CVX_Rect room = list_.GetRectInParent();
-    room.right = GetClientSize().cx - room.left;
+    room.right = GetSize().cx - room.left;
     text_.SetRect(room);
 }
 
@@ -433,7 +425,7 @@ void HelpPage::OnAdd()
     for (const wchar_t* type : {L"*.html", L"*.css", L"*.jpg", L"*.gif", L"*.png"})
         params.filters.AddFileType(type);
     params.filters.AddAllFiles();
-    std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(params, GetWindow());
+    std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(params, *this);
     if (!chosen)
         return;
     std::ranges::sort(chosen->paths, CompareFileNamesLess);
@@ -442,15 +434,15 @@ void HelpPage::OnAdd()
     RefillList(list_.GetSelectedIndex());
 }
 
-bool HelpPage::OnCommand(int id, int notification)
+bool HelpPage::OnCommand(int id, Notice notice)
 {
     const int row = list_.GetSelectedIndex();
     if (!info_)
         return false;
-    if (id == items_.type && notification == CBN_SELCHANGE) {
+    if (id == items_.type && notice == Notice::Chosen) {
         info_->help_type = static_cast<ProjectHelpType>(type_.GetCurSel());
         ShowControls();
-    } else if (id == items_.text && notification == EN_CHANGE) {
+    } else if (id == items_.text && notice == Notice::Edited) {
         info_->help_text = text_.GetText();
     } else if (id == items_.add) {
         OnAdd();
@@ -461,14 +453,12 @@ bool HelpPage::OnCommand(int id, int notification)
         info_->help_files.Clear();
         RefillList(-1);
     } else if (id == items_.preview && !on_preview_()) {
-        ShowErrorMessageById(GetWindow(), 133, 528);
+        ShowErrorMessageById(*this, 133, 528);
     }
     return true;
 }
 
-bool HelpPage::OnNotify(int id, NMHDR& notice)
+void HelpPage::OnRowChanged(int, RowChange, int)
 {
-    if (id == items_.list && notice.code == LVN_ITEMCHANGED)
-        ShowControls();
-    return false;
+    ShowControls();
 }

@@ -12,7 +12,7 @@
 #include "ui/toolkit/dialog.h"
 
 enum class PublishError : int32_t;
-void ShowItemError(HWND owner, PublishError error);
+void ShowItemError(CVX_Window owner, PublishError error);
 
 enum class Messages { Shown, None };
 
@@ -32,7 +32,7 @@ public:
 
 protected:
     void OnInitDialog() override;
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
     virtual void OnCutTypeChosen(int index) = 0;
 
     CVX_ControlDropList cut_type_;
@@ -85,9 +85,8 @@ public:
 
 private:
     void OnInitDialog() override;
-    bool OnCommand(int id, int notification) override;
-    bool OnNotify(int id, NMHDR& notice) override;
-    bool PreTranslateMessage(const MSG& message) override;
+    bool OnCommand(int id, Notice notice) override;
+    void OnRowChanged(int id, RowChange change, int row) override;
 
     CVX_VornProjectPicture* GetCurrent() const;
     void SelectEntry(int index);
@@ -122,8 +121,8 @@ public:
 
 private:
     void OnInitDialog() override;
-    bool OnCommand(int id, int notification) override;
-    bool OnNotify(int id, NMHDR& notice) override;
+    bool OnCommand(int id, Notice notice) override;
+    void OnRowChanged(int id, RowChange change, int row) override;
 
     void RefillList(int selected);
     void ShowControls();

@@ -19,7 +19,7 @@ using Publisher = CVX_VornPublishDialog;
 
 namespace {
 
-enum Item {
+enum {
     OutputType = 1609,
     AddFile,
     Remove,
@@ -122,12 +122,12 @@ public:
     explicit CVX_VornPublishReplaceDialog(CVX_VornPublishItemSelection known) : known_(std::move(known)) {}
 
 private:
-    enum Item { Designs = 1670, ReplaceFiles };
+    enum { Designs = 1670, ReplaceFiles };
 
     void OnInitDialog() override
     {
         list_.Attach(Designs, *this);
-        SendMessageW(list_.GetWindow(), LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_CHECKBOXES, LVS_EX_CHECKBOXES);
+        list_.ShowCheckBoxes();
         list_.AddColumn(L"", 40);
         list_.AddColumnById(660, 380);
         for (const CVX_VornPublishItem* item : known_) {
@@ -137,9 +137,9 @@ private:
         }
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        return CVX_Dialog::OnCommand(id == ReplaceFiles ? IDOK : id, notification);
+        return CVX_Dialog::OnCommand(id == ReplaceFiles ? IDOK : id, notice);
     }
 
     bool ControlsToData() override
@@ -171,7 +171,7 @@ public:
     }
 
 private:
-    enum Item { BackButton = 1138, ForwardButton, Page = 1399, HomeButton = 1404 };
+    enum { BackButton = 1138, ForwardButton, Page = 1399, HomeButton = 1404 };
 
     void OnInitDialog() override { BindBrowser(browser_, Page, {HomeButton, BackButton, ForwardButton, 0}); }
     void GoHome() override { browser_.NavigateToFile(PathInside(pages_->path, L"index.html")); }
@@ -205,9 +205,8 @@ public:
         else
             preview_.ClearImage();
         const bool is_design = single && !single->is_collection;
-        EnableWindow(GetDlgItem(GetWindow(), ReplaceFile), is_design);
-        EnableWindow(GetDlgItem(GetWindow(), ReplaceSelection),
-                     is_design && single->source_type != PublishSource::Image);
+        Item(ReplaceFile).Enable(is_design);
+        Item(ReplaceSelection).Enable(is_design && single->source_type != PublishSource::Image);
 
         sold_alone_.Show(dialog_.data_.GetCollectionItem() && !items.empty() && !(single && single->is_collection));
         if (items.ValuesDiffer([](const CVX_VornPublishItem& item) { return item.individual_purchase; }))
@@ -217,7 +216,7 @@ public:
     }
 
 private:
-    enum Item { SoldAlone = 1169, ReplaceSelection = 1655, Source = 1657, ReplaceFile = 1661, Preview };
+    enum { SoldAlone = 1169, ReplaceSelection = 1655, Source = 1657, ReplaceFile = 1661, Preview };
 
     static std::wstring DescribeSource(const CVX_VornPublishItem& item)
     {
@@ -251,7 +250,7 @@ private:
         ShowCutType();
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         switch (id) {
         case ReplaceFile: dialog_.OnReplaceFile(); return true;
@@ -261,7 +260,7 @@ private:
             for (CVX_VornPublishItem* item : dialog_.selection_)
                 item->individual_purchase = sold_alone_.IsChecked();
             return true;
-        default: return InfoPage::OnCommand(id, notification);
+        default: return InfoPage::OnCommand(id, notice);
         }
     }
 
@@ -279,8 +278,8 @@ Publisher::CVX_VornPublishDialog(OnlineServices& online)
       images_(image_items, ImagesPage::NewPictures::InFront, strip_),
       instructions_(help_items, [this] { return PreviewHelp(); })
 {
-    CreateModeless(502, workspace_.GetWindow());
-    CenterInWindow(workspace_.GetWindow());
+    CreateModeless(502, workspace_);
+    CenterInWindow(workspace_);
 }
 
 Publisher::~CVX_VornPublishDialog()
@@ -290,8 +289,8 @@ Publisher::~CVX_VornPublishDialog()
 
 void Publisher::Show()
 {
-    ShowWindow(GetWindow(), SW_SHOW);
-    BringWindowToTop(GetWindow());
+    CVX_Window::Show();
+    BringToTop();
 }
 
 void Publisher::OnInitDialog()
@@ -299,7 +298,7 @@ void Publisher::OnInitDialog()
     BindGreeting(Greeting, SignInLink);
     menu_.Load(206);
     menu_button_.Attach(ProjectMenu, *this);
-    menu_button_.SetMenu(menu_.GetHandle(), true);
+    menu_button_.SetMenu(menu_, true);
     menu_button_.command_event.AddHandler([this](unsigned long id) { OnProjectCommand(id); });
     output_type_.Attach(OutputType, *this);
     output_type_.AddStringById(62952);
@@ -319,11 +318,11 @@ void Publisher::OnInitDialog()
     hints_.ShowPage(L"Publish", L"index");
 }
 
-bool Publisher::OnCommand(int id, int notification)
+bool Publisher::OnCommand(int id, Notice notice)
 {
     switch (id) {
     case OutputType:
-        if (notification == CBN_SELCHANGE)
+        if (notice == Notice::Chosen)
             OnOutputTypeChanged();
         break;
     case AddFile: OnAddFile(); break;
@@ -339,11 +338,10 @@ bool Publisher::OnCommand(int id, int notification)
     return true;
 }
 
-bool Publisher::OnNotify(int id, NMHDR& notice)
+void Publisher::OnRowChanged(int, RowChange, int)
 {
-    if (id == List && notice.code == LVN_ITEMCHANGED && !filling_)
+    if (!filling_)
         OnListSelectionChanged();
-    return false;
 }
 
 bool Publisher::OnClose()
@@ -367,8 +365,8 @@ void Publisher::RefreshList(Selection selected)
     RefreshRows();
 
     output_type_.SetCurSel(static_cast<int>(data_.GetOutputType()));
-    EnableWindow(GetDlgItem(GetWindow(), RemoveAll), !data_.GetItems().empty());
-    EnableWindow(GetDlgItem(GetWindow(), UploadSelection), !data_.GetCollectionItem());
+    Item(RemoveAll).Enable(!data_.GetItems().empty());
+    Item(UploadSelection).Enable(!data_.GetCollectionItem());
     RefreshPanes();
 }
 
@@ -391,7 +389,7 @@ void Publisher::RefreshRows()
 void Publisher::RefreshPanes()
 {
     CVX_VornProjectInfo* single = selection_.size() == 1 ? &selection_.front()->info : nullptr;
-    EnableWindow(GetDlgItem(GetWindow(), Remove), !selection_.empty());
+    Item(Remove).Enable(!selection_.empty());
     info_->ShowSelection();
     images_.Show(single);
     instructions_.Show(single);
@@ -412,7 +410,7 @@ void Publisher::OnListSelectionChanged()
 {
     Selection selected;
     for (int row = 0; CVX_VornPublishItem * item : data_.SelectAll()) {
-        if (SendMessageW(list_.GetWindow(), LVM_GETITEMSTATE, row++, LVIS_SELECTED))
+        if (list_.IsSelected(row++))
             selected.push_back(item);
     }
     if (selected == selection_)
@@ -426,7 +424,7 @@ bool Publisher::PreviewHelp()
 {
     if (!help_window_) {
         help_window_ = std::make_unique<CVX_VornPublishHelpDialog>();
-        help_window_->CreateModeless(517, GetWindow());
+        help_window_->CreateModeless(517, *this);
     }
     return help_window_->ShowHelpOf(*selection_.front());
 }
@@ -463,7 +461,7 @@ void Publisher::OnAddSelection()
     if (CVX_VornPublishItem* item = data_.AddItemFromGroup(CopySelection(workspace_)))
         OnItemsChanged({item});
     else
-        ShowErrorMessageById(GetWindow(), 133, 524);
+        ShowErrorMessageById(*this, 133, 524);
 }
 
 void Publisher::OnAddFile()
@@ -474,7 +472,7 @@ void Publisher::OnAddFile()
     for (const wchar_t* type :
          {L"*.svg", L"*.svgz", L"*.ai", L"*.eps", L"*.pdf", L"*.mtc", L"*.bmp", L"*.gif", L"*.jpg", L"*.png", L"*.ttf"})
         params.filters.AddFileType(type);
-    std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(params, GetWindow());
+    std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(params, *this);
     if (!chosen)
         return;
     CommitPanes(Messages::None);
@@ -496,7 +494,7 @@ void Publisher::OnReplaceSelection()
     if (item->SetFromGroup(CopySelection(workspace_)))
         OnItemsChanged({item});
     else
-        ShowErrorMessageById(GetWindow(), 133, workspace_.GetSelectionCount() > 0 ? 525 : 524);
+        ShowErrorMessageById(*this, 133, workspace_.GetSelectionCount() > 0 ? 525 : 524);
 }
 
 void Publisher::OnReplaceFile()
@@ -506,20 +504,20 @@ void Publisher::OnReplaceFile()
         params.filters.AddFileType(type);
     params.filters.AddAllFiles();
     CVX_VornPublishItem* item = selection_.GetSingleItem();
-    const std::optional<CVX_FileDialogResult> chosen = item ? ChooseFilesToOpen(params, GetWindow()) : std::nullopt;
+    const std::optional<CVX_FileDialogResult> chosen = item ? ChooseFilesToOpen(params, *this) : std::nullopt;
     if (!chosen)
         return;
     CommitPanes(Messages::None);
     if (item->LoadFromFile(chosen->paths.front()))
         OnItemsChanged({item});
     else
-        ShowErrorMessageById(GetWindow(), 133, 525);
+        ShowErrorMessageById(*this, 133, 525);
 }
 
 void Publisher::OnRemove()
 {
     const Selection removed = selection_;
-    if (removed.empty() || ShowMessageBoxById({GetWindow(), MB_YESNOCANCEL | MB_ICONWARNING}, 62957, 62958,
+    if (removed.empty() || ShowMessageBoxById({*this, MB_YESNOCANCEL | MB_ICONWARNING}, 62957, 62958,
                                               static_cast<int>(removed.size())) != IDYES)
         return;
     RefreshList({});
@@ -529,7 +527,7 @@ void Publisher::OnRemove()
 
 void Publisher::OnRemoveAll()
 {
-    if (ShowMessageBoxById({GetWindow(), MB_YESNOCANCEL | MB_ICONWARNING}, 62959, 62960) != IDYES)
+    if (ShowMessageBoxById({*this, MB_YESNOCANCEL | MB_ICONWARNING}, 62959, 62960) != IDYES)
         return;
     RefreshList({});
     data_.RemoveAll();
@@ -545,11 +543,11 @@ bool Publisher::CheckItems(const Selection& items)
     for (CVX_VornPublishItem* item : data_.SelectAll())
         item->include = true;
     if (std::ranges::all_of(items, &CVX_VornPublishItem::is_collection)) {
-        ShowErrorMessageById(GetWindow(), 133, 521);
+        ShowErrorMessageById(*this, 133, 521);
         return false;
     }
     if (!data_.Validate())
-        ShowItemError(GetWindow(), data_.last_error);
+        ShowItemError(*this, data_.last_error);
     return data_.last_error == PublishError::None;
 }
 
@@ -562,16 +560,16 @@ void Publisher::OnTest()
     data_.SetArtist(account_.GetUserName());
     bool exported = false;
     CVX_VornPublishProgressDialogBase progress;
-    progress.Run(GetWindow(), [&] {
+    progress.Run(*this, [&] {
         progress.SetTextById(509);
         exported = folder.CreateFolder() && data_.Export(folder, ExportFlag::Test, nullptr, progress);
     });
     if (exported)
         CVX_VornMyLibraryDialog::Get()->ShowFolder(folder);
     else if (data_.last_error != PublishError::None)
-        ShowItemError(GetWindow(), data_.last_error);
+        ShowItemError(*this, data_.last_error);
     else
-        ShowErrorMessageById(GetWindow(), 133, 62961);
+        ShowErrorMessageById(*this, 133, 62961);
 }
 
 void Publisher::OnUpload(const Selection& items)
@@ -589,7 +587,7 @@ UploadOutcome Publisher::RunUpload(bool replace)
     UploadOutcome outcome{UploadOutcome::Kind::NotSent};
     CVX_VornPublishProgressDialogBase progress;
     HideIfModeless();
-    progress.Run(workspace_.GetWindow(),
+    progress.Run(workspace_,
                  [&] { outcome = UploadDesigns(account_.session, data_, upload_selection_, replace, progress); });
     Show();
     return outcome;
@@ -602,7 +600,7 @@ bool Publisher::AskToReplace(const UploadOutcome& outcome)
         if (position < upload_selection_.size())
             known.push_back(upload_selection_[position]);
     }
-    return CVX_VornPublishReplaceDialog(known).DoModal(524, GetWindow()) == IDOK &&
+    return CVX_VornPublishReplaceDialog(known).DoModal(524, *this) == IDOK &&
            std::ranges::any_of(upload_selection_, &CVX_VornPublishItem::include);
 }
 
@@ -652,7 +650,7 @@ void Publisher::ReportUploadError(int32_t code)
     if (answer == std::end(answers))
         UploadDialog::ReportUploadError(code);
     else
-        ShowErrorMessage(GetWindow(), Format(ProgramText(62962), code), L"%s", TranslateName(answer->second));
+        ShowErrorMessage(*this, Format(ProgramText(62962), code), L"%s", TranslateName(answer->second));
 }
 
 // ---- The publish project ----
@@ -670,8 +668,7 @@ void Publisher::OnProjectCommand(unsigned long id)
 
 void Publisher::NewProject()
 {
-    const CVX_MessageBox box{
-        .owner = GetWindow(), .style = MB_YESNOCANCEL | MB_ICONWARNING, .default_button = MB_DEFBUTTON1};
+    const CVX_MessageBox box{.owner = *this, .style = MB_YESNOCANCEL | MB_ICONWARNING, .default_button = MB_DEFBUTTON1};
     if (const int answer = ShowMessageBoxById(box, 143, 144); answer != IDNO && (answer != IDYES || !SaveProject()))
         return;
     RefreshList({});
@@ -691,7 +688,7 @@ static CVX_FileDialogParams ProjectFiles()
 void Publisher::OpenProject()
 {
     using Result = CVX_VornPublishData::LoadResult;
-    const std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(ProjectFiles(), GetWindow());
+    const std::optional<CVX_FileDialogResult> chosen = ChooseFilesToOpen(ProjectFiles(), *this);
     if (!chosen)
         return;
     CommitPanes(Messages::None);
@@ -701,7 +698,7 @@ void Publisher::OpenProject()
     if (result == Result::Loaded)
         project_file_ = {};
     else
-        ShowErrorMessageById(GetWindow(), 133, result == Result::NoFile ? 138 : result == Result::NotXml ? 139 : 140);
+        ShowErrorMessageById(*this, 133, result == Result::NoFile ? 138 : result == Result::NotXml ? 139 : 140);
 }
 
 bool Publisher::SaveProject()
@@ -713,14 +710,14 @@ bool Publisher::SaveProjectAs()
 {
     CVX_FileDialogParams params = ProjectFiles();
     params.name = project_file_.Exists() ? project_file_.GetFileName() : L"Untitled.vornproj";
-    const auto chosen = CommitPanes(Messages::Shown) ? ChooseFileToSave(params, GetWindow()) : std::nullopt;
+    const auto chosen = CommitPanes(Messages::Shown) ? ChooseFileToSave(params, *this) : std::nullopt;
     return chosen && SaveProjectFile(chosen->paths.front());
 }
 
 bool Publisher::SaveProjectFile(const CVX_FilePath& file)
 {
     if (!data_.SaveProjectFile(file)) {
-        ShowErrorMessageById(GetWindow(), 133, 141);
+        ShowErrorMessageById(*this, 133, 141);
         return false;
     }
     project_file_ = file;

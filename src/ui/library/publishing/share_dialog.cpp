@@ -72,13 +72,13 @@ public:
     {
         ReadSavedHelp();
         const CVX_VornProjectInfo before = info_;
-        DoModal(504, workspace_.GetWindow());
+        DoModal(504, workspace_);
         if (!IsSavedAlike(before, info_))
             MarkUnsaved(workspace_);
     }
 
 private:
-    enum Item { Hints = 1563, Tabs, FirstThumbnail, Greeting = 1569, SignInLink, LargePicture, Upload };
+    enum { Hints = 1563, Tabs, FirstThumbnail, Greeting = 1569, SignInLink, LargePicture, Upload };
 
     static bool IsSavedAlike(const CVX_VornProjectInfo& a, const CVX_VornProjectInfo& b)
     {
@@ -136,7 +136,7 @@ private:
         return true;
     }
 
-    bool OnCommand(int id, int) override
+    bool OnCommand(int id, Notice) override
     {
         if (id == Upload)
             ShareProject();
@@ -155,12 +155,12 @@ private:
         if (!general_.CheckTitle(Messages::Shown) || !images_.StoreImageSettings(Messages::Shown))
             return;
         if (info_.category.IsEmpty())
-            return ShowItemError(GetWindow(), PublishError::NoCategory);
+            return ShowItemError(*this, PublishError::NoCategory);
         if (info_.online_id > 0)
-            return ShowErrorMessageById(GetWindow(), 370, 1200);
+            return ShowErrorMessageById(*this, 370, 1200);
         info_.document_file = PathInside(work_.path, L"sharevtel.vtel5");
         if (work_.path.IsEmpty() || !CVX_VornVtelWriter().Save(info_.document_file, project_, PreviewFirstPage))
-            return ShowErrorMessageById(GetWindow(), 133, 62938);
+            return ShowErrorMessageById(*this, 133, 62938);
         StartUpload();
     }
 
@@ -170,21 +170,20 @@ private:
             info_.author = account_.GetUserName();
         UploadOutcome outcome{UploadOutcome::Kind::NotSent};
         CVX_VornPublishProgressDialogBase progress;
-        progress.Run(GetWindow(),
-                     [&] { outcome = UploadProject(account_.session, info_, work_.path, replace, progress); });
+        progress.Run(*this, [&] { outcome = UploadProject(account_.session, info_, work_.path, replace, progress); });
         return outcome;
     }
 
     bool AskToReplace(const UploadOutcome&) override
     {
-        return ShowMessageBoxById({GetWindow(), MB_YESNO | MB_ICONWARNING}, 518, 519, info_.title.GetText()) == IDYES;
+        return ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, 518, 519, info_.title.GetText()) == IDYES;
     }
 
     void ReportUploadError(int32_t code) override
     {
         constexpr int32_t not_authorized = 11;
         if (code == not_authorized)
-            ShowErrorMessageById(GetWindow(), 360, 62946);
+            ShowErrorMessageById(*this, 360, 62946);
         else
             UploadDialog::ReportUploadError(code);
     }

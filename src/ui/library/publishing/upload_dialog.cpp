@@ -16,8 +16,7 @@ void UploadDialog::BindGreeting(int greeting, int link)
 {
     greeting_.Attach(greeting, *this);
     sign_in_.Attach(link, *this);
-    sign_in_.click_event.AddHandler(
-        [this](CVX_ControlStaticLink*) { ShowLoginDialog(workspace_, account_, GetWindow()); });
+    sign_in_.click_event.AddHandler([this](CVX_ControlStaticLink*) { ShowLoginDialog(workspace_, account_, *this); });
     RefreshUserGreeting();
 }
 
@@ -41,7 +40,7 @@ void UploadDialog::StartUpload()
         replace = outcome.IsDuplicate();
         if (!replace && outcome.kind != Kind::NotSignedIn)
             return Report(outcome);
-        if (!(replace ? AskToReplace(outcome) : ShowLoginDialog(workspace_, account_, GetWindow())))
+        if (!(replace ? AskToReplace(outcome) : ShowLoginDialog(workspace_, account_, *this)))
             return;
     }
 }
@@ -49,18 +48,18 @@ void UploadDialog::StartUpload()
 void UploadDialog::Report(const UploadOutcome& outcome)
 {
     switch (outcome.kind) {
-    case Kind::NotPacked: return ShowErrorMessageById(GetWindow(), 133, 62938);
-    case Kind::CheckNotSent: return ShowErrorMessageById(GetWindow(), 133, 62939);
-    case Kind::NotSent: return ShowErrorMessageById(GetWindow(), 133, 62940);
+    case Kind::NotPacked: return ShowErrorMessageById(*this, 133, 62938);
+    case Kind::CheckNotSent: return ShowErrorMessageById(*this, 133, 62939);
+    case Kind::NotSent: return ShowErrorMessageById(*this, 133, 62940);
     default: break;
     }
     if (outcome.code == online_code::Success)
-        ShowMessageBoxById({GetWindow(), MB_ICONINFORMATION}, 522, 523);
+        ShowMessageBoxById({*this, MB_ICONINFORMATION}, 522, 523);
     else
         ReportUploadError(outcome.code);
 }
 
 void UploadDialog::ReportUploadError(int32_t code)
 {
-    ShowErrorMessageById(GetWindow(), 360, 516, code);
+    ShowErrorMessageById(*this, 360, 516, code);
 }

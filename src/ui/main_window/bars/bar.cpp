@@ -10,7 +10,7 @@ Bar::Bar(CVX_VornWorkspaceUI& workspace, COLORREF ground) : workspace_(workspace
 void Bar::OnPaint(HDC dc)
 {
     constexpr COLORREF light = theme::Gray(0x80), dark = theme::Gray(0x32);
-    const auto [width, height] = GetClientSize();
+    const auto [width, height] = GetSize();
     theme::FillArea(dc, {0, 0, width, 1}, light);
     theme::FillArea(dc, {0, 0, 1, height}, light);
     theme::FillArea(dc, {0, height - 1, width, height}, dark);

@@ -9,7 +9,7 @@ public:
 
 protected:
     void OnPaint(HDC dc) override; // a light edge at the top and left, a dark one at the bottom and right
-    void OnSize(int, int) override { InvalidateRect(GetWindow()); }
+    void OnSize(int, int) override { Invalidate(); }
     bool OnClose() override { return true; }
 
     void FocusCanvas() const; // so that keys go on to reach the tools; a box that is left hands in its value

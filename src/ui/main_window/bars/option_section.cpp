@@ -65,7 +65,7 @@ void Section::AddList(int item, std::initializer_list<int> string_ids, Getter ge
         if (list->GetCurSel() >= 0)
             set(list->GetCurSel());
     };
-    ties_.push_back({list, [=] { list->SetCurSel(static_cast<int>(get())); }, store, CBN_SELCHANGE});
+    ties_.push_back({list, [=] { list->SetCurSel(static_cast<int>(get())); }, store, Notice::Chosen});
 }
 
 void Section::AddCheckBox(int item, bool& setting, std::function<void()> on_change)
@@ -76,7 +76,7 @@ void Section::AddCheckBox(int item, bool& setting, std::function<void()> on_chan
         if (on_change)
             on_change();
     };
-    ties_.push_back({box, [=, &setting] { box->SetChecked(setting); }, store, BN_CLICKED});
+    ties_.push_back({box, [=, &setting] { box->SetChecked(setting); }, store, Notice::Clicked});
 }
 
 void Section::AddButton(int item, int icon, int tooltip, std::function<void()> action)
@@ -84,9 +84,9 @@ void Section::AddButton(int item, int icon, int tooltip, std::function<void()> a
     const auto button = Bind<CVX_ControlButton>(item);
     button->SetIconById(icon);
     if (ties_.empty())
-        tooltips_.CreateTooltipWindow(GetWindow());
-    tooltips_.AddTooltipById(button->GetWindow(), tooltip);
-    ties_.push_back({button, [] {}, std::move(action), BN_CLICKED});
+        tooltips_.CreateTooltipWindow(*this);
+    tooltips_.AddTooltipById(*button, tooltip);
+    ties_.push_back({button, [] {}, std::move(action), Notice::Clicked});
 }
 
 void Section::DataToControls()
@@ -95,10 +95,10 @@ void Section::DataToControls()
         tie.show();
 }
 
-bool Section::Store(int item, int notification)
+bool Section::Store(int item, std::optional<Notice> notice)
 {
     const auto tie = std::ranges::find(ties_, item, [](const Tie& one) { return one.control->GetId(); });
-    if (tie == ties_.end() || tie->notification != notification || storing_) // a message box takes a box's focus
+    if (tie == ties_.end() || tie->notice != notice || storing_) // a message box takes a box's focus
         return false;
     storing_ = true;
     tie->store();
@@ -117,9 +117,9 @@ bool Section::OnHScroll(int, CVX_Control& control)
     return Store(control.GetId());
 }
 
-bool Section::OnCommand(int id, int notification)
+bool Section::OnCommand(int id, Notice notice)
 {
-    if (!Store(id, notification))
+    if (!Store(id, notice))
         return false;
     FocusCanvas();
     return true;

@@ -44,18 +44,18 @@ public:
     bool OnValueChanged(int value, CVX_Control& control) override;
 
 protected:
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
     bool OnHScroll(int request, CVX_Control& control) override;
 
 private:
     struct Tie {
         std::shared_ptr<CVX_Control> control;
         std::function<void()> show, store;
-        int notification = -1; // of the command by which it tells of a change
+        std::optional<Notice> notice{}; // by which it tells of a change
     };
     template<class Control>
     std::shared_ptr<Control> Bind(int item);
-    bool Store(int item, int notification = -1);
+    bool Store(int item, std::optional<Notice> notice = {});
 
     std::vector<Tie> ties_;
     Tooltips tooltips_;

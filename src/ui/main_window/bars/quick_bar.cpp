@@ -27,38 +27,36 @@ CVX_VornQuickbarUI::CVX_VornQuickbarUI(CVX_VornWorkspaceUI& workspace)
 
 void CVX_VornQuickbarUI::InitControls()
 {
-    tooltips_.CreateTooltipWindow(GetWindow());
+    tooltips_.CreateTooltipWindow(*this);
     for (const QuickButton& button : buttons) {
         icons_[button.command].Set(button.icon, button.size);
-        tooltips_.AddTooltipById(GetDlgItem(GetWindow(), button.command), button.tooltip);
+        tooltips_.AddTooltipById(Item(button.command), button.tooltip);
     }
 }
 
 void CVX_VornQuickbarUI::DataToControls()
 {
     for (const QuickButton& button : buttons)
-        EnableWindow(GetDlgItem(GetWindow(), button.command), workspace_.IsCommandEnabled(button.command));
+        Item(button.command).Enable(workspace_.IsCommandEnabled(button.command));
 }
 
-bool CVX_VornQuickbarUI::OnCommand(int id, int notification)
+bool CVX_VornQuickbarUI::OnCommand(int id, Notice notice)
 {
-    if (!icons_.contains(id) || (notification != BN_CLICKED && notification != BN_DBLCLK))
+    if (!icons_.contains(id) || (notice != Notice::Clicked && notice != Notice::DoubleClicked))
         return false;
     FocusCanvas();
     return workspace_.RunCommand(id);
 }
 
-bool CVX_VornQuickbarUI::OnDrawItem(int id, const DRAWITEMSTRUCT& item)
+bool CVX_VornQuickbarUI::OnDrawItem(int id, const DrawnItem& item)
 {
     if (!icons_.contains(id))
         return false;
-    const theme::State state{.enabled = !(item.itemState & ODS_DISABLED),
-                             .hot = (item.itemState & ODS_HOTLIGHT) != 0,
-                             .pressed = (item.itemState & ODS_SELECTED) != 0,
-                             .ground = GetBackgroundColor()};
-    theme::FillArea(item.hDC, item.rcItem, state.ground);
-    theme::DrawFlatButton(item.hDC, item.rcItem, state, false);
-    theme::DrawIcon(item.hDC, item.rcItem, icons_[id].Get(), state);
+    const theme::State state{
+        .enabled = item.enabled, .hot = item.hot, .pressed = item.selected, .ground = GetBackgroundColor()};
+    theme::FillArea(item.dc, item.area, state.ground);
+    theme::DrawFlatButton(item.dc, item.area, state, false);
+    theme::DrawIcon(item.dc, item.area, icons_[id].Get(), state);
     return true;
 }
 
@@ -67,11 +65,12 @@ void CVX_VornQuickbarUI::OnSize(int width, int height)
     constexpr int gap = 16;
     int right = width;
     for (const QuickButton& one : buttons | std::views::reverse) {
-        const HWND button = GetDlgItem(GetWindow(), one.command);
-        const CVX_Rect place = ScreenToClient(GetWindow(), GetWindowRect(button));
+        CVX_Window button = Item(one.command);
+        const CVX_Rect place = button.GetRectInParent();
         const bool keeps_right = one.command == command::CutWith || one.command == command::GetShapes;
         const int left = keeps_right ? right -= gap + place.Width() : place.left;
-        MoveWindow(button, left, (height - place.Height()) / 2, place.Width(), place.Height());
+        button.SetRect({left, (height - place.Height()) / 2, left + place.Width(),
+                        (height - place.Height()) / 2 + place.Height()});
     }
     Bar::OnSize(width, height);
 }

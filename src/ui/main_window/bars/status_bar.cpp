@@ -31,7 +31,7 @@ void CVX_VornStatusBarUI::InitControls()
     presets_.AddStringById(901);
     for (const int percent : preset_percents)
         presets_.AddString(Format(L"%d%%", percent));
-    SendMessageW(presets_.GetWindow(), CB_SETDROPPEDWIDTH, 100);
+    presets_.SetDropWidth(100);
     zoom_.SetInputFilter(InputFilter::Integer);
     zoom_.ReportTo(*this, EnterKey::Reports);
     ShowZoom();
@@ -65,9 +65,9 @@ bool CVX_VornStatusBarUI::OnValueChanged(int, CVX_Control& control)
     return true;
 }
 
-bool CVX_VornStatusBarUI::OnCommand(int id, int notification)
+bool CVX_VornStatusBarUI::OnCommand(int id, Notice notice)
 {
-    if (id != Presets || notification != CBN_SELCHANGE)
+    if (id != Presets || notice != Notice::Chosen)
         return false;
     if (const int index = presets_.GetCurSel(); index > 0)
         ZoomTo(preset_percents[index - 1] / 100.0);

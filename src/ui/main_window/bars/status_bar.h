@@ -15,7 +15,7 @@ public:
 protected:
     void BindControls() override;
     void InitControls() override;
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
 
 private:
     void OnChanges(Changes changes);

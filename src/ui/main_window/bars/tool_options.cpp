@@ -279,7 +279,7 @@ void SetUpTextPath(Section& section)
             return;
         edit.Discard();
         if (offset < 0) // else there is no such text
-            ShowErrorMessageById(workspace.GetWindow(), 180, 315);
+            ShowErrorMessageById(workspace, 180, 315);
     });
 }
 
@@ -345,7 +345,7 @@ void CVX_VornFooterUI::SetTool(CVX_VornToolType tool)
     if (std::exchange(tool_, tool) == tool)
         return;
     if (Section* old = std::exchange(current_, nullptr)) {
-        if (IsChild(old->GetWindow(), GetFocus()))
+        if (old->HoldsFocus())
             FocusCanvas();
         old->Unembed();
     }
@@ -360,7 +360,7 @@ void CVX_VornFooterUI::SetTool(CVX_VornToolType tool)
     }
     if (tool == CVX_VornToolType::Ruler) {
         for (const int label : {RulerStart, RulerSize, RulerDistance, RulerAngle})
-            SetWindowTextW(GetDlgItem(section->GetWindow(), label), {});
+            section->Item(label).SetText({});
     }
     current_ = section.get();
     EmbedChild(*current_);
@@ -369,7 +369,7 @@ void CVX_VornFooterUI::SetTool(CVX_VornToolType tool)
 void CVX_VornFooterUI::OnSize(int width, int height)
 {
     if (current_)
-        MoveWindow(current_->GetWindow(), 0, 0, width, height);
+        current_->SetRect({0, 0, width, height});
     Bar::OnSize(width, height);
 }
 
@@ -380,9 +380,7 @@ void CVX_VornFooterUI::ShowMeasurement(Point from, Point to)
     const MatUnits units = workspace_.GetUnits();
     const wchar_t* suffix = units == MatUnits::Millimeters ? L"mm" : units == MatUnits::Centimeters ? L"cm" : L"in.";
     const Point start = from * UnitFactor(units), span = (to - from) * UnitFactor(units);
-    const auto show = [this](int label, const std::wstring& text) {
-        SetWindowTextW(GetDlgItem(current_->GetWindow(), label), text);
-    };
+    const auto show = [this](int label, const std::wstring& text) { current_->Item(label).SetText(text); };
     show(RulerStart, Format(L"%.2f, %.2f %s", start.x, start.y, suffix));
     show(RulerSize, Format(L"%.2f x %.2f %s", std::abs(span.x), std::abs(span.y), suffix));
     show(RulerDistance, Format(L"%.2f %s", std::hypot(span.x, span.y), suffix));

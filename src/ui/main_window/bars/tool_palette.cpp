@@ -2,6 +2,7 @@
 
 #include "ui/toolkit/drawn_control.h"
 #include "ui/toolkit/program_icon.h"
+#include "ui/toolkit/timer.h"
 
 #include <algorithm>
 #include <span>
@@ -77,7 +78,7 @@ public:
         if (selected == selected_ && entry == current_)
             return;
         if (entry != current_)
-            palette_.GetTooltips().ChangeTooltipById(GetWindow(), entry->tooltip);
+            palette_.GetTooltips().ChangeTooltipById(*this, entry->tooltip);
         selected_ = selected;
         current_ = entry;
         Invalidate();
@@ -99,24 +100,19 @@ protected:
 
     void OnLButtonDown(int, int, UINT) override
     {
-        constexpr UINT long_press = 250;
+        constexpr int long_press = 250;
         palette_.SelectToolType(current_->tool);
         if (HasFlyout()) {
             SetCapture();
-            SetTimer(GetWindow(), press_timer, long_press);
+            press_timer_.Once(long_press);
         }
     }
     void OnLButtonUp(int, int, UINT) override
     {
-        if (GetCapture() == GetWindow())
+        if (HasCapture())
             ReleaseCapture();
     }
-    void OnCaptureLost() override { KillTimer(GetWindow(), press_timer); }
-    void OnTimer(uintptr_t) override
-    {
-        ReleaseCapture();
-        palette_.ShowFlyout(*this);
-    }
+    void OnCaptureLost() override { press_timer_.Stop(); }
     void OnRButtonUp(int, int, UINT) override
     {
         if (HasFlyout())
@@ -127,8 +123,6 @@ protected:
     void OnMouseLeave() override { SetHot(false); }
 
 private:
-    static constexpr uintptr_t press_timer = 9999;
-
     void SetHot(bool hot)
     {
         if (std::exchange(hot_, hot) != hot)
@@ -140,6 +134,10 @@ private:
     const Entry* current_;
     ProgramIcon icon_, marker_{273};
     bool selected_ = false, hot_ = false;
+    Timer press_timer_{*this, [this] {
+                           ReleaseCapture();
+                           palette_.ShowFlyout(*this);
+                       }};
 };
 
 // ---- The list of a group ----
@@ -157,12 +155,13 @@ public:
         constexpr int width = 200;
         button_ = &button;
         hot_row_ = -1;
-        const HWND parent = GetParent(GetWindow());
-        const CVX_Rect beside = ScreenToClient(parent, button.GetScreenRect());
+        const CVX_Window parent = GetParent();
+        const CVX_Rect beside = parent.FromScreen(button.GetScreenRect());
         const int height = row_height * GetRowCount();
-        const int top = std::max(std::min(beside.top, ::GetClientRect(parent).bottom - height), 0);
-        SetWindowPos(GetWindow(), HWND_TOP, beside.right, top, width, height, SWP_SHOWWINDOW);
-        Invalidate();
+        const int top = std::max(std::min(beside.top, parent.GetClientRect().bottom - height), 0);
+        SetRect({beside.right, top, beside.right + width, top + height});
+        BringToTop();
+        Show();
         Focus();
         SetCapture();
     }
@@ -237,13 +236,13 @@ CVX_VornToolsPanel::~CVX_VornToolsPanel() = default;
 
 void CVX_VornToolsPanel::BindControls()
 {
-    tooltips_.CreateTooltipWindow(GetWindow());
+    tooltips_.CreateTooltipWindow(*this);
     for (const Entry* first = std::begin(entries); first != std::end(entries);) {
         const auto count = static_cast<size_t>(std::ranges::count(entries, first->button, &Entry::button));
         auto& button = *buttons_.emplace_back(std::make_unique<CVX_VornToolsButton>(*this, std::span(first, count)));
         button.Create(*this, first->button, {});
         button.Show();
-        tooltips_.AddTooltipById(button.GetWindow(), first->tooltip);
+        tooltips_.AddTooltipById(button, first->tooltip);
         first += count;
     }
     flyout_->Create(workspace_, flyout_id, {});

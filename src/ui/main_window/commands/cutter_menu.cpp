@@ -84,7 +84,7 @@ void OnOrientationCommand(MainWindow& window)
     window.NotifyTools();
     CVX_VornProject& project = *window.GetCurrentProject();
     const bool asks = project.mat_orientation != orientation && !window.GetCurrentPage()->Root().Children().empty();
-    const int answer = asks ? ShowMessageBoxById({window.GetWindow(), MB_YESNO | MB_ICONQUESTION}, 971, 972) : IDNO;
+    const int answer = asks ? ShowMessageBoxById({window, MB_YESNO | MB_ICONQUESTION}, 971, 972) : IDNO;
     if (answer != IDYES && answer != IDNO)
         return;
     if (answer == IDYES) {
@@ -139,7 +139,7 @@ void OnLaserCalibrationSetup(MainWindow& window)
 void OnOriginCalibrationSetup(MainWindow& window)
 {
     if (GetCurrentCutter())
-        ShowErrorMessageById(window.GetWindow(), 62109, 62110);
+        ShowErrorMessageById(window, 62109, 62110);
 }
 
 constexpr Command commands[] = {
@@ -171,7 +171,7 @@ constexpr Command commands[] = {
     {command::LoadMat, OnLoadMat<MatAction::Load>},
     {command::UnloadMat, OnLoadMat<MatAction::Unload>},
     {command::LoadMatToggle, OnLoadMat<MatAction::Toggle>},
-    {command::TabletConnection, [](MainWindow& window) { ShowTabletServer(window.GetWindow()); }},
+    {command::TabletConnection, [](MainWindow& window) { ShowTabletServer(window); }},
 
     {command::PrintToCut, OnCutWith<CutRoad::PrintAndCut>},
     {command::LaserCutPreview, OnCutWith<CutRoad::LaserPreview>},

@@ -36,7 +36,7 @@ void Replay(MainWindow& window, CVX_UndoManager::State request)
     }
     window.Notify(Change::History | Change::FontLists);
     if (is_possible && !replayed)
-        ShowErrorMessageById(window.GetWindow(), 133, 61102);
+        ShowErrorMessageById(window, 133, 61102);
 }
 
 void OnUndo(MainWindow& window)

@@ -21,7 +21,7 @@ void OnNewProject(MainWindow& window)
 
 void OnOpenProject(MainWindow& window)
 {
-    if (const std::optional<CVX_FilePath> file = ChooseProjectToOpen(window.GetWindow()))
+    if (const std::optional<CVX_FilePath> file = ChooseProjectToOpen(window))
         window.OpenProjectFile(*file);
 }
 
@@ -35,7 +35,7 @@ void OnRevert(MainWindow& window)
 void OnImport(MainWindow& window)
 {
     window.NotifyTools();
-    if (const std::optional<CVX_FilePath> file = ChooseFileToImport(window.GetWindow()))
+    if (const std::optional<CVX_FilePath> file = ChooseFileToImport(window))
         window.ImportByType(*file);
 }
 
@@ -47,7 +47,7 @@ void OnPlaceImage(MainWindow& window)
     for (const std::wstring_view kind : kinds)
         params.filters.AddFileType(kind);
     params.filters.AddAllFiles();
-    if (const auto chosen = ChooseFilesToOpen(params, window.GetWindow()))
+    if (const auto chosen = ChooseFilesToOpen(params, window))
         window.ImportImageFile(chosen->paths.front());
 }
 
@@ -88,8 +88,7 @@ constexpr Command commands[] = {
     {command::ShareProject, [](MainWindow& window) { window.GetOnline().OnShareProject(); }},
     {command::PublishContentOnline, [](MainWindow& window) { window.GetOnline().OnPublish(); }, when::Always},
     {command::SyncPurchases, [](MainWindow& window) { window.GetOnline().ShowSyncLibraryDialog(); }, when::Always},
-    {command::Login, [](MainWindow& window) { window.GetOnline().ToggleLogin(SharingAccount, window.GetWindow()); },
-     when::Always},
+    {command::Login, [](MainWindow& window) { window.GetOnline().ToggleLogin(SharingAccount, window); }, when::Always},
 
     {command::PrintSetup, [](MainWindow& window) { window.GetPrinting().OnPrintSetup(); }},
     {command::Print, [](MainWindow& window) { window.GetPrinting().OnPrint(); }},

@@ -15,7 +15,7 @@ namespace {
 
 void OnAbout(MainWindow& window)
 {
-    CVX_XAppAboutBox().Run(window.GetWindow());
+    CVX_XAppAboutBox().Run(window);
 }
 
 void OpenHelpFile(MainWindow&)
@@ -35,9 +35,9 @@ void OpenPage(MainWindow&)
 void WriteSystemInfo(MainWindow& window)
 {
     const CVX_FilePath file = GetDesktopFilePath(L"PLENAR_SysInfo.txt");
-    if (!file.WriteAll(MakeSystemReport(window.GetWindow(), window.GetCurrentProject()), true))
-        return ShowErrorMessageById(window.GetWindow(), 133, 358);
-    ShowErrorMessage(window.GetWindow(), TranslateName(L"System Information"),
+    if (!file.WriteAll(MakeSystemReport(window, window.GetCurrentProject()), true))
+        return ShowErrorMessageById(window, 133, 358);
+    ShowErrorMessage(window, TranslateName(L"System Information"),
                      TranslateName(L"The file \"PLENAR_SysInfo.txt\" was created on your Desktop."));
     ShowInFileManager(file.GetPath());
 }
@@ -51,9 +51,9 @@ void InstallDriver(MainWindow&)
 void ChooseLanguage(MainWindow& window, const std::wstring& code)
 {
     if (!LoadLanguageModule(code))
-        return ShowErrorMessageById(window.GetWindow(), 133, 63000);
+        return ShowErrorMessageById(window, 133, 63000);
     GetPreferences().language_code = code;
-    ShowMessageBoxById({window.GetWindow(), MB_ICONINFORMATION}, 801, 802);
+    ShowMessageBoxById({window, MB_ICONINFORMATION}, 801, 802);
 }
 
 void OnDefaultLanguage(MainWindow& window)
@@ -72,7 +72,7 @@ constexpr Command commands[] = {
     {command::OnlineForums, OpenPage<web_address::forums>, when::Always},
     {command::OnlineVideoTutorials, OpenPage<web_address::tutorials>, when::Always},
     {command::TechnicalSupport, OpenPage<web_address::support>, when::Always},
-    {command::CheckForUpdates, [](MainWindow& window) { CheckForUpdates(window.GetWindow()); }, when::Always},
+    {command::CheckForUpdates, [](MainWindow& window) { CheckForUpdates(window); }, when::Always},
     {command::SystemInformation, WriteSystemInfo, when::Always},
     {command::InstallDriver, InstallDriver, when::Always},
 

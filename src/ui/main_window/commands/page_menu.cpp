@@ -28,7 +28,7 @@ void DeleteCurrentPage(MainWindow& window)
 void OnDeletePage(MainWindow& window)
 {
     const std::wstring name = window.GetCurrentPage()->GetName().ToStdString();
-    if (ShowMessageBoxById({window.GetWindow(), MB_YESNO | MB_ICONWARNING}, 567, 568, name) == IDYES)
+    if (ShowMessageBoxById({window, MB_YESNO | MB_ICONWARNING}, 567, 568, name) == IDYES)
         DeleteCurrentPage(window);
 }
 
@@ -36,12 +36,12 @@ void ShowPageMenu(MainWindow& window)
 {
     CVX_Menu popup;
     popup.Load(260);
-    CVX_Menu pages(GetSubMenu(popup.GetHandle(), 0));
+    CVX_Menu pages = popup.GetSubMenu(0);
     pages.AppendSeparator();
-    AppendPageItems(pages.GetHandle(), *window.GetCurrentProject());
-    window.UpdateMenu(pages.GetHandle());
-    const CVX_Rect button = GetWindowRect(GetDlgItem(window.GetWindow(), place::MenuButton));
-    window.RunCommand(popup.TrackPopup(button.right - 20, button.bottom, window.GetWindow()));
+    AppendPageItems(pages, *window.GetCurrentProject());
+    window.UpdateMenu(pages);
+    const CVX_Rect button = window.Item(place::MenuButton).GetScreenRect();
+    window.RunCommand(popup.TrackPopup(button.right - 20, button.bottom, window));
 }
 
 constexpr Command commands[] = {

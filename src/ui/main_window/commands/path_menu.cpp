@@ -64,7 +64,7 @@ void OnSplitPath(MainWindow& window)
     std::vector<CVX_SplitResult> splits;
     for (const CVX_VornObject* object : window.GetSelection()->Objects()) {
         if (const SplitError error = SplitObject(splits.emplace_back(), *object); error != SplitError::None)
-            return ShowErrorMessageById(window.GetWindow(), 133, error == SplitError::TooFewNodes ? 484 : 483);
+            return ShowErrorMessageById(window, 133, error == SplitError::TooFewNodes ? 484 : 483);
     }
     if (splits.empty())
         return;

@@ -34,7 +34,7 @@ void OnTextSizeCommand(MainWindow& window)
 void OnCustomTextSize(MainWindow& window)
 {
     FontSizeDialog dialog;
-    if (dialog.DoModal(343, window.GetWindow()) == IDOK)
+    if (dialog.DoModal(343, window) == IDOK)
         window.SetTextSize(dialog.size);
 }
 
@@ -45,7 +45,7 @@ void InstallFonts(MainWindow& window)
     params.filters.AddFileType(L"*.ttf");
     params.filters.AddFileType(L"*.otf");
     params.filters.AddAllFiles();
-    if (const auto chosen = ChooseFilesToOpen(params, window.GetWindow()))
+    if (const auto chosen = ChooseFilesToOpen(params, window))
         window.InstallFontFile(chosen->paths.front());
 }
 

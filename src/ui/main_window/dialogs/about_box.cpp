@@ -6,7 +6,7 @@ void CVX_XAppAboutBox::OnInitDialog()
 {
     constexpr int width = 720;
     SetBackgroundColor(RGB(255, 255, 255));
-    SetTitleById(1235);
+    SetTextById(1235);
     SetWidth(width);
     if (DrawProductPicture(picture_, width, {10, 220}))
         SetHeight(picture_.Height());

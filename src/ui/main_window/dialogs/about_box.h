@@ -6,7 +6,7 @@
 
 class CVX_XAppAboutBox : public CVX_Dialog {
 public:
-    void Run(HWND parent) { DoModal(208, parent); }
+    void Run(CVX_Window parent) { DoModal(208, parent); }
 
 protected:
     void OnInitDialog() override;

@@ -24,7 +24,7 @@ protected:
     {
         const std::wstring name = box_.GetText();
         if (name.empty()) {
-            ShowErrorMessageById(GetWindow(), Error, NoName);
+            ShowErrorMessageById(*this, Error, NoName);
             return false;
         }
         if (GetPreferences().FindWorkspaceLayout(name) && !MayTakeUsedName())
@@ -46,7 +46,7 @@ public:
 protected:
     bool MayTakeUsedName() override
     {
-        return ShowMessageBoxById({GetWindow(), MB_YESNO | MB_ICONWARNING}, Error, NameTaken) == IDYES;
+        return ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, Error, NameTaken) == IDYES;
     }
 };
 
@@ -57,7 +57,7 @@ public:
 protected:
     bool MayTakeUsedName() override
     {
-        ShowErrorMessageById(GetWindow(), Error, NameTaken);
+        ShowErrorMessageById(*this, Error, NameTaken);
         return false;
     }
 };
@@ -76,32 +76,27 @@ protected:
         EnableButtons();
     }
 
-    bool OnNotify(int, NMHDR&) override
-    {
-        EnableButtons();
-        return false;
-    }
+    void OnRowChanged(int, RowChange, int) override { EnableButtons(); }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         if (const int index = list_.GetSelectedIndex(); index >= 0 && id == Rename)
             RenameLayout(index);
         else if (index >= 0 && id == Delete)
             DeleteLayout(index);
-        return CVX_Dialog::OnCommand(id, notification);
+        return CVX_Dialog::OnCommand(id, notice);
     }
 
 private:
     void EnableButtons()
     {
         for (const int button : {Rename, Delete})
-            EnableWindow(GetDlgItem(GetWindow(), button), list_.GetSelectedIndex() >= 0);
+            Item(button).Enable(list_.GetSelectedIndex() >= 0);
     }
 
     void RenameLayout(int index)
     {
-        if (CVX_VornRenameWorkspaceDialog(GetPreferences().workspace_layouts[index].name).DoModal(301, GetWindow()) !=
-            IDOK)
+        if (CVX_VornRenameWorkspaceDialog(GetPreferences().workspace_layouts[index].name).DoModal(301, *this) != IDOK)
             return;
         DataToControls();
         list_.SelectItem(index);
@@ -111,7 +106,7 @@ private:
     void DeleteLayout(int index)
     {
         auto& layouts = GetPreferences().workspace_layouts;
-        if (ShowMessageBoxById({GetWindow(), MB_YESNOCANCEL | MB_ICONWARNING}, 721, 799, layouts[index].name) != IDYES)
+        if (ShowMessageBoxById({*this, MB_YESNOCANCEL | MB_ICONWARNING}, 721, 799, layouts[index].name) != IDYES)
             return;
         layouts.erase(layouts.begin() + index);
         if (int32_t& current = GetPreferences().current_workspace; current == first_saved_layout + index)
@@ -129,7 +124,7 @@ private:
 void OnSaveWorkspace(MainWindow& window)
 {
     CVX_VornWorkspaceLayout layout;
-    if (CVX_VornSaveWorkspaceDialog(layout.name).DoModal(299, window.GetWindow()) != IDOK)
+    if (CVX_VornSaveWorkspaceDialog(layout.name).DoModal(299, window) != IDOK)
         return;
     FillLayoutRecord(window, layout);
     CVX_VornPreferences& preferences = GetPreferences();
@@ -144,6 +139,6 @@ void OnSaveWorkspace(MainWindow& window)
 
 void OnManageWorkspaces(MainWindow& window)
 {
-    CVX_VornManageWorkspaceDialog().DoModal(300, window.GetWindow());
+    CVX_VornManageWorkspaceDialog().DoModal(300, window);
     window.Notify(Change::Preferences);
 }

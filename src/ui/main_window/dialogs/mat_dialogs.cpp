@@ -57,7 +57,7 @@ public:
     {
         if (IsInRange())
             return true;
-        ShowErrorMessageById(GetParent(GetWindow()), invalid_input, 481, least_ * factor_, most_ * factor_);
+        ShowErrorMessageById(GetParent(), invalid_input, 481, least_ * factor_, most_ * factor_);
         Focus();
         return false;
     }
@@ -146,7 +146,7 @@ protected:
             orientation = preferences.last_mat_orientation ? MatOrientation::Horizontal : MatOrientation::Vertical;
         }
         name_.SetText(workspace_.GetDataList().GetNextUntitledName().ToStdString());
-        SendMessageW(name_.GetWindow(), EM_SETSEL, 0, -1);
+        name_.SelectAll();
         orientation_.SetCurSel(static_cast<int>(orientation));
         units_.SetCurSel(static_cast<int>(workspace_.GetUnits()));
         boxes_.Show(size, GetUnits());
@@ -155,15 +155,15 @@ protected:
         sizes_.SetCurSel(FindEntry(boxes_.Get()));
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (id == Sizes && notification == CBN_SELCHANGE)
+        if (id == Sizes && notice == Notice::Chosen)
             OnMatSizeSelected();
-        else if (id == Units && notification == CBN_SELCHANGE)
+        else if (id == Units && notice == Notice::Chosen)
             boxes_.Show(boxes_.Get(), GetUnits());
-        else if ((id == Width || id == Height) && notification == EN_CHANGE)
+        else if ((id == Width || id == Height) && notice == Notice::Edited)
             OnSizeTyped();
-        return CVX_Dialog::OnCommand(id, notification);
+        return CVX_Dialog::OnCommand(id, notice);
     }
 
     bool ControlsToData() override
@@ -265,10 +265,10 @@ protected:
         FillPresetList();
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
         CVX_VornMatSizeList& named = GetPreferences().mat_sizes;
-        if (id == Units && notification == CBN_SELCHANGE) {
+        if (id == Units && notice == Notice::Chosen) {
             boxes_.Show(boxes_.Get(), GetUnits());
         } else if (id == SaveAsPreset) {
             EnableControls();
@@ -279,15 +279,10 @@ protected:
             named.clear();
             FillPresetList();
         }
-        return CVX_Dialog::OnCommand(id, notification);
+        return CVX_Dialog::OnCommand(id, notice);
     }
 
-    bool OnNotify(int id, NMHDR&) override
-    {
-        if (id == Presets)
-            EnableControls();
-        return false;
-    }
+    void OnRowChanged(int, RowChange, int) override { EnableControls(); }
 
     bool ControlsToData() override
     {
@@ -303,8 +298,8 @@ private:
     void EnableControls()
     {
         name_.Enable(save_.IsChecked());
-        EnableWindow(GetDlgItem(GetWindow(), Remove), presets_.GetSelectedIndex() >= 0);
-        EnableWindow(GetDlgItem(GetWindow(), RemoveAll), presets_.GetItemCount() > 0);
+        Item(Remove).Enable(presets_.GetSelectedIndex() >= 0);
+        Item(RemoveAll).Enable(presets_.GetItemCount() > 0);
     }
 
     void FillPresetList()
@@ -323,14 +318,13 @@ private:
     bool SavePreset(const std::wstring& name)
     {
         if (name.empty()) {
-            ShowErrorMessageById(GetWindow(), invalid_input, 639);
+            ShowErrorMessageById(*this, invalid_input, 639);
             name_.Focus();
             return false;
         }
         CVX_VornMatSizeList& all = GetPreferences().mat_sizes;
         CVX_VornMatSize* named = all.FindByName(name);
-        if (named &&
-            ShowMessageBoxById({GetWindow(), MB_YESNOCANCEL | MB_ICONWARNING}, invalid_input, 641, name) != IDYES)
+        if (named && ShowMessageBoxById({*this, MB_YESNOCANCEL | MB_ICONWARNING}, invalid_input, 641, name) != IDYES)
             return false;
         if (!named)
             named = &all.emplace_back(CVX_VornMatSize{.name = name});
@@ -382,14 +376,14 @@ private:
 void AskForNewProject(CVX_VornWorkspaceUI& workspace)
 {
     CVX_VornNewProjectDialog dialog(workspace);
-    if (dialog.DoModal(947, workspace.GetWindow()) == IDOK)
+    if (dialog.DoModal(947, workspace) == IDOK)
         workspace.AddProject(std::move(dialog.project));
 }
 
 void AskForMatSize(CVX_VornWorkspaceUI& workspace)
 {
     CVX_VornCustomMatSizeDialog dialog(*workspace.GetCurrentProject());
-    if (dialog.DoModal(402, workspace.GetWindow()) == IDOK)
+    if (dialog.DoModal(402, workspace) == IDOK)
         workspace.SetMatSize(dialog.size.width, dialog.size.height);
     workspace.Notify(Change::Preferences); // named sizes come and go also with Cancel
 }
@@ -399,6 +393,6 @@ void AskForMaterialSize(CVX_VornWorkspaceUI& workspace)
     const CVX_VornProject& project = *workspace.GetCurrentProject();
     CVX_VornCustomMaterialSizeDialog dialog;
     dialog.size = {project.material_hu, project.material_wu};
-    if (dialog.DoModal(414, workspace.GetWindow()) == IDOK)
+    if (dialog.DoModal(414, workspace) == IDOK)
         workspace.SetMaterialSize(dialog.size.height, dialog.size.width);
 }

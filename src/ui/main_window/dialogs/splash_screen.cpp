@@ -14,8 +14,8 @@ bool CVX_XAppSplashScreen::Show()
 {
     if (!CreateModeless(214, nullptr))
         return false;
-    ShowWindow(GetWindow(), SW_SHOW);
-    UpdateWindow(GetWindow());
+    CVX_Window::Show();
+    Update();
     return true;
 }
 
@@ -39,8 +39,8 @@ void CVX_XAppSplashScreen::OnPaint(HDC dc)
 void CVX_XAppSplashScreen::SetProgressText(std::wstring_view text)
 {
     progress_text_ = text;
-    InvalidateRect(GetWindow());
-    UpdateWindow(GetWindow());
+    Invalidate();
+    Update();
 }
 
 void CVX_XAppSplashScreen::SetProgressTextById(int string_id)

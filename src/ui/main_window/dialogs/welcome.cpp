@@ -90,8 +90,7 @@ private:
     {
         if (std::exchange(pointed_, index) == index)
             return;
-        SetWindowTextW(GetDlgItem(GetParent(GetWindow()), name_label_),
-                       index < 0 ? std::wstring() : cells_[index].file.GetFileName());
+        GetParent().Item(name_label_).SetText(index < 0 ? std::wstring() : cells_[index].file.GetFileName());
         Invalidate();
     }
 
@@ -147,11 +146,11 @@ protected:
         };
 
         using namespace anchor;
-        anchors_.AddControlAnchor(thumbnails_, GrowWidth | GrowHeight);
-        anchors_.AddControlAnchor(scroll_bar_, MoveX | GrowHeight);
-        anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), RemoveAll), MoveY);
-        anchors_.AddWindowAnchor(GetDlgItem(GetWindow(), IDCANCEL), MoveX | MoveY);
-        first_size_ = GetClientSize();
+        anchors_.Add(thumbnails_, GrowWidth | GrowHeight);
+        anchors_.Add(scroll_bar_, MoveX | GrowHeight);
+        anchors_.Add(Item(RemoveAll), MoveY);
+        anchors_.Add(Item(IDCANCEL), MoveX | MoveY);
+        first_size_ = GetSize();
     }
 
     void DataToControls() override
@@ -163,8 +162,8 @@ protected:
         std::sort(files_.begin(), files_.end(), CompareFileNamesLess);
         thumbnails_.SetFiles(files_);
         view_.UpdateScrollBars();
-        EnableWindow(GetDlgItem(GetWindow(), RemoveAll), !files_.empty());
-        SetFocus(GetDlgItem(GetWindow(), IDCANCEL));
+        Item(RemoveAll).Enable(!files_.empty());
+        Item(IDCANCEL).Focus();
     }
 
     void OnSize(int width, int height) override
@@ -173,13 +172,13 @@ protected:
         view_.UpdateScrollBars();
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (id == RemoveAll && notification == BN_CLICKED) {
+        if (id == RemoveAll && notice == Notice::Clicked) {
             files_.DeleteAll();
             id = IDCANCEL;
         }
-        return id == IDCANCEL && CVX_Dialog::OnCommand(id, notification);
+        return id == IDCANCEL && CVX_Dialog::OnCommand(id, notice);
     }
 
 private:
@@ -196,7 +195,7 @@ private:
 void ShowRecoveredProjects(CVX_VornWorkspaceUI& workspace)
 {
     CVX_VornRecoveredDocsUI dialog;
-    if (dialog.DoModal(970, workspace.GetWindow()) == IDOK)
+    if (dialog.DoModal(970, workspace) == IDOK)
         workspace.OpenProjectFile(dialog.chosen, OpenFlag::Recovered);
 }
 
@@ -230,7 +229,7 @@ public:
         if (recent.size() != count)
             workspace_.Notify(Change::RecentProjects);
         thumbnails_.SetFiles({recent.data(), recent.GetShownCount()});
-        EnableWindow(GetDlgItem(GetWindow(), ClearRecent), !recent.empty());
+        Item(ClearRecent).Enable(!recent.empty());
     }
 
 protected:
@@ -249,19 +248,19 @@ protected:
         const CVX_Rect fitted = FitImage(GetPictureSize(468), {logo_place_.Width(), logo_place_.Height()});
         const int left = logo_place_.left + fitted.left, top = logo_place_.top + fitted.top;
         DrawPicture(dc, 468, {left, top, left + fitted.Width(), top + fitted.Height()});
-        theme::DrawFrame(dc, ::GetClientRect(GetWindow()), theme::Line);
+        theme::DrawFrame(dc, GetClientRect(), theme::Line);
     }
 
-    bool OnCommand(int id, int notification) override
+    bool OnCommand(int id, Notice notice) override
     {
-        if (notification != BN_CLICKED)
+        if (notice != Notice::Clicked)
             return false;
         switch (id) {
         case NewProject: return workspace_.RunCommand(command::NewProject);
         case OpenProject: return workspace_.RunCommand(command::OpenProject);
         case Recovered: ShowRecoveredProjects(workspace_); return true;
         case ClearRecent:
-            SetFocus(GetDlgItem(GetWindow(), NewProject));
+            Item(NewProject).Focus();
             workspace_.ClearRecentList();
             return true;
         default: return false;
@@ -293,20 +292,19 @@ void CVX_VornTransparentBgUI::BindControls()
 
 void CVX_VornTransparentBgUI::TakeStill()
 {
-    const HWND focus = GetFocus();
-    const bool was_shown = IsWindowVisible(GetWindow());
-    ShowWindow(GetWindow(), SW_HIDE);
-    const SIZE size = workspace_.GetClientSize();
+    CVX_Window focus = GetFocused();
+    const bool was_shown = IsVisible();
+    Show(false);
+    const SIZE size = workspace_.GetSize();
     if (CVX_OffscreenBitmap still; still.Create(size.cx, size.cy, 24)) {
-        SendMessageW(workspace_.GetWindow(), WM_PRINT, reinterpret_cast<WPARAM>(still.Context()),
-                     PRF_CLIENT | PRF_CHILDREN);
+        workspace_.DrawInto(still.Context());
         picture_.SetBitmapDimmed(still.Bitmap());
     }
     if (!was_shown)
         return;
-    ShowWindow(GetWindow(), SW_SHOWNOACTIVATE);
-    if (IsChild(GetWindow(), focus))
-        SetFocus(focus);
+    ShowInactive();
+    if (focus.IsIn(*this))
+        focus.Focus();
 }
 
 void CVX_VornTransparentBgUI::Enter()
@@ -314,8 +312,8 @@ void CVX_VornTransparentBgUI::Enter()
     TakeStill();
     welcome_->DataToControls();
     workspace_.EmbedChild(*this);
-    SetWindowPos(GetWindow(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
-    SetFocus(GetDlgItem(welcome_->GetWindow(), CVX_VornWelcomeUI::NewProject));
+    BringToTop();
+    welcome_->Item(CVX_VornWelcomeUI::NewProject).Focus();
 }
 
 void CVX_VornTransparentBgUI::Leave()
@@ -327,7 +325,6 @@ void CVX_VornTransparentBgUI::Leave()
 void CVX_VornTransparentBgUI::OnSize(int width, int height)
 {
     picture_.SetRect({0, 0, width, height});
-    const auto [own_width, own_height] = welcome_->GetClientSize();
-    MoveWindow(welcome_->GetWindow(), std::max((width - own_width) / 2, 0), std::max((height - own_height) / 2, 0),
-               own_width, own_height);
+    const auto [own_width, own_height] = welcome_->GetSize();
+    welcome_->SetPosition(std::max((width - own_width) / 2, 0), std::max((height - own_height) / 2, 0));
 }

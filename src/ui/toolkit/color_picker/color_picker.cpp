@@ -90,7 +90,7 @@ public:
     HsvColor place; // of the markers
 
 private:
-    enum Item { Map = 2257, HueBar = 2258, FirstBox = 2259, SecondBox = 1079 };
+    enum { Map = 2257, HueBar = 2258, FirstBox = 2259, SecondBox = 1079 };
 
     void BindControls() override
     {
@@ -119,7 +119,7 @@ public:
     }
 
 private:
-    enum Item {
+    enum {
         Palettes = 1807,
         AsList = 2383,
         AsGrid = 2384,
@@ -139,9 +139,9 @@ private:
         CVX_ControlRadioButton button;
     };
 
-    void Bind(View& view, Item content, Item bar, Item button, int icon);
+    void Bind(View& view, int content, int bar, int button, int icon);
     void OnInitDialog() override;
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
     void SelectPalette();
     void ShowView(const View& shown);
 
@@ -150,7 +150,7 @@ private:
     View list_{PaletteView::Form::List}, grid_{PaletteView::Form::Grid};
 };
 
-void CVX_ColorPickerSwatchPane::Bind(View& view, Item content, Item bar, Item button, int icon)
+void CVX_ColorPickerSwatchPane::Bind(View& view, int content, int bar, int button, int icon)
 {
     view.content.Attach(content, *this);
     view.bar.Attach(bar, *this);
@@ -176,9 +176,9 @@ void CVX_ColorPickerSwatchPane::OnInitDialog()
     SelectPalette();
 }
 
-bool CVX_ColorPickerSwatchPane::OnCommand(int id, int notification)
+bool CVX_ColorPickerSwatchPane::OnCommand(int id, Notice notice)
 {
-    if (id == Palettes && notification == CBN_SELCHANGE)
+    if (id == Palettes && notice == Notice::Chosen)
         SelectPalette();
     else if (id == AsList || id == AsGrid)
         ShowView(id == AsList ? list_ : grid_);
@@ -213,7 +213,7 @@ public:
     Model model;
 
 private:
-    enum Item {
+    enum {
         Tabs = 2236,
         Old = 2260,
         New = 1760,
@@ -232,7 +232,7 @@ private:
     void InitControls() override;
     void DataToControls() override;
     bool ControlsToData() override;
-    bool OnCommand(int id, int notification) override;
+    bool OnCommand(int id, Notice notice) override;
     bool OnValueChanged(int value, CVX_Control& control) override;
 
     void ConfigureModel();
@@ -294,8 +294,8 @@ void CVX_ColorPickerDialog::InitControls()
     constexpr int general = 684, palettes = 1145;
     for (const ModelRows& entry : models)
         model_list_.AddString(entry.name);
-    models_pane_.CreateModeless(933, GetWindow());
-    swatch_pane_.CreateModeless(958, GetWindow());
+    models_pane_.CreateModeless(933, *this);
+    swatch_pane_.CreateModeless(958, *this);
     tabs_.AddDialogPageById(models_pane_, general);
     tabs_.AddDialogPageById(swatch_pane_, palettes);
     tabs_.selection_event.AddHandler([this](CVX_ControlTab& tabs) {
@@ -318,15 +318,15 @@ bool CVX_ColorPickerDialog::ControlsToData()
     return true;
 }
 
-bool CVX_ColorPickerDialog::OnCommand(int id, int notification)
+bool CVX_ColorPickerDialog::OnCommand(int id, Notice notice)
 {
-    if (id == Models && notification == CBN_SELCHANGE) {
+    if (id == Models && notice == Notice::Chosen) {
         model = static_cast<Model>(model_list_.GetCurSel());
         ConfigureModel();
     } else if (id == AddCustom) {
         custom_[selected_custom_].SetColor(GetCustomColors()[selected_custom_] = color);
     }
-    return CVX_Dialog::OnCommand(id, notification);
+    return CVX_Dialog::OnCommand(id, notice);
 }
 
 bool CVX_ColorPickerDialog::OnValueChanged(int, CVX_Control& control)
@@ -395,7 +395,7 @@ void CVX_ColorPickerDialog::TakeHex()
 
 } // namespace
 
-bool RunColorPicker(HWND parent, CVX_VornColor& color)
+bool RunColorPicker(CVX_Window parent, CVX_VornColor& color)
 {
     static Model last_model = Model::Rgb;
     CVX_ColorPickerDialog dialog(color, last_model);

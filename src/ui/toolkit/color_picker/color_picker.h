@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/color.h"
-#include "platform/system/types.h"
+#include "ui/toolkit/window.h"
 
 // False, and the colour as it was, when the user cancels. It opens in the colour model that was used last.
-bool RunColorPicker(HWND parent, CVX_VornColor& color);
+bool RunColorPicker(CVX_Window parent, CVX_VornColor& color);

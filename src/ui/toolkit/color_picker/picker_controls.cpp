@@ -67,7 +67,7 @@ void ColorField::OnLButtonDown(int x, int y, UINT keys)
 
 void ColorField::OnMouseMove(int x, int y, UINT)
 {
-    if (GetCapture() != GetWindow())
+    if (!HasCapture())
         return;
     Take(std::clamp(double(x) / GetWidth(), 0.0, 1.0), std::clamp(double(y) / GetHeight(), 0.0, 1.0));
     on_change();

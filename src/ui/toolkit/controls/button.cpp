@@ -5,14 +5,14 @@
 
 // ---- Icons ----
 
-bool CVX_IconHolder::Show(HWND button, const ResourceName& name, int size)
+bool CVX_IconHolder::Show(CVX_Window button, const ResourceName& name, int size)
 {
     if (icon_ && name_ == name.Text())
         return true;
     const HICON before = icon_;
     icon_ = LoadIconW(GetProgramModule(), name, size, size);
     name_ = name.Text();
-    SendMessageW(button, BM_SETIMAGE, IMAGE_ICON, reinterpret_cast<LPARAM>(icon_));
+    SendMessageW(button.GetWindow(), BM_SETIMAGE, IMAGE_ICON, reinterpret_cast<LPARAM>(icon_));
     DestroyIcon(before);
     return icon_ != nullptr;
 }
@@ -35,9 +35,14 @@ std::optional<LRESULT> ActingButton::OnMessage(UINT message, WPARAM first, LPARA
     return 0;
 }
 
-void CVX_ControlButtonMenu::SetMenu(HMENU menu, bool use_first_sub_menu)
+void ActingButton::SetPicture(HBITMAP picture)
 {
-    menu_ = menu;
+    SendMessageW(GetWindow(), BM_SETIMAGE, IMAGE_BITMAP, reinterpret_cast<LPARAM>(picture));
+}
+
+void CVX_ControlButtonMenu::SetMenu(const CVX_Menu& menu, bool use_first_sub_menu)
+{
+    menu_ = menu.GetHandle();
     use_first_sub_menu_ = use_first_sub_menu;
 }
 
@@ -54,19 +59,9 @@ void CVX_ControlButtonMenu::ShowMenu()
 
 // ---- What can be on or off ----
 
-void CheckableControl::SetChecked(bool checked)
-{
-    SendMessageW(GetWindow(), BM_SETCHECK, checked ? BST_CHECKED : BST_UNCHECKED);
-}
-
 void CheckableControl::SetMixed()
 {
     SendMessageW(GetWindow(), BM_SETCHECK, BST_INDETERMINATE);
-}
-
-bool CheckableControl::IsChecked() const
-{
-    return SendMessageW(GetWindow(), BM_GETCHECK) == BST_CHECKED;
 }
 
 bool CheckableControl::IsMixed() const

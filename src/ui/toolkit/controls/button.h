@@ -4,6 +4,7 @@
 #include "foundation/event.h"
 #include "platform/system/resource.h"
 #include "ui/toolkit/control.h"
+#include "ui/toolkit/menu.h"
 
 // The icon that a button shows, for as long as this lives.
 class CVX_IconHolder {
@@ -14,7 +15,7 @@ public:
     CVX_IconHolder& operator=(const CVX_IconHolder&) = delete;
 
     // From the program's resources; 0: the size that it was drawn for. False, and no icon, when it is missing.
-    bool Show(HWND button, const ResourceName& name, int size = 0);
+    bool Show(CVX_Window button, const ResourceName& name, int size = 0);
 
 private:
     HICON icon_ = nullptr;
@@ -36,6 +37,7 @@ private:
 class ActingButton : public CVX_Control {
 protected:
     virtual void OnPress() = 0;
+    void SetPicture(HBITMAP picture); // its face; it must stay until there is another
 
     Kind GetKind() const override { return {WC_BUTTON, WS_TABSTOP}; }
     bool OnAttach() override;
@@ -44,7 +46,7 @@ protected:
 
 class CVX_ControlButtonMenu : public ActingButton {
 public:
-    void SetMenu(HMENU menu, bool use_first_sub_menu = false); // the owner keeps it
+    void SetMenu(const CVX_Menu& menu, bool use_first_sub_menu = false); // the owner keeps it
     bool SetIcon(int icon_id) { return icon_.Show(GetWindow(), icon_id, 16); }
     void ShowMenu();
 
@@ -65,9 +67,7 @@ class CheckableControl : public CVX_Control {
 public:
     bool SetIcon(int icon_id) { return icon_.Show(GetWindow(), icon_id, 16); }
 
-    void SetChecked(bool checked);
     void SetMixed(); // neither; for check boxes with three states
-    bool IsChecked() const;
     bool IsMixed() const;
 
 private:

@@ -31,7 +31,7 @@ void CVX_ControlColorButton::ShowSwatch()
     FillRect(dc, {0, 0, size.cx, size.cy}, brush);
     DeleteObject(brush);
     DeleteDC(dc);
-    SendMessageW(GetWindow(), BM_SETIMAGE, IMAGE_BITMAP, reinterpret_cast<LPARAM>(swatch_));
+    SetPicture(swatch_);
     DeleteObject(before);
 }
 
@@ -46,7 +46,7 @@ void CVX_ControlColorButton::OnPress()
 {
     if (!picking_enabled_)
         return;
-    const HWND window = GetWindow(), parent = GetParent(window);
+    const HWND window = GetWindow(), parent = GetParent().GetWindow();
     CVX_VornColor color = color_;
     const bool picked = PickColor(parent, color);
     if (FindControl(window) != this) // it may have ended with its dialog

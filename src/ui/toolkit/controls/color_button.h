@@ -8,7 +8,7 @@
 #include <functional>
 
 // Lets the user change the colour; true when he did. The colour picker puts itself here at start-up.
-inline Hook<bool(HWND parent, CVX_VornColor& color)> PickColor{"PickColor"};
+inline Hook<bool(CVX_Window parent, CVX_VornColor& color)> PickColor{"PickColor"};
 
 // After each picker the dialog gets the button's command, also when the colour is the old one.
 class CVX_ControlColorButton : public ActingButton {

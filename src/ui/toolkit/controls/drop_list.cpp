@@ -85,3 +85,14 @@ void CVX_ControlDropList::SetCurSel(int index)
 {
     SendMessageW(GetWindow(), CB_SETCURSEL, static_cast<WPARAM>(index));
 }
+
+void CVX_ControlDropList::SetDropWidth(int width)
+{
+    SendMessageW(GetWindow(), CB_SETDROPPEDWIDTH, static_cast<WPARAM>(width));
+}
+
+void CVX_ControlDropList::SetRowSize(int width, int height)
+{
+    SetDropWidth(width);
+    SendMessageW(GetWindow(), CB_SETITEMHEIGHT, 0, height);
+}

@@ -3,7 +3,7 @@
 
 #include "ui/toolkit/control.h"
 
-// A new choice reaches the dialog's OnCommand with CBN_SELCHANGE. Indices are -1 for "none" and when something fails.
+// A new choice reaches the dialog's OnCommand with Notice::Chosen. Indices are -1 for "none" and when something fails.
 class CVX_ControlDropList : public CVX_Control {
 public:
     int AddString(std::wstring_view text);
@@ -21,4 +21,7 @@ public:
     int GetCurSel() const;
     std::wstring GetCurSelText() const { return GetString(GetCurSel()); }
     void SetCurSel(int index);
+
+    void SetDropWidth(int width);           // of the open list, at least
+    void SetRowSize(int width, int height); // for rows that the dialog draws
 };

@@ -201,11 +201,13 @@ std::optional<LRESULT> CVX_ControlEditBox::OnMessage(UINT message, WPARAM first,
     }
     case WM_KEYDOWN:
         if (first == VK_TAB)
-            PostMessageW(GetParent(GetWindow()), WM_NEXTDLGCTL, GetKeyState(VK_SHIFT) < 0);
+            PostMessageW(GetParent().GetWindow(), WM_NEXTDLGCTL, GetKeyState(VK_SHIFT) < 0);
         else if (first == VK_RETURN && TakesEnter())
             OnEnter();
         return std::nullopt;
     case WM_CHAR:
+        if (first >= L' ')
+            OnTyped();
         if (OnChar(static_cast<wchar_t>(first)))
             return 0;
         return std::nullopt;
@@ -227,7 +229,7 @@ void CVX_ControlEditBox::OnEnter()
         NotifyParent();
         PostMessageW(GetWindow(), EM_SETSEL, 0, -1); // what is typed next is another value
     } else {
-        PostMessageW(GetParent(GetWindow()), WM_NEXTDLGCTL);
+        PostMessageW(GetParent().GetWindow(), WM_NEXTDLGCTL);
     }
 }
 

@@ -78,6 +78,7 @@ protected:
     std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;
 
     virtual void OnGotFocus() {}
+    virtual void OnTyped() {} // a character, before it is in the text
     virtual bool IsCharAllowed(wchar_t character) const;
     virtual bool IsSuffixAllowed(std::wstring_view suffix) const; // behind the number
     std::optional<double> ReadNumber() const;                     // whatever its suffix means

@@ -48,6 +48,16 @@ int CVX_ControlListView::AddColumnById(int string_id, int width)
     return AddColumn(ProgramText(string_id), width);
 }
 
+void CVX_ControlListView::SetColumnWidth(int column, int width)
+{
+    SendMessageW(GetWindow(), LVM_SETCOLUMNWIDTH, static_cast<WPARAM>(column), width);
+}
+
+void CVX_ControlListView::ShowCheckBoxes()
+{
+    SendMessageW(GetWindow(), LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_CHECKBOXES, LVS_EX_CHECKBOXES);
+}
+
 void CVX_ControlListView::SetImageList(HIMAGELIST images)
 {
     SendMessageW(GetWindow(), LVM_SETIMAGELIST, LVSIL_SMALL, reinterpret_cast<LPARAM>(images));
@@ -142,9 +152,19 @@ int CVX_ControlListView::GetSelectedIndex() const
     return static_cast<int>(SendMessageW(GetWindow(), LVM_GETNEXTITEM, static_cast<WPARAM>(-1), LVNI_SELECTED));
 }
 
+bool CVX_ControlListView::IsSelected(int index) const
+{
+    return SendMessageW(GetWindow(), LVM_GETITEMSTATE, static_cast<WPARAM>(index), LVIS_SELECTED) != 0;
+}
+
 void CVX_ControlListView::SelectItem(int index, bool selected)
 {
     SetState(index, selected ? UINT{LVIS_SELECTED} : 0, LVIS_SELECTED);
+}
+
+void CVX_ControlListView::ScrollIntoView(int index)
+{
+    SendMessageW(GetWindow(), LVM_ENSUREVISIBLE, static_cast<WPARAM>(index));
 }
 
 void CVX_ControlListView::ScrollToTop(int index)
@@ -154,6 +174,6 @@ void CVX_ControlListView::ScrollToTop(int index)
         SendMessageW(GetWindow(), LVM_GETITEMRECT, static_cast<WPARAM>(row), reinterpret_cast<LPARAM>(&area));
         return area.top;
     };
-    SendMessageW(GetWindow(), LVM_ENSUREVISIBLE, static_cast<WPARAM>(index), false);
+    ScrollIntoView(index);
     SendMessageW(GetWindow(), LVM_SCROLL, 0, top_of(index) - top_of(SendMessageW(GetWindow(), LVM_GETTOPINDEX)));
 }

@@ -13,13 +13,15 @@ struct ListViewItem {
     std::optional<bool> checked{};
 };
 
-// A click reaches the dialog's OnNotify with NM_CLICK, a new selection with LVN_ITEMCHANGED.
+// What happens to its rows reaches the dialog's OnRowChanged, OnRowClicked and OnRowDoubleClicked.
 class CVX_ControlListView : public CVX_Control {
 public:
     ~CVX_ControlListView() override;
 
     int AddColumn(std::wstring_view title, int width); // at the right; its index
     int AddColumnById(int string_id, int width);
+    void SetColumnWidth(int column, int width);
+    void ShowCheckBoxes();                // one in each row: ListViewItem::checked
     void SetImageList(HIMAGELIST images); // ends with the control
 
     int InsertItem(const ListViewItem& item); // its index, -1 when that fails
@@ -29,7 +31,9 @@ public:
     int GetItemCount() const;
 
     int GetSelectedIndex() const; // the topmost one, -1: none
+    bool IsSelected(int index) const;
     void SelectItem(int index, bool selected = true);
+    void ScrollIntoView(int index);
     void ScrollToTop(int index); // as far as the rows reach
 
     TVX_Event<long> delete_key_event; // Delete or Backspace, with the selected row

@@ -10,9 +10,9 @@ void FillTwoTone(HDC dc, const CVX_Rect& area, int upper_gray, int lower_gray)
     theme::FillArea(dc, {area.left, middle, area.right, area.bottom}, theme::Gray(lower_gray));
 }
 
-void CVX_VornMenuButton::SetMenu(HMENU menu, bool use_first_sub_menu)
+void CVX_VornMenuButton::SetMenu(const CVX_Menu& menu, bool use_first_sub_menu)
 {
-    menu_ = use_first_sub_menu ? GetSubMenu(menu, 0) : menu;
+    menu_ = use_first_sub_menu ? menu.GetSubMenu(0).GetHandle() : menu.GetHandle();
 }
 
 void CVX_VornMenuButton::OnPress()
@@ -27,7 +27,7 @@ void CVX_VornMenuButton::Click()
     if (!menu_)
         return click_event.Fire(this);
     const CVX_Rect place = GetScreenRect();
-    const int chosen = TrackPopupMenu(menu_, TPM_RETURNCMD, place.left, place.bottom, GetParent(GetWindow()));
+    const int chosen = TrackPopupMenu(menu_, TPM_RETURNCMD, place.left, place.bottom, GetParent().GetWindow());
     command_event.Fire(static_cast<unsigned long>(chosen));
 }
 

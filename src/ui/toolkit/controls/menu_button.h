@@ -9,7 +9,7 @@
 // For a button item of a template.
 class CVX_VornMenuButton : public ActingButton {
 public:
-    void SetMenu(HMENU menu, bool use_first_sub_menu = false); // the owner keeps it
+    void SetMenu(const CVX_Menu& menu, bool use_first_sub_menu = false); // the owner keeps it
     void Click();
 
     std::function<bool()> before_click;         // true: that was all

@@ -31,7 +31,7 @@ void CVX_ControlStepper::OnNotify(NMHDR& notice)
     if (notice.code != UDN_DELTAPOS)
         return;
     direction_ = reinterpret_cast<const NMUPDOWN&>(notice).iDelta <= 0 ? 1 : -1;
-    if (CVX_Dialog* dialog = FindDialog(GetParent(GetWindow())))
+    if (CVX_Dialog* dialog = FindDialog(GetParent().GetWindow()))
         dialog->OnStep(GetId(), direction_);
     else
         step_event.FireToAll(this);

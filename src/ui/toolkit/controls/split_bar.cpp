@@ -7,7 +7,7 @@ CVX_ControlSplitBar::CVX_ControlSplitBar(Orientation orientation)
 {
 }
 
-bool CVX_ControlSplitBar::Create(const CVX_Rect& area, HWND parent)
+bool CVX_ControlSplitBar::Create(const CVX_Rect& area, CVX_Window parent)
 {
     static int last_id = 0;
     return CreateIn(parent, ++last_id, area, {}, GetKind());

@@ -8,7 +8,7 @@ public:
     enum class Orientation { Horizontal, Vertical }; // an upright bar divides left from right
     explicit CVX_ControlSplitBar(Orientation orientation);
 
-    bool Create(const CVX_Rect& area, HWND parent);
+    bool Create(const CVX_Rect& area, CVX_Window parent);
     bool IsDragging() const { return dragging_; }
 
 protected:

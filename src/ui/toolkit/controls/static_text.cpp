@@ -35,7 +35,7 @@ void CVX_ControlStaticLink::Draw()
     const HDC dc = BeginPaint(GetWindow(), paint);
     CVX_Rect area = GetClientRect();
     const auto ground =
-        reinterpret_cast<HBRUSH>(SendMessageW(GetParent(GetWindow()), WM_CTLCOLORSTATIC, reinterpret_cast<WPARAM>(dc),
+        reinterpret_cast<HBRUSH>(SendMessageW(GetParent().GetWindow(), WM_CTLCOLORSTATIC, reinterpret_cast<WPARAM>(dc),
                                               reinterpret_cast<LPARAM>(GetWindow())));
     FillRect(dc, area, ground ? ground : GetSysColorBrush(COLOR_BTNFACE));
     if (HasFocus()) {

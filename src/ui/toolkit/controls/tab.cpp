@@ -11,28 +11,38 @@ bool CVX_ControlTab::OnAttach()
     return true;
 }
 
-int CVX_ControlTab::AddPage(HWND page, std::wstring_view title)
+int CVX_ControlTab::AddPage(CVX_Window page, std::wstring_view title)
 {
     std::wstring text(title);
     TCITEMW item;
     item.mask = TCIF_TEXT | TCIF_PARAM;
     item.pszText = text.data();
-    item.lParam = reinterpret_cast<LPARAM>(page);
+    item.lParam = reinterpret_cast<LPARAM>(page.GetWindow());
     const LRESULT count = SendMessageW(GetWindow(), TCM_GETITEMCOUNT);
     const LRESULT index = GetWindow() ? SendMessageW(GetWindow(), TCM_INSERTITEMW, static_cast<WPARAM>(count),
                                                      reinterpret_cast<LPARAM>(&item))
                                       : -1;
     if (index < 0)
         return -1;
-    SetParent(page, GetWindow());
-    RECT first_tab;
-    SendMessageW(GetWindow(), TCM_GETITEMRECT, 0, reinterpret_cast<LPARAM>(&first_tab));
-    SetWindowPos(page, nullptr, first_tab.left, first_tab.bottom + 1, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    page.MoveInto(*this);
+    page.SetPosition(GetFirstTab().left, GetTabHeight());
     SelectPage(0);
     return static_cast<int>(index);
 }
 
-int CVX_ControlTab::AddPageById(HWND page, int title_id)
+CVX_Rect CVX_ControlTab::GetFirstTab() const
+{
+    CVX_Rect area;
+    SendMessageW(GetWindow(), TCM_GETITEMRECT, 0, reinterpret_cast<LPARAM>(&area));
+    return area;
+}
+
+int CVX_ControlTab::GetTabHeight() const
+{
+    return GetFirstTab().bottom + 1;
+}
+
+int CVX_ControlTab::AddPageById(CVX_Window page, int title_id)
 {
     const std::optional<std::wstring> title = LoadText(title_id);
     return title ? AddPage(page, *title) : -1;

@@ -4,11 +4,11 @@
 
 #include <utility>
 
-bool Tooltips::CreateTooltipWindow(HWND parent)
+bool Tooltips::CreateTooltipWindow(CVX_Window parent)
 {
     DestroyTooltipWindow();
     window_ = CreateWindowExW(WS_EX_TOPMOST, TOOLTIPS_CLASS, L"", UINT{WS_POPUP} | TTS_NOPREFIX | TTS_ALWAYSTIP,
-                              CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, parent);
+                              CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, parent.GetWindow());
     SendMessageW(window_, TTM_ACTIVATE, true);
     return window_ != nullptr;
 }
@@ -18,29 +18,29 @@ void Tooltips::DestroyTooltipWindow()
     DestroyWindow(std::exchange(window_, nullptr));
 }
 
-bool Tooltips::AddTooltip(HWND control, std::wstring_view text)
+bool Tooltips::AddTooltip(CVX_Window control, std::wstring_view text)
 {
     std::wstring copy(text);
     TOOLINFOW tool;
     tool.uFlags = TTF_IDISHWND | TTF_SUBCLASS;
-    tool.hwnd = GetParent(control);
-    tool.uId = reinterpret_cast<uintptr_t>(control);
+    tool.hwnd = control.GetParent().GetWindow();
+    tool.uId = reinterpret_cast<uintptr_t>(control.GetWindow());
     tool.lpszText = copy.data();
     return SendMessageW(window_, TTM_ADDTOOLW, 0, reinterpret_cast<LPARAM>(&tool)) != 0;
 }
 
-bool Tooltips::AddTooltipById(HWND control, int string_id)
+bool Tooltips::AddTooltipById(CVX_Window control, int string_id)
 {
     return AddTooltip(control, ProgramText(string_id));
 }
 
-void Tooltips::ChangeTooltipById(HWND control, int string_id)
+void Tooltips::ChangeTooltipById(CVX_Window control, int string_id)
 {
     std::wstring text = ProgramText(string_id);
     TOOLINFOW tool;
     tool.uFlags = TTF_IDISHWND;
-    tool.hwnd = GetParent(control);
-    tool.uId = reinterpret_cast<uintptr_t>(control);
+    tool.hwnd = control.GetParent().GetWindow();
+    tool.uId = reinterpret_cast<uintptr_t>(control.GetWindow());
     tool.lpszText = text.data();
     SendMessageW(window_, TTM_UPDATETIPTEXTW, 0, reinterpret_cast<LPARAM>(&tool));
 }

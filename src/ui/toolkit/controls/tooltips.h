@@ -11,12 +11,12 @@ public:
     Tooltips(const Tooltips&) = delete;
     Tooltips& operator=(const Tooltips&) = delete;
 
-    bool CreateTooltipWindow(HWND parent);
+    bool CreateTooltipWindow(CVX_Window parent);
     void DestroyTooltipWindow();
 
-    bool AddTooltip(HWND control, std::wstring_view text);
-    bool AddTooltipById(HWND control, int string_id);
-    void ChangeTooltipById(HWND control, int string_id);
+    bool AddTooltip(CVX_Window control, std::wstring_view text);
+    bool AddTooltipById(CVX_Window control, int string_id);
+    void ChangeTooltipById(CVX_Window control, int string_id);
 
 private:
     HWND window_ = nullptr;

@@ -1,36 +1,61 @@
 #include "ui/toolkit/controls/tree.h"
 
-HTREEITEM CVX_ControlTree::GetItem(UINT relation, HTREEITEM from) const
+CVX_ControlTree::~CVX_ControlTree()
 {
-    return reinterpret_cast<HTREEITEM>(
-        SendMessageW(GetWindow(), TVM_GETNEXTITEM, relation, reinterpret_cast<LPARAM>(from)));
+    Detach(); // before its pictures go
+    ImageList_Destroy(images_);
 }
 
-bool CVX_ControlTree::SortChildren(HTREEITEM item)
+void CVX_ControlTree::SetImageList(HIMAGELIST images)
 {
-    TVSORTCB sort;
-    sort.hParent = item;
-    sort.lParam = reinterpret_cast<LPARAM>(this);
-    sort.lpfnCompare = [](LPARAM first, LPARAM second, LPARAM tree) {
-        return reinterpret_cast<const CVX_ControlTree*>(tree)->Compare(first, second);
-    };
-    if (!SendMessageW(GetWindow(), TVM_SORTCHILDRENCB, 0, reinterpret_cast<LPARAM>(&sort)))
-        return false;
-    for (HTREEITEM child = GetItem(TVGN_CHILD, item); child; child = GetItem(TVGN_NEXT, child))
-        SortChildren(child);
-    return true;
+    SendMessageW(GetWindow(), TVM_SETIMAGELIST, 0, reinterpret_cast<LPARAM>(images));
+    ImageList_Destroy(images_);
+    images_ = images;
+}
+
+CVX_ControlTree::Item CVX_ControlTree::InsertItem(std::wstring_view text, int image, Item parent, Item after)
+{
+    std::wstring copy(text);
+    TVINSERTSTRUCTW insertion;
+    insertion.hParent = parent;
+    insertion.hInsertAfter = after;
+    insertion.item.mask = TVIF_TEXT | TVIF_IMAGE | TVIF_SELECTEDIMAGE;
+    insertion.item.pszText = copy.data();
+    insertion.item.iImage = insertion.item.iSelectedImage = image;
+    return reinterpret_cast<Item>(SendMessageW(GetWindow(), TVM_INSERTITEMW, 0, reinterpret_cast<LPARAM>(&insertion)));
+}
+
+void CVX_ControlTree::RemoveItem(Item item)
+{
+    SendMessageW(GetWindow(), TVM_DELETEITEM, 0, reinterpret_cast<LPARAM>(item));
+}
+
+CVX_ControlTree::Item CVX_ControlTree::GetItem(UINT relation) const
+{
+    return reinterpret_cast<Item>(SendMessageW(GetWindow(), TVM_GETNEXTITEM, relation));
+}
+
+CVX_ControlTree::Item CVX_ControlTree::GetSelectedItem() const
+{
+    return GetItem(TVGN_CARET);
+}
+
+void CVX_ControlTree::SelectItem(Item item)
+{
+    SendMessageW(GetWindow(), TVM_SELECTITEM, TVGN_CARET, reinterpret_cast<LPARAM>(item));
+    if (item)
+        SendMessageW(GetWindow(), TVM_ENSUREVISIBLE, 0, reinterpret_cast<LPARAM>(item));
 }
 
 void CVX_ControlTree::OnNotify(NMHDR& notice)
 {
     switch (notice.code) {
-    case TVN_BEGINDRAGW: OnBeginDrag(reinterpret_cast<const NMTREEVIEWW&>(notice)); break;
-    case TVN_ITEMEXPANDEDW: OnItemExpanded(reinterpret_cast<const NMTREEVIEWW&>(notice)); break;
     case TVN_SELCHANGEDW: OnItemSelected(reinterpret_cast<const NMTREEVIEWW&>(notice).itemNew.hItem); break;
-    case NM_DBLCLK: OnItemActivated(GetItem(TVGN_CARET)); break;
+    case NM_CLICK: OnItemClicked(); break;
+    case NM_DBLCLK: OnItemActivated(GetSelectedItem()); break;
     case NM_RCLICK: {
-        const HTREEITEM marked = GetItem(TVGN_DROPHILITE);
-        OnContextMenu(marked ? marked : GetItem(TVGN_CARET), ::GetCursorPos());
+        const Item marked = GetItem(TVGN_DROPHILITE);
+        OnContextMenu(marked ? marked : GetSelectedItem(), ::GetCursorPos());
         break;
     }
     default: break;

@@ -5,21 +5,29 @@
 
 class CVX_ControlTree : public CVX_Control {
 public:
-    bool SortChildren(HTREEITEM item); // by Compare, at every level below it
+    using Item = HTREEITEM; // none: the level above the topmost items
+    static inline const Item first = TVI_FIRST;
+
+    ~CVX_ControlTree() override;
+
+    void SetImageList(HIMAGELIST images); // ends with the control
+    // Behind another item of the same parent, or as its first.
+    Item InsertItem(std::wstring_view text, int image, Item parent, Item after);
+    void RemoveItem(Item item); // with all below it
+
+    Item GetSelectedItem() const;
+    void SelectItem(Item item); // and shows it; none: nothing is selected
 
 protected:
-    // The items' parameters; below 0 when the first comes first.
-    virtual int Compare(LPARAM, LPARAM) const { return 1; }
-
-    // Without an item when there is none at the place.
-    virtual void OnItemSelected(HTREEITEM) {}
-    virtual void OnItemActivated(HTREEITEM) {} // double click
-    virtual void OnItemExpanded(const NMTREEVIEWW&) {}
-    virtual void OnBeginDrag(const NMTREEVIEWW&) {}
-    virtual void OnContextMenu(HTREEITEM, POINT /*on the screen*/) {}
+    virtual void OnItemSelected(Item) {}  // by the user and by the program
+    virtual void OnItemClicked() {}       // also when it is selected already
+    virtual void OnItemActivated(Item) {} // double click
+    virtual void OnContextMenu(Item, POINT /*on the screen*/) {}
 
     void OnNotify(NMHDR& notice) override;
 
 private:
-    HTREEITEM GetItem(UINT relation, HTREEITEM from = nullptr) const; // TVGN_
+    Item GetItem(UINT relation) const; // TVGN_
+
+    HIMAGELIST images_ = nullptr;
 };

@@ -110,7 +110,7 @@ TEST_F(ControlTest, MenuButtonsShowTheirMenuBelow)
     });
     button.command_event.AddHandler([&](unsigned long command) { commands.push_back(command); });
     button.Create(dialog, 9, {10, 200, 100, 222}, L"More");
-    button.SetMenu(menu.GetHandle());
+    button.SetMenu(menu);
     WhenIdle([] {
         Press(VK_DOWN);
         Press(VK_RETURN);
@@ -125,7 +125,7 @@ TEST_F(ControlTest, ColorButtonsReportEveryPick)
 {
     CVX_ControlColorButton button;
     std::vector<int> commands;
-    dialog.command = [&](int id, int) {
+    dialog.command = [&](int id, Notice) {
         commands.push_back(id);
         return true;
     };
@@ -135,7 +135,7 @@ TEST_F(ControlTest, ColorButtonsReportEveryPick)
     EXPECT_EQ(PixelAt(button.GetWindow(), middle.x, middle.y), RGB(10, 200, 30));
 
     bool accept = false;
-    PickColor = [&](HWND parent, CVX_VornColor& color) {
+    PickColor = [&](CVX_Window parent, CVX_VornColor& color) {
         EXPECT_EQ(parent, dialog.GetWindow());
         color = CVX_VornColor::FromColorRef(RGB(0, 0, 255));
         return accept;
@@ -255,7 +255,7 @@ TEST_F(ControlTest, DrawnControlsLeaveTheDialogItsKeys)
     Press(VK_DOWN);
     EXPECT_EQ(canvas.keys, (std::vector<UINT>{VK_DELETE, VK_DOWN}));
     std::vector<int> commands;
-    dialog.command = [&](int id, int) {
+    dialog.command = [&](int id, Notice) {
         commands.push_back(id);
         return true;
     };

@@ -155,7 +155,7 @@ TEST_F(EditBoxTest, EnterCommitsAndTabMovesOn)
         if (example.reports)
             tested.ReportTo(dialog, example.enter);
         bool pressed = false;
-        dialog.command = [&](int id, int) { return pressed |= id == IDOK; };
+        dialog.command = [&](int id, Notice) { return pressed |= id == IDOK; };
         tested.Focus();
         dialog.changed.clear();
         Type(L"5");

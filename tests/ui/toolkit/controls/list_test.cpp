@@ -22,9 +22,9 @@ TEST_F(ListTest, DropLists)
 {
     CVX_ControlDropList list;
     EXPECT_EQ(list.GetCurSel(), -1);
-    std::vector<int> notices;
-    dialog.command = [&](int id, int notification) {
-        notices.push_back(notification);
+    std::vector<Notice> notices;
+    dialog.command = [&](int id, Notice notice) {
+        notices.push_back(notice);
         return id == 1807;
     };
     Open(784); // options of the eraser
@@ -48,7 +48,7 @@ TEST_F(ListTest, DropLists)
     list.Focus();
     Press(VK_DOWN);
     EXPECT_EQ(list.GetCurSelText(), L"Square");
-    EXPECT_EQ(notices.back(), CBN_SELCHANGE);
+    EXPECT_EQ(notices.back(), Notice::Chosen);
     SetFocus(main_window);
     EXPECT_EQ(dialog.changed, std::vector<int>{1807});
     list.Clear();
@@ -94,28 +94,17 @@ TEST_F(ListTest, ListViews)
     EXPECT_EQ(list.GetSelectedIndex(), -1);
 }
 
-TEST_F(ListTest, TreesSortAllLevelsAndTellTheirSubclass)
+TEST_F(ListTest, TreesKeepTheirOrderAndTellTheirSubclass)
 {
     struct Tree : CVX_ControlTree {
-        std::vector<HTREEITEM> selected, activated, asked;
+        std::vector<Item> selected, activated, asked;
+        int clicks = 0;
         Kind GetKind() const override { return {WC_TREEVIEW, WS_TABSTOP | TVS_HASBUTTONS}; }
-        int Compare(LPARAM first, LPARAM second) const override { return static_cast<int>(first - second); }
-        void OnItemSelected(HTREEITEM item) override { selected.push_back(item); }
-        void OnItemActivated(HTREEITEM item) override { activated.push_back(item); }
-        void OnContextMenu(HTREEITEM item, POINT) override { asked.push_back(item); }
-
-        HTREEITEM Add(HTREEITEM parent, LPARAM value)
-        {
-            std::wstring text = std::to_wstring(value);
-            TVINSERTSTRUCTW item;
-            item.hParent = parent;
-            item.item.mask = TVIF_TEXT | TVIF_PARAM;
-            item.item.pszText = text.data();
-            item.item.lParam = value;
-            return reinterpret_cast<HTREEITEM>(
-                SendMessageW(GetWindow(), TVM_INSERTITEMW, 0, reinterpret_cast<LPARAM>(&item)));
-        }
-        HTREEITEM First(HTREEITEM parent) const
+        void OnItemSelected(Item item) override { selected.push_back(item); }
+        void OnItemClicked() override { clicks++; }
+        void OnItemActivated(Item item) override { activated.push_back(item); }
+        void OnContextMenu(Item item, POINT) override { asked.push_back(item); }
+        HTREEITEM First(Item parent) const
         {
             return reinterpret_cast<HTREEITEM>(
                 SendMessageW(GetWindow(), TVM_GETNEXTITEM, TVGN_CHILD, reinterpret_cast<LPARAM>(parent)));
@@ -123,13 +112,12 @@ TEST_F(ListTest, TreesSortAllLevelsAndTellTheirSubclass)
     } tree;
     Open(300);
     tree.Create(dialog, 60, {0, 0, 200, 150});
-    const HTREEITEM root = tree.Add(TVI_ROOT, 1);
-    const HTREEITEM third = tree.Add(root, 3), second = tree.Add(root, 2);
-    tree.Add(third, 9);
-    const HTREEITEM eighth = tree.Add(third, 8);
-    EXPECT_TRUE(tree.SortChildren(root));
+    const Tree::Item root = tree.InsertItem(L"1", 0, nullptr, Tree::first);
+    const Tree::Item third = tree.InsertItem(L"3", 0, root, Tree::first);
+    const Tree::Item second = tree.InsertItem(L"2", 0, root, Tree::first);
     EXPECT_EQ(tree.First(root), second);
-    EXPECT_EQ(tree.First(third), eighth);
+    tree.RemoveItem(second);
+    EXPECT_EQ(tree.First(root), third);
 
     RECT text;
     text.left = true; // without the room around it
@@ -137,8 +125,10 @@ TEST_F(ListTest, TreesSortAllLevelsAndTellTheirSubclass)
     Click(tree.GetWindow(), 120, 10, MK_RBUTTON);
     Click(tree.GetWindow(), text.left + 3, 10);
     DoubleClick(tree.GetWindow(), text.left + 3, 10);
-    EXPECT_EQ(tree.selected, std::vector<HTREEITEM>{root});
-    EXPECT_EQ(tree.activated, std::vector<HTREEITEM>{root});
+    EXPECT_EQ(tree.selected, std::vector<Tree::Item>{root});
+    EXPECT_EQ(tree.GetSelectedItem(), root);
+    EXPECT_EQ(tree.activated, std::vector<Tree::Item>{root});
+    EXPECT_GE(tree.clicks, 1);
     EXPECT_EQ(tree.asked.size(), 1U);
 }
 

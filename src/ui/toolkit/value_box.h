@@ -1,8 +1,8 @@
 // A number box that is bound to a value of a dialog's settings.
 #pragma once
 
+#include "ui/toolkit/controls/edit_box_measure.h"
 #include "ui/toolkit/controls/slider.h"
-#include "ui/workspace/lengths.h"
 
 #include <functional>
 

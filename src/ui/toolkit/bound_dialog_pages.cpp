@@ -1,50 +1,49 @@
 // Pages of a tab control, whose items count as the dialog's own.
-#include "ui/design_dialogs/design_dialog.h"
+#include "ui/toolkit/bound_dialog.h"
 
-#include "ui/toolkit/controls/tab.h"
-
-class DesignDialog::TabPage : public CVX_Dialog {
+class BoundDialog::TabPage : public CVX_Dialog {
 public:
-    explicit TabPage(DesignDialog& dialog) : dialog_(dialog) {}
+    explicit TabPage(BoundDialog& dialog) : dialog_(dialog) {}
 
 private:
-    bool OnCommand(int id, int notification) override { return dialog_.OnCommand(id, notification); }
+    bool OnCommand(int id, Notice notice) override { return dialog_.OnCommand(id, notice); }
     bool OnValueChanged(int value, CVX_Control& control) override { return dialog_.OnValueChanged(value, control); }
     bool OnHScroll(int request, CVX_Control& control) override { return dialog_.OnHScroll(request, control); }
-    bool OnNotify(int id, NMHDR& notice) override { return dialog_.OnNotify(id, notice); }
+    void OnRowClicked(int id, int row) override { dialog_.OnRowClicked(id, row); }
+    void OnRowChanged(int id, RowChange change, int row) override { dialog_.OnRowChanged(id, change, row); }
 
-    DesignDialog& dialog_;
+    BoundDialog& dialog_;
 };
 
-CVX_Dialog& DesignDialog::AddPage(int tab_id, int template_id, int title_id)
+CVX_Dialog& BoundDialog::AddPage(int tab_id, int template_id, int title_id)
 {
-    if (!tab_.GetWindow())
+    if (!tab_.HasWindow())
         tab_.Attach(tab_id, *this);
     CVX_Dialog& page = *pages_.emplace_back(std::make_unique<TabPage>(*this));
     page.CreateChild(template_id, nullptr, *this, true);
     tab_.AddDialogPageById(page, title_id);
 
-    const CVX_Rect room = tab_.GetScreenRect(), place = GetWindowRect(page.GetWindow());
+    const CVX_Rect room = tab_.GetScreenRect(), place = page.GetScreenRect();
     page.SetWidth(room.right - place.left - 1);
     page.SetHeight(room.bottom - place.top - 1);
-    anchors_.AddWindowAnchor(page.GetWindow(), anchor::GrowWidth | anchor::GrowHeight);
+    anchors_.Add(page, anchor::GrowWidth | anchor::GrowHeight);
     return page;
 }
 
-CVX_Dialog& DesignDialog::HolderOf(int id)
+CVX_Dialog& BoundDialog::HolderOf(int id)
 {
     for (const auto& page : pages_) {
-        if (GetDlgItem(page->GetWindow(), id))
+        if (page->Item(id).HasWindow())
             return *page;
     }
     return *this;
 }
 
-void DesignDialog::FocusItem(int id)
+void BoundDialog::FocusItem(int id)
 {
     for (int index = 0; index < std::ssize(pages_); index++) {
         if (pages_[index].get() == &HolderOf(id))
             tab_.SelectPage(index);
     }
-    SetFocus(FindItem(id));
+    Item(id).Focus();
 }

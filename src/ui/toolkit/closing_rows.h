@@ -1,21 +1,23 @@
 // For templates that hold the rows of all machines, of which each machine shows some.
 #pragma once
 
-#include "platform/windows/window.h"
+#include "ui/toolkit/window.h"
 
 #include <vector>
+
+class CVX_Dialog;
 
 // Moves what is shown up into the place of rows that are hidden, and left into the place of hidden items at the
 // beginning of a row. Frames shrink along.
 class ClosingRows {
 public:
     // Once, while the items stand as in the template: all of the dialog's, or those in one frame, which keeps its size.
-    void Take(HWND dialog, int frame_id = 0);
+    void Take(const CVX_Dialog& dialog, int frame_id = 0);
     int Close(); // whenever items were shown or hidden; how many pixels that has saved
 
 private:
     struct Item {
-        HWND window;
+        CVX_Window window;
         CVX_Rect area;
     };
     struct Row {

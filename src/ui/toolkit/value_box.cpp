@@ -1,4 +1,4 @@
-#include "ui/design_dialogs/value_box.h"
+#include "ui/toolkit/value_box.h"
 
 #include <algorithm>
 #include <cmath>

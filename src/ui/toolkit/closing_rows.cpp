@@ -1,6 +1,6 @@
-#include "ui/cut/controls/closing_rows.h"
+#include "ui/toolkit/closing_rows.h"
 
-#include "platform/controls/controls.h"
+#include "ui/toolkit/dialog.h"
 
 #include <algorithm>
 
@@ -8,31 +8,32 @@ namespace {
 
 constexpr int gap = 8; // pixels, as in the templates
 
-bool IsShown(HWND window)
+bool IsFrame(const CVX_Window& item)
 {
-    return GetWindowLongPtrW(window, GWL_STYLE) & WS_VISIBLE;
-}
-
-bool IsFrame(HWND window)
-{
+    const HWND window = item.GetWindow();
     return GetClassNameW(window) == WC_BUTTON && (GetWindowLongPtrW(window, GWL_STYLE) & BS_TYPEMASK) == BS_GROUPBOX;
 }
 
-void Put(HWND window, const CVX_Rect& area)
+bool IsEmptyLabel(const CVX_Window& item)
 {
-    if (GetPlaceInParent(window) != area)
-        MoveWindow(window, area);
+    return GetClassNameW(item.GetWindow()) == WC_STATIC && item.GetText().empty();
+}
+
+void Put(const CVX_Window& item, const CVX_Rect& area)
+{
+    if (item.GetRectInParent() != area)
+        MoveWindow(item.GetWindow(), area);
 }
 
 } // namespace
 
-void ClosingRows::Take(HWND dialog, int frame_id)
+void ClosingRows::Take(const CVX_Dialog& dialog, int frame_id)
 {
-    const HWND only_in = frame_id ? GetDlgItem(dialog, frame_id) : nullptr;
+    const CVX_Window only_in = frame_id ? dialog.Item(frame_id) : CVX_Window();
     std::vector<Item> items;
-    for (HWND window = GetWindow(dialog, GW_CHILD); window; window = GetWindow(window, GW_HWNDNEXT)) {
-        const CVX_Rect area = GetPlaceInParent(window);
-        if (window != only_in && (!only_in || GetPlaceInParent(only_in).Contains({area.left, area.top})))
+    for (const CVX_Window& window : dialog.GetChildren()) {
+        const CVX_Rect area = window.GetRectInParent();
+        if (window != only_in && (!only_in.HasWindow() || only_in.GetRectInParent().Contains({area.left, area.top})))
             (IsFrame(window) ? frames_ : items).push_back({window, area});
     }
     std::ranges::sort(items, {}, [](const Item& item) { return item.area.top; });
@@ -50,11 +51,10 @@ void ClosingRows::Take(HWND dialog, int frame_id)
 
 int ClosingRows::Close()
 {
-    const auto is_shown = [](const Item& item) { return IsShown(item.window); };
+    const auto is_shown = [](const Item& item) { return item.window.HasVisibleStyle(); };
     const auto is_used = [&](const Row& row) { // a label without a text only keeps a place
-        return std::ranges::any_of(row.items, [&](const Item& item) {
-            return is_shown(item) && (GetClassNameW(item.window) != WC_STATIC || !GetWindowTextW(item.window).empty());
-        });
+        return std::ranges::any_of(row.items,
+                                   [&](const Item& item) { return is_shown(item) && !IsEmptyLabel(item.window); });
     };
     const auto saved_above = [&](int y) {
         int saved = 0;
