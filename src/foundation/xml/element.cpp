@@ -1,5 +1,7 @@
 #include "foundation/xml/element.h"
 
+#include "foundation/xml/packed_attributes.h"
+
 #include <libxml/tree.h>
 
 namespace {
@@ -26,19 +28,23 @@ bool CVX_XmlElement::IsNamed(std::string_view name) const
 
 bool CVX_XmlElement::GetAttribute(const char* name, CVX_XmlNode& value) const
 {
-    const auto* wanted = reinterpret_cast<const xmlChar*>(name);
-    const xmlAttr* attribute = xmlHasProp(node_, wanted);
-    if (!attribute)
+    const std::string_view wanted = name;
+    const auto* attribute = node_ ? static_cast<const PackedAttribute*>(node_->_private) : nullptr;
+    for (; attribute && attribute->name; attribute++) {
+        if (wanted == attribute->name) {
+            value.element_ = nullptr;
+            value.text_ = attribute->value;
+            return true;
+        }
+    }
+    if (!node_ || !node_->doc->intSubset)
+        return false;
+    const auto* declared = reinterpret_cast<const xmlAttribute*>(
+        xmlHasProp(node_, reinterpret_cast<const xmlChar*>(name))); // the node has none of its own
+    if (!declared)
         return false;
     value.element_ = nullptr;
-    const xmlNode* text = attribute->type == XML_ATTRIBUTE_NODE ? attribute->children : nullptr;
-    if (text && text->type == XML_TEXT_NODE && !text->next) { // all but those with entities
-        value.text_ = Narrow(text->content);
-        return true;
-    }
-    xmlChar* composed = xmlGetProp(node_, wanted);
-    value.text_ = composed ? Narrow(composed) : "";
-    xmlFree(composed);
+    value.text_ = Narrow(declared->defaultValue);
     return true;
 }
 

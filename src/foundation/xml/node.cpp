@@ -49,7 +49,7 @@ CVX_XmlNode::CVX_XmlNode(const CVX_XmlElement& element) : element_(element.node_
 std::optional<std::string_view> CVX_XmlNode::Read(std::string& joined) const
 {
     if (!element_)
-        return text_.empty() ? std::nullopt : std::optional<std::string_view>(text_);
+        return text_.empty() ? std::nullopt : std::optional(text_);
     const xmlNode* first = element_->children;
     if (first && first->type == XML_TEXT_NODE && !first->next)
         return Narrow(first->content);

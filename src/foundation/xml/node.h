@@ -1,4 +1,4 @@
-// The text of an XML element or attribute, read as the value that it stands for.
+// The text of an XML element or attribute, read as the value that it stands for. Valid as long as the reader.
 #pragma once
 
 #include <optional>
@@ -19,7 +19,7 @@ public:
     // answer is true and `out` keeps what it had.
     bool GetText(CVX_WideBuffer& out) const;
     std::wstring GetTextString() const;
-    std::string_view GetUtf8() const { return text_; } // of an attribute, as long as the node keeps it
+    std::string_view GetUtf8() const { return text_; } // of an attribute
 
     // Numbers are read up to the first character that belongs to none; no digits at all are 0.
     int GetInt(int fallback = 0) const; // "0x" leads in hexadecimal digits, "0" octal ones
@@ -36,5 +36,5 @@ private:
     std::optional<std::string_view> Read(std::string& joined) const; // `joined` is room for a text of several pieces
 
     const _xmlNode* element_ = nullptr;
-    std::string text_; // of an attribute, in UTF-8
+    std::string_view text_; // of an attribute, in UTF-8
 };

@@ -1,5 +1,6 @@
 #include "foundation/xml/reader.h"
 
+#include "foundation/xml/packed_attributes.h"
 #include "platform/system/files.h"
 
 #include <climits>
@@ -7,6 +8,8 @@
 #include <libxml/SAX2.h>
 #include <libxml/parser.h>
 #include <libxml/parserInternals.h>
+#include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unistd.h>
@@ -108,26 +111,23 @@ void OnDeclarationsEnd(void* user_data, const xmlChar* name, const xmlChar* publ
     xmlSAX2ExternalSubset(context, name, public_id, system_id);
 }
 
+// What the handlers of one parser keep between their calls.
+struct Reading {
+    std::pmr::memory_resource& attributes;
+    uint64_t parameter_text = 0;
+    uint64_t attribute_text = 0; // of entities in attributes
+};
+
 xmlEntityPtr OnParameterEntity(void* user_data, const xmlChar* name)
 {
     auto* context = static_cast<xmlParserCtxtPtr>(user_data);
     xmlEntityPtr entity = xmlSAX2GetParameterEntity(context, name);
-    auto* text_so_far = static_cast<uint64_t*>(context->_private);
-    *text_so_far += entity ? entity->length + 1 : 0;
-    if (*text_so_far <= most_entity_text)
+    uint64_t& text_so_far = static_cast<Reading*>(context->_private)->parameter_text;
+    text_so_far += entity ? entity->length + 1 : 0;
+    if (text_so_far <= most_entity_text)
         return entity;
     Refuse(context);
     return nullptr;
-}
-
-void OnStart(void* user_data, const xmlChar* name, const xmlChar* prefix, const xmlChar* uri, int namespace_count,
-             const xmlChar** namespaces, int attribute_count, int default_count, const xmlChar** attributes)
-{
-    auto* context = static_cast<xmlParserCtxtPtr>(user_data);
-    if (context->nodeNr >= deepest_element)
-        return Refuse(context);
-    xmlSAX2StartElementNs(context, name, prefix, uri, namespace_count, namespaces, attribute_count, default_count,
-                          attributes);
 }
 
 uint64_t EntityTextIn(const xmlNode* siblings, EntityLengths& lengths)
@@ -140,19 +140,16 @@ uint64_t EntityTextIn(const xmlNode* siblings, EntityLengths& lengths)
     return total;
 }
 
-// Whether the whole document, with every entity replaced, keeps to the limit.
-bool UsesEntitiesSparingly(xmlDocPtr document)
+// Whether the texts of a document, with every entity replaced, keep to the limit.
+bool UsesEntitiesSparingly(xmlDocPtr document, uint64_t total)
 {
     if (!document->intSubset || !document->intSubset->entities)
         return true;
     EntityLengths lengths(document);
-    uint64_t total = 0;
     const xmlNode* node = xmlDocGetRootElement(document);
     while (node && total <= most_entity_text) {
         if (node->type == XML_ELEMENT_NODE) {
             total += EntityTextIn(node->children, lengths);
-            for (const xmlAttr* attribute = node->properties; attribute; attribute = attribute->next)
-                total += EntityTextIn(attribute->children, lengths);
             if (node->children) {
                 node = node->children;
                 continue;
@@ -166,24 +163,60 @@ bool UsesEntitiesSparingly(xmlDocPtr document)
     return total <= most_entity_text;
 }
 
-// `read` gets a parser context and returns the document or null.
-template<class Read>
-xmlDocPtr Parse(DocumentType type, Read read)
+// The text of an attribute as the parser hands it over, with the entities in it replaced. Empty when they are too long.
+std::string ReplaceEntities(xmlParserCtxtPtr context, std::string_view raw)
 {
-    StartLibrary();
-    xmlParserCtxtPtr context = xmlNewParserCtxt();
-    if (!context)
-        return nullptr;
-    uint64_t parameter_text = 0;
-    context->_private = &parameter_text;
-    if (type == DocumentType::Refused)
-        context->sax->internalSubset = RefuseDocumentType;
-    context->sax->externalSubset = OnDeclarationsEnd;
-    context->sax->getParameterEntity = OnParameterEntity;
-    context->sax->startElementNs = OnStart;
-    xmlDocPtr document = read(context);
-    xmlFreeParserCtxt(context);
-    return document;
+    xmlNodePtr pieces = xmlStringLenGetNodeList(context->myDoc, reinterpret_cast<const xmlChar*>(raw.data()),
+                                                static_cast<int>(raw.size()));
+    uint64_t& total = static_cast<Reading*>(context->_private)->attribute_text;
+    EntityLengths lengths(context->myDoc);
+    total += EntityTextIn(pieces, lengths);
+    xmlChar* text = nullptr;
+    if (total <= most_entity_text)
+        text = xmlNodeListGetString(context->myDoc, pieces, 1);
+    else
+        Refuse(context);
+    std::string replaced(View(text));
+    xmlFree(text);
+    xmlFreeNodeList(pieces);
+    return replaced;
+}
+
+void OnStart(void* user_data, const xmlChar* name, const xmlChar* prefix, const xmlChar* uri, int namespace_count,
+             const xmlChar** namespaces, int attribute_count, int default_count, const xmlChar** attributes)
+{
+    auto* context = static_cast<xmlParserCtxtPtr>(user_data);
+    const int depth = context->nodeNr;
+    if (depth >= deepest_element)
+        return Refuse(context);
+    xmlSAX2StartElementNs(context, name, prefix, uri, namespace_count, namespaces, 0, 0, nullptr);
+    attribute_count -= default_count; // those stay with their declaration, or a small file could take any memory
+    if (attribute_count == 0 || context->nodeNr == depth)
+        return;
+
+    struct Given {
+        const xmlChar *name, *prefix, *uri, *value, *end;
+    };
+    const std::span given(reinterpret_cast<const Given*>(attributes), attribute_count);
+    std::pmr::memory_resource& memory = static_cast<Reading*>(context->_private)->attributes;
+    const auto keep = [&](std::string_view text) {
+        char* copy = static_cast<char*>(memory.allocate(text.size() + 1, 1));
+        *std::copy(text.begin(), text.end(), copy) = '\0';
+        return std::string_view(copy, text.size());
+    };
+    auto* packed = static_cast<PackedAttribute*>(
+        memory.allocate((given.size() + 1) * sizeof(PackedAttribute), alignof(PackedAttribute)));
+    context->node->_private = packed;
+    for (const Given& each : given) {
+        // A prefix that isn't declared belongs to the name.
+        const xmlChar* full_name =
+            each.prefix && !each.uri ? xmlDictQLookup(context->dict, each.prefix, each.name) : each.name;
+        const std::string_view raw(reinterpret_cast<const char*>(each.value), each.end - each.value);
+        const bool is_plain = raw.find('&') == raw.npos;
+        std::construct_at(packed++, reinterpret_cast<const char*>(full_name),
+                          keep(is_plain ? raw : ReplaceEntities(context, raw)));
+    }
+    std::construct_at(packed);
 }
 
 } // namespace
@@ -191,6 +224,30 @@ xmlDocPtr Parse(DocumentType type, Read read)
 void CVX_XmlReader::Free::operator()(xmlDoc* document) const
 {
     xmlFreeDoc(document);
+}
+
+// `read` gets a parser context and returns the document or null.
+template<class Read>
+bool CVX_XmlReader::Parse(Read read)
+{
+    StartLibrary();
+    attributes_.release();
+    xmlParserCtxtPtr context = xmlNewParserCtxt();
+    if (!context)
+        return false;
+    Reading reading{attributes_};
+    context->_private = &reading;
+    if (type_ == DocumentType::Refused)
+        context->sax->internalSubset = RefuseDocumentType;
+    context->sax->externalSubset = OnDeclarationsEnd;
+    context->sax->getParameterEntity = OnParameterEntity;
+    context->sax->startElementNs = OnStart;
+    document_.reset(read(context));
+    xmlFreeParserCtxt(context);
+    if (document_ &&
+        !(xmlDocGetRootElement(document_.get()) && UsesEntitiesSparingly(document_.get(), reading.attribute_text)))
+        document_.reset();
+    return document_ != nullptr;
 }
 
 bool CVX_XmlReader::Open(const CVX_FilePath& path)
@@ -205,9 +262,8 @@ bool CVX_XmlReader::Open(const CVX_FilePath& path)
         return static_cast<int>(read(*static_cast<int*>(source), buffer, size));
     };
     auto close_file = [](void* source) { return close(*static_cast<int*>(source)); };
-    return Keep(Parse(type_, [&](auto* context) {
-        return xmlCtxtReadIO(context, read_file, close_file, &file, nullptr, nullptr, options);
-    }));
+    return Parse(
+        [&](auto* context) { return xmlCtxtReadIO(context, read_file, close_file, &file, nullptr, nullptr, options); });
 }
 
 bool CVX_XmlReader::OpenMemory(std::string_view data)
@@ -216,17 +272,9 @@ bool CVX_XmlReader::OpenMemory(std::string_view data)
     path_ = CVX_FilePath();
     if (data.size() > INT_MAX)
         return false;
-    return Keep(Parse(type_, [&](auto* context) {
+    return Parse([&](auto* context) {
         return xmlCtxtReadMemory(context, data.data(), static_cast<int>(data.size()), nullptr, nullptr, options);
-    }));
-}
-
-bool CVX_XmlReader::Keep(xmlDoc* document)
-{
-    document_.reset(document);
-    if (document && !(xmlDocGetRootElement(document) && UsesEntitiesSparingly(document)))
-        document_.reset();
-    return document_ != nullptr;
+    });
 }
 
 CVX_XmlElement CVX_XmlReader::GetRoot() const

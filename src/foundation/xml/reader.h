@@ -6,6 +6,7 @@
 #include "foundation/xml/node.h"
 
 #include <memory>
+#include <memory_resource>
 #include <string_view>
 
 struct _xmlDoc;
@@ -29,9 +30,11 @@ private:
     struct Free {
         void operator()(_xmlDoc* document) const;
     };
-    bool Keep(_xmlDoc* document);
+    template<class Read>
+    bool Parse(Read read);
 
     DocumentType type_;
+    std::pmr::monotonic_buffer_resource attributes_; // of all elements
     std::unique_ptr<_xmlDoc, Free> document_;
     CVX_FilePath path_;
 };

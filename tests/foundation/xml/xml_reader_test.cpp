@@ -78,6 +78,20 @@ TEST(XmlReader, TextLeavesOutNestedElements)
     EXPECT_EQ(CVX_XmlNode(reader.GetRoot()).GetDouble(5), 0);
 }
 
+TEST(XmlReader, AttributesAreReadAsTheDocumentTypeSays)
+{
+    CVX_XmlReader reader;
+    ASSERT_TRUE(reader.OpenMemory("<!DOCTYPE r [<!ENTITY i 'in'><!ENTITY e 'm&i;e'><!ATTLIST r d CDATA 'default'>]>"
+                                  "<r a='x&e;&amp;y' b='&#233;&quot;' x:href='1' href='2' xmlns:s='u' s:c='3'/>"));
+    const std::pair<const char*, const char*> expected[] = {{"a", "xmine&y"}, {"b", "\xC3\xA9\""}, {"d", "default"},
+                                                            {"x:href", "1"},  {"href", "2"},       {"c", "3"}};
+    for (const auto& [name, text] : expected) {
+        CVX_XmlNode value;
+        EXPECT_TRUE(reader.GetRoot().GetAttribute(name, value)) << name;
+        EXPECT_EQ(value.GetUtf8(), text) << name;
+    }
+}
+
 TEST(XmlReader, ConvertsValues)
 {
     Values values("hex='0x10' octal='010' big='99999999999' minus='-1' half=' .5mm' comma='1,5' nan='nan' huge='1e999' "
