@@ -12,6 +12,7 @@
 #include "foundation/version.h"
 #include "library/online/update_check.h"
 #include "platform/system/text.h"
+#include "resources/texts.h"
 #include "ui/main_window/dialogs/splash_screen.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/cursors.h"
@@ -68,7 +69,7 @@ void CVX_Application::OnAppInit()
     RegisterDefaultWindowClass();
     CVX_VornPreferences& preferences = GetPreferences();
     if (!CreateProductTempFolder())
-        ShowErrorMessageById(nullptr, 133, 156, last_file_error.load());
+        ShowErrorMessageById(nullptr, text::Error, text::UnableToCreateTheTempFolder, last_file_error.load());
 
     const std::optional<Edition> edition = ReadInstallerXml(GetAppFolderFile(L"Installer.xml"));
     preferences.edition_bundle = edition.value_or(Edition()).bundle;
@@ -87,7 +88,8 @@ namespace {
 void TellOfUpdate(const std::optional<ProgramVersion>& newest)
 {
     if (newest && newest->major == program_version_major && newest->minor > program_version_minor)
-        ShowMessageBoxById({nullptr, MB_ICONINFORMATION}, 170, 171, MAKER_WEB_ADDRESS); // cmake/Settings.cmake
+        ShowMessageBoxById({nullptr, MB_ICONINFORMATION}, text::SoftwareUpdate, text::AMoreRecentVersionOfThe,
+                           MAKER_WEB_ADDRESS); // cmake/Settings.cmake
 }
 
 } // namespace

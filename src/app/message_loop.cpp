@@ -2,6 +2,7 @@
 #include "platform/system/text.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
+#include "resources/accelerators.h"
 #include "ui/library/account/download_manager.h"
 #include "ui/library/account/store_dialog.h"
 #include "ui/library/library_window.h"
@@ -41,7 +42,7 @@ bool MayBeCommand(const MSG& message)
 void HandleProgramMessage(HWND main_window, MSG& message)
 {
     if (MayBeCommand(message) &&
-        TranslateAcceleratorW(main_window, LoadAcceleratorsW(GetProgramModule(), 128), message))
+        TranslateAcceleratorW(main_window, LoadAcceleratorsW(GetProgramModule(), accelerators::Main), message))
         return;
     if (IsDialogMessageW(GetParent(GetFocus()), message) || IsDialogMessageW(GetActiveWindow(), message))
         return;

@@ -11,6 +11,7 @@
 #include "foundation/log_file.h"
 #include "geometry/units.h"
 #include "platform/system/clock.h"
+#include "resources/texts.h"
 
 #include <algorithm>
 #include <utility>
@@ -148,7 +149,7 @@ bool CVX_VornDevice::SendPreparedJob(const JobRecord& record, CVX_VornProgress* 
     BindJob(record, progress);
     if (!record_.project || !record_.prepared)
         return Fail(DeviceError::Failed);
-    ShowStatus(status_initializing);
+    ShowStatus(text::Initializing);
     if (!port_open_ && !OpenConnection())
         return Fail(DeviceError::NotFound);
     if (!OpenModelPort())
@@ -179,7 +180,7 @@ CVX_FilePath CVX_VornDevice::GetFileForJob()
 
 bool CVX_VornDevice::OpenFileOrFindMachine()
 {
-    ShowStatus(status_initializing);
+    ShowStatus(text::Initializing);
     if (record_.output)
         return writer_.OpenFile(GetFileForJob().GetPath()) || Fail(DeviceError::Failed);
     if (port_open_ || OpenConnection())
@@ -204,7 +205,7 @@ void CVX_VornDevice::BuildCommandList()
 
 void CVX_VornDevice::ShowCutting()
 {
-    ShowStatus(writer_.IsSaving() ? status_saving : status_cutting);
+    ShowStatus(writer_.IsSaving() ? text::Saving : text::Cutting);
     if (CVX_VornProgress* progress = GetProgress(); progress && !IsCancelled()) {
         progress->EnableCancel(true);
         progress->EnablePause(false);
@@ -354,7 +355,7 @@ bool CVX_VornDevice::ReadReply(std::string& reply, ReadLimits limits,
 
 // Progress
 
-void CVX_VornDevice::ShowStatus(unsigned text_id)
+void CVX_VornDevice::ShowStatus(TextId text_id)
 {
     if (CVX_VornProgress* progress = GetProgress())
         progress->SetTextById(text_id);

@@ -7,6 +7,7 @@
 #include "devices/progress.h"
 #include "devices/steps.h"
 #include "foundation/flags.h"
+#include "platform/system/resource_ids.h"
 
 #include <functional>
 #include <memory>
@@ -41,14 +42,6 @@ enum class DeviceError : int32_t {
     ScanNotFinished = 28,
     ScanFailed = 29,
     NotReady = 30,
-};
-
-// Numbers of the texts that drivers show in the progress window
-enum DeviceStatusText : unsigned {
-    status_initializing = 157,
-    status_cutting = 160,
-    status_saving = 816,
-    status_scanning = 924,
 };
 
 enum class JogStep : int32_t { Finest = 0, Fine = 1, Normal = 2, Fast = 3, Fastest = 4 };
@@ -181,7 +174,7 @@ protected:
     // The progress object, when there is one
     CVX_VornProgress* GetProgress() const { return writer_.progress; }
     bool IsCancelled() const { return writer_.IsCancelled(); }
-    void ShowStatus(unsigned text_id);
+    void ShowStatus(TextId text_id);
     void StepProgress();
     void SetProgressRange(int32_t rounds = 1); // for all copies, so many times
 

@@ -1,6 +1,8 @@
 // How long work on a worker thread reports to a window, and learns that the user cancelled or paused it.
 #pragma once
 
+#include "platform/system/resource_ids.h"
+
 #include <atomic>
 #include <cstdint>
 #include <string_view>
@@ -19,7 +21,7 @@ public:
     }
 
     // What is shown
-    virtual void SetTextById(unsigned /*text_id*/) {}
+    virtual void SetTextById(TextId /*text_id*/) {}
     virtual void SetText(std::wstring_view) {}
     virtual void SetRange(int32_t /*low*/, int32_t /*high*/) {}
     virtual int32_t GetPosition() const { return 0; }

@@ -1,6 +1,8 @@
 // How long work on a worker tells what it is at, and learns that the user has cancelled it.
 #pragma once
 
+#include "platform/system/resource_ids.h"
+
 #include <atomic>
 #include <string_view>
 
@@ -9,7 +11,7 @@ class CVX_VornPublishProgress {
 public:
     virtual ~CVX_VornPublishProgress() = default;
 
-    virtual void SetTextById(int /*string_id*/) {}
+    virtual void SetTextById(TextId /*string_id*/) {}
     virtual void SetText(std::wstring_view) {}
     virtual void SetRange(int /*low*/, int /*high*/) {}
     virtual int GetPosition() const { return 0; }

@@ -49,7 +49,7 @@ bool CVX_WideBuffer::AssignUtf8(const char* text)
     return good;
 }
 
-bool CVX_WideBuffer::LoadResource(unsigned id)
+bool CVX_WideBuffer::LoadResource(TextId id)
 {
     std::optional<std::wstring> text = LoadText(id);
     return text && Assign(text->substr(0, longest_resource).c_str());

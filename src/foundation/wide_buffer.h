@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/system/format.h"
+#include "platform/system/resource_ids.h"
 
 #include <cstddef>
 #include <iosfwd>
@@ -36,7 +37,7 @@ public:
     bool Assign(const wchar_t* text);
     bool AssignAnsi(const char* text);
     bool AssignUtf8(const char* text); // false and empty when the bytes are no UTF-8
-    bool LoadResource(unsigned id);    // false leaves the text as it was
+    bool LoadResource(TextId id);      // false leaves the text as it was
     template<class... Arguments>
     bool Format(std::wstring_view format, const Arguments&... arguments)
     {

@@ -138,7 +138,7 @@ TEST(Application, MenusHaveTheirItemsInPlace)
         {11, 8, L"Support"},
         {11, 10, L"Language"},
     };
-    const HMENU bar = LoadMenuW(GetProgramModule(), 657);
+    const HMENU bar = LoadMenuW(GetProgramModule(), MenuId{657});
     for (const auto& [menu, position, text] : items)
         EXPECT_EQ(TextOf(GetSubMenu(bar, menu), position), text);
     const HMENU effects = GetSubMenu(bar, 6), window = GetSubMenu(bar, 10), help = GetSubMenu(bar, 11);

@@ -41,14 +41,14 @@ TEST(WideBuffer, LoadsTextsOfTheLanguageModule)
     EXPECT_FALSE(LoadResourceModule(folder.Path(L"missing")));
 
     CVX_WideBuffer text;
-    EXPECT_TRUE(text.LoadResource(60001));
+    EXPECT_TRUE(text.LoadResource(TextId{60001}));
     EXPECT_EQ(text, L"Gr\u00F6\u00DFe");
-    EXPECT_FALSE(text.LoadResource(60003));
+    EXPECT_FALSE(text.LoadResource(TextId{60003}));
     EXPECT_EQ(text, L"Gr\u00F6\u00DFe");
-    EXPECT_TRUE(text.LoadResource(60002));
+    EXPECT_TRUE(text.LoadResource(TextId{60002}));
     EXPECT_EQ(text.GetLength(), 255u);
     FreeResourceModule();
-    EXPECT_FALSE(text.LoadResource(60001));
+    EXPECT_FALSE(text.LoadResource(TextId{60001}));
 }
 
 TEST(WideBuffer, TrimsOuterWhiteSpace)

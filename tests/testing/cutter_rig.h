@@ -10,11 +10,11 @@
 #include "testing/recording_machine.h"
 
 struct RecordingProgress : CVX_VornProgress {
-    void SetTextById(unsigned text_id) override { texts.push_back(text_id); }
+    void SetTextById(TextId text_id) override { texts.push_back(text_id); }
     void SetRange(int32_t, int32_t high) override { range = high; }
     void StepPosition(int32_t delta) override { position += delta; }
 
-    std::vector<unsigned> texts;
+    std::vector<TextId> texts;
     int32_t range = 0, position = 0;
 };
 

@@ -6,41 +6,12 @@
 #include "source.h"
 
 #include <fstream>
+#include <set>
 #include <sstream>
 
 namespace fs = std::filesystem;
 
 namespace {
-
-struct Drawing {
-    int id;
-    fs::path file;
-};
-
-// The files of the folder in the order of their names.
-std::vector<Drawing> ListDrawings(const fs::path& folder)
-{
-    std::set<fs::path> files;
-    if (fs::is_directory(folder)) {
-        for (const auto& entry : fs::directory_iterator(folder)) {
-            if (entry.path().extension() != ".txt")
-                files.insert(entry.path());
-        }
-    }
-    std::vector<Drawing> drawings;
-    std::set<int> taken;
-    for (const fs::path& file : files) {
-        const std::string name = file.stem().string();
-        const auto id = ParseInteger(name.substr(0, name.find('-')));
-        if (!id)
-            ReportError(file, 1, "the name must begin with a number");
-        else if (!taken.insert(*id).second)
-            ReportError(file, 1, "another file has this number");
-        else
-            drawings.push_back({*id, file});
-    }
-    return drawings;
-}
 
 std::string ReadBytes(const fs::path& file)
 {
@@ -73,12 +44,28 @@ std::string DrawAtFactor(const fs::path& file, int factor, const fs::path& cache
 
 } // namespace
 
-std::set<int> FindDrawings(const fs::path& folder)
+std::vector<Drawing> ListDrawings(const fs::path& folder)
 {
-    std::set<int> ids;
-    for (const Drawing& drawing : ListDrawings(folder))
-        ids.insert(drawing.id);
-    return ids;
+    std::set<fs::path> files;
+    if (fs::is_directory(folder)) {
+        for (const auto& entry : fs::directory_iterator(folder)) {
+            if (entry.path().extension() != ".txt")
+                files.insert(entry.path());
+        }
+    }
+    std::vector<Drawing> drawings;
+    std::set<int> taken;
+    for (const fs::path& file : files) {
+        const std::string name = file.stem().string();
+        const auto id = ParseInteger(name.substr(0, name.find('-')));
+        if (!id)
+            ReportError(file, 1, "the name must begin with a number");
+        else if (!taken.insert(*id).second)
+            ReportError(file, 1, "another file has this number");
+        else
+            drawings.push_back({*id, file});
+    }
+    return drawings;
 }
 
 void AddDrawings(std::map<std::string, std::string>& module, const fs::path& resources, const fs::path& cache,

@@ -5,11 +5,15 @@
 
 #include <filesystem>
 #include <map>
-#include <set>
 #include <string>
+#include <vector>
 
-// The numbers that the names of the folder's files begin with.
-std::set<int> FindDrawings(const std::filesystem::path& folder);
+struct Drawing {
+    int id;
+    std::filesystem::path file;
+};
+// The files of the folder, whose names begin with their numbers, in the order of their names.
+std::vector<Drawing> ListDrawings(const std::filesystem::path& folder);
 
 // Drawings become pictures of points, those of icons and cursors for screens of factor 1 and 2. They are drawn again
 // only when their file is newer than what `cache` holds.

@@ -3,16 +3,16 @@
 //   rescomp module RESOURCES OUTPUT CACHE        the program's own module; drawn icons are kept in the folder CACHE
 //   rescomp language RESOURCES TEXTS OUTPUT      the same texts, menus and dialogs in another language
 //   rescomp menus RESOURCES                      lists the menus' items with their positions, by which code finds some
-//   rescomp uses RESOURCES SOURCES               finds ids in the program's sources that the resources don't have
+//   rescomp names RESOURCES FOLDER               writes headers with the names that code uses
 //
 // RESOURCES holds text files (dialogs, menus, accelerators, strings, hot spots of cursors) in any folders; in icons/,
 // cursors/ and pictures/ files named "267-arrow-node.svg" or .png, of which only the number counts; and in data/TYPE/
 // files that are taken as they are.
 #include "dialog_layout.h"
 #include "drawings.h"
+#include "names.h"
 #include "source.h"
 #include "translation.h"
-#include "uses.h"
 
 #include "platform/system/text.h"
 #include "platform/windows/window.h"
@@ -265,19 +265,10 @@ bool PrintMenus(const fs::path& resources)
     return CountErrors() == 0;
 }
 
-bool CheckUses(const fs::path& resources, const fs::path& code)
+bool MakeNames(const fs::path& resources, const fs::path& folder)
 {
     const Sources sources = ReadSources(resources);
-    KnownIds known;
-    for (const auto& [id, line] : sources.strings)
-        known["string"].insert(id);
-    for (const auto& [id, line] : sources.menus)
-        known["menu"].insert(id);
-    for (const auto& [id, line] : sources.dialogs)
-        known["dialog"].insert(id);
-    for (const char* kind : {"icon", "cursor", "picture"})
-        known[kind] = FindDrawings(resources / (std::string(kind) + "s"));
-    ReportUnknownIds(code, known);
+    WriteNames({sources.strings, sources.menus, sources.accelerators, sources.dialogs}, resources, folder);
     return CountErrors() == 0;
 }
 
@@ -294,10 +285,10 @@ int main(int count, char** arguments)
         done = MakeLanguageModule(words[1], words[2], words[3]);
     else if (task == "menus" && words.size() == 2)
         done = PrintMenus(words[1]);
-    else if (task == "uses" && words.size() == 3)
-        done = CheckUses(words[1], words[2]);
+    else if (task == "names" && words.size() == 3)
+        done = MakeNames(words[1], words[2]);
     else
         std::cerr << "usage: rescomp module RESOURCES OUTPUT CACHE | language RESOURCES TEXTS OUTPUT | "
-                     "menus RESOURCES | uses RESOURCES SOURCES\n";
+                     "menus RESOURCES | names RESOURCES FOLDER\n";
     return done ? 0 : 1;
 }

@@ -23,6 +23,20 @@ std::vector<SourceLine>& ListFor(std::vector<SourceLine>& lines, std::vector<siz
     return *list;
 }
 
+void TakeName(SourceLine& line)
+{
+    const size_t number = ParseInteger(line.Word(0)) ? 0 : 1;
+    const std::string word = line.Word(number + 1);
+    const bool is_dialog = line.Word(0) == "dialog";
+    if (is_dialog && (word.empty() || !std::islower(static_cast<unsigned char>(word[0]))))
+        ReportError(line, "expected: dialog, its number and its name in small_words");
+    if (ParseInteger(line.Word(number)) && !word.empty() &&
+        (is_dialog || std::isupper(static_cast<unsigned char>(word[0])))) {
+        line.name = word;
+        line.words.erase(line.words.begin() + static_cast<long>(number) + 1);
+    }
+}
+
 } // namespace
 
 std::vector<SourceLine> ReadSource(const std::filesystem::path& file)
@@ -35,7 +49,7 @@ std::vector<SourceLine> ReadSource(const std::filesystem::path& file)
         const size_t indent = text.find_first_not_of(" \t\r");
         if (indent == std::string::npos || text[indent] == '#')
             continue;
-        SourceLine line{file, number, {}, {}, {}};
+        SourceLine line{file, number, {}, {}, {}, {}};
         if (const size_t from = text.find('"'); from != std::string::npos) {
             const size_t to = text.rfind('"');
             if (to == from) {
@@ -48,6 +62,7 @@ std::vector<SourceLine> ReadSource(const std::filesystem::path& file)
         std::istringstream words(text);
         for (std::string word; words >> word;)
             line.words.push_back(word);
+        TakeName(line);
         ListFor(lines, indents, indent).push_back(std::move(line));
     }
     return lines;

@@ -8,10 +8,14 @@
 
 // `check 1169 "Inset Offset" hidden`: words, and a text from the first to the last double quote of the line, since some
 // texts hold the inch sign. "\n" begins a new line in it. Lines that begin with "#" are remarks.
+//
+// The word behind a number is the name for the code when it has a capital letter (`edit 1599 Distance w40`), and
+// always behind a dialog's number.
 struct SourceLine {
     std::filesystem::path file;
     int number = 0;
-    std::vector<std::string> words;
+    std::vector<std::string> words; // without the name
+    std::string name;
     std::optional<std::wstring> text;
     std::vector<SourceLine> below;
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-std::wstring GetPresetName(const wchar_t* name, unsigned text_id)
+std::wstring GetPresetName(const wchar_t* name, TextId text_id)
 {
     CVX_WideBuffer text(name);
     if (text_id)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "cutting/catalogue/cutter_settings.h"
+#include "platform/system/resource_ids.h"
 
 #include <cstdint>
 #include <memory>
@@ -84,7 +85,7 @@ struct BladeRow {
     CVX_VornBladePreset::Fields fields;
     PresetType type;
     bool selected;
-    unsigned text_id = 0; // of the name in other languages
+    TextId text_id{}; // of the name in other languages
 };
 
 struct MaterialRow {
@@ -101,7 +102,7 @@ struct MaterialRow {
         int32_t head_speed = keep; // down and up
         int32_t start_depth = keep, end_depth = keep;
         int32_t offset_index = keep;
-        unsigned text_id = 0; // of the name in other languages
+        TextId text_id{}; // of the name in other languages
         bool creasing = false;
     };
 

@@ -6,6 +6,7 @@
 #include "devices/connections/connection.h"
 #include "document/project/project.h"
 #include "foundation/log_file.h"
+#include "resources/texts.h"
 
 #include <algorithm>
 #include <charconv>
@@ -14,8 +15,6 @@ namespace {
 
 using Model = CVX_VornCutterSettings_Pembrolin;
 using Type = CVX_VornEmaltoCommand::Type;
-
-constexpr unsigned status_checking_firmware = 196, status_feeding_paper = 381;
 
 constexpr std::string_view firmware_check = "FE FE FE 68 07 00 00 00 07 16";
 constexpr std::string_view feed = "FE FE FE 68 0A 0A 16";
@@ -250,7 +249,7 @@ void CVX_VornDeviceEmalto::EmitObjects(ObjectLinks objects)
 
 bool CVX_VornDeviceEmalto::CheckFirmware()
 {
-    ShowStatus(status_checking_firmware);
+    ShowStatus(text::CheckingFirmwareVersion);
     if (!IsAnswered())
         return true;
     const bool answered = Send(*EmaltoHexToBytes(firmware_check)) && ReadAcknowledgements(500) == DeviceError::None;
@@ -260,7 +259,7 @@ bool CVX_VornDeviceEmalto::CheckFirmware()
 // Until the paper is in, only the check of the tray tells whether something is wrong with it.
 bool CVX_VornDeviceEmalto::FeedPaper()
 {
-    ShowStatus(status_feeding_paper);
+    ShowStatus(text::FeedingPaper);
     SetPortTimeouts();
     SendFrame(move_home);
     if (GetModel().paper_mode == Model::PaperMode::Tray && !ShouldStop()) {

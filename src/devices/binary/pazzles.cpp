@@ -6,6 +6,7 @@
 #include "document/project/project.h"
 #include "geometry/units.h"
 #include "platform/system/clock.h"
+#include "resources/texts.h"
 
 #include <algorithm>
 #include <utility>
@@ -14,7 +15,6 @@ namespace {
 
 using namespace std::string_view_literals;
 
-constexpr unsigned status_sending = 404;
 constexpr uint32_t message_pause = 200;
 constexpr uint32_t job_deadline = 1'800'000, test_deadline = 30'000; // for the machine to finish what it holds
 
@@ -71,7 +71,7 @@ bool CVX_VornDevicePazzles::StartJob(const JobRecord& record, CVX_VornProgress* 
 
     SendStart(tool_force_, tool_speed_);
     SendSheet();
-    ShowStatus(status_sending);
+    ShowStatus(text::SendingDataToCutter);
     if (progress) {
         progress->SetRange(0, static_cast<int32_t>(point_count + 1));
         progress->EnableCancel(true);
@@ -179,7 +179,7 @@ void CVX_VornDevicePazzles::SendEndOfJob(uint32_t deadline)
 {
     if (!ShouldStop()) {
         Send(end_of_job);
-        ShowStatus(status_cutting);
+        ShowStatus(text::Cutting);
         if (writer_.IsSaving() || GetConnection().IsLocalNetwork() || (WaitReply(deadline) && WaitReply(deadline)))
             return;
     }

@@ -1,6 +1,7 @@
 #include "devices/hpgl/skycut.h"
 
 #include "cutting/catalogue/model_settings.h"
+#include "resources/texts.h"
 
 using namespace hpgl;
 
@@ -134,7 +135,7 @@ Dialect CVX_VornDeviceHefeiKaxing::GetDialect() const
 bool CVX_VornDeviceHefeiKaxing::WriteJobHeader()
 {
     if (CVX_VornRegMarks* marks = cutter_->GetRegMarks(); marks && IsPrintAndCut()) {
-        ShowStatus(status_scanning);
+        ShowStatus(text::Scanning);
         if (CVX_VornProgress* progress = GetProgress())
             progress->EnableCancel(true);
         if (!StartMarkScan(*marks, record_.sheet) || ShouldStop())

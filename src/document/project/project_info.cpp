@@ -2,6 +2,7 @@
 
 #include "document/pictures/picture_files.h"
 #include "imaging/codecs/image_png.h"
+#include "resources/pictures.h"
 
 #include <algorithm>
 
@@ -47,7 +48,7 @@ bool CVX_VornProjectPicture::LoadPicture(CVX_Image& picture) const
     for (uint8_t& value : picture.pixels)
         value = static_cast<uint8_t>(std::max(value - Darker, 0));
     CVX_ImagePng mark;
-    const auto bytes = FindResourceData(L"GFXX", PlayMark);
+    const auto bytes = FindResourceData(L"GFXX", picture::Play);
     if (mark.LoadFromMemory({reinterpret_cast<const char*>(bytes.data()), bytes.size()})) {
         UnpremultiplyPixels(mark.pixels.data(), mark.bitsPerPixel == 32 ? size_t(mark.width) * mark.height : 0);
         const int width = picture.width * 7 / 10, height = picture.height * 7 / 10;

@@ -120,9 +120,9 @@ bool CVX_ImagePng::LoadFile(const CVX_FilePath& path)
     return file && LoadFromMemory(*file);
 }
 
-bool CVX_ImagePng::LoadResource(const ResourceName& name)
+bool CVX_ImagePng::LoadResource(PictureId id)
 {
-    const std::span<const std::byte> data = FindResourceData(GetProgramModule(), L"GFXX", name);
+    const std::span<const std::byte> data = FindResourceData(GetProgramModule(), L"GFXX", id);
     return LoadFromMemory({reinterpret_cast<const char*>(data.data()), data.size()});
 }
 

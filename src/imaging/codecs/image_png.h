@@ -21,7 +21,7 @@ class CVX_ImagePng : public CVX_Image {
 public:
     bool LoadFromMemory(std::string_view data);
     bool LoadFile(const CVX_FilePath& path);
-    bool LoadResource(const ResourceName& name); // of type "GFXX", from the program
+    bool LoadResource(PictureId id); // of type "GFXX", from the program
     static bool SaveFile(const CVX_PngPixels& pixels, const CVX_FilePath& path);
     uint8_t GetAlphaAt(int x, int y) const; // 0 outside and in pictures without alpha
 

@@ -1,12 +1,11 @@
 #include "library/publishing/uploads.h"
 
 #include "formats/native/upload_package.h"
+#include "resources/texts.h"
 
 namespace {
 
 using Kind = UploadOutcome::Kind;
-
-enum Text { PreparingData = 509, PrepareForUpload = 510, Uploading = 511 };
 
 bool SignIn(CVX_VornOnlineAccountSession& session, CVX_VornPublishProgress& progress)
 {
@@ -23,7 +22,7 @@ UploadOutcome OutcomeOf(std::optional<int32_t> code, Kind answered, Kind not_sen
 UploadOutcome UploadDesigns(CVX_VornOnlineAccountSession& session, CVX_VornPublishData& data,
                             const CVX_VornPublishItemSelection& items, bool replace, CVX_VornPublishProgress& progress)
 {
-    progress.SetTextById(PrepareForUpload);
+    progress.SetTextById(text::PrepareForUpload);
     if (!SignIn(session, progress))
         return {Kind::NotSignedIn};
     if (!replace) {
@@ -40,7 +39,7 @@ UploadOutcome UploadDesigns(CVX_VornOnlineAccountSession& session, CVX_VornPubli
     const ScratchFolder folder;
     if (folder.path.IsEmpty() || !data.Export(folder.path, ExportFlag::Bundle | ExportFlag::Archive, &items, progress))
         return {Kind::NotPacked, static_cast<int32_t>(data.last_error)};
-    progress.SetTextById(Uploading);
+    progress.SetTextById(text::Uploading);
     return OutcomeOf(session.UploadDesigns(data.made_files.front(), {.replace = replace}, progress), Kind::Sent,
                      Kind::NotSent);
 }
@@ -48,17 +47,17 @@ UploadOutcome UploadDesigns(CVX_VornOnlineAccountSession& session, CVX_VornPubli
 UploadOutcome UploadProject(CVX_VornOnlineAccountSession& session, CVX_VornProjectInfo& info,
                             const CVX_FilePath& folder, bool replace, CVX_VornPublishProgress& progress)
 {
-    progress.SetTextById(PreparingData);
+    progress.SetTextById(text::PreparingData);
     if (!replace && !BuildUploadPackage(info, folder))
         return {Kind::NotPacked, info.status};
-    progress.SetTextById(PrepareForUpload);
+    progress.SetTextById(text::PrepareForUpload);
     if (!SignIn(session, progress))
         return {Kind::NotSignedIn};
     if (!replace) {
         if (const std::optional<int32_t> code = session.UploadProjectCheck(info.title, progress); code != 0)
             return OutcomeOf(code, Kind::CheckAnswered, Kind::CheckNotSent);
     }
-    progress.SetTextById(Uploading);
+    progress.SetTextById(text::Uploading);
     return OutcomeOf(session.UploadProject(info.upload_package, {.replace = replace}, progress), Kind::Sent,
                      Kind::NotSent);
 }

@@ -450,7 +450,7 @@ void Edit::SelectWords(int position)
 // What a right click offers. The key does the same with Ctrl.
 struct MenuEntry {
     wchar_t key;
-    unsigned text;
+    int text;
     const wchar_t* english;
 };
 constexpr MenuEntry menu_entries[] = {
@@ -468,7 +468,7 @@ void Edit::ShowMenu(POINT place)
         item.fMask = MIIM_ID | MIIM_STRING | MIIM_FTYPE | MIIM_STATE;
         item.wID = entry.key;
         if (entry.key)
-            item.text = LoadText(entry.text).value_or(entry.english) + L"\tCtrl+" + entry.key;
+            item.text = LoadText(TextId{entry.text}).value_or(entry.english) + L"\tCtrl+" + entry.key;
         else
             item.fType = MFT_SEPARATOR;
         const bool usable = entry.key == L'Z'   ? writable && text_.CanUndo()

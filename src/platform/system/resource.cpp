@@ -155,13 +155,13 @@ std::optional<std::wstring> LoadStringW(HINSTANCE module, unsigned id)
     return FromUtf8({reinterpret_cast<const char*>(text.data()), text.size()});
 }
 
-std::optional<std::wstring> LoadText(unsigned id)
+std::optional<std::wstring> LoadText(TextId id)
 {
     auto text = LoadStringW(GetLanguageModule(), id);
     return text ? text : LoadStringW(GetProgramModule(), id);
 }
 
-std::wstring ProgramText(unsigned id)
+std::wstring ProgramText(TextId id)
 {
     return LoadText(id).value_or(std::wstring{});
 }

@@ -3,6 +3,7 @@
 // file that holds the same ids in another language. Menus, dialogs and icons are read by platform/windows.
 #pragma once
 
+#include "platform/system/resource_ids.h"
 #include "platform/system/types.h"
 
 #include <cstddef>
@@ -32,8 +33,8 @@ void FreeResourceModule();                       // back to the program's own la
 
 // Texts. LoadText asks the language module first, then the program.
 std::optional<std::wstring> LoadStringW(HINSTANCE, unsigned id);
-std::optional<std::wstring> LoadText(unsigned id);
-std::wstring ProgramText(unsigned id); // the same; empty when it is missing
+std::optional<std::wstring> LoadText(TextId);
+std::wstring ProgramText(TextId); // the same; empty when it is missing
 
 // Pictures and other data as they are, by type ("GFXX") and name; empty when missing. The second asks the language
 // module first, then the program. The bytes live as long as their module.

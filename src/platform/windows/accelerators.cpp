@@ -10,12 +10,12 @@ struct AcceleratorTable {
     std::vector<Accelerator> accelerators;
 };
 
-HACCEL LoadAcceleratorsW(HINSTANCE module, const ResourceName& name)
+HACCEL LoadAcceleratorsW(HINSTANCE module, AcceleratorsId id)
 {
-    static std::map<std::pair<HINSTANCE, std::wstring>, std::unique_ptr<AcceleratorTable>> tables;
-    std::unique_ptr<AcceleratorTable>& table = tables[{module, name.Text()}];
+    static std::map<std::pair<HINSTANCE, AcceleratorsId>, std::unique_ptr<AcceleratorTable>> tables;
+    std::unique_ptr<AcceleratorTable>& table = tables[{module, id}];
     if (!table) {
-        if (auto accelerators = DecodeAccelerators(FindResourceData(module, L"ACCELERATORS", name)))
+        if (auto accelerators = DecodeAccelerators(FindResourceData(module, L"ACCELERATORS", id)))
             table = std::make_unique<AcceleratorTable>(AcceleratorTable{std::move(*accelerators)});
     }
     return table.get();

@@ -458,9 +458,9 @@ void HandleModalMessage(HWND dialog, MSG& message)
     DispatchMessageW(message);
 }
 
-std::optional<DialogTemplate> LoadTemplate(HINSTANCE module, const ResourceName& name)
+std::optional<DialogTemplate> LoadTemplate(HINSTANCE module, DialogId id)
 {
-    return DecodeDialog(FindResourceData(module, L"DIALOG", name));
+    return DecodeDialog(FindResourceData(module, L"DIALOG", id));
 }
 
 } // namespace
@@ -510,10 +510,10 @@ intptr_t DialogBoxIndirectParamW(const DialogTemplate& dialog, HWND parent, DLGP
     });
 }
 
-intptr_t DialogBoxParamW(HINSTANCE module, const ResourceName& name, HWND parent, DLGPROC procedure, LPARAM parameter,
+intptr_t DialogBoxParamW(HINSTANCE module, DialogId id, HWND parent, DLGPROC procedure, LPARAM parameter,
                          const std::vector<HWND>& others)
 {
-    const auto dialog = LoadTemplate(module, name);
+    const auto dialog = LoadTemplate(module, id);
     return dialog ? DialogBoxIndirectParamW(*dialog, parent, procedure, parameter, others) : -1;
 }
 
@@ -542,9 +542,9 @@ HWND CreateDialogIndirectParamW(const DialogTemplate& dialog, HWND parent, DLGPR
     });
 }
 
-HWND CreateDialogParamW(HINSTANCE module, const ResourceName& name, HWND parent, DLGPROC procedure, LPARAM parameter)
+HWND CreateDialogParamW(HINSTANCE module, DialogId id, HWND parent, DLGPROC procedure, LPARAM parameter)
 {
-    const auto dialog = LoadTemplate(module, name);
+    const auto dialog = LoadTemplate(module, id);
     return dialog ? CreateDialogIndirectParamW(*dialog, parent, procedure, parameter) : nullptr;
 }
 

@@ -40,14 +40,14 @@ using DLGPROC = LRESULT (*)(HWND, UINT, WPARAM, LPARAM);
 
 // Modal: returns what EndDialog was given, -1 when the dialog can't be made. The parent's window takes no input
 // meanwhile, nor do those that `others` names.
-intptr_t DialogBoxParamW(HINSTANCE, const ResourceName&, HWND parent, DLGPROC, LPARAM parameter,
+intptr_t DialogBoxParamW(HINSTANCE, DialogId, HWND parent, DLGPROC, LPARAM parameter,
                          const std::vector<HWND>& others = {});
 intptr_t DialogBoxIndirectParamW(const DialogTemplate&, HWND parent, DLGPROC, LPARAM parameter,
                                  const std::vector<HWND>& others = {});
 bool EndDialog(HWND dialog, intptr_t result);
 
 // Modeless: the message loop offers its messages to IsDialogMessageW. Shown only with WS_VISIBLE.
-HWND CreateDialogParamW(HINSTANCE, const ResourceName&, HWND parent, DLGPROC, LPARAM parameter);
+HWND CreateDialogParamW(HINSTANCE, DialogId, HWND parent, DLGPROC, LPARAM parameter);
 HWND CreateDialogIndirectParamW(const DialogTemplate&, HWND parent, DLGPROC, LPARAM parameter);
 
 // Handles the message when it is for the dialog or its items: keys that move the focus or press a button, else its
@@ -113,6 +113,6 @@ int MessageBoxW(HWND owner, std::wstring_view text, std::wstring_view caption, U
 struct AcceleratorTable;
 using HACCEL = const AcceleratorTable*;
 
-HACCEL LoadAcceleratorsW(HINSTANCE, const ResourceName&); // kept: the same handle each time
+HACCEL LoadAcceleratorsW(HINSTANCE, AcceleratorsId); // kept: the same handle each time
 // True when the message is a key of the table: the window got its command, unless its menu has the item disabled.
 bool TranslateAcceleratorW(HWND, HACCEL, const MSG&);

@@ -165,9 +165,9 @@ HMENU CreatePopupMenu()
     return menu;
 }
 
-HMENU LoadMenuW(HINSTANCE module, const ResourceName& name)
+HMENU LoadMenuW(HINSTANCE module, MenuId id)
 {
-    const auto items = DecodeMenu(FindResourceData(module, L"MENU", name));
+    const auto items = DecodeMenu(FindResourceData(module, L"MENU", id));
     return items ? MakeMenu(*items) : nullptr;
 }
 

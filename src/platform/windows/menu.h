@@ -14,7 +14,7 @@
 // ---- Making and loading ----
 
 HMENU CreatePopupMenu();
-HMENU LoadMenuW(HINSTANCE, const ResourceName&);
+HMENU LoadMenuW(HINSTANCE, MenuId);
 bool DestroyMenu(HMENU); // with its sub-menus; a window destroys its own bar
 
 // ---- Items, by position (separators counted) or by command id, which is looked for in the sub-menus too ----

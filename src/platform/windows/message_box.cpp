@@ -19,7 +19,7 @@ constexpr int widest_text = 400, narrowest_button = 75, button_room = 24;
 // Their texts are strings of the program, so that language modules can have them too.
 struct Button {
     int id;
-    unsigned text;
+    int text;
     const wchar_t* english;
 };
 constexpr Button buttons[] = {
@@ -209,8 +209,8 @@ DialogTemplate MakeBox(std::wstring_view text, std::wstring_view caption, UINT s
         const Button& button =
             *std::find_if(std::begin(buttons), std::end(buttons), [&](const Button& known) { return known.id == id; });
         const UINT kind = id == DefaultButtonOf(style) ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON;
-        box.items.push_back(
-            {id, WC_BUTTON, LoadText(button.text).value_or(button.english), UINT{WS_VISIBLE} | WS_TABSTOP | kind});
+        box.items.push_back({id, WC_BUTTON, LoadText(TextId{button.text}).value_or(button.english),
+                             UINT{WS_VISIBLE} | WS_TABSTOP | kind});
     }
     return box;
 }

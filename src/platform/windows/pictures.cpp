@@ -8,7 +8,7 @@
 
 namespace {
 
-std::string_view FindPng(const wchar_t* type, int id)
+std::string_view FindPng(const wchar_t* type, PictureId id)
 {
     const auto bytes = FindResourceData(type, id);
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
@@ -45,9 +45,9 @@ LoadedPicture LoadPicture(HINSTANCE module, const wchar_t* type, const ResourceN
 
 } // namespace
 
-HICON LoadIconW(HINSTANCE module, const ResourceName& name, int width, int height)
+HICON LoadIconW(HINSTANCE module, IconId id, int width, int height)
 {
-    LoadedPicture picture = LoadPicture(module, L"ICON", name);
+    LoadedPicture picture = LoadPicture(module, L"ICON", id);
     if (!picture.ordinary)
         return nullptr;
     const bool own_size = width == 0 || (width == cairo_image_surface_get_width(picture.ordinary.get()) &&
@@ -58,27 +58,27 @@ HICON LoadIconW(HINSTANCE module, const ResourceName& name, int width, int heigh
     return CreateIcon(Scale(best, width, height).get(), Scale(best, 2 * width, 2 * height).get());
 }
 
-HCURSOR LoadCursorW(HINSTANCE module, const ResourceName& name)
+HCURSOR LoadCursorW(HINSTANCE module, CursorId id)
 {
     if (!module)
         return nullptr;
     return OnUserInterface([&] {
-        static std::map<std::pair<HINSTANCE, std::wstring>, HCURSOR> cursors;
-        HCURSOR& cursor = cursors[{module, name.Text()}];
+        static std::map<std::pair<HINSTANCE, CursorId>, HCURSOR> cursors;
+        HCURSOR& cursor = cursors[{module, id}];
         if (!cursor) {
-            if (const LoadedPicture picture = LoadPicture(module, L"CURSOR", name); picture.ordinary)
+            if (const LoadedPicture picture = LoadPicture(module, L"CURSOR", id); picture.ordinary)
                 cursor = CreateCursor(picture.ordinary.get(), picture.hot_spot, picture.fine.get());
         }
         return cursor;
     });
 }
 
-SIZE GetPictureSize(int id)
+SIZE GetPictureSize(PictureId id)
 {
     return ReadPngSize(FindPng(L"GFXX", id));
 }
 
-bool DrawPicture(HDC dc, int id, const RECT& area)
+bool DrawPicture(HDC dc, PictureId id, const RECT& area)
 {
     cairo_t* cairo = DcCairo(dc);
     double scale = 1;

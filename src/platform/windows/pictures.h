@@ -5,9 +5,9 @@
 #include "platform/system/resource.h"
 
 // Without a size, an icon has the one that it was drawn for. The caller destroys icons.
-HICON LoadIconW(HINSTANCE, const ResourceName&, int width = 0, int height = 0);
-HCURSOR LoadCursorW(HINSTANCE, const ResourceName&); // kept: the same handle each time
+HICON LoadIconW(HINSTANCE, IconId, int width = 0, int height = 0);
+HCURSOR LoadCursorW(HINSTANCE, CursorId); // kept: the same handle each time
 
 // The drawings of resources/pictures
-SIZE GetPictureSize(int id); // 0 by 0 when it is missing
-bool DrawPicture(HDC, int id, const RECT& area);
+SIZE GetPictureSize(PictureId id); // 0 by 0 when it is missing
+bool DrawPicture(HDC, PictureId id, const RECT& area);

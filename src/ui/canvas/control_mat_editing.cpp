@@ -3,6 +3,7 @@
 #include "document/text/text.h"
 #include "imaging/graphics_context.h"
 #include "platform/drawing/theme.h"
+#include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/canvas/overlays.h"
 
@@ -190,7 +191,7 @@ void CVX_VornControlMatUI::DeleteSelectedNodes()
 {
     if (!workspace_.GetSelection() || workspace_.GetSelection()->nodes.IsEmpty())
         return;
-    EditScope edit(workspace_, 772, Record::Page);
+    EditScope edit(workspace_, text::DeleteNodes, Record::Page);
     CVX_VornSelection& selection = edit.Selection();
     ObjectLinks emptied;
     std::set<CVX_VornSubpath*> contours;

@@ -1,4 +1,5 @@
 // Mouse, keys and fingers on their way to the current tool; the stack of tools; the pop-up menus.
+#include "resources/menus.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/command_ids.h"
 #include "ui/toolkit/menu.h"
@@ -437,7 +438,7 @@ void CVX_VornControlMatUI::ShowCanvasMenu(POINT on_screen)
 {
     constexpr int MatSizes = 0, MaterialSizes = 2; // positions
     CVX_Menu menu;
-    menu.Load(289);
+    menu.Load(menu::Canvas);
     CVX_Menu items = menu.GetSubMenu(0);
     items.RemoveItem(MaterialSizes, MenuItemBy::Position);
     items.GetSubMenu(MatSizes).RemoveItem(command::MatSize12x6, MenuItemBy::Command);
@@ -447,7 +448,7 @@ void CVX_VornControlMatUI::ShowCanvasMenu(POINT on_screen)
 void CVX_VornControlMatUI::ShowSelectionMenu(POINT on_screen)
 {
     CVX_Menu menu;
-    menu.Load(297);
+    menu.Load(menu::Object);
     TrackMenu(menu, on_screen);
 }
 

@@ -1,26 +1,27 @@
 #include "ui/canvas/cursor_kind.h"
 
 #include "platform/windows/pictures.h"
+#include "resources/cursors.h"
 
 HCURSOR LoadCanvasCursor(CVX_VornCursorKind kind)
 {
     using enum CVX_VornCursorKind;
-    const auto own = [](int id) { return LoadCursorW(GetProgramModule(), id); };
+    const auto own = [](CursorId id) { return LoadCursorW(GetProgramModule(), id); };
     switch (kind) {
     case Arrow: return LoadSystemCursor(IDC_ARROW);
     case Select: break;
-    case Nodes: return own(330);
-    case OverSegment: return own(331);
-    case OverNode: return own(332);
+    case Nodes: return own(cursor::Nodes);
+    case OverSegment: return own(cursor::OverSegment);
+    case OverNode: return own(cursor::OverNode);
     case Cross: return LoadSystemCursor(IDC_CROSS);
-    case Pen: return own(333);
-    case PenAdd: return own(334);
-    case PenRemove: return own(337);
-    case PenContinue: return own(335);
-    case PenClose: return own(336);
-    case PenStart: return own(338);
-    case Hand: return own(290);
-    case Grab: return own(378);
+    case Pen: return own(cursor::Pen);
+    case PenAdd: return own(cursor::PenAdd);
+    case PenRemove: return own(cursor::PenRemove);
+    case PenContinue: return own(cursor::PenContinue);
+    case PenClose: return own(cursor::PenClose);
+    case PenStart: return own(cursor::PenStart);
+    case Hand: return own(cursor::OpenHand);
+    case Grab: return own(cursor::ClosedHand);
     case Move: return LoadSystemCursor(IDC_SIZEALL);
     case SizeVertically: return LoadSystemCursor(IDC_SIZENS);
     case SizeHorizontally: return LoadSystemCursor(IDC_SIZEWE);
@@ -28,23 +29,23 @@ HCURSOR LoadCanvasCursor(CVX_VornCursorKind kind)
     case SizeRising: return LoadSystemCursor(IDC_SIZENESW);
     case OverText:
     case Beam: return LoadSystemCursor(IDC_IBEAM);
-    case NewText: return own(108);
-    case NewVerticalText: return own(109);
-    case NewPathText: return own(339);
-    case NewArchText: return own(110);
-    case ZoomIn: return own(291);
-    case ZoomOut: return own(292);
-    case EyeDropper: return own(496);
-    case RotateTopLeft: return own(830);
-    case SkewTop: return own(826);
-    case RotateTopRight: return own(831);
-    case SkewRight: return own(833);
-    case RotateBottomRight: return own(829);
-    case SkewBottom: return own(832);
-    case RotateBottomLeft: return own(828);
-    case SkewLeft: return own(827);
+    case NewText: return own(cursor::Text);
+    case NewVerticalText: return own(cursor::VerticalText);
+    case NewPathText: return own(cursor::PathText);
+    case NewArchText: return own(cursor::ArchText);
+    case ZoomIn: return own(cursor::ZoomIn);
+    case ZoomOut: return own(cursor::ZoomOut);
+    case EyeDropper: return own(cursor::Eyedropper);
+    case RotateTopLeft: return own(cursor::RotateTopLeft);
+    case SkewTop: return own(cursor::SkewTop);
+    case RotateTopRight: return own(cursor::RotateTopRight);
+    case SkewRight: return own(cursor::SkewRight);
+    case RotateBottomRight: return own(cursor::RotateBottomRight);
+    case SkewBottom: return own(cursor::SkewBottom);
+    case RotateBottomLeft: return own(cursor::RotateBottomLeft);
+    case SkewLeft: return own(cursor::SkewLeft);
     }
-    return own(106);
+    return own(cursor::Select);
 }
 
 POINT GetHotOffset(CVX_VornCursorKind kind)

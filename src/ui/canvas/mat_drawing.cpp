@@ -9,6 +9,7 @@
 #include "platform/system/format.h"
 #include "platform/system/resource.h"
 #include "platform/system/text.h"
+#include "resources/texts.h"
 
 #include <numbers>
 
@@ -270,7 +271,7 @@ void DrawPrintMargins(CVX_GraphicsContext& context, const CVX_VornProject& proje
     context.SetSourceRgb(0);
     SelectFontOfSize(context, 16);
     context.MoveTo({area.left + 2, area.top - 2});
-    cairo_show_text(cairo, ToUtf8(std::wstring(printer_name) + ProgramText(720)).c_str());
+    cairo_show_text(cairo, ToUtf8(std::wstring(printer_name) + ProgramText(text::PrintMargin)).c_str());
     cairo_new_path(cairo);
     const double dash = 2;
     cairo_set_dash(cairo, &dash, 1, 0);
@@ -287,7 +288,7 @@ void DrawCutDrawLegend(CVX_GraphicsContext& context, SIZE client)
     context.AddRectangle(corner, 80, 50);
     context.Fill();
     SelectFontOfSize(context, 10);
-    const auto draw_entry = [&](double y, uint32_t color, unsigned text) {
+    const auto draw_entry = [&](double y, uint32_t color, TextId text) {
         context.SetSourceRgba(color, 0.8);
         context.AddRectangle(corner + Point{4, y}, 16, 8);
         context.Fill();
@@ -295,9 +296,8 @@ void DrawCutDrawLegend(CVX_GraphicsContext& context, SIZE client)
         cairo_show_text(context.Cairo(), ToUtf8(ProgramText(text)).c_str());
         cairo_new_path(context.Cairo());
     };
-    constexpr unsigned cut = 419, draw = 420;
-    draw_entry(4, RGB(255, 0, 0), cut);
-    draw_entry(16, RGB(0, 0, 255), draw);
+    draw_entry(4, RGB(240, 0, 0), text::Cut);
+    draw_entry(16, RGB(0, 0, 240), text::Draw);
 }
 
 // ---- Guide lines and rulers ----

@@ -3,6 +3,7 @@
 #include "document/objects/object.h"
 #include "imaging/graphics_context.h"
 #include "platform/windows/pictures.h"
+#include "resources/icons.h"
 
 #include <array>
 
@@ -64,7 +65,9 @@ bool IsNearWindow(const MatView& view, Point pixel)
 
 HICON GetHandleIcon(int handle)
 {
-    static constexpr std::array<int, HandleCount> Ids = {215, 217, 222, 220, 219, 221, 218, 216};
+    static constexpr std::array<IconId, HandleCount> Ids = {
+        icon::HandleMove,  icon::HandleMoveVertically, icon::HandleRotateTop,    icon::HandleStretchRight,
+        icon::HandleScale, icon::HandleStretchDown,    icon::HandleRotateBottom, icon::HandleMoveHorizontally};
     static std::array<HICON, HandleCount> icons;
     if (GetIconSize(icons[handle]).cx == 0)
         icons[handle] = LoadIconW(GetProgramModule(), Ids[handle]);

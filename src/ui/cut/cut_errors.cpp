@@ -3,6 +3,8 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "devices/connections/connection.h"
 #include "platform/system/text.h"
+#include "resources/dialogs/cut.h"
+#include "resources/texts.h"
 #include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/message_box.h"
@@ -17,7 +19,10 @@ public:
     {
         const Brand brand = device_.GetCutter().brand.id;
         const bool on_network = brand == Brand::KnkForce || device_.GetSettings().connection == ConnectionKind::Tcp;
-        DoModal(brand == Brand::Silhouette ? 449 : on_network ? 912 : 423, owner);
+        DoModal(brand == Brand::Silhouette ? dialog::silhouette_not_found::Template
+                : on_network               ? dialog::machine_not_found_on_network::Template
+                                           : dialog::machine_not_found::Template,
+                owner);
     }
 
 private:
@@ -28,7 +33,7 @@ private:
     {
         const std::string& advice = device_.GetConnection().access_advice;
         if (advice.empty())
-            reason_.SetTextById(470);
+            reason_.SetTextById(text::CuttingMachineCouldNotBeFound);
         else
             reason_.SetText(FromUtf8(advice));
     }
@@ -37,34 +42,34 @@ private:
     CVX_ControlStaticText reason_;
 };
 
-int GetErrorText(DeviceError error)
+TextId GetErrorText(DeviceError error)
 {
     using enum DeviceError;
     switch (error) {
     case None:
-    case Failed: return 163;
-    case LoadMat: return 164;
-    case NoAnswer: return 235;
-    case NoUsbDriver: return 221;
-    case Communication: return 375;
-    case PaperJam: return 376;
-    case NoPaper: return 377;
-    case PaperUsedUp: return 378;
-    case TrolleyHitWall: return 379;
-    case MarksNotDetected: return 401;
-    case NothingToCut: return 415;
-    case NothingToDraw: return 416;
-    case NothingToCutOrDraw: return 417;
-    case TooLarge: return 431;
-    case NoEmaltoDriver: return 603;
-    case NotReady: return 1170;
-    default: return 402;
+    case Failed: return text::AnErrorOccurredWhileTryingTo;
+    case LoadMat: return text::PleaseLoadTheMatIntoThe;
+    case NoAnswer: return text::CouldNotCommunicateToTheCutter;
+    case NoUsbDriver: return text::FailedToLoadTheUSBDriver;
+    case Communication: return text::CommunicationErrorOccurred;
+    case PaperJam: return text::PaperIsJammed;
+    case NoPaper: return text::ThereIsNoPaperInThe;
+    case PaperUsedUp: return text::PaperIsUsedUp;
+    case TrolleyHitWall: return text::TrolleyHitTheLeftWall;
+    case MarksNotDetected: return text::FailedToDetectRegistrationMarks;
+    case NothingToCut: return text::ThereAreNoShapesToCut;
+    case NothingToDraw: return text::ThereAreNoShapesToDraw;
+    case NothingToCutOrDraw: return text::ThereAreNoShapesToCutOr;
+    case TooLarge: return text::TooLargeSizeForCurrentMaterial;
+    case NoEmaltoDriver: return text::TheDriverForTheEMaltoIs;
+    case NotReady: return text::FailedToStartCut;
+    default: return text::FailedToCutError1100;
     }
 }
 
 void ReportCancelled(CVX_Window owner)
 {
-    ShowMessageBoxById({owner, MB_ICONINFORMATION}, 161, 162);
+    ShowMessageBoxById({owner, MB_ICONINFORMATION}, text::CutSession, text::CuttingSessionWasCancelled);
 }
 
 } // namespace
@@ -76,7 +81,7 @@ void ReportCutError(const CVX_VornDevice& device, CVX_Window owner)
     else if (device.error_code == DeviceError::NotFound)
         CVX_VornCutterNotFoundDialog(device).Run(owner);
     else
-        ShowErrorMessageById(owner, 133, GetErrorText(device.error_code));
+        ShowErrorMessageById(owner, text::Error, GetErrorText(device.error_code));
 }
 
 void ReportJobEnd(TaskResult result, const CVX_VornDevice& device, CVX_Window owner)

@@ -3,6 +3,7 @@
 #include "cutting/jobs/cut_job_list.h"
 #include "document/project/project.h"
 #include "foundation/settings/preferences.h"
+#include "resources/texts.h"
 #include "ui/cut/cut_context.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
@@ -47,6 +48,6 @@ bool FormCutJobs(const CutContext& cut, CVX_Window owner)
                                            .by_material = preferences.cutmpreset};
     if (cut.jobs.BuildJobs(options, cut.GetCutter()) > 0 && cut.jobs.HasCutObjects())
         return true;
-    ShowErrorMessageById(owner, 133, 415);
+    ShowErrorMessageById(owner, text::Error, text::ThereAreNoShapesToCut);
     return false;
 }

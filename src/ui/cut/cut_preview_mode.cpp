@@ -4,6 +4,7 @@
 #include "foundation/settings/preferences.h"
 #include "geometry/units.h"
 #include "imaging/graphics_context.h"
+#include "resources/dialogs/cut.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/cut/cut_preparation.h"
 #include "ui/toolkit/controls/button.h"
@@ -23,7 +24,7 @@ public:
 
     void Open()
     {
-        CreateModeless(857, workspace_);
+        CreateModeless(dialog::preview_options::Template, workspace_);
         const CVX_VornPreferences& preferences = GetPreferences();
         const int x = preferences.preview_window_x, y = preferences.preview_window_y;
         if (x != -1 && y != -1) {

@@ -9,6 +9,7 @@
 #include "document/project/project.h"
 #include "foundation/app_folders.h"
 #include "foundation/settings/preferences.h"
+#include "resources/texts.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/cut/cut_preparation.h"
 #include "ui/cut/device_task.h"
@@ -119,7 +120,7 @@ bool CVX_VornCutUI::SendJob(const CVX_VornLocalNetworkCommand_CutJob& job)
         const TaskResult end = cut_.progress->Run(
             GetOwner(), [&](CVX_VornProgress& progress) { return device_->SendPreparedJob(record, &progress); });
         if (end == TaskResult::Done)
-            ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, 161, 400);
+            ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, text::CutSession, text::CuttingDataWasSentToThe);
         else
             ReportJobEnd(end, *device_, GetOwner());
         FinishCut();
@@ -133,7 +134,8 @@ bool CVX_VornCutUI::MayPhoneCut()
     if (IsBusy() || asking_about_phone_)
         return false;
     asking_about_phone_ = true;
-    const int answer = ShowMessageBoxById({GetOwner(), MB_YESNO | MB_ICONQUESTION}, 161, 62100);
+    const int answer =
+        ShowMessageBoxById({GetOwner(), MB_YESNO | MB_ICONQUESTION}, text::CutSession, text::ADeviceOnTheNetworkHas);
     asking_about_phone_ = false;
     return answer == IDYES;
 }
@@ -144,7 +146,7 @@ bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
 {
     if (IsBusy()) {
         if (cut_.left_behind)
-            ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, 161, 62112);
+            ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, text::CutSession, text::TheCuttingMachineHasNotYet);
         return false;
     }
     device_ = cutter.CreateDevice();
@@ -318,7 +320,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowPrintToCut()
 {
     const CutDialog kind = FindPrintCutDialog(device_->GetCutter());
     if (kind == CutDialog::None) {
-        ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, 161, 62701);
+        ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, text::CutSession, text::PrintAndCutIsNotAvailable);
         return Step::End;
     }
     LayOutMarks();

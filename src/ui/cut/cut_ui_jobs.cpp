@@ -1,6 +1,7 @@
 // How the cut controller runs the jobs, one after the other.
 
 #include "document/project/project.h"
+#include "resources/texts.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/cut/cut_ui.h"
 #include "ui/cut/device_task.h"
@@ -44,7 +45,7 @@ bool CVX_VornCutUI::CheckTiles()
     const bool has_tiles = !jobs_.jobs.empty() && jobs_.jobs.front()->tiled;
     if (has_tiles && jobs_.LiesOnMat())
         return true;
-    ShowErrorMessageById(GetOwner(), 133, has_tiles ? 62111 : 415);
+    ShowErrorMessageById(GetOwner(), text::Error, has_tiles ? text::ATileIsLargerThanThe : text::ThereAreNoShapesToCut);
     return false;
 }
 
@@ -62,7 +63,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::RunNextJob()
 {
     if (run_.next_position >= std::ssize(jobs_.jobs)) {
         if (cut_.record.output && run_.jobs_done > 0)
-            ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, 161, 817);
+            ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, text::CutSession, text::FileHasBeenSaved);
         return Step::End;
     }
     run_.position = run_.next_position;
@@ -157,9 +158,9 @@ CVX_VornCutUI::Step CVX_VornCutUI::OnJobDone(bool was_laser_preview)
             return Step::NextJob;
         const CVX_MessageBox box = {.owner = GetOwner(),
                                     .style = MB_OKCANCEL | MB_ICONINFORMATION,
-                                    .cancel_text = ProgramText(680),
+                                    .cancel_text = ProgramText(text::RepeatCut),
                                     .default_button = MB_DEFBUTTON1};
-        if (ShowMessageBoxById(box, 161, 400) == IDCANCEL)
+        if (ShowMessageBoxById(box, text::CutSession, text::CuttingDataWasSentToThe) == IDCANCEL)
             return Step::RunJob;
     } else if (was_laser_preview && cut_.road.Has(CutRoad::PrintAndCut)) {
         cut_.print_cut.has_run = true;
@@ -173,9 +174,9 @@ CVX_VornCutUI::Step CVX_VornCutUI::AskToLoadMat(bool was_laser_preview)
     device_->error_code = DeviceError::None;
     const CVX_MessageBox box = {.owner = GetOwner(),
                                 .style = MB_YESNOCANCEL | MB_ICONWARNING,
-                                .yes_text = ProgramText(611),
-                                .no_text = ProgramText(610)};
-    switch (ShowMessageBoxById(box, 612, 613)) {
+                                .yes_text = ProgramText(text::Continue),
+                                .no_text = ProgramText(text::LoadMat)};
+    switch (ShowMessageBoxById(box, text::LoadMat, text::PleaseLoadTheMat)) {
     case IDYES:
         cut_.record.laser_preview = was_laser_preview;
         device_->SetMatLoaded(true);

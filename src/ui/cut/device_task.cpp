@@ -1,5 +1,7 @@
 #include "ui/cut/device_task.h"
 
+#include "resources/dialogs/cut.h"
+#include "resources/dialogs/toolkit.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/toolkit/progress_hud.h"
 #include "ui/toolkit/timer.h"
@@ -14,7 +16,7 @@ public:
     {
     }
 
-    void Show() override { DoModal(926, owner_); }
+    void Show() override { DoModal(dialog::please_wait::Template, owner_); }
     void Close() override
     {
         RunOnUserInterface([this] { EndModal(IDOK); });
@@ -77,7 +79,7 @@ TaskResult RunDeviceTask(CVX_Window owner, CVX_VornDevice& device, const std::fu
 
 void RunTestConnection(const CutContext& cut, CVX_Window owner)
 {
-    if (CVX_Dialog().DoModal(553, owner) == IDOK)
+    if (CVX_Dialog().DoModal(dialog::test_connection::Template, owner) == IDOK)
         RunTest(cut, owner, &CVX_VornDevice::TestCut);
 }
 

@@ -1,6 +1,9 @@
 #include "ui/cut/machine_families.h"
 
 #include "cutting/catalogue/cutter_brand.h"
+#include "resources/dialogs/cut.h"
+#include "resources/dialogs/cut_panes.h"
+#include "resources/dialogs/machine_control.h"
 #include "ui/cut/dialogs/cutter_settings_dialog.h"
 #include "ui/cut/dialogs/test_cut_dialog.h"
 #include "ui/cut/window/cut_settings_dialog.h"
@@ -84,16 +87,16 @@ const MachineFamily& GetMachineFamily(Brand brand)
     return row == std::end(families) ? usual : row->family;
 }
 
-int GetDialogTemplate(CutDialog kind)
+DialogId GetDialogTemplate(CutDialog kind)
 {
     switch (kind) {
-    case None: return 0;
-    case CutSettings: return 612;
-    case CutterSettings: return 589;
-    case GccCutterSettings: return 846;
-    case GccTestCut: return 850;
-    case SetOrigin: return 886;
-    case ReplaceTool: return 911;
+    case None: return DialogId{};
+    case CutSettings: return dialog::cut_settings::Template;
+    case CutterSettings: return dialog::cutter_settings::Template;
+    case GccCutterSettings: return dialog::settings_of_gcc::Template;
+    case GccTestCut: return dialog::test_cut_of_gcc::Template;
+    case SetOrigin: return dialog::set_origin::Template;
+    case ReplaceTool: return dialog::replace_tool::Template;
     case PrintToCut:
     case FoisonPrintToCut:
     case GazellePrintToCut:
@@ -102,23 +105,23 @@ int GetDialogTemplate(CutDialog kind)
     case AutoPrintToCut:
     case GccAutoPrintToCut:
     case GraphtecAutoPrintToCut:
-    case KnkOrbitAutoPrintToCut: return 864;
+    case KnkOrbitAutoPrintToCut: return dialog::print_and_cut::Template;
     case KnkForcePrintToCut:
-    case KnkForceAutoPrintToCut: return 928;
-    case PazzlesAutoPrintToCut: return 860;
-    case SilhouettePrintToCut: return 556;
+    case KnkForceAutoPrintToCut: return dialog::print_and_cut_of_knk_force::Template;
+    case PazzlesAutoPrintToCut: return dialog::print_and_cut_of_pazzles::Template;
+    case SilhouettePrintToCut: return dialog::silhouette_print_and_cut::Template;
     case FoisonCalibrate:
     case JanomeCalibrate:
     case KnkOrbitCalibrate:
     case RheinsternCalibrate:
-    case USCutterCalibrate: return 455;
+    case USCutterCalibrate: return dialog::calibrate_laser::Template;
     case CalibrateEdit:
     case SilhouetteCalibrateEdit:
     case FoisonAutoMarkCalibrateEdit:
-    case HobbyCutAutoMarkCalibrateEdit: return 461;
-    case KnkOrbitCalibrateEdit: return 938;
+    case HobbyCutAutoMarkCalibrateEdit: return dialog::calibrate_laser_values::Template;
+    case KnkOrbitCalibrateEdit: return dialog::calibrate::Template;
     }
-    return 0;
+    return DialogId{};
 }
 
 void SetCutDialogFactory(CutDialog kind, CutDialogFactory factory)

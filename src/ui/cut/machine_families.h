@@ -2,6 +2,7 @@
 #pragma once
 
 #include "cutting/catalogue/brand.h"
+#include "platform/system/resource_ids.h"
 #include "ui/cut/cut_context.h"
 
 class CVX_Dialog;
@@ -57,7 +58,7 @@ struct MachineFamily {
 };
 const MachineFamily& GetMachineFamily(Brand brand);
 
-int GetDialogTemplate(CutDialog kind);
+DialogId GetDialogTemplate(CutDialog kind);
 
 // The controller runs what a factory makes from the template of its kind, over the main window, and acts on the
 // end_code once the dialog is deleted.

@@ -1,6 +1,6 @@
 #include "ui/design_dialogs/design_dialog.h"
 
-DesignDialog::DesignDialog(CVX_VornWorkspaceUI& workspace, int template_id)
+DesignDialog::DesignDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id)
     : workspace_(workspace), canvas_preview_(workspace.GetMatUI()), template_id_(template_id)
 {
     workspace.NotifyTools();
@@ -57,7 +57,7 @@ void DesignDialog::UpdatePreview()
     Preview();
 }
 
-EditScope& DesignDialog::Edit(int name_id, Record record)
+EditScope& DesignDialog::Edit(TextId name_id, Record record)
 {
     return Edit(ProgramText(name_id), record);
 }

@@ -22,8 +22,8 @@ inline bool AutoPreviewOfEffects = false;
 //     }
 class DesignDialog : public BoundDialog {
 public:
-    DesignDialog(CVX_VornWorkspaceUI& workspace, int template_id); // the tools finish what they are at
-    int Run(CVX_Window owner = {});                                // over the main window by default; IDOK or IDCANCEL
+    DesignDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id); // the tools finish what they are at
+    int Run(CVX_Window owner = {}); // over the main window by default; IDOK or IDCANCEL
 
 protected:
     // ---- What a subclass does ----
@@ -44,7 +44,7 @@ protected:
 
     // The dialog's one undo step, begun by the first call: call it before each change of the document. OK commits it
     // when something has changed.
-    EditScope& Edit(int name_id, Record record);
+    EditScope& Edit(TextId name_id, Record record);
     EditScope& Edit(std::wstring_view name, Record record);
 
     CVX_VornPage& Page() const { return *workspace_.GetCurrentPage(); }
@@ -59,7 +59,7 @@ protected:
 private:
     void Finish(int result);
 
-    const int template_id_;
+    const DialogId template_id_;
     std::optional<EditScope> edit_;
     Timer preview_timer_{*this, [this] { Preview(); }};
 };

@@ -1,5 +1,6 @@
 #include "ui/file_dialogs/checked_dialog.h"
 
+#include "resources/texts.h"
 #include "ui/toolkit/message_box.h"
 
 ValueBox& CheckedDialog::Limit(const Range& range)
@@ -52,8 +53,8 @@ bool CheckedDialog::ControlsToData()
         if (range.box->Box() != wrong)
             continue;
         const double factor = range.is_length ? UnitFactor(units_) : 1;
-        ShowErrorMessageById(*this, 180, 62502, wrong.GetLabel(), Format(L"%g", range.minimum * factor),
-                             Format(L"%g", range.maximum * factor));
+        ShowErrorMessageById(*this, text::InvalidInput, text::PleaseEnterANumberFromTo, wrong.GetLabel(),
+                             Format(L"%g", range.minimum * factor), Format(L"%g", range.maximum * factor));
         wrong.Focus();
     }
     return false;

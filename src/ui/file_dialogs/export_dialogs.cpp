@@ -2,6 +2,8 @@
 #include "formats/export/exporter.h"
 #include "foundation/language.h"
 #include "foundation/settings/preferences.h"
+#include "resources/dialogs/files_and_preferences.h"
+#include "resources/texts.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/toolkit/cursors.h"
@@ -61,23 +63,23 @@ CVX_VornExportOptions GetStoredOptions(const CVX_VornWorkspaceUI& workspace)
 
 // The hint is for the message that tells of a failure.
 bool WritePage(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, CVX_VornExportOptions options,
-               CVX_Window owner, int hint_id = 0)
+               CVX_Window owner, TextId hint_id = {})
 {
     if (const WaitCursor wait;
         MakeExporter(choice.type.extensions[0])
             ->Export(*workspace.GetCurrentProject(), workspace.GetCurrentPage(), choice.file, options))
         return true;
-    std::wstring text = Format(ProgramText(62500), choice.file.GetPath());
-    if (hint_id != 0)
+    std::wstring text = Format(ProgramText(text::TheFileCouldNotBeWritten), choice.file.GetPath());
+    if (hint_id)
         text += L' ' + ProgramText(hint_id);
-    ShowMessageBoxText({owner, MB_ICONERROR}, ProgramText(133), text);
+    ShowMessageBoxText({owner, MB_ICONERROR}, ProgramText(text::Error), text);
     return false;
 }
 
 // What drawings and pictures have in common
 class ExportOptionsDialog : public CheckedDialog {
 protected:
-    ExportOptionsDialog(CVX_VornWorkspaceUI& workspace, int template_id, const ExportChoice& choice)
+    ExportOptionsDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id, const ExportChoice& choice)
         : CheckedDialog(workspace, template_id), choice_(choice)
     {
     }
@@ -116,7 +118,8 @@ protected:
 class CVX_VornExportImageOptionsDialog : public ExportOptionsDialog {
 public:
     CVX_VornExportImageOptionsDialog(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, bool tiled)
-        : ExportOptionsDialog(workspace, IsSvg(choice) ? 500 : 62502, choice)
+        : ExportOptionsDialog(workspace,
+                              IsSvg(choice) ? dialog::export_svg::Template : dialog::export_drawing::Template, choice)
     {
         options_.tiles = &Page().tiling;
         options_.tiled = tiled && HasTiles();
@@ -132,7 +135,7 @@ private:
     void BindControls() override
     {
         ExportOptionsDialog::BindControls();
-        Choice(Units, options_.units, {62520, 62521, 62522, 62523});
+        Choice(Units, options_.units, {text::Pixels, text::Inches, text::Centimeters, text::Millimeters});
         Check(Compatible, options_.compatible, [this] {
             options_.resolution = options_.compatible ? 72 : stored_.export_dpi;
             ShowSetting(Resolution);
@@ -161,7 +164,7 @@ private:
 class CVX_VornExportImageOptionsDialog4 : public ExportOptionsDialog {
 public:
     CVX_VornExportImageOptionsDialog4(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice)
-        : ExportOptionsDialog(workspace, 898, choice)
+        : ExportOptionsDialog(workspace, dialog::export_picture::Template, choice)
     {
         picture_ = {.background = stored_.export_bg_color,
                     .transparent = stored_.export_bg_transparent && choice.Is(L"png"),
@@ -245,7 +248,7 @@ private:
         StoreIfEnabled(Opacity, stored_.export_drop_shadow_opacity, picture_.shadow_opacity);
         StoreIfEnabled(ShadowColor, stored_.export_drop_shadow_color, picture_.shadow_color);
         StoreIfEnabled(PerObject, stored_.export_drop_shadow_layers, picture_.shadow_per_object);
-        return WritePage(workspace_, choice_, options_, *this, IsTooLarge() ? 62501 : 0);
+        return WritePage(workspace_, choice_, options_, *this, IsTooLarge() ? text::ChooseALowerResolution : TextId{});
     }
 
     PictureExportOptions& picture_ = options_.picture;
@@ -255,7 +258,7 @@ private:
 class CVX_VornExportPltOptionsDialog : public CheckedDialog {
 public:
     CVX_VornExportPltOptionsDialog(CVX_VornWorkspaceUI& workspace, CVX_VornExportOptions& options)
-        : CheckedDialog(workspace, 583), options_(options)
+        : CheckedDialog(workspace, dialog::export_plot::Template), options_(options)
     {
     }
 
@@ -264,9 +267,9 @@ private:
 
     void BindControls() override
     {
-        Choice(Origin, options_.plotterOrigin, {62524, 62525, 62526, 62527});
+        Choice(Origin, options_.plotterOrigin, {text::TopLeft, text::TopRight, text::BottomLeft, text::BottomRight});
         Whole(Steps, options_.plotterUnits, 1, 10000);
-        Choice(Curves, options_.curveResolution, {62528, 62529, 62530});
+        Choice(Curves, options_.curveResolution, {text::Low, text::Normal, text::High});
         Decimal(PenWidth, options_.penWidth, {0, 10, 0.05}, 2);
         Whole(PenVelocity, options_.penVelocity, 1, 1000);
     }

@@ -2,6 +2,8 @@
 #include "formats/export/fcm_batch.h"
 #include "foundation/encodings/zip_reader.h"
 #include "foundation/user_folders.h"
+#include "resources/dialogs/files_and_preferences.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/toolkit/controls/list_view.h"
@@ -24,7 +26,10 @@ bool IsDrawing(const CVX_FilePath& file)
 
 class CVX_VornBatchFcmDialog : public DesignDialog {
 public:
-    explicit CVX_VornBatchFcmDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 865) {}
+    explicit CVX_VornBatchFcmDialog(CVX_VornWorkspaceUI& workspace)
+        : DesignDialog(workspace, dialog::fcm_batch_convert::Template)
+    {
+    }
 
     ~CVX_VornBatchFcmDialog() override
     {
@@ -138,7 +143,7 @@ private:
             unpacked_.push_back(folder);
         }
         if (!is_listed || !(folder.IsFolder() || folder.CreateFolder()) || !UnzipArchive(archive, folder, true))
-            return ShowErrorMessageById(*this, 133, 62537, archive.GetPath());
+            return ShowErrorMessageById(*this, text::Error, text::TheFileCouldNotBeRead, archive.GetPath());
         AddAllIn(folder, folder);
     }
 
@@ -163,7 +168,8 @@ private:
         for (const Source& source : sources_)
             outputs.Add(converter.MakeOutputPath(source.root, source.file));
         if (std::ranges::any_of(outputs, &CVX_FilePath::Exists) &&
-            ShowMessageBox({*this, MB_YESNO | MB_ICONWARNING}, GetText(), ProgramText(62535)) != IDYES)
+            ShowMessageBox({*this, MB_YESNO | MB_ICONWARNING}, GetText(), ProgramText(text::SomeOfTheFilesExistIn)) !=
+                IDYES)
             return false;
 
         std::vector<Source> left;
@@ -184,7 +190,7 @@ private:
 
         const auto count = static_cast<int>(std::exchange(sources_, left).size());
         ShowSources();
-        ShowMessageBox({*this, MB_ICONINFORMATION}, GetText(), ProgramText(62536),
+        ShowMessageBox({*this, MB_ICONINFORMATION}, GetText(), ProgramText(text::OfFilesWereConverted),
                        count - static_cast<int>(left.size()), count);
         return false; // it stays open for more
     }

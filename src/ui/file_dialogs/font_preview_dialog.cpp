@@ -1,6 +1,8 @@
 // The selected texts in one font after the other.
 #include "document/objects/object_tree.h"
 #include "document/text/font_usage.h"
+#include "resources/dialogs/files_and_preferences.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/file_dialogs/file_dialogs.h"
@@ -11,7 +13,10 @@ namespace {
 
 class CVX_VornFontPreviewDialog : public DesignDialog {
 public:
-    explicit CVX_VornFontPreviewDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 866) {}
+    explicit CVX_VornFontPreviewDialog(CVX_VornWorkspaceUI& workspace)
+        : DesignDialog(workspace, dialog::font_preview::Template)
+    {
+    }
 
 private:
     enum { View = 3001, Fonts, Picture, NoFonts };
@@ -23,7 +28,7 @@ private:
         list_.AddColumn(L"", width / 2);
         list_.AddColumn(L"", width - width / 2);
         picture_.Attach(Picture, *this);
-        Choice(View, view_, {62595, 62596, 62597}, [this] { FillList(); });
+        Choice(View, view_, {text::All, text::Favorites, text::ThisProject}, [this] { FillList(); });
         Anchor({Fonts}, anchor::GrowHeight);
         Anchor({Picture}, anchor::GrowWidth | anchor::GrowHeight);
         Anchor({NoFonts}, anchor::MoveY);

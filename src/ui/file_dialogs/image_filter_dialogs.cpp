@@ -1,5 +1,7 @@
 // Filters over the pictures of the selection.
 #include "operations/effects/image_effects.h"
+#include "resources/dialogs/files_and_preferences.h"
+#include "resources/texts.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/toolkit/cursors.h"
@@ -37,8 +39,8 @@ protected:
             matrix = 2 << matrix_index_;
             ShowSetting(Matrix);
         };
-        Choice(Matrix, matrix_index_, {62598, 62599, 62574}, take);
-        Choice(Pattern, pattern, {62567, 62568, 62569, 62570}, take);
+        Choice(Matrix, matrix_index_, {text::Pattern2x2, text::Pattern4x4, text::Pattern8x8}, take);
+        Choice(Pattern, pattern, {text::Dot, text::Bayer, text::Corner, text::Degrees45}, take);
     }
 
 private:
@@ -93,9 +95,9 @@ private:
     {
         if (is_stale_)
             Filter();
-        Edit(62505, Record::Page).Selection().Clear();
+        Edit(text::FX, Record::Page).Selection().Clear();
         if (!Effect().CommitToDocument())
-            ShowErrorMessageById(*this, 133, 62573);
+            ShowErrorMessageById(*this, text::Error, text::TheFilteredImageCouldNotBe);
         return true;
     }
 
@@ -103,7 +105,7 @@ private:
     bool is_stale_ = true, is_sliding_ = false;
 };
 
-template<class Fx, int template_id>
+template<class Fx, DialogId template_id>
 class DialogOf : public CVX_VornImageFxDialog {
 public:
     explicit DialogOf(CVX_VornWorkspaceUI& workspace) : CVX_VornImageFxDialog(workspace, template_id) {}
@@ -114,13 +116,14 @@ protected:
     Fx effect_;
 };
 
-class CVX_VornImageFxDialog_BlackWhite : public DialogOf<CVX_VornImageFxBlackWhite, 891> {
+class CVX_VornImageFxDialog_BlackWhite : public DialogOf<CVX_VornImageFxBlackWhite, dialog::black_and_white::Template> {
     using DialogOf::DialogOf;
 
     void BindSettings() override { Whole(FirstBox, effect_.settings.threshold, 0, 255).Slider(FirstSlider, 0, 255); }
 };
 
-class CVX_VornImageFxDialog_Brightness : public DialogOf<CVX_VornImageFxBrightness, 897> {
+class CVX_VornImageFxDialog_Brightness
+    : public DialogOf<CVX_VornImageFxBrightness, dialog::brightness_contrast::Template> {
     using DialogOf::DialogOf;
 
     void BindSettings() override
@@ -130,14 +133,16 @@ class CVX_VornImageFxDialog_Brightness : public DialogOf<CVX_VornImageFxBrightne
     }
 };
 
-class CVX_VornImageFxDialog_Grayscale : public DialogOf<CVX_VornImageFxGrayscale, 896> {
+class CVX_VornImageFxDialog_Grayscale : public DialogOf<CVX_VornImageFxGrayscale, dialog::grayscale::Template> {
     using DialogOf::DialogOf;
 
     void BindSettings() override
     {
         Whole(FirstBox, effect_.settings.threshold, 2, 255).Slider(FirstSlider, 2, 255);
-        Choice(Method, effect_.settings.method, {62555, 62556, 62557, 62558, 62559, 62560, 62561, 62562});
-        Choice(Dither, effect_.settings.dither, {62544, 62563, 62564, 62565, 62566});
+        Choice(Method, effect_.settings.method,
+               {text::Average, text::DecompositionMax, text::DecompositionMin, text::Desaturation, text::Luma,
+                text::SingleColorRedChannel, text::SingleColorGreenChannel, text::SingleColorBlueChannel});
+        Choice(Dither, effect_.settings.dither, {text::None, text::Ordered, text::Floyd, text::Jarvis, text::Stucki});
         BindPattern(effect_.settings.matrix, effect_.settings.pattern);
     }
 
@@ -149,13 +154,13 @@ class CVX_VornImageFxDialog_Grayscale : public DialogOf<CVX_VornImageFxGrayscale
     }
 };
 
-class CVX_VornImageFxDialog_Halftone : public DialogOf<CVX_VornImageFxHalftone, 895> {
+class CVX_VornImageFxDialog_Halftone : public DialogOf<CVX_VornImageFxHalftone, dialog::halftone::Template> {
     using DialogOf::DialogOf;
 
     void BindSettings() override
     {
-        Choice(Method, effect_.settings.kind, {62571, 62572});
-        Choice(Dither, effect_.settings.kernel, {62564, 62566, 62565});
+        Choice(Method, effect_.settings.kind, {text::Dithering, text::ErrorDiffusion});
+        Choice(Dither, effect_.settings.kernel, {text::Floyd, text::Stucki, text::Jarvis});
         BindPattern(effect_.settings.matrix, effect_.settings.pattern);
     }
 

@@ -1,6 +1,8 @@
 #include "ui/file_dialogs/missing_dialogs.h"
 
 #include "imaging/readers/media_importer_registry.h"
+#include "resources/dialogs/projects.h"
+#include "resources/texts.h"
 #include "ui/toolkit/control_anchors.h"
 #include "ui/toolkit/controls/image_control.h"
 #include "ui/toolkit/controls/list_view.h"
@@ -16,7 +18,7 @@ namespace {
 // The text with the name, above something that grows with the window.
 class MissingDialog : public CVX_Dialog {
 protected:
-    MissingDialog(int text_id, std::wstring name) : name_(std::move(name)), text_id_(text_id) {}
+    MissingDialog(TextId text_id, std::wstring name) : name_(std::move(name)), text_id_(text_id) {}
 
     void SetUp(const CVX_Control& growing, std::initializer_list<int> below)
     {
@@ -42,14 +44,16 @@ protected:
 private:
     static constexpr int message_item = 100;
 
-    const int text_id_;
+    const TextId text_id_;
     ControlAnchors anchors_;
     SIZE first_size_;
 };
 
 class CVX_VornImageMissingDialog : public MissingDialog {
 public:
-    explicit CVX_VornImageMissingDialog(const std::wstring& name) : MissingDialog(62017, name) {}
+    explicit CVX_VornImageMissingDialog(const std::wstring& name) : MissingDialog(text::TheImageCouldNotBeFound, name)
+    {
+    }
 
     const CVX_FilePath& GetReplacement() const { return replacement_; }
 
@@ -84,7 +88,7 @@ private:
         const std::unique_ptr<CVX_MediaImporter> reader = CVX_MediaImporterRegistry::Get()->CreateImporterFor(file);
         CVX_Image image;
         if (!reader || !reader->Open(file) || !reader->TakeImage(image))
-            return ShowErrorMessageById(*this, 133, 448);
+            return ShowErrorMessageById(*this, text::Error, text::FailedToLoadTheImage);
         constexpr int largest = 800;
         if (image.width > largest || image.height > largest)
             image.Resize(largest, largest, true);
@@ -101,7 +105,8 @@ private:
 
 class CVX_VornFontMissingDialog : public MissingDialog {
 public:
-    CVX_VornFontMissingDialog(const CVX_FontList& fonts, const std::wstring& name) : MissingDialog(62018, name)
+    CVX_VornFontMissingDialog(const CVX_FontList& fonts, const std::wstring& name)
+        : MissingDialog(text::TheFontIsNotInstalled, name)
     {
         samples_.Prepare(fonts);
     }
@@ -120,8 +125,8 @@ protected:
     void InitControls() override
     {
         const int room = list_.GetWidth() - theme::ScrollBarWidth;
-        list_.AddColumnById(659, room * 3 / 5);
-        list_.AddColumnById(62019, room * 2 / 5);
+        list_.AddColumnById(text::Name, room * 3 / 5);
+        list_.AddColumnById(text::Sample, room * 2 / 5);
         int first = 0;
         for (int index = 0; index < samples_.GetCount(); index++) {
             const std::wstring name = samples_.GetFont(index)->GetFaceName().ToStdString();
@@ -158,7 +163,7 @@ private:
 std::optional<CVX_FilePath> AskForMissingImage(CVX_VornWorkspaceUI& workspace, const std::wstring& name)
 {
     CVX_VornImageMissingDialog dialog(name);
-    if (dialog.DoModal(986, workspace) != IDOK)
+    if (dialog.DoModal(dialog::missing_image::Template, workspace) != IDOK)
         return std::nullopt;
     return dialog.GetReplacement();
 }
@@ -166,7 +171,7 @@ std::optional<CVX_FilePath> AskForMissingImage(CVX_VornWorkspaceUI& workspace, c
 std::optional<CVX_VornFont> AskForMissingFont(CVX_VornWorkspaceUI& workspace, const std::wstring& name)
 {
     CVX_VornFontMissingDialog dialog(workspace.GetFontLibrary().GetList(FontView::All), name);
-    if (dialog.DoModal(927, workspace) != IDOK)
+    if (dialog.DoModal(dialog::missing_font::Template, workspace) != IDOK)
         return std::nullopt;
     return *dialog.GetFont();
 }

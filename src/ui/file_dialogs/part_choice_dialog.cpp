@@ -2,6 +2,8 @@
 
 #include "formats/import/cancel.h"
 #include "formats/import/import_formats.h"
+#include "resources/dialogs/files_and_preferences.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/toolkit/controls/list_view.h"
@@ -14,7 +16,7 @@ namespace {
 class PartChoiceDialog : public DesignDialog {
 public:
     PartChoiceDialog(CVX_VornWorkspaceUI& workspace, const CVX_FilePath& file, const ImportFormat& format, int count)
-        : DesignDialog(workspace, 899), file_(file), format_(format), count_(count)
+        : DesignDialog(workspace, dialog::import_pdf::Template), file_(file), format_(format), count_(count)
     {
     }
 
@@ -22,12 +24,12 @@ private:
     enum { All = 3001, List, Picture };
 
     bool HasPages() const { return format_.extension != L"mtc"; }
-    std::wstring NameOf(int row) const { return Format(ProgramText(HasPages() ? 62532 : 62533), row + 1); }
+    std::wstring NameOf(int row) const { return Format(ProgramText(HasPages() ? text::Page : text::Design), row + 1); }
 
     void BindControls() override
     {
         if (!HasPages())
-            SetTextById(62531);
+            SetTextById(text::ImportMTC);
         picture_.Attach(Picture, *this);
         list_.Attach(List, *this);
         list_.ShowCheckBoxes();
@@ -110,7 +112,7 @@ private:
                 missing += (missing.empty() ? L"" : L", ") + NameOf(rows[index]);
         }
         if (!missing.empty())
-            ShowErrorMessageById(*this, 133, 62534, file_.GetFileName(), missing);
+            ShowErrorMessageById(*this, text::Error, text::NothingCouldBeImportedFromFor, file_.GetFileName(), missing);
 
         std::erase(objects, nullptr);
         const Point start = workspace_.GetMatUI().GetPlacementPoint();

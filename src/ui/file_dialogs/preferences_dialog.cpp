@@ -1,4 +1,6 @@
 #include "foundation/settings/preferences.h"
+#include "resources/dialogs/files_and_preferences.h"
+#include "resources/texts.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/toolkit/controls/drop_list.h"
@@ -10,7 +12,10 @@ namespace {
 // The controls work on a copy of the preferences. OK stores those that have a control, and no others.
 class CVX_VornOptionsDialog : public CheckedDialog {
 public:
-    explicit CVX_VornOptionsDialog(CVX_VornWorkspaceUI& workspace) : CheckedDialog(workspace, 859) {}
+    explicit CVX_VornOptionsDialog(CVX_VornWorkspaceUI& workspace)
+        : CheckedDialog(workspace, dialog::preferences::Template)
+    {
+    }
 
 private:
     using Values = PreferenceValues;
@@ -68,9 +73,9 @@ private:
 
     void BindControls() override
     {
-        AddPage(Tabs, 62510, 62575);
+        AddPage(Tabs, dialog::preferences_general::Template, text::General);
         values_.last_mat_units = workspace_.GetUnits();
-        Choice(Units, Edited(&Values::last_mat_units), {62521, 62523, 62522},
+        Choice(Units, Edited(&Values::last_mat_units), {text::Inches, text::Millimeters, text::Centimeters},
                [this] { SetUnits(values_.last_mat_units); });
         Switches({{RememberMat, &Values::remember_last_mat_size},
                   {FitMat, &Values::auto_scale_mat_to_fit_window},
@@ -82,7 +87,7 @@ private:
         BindCutting();
         BindOnline();
 
-        AddPage(Tabs, 62515, 62580);
+        AddPage(Tabs, dialog::preferences_grid::Template, text::Grid);
         Inches(GridLines, Edited(&Values::user_grid_hdistance), 0.01, 20);
         Whole(Subdivision, Edited(&Values::user_grid_hsubdivisions), 1, 20);
         OnSettingChanged(0);
@@ -90,7 +95,7 @@ private:
 
     void BindEditing()
     {
-        AddPage(Tabs, 62511, 62576);
+        AddPage(Tabs, dialog::preferences_editing::Template, text::Editing);
         Inches(ArrowKeyStep, Edited(&Values::arrow_key_increment), 0.001, 10);
         Inches(NudgeStep, Edited(&Values::nudge_increment), 0.001, 10);
         Decimal(AngleStep, Edited(&Values::angle_constrain), {1, 90, 1}, 0);
@@ -107,7 +112,7 @@ private:
     void BindFiles()
     {
         CVX_ControlDropList resolutions;
-        resolutions.Attach(SvgResolution, AddPage(Tabs, 62512, 62577));
+        resolutions.Attach(SvgResolution, AddPage(Tabs, dialog::preferences_files::Template, text::Files));
         for (const int dpi : {72, 90, 96, 100, 300})
             resolutions.AddString(Format(L"%d dpi", dpi));
         Choice(SvgResolution, Edited(&Values::svg_dpi), {});
@@ -117,7 +122,7 @@ private:
 
     void BindCutting()
     {
-        AddPage(Tabs, 62513, 62578);
+        AddPage(Tabs, dialog::preferences_cutting::Template, text::CuttingPage);
         Whole(SimplifyThreshold, Edited(&Values::auto_simplify_thresh), 1, 100);
         Switches({{Simplify, &Values::auto_simplify},
                   {CutByPreset, &Values::cutmpreset},
@@ -126,7 +131,7 @@ private:
 
     void BindOnline()
     {
-        AddPage(Tabs, 62514, 62579);
+        AddPage(Tabs, dialog::preferences_online::Template, text::Online);
         Check(RequirePassword, Edited(&Values::server_pass));
         Text(Password, Edited(&Values::server_password));
         Item(Password).SetTextLimit(511);
@@ -142,7 +147,7 @@ private:
     void ShowAccounts()
     {
         const std::optional<std::wstring> older = GetSignedInUser(workspace_, 0);
-        Item(AccountName).SetText(GetSignedInUser(workspace_, 1).value_or(ProgramText(62934)));
+        Item(AccountName).SetText(GetSignedInUser(workspace_, 1).value_or(ProgramText(text::NotLoggedIn)));
         Item(AccountButton).SetText(GetLoginCaption(workspace_, 1));
         Item(OlderAccountName).SetText(older.value_or(L""));
         Item(OlderAccountButton).SetText(GetLoginCaption(workspace_, 0));
@@ -159,7 +164,7 @@ private:
     bool Apply() override
     {
         if (values_.server_pass && values_.server_password.empty()) {
-            ShowErrorMessageById(*this, 180, 62581);
+            ShowErrorMessageById(*this, text::InvalidInput, text::PleaseEnterAPasswordSentence);
             FocusItem(Password);
             return false;
         }

@@ -1,6 +1,8 @@
 // The project's notes, and how many colors, letters and stones it holds.
 #include "document/text/font_usage.h"
 #include "operations/counters.h"
+#include "resources/dialogs/files_and_preferences.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/file_dialogs/color_rows.h"
 #include "ui/file_dialogs/file_dialogs.h"
@@ -21,7 +23,7 @@ struct Counts {
 // A page of the dialog
 struct CountList {
     void SetCell(int row, int column, std::wstring text) { list.SetItem({row, column, std::move(text)}); }
-    void ShowWhyEmpty(int text_id) { note.SetTextById(list.GetItemCount() == 0 ? text_id : 0); }
+    void ShowWhyEmpty(TextId text_id) { note.SetTextById(list.GetItemCount() == 0 ? text_id : TextId{}); }
 
     CVX_ControlListView list;
     CVX_ControlStaticText note;
@@ -29,7 +31,10 @@ struct CountList {
 
 class CVX_VornProjectInfoDialog : public DesignDialog {
 public:
-    explicit CVX_VornProjectInfoDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 878) {}
+    explicit CVX_VornProjectInfoDialog(CVX_VornWorkspaceUI& workspace)
+        : DesignDialog(workspace, dialog::project_info::Template)
+    {
+    }
 
 private:
     enum { Tabs = 3000, PagesLabel, Pages, Title = 3010, Author, Email, Website, Notes, List = 3020, Note };
@@ -40,17 +45,17 @@ private:
 
     void BindControls() override
     {
-        AddPage(Tabs, 62520, 62582);
+        AddPage(Tabs, dialog::project_notes::Template, text::Notes);
         for (int index = 0; index < std::ssize(fields); index++) {
             texts_[index] = (project_.info.*fields[index]).ToStdString();
             Text(Title + index, texts_[index]);
         }
-        AddList(colors_, 62552, {62586, 62587});
-        AddList(fonts_, 62583, {62588, 62589});
-        AddList(stones_, 62584, {62586, 62590, 62591});
+        AddList(colors_, text::Colors, {text::Color, text::Objects});
+        AddList(fonts_, text::Fonts, {text::Font, text::Glyphs});
+        AddList(stones_, text::Rhinestones, {text::Color, text::Size, text::Stones});
 
         pages_list_.Attach(Pages, *this);
-        pages_list_.AddStringById(62585);
+        pages_list_.AddStringById(text::AllPages);
         for (const auto& page : project_.Pages())
             pages_list_.AddString(page->GetName().ToStdString());
         pages_list_.SetCurSel(0);
@@ -63,15 +68,15 @@ private:
         Anchor({IDCANCEL, IDOK}, MoveX | MoveY);
     }
 
-    void AddList(CountList& counts, int title_id, std::initializer_list<int> column_ids)
+    void AddList(CountList& counts, TextId title_id, std::initializer_list<TextId> column_ids)
     {
         constexpr int number_width = 90;
-        const CVX_Dialog& page = AddPage(Tabs, 62521, title_id);
+        const CVX_Dialog& page = AddPage(Tabs, dialog::project_items::Template, title_id);
         counts.list.Attach(List, page);
         counts.note.Attach(Note, page);
         int width = counts.list.GetWidth() - theme::ScrollBarWidth - 2 -
                     number_width * (static_cast<int>(column_ids.size()) - 1);
-        for (const int id : column_ids)
+        for (const TextId id : column_ids)
             counts.list.AddColumnById(id, std::exchange(width, number_width));
         anchors_.Add(counts.list, GrowWidth | GrowHeight);
         anchors_.Add(counts.note, MoveY);
@@ -119,7 +124,7 @@ private:
         FillWithColors(colors_.list, colors);
         for (int row = 0; const auto& [color, count] : counts)
             colors_.SetCell(row++, 1, Format(L"%d", count));
-        colors_.ShowWhyEmpty(62592);
+        colors_.ShowWhyEmpty(text::NoObjectIsFilledWithA);
     }
 
     void ShowFonts(const CVX_FontUsageMap& counts)
@@ -127,7 +132,7 @@ private:
         fonts_.list.DeleteAllItems();
         for (const auto& [name, count] : counts.Counts())
             fonts_.SetCell(fonts_.list.InsertItem({fonts_.list.GetItemCount(), 0, name}), 1, Format(L"%d", count));
-        fonts_.ShowWhyEmpty(62593);
+        fonts_.ShowWhyEmpty(text::ThereIsNoText);
     }
 
     void ShowStones(const CVX_StoneCountByColor& counts)
@@ -142,7 +147,7 @@ private:
                 stones_.SetCell(row++, 2, Format(L"%d", count));
             }
         }
-        stones_.ShowWhyEmpty(62594);
+        stones_.ShowWhyEmpty(text::ThereAreNoRhinestones);
     }
 
     bool Apply() override

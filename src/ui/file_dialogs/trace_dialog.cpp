@@ -5,6 +5,9 @@
 #include "operations/break_apart.h"
 #include "operations/tracing/picture_trace.h"
 #include "platform/system/threads.h"
+#include "resources/dialogs/files_and_preferences.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/file_dialogs/color_rows.h"
 #include "ui/file_dialogs/file_dialogs.h"
@@ -28,7 +31,7 @@ constexpr double smoothest = 1.333;
 class CVX_VornAutotrace4Dialog : public CheckedDialog {
 public:
     CVX_VornAutotrace4Dialog(CVX_VornWorkspaceUI& workspace, CVX_TraceParams& settings)
-        : CheckedDialog(workspace, 748), confirmed_params_(settings)
+        : CheckedDialog(workspace, dialog::trace_image::Template), confirmed_params_(settings)
     {
         params_.mode = static_cast<TraceMode>(std::clamp(GetPreferences().trace_m, 0, 2));
         params_.resamplePercent = std::max(params_.resamplePercent, 100);
@@ -90,8 +93,8 @@ private:
 
     void BindControls() override
     {
-        palette_list_.Attach(Palette, AddPage(Tabs, 62500, 62552));
-        AddPage(Tabs, 62501, 62553);
+        palette_list_.Attach(Palette, AddPage(Tabs, dialog::trace_levels::Template, text::Colors));
+        AddPage(Tabs, dialog::trace_outlines::Template, text::Outlines);
         BindColorSettings();
         BindOutlineSettings();
         Check(BreakApart, params_.breakApart);
@@ -107,11 +110,11 @@ private:
         progress_.Attach(Progress, *this);
         Button(ChooseImage, [this] { OnChooseImage(); });
         Button(
-            ZoomOut, [this] { preview_.ZoomOut(); }, 783, 62106);
+            ZoomOut, [this] { preview_.ZoomOut(); }, icon::ZoomOut, text::ZoomOut);
         Button(
-            ZoomIn, [this] { preview_.ZoomIn(); }, 782, 62105);
+            ZoomIn, [this] { preview_.ZoomIn(); }, icon::ZoomIn, text::ZoomIn);
         Button(
-            ZoomToFit, [this] { preview_.ZoomToPicture(); }, 785, 62107);
+            ZoomToFit, [this] { preview_.ZoomToPicture(); }, icon::ZoomSelection, text::ZoomToDesign);
         Button(SaveSvg, [this] { OnSaveSvg(); });
 
         Anchor({Picture}, GrowWidth | GrowHeight);
@@ -126,7 +129,7 @@ private:
 
     void BindColorSettings()
     {
-        Choice(Mode, params_.mode, {62540, 62541, 62542, 62543});
+        Choice(Mode, params_.mode, {text::Monochrome, text::ColorLayers, text::SingleColor, text::Outline});
         Whole(Threshold, threshold_, 0, 255).Slider(ThresholdSlider, 0, 255).OnChange([this] {
             params_.threshold = std::min((threshold_ + 0.5) / 255, 1.0);
         });
@@ -152,9 +155,9 @@ private:
         Whole(Detail, detail_, 0, 100).OnChange([this] { params_.turdSize = 100 - detail_; });
         Whole(SingleLine, params_.doubleLineTolerance, 0, 100);
         tooltips_.CreateTooltipWindow(*this);
-        tooltips_.AddTooltipById(Item(SingleLine), 62548);
+        tooltips_.AddTooltipById(Item(SingleLine), text::ThresholdToRemoveDoubleLinesWhich);
         Check(Blackout, params_.blackout);
-        Choice(Offset, params_.offsetStyle, {62544, 62545, 62546, 62547});
+        Choice(Offset, params_.offsetStyle, {text::None, text::Regular, text::Rounded, text::Bevel});
         Inches(OffsetDistance, params_.offsetDistance, 0.001, 10);
         Decimal(Miter, params_.offsetLimit, {0, 10, 0.5}, 1);
         Check(Inset, params_.offsetInward);
@@ -186,7 +189,9 @@ private:
         if (busy || !picture_)
             return;
         const CVX_VornObject* outlines = result_.outlines.get();
-        const std::wstring text = ProgramText(HasContours() ? 62549 : outlines ? 62550 : 62551);
+        const std::wstring text = ProgramText(HasContours() ? text::ContoursNodes
+                                              : outlines    ? text::NothingWasFound
+                                                            : text::TheImageCouldNotBeTraced);
         Item(Status).SetText(HasContours() ? Format(text, outlines->CountSubpaths(true), outlines->CountNodes(true))
                                            : text);
     }
@@ -252,7 +257,7 @@ private:
     {
         auto picture = std::make_shared<CVX_Image>();
         if (!ReadPictureToTrace(file, *picture))
-            return ShowErrorMessageById(*this, 133, 448);
+            return ShowErrorMessageById(*this, text::Error, text::FailedToLoadTheImage);
         preview_.SetPicture(*picture);
         picture_ = std::move(picture);
         file_ = file;
@@ -327,7 +332,7 @@ private:
         params.filters.AddFileType(L"*.svg");
         const auto chosen = ChooseFileToSave(params, *this);
         if (chosen && !ScratchProject().Export(result_.outlines->Clone(), chosen->paths.front()))
-            ShowErrorMessageById(*this, 133, 62500, chosen->paths.front().GetPath());
+            ShowErrorMessageById(*this, text::Error, text::TheFileCouldNotBeWritten, chosen->paths.front().GetPath());
     }
 
     ObjectPtr MakeOutlines() const
@@ -369,7 +374,7 @@ private:
             return false;
         ObjectPtr design = params_.addImageLayer ? PutOnPicture(MakeOutlines()) : MakeOutlines();
         if (!design) {
-            ShowErrorMessageById(*this, 133, 448);
+            ShowErrorMessageById(*this, text::Error, text::FailedToLoadTheImage);
             return false;
         }
         design->name = file_.GetFileName();

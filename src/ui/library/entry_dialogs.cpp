@@ -6,6 +6,8 @@
 #include "library/categories.h"
 #include "library/file_entries.h"
 #include "library/package_entries.h"
+#include "resources/dialogs/library.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/library/entry_grid.h"
 #include "ui/toolkit/controls/drop_list.h"
@@ -24,7 +26,7 @@ constexpr uint32_t White = 0xFFFFFF;
 class InstructionsDialog : public DesignDialog {
 public:
     InstructionsDialog(CVX_VornWorkspaceUI& workspace, CVX_FilePath page)
-        : DesignDialog(workspace, 62804), page_(std::move(page))
+        : DesignDialog(workspace, dialog::instructions::Template), page_(std::move(page))
     {
     }
 
@@ -92,8 +94,9 @@ private:
 class DetailsDialog : public DesignDialog {
 public:
     DetailsDialog(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries)
-        : DesignDialog(workspace, entries.First()->HasExtraContents() ? 62803 : 62802), entries_(entries),
-          extra_items_(workspace)
+        : DesignDialog(workspace, entries.First()->HasExtraContents() ? dialog::entry_details_with_extras::Template
+                                                                      : dialog::entry_details::Template),
+          entries_(entries), extra_items_(workspace)
     {
     }
 
@@ -166,7 +169,7 @@ private:
 class TagsDialog : public DesignDialog {
 public:
     TagsDialog(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries)
-        : DesignDialog(workspace, 62805), entries_(entries)
+        : DesignDialog(workspace, dialog::tags::Template), entries_(entries)
     {
         const CVX_VornFileEntry& entry = *entries.First();
         drawing_.SetFile(entry.file);
@@ -204,7 +207,7 @@ private:
             return true;
         drawing_.title = TrimWhitespace(drawing_.title.c_str());
         if (drawing_.title.empty()) {
-            ShowErrorMessageById(*this, 180, 512);
+            ShowErrorMessageById(*this, text::InvalidInput, text::AllItemsMustHaveATitle);
             FocusItem(Title);
             return false;
         }
@@ -220,7 +223,7 @@ private:
             return true;
         }
         CopyTags(before, *entry);
-        ShowErrorMessageById(*this, 133, 62841, entry->name);
+        ShowErrorMessageById(*this, text::Error, text::TheTagsOfCouldNotBe, entry->name);
         return false;
     }
 
@@ -236,7 +239,7 @@ private:
 class CVX_VornAddFolderDialog : public DesignDialog {
 public:
     CVX_VornAddFolderDialog(CVX_VornWorkspaceUI& workspace, const CVX_FilePath& parent)
-        : DesignDialog(workspace, 62806), parent_(parent)
+        : DesignDialog(workspace, dialog::add_folder::Template), parent_(parent)
     {
     }
 
@@ -279,13 +282,13 @@ private:
         if (name.empty() || name.starts_with(L'.') || name.find(L'/') != name.npos ||
             !made.CombineFolder(name, parent_) || made.Exists() ||
             CVX_FilePath(made.GetPath() + L".lnk").IsShortcut()) {
-            ShowErrorMessageById(*this, 180, 423);
+            ShowErrorMessageById(*this, text::InvalidInput, text::PleaseEnterAValidName);
             FocusItem(Name);
             return false;
         }
         if (is_shortcut_ ? target_.CreateShortcut(made) : made.CreateFolder())
             return true;
-        ShowErrorMessageById(*this, 133, 62842, name);
+        ShowErrorMessageById(*this, text::Error, text::TheFolderCouldNotBeCreated, name);
         return false;
     }
 

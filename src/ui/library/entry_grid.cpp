@@ -2,15 +2,18 @@
 
 #include "foundation/language.h"
 #include "imaging/graphics_context.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 
 #include <algorithm>
 #include <unordered_map>
 
 std::wstring GetCaption(const CVX_VornFileEntry& entry)
 {
-    constexpr std::pair<FolderKind, int> top_folders[] = {
-        {FolderKind::Favorites, 730}, {FolderKind::RecentDownloads, 62810}, {FolderKind::MyPatterns, 62811},
-        {FolderKind::MyMats, 62812},  {FolderKind::ProgramLibrary, 62813},
+    constexpr std::pair<FolderKind, TextId> top_folders[] = {
+        {FolderKind::Favorites, text::Favorites},        {FolderKind::RecentDownloads, text::RecentDownloads},
+        {FolderKind::MyPatterns, text::MyPatterns},      {FolderKind::MyMats, text::MyMats},
+        {FolderKind::ProgramLibrary, text::VORNLibrary},
     };
     for (const auto& [kind, text] : top_folders) {
         if (entry.subkind == kind)
@@ -23,7 +26,8 @@ std::wstring GetCaption(const CVX_VornFileEntry& entry)
 }
 
 EntryGrid::EntryGrid(CVX_VornMyLibraryManager& manager, bool selects_several)
-    : PictureGrid(thumbnail_size, true), manager_(manager), selects_several_(selects_several), favorite_icon_(62806),
+    : PictureGrid(thumbnail_size, true), manager_(manager), selects_several_(selects_several),
+      favorite_icon_(icon::Favorite),
       watch_(manager.WatchDeletions([this](CVX_VornFileEntry& entry) { Forget(entry); }))
 {
 }

@@ -1,6 +1,10 @@
 #include "ui/library/entry_view.h"
 
 #include "foundation/wide_buffer.h"
+#include "resources/dialogs/library.h"
+#include "resources/icons.h"
+#include "resources/menus.h"
+#include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/library/entry_dialogs.h"
 #include "ui/library/using_entries.h"
@@ -13,20 +17,20 @@
 
 namespace {
 
-constexpr int view_template = 62800, view_menu = 62810;
 constexpr int gap = 6, search_icon_width = 20;
 
 constexpr UINT search_delay = 300;
 
-constexpr std::pair<FolderKind, int> folder_icons[] = {
-    {FolderKind::Plain, 277}, // and all that aren't named
-    {FolderKind::Favorites, 285},      {FolderKind::Shortcut, 62800},  {FolderKind::RecentDownloads, 62801},
-    {FolderKind::DesignBundle, 62802}, {FolderKind::MatBundle, 62802}, {FolderKind::Downloads, 62803},
+constexpr std::pair<FolderKind, IconId> folder_icons[] = {
+    {FolderKind::Plain, icon::Folder}, // and all that aren't named
+    {FolderKind::Favorites, icon::AddFavorite},  {FolderKind::Shortcut, icon::Shortcut},
+    {FolderKind::RecentDownloads, icon::Recent}, {FolderKind::DesignBundle, icon::Bundle},
+    {FolderKind::MatBundle, icon::Bundle},       {FolderKind::Downloads, icon::Downloads},
 };
 
 int IconOf(const CVX_VornFileEntry& folder)
 {
-    const auto found = std::ranges::find(folder_icons, folder.subkind, &std::pair<FolderKind, int>::first);
+    const auto found = std::ranges::find(folder_icons, folder.subkind, &std::pair<FolderKind, IconId>::first);
     return found == std::end(folder_icons) ? 0 : static_cast<int>(found - folder_icons);
 }
 
@@ -119,19 +123,19 @@ EntryView::~EntryView()
 
 bool EntryView::Create(const CVX_Dialog& parent, const CVX_Rect& area)
 {
-    return CreateChild(view_template, &area, parent, true);
+    return CreateChild(dialog::entry_view::Template, &area, parent, true);
 }
 
 void EntryView::BindControls()
 {
     search_box_.Attach(SearchBox, *this);
     menu_button_.Attach(MenuButton, *this);
-    menu_button_.SetIconById(62804);
+    menu_button_.SetIconById(icon::Commands);
     tree_.Attach(Tree, *this);
     grid_.Attach(Grid, ScrollBar, *this);
     tooltips_.CreateTooltipWindow(*this);
-    tooltips_.AddTooltipById(search_box_, 62814);
-    tooltips_.AddTooltipById(menu_button_, 62815);
+    tooltips_.AddTooltipById(search_box_, text::SearchTitlesAndKeywords);
+    tooltips_.AddTooltipById(menu_button_, text::Commands);
     if (IsCommandEnabled(Import))
         AcceptDroppedFiles();
 }
@@ -228,7 +232,8 @@ void EntryView::Fill(bool read_again)
     if (!searched_.empty()) {
         const CVX_VornFileEntry* results = manager_.Search(searched_);
         grid_.SetEntries(results ? results->Files() : EntryLinks());
-        grid_.SetEmptyText(Format(ProgramText(results ? 62820 : 62821), searched_));
+        grid_.SetEmptyText(
+            Format(ProgramText(results ? text::NothingMatches : text::TheLibrarysIndexCouldNotBe), searched_));
     } else {
         const CVX_VornFileEntry& shown = read_again || folder_->IsVirtualFolder() ? manager_.OpenFolder(*folder_)
                                                                                   : manager_.FindFirstEntryOf(*folder_);
@@ -240,16 +245,16 @@ void EntryView::Fill(bool read_again)
     tree_.Select(searched_.empty() ? folder_ : nullptr);
 }
 
-int EntryView::GetEmptyText(const CVX_VornFileEntry& folder) const
+TextId EntryView::GetEmptyText(const CVX_VornFileEntry& folder) const
 {
     if (folder.subkind == FolderKind::Favorites)
-        return 62822;
+        return text::NoFavoritesYet;
     if (folder.subkind == FolderKind::RecentDownloads)
-        return 62823;
+        return text::NothingWasDownloadedToday;
     if (!folder.Subfolders().empty())
-        return 62824;
+        return text::ChooseOneOfTheFoldersInside;
     const bool takes_files = manager_.GetKind() == LibraryKind::Designs || manager_.GetKind() == LibraryKind::Patterns;
-    return takes_files && manager_.IsUserFolder(folder) ? 62825 : 62826;
+    return takes_files && manager_.IsUserFolder(folder) ? text::ThisFolderIsEmpty : text::ThisFolderIsEmptyAndFixed;
 }
 
 void EntryView::Search()
@@ -298,7 +303,7 @@ bool EntryView::IsCommandEnabled(Command command)
 void EntryView::ShowMenu(POINT on_screen)
 {
     CVX_Menu menu;
-    menu.Load(view_menu);
+    menu.Load(menu::EntryView);
     for (int id = AddToProject; id <= RemoveFolder; ++id)
         menu.EnableItem(id, MenuItemBy::Command, IsCommandEnabled(static_cast<Command>(id)));
     if (const int chosen = menu.TrackPopup(on_screen.x, on_screen.y, *this))
@@ -339,7 +344,7 @@ void EntryView::SetFavorites(bool favorite)
 {
     for (const CVX_VornFileEntry* entry : grid_.GetSelected()) {
         if (!(favorite ? manager_.AddFavorite(*entry) : manager_.RemoveFavorite(*entry))) {
-            ShowErrorMessageById(GetRoot(), 133, 62830, GetCaption(*entry));
+            ShowErrorMessageById(GetRoot(), text::Error, text::TheFavoritesCouldNotBeChanged, GetCaption(*entry));
             break;
         }
     }
@@ -352,8 +357,8 @@ void EntryView::DeleteSelectedFiles()
     const WatchedEntries selected(manager_, grid_.GetSelected());
     const CVX_MessageBox question{GetRoot(), MB_YESNO | MB_ICONWARNING};
     const int count = static_cast<int>(selected.Get().size());
-    if ((count == 1 ? ShowMessageBoxById(question, 62831, 62832, selected.First()->name)
-                    : ShowMessageBoxById(question, 62831, 62833, count)) != IDYES)
+    if ((count == 1 ? ShowMessageBoxById(question, text::DeleteFile, text::DeleteTheFile, selected.First()->name)
+                    : ShowMessageBoxById(question, text::DeleteFile, text::DeleteTheseFiles, count)) != IDYES)
         return;
     std::vector<std::wstring> kept;
     for (CVX_VornFileEntry* entry : EntryLinks(selected.Get())) {
@@ -361,18 +366,19 @@ void EntryView::DeleteSelectedFiles()
             kept.push_back(entry->name);
     }
     if (!kept.empty())
-        ShowErrorMessageById(GetRoot(), 133, 62834, ListNames(kept));
+        ShowErrorMessageById(GetRoot(), text::Error, text::TheseFilesCouldNotBeDeleted, ListNames(kept));
 }
 
 void EntryView::RemoveShownFolder()
 {
     const WatchedEntries folder(manager_, {folder_});
     const std::wstring name = folder_->title;
-    const int question = folder_->subkind == FolderKind::Shortcut ? 62837 : 62836;
-    if (ShowMessageBoxById({GetRoot(), MB_YESNO | MB_ICONQUESTION}, 62835, question, name) != IDYES || !folder.First())
+    const TextId question = folder_->subkind == FolderKind::Shortcut ? text::RemoveTheShortcut : text::RemoveTheFolder;
+    if (ShowMessageBoxById({GetRoot(), MB_YESNO | MB_ICONQUESTION}, text::RemoveFolder, question, name) != IDYES ||
+        !folder.First())
         return;
     if (!manager_.RemoveFolder(*folder.First()))
-        ShowErrorMessageById(GetRoot(), 133, 62838, name);
+        ShowErrorMessageById(GetRoot(), text::Error, text::TheFolderCouldNotBeRemoved, name);
     Refresh(true);
 }
 

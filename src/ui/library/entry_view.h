@@ -1,6 +1,7 @@
 // One branch of the library: its folders, the thumbnails of one of them, a search box and a menu.
 #pragma once
 
+#include "resources/icons.h"
 #include "ui/library/entry_grid.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/edit_box.h"
@@ -71,7 +72,7 @@ private:
     void OnDropFile(const CVX_FilePath& file, int x, int y) override;
 
     void Fill(bool read_again);
-    int GetEmptyText(const CVX_VornFileEntry& folder) const;
+    TextId GetEmptyText(const CVX_VornFileEntry& folder) const;
     void Search();
     void OnEntryDeleted(CVX_VornFileEntry& entry);
     void ShowMenu(POINT on_screen);
@@ -92,7 +93,7 @@ private:
     CVX_ControlButton menu_button_;
     FolderTree tree_{*this};
     EntryGrid grid_;
-    ProgramIcon search_icon_{62807};
+    ProgramIcon search_icon_{icon::Search};
     Tooltips tooltips_;
     const CVX_VornMyLibraryManager::DeletionWatch watch_;
     Timer search_timer_{*this, [this] { Search(); }};

@@ -4,15 +4,15 @@
 #include "document/text/glyph_attributes.h"
 #include "imaging/graphics_context.h"
 #include "platform/system/text.h"
+#include "resources/dialogs/library.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/workspace/workspace.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr int view_template = 62801;
 constexpr int gap = 6, search_icon_width = 20, character_size = 40;
-constexpr int add_icon = 285, remove_icon = 309;
 
 bool Holds(std::wstring_view name, std::wstring_view part)
 {
@@ -102,14 +102,14 @@ LibraryFontView::~LibraryFontView()
 
 bool LibraryFontView::Create(const CVX_Dialog& parent, const CVX_Rect& area)
 {
-    return CreateChild(view_template, &area, parent, true);
+    return CreateChild(dialog::font_view::Template, &area, parent, true);
 }
 
 void LibraryFontView::BindControls()
 {
     search_box_.Attach(SearchBox, *this);
     lists_.Attach(Lists, *this);
-    for (const int name : {731, 730, 729, 62860})
+    for (const TextId name : {text::All, text::Favorites, text::ThisProject, text::Downloaded})
         lists_.AddStringById(name);
     lists_.SetCurSel(0);
     favorite_.Attach(Favorite, *this);
@@ -118,8 +118,8 @@ void LibraryFontView::BindControls()
     fonts_.AddColumn({}, 100);
     characters_.Attach(Characters, ScrollBar, *this);
     tooltips_.CreateTooltipWindow(*this);
-    tooltips_.AddTooltipById(search_box_, 62861);
-    tooltips_.AddTooltipById(favorite_, 62862);
+    tooltips_.AddTooltipById(search_box_, text::SearchFontNames);
+    tooltips_.AddTooltipById(favorite_, text::AddToFavorites);
 }
 
 void LibraryFontView::OnSize(int width, int height)
@@ -171,9 +171,12 @@ void LibraryFontView::Refresh()
     holds_notifications_ = false;
 
     const bool removes = GetList() == FontView::Favorites;
-    favorite_.SetIconById(removes ? remove_icon : add_icon);
-    tooltips_.ChangeTooltipById(favorite_, removes ? 62863 : 62862);
-    characters_.SetEmptyText(Format(ProgramText(!shown.empty() ? 62864 : searched.empty() ? 62865 : 62820), searched));
+    favorite_.SetIconById(removes ? icon::RemoveFavorite : icon::AddFavorite);
+    tooltips_.ChangeTooltipById(favorite_, removes ? text::RemoveFromFavorites : text::AddToFavorites);
+    characters_.SetEmptyText(Format(ProgramText(!shown.empty()     ? text::ChooseAFontToSeeIts
+                                                : searched.empty() ? text::ThereAreNoFontsInThis
+                                                                   : text::NothingMatches),
+                                    searched));
     SelectCurrentFont();
 }
 

@@ -1,6 +1,7 @@
 // The fonts that can be chosen, and all characters of one of them.
 #pragma once
 
+#include "resources/icons.h"
 #include "ui/library/picture_grid.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/drop_list.h"
@@ -59,7 +60,7 @@ private:
     CVX_ControlButton favorite_;
     CVX_ControlListView fonts_;
     CharacterGrid characters_;
-    ProgramIcon search_icon_{62807};
+    ProgramIcon search_icon_{icon::Search};
     Tooltips tooltips_;
     ChangeWatch watch_;
 };

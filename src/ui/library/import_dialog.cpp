@@ -2,6 +2,8 @@
 #include "library/categories.h"
 #include "library/publishing/publish_data.h"
 #include "platform/system/text.h"
+#include "resources/dialogs/library.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/library/entry_dialogs.h"
 #include "ui/toolkit/controls/image_control.h"
@@ -18,8 +20,8 @@ class ImportDialog : public DesignDialog {
 public:
     ImportDialog(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& manager, const CVX_FilePath& folder,
                  const CVX_FilePathList& files)
-        : DesignDialog(workspace, 62807), manager_(manager), folder_(folder), waiting_files_(files),
-          takes_patterns_(manager.GetKind() == LibraryKind::Patterns)
+        : DesignDialog(workspace, dialog::import_shapes::Template), manager_(manager), folder_(folder),
+          waiting_files_(files), takes_patterns_(manager.GetKind() == LibraryKind::Patterns)
     {
     }
 
@@ -30,7 +32,7 @@ private:
 
     void BindControls() override
     {
-        SetTextById(takes_patterns_ ? 62851 : 62850);
+        SetTextById(takes_patterns_ ? text::ImportPatterns : text::ImportShapes);
         list_.Attach(List, *this);
         list_.AddColumn({}, list_.GetWidth() - theme::ScrollBarWidth);
         list_.delete_key_event.AddHandler([this](long) { RemoveSelected(); });
@@ -75,7 +77,7 @@ private:
         if (takes_patterns_)
             SetImageFilters(params);
         else
-            params.filters.AddFilter(ProgramText(62852), {L"*.svg", L"*.eps", L"*.mtc"});
+            params.filters.AddFilter(ProgramText(text::DrawingsSvgEpsMtc), {L"*.svg", L"*.eps", L"*.mtc"});
         if (const auto chosen = ChooseFilesToOpen(params, *this))
             Add(chosen->paths);
     }
@@ -96,7 +98,7 @@ private:
         }
         FillList(static_cast<int>(data_.GetItems().size()) - 1);
         if (!refused.empty())
-            ShowErrorMessageById(*this, 133, 62853, ListNames(refused));
+            ShowErrorMessageById(*this, text::Error, text::TheseFilesCouldNotBeImported, ListNames(refused));
     }
 
     void RemoveSelected()
@@ -215,7 +217,7 @@ private:
         for (int index = 0; index < std::ssize(items); ++index) {
             if (TrimWhitespace(items[index]->info.title.GetText()).empty()) {
                 FillList(index);
-                ShowErrorMessageById(*this, 180, 512);
+                ShowErrorMessageById(*this, text::InvalidInput, text::AllItemsMustHaveATitle);
                 FocusItem(Title);
                 return false;
             }
@@ -239,7 +241,8 @@ private:
             return true;
         FillList(0);
         if (!progress.cancelled)
-            ShowErrorMessageById(*this, 133, 62854, items.front()->GetPackageFileName(0));
+            ShowErrorMessageById(*this, text::Error, text::ThatFileCouldNotBeWritten,
+                                 items.front()->GetPackageFileName(0));
         return false;
     }
 

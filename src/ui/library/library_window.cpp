@@ -1,6 +1,7 @@
 #include "ui/library/library_window.h"
 
 #include "foundation/settings/preferences.h"
+#include "resources/dialogs/library.h"
 #include "ui/library/entry_view.h"
 #include "ui/library/font_view.h"
 #include "ui/workspace/workspace.h"
@@ -38,7 +39,7 @@ CVX_VornMyLibraryDialog* CVX_VornMyLibraryDialog::Get()
 
 bool CVX_VornMyLibraryDialog::Create()
 {
-    return CreateModeless(451, workspace_);
+    return CreateModeless(dialog::library::Template, workspace_);
 }
 
 void CVX_VornMyLibraryDialog::BindControls()
@@ -46,7 +47,7 @@ void CVX_VornMyLibraryDialog::BindControls()
     SetSmallestSize(smallest_size);
     tabs_.Attach(Tabs, *this);
     for (int kind = 0; kind < std::ssize(entry_views_); ++kind)
-        tabs_.AddPageById(nullptr, first_tab_name + kind);
+        tabs_.AddPageById(nullptr, TextId{first_tab_name + kind});
     tabs_.selection_event.AddHandler([this](CVX_ControlTab&) { ShowCurrentView(); });
 }
 

@@ -3,6 +3,8 @@
 #include "document/project/page.h"
 #include "foundation/language.h"
 #include "library/package_entries.h"
+#include "resources/dialogs/library.h"
+#include "resources/texts.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/library/browsers.h"
 #include "ui/library/entry_view.h"
@@ -44,7 +46,7 @@ ObjectPtr GetDesignOf(const CVX_VornObjectCanvas& canvas)
 class CVX_VornMyCanvasDialog : public CheckedDialog {
 public:
     CVX_VornMyCanvasDialog(CVX_VornWorkspaceUI& workspace, CVX_VornFileEntry* selected)
-        : CheckedDialog(workspace, 948), mats_(GetContentLibrary()->mats),
+        : CheckedDialog(workspace, dialog::mat_template::Template), mats_(GetContentLibrary()->mats),
           view_(workspace, mats_, EntryView::Purpose::Choose), first_entry_(selected),
           was_shown_(Page().IsCanvasShown())
     {
@@ -173,7 +175,7 @@ private:
         size_list_.Clear();
         for (const CanvasDesignSize& size : sizes_)
             size_list_.AddString(Format(L"%s (%g\" x %g\")", size.name.ToStdString(), size.width, size.height));
-        size_list_.AddStringById(62840);
+        size_list_.AddStringById(text::Custom);
         size_ =
             static_cast<int>(std::ranges::find(sizes_, record_.size_name, &CanvasDesignSize::name) - sizes_.begin());
     }

@@ -2,6 +2,8 @@
 #include "document/project/page.h"
 #include "document/style/default_style.h"
 #include "imaging/image.h"
+#include "resources/dialogs/library.h"
+#include "resources/texts.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/library/browsers.h"
 #include "ui/library/entry_view.h"
@@ -10,8 +12,6 @@
 #include "ui/workspace/file_choices.h"
 
 namespace {
-
-constexpr int fill_name = 572, bad_picture = 448;
 
 std::optional<CVX_VornPatternFill> LoadPattern(const CVX_FilePath& picture)
 {
@@ -42,7 +42,7 @@ void ApplyPattern(EditScope& edit, const CVX_VornPatternFill& pattern)
 class CVX_VornMyPatternsDialog : public CheckedDialog {
 public:
     CVX_VornMyPatternsDialog(CVX_VornWorkspaceUI& workspace, EditScope& edit)
-        : CheckedDialog(workspace, 501), edit_(edit),
+        : CheckedDialog(workspace, dialog::pattern_fill::Template), edit_(edit),
           view_(workspace, GetContentLibrary()->patterns, EntryView::Purpose::Choose)
     {
     }
@@ -84,7 +84,7 @@ private:
     void Take(std::optional<CVX_VornPatternFill> pattern)
     {
         if (!pattern)
-            return ShowErrorMessageById(*this, 133, bad_picture);
+            return ShowErrorMessageById(*this, text::Error, text::FailedToLoadTheImage);
         pattern_ = std::move(pattern);
         ShowPattern();
     }
@@ -133,9 +133,9 @@ void FillSelectionWithPattern(CVX_VornWorkspaceUI& workspace, const CVX_VornFile
         return;
     const std::optional<CVX_VornPatternFill> pattern = LoadPattern(entry);
     if (!pattern)
-        return ShowErrorMessageById(CVX_Window::GetActive(), 133, bad_picture);
+        return ShowErrorMessageById(CVX_Window::GetActive(), text::Error, text::FailedToLoadTheImage);
     workspace.NotifyTools();
-    if (EditScope edit{workspace, fill_name}) {
+    if (EditScope edit{workspace, text::Fill}) {
         edit.Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::Fill);
         ApplyPattern(edit, *pattern);
     }

@@ -2,6 +2,7 @@
 
 #include "imaging/graphics_context.h"
 #include "platform/drawing/theme.h"
+#include "resources/icons.h"
 
 #include <algorithm>
 #include <chrono>
@@ -11,7 +12,6 @@ namespace {
 constexpr int margin = 2;  // round all cells
 constexpr int padding = 4; // round a picture
 constexpr int caption_height = 18;
-constexpr int file_sign_icon = 62805;
 
 constexpr UINT picture_tick = 30;
 constexpr std::chrono::milliseconds longest_tick{20}; // of real work, whatever the program's clock says
@@ -20,7 +20,7 @@ constexpr std::chrono::milliseconds longest_tick{20}; // of real work, whatever 
 
 PictureGrid::PictureGrid(int picture_size, bool has_captions)
     : CVX_ControlScrollViewContent(L"WNDCLASS_PICTURE_GRID"), picture_size_(picture_size), has_captions_(has_captions),
-      file_sign_(file_sign_icon)
+      file_sign_(icon::PlainFile)
 {
 }
 

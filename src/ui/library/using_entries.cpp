@@ -1,5 +1,6 @@
 #include "ui/library/using_entries.h"
 
+#include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/library/browsers.h"
 #include "ui/library/entry_grid.h"
@@ -79,7 +80,7 @@ void InsertLibraryItems(CVX_VornWorkspaceUI& workspace, const WatchedEntries& en
 
 void ShowUnreadableFile(CVX_Window owner, const CVX_FilePath& file)
 {
-    ShowErrorMessageById(owner, 133, 62537, file.GetFileName());
+    ShowErrorMessageById(owner, text::Error, text::TheFileCouldNotBeRead, file.GetFileName());
 }
 
 std::wstring ListNames(const std::vector<std::wstring>& names)

@@ -8,6 +8,7 @@
 #include "foundation/encodings/zip_reader.h"
 #include "foundation/file_types.h"
 #include "platform/system/text.h"
+#include "resources/texts.h"
 #include "ui/file_dialogs/part_choice_dialog.h"
 #include "ui/library/account/online_services.h"
 #include "ui/library/library_window.h"
@@ -23,12 +24,12 @@
 
 // ---- On the worker ----
 
-static int GetTextOf(ImportFailure failure)
+static TextId GetTextOf(ImportFailure failure)
 {
     switch (failure) {
-    case ImportFailure::NoDwgReader: return 62650;
-    case ImportFailure::UnreadableDwg: return 62651;
-    default: return 448;
+    case ImportFailure::NoDwgReader: return text::ThisIsADWGDrawingAnd;
+    case ImportFailure::UnreadableDwg: return text::TheDrawingIsDamagedOrOf;
+    default: return text::FailedToLoadTheImage;
     }
 }
 
@@ -45,11 +46,11 @@ bool MainWindow::AddTaskResult(const std::function<ImportedDrawing()>& task,
     });
     if (cancelled)
         return false;
-    EditScope edit{*this, 598};
+    EditScope edit{*this, text::AddShape};
     CVX_VornObject* added = AddObject(std::move(result.object), AddFlag::InView | AddFlag::NoUndo | AddFlag::NoRedraw);
     if (!added) {
         edit.Discard();
-        ShowErrorMessageById(*this, 133, GetTextOf(result.failure));
+        ShowErrorMessageById(*this, text::Error, GetTextOf(result.failure));
         return false;
     }
     edit.Undo()->ObjectAdded(*added);
@@ -185,7 +186,7 @@ bool MainWindow::ImportZipArchive(const CVX_FilePath& archive)
     std::wstring failed = archive.GetFileName();
     RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) { unpacked = UnzipArchive(archive, folder, true, &failed); });
     if (!unpacked) {
-        ShowErrorMessageById(*this, 133, 61103, failed);
+        ShowErrorMessageById(*this, text::Error, text::CouldNotBeUnpacked, failed);
         return false;
     }
     if (CVX_FilePath inner; entries.GetCommonPrefix() &&

@@ -4,6 +4,9 @@
 #include "cutting/catalogue/cutter_list.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/format.h"
+#include "resources/icons.h"
+#include "resources/menus.h"
+#include "resources/texts.h"
 #include "ui/workspace/all_commands.h"
 #include "ui/workspace/online_accounts.h"
 #include "ui/workspace/workspace.h"
@@ -38,12 +41,13 @@ void RemoveListItems(CVX_Menu& menu)
 
 MainMenu::MainMenu(CVX_VornWorkspaceUI& workspace) : workspace_(workspace)
 {
-    bar_.Load(657);
-    bar_.SetItemTextById(1235, command::About); // by this edition's name
+    bar_.Load(menu::Main);
+    bar_.SetItemTextById(text::AboutQuorvantaPLENAR, command::About); // by this edition's name
     fonts_ = std::make_unique<CVX_VornFontMenu>(bar_.FindMenuOf(command::LoadFontFile).GetSubMenu(0));
     recent_ = std::make_unique<CVX_Menu>(bar_.AddSubMenu(command::RecentProjects));
 
-    constexpr int boolean_icons[] = {325, 326, 327, 328, 329};
+    constexpr IconId boolean_icons[] = {icon::Union, icon::Intersection, icon::Exclude, icon::FrontMinusBack,
+                                        icon::BackMinusFront};
     path_ = std::make_unique<CVX_Menu>(bar_.FindMenuOf(command::Union));
     path_->MakeOwnerDrawn();
     for (int position = 0; position < std::ssize(boolean_icons); position++) {
@@ -108,8 +112,10 @@ void MainMenu::Update(Changes changes, const CommandState& state)
         bar_.SetItemText(GetLoginCaption(workspace_, 1), command::Login, MenuItemBy::Command);
     }
     if (changes.Has(Change::Switches | Change::Preferences)) {
-        bar_.SetItemTextById(GetPreferences().show_toolbar ? 1157 : 1159, command::ToggleToolbar);
-        bar_.SetItemTextById(GetPreferences().show_statusbar ? 1156 : 1158, command::ToggleStatusBar);
+        bar_.SetItemTextById(GetPreferences().show_toolbar ? text::HideToolbar : text::ShowToolbar,
+                             command::ToggleToolbar);
+        bar_.SetItemTextById(GetPreferences().show_statusbar ? text::HideStatusBar : text::ShowStatusBar,
+                             command::ToggleStatusBar);
     }
     for (int position = 0; position < bar_.GetItemCount(); position++) { // the titles are never gray
         CVX_Menu menu = bar_.GetSubMenu(position);
@@ -119,22 +125,22 @@ void MainMenu::Update(Changes changes, const CommandState& state)
 
 void MainMenu::UpdateUndoMenu()
 {
-    const auto show = [this](int id, int string_id, const CVX_UndoAction* action) {
+    const auto show = [this](int id, TextId string_id, const CVX_UndoAction* action) {
         constexpr size_t longest = 127;
         const std::wstring text =
             action ? Format(L"%s (%s)", ProgramText(string_id), action->name.ToStdString()) : ProgramText(string_id);
         bar_.SetItemText(text.substr(0, longest), id, MenuItemBy::Command);
     };
     const CVX_VornProject* project = workspace_.GetCurrentProject();
-    show(command::Undo, 577, project ? HistoryOf(*project).GetUndoAction() : nullptr);
-    show(command::Redo, 578, project ? HistoryOf(*project).GetRedoAction() : nullptr);
+    show(command::Undo, text::Undo, project ? HistoryOf(*project).GetUndoAction() : nullptr);
+    show(command::Redo, text::Redo, project ? HistoryOf(*project).GetRedoAction() : nullptr);
 }
 
 void MainMenu::UpdateCutterMenu()
 {
     const CVX_VornCutter* cutter = GetCurrentCutter();
-    bar_.SetItemText(cutter ? ProgramText(813) + cutter->GetBrandName() : ProgramText(394), command::CutWith,
-                     MenuItemBy::Command);
+    bar_.SetItemText(cutter ? ProgramText(text::CutWithBrand) + cutter->GetBrandName() : ProgramText(text::CutWith),
+                     command::CutWith, MenuItemBy::Command);
 
     constexpr int32_t i_craft = 22;
     CVX_Menu menu = bar_.FindMenuOf(command::CutWith);
@@ -198,7 +204,7 @@ void MainMenu::RebuildMatSizeMenu()
             menu.InsertItem(menu.GetItemCount() - 1, id, size.Describe(), index == current);
         index++;
     }
-    bar_.SetItemTextById(640, command::MatSizeCustom);
+    bar_.SetItemTextById(text::CustomSize, command::MatSizeCustom);
 }
 
 void MainMenu::RebuildLayoutMenu()

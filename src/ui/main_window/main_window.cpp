@@ -2,6 +2,9 @@
 
 #include "foundation/settings/preferences.h"
 #include "platform/ports/hand_over.h"
+#include "resources/dialogs/main_window.h"
+#include "resources/dialogs/tool_options.h"
+#include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/cut/cut_preview_mode.h"
 #include "ui/cut/cut_ui.h"
@@ -51,7 +54,7 @@ void MainWindow::OnChanges(Changes changes)
 {
     if (changes.Has(Change::Projects)) {
         const CVX_VornProject* project = GetCurrentProject();
-        SetText(ProgramText(1228) + (project ? project->title.ToStdString() : L""));
+        SetText(ProgramText(text::QuorvantaPLENAR) + (project ? project->title.ToStdString() : L""));
     }
     if (changes.Has(Change::History))
         may_shut_down_ = false;
@@ -82,10 +85,10 @@ void MainWindow::BindControls()
         bar->position_event.AddHandler([this](long) { canvas_->OnScrollChanged(); });
     }
 
-    PutInPlace(bars_->quick_bar, 778, place::QuickBar);
-    PutInPlace(bars_->tool_options, 751, place::ToolOptions);
-    PutInPlace(bars_->tools, 749, place::Tools);
-    PutInPlace(bars_->status_bar, 803, place::StatusBar);
+    PutInPlace(bars_->quick_bar, dialog::quick_bar::Template, place::QuickBar);
+    PutInPlace(bars_->tool_options, dialog::tool_options::Template, place::ToolOptions);
+    PutInPlace(bars_->tools, dialog::tool_palette::Template, place::Tools);
+    PutInPlace(bars_->status_bar, dialog::status_bar::Template, place::StatusBar);
     bars_->project_bar.Attach(place::ProjectBar, *this);
     bars_->page_bar.Attach(place::PageBar, *this);
     bars_->menu_button.Attach(place::MenuButton, *this);
@@ -95,7 +98,7 @@ void MainWindow::BindControls()
     });
 }
 
-void MainWindow::PutInPlace(CVX_Dialog& bar, int dialog_template, int item)
+void MainWindow::PutInPlace(CVX_Dialog& bar, DialogId dialog_template, int item)
 {
     const CVX_Rect area = TakePlace(item);
     bar.CreateChild(dialog_template, &area, *this, true);
@@ -297,11 +300,14 @@ void MainWindow::SetTool(CVX_VornToolType tool, bool fit_to_window)
     using enum CVX_VornToolType;
     struct Description {
         CVX_VornToolType tool;
-        int name;
+        TextId name;
     };
     constexpr Description descriptions[] = {
-        {Arrow, 741},    {ArrowNode, 740}, {Text, 739},    {TextVert, 738}, {TextPath, 718},
-        {TextArch, 871}, {Zoom, 737},      {ZoomOut, 736}, {Hand, 735},     {Draw, 734},
+        {Arrow, text::SelectionTool},     {ArrowNode, text::ShapeEditTool},
+        {Text, text::TypeTool},           {TextVert, text::VerticalTypeTool},
+        {TextPath, text::TypeOnPathTool}, {TextArch, text::TypeOnArch},
+        {Zoom, text::ZoomInTool},         {ZoomOut, text::ZoomOutTool},
+        {Hand, text::HandTool},           {Draw, text::DrawTool},
     };
     CVX_VornProject* project = GetCurrentProject();
     if (!project)

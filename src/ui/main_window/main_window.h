@@ -135,7 +135,7 @@ public:
     // ---- The layout ----
 
     // A bar takes the place of the template's item and its number. Heights and widths stay those that they have.
-    void PutInPlace(CVX_Dialog& bar, int dialog_template, int item);
+    void PutInPlace(CVX_Dialog& bar, DialogId dialog_template, int item);
     void LayOut();                          // after a bar was shown, hidden or sized
     void ResizePropertiesPanel(int pixels); // it grows to the left
     CVX_Rect GetPropertiesArea() const;
@@ -167,7 +167,7 @@ private:
     void InitUserPaths();
     void InitImportManager();
     void InitMenus();
-    void SetStartupProgress(int string_id);
+    void SetStartupProgress(TextId string_id);
     void ShutDownForUpdate();
     void SavePreferences();
     void SaveStateOnExit();

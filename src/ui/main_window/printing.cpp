@@ -8,23 +8,14 @@
 #include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
 #include "platform/system/text.h"
+#include "resources/dialogs/printing.h"
+#include "resources/texts.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"
 
 #include <algorithm>
 
 namespace {
-
-enum Text {
-    Error = 133,
-    StillSending = 601,
-    OutlinesOnly = 893,
-    RegistrationMarks = 894,
-    SelectionOnly = 895,
-    PrintSetupTitle = 62770,
-    NotPrinted = 62771,
-};
-constexpr int marks_outside_dialog = 564;
 
 std::wstring GetDocumentName(const CVX_VornProject& project)
 {
@@ -88,7 +79,7 @@ bool Printing::UseDefaultPrinter()
 
 void Printing::OnPrintSetup()
 {
-    if (ShowPrintSetup(GetOwner().GetWindow(), ProgramText(PrintSetupTitle), printer_))
+    if (ShowPrintSetup(GetOwner().GetWindow(), ProgramText(text::PrintSetup), printer_))
         UpdateFromPrinter();
 }
 
@@ -119,13 +110,14 @@ CVX_Window Printing::GetOwner() const
 void Printing::OnPrint()
 {
     if (running_job_ && running_job_->IsSending())
-        return ShowErrorMessageById(GetOwner(), Error, StillSending);
+        return ShowErrorMessageById(GetOwner(), text::Error, text::AFileIsCurrentlyBeingSent);
     FinishPrintJob();
 
     const CVX_VornRegMarks* marks = GetCurrentRegMarks();
     const bool marks_are_seen = marks && (marks->shown || GetPreferences().show_reg_marks);
-    std::vector<PrintOption> options = {
-        {ProgramText(OutlinesOnly)}, {ProgramText(RegistrationMarks), marks_are_seen}, {ProgramText(SelectionOnly)}};
+    std::vector<PrintOption> options = {{ProgramText(text::PrintOutlinesOnly)},
+                                        {ProgramText(text::PrintRegistrationMarks), marks_are_seen},
+                                        {ProgramText(text::PrintSelectionOnly)}};
     std::unique_ptr<PrintJob> job = ShowPrintDialog(GetOwner().GetWindow(), printer_, options);
     if (!job || !workspace_.GetCurrentPage())
         return;
@@ -146,7 +138,7 @@ void Printing::OnPrint()
 bool Printing::MayPrintMarks(const CVX_VornProject& project) const
 {
     return LayoutRegMarks(project, *project.GetCurrentPage()).FitsInRect(GetPrintableArea(project)) ||
-           CVX_Dialog().DoModal(marks_outside_dialog, GetOwner()) == IDOK;
+           CVX_Dialog().DoModal(dialog::marks_do_not_fit::Template, GetOwner()) == IDOK;
 }
 
 bool Printing::PrintPage(PrintJob& job, const CVX_VornProject& project, const CVX_VornPrintSettings& settings)
@@ -171,5 +163,5 @@ void Printing::FinishPrintJob()
 
 void Printing::ReportFailure(const PrintJob& job) const
 {
-    ShowErrorMessageById(GetOwner(), Error, NotPrinted, job.GetFailure().value_or(L""));
+    ShowErrorMessageById(GetOwner(), text::Error, text::ThePageCouldNotBePrinted, job.GetFailure().value_or(L""));
 }

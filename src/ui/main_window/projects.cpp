@@ -8,6 +8,7 @@
 #include "foundation/log_file.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/clock.h"
+#include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/cut/cut_ui.h"
 #include "ui/file_dialogs/missing_dialogs.h"
@@ -141,7 +142,8 @@ bool MainWindow::OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags)
         ActivateProject(static_cast<int>(open - projects.begin()));
         const CVX_UndoManager_Vorn& history = HistoryOf(**open);
         if (history.GetUndoAction() || history.HasUnsavedChanges())
-            OnRevertAnswer(ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, 1134, 1135));
+            OnRevertAnswer(ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, text::ProjectAlreadyOpen,
+                                              text::ThisProjectIsAlreadyOpen));
         return true;
     }
     std::unique_ptr<CVX_VornProject> project = ReadDocument(file);
@@ -171,7 +173,7 @@ void MainWindow::OnRevertAnswer(int answer)
 std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& file)
 {
     if (file.IsEmpty() || !file.Exists()) {
-        ShowErrorMessageById(*this, 133, 138);
+        ShowErrorMessageById(*this, text::Error, text::InvalidProjectFile);
         return nullptr;
     }
     auto project = std::make_unique<CVX_VornProject>();
@@ -181,7 +183,7 @@ std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& fi
         return project;
     }
     HistoryOf(*project).DeleteUndoFiles(true);
-    ShowErrorMessageById(*this, 133, 140);
+    ShowErrorMessageById(*this, text::Error, text::UnableToReadTheProjectFile);
     return nullptr;
 }
 
@@ -236,7 +238,7 @@ bool MainWindow::OpenLibraryProject(const CVX_FilePath& file, bool into_current)
     CVX_VornProject& project = *GetCurrentProject();
     CVX_VornPage& shown = *GetCurrentPage();
     const size_t old_count = project.Pages().size();
-    EditScope edit{*this, 241};
+    EditScope edit{*this, text::Import};
 
     CVX_VornVtelReader reader;
     const bool read = (WaitCursor(), reader.Load(file, project, InsertDocument | AppendPages));
@@ -245,7 +247,7 @@ bool MainWindow::OpenLibraryProject(const CVX_FilePath& file, bool into_current)
             project.DeletePageAt(static_cast<int>(old_count));
         project.SetCurrentPage(&shown);
         edit.Discard();
-        ShowErrorMessageById(*this, 133, 140);
+        ShowErrorMessageById(*this, text::Error, text::UnableToReadTheProjectFile);
         return false;
     }
     AskForWhatIsMissing(*reader.vtel, project);
@@ -314,7 +316,7 @@ bool MainWindow::ShowSaveDialog(const std::wstring& name)
     // Two tabs for one file would write over each other's work.
     for (const auto& other : GetDataList().Projects()) {
         if (other.get() != GetCurrentProject() && IsSamePath(other->GetPath(), chosen->paths.front())) {
-            ShowErrorMessageById(*this, 133, 61044);
+            ShowErrorMessageById(*this, text::Error, text::AProjectWithThisFileIs);
             return FinishSave(CloseState::Unsaved);
         }
     }
@@ -332,9 +334,10 @@ bool MainWindow::WriteProjectFile(const CVX_FilePath& file)
     const bool written = (WaitCursor(), writer.Save(file, *project, options));
     const VtelError error = writer.vtel ? writer.vtel->last_error : VtelError::NotWritten;
     if (error == VtelError::PictureMissing)
-        ShowErrorMessageById(*this, 133, written ? 61101 : 61100);
+        ShowErrorMessageById(*this, text::Error,
+                             written ? text::TheProjectWasSavedButOne : text::TheProjectWasNotSavedOne);
     else if (!written)
-        ShowErrorMessageById(*this, 133, 142, static_cast<int>(error));
+        ShowErrorMessageById(*this, text::Error, text::UnableToWriteTheProjectFile, static_cast<int>(error));
     if (!written)
         return false;
 
@@ -367,7 +370,7 @@ bool MainWindow::AskToSave(PendingAction action, const CVX_FilePath& file, Flags
     if (asks)
         BringToTop();
     const CVX_MessageBox box{.owner = *this, .style = MB_YESNOCANCEL | MB_ICONWARNING, .default_button = MB_DEFBUTTON1};
-    OnAskToSaveAnswer(asks ? ShowMessageBoxById(box, 143, 144) : IDNO);
+    OnAskToSaveAnswer(asks ? ShowMessageBoxById(box, text::SaveChanges, text::SaveChangesBeforeClosing) : IDNO);
     return asks;
 }
 
@@ -470,7 +473,8 @@ bool MainWindow::CheckRecovery()
         debug_log->Write("Check Has Rec %d", found);
     const CVX_MessageBox box{.owner = *this, .style = MB_YESNO | MB_ICONWARNING, .default_button = MB_DEFBUTTON1};
     if (found)
-        OnRecoveryAnswer(ShowMessageBoxById(box, 456, 457), records);
+        OnRecoveryAnswer(ShowMessageBoxById(box, text::RecoverLastProject, text::ThisSoftwareDidNotPreviouslyClose),
+                         records);
     return found;
 }
 
@@ -486,7 +490,7 @@ void MainWindow::OnRecoveryAnswer(int answer, const CVX_FilePathList& records)
             DeleteRecord(record);
     }
     if (const int failed = static_cast<int>(records.size()) - recovered_count_; answer == IDYES && failed > 0)
-        ShowErrorMessageById(*this, 133, 61043, failed);
+        ShowErrorMessageById(*this, text::Error, text::OfTheProjectsCouldNotBe, failed);
     if (debug_log && answer == IDYES)
         debug_log->Write("Build Rec");
 }

@@ -21,6 +21,9 @@
 #include "platform/system/clock.h"
 #include "platform/system/system.h"
 #include "platform/windows/pictures.h"
+#include "resources/dialogs/main_window.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/library/account/online_services.h"
 #include "ui/library/library_window.h"
@@ -69,12 +72,12 @@ void BeginLog()
 bool MainWindow::Create(CVX_XAppSplashScreen* splash)
 {
     splash_ = splash;
-    const bool created = CreateModeless(750, nullptr);
+    const bool created = CreateModeless(dialog::workspace::Template, nullptr);
     splash_ = nullptr;
     return created;
 }
 
-void MainWindow::SetStartupProgress(int string_id)
+void MainWindow::SetStartupProgress(TextId string_id)
 {
     if (splash_)
         splash_->SetProgressTextById(string_id);
@@ -84,14 +87,14 @@ void MainWindow::OnInitDialog()
 {
     CheckStartupSwitches();
     InitUserPaths();
-    SetProgramIcon(128);
+    SetProgramIcon(icon::Program);
     DebugLog("Set Title");
-    SetTextById(1228);
+    SetTextById(text::QuorvantaPLENAR);
     LogTimed("Get Menus");
     menus_ = std::make_unique<MainMenu>(*this);
     InitImportManager();
 
-    SetStartupProgress(441);
+    SetStartupProgress(text::InitInterface);
     LogTimed("Prop init");
     BindControls();
     library_window_->Create();
@@ -178,29 +181,29 @@ void MainWindow::InitImportManager()
     const CVX_VornAppFolderSet& folders = GetAppFolderSet();
     PathInside(folders.shared, L"Setup/Init_Gcc.xml").Delete();
     DebugLog("Import Manager");
-    SetStartupProgress(444);
+    SetStartupProgress(text::InitImporters);
 
     DebugLog("Strokes");
-    SetStartupProgress(433);
+    SetStartupProgress(text::LoadingStrokes);
     if (GetLineStyleList().GetStyles().empty())
         GetLineStyleList().AddBuiltInStyles();
     GetLineStyleList().folder = folders.line_styles;
     GetLineStyleList().Load();
 
     DebugLog("Rhinestones");
-    SetStartupProgress(434);
+    SetStartupProgress(text::LoadingRhinestones);
     if (const ImportFormat* svg = FindImportFormat(L"svg"); svg && GetStoneShapes().shapes.empty()) {
         GetStoneShapes().LoadFolder(GetAppFolderFile(L"Rhinestones"),
                                     [svg](const CVX_FilePath& file) { return svg->read(file, 0).object; });
     }
 
     DebugLog("Patterns");
-    SetStartupProgress(435);
+    SetStartupProgress(text::LoadingPatterns);
     library_->patterns.Init();
     library_->mats.Init();
 
     DebugLog("Import Pens");
-    SetStartupProgress(436);
+    SetStartupProgress(text::LoadingPens);
     CVX_VornPenLibrary& pens = GetDefaultPenLibrary();
     pens.LoadFolder(GetAppFolderFile(L"Pens"));
     pens.folder = folders.pens;
@@ -212,18 +215,18 @@ void MainWindow::InitImportManager()
     gradients.LoadFolder(folders.gradients);
 
     DebugLog("Library");
-    SetStartupProgress(437);
+    SetStartupProgress(text::LoadingLibrary);
     library_->designs.Init();
     DebugLog("Projects");
     library_->projects.Init();
 
     DebugLog("Fonts");
-    SetStartupProgress(432);
+    SetStartupProgress(text::LoadingFonts);
     library_->fonts.Init();
     ReloadFonts();
 
     DebugLog("Presets");
-    SetStartupProgress(440);
+    SetStartupProgress(text::LoadingPresets);
     LoadCustomColors(PathInside(folders.prefs, L"ColorPicker.dat"));
     MoveOldPresets(folders);
     LogTimed("Load Master Presets");
@@ -234,7 +237,7 @@ void MainWindow::InitImportManager()
 void MainWindow::InitMenus()
 {
     CVX_VornPreferences& preferences = GetPreferences();
-    SetStartupProgress(443);
+    SetStartupProgress(text::InitWorkspace);
     LogTimed("Init Menus");
     ApplyPreferences();
     OnCutterChanged();

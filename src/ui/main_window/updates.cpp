@@ -3,6 +3,7 @@
 #include "foundation/settings/preferences.h"
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
+#include "resources/texts.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"
 #include "web/inet_url.h"
@@ -44,7 +45,7 @@ void CheckForUpdates(CVX_Window owner, const std::wstring& feed_address)
 {
     const CVX_MessageBox box{owner, MB_ICONINFORMATION};
     if (feed_address.empty()) {
-        ShowMessageBoxById(box, 170, 61110, MAKER_WEB_ADDRESS);
+        ShowMessageBoxById(box, text::SoftwareUpdate, text::ThisCopyOfTheSoftwareDoes, MAKER_WEB_ADDRESS);
         return;
     }
     CVX_InetUrl feed(feed_address);
@@ -55,9 +56,10 @@ void CheckForUpdates(CVX_Window owner, const std::wstring& feed_address)
             newest = ReadNewestVersion(feed.response);
     });
     if (!newest)
-        ShowErrorMessageById(owner, 170, 61111);
+        ShowErrorMessageById(owner, text::SoftwareUpdate, text::TheListOfVersionsCouldNot);
     else if (*newest > ProgramVersion{program_version_major, program_version_minor})
-        ShowMessageBoxById(box, 170, 171, MAKER_WEB_ADDRESS);
+        ShowMessageBoxById(box, text::SoftwareUpdate, text::AMoreRecentVersionOfThe, MAKER_WEB_ADDRESS);
     else
-        ShowMessageBoxById(box, 170, 61112, program_version_major, program_version_minor);
+        ShowMessageBoxById(box, text::SoftwareUpdate, text::YouAreUsingTheMostRecent, program_version_major,
+                           program_version_minor);
 }

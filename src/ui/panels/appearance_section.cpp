@@ -2,6 +2,8 @@
 #include "document/objects/object_containers.h"
 #include "document/style/default_style.h"
 #include "document/style/line_style.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/panels/section.h"
 #include "ui/panels/swatch.h"
 #include "ui/toolkit/controls/slider.h"
@@ -33,7 +35,6 @@ enum : int {
 } // namespace item
 
 using Property = CVX_UndoRecorder::Property;
-constexpr int stroke_color_name = 570, fill_color_name = 571, fill_name = 572, stroke_name = 573, line_style_name = 793;
 
 struct Opacity {
     void Present(double opacity)
@@ -63,32 +64,33 @@ private:
 
     void BindControls() override
     {
-        Bind(fill_kind_, item::FillKind, 491);
-        Bind(fill_swatch_, item::FillSwatch, 492);
-        Bind(fill_opacity_.slider, item::FillSlider, 946);
-        Bind(fill_opacity_.box, item::FillOpacity, 946);
-        Bind(stroke_kind_, item::StrokeKind, 493);
-        Bind(stroke_swatch_, item::StrokeSwatch, 494);
-        Bind(stroke_opacity_.slider, item::StrokeSlider, 937);
-        Bind(stroke_opacity_.box, item::StrokeOpacity, 937);
-        Bind(width_, item::Width, 938);
-        Bind(miter_limit_, item::MiterLimit, 942);
-        Bind(line_style_, item::LineStyle, 495);
+        Bind(fill_kind_, item::FillKind, text::ChoseHowToFillTheShape);
+        Bind(fill_swatch_, item::FillSwatch, text::ClickToChangeTheFill);
+        Bind(fill_opacity_.slider, item::FillSlider, text::FillOpacity);
+        Bind(fill_opacity_.box, item::FillOpacity, text::FillOpacity);
+        Bind(stroke_kind_, item::StrokeKind, text::ChooseHowToStrokeTheShape);
+        Bind(stroke_swatch_, item::StrokeSwatch, text::ClickToChangeTheStroke);
+        Bind(stroke_opacity_.slider, item::StrokeSlider, text::StrokeOpacity);
+        Bind(stroke_opacity_.box, item::StrokeOpacity, text::StrokeOpacity);
+        Bind(width_, item::Width, text::ThicknessOfTheStroke);
+        Bind(miter_limit_, item::MiterLimit, text::ControlsWhenTheStrokeWillChange);
+        Bind(line_style_, item::LineStyle, text::ChooseAPredefinedLineStyleOr);
         line_style_.SetRowSize(300, 20);
-        AddTip(item::EditLineStyle, 496);
-        for (const IconButton& button : {IconButton{item::FirstJoin, 771, 939},
-                                         {item::FirstJoin + 1, 772, 940},
-                                         {item::FirstJoin + 2, 770, 941},
-                                         {item::FirstCap, 767, 943},
-                                         {item::FirstCap + 1, 768, 944},
-                                         {item::FirstCap + 2, 769, 945}})
+        AddTip(item::EditLineStyle, text::ClickToEditTheLineStyle);
+        for (const IconButton& button :
+             {IconButton{item::FirstJoin, icon::MiterJoin, text::MiterStrokeWithPointedCorners},
+              {item::FirstJoin + 1, icon::RoundJoin, text::RoundStrokeWithRoundedCorners},
+              {item::FirstJoin + 2, icon::BevelJoin, text::BevelStrokeWithSquaredCorners},
+              {item::FirstCap, icon::ButtCap, text::ButtStrokeWithSquaredEnds},
+              {item::FirstCap + 1, icon::RoundCap, text::RoundStrokeWithSemicircularEnds},
+              {item::FirstCap + 2, icon::SquareCap, text::SquareStrokeWithSquaredEndsThat}})
             BindButton(button);
     }
 
     void InitControls() override
     {
-        fill_kind_.Fill({743, 727, 702, 664});
-        stroke_kind_.Fill({743, 727, 701});
+        fill_kind_.Fill({text::None, text::Color, text::Pattern, text::Gradient});
+        stroke_kind_.Fill({text::None, text::Color, text::PenColor});
         for (Opacity* opacity : {&fill_opacity_, &stroke_opacity_}) {
             opacity->slider.SetRange(0, 100);
             opacity->box.SetUnit(MeasureUnit::Percent);
@@ -273,7 +275,7 @@ private:
 
     // ---- Editing ----
 
-    void Edit(int name, Property property, const std::function<void(EditScope&)>& change)
+    void Edit(TextId name, Property property, const std::function<void(EditScope&)>& change)
     {
         if (EditScope edit{workspace_, name}) {
             edit.Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), property);
@@ -284,7 +286,7 @@ private:
 
     // On every selected object, and in the default style
     template<class Value, class Setter>
-    void Apply(int name, Property property, Value CVX_VornDefaultStyle::*field, Setter setter, const Value& value)
+    void Apply(TextId name, Property property, Value CVX_VornDefaultStyle::*field, Setter setter, const Value& value)
     {
         Edit(name, property, [&](EditScope& edit) {
             GetDefaultStyle().*field = value;
@@ -300,9 +302,9 @@ private:
     {
         const double opacity = std::clamp(std::trunc(percent), 0.0, 100.0) / 100;
         if (&which == &fill_opacity_)
-            Apply(fill_name, Property::Fill, &D::fill_opacity, &O::SetFillOpacity, opacity);
+            Apply(text::Fill, Property::Fill, &D::fill_opacity, &O::SetFillOpacity, opacity);
         else
-            Apply(stroke_name, Property::Stroke, &D::stroke_opacity, &O::SetStrokeOpacity, opacity);
+            Apply(text::Stroke, Property::Stroke, &D::stroke_opacity, &O::SetStrokeOpacity, opacity);
     }
 
     bool OnHScroll(int request, CVX_Control& control) override
@@ -322,9 +324,9 @@ private:
                 ApplyOpacity(*opacity, *percent);
         }
         if (const std::optional<double> width = input(width_))
-            Apply(stroke_name, Property::Stroke, &D::stroke_width, &O::SetStrokeWidth, std::min(*width, largest));
+            Apply(text::Stroke, Property::Stroke, &D::stroke_width, &O::SetStrokeWidth, std::min(*width, largest));
         if (const std::optional<double> limit = input(miter_limit_))
-            Apply(stroke_name, Property::Stroke, &D::miter_limit, &O::SetMiterLimit, std::min(*limit, largest));
+            Apply(text::Stroke, Property::Stroke, &D::miter_limit, &O::SetMiterLimit, std::min(*limit, largest));
         return true;
     }
 
@@ -340,9 +342,9 @@ private:
         else if (clicked && id == item::EditLineStyle)
             EditLineStyle();
         else if (clicked && id >= item::FirstCap && id < item::FirstCap + 3)
-            Apply(stroke_name, Property::Stroke, &D::stroke_cap, &O::SetStrokeCap, StrokeCap{id - item::FirstCap});
+            Apply(text::Stroke, Property::Stroke, &D::stroke_cap, &O::SetStrokeCap, StrokeCap{id - item::FirstCap});
         else if (clicked && id >= item::FirstJoin && id < item::FirstJoin + 3)
-            Apply(stroke_name, Property::Stroke, &D::stroke_join, &O::SetStrokeJoin, StrokeJoin{id - item::FirstJoin});
+            Apply(text::Stroke, Property::Stroke, &D::stroke_join, &O::SetStrokeJoin, StrokeJoin{id - item::FirstJoin});
         else
             return false;
         return true;
@@ -351,7 +353,7 @@ private:
     void OnFillKindChanged()
     {
         if (const std::optional<int> row = fill_kind_.GetChoice())
-            Edit(fill_name, Property::Fill, [&](EditScope& edit) { SetFillKind(edit, FillType{*row}); });
+            Edit(text::Fill, Property::Fill, [&](EditScope& edit) { SetFillKind(edit, FillType{*row}); });
     }
 
     void SetFillKind(EditScope& edit, FillType kind)
@@ -385,7 +387,7 @@ private:
         const std::optional<int> row = stroke_kind_.GetChoice();
         if (!row)
             return;
-        Edit(stroke_name, Property::Stroke, [kind = StrokeType{*row}](EditScope& edit) {
+        Edit(text::Stroke, Property::Stroke, [kind = StrokeType{*row}](EditScope& edit) {
             CVX_VornDefaultStyle& style = GetDefaultStyle();
             edit.Selection().SetStrokeType(style.stroke_type = kind);
             CVX_VornColor color;
@@ -404,9 +406,9 @@ private:
             return;
         if (shown_fill_ == FillType::Color) {
             if (const std::optional<CVX_VornColor> color = fill_swatch_.Pick())
-                Apply(fill_color_name, Property::Fill, &D::fill_color, &O::SetFillColor, *color);
+                Apply(text::FillColor, Property::Fill, &D::fill_color, &O::SetFillColor, *color);
         } else if (shown_fill_ == FillType::Pattern) {
-            Edit(fill_name, Property::Fill, [this](EditScope& edit) {
+            Edit(text::Fill, Property::Fill, [this](EditScope& edit) {
                 if (!RunPatternBrowser(workspace_, edit))
                     edit.Revert();
             });
@@ -424,7 +426,7 @@ private:
         const auto kind = StrokeType{stroke_kind_.GetChoice().value_or(0)};
         if (selection && kind == StrokeType::Color) {
             if (const std::optional<CVX_VornColor> color = stroke_swatch_.Pick())
-                Apply(stroke_color_name, Property::Stroke, &D::stroke_color, &O::SetStrokeColor, *color);
+                Apply(text::StrokeColor, Property::Stroke, &D::stroke_color, &O::SetStrokeColor, *color);
         } else if (selection && kind == StrokeType::Pen) {
             const CVX_VornPen* pen = nullptr;
             selection->GetCommonPen(pen);
@@ -441,7 +443,7 @@ private:
 
     void ApplyLineStyle(CVX_VornLineStyle* style)
     {
-        Edit(line_style_name, Property::Stroke, [style](EditScope& edit) {
+        Edit(text::LineStyle, Property::Stroke, [style](EditScope& edit) {
             for (CVX_VornObject* object : edit.Selection().Objects())
                 object->SetDashStyle(style, false);
         });

@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/text.h"
+#include "resources/texts.h"
 #include "ui/command_ids.h"
 #include "ui/panels/section.h"
 #include "ui/toolkit/controls/color_button.h"
@@ -60,24 +61,24 @@ private:
 
     void BindControls() override
     {
-        Bind(mat_size_, item::MatSize, 247);
-        Bind(orientation_, item::Orientation, 248);
-        Bind(units_, item::Units, 249);
-        Bind(distance_, item::GridDistance, 931);
-        Bind(subdivisions_, item::Subdivisions, 932);
-        Bind(alpha_, item::Alpha, 933);
+        Bind(mat_size_, item::MatSize, text::ChooseTheSizeOfYourCutting);
+        Bind(orientation_, item::Orientation, text::ChooseTheMatOrientation);
+        Bind(units_, item::Units, text::ChooseTheUnitsOfMeasurementTo);
+        Bind(distance_, item::GridDistance, text::DistanceBetweenEachMajorGridLine);
+        Bind(subdivisions_, item::Subdivisions, text::NumberOfDivisionsBetweenEachMajor);
+        Bind(alpha_, item::Alpha, text::TransparencyForTheWorkspace);
         Bind(alpha_number_, item::AlphaNumber);
         Bind(page_color_, item::PageColor);
         Bind(template_name_, item::TemplateName);
-        AddTip(item::ShowGrid, 930);
-        AddTip(item::OutlinesOnly, 934);
+        AddTip(item::ShowGrid, text::ShowGridLines);
+        AddTip(item::OutlinesOnly, text::IfCheckedTheObjectsWillNot);
     }
 
     void InitControls() override
     {
         FillMatSizes();
-        orientation_.Fill({405, 406});
-        units_.Fill({62311, 62312, 62313});
+        orientation_.Fill({text::HorizontalLandscape, text::VerticalPortrait});
+        units_.Fill({text::Inches, text::Mm, text::Cm});
         distance_.SetUp(*this, InputFilter::Decimal, {0, 20, 1}, 2);
         subdivisions_.SetUp(*this, InputFilter::Integer, {0, 20, 1}, 0);
         alpha_.SetRange(0, 100);
@@ -91,7 +92,7 @@ private:
         mat_size_.AddSeparator();
         for (const CVX_VornMatSize& size : GetPreferences().mat_sizes)
             mat_size_.AddString(size.Describe());
-        mat_size_.AddStringById(640);
+        mat_size_.AddStringById(text::CustomSize);
     }
 
     // ---- Showing ----

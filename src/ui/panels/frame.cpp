@@ -1,11 +1,11 @@
 #include "ui/panels/frame.h"
 
+#include "resources/dialogs/panels.h"
+#include "resources/icons.h"
 #include "ui/panels/panel.h"
 
 namespace {
-
-constexpr int float_icon = 956, dock_icon = 957;
-constexpr int floating_template = 951, floating_view = 1902;
+constexpr int floating_view = 1902;
 constexpr COLORREF title_ground = theme::Gray(0xDE), side_bar_ground = theme::Gray(0x20);
 
 std::wstring TitleOf(const PanelEntry& entry)
@@ -42,7 +42,7 @@ void CVX_VornPropertiesParentView::OnPaint(HDC dc)
         if (const PanelEntry* entry = group->GetActive()) {
             DrawTextW(dc, TitleOf(*entry), RECT{8, top, width - 26, bottom},
                       DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
-            icons_.Draw(dc, entry->floating ? dock_icon : float_icon, {width - 24, top, width - 8, bottom},
+            icons_.Draw(dc, entry->floating ? icon::Dock : icon::Float, {width - 24, top, width - 8, bottom},
                         title_ground, IsEnabled());
         }
     }
@@ -182,7 +182,7 @@ CVX_VornPropertiesSectionWindow4::CVX_VornPropertiesSectionWindow4(CVX_VornPrope
     : entry_(entry), view_(panel, true)
 {
     constexpr int least_list_height = 360;
-    CreateModeless(floating_template, owner);
+    CreateModeless(dialog::floating_section::Template, owner);
     SetText(TitleOf(entry));
     view_.Attach(floating_view, *this);
     const PanelGroup& group = view_.list.AddGroup(0, {&entry});

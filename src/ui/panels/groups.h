@@ -13,7 +13,8 @@ struct CVX_VornPropSideBarUI_Entry {
     bool Scrolls() const { return id != SectionId::Layers; } // else it takes the size of its group
 
     SectionId id = SectionId::Document;
-    int icon = 0, title = 0;
+    IconId icon{};
+    TextId title{};
     PropertySection* section = nullptr;
     bool floating = false;
 };

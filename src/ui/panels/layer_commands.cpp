@@ -1,6 +1,8 @@
 #include "ui/panels/layer_commands.h"
 
 #include "foundation/language.h"
+#include "resources/dialogs/panels.h"
+#include "resources/texts.h"
 #include "ui/panels/swatch.h"
 #include "ui/toolkit/controls/edit_box.h"
 #include "ui/workspace/edit_scope.h"
@@ -52,7 +54,7 @@ private:
                               return !object->GetLayerColor().Equals(first.GetLayerColor());
                           }));
         if (objects_.size() > 1) {
-            name_.SetTextById(62302);
+            name_.SetTextById(text::Mixed);
             name_.Enable(false);
             return;
         }
@@ -75,7 +77,7 @@ private:
     bool ControlsToData() override
     {
         constexpr size_t longest_name = 511;
-        EditScope edit{workspace_, 777};
+        EditScope edit{workspace_, text::LayerProperties};
         if (!edit)
             return false;
         const bool single = objects_.size() == 1;
@@ -134,16 +136,16 @@ void ChangeAllLayers(CVX_VornWorkspaceUI& workspace, bool deselects, const std::
 
 void AddLayerFolder(CVX_VornWorkspaceUI& workspace)
 {
-    if (EditScope edit{workspace, 780}) {
+    if (EditScope edit{workspace, text::AddLayerFolder}) {
         ObjectPtr folder = std::make_unique<CVX_VornObjectGroupFolder>();
-        folder->name = ProgramText(62303).c_str();
+        folder->name = ProgramText(text::Folder).c_str();
         edit.Page().AddObject(std::move(folder), false, edit.Undo());
     }
 }
 
 void DuplicateLayer(CVX_VornWorkspaceUI& workspace)
 {
-    if (EditScope edit{workspace, 781}) {
+    if (EditScope edit{workspace, text::DuplicateLayer}) {
         edit.Page().DuplicateObject(nullptr, edit.Undo());
         edit.MarkChanged();
     }
@@ -151,7 +153,7 @@ void DuplicateLayer(CVX_VornWorkspaceUI& workspace)
 
 void RemoveEmptyLayers(CVX_VornWorkspaceUI& workspace)
 {
-    EditScope edit{workspace, 62304};
+    EditScope edit{workspace, text::RemoveEmptyLayers};
     if (!edit)
         return;
     ObjectLinks folders;
@@ -168,7 +170,7 @@ void ShowLayerProperties(CVX_VornWorkspaceUI& workspace, CVX_VornObject* object)
     const CVX_VornSelection* selection = workspace.GetSelection();
     if (selection && (object || !selection->IsEmpty()))
         CVX_VornLayerPropertiesDialog(workspace, object ? ObjectLinks{object} : selection->Objects())
-            .DoModal(298, workspace);
+            .DoModal(dialog::layer_properties::Template, workspace);
 }
 
 void ShowAllLayers(CVX_VornWorkspaceUI& workspace, bool show)

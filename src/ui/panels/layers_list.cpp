@@ -2,6 +2,9 @@
 
 #include "foundation/language.h"
 #include "imaging/graphics_context.h"
+#include "resources/icons.h"
+#include "resources/menus.h"
+#include "resources/texts.h"
 #include "ui/command_ids.h"
 #include "ui/panels/layer_commands.h"
 #include "ui/toolkit/controls/color_button.h"
@@ -23,28 +26,13 @@ constexpr size_t thumbnails_kept = 10; // of rows that aren't seen
 constexpr COLORREF list_ground = theme::Gray(0x32), row_ground = theme::Gray(0xC8);
 constexpr COLORREF selected_ground = RGB(0xB5, 0xD5, 0xFF), black = theme::Gray(0), white = theme::Gray(0xFF);
 
-namespace icon {
-enum : int {
-    Visible = 252,
-    Locked = 253,
-    ClosedFolder = 277,
-    OpenFolder = 280,
-    Object = 281,
-    Collapsed = 293,
-    Expanded = 294,
-    ClosedGroup = 368,
-    OpenGroup = 370,
-    Text = 371,
-};
-} // namespace icon
-
-int TypeIconOf(const CVX_VornObject& object)
+IconId TypeIconOf(const CVX_VornObject& object)
 {
     if (object.GetType() == CVX_VornObjectType::Group)
-        return object.expanded ? icon::OpenGroup : icon::ClosedGroup;
+        return object.expanded ? icon::OpenGroup : icon::Group;
     if (IsListContainer(object))
-        return object.expanded ? icon::OpenFolder : icon::ClosedFolder;
-    return object.GetType() == CVX_VornObjectType::Text ? icon::Text : icon::Object;
+        return object.expanded ? icon::OpenFolder : icon::Folder;
+    return object.GetType() == CVX_VornObjectType::Text ? icon::TextObject : icon::Object;
 }
 
 } // namespace
@@ -125,10 +113,10 @@ void LayersList::DrawRow(HDC dc, CVX_VornObject& object, int top)
 {
     const int width = GetWidth(), bottom = top + row_height, shift = indent * object.GetLayerDepth();
     const COLORREF ground = object.IsSelected() ? selected_ground : row_ground;
-    const auto draw_icon = [&](int id, int left) {
+    const auto draw_icon = [&](IconId id, int left) {
         icons_.Draw(dc, id, {left, top, left + icon_size, bottom}, ground);
     };
-    const auto draw_mark = [&](bool on, int id, int left) {
+    const auto draw_mark = [&](bool on, IconId id, int left) {
         const int x = left + icon_size / 2, y = top + row_height / 2;
         if (on)
             return draw_icon(id, left);
@@ -303,7 +291,7 @@ void LayersList::DropSelection()
 {
     if (workspace_.GetSelection()->IsEmpty())
         return;
-    EditScope edit{workspace_, 778, Record::Page};
+    EditScope edit{workspace_, text::MoveLayer, Record::Page};
     MarkRowsStale();
     const std::optional<DropPlace> place = FindDropPlace(GetRows(), drop_gap_, drop_level_);
     if (place && edit.Page().MoveObjects(place->target, place->anchor))
@@ -315,7 +303,7 @@ void LayersList::OnRButtonUp(int x, int y, UINT)
 {
     CVX_VornObject* object = HitTest(y);
     CVX_Menu menu;
-    if (!object || drag_state_ != DragState::Idle || !menu.Load(373))
+    if (!object || drag_state_ != DragState::Idle || !menu.Load(menu::Layer))
         return;
     if (!object->IsSelected()) {
         workspace_.NotifyTools();

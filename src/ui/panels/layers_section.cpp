@@ -1,4 +1,6 @@
 // "Layers": the list with its scroll bar, and buttons that add a folder and delete the selection.
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/command_ids.h"
 #include "ui/panels/layers_list.h"
 
@@ -22,8 +24,8 @@ private:
     {
         Bind(list_, item::List);
         Bind(scroll_bar_, item::ScrollBar);
-        BindButton({item::AddFolder, 304, 797});
-        BindButton({item::Delete, 278, 798});
+        BindButton({item::AddFolder, icon::AddFolder, text::AddLayerFolder});
+        BindButton({item::Delete, icon::DeleteLayer, text::DeleteLayer});
         scroll_bar_.position_event.AddHandler([this](long) { list_.Invalidate(); });
     }
 

@@ -1,25 +1,28 @@
 #include "ui/panels/panel.h"
 
 #include "foundation/settings/preferences.h"
+#include "resources/dialogs/panels.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr int document_icon = 754, document_with_details_icon = 879;
-
 struct Description {
     SectionId id;
-    int dialog_template, icon, title;
+    DialogId dialog_template;
+    IconId icon;
+    TextId title;
 };
 constexpr Description descriptions[] = {
-    {SectionId::Document, 768, document_icon, 805},
-    {SectionId::PosSize, 772, 757, 804},
-    {SectionId::Appearance, 769, 753, 828},
-    {SectionId::Style, 774, 759, 829},
-    {SectionId::Text, 773, 760, 808},
-    {SectionId::Layers, 771, 756, 830},
+    {SectionId::Document, dialog::document_section::Template, icon::DocumentSection, text::DOCUMENT},
+    {SectionId::PosSize, dialog::position_section::Template, icon::PositionSection, text::POSITIONSIZE},
+    {SectionId::Appearance, dialog::appearance_section::Template, icon::AppearanceSection, text::FILLSTROKE},
+    {SectionId::Style, dialog::style_section::Template, icon::StyleSection, text::STYLE},
+    {SectionId::Text, dialog::text_section::Template, icon::TextSection, text::TEXT},
+    {SectionId::Layers, dialog::layers_section::Template, icon::LayersSection, text::LAYERS},
 };
 
 } // namespace
@@ -102,7 +105,7 @@ void CVX_VornPropertiesUI4::FollowSelection()
 void CVX_VornPropertiesUI4::RefreshEntries()
 {
     const CVX_VornProject* project = workspace_.GetCurrentProject();
-    const int icon = project && project->info.HasNotes() ? document_with_details_icon : document_icon;
+    const IconId icon = project && project->info.HasNotes() ? icon::DocumentWithDetails : icon::DocumentSection;
     if (std::exchange(EntryOf(SectionId::Document).icon, icon) != icon)
         side_bar_.Invalidate();
 }

@@ -1,5 +1,7 @@
 // "Position & size": the bounds of the selection, and nudging, aligning, turning and flipping it.
 #include "foundation/settings/preferences.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/command_ids.h"
 #include "ui/panels/section.h"
 #include "ui/toolkit/drawn_control.h"
@@ -35,8 +37,6 @@ enum : int {
     FlipVertical = 1141,
 };
 } // namespace item
-
-constexpr int move_name = 771, scale_name = 773, rotate_name = 774;
 constexpr int decimals = 3;
 constexpr double largest = 99999; // in the shown unit
 
@@ -91,22 +91,31 @@ public:
 
 private:
     static constexpr IconButton buttons[] = {
-        {item::NudgeLeft, 240, 255},      {item::NudgeRight, 241, 256},      {item::NudgeUp, 242, 257},
-        {item::NudgeDown, 239, 258},      {item::AlignLeft, 316, 498},       {item::AlignCenter, 315, 499},
-        {item::AlignRight, 320, 500},     {item::AlignTop, 317, 501},        {item::AlignMiddle, 318, 502},
-        {item::AlignBottom, 314, 503},    {item::RotateClockwise, 322, 298}, {item::RotateCounterClockwise, 323, 299},
-        {item::FlipHorizontal, 286, 264}, {item::FlipVertical, 287, 265},
+        {item::NudgeLeft, icon::NudgeLeft, text::NudgeLeft},
+        {item::NudgeRight, icon::NudgeRight, text::NudgeRight},
+        {item::NudgeUp, icon::NudgeUp, text::NudgeUp},
+        {item::NudgeDown, icon::NudgeDown, text::NudgeDown},
+        {item::AlignLeft, icon::AlignLeft, text::AlignToTheLeftSide},
+        {item::AlignCenter, icon::AlignCenter, text::AlignToTheMiddleHorizontally},
+        {item::AlignRight, icon::AlignRight, text::AlignToTheRightSide},
+        {item::AlignTop, icon::AlignTop, text::AlignToTheTopSide},
+        {item::AlignMiddle, icon::AlignMiddle, text::AlignToTheMiddleVertically},
+        {item::AlignBottom, icon::AlignBottom, text::AlignToTheBottomSide},
+        {item::RotateClockwise, icon::RotateClockwise, text::RotateTheSelectionClockwiseBy45},
+        {item::RotateCounterClockwise, icon::RotateCounterclockwise, text::RotateTheSelectionCounterClockwiseBy},
+        {item::FlipHorizontal, icon::FlipHorizontal, text::FlipHorizontal},
+        {item::FlipVertical, icon::FlipVertical, text::FlipVertical},
     };
 
     void BindControls() override
     {
-        Bind(x_, item::X, 251);
-        Bind(y_, item::Y, 252);
-        Bind(width_, item::Width, 253);
-        Bind(height_, item::Height, 254);
-        Bind(reference_, item::Reference, 936);
+        Bind(x_, item::X, text::SelectionHorizontalPosition);
+        Bind(y_, item::Y, text::SelectionVerticalPosition);
+        Bind(width_, item::Width, text::SelectionWidth);
+        Bind(height_, item::Height, text::SelectionHeight);
+        Bind(reference_, item::Reference, text::RelativePositionTip);
         Bind(align_target_, item::AlignTarget);
-        AddTip(item::KeepProportions, 259);
+        AddTip(item::KeepProportions, text::MaintainTheCurrentProportionsWhenResizing);
         for (const IconButton& button : buttons)
             BindButton(button);
     }
@@ -117,7 +126,7 @@ private:
             box->SetUp(*this, InputFilter::SignedDecimal, {-largest, largest, 0.25}, decimals);
         for (MeasureBox* box : {&width_, &height_})
             box->SetUp(*this, InputFilter::SignedDecimal, {0.1, largest, 0.25}, decimals);
-        align_target_.Fill({1148, 1149});
+        align_target_.Fill({text::ToPage, text::ToSelection});
     }
 
     void OnChanges(Changes changes) override
@@ -190,7 +199,7 @@ private:
 
     void ApplyPosition(bool horizontal, double place)
     {
-        EditScope edit{workspace_, move_name, Record::Transforms};
+        EditScope edit{workspace_, text::MoveObject, Record::Transforms};
         const Bounds now = InInches(edit.Selection().GetBounds());
         const double left = place - GetReferenceParts().x * (now.right - now.left);
         const double top = place - GetReferenceParts().y * (now.bottom - now.top);
@@ -205,7 +214,7 @@ private:
 
     void ApplySize(bool horizontal, double size)
     {
-        EditScope edit{workspace_, scale_name, Record::Transforms};
+        EditScope edit{workspace_, text::ScaleObject, Record::Transforms};
         CVX_VornSelection& selection = edit.Selection();
         const Bounds before = InInches(selection.GetBounds());
         double width = 0, height = 0;
@@ -248,13 +257,13 @@ private:
 
     void Nudge(void (CVX_VornSelection::*move)(double))
     {
-        EditScope edit{workspace_, move_name, Record::Transforms};
+        EditScope edit{workspace_, text::MoveObject, Record::Transforms};
         (edit.Selection().*move)(GetPreferences().nudge_increment);
     }
 
     void Align(void (CVX_VornSelection::*align)(const Bounds&))
     {
-        EditScope edit{workspace_, move_name, Record::Transforms};
+        EditScope edit{workspace_, text::MoveObject, Record::Transforms};
         if (GetPreferences().align_to_page)
             (edit.Selection().*align)(edit.Page().GetProject().GetDisplayedCutArea());
         else if (edit.Selection().Objects().size() > 1)
@@ -263,7 +272,7 @@ private:
 
     void Rotate(double angle)
     {
-        EditScope edit{workspace_, rotate_name, Record::Transforms};
+        EditScope edit{workspace_, text::RotateObject, Record::Transforms};
         double x = 0, y = 0;
         edit.Selection().GetCenter(x, y);
         edit.Selection().SetPivot(x, y);

@@ -16,14 +16,14 @@ void PropertySection::OnInitDialog()
     InitControls();
 }
 
-void PropertySection::Bind(CVX_Control& control, int item, int tip)
+void PropertySection::Bind(CVX_Control& control, int item, TextId tip)
 {
     control.Attach(item, *this);
     if (tip)
         AddTip(item, tip);
 }
 
-void PropertySection::AddTip(int item, int tip)
+void PropertySection::AddTip(int item, TextId tip)
 {
     tooltips_.AddTooltipById(Item(item), tip);
 }
@@ -66,10 +66,10 @@ CVX_VornSelection* PropertySection::GetCountedSelection() const
 
 // ---- Drop lists ----
 
-void ChoiceList::Fill(std::initializer_list<int> string_ids)
+void ChoiceList::Fill(std::initializer_list<TextId> string_ids)
 {
     std::vector<std::wstring> texts;
-    for (const int id : string_ids)
+    for (const TextId id : string_ids)
         texts.push_back(ProgramText(id));
     Fill(texts);
 }
@@ -106,9 +106,9 @@ IconSet::~IconSet()
         DestroyIcon(icon);
 }
 
-void IconSet::Draw(HDC dc, int id, const CVX_Rect& area, COLORREF ground, bool enabled)
+void IconSet::Draw(HDC dc, IconId id, const CVX_Rect& area, COLORREF ground, bool enabled)
 {
-    auto found = std::ranges::find(icons_, id, &std::pair<int, HICON>::first);
+    auto found = std::ranges::find(icons_, id, &std::pair<IconId, HICON>::first);
     if (found == icons_.end())
         found = icons_.emplace(found, id, LoadIconW(GetProgramModule(), id));
     if (found->second)

@@ -21,14 +21,16 @@ public:
 protected:
     void OnInitDialog() override;
 
-    void Bind(CVX_Control& control, int item, int tip = 0);
-    void AddTip(int item, int tip);
+    void Bind(CVX_Control& control, int item, TextId tip = {});
+    void AddTip(int item, TextId tip);
     void ShowItem(int item, bool shown);
     void EnableItem(int item, bool enabled);
 
     // Buttons need no member of their own.
     struct IconButton {
-        int item, icon, tip;
+        int item;
+        IconId icon;
+        TextId tip;
     };
     void BindButton(const IconButton& button);
     void SetChecked(int item, bool checked);
@@ -113,7 +115,7 @@ using MeasureBox = PropertyBox<CVX_ControlEditBoxMeasure>;
 // A drop list that has one more row, its last, while the selected objects differ.
 class ChoiceList : public CVX_ControlDropList {
 public:
-    void Fill(std::initializer_list<int> string_ids);
+    void Fill(std::initializer_list<TextId> string_ids);
     void Fill(const std::vector<std::wstring>& texts);
     void Present(int row, bool mixed = false);
     std::optional<int> GetChoice() const; // none for that row
@@ -132,8 +134,8 @@ public:
     IconSet(const IconSet&) = delete;
     IconSet& operator=(const IconSet&) = delete;
 
-    void Draw(HDC dc, int id, const CVX_Rect& area, COLORREF ground, bool enabled = true); // in the middle
+    void Draw(HDC dc, IconId id, const CVX_Rect& area, COLORREF ground, bool enabled = true); // in the middle
 
 private:
-    std::vector<std::pair<int, HICON>> icons_;
+    std::vector<std::pair<IconId, HICON>> icons_;
 };

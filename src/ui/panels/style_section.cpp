@@ -3,6 +3,7 @@
 #include "cutting/catalogue/cutter_settings.h"
 #include "document/objects/object_containers.h"
 #include "document/style/default_style.h"
+#include "resources/texts.h"
 #include "ui/command_ids.h"
 #include "ui/panels/section.h"
 #include "ui/workspace/edit_scope.h"
@@ -27,40 +28,36 @@ enum : int {
 };
 } // namespace item
 
-namespace undo_name {
-enum : int { Style = 574, ShadowSize = 575, Weld = 576, CutDraw = 896, Tool = 62300 };
-}
-
 using Property = CVX_UndoRecorder::Property;
 
 struct StyleRow {
-    int text;
+    TextId text;
     ObjectStyle style;
     ShadowType corner;
 };
 constexpr StyleRow style_rows[] = {
-    {203, ObjectStyle::Normal, ShadowType::Keep},
-    {206, ObjectStyle::Shadow, ShadowType::Pointed},
-    {700, ObjectStyle::Shadow, ShadowType::Rounded},
-    {699, ObjectStyle::Shadow, ShadowType::Straight},
-    {204, ObjectStyle::Blackout, ShadowType::Keep},
-    {223, ObjectStyle::ShadowBlackout, ShadowType::Pointed},
-    {698, ObjectStyle::ShadowBlackout, ShadowType::Rounded},
-    {697, ObjectStyle::ShadowBlackout, ShadowType::Straight},
+    {text::Normal, ObjectStyle::Normal, ShadowType::Keep},
+    {text::Shadow, ObjectStyle::Shadow, ShadowType::Pointed},
+    {text::ShadowRounded, ObjectStyle::Shadow, ShadowType::Rounded},
+    {text::ShadowStraight, ObjectStyle::Shadow, ShadowType::Straight},
+    {text::Blackout, ObjectStyle::Blackout, ShadowType::Keep},
+    {text::ShadowBlackout, ObjectStyle::ShadowBlackout, ShadowType::Pointed},
+    {text::ShadowBlackoutRounded, ObjectStyle::ShadowBlackout, ShadowType::Rounded},
+    {text::ShadowBlackoutStraight, ObjectStyle::ShadowBlackout, ShadowType::Straight},
 };
 
 std::wstring NameOf(CutDrawType type)
 {
     switch (type) {
-    case CutDrawType::Cut: return ProgramText(419);
-    case CutDrawType::Draw: return ProgramText(420);
-    case CutDrawType::Score: return ProgramText(694);
-    case CutDrawType::PrintCutCut: return ProgramText(691);
-    case CutDrawType::PrintCutPrint: return ProgramText(690);
-    case CutDrawType::ColorLayerKeyCut: return ProgramText(689);
+    case CutDrawType::Cut: return ProgramText(text::Cut);
+    case CutDrawType::Draw: return ProgramText(text::Draw);
+    case CutDrawType::Score: return ProgramText(text::Score);
+    case CutDrawType::PrintCutCut: return ProgramText(text::PrintCutCut);
+    case CutDrawType::PrintCutPrint: return ProgramText(text::PrintCutPrint);
+    case CutDrawType::ColorLayerKeyCut: return ProgramText(text::ColorLayerAlignment);
     case CutDrawType::FlexCut: return L"FlexCut (Summa)";
     case CutDrawType::FlexCutGcc: return L"FlexCut (GCC)";
-    default: return ProgramText(743);
+    default: return ProgramText(text::None);
     }
 }
 
@@ -87,11 +84,11 @@ private:
 
     void BindControls() override
     {
-        Bind(style_, item::Style, 261);
-        Bind(size_, item::Size, 262);
-        Bind(miter_, item::Miter, 947);
-        Bind(weld_, item::Weld, 263);
-        Bind(cut_line_type_, item::CutLineType, 497);
+        Bind(style_, item::Style, text::ChooseTheAppearanceStyle);
+        Bind(size_, item::Size, text::ShadowSize);
+        Bind(miter_, item::Miter, text::ControlsWhenACornerWillChange);
+        Bind(weld_, item::Weld, text::WeldTheSelection);
+        Bind(cut_line_type_, item::CutLineType, text::HereYouCanChooseHowYou);
         Bind(tool_, item::Tool);
         Bind(clipping_, item::Clipping);
     }
@@ -102,7 +99,7 @@ private:
         for (const StyleRow& row : style_rows)
             texts.push_back(ProgramText(row.text));
         style_.Fill(texts);
-        clipping_.Fill({743, 62309, 62310});
+        clipping_.Fill({text::None, text::Path, text::Mask});
         size_.SetUp(*this, InputFilter::SignedDecimal, {0, 10, 0.05}, 3);
         miter_.SetUp(*this, InputFilter::SignedDecimal, {0, 10, 1}, 3);
         OnCutterChanged();
@@ -209,7 +206,7 @@ private:
 
     using SelectionChange = std::function<void(CVX_VornSelection&)>;
 
-    void EditShadow(int name, const SelectionChange& change)
+    void EditShadow(TextId name, const SelectionChange& change)
     {
         if (EditScope edit{workspace_, name}) {
             edit.Selection().AddAppearanceUndoItems(*edit.Undo());
@@ -220,7 +217,7 @@ private:
         DataToControls();
     }
 
-    void Edit(int name, std::initializer_list<Property> properties, const SelectionChange& change)
+    void Edit(TextId name, std::initializer_list<Property> properties, const SelectionChange& change)
     {
         if (EditScope edit{workspace_, name}) {
             for (const Property property : properties)
@@ -234,12 +231,12 @@ private:
     {
         constexpr double largest = 1000;
         if (const std::optional<double> size = control == size_ ? size_.TakeInput() : std::nullopt) {
-            EditShadow(undo_name::ShadowSize, [&](CVX_VornSelection& selection) {
+            EditShadow(text::ShadowSizeStep, [&](CVX_VornSelection& selection) {
                 selection.SetShadowSize(std::clamp(*size / UnitFactor(workspace_.GetUnits()), -largest, largest));
             });
         }
         if (const std::optional<double> miter = control == miter_ ? miter_.TakeInput() : std::nullopt) {
-            EditShadow(undo_name::Style, [&](CVX_VornSelection& selection) {
+            EditShadow(text::Style, [&](CVX_VornSelection& selection) {
                 for (CVX_VornObject* object : selection.Objects())
                     object->SetShadowParam(std::min(*miter, largest));
             });
@@ -271,7 +268,7 @@ private:
     {
         if (row.corner != ShadowType::Keep)
             workspace_.GetSelection()->CommitTopLevel(0);
-        EditShadow(undo_name::Style, [&](CVX_VornSelection& selection) {
+        EditShadow(text::Style, [&](CVX_VornSelection& selection) {
             selection.SetStyle(row.style, row.corner == ShadowType::Keep);
             if (row.corner != ShadowType::Keep)
                 selection.SetShadowType(row.corner);
@@ -280,7 +277,7 @@ private:
 
     void ApplyWeld(bool weld)
     {
-        Edit(undo_name::Weld, {Property::Weld}, [weld](CVX_VornSelection& selection) {
+        Edit(text::Weld, {Property::Weld}, [weld](CVX_VornSelection& selection) {
             for (CVX_VornObject* object : selection.Objects())
                 object->SetWeld(weld);
         });
@@ -304,13 +301,13 @@ private:
             }
             selection.SetStrokeType(StrokeType::Pen);
         };
-        Edit(undo_name::CutDraw, {Property::CutDrawType, Property::MaterialPreset, Property::Stroke}, change);
+        Edit(text::CutDraw, {Property::CutDrawType, Property::MaterialPreset, Property::Stroke}, change);
     }
 
     void ApplyTool(int tool)
     {
         GetCurrentCutter()->GetSettings().SetCurrentTool(tool);
-        Edit(undo_name::Tool, {Property::Tool}, [tool](CVX_VornSelection& selection) {
+        Edit(text::Tool, {Property::Tool}, [tool](CVX_VornSelection& selection) {
             for (CVX_VornObject* object : selection.Objects())
                 object->SetTool(tool);
         });

@@ -1,6 +1,8 @@
 // "Text": the attributes of the selected texts and of new letters, as CurrentGlyphAttributes holds them.
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/command_ids.h"
 #include "ui/panels/section.h"
 #include "ui/workspace/edit_scope.h"
@@ -38,10 +40,6 @@ enum : int {
 };
 } // namespace item
 
-namespace undo_name {
-enum : int { Size = 783, Width, Tracking, Offset, Rotate = 788, Skew, Bold, Italic, Alignment = 62301 };
-}
-
 constexpr int alignment_items[] = {item::Left, item::Center, item::Right, item::Justified}; // by their codes
 constexpr double largest = 99999, smallest_size = 0.05;
 
@@ -54,36 +52,36 @@ private:
 
     void BindControls() override
     {
-        Bind(view_, item::View, 266);
-        Bind(font_, item::Font, 267);
-        Bind(favorite_, item::Favorite, 268);
+        Bind(view_, item::View, text::ChooseHowToViewTheAvailable);
+        Bind(font_, item::Font, text::ListOfAvailableFonts);
+        Bind(favorite_, item::Favorite, text::AddTheFontToYourFavorites);
         Bind(sizing_, item::Sizing);
-        Bind(size_, item::Size, 269);
-        Bind(width_, item::Width, 275);
-        Bind(tracking_, item::Tracking, 273);
-        Bind(leading_, item::Leading, 951);
-        Bind(offset_, item::Offset, 274);
-        Bind(rotation_, item::Rotation, 276);
-        Bind(angle_, item::Angle, 277);
-        Bind(skew_angle_, item::SkewAngle, 278);
-        for (const IconButton& button : {IconButton{item::Bold, 224, 270},
-                                         {item::Italic, 225, 271},
-                                         {item::Reload, 243, 272},
-                                         {item::LoadFile, 321, 300},
-                                         {item::Left, 774, 948},
-                                         {item::Center, 773, 949},
-                                         {item::Right, 775, 950},
-                                         {item::Justified, 969, 0},
-                                         {item::Justification, 421, 0}})
+        Bind(size_, item::Size, text::TextSize);
+        Bind(width_, item::Width, text::RelativeWidthOfTheCharacters);
+        Bind(tracking_, item::Tracking, text::RelativeLetterSpacing);
+        Bind(leading_, item::Leading, text::SpacingBetweenLines);
+        Bind(offset_, item::Offset, text::VerticalOffsetFromTheBaseline);
+        Bind(rotation_, item::Rotation, text::RotationTypeForTheCharacters);
+        Bind(angle_, item::Angle, text::AngleToRotate);
+        Bind(skew_angle_, item::SkewAngle, text::AngleToRotateAlongTheY);
+        for (const IconButton& button : {IconButton{item::Bold, icon::Bold, text::BoldFont},
+                                         {item::Italic, icon::Italic, text::ItalicFont},
+                                         {item::Reload, icon::Reload, text::ReloadTheFonts},
+                                         {item::LoadFile, icon::LoadFont, text::ChooseAFontFileToLoad},
+                                         {item::Left, icon::TextLeft, text::JustifyLeft},
+                                         {item::Center, icon::TextCenter, text::JustifyCenter},
+                                         {item::Right, icon::TextRight, text::JustifyRight},
+                                         {item::Justified, icon::TextJustified, {}},
+                                         {item::Justification, icon::Options, {}}})
             BindButton(button);
     }
 
     void InitControls() override
     {
-        view_.Fill({731, 730, 729});
-        sizing_.Fill({62305, 62306, 62307});
-        rotation_.Fill({704, 703});
-        sizing_.mixed_text = rotation_.mixed_text = ProgramText(62308);
+        view_.Fill({text::All, text::Favorites, text::ThisProject});
+        sizing_.Fill({text::Standard, text::FixedHeightSizing, text::FixedHeightProportional});
+        rotation_.Fill({text::Rotate, text::Skew});
+        sizing_.mixed_text = rotation_.mixed_text = ProgramText(text::MixedChoice);
         size_.SetUp(*this, InputFilter::Decimal, {0.1, largest, 0.1}, 2);
         for (MeasureBox* box : {&leading_, &offset_})
             box->SetUp(*this, InputFilter::Decimal, {-largest, largest, 0.1}, 2);
@@ -148,8 +146,7 @@ private:
 
     void FillFontList()
     {
-        constexpr int add_icon = 285, remove_icon = 309;
-        favorite_.SetIcon(GetView() == FontView::Favorites ? remove_icon : add_icon);
+        favorite_.SetIcon(GetView() == FontView::Favorites ? icon::RemoveFavorite : icon::AddFavorite);
         const CVX_FontList& fonts = workspace_.GetFontLibrary().GetList(GetView());
         samples_.Prepare(fonts);
         font_.Clear();
@@ -194,7 +191,7 @@ private:
     }
 
     // Does nothing, and says so, unless texts alone are selected.
-    bool EditTexts(int name, const std::function<void(CVX_VornSelection&, CVX_UndoRecorder*)>& change)
+    bool EditTexts(TextId name, const std::function<void(CVX_VornSelection&, CVX_UndoRecorder*)>& change)
     {
         if (!workspace_.GetSelection() || !workspace_.GetSelection()->IsAllText())
             return false;
@@ -206,7 +203,7 @@ private:
     }
 
     using Setter = int (CVX_VornSelection::*)(double, bool whole_text, CVX_UndoRecorder*);
-    bool Apply(int name, Setter setter, double value, double& current, bool& mixed)
+    bool Apply(TextId name, Setter setter, double value, double& current, bool& mixed)
     {
         const bool applied = EditTexts(
             name, [&](auto& selection, auto* undo) { (selection.*setter)(value, MeasuresWholeTexts(), undo); });
@@ -228,23 +225,23 @@ private:
         };
         if (const auto size = input(size_, factor)) {
             workspace_.SetCurrentTextSize(std::max(*size, smallest_size));
-            Apply(undo_name::Size, &S::SetTextSize, now.size, now.size, now.mixed.size);
+            Apply(text::TextSizeStep, &S::SetTextSize, now.size, now.size, now.mixed.size);
         } else if (const auto width = input(width_, 100)) {
             if (*width > 0)
-                Apply(undo_name::Width, &S::SetTextCharWidth, *width, now.char_width, now.mixed.char_width);
+                Apply(text::CharacterWidth, &S::SetTextCharWidth, *width, now.char_width, now.mixed.char_width);
         } else if (const auto tracking = input(tracking_, 100)) {
-            Apply(undo_name::Tracking, &S::SetTextTracking, *tracking, now.tracking, now.mixed.tracking);
+            Apply(text::TextTracking, &S::SetTextTracking, *tracking, now.tracking, now.mixed.tracking);
         } else if (const auto leading = input(leading_, factor)) {
             ApplyLeading(*leading);
         } else if (const auto offset = input(offset_, factor)) {
-            Apply(undo_name::Offset, &S::SetTextVerticalOffset, *offset, now.vertical_offset,
+            Apply(text::TextVerticalOffset, &S::SetTextVerticalOffset, *offset, now.vertical_offset,
                   now.mixed.vertical_offset);
         } else if (const auto angle = input(angle_, 1)) {
-            if (Apply(undo_name::Rotate, &S::SetTextRotateAngle, *angle, now.rotate_angle, now.mixed.rotate_angle) &&
+            if (Apply(text::TextRotate, &S::SetTextRotateAngle, *angle, now.rotate_angle, now.mixed.rotate_angle) &&
                 rotation_.GetChoice() == static_cast<int>(RotateType::Angle))
                 now.skew_angle = *angle;
         } else if (const auto skew = input(skew_angle_, 1)) {
-            Apply(undo_name::Skew, &S::SetTextSkewAngle, *skew, now.skew_angle, now.mixed.skew_angle);
+            Apply(text::TextSkew, &S::SetTextSkewAngle, *skew, now.skew_angle, now.mixed.skew_angle);
         } else {
             return false;
         }
@@ -254,7 +251,7 @@ private:
 
     void ApplyLeading(double leading)
     {
-        if (EditTexts(undo_name::Tracking,
+        if (EditTexts(text::TextTracking,
                       [=](auto& selection, auto* undo) { selection.SetTextLeading(leading, undo); })) {
             CurrentGlyphAttributes.leading = leading;
             CurrentGlyphAttributes.mixed.leading = false;
@@ -268,7 +265,7 @@ private:
             return;
         now.sizing = sizing;
         now.mixed.sizing = false;
-        EditTexts(undo_name::Size, [&](auto& selection, auto* undo) {
+        EditTexts(text::TextSizeStep, [&](auto& selection, auto* undo) {
             selection.SetTextSizing(sizing, now.size, MeasuresWholeTexts(), undo);
         });
     }
@@ -278,7 +275,7 @@ private:
         const auto set = [&](auto& selection, auto* undo) {
             selection.SetTextRotateType(type, StylesWholeTexts(), undo);
         };
-        if (EditTexts(undo_name::Rotate, set)) {
+        if (EditTexts(text::TextRotate, set)) {
             CurrentGlyphAttributes.rotate_type = type;
             CurrentGlyphAttributes.mixed.rotate_type = false;
         }
@@ -288,14 +285,14 @@ private:
     {
         CurrentGlyphAttributes.alignment = alignment;
         CurrentGlyphAttributes.mixed.alignment = false;
-        EditTexts(undo_name::Alignment, [=](CVX_VornSelection& selection, CVX_UndoRecorder* undo) {
+        EditTexts(text::TextAlignment, [=](CVX_VornSelection& selection, CVX_UndoRecorder* undo) {
             for (CVX_VornObjectGroupText* text : TextsOf(selection.Objects()))
                 undo->TextChanges(*text);
             selection.SetTextAlignment(alignment);
         });
     }
 
-    void ApplyFontStyle(int name, bool CVX_VornFont::*style, bool on)
+    void ApplyFontStyle(TextId name, bool CVX_VornFont::*style, bool on)
     {
         EditTexts(name, [&](CVX_VornSelection& selection, CVX_UndoRecorder* undo) {
             CurrentGlyphAttributes.font.*style = on;
@@ -314,8 +311,8 @@ private:
         case item::Favorite: ToggleFavourite(); return true;
         case item::Reload: workspace_.ReloadFonts(); return true;
         case item::LoadFile: return workspace_.RunCommand(command::LoadFontFile);
-        case item::Bold: ApplyFontStyle(undo_name::Bold, &CVX_VornFont::bold, IsChecked(id)); break;
-        case item::Italic: ApplyFontStyle(undo_name::Italic, &CVX_VornFont::italic, IsChecked(id)); break;
+        case item::Bold: ApplyFontStyle(text::BoldText, &CVX_VornFont::bold, IsChecked(id)); break;
+        case item::Italic: ApplyFontStyle(text::ItalicText, &CVX_VornFont::italic, IsChecked(id)); break;
         case item::Left: ApplyAlignment(LineAlignment::Left); break;
         case item::Center: ApplyAlignment(LineAlignment::Center); break;
         case item::Right: ApplyAlignment(LineAlignment::Right); break;

@@ -1,6 +1,8 @@
 // Print and cut on machines that find the marks with a sensor.
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/marks/marks_correction.h"
+#include "resources/dialogs/machine_control.h"
+#include "resources/texts.h"
 #include "ui/cut/dialogs/progress_dialog.h"
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/printcut/print_cut_dialog.h"
@@ -48,7 +50,7 @@ protected:
     virtual void ShowScanStep()
     {
         constexpr int32_t bottom_left = 2;
-        ShowStep(cut_.GetCutter().GetOriginCorner() == bottom_left ? L"scan_bl" : L"scan", StartScanText);
+        ShowStep(cut_.GetCutter().GetOriginCorner() == bottom_left ? L"scan_bl" : L"scan", text::StartScan);
         SetPad(marks_.position_first_mark ? PadMode::Target : PadMode::Plain, marks_.position_first_mark);
         if (marks_.position_first_mark)
             StartSession();
@@ -64,7 +66,7 @@ protected:
             return;
         if (marks_.read_mode == ScanAndGoOn || Has(ScanOption::DuringJob))
             return Finish(IDOK);
-        if (CVX_VornProgressScanMarksDialog().DoModal(560, *this) != IDOK)
+        if (CVX_VornProgressScanMarksDialog().DoModal(dialog::detecting_registration_marks::Template, *this) != IDOK)
             return AbandonScan();
         if (!Succeeds(&CVX_VornDevice::ReadMarks))
             return;
@@ -104,12 +106,12 @@ protected:
         } else if (step == Step::Scan) {
             ShowScanStep();
         } else {
-            ShowStep(L"done", CutText);
+            ShowStep(L"done", text::Cut);
             pad_->SetMode(PadMode::Blade);
         }
     }
 
-    void ReportScanFailure() const { ShowErrorMessageById(*this, 133, 538); }
+    void ReportScanFailure() const { ShowErrorMessageById(*this, text::Error, text::ScanFailure); }
 
 private:
     bool Has(ScanOption option) const { return cut_.GetSettings().scan_options.Has(option); }
@@ -187,8 +189,7 @@ private:
 
     void ShowScanStep() override
     {
-        constexpr int scan_and_cut_text = 826;
-        ShowStep(L"scan_icraft", scan_and_cut_text);
+        ShowStep(L"scan_icraft", text::ScanCut);
         pad_->SetMode(PadMode::Target);
     }
 
@@ -212,14 +213,14 @@ public:
 
 private:
     bool FinishesAtIntro() const override { return marks_.read_mode != ScanAndWait; }
-    void ShowScanStep() override { ShowStep(L"scan", StartScanText); }
+    void ShowScanStep() override { ShowStep(L"scan", text::StartScan); }
 
     void Scan() override
     {
         if (!OpenDevice())
             return;
         const TaskResult result = CVX_VornProgressDialog().Run(*this, [&](CVX_VornProgress& progress) {
-            progress.SetTextById(status_scanning);
+            progress.SetTextById(text::Scanning);
             progress.MarkFinished();
             progress.EnableCancel(true);
             device_.SetProgress(&progress);
@@ -256,7 +257,7 @@ public:
     explicit CVX_VornPazzlesAutoPrint2CutDialog(const CutContext& cut) : PrintCutDialog(cut, L"pazzles/PrintCut") {}
 
 private:
-    void Start() override { ShowIntro(StartScanText); }
+    void Start() override { ShowIntro(text::StartScan); }
 
     void OnOk() override
     {

@@ -3,6 +3,7 @@
 #include "cutting/catalogue/model_settings.h"
 #include "devices/hpgl/foison.h"
 #include "platform/system/clock.h"
+#include "resources/texts.h"
 #include "ui/printcut/machine_control_dialog.h"
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/toolkit/controls/button.h"
@@ -33,7 +34,9 @@ protected:
     {
         if (!device_.DrawCalibrationCross()) {
             const bool no_mat = device_.error_code == DeviceError::LoadMat;
-            ShowErrorMessageById(*this, no_mat ? 410 : 412, no_mat ? 411 : 413);
+            ShowErrorMessageById(*this, no_mat ? text::MatNotFound : text::CommunicationError,
+                                 no_mat ? text::PleaseLoadTheMatIntoTheCutting
+                                        : text::UnableToCommunicateWithTheCutting);
             return false;
         }
         way_to_cross_ = device_.cross_center - device_.head;
@@ -61,7 +64,7 @@ private:
         if (std::exchange(step_, step) != Step::Intro)
             LeaveStep();
         LoadHintPage(GetHintPage(step));
-        next_.SetTextById(step == Step::Laser ? 409 : 407);
+        next_.SetTextById(step == Step::Laser ? text::Finished : text::Next);
         if (step == Step::Intro)
             next_.Focus();
         previous_.Enable(step != Step::Intro);

@@ -3,6 +3,8 @@
 #include "cutting/catalogue/model_settings.h"
 #include "devices/hpgl/foison.h"
 #include "foundation/language.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/design_dialogs/hint_pane.h"
 #include "ui/printcut/machine_dialogs.h"
@@ -129,7 +131,8 @@ private:
         const auto is_valid = [](std::optional<int32_t> steps) { return steps && std::abs(*steps) <= 4000; };
         const std::optional<int32_t> x = ReadX(), y = ReadY();
         if (!is_valid(x) || !is_valid(y)) {
-            ShowErrorMessageById(*this, 180, is_valid(x) ? 477 : 476);
+            ShowErrorMessageById(*this, text::InvalidInput,
+                                 is_valid(x) ? text::TheYValueIsNotValid : text::TheXValueIsNotValid);
             return false;
         }
         StoreValues({*x, *y});
@@ -195,10 +198,14 @@ private:
 
     static constexpr double step_mm = 0.025;
     static constexpr struct {
-        int button, icon, difference_text;
+        int button;
+        IconId icon;
+        int difference_text;
         Steps way;
-    } arrows[] = {
-        {1409, 242, 2399, {0, -1}}, {2262, 240, 2400, {-1, 0}}, {1410, 241, 2401, {1, 0}}, {1411, 239, 2402, {0, 1}}};
+    } arrows[] = {{1409, icon::NudgeUp, 2399, {0, -1}},
+                  {2262, icon::NudgeLeft, 2400, {-1, 0}},
+                  {1410, icon::NudgeRight, 2401, {1, 0}},
+                  {1411, icon::NudgeDown, 2402, {0, 1}}};
 
     void InitControls() override
     {
@@ -207,7 +214,7 @@ private:
             buttons_[i].SetIconById(arrows[i].icon);
         }
         values_text_.Attach(Values, *this);
-        values_text_.SetTextById(227);
+        values_text_.SetTextById(text::NA);
         Item(IDOK).Focus();
         MakeReady();
         ShowDifferences();
@@ -273,7 +280,7 @@ private:
     bool ControlsToData() override
     {
         if (!values_ || !machine_.WriteCalibration(*values_)) {
-            ShowErrorMessageById(*this, 133, 235);
+            ShowErrorMessageById(*this, text::Error, text::CouldNotCommunicateToTheCutter);
             return false;
         }
         StoreValues({});

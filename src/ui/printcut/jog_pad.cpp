@@ -4,6 +4,7 @@
 #include "imaging/codecs/image_png.h"
 #include "platform/drawing/theme.h"
 #include "platform/windows/pictures.h"
+#include "resources/pictures.h"
 
 #include <cairo.h>
 
@@ -13,17 +14,17 @@ using Part = CVX_VornControlBladeMover::Part;
 
 constexpr int pad_size = 160;
 
-enum PadPicture { PlainPad = 451, BladePad = 452, TargetPad = 456, PressedBlade = 453, PressedTarget = 457 };
-
 // The picture of a pressed part is transparent elsewhere, and so says where the part is.
 constexpr struct {
     Part part;
     UINT key;
-    int picture;
-} arrows[] = {
-    {Part::Left, VK_LEFT, 455}, {Part::Up, VK_UP, 459}, {Part::Right, VK_RIGHT, 458}, {Part::Down, VK_DOWN, 454}};
+    PictureId picture;
+} arrows[] = {{Part::Left, VK_LEFT, picture::JogLeftPressed},
+              {Part::Up, VK_UP, picture::JogUpPressed},
+              {Part::Right, VK_RIGHT, picture::JogRightPressed},
+              {Part::Down, VK_DOWN, picture::JogDownPressed}};
 
-bool Hits(int picture, int x, int y)
+bool Hits(PictureId picture, int x, int y)
 {
     CVX_ImagePng mask;
     return mask.LoadResource(picture) && mask.bitsPerPixel == 32 && x >= 0 && x < mask.width && y >= 0 &&
@@ -66,9 +67,13 @@ void CVX_VornControlBladeMover::OnPaint(HDC dc)
     theme::FillArea(dc, area, theme::Ground);
     cairo_t* cairo = DcCairo(dc);
     cairo_push_group(cairo);
-    DrawPicture(dc, mode_ == Mode::Target ? TargetPad : mode_ == Mode::Blade ? BladePad : PlainPad, area);
+    DrawPicture(dc,
+                mode_ == Mode::Target  ? picture::JogPadTarget
+                : mode_ == Mode::Blade ? picture::JogPadBlade
+                                       : picture::JogPad,
+                area);
     if (pressed_ == Part::Center)
-        DrawPicture(dc, mode_ == Mode::Blade ? PressedBlade : PressedTarget, area);
+        DrawPicture(dc, mode_ == Mode::Blade ? picture::JogBladePressed : picture::JogTargetPressed, area);
     for (const auto& arrow : arrows) {
         if (arrow.part == pressed_)
             DrawPicture(dc, arrow.picture, area);
@@ -86,7 +91,7 @@ void CVX_VornControlBladeMover::Highlight(Part pressed)
 
 void CVX_VornControlBladeMover::OnLButtonDown(int x, int y, UINT keys)
 {
-    if (Hits(PressedTarget, x, y)) {
+    if (Hits(picture::JogTargetPressed, x, y)) {
         if (mode_ != Mode::Blade && mode_ != Mode::Target)
             return;
         StopJog();

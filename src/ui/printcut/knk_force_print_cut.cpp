@@ -2,6 +2,7 @@
 #include "devices/hpgl/knk_force.h"
 #include "imaging/codecs/image_jpg.h"
 #include "platform/system/clock.h"
+#include "resources/texts.h"
 #include "ui/printcut/knk_force_camera.h"
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/printcut/mark_capture.h"
@@ -48,11 +49,11 @@ protected:
 
     virtual SheetCorner GetFirstMark() const { return TopLeft; }
 
-    virtual int GetNextText(Step step) const
+    virtual TextId GetNextText(Step step) const
     {
         const bool last =
             capture_.IsAbsolute() ? step.mark == BottomLeft : step.mark == BottomRight && step.with_camera;
-        return last ? CutText : NextText;
+        return last ? text::Cut : text::Next;
     }
 
     virtual PadMode GetPadMode(SheetCorner mark) const
@@ -222,7 +223,7 @@ public:
 private:
     void OnOpened() override {}
     SheetCorner GetFirstMark() const override { return BottomRight; }
-    int GetNextText(Step step) const override { return step.with_camera ? StartScanText : NextText; }
+    TextId GetNextText(Step step) const override { return step.with_camera ? text::StartScan : text::Next; }
     PadMode GetPadMode(SheetCorner) const override { return PadMode::Target; }
 
     Point Predict(SheetCorner mark) const override

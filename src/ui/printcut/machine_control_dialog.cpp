@@ -1,5 +1,6 @@
 #include "ui/printcut/machine_control_dialog.h"
 
+#include "resources/texts.h"
 #include "ui/cut/cut_errors.h"
 
 #include <algorithm>
@@ -38,7 +39,7 @@ void MachineControlDialog::OnInitDialog()
         WatchJogKeys();
     hints_.Attach(Hints, *this);
     position_.Attach(HeadPosition, *this);
-    position_.SetTextById(227);
+    position_.SetTextById(text::NA);
     InitDialogContent();
     Later([this] {
         if (pad_->IsEnabled())

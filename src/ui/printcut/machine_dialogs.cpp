@@ -2,6 +2,8 @@
 #include "ui/printcut/machine_dialogs.h"
 
 #include "devices/hpgl/knk_force.h"
+#include "resources/dialogs/machine_control.h"
+#include "resources/texts.h"
 #include "ui/cut/cut_hooks.h"
 #include "ui/printcut/machine_control_dialog.h"
 #include "ui/toolkit/controls/button.h"
@@ -95,7 +97,7 @@ private:
     {
         HeadPlacingDialog::InitDialogContent();
         LoadHintPage(tool_ == 1 ? L"intro_right" : L"intro_left");
-        ok_.SetTextById(407);
+        ok_.SetTextById(text::Next);
     }
 
     void OnSessionStarted() override
@@ -112,7 +114,7 @@ private:
         if (std::exchange(tool_lowered_, true))
             return Finish(IDOK);
         LoadHintPage(L"add_tool");
-        ok_.SetTextById(172);
+        ok_.SetTextById(text::OK);
         if (changer_)
             changer_->SendDepthBase();
     }
@@ -159,7 +161,7 @@ private:
         path_.SetText(accepted ? chosen->paths[0].GetPath() : L"");
         update_.Enable(accepted);
         if (!accepted)
-            ShowErrorMessageById(*this, 133, 1141);
+            ShowErrorMessageById(*this, text::Error, text::InvalidFirmwareUpdateFile);
     }
 
     void Update()
@@ -167,8 +169,8 @@ private:
         bool sent = false;
         RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) { sent = Upload(); });
         if (!sent)
-            return ShowErrorMessageById(*this, 133, 1143);
-        ShowMessageBoxById({*this, MB_ICONINFORMATION}, 172, 1142);
+            return ShowErrorMessageById(*this, text::Error, text::UpdateHasFailed);
+        ShowMessageBoxById({*this, MB_ICONINFORMATION}, text::OK, text::UpdateIsComplete);
         EndModal(IDOK);
     }
 
@@ -205,6 +207,6 @@ void RegisterMachineDialogs()
     SetCutDialogFactory(CutDialog::SetOrigin, MakeCutDialog<CVX_VornHpglSetOriginDialog>);
     SetCutDialogFactory(CutDialog::ReplaceTool, MakeCutDialog<CVX_VornHpglReplaceToolDialog>);
     RunFirmwareUpdate = [](const CutContext& cut, CVX_Window owner) {
-        CVX_VornHpglFirmwareUpdateDialog(cut).DoModal(949, owner);
+        CVX_VornHpglFirmwareUpdateDialog(cut).DoModal(dialog::update_firmware::Template, owner);
     };
 }

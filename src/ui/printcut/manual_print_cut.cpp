@@ -2,6 +2,7 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/model_class.h"
 #include "foundation/app_folders.h"
+#include "resources/texts.h"
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/printcut/mark_capture.h"
 #include "ui/printcut/print_cut_dialog.h"
@@ -107,7 +108,7 @@ private:
         constexpr const wchar_t* pages[] = {L"regmarkTL", L"regmarkTR", L"regmarkBL", L"regmarkBR"};
         const bool last = corner == sequence_.back();
         mark_ = corner;
-        ShowStep(pages[static_cast<size_t>(corner)], last ? CutText : NextText);
+        ShowStep(pages[static_cast<size_t>(corner)], last ? text::Cut : text::Next);
         SetPad(last ? PadMode::Blade : PadMode::Target, true);
         MoveHeadTo(capture_.ToMachine(expected));
     }

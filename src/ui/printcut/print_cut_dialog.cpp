@@ -49,14 +49,14 @@ void PrintCutDialog::CloseRows()
     SetHeight(full_height_ - rows_.Close());
 }
 
-void PrintCutDialog::ShowStep(std::wstring_view hint_page, int next_text)
+void PrintCutDialog::ShowStep(std::wstring_view hint_page, TextId next_text)
 {
     LoadHintPage(hint_page);
     prev_.Enable();
     next_.SetTextById(next_text);
 }
 
-void PrintCutDialog::ShowIntro(int next_text)
+void PrintCutDialog::ShowIntro(TextId next_text)
 {
     ShowStep(L"intro", next_text);
     next_.Focus();

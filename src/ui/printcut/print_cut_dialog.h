@@ -1,6 +1,7 @@
 // The base of the print-and-cut dialogs.
 #pragma once
 
+#include "resources/texts.h"
 #include "ui/cut/controls/material_controls.h"
 #include "ui/printcut/machine_control_dialog.h"
 #include "ui/toolkit/capture.h"
@@ -12,7 +13,6 @@
 class PrintCutDialog : public MachineControlDialog {
 protected:
     enum { Calibrate = 1449, Prev = 1450, Next = 1451, Print = 1452 };
-    enum ButtonText { NextText = 407, CutText = 419, StartScanText = 537 };
 
     PrintCutDialog(const CutContext& cut, std::wstring_view hint_folder,
                    std::unique_ptr<CVX_VornControlBladeMover> pad = nullptr);
@@ -20,8 +20,8 @@ protected:
     virtual void Start() = 0; // shows the first step
     virtual void OnPrev() {}  // Next is OnOk
 
-    void ShowStep(std::wstring_view hint_page, int next_text);
-    void ShowIntro(int next_text = NextText); // there is no way back, and the pad is off
+    void ShowStep(std::wstring_view hint_page, TextId next_text);
+    void ShowIntro(TextId next_text = text::Next); // there is no way back, and the pad is off
     void HideItem(int item) const { Item(item).Show(false); }
 
     bool ControlsToData() override; // and forms the jobs; false after a message

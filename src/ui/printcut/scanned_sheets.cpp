@@ -5,6 +5,9 @@
 #include "foundation/settings/preferences.h"
 #include "imaging/codecs/image_jpg.h"
 #include "imaging/readers/media_importer_registry.h"
+#include "resources/dialogs/scanned_sheets.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/hint_pane.h"
 #include "ui/design_dialogs/previews/object_preview.h"
@@ -31,8 +34,7 @@ std::optional<CVX_Image> ReadPicture(const CVX_FilePath& file)
 
 std::optional<CVX_FilePath> ChoosePicture(const CVX_FileFilterList& filters, CVX_Window owner)
 {
-    constexpr int choose_an_image = 600;
-    const auto chosen = ChooseFilesToOpen({.filters = filters, .prompt = ProgramText(choose_an_image)}, owner);
+    const auto chosen = ChooseFilesToOpen({.filters = filters, .prompt = ProgramText(text::ChooseAnImage)}, owner);
     return chosen ? std::optional(chosen->paths.front()) : std::nullopt;
 }
 
@@ -50,7 +52,7 @@ constexpr SheetSize sheet_sizes[] = {
 // First the sheet's corners in its picture, by which that is straightened; then perhaps its marks in the result.
 class CVX_VornScanCutDialog : public DesignDialog {
 public:
-    explicit CVX_VornScanCutDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 869)
+    explicit CVX_VornScanCutDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, dialog::scan2cut::Template)
     {
         workspace.GetCurrentProject()->GetDisplayedMatSize(width_, height_);
     }
@@ -122,11 +124,11 @@ void CVX_VornScanCutDialog::BindControls()
     Length(Height, height_).Positive();
     Check(CustomMarks, custom_marks_, [this] { ShowOkText(); });
     Button(
-        ZoomIn, [this] { preview_.ZoomIn(); }, 782, 62105);
+        ZoomIn, [this] { preview_.ZoomIn(); }, icon::ZoomIn, text::ZoomIn);
     Button(
-        ZoomOut, [this] { preview_.ZoomOut(); }, 783, 62106);
+        ZoomOut, [this] { preview_.ZoomOut(); }, icon::ZoomOut, text::ZoomOut);
     Button(
-        ZoomToFit, [this] { preview_.ZoomToFit(); }, 784, 901);
+        ZoomToFit, [this] { preview_.ZoomToFit(); }, icon::FitToWindow, text::FitToWindow);
     Button(LoadImageButton, [this] { LoadImage(); });
     Button(ScanButton, [this] { Scan(); });
     Button(Previous, [this] { EnterIntroStep(); });
@@ -134,10 +136,9 @@ void CVX_VornScanCutDialog::BindControls()
 
 void CVX_VornScanCutDialog::InitControls()
 {
-    constexpr int custom = 414;
     for (const SheetSize& size : sheet_sizes)
         sizes_.AddString(size.name);
-    sizes_.SetCurSel(sizes_.AddStringById(custom));
+    sizes_.SetCurSel(sizes_.AddStringById(text::Custom));
     for (int corner = 0; corner < 4; corner++) {
         swatches_[corner].Attach(swatch_items[corner], *this);
         swatches_[corner].FillColor(CVX_VornColor::FromColorRef(Sheet::mark_colors[corner]));
@@ -192,7 +193,7 @@ void CVX_VornScanCutDialog::ShowStep(const wchar_t* hint_page)
 void CVX_VornScanCutDialog::ShowOkText()
 {
     constexpr int next = 407, ok = 172;
-    Item(IDOK).SetText(ProgramText(step_ == Sheet::Handles::Corners && custom_marks_ ? next : ok));
+    Item(IDOK).SetText(ProgramText(step_ == Sheet::Handles::Corners && custom_marks_ ? text::Next : text::OK));
 }
 
 bool CVX_VornScanCutDialog::LoadStepPicture(const CVX_FilePath& file)
@@ -269,12 +270,11 @@ bool CVX_VornScanCutDialog::RectifyPicture()
 // One step, so that Undo takes back the marks with the picture.
 bool CVX_VornScanCutDialog::PlaceSheet()
 {
-    constexpr int add_shape = 598;
     auto image = std::make_unique<CVX_VornObjectImage>();
     if (!image->SetPictureFromFile(straightened_))
         return false;
     image->main_file = {}; // a project that only named it would get the next sheet, or none
-    Edit(add_shape, Record::Page).MarkChanged();
+    Edit(text::AddShape, Record::Page).MarkChanged();
     if (!workspace_.AddObject(std::move(image), AddFlag::NoUndo))
         return false;
 
@@ -296,7 +296,10 @@ bool CVX_VornScanCutDialog::PlaceSheet()
 
 class CVX_VornGccIScanDialog : public DesignDialog {
 public:
-    explicit CVX_VornGccIScanDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 996) {}
+    explicit CVX_VornGccIScanDialog(CVX_VornWorkspaceUI& workspace)
+        : DesignDialog(workspace, dialog::gcc_i_scan::Template)
+    {
+    }
 
 private:
     enum { Result = 1760, ChooseButton = 2462, RemoveButton = 2463, Photograph = 2464, FileName = 2465 };
@@ -339,7 +342,6 @@ void CVX_VornGccIScanDialog::ChooseImage()
 
 void CVX_VornGccIScanDialog::LoadPicture(const CVX_FilePath& file)
 {
-    constexpr int error = 133, no_marks = 62772;
     const std::optional<CVX_Image> picture = ReadPicture(file);
     if (!picture)
         return;
@@ -348,7 +350,7 @@ void CVX_VornGccIScanDialog::LoadPicture(const CVX_FilePath& file)
     ObjectPtr found;
     RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) { found = ReadIScanImage(*picture); });
     if (!found)
-        return ShowErrorMessageById(*this, error, no_marks);
+        return ShowErrorMessageById(*this, text::Error, text::FailedToDetectMarks);
     result_ = std::move(found);
     ShowResult();
     EnableItems({RemoveButton}, true);

@@ -1,6 +1,8 @@
 // Silhouette machines search their marks by themselves. The pad only helps them to begin, or places a test cut.
 #include "devices/binary/gpgl_device.h"
 #include "platform/system/clock.h"
+#include "resources/dialogs/machine_control.h"
+#include "resources/texts.h"
 #include "ui/cut/cut_errors.h"
 #include "ui/cut/cut_hooks.h"
 #include "ui/printcut/machine_dialogs.h"
@@ -28,7 +30,6 @@ public:
 
 private:
     enum { Status = 1744, DetectAgain = 1748 };
-    enum StatusText { MarksDetected = 670, MarksNotDetected = 671 };
 
     void Start() override
     {
@@ -66,7 +67,7 @@ private:
                                           ? Flags<MarkSearch>(MarkSearch::Here)
                                           : MarkSearch::TryOthers | FlagIf(has_searched_, MarkSearch::Again);
         has_searched_ = true;
-        status_.SetTextById(status_scanning);
+        status_.SetTextById(text::Scanning);
         const auto search = [&](CVX_VornProgress* progress) {
             Sleep(500);
             machine.SetProgress(progress);
@@ -75,11 +76,11 @@ private:
         const TaskResult result = RunDeviceTask(*this, machine, search, deadline);
 
         detected_ = result == TaskResult::Done;
-        status_.SetTextById(detected_ ? MarksDetected : MarksNotDetected);
+        status_.SetTextById(detected_ ? text::MarksDetectedOK : text::MarksNotDetected);
         detect_again_.Show(detected_);
-        next_.SetText(detected_ ? ProgramText(CutText) : detect_text_);
+        next_.SetText(detected_ ? ProgramText(text::Cut) : detect_text_);
         if (result == TaskResult::Failed)
-            ShowErrorMessageById(*this, 133, 401);
+            ShowErrorMessageById(*this, text::Error, text::FailedToDetectRegistrationMarks);
     }
 
     CVX_ControlStaticText status_;
@@ -123,6 +124,6 @@ void RegisterSilhouetteDialogs()
 {
     SetCutDialogFactory(CutDialog::SilhouettePrintToCut, MakeCutDialog<CVX_VornSilhouettePrint2CutDialog>);
     RunSilhouetteTestCut = [](const CutContext& cut, CVX_Window owner, int32_t speed, int32_t pressure) {
-        CVX_VornSilhouetteTestCutDialog(cut, speed, pressure).DoModal(555, owner);
+        CVX_VornSilhouetteTestCutDialog(cut, speed, pressure).DoModal(dialog::silhouette_test_cut::Template, owner);
     };
 }

@@ -71,7 +71,7 @@ void BoundDialog::Text(int id, std::wstring& text, Handler on_change)
     items_[id].read = [&] { text = box.GetText(); };
 }
 
-void BoundDialog::Button(int id, Handler on_press, int icon_id, int tip_id)
+void BoundDialog::Button(int id, Handler on_press, IconId icon_id, TextId tip_id)
 {
     auto& button = AddItem<CVX_ControlButton>(id, Notice::Clicked, std::move(on_press));
     if (icon_id != 0)
@@ -95,11 +95,11 @@ void BoundDialog::Modes(const std::vector<Mode>& toggles, int& index)
     }
 }
 
-void BoundDialog::BindChoice(int id, const std::vector<int>& text_ids, std::function<int()> get,
+void BoundDialog::BindChoice(int id, const std::vector<TextId>& text_ids, std::function<int()> get,
                              std::function<void(int)> set, Handler on_change)
 {
     auto& list = AddItem<CVX_ControlDropList>(id, Notice::Chosen, std::move(on_change));
-    for (const int text_id : text_ids)
+    for (const TextId text_id : text_ids)
         list.AddStringById(text_id);
     items_[id].show = [&list, get] { list.SetCurSel(get()); };
     items_[id].read = [&list, set] { set(std::max(list.GetCurSel(), 0)); };

@@ -39,9 +39,9 @@ protected:
     void Check(int id, bool& value, Handler on_change = {}); // check boxes and toggles
     void Color(int id, CVX_VornColor& color, Handler on_change = {});
     void Text(int id, std::wstring& text, Handler on_change = {});
-    void Button(int id, Handler on_press, int icon_id = 0, int tip_id = 0);
+    void Button(int id, Handler on_press, IconId icon_id = {}, TextId tip_id = {});
     template<class Index> // an int, or an enum that counts from 0
-    void Choice(int id, Index& index, const std::vector<int>& text_ids, Handler on_change = {})
+    void Choice(int id, Index& index, const std::vector<TextId>& text_ids, Handler on_change = {})
     {
         BindChoice(
             id, text_ids, [&index] { return static_cast<int>(index); },
@@ -49,14 +49,15 @@ protected:
     }
 
     struct Mode {
-        int id, icon_id;
+        int id;
+        IconId icon_id;
     };
     void Modes(const std::vector<Mode>& toggles, int& index); // one of them is down
 
     // ---- Items ----
 
     // Of the dialog's one tab control. Its items are bound and found like the dialog's own.
-    CVX_Dialog& AddPage(int tab_id, int template_id, int title_id);
+    CVX_Dialog& AddPage(int tab_id, DialogId template_id, TextId title_id);
     CVX_Window Item(int id) { return HolderOf(id).Item(id); }
     void FocusItem(int id);   // shows its page
     void ShowSetting(int id); // after the dialog itself has changed it
@@ -85,7 +86,7 @@ private:
 
     template<class Control>
     Control& AddItem(int id, Notice notice, Handler on_change);
-    void BindChoice(int id, const std::vector<int>& text_ids, std::function<int()> get, std::function<void(int)> set,
+    void BindChoice(int id, const std::vector<TextId>& text_ids, std::function<int()> get, std::function<void(int)> set,
                     Handler on_change);
     CVX_Dialog& HolderOf(int id);
 

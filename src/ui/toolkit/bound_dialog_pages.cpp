@@ -15,7 +15,7 @@ private:
     BoundDialog& dialog_;
 };
 
-CVX_Dialog& BoundDialog::AddPage(int tab_id, int template_id, int title_id)
+CVX_Dialog& BoundDialog::AddPage(int tab_id, DialogId template_id, TextId title_id)
 {
     if (!tab_.HasWindow())
         tab_.Attach(tab_id, *this);

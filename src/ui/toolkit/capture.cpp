@@ -1,6 +1,8 @@
 #include "ui/toolkit/capture.h"
 
 #include "platform/capture/scanner.h"
+#include "resources/dialogs/toolkit.h"
+#include "resources/texts.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"
@@ -111,15 +113,14 @@ void CVX_WebCamera::OnPaint(HDC dc)
 
 std::optional<ScannedPicture> AcquireScan(CVX_Window owner)
 {
-    constexpr int error = 133, no_scanner = 61041, scan_failed = 61042;
     std::vector<ScannerEntry> scanners;
     RunWorker({.parent = owner}, [&](CVX_ProgressHUD&) { scanners = ListScanners(); });
     if (scanners.empty()) {
-        ShowErrorMessageById(owner, error, no_scanner);
+        ShowErrorMessageById(owner, text::Error, text::NoScannerWasFound);
         return std::nullopt;
     }
     ScanDialog dialog(scanners);
-    if (dialog.DoModal(61040, owner) != IDOK)
+    if (dialog.DoModal(dialog::scan::Template, owner) != IDOK)
         return std::nullopt;
 
     ScanRequest request{ScanDialog::resolutions[dialog.resolution]};
@@ -132,7 +133,7 @@ std::optional<ScannedPicture> AcquireScan(CVX_Window owner)
         result = scanners[dialog.scanner].scan(request);
     });
     if (!result.failure.empty())
-        ShowErrorMessageById(owner, error, scan_failed, result.failure);
+        ShowErrorMessageById(owner, text::Error, text::TheScanFailed, result.failure);
     if (!result.picture)
         return std::nullopt;
     const double dots = result.picture->dots_per_inch;

@@ -26,7 +26,7 @@ bool CVX_Control::Create(const CVX_Dialog& dialog, int id, const CVX_Rect& area,
     return CreateIn(dialog.GetWindow(), id, area, text, GetKind());
 }
 
-bool CVX_Control::CreateWithValue(const CVX_Dialog& dialog, int id, const CVX_Rect& area, int string_id)
+bool CVX_Control::CreateWithValue(const CVX_Dialog& dialog, int id, const CVX_Rect& area, TextId string_id)
 {
     return Create(dialog, id, area, ProgramText(string_id));
 }
@@ -130,7 +130,7 @@ void CVX_Control::NotifyParent(int value)
     PostMessageW(::GetParent(window_), WM_USER + 1, static_cast<WPARAM>(value), reinterpret_cast<LPARAM>(window_));
 }
 
-bool CVX_Control::SetTextById(int string_id)
+bool CVX_Control::SetTextById(TextId string_id)
 {
     return SetText(ProgramText(string_id));
 }

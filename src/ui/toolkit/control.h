@@ -5,6 +5,7 @@
 #pragma once
 
 #include "platform/controls/controls.h"
+#include "platform/system/resource_ids.h"
 #include "platform/windows/window.h"
 #include "ui/toolkit/window.h"
 
@@ -34,14 +35,14 @@ public:
     bool Attach(int id, const CVX_Dialog& dialog);
     // A new window, which ends with the control. False for kinds that only templates make.
     bool Create(const CVX_Dialog& dialog, int id, const CVX_Rect& area, std::wstring_view text = {});
-    bool CreateWithValue(const CVX_Dialog& dialog, int id, const CVX_Rect& area, int string_id);
+    bool CreateWithValue(const CVX_Dialog& dialog, int id, const CVX_Rect& area, TextId string_id);
     void Detach(); // lets the window go, or ends it when the control made it
 
     int GetId() const { return id_; }
 
     // As the window's, for kinds that show a text in a way of their own.
     virtual bool SetText(std::wstring_view text) { return CVX_Window::SetText(text); }
-    bool SetTextById(int string_id);
+    bool SetTextById(TextId string_id);
 
     // The dialog's OnValueChanged, once the current message is done.
     void NotifyParent(int value = 0);

@@ -58,7 +58,7 @@ int CVX_Dialog::RunModal(CVX_Window parent, CloseHandler on_close, const std::fu
 namespace {
 
 // The language module's when it has the template.
-HINSTANCE FindTemplateModule(const ResourceName& dialog_template)
+HINSTANCE FindTemplateModule(DialogId dialog_template)
 {
     const HINSTANCE language = GetLanguageModule();
     return language && !FindResourceData(language, L"DIALOG", dialog_template).empty() ? language : GetProgramModule();
@@ -66,7 +66,7 @@ HINSTANCE FindTemplateModule(const ResourceName& dialog_template)
 
 } // namespace
 
-int CVX_Dialog::DoModal(const ResourceName& dialog_template, CVX_Window parent, CloseHandler on_close)
+int CVX_Dialog::DoModal(DialogId dialog_template, CVX_Window parent, CloseHandler on_close)
 {
     return RunModal(parent, std::move(on_close), [&] {
         return DialogBoxParamW(FindTemplateModule(dialog_template), dialog_template, parent.GetWindow(), DialogProc,
@@ -126,19 +126,19 @@ CVX_Dialog::~CVX_Dialog()
     DeleteObject(background_brush_);
 }
 
-bool CVX_Dialog::Create(HINSTANCE module, const ResourceName& dialog_template, HWND parent)
+bool CVX_Dialog::Create(HINSTANCE module, DialogId dialog_template, HWND parent)
 {
     DestroyWindow();
     return CreateDialogParamW(module, dialog_template, parent, DialogProc, reinterpret_cast<LPARAM>(this)) != nullptr;
 }
 
-bool CVX_Dialog::CreateModeless(const ResourceName& dialog_template, CVX_Window parent)
+bool CVX_Dialog::CreateModeless(DialogId dialog_template, CVX_Window parent)
 {
     parent_ = parent;
     return Create(FindTemplateModule(dialog_template), dialog_template, parent.GetWindow());
 }
 
-bool CVX_Dialog::CreateHidden(const ResourceName& dialog_template)
+bool CVX_Dialog::CreateHidden(DialogId dialog_template)
 {
     if (!Create(FindTemplateModule(dialog_template), dialog_template, HWND_MESSAGE))
         return false;
@@ -146,8 +146,7 @@ bool CVX_Dialog::CreateHidden(const ResourceName& dialog_template)
     return true;
 }
 
-bool CVX_Dialog::CreateChild(const ResourceName& dialog_template, const CVX_Rect* area, const CVX_Dialog& parent,
-                             bool visible)
+bool CVX_Dialog::CreateChild(DialogId dialog_template, const CVX_Rect* area, const CVX_Dialog& parent, bool visible)
 {
     if (!Create(FindTemplateModule(dialog_template), dialog_template, parent.window_))
         return false;
@@ -245,7 +244,7 @@ void CVX_Dialog::AcceptDroppedFiles()
     SetWindowLongPtrW(window_, GWL_EXSTYLE, GetWindowLongPtrW(window_, GWL_EXSTYLE) | WS_EX_ACCEPTFILES);
 }
 
-void CVX_Dialog::SetProgramIcon(int icon_id)
+void CVX_Dialog::SetProgramIcon(IconId icon_id)
 {
     SetClassLongPtrW(window_, GCLP_HICON, reinterpret_cast<intptr_t>(LoadIconW(GetProgramModule(), icon_id)));
 }

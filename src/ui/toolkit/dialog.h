@@ -43,7 +43,7 @@ public:
     // Returns when the dialog has ended: what EndModal was given, 0 when the window was just closed, -1 when it can't
     // be made. With a parent, no other window of the program takes input meanwhile. The handler is called by EndModal
     // and may delete the dialog.
-    int DoModal(const ResourceName& dialog_template, CVX_Window parent, CloseHandler on_close = {});
+    int DoModal(DialogId dialog_template, CVX_Window parent, CloseHandler on_close = {});
     // Without a template: an empty window at a place on the screen. Unless the style has the bit 2, only windows that
     // the parent owns take no input meanwhile.
     int DoModalRect(const CVX_Rect& area, CVX_Window parent, UINT style, UINT extended_style,
@@ -55,10 +55,10 @@ public:
 
     // ---- Modeless: false when the window can't be made ----
 
-    bool CreateModeless(const ResourceName& dialog_template, CVX_Window parent);
-    bool CreateHidden(const ResourceName& dialog_template); // put aside until it is embedded
+    bool CreateModeless(DialogId dialog_template, CVX_Window parent);
+    bool CreateHidden(DialogId dialog_template); // put aside until it is embedded
     // In another dialog, at a place in its client area or at the template's own. Put aside unless `visible`.
-    bool CreateChild(const ResourceName& dialog_template, const CVX_Rect* area, const CVX_Dialog& parent, bool visible);
+    bool CreateChild(DialogId dialog_template, const CVX_Rect* area, const CVX_Dialog& parent, bool visible);
 
     void EmbedChild(CVX_Dialog& child, const CVX_Rect* area = nullptr); // none: all of the client area
     void Unembed();                                                     // hidden and put aside
@@ -78,7 +78,7 @@ public:
     void SetWidth(int width);
     void SetHeight(int height);
     void AcceptDroppedFiles();              // OnDropFile hears of them
-    void SetProgramIcon(int icon_id);       // of all the program's windows
+    void SetProgramIcon(IconId icon_id);    // of all the program's windows
     void SetSmallestSize(SIZE size);        // to which the user can make it
     void CenterInWindow(CVX_Window window); // without one: on the primary screen
     void Maximize();
@@ -166,7 +166,7 @@ private:
     friend LRESULT AcceleratorHook(int code, WPARAM first, LPARAM second);
 
     int RunModal(CVX_Window parent, CloseHandler on_close, const std::function<intptr_t()>& show);
-    bool Create(HINSTANCE module, const ResourceName& dialog_template, HWND parent);
+    bool Create(HINSTANCE module, DialogId dialog_template, HWND parent);
     LRESULT HandleMessage(UINT message, WPARAM first, LPARAM second);
     bool HandleCommand(int id, Notice notice, HWND control);
     void HandleRowNotice(int id, const NMHDR& notice);

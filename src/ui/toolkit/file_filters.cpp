@@ -2,12 +2,11 @@
 
 #include "foundation/language.h"
 #include "platform/system/resource.h"
+#include "resources/texts.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr int all_files_text = 61020, all_readable_text = 61021;
 
 std::wstring_view ExtensionOf(std::wstring_view key)
 {
@@ -43,12 +42,12 @@ void CVX_FileFilterList::AddFilter(std::wstring_view description, std::initializ
 
 void CVX_FileFilterList::AddAllFiles()
 {
-    filters_.push_back({ProgramText(all_files_text), {L"*.*"}});
+    filters_.push_back({ProgramText(text::AllFiles), {L"*.*"}});
 }
 
 void CVX_FileFilterList::AddAllReadable()
 {
-    FileFilter all{ProgramText(all_readable_text), {}};
+    FileFilter all{ProgramText(text::AllReadableFiles), {}};
     for (const FileFilter& filter : filters_) {
         for (const std::wstring& pattern : filter.patterns) {
             if (std::find(all.patterns.begin(), all.patterns.end(), pattern) == all.patterns.end())

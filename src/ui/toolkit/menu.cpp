@@ -15,7 +15,7 @@ constexpr int text_left = 40, text_right = 10; // from the item's edges
 
 } // namespace
 
-bool MENU_ITEM_DRAW::SetIcon(int icon_id)
+bool MENU_ITEM_DRAW::SetIcon(IconId icon_id)
 {
     DestroyIcon(icon_);
     icon_ = LoadIconW(GetProgramModule(), icon_id, icon_size, icon_size);
@@ -84,11 +84,11 @@ bool CVX_Menu::CreateEmpty()
     return menu_ != nullptr;
 }
 
-bool CVX_Menu::Load(const ResourceName& name)
+bool CVX_Menu::Load(MenuId id)
 {
-    HMENU menu = GetLanguageModule() ? LoadMenuW(GetLanguageModule(), name) : nullptr;
+    HMENU menu = GetLanguageModule() ? LoadMenuW(GetLanguageModule(), id) : nullptr;
     if (!menu)
-        menu = LoadMenuW(GetProgramModule(), name);
+        menu = LoadMenuW(GetProgramModule(), id);
     if (menu)
         Own(menu);
     return menu != nullptr;
@@ -199,7 +199,7 @@ bool CVX_Menu::SetItemText(std::wstring_view text, int item, MenuItemBy by)
     return SetMenuItemInfoW(menu_, static_cast<UINT>(item), by == MenuItemBy::Position, info);
 }
 
-bool CVX_Menu::SetItemTextById(int string_id, int command)
+bool CVX_Menu::SetItemTextById(TextId string_id, int command)
 {
     return SetItemText(ProgramText(string_id), command, MenuItemBy::Command);
 }

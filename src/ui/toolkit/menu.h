@@ -21,7 +21,7 @@ public:
     MENU_ITEM_DRAW(const MENU_ITEM_DRAW&) = delete;
     MENU_ITEM_DRAW& operator=(const MENU_ITEM_DRAW&) = delete;
 
-    bool SetIcon(int icon_id); // of the program's resources
+    bool SetIcon(IconId icon_id); // of the program's resources
 
     virtual void Draw(const DrawnItem& item) const;
 
@@ -49,7 +49,7 @@ public:
     CVX_Menu& operator=(const CVX_Menu&) = delete;
 
     bool CreateEmpty();
-    bool Load(const ResourceName& name);      // from the language module, else from the program
+    bool Load(MenuId id);                     // from the language module, else from the program
     HMENU GetHandle() const { return menu_; } // for the toolkit
     void GiveToWindow(CVX_Window window);     // as its bar, which ends with it
 
@@ -70,7 +70,7 @@ public:
 
     // Their texts and states
     bool SetItemText(std::wstring_view text, int item, MenuItemBy by);
-    bool SetItemTextById(int string_id, int command);
+    bool SetItemTextById(TextId string_id, int command);
     std::optional<std::wstring> GetItemText(int position) const; // a separator's is empty
     bool CheckItem(int item, MenuItemBy by, bool checked);
     bool IsItemChecked(int position) const;

@@ -29,7 +29,7 @@ int ShowMessageBox(const CVX_MessageBox& box, std::wstring_view caption, std::ws
 
 // A text that is missing is empty.
 template<class... Arguments>
-int ShowMessageBoxById(const CVX_MessageBox& box, int caption_id, int text_id, const Arguments&... arguments)
+int ShowMessageBoxById(const CVX_MessageBox& box, TextId caption_id, TextId text_id, const Arguments&... arguments)
 {
     return ShowMessageBox(box, ProgramText(caption_id), ProgramText(text_id), arguments...);
 }
@@ -42,7 +42,7 @@ void ShowErrorMessage(CVX_Window owner, std::wstring_view caption, std::wstring_
 }
 
 template<class... Arguments>
-void ShowErrorMessageById(CVX_Window owner, int caption_id, int text_id, const Arguments&... arguments)
+void ShowErrorMessageById(CVX_Window owner, TextId caption_id, TextId text_id, const Arguments&... arguments)
 {
     ShowMessageBoxById({owner, MB_ICONERROR}, caption_id, text_id, arguments...);
 }

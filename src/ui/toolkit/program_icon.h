@@ -6,12 +6,12 @@
 // Loaded when it is first drawn. One that is missing draws nothing.
 class ProgramIcon {
 public:
-    explicit ProgramIcon(int id = 0, int size = 0) : id_(id), size_(size) {} // 0: the size that it was drawn for
+    explicit ProgramIcon(IconId id = {}, int size = 0) : id_(id), size_(size) {} // 0: the size that it was drawn for
     ~ProgramIcon() { DestroyIcon(icon_); }
     ProgramIcon(const ProgramIcon&) = delete;
     ProgramIcon& operator=(const ProgramIcon&) = delete;
 
-    void Set(int id, int size = 0)
+    void Set(IconId id, int size = 0)
     {
         if (id == id_ && size == size_)
             return;
@@ -28,6 +28,7 @@ public:
     }
 
 private:
-    int id_, size_;
+    IconId id_;
+    int size_;
     mutable HICON icon_ = nullptr;
 };

@@ -1,4 +1,5 @@
 #include "ui/toolkit/progress_dialog.h"
+#include "resources/dialogs/toolkit.h"
 
 namespace {
 
@@ -9,7 +10,7 @@ enum { Bar = 1606, Text, Cancel };
 bool CVX_VornPublishProgressDialogBase::Run(CVX_Window owner, std::function<void()> work)
 {
     work_ = std::move(work);
-    DoModal(518, owner);
+    DoModal(dialog::progress::Template, owner);
     worker_.Wait();
     return has_started_;
 }
@@ -44,7 +45,7 @@ bool CVX_VornPublishProgressDialogBase::OnClose()
     return true;
 }
 
-void CVX_VornPublishProgressDialogBase::SetTextById(int string_id)
+void CVX_VornPublishProgressDialogBase::SetTextById(TextId string_id)
 {
     RunOnUserInterface([&] { text_.SetTextById(string_id); });
 }

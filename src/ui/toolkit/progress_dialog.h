@@ -14,7 +14,7 @@ public:
     // waited for in any case. False when it could not start.
     bool Run(CVX_Window owner, std::function<void()> work);
 
-    void SetTextById(int string_id) override;
+    void SetTextById(TextId string_id) override;
     void SetText(std::wstring_view text) override;
     void SetRange(int low, int high) override;
     int GetPosition() const override { return position_; }

@@ -1,4 +1,5 @@
 #include "ui/toolkit/progress_hud.h"
+#include "resources/dialogs/toolkit.h"
 
 // ---- The window ----
 
@@ -53,7 +54,7 @@ void CVX_ProgressHUD::Show()
 {
     CVX_PleaseWaitDialog dialog(options_, is_shown);
     dialog_ = &dialog;
-    cancelled_ = dialog.DoModal(926, options_.parent) == IDCANCEL;
+    cancelled_ = dialog.DoModal(dialog::please_wait::Template, options_.parent) == IDCANCEL;
     dialog_ = nullptr;
     position_ = 0;
 }

@@ -143,7 +143,7 @@ bool CVX_Window::SetText(std::wstring_view text)
     return SetWindowTextW(window_, text);
 }
 
-bool CVX_Window::SetTextById(int string_id)
+bool CVX_Window::SetTextById(TextId string_id)
 {
     return SetText(ProgramText(string_id));
 }

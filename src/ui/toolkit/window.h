@@ -7,6 +7,7 @@
 #pragma once
 
 #include "platform/system/rect.h"
+#include "platform/system/resource_ids.h"
 #include "platform/system/types.h"
 
 #include <functional>
@@ -67,7 +68,7 @@ public:
 
     std::wstring GetText() const;
     bool SetText(std::wstring_view text);
-    bool SetTextById(int string_id); // a text that is missing is empty
+    bool SetTextById(TextId string_id); // a text that is missing is empty
 
     void SelectAll();                  // in an edit box: what is typed next replaces it
     std::wstring GetLabel() const;     // the text that stands in front of the item

@@ -2,6 +2,7 @@
 #include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
 #include "operations/crop.h"
+#include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
@@ -103,7 +104,7 @@ private:
             chop.AddObjects(Selection().Objects());
         else
             chop.AddPageObjects(*Page());
-        EditScope edit(Workspace(), 916, Record::Page);
+        EditScope edit(Workspace(), text::Knife, Record::Page);
         Selection().Clear();
         CommitIf(chop.ChopByRect(frame) > 0, edit);
     }

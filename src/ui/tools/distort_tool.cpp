@@ -2,6 +2,7 @@
 // tool or the selection is left are one undo step.
 #include "geometry/plane.h"
 #include "operations/path_conversion.h"
+#include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
@@ -11,7 +12,6 @@
 namespace {
 
 constexpr double K = InternalUnitsFactor;
-constexpr int UndoName = 917;
 
 using Corners = std::array<Point, 4>; // clockwise from the top left, in user units
 
@@ -143,7 +143,7 @@ public:
     void OnArrowKey(POINT direction) override
     {
         EndDistortion();
-        MoveSelectionByKey(canvas_, direction, UndoName);
+        MoveSelectionByKey(canvas_, direction, text::Distort);
     }
 
     void DrawFeedback(CVX_GraphicsContext& context) override
@@ -200,7 +200,7 @@ private:
     {
         if (edit_)
             return;
-        edit_.emplace(Workspace(), UndoName, Record::Page);
+        edit_.emplace(Workspace(), text::Distort, Record::Page);
         Selection().CommitTopLevel(BakePoints);
         CVX_VornObjectUtilsPath converter;
         converter.AddObjects(Selection().Objects());

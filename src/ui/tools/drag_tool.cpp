@@ -144,7 +144,7 @@ Bounds GetSelectionInk(const CVX_VornSelection& selection)
     return ink;
 }
 
-void MoveSelectionByKey(CVX_VornControlMatUI& canvas, POINT direction, int undo_name)
+void MoveSelectionByKey(CVX_VornControlMatUI& canvas, POINT direction, TextId undo_name)
 {
     CVX_VornSelection& selection = *canvas.GetWorkspace().GetSelection();
     if (selection.IsEmpty())

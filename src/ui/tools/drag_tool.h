@@ -65,7 +65,7 @@ CVX_VornObject* FindPressedObject(CVX_VornPage& page, Point at, Unfilled unfille
 Bounds GetSelectionInk(const CVX_VornSelection& selection);
 
 // By the distance that the preferences give, as an undo step of that name
-void MoveSelectionByKey(CVX_VornControlMatUI& canvas, POINT direction, int undo_name);
+void MoveSelectionByKey(CVX_VornControlMatUI& canvas, POINT direction, TextId undo_name);
 
 // As the selection and an undo step; only where it lies is the page drawn anew. None when the page refuses it.
 CVX_VornObject* AddDrawnObject(CVX_VornControlMatUI& canvas, ObjectPtr object);

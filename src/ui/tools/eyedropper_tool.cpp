@@ -1,6 +1,7 @@
 // Gives the selected objects, and new ones, the fill and stroke of the object over which the button is released.
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
+#include "resources/texts.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
 
@@ -73,7 +74,7 @@ private:
             return;
         const ObjectPtr source = found->Clone(); // it may be among the selected ones
         const DropperSample sample = GetPreferences().dropper_sample;
-        EditScope edit(Workspace(), 918);
+        EditScope edit(Workspace(), text::FillStroke);
         if (sample != DropperSample::Stroke)
             TakeFillFromObject(*source, edit);
         if (sample != DropperSample::Fill)

@@ -3,6 +3,7 @@
 #include "imaging/graphics_context.h"
 #include "operations/knife.h"
 #include "operations/stencil.h"
+#include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/canvas/transform_feedback.h"
 #include "ui/tools/drag_tool.h"
@@ -39,7 +40,7 @@ protected:
 
     // Hands the operation what the line crosses, and lets `run` say how many objects it changed.
     template<class Run>
-    void WorkOnCrossedObjects(CVX_VornObjectUtilsBase& operation, int undo_name, Run run)
+    void WorkOnCrossedObjects(CVX_VornObjectUtilsBase& operation, TextId undo_name, Run run)
     {
         const Point from = Drag().start, to = Drag().current;
         Selection().Clear();
@@ -107,7 +108,7 @@ private:
     void FinishDrag() override
     {
         CVX_VornObjectUtilsKnife knife;
-        WorkOnCrossedObjects(knife, 916, [&](Point from, Point to) { return knife.CutAlongLine(from, to); });
+        WorkOnCrossedObjects(knife, text::Knife, [&](Point from, Point to) { return knife.CutAlongLine(from, to); });
     }
 };
 
@@ -140,7 +141,7 @@ private:
     void FinishDrag() override
     {
         CVX_VornObjectUtilsStencilBridge bridge;
-        WorkOnCrossedObjects(bridge, 919, [&](Point from, Point to) {
+        WorkOnCrossedObjects(bridge, text::StencilBridge, [&](Point from, Point to) {
             return bridge.AddBridge(*Page(), from, to, GetPreferences().stencil_width, GetPreferences().stencil_neg);
         });
     }

@@ -2,14 +2,13 @@
 #include "document/effects/object_utils.h"
 #include "foundation/settings/preferences.h"
 #include "operations/picking.h"
+#include "resources/texts.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
 #include "undo/project_action.h"
 #include "undo/undo_items.h"
 
 namespace {
-
-enum UndoName { MoveNodes = 770, MoveSegment = 775 };
 
 class CVX_VornToolUI_ArrowNode : public CVX_VornToolUI {
 public:
@@ -80,7 +79,7 @@ public:
             return;
         hovered_node_.reset();
         std::optional<EditScope> edit;
-        BeginEdit(edit, MoveNodes);
+        BeginEdit(edit, text::MoveNodes);
         const Point way = ToPoint(direction) * (canvas_.IsShiftDown() ? 0.1 : 1 / InternalUnitsFactor);
         canvas_.MoveSelectedNodes(way.x, way.y);
         FinishEdit(*edit);
@@ -182,7 +181,7 @@ private:
         const Point from = std::exchange(Drag().current, at);
         const bool is_first = !std::exchange(Drag().started, true);
         if (is_first) // not at the press: saving a large page takes time, and most presses only choose
-            BeginEdit(Drag().edit, Drag().mode == DragMode::Nodes ? MoveNodes : MoveSegment);
+            BeginEdit(Drag().edit, Drag().mode == DragMode::Nodes ? text::MoveNodes : text::MoveSegment);
         if (Drag().mode == DragMode::Nodes) {
             if (is_first && makes_corners_)
                 nodes.MakeSelectedCorners();
@@ -198,7 +197,7 @@ private:
         }
     }
 
-    void BeginEdit(std::optional<EditScope>& edit, int undo_name) const
+    void BeginEdit(std::optional<EditScope>& edit, TextId undo_name) const
     {
         edit.emplace(Workspace(), undo_name, PenPath() ? Record::Items : Record::Page);
         if (PenPath())

@@ -8,6 +8,7 @@
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
 #include "operations/picking.h"
+#include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
@@ -20,8 +21,6 @@
 namespace {
 
 constexpr double K = InternalUnitsFactor;
-
-enum UndoName { DrawPath = 760, AddNode = 762, DeleteNodes = 772 };
 
 using Cursor = CVX_VornCursorKind;
 
@@ -155,7 +154,7 @@ public:
                 ShowPath();
             }
         } else if (!Selection().nodes.IsEmpty()) { // chosen with the node tool, while Ctrl is held
-            EditScope edit(Workspace(), DrawPath);
+            EditScope edit(Workspace(), text::DrawPath);
             RecordPath(edit);
             if (Selection().nodes.ConvertSelectedNodes(mode) > 0)
                 edit.MarkChanged();
@@ -259,7 +258,7 @@ private:
     template<class Change>
     void EditPath(Change change)
     {
-        EditScope edit(Workspace(), DrawPath);
+        EditScope edit(Workspace(), text::DrawPath);
         CVX_VornObject& path = *PenPath();
         RecordPath(edit);
         change();
@@ -287,7 +286,7 @@ private:
             history.Undo();
             return Workspace().Notify(Change::History);
         }
-        EditScope edit(Workspace(), DeleteNodes, Record::Page);
+        EditScope edit(Workspace(), text::DeleteNodes, Record::Page);
         edit.MarkChanged();
         Page()->DeleteObject(&path, &Workspace().GetFontLibrary(), nullptr);
     }
@@ -372,7 +371,7 @@ private:
         const Point place = closing_ ? hit.node->Position() / K : at;
         MoveFloatingEnd(contour, place * K);
         BeginPenDrag(closing_ ? place : canvas_.GetHotDocumentPos());
-        RecordPath(Drag().edit.emplace(Workspace(), DrawPath));
+        RecordPath(Drag().edit.emplace(Workspace(), text::DrawPath));
     }
 
     void BeginPenDrag(Point at)
@@ -438,7 +437,7 @@ private:
             Selection().nodes.AddNode(*hit.object, *hit.node, *hit.node->subpath, 0);
             canvas_.DeleteSelectedNodes();
         } else if (hit.target == Target::Segment) {
-            EditScope edit(Workspace(), AddNode, Record::Page);
+            EditScope edit(Workspace(), text::AddNode, Record::Page);
             hit.object->CommitTopLevel(BakePoints);
             InsertPathPointOnSegment(at.x, at.y, hit.segment.start, hit.segment.end);
             hit.object->MarkModified();
@@ -452,7 +451,7 @@ private:
     // Each of the two opens the edit of the press, and gives the node to go on from.
     CVX_VornPathPoint& TakeUpPath(CVX_VornObject& object, CVX_VornPathPoint& end)
     {
-        Drag().edit.emplace(Workspace(), DrawPath, Record::Page); // baking and reversing are part of it
+        Drag().edit.emplace(Workspace(), text::DrawPath, Record::Page); // baking and reversing are part of it
         object.CommitTopLevel(BakePoints);
         ToolData().pen_path = &object;
         ToolData().pen_clicks = 1;
@@ -462,7 +461,7 @@ private:
 
     CVX_VornPathPoint& StartPath(Point at)
     {
-        EditScope& edit = Drag().edit.emplace(Workspace(), DrawPath);
+        EditScope& edit = Drag().edit.emplace(Workspace(), text::DrawPath);
         auto shape = std::make_unique<CVX_VornObjectShape>();
         shape->name = L"<path>";
         GetDefaultStyle().ApplyStroke(*shape);

@@ -2,6 +2,7 @@
 #include "document/objects/object_list.h"
 #include "document/text/text.h"
 #include "foundation/settings/preferences.h"
+#include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/canvas/transform_feedback.h"
 #include "ui/tools/drag_tool.h"
@@ -13,27 +14,25 @@ namespace {
 
 constexpr double Degrees = 180 / std::numbers::pi;
 
-enum UndoName { MoveObject = 771, ScaleObject = 773, RotateObject = 774, Paste = 748 };
-
 enum class Role { None, Move, MoveHorizontally, MoveVertically, Scale, Rotate, SkewHorizontally, SkewVertically };
 
 // The handles, clockwise from the top left
 struct HandleTraits {
-    Role basic;    // of its icon
-    Role outer;    // of the zone beyond its square; the square itself scales
-    int undo_name; // after the basic role, in both styles
+    Role basic;       // of its icon
+    Role outer;       // of the zone beyond its square; the square itself scales
+    TextId undo_name; // after the basic role, in both styles
     CVX_VornCursorKind square_cursor, outer_cursor;
 };
 using Cursor = CVX_VornCursorKind;
 constexpr HandleTraits Handles[overlay::HandleCount] = {
-    {Role::Move, Role::Rotate, MoveObject, Cursor::SizeFalling, Cursor::RotateTopLeft},
-    {Role::MoveVertically, Role::SkewHorizontally, MoveObject, Cursor::SizeVertically, Cursor::SkewTop},
-    {Role::Rotate, Role::Rotate, RotateObject, Cursor::SizeRising, Cursor::RotateTopRight},
-    {Role::Scale, Role::SkewVertically, ScaleObject, Cursor::SizeHorizontally, Cursor::SkewRight},
-    {Role::Scale, Role::Rotate, ScaleObject, Cursor::SizeFalling, Cursor::RotateBottomRight},
-    {Role::Scale, Role::SkewHorizontally, ScaleObject, Cursor::SizeVertically, Cursor::SkewBottom},
-    {Role::Rotate, Role::Rotate, RotateObject, Cursor::SizeRising, Cursor::RotateBottomLeft},
-    {Role::MoveHorizontally, Role::SkewVertically, MoveObject, Cursor::SizeHorizontally, Cursor::SkewLeft},
+    {Role::Move, Role::Rotate, text::MoveObject, Cursor::SizeFalling, Cursor::RotateTopLeft},
+    {Role::MoveVertically, Role::SkewHorizontally, text::MoveObject, Cursor::SizeVertically, Cursor::SkewTop},
+    {Role::Rotate, Role::Rotate, text::RotateObject, Cursor::SizeRising, Cursor::RotateTopRight},
+    {Role::Scale, Role::SkewVertically, text::ScaleObject, Cursor::SizeHorizontally, Cursor::SkewRight},
+    {Role::Scale, Role::Rotate, text::ScaleObject, Cursor::SizeFalling, Cursor::RotateBottomRight},
+    {Role::Scale, Role::SkewHorizontally, text::ScaleObject, Cursor::SizeVertically, Cursor::SkewBottom},
+    {Role::Rotate, Role::Rotate, text::RotateObject, Cursor::SizeRising, Cursor::RotateBottomLeft},
+    {Role::MoveHorizontally, Role::SkewVertically, text::MoveObject, Cursor::SizeHorizontally, Cursor::SkewLeft},
 };
 constexpr int TopLeftHandle = 0, TopRightHandle = 2, BottomRightHandle = 4;
 
@@ -185,7 +184,7 @@ public:
     }
 
     void OnTabKey() override { Workspace().SelectNextObject(canvas_.IsShiftDown() ? -1 : 1); }
-    void OnArrowKey(POINT direction) override { MoveSelectionByKey(canvas_, direction, MoveObject); }
+    void OnArrowKey(POINT direction) override { MoveSelectionByKey(canvas_, direction, text::MoveObject); }
 
     void DrawFeedback(CVX_GraphicsContext& context) override
     {
@@ -282,7 +281,7 @@ private:
         CVX_VornObjectList copies;
         copies.CopySelection(&Selection());
         PutBack();
-        EditScope edit(Workspace(), Paste);
+        EditScope edit(Workspace(), text::Paste);
         copies.PasteToPage(Page(), false, edit.Undo(), &Workspace().GetFontLibrary());
         edit.CommitWithoutRedraw();
         canvas_.RedrawArea(GetSelectionInk(Selection()));

@@ -3,6 +3,7 @@
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
+#include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
@@ -182,7 +183,7 @@ class CVX_VornToolUI_Erase : public BroadStrokeTool {
         if (!outline)
             return;
         Selection().Clear();
-        EditScope edit(Workspace(), 928, Record::Page);
+        EditScope edit(Workspace(), text::Erase, Record::Page);
         const int changed = GetPreferences().erase_inverse
                                 ? Page()->UniteWithOutline(std::move(outline))
                                 : Page()->EraseWithOutline(*outline, GetPreferences().erase_keep_closed, edit.Undo());

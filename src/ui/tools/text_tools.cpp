@@ -4,6 +4,7 @@
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
 #include "operations/picking.h"
+#include "resources/texts.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
@@ -198,7 +199,7 @@ protected:
 
     void RemoveEmptyTexts()
     {
-        EditScope edit(Workspace(), 746);
+        EditScope edit(Workspace(), text::DeleteText);
         if (Selection().DeleteEmptyTexts(*Page(), edit.Undo()))
             edit.MarkChanged();
     }
@@ -296,12 +297,12 @@ private:
             shape->HasSingleSubpath())
             AttachText(*shape, at);
         else
-            ShowErrorMessageById(Workspace(), 920, 921);
+            ShowErrorMessageById(Workspace(), text::TextOnPath, text::CannotCreateTextForChosenPath);
     }
 
     void AttachText(CVX_VornObject& shape, Point at)
     {
-        EditScope edit(Workspace(), 929, Record::Page);
+        EditScope edit(Workspace(), text::TextOnPath, Record::Page);
         Selection().Clear();
         shape.CommitTopLevel(0);
         auto owned = std::make_unique<CVX_VornObjectGroupPath>();

@@ -15,7 +15,7 @@ UndoMode ModeOf(Record record)
 
 } // namespace
 
-EditScope::EditScope(CVX_VornWorkspaceUI& workspace, int name_id, Record record)
+EditScope::EditScope(CVX_VornWorkspaceUI& workspace, TextId name_id, Record record)
     : EditScope(workspace, ProgramText(name_id), record)
 {
 }

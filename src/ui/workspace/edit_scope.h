@@ -1,6 +1,8 @@
 // One edit of the current page, which becomes one undo step.
 #pragma once
 
+#include "platform/system/resource_ids.h"
+
 #include <cstdint>
 #include <memory>
 #include <string_view>
@@ -25,7 +27,7 @@ enum class Record {
 //         edit.Page().GroupSelection();
 class EditScope {
 public:
-    EditScope(CVX_VornWorkspaceUI& workspace, int name_id, Record record = Record::Items);
+    EditScope(CVX_VornWorkspaceUI& workspace, TextId name_id, Record record = Record::Items);
     EditScope(CVX_VornWorkspaceUI& workspace, std::wstring_view name, Record record = Record::Items);
     ~EditScope();
     EditScope(const EditScope&) = delete;

@@ -2,9 +2,10 @@
 
 #include "platform/system/format.h"
 #include "platform/system/resource.h"
+#include "resources/texts.h"
 
 std::wstring GetLoginCaption(CVX_VornWorkspaceUI& workspace, int kind)
 {
     const std::optional<std::wstring> user = GetSignedInUser(workspace, kind);
-    return Format(ProgramText(user ? 1138 : 1137), user.value_or(L""));
+    return Format(ProgramText(user ? text::Logout : text::Login), user.value_or(L""));
 }

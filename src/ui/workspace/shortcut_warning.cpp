@@ -1,6 +1,7 @@
 #include "ui/workspace/shortcut_warning.h"
 
 #include "foundation/settings/preferences.h"
+#include "resources/dialogs/main_window.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/dialog.h"
 
@@ -26,5 +27,5 @@ private:
 void ShowShortcutWarning(CVX_Window parent)
 {
     if (GetPreferences().shortcut_warn)
-        CVX_VornShortcutWarningDialog().DoModal(973, parent);
+        CVX_VornShortcutWarningDialog().DoModal(dialog::shortcut_warning::Template, parent);
 }

@@ -9,6 +9,7 @@
 #include "foundation/user_folders.h"
 #include "platform/system/files.h"
 #include "platform/system/text.h"
+#include "resources/texts.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/workspace.h"
@@ -92,7 +93,7 @@ bool CVX_VornWorkspaceUI::AddGlyphs(std::wstring_view characters, CVX_VornToolTy
         return true;
     AddFileFontToList(CurrentGlyphAttributes.font);
 
-    EditScope edit{*this, 757};
+    EditScope edit{*this, text::AddText};
     CVX_VornObjectGroupText* text = page->selection.GetSingleText();
     if (text)
         RedrawArea(GetInkBounds(*text));
@@ -133,7 +134,7 @@ void CVX_VornWorkspaceUI::PasteText(std::wstring_view text)
 bool CVX_VornWorkspaceUI::DeleteTextGlyphs(bool backward)
 {
     using Delete = CVX_VornObjectGroupText::Delete;
-    EditScope edit{*this, 746};
+    EditScope edit{*this, text::DeleteText};
     if (!edit)
         return false;
     CVX_VornObjectGroupText* text = edit.Selection().GetSingleText();
@@ -197,7 +198,7 @@ void CVX_VornWorkspaceUI::SetTextFont(const CVX_VornFont& chosen)
     const CVX_VornFont font = chosen; // it may be an entry of a list that changes now
     const bool has_texts = GetSelection() && GetSelection()->IsAllText();
     if (has_texts) {
-        EditScope edit{*this, 758};
+        EditScope edit{*this, text::SelectFont};
         if (edit.Selection().SetTextFont(font, &GetFontLibrary(), ChangesWholeTexts(GetToolType()), edit.Undo()) > 0)
             edit.Selection().RebuildEffects();
         RefreshFontLists();
@@ -210,7 +211,7 @@ void CVX_VornWorkspaceUI::SetTextSize(double size)
 {
     if (!(size > 0))
         return;
-    if (EditScope edit{*this, 765}) {
+    if (EditScope edit{*this, text::FontSize}) {
         if (edit.Selection().SetTextSize(size, ChangesWholeTexts(GetToolType()), edit.Undo()) > 0)
             edit.Selection().RebuildEffects();
     }
@@ -292,12 +293,13 @@ bool CVX_VornWorkspaceUI::InstallFontFile(const CVX_FilePath& file)
     CVX_VornFont font;
     const bool is_private = EqualsIgnoreCase(file.GetExtension(), L"opf"); // the system can't read these
     if (!font.CreateFromFile(file) || (!is_private && !AddFontFile(NativePath(file.GetPath())))) {
-        ShowErrorMessageById(*this, 133, 297);
+        ShowErrorMessageById(*this, text::Error, text::TheChosenFontFileCouldNot);
         return false;
     }
     if (is_private)
         private_font_files_.AddUnique(file);
     ReloadFonts();
-    ShowMessageBoxById({*this, MB_ICONINFORMATION}, 301, 542, font.GetFaceName().ToStdString());
+    ShowMessageBoxById({*this, MB_ICONINFORMATION}, text::LoadFontFile, text::TheFontHasBeenLoaded,
+                       font.GetFaceName().ToStdString());
     return true;
 }

@@ -5,6 +5,7 @@
 #include "document/text/text.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/format.h"
+#include "resources/texts.h"
 #include "ui/workspace/edit_scope.h"
 #include "undo/project_action.h"
 #include "undo/project_history.h"
@@ -97,7 +98,7 @@ void CVX_VornWorkspaceUI::UpdateTextObjects()
     CVX_VornPage* page = GetCurrentPage();
     if (!page || !page->selection.IsAllText())
         return;
-    if (EditScope edit{*this, 746}; page->selection.DeleteEmptyTexts(*page, edit.Undo()))
+    if (EditScope edit{*this, text::DeleteText}; page->selection.DeleteEmptyTexts(*page, edit.Undo()))
         edit.MarkChanged();
     if (const std::optional<CVX_GlyphAttributes> attributes = CollectGlyphAttributes(page->selection.Objects()))
         ShowGlyphAttributes(*attributes);
@@ -150,7 +151,7 @@ CVX_VornObject* CVX_VornWorkspaceUI::AddObject(ObjectPtr object, Flags<AddFlag> 
 
     std::optional<EditScope> edit;
     if (!flags.Has(AddFlag::NoUndo))
-        edit.emplace(*this, 598);
+        edit.emplace(*this, text::AddShape);
     CVX_VornObject* added = object.get();
     if (!page->AddObject(std::move(object), true, edit ? edit->Undo() : nullptr))
         return nullptr;
@@ -191,7 +192,7 @@ ObjectLinks CVX_VornWorkspaceUI::TakeSelection()
 
 bool CVX_VornWorkspaceUI::DeleteSelection()
 {
-    EditScope edit{*this, 599};
+    EditScope edit{*this, text::DeleteShape};
     if (edit)
         edit.Page().DeleteSelected(&GetFontLibrary(), edit.Undo());
     return static_cast<bool>(edit);

@@ -3,6 +3,7 @@
 #include "../each_model.h"
 #include "devices/hpgl/hpgl_device.h"
 #include "foundation/app_folders.h"
+#include "resources/texts.h"
 #include "testing/disk.h"
 #include "testing/plotter.h"
 
@@ -240,7 +241,7 @@ TEST(HpglSaving, EveryModelSavesWithoutAMachine)
         EXPECT_TRUE(rig.Cut());
         const std::string saved = ReadWholeFile(folder.Path(L"sign.plt")).value_or("none");
         EXPECT_EQ((rig.cutter.brand.key == L"gccicraft" ? "\x1B.R99:" : "") + saved, GetBytesOfWholeJob(rig));
-        EXPECT_EQ(rig.progress.texts, std::vector<unsigned>({status_initializing, status_saving}));
+        EXPECT_EQ(rig.progress.texts, std::vector<TextId>({text::Initializing, text::Saving}));
     });
 }
 

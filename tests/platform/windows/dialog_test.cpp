@@ -85,7 +85,7 @@ TEST_F(DialogTest, ModalDialogReturnsItsResultAndGivesTheFocusBack)
     EXPECT_TRUE(IsWindowEnabled(tool));
     EXPECT_FALSE(IsWindowEnabled(disabled));
     EXPECT_EQ(GetFocus(), edit);
-    EXPECT_EQ(DialogBoxParamW(GetProgramModule(), 9999, owner, Record, 0), -1);
+    EXPECT_EQ(DialogBoxParamW(GetProgramModule(), DialogId{9999}, owner, Record, 0), -1);
 }
 
 TEST_F(DialogTest, DialogMayEndWhileItIsSetUp)
@@ -294,9 +294,9 @@ TEST_F(DialogTest, AcceleratorsSendCommandsUnlessTheMenuHasThemDisabled)
                               received.push_back(first);
                           return DefWindowProcW(window, message, first, second);
                       }));
-    SetMenu(owner, LoadMenuW(GetProgramModule(), 10));
+    SetMenu(owner, LoadMenuW(GetProgramModule(), MenuId{10}));
     SetFocus(owner);
-    const HACCEL table = LoadAcceleratorsW(GetProgramModule(), 11);
+    const HACCEL table = LoadAcceleratorsW(GetProgramModule(), AcceleratorsId{11});
     ASSERT_TRUE(table);
     bool handled = false;
     const auto press = [&](UINT key, UINT modifiers) {

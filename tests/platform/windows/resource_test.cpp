@@ -54,9 +54,9 @@ DialogTemplate TemplateOf(HINSTANCE module, int id)
 
 TEST(Resources, AreLinkedIntoTheProgram)
 {
-    EXPECT_EQ(LoadText(1), L"Error");
-    EXPECT_EQ(LoadText(3), L"12\"x6\" mat\nand more");
-    EXPECT_EQ(LoadText(4), std::nullopt);
+    EXPECT_EQ(LoadText(TextId{1}), L"Error");
+    EXPECT_EQ(LoadText(TextId{3}), L"12\"x6\" mat\nand more");
+    EXPECT_EQ(LoadText(TextId{4}), std::nullopt);
     const auto picture = FindResourceData(L"GfXX", 50);
     ASSERT_GT(picture.size(), 8u);
     EXPECT_EQ(std::memcmp(picture.data(), "\x89PNG", 4), 0);
@@ -65,15 +65,15 @@ TEST(Resources, AreLinkedIntoTheProgram)
 
 TEST(Resources, IconsComeInTheSizeThatIsAskedFor)
 {
-    const HICON icon = LoadIconW(GetProgramModule(), 30), larger = LoadIconW(GetProgramModule(), 30, 24, 24);
+    const HICON icon = LoadIconW(GetProgramModule(), IconId{30}), larger = LoadIconW(GetProgramModule(), IconId{30}, 24, 24);
     EXPECT_EQ(GetIconSize(icon), (SIZE{16, 16}));
     EXPECT_EQ(GetIconSize(larger), (SIZE{24, 24}));
     DestroyIcon(icon);
     DestroyIcon(larger);
-    EXPECT_EQ(LoadIconW(GetProgramModule(), 31), nullptr);
-    const HCURSOR cursor = LoadCursorW(GetProgramModule(), 40);
+    EXPECT_EQ(LoadIconW(GetProgramModule(), IconId{31}), nullptr);
+    const HCURSOR cursor = LoadCursorW(GetProgramModule(), CursorId{40});
     EXPECT_EQ(GetHotSpot(cursor), (POINT{3, 5}));
-    EXPECT_EQ(LoadCursorW(GetProgramModule(), 40), cursor);
+    EXPECT_EQ(LoadCursorW(GetProgramModule(), CursorId{40}), cursor);
 }
 
 TEST(Resources, LanguageModuleComesFirstAndTheProgramFillsItsGaps)
@@ -82,18 +82,18 @@ TEST(Resources, LanguageModuleComesFirstAndTheProgramFillsItsGaps)
     const GermanModule german;
     ASSERT_TRUE(german.loaded);
     EXPECT_FALSE(LoadResourceModule(FromUtf8(RESCOMP))); // another kind of file
-    EXPECT_EQ(LoadText(1), L"Fehler");
+    EXPECT_EQ(LoadText(TextId{1}), L"Fehler");
     EXPECT_FALSE(FindResourceData(L"GFXX", 50).empty());
 
     MENUITEMINFOW item;
     item.fMask = MIIM_STRING;
-    const HMENU menu = LoadMenuW(GetLanguageModule(), 10);
+    const HMENU menu = LoadMenuW(GetLanguageModule(), MenuId{10});
     ASSERT_TRUE(GetMenuItemInfoW(menu, 101, false, item));
     EXPECT_EQ(item.text, L"Neu\tStrg+N");
     DestroyMenu(menu);
 
     FreeResourceModule();
-    EXPECT_EQ(LoadText(1), L"Error");
+    EXPECT_EQ(LoadText(TextId{1}), L"Error");
     EXPECT_EQ(GetLanguageModule(), nullptr);
 }
 
@@ -141,12 +141,12 @@ TEST(ResourceCompiler, NamesWhatIsWrongAndWritesNothing)
     } cases[] = {
         {"1 \"One\"\n2 \"Two\"\n1 \"One again\"\n", ":3: error: 1 stands already in line 1"},
         {"1 \"One\n", "no end"},
-        {"dialog 5 \"A\"\n  botton 1 \"OK\"\n", ":2: error: there is no kind of item called \"botton\""},
-        {"dialog 5 \"A\"\n  button 1 \"OK\" big\n", "\"big\" means nothing here"},
-        {"dialog 5 \"A\"\n  button 1 \"OK\"\n  button 1 \"Again\"\n", "has an item 1 already"},
-        {"dialog 5 \"A\" 100x50\n  label 1 \"A long text\" at 5,5 10x8\n", "label 1 cuts its text off"},
-        {"dialog 5 \"A\" 100x50\n  edit 1 at 5,5 50x14\n  edit 2 at 40,10 50x14\n", "edit 2 overlaps edit 1"},
-        {"dialog 5 \"A\" 100x50\n  edit 1 at 60,5 50x14\n", "edit 1 reaches out of the dialog"},
+        {"dialog 5 a \"A\"\n  botton 1 \"OK\"\n", ":2: error: there is no kind of item called \"botton\""},
+        {"dialog 5 a \"A\"\n  button 1 \"OK\" big\n", "\"big\" means nothing here"},
+        {"dialog 5 a \"A\"\n  button 1 \"OK\"\n  button 1 \"Again\"\n", "has an item 1 already"},
+        {"dialog 5 a \"A\" 100x50\n  label 1 \"A long text\" at 5,5 10x8\n", "label 1 cuts its text off"},
+        {"dialog 5 a \"A\" 100x50\n  edit 1 at 5,5 50x14\n  edit 2 at 40,10 50x14\n", "edit 2 overlaps edit 1"},
+        {"dialog 5 a \"A\" 100x50\n  edit 1 at 60,5 50x14\n", "edit 1 reaches out of the dialog"},
         {"menu 5\n  button 1 \"A\"\n", "expected \"-\", a popup"},
         {"accelerators 5\n  ctrl+N 1\n  ctrl+N 2\n", "ctrl+N has a command already"},
         {"accelerators 5\n  strg+N 1\n", "\"strg\" is none of"},
@@ -185,7 +185,7 @@ TEST(ResourceCompiler, ChecksTranslations)
 TEST(ResourceCompiler, FindsIdsThatTheSourcesUseInVain)
 {
     const TemporaryFolder folder;
-    ASSERT_TRUE(ReplaceWholeFile(folder.Path(L"a.cpp"), "ShowErrorMessageById(Owner(1, 2), 1,\n    99, LoadText(2));\n"
+    ASSERT_TRUE(ReplaceWholeFile(folder.Path(L"a.cpp"), "ShowErrorMessageById(Owner(1, 2), 1,\n    99, LoadText(TextId{2}));\n"
                                                         "button.SetIconById(30); LoadIconW(module, 31);\n"));
     const ProgramResult result = RunCompiler({L"uses", resources, folder.Path(L"")});
     EXPECT_EQ(result.exit_code, 1);

@@ -8,6 +8,7 @@
 #include "imaging/codecs/image_png.h"
 #include "library/managers.h"
 #include "platform/web/web_view.h"
+#include "resources/texts.h"
 #include "testing/disk.h"
 #include "testing/main_window.h"
 #include "testing/store_server.h"
@@ -394,7 +395,7 @@ TEST_F(Online, ASharedProjectArrivesWhole)
         EXPECT_EQ(Told(), (Texts{Text(832), Text(523)}));
         EXPECT_EQ(GetWindowTextW(FindItem(dialog, 1569)), L"Hi, Änna");
         Push(dialog, 1572);
-        EXPECT_EQ(Told(), (Texts{Format(*LoadText(519), L"Boxes/Bags"), Text(523)}));
+        EXPECT_EQ(Told(), (Texts{Format(*LoadText(text::YouHaveAlreadyUploadedAProject), L"Boxes/Bags"), Text(523)}));
         Push(dialog, IDCANCEL);
     });
     Command(command::ShareProject);

@@ -3,6 +3,7 @@
 #include "foundation/app_folders.h"
 #include "foundation/settings/registry_key.h"
 #include "foundation/user_folders.h"
+#include "resources/texts.h"
 #include "testing/cutting_user.h"
 #include "testing/fake_ports.h"
 #include "ui/main_window/updates.h"
@@ -197,5 +198,5 @@ TEST_F(Menus, HelpSpeaksTheChosenLanguageAndAMissingOneChangesNothing)
 
     NextMessageBox(IDOK);
     Command(command::LanguageEnglish);
-    EXPECT_EQ(LoadText(133), L"Error");
+    EXPECT_EQ(LoadText(text::Error), L"Error");
 }

@@ -3,6 +3,7 @@
 #include "document/text/glyph.h"
 #include "document/text/text.h"
 #include "imaging/graphics_context.h"
+#include "resources/texts.h"
 #include "testing/disk.h"
 #include "ui/panels/fixture.h"
 #include "ui/workspace/edit_scope.h"
@@ -362,7 +363,7 @@ TEST_F(Sections, TextsKeepTheirOwnFonts)
     AddText(L"a");
     const int other = Row(1086) == 1 ? 2 : 1;
     AddText(L"b");
-    ExpectPicked(LoadText(758).value(), 1086, other);
+    ExpectPicked(LoadText(text::SelectFont).value(), 1086, other);
     Enter(1116, L"2");
     const int fonts = Rows(1086);
     Select({&Layer(0), &Layer(1)});

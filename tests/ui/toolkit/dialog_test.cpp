@@ -1,4 +1,5 @@
 #include "foundation/file_path.h"
+#include "resources/dialogs/tool_options.h"
 #include "ui/toolkit/control_anchors.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/edit_box.h"
@@ -143,7 +144,7 @@ TEST_F(DialogTest, AcceleratorsBelongToTheDialogOnTop)
         commands.push_back(id);
         return id != IDCANCEL;
     };
-    dialog.SetAccelerators(LoadAcceleratorsW(GetProgramModule(), 128));
+    dialog.SetAccelerators(LoadAcceleratorsW(GetProgramModule(), AcceleratorsId{128}));
     WhenIdle([&] {
         Press('N', MOD_CONTROL);
         WhenIdle([&] {
@@ -190,7 +191,7 @@ TEST_F(DialogTest, PanelsAreEmbeddedAndPutAside)
     TestDialog frame, panel;
     frame.CreateModeless(save_workspace, main_window);
     ShowWindow(frame.GetWindow(), SW_SHOW);
-    ASSERT_TRUE(panel.CreateHidden(787)); // options of the star tool
+    ASSERT_TRUE(panel.CreateHidden(dialog::star_options::Template)); // options of the star tool
     EXPECT_FALSE(IsWindowVisible(panel.GetWindow()));
     frame.EmbedChild(panel);
     EXPECT_TRUE(IsWindowVisible(panel.GetWindow()));
@@ -199,7 +200,7 @@ TEST_F(DialogTest, PanelsAreEmbeddedAndPutAside)
     EXPECT_FALSE(IsWindowVisible(panel.GetWindow()));
 
     const CVX_Rect place{3, 4, 103, 44};
-    ASSERT_TRUE(panel.CreateChild(787, &place, frame, true));
+    ASSERT_TRUE(panel.CreateChild(dialog::star_options::Template, &place, frame, true));
     EXPECT_EQ(ScreenToClient(frame.GetWindow(), GetWindowRect(panel.GetWindow())), place);
     const CVX_Rect box = panel.TakePlace(1933);
     EXPECT_GT(box.Width(), 20);

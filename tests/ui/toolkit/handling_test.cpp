@@ -2,6 +2,7 @@
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
 #include "imaging/offscreen_bitmap.h"
+#include "resources/dialogs/main_window.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/controls/edit_box_measure.h"
 #include "ui/toolkit/controls/slider.h"
@@ -19,7 +20,7 @@ struct HandlingTest : ToolkitTest {
 
     HandlingTest()
     {
-        dialog.CreateModeless(299, main_window);
+        dialog.CreateModeless(dialog::save_workspace::Template, main_window);
         SetWindowPos(dialog.GetWindow(), nullptr, 0, 0, 400, 300, SWP_NOMOVE | SWP_NOZORDER);
         ShowWindow(dialog.GetWindow(), SW_SHOW);
     }

@@ -1,4 +1,5 @@
 // Whatever the user does with a control may end the dialog and delete it, with the control itself.
+#include "resources/dialogs/main_window.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/color_button.h"
 #include "ui/toolkit/controls/drop_list.h"
@@ -156,7 +157,7 @@ TEST_F(LifetimeTest, HandlersMayDeleteTheDialog)
     for (const auto& [name, act] : actions) {
         ShortLived::filled = false;
         ShortLived::open = std::make_unique<ShortLived>();
-        ASSERT_TRUE(ShortLived::open->CreateModeless(208, main_window));
+        ASSERT_TRUE(ShortLived::open->CreateModeless(dialog::about::Template, main_window));
         const HWND window = ShortLived::open->GetWindow();
         SetWindowPos(window, nullptr, 0, 0, 300, 300, SWP_NOMOVE | SWP_NOZORDER);
         ShowWindow(window, SW_SHOW);
@@ -181,7 +182,7 @@ TEST_F(LifetimeTest, ADialogThatGoesHearsNothingOfItsControls)
             return true;
         }
     } dialog;
-    dialog.CreateModeless(208, main_window);
+    dialog.CreateModeless(dialog::about::Template, main_window);
     ShowWindow(dialog.GetWindow(), SW_SHOW);
     {
         CVX_ControlEditBox edit;

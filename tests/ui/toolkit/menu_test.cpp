@@ -1,3 +1,4 @@
+#include "resources/dialogs/main_window.h"
 #include "ui/toolkit/menu.h"
 
 #include "ui/toolkit/fixture.h"
@@ -21,7 +22,7 @@ TEST_F(MenuTest, ItemsAreFoundByCommandAndByPosition)
     EXPECT_EQ(menu.GetItemText(1), L"One\tCtrl+1");
     EXPECT_EQ(menu.GetItemText(2), L"");
     EXPECT_FALSE(menu.GetItemText(3));
-    EXPECT_TRUE(menu.SetItemTextById(61002, 1));
+    EXPECT_TRUE(menu.SetItemTextById(TextId{61002}, 1));
     EXPECT_TRUE(menu.SetItemText(L"2", 0, MenuItemBy::Position));
     EXPECT_EQ(menu.GetItemText(0), L"2");
 
@@ -56,7 +57,7 @@ TEST_F(MenuTest, PopUpsComeInTheUsersLanguage)
 TEST_F(MenuTest, DialogsDrawTheItemsThatDrawThemselves)
 {
     TestDialog dialog;
-    dialog.CreateModeless(299, main_window);
+    dialog.CreateModeless(dialog::save_workspace::Template, main_window);
     CVX_Menu menu;
     menu.CreateEmpty();
     menu.AppendItem(1, L"Union\tCtrl+U");

@@ -1,5 +1,6 @@
 // Web pages, cameras and scanners.
 #include "platform/capture/scanner.h"
+#include "resources/dialogs/main_window.h"
 #include "testing/disk.h"
 #include "ui/toolkit/capture.h"
 #include "ui/toolkit/controls/web_browser.h"
@@ -14,7 +15,7 @@ struct OutsideTest : ToolkitTest {
 
     OutsideTest()
     {
-        dialog.CreateModeless(299, main_window);
+        dialog.CreateModeless(dialog::save_workspace::Template, main_window);
         SetWindowPos(dialog.GetWindow(), nullptr, 0, 0, 400, 300, SWP_NOMOVE | SWP_NOZORDER);
         ShowWindow(dialog.GetWindow(), SW_SHOW);
     }

@@ -1,5 +1,7 @@
 // What the program asks the user: message boxes and files; and how it lets him wait.
 #include "imaging/readers/media_importer_registry.h"
+#include "resources/dialogs/main_window.h"
+#include "resources/texts.h"
 #include "testing/disk.h"
 #include "ui/toolkit/controls/image_control.h"
 #include "ui/toolkit/file_dialog.h"
@@ -56,7 +58,7 @@ TEST_F(RequestTest, ErrorsComeInTheUsersLanguage)
         shown = TextsOf(GetActiveWindow());
         Press(VK_RETURN);
     });
-    ShowErrorMessageById(main_window, 133, 156, 5);
+    ShowErrorMessageById(main_window, text::Error, text::UnableToCreateTheTempFolder, 5);
     EXPECT_EQ(shown, L"Fehler|Der temporäre Ordner kann nicht angelegt werden: 5|OK");
 }
 
@@ -115,7 +117,7 @@ TEST_F(RequestTest, PicturesFitTheirRoom)
     EXPECT_TRUE(FitImage({0, 0}, {200, 200}).IsEmpty());
 
     TestDialog dialog;
-    dialog.CreateModeless(299, main_window);
+    dialog.CreateModeless(dialog::save_workspace::Template, main_window);
     ShowWindow(dialog.GetWindow(), SW_SHOW);
     CVX_ControlImage control;
     control.Create(dialog, 5, {0, 0, 64, 64});

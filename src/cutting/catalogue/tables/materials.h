@@ -2,6 +2,7 @@
 #pragma once
 
 #include "cutting/catalogue/model_class.h"
+#include "resources/texts.h"
 
 #include <array>
 
@@ -13,7 +14,7 @@ constexpr auto cutting_pen = MaterialRow::CuttingPen;
 constexpr auto cut = PresetType::Cut, draw = PresetType::Draw;
 constexpr CVX_VornBladePreset::Fields by_index = CVX_VornBladePreset::OffsetIndex;
 
-constexpr MaterialRow::More Offset(int32_t offset_index, unsigned text_id = 0)
+constexpr MaterialRow::More Offset(int32_t offset_index, TextId text_id = {})
 {
     return {.offset_index = offset_index, .text_id = text_id};
 }
@@ -37,22 +38,22 @@ constexpr std::array<MaterialRow, count> InOnePass(const MaterialRow (&rows)[cou
 // GCC
 
 constexpr BladeRow gcc_blades[] = {
-    {L"Regular Blade", 2, 0, by_index, cut, true, 1011},
-    {L"Advanced Blade", 5, 0, by_index, cut, false, 1012},
-    {L"Pen", 0, 0, by_index, draw, false, 1013},
+    {L"Regular Blade", 2, 0, by_index, cut, true, text::RegularBlade},
+    {L"Advanced Blade", 5, 0, by_index, cut, false, text::AdvancedBlade},
+    {L"Pen", 0, 0, by_index, draw, false, text::Pen},
 };
-constexpr BladeRow i_craft_blades[] = {gcc_blades[0], gcc_blades[1], {L"Pen / Tool", 0, 0, by_index, draw, false, 1033}};
+constexpr BladeRow i_craft_blades[] = {gcc_blades[0], gcc_blades[1], {L"Pen / Tool", 0, 0, by_index, draw, false, text::PenTool}};
 
 constexpr MaterialRow i_craft[] = {
-    {L"Cardstock (120lb.)", 3, 14, plain, Offset(2, 1014)},
-    {L"Cardstock (250lb.)", 3, 31, plain, Offset(2, 1015)},
-    {L"Cardstock (350lb.)", 3, 45, plain, Offset(5, 1016)},
-    {L"Copy Paper", 5, 14, selected, Offset(2, 990)},
-    {L"Flocked heat transfer", 5, 24, plain, Offset(2, 1017)},
-    {L"Heat transfer", 5, 21, plain, Offset(2, 1018)},
-    {L"Sign vinyl", 8, 15, plain, Offset(2, 1019)},
-    {L"Soft magnet (0.2mm)", 3, 38, plain, Offset(2, 1020)},
-    {L"Printable tatoo paper (0.22mm)", 5, 27, plain, Offset(2, 1021)},
+    {L"Cardstock (120lb.)", 3, 14, plain, Offset(2, text::Cardstock120lb)},
+    {L"Cardstock (250lb.)", 3, 31, plain, Offset(2, text::Cardstock250lb)},
+    {L"Cardstock (350lb.)", 3, 45, plain, Offset(5, text::Cardstock350lb)},
+    {L"Copy Paper", 5, 14, selected, Offset(2, text::CopyPaper)},
+    {L"Flocked heat transfer", 5, 24, plain, Offset(2, text::FlockedHeatTransfer)},
+    {L"Heat transfer", 5, 21, plain, Offset(2, text::HeatTransfer)},
+    {L"Sign vinyl", 8, 15, plain, Offset(2, text::SignVinyl)},
+    {L"Soft magnet (0.2mm)", 3, 38, plain, Offset(2, text::SoftMagnet02mm)},
+    {L"Printable tatoo paper (0.22mm)", 5, 27, plain, Offset(2, text::PrintableTatooPaper022mm)},
 };
 
 // The materials of the i-Craft, and pens

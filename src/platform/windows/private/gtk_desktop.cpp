@@ -248,7 +248,7 @@ FileChooser::FileChooser(FileRequest& request, const std::wstring& folder, GtkWi
 {
     struct {
         GtkFileChooserAction action;
-        unsigned title_id; // GTK has no words of its own for these
+        int title_id; // GTK has no words of its own for these
         const wchar_t* title;
         const char* button;
     } kinds[] = {
@@ -258,7 +258,7 @@ FileChooser::FileChooser(FileRequest& request, const std::wstring& folder, GtkWi
         {GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, 61024, L"Select a Folder", "_Select"},
     };
     const auto& [action, title_id, title, button] = kinds[static_cast<size_t>(request.kind)];
-    const std::wstring caption = request.title.empty() ? LoadText(title_id).value_or(title) : request.title;
+    const std::wstring caption = request.title.empty() ? LoadText(TextId{title_id}).value_or(title) : request.title;
     dialog_ = gtk_file_chooser_dialog_new(ToUtf8(caption).c_str(), owner ? GTK_WINDOW(owner) : nullptr, action,
                                           Translated("_Cancel"), GTK_RESPONSE_CANCEL, Translated(button),
                                           GTK_RESPONSE_ACCEPT, nullptr);

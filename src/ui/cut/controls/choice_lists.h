@@ -5,10 +5,10 @@
 #include "platform/system/resource.h"
 #include "ui/toolkit/controls/drop_list.h"
 
-inline TextList LoadTexts(std::initializer_list<int> string_ids)
+inline TextList LoadTexts(std::initializer_list<TextId> string_ids)
 {
     TextList texts;
-    for (const int id : string_ids)
+    for (const TextId id : string_ids)
         texts.push_back(ProgramText(id));
     return texts;
 }

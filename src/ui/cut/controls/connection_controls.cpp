@@ -3,6 +3,8 @@
 #include "devices/network/network_server.h"
 #include "foundation/language.h"
 #include "foundation/settings/preferences.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/toolkit/dialog.h"
 
@@ -52,9 +54,9 @@ void ConnectionControls::BindControls()
     address_.SetRect(port_list_.GetRectInParent());
     address_.ReportTo(host_);
     refresh_.Attach(Refresh, host_);
-    refresh_.SetIconById(243);
+    refresh_.SetIconById(icon::Reload);
     tooltips_.CreateTooltipWindow(host_);
-    tooltips_.AddTooltipById(refresh_, 62204);
+    tooltips_.AddTooltipById(refresh_, text::LookForPortsAgain);
 }
 
 void ConnectionControls::DataToControls()
@@ -76,7 +78,7 @@ void ConnectionControls::DataToControls()
 
     const bool has_ports = settings.capabilities.Has(Capability::PortList);
     const bool by_address = settings.connection == Tcp;
-    port_label_.SetTextById(by_address ? 62205 : 1022);
+    port_label_.SetTextById(by_address ? text::IP : text::Port);
     address_.SetText(settings.GetPort(Tcp).path);
     address_.Show(by_address);
     port_list_.Show(!by_address);
@@ -101,7 +103,7 @@ void ConnectionControls::RefreshPortList()
         FillComPortNames(ports_);
     }
 
-    TextList names = LoadTexts({555});
+    TextList names = LoadTexts({text::AutoDetect});
     for (const CVX_DevicePort& port : ports_)
         names.push_back(GetDisplayText(port));
     FillList(port_list_, names);

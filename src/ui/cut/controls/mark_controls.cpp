@@ -1,6 +1,7 @@
 #include "ui/cut/controls/mark_controls.h"
 
 #include "foundation/language.h"
+#include "resources/texts.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/message_box.h"
@@ -38,16 +39,20 @@ constexpr struct {
 };
 
 constexpr struct {
-    int label, box, refusal;
+    int label, box;
+    TextId refusal;
     MeasureUnit unit;
     double factor; // from the marks' unit to the box's
     double Marks::*value;
     bool (Marks::*set)(double);
     Marks::Range (Marks::*get_range)() const;
 } size_rows[] = {
-    {2025, 1771, 506, MeasureUnit::Centimeter, 2.54, &Marks::offset, &Marks::SetOffset, &Marks::GetOffsetRange},
-    {2026, 1769, 507, MeasureUnit::Centimeter, 0.1, &Marks::size, &Marks::SetSize, &Marks::GetSizeRange},
-    {2027, 1770, 508, MeasureUnit::Millimeter, 1, &Marks::thickness, &Marks::SetThickness, &Marks::GetThicknessRange},
+    {2025, 1771, text::TheMarkOffsetMustBeBetween, MeasureUnit::Centimeter, 2.54, &Marks::offset, &Marks::SetOffset,
+     &Marks::GetOffsetRange},
+    {2026, 1769, text::TheMarkSizeMustBeBetween, MeasureUnit::Centimeter, 0.1, &Marks::size, &Marks::SetSize,
+     &Marks::GetSizeRange},
+    {2027, 1770, text::TheMarkThicknessMustBeBetween, MeasureUnit::Millimeter, 1, &Marks::thickness,
+     &Marks::SetThickness, &Marks::GetThicknessRange},
 };
 
 constexpr struct {
@@ -98,9 +103,10 @@ void MarkControls::BindControls()
         }
     }
     layout_list_.Attach(LayoutList, host_);
-    FillList(layout_list_, texts.empty() ? LoadTexts({227}) : texts);
+    FillList(layout_list_, texts.empty() ? LoadTexts({text::NA}) : texts);
     offset_type_.Attach(OffsetType, host_);
-    FillList(offset_type_, LoadTexts({62210, 62211, 62212}));
+    FillList(offset_type_,
+             LoadTexts({text::MarkOffsetAroundDesign, text::MarkInsetFromPrintBounds, text::MarkInsetFromPageBounds}));
     offset_type_.Show(HasMarks());
 
     for (size_t row = 0; row < sizes_.size(); ++row) {
@@ -174,7 +180,8 @@ bool MarkControls::StoreSize(size_t row)
     const bool accepted = is_unchanged || (marks.*size.set)(value);
     sizes_[row].SetValue(marks.*size.value * size.factor, 0, 3); // first: the message takes the focus from the box
     if (!accepted)
-        ShowErrorMessageById(host_, 180, size.refusal, range.minimum * size.factor, range.maximum * size.factor);
+        ShowErrorMessageById(host_, text::InvalidInput, size.refusal, range.minimum * size.factor,
+                             range.maximum * size.factor);
     return accepted;
 }
 

@@ -2,6 +2,8 @@
 
 #include "cutting/catalogue/model_class.h"
 #include "foundation/language.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/toolkit/dialog.h"
 
@@ -32,7 +34,6 @@ enum {
     LineUsageList = 1362,
     PromptPenColor = 2221,
 };
-constexpr int add_icon = 393, delete_icon = 394;
 
 // A value that tools and material presets have in common, and the capability that brings its control
 struct Value {
@@ -114,7 +115,8 @@ constexpr struct {
 
 TextList GetPassesTexts()
 {
-    TextList texts = LoadTexts({558, 551, 552, 553, 554, 1105, 1106, 1107, 1108, 1109});
+    TextList texts = LoadTexts({text::Off, text::TwoTimes, text::ThreeTimes, text::FourTimes, text::FiveTimes,
+                                text::Six, text::Seven, text::Eight, text::Nine, text::Ten});
     for (int passes = 11; passes <= 20; ++passes)
         texts.push_back(Format(L"%d", passes));
     return texts;
@@ -150,16 +152,16 @@ void Controls::BindControls()
     }
 
     tooltips_.CreateTooltipWindow(host_);
-    const auto attach_button = [&](CVX_ControlButton& button, int id, int icon, int tip) {
+    const auto attach_button = [&](CVX_ControlButton& button, int id, IconId icon, TextId tip) {
         if (!button.Attach(id, host_))
             return;
         button.SetIconById(icon);
         tooltips_.AddTooltipById(button, tip);
     };
-    attach_button(add_material_, AddMaterial, add_icon, 62201);
-    attach_button(delete_material_, DeleteMaterial, delete_icon, 62202);
-    attach_button(add_blade_, AddBlade, add_icon, 62203);
-    attach_button(delete_blade_, DeleteBlade, delete_icon, 62202);
+    attach_button(add_material_, AddMaterial, icon::AddPreset, text::SaveAsAPreset);
+    attach_button(delete_material_, DeleteMaterial, icon::DeletePreset, text::DeleteThisPreset);
+    attach_button(add_blade_, AddBlade, icon::AddPreset, text::SaveAsABladePreset);
+    attach_button(delete_blade_, DeleteBlade, icon::DeletePreset, text::DeleteThisPreset);
 
     for (size_t row = 0; row < sliders_.size(); ++row) {
         sliders_[row].label.Attach(slider_rows[row].label, host_);
@@ -194,7 +196,7 @@ void Controls::UpdateControls()
         FillList(row.list, texts);
     };
     fill(holders_, &Settings::FillHolderList);
-    FillList(line_types_.list, LoadTexts({419, 695}));
+    FillList(line_types_.list, LoadTexts({text::Cut, text::DrawPen}));
     for (size_t row = 0; row < sliders_.size(); ++row) {
         const LevelRange range = row == pressure_row ? cutter_.GetPressureRange() : cutter_.GetSpeedRange();
         sliders_[row].slider.SetRange(range.minimum, range.maximum);
@@ -308,12 +310,12 @@ void Controls::ShowLineUsage()
 {
     prompt_pen_color_.SetChecked(GetSettings().prompt_pen_color);
     if (IsPen()) {
-        FillList(line_usage_, LoadTexts({999, 1001}));
+        FillList(line_usage_, LoadTexts({text::DrawDrawLines, text::DrawDrawCutLines}));
         return line_usage_.SetCurSel(tool_->force_cut_draw);
     }
     if (tool_->prompt)
         tool_->force_cut_draw = false;
-    FillList(line_usage_, LoadTexts({996, 997, 998}));
+    FillList(line_usage_, LoadTexts({text::BladePenPrompt, text::CutCutLines, text::CutCutDrawLines}));
     line_usage_.SetCurSel(tool_->prompt ? 0 : tool_->force_cut_draw ? 2 : 1);
 }
 
@@ -364,7 +366,7 @@ void Controls::ShowRows()
         sliders_[row].stepper.Show(shown && !read_only);
     }
     const bool one_pass = tool_ && tool_->passes <= 1;
-    lists_[start_depth_row].label.SetTextById(one_pass ? 1008 : 1009);
+    lists_[start_depth_row].label.SetTextById(one_pass ? text::CuttingDepth : text::StartDepth);
     for (size_t row = 0; row < lists_.size(); ++row)
         show(lists_[row], list_rows[row].value.IsOffered(cutter_) && !(row == end_depth_row && one_pass));
     for (size_t row = 0; row < lengths_.size(); ++row) {

@@ -3,6 +3,7 @@
 #include "document/project/project.h"
 #include "foundation/app_folders.h"
 #include "foundation/language.h"
+#include "resources/texts.h"
 #include "ui/cut/controls/material_controls.h"
 #include "ui/cut/dialogs/preset_dialogs.h"
 #include "ui/toolkit/dialog.h"
@@ -16,7 +17,7 @@ using Materials = CVX_VornCutMaterialPresetManager;
 void SavePresets(CVX_VornCutterSettings& settings, CVX_Window owner)
 {
     if (!settings.SavePresets(GetAppFolderSet().presets))
-        ShowErrorMessageById(owner, 133, 62200);
+        ShowErrorMessageById(owner, text::Error, text::ThePresetsCouldNotBeSaved);
 }
 
 } // namespace

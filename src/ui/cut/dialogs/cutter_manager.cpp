@@ -4,6 +4,8 @@
 #include "cutting/catalogue/cutter_list.h"
 #include "foundation/app_folders.h"
 #include "foundation/settings/preferences.h"
+#include "resources/dialogs/cut.h"
+#include "resources/texts.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/controls/list_view.h"
@@ -34,12 +36,12 @@ private:
 
     void InitControls() override
     {
-        brands_.AddStringById(883);
+        brands_.AddStringById(text::Unspecified);
         for (const CVX_VornCutter* cutter : catalogue_.GetCutters())
             brands_.AddString(cutter->GetBrandName());
         brands_.SetCurSel(0);
         OnBrandSelected();
-        list_.AddColumnById(663, list_.GetClientRect().Width() - theme::ScrollBarWidth);
+        list_.AddColumnById(text::Cutter, list_.GetClientRect().Width() - theme::ScrollBarWidth);
         RefreshCutterList();
     }
 
@@ -143,7 +145,7 @@ void ShowCutterManager(CVX_VornWorkspaceUI& workspace)
 {
     constexpr int32_t large_mat = 15000;
     CVX_VornCutterManagerDialog dialog;
-    dialog.DoModal(571, workspace);
+    dialog.DoModal(dialog::manage_my_cutters::Template, workspace);
     if (!dialog.changed)
         return;
     workspace.OnCutterChanged();

@@ -3,6 +3,7 @@
 #include "document/project/project.h"
 #include "foundation/app_folders.h"
 #include "foundation/language.h"
+#include "resources/texts.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/cut/controls/mark_controls.h"
 #include "ui/cut/cut_hooks.h"
@@ -117,8 +118,8 @@ private:
         attach_list(baud_, Baud, rates);
         attach_list(language_, Language, languages);
         attach_list(step_size_, StepSize, step_sizes);
-        attach_list(curve_resolution_, CurveList, LoadTexts({210, 203, 208}));
-        attach_list(comm_speed_, CommSpeedList, LoadTexts({679, 203, 678}));
+        attach_list(curve_resolution_, CurveList, LoadTexts({text::Low, text::Normal, text::High}));
+        attach_list(comm_speed_, CommSpeedList, LoadTexts({text::Slow, text::Normal, text::Fast}));
 
         const auto attach_box = [&](CVX_ControlEditBox& box, int id, InputFilter filter) {
             if (box.Attach(id, *this))
@@ -236,7 +237,7 @@ private:
         if (Has(Feature::SimpleSpeed))
             settings_.simple_speed = simple_speed_.IsChecked();
         if (!cut_.GetCutter().SavePrefs(GetAppFolderSet().prefs))
-            ShowErrorMessageById(*this, 133, 62209);
+            ShowErrorMessageById(*this, text::Error, text::TheCuttersSettingsCouldNotBe);
         return true;
     }
 
@@ -253,14 +254,15 @@ private:
     bool StoreResolution()
     {
         const double x = std::round(ReadSteps(resolution_x_, unit_)), y = std::round(ReadSteps(resolution_y_, unit_));
-        const auto accepts = [&](double steps, CVX_Control& box, int text) {
+        const auto accepts = [&](double steps, CVX_Control& box, TextId text) {
             if (steps >= 10 && steps <= 3000)
                 return true;
-            ShowErrorMessageById(*this, 180, text);
+            ShowErrorMessageById(*this, text::InvalidInput, text);
             box.Focus();
             return false;
         };
-        if (!accepts(x, resolution_x_, 476) || !accepts(y, resolution_y_, 477))
+        if (!accepts(x, resolution_x_, text::TheXValueIsNotValid) ||
+            !accepts(y, resolution_y_, text::TheYValueIsNotValid))
             return false;
         settings_.steps_per_inch_x = ToInteger(x);
         settings_.steps_per_inch_y = ToInteger(y);
@@ -272,7 +274,10 @@ private:
         constexpr int farthest = 40; // millimeters
         const double x = offset_x_.GetValue().value_or(0), y = offset_y_.GetValue().value_or(0);
         if (std::abs(x) > farthest || std::abs(y) > farthest) {
-            ShowErrorMessageById(*this, 133, std::abs(x) > farthest ? 486 : 487, -farthest, farthest);
+            ShowErrorMessageById(*this, text::Error,
+                                 std::abs(x) > farthest ? text::TheBladeOriginXOffsetMust
+                                                        : text::TheBladeOriginYOffsetMust,
+                                 -farthest, farthest);
             ShowOriginOffset();
             return false;
         }

@@ -4,6 +4,8 @@
 #include "cutting/jobs/cut_job_list.h"
 #include "foundation/language.h"
 #include "imaging/image.h"
+#include "resources/dialogs/cut.h"
+#include "resources/texts.h"
 #include "ui/cut/dialogs/tool_dialog.h"
 #include "ui/cut/preview/preview_frame.h"
 #include "ui/toolkit/control_anchors.h"
@@ -79,7 +81,7 @@ private:
 
     void DataToControls() override
     {
-        Item(Number).SetText(Format(ProgramText(355), position_ + 1, static_cast<int>(cut_.jobs.jobs.size())));
+        Item(Number).SetText(Format(ProgramText(text::JobOf), position_ + 1, static_cast<int>(cut_.jobs.jobs.size())));
         Item(Name).SetText(job_.name.empty() ? TranslateName(L"<Default>") : job_.name);
         ShowColors();
         if (job_.flags.Has(JobFlag::Material))
@@ -105,7 +107,7 @@ private:
 
         for (const int item : {PenColorLabel, PenColor, PenName})
             Item(item).Show(job_.pen.has_value());
-        cut_button_.SetTextById(job_.pen ? 420 : 419);
+        cut_button_.SetTextById(job_.pen ? text::Draw : text::Cut);
         if (!job_.pen)
             return;
         pen_color_.FillColor(job_.pen->color);
@@ -165,5 +167,7 @@ private:
 int RunJobDialog(const CutContext& cut, int position)
 {
     return CVX_VornCutColorJobDialog4(cut, position)
-        .DoModal(cut.GetCutter().brand.id == Brand::KnkForce ? 978 : 975, cut.workspace);
+        .DoModal(cut.GetCutter().brand.id == Brand::KnkForce ? dialog::job_of_knk_force::Template
+                                                             : dialog::job::Template,
+                 cut.workspace);
 }

@@ -1,6 +1,8 @@
 #include "ui/cut/dialogs/preset_dialogs.h"
 
 #include "foundation/language.h"
+#include "resources/dialogs/cut_panes.h"
+#include "resources/texts.h"
 #include "ui/toolkit/closing_rows.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/edit_box.h"
@@ -44,7 +46,7 @@ protected:
     // After the rows
     void ShowName(int box, const std::wstring& name, int type_text, PresetType type)
     {
-        Item(type_text).SetText(ProgramText(type == PresetType::Draw ? 420 : 419));
+        Item(type_text).SetText(ProgramText(type == PresetType::Draw ? text::Draw : text::Cut));
         ClosingRows rows;
         rows.Take(*this);
         SetHeight(GetScreenRect().Height() - rows.Close());
@@ -58,13 +60,14 @@ protected:
     {
         name = name_.GetText();
         if (name.empty())
-            ShowErrorMessageById(*this, 133, 382);
+            ShowErrorMessageById(*this, text::Error, text::PleaseEnterAValidNameFor);
         return !name.empty();
     }
 
     bool MayReplace(const std::wstring& name)
     {
-        return ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, 881, 882, name) == IDYES;
+        return ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, text::ReplacePreset,
+                                  text::APresetCalledAlreadyExists, name) == IDYES;
     }
 
 private:
@@ -123,7 +126,7 @@ private:
         for (const Row& row : rows_)
             preset_.fields |= FlagIf(row.check.IsChecked(), row.fields);
         if (presets_.FindByName(preset_.name) || presets_.GetOwner().FindByName(preset_.name)) {
-            ShowErrorMessageById(*this, 133, 1160, preset_.name);
+            ShowErrorMessageById(*this, text::Error, text::AStandardPresetCalledAlreadyExists, preset_.name);
             return false;
         }
         return !presets_.FindInLists(preset_.name, Materials::user_list) || MayReplace(preset_.name);
@@ -168,10 +171,11 @@ private:
 
 bool RunAddPresetDialog(CVX_Window owner, const CVX_VornCutter& cutter, Materials& presets, Material& preset)
 {
-    return CVX_VornCutAddPreset4Dialog(cutter, presets, preset).DoModal(843, owner) == IDOK;
+    return CVX_VornCutAddPreset4Dialog(cutter, presets, preset).DoModal(dialog::add_preset::Template, owner) == IDOK;
 }
 
 bool RunAddBladePresetDialog(CVX_Window owner, CVX_VornCutterSettings& settings, Blade& preset)
 {
-    return CVX_VornCutAddBladePreset4Dialog(settings, preset).DoModal(844, owner) == IDOK;
+    return CVX_VornCutAddBladePreset4Dialog(settings, preset).DoModal(dialog::add_blade_preset::Template, owner) ==
+           IDOK;
 }

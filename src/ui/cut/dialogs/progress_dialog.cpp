@@ -1,6 +1,9 @@
 #include "ui/cut/dialogs/progress_dialog.h"
 
 #include "platform/system/clock.h"
+#include "resources/dialogs/cut.h"
+#include "resources/dialogs/toolkit.h"
+#include "resources/texts.h"
 #include "ui/toolkit/progress_hud.h"
 #include "ui/toolkit/timer.h"
 
@@ -54,7 +57,7 @@ TaskResult CVX_VornProgressDialog::Run(CVX_Window parent, Work work, bool may_le
     position_ = shown_position_ = 0;
     text_.clear();
 
-    const int code = DoModal(223, parent);
+    const int code = DoModal(dialog::cutting::Template, parent);
     if (code != IDOK) // however the window went
         cancelled = true;
     WaitForWorker(parent, may_leave && code == IDCANCEL);
@@ -70,7 +73,7 @@ void CVX_VornProgressDialog::WaitForWorker(CVX_Window parent, bool may_leave)
     if (!worker_.Wait(unnoticed_wait)) {
         WaitWindow window(parent, receiver_, [&] { return finished || gives_up(); });
         on_end_ = [&] { window.Look(); };
-        window.DoModal(926, parent);
+        window.DoModal(dialog::please_wait::Template, parent);
         on_end_ = nullptr;
     }
     if (finished || !gives_up())
@@ -89,7 +92,7 @@ void CVX_VornProgressDialog::Close()
     receiver_.load().Later([this] { on_end_ ? on_end_() : EndModal(IDOK); });
 }
 
-void CVX_VornProgressDialog::SetTextById(unsigned text_id)
+void CVX_VornProgressDialog::SetTextById(TextId text_id)
 {
     SetText(ProgramText(text_id));
 }
@@ -191,7 +194,7 @@ bool CVX_VornProgressDialog::OnCommand(int id, Notice)
     } else if (id == Pause && pause_enabled && !awaits_pause_) {
         awaits_pause_ = true;
         paused = !paused;
-        pause_.SetTextById(paused ? 732 : 733);
+        pause_.SetTextById(paused ? text::Resume : text::Pause);
         Refresh();
     }
     return true;

@@ -24,7 +24,7 @@ public:
     bool IsWorking() const { return worker_.IsRunning(); }
     void WaitForWorker(CVX_Window parent, bool may_leave = false);
 
-    void SetTextById(unsigned text_id) override;
+    void SetTextById(TextId text_id) override;
     void SetText(std::wstring_view text) override;
     void SetRange(int32_t low, int32_t high) override;
     int32_t GetPosition() const override { return position_; }

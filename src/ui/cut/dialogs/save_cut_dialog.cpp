@@ -1,6 +1,8 @@
 #include "ui/cut/dialogs/save_cut_dialog.h"
 
 #include "platform/system/system.h"
+#include "resources/dialogs/cut.h"
+#include "resources/texts.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
@@ -47,7 +49,8 @@ private:
     {
         const std::wstring name = MakeSafeJobName(name_.GetText());
         if (!last_folder.IsFolder() || name.empty()) {
-            ShowErrorMessageById(*this, 133, last_folder.IsFolder() ? 423 : 359);
+            ShowErrorMessageById(*this, text::Error,
+                                 last_folder.IsFolder() ? text::PleaseEnterAValidName : text::PleaseSelectAFolder);
             return false;
         }
         CVX_FilePath file;
@@ -64,7 +67,7 @@ private:
     {
         if (id != Choose)
             return CVX_Dialog::OnCommand(id, notice);
-        const CVX_FileDialogParams params = {.folder = last_folder.GetPath(), .prompt = ProgramText(1168)};
+        const CVX_FileDialogParams params = {.folder = last_folder.GetPath(), .prompt = ProgramText(text::Choose)};
         if (const std::optional<CVX_FilePath> folder = ChooseFolder(params, *this)) {
             last_folder = *folder;
             DataToControls();
@@ -82,10 +85,11 @@ private:
 
 bool RunSaveCutDialog(const CutContext& cut, CVX_Window owner)
 {
-    return CVX_VornCutterSaveCutDialog(cut).DoModal(780, owner) == IDOK;
+    return CVX_VornCutterSaveCutDialog(cut).DoModal(dialog::save_to_usb_drive::Template, owner) == IDOK;
 }
 
 bool AskToReplaceFile(const CVX_FilePath& file, CVX_Window owner)
 {
-    return ShowMessageBoxById({owner, MB_YESNO | MB_ICONQUESTION}, 161, 62101, file.GetFileName()) == IDYES;
+    return ShowMessageBoxById({owner, MB_YESNO | MB_ICONQUESTION}, text::CutSession, text::AlreadyExists,
+                              file.GetFileName()) == IDYES;
 }

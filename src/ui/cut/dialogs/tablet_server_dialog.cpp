@@ -2,6 +2,8 @@
 
 #include "devices/network/mobile_service.h"
 #include "foundation/settings/preferences.h"
+#include "resources/dialogs/cut.h"
+#include "resources/texts.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/dialog.h"
 #include "ui/toolkit/message_box.h"
@@ -34,7 +36,7 @@ class CVX_VornWifiManagerDialog : public CVX_Dialog {
         CVX_VornPreferences& preferences = GetPreferences();
         const std::wstring password = password_.GetText().substr(0, longest_password);
         if (require_password_.IsChecked() && password.empty()) { // anyone could prove that one
-            ShowErrorMessageById(*this, 133, 62102);
+            ShowErrorMessageById(*this, text::Error, text::PleaseEnterAPassword);
             password_.Focus();
             return false;
         }
@@ -54,7 +56,7 @@ class CVX_VornWifiManagerDialog : public CVX_Dialog {
                 EndModal(IDOK);
                 return true;
             }
-            ShowErrorMessageById(*this, 133, 62103);
+            ShowErrorMessageById(*this, text::Error, text::TheServerCouldNotBeStarted);
         }
         if (id == Start || id == Stop || id == RequirePassword)
             ShowState();
@@ -71,7 +73,7 @@ class CVX_VornWifiManagerDialog : public CVX_Dialog {
     void ShowState()
     {
         password_.Enable(require_password_.IsChecked());
-        start_.SetTextById(IsMobileServiceStarted() ? 605 : 606);
+        start_.SetTextById(IsMobileServiceStarted() ? text::RestartServer : text::StartServer);
     }
 
     CVX_ControlButton start_;
@@ -83,5 +85,5 @@ class CVX_VornWifiManagerDialog : public CVX_Dialog {
 
 void ShowTabletServer(CVX_Window owner)
 {
-    CVX_VornWifiManagerDialog().DoModal(609, owner);
+    CVX_VornWifiManagerDialog().DoModal(dialog::tablet_server::Template, owner);
 }

@@ -1,18 +1,21 @@
 #include "ui/cut/preview/preview_frame.h"
 
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/toolkit/dialog.h"
 
 namespace {
 
 struct ZoomButton {
-    int icon, tip;
+    IconId icon;
+    TextId tip;
     void (CVX_VornControlCutPreview::*zoom)();
 };
 constexpr ZoomButton zooms[] = {
-    {782, 62105, &CVX_VornControlCutPreview::ZoomIn},
-    {783, 62106, &CVX_VornControlCutPreview::ZoomOut},
-    {785, 62107, &CVX_VornControlCutPreview::ZoomToDesign},
-    {784, 62108, &CVX_VornControlCutPreview::ZoomToMat},
+    {icon::ZoomIn, text::ZoomIn, &CVX_VornControlCutPreview::ZoomIn},
+    {icon::ZoomOut, text::ZoomOut, &CVX_VornControlCutPreview::ZoomOut},
+    {icon::ZoomSelection, text::ZoomToDesign, &CVX_VornControlCutPreview::ZoomToDesign},
+    {icon::FitToWindow, text::ZoomToMat, &CVX_VornControlCutPreview::ZoomToMat},
 };
 
 } // namespace

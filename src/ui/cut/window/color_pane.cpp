@@ -5,6 +5,8 @@
 #include "foundation/settings/preferences.h"
 #include "imaging/image.h"
 #include "rendering/object_previews.h"
+#include "resources/dialogs/cut_panes.h"
+#include "resources/texts.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/cut/window/cut_order_list.h"
 #include "ui/cut/window/cut_pane.h"
@@ -83,7 +85,7 @@ public:
 private:
     enum { ColorSource = 1807, JobMode = 1487, Colors = 1488, ScrollBar = 1878, CheckAll = 1169 };
 
-    int GetTemplate() const override { return 569; }
+    DialogId GetTemplate() const override { return dialog::color_pane::Template; }
 
     void BindControls() override
     {
@@ -91,8 +93,8 @@ private:
         job_mode_.Attach(JobMode, *this);
         colors_.Attach(Colors, ScrollBar, *this);
         check_all_.Attach(CheckAll, *this);
-        FillList(color_source_, LoadTexts({571, 570}));
-        FillList(job_mode_, LoadTexts({885, 884}));
+        FillList(color_source_, LoadTexts({text::FillColor, text::StrokeColor}));
+        FillList(job_mode_, LoadTexts({text::CutEachColorSeparatelySeparateJobs, text::CutAllColorsSingleJob}));
     }
 
     void DataToControls() override
@@ -107,7 +109,7 @@ private:
     bool ControlsToData() override
     {
         if (!groups_.HasEnabledGroup())
-            ShowErrorMessageById(*this, 133, 415);
+            ShowErrorMessageById(*this, text::Error, text::ThereAreNoShapesToCut);
         return groups_.HasEnabledGroup();
     }
 

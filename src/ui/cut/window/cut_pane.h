@@ -26,7 +26,7 @@ protected:
 // ControlsToData before it is left.
 class CutPane : public CVX_Dialog {
 public:
-    virtual int GetTemplate() const = 0;
+    virtual DialogId GetTemplate() const = 0;
     virtual const CVX_VornCutterSettingsToolData* GetShownTool() const { return nullptr; }
 
     using CVX_Dialog::ControlsToData;

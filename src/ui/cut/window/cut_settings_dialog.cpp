@@ -2,6 +2,8 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/cut/cut_preparation.h"
 #include "ui/cut/dialogs/save_cut_dialog.h"
 #include "ui/cut/machine_families.h"
@@ -99,18 +101,18 @@ private:
 
     void InitControls() override
     {
-        cut_button_.SetIconById(792);
+        cut_button_.SetIconById(icon::CutWithCutter);
         ShowButtons(cut_.GetCutter().GetCapabilities().Has(Capability::PrintCut));
         cut_.jobs.copies.enabled = false;
         cut_.jobs.cut_selection_only = cut_.GetSettings().cut_selection_only;
-        AddPane(CreateGeneralPane(*this), 684);
-        AddPane(CreateCutByColorPane(*this), 675);
+        AddPane(CreateGeneralPane(*this), text::General);
+        AddPane(CreateCutByColorPane(*this), text::CutByColor);
         if (HasAllCommands())
-            AddPane(CreateTilesPane(*this), 62104);
+            AddPane(CreateTilesPane(*this), text::Tiles);
         GrowToPanes();
     }
 
-    void AddPane(std::unique_ptr<CutPane> made, int title)
+    void AddPane(std::unique_ptr<CutPane> made, TextId title)
     {
         CutPane& pane = *panes_.emplace_back(std::move(made));
         pane.CreateChild(pane.GetTemplate(), nullptr, *this, true);

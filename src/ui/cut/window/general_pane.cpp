@@ -3,6 +3,7 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
 #include "document/project/project.h"
+#include "resources/texts.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/cut/device_task.h"
 #include "ui/workspace/lengths.h"
@@ -63,7 +64,7 @@ void Pane::BindControls()
     for (const auto& [control, id] : controls)
         control.Attach(id, *this);
     cutter_frame_.SetText(cut_.GetCutter().GetBrandName());
-    FillList(end_actions_, LoadTexts({563, 564, 565}));
+    FillList(end_actions_, LoadTexts({text::RewindToOrigin, text::AdvanceAmount, text::DoNothing}));
     advance_.SetInputFilter(InputFilter::Decimal);
     advance_.SetUnit(MeasureUnitOf(cut_.project.mat_units));
     advance_.ReportTo(*this);
@@ -106,7 +107,7 @@ void Pane::ShowModel()
 void Pane::ShowSwitches()
 {
     const CVX_VornCutterSettings& settings = cut_.GetSettings();
-    TextList modes = LoadTexts({556, 557, 562});
+    TextList modes = LoadTexts({text::WYSIWYG, text::OriginPoint, text::CenterPoint});
     if (!Has(Capability::CenterMode))
         modes.pop_back();
     FillList(cut_modes_, modes);

@@ -1,6 +1,7 @@
 // The first tab of the cut window: the machine, where it cuts, and with what.
 #pragma once
 
+#include "resources/dialogs/cut_panes.h"
 #include "ui/cut/controls/connection_controls.h"
 #include "ui/cut/controls/material_controls.h"
 #include "ui/cut/window/cut_pane.h"
@@ -11,7 +12,7 @@ class CVX_VornCutSettings2Pane_General4 : public CutPane {
 public:
     explicit CVX_VornCutSettings2Pane_General4(CutPaneHost& host);
 
-    int GetTemplate() const override { return 845; }
+    DialogId GetTemplate() const override { return dialog::general_pane::Template; }
     const CVX_VornCutterSettingsToolData* GetShownTool() const override { return material_.GetShownTool(); }
 
     void DataToControls() override;

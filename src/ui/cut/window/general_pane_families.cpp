@@ -3,6 +3,8 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/model_settings.h"
 #include "document/project/project.h"
+#include "resources/dialogs/cut_panes.h"
+#include "resources/texts.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/cut/cut_hooks.h"
 #include "ui/cut/window/general_pane.h"
@@ -20,7 +22,7 @@ private:
     using Settings = CVX_VornCutterSettings_Pembrolin;
     enum { Firmware = 1785, CutDraw = 1362, PaperMode = 1808 };
 
-    int GetTemplate() const override { return 628; }
+    DialogId GetTemplate() const override { return dialog::general_pane_of_emalto::Template; }
     Settings& GetSettings() const { return dynamic_cast<Settings&>(cut_.GetSettings()); }
 
     void BindControls() override
@@ -31,8 +33,8 @@ private:
         cut_draw_.Attach(CutDraw, *this);
         paper_mode_.Attach(PaperMode, *this);
         FillList(firmware_, {L"1.x", L"2.x"});
-        FillList(cut_draw_, LoadTexts({546, 547, 548}));
-        FillList(paper_mode_, LoadTexts({549, 550}));
+        FillList(cut_draw_, LoadTexts({text::Normal, text::CutAll, text::DrawAll}));
+        FillList(paper_mode_, LoadTexts({text::TrayPullPaperFromTray, text::FrontRollFeedPaperInManually}));
     }
 
     void DataToControls() override
@@ -67,7 +69,7 @@ public:
     using General::General;
 
 private:
-    int GetTemplate() const override { return 908; }
+    DialogId GetTemplate() const override { return dialog::general_pane_of_knk_force::Template; }
 
     bool OnCommand(int id, Notice notice) override
     {
@@ -86,7 +88,7 @@ private:
     using Settings = CVX_VornCutterSettings_KnkOrbit;
     enum { Mode = 2408, DiameterLabel = 2409, Diameter = 2104, EnableMotor = 2264 };
 
-    int GetTemplate() const override { return 939; }
+    DialogId GetTemplate() const override { return dialog::general_pane_of_knk_orbit::Template; }
     Settings& GetSettings() const { return dynamic_cast<Settings&>(cut_.GetSettings()); }
     bool IsTurning() const { return GetSettings().orbit_mode != Settings::OrbitMode::Normal; }
 
@@ -97,7 +99,7 @@ private:
         diameter_label_.Attach(DiameterLabel, *this);
         diameter_.Attach(Diameter, *this);
         motor_.Attach(EnableMotor, *this);
-        FillList(mode_, LoadTexts({1042, 62207, 62208}));
+        FillList(mode_, LoadTexts({text::Normal, text::Orbit, text::Cylinder}));
         diameter_.SetInputFilter(InputFilter::Decimal);
         diameter_.SetUnit(MeasureUnitOf(cut_.project.mat_units));
         diameter_.ReportTo(*this);

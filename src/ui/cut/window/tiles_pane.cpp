@@ -7,6 +7,8 @@
 #include "foundation/language.h"
 #include "geometry/units.h"
 #include "rendering/object_previews.h"
+#include "resources/dialogs/cut_panes.h"
+#include "resources/texts.h"
 #include "ui/cut/window/cut_order_list.h"
 #include "ui/cut/window/cut_pane.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"
@@ -102,7 +104,7 @@ public:
 private:
     enum { CutTiles = 1869, CheckAll = 1870, List = 1871, Preview = 1872, EditTiles = 1873, ScrollBar = 1879 };
 
-    int GetTemplate() const override { return 649; }
+    DialogId GetTemplate() const override { return dialog::tiles_pane::Template; }
 
     void BindControls() override
     {
@@ -132,7 +134,7 @@ private:
     {
         if (!cut_.jobs.tiles || std::ranges::any_of(page_.tiling.tiles, &CVX_VornTilingData_Tile::active))
             return true;
-        ShowErrorMessageById(*this, 133, 415);
+        ShowErrorMessageById(*this, text::Error, text::ThereAreNoShapesToCut);
         return false;
     }
 

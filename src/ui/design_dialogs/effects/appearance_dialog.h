@@ -6,7 +6,7 @@
 // A preview changes the selected objects themselves; Cancel gives them their look back.
 class AppearanceDialog : public DesignDialog {
 protected:
-    AppearanceDialog(CVX_VornWorkspaceUI& workspace, int template_id, int step_name_id)
+    AppearanceDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id, TextId step_name_id)
         : DesignDialog(workspace, template_id), step_name_id_(step_name_id)
     {
     }
@@ -28,5 +28,5 @@ protected:
     }
 
 private:
-    const int step_name_id_;
+    const TextId step_name_id_;
 };

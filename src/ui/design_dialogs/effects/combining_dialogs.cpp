@@ -1,6 +1,8 @@
 // The effects that make one new object of several selected ones, by the order in which those lie.
 #include "operations/merge.h"
 #include "operations/object_on_path.h"
+#include "resources/dialogs/effects.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/fx_dialog.h"
 
@@ -12,7 +14,7 @@ constexpr ValueBox::Steps millimeter_steps = {-20, 200, 1}, centimeter_steps = {
 
 class CombiningDialog : public DesignDialog {
 protected:
-    CombiningDialog(CVX_VornWorkspaceUI& workspace, int template_id)
+    CombiningDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id)
         : DesignDialog(workspace, template_id), sources_(Selection().Objects())
     {
         Page().NumberObjects();
@@ -34,7 +36,10 @@ protected:
 
 class CVX_VornKnockoutDialog : public CombiningDialog {
 public:
-    explicit CVX_VornKnockoutDialog(CVX_VornWorkspaceUI& workspace) : CombiningDialog(workspace, 867) {}
+    explicit CVX_VornKnockoutDialog(CVX_VornWorkspaceUI& workspace)
+        : CombiningDialog(workspace, dialog::knockout::Template)
+    {
+    }
 
 private:
     enum Items { Gap = 1599, PreviewButton = 2055 };
@@ -67,7 +72,10 @@ private:
 // The hindmost object is the path.
 class CVX_VornObjectOnPathDialog : public CombiningDialog {
 public:
-    explicit CVX_VornObjectOnPathDialog(CVX_VornWorkspaceUI& workspace) : CombiningDialog(workspace, 868) {}
+    explicit CVX_VornObjectOnPathDialog(CVX_VornWorkspaceUI& workspace)
+        : CombiningDialog(workspace, dialog::object_on_path::Template)
+    {
+    }
 
 private:
     enum Items { Repeat = 1807, Count = 1599, Alignment = 2060, Crop = 2066, StartOffset = 2064, Spacing = 2017 };
@@ -76,11 +84,11 @@ private:
 
     void BindControls() override
     {
-        Choice(Repeat, settings_.RepeatMode, {1035, 1036},
+        Choice(Repeat, settings_.RepeatMode, {text::Count, text::FillPathLength},
                [this] { ShowItems({Count}, settings_.RepeatMode == CVX_ObjectOnPathSettings::Repeat::Count); });
         Number(Count, settings_.Count).Arrows({0, 100, 1});
-        Choice(Alignment, settings_.Alignment, {1037, 1038, 1039});
-        Choice(Crop, settings_.Crop, {743, 1040, 1041});
+        Choice(Alignment, settings_.Alignment, {text::Top, text::Middle, text::Bottom});
+        Choice(Crop, settings_.Crop, {text::None, text::Outside, text::Inside});
         const auto bind_length = [this](int id, double& length) {
             Length(id, length).Arrows({-99, 99, 0.05}, millimeter_steps, centimeter_steps);
         };

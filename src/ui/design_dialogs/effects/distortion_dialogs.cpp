@@ -1,5 +1,6 @@
 // The effects that have a few plain values.
 #include "operations/effects/distortions.h"
+#include "resources/dialogs/effects.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/fx_dialog.h"
 
@@ -14,7 +15,8 @@ double WithoutWholeTurns(double degrees)
     return std::fmod(degrees, 360);
 }
 
-class CVX_VornFxDialog_BarrelDistortion : public FxDialogOf<CVX_VornFxBarrelDistortion, 861> {
+class CVX_VornFxDialog_BarrelDistortion
+    : public FxDialogOf<CVX_VornFxBarrelDistortion, dialog::barrel_distortion::Template> {
     using FxDialogOf::FxDialogOf;
     enum Items { Threshold = 2034 };
 
@@ -24,16 +26,16 @@ class CVX_VornFxDialog_BarrelDistortion : public FxDialogOf<CVX_VornFxBarrelDist
     }
 };
 
-class CVX_VornFxDialog_RandomEdge : public FxDialogOf<CVX_VornFxRandomEdge, 806> {
+class CVX_VornFxDialog_RandomEdge : public FxDialogOf<CVX_VornFxRandomEdge, dialog::random_edge::Template> {
     using FxDialogOf::FxDialogOf;
     enum Items { Threshold = 1599 };
 
     void BindControls() override { Number(Threshold, settings_.Threshold, 1).Arrows({0.01, 100, 0.1}).NotNegative(); }
 };
 
-using CVX_VornFxDialog_SphericalMap = FxDialogOf<CVX_VornFxSphericalMap, 811>;
+using CVX_VornFxDialog_SphericalMap = FxDialogOf<CVX_VornFxSphericalMap, dialog::spherical_map::Template>;
 
-class CVX_VornFxDialog_Perspective : public FxDialogOf<CVX_VornFxPerspective, 805> {
+class CVX_VornFxDialog_Perspective : public FxDialogOf<CVX_VornFxPerspective, dialog::perspective::Template> {
     using FxDialogOf::FxDialogOf;
     enum Items { X = 1599, Y = 1945, Z = 1946 };
 
@@ -46,7 +48,7 @@ class CVX_VornFxDialog_Perspective : public FxDialogOf<CVX_VornFxPerspective, 80
     }
 };
 
-class CVX_VornFxDialog_TitleCrawl : public FxDialogOf<CVX_VornFxTitleCrawl, 807> {
+class CVX_VornFxDialog_TitleCrawl : public FxDialogOf<CVX_VornFxTitleCrawl, dialog::title_crawl::Template> {
     using FxDialogOf::FxDialogOf;
     enum Items { Angle = 1599, Height = 1949 };
 
@@ -57,7 +59,7 @@ class CVX_VornFxDialog_TitleCrawl : public FxDialogOf<CVX_VornFxTitleCrawl, 807>
     }
 };
 
-class CVX_VornFxDialog_TunaCan : public FxDialogOf<CVX_VornFxTunaCan, 808> {
+class CVX_VornFxDialog_TunaCan : public FxDialogOf<CVX_VornFxTunaCan, dialog::canned::Template> {
     using FxDialogOf::FxDialogOf;
     enum Items { Angle = 1599, Diameter = 1950 };
 
@@ -68,7 +70,7 @@ class CVX_VornFxDialog_TunaCan : public FxDialogOf<CVX_VornFxTunaCan, 808> {
     }
 };
 
-class CVX_VornFxDialog_Wave : public FxDialogOf<CVX_VornFxWave, 809> {
+class CVX_VornFxDialog_Wave : public FxDialogOf<CVX_VornFxWave, dialog::wave::Template> {
     using FxDialogOf::FxDialogOf;
     enum Items { Cycles = 1599, Amplitude = 1951 };
 
@@ -79,7 +81,7 @@ class CVX_VornFxDialog_Wave : public FxDialogOf<CVX_VornFxWave, 809> {
     }
 };
 
-class CVX_VornFxDialog_3dRotate : public FxDialogOf<CVX_VornFx3dRotate, 817> {
+class CVX_VornFxDialog_3dRotate : public FxDialogOf<CVX_VornFx3dRotate, dialog::rotate_3d::Template> {
     using FxDialogOf::FxDialogOf;
     enum Items { X = 1972, Y = 1973, Z = 1974, Perspective = 1975 };
     enum Sliders { XSlider = 1805, YSlider = 1969, ZSlider = 1970, PerspectiveSlider = 1971 };

@@ -19,7 +19,7 @@ protected:
     bool Apply() override;
 };
 
-template<class Effect, int template_id>
+template<class Effect, DialogId template_id>
 class FxDialogOf : public CVX_VornFxDialog {
 public:
     explicit FxDialogOf(CVX_VornWorkspaceUI& workspace) : CVX_VornFxDialog(workspace, template_id) {}

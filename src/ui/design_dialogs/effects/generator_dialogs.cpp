@@ -1,6 +1,8 @@
 // The dialogs that make a new object out of nothing: QR codes, bar codes and puzzles.
 #include "operations/generators/codes.h"
 #include "operations/generators/puzzle.h"
+#include "resources/dialogs/effects.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/previews/object_preview.h"
@@ -13,7 +15,7 @@ namespace {
 // OK places what the preview shows, unless something has changed since.
 class GeneratorDialog : public DesignDialog {
 protected:
-    GeneratorDialog(CVX_VornWorkspaceUI& workspace, int template_id, Flags<PreviewFlag> look)
+    GeneratorDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id, Flags<PreviewFlag> look)
         : DesignDialog(workspace, template_id), look_(look)
     {
     }
@@ -85,24 +87,27 @@ constexpr ContactField contact_fields[] = {
 // The types that are no contacts share two boxes.
 struct PlainForm {
     QrPayloadType type;
-    int first_label;
+    TextId first_label;
     std::wstring CVX_QrCodePayload::*first;
-    int second_label = 0;
+    TextId second_label{};
     std::wstring CVX_QrCodePayload::*second = nullptr;
 };
 constexpr PlainForm plain_forms[] = {
-    {QrPayloadType::Email, 62431, &CVX_QrCodePayload::email_address, 62432, &CVX_QrCodePayload::email_message},
-    {QrPayloadType::Location, 62433, &CVX_QrCodePayload::latitude, 62434, &CVX_QrCodePayload::longitude},
-    {QrPayloadType::Text, 62436, &CVX_QrCodePayload::text},
-    {QrPayloadType::Sms, 62435, &CVX_QrCodePayload::sms_number, 62432, &CVX_QrCodePayload::sms_message},
-    {QrPayloadType::Telephone, 62437, &CVX_QrCodePayload::telephone},
-    {QrPayloadType::WebAddress, 62438, &CVX_QrCodePayload::web_address},
+    {QrPayloadType::Email, text::EmailAddress, &CVX_QrCodePayload::email_address, text::Message,
+     &CVX_QrCodePayload::email_message},
+    {QrPayloadType::Location, text::Latitude, &CVX_QrCodePayload::latitude, text::Longitude,
+     &CVX_QrCodePayload::longitude},
+    {QrPayloadType::Text, text::Text, &CVX_QrCodePayload::text},
+    {QrPayloadType::Sms, text::TelephoneNumberLabel, &CVX_QrCodePayload::sms_number, text::Message,
+     &CVX_QrCodePayload::sms_message},
+    {QrPayloadType::Telephone, text::TelphoneNumber, &CVX_QrCodePayload::telephone},
+    {QrPayloadType::WebAddress, text::UrlLabel, &CVX_QrCodePayload::web_address},
 };
 
 class CVX_VornQRCodeGeneratorDialog : public GeneratorDialog {
 public:
     explicit CVX_VornQRCodeGeneratorDialog(CVX_VornWorkspaceUI& workspace)
-        : GeneratorDialog(workspace, 945, PreviewFlag::Filled)
+        : GeneratorDialog(workspace, dialog::qr_code::Template, PreviewFlag::Filled)
     {
     }
 
@@ -113,7 +118,9 @@ private:
     {
         Size(Width, payload_.width);
         Size(Height, payload_.height);
-        Choice(Type, payload_.type, {62422, 62423, 62424, 62425, 62426, 62427, 62428, 62429, 62430},
+        Choice(Type, payload_.type,
+               {text::ContactInformationBIZCARD, text::ContactInformationMeCard, text::ContactInformationVCard,
+                text::EMail, text::GeographicLocation, text::PlainText, text::SMS, text::TelephoneNumber, text::URL},
                [this] { ShowFieldsForType(); });
         for (const ContactField& field : contact_fields)
             BindField(field.box, contact_.*field.text);
@@ -177,22 +184,22 @@ private:
 
 // ---- Bar codes ----
 
-int MessageOf(BarcodeError error)
+TextId MessageOf(BarcodeError error)
 {
     switch (error) {
-    case BarcodeError::TooLong: return 62445;
-    case BarcodeError::InvalidData: return 62446;
-    case BarcodeError::InvalidCheck: return 62447;
-    case BarcodeError::InvalidOption: return 62448;
-    case BarcodeError::EncodingProblem: return 62449;
-    default: return 62450;
+    case BarcodeError::TooLong: return text::TooLOng;
+    case BarcodeError::InvalidData: return text::InvalidData;
+    case BarcodeError::InvalidCheck: return text::InvalidCheck;
+    case BarcodeError::InvalidOption: return text::InvalidOption;
+    case BarcodeError::EncodingProblem: return text::EncodingProblem;
+    default: return text::FailedToCreateCode;
     }
 }
 
 class CVX_VornBarCodeGeneratorDialog : public GeneratorDialog {
 public:
     explicit CVX_VornBarCodeGeneratorDialog(CVX_VornWorkspaceUI& workspace)
-        : GeneratorDialog(workspace, 987, PreviewFlag::Filled)
+        : GeneratorDialog(workspace, dialog::bar_code::Template, PreviewFlag::Filled)
     {
     }
 
@@ -203,7 +210,7 @@ private:
     {
         Size(Width, settings_.width);
         Size(Height, settings_.height);
-        Choice(Type, settings_.type, {62439, 62440, 62441, 62442, 62443, 62444});
+        Choice(Type, settings_.type, {text::Code39, text::Code128, text::EAN, text::EAN128, text::UPC, text::UPCE});
         Text(Data, settings_.text);
     }
 
@@ -212,7 +219,7 @@ private:
         BarcodeError error = BarcodeError::None;
         ObjectPtr bars = RenderBarcode(settings_, error);
         if (!bars)
-            ShowErrorMessageById(*this, 133, MessageOf(error));
+            ShowErrorMessageById(*this, text::Error, MessageOf(error));
         return bars;
     }
 
@@ -223,7 +230,8 @@ private:
 
 class CVX_VornPuzzleGeneratorDialog : public GeneratorDialog {
 public:
-    explicit CVX_VornPuzzleGeneratorDialog(CVX_VornWorkspaceUI& workspace) : GeneratorDialog(workspace, 812, 0)
+    explicit CVX_VornPuzzleGeneratorDialog(CVX_VornWorkspaceUI& workspace)
+        : GeneratorDialog(workspace, dialog::puzzle_generator::Template, 0)
     {
         workspace.GetCurrentProject()->GetDisplayedMatSize(settings_.width, settings_.height);
         settings_.columns = settings_.rows = std::clamp(static_cast<int>(settings_.width), 1, most_pieces);

@@ -3,6 +3,9 @@
 #include "document/objects/object_tree.h"
 #include "geometry/units.h"
 #include "operations/knife.h"
+#include "resources/dialogs/effects.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/fx_dialog.h"
 #include "ui/design_dialogs/previews/scrollable_preview.h"
@@ -102,7 +105,10 @@ private:
 
 class CVX_VornSymmetricalMirrorDialog : public DesignDialog {
 public:
-    explicit CVX_VornSymmetricalMirrorDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 944) {}
+    explicit CVX_VornSymmetricalMirrorDialog(CVX_VornWorkspaceUI& workspace)
+        : DesignDialog(workspace, dialog::symmetrical_mirror::Template)
+    {
+    }
 
 private:
     enum Items { Mode = 2311, CenterX = 1599, CenterY = 2017, CenterLine = 1169, UpdatePreviewButton = 2309 };
@@ -111,7 +117,7 @@ private:
 
     void BindControls() override
     {
-        Choice(Mode, settings_.mode, {62418, 62419, 62420, 62421});
+        Choice(Mode, settings_.mode, {text::LeftToRight, text::RightToLeft, text::TopToBottom, text::BottomToTop});
         Length(CenterX, input_.axis.x).Arrows({0, 100, 0.01}, {0, 1000, 1}, {0, 1000, 0.1});
         Length(CenterY, input_.axis.y).Arrows({0, 100, 0.01}, {0, 1000, 1}, {0, 1000, 0.1});
         Check(CenterLine, settings_.add_center_line);
@@ -127,11 +133,11 @@ private:
     {
         preview.Attach(id, *this);
         Button(
-            zoom_in, [&preview] { preview.ZoomIn(); }, 782, 62105);
+            zoom_in, [&preview] { preview.ZoomIn(); }, icon::ZoomIn, text::ZoomIn);
         Button(
-            zoom_out, [&preview] { preview.ZoomOut(); }, 783, 62106);
+            zoom_out, [&preview] { preview.ZoomOut(); }, icon::ZoomOut, text::ZoomOut);
         Button(
-            fit, [&preview] { preview.ZoomToObjects(); }, 785, 62107);
+            fit, [&preview] { preview.ZoomToObjects(); }, icon::ZoomSelection, text::ZoomToDesign);
     }
 
     void OnSettingChanged(int) override { input_.Invalidate(); }

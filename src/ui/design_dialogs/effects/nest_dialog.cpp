@@ -3,6 +3,9 @@
 #include "geometry/units.h"
 #include "imaging/gdi_font.h"
 #include "operations/nesting/nest.h"
+#include "resources/dialogs/effects.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/previews/scrollable_preview.h"
@@ -88,7 +91,7 @@ private:
 class CVX_VornFxDialog_Nest : public DesignDialog {
 public:
     explicit CVX_VornFxDialog_Nest(CVX_VornWorkspaceUI& workspace)
-        : DesignDialog(workspace, 946), preview_(*workspace.GetCurrentProject())
+        : DesignDialog(workspace, dialog::nest::Template), preview_(*workspace.GetCurrentProject())
     {
         workspace.GetCurrentProject()->GetDisplayedMatSize(settings_.AreaWidth, settings_.AreaHeight);
         engine_.AddPageObjects(Page());
@@ -115,13 +118,13 @@ private:
         Button(UpdatePreviewButton, [this] { UpdatePreview(); });
 
         Button(
-            ZoomIn, [this] { preview_.ZoomIn(); }, 782, 62105);
+            ZoomIn, [this] { preview_.ZoomIn(); }, icon::ZoomIn, text::ZoomIn);
         Button(
-            ZoomOut, [this] { preview_.ZoomOut(); }, 783, 62106);
+            ZoomOut, [this] { preview_.ZoomOut(); }, icon::ZoomOut, text::ZoomOut);
         Button(
-            ZoomToObjects, [this] { preview_.ZoomToObjects(); }, 785, 62107);
+            ZoomToObjects, [this] { preview_.ZoomToObjects(); }, icon::ZoomSelection, text::ZoomToDesign);
         Button(
-            ZoomToMat, [this] { preview_.ZoomToMat(); }, 784, 62108);
+            ZoomToMat, [this] { preview_.ZoomToMat(); }, icon::FitToWindow, text::ZoomToMat);
         preview_.Attach(Picture, *this);
         preview_.AttachBars(*this, VerticalBar, HorizontalBar);
         preview_.ReplaceObjects(ChildrenOf(Page().Root()));
@@ -142,7 +145,7 @@ private:
             return false;
         preview_.ReplaceObjects(engine_.GetDisplayList());
         if (engine_.CountUnplaced() > 0)
-            ShowErrorMessageById(*this, 133, 1165);
+            ShowErrorMessageById(*this, text::Error, text::UnableToFitAllShapesWithin);
         return true;
     }
 
@@ -153,7 +156,7 @@ private:
         if (needs_run_ && !RunNest())
             return false;
         preview_.ReplaceObjects({});
-        Edit(1154, Record::Page);
+        Edit(text::Nest, Record::Page);
         Selection().Clear();
         engine_.ApplyPlacements();
         workspace_.UpdateTextObjects();

@@ -2,6 +2,8 @@
 #include "foundation/settings/preferences.h"
 #include "geometry/units.h"
 #include "operations/effects/shadow_layer.h"
+#include "resources/dialogs/effects.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/fx_dialog.h"
 
@@ -18,7 +20,7 @@ protected:
         int type, distance, slider, miter_label, miter, inset;
     };
 
-    void BindOffset(const OffsetItems& items, const std::vector<int>& type_texts)
+    void BindOffset(const OffsetItems& items, const std::vector<TextId>& type_texts)
     {
         const auto show_miter = [this, items] {
             ShowItems({items.miter_label, items.miter}, corners_ == Corners::Regular);
@@ -54,7 +56,8 @@ protected:
 
 class CVX_VornPathOffsetDialog : public OffsetDialog {
 public:
-    explicit CVX_VornPathOffsetDialog(CVX_VornWorkspaceUI& workspace) : OffsetDialog(workspace, 870)
+    explicit CVX_VornPathOffsetDialog(CVX_VornWorkspaceUI& workspace)
+        : OffsetDialog(workspace, dialog::path_offset::Template)
     {
         const auto& preferences = GetPreferences();
         const auto join = static_cast<OffsetJoin>(preferences.path_offset_type);
@@ -71,7 +74,7 @@ private:
     void BindControls() override
     {
         BindOffset({.type = 1807, .distance = 1599, .slider = 1805, .miter_label = 2093, .miter = 2017, .inset = 1169},
-                   {194, 195, 234});
+                   {text::Regular, text::Rounded, text::Bevel});
     }
 
     void BuildOffset(bool fit_curves)
@@ -103,7 +106,7 @@ private:
         BuildOffset(true);
         if (offset_.GetPreviews().empty())
             return true;
-        Edit(165, Record::Page).MarkChanged();
+        Edit(text::PathOffset, Record::Page).MarkChanged();
         Selection().CommitTopLevel(BakePoints);
         Selection().Clear();
         offset_.CommitPreviews();
@@ -116,7 +119,7 @@ private:
 class CVX_VornShadowLayerDialog : public OffsetDialog {
 public:
     explicit CVX_VornShadowLayerDialog(CVX_VornWorkspaceUI& workspace)
-        : OffsetDialog(workspace, 818), maker_(Selection().Objects())
+        : OffsetDialog(workspace, dialog::shadow_layer::Template), maker_(Selection().Objects())
     {
         distance_ = GetPreferences().default_shadow_size;
         CVX_VornColor stroke;
@@ -140,7 +143,7 @@ private:
     void BindControls() override
     {
         BindOffset({.type = 1807, .distance = 1406, .slider = 1405, .miter_label = 1985, .miter = 1599, .inset = 1701},
-                   {206, 700, 699});
+                   {text::Shadow, text::ShadowRounded, text::ShadowStraight});
         const auto enable_layers = [this] { EnableItems({Variance, EndColor}, settings_.layer_count > 1); };
         Number(LayerCount, settings_.layer_count)
             .Arrows({1, 10, 1})
@@ -184,7 +187,7 @@ private:
         if (!shadow)
             return false;
         shadow->name = L"Shadow Layer";
-        EditScope& edit = Edit(795, Record::Items);
+        EditScope& edit = Edit(text::ShadowLayer, Record::Items);
         if (!(inset_ ? Page().AddObject(std::move(shadow), true, edit.Undo())
                      : InsertBehindSelection(edit, std::move(shadow))))
             return false;

@@ -3,6 +3,8 @@
 #include "document/objects/group.h"
 #include "foundation/settings/preferences.h"
 #include "geometry/units.h"
+#include "resources/dialogs/effects.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/appearance_dialog.h"
 #include "ui/design_dialogs/previews/object_preview.h"
@@ -20,7 +22,10 @@ double WithinOneTurn(double degrees)
 
 class CVX_VornPierceDialog : public AppearanceDialog {
 public:
-    explicit CVX_VornPierceDialog(CVX_VornWorkspaceUI& workspace) : AppearanceDialog(workspace, 863, 927) {}
+    explicit CVX_VornPierceDialog(CVX_VornWorkspaceUI& workspace)
+        : AppearanceDialog(workspace, dialog::pierce::Template, text::Pierce)
+    {
+    }
 
 private:
     enum Items { Spacing = 2037, PreviewButton };
@@ -46,7 +51,10 @@ private:
 
 class CVX_VornLineFillDialog : public AppearanceDialog {
 public:
-    explicit CVX_VornLineFillDialog(CVX_VornWorkspaceUI& workspace) : AppearanceDialog(workspace, 862, 926) {}
+    explicit CVX_VornLineFillDialog(CVX_VornWorkspaceUI& workspace)
+        : AppearanceDialog(workspace, dialog::line_fill::Template, text::LineFill)
+    {
+    }
 
 private:
     enum Items { Spacing = 1599, Angle = 2017, CrossHatch = 2104, Alternate = 1169, KeepOutline = 2040 };
@@ -128,7 +136,10 @@ private:
 
 class CVX_VornLatticeDialog : public AppearanceDialog {
 public:
-    explicit CVX_VornLatticeDialog(CVX_VornWorkspaceUI& workspace) : AppearanceDialog(workspace, 392, 62413) {}
+    explicit CVX_VornLatticeDialog(CVX_VornWorkspaceUI& workspace)
+        : AppearanceDialog(workspace, dialog::lattice::Template, text::Lattice)
+    {
+    }
 
 private:
     enum Items { Width = 1352, Gap, Angle, Rotate, PreviewButton, Sample, Inverse = 1169, Lines = 1742 };
@@ -140,7 +151,7 @@ private:
         Selection().GetCommonLatticeSettings(settings_);
         sample_.Attach(Sample, *this);
         lines_index_ = settings_.lines == both ? 0 : static_cast<int>(settings_.lines.Bits());
-        Choice(Lines, lines_index_, {1042, 1043, 1044}, [this] {
+        Choice(Lines, lines_index_, {text::Normal, text::HorizontalOnly, text::VerticalOnly}, [this] {
             settings_.lines =
                 lines_index_ == 0 ? both : Flags<LatticeBar>::FromBits(static_cast<uint32_t>(lines_index_));
         });

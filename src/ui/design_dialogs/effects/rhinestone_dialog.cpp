@@ -1,5 +1,7 @@
 #include "document/effects/stone_shapes.h"
 #include "document/objects/object_tree.h"
+#include "resources/dialogs/effects.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/appearance_dialog.h"
 #include "ui/design_dialogs/effects/rhinestone_sizes.h"
@@ -72,7 +74,10 @@ int FindSizeRow(double size)
 
 class CVX_VornRhinestoneDialog : public AppearanceDialog {
 public:
-    explicit CVX_VornRhinestoneDialog(CVX_VornWorkspaceUI& workspace) : AppearanceDialog(workspace, 388, 925) {}
+    explicit CVX_VornRhinestoneDialog(CVX_VornWorkspaceUI& workspace)
+        : AppearanceDialog(workspace, dialog::rhinestone::Template, text::Rhinestones)
+    {
+    }
 
 private:
     enum Items { Sizes = 1327, Size, Spacing, PreviewButton, FillShape, Stones = 1333, StoneCount = 2096 };
@@ -93,7 +98,7 @@ private:
         const auto show_adjustment = [this] { ShowItems({Adjustment, ThresholdLabel, Threshold}, settings_.aa); };
         Check(FillShape, settings_.fill);
         Check(Adjust, settings_.aa, show_adjustment);
-        Choice(Adjustment, settings_.adjustment, {62414, 62415, 62416});
+        Choice(Adjustment, settings_.adjustment, {text::DecreaseIncrease, text::Decrease, text::Increase});
         Number(Threshold, settings_.threshold).Arrows({0, 100, 1}).ClampedToArrows();
         Button(PreviewButton, [this] { UpdatePreview(); });
         show_adjustment();
@@ -105,10 +110,10 @@ private:
     void FillSizeTable()
     {
         sizes_.Attach(Sizes, *this);
-        sizes_.AddColumnById(706, 80);
-        sizes_.AddColumnById(705, 80);
+        sizes_.AddColumnById(text::StoneSize, 80);
+        sizes_.AddColumnById(text::PearlPlate, 80);
         sizes_.AddColumn(L"mm", 100);
-        sizes_.AddColumnById(62417, 100);
+        sizes_.AddColumnById(text::Inch, 100);
         for (const CVX_RhinestoneSizeRow& row : RhinestoneSizes) {
             const int index = sizes_.InsertItem({.index = sizes_.GetItemCount(), .text = row.stone_size});
             int column = 1;

@@ -1,5 +1,7 @@
 // The effects that put a new object behind the selection.
 #include "operations/effects/shadows.h"
+#include "resources/dialogs/effects.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/fx_dialog.h"
 
@@ -7,7 +9,7 @@ namespace {
 
 constexpr ValueBox::Steps offset_steps = {-100, 100, 0.1};
 
-class CVX_VornFxDialog_DropShadow : public FxDialogOf<CVX_VornFxDropShadow, 941> {
+class CVX_VornFxDialog_DropShadow : public FxDialogOf<CVX_VornFxDropShadow, dialog::drop_shadow::Template> {
     using FxDialogOf::FxDialogOf;
     enum Items { XOffset = 1599, YOffset, Inset, RemoveForeground = 2305, ShadowColor };
 
@@ -42,7 +44,7 @@ class CVX_VornFxDialog_DropShadow : public FxDialogOf<CVX_VornFxDropShadow, 941>
 };
 
 // Only shows the shadow: OK leaves the page as it is.
-class CVX_VornFxDialog_CastShadow : public FxDialogOf<CVX_VornFxCastShadow, 942> {
+class CVX_VornFxDialog_CastShadow : public FxDialogOf<CVX_VornFxCastShadow, dialog::cast_shadow::Template> {
     using FxDialogOf::FxDialogOf;
     enum Items { LightX = 1599, LightY, LightZ, ViewX, ViewY, ViewZ, RemoveForeground = 2307, ShadowColor };
 
@@ -64,7 +66,10 @@ class CVX_VornFxDialog_CastShadow : public FxDialogOf<CVX_VornFxCastShadow, 942>
 
 class CVX_VornFxExtrudeDialog : public DesignDialog {
 public:
-    explicit CVX_VornFxExtrudeDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 497) {}
+    explicit CVX_VornFxExtrudeDialog(CVX_VornWorkspaceUI& workspace)
+        : DesignDialog(workspace, dialog::extrude::Template)
+    {
+    }
 
 private:
     enum Items { YOffset = 1509, XOffset, Depth, UpdatePreviewButton = 1515, AutoPreview };
@@ -103,7 +108,7 @@ private:
         if (!sides)
             return true;
         sides->name = L"3D Extrude";
-        return InsertBehindSelection(Edit(776, Record::Items), std::move(sides));
+        return InsertBehindSelection(Edit(text::Extrude3D, Record::Items), std::move(sides));
     }
 
     CVX_VornFxExtrudeSettings settings_;

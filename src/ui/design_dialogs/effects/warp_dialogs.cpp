@@ -1,5 +1,7 @@
 // The effects that fit the selection to curves, and whose values depend on each other.
 #include "operations/effects/warps.h"
+#include "resources/dialogs/effects.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/effects/fx_dialog.h"
 
@@ -10,7 +12,7 @@ namespace {
 
 constexpr ValueBox::Steps size_steps = {0.01, 100, 0.25}, offset_steps = {-100, 100, 0.1};
 
-class CVX_VornFxDialog_Arch : public FxDialogOf<CVX_VornFxArch, 819> {
+class CVX_VornFxDialog_Arch : public FxDialogOf<CVX_VornFxArch, dialog::arch::Template> {
     using FxDialogOf::FxDialogOf;
     enum Items { XDiameter = 1988, YDiameter = 1989, StartOffset = 1990, Position = 1807, Align = 1991 };
 
@@ -19,12 +21,12 @@ class CVX_VornFxDialog_Arch : public FxDialogOf<CVX_VornFxArch, 819> {
         Length(XDiameter, settings_.x_diameter).Arrows(size_steps).Positive();
         Length(YDiameter, settings_.y_diameter).Arrows(size_steps).Positive();
         Length(StartOffset, settings_.start_offset).Arrows({-100, 100, 0.25});
-        Choice(Position, settings_.text_position, {1037, 1039, 62400, 62401});
-        Choice(Align, settings_.align, {1040, 1041});
+        Choice(Position, settings_.text_position, {text::Top, text::Bottom, text::Left, text::Right});
+        Choice(Align, settings_.align, {text::Outside, text::Inside});
     }
 };
 
-class CVX_VornFxDialog_Bulge : public FxDialogOf<CVX_VornFxBulge, 820> {
+class CVX_VornFxDialog_Bulge : public FxDialogOf<CVX_VornFxBulge, dialog::bulge::Template> {
     using FxDialogOf::FxDialogOf;
     using Coupling = CVX_VornFxBulgeSettings::Coupling;
     enum Items { TopBottom = 1807, TopOffset = 1986, TopCurve, BottomOffset, BottomCurve };
@@ -37,10 +39,10 @@ class CVX_VornFxDialog_Bulge : public FxDialogOf<CVX_VornFxBulge, 820> {
             Length(offset, edge.offset).Decimals(1).Arrows(offset_steps).OnChange(couple);
             Number(curve, edge.curve, 0).Arrows({0, 100, 5}).OnChange(couple);
         };
-        Choice(TopBottom, settings_.top_bottom, {62402, 62403, 62404}, couple);
+        Choice(TopBottom, settings_.top_bottom, {text::Separately, text::Together, text::Opposite}, couple);
         bind_edge(TopOffset, TopCurve, settings_.top);
         bind_edge(BottomOffset, BottomCurve, settings_.bottom);
-        Choice(LeftRight, settings_.left_right, {62402, 62403, 62404}, couple);
+        Choice(LeftRight, settings_.left_right, {text::Separately, text::Together, text::Opposite}, couple);
         bind_edge(LeftOffset, LeftCurve, settings_.left);
         bind_edge(RightOffset, RightCurve, settings_.right);
     }
@@ -62,7 +64,7 @@ class CVX_VornFxDialog_Bulge : public FxDialogOf<CVX_VornFxBulge, 820> {
     }
 };
 
-class CVX_VornFxDialog_BridgeWarp : public FxDialogOf<CVX_VornFxBridgeWarp, 943> {
+class CVX_VornFxDialog_BridgeWarp : public FxDialogOf<CVX_VornFxBridgeWarp, dialog::bridge_warp::Template> {
     using FxDialogOf::FxDialogOf;
     enum Items { Straight = 2314, Sync, TopOffset, BottomOffset, Width, Height };
 
@@ -91,7 +93,7 @@ class CVX_VornFxDialog_BridgeWarp : public FxDialogOf<CVX_VornFxBridgeWarp, 943>
     }
 };
 
-class CVX_VornFxDialog_Wrapper : public FxDialogOf<CVX_VornFxWrapper, 810> {
+class CVX_VornFxDialog_Wrapper : public FxDialogOf<CVX_VornFxWrapper, dialog::wrapper::Template> {
     using FxDialogOf::FxDialogOf;
     enum Items { TopMeasure = 1807, TopSize = 1599, BottomMeasure = 1978, BottomSize = 1952, HeightMeasure = 1979 };
     enum { Height = 1946, AddTemplate = 2416, XOffset = 1977, YOffset = 1976, XScale = 1980, YScale, KeepProportions };
@@ -101,11 +103,14 @@ class CVX_VornFxDialog_Wrapper : public FxDialogOf<CVX_VornFxWrapper, 810> {
     void BindControls() override
     {
         settings_ = remembered;
-        Choice(TopMeasure, top_measure_, {62405, 62406, 62407}, [this] { ShowSetting(TopSize); });
+        Choice(TopMeasure, top_measure_, {text::TopDiameter, text::TopRadius, text::TopCircumference},
+               [this] { ShowSetting(TopSize); });
         BindRim(TopSize, top_measure_, settings_.top_diameter);
-        Choice(BottomMeasure, bottom_measure_, {62408, 62409, 62410}, [this] { ShowSetting(BottomSize); });
+        Choice(BottomMeasure, bottom_measure_, {text::BottomDiameter, text::BottomRadius, text::BottomCircumference},
+               [this] { ShowSetting(BottomSize); });
         BindRim(BottomSize, bottom_measure_, settings_.bottom_diameter);
-        Choice(HeightMeasure, side_measure_, {62411, 62412}, [this] { ShowSetting(Height); });
+        Choice(HeightMeasure, side_measure_, {text::SlantHeight, text::VerticalHeight},
+               [this] { ShowSetting(Height); });
         Length(Height, {[this] { return GetConeHeight(); }, [this](double height) { SetConeHeight(height); }})
             .Arrows(size_steps)
             .Positive()

@@ -1,5 +1,7 @@
 #include "geometry/units.h"
 #include "operations/generators/duplicates.h"
+#include "resources/dialogs/objects_and_pages.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/toolkit/message_box.h"
@@ -11,12 +13,12 @@ namespace {
 // The copies are shown on the canvas, and take the place of the selected objects in the end.
 class CopiesDialog : public DesignDialog {
 protected:
-    CopiesDialog(CVX_VornWorkspaceUI& workspace, int template_id, TemporaryList list)
+    CopiesDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id, TemporaryList list)
         : DesignDialog(workspace, template_id), list_(list)
     {
     }
 
-    virtual int FindComplaint() const = 0; // the number of its text, or 0
+    virtual TextId FindComplaint() const = 0; // the number of its text, or 0
     virtual bool Duplicate(const ObjectLinks& objects, std::vector<ObjectPtr>& copies) const = 0;
 
     ValueBox& Count(int id, int& count) { return Number(id, count).Arrows({1, 1000, 1}).Clamped(0, 1000).Required(); }
@@ -31,13 +33,13 @@ private:
     std::optional<std::vector<ObjectPtr>> MakeCopies()
     {
         std::vector<ObjectPtr> copies;
-        int complaint = FindComplaint();
+        TextId complaint = FindComplaint();
         if (complaint == 0 && !Selection().IsEmpty() && !Duplicate(Selection().Objects(), copies))
-            complaint = 62507;
+            complaint = text::ThatWouldMakeTooManyCopies;
         if (complaint == 0)
             return copies;
         CancelPreview(); // it would complain again
-        ShowErrorMessageById(*this, 133, complaint);
+        ShowErrorMessageById(*this, text::Error, complaint);
         return std::nullopt;
     }
 
@@ -53,7 +55,7 @@ private:
         std::optional<std::vector<ObjectPtr>> copies = MakeCopies();
         if (!copies)
             return false;
-        EditScope& edit = Edit(796, Record::Items);
+        EditScope& edit = Edit(text::Duplicate, Record::Items);
         const ObjectLinks sources = workspace_.TakeSelection();
         for (ObjectPtr& copy : *copies)
             Page().AddObject(std::move(copy), true, edit.Undo());
@@ -67,7 +69,8 @@ private:
 
 class CVX_VornDuplicateDialog : public CopiesDialog {
 public:
-    explicit CVX_VornDuplicateDialog(CVX_VornWorkspaceUI& workspace) : CopiesDialog(workspace, 381, TemporaryList::Top)
+    explicit CVX_VornDuplicateDialog(CVX_VornWorkspaceUI& workspace)
+        : CopiesDialog(workspace, dialog::duplicate::Template, TemporaryList::Top)
     {
     }
 
@@ -83,7 +86,12 @@ private:
         Check(MakeGroup, settings_.make_group);
     }
 
-    int FindComplaint() const override { return settings_.columns < 1 ? 351 : settings_.rows < 1 ? 352 : 0; }
+    TextId FindComplaint() const override
+    {
+        return settings_.columns < 1 ? text::TheNumberOfColumnsMustBe
+               : settings_.rows < 1  ? text::TheNumberOfRowsMustBe
+                                     : TextId{};
+    }
 
     bool Duplicate(const ObjectLinks& objects, std::vector<ObjectPtr>& copies) const override
     {
@@ -96,7 +104,7 @@ private:
 class CVX_VornRotatedDuplicateDialog : public CopiesDialog {
 public:
     explicit CVX_VornRotatedDuplicateDialog(CVX_VornWorkspaceUI& workspace)
-        : CopiesDialog(workspace, 842, TemporaryList::Upper)
+        : CopiesDialog(workspace, dialog::rotated_duplicate::Template, TemporaryList::Upper)
     {
     }
 
@@ -109,8 +117,8 @@ private:
         settings_.angle_step = 10;
         settings_.pivot_offset.y = 0.75 * Selection().GetBounds().Height() / InternalUnitsFactor;
         Count(Copies, settings_.copies).OnChange([this] { SpreadEvenly(); });
-        Choice(Direction, settings_.counterclockwise, {666, 665});
-        Choice(Spread, custom_angle_, {667, 414}, [this] { SpreadEvenly(); });
+        Choice(Direction, settings_.counterclockwise, {text::Clockwise, text::CounterClockwise});
+        Choice(Spread, custom_angle_, {text::Evenly, text::Custom}, [this] { SpreadEvenly(); });
         Number(Angle, settings_.angle_step, 2).Arrows({1, 360, 1}).NotNegative().Rule([](double angle) {
             return angle <= 360 ? angle : angle - 360 * (std::ceil(angle / 360) - 1);
         });
@@ -128,7 +136,7 @@ private:
         ShowSetting(Angle);
     }
 
-    int FindComplaint() const override { return settings_.copies < 1 ? 353 : 0; }
+    TextId FindComplaint() const override { return settings_.copies < 1 ? text::TheNumberOfCopiesMustBe : TextId{}; }
 
     bool Duplicate(const ObjectLinks& objects, std::vector<ObjectPtr>& copies) const override
     {

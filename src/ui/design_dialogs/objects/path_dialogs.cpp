@@ -3,6 +3,8 @@
 #include "document/objects/object_tree.h"
 #include "foundation/settings/preferences.h"
 #include "geometry/units.h"
+#include "resources/dialogs/objects_and_pages.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/design_dialogs/previews/object_preview.h"
@@ -18,7 +20,10 @@ using namespace anchor;
 
 class CVX_VornSimplifyDialog : public DesignDialog {
 public:
-    explicit CVX_VornSimplifyDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 375) {}
+    explicit CVX_VornSimplifyDialog(CVX_VornWorkspaceUI& workspace)
+        : DesignDialog(workspace, dialog::simplify::Template)
+    {
+    }
 
 private:
     enum {
@@ -65,7 +70,7 @@ private:
     bool ControlsToData() override
     {
         if (!DesignDialog::ControlsToData() || threshold_ < 0 || threshold_ > 100) {
-            ShowErrorMessageById(*this, 180, 348);
+            ShowErrorMessageById(*this, text::InvalidInput, text::PleaseEnterAValidThreshold);
             return false;
         }
         GetPreferences().simplify_thresh = threshold_;
@@ -98,7 +103,7 @@ private:
     {
         const WaitCursor wait;
         input_.Clear();
-        Edit(62503, Record::Page);
+        Edit(text::Simplify, Record::Page);
         CVX_VornSweepSet::Build(Selection().Objects(), threshold_ / 100.0);
         return true;
     }
@@ -111,7 +116,10 @@ private:
 
 class CVX_VornPathDetailDialog : public DesignDialog {
 public:
-    explicit CVX_VornPathDetailDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 557) {}
+    explicit CVX_VornPathDetailDialog(CVX_VornWorkspaceUI& workspace)
+        : DesignDialog(workspace, dialog::path_details::Template)
+    {
+    }
 
 private:
     enum { List = 1600, Picture = 1746 };

@@ -1,6 +1,8 @@
 // Moving, rotating and scaling by typed values.
 #include "foundation/settings/preferences.h"
 #include "geometry/units.h"
+#include "resources/dialogs/objects_and_pages.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"
 
@@ -13,7 +15,7 @@ constexpr double K = InternalUnitsFactor;
 // Each try starts from the objects as they were when the dialog opened.
 class TransformDialog : public DesignDialog {
 protected:
-    TransformDialog(CVX_VornWorkspaceUI& workspace, int template_id, int step_name_id)
+    TransformDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id, TextId step_name_id)
         : DesignDialog(workspace, template_id), step_name_id_(step_name_id)
     {
     }
@@ -65,13 +67,16 @@ protected:
 private:
     EditScope& Step() { return Edit(step_name_id_, Record::Items); }
 
-    const int step_name_id_;
+    const TextId step_name_id_;
     bool is_tried_ = false;
 };
 
 class CVX_VornObjectMoveDialog : public TransformDialog {
 public:
-    explicit CVX_VornObjectMoveDialog(CVX_VornWorkspaceUI& workspace) : TransformDialog(workspace, 851, 771) {}
+    explicit CVX_VornObjectMoveDialog(CVX_VornWorkspaceUI& workspace)
+        : TransformDialog(workspace, dialog::move::Template, text::MoveObject)
+    {
+    }
 
 private:
     enum { Try = 1171, X, Y, Mode };
@@ -81,7 +86,7 @@ private:
     {
         const Bounds bounds = Selection().GetBounds();
         typed_ = start_ = {bounds.left / K, bounds.top / K};
-        Choice(Mode, mode_, {686, 685});
+        Choice(Mode, mode_, {text::AbsolutePosition, text::RelativePosition});
         for (ValueBox* box : {&Length(X, typed_.x), &Length(Y, typed_.y)})
             box->Arrows({-1000, 1000, 0.25}, {-1000, 1000, 1}, {-1000, 1000, 0.5});
         Button(Try, [this] { UpdatePreview(); });
@@ -98,14 +103,17 @@ private:
 
 class CVX_VornObjectRotateDialog : public TransformDialog {
 public:
-    explicit CVX_VornObjectRotateDialog(CVX_VornWorkspaceUI& workspace) : TransformDialog(workspace, 852, 774) {}
+    explicit CVX_VornObjectRotateDialog(CVX_VornWorkspaceUI& workspace)
+        : TransformDialog(workspace, dialog::rotate::Template, text::RotateObject)
+    {
+    }
 
 private:
     enum { Mode = 1175, Angle, SkewAngle, Try };
 
     void BindControls() override
     {
-        Choice(Mode, mode_, {216, 217});
+        Choice(Mode, mode_, {text::Angle, text::Skew});
         Number(Angle, angle_, 2).Arrows({-360, 360, 5});
         Number(SkewAngle, skew_angle_, 2).Arrows({-360, 360, 5});
         Button(Try, [this] { UpdatePreview(); });
@@ -147,7 +155,10 @@ private:
 
 class CVX_VornObjectScaleDialog : public TransformDialog {
 public:
-    explicit CVX_VornObjectScaleDialog(CVX_VornWorkspaceUI& workspace) : TransformDialog(workspace, 853, 773) {}
+    explicit CVX_VornObjectScaleDialog(CVX_VornWorkspaceUI& workspace)
+        : TransformDialog(workspace, dialog::scale::Template, text::ScaleObject)
+    {
+    }
 
 private:
     enum { KeepProportions = 1169, AllPages, Mode = 1179, Width, Height, Try, Individually = 2107 };
@@ -159,7 +170,7 @@ private:
     {
         Selection().GetSize(first_size_.x, first_size_.y);
         typed_ = first_size_;
-        Choice(Mode, mode_, {688, 687}, [this] { OnModeChanged(); });
+        Choice(Mode, mode_, {text::Dimensions, text::Percentage}, [this] { OnModeChanged(); });
         boxes_[0] = &Length(Width, typed_.x).OnChange([this] { Follow(&Point::y, &Point::x); });
         boxes_[1] = &Length(Height, typed_.y).OnChange([this] { Follow(&Point::x, &Point::y); });
         Check(KeepProportions, keep_proportions_);

@@ -1,6 +1,9 @@
 #include "document/objects/undo_recorder.h"
 #include "document/objects/weed_box.h"
 #include "foundation/settings/preferences.h"
+#include "resources/dialogs/objects_and_pages.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/hint_pane.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"
@@ -46,7 +49,7 @@ private:
 
 class CVX_VornWeedDialog : public DesignDialog {
 public:
-    explicit CVX_VornWeedDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 475) {}
+    explicit CVX_VornWeedDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, dialog::weeding::Template) {}
 
 private:
     enum { Border = 1169, Offset = 1480, Picture, Hints, Reset };
@@ -69,7 +72,14 @@ private:
             picture_.Refresh();
         });
         Check(Border, box.outline);
-        Modes({{1484, 478}, {1076, 477}, {1077, 476}, {1078, 479}, {1079, 482}, {1080, 481}, {1081, 480}, {1082, 484}},
+        Modes({{1484, icon::WeedAcrossAround},
+               {1076, icon::WeedAcrossInside},
+               {1077, icon::WeedAcrossAlternating},
+               {1078, icon::WeedAcrossPart},
+               {1079, icon::WeedDownAround},
+               {1080, icon::WeedDownInside},
+               {1081, icon::WeedDownAlternating},
+               {1082, icon::WeedDownPart}},
               picture_.mode);
         Button(Reset, [&] {
             box.ClearLines();
@@ -86,7 +96,7 @@ private:
         ObjectPtr shape = picture_.box.BuildShape();
         if (!shape)
             return true;
-        EditScope& edit = Edit(766, Record::Items);
+        EditScope& edit = Edit(text::Weeding, Record::Items);
         if (CVX_VornObject* added = workspace_.AddObject(std::move(shape), AddFlag::NoUndo)) {
             edit.Undo()->ObjectAdded(*added);
             edit.MarkChanged();

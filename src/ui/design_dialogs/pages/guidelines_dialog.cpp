@@ -1,3 +1,5 @@
+#include "resources/dialogs/objects_and_pages.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"
 #include "ui/toolkit/controls/list_view.h"
@@ -8,7 +10,10 @@ namespace {
 // Each button changes the page at once, and nothing takes that back.
 class CVX_VornGuidelinesDialog : public DesignDialog {
 public:
-    explicit CVX_VornGuidelinesDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 950) {}
+    explicit CVX_VornGuidelinesDialog(CVX_VornWorkspaceUI& workspace)
+        : DesignDialog(workspace, dialog::guidelines::Template)
+    {
+    }
 
 private:
     enum {
@@ -30,11 +35,11 @@ private:
     void BindControls() override
     {
         horizontal_.Attach(HorizontalList, *this);
-        horizontal_.AddColumnById(1146, horizontal_.GetWidth() - theme::ScrollBarWidth - 2);
+        horizontal_.AddColumnById(text::Horizontal, horizontal_.GetWidth() - theme::ScrollBarWidth - 2);
         vertical_.Attach(VerticalList, *this);
-        vertical_.AddColumnById(1147, vertical_.GetWidth() - theme::ScrollBarWidth - 2);
+        vertical_.AddColumnById(text::Vertical, vertical_.GetWidth() - theme::ScrollBarWidth - 2);
 
-        Choice(Kind, typed_.kind, {1146, 1147});
+        Choice(Kind, typed_.kind, {text::Horizontal, text::Vertical});
         for (ValueBox* box : {&Length(X, typed_.x), &Length(Y, typed_.y)})
             box->Arrows({0, 100, 1}, {0, 2500, 1}, {0, 250, 1});
         Color(LineColor, typed_.color);

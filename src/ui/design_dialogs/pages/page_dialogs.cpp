@@ -1,5 +1,7 @@
 #include "ui/design_dialogs/pages/page_dialogs.h"
 
+#include "resources/dialogs/objects_and_pages.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/message_box.h"
@@ -10,7 +12,8 @@ namespace {
 class CVX_VornPageDialog : public DesignDialog {
 public:
     // Without a page it adds one.
-    CVX_VornPageDialog(CVX_VornWorkspaceUI& workspace, CVX_VornPage* page) : DesignDialog(workspace, 263), page_(page)
+    CVX_VornPageDialog(CVX_VornWorkspaceUI& workspace, CVX_VornPage* page)
+        : DesignDialog(workspace, dialog::page_properties::Template), page_(page)
     {
     }
 
@@ -28,12 +31,12 @@ private:
     bool Apply() override
     {
         if (name_.empty()) {
-            ShowErrorMessageById(*this, 133, 604);
+            ShowErrorMessageById(*this, text::Error, text::PleaseEnterANameForThe);
             return false;
         }
         CVX_VornProject& project = Page().GetProject();
         if (!page_) {
-            EditScope& edit = Edit(745, Record::Items);
+            EditScope& edit = Edit(text::AddPage, Record::Items);
             page_ = &project.AddPage(std::make_unique<CVX_VornPage>(project));
             project.SetCurrentPage(page_);
             NameAndColorPage();
@@ -60,7 +63,10 @@ private:
 
 class CVX_VornSendLayerDialog : public DesignDialog {
 public:
-    explicit CVX_VornSendLayerDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 303) {}
+    explicit CVX_VornSendLayerDialog(CVX_VornWorkspaceUI& workspace)
+        : DesignDialog(workspace, dialog::send_layer_to_page::Template)
+    {
+    }
 
 private:
     enum { Targets = 1167, Layer = 1170 };
@@ -81,7 +87,7 @@ private:
 
     bool Apply() override
     {
-        EditScope& edit = Edit(768, Record::Items);
+        EditScope& edit = Edit(text::SendLayerToPage, Record::Items);
         if (Selection().SendToPage(targets_[list_.GetCurSel()], false, edit.Undo()))
             edit.MarkChanged();
         return true;

@@ -3,6 +3,9 @@
 #include "geometry/units.h"
 #include "operations/crop.h"
 #include "rendering/object_previews.h"
+#include "resources/dialogs/objects_and_pages.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/hint_pane.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"
@@ -116,7 +119,7 @@ std::unique_ptr<CVX_VornPage> MakePageOfTile(const CVX_VornPage& source, const C
 
 class CVX_VornTilingDialog : public DesignDialog {
 public:
-    explicit CVX_VornTilingDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 648) {}
+    explicit CVX_VornTilingDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, dialog::tiling::Template) {}
 
     TilingEnd end = TilingEnd::Done;
     bool only_edits = false;
@@ -156,13 +159,18 @@ private:
         hints_.Attach(Hints, *this);
         hints_.ShowPage(L"Tiles", L"tiles");
 
-        BindDivision(columns_, ColumnRule, ColumnValue, 724);
-        BindDivision(rows_, RowRule, RowValue, 723);
+        BindDivision(columns_, ColumnRule, ColumnValue, text::FixedWidth);
+        BindDivision(rows_, RowRule, RowValue, text::FixedHeight);
         Check(OverlapColumns, tiling_.column_overlap_on);
         Check(OverlapRows, tiling_.row_overlap_on);
         for (ValueBox* box : {&Length(ColumnOverlap, tiling_.column_overlap), &Length(RowOverlap, tiling_.row_overlap)})
             box->Arrows({0, 100, 0.1}, {0, 5000, 1}, {0, 500, 0.5}).ClampedToArrows();
-        Modes({{1877, 650}, {1485, 651}, {1486, 652}, {1487, 653}, {1488, 483}}, picture_.mode);
+        Modes({{1877, icon::TilesSplitAcross},
+               {1485, icon::TileSplitAcross},
+               {1486, icon::TilesSplitDown},
+               {1487, icon::TileSplitDown},
+               {1488, icon::TileRemove}},
+              picture_.mode);
         Button(Reset, [this] { OnReset(); });
         Button(Export, [this] { EndWith(TilingEnd::Export); });
         Button(MakePages, [this] { EndWith(TilingEnd::PagesMade); });
@@ -170,9 +178,9 @@ private:
         RefreshControls();
     }
 
-    void BindDivision(Division& division, int rule_id, int box_id, int fixed_text_id)
+    void BindDivision(Division& division, int rule_id, int box_id, TextId fixed_text_id)
     {
-        Choice(rule_id, division.rule, {725, fixed_text_id, 414}, [this] { ComputeGrid(); });
+        Choice(rule_id, division.rule, {text::EvenlySpaced, fixed_text_id, text::Custom}, [this] { ComputeGrid(); });
         const auto get = [&division] { return division.rule == TileRule::Even ? division.count : division.size; };
         const auto set = [&division](double value) {
             if (division.rule == TileRule::Even)
@@ -245,7 +253,7 @@ private:
     void MakeTilePages()
     {
         const WaitCursor wait;
-        EditScope& edit = Edit(745, Record::Items);
+        EditScope& edit = Edit(text::AddPage, Record::Items);
         const CVX_VornPage& source = Page();
         CVX_VornProject& project = source.GetProject();
         int made = 0;
@@ -253,7 +261,7 @@ private:
             std::unique_ptr<CVX_VornPage> page = MakePageOfTile(source, GetTileArea(tiling_, tile));
             if (!page)
                 continue;
-            page->SetName(CVX_WideBuffer(Format(ProgramText(62506), ++made)));
+            page->SetName(CVX_WideBuffer(Format(ProgramText(text::Tile), ++made)));
             project.SetCurrentPage(&project.AddPage(std::move(page)));
             edit.Undo()->PageAdded(*project.GetCurrentPage());
         }

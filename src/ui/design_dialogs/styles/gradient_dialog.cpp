@@ -2,6 +2,8 @@
 #include "foundation/app_folders.h"
 #include "imaging/graphics_context.h"
 #include "platform/system/text.h"
+#include "resources/dialogs/objects_and_pages.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/styles/gradient_controls.h"
 #include "ui/design_dialogs/styles/name_prompt.h"
@@ -18,12 +20,14 @@ std::vector<std::unique_ptr<CVX_VornGradient>>& Presets()
     return GetActiveGradientList().gradients;
 }
 
-int ValidateGradientName(const std::wstring& name)
+TextId ValidateGradientName(const std::wstring& name)
 {
     const auto has_it = [&](const auto& preset) {
         return !preset->preset && EqualsIgnoreCase(preset->name.ToStdString(), name);
     };
-    return name.empty() ? 873 : std::ranges::any_of(Presets(), has_it) ? 874 : 0;
+    return name.empty()                             ? text::PleaseEnterAValidNameForThe
+           : std::ranges::any_of(Presets(), has_it) ? text::AGradientWithThatNameAlready
+                                                    : TextId{};
 }
 
 class CVX_VornControlGradientPresets : public SwatchList {
@@ -42,7 +46,7 @@ private:
 class CVX_VornGradientDialog : public DesignDialog {
 public:
     CVX_VornGradientDialog(CVX_VornWorkspaceUI& workspace, const CVX_VornGradient* gradient)
-        : DesignDialog(workspace, 576)
+        : DesignDialog(workspace, dialog::gradient::Template)
     {
         if (gradient)
             gradient_.CopyFrom(*gradient);
@@ -66,8 +70,8 @@ private:
 
     void BindControls() override
     {
-        const CVX_Dialog& settings = AddPage(Tabs, 813, 713);
-        presets_.Bind(AddPage(Tabs, 814, 712), PresetList, PresetBar);
+        const CVX_Dialog& settings = AddPage(Tabs, dialog::gradient_settings::Template, text::Settings);
+        presets_.Bind(AddPage(Tabs, dialog::gradient_presets::Template, text::Presets), PresetList, PresetBar);
         presets_.choice_event.AddHandler([this](int row) { TakePreset(*Presets()[row]); });
         swatch_.Attach(Swatch, *this);
         bar_.Attach(Bar, settings);
@@ -75,7 +79,7 @@ private:
         stops_.Attach(Stops, settings);
         stops_.change_event.AddHandler([this](auto&) { ShowGradient(); });
 
-        Choice(Kind, gradient_.kind, {922, 923});
+        Choice(Kind, gradient_.kind, {text::Linear, text::Radial});
         Color(StopColor, stop_color_, [this] {
             if (GradientStop* stop = stops_.GetSelectedStop())
                 stop->color = stop_color_;
@@ -119,7 +123,7 @@ private:
         preset->name = name_request_.name;
         const CVX_FilePath file = FindFreeFile(GetAppFolderSet().gradients, name_request_.name, L"grad");
         if (!preset->SaveToFile(&file))
-            ShowErrorMessageById(*this, 133, 62500, file.GetPath());
+            ShowErrorMessageById(*this, text::Error, text::TheFileCouldNotBeWritten, file.GetPath());
         Presets().push_back(std::move(preset));
         presets_.ShowRows(presets_.GetSelected());
     }
@@ -139,7 +143,8 @@ private:
 
     bool Apply() override
     {
-        Selection().AddSimpleAppearanceUndoItems(*Edit(782, Record::Items).Undo(), CVX_UndoRecorder::Property::Fill);
+        Selection().AddSimpleAppearanceUndoItems(*Edit(text::Gradient, Record::Items).Undo(),
+                                                 CVX_UndoRecorder::Property::Fill);
         Selection().SetGradient(&gradient_);
         GetDefaultStyle().gradient->CopyFrom(gradient_);
         return true;
@@ -147,7 +152,7 @@ private:
 
     CVX_VornGradient gradient_;
     CVX_VornColor stop_color_;
-    CVX_VornRenameRequest name_request_{824, 825, {}, ValidateGradientName};
+    CVX_VornRenameRequest name_request_{text::GradientTitle, text::GradientName, {}, ValidateGradientName};
     CVX_VornControlFillGradient swatch_{gradient_}, bar_{gradient_};
     CVX_VornControlFillGradientSlider stops_{gradient_};
     CVX_VornControlGradientPresets presets_;

@@ -1,4 +1,6 @@
 #include "document/text/text_justification.h"
+#include "resources/dialogs/objects_and_pages.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/styles/style_dialogs.h"
 
@@ -6,7 +8,10 @@ namespace {
 
 class CVX_VornTextJustificationDialog : public DesignDialog {
 public:
-    explicit CVX_VornTextJustificationDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, 952) {}
+    explicit CVX_VornTextJustificationDialog(CVX_VornWorkspaceUI& workspace)
+        : DesignDialog(workspace, dialog::justification::Template)
+    {
+    }
 
 private:
     enum { AutoPreview = 1169, Adjust = 1807, WidthKind = 2341, Last, Width, ShowPreview = 2350 };
@@ -14,9 +19,9 @@ private:
     void BindControls() override
     {
         Selection().GetCommonJustification(settings_);
-        Choice(Adjust, settings_.adjust, {62510, 62511, 62512, 62513});
-        Choice(WidthKind, settings_.width_kind, {414, 62514});
-        Choice(Last, settings_.last_line, {62515, 62516, 62517, 62518});
+        Choice(Adjust, settings_.adjust, {text::CharAndWord, text::Word, text::CharWidth, text::CharSize});
+        Choice(WidthKind, settings_.width_kind, {text::Custom, text::LongestLine});
+        Choice(Last, settings_.last_line, {text::Full, text::LeftSide, text::Center, text::RightSide});
         Length(Width, settings_.width)
             .Arrows({0.001, 10, 0.1}, {0.001, 200, 5}, {0.001, 20, 0.2})
             .Positive()
@@ -36,7 +41,7 @@ private:
 
     void Preview() override
     {
-        Edit(62504, Record::Page);
+        Edit(text::Justification, Record::Page);
         Selection().SetJustification(settings_);
         workspace_.RedrawMat();
     }

@@ -1,5 +1,7 @@
 #include "document/style/line_style.h"
 #include "platform/drawing/theme.h"
+#include "resources/dialogs/objects_and_pages.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/design_dialogs/styles/style_dialogs.h"
@@ -25,7 +27,8 @@ private:
 class CVX_VornEditLineStyleDialog : public DesignDialog {
 public:
     CVX_VornEditLineStyleDialog(CVX_VornWorkspaceUI& workspace, CVX_VornLineStyle* style)
-        : DesignDialog(workspace, 341), chosen(style), typed_(style ? *style : CVX_VornLineStyle())
+        : DesignDialog(workspace, dialog::line_style::Template), chosen(style),
+          typed_(style ? *style : CVX_VornLineStyle())
     {
     }
 
@@ -73,7 +76,8 @@ private:
         else
             chosen = list.Add(std::make_unique<CVX_VornLineStyle>(style));
         if (!list.Save())
-            ShowErrorMessageById(*this, 133, 62500, list.folder.GetPath() + L"/custom_strokes.xml");
+            ShowErrorMessageById(*this, text::Error, text::TheFileCouldNotBeWritten,
+                                 list.folder.GetPath() + L"/custom_strokes.xml");
         OnCommand(IDOK, Notice::Clicked);
     }
 

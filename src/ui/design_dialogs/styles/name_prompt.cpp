@@ -1,6 +1,8 @@
 #include "ui/design_dialogs/styles/name_prompt.h"
 
 #include "foundation/file_names.h"
+#include "resources/dialogs/objects_and_pages.h"
+#include "resources/texts.h"
 #include "ui/toolkit/controls/edit_box.h"
 #include "ui/toolkit/controls/static_text.h"
 #include "ui/toolkit/dialog.h"
@@ -28,8 +30,8 @@ private:
     bool ControlsToData() override
     {
         const std::wstring name = name_.GetText();
-        if (const int refusal = request_.validator ? request_.validator(name) : 0) {
-            ShowErrorMessageById(*this, 133, refusal);
+        if (const TextId refusal = request_.validator ? request_.validator(name) : TextId{}) {
+            ShowErrorMessageById(*this, text::Error, refusal);
             name_.Focus();
             return false;
         }
@@ -46,7 +48,7 @@ private:
 
 bool AskForName(CVX_VornRenameRequest& request, CVX_Window owner)
 {
-    return CVX_VornRenameDialog(request).DoModal(418, owner) == IDOK;
+    return CVX_VornRenameDialog(request).DoModal(dialog::rename::Template, owner) == IDOK;
 }
 
 CVX_FilePath FindFreeFile(const CVX_FilePath& folder, std::wstring_view name, std::wstring_view extension)

@@ -2,15 +2,16 @@
 #pragma once
 
 #include "foundation/file_path.h"
+#include "platform/system/resource_ids.h"
 #include "ui/toolkit/window.h"
 
 #include <functional>
 
 struct CVX_VornRenameRequest {
-    int title_id = 0, prompt_id = 0;
+    TextId title_id = {}, prompt_id = {};
     std::wstring name{}; // shown first; afterwards the one that was accepted
     // The number of the text that refuses a name, or 0.
-    std::function<int(const std::wstring&)> validator{};
+    std::function<TextId(const std::wstring&)> validator{};
 };
 
 bool AskForName(CVX_VornRenameRequest& request, CVX_Window owner); // false when the user cancels

@@ -2,6 +2,10 @@
 #include "document/style/pen.h"
 #include "imaging/graphics_context.h"
 #include "platform/system/text.h"
+#include "resources/dialogs/objects_and_pages.h"
+#include "resources/icons.h"
+#include "resources/menus.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/styles/name_prompt.h"
 #include "ui/design_dialogs/styles/style_dialogs.h"
@@ -36,7 +40,8 @@ private:
 class CVX_VornPenColorDialog : public DesignDialog {
 public:
     CVX_VornPenColorDialog(CVX_VornWorkspaceUI& workspace, const CVX_VornPen* pen)
-        : DesignDialog(workspace, 419), first_pen_(pen ? std::optional(*pen) : std::nullopt)
+        : DesignDialog(workspace, dialog::choose_pen_color::Template),
+          first_pen_(pen ? std::optional(*pen) : std::nullopt)
     {
     }
 
@@ -48,10 +53,10 @@ private:
     {
         sets_.Attach(Sets, *this);
         pens_.Bind(*this, Pens, PensBar);
-        menu_.Load(420);
+        menu_.Load(menu::Pens);
         menu_button_.Attach(MenuButton, *this);
         menu_button_.SetMenu(menu_, true);
-        menu_button_.SetIcon(421);
+        menu_button_.SetIcon(icon::Options);
         menu_button_.opening_event.AddHandler([this](auto*) { OnMenuOpening(); });
         menu_button_.command_event.AddHandler(
             [this](unsigned long id) { OnCommand(static_cast<int>(id), Notice::Clicked); });
@@ -113,7 +118,7 @@ private:
         return true;
     }
 
-    bool Confirm(int caption_id, int text_id, const CVX_WideBuffer& name) const
+    bool Confirm(TextId caption_id, TextId text_id, const CVX_WideBuffer& name) const
     {
         const CVX_MessageBox box = {*this, MB_YESNOCANCEL | MB_ICONWARNING};
         return ShowMessageBoxById(box, caption_id, text_id, name.ToStdString()) == IDYES;
@@ -122,15 +127,16 @@ private:
     void Save(CVX_VornPenSet& set) const
     {
         if (!set.Save())
-            ShowErrorMessageById(*this, 133, 62500, set.file.GetPath());
+            ShowErrorMessageById(*this, text::Error, text::TheFileCouldNotBeWritten, set.file.GetPath());
     }
 
     // ---- Sets ----
 
     bool AskForSetName(CVX_WideBuffer& name) const
     {
-        CVX_VornRenameRequest request{427, 428, name.ToStdString(),
-                                      [](auto& typed) { return typed.empty() ? 423 : 0; }};
+        CVX_VornRenameRequest request{text::PenSetName, text::PenSetName, name.ToStdString(), [](auto& typed) {
+                                          return typed.empty() ? text::PleaseEnterAValidName : TextId{};
+                                      }};
         if (!AskForName(request, *this))
             return false;
         name = request.name;
@@ -161,7 +167,7 @@ private:
 
     void OnRemovePenSet()
     {
-        if (!Confirm(892, 891, pens_.set->name))
+        if (!Confirm(text::RemovePenSet, text::AreYouSureYouWantToRemoveThe, pens_.set->name))
             return;
         std::exchange(pens_.set, nullptr)->file.Delete();
         pens_.ShowRows(-1);
@@ -172,15 +178,17 @@ private:
 
     // ---- Pens ----
 
-    int ValidatePenName(const std::wstring& name) const
+    TextId ValidatePenName(const std::wstring& name) const
     {
         const auto has_it = [&](const auto& pen) { return EqualsIgnoreCase(pen->name.ToStdString(), name); };
-        return name.empty() ? 421 : std::ranges::any_of(pens_.set->pens, has_it) ? 422 : 0;
+        return name.empty()                                   ? text::PleaseEnterAValidName
+               : std::ranges::any_of(pens_.set->pens, has_it) ? text::ThereIsAlreadyAPenWith
+                                                              : TextId{};
     }
 
     bool AskForPenName(CVX_WideBuffer& name) const
     {
-        CVX_VornRenameRequest request{425, 426, name.ToStdString(),
+        CVX_VornRenameRequest request{text::PenName, text::PenName, name.ToStdString(),
                                       [this](auto& typed) { return ValidatePenName(typed); }};
         if (!AskForName(request, *this))
             return false;
@@ -211,7 +219,7 @@ private:
 
     void OnRemoveColor()
     {
-        if (!Confirm(890, 889, pens_.GetPen()->name))
+        if (!Confirm(text::RemoveColor, text::AreYouSureYouWantToRemove, pens_.GetPen()->name))
             return;
         pens_.set->pens.erase(pens_.set->pens.begin() + pens_.GetSelected());
         SavePens(-1);
@@ -222,7 +230,8 @@ private:
         const CVX_VornPen* pen = pens_.GetPen();
         if (!pen)
             return false;
-        Selection().AddSimpleAppearanceUndoItems(*Edit(888, Record::Items).Undo(), CVX_UndoRecorder::Property::Stroke);
+        Selection().AddSimpleAppearanceUndoItems(*Edit(text::StrokePen, Record::Items).Undo(),
+                                                 CVX_UndoRecorder::Property::Stroke);
         Selection().SetPen(pen);
         GetDefaultStyle().SetPen(pen);
         return true;

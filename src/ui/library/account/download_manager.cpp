@@ -2,6 +2,8 @@
 
 #include "library/online/online_account.h"
 #include "library/online/online_service.h"
+#include "resources/dialogs/online.h"
+#include "resources/texts.h"
 #include "ui/library/account/login_dialog.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"
@@ -24,7 +26,7 @@ private:
     void OnInitDialog() override
     {
         list_.Attach(List, *this);
-        list_.AddColumnById(660, list_.GetWidth() - theme::ScrollBarWidth);
+        list_.AddColumnById(text::Title, list_.GetWidth() - theme::ScrollBarWidth);
         for (const std::wstring& title : titles_)
             list_.InsertItem({.index = list_.GetItemCount(), .text = title});
     }
@@ -36,11 +38,11 @@ private:
 std::wstring DescribeState(State state, int percentage)
 {
     switch (state) {
-    case State::Waiting: return ProgramText(62910);
+    case State::Waiting: return ProgramText(text::Waiting);
     case State::Running: return Format(L"%d%%", percentage);
-    case State::Done: return ProgramText(62911);
-    case State::Failed: return ProgramText(62912);
-    default: return ProgramText(62913);
+    case State::Done: return ProgramText(text::Done);
+    case State::Failed: return ProgramText(text::Failed);
+    default: return ProgramText(text::Cancelled);
     }
 }
 
@@ -61,7 +63,7 @@ Manager::CVX_VornDownloadManagerDialog(CVX_VornWorkspaceUI& workspace, CVX_VornO
 
 void Manager::Show()
 {
-    if (!HasWindow() && CreateModeless(538, workspace_))
+    if (!HasWindow() && CreateModeless(dialog::download_manager::Template, workspace_))
         CenterInWindow(workspace_);
     RefreshList();
     CVX_Window::Show();
@@ -87,7 +89,9 @@ bool Manager::ProcessOrderFile(const CVX_FilePath& file, OrderFile afterwards, C
 {
     CVX_VornDownloadQueue order(queue.GetAccount());
     if (!order.ReadOrderFile(file, afterwards == OrderFile::Delete)) {
-        ShowErrorMessageById(owner, 133, GetOnlineService().order_password.empty() ? 62905 : 62904);
+        ShowErrorMessageById(owner, text::Error,
+                             GetOnlineService().order_password.empty() ? text::TheOrderCouldNotBeReadNo
+                                                                       : text::TheOrderCouldNotBeRead);
         return false;
     }
     queue.MergeItems(order);
@@ -106,7 +110,8 @@ void Manager::OnTick()
     if (!filed_.empty())
         on_filed(std::exchange(filed_, {}));
     if (!not_purchased_.empty())
-        CVX_VornDesignsNotPurchasedDialog(std::exchange(not_purchased_, {})).DoModal(608, workspace_);
+        CVX_VornDesignsNotPurchasedDialog(std::exchange(not_purchased_, {}))
+            .DoModal(dialog::not_purchased::Template, workspace_);
 }
 
 // ---- The window ----
@@ -119,9 +124,9 @@ void Manager::OnInitDialog()
     stop_.Attach(Stop, *this);
     remove_.Attach(Remove, *this);
     clear_.Attach(ClearFinished, *this);
-    list_.AddColumnById(62908, 280);
-    list_.AddColumnById(655, 90);
-    list_.AddColumnById(62909, 130);
+    list_.AddColumnById(text::Name, 280);
+    list_.AddColumnById(text::Type, 90);
+    list_.AddColumnById(text::Status, 130);
 
     first_size_ = GetSize();
     anchors_.Add(list_, anchor::GrowWidth | anchor::GrowHeight);

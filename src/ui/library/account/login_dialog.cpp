@@ -2,6 +2,8 @@
 
 #include "library/online/online_account.h"
 #include "library/online/online_service.h"
+#include "resources/dialogs/online.h"
+#include "resources/texts.h"
 #include "ui/library/account/request_dialog.h"
 #include "ui/toolkit/controls/edit_box.h"
 #include "ui/toolkit/controls/web_browser.h"
@@ -50,7 +52,8 @@ private:
         if (IsWaiting())
             return false;
         if (name.empty() || password.empty()) {
-            ShowErrorMessageById(*this, 133, name.empty() ? 343 : 344);
+            ShowErrorMessageById(*this, text::Error,
+                                 name.empty() ? text::PleaseEnterYourUsername : text::PleaseEnterYourPassword);
             (name.empty() ? user_name_ : password_).Focus();
             return false;
         }
@@ -85,18 +88,18 @@ private:
     CVX_ControlStaticText status_;
 };
 
-int TextOfSessionError(int32_t code)
+TextId TextOfSessionError(int32_t code)
 {
     using namespace online_code;
     switch (code) {
-    case NotActivated: return 369;
-    case NotSaved: return 62901;
+    case NotActivated: return text::YouHaveNotActivatedYourAccount;
+    case NotSaved: return text::TheSignInCouldNotBe;
     case BadRecord:
-    case BadReply: return 62902;
+    case BadReply: return text::TheServersAnswerCouldNotBe;
     case NoConnection:
-    case NoReply: return 479;
-    case WrongPassword: return 832;
-    default: return 827;
+    case NoReply: return text::ConnectionFailed;
+    case WrongPassword: return text::InvalidUsernamePassword;
+    default: return text::TheUsernameAndOrPasswordIs;
     }
 }
 
@@ -106,20 +109,20 @@ bool NeedOnlineService(CVX_Window owner)
 {
     if (!GetOnlineService().address.empty())
         return true;
-    ShowErrorMessageById(owner, 133, 62900);
+    ShowErrorMessageById(owner, text::Error, text::NoOnlineServiceIsSetFor);
     return false;
 }
 
 void ShowSessionError(CVX_Window owner, int32_t code)
 {
-    ShowErrorMessageById(owner, 133, TextOfSessionError(code), code);
+    ShowErrorMessageById(owner, text::Error, TextOfSessionError(code), code);
 }
 
 bool ShowLoginDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, CVX_Window owner)
 {
     if (!NeedOnlineService(owner))
         return false;
-    const bool signed_in = CVX_VornPublishLoginDialog(account).Run(465, owner) == IDOK;
+    const bool signed_in = CVX_VornPublishLoginDialog(account).Run(dialog::sign_in_online::Template, owner) == IDOK;
     workspace.Notify(Change::Preferences);
     return signed_in;
 }
@@ -132,7 +135,7 @@ int32_t SignInAgain(CVX_VornOnlineAccount& account, CVX_Window owner)
     CVX_VornPublishProgressDialogBase progress;
     progress.cancel_allowed = true;
     progress.Run(owner, [&] {
-        progress.SetTextById(62903);
+        progress.SetTextById(text::LoggingIn);
         code = account.session.LoginWithSavedCredentials(progress);
     });
     return code;

@@ -2,6 +2,7 @@
 
 #include "library/managers.h"
 #include "library/online/online_service.h"
+#include "resources/texts.h"
 #include "ui/library/account/download_manager.h"
 #include "ui/library/account/login_dialog.h"
 #include "ui/library/account/store_dialog.h"
@@ -68,7 +69,7 @@ void OnlineServices::OpenWebPage(std::wstring_view address)
 
 void OnlineServices::AskForMissingDesigns(int32_t project_id, const std::vector<int32_t>& design_ids)
 {
-    if (ShowMessageBoxById({workspace, MB_YESNO | MB_ICONWARNING}, 133, 482) != IDYES)
+    if (ShowMessageBoxById({workspace, MB_YESNO | MB_ICONWARNING}, text::Error, text::YouDoNotHaveAllFiles) != IDYES)
         return;
     std::wstring address = Format(L"%s/projects/project_requirements.php?p=%d&d=%d", GetOnlineService().address,
                                   project_id, static_cast<int>(design_ids.size()));

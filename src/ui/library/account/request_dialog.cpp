@@ -4,7 +4,7 @@
 
 #include <utility>
 
-int RequestDialog::Run(int template_id, CVX_Window owner)
+int RequestDialog::Run(DialogId template_id, CVX_Window owner)
 {
     const int result = DoModal(template_id, owner);
     progress_.cancelled = true;

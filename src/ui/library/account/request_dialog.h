@@ -8,7 +8,7 @@
 class RequestDialog : public CVX_Dialog {
 public:
     // Returns when the request has ended too: one that is still on its way is cancelled, and its reply dropped.
-    int Run(int template_id, CVX_Window owner);
+    int Run(DialogId template_id, CVX_Window owner);
 
 protected:
     using Request = std::function<int32_t(CVX_VornPublishProgress&)>;

@@ -1,6 +1,9 @@
 #include "ui/library/account/store_dialog.h"
 
 #include "library/online/online_service.h"
+#include "resources/dialogs/online.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/library/account/download_manager.h"
 #include "ui/library/account/login_dialog.h"
 #include "ui/library/account/online_services.h"
@@ -20,7 +23,7 @@ void BrowserWindow::Show()
 
 void BrowserWindow::BindBrowser(CVX_WebBrowserControl& browser, int item, std::array<int, 4> buttons)
 {
-    constexpr int icons[] = {406, 407, 408, 605};
+    constexpr IconId icons[] = {icon::Home, icon::Back, icon::Forward, icon::RefreshPage};
     for (size_t i = 0; i < buttons.size(); i++) {
         if (buttons[i] && buttons_[i].Attach(buttons[i], *this))
             buttons_[i].SetIconById(icons[i]);
@@ -59,7 +62,7 @@ void BrowserWindow::OnSize(int width, int height)
 
 CVX_VornStoreDialog::CVX_VornStoreDialog(OnlineServices& online) : online_(online)
 {
-    CreateModeless(503, online.workspace);
+    CreateModeless(dialog::plenar_marketplace::Template, online.workspace);
     SetWidth(950);
     SetHeight(600);
     CenterInWindow(nullptr);
@@ -86,7 +89,7 @@ void CVX_VornStoreDialog::HandOverDownload(const WebDownload& download, bool suc
 {
     if (!succeeded) {
         download.file.Delete();
-        return ShowErrorMessageById(*this, 133, 62906);
+        return ShowErrorMessageById(*this, text::Error, text::TheDownloadFromTheStoreHas);
     }
     if (!CVX_FilePath(download.name).HasExtension({L"vornorder", L"vornorder2"}))
         return;

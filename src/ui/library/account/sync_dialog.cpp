@@ -1,6 +1,8 @@
 #include "ui/library/account/sync_dialog.h"
 
 #include "library/online/download_queue.h"
+#include "resources/dialogs/online.h"
+#include "resources/texts.h"
 #include "ui/library/account/login_dialog.h"
 #include "ui/library/account/online_services.h"
 #include "ui/library/account/request_dialog.h"
@@ -30,8 +32,8 @@ private:
         busy_.Attach(Busy, *this);
         download_.Attach(IDOK, *this);
         list_.ShowCheckBoxes();
-        list_.AddColumnById(62908, 300);
-        list_.AddColumnById(655, 90);
+        list_.AddColumnById(text::Name, 300);
+        list_.AddColumnById(text::Type, 90);
         busy_.SetMarquee(true);
 
         first_size_ = GetSize();
@@ -72,7 +74,8 @@ private:
             list_.SetItem({.index = row, .checked = true});
             list_.SetItem({row, 1, item.type});
         }
-        status_.SetTextById(missing_.GetItems().empty() ? 62914 : 62915);
+        status_.SetTextById(missing_.GetItems().empty() ? text::YourLibraryIsUpToDate
+                                                        : text::YourLibraryLacksThesePurchases);
         download_.Enable(!missing_.GetItems().empty());
     }
 
@@ -109,5 +112,5 @@ private:
 bool RunSyncLibraryDialog(OnlineServices& online, ContentTypes kinds, CVX_VornDownloadQueue& missing)
 {
     CVX_VornMissingDesignsDialogVorn dialog(online, kinds, missing);
-    return dialog.Run(550, online.workspace) == IDOK && !missing.GetItems().empty();
+    return dialog.Run(dialog::sync_library::Template, online.workspace) == IDOK && !missing.GetItems().empty();
 }

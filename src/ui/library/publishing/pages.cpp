@@ -5,6 +5,7 @@
 #include "library/categories.h"
 #include "library/publishing/publish_data.h"
 #include "platform/system/text.h"
+#include "resources/texts.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
 
@@ -45,10 +46,10 @@ void AttachBox(CVX_ControlEditBox& box, int id, const CVX_Dialog& dialog, int lo
     box.SetTextLimit(longest);
 }
 
-void AttachChoice(CVX_ControlDropList& list, int id, const CVX_Dialog& dialog, std::initializer_list<int> texts)
+void AttachChoice(CVX_ControlDropList& list, int id, const CVX_Dialog& dialog, std::initializer_list<TextId> texts)
 {
     list.Attach(id, dialog);
-    for (const int text : texts)
+    for (const TextId text : texts)
         list.AddStringById(text);
 }
 
@@ -56,17 +57,17 @@ void AttachChoice(CVX_ControlDropList& list, int id, const CVX_Dialog& dialog, s
 
 void ShowItemError(CVX_Window owner, PublishError error)
 {
-    const auto text = [error] {
+    const auto text = [error]() -> TextId {
         switch (error) {
-        case PublishError::NoTitle: return 512;
-        case PublishError::TitleTooLong: return 607;
-        case PublishError::NoCategory: return 513;
-        case PublishError::BadPrice: return 514;
-        case PublishError::SameTitle: return 62920;
-        default: return 515;
+        case PublishError::NoTitle: return text::AllItemsMustHaveATitle;
+        case PublishError::TitleTooLong: return text::TheTitleCannotExceed30Characters;
+        case PublishError::NoCategory: return text::AllItemsMustHaveACategory;
+        case PublishError::BadPrice: return text::AllItemsMustHaveAPrice;
+        case PublishError::SameTitle: return text::OneOrMoreItemsHaveThe;
+        default: return text::InvalidInput;
         }
     };
-    ShowErrorMessageById(owner, 180, text());
+    ShowErrorMessageById(owner, text::InvalidInput, text());
 }
 
 // ---- Texts and prices ----
@@ -81,7 +82,7 @@ void InfoPage::OnInitDialog()
         category_.AddString(name);
     for (size_t i = 0; i < keywords_.size(); i++) {
         AttachBox(keywords_[i], items_.keywords[i], *this, longest_line);
-        AttachChoice(prices_[i], items_.prices[i], *this, {i == 0 ? 62921 : 62922});
+        AttachChoice(prices_[i], items_.prices[i], *this, {i == 0 ? text::Free : text::NotAvailable});
         for (int entry = 1; entry < price_count; entry++)
             prices_[i].AddString(Format(L"$ %0.2f", PriceOfEntry(entry) / 100.0));
     }
@@ -209,13 +210,13 @@ ImagesPage::ImagesPage(const Items& items, NewPictures place, PictureStrip& stri
 void ImagesPage::OnInitDialog()
 {
     list_.Attach(items_.list, *this);
-    list_.AddColumnById(653, list_.GetWidth() - theme::ScrollBarWidth);
+    list_.AddColumnById(text::File, list_.GetWidth() - theme::ScrollBarWidth);
     up_.Attach(items_.up, *this);
     up_.SetIconById(items_.up_icon);
     down_.Attach(items_.down, *this);
     down_.SetIconById(items_.down_icon);
-    AttachChoice(on_click_, items_.on_click, *this, {62923, 62924});
-    AttachChoice(video_type_, items_.video_type, *this, {62925, 62926});
+    AttachChoice(on_click_, items_.on_click, *this, {text::ShowImage, text::ShowVideo});
+    AttachChoice(video_type_, items_.video_type, *this, {text::DirectVideoLink, text::YouTubeVideo});
     AttachBox(link_, items_.link, *this, longest_line);
     AttachBox(width_, items_.width, *this, 5);
     AttachBox(height_, items_.height, *this, 5);
@@ -285,7 +286,9 @@ bool ImagesPage::StoreImageSettings(Messages messages)
     const std::wstring link = TrimWhitespace(link_.GetText().c_str());
     if (!IsValidVideoLink(link, type)) {
         if (messages == Messages::Shown)
-            ShowErrorMessageById(*this, 180, type == VideoType::Direct ? 62927 : 62928);
+            ShowErrorMessageById(*this, text::InvalidInput,
+                                 type == VideoType::Direct ? text::TheVideoURLMustPointDirectly
+                                                           : text::TheVideoURLMustBeAn);
         return false;
     }
     picture->video_reference = link;
@@ -319,7 +322,7 @@ void ImagesPage::OnVideoTypeChanged()
 void ImagesPage::OnAdd()
 {
     CVX_FileDialogParams params;
-    params.filters.AddFilter(ProgramText(62929), {L"*.bmp", L"*.gif", L"*.jpg", L"*.png"});
+    params.filters.AddFilter(ProgramText(text::AllImages), {L"*.bmp", L"*.gif", L"*.jpg", L"*.png"});
     for (const wchar_t* type : {L"*.bmp", L"*.gif", L"*.jpg", L"*.png"})
         params.filters.AddFileType(type);
     const auto chosen = StoreImageSettings(Messages::Shown) ? ChooseFilesToOpen(params, *this) : std::nullopt;
@@ -372,11 +375,11 @@ void ImagesPage::OnRowChanged(int, RowChange, int)
 
 void HelpPage::OnInitDialog()
 {
-    AttachChoice(type_, items_.type, *this, {62930, 62931, 62932});
+    AttachChoice(type_, items_.type, *this, {text::None, text::TextType, text::HTML});
     AttachBox(text_, items_.text, *this, longest_text);
     list_.Attach(items_.list, *this);
-    list_.AddColumnById(653, list_.GetWidth() * 2 / 3);
-    list_.AddColumnById(655, list_.GetWidth() / 3 - theme::ScrollBarWidth);
+    list_.AddColumnById(text::File, list_.GetWidth() * 2 / 3);
+    list_.AddColumnById(text::Type, list_.GetWidth() / 3 - theme::ScrollBarWidth);
 
     // The text takes the place of the files and their buttons.
     CVX_Rect room = list_.GetRectInParent();
@@ -421,7 +424,8 @@ void HelpPage::ShowControls()
 void HelpPage::OnAdd()
 {
     CVX_FileDialogParams params{.several_files = true};
-    params.filters.AddFilter(ProgramText(62933), {L"*.html", L"*.css", L"*.jpg", L"*.gif", L"*.png"});
+    params.filters.AddFilter(ProgramText(text::WebFilesHtmlCssJpgGif),
+                             {L"*.html", L"*.css", L"*.jpg", L"*.gif", L"*.png"});
     for (const wchar_t* type : {L"*.html", L"*.css", L"*.jpg", L"*.gif", L"*.png"})
         params.filters.AddFileType(type);
     params.filters.AddAllFiles();
@@ -453,7 +457,7 @@ bool HelpPage::OnCommand(int id, Notice notice)
         info_->help_files.Clear();
         RefillList(-1);
     } else if (id == items_.preview && !on_preview_()) {
-        ShowErrorMessageById(*this, 133, 528);
+        ShowErrorMessageById(*this, text::Error, text::FailedToGenerateHelp);
     }
     return true;
 }

@@ -73,7 +73,7 @@ public:
     struct Items {
         int list, add, remove, remove_all, up, down, on_click;
         int link_label, link, video_type, width_label, width, height_label, height;
-        int up_icon, down_icon;
+        IconId up_icon, down_icon;
     };
     enum class NewPictures { AtEnd, InFront };
     ImagesPage(const Items& items, NewPictures place, PictureStrip& strip);

@@ -6,6 +6,10 @@
 #include "foundation/language.h"
 #include "imaging/image.h"
 #include "operations/path_conversion.h"
+#include "resources/dialogs/online.h"
+#include "resources/icons.h"
+#include "resources/menus.h"
+#include "resources/texts.h"
 #include "ui/command_ids.h"
 #include "ui/library/account/online_services.h"
 #include "ui/library/account/store_dialog.h"
@@ -57,20 +61,20 @@ constexpr ImagesPage::Items image_items = {.list = 1642,
                                            .width = 1636,
                                            .height_label = 1647,
                                            .height = 1637,
-                                           .up_icon = 529,
-                                           .down_icon = 530};
+                                           .up_icon = icon::MovePreviewUp,
+                                           .down_icon = icon::MovePreviewDown};
 constexpr HelpPage::Items help_items = {
     .type = 1663, .preview = 1667, .text = 1669, .list = 1668, .add = 1664, .remove = 1665, .remove_all = 1666};
 
 std::wstring NameOf(PackageKind type)
 {
     switch (type) {
-    case PackageKind::Cut: return ProgramText(62947);
-    case PackageKind::PrintAndCut: return ProgramText(62942);
-    case PackageKind::Pattern: return ProgramText(62943);
-    case PackageKind::Font: return ProgramText(62944);
-    case PackageKind::Draw: return ProgramText(62945);
-    default: return ProgramText(62948);
+    case PackageKind::Cut: return ProgramText(text::CutType);
+    case PackageKind::PrintAndCut: return ProgramText(text::PrintCut);
+    case PackageKind::Pattern: return ProgramText(text::Pattern);
+    case PackageKind::Font: return ProgramText(text::Font);
+    case PackageKind::Draw: return ProgramText(text::Draw);
+    default: return ProgramText(text::Canvas);
     }
 }
 
@@ -129,7 +133,7 @@ private:
         list_.Attach(Designs, *this);
         list_.ShowCheckBoxes();
         list_.AddColumn(L"", 40);
-        list_.AddColumnById(660, 380);
+        list_.AddColumnById(text::Title, 380);
         for (const CVX_VornPublishItem* item : known_) {
             const int row = list_.InsertItem({.index = list_.GetItemCount()});
             list_.SetItem({.index = row, .checked = true});
@@ -199,7 +203,7 @@ public:
         ShowCutType();
 
         const CVX_VornPublishItem* single = items.size() == 1 ? items.front() : nullptr;
-        source_.SetText(single ? DescribeSource(*single) : items.empty() ? L"" : ProgramText(62951));
+        source_.SetText(single ? DescribeSource(*single) : items.empty() ? L"" : ProgramText(text::MultipleItems));
         if (CVX_Image image; single && PictureFiles::ImportPictureFile(single->GetPreviewFile(), image))
             preview_.SetImage(image);
         else
@@ -221,14 +225,15 @@ private:
     static std::wstring DescribeSource(const CVX_VornPublishItem& item)
     {
         if (item.is_collection)
-            return ProgramText(62949);
-        return item.source_type == PublishSource::Objects ? ProgramText(62950) : item.source_file.GetFileName();
+            return ProgramText(text::Collection);
+        return item.source_type == PublishSource::Objects ? ProgramText(text::SelectionPlaceholder)
+                                                          : item.source_file.GetFileName();
     }
 
     void OnInitDialog() override
     {
         InfoPage::OnInitDialog();
-        for (const int text : {62941, 62942, 62943, 62944, 62945})
+        for (const TextId text : {text::RegularCut, text::PrintCut, text::Pattern, text::Font, text::Draw})
             cut_type_.AddStringById(text);
         source_.Attach(Source, *this);
         sold_alone_.Attach(SoldAlone, *this);
@@ -278,7 +283,7 @@ Publisher::CVX_VornPublishDialog(OnlineServices& online)
       images_(image_items, ImagesPage::NewPictures::InFront, strip_),
       instructions_(help_items, [this] { return PreviewHelp(); })
 {
-    CreateModeless(502, workspace_);
+    CreateModeless(dialog::publish_content::Template, workspace_);
     CenterInWindow(workspace_);
 }
 
@@ -296,21 +301,26 @@ void Publisher::Show()
 void Publisher::OnInitDialog()
 {
     BindGreeting(Greeting, SignInLink);
-    menu_.Load(206);
+    menu_.Load(menu::PublishEditor);
     menu_button_.Attach(ProjectMenu, *this);
     menu_button_.SetMenu(menu_, true);
     menu_button_.command_event.AddHandler([this](unsigned long id) { OnProjectCommand(id); });
     output_type_.Attach(OutputType, *this);
-    output_type_.AddStringById(62952);
-    output_type_.AddStringById(62953);
+    output_type_.AddStringById(text::IndividualFiles);
+    output_type_.AddStringById(text::CollectionType);
     list_.Attach(List, *this);
-    for (const auto& [title, width] : {std::pair{660, 200}, {655, 90}, {657, 200}, {649, 90}, {648, 90}, {647, 90}})
+    for (const auto& [title, width] : {std::pair{text::Title, 200},
+                                       {text::Type, 90},
+                                       {text::Category, 200},
+                                       {text::Price, 90},
+                                       {text::Images, 90},
+                                       {text::Help, 90}})
         list_.AddColumnById(title, width);
 
     tabs_.Attach(Tabs, *this);
-    AddPage(*info_, 522, 62954);
-    AddPage(images_, 521, 648);
-    AddPage(instructions_, 523, 62955);
+    AddPage(*info_, dialog::publish_info::Template, text::Info);
+    AddPage(images_, dialog::publish_images::Template, text::Images);
+    AddPage(instructions_, dialog::publish_instructions::Template, text::Instructions);
     strip_.Attach(images_, LargePicture, FirstThumbnail);
     images_.on_refill = [this] { RefreshRows(); };
     RefreshList({});
@@ -380,7 +390,10 @@ void Publisher::RefreshRows()
         list_.SetItem({row, 0, row > 0 && data_.GetCollectionItem() ? Format(L"    %d. %s", row, title) : title});
         list_.SetItem({row, 1, NameOf(item->cut_type)});
         list_.SetItem({row, 2, info.category.ToStdString()});
-        list_.SetItem({row, 3, price < 0 ? L"" : price == 0 ? ProgramText(62921) : Format(L"%0.2f", price / 100.0)});
+        list_.SetItem({row, 3,
+                       price < 0    ? L""
+                       : price == 0 ? ProgramText(text::Free)
+                                    : Format(L"%0.2f", price / 100.0)});
         list_.SetItem({row++, 4, std::to_wstring(info.pictures.size())});
     }
     filling_ = false;
@@ -424,7 +437,7 @@ bool Publisher::PreviewHelp()
 {
     if (!help_window_) {
         help_window_ = std::make_unique<CVX_VornPublishHelpDialog>();
-        help_window_->CreateModeless(517, *this);
+        help_window_->CreateModeless(dialog::hints::Template, *this);
     }
     return help_window_->ShowHelpOf(*selection_.front());
 }
@@ -461,13 +474,13 @@ void Publisher::OnAddSelection()
     if (CVX_VornPublishItem* item = data_.AddItemFromGroup(CopySelection(workspace_)))
         OnItemsChanged({item});
     else
-        ShowErrorMessageById(*this, 133, 524);
+        ShowErrorMessageById(*this, text::Error, text::ThereIsNothingSelectedOnThe);
 }
 
 void Publisher::OnAddFile()
 {
     CVX_FileDialogParams params{.several_files = true};
-    params.filters.AddFilter(ProgramText(62956),
+    params.filters.AddFilter(ProgramText(text::ReadableFiles),
                              {L"*.svg", L"*.svgz", L"*.bmp", L"*.gif", L"*.jpg", L"*.png", L"*.tiff", L"*.ttf"});
     for (const wchar_t* type :
          {L"*.svg", L"*.svgz", L"*.ai", L"*.eps", L"*.pdf", L"*.mtc", L"*.bmp", L"*.gif", L"*.jpg", L"*.png", L"*.ttf"})
@@ -494,7 +507,9 @@ void Publisher::OnReplaceSelection()
     if (item->SetFromGroup(CopySelection(workspace_)))
         OnItemsChanged({item});
     else
-        ShowErrorMessageById(*this, 133, workspace_.GetSelectionCount() > 0 ? 525 : 524);
+        ShowErrorMessageById(*this, text::Error,
+                             workspace_.GetSelectionCount() > 0 ? text::UnableToReplaceTheArtwork
+                                                                : text::ThereIsNothingSelectedOnThe);
 }
 
 void Publisher::OnReplaceFile()
@@ -511,14 +526,15 @@ void Publisher::OnReplaceFile()
     if (item->LoadFromFile(chosen->paths.front()))
         OnItemsChanged({item});
     else
-        ShowErrorMessageById(*this, 133, 525);
+        ShowErrorMessageById(*this, text::Error, text::UnableToReplaceTheArtwork);
 }
 
 void Publisher::OnRemove()
 {
     const Selection removed = selection_;
-    if (removed.empty() || ShowMessageBoxById({*this, MB_YESNOCANCEL | MB_ICONWARNING}, 62957, 62958,
-                                              static_cast<int>(removed.size())) != IDYES)
+    if (removed.empty() ||
+        ShowMessageBoxById({*this, MB_YESNOCANCEL | MB_ICONWARNING}, text::Remove, text::AreYouSureYouWantToRemoveFiles,
+                           static_cast<int>(removed.size())) != IDYES)
         return;
     RefreshList({});
     data_.RemoveItems(removed);
@@ -527,7 +543,8 @@ void Publisher::OnRemove()
 
 void Publisher::OnRemoveAll()
 {
-    if (ShowMessageBoxById({*this, MB_YESNOCANCEL | MB_ICONWARNING}, 62959, 62960) != IDYES)
+    if (ShowMessageBoxById({*this, MB_YESNOCANCEL | MB_ICONWARNING}, text::RemoveAll,
+                           text::AreYouSureYouWantToRemoveAll) != IDYES)
         return;
     RefreshList({});
     data_.RemoveAll();
@@ -543,7 +560,7 @@ bool Publisher::CheckItems(const Selection& items)
     for (CVX_VornPublishItem* item : data_.SelectAll())
         item->include = true;
     if (std::ranges::all_of(items, &CVX_VornPublishItem::is_collection)) {
-        ShowErrorMessageById(*this, 133, 521);
+        ShowErrorMessageById(*this, text::Error, text::NothingToPublish);
         return false;
     }
     if (!data_.Validate())
@@ -561,7 +578,7 @@ void Publisher::OnTest()
     bool exported = false;
     CVX_VornPublishProgressDialogBase progress;
     progress.Run(*this, [&] {
-        progress.SetTextById(509);
+        progress.SetTextById(text::PreparingData);
         exported = folder.CreateFolder() && data_.Export(folder, ExportFlag::Test, nullptr, progress);
     });
     if (exported)
@@ -569,7 +586,7 @@ void Publisher::OnTest()
     else if (data_.last_error != PublishError::None)
         ShowItemError(*this, data_.last_error);
     else
-        ShowErrorMessageById(*this, 133, 62961);
+        ShowErrorMessageById(*this, text::Error, text::TheTestPackagesCouldNotBe);
 }
 
 void Publisher::OnUpload(const Selection& items)
@@ -600,7 +617,7 @@ bool Publisher::AskToReplace(const UploadOutcome& outcome)
         if (position < upload_selection_.size())
             known.push_back(upload_selection_[position]);
     }
-    return CVX_VornPublishReplaceDialog(known).DoModal(524, *this) == IDOK &&
+    return CVX_VornPublishReplaceDialog(known).DoModal(dialog::replace_designs::Template, *this) == IDOK &&
            std::ranges::any_of(upload_selection_, &CVX_VornPublishItem::include);
 }
 
@@ -650,7 +667,7 @@ void Publisher::ReportUploadError(int32_t code)
     if (answer == std::end(answers))
         UploadDialog::ReportUploadError(code);
     else
-        ShowErrorMessage(*this, Format(ProgramText(62962), code), L"%s", TranslateName(answer->second));
+        ShowErrorMessage(*this, Format(ProgramText(text::UploadError), code), L"%s", TranslateName(answer->second));
 }
 
 // ---- The publish project ----
@@ -669,7 +686,8 @@ void Publisher::OnProjectCommand(unsigned long id)
 void Publisher::NewProject()
 {
     const CVX_MessageBox box{.owner = *this, .style = MB_YESNOCANCEL | MB_ICONWARNING, .default_button = MB_DEFBUTTON1};
-    if (const int answer = ShowMessageBoxById(box, 143, 144); answer != IDNO && (answer != IDYES || !SaveProject()))
+    if (const int answer = ShowMessageBoxById(box, text::SaveChanges, text::SaveChangesBeforeClosing);
+        answer != IDNO && (answer != IDYES || !SaveProject()))
         return;
     RefreshList({});
     data_.RemoveAll();
@@ -698,7 +716,10 @@ void Publisher::OpenProject()
     if (result == Result::Loaded)
         project_file_ = {};
     else
-        ShowErrorMessageById(*this, 133, result == Result::NoFile ? 138 : result == Result::NotXml ? 139 : 140);
+        ShowErrorMessageById(*this, text::Error,
+                             result == Result::NoFile   ? text::InvalidProjectFile
+                             : result == Result::NotXml ? text::UnableToOpenTheProjectFile
+                                                        : text::UnableToReadTheProjectFile);
 }
 
 bool Publisher::SaveProject()
@@ -717,7 +738,7 @@ bool Publisher::SaveProjectAs()
 bool Publisher::SaveProjectFile(const CVX_FilePath& file)
 {
     if (!data_.SaveProjectFile(file)) {
-        ShowErrorMessageById(*this, 133, 141);
+        ShowErrorMessageById(*this, text::Error, text::UnableToCreateTheProjectFile);
         return false;
     }
     project_file_ = file;

@@ -5,6 +5,9 @@
 #include "foundation/file_names.h"
 #include "library/online/online_account.h"
 #include "rendering/vtel_preview_renderer.h"
+#include "resources/dialogs/online.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/library/publishing/pages.h"
 #include "ui/library/publishing/upload_dialog.h"
 #include "ui/toolkit/message_box.h"
@@ -34,8 +37,8 @@ constexpr ImagesPage::Items image_items = {.list = 1573,
                                            .width = 1778,
                                            .height_label = 1779,
                                            .height = 1780,
-                                           .up_icon = 514,
-                                           .down_icon = 515};
+                                           .up_icon = icon::MoveUp,
+                                           .down_icon = icon::MoveDown};
 constexpr HelpPage::Items help_items = {
     .type = 1589, .preview = 1595, .text = 1590, .list = 1591, .add = 1592, .remove = 1593, .remove_all = 1594};
 
@@ -49,7 +52,7 @@ private:
     void OnInitDialog() override
     {
         InfoPage::OnInitDialog();
-        for (const int text : {62941, 62942, 62945})
+        for (const TextId text : {text::RegularCut, text::PrintCut, text::Draw})
             cut_type_.AddStringById(text);
         if (std::ranges::count(types, info_.cut_type) == 0) // only these are shared
             info_.cut_type = ProjectCutType::Cut;
@@ -72,7 +75,7 @@ public:
     {
         ReadSavedHelp();
         const CVX_VornProjectInfo before = info_;
-        DoModal(504, workspace_);
+        DoModal(dialog::share_project::Template, workspace_);
         if (!IsSavedAlike(before, info_))
             MarkUnsaved(workspace_);
     }
@@ -111,9 +114,9 @@ private:
         BindGreeting(Greeting, SignInLink);
         strip_.Attach(*this, LargePicture, FirstThumbnail);
         tabs_.Attach(Tabs, *this);
-        AddPage(general_, 506, 684);
-        AddPage(images_, 505, 648);
-        AddPage(help_, 507, 647);
+        AddPage(general_, dialog::share_general::Template, text::General);
+        AddPage(images_, dialog::share_images::Template, text::Images);
+        AddPage(help_, dialog::share_help::Template, text::Help);
         images_.Show(&info_);
         help_.Show(&info_);
 
@@ -157,10 +160,10 @@ private:
         if (info_.category.IsEmpty())
             return ShowItemError(*this, PublishError::NoCategory);
         if (info_.online_id > 0)
-            return ShowErrorMessageById(*this, 370, 1200);
+            return ShowErrorMessageById(*this, text::ShareError, text::ThisProjectCannotBeShared);
         info_.document_file = PathInside(work_.path, L"sharevtel.vtel5");
         if (work_.path.IsEmpty() || !CVX_VornVtelWriter().Save(info_.document_file, project_, PreviewFirstPage))
-            return ShowErrorMessageById(*this, 133, 62938);
+            return ShowErrorMessageById(*this, text::Error, text::FailedToCreateFileForUploading);
         StartUpload();
     }
 
@@ -176,14 +179,15 @@ private:
 
     bool AskToReplace(const UploadOutcome&) override
     {
-        return ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, 518, 519, info_.title.GetText()) == IDYES;
+        return ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, text::ReplaceProject,
+                                  text::YouHaveAlreadyUploadedAProject, info_.title.GetText()) == IDYES;
     }
 
     void ReportUploadError(int32_t code) override
     {
         constexpr int32_t not_authorized = 11;
         if (code == not_authorized)
-            ShowErrorMessageById(*this, 360, 62946);
+            ShowErrorMessageById(*this, text::ShareUpload, text::YourAccountIsNotAuthorizedTo);
         else
             UploadDialog::ReportUploadError(code);
     }

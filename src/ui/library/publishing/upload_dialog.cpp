@@ -1,6 +1,7 @@
 #include "ui/library/publishing/upload_dialog.h"
 
 #include "library/online/online_account.h"
+#include "resources/texts.h"
 #include "ui/library/account/login_dialog.h"
 #include "ui/toolkit/message_box.h"
 
@@ -23,11 +24,11 @@ void UploadDialog::BindGreeting(int greeting, int link)
 void UploadDialog::RefreshUserGreeting()
 {
     const std::wstring& name = account_.GetUserName();
-    greeting_.SetTextFormat(ProgramText(name.empty() ? 62934 : 62935), name);
-    sign_in_.SetTextById(name.empty() ? 62936 : 62937);
+    greeting_.SetTextFormat(ProgramText(name.empty() ? text::NotLoggedIn : text::Hi), name);
+    sign_in_.SetTextById(name.empty() ? text::SignIn : text::NotYou);
 }
 
-void UploadDialog::AddPage(CVX_Dialog& page, int template_id, int title_id)
+void UploadDialog::AddPage(CVX_Dialog& page, DialogId template_id, TextId title_id)
 {
     page.CreateChild(template_id, nullptr, *this, true);
     tabs_.AddDialogPageById(page, title_id);
@@ -48,18 +49,18 @@ void UploadDialog::StartUpload()
 void UploadDialog::Report(const UploadOutcome& outcome)
 {
     switch (outcome.kind) {
-    case Kind::NotPacked: return ShowErrorMessageById(*this, 133, 62938);
-    case Kind::CheckNotSent: return ShowErrorMessageById(*this, 133, 62939);
-    case Kind::NotSent: return ShowErrorMessageById(*this, 133, 62940);
+    case Kind::NotPacked: return ShowErrorMessageById(*this, text::Error, text::FailedToCreateFileForUploading);
+    case Kind::CheckNotSent: return ShowErrorMessageById(*this, text::Error, text::FailedToSendTitleCheckRequest);
+    case Kind::NotSent: return ShowErrorMessageById(*this, text::Error, text::FailedToSendUploadRequestTo);
     default: break;
     }
     if (outcome.code == online_code::Success)
-        ShowMessageBoxById({*this, MB_ICONINFORMATION}, 522, 523);
+        ShowMessageBoxById({*this, MB_ICONINFORMATION}, text::UploadFinished, text::YourFileSHaveBeenUploaded);
     else
         ReportUploadError(outcome.code);
 }
 
 void UploadDialog::ReportUploadError(int32_t code)
 {
-    ShowErrorMessageById(*this, 360, 516, code);
+    ShowErrorMessageById(*this, text::ShareUpload, text::AnErrorOccurredWhileTryingToUpload, code);
 }

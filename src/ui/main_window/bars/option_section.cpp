@@ -56,10 +56,10 @@ void Section::AddSlider(int item, int minimum, int maximum, Getter get, Setter s
     ties_.push_back({slider, [=] { slider->SetPos(static_cast<int>(get() + 1e-6)); }, [=] { set(slider->GetPos()); }});
 }
 
-void Section::AddList(int item, std::initializer_list<int> string_ids, Getter get, Setter set)
+void Section::AddList(int item, std::initializer_list<TextId> string_ids, Getter get, Setter set)
 {
     const auto list = Bind<CVX_ControlDropList>(item);
-    for (const int string_id : string_ids)
+    for (const TextId string_id : string_ids)
         list->AddStringById(string_id);
     const auto store = [=] {
         if (list->GetCurSel() >= 0)
@@ -79,7 +79,7 @@ void Section::AddCheckBox(int item, bool& setting, std::function<void()> on_chan
     ties_.push_back({box, [=, &setting] { box->SetChecked(setting); }, store, Notice::Clicked});
 }
 
-void Section::AddButton(int item, int icon, int tooltip, std::function<void()> action)
+void Section::AddButton(int item, IconId icon, TextId tooltip, std::function<void()> action)
 {
     const auto button = Bind<CVX_ControlButton>(item);
     button->SetIconById(icon);

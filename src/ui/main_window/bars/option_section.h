@@ -36,9 +36,9 @@ public:
     // Setting it up, once it has its window
     void AddBox(const Box& box, Getter get, Setter set);
     void AddSlider(int item, int minimum, int maximum, Getter get, Setter set);
-    void AddList(int item, std::initializer_list<int> string_ids, Getter get, Setter set); // the index
+    void AddList(int item, std::initializer_list<TextId> string_ids, Getter get, Setter set); // the index
     void AddCheckBox(int item, bool& setting, std::function<void()> on_change = {});
-    void AddButton(int item, int icon, int tooltip, std::function<void()> action);
+    void AddButton(int item, IconId icon, TextId tooltip, std::function<void()> action);
 
     void DataToControls() override;
     bool OnValueChanged(int value, CVX_Control& control) override;

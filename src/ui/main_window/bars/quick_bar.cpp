@@ -1,5 +1,7 @@
 #include "ui/main_window/bars/quick_bar.h"
 
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/command_ids.h"
 
 #include <ranges>
@@ -7,15 +9,21 @@
 namespace {
 
 struct QuickButton {
-    int command, icon, tooltip;
+    int command;
+    IconId icon;
+    TextId tooltip;
     int size = 32;
 };
 constexpr QuickButton buttons[] = {
-    {command::Undo, 802, 955},        {command::Redo, 798, 956},
-    {command::Import, 781, 957},      {command::Export, 1231, 1239},
-    {command::TraceImage, 801, 958},  {command::ToggleLibraryWindow, 793, 959},
-    {command::Preview, 797, 220},     {command::GetShapes, 800, 62000, 48},
-    {command::CutWith, 792, 962, 96},
+    {command::Undo, icon::Undo, text::Undo},
+    {command::Redo, icon::Redo, text::Redo},
+    {command::Import, icon::Import, text::Import},
+    {command::Export, icon::Export, text::Export},
+    {command::TraceImage, icon::TraceImage, text::TraceImage},
+    {command::ToggleLibraryWindow, icon::Library, text::Library},
+    {command::Preview, icon::Preview, text::Preview},
+    {command::GetShapes, icon::Marketplace, text::PLENARMarketplace, 48},
+    {command::CutWith, icon::CutWithCutter, text::CutWithCutterTip, 96},
 };
 
 } // namespace

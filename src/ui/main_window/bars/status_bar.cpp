@@ -1,5 +1,6 @@
 #include "ui/main_window/bars/status_bar.h"
 
+#include "resources/texts.h"
 #include "ui/command_ids.h"
 
 #include <algorithm>
@@ -28,7 +29,7 @@ void CVX_VornStatusBarUI::BindControls()
 
 void CVX_VornStatusBarUI::InitControls()
 {
-    presets_.AddStringById(901);
+    presets_.AddStringById(text::FitToWindow);
     for (const int percent : preset_percents)
         presets_.AddString(Format(L"%d%%", percent));
     presets_.SetDropWidth(100);

@@ -1,5 +1,6 @@
 #include "ui/main_window/bars/tab_bars.h"
 
+#include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/command_ids.h"
 #include "ui/toolkit/controls/menu_button.h"
@@ -147,7 +148,6 @@ void CVX_VornControlProjectBar::OnLButtonDown(int x, int, UINT)
 namespace {
 
 constexpr int beside_page_name = 44, close_box_width = 18;
-constexpr int new_page_text = 1136;
 
 } // namespace
 
@@ -163,7 +163,7 @@ void CVX_VornControlPageBar::MeasureTabs()
         for (const std::unique_ptr<CVX_VornPage>& page : project->Pages())
             names.push_back(page->GetName().ToStdString());
     }
-    button_width_ = 24 + MeasureText(ProgramText(new_page_text)) + 8;
+    button_width_ = 24 + MeasureText(ProgramText(text::NewPage)) + 8;
     LayOutTabs(names, GetWidth() - button_width_, beside_page_name);
 }
 
@@ -196,7 +196,7 @@ void CVX_VornControlPageBar::DrawAddButton(HDC dc) const
     description.lfItalic = true;
     const HFONT italic = CreateFontIndirectW(description);
     const HFONT upright = SelectObject(dc, italic);
-    DrawTextW(dc, ProgramText(new_page_text), {button.left + 25, 0, button.right, GetHeight()}, one_line);
+    DrawTextW(dc, ProgramText(text::NewPage), {button.left + 25, 0, button.right, GetHeight()}, one_line);
     SelectObject(dc, upright);
     DeleteObject(italic);
 }

@@ -1,6 +1,7 @@
 // The tabs of the open projects above the canvas, and those of the current project's pages below it.
 #pragma once
 
+#include "resources/icons.h"
 #include "ui/toolkit/drawn_control.h"
 #include "ui/toolkit/program_icon.h"
 #include "ui/workspace/workspace.h"
@@ -65,5 +66,5 @@ private:
     };
     std::optional<Press> press_;
     int button_width_ = 0;
-    ProgramIcon close_icon_{301}, add_icon_{376};
+    ProgramIcon close_icon_{icon::ClosePage}, add_icon_{icon::AddPage};
 };

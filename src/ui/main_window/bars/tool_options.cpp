@@ -2,6 +2,9 @@
 
 #include "document/text/text.h"
 #include "foundation/settings/preferences.h"
+#include "resources/dialogs/tool_options.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/command_ids.h"
 #include "ui/main_window/bars/option_section.h"
@@ -65,7 +68,7 @@ void AddSetting(Section& section, const Section::Box& box, Value& setting, const
 }
 
 template<class Value>
-void AddChoice(Section& section, std::initializer_list<int> string_ids, Value& setting)
+void AddChoice(Section& section, std::initializer_list<TextId> string_ids, Value& setting)
 {
     enum { List = 1807 };
     section.AddList(List, string_ids, Get(setting), [&section, &setting](double index) {
@@ -83,22 +86,25 @@ Section::Box SizeBox(int item)
 
 void SetUpArrow(Section& section)
 {
-    AddChoice(section, {897, 898}, GetPreferences().grip_mode);
+    AddChoice(section, {text::Basic, text::Advanced}, GetPreferences().grip_mode);
 }
 
 struct NodeKind {
     NodeMode mode;
-    int command, icon, tooltip;
+    int command;
+    IconId icon;
+    TextId tooltip;
     int node_tool_button, pen_button;
 };
 constexpr NodeKind node_kinds[] = {
-    {NodeMode::Corner, command::ConvertNodeToCorner, 786, 62001, 1802, 1927},
-    {NodeMode::Cusp, command::ConvertNodeToCusp, 787, 62002, 1805, 1928},
-    {NodeMode::Smooth, command::ConvertNodeToSmooth, 788, 62003, 1806, 1929},
-    {NodeMode::Symmetric, command::ConvertNodeToSymmetric, 789, 62004, 1807, 1930},
+    {NodeMode::Corner, command::ConvertNodeToCorner, icon::NodeCorner, text::ConvertNodeToCornerTip, 1802, 1927},
+    {NodeMode::Cusp, command::ConvertNodeToCusp, icon::NodeCusp, text::ConvertNodeToCuspTip, 1805, 1928},
+    {NodeMode::Smooth, command::ConvertNodeToSmooth, icon::NodeSmooth, text::ConvertNodeToSmoothTip, 1806, 1929},
+    {NodeMode::Symmetric, command::ConvertNodeToSymmetric, icon::NodeSymmetric, text::ConvertNodeToSymmetricTip, 1807,
+     1930},
 };
 
-void AddCommandButton(Section& section, int item, int icon, int tooltip, int id)
+void AddCommandButton(Section& section, int item, IconId icon, TextId tooltip, int id)
 {
     section.AddButton(item, icon, tooltip, [&section, id] { section.GetWorkspace().RunCommand(id); });
 }
@@ -112,10 +118,10 @@ void SetUpArrowNode(Section& section)
 void SetUpZoom(Section& section)
 {
     enum { In = 1806, Out = 1409, ToSelection = 1410, ToFit = 1411, Slider = 1805, Percent = 1935 };
-    AddCommandButton(section, In, 782, 62005, command::ZoomIn);
-    AddCommandButton(section, Out, 783, 62006, command::ZoomOut);
-    AddCommandButton(section, ToSelection, 785, 62007, command::ZoomSelection);
-    AddCommandButton(section, ToFit, 784, 901, command::FitToWindow);
+    AddCommandButton(section, In, icon::ZoomIn, text::ZoomIn, command::ZoomIn);
+    AddCommandButton(section, Out, icon::ZoomOut, text::ZoomOut, command::ZoomOut);
+    AddCommandButton(section, ToSelection, icon::ZoomSelection, text::ZoomSelection, command::ZoomSelection);
+    AddCommandButton(section, ToFit, icon::FitToWindow, text::FitToWindow, command::FitToWindow);
     const auto get = [&section] { return section.GetZoomPercent(); };
     const auto set = [&section](double percent) { section.ZoomTo(percent / 100); };
     section.AddSlider(Slider, 10, 1000, get, set);
@@ -124,7 +130,7 @@ void SetUpZoom(Section& section)
 
 void SetUpEyeDropper(Section& section)
 {
-    AddChoice(section, {62008, 572, 573}, GetPreferences().dropper_sample);
+    AddChoice(section, {text::FillAndStroke, text::Fill, text::Stroke}, GetPreferences().dropper_sample);
 }
 
 enum RulerLabel { RulerStart = 1941, RulerSize = 1942, RulerDistance = 1943, RulerAngle = 1944 };
@@ -156,7 +162,7 @@ void SetUpErase(Section& section)
 {
     enum { Size = 1936, KeepClosed = 2052, Inverse = 1169 };
     CVX_VornPreferences& preferences = GetPreferences();
-    AddChoice(section, {899, 900}, preferences.erase_shape);
+    AddChoice(section, {text::Circle, text::Square}, preferences.erase_shape);
     AddSetting(section, SizeBox(Size), preferences.erase_thick, Positive);
     section.AddCheckBox(KeepClosed, preferences.erase_keep_closed);
     section.AddCheckBox(Inverse, preferences.erase_inverse);
@@ -243,14 +249,14 @@ void SetUpTextArch(Section& section)
     section.AddBox(SizeBox(Radius), get_radius, [&](double radius) {
         if (radius <= 0)
             return;
-        if (EditScope edit{workspace, 877})
+        if (EditScope edit{workspace, text::ArchRadius})
             edit.Selection().SetArchTextRadius(radius, edit.Undo());
         DefaultArchRadius = radius;
     });
 
     const auto get_angle = [&] { return FindArchText(workspace) ? FindArchText(workspace)->angle : 0; };
     section.AddBox({Angle, Shown::Number, 0, -360, 360, 15}, get_angle, [&](double angle) {
-        if (EditScope edit{workspace, 878})
+        if (EditScope edit{workspace, text::ArchAngle})
             edit.Selection().SetArchTextAngle(static_cast<int32_t>(std::fmod(angle, 3600)), edit.Undo());
     });
 
@@ -259,9 +265,9 @@ void SetUpTextArch(Section& section)
         const ArchPlacement placement = text ? text->placement : DefaultArchPlacement;
         return placement == ArchPlacement::Inside || placement == ArchPlacement::InsideTop;
     };
-    section.AddList(Position, {875, 876}, get_position, [&](double index) {
+    section.AddList(Position, {text::Outside, text::Inside}, get_position, [&](double index) {
         DefaultArchPlacement = index == 0 ? ArchPlacement::Outside : ArchPlacement::Inside;
-        if (EditScope edit{workspace, 879})
+        if (EditScope edit{workspace, text::ArchTextPosition})
             edit.Selection().SetArchTextPosition(DefaultArchPlacement, edit.Undo());
     });
 }
@@ -274,38 +280,38 @@ void SetUpTextPath(Section& section)
         return workspace.GetSelection() ? workspace.GetSelection()->GetTextPathOffset() / InternalUnitsFactor : 0;
     };
     section.AddBox({Offset, Shown::Length, 3, 0, 99999, 0.25}, get, [&](double offset) {
-        EditScope edit{workspace, 787};
+        EditScope edit{workspace, text::TextPathOffset};
         if (!edit || edit.Selection().SetTextPathOffset(offset * InternalUnitsFactor, edit.Undo()))
             return;
         edit.Discard();
         if (offset < 0) // else there is no such text
-            ShowErrorMessageById(workspace, 180, 315);
+            ShowErrorMessageById(workspace, text::InvalidInput, text::PleaseEnterAPositiveValueFor);
     });
 }
 
 struct SectionKind {
     CVX_VornToolType tool;
-    int dialog_template;
+    DialogId dialog_template;
     void (*set_up)(Section&);
 };
 constexpr SectionKind section_kinds[] = {
-    {CVX_VornToolType::Arrow, 775, SetUpArrow},
-    {CVX_VornToolType::ArrowNode, 776, SetUpArrowNode},
-    {CVX_VornToolType::Zoom, 777, SetUpZoom},
-    {CVX_VornToolType::Draw, 782, SetUpDraw},
-    {CVX_VornToolType::DrawFreehand, 781, SetUpFreehand},
-    {CVX_VornToolType::DrawBrush, 783, SetUpBrush},
-    {CVX_VornToolType::Erase, 784, SetUpErase},
-    {CVX_VornToolType::EyeDropper, 816, SetUpEyeDropper},
-    {CVX_VornToolType::Ruler, 804, [](Section&) {}},
-    {CVX_VornToolType::ShapeRectRounded, 785, SetUpRoundRect},
-    {CVX_VornToolType::ShapeStar, 787, SetUpStar},
-    {CVX_VornToolType::ShapePolygon, 786, SetUpPolygon},
-    {CVX_VornToolType::ShapeSpiral, 885, SetUpSpiral},
-    {CVX_VornToolType::StencilBridge, 854, SetUpStencilBridge},
-    {CVX_VornToolType::Crop, 815, SetUpCrop},
-    {CVX_VornToolType::TextArch, 855, SetUpTextArch},
-    {CVX_VornToolType::TextPath, 856, SetUpTextPath},
+    {CVX_VornToolType::Arrow, dialog::arrow_options::Template, SetUpArrow},
+    {CVX_VornToolType::ArrowNode, dialog::node_options::Template, SetUpArrowNode},
+    {CVX_VornToolType::Zoom, dialog::zoom_options::Template, SetUpZoom},
+    {CVX_VornToolType::Draw, dialog::draw_options::Template, SetUpDraw},
+    {CVX_VornToolType::DrawFreehand, dialog::freehand_options::Template, SetUpFreehand},
+    {CVX_VornToolType::DrawBrush, dialog::brush_options::Template, SetUpBrush},
+    {CVX_VornToolType::Erase, dialog::eraser_options::Template, SetUpErase},
+    {CVX_VornToolType::EyeDropper, dialog::eyedropper_options::Template, SetUpEyeDropper},
+    {CVX_VornToolType::Ruler, dialog::ruler_options::Template, [](Section&) {}},
+    {CVX_VornToolType::ShapeRectRounded, dialog::rounded_rectangle_options::Template, SetUpRoundRect},
+    {CVX_VornToolType::ShapeStar, dialog::star_options::Template, SetUpStar},
+    {CVX_VornToolType::ShapePolygon, dialog::polygon_options::Template, SetUpPolygon},
+    {CVX_VornToolType::ShapeSpiral, dialog::spiral_options::Template, SetUpSpiral},
+    {CVX_VornToolType::StencilBridge, dialog::stencil_bridge_options::Template, SetUpStencilBridge},
+    {CVX_VornToolType::Crop, dialog::crop_options::Template, SetUpCrop},
+    {CVX_VornToolType::TextArch, dialog::arched_text_options::Template, SetUpTextArch},
+    {CVX_VornToolType::TextPath, dialog::path_text_options::Template, SetUpTextPath},
 };
 
 } // namespace

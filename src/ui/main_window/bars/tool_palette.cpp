@@ -1,5 +1,7 @@
 #include "ui/main_window/bars/tool_palette.h"
 
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/toolkit/drawn_control.h"
 #include "ui/toolkit/program_icon.h"
 #include "ui/toolkit/timer.h"
@@ -17,40 +19,41 @@ constexpr COLORREF ground = theme::Gray(0x20);
 struct CVX_VornToolsButtonEntry {
     int button; // its item; entries of one button stand together
     CVX_VornToolType tool;
-    int icon, tooltip;
-    int label = 0; // in the list of a group
+    IconId icon;
+    TextId tooltip;
+    TextId label{}; // in the list of a group
 };
 using Entry = CVX_VornToolsButtonEntry;
 
 // From the top down
 constexpr Entry entries[] = {
-    {1693, Arrow, 267, 335},
-    {1089, SelectLasso, 663, 841},
-    {1695, ArrowNode, 268, 336},
-    {1078, Text, 271, 337, 739},
-    {1078, TextVert, 296, 738, 738},
-    {1078, TextPath, 340, 718, 718},
-    {1078, TextArch, 845, 871, 871},
-    {1081, Draw, 324, 341},
-    {1087, DrawFreehand, 661, 839},
-    {1085, DrawBrush, 658, 840},
-    {1088, Erase, 660, 842},
-    {1090, ShapeRect, 821, 845, 818},
-    {1090, ShapeRectRounded, 822, 846, 819},
-    {1090, ShapeCircle, 817, 847, 820},
-    {1090, ShapeTriangle, 824, 848, 821},
-    {1090, ShapePolygon, 820, 849, 822},
-    {1090, ShapeStar, 823, 850, 823},
-    {1090, ShapeSpiral, 884, 386, 385},
-    {1082, EyeDropper, 495, 838},
-    {1940, Gradient, 819, 843},
-    {1083, Cut, 662, 835, 834},
-    {1083, Crop, 659, 837, 854},
-    {1091, Distort, 818, 833},
-    {1092, StencilBridge, 844, 872},
-    {1694, Zoom, 295, 338},
-    {1084, Ruler, 664, 844},
-    {1079, Hand, 284, 340},
+    {1693, Arrow, icon::ToolSelect, text::SelectionToolToSelectAndManipulate},
+    {1089, SelectLasso, icon::ToolLasso, text::Selection},
+    {1695, ArrowNode, icon::ToolNodes, text::ShapeToolToEditTheNodes},
+    {1078, Text, icon::ToolText, text::TypeToolToTypeAndEdit, text::TypeTool},
+    {1078, TextVert, icon::ToolVerticalText, text::VerticalTypeTool, text::VerticalTypeTool},
+    {1078, TextPath, icon::ToolPathText, text::TypeOnPathTool, text::TypeOnPathTool},
+    {1078, TextArch, icon::ToolArchText, text::TypeOnArch, text::TypeOnArch},
+    {1081, Draw, icon::ToolPen, text::DrawToolToDrawYourOwn},
+    {1087, DrawFreehand, icon::ToolFreehand, text::Freehand},
+    {1085, DrawBrush, icon::ToolBrush, text::Brush},
+    {1088, Erase, icon::ToolEraser, text::Eraser},
+    {1090, ShapeRect, icon::ToolRectangle, text::Rectangle, text::Rectangle},
+    {1090, ShapeRectRounded, icon::ToolRoundedRectangle, text::RoundedRectangle, text::RoundedRectangle},
+    {1090, ShapeCircle, icon::ToolCircle, text::Circle, text::Circle},
+    {1090, ShapeTriangle, icon::ToolTriangle, text::Triangle, text::Triangle},
+    {1090, ShapePolygon, icon::ToolPolygon, text::Polygon, text::Polygon},
+    {1090, ShapeStar, icon::ToolStar, text::Star, text::Star},
+    {1090, ShapeSpiral, icon::ToolSpiral, text::Spiral, text::Spiral},
+    {1082, EyeDropper, icon::ToolEyedropper, text::Dropper},
+    {1940, Gradient, icon::ToolGradient, text::Gradient},
+    {1083, Cut, icon::ToolKnife, text::Knife, text::Knife},
+    {1083, Crop, icon::ToolCrop, text::Crop, text::Crop},
+    {1091, Distort, icon::ToolDistort, text::Distort},
+    {1092, StencilBridge, icon::ToolStencilBridge, text::StencilBridge},
+    {1694, Zoom, icon::ToolZoom, text::ZoomInTool},
+    {1084, Ruler, icon::ToolRuler, text::Ruler},
+    {1079, Hand, icon::ToolHand, text::HandToolToMoveTheMat},
 };
 
 } // namespace
@@ -132,7 +135,7 @@ private:
     CVX_VornToolsPanel& palette_;
     const std::span<const Entry> entries_;
     const Entry* current_;
-    ProgramIcon icon_, marker_{273};
+    ProgramIcon icon_, marker_{icon::ToolGroup};
     bool selected_ = false, hot_ = false;
     Timer press_timer_{*this, [this] {
                            ReleaseCapture();

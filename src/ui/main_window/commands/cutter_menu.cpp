@@ -2,6 +2,7 @@
 #include "cutting/catalogue/cutter_list.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/text.h"
+#include "resources/texts.h"
 #include "ui/cut/cut_preview_mode.h"
 #include "ui/cut/cut_ui.h"
 #include "ui/cut/dialogs/cutter_manager.h"
@@ -84,11 +85,13 @@ void OnOrientationCommand(MainWindow& window)
     window.NotifyTools();
     CVX_VornProject& project = *window.GetCurrentProject();
     const bool asks = project.mat_orientation != orientation && !window.GetCurrentPage()->Root().Children().empty();
-    const int answer = asks ? ShowMessageBoxById({window, MB_YESNO | MB_ICONQUESTION}, 971, 972) : IDNO;
+    const int answer =
+        asks ? ShowMessageBoxById({window, MB_YESNO | MB_ICONQUESTION}, text::RotateObjects, text::DoYouWantToAdjustThe)
+             : IDNO;
     if (answer != IDYES && answer != IDNO)
         return;
     if (answer == IDYES) {
-        TurnMatWithObjects(project, orientation, ProgramText(61045));
+        TurnMatWithObjects(project, orientation, ProgramText(text::TurnMat));
     } else if (project.mat_orientation != orientation) {
         project.SetMatOrientation(orientation, false);
         MarkUnsaved(window);
@@ -139,7 +142,7 @@ void OnLaserCalibrationSetup(MainWindow& window)
 void OnOriginCalibrationSetup(MainWindow& window)
 {
     if (GetCurrentCutter())
-        ShowErrorMessageById(window, 62109, 62110);
+        ShowErrorMessageById(window, text::CalibrateOrigin, text::ThisOptionIsForTheSizzix);
 }
 
 constexpr Command commands[] = {

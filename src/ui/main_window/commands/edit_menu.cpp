@@ -1,5 +1,6 @@
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
+#include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/main_window/main_window.h"
@@ -36,7 +37,7 @@ void Replay(MainWindow& window, CVX_UndoManager::State request)
     }
     window.Notify(Change::History | Change::FontLists);
     if (is_possible && !replayed)
-        ShowErrorMessageById(window, 133, 61102);
+        ShowErrorMessageById(window, text::Error, text::ThisStepCouldNotBeUndone);
 }
 
 void OnUndo(MainWindow& window)
@@ -63,12 +64,12 @@ void OnCopy(MainWindow& window)
 void OnCut(MainWindow& window)
 {
     OnCopy(window);
-    EditScope edit{window, 747};
+    EditScope edit{window, text::CutToClipboard};
     edit.Page().DeleteSelected(&window.GetFontLibrary(), edit.Undo());
     window.RefreshFontLists();
 }
 
-void PasteObjects(MainWindow& window, int name_id, bool with_offset)
+void PasteObjects(MainWindow& window, TextId name_id, bool with_offset)
 {
     window.NotifyTools();
     EditScope edit{window, name_id};
@@ -84,14 +85,14 @@ void OnPaste(MainWindow& window)
         if (const std::optional<CVX_FilePath> file = window.clipboard.GetBitmapFile())
             window.ImportImageFile(*file);
         break;
-    case ClipboardContent::Objects: PasteObjects(window, 748, true); break;
+    case ClipboardContent::Objects: PasteObjects(window, text::Paste, true); break;
     case ClipboardContent::None: break;
     }
 }
 
 void OnPasteInPlace(MainWindow& window)
 {
-    PasteObjects(window, 749, false);
+    PasteObjects(window, text::PasteInPlace, false);
 }
 
 void OnPasteAutoFill(MainWindow& window)
@@ -102,7 +103,7 @@ void OnPasteAutoFill(MainWindow& window)
         return;
     window.NotifyTools();
     const Bounds area = window.GetCurrentProject()->GetDisplayedCutArea();
-    EditScope edit{window, 751, Record::Page};
+    EditScope edit{window, text::AutoFill, Record::Page};
     copied.FillArea(edit.Page(),
                     {copied.width, copied.height, area.left, area.right, area.top, area.bottom, spacing, spacing});
 }

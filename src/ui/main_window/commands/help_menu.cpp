@@ -4,6 +4,7 @@
 #include "platform/system/system.h"
 #include "platform/system/text.h"
 #include "platform/windows/shell.h"
+#include "resources/texts.h"
 #include "ui/main_window/dialogs/about_box.h"
 #include "ui/main_window/main_window.h"
 #include "ui/main_window/system_report.h"
@@ -36,7 +37,7 @@ void WriteSystemInfo(MainWindow& window)
 {
     const CVX_FilePath file = GetDesktopFilePath(L"PLENAR_SysInfo.txt");
     if (!file.WriteAll(MakeSystemReport(window, window.GetCurrentProject()), true))
-        return ShowErrorMessageById(window, 133, 358);
+        return ShowErrorMessageById(window, text::Error, text::FailedToWriteSystemInformationTo);
     ShowErrorMessage(window, TranslateName(L"System Information"),
                      TranslateName(L"The file \"PLENAR_SysInfo.txt\" was created on your Desktop."));
     ShowInFileManager(file.GetPath());
@@ -51,9 +52,9 @@ void InstallDriver(MainWindow&)
 void ChooseLanguage(MainWindow& window, const std::wstring& code)
 {
     if (!LoadLanguageModule(code))
-        return ShowErrorMessageById(window, 133, 63000);
+        return ShowErrorMessageById(window, text::Error, text::ThisLanguageIsNotInstalled);
     GetPreferences().language_code = code;
-    ShowMessageBoxById({window, MB_ICONINFORMATION}, 801, 802);
+    ShowMessageBoxById({window, MB_ICONINFORMATION}, text::RestartRequired, text::PleaseRestartTheSoftwareForChanges);
 }
 
 void OnDefaultLanguage(MainWindow& window)

@@ -1,5 +1,6 @@
 #include "foundation/settings/preferences.h"
 #include "operations/grouping.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/main_window/main_window.h"
 #include "ui/workspace/edit_scope.h"
@@ -11,7 +12,7 @@ namespace {
 
 // ---- Transforms ----
 
-template<void (CVX_VornSelection::*flip)(double x, double y), int name_id>
+template<void (CVX_VornSelection::*flip)(double x, double y), TextId name_id>
 void OnFlip(MainWindow& window)
 {
     EditScope edit{window, name_id, Record::Transforms};
@@ -46,7 +47,7 @@ void OnAutoFit(MainWindow& window)
     const Bounds area = GetAutoFitArea(*window.GetCurrentProject());
     if (area.right <= area.left || area.bottom <= area.top)
         return;
-    EditScope edit{window, 583, Record::Transforms};
+    EditScope edit{window, text::AutoFit, Record::Transforms};
     edit.Selection().Resize(area.right - area.left, area.bottom - area.top, false, GetPreferences().scale_stroke);
     edit.Selection().MoveTo(area.left, area.top);
     edit.Selection().RebuildEffects();
@@ -68,7 +69,7 @@ bool IsAtEnd(const CVX_VornObject& object, Way way, const CVX_VornSelection& sel
 }
 
 // The selected objects keep their order among themselves, which depends on the one that moves first.
-template<void (CVX_VornObject::*move)(), Way way, bool front_first, int name_id>
+template<void (CVX_VornObject::*move)(), Way way, bool front_first, TextId name_id>
 void Restack(MainWindow& window)
 {
     window.NotifyTools();
@@ -86,10 +87,10 @@ void Restack(MainWindow& window)
         (object->*move)();
 }
 
-constexpr auto OnBringToFront = Restack<&CVX_VornObject::BringToFront, Forward, false, 586>;
-constexpr auto OnBringForward = Restack<&CVX_VornObject::BringForward, Forward, true, 587>;
-constexpr auto OnSendBackward = Restack<&CVX_VornObject::SendBackward, Backward, false, 588>;
-constexpr auto OnSendToBack = Restack<&CVX_VornObject::SendToBack, Backward, true, 589>;
+constexpr auto OnBringToFront = Restack<&CVX_VornObject::BringToFront, Forward, false, text::SendToFront>;
+constexpr auto OnBringForward = Restack<&CVX_VornObject::BringForward, Forward, true, text::SendForward>;
+constexpr auto OnSendBackward = Restack<&CVX_VornObject::SendBackward, Backward, false, text::SendBackward>;
+constexpr auto OnSendToBack = Restack<&CVX_VornObject::SendToBack, Backward, true, text::SendToBack>;
 
 // ---- Lining up and spreading ----
 
@@ -104,7 +105,7 @@ Bounds InUserUnits(const Bounds& bounds)
 template<void (CVX_VornSelection::*... align)(const Bounds&)>
 void Align(MainWindow& window)
 {
-    EditScope edit{window, 771, Record::Transforms};
+    EditScope edit{window, text::MoveObject, Record::Transforms};
     const Bounds reference = InUserUnits(edit.Selection().GetBounds());
     ((edit.Selection().*align)(reference), ...);
 }
@@ -112,7 +113,7 @@ void Align(MainWindow& window)
 template<void (CVX_VornSelection::*distribute)(const Bounds&, bool leave_out)>
 void Distribute(MainWindow& window)
 {
-    EditScope edit{window, 771, Record::Transforms};
+    EditScope edit{window, text::MoveObject, Record::Transforms};
     const bool to_lowest = GetPreferences().distribute_to == ToSelectionBelow;
     if (to_lowest)
         edit.Selection().SortByOrder();
@@ -140,14 +141,14 @@ constexpr Command Choice(int id, when::Condition enabled)
 void OnGroup(MainWindow& window)
 {
     window.NotifyTools();
-    EditScope edit{window, 579, Record::Page};
+    EditScope edit{window, text::Group, Record::Page};
     edit.Page().GroupSelection();
 }
 
 void OnUngroup(MainWindow& window)
 {
     window.NotifyTools();
-    EditScope edit{window, 580, Record::Page};
+    EditScope edit{window, text::Ungroup, Record::Page};
     UngroupObjects(window.TakeSelection());
 }
 
@@ -155,7 +156,7 @@ template<CVX_VornObject* (*make)(const ObjectLinks&)>
 void SetClip(MainWindow& window)
 {
     window.NotifyTools();
-    EditScope edit{window, 579, Record::Page};
+    EditScope edit{window, text::Group, Record::Page};
     edit.Selection().SortByOrder();
     CVX_VornObject* group = make(window.TakeSelection());
     if (!group)
@@ -166,7 +167,7 @@ void SetClip(MainWindow& window)
 
 void OnReleaseClip(MainWindow& window)
 {
-    EditScope edit{window, 579, Record::Page};
+    EditScope edit{window, text::Group, Record::Page};
     edit.Selection().SortByOrder();
     if (ReleaseClipGroups(edit.Selection().Objects()))
         edit.MarkChanged();
@@ -220,8 +221,8 @@ constexpr Command commands[] = {
     {command::Duplicate, Open<OnDuplicate>, when::Selected},
     {command::DuplicateRotated, Open<OnDuplicateRotated>, when::Selected},
 
-    {command::FlipHorizontal, OnFlip<&S::FlipHorizontal, 581>},
-    {command::FlipVertical, OnFlip<&S::FlipVertical, 582>},
+    {command::FlipHorizontal, OnFlip<&S::FlipHorizontal, text::FlipHorizontalStep>},
+    {command::FlipVertical, OnFlip<&S::FlipVertical, text::FlipVerticalStep>},
     {command::AutoFit, OnAutoFit},
 
     {command::BringToFront, OnBringToFront},

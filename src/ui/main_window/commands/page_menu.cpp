@@ -1,3 +1,5 @@
+#include "resources/menus.h"
+#include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"
 #include "ui/main_window/main_menu.h"
@@ -17,7 +19,7 @@ void DeleteCurrentPage(MainWindow& window)
 {
     window.NotifyTools();
     window.GetMatUI().SetBlinkTimer(false);
-    EditScope edit{window, 569};
+    EditScope edit{window, text::DeletePage};
     if (window.GetCurrentProject()->DeletePage(&edit.Page(), edit.Undo()))
         edit.MarkChanged();
     if (edit.Commit())
@@ -28,14 +30,15 @@ void DeleteCurrentPage(MainWindow& window)
 void OnDeletePage(MainWindow& window)
 {
     const std::wstring name = window.GetCurrentPage()->GetName().ToStdString();
-    if (ShowMessageBoxById({window, MB_YESNO | MB_ICONWARNING}, 567, 568, name) == IDYES)
+    if (ShowMessageBoxById({window, MB_YESNO | MB_ICONWARNING}, text::DeletePage, text::AreYouSureYouWantTo, name) ==
+        IDYES)
         DeleteCurrentPage(window);
 }
 
 void ShowPageMenu(MainWindow& window)
 {
     CVX_Menu popup;
-    popup.Load(260);
+    popup.Load(menu::Pages);
     CVX_Menu pages = popup.GetSubMenu(0);
     pages.AppendSeparator();
     AppendPageItems(pages, *window.GetCurrentProject());

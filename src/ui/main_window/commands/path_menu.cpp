@@ -6,6 +6,7 @@
 #include "operations/merge.h"
 #include "operations/path_conversion.h"
 #include "operations/stencil.h"
+#include "resources/texts.h"
 #include "ui/design_dialogs/effect_dialogs.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/main_window/main_window.h"
@@ -19,7 +20,7 @@ namespace {
 // One undo step in which an operation works on the objects that were selected.
 template<class Operation>
 struct PathEdit {
-    PathEdit(MainWindow& window, int name_id) : edit((window.NotifyTools(), window), name_id, Record::Page)
+    PathEdit(MainWindow& window, TextId name_id) : edit((window.NotifyTools(), window), name_id, Record::Page)
     {
         edit.Page().NumberObjects();
         operation.AddObjects(window.TakeSelection());
@@ -32,15 +33,15 @@ struct PathEdit {
 void OnBreakApart(MainWindow& window)
 {
     window.GetSelection()->CommitTopLevel(BakePoints);
-    PathEdit<CVX_VornObjectUtilsBreakApart>(window, 584).operation.BreakAll();
+    PathEdit<CVX_VornObjectUtilsBreakApart>(window, text::BreakApart).operation.BreakAll();
 }
 
 void OnMerge(MainWindow& window)
 {
-    PathEdit<CVX_VornObjectUtilsMerge>(window, 585).operation.MergeInPlace();
+    PathEdit<CVX_VornObjectUtilsMerge>(window, text::Merge).operation.MergeInPlace();
 }
 
-template<ObjectPtr (CVX_VornObjectUtilsBoolOp::*combine)(BoolOpFlags), int name_id>
+template<ObjectPtr (CVX_VornObjectUtilsBoolOp::*combine)(BoolOpFlags), TextId name_id>
 void Combine(MainWindow& window)
 {
     PathEdit<CVX_VornObjectUtilsBoolOp> path(window, name_id);
@@ -51,11 +52,11 @@ void Combine(MainWindow& window)
         path.edit.Discard();
 }
 
-constexpr auto OnPathUnion = Combine<&CVX_VornObjectUtilsBoolOp::Union, 590>;
-constexpr auto OnPathIntersection = Combine<&CVX_VornObjectUtilsBoolOp::Intersect, 591>;
-constexpr auto OnPathExclude = Combine<&CVX_VornObjectUtilsBoolOp::Exclude, 592>;
-constexpr auto OnPathFrontMinusBack = Combine<&CVX_VornObjectUtilsBoolOp::SubtractBack, 593>;
-constexpr auto OnPathBackMinusFront = Combine<&CVX_VornObjectUtilsBoolOp::SubtractFront, 594>;
+constexpr auto OnPathUnion = Combine<&CVX_VornObjectUtilsBoolOp::Union, text::Union>;
+constexpr auto OnPathIntersection = Combine<&CVX_VornObjectUtilsBoolOp::Intersect, text::Intersection>;
+constexpr auto OnPathExclude = Combine<&CVX_VornObjectUtilsBoolOp::Exclude, text::Exclude>;
+constexpr auto OnPathFrontMinusBack = Combine<&CVX_VornObjectUtilsBoolOp::SubtractBack, text::FrontMinusBack>;
+constexpr auto OnPathBackMinusFront = Combine<&CVX_VornObjectUtilsBoolOp::SubtractFront, text::BackMinusFront>;
 
 // All of the selected objects are split, or none.
 void OnSplitPath(MainWindow& window)
@@ -64,11 +65,13 @@ void OnSplitPath(MainWindow& window)
     std::vector<CVX_SplitResult> splits;
     for (const CVX_VornObject* object : window.GetSelection()->Objects()) {
         if (const SplitError error = SplitObject(splits.emplace_back(), *object); error != SplitError::None)
-            return ShowErrorMessageById(window, 133, error == SplitError::TooFewNodes ? 484 : 483);
+            return ShowErrorMessageById(window, text::Error,
+                                        error == SplitError::TooFewNodes ? text::ThePathCannotBeSplit
+                                                                         : text::OnlySelect2PointsOnThe);
     }
     if (splits.empty())
         return;
-    EditScope edit{window, 596, Record::Page};
+    EditScope edit{window, text::SplitPath, Record::Page};
     edit.Page().DeleteSelected(&window.GetFontLibrary(), nullptr);
     for (CVX_SplitResult& split : splits) {
         window.AddObject(std::move(split.outside), AddFlag::NoUndo);
@@ -76,7 +79,7 @@ void OnSplitPath(MainWindow& window)
     }
 }
 
-template<void (CVX_VornObject::*change)(), int name_id>
+template<void (CVX_VornObject::*change)(), TextId name_id>
 void ChangeEach(MainWindow& window)
 {
     window.NotifyTools();
@@ -88,30 +91,30 @@ void ChangeEach(MainWindow& window)
         edit.Selection().RebuildEffects();
 }
 
-constexpr auto OnReversePath = ChangeEach<&CVX_VornObject::ReversePaths, 595>;
-constexpr auto OnClosePath = ChangeEach<&CVX_VornObject::ClosePaths, 597>;
+constexpr auto OnReversePath = ChangeEach<&CVX_VornObject::ReversePaths, text::ReversePath>;
+constexpr auto OnClosePath = ChangeEach<&CVX_VornObject::ClosePaths, text::ClosePath>;
 
 void OnObjectToPath(MainWindow& window)
 {
-    PathEdit<CVX_VornObjectUtilsPath>(window, 750).operation.ConvertToPaths();
+    PathEdit<CVX_VornObjectUtilsPath>(window, text::ObjectToPath).operation.ConvertToPaths();
     window.UpdateTextObjects();
 }
 
 void OnJoinPaths(MainWindow& window)
 {
     window.GetSelection()->CommitTopLevel(BakePoints);
-    PathEdit<CVX_VornObjectUtilsPath>(window, 880).operation.JoinPaths();
+    PathEdit<CVX_VornObjectUtilsPath>(window, text::JoinPaths).operation.JoinPaths();
 }
 
 void OnStrokeToPath(MainWindow& window)
 {
     window.GetSelection()->CommitTopLevel(BakePoints);
-    PathEdit<CVX_VornObjectUtilsBase> path(window, 597);
+    PathEdit<CVX_VornObjectUtilsBase> path(window, text::ClosePath);
     for (CVX_VornObject* source : path.operation.Sources())
         ConvertStrokeToPath(*source);
 }
 
-template<NodeMode mode, int name_id>
+template<NodeMode mode, TextId name_id>
 void ConvertNodes(MainWindow& window)
 {
     window.NotifyTools();
@@ -153,10 +156,10 @@ constexpr Command commands[] = {
     {command::ContextObjectToPath, OnObjectToPath, when::Selected},
     {command::StrokeToPath, OnStrokeToPath, when::Selected},
 
-    {command::ConvertNodeToCorner, ConvertNodes<NodeMode::Corner, 752>},
-    {command::ConvertNodeToCusp, ConvertNodes<NodeMode::Cusp, 753>},
-    {command::ConvertNodeToSmooth, ConvertNodes<NodeMode::Smooth, 754>},
-    {command::ConvertNodeToSymmetric, ConvertNodes<NodeMode::Symmetric, 755>},
+    {command::ConvertNodeToCorner, ConvertNodes<NodeMode::Corner, text::ConvertNodeToCorner>},
+    {command::ConvertNodeToCusp, ConvertNodes<NodeMode::Cusp, text::ConvertNodeToCusp>},
+    {command::ConvertNodeToSmooth, ConvertNodes<NodeMode::Smooth, text::ConvertNodeToSmooth>},
+    {command::ConvertNodeToSymmetric, ConvertNodes<NodeMode::Symmetric, text::ConvertNodeToSymmetric>},
 
     {command::Simplify, Open<OnSimplify>, when::Selected},
     {command::OffsetPath, Open<OnOffsetPath>, when::Selected},

@@ -1,3 +1,4 @@
+#include "resources/dialogs/main_window.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/main_window/main_window.h"
@@ -34,7 +35,7 @@ void OnTextSizeCommand(MainWindow& window)
 void OnCustomTextSize(MainWindow& window)
 {
     FontSizeDialog dialog;
-    if (dialog.DoModal(343, window) == IDOK)
+    if (dialog.DoModal(dialog::font_size::Template, window) == IDOK)
         window.SetTextSize(dialog.size);
 }
 

@@ -1,12 +1,13 @@
 #include "ui/main_window/dialogs/about_box.h"
 
+#include "resources/texts.h"
 #include "ui/main_window/dialogs/product_picture.h"
 
 void CVX_XAppAboutBox::OnInitDialog()
 {
     constexpr int width = 720;
     SetBackgroundColor(RGB(255, 255, 255));
-    SetTextById(1235);
+    SetTextById(text::AboutQuorvantaPLENAR);
     SetWidth(width);
     if (DrawProductPicture(picture_, width, {10, 220}))
         SetHeight(picture_.Height());

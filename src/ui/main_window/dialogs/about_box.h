@@ -2,11 +2,12 @@
 #pragma once
 
 #include "imaging/offscreen_bitmap.h"
+#include "resources/dialogs/main_window.h"
 #include "ui/toolkit/dialog.h"
 
 class CVX_XAppAboutBox : public CVX_Dialog {
 public:
-    void Run(CVX_Window parent) { DoModal(208, parent); }
+    void Run(CVX_Window parent) { DoModal(dialog::about::Template, parent); }
 
 protected:
     void OnInitDialog() override;

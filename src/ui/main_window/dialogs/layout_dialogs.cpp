@@ -1,6 +1,8 @@
 #include "ui/main_window/dialogs/layout_dialogs.h"
 
 #include "foundation/settings/preferences.h"
+#include "resources/dialogs/main_window.h"
+#include "resources/texts.h"
 #include "ui/main_window/layouts.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/controls/edit_box.h"
@@ -8,8 +10,6 @@
 #include "ui/toolkit/message_box.h"
 
 namespace {
-
-enum Text { Error = 133, NoName = 295, NameTaken = 296 };
 
 class LayoutNameDialog : public CVX_Dialog {
 public:
@@ -24,7 +24,7 @@ protected:
     {
         const std::wstring name = box_.GetText();
         if (name.empty()) {
-            ShowErrorMessageById(*this, Error, NoName);
+            ShowErrorMessageById(*this, text::Error, text::PleaseEnterANameForYour);
             return false;
         }
         if (GetPreferences().FindWorkspaceLayout(name) && !MayTakeUsedName())
@@ -46,7 +46,8 @@ public:
 protected:
     bool MayTakeUsedName() override
     {
-        return ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, Error, NameTaken) == IDYES;
+        return ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, text::Error,
+                                  text::AWorkspaceWithThatNameAlready) == IDYES;
     }
 };
 
@@ -57,7 +58,7 @@ public:
 protected:
     bool MayTakeUsedName() override
     {
-        ShowErrorMessageById(*this, Error, NameTaken);
+        ShowErrorMessageById(*this, text::Error, text::AWorkspaceWithThatNameAlready);
         return false;
     }
 };
@@ -67,7 +68,7 @@ protected:
     enum { List = 1161, Rename = 1163, Delete = 1160 };
 
     void BindControls() override { list_.Attach(List, *this); }
-    void InitControls() override { list_.AddColumnById(659, 320); }
+    void InitControls() override { list_.AddColumnById(text::Name, 320); }
     void DataToControls() override
     {
         list_.DeleteAllItems();
@@ -96,7 +97,8 @@ private:
 
     void RenameLayout(int index)
     {
-        if (CVX_VornRenameWorkspaceDialog(GetPreferences().workspace_layouts[index].name).DoModal(301, *this) != IDOK)
+        if (CVX_VornRenameWorkspaceDialog(GetPreferences().workspace_layouts[index].name)
+                .DoModal(dialog::rename_workspace::Template, *this) != IDOK)
             return;
         DataToControls();
         list_.SelectItem(index);
@@ -106,7 +108,8 @@ private:
     void DeleteLayout(int index)
     {
         auto& layouts = GetPreferences().workspace_layouts;
-        if (ShowMessageBoxById({*this, MB_YESNOCANCEL | MB_ICONWARNING}, 721, 799, layouts[index].name) != IDYES)
+        if (ShowMessageBoxById({*this, MB_YESNOCANCEL | MB_ICONWARNING}, text::DeleteWorkspace,
+                               text::AreYouSureYouWantToDelete, layouts[index].name) != IDYES)
             return;
         layouts.erase(layouts.begin() + index);
         if (int32_t& current = GetPreferences().current_workspace; current == first_saved_layout + index)
@@ -124,7 +127,7 @@ private:
 void OnSaveWorkspace(MainWindow& window)
 {
     CVX_VornWorkspaceLayout layout;
-    if (CVX_VornSaveWorkspaceDialog(layout.name).DoModal(299, window) != IDOK)
+    if (CVX_VornSaveWorkspaceDialog(layout.name).DoModal(dialog::save_workspace::Template, window) != IDOK)
         return;
     FillLayoutRecord(window, layout);
     CVX_VornPreferences& preferences = GetPreferences();
@@ -139,6 +142,6 @@ void OnSaveWorkspace(MainWindow& window)
 
 void OnManageWorkspaces(MainWindow& window)
 {
-    CVX_VornManageWorkspaceDialog().DoModal(300, window);
+    CVX_VornManageWorkspaceDialog().DoModal(dialog::manage_workspaces::Template, window);
     window.Notify(Change::Preferences);
 }

@@ -4,6 +4,8 @@
 #include "foundation/language.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/text.h"
+#include "resources/dialogs/projects.h"
+#include "resources/texts.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/controls/list_view.h"
@@ -15,8 +17,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr int invalid_input = 180;
 
 struct MatSize { // in thousandths of an inch
     int32_t width, height;
@@ -57,7 +57,8 @@ public:
     {
         if (IsInRange())
             return true;
-        ShowErrorMessageById(GetParent(), invalid_input, 481, least_ * factor_, most_ * factor_);
+        ShowErrorMessageById(GetParent(), text::InvalidInput, text::TheMatSizeMustBeBetween, least_ * factor_,
+                             most_ * factor_);
         Focus();
         return false;
     }
@@ -125,10 +126,10 @@ protected:
         sizes_.AddSeparator();
         for (const CVX_VornMatSize& size : GetPreferences().mat_sizes)
             sizes_.AddString(size.Describe());
-        sizes_.AddStringById(640);
-        for (const int text : {405, 406})
+        sizes_.AddStringById(text::CustomSize);
+        for (const TextId text : {text::HorizontalLandscape, text::VerticalPortrait})
             orientation_.AddStringById(text);
-        for (const int text : {62011, 62012, 62013})
+        for (const TextId text : {text::Inches, text::Mm, text::Cm})
             units_.AddStringById(text);
     }
 
@@ -257,11 +258,11 @@ protected:
 
     void InitControls() override
     {
-        for (const int text : {62014, 62015, 62016})
+        for (const TextId text : {text::InchesUnit, text::CmUnit, text::MmUnit})
             units_.AddStringById(text);
         units_.SetCurSel(static_cast<int>(std::ranges::find(listed_units, first_units_) - listed_units));
         boxes_.Show(size, GetUnits());
-        presets_.AddColumnById(712, std::max(200, presets_.GetWidth() - theme::ScrollBarWidth));
+        presets_.AddColumnById(text::Presets, std::max(200, presets_.GetWidth() - theme::ScrollBarWidth));
         FillPresetList();
     }
 
@@ -318,13 +319,14 @@ private:
     bool SavePreset(const std::wstring& name)
     {
         if (name.empty()) {
-            ShowErrorMessageById(*this, invalid_input, 639);
+            ShowErrorMessageById(*this, text::InvalidInput, text::PleaseEnterANameForTheMat);
             name_.Focus();
             return false;
         }
         CVX_VornMatSizeList& all = GetPreferences().mat_sizes;
         CVX_VornMatSize* named = all.FindByName(name);
-        if (named && ShowMessageBoxById({*this, MB_YESNOCANCEL | MB_ICONWARNING}, invalid_input, 641, name) != IDYES)
+        if (named && ShowMessageBoxById({*this, MB_YESNOCANCEL | MB_ICONWARNING}, text::InvalidInput,
+                                        text::AMatSizeWithTheName, name) != IDYES)
             return false;
         if (!named)
             named = &all.emplace_back(CVX_VornMatSize{.name = name});
@@ -376,14 +378,14 @@ private:
 void AskForNewProject(CVX_VornWorkspaceUI& workspace)
 {
     CVX_VornNewProjectDialog dialog(workspace);
-    if (dialog.DoModal(947, workspace) == IDOK)
+    if (dialog.DoModal(dialog::new_project::Template, workspace) == IDOK)
         workspace.AddProject(std::move(dialog.project));
 }
 
 void AskForMatSize(CVX_VornWorkspaceUI& workspace)
 {
     CVX_VornCustomMatSizeDialog dialog(*workspace.GetCurrentProject());
-    if (dialog.DoModal(402, workspace) == IDOK)
+    if (dialog.DoModal(dialog::custom_mat_size::Template, workspace) == IDOK)
         workspace.SetMatSize(dialog.size.width, dialog.size.height);
     workspace.Notify(Change::Preferences); // named sizes come and go also with Cancel
 }
@@ -393,6 +395,6 @@ void AskForMaterialSize(CVX_VornWorkspaceUI& workspace)
     const CVX_VornProject& project = *workspace.GetCurrentProject();
     CVX_VornCustomMaterialSizeDialog dialog;
     dialog.size = {project.material_hu, project.material_wu};
-    if (dialog.DoModal(414, workspace) == IDOK)
+    if (dialog.DoModal(dialog::custom_material_size::Template, workspace) == IDOK)
         workspace.SetMaterialSize(dialog.size.height, dialog.size.width);
 }

@@ -5,17 +5,18 @@
 #include "platform/system/format.h"
 #include "platform/system/resource.h"
 #include "platform/windows/pictures.h"
+#include "resources/pictures.h"
+#include "resources/texts.h"
 
 bool DrawProductPicture(CVX_OffscreenBitmap& bitmap, int width, POINT text_place)
 {
-    constexpr int picture = 498;
-    const SIZE size = GetPictureSize(picture);
+    const SIZE size = GetPictureSize(picture::Splash);
     if (size.cx == 0)
         return false;
     width = width > 0 ? width : size.cx;
     if (!bitmap.Create(width, size.cy * width / size.cx, 32))
         return false;
-    DrawPicture(bitmap.Context(), picture, {0, 0, bitmap.Width(), bitmap.Height()});
+    DrawPicture(bitmap.Context(), picture::Splash, {0, 0, bitmap.Width(), bitmap.Height()});
 
     CVX_GdiFont font;
     font.SetSize(10);
@@ -24,7 +25,7 @@ bool DrawProductPicture(CVX_OffscreenBitmap& bitmap, int width, POINT text_place
     constexpr int line_height = 14;
     int y = text_place.y - font.GetSize();
     for (const std::wstring& line : {Format(L"VERSION %d.%03d", program_version_major, program_version_minor),
-                                     ProgramText(61030), ProgramText(61031)}) {
+                                     ProgramText(text::Quorvanta), ProgramText(text::DesignAndCuttingForCraftAnd)}) {
         TextOutW(bitmap.Context(), text_place.x, y, line);
         y += line_height;
     }

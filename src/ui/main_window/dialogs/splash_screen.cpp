@@ -1,6 +1,7 @@
 #include "ui/main_window/dialogs/splash_screen.h"
 
 #include "platform/system/resource.h"
+#include "resources/dialogs/main_window.h"
 #include "ui/main_window/dialogs/product_picture.h"
 
 namespace {
@@ -12,7 +13,7 @@ constexpr POINT version_place{20, 480}, progress_place{20, 534};
 
 bool CVX_XAppSplashScreen::Show()
 {
-    if (!CreateModeless(214, nullptr))
+    if (!CreateModeless(dialog::splash::Template, nullptr))
         return false;
     CVX_Window::Show();
     Update();
@@ -43,7 +44,7 @@ void CVX_XAppSplashScreen::SetProgressText(std::wstring_view text)
     Update();
 }
 
-void CVX_XAppSplashScreen::SetProgressTextById(int string_id)
+void CVX_XAppSplashScreen::SetProgressTextById(TextId string_id)
 {
-    SetProgressText(ProgramText(static_cast<unsigned>(string_id)));
+    SetProgressText(ProgramText(string_id));
 }

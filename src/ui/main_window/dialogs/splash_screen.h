@@ -10,7 +10,7 @@ public:
 
     // One line, over the picture
     void SetProgressText(std::wstring_view text);
-    void SetProgressTextById(int string_id);
+    void SetProgressTextById(TextId string_id);
 
 protected:
     void OnInitDialog() override;

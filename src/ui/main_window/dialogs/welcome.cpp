@@ -6,6 +6,9 @@
 #include "imaging/codecs/image_png.h"
 #include "platform/system/text.h"
 #include "platform/windows/pictures.h"
+#include "resources/dialogs/main_window.h"
+#include "resources/pictures.h"
+#include "resources/texts.h"
 #include "ui/command_ids.h"
 #include "ui/toolkit/control_anchors.h"
 #include "ui/toolkit/controls/scroll_view.h"
@@ -20,7 +23,7 @@ namespace {
 
 class ProjectThumbnails : public CVX_ControlScrollViewContent {
 public:
-    ProjectThumbnails(const wchar_t* window_class, int empty_text, int name_label)
+    ProjectThumbnails(const wchar_t* window_class, TextId empty_text, int name_label)
         : CVX_ControlScrollViewContent(window_class), empty_text_(empty_text), name_label_(name_label)
     {
         takes_focus_ = false;
@@ -118,7 +121,8 @@ private:
         }
     }
 
-    const int empty_text_, name_label_;
+    const TextId empty_text_;
+    const int name_label_;
     std::vector<Cell> cells_;
     int pointed_ = -1;
 };
@@ -183,7 +187,7 @@ protected:
 
 private:
     CVX_FilePathList files_;
-    ProjectThumbnails thumbnails_{L"WNDCLASS_CONTROLVORNRECOVERY", 62009, FileName};
+    ProjectThumbnails thumbnails_{L"WNDCLASS_CONTROLVORNRECOVERY", text::ThereAreNoRecoveredProjects, FileName};
     CVX_ControlScrollBar scroll_bar_;
     CVX_ControlScrollView view_;
     ControlAnchors anchors_;
@@ -195,7 +199,7 @@ private:
 void ShowRecoveredProjects(CVX_VornWorkspaceUI& workspace)
 {
     CVX_VornRecoveredDocsUI dialog;
-    if (dialog.DoModal(970, workspace) == IDOK)
+    if (dialog.DoModal(dialog::recovered_projects::Template, workspace) == IDOK)
         workspace.OpenProjectFile(dialog.chosen, OpenFlag::Recovered);
 }
 
@@ -245,9 +249,9 @@ protected:
 
     void OnPaint(HDC dc) override
     {
-        const CVX_Rect fitted = FitImage(GetPictureSize(468), {logo_place_.Width(), logo_place_.Height()});
+        const CVX_Rect fitted = FitImage(GetPictureSize(picture::Welcome), {logo_place_.Width(), logo_place_.Height()});
         const int left = logo_place_.left + fitted.left, top = logo_place_.top + fitted.top;
-        DrawPicture(dc, 468, {left, top, left + fitted.Width(), top + fitted.Height()});
+        DrawPicture(dc, picture::Welcome, {left, top, left + fitted.Width(), top + fitted.Height()});
         theme::DrawFrame(dc, GetClientRect(), theme::Line);
     }
 
@@ -270,7 +274,7 @@ protected:
 private:
     CVX_VornWorkspaceUI& workspace_;
     CVX_Rect logo_place_;
-    ProjectThumbnails thumbnails_{L"WNDCLASS_CONTROLVORNWELCOME", 62010, FileName};
+    ProjectThumbnails thumbnails_{L"WNDCLASS_CONTROLVORNWELCOME", text::ProjectsThatYouOpenOrSave, FileName};
     ChangeWatch watch_;
 };
 
@@ -279,8 +283,8 @@ private:
 CVX_VornTransparentBgUI::CVX_VornTransparentBgUI(CVX_VornWorkspaceUI& workspace)
     : workspace_(workspace), welcome_(std::make_unique<CVX_VornWelcomeUI>(workspace))
 {
-    CreateChild(968, nullptr, workspace, false);
-    welcome_->CreateChild(940, nullptr, *this, true);
+    CreateChild(dialog::start_view::Template, nullptr, workspace, false);
+    welcome_->CreateChild(dialog::welcome::Template, nullptr, *this, true);
 }
 
 CVX_VornTransparentBgUI::~CVX_VornTransparentBgUI() = default;

@@ -1,6 +1,9 @@
 #include "ui/toolkit/color_picker/color_picker.h"
 
 #include "platform/system/text.h"
+#include "resources/dialogs/toolkit.h"
+#include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/toolkit/color_picker/picker_controls.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/drop_list.h"
@@ -139,7 +142,7 @@ private:
         CVX_ControlRadioButton button;
     };
 
-    void Bind(View& view, int content, int bar, int button, int icon);
+    void Bind(View& view, int content, int bar, int button, IconId icon);
     void OnInitDialog() override;
     bool OnCommand(int id, Notice notice) override;
     void SelectPalette();
@@ -150,7 +153,7 @@ private:
     View list_{PaletteView::Form::List}, grid_{PaletteView::Form::Grid};
 };
 
-void CVX_ColorPickerSwatchPane::Bind(View& view, int content, int bar, int button, int icon)
+void CVX_ColorPickerSwatchPane::Bind(View& view, int content, int bar, int button, IconId icon)
 {
     view.content.Attach(content, *this);
     view.bar.Attach(bar, *this);
@@ -164,9 +167,8 @@ void CVX_ColorPickerSwatchPane::Bind(View& view, int content, int bar, int butto
 
 void CVX_ColorPickerSwatchPane::OnInitDialog()
 {
-    constexpr int list_icon = 449, grid_icon = 450;
-    Bind(list_, List, ListBar, AsList, list_icon);
-    Bind(grid_, Grid, GridBar, AsGrid, grid_icon);
+    Bind(list_, List, ListBar, AsList, icon::ListView);
+    Bind(grid_, Grid, GridBar, AsGrid, icon::GridView);
     name_.Attach(Name, *this);
     grid_.content.on_hover = [this](const std::wstring& name) { name_.SetText(name); };
     palettes_.Attach(Palettes, *this);
@@ -291,13 +293,12 @@ void CVX_ColorPickerDialog::BindCustomColors()
 
 void CVX_ColorPickerDialog::InitControls()
 {
-    constexpr int general = 684, palettes = 1145;
     for (const ModelRows& entry : models)
         model_list_.AddString(entry.name);
-    models_pane_.CreateModeless(933, *this);
-    swatch_pane_.CreateModeless(958, *this);
-    tabs_.AddDialogPageById(models_pane_, general);
-    tabs_.AddDialogPageById(swatch_pane_, palettes);
+    models_pane_.CreateModeless(dialog::color_models::Template, *this);
+    swatch_pane_.CreateModeless(dialog::color_swatches::Template, *this);
+    tabs_.AddDialogPageById(models_pane_, text::General);
+    tabs_.AddDialogPageById(swatch_pane_, text::Palettes);
     tabs_.selection_event.AddHandler([this](CVX_ControlTab& tabs) {
         for (SliderWithBox& row : rows_)
             row.Enable(tabs.GetSelectedPage() == 0);
@@ -399,7 +400,7 @@ bool RunColorPicker(CVX_Window parent, CVX_VornColor& color)
 {
     static Model last_model = Model::Rgb;
     CVX_ColorPickerDialog dialog(color, last_model);
-    if (dialog.DoModal(932, parent) != IDOK)
+    if (dialog.DoModal(dialog::color_picker::Template, parent) != IDOK)
         return false;
     color = dialog.color;
     last_model = dialog.model;

@@ -5,13 +5,13 @@
 
 // ---- Icons ----
 
-bool CVX_IconHolder::Show(CVX_Window button, const ResourceName& name, int size)
+bool CVX_IconHolder::Show(CVX_Window button, IconId id, int size)
 {
-    if (icon_ && name_ == name.Text())
+    if (icon_ && id_ == id)
         return true;
     const HICON before = icon_;
-    icon_ = LoadIconW(GetProgramModule(), name, size, size);
-    name_ = name.Text();
+    icon_ = LoadIconW(GetProgramModule(), id, size, size);
+    id_ = id;
     SendMessageW(button.GetWindow(), BM_SETIMAGE, IMAGE_ICON, reinterpret_cast<LPARAM>(icon_));
     DestroyIcon(before);
     return icon_ != nullptr;

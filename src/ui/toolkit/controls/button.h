@@ -15,16 +15,16 @@ public:
     CVX_IconHolder& operator=(const CVX_IconHolder&) = delete;
 
     // From the program's resources; 0: the size that it was drawn for. False, and no icon, when it is missing.
-    bool Show(CVX_Window button, const ResourceName& name, int size = 0);
+    bool Show(CVX_Window button, IconId id, int size = 0);
 
 private:
     HICON icon_ = nullptr;
-    std::wstring name_;
+    IconId id_{};
 };
 
 class CVX_ControlButton : public CVX_Control {
 public:
-    bool SetIconById(int icon_id) { return icon_.Show(GetWindow(), icon_id); }
+    bool SetIconById(IconId icon_id) { return icon_.Show(GetWindow(), icon_id); }
 
 protected:
     Kind GetKind() const override { return {WC_BUTTON, WS_TABSTOP}; }
@@ -47,7 +47,7 @@ protected:
 class CVX_ControlButtonMenu : public ActingButton {
 public:
     void SetMenu(const CVX_Menu& menu, bool use_first_sub_menu = false); // the owner keeps it
-    bool SetIcon(int icon_id) { return icon_.Show(GetWindow(), icon_id, 16); }
+    bool SetIcon(IconId icon_id) { return icon_.Show(GetWindow(), icon_id, 16); }
     void ShowMenu();
 
     TVX_Event<CVX_ControlButtonMenu*> opening_event; // the owner may still fill the menu and check items
@@ -65,7 +65,7 @@ private:
 // What can be on or off.
 class CheckableControl : public CVX_Control {
 public:
-    bool SetIcon(int icon_id) { return icon_.Show(GetWindow(), icon_id, 16); }
+    bool SetIcon(IconId icon_id) { return icon_.Show(GetWindow(), icon_id, 16); }
 
     void SetMixed(); // neither; for check boxes with three states
     bool IsMixed() const;

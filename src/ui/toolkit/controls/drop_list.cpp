@@ -23,7 +23,7 @@ int CVX_ControlDropList::AddString(std::wstring_view text)
     return IndexOrNone(SendMessageW(GetWindow(), CB_ADDSTRING, 0, ToParameter(std::wstring(text))));
 }
 
-int CVX_ControlDropList::AddStringById(int string_id)
+int CVX_ControlDropList::AddStringById(TextId string_id)
 {
     return AddString(ProgramText(string_id));
 }

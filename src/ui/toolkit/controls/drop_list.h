@@ -7,7 +7,7 @@
 class CVX_ControlDropList : public CVX_Control {
 public:
     int AddString(std::wstring_view text);
-    int AddStringById(int string_id);
+    int AddStringById(TextId string_id);
     int AddSeparator();
     int InsertString(std::wstring_view text, int index);
     int DeleteString(int index); // how many are left

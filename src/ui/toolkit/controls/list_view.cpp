@@ -43,7 +43,7 @@ int CVX_ControlListView::AddColumn(std::wstring_view title, int width)
     return index;
 }
 
-int CVX_ControlListView::AddColumnById(int string_id, int width)
+int CVX_ControlListView::AddColumnById(TextId string_id, int width)
 {
     return AddColumn(ProgramText(string_id), width);
 }

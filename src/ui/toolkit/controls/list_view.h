@@ -19,7 +19,7 @@ public:
     ~CVX_ControlListView() override;
 
     int AddColumn(std::wstring_view title, int width); // at the right; its index
-    int AddColumnById(int string_id, int width);
+    int AddColumnById(TextId string_id, int width);
     void SetColumnWidth(int column, int width);
     void ShowCheckBoxes();                // one in each row: ListViewItem::checked
     void SetImageList(HIMAGELIST images); // ends with the control

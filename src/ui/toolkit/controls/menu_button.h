@@ -1,6 +1,7 @@
 // The small button with an arrow at the end of a row of tabs or of a header. It opens a menu, or reports the press.
 #pragma once
 
+#include "resources/icons.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/program_icon.h"
 
@@ -23,7 +24,7 @@ protected:
 private:
     void DrawItem(HDC dc) const;
 
-    ProgramIcon icon_{288}, hot_icon_{279};
+    ProgramIcon icon_{icon::MenuButton}, hot_icon_{icon::MenuButtonHot};
     HMENU menu_ = nullptr;
     bool hot_ = false;
 };

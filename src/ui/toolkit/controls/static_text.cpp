@@ -3,10 +3,9 @@
 #include "platform/drawing/theme.h"
 #include "platform/windows/pictures.h"
 #include "platform/windows/shell.h"
+#include "resources/cursors.h"
 
 namespace {
-
-constexpr int hand_cursor = 367;
 constexpr COLORREF link_color = theme::Focus; // blue that can be read on the ground
 
 } // namespace
@@ -21,7 +20,7 @@ std::optional<LRESULT> CVX_ControlStaticLink::OnMessage(UINT message, WPARAM, LP
 {
     switch (message) {
     case WM_PAINT: Draw(); return 0;
-    case WM_SETCURSOR: SetCursor(LoadCursorW(GetProgramModule(), hand_cursor)); return 1;
+    case WM_SETCURSOR: SetCursor(LoadCursorW(GetProgramModule(), cursor::Hand)); return 1;
     case WM_NCHITTEST: return HTCLIENT;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK: OnClick(); return 0;

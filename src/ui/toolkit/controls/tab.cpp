@@ -42,13 +42,13 @@ int CVX_ControlTab::GetTabHeight() const
     return GetFirstTab().bottom + 1;
 }
 
-int CVX_ControlTab::AddPageById(CVX_Window page, int title_id)
+int CVX_ControlTab::AddPageById(CVX_Window page, TextId title_id)
 {
     const std::optional<std::wstring> title = LoadText(title_id);
     return title ? AddPage(page, *title) : -1;
 }
 
-int CVX_ControlTab::AddDialogPageById(const CVX_Dialog& page, int title_id)
+int CVX_ControlTab::AddDialogPageById(const CVX_Dialog& page, TextId title_id)
 {
     return AddPageById(page.GetWindow(), title_id);
 }

@@ -9,8 +9,8 @@ public:
     // The page's window moves into the tab control; its owner keeps it. The index, -1 when that fails or the title is
     // missing. Page 0 is the selected one afterwards.
     int AddPage(CVX_Window page, std::wstring_view title);
-    int AddPageById(CVX_Window page, int title_id);
-    int AddDialogPageById(const CVX_Dialog& page, int title_id);
+    int AddPageById(CVX_Window page, TextId title_id);
+    int AddDialogPageById(const CVX_Dialog& page, TextId title_id);
 
     bool SelectPage(int index);
     int GetSelectedPage() const;

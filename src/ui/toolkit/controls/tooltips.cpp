@@ -29,12 +29,12 @@ bool Tooltips::AddTooltip(CVX_Window control, std::wstring_view text)
     return SendMessageW(window_, TTM_ADDTOOLW, 0, reinterpret_cast<LPARAM>(&tool)) != 0;
 }
 
-bool Tooltips::AddTooltipById(CVX_Window control, int string_id)
+bool Tooltips::AddTooltipById(CVX_Window control, TextId string_id)
 {
     return AddTooltip(control, ProgramText(string_id));
 }
 
-void Tooltips::ChangeTooltipById(CVX_Window control, int string_id)
+void Tooltips::ChangeTooltipById(CVX_Window control, TextId string_id)
 {
     std::wstring text = ProgramText(string_id);
     TOOLINFOW tool;

@@ -15,8 +15,8 @@ public:
     void DestroyTooltipWindow();
 
     bool AddTooltip(CVX_Window control, std::wstring_view text);
-    bool AddTooltipById(CVX_Window control, int string_id);
-    void ChangeTooltipById(CVX_Window control, int string_id);
+    bool AddTooltipById(CVX_Window control, TextId string_id);
+    void ChangeTooltipById(CVX_Window control, TextId string_id);
 
 private:
     HWND window_ = nullptr;

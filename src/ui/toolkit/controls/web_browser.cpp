@@ -6,6 +6,7 @@
 #include "platform/system/resource.h"
 #include "platform/system/text.h"
 #include "platform/windows/shell.h"
+#include "resources/texts.h"
 
 namespace {
 
@@ -96,7 +97,8 @@ void CVX_WebBrowserControl::OnPaint(HDC dc)
         return;
     SetTextColor(dc, theme::QuietText);
     SetBkMode(dc, TRANSPARENT);
-    DrawTextW(dc, ProgramText(61040), RECT{margin, margin, area.right - margin, area.bottom}, DT_WORDBREAK);
+    DrawTextW(dc, ProgramText(text::ThisPageCantBeShownThe), RECT{margin, margin, area.right - margin, area.bottom},
+              DT_WORDBREAK);
 }
 
 std::optional<LRESULT> CVX_WebBrowserControl::OnMessage(UINT message, WPARAM first, LPARAM second)

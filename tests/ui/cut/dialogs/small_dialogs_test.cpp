@@ -1,5 +1,6 @@
 // The cutter manager, the tablet server and the preview on the canvas.
 
+#include "resources/dialogs/toolkit.h"
 #include "testing/cutting_user.h"
 #include "ui/toolkit/controls/drop_list.h"
 
@@ -93,7 +94,7 @@ TEST_F(CutterMenu, ThePreviewShowsWhatIsChosen)
 TEST_F(CutterMenu, ThePreviewEndsBeforeThePageChanges)
 {
     CVX_Dialog floating;
-    floating.CreateModeless(926, window.GetWindow());
+    floating.CreateModeless(dialog::please_wait::Template, window.GetWindow());
     ShowWindow(floating.GetWindow(), SW_SHOW);
     const std::function<void()> changes[] = {
         [&] { Command(command::Undo); },

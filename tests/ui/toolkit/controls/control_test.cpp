@@ -1,3 +1,5 @@
+#include "resources/dialogs/main_window.h"
+#include "resources/dialogs/tool_options.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/color_button.h"
 #include "ui/toolkit/controls/slider.h"
@@ -16,7 +18,7 @@ struct ControlTest : ToolkitTest {
 
     ControlTest()
     {
-        dialog.CreateModeless(299, main_window);
+        dialog.CreateModeless(dialog::save_workspace::Template, main_window);
         SetWindowPos(dialog.GetWindow(), nullptr, 0, 0, 400, 300, SWP_NOMOVE | SWP_NOZORDER);
         ShowWindow(dialog.GetWindow(), SW_SHOW);
     }
@@ -56,7 +58,7 @@ TEST_F(ControlTest, StaticTextsShowNumbers)
     EXPECT_EQ(text.GetText(), L"2.000");
     text.SetTextFormat(L"%s: %d", std::wstring(400, L'ü'), 3);
     EXPECT_EQ(text.GetText().size(), 403U);
-    text.SetTextById(4711);
+    text.SetTextById(TextId{4711});
     EXPECT_EQ(text.GetText(), L"");
 }
 
@@ -86,9 +88,9 @@ TEST_F(ControlTest, TipsAppearWhereTheMouseRests)
     };
     const HWND name = GetDlgItem(dialog.GetWindow(), 1158);
     Tooltips tips;
-    EXPECT_FALSE(tips.AddTooltipById(name, 61002));
+    EXPECT_FALSE(tips.AddTooltipById(name, TextId{61002}));
     tips.CreateTooltipWindow(dialog.GetWindow());
-    EXPECT_TRUE(tips.AddTooltipById(name, 61002));
+    EXPECT_TRUE(tips.AddTooltipById(name, TextId{61002}));
     MoveMouse(name, 10, 10);
     EXPECT_FALSE(shown());
     Advance(2000);
@@ -208,11 +210,11 @@ TEST_F(ControlTest, TabsShowOnePageAndLetTheFocusIntoIt)
     int selections = 0;
     tab.selection_event.AddHandler([&](CVX_ControlTab&) { selections++; });
     TestDialog pages[2]; // options of the polygon and the star tool
-    pages[0].CreateChild(786, nullptr, dialog, false);
-    pages[1].CreateChild(787, nullptr, dialog, false);
+    pages[0].CreateChild(dialog::polygon_options::Template, nullptr, dialog, false);
+    pages[1].CreateChild(dialog::star_options::Template, nullptr, dialog, false);
     EXPECT_EQ(tab.AddPage(pages[0].GetWindow(), L"Polygon"), 0);
-    EXPECT_EQ(tab.AddDialogPageById(pages[1], 684), 1);
-    EXPECT_EQ(tab.AddDialogPageById(pages[1], 4711), -1);
+    EXPECT_EQ(tab.AddDialogPageById(pages[1], TextId{684}), 1);
+    EXPECT_EQ(tab.AddDialogPageById(pages[1], TextId{4711}), -1);
     EXPECT_EQ(selections, 2);
     EXPECT_TRUE(IsWindowVisible(pages[0].GetWindow()));
     EXPECT_FALSE(IsWindowVisible(pages[1].GetWindow()));

@@ -1,3 +1,4 @@
+#include "resources/dialogs/main_window.h"
 #include "ui/toolkit/controls/edit_box_measure.h"
 #include "ui/toolkit/fixture.h"
 
@@ -12,7 +13,7 @@ struct EditBoxTest : ToolkitTest {
 
     EditBoxTest()
     {
-        dialog.CreateModeless(299, main_window);
+        dialog.CreateModeless(dialog::save_workspace::Template, main_window);
         SetWindowPos(dialog.GetWindow(), nullptr, 0, 0, 400, 300, SWP_NOMOVE | SWP_NOZORDER);
         ShowWindow(dialog.GetWindow(), SW_SHOW);
         box.Create(dialog, 11, {10, 100, 110, 122});

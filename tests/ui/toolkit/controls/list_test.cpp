@@ -1,3 +1,4 @@
+#include "resources/texts.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/controls/list_view.h"
 #include "ui/toolkit/controls/scroll_view.h"
@@ -33,7 +34,7 @@ TEST_F(ListTest, DropLists)
     EXPECT_EQ(list.AddString(L"Circle"), 0);
     EXPECT_EQ(list.AddSeparator(), 1);
     EXPECT_EQ(list.InsertString(L"Square", 1), 1);
-    EXPECT_EQ(list.AddStringById(61002), 3);
+    EXPECT_EQ(list.AddStringById(text::Cancel), 3);
     EXPECT_EQ(list.GetString(2), std::wstring(54, L'-'));
     EXPECT_EQ(list.FindStringExact(L"SQUARE"), 1);
     EXPECT_EQ(list.FindStringExact(L"Squ"), -1);
@@ -63,7 +64,7 @@ TEST_F(ListTest, ListViews)
     Open(300); // "Manage Workspaces"
     ASSERT_TRUE(list.Attach(1161, dialog));
     EXPECT_EQ(list.AddColumn(L"Name", 100), 0);
-    EXPECT_EQ(list.AddColumnById(684, 60), 1);
+    EXPECT_EQ(list.AddColumnById(text::General, 60), 1);
     const std::wstring long_text(1000, L'x');
     for (int i = 0; i < 40; i++)
         EXPECT_EQ(list.InsertItem({.index = i, .text = std::to_wstring(i), .parameter = 100 + i}), i);
