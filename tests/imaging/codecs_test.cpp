@@ -89,7 +89,7 @@ TEST(Png, WritesWhatItReads)
         EXPECT_EQ(Pixels(read), Pixels(image));
         EXPECT_EQ(read.dpiX, 72);
     }
-    EXPECT_FALSE(read.LoadResource(L"no such picture"));
+    EXPECT_FALSE(read.LoadResource(PictureId{4711}));
     EXPECT_FALSE(MakePicture(2, 2, 8).EncodePng());
     ASSERT_TRUE(WritePngFile(MakePicture(2, 1, 8), path));
     ASSERT_TRUE(read.LoadFile(path));

@@ -26,7 +26,7 @@ public:
     }
 
 private:
-    enum { Reason = 1440 };
+    using enum dialog::silhouette_not_found::Item;
 
     void BindControls() override { reason_.Attach(Reason, *this); }
     void InitControls() override

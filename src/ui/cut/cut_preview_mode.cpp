@@ -53,7 +53,7 @@ private:
         {1169, &CVX_VornPreferences::show_preview_reg_marks}, {1505, &CVX_VornPreferences::show_preview_print_margins},
         {1506, &CVX_VornPreferences::show_preview_nodes},
     };
-    enum { CutSwatch = 2024, DrawSwatch = 1079, PrintSwatch = 1081 };
+    using enum dialog::preview_options::Item;
 
     void BindControls() override
     {

@@ -84,7 +84,7 @@ protected:
     {
     }
 
-    enum CommonItem { Resolution = 3001, SelectionOnly, RegMarks };
+    using enum dialog::export_svg::Item;
 
     void BindControls() override
     {
@@ -127,7 +127,7 @@ public:
     }
 
 private:
-    enum { Units = 3004, Compatible, Tiled };
+    using enum dialog::export_svg::Item;
 
     static bool IsSvg(const ExportChoice& choice) { return choice.Is(L"svg"); }
     bool HasTiles() const { return Page().tiling.tiles.size() >= 2; }
@@ -181,20 +181,7 @@ public:
     }
 
 private:
-    enum {
-        Background = 3007,
-        Transparent,
-        Crop,
-        BorderX,
-        BorderY,
-        Shadow,
-        ShadowX,
-        ShadowY,
-        Blur,
-        Opacity,
-        ShadowColor,
-        PerObject,
-    };
+    using enum dialog::export_picture::Item;
 
     void BindControls() override
     {
@@ -263,7 +250,7 @@ public:
     }
 
 private:
-    enum { Origin = 3020, Steps, Curves, PenWidth, PenVelocity };
+    using enum dialog::export_plot::Item;
 
     void BindControls() override
     {

@@ -40,7 +40,7 @@ public:
     }
 
 private:
-    enum { AddFiles = 3001, AddFolder, Clear, List, EmptyNote, Output, ChooseOutput, KeepFolders, OutputLabel };
+    using enum dialog::fcm_batch_convert::Item;
 
     struct Source {
         CVX_FilePath file;

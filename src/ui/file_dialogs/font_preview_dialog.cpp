@@ -19,7 +19,7 @@ public:
     }
 
 private:
-    enum { View = 3001, Fonts, Picture, NoFonts };
+    using enum dialog::font_preview::Item;
 
     void BindControls() override
     {

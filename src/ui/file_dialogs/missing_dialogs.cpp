@@ -58,7 +58,7 @@ public:
     const CVX_FilePath& GetReplacement() const { return replacement_; }
 
 protected:
-    enum { Picture = 101, Browse = 102, Path = 103 };
+    using enum dialog::missing_image::Item;
 
     void BindControls() override
     {
@@ -114,7 +114,7 @@ public:
     const CVX_VornFont* GetFont() const { return samples_.GetFont(chosen_); }
 
 protected:
-    enum { List = 101 };
+    using enum dialog::missing_font::Item;
 
     void BindControls() override
     {

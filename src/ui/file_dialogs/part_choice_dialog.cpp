@@ -21,7 +21,7 @@ public:
     }
 
 private:
-    enum { All = 3001, List, Picture };
+    using enum dialog::import_pdf::Item;
 
     bool HasPages() const { return format_.extension != L"mtc"; }
     std::wstring NameOf(int row) const { return Format(ProgramText(HasPages() ? text::Page : text::Design), row + 1); }

@@ -20,43 +20,13 @@ public:
 private:
     using Values = PreferenceValues;
 
-    enum {
-        Tabs = 3000,
-        Units,
-        RememberMat,
-        FitMat,
-        FollowSelection,
-        CheckUpdates,
-        WarnOfShortcuts,
-        ArrowKeyStep = 3010,
-        NudgeStep,
-        AngleStep,
-        ShadowSize,
-        KeepProportions,
-        HandlesKeepProportions,
-        ScaleStrokes,
-        KeepOnMat,
-        DrawRegular,
-        DrawInSteps,
-        BridgesCutAway,
-        SvgResolution = 3030,
-        EmbedImages,
-        ShowPreviews,
-        PreviewOutlines,
-        Simplify = 3040,
-        SimplifyThreshold,
-        CutByPreset,
-        JobForEachPreset,
-        RequirePassword = 3050,
-        Password,
-        AccountName,
-        AccountButton,
-        OlderAccountLabel,
-        OlderAccountName,
-        OlderAccountButton,
-        GridLines = 3060,
-        Subdivision,
-    };
+    using enum dialog::preferences::Item;
+    using enum dialog::preferences_general::Item;
+    using enum dialog::preferences_editing::Item;
+    using enum dialog::preferences_files::Item;
+    using enum dialog::preferences_cutting::Item;
+    using enum dialog::preferences_online::Item;
+    using enum dialog::preferences_grid::Item;
 
     template<class Value>
     Value& Edited(Value Values::*member)

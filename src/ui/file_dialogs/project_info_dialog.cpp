@@ -37,7 +37,9 @@ public:
     }
 
 private:
-    enum { Tabs = 3000, PagesLabel, Pages, Title = 3010, Author, Email, Website, Notes, List = 3020, Note };
+    using enum dialog::project_info::Item;
+    using enum dialog::project_notes::Item;
+    using enum dialog::project_items::Item;
 
     static constexpr CVX_WideBuffer CVX_VornProjectInfo::*fields[] = {
         &CVX_VornProjectInfo::title, &CVX_VornProjectInfo::author, &CVX_VornProjectInfo::email,

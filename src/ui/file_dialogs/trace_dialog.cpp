@@ -44,50 +44,9 @@ public:
     }
 
 private:
-    enum {
-        ChooseImage = 3001,
-        ImageName,
-        Mode,
-        ThresholdSlider,
-        Threshold,
-        UseAlpha,
-        HighPass,
-        HighPassRadius,
-        SingleColor,
-        Tolerance,
-        ColorCount,
-        Palette,
-        StackLayers,
-        DropLastLayer,
-        Resample,
-        LowPass,
-        LowPassRadius,
-        Despeckle,
-        Smooth,
-        Detail,
-        SingleLine,
-        Blackout,
-        Offset,
-        OffsetDistance,
-        Miter,
-        Inset,
-        BreakApart,
-        AddImageLayer,
-        OpacitySlider,
-        Opacity,
-        ShowNodes,
-        Picture,
-        Status,
-        Progress,
-        ZoomOut,
-        ZoomIn,
-        SaveSvg,
-        VerticalBar,
-        HorizontalBar,
-        Tabs,
-        OpacityLabel,
-        ZoomToFit,
-    };
+    using enum dialog::trace_image::Item;
+    using enum dialog::trace_levels::Item;
+    using enum dialog::trace_outlines::Item;
 
     // ---- Controls ----
 

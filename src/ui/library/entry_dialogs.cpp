@@ -31,7 +31,7 @@ public:
     }
 
 private:
-    enum { Browser = 3101 };
+    using enum dialog::instructions::Item;
 
     void BindControls() override
     {
@@ -101,7 +101,7 @@ public:
     }
 
 private:
-    enum { Image = 3101, Title, Artist, Description, Instructions, ExtraItems, ScrollBar };
+    using enum dialog::entry_details_with_extras::Item;
 
     void BindControls() override
     {
@@ -180,7 +180,7 @@ public:
     }
 
 private:
-    enum { Title = 3101, Artist, Category, Keywords };
+    using enum dialog::tags::Item;
 
     static void CopyTags(const CVX_VornFileEntry& from, CVX_VornFileEntry& to)
     {
@@ -246,7 +246,7 @@ public:
     CVX_FilePath made;
 
 private:
-    enum { Name = 3101, Shortcut, Target, Choose };
+    using enum dialog::add_folder::Item;
 
     void BindControls() override
     {

@@ -1,6 +1,7 @@
 // One branch of the library: its folders, the thumbnails of one of them, a search box and a menu.
 #pragma once
 
+#include "resources/dialogs/library.h"
 #include "resources/icons.h"
 #include "ui/library/entry_grid.h"
 #include "ui/toolkit/controls/button.h"
@@ -18,7 +19,7 @@ public:
         Browse, // entries are used on the page
         Choose, // one of them, for a dialog
     };
-    enum { SearchBox = 3001, MenuButton, Tree, Grid, ScrollBar };
+    using enum dialog::entry_view::Item;
     enum Command {
         AddToProject = 62801,
         AddFavorite,

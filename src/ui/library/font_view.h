@@ -1,6 +1,7 @@
 // The fonts that can be chosen, and all characters of one of them.
 #pragma once
 
+#include "resources/dialogs/library.h"
 #include "resources/icons.h"
 #include "ui/library/picture_grid.h"
 #include "ui/toolkit/controls/button.h"
@@ -15,7 +16,7 @@
 // It follows the workspace's lists and its current font by itself, and holds only copies of fonts.
 class LibraryFontView : public CVX_Dialog {
 public:
-    enum { SearchBox = 3001, Lists, Favorite, Fonts, Characters, ScrollBar };
+    using enum dialog::font_view::Item;
 
     explicit LibraryFontView(CVX_VornWorkspaceUI& workspace);
     ~LibraryFontView() override;

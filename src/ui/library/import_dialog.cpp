@@ -28,7 +28,7 @@ public:
     bool has_written = false;
 
 private:
-    enum { List = 3101, AddFiles, Remove, Picture, Title, Keywords, Artist, Category, Note };
+    using enum dialog::import_shapes::Item;
 
     void BindControls() override
     {

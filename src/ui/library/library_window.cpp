@@ -8,7 +8,7 @@
 
 namespace {
 
-enum { Tabs = 3001 };
+using enum dialog::library::Item;
 constexpr int first_tab_name = 62800, margin = 6;
 constexpr SIZE smallest_size = {400, 220};
 

@@ -58,21 +58,7 @@ public:
     }
 
 private:
-    enum {
-        View = 3101,
-        Variant,
-        Size,
-        X,
-        Y,
-        Width,
-        Height,
-        KeepRatio,
-        Rotation,
-        FlipHorizontal,
-        FlipVertical,
-        UseFill,
-        FillColor,
-    };
+    using enum dialog::mat_template::Item;
 
     void BindControls() override
     {

@@ -48,7 +48,7 @@ public:
     }
 
 private:
-    enum { View = 3101, Picture, ChooseImage, WidthLabel, TileWidth };
+    using enum dialog::pattern_fill::Item;
 
     void BindControls() override
     {

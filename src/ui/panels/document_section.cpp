@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/text.h"
+#include "resources/dialogs/panels.h"
 #include "resources/texts.h"
 #include "ui/command_ids.h"
 #include "ui/panels/section.h"
@@ -17,28 +18,7 @@
 
 namespace {
 
-namespace item {
-enum : int {
-    MatSize = 1089,
-    Orientation = 1090,
-    Units = 1114,
-    ShowGrid = 1169,
-    GridDistance = 1599,
-    Subdivisions = 1911,
-    ShowGuidelines = 2270,
-    EditGuidelines = 2276,
-    Alpha = 1805,
-    AlphaNumber = 1913,
-    OutlinesOnly = 1912,
-    PrintMargins = 2273,
-    RegMarks = 2313,
-    ShowPageColor = 2271,
-    PageColor = 2274,
-    ShowTemplate = 2275,
-    SetTemplate = 1897,
-    TemplateName = 2281,
-};
-} // namespace item
+namespace item = dialog::document_section;
 
 struct FixedSize {
     const wchar_t* text;

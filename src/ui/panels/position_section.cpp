@@ -1,5 +1,6 @@
 // "Position & size": the bounds of the selection, and nudging, aligning, turning and flipping it.
 #include "foundation/settings/preferences.h"
+#include "resources/dialogs/panels.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
 #include "ui/command_ids.h"
@@ -12,31 +13,7 @@
 
 namespace {
 
-namespace item {
-enum : int {
-    X = 1063,
-    Y = 1064,
-    Width = 1065,
-    Height = 1066,
-    Reference = 1922,
-    KeepProportions = 1099,
-    AlignTarget = 1807,
-    NudgeLeft = 1095,
-    NudgeRight = 1096,
-    NudgeUp = 1097,
-    NudgeDown = 1098,
-    AlignLeft = 1103,
-    AlignCenter = 1104,
-    AlignRight = 1105,
-    AlignTop = 1108,
-    AlignMiddle = 1696,
-    AlignBottom = 1110,
-    RotateClockwise = 1698,
-    RotateCounterClockwise = 1112,
-    FlipHorizontal = 1140,
-    FlipVertical = 1141,
-};
-} // namespace item
+namespace item = dialog::position_section;
 constexpr int decimals = 3;
 constexpr double largest = 99999; // in the shown unit
 

@@ -3,6 +3,7 @@
 #include "cutting/catalogue/cutter_settings.h"
 #include "document/objects/object_containers.h"
 #include "document/style/default_style.h"
+#include "resources/dialogs/panels.h"
 #include "resources/texts.h"
 #include "ui/command_ids.h"
 #include "ui/panels/section.h"
@@ -13,20 +14,7 @@
 
 namespace {
 
-namespace item {
-enum : int {
-    Style = 1071,
-    SizeLabel = 1983,
-    Size = 1139,
-    MiterLabel = 1984,
-    Miter = 1599,
-    Weld = 1142,
-    CutLineType = 1190,
-    ToolLabel = 2142,
-    Tool = 1807,
-    Clipping = 2269,
-};
-} // namespace item
+namespace item = dialog::style_section;
 
 using Property = CVX_UndoRecorder::Property;
 

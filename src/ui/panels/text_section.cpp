@@ -1,6 +1,7 @@
 // "Text": the attributes of the selected texts and of new letters, as CurrentGlyphAttributes holds them.
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
+#include "resources/dialogs/panels.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
 #include "ui/command_ids.h"
@@ -14,31 +15,7 @@
 
 namespace {
 
-namespace item {
-enum : int {
-    View = 1118,
-    Font = 1086,
-    Favorite = 1026,
-    Bold = 1087,
-    Italic = 1024,
-    Reload = 1025,
-    LoadFile = 1682,
-    Left = 1919,
-    Center = 1409,
-    Right = 1410,
-    Justified = 1411,
-    Justification = 1412,
-    Sizing = 1807,
-    Size = 1116,
-    Width = 1121,
-    Tracking = 1125,
-    Leading = 1599,
-    Offset = 1127,
-    Rotation = 1123,
-    Angle = 1128,
-    SkewAngle = 1129,
-};
-} // namespace item
+namespace item = dialog::text_section;
 
 constexpr int alignment_items[] = {item::Left, item::Center, item::Right, item::Justified}; // by their codes
 constexpr double largest = 99999, smallest_size = 0.05;

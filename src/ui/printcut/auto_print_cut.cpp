@@ -12,7 +12,7 @@ namespace {
 
 // It knows nothing of the machine: the user says when that has stopped.
 class CVX_VornProgressScanMarksDialog : public CVX_Dialog {
-    enum { Ok = 1750, Bar = 1751, Cancel = 1755 };
+    using enum dialog::detecting_registration_marks::Item;
 
     void BindControls() override
     {

@@ -129,7 +129,7 @@ public:
     explicit CVX_VornHpglFirmwareUpdateDialog(const CutContext& cut) : cut_(cut) {}
 
 private:
-    enum { Path = 2379, BrowseButton = 2380, UpdateButton = 2381 };
+    using enum dialog::update_firmware::Item;
 
     void BindControls() override
     {

@@ -59,29 +59,7 @@ public:
 
 private:
     using Sheet = CVX_VornControlScanCutPreview;
-    enum {
-        Hints = 2083,
-        Picture = 2072,
-        HorizontalBar = 2082,
-        VerticalBar = 2081,
-        ZoomIn = 2074,
-        ZoomOut = 1791,
-        ZoomToFit = 1792,
-        ShiftNote = 2085,
-        Magnifier = 2084,
-        SizeGroup = 2078,
-        Sizes = 1807,
-        WidthLabel = 2086,
-        HeightLabel = 2087,
-        Width = 1599,
-        Height = 2017,
-        CustomMarks = 1169,
-        MarksGroup = 2088,
-        FirstMarkLabel = 2089,
-        LoadImageButton = 2071,
-        ScanButton = 2094,
-        Previous = 2077,
-    };
+    using enum dialog::scan2cut::Item;
     static constexpr int swatch_items[] = {2079, 1079, 1081, 1080}; // by Sheet::Corner
     static constexpr double pixels_per_inch = 72;                   // of the straightened picture
 
@@ -302,7 +280,7 @@ public:
     }
 
 private:
-    enum { Result = 1760, ChooseButton = 2462, RemoveButton = 2463, Photograph = 2464, FileName = 2465 };
+    using enum dialog::gcc_i_scan::Item;
 
     void BindControls() override;
     bool Apply() override;

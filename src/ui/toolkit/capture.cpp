@@ -31,7 +31,7 @@ public:
     int scanner = 0, resolution = 3;
 
 private:
-    enum { Scanner = 1001, Resolution = 1002 };
+    using enum dialog::scan::Item;
 
     void OnInitDialog() override
     {

@@ -3,7 +3,7 @@
 
 namespace {
 
-enum { Bar = 1606, Text, Cancel };
+using enum dialog::progress::Item;
 
 } // namespace
 

@@ -9,7 +9,7 @@ namespace {
 
 class CVX_VornShortcutWarningDialog : public CVX_Dialog {
 protected:
-    enum { NotAgain = 1169 };
+    using enum dialog::shortcut_warning::Item;
 
     void BindControls() override { not_again_.Attach(NotAgain, *this); }
     bool ControlsToData() override

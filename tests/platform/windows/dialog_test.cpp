@@ -36,7 +36,7 @@ LRESULT Record(HWND dialog, UINT message, WPARAM first, LPARAM second)
     return message == WM_INITDIALOG;
 }
 
-constexpr int path_offset = 20; // a dialog of the test's resources
+constexpr DialogId path_offset{20}; // a dialog of the test's resources
 constexpr int type = 1807, offset = 1599, round = 31, bevel = 32, miter = 33, inset = 1169;
 
 int FocusedItem()

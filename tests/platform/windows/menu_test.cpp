@@ -28,7 +28,7 @@ struct MenuTest : testing::Test {
     }
 };
 
-constexpr int main_menu = 10; // a menu of the test's resources
+constexpr MenuId main_menu{10}; // a menu of the test's resources
 
 std::wstring TextOf(HMENU menu, UINT item, bool by_position)
 {

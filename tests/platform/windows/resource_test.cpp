@@ -182,14 +182,25 @@ TEST(ResourceCompiler, ChecksTranslations)
     }
 }
 
-TEST(ResourceCompiler, FindsIdsThatTheSourcesUseInVain)
+TEST(ResourceCompiler, NamesWhatCodeUses)
 {
     const TemporaryFolder folder;
-    ASSERT_TRUE(ReplaceWholeFile(folder.Path(L"a.cpp"), "ShowErrorMessageById(Owner(1, 2), 1,\n    99, LoadText(TextId{2}));\n"
-                                                        "button.SetIconById(30); LoadIconW(module, 31);\n"));
-    const ProgramResult result = RunCompiler({L"uses", resources, folder.Path(L"")});
-    EXPECT_EQ(result.exit_code, 1);
-    EXPECT_NE(result.output.find("a.cpp:1: error: there is no string 99"), std::string::npos) << result.output;
-    EXPECT_NE(result.output.find("a.cpp:3: error: there is no icon 31"), std::string::npos) << result.output;
-    EXPECT_EQ(std::count(result.output.begin(), result.output.end(), '\n'), 2) << result.output;
+    const auto names_of = [&](const char* text) {
+        EXPECT_TRUE(ReplaceWholeFile(folder.Path(L"resources/a.txt"), text));
+        return RunCompiler({L"names", folder.Path(L"resources"), folder.Path(L"names")});
+    };
+    ASSERT_TRUE(CreateFolderPath(folder.Path(L"resources")));
+    const auto good = names_of("7 \"The file \"%s\" can't be read. Try again.\"\n8 Again \"Retry\"\n"
+                               "dialog 5 offset \"A\"\n  row\n    edit 1599 Distance w40\n    label 3 \"Inches\"\n");
+    EXPECT_EQ(good.exit_code, 0) << good.output;
+    const auto texts = ReadWholeFile(folder.Path(L"names/texts.h")).value_or("");
+    EXPECT_NE(texts.find("TextId Again{8};"), std::string::npos) << texts;
+    EXPECT_NE(texts.find("TextId TheFileCantBeRead{7};"), std::string::npos) << texts;
+    const auto items = ReadWholeFile(folder.Path(L"names/dialogs/a.h")).value_or("");
+    EXPECT_NE(items.find("namespace dialog::offset {"), std::string::npos) << items;
+    EXPECT_NE(items.find("    Distance = 1599,\n};"), std::string::npos) << items;
+
+    const auto same = names_of("7 \"Retry\"\n8 \"Retry\"\n");
+    EXPECT_EQ(same.exit_code, 1);
+    EXPECT_NE(same.output.find("a.txt:2: error: give it a name"), std::string::npos) << same.output;
 }

@@ -158,7 +158,7 @@ struct Online : MainWindowTest {
 
 std::wstring Text(int id, int number = 0)
 {
-    return Format(*LoadText(id), number);
+    return Format(*LoadText(TextId{id}), number);
 }
 
 TEST_F(Online, WithoutAServiceEachCommandSaysSo)

@@ -26,7 +26,7 @@ std::set<int> ListCommands()
 {
     std::set<int> ids;
     for (const int id : {657, 259, 260, 289, 297, 373, 519, 656}) {
-        const HMENU menu = LoadMenuW(GetProgramModule(), id);
+        const HMENU menu = LoadMenuW(GetProgramModule(), MenuId{id});
         CollectCommands(menu, ids);
         DestroyMenu(menu);
     }

@@ -22,7 +22,7 @@ public:
     const CVX_VornCutter* last_added = nullptr;
 
 private:
-    enum { Remove = 1409, RemoveAll = 1410, Cutters = 1600, Add = 1758, Brands = 1781, Models = 1782 };
+    using enum dialog::manage_my_cutters::Item;
 
     void BindControls() override
     {

@@ -35,19 +35,7 @@ public:
     }
 
 private:
-    enum {
-        Holder = 1360,
-        LineUsage = 1362,
-        Number = 1498,
-        CutColor = 1499,
-        PenColor = 1500,
-        PromptForPen = 2221,
-        Name = 2417,
-        CutColorLabel = 2422,
-        PenColorLabel = 2423,
-        PenName = 2424,
-        CutLineType = 2454,
-    };
+    using enum dialog::job_of_knk_force::Item;
 
     void BindControls() override
     {

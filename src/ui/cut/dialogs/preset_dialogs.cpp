@@ -82,7 +82,7 @@ public:
     }
 
 private:
-    enum { Name = 1371, Type = 2016 };
+    using enum dialog::add_preset::Item;
     struct Row {
         CVX_ControlCheckBox check;
         Material::Fields fields;
@@ -146,7 +146,7 @@ public:
     }
 
 private:
-    enum { Name = 2010, Type = 2011, OffsetLabel = 2013, Offset = 2014, OvercutLabel = 2015, Overcut = 1374 };
+    using enum dialog::add_blade_preset::Item;
 
     void DataToControls() override
     {

@@ -11,7 +11,7 @@
 
 namespace {
 
-enum { Bar = 1016, Status = 1018, Cancel = 1019, Pause = 1020 };
+using enum dialog::cutting::Item;
 
 constexpr int bar_steps = 200;
 constexpr uint32_t unnoticed_wait = 200; // milliseconds

@@ -27,7 +27,7 @@ public:
     explicit CVX_VornCutterSaveCutDialog(const CutContext& cut) : cut_(cut) {}
 
 private:
-    enum { AddMarks = 1169, Name = 1599, Choose = 1924, Location = 1925 };
+    using enum dialog::save_to_usb_drive::Item;
 
     void BindControls() override
     {

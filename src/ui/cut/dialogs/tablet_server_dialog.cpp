@@ -11,7 +11,7 @@
 namespace {
 
 class CVX_VornWifiManagerDialog : public CVX_Dialog {
-    enum { RequirePassword = 1169, Password = 1599, AutoStart = 1789, Stop = 1797, Start = 1798 };
+    using enum dialog::tablet_server::Item;
 
     void BindControls() override
     {

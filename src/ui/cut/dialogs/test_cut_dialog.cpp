@@ -1,5 +1,6 @@
 #include "ui/cut/dialogs/test_cut_dialog.h"
 
+#include "resources/dialogs/cut.h"
 #include "ui/cut/device_task.h"
 #include "ui/cut/dialogs/tool_dialog.h"
 
@@ -15,7 +16,7 @@ public:
     ~CVX_VornCutterTestCutDialog() override { cut_.GetSettings().RestoreState(settings_before_); }
 
 private:
-    enum { TestCut = 1907 };
+    using enum dialog::test_cut_of_gcc::Item;
 
     void DataToControls() override
     {

@@ -83,7 +83,7 @@ public:
     }
 
 private:
-    enum { ColorSource = 1807, JobMode = 1487, Colors = 1488, ScrollBar = 1878, CheckAll = 1169 };
+    using enum dialog::color_pane::Item;
 
     DialogId GetTemplate() const override { return dialog::color_pane::Template; }
 

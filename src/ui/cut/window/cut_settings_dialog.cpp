@@ -2,6 +2,7 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
+#include "resources/dialogs/cut.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
 #include "ui/cut/cut_preparation.h"
@@ -23,7 +24,7 @@ public:
     explicit CVX_VornCutSettings2Dialog(const CutContext& cut) : cut_(cut), frame_(cut) {}
 
 private:
-    enum { Cut = 1369, Tabs = 1485 }; // the other buttons have their end codes as numbers
+    using enum dialog::cut_settings::Item; // the other buttons have their end codes as numbers
 
     // ---- For the panes ----
 

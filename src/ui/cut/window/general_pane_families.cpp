@@ -20,7 +20,7 @@ public:
 
 private:
     using Settings = CVX_VornCutterSettings_Pembrolin;
-    enum { Firmware = 1785, CutDraw = 1362, PaperMode = 1808 };
+    using enum dialog::general_pane_of_emalto::Item;
 
     DialogId GetTemplate() const override { return dialog::general_pane_of_emalto::Template; }
     Settings& GetSettings() const { return dynamic_cast<Settings&>(cut_.GetSettings()); }
@@ -86,7 +86,7 @@ public:
 
 private:
     using Settings = CVX_VornCutterSettings_KnkOrbit;
-    enum { Mode = 2408, DiameterLabel = 2409, Diameter = 2104, EnableMotor = 2264 };
+    using enum dialog::general_pane_of_knk_orbit::Item;
 
     DialogId GetTemplate() const override { return dialog::general_pane_of_knk_orbit::Template; }
     Settings& GetSettings() const { return dynamic_cast<Settings&>(cut_.GetSettings()); }

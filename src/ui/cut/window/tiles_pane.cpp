@@ -102,7 +102,7 @@ public:
     }
 
 private:
-    enum { CutTiles = 1869, CheckAll = 1870, List = 1871, Preview = 1872, EditTiles = 1873, ScrollBar = 1879 };
+    using enum dialog::tiles_pane::Item;
 
     DialogId GetTemplate() const override { return dialog::tiles_pane::Template; }
 

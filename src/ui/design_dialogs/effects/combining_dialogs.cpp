@@ -42,7 +42,7 @@ public:
     }
 
 private:
-    enum Items { Gap = 1599, PreviewButton = 2055 };
+    using enum dialog::knockout::Item;
 
     void BindControls() override
     {
@@ -78,9 +78,9 @@ public:
     }
 
 private:
-    enum Items { Repeat = 1807, Count = 1599, Alignment = 2060, Crop = 2066, StartOffset = 2064, Spacing = 2017 };
-    enum { Offset = 2061, Follow = 1169, Stretch = 2057, Reverse = 2058, Warp = 2062, Weld = 2065 };
-    enum { PreviewButton = 2063, AutoPreview = 2067, RemovePath, RemoveOriginals };
+    using enum dialog::object_on_path::Item;
+    using enum dialog::object_on_path::Item;
+    using enum dialog::object_on_path::Item;
 
     void BindControls() override
     {

@@ -18,7 +18,7 @@ double WithoutWholeTurns(double degrees)
 class CVX_VornFxDialog_BarrelDistortion
     : public FxDialogOf<CVX_VornFxBarrelDistortion, dialog::barrel_distortion::Template> {
     using FxDialogOf::FxDialogOf;
-    enum Items { Threshold = 2034 };
+    using enum dialog::barrel_distortion::Item;
 
     void BindControls() override
     {
@@ -28,7 +28,7 @@ class CVX_VornFxDialog_BarrelDistortion
 
 class CVX_VornFxDialog_RandomEdge : public FxDialogOf<CVX_VornFxRandomEdge, dialog::random_edge::Template> {
     using FxDialogOf::FxDialogOf;
-    enum Items { Threshold = 1599 };
+    using enum dialog::random_edge::Item;
 
     void BindControls() override { Number(Threshold, settings_.Threshold, 1).Arrows({0.01, 100, 0.1}).NotNegative(); }
 };
@@ -37,7 +37,7 @@ using CVX_VornFxDialog_SphericalMap = FxDialogOf<CVX_VornFxSphericalMap, dialog:
 
 class CVX_VornFxDialog_Perspective : public FxDialogOf<CVX_VornFxPerspective, dialog::perspective::Template> {
     using FxDialogOf::FxDialogOf;
-    enum Items { X = 1599, Y = 1945, Z = 1946 };
+    using enum dialog::perspective::Item;
 
     void BindControls() override
     {
@@ -50,7 +50,7 @@ class CVX_VornFxDialog_Perspective : public FxDialogOf<CVX_VornFxPerspective, di
 
 class CVX_VornFxDialog_TitleCrawl : public FxDialogOf<CVX_VornFxTitleCrawl, dialog::title_crawl::Template> {
     using FxDialogOf::FxDialogOf;
-    enum Items { Angle = 1599, Height = 1949 };
+    using enum dialog::title_crawl::Item;
 
     void BindControls() override
     {
@@ -61,7 +61,7 @@ class CVX_VornFxDialog_TitleCrawl : public FxDialogOf<CVX_VornFxTitleCrawl, dial
 
 class CVX_VornFxDialog_TunaCan : public FxDialogOf<CVX_VornFxTunaCan, dialog::canned::Template> {
     using FxDialogOf::FxDialogOf;
-    enum Items { Angle = 1599, Diameter = 1950 };
+    using enum dialog::canned::Item;
 
     void BindControls() override
     {
@@ -72,7 +72,7 @@ class CVX_VornFxDialog_TunaCan : public FxDialogOf<CVX_VornFxTunaCan, dialog::ca
 
 class CVX_VornFxDialog_Wave : public FxDialogOf<CVX_VornFxWave, dialog::wave::Template> {
     using FxDialogOf::FxDialogOf;
-    enum Items { Cycles = 1599, Amplitude = 1951 };
+    using enum dialog::wave::Item;
 
     void BindControls() override
     {
@@ -83,8 +83,8 @@ class CVX_VornFxDialog_Wave : public FxDialogOf<CVX_VornFxWave, dialog::wave::Te
 
 class CVX_VornFxDialog_3dRotate : public FxDialogOf<CVX_VornFx3dRotate, dialog::rotate_3d::Template> {
     using FxDialogOf::FxDialogOf;
-    enum Items { X = 1972, Y = 1973, Z = 1974, Perspective = 1975 };
-    enum Sliders { XSlider = 1805, YSlider = 1969, ZSlider = 1970, PerspectiveSlider = 1971 };
+    using enum dialog::rotate_3d::Item;
+    using enum dialog::rotate_3d::Item;
 
     void BindControls() override
     {

@@ -20,7 +20,7 @@ protected:
     {
     }
 
-    enum SharedItems { Picture = 1957, UpdatePreviewButton = 1947 };
+    using enum dialog::qr_code::Item;
 
     virtual ObjectPtr Build() = 0;
 
@@ -112,7 +112,7 @@ public:
     }
 
 private:
-    enum Items { Width = 1599, Height, Type = 1807, FirstLabel = 2302, SecondLabel, First = 2030, Second };
+    using enum dialog::qr_code::Item;
 
     void BindControls() override
     {
@@ -204,7 +204,7 @@ public:
     }
 
 private:
-    enum Items { Width = 1599, Height, Type = 1807, Data = 2030 };
+    using enum dialog::bar_code::Item;
 
     void BindControls() override
     {
@@ -238,7 +238,7 @@ public:
     }
 
 private:
-    enum Items { Width = 1599, Height = 1956, CornerRadius = 1953, Columns, Rows, Variance = 1017, Frame = 2323 };
+    using enum dialog::puzzle_generator::Item;
     static constexpr int most_pieces = 200; // each way
 
     void BindControls() override

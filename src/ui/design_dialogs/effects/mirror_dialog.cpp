@@ -111,9 +111,9 @@ public:
     }
 
 private:
-    enum Items { Mode = 2311, CenterX = 1599, CenterY = 2017, CenterLine = 1169, UpdatePreviewButton = 2309 };
-    enum { Input = 2312, InputZoomIn = 2310, InputZoomOut = 1409, InputFit };
-    enum { Output = 1760, OutputZoomIn = 1411, OutputZoomOut, OutputFit };
+    using enum dialog::symmetrical_mirror::Item;
+    using enum dialog::symmetrical_mirror::Item;
+    using enum dialog::symmetrical_mirror::Item;
 
     void BindControls() override
     {

@@ -98,9 +98,9 @@ public:
     }
 
 private:
-    enum Items { AreaWidth = 1599, AreaHeight, Spacing, MaxRotations, FitThreshold = 2017, Ungroup = 2313 };
-    enum { SelectionOnly = 2410, UpdatePreviewButton = 1947, Picture = 2320, VerticalBar = 1059, HorizontalBar = 2405 };
-    enum { ZoomIn = 2324, ZoomOut = 1409, ZoomToObjects, ZoomToMat };
+    using enum dialog::nest::Item;
+    using enum dialog::nest::Item;
+    using enum dialog::nest::Item;
 
     void BindControls() override
     {

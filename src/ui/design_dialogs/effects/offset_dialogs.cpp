@@ -131,8 +131,8 @@ public:
     }
 
 private:
-    enum Items { ShadowColor = 2054, EndColor = 1205, LayerCount = 2017, Variance = 2053 };
-    enum { OutlineOnly = 2223, Blackout = 1169, PrintAndCut = 1170, Fabric = 2313 };
+    using enum dialog::shadow_layer::Item;
+    using enum dialog::shadow_layer::Item;
 
     static CVX_VornColor Darkened(uint32_t color, double share)
     {

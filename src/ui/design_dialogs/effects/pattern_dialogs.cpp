@@ -28,7 +28,7 @@ public:
     }
 
 private:
-    enum Items { Spacing = 2037, PreviewButton };
+    using enum dialog::pierce::Item;
 
     void BindControls() override
     {
@@ -57,8 +57,8 @@ public:
     }
 
 private:
-    enum Items { Spacing = 1599, Angle = 2017, CrossHatch = 2104, Alternate = 1169, KeepOutline = 2040 };
-    enum { PreviewButton = 2039, AutoPreview = 2070 };
+    using enum dialog::line_fill::Item;
+    using enum dialog::line_fill::Item;
 
     void BindControls() override
     {
@@ -142,8 +142,8 @@ public:
     }
 
 private:
-    enum Items { Width = 1352, Gap, Angle, Rotate, PreviewButton, Sample, Inverse = 1169, Lines = 1742 };
-    enum Sliders { WidthSlider = 1407, GapSlider, AngleSlider, RotateSlider };
+    using enum dialog::lattice::Item;
+    using enum dialog::lattice::Item;
     static constexpr Flags<LatticeBar> both = HorizontalBars | VerticalBars;
 
     void BindControls() override

@@ -80,8 +80,8 @@ public:
     }
 
 private:
-    enum Items { Sizes = 1327, Size, Spacing, PreviewButton, FillShape, Stones = 1333, StoneCount = 2096 };
-    enum { Adjust = 1169, Adjustment = 1807, ThresholdLabel = 2414, Threshold = 1599 };
+    using enum dialog::rhinestone::Item;
+    using enum dialog::rhinestone::Item;
 
     void BindControls() override
     {

@@ -11,7 +11,7 @@ constexpr ValueBox::Steps offset_steps = {-100, 100, 0.1};
 
 class CVX_VornFxDialog_DropShadow : public FxDialogOf<CVX_VornFxDropShadow, dialog::drop_shadow::Template> {
     using FxDialogOf::FxDialogOf;
-    enum Items { XOffset = 1599, YOffset, Inset, RemoveForeground = 2305, ShadowColor };
+    using enum dialog::drop_shadow::Item;
 
     void BindControls() override
     {
@@ -46,7 +46,7 @@ class CVX_VornFxDialog_DropShadow : public FxDialogOf<CVX_VornFxDropShadow, dial
 // Only shows the shadow: OK leaves the page as it is.
 class CVX_VornFxDialog_CastShadow : public FxDialogOf<CVX_VornFxCastShadow, dialog::cast_shadow::Template> {
     using FxDialogOf::FxDialogOf;
-    enum Items { LightX = 1599, LightY, LightZ, ViewX, ViewY, ViewZ, RemoveForeground = 2307, ShadowColor };
+    using enum dialog::cast_shadow::Item;
 
     void BindControls() override
     {
@@ -72,8 +72,8 @@ public:
     }
 
 private:
-    enum Items { YOffset = 1509, XOffset, Depth, UpdatePreviewButton = 1515, AutoPreview };
-    enum { UsePerspective = 1169, RemoveForeground = 2076, OutlineOnly = 2313, SideColor = 2404 };
+    using enum dialog::extrude::Item;
+    using enum dialog::extrude::Item;
 
     void BindControls() override
     {

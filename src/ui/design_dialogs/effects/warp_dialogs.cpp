@@ -14,7 +14,7 @@ constexpr ValueBox::Steps size_steps = {0.01, 100, 0.25}, offset_steps = {-100, 
 
 class CVX_VornFxDialog_Arch : public FxDialogOf<CVX_VornFxArch, dialog::arch::Template> {
     using FxDialogOf::FxDialogOf;
-    enum Items { XDiameter = 1988, YDiameter = 1989, StartOffset = 1990, Position = 1807, Align = 1991 };
+    using enum dialog::arch::Item;
 
     void BindControls() override
     {
@@ -29,8 +29,8 @@ class CVX_VornFxDialog_Arch : public FxDialogOf<CVX_VornFxArch, dialog::arch::Te
 class CVX_VornFxDialog_Bulge : public FxDialogOf<CVX_VornFxBulge, dialog::bulge::Template> {
     using FxDialogOf::FxDialogOf;
     using Coupling = CVX_VornFxBulgeSettings::Coupling;
-    enum Items { TopBottom = 1807, TopOffset = 1986, TopCurve, BottomOffset, BottomCurve };
-    enum { LeftRight = 1808, LeftOffset = 1990, LeftCurve, RightOffset, RightCurve };
+    using enum dialog::bulge::Item;
+    using enum dialog::bulge::Item;
 
     void BindControls() override
     {
@@ -66,7 +66,7 @@ class CVX_VornFxDialog_Bulge : public FxDialogOf<CVX_VornFxBulge, dialog::bulge:
 
 class CVX_VornFxDialog_BridgeWarp : public FxDialogOf<CVX_VornFxBridgeWarp, dialog::bridge_warp::Template> {
     using FxDialogOf::FxDialogOf;
-    enum Items { Straight = 2314, Sync, TopOffset, BottomOffset, Width, Height };
+    using enum dialog::bridge_warp::Item;
 
     void BindControls() override
     {
@@ -95,8 +95,8 @@ class CVX_VornFxDialog_BridgeWarp : public FxDialogOf<CVX_VornFxBridgeWarp, dial
 
 class CVX_VornFxDialog_Wrapper : public FxDialogOf<CVX_VornFxWrapper, dialog::wrapper::Template> {
     using FxDialogOf::FxDialogOf;
-    enum Items { TopMeasure = 1807, TopSize = 1599, BottomMeasure = 1978, BottomSize = 1952, HeightMeasure = 1979 };
-    enum { Height = 1946, AddTemplate = 2416, XOffset = 1977, YOffset = 1976, XScale = 1980, YScale, KeepProportions };
+    using enum dialog::wrapper::Item;
+    using enum dialog::wrapper::Item;
     enum class RimMeasure { Diameter, Radius, Circumference };
     enum class SideMeasure { Slant, Vertical };
 

@@ -75,7 +75,7 @@ public:
     }
 
 private:
-    enum { Columns = 1282, Rows, HorizontalGap, VerticalGap, MakeGroup };
+    using enum dialog::duplicate::Item;
 
     void BindControls() override
     {
@@ -109,7 +109,7 @@ public:
     }
 
 private:
-    enum { MakeGroup = 1169, Direction = 1807, Spread, Angle = 2004, OffsetX, OffsetY, Copies };
+    using enum dialog::rotated_duplicate::Item;
 
     void BindControls() override
     {

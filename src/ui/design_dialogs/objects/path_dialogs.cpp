@@ -26,19 +26,7 @@ public:
     }
 
 private:
-    enum {
-        Output = 1079,
-        ShowNodes = 1169,
-        Threshold = 1238,
-        ShowPreview,
-        InputCount,
-        OutputCount,
-        Input,
-        SettingsFrame,
-        InputFrame,
-        OutputFrame,
-        OutputLabel = 1247,
-    };
+    using enum dialog::simplify::Item;
 
     static std::wstring CountNodes(const ObjectLinks& objects)
     {
@@ -122,7 +110,7 @@ public:
     }
 
 private:
-    enum { List = 1600, Picture = 1746 };
+    using enum dialog::path_details::Item;
 
     static std::wstring Describe(const CVX_VornPathCommand& step)
     {

@@ -79,7 +79,7 @@ public:
     }
 
 private:
-    enum { Try = 1171, X, Y, Mode };
+    using enum dialog::move::Item;
     enum { Absolute, Relative };
 
     void BindControls() override
@@ -109,7 +109,7 @@ public:
     }
 
 private:
-    enum { Mode = 1175, Angle, SkewAngle, Try };
+    using enum dialog::rotate::Item;
 
     void BindControls() override
     {
@@ -161,7 +161,7 @@ public:
     }
 
 private:
-    enum { KeepProportions = 1169, AllPages, Mode = 1179, Width, Height, Try, Individually = 2107 };
+    using enum dialog::scale::Item;
     enum { Dimensions, Percentage };
 
     static double Ratio(double length, double first) { return length > 0 && first > 0 ? length / first : 1; }

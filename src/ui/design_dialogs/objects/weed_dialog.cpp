@@ -52,7 +52,7 @@ public:
     explicit CVX_VornWeedDialog(CVX_VornWorkspaceUI& workspace) : DesignDialog(workspace, dialog::weeding::Template) {}
 
 private:
-    enum { Border = 1169, Offset = 1480, Picture, Hints, Reset };
+    using enum dialog::weeding::Item;
 
     void BindControls() override
     {

@@ -16,21 +16,7 @@ public:
     }
 
 private:
-    enum {
-        Lock = 1169,
-        VerticalList = 1601,
-        Modify = 1897,
-        Y = 2017,
-        Add = 2330,
-        RemoveHorizontal,
-        RemoveVertical,
-        X,
-        HorizontalList,
-        Visible,
-        Kind,
-        Remove,
-        LineColor,
-    };
+    using enum dialog::guidelines::Item;
 
     void BindControls() override
     {

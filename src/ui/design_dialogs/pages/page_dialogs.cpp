@@ -18,7 +18,7 @@ public:
     }
 
 private:
-    enum { PageColor = 1113, Name = 1699 };
+    using enum dialog::page_properties::Item;
 
     void BindControls() override
     {
@@ -69,7 +69,7 @@ public:
     }
 
 private:
-    enum { Targets = 1167, Layer = 1170 };
+    using enum dialog::send_layer_to_page::Item;
 
     void BindControls() override
     {

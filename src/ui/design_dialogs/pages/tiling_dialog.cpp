@@ -125,21 +125,7 @@ public:
     bool only_edits = false;
 
 private:
-    enum {
-        OverlapColumns = 1169,
-        ColumnValue = 1599,
-        ColumnRule = 1807,
-        ColumnOverlap = 1853,
-        RowRule,
-        RowValue,
-        OverlapRows,
-        RowOverlap,
-        Hints = 1874,
-        Picture,
-        Reset,
-        Export = 2268,
-        MakePages = 2430,
-    };
+    using enum dialog::tiling::Item;
 
     // Columns or rows. One box shows the count or the size, as the rule has it.
     struct Division {

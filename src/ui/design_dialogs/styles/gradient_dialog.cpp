@@ -53,20 +53,9 @@ public:
     }
 
 private:
-    enum {
-        Position = 1599,
-        Stops = 1760,
-        Kind = 1807,
-        Tabs = 1958,
-        Swatch,
-        AddPreset,
-        PresetList,
-        PresetBar,
-        RemovePreset,
-        StopColor,
-        Bar,
-        Reverse,
-    };
+    using enum dialog::gradient_settings::Item;
+    using enum dialog::gradient::Item;
+    using enum dialog::gradient_presets::Item;
 
     void BindControls() override
     {

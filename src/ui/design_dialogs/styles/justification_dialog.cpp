@@ -14,7 +14,7 @@ public:
     }
 
 private:
-    enum { AutoPreview = 1169, Adjust = 1807, WidthKind = 2341, Last, Width, ShowPreview = 2350 };
+    using enum dialog::justification::Item;
 
     void BindControls() override
     {

@@ -35,7 +35,7 @@ public:
     CVX_VornLineStyle* chosen;
 
 private:
-    enum { FirstLength = 1191, Replace = 1199, Add, Sample };
+    using enum dialog::line_style::Item;
 
     void BindControls() override
     {

@@ -15,7 +15,7 @@ public:
     explicit CVX_VornRenameDialog(CVX_VornRenameRequest& request) : request_(request) {}
 
 private:
-    enum { Name = 1428, Prompt = 1429 };
+    using enum dialog::rename::Item;
 
     void OnInitDialog() override
     {

@@ -46,7 +46,7 @@ public:
     }
 
 private:
-    enum { Sets = 1430, Pens = 1432, PensBar, MenuButton };
+    using enum dialog::choose_pen_color::Item;
     enum MenuItem { AddPenSet = 33280, RenamePenSet, RemovePenSet, AddColor, RenameColor, RemoveColor };
 
     void BindControls() override

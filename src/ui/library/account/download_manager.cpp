@@ -16,7 +16,7 @@ using State = CVX_VornDownloadItem::State;
 
 namespace {
 
-enum { List = 3000, Note, Start, Stop, Remove, ClearFinished };
+using enum dialog::download_manager::Item;
 
 class CVX_VornDesignsNotPurchasedDialog : public CVX_Dialog {
 public:

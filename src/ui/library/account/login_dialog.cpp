@@ -18,7 +18,7 @@ public:
     explicit CVX_VornPublishLoginDialog(CVX_VornOnlineAccount& account) : account_(account) {}
 
 private:
-    enum { SignUp = 1227, UserName = 1229, Password, ForgotName = 1341, ForgotPassword, Busy = 1890, Status };
+    using enum dialog::sign_in_online::Item;
 
     void OnInitDialog() override
     {

@@ -70,7 +70,7 @@ CVX_VornStoreDialog::CVX_VornStoreDialog(OnlineServices& online) : online_(onlin
 
 void CVX_VornStoreDialog::OnInitDialog()
 {
-    enum { BackButton = 1409, ForwardButton, RefreshButton, HomeButton = 1523, Page };
+    using enum dialog::plenar_marketplace::Item;
     BindBrowser(browser_, Page, {HomeButton, BackButton, ForwardButton, RefreshButton});
 }
 

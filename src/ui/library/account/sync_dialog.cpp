@@ -23,7 +23,7 @@ public:
     }
 
 private:
-    enum { List = 3000, Status, Busy };
+    using enum dialog::sync_library::Item;
 
     void OnInitDialog() override
     {

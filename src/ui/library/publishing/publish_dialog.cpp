@@ -23,23 +23,8 @@ using Publisher = CVX_VornPublishDialog;
 
 namespace {
 
-enum {
-    OutputType = 1609,
-    AddFile,
-    Remove,
-    RemoveAll,
-    ProjectMenu,
-    Tabs,
-    Test,
-    UploadSelection = 1617,
-    AddSelection,
-    List,
-    Hints,
-    UploadAll = 1672,
-    Greeting,
-    SignInLink,
-};
-enum ImagesItem { FirstThumbnail = 1638, LargePicture = 1648 };
+using enum dialog::publish_content::Item;
+using enum dialog::publish_images::Item;
 
 constexpr InfoPage::Items info_items = {.title = 1658,
                                         .cut_type = 1649,
@@ -126,7 +111,7 @@ public:
     explicit CVX_VornPublishReplaceDialog(CVX_VornPublishItemSelection known) : known_(std::move(known)) {}
 
 private:
-    enum { Designs = 1670, ReplaceFiles };
+    using enum dialog::replace_designs::Item;
 
     void OnInitDialog() override
     {
@@ -175,7 +160,7 @@ public:
     }
 
 private:
-    enum { BackButton = 1138, ForwardButton, Page = 1399, HomeButton = 1404 };
+    using enum dialog::hints::Item;
 
     void OnInitDialog() override { BindBrowser(browser_, Page, {HomeButton, BackButton, ForwardButton, 0}); }
     void GoHome() override { browser_.NavigateToFile(PathInside(pages_->path, L"index.html")); }
@@ -220,7 +205,7 @@ public:
     }
 
 private:
-    enum { SoldAlone = 1169, ReplaceSelection = 1655, Source = 1657, ReplaceFile = 1661, Preview };
+    using enum dialog::publish_info::Item;
 
     static std::wstring DescribeSource(const CVX_VornPublishItem& item)
     {

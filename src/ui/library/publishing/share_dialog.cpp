@@ -81,7 +81,7 @@ public:
     }
 
 private:
-    enum { Hints = 1563, Tabs, FirstThumbnail, Greeting = 1569, SignInLink, LargePicture, Upload };
+    using enum dialog::share_project::Item;
 
     static bool IsSavedAlike(const CVX_VornProjectInfo& a, const CVX_VornProjectInfo& b)
     {

@@ -1,5 +1,6 @@
 #include "ui/main_window/bars/status_bar.h"
 
+#include "resources/dialogs/main_window.h"
 #include "resources/texts.h"
 #include "ui/command_ids.h"
 
@@ -7,7 +8,7 @@
 
 namespace {
 
-enum { ZoomBox = 2017, Presets = 1807, Message = 1937, ToolName = 1938 };
+using enum dialog::status_bar::Item;
 
 constexpr int preset_percents[] = {500, 400, 300, 200, 150, 100, 75, 50, 25}; // below "Fit to window"
 

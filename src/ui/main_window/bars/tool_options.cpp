@@ -70,7 +70,7 @@ void AddSetting(Section& section, const Section::Box& box, Value& setting, const
 template<class Value>
 void AddChoice(Section& section, std::initializer_list<TextId> string_ids, Value& setting)
 {
-    enum { List = 1807 };
+    using enum dialog::arrow_options::Item;
     section.AddList(List, string_ids, Get(setting), [&section, &setting](double index) {
         setting = static_cast<Value>(static_cast<int>(index));
         section.GetWorkspace().RedrawOverlays();
@@ -117,7 +117,7 @@ void SetUpArrowNode(Section& section)
 
 void SetUpZoom(Section& section)
 {
-    enum { In = 1806, Out = 1409, ToSelection = 1410, ToFit = 1411, Slider = 1805, Percent = 1935 };
+    using enum dialog::zoom_options::Item;
     AddCommandButton(section, In, icon::ZoomIn, text::ZoomIn, command::ZoomIn);
     AddCommandButton(section, Out, icon::ZoomOut, text::ZoomOut, command::ZoomOut);
     AddCommandButton(section, ToSelection, icon::ZoomSelection, text::ZoomSelection, command::ZoomSelection);
@@ -148,19 +148,19 @@ void SetUpDraw(Section& section)
 
 void SetUpFreehand(Section& section)
 {
-    enum { Smoothing = 1599 };
+    using enum dialog::freehand_options::Item;
     AddSetting(section, {Smoothing, Shown::Number, 0, 0, 100, 1}, GetPreferences().freehand_smooth, Within(0, 1e6));
 }
 
 void SetUpBrush(Section& section)
 {
-    enum { Size = 1926 };
+    using enum dialog::brush_options::Item;
     AddSetting(section, SizeBox(Size), GetPreferences().brush_thick, Positive);
 }
 
 void SetUpErase(Section& section)
 {
-    enum { Size = 1936, KeepClosed = 2052, Inverse = 1169 };
+    using enum dialog::eraser_options::Item;
     CVX_VornPreferences& preferences = GetPreferences();
     AddChoice(section, {text::Circle, text::Square}, preferences.erase_shape);
     AddSetting(section, SizeBox(Size), preferences.erase_thick, Positive);
@@ -170,14 +170,14 @@ void SetUpErase(Section& section)
 
 void SetUpStencilBridge(Section& section)
 {
-    enum { Width = 2075, Negative = 1169 };
+    using enum dialog::stencil_bridge_options::Item;
     AddSetting(section, SizeBox(Width), GetPreferences().stencil_width, Any);
     section.AddCheckBox(Negative, GetPreferences().stencil_neg);
 }
 
 void SetUpCrop(Section& section)
 {
-    enum { SelectionOnly = 1169 };
+    using enum dialog::crop_options::Item;
     section.AddCheckBox(SelectionOnly, GetPreferences().crop_selection);
 }
 
@@ -187,21 +187,21 @@ constexpr int most_repeats = 50; // corners, points and turns
 
 void SetUpRoundRect(Section& section)
 {
-    enum { Radius = 1932 };
+    using enum dialog::rounded_rectangle_options::Item;
     AddSetting(section, {Radius, Shown::Length, 3, 0.01, 100, 0.1, EnterKey::Reports},
                GetPreferences().shape_rrect_radius, Any);
 }
 
 void SetUpPolygon(Section& section)
 {
-    enum { Corners = 1931 };
+    using enum dialog::polygon_options::Item;
     AddSetting(section, {Corners, Shown::Number, 0, 1, most_repeats, 1, EnterKey::Reports},
                GetPreferences().shape_poly_corners, Within(1, most_repeats));
 }
 
 void SetUpStar(Section& section)
 {
-    enum { Points = 1933, InnerRadius = 1934, Slider = 1805 };
+    using enum dialog::star_options::Item;
     double& radius = GetPreferences().shape_star_radius;
     AddSetting(section, {Points, Shown::Number, 0, 1, most_repeats, 1}, GetPreferences().shape_star_pts,
                Within(1, most_repeats));
@@ -216,7 +216,7 @@ void SetUpStar(Section& section)
 
 void SetUpSpiral(Section& section)
 {
-    enum { Turns = 1599, Divergence = 2017, InnerRadius = 2104, Clockwise = 1169 };
+    using enum dialog::spiral_options::Item;
     CVX_VornPreferences& preferences = GetPreferences();
     AddSetting(section, {Turns, Shown::Number, 2, 1, most_repeats, 1}, preferences.spiral_turns,
                [](double turns) { return turns > 0 ? Within(1, most_repeats)(turns) : std::nullopt; });
@@ -240,7 +240,7 @@ const CVX_VornObjectGroupTextArch* FindArchText(const CVX_VornWorkspaceUI& works
 
 void SetUpTextArch(Section& section)
 {
-    enum { Radius = 2018, Angle = 2019, Position = 1807 };
+    using enum dialog::arched_text_options::Item;
     CVX_VornWorkspaceUI& workspace = section.GetWorkspace();
 
     const auto get_radius = [&] {
@@ -265,7 +265,7 @@ void SetUpTextArch(Section& section)
         const ArchPlacement placement = text ? text->placement : DefaultArchPlacement;
         return placement == ArchPlacement::Inside || placement == ArchPlacement::InsideTop;
     };
-    section.AddList(Position, {text::Outside, text::Inside}, get_position, [&](double index) {
+    section.AddList(List, {text::Outside, text::Inside}, get_position, [&](double index) {
         DefaultArchPlacement = index == 0 ? ArchPlacement::Outside : ArchPlacement::Inside;
         if (EditScope edit{workspace, text::ArchTextPosition})
             edit.Selection().SetArchTextPosition(DefaultArchPlacement, edit.Undo());
@@ -274,7 +274,7 @@ void SetUpTextArch(Section& section)
 
 void SetUpTextPath(Section& section)
 {
-    enum { Offset = 2019 };
+    using enum dialog::path_text_options::Item;
     CVX_VornWorkspaceUI& workspace = section.GetWorkspace();
     const auto get = [&] {
         return workspace.GetSelection() ? workspace.GetSelection()->GetTextPathOffset() / InternalUnitsFactor : 0;

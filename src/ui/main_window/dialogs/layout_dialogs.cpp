@@ -65,7 +65,7 @@ protected:
 
 class CVX_VornManageWorkspaceDialog : public CVX_Dialog {
 protected:
-    enum { List = 1161, Rename = 1163, Delete = 1160 };
+    using enum dialog::manage_workspaces::Item;
 
     void BindControls() override { list_.Attach(List, *this); }
     void InitControls() override { list_.AddColumnById(text::Name, 320); }

@@ -107,7 +107,7 @@ public:
     std::unique_ptr<CVX_VornProject> project; // after OK
 
 protected:
-    enum { Name = 2326, Sizes = 1807, Width = 2327, Height = 2328, Orientation = 1808, Units = 1809 };
+    using enum dialog::new_project::Item;
     static constexpr int first_named = std::size(presets) + 1; // behind a separator
 
     void BindControls() override
@@ -243,8 +243,8 @@ public:
     MatSize size;
 
 protected:
-    enum { Width = 1385, Height = 1386, Units = 1807, Presets = 1600 };
-    enum { SaveAsPreset = 1169, Name = 1599, Remove = 1885, RemoveAll = 1886 };
+    using enum dialog::custom_mat_size::Item;
+    using enum dialog::custom_mat_size::Item;
     static constexpr MatUnits listed_units[] = {MatUnits::Inches, MatUnits::Centimeters, MatUnits::Millimeters};
 
     void BindControls() override
@@ -349,7 +349,7 @@ public:
     MatSize size{};
 
 protected:
-    enum { Width = 1419, Height = 1420 };
+    using enum dialog::custom_material_size::Item;
 
     void BindControls() override
     {

@@ -134,7 +134,7 @@ public:
     CVX_FilePath chosen;
 
 protected:
-    enum { RemoveAll = 2395, Thumbnails = 2396, ScrollBar = 2397, FileName = 2398 };
+    using enum dialog::recovered_projects::Item;
 
     void BindControls() override
     {
@@ -207,15 +207,7 @@ void ShowRecoveredProjects(CVX_VornWorkspaceUI& workspace)
 
 class CVX_VornWelcomeUI : public CVX_Dialog {
 public:
-    enum {
-        Logo = 1760,
-        FileName = 2325,
-        Thumbnails = 2329,
-        NewProject = 2339,
-        OpenProject = 2340,
-        Recovered = 2394,
-        ClearRecent = 2440,
-    };
+    using enum dialog::welcome::Item;
 
     explicit CVX_VornWelcomeUI(CVX_VornWorkspaceUI& workspace)
         : workspace_(workspace), watch_(workspace, Change::RecentProjects, [this](Changes) {

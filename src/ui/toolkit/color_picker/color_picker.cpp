@@ -93,7 +93,7 @@ public:
     HsvColor place; // of the markers
 
 private:
-    enum { Map = 2257, HueBar = 2258, FirstBox = 2259, SecondBox = 1079 };
+    using enum dialog::color_models::Item;
 
     void BindControls() override
     {
@@ -122,16 +122,7 @@ public:
     }
 
 private:
-    enum {
-        Palettes = 1807,
-        AsList = 2383,
-        AsGrid = 2384,
-        Name = 2285,
-        List = 1760,
-        ListBar = 1059,
-        Grid = 2286,
-        GridBar = 2385
-    };
+    using enum dialog::color_swatches::Item;
 
     struct View {
         explicit View(PaletteView::Form form) : content(form) {}
@@ -215,18 +206,7 @@ public:
     Model model;
 
 private:
-    enum {
-        Tabs = 2236,
-        Old = 2260,
-        New = 1760,
-        Models = 1807,
-        FirstLabel = 2253,
-        FirstBox = 1599,
-        HexLabel = 2431,
-        Hex = 2017,
-        FirstCustom = 2237,
-        AddCustom = 2283
-    };
+    using enum dialog::color_picker::Item;
     static constexpr int sliders[] = {1805, 1806, 1808, 1809};
 
     void BindControls() override;
