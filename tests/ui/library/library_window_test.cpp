@@ -4,6 +4,7 @@
 #include "library/content.h"
 #include "library/managers.h"
 #include "platform/web/web_view.h"
+#include "resources/texts.h"
 #include "testing/disk.h"
 #include "testing/main_window.h"
 #include "testing/window_items.h"
@@ -411,7 +412,7 @@ TEST_F(LibraryWindow, PatternsFillTheSelection)
         return fill;
     };
     const auto browse = [&] {
-        EditScope edit{window, 572, Record::Appearance};
+        EditScope edit{window, text::Fill, Record::Appearance};
         RunPatternBrowser(window, edit);
     };
     InDialog(browse, [&] {

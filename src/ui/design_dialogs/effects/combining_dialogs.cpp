@@ -79,8 +79,6 @@ public:
 
 private:
     using enum dialog::object_on_path::Item;
-    using enum dialog::object_on_path::Item;
-    using enum dialog::object_on_path::Item;
 
     void BindControls() override
     {

@@ -84,7 +84,6 @@ class CVX_VornFxDialog_Wave : public FxDialogOf<CVX_VornFxWave, dialog::wave::Te
 class CVX_VornFxDialog_3dRotate : public FxDialogOf<CVX_VornFx3dRotate, dialog::rotate_3d::Template> {
     using FxDialogOf::FxDialogOf;
     using enum dialog::rotate_3d::Item;
-    using enum dialog::rotate_3d::Item;
 
     void BindControls() override
     {

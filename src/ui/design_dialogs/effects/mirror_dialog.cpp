@@ -112,8 +112,6 @@ public:
 
 private:
     using enum dialog::symmetrical_mirror::Item;
-    using enum dialog::symmetrical_mirror::Item;
-    using enum dialog::symmetrical_mirror::Item;
 
     void BindControls() override
     {

@@ -99,8 +99,6 @@ public:
 
 private:
     using enum dialog::nest::Item;
-    using enum dialog::nest::Item;
-    using enum dialog::nest::Item;
 
     void BindControls() override
     {

@@ -132,7 +132,6 @@ public:
 
 private:
     using enum dialog::shadow_layer::Item;
-    using enum dialog::shadow_layer::Item;
 
     static CVX_VornColor Darkened(uint32_t color, double share)
     {

@@ -58,7 +58,6 @@ public:
 
 private:
     using enum dialog::line_fill::Item;
-    using enum dialog::line_fill::Item;
 
     void BindControls() override
     {
@@ -142,7 +141,6 @@ public:
     }
 
 private:
-    using enum dialog::lattice::Item;
     using enum dialog::lattice::Item;
     static constexpr Flags<LatticeBar> both = HorizontalBars | VerticalBars;
 

@@ -81,7 +81,6 @@ public:
 
 private:
     using enum dialog::rhinestone::Item;
-    using enum dialog::rhinestone::Item;
 
     void BindControls() override
     {

@@ -73,7 +73,6 @@ public:
 
 private:
     using enum dialog::extrude::Item;
-    using enum dialog::extrude::Item;
 
     void BindControls() override
     {

@@ -30,7 +30,6 @@ class CVX_VornFxDialog_Bulge : public FxDialogOf<CVX_VornFxBulge, dialog::bulge:
     using FxDialogOf::FxDialogOf;
     using Coupling = CVX_VornFxBulgeSettings::Coupling;
     using enum dialog::bulge::Item;
-    using enum dialog::bulge::Item;
 
     void BindControls() override
     {
@@ -95,7 +94,6 @@ class CVX_VornFxDialog_BridgeWarp : public FxDialogOf<CVX_VornFxBridgeWarp, dial
 
 class CVX_VornFxDialog_Wrapper : public FxDialogOf<CVX_VornFxWrapper, dialog::wrapper::Template> {
     using FxDialogOf::FxDialogOf;
-    using enum dialog::wrapper::Item;
     using enum dialog::wrapper::Item;
     enum class RimMeasure { Diameter, Radius, Circumference };
     enum class SideMeasure { Slant, Vertical };

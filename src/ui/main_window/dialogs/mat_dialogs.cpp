@@ -244,7 +244,6 @@ public:
 
 protected:
     using enum dialog::custom_mat_size::Item;
-    using enum dialog::custom_mat_size::Item;
     static constexpr MatUnits listed_units[] = {MatUnits::Inches, MatUnits::Centimeters, MatUnits::Millimeters};
 
     void BindControls() override
