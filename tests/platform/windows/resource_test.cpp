@@ -1,6 +1,7 @@
 #include "platform/windows/pictures.h"
 
 #include "platform/system/files.h"
+#include "platform/system/folders.h"
 #include "platform/system/system.h"
 #include "platform/system/text.h"
 #include "platform/windows/dialog.h"
@@ -65,7 +66,8 @@ TEST(Resources, AreLinkedIntoTheProgram)
 
 TEST(Resources, IconsComeInTheSizeThatIsAskedFor)
 {
-    const HICON icon = LoadIconW(GetProgramModule(), IconId{30}), larger = LoadIconW(GetProgramModule(), IconId{30}, 24, 24);
+    const HICON icon = LoadIconW(GetProgramModule(), IconId{30}),
+                larger = LoadIconW(GetProgramModule(), IconId{30}, 24, 24);
     EXPECT_EQ(GetIconSize(icon), (SIZE{16, 16}));
     EXPECT_EQ(GetIconSize(larger), (SIZE{24, 24}));
     DestroyIcon(icon);
@@ -189,7 +191,7 @@ TEST(ResourceCompiler, NamesWhatCodeUses)
         EXPECT_TRUE(ReplaceWholeFile(folder.Path(L"resources/a.txt"), text));
         return RunCompiler({L"names", folder.Path(L"resources"), folder.Path(L"names")});
     };
-    ASSERT_TRUE(CreateFolderPath(folder.Path(L"resources")));
+    ASSERT_TRUE(CreatePrivateFolder(folder.Path(L"resources")));
     const auto good = names_of("7 \"The file \"%s\" can't be read. Try again.\"\n8 Again \"Retry\"\n"
                                "dialog 5 offset \"A\"\n  row\n    edit 1599 Distance w40\n    label 3 \"Inches\"\n");
     EXPECT_EQ(good.exit_code, 0) << good.output;

@@ -1,4 +1,5 @@
 #include "foundation/file_path.h"
+#include "resources/dialogs/main_window.h"
 #include "resources/dialogs/tool_options.h"
 #include "ui/toolkit/control_anchors.h"
 #include "ui/toolkit/controls/button.h"
@@ -14,8 +15,8 @@ using DialogTest = ToolkitTest;
 namespace {
 
 // "Save Workspace": a name, OK and Cancel.
-constexpr int save_workspace = 299, name_box = 1158;
-constexpr int no_such_dialog = 4711;
+constexpr DialogId save_workspace = dialog::save_workspace::Template, no_such_dialog{4711};
+constexpr int name_box = 1158;
 
 } // namespace
 

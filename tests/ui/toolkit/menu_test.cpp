@@ -1,4 +1,6 @@
 #include "resources/dialogs/main_window.h"
+#include "resources/icons.h"
+#include "resources/menus.h"
 #include "ui/toolkit/menu.h"
 
 #include "ui/toolkit/fixture.h"
@@ -10,7 +12,7 @@ TEST_F(MenuTest, ItemsAreFoundByCommandAndByPosition)
     CVX_Menu nothing;
     EXPECT_FALSE(nothing.AppendItem(1, L"One"));
     EXPECT_FALSE(nothing.CheckItem(0, MenuItemBy::Position, true));
-    EXPECT_FALSE(nothing.Load(4711));
+    EXPECT_FALSE(nothing.Load(MenuId{4711}));
     EXPECT_EQ(nothing.TrackPopup(0, 0, main_window), 0);
 
     CVX_Menu menu;
@@ -39,10 +41,10 @@ TEST_F(MenuTest, ItemsAreFoundByCommandAndByPosition)
 TEST_F(MenuTest, PopUpsComeInTheUsersLanguage)
 {
     CVX_Menu menu;
-    ASSERT_TRUE(menu.Load(259)); // of the layers
+    ASSERT_TRUE(menu.Load(menu::Layer));
     const std::wstring english = *CVX_Menu(GetSubMenu(menu.GetHandle(), 0)).GetItemText(0);
     SpeakGerman();
-    ASSERT_TRUE(menu.Load(259));
+    ASSERT_TRUE(menu.Load(menu::Layer));
     CVX_Menu items(GetSubMenu(menu.GetHandle(), 0));
     EXPECT_NE(items.GetItemText(0), english);
     WhenIdle([] {
@@ -64,7 +66,7 @@ TEST_F(MenuTest, DialogsDrawTheItemsThatDrawThemselves)
     menu.AppendSeparator();
     menu.MakeOwnerDrawn();
     ASSERT_TRUE(menu.GetItemDraw(0));
-    EXPECT_TRUE(menu.GetItemDraw(0)->SetIcon(325));
+    EXPECT_TRUE(menu.GetItemDraw(0)->SetIcon(icon::Union));
     EXPECT_FALSE(menu.GetItemDraw(1));
     WhenIdle([] {
         const HWND popup = WindowFromPoint({160, 110});

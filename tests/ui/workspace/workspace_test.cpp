@@ -1,4 +1,5 @@
 #include "document/text/text.h"
+#include "resources/texts.h"
 #include "testing/main_window.h"
 #include "ui/workspace/edit_scope.h"
 
@@ -7,7 +8,7 @@ using Workspace = MainWindowTest;
 TEST_F(Workspace, AnEditIsAStepOnlyWhenSomethingChanged)
 {
     CVX_VornObject& object = AddRectangle(1, 1, 1, 1);
-    EditScope{window, 771, Record::Transforms}.Selection().MoveRight(0);
+    EditScope{window, text::MoveObject, Record::Transforms}.Selection().MoveRight(0);
     EXPECT_EQ(History().GetCount(), 1u);
     EXPECT_FALSE(Selection().transform_in_progress);
     {
@@ -20,14 +21,14 @@ TEST_F(Workspace, AnEditIsAStepOnlyWhenSomethingChanged)
 
     const int32_t id = object.GetId();
     for (const Record record : {Record::Transforms, Record::Page}) {
-        EditScope edit{window, 771, record};
+        EditScope edit{window, text::MoveObject, record};
         edit.Selection().MoveRight(1);
         edit.Revert();
         ExpectBounds(*Page().Root().FindChildById(id), {2, 1, 3, 2});
     }
     EXPECT_EQ(History().GetCount(), 2u);
 
-    EditScope late{window, 771};
+    EditScope late{window, text::MoveObject};
     late.MarkChanged();
     NewProject();
     EXPECT_FALSE(late.Commit()) << "not into the history of another project";

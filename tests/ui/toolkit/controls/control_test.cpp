@@ -1,5 +1,6 @@
 #include "resources/dialogs/main_window.h"
 #include "resources/dialogs/tool_options.h"
+#include "resources/texts.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/color_button.h"
 #include "ui/toolkit/controls/slider.h"
@@ -50,7 +51,7 @@ TEST_F(ControlTest, StaticTextsShowNumbers)
 {
     CVX_ControlStaticText text;
     EXPECT_FALSE(text.SetNumber(1));
-    text.CreateWithValue(dialog, 9, {10, 200, 60, 220}, 61002);
+    text.CreateWithValue(dialog, 9, {10, 200, 60, 220}, text::Cancel);
     EXPECT_EQ(text.GetText(), L"Cancel");
     text.SetNumber(-7);
     EXPECT_EQ(text.GetText(), L"-7");

@@ -1,3 +1,5 @@
+#include "resources/dialogs/main_window.h"
+#include "resources/dialogs/tool_options.h"
 #include "resources/texts.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/controls/list_view.h"
@@ -10,7 +12,7 @@ namespace {
 struct ListTest : ToolkitTest {
     TestDialog dialog;
 
-    void Open(int id)
+    void Open(DialogId id)
     {
         ASSERT_TRUE(dialog.CreateModeless(id, main_window));
         ShowWindow(dialog.GetWindow(), SW_SHOW);
@@ -28,7 +30,7 @@ TEST_F(ListTest, DropLists)
         notices.push_back(notice);
         return id == 1807;
     };
-    Open(784); // options of the eraser
+    Open(dialog::eraser_options::Template); // options of the eraser
     list.Attach(1807, dialog);
     list.DeleteLast();
     EXPECT_EQ(list.AddString(L"Circle"), 0);
@@ -61,7 +63,7 @@ TEST_F(ListTest, ListViews)
     CVX_ControlListView list;
     std::vector<long> deleted;
     list.delete_key_event.AddHandler([&](long index) { deleted.push_back(index); });
-    Open(300); // "Manage Workspaces"
+    Open(dialog::manage_workspaces::Template); // "Manage Workspaces"
     ASSERT_TRUE(list.Attach(1161, dialog));
     EXPECT_EQ(list.AddColumn(L"Name", 100), 0);
     EXPECT_EQ(list.AddColumnById(text::General, 60), 1);
@@ -111,7 +113,7 @@ TEST_F(ListTest, TreesKeepTheirOrderAndTellTheirSubclass)
                 SendMessageW(GetWindow(), TVM_GETNEXTITEM, TVGN_CHILD, reinterpret_cast<LPARAM>(parent)));
         }
     } tree;
-    Open(300);
+    Open(dialog::manage_workspaces::Template);
     tree.Create(dialog, 60, {0, 0, 200, 150});
     const Tree::Item root = tree.InsertItem(L"1", 0, nullptr, Tree::first);
     const Tree::Item third = tree.InsertItem(L"3", 0, root, Tree::first);
@@ -137,7 +139,7 @@ TEST_F(ListTest, TreesKeepTheirOrderAndTellTheirSubclass)
 
 TEST_F(ListTest, ScrollBarsMoveByThemselves)
 {
-    Open(300);
+    Open(dialog::manage_workspaces::Template);
     CVX_ControlScrollBar bar, lying;
     std::vector<long> positions;
     bar.position_event.AddHandler([&](long position) { positions.push_back(position); });
@@ -176,7 +178,7 @@ TEST_F(ListTest, ScrollViewsKeepContentAndBarsInStep)
         SIZE GetContentSize() const override { return size; }
         void Refresh() override { refreshes++; }
     } content;
-    Open(300);
+    Open(dialog::manage_workspaces::Template);
     CVX_ControlScrollBar down, across;
     content.Create(dialog, 80, {0, 0, 300, 250});
     down.CreateInWindow(dialog.GetWindow(), 81, {300, 0, 317, 250});
