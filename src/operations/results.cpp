@@ -35,6 +35,40 @@ void AppendPolygon(std::span<const Point> corners, CVX_VornPathList& out)
     out.EndSubpath(Ending::Close);
 }
 
+// By its area and its length
+static bool IsCrumb(const CVX_VornSubpath& contour)
+{
+    constexpr double thinnest = 0.002 * InternalUnitsFactor;
+    constexpr int steps = 8; // of a curve
+    std::vector<Point> corners;
+    for (const PathSegment& segment : contour.Segments()) {
+        for (int step = 1; segment.IsCurve() && step < steps; ++step)
+            corners.push_back(segment.Bezier().PointAt(1.0 * step / steps));
+        corners.push_back(segment.end->Position());
+    }
+    double area = 0, length = 0;
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const Point from = corners[i ? i - 1 : corners.size() - 1], to = corners[i];
+        area += Cross(from, to) / 2;
+        length += Distance(from, to);
+    }
+    return contour.closed && 2 * std::abs(area) < thinnest * length;
+}
+
+void RemoveCrumbs(CVX_VornObject& result)
+{
+    for (CVX_VornObject* piece : ChildrenOf(result)) {
+        RemoveCrumbs(*piece);
+        if (!piece->IsContainer() && piece->Path().Subpaths().empty())
+            result.RemoveChild(piece);
+    }
+    CVX_VornPathList& path = result.Path();
+    for (size_t i = path.Subpaths().size(); i-- > 0;) {
+        if (IsCrumb(*path.Subpaths()[i]))
+            path.RemoveAt(i);
+    }
+}
+
 void PassOnProperties(const CVX_VornObject& object, CVX_VornObject& result, CopyFlags flags)
 {
     object.CopyProperties(result, flags);

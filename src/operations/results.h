@@ -19,6 +19,8 @@ CVX_VornObject* GetTextOfGroupPath(const CVX_VornObject& object); // none for ot
 // Making
 void AppendShownContours(const CVX_VornObject& object, CVX_VornPathList& out); // with effects; blackouts without holes
 void AppendPolygon(std::span<const Point> corners, CVX_VornPathList& out);
+void RemoveCrumbs(
+    CVX_VornObject& result); // contours that are thinner than any blade cuts, and pieces that held no other
 void PassOnProperties(const CVX_VornObject& object, CVX_VornObject& result, CopyFlags flags); // gradients stay in place
 ShapePtr MakePlainShape(const CVX_VornObject& object); // with its look and its name
 

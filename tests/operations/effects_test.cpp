@@ -211,6 +211,30 @@ TEST_F(Effects, ADropShadowLeavesOutTheForegroundAndItsGap)
     EXPECT_EQ(FillOf(*shadow.CreateResultGroup()), ShadowGray().ToColorRef());
 }
 
+TEST_F(Effects, ADropShadowHoldsNothingThinnerThanABladeCuts)
+{
+    Select({&Add(root, MakeText(L"Rag8%k", 1, 1))});
+    CVX_VornFxDropShadow shadow;
+    ASSERT_TRUE(shadow.Prepare(selection));
+    shadow.settings.remove_foreground = true;
+    for (const double offset : {0.01, 0.03, 0.1}) {
+        shadow.settings.x_offset = shadow.settings.y_offset = offset;
+        ASSERT_TRUE(shadow.Apply());
+        const ObjectPtr result = shadow.CreateResultGroup();
+        EXPECT_FALSE(ContoursOf(*result).empty());
+        for (const CVX_VornSubpath* contour : ContoursOf(*result)) {
+            const std::vector<Point> corners = Flattened(*contour);
+            double area = 0, length = 0;
+            for (size_t i = 0; i < corners.size(); ++i) {
+                const Point next = corners[(i + 1) % corners.size()];
+                area += Cross(corners[i], next) / 2;
+                length += Distance(corners[i], next);
+            }
+            EXPECT_GT(2 * std::abs(area) / length, 0.0019 * K) << offset;
+        }
+    }
+}
+
 TEST_F(Effects, AnExtrusionCoversAllThatItsObjectsPassOver)
 {
     const ObjectPtr square = MakeRectangle(1, 1, 1, 1), line = MakeLine({{0, 0}, {1, 0}});

@@ -25,6 +25,13 @@ bool CVX_VornFxDropShadow::Apply()
 {
     if (!united_)
         return false;
+    CutOutShadow();
+    RemoveCrumbs(*shadow_);
+    return true;
+}
+
+void CVX_VornFxDropShadow::CutOutShadow()
+{
     shadow_ = united_->Clone();
     shadow_->Translate(settings.x_offset, settings.y_offset, StoreMatrix);
     if (settings.remove_foreground && !settings.preview_mode) {
@@ -33,7 +40,7 @@ bool CVX_VornFxDropShadow::Apply()
     }
     shadow_->SetFillColor(settings.color);
     if (!(settings.inset > 0))
-        return true;
+        return;
 
     if (std::exchange(last_inset_, settings.inset) != settings.inset || !inset_outline_) {
         CVX_OffsetRequest request;
@@ -46,7 +53,6 @@ bool CVX_VornFxDropShadow::Apply()
     gap.AddObjects({shadow_.get(), inset_outline_.get()});
     if (ObjectPtr rest = gap.SubtractFront(PiecesInGroup | FlagIf(!settings.preview_mode, RefitCurves)))
         shadow_ = std::move(rest);
-    return true;
 }
 
 ObjectPtr CVX_VornFxDropShadow::CreateResultGroup() const

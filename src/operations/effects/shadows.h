@@ -28,6 +28,8 @@ public:
     CVX_VornFxDropShadowSettings settings;
 
 private:
+    void CutOutShadow();
+
     ShapePtr united_, inset_outline_;
     double last_inset_ = 0;
     ObjectPtr shadow_;
