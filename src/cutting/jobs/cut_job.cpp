@@ -108,8 +108,10 @@ Bounds CVX_VornCutJob::GetBoundsOnMaterial() const
     };
     include(*this);
     if (list) {
+        const bool in_place = !list->cutter || list->cutter->GetSettings().cut_mode == CutMode::Wysiwyg;
         for (const auto& other : list->jobs) {
-            if (!flags.Has(JobFlag::Color) || (other->flags.Has(JobFlag::Color) && !other->color.IsDifferent(color)))
+            if (in_place || !flags.Has(JobFlag::Color) ||
+                (other->flags.Has(JobFlag::Color) && !other->color.IsDifferent(color)))
                 include(*other);
         }
     }

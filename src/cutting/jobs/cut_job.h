@@ -37,8 +37,8 @@ public:
     bool HasCutObjects() const;
     void KeepSelectedOnly();
     bool GetBounds(Bounds& out) const; // of the whole objects, in internal units; false without any
-    // Of all that is cut from the job's piece of material, where it is cut. Each color that is cut by itself and each
-    // tile has a piece of its own; all other jobs share one.
+    // Of all that is cut from the job's piece of material, where it is cut. Each tile has a piece of its own. So has
+    // each color that is cut by itself, but as long as all is cut where it lies, their pieces must fit onto each other.
     Bounds GetBoundsOnMaterial() const;
 
     // Among the jobs of its list
