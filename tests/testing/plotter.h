@@ -12,6 +12,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 using Polylines = std::vector<std::vector<Point>>;
@@ -66,12 +67,13 @@ public:
     }
     void CutTo(Point point)
     {
-        Point tip = position - heading * blade_offset;
+        const Point from = std::exchange(position, axes(point));
+        if (cuts.empty() && from != position)
+            heading = Normalized(position - from); // nobody knows how the blade stood before the job
+        Point tip = from - heading * blade_offset;
         if (!blade_down)
             cuts.push_back({tip});
         blade_down = true;
-        const Point from = position;
-        position = axes(point);
         // Step by step while the blade still swings round
         const Point direction = Normalized(position - from);
         for (double done = 1; blade_offset > 0 && done < Distance(from, position) + 1; ++done) {

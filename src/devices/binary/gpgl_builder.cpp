@@ -1,5 +1,6 @@
 #include "devices/binary/gpgl_builder.h"
 
+#include "cutting/catalogue/cutter_settings.h"
 #include "devices/steps.h"
 #include "geometry/bezier.h"
 
@@ -9,19 +10,22 @@ namespace {
 
 using Type = GpglCommand::Type;
 
-void Subdivide(CVX_BezierSegment curve, std::vector<Point>& points, int depth = 0)
-{
-    constexpr double longest_piece = 200, point_distance = 12;
-    constexpr int deepest = 14; // further than any mat reaches
+// So close that even small lettering is cut within a tenth of a millimetre
+constexpr double point_distance_mm = 0.4;
 
-    const double length = curve.ComputeLength();
+void Subdivide(CVX_BezierSegment curve, double point_distance, std::vector<Point>& points, int depth = 0)
+{
+    constexpr int most_points = 16; // of one piece, whose length is an estimate
+    constexpr int deepest = 14;     // further than any mat reaches
+
+    const double length = curve.ComputeLength(), longest_piece = most_points * point_distance;
     if (length > longest_piece && depth < deepest) {
         const auto [first, second] = curve.Split(0.5);
-        Subdivide(first, points, depth + 1);
-        Subdivide(second, points, depth + 1);
+        Subdivide(first, point_distance, points, depth + 1);
+        Subdivide(second, point_distance, points, depth + 1);
         return;
     }
-    const int count = Truncate(std::min(length, longest_piece) / point_distance);
+    const int count = static_cast<int>(std::ceil(std::min(length, longest_piece) / point_distance));
     for (int i = 1; i < count; i++)
         points.push_back(curve.PointAt(1.0 * i / count));
     points.push_back(curve.end);
@@ -74,7 +78,9 @@ void CVX_VornGraphtecCommandBuilder::CurveTo(Point from, Point control1, Point c
     IncludeInBounds({box.left, box.top});
     IncludeInBounds({box.right, box.bottom});
     commands_.push_back({Type::CutCurve, {}, {from, control1, control2, to}});
-    Subdivide(curve, commands_.back().points);
+    constexpr double usual_steps_per_inch = 508;
+    const double steps_per_inch = settings ? settings->steps_per_inch_x : usual_steps_per_inch;
+    Subdivide(curve, point_distance_mm / 25.4 * steps_per_inch, commands_.back().points);
 }
 
 void CVX_VornGraphtecCommandBuilder::EndPath(bool)

@@ -10,7 +10,7 @@ struct GpglCommand {
     enum class Type { Move, CutLine, CutCurve, EndCut, CutToolData };
 
     Type type;
-    std::vector<Point> points = {};  // where it leads: one, and for a curve some about 12 steps apart
+    std::vector<Point> points = {};  // where it leads: one, and for a curve some, close together
     std::array<Point, 4> curve = {}; // for machines that take it as it is
     const CVX_VornCutterSettingsToolData* tool = nullptr;
 };

@@ -99,14 +99,14 @@ std::vector<CVX_VornDevicePazzles::Stroke> CVX_VornDevicePazzles::CollectStrokes
     using Type = CVX_VornHpglCommand::Type;
     std::vector<Stroke> strokes;
     for (const CVX_VornHpglCommand& command : static_cast<CVX_VornHpglCommandBuilder&>(*builder_).GetCommands()) {
-        const bool starts_stroke = command.type != Type::CutLineStart;
-        const Point rounding = starts_stroke ? Point{0.5, 0.5} : Point{};
+        const Point rounding = command.type == Type::CutLineStart ? Point{} : Point{0.5, 0.5};
         for (const auto& point : command.points) {
             const Steps steps = Truncate(point.at + rounding) + origin_;
-            if (strokes.empty() || (starts_stroke && &point == &command.points.front()))
-                strokes.push_back({steps});
+            const Steps on_mat = {std::max(steps.x, 0), std::max(steps.y, 0)}; // the machine knows nothing below 0
+            if (&point == &command.points.front())
+                strokes.push_back({on_mat});
             else
-                strokes.back().points.push_back(LimitPoint(steps));
+                strokes.back().points.push_back(on_mat);
         }
     }
     return strokes;
@@ -226,11 +226,6 @@ bool CVX_VornDevicePazzlesVue::OpenConnection()
     port_settings->out_pipe = 0x02;
     port_settings->in_pipe = 0x82;
     return CVX_VornDevicePazzles::OpenConnection();
-}
-
-Steps CVX_VornDevicePazzlesVue::LimitPoint(Steps point) const
-{
-    return {std::max(point.x, 0), std::max(point.y, 0)};
 }
 
 void CVX_VornDevicePazzlesVue::SendSheet()

@@ -18,7 +18,6 @@ protected:
     // Where the Vue differs
     virtual bool CanCut() { return true; }
     virtual void SendSheet() {}
-    virtual Steps LimitPoint(Steps point) const { return point; }
     void MirrorCommands() override;
 
 private:
@@ -52,6 +51,5 @@ public:
 private:
     bool CanCut() override { return cutter_->GetRegMarks() != nullptr; }
     void SendSheet() override; // its size and its first mark, for print and cut
-    Steps LimitPoint(Steps point) const override;
     void MirrorCommands() override { CVX_VornDevice::MirrorCommands(); }
 };

@@ -22,20 +22,21 @@ void CVX_VornHpglCommandList::AddPath(hpgl::CutPoints points, bool closed, bool 
     }
     if (blade.offset > 0 && !commands_.empty() && commands_.back().type == CVX_VornHpglCommand::Type::Move)
         TurnBladeTo(points);
-    last_edge_ = points.back().at - points[points.size() - 2].at;
-    has_path_ = true;
+    if (blade.turns) {
+        last_edge_ = points.back().at - points[points.size() - 2].at;
+        has_path_ = true;
+    }
     Add({CVX_VornHpglCommand::Type::CutPath, std::move(points)});
 }
 
 // Between the move to a path and the path
 void CVX_VornHpglCommandList::TurnBladeTo(const hpgl::CutPoints& way)
 {
-    constexpr double turns_by_itself = 30; // degrees
     const Point start = way[0].at, next = way[1].at;
     commands_.back().points = {{start}};
     if (!has_path_) {
         Add({CVX_VornHpglCommand::Type::Move, {{start}}});
-    } else if (std::abs(hpgl::GetDirection({}, last_edge_) - hpgl::GetDirection(start, next)) > turns_by_itself) {
+    } else if (hpgl::MustTurn(hpgl::GetDirection({}, last_edge_), hpgl::GetDirection(start, next), blade.offset)) {
         const Point tip = start + Normalized(start - next) * blade.offset;
         Add({CVX_VornHpglCommand::Type::CutLineStart,
              hpgl::MakeLeadIn(tip + Normalized(last_edge_) * blade.offset, start, tip, blade.offset)});
@@ -88,9 +89,11 @@ void CVX_VornHpglCommandBuilder::SetToolData(const CVX_VornCutterSettingsToolDat
     list_.blade = {};
     if (!tool)
         return;
-    if (!settings->HasOption(ModelOption::CompensatesBlade))
+    const bool is_pen = tool->GetHolderKind() == HolderKind::Pen;
+    list_.blade.turns = !is_pen;
+    if (!is_pen && !settings->HasOption(ModelOption::CompensatesBlade))
         list_.blade = {tool->offset, tool->overcut};
-    if (settings->HasOption(ModelOption::EndExtensions)) {
+    if (!is_pen && settings->HasOption(ModelOption::EndExtensions)) {
         list_.blade.overcut = settings->GetToolOvercutSteps(*tool);
         list_.blade.end_extensions = true;
     }
@@ -156,11 +159,13 @@ void CVX_VornHpglCommandBuilder::CurveTo(Point from, Point control1, Point contr
     IncludeInBounds({bounds.left, bounds.top});
     IncludeInBounds({bounds.right, bounds.bottom});
     BeginSegment(from);
+    constexpr double usual_steps_per_inch = 1016;
     const CurveResolution resolution = settings->curve_resolution;
     hpgl::AddCurve(path_, curve,
                    resolution == CurveResolution::Low      ? 50
                    : resolution == CurveResolution::Normal ? 40
-                                                           : 20);
+                                                           : 20,
+                   settings->steps_per_inch_x / usual_steps_per_inch);
 }
 
 void CVX_VornHpglCommandBuilder::EndPath(bool closed)

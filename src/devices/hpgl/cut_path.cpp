@@ -71,6 +71,13 @@ double GetDirection(Point from, Point to)
     return direction < 0 ? direction + 360 : direction;
 }
 
+bool MustTurn(double from, double to, double offset)
+{
+    constexpr double most_beside = 2; // steps
+    const double turn = std::abs(from - to);
+    return offset * (turn < 90 ? std::sin(turn / degrees) : 1) > most_beside;
+}
+
 void AddLine(CutPoints& points, Point to)
 {
     const Point step = to - points.back().at;
@@ -78,10 +85,10 @@ void AddLine(CutPoints& points, Point to)
         points.push_back({to});
 }
 
-void AddCurve(CutPoints& points, CVX_BezierSegment curve, double longest_piece)
+void AddCurve(CutPoints& points, CVX_BezierSegment curve, double longest_piece, double scale)
 {
     constexpr double most_pieces = 100'000; // a curve of fifty metres
-    const double length = curve.ComputeLength();
+    const double length = curve.ComputeLength() / scale;
     const double pieces = length / (length < 300 ? std::min(longest_piece, 30.0) : longest_piece);
     const int count = pieces > 3 ? static_cast<int>(std::min(pieces, most_pieces)) : 3;
     for (int i = 1; i < count; ++i)
@@ -116,8 +123,9 @@ void AddOvercut(CutPoints& points, bool closed, const Blade& blade)
         points.insert(points.begin(), {beyond(points[1].at, points[0].at)});
         return;
     }
+    constexpr double step = 1; // what is shorter has no direction that the blade could take
     double left = closed ? blade.overcut : 0;
-    for (size_t i = 1; i < count && left > 0; ++i) { // once around at most
+    for (size_t i = 1; i < count && left >= step; ++i) { // once around at most
         const Point from = points[i - 1].at, to = points[i].at;
         const double length = Distance(from, to);
         points.push_back({length <= left ? to : from + (to - from) * (left / length)});
@@ -127,9 +135,6 @@ void AddOvercut(CutPoints& points, bool closed, const Blade& blade)
 
 CutPoints CompensateOffset(const CutPoints& points, double offset)
 {
-    constexpr double sharp_corner = 25;
-    constexpr double short_edge = 10, short_edge_extra = 4;
-
     CutPoints way;
     way.reserve(points.size());
     const Point lead = Normalized(points[1].at - points[0].at) * offset;
@@ -139,12 +144,10 @@ CutPoints CompensateOffset(const CutPoints& points, double offset)
     for (size_t i = 2; i < points.size(); ++i) {
         const Point corner = points[i - 1].at, edge = points[i].at - corner;
         const double direction = GetSignedDirection(edge);
-        double ahead = Length(edge) < short_edge ? offset + short_edge_extra : offset;
-        if (std::abs(direction - previous_direction) > sharp_corner) {
-            ahead = Distance(corner, way.back().at);
-            AddSwivel(way, corner, ahead, corner + Normalized(edge) * ahead);
-        }
-        way.push_back({points[i].at + Normalized(edge) * ahead, points[i].pass});
+        const Point ahead = Normalized(edge) * offset;
+        if (MustTurn(previous_direction, direction, offset))
+            AddSwivel(way, corner, offset, corner + ahead);
+        way.push_back({points[i].at + ahead, points[i].pass});
         previous_direction = direction;
     }
     way.shrink_to_fit(); // a job keeps all its paths

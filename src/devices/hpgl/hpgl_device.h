@@ -89,6 +89,7 @@ private:
     void WriteCopy();
     void WriteCommand(const CVX_VornHpglCommand& command, CopyState& state);
     void WriteMovesOnly(const CVX_VornHpglCommand& command);
+    void WriteLeadIn(const hpgl::CutPoints& points); // the way to its first point is made with the blade up
     void WritePath(const hpgl::CutPoints& points, CopyState& state);
     void CutInsideWindow(Steps from, Steps to, const Bounds& window);
     void StartAt(Steps point);

@@ -94,6 +94,13 @@ void CVX_VornDeviceHpgl::WriteCopy()
     }
 }
 
+void CVX_VornDeviceHpgl::WriteLeadIn(const hpgl::CutPoints& points)
+{
+    PenUp(Truncate(points[0].at));
+    for (size_t i = 1; i < points.size(); ++i)
+        PenDown(Truncate(points[i].at));
+}
+
 void CVX_VornDeviceHpgl::WriteMovesOnly(const CVX_VornHpglCommand& command)
 {
     const hpgl::Walk walk = dialect_.job.walk;
@@ -106,10 +113,7 @@ void CVX_VornDeviceHpgl::WriteMovesOnly(const CVX_VornHpglCommand& command)
         for (size_t i = 1; i < points.size() && !ShouldStop(); ++i)
             PenDown(round(points[i].at));
     } else if (command.type == Type::CutLineStart && dialect_.job.has_lead_ins) {
-        if (walk == hpgl::Walk::Polylines)
-            PenUp(Truncate(points[0].at));
-        for (const hpgl::CutPoint& point : points)
-            PenDown(Truncate(point.at));
+        WriteLeadIn(points);
     } else if (command.type == Type::Move && walk != hpgl::Walk::Polylines) {
         PenUp(Truncate(points[0].at));
     }
@@ -126,9 +130,7 @@ void CVX_VornDeviceHpgl::WriteCommand(const CVX_VornHpglCommand& command, CopySt
     case Type::CutLineStart:
         if (state.window && !state.window->Contains(points.back().at))
             break; // its path starts in another segment
-        PenUp(Truncate(points[0].at));
-        for (size_t i = 1; i < points.size(); ++i)
-            PenDown(Truncate(points[i].at));
+        WriteLeadIn(points);
         break;
     case Type::CutActionDraw:
     case Type::CutActionCut:

@@ -82,15 +82,17 @@ TEST(Gpgl, EachMachineGetsItsOwnForm)
 
 TEST(Gpgl, CurvesArePointsThatEndOnTheCurvesEnd)
 {
-    const auto points = [](double length) {
-        CVX_VornGraphtecCommandBuilder builder;
+    CVX_VornCutterSettings settings;
+    const auto count = [&](int32_t steps_per_inch, double length) {
+        settings.steps_per_inch_x = steps_per_inch;
+        CVX_VornGraphtecCommandBuilder builder(&settings);
         builder.CurveTo({0, 0}, {length / 3, 0}, {length * 2 / 3, 0}, {length, 0});
         EXPECT_EQ(builder.GetCommands()[0].points.back().x, length);
         return builder.GetCommands()[0].points.size();
     };
-    EXPECT_EQ(points(100), 8u);
-    EXPECT_EQ(points(500), 40u);
-    EXPECT_EQ(points(9), 1u);
+    EXPECT_EQ(count(254, 250), 64u);
+    EXPECT_EQ(count(508, 500), 64u) << "as long a curve";
+    EXPECT_EQ(count(508, 5), 1u);
 }
 
 TEST(Gpgl, NewerSilhouettesChainCurvesAndSetTheDepthOnce)

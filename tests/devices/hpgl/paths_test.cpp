@@ -96,16 +96,23 @@ TEST_F(HpglBuilder, TheHolderGoesAheadAndAroundCorners)
                                                                        {100, 10},
                                                                        {100, 10},
                                                                        {100, 110},
-                                                                       {100, 122}});
+                                                                       {100, 118}});
     EXPECT_EQ(BeforeLast().type, Type::Move);
 
-    AddPath({{0, 0}, {34, 94}}); // 20 degrees from where the blade points
+    AddPath({{0, 0}, {17, 98}}); // 10 degrees from where the blade points
     EXPECT_EQ(BeforeLast().type, Type::Move);
     AddPath({{0, 0}, {0, 100}});
     AddPath({{500, 0}, {600, 0}});
     EXPECT_EQ(BeforeLast().type, Type::CutLineStart);
     ExpectPoints(BeforeLast().points,
                  {{500, 10}, {503.42, 9.40}, {506.43, 7.66}, {508.66, 5}, {509.85, 1.74}, {510, 0}});
+}
+
+TEST_F(HpglBuilder, APenIsNeverCompensated)
+{
+    tool.SetHolderKind(HolderKind::Pen);
+    SetBlade(10, 20);
+    ExpectPoints(AddPath({{0, 0}, {0, 100}, {100, 100}, {0, 0}}, true), {{0, 0}, {0, 100}, {100, 100}, {0, 0}});
 }
 
 TEST_F(HpglBuilder, WithoutToolDataTheModelsBladeCounts)
