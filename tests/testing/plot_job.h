@@ -7,11 +7,11 @@
 #include "testing/plotter.h"
 
 // What the machine makes of its bytes, in the axes of MapPoint
-inline SimulatedPlotter PlotJob(CVX_VornCutter& cutter, const std::string& bytes)
+inline SimulatedPlotter PlotJob(CVX_VornCutter& cutter, const std::string& bytes, HolderKind tool = HolderKind::Blade)
 {
     CVX_VornCutterSettings& settings = cutter.GetSettings();
-    const bool own_compensation = settings.HasOption(ModelOption::CompensatesBlade);
-    SimulatedPlotter plotter(own_compensation ? 0 : settings.GetCutTool(0)->offset);
+    const bool drags_blade = tool == HolderKind::Blade && !settings.HasOption(ModelOption::CompensatesBlade);
+    SimulatedPlotter plotter(drags_blade ? settings.GetCutTool(0)->offset : 0);
     const std::wstring_view brand = cutter.brand.key;
     if (brand == L"Roland" && cutter.GetModelName() == L"STIKA")
         plotter.axes = [](Point numbers) { return Point{numbers.y, numbers.x}; };

@@ -246,8 +246,9 @@ std::string CVX_VornCutterSettings::GetToolOffsetCommand(const CVX_VornCutterSet
 {
     if (model.more.offsets.empty())
         return {};
-    const ChoiceRow* choice = GetChoice(model.more.offsets, tool.offset_index);
-    return choice ? choice->command : model.more.offsets.front().command;
+    const bool is_pen = tool.holder_kind == HolderKind::Pen;
+    const ChoiceRow* choice = is_pen ? nullptr : GetChoice(model.more.offsets, tool.offset_index);
+    return choice ? choice->command : model.more.offsets.front().command; // the first is none
 }
 
 // Registration marks

@@ -99,7 +99,7 @@ public:
     int32_t GetToolOvercutSteps(const CVX_VornCutterSettingsToolData& tool) const;
     std::wstring GetQualityNameAt(int32_t index) const;
     std::string GetAccelerationCommand(const CVX_VornCutterSettingsToolData& tool) const;
-    virtual std::string GetToolOffsetCommand(const CVX_VornCutterSettingsToolData& tool) const;
+    std::string GetToolOffsetCommand(const CVX_VornCutterSettingsToolData& tool) const;
 
     // Presets. A machine with two holders has a selection for each; without a holder it is the current one's.
     CVX_VornBladePresetManager& GetBladePresets(int32_t holder);

@@ -30,12 +30,6 @@ void PointerCalibration::ReadXml(const CVX_XmlElement& element)
 
 // GCC i-Craft
 
-std::string CVX_VornCutterSettings_GccICraft::GetToolOffsetCommand(const CVX_VornCutterSettingsToolData& tool) const
-{
-    return tool.holder_kind == HolderKind::Pen ? model.more.offsets.front().command
-                                               : CVX_VornCutterSettings::GetToolOffsetCommand(tool);
-}
-
 // They leave the blade as it is.
 void CVX_VornCutterSettings_GccICraft::SetCustomMaterialPresetValues()
 {

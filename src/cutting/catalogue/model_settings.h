@@ -17,7 +17,6 @@ struct PointerCalibration {
 class CVX_VornCutterSettings_GccICraft : public CVX_VornCutterSettings {
 public:
     using CVX_VornCutterSettings::CVX_VornCutterSettings;
-    std::string GetToolOffsetCommand(const CVX_VornCutterSettingsToolData& tool) const override;
 
 protected:
     void SetCustomMaterialPresetValues() override;

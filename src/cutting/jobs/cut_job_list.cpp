@@ -205,8 +205,10 @@ CVX_VornCutJobList::MakeToolDataForObject(const CVX_VornObject& object, const CV
         return tool;
     if (!tool->settings)
         tool->settings = &cutter->GetSettings();
-    if (job.flags.Has(JobFlag::Material))
-        tool->ApplyMaterialPreset(FindCutterPreset(*cutter, preset));
+    const CVX_VornCutMaterialPreset* own =
+        job.flags.Has(JobFlag::Material) ? FindCutterPreset(*cutter, preset) : nullptr;
+    if (own && (own->type == PresetType::Draw) == (tool->GetHolderKind() == HolderKind::Pen))
+        tool->ApplyMaterialPreset(own);
     return tool;
 }
 

@@ -1,5 +1,6 @@
 #include "cutting/jobs/cut_object_set.h"
 
+#include "cutting/catalogue/tool_data.h"
 #include "document/effects/clipping.h"
 #include "document/objects/object_extras.h"
 #include "document/project/page.h"
@@ -34,6 +35,21 @@ int32_t ToolOf(const CVX_VornObject& object)
     int32_t tool = 0;
     object.GetTool(tool);
     return tool;
+}
+
+bool IsForBlade(const CVX_VornObject& object)
+{
+    const CutDrawType type = CutDrawTypeOf(object);
+    return type != CutDrawType::Draw && type != CutDrawType::PrintCutPrint && type != CutDrawType::Creasing;
+}
+
+bool IsTakenBy(const CVX_VornCutterSettingsToolData& tool, const CVX_VornObject& object)
+{
+    if (tool.force_cut_draw)
+        return true;
+    if (tool.GetHolderKind() == HolderKind::Pen)
+        return !IsForBlade(object);
+    return tool.prompt || CutDrawTypeOf(object) != CutDrawType::Draw;
 }
 
 // Sources

@@ -15,10 +15,9 @@ bool IsDrawn(const CVX_VornObject* object)
     return CutDrawTypeOf(*object) == CutDrawType::Draw;
 }
 
-bool IsForBlade(const CVX_VornObject* object)
+bool PromptsForPens(const Tool* tool)
 {
-    const CutDrawType type = CutDrawTypeOf(*object);
-    return type != CutDrawType::Draw && type != CutDrawType::PrintCutPrint && type != CutDrawType::Creasing;
+    return tool && tool->GetHolderKind() == HolderKind::Blade && tool->prompt;
 }
 
 template<class Condition>
@@ -84,24 +83,6 @@ const CVX_VornPen* NeedPen(CVX_VornObject& object)
     return pen;
 }
 
-// One for each pen; objects for which there is none share a job.
-void BuildPenJobs(const ObjectLinks& objects, const Job& from, CutJobs& out)
-{
-    std::map<int32_t, std::unique_ptr<Job>> by_pen;
-    for (CVX_VornObject* object : objects) {
-        const CVX_VornPen* pen = NeedPen(*object);
-        std::unique_ptr<Job>& job = by_pen[pen ? pen->identifier : 0];
-        if (!job) {
-            job = std::make_unique<Job>();
-            job->CopyFrom(from);
-            job->SetPen(pen);
-        }
-        job->objects.push_back(object);
-    }
-    for (auto& [identifier, job] : by_pen)
-        out.push_back(std::move(job));
-}
-
 class JobFormation {
 public:
     JobFormation(const CVX_VornCutJobList& list, const CVX_VornCutJobOptions& options, CVX_VornCutter& cutter)
@@ -119,15 +100,17 @@ private:
     void BuildColorMaterialJobs(const CVX_VornCutColorGroup& color);
 
     void SeparateToolKinds(CutJobs& jobs) const;
-    void MergeCutObjectsIntoFirstJob(CutJobs& jobs) const;
-    void SeparatePenJobs(CutJobs& jobs) const;
+    void MergeCutObjectsIntoFirstJob(CutJobs& jobs);
+    void SeparatePenJobs(CutJobs& jobs);
+    void BuildPenJobs(const ObjectLinks& objects, const Job& from, CutJobs& out);
     void MergeToolHolderJobs();
     void OrderJobsByColorGroups(CutJobs& jobs) const;
 
-    Tool GetTool(int32_t holder, HolderKind record) const;
+    Tool CopyTool(const Tool* tool) const;
+    Tool GetPenTool(int32_t holder, const CVX_VornObject& object) const;
     std::unique_ptr<Job> MakeHolderJob(int32_t holder, const ObjectLinks& objects) const;
     std::unique_ptr<Job> MakeMaterialJob(const CVX_VornCutMaterialGroup& material) const;
-    void GiveColor(Job& job, const CVX_VornCutColorGroup& color) const;
+    void GiveColor(Job& job, const CVX_VornCutColorGroup& color);
     void Add(int32_t holder, std::unique_ptr<Job> job) { holders_[holder == 1].push_back(std::move(job)); }
 
     // What is meant for a holder that the machine lacks goes to the first one.
@@ -141,6 +124,7 @@ private:
     CVX_VornCutterSettings& settings_;
     const int32_t holder_count_;
     CutJobs holders_[2];
+    std::map<const Job*, const CVX_VornCutColorGroup*> color_of_; // null: of all colors
 };
 
 CutJobs JobFormation::Form()
@@ -152,13 +136,14 @@ CutJobs JobFormation::Form()
             options_.by_material ? BuildColorMaterialJobs(*color) : BuildColorJobs(*color);
     }
 
-    for (CutJobs& jobs : holders_) {
+    for (const int32_t holder : {0, 1}) {
+        CutJobs& jobs = holders_[holder];
         if (settings_.cut_selection_only)
             std::ranges::for_each(jobs, &Job::KeepSelectedOnly);
         SeparateToolKinds(jobs);
         if (options_.material_mode != JobSplit::Separate && settings_.HasOption(ModelOption::MergeCutObjects))
             MergeCutObjectsIntoFirstJob(jobs);
-        if (settings_.prompt_pen_color)
+        if (settings_.prompt_pen_color || PromptsForPens(settings_.GetActiveTool(holder)))
             SeparatePenJobs(jobs);
     }
     MergeToolHolderJobs();
@@ -178,18 +163,17 @@ CutJobs JobFormation::Form()
 
 // By color and material
 
-Tool JobFormation::GetTool(int32_t holder, HolderKind record) const
+Tool JobFormation::CopyTool(const Tool* tool) const
 {
-    const Tool* own = record == HolderKind::Pen ? settings_.GetDrawTool(holder) : settings_.GetCutTool(holder);
-    Tool tool = own ? *own : Tool(&settings_, record, holder);
+    Tool copy = tool ? *tool : Tool(&settings_, HolderKind::Blade, 0);
     if (!options_.by_material)
-        tool.SetMaterialPreset(nullptr);
-    return tool;
+        copy.SetMaterialPreset(nullptr);
+    return copy;
 }
 
 std::unique_ptr<Job> JobFormation::MakeHolderJob(int32_t holder, const ObjectLinks& objects) const
 {
-    const Tool tool = GetTool(holder, HolderKind::Blade);
+    const Tool tool = CopyTool(settings_.GetActiveTool(holder));
     auto job = std::make_unique<Job>(tool.GetHolderKind());
     std::ranges::fill(job->tool_data, tool);
     std::ranges::copy_if(objects, std::back_inserter(job->objects),
@@ -199,8 +183,10 @@ std::unique_ptr<Job> JobFormation::MakeHolderJob(int32_t holder, const ObjectLin
 
 std::unique_ptr<Job> JobFormation::MakeMaterialJob(const CVX_VornCutMaterialGroup& material) const
 {
-    auto job = std::make_unique<Job>(material.preset.type == PresetType::Draw ? HolderKind::Pen : HolderKind::Blade);
-    Tool tool = GetTool(HolderOf(material.tool), job->tool_kind);
+    const int32_t holder = HolderOf(material.tool);
+    const bool drawn = material.preset.type == PresetType::Draw;
+    auto job = std::make_unique<Job>(drawn ? HolderKind::Pen : HolderKind::Blade);
+    Tool tool = CopyTool(drawn ? settings_.GetDrawTool(holder) : settings_.GetCutTool(holder));
     tool.SetMaterialPreset(FindCutterPreset(cutter_, &material.preset));
     std::ranges::fill(job->tool_data, tool);
     job->flags = JobFlag::Material;
@@ -208,8 +194,9 @@ std::unique_ptr<Job> JobFormation::MakeMaterialJob(const CVX_VornCutMaterialGrou
     return job;
 }
 
-void JobFormation::GiveColor(Job& job, const CVX_VornCutColorGroup& color) const
+void JobFormation::GiveColor(Job& job, const CVX_VornCutColorGroup& color)
 {
+    color_of_[&job] = &color;
     const uint32_t packed = color.color.ToColorRef();
     job.flags |= JobFlag::Color;
     job.color = color.color;
@@ -268,26 +255,25 @@ void JobFormation::BuildColorMaterialJobs(const CVX_VornCutColorGroup& color)
 
 // By holder and pen
 
-// A blade doesn't draw and a pen doesn't cut, unless the user says so or a material does.
 void JobFormation::SeparateToolKinds(CutJobs& jobs) const
 {
     for (int32_t holder = 0; holder < holder_count_; ++holder) {
-        const Tool tool = GetTool(holder, HolderKind::Blade);
-        const auto is_unfit = tool.GetHolderKind() == HolderKind::Pen ? IsForBlade : IsDrawn;
+        const Tool* tool = settings_.GetActiveTool(holder);
         for (const auto& job : jobs) {
-            if (!tool.force_cut_draw && !job->flags.Has(JobFlag::Material))
+            if (tool && !job->flags.Has(JobFlag::Material))
                 std::erase_if(job->objects,
-                              [&](auto* object) { return HolderOf(object) == holder && is_unfit(object); });
+                              [&](auto* object) { return HolderOf(object) == holder && !IsTakenBy(*tool, *object); });
         }
     }
     RemoveEmptyJobs(jobs);
 }
 
-void JobFormation::MergeCutObjectsIntoFirstJob(CutJobs& jobs) const
+void JobFormation::MergeCutObjectsIntoFirstJob(CutJobs& jobs)
 {
-    Job* first = nullptr;
+    std::map<const CVX_VornCutColorGroup*, Job*> first_of_color;
     for (const auto& job : jobs) {
-        ObjectLinks objects = TakeObjects(*job, IsForBlade);
+        Job*& first = first_of_color[color_of_[job.get()]];
+        ObjectLinks objects = TakeObjects(*job, [](const CVX_VornObject* object) { return IsForBlade(*object); });
         if (!first && !objects.empty())
             first = job.get();
         if (first)
@@ -296,7 +282,7 @@ void JobFormation::MergeCutObjectsIntoFirstJob(CutJobs& jobs) const
     RemoveEmptyJobs(jobs);
 }
 
-void JobFormation::SeparatePenJobs(CutJobs& jobs) const
+void JobFormation::SeparatePenJobs(CutJobs& jobs)
 {
     // The second holder of the RX II-CR takes no pens, and its jobs stay paired with those of the first.
     constexpr int32_t rx_ii_cr = 24;
@@ -317,6 +303,42 @@ void JobFormation::SeparatePenJobs(CutJobs& jobs) const
         RemoveEmptyJobs(jobs);
 }
 
+// One for each pen; objects for which there is none share a job.
+void JobFormation::BuildPenJobs(const ObjectLinks& objects, const Job& from, CutJobs& out)
+{
+    std::map<int32_t, std::unique_ptr<Job>> by_pen;
+    for (CVX_VornObject* object : objects) {
+        const CVX_VornPen* pen = NeedPen(*object);
+        std::unique_ptr<Job>& job = by_pen[pen && settings_.prompt_pen_color ? pen->identifier : 0];
+        if (!job) {
+            job = std::make_unique<Job>();
+            job->CopyFrom(from);
+            job->tool_kind = HolderKind::Pen;
+            if (!from.flags.Has(JobFlag::Material) || from.tool_kind != HolderKind::Pen) // a material has its values
+                std::ranges::fill(job->tool_data, GetPenTool(from.tool_data[0].tool_index, *object));
+            job->SetPen(pen);
+            color_of_[job.get()] = color_of_[&from];
+        }
+        job->objects.push_back(object);
+    }
+    for (auto& [identifier, job] : by_pen)
+        out.push_back(std::move(job));
+}
+
+// With the object's own preset, else the first one, unless the user has chosen another for the pen in the holder.
+Tool JobFormation::GetPenTool(int32_t holder, const CVX_VornObject& object) const
+{
+    const Tool* pen = settings_.GetDrawTool(holder);
+    Tool tool = pen ? *pen : Tool(&settings_, HolderKind::Pen, holder);
+    CVX_VornCutMaterialPreset* usual = settings_.GetMaterialPresets(holder).FindFirstDraw();
+    const CVX_VornCutMaterialPreset* chosen = tool.GetMaterialPreset();
+    if (settings_.GetActiveTool(holder) == pen && chosen && chosen != usual)
+        return tool;
+    CVX_VornCutMaterialPreset* own = FindCutterPreset(cutter_, object.PeekCutMaterialPreset());
+    tool.SetMaterialPreset(own && own->type == PresetType::Draw ? own : usual);
+    return tool;
+}
+
 // A machine with two holders does a job of each in one go.
 void JobFormation::MergeToolHolderJobs()
 {
@@ -324,9 +346,9 @@ void JobFormation::MergeToolHolderJobs()
     const std::span seconds(holders_[1].data(), count);
     for (size_t index = 0; index < count; ++index) {
         Job& first = *holders_[0][index];
-        const auto has_its_color = [&](const auto& job) { return job && job->color.Equals(first.color); };
+        const auto has_its_color = [&](const auto& job) { return job && color_of_[job.get()] == color_of_[&first]; };
         const auto place = SeparatesColors() ? std::ranges::find_if(seconds, has_its_color) : seconds.begin() + index;
-        if (place == seconds.end())
+        if (place == seconds.end() || (first.pen && (*place)->pen)) // one window asks for one pen
             continue;
 
         const std::unique_ptr<Job> second = std::move(*place);

@@ -25,7 +25,7 @@ bool GpglDevice::StartJob(const JobRecord& record, CVX_VornProgress* progress)
     if (!MeasureProject() || !OpenFileOrFindMachine())
         return false;
     BuildCommandList();
-    TakeToolValues(takes_model_tool_ ? GetSettings().GetCutTool(0) : builder_->GetFirstToolData());
+    TakeToolValues(builder_->GetFirstToolData());
     if (!OpenModelPort())
         return false;
 

@@ -65,7 +65,6 @@ protected:
     // What differs in values only
     std::wstring_view log_name_; // empty: it keeps no log
     uint32_t closing_pause_ = 0;
-    bool takes_model_tool_ = false; // speed and force of the header are those of its first tool, not the job's
     bool jog_asks_status_ = true;
 
     int32_t mat_width_ = 0, mat_length_ = 0; // steps

@@ -257,5 +257,4 @@ CVX_VornDeviceSsk::CVX_VornDeviceSsk(CVX_VornCutter& cutter, std::unique_ptr<Dev
     : CVX_VornDeviceGraphtec(cutter, std::move(connection))
 {
     log_name_ = L"VORN_SSK.txt";
-    takes_model_tool_ = true;
 }

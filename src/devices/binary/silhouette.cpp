@@ -211,7 +211,6 @@ CVX_VornDeviceSilhouetteCurio::CVX_VornDeviceSilhouetteCurio(CVX_VornCutter& cut
     : CVX_VornDeviceSilhouette(cutter, std::move(connection))
 {
     log_name_ = {};
-    takes_model_tool_ = true;
 }
 
 // ---- The CAMEO 3 and later machines ----
@@ -227,7 +226,6 @@ CVX_VornDeviceSilhouetteCameo3::CVX_VornDeviceSilhouetteCameo3(CVX_VornCutter& c
                                                                std::unique_ptr<DeviceConnection> connection)
     : NewerSilhouette(cutter, std::move(connection))
 {
-    takes_model_tool_ = true;
 }
 
 bool NewerSilhouette::OpenConnection()

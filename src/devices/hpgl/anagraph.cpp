@@ -105,13 +105,6 @@ hpgl::Dialect CVX_VornDevicePlotterGeneric::GetDialect() const
     return dialect;
 }
 
-bool CVX_VornDevicePlotterGeneric::PrepareJob()
-{
-    BuildCommandList();
-    TakeToolValues(GetSettings().GetCutTool(0));
-    return true;
-}
-
 hpgl::Dialect CVX_VornDeviceFocusBinding::GetDialect() const
 {
     return GetSettings().command_language == CommandLanguage::Dmpl ? hpgl::AnaGraphInDmpl(*cutter_)

@@ -27,7 +27,6 @@ public:
 
 protected:
     hpgl::Dialect GetDialect() const override;
-    bool PrepareJob() override;
 };
 
 // Its settings offer languages that it can't speak: jobs and tests fail then.

@@ -157,7 +157,7 @@ CVX_FilePath CVX_VornDeviceGcc::GetFileForJob()
 void CVX_VornDeviceGcc::AppendJobOptions()
 {
     if (GetSettings().GetToolCount() == 1)
-        AppendToolOptions(GetSettings().GetCutTool(0));
+        AppendToolOptions(&record_.job->tool_data[0]);
 }
 
 void CVX_VornDeviceGcc::EndOfJobMove()
@@ -176,7 +176,7 @@ void CVX_VornDeviceGcc::SelectAction(Action action)
         return;
     if (NeedsFirstTool(action) && model_index_ != RxIICr) {
         writer_.Append("SP0;");
-        if (const auto* tool = action == Action::Cut ? settings.GetCutTool(0) : settings.GetDrawTool(0))
+        if (const auto* tool = action == Action::Cut ? &record_.job->tool_data[0] : settings.GetDrawTool(0))
             writer_.Append(settings.GetToolOffsetCommand(*tool));
     } else if (action == Action::FlexCutGcc && action_ != action) {
         writer_.Append("SP2;");
@@ -246,7 +246,7 @@ void CVX_VornDeviceGccICraft::SelectAction(Action action)
     if (NeedsFirstTool(action)) {
         writer_.Append("SP0;");
         if (GetSettings().software_speed)
-            AppendToolOptions(GetSettings().GetCutTool(0));
+            AppendToolOptions(&record_.job->tool_data[0]);
     }
     action_ = action;
 }

@@ -120,15 +120,21 @@ void CVX_VornDeviceRoland::AppendChange(Text text, int32_t value, int32_t& last)
 void CVX_VornDeviceRoland::SelectAction(Action action)
 {
     action_ = action;
-    const CVX_VornCutterSettingsToolData* tool = GetSettings().GetCutTool(0);
     if (action == Action::Draw) {
         writer_.Append("!ST0;");
         last_offset_ = -1;
-    } else if (action == Action::Cut && tool) {
-        AppendChange("!ST1,%d;", Truncate(tool->offset / 1016 * 25.4 * 1000 + 0.5), last_offset_); // micrometres
-        if (GetSettings().software_speed) {
-            AppendChange("VS%d;", tool->speed, last_speed_);
-            AppendChange("!FS%d;", tool->pressure, last_force_);
-        }
+    }
+}
+
+void CVX_VornDeviceRoland::ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool)
+{
+    const bool is_pen = tool.GetHolderKind() == HolderKind::Pen;
+    if (action_ == Action::Cut) {
+        const double micrometers = is_pen ? 0 : tool.offset / 1016 * 25.4 * 1000;
+        AppendChange("!ST1,%d;", Truncate(micrometers + 0.5), last_offset_);
+    }
+    if (GetSettings().software_speed && (action_ == Action::Cut || is_pen)) {
+        AppendChange("VS%d;", tool.speed, last_speed_);
+        AppendChange("!FS%d;", tool.pressure, last_force_);
     }
 }

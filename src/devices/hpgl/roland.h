@@ -38,6 +38,7 @@ protected:
     bool WriteJobHeader() override;
     void WriteJobBody() override;
     void SelectAction(Action action) override;
+    void ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool) override;
 
 private:
     void AppendChange(hpgl::Text text, int32_t value, int32_t& last);

@@ -205,12 +205,48 @@ TEST_F(Jobs, ABladeDoesNotDrawAndEachPenHasAJob)
     EXPECT_EQ(Form(), "b ");
 }
 
+TEST_F(Jobs, PensHaveTheirOwnValues)
+{
+    CVX_VornCutMaterialPresetManager& presets = cutter->GetMaterialPresetManager();
+    CVX_VornCutMaterialPreset marker(L"Marker", 3, 22, PresetType::Draw);
+    marker.offset = 18;
+    marker.fields |= CVX_VornCutMaterialPreset::Offset;
+    presets.AddUser(marker, 0);
+    presets.RefreshTypeFilter();
+    CVX_VornCutMaterialPreset* usual = presets.FindFirstDraw();
+    Tool().pressure = 31;
+    Square(L"a", red);
+    Square(L"b", red, draw);
+    Build();
+    EXPECT_EQ(Form(), "a ");
+    Tool().prompt = true;
+    EXPECT_EQ(Form(), "b a ");
+    EXPECT_EQ(list.jobs[0]->tool_kind, HolderKind::Pen);
+    EXPECT_EQ(list.jobs[0]->tool_data[0].GetMaterialPreset(), usual);
+    EXPECT_EQ(list.jobs[0]->tool_data[0].pressure, usual->pressure);
+    EXPECT_EQ(list.jobs[1]->tool_data[0].pressure, 31);
+
+    root.GetChild(1)->SetCutMaterialPreset(&marker);
+    Build();
+    EXPECT_EQ(Form(), "b a ");
+    EXPECT_EQ(list.jobs[0]->tool_data[0].pressure, 22);
+    EXPECT_EQ(list.jobs[0]->tool_data[0].GetHolderKind(), HolderKind::Pen);
+
+    // The pen is in the machine, with values that the cut window shows.
+    cutter->GetSettings().SetActiveTool(0, HolderKind::Pen);
+    EXPECT_EQ(Form(), "b ");
+    EXPECT_EQ(list.jobs[0]->tool_data[0].pressure, 22);
+    cutter->GetSettings().GetDrawTool(0)->SetMaterialPreset(&presets.custom_draw);
+    cutter->GetSettings().GetDrawTool(0)->pressure = 7;
+    Form();
+    EXPECT_EQ(list.jobs[0]->tool_data[0].pressure, 7);
+}
+
 TEST_F(Jobs, TwoHoldersWorkInOneJobEachWithItsValues)
 {
     Use(L"silhouette_cameo3");
     Tool(0).pressure = 5;
-    Tool(1).pressure = 9;
-    Tool(1).SetHolderKind(HolderKind::Pen);
+    cutter->GetSettings().GetActiveTool(1)->pressure = 9; // usually a pen
     Square(L"a", red);
     Square(L"b", red, draw, 1);
     Square(L"c", green, draw, 1);
@@ -227,22 +263,26 @@ TEST_F(Jobs, TwoHoldersWorkInOneJobEachWithItsValues)
     EXPECT_EQ(Form(by_color), "ab c d ");
 }
 
-TEST_F(Jobs, SomeMachinesCutAllColorsInTheFirstJob)
+TEST_F(Jobs, SomeMachinesCutAllMaterialsOfAColorInOneJob)
 {
     Use(L"gcc");
-    Square(L"a", red);
+    Give(Square(L"a", red), L"vinyl");
     Square(L"b", blue);
+    Give(Square(L"c", red), L"Card");
     Build();
-    EXPECT_EQ(Form(by_color), "ab ");
-    EXPECT_EQ(Form({JobSplit::Separate, JobSplit::Separate}), "a b ");
+    const CVX_VornCutJobOptions by_color_and_material = {.color_mode = JobSplit::Separate, .by_material = true};
+    EXPECT_EQ(Form(by_color), "ac b ");
+    EXPECT_EQ(Form({.by_material = true}), "abc ");
+    EXPECT_EQ(Form(by_color_and_material), "ac b ");
+    EXPECT_EQ(Form({JobSplit::Separate, JobSplit::Separate, true}), "c a b ");
 
     // Its second holder keeps the lines that it draws, whatever their pens.
     Use(L"gccrxiicr");
     Tool(1).force_cut_draw = true;
-    Square(L"c", red, draw, 1);
-    Square(L"d", blue, draw, 1);
+    Square(L"d", red, draw, 1);
+    Square(L"e", blue, draw, 1);
     Build();
-    EXPECT_EQ(Form(), "abcd ");
+    EXPECT_EQ(Form(), "abcde ");
     EXPECT_FALSE(list.jobs[0]->pen);
 }
 

@@ -1,0 +1,89 @@
+// Colors that are cut one by one, each from a sheet of its own, and pen lines: laid on each other they are the mat.
+
+#include "platform/system/text.h"
+#include "testing/binary_protocols.h"
+#include "testing/cutter_rig.h"
+#include "testing/plot_job.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr uint32_t red = 0x0000FF, green = 0x00FF00, blue = 0xFF0000;
+
+void Paint(CVX_VornObject& object, uint32_t color)
+{
+    object.SetFillColor(CVX_VornColor::FromColorRef(color));
+}
+
+// In inches: a red sheet with a hole, a green piece that fills it, something blue in the corner, and a red line
+void AddDesign(CutterRig& rig)
+{
+    const std::vector<Point> hole = {{3, 2}, {4, 2.2}, {3.6, 3.1}};
+    CVX_VornObjectShape& sheet = rig.AddLines({{1, 1}, {5, 1}, {5, 4}, {1, 4}}, true);
+    sheet.Path().MoveTo(hole[0] * 96);
+    for (const Point corner : {hole[1], hole[2]})
+        sheet.Path().LineTo(corner * 96);
+    sheet.Path().EndSubpath(Ending::Close);
+    sheet.UpdateBoundsFromPath();
+    Paint(sheet, red);
+    Paint(rig.AddLines(hole, true), green);
+    Paint(rig.AddCircle({7, 6}, 0.5), blue);
+    CVX_VornObject& line = rig.AddLines({{1.5, 1.5}, {2.5, 3}, {2, 3.5}});
+    Paint(line, red);
+    line.SetCutDrawType(CutDrawType::Draw);
+}
+
+Polylines GetOutlines(CVX_VornPage& page)
+{
+    Polylines outlines;
+    for (const ObjectPtr& object : page.Root().Children()) {
+        for (const auto& contour : object->Path().Subpaths()) {
+            std::vector<Point>& outline = outlines.emplace_back(1, contour->FirstPoint()->Position() / 96);
+            for (const PathSegment& segment : contour->Segments()) {
+                for (int i = 1; segment.IsCurve() && i < 16; ++i)
+                    outline.push_back(segment.Bezier().PointAt(i / 16.0) / 96);
+                outline.push_back(segment.end->Position() / 96);
+            }
+            if (contour->closed)
+                outline.push_back(outline.front());
+        }
+    }
+    return outlines;
+}
+
+TEST(SeparateColors, FitOntoEachOtherWhenTheyAreMirrored)
+{
+    for (const wchar_t* brand : {L"quorvanta", L"graphtec", L"silhouette_cameo", L"silhouette_cameo3", L"Roland",
+                                 L"gcc", L"knk_force", L"pazzles", L"pazzlesvue", L"Gerber", L"summa", L"janome"}) {
+        SCOPED_TRACE(ToUtf8(brand));
+        CutterRig rig(brand);
+        AddDesign(rig);
+        rig.tool().prompt = true; // the line is a pen's
+        rig.job_options.color_mode = JobSplit::Separate;
+        rig.jobs.mirror_horizontally = rig.jobs.mirror_vertically = true;
+        JobRecord record = rig.MakeRecord();
+        ASSERT_EQ(rig.jobs.jobs.size(), 4u);
+
+        Polylines sheets;
+        for (const auto& job : rig.jobs.jobs) {
+            record.job = job.get();
+            rig.machine.Forget();
+            rig.machine.replies = UsualReplies(rig.cutter.brand.id);
+            ASSERT_TRUE(rig.device->StartJob(record, nullptr));
+            for (std::vector<Point>& cut : PlotJob(rig.cutter, rig.machine.bytes, job->tool_kind).cuts) {
+                std::ranges::transform(cut, cut.begin(), [&](Point steps) { return rig.FromSteps(steps); });
+                sheets.push_back(std::move(cut));
+            }
+        }
+        Polylines mat = GetOutlines(rig.page());
+        const Bounds design = rig.page().Root().GetBounds();
+        for (std::vector<Point>& outline : mat)
+            std::ranges::transform(outline, outline.begin(), [&](Point at) { return design.Center() / 48 - at; });
+        constexpr double tolerance = 0.15 / 25.4, every = 0.02;
+        EXPECT_LE(GetFarthestDistance(mat, sheets, every), tolerance);
+        EXPECT_LE(GetFarthestDistance(sheets, mat, every), tolerance);
+    }
+}
+
+} // namespace
