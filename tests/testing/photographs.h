@@ -46,7 +46,7 @@ struct TiltedCamera {
 };
 
 // The i-scan mat on a table, with a red spot in its work area
-inline CVX_Image DrawIScanMat(double pixels_per_mm, bool all_marks = true)
+inline CVX_Image DrawIScanMat(double pixels_per_mm, bool all_marks = true, double frame_bottom = 342)
 {
     CVX_GraphicsContext context;
     context.Create(int(430 * pixels_per_mm), int(490 * pixels_per_mm), SurfaceKind::Picture);
@@ -59,7 +59,7 @@ inline CVX_Image DrawIScanMat(double pixels_per_mm, bool all_marks = true)
         marks.push_back({150, 372});
     for (const Point at : marks)
         context.FillRectF({at.x - 3, at.y - 3, at.x + 3, at.y + 3}, 0);
-    context.FillRectF({12, 59, 295, 342}, 0xA0A0A0);
+    context.FillRectF({12, 59, 295, frame_bottom}, 0xA0A0A0);
     context.FillRectF({22 + 200, 69 + 50, 22 + 210, 69 + 60}, 0x0000FF);
     return *context.CreateImage();
 }

@@ -9,6 +9,8 @@
 #include "imaging/codecs/image_png.h"
 #include "platform/system/text.h"
 
+#include <algorithm>
+#include <map>
 #include <opencv2/imgproc.hpp>
 
 namespace {
@@ -255,6 +257,12 @@ bool CVX_VornIScanProcessor::FindCorners()
     if (!top_right || !bottom_left || !bottom_right)
         return false;
 
+    // Something else may look like a corner, and the picture would lie beside what was photographed.
+    constexpr double side = 283 * mm, most_off = 2 * mm;
+    const cv::Point2f along = *bottom_right - *bottom_left, upright = *bottom_right - *top_right;
+    if (cv::norm(along - cv::Point2f(side, 0)) > most_off || cv::norm(upright - cv::Point2f(0, side)) > most_off)
+        return false;
+
     constexpr double inset = 10 * mm;
     const cv::Size frame = Truncated({bottom_right->x - bottom_left->x, bottom_right->y - top_right->y});
     work_area_ = {cv::Point(static_cast<int>(bottom_left->x + inset), static_cast<int>(top_right->y + inset)),
@@ -303,27 +311,87 @@ try {
     return false;
 }
 
+namespace {
+
+// The ink that hangs together with what lies at a place, or next to it
+std::vector<cv::Point> GetMarkAt(const cv::Mat& gray, Point place)
+{
+    constexpr double reach = 10;
+    cv::Mat binary, labels;
+    cv::threshold(gray, binary, 0, 255, cv::THRESH_BINARY_INV | cv::THRESH_OTSU);
+    cv::connectedComponents(binary, labels);
+    std::vector<cv::Point> ink;
+    cv::findNonZero(binary, ink);
+    const auto distance = [&](cv::Point dot) { return Distance(Point(dot.x, dot.y), place); };
+    const auto nearest = std::ranges::min_element(ink, {}, distance);
+    if (nearest == ink.end() || distance(*nearest) > reach)
+        return {};
+    const int mark = labels.at<int>(*nearest);
+    std::erase_if(ink, [&](cv::Point dot) { return labels.at<int>(dot) != mark; });
+    return ink;
+}
+
+// How much of the ink lies at each place of an axis
+class InkProfile {
+public:
+    InkProfile(const std::vector<cv::Point>& ink, Point from, Point axis)
+    {
+        for (const cv::Point dot : ink)
+            ++amounts_[cvRound(Dot(Point(dot.x, dot.y) - from, axis))];
+    }
+
+    double GetSharpness() const
+    {
+        double sum = 0;
+        for (const auto& [place, amount] : amounts_)
+            sum += amount * amount;
+        return sum;
+    }
+
+    std::optional<double> FindMiddleOfLine() const // the band with the most ink
+    {
+        constexpr int thinnest = 3, thickest = 40;
+        double most = 0;
+        for (const auto& [place, amount] : amounts_)
+            most = std::max(most, amount);
+        const auto is_dense = [most](const auto& entry) { return entry.second > 0.7 * most; };
+        const auto first = std::ranges::find_if(amounts_, is_dense);
+        const auto last = std::find_if(amounts_.rbegin(), amounts_.rend(), is_dense);
+        if (first == amounts_.end() || last->first - first->first + 1 < thinnest ||
+            last->first - first->first + 1 > thickest)
+            return std::nullopt;
+        return (first->first + last->first) / 2.0;
+    }
+
+private:
+    std::map<int, double> amounts_;
+};
+
+} // namespace
+
 Point FindMiddleOfCorner(const CVX_Image& image, Point corner)
 try {
-    constexpr int reach = 60, thinnest = 8, thickest = 40;
-    const cv::Rect around(cvRound(corner.x) - reach, cvRound(corner.y) - reach, 2 * reach, 2 * reach);
-    const cv::Rect area = around & cv::Rect(0, 0, image.width, image.height);
-    cv::Mat ink;
-    cv::threshold(ToGray(ToMatrix(image))(area), ink, 0, 1, cv::THRESH_BINARY_INV | cv::THRESH_OTSU);
-
-    // Of the band of columns (0) or rows (1) with the most ink
-    const auto find_middle = [&](int direction) -> std::optional<double> {
-        cv::Mat_<int> sums;
-        cv::reduce(ink, sums, direction, cv::REDUCE_SUM, CV_32S);
-        std::vector<cv::Point> band;
-        cv::findNonZero(sums > 0.7 * *std::max_element(sums.begin(), sums.end()), band);
-        const cv::Rect box = cv::boundingRect(band);
-        if (box.area() < thinnest || box.area() > thickest)
-            return std::nullopt;
-        return direction == 0 ? area.x + box.x + box.width / 2.0 : area.y + box.y + box.height / 2.0;
+    if (image.IsEmpty())
+        return corner;
+    const std::vector<cv::Point> mark = GetMarkAt(ToGray(ToMatrix(image)), corner);
+    const auto get_axis = [](double degrees) {
+        return Point{std::cos(degrees * CV_PI / 180), std::sin(degrees * CV_PI / 180)};
     };
-    const std::optional<double> x = find_middle(0), y = find_middle(1);
-    return x && y ? Point{*x, *y} : corner;
+    // The sheet may lie askew: along its lines, the ink lies in the fewest places.
+    constexpr double most_turned = 20, step = 0.5;
+    double turned = 0, sharpest = 0;
+    for (double degrees = -most_turned; degrees <= most_turned; degrees += step) {
+        const double sharpness = InkProfile(mark, corner, get_axis(degrees)).GetSharpness() +
+                                 InkProfile(mark, corner, get_axis(degrees + 90)).GetSharpness();
+        if (sharpness > sharpest) {
+            sharpest = sharpness;
+            turned = degrees;
+        }
+    }
+    const Point across = get_axis(turned), down = get_axis(turned + 90);
+    const std::optional<double> x = InkProfile(mark, corner, across).FindMiddleOfLine(),
+                                y = InkProfile(mark, corner, down).FindMiddleOfLine();
+    return x && y ? corner + across * *x + down * *y : corner;
 } catch (const cv::Exception&) {
     return corner;
 }

@@ -29,9 +29,37 @@ TEST(IScan, FindsTheWorkAreaInPhotographs)
 
     const CVX_Image mat = DrawIScanMat(2);
     EXPECT_FALSE(ReadIScanImage(DrawIScanMat(2, false)));
+    EXPECT_FALSE(ReadIScanImage(DrawIScanMat(2, true, 335))) << "a frame that is too short";
     EXPECT_FALSE(ReadIScanImage({}));
     const FullDisk full(100);
     EXPECT_FALSE(ReadIScanImage(mat)) << "the picture of the reading before is still there";
+}
+
+TEST(CameraView, TheMiddleOfAMarkIsFoundHoweverTheSheetLiesAndItsLinesAre)
+{
+    constexpr double pixels_per_mm = 21;
+    for (const double millimeters : {0.15, 0.5, 1.5}) {
+        for (const double degrees : {-10, 0, 10}) {
+            const Point truly = {211, 163};
+            CVX_GraphicsContext context;
+            context.Create(480, 360, SurfaceKind::Picture);
+            context.FillAll(0xE8E8E8);
+            cairo_t* cairo = context.Cairo();
+            cairo_translate(cairo, truly.x, truly.y);
+            cairo_rotate(cairo, degrees / 180 * M_PI);
+            cairo_scale(cairo, pixels_per_mm, pixels_per_mm);
+            cairo_set_source_rgb(cairo, 0.1, 0.1, 0.1);
+            cairo_set_line_width(cairo, millimeters);
+            for (const Point node : {Point{5, 0}, {0, 0}, {0, 5}})
+                cairo_line_to(cairo, node.x, node.y);
+            cairo_stroke(cairo);
+            const CVX_Image photo = *context.CreateImage();
+            Point corner;
+            ASSERT_TRUE(FindStrongestCorner(photo, corner));
+            EXPECT_LT(Distance(FindMiddleOfCorner(photo, corner), truly), 0.1 * pixels_per_mm)
+                << millimeters << " mm, " << degrees;
+        }
+    }
 }
 
 using PrintedSheet = DesignPage;
