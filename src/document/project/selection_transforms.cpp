@@ -46,6 +46,8 @@ void CVX_VornSelection::RestoreMatrices()
 // An object inside a group is recorded with the whole group: redoing its change needs the matrices of what it lies in.
 void CVX_VornSelection::AddTransformUndoItems(CVX_UndoRecorder& undo)
 {
+    RebuildEffects(); // whoever has moved the objects: the effects are made where those are seen
+    SetEditState(EditState::Unchanged);
     std::unordered_set<const CVX_VornObject*> above_selected;
     ObjectLinks changed;
     for (CVX_VornObject* object : objects_) {

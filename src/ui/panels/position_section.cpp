@@ -166,14 +166,6 @@ private:
 
     static bool IsSame(double a, double b) { return std::abs(a - b) < 1e-9; } // but for the change of units
 
-    static void FinishEdit(EditScope& edit, EditState state)
-    {
-        edit.Selection().SetEditState(state);
-        if (edit.HasChanges())
-            edit.Selection().RebuildEffects();
-        edit.Selection().SetEditState(EditState::Unchanged);
-    }
-
     void ApplyPosition(bool horizontal, double place)
     {
         EditScope edit{workspace_, text::MoveObject, Record::Transforms};
@@ -186,7 +178,6 @@ private:
             edit.Selection().SetLeft(left);
         else
             edit.Selection().SetTop(top);
-        FinishEdit(edit, EditState::Moved);
     }
 
     void ApplySize(bool horizontal, double size)
@@ -200,7 +191,6 @@ private:
             return;
         selection.Resize(width, height, IsChecked(item::KeepProportions), false);
         selection.MoveTo(before.left, before.top);
-        FinishEdit(edit, EditState::Resized);
     }
 
     bool OnCommand(int id, Notice notice) override
@@ -254,7 +244,6 @@ private:
         edit.Selection().GetCenter(x, y);
         edit.Selection().SetPivot(x, y);
         edit.Selection().RotateAboutCenter(angle);
-        FinishEdit(edit, EditState::Turned);
     }
 
     MeasureBox x_, y_, width_, height_;

@@ -152,11 +152,8 @@ void MoveSelectionByKey(CVX_VornControlMatUI& canvas, POINT direction, TextId un
     EditScope edit(canvas.GetWorkspace(), undo_name, Record::Transforms);
     canvas.RedrawArea(GetSelectionInk(selection));
     const Point way = ToPoint(direction) * GetPreferences().arrow_key_increment;
-    selection.SetEditState(EditState::Moved);
     selection.MoveRight(way.x);
     selection.MoveDown(way.y);
-    selection.RebuildEffects();
-    selection.SetEditState(EditState::Unchanged);
     edit.CommitWithoutRedraw();
     canvas.RedrawArea(GetSelectionInk(selection));
 }

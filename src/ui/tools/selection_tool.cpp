@@ -292,11 +292,8 @@ private:
     {
         transform_.reset();
         Workspace().SetStatusText(tool_name_);
-        if (Drag().edit->HasChanges()) {
-            Selection().RebuildEffects();
-            Selection().SetEditState(EditState::Unchanged);
+        if (Drag().edit->HasChanges())
             Drag().edit->CommitWithoutRedraw();
-        }
         if (Drag().started || grip_.role == Role::None) {
             canvas_.RedrawArea(ink_before_);
             canvas_.RedrawArea(GetSelectionInk(Selection()));

@@ -137,6 +137,33 @@ TEST_F(DesignDialogTest, RepeatedApplyDoesNotAddUp)
     ExpectInches(bar.GetBounds(), {2, 1, 4, 5});
 }
 
+TEST_F(DesignDialogTest, EffectsAreNeverLeftBehind)
+{
+    CVX_VornObject& bar = AddRectangle(1, 2, 4, 1);
+    bar.SetLineFillSettings(&CurrentLineFillSettings, true);
+    const auto expect_together = [&] {
+        constexpr double gap = 96 * 0.06; // between two lines
+        const Bounds object = bar.GetBounds(), lines = bar.GetGeneratedChild()->GetBounds();
+        EXPECT_LT(Distance({object.left, object.top}, {lines.left, lines.top}), gap);
+        EXPECT_LT(Distance({object.right, object.bottom}, {lines.right, lines.bottom}), gap);
+    };
+    const std::tuple<int, int, const wchar_t*, int> dialogs[] = {
+        {command::Move, 1173, L"5", 1171}, {command::Rotate, 1176, L"90", 1178}, {command::Scale, 1180, L"2", 1182}};
+    for (const auto& [id, box, value, try_it] : dialogs) {
+        for (const int leave : {IDCANCEL, IDOK}) {
+            InDialog(id, [&] {
+                Enter(box, value);
+                Push(try_it);
+                expect_together();
+                Push(leave);
+            });
+            expect_together();
+        }
+        Command(command::Undo);
+        expect_together();
+    }
+}
+
 TEST_F(DesignDialogTest, TransformsThatNobodyEditedMakeNoStep)
 {
     AddRectangle(1.00004, 1, 2.00004, 1);

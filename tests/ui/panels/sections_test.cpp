@@ -126,8 +126,11 @@ TEST_F(Sections, PositionFollowsReferencePointAndUnits)
 TEST_F(Sections, PositionButtonsAreOneStepEach)
 {
     AddTwo();
-    for (const int id : {1095, 1096, 1097, 1098})
+    Layer(1).SetLineFillSettings(&CurrentLineFillSettings, true);
+    for (const int id : {1095, 1096, 1097, 1098}) {
         ExpectPushed(L"Move object", id);
+        EXPECT_NEAR(Layer(1).GetGeneratedChild()->GetLeft(), Layer(1).GetLeft(), 0.01);
+    }
     ExpectPushed(L"Rotate object", 1698);
     ExpectPushed(L"Rotate object", 1112);
     ExpectPushed(L"Flip horizontal", 1140);

@@ -33,6 +33,7 @@ protected:
         else
             Selection().SaveMatrices();
         Transform();
+        Selection().RebuildEffects();
         Remember();
         workspace_.RedrawMat();
         workspace_.NotifyPropertiesSection();
@@ -56,6 +57,7 @@ protected:
         if (!is_tried_)
             return;
         Selection().RestoreMatrices();
+        Selection().RebuildEffects();
         Selection().transform_in_progress = false;
         Step().Discard();
         workspace_.RedrawMat();

@@ -111,8 +111,10 @@ std::unique_ptr<CVX_VornPage> MakePageOfTile(const CVX_VornPage& source, const C
     const Point shift =
         GetShiftOntoMat(page->Root().GetBounds(), area, {mat.left * K, mat.top * K, mat.right * K, mat.bottom * K});
     if (shift != Point()) {
-        for (CVX_VornObject* layer : ChildrenOf(page->Root()))
+        for (CVX_VornObject* layer : ChildrenOf(page->Root())) {
             layer->Translate(shift.x / K, shift.y / K, StoreMatrix);
+            layer->RebuildEffects();
+        }
     }
     return page;
 }

@@ -19,7 +19,6 @@ void OnFlip(MainWindow& window)
     double x = 0, y = 0;
     edit.Selection().GetCenter(x, y);
     (edit.Selection().*flip)(x, y);
-    edit.Selection().RebuildEffects();
 }
 
 // What the cutter reaches of the material, which lies at the edge where the mat goes in.
@@ -50,7 +49,6 @@ void OnAutoFit(MainWindow& window)
     EditScope edit{window, text::AutoFit, Record::Transforms};
     edit.Selection().Resize(area.right - area.left, area.bottom - area.top, false, GetPreferences().scale_stroke);
     edit.Selection().MoveTo(area.left, area.top);
-    edit.Selection().RebuildEffects();
 }
 
 // ---- Stacking order ----
