@@ -55,7 +55,11 @@ protected:
 
     virtual void BuildShape(CVX_VornPathList& path, Stage stage) const = 0; // from the drag and the options
     virtual void Place(CVX_VornObject&) const {}
-    virtual bool IsLongEnough() const { return !AreNear(from_ * K, to_ * K, 4); }
+    virtual bool IsLongEnough() const // a click that slips draws nothing
+    {
+        constexpr double slip = 4; // pixels
+        return !AreNear(from_ * K, to_ * K, slip / CurrentZoom);
+    }
 
     virtual void ApplyStyle(CVX_VornObject& shape) const
     {
@@ -129,9 +133,6 @@ class BoxTool : public ShapeTool {
 public:
     using ShapeTool::ShapeTool;
     void OnOptionsChanged() override {}
-
-protected:
-    bool IsLongEnough() const override { return from_ != to_; }
 };
 
 class CVX_VornToolUI_ShapeRect : public BoxTool {

@@ -45,13 +45,12 @@ TEST_F(DrawingTools, EachShapeFillsItsDrag)
 
 TEST_F(DrawingTools, ADragThatIsTooShortAddsNothing)
 {
-    for (const Tool tool : {Tool::ShapeRect, Tool::ShapeCircle, Tool::ShapeTriangle}) {
+    for (const Tool tool : {Tool::ShapeRect, Tool::ShapeCircle, Tool::ShapeTriangle, Tool::ShapeRectRounded,
+                            Tool::ShapePolygon, Tool::ShapeStar, Tool::ShapeSpiral}) {
         Use(tool);
         ClickAt({2, 2});
-    }
-    for (const Tool tool : {Tool::ShapeRectRounded, Tool::ShapePolygon, Tool::ShapeStar, Tool::ShapeSpiral}) {
-        Use(tool);
         DragPixels({300, 300}, {303, 297});
+        DragPixels({300, 300}, {301, 300});
     }
     GetPreferences().spiral_inner_radius = 2;
     DragAlong({3, 3}, {4, 3});
