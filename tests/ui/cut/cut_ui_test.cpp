@@ -248,15 +248,21 @@ TEST_F(Cut, APenJobAndABladeJobEachWaitForTheTool)
     drawn.SetCutDrawType(CutDrawType::Draw);
     drawn.SetPen(&pen);
     AddRectangle(3, 1, 1, 1);
-    In(cut_window, [](HWND dialog) {
-        SetFocus(FindItem(dialog, 1362));
-        Press(VK_END); // both kinds of lines
-        ClickItem(dialog, cut_button);
-    });
-    In(L"Pen color:", end_code::CutJob);
-    In(L"Job (2 of 2)", end_code::CutJob);
-    Run(command::CutWith);
-    EXPECT_EQ(machine->finished_jobs, 2);
+    constexpr int materials = 1361, line_usage = 1362;
+    for (const int key : {VK_HOME, VK_END}) { // the blade prompts for pens, or takes both kinds of lines
+        In(cut_window, [key](HWND dialog) {
+            SetFocus(FindItem(dialog, line_usage));
+            Press(key);
+            ClickItem(dialog, cut_button);
+        });
+        In(L"Pen color:", [](HWND dialog) {
+            EXPECT_EQ(GetWindowTextW(FindItem(dialog, materials)), L"Pen");
+            ClickItem(dialog, end_code::CutJob);
+        });
+        In(L"Job (2 of 2)", end_code::CutJob);
+        Run(command::CutWith);
+    }
+    EXPECT_EQ(machine->finished_jobs, 4);
 }
 
 TEST_F(Cut, AFailureIsToldAndStartsNoNextJob)

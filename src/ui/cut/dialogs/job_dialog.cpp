@@ -28,7 +28,9 @@ public:
         controls_.private_tools = {job_.tool_data[0], job_.tool_data[1]};
         // A tool without a preset would get the values of the custom one, in place of those that the user has chosen.
         for (auto& tool : controls_.private_tools) {
-            const CVX_VornCutterSettingsToolData* chosen = cut.GetSettings().GetCutTool(tool->tool_index);
+            const bool is_pen = tool->GetHolderKind() == HolderKind::Pen;
+            const CVX_VornCutterSettingsToolData* chosen = is_pen ? cut.GetSettings().GetDrawTool(tool->tool_index)
+                                                                  : cut.GetSettings().GetCutTool(tool->tool_index);
             if (chosen && !tool->GetMaterialPreset())
                 tool->RememberMaterialPreset(chosen->GetMaterialPreset());
         }

@@ -61,20 +61,6 @@ void CVX_VornControlCutPreviewData::KeepTool(int32_t holder)
     std::erase_if(objects, [&](const CVX_VornObject* object) { return ToolOf(*object) != holder; });
 }
 
-void CVX_VornControlCutPreviewData::RemoveDrawObjects()
-{
-    std::erase_if(objects, [](const CVX_VornObject* object) { return CutDrawTypeOf(*object) == CutDrawType::Draw; });
-}
-
-void CVX_VornControlCutPreviewData::RemoveCutObjects()
-{
-    std::erase_if(objects, [](const CVX_VornObject* object) {
-        using enum CutDrawType;
-        const CutDrawType type = CutDrawTypeOf(*object);
-        return type == Cut || type == Score || type == PrintCutCut || type == ColorLayerKeyCut;
-    });
-}
-
 std::optional<Bounds> CVX_VornControlCutPreviewData::GetBounds() const
 {
     return BoundsOf(objects, selected_only);

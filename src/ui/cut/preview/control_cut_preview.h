@@ -10,8 +10,6 @@
 // The objects that are shown. They belong to the page or to the job list.
 struct CVX_VornControlCutPreviewData {
     void KeepTool(int32_t holder);
-    void RemoveDrawObjects();
-    void RemoveCutObjects();
     std::optional<Bounds> GetBounds() const;      // in inches
     std::optional<Bounds> GetWholeBounds() const; // likewise; of what is moved and mirrored
 

@@ -27,7 +27,6 @@ protected:
 class CutPane : public CVX_Dialog {
 public:
     virtual DialogId GetTemplate() const = 0;
-    virtual const CVX_VornCutterSettingsToolData* GetShownTool() const { return nullptr; }
 
     using CVX_Dialog::ControlsToData;
     using CVX_Dialog::DataToControls;

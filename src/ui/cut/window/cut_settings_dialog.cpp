@@ -62,28 +62,15 @@ private:
         CVX_VornControlCutPreviewData& data = frame_.preview.data;
         CVX_VornCutterSettings& settings = cut_.GetSettings();
         data.objects = cut_.jobs.color_groups.GetEnabledPathsAsStacked(); // else one color would hide another
-        const CVX_VornCutterSettingsToolData* tool = panes_.empty() ? nullptr : panes_[0]->GetShownTool();
-        if (!tool)
-            tool = settings.GetActiveTool(settings.GetCurrentTool());
+        std::erase_if(data.objects, [&](const CVX_VornObject* object) {
+            const int32_t tool = ToolOf(*object) < settings.GetToolCount() ? ToolOf(*object) : 0;
+            return settings.GetActiveTool(tool) && !IsTakenBy(*settings.GetActiveTool(tool), *object);
+        });
         data.whole_cut.clear();
         if (settings.GetToolCount() >= 2) {
             data.whole_cut = data.objects;
-            std::erase_if(data.whole_cut, [&](const CVX_VornObject* object) { return !IsTakenByItsTool(*object); });
             data.KeepTool(settings.GetCurrentTool());
         }
-        if (!tool || tool->force_cut_draw)
-            return;
-        if (tool->GetHolderKind() == HolderKind::Blade)
-            data.RemoveDrawObjects();
-        else
-            data.RemoveCutObjects();
-    }
-
-    bool IsTakenByItsTool(const CVX_VornObject& object) const
-    {
-        const CVX_VornCutterSettingsToolData* tool = cut_.GetSettings().GetActiveTool(ToolOf(object));
-        const bool is_drawn = CutDrawTypeOf(object) == CutDrawType::Draw;
-        return !tool || tool->force_cut_draw || is_drawn == (tool->GetHolderKind() == HolderKind::Pen);
     }
 
     // ---- Opening ----

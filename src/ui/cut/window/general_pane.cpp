@@ -145,7 +145,7 @@ void Pane::ShowEndAction()
 void Pane::OnToolDataShown()
 {
     rows_.Close();
-    const ShownTool shown = {GetShownTool(), GetShownTool()->force_cut_draw};
+    const ShownTool shown = {GetShownTool(), GetShownTool()->force_cut_draw, GetShownTool()->prompt};
     if (std::exchange(previewed_, shown) != shown)
         host_.RefreshPreview(PreviewChange::Objects);
 }

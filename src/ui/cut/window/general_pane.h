@@ -13,7 +13,7 @@ public:
     explicit CVX_VornCutSettings2Pane_General4(CutPaneHost& host);
 
     DialogId GetTemplate() const override { return dialog::general_pane::Template; }
-    const CVX_VornCutterSettingsToolData* GetShownTool() const override { return material_.GetShownTool(); }
+    const CVX_VornCutterSettingsToolData* GetShownTool() const { return material_.GetShownTool(); }
 
     void DataToControls() override;
     bool ControlsToData() override;
@@ -38,7 +38,7 @@ private:
     // What decides which objects the preview shows
     struct ShownTool {
         const CVX_VornCutterSettingsToolData* tool = nullptr;
-        bool takes_all_lines = false;
+        bool takes_all_lines = false, prompts = false;
         friend bool operator==(const ShownTool&, const ShownTool&) = default;
     };
 
