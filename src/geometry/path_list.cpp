@@ -250,6 +250,17 @@ void CVX_VornPathList::CollectSubpathsInto(CVX_VornPathListReference& target, Co
     }
 }
 
+void CVX_VornPathList::TakeSubpaths(CVX_VornPathList& from)
+{
+    Clear();
+    subpaths_.swap(from.subpaths_);
+    from.Clear();
+    for (const auto& subpath : subpaths_)
+        subpath->ownerList = this;
+    UniteBounds(subpaths_, pointBounds, outlineBounds);
+    Notify();
+}
+
 // Removing
 
 void CVX_VornPathList::Clear()

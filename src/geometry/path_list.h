@@ -85,6 +85,8 @@ public:
     void CollectSubpathsInto(CVX_VornPathListReference& target,
                              ContourFlags flags = 0) const; // with the owner's stroke colour
 
+    void TakeSubpaths(CVX_VornPathList& from); // in the place of its own; their points stay where they are in memory
+
     // Removing
     void Clear();
     bool RemoveAt(size_t index);

@@ -174,9 +174,8 @@ void RefreshAfterJoin(CVX_VornObject& object)
 {
     object.Path().nestingStale = true;
     object.Path().UpdateBoundsAndNotify();
-    ShadowType shadow = ShadowType::Rounded;
-    if (object.GetShadowObject() && object.GetShadowType(shadow) == Agreement::Same)
-        object.SetShadowType(shadow, true);
+    if (HasShadowStyle(object))
+        object.RebuildShadow();
     object.RebuildEffects();
     object.MarkModified();
 }

@@ -16,9 +16,9 @@ enum class ClipOperation {
 };
 
 struct CVX_ClipParams {
-    bool FitCurves = true;          // else the result consists of short lines
-    bool SkipInnerSubpaths = false; // those inside others; blackouts never have them
-    EffectPathFlags PathListFlags = AllStyledEffects | PiercePath | ShadowPath; // see CVX_VornObject::GetEffectPathList
+    bool FitCurves = true;                                         // else the result consists of short lines
+    bool SkipInnerSubpaths = false;                                // those inside others; blackouts never have them
+    EffectPathFlags PathListFlags = AllStyledEffects | ShadowPath; // see CVX_VornObject::GetEffectPathList
 };
 
 enum class OffsetJoin : int32_t { Square = 0, Round = 1, Miter = 2 };

@@ -78,16 +78,6 @@ ShapePtr CVX_LineFillSettings::MakeLineFill(CVX_VornObject& object) const
     if (KeepOriginal)
         lines->Path().AppendCopy(&object.Path(), BakePositions);
 
-    // What was filled is drawn from now on.
-    StrokeType stroke = StrokeType::None;
-    object.GetStrokeType(stroke);
-    if (stroke == StrokeType::None) {
-        CVX_VornColor color;
-        object.GetFillColor(color);
-        object.SetStrokeType(StrokeType::Color);
-        object.SetStrokeColor(color);
-    }
-    object.SetFillType(FillType::None);
     object.CopyStyleTo(*lines);
     return lines;
 }

@@ -91,9 +91,9 @@ void CVX_VornObject::SetStyle(ObjectStyle style, bool rebuild)
     }
     if (!rebuild)
         return;
-    if (style == ObjectStyle::Normal)
+    if (!HasShadowStyle(*this))
         DeleteShadow();
-    else if (style == ObjectStyle::Blackout)
+    if (style == ObjectStyle::Blackout)
         UpdateShadow(false);
     else if (style == ObjectStyle::Shadow)
         BuildShadowObject();
@@ -120,11 +120,9 @@ void CVX_VornObject::SetShadowType(ShadowType type, bool rebuild)
     }
     if (type == ShadowType::Keep || (!effects_ && type == ShadowType::Rounded))
         return;
-    if (NeedEffects().shadow_type != type) {
-        effects_->shadow_type = type;
-        ++ObjectChangeCounter;
-    }
-    if (rebuild)
+    const bool changes = std::exchange(NeedEffects().shadow_type, type) != type;
+    ObjectChangeCounter += changes;
+    if (rebuild && (changes || !(effects_->shadow || effects_->shadow_due))) // the style may be new
         RebuildShadow();
 }
 
@@ -173,16 +171,58 @@ bool CVX_VornObject::SetShadowParam(double miter)
     return true;
 }
 
+bool HasShadowStyle(const CVX_VornObject& object)
+{
+    const ObjectStyle style = ValueOf(object, &CVX_VornObject::GetStyle);
+    return style == ObjectStyle::Shadow || style == ObjectStyle::ShadowBlackout;
+}
+
+// Wide shadows of detailed shapes take seconds, so they are made for those only that are looked at.
 CVX_VornObject* CVX_VornObject::GetShadowObject() const
 {
+    if (effects_ && effects_->shadow_due)
+        const_cast<CVX_VornObject*>(this)->MakeShadow();
     return effects_ ? effects_->shadow.get() : nullptr;
+}
+
+void CVX_VornObject::SetShadowObject(ObjectPtr shadow)
+{
+    shadow->SetSourceObject(this);
+    NeedEffects().shadow = std::move(shadow);
+    effects_->shadow_due = false;
+    MarkBoundsStale();
 }
 
 void CVX_VornObject::DeleteShadow()
 {
-    if (effects_)
+    if (effects_) {
         effects_->shadow.reset();
+        effects_->shadow_due = false;
+    }
     MarkBoundsStale();
+}
+
+// A finished shadow goes along with a copy.
+void CVX_VornObject::CopyShadowTo(CVX_VornObject& target) const
+{
+    const auto is_same_point = [](const CVX_VornPathPoint* a, const CVX_VornPathPoint* b) {
+        return a->Origin() == b->Origin() && a->kind == b->kind;
+    };
+    const auto is_same_contour = [&](const auto& a, const auto& b) {
+        return a->closed == b->closed && std::ranges::equal(a->Points(), b->Points(), is_same_point);
+    };
+    if (!effects_ || !effects_->shadow || !target.effects_ || !target.effects_->shadow_due)
+        return;
+    const auto all_that_counts = [](const CVX_VornObject& object) {
+        return std::tuple(object.shadow_size_, object.effects_->shadow_type, object.effects_->shadow_miter,
+                          object.fill_rule_);
+    };
+    if (all_that_counts(*this) != all_that_counts(target) || matrix_ != target.matrix_ ||
+        !std::ranges::equal(path_.Subpaths(), target.path_.Subpaths(), is_same_contour))
+        return;
+    auto shadow = std::make_unique<CVX_VornObjectShape>();
+    shadow->path_.AppendCopy(&effects_->shadow->path_);
+    target.SetShadowObject(std::move(shadow));
 }
 
 void CVX_VornObject::RebuildShadow()
@@ -193,8 +233,15 @@ void CVX_VornObject::RebuildShadow()
 
 void CVX_VornObject::BuildShadowObject()
 {
-    if (GetShadowObject() || path_.CountPoints() == 0)
+    if ((effects_ && effects_->shadow) || path_.CountPoints() == 0)
         return;
+    NeedEffects().shadow_due = true;
+    MarkBoundsStale();
+}
+
+void CVX_VornObject::MakeShadow()
+{
+    effects_->shadow_due = false;
     ShadowType type = ShadowType::Rounded;
     double miter = 1;
     GetShadowType(type);
@@ -208,21 +255,18 @@ void CVX_VornObject::BuildShadowObject()
     ObjectPtr shadow = CVX_VornObjectUtilsOffset::OffsetObject(*this, request);
     if (!shadow)
         return;
-    shadow->SetSourceObject(this);
-    NeedEffects().shadow = std::move(shadow);
+    if (IsBlackout(effects_->style))
+        shadow->path_.ClassifyNesting();
+    SetShadowObject(std::move(shadow));
     MapPaths(GetWorldMatrix()); // it was made from the original points
-    MarkBoundsStale();
 }
 
 void CVX_VornObject::UpdateShadow(bool build)
 {
-    if (!build) {
+    if (build)
+        BuildShadowObject();
+    else
         path_.ClassifyNesting();
-        return;
-    }
-    BuildShadowObject();
-    if (const CVX_VornObject* shadow = GetShadowObject())
-        shadow->path_.ClassifyNesting();
 }
 
 void CVX_VornObject::ApplyShadowToPath()
@@ -231,13 +275,13 @@ void CVX_VornObject::ApplyShadowToPath()
         PassOn(*this, &CVX_VornObject::ApplyShadowToPath);
         return;
     }
-    if (!effects_ || effects_->style == ObjectStyle::Normal)
+    const ObjectPtr shadow = GetShadowObject() ? std::move(effects_->shadow) : nullptr;
+    if (!shadow)
         return;
-    if (const ObjectPtr shadow = std::move(effects_->shadow)) {
-        path_.Clear();
-        path_.AppendCopy(&shadow->path_, FlagIf(IsBlackout(effects_->style), SkipInner));
-    }
+    if (IsBlackout(effects_->style))
+        shadow->path_.RemoveInnerSubpaths();
     effects_->style = ObjectStyle::Normal;
+    path_.TakeSubpaths(shadow->path_);
     MarkBoundsStale();
     MarkModified();
 }
@@ -375,8 +419,23 @@ bool CVX_VornObject::SetLineFillSettings(const CVX_LineFillSettings* settings, b
 {
     if (IsContainer())
         return PassOn(*this, [&](CVX_VornObject& child) { return child.SetLineFillSettings(settings, build); });
-    return ReplaceEffect(settings, RemoveLineFill, &ObjectEffects::line_fill_settings,
-                         build ? &CVX_VornObject::BuildLineFill : nullptr);
+    const bool had_lines = GetEffectChild(LineFillPath);
+    const bool done = ReplaceEffect(settings, RemoveLineFill, &ObjectEffects::line_fill_settings,
+                                    build ? &CVX_VornObject::BuildLineFill : nullptr);
+    if (build && !had_lines && GetEffectChild(LineFillPath))
+        DrawWhatWasFilled();
+    return done;
+}
+
+void CVX_VornObject::DrawWhatWasFilled()
+{
+    if (stroke_type_ == StrokeType::None) {
+        CVX_VornColor color;
+        GetFillColor(color);
+        SetStrokeType(StrokeType::Color);
+        SetStrokeColor(color);
+    }
+    SetFillType(FillType::None);
 }
 
 bool CVX_VornObject::SetPierceSettings(const double* spacing, bool build)
@@ -428,6 +487,7 @@ void CVX_VornObject::BuildLattice()
 
 void CVX_VornObject::BuildLineFill()
 {
+    PassOn(*this, &CVX_VornObject::BuildLineFill);
     const CVX_LineFillSettings* settings = GetLineFillSettings();
     if (!settings)
         return;

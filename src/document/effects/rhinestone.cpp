@@ -22,7 +22,9 @@ public:
 
     void Add(Point point) { cells_[KeyOf(ColumnOf(point.x), ColumnOf(point.y))].push_back(point); }
 
-    bool HasCloserThan(Point point, double distance) const // at most a cell's width
+    // Whether one is closer, and meets the condition. At most a cell's width
+    template<class Condition>
+    bool HasCloserThan(Point point, double distance, Condition condition) const
     {
         for (int64_t x = ColumnOf(point.x) - 1; x <= ColumnOf(point.x) + 1; ++x) {
             for (int64_t y = ColumnOf(point.y) - 1; y <= ColumnOf(point.y) + 1; ++y) {
@@ -30,12 +32,16 @@ public:
                 if (found == cells_.end())
                     continue;
                 for (const Point other : found->second) {
-                    if (Distance(point, other) < distance)
+                    if (Distance(point, other) < distance && condition(other))
                         return true;
                 }
             }
         }
         return false;
+    }
+    bool HasCloserThan(Point point, double distance) const
+    {
+        return HasCloserThan(point, distance, [](Point) { return true; });
     }
 
 private:
@@ -51,7 +57,8 @@ class StoneLayout {
 public:
     explicit StoneLayout(const CVX_RhinestoneSettings& settings)
         : settings_(settings), size_(settings.sizemm / MillimetersPerInch * InternalUnitsFactor),
-          distance_(std::max(size_, settings.spacingmm / MillimetersPerInch * InternalUnitsFactor)), placed_(size_)
+          distance_(std::max(size_, settings.spacingmm / MillimetersPerInch * InternalUnitsFactor)), border_(size_),
+          placed_(distance_)
     {
     }
 
@@ -64,41 +71,46 @@ public:
     }
     std::vector<Point> TakeStones() { return std::move(stones_); }
 
+    // What the stones lie on and in; first of all
+    void SetOutline(const std::vector<ContourRuler>& outline, FillRule rule)
+    {
+        rule_ = rule;
+        for (const ContourRuler& ruler : outline) {
+            std::vector<Point>& polygon = polygons_.emplace_back();
+            for (double at = 0; at < ruler.GetLength(); at += std::max(size_ / 8, distance_ / 100))
+                border_.Add(polygon.emplace_back(ruler.PointAt(at)));
+        }
+    }
+
     void AddOutline(const ContourRuler& ruler, bool closed)
     {
+        const int inner_side = closed ? FindInnerSide(ruler) : 0;
         const double length = ruler.GetLength();
         const double distance = FitDistance(length);
         const double end = closed ? length - Rounding : length + Rounding; // a closed one ends on its first stone
         for (double at = 0; at <= end;) {
-            const Point stone = ruler.PointAt(at);
-            Place(stone);
+            const auto [stone, is_middle] = GetCenter(ruler, at, inner_side);
+            Place(stone, is_middle ? 0.9 * distance_ : size_); // the other side of a narrow stroke has the same middle
             // Where the outline turns, the next stone may have to lie further on.
             const double last = at + 2 * distance;
-            for (at += distance; at < last && Distance(stone, ruler.PointAt(at)) < size_ - Rounding;)
+            for (at += distance;
+                 at < last && Distance(stone, GetCenter(ruler, at, inner_side).first) < size_ - Rounding;)
                 at += std::max(size_ / 50, distance / 100);
         }
     }
 
-    void FillArea(const std::vector<ContourRuler>& outline, const Bounds& bounds, FillRule rule)
+    void FillArea(const Bounds& bounds)
     {
-        PointGrid border(size_ / 2);
-        std::vector<std::vector<Point>> polygons;
-        for (const ContourRuler& ruler : outline) {
-            std::vector<Point>& polygon = polygons.emplace_back();
-            for (double at = 0; at < ruler.GetLength(); at += std::max(size_ / 8, distance_ / 100))
-                border.Add(polygon.emplace_back(ruler.PointAt(at)));
-        }
         bool shifted = false;
         for (double y = bounds.top; y <= bounds.bottom; y += distance_ * std::numbers::sqrt3 / 2, shifted = !shifted) {
-            const std::vector<Crossing> crossings = CrossLine(polygons, y);
+            const std::vector<Crossing> crossings = CrossLine(y);
             auto next = crossings.begin();
             int winding = 0;
             for (double x = bounds.left + (shifted ? distance_ / 2 : 0); x <= bounds.right; x += distance_) {
                 for (; next != crossings.end() && next->x <= x; ++next)
-                    winding += rule == FillRule::Winding ? next->direction : 1;
-                const bool inside = rule == FillRule::Winding ? winding != 0 : winding % 2 != 0;
-                if (inside && !border.HasCloserThan({x, y}, size_ / 2))
-                    Place({x, y});
+                    winding += next->direction;
+                if (IsInside(winding) && !border_.HasCloserThan({x, y}, size_ / 2))
+                    Place({x, y}, size_);
             }
         }
     }
@@ -108,10 +120,10 @@ private:
         double x;
         int direction;
     };
-    static std::vector<Crossing> CrossLine(const std::vector<std::vector<Point>>& polygons, double y)
+    std::vector<Crossing> CrossLine(double y) const
     {
         std::vector<Crossing> crossings;
-        for (const std::vector<Point>& polygon : polygons) {
+        for (const std::vector<Point>& polygon : polygons_) {
             Point before = polygon.back();
             for (const Point point : polygon) {
                 if ((before.y > y) != (point.y > y))
@@ -122,6 +134,43 @@ private:
         }
         std::ranges::sort(crossings, {}, &Crossing::x);
         return crossings;
+    }
+
+    bool IsInside(int winding) const { return rule_ == FillRule::Winding ? winding != 0 : winding % 2 != 0; }
+    bool Contains(Point point) const
+    {
+        int winding = 0;
+        for (const Crossing& crossing : CrossLine(point.y))
+            winding += crossing.x < point.x ? crossing.direction : 0;
+        return IsInside(winding);
+    }
+
+    // On which side of a closed contour its area lies: 1 for that of the normal, -1 for the other
+    int FindInnerSide(const ContourRuler& ruler) const
+    {
+        Point edge, along;
+        ruler.GetPlaceAt(ruler.GetLength() / 3, edge, along);
+        return Contains(edge + size_ / 50 * Normalized(Point{-along.y, along.x})) ? 1 : -1;
+    }
+
+    // Where the next stone of an outline lies. Where no two fit side by side between its edges, that is in the middle.
+    std::pair<Point, bool> GetCenter(const ContourRuler& ruler, double at, int inner_side) const
+    {
+        Point edge, along;
+        ruler.GetPlaceAt(at, edge, along);
+        along = Normalized(along);
+        const Point inward = inner_side * Point{-along.y, along.x};
+        double width = size_;
+        const auto lies_opposite = [&](Point other) {
+            const Point way = other - edge;
+            const double across = Dot(way, inward);
+            if (across > size_ / 4 && across < width && std::abs(Dot(way, along)) < size_ / 10)
+                width = across;
+            return false;
+        };
+        if (inner_side != 0)
+            border_.HasCloserThan(edge, size_, lies_opposite);
+        return {width < size_ ? edge + width / 2 * inward : edge, width < size_};
     }
 
     // The distance at which whole numbers of stones fit, unless that is too far from the wanted one.
@@ -141,9 +190,9 @@ private:
         return is_near && fitted >= size_ ? fitted : distance_;
     }
 
-    void Place(Point center)
+    void Place(Point center, double least_distance)
     {
-        if (placed_.HasCloserThan(center, size_ - 2 * Rounding))
+        if (placed_.HasCloserThan(center, least_distance - 2 * Rounding))
             return;
         placed_.Add(center);
         stones_.push_back(center);
@@ -151,6 +200,9 @@ private:
 
     const CVX_RhinestoneSettings& settings_;
     const double size_, distance_;
+    FillRule rule_ = FillRule::EvenOdd;
+    std::vector<std::vector<Point>> polygons_; // the outline
+    PointGrid border_;                         // its points
     PointGrid placed_;
     std::vector<Point> stones_;
 };
@@ -206,10 +258,11 @@ bool CVX_VornObjectRhinestone::BuildFromOwner(CVX_VornObject& owner, const CVX_R
     const Bounds& bounds = owner.GetBounds();
     if (!(layout.Estimate(length, settings.fill ? bounds : Bounds()) < MaximumStones))
         return false;
+    layout.SetOutline(rulers, rule);
     for (size_t i = 0; i < rulers.size(); ++i)
         layout.AddOutline(rulers[i], closed[i]);
     if (settings.fill)
-        layout.FillArea(rulers, bounds, rule);
+        layout.FillArea(bounds);
     stones = layout.TakeStones();
 
     CVX_VornPathList stone;

@@ -130,9 +130,7 @@ void CVX_VornObject::Reset()
 void CVX_VornObject::ClearPath()
 {
     path_.Clear();
-    if (effects_)
-        effects_->shadow.reset();
-    MarkBoundsStale();
+    DeleteShadow();
 }
 
 void CVX_VornObject::MarkModified()
@@ -209,7 +207,7 @@ bool CVX_VornObject::InsertChild(ObjectPtr&& child, int index)
             return false;
     }
     CVX_VornObject& added = *child;
-    if (!HasNoMatrix())
+    if (!HasNoMatrix() && !puts_back_)
         added.TakeLayerColor(layer_color_);
     added.parent_ = this;
     added.SetPage(page_);
@@ -223,6 +221,14 @@ bool CVX_VornObject::InsertChild(ObjectPtr&& child, int index)
     MarkBoundsStale();
     MarkModified();
     return true;
+}
+
+bool CVX_VornObject::PutBackChild(ObjectPtr&& child, int index)
+{
+    puts_back_ = true;
+    const bool done = InsertChild(std::move(child), std::min(index, static_cast<int>(children_.size())));
+    puts_back_ = false;
+    return done;
 }
 
 // Takes a child out of the list, and says where it was.

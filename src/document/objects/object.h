@@ -99,7 +99,8 @@ public:
     ObjectPtr ReplaceChild(const CVX_VornObject* old_child, ObjectPtr&& new_child); // the old one; none when it fails
     void RemoveAllChildren();
     std::vector<ObjectPtr> DetachAllChildren();
-    ObjectPtr TakeChild(const CVX_VornObject* child); // with the matrix that it has, to be put back later
+    ObjectPtr TakeChild(const CVX_VornObject* child);            // with the matrix that it has, to be put back later
+    bool PutBackChild(ObjectPtr&& child, int index = INT32_MAX); // as InsertChild, but it keeps its layer color
     void RemoveEmptyGroups();
     int IndexOfChild(const CVX_VornObject* child) const; // -1 when it is none
     CVX_VornObject* GetChild(int index) const;
@@ -343,9 +344,11 @@ public:
     Agreement GetShadowParam(double& out) const; // the miter limit of pointed shadows
     bool SetShadowParam(double miter);
     CVX_VornObject* GetShadowObject() const;
+    void SetShadowObject(ObjectPtr shadow); // a finished one
+    void RebuildShadow();                   // after the outline changed
     void BuildShadowObject();
     void UpdateShadow(bool build);
-    void ApplyShadowToPath();
+    void ApplyShadowToPath(); // the shadow's contours become the object's own
 
     // Dashes along the outline
     bool HasDash() const;
@@ -467,8 +470,10 @@ private:
     template<class Settings>
     bool ReplaceEffect(const Settings* settings, RemoveEffectFlags flag, std::optional<Settings> ObjectEffects::*held,
                        void (CVX_VornObject::*build)());
+    void DrawWhatWasFilled();
     void DeleteShadow();
-    void RebuildShadow();
+    void MakeShadow();
+    void CopyShadowTo(CVX_VornObject& target) const;
     std::unique_ptr<CVX_VornObjectDash> MakeDash();
 
     // Drawing
@@ -510,7 +515,10 @@ private:
     bool thumbnail_dirty_ = true;
     mutable bool bounds_stale_ = false; // of a container
     bool unsettled_ = false;            // see MarkUnsettled
+    bool puts_back_ = false;            // see PutBackChild
 };
+
+bool HasShadowStyle(const CVX_VornObject& object);
 
 // What a getter gives out, whether or not the children agree.
 template<class Value>

@@ -26,7 +26,7 @@ bool PassOn(const CVX_VornObject& container, Call call)
 template<class Call>
 void ToEffects(const CVX_VornObject& object, EffectPathFlags which, Call call)
 {
-    for (const EffectPathFlag effect : {LatticePath, RhinestonePath, LineFillPath}) {
+    for (const EffectPathFlag effect : {LatticePath, RhinestonePath, LineFillPath, PiercePath}) {
         if (CVX_VornObject* child = which & effect ? object.GetEffectChild(effect) : nullptr)
             call(*child);
     }

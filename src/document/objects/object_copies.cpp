@@ -32,15 +32,8 @@ ObjectPtr CVX_VornObject::Clone(CloneFlags flags, CopyFlags copy_flags) const
     if (IsContainer() && (copy_flags & CopyCutPreset))
         copy->SetCutMaterialPreset(PeekCutMaterialPreset());
 
-    // Effects lie where they are seen. Making a shadow took the copy away from there.
-    if ((flags & CloneGeometry) && copy->GetGeneratedChild() && !IsIdentityMatrix(GetAncestorMatrix())) {
-        if (copy->GetShadowObject()) {
-            copy->ShowThrough(GetAncestorMatrix());
-            copy->edit_state_ = EditState::Resized;
-            copy->RebuildEffects();
-        }
+    if ((flags & CloneGeometry) && copy->GetGeneratedChild()) // made from what is seen here
         copy->effects_->lattice_matrix = GetWorldMatrix();
-    }
 
     // The points came as they are shown here, which takes in what this object lies in.
     const bool shown_otherwise = (unsettled_ && !IsContainer()) || !IsIdentityMatrix(GetAncestorMatrix());
@@ -48,7 +41,7 @@ ObjectPtr CVX_VornObject::Clone(CloneFlags flags, CopyFlags copy_flags) const
         copy->ShowThrough({});
     copy->children_.reserve(children_.size());
     for (const ObjectPtr& child : children_)
-        copy->AddChild(child->Clone(flags, copy_flags));
+        copy->PutBackChild(child->Clone(flags, copy_flags));
     copy->OnCloned(*this);
     return copy;
 }
@@ -92,8 +85,8 @@ void CopyFillTo(const CVX_VornObject& from, CVX_VornObject& to)
 void CopyStrokeTo(const CVX_VornObject& from, CVX_VornObject& to)
 {
     to.SetStrokeType(ValueOf(from, &CVX_VornObject::GetStrokeType));
+    to.SetPen(ValueOf(from, &CVX_VornObject::GetPen)); // sets the color too
     to.SetStrokeColor(ValueOf(from, &CVX_VornObject::GetStrokeColor));
-    to.SetPen(ValueOf(from, &CVX_VornObject::GetPen));
     to.SetStrokeWidth(ValueOf(from, &CVX_VornObject::GetStrokeWidth));
     to.SetStrokeOpacity(ValueOf(from, &CVX_VornObject::GetStrokeOpacity));
     to.SetStrokeCap(ValueOf(from, &CVX_VornObject::GetStrokeCap));
@@ -139,8 +132,10 @@ void CVX_VornObject::CopyProperties(CVX_VornObject& target, CopyFlags flags) con
         target.SetShadowSize(shadow_size_);
         target.SetShadowType(ValueOf(*this, &CVX_VornObject::GetShadowType), true);
     }
-    if ((flags & CopyObjectStyle) && !has_children)
+    if ((flags & CopyObjectStyle) && !has_children) {
         target.SetStyle(ValueOf(*this, &CVX_VornObject::GetStyle), true);
+        CopyShadowTo(target);
+    }
 
     target.SetWeld(ValueOf(*this, &CVX_VornObject::IsWeld));
     target.SetCutDrawType(ValueOf(*this, &CVX_VornObject::GetCutDrawType));
@@ -155,8 +150,10 @@ void CVX_VornObject::CopyProperties(CVX_VornObject& target, CopyFlags flags) con
         target.SetRhinestoneSettings(first.GetRhinestoneSettings(), true);
     if (flags & CopyLattice)
         target.SetLatticeSettings(first.GetLatticeSettings(), true);
-    if (flags & CopyLineFill)
-        target.SetLineFillSettings(first.GetLineFillSettings(), true);
+    if (flags & CopyLineFill) {
+        target.SetLineFillSettings(first.GetLineFillSettings(), false); // the style came along
+        target.BuildLineFill();
+    }
     if (flags & CopyPierce)
         target.SetPierceSettings(first.GetPierceSettings(), true);
     if (flags & CopyFill)
@@ -173,9 +170,9 @@ void CVX_VornObject::CopyStyleTo(CVX_VornObject& target) const
     target.SetFillColor(ValueOf(*this, &CVX_VornObject::GetFillColor));
     target.SetGradient(ValueOf(*this, &CVX_VornObject::GetGradient));
     target.SetStrokeType(ValueOf(*this, &CVX_VornObject::GetStrokeType));
+    target.SetPen(ValueOf(*this, &CVX_VornObject::GetPen)); // sets the color too
     target.SetStrokeColor(ValueOf(*this, &CVX_VornObject::GetStrokeColor));
     target.SetStrokeWidth(ValueOf(*this, &CVX_VornObject::GetStrokeWidth));
-    target.SetPen(ValueOf(*this, &CVX_VornObject::GetPen));
     if (!children_.empty()) {
         target.SetFillOpacity(ValueOf(*this, &CVX_VornObject::GetFillOpacity));
         target.SetStrokeOpacity(ValueOf(*this, &CVX_VornObject::GetStrokeOpacity));

@@ -67,6 +67,7 @@ struct ObjectEffects {
     std::optional<double> pierce_spacing;
 
     ObjectPtr shadow;
+    bool shadow_due = false; // the style asks for one, which is made when somebody looks
     std::unique_ptr<CVX_VornObjectDash> dash;
     std::unique_ptr<CVX_VornObjectRhinestone> rhinestones;
     ObjectPtr lattice;

@@ -7,9 +7,10 @@
 
 const CVX_VornPathList& CVX_VornObject::GetOutlinePath() const
 {
-    const bool shadowed = effects_ && effects_->shadow &&
-                          (effects_->style == ObjectStyle::Shadow || effects_->style == ObjectStyle::ShadowBlackout);
-    return shadowed ? effects_->shadow->path_ : path_;
+    const bool shadowed =
+        effects_ && (effects_->style == ObjectStyle::Shadow || effects_->style == ObjectStyle::ShadowBlackout);
+    const CVX_VornObject* shadow = shadowed ? GetShadowObject() : nullptr;
+    return shadow ? shadow->path_ : path_;
 }
 
 CVX_VornPathList& CVX_VornObject::GetOutlinePath()

@@ -256,7 +256,7 @@ void CVX_VornObject::SetFillRule(FillRule rule)
     if (rule == fill_rule_)
         return;
     Store(fill_rule_, rule);
-    if (GetShadowObject() || GetGeneratedChild()) { // made from the area, which is another one now
+    if (HasShadowStyle(*this) || GetGeneratedChild()) { // made from the area, which is another one now
         edit_state_ = EditState::Resized;
         RebuildShadow();
     }

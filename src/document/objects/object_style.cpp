@@ -86,7 +86,7 @@ void CVX_VornObject::SetFillColor(const CVX_VornColor& color)
         return;
     MarkModified();
     fill_color_ = Share(color);
-    ToEffects(*this, LatticePath, [&](CVX_VornObject& effect) { effect.SetFillColor(color); });
+    ToEffects(*this, LatticePath | LineFillPath, [&](CVX_VornObject& effect) { effect.SetFillColor(color); });
 }
 
 Agreement CVX_VornObject::GetFillOpacity(double& out) const
@@ -272,7 +272,7 @@ bool CVX_VornObject::SetStrokeOpacity(double opacity)
         stroke_alpha_ = stored;
         MarkModified();
     }
-    ToEffects(*this, LineFillPath, [&](CVX_VornObject& effect) { effect.SetStrokeOpacity(stored); });
+    ToEffects(*this, LineFillPath | PiercePath, [&](CVX_VornObject& effect) { effect.SetStrokeOpacity(stored); });
     return opacity >= 0;
 }
 
@@ -322,7 +322,7 @@ bool CVX_VornObject::SetStrokeWidth(double width)
     if (width == stroke_width_)
         return true;
     stroke_width_ = width;
-    ToEffects(*this, LineFillPath, [&](CVX_VornObject& effect) { effect.SetStrokeWidth(width); });
+    ToEffects(*this, LineFillPath | PiercePath, [&](CVX_VornObject& effect) { effect.SetStrokeWidth(width); });
     MarkModified();
     return true;
 }

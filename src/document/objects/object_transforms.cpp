@@ -187,6 +187,14 @@ void CVX_VornObject::FlipVertical(bool about_line, double y)
 
 // Handing matrices down
 
+// They are made from the points and the matrices as they are now.
+static void MakeDueShadows(const CVX_VornObject& object)
+{
+    object.GetShadowObject();
+    for (const ObjectPtr& child : object.Children())
+        MakeDueShadows(*child);
+}
+
 void CVX_VornObject::ApplyMatrix(const CVX_Matrix3x3& matrix, TransformFlags flags)
 {
     if (!IsIdentityMatrix(matrix)) {
@@ -194,6 +202,8 @@ void CVX_VornObject::ApplyMatrix(const CVX_Matrix3x3& matrix, TransformFlags fla
         if (!(flags & BakePoints))
             ApplyStored(matrix);
     }
+    if (flags & BakePoints)
+        MakeDueShadows(*this);
     HandDown({}, {}, GetAncestorMatrix(), flags);
     MarkBoundsStale();
 }

@@ -138,7 +138,7 @@ enum class EffectPathFlag : uint32_t {
 using enum EffectPathFlag;
 using EffectPathFlags = Flags<EffectPathFlag>;
 inline constexpr EffectPathFlags AllStyledEffects =
-    RhinestonePath | LatticePath | LineFillPath; // these follow the stroke
+    RhinestonePath | LatticePath | LineFillPath | PiercePath; // these follow the stroke
 
 // Flags of the selecting operations
 enum class SelectFlag : uint32_t {

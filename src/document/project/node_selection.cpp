@@ -1,5 +1,7 @@
 #include "document/project/node_selection.h"
 
+#include "document/effects/object_utils.h"
+
 namespace {
 
 // The node that stands for the place where a closed contour ends on its beginning
@@ -205,6 +207,17 @@ void AtJoint(const CVX_SelectedNode& entry, Call call)
 }
 
 } // namespace
+
+ObjectLinks CVX_VornNodeSelection::PrepareEdit()
+{
+    ForgetDeletedNodes();
+    const ObjectLinks objects = Distinct(nodes_, &CVX_SelectedNode::object);
+    for (CVX_VornObject* object : objects)
+        object->ApplyShadowToPath();
+    for (CVX_VornObject* top : GetTopObjects(objects))
+        top->ApplyIdentity(BakePoints);
+    return objects;
+}
 
 int CVX_VornNodeSelection::MoveBy(double dx, double dy)
 {

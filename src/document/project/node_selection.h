@@ -43,6 +43,9 @@ public:
     CVX_VornObject* GetSegmentObject() const { return segment_object_; }
     CVX_PathHit* GetActiveSegment(); // none when its path was replaced
 
+    // Before an edit, which gets their objects: nodes are moved where they are seen, and on outlines that are stored.
+    ObjectLinks PrepareEdit();
+
     // Editing. Each says how many nodes changed.
     int MoveBy(double dx, double dy); // in user units
     int MakeSelectedCorners();        // whose handles move on their own

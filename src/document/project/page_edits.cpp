@@ -89,11 +89,18 @@ bool CVX_VornPage::DeleteObject(CVX_VornObject* object, CVX_VornFontLibrary* fon
     project_.tool_data.ForgetObject(*object);
     if (fonts)
         fonts->UnregisterObjectFonts(*object);
-    if (undo)
+    auto* text = dynamic_cast<CVX_VornObjectGroupText*>(parent);
+    if (text && object->GetType() == CVX_VornObjectType::Glyph) {
+        text->SetCaret(text->IndexOfChild(object));
+        text->DeleteAtCaret(CVX_VornObjectGroupText::Delete::After, undo); // the other letters close up
+    } else if (undo) {
         undo->DeleteObject(*object);
-    else
+    } else {
         parent->RemoveChild(object);
-    if (parent->HasChildGeometry() && parent->Children().empty())
+    }
+    if (text)
+        DeleteEmptyContainers(*text, EmptyTexts, undo);
+    else if (parent->HasChildGeometry() && parent->Children().empty())
         DeleteObject(parent, fonts, undo);
     return true;
 }

@@ -334,10 +334,8 @@ void CVX_VornObjectGlyph::Place(const CVX_Matrix3x3& bend, const CVX_Matrix3x3& 
 
 void CVX_VornObjectGlyph::RenewShadow()
 {
-    ShadowType type = ShadowType::Rounded;
-    GetShadowType(type);
-    if (GetShadowObject())
-        SetShadowType(type, true);
+    if (HasShadowStyle(*this))
+        RebuildShadow();
 }
 
 // Baking

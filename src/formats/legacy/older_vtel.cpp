@@ -101,10 +101,8 @@ bool CVX_VornVtelOlder::ReadGlyph(CVX_VornObjectGlyph& glyph, const CVX_XmlEleme
         return true;
 
     // The letter's own turn and the scale of its shadow follow from that matrix.
-    ShadowType shadow = ShadowType::Rounded;
-    glyph.GetShadowType(shadow);
-    if (glyph.GetShadowObject())
-        glyph.SetShadowType(shadow, true);
+    if (HasShadowStyle(glyph))
+        glyph.RebuildShadow();
     ShowObject(glyph);
     return true;
 }

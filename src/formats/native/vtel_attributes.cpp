@@ -194,6 +194,7 @@ bool CVX_VornVtel::ReadObjectAttributes(CVX_VornObject& object, const CVX_XmlEle
         object.SetStrokeType(*type);
         object.SetPen(nullptr); // the one that was chosen for a new type
     }
+    ReadPen(object, element); // before the color, which it changes
     if (const auto opacity = ReadDouble(element, "fill_alpha"))
         object.SetFillOpacity(*opacity);
     if (const auto color = ReadColor(element, "stroke_color"))
@@ -208,7 +209,6 @@ bool CVX_VornVtel::ReadObjectAttributes(CVX_VornObject& object, const CVX_XmlEle
         object.SetStrokeCap(*cap);
     if (const auto join = ReadWord<StrokeJoin>(element, "stroke_join", StrokeJoins))
         object.SetStrokeJoin(*join);
-    ReadPen(object, element);
 
     const auto cutdraw_type =
         ReadWord<CutDrawType>(element, "cutdraw_type", AttributeWords(CutDrawTypes).first(dialect_.cutdraw_types));

@@ -82,10 +82,10 @@ bool CVX_VornVtelContext::AttachPendingChild(ObjectPtr& object)
     if (!object)
         return false;
     if (CVX_VornObject* group = TakeWaitingGroup(*object))
-        return group->AddChild(std::move(object));
+        return group->PutBackChild(std::move(object));
     CVX_VornObject* first = object->GetType() == CVX_VornObjectType::Folder ? object->GetChild(0) : nullptr;
     CVX_VornObject* group = first ? TakeWaitingGroup(*first) : nullptr;
-    return group && group->AddChild(object->TakeChild(first));
+    return group && group->PutBackChild(object->TakeChild(first));
 }
 
 // What was read may be dropped again, as a second copy of a page is.

@@ -54,7 +54,7 @@ bool CVX_VornVtel::ReadObjectList(CVX_VornObject& container, const CVX_XmlElemen
 {
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
         if (ObjectPtr object = CreateObjectForElement(child))
-            container.AddChild(std::move(object));
+            container.PutBackChild(std::move(object));
     }
     return true;
 }
@@ -262,7 +262,7 @@ bool CVX_VornVtel::ReadDirectChild(CVX_VornObject& container, const CVX_XmlEleme
     else
         return false;
     ReadObjectElement(*child, element);
-    return container.AddChild(std::move(child));
+    return container.PutBackChild(std::move(child));
 }
 
 void CVX_VornVtel::WriteGroup(const CVX_VornObject& group, CVX_XmlWriter& writer)
@@ -352,8 +352,8 @@ bool CVX_VornVtel::ReadGroupPath(CVX_VornObjectGroupPath& group, const CVX_XmlEl
     }
     if (text && source) {
         text->SetMatrix({}, StoreMatrix);
-        group.AddChild(std::move(source));
-        group.AddChild(std::move(text));
+        group.PutBackChild(std::move(source));
+        group.PutBackChild(std::move(text));
     }
     group.SetStartLength(start_length);
     group.SetMatrix(matrix, StoreMatrix);

@@ -205,6 +205,23 @@ TEST(LineFills, CrossTheirObjectAtEqualDistances)
     }
 }
 
+TEST(LineFills, LeaveTheStyleThatTheirObjectGetsLater)
+{
+    const auto square = MakeRectangle(1, 1, 1, 1);
+    const CVX_LineFillSettings settings = {.KeepOriginal = true};
+    square->SetLineFillSettings(&settings, true);
+    square->SetFillType(FillType::Color);
+    square->SetFillColor(CVX_VornColor::FromColorRef(0x0000FF));
+    square->SetStrokeType(StrokeType::None);
+    square->Translate(1, 0, StoreMatrix);
+    square->RebuildEffects();
+    const ObjectPtr copy = square->Clone();
+    for (const CVX_VornObject* object : ObjectLinks{square.get(), copy.get(), copy->GetGeneratedChild()}) {
+        EXPECT_TRUE(object->HasFill() && !object->HasStroke());
+        EXPECT_EQ(ValueOf(*object, &CVX_VornObject::GetFillColor).ToColorRef(), 0x0000FFu);
+    }
+}
+
 TEST(LineFills, RunInSeveralDirectionsAroundHoles)
 {
     const auto ring = MakeRing();
@@ -217,6 +234,23 @@ TEST(LineFills, RunInSeveralDirectionsAroundHoles)
         ring->SetLineFillSettings(&settings, true);
         EXPECT_NEAR(AreaOf(ring->GetEffectivePath()), 5 * std::numbers::pi, 0.01); // both contours
     }
+}
+
+TEST(Shadows, GoAlongWithCopiesAndBecomeTheOutlineOfWhatIsEdited)
+{
+    const auto ring = MakeRing();
+    ring->Translate(3, 1, StoreMatrix);
+    ring->SetStyle(ObjectStyle::Shadow, true);
+    const Bounds seen = ring->GetBounds();
+    CVX_VornPathPoint* node = ring->GetShadowObject()->Path().Subpaths()[0]->FirstPoint();
+    node->Place(node->Position() + Point{-50, 0}); // which a new shadow wouldn't have
+    const ObjectPtr copy = ring->Clone();
+    EXPECT_EQ(copy->GetOutlinePath().Subpaths()[0]->FirstPoint()->Position(), node->Position());
+
+    ring->ApplyShadowToPath();
+    EXPECT_EQ(ValueOf(*ring, &CVX_VornObject::GetStyle), ObjectStyle::Normal);
+    EXPECT_EQ(ring->Path().Subpaths()[0]->FirstPoint(), node) << "whoever has chosen it still knows it";
+    EXPECT_NEAR(ring->GetBounds().right, seen.right, 1e-9);
 }
 
 TEST(GeneratedEffects, SettingsFromDamagedFilesDoNoHarm)

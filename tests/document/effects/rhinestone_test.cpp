@@ -90,6 +90,17 @@ TEST_F(Stones, FillTheAreaWithoutItsHoles)
         EXPECT_FALSE(hole.Contains(stone));
 }
 
+TEST_F(Stones, FollowTheMiddleOfANarrowStroke)
+{
+    owner.Path().AddRectangle({0, 0, 40 * Millimeter, Millimeter}); // room for one of 1.5 mm
+    for (const bool fill : {false, true}) {
+        settings.fill = fill;
+        EXPECT_NEAR(Lay(), 20, 2);
+        const auto lies_beside = [](Point stone) { return std::abs(stone.y / Millimeter - 0.5) > 0.05; };
+        EXPECT_LE(std::ranges::count_if(stones.stones, lies_beside), 2) << "at the ends";
+    }
+}
+
 TEST_F(Stones, HostileSettingsEnd)
 {
     owner.Path().AddRectangle({0, 0, 1000, 1000});

@@ -2,6 +2,7 @@
 #include "document/design.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
+#include "document/style/pen.h"
 
 #include <functional>
 
@@ -126,6 +127,8 @@ TEST(ObjectStyle, PropertiesAreCopiedByGroups)
 {
     CVX_VornObjectShape source;
     source.SetFillColor(Red);
+    const CVX_VornPen pen; // that it had before
+    source.SetPen(&pen);
     source.SetStrokeColor(Blue);
     source.SetStrokeWidth(3);
     source.SetTool(2);

@@ -55,6 +55,7 @@ TEST_F(Objects, ComeBackWithAllTheyHave)
     CVX_VornCutMaterialPreset preset(L"Vinyl", 10, 20, PresetType::Draw);
     group.SetCutMaterialPreset(&preset);
     inner.GetChild(0)->SetCutDrawType(CutDrawType::PrintCutCut);
+    inner.GetChild(1)->SetLayerColor(CVX_VornColor::FromColorRef(0x00FF80));
 
     CVX_VornPenSet& pens = *GetDefaultPenLibrary().sets.emplace_back(std::make_unique<CVX_VornPenSet>());
     pens.name = L"Glitter";
@@ -62,6 +63,9 @@ TEST_F(Objects, ComeBackWithAllTheyHave)
     auto& drawn = Add(layer, MakeCircle(8, 1, 1));
     drawn.SetStrokeType(StrokeType::Pen);
     drawn.SetPen(pens.pens.front().get());
+    auto& no_longer_drawn = Add(layer, MakeCircle(8, 5, 1)); // it keeps its pen, but not the pen's color
+    no_longer_drawn.SetPen(pens.pens.front().get());
+    no_longer_drawn.SetStrokeColor(CVX_VornColor::FromColorRef(0x888888));
     CVX_VornLineStyle dashes;
     dashes.lengths = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
     dashes.stroke_custom = true;
