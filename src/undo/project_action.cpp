@@ -15,7 +15,8 @@ namespace {
 
 uint64_t last_action_number = 0; // never starts again, or one action would write over another's files
 
-constexpr CVX_XmlWriterOptions UndoFileOptions = {.header = true, .skip_flush = true}; // no use after a crash
+constexpr CVX_XmlWriterOptions UndoFileOptions = {
+    .header = true, .skip_flush = true, .exact = true}; // no use after a crash
 
 } // namespace
 
@@ -283,7 +284,7 @@ bool CVX_UndoAction_Vorn::ApplyItemsFile(bool redo)
     return true;
 }
 
-// The page itself stays, since windows know it.
+// The page itself stays, since windows know it; and what no step changes: its guidelines, tiles and mat template.
 static void TakeOverPage(CVX_VornPage& page, CVX_VornPage& read)
 {
     const ObjectLinks selected = read.selection.Objects();
@@ -305,10 +306,6 @@ static void TakeOverPage(CVX_VornPage& page, CVX_VornPage& read)
         page.regmark_margins = read.regmark_margins;
     if (read.regmark_mode == RegMarkMode::Corners)
         page.regmark_corners = read.regmark_corners;
-    page.guidelines_shown = read.guidelines_shown;
-    if (read.GetCanvas())
-        page.SetCanvas(std::move(read.background[0]));
-    page.ShowCanvas(read.IsCanvasShown());
 }
 
 bool CVX_UndoAction_Vorn::RestorePageFile(const CVX_FilePath& file)
@@ -326,9 +323,5 @@ bool CVX_UndoAction_Vorn::RestorePageFile(const CVX_FilePath& file)
         return false;
 
     TakeOverPage(*page, *read);
-    if (const CVX_XmlElement guides = FindChild(element, "guides"))
-        format.ReadGuides(*page, guides);
-    if (const CVX_XmlElement tiles = FindChild(element, "tiles"))
-        format.ReadTiles(*page, tiles);
     return true;
 }

@@ -22,7 +22,7 @@ void ObjectStateItem::RecordBefore(const CVX_VornObject& object)
         return;
     UndoFormat format(object.GetPage()->GetProject(), pictures_);
     CVX_XmlWriterMemory writer;
-    writer.Open({});
+    writer.Open({.exact = true});
     WriteState(object, writer, format);
     writer.Close();
     before_ = writer.GetDocument();
@@ -85,7 +85,7 @@ void CopyLook(const CVX_VornObject& state, const CVX_Matrix3x3& outer, CVX_VornO
 // A shadow's size is measured in the untransformed points, which a matrix may have been baked into since.
 void FitShadowSize(CVX_VornObject& state, const CVX_Matrix3x3& outer, const CVX_VornObject& target)
 {
-    if (!state.GetShadowObject() || target.GetType() == CVX_VornObjectType::Glyph) // letters know that scale
+    if (!HasShadowStyle(state) || target.GetType() == CVX_VornObjectType::Glyph) // letters know that scale
         return;
     const auto correction = GetCorrection(CVX_Matrix3x3::Product(state.GetMatrix(), outer), target.GetWorldMatrix());
     const double scale = correction ? GetMeanScale(*correction) : 1;
@@ -95,6 +95,9 @@ void FitShadowSize(CVX_VornObject& state, const CVX_Matrix3x3& outer, const CVX_
 
 void CopyAppearance(CVX_VornObject& state, const CVX_Matrix3x3& outer, CVX_VornObject& target)
 {
+    if (target.GetType() != CVX_VornObjectType::Glyph) // letters know theirs from their angles
+        target.SetRotateType(state.GetRotateType());
+    target.SetKeepAspectRatio(state.GetKeepAspectRatio());
     if (!target.IsContainer()) {
         target.RemoveEffects(RemoveAllEffects); // or a line fill would take the restored fill away again
         if (const double miter = ValueOf(state, &CVX_VornObject::GetShadowParam);

@@ -25,6 +25,7 @@ UndoFormat::UndoFormat(CVX_VornProject& edited, HeldPictures& pictures, bool is_
     context.project = &project;
     context.save_flags = WriteSnapshot;
     context.load_flags = ReadKeepsEmptyTexts;
+    plain_points_ = true;
 }
 
 void UndoFormat::WriteImage(const CVX_VornObjectImage& image, CVX_XmlWriter& writer)
@@ -38,6 +39,25 @@ void UndoFormat::WritePatternFill(const CVX_VornObject& object, CVX_XmlWriter& w
     if (const CVX_VornObjectPattern* pattern = object.GetPatternObject())
         pictures_.insert(pattern->fill.HoldFiles());
     CVX_VornVtelV5::WritePatternFill(object, writer);
+}
+
+void UndoFormat::WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer)
+{
+    CVX_VornVtelV5::WritePathList(object, writer);
+    if (const CVX_VornObject* shadow = object.GetShadowObject()) {
+        writer.AppendRaw("<shadow>\n");
+        CVX_VornVtelV5::WritePathList(*shadow, writer);
+        writer.AppendRaw("</shadow>\n");
+    }
+}
+
+void UndoFormat::ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element)
+{
+    if (!element.IsNamed("shadow"))
+        return CVX_VornVtelV5::ReadSettingsElement(object, element);
+    auto shadow = std::make_unique<CVX_VornObjectShape>();
+    ReadPathList(*shadow, FindChild(element, "path_list"));
+    object.SetShadowObject(std::move(shadow));
 }
 
 ObjectPtr UndoFormat::ReadNewObject(const CVX_XmlElement& element)
@@ -112,7 +132,9 @@ CVX_Matrix3x3 ReadOuterMatrix(const CVX_XmlElement& element)
 
 std::optional<CVX_Matrix3x3> GetCorrection(const CVX_Matrix3x3& then, const CVX_Matrix3x3& now)
 {
-    const auto is_same = [](const double* a, const double* b) { return std::abs(*a - *b) <= 1e-5 * std::abs(*a); };
+    const auto is_same = [](const double* a, const double* b) {
+        return std::abs(*a - *b) <= 1e-13 * (1 + std::abs(*a));
+    };
     const std::optional<CVX_Matrix3x3> back = InverseOf(now);
     if (!back || std::ranges::equal(Cells(then), Cells(now), is_same))
         return std::nullopt;

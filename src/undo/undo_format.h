@@ -16,6 +16,7 @@ public:
 
     void WriteImage(const CVX_VornObjectImage& image, CVX_XmlWriter& writer) override;
     void WritePatternFill(const CVX_VornObject& object, CVX_XmlWriter& writer) override;
+    void WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer) override; // with a finished shadow
     void Hold(const HeldPictures& pictures) { pictures_.insert(pictures.begin(), pictures.end()); }
 
     // None when anything in it can't be read
@@ -29,6 +30,9 @@ public:
     CVX_VornProject& project;
     ObjectFinder& finder;
     const bool redo;
+
+protected:
+    void ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element) override;
 
 private:
     HeldPictures& pictures_;
@@ -44,7 +48,7 @@ CVX_Matrix3x3 ReadMatrixAttributes(const CVX_XmlElement& element, std::string_vi
 
 // Groups hand their matrices down to their children at any time, which no action records. So an item notes what its
 // object was seen through, and corrects the object by this: from there to what it is seen through now. None when the
-// two are the same, as far as the files tell.
+// two are the same but for rounding.
 void WriteOuterMatrix(CVX_XmlWriter& writer, const CVX_Matrix3x3& outer);
 CVX_Matrix3x3 ReadOuterMatrix(const CVX_XmlElement& element);
 std::optional<CVX_Matrix3x3> GetCorrection(const CVX_Matrix3x3& then, const CVX_Matrix3x3& now);

@@ -145,7 +145,7 @@ void CVX_UndoActionItem_Vorn_AddLayer::Redo(UndoFormat& format)
     const CVX_Matrix3x3 outer = parent->GetWorldMatrix();
     if (const std::optional<CVX_Matrix3x3> correction = GetCorrection(outer_, outer))
         object.TransformGeometry(*correction, StoreMatrix);
-    parent->InsertChild(std::move(held_), index_);
+    parent->PutBackChild(std::move(held_), index_);
     if (!IsIdentityMatrix(outer_) || !IsIdentityMatrix(outer))
         object.RebuildEffects(); // they are made where the object is seen
     format.finder.RememberAll(object);
@@ -182,7 +182,7 @@ public:
     {
         return std::ranges::any_of(Values(), [&](const auto& each) {
             const auto& [name, now] = each;
-            return std::abs(ReadDouble(element, name.c_str()).value_or(now) - now) > 1e-5 * (1 + std::abs(now));
+            return std::abs(ReadDouble(element, name.c_str()).value_or(now) - now) > 1e-12 * (1 + std::abs(now));
         });
     }
 

@@ -27,19 +27,23 @@ void CVX_UndoManager::Clear()
 bool CVX_UndoManager::Undo()
 {
     state = State::Undoing;
-    const bool done = index_ == 0 || actions_[--index_]->Undo();
+    bool done = true;
+    while (index_ > 0) {
+        CVX_UndoAction& action = *actions_[--index_];
+        done &= action.Undo();
+        if (!action.continues)
+            break;
+    }
     state = State::Idle;
     return done;
 }
 
 bool CVX_UndoManager::Redo()
 {
+    state = State::Redoing;
     bool done = true;
-    if (index_ < actions_.size()) {
-        state = State::Redoing;
-        done = actions_[index_]->Redo();
-        ++index_;
-    }
+    for (bool more = index_ < actions_.size(); more; more = index_ < actions_.size() && actions_[index_]->continues)
+        done &= actions_[index_++]->Redo();
     state = State::Idle;
     return done;
 }

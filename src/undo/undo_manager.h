@@ -18,7 +18,8 @@ public:
 
     virtual void OnAdded() {} // the stack has taken it
 
-    CVX_WideBuffer name; // for the Edit menu
+    CVX_WideBuffer name;    // for the Edit menu
+    bool continues = false; // the action before: the two are undone and redone as one
 };
 
 class CVX_UndoManager {

@@ -47,6 +47,31 @@ TEST_F(History, DropsWhatWasUndoneAndWhatIsTooOld)
     EXPECT_EQ(Root().Children().size(), 1u);
 }
 
+TEST_F(History, AStepThatContinuesAnotherGoesWithIt)
+{
+    AddSquare();
+    AddSquare();
+    auto step = std::make_unique<CVX_UndoAction_Vorn>(project, L"And its twin");
+    step->SaveBeforeState(UndoMode::Items);
+    Page().AddObject(MakeRectangle(5, 5, 1, 1), false, step.get());
+    step->continues = step->Commit();
+    history.Add(std::move(step));
+    history.Undo();
+    EXPECT_EQ(Root().Children().size(), 1u);
+    history.Redo();
+    EXPECT_EQ(Root().Children().size(), 3u);
+}
+
+TEST_F(History, AStepOfTheWholePageLeavesItsGuidelinesAlone)
+{
+    AddSquare();
+    Edit([&](auto&) { Root().GetChild(0)->SetWeld(true); }, UndoMode::PageSnapshot);
+    Page().guidelines.Add(std::make_unique<CVX_VornGuideline>());
+    history.Undo();
+    EXPECT_FALSE(ValueOf(*Root().GetChild(0), &CVX_VornObject::IsWeld));
+    EXPECT_EQ(Page().guidelines.Horizontal().size() + Page().guidelines.Vertical().size(), 1u);
+}
+
 TEST_F(History, ClearingOneProjectLeavesTheFilesOfAnother)
 {
     AddSquare();

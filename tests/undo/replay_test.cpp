@@ -7,127 +7,16 @@
 #include "document/pictures/pattern_fill.h"
 #include "document/style/gradient.h"
 #include "document/text/typing.h"
-#include "formats/native/vtel_v5.h"
-#include "foundation/xml/writer.h"
 #include "imaging/image.h"
+#include "undo/description.h"
 #include "undo/history.h"
 #include "undo/undo_items.h"
 
-#include <charconv>
 #include <random>
-#include <sstream>
 
 namespace {
 
 using Property = CVX_UndoRecorder::Property;
-
-// The saved text, with the points and gradients where they are seen in the place of matrices: groups hand those down
-// at any time.
-class Description : public CVX_VornVtelV5 {
-public:
-    static std::string Of(const CVX_VornProject& project)
-    {
-        Description description;
-        description.context.save_flags = WriteSnapshot;
-        CVX_XmlWriterMemory writer;
-        writer.Open({});
-        for (const auto& page : project.Pages())
-            description.WritePage(*page, writer);
-        std::istringstream lines{std::string(writer.GetDocument())};
-        std::string text;
-        bool in_box = false;
-        for (std::string line; std::getline(lines, line);) {
-            for (const char* name : {" shadow_size=", " font_rotate=", " font_skew="}) { // see WritePathList
-                if (const size_t at = line.find(name); at != line.npos)
-                    line.erase(at, line.find(' ', at + 1) - at);
-            }
-            in_box |= line.starts_with("<hilite_box");
-            if (!in_box && !line.starts_with("<transform"))
-                text += line + '\n';
-            in_box &= line != "</hilite_box>";
-        }
-        return text;
-    }
-
-    void WriteSelection(const CVX_VornPage&, CVX_XmlWriter&) override {}
-    void WriteObjectAttributes(const CVX_VornObject& object, CVX_XmlWriter& writer) override
-    {
-        const bool selected = object.IsSelected();
-        const_cast<CVX_VornObject&>(object).SetSelected(false, false);
-        CVX_VornVtelV5::WriteObjectAttributes(object, writer);
-        const_cast<CVX_VornObject&>(object).SetSelected(selected, false);
-    }
-    void WriteGroupPath(const CVX_VornObjectGroupPath& group, CVX_XmlWriter& writer) override
-    {
-        WriteGroup(group, writer); // its letters show where it starts
-    }
-    void WriteMaterialPreset(const CVX_VornObject& object, CVX_XmlWriter& writer) override
-    {
-        if (object.GetType() != CVX_VornObjectType::GroupPath) // documents keep those of its children only
-            CVX_VornVtelV5::WriteMaterialPreset(object, writer);
-    }
-    void WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer) override
-    {
-        for (const auto& contour : object.Path().Subpaths()) {
-            for (const CVX_VornPathPoint* point : contour->Points())
-                Write(point->Position(), writer);
-            writer.AppendRaw(contour->closed ? "Z\n" : ";\n");
-        }
-        writer.AppendRaw(object.GetGeneratedChild() ? "generated\n" : "");
-        if (const CVX_VornObject* shadow = object.GetShadowObject()) { // its size is that in the untransformed points
-            const Bounds& seen = shadow->Path().outlineBounds;
-            writer.AppendRaw("shadow ~").AppendDouble(seen.Width()).AppendRaw(" ~").AppendDouble(seen.Height());
-        }
-        if (const auto* glyph = dynamic_cast<const CVX_VornObjectGlyph*>(&object)) { // a baked mirror negates them
-            writer.AppendRaw(" turned ").AppendDouble(std::abs(glyph->rotation));
-            writer.AppendRaw(" ").AppendDouble(std::abs(glyph->skew));
-        }
-        writer.AppendRaw("\n");
-    }
-    void WriteGradientFill(const CVX_VornObject& object, CVX_XmlWriter& writer) override
-    {
-        const CVX_VornGradient* gradient = nullptr;
-        object.GetGradient(gradient);
-        for (const Point point :
-             gradient ? std::vector{gradient->displayed.start, gradient->displayed.end} : std::vector<Point>())
-            Write(point, writer.AppendRaw("gradient "));
-        writer.AppendRaw("\n");
-    }
-
-private:
-    static void Write(Point point, CVX_XmlWriter& writer)
-    {
-        writer.AppendRaw("@").AppendDouble(point.x).AppendRaw(" @").AppendDouble(point.y).AppendRaw(" ");
-    }
-};
-
-// Coordinates may differ by what six digits lose on the way, shadows by how curves are fitted; other numbers by their
-// last digits.
-testing::AssertionResult AreAlike(const std::string& a, const std::string& b)
-{
-    size_t i = 0, j = 0;
-    while (i < a.size() && j < b.size()) {
-        double x = 0, y = 0;
-        const auto first = std::from_chars(&a[i], a.data() + a.size(), x);
-        const auto second = std::from_chars(&b[j], b.data() + b.size(), y);
-        if (first.ec == std::errc() && second.ec == std::errc() && !std::isalpha(a[i])) {
-            const double digits = x == std::round(x) && x > 99 ? 0 : 1e-4 * (1 + std::abs(x));
-            if (std::abs(x - y) > (a[i - 1] == '@' ? 0.1 : a[i - 1] == '~' ? 0.5 : digits))
-                break;
-            i = first.ptr - a.data();
-            j = second.ptr - b.data();
-        } else if (a[i] == b[j]) {
-            ++i, ++j;
-        } else {
-            break;
-        }
-    }
-    if (i == a.size() && j == b.size())
-        return testing::AssertionSuccess();
-    return testing::AssertionFailure() << "in " << a.substr(a.rfind("<group", i), 40) << "\n"
-                                       << a.substr(i - 60, 120) << "\n--- against ---\n"
-                                       << b.substr(j - 60, 120);
-}
 
 class RandomEdits : public EditedProject {
 public:
@@ -336,20 +225,20 @@ TEST(Replay, LeadsThroughEveryStateOfALongSession)
 {
     for (const unsigned seed : {15u, 22u}) {
         RandomEdits session(seed);
-        std::vector<std::string> states = {Description::Of(session.project)};
+        std::vector<Description> states = {DocumentDescriber::Describe(session.project)};
         std::vector<int> kinds;
         while (kinds.size() < 200) {
             kinds.push_back(session.EditOnce());
-            states.push_back(Description::Of(session.project));
+            states.push_back(DocumentDescriber::Describe(session.project));
         }
         for (size_t i = kinds.size(); i-- > 0;) {
             ASSERT_TRUE(session.history.Undo());
-            ASSERT_TRUE(AreAlike(Description::Of(session.project), states[i]))
+            ASSERT_TRUE(AreEqual(DocumentDescriber::Describe(session.project), states[i]))
                 << seed << ": undo " << i << " of kind " << kinds[i];
         }
         for (size_t i = 0; i < kinds.size(); ++i) {
             ASSERT_TRUE(session.history.Redo());
-            ASSERT_TRUE(AreAlike(Description::Of(session.project), states[i + 1]))
+            ASSERT_TRUE(AreEqual(DocumentDescriber::Describe(session.project), states[i + 1]))
                 << seed << ": redo " << i << " of kind " << kinds[i];
         }
     }

@@ -50,19 +50,7 @@ inline uint32_t ReadUnsigned(const CVX_XmlElement& element, const char* name)
     return element.GetAttribute(name, node) ? node.GetUInt() : 0;
 }
 
-// Colors are packed as CVX_VornColor::ToColorRef does it.
-inline std::optional<CVX_VornColor> ReadColor(const CVX_XmlElement& element, const char* name)
-{
-    CVX_XmlNode node;
-    return element.GetAttribute(name, node) ? std::optional(CVX_VornColor::FromColorRef(node.GetUInt())) : std::nullopt;
-}
-
-inline void WriteColor(CVX_XmlWriter& writer, const char* name, const CVX_VornColor& color)
-{
-    WriteAttribute(writer, name, static_cast<int32_t>(color.ToColorRef()));
-}
-
-// Others as a text, with their mode
+// As a text, with its mode
 inline void ReadColorText(const CVX_XmlElement& element, const char* name, CVX_VornColor& color)
 {
     CVX_XmlNode node;
@@ -75,6 +63,27 @@ inline void WriteColorText(CVX_XmlWriter& writer, const char* name, const CVX_Vo
     writer.AppendRaw(" ").AppendRaw(name).AppendRaw("=\"");
     writer.WriteColor(color);
     writer.AppendRaw("\"");
+}
+
+// Colors are packed as CVX_VornColor::ToColorRef does it; undo files have them as texts.
+inline std::optional<CVX_VornColor> ReadColor(const CVX_XmlElement& element, const char* name)
+{
+    CVX_XmlNode node;
+    if (!element.GetAttribute(name, node))
+        return std::nullopt;
+    const uint32_t packed = node.GetUInt(); // 0 for a text
+    CVX_VornColor color = CVX_VornColor::FromColorRef(packed);
+    if (packed == 0)
+        node.GetColor(color);
+    return color;
+}
+
+inline void WriteColor(CVX_XmlWriter& writer, const char* name, const CVX_VornColor& color)
+{
+    if (writer.IsExact())
+        WriteColorText(writer, name, color);
+    else
+        WriteAttribute(writer, name, static_cast<int32_t>(color.ToColorRef()));
 }
 
 inline void WriteUnsigned(CVX_XmlWriter& writer, const char* name, uint32_t value)

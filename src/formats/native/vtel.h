@@ -187,6 +187,7 @@ protected:
                          const char* group_name); // false for other elements
 
     VtelDialect dialect_;
+    bool plain_points_ = false; // without the offsets that documents have, which cost digits
 
 private:
     bool ReadByType(CVX_VornObject& object, const CVX_XmlElement& element);

@@ -5,7 +5,7 @@
 
 void CVX_VornVtel::WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer)
 {
-    PointKeys keys{.list = NewPointKey(ListKeys), .older = !Since(5)};
+    PointKeys keys{.list = NewPointKey(ListKeys), .plain = plain_points_, .older = !Since(5)};
     writer.AppendRaw("<path_list");
     WriteAttribute(writer, "emw", object.em_width);
     WriteAttribute(writer, "emh", object.em_height);
@@ -47,7 +47,7 @@ CVX_VornSubpath* CVX_VornVtel::ReadPathElement(CVX_VornObject& object, const CVX
     CVX_XmlNode points;
     if (!element.GetAttribute("pts", points))
         return nullptr;
-    const PointKeys keys{emx, ReadUnsigned(element, "s"), ReadUnsigned(element, "i"), false, !Since(5)};
+    const PointKeys keys{emx, ReadUnsigned(element, "s"), ReadUnsigned(element, "i"), plain_points_, !Since(5)};
     CVX_VornSubpath* contour = ReadPointText(points.GetUtf8(), keys, object.Path());
     if (contour)
         ReadAttribute(element, "t", contour->nestingRole, RoleLetters);

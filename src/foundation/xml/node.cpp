@@ -121,11 +121,13 @@ bool CVX_XmlNode::GetColor(CVX_VornColor& color) const
         fields.push_back(text->substr(start, end - start));
         start = end;
     }
-    bool rgb = !fields.empty() && fields[0] == "rgb";
-    if (!rgb && (fields.empty() || fields[0] != "cmyk"))
+    constexpr std::string_view modes[] = {"cmyk", "rgb", "rgb-hsv", "rgb-gray"}; // by their codes
+    const auto mode = std::ranges::find(modes, fields.empty() ? std::string_view() : fields[0]);
+    if (mode == std::end(modes))
         return true;
 
-    color.mode = rgb ? ColorMode::Rgb : ColorMode::Cmyk;
+    color.mode = static_cast<ColorMode>(mode - modes);
+    const bool rgb = color.mode != ColorMode::Cmyk;
     double values[4] = {};
     size_t count = rgb ? 3 : 4;
     if (fields.size() <= count)

@@ -131,6 +131,8 @@ CVX_XmlWriter& CVX_XmlWriter::AppendInt64(int64_t value)
 CVX_XmlWriter& CVX_XmlWriter::AppendDouble(double value)
 {
     char text[40];
+    if (options_.exact)
+        return AppendRaw({text, std::to_chars(text, text + sizeof text, value).ptr});
     if (char* end = WriteCommonNumber(value, text))
         return AppendRaw({text, end});
     char* end = std::to_chars(text, text + sizeof text, value, std::chars_format::general, 6).ptr;
@@ -144,6 +146,17 @@ CVX_XmlWriter& CVX_XmlWriter::AppendDouble(double value)
 
 void CVX_XmlWriter::WriteColor(const CVX_VornColor& color)
 {
+    if (options_.exact) {
+        constexpr std::string_view Modes[] = {"cmyk", "rgb", "rgb-hsv", "rgb-gray"};
+        AppendRaw(Modes[static_cast<size_t>(color.mode)]);
+        const bool is_inks = color.mode == ColorMode::Cmyk;
+        for (const double value : {is_inks ? color.cyan : color.red, is_inks ? color.magenta : color.green,
+                                   is_inks ? color.yellow : color.blue})
+            AppendRaw(";").AppendDouble(value);
+        if (is_inks)
+            AppendRaw(";").AppendDouble(color.black);
+        return;
+    }
     if (color.mode == ColorMode::Cmyk)
         AppendText(Format(L"cmyk;%.4f;%.4f;%.4f;%.4f", color.cyan, color.magenta, color.yellow, color.black).c_str());
     else

@@ -17,6 +17,7 @@ struct CVX_XmlWriterOptions {
     bool declaration = false;    // the header is an XML declaration, not an element "xml" around the document
     bool header = false;
     bool skip_flush = false; // see FileReplacement::SkipFlush
+    bool exact = false;      // numbers and colors come back to the last bit, which takes more room
 };
 
 // Into a file, which takes the place of an old one when Close succeeds.
@@ -42,9 +43,10 @@ public:
     CVX_XmlWriter& AppendUInt(uint32_t value) { return AppendInt64(value); }
     CVX_XmlWriter& AppendULong(uint32_t value) { return AppendInt64(value); }
     CVX_XmlWriter& AppendInt64(int64_t value);
-    CVX_XmlWriter& AppendDouble(double value); // six significant digits
+    CVX_XmlWriter& AppendDouble(double value); // six significant digits, unless exact
     CVX_XmlWriter& AppendFloat(float value) { return AppendDouble(value); }
     void WriteColor(const CVX_VornColor& color);
+    bool IsExact() const { return options_.exact; }
 
     // Texts, escaped so that they come back as they were, but for control characters that XML can't hold
     void WriteText(const wchar_t* text);
