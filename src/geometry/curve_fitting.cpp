@@ -161,7 +161,7 @@ bool CVX_CurveFitter::TryRun(std::span<const Point> run, CVX_BezierSegment& curv
     return true;
 }
 
-// Short runs count by the mean distance, long ones by the sum of all. Between two points the curve is measured as well:
+// Short runs count by the mean distance, long ones by the largest. Between two points the curve is measured as well:
 // along a line, which has none in between, it could stray far.
 double CVX_CurveFitter::MeasureError(std::span<const Point> run, const CVX_BezierSegment& curve) const
 {
@@ -175,7 +175,10 @@ double CVX_CurveFitter::MeasureError(std::span<const Point> run, const CVX_Bezie
         if (!is_long || piece > 1)
             between =
                 SquaredDistance(PointOn(curve, (parameters_[i - 1] + parameters_[i]) / 2), (run[i - 1] + run[i]) / 2);
-        error += is_long ? std::max(here, between) : piece * (between + here + before) / 3;
+        if (is_long)
+            error = std::max({error, here, between});
+        else
+            error += piece * (between + here + before) / 3;
         before = here;
     }
     return is_long ? error : error / lengths_[run.size() - 1];

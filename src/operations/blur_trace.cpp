@@ -36,7 +36,7 @@ ObjectPtr CVX_VornObjectUtilsBlurTrace::Trace() const
     for (size_t i = 0; i < mask.size(); ++i)
         mask[i] = picture->pixels.data()[i * picture->BytesPerPixel()] <= 128 ? 0 : 255;
     CVX_TraceParams params;
-    params.alphaMax = 0.7998;
+    params.alphaMax = 1.334; // nothing blurred has corners
     params.SetCrop(0, 0, picture->width, picture->height);
     CVX_TraceBitmap4 tracer;
     if (tracer.TracePixels(mask.data(), picture->width, picture->height, 8, picture->width, {}, params) != Traced ||

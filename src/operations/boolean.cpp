@@ -3,7 +3,6 @@
 #include "document/effects/clipping.h"
 #include "document/objects/undo_recorder.h"
 #include "document/project/page.h"
-#include "operations/merge.h"
 #include "operations/results.h"
 
 namespace {
@@ -41,6 +40,8 @@ public:
         return pieces;
     }
 
+    CVX_VornObject& GetOutline() const { return *outline_; }
+
 private:
     ShapePtr made_;
     CVX_VornObject* outline_;
@@ -71,14 +72,6 @@ ObjectPtr CutIntoPieces(CVX_VornObject& cutter, CVX_VornObject& target, ClipOper
     if (targets.empty())
         return nullptr;
     return Gather(Cutter(cutter).Cut(targets, operation, flags, CopyLook), name, flags.Has(PiecesInGroup));
-}
-
-ObjectPtr MergeContours(CVX_VornObject& object)
-{
-    CVX_VornObjectUtilsMerge merge;
-    merge.AddObject(&object);
-    ObjectPtr merged = merge.BuildMergedShape();
-    return merged ? std::move(merged) : std::make_unique<CVX_VornObjectShape>();
 }
 
 // Without a result the target just goes.
@@ -141,11 +134,12 @@ ObjectPtr CVX_VornObjectUtilsBoolOp::Exclude(BoolOpFlags flags)
     CVX_VornObject* back = nullptr;
     if (!FindPair(KeyObject, back))
         return nullptr;
-    const ObjectPtr front = MergeContours(*KeyObject);
-    ShapePtr shape = ClipObjectPair(*front, *MergeContours(*back), ClipOperation::Exclusion, ParamsFor(flags));
+    const Cutter front(*KeyObject), behind(*back); // letters of a text may overlap
+    ShapePtr shape =
+        ClipObjectPair(front.GetOutline(), behind.GetOutline(), ClipOperation::Exclusion, ParamsFor(flags));
     if (!shape)
         return nullptr;
-    PassOnProperties(*front, *shape, CopyLook);
+    PassOnProperties(*KeyObject, *shape, CopyLook);
     shape->name = L"<Exclude>";
     return shape;
 }

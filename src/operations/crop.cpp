@@ -3,6 +3,7 @@
 #include "document/effects/clipping.h"
 #include "geometry/units.h"
 #include "operations/dividing_line.h"
+#include "operations/grouping.h"
 #include "operations/results.h"
 
 #include <ranges>
@@ -112,6 +113,21 @@ ObjectPtr ChopText(const CVX_VornObject& text, const Bounds& rectangle)
     return group;
 }
 
+// A frame in front of the picture clips it. It is neither seen nor cut itself.
+void ClipPicture(CVX_VornObject& picture, const Bounds& rectangle)
+{
+    picture.CommitTopLevel(0);
+    auto shape = std::make_unique<CVX_VornObjectShape>();
+    CVX_VornObject& frame = *shape;
+    frame.Path().AddRectangle(rectangle);
+    frame.SetFillType(FillType::None);
+    frame.SetStrokeType(StrokeType::None);
+    frame.order = picture.order;
+    CVX_VornObject& parent = *picture.GetParent();
+    parent.InsertChild(std::move(shape), parent.IndexOfChild(&picture) + 1);
+    MakeClipPathGroup({&picture, &frame});
+}
+
 } // namespace
 
 ObjectPtr CropToRect(CVX_VornObject& object, const Bounds& rectangle, CropMode mode)
@@ -147,6 +163,8 @@ int CVX_VornObjectUtilsChop::ChopByRect(const Bounds& rectangle)
             piece->DetachFromParent();
         else if (text)
             PutInPlaceOf(*piece, ChopText(*text, kept));
+        else if (piece->GetType() == CVX_VornObjectType::Image && !kept.Contains(piece->GetBounds()))
+            ClipPicture(*piece, kept);
         else if (HasContours(*piece) && !LiesInside(*piece, kept))
             ReplaceContours(*piece, CropArea(*piece, kept)->Path());
     }

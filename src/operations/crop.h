@@ -15,7 +15,8 @@ ObjectPtr CropToRect(CVX_VornObject& object, const Bounds& rectangle, CropMode m
 // For the crop tool and for tiles: changes the document.
 class CVX_VornObjectUtilsChop : public CVX_VornObjectUtilsBase {
 public:
-    // Deletes what lies outside and cuts what crosses the edges; texts become groups. In user units. Says how many
+    // Deletes what lies outside and cuts what crosses the edges; texts become groups, and pictures are
+    // clipped. In user units. Says how many
     // objects reach into the rectangle; when none does, nothing changes.
     int ChopByRect(const Bounds& rectangle);
 };

@@ -40,7 +40,7 @@ CVX_VornPathPoint* PickNode(const CVX_VornPathList& path, Point at, NodeFilters 
 std::optional<CVX_PathPick> PickObjectPath(double x, double y, CVX_VornObject& object, double least_reach)
 {
     constexpr double Reach = 4; // so near a node wins over any segment
-    if (object.IsLocked())
+    if (object.IsLocked() || !object.HasEditableNodes())
         return std::nullopt;
     ObjectStyle style = ObjectStyle::Normal;
     object.GetStyle(style);

@@ -88,6 +88,16 @@ TEST_F(Booleans, RefuseTheWrongNumberAndSeeNoOutlineInAPicture)
     EXPECT_EQ(BoolOp({&square, &picture}).SubtractBack(), nullptr);
 }
 
+TEST_F(Booleans, OverlappingLettersAreNoHolesInAnExclusion)
+{
+    auto& letters = Add<CVX_VornObjectGroup>(root);
+    Add(letters, MakeRectangle(1, 1, 2, 1));
+    Add(letters, MakeRectangle(2, 1, 2, 1));
+    auto& sheet = Add(root, MakeRectangle(0, 0, 5, 5));
+    page.NumberObjects();
+    EXPECT_NEAR(AreaOf(*BoolOp({&letters, &sheet}).Exclude()), 22, 0.01);
+}
+
 TEST_F(Booleans, ThePathOfATextIsNoPartOfIt)
 {
     auto& group = Add<CVX_VornObjectGroupPath>(root);

@@ -1,6 +1,8 @@
 // The knife, the mirror, the crop and the stencil's bridges.
 #include "document/effects/effect_settings.h"
+#include "document/pictures/image_object.h"
 #include "document/style/line_style.h"
+#include "imaging/image.h"
 #include "operations/crop.h"
 #include "operations/knife.h"
 #include "operations/measuring.h"
@@ -177,6 +179,24 @@ TEST_F(Cutting, ChoppingKeepsWhatLiesInTheRectangleAndAMissChangesNothing)
     ExpectRoughBounds(crossing, {3, 1, 4, 3});
     EXPECT_EQ(root.GetChild(1)->GetType(), CVX_VornObjectType::Group);
     EXPECT_EQ(root.GetChild(1)->Children().size(), 2u);
+}
+
+TEST_F(Cutting, APictureIsClippedToTheFrame)
+{
+    CVX_Image pixels;
+    pixels.Allocate(40, 30, 24);
+    auto& picture = Add<CVX_VornObjectImage>(root);
+    picture.SetPicture(pixels, TakePictureSize);
+    picture.SetSize(4, 3);
+    picture.SetPosition(1, 1);
+    CVX_VornObjectUtilsChop chop;
+    chop.AddPageObjects(page);
+    EXPECT_EQ(chop.ChopByRect({0, 0, 3, 2}), 1);
+    const CVX_VornObject& group = *root.GetChild(0);
+    ASSERT_EQ(group.GetClipMode(), ClipMode::Path);
+    EXPECT_EQ(group.GetChild(0)->GetType(), CVX_VornObjectType::Image);
+    ExpectRoughBounds(*group.GetChild(0), {1, 1, 5, 4});
+    ExpectRoughBounds(*group.GetChild(1), {0, 0, 3, 2});
 }
 
 TEST_F(Cutting, BridgesAreCutOutOrUnited)

@@ -49,7 +49,7 @@ TEST(Generators, EveryKindOfQrCodeIsReadBack)
     const std::wstring wanted[] = {
         L"BIZCARD:N:Jo;X:Müller;T:Dr;C:Acme\\; Sons;A:Way 1\\,2,Town,ST 99;B:1;E:a@b.c;;",
         L"MECARD:N:Jo Müller;TEL:1;ADR:Way 1\\,2,Town,ST,99,UK;EMAIL:a@b.c;URL:http\\://b.c;;",
-        L"BEGIN:VCARD\nVERSION:3.0\nN:Jo;Müller;;\nFN:Jo Müller\nORG:Acme\\; Sons\nTITLE:Dr\nTEL;TYPE=WORK,VOICE:1\n"
+        L"BEGIN:VCARD\nVERSION:3.0\nN:Müller;Jo;;;\nFN:Jo Müller\nORG:Acme\\; Sons\nTITLE:Dr\nTEL;TYPE=WORK,VOICE:1\n"
         L"TEL;TYPE=HOME,VOICE:2\nADR;TYPE=WORK,PREF:;;Way 1\\,2;Town;ST;99;UK\n"
         L"LABEL;TYPE=WORK,PREF:Way 1\\,2\\nTown\\,ST "
         L"99\\nUK\nEMAIL:a@b.c\nURL:http://b.c\nREV:2008-04-24T19:52:43Z\nEND:VCARD",

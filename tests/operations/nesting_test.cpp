@@ -91,6 +91,14 @@ TEST_F(Nesting, OutlinesCountAndBaysOnlyFromAThreshold)
     ExpectApart(nest.GetDisplayList(), 0.1);
 }
 
+TEST_F(Nesting, PartsAreTurnedAsTheyFitBestAndARollIsFilledInItsWidth)
+{
+    for (int i = 0; i < 40; ++i) // 40 x 70 mm, of which a roll of 300 mm takes 7 abreast or 4 lengthwise
+        Add(root, MakeRectangle(20, 20, 40 / 25.4, 70 / 25.4));
+    EXPECT_EQ(Run({.Spacing = 0, .AreaWidth = 300 / 25.4, .AreaHeight = 2000 / 25.4}), 0);
+    EXPECT_LT(page.Root().GetBounds().bottom / K * 25.4, 430);
+}
+
 TEST_F(Nesting, TheHolesOfADrawingStayInTheirParts)
 {
     CVX_VornObject& folder = Add(root, std::make_unique<CVX_VornObjectGroupFolder>());

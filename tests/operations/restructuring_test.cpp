@@ -172,6 +172,9 @@ TEST_F(Restructuring, PickingPrefersTheFrontAndNearNodes)
     EXPECT_NE(PickObjectPath(1 + 3.5 / K, 1, square)->node, nullptr);
     EXPECT_TRUE(PickObjectPath(1 + 5 / K, 1 + 2 / K, square)->segment);
     EXPECT_FALSE(PickObjectPath(2, 2, line));
+    CVX_VornObjectImage picture; // whose corners are no nodes
+    picture.Path().AddRectangle({0, 0, K, K});
+    EXPECT_FALSE(PickObjectPath(0, 0, picture));
     EXPECT_EQ(FindPathPick(3, 2, page)->object, &square);
 }
 

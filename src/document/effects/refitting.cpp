@@ -52,6 +52,11 @@ void AppendPoints(const CVX_VornSubpath& contour, size_t from, size_t to, CVX_Vo
     }
 }
 
+ptrdiff_t CountNodes(const CVX_VornSubpath& contour)
+{
+    return std::ranges::count_if(contour.Points(), [](const auto* point) { return !point->IsControl(); });
+}
+
 // Fits the parts between the corners. False when none gets fewer points by it. (What the polygon engine fits through a
 // whole contour cuts its corners, makes curves of its lines, and takes seconds for a long one.)
 bool Refit(CVX_VornSubpath& contour, double tolerance, CVX_CurveFitter& fitter)
@@ -67,7 +72,8 @@ bool Refit(CVX_VornSubpath& contour, double tolerance, CVX_CurveFitter& fitter)
         const double step = std::ranges::any_of(part.Points(), &CVX_VornPathPoint::IsControl) ? 0.5 : 20;
         const double mean_distance = 0.6 * tolerance; // which is what the fitter keeps to
         const auto fitted = count > 4 ? fitter.FitSubpath(part.FlattenForFitting(step), mean_distance) : nullptr;
-        const bool is_better = fitted && fitted->Points().size() < count;
+        const bool is_better = fitted && fitted->Points().size() < count &&
+                               CountNodes(*fitted) <= CountNodes(part); // lines have no others
         if (is_better)
             AppendPoints(*fitted, 0, fitted->Points().size() - 1, result);
         else

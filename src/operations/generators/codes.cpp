@@ -40,7 +40,7 @@ std::wstring FormatMeCard(const CVX_QrContact& c)
 std::wstring FormatVCard(const CVX_QrContact& c)
 {
     std::wstring card = L"BEGIN:VCARD\nVERSION:3.0\n";
-    card += L"N:" + c.first_name + L";" + c.last_name + L";;\n";
+    card += L"N:" + c.last_name + L";" + c.first_name + L";;;\n";
     card += L"FN:" + c.first_name + L" " + c.last_name + L"\n";
     card += L"ORG:" + c.company + L"\n";
     card += L"TITLE:" + c.title + L"\n";

@@ -1,6 +1,5 @@
 #include "operations/nesting/placement.h"
 
-#include "foundation/random.h"
 #include "operations/nesting/no_fit_polygons.h"
 
 #include <numeric>
@@ -19,52 +18,73 @@ Polygon RotatedCopy(Polygon polygon, int32_t degrees)
     return polygon;
 }
 
-int32_t ChooseRotation(const Polygon& part, const Bounds& room, int32_t count, RandomSequence& random)
+std::vector<int32_t> GetRotations(int32_t count)
 {
-    count = std::clamp(count, 0, 360); // angles are whole degrees
+    count = std::clamp(count, 1, 360); // angles are whole degrees
     std::vector<int32_t> angles;
     for (int32_t i = 0; i < count; ++i)
         angles.push_back(i * 360 / count);
-    for (int32_t i = 1; i < count; ++i)
-        std::swap(angles[i], angles[random.Below(i + 1)]);
-    for (const int32_t angle : angles) {
-        const Bounds size = GetPolygonBounds(RotatedCopy(part, angle));
-        if (size.Width() < room.Width() && size.Height() < room.Height())
-            return angle;
-    }
-    return 0;
+    return angles;
 }
+
+// How much the whole grows, of equals the place nearest to where packing began
+struct Rating {
+    double size;
+    ClipperLib::cInt along, across;
+
+    auto operator<=>(const Rating&) const = default;
+};
 
 class Packing {
 public:
-    Packing(const Polygon& bin, const std::atomic<bool>& stop) : bin_(bin), stop_(stop) {}
-
-    std::optional<IntPoint> Place(const Polygon& part)
+    Packing(const Polygon& bin, const std::atomic<bool>& stop) : bin_(bin), stop_(stop)
     {
-        const Bounds size = GetPolygonBounds(part);
-        std::optional<std::tuple<double, ClipperLib::cInt, ClipperLib::cInt>> best; // of equals the leftmost, topmost
-        for (const Polygon& region : FindFreeOffsets(part)) {
-            for (const IntPoint offset : region) {
-                const Bounds all = GetExtentWith(size, offset);
-                const std::tuple rating(placed_.empty() ? 0 : all.Height() + 2 * all.Width(), offset.X, offset.Y);
-                best = std::min(best.value_or(rating), rating);
+        const Bounds room = GetPolygonBounds(bin);
+        is_upright_ = room.Height() > room.Width();
+    }
+
+    // In the turn and at the place that are best; none when it finds no room
+    std::optional<CVX_NestPlacement> Place(const Polygon& part, const std::vector<int32_t>& rotations)
+    {
+        std::optional<Rating> best;
+        CVX_NestPlacement placement;
+        Polygon placed;
+        for (const int32_t rotation : rotations) {
+            const Polygon turned = RotatedCopy(part, rotation);
+            const Bounds size = GetPolygonBounds(turned);
+            for (const Polygon& region : FindFreeOffsets(turned)) {
+                for (const IntPoint offset : region) {
+                    const Rating rating = Rate(size, offset);
+                    if (best && !(rating < *best))
+                        continue;
+                    best = rating;
+                    placement = {rotation, FromPolygonPoint(offset)};
+                    placed = MovePolygon(turned, offset);
+                }
             }
         }
-        if (!best)
+        if (!best || stop_)
             return std::nullopt;
-        const IntPoint offset(std::get<1>(*best), std::get<2>(*best));
-        extent_ = GetExtentWith(size, offset);
-        placed_.push_back(MovePolygon(part, offset));
-        return offset;
+        extent_ = GetExtentWith(GetPolygonBounds(placed));
+        placed_.push_back(std::move(placed));
+        return placement;
     }
 
 private:
-    Bounds GetExtentWith(Bounds size, IntPoint offset) const
+    // Along the longer side of the bin, growth counts double: a roll is filled in its width first.
+    Rating Rate(Bounds size, IntPoint offset) const
     {
         size.Move({double(offset.X), double(offset.Y)});
+        const Bounds all = GetExtentWith(size);
+        return is_upright_ ? Rating{all.Width() + 2 * all.Height(), offset.Y, offset.X}
+                           : Rating{all.Height() + 2 * all.Width(), offset.X, offset.Y};
+    }
+
+    Bounds GetExtentWith(Bounds part) const
+    {
         if (!placed_.empty())
-            size.Include(extent_);
-        return size;
+            part.Include(extent_);
+        return part;
     }
 
     Paths FindFreeOffsets(const Polygon& part) const
@@ -85,6 +105,7 @@ private:
     const std::atomic<bool>& stop_;
     Paths placed_;
     Bounds extent_; // of those
+    bool is_upright_ = false;
 };
 
 } // namespace
@@ -97,14 +118,12 @@ std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const Polygon& bin, con
     std::ranges::stable_sort(order, std::greater(), [&](size_t index) { return ClipperLib::Area(parts[index]); });
 
     std::vector<std::optional<CVX_NestPlacement>> placements(parts.size());
-    RandomSequence random;
+    const std::vector<int32_t> angles = GetRotations(rotations);
     Packing packing(bin, stop);
     for (const size_t index : order) {
         if (stop || bin.size() < 3 || parts[index].size() < 3)
             continue;
-        const int32_t rotation = ChooseRotation(parts[index], GetPolygonBounds(bin), rotations, random);
-        if (const std::optional<IntPoint> offset = packing.Place(RotatedCopy(parts[index], rotation)))
-            placements[index] = {rotation, FromPolygonPoint(*offset)};
+        placements[index] = packing.Place(parts[index], angles);
     }
     if (stop)
         std::ranges::fill(placements, std::nullopt);

@@ -10,7 +10,7 @@ struct CVX_NestPlacement {
     Point offset;         // after that, in internal units
 };
 
-// The largest part comes first. Each is turned by one of `rotations` equal steps that lets it fit, chosen by chance but
-// alike in every run. One entry for each part: none for those that find no room, and for all when `stop` is set.
+// The largest part comes first. Each is turned by the best of `rotations` equal steps. One entry for each part: none
+// for those that find no room, and for all when `stop` is set.
 std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const ClipperLib::Path& bin, const ClipperLib::Paths& parts,
                                                          int32_t rotations, const std::atomic<bool>& stop);
