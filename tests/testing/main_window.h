@@ -8,6 +8,7 @@
 #include "platform/system/text.h"
 #include "testing/running_program.h"
 #include "ui/command_ids.h"
+#include "undo/description.h"
 
 #include <gtest/gtest.h>
 
@@ -106,18 +107,18 @@ struct MainWindowTest : testing::Test, RunningProgram {
     // The edit changes the project; undone, that is as it was, and redone, as it became.
     void ExpectUndoable(const std::function<void()>& edit)
     {
-        const Design before = DescribeProject();
+        const Description before = DocumentDescriber::Describe(Project());
         const size_t first_step = History().GetIndex();
         edit();
         RunMessages();
-        const Design after = DescribeProject();
+        const Description after = DocumentDescriber::Describe(Project());
         const size_t steps = History().GetIndex() - first_step;
-        EXPECT_NE(after, before);
+        EXPECT_FALSE(AreEqual(after, before));
         for (size_t step = 0; step < steps; step++)
             Command(command::Undo);
-        EXPECT_EQ(DescribeProject(), before) << "undone";
+        EXPECT_TRUE(AreEqual(DocumentDescriber::Describe(Project()), before)) << "undone";
         for (size_t step = 0; step < steps; step++)
             Command(command::Redo);
-        EXPECT_EQ(DescribeProject(), after) << "redone";
+        EXPECT_TRUE(AreEqual(DocumentDescriber::Describe(Project()), after)) << "redone";
     }
 };

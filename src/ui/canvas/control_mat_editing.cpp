@@ -195,6 +195,7 @@ void CVX_VornControlMatUI::DeleteSelectedNodes()
     CVX_VornSelection& selection = edit.Selection();
     ObjectLinks emptied;
     std::set<CVX_VornSubpath*> contours;
+    selection.nodes.PrepareEdit();
     selection.nodes.DeleteSelected(emptied, contours);
     selection.RebuildEffects();
 

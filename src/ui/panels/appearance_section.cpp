@@ -401,8 +401,7 @@ private:
 
     void ChooseFill()
     {
-        const CVX_VornSelection* selection = workspace_.GetSelection();
-        if (!selection)
+        if (!workspace_.GetSelection())
             return;
         if (shown_fill_ == FillType::Color) {
             if (const std::optional<CVX_VornColor> color = fill_swatch_.Pick())
@@ -413,9 +412,7 @@ private:
                     edit.Revert();
             });
         } else if (shown_fill_ == FillType::Gradient) {
-            const CVX_VornGradient* gradient = nullptr;
-            selection->GetCommonGradient(gradient);
-            RunGradientDialog(workspace_, gradient);
+            RunGradientDialog(workspace_);
             DataToControls();
         }
     }
@@ -428,9 +425,7 @@ private:
             if (const std::optional<CVX_VornColor> color = stroke_swatch_.Pick())
                 Apply(text::StrokeColor, Property::Stroke, &D::stroke_color, &O::SetStrokeColor, *color);
         } else if (selection && kind == StrokeType::Pen) {
-            const CVX_VornPen* pen = nullptr;
-            selection->GetCommonPen(pen);
-            RunPenColorDialog(workspace_, pen);
+            RunPenColorDialog(workspace_);
             DataToControls();
         }
     }
@@ -444,8 +439,9 @@ private:
     void ApplyLineStyle(CVX_VornLineStyle* style)
     {
         Edit(text::LineStyle, Property::Stroke, [style](EditScope& edit) {
+            const bool is_solid = !style || style->lengths[0] == 0; // which documents have as none
             for (CVX_VornObject* object : edit.Selection().Objects())
-                object->SetDashStyle(style, false);
+                object->SetDashStyle(is_solid ? nullptr : style, false);
         });
         workspace_.RedrawMat(); // the style itself may have changed
     }

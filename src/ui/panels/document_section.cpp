@@ -10,9 +10,11 @@
 #include "ui/toolkit/controls/color_button.h"
 #include "ui/toolkit/controls/slider.h"
 #include "ui/toolkit/controls/static_text.h"
+#include "ui/workspace/edit_scope.h"
 #include "ui/workspace/lengths.h"
 #include "ui/workspace/panel_dialogs.h"
-#include "ui/workspace/unsaved.h"
+#include "undo/project_action.h"
+#include "undo/undo_items.h"
 
 #include <algorithm>
 
@@ -171,8 +173,11 @@ private:
         case item::RegMarks: preferences.show_reg_marks = IsChecked(id); break;
         case item::ShowPageColor: preferences.show_page_color = IsChecked(id); break;
         case item::PageColor:
-            page->SetColor(page_color_.GetColor());
-            MarkUnsaved(workspace_);
+            if (EditScope edit{workspace_, text::PageProperties}) {
+                edit.Action()->AddItem(std::make_unique<CVX_UndoActionItem_Vorn_EditPage>(*page));
+                page->SetColor(page_color_.GetColor());
+                edit.MarkChanged();
+            }
             workspace_.RefreshPageBar();
             break;
         case item::ShowTemplate: page->ShowCanvas(IsChecked(id)); break;

@@ -44,6 +44,7 @@ void TakeStrokeFromObject(const CVX_VornObject& source, EditScope& edit)
     selection.AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::Stroke);
     const CVX_VornPen* pen = nullptr;
     source.GetPen(pen);
+    selection.SetStrokeType(type); // which chooses a pen
     if (type == StrokeType::Color) {
         source.GetStrokeColor(style.stroke_color);
         for (CVX_VornObject* object : selection.Objects())
@@ -52,7 +53,6 @@ void TakeStrokeFromObject(const CVX_VornObject& source, EditScope& edit)
         selection.SetPen(pen);
         style.SetPen(pen);
     }
-    selection.SetStrokeType(type);
     style.stroke_type = type;
 }
 

@@ -1,5 +1,4 @@
 // Chooses and drags nodes, handles and segments. Over the pen it works on the pen's path alone.
-#include "document/effects/object_utils.h"
 #include "foundation/settings/preferences.h"
 #include "operations/picking.h"
 #include "resources/texts.h"
@@ -202,8 +201,7 @@ private:
         edit.emplace(Workspace(), undo_name, PenPath() ? Record::Items : Record::Page);
         if (PenPath())
             edit->Action()->AddItem(std::make_unique<CVX_UndoActionItem_Vorn_DrawBezierPathEdit>(*PenPath()));
-        for (CVX_VornObject* top : GetTopObjects(GetEditedObjects())) // nodes are moved where they are seen
-            top->ApplyIdentity(BakePoints | StoreMatrix);
+        Selection().nodes.PrepareEdit();
     }
 
     void FinishEdit(EditScope& edit) const

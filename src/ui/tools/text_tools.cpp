@@ -36,7 +36,7 @@ public:
         canvas_.SetBlinkTimer(false);
         if (suspended_caret_) // Ctrl is held, maybe only to paste
             return;
-        RemoveEmptyTexts();
+        Workspace().RemoveEmptyTexts();
         Selection().EndTextEditing();
     }
 
@@ -175,7 +175,7 @@ protected:
     virtual void BeginNewText(Point at)
     {
         Selection().EndTextEditing();
-        RemoveEmptyTexts();
+        Workspace().RemoveEmptyTexts();
         Selection().Clear();
         SetInsertionPoint(at);
         const double size = CurrentGlyphAttributes.size;
@@ -195,13 +195,6 @@ protected:
     {
         canvas_.SetBlinkTimer(true);
         canvas_.RedrawOverlays();
-    }
-
-    void RemoveEmptyTexts()
-    {
-        EditScope edit(Workspace(), text::DeleteText);
-        if (Selection().DeleteEmptyTexts(*Page(), edit.Undo()))
-            edit.MarkChanged();
     }
 
 private:
@@ -291,7 +284,7 @@ private:
     void BeginNewText(Point at) override
     {
         Selection().EndTextEditing();
-        RemoveEmptyTexts();
+        Workspace().RemoveEmptyTexts();
         CVX_VornObject* shape = FindObject(at);
         if (shape && !shape->IsContainer() && shape->GetType() != CVX_VornObjectType::Image &&
             shape->HasSingleSubpath())
@@ -310,8 +303,8 @@ private:
         const CVX_VornColor color = shape.GetLayerColor();
         group.permanent_group = true;
         group.name = L"<Text Path>";
-        group.AddChild(CVX_VornObjectGroupText::Create(TextLayout::OnPath));
         group.AddChild(shape.DetachFromParent());
+        group.AddChild(CVX_VornObjectGroupText::Create(TextLayout::OnPath));
         group.SetLayerColor(color);
         group.SetStartLength(0); // makes the guide
         if (const CVX_VornObjectPath* guide = shape.GetGuidePath()) {

@@ -4,16 +4,14 @@
 
 #include "foundation/hook.h"
 
-class CVX_VornGradient;
 class CVX_VornWorkspaceUI;
 class EditScope;
 struct CVX_VornLineStyle;
-struct CVX_VornPen;
 
-// These two start from what the selection has in common, or from none. They change the selection in an edit of their
-// own, and the default style.
-inline Hook<void(CVX_VornWorkspaceUI&, const CVX_VornGradient*)> RunGradientDialog{"RunGradientDialog"};
-inline Hook<void(CVX_VornWorkspaceUI&, const CVX_VornPen*)> RunPenColorDialog{"RunPenColorDialog"};
+// These two start from what the selection has in common, once the tools have finished what they are at. They change the
+// selection in an edit of their own, and the default style.
+inline Hook<void(CVX_VornWorkspaceUI&)> RunGradientDialog{"RunGradientDialog"};
+inline Hook<void(CVX_VornWorkspaceUI&)> RunPenColorDialog{"RunPenColorDialog"};
 
 // Changes the selection and the default style in the panel's edit, which has recorded the fills. True when the user
 // confirmed: the panel commits the edit then, and else reverts it.

@@ -53,9 +53,9 @@ void TakeColorsOf(CVX_VornObject& text, const CVX_VornDefaultStyle& style)
         style.fill_type == FillType::Pattern && !(style.pattern_fill && text.SetPatternFill(style.pattern_fill.get()));
     text.SetFillType(lacks_pattern ? FillType::Color : style.fill_type);
     text.SetStrokeColor(style.stroke_color);
+    text.SetStrokeType(style.stroke_type); // which chooses a pen
     if (style.stroke_type == StrokeType::Pen && style.pen)
         text.SetPen(style.pen.get());
-    text.SetStrokeType(style.stroke_type);
 }
 
 } // namespace

@@ -98,10 +98,20 @@ void CVX_VornWorkspaceUI::UpdateTextObjects()
     CVX_VornPage* page = GetCurrentPage();
     if (!page || !page->selection.IsAllText())
         return;
-    if (EditScope edit{*this, text::DeleteText}; page->selection.DeleteEmptyTexts(*page, edit.Undo()))
-        edit.MarkChanged();
+    RemoveEmptyTexts();
     if (const std::optional<CVX_GlyphAttributes> attributes = CollectGlyphAttributes(page->selection.Objects()))
         ShowGlyphAttributes(*attributes);
+}
+
+// A text keeps its look while it is edited, also when it is empty. Then it goes with the step that emptied it.
+void CVX_VornWorkspaceUI::RemoveEmptyTexts()
+{
+    EditScope edit{*this, text::DeleteText};
+    if (!edit || !edit.Selection().DeleteEmptyTexts(edit.Page(), edit.Undo()))
+        return;
+    const CVX_UndoAction* last = HistoryOf(*GetCurrentProject()).GetUndoAction();
+    edit.Action()->continues = last && last->name == edit.Action()->name;
+    edit.MarkChanged();
 }
 
 // ---- Editing ----

@@ -60,6 +60,7 @@ public:
     void NotifyPropertiesSection() { Notify(Change::Dragged); }
     // The selection has changed. Texts in it that have no letters go, as an undo step of their own.
     void UpdateTextObjects();
+    void RemoveEmptyTexts();
 
     // ---- Editing. Use an EditScope (edit_scope.h) where these two aren't needed apart ----
 

@@ -96,7 +96,7 @@ const DialogRow rows[] = {
     {"Weeding", command::Weeding, L"Weeding", [](Test& test) { ClickAt(test.Item(1481), 2, 2.5); }},
     {"Tiling", command::Tiling, nullptr, [](Test& test) { test.Enter(1599, L"3"); }},
     {"AddPage", command::AddPage, L"Add Page"},
-    {"PageProperties", command::PageProperties, nullptr, [](Test& test) { test.Enter(1699, L"Front"); }},
+    {"PageProperties", command::PageProperties, L"Page Properties", [](Test& test) { test.Enter(1699, L"Front"); }},
     {"SendLayer", command::SendLayerToPage, L"Send layer to page", nullptr, AddSecondPage},
     {"Guidelines", command::EditGuidelines, nullptr, TryTwo<2017, 2330>},
     {"Justification", 0, L"Justification",
@@ -109,9 +109,9 @@ const DialogRow rows[] = {
     {"LineStyle", 0, nullptr, [](Test& test) { test.Enter(1191, L"12"); }, nullptr,
      [](CVX_VornWorkspaceUI& workspace) { RunLineStyleDialog(workspace, nullptr); }},
     {"PenColor", 0, L"Stroke pen", [](Test& test) { Click(test.Item(1432), 40, 10); }, StrokeWithPens,
-     [](CVX_VornWorkspaceUI& workspace) { RunPenColorDialog(workspace, nullptr); }},
+     [](CVX_VornWorkspaceUI& workspace) { RunPenColorDialog(workspace); }},
     {"Gradient", 0, L"Gradient", [](Test& test) { Click(test.Item(1760)); }, FillWithGradient,
-     [](CVX_VornWorkspaceUI& workspace) { RunGradientDialog(workspace, nullptr); }},
+     [](CVX_VornWorkspaceUI& workspace) { RunGradientDialog(workspace); }},
 };
 INSTANTIATE_TEST_SUITE_P(Commands, EveryDialog, testing::ValuesIn(rows), NameOfDialog);
 
@@ -326,7 +326,7 @@ TEST_F(DesignDialogTest, GuidelinesChangeAtOnce)
 TEST_F(DesignDialogTest, GradientStopsAreAddedDraggedAndRemoved)
 {
     FillWithGradient(*this);
-    InDialog([&] { RunGradientDialog(window, nullptr); },
+    InDialog([&] { RunGradientDialog(window); },
              [&] {
                  const HWND stops = Item(1760);
                  const int width = FindControl(stops)->GetWidth();
@@ -344,11 +344,25 @@ TEST_F(DesignDialogTest, GradientStopsAreAddedDraggedAndRemoved)
     EXPECT_NEAR(gradient->stops[2].color.red, 0.25, 0.02);
 }
 
+TEST_F(DesignDialogTest, DialogsOutliveThePathThatThePenGivesUp)
+{
+    GetDefaultStyle().fill_type = FillType::Gradient;
+    GetDefaultStyle().gradient = std::make_unique<CVX_VornGradient>();
+    for (const auto& run : {std::function([&] { RunGradientDialog(window); }), {[&] { RunPenColorDialog(window); }}}) {
+        const size_t layers = Layers().size();
+        window.SetTool(CVX_VornToolType::Draw);
+        Click(canvas.GetWindow(), 100, 100);
+        ASSERT_TRUE(Project().tool_data.pen_path);
+        InDialog(run, [&] { Push(IDCANCEL); });
+        EXPECT_EQ(Layers().size(), layers);
+    }
+}
+
 TEST_F(DesignDialogTest, GradientPresetsGetAFileEach)
 {
     const auto& presets = GetActiveGradientList().gradients;
     const size_t first = presets.size();
-    InDialog([&] { RunGradientDialog(window, nullptr); },
+    InDialog([&] { RunGradientDialog(window); },
              [&] {
                  SetFocus(Item(1958));
                  Press(VK_RIGHT);
@@ -375,7 +389,7 @@ TEST_F(DesignDialogTest, GradientPresetsGetAFileEach)
 TEST_F(DesignDialogTest, APenOfTheProgramsOwnSetIsChosen)
 {
     StrokeWithPens(*this);
-    InDialog([&] { RunPenColorDialog(window, nullptr); },
+    InDialog([&] { RunPenColorDialog(window); },
              [&] {
                  Choose(dialog, 33282); // the set is locked, and can't be removed
                  Click(Item(1432), 40, 3 * 24 + 10);
@@ -393,7 +407,7 @@ TEST_F(DesignDialogTest, PenSetsOfOneNameBothLast)
     const TemporaryFolder folder;
     StrokeWithPens(*this);
     GetDefaultPenLibrary().folder = CVX_FilePath(folder.Path());
-    InDialog([&] { RunPenColorDialog(window, nullptr); },
+    InDialog([&] { RunPenColorDialog(window); },
              [&] {
                  for (int count = 0; count < 2; count++) {
                      AnswerPrompt(L"../Gel");

@@ -4,6 +4,7 @@
 #include "ui/main_window/window.h"
 #include "ui/panels/panel.h"
 #include "ui/workspace/panel_dialogs.h"
+#include "undo/description.h"
 
 #include <random>
 
@@ -53,6 +54,57 @@ protected:
                              ToggleAllLayersLocked, ShowAllLayers, UnlockAllLayers})
             std::erase(commands_, id);
     }
+
+    // After each step that was an edit: undo leads back through the same states as redo forward again.
+    void RunBackAndForth(unsigned seed, int steps)
+    {
+        random_.seed(seed);
+        uses_projects_ = false;
+        uses_dialogs_ = true;
+        WheneverIdle([this] { AnswerWhateverIsOpen(); });
+        for (int step = 0; step < steps && !HasFailure(); step++) {
+            if (!window.GetCurrentPage())
+                NewProject();
+            const CVX_VornProject* project = window.GetCurrentProject();
+            const Description before = Describe();
+            const size_t index = History().GetIndex();
+            // What these tools are at ends with any other edit.
+            const bool was_drawing =
+                Project().tool_data.pen_path || canvas.GetBaseToolType() == CVX_VornToolType::Distort;
+            step_name_.clear();
+            Step();
+            if (window.GetCurrentProject() != project || !window.GetCurrentPage() || canvas.IsDragging() ||
+                was_drawing || step_name_ == "history" || Project().tool_data.pen_path || History().GetIndex() <= index)
+                continue;
+            if (std::getenv("MONKEY_DUMP") && std::atoi(std::getenv("MONKEY_DUMP")) == step) {
+                printf("BEFORE\n%s\nAFTER\n%s\n", before.text.c_str(), Describe().text.c_str());
+            }
+            SCOPED_TRACE("seed " + std::to_string(seed) + ", step " + std::to_string(step) + ": " + step_name_ +
+                         ", \"" + ToUtf8(UndoName()) + '"');
+            CheckHistory(before, index);
+            if (CountPoints(Page().Root()) > 3000)
+                NewProject();
+        }
+        WheneverIdle({});
+    }
+
+    void CheckHistory(const Description& before, size_t first_step)
+    {
+        std::vector<Description> states = {Describe()};
+        while (History().GetIndex() > first_step) {
+            Command(command::Undo);
+            states.push_back(Describe());
+        }
+        if (History().GetIndex() == first_step) { // else the last step went together with the one before
+            ASSERT_TRUE(AreEqual(states.back(), before)) << "undone";
+        }
+        for (size_t i = states.size() - 1; i-- > 0;) {
+            Command(command::Redo);
+            ASSERT_TRUE(AreEqual(Describe(), states[i])) << "redone";
+        }
+    }
+
+    Description Describe() const { return DocumentDescriber::Describe(Project()); }
 
     void Run(unsigned seed, int steps)
     {
@@ -104,11 +156,15 @@ private:
         if (!window.GetCurrentPage() && Below(6) == 0) {
             NewProject();
         } else if (kind < 22) {
-            Command(commands_[Below(commands_.size())]);
+            const int command = commands_[Below(commands_.size())];
+            step_name_ = "command " + std::to_string(command);
+            Command(command);
         } else if (kind < 32) {
+            step_name_ = "history";
             Command(OneOf({command::Undo, command::Undo, command::Redo, command::SelectAll}));
         } else if (kind < 44) {
-            window.SetTool(static_cast<CVX_VornToolType>(Below(3) ? Below(31) : Below(3)));
+            tool_ = Below(3) ? Below(31) : Below(3);
+            window.SetTool(static_cast<CVX_VornToolType>(tool_));
         } else if (kind < 52) {
             Press(OneOf<UINT>({VK_DELETE, VK_BACK, VK_ESCAPE, VK_RETURN, VK_TAB, VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN}),
                   Modifiers() & ~MOD_ALT);
@@ -120,8 +176,10 @@ private:
         } else if (!canvas.IsVisible()) {
             return; // the mouse would press the welcome screen's buttons
         } else if (kind < 68 && !GetCapture()) {
+            step_name_ = "panel";
             UsePanel();
         } else if (kind < 80) {
+            step_name_ = "drag with tool " + std::to_string(tool_);
             Drag(mat, from, to, Modifiers());
         } else if (kind < 92) {
             Click(mat, from.x, from.y, MK_LBUTTON, Modifiers());
@@ -149,16 +207,8 @@ private:
             RunMessages();
         }
         panel.ShowSection(id);
-        for (int i = 0; i < 3; i++) {
-            std::vector<HWND> items;
-            for (HWND item = GetWindow(section, GW_CHILD); item; item = GetWindow(item, GW_HWNDNEXT)) {
-                if (IsWindowVisible(item) && IsWindowEnabled(item) && IsWindowEnabled(section) &&
-                    !EqualsIgnoreCase(GetClassNameW(item), WC_STATIC) && !OpensWhatIsMissing(id, GetDlgCtrlID(item)))
-                    items.push_back(item);
-            }
-            if (!items.empty())
-                UseItem(items[Below(items.size())]);
-        }
+        for (int i = 0; i < (uses_dialogs_ ? 1 : 3); i++) // the next may be no undo step
+            UseItemOf(section, [id](HWND item) { return !OpensWhatIsMissing(id, GetDlgCtrlID(item)); });
         panel.SetFloating(id, false);
         canvas.Focus();
         RunMessages();
@@ -172,6 +222,33 @@ private:
         if (section == SectionId::Appearance)
             return (item == 1143 && !RunLineStyleDialog) || (item == 1206 && !RunPenColorDialog);
         return false;
+    }
+
+    template<class Condition>
+    void UseItemOf(HWND dialog, Condition condition)
+    {
+        std::vector<HWND> items;
+        for (HWND item = GetWindow(dialog, GW_CHILD); item; item = GetWindow(item, GW_HWNDNEXT)) {
+            if (IsWindowVisible(item) && IsWindowEnabled(item) && IsWindowEnabled(dialog) &&
+                !EqualsIgnoreCase(GetClassNameW(item), WC_STATIC) && condition(item))
+                items.push_back(item);
+        }
+        if (!items.empty())
+            UseItem(items[Below(items.size())]);
+    }
+
+    void UseDialog(HWND dialog)
+    {
+        const int uses = ++dialog_uses_[dialog]; // a value may be refused, and the dialog stay open
+        step_name_ += " in \"" + ToUtf8(GetWindowTextW(dialog)) + "\"";
+        for (int i = 0; i < 3 && uses < 3 && IsWindow(dialog); i++)
+            UseItemOf(dialog, [](HWND item) { return GetDlgCtrlID(item) > IDCANCEL; });
+        if (!IsWindow(dialog))
+            return;
+        if (uses < 4)
+            ClickItem(dialog, Below(5) ? IDOK : IDCANCEL);
+        else
+            SendMessageW(dialog, WM_CLOSE);
     }
 
     void UseItem(HWND item)
@@ -217,10 +294,13 @@ private:
     {
         const HWND box = GetActiveWindow();
         if (box == window.GetWindow())
-            return Press(VK_ESCAPE);                                                   // a menu
+            return Press(VK_ESCAPE); // a menu
         // How often a worker's window is met depends on the machine, so only questions draw a number.
-        if (!GetDlgItem(box, IDYES) || !GetDlgItem(box, IDNO))
+        if (!GetDlgItem(box, IDYES) || !GetDlgItem(box, IDNO)) {
+            if (uses_dialogs_ && GetDlgItem(box, IDOK) && GetDlgItem(box, IDCANCEL))
+                return UseDialog(box);
             return void(SendMessageW(box, WM_CLOSE));
+        }
         const bool asks_to_save = GetDlgItem(box, IDCANCEL); // Yes would want a file
         ClickItem(box, asks_to_save ? OneOf({IDNO, IDCANCEL}) : OneOf({IDYES, IDNO}));
     }
@@ -228,6 +308,10 @@ private:
     std::mt19937 random_;
     std::vector<int> commands_;
     bool uses_projects_ = true;
+    bool uses_dialogs_ = false; // else they are closed
+    std::map<HWND, int> dialog_uses_;
+    int tool_ = 0;
+    std::string step_name_;
 };
 
 int FromEnvironment(const char* name, int usual)
@@ -258,4 +342,13 @@ TEST_F(Monkey, CanTakeEverythingBack)
         Command(command::Redo);
     window.SetTool(CVX_VornToolType::Arrow);
     EXPECT_EQ(DescribeProject(), last);
+}
+
+TEST_F(Monkey, CanTakeEachStepBackAndRepeatIt)
+{
+    const int first = FromEnvironment("MONKEY_SEED", 1), count = FromEnvironment("MONKEY_SEEDS", 3);
+    for (int seed = first; seed < first + count && !HasFailure(); seed++) {
+        NewProject();
+        RunBackAndForth(static_cast<unsigned>(seed), FromEnvironment("MONKEY_STEPS", 150));
+    }
 }

@@ -431,6 +431,8 @@ TEST_F(Sections, DocumentChangesMatAndView)
     AnswerPicker(CVX_VornColor::FromColorRef(RGB(1, 2, 3)));
     Push(2274);
     EXPECT_EQ(Page().GetColor().ToColorRef(), RGB(1, 2, 3));
+    Command(command::Undo);
+    EXPECT_NE(Page().GetColor().ToColorRef(), RGB(1, 2, 3));
     SetFocus(Item(1805));
     Press(VK_LEFT);
     EXPECT_EQ(Text(1913), L"99");

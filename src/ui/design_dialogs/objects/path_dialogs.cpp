@@ -72,6 +72,16 @@ private:
         output_.SetObject(&copies_, FlagIf(show_nodes_, PreviewFlag::Nodes));
     }
 
+    // The highest threshold lets an outline stray by a hundredth of its object's size, or by one internal unit.
+    void Simplify(const ObjectLinks& objects) const
+    {
+        for (CVX_VornObject* object : objects) {
+            const Bounds& bounds = object->GetBounds();
+            const double most = std::max({1.0, bounds.Width() / 100, bounds.Height() / 100});
+            CVX_VornSweepSet::Build(ObjectLinks{object}, threshold_ / 100.0 * most);
+        }
+    }
+
     void Preview() override
     {
         const WaitCursor wait;
@@ -82,7 +92,7 @@ private:
             copy->TransformGeometry(object->GetAncestorMatrix(), StoreMatrix);
             copies_.AddChild(std::move(copy));
         }
-        CVX_VornSweepSet::Build(ChildrenOf(copies_), threshold_ / 100.0);
+        Simplify(ChildrenOf(copies_));
         Item(OutputCount).SetText(CountNodes({&copies_}));
         ShowObjects();
     }
@@ -92,7 +102,7 @@ private:
         const WaitCursor wait;
         input_.Clear();
         Edit(text::Simplify, Record::Page);
-        CVX_VornSweepSet::Build(Selection().Objects(), threshold_ / 100.0);
+        Simplify(Selection().Objects());
         return true;
     }
 

@@ -147,8 +147,11 @@ private:
 
     void Complete(EditScope& edit) override
     {
-        for (CVX_VornObject* object : edit.Selection().Objects())
+        for (CVX_VornObject* object : edit.Selection().Objects()) {
+            if (object->GetRotateType() != mode_)
+                edit.Undo()->AppearanceChanges(*object);
             object->SetRotateType(mode_);
+        }
     }
 
     RotateType mode_ = static_cast<RotateType>(preferences_.rotate_mode);
@@ -266,7 +269,11 @@ private:
 
     void Complete(EditScope& edit) override
     {
-        edit.Selection().SetKeepAspectRatio(keep_proportions_);
+        for (CVX_VornObject* object : edit.Selection().Objects()) {
+            if (object->GetKeepAspectRatio() != keep_proportions_)
+                edit.Undo()->AppearanceChanges(*object);
+            object->SetKeepAspectRatio(keep_proportions_);
+        }
         for (const auto& page : Page().GetProject().Pages()) {
             if (!all_pages_ || page.get() == &Page())
                 continue;

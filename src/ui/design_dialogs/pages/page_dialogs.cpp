@@ -5,7 +5,8 @@
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/message_box.h"
-#include "undo/project_history.h"
+#include "undo/project_action.h"
+#include "undo/undo_items.h"
 
 namespace {
 
@@ -43,8 +44,10 @@ private:
             edit.Undo()->PageAdded(*page_);
             edit.MarkChanged();
         } else if (page_->GetName().ToStdString() != name_ || !page_->GetColor().Equals(color_)) {
+            EditScope& edit = Edit(text::PageProperties, Record::Items);
+            edit.Action()->AddItem(std::make_unique<CVX_UndoActionItem_Vorn_EditPage>(*page_));
             NameAndColorPage();
-            HistoryOf(project).MarkUnsaved();
+            edit.MarkChanged();
         }
         workspace_.OnPagesChanged();
         return true;

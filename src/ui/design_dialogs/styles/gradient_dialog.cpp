@@ -45,9 +45,11 @@ private:
 
 class CVX_VornGradientDialog : public DesignDialog {
 public:
-    CVX_VornGradientDialog(CVX_VornWorkspaceUI& workspace, const CVX_VornGradient* gradient)
+    explicit CVX_VornGradientDialog(CVX_VornWorkspaceUI& workspace)
         : DesignDialog(workspace, dialog::gradient::Template)
     {
+        const CVX_VornGradient* gradient = nullptr;
+        Selection().GetCommonGradient(gradient);
         if (gradient)
             gradient_.CopyFrom(*gradient);
     }
@@ -135,7 +137,7 @@ private:
         Selection().AddSimpleAppearanceUndoItems(*Edit(text::Gradient, Record::Items).Undo(),
                                                  CVX_UndoRecorder::Property::Fill);
         Selection().SetGradient(&gradient_);
-        GetDefaultStyle().gradient->CopyFrom(gradient_);
+        GetDefaultStyle().gradient = std::make_unique<CVX_VornGradient>(gradient_);
         return true;
     }
 
@@ -149,8 +151,8 @@ private:
 
 } // namespace
 
-void EditGradient(CVX_VornWorkspaceUI& workspace, const CVX_VornGradient* gradient)
+void EditGradient(CVX_VornWorkspaceUI& workspace)
 {
     if (workspace.GetCurrentPage())
-        CVX_VornGradientDialog(workspace, gradient).Run();
+        CVX_VornGradientDialog(workspace).Run();
 }

@@ -39,10 +39,13 @@ private:
 // Sets and pens are changed and stored at once; only the choice of a pen waits for OK.
 class CVX_VornPenColorDialog : public DesignDialog {
 public:
-    CVX_VornPenColorDialog(CVX_VornWorkspaceUI& workspace, const CVX_VornPen* pen)
-        : DesignDialog(workspace, dialog::choose_pen_color::Template),
-          first_pen_(pen ? std::optional(*pen) : std::nullopt)
+    explicit CVX_VornPenColorDialog(CVX_VornWorkspaceUI& workspace)
+        : DesignDialog(workspace, dialog::choose_pen_color::Template)
     {
+        const CVX_VornPen* pen = nullptr;
+        Selection().GetCommonPen(pen);
+        if (pen)
+            first_pen_ = *pen;
     }
 
 private:
@@ -238,7 +241,7 @@ private:
     }
 
     CVX_VornPenLibrary& library_ = GetDefaultPenLibrary();
-    const std::optional<CVX_VornPen> first_pen_;
+    std::optional<CVX_VornPen> first_pen_;
     CVX_ControlDropList sets_;
     CVX_VornControlPenColors pens_;
     CVX_Menu menu_;
@@ -247,8 +250,8 @@ private:
 
 } // namespace
 
-void ChoosePen(CVX_VornWorkspaceUI& workspace, const CVX_VornPen* pen)
+void ChoosePen(CVX_VornWorkspaceUI& workspace)
 {
     if (workspace.GetCurrentPage())
-        CVX_VornPenColorDialog(workspace, pen).Run();
+        CVX_VornPenColorDialog(workspace).Run();
 }

@@ -6,7 +6,7 @@ class CVX_VornWorkspaceUI;
 struct CVX_VornLineStyle;
 struct CVX_VornPen;
 
-void EditGradient(CVX_VornWorkspaceUI& workspace, const CVX_VornGradient* gradient);
-void ChoosePen(CVX_VornWorkspaceUI& workspace, const CVX_VornPen* pen);
+void EditGradient(CVX_VornWorkspaceUI& workspace);
+void ChoosePen(CVX_VornWorkspaceUI& workspace);
 CVX_VornLineStyle* EditLineStyle(CVX_VornWorkspaceUI& workspace, CVX_VornLineStyle* style);
 void EditJustification(CVX_VornWorkspaceUI& workspace);

@@ -13,8 +13,6 @@
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/edit_scope.h"
 
-#include <set>
-
 namespace {
 
 // One undo step in which an operation works on the objects that were selected.
@@ -121,11 +119,7 @@ void ConvertNodes(MainWindow& window)
     if (window.GetSelection()->nodes.IsEmpty())
         return;
     EditScope edit{window, name_id, Record::Page};
-    std::set<CVX_VornObject*> objects; // they needn't be selected themselves
-    for (const CVX_SelectedNode& entry : edit.Selection().nodes.Nodes())
-        objects.insert(entry.object);
-    for (CVX_VornObject* top : GetTopObjects({objects.begin(), objects.end()}))
-        top->ApplyIdentity(BakePoints);
+    const ObjectLinks objects = edit.Selection().nodes.PrepareEdit(); // they needn't be selected themselves
     if (edit.Selection().nodes.ConvertSelectedNodes(mode) == 0)
         return edit.Revert();
     for (CVX_VornObject* object : objects)
