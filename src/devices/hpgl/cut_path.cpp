@@ -123,9 +123,9 @@ void AddOvercut(CutPoints& points, bool closed, const Blade& blade)
         points.insert(points.begin(), {beyond(points[1].at, points[0].at)});
         return;
     }
-    constexpr double step = 1; // what is shorter has no direction that the blade could take
+    constexpr double least = 3; // drivers leave shorter ways out, and the blade wouldn't turn into them
     double left = closed ? blade.overcut : 0;
-    for (size_t i = 1; i < count && left >= step; ++i) { // once around at most
+    for (size_t i = 1; i < count && left >= least; ++i) { // once around at most
         const Point from = points[i - 1].at, to = points[i].at;
         const double length = Distance(from, to);
         points.push_back({length <= left ? to : from + (to - from) * (left / length)});
