@@ -5,6 +5,7 @@
 //   Mats/NAME/*.svg      the mat template NAME and its variants
 //
 // A drawing's title is its file's name, behind a number that gives the order. Words after " - " are its keywords.
+#include "document/objects/object_extras.h"
 #include "formats/native/digi_file.h"
 #include "formats/svg/importer.h"
 #include "foundation/file_names.h"
@@ -50,8 +51,12 @@ bool ReadDrawing(const CVX_FilePath& file, CVX_VornDigiFile_TagContents& content
     ObjectPtr design = CVX_VornObjectImporterSvg().Import(file);
     while (design && design->Children().size() == 1)
         design = design->DetachChild(design->GetChild(0));
-    if (design)
+    if (design) {
         design->name = NewPackage(PackageKind::Cut, file, {}).header->title;
+        design->SetStrokeWidth(1); // whatever the drawing's scale
+        design->SetMiterLimit(DefaultMiterLimit);
+        design->SetFillRule(FillRule::EvenOdd);
+    }
     return contents.SetObject(design.get());
 }
 

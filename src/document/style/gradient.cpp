@@ -137,7 +137,7 @@ void CVX_VornGradient::FitToRect(const Bounds& rect)
         base.end_radius = {rect.right, middle};
     }
     applied = displayed = base;
-    matrix = {};
+    matrix = ellipse = {};
 }
 
 void CVX_VornGradient::SetEndPoints(double x1, double y1, double x2, double y2)
@@ -158,6 +158,24 @@ void CVX_VornGradient::SetCircles(double cx1, double cy1, double r1, double cx2,
 {
     base = {{cx1, cy1}, {cx2, cy2}, {cx1 + r1, cy1}, {cx2 + r2, cy2}};
     applied = displayed = base;
+}
+
+void CVX_VornGradient::SetMappedCircles(GradientGeometry circles, const CVX_Matrix3x3& by)
+{
+    // What the matrix does to a circle: the longer axis, its direction, and the shorter one
+    const Point even = {by.m00 + by.m11, by.m01 - by.m10}, odd = {by.m00 - by.m11, by.m01 + by.m10};
+    const double longer = (Length(even) + Length(odd)) / 2, shorter = std::abs(Length(even) - Length(odd)) / 2;
+    const bool is_circle = shorter > longer * 0.999;
+    const double angle = (std::atan2(even.y, even.x) + std::atan2(odd.y, odd.x)) / 2;
+    const Point axis = is_circle ? Point{by.m00, by.m01} : Point{std::cos(angle), std::sin(angle)} * longer;
+    base.start = by.Map(circles.start);
+    base.end = by.Map(circles.end);
+    base.start_radius = base.start + axis * Distance(circles.start, circles.start_radius);
+    base.end_radius = base.end + axis * Distance(circles.end, circles.end_radius);
+    applied = displayed = base;
+    matrix = ellipse = {};
+    if (shorter > 0 && !is_circle)
+        ellipse.m11 = shorter / longer;
 }
 
 void CVX_VornGradient::Transform(const CVX_Matrix3x3& change, TransformFlags flags)
@@ -181,6 +199,20 @@ void CVX_VornGradient::Bake()
     matrix = {};
 }
 
+CVX_Matrix3x3 CVX_VornGradient::GetEllipseMatrix() const
+{
+    const Point center = displayed.end, axis = Normalized(displayed.end_radius - center);
+    const double width = ellipse.m11;
+    if (kind != GradientKind::Radial || width == 1 || !(width > 0) || axis == Point())
+        return {};
+    CVX_Matrix3x3 matrix_to_page = Translation(-center);
+    matrix_to_page.Concat({axis.x, -axis.y, 0, axis.y, axis.x, 0, 0, 0, 1}); // the axis lies level
+    matrix_to_page.Scale(1, width);
+    matrix_to_page.Concat({axis.x, axis.y, 0, -axis.y, axis.x, 0, 0, 0, 1});
+    matrix_to_page.Translate(center.x, center.y);
+    return matrix_to_page;
+}
+
 // Drawing
 
 void FreePattern::operator()(cairo_pattern_t* pattern) const
@@ -191,10 +223,15 @@ void FreePattern::operator()(cairo_pattern_t* pattern) const
 GradientPattern CVX_VornGradient::MakePattern(double opacity, bool as_mask) const
 {
     const auto& [start, end, start_radius, end_radius] = displayed;
+    const CVX_Matrix3x3 to_circles = InverseOf(GetEllipseMatrix()).value_or(CVX_Matrix3x3());
+    const Point from = to_circles.Map(start);
     GradientPattern pattern(kind == GradientKind::Radial
-                                ? cairo_pattern_create_radial(start.x, start.y, Distance(start, start_radius), end.x,
+                                ? cairo_pattern_create_radial(from.x, from.y, Distance(start, start_radius), end.x,
                                                               end.y, Distance(end, end_radius))
                                 : cairo_pattern_create_linear(start.x, start.y, end.x, end.y));
+    const cairo_matrix_t same = {to_circles.m00, to_circles.m01, to_circles.m10,
+                                 to_circles.m11, to_circles.m20, to_circles.m21};
+    cairo_pattern_set_matrix(pattern.get(), &same);
     for (const GradientStop& stop : stops) {
         const CVX_VornColor& color = stop.color;
         const double brightness = as_mask ? GetBrightness(color.red, color.green, color.blue) : 1;

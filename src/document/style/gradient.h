@@ -55,9 +55,13 @@ public:
     void FitToRect(const Bounds& rect);
     void SetEndPoints(double x1, double y1, double x2, double y2); // in user units
     void SetCircles(double cx1, double cy1, double r1, double cx2, double cy2, double r2);
+    void SetMappedCircles(GradientGeometry circles, const CVX_Matrix3x3& matrix); // may become ellipses
     void Transform(const CVX_Matrix3x3& change, TransformFlags flags); // without StoreMatrix it is only displayed
     void RestoreMatrix();
     void Bake(); // what is displayed becomes the base
+
+    // From circles to the ellipses that are displayed; the identity where the gradient has none
+    CVX_Matrix3x3 GetEllipseMatrix() const;
 
     // Drawing, as it is displayed. A mask is as opaque as the colors are bright.
     GradientPattern MakePattern(double opacity, bool as_mask = false) const;
@@ -72,7 +76,8 @@ public:
     GradientGeometry base, applied, displayed;
     CVX_Matrix3x3 matrix; // from the base to the applied geometry
     CVX_Matrix3x3 saved_matrix;
-    CVX_Matrix3x3 second_matrix; // stored in documents; nothing is drawn with it
+    // Its m11 is how wide ellipses are across the axis on which the radius points lie. It is stored in documents.
+    CVX_Matrix3x3 ellipse;
     CVX_WideBuffer name;
     int32_t identifier;
     bool preset;

@@ -45,7 +45,7 @@ void ForEachNumber(Gradient& gradient, int version, Call each)
             each(prefix + name++, *cell);
     };
     matrix(gradient.matrix, "");
-    matrix(gradient.second_matrix, "g");
+    matrix(gradient.ellipse, "g");
 }
 
 } // namespace

@@ -62,7 +62,7 @@ ObjectPtr CVX_VornObjectImporterSvg::Import(const CVX_FilePath& file, ImportFlag
 {
     SvgObjectBuilder builder(GetUnitsPerInch(flags));
     vxsvgparser::CVX_SvgParser(builder).ParseFile(file);
-    ObjectPtr root = Finish(builder.TakeRoot(), builder.GetPlacement(), flags);
+    ObjectPtr root = Finish(builder, flags);
     if (root) {
         root->name = file.GetFileName();
         root->SetLibrary(root->name.GetText());
@@ -75,7 +75,7 @@ ObjectPtr CVX_VornObjectImporterSvg::ImportFromMemory(std::string_view text, Imp
 {
     SvgObjectBuilder builder(GetUnitsPerInch(flags));
     vxsvgparser::CVX_SvgParser(builder).ParseMemory(text);
-    return Finish(builder.TakeRoot(), builder.GetPlacement(), flags);
+    return Finish(builder, flags);
 }
 
 bool CVX_VornObjectImporterSvg::CanImport(const CVX_FilePath& file)
@@ -83,13 +83,16 @@ bool CVX_VornObjectImporterSvg::CanImport(const CVX_FilePath& file)
     return vxsvgparser::CVX_SvgParser::ReadText(file).has_value();
 }
 
-ObjectPtr CVX_VornObjectImporterSvg::Finish(ObjectPtr root, const CVX_Matrix3x3& placement, ImportFlags flags)
+ObjectPtr CVX_VornObjectImporterSvg::Finish(SvgObjectBuilder& builder, ImportFlags flags)
 {
+    left_out = builder.left_out;
+    ObjectPtr root = builder.TakeRoot();
     if (!root)
         return nullptr;
-    root->TransformGeometry(placement, StoreMatrix);
+    root->TransformGeometry(builder.GetPlacement(), StoreMatrix);
     if (!RemoveWhatIsOutOfReach(*root))
         return nullptr;
+    builder.FitLooks(*root);
     const Point corner = {root->GetBounds().left, root->GetBounds().top};
     if (!flags.Has(ImportFlag::KeepPosition) && corner != Point())
         root->TransformGeometry(Translation(-corner), StoreMatrix);
@@ -102,6 +105,7 @@ ImportedDrawing ImportSvg(const CVX_FilePath& file, int32_t)
 {
     CVX_VornObjectImporterSvg importer;
     ImportedDrawing drawing = {importer.Import(file)};
+    drawing.left_out = importer.left_out;
     if (const CVX_VornObject* marks = importer.GetRegMarksShape())
         drawing.frame = marks->GetBounds();
     return drawing;

@@ -1,8 +1,10 @@
 // SVG drawings as document objects: a folder, groups for the groups, a shape for each element that draws a contour.
-// Texts, patterns, line caps and joins and the fill rule are not imported.
+// Texts, patterns, markers and filters are left out.
 #pragma once
 
 #include "formats/import/import_formats.h"
+
+class SvgObjectBuilder;
 
 // Of drawings that don't give their size in cm, mm or inches; the user chooses it.
 double SvgUnitsPerInch();
@@ -18,7 +20,7 @@ public:
     const CVX_VornObject* GetRegMarksShape() const { return reg_marks_.get(); }
 
 private:
-    ObjectPtr Finish(ObjectPtr root, const CVX_Matrix3x3& placement, ImportFlags flags);
+    ObjectPtr Finish(SvgObjectBuilder& builder, ImportFlags flags);
 
     ObjectPtr reg_marks_;
 };

@@ -4,6 +4,7 @@
 #include "document/pictures/image_object.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
+#include "formats/import/shape_builder.h"
 #include "imaging/image.h"
 #include "platform/system/text.h"
 
@@ -12,8 +13,6 @@
 using namespace vxsvgparser;
 
 namespace {
-
-constexpr uint32_t White = 0xFFFFFF;
 
 // Styles
 
@@ -29,60 +28,68 @@ std::optional<double> GetPerInch(Unit unit)
     case Unit::Cm: return 2.54;
     case Unit::In: return 1;
     case Unit::Mm: return 25.4;
+    case Unit::Pt: return 72;
+    case Unit::Pc: return 6;
     default: return std::nullopt;
     }
 }
 
-// Its lengths count as they stand, in the shape's coordinates.
-CVX_VornGradient MakeGradient(const CVX_SvgGradientDef& from)
+bool IsOf(CVX_SvgReference reference, CVX_SvgElementType type)
 {
-    CVX_VornGradient gradient;
-    if (from.is_radial) {
-        gradient.kind = GradientKind::Radial;
-        // The transform may make an ellipse of the circle; a circle of the same area stands for that.
-        const double along_x = std::hypot(from.transform.m00, from.transform.m01);
-        const double share = along_x > 0 ? GetMeanScale(from.transform) / along_x : 1;
-        gradient.SetCircles(from.fx.value, from.fy.value, 0, from.cx.value, from.cy.value, from.r.value * share);
-    } else {
-        gradient.SetCircles(from.axis.x1.value, from.axis.y1.value, 0, from.axis.x2.value, from.axis.y2.value, 0);
-    }
-    gradient.Transform(from.transform, StoreMatrix);
-
-    gradient.stops.clear();
-    for (const CVX_SvgStop& stop : from.stops)
-        gradient.SetStop(float(stop.offset), ToColor(stop.color.rgb), float(std::clamp(stop.opacity, 0.0, 1.0)));
-    if (gradient.stops.size() == 1) { // a gradient has two at least
-        const GradientStop only = gradient.stops.front();
-        gradient.SetStop(only.offset < 1 ? 1 : 0, only.color, only.opacity);
-    }
-    return gradient;
+    return reference && *reference && (*reference)->type == type;
 }
 
-void SetFill(CVX_VornObject& shape, const CVX_SvgPaint& paint)
+// A stroke has one color: that in the middle stands for a gradient.
+CVX_SvgColor GetMeanColor(const std::vector<CVX_SvgStop>& stops)
 {
-    if (paint.kind == CVX_SvgPaint::Color) {
-        shape.SetFillColor(ToColor(paint.color.rgb));
-        shape.SetFillType(FillType::Color);
-    } else if (paint.kind == CVX_SvgPaint::Gradient && !paint.gradient->stops.empty()) {
-        const CVX_VornGradient gradient = MakeGradient(*paint.gradient);
-        shape.SetGradient(&gradient);
-        shape.SetFillType(FillType::Gradient);
-    } else if (paint.kind != CVX_SvgPaint::Pattern) {
-        shape.SetFillColor(ToColor(White));
-        shape.SetFillType(FillType::None);
+    CVX_SvgColor mean = {.opacity = 0};
+    for (const int shift : {16, 8, 0}) {
+        double sum = 0;
+        for (const CVX_SvgStop& stop : stops)
+            sum += stop.color.rgb >> shift & 255;
+        mean.rgb |= static_cast<uint32_t>(sum / stops.size()) << shift;
     }
+    for (const CVX_SvgStop& stop : stops)
+        mean.opacity += stop.color.opacity / stops.size();
+    return mean;
 }
 
-void SetStroke(CVX_VornObject& shape, const SvgObjectBuilder::StyleLevel& style)
+// Where the stored matrices place it; they aren't applied to the points yet.
+Bounds GetStoredBounds(const CVX_VornObject& object)
 {
-    const CVX_SvgPaint& paint = style.stroke;
-    shape.SetStrokeColor(ToColor(paint.kind == CVX_SvgPaint::Color ? paint.color.rgb : White));
-    shape.SetStrokeType(paint.kind == CVX_SvgPaint::None ? StrokeType::None : StrokeType::Color);
-    if (paint.kind == CVX_SvgPaint::None || paint.kind == CVX_SvgPaint::Color)
-        return;
-    const CVX_SvgLength& width = style.stroke_width;
-    shape.SetStrokeOpacity(style.stroke_opacity);
-    shape.SetStrokeWidth(width.value * InternalUnitsFactor / GetPerInch(width.unit).value_or(InternalUnitsFactor));
+    if (object.GetType() == CVX_VornObjectType::Image)
+        return object.GetBounds();
+    std::optional<Bounds> box;
+    const auto include = [&](const Bounds& part) { box ? box->Include(part) : void(box = part); };
+    for (const auto& subpath : object.Path().Subpaths())
+        include(subpath->GetBounds());
+    for (const ObjectPtr& child : object.Children())
+        include(GetStoredBounds(*child));
+    if (!box)
+        return {};
+    const CVX_Matrix3x3& matrix = object.GetMatrix();
+    const Bounds placed = Bounds::Of(matrix.Map({box->left, box->top}), matrix.Map({box->right, box->bottom}));
+    Bounds all = Bounds::Of(matrix.Map({box->right, box->top}), matrix.Map({box->left, box->bottom}));
+    all.Include(placed);
+    return all;
+}
+
+CVX_Matrix3x3 ToBox(const Bounds& box)
+{
+    return {box.Width(), 0, 0, 0, box.Height(), 0, box.left, box.top, 1};
+}
+
+// From what the view box shows to the viewport
+CVX_Matrix3x3 FitInto(const CVX_SvgViewBox& seen, Point size)
+{
+    double x = size.x / seen.width, y = size.y / seen.height;
+    if (!seen.fit.stretches)
+        x = y = seen.fit.slices ? std::max(x, y) : std::min(x, y);
+    const Point spare = size - Point{seen.width * x, seen.height * y};
+    CVX_Matrix3x3 matrix = Translation({-seen.x, -seen.y});
+    matrix.Scale(x, y);
+    matrix.Translate(seen.fit.alignment.x * spare.x, seen.fit.alignment.y * spare.y);
+    return matrix;
 }
 
 // A style that isn't built in becomes one of the user's: only those come back with a saved document.
@@ -93,12 +100,96 @@ void SetDashStyle(CVX_VornObject& shape, CVX_VornLineStyle style)
     shape.SetDashStyle(listed ? listed : GetLineStyleList().FindStored(style), false);
 }
 
-void ApplyDashes(CVX_VornObject& shape, const std::vector<double>& lengths)
+// Machines can't cut dashes of any shortness.
+void ApplyDashes(CVX_VornObject& shape, const std::vector<double>& lengths, double scale)
 {
     CVX_VornLineStyle style = {.stroke_custom = true};
     for (size_t i = 0; i < std::min(lengths.size(), style.lengths.size()); ++i)
-        style.lengths[i] = std::max(lengths[i], 1.0);
+        style.lengths[i] = std::max(std::round(lengths[i] * scale * 100) / 100, 1.0);
     SetDashStyle(shape, style);
+}
+
+// A linear gradient keeps its axis square to the lines of equal color, whatever slants them on their way to the page.
+void FitGradient(CVX_VornGradient& gradient, const CVX_Matrix3x3& outer)
+{
+    const std::optional<CVX_Matrix3x3> back = InverseOf(outer);
+    if (!back)
+        return;
+    const CVX_Matrix3x3 whole = CVX_Matrix3x3::Product(gradient.matrix, outer);
+    const auto [start, end, start_radius, end_radius] = gradient.base;
+    if (gradient.kind == GradientKind::Radial) {
+        gradient.SetMappedCircles(gradient.base, whole);
+    } else {
+        const Point from = whole.Map(start), to = MapAxisEnd(start, end, whole);
+        gradient.SetCircles(from.x, from.y, 0, to.x, to.y, 0);
+        gradient.matrix = {};
+    }
+    gradient.Transform(*back, StoreMatrix);
+    gradient.Transform(outer, 0);
+}
+
+// Strokes have one width. Where the matrix stretches a drawing one way, it depends on where its lines lead.
+double GetStrokeScale(const CVX_VornObject& placed)
+{
+    const CVX_Matrix3x3 matrix = placed.GetWorldMatrix();
+    const double mean = GetMeanScale(matrix);
+    if (GetLargestScale(matrix) < mean * 1.01)
+        return mean;
+    double before = 0, after = 0;
+    for (const auto& contour : placed.Path().Subpaths()) {
+        const CVX_VornPathPoint* last = nullptr;
+        for (const CVX_VornPathPoint* point : contour->Points()) {
+            if (last) {
+                before += Distance(last->Origin(), point->Origin());
+                after += Distance(last->Position(), point->Position());
+            }
+            last = point;
+        }
+    }
+    return after > 0 ? std::abs(Determinant(matrix)) * before / after : mean;
+}
+
+// Gradients end in one color at each side. One that goes on is made longer, until it covers the shape.
+std::vector<CVX_SvgStop> RepeatStops(const CVX_SvgGradientDef& from, CVX_VornGradient& gradient, const Bounds& box)
+{
+    constexpr double most = 64;
+    const auto spread = from.spread.value_or(CVX_SvgGradientDef::Pad);
+    const std::optional<CVX_Matrix3x3> back = InverseOf(gradient.matrix);
+    if (spread == CVX_SvgGradientDef::Pad || !back)
+        return from.stops;
+
+    // The rounds that the corners lie in
+    auto& [start, end, start_radius, end_radius] = gradient.base;
+    const Point axis = end - start;
+    const bool is_radial = gradient.kind == GradientKind::Radial;
+    double first = 0, last = 1;
+    for (const Point corner :
+         {Point{box.left, box.top}, {box.right, box.top}, {box.left, box.bottom}, {box.right, box.bottom}}) {
+        const Point place = back->Map(corner) - start;
+        const double round =
+            is_radial ? Length(place) / (Distance(end, end_radius) - Length(axis)) : Dot(place, axis) / Dot(axis, axis);
+        first = std::min(first, std::floor(round));
+        last = std::max(last, std::ceil(round));
+    }
+    if (!(last - first <= most))
+        return from.stops;
+
+    const Point origin = start;
+    const double radius = Distance(end, end_radius);
+    gradient.SetCircles(origin.x + axis.x * first, origin.y + axis.y * first, Distance(start, start_radius),
+                        origin.x + axis.x * last, origin.y + axis.y * last, radius * last);
+    gradient.applied = gradient.base.Map(gradient.matrix);
+    std::vector<CVX_SvgStop> stops;
+    for (double round = first; round < last; ++round) {
+        const bool mirrors = spread == CVX_SvgGradientDef::Reflect && std::fmod(round, 2) != 0;
+        for (size_t i = 0; i < from.stops.size(); ++i) {
+            CVX_SvgStop stop = from.stops[mirrors ? from.stops.size() - 1 - i : i];
+            const double offset = std::clamp(stop.offset, 0.0, 1.0);
+            stop.offset = (round - first + (mirrors ? 1 - offset : offset)) / (last - first);
+            stops.push_back(stop);
+        }
+    }
+    return stops;
 }
 
 // ".12.6": dash and gap in points
@@ -215,15 +306,12 @@ void AddRoundedCorners(CVX_VornPathList& path, const Bounds& box, double rx, dou
 
 } // namespace
 
-SvgObjectBuilder::SvgObjectBuilder(double units_per_inch)
-    : pixels_per_inch_(units_per_inch), units_per_inch_{units_per_inch, units_per_inch}
-{
-}
+SvgObjectBuilder::SvgObjectBuilder(double units_per_inch) : units_per_inch_(units_per_inch) {}
 
 CVX_Matrix3x3 SvgObjectBuilder::GetPlacement() const
 {
     CVX_Matrix3x3 placement = root_matrix_;
-    placement.Scale(InternalUnitsFactor / units_per_inch_.x, InternalUnitsFactor / units_per_inch_.y);
+    placement.Scale(InternalUnitsFactor / units_per_inch_, InternalUnitsFactor / units_per_inch_);
     return placement;
 }
 
@@ -245,7 +333,7 @@ SvgObjectBuilder::Frame SvgObjectBuilder::End()
     return frame;
 }
 
-// An element may lie in a shape: a symbol without a view box is reported as one.
+// Pictures lie in an element of their own.
 CVX_VornObject& SvgObjectBuilder::GetGroup() const
 {
     return *std::find_if(frames_.rbegin(), frames_.rend(), [](const Frame& frame) {
@@ -258,8 +346,6 @@ void SvgObjectBuilder::OnBeginGroup(std::string_view id, const CVX_SvgElementSty
     ObjectPtr group = frames_.empty() ? ObjectPtr(std::make_unique<CVX_VornObjectGroupFolder>())
                                       : std::make_unique<CVX_VornObjectGroup>();
     Begin(std::move(group), FromUtf8(id)).SetVisible(style.is_visible);
-    frames_.back().style.fill_opacity *= style.opacity;
-    ++groups_begun_;
 }
 
 void SvgObjectBuilder::OnEndGroup()
@@ -267,7 +353,6 @@ void SvgObjectBuilder::OnEndGroup()
     Frame frame = End();
     if (frame.object->Children().empty())
         return;
-    frame.object->AddChild(std::move(frame.cover));
     if (!frames_.empty()) {
         GetGroup().AddChild(std::move(frame.object));
     } else if (frame.object->GetType() == CVX_VornObjectType::Folder) {
@@ -283,7 +368,6 @@ void SvgObjectBuilder::OnEndGroup()
 void SvgObjectBuilder::OnBeginElement(std::string_view id)
 {
     auto shape = std::make_unique<CVX_VornObjectShape>();
-    shape->SetFillOpacity(frames_.back().style.fill_opacity);
     shape->SetVisible(GetGroup().IsVisible());
     const std::string_view name = ApplySuffix(*shape, id);
     Begin(std::move(shape), FromUtf8(name));
@@ -292,111 +376,249 @@ void SvgObjectBuilder::OnBeginElement(std::string_view id)
 void SvgObjectBuilder::OnEndElement()
 {
     GetPath().EndSubpath();
-    Frame frame = End();
-    CVX_VornObject& shape = *frame.object;
-    if (std::ranges::none_of(shape.Path().Subpaths(), LeadsSomewhere))
+    CVX_VornObject& shape = *frames_.back().object;
+    if (std::ranges::none_of(shape.Path().Subpaths(), LeadsSomewhere)) {
+        frames_.pop_back();
         return;
-    SetFill(shape, frame.style.fill);
-    SetStroke(shape, frame.style);
-    // Editors leave the dashes of a stroke that was taken off; they would perforate what is seen as a plain area.
-    const bool is_area = frame.style.stroke.kind == CVX_SvgPaint::None && frame.style.fill.kind != CVX_SvgPaint::None;
-    if (frame.style.dashes && !frame.style.dashes->empty() && !is_area)
-        ApplyDashes(shape, *frame.style.dashes);
-    if (CVX_VornGradient* gradient = shape.EditGradient())
+    }
+    const StyleLevel& style = frames_.back().style;
+    SetFill(shape, style);
+    SetStroke(shape, style);
+    SetDashes(shape, style);
+    shape.SetFillRule(style.role == Role::Clip ? style.clip_rule : style.fill_rule);
+    shape.SetBlendMode(style.blend_mode);
+    for (const CVX_SvgReference marker : {style.marker_start, style.marker_mid, style.marker_end})
+        left_out |= FlagIf(IsOf(marker, CVX_SvgElementType::Marker), LeftOut::Markers);
+    Frame frame = End();
+    if (CVX_VornGradient* gradient = frame.object->EditGradient())
         gradient->Transform(frame.matrix, StoreMatrix);
     GetGroup().AddChild(std::move(frame.object));
 }
 
-void SvgObjectBuilder::BeginCoveredGroup(ClipMode mode, const std::wstring& name, const wchar_t* cover_name)
+void SvgObjectBuilder::OnBeginCoveredGroup(std::string_view id, ClipMode mode)
 {
-    Begin(std::make_unique<CVX_VornObjectGroup>(), name).SetClipMode(mode);
-    frames_.back().cover = std::make_unique<CVX_VornObjectGroup>();
-    frames_.back().cover->name = cover_name;
+    const wchar_t* suffix = mode == ClipMode::Path ? L"<clipped>" : L"<masked>";
+    Begin(std::make_unique<CVX_VornObjectGroup>(), FromUtf8(id) + suffix).SetClipMode(mode);
 }
 
-void SvgObjectBuilder::OnBeginClipGroup(std::string_view id)
+void SvgObjectBuilder::OnBeginCover(const CVX_SvgElement& cover)
 {
-    BeginCoveredGroup(ClipMode::Path, FromAnsi(id) + L"<clipped>", L"<ClipPath>");
+    const bool clips = cover.type == CVX_SvgElementType::ClipPath;
+    const Bounds covered = GetStoredBounds(*frames_.back().object);
+    Begin(std::make_unique<CVX_VornObjectGroup>(), clips ? L"<ClipPath>" : L"<Mask>");
+    Begin(std::make_unique<CVX_VornObjectGroup>(), FromUtf8(cover.id) + (clips ? L" <clipping>" : L" <mask>"));
+    Frame& frame = frames_.back();
+    frame.style = {.viewport = frame.style.viewport};
+    frame.style.role = clips ? Role::Clip : cover.style.is_alpha_mask ? Role::AlphaMask : Role::Drawn;
+    frame.matrix = clips ? cover.transform : CVX_Matrix3x3();
+    if (std::get<CoverData>(cover.data).fits_box)
+        frame.matrix.Concat(ToBox(covered));
 }
 
-void SvgObjectBuilder::OnBeginMaskGroup(std::string_view id)
+void SvgObjectBuilder::OnEndCover()
 {
-    BeginCoveredGroup(ClipMode::Mask, FromUtf8(id) + L"<masked>", L"<Mask>");
-}
-
-void SvgObjectBuilder::OnBeginClipPath(std::string_view id)
-{
-    Begin(std::make_unique<CVX_VornObjectGroup>(), FromUtf8(id) + L" <clipping>");
-}
-
-void SvgObjectBuilder::OnBeginMask(std::string_view id)
-{
-    Begin(std::make_unique<CVX_VornObjectGroup>(), FromUtf8(id) + L" <mask>");
-}
-
-void SvgObjectBuilder::EndCover()
-{
-    ObjectPtr content = End().object;
-    const auto covered =
-        std::find_if(frames_.rbegin(), frames_.rend(), [](const Frame& frame) { return !!frame.cover; });
-    covered->cover->AddChild(std::move(content));
+    ObjectPtr content = End().object, container = End().object;
+    container->AddChild(std::move(content));
+    CVX_VornObject& covered = *frames_.back().object;
+    if (!covered.Children().empty()) // else there is nothing to cover, and the group will be dropped
+        covered.AddChild(std::move(container));
 }
 
 // Coordinates and style
 
-void SvgObjectBuilder::OnApplyViewBox(const CVX_SvgViewBox& view_box, const Box& viewport)
+void SvgObjectBuilder::OnApplyViewport(const ViewportData& viewport)
 {
-    CVX_SvgLength width = viewport.width, height = viewport.height;
-    if (width.unit == Unit::Mm && height.unit == Unit::Px)
-        height.unit = Unit::Mm;
-
-    // The outermost element's size on paper gives the scale of the whole drawing; one side serves for both.
-    const std::optional<double> per_inch_x = GetPerInch(width.unit), per_inch_y = GetPerInch(height.unit);
-    if (groups_begun_ == 1) {
-        root_view_box_ = view_box;
-        const double x = view_box.width / width.value * per_inch_x.value_or(0);
-        const double y = view_box.height / height.value * per_inch_y.value_or(0);
-        if (per_inch_x || per_inch_y) {
-            units_per_inch_ = {per_inch_x ? x : y, per_inch_y ? y : x};
-            if (const auto [least, most] = std::minmax({units_per_inch_.x, units_per_inch_.y}); !view_box.stretches)
-                units_per_inch_.x = units_per_inch_.y = view_box.slices ? least : most;
-            width = height = Percent(100);
-            pixels_per_inch_ = 96; // as in browsers
+    Frame& frame = frames_.back();
+    const std::optional<CVX_SvgViewBox>& seen = viewport.view_box;
+    const bool shows_box = seen && seen->width > 0 && seen->height > 0;
+    CVX_SvgLength width = viewport.box.width, height = viewport.box.height;
+    const bool is_root = std::ranges::none_of(
+        frames_, [&](const Frame& other) { return &other != &frame && other.object->GetClipMode() == ClipMode::None; });
+    if (is_root) {
+        // A drawing with a size on paper keeps it. One side is enough, and tells the unit of the other.
+        if (width.unit == Unit::Mm && height.unit == Unit::Px)
+            height.unit = Unit::Mm;
+        if (GetPerInch(width.unit) || GetPerInch(height.unit))
+            units_per_inch_ = 96;
+        if (shows_box) {
+            frame.style.viewport = {seen->width, seen->height};
+            if (width.unit == Unit::Percent && height.unit != Unit::Percent)
+                width = {Resolve(height, 0) * seen->width / seen->height};
+            else if (height.unit == Unit::Percent && width.unit != Unit::Percent)
+                height = {Resolve(width, 0) * seen->height / seen->width};
         }
     }
-
-    const auto get_scale = [](CVX_SvgLength size, double seen, double units_per_inch) {
-        if (const std::optional<double> per_inch = GetPerInch(size.unit))
-            return units_per_inch / *per_inch * size.value / seen;
-        if (size.unit == Unit::Em)
-            return units_per_inch * size.value / 1024 / seen;
-        return size.unit == Unit::Percent ? 1 : size.value / seen;
-    };
-    const Point fit = {get_scale(width, view_box.width, units_per_inch_.x),
-                       get_scale(height, view_box.height, units_per_inch_.y)};
-    double scale = fit.x;
-    if (view_box.alignment && height.unit != Unit::Percent)
-        scale = view_box.slices ? std::max(fit.x, fit.y) : std::min(fit.x, fit.y);
-    const Point share = view_box.alignment.value_or(Point());
-    const double spare_height = height.unit == Unit::Percent ? 0 : (fit.y - scale) * view_box.height;
-
-    CVX_Matrix3x3 matrix = Translation({-view_box.x, -view_box.y});
-    matrix.Scale(scale, scale);
-    matrix.Translate(viewport.x.value + share.x * (fit.x - scale) * view_box.width,
-                     viewport.y.value + share.y * spare_height);
-    OnTransform(matrix);
+    const Point size = Resolve(width, height);
+    CVX_Matrix3x3 matrix;
+    if (!(size.x > 0 && size.y > 0))
+        return;
+    frame.style.viewport = size;
+    if (shows_box) {
+        matrix = FitInto(*seen, size);
+        frame.style.viewport = {seen->width, seen->height};
+    }
+    if (!is_root) {
+        const Point corner = Resolve(viewport.box.x, viewport.box.y);
+        matrix.Translate(corner.x, corner.y);
+    }
+    matrix.Concat(frame.matrix);
+    frame.matrix = matrix;
 }
 
 void SvgObjectBuilder::OnSetStyle(const CVX_SvgElementStyle& style)
 {
+    OnInheritStyle(style);
     StyleLevel& level = frames_.back().style;
-    level.fill = style.fill.value_or(level.fill);
-    level.stroke = style.stroke.value_or(level.stroke);
-    level.fill_opacity = style.fill_opacity.value_or(level.fill_opacity);
-    level.stroke_opacity = style.stroke_opacity.value_or(level.stroke_opacity);
-    level.stroke_width = style.stroke_width.value_or(level.stroke_width);
+    level.opacity *= std::clamp(style.opacity, 0.0, 1.0);
+    level.blend_mode = style.blend_mode.value_or(level.blend_mode);
+    level.keeps_stroke_width = style.keeps_stroke_width;
+    left_out |= FlagIf(IsOf(style.filter, CVX_SvgElementType::Filter), LeftOut::Filters);
+}
+
+void SvgObjectBuilder::OnInheritStyle(const CVX_SvgElementStyle& style)
+{
+    StyleLevel& level = frames_.back().style;
+    const auto take = [](auto& held, const auto& set) { held = set.value_or(held); };
+    if (style.color && !style.color->is_current_color)
+        level.color = *style.color;
+    take(level.fill, style.fill);
+    take(level.stroke, style.stroke);
+    take(level.fill_opacity, style.fill_opacity);
+    take(level.stroke_opacity, style.stroke_opacity);
+    take(level.stroke_width, style.stroke_width);
+    take(level.miter_limit, style.miter_limit);
+    take(level.cap, style.line_cap);
+    take(level.join, style.line_join);
+    take(level.fill_rule, style.fill_rule);
+    take(level.clip_rule, style.clip_rule);
+    take(level.marker_start, style.marker_start);
+    take(level.marker_mid, style.marker_mid);
+    take(level.marker_end, style.marker_end);
     if (style.dashes)
         level.dashes = &*style.dashes;
+}
+
+// Looks
+
+void SvgObjectBuilder::SetFill(CVX_VornObject& shape, const StyleLevel& style)
+{
+    const bool is_white = style.role == Role::AlphaMask; // only its opacity counts
+    double opacity = style.fill_opacity * style.opacity;
+    std::optional<CVX_SvgColor> color = style.fill.color;
+    FillType type = FillType::None;
+    if (IsOf(style.fill.reference, CVX_SvgElementType::Gradient)) {
+        const auto& from = std::get<CVX_SvgGradientDef>((*style.fill.reference)->data);
+        const Bounds box = GetStoredBounds(shape);
+        color.reset();
+        if (from.stops.size() == 1) {
+            color = from.stops.front().color;
+        } else if (from.stops.size() > 1 && (!from.fits_box.value_or(true) || (box.Width() > 0 && box.Height() > 0))) {
+            CVX_VornGradient gradient = MakeGradient(from, box);
+            for (GradientStop& stop : gradient.stops)
+                stop.color = is_white ? ToColor(0xFFFFFF) : stop.color;
+            shape.SetGradient(&gradient);
+            type = FillType::Gradient;
+        }
+    } else if (IsOf(style.fill.reference, CVX_SvgElementType::Pattern)) {
+        left_out |= LeftOut::Patterns;
+        color.reset();
+    }
+    if (color) {
+        const CVX_SvgColor& shown = color->is_current_color ? style.color : *color;
+        shape.SetFillColor(ToColor(is_white ? 0xFFFFFF : shown.rgb));
+        opacity *= shown.opacity;
+        type = FillType::Color;
+    } else if (type == FillType::None) {
+        shape.SetFillColor(ToColor(0xFFFFFF));
+    }
+    shape.SetFillOpacity(opacity);
+    shape.SetFillType(type);
+}
+
+void SvgObjectBuilder::SetStroke(CVX_VornObject& shape, const StyleLevel& style)
+{
+    std::optional<CVX_SvgColor> color = style.stroke.color;
+    if (IsOf(style.stroke.reference, CVX_SvgElementType::Gradient)) {
+        const std::vector<CVX_SvgStop>& stops = std::get<CVX_SvgGradientDef>((*style.stroke.reference)->data).stops;
+        color = stops.empty() ? std::nullopt : std::optional(GetMeanColor(stops));
+    } else if (IsOf(style.stroke.reference, CVX_SvgElementType::Pattern)) {
+        left_out |= LeftOut::Patterns;
+        color.reset();
+    }
+    const double diagonal = Length(style.viewport) / std::numbers::sqrt2;
+    const double width = Resolve(style.stroke_width, diagonal);
+    if (!color || !(width > 0)) {
+        shape.SetStrokeColor(ToColor(0xFFFFFF));
+        shape.SetStrokeType(StrokeType::None);
+        return;
+    }
+    const CVX_SvgColor& shown = color->is_current_color ? style.color : *color;
+    shape.SetStrokeColor(ToColor(style.role == Role::AlphaMask ? 0xFFFFFF : shown.rgb));
+    shape.SetStrokeType(StrokeType::Color);
+    shape.SetStrokeOpacity(style.stroke_opacity * style.opacity * shown.opacity);
+    shape.SetStrokeWidth(width);
+    shape.SetStrokeCap(style.cap);
+    shape.SetStrokeJoin(style.join);
+    shape.SetMiterLimit(style.miter_limit);
+}
+
+// Editors leave the dashes of a stroke that was taken off; they would perforate what is seen as a plain area.
+void SvgObjectBuilder::SetDashes(CVX_VornObject& shape, const StyleLevel& style)
+{
+    if (!style.dashes || style.role == Role::Clip || (!shape.HasStroke() && shape.HasFill()))
+        return;
+    std::vector<double> lengths;
+    const double diagonal = Length(style.viewport) / std::numbers::sqrt2;
+    for (const CVX_SvgLength& length : *style.dashes)
+        lengths.push_back(Resolve(length, diagonal));
+    if (std::ranges::any_of(lengths, [](double length) { return length > 0; })) {
+        dashes_.push_back(std::move(lengths));
+        shape.tag = static_cast<int32_t>(dashes_.size());
+    }
+}
+
+// In the shape's own coordinates; what its matrix makes of them stands in the gradient's.
+CVX_VornGradient SvgObjectBuilder::MakeGradient(const CVX_SvgGradientDef& from, const Bounds& box) const
+{
+    using Def = CVX_SvgGradientDef;
+    const bool fits_box = from.fits_box.value_or(true);
+    const Point whole = fits_box ? Point{1, 1} : frames_.back().style.viewport;
+    const auto get = [&](Def::Length which, double size, CVX_SvgLength fallback) {
+        return Resolve(from.lengths[which].value_or(fallback), size);
+    };
+    CVX_VornGradient gradient;
+    if (from.is_radial) {
+        gradient.kind = GradientKind::Radial;
+        const double diagonal = Length(whole) / std::numbers::sqrt2;
+        const Point center = {get(Def::Cx, whole.x, Percent(50)), get(Def::Cy, whole.y, Percent(50))};
+        const Point focus = {get(Def::Fx, whole.x, {center.x}), get(Def::Fy, whole.y, {center.y})};
+        gradient.SetCircles(focus.x, focus.y, get(Def::Fr, diagonal, {}), center.x, center.y,
+                            get(Def::R, diagonal, Percent(50)));
+    } else {
+        gradient.SetCircles(get(Def::X1, whole.x, {}), get(Def::Y1, whole.y, {}), 0,
+                            get(Def::X2, whole.x, Percent(100)), get(Def::Y2, whole.y, {}), 0);
+    }
+    gradient.Transform(from.transform.value_or(CVX_Matrix3x3()), StoreMatrix);
+    if (fits_box)
+        gradient.Transform(ToBox(box), StoreMatrix);
+
+    gradient.stops.clear();
+    double last = 0;
+    for (const CVX_SvgStop& stop :
+         RepeatStops(from, gradient, box)) { // two at one place are a hard edge; the document keeps one at each
+        constexpr double nearest = 1e-4;
+        double offset = std::clamp(stop.offset, last, 1.0);
+        if (!gradient.stops.empty() && offset < last + nearest)
+            offset = last + nearest;
+        if (offset > 1) {
+            for (GradientStop& earlier : gradient.stops)
+                earlier.offset -= static_cast<float>(nearest);
+            offset = 1;
+        }
+        gradient.stops.push_back({float(offset), ToColor(stop.color.rgb), float(stop.color.opacity)});
+        last = offset;
+    }
+    return gradient;
 }
 
 // Paths
@@ -447,17 +669,24 @@ void SvgObjectBuilder::OnClosePath()
 
 // Other content
 
-// Lengths in cm, mm and inches have their size, percentages refer to the outermost view box. Others count as they
-// stand.
+// Lengths in cm, mm, inches and points have their size. Others count as they stand.
+double SvgObjectBuilder::Resolve(CVX_SvgLength length, double whole) const
+{
+    constexpr double letter_height = 16; // as browsers begin with
+    if (const std::optional<double> per_inch = GetPerInch(length.unit))
+        return length.value / *per_inch * units_per_inch_;
+    switch (length.unit) {
+    case Unit::Percent: return length.value / 100 * whole;
+    case Unit::Em: return length.value * letter_height;
+    case Unit::Ex: return length.value * letter_height / 2;
+    default: return length.value;
+    }
+}
+
 Point SvgObjectBuilder::Resolve(CVX_SvgLength x, CVX_SvgLength y) const
 {
-    const auto resolve = [&](CVX_SvgLength length, double whole) {
-        if (const std::optional<double> per_inch = GetPerInch(length.unit))
-            return length.value / *per_inch * pixels_per_inch_;
-        return length.unit == Unit::Percent ? length.value / 100 * whole : length.value;
-    };
-    return {resolve(x, root_view_box_ ? root_view_box_->width : 100),
-            resolve(y, root_view_box_ ? root_view_box_->height : 100)};
+    const Point whole = frames_.back().style.viewport;
+    return {Resolve(x, whole.x), Resolve(y, whole.y)};
 }
 
 void SvgObjectBuilder::OnRenderLine(const LineData& line)
@@ -497,15 +726,40 @@ void SvgObjectBuilder::OnRenderRect(const RectData& rect)
     path.EndSubpath(Ending::Close);
 }
 
-void SvgObjectBuilder::OnRenderImage(const CVX_Image& picture, const Box& place)
+void SvgObjectBuilder::OnRenderImage(const CVX_Image& picture, const ImageData& data)
 {
     auto image = std::make_unique<CVX_VornObjectImage>();
     if (!image->SetPicture(picture, WriteSideFiles))
         return;
-    CVX_Matrix3x3 matrix;
-    matrix.Scale(place.width.value / picture.width, place.height.value / picture.height);
-    matrix.Translate(place.x.value, place.y.value);
-    matrix.Concat(frames_.back().matrix);
+    const Point pixels = {double(picture.width), double(picture.height)}, corner = Resolve(data.box.x, data.box.y);
+    Point size = Resolve(data.box.width, data.box.height);
+    if (data.box.width.value == OwnSize)
+        size.x = data.box.height.value == OwnSize ? pixels.x : size.y * pixels.x / pixels.y;
+    if (data.box.height.value == OwnSize)
+        size.y = size.x * pixels.y / pixels.x;
+    if (!(size.x > 0 && size.y > 0))
+        return;
+    const Frame& frame = frames_.back();
+    CVX_Matrix3x3 matrix = FitInto({.width = pixels.x, .height = pixels.y, .fit = data.fit}, size);
+    matrix.Translate(corner.x, corner.y);
+    matrix.Concat(frame.matrix);
     image->TransformGeometry(matrix, StoreMatrix);
+    image->SetFillOpacity(frame.style.opacity);
+    image->SetBlendMode(frame.style.blend_mode);
     GetGroup().AddChild(std::move(image));
+}
+
+// After the drawing was placed
+
+void SvgObjectBuilder::FitLooks(CVX_VornObject& placed) const
+{
+    for (const ObjectPtr& child : placed.Children())
+        FitLooks(*child);
+    if (placed.IsContainer() || placed.GetType() == CVX_VornObjectType::Image)
+        return;
+    placed.ScaleStrokeWidth(GetStrokeScale(placed));
+    if (placed.tag > 0)
+        ApplyDashes(placed, dashes_[std::exchange(placed.tag, 0) - 1], GetMeanScale(placed.GetWorldMatrix()));
+    if (CVX_VornGradient* gradient = placed.EditGradient())
+        FitGradient(*gradient, placed.GetAncestorMatrix());
 }

@@ -1,26 +1,43 @@
 // The importer's side of the SVG parser: makes objects of what it is told.
 #pragma once
 
-#include "document/objects/object.h"
+#include "formats/import/importer.h"
 #include "formats/svg/parser/parser.h"
 
 // An object joins its group when it ends, unless it is empty. Matrices are only stored meanwhile: points are mapped
 // once, when the root is placed.
 class SvgObjectBuilder final : public vxsvgparser::CVX_SvgParserCallbacks {
 public:
-    static constexpr int32_t RegMarksTag = 1; // of shapes whose id says that they are the registration marks
+    static constexpr int32_t RegMarksTag = -1; // of shapes whose id says that they are the registration marks
 
     explicit SvgObjectBuilder(double units_per_inch);
 
     ObjectPtr TakeRoot() { return std::move(root_); } // none when nothing was drawn
     CVX_Matrix3x3 GetPlacement() const;               // from the root's coordinates to internal units
+    // Once the root is placed: stroke widths, dashes and gradients follow the scale that each shape has got.
+    void FitLooks(CVX_VornObject& placed) const;
+
+    Flags<LeftOut> left_out;
+
+    enum class Role : uint8_t { Drawn, Clip, AlphaMask };
 
     // What shapes inherit
     struct StyleLevel {
-        vxsvgparser::CVX_SvgPaint fill = {.kind = vxsvgparser::CVX_SvgPaint::Color}, stroke;
+        vxsvgparser::CVX_SvgPaint fill = {.color = vxsvgparser::CVX_SvgColor()}, stroke;
+        vxsvgparser::CVX_SvgColor color; // the current one
         double fill_opacity = 1, stroke_opacity = 1;
+        double opacity = 1; // of all groups together
         vxsvgparser::CVX_SvgLength stroke_width = {1};
-        const std::vector<double>* dashes = nullptr;
+        const std::vector<vxsvgparser::CVX_SvgLength>* dashes = nullptr;
+        double miter_limit = 4;
+        StrokeCap cap = StrokeCap::Butt;
+        StrokeJoin join = StrokeJoin::Miter;
+        FillRule fill_rule = FillRule::Winding, clip_rule = FillRule::Winding;
+        BlendMode blend_mode = BlendMode::Normal;
+        vxsvgparser::CVX_SvgReference marker_start = nullptr, marker_mid = nullptr, marker_end = nullptr;
+        bool keeps_stroke_width = false;
+        Role role = Role::Drawn;
+        Point viewport = {100, 100}; // what percentages refer to
     };
 
 private:
@@ -29,25 +46,21 @@ private:
         ObjectPtr object;
         StyleLevel style;
         CVX_Matrix3x3 matrix = {};
-        ObjectPtr cover = {}; // of a clip or mask group: becomes its last child
     };
 
     void OnBeginGroup(std::string_view id, const vxsvgparser::CVX_SvgElementStyle& style) override;
     void OnEndGroup() override;
     void OnBeginElement(std::string_view id) override;
     void OnEndElement() override;
-    void OnBeginClipGroup(std::string_view id) override;
-    void OnEndClipGroup() override { OnEndGroup(); }
-    void OnBeginClipPath(std::string_view id) override;
-    void OnEndClipPath() override { EndCover(); }
-    void OnBeginMaskGroup(std::string_view id) override;
-    void OnEndMaskGroup() override { OnEndGroup(); }
-    void OnBeginMask(std::string_view id) override;
-    void OnEndMask() override { EndCover(); }
+    void OnBeginCoveredGroup(std::string_view id, ClipMode mode) override;
+    void OnEndCoveredGroup() override { OnEndGroup(); }
+    void OnBeginCover(const vxsvgparser::CVX_SvgElement& cover) override;
+    void OnEndCover() override;
 
     void OnTransform(const CVX_Matrix3x3& matrix) override { frames_.back().matrix = matrix; }
-    void OnApplyViewBox(const vxsvgparser::CVX_SvgViewBox& view_box, const vxsvgparser::Box& viewport) override;
+    void OnApplyViewport(const vxsvgparser::ViewportData& viewport) override;
     void OnSetStyle(const vxsvgparser::CVX_SvgElementStyle& style) override;
+    void OnInheritStyle(const vxsvgparser::CVX_SvgElementStyle& style) override;
 
     void OnMoveTo(Point to) override;
     void OnLineTo(Point to) override;
@@ -59,23 +72,31 @@ private:
     void OnRenderLine(const vxsvgparser::LineData& line) override;
     void OnRenderEllipse(const vxsvgparser::EllipseData& ellipse) override;
     void OnRenderRect(const vxsvgparser::RectData& rect) override;
-    void OnRenderImage(const CVX_Image& picture, const vxsvgparser::Box& place) override;
+    void OnRenderImage(const CVX_Image& picture, const vxsvgparser::ImageData& image) override;
+    void OnMissingImage() override { left_out |= LeftOut::Pictures; }
+    void OnRenderText() override { left_out |= LeftOut::Texts; }
 
+    // The tree
     CVX_VornObject& Begin(ObjectPtr object, const std::wstring& name);
     Frame End();
-    void BeginCoveredGroup(ClipMode mode, const std::wstring& name, const wchar_t* cover_name);
-    void EndCover();
     CVX_VornObject& GetGroup() const;
+
+    // Looks
+    void SetFill(CVX_VornObject& shape, const StyleLevel& style);
+    void SetStroke(CVX_VornObject& shape, const StyleLevel& style);
+    void SetDashes(CVX_VornObject& shape, const StyleLevel& style);
+    CVX_VornGradient MakeGradient(const vxsvgparser::CVX_SvgGradientDef& from, const Bounds& box) const;
+
+    // Geometry
     CVX_VornPathList& GetPath() const { return frames_.back().object->Path(); }
     CVX_VornPathList& ContinuePath();
+    double Resolve(vxsvgparser::CVX_SvgLength length, double whole) const;
     Point Resolve(vxsvgparser::CVX_SvgLength x, vxsvgparser::CVX_SvgLength y) const;
 
     std::vector<Frame> frames_; // the innermost last
     ObjectPtr root_;
     CVX_Matrix3x3 root_matrix_;
-    // Both are the caller's choice, unless the drawing has a size on paper.
-    double pixels_per_inch_; // for lengths in mm and inches
-    Point units_per_inch_;
-    int groups_begun_ = 0; // the first is the outermost svg element
-    std::optional<vxsvgparser::CVX_SvgViewBox> root_view_box_;
+    double units_per_inch_; // the caller's choice, unless the drawing has a size on paper
+    // In the shapes' own coordinates, until the scale is known; the shape's tag is the number, from 1
+    std::vector<std::vector<double>> dashes_;
 };

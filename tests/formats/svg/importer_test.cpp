@@ -61,12 +61,15 @@ std::string BoundsOf(const CVX_VornObject* object)
     return Text({box.left, box.top}) + " " + Text({box.right, box.bottom});
 }
 
-// "fill/stroke" of each shape, as in SVG
+// "fill/stroke" of each shape, as in SVG, each with its opacity when it has one
 std::string Paints(const ObjectPtr& root)
 {
     const auto hex = [](const CVX_VornColor& color) {
         const uint32_t packed = color.ToColorRef();
         return ToUtf8(Format(L"%02x%02x%02x", packed & 255, packed >> 8 & 255, packed >> 16));
+    };
+    const auto share = [](double opacity) {
+        return opacity == 1 ? "" : ToUtf8(Format(L"@%g", std::round(opacity * 100) / 100));
     };
     std::string text;
     for (const CVX_VornObject* leaf : Leaves(root)) {
@@ -77,7 +80,9 @@ std::string Paints(const ObjectPtr& root)
         leaf->GetStrokeType(stroke_type), leaf->GetStrokeColor(stroke);
         text += text.empty() ? "" : " ";
         text += fill_type == FillType::Color ? hex(fill) : fill_type == FillType::Gradient ? "gradient" : "none";
-        text += stroke_type == StrokeType::None ? "" : "/" + hex(stroke);
+        text += fill_type == FillType::None ? "" : share(ValueOf(*leaf, &CVX_VornObject::GetFillOpacity));
+        if (stroke_type != StrokeType::None)
+            text += "/" + hex(stroke) + share(ValueOf(*leaf, &CVX_VornObject::GetStrokeOpacity));
     }
     return text;
 }
@@ -189,8 +194,7 @@ TEST(SvgImport, Sizes)
              {"width='1in' height='3in' viewBox='0 0 100 50'", "0,0 96,48"},
              {"width='1in' height='3in' viewBox='0 0 100 50' preserveAspectRatio='none'", "0,0 96,288"},
              {"viewBox='5 5 72 36'", "0,0 96,48"},
-             {"width='0mm' height='5mm' viewBox='0 0 9 9'", "0,0 133.33,133.33"},
-             {"width='5mm' height='5mm' viewBox='0 0 9'", "0,0 133.33,133.33"},
+             {"width='432pt' height='8em'", "0,0 576,128"},
          })
         EXPECT_EQ(BoundsOf(Import(page, root, {}).get()), expected) << root;
 
@@ -211,64 +215,101 @@ TEST(SvgImport, Sizes)
     GetPreferences().svg_dpi = 0;
 }
 
-TEST(SvgImport, Styles)
+TEST(SvgImport, ColorsAndWhereTheyComeFrom)
 {
     const auto rect = [](const std::string& attributes) { return "<rect " + Square + " " + attributes + "/>"; };
     for (const auto& [content, expected] : Cases{
-             {rect("") + rect("fill='#f00'") + rect("fill='#12aB34'") + rect("fill='#ff00'") + rect("fill='#f'"),
-              "000000 ff0000 12ab34 ffff00 000000"},
+             {rect("") + rect("fill='#f00'") + rect("fill='#12aB34'") + rect("fill='#f008'") + rect("fill='#f'"),
+              "000000 ff0000 12ab34 ff0000@0.53 000000"},
              {rect("fill='rgb(1, 2,300)'") + rect("fill='rgb(100%,0,0)'") + rect("fill='DarkOrange'") +
-                  rect("fill='yellowgreen'") + rect("fill='nothing'"),
-              "0102ff fe0000 ff8c00 9acd32 000000"},
-             {rect("fill='red' style='fill:blue; stroke: lime '"), "ff0000/00ff00"},
-             {"<g fill='red' stroke='blue'>" + rect("") + rect("fill='none' stroke='none'") + "</g>" + rect(""),
-              "ff0000/0000ff none 000000"},
-             {rect("fill='red' fill-rule='faulty' stroke='blue'"), "ff0000"},
-             {rect("fill='url(#absent)' stroke='blue'"), "000000"},
-             {"<pattern id='p'>" + rect("fill='url(#p)'") + "</pattern>" + rect("fill='url(#p)'"), "888888"},
-             // Plain sheets go over everything, for the whole class attribute.
-             {rect("class='a' fill='red'") + rect("class='a b'") + rect("class='b'") +
-                  "<style>.a{fill:none} /* .a{fill:red} */ .a, .b {stroke: blue}</style>",
-              "none/0000ff 000000 000000/0000ff"},
+                  rect("fill='rgba(0,128,0,.5)'") + rect("fill='hsl(120 100% 25% / 40%)'"),
+              "0102ff ff0000 ff8c00 008000@0.5 008000@0.4"},
+             {"<g color='lime' fill='red' stroke='blue'>" + rect("fill='currentColor'") + rect("fill='nothing'") +
+                  rect("fill='none' stroke='none'") + "</g>" + rect("stroke='red' stroke-width='0'"),
+              "00ff00/0000ff ff0000/0000ff none 000000"},
+             {rect("fill='url(#absent)' stroke='blue'") + rect("fill='url(\"#absent\") red'"), "none/0000ff ff0000"},
+             {"<pattern id='p'>" + rect("fill='url(#p)'") + "</pattern>" + rect("fill='url(#p)'"), "none"},
+             // Sheets go over attributes, and the style attribute over both, wherever the sheet stands.
+             {rect("class='a b' fill='red'") + rect("class='b' style='fill:lime !important'") + rect("id='c'") +
+                  "<style>@import 'x'; .a{fill:none} /* .a{fill:red} */ .a, .b {stroke: blue} rect.b{fill:white}"
+                  "</style><style><![CDATA[ #c{fill:aqua} * {fill:red} svg > g > rect {fill:blue} .a rect {fill:red}]]>"
+                  "</style><g>" +
+                  rect("") + "</g>",
+              "ffffff/0000ff 00ff00/0000ff 00ffff 0000ff"},
              {"<style>.a{display:none}</style>" + rect("class='a'"), ""},
-             // Sheets in CDATA sections stand in for the style attribute.
-             {"<style><![CDATA[.a{stroke:red} .a { fill:blue } .b{stroke:lime}]]></style>" + rect("class='a'") +
-                  rect("class='a b' fill='red'") + rect("class='a' style='stroke:red'"),
-              "0000ff ff0000/00ff00 000000/ff0000"},
+             // An opacity counts for all that lies below it, and once.
+             {"<g opacity='.5' fill-opacity='.5'><g opacity='50%'>" + rect("stroke='red'") +
+                  rect("fill-opacity='1' opacity='.5'") + "</g></g>",
+              "000000@0.13/ff0000@0.25 000000@0.13"},
          })
         EXPECT_EQ(Paints(Import(content)), expected) << content;
-
-    const ObjectPtr root =
-        Import("<g opacity='.5'><g opacity='50%'>" + rect("stroke='red' stroke-width='3mm' stroke-dasharray='5,.1 2'") +
-               "</g></g><linearGradient id='g'/><g visibility='hidden'>" + rect("stroke='url(#g)' stroke-width='1in'") +
-               "</g>");
-    const ObjectLinks shapes = Leaves(root);
-    double value = 0;
-    EXPECT_EQ((shapes[0]->GetFillOpacity(value), value), 0.25);
-    EXPECT_EQ((shapes[0]->GetStrokeWidth(value), value), 1);
-    EXPECT_EQ(shapes[0]->GetDashStyle()->GetPattern(), (std::vector<double>{5, 1, 2, 5, 1, 2}));
-    EXPECT_EQ((shapes[1]->GetStrokeWidth(value), value), 96);
-    EXPECT_FALSE(shapes[1]->IsVisible());
-    EXPECT_FALSE(Import(rect("stroke-dasharray='4'"))->GetChild(0)->HasDash());
 }
 
-TEST(SvgImport, GradientsMayComeLaterAndInherit)
+TEST(SvgImport, StrokesFollowTheScaleOfTheDrawing)
 {
-    const ObjectPtr root = Import(
-        "<g transform='translate(100)'><rect " + Square + " fill='url(#a)' stroke='red' transform='scale(2)'/></g>" +
-        "<linearGradient id='a' xlink:href='#b' x1='1' x2='5' y2='0'><stop offset='1' "
-        "stop-color='lime'/></linearGradient>"
-        "<radialGradient id='b' xlink:href='#c' gradientTransform='translate(0 3)'/>"
-        "<linearGradient id='c' xlink:href='#a'><stop offset='25%' style='stop-color:blue;stop-opacity:.5'/>"
-        "</linearGradient>");
-    EXPECT_EQ(Paints(root), "gradient/ff0000");
-    const CVX_VornGradient& gradient = *Leaves(root)[0]->EditGradient();
-    EXPECT_EQ(Text(gradient.displayed.start) + " " + Text(gradient.displayed.end), "102,6 110,6");
-    ASSERT_EQ(gradient.stops.size(), 2u);
-    EXPECT_EQ(gradient.stops[0].offset, 0.25f);
-    EXPECT_EQ(gradient.stops[0].opacity, 0.5f);
-    EXPECT_EQ(gradient.stops[0].color.ToColorRef(), 0xFF0000u);
-    EXPECT_EQ(gradient.stops[1].color.ToColorRef(), 0x00FF00u);
+    const auto stroke_of = [](const std::string& attributes, const std::string& root = "") {
+        const ObjectPtr drawing = Import("<path d='M0 0H40V30' stroke='red' " + attributes + "/>", root);
+        const CVX_VornObject& shape = *drawing->GetChild(0);
+        std::string text =
+            ToUtf8(Format(L"%g", std::round(ValueOf(shape, &CVX_VornObject::GetStrokeWidth) * 100) / 100));
+        for (const double length : shape.HasDash() ? shape.GetDashStyle()->GetPattern() : std::vector<double>())
+            text += ToUtf8(Format(L" %g", length));
+        return text;
+    };
+    const std::string paper = "width='100mm' height='100mm' viewBox='0 0 100 100'";
+    EXPECT_EQ(stroke_of("stroke-width='.5' stroke-dasharray='5,.1 2'", paper), "1.89 18.9 1 7.56 18.9 1 7.56");
+    EXPECT_EQ(stroke_of("stroke-width='3mm' stroke-dasharray='5mm'"), "11.34 18.9 18.9");
+    EXPECT_EQ(stroke_of("stroke-width='2' transform='scale(3)'"), "6");
+    EXPECT_EQ(stroke_of("stroke-width='7' transform='scale(2 1)'"), "8.91"); // 14 where it goes down, 7 elsewhere
+    EXPECT_FALSE(Import("<rect stroke-dasharray='4' " + Square + "/>")->GetChild(0)->HasDash());
+
+    const ObjectPtr drawing = Import("<g stroke='red' stroke-linecap='round' stroke-linejoin='bevel' "
+                                     "stroke-miterlimit='7' mix-blend-mode='screen'><path d='M0 0H9V9z'/><path "
+                                     "fill-rule='evenodd' d='M0 0H9V9z'/></g>");
+    EXPECT_EQ(ValueOf(*drawing, &CVX_VornObject::GetStrokeCap), StrokeCap::Round);
+    EXPECT_EQ(ValueOf(*drawing, &CVX_VornObject::GetStrokeJoin), StrokeJoin::Bevel);
+    EXPECT_EQ(ValueOf(*drawing, &CVX_VornObject::GetMiterLimit), 7);
+    EXPECT_EQ(ValueOf(*drawing, &CVX_VornObject::GetBlendMode), BlendMode::Screen);
+    EXPECT_EQ(ValueOf(*Leaves(drawing)[0], &CVX_VornObject::GetFillRule), FillRule::Winding);
+    EXPECT_EQ(ValueOf(*Leaves(drawing)[1], &CVX_VornObject::GetFillRule), FillRule::EvenOdd);
+}
+
+TEST(SvgImport, GradientsLieWhereTheyAreDrawn)
+{
+    const std::string stops = "<stop/><stop offset='1' stop-color='white'/>";
+    const auto gradient_of = [&](const std::string& definition, const std::string& attributes = "") {
+        const ObjectPtr root = Import("<g transform='translate(100)'><rect width='40' height='20' fill='url(#a)' " +
+                                      attributes + "/></g>" + definition);
+        const CVX_VornGradient* gradient = Leaves(root)[0]->EditGradient();
+        if (!gradient)
+            return std::string("none");
+        const GradientGeometry& seen = gradient->displayed;
+        std::string text = Text(seen.start) + " " + Text(seen.end);
+        if (gradient->kind == GradientKind::Radial)
+            text += " " + Text(seen.end_radius - seen.end) + ToUtf8(Format(L" x %g", gradient->ellipse.m11));
+        for (const GradientStop& stop : gradient->stops)
+            text += ToUtf8(Format(L" %.2f:%02x", stop.offset, stop.color.ToColorRef() & 255));
+        return text;
+    };
+    const std::string linear = "<linearGradient id='a' ", radial = "<radialGradient id='a' ";
+    // In shares of the shape's bounds, unless it says otherwise
+    EXPECT_EQ(gradient_of(linear + ">" + stops + "</linearGradient>"), "100,0 140,0 0.00:00 1.00:ff");
+    EXPECT_EQ(gradient_of(linear + "x1='5' x2='30' gradientUnits='userSpaceOnUse'>" + stops + "</linearGradient>"),
+              "105,0 130,0 0.00:00 1.00:ff");
+    // Square to its lines of equal color: those of this one lead from corner to corner.
+    EXPECT_EQ(gradient_of(linear + "y2='1'>" + stops + "</linearGradient>"), "100,0 116,32 0.00:00 1.00:ff");
+    EXPECT_EQ(gradient_of(radial + ">" + stops + "</radialGradient>"), "120,10 120,10 20,0 x 0.5 0.00:00 1.00:ff");
+    EXPECT_EQ(gradient_of(radial + ">" + stops + "</radialGradient>", "transform='rotate(90) scale(1 2)'"),
+              "80,20 80,20 0,20 x 1 0.00:00 1.00:ff");
+    EXPECT_EQ(gradient_of(linear + "x2='.5' spreadMethod='reflect'>" + stops + "</linearGradient>"),
+              "100,0 140,0 0.00:00 0.50:ff 0.50:ff 1.00:00");
+    // What is missing comes from the one that it refers to, which may come later.
+    EXPECT_EQ(gradient_of(linear +
+                          "href='#b' x2='.5'/><radialGradient id='b' xlink:href='#c'/><linearGradient id='c' "
+                          "x1='.25' xlink:href='#a'>" +
+                          stops + "</linearGradient>"),
+              "110,0 120,0 0.00:00 1.00:ff");
+    EXPECT_EQ(gradient_of(linear + "><stop stop-color='red'/></linearGradient>"), "none"); // but red
 }
 
 TEST(SvgImport, Use)
@@ -280,7 +321,8 @@ TEST(SvgImport, Use)
              {"<symbol id='s' viewBox='0 0 1 1'><line x2='1'/></symbol><use xlink:href='#s' width='9' height='9'/>",
               "0,0 9,0"},
              {"<symbol id='s'><line x2='1'/></symbol><use xlink:href='#s' y='4'/>", "0,4 1,4"},
-             {"<defs><g id='g'><marker/><line x2='1'/></g></defs><use xlink:href='#g'/>", ""},
+             {"<defs><g id='g'><marker/><line x2='1'/></g></defs><use href='#g'/>", "0,0 1,0"},
+             {"<svg x='5' y='6' width='9' height='9'><line x2='100%'/></svg>", "5,6 14,6"},
              {"<g id='g'><line x2='1'/><use xlink:href='#g'/></g>", "0,0 1,0"},
          })
         EXPECT_EQ(Outlines(Import(content)), expected) << content;
@@ -301,10 +343,45 @@ TEST(SvgImport, ClipPathsAndMasksWrapTheirElement)
     EXPECT_EQ(BoundsOf(root->GetChild(1)->GetChild(1)), "0,0 20,20");
     EXPECT_TRUE(Paints(root).ends_with("ffffff 000000"));
 
+    // Boxes of what is covered and of its cover
+    const auto covered = [](const std::string& content) {
+        const ObjectPtr drawing = Import(content);
+        const CVX_VornObject& group = *drawing->GetChild(0);
+        return BoundsOf(group.GetChild(0)) + " | " + BoundsOf(group.GetChild(1)) + " " + Paints(drawing);
+    };
+    const std::string white = "<rect width='1' height='1' ";
+    EXPECT_EQ(covered("<g fill='red' mask='url(#m)' transform='translate(5)'><rect x='10' " + Square +
+                      "/></g><g fill='white' opacity='.5'><mask id='m' maskContentUnits='objectBoundingBox'>" + white +
+                      "/></mask></g>"),
+              "15,0 25,10 | 15,0 25,10 ff0000 ffffff");
+    EXPECT_EQ(covered("<rect clip-path='url(#c)' " + Square + "/><clipPath id='c' transform='scale(4)'>" + white +
+                      "stroke-dasharray='1'/></clipPath>"),
+              "0,0 10,10 | 0,0 4,4 000000 000000");
+    EXPECT_EQ(covered("<rect mask='url(#m)' " + Square + "/><mask id='m' style='mask-type:alpha'>" + white +
+                      "fill='red' opacity='.5'/></mask>"),
+              "0,0 10,10 | 0,0 1,1 000000 ffffff@0.5");
+
     const ObjectPtr clipped_root =
         Import("<clipPath id='c'><line x2='1'/></clipPath><line x2='2'/>", "id='r' clip-path='url(#c)'");
     EXPECT_EQ(clipped_root->GetType(), CVX_VornObjectType::Folder);
     EXPECT_EQ(Tree(*clipped_root), "<svg>[r<clipped>[r[],<ClipPath>[c <clipping>[]]]]");
+}
+
+TEST(SvgImport, WhatIsLeftOutIsNamed)
+{
+    const std::string line = "<line x2='1'/>", definitions = "<marker id='m'>" + line +
+                                                             "</marker><filter id='f'/><pattern id='p'/><defs><text>a"
+                                                             "</text></defs>";
+    using Expected = std::pair<std::string, Flags<LeftOut>>;
+    for (const auto& [content, expected] :
+         {Expected{line + "<text> <tspan/> </text>", {}}, Expected{"<text><tspan>a</tspan></text>", LeftOut::Texts},
+          Expected{"<g marker='url(#m)' filter='url(#f)'>" + line + "</g>", LeftOut::Markers | LeftOut::Filters},
+          Expected{"<rect fill='url(#p)' " + Square + "/><image href='absent.png'/>",
+                   LeftOut::Patterns | LeftOut::Pictures}}) {
+        CVX_VornObjectImporterSvg importer;
+        importer.ImportFromMemory(Svg(definitions + content));
+        EXPECT_EQ(importer.left_out, expected) << content;
+    }
 }
 
 TEST(SvgImport, IdsSayWhatIsDoneWithShapes)
@@ -370,7 +447,7 @@ TEST(SvgImport, PicturesKeepStraightColors)
                                          std::string("p.png"), "file://" + ToUtf8(folder.Path(L"p.png"))}) {
         const ObjectPtr root = import(reference);
         ASSERT_TRUE(root) << reference;
-        EXPECT_EQ(BoundsOf(root.get()), "2,4 18,10");
+        EXPECT_EQ(BoundsOf(root.get()), "4,4 16,10");
         CVX_Image loaded;
         ASSERT_TRUE(dynamic_cast<CVX_VornObjectImage&>(*root->GetChild(0)).LoadImage(loaded));
         EXPECT_TRUE(std::ranges::equal(loaded.pixels, picture.pixels));

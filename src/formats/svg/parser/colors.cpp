@@ -1,5 +1,7 @@
 #include "formats/svg/parser/values.h"
 
+#include <charconv>
+#include <cmath>
 #include <string>
 
 namespace vxsvgparser {
@@ -52,67 +54,110 @@ constexpr NamedColor Keywords[] = {
 };
 // clang-format on
 
-char SmallLetter(char letter)
+// Takes the letters, digits and hyphens that the text begins with, in small letters.
+std::string TakeWord(std::string_view& text)
 {
-    return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
+    std::string word;
+    for (; !text.empty() && (std::isalnum(static_cast<unsigned char>(text[0])) || text[0] == '-');
+         text.remove_prefix(1))
+        word += static_cast<char>(std::tolower(static_cast<unsigned char>(text[0])));
+    return word;
 }
 
-uint32_t HexDigit(char digit)
+// "#rgb" or "#rrggbb", each with or without the opacity
+std::optional<CVX_SvgColor> ParseHex(const std::string& digits)
 {
-    digit = SmallLetter(digit);
-    if (digit >= 'a' && digit <= 'f')
-        return digit - 'a' + 10;
-    return digit >= '0' && digit <= '9' ? digit - '0' : 0;
+    const bool is_short = digits.size() == 3 || digits.size() == 4;
+    if (!is_short && digits.size() != 6 && digits.size() != 8)
+        return std::nullopt;
+    std::string pairs = digits;
+    if (is_short) {
+        pairs.clear();
+        for (const char digit : digits)
+            pairs.append(2, digit);
+    }
+    if (pairs.size() == 6)
+        pairs += "ff";
+    uint32_t value = 0;
+    const auto [end, error] = std::from_chars(pairs.data(), pairs.data() + pairs.size(), value, 16);
+    if (end != pairs.data() + pairs.size())
+        return std::nullopt;
+    return CVX_SvgColor{value >> 8, (value & 255) / 255.0};
 }
 
-uint32_t ParseHex(std::string_view digits)
+struct Component {
+    double value = 0;
+    bool is_percentage = false;
+
+    double Of(double whole) const { return is_percentage ? value / 100 * whole : value; }
+};
+
+uint32_t ToByte(double value)
+{
+    return static_cast<uint32_t>(std::lround(std::clamp(value, 0.0, 255.0)));
+}
+
+uint32_t FromHsl(double hue, double saturation, double lightness)
 {
     uint32_t rgb = 0;
-    for (size_t i = 0; i < 6 && digits.size() >= 3; ++i)
-        rgb = rgb << 4 | HexDigit(digits[digits.size() >= 6 ? i : i / 2]);
+    const double reach = std::clamp(saturation, 0.0, 1.0) * std::min(lightness, 1 - lightness);
+    for (const int offset : {0, 8, 4}) {
+        const double place = std::fmod(std::fmod(offset + hue / 30, 12) + 12, 12);
+        const double share = std::clamp(std::min(place - 3, 9 - place), -1.0, 1.0);
+        rgb = rgb << 8 | ToByte(255 * (lightness - reach * share));
+    }
     return rgb;
 }
 
-std::optional<CVX_SvgColor> ParseComponents(std::string_view text)
+// "(1, 2, 3)" or "(1 2 3 / 40%)"
+std::optional<CVX_SvgColor> ParseComponents(std::string_view text, bool is_hsl)
 {
-    uint32_t rgb = 0;
-    for (const char before : {'(', ',', ','}) {
-        SkipSpace(text);
-        while (text.starts_with(before))
+    std::vector<Component> parts;
+    const auto skip = [&] {
+        while (!text.empty() && (IsSpace(text[0]) || text[0] == '(' || text[0] == ',' || text[0] == '/'))
             text.remove_prefix(1);
-        std::optional<double> value = TakeNumber(text);
+    };
+    for (skip(); parts.size() < 4; skip()) {
+        const std::optional<double> value = TakeNumber(text);
         if (!value)
-            return std::nullopt;
-        SkipSpace(text);
-        if (text.starts_with('%')) {
-            text.remove_prefix(1);
-            *value *= 2.55;
-        }
-        rgb = rgb << 8 | static_cast<uint32_t>(std::clamp(*value, 0.0, 255.0));
+            break;
+        parts.push_back({*value, text.starts_with('%')});
+        text.remove_prefix(parts.back().is_percentage);
+        if (text.starts_with("deg"))
+            text.remove_prefix(3);
     }
-    return CVX_SvgColor{rgb};
-}
-
-uint32_t FindKeyword(std::string_view text)
-{
-    std::string name(text);
-    std::ranges::transform(name, name.begin(), SmallLetter);
-    const NamedColor* found = std::ranges::lower_bound(Keywords, std::string_view(name), {}, &NamedColor::name);
-    return found != std::end(Keywords) && found->name == name ? found->rgb : 0;
+    if (parts.size() < 3)
+        return std::nullopt;
+    CVX_SvgColor color;
+    if (is_hsl) {
+        color.rgb = FromHsl(parts[0].value, parts[1].value / 100, std::clamp(parts[2].value / 100, 0.0, 1.0));
+    } else {
+        for (const size_t i : {0, 1, 2})
+            color.rgb = color.rgb << 8 | ToByte(parts[i].Of(255));
+    }
+    color.opacity = parts.size() == 4 ? std::clamp(parts[3].Of(1), 0.0, 1.0) : 1;
+    return color;
 }
 
 } // namespace
 
 std::optional<CVX_SvgColor> ParseColor(std::string_view text)
 {
-    if (text == "currentColor")
-        return CVX_SvgColor{.is_current_color = true};
-    if (text.starts_with('#'))
-        return CVX_SvgColor{ParseHex(text.substr(1))};
     SkipSpace(text);
-    if (text.starts_with("rgb"))
-        return ParseComponents(text.substr(3));
-    return CVX_SvgColor{FindKeyword(text)};
+    if (text.starts_with('#')) {
+        text.remove_prefix(1);
+        return ParseHex(TakeWord(text));
+    }
+    const std::string word = TakeWord(text);
+    if (word == "currentcolor")
+        return CVX_SvgColor{.is_current_color = true};
+    if (word == "transparent")
+        return CVX_SvgColor{.opacity = 0};
+    if (text.starts_with('('))
+        return word.starts_with("rgb") || word.starts_with("hsl") ? ParseComponents(text, word[0] == 'h')
+                                                                  : std::nullopt;
+    const NamedColor* found = std::ranges::lower_bound(Keywords, std::string_view(word), {}, &NamedColor::name);
+    return found != std::end(Keywords) && found->name == word ? std::optional(CVX_SvgColor{found->rgb}) : std::nullopt;
 }
 
 } // namespace vxsvgparser

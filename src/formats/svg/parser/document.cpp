@@ -5,7 +5,6 @@
 #include <expat.h>
 #include <memory>
 #include <strings.h>
-#include <utility>
 
 namespace vxsvgparser {
 
@@ -16,50 +15,38 @@ using Type = CVX_SvgElementType;
 // A gradient is copied into every shape that it fills.
 constexpr size_t MostStops = 256;
 
-std::optional<Type> FindType(std::string_view name)
-{
-    static constexpr std::pair<std::string_view, Type> types[] = {{"path", Type::Path},
-                                                                  {"g", Type::Group},
-                                                                  {"rect", Type::Rect},
-                                                                  {"circle", Type::Circle},
-                                                                  {"ellipse", Type::Ellipse},
-                                                                  {"line", Type::Line},
-                                                                  {"polygon", Type::Path},
-                                                                  {"polyline", Type::Path},
-                                                                  {"svg", Type::Svg},
-                                                                  {"defs", Type::Defs},
-                                                                  {"use", Type::Use},
-                                                                  {"symbol", Type::Symbol},
-                                                                  {"text", Type::Text},
-                                                                  {"image", Type::Image},
-                                                                  {"linearGradient", Type::Gradient},
-                                                                  {"radialGradient", Type::Gradient},
-                                                                  {"pattern", Type::Pattern},
-                                                                  {"clipPath", Type::ClipPath},
-                                                                  {"mask", Type::Mask},
-                                                                  {"marker", Type::Marker},
-                                                                  {"style", Type::Style}};
-    for (const auto& [known, type] : types) {
-        if (known == name)
-            return type;
-    }
-    return std::nullopt;
-}
+struct Tag {
+    std::string_view name;
+    Type type;
+};
+constexpr Tag Tags[] = {{"path", Type::Path},
+                        {"g", Type::Group},
+                        {"a", Type::Group},
+                        {"switch", Type::Group},
+                        {"rect", Type::Rect},
+                        {"circle", Type::Circle},
+                        {"ellipse", Type::Ellipse},
+                        {"line", Type::Line},
+                        {"polygon", Type::Path},
+                        {"polyline", Type::Path},
+                        {"svg", Type::Svg},
+                        {"defs", Type::Defs},
+                        {"use", Type::Use},
+                        {"symbol", Type::Symbol},
+                        {"text", Type::Text},
+                        {"image", Type::Image},
+                        {"linearGradient", Type::Gradient},
+                        {"radialGradient", Type::Gradient},
+                        {"pattern", Type::Pattern},
+                        {"clipPath", Type::ClipPath},
+                        {"mask", Type::Mask},
+                        {"marker", Type::Marker},
+                        {"filter", Type::Filter}};
 
-// What is written inside other elements joins their parent.
-bool HoldsChildren(Type type)
+// Of the names that editors write with the namespace before them
+std::string_view WithoutPrefix(std::string_view name, std::string_view prefix)
 {
-    switch (type) {
-    case Type::Use:
-    case Type::Path:
-    case Type::Circle:
-    case Type::Ellipse:
-    case Type::Line:
-    case Type::Rect:
-    case Type::Text:
-    case Type::Image: return false;
-    default: return true;
-    }
+    return !prefix.empty() && name.starts_with(prefix) ? name.substr(prefix.size()) : name;
 }
 
 Box ReadBox(Attributes attributes, CVX_SvgLength size = {})
@@ -68,61 +55,44 @@ Box ReadBox(Attributes attributes, CVX_SvgLength size = {})
             attributes.GetLength("height", size)};
 }
 
-std::string_view GetReference(Attributes attributes)
+std::string_view GetTarget(Attributes attributes)
 {
-    return attributes.Find("xlink:href").value_or("");
+    return Trim(attributes.Find("href").value_or(attributes.Find("xlink:href").value_or("")));
 }
 
-bool IsAbsentOr(Attributes attributes, const char* name, std::initializer_list<std::string_view> words)
+std::optional<bool> FitsBox(Attributes attributes, const char* name)
 {
-    const std::optional<std::string_view> value = attributes.Find(name);
-    return !value || std::ranges::find(words, *value) != words.end();
+    const std::optional<std::string_view> units = attributes.Find(name);
+    return units ? std::optional(*units == "objectBoundingBox") : std::nullopt;
 }
 
-bool HasValidUnits(Attributes attributes, const char* name)
+void ReadGradient(CVX_SvgGradientDef& gradient, Attributes attributes)
 {
-    return IsAbsentOr(attributes, name, {"userSpaceOnUse", "objectBoundingBox"});
-}
-
-// Over what the gradient has by default, or from the one that it refers to
-bool ReadGradient(CVX_SvgGradientDef& gradient, Attributes attributes)
-{
-    if (!HasValidUnits(attributes, "gradientUnits"))
-        return false;
-    if (const auto transform = attributes.Find("gradientTransform"))
-        ParseTransform(*transform, gradient.transform = {});
-    if (!IsAbsentOr(attributes, "spreadMethod", {"pad", "reflect", "repeat"}))
-        return false;
-    LineData& axis = gradient.axis;
-    axis = {attributes.GetLength("x1", axis.x1), attributes.GetLength("y1", axis.y1),
-            attributes.GetLength("x2", axis.x2), attributes.GetLength("y2", axis.y2)};
-    gradient.cx = attributes.GetLength("cx", gradient.cx);
-    gradient.cy = attributes.GetLength("cy", gradient.cy);
-    gradient.r = attributes.GetLength("r", gradient.r);
-    gradient.fx = attributes.GetLength("fx", gradient.cx);
-    gradient.fy = attributes.GetLength("fy", gradient.cy);
-    return true;
-}
-
-void Inherit(CVX_SvgGradientDef& gradient, const CVX_SvgGradientDef& from)
-{
-    std::vector<CVX_SvgStop> stops = from.stops;
-    stops.insert(stops.end(), gradient.stops.begin(), gradient.stops.end());
-    stops.resize(std::min(stops.size(), MostStops));
-    if (from.is_radial == gradient.is_radial)
-        gradient = from;
-    gradient.transform = from.transform;
-    gradient.stops = std::move(stops);
-}
-
-// Each run of blanks and tabs becomes one blank; line feeds are dropped.
-void AppendFolded(std::string& text, std::string_view characters)
-{
-    for (const char character : characters) {
-        const bool is_blank = character == ' ' || character == '\t';
-        if (character != '\n' && !(is_blank && text.ends_with(' ')))
-            text += is_blank ? ' ' : character;
+    static constexpr const char* names[] = {"x1", "y1", "x2", "y2", "cx", "cy", "r", "fx", "fy", "fr"};
+    for (size_t i = 0; i < std::size(names); ++i) {
+        if (const auto text = attributes.Find(names[i]))
+            gradient.lengths[i] = ParseLength(*text);
     }
+    gradient.fits_box = FitsBox(attributes, "gradientUnits");
+    if (const auto transform = attributes.Find("gradientTransform"))
+        ParseTransform(*transform, gradient.transform.emplace());
+    if (const auto spread = attributes.Find("spreadMethod"))
+        gradient.spread = *spread == "reflect"  ? CVX_SvgGradientDef::Reflect
+                          : *spread == "repeat" ? CVX_SvgGradientDef::Repeat
+                                                : CVX_SvgGradientDef::Pad;
+}
+
+void TakeWhatIsMissing(CVX_SvgGradientDef& gradient, const CVX_SvgGradientDef& from)
+{
+    for (size_t i = 0; i < gradient.lengths.size(); ++i) {
+        if (!gradient.lengths[i])
+            gradient.lengths[i] = from.lengths[i];
+    }
+    gradient.fits_box = gradient.fits_box ? gradient.fits_box : from.fits_box;
+    gradient.transform = gradient.transform ? gradient.transform : from.transform;
+    gradient.spread = gradient.spread ? gradient.spread : from.spread;
+    if (gradient.stops.empty())
+        gradient.stops = from.stops;
 }
 
 // The XML parser knows Unicode and Latin-1; editors write a few other names for the same.
@@ -135,345 +105,239 @@ int OnUnknownEncoding(void*, const char* name, XML_Encoding* encoding)
     return XML_STATUS_OK;
 }
 
-// Attributes beyond the call that brought them
-class SavedAttributes {
-public:
-    explicit SavedAttributes(Attributes attributes)
+// Tells the reader of each start, end and run of characters, up to the first fault.
+template<class Reader>
+void ReadXml(std::string_view text, Reader& reader)
+{
+    const std::unique_ptr<XML_ParserStruct, void (*)(XML_Parser)> parser(XML_ParserCreate(nullptr), XML_ParserFree);
+    if (!parser || text.size() > INT32_MAX)
+        return;
+    reader.parser = parser.get();
+    XML_SetUserData(parser.get(), &reader);
+    XML_SetUnknownEncodingHandler(parser.get(), OnUnknownEncoding, nullptr);
+    XML_SetElementHandler(
+        parser.get(),
+        [](void* data, const char* name, const char** pairs) { static_cast<Reader*>(data)->OnStart(name, pairs); },
+        [](void* data, const char*) { static_cast<Reader*>(data)->OnEnd(); });
+    XML_SetCharacterDataHandler(parser.get(), [](void* data, const char* characters, int count) {
+        static_cast<Reader*>(data)->OnCharacters({characters, static_cast<size_t>(count)});
+    });
+    XML_Parse(parser.get(), text.data(), static_cast<int>(text.size()), true);
+}
+
+// What stands in the style elements, which may come after the elements that they style
+struct StyleSheetReader {
+    void OnStart(std::string_view name, const char** pairs)
     {
-        for (const char* const* pair = attributes.Pairs(); *pair; pair += 2) {
-            if (std::string_view(*pair) != "d") // large, and never read again
-                texts_.insert(texts_.end(), pair, pair + 2);
-        }
-        for (const std::string& text : texts_)
-            pairs_.push_back(text.c_str());
-        pairs_.push_back(nullptr);
+        const std::string_view type = Attributes(pairs).Find("type").value_or("text/css");
+        is_in_sheet = name.substr(name.rfind(':') + 1) == "style" && type == "text/css";
     }
-    SavedAttributes(SavedAttributes&&) = default;
+    void OnEnd() { is_in_sheet = false; }
+    void OnCharacters(std::string_view characters)
+    {
+        if (is_in_sheet)
+            sheet += characters;
+    }
 
-    Attributes Get() const { return Attributes(pairs_.data()); }
-
-private:
-    std::vector<std::string> texts_;
-    std::vector<const char*> pairs_;
+    XML_Parser parser = nullptr;
+    bool is_in_sheet = false;
+    std::string sheet;
 };
+
+std::string CollectStyleSheets(std::string_view text)
+{
+    StyleSheetReader reader;
+    if (text.find("style>") != text.npos) // the end of one
+        ReadXml(text, reader);
+    return reader.sheet;
+}
 
 } // namespace
 
-// Whatever refers to an element that hasn't come yet is read again when the text has ended.
 class CVX_SvgDocument::Builder {
 public:
-    explicit Builder(CVX_SvgDocument& document) : document_(document) {}
-
-    void Parse(std::string_view text)
+    Builder(CVX_SvgDocument& document, std::string_view text) : document_(document), sheet_(CollectStyleSheets(text))
     {
-        const std::unique_ptr<XML_ParserStruct, void (*)(XML_Parser)> parser(XML_ParserCreate(nullptr), XML_ParserFree);
-        if (!parser || text.size() > INT32_MAX)
-            return;
-        parser_ = parser.get();
-        InstallHandlers();
-        XML_Parse(parser_, text.data(), static_cast<int>(text.size()), true);
-        if (load_ <= LargestLoad)
-            Complete();
+        ReadXml(text, *this);
+        CompleteGradients();
         if (load_ > LargestLoad)
             document_.root_ = nullptr;
     }
 
-private:
-    // An open element of the text
-    struct Frame {
-        CVX_SvgElement* parent = nullptr; // takes the children
-        TextData* text = nullptr;         // takes the characters
-    };
-    struct PostponedStyle {
-        CVX_SvgElement* element;
-        SavedAttributes attributes;
-        std::string class_rules; // as they were at its place
-    };
-    enum class Sheet { None, Plain, Cdata };
-
-    static Builder& Of(void* data) { return *static_cast<Builder*>(data); }
-
-    void InstallHandlers()
+    void OnStart(std::string_view name, const char** pairs)
     {
-        XML_SetUserData(parser_, this);
-        XML_SetUnknownEncodingHandler(parser_, OnUnknownEncoding, nullptr);
-        XML_SetElementHandler(
-            parser_, [](void* data, const char* name, const char** pairs) { Of(data).OnStart(name, pairs); },
-            [](void* data, const char*) { Of(data).OnEnd(); });
-        XML_SetCharacterDataHandler(parser_, [](void* data, const char* characters, int count) {
-            Of(data).OnCharacters({characters, static_cast<size_t>(count)});
-        });
-        XML_SetCdataSectionHandler(
-            parser_, [](void* data) { Of(data).OnCdataStart(); }, [](void* data) { Of(data).OnCdataEnd(); });
-    }
-
-    // Events of the text
-
-    void OnStart(const char* name, const char** pairs)
-    {
-        if (std::string_view(name).starts_with("svg:")) // some editors write the namespace out
-            name += 4;
-        follows_style_ = strcasecmp(name, "style") == 0;
+        if (!document_.root_)
+            prefix_ = name.substr(0, name.rfind(':') + 1);
+        name = WithoutPrefix(WithoutPrefix(name, prefix_), "svg:");
         // Without what the document type adds: a few bytes of it could give every element a megabyte of path data.
-        pairs_.assign(pairs, pairs + XML_GetSpecifiedAttributeCount(parser_));
+        pairs_.assign(pairs, pairs + XML_GetSpecifiedAttributeCount(parser));
         pairs_.push_back(nullptr);
-        if (skip_depth_ > 0 || frames_.size() > DeepestElement || !Open(name, Attributes(pairs_.data())))
+        if (skip_depth_ > 0 || open_.size() > DeepestElement || !Open(name, Attributes(pairs_.data())))
             ++skip_depth_;
         if (load_ > LargestLoad)
-            XML_StopParser(parser_, false);
+            XML_StopParser(parser, false);
     }
 
     void OnEnd()
     {
-        if (skip_depth_ > 0) {
+        if (skip_depth_ > 0)
             --skip_depth_;
-            return;
-        }
-        if (std::exchange(sheet_, Sheet::None) == Sheet::Plain)
-            plain_sheet_.ParsePlain(sheet_text_);
-        frames_.pop_back();
+        else
+            open_.pop_back();
     }
 
     void OnCharacters(std::string_view characters)
     {
-        if (sheet_ != Sheet::None)
-            AppendFolded(sheet_text_, characters);
-        if (TextData* text = frames_.back().text)
-            AppendFolded(text->characters, characters);
+        if (TextData* text = open_.empty() ? nullptr : std::get_if<TextData>(&open_.back()->data))
+            text->is_blank = text->is_blank && Trim(characters).empty();
     }
 
-    void OnCdataStart()
-    {
-        if (follows_style_)
-            BeginSheet(Sheet::Cdata);
-    }
+    XML_Parser parser = nullptr;
 
-    void OnCdataEnd()
-    {
-        if (std::exchange(sheet_, Sheet::None) == Sheet::Cdata)
-            cdata_sheet_.ParseCdata(sheet_text_);
-    }
-
-    void BeginSheet(Sheet sheet)
-    {
-        sheet_ = sheet;
-        sheet_text_.clear();
-    }
-
-    // Elements
-
+private:
     // False leaves the element out, with all that lies in it.
     bool Open(std::string_view name, Attributes attributes)
     {
-        CVX_SvgElement* parent = frames_.back().parent;
-        if (name == "stop" && parent && parent->type == Type::Gradient)
-            AddStop(*parent, attributes);
-        if (name == "a" || name == "switch" || name == "stop") {
-            frames_.push_back({parent});
-            return true;
+        CVX_SvgElement* parent = open_.empty() ? nullptr : open_.back();
+        if (parent && parent->type == Type::Gradient) {
+            if (name == "stop")
+                AddStop(*parent, attributes);
+            return false;
         }
-        const std::optional<Type> type = FindType(name);
-        const bool has_place =
-            parent ? parent->type != Type::Gradient && parent->type != Type::Style : name == "svg" && !document_.root_;
-        if (!type || !has_place)
+        const Tag* tag = std::ranges::find(Tags, name, &Tag::name);
+        if (tag == std::end(Tags) || (!parent && (tag->type != Type::Svg || document_.root_)))
             return false;
 
         CVX_SvgElement& element = document_.elements_.emplace_back();
-        element.type = *type;
         load_ += ElementLoad;
-        if (parent)
-            parent->children.push_back(&element);
-        else
-            document_.root_ = &element;
-        if (ReadAttributes(element, name, attributes) && !element.id.empty())
-            document_.ids_.emplace(element.id, &element);
-        frames_.push_back({HoldsChildren(*type) ? &element : parent, std::get_if<TextData>(&element.data)});
-
-        if (*type == Type::Marker || *type == Type::Style) {
-            for (size_t i = 1; i < frames_.size(); ++i) {
-                if (frames_[i].parent)
-                    frames_[i].parent->can_be_used = false;
-            }
+        element.type = tag->type;
+        element.name = tag->name;
+        element.parent = parent;
+        (parent ? parent->children.emplace_back() : document_.root_) = &element;
+        element.id = attributes.Find("id").value_or("");
+        element.class_name = attributes.Find("class").value_or("");
+        ParseTransform(attributes.Find("transform").value_or(""), element.transform);
+        ReadStyle(element, attributes);
+        ReadOwnData(element, attributes);
+        if (!element.id.empty()) {
+            const CVX_SvgElement*& known = document_.ids_[element.id];
+            known = known ? known : &element;
         }
-        if (*type == Type::Style && IsAbsentOr(attributes, "type", {"text/css"}))
-            BeginSheet(Sheet::Plain);
+        open_.push_back(&element);
         return true;
     }
 
-    // An element with a fault stays in the tree as far as it was read, but nothing can refer to it.
-    bool ReadAttributes(CVX_SvgElement& element, std::string_view name, Attributes attributes)
+    // What the style attribute says counts most, then the sheets, then attributes of their own.
+    void ReadStyle(CVX_SvgElement& element, Attributes attributes)
     {
-        const bool has_own_data = ReadOwnData(element, name, attributes);
-        if (!ParseTransform(attributes.Find("transform").value_or(""), element.transform)) {
-            if (&element == document_.root_)
-                element.style.ApplyDefaults();
-            element.style.is_displayed = name != "path" && name != "use" && name != "image";
-            return false;
-        }
-        element.id = attributes.Find("id").value_or("");
-        element.class_name = attributes.Find("class").value_or("");
-
-        has_missed_ = false;
-        std::string class_rules = cdata_sheet_.FindEach(element.class_name);
-        const bool has_style = ReadStyle(element, attributes, class_rules);
-        if (has_missed_) {
-            load_ += class_rules.size() / 16;
-            postponed_styles_.push_back({&element, SavedAttributes(attributes), std::move(class_rules)});
-        }
-        switch (element.type) {
-        case Type::Group:
-        case Type::Defs:
-        case Type::Circle:
-        case Type::Ellipse:
-        case Type::Line:
-        case Type::Rect:
-        case Type::Marker: return has_own_data && (has_style || has_missed_);
-        default: return has_own_data;
-        }
+        element.style.ApplyPresentationAttributes(attributes, find_);
+        element.style.ApplyDeclarations(sheet_.FindDeclarations(element, load_), find_);
+        element.style.ApplyDeclarations(attributes.Find("style").value_or(""), find_);
+        load_ += element.style.dashes ? element.style.dashes->size() : 0;
     }
 
-    bool ReadStyle(CVX_SvgElement& element, Attributes attributes, std::string_view class_rules)
-    {
-        if (&element == document_.root_)
-            element.style.ApplyDefaults();
-        return ReadStyle(element.style, attributes, class_rules);
-    }
-
-    bool ReadStyle(CVX_SvgElementStyle& style, Attributes attributes, std::string_view class_rules)
-    {
-        if (attributes.Find("type") == "text/css")
-            return true;
-        style.ApplyDeclarations(attributes.Find("style").value_or(class_rules), find_);
-        load_ += style.dashes ? style.dashes->size() : 0;
-        return style.ApplyPresentationAttributes(attributes, find_);
-    }
-
-    bool ReadOwnData(CVX_SvgElement& element, std::string_view name, Attributes attributes)
+    void ReadOwnData(CVX_SvgElement& element, Attributes attributes)
     {
         const auto length = [&](const char* key, CVX_SvgLength fallback = {}) {
             return attributes.GetLength(key, fallback);
         };
+        const CVX_SvgFit fit = ParseFit(attributes.Find("preserveAspectRatio").value_or(""));
         switch (element.type) {
         case Type::Svg:
         case Type::Symbol: {
             ViewportData viewport = {ReadBox(attributes, Percent(100)), std::nullopt};
-            if (const auto box = attributes.Find("viewBox"))
-                viewport.view_box = ParseViewBox(*box, attributes.Find("preserveAspectRatio").value_or(""));
+            if (const auto text = attributes.Find("viewBox")) {
+                viewport.view_box = ParseViewBox(*text);
+                viewport.view_box->fit = fit;
+            }
             element.data = viewport;
-            return true;
+            break;
         }
-        case Type::Use:
-        case Type::Image: {
-            const Box box = ReadBox(attributes, element.type == Type::Use ? Percent(100) : CVX_SvgLength());
-            element.data = LinkData{box, std::string(GetReference(attributes))};
-            return true;
-        }
-        case Type::Path: return ReadPath(element, name, attributes);
-        case Type::Circle:
-        case Type::Ellipse: {
-            const bool is_circle = element.type == Type::Circle;
-            const EllipseData ellipse = {length("cx"), length("cy"), length(is_circle ? "r" : "rx", Percent(100)),
-                                         length(is_circle ? "r" : "ry", Percent(100))};
-            element.data = ellipse;
-            return ellipse.rx.value >= 0 && ellipse.ry.value >= 0;
-        }
-        case Type::Line: element.data = LineData{length("x1"), length("y1"), length("x2"), length("y2")}; return true;
+        case Type::Use: element.data = UseData{ReadBox(attributes, {OwnSize}), find_(GetTarget(attributes))}; break;
+        case Type::Image:
+            element.data = ImageData{ReadBox(attributes, {OwnSize}), fit, std::string(GetTarget(attributes))};
+            break;
+        case Type::Path: ReadPath(element, attributes); break;
+        case Type::Circle: element.data = EllipseData{length("cx"), length("cy"), length("r"), length("r")}; break;
+        case Type::Ellipse:
+            element.data =
+                EllipseData{length("cx"), length("cy"), length("rx", length("ry")), length("ry", length("rx"))};
+            break;
+        case Type::Line: element.data = LineData{length("x1"), length("y1"), length("x2"), length("y2")}; break;
         case Type::Rect:
             element.data = RectData{ReadBox(attributes), length("rx", length("ry")), length("ry", length("rx"))};
-            return true;
-        case Type::Text: element.data = TextData{length("x"), length("y"), {}}; return true;
+            break;
+        case Type::Text: element.data = TextData(); break;
+        case Type::ClipPath: element.data = CoverData{FitsBox(attributes, "clipPathUnits").value_or(false)}; break;
+        case Type::Mask: element.data = CoverData{FitsBox(attributes, "maskContentUnits").value_or(false)}; break;
         case Type::Gradient: {
             CVX_SvgGradientDef& gradient = element.data.emplace<CVX_SvgGradientDef>();
-            gradient.is_radial = name == "radialGradient";
-            if (!GetReference(attributes).empty())
-                postponed_gradients_.emplace(&element, attributes);
-            return ReadGradient(gradient, attributes);
+            gradient.is_radial = element.name == "radialGradient";
+            if (const std::string_view target = GetTarget(attributes); !target.empty())
+                gradient.base = find_(target);
+            ReadGradient(gradient, attributes);
+            break;
         }
-        case Type::Pattern:
-            return HasValidUnits(attributes, "patternUnits") && HasValidUnits(attributes, "patternContentUnits");
-        default: return element.type != Type::Style;
+        default: break;
         }
     }
 
-    bool ReadPath(CVX_SvgElement& element, std::string_view name, Attributes attributes)
+    void ReadPath(CVX_SvgElement& element, Attributes attributes)
     {
-        path_.steps.clear();
+        path_.steps.clear(); // kept for its memory
         path_.numbers.clear();
-        const std::optional<std::string_view> text = attributes.Find(name == "path" ? "d" : "points");
-        const bool is_whole = text && (name == "path" ? ParsePathData(*text, path_) : ParsePoints(*text, path_));
-        if (name == "polygon")
+        if (element.name == "path")
+            ParsePathData(attributes.Find("d").value_or(""), path_);
+        else
+            ParsePoints(attributes.Find("points").value_or(""), path_);
+        if (element.name == "polygon")
             path_.steps.push_back(CVX_SvgPathData::Close);
         load_ += GetLoad(path_);
         element.data = path_;
-        return is_whole;
     }
 
     void AddStop(CVX_SvgElement& gradient, Attributes attributes)
     {
-        CVX_SvgElementStyle style;
-        ReadStyle(style, attributes, cdata_sheet_.FindEach(attributes.Find("class").value_or("")));
-        CVX_SvgColor color = style.color.value_or(CVX_SvgColor());
+        CVX_SvgElement stop;
+        stop.name = "stop";
+        stop.parent = &gradient;
+        stop.id = attributes.Find("id").value_or("");
+        stop.class_name = attributes.Find("class").value_or("");
+        ReadStyle(stop, attributes);
+        CVX_SvgColor color = stop.style.stop_color.value_or(CVX_SvgColor());
         if (color.is_current_color)
-            color = gradient.style.color.value_or(CVX_SvgColor());
+            color = stop.style.color.value_or(gradient.style.color.value_or(CVX_SvgColor()));
+        color.opacity *= std::clamp(stop.style.stop_opacity.value_or(1), 0.0, 1.0);
         std::vector<CVX_SvgStop>& stops = std::get<CVX_SvgGradientDef>(gradient.data).stops;
         if (stops.size() < MostStops)
-            stops.push_back({color, ParseFraction(attributes.Find("offset").value_or("")).value_or(0), style.opacity});
+            stops.push_back({color, ParseFraction(attributes.Find("offset").value_or("")).value_or(0)});
     }
 
-    // When all ids and rules are known
-
-    void Complete()
+    void CompleteGradients()
     {
-        for (const PostponedStyle& postponed : postponed_styles_) {
-            postponed.element->style = {};
-            ReadStyle(*postponed.element, postponed.attributes.Get(), postponed.class_rules);
-        }
         for (CVX_SvgElement& element : document_.elements_) {
+            auto* gradient = std::get_if<CVX_SvgGradientDef>(&element.data);
+            const CVX_SvgElement* base = gradient && gradient->base ? *gradient->base : nullptr;
+            for (int depth = 0; depth < DeepestElement && base && base->type == Type::Gradient; ++depth) {
+                const auto& from = std::get<CVX_SvgGradientDef>(base->data);
+                TakeWhatIsMissing(*gradient, from);
+                base = from.base ? *from.base : nullptr;
+                load_ += 1;
+            }
+            load_ += gradient ? gradient->stops.size() : 0;
             if (load_ > LargestLoad)
                 return;
-            if (element.type == Type::Gradient)
-                CompleteGradient(element, 0);
-            if (!element.class_name.empty()) {
-                element.style.ApplyDeclarations(plain_sheet_.Find(element.class_name), find_);
-                load_ += element.style.dashes ? element.style.dashes->size() : 0;
-            }
         }
-    }
-
-    void CompleteGradient(CVX_SvgElement& element, int depth)
-    {
-        const auto postponed = postponed_gradients_.extract(&element); // which ends a circle of references
-        if (!postponed || depth > DeepestElement)
-            return;
-        const Attributes attributes = postponed.mapped().Get();
-        const auto found = document_.ids_.find(GetReference(attributes).substr(1));
-        if (found == document_.ids_.end() || found->second->type != Type::Gradient || found->second == &element)
-            return;
-        CompleteGradient(*found->second, depth + 1);
-        auto& gradient = std::get<CVX_SvgGradientDef>(element.data);
-        Inherit(gradient, std::get<CVX_SvgGradientDef>(found->second->data));
-        ReadGradient(gradient, attributes);
-        load_ += gradient.stops.size();
     }
 
     CVX_SvgDocument& document_;
-    XML_Parser parser_ = nullptr;
-    std::vector<Frame> frames_ = {Frame()};
+    const CVX_SvgStyleSheet sheet_;
+    std::string prefix_; // of the root's tag, with its colon
+    std::vector<CVX_SvgElement*> open_;
     int skip_depth_ = 0; // inside an element that is left out
     size_t load_ = 0;
-
-    CVX_SvgStyleSheet plain_sheet_, cdata_sheet_;
-    Sheet sheet_ = Sheet::None; // that is being collected
-    std::string sheet_text_;
-    bool follows_style_ = false; // the last element that started is a style element
-
-    std::vector<PostponedStyle> postponed_styles_;
-    std::map<const CVX_SvgElement*, SavedAttributes> postponed_gradients_;
-    bool has_missed_ = false; // an id was asked for that isn't known
-    const FindElement find_ = [this](std::string_view id) {
-        const CVX_SvgElement* element = document_.Find(id);
-        has_missed_ |= !element;
-        return element;
+    const FindReference find_ = [this](std::string_view id) -> CVX_SvgReference {
+        return &document_.ids_[std::string(id.substr(id.starts_with('#') ? 1 : 0))];
     };
 
     // Kept for their memory
@@ -489,13 +353,7 @@ size_t GetLoad(const CVX_SvgPathData& path)
 
 CVX_SvgDocument::CVX_SvgDocument(std::string_view text)
 {
-    Builder(*this).Parse(text);
-}
-
-const CVX_SvgElement* CVX_SvgDocument::Find(std::string_view id) const
-{
-    const auto found = ids_.find(id);
-    return found == ids_.end() ? nullptr : found->second;
+    Builder(*this, text);
 }
 
 } // namespace vxsvgparser

@@ -24,13 +24,12 @@ public:
     CVX_SvgDocument& operator=(const CVX_SvgDocument&) = delete;
 
     const CVX_SvgElement* GetRoot() const { return root_; }
-    const CVX_SvgElement* Find(std::string_view id) const; // the first of that id; null when there is none
 
 private:
     class Builder;
 
     std::deque<CVX_SvgElement> elements_;
-    std::unordered_map<std::string_view, CVX_SvgElement*> ids_;
+    std::unordered_map<std::string, const CVX_SvgElement*> ids_; // the first of each id; null when there is none
     const CVX_SvgElement* root_ = nullptr;
 };
 

@@ -3,6 +3,7 @@
 
 #include "formats/svg/parser/style.h"
 
+#include <array>
 #include <variant>
 
 namespace vxsvgparser {
@@ -19,13 +20,13 @@ enum class CVX_SvgElementType : uint8_t {
     Line,
     Rect,
     Text,
-    Gradient,
-    Pattern,
     Image,
+    Gradient, // this and what follows is drawn only where others refer to it
+    Pattern,
     ClipPath,
     Mask,
     Marker,
-    Style,
+    Filter,
 };
 
 struct Box {
@@ -36,8 +37,14 @@ struct ViewportData { // of svg and symbol
     Box box;
     std::optional<CVX_SvgViewBox> view_box;
 };
-struct LinkData { // of use and image
+inline constexpr double OwnSize = -1; // in place of a width or height that isn't given
+struct UseData {
     Box box;
+    CVX_SvgReference reference = nullptr;
+};
+struct ImageData {
+    Box box;
+    CVX_SvgFit fit;
     std::string reference;
 };
 struct RectData {
@@ -51,33 +58,42 @@ struct LineData {
     CVX_SvgLength x1, y1, x2, y2;
 };
 struct TextData {
-    CVX_SvgLength x, y;
-    std::string characters;
+    bool is_blank = true;
+};
+struct CoverData {         // of clipPath and mask
+    bool fits_box = false; // its coordinates are shares of the covered element's bounds
 };
 
 struct CVX_SvgStop {
     CVX_SvgColor color;
-    double offset = 0, opacity = 1;
+    double offset = 0;
 };
 
+// What isn't given comes from the gradient that this one refers to.
 struct CVX_SvgGradientDef {
+    enum Length { X1, Y1, X2, Y2, Cx, Cy, R, Fx, Fy, Fr };
+    enum Spread { Pad, Reflect, Repeat };
+
     bool is_radial = false;
-    LineData axis = {Percent(0), Percent(0), Percent(100), Percent(0)};
-    CVX_SvgLength cx = Percent(50), cy = Percent(50), r = Percent(50), fx = Percent(50), fy = Percent(50);
-    CVX_Matrix3x3 transform = {};
-    std::vector<CVX_SvgStop> stops = {};
+    CVX_SvgReference base = nullptr;
+    std::array<std::optional<CVX_SvgLength>, 10> lengths;
+    std::optional<bool> fits_box; // its coordinates are shares of the shape's bounds, which is the default
+    std::optional<CVX_Matrix3x3> transform;
+    std::optional<Spread> spread;
+    std::vector<CVX_SvgStop> stops;
 };
 
 // Owned by its document
 struct CVX_SvgElement {
     CVX_SvgElementType type = CVX_SvgElementType::Group;
-    bool can_be_used = true; // no marker and no style element lies in it
+    std::string_view name; // of the tag
+    const CVX_SvgElement* parent = nullptr;
     std::vector<const CVX_SvgElement*> children;
     std::string id, class_name;
     CVX_Matrix3x3 transform;
     CVX_SvgElementStyle style;
-    std::variant<std::monostate, ViewportData, LinkData, CVX_SvgPathData, RectData, EllipseData, LineData, TextData,
-                 CVX_SvgGradientDef>
+    std::variant<std::monostate, ViewportData, UseData, ImageData, CVX_SvgPathData, RectData, EllipseData, LineData,
+                 TextData, CoverData, CVX_SvgGradientDef>
         data;
 };
 

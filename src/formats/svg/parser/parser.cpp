@@ -45,27 +45,18 @@ std::optional<std::string> Unpack(std::string_view packed)
 
 class Walk {
 public:
-    Walk(const CVX_SvgDocument& document, const CVX_FilePath& file, CVX_SvgParserCallbacks& client)
-        : document_(document), file_(file), client_(client)
-    {
-    }
+    Walk(const CVX_FilePath& file, CVX_SvgParserCallbacks& client) : file_(file), client_(client) {}
 
-    // `use` is the element that refers to this one.
-    void Render(const CVX_SvgElement& element, const LinkData* use = nullptr)
+    // `use` is what refers to this element.
+    void Render(const CVX_SvgElement& element, const UseData* use = nullptr)
     {
-        if (!element.style.is_displayed || open_.size() > DeepestElement || !Afford(ElementLoad))
+        const bool is_drawn = element.type < Type::Gradient && element.type != Type::Defs;
+        const bool is_symbol = element.type == Type::Symbol && !use;
+        if (!is_drawn || is_symbol || !element.style.is_displayed || open_.size() > DeepestElement ||
+            !Afford(ElementLoad))
             return;
         open_.push_back(&element);
-        switch (element.type) {
-        case Type::Defs: client_.OnSetStyle(element.style); break;
-        case Type::Gradient:
-        case Type::Pattern:
-        case Type::ClipPath:
-        case Type::Mask:
-        case Type::Marker:
-        case Type::Style: break;
-        default: RenderDrawn(element, use);
-        }
+        RenderCovered(element, use);
         open_.pop_back();
     }
 
@@ -73,82 +64,87 @@ private:
     // Whether there is room for it; only what references repeat is counted.
     bool Afford(size_t load) { return references_ == 0 || (repeated_load_ += load) <= LargestRepeatedLoad; }
 
-    // Null for an element that is being reported already
-    const CVX_SvgElement* IfNotOpen(const CVX_SvgElement* element) const
+    // Null also for an element that is being reported already
+    const CVX_SvgElement* Resolve(CVX_SvgReference reference) const
     {
+        const CVX_SvgElement* element = reference ? *reference : nullptr;
         return element && std::ranges::find(open_, element) == open_.end() ? element : nullptr;
     }
 
-    // A symbol takes its size from the element that uses it.
-    static std::optional<ViewportData> GetViewport(const CVX_SvgElement& element, const LinkData* use)
+    // The mask and the clip path of an element, and the clip paths of those
+    std::vector<const CVX_SvgElement*> FindCovers(const CVX_SvgElementStyle& style) const
     {
-        const ViewportData* own = std::get_if<ViewportData>(&element.data);
-        if (!own || !own->view_box || (element.type == Type::Symbol && !use))
-            return std::nullopt;
-        ViewportData viewport = *own;
-        if (element.type == Type::Symbol) {
-            viewport.box.width = use->box.width;
-            viewport.box.height = use->box.height;
+        std::vector<const CVX_SvgElement*> covers;
+        if (const CVX_SvgElement* mask = Resolve(style.mask); mask && mask->type == Type::Mask)
+            covers.push_back(mask);
+        const CVX_SvgElement* clip_path = Resolve(style.clip_path);
+        while (clip_path && clip_path->type == Type::ClipPath && std::ranges::find(covers, clip_path) == covers.end()) {
+            covers.push_back(clip_path);
+            clip_path = Resolve(clip_path->style.clip_path);
         }
-        const double least = std::min(
-            {viewport.box.width.value, viewport.box.height.value, own->view_box->width, own->view_box->height});
-        return least > 0 ? std::optional(viewport) : std::nullopt;
+        return covers;
+    }
+
+    void RenderCovered(const CVX_SvgElement& element, const UseData* use)
+    {
+        const std::vector<const CVX_SvgElement*> covers = FindCovers(element.style);
+        for (const CVX_SvgElement* cover : covers) {
+            client_.OnBeginCoveredGroup(element.id, cover->type == Type::Mask ? ClipMode::Mask : ClipMode::Path);
+            if (cover == covers.front())
+                client_.OnTransform(GetTransform(element));
+        }
+        RenderDrawn(element, use, !covers.empty());
+        for (size_t i = covers.size(); i-- > 0;) {
+            RenderCover(*covers[i]);
+            client_.OnEndCoveredGroup();
+        }
     }
 
     static CVX_Matrix3x3 GetTransform(const CVX_SvgElement& element)
     {
         if (element.type != Type::Use)
             return element.transform;
-        const Box& box = std::get<LinkData>(element.data).box;
+        const Box& box = std::get<UseData>(element.data).box;
         return CVX_Matrix3x3::Product(Translation({box.x.value, box.y.value}), element.transform);
     }
 
-    void RenderDrawn(const CVX_SvgElement& element, const LinkData* use)
+    void RenderDrawn(const CVX_SvgElement& element, const UseData* use, bool is_placed)
     {
-        const std::optional<ViewportData> viewport = GetViewport(element, use);
-        const bool is_group =
-            viewport || element.type == Type::Svg || element.type == Type::Group || element.type == Type::Use;
-        const CVX_SvgElement* clip_path = IfNotOpen(element.style.clip_path);
-        const CVX_SvgElement* mask = clip_path ? nullptr : IfNotOpen(element.style.mask);
-        const CVX_SvgElement* cover = clip_path ? clip_path : mask;
-
-        if (cover) {
-            clip_path ? client_.OnBeginClipGroup(element.id) : client_.OnBeginMaskGroup(element.id);
+        const bool is_group = element.type == Type::Svg || element.type == Type::Group || element.type == Type::Use ||
+                              element.type == Type::Symbol;
+        is_group ? client_.OnBeginGroup(element.id, element.style) : client_.OnBeginElement(element.id);
+        if (!is_placed)
             client_.OnTransform(GetTransform(element));
+        if (const auto* own = std::get_if<ViewportData>(&element.data)) {
+            ViewportData viewport = *own; // its size may come from the element that uses it
+            if (use && use->box.width.value != OwnSize)
+                viewport.box.width = use->box.width;
+            if (use && use->box.height.value != OwnSize)
+                viewport.box.height = use->box.height;
+            client_.OnApplyViewport(viewport);
         }
-        if (is_group)
-            client_.OnBeginGroup(element.id, element.style);
-        else if (!cover)
-            client_.OnBeginElement(element.id);
-        if (viewport)
-            client_.OnApplyViewBox(*viewport->view_box, viewport->box);
-        else if (!cover)
-            client_.OnTransform(GetTransform(element));
         client_.OnSetStyle(element.style);
-        if (cover)
-            RenderCover(*cover);
-        if (cover && !is_group)
-            client_.OnBeginElement(element.id);
-
         if (is_group || element.style.is_visible)
             RenderContent(element);
-
         is_group ? client_.OnEndGroup() : client_.OnEndElement();
-        if (cover)
-            clip_path ? client_.OnEndClipGroup() : client_.OnEndMaskGroup();
     }
 
-    // A clip path or a mask
     void RenderCover(const CVX_SvgElement& cover)
     {
-        const bool clips = cover.type == Type::ClipPath;
-        clips ? client_.OnBeginClipPath(cover.id) : client_.OnBeginMask(cover.id);
+        client_.OnBeginCover(cover);
+        std::vector<const CVX_SvgElement*> outer; // what it inherits from, the innermost first
+        for (const CVX_SvgElement* element = &cover; element; element = element->parent)
+            outer.push_back(element);
+        while (!outer.empty()) {
+            client_.OnInheritStyle(outer.back()->style);
+            outer.pop_back();
+        }
         open_.push_back(&cover);
         ++references_;
         RenderChildren(cover);
         --references_;
         open_.pop_back();
-        clips ? client_.OnEndClipPath() : client_.OnEndMask();
+        client_.OnEndCover();
     }
 
     void RenderChildren(const CVX_SvgElement& element)
@@ -163,31 +159,32 @@ private:
     void RenderContent(const CVX_SvgElement& element)
     {
         switch (element.type) {
-        case Type::Use: return RenderUse(std::get<LinkData>(element.data));
-        case Type::Symbol: return uses_ > 0 ? RenderChildren(element) : void();
+        case Type::Use: return RenderUse(std::get<UseData>(element.data));
         case Type::Path: return RenderPath(std::get<CVX_SvgPathData>(element.data));
         case Type::Circle:
         case Type::Ellipse: {
             const auto& ellipse = std::get<EllipseData>(element.data);
-            return ellipse.rx.value != 0 && ellipse.ry.value != 0 ? client_.OnRenderEllipse(ellipse) : void();
+            return ellipse.rx.value > 0 && ellipse.ry.value > 0 ? client_.OnRenderEllipse(ellipse) : void();
         }
         case Type::Line: return client_.OnRenderLine(std::get<LineData>(element.data));
-        case Type::Rect: return client_.OnRenderRect(std::get<RectData>(element.data));
-        case Type::Text: return client_.OnRenderText(std::get<TextData>(element.data));
-        case Type::Image: return RenderImage(std::get<LinkData>(element.data));
+        case Type::Rect: {
+            const auto& rect = std::get<RectData>(element.data);
+            return rect.box.width.value > 0 && rect.box.height.value > 0 ? client_.OnRenderRect(rect) : void();
+        }
+        case Type::Text: return std::get<TextData>(element.data).is_blank ? void() : client_.OnRenderText();
+        case Type::Image: return RenderImage(std::get<ImageData>(element.data));
         default: return RenderChildren(element);
         }
     }
 
-    void RenderUse(const LinkData& use)
+    void RenderUse(const UseData& use)
     {
-        const CVX_SvgElement* used =
-            use.reference.empty() ? nullptr : IfNotOpen(document_.Find(std::string_view(use.reference).substr(1)));
-        if (!used || !used->can_be_used)
+        const CVX_SvgElement* used = Resolve(use.reference);
+        if (!used)
             return;
-        ++uses_, ++references_;
+        ++references_;
         Render(*used, &use);
-        --uses_, --references_;
+        --references_;
     }
 
     void RenderPath(const CVX_SvgPathData& path)
@@ -223,32 +220,30 @@ private:
         }
     }
 
-    void RenderImage(const LinkData& image)
+    void RenderImage(const ImageData& image)
     {
-        if (image.box.width.value <= 0 || image.box.height.value <= 0)
-            return;
         const int is_linked = !image.reference.starts_with("data:"); // a file can be named again and again too
         references_ += is_linked;
         CVX_Image picture;
         if (Afford(PictureLoad + image.reference.size() / 16) && LoadPicture(image.reference, file_, picture) &&
             Afford(picture.pixels.size() / 64))
-            client_.OnRenderImage(picture, image.box);
+            client_.OnRenderImage(picture, image);
+        else
+            client_.OnMissingImage();
         references_ -= is_linked;
     }
 
-    const CVX_SvgDocument& document_;
     const CVX_FilePath& file_;
     CVX_SvgParserCallbacks& client_;
     std::vector<const CVX_SvgElement*> open_; // being reported, the innermost last
-    int uses_ = 0;                            // open use elements
-    int references_ = 0;                      // those, and open clip paths and masks
+    int references_ = 0;                      // open use elements, clip paths and masks
     size_t repeated_load_ = 0;
 };
 
 void Report(const CVX_SvgDocument& document, const CVX_FilePath& file, CVX_SvgParserCallbacks& client)
 {
     if (const CVX_SvgElement* root = document.GetRoot())
-        Walk(document, file, client).Render(*root);
+        Walk(file, client).Render(*root);
 }
 
 } // namespace

@@ -15,9 +15,9 @@ struct EllipticalArc {
     Point to;
 };
 
-// A group or element begins; its transform or view box, its style and its content follow; it ends. One that is clipped
-// or masked lies in a group of that kind, which gets the transform, so that both share their coordinates. The content
-// of the clip path or mask follows the style. What a pattern or marker holds is never reported.
+// A group or element begins; its transform or viewport, its style and its content follow; it ends. One that is clipped
+// or masked lies in a covered group, which gets the transform instead, so that both share their coordinates; the clip
+// path or mask follows the content. What a pattern or marker holds is never reported.
 class CVX_SvgParserCallbacks {
 public:
     // Structure
@@ -25,19 +25,16 @@ public:
     virtual void OnEndGroup() = 0;
     virtual void OnBeginElement(std::string_view id) = 0;
     virtual void OnEndElement() = 0;
-    virtual void OnBeginClipGroup(std::string_view id) = 0;
-    virtual void OnEndClipGroup() = 0;
-    virtual void OnBeginClipPath(std::string_view id) = 0;
-    virtual void OnEndClipPath() = 0;
-    virtual void OnBeginMaskGroup(std::string_view id) = 0;
-    virtual void OnEndMaskGroup() = 0;
-    virtual void OnBeginMask(std::string_view id) = 0;
-    virtual void OnEndMask() = 0;
+    virtual void OnBeginCoveredGroup(std::string_view id, ClipMode mode) = 0;
+    virtual void OnEndCoveredGroup() = 0;
+    virtual void OnBeginCover(const CVX_SvgElement& cover) = 0; // inherits nothing from what it covers
+    virtual void OnEndCover() = 0;
 
     // Of what began last. The style holds only what is set there; it lives until the parse returns.
     virtual void OnTransform(const CVX_Matrix3x3& matrix) = 0;
-    virtual void OnApplyViewBox(const CVX_SvgViewBox& view_box, const Box& viewport) = 0; // all sizes are above 0
+    virtual void OnApplyViewport(const ViewportData& viewport) = 0;
     virtual void OnSetStyle(const CVX_SvgElementStyle& style) = 0;
+    virtual void OnInheritStyle(const CVX_SvgElementStyle& style) = 0; // what that hands down to the present element
 
     // Paths
     virtual void OnMoveTo(Point to) = 0;
@@ -51,8 +48,9 @@ public:
     virtual void OnRenderLine(const LineData& line) = 0;
     virtual void OnRenderEllipse(const EllipseData& ellipse) = 0;
     virtual void OnRenderRect(const RectData& rect) = 0;
-    virtual void OnRenderImage(const CVX_Image& picture, const Box& place) = 0;
-    virtual void OnRenderText(const TextData&) {}
+    virtual void OnRenderImage(const CVX_Image& picture, const ImageData& image) = 0;
+    virtual void OnMissingImage() = 0;
+    virtual void OnRenderText() = 0;
 
 protected:
     ~CVX_SvgParserCallbacks() = default;

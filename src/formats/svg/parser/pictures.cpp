@@ -53,17 +53,18 @@ bool ReadGif(std::string_view bytes, CVX_Image& out)
 
 bool LoadPicture(std::string_view reference, const CVX_FilePath& svg_file, CVX_Image& out)
 {
-    if (TakePrefix(reference, "data:image/") || TakePrefix(reference, "data:img/")) {
-        if (TakePrefix(reference, "png;base64,"))
-            return ReadPng(CVX_Base64Codec::Decode(reference), out);
-        if (TakePrefix(reference, "jpeg;base64,"))
-            return ReadJpeg(CVX_Base64Codec::Decode(reference), out);
-        return TakePrefix(reference, "gif;base64,") && ReadGif(CVX_Base64Codec::Decode(reference), out);
+    std::optional<std::string> bytes;
+    if (TakePrefix(reference, "data:")) { // some name a wrong type, or none
+        const size_t comma = reference.find(',');
+        if (comma == reference.npos || !reference.substr(0, comma).ends_with("base64"))
+            return false;
+        bytes = CVX_Base64Codec::Decode(reference.substr(comma + 1));
+    } else {
+        const std::wstring folder = TakePrefix(reference, "file://") ? L"" : svg_file.GetFolder(path_slash);
+        const std::wstring path = folder + FromUtf8(reference);
+        if (IsRegularFile(path))
+            bytes = ReadWholeFile(path, LargestPictureFile);
     }
-    const std::wstring folder = TakePrefix(reference, "file://") ? L"" : svg_file.GetFolder(path_slash);
-    const std::wstring path = folder + FromUtf8(reference);
-    const std::optional<std::string> bytes =
-        IsRegularFile(path) ? ReadWholeFile(path, LargestPictureFile) : std::nullopt;
     return bytes && (ReadPng(*bytes, out) || ReadJpeg(*bytes, out) || ReadGif(*bytes, out));
 }
 

@@ -2,8 +2,6 @@
 
 #include "formats/svg/parser/element.h"
 
-#include <array>
-
 namespace vxsvgparser {
 
 namespace {
@@ -11,195 +9,146 @@ namespace {
 using Style = CVX_SvgElementStyle;
 constexpr size_t NotFound = std::string_view::npos;
 
-// Rules that repeat a class, or a rule for thousands of classes, would multiply the size of the file.
-constexpr size_t LongestRule = 4096;
-
-// The id in "url(#id)"
-std::optional<std::string_view> ParseUrl(std::string_view value)
+std::string_view WithoutQuotes(std::string_view text)
 {
-    const size_t end = value.starts_with("url(#") ? value.find(')') : NotFound;
-    return end == NotFound ? std::nullopt : std::optional(value.substr(5, end - 5));
+    text = Trim(text);
+    const bool is_quoted = text.size() >= 2 && (text[0] == '\'' || text[0] == '"') && text.back() == text[0];
+    return is_quoted ? text.substr(1, text.size() - 2) : text;
 }
 
-std::optional<double> ParsePlainNumber(std::string_view value)
+// Takes "url(#id)" and gives the id.
+std::optional<std::string_view> TakeUrl(std::string_view& text)
 {
-    return TakeNumber(value);
+    const size_t end = text.starts_with("url(") ? text.find(')') : NotFound;
+    if (end == NotFound)
+        return std::nullopt;
+    const std::string_view target = WithoutQuotes(text.substr(4, end - 4));
+    text.remove_prefix(end + 1);
+    return target.substr(target.starts_with('#') ? 1 : 0);
 }
 
-// Each property is read by one of the following. They are false for a faulty value, which changes nothing.
+// Each property is read by one of the following. A faulty value changes nothing.
 
 template<auto Field, auto Parse>
-bool ReadValue(Style& style, std::string_view text, const FindElement&)
+void ReadValue(Style& style, std::string_view text, const FindReference&)
 {
-    const auto value = Parse(text);
-    if (value)
+    if (const auto value = Parse(text))
         style.*Field = *value;
-    return value.has_value();
 }
 
 // The words stand for the enum's values from 0 up.
 template<auto Field, const auto& Words>
-bool ReadKeyword(Style& style, std::string_view text, const FindElement&)
+void ReadKeyword(Style& style, std::string_view text, const FindReference&)
 {
     const auto found = std::ranges::find(Words, text);
-    if (found == std::end(Words))
-        return false;
-    style.*Field = static_cast<typename std::remove_reference_t<decltype(style.*Field)>::value_type>(found - Words);
-    return true;
+    if (found != std::end(Words))
+        style.*Field = static_cast<typename std::remove_reference_t<decltype(style.*Field)>::value_type>(
+            found - std::begin(Words));
 }
-constexpr std::string_view WindingRules[] = {"nonzero", "evenodd"};
-constexpr std::string_view FontStyles[] = {"normal", "italic", "oblique"};
-constexpr std::string_view LineCaps[] = {"butt", "round", "square"};
-constexpr std::string_view LineJoins[] = {"bevel", "miter", "round"};
-constexpr std::string_view TextAnchors[] = {"start", "middle", "end"};
 
-template<auto Field, CVX_SvgElementType Type>
-bool ReadReference(Style& style, std::string_view text, const FindElement& find)
+// Whether the property has the word
+template<auto Field, const auto& Word>
+void ReadWord(Style& style, std::string_view text, const FindReference&)
 {
-    if (text == "none")
-        style.*Field = nullptr;
-    const std::optional<std::string_view> id = ParseUrl(text);
-    if (!id)
-        return true;
-    const CVX_SvgElement* element = find(*id);
-    if (!element || element->type != Type)
-        return false;
-    style.*Field = element;
-    return true;
+    style.*Field = text == Word;
+}
+constexpr std::string_view NonScalingStroke = "non-scaling-stroke", Alpha = "alpha";
+
+template<auto... Fields>
+void ReadReference(Style& style, std::string_view text, const FindReference& find)
+{
+    if (const std::optional<std::string_view> id = TakeUrl(text))
+        ((style.*Fields = find(*id)), ...);
+    else if (text == "none")
+        ((style.*Fields = nullptr), ...);
 }
 
 template<auto Field>
-bool ReadPaint(Style& style, std::string_view text, const FindElement& find)
+void ReadPaint(Style& style, std::string_view text, const FindReference& find)
 {
-    if (text == "none") {
-        style.*Field = CVX_SvgPaint();
-    } else if (const std::optional<std::string_view> id = ParseUrl(text)) {
-        const CVX_SvgElement* element = find(*id);
-        if (element && element->type == CVX_SvgElementType::Gradient)
-            style.*Field = {.kind = CVX_SvgPaint::Gradient, .gradient = &std::get<CVX_SvgGradientDef>(element->data)};
-        else if (element && element->type == CVX_SvgElementType::Pattern)
-            style.*Field = {.kind = CVX_SvgPaint::Pattern};
-        else
-            return false;
-    } else if (const std::optional<CVX_SvgColor> color = ParseColor(text)) {
-        style.*Field = {.kind = CVX_SvgPaint::Color, .color = *color};
-    } else {
-        return false;
-    }
-    return true;
+    CVX_SvgPaint paint;
+    if (const std::optional<std::string_view> id = TakeUrl(text))
+        paint.reference = find(*id);
+    text = Trim(text);
+    paint.color = ParseColor(text);
+    if (paint.reference || paint.color || text == "none")
+        style.*Field = paint;
 }
 
-bool ReadColor(Style& style, std::string_view text, const FindElement& find)
+void ReadDisplay(Style& style, std::string_view text, const FindReference&)
 {
-    return text == "inherit" || ReadValue<&Style::color, ParseColor>(style, text, find);
-}
-
-bool ReadDisplay(Style& style, std::string_view text, const FindElement&)
-{
-    static constexpr std::string_view shown[] = {"inline",
-                                                 "block",
-                                                 "list-item",
-                                                 "run-in",
-                                                 "compact",
-                                                 "marker",
-                                                 "table",
-                                                 "inline-table",
-                                                 "table-row-group",
-                                                 "table-header-group",
-                                                 "table-footer-group",
-                                                 "table-row",
-                                                 "table-column-group",
-                                                 "table-column",
-                                                 "table-cell",
-                                                 "table-caption"};
-    if (text != "none" && std::ranges::find(shown, text) == std::end(shown))
-        return text == "inherit";
     style.is_displayed = text != "none";
-    return true;
 }
 
-bool ReadVisibility(Style& style, std::string_view text, const FindElement&)
+void ReadVisibility(Style& style, std::string_view text, const FindReference&)
 {
-    if (text != "visible" && text != "hidden" && text != "collapse")
-        return text == "inherit";
-    style.is_visible = text == "visible";
-    return true;
+    style.is_visible = text != "hidden" && text != "collapse";
 }
 
-bool ReadFontFamily(Style& style, std::string_view text, const FindElement&)
+void ReadDashes(Style& style, std::string_view text, const FindReference&)
 {
-    style.font_family = text;
-    return true;
-}
-
-bool ReadFontWeight(Style& style, std::string_view text, const FindElement&)
-{
-    double weight = 400;
-    if (text == "bold")
-        weight = 700;
-    else if (text == "lighter" || text == "bolder")
-        weight = style.font_weight.value_or(400) + (text == "bolder" ? 100.0 : -100.0);
-    else if (text != "normal")
-        weight = TakeNumber(text).value_or(0);
-    style.font_weight = weight <= -1 ? 900 : static_cast<unsigned>(std::clamp(weight, 100.0, 900.0));
-    return true;
-}
-
-bool ReadDashes(Style& style, std::string_view text, const FindElement&)
-{
-    std::vector<double>& dashes = style.dashes.emplace();
-    while (const std::optional<double> length = TakeNumber(text)) {
+    std::vector<CVX_SvgLength>& dashes = style.dashes.emplace();
+    for (SkipSeparators(text); !text.empty(); SkipSeparators(text)) {
+        const std::string_view word(text.begin(), std::ranges::find_if(text, [](char character) {
+                                        return IsSpace(character) || character == ',';
+                                    }));
+        const std::optional<CVX_SvgLength> length = ParseLength(word);
+        if (!length)
+            break;
         dashes.push_back(*length);
-        SkipSeparators(text);
+        text.remove_prefix(word.size());
     }
-    if (const size_t count = dashes.size(); count % 2 == 1) {
-        dashes.resize(2 * count);
-        std::copy_n(dashes.data(), count, dashes.data() + count);
+    if (dashes.size() % 2 == 1) { // dashes become gaps the second time
+        const std::vector<CVX_SvgLength> once = dashes;
+        dashes.insert(dashes.end(), once.begin(), once.end());
     }
-    return true;
 }
 
 struct Property {
     std::string_view name;
-    std::string_view root_default;
-    bool (*read)(Style& style, std::string_view text, const FindElement& find);
+    void (*read)(Style& style, std::string_view text, const FindReference& find);
 };
 
-// Presentation attributes are applied in this order.
 constexpr Property Properties[] = {
-    {"clip-path", "none", ReadReference<&Style::clip_path, CVX_SvgElementType::ClipPath>},
-    {"color", "black", ReadColor},
-    {"display", "inline", ReadDisplay},
-    {"fill-opacity", "1.0", ReadValue<&Style::fill_opacity, ParseFraction>},
-    {"fill", "black", ReadPaint<&Style::fill>},
-    {"fill-rule", "nonzero", ReadKeyword<&Style::fill_rule, WindingRules>},
-    {"font-family", "sans-serif", ReadFontFamily},
-    {"font-size", "10.0", ReadValue<&Style::font_size, ParseLength>},
-    {"font-style", "normal", ReadKeyword<&Style::font_style, FontStyles>},
-    {"font-weight", "normal", ReadFontWeight},
-    {"mask", "none", ReadReference<&Style::mask, CVX_SvgElementType::Mask>},
-    {"opacity", "1.0", ReadValue<&Style::opacity, ParseFraction>},
-    {"stroke-dasharray", "none", ReadDashes},
-    {"stroke-dashoffset", "0.0", ReadValue<&Style::dash_offset, ParseLength>},
-    {"stroke-linecap", "butt", ReadKeyword<&Style::line_cap, LineCaps>},
-    {"stroke-linejoin", "miter", ReadKeyword<&Style::line_join, LineJoins>},
-    {"stroke-miterlimit", "4.0", ReadValue<&Style::miter_limit, ParsePlainNumber>},
-    {"stroke-opacity", "1.0", ReadValue<&Style::stroke_opacity, ParseFraction>},
-    {"stroke", "none", ReadPaint<&Style::stroke>},
-    {"stroke-width", "1.0", ReadValue<&Style::stroke_width, ParseLength>},
-    {"text-anchor", "start", ReadKeyword<&Style::text_anchor, TextAnchors>},
-    {"visibility", "visible", ReadVisibility},
-    {"stop-opacity", "1.0", ReadValue<&Style::opacity, ParseFraction>},
-    {"stop-color", "#ffffff", ReadValue<&Style::color, ParseColor>},
+    {"clip-path", ReadReference<&Style::clip_path>},
+    {"clip-rule", ReadKeyword<&Style::clip_rule, FillRuleWords>},
+    {"color", ReadValue<&Style::color, ParseColor>},
+    {"display", ReadDisplay},
+    {"fill", ReadPaint<&Style::fill>},
+    {"fill-opacity", ReadValue<&Style::fill_opacity, ParseFraction>},
+    {"fill-rule", ReadKeyword<&Style::fill_rule, FillRuleWords>},
+    {"filter", ReadReference<&Style::filter>},
+    {"marker", ReadReference<&Style::marker_start, &Style::marker_mid, &Style::marker_end>},
+    {"marker-end", ReadReference<&Style::marker_end>},
+    {"marker-mid", ReadReference<&Style::marker_mid>},
+    {"marker-start", ReadReference<&Style::marker_start>},
+    {"mask", ReadReference<&Style::mask>},
+    {"mask-type", ReadWord<&Style::is_alpha_mask, Alpha>},
+    {"mix-blend-mode", ReadKeyword<&Style::blend_mode, BlendModeWords>},
+    {"opacity", ReadValue<&Style::opacity, ParseFraction>},
+    {"stop-color", ReadValue<&Style::stop_color, ParseColor>},
+    {"stop-opacity", ReadValue<&Style::stop_opacity, ParseFraction>},
+    {"stroke", ReadPaint<&Style::stroke>},
+    {"stroke-dasharray", ReadDashes},
+    {"stroke-linecap", ReadKeyword<&Style::line_cap, StrokeCapWords>},
+    {"stroke-linejoin", ReadKeyword<&Style::line_join, StrokeJoinWords>},
+    {"stroke-miterlimit", ReadValue<&Style::miter_limit, ParseFraction>},
+    {"stroke-opacity", ReadValue<&Style::stroke_opacity, ParseFraction>},
+    {"stroke-width", ReadValue<&Style::stroke_width, ParseLength>},
+    {"vector-effect", ReadWord<&Style::keeps_stroke_width, NonScalingStroke>},
+    {"visibility", ReadVisibility},
 };
 
-const Property* FindProperty(std::string_view name)
+void Apply(Style& style, std::string_view name, std::string_view value, const FindReference& find)
 {
     for (const Property& property : Properties) {
-        if (property.name.size() == name.size() && property.name[0] == name[0] && property.name == name)
-            return &property;
+        if (property.name.size() != name.size() || property.name[0] != name[0] || property.name != name)
+            continue;
+        value = Trim(value.substr(0, value.find('!'))); // "!important"
+        if (value != "inherit")
+            property.read(style, value, find);
+        return;
     }
-    return nullptr;
 }
 
 // Takes what stands before the separator, and the separator.
@@ -208,14 +157,6 @@ std::string_view TakeUntil(std::string_view& text, char separator)
     const std::string_view piece = text.substr(0, text.find(separator));
     text.remove_prefix(std::min(piece.size() + 1, text.size()));
     return piece;
-}
-
-std::string_view TakeWord(std::string_view& text)
-{
-    SkipSpace(text);
-    const std::string_view word(text.begin(), std::ranges::find_if(text, IsSpace));
-    text.remove_prefix(word.size());
-    return word;
 }
 
 // A comment without an end takes the rest of the text along.
@@ -230,90 +171,144 @@ std::string WithoutComments(std::string_view text)
     return kept += text;
 }
 
-std::string_view WithoutDot(std::string_view selector)
+bool HasWord(std::string_view words, std::string_view wanted)
 {
-    return selector.substr(selector.starts_with('.') ? 1 : 0);
+    for (size_t at = 0; (at = words.find(wanted, at)) != NotFound; at += wanted.size()) {
+        const size_t end = at + wanted.size();
+        if ((at == 0 || IsSpace(words[at - 1])) && (end == words.size() || IsSpace(words[end])))
+            return true;
+    }
+    return false;
+}
+
+template<class Function>
+void ForEachWord(std::string_view text, Function function)
+{
+    for (SkipSpace(text); !text.empty(); SkipSpace(text)) {
+        const std::string_view word(text.begin(), std::ranges::find_if(text, IsSpace));
+        text.remove_prefix(word.size());
+        function(word);
+    }
 }
 
 } // namespace
 
-void CVX_SvgElementStyle::ApplyDefaults()
-{
-    for (const Property& property : Properties)
-        property.read(*this, property.root_default, {});
-}
-
-void CVX_SvgElementStyle::ApplyDeclarations(std::string_view text, const FindElement& find)
+void CVX_SvgElementStyle::ApplyDeclarations(std::string_view text, const FindReference& find)
 {
     while (!text.empty()) {
         const std::string_view declaration = TakeUntil(text, ';');
         const size_t colon = declaration.find(':');
-        if (const Property* property = colon == NotFound ? nullptr : FindProperty(Trim(declaration.substr(0, colon))))
-            property->read(*this, Trim(declaration.substr(colon + 1)), find);
+        if (colon != NotFound)
+            Apply(*this, Trim(declaration.substr(0, colon)), declaration.substr(colon + 1), find);
     }
 }
 
-bool CVX_SvgElementStyle::ApplyPresentationAttributes(Attributes attributes, const FindElement& find)
+void CVX_SvgElementStyle::ApplyPresentationAttributes(Attributes attributes, const FindReference& find)
 {
-    std::array<const char*, std::size(Properties)> values = {};
-    for (const char* const* pair = attributes.Pairs(); *pair; pair += 2) {
-        if (const Property* property = FindProperty(*pair))
-            values[property - Properties] = pair[1];
+    for (const char* const* pair = attributes.Pairs(); *pair; pair += 2)
+        Apply(*this, pair[0], pair[1], find);
+}
+
+// Style sheets
+
+CVX_SvgStyleSheet::CVX_SvgStyleSheet(std::string_view text)
+{
+    const std::string sheet = WithoutComments(text);
+    for (std::string_view rest = sheet; rest.find('}') != NotFound;) {
+        std::string_view selectors = TakeUntil(rest, '{');
+        selectors.remove_prefix(selectors.find_last_of(";}") + 1); // what is left of "@import ...;" and "@media {...}"
+        if (selectors.find('@') != NotFound)
+            continue;
+        const std::string_view declarations = TakeUntil(rest, '}');
+        while (!selectors.empty())
+            AddRule(TakeUntil(selectors, ','), declarations);
     }
-    for (size_t i = 0; i < values.size(); ++i) {
-        if (values[i] && !Properties[i].read(*this, values[i], find))
+}
+
+// "g > .a path.b#c". Nothing is known of pseudo-classes and attributes, so what asks for them matches nothing.
+void CVX_SvgStyleSheet::AddRule(std::string_view selector, std::string_view declarations)
+{
+    constexpr size_t longest_rule = 4096; // a rule for thousands of selectors would multiply the size of the file
+    if (selector.find_first_of(":[+~") != NotFound || declarations.size() > longest_rule)
+        return;
+    Rule rule{.declarations = std::string(declarations) + ";"};
+    std::string spaced;
+    for (const char character : selector)
+        character == '>' ? spaced += " > " : spaced += character;
+    ForEachWord(spaced, [&](std::string_view word) {
+        if (word == ">") {
+            if (!rule.steps.empty())
+                rule.steps.back().is_parent = true;
+            return;
+        }
+        Step& step = rule.steps.emplace_back();
+        while (!word.empty()) {
+            const char kind = word[0];
+            const bool is_type = kind != '.' && kind != '#';
+            const std::string_view name = word.substr(!is_type, word.find_first_of(".#", 1) - !is_type);
+            word.remove_prefix(name.size() + !is_type);
+            if (kind == '.')
+                step.classes.emplace_back(name);
+            else if (name != "*")
+                (is_type ? step.type : step.id) = name;
+            rule.weight += kind == '#' ? 10000 : kind == '.' ? 100 : name != "*";
+        }
+    });
+    if (rule.steps.empty())
+        return;
+    const Step& last = rule.steps.back();
+    const std::string& key = !last.id.empty() ? last.id : !last.classes.empty() ? last.classes[0] : last.type;
+    rules_by_key_[key].push_back(rules_.size());
+    rules_.push_back(std::move(rule));
+}
+
+bool CVX_SvgStyleSheet::Step::Matches(const CVX_SvgElement& element) const
+{
+    return (type.empty() || type == element.name) && (id.empty() || id == element.id) &&
+           std::ranges::all_of(classes, [&](const std::string& name) { return HasWord(element.class_name, name); });
+}
+
+bool CVX_SvgStyleSheet::Matches(const Rule& rule, const CVX_SvgElement& element)
+{
+    if (!rule.steps.back().Matches(element))
+        return false;
+    const CVX_SvgElement* outer = element.parent;
+    for (size_t i = rule.steps.size() - 1; i-- > 0; outer = outer->parent) {
+        const Step& step = rule.steps[i];
+        while (outer && !step.is_parent && !step.Matches(*outer))
+            outer = outer->parent;
+        if (!outer || !step.Matches(*outer))
             return false;
     }
     return true;
 }
 
-// Style sheets
-
-// Only class selectors count, and of a row of them the last.
-void CVX_SvgStyleSheet::ParsePlain(std::string_view text)
+std::string CVX_SvgStyleSheet::FindDeclarations(const CVX_SvgElement& element, size_t& load) const
 {
-    const std::string sheet = WithoutComments(text);
-    for (std::string_view rest = sheet; rest.find('}') != NotFound;) {
-        std::string_view head = TakeUntil(rest, '{');
-        std::string declarations(TakeUntil(rest, '}'));
-        std::erase_if(declarations, IsSpace);
-        while (!head.empty()) {
-            std::string_view selector = Trim(TakeUntil(head, ','));
-            selector = {std::find_if(selector.rbegin(), selector.rend(), IsSpace).base(), selector.end()};
-            const size_t dot = selector.find('.');
-            if (dot == NotFound)
-                continue;
-            std::string& rule = rules_[std::string(selector.substr(dot + 1))];
-            if (rule.size() + declarations.size() < LongestRule)
-                rule.append(declarations).append(";");
-        }
-    }
-}
+    std::vector<size_t> found;
+    const auto look_up = [&](std::string_view key) {
+        const auto rules = rules_by_key_.find(key);
+        if (rules == rules_by_key_.end())
+            return;
+        load += rules->second.size() / 16;
+        std::ranges::copy_if(rules->second, std::back_inserter(found),
+                             [&](size_t index) { return Matches(rules_[index], element); });
+    };
+    if (rules_.empty())
+        return {};
+    look_up("");
+    look_up(element.name);
+    ForEachWord(element.class_name, look_up);
+    if (!element.id.empty())
+        look_up(element.id);
+    std::ranges::sort(found); // one that is found by two keys applies once
+    found.erase(std::ranges::unique(found).begin(), found.end());
+    std::ranges::stable_sort(found, {}, [&](size_t index) { return rules_[index].weight; });
 
-void CVX_SvgStyleSheet::ParseCdata(std::string_view text)
-{
-    const std::string sheet = WithoutComments(text);
-    for (std::string_view rest = sheet; rest.find('}') != NotFound;) {
-        std::string_view head = TakeUntil(rest, '{');
-        const std::string_view declarations = TakeUntil(rest, '}');
-        while (!head.empty() && declarations.size() < LongestRule) {
-            if (const std::string_view selector = TakeWord(head); !selector.empty())
-                rules_[std::string(WithoutDot(selector))] = declarations;
-        }
-    }
-}
-
-std::string_view CVX_SvgStyleSheet::Find(std::string_view key) const
-{
-    const auto found = rules_.find(key);
-    return found == rules_.end() ? std::string_view() : found->second;
-}
-
-std::string CVX_SvgStyleSheet::FindEach(std::string_view classes) const
-{
     std::string declarations;
-    while (!rules_.empty() && !classes.empty() && declarations.size() < LongestRule)
-        declarations.append(Find(TakeWord(classes))).append(";");
+    for (const size_t index : found)
+        declarations += rules_[index].declarations;
+    load += declarations.size() / 16;
     return declarations;
 }
 

@@ -1,6 +1,7 @@
-// The style properties of an element, and the class rules of style sheets.
+// The style properties of an element, and the rules of style sheets.
 #pragma once
 
+#include "document/objects/object_types.h"
 #include "formats/svg/parser/values.h"
 
 #include <functional>
@@ -10,63 +11,80 @@
 namespace vxsvgparser {
 
 struct CVX_SvgElement;
-struct CVX_SvgGradientDef;
 
+// The element of an id, or null; it may come later in the text than what refers to it.
+using CVX_SvgReference = const CVX_SvgElement* const*;
+using FindReference = std::function<CVX_SvgReference(std::string_view id)>;
+
+// Neither is "none". The color also stands in for a reference that leads nowhere.
 struct CVX_SvgPaint {
-    enum Kind : uint8_t { None, Color, Gradient, Pattern };
-
-    Kind kind = None;
-    CVX_SvgColor color = {};
-    const CVX_SvgGradientDef* gradient = nullptr;
+    CVX_SvgReference reference = nullptr;
+    std::optional<CVX_SvgColor> color;
 };
 
-enum class LineCap : uint8_t { Butt, Round, Square };
-enum class LineJoin : uint8_t { Bevel, Miter, Round };
-enum class FontStyle : uint8_t { Normal, Italic, Oblique };
-enum class TextAnchor : uint8_t { Start, Middle, End };
-enum class WindingRule : uint8_t { NonZero, EvenOdd };
-
-// The element of an id, or null
-using FindElement = std::function<const CVX_SvgElement*(std::string_view id)>;
+// The words of SVG for what objects keep, in the order of the enums
+inline constexpr std::string_view FillRuleWords[] = {"evenodd", "nonzero"};
+inline constexpr std::string_view StrokeCapWords[] = {"butt", "round", "square"};
+inline constexpr std::string_view StrokeJoinWords[] = {"miter", "round", "bevel"};
+inline constexpr std::string_view BlendModeWords[] = {"normal",     "multiply",   "screen",      "overlay",
+                                                      "darken",     "lighten",    "color-dodge", "color-burn",
+                                                      "hard-light", "soft-light", "difference",  "exclusion"};
 
 // Only what is set on the element itself: inheriting is up to whoever is told of it.
 struct CVX_SvgElementStyle {
-    void ApplyDefaults(); // of the root
     // "name: value; ...". What is unknown or faulty is passed over.
-    void ApplyDeclarations(std::string_view text, const FindElement& find);
-    // In a fixed order of the properties. False at the first faulty one; those after it aren't applied.
-    bool ApplyPresentationAttributes(Attributes attributes, const FindElement& find);
+    void ApplyDeclarations(std::string_view text, const FindReference& find);
+    void ApplyPresentationAttributes(Attributes attributes, const FindReference& find);
 
+    // Inherited
     std::optional<CVX_SvgPaint> fill, stroke;
-    std::optional<CVX_SvgColor> color; // of a stop too, as is the opacity
-    double opacity = 1;
+    std::optional<CVX_SvgColor> color;
     std::optional<double> fill_opacity, stroke_opacity, miter_limit;
-    std::optional<CVX_SvgLength> stroke_width, dash_offset, font_size;
-    std::optional<std::vector<double>> dashes;
-    std::optional<std::string> font_family;
-    std::optional<unsigned> font_weight;
-    std::optional<WindingRule> fill_rule;
-    std::optional<LineCap> line_cap;
-    std::optional<LineJoin> line_join;
-    std::optional<FontStyle> font_style;
-    std::optional<TextAnchor> text_anchor;
+    std::optional<CVX_SvgLength> stroke_width;
+    std::optional<std::vector<CVX_SvgLength>> dashes;
+    std::optional<FillRule> fill_rule, clip_rule;
+    std::optional<StrokeCap> line_cap;
+    std::optional<StrokeJoin> line_join;
+    std::optional<CVX_SvgReference> marker_start, marker_mid, marker_end;
+
+    // Of the element alone
+    double opacity = 1;
+    std::optional<BlendMode> blend_mode;
+    std::optional<CVX_SvgColor> stop_color;
+    std::optional<double> stop_opacity;
+    CVX_SvgReference clip_path = nullptr, mask = nullptr, filter = nullptr;
     bool is_displayed = true, is_visible = true;
-    const CVX_SvgElement* clip_path = nullptr;
-    const CVX_SvgElement* mask = nullptr;
+    bool keeps_stroke_width = false; // whatever the scale
+    bool is_alpha_mask = false;      // else its brightness counts too
 };
 
-// Declarations by class. A document has two sheets, which are read and applied differently: rules in plain text go over
-// everything else that an element sets, rules in CDATA sections stand in for a missing style attribute.
+// What the text of all style elements says. Selectors of types, classes and ids count, alone, joined and nested.
 class CVX_SvgStyleSheet {
 public:
-    void ParsePlain(std::string_view text); // rules of one class add up
-    void ParseCdata(std::string_view text); // the last rule of a class holds
+    explicit CVX_SvgStyleSheet(std::string_view text);
 
-    std::string_view Find(std::string_view key) const;    // empty when there is no rule
-    std::string FindEach(std::string_view classes) const; // those of several classes, in their order
+    // What applies to the element, the strongest last. Adds to the load what that cost.
+    std::string FindDeclarations(const CVX_SvgElement& element, size_t& load) const;
 
 private:
-    std::map<std::string, std::string, std::less<>> rules_;
+    struct Step { // one element of a selector
+        bool Matches(const CVX_SvgElement& element) const;
+
+        std::string type, id;
+        std::vector<std::string> classes;
+        bool is_parent = false; // of the next step's element; else it may lie further out
+    };
+    struct Rule {
+        std::vector<Step> steps; // from the outside in
+        int weight = 0;
+        std::string declarations;
+    };
+
+    void AddRule(std::string_view selector, std::string_view declarations);
+    static bool Matches(const Rule& rule, const CVX_SvgElement& element);
+
+    std::vector<Rule> rules_;
+    std::map<std::string, std::vector<size_t>, std::less<>> rules_by_key_; // an id, class or type of the last step
 };
 
 } // namespace vxsvgparser

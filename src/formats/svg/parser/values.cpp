@@ -292,20 +292,25 @@ std::optional<CVX_SvgLength> ParseLength(std::string_view text)
     return CVX_SvgLength{*value};
 }
 
-CVX_SvgViewBox ParseViewBox(std::string_view box, std::string_view aspect)
+CVX_SvgFit ParseFit(std::string_view text)
 {
     static constexpr std::string_view alignments[] = {"xMinYMin", "xMidYMin", "xMaxYMin", "xMinYMid", "xMidYMid",
                                                       "xMaxYMid", "xMinYMax", "xMidYMax", "xMaxYMax"};
+    text = Trim(text);
+    CVX_SvgFit fit = {.slices = text.ends_with("slice"), .stretches = text.starts_with("none")};
+    const ptrdiff_t index = std::ranges::find(alignments, text.substr(0, 8)) - alignments;
+    if (index < std::ssize(alignments))
+        fit.alignment = Point{double(index % 3), double(index / 3)} / 2;
+    return fit;
+}
+
+CVX_SvgViewBox ParseViewBox(std::string_view text)
+{
     CVX_SvgViewBox view_box;
     for (double* number : {&view_box.x, &view_box.y, &view_box.width, &view_box.height}) {
-        SkipSeparators(box);
-        *number = TakeNumber(box).value_or(0);
+        SkipSeparators(text);
+        *number = TakeNumber(text).value_or(0);
     }
-    const ptrdiff_t index = std::ranges::find(alignments, aspect.substr(0, 8)) - alignments;
-    if (index < std::ssize(alignments))
-        view_box.alignment = Point{double(index % 3), double(index / 3)} / 2;
-    view_box.slices = Trim(aspect).ends_with("slice");
-    view_box.stretches = aspect.starts_with("none");
     return view_box;
 }
 

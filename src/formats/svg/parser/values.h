@@ -24,15 +24,20 @@ inline constexpr CVX_SvgLength Percent(double value)
 
 struct CVX_SvgColor {
     uint32_t rgb = 0; // red in the highest of the three bytes
+    double opacity = 1;
     bool is_current_color = false;
+};
+
+// preserveAspectRatio
+struct CVX_SvgFit {
+    Point alignment = {0.5, 0.5}; // from 0 for left or top to 1
+    bool slices = false;          // covers the viewport, else it fits in
+    bool stretches = false;       // "none"
 };
 
 struct CVX_SvgViewBox {
     double x = 0, y = 0, width = 0, height = 0;
-    // Of preserveAspectRatio
-    std::optional<Point> alignment; // from 0 for left or top to 1
-    bool slices = false;            // covers the viewport, else it fits in
-    bool stretches = false;         // "none"
+    CVX_SvgFit fit = {};
 };
 
 // Absolute steps; relative and shorthand commands are resolved.
@@ -75,8 +80,9 @@ std::string_view Trim(std::string_view text);
 std::optional<double> TakeNumber(std::string_view& text);
 std::optional<double> ParseFraction(std::string_view text); // "0.5" or "50%"
 std::optional<CVX_SvgLength> ParseLength(std::string_view text);
-std::optional<CVX_SvgColor> ParseColor(std::string_view text); // unknown keywords are black
-CVX_SvgViewBox ParseViewBox(std::string_view box, std::string_view aspect);
+std::optional<CVX_SvgColor> ParseColor(std::string_view text); // what follows a color is passed over
+CVX_SvgFit ParseFit(std::string_view text);
+CVX_SvgViewBox ParseViewBox(std::string_view text); // without a fit
 
 // These are false at the first fault and keep what was read before it.
 bool ParseTransform(std::string_view text, CVX_Matrix3x3& matrix);
