@@ -50,6 +50,18 @@ std::optional<CVX_VornColor> GetExportedStrokeColor(const CVX_VornObject& shape)
     return pen && stroke == StrokeType::Pen ? std::optional(pen->color) : std::nullopt;
 }
 
+ExportedGradient GetExportedGradient(const CVX_VornGradient& gradient, const CVX_Matrix3x3& to_file)
+{
+    const CVX_Matrix3x3 ellipse = gradient.GetEllipseMatrix();
+    const auto from_ellipse = InverseOf(ellipse), from_file = InverseOf(to_file);
+    if (IsIdentityMatrix(ellipse) || !from_ellipse || !from_file)
+        return {gradient.displayed.Map(to_file), {}};
+    GradientGeometry circles = gradient.displayed;
+    circles.start = from_ellipse->Map(circles.start);
+    circles.start_radius += circles.start - gradient.displayed.start;
+    return {circles.Map(to_file), CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(*from_file, ellipse), to_file)};
+}
+
 Bounds GetTileBounds(const CVX_VornTileSettings& tiling, int index)
 {
     const CVX_Rect area = GetTileArea(tiling, tiling.tiles[index]);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "document/objects/object.h"
+#include "document/style/gradient.h"
 
 #include <functional>
 
@@ -15,6 +16,13 @@ std::vector<const CVX_VornSubpath*> GetExportedContours(const CVX_VornPathList& 
 
 FillType GetExportedFillType(const CVX_VornObject& shape);
 std::optional<CVX_VornColor> GetExportedStrokeColor(const CVX_VornObject& shape);
+
+// Its circles in the file's coordinates, and what makes the ellipses of them that are seen
+struct ExportedGradient {
+    GradientGeometry geometry;
+    CVX_Matrix3x3 matrix;
+};
+ExportedGradient GetExportedGradient(const CVX_VornGradient& gradient, const CVX_Matrix3x3& to_file);
 
 Bounds GetTileBounds(const CVX_VornTileSettings& tiling, int index); // with its overlaps
 CVX_FilePath GetTileFile(const CVX_FilePath& first, int index, const wchar_t* extension);

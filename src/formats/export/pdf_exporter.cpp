@@ -283,14 +283,16 @@ private:
 
     std::string SetGradient(const CVX_VornGradient& gradient, std::string (*color)(const GradientStop&))
     {
-        const auto [start, end, start_radius, end_radius] = gradient.displayed.Map(to_file_);
+        const auto [circles, m] = GetExportedGradient(gradient, to_file_);
+        const auto& [start, end, start_radius, end_radius] = circles;
         const std::string geometry = gradient.kind == GradientKind::Linear
                                          ? "2/Coords[" + Numbers({start.x, start.y, end.x, end.y})
                                          : "3/Coords[" + Numbers({start.x, start.y, Distance(start, start_radius),
                                                                   end.x, end.y, Distance(end, end_radius)});
         const std::string pattern =
-            target_.AddObject("<</PatternType 2/Shading<</ColorSpace/DeviceRGB/Extend[true true]/ShadingType " +
-                              geometry + "]/Function" + MakeRamp(gradient.stops, color) + ">>>>");
+            target_.AddObject("<</PatternType 2/Matrix[" + Numbers({m.m00, m.m01, m.m10, m.m11, m.m20, m.m21}) +
+                              "]/Shading<</ColorSpace/DeviceRGB/Extend[true true]/ShadingType " + geometry +
+                              "]/Function" + MakeRamp(gradient.stops, color) + ">>>>");
         return "/Pattern cs " + target_.AddResource("Pattern", pattern) + " scn\n";
     }
 

@@ -104,7 +104,7 @@ private:
         if (const auto* image = dynamic_cast<const CVX_VornObjectImage*>(&object))
             WriteImage(*image, parent);
         else
-            WriteShape(object, parent);
+            WriteShape(object, parent, groups == Groups::Flattened);
     }
 
     void WriteChildren(const CVX_VornObject& object, SvgContainer* parent, Groups groups)
@@ -151,10 +151,12 @@ private:
         if (CVX_Image picture; object.LoadImage(picture))
             image->SetImage(picture);
         image->transform = CVX_Matrix3x3::Product(object.GetPictureMatrix(), to_file_);
+        image->opacity = ValueOf(object, &CVX_VornObject::GetFillOpacity);
+        image->blend_mode = ValueOf(object, &CVX_VornObject::GetBlendMode);
         HandOn(std::move(image), parent);
     }
 
-    void WriteShape(CVX_VornObject& shape, SvgContainer* parent)
+    void WriteShape(CVX_VornObject& shape, SvgContainer* parent, bool clips)
     {
         auto path = std::make_unique<CVX_SvgPath>();
         bool has_pieces = false;
@@ -167,6 +169,7 @@ private:
             return;
         path->id = GetId(shape);
         path->style = MakeStyle(shape);
+        path->style->clips = clips;
         if (GetExportedFillType(shape) == FillType::Pattern && shape.GetPatternObject() && !options_.compatible)
             HandOn(MakePatternImage(shape, std::move(path)), parent);
         else
@@ -177,7 +180,14 @@ private:
 
     CVX_SvgStyle MakeStyle(const CVX_VornObject& shape)
     {
-        CVX_SvgStyle style;
+        CVX_SvgStyle style = {.fill_rule = ValueOf(shape, &CVX_VornObject::GetFillRule),
+                              .fill_opacity = ValueOf(shape, &CVX_VornObject::GetFillOpacity),
+                              .stroke_opacity = ValueOf(shape, &CVX_VornObject::GetStrokeOpacity),
+                              .stroke_width = ValueOf(shape, &CVX_VornObject::GetStrokeWidth) * scale_,
+                              .miter_limit = ValueOf(shape, &CVX_VornObject::GetMiterLimit),
+                              .cap = ValueOf(shape, &CVX_VornObject::GetStrokeCap),
+                              .join = ValueOf(shape, &CVX_VornObject::GetStrokeJoin),
+                              .blend_mode = ValueOf(shape, &CVX_VornObject::GetBlendMode)};
         if (const std::optional<CVX_VornColor> stroke = GetExportedStrokeColor(shape))
             style.stroke = stroke->ToColorRef();
 
@@ -193,9 +203,10 @@ private:
         else if (fill == FillType::Pattern && shape.GetPatternObject() && options_.compatible)
             style.fill = 0;
 
-        if (shape.HasDash()) {
+        if (shape.HasDash() && options_.compatible) { // the dashes are paths of their own
             style.fill.reset();
-            for (const double length : options_.compatible ? std::vector<double>() : shape.GetDashStyle()->GetPattern())
+        } else if (shape.HasDash()) {
+            for (const double length : shape.GetDashStyle()->GetPattern())
                 style.dashes.push_back(length * scale_);
         }
         return style;
@@ -204,12 +215,11 @@ private:
     // Into the file at once. Returns its number.
     int WriteGradient(const CVX_VornGradient& gradient)
     {
-        const auto [start, end, start_radius, end_radius] = gradient.displayed.Map(to_file_);
+        const auto [geometry, matrix] = GetExportedGradient(gradient, to_file_);
         CVX_SvgGradient element;
         element.is_radial = gradient.kind != GradientKind::Linear;
-        element.start = start;
-        element.end = element.center = end;
-        element.radius = std::abs(Distance(end, end_radius) - Distance(start, start_radius));
+        element.geometry = geometry;
+        element.transform = matrix;
         for (const GradientStop& stop : gradient.stops)
             element.AddStop(stop.offset, stop.color.ToColorRef(), stop.opacity);
         document_.AddGradient(element);

@@ -1,5 +1,6 @@
 #include "formats/svg/writer.h"
 
+#include "formats/svg/parser/style.h"
 #include "foundation/encodings/base64_codec.h"
 #include "foundation/file_path.h"
 #include "foundation/xml/escape.h"
@@ -20,6 +21,12 @@ std::wstring FormatColor(std::wstring_view format, uint32_t color)
     return Format(format, color & 255, color >> 8 & 255, color >> 16 & 255);
 }
 
+void WriteTransform(CVX_SvgDocumentWriter& document, std::string_view name, const CVX_Matrix3x3& m)
+{
+    document << " " << name << "=\"matrix(" << m.m00 << "," << m.m01 << "," << m.m10 << "," << m.m11 << "," << m.m20
+             << "," << m.m21 << ")\"";
+}
+
 // Nothing without an id
 void WriteWithId(CVX_SvgDocumentWriter& document, std::string_view before, std::wstring_view id, std::string_view after)
 {
@@ -33,20 +40,34 @@ void WriteWithId(CVX_SvgDocumentWriter& document, std::string_view before, std::
 
 void CVX_SvgStyle::Write(CVX_SvgDocumentWriter& document) const
 {
-    document << "style=\"fill-rule:evenodd;";
+    const auto write = [&](std::string_view name, const auto& value, const auto& usual) {
+        if (value != usual)
+            document << name << ":" << value << ";";
+    };
+    const auto write_word = [&](std::string_view name, const auto& words, auto value, auto usual) {
+        if (const auto index = static_cast<size_t>(value); value != usual && index < std::size(words))
+            document << name << ":" << words[index] << ";";
+    };
+    document << "style=\"";
+    write_word("fill-rule", vxsvgparser::FillRuleWords, fill_rule, FillRule::Winding);
+    if (clips)
+        write_word("clip-rule", vxsvgparser::FillRuleWords, fill_rule, FillRule::Winding);
     if (fill)
         document << FormatColor(L"fill:#%02X%02X%02X;", *fill);
     else if (gradient)
         document << "fill:url(#grad" << *gradient << ");";
     else
         document << "fill:none;";
+    write("fill-opacity", fill_opacity, 1.0);
+    write_word("mix-blend-mode", vxsvgparser::BlendModeWords, blend_mode, BlendMode::Normal);
     document << (stroke ? FormatColor(L"stroke:#%02X%02X%02X;", *stroke) : L"stroke:none;");
-    if (stroke_width)
-        document << "stroke-width:" << *stroke_width << ";";
-    if (font_size)
-        document << "font-size:" << *font_size << ";";
-    if (font_family)
-        document << "font-family:" << *font_family << ";";
+    if (stroke) {
+        document << "stroke-width:" << stroke_width << ";";
+        write("stroke-opacity", stroke_opacity, 1.0);
+        write("stroke-miterlimit", miter_limit, 4.0);
+        write_word("stroke-linecap", vxsvgparser::StrokeCapWords, cap, StrokeCap::Butt);
+        write_word("stroke-linejoin", vxsvgparser::StrokeJoinWords, join, StrokeJoin::Miter);
+    }
     for (size_t i = 0; i < dashes.size(); ++i)
         document << (i == 0 ? "stroke-dasharray:" : "") << dashes[i] << (i + 1 < dashes.size() ? "," : ";");
     document << "\" ";
@@ -110,12 +131,21 @@ void CVX_SvgPath::Write(CVX_SvgDocumentWriter& document) const
 void CVX_SvgGradient::Write(CVX_SvgDocumentWriter& document) const
 {
     const char* tag = is_radial ? "radialGradient" : "linearGradient";
-    document << "<" << tag << " id=\"grad" << number << "\" gradientUnits=\"userSpaceOnUse";
-    if (is_radial)
-        document << "\" cx=\"" << center.x << "\" cy=\"" << center.y << "\" r=\"" << radius << "\">";
-    else
-        document << "\" x1=\"" << start.x << "\" y1=\"" << start.y << "\" x2=\"" << end.x << "\" y2=\"" << end.y
-                 << "\">";
+    const auto& [start, end, start_radius, end_radius] = geometry;
+    document << "<" << tag << " id=\"grad" << number << "\" gradientUnits=\"userSpaceOnUse\"";
+    const auto write = [&](const char* name, double value) { document << " " << name << "=\"" << value << "\""; };
+    if (is_radial) {
+        write("cx", end.x), write("cy", end.y), write("r", Distance(end, end_radius));
+        if (start != end)
+            write("fx", start.x), write("fy", start.y);
+        if (start != start_radius)
+            write("fr", Distance(start, start_radius));
+    } else {
+        write("x1", start.x), write("y1", start.y), write("x2", end.x), write("y2", end.y);
+    }
+    if (!IsIdentityMatrix(transform))
+        WriteTransform(document, "gradientTransform", transform);
+    document << ">";
     for (const Stop& stop : stops)
         document << "<stop offset=\"" << stop.offset
                  << "\" style=\"stop-color:" << FormatColor(L"rgb(%d,%d,%d)", stop.color)
@@ -138,10 +168,13 @@ void CVX_SvgImage::Write(CVX_SvgDocumentWriter& document) const
     WriteWithId(document, "clip-path=\"url(#", clip_path_id_, ")\"");
     WriteWithId(document, clip_path_id_.empty() ? "mask=\"url(#" : " mask=\"url(#", mask_id_, ")\"");
     document << " x=\"" << x << "\" y=\"" << y << "\" width=\"" << width << "\" height=\"" << height
-             << "\" preserveAspectRatio=\"none\" ";
-    if (const std::optional<CVX_Matrix3x3>& m = transform)
-        document << "transform=\"matrix(" << m->m00 << "," << m->m01 << "," << m->m10 << "," << m->m11 << "," << m->m20
-                 << "," << m->m21 << ")\"";
+             << "\" preserveAspectRatio=\"none\"";
+    if (transform)
+        WriteTransform(document, "transform", *transform);
+    if (opacity != 1)
+        document << " opacity=\"" << opacity << "\"";
+    if (blend_mode != BlendMode::Normal)
+        document << " style=\"mix-blend-mode:" << vxsvgparser::BlendModeWords[size_t(blend_mode)] << "\"";
     document << " xlink:href=\"";
     if (png)
         document << "data:image/png;base64," << CVX_Base64Codec::Encode(*png);
@@ -198,9 +231,7 @@ bool CVX_SvgDocumentWriter::Write(const CVX_FilePath& file, const svgtk::CVX_Svg
         *this << " " << attribute;
 
     const auto write_length = [&](const char* name, double value) {
-        *this << " " << name << "=\"";
-        header.units == "px" ? *this << static_cast<int>(std::clamp(value + 0.5, -2e9, 2e9)) : *this << value;
-        *this << header.units << "\"";
+        *this << " " << name << "=\"" << value << header.units << "\"";
     };
     if (header.has_place) {
         write_length("x", header.x);

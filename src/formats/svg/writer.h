@@ -1,7 +1,7 @@
 // Writing SVG files: elements that are built and then write themselves, and the document that they go into.
 #pragma once
 
-#include "geometry/matrix.h"
+#include "document/style/gradient.h"
 #include "platform/system/files.h"
 
 #include <memory>
@@ -29,15 +29,20 @@ protected:
     std::wstring clip_path_id_, mask_id_;
 };
 
-// Colors have red in the lowest byte. The fill rule is always even-odd.
+// Colors have red in the lowest byte. What SVG takes for granted isn't written.
 struct CVX_SvgStyle {
     void Write(CVX_SvgDocumentWriter& document) const;
 
     std::optional<uint32_t> fill, stroke;
     std::optional<int> gradient; // its number; a fill color wins over it
-    std::optional<int> stroke_width, font_size;
-    std::optional<std::wstring> font_family;
+    FillRule fill_rule = FillRule::EvenOdd;
+    bool clips = false; // the shape is part of a clip path
+    double fill_opacity = 1, stroke_opacity = 1;
+    double stroke_width = 1, miter_limit = 4;
+    StrokeCap cap = StrokeCap::Butt;
+    StrokeJoin join = StrokeJoin::Miter;
     std::vector<double> dashes;
+    BlendMode blend_mode = BlendMode::Normal;
 };
 
 struct CVX_SvgPathCommand {
@@ -76,10 +81,9 @@ public:
     void AddStop(double offset, uint32_t color, double opacity) { stops.push_back({offset, color, opacity}); }
 
     bool is_radial = false;
-    int number = 0;   // the document gives it
-    Point start, end; // of a linear one
-    Point center;     // of a radial one
-    double radius = 0;
+    int number = 0; // the document gives it
+    GradientGeometry geometry;
+    CVX_Matrix3x3 transform;
     std::vector<Stop> stops;
 };
 
@@ -92,6 +96,8 @@ public:
     std::optional<std::string> png;
     std::wstring href; // written when there is no PNG
     std::optional<CVX_Matrix3x3> transform;
+    double opacity = 1;
+    BlendMode blend_mode = BlendMode::Normal;
 };
 
 // Elements that hold others
@@ -126,7 +132,7 @@ struct CVX_SvgHeader {
     bool has_place = true; // else only the view box is written
     double x = 0, y = 0, width = 0, height = 0;
     double scale = 1;              // units of the view box in one of the above
-    std::string_view units = "px"; // or "in", "cm", "mm"; pixels are written as whole numbers
+    std::string_view units = "px"; // or "in", "cm", "mm"
 };
 
 } // namespace svgtk

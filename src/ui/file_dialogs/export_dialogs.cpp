@@ -124,6 +124,7 @@ public:
         options_.tiles = &Page().tiling;
         options_.tiled = tiled && HasTiles();
         options_.compatible = IsSvg(choice) && stored_.export_svg_ds;
+        options_.units = GetBestUnits();
     }
 
 private:
@@ -132,13 +133,27 @@ private:
     static bool IsSvg(const ExportChoice& choice) { return choice.Is(L"svg"); }
     bool HasTiles() const { return Page().tiling.tiles.size() >= 2; }
 
+    // Those of the project, in which a drawing has its size everywhere
+    ExportUnits GetBestUnits() const
+    {
+        if (!IsSvg(choice_) || options_.compatible)
+            return ExportUnits::Pixels;
+        switch (workspace_.GetUnits()) {
+        case MatUnits::Millimeters: return ExportUnits::Millimeters;
+        case MatUnits::Centimeters: return ExportUnits::Centimeters;
+        default: return ExportUnits::Inches;
+        }
+    }
+
     void BindControls() override
     {
         ExportOptionsDialog::BindControls();
         Choice(Units, options_.units, {text::Pixels, text::Inches, text::Centimeters, text::Millimeters});
         Check(Compatible, options_.compatible, [this] {
             options_.resolution = options_.compatible ? 72 : stored_.export_dpi;
+            options_.units = GetBestUnits();
             ShowSetting(Resolution);
+            ShowSetting(Units);
         });
         Check(Tiled, options_.tiled);
         EnableItems({Tiled}, HasTiles());

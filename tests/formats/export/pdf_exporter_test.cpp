@@ -61,7 +61,7 @@ TEST_F(PdfExport, WritesShapesInPointsOnAPageOfTheMatsSize)
     Add("<path d='M0 0H96' fill='none' stroke='red'/>").SetMiterLimit(10);
     Add("<path d='M0 0C2 0 4 4 4 8Z' fill='blue'/>").SetSelected(true, false);
     Add("<path d='M0 0H9V9Z'/>").SetVisible(false);
-    const std::string filled = "q 0 0 1 rg 0 792 m 1.5 792 3 789 3 786 c 0 792 l h f* Q ";
+    const std::string filled = "q 0 0 1 rg 0 792 m 1.5 792 3 789 3 786 c 0 792 l h f Q ";
     EXPECT_EQ(ExportContent(), "q 1 0 0 RG 0.75 w 0 792 m 72 792 l S Q " + filled);
     options.selectedOnly = true;
     EXPECT_EQ(ExportContent(), filled);
@@ -75,7 +75,7 @@ TEST_F(PdfExport, TheCompatibleModeFillsEverythingButDashes)
     options.compatible = true;
     const std::string content = ExportContent();
     EXPECT_NE(content.find("0 792 m 3 792 l 9 792 m 12 792 l S"), Nowhere) << content;
-    EXPECT_NE(content.find("B*"), Nowhere);
+    EXPECT_NE(content.find(" B "), Nowhere);
 }
 
 TEST_F(PdfExport, GradientsAndClipsComeBack)

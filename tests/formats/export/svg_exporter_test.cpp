@@ -3,6 +3,8 @@
 #include "document/pictures/pattern_fill.h"
 #include "document/project/page.h"
 #include "document/project/project.h"
+#include "document/style/gradient.h"
+#include "document/style/line_style.h"
 #include "formats/export/exported_page.h"
 #include "formats/export/svg_exporter.h"
 #include "formats/svg/importer.h"
@@ -63,8 +65,9 @@ protected:
         std::ranges::fill(picture.pixels, 90);
         return *picture.EncodePng();
     }
-    const std::string image = "<image x='100' y='20' width='40' height='10' xlink:href='data:image/png;base64," +
-                              CVX_Base64Codec::Encode(Png()) + "'/>";
+    const std::string image =
+        "<image x='100' y='20' width='40' height='10' preserveAspectRatio='none' xlink:href='data:image/png;base64," +
+        CVX_Base64Codec::Encode(Png()) + "'/>";
 
     TemporaryFolder folder;
     CVX_FilePath file{folder.Path(L"a.svg")};
@@ -95,9 +98,9 @@ TEST_F(SvgExport, TheWholeText)
               "<svg version=\"1.1\" xmlns=\"http://www.w3.org/2000/svg\" xmlns:xlink=\"http://www.w3.org/1999/xlink\" "
               "xmlns:vorn=\"urn:vornatel:svg\" vorn:dpi=\"72\" x=\"0px\" y=\"0px\" width=\"612px\" height=\"792px\" "
               "viewBox=\"0 0 612 792\" xml:space=\"preserve\">\n<g id=\"layer\">\n"
-              "<path id=\"&quot;&lt;&#xe9;中&#x1f389;&#x0a;\" style=\"fill-rule:evenodd;fill:#1A2B3C;stroke:#FF0000;\" "
+              "<path id=\"&quot;&lt;&#xe9;中&#x1f389;&#x0a;\" style=\"fill:#1A2B3C;stroke:#FF0000;stroke-width:0.75;\" "
               "d=\"M 0 0 L 30 0 C 0.75 1.5 2.25 3 0.333333 6 L 0 0 z\"/>\n"
-              "<path style=\"fill-rule:evenodd;fill:none;stroke:none;stroke-dasharray:3,1.5;\" d=\"M 0 0 L 3 0 \"/>\n"
+              "<path style=\"fill:none;stroke:none;stroke-dasharray:3,1.5;\" d=\"M 0 0 L 3 0 \"/>\n"
               "</g>\n\n</svg>");
     EXPECT_EQ(options.width, 8.5);
 }
@@ -124,8 +127,10 @@ TEST_F(SvgExport, OutlinesComeBackInEveryUnit)
 
 TEST_F(SvgExport, ClipGroupsAndGradientsOrTheirPlainForms)
 {
-    Add("<clipPath id='c'><g><line x2='7'/></g></clipPath><line id='n' x2='5' fill='url(#g)' clip-path='url(#c)'/>"
-        "<radialGradient id='g' cx='1' cy='2' r='3'><stop stop-color='red' stop-opacity='.5'/><stop offset='1'/>"
+    Add("<clipPath id='c'><g><line x2='7'/></g></clipPath><path id='n' d='M0 0H5V9' fill='url(#g)' "
+        "clip-path='url(#c)'/>"
+        "<radialGradient id='g' cx='1' cy='2' r='3' gradientUnits='userSpaceOnUse'><stop stop-color='red' "
+        "stop-opacity='.5'/><stop offset='1'/>"
         "</radialGradient><line x2='12' stroke='red' stroke-dasharray='4'/>" +
         image);
     std::string body = Body(Export());
@@ -138,7 +143,7 @@ TEST_F(SvgExport, ClipGroupsAndGradientsOrTheirPlainForms)
         << body;
     EXPECT_NE(body.find("<g id=\"\">\n<defs>\n<clipPath id=\"" + clip + "\">\n<path style="), Nowhere) << body;
     EXPECT_NE(body.find("L 7 0 \"/>\n</clipPath>\n</defs>\n<g id=\"\" clip-path=\"url(#" + clip +
-                        ")\">\n<path id=\"n\" " + "style=\"fill-rule:evenodd;fill:url(#grad"),
+                        ")\">\n<path id=\"n\" " + "style=\"fill:url(#grad"),
               Nowhere)
         << body;
 
@@ -149,6 +154,40 @@ TEST_F(SvgExport, ClipGroupsAndGradientsOrTheirPlainForms)
         EXPECT_EQ(body.find(absent), Nowhere) << absent;
     EXPECT_NE(body.find("fill:#FF0000;"), Nowhere);
     EXPECT_NE(body.find("d=\"M 0 0 L 3 0 M 6 0 L 9 0 "), Nowhere) << body;
+}
+
+TEST_F(SvgExport, LooksComeBack)
+{
+    Add("<path d='M0 0H96V50Z' fill='url(#g)' fill-opacity='.5' stroke='red' stroke-opacity='.25' stroke-width='7.5' "
+        "stroke-linecap='round' stroke-linejoin='bevel' stroke-miterlimit='9' stroke-dasharray='12 6' "
+        "style='mix-blend-mode:multiply'/><path d='M0 0H96V50Z' fill='lime' fill-rule='evenodd'/>"
+        "<radialGradient id='g' fx='.4' gradientTransform='rotate(30)'><stop/><stop offset='1' stop-color='red'/>"
+        "</radialGradient>");
+    const ObjectLinks originals = LeavesOf(page.Root());
+    for (const ExportUnits units : {ExportUnits::Pixels, ExportUnits::Millimeters}) {
+        options.units = units;
+        Export();
+        const ObjectPtr read = ReadBack();
+        const CVX_VornObject &was = *originals[0], &is = *LeavesOf(*read)[0];
+        for (const auto number : {&CVX_VornObject::GetFillOpacity, &CVX_VornObject::GetStrokeOpacity,
+                                  &CVX_VornObject::GetStrokeWidth, &CVX_VornObject::GetMiterLimit})
+            EXPECT_NEAR(ValueOf(is, number), ValueOf(was, number), 1e-4);
+        EXPECT_EQ(ValueOf(is, &CVX_VornObject::GetStrokeCap), StrokeCap::Round);
+        EXPECT_EQ(ValueOf(is, &CVX_VornObject::GetStrokeJoin), StrokeJoin::Bevel);
+        EXPECT_EQ(ValueOf(is, &CVX_VornObject::GetBlendMode), BlendMode::Multiply);
+        EXPECT_EQ(ValueOf(is, &CVX_VornObject::GetFillType), FillType::Gradient); // in spite of the dashes
+        EXPECT_EQ(is.GetDashStyle()->GetPattern(), (std::vector<double>{12, 6}));
+        EXPECT_EQ(ValueOf(is, &CVX_VornObject::GetFillRule), FillRule::Winding);
+        EXPECT_EQ(ValueOf(*LeavesOf(*read)[1], &CVX_VornObject::GetFillRule), FillRule::EvenOdd);
+
+        const CVX_VornGradient& gradient = *ValueOf(is, &CVX_VornObject::GetGradient);
+        const CVX_VornGradient& first = *ValueOf(was, &CVX_VornObject::GetGradient);
+        EXPECT_NEAR(gradient.ellipse.m11, first.ellipse.m11, 1e-3);
+        EXPECT_TRUE(AreNear(gradient.displayed.start, first.displayed.start, 0.01));
+        EXPECT_TRUE(AreNear(gradient.displayed.end, first.displayed.end, 0.01));
+        EXPECT_NEAR(Distance(gradient.displayed.end, gradient.displayed.end_radius),
+                    Distance(first.displayed.end, first.displayed.end_radius), 0.01);
+    }
 }
 
 TEST_F(SvgExport, EffectsStandForTheirShape)
