@@ -25,6 +25,7 @@ enum class LeftOut : uint32_t {
     Dimensions = 0x20,
     Bodies = 0x40, // in three dimensions
     Others = 0x80,
+    LineGradients = 0x100, // a line has one color
 };
 
 // An importer serves one file, on any thread. The objects that it returns lie on no page; none means failure.

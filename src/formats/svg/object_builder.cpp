@@ -435,10 +435,11 @@ void SvgObjectBuilder::OnApplyViewport(const ViewportData& viewport)
     const bool is_root = std::ranges::none_of(
         frames_, [&](const Frame& other) { return &other != &frame && other.object->GetClipMode() == ClipMode::None; });
     if (is_root) {
-        // A drawing with a size on paper keeps it. One side is enough, and tells the unit of the other.
+        // A drawing with a size on paper keeps it, if it says what fills that. One side is enough, and tells the unit of
+        // the other.
         if (width.unit == Unit::Mm && height.unit == Unit::Px)
             height.unit = Unit::Mm;
-        if (GetPerInch(width.unit) || GetPerInch(height.unit))
+        if (shows_box && (GetPerInch(width.unit) || GetPerInch(height.unit)))
             units_per_inch_ = 96;
         if (shows_box) {
             frame.style.viewport = {seen->width, seen->height};
@@ -541,6 +542,7 @@ void SvgObjectBuilder::SetStroke(CVX_VornObject& shape, const StyleLevel& style)
     if (IsOf(style.stroke.reference, CVX_SvgElementType::Gradient)) {
         const std::vector<CVX_SvgStop>& stops = std::get<CVX_SvgGradientDef>((*style.stroke.reference)->data).stops;
         color = stops.empty() ? std::nullopt : std::optional(GetMeanColor(stops));
+        left_out |= FlagIf(stops.size() > 1, LeftOut::LineGradients);
     } else if (IsOf(style.stroke.reference, CVX_SvgElementType::Pattern)) {
         left_out |= LeftOut::Patterns;
         color.reset();

@@ -23,8 +23,8 @@ public:
 
     // What shapes inherit
     struct StyleLevel {
-        vxsvgparser::CVX_SvgPaint fill = {.color = vxsvgparser::CVX_SvgColor()}, stroke;
-        vxsvgparser::CVX_SvgColor color; // the current one
+        vxsvgparser::CVX_SvgPaint fill = {.color = vxsvgparser::CVX_SvgColor()}, stroke = {};
+        vxsvgparser::CVX_SvgColor color = {}; // the current one
         double fill_opacity = 1, stroke_opacity = 1;
         double opacity = 1; // of all groups together
         vxsvgparser::CVX_SvgLength stroke_width = {1};

@@ -33,15 +33,15 @@ protected:
 struct CVX_SvgStyle {
     void Write(CVX_SvgDocumentWriter& document) const;
 
-    std::optional<uint32_t> fill, stroke;
-    std::optional<int> gradient; // its number; a fill color wins over it
+    std::optional<uint32_t> fill = {}, stroke = {};
+    std::optional<int> gradient = {}; // its number; a fill color wins over it
     FillRule fill_rule = FillRule::EvenOdd;
     bool clips = false; // the shape is part of a clip path
     double fill_opacity = 1, stroke_opacity = 1;
     double stroke_width = 1, miter_limit = 4;
     StrokeCap cap = StrokeCap::Butt;
     StrokeJoin join = StrokeJoin::Miter;
-    std::vector<double> dashes;
+    std::vector<double> dashes = {};
     BlendMode blend_mode = BlendMode::Normal;
 };
 

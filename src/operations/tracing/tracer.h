@@ -39,7 +39,7 @@ public:
 };
 
 // Traces what is no brighter than the threshold, in the whole of a picture of any depth. Its only result is the SVG
-// file: imported with KeepPosition and At96Dpi, one pixel is one internal unit.
+// file: imported with KeepPosition, one pixel is one point.
 class CVX_TraceBitmap {
 public:
     TraceResult Trace(const CVX_Image& image, const CVX_FilePath& svg_file, const CVX_TraceParams& params);

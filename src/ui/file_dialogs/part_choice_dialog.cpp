@@ -6,6 +6,7 @@
 #include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/previews/object_preview.h"
+#include "ui/file_dialogs/left_out_message.h"
 #include "ui/toolkit/controls/list_view.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
@@ -83,8 +84,11 @@ private:
         std::vector<ObjectPtr> objects;
         RunWorker({.parent = *this, .can_cancel = true}, [&](CVX_ProgressHUD& window) {
             const ImportCancelScope cancel([&] { return window.WasCancelled(); });
-            for (size_t index = 0; index < rows.size() && !window.WasCancelled(); index++)
-                objects.push_back(format_.read(file_, rows[index]).object);
+            for (size_t index = 0; index < rows.size() && !window.WasCancelled(); index++) {
+                ImportedDrawing drawing = format_.read(file_, rows[index]);
+                objects.push_back(std::move(drawing.object));
+                left_out_ |= drawing.left_out;
+            }
             if (window.WasCancelled())
                 objects.clear();
         });
@@ -104,6 +108,7 @@ private:
     bool Apply() override
     {
         CancelPreview();
+        left_out_ = {};
         const std::vector<int> rows = GetTickedRows();
         std::vector<ObjectPtr> objects = Read(rows);
         std::wstring missing;
@@ -121,6 +126,7 @@ private:
             workspace_.AddObject(std::move(object), FlagIf(&object != &objects.back(), AddFlag::NoRedraw) | place,
                                  start.x, start.y);
         }
+        ShowLeftOut(*this, left_out_);
         return !objects.empty();
     }
 
@@ -129,6 +135,7 @@ private:
     const int count_;
     bool all_ = false, is_filling_ = true;
     int shown_row_ = -1;
+    Flags<LeftOut> left_out_; // of what was read
     std::vector<ObjectPtr> shown_;
     CVX_ControlListView list_;
     CVX_VornControlObjectPreview picture_;

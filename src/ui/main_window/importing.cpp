@@ -9,6 +9,7 @@
 #include "foundation/file_types.h"
 #include "platform/system/text.h"
 #include "resources/texts.h"
+#include "ui/file_dialogs/left_out_message.h"
 #include "ui/file_dialogs/part_choice_dialog.h"
 #include "ui/library/account/online_services.h"
 #include "ui/library/library_window.h"
@@ -27,6 +28,7 @@
 static TextId GetTextOf(ImportFailure failure)
 {
     switch (failure) {
+    case ImportFailure::Locked: return text::FileIsLocked;
     case ImportFailure::NoDwgReader: return text::ThisIsADWGDrawingAnd;
     case ImportFailure::UnreadableDwg: return text::TheDrawingIsDamagedOrOf;
     default: return text::FailedToLoadTheImage;
@@ -50,7 +52,10 @@ bool MainWindow::AddTaskResult(const std::function<ImportedDrawing()>& task,
     CVX_VornObject* added = AddObject(std::move(result.object), AddFlag::InView | AddFlag::NoUndo | AddFlag::NoRedraw);
     if (!added) {
         edit.Discard();
-        ShowErrorMessageById(*this, text::Error, GetTextOf(result.failure));
+        if (result.left_out)
+            ShowLeftOut(*this, result.left_out);
+        else
+            ShowErrorMessageById(*this, text::Error, GetTextOf(result.failure));
         return false;
     }
     edit.Undo()->ObjectAdded(*added);
@@ -59,6 +64,7 @@ bool MainWindow::AddTaskResult(const std::function<ImportedDrawing()>& task,
     edit.MarkChanged();
     edit.CommitWithoutRedraw();
     UpdateTextObjects();
+    ShowLeftOut(*this, result.left_out);
     return true;
 }
 

@@ -194,7 +194,7 @@ TEST(SvgImport, Sizes)
              {"width='1in' height='3in' viewBox='0 0 100 50'", "0,0 96,48"},
              {"width='1in' height='3in' viewBox='0 0 100 50' preserveAspectRatio='none'", "0,0 96,288"},
              {"viewBox='5 5 72 36'", "0,0 96,48"},
-             {"width='432pt' height='8em'", "0,0 576,128"},
+             {"width='3in' height='1in'", "0,0 288,96"},
          })
         EXPECT_EQ(BoundsOf(Import(page, root, {}).get()), expected) << root;
 
@@ -305,7 +305,7 @@ TEST(SvgImport, GradientsLieWhereTheyAreDrawn)
               "100,0 140,0 0.00:00 0.50:ff 0.50:ff 1.00:00");
     // What is missing comes from the one that it refers to, which may come later.
     EXPECT_EQ(gradient_of(linear +
-                          "href='#b' x2='.5'/><radialGradient id='b' xlink:href='#c'/><linearGradient id='c' "
+                          "href='#b' x2='.5'/><radialGradient id='b' x:href='#c'/><linearGradient id='c' "
                           "x1='.25' xlink:href='#a'>" +
                           stops + "</linearGradient>"),
               "110,0 120,0 0.00:00 1.00:ff");
@@ -369,13 +369,16 @@ TEST(SvgImport, ClipPathsAndMasksWrapTheirElement)
 
 TEST(SvgImport, WhatIsLeftOutIsNamed)
 {
-    const std::string line = "<line x2='1'/>", definitions = "<marker id='m'>" + line +
+    const std::string stops = "<stop/><stop offset='1'/>";
+    const std::string line = "<line x2='1'/>", definitions = "<linearGradient id='g'>" + stops +
+                                                             "</linearGradient><marker id='m'>" + line +
                                                              "</marker><filter id='f'/><pattern id='p'/><defs><text>a"
                                                              "</text></defs>";
     using Expected = std::pair<std::string, Flags<LeftOut>>;
     for (const auto& [content, expected] :
          {Expected{line + "<text> <tspan/> </text>", {}}, Expected{"<text><tspan>a</tspan></text>", LeftOut::Texts},
           Expected{"<g marker='url(#m)' filter='url(#f)'>" + line + "</g>", LeftOut::Markers | LeftOut::Filters},
+          Expected{"<rect stroke='url(#g)' " + Square + "/>", LeftOut::LineGradients},
           Expected{"<rect fill='url(#p)' " + Square + "/><image href='absent.png'/>",
                    LeftOut::Patterns | LeftOut::Pictures}}) {
         CVX_VornObjectImporterSvg importer;

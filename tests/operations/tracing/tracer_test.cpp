@@ -185,7 +185,8 @@ TEST(Tracing, AFileComesBackUprightInPixels)
     for (const int bits : {8, 24, 32}) {
         const CVX_Image image = Waves(bits);
         ASSERT_EQ(CVX_TraceBitmap().Trace(image, file, {}), Traced);
-        const ObjectPtr read = CVX_VornObjectImporterSvg().Import(file, ImportFlag::KeepPosition | ImportFlag::At96Dpi);
+        const ObjectPtr read = CVX_VornObjectImporterSvg().Import(file, ImportFlag::KeepPosition);
+        read->Scale(0.75, 0.75, StoreMatrix); // a pixel is a point
         EXPECT_LT(ShareMissed(*read, image), 0.03) << bits;
     }
 }

@@ -4,6 +4,7 @@
 #include "imaging/image.h"
 #include "platform/ports/hand_over.h"
 #include "platform/system/threads.h"
+#include "ui/file_dialogs/left_out_message.h"
 #include "ui/main_window/window.h"
 #include "ui/workspace/file_preview.h"
 
@@ -80,6 +81,26 @@ TEST_F(Importing, ADrawingComesIntoViewAsOneStep)
     NextMessageBox(IDOK);
     Import(Write(L"broken.svg", "<svg"));
     EXPECT_EQ(History().GetCount(), 2u);
+}
+
+TEST_F(Importing, WhatIsLeftOutIsSaidOnce)
+{
+    int boxes = 0;
+    WheneverIdle([&] {
+        if (GetWindowTextW(GetActiveWindow()) != L"Import")
+            return;
+        ++boxes;
+        ClickItem(GetActiveWindow(), IDOK);
+    });
+    Import(Write(L"a.svg", "<svg><rect width='9' height='9'/><text>a</text><text>b</text></svg>"));
+    EXPECT_EQ(Layers().size(), 1u);
+    EXPECT_EQ(boxes, 1);
+    Import(Write(L"a.svg", "<svg><text>a</text></svg>")); // no failure
+    EXPECT_EQ(Layers().size(), 1u);
+    EXPECT_EQ(boxes, 2);
+    WheneverIdle({});
+    EXPECT_EQ(DescribeLeftOut(LeftOut::Texts | LeftOut::Pictures | LeftOut::Filters),
+              L"Texts were left out: turn them into outlines first. Not imported: pictures, filters.");
 }
 
 TEST_F(Importing, APictureGetsACutLineAroundWhatIsOpaque)

@@ -57,7 +57,13 @@ Box ReadBox(Attributes attributes, CVX_SvgLength size = {})
 
 std::string_view GetTarget(Attributes attributes)
 {
-    return Trim(attributes.Find("href").value_or(attributes.Find("xlink:href").value_or("")));
+    std::string_view target;
+    for (const char* const* pair = attributes.Pairs(); *pair; pair += 2) {
+        const std::string_view name = *pair;
+        if (name == "href" || (target.empty() && name.ends_with(":href"))) // the prefix is the file's choice
+            target = pair[1];
+    }
+    return Trim(target);
 }
 
 std::optional<bool> FitsBox(Attributes attributes, const char* name)
