@@ -9,7 +9,6 @@ CurlHandle MakeCurlHandle()
     if (CURL* curl = handle.get()) {
         curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
         curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "http,https");
-        curl_easy_setopt(curl, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
         curl_easy_setopt(curl, CURLOPT_MAXREDIRS, 30L);
         curl_easy_setopt(curl, CURLOPT_SSL_VERIFYPEER, 1L);
         curl_easy_setopt(curl, CURLOPT_SSL_VERIFYHOST, 2L);
@@ -18,6 +17,28 @@ CurlHandle MakeCurlHandle()
         curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, standstill_seconds);
     }
     return handle;
+}
+
+std::string GetHost(const char* address)
+{
+    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
+    std::string host;
+    if (curl_url_set(url.get(), CURLUPART_URL, address, CURLU_DEFAULT_SCHEME) != CURLUE_OK)
+        return host;
+    for (const CURLUPart part : {CURLUPART_SCHEME, CURLUPART_HOST, CURLUPART_PORT}) {
+        char* text = nullptr;
+        if (curl_url_get(url.get(), part, &text, CURLU_DEFAULT_PORT) == CURLUE_OK)
+            host.append(text).append(" ");
+        curl_free(text);
+    }
+    return host;
+}
+
+void SetAddress(CURL* curl, const std::string& address)
+{
+    const bool is_secure = GetHost(address.c_str()).starts_with("https ");
+    curl_easy_setopt(curl, CURLOPT_URL, address.c_str());
+    curl_easy_setopt(curl, CURLOPT_REDIR_PROTOCOLS_STR, is_secure ? "https" : "http,https");
 }
 
 void AppendHeader(CurlHeaders& headers, const char* line)

@@ -12,7 +12,7 @@ namespace {
 CurlHandle MakeRequest(const std::wstring& url)
 {
     CurlHandle handle = MakeCurlHandle();
-    curl_easy_setopt(handle.get(), CURLOPT_URL, ToUtf8(url).c_str());
+    SetAddress(handle.get(), ToUtf8(url));
     curl_easy_setopt(handle.get(), CURLOPT_DEFAULT_PROTOCOL, "http");
     curl_easy_setopt(handle.get(), CURLOPT_USERAGENT, "InetURL/1.0");
     return handle;

@@ -85,6 +85,18 @@ bool CVX_InternetHttp::Open()
                                 static_cast<double>(upload_total), static_cast<double>(uploaded)});
         return client.IsCancelled() ? -1 : 0;
     };
+    // Connected, and nothing sent yet. Most redirects turn a POST into a GET without a body; what still has one, as a
+    // password, is for the host that was asked.
+    curl_prereq_callback on_connected = [](void* context, char*, char*, int, int) {
+        const State& state = *static_cast<State*>(context);
+        char *address = nullptr, *method = nullptr;
+        curl_easy_getinfo(state.handle.get(), CURLINFO_EFFECTIVE_URL, &address);
+        curl_easy_getinfo(state.handle.get(), CURLINFO_EFFECTIVE_METHOD, &method);
+        const bool stays = std::string_view(method) == "GET" || GetHost(address) == GetHost(state.url.c_str());
+        return stays ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
+    };
+    curl_easy_setopt(curl, CURLOPT_PREREQFUNCTION, on_connected);
+    curl_easy_setopt(curl, CURLOPT_PREREQDATA, state_.get());
     curl_easy_setopt(curl, CURLOPT_COOKIEFILE, ""); // in memory
     curl_easy_setopt(curl, CURLOPT_ERRORBUFFER, state_->error_text);
     curl_easy_setopt(curl, CURLOPT_FOLLOWLOCATION, 1L);
@@ -219,7 +231,7 @@ bool CVX_InternetHttp::Perform(bool collect_headers, bool report_progress, int32
     state.collects_headers = collect_headers;
     state.reports_progress = report_progress;
     state.error_text[0] = '\0';
-    curl_easy_setopt(curl, CURLOPT_URL, state.url.c_str());
+    SetAddress(curl, state.url);
     curl_easy_setopt(curl, CURLOPT_TIMEOUT, static_cast<long>(std::max(seconds, 0)));
     curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, static_cast<long>(standstill));
 

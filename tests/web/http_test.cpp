@@ -95,6 +95,23 @@ TEST_F(Http, HeadersAreThoseOfTheLastAnswerAndNameNoFolder)
     }
 }
 
+TEST_F(Http, APasswordStaysOnTheHostThatWasAsked)
+{
+    const std::string elsewhere = "Location: http://localhost:" + std::to_string(server.port) + "/b\r\n",
+                      here = "Location: /b\r\n";
+    const auto post = [&](const std::string& location, const std::string& status) {
+        auto requests = Serve({Answer("", location, status), Answer("ok")});
+        client.SetUrl(base, "/a");
+        client.SetPostFields("secret");
+        const bool answered = client.Request(1);
+        return std::pair(answered, requests.get()[1]);
+    };
+    EXPECT_FALSE(post(elsewhere, "307 Moved").first);
+    const auto [reached, request] = post(elsewhere, "302 Found");
+    EXPECT_TRUE(reached && request.starts_with("GET /b ") && !Has(request, "secret")) << request;
+    EXPECT_TRUE(post(here, "307 Moved").second.ends_with("secret"));
+}
+
 TEST_F(Http, AFormCarriesFilesAndItsFailureIsReported)
 {
     const TemporaryFolder folder;
