@@ -6,6 +6,7 @@
 #include "platform/system/text.h"
 
 #include <sqlite3.h>
+#include <vector>
 
 namespace {
 
@@ -30,6 +31,37 @@ bool Bind(sqlite3_stmt* statement, Database::Values values)
             return false;
     }
     return true;
+}
+
+// "%" stands for any characters, "_" for one.
+bool IsLike(std::wstring_view text, std::wstring_view pattern)
+{
+    size_t at = 0, wanted = 0, after_star = pattern.npos, tried = 0;
+    while (at < text.size()) {
+        if (wanted < pattern.size() && pattern[wanted] == L'%') {
+            after_star = ++wanted;
+            tried = at;
+        } else if (wanted < pattern.size() &&
+                   (pattern[wanted] == L'_' || ToLower(pattern[wanted]) == ToLower(text[at]))) {
+            ++at;
+            ++wanted;
+        } else if (after_star != pattern.npos) {
+            wanted = after_star;
+            at = ++tried;
+        } else {
+            return false;
+        }
+    }
+    return pattern.find_first_not_of(L'%', wanted) == pattern.npos;
+}
+
+void Like(sqlite3_context* context, int, sqlite3_value** values) // the pattern comes first
+{
+    const auto text_of = [](sqlite3_value* value) {
+        const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(value));
+        return FromUtf8(text ? text : "");
+    };
+    sqlite3_result_int(context, IsLike(text_of(values[1]), text_of(values[0])));
 }
 
 } // namespace
@@ -70,9 +102,76 @@ bool Database::Open(const CVX_FilePath& file)
     connection_.reset(opened); // also when it failed
     if (result != SQLITE_OK)
         connection_.reset();
-    else
+    if (IsOpen()) {
         sqlite3_busy_timeout(opened, DatabaseBusyTimeout);
+        sqlite3_create_function(opened, "like", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, Like, nullptr, nullptr);
+    }
     return IsOpen();
+}
+
+bool Database::OpenTable(const CVX_FilePath& file, const std::string& table, const char* creation)
+{
+    if (!Open(file))
+        return false;
+    if (!IsDamaged())
+        return NeedTable(table, creation);
+    connection_.reset();
+    const std::wstring aside = file.GetPath() + L".damaged";
+    for (const wchar_t* part : {L"", L"-wal", L"-shm"}) {
+        if (CVX_FilePath old(file.GetPath() + part); old.Exists() && !old.MoveTo(CVX_FilePath(aside + part), true))
+            return false;
+    }
+    if (!Open(file) || !NeedTable(table, creation))
+        return false;
+    Database damaged;
+    std::vector<std::pair<std::string, std::string>> tables;
+    if (damaged.Open(CVX_FilePath(aside))) {
+        damaged.Query("SELECT name,sql FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite%'", {},
+                      [&](const Row& row) { tables.emplace_back(ToUtf8(row.GetText(0)), ToUtf8(row.GetText(1))); });
+    }
+    for (const auto& [name, statement] : tables) {
+        if (NeedTable(name, statement.c_str()))
+            CopyTable(damaged, name);
+    }
+    return true;
+}
+
+// Not when it is only locked
+bool Database::IsDamaged()
+{
+    bool is_sound = true;
+    if (Query("PRAGMA quick_check(1)", {}, [&](const Row& row) { is_sound = row.GetText(0) == L"ok"; }))
+        return !is_sound;
+    const int error = sqlite3_errcode(connection_.get()) & 0xFF;
+    return error == SQLITE_CORRUPT || error == SQLITE_NOTADB;
+}
+
+bool Database::NeedTable(const std::string& table, const char* creation)
+{
+    const auto is_there = [&] {
+        bool found = false;
+        Query("SELECT name FROM sqlite_master WHERE type='table' AND name='" + table + "'", {},
+              [&](const Row&) { found = true; });
+        return found;
+    };
+    return is_there() || Change(creation) || is_there(); // another copy may have been quicker
+}
+
+// A query ends at the first damaged page, so the rows are read from both ends.
+void Database::CopyTable(Database& damaged, const std::string& table)
+{
+    std::string columns, values;
+    Query("PRAGMA table_info(" + table + ")", {}, [&](const Row& row) {
+        const std::string name = ToUtf8(row.GetText(1));
+        columns += (columns.empty() ? "" : ",") + name;
+        values += (values.empty() ? "quote(" : "||','||quote(") + name + ")";
+    });
+    const Batch batch(*this);
+    for (const char* order : {" ORDER BY rowid", " ORDER BY rowid DESC"}) {
+        damaged.Query("SELECT " + values + " FROM " + table + order, {}, [&](const Row& row) {
+            Change("INSERT OR IGNORE INTO " + table + " (" + columns + ") VALUES (" + ToUtf8(row.GetText(0)) + ")");
+        });
+    }
 }
 
 bool Database::Query(const std::string& statement, Values values, const std::function<void(const Row&)>& on_row)

@@ -46,7 +46,11 @@ public:
     bool Open(const CVX_FilePath& file); // makes a missing one
     bool IsOpen() const { return connection_ != nullptr; }
 
-    // True only when the statement ran to its end
+    // Makes the table when it is missing. A damaged file is put aside, its name with ".damaged" behind it, and what can
+    // still be read of its tables goes into a new one.
+    bool OpenTable(const CVX_FilePath& file, const std::string& table, const char* creation);
+
+    // True only when the statement ran to its end. LIKE takes small and capital letters of all scripts as the same.
     bool Query(const std::string& statement, Values values = {}, const std::function<void(const Row&)>& on_row = {});
     bool Change(const std::string& statement, Values values = {});
 
@@ -55,6 +59,9 @@ private:
         void operator()(sqlite3* connection) const;
     };
     bool Commit();
+    bool IsDamaged();
+    bool NeedTable(const std::string& table, const char* creation);
+    void CopyTable(Database& damaged, const std::string& table);
 
     std::unique_ptr<sqlite3, Close> connection_;
     int batches_ = 0;

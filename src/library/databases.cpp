@@ -159,15 +159,10 @@ bool ReadPlaces(Database& connection, const std::string& statement, Database::Va
     });
 }
 
-bool NeedTable(Database& connection, const std::string& table, const char* creation)
+// Of a file on a drive that is away, nobody can tell.
+bool IsGone(const CVX_FilePath& file)
 {
-    const auto is_there = [&] {
-        bool found = false;
-        connection.Query("SELECT name FROM sqlite_master WHERE type='table' AND name='" + table + "'", {},
-                         [&](const Database::Row&) { found = true; });
-        return found;
-    };
-    return is_there() || connection.Change(creation) || is_there(); // another copy may have been quicker
+    return !file.Exists() && CVX_FilePath(file.GetFolder()).IsFolder();
 }
 
 } // namespace
@@ -188,13 +183,13 @@ bool CVX_VornLibraryDatabase::Open()
         return true;
     CVX_FilePath file;
     file.CombineFolder(name_ + L".dat", folders_.data);
-    if (!connection_.Open(file))
+    if (!connection_.OpenTable(file, "files", CreateFiles)) {
+        connection_ = Database();
         return false;
+    }
     connection_.Query("PRAGMA journal_mode = WAL");
     connection_.Query("PRAGMA synchronous = ON");
-    if (!NeedTable(connection_, "files", CreateFiles))
-        connection_ = Database();
-    return connection_.IsOpen();
+    return true;
 }
 
 bool CVX_VornLibraryDatabase::AddEntry(const CVX_VornFileEntry& entry)
@@ -298,7 +293,7 @@ bool CVX_VornLibraryDatabase::PurgeMissingFiles(ContentTypes types)
     const Database::Batch batch(connection_);
     return std::ranges::all_of(places, [&](const Place& place) {
         // The rows of fonts name no file. They are written anew whenever the fonts are loaded.
-        return place.path.empty() || FileOf(place, folders_).Exists() ||
+        return place.path.empty() || !IsGone(FileOf(place, folders_)) ||
                connection_.Change("DELETE FROM files WHERE fname=? AND path=? AND title=?",
                                   {place.file_name, place.path, place.title});
     });
@@ -320,7 +315,7 @@ bool CVX_VornLibraryListDatabase::Open(const std::wstring& file_name, const char
     CVX_FilePath file;
     file.CombineFolder(file_name, folders_.favorites);
     table_ = table;
-    return connection_.Open(file) && NeedTable(connection_, table_, creation);
+    return connection_.OpenTable(file, table_, creation);
 }
 
 bool CVX_VornLibraryListDatabase::OpenFavorites(std::wstring_view name)
@@ -344,7 +339,7 @@ bool CVX_VornLibraryListDatabase::Load(EntryLinks& entries, CVX_VornMyLibraryMan
     for (const Place& place : places) {
         if (CVX_VornFileEntry* entry = ResolveLibraryRow(place, manager, true))
             entries.push_back(entry);
-        else if (!FileOf(place, folders_).Exists())
+        else if (IsGone(FileOf(place, folders_)))
             connection_.Change("DELETE FROM " + table_ + " WHERE fname=? AND path=? AND title=?",
                                {place.file_name, place.path, place.title});
     }

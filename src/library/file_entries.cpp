@@ -127,6 +127,15 @@ bool CVX_VornFileEntrySvg::LoadMetadata()
     return true;
 }
 
+void CVX_VornFileEntrySvg::LoadOwnMetadata()
+{
+    constexpr uint64_t longest = 16 << 10;
+    const auto size = static_cast<uint64_t>(stamp.size), start = size - std::min(size, longest);
+    const std::optional<std::string> end = ReadFilePart(file.GetPath(), start, size - start);
+    if (end && end->find("<vorn_meta") != end->npos)
+        LoadMetadata();
+}
+
 bool CVX_VornFileEntrySvg::SaveMetadata(const CVX_FilePath& target)
 {
     const std::unique_ptr<XmlTree> tree = XmlTreeParserLoad(file);

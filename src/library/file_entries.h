@@ -33,6 +33,7 @@ public:
     // Title, artist, category, description and keywords, in the file's element "vorn_meta". False when the file is no
     // plain XML, or can't be written; it then stays as it was.
     bool LoadMetadata();
+    void LoadOwnMetadata(); // quick where there is none: looks only at the file's end, where SaveMetadata puts it
     bool SaveMetadata(const CVX_FilePath& target);
 
 protected:

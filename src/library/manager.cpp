@@ -4,9 +4,11 @@
 #include "foundation/language.h"
 #include "foundation/log_file.h"
 #include "foundation/user_folders.h"
+#include "library/file_entries.h"
 #include "platform/system/files.h"
 
 #include <algorithm>
+#include <ctime>
 #include <dirent.h>
 #include <utility>
 
@@ -37,9 +39,37 @@ const CVX_FilePath& PlaceOf(const CVX_VornFileEntry& folder) // in the folder ab
     return is_shortcut ? static_cast<const CVX_VornFileEntryFolderShortcut&>(folder).shortcut : folder.file;
 }
 
+std::pair<uint64_t, uint64_t> IdentityOf(const FileStamp& stamp)
+{
+    return {stamp.device, stamp.number};
+}
+
 std::pair<uint64_t, uint64_t> IdentityOf(const CVX_VornFileEntry& folder)
 {
-    return {folder.stamp.device, folder.stamp.number};
+    return IdentityOf(folder.stamp);
+}
+
+CVX_VornFileEntry* FindFolderByIdentity(const CVX_VornFileEntry& top, std::pair<uint64_t, uint64_t> identity)
+{
+    for (CVX_VornFileEntry* folder : top.Subfolders()) {
+        if (folder->IsVirtualFolder())
+            continue;
+        if (IdentityOf(*folder) == identity && IdentityOf(FileStamp::Of(folder->file)) == identity)
+            return folder;
+        if (CVX_VornFileEntry* deeper = FindFolderByIdentity(*folder, identity))
+            return deeper;
+    }
+    return nullptr;
+}
+
+// A change in the same moment as the last look wouldn't show in the folder's time.
+FileStamp StampOfFolder(const CVX_FilePath& folder)
+{
+    constexpr int64_t settled_after = 2;
+    FileStamp stamp = FileStamp::Of(folder);
+    if (std::time(nullptr) - stamp.seconds < settled_after)
+        stamp.seconds = 0;
+    return stamp;
 }
 
 bool LiesInItself(const CVX_VornFileEntry& folder, const CVX_VornFileEntry& parent)
@@ -163,8 +193,15 @@ CVX_VornFileEntry& CVX_VornMyLibraryManager::LoadTestFolder()
 
 CVX_VornFileEntry& CVX_VornMyLibraryManager::FindFirstEntryOf(CVX_VornFileEntry& folder)
 {
-    CVX_VornFileEntry* first = root_.FindFolder(folder.file);
+    CVX_VornFileEntry* first = FindFolderOnDisk(folder.file, IdentityOf(folder));
     return first ? *first : folder;
+}
+
+// Links give one folder many paths. One that is away has only its path.
+CVX_VornFileEntry* CVX_VornMyLibraryManager::FindFolderOnDisk(const CVX_FilePath& path, FolderIdentity identity)
+{
+    CVX_VornFileEntry* known = identity == FolderIdentity() ? nullptr : FindFolderByIdentity(root_, identity);
+    return known ? known : root_.FindFolder(path);
 }
 
 CVX_VornFileEntry& CVX_VornMyLibraryManager::OpenFolder(CVX_VornFileEntry& folder)
@@ -229,8 +266,10 @@ void CVX_VornMyLibraryManager::ScanSubfolders(CVX_VornFileEntry& folder, Visited
 void CVX_VornMyLibraryManager::ScanFolder(CVX_VornFileEntry& folder)
 {
     folder.is_scanned = true;
+    folder.stamp = StampOfFolder(folder.file);
     CVX_FilePathList files;
-    if (!folder.file.ListFolder(files))
+    const bool is_there = folder.file.ListFolder(files);
+    if (!is_there)
         DebugLog("Folder does not exist");
     std::ranges::sort(files, {}, &CVX_FilePath::GetPath);
     const Database::Batch batch(database_.GetConnection());
@@ -243,7 +282,7 @@ void CVX_VornMyLibraryManager::ScanFolder(CVX_VornFileEntry& folder)
             unchanged.insert(entry->file.GetPath());
             continue;
         }
-        if (!entry->file.Exists())
+        if (is_there && !entry->file.Exists()) // not with a drive that is away, which comes back
             database_.RemoveFile(entry->file);
         DeleteEntry(*entry);
     }
@@ -259,7 +298,7 @@ CVX_VornFileEntry* CVX_VornMyLibraryManager::AddFolder(const CVX_FilePath& path)
 {
     BuildTree();
     const CVX_FilePath folder = path.IsFolder() ? path : CVX_FilePath(path.GetFolder());
-    if (CVX_VornFileEntry* known = root_.FindFolder(folder))
+    if (CVX_VornFileEntry* known = FindFolderOnDisk(folder, IdentityOf(FileStamp::Of(folder))))
         return known;
     const CVX_FilePath above(folder.GetFolder());
     const std::wstring name = folder.GetFileName();
@@ -289,7 +328,8 @@ void CVX_VornMyLibraryManager::IndexLibraryFolders()
 void CVX_VornMyLibraryManager::IndexFolder(CVX_VornFileEntry& folder)
 {
     const bool is_on_disk = folder.IsFolder() && !folder.IsVirtualFolder() && !folder.file.IsEmpty();
-    if (is_on_disk && !folder.is_scanned && &FindFirstEntryOf(folder) == &folder)
+    const bool is_known = folder.is_scanned && folder.stamp == FileStamp::Of(folder.file);
+    if (is_on_disk && !is_known && &FindFirstEntryOf(folder) == &folder)
         OpenFolder(folder);
     // Reading a folder can delete entries of files and bundles anywhere, but of real folders only those inside it.
     EntryLinks below = folder.Subfolders();
@@ -329,8 +369,9 @@ CVX_VornFileEntry* CVX_VornMyLibraryManager::AddNewFile(const CVX_FilePath& file
     }
     if (CVX_VornFileEntry* replaced = MayBeMoved(*entry, folder) ? ReplaceOldCopy(*entry) : nullptr)
         return replaced;
-    if (HasOwnTags(*entry))
-        database_.ReadEntryInfo(*entry);
+    // A file that another program has renamed is a new one, which may carry its tags itself.
+    if (HasOwnTags(*entry) && !database_.ReadEntryInfo(*entry) && entry->kind == EntryKind::Svg)
+        static_cast<CVX_VornFileEntrySvg&>(*entry).LoadOwnMetadata();
     if (!database_.IndexFile(contents))
         unindexed_.insert(entry.get());
     return &folder.AddChild(std::move(entry), Order::ByTitle);

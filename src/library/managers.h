@@ -30,7 +30,7 @@ public:
     // folders of this branch.
     CVX_VornFileEntry* AddFolder(const CVX_FilePath& path);
     CVX_VornFileEntry& LoadTestFolder(); // where publishing puts its test exports; it becomes a further top folder
-    void IndexLibraryFolders();          // reads those that were never opened
+    void IndexLibraryFolders();          // reads those that are new or have changed
 
     // Files
     // The entry of a file in a folder of this branch, read and indexed unless that is done; null when it is of another
@@ -73,8 +73,10 @@ protected:
     void DeleteEntry(CVX_VornFileEntry& entry); // leaves the disk and the rows alone
 
 private:
-    using VisitedFolders = std::set<std::pair<uint64_t, uint64_t>>; // by device and number
+    using FolderIdentity = std::pair<uint64_t, uint64_t>; // device and number
+    using VisitedFolders = std::set<FolderIdentity>;
 
+    CVX_VornFileEntry* FindFolderOnDisk(const CVX_FilePath& path, FolderIdentity identity);
     void BuildTree(); // below the top folders, once
     void ScanFolder(CVX_VornFileEntry& folder);
     void ScanSubfolders(CVX_VornFileEntry& folder, VisitedFolders& visited);

@@ -124,6 +124,87 @@ TEST_F(Library, SearchesTitlesBeforeKeywordsInFoldersThatWereNeverOpened)
     EXPECT_EQ(Search(L"' OR 1=1 --"), Titles{});
 }
 
+TEST_F(Library, TheSearchKeepsUpWithTheDisk)
+{
+    const CVX_FilePath rose = WriteDrawing(mine, L"Garden/Äpfel.svg");
+    Start();
+    EXPECT_EQ(Search(L"äpfel"), Titles{L"Äpfel"});
+    CVX_VornFileEntrySvg entry;
+    entry.SetFile(rose);
+    entry.title = L"Red Äpfel";
+    entry.keywords = {L"fruit"};
+    ASSERT_TRUE(entry.SaveMetadata(rose));
+    WriteDrawing(mine, L"Garden/New äpfel.svg");
+    EXPECT_EQ(Search(L"ÄPFEL").size(), 2u);
+
+    ASSERT_TRUE(CVX_FilePath(rose).Rename(L"a.svg") && PathInside(mine, L"Garden").Rename(L"Orchard"));
+    EXPECT_EQ(Search(L"fruit"), Titles{L"Red Äpfel"});
+    EXPECT_EQ(Search(L"äpfel").size(), 2u);
+}
+
+TEST_F(Library, ADriveThatIsAwayTakesNothingAlong)
+{
+    const TemporaryFolder outside;
+    CVX_FilePath stick = PathInside(CVX_FilePath(outside.Path()), L"Stick"), shortcut = PathInside(mine, L"Stick");
+    Write(stick, L"a.vorn", MakePackage(L"Before", 7));
+    ASSERT_TRUE(stick.CreateShortcut(shortcut));
+    Start().IndexLibraryFolders();
+    CVX_VornFileEntry& entry = *library->designs.Search(L"Before")->Files().at(0);
+    entry.title = L"After";
+    ASSERT_TRUE(library->designs.StoreTags(entry) && library->designs.AddFavorite(entry));
+
+    ASSERT_TRUE(stick.Rename(L"Pulled"));
+    for (int run = 0; run < 2; run++) {
+        EXPECT_EQ(Search(L"After"), Titles());
+        EXPECT_EQ(Open(FolderKind::Favorites).size(), 0u);
+        library->databases.PurgeMissingFiles(ContentType::Designs);
+        Start();
+    }
+    ASSERT_TRUE(stick.Rename(L"Stick"));
+    EXPECT_EQ(Search(L"After"), Titles{L"After"});
+    EXPECT_EQ(TitlesOf(Open(FolderKind::Favorites)), Titles{L"After"});
+}
+
+TEST_F(Library, DamagedFilesAreMendedWithWhatCanBeRead)
+{
+    for (int number = 0; number < 300; ++number)
+        WriteDrawing(mine, Format(L"%03d.svg", number));
+    auto& designs = Start();
+    for (const CVX_VornFileEntry* entry : Open())
+        designs.AddFavorite(*entry);
+    library.reset();
+    const CVX_FilePath index = PathInside(folders.data, L"Designs.dat"),
+                       favorites = PathInside(folders.favorites, L"Library.fav");
+    index.WriteAll("no database", true);
+    std::string bytes = *favorites.ReadAll();
+    constexpr size_t page = 4096;
+    ASSERT_GT(bytes.size(), 6 * page);
+    bytes.replace(3 * page, page, page, 'x');
+    favorites.WriteAll(bytes, true);
+
+    Start();
+    EXPECT_EQ(Search(L"").size(), 300u);
+    const size_t kept = Open(FolderKind::Favorites).size();
+    EXPECT_TRUE(kept > 100 && kept < 300) << kept;
+    EXPECT_TRUE(library->designs.AddFavorite(*Open()[0]));
+    EXPECT_TRUE(CVX_FilePath(index.GetPath() + L".damaged").Exists());
+}
+
+TEST_F(Library, AFolderStandsOnceHoweverManyLinksLeadToIt)
+{
+    const TemporaryFolder outside;
+    const CVX_FilePath real = PathInside(CVX_FilePath(outside.Path()), L"real"), way(outside.Path(L"way"));
+    const CVX_FilePath drawing = WriteDrawing(real, L"Sub/a.svg");
+    std::filesystem::create_symlink("real", NativePath(way.GetPath()));
+    for (const wchar_t* name : {L"one", L"two"})
+        std::filesystem::create_symlink(NativePath((name[0] == L'o' ? way : real).GetPath()),
+                                        NativePath(PathInside(mine, name).GetPath()));
+    auto& designs = Start();
+    EXPECT_EQ(Search(L"a"), Titles{L"a"});
+    EXPECT_EQ(designs.ImportFile(drawing), designs.Search(L"a")->Files()[0]);
+    EXPECT_EQ(designs.ImportFile(PathInside(way, L"Sub/a.svg")), designs.Search(L"a")->Files()[0]);
+}
+
 TEST_F(Library, FavoritesInBundlesOutliveRestartsAndMovesOfTheProgram)
 {
     WriteBundle(folders.program, L"Library/own.vorn", L"Basic Shapes", {MakePackage(L"Circle"), MakePackage(L"Oval")});
