@@ -85,11 +85,8 @@ LRESULT Tooltip::OnMessage(UINT message, WPARAM first, LPARAM second)
     case TTM_ADDTOOLW: return Add(*reinterpret_cast<const TOOLINFOW*>(second));
     case TTM_UPDATETIPTEXTW: {
         const auto& info = *reinterpret_cast<const TOOLINFOW*>(second);
-        if (Tool* tool = Find(info)) {
+        if (Tool* tool = Find(info))
             SetText(*tool, info.lpszText);
-            if (shown_ && tool - tools_.data() == current_)
-                Show();
-        }
         return 0;
     }
     default: break;
@@ -123,6 +120,8 @@ void Tooltip::SetText(Tool& tool, const wchar_t* text)
 {
     tool.asks_owner = text == LPSTR_TEXTCALLBACKW;
     tool.text = text && !tool.asks_owner ? text : L"";
+    if (shown_ && &tool - tools_.data() == current_)
+        Show();
 }
 
 std::wstring Tooltip::AskText(Tool& tool) const
@@ -195,7 +194,7 @@ void Tooltip::Show()
         return;
     const std::wstring text = AskText(tools_[current_]);
     if (text.empty())
-        return;
+        return Hide();
     SetWindowTextW(window_, text);
 
     HDC dc = GetDC(nullptr);

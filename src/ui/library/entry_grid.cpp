@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "imaging/graphics_context.h"
+#include "library/file_entries.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
 
@@ -78,6 +79,16 @@ void EntryGrid::Forget(const CVX_VornFileEntry& entry)
 PictureGrid::Picture EntryGrid::MakePicture(int index)
 {
     return entries_[index]->CreateThumbnailBitmap(thumbnail_size, thumbnail_size);
+}
+
+PictureGrid::Drawing EntryGrid::GetSlowDrawing(int index)
+{
+    if (entries_[index]->kind != EntryKind::Svg)
+        return nullptr;
+    return [file = entries_[index]->file]() -> Picture {
+        CVX_VornFileEntrySvg drawing;
+        return drawing.SetFile(file) ? drawing.CreateThumbnailBitmap(thumbnail_size, thumbnail_size) : nullptr;
+    };
 }
 
 void EntryGrid::OnFavoritesChanged()

@@ -19,16 +19,19 @@ public:
     void Select(const CVX_VornFileEntry& entry); // it alone
     void OnFavoritesChanged();
 
-    std::function<void()> on_selection; // changed by the user
-    std::function<void()> on_activate;  // a double click, or Enter
+    std::function<void()> on_selection;                      // changed by the user
+    std::function<void()> on_activate;                       // a double click, or Enter
+    std::function<void(const std::wstring& caption)> on_hot; // of the cell under the mouse; empty: none
     std::function<void(POINT on_screen)> on_menu;
     std::function<bool(POINT on_screen)> can_drop; // without these two, nothing is dragged
     std::function<void(POINT on_screen)> on_drop;
 
 private:
     Picture MakePicture(int index) override;
+    Drawing GetSlowDrawing(int index) override;
     std::wstring GetCellCaption(int index) const override { return GetCaption(*entries_[index]); }
     bool IsCellSelected(int index) const override { return selection_.Get(index) != nullptr; }
+    void OnHot(int index) override { on_hot(index < 0 ? L"" : GetCellCaption(index)); }
     void DrawBadge(HDC dc, int index, const CVX_Rect& picture) override;
 
     void OnLButtonDown(int x, int y, UINT keys) override;

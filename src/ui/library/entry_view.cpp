@@ -104,6 +104,7 @@ EntryView::EntryView(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& m
     : workspace_(workspace), manager_(manager), purpose_(purpose), grid_(manager, purpose == Purpose::Browse),
       watch_(manager.WatchDeletions([this](CVX_VornFileEntry& entry) { OnEntryDeleted(entry); }))
 {
+    grid_.on_hot = [this](const std::wstring& caption) { tooltips_.AddTooltip(grid_, caption); };
     grid_.on_menu = [this](POINT on_screen) { ShowMenu(on_screen); };
     if (purpose != Purpose::Browse)
         return;

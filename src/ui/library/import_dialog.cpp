@@ -1,3 +1,4 @@
+#include "foundation/file_types.h"
 #include "imaging/image.h"
 #include "library/categories.h"
 #include "library/publishing/publish_data.h"
@@ -8,7 +9,6 @@
 #include "ui/library/entry_dialogs.h"
 #include "ui/toolkit/controls/image_control.h"
 #include "ui/toolkit/controls/list_view.h"
-#include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_dialog.h"
 #include "ui/workspace/file_choices.h"
@@ -82,12 +82,50 @@ private:
             Add(chosen->paths);
     }
 
-    void Add(const std::vector<CVX_FilePath>& files)
+    // Of a folder, all that it holds and the library takes
+    void Collect(const CVX_FilePath& path, bool is_chosen, CVX_FilePathList& files) const
     {
+        const bool fits =
+            takes_patterns_ ? GetFileType(path).kind == FileKind::Picture : path.HasExtension({L"svg", L"eps", L"mtc"});
+        if (!path.IsFolder()) {
+            if (is_chosen || fits)
+                files.Add(path);
+            return;
+        }
+        CVX_FilePathList inside;
+        if (path.IsShortcut() || !path.ListFolder(inside)) // which may lead in circles
+            return;
+        std::ranges::sort(inside, CompareFileNamesLess);
+        for (const CVX_FilePath& entry : inside)
+            Collect(entry, false, files);
+    }
+
+    void Add(const std::vector<CVX_FilePath>& chosen)
+    {
+        CVX_FilePathList files;
+        for (const CVX_FilePath& path : chosen)
+            Collect(path, true, files);
+        if (files.empty())
+            return;
         std::vector<std::wstring> refused;
+        CVX_VornPublishProgressDialogBase progress;
+        progress.cancel_allowed = true;
+        progress.Run(*this, [&] { Read(files, progress, refused); });
+        FillList(static_cast<int>(data_.GetItems().size()) - 1);
+        if (!refused.empty())
+            ShowErrorMessageById(*this, text::Error, text::TheseFilesCouldNotBeImported, ListNames(refused));
+    }
+
+    // On the worker
+    void Read(const CVX_FilePathList& files, CVX_VornPublishProgress& progress, std::vector<std::wstring>& refused)
+    {
+        progress.SetRange(0, static_cast<int>(files.size()));
         for (const CVX_FilePath& file : files) {
-            const WaitCursor wait;
+            if (progress.cancelled)
+                return;
+            progress.SetText(file.GetFileName());
             CVX_VornPublishItem* item = data_.AddItemFromFile(file);
+            progress.Advance(1);
             if (item && item->source_type == (takes_patterns_ ? PublishSource::Image : PublishSource::Drawing)) {
                 item->info.title = file.GetFileName(path_no_extension).substr(0, longest_publish_title);
                 continue;
@@ -96,9 +134,6 @@ private:
                 data_.RemoveItems({item});
             refused.push_back(file.GetFileName());
         }
-        FillList(static_cast<int>(data_.GetItems().size()) - 1);
-        if (!refused.empty())
-            ShowErrorMessageById(*this, text::Error, text::TheseFilesCouldNotBeImported, ListNames(refused));
     }
 
     void RemoveSelected()

@@ -67,6 +67,14 @@ bool CVX_VornMyLibraryDialog::OnShowWindow(bool shown)
     return false;
 }
 
+// The user may come back from a program that has changed the files.
+bool CVX_VornMyLibraryDialog::OnActivate(bool active)
+{
+    if (active && IsShown())
+        Later([this] { RefreshCurrentView(); });
+    return false;
+}
+
 bool CVX_VornMyLibraryDialog::OnClose()
 {
     Show(false);

@@ -35,6 +35,7 @@ private:
     void BindControls() override;
     void OnSize(int width, int height) override;
     bool OnShowWindow(bool shown) override;
+    bool OnActivate(bool active) override;
     bool OnClose() override;
 
     LibraryKind GetCurrentKind() const { return LibraryKind{std::max(tabs_.GetSelectedPage(), 0)}; }

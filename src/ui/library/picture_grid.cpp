@@ -184,24 +184,57 @@ void PictureGrid::MakePictures()
 {
     const auto deadline = std::chrono::steady_clock::now() + longest_tick;
     auto [index, end] = GetCellsInView();
+    bool is_waiting = false;
     for (; index < end && std::chrono::steady_clock::now() < deadline; ++index) {
-        if (std::exchange(cells_[index].is_made, true))
+        Cell& cell = cells_[index];
+        if (cell.is_made)
             continue;
-        cells_[index].picture = MakePicture(index);
+        if (Drawing drawing = GetSlowDrawing(index)) {
+            is_waiting |= !StartDrawing(cell, std::move(drawing));
+            continue;
+        }
+        cell.is_made = true;
+        cell.picture = MakePicture(index);
         Invalidate();
     }
-    if (index >= end) {
+    if (index >= end && !is_waiting) {
         picture_timer_.Stop();
         is_making_ = false;
     }
+}
+
+bool PictureGrid::StartDrawing(Cell& cell, Drawing drawing)
+{
+    if (is_drawing_)
+        return cell.order == last_order_;
+    worker_.Wait(); // it is leaving
+    cell.order = ++last_order_;
+    is_drawing_ = worker_.Start([this, window = CVX_Window(*this), order = cell.order, drawing = std::move(drawing)] {
+        const auto picture = std::make_shared<Picture>(drawing());
+        window.Later([this, order, picture] { OnDrawn(order, std::move(*picture)); });
+    });
+    return is_drawing_;
+}
+
+void PictureGrid::OnDrawn(int order, Picture picture)
+{
+    is_drawing_ = false;
+    if (const auto cell = std::ranges::find(cells_, order, &Cell::order); cell != cells_.end()) {
+        cell->picture = std::move(picture);
+        cell->is_made = true;
+        Invalidate();
+    }
+    MakePictures(); // the next one
 }
 
 // ---- The mouse ----
 
 void PictureGrid::SetHot(int index)
 {
-    if (std::exchange(hot_, index) != index)
-        Invalidate();
+    if (std::exchange(hot_, index) == index)
+        return;
+    Invalidate();
+    OnHot(index);
 }
 
 void PictureGrid::OnMouseMove(int x, int y, UINT)

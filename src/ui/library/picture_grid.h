@@ -1,6 +1,7 @@
 // Rows of small pictures that scroll. It shows at once; the pictures of the cells in view follow, a few at a time.
 #pragma once
 
+#include "platform/system/threads.h"
 #include "ui/toolkit/controls/scroll_view.h"
 #include "ui/toolkit/program_icon.h"
 #include "ui/toolkit/timer.h"
@@ -33,11 +34,16 @@ protected:
     struct Cell {
         Picture picture;
         bool is_made = false; // without a picture it then shows a plain file sign
+        int order = 0;        // number of the drawing on the worker
     };
+    using Drawing = std::function<Picture()>;
 
     virtual Picture MakePicture(int index) = 0;
+    // In its place, for a picture that can take long: what makes it on a worker, and needs nothing that is the grid's.
+    virtual Drawing GetSlowDrawing(int /*index*/) { return nullptr; }
     virtual std::wstring GetCellCaption(int /*index*/) const { return {}; }
     virtual bool IsCellSelected(int /*index*/) const { return false; }
+    virtual void OnHot(int /*index*/) {} // the cell under the mouse; -1: none
     virtual void DrawBadge(HDC, int /*index*/, const CVX_Rect& /*picture*/) {}
 
     void SetCells(std::vector<Cell> cells); // stays scrolled as far as it can
@@ -61,6 +67,8 @@ private:
     void DrawCell(HDC dc, int index);
     void SetHot(int index);
     void MakePictures();
+    bool StartDrawing(Cell& cell, Drawing drawing); // false while another one is made
+    void OnDrawn(int order, Picture picture);
 
     const bool has_captions_;
     CVX_ControlScrollView scroll_view_;
@@ -69,5 +77,8 @@ private:
     std::wstring empty_text_;
     int hot_ = -1;
     bool is_making_ = false; // the timer runs
+    int last_order_ = 0;
+    bool is_drawing_ = false;
+    Thread worker_;
     Timer picture_timer_{*this, [this] { MakePictures(); }};
 };

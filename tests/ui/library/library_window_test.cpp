@@ -50,6 +50,14 @@ struct LibraryWindow : MainWindowTest {
         Advance(1000); // no double click
         Click(grid.GetWindow(), MiddleOf(grid, index).x, MiddleOf(grid, index).y, MK_LBUTTON, modifiers);
     }
+    static void AwaitPicture(const PictureGrid& grid, int index) // which may come from a worker
+    {
+        for (int tries = 0; tries < 5000 && !grid.HasPicture(index); ++tries) {
+            WaitEvent().Wait(1);
+            Advance(30);
+        }
+        EXPECT_TRUE(grid.HasPicture(index)) << index;
+    }
     static void DoubleClickCell(const PictureGrid& grid, int index)
     {
         Advance(1000);
@@ -182,12 +190,11 @@ TEST_F(LibraryWindow, PicturesAreMadeLaterAndOnlyInView)
     RunMessages();
     ASSERT_EQ(Grid().GetCount(), 100);
     EXPECT_FALSE(Grid().HasPicture(0));
-    Advance(2000);
-    EXPECT_TRUE(Grid().HasPicture(0));
+    AwaitPicture(Grid(), 0);
     EXPECT_FALSE(Grid().HasPicture(50) || Grid().HasPicture(99));
     TurnWheel(Grid().GetWindow(), 20, 20, -200);
-    Advance(2000);
-    EXPECT_TRUE(Grid().HasPicture(0) && Grid().HasPicture(99));
+    AwaitPicture(Grid(), 99);
+    EXPECT_TRUE(Grid().HasPicture(0));
     EXPECT_FALSE(Grid().HasPicture(50));
 }
 
