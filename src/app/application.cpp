@@ -12,7 +12,9 @@
 #include "foundation/version.h"
 #include "library/online/update_check.h"
 #include "platform/system/text.h"
+#include "platform/system/threads.h"
 #include "resources/texts.h"
+#include "ui/library/account/online_services.h"
 #include "ui/main_window/dialogs/splash_screen.h"
 #include "ui/main_window/main_window.h"
 #include "ui/toolkit/cursors.h"
@@ -101,12 +103,17 @@ void CVX_Application::OnAppRun(const std::vector<std::wstring>& arguments)
         const WaitCursor wait;
         CVX_XAppSplashScreen splash;
         splash.Show();
-        if (GetPreferences().check_software_updates)
-            TellOfUpdate(CheckForUpdate());
         if (!main_window.Create(&splash))
             return;
     }
     main_window.Show();
+    main_window.GetOnline().ResumeDownloads();
+    Thread update_check; // whose server may keep silent
+    if (GetPreferences().check_software_updates) {
+        update_check.Start([window = CVX_Window(main_window)] {
+            window.Later([newest = CheckForUpdate()] { TellOfUpdate(newest); });
+        });
+    }
     const std::optional<StartRequest> request = ReadCommandLine(arguments);
     if (request && request->kind == StartRequest::Kind::Open)
         main_window.OpenProjectFile(request->file);

@@ -6,6 +6,16 @@
 #include <algorithm>
 #include <cwchar>
 
+namespace {
+
+void ReplaceForbidden(std::wstring& name)
+{
+    std::ranges::replace_if(
+        name, [](wchar_t character) { return character < 0x20 || wcschr(L"/\\:*?\"<>|", character); }, L'_');
+}
+
+} // namespace
+
 CVX_FilePath PathInside(const CVX_FilePath& folder, std::wstring_view name)
 {
     CVX_FilePath path;
@@ -19,11 +29,21 @@ std::wstring CleanFileName(std::wstring_view title)
     std::wstring name(title.substr(0, longest));
     while (ToUtf8(name).size() > longest)
         name.pop_back();
-    std::ranges::replace_if(
-        name, [](wchar_t character) { return character < 0x20 || wcschr(L"/\\:*?\"<>|", character); }, L'_');
+    ReplaceForbidden(name);
     if (name.empty() || name[0] == L'.')
         name.replace(0, 1, L"_");
     return name;
+}
+
+std::wstring CleanWholeFileName(std::wstring_view name)
+{
+    constexpr size_t longest_extension = 12;
+    const size_t point = name.rfind(L'.');
+    if (point == 0 || point == name.npos || name.size() - point > longest_extension)
+        return CleanFileName(name);
+    std::wstring extension(name.substr(point));
+    ReplaceForbidden(extension);
+    return CleanFileName(name.substr(0, point)) + extension;
 }
 
 CVX_FilePath NumberFile(const CVX_FilePath& file, int number)

@@ -2,15 +2,17 @@
 #include "platform/web/web_engine.h"
 
 #include <map>
+#include <set>
 #include <webkit2/webkit2.h>
 
 namespace {
 
-// All views share their cookies, and nothing of them outlasts the program.
-WebKitWebContext* GetContext()
+bool IsSecretSafeAt(const std::string& address, const std::string& first_address)
 {
-    static WebKitWebContext* const context = webkit_web_context_new_ephemeral();
-    return context;
+    g_autoptr(GUri) to = g_uri_parse(address.c_str(), G_URI_FLAGS_NONE, nullptr);
+    g_autoptr(GUri) from = g_uri_parse(first_address.c_str(), G_URI_FLAGS_NONE, nullptr);
+    return to && from && g_str_equal(g_uri_get_scheme(to), "https") &&
+           g_strcmp0(g_uri_get_host(to), g_uri_get_host(from)) == 0 && g_uri_get_port(to) == g_uri_get_port(from);
 }
 
 class Engine : public WebEngine {
@@ -20,7 +22,7 @@ public:
     Engine(const Engine&) = delete;
     Engine& operator=(const Engine&) = delete;
 
-    void Navigate(const std::string& address) override { webkit_web_view_load_uri(view_, address.c_str()); }
+    void Navigate(const std::string& address) override;
     void GoBack() override;
     void GoForward() override { webkit_web_view_go_forward(view_); }
     void Reload() override { webkit_web_view_reload(view_); }
@@ -30,31 +32,37 @@ public:
 
 private:
     guint CountPagesBehind() const;
-    bool Decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
+    bool Decide(WebKitWebView* view, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
     bool PrepareMenu(WebKitContextMenu* menu) const; // true: none is shown
+    void Connect(WebKitWebView* view);
+    GtkWidget* OpenWindow(WebKitWebView* opener);
+    bool ShowFailure(WebKitWebView* view, const char* address, const GError* error);
+    void HideSecret();
     void Watch(WebKitDownload* download);
     void Report(WebKitDownload* download, WebEvent::Kind kind);
 
     WebOptions options_;
+    WebKitWebContext* const context_ = webkit_web_context_new_ephemeral(); // its cookies go with the view
     WebKitWebView* view_;
-    guint first_page_ = 0; // the engine can't forget pages
+    std::string first_address_, failed_address_;
+    std::set<GtkWidget*> windows_; // that its pages have opened
+    guint first_page_ = 0;         // the engine can't forget pages
     std::map<WebKitDownload*, WebEvent> downloads_;
 };
 
 Engine::Engine(const WebOptions& options)
-    : options_(options), view_(WEBKIT_WEB_VIEW(g_object_ref_sink(webkit_web_view_new_with_context(GetContext()))))
+    : options_(options), view_(WEBKIT_WEB_VIEW(g_object_ref_sink(webkit_web_view_new_with_context(context_))))
 {
     gtk_widget_set_can_focus(GTK_WIDGET(view_), options.takes_keys);
     webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view_),
                                                      WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
-    const auto decide = +[](WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
-                            Engine* self) -> gboolean { return self->Decide(decision, type); };
     const auto started = +[](WebKitWebContext*, WebKitDownload* download, Engine* self) { self->Watch(download); };
     const auto menu = +[](WebKitWebView*, WebKitContextMenu* items, GdkEvent*, WebKitHitTestResult*,
                           Engine* self) -> gboolean { return self->PrepareMenu(items); };
     g_signal_connect(view_, "context-menu", G_CALLBACK(menu), this);
-    g_signal_connect(view_, "decide-policy", G_CALLBACK(decide), this);
-    g_signal_connect(GetContext(), "download-started", G_CALLBACK(started), this);
+    g_signal_connect(context_, "download-started", G_CALLBACK(started), this);
+    Connect(view_);
+    HideSecret();
 }
 
 Engine::~Engine()
@@ -64,10 +72,82 @@ Engine::~Engine()
         webkit_download_cancel(download);
         g_object_unref(download);
     }
-    g_signal_handlers_disconnect_by_data(GetContext(), this);
+    while (!windows_.empty())
+        gtk_widget_destroy(*windows_.begin());
+    g_signal_handlers_disconnect_by_data(context_, this);
     g_signal_handlers_disconnect_by_data(view_, this);
     gtk_widget_destroy(GTK_WIDGET(view_));
     g_object_unref(view_);
+    g_object_unref(context_);
+}
+
+void Engine::Connect(WebKitWebView* view)
+{
+    const auto decide = +[](WebKitWebView* which, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
+                            Engine* self) -> gboolean { return self->Decide(which, decision, type); };
+    const auto create = +[](WebKitWebView* opener, WebKitNavigationAction*, Engine* self) -> GtkWidget* {
+        return self->OpenWindow(opener);
+    };
+    const auto failed = +[](WebKitWebView* which, WebKitLoadEvent, const char* address, GError* error,
+                            Engine* self) -> gboolean { return self->ShowFailure(which, address, error); };
+    g_signal_connect(view, "decide-policy", G_CALLBACK(decide), this);
+    g_signal_connect(view, "create", G_CALLBACK(create), this);
+    g_signal_connect(view, "load-failed", G_CALLBACK(failed), this);
+}
+
+void Engine::Navigate(const std::string& address)
+{
+    if (first_address_.empty())
+        first_address_ = address;
+    webkit_web_view_load_uri(view_, address.c_str());
+}
+
+// What a page's script asks for after a click, as for a payment. The window knows the page, and the page the window.
+GtkWidget* Engine::OpenWindow(WebKitWebView* opener)
+{
+    if (options_.keeps_links_out)
+        return nullptr;
+    GtkWidget* window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    GtkWidget* page = webkit_web_view_new_with_related_view(opener);
+    gtk_window_set_default_size(GTK_WINDOW(window), 800, 600);
+    if (GtkWidget* above = gtk_widget_get_toplevel(GTK_WIDGET(opener)); GTK_IS_WINDOW(above))
+        gtk_window_set_transient_for(GTK_WINDOW(window), GTK_WINDOW(above));
+    gtk_container_add(GTK_CONTAINER(window), page);
+    Connect(WEBKIT_WEB_VIEW(page));
+    windows_.insert(window);
+    const auto gone = +[](GtkWidget* which, Engine* self) { self->windows_.erase(which); };
+    g_signal_connect(window, "destroy", G_CALLBACK(gone), this);
+    g_signal_connect_swapped(page, "ready-to-show", G_CALLBACK(gtk_widget_show_all), window);
+    g_signal_connect_swapped(page, "close", G_CALLBACK(gtk_widget_destroy), window);
+    g_object_bind_property(page, "title", window, "title", G_BINDING_DEFAULT);
+    return page;
+}
+
+bool Engine::ShowFailure(WebKitWebView* view, const char* address, const GError* error)
+{
+    const bool is_wanted = error->domain == WEBKIT_POLICY_ERROR || // it became a download, or was refused
+                           g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
+    if (is_wanted || !options_.write_failure_page)
+        return false;
+    failed_address_ = address;
+    webkit_web_view_load_alternate_html(view, options_.write_failure_page().c_str(), address, nullptr);
+    return true;
+}
+
+// Before anything of the page is read, so that no request names the address with the secret as the one it comes from.
+void Engine::HideSecret()
+{
+    if (options_.secret.empty())
+        return;
+    const std::string script = "for (const secret of ['" + options_.secret + "', encodeURIComponent('" +
+                               options_.secret +
+                               "')])\n    if (location.href.includes(secret))\n"
+                               "        history.replaceState(null, '', location.href.replace(secret, 'app=vorn'));";
+    WebKitUserScript* hiding =
+        webkit_user_script_new_for_world(script.c_str(), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
+                                         WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, "program", nullptr, nullptr);
+    webkit_user_content_manager_add_script(webkit_web_view_get_user_content_manager(view_), hiding);
+    webkit_user_script_unref(hiding);
 }
 
 guint Engine::CountPagesBehind() const
@@ -95,7 +175,7 @@ bool Engine::PrepareMenu(WebKitContextMenu* menu) const
     return options_.keeps_links_out;
 }
 
-bool Engine::Decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type)
+bool Engine::Decide(WebKitWebView* view, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type)
 {
     if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
         auto* response = WEBKIT_RESPONSE_POLICY_DECISION(decision);
@@ -105,21 +185,31 @@ bool Engine::Decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType typ
         return true;
     }
     auto* action = webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    const std::string address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+    if (address == WebOptions::again) {
+        webkit_policy_decision_ignore(decision);
+        webkit_web_view_load_uri(view, failed_address_.c_str());
+        return true;
+    }
+    if (const size_t secret = options_.secret.empty() ? address.npos : address.find(options_.secret);
+        secret != address.npos && !IsSecretSafeAt(address, first_address_)) {
+        webkit_policy_decision_ignore(decision);
+        webkit_web_view_load_uri(view,
+                                 std::string(address).replace(secret, options_.secret.size(), "app=vorn").c_str());
+        return true;
+    }
     const bool clicked = webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
     const bool new_window = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
     if (!clicked || !(options_.keeps_links_out || new_window))
         return false;
     if (webkit_navigation_action_is_user_gesture(action))
-        options_.report(
-            {WebEvent::Kind::LinkClicked, webkit_uri_request_get_uri(webkit_navigation_action_get_request(action))});
+        options_.report({WebEvent::Kind::LinkClicked, address});
     webkit_policy_decision_ignore(decision);
     return true;
 }
 
 void Engine::Watch(WebKitDownload* download)
 {
-    if (webkit_download_get_web_view(download) != view_)
-        return;
     if (!options_.name_download)
         return webkit_download_cancel(download);
     downloads_[WEBKIT_DOWNLOAD(g_object_ref(download))] = {

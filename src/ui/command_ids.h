@@ -32,6 +32,7 @@ enum : int {
     PublishContentOnline = 33318,
     GetShapes = 33309,
     SyncPurchases = 33410,
+    Downloads = 33411,
     Login = 33610,
     PrintSetup = 33337,
     Print = 57607,

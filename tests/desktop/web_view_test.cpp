@@ -4,8 +4,10 @@
 #include "platform/system/text.h"
 #include "platform/web/web_view.h"
 #include "testing/disk.h"
+#include "testing/far_ends.h"
 
 #include <fstream>
+#include <future>
 
 TEST(RealWebView, ReportsLinksAndDownloads)
 {
@@ -33,6 +35,36 @@ TEST(RealWebView, ReportsLinksAndDownloads)
     std::ifstream(events.back().file) >> got;
     EXPECT_TRUE(events.back().succeeded);
     EXPECT_EQ(got, "order");
+    view.reset();
+    ClosePlatform();
+}
+
+TEST(RealWebView, TriesAgainAndKeepsTheSignInFromOtherServers)
+{
+    setenv("no_proxy", "*", true);
+    const uint16_t port = LoopbackSocket().port; // where nobody listens now
+    ASSERT_TRUE(OpenPlatform(false));
+    RegisterClassExW({.lpfnWndProc = DefWindowProcW, .lpszClassName = L"RealWebView"});
+    const HWND top = CreateWindowExW(0, L"RealWebView", L"Web", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 200, 150, 400, 300);
+    bool has_failed = false;
+    auto view = CreateWebView(top, {.report = [](const WebEvent&) {},
+                                    .secret = "czFA==",
+                                    .write_failure_page =
+                                        [&] {
+                                            has_failed = true;
+                                            return "<a style='display:block;height:100%' href='" +
+                                                   std::string(WebOptions::again) + "'>Again</a>";
+                                        }});
+    ASSERT_TRUE(view);
+    view->Navigate("http://127.0.0.1:" + std::to_string(port) + "/store?czFA==");
+    ASSERT_TRUE(RunUntil([&] { return has_failed; }));
+
+    LoopbackSocket server(INADDR_LOOPBACK, port);
+    auto request = std::async(std::launch::async, [&] { return server.Take(4096); });
+    const POINT middle = ClientToScreen(top, POINT{200, 100});
+    for (int tries = 0; tries < 100 && request.wait_for(std::chrono::seconds(0)) != std::future_status::ready; ++tries)
+        Do("mousemove " + std::to_string(middle.x) + " " + std::to_string(middle.y) + " click 1 sleep 0.2");
+    EXPECT_TRUE(request.get().starts_with("GET /store?app=vorn "));
     view.reset();
     ClosePlatform();
 }

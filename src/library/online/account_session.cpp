@@ -223,6 +223,8 @@ int32_t Session::LoginWithSavedCredentials(Progress& progress)
         if (account_.GetRecord())
             saved = GetPreferences().accounts[account_.GetKind()];
     });
+    if (saved.user_name.empty())
+        return WrongPassword; // there is none
     std::string reply;
     return SendLogin(saved.user_name, saved.password, progress, reply);
 }
@@ -266,7 +268,7 @@ int32_t CVX_VornOnlineAccountSessionDownload::Download(CVX_VornDownloadItem& ite
         const std::optional<std::wstring> name =
             path.IsEmpty() ? client->GetContentDispositionFileName() : std::nullopt;
         if (name && folder.CreateFolder()) {
-            path = PathInside(folder, CleanFileName(*name));
+            path = PathInside(folder, CleanWholeFileName(*name));
             file.Open(path.GetPath());
         }
         if (path.IsEmpty() ? refusal.append(bytes).size() > longest_reply : !file.Write(bytes))

@@ -3,15 +3,19 @@
 #include "formats/native/digi_file.h"
 #include "foundation/app_folders.h"
 #include "foundation/crypto/sealed_buffer.h"
+#include "foundation/encodings/base64_codec.h"
 #include "foundation/file_names.h"
+#include "foundation/user_folders.h"
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
+#include "foundation/xml/writer.h"
 #include "library/online/online_account.h"
 #include "library/online/online_service.h"
 #include "platform/windows/window.h"
 
 #include <algorithm>
 #include <charconv>
+#include <cwchar>
 #include <set>
 #include <utility>
 
@@ -32,15 +36,26 @@ bool ReadNumber(const CVX_XmlElement& element, const char* name, uint32_t& numbe
     return true;
 }
 
-// "length;" and as many characters of sealed Base64
-std::optional<std::string> OpenOrder(std::string_view text, uint32_t user_number)
+std::optional<CipherKey> KeyOfOrders(uint32_t user_number)
 {
     const std::wstring& password = GetOnlineService().order_password;
-    const std::optional<CipherKey> key = DeriveKey(ToUtf8(password), std::to_string(user_number), 10);
+    return password.empty() ? std::nullopt : DeriveKey(ToUtf8(password), std::to_string(user_number), 10);
+}
+
+// "length;" and as many characters of sealed Base64
+std::string SealOrder(std::string_view xml, const CipherKey& key)
+{
+    const std::string text = CVX_Base64Codec::Encode(EncryptBuffer(key, xml).value_or(""));
+    return std::to_string(text.size()) + ";" + text;
+}
+
+std::optional<std::string> OpenOrder(std::string_view text, uint32_t user_number)
+{
+    const std::optional<CipherKey> key = KeyOfOrders(user_number);
     const size_t mark = text.substr(0, 15).find(';');
     size_t length = 0;
-    if (password.empty() || !key || mark == text.npos ||
-        std::from_chars(text.data(), text.data() + mark, length).ec != std::errc() || length > text.size() - mark - 1)
+    if (!key || mark == text.npos || std::from_chars(text.data(), text.data() + mark, length).ec != std::errc() ||
+        length > text.size() - mark - 1)
         return std::nullopt;
     return DecryptBase64(text.substr(mark + 1, length), *key);
 }
@@ -56,6 +71,18 @@ bool CVX_VornDownloadItem::Read(const CVX_XmlElement& element)
            ReadAttribute(element, "n", name) && id != 0;
 }
 
+void CVX_VornDownloadItem::Write(CVX_XmlWriter& order) const
+{
+    order.AppendRaw("<file i=\"").AppendUInt(id).AppendRaw("\" k=\"").AppendUInt(code);
+    order.AppendRaw("\" s=\"").AppendUInt(third_number);
+    for (const auto& [attribute, text] :
+         {std::pair("ft", &type), {"c", &category}, {"n", &name}, {"a", &artist}, {"cn", &collection}}) {
+        order.AppendRaw("\" ").AppendRaw(attribute).AppendRaw("=\"");
+        order.WriteBufferText(*text);
+    }
+    order.AppendRaw("\"/>");
+}
+
 bool Queue::ParseOrderReply(std::string_view text)
 {
     const std::optional<AccountRecord>& record = account_.GetRecord();
@@ -67,7 +94,9 @@ bool Queue::ParseOrderReply(std::string_view text)
         if (!order.IsNamed("salesorder"))
             continue;
         for (const CVX_XmlElement& element : CVX_XmlNodeList(order)) {
-            if (Item item; (element.IsNamed("file") || element.IsNamed("project")) && item.Read(element))
+            Item item;
+            item.buyer = record->user_number;
+            if ((element.IsNamed("file") || element.IsNamed("project")) && item.Read(element))
                 items_.push_back(std::move(item));
         }
         return true;
@@ -75,18 +104,14 @@ bool Queue::ParseOrderReply(std::string_view text)
     return false;
 }
 
-bool Queue::ReadOrderFile(const CVX_FilePath& file, bool delete_file)
+bool Queue::ReadOrderFile(const CVX_FilePath& file)
 {
     constexpr uint64_t longest = 32 << 20;
     const std::optional<std::string> text = ReadWholeFile(file.GetPath(), longest);
-    if (!text || !ParseOrderReply(*text))
-        return false;
-    if (delete_file)
-        file.Delete();
-    return true;
+    return text && ParseOrderReply(*text);
 }
 
-void Queue::MergeItems(Queue& other)
+bool Queue::MergeItems(Queue& other)
 {
     for (Item& item : other.items_) {
         if (std::ranges::none_of(items_,
@@ -94,16 +119,91 @@ void Queue::MergeItems(Queue& other)
             items_.push_back(std::move(item));
     }
     other.items_.clear();
+    return SaveRest();
 }
 
 bool Queue::RemoveItem(const Item& item)
 {
-    return &item != current_ && items_.remove_if([&](const Item& own) { return &own == &item; }) > 0;
+    const bool removed = &item != current_ && items_.remove_if([&](const Item& own) { return &own == &item; }) > 0;
+    SaveRest();
+    return removed;
 }
 
 void Queue::PurgeFinished()
 {
     items_.remove_if([this](const Item& item) { return item.state == State::Done && &item != current_; });
+}
+
+// ---- From run to run ----
+
+// Orders that wait, in files whose names begin with the number of the running copy that keeps them
+static CVX_FilePath GetOrdersFolder()
+{
+    const CVX_FilePath folder = PathInside(GetAppFolderSet().product, L"Orders");
+    folder.CreateFolder();
+    return folder;
+}
+
+CVX_FilePath KeepOrder(CVX_FilePath file)
+{
+    static int count = 0;
+    file.MoveTo(PathInside(GetOrdersFolder(), Format(L"%d-new-%d.vornorder2", GetInstanceNumber(), ++count)), true);
+    return file;
+}
+
+// An order of its own, which only this user opens
+CVX_FilePath Queue::GetRestFile() const
+{
+    return PathInside(GetOrdersFolder(), Format(L"%d-%u.%s", GetInstanceNumber(), account_.GetRecord()->user_number,
+                                                account_.GetKind() == SharingAccount ? L"vornorder2" : L"vornorder"));
+}
+
+bool Queue::SaveRest() const
+{
+    if (!lasts_ || !account_.GetRecord())
+        return true;
+    const uint32_t user = account_.GetRecord()->user_number;
+    CVX_XmlWriterMemory order;
+    order.Open({});
+    order.AppendRaw("<reply><salesorder>");
+    bool is_done = true;
+    for (const Item& item : items_) {
+        if (item.buyer != user || item.state == State::Done || item.result == online_code::NotPurchased)
+            continue;
+        item.Write(order);
+        is_done = false;
+    }
+    order.AppendRaw("</salesorder></reply>");
+    if (is_done)
+        return GetRestFile().Delete();
+    const std::optional<CipherKey> key = KeyOfOrders(user);
+    return key && ReplaceWholeFile(GetRestFile().GetPath(), SealOrder(order.GetDocument(), *key));
+}
+
+void Queue::TakeUpOrders()
+{
+    lasts_ = true;
+    const uint32_t user = account_.GetRecord() ? account_.GetRecord()->user_number : 0;
+    if (current_ && current_->buyer != user)
+        Stop();
+    items_.remove_if([&](const Item& item) { return &item != current_ && item.buyer != user; });
+    if (!account_.GetRecord())
+        return;
+
+    Queue left(account_);
+    CVX_FilePathList read;
+    const std::wstring extension = GetRestFile().GetExtension();
+    for (const CVX_FilePath& file : ListFilesOfKind(GetOrdersFolder(), extension)) {
+        const auto copy = static_cast<int32_t>(std::wcstol(file.GetFileName().c_str(), nullptr, 10));
+        if ((copy == GetInstanceNumber() || !IsInstanceRunning(copy)) && left.ReadOrderFile(file))
+            read.Add(file);
+    }
+    if (!MergeItems(left))
+        return;
+    for (const CVX_FilePath& file : read) {
+        if (!IsSamePath(file, GetRestFile()))
+            file.Delete();
+    }
 }
 
 // ---- Filing ----
@@ -125,10 +225,10 @@ CVX_FilePath FindPlace(const CVX_FilePath& wanted, Test may_replace)
     }
 }
 
-// The user may have worked on an earlier download of the project.
-CVX_FilePath PlaceOfProject(const CVX_VornDownloadItem& item)
+// The user may have worked on an earlier download of a project.
+CVX_FilePath PlaceOfOther(const CVX_VornDownloadItem& item, const CVX_FilePath& folder)
 {
-    CVX_FilePath wanted = PathInside(GetAppFolderSet().project_downloads, item.file.GetFileName());
+    CVX_FilePath wanted = PathInside(folder, item.file.GetFileName());
     if (HasType(item, {L"vtel5"}))
         wanted.SetExtension(L"plenar");
     return FindPlace(wanted, [bytes = item.file.ReadAll()](auto& place) { return place.ReadAll() == bytes; });
@@ -153,12 +253,11 @@ CVX_FilePath PlaceOfPackage(const CVX_VornDownloadItem& item, const CVX_FilePath
                      [&](auto& place) { return ReadDesignIds(place) == ReadDesignIds(item.file); });
 }
 
-// None for a type that has no place in the library.
-std::optional<CVX_FilePath> PlaceOf(const CVX_VornDownloadItem& item)
+CVX_FilePath PlaceOf(const CVX_VornDownloadItem& item)
 {
     const CVX_VornAppFolderSet& folders = GetAppFolderSet();
     if (HasType(item, {L"vtel3", L"vtel4", L"vtel5"}))
-        return PlaceOfProject(item);
+        return PlaceOfOther(item, folders.project_downloads);
     if (HasType(item, {L"vornpat", L"vornpat2"}))
         return PlaceOfPackage(item, folders.pattern_downloads);
     if (HasType(item, {L"vornfont", L"vornfont2"}))
@@ -166,7 +265,7 @@ std::optional<CVX_FilePath> PlaceOf(const CVX_VornDownloadItem& item)
     if (HasType(item, {L"vornmat"}))
         return PlaceOfPackage(item, folders.my_mats);
     if (!HasType(item, {L"vorn", L"vorn2"}))
-        return std::nullopt;
+        return PlaceOfOther(item, folders.design_downloads);
     if (item.collection.empty())
         return PlaceOfPackage(item, folders.design_downloads);
     const CVX_FilePath collection =
@@ -175,12 +274,19 @@ std::optional<CVX_FilePath> PlaceOf(const CVX_VornDownloadItem& item)
     return PlaceOfPackage(item, collection);
 }
 
+bool IsReadable(const CVX_VornDownloadItem& item)
+{
+    const bool is_package =
+        HasType(item, {L"vorn", L"vorn2", L"vornpat", L"vornpat2", L"vornfont", L"vornfont2", L"vornmat"});
+    return !is_package || !ReadDesignIds(item.file).empty();
+}
+
 bool FileItem(CVX_VornDownloadItem& item)
 {
-    const std::optional<CVX_FilePath> place = PlaceOf(item);
-    const CVX_FilePath temporary_folder(item.file.GetFolder());
-    const bool filed = !place || item.file.MoveTo(*place, true);
-    temporary_folder.RemoveFolder();
+    const CVX_FilePath temporary = item.file;
+    const bool filed = IsReadable(item) && item.file.MoveTo(PlaceOf(item), true);
+    temporary.Delete();
+    CVX_FilePath(temporary.GetFolder()).RemoveFolder();
     return filed;
 }
 
@@ -262,6 +368,7 @@ std::optional<Queue::Item> Queue::OnDownloadFinished(const Item& finished)
     *current_ = finished;
     if (OnItemFinished)
         OnItemFinished(finished);
+    SaveRest();
     Item* next = NextItem(std::exchange(current_, nullptr));
     if (!next || finished.state != State::Done || progress_.cancelled)
         return std::nullopt;

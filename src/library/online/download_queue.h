@@ -9,18 +9,24 @@
 
 class CVX_VornOnlineAccount;
 class CVX_XmlElement;
+class CVX_XmlWriter;
 
 struct CVX_VornDownloadItem {
     enum class State { Waiting = 0, Running = 1, Done = 2, Failed = 3, Cancelled = 4 };
 
     bool Read(const CVX_XmlElement& element); // of an order; false when something is missing
+    void Write(CVX_XmlWriter& order) const;
 
+    uint32_t buyer = 0; // the number of the user whose order it was
     uint32_t id = 0, code = 0, third_number = 0;
     std::wstring name, type, category, collection, artist;
     CVX_FilePath file; // once it is done
     State state = State::Waiting;
     int32_t result = 0; // of its last download: see online_code
 };
+
+// Moves an order of the store to where TakeUpOrders finds it, in this run or a later one. Where it is now.
+CVX_FilePath KeepOrder(CVX_FilePath file);
 
 // For the user-interface thread, on which the items change and the callback is called. Transfers run on a worker.
 class CVX_VornDownloadQueue {
@@ -30,10 +36,15 @@ public:
     explicit CVX_VornDownloadQueue(CVX_VornOnlineAccount& account) : account_(account) {}
     ~CVX_VornDownloadQueue();
 
-    // Orders, which only the account that they were made for can read. False adds nothing and deletes nothing.
-    bool ReadOrderFile(const CVX_FilePath& file, bool delete_file);
+    // Orders, which only the account that they were made for can read. False adds nothing.
+    bool ReadOrderFile(const CVX_FilePath& file);
     bool ParseOrderReply(std::string_view text);
-    void MergeItems(CVX_VornDownloadQueue& other); // takes all but those that are here and not done
+    // Takes all but those that are here and not done. False when they couldn't be saved, though the queue is to last.
+    bool MergeItems(CVX_VornDownloadQueue& other);
+
+    // From now on what isn't done lasts from run to run. Takes up what the user who is signed in has left; what waits
+    // for another user waits on the disk. Again whenever the user changes.
+    void TakeUpOrders();
 
     // Downloading. Each success starts the next item; a failure ends the run.
     bool StartNext(); // the first that waits, else one that has failed. False when one runs or none is left
@@ -59,6 +70,9 @@ private:
         std::atomic<int> position = 0;
     };
 
+    bool SaveRest() const;
+    CVX_FilePath GetRestFile() const;
+
     Item* NextItem(const Item* after);
     Item Begin(Item& item);
     void Fetch(Item& item);
@@ -66,6 +80,7 @@ private:
 
     CVX_VornOnlineAccount& account_;
     std::list<Item> items_;
+    bool lasts_ = false;
     Item* current_ = nullptr;
     Progress progress_;
     Thread worker_;

@@ -16,6 +16,8 @@ bool CVX_VornOnlineAccount::SaveLogin(std::wstring_view user_name, std::wstring_
     record_ = AccountRecord::Read(account_data);
     if (record_ && !SaveAccountCredentials(kind_, user_name, password, account_data))
         record_.reset();
+    if (on_user_changed)
+        on_user_changed();
     return record_.has_value();
 }
 
@@ -24,6 +26,8 @@ void CVX_VornOnlineAccount::Logout()
     record_.reset();
     SaveAccountCredentials(kind_, {}, {}, {});
     session.Reset();
+    if (on_user_changed)
+        on_user_changed();
 }
 
 const std::wstring& CVX_VornOnlineAccount::GetUserName() const

@@ -3,6 +3,8 @@
 
 #include "library/online/account_session.h"
 
+#include <functional>
+
 // Store, sharing and publishing use the second; the first serves orders of the older type.
 enum AccountKind : int { FirstAccount = 0, SharingAccount = 1 };
 
@@ -21,6 +23,7 @@ public:
     const std::wstring& GetUserName() const; // as it was saved, with a record or without
     std::string GetLoginToken() const;       // empty when logged out
 
+    std::function<void()> on_user_changed; // signed in, or out. It may come in the middle of any wait
     CVX_VornOnlineAccountSession session{*this};
 
 private:

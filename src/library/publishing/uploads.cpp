@@ -7,9 +7,9 @@ namespace {
 
 using Kind = UploadOutcome::Kind;
 
-bool SignIn(CVX_VornOnlineAccountSession& session, CVX_VornPublishProgress& progress)
+int32_t SignIn(CVX_VornOnlineAccountSession& session, CVX_VornPublishProgress& progress)
 {
-    return session.IsReady() || session.LoginWithSavedCredentials(progress) == online_code::Success;
+    return session.IsReady() ? online_code::Success : session.LoginWithSavedCredentials(progress);
 }
 
 UploadOutcome OutcomeOf(std::optional<int32_t> code, Kind answered, Kind not_sent)
@@ -23,8 +23,8 @@ UploadOutcome UploadDesigns(CVX_VornOnlineAccountSession& session, CVX_VornPubli
                             const CVX_VornPublishItemSelection& items, bool replace, CVX_VornPublishProgress& progress)
 {
     progress.SetTextById(text::PrepareForUpload);
-    if (!SignIn(session, progress))
-        return {Kind::NotSignedIn};
+    if (const int32_t code = SignIn(session, progress); code != online_code::Success)
+        return {Kind::NotSignedIn, code};
     if (!replace) {
         std::vector<std::wstring> titles;
         for (const CVX_VornPublishItem* item : items)
@@ -51,8 +51,8 @@ UploadOutcome UploadProject(CVX_VornOnlineAccountSession& session, CVX_VornProje
     if (!replace && !BuildUploadPackage(info, folder))
         return {Kind::NotPacked, info.status};
     progress.SetTextById(text::PrepareForUpload);
-    if (!SignIn(session, progress))
-        return {Kind::NotSignedIn};
+    if (const int32_t code = SignIn(session, progress); code != online_code::Success)
+        return {Kind::NotSignedIn, code};
     if (!replace) {
         if (const std::optional<int32_t> code = session.UploadProjectCheck(info.title, progress); code != 0)
             return OutcomeOf(code, Kind::CheckAnswered, Kind::CheckNotSent);

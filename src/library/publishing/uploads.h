@@ -9,7 +9,7 @@ struct UploadOutcome {
         Sent = 0,          // the code is the server's answer
         NotPacked = 1,     // the code is an item's error, if any
         CheckAnswered = 4, // with a code other than 0
-        NotSignedIn = 5,
+        NotSignedIn = 5,   // the code is the login's
         CheckNotSent = 7,
         NotSent = 8,
     };

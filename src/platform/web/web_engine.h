@@ -21,6 +21,13 @@ struct WebOptions {
     std::function<std::string()> name_download; // a new file's path; without it nothing is downloaded
     std::function<void(WebEvent)> report;       // only queues
     bool takes_keys = true;                     // once it is clicked; else they stay the dialog's
+
+    // A part of addresses that signs the user in. It only goes to the host of the first page, over HTTPS, and never
+    // stays in a page's address, which other servers may be told.
+    std::string secret{};
+    // In place of a page that can't be reached. Its link to `again` tries that page once more.
+    std::function<std::string()> write_failure_page{};
+    static constexpr char again[] = "again:";
 };
 
 class WebEngine {

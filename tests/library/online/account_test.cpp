@@ -3,6 +3,7 @@
 #include "foundation/settings/preferences.h"
 #include "foundation/settings/registry_key.h"
 #include "foundation/user_folders.h"
+#include "library/content.h"
 #include "library/online/download_queue.h"
 #include "library/online/online_account.h"
 #include "library/online/update_check.h"
@@ -31,6 +32,7 @@ struct Account : testing::Test {
         for (const CVX_FilePath& folder :
              {folders.design_downloads, folders.project_downloads, folders.pattern_downloads})
             folder.DeleteFolderContents(true);
+        PathInside(folders.product, L"Orders").DeleteFolderContents(true);
     }
 
     int32_t Login(const wchar_t* password = StoreServer::password)
@@ -178,7 +180,7 @@ TEST_F(Account, TheUpdateServerNamesAVersion)
     EXPECT_FALSE(CheckForUpdate());
 }
 
-TEST_F(Account, BadOrdersAddNothingAndKeepTheirFiles)
+TEST_F(Account, BadOrdersAddNothing)
 {
     ASSERT_EQ(Login(), Success);
     const std::string item = "<file i='1' k='2' s='3' ft='vorn' c='' n='a'/>";
@@ -191,29 +193,65 @@ TEST_F(Account, BadOrdersAddNothingAndKeepTheirFiles)
          {StoreServer::Seal(xml, 78), good.substr(0, good.size() - 1), "9" + good, std::string(12, '0') + good,
           StoreServer::Seal("<r>" + item + "</r>"), std::string()}) {
         file.WriteAll(order, true);
-        EXPECT_FALSE(queue.ReadOrderFile(file, true));
-        EXPECT_TRUE(file.Exists());
+        EXPECT_FALSE(queue.ReadOrderFile(file));
     }
     file.WriteAll(good + "\n", true);
-    EXPECT_TRUE(queue.ReadOrderFile(file, true));
-    EXPECT_FALSE(file.Exists());
+    EXPECT_TRUE(queue.ReadOrderFile(file));
     EXPECT_EQ(queue.GetItems().size(), 1u);
     GetOnlineService().order_password.clear();
     EXPECT_FALSE(queue.ParseOrderReply(good));
+}
+
+std::string Package(uint32_t id)
+{
+    const TemporaryFolder folder;
+    return *Write(CVX_FilePath(folder.Path()), L"a.vorn", MakePackage(L"Shape", id)).ReadAll();
+}
+
+TEST_F(Account, AnOrderIsFetchedWholeAndOnceHoweverOftenTheProgramIsKilled)
+{
+    ASSERT_EQ(Login(), Success);
+    std::vector<StoreServer::Good> goods;
+    for (uint32_t id = 1; id <= 20; id++)
+        goods.push_back(
+            {id, "vorn", "Design " + std::to_string(id) + ".vorn", Package(id), "Tom&apos;s &quot;A &amp; B&quot;"});
+    const TemporaryFolder folder;
+    const CVX_FilePath order(folder.Path(L"order")), of_another_user(folder.Path(L"other"));
+    order.WriteAll(server.Sell(goods), true);
+    of_another_user.WriteAll(StoreServer::Seal("<r><salesorder/></r>", 78), true);
+    KeepOrder(order);
+    const CVX_FilePath kept = KeepOrder(of_another_user);
+
+    for (size_t run = 1; run <= 6; run++) {
+        CVX_VornDownloadQueue next_run(account);
+        next_run.TakeUpOrders();
+        ASSERT_TRUE(next_run.StartNext()) << run;
+        while (run < 6 ? server.Requests("download").size() < run * 3 : next_run.IsRunning())
+            WaitEvent().Wait(2);
+    }
+    EXPECT_EQ(Downloads().size(), 20u);
+    EXPECT_LE(server.Requests("download").size(), 25u);
+    queue.TakeUpOrders();
+    EXPECT_TRUE(queue.GetItems().empty());
+    EXPECT_TRUE(kept.Exists());
 }
 
 TEST_F(Account, PurchasesAreFiledByTypeAndStayInTheirFolders)
 {
     ASSERT_EQ(Login(), Success);
     PathInside(folders.project_downloads, L"Cards.plenar").WriteAll("my own work", true);
-    const std::string order = server.Sell({{1, "VORN", "../../../Star.vorn", "star"},
-                                           {2, "vorn2", ".hidden.vorn2", "set", "../Boxes/Bags"},
+    const std::string order = server.Sell({{1, "VORN", "../../../Star.vorn", Package(1)},
+                                           {2, "vorn2", ".hidden.vorn2", Package(2), "../Boxes/Bags"},
                                            {3, "vtel5", "Cards.vtel5", "cards"},
-                                           {4, "vornpat", "Dots.vornpat", "dots"}});
-    const Names filed = {"Design Downloads/Star.vorn", "Design Downloads/_._Boxes_Bags (Otto)/_hidden.vorn2",
-                         "Pattern Downloads/Dots.vornpat", "Project Downloads/Cards (2).plenar",
+                                           {4, "vornpat", std::string(240, 'o') + ".vornpat", Package(4)},
+                                           {5, "pdf", "How to.pdf", "fold"}});
+    const Names filed = {"Design Downloads/How to.pdf",
+                         "Design Downloads/Star.vorn",
+                         "Design Downloads/_._Boxes_Bags (Otto)/_hidden.vorn2",
+                         "Pattern Downloads/" + std::string(230, 'o') + ".vornpat",
+                         "Project Downloads/Cards (2).plenar",
                          "Project Downloads/Cards.plenar"};
-    for (const size_t count : {4, 8}) { // what waits is merged away, what is done comes again
+    for (const size_t count : {5, 10}) { // what waits is merged away, what is done comes again
         for (int twice = 0; twice < 2; twice++) {
             CVX_VornDownloadQueue read(account);
             ASSERT_TRUE(read.ParseOrderReply(order));
@@ -223,13 +261,13 @@ TEST_F(Account, PurchasesAreFiledByTypeAndStayInTheirFolders)
         EXPECT_EQ(Downloads(), filed);
     }
     EXPECT_EQ(PathInside(folders.project_downloads, L"Cards.plenar").ReadAll(), "my own work");
-    EXPECT_EQ(server.Requests("login").size(), 1 + 8u);
+    EXPECT_EQ(server.Requests("login").size(), 1 + 10u);
 }
 
 TEST_F(Account, AFailedDownloadFilesNothingAndCanBeTriedAgain)
 {
     ASSERT_EQ(Login(), Success);
-    ASSERT_TRUE(queue.ParseOrderReply(server.Sell({{1, "vorn", "Star.vorn", std::string(200'000, 'x')}})));
+    ASSERT_TRUE(queue.ParseOrderReply(server.Sell({{1, "vorn", "Star.vorn", Package(1) + std::string(200'000, 'x')}})));
     for (const char* page : {"login", "download"}) {
         for (const Fault fault : {Fault::ErrorPage, Fault::FriendlyErrorPage, Fault::Breaks}) {
             server.Fail(page, fault);
@@ -256,6 +294,12 @@ TEST_F(Account, AFailedDownloadFilesNothingAndCanBeTriedAgain)
 
     server.Fail("download", Fault::None);
     EXPECT_EQ(RunQueue(), std::vector{State::Done});
+
+    const Names filed = Downloads();
+    queue.PurgeFinished();
+    ASSERT_TRUE(queue.ParseOrderReply(server.Sell({{2, "vorn", "Broken.vorn", "<html>"}})));
+    EXPECT_EQ(RunQueue(), std::vector{State::Failed});
+    EXPECT_EQ(Downloads(), filed);
 }
 
 } // namespace

@@ -45,6 +45,7 @@ struct Online : MainWindowTest {
         EXPECT_EQ(messages, Texts());
         account.Logout();
         GetAppFolderSet().design_downloads.DeleteFolderContents(true);
+        PathInside(GetAppFolderSet().product, L"Orders").DeleteFolderContents(true);
     }
 
     // Message boxes are noted and agreed to; in a dialog that is expected its step runs; else workers get their time.
@@ -73,6 +74,7 @@ struct Online : MainWindowTest {
         const auto found = std::ranges::find(all, title, GetWindowTextW);
         return found != all.end() && IsWindowVisible(*found) ? *found : nullptr;
     }
+    static RecordedWebView& StorePage() { return *RecordedWebView::Over(FindItem(Window(store_title), 1524)); }
     static void Push(HWND dialog, int id) { ClickItem(GetParent(FindItem(dialog, id)), id); }
     static void Enter(HWND dialog, int id, std::wstring_view text)
     {
@@ -210,18 +212,16 @@ TEST_F(Online, TheLoginDialogStaysUntilTheServerAgrees)
 TEST_F(Online, AnOrderFromTheStoreWaitsForTheSignInAndEndsOnTheMat)
 {
     Command(command::GetShapes);
-    const HWND store = Window(store_title);
-    RecordedWebView& page = *RecordedWebView::Over(FindItem(store, 1524));
-    EXPECT_EQ(page.GetAddress(), ToUtf8(GetOnlineService().address));
-    Look(store, L"store");
+    EXPECT_EQ(StorePage().GetAddress(), ToUtf8(GetOnlineService().address));
+    Look(Window(store_title), L"store");
 
     ExpectCancel(login_title);
-    page.Download("first.VORNORDER2", SellDesign(11, L"Lantern", "../../Lantern.vorn2"));
+    StorePage().Download("first.VORNORDER2", SellDesign(11, L"Lantern", "../../Lantern.vorn2"));
     RunMessages();
     EXPECT_FALSE(Window(downloads_title));
 
     ExpectLogin();
-    page.Download("second.vornorder", SellDesign(12, L"Kite", "Kite.vorn2"));
+    StorePage().Download("second.vornorder", SellDesign(12, L"Kite", "Kite.vorn2"));
     RunMessages();
     FinishDownloads();
     Look(Window(downloads_title), L"downloads");
@@ -234,13 +234,26 @@ TEST_F(Online, AnOrderFromTheStoreWaitsForTheSignInAndEndsOnTheMat)
     UseEntries(window, WatchedEntries(GetContentLibrary()->designs, found->Files()));
     EXPECT_EQ(window.GetSelectionCount(), 1);
 
-    page.Download("third.vornorder2", "<html>Sorry</html>");
+    StorePage().Download("third.vornorder2", "<html>Sorry</html>");
     RunMessages();
     EXPECT_EQ(Told(), Texts{Text(62904)});
 
     online.AskForMissingDesigns(5, {70, 80});
     EXPECT_EQ(Told(), Texts{Text(482)});
-    EXPECT_TRUE(page.GetAddress().ends_with("/projects/project_requirements.php?p=5&d=2&d1=70&d2=80&app=vorn"));
+    EXPECT_TRUE(StorePage().GetAddress().ends_with("/projects/project_requirements.php?p=5&d=2&d1=70&d2=80&app=vorn"));
+}
+
+TEST_F(Online, TheStoreForgetsWhoLogsOut)
+{
+    SignIn();
+    Command(command::GetShapes);
+    StorePage().ClickLink("https://shop.example/basket");
+    Command(command::Login); // which is "Logout" now
+    EXPECT_FALSE(Window(store_title));
+
+    Command(command::GetShapes);
+    SignIn();
+    EXPECT_TRUE(StorePage().GetAddress().ends_with("/plenar-marketplace?app=vorn"));
 }
 
 TEST_F(Online, ADroppedOrderStaysAndSyncFetchesOnlyWhatIsMissing)
@@ -254,6 +267,10 @@ TEST_F(Online, ADroppedOrderStaysAndSyncFetchesOnlyWhatIsMissing)
     const HWND downloads = Window(downloads_title);
     EXPECT_EQ(List(downloads, 3000).GetItem(0, 2)->text, L"Failed");
     EXPECT_TRUE(order.Exists());
+    Push(downloads, IDCANCEL);
+    EXPECT_FALSE(Window(downloads_title));
+    Command(command::Downloads);
+    EXPECT_TRUE(Window(downloads_title));
     server.Fail("download", Fault::None);
     Push(downloads, 3002);
     FinishDownloads();
@@ -294,6 +311,10 @@ TEST_F(Online, ADroppedOrderStaysAndSyncFetchesOnlyWhatIsMissing)
     EXPECT_EQ(List(downloads, 3000).GetItemCount(), 1);
 
     server.Fail("sync_check", Fault::ErrorPage);
+    Command(command::SyncPurchases);
+    EXPECT_EQ(Told(), Texts{Text(479)});
+    account.session.Reset();
+    server.Fail("login", Fault::ErrorPage); // no password would mend that
     Command(command::SyncPurchases);
     EXPECT_EQ(Told(), Texts{Text(479)});
 }

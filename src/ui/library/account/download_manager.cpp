@@ -57,6 +57,7 @@ Manager::CVX_VornDownloadManagerDialog(CVX_VornWorkspaceUI& workspace, CVX_VornO
         else if (item.result == online_code::NotPurchased)
             not_purchased_.push_back(item.name);
     };
+    queue.TakeUpOrders();
 }
 
 // ---- Orders and downloads ----
@@ -77,27 +78,37 @@ void Manager::StartDownloads()
     RefreshList();
 }
 
+void Manager::Resume()
+{
+    const auto& items = queue.GetItems();
+    if (std::ranges::count(items, State::Waiting, &CVX_VornDownloadItem::state) == 0 || !queue.StartNext())
+        return;
+    Show();
+    refresh_timer_.Repeat(500);
+}
+
 bool Manager::AddOrderFile(const CVX_FilePath& file)
 {
     if (!NeedOnlineService(workspace_))
         return false;
     Show();
-    return SignIn(workspace_, queue.GetAccount(), *this) && ProcessOrderFile(file, OrderFile::Keep, *this);
-}
-
-bool Manager::ProcessOrderFile(const CVX_FilePath& file, OrderFile afterwards, CVX_Window owner)
-{
+    if (!SignIn(workspace_, queue.GetAccount(), *this))
+        return false;
     CVX_VornDownloadQueue order(queue.GetAccount());
-    if (!order.ReadOrderFile(file, afterwards == OrderFile::Delete)) {
-        ShowErrorMessageById(owner, text::Error,
-                             GetOnlineService().order_password.empty() ? text::TheOrderCouldNotBeReadNo
-                                                                       : text::TheOrderCouldNotBeRead);
+    if (!order.ReadOrderFile(file)) {
+        ShowOrderError(*this);
         return false;
     }
     queue.MergeItems(order);
-    Show();
     StartDownloads();
     return true;
+}
+
+void ShowOrderError(CVX_Window owner)
+{
+    const bool has_password = !GetOnlineService().order_password.empty();
+    ShowErrorMessageById(owner, text::Error,
+                         has_password ? text::TheOrderCouldNotBeRead : text::TheOrderCouldNotBeReadNo);
 }
 
 // The library is left alone while a dialog or a drag may rely on it.

@@ -19,10 +19,11 @@ public:
     void Show();           // in front, with the list as it is
     void StartDownloads(); // signs in first when that is needed
 
-    // Into the queue, which starts. The user is told when the order can't be read; its file stays then.
-    enum class OrderFile { Keep, Delete };
-    bool AddOrderFile(const CVX_FilePath& file); // shows the window, and signs in first when that is needed
-    bool ProcessOrderFile(const CVX_FilePath& file, OrderFile afterwards, CVX_Window owner);
+    void Resume(); // what waits, if anything does: shows the window, and asks nothing
+
+    // Into the queue, which starts; signs in first when that is needed. The file stays. The user is told when it can't
+    // be read.
+    bool AddOrderFile(const CVX_FilePath& file);
 
     CVX_VornDownloadQueue queue;
     std::function<void(const CVX_FilePathList& files)> on_filed; // when the queue has come to rest
@@ -49,3 +50,5 @@ private:
     SIZE first_size_;
     Timer refresh_timer_{*this, [this] { OnTick(); }};
 };
+
+void ShowOrderError(CVX_Window owner); // that it could not be read

@@ -127,7 +127,8 @@ bool ShowLoginDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& acco
     return signed_in;
 }
 
-int32_t SignInAgain(CVX_VornOnlineAccount& account, CVX_Window owner)
+// With the saved credentials, behind a progress window. WrongPassword when none are saved.
+static int32_t SignInAgain(CVX_VornOnlineAccount& account, CVX_Window owner)
 {
     if (!account.GetRecord())
         return online_code::WrongPassword;
@@ -148,6 +149,14 @@ bool SignIn(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, CVX_
     if (!NeedOnlineService(owner))
         return false;
     const int32_t code = SignInAgain(account, owner);
-    return code == online_code::Success ||
-           (code != online_code::Cancelled && ShowLoginDialog(workspace, account, owner));
+    return code == online_code::Success || AskToSignIn(workspace, account, owner, code);
+}
+
+bool AskToSignIn(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, CVX_Window owner, int32_t code)
+{
+    using namespace online_code;
+    const bool is_unreachable = code == NoReply || code == NoConnection || code == BadRecord;
+    if (is_unreachable)
+        ShowSessionError(owner, code);
+    return !is_unreachable && code != Cancelled && ShowLoginDialog(workspace, account, owner);
 }

@@ -15,7 +15,7 @@ void ShowSessionError(CVX_Window owner, int32_t code);
 bool ShowLoginDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account,
                      CVX_Window owner); // true: signed in
 
-// With the saved credentials, behind a progress window. The result code; WrongPassword when none are saved.
-int32_t SignInAgain(CVX_VornOnlineAccount& account, CVX_Window owner);
 // Whatever is needed until the account is ready: nothing, the saved credentials, or the login dialog.
 bool SignIn(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, CVX_Window owner);
+// After the saved credentials have failed with this code. No password mends a lost connection: that is told instead.
+bool AskToSignIn(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account, CVX_Window owner, int32_t code);

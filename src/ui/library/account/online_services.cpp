@@ -17,6 +17,8 @@
 OnlineServices::OnlineServices(CVX_VornWorkspaceUI& owner)
     : workspace(owner), accounts_{CVX_VornOnlineAccount(FirstAccount), CVX_VornOnlineAccount(SharingAccount)}
 {
+    for (const AccountKind kind : {FirstAccount, SharingAccount})
+        accounts_[kind].on_user_changed = [this, kind] { OnUserChanged(kind); };
 }
 
 OnlineServices::~OnlineServices() = default;
@@ -38,6 +40,22 @@ void OnlineServices::ToggleLogin(AccountKind kind, CVX_Window owner)
     accounts_[kind].Logout();
     CVX_VornMyLibraryDialog::Get()->OnAccountChanged();
     workspace.Notify(Change::Preferences);
+}
+
+// What the store's window shows and buys would still be the former user's.
+void OnlineServices::OnUserChanged(AccountKind kind)
+{
+    if (download_managers_[kind])
+        download_managers_[kind]->queue.TakeUpOrders();
+    workspace.Later([this, kind] {
+        ResumeDownloads();
+        if (kind != SharingAccount)
+            return;
+        const bool was_shown = store_ && store_->IsVisible();
+        store_.reset();
+        if (was_shown && accounts_[SharingAccount].GetRecord())
+            OpenStore();
+    });
 }
 
 // ---- Store and downloads ----
@@ -86,6 +104,50 @@ CVX_VornDownloadManagerDialog& OnlineServices::GetDownloadManager(AccountKind ki
         manager->on_filed = [this](const CVX_FilePathList& files) { EnterDownloads(files); };
     }
     return *manager;
+}
+
+// Orders of both types are the sharing account's. They wait on the disk until the user has signed in.
+void OnlineServices::TakeStoreDownload(const WebDownload& download, bool succeeded)
+{
+    if (!succeeded) {
+        download.file.Delete();
+        return ShowErrorMessageById(workspace, text::Error, text::TheDownloadFromTheStoreHas);
+    }
+    if (!CVX_FilePath(download.name).HasExtension({L"vornorder", L"vornorder2"}))
+        return;
+    const CVX_FilePath order = KeepOrder(download.file);
+    if (std::exchange(signing_in_, true))
+        return;
+    CVX_VornOnlineAccount& account = accounts_[SharingAccount];
+    const bool can_read = account.GetRecord() || ShowLoginDialog(workspace, account, workspace);
+    signing_in_ = false;
+    if (!can_read)
+        return;
+    CVX_VornDownloadManagerDialog& manager = GetDownloadManager(SharingAccount);
+    manager.queue.TakeUpOrders();
+    if (order.Exists())
+        return ShowOrderError(workspace);
+    manager.Show();
+    manager.StartDownloads();
+}
+
+void OnlineServices::ResumeDownloads()
+{
+    for (const AccountKind kind : {FirstAccount, SharingAccount}) {
+        if (accounts_[kind].GetRecord() && !GetOnlineService().address.empty())
+            GetDownloadManager(kind).Resume();
+    }
+}
+
+void OnlineServices::ShowDownloads()
+{
+    CVX_VornDownloadManagerDialog &first = GetDownloadManager(FirstAccount),
+                                  &second = GetDownloadManager(SharingAccount);
+    const bool has_first = !first.queue.GetItems().empty();
+    if (has_first)
+        first.Show();
+    if (!has_first || !second.queue.GetItems().empty())
+        second.Show();
 }
 
 void OnlineServices::OpenOrderFile(const CVX_FilePath& file)

@@ -12,6 +12,7 @@ class CVX_VornDownloadManagerDialog;
 class CVX_VornPublishDialog;
 class CVX_VornStoreDialog;
 class CVX_VornWorkspaceUI;
+struct WebDownload;
 
 // Windows are made when they are first needed. Without a service, each command says that none is set.
 class OnlineServices {
@@ -28,7 +29,10 @@ public:
     void OpenStore();
     void OpenWebPage(std::wstring_view address); // of the store, as the user who is signed in
     void AskForMissingDesigns(int32_t project_id, const std::vector<int32_t>& design_ids);
+    void TakeStoreDownload(const WebDownload& download, bool succeeded); // an order goes to the downloads
     void OpenOrderFile(const CVX_FilePath& file);
+    void ResumeDownloads(); // which an earlier run has left
+    void ShowDownloads();
     void ShowSyncLibraryDialog();
     CVX_VornDownloadManagerDialog& GetDownloadManager(AccountKind kind);
 
@@ -45,6 +49,7 @@ public:
     CVX_VornWorkspaceUI& workspace;
 
 private:
+    void OnUserChanged(AccountKind kind);
     void ShowStorePage(std::wstring_view address);
     void EnterDownloads(const CVX_FilePathList& files);
 
@@ -52,4 +57,5 @@ private:
     std::array<std::unique_ptr<CVX_VornDownloadManagerDialog>, 2> download_managers_;
     std::unique_ptr<CVX_VornStoreDialog> store_;
     std::unique_ptr<CVX_VornPublishDialog> publisher_;
+    bool signing_in_ = false; // for an order
 };

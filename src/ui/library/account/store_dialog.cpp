@@ -3,15 +3,10 @@
 #include "library/online/online_service.h"
 #include "resources/dialogs/online.h"
 #include "resources/icons.h"
-#include "resources/texts.h"
-#include "ui/library/account/download_manager.h"
-#include "ui/library/account/login_dialog.h"
 #include "ui/library/account/online_services.h"
-#include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"
 
 #include <algorithm>
-#include <utility>
 
 // ---- Any browser window ----
 
@@ -60,8 +55,9 @@ void BrowserWindow::OnSize(int width, int height)
 
 // ---- The store ----
 
-CVX_VornStoreDialog::CVX_VornStoreDialog(OnlineServices& online) : online_(online)
+CVX_VornStoreDialog::CVX_VornStoreDialog(OnlineServices& online) : browser_(online)
 {
+    browser_.SetSecret(online.GetAccount(SharingAccount).GetLoginToken());
     CreateModeless(dialog::plenar_marketplace::Template, online.workspace);
     SetWidth(950);
     SetHeight(600);
@@ -79,32 +75,9 @@ void CVX_VornStoreDialog::GoHome()
     browser_.Navigate(GetOnlineService().address);
 }
 
+// Later, as signing in for the order closes this window.
 void CVX_VornStoreDialog::Browser::OnDownloadComplete(const WebDownload& download, bool succeeded)
 {
-    store.HandOverDownload(download, succeeded);
-}
-
-// Orders of both types are the sharing account's.
-void CVX_VornStoreDialog::HandOverDownload(const WebDownload& download, bool succeeded)
-{
-    if (!succeeded) {
-        download.file.Delete();
-        return ShowErrorMessageById(*this, text::Error, text::TheDownloadFromTheStoreHas);
-    }
-    if (!CVX_FilePath(download.name).HasExtension({L"vornorder", L"vornorder2"}))
-        return;
-    pending_orders_.Add(download.file);
-    if (std::exchange(signing_in_, true))
-        return;
-
-    // Without a connection the order can be read all the same, and waits in the queue.
-    CVX_VornOnlineAccount& account = online_.GetAccount(SharingAccount);
-    const bool can_read = account.IsReady() || SignInAgain(account, *this) != online_code::WrongPassword ||
-                          ShowLoginDialog(online_.workspace, account, *this);
-    signing_in_ = false;
-    if (!can_read)
-        return;
-    for (const CVX_FilePath& order : std::exchange(pending_orders_, {}))
-        online_.GetDownloadManager(SharingAccount)
-            .ProcessOrderFile(order, CVX_VornDownloadManagerDialog::OrderFile::Delete, *this);
+    online.workspace.Later(
+        [this_online = &online, download, succeeded] { this_online->TakeStoreDownload(download, succeeded); });
 }

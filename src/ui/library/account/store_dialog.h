@@ -35,25 +35,21 @@ private:
 
 class CVX_VornStoreDialog : public BrowserWindow {
 public:
-    explicit CVX_VornStoreDialog(OnlineServices& online);
+    explicit CVX_VornStoreDialog(OnlineServices& online); // for the user who is signed in now
 
     void Navigate(std::wstring_view address) { browser_.Navigate(address); }
 
 private:
     struct Browser : CVX_WebBrowserControl {
-        explicit Browser(CVX_VornStoreDialog& owner) : store(owner) {}
+        explicit Browser(OnlineServices& services) : online(services) {}
         bool TakesDownloads() const override { return true; }
         void OnDownloadComplete(const WebDownload& download, bool succeeded) override;
 
-        CVX_VornStoreDialog& store;
+        OnlineServices& online;
     };
 
     void OnInitDialog() override;
     void GoHome() override;
-    void HandOverDownload(const WebDownload& download, bool succeeded);
 
-    OnlineServices& online_;
-    Browser browser_{*this};
-    CVX_FilePathList pending_orders_; // until the user has signed in
-    bool signing_in_ = false;
+    Browser browser_;
 };

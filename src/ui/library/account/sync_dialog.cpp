@@ -51,7 +51,7 @@ private:
 
     void OnLoginReply(int32_t code)
     {
-        if (code != online_code::Success && !ShowLoginDialog(online_.workspace, account_, *this))
+        if (code != online_code::Success && !AskToSignIn(online_.workspace, account_, *this, code))
             return EndModal(IDCANCEL);
         Send(
             [this, owned = online_.CollectOwnedIds(kinds_)](CVX_VornPublishProgress& progress) {

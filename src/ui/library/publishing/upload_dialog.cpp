@@ -41,7 +41,7 @@ void UploadDialog::StartUpload()
         replace = outcome.IsDuplicate();
         if (!replace && outcome.kind != Kind::NotSignedIn)
             return Report(outcome);
-        if (!(replace ? AskToReplace(outcome) : ShowLoginDialog(workspace_, account_, *this)))
+        if (!(replace ? AskToReplace(outcome) : AskToSignIn(workspace_, account_, *this, outcome.code)))
             return;
     }
 }

@@ -88,6 +88,7 @@ constexpr Command commands[] = {
     {command::ShareProject, [](MainWindow& window) { window.GetOnline().OnShareProject(); }},
     {command::PublishContentOnline, [](MainWindow& window) { window.GetOnline().OnPublish(); }, when::Always},
     {command::SyncPurchases, [](MainWindow& window) { window.GetOnline().ShowSyncLibraryDialog(); }, when::Always},
+    {command::Downloads, [](MainWindow& window) { window.GetOnline().ShowDownloads(); }, when::Always},
     {command::Login, [](MainWindow& window) { window.GetOnline().ToggleLogin(SharingAccount, window); }, when::Always},
 
     {command::PrintSetup, [](MainWindow& window) { window.GetPrinting().OnPrintSetup(); }},

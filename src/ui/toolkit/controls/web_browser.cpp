@@ -1,5 +1,6 @@
 #include "ui/toolkit/controls/web_browser.h"
 
+#include "foundation/language.h"
 #include "foundation/user_folders.h"
 #include "platform/drawing/theme.h"
 #include "platform/system/format.h"
@@ -18,6 +19,21 @@ std::string NameDownloadFile()
     const std::wstring folder = GetTempFilePath(Format(L"downloads_%d", GetInstanceNumber()), true).GetPath();
     CreatePrivateFolder(folder);
     return ToUtf8(Format(L"%s/_dlcache_%d.bin", folder, count++));
+}
+
+std::string ColorOf(COLORREF color)
+{
+    return ToUtf8(Format(L"rgb(%d,%d,%d)", GetRValue(color), GetGValue(color), GetBValue(color)));
+}
+
+std::string WriteFailurePage()
+{
+    return "<html><body style='font-family:sans-serif;text-align:center;padding-top:20%;background:" +
+           ColorOf(theme::Field) + ";color:" + ColorOf(theme::Text) + "'><p>" +
+           ToUtf8(TranslateName(L"This page can't be reached. Check your connection to the Internet.")) +
+           "</p><a href='" + WebOptions::again +
+           "' style='text-decoration:none;padding:6px 14px;border-radius:4px;background:" + ColorOf(theme::Face) +
+           ";color:" + ColorOf(theme::Text) + "'>" + ToUtf8(TranslateName(L"Try again")) + "</a></body></html>";
 }
 
 std::wstring WithoutFolders(const std::wstring& name)
@@ -44,8 +60,8 @@ bool CVX_WebBrowserControl::Navigate(std::wstring_view address)
             events_.push_back(std::move(event));
             PostMessageW(GetWindow(), event_message);
         };
-        view_ = CreateWebView(GetWindow(),
-                              {handle_events_, TakesDownloads() ? NameDownloadFile : nullptr, report, TakesKeys()});
+        view_ = CreateWebView(GetWindow(), {handle_events_, TakesDownloads() ? NameDownloadFile : nullptr, report,
+                                            TakesKeys(), secret_, WriteFailurePage});
         engine_missing_ = !view_;
         Invalidate();
     }

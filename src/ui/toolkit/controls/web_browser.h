@@ -21,6 +21,9 @@ public:
     // Before the first page: links open in the user's browser, and the page stays.
     void SetHandleEvents(bool handle) { handle_events_ = handle; }
 
+    // Before the first page: what in addresses signs the user in, and is kept from others.
+    void SetSecret(std::string secret) { secret_ = std::move(secret); }
+
     bool Navigate(std::wstring_view address);
     bool NavigateToFile(const CVX_FilePath& file);
     void GoBack();
@@ -45,6 +48,7 @@ private:
 
     bool handle_events_ = false;
     bool engine_missing_ = false;
+    std::string secret_;
     std::deque<WebEvent> events_;
     std::shared_ptr<WebEngine> view_;
 };
