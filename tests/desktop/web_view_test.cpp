@@ -6,6 +6,7 @@
 #include "testing/disk.h"
 #include "testing/far_ends.h"
 
+#include <algorithm>
 #include <fstream>
 #include <future>
 
@@ -30,10 +31,14 @@ TEST(RealWebView, ReportsLinksAndDownloads)
     EXPECT_EQ(events[0].address, "https://link.example/");
 
     view->Navigate("data:application/octet-stream,order");
-    ASSERT_TRUE(RunUntil([&] { return events.back().kind == WebEvent::Kind::DownloadEnd; }));
+    auto end = events.end(); // a late click may come behind it
+    ASSERT_TRUE(RunUntil([&] {
+        end = std::ranges::find(events, WebEvent::Kind::DownloadEnd, &WebEvent::kind);
+        return end != events.end();
+    }));
     std::string got;
-    std::ifstream(events.back().file) >> got;
-    EXPECT_TRUE(events.back().succeeded);
+    std::ifstream(end->file) >> got;
+    EXPECT_TRUE(end->succeeded);
     EXPECT_EQ(got, "order");
     view.reset();
     ClosePlatform();
