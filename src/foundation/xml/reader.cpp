@@ -25,6 +25,8 @@ constexpr uint64_t most_entity_text = 1'000'000;
 constexpr size_t most_default_namespace_text = 1000; // every element gets a copy
 constexpr int deepest_entity = 40;
 constexpr int deepest_element = 1000;
+constexpr int most_attributes = 1000;        // of an element: the library compares each with all before it
+constexpr int most_default_attributes = 200; // of all elements, likewise
 
 // The library's start and end, once in the life of the process: its end must not meet a document that is being read.
 void StartLibrary()
@@ -101,9 +103,12 @@ void OnDeclarationsEnd(void* user_data, const xmlChar* name, const xmlChar* publ
     if (context->myDoc && context->myDoc->intSubset) {
         EntityLengths lengths(context->myDoc);
         size_t namespace_text = 0;
+        int default_attributes = 0;
         for (const xmlNode* node = context->myDoc->intSubset->children; node; node = node->next) {
             namespace_text += SizeOfDefaultNamespace(*node);
-            if (namespace_text > most_default_namespace_text ||
+            default_attributes += node->type == XML_ATTRIBUTE_DECL &&
+                                  reinterpret_cast<const xmlAttribute*>(node)->defaultValue != nullptr;
+            if (namespace_text > most_default_namespace_text || default_attributes > most_default_attributes ||
                 (node->type == XML_ENTITY_DECL && lengths.Of(node->name) > most_entity_text))
                 return Refuse(context);
         }
@@ -226,10 +231,14 @@ void CVX_XmlReader::Free::operator()(xmlDoc* document) const
     xmlFreeDoc(document);
 }
 
-// `read` gets a parser context and returns the document or null.
+// `read` fills a buffer and returns how much it had for it; less than 0 is an error.
 template<class Read>
 bool CVX_XmlReader::Parse(Read read)
 {
+    struct Source {
+        Read& read;
+        xmlParserCtxtPtr context;
+    };
     StartLibrary();
     attributes_.release();
     xmlParserCtxtPtr context = xmlNewParserCtxt();
@@ -242,7 +251,14 @@ bool CVX_XmlReader::Parse(Read read)
     context->sax->externalSubset = OnDeclarationsEnd;
     context->sax->getParameterEntity = OnParameterEntity;
     context->sax->startElementNs = OnStart;
-    document_.reset(read(context));
+    Source source{read, context};
+    const auto read_on = [](void* from, char* buffer, int size) -> int {
+        auto& [read, context] = *static_cast<Source*>(from);
+        // The library tells of an element only when it has compared all its attributes, but makes room as they come:
+        // five places for each, and at most twice as many as it needs.
+        return context->maxatts > 2 * 5 * most_attributes ? -1 : read(buffer, size);
+    };
+    document_.reset(xmlCtxtReadIO(context, read_on, nullptr, &source, nullptr, nullptr, options));
     xmlFreeParserCtxt(context);
     if (document_ &&
         !(xmlDocGetRootElement(document_.get()) && UsesEntitiesSparingly(document_.get(), reading.attribute_text)))
@@ -257,13 +273,9 @@ bool CVX_XmlReader::Open(const CVX_FilePath& path)
     int file = open(NativePath(path.GetPath()).c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0)
         return false;
-    // The library's own reading of files reports errors to the terminal.
-    auto read_file = [](void* source, char* buffer, int size) {
-        return static_cast<int>(read(*static_cast<int*>(source), buffer, size));
-    };
-    auto close_file = [](void* source) { return close(*static_cast<int*>(source)); };
-    return Parse(
-        [&](auto* context) { return xmlCtxtReadIO(context, read_file, close_file, &file, nullptr, nullptr, options); });
+    const bool parsed = Parse([file](char* buffer, int size) { return static_cast<int>(read(file, buffer, size)); });
+    close(file);
+    return parsed;
 }
 
 bool CVX_XmlReader::OpenMemory(std::string_view data)
@@ -272,8 +284,10 @@ bool CVX_XmlReader::OpenMemory(std::string_view data)
     path_ = CVX_FilePath();
     if (data.size() > INT_MAX)
         return false;
-    return Parse([&](auto* context) {
-        return xmlCtxtReadMemory(context, data.data(), static_cast<int>(data.size()), nullptr, nullptr, options);
+    return Parse([data](char* buffer, int size) mutable {
+        const size_t count = data.copy(buffer, size);
+        data.remove_prefix(count);
+        return static_cast<int>(count);
     });
 }
 

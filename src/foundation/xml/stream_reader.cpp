@@ -36,8 +36,23 @@ std::optional<std::string> CVX_XmlSaxElement::GetBase64Attribute() const
 
 bool CVX_XmlReaderSAX::Open(const CVX_FilePath& path)
 {
+    return Start(std::fopen(NativePath(path.GetPath()).c_str(), "re"));
+}
+
+bool CVX_XmlReaderSAX::OpenMemory(std::string_view text)
+{
+    if (text.empty() || !Start(fmemopen(const_cast<char*>(text.data()), text.size(), "r")))
+        return false;
+    XML_SetStartDoctypeDeclHandler(parser_, [](void* reader, const char*, const char*, const char*, int) {
+        XML_StopParser(static_cast<CVX_XmlReaderSAX*>(reader)->parser_, XML_FALSE);
+    });
+    return true;
+}
+
+bool CVX_XmlReaderSAX::Start(FILE* file)
+{
     Close();
-    file_ = std::fopen(NativePath(path.GetPath()).c_str(), "re");
+    file_ = file;
     if (!file_)
         return false;
     std::setvbuf(file_, nullptr, _IONBF, 0);
@@ -77,6 +92,14 @@ CVX_XmlSaxElement* CVX_XmlReaderSAX::NextElement()
         chunk_size = std::min(chunk_size * 2, largest_chunk);
     }
     return current_;
+}
+
+bool CVX_XmlReaderSAX::IsWhole() const
+{
+    XML_ParsingStatus status = {};
+    if (parser_)
+        XML_GetParsingStatus(parser_, &status);
+    return status.parsing == XML_FINISHED && XML_GetErrorCode(parser_) == XML_ERROR_NONE;
 }
 
 void CVX_XmlReaderSAX::OnStart(void* reader, const char* name, const char** attributes)

@@ -1,4 +1,5 @@
-// Reads an XML file from one start tag to the next: for a look at the first elements of a large document.
+// Reads XML from one start tag to the next: for a look at the first elements of a large document, or for a document of
+// a stranger, since it takes little more memory than its longest tag.
 #pragma once
 
 #include <cstdint>
@@ -6,6 +7,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 class CVX_FilePath;
@@ -29,13 +31,17 @@ public:
     CVX_XmlReaderSAX& operator=(const CVX_XmlReaderSAX&) = delete;
 
     bool Open(const CVX_FilePath& path);
+    bool OpenMemory(std::string_view text); // the caller keeps the text; a DOCTYPE ends the document
     // Null at the end and at the first error. An element stays until the first start tag behind its end.
     CVX_XmlSaxElement* NextElement();
     bool Close();
 
+    size_t GetDepth() const { return elements_.size(); } // of the last element; 1 for the root
+    bool IsWhole() const;                                // the document has ended, and without an error
     uint64_t GetBytesRead() const { return bytes_read_; }
 
 private:
+    bool Start(FILE* file);
     static void OnStart(void* reader, const char* name, const char** attributes);
     static void OnEnd(void* reader, const char* name);
 

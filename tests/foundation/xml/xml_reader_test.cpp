@@ -174,6 +174,22 @@ TEST(XmlReader, RefusesDocumentsThatGrowWhenRead)
     EXPECT_FALSE(reader.OpenMemory(deep));
 }
 
+TEST(XmlReader, RefusesElementsWithMoreAttributesThanItComparesQuickly)
+{
+    std::string some, many, defaults;
+    for (int i = 0; i < 100'000; i++) {
+        const std::string name = "a" + std::to_string(i);
+        (i < 900 ? some : many) += " " + name + "='1'";
+        defaults += "<!ATTLIST r " + name + " CDATA '1'>";
+    }
+    CVX_XmlReader reader;
+    EXPECT_TRUE(reader.OpenMemory("<r" + some + "/>"));
+    const std::clock_t start = std::clock();
+    EXPECT_FALSE(reader.OpenMemory("<r" + some + many + "/>"));
+    EXPECT_FALSE(reader.OpenMemory(Bomb(defaults, "")));
+    EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC) << "4 s for each when all are compared";
+}
+
 TEST(XmlStreamReader, StopsAtEachStartTag)
 {
     TemporaryFolder folder;
