@@ -3,9 +3,9 @@
 #include "cutting/catalogue/cutter_list.h"
 #include "foundation/crypto/sha256.h"
 #include "foundation/encodings/base64_codec.h"
-#include "foundation/xml/attributes.h"
-#include "foundation/xml/reader.h"
+#include "foundation/xml/stream_reader.h"
 #include "platform/system/format.h"
+#include "platform/system/text.h"
 
 #include <charconv>
 #include <random>
@@ -107,7 +107,11 @@ void LocalNetworkCommandReader::TakeName()
 void LocalNetworkCommandReader::TakeLength()
 {
     missing_ = ReadDigits<size_t>(collected_).value_or(SIZE_MAX);
-    Enter(missing_ <= longest_payload ? State::Payload : State::Idle);
+    if (missing_ > longest_payload)
+        return Enter(State::Idle);
+    if (command_ && !is_wanted(*command_, missing_))
+        command_.reset();
+    Enter(State::Payload);
 }
 
 // ---- Pairing ----
@@ -148,29 +152,15 @@ bool CVX_VornLocalNetworkCommand_Auth::Verify(std::wstring_view password) const
 
 namespace {
 
-bool ReadCutter(const CVX_XmlElement& element, CVX_VornLocalNetworkCommand_CutJob& job)
+void ReadCutter(const CVX_XmlSaxElement& element, CVX_VornLocalNetworkCommand_CutJob& job)
 {
-    std::wstring key;
-    if (!ReadAttribute(element, "company", key))
-        return true;
+    const char* key = element.FindAttribute("company");
+    if (!key)
+        return;
     const CVX_VornCutterList* catalogue = FindCutterList(CVX_VornCutterList::catalogue);
-    job.cutter = catalogue ? catalogue->FindByKey(key) : nullptr;
-    job.model.clear();
-    ReadAttribute(element, "model", job.model);
-    return job.cutter != nullptr;
-}
-
-void ReadSession(const CVX_XmlElement& session, CVX_VornLocalNetworkCommand_CutJob& job)
-{
-    for (const CVX_XmlElement& element : CVX_XmlNodeList(session)) {
-        if (element.IsNamed("cutter") && !ReadCutter(element, job))
-            return;
-        std::wstring text;
-        if (!element.IsNamed("data") || !ReadAttribute(element, "c", text))
-            continue;
-        if (std::string block = CVX_Base64Codec::DecodeWide(text); !block.empty())
-            job.blocks.push_back(std::move(block));
-    }
+    job.cutter = catalogue ? catalogue->FindByKey(FromUtf8(key)) : nullptr;
+    const char* model = element.FindAttribute("model");
+    job.model = FromUtf8(model ? model : "");
 }
 
 } // namespace
@@ -178,12 +168,22 @@ void ReadSession(const CVX_XmlElement& session, CVX_VornLocalNetworkCommand_CutJ
 bool CVX_VornLocalNetworkCommand_CutJob::Parse(std::string_view payload)
 {
     *this = {};
-    CVX_XmlReader reader(DocumentType::Refused);
-    if (!reader.OpenMemory(payload) || !reader.GetRoot())
+    CVX_XmlReaderSAX reader;
+    if (!reader.OpenMemory(payload))
         return false;
-    for (const CVX_XmlElement& element : CVX_XmlNodeList(reader.GetRoot())) {
-        if (element.IsNamed("vorn_cut_session"))
-            ReadSession(element, *this);
+    bool in_session = false;
+    while (const CVX_XmlSaxElement* element = reader.NextElement()) {
+        if (reader.GetDepth() == 2)
+            in_session = element->IsNamed("vorn_cut_session");
+        if (reader.GetDepth() != 3 || !in_session)
+            continue;
+        if (element->IsNamed("cutter")) {
+            ReadCutter(*element, *this);
+            in_session = cutter != nullptr;
+        }
+        const char* data = element->IsNamed("data") ? element->FindAttribute("c") : nullptr;
+        if (std::string block = CVX_Base64Codec::Decode(data ? data : ""); !block.empty())
+            blocks.push_back(std::move(block));
     }
-    return true;
+    return reader.IsWhole();
 }

@@ -20,6 +20,9 @@ public:
     static constexpr size_t longest_payload = 256 << 20;
     using Handler = std::function<void(NetworkCommand command, std::string payload)>;
 
+    // Asked before the payload is read; one that isn't wanted takes no memory.
+    std::function<bool(NetworkCommand command, size_t payload_size)> is_wanted = [](auto, auto) { return true; };
+
     // The bytes of one receive. A command begins with such a chunk, or right behind the command before it.
     void Feed(std::string_view chunk, const Handler& on_command);
 
@@ -49,7 +52,7 @@ struct CVX_VornLocalNetworkCommand_Auth {
 };
 
 // A cut session: the bytes for a cutter of the catalogue, which is null when it names none of them. Reading one
-// changes no cutter.
+// changes no cutter, and can be done on any thread.
 struct CVX_VornLocalNetworkCommand_CutJob : PreparedJob {
     bool Parse(std::string_view payload);
 

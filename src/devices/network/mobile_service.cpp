@@ -1,51 +1,114 @@
 #include "devices/network/mobile_service.h"
 
+#include "devices/network/commands.h"
 #include "devices/network/network_server.h"
 #include "foundation/settings/preferences.h"
+#include "platform/system/clock.h"
 
+#include <algorithm>
 #include <map>
 
 namespace {
 
-struct Sender {
-    LocalNetworkCommandReader reader;
-    bool paired = false;
-    std::optional<bool> allowed; // by the user
-};
+using Standing = TcpServer::Standing;
+
+constexpr uint64_t shut_out_time = 600'000; // milliseconds
 
 MobileJobHandler job_handler;
-std::function<bool()> ask_user;
+MobileQuestion ask_user;
 
-bool IsAllowed(Sender& sender)
-{
-    if (sender.paired || !ask_user)
-        return true;
-    if (!sender.allowed) {
-        sender.allowed = false; // for what arrives while the question is open
-        sender.allowed = ask_user();
+// Addresses whose strangers are turned away: the user said no, or they tried wrong passwords.
+class ShutDoors {
+public:
+    bool IsShut(const std::string& address) const
+    {
+        const auto door = doors_.find(address);
+        return door != doors_.end() && GetTickCount64() < door->second.shut_until;
     }
-    return *sender.allowed;
-}
 
-void DispatchMobileCommand(Sender& sender, NetworkCommand command, std::string_view payload)
-{
-    const CVX_VornPreferences& preferences = GetPreferences();
-    if (command == NetworkCommand::Auth) {
+    void Shut(const std::string& address) { doors_[address].shut_until = GetTickCount64() + shut_out_time; }
+
+    // A mistyped password can be tried again after a second; each further one takes twice as long.
+    void CountWrongPassword(const std::string& address)
+    {
+        std::erase_if(doors_,
+                      [](const auto& door) { return GetTickCount64() > door.second.shut_until + shut_out_time; });
+        Door& door = doors_[address];
+        door.shut_until =
+            GetTickCount64() + std::min<uint64_t>(1000 << std::min(door.wrong_passwords++, 10), shut_out_time);
+    }
+
+    void Open(const std::string& address) { doors_.erase(address); }
+
+private:
+    struct Door {
+        uint64_t shut_until = 0;
+        int wrong_passwords = 0;
+    };
+    std::map<std::string, Door> doors_;
+};
+
+// One connection. It may outlive it while a window is open for its job.
+class Sender {
+public:
+    Sender(std::string address, std::shared_ptr<ShutDoors> doors)
+        : address_(std::move(address)), doors_(std::move(doors))
+    {
+        reader_.is_wanted = [this](NetworkCommand command, size_t size) {
+            return command == NetworkCommand::Auth ? size <= longest_pairing : MayCut();
+        };
+    }
+
+    Standing GetStanding() const
+    {
+        return trusted_ ? Standing::Trusted : doors_->IsShut(address_) ? Standing::Refused : Standing::Stranger;
+    }
+
+    void Receive(std::string_view bytes)
+    {
+        reader_.Feed(bytes, [this](NetworkCommand command, std::string payload) {
+            if (command == NetworkCommand::Auth)
+                Pair(payload);
+            else if (job_handler)
+                job_handler(std::move(payload));
+        });
+    }
+
+private:
+    static constexpr size_t longest_pairing = 100;
+
+    void Pair(std::string_view payload)
+    {
+        const CVX_VornPreferences& preferences = GetPreferences();
         CVX_VornLocalNetworkCommand_Auth request;
-        if (preferences.server_pass && request.Parse(payload) && request.Verify(preferences.server_password))
-            sender.paired = true;
-        return;
+        if (!preferences.server_pass || trusted_ || doors_->IsShut(address_))
+            return;
+        trusted_ = request.Parse(payload) && request.Verify(preferences.server_password);
+        if (trusted_)
+            doors_->Open(address_);
+        else
+            doors_->CountWrongPassword(address_);
     }
-    if (preferences.server_pass && !sender.paired)
-        return;
-    CVX_VornLocalNetworkCommand_CutJob job;
-    if (job.Parse(payload) && job.cutter && job_handler && IsAllowed(sender))
-        job_handler(std::move(job));
-}
+
+    bool MayCut()
+    {
+        if (trusted_ || GetPreferences().server_pass || doors_->IsShut(address_))
+            return trusted_;
+        const std::optional<bool> answer = ask_user ? ask_user(address_) : true;
+        if (answer == false)
+            doors_->Shut(address_);
+        return trusted_ = answer.value_or(false);
+    }
+
+    const std::string address_;
+    const std::shared_ptr<ShutDoors> doors_;
+    LocalNetworkCommandReader reader_;
+    bool trusted_ = false;
+};
 
 } // namespace
 
-void SetMobileJobHandler(MobileJobHandler on_job, std::function<bool()> may_cut)
+void SetMobileJobHandler(MobileJobHandler on_job, MobileQuestion may_cut)
 {
     ask_user = std::move(may_cut);
     job_handler = std::move(on_job);
@@ -53,17 +116,20 @@ void SetMobileJobHandler(MobileJobHandler on_job, std::function<bool()> may_cut)
 
 bool StartMobileService()
 {
-    // A sender outlives its connection while its job's window is open.
     const auto senders = std::make_shared<std::map<TcpServer::Connection, std::shared_ptr<Sender>>>();
+    const auto doors = std::make_shared<ShutDoors>(); // all open again
     CVX_LocalNetworkServer& server = CreateMobileServer();
     server.peer_handlers = {
-        .on_connected = [senders](auto connection) { (*senders)[connection] = std::make_shared<Sender>(); },
+        .on_connected =
+            [senders, doors](auto connection, const std::string& address) {
+                return ((*senders)[connection] = std::make_shared<Sender>(address, doors))->GetStanding();
+            },
         .on_received =
             [senders](auto connection, std::string_view bytes) {
                 const std::shared_ptr<Sender> sender = senders->at(connection);
-                sender->reader.Feed(bytes, [&](NetworkCommand command, std::string payload) {
-                    DispatchMobileCommand(*sender, command, payload);
-                });
+                if (sender->GetStanding() != Standing::Refused)
+                    sender->Receive(bytes);
+                return sender->GetStanding();
             },
         .on_closed = [senders](auto connection) { senders->erase(connection); },
     };

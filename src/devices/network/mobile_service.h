@@ -1,13 +1,16 @@
 // Takes cut jobs from phones on the local network. It is off until it is started.
 #pragma once
 
-#include "devices/network/commands.h"
+#include <functional>
+#include <optional>
+#include <string>
 
-// Gets the jobs of senders that are allowed to cut, from the message loop: where the preferences ask for the password,
-// those whose connection has proved it. Selecting the job's model is left to whoever accepts the job.
-using MobileJobHandler = std::function<void(CVX_VornLocalNetworkCommand_CutJob job)>;
-// Where they don't, `may_cut` is asked once for each connection, before its first job.
-void SetMobileJobHandler(MobileJobHandler on_job, std::function<bool()> may_cut = {});
+// Gets the cut sessions of senders that are allowed to cut, from the message loop, unread: where the preferences ask
+// for the password, those whose connection has proved it. Selecting the job's model is left to whoever accepts the job.
+using MobileJobHandler = std::function<void(std::string session)>;
+// Where they don't, the user is asked for each connection, before anything of its first job is read. None: not now.
+using MobileQuestion = std::function<std::optional<bool>(const std::string& address)>;
+void SetMobileJobHandler(MobileJobHandler on_job, MobileQuestion may_cut = {});
 
 bool StartMobileService(); // false when it can't be announced or its port is taken
 void StopMobileService();

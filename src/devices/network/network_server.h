@@ -30,7 +30,7 @@ public:
     std::optional<ServiceAddress> ResolveService(const std::wstring& name) const; // waits; none for an unknown name
 
     // Set before Start
-    TcpServer::Handlers peer_handlers = {[](auto) {}, [](auto, auto) {}, [](auto) {}};
+    TcpServer::Handlers peer_handlers;
     std::function<void()> on_services_changed;
 
 private:

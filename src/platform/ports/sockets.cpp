@@ -5,6 +5,7 @@
 #include "platform/windows/window.h"
 
 #include <algorithm>
+#include <arpa/inet.h>
 #include <cerrno>
 #include <glib-unix.h>
 #include <linux/sockios.h>
@@ -147,21 +148,30 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
     struct Peer {
         Descriptor socket;
         std::unique_ptr<SocketWatch> watch;
+        Standing standing = Standing::Stranger;
     };
 
     void Accept()
     {
         constexpr size_t most_peers = 8; // phones vanish without a word, and each peer may fill some memory
         const std::shared_ptr<State> alive = shared_from_this();
-        Descriptor socket(accept4(listener.Get(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
+        sockaddr_in from = {};
+        socklen_t size = sizeof from;
+        Descriptor socket(
+            accept4(listener.Get(), reinterpret_cast<sockaddr*>(&from), &size, SOCK_NONBLOCK | SOCK_CLOEXEC));
         if (!socket)
             return;
-        if (peers.size() >= most_peers)
-            Close(peers.begin()->first);
+        if (peers.size() >= most_peers) {
+            const auto stranger = std::ranges::find_if(
+                peers, [](const auto& peer) { return peer.second.standing == Standing::Stranger; });
+            Close((stranger != peers.end() ? stranger : peers.begin())->first);
+        }
         const Connection connection = ++last_connection;
         auto peer_watch = std::make_unique<SocketWatch>(socket.Get(), [this, connection] { Receive(connection); });
         peers[connection] = {std::move(socket), std::move(peer_watch)};
-        handlers.on_connected(connection);
+        char address[INET_ADDRSTRLEN] = "";
+        inet_ntop(AF_INET, &from.sin_addr, address, sizeof address);
+        SetStanding(connection, handlers.on_connected(connection, address));
     }
 
     void Receive(Connection connection)
@@ -175,8 +185,18 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
                 return;
             if (count <= 0)
                 return Close(connection);
-            handlers.on_received(connection, {bytes, static_cast<size_t>(count)});
+            SetStanding(connection, handlers.on_received(connection, {bytes, static_cast<size_t>(count)}));
         }
+    }
+
+    void SetStanding(Connection connection, Standing standing)
+    {
+        const auto peer = peers.find(connection); // the handler may have closed the server
+        if (peer == peers.end())
+            return;
+        peer->second.standing = standing;
+        if (standing == Standing::Refused)
+            Close(connection);
     }
 
     void Close(Connection connection)

@@ -24,9 +24,11 @@ private:
 class TcpServer {
 public:
     using Connection = int32_t; // counted from 1
+    // Only a few connections are held. One more pushes out the oldest stranger; a refused one is closed.
+    enum class Standing { Stranger, Trusted, Refused };
     struct Handlers {
-        std::function<void(Connection)> on_connected;
-        std::function<void(Connection, std::string_view bytes)> on_received; // at most 2048
+        std::function<Standing(Connection, const std::string& address)> on_connected;
+        std::function<Standing(Connection, std::string_view bytes)> on_received; // at most 2048
         std::function<void(Connection)> on_closed;
     };
     enum class Reach { Everywhere, ThisComputer };

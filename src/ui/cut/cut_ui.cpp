@@ -4,6 +4,7 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/marks/marks_layout.h"
+#include "devices/network/commands.h"
 #include "devices/network/mobile_service.h"
 #include "devices/network/network_server.h"
 #include "document/project/project.h"
@@ -16,6 +17,7 @@
 #include "ui/cut/dialogs/progress_dialog.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
+#include "ui/toolkit/progress_hud.h"
 #include "ui/workspace/workspace.h"
 
 #include <utility>
@@ -37,8 +39,8 @@ void StartBrowserFor(ConnectionKind connection)
 
 CVX_VornCutUI::CVX_VornCutUI(CVX_VornWorkspaceUI& workspace) : workspace_(workspace)
 {
-    SetMobileJobHandler([this](CVX_VornLocalNetworkCommand_CutJob job) { SendJob(job); },
-                        [this] { return MayPhoneCut(); });
+    SetMobileJobHandler([this](const std::string& session) { TakePhoneJob(session); },
+                        [this](const std::string& address) { return MayPhoneCut(address); });
 }
 
 CVX_VornCutUI::~CVX_VornCutUI()
@@ -129,13 +131,24 @@ bool CVX_VornCutUI::SendJob(const CVX_VornLocalNetworkCommand_CutJob& job)
     return begun;
 }
 
-bool CVX_VornCutUI::MayPhoneCut()
+void CVX_VornCutUI::TakePhoneJob(const std::string& session)
+{
+    if (IsBusy())
+        return;
+    CVX_VornLocalNetworkCommand_CutJob job;
+    bool is_whole = false;
+    RunWorker({.parent = GetOwner()}, [&](CVX_ProgressHUD&) { is_whole = job.Parse(session); });
+    if (is_whole)
+        SendJob(job);
+}
+
+std::optional<bool> CVX_VornCutUI::MayPhoneCut(const std::string& address)
 {
     if (IsBusy() || asking_about_phone_)
-        return false;
+        return std::nullopt;
     asking_about_phone_ = true;
-    const int answer =
-        ShowMessageBoxById({GetOwner(), MB_YESNO | MB_ICONQUESTION}, text::CutSession, text::ADeviceOnTheNetworkHas);
+    const int answer = ShowMessageBoxById({GetOwner(), MB_YESNO | MB_ICONQUESTION}, text::CutSession,
+                                          text::ADeviceOnTheNetworkHas, FromUtf8(address));
     asking_about_phone_ = false;
     return answer == IDYES;
 }
@@ -158,6 +171,10 @@ bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
     cut_.road = road;
     if (cut_.project)
         cut_.record.sheet = PlaceSheet(*cut_.project, cutter);
+    if (const uint32_t project = cut_.project ? cut_.project->GetId() : 0;
+        std::exchange(last_project_, project) != project)
+        jobs_.cut_selection_only = jobs_.mirror_horizontally = jobs_.mirror_vertically = jobs_.tiles = false;
+    ApplySwitches(jobs_, GetSettings());
     cut_.progress = std::make_unique<CVX_VornProgressDialog>();
     StartBrowserFor(GetSettings().connection);
     return true;

@@ -83,7 +83,8 @@ private:
     Step AskToLoadMat(bool was_laser_preview);
     void RestoreSettings();
 
-    bool MayPhoneCut();
+    void TakePhoneJob(const std::string& session);
+    std::optional<bool> MayPhoneCut(const std::string& address);
     CutContext GetContext() { return {workspace_, *cut_.project, jobs_, *device_, cut_.record, cut_.print_cut}; }
     CVX_VornCutterSettings& GetSettings() const { return device_->GetSettings(); }
     Brand GetBrand() const;
@@ -95,6 +96,7 @@ private:
     CVX_VornCutJobList jobs_;
     std::unique_ptr<CVX_VornDevice> device_; // from Begin to FinishCut
     bool asking_about_phone_ = false;
+    uint32_t last_project_ = 0; // a tick that was forgotten would spoil the sheet of another
 
     struct Cut {
         CVX_VornProject* project = nullptr;

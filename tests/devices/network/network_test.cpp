@@ -1,12 +1,14 @@
 #include "cutting/catalogue/cutter_list.h"
 #include "devices/connections/connection.h"
 #include "devices/connections/port_list.h"
+#include "devices/network/commands.h"
 #include "devices/network/mobile_service.h"
 #include "devices/network/network_server.h"
 #include "foundation/crypto/sha256.h"
 #include "foundation/encodings/base64_codec.h"
 #include "foundation/settings/preferences.h"
 #include "foundation/user_folders.h"
+#include "platform/system/clock.h"
 #include "platform/windows/testing.h"
 #include "testing/fake_ports.h"
 
@@ -74,13 +76,25 @@ std::string Job(const std::string& data)
     return FrameCommand(NetworkCommand::CutJob, Session("company=\"gcc\"", data));
 }
 
+std::string Pairing(const wchar_t* password)
+{
+    CVX_VornLocalNetworkCommand_Auth request;
+    request.Compute(password);
+    return FrameCommand(NetworkCommand::Auth, request.code + request.digest);
+}
+
+struct StoppedClock {
+    StoppedClock() { StopClock(); }
+    ~StoppedClock() { StartClock(); }
+};
+
 class LocalNetwork : public testing::Test {
 protected:
     LocalNetwork()
     {
         CVX_VornCutterList::Create(CVX_VornCutterList::catalogue)->BuildCatalogue(0);
         gcc = FindCutterList(CVX_VornCutterList::catalogue)->FindByKey(L"gcc");
-        SetMobileJobHandler([this](CVX_VornLocalNetworkCommand_CutJob job) { jobs.push_back(std::move(job)); });
+        AnswerQuestions({});
     }
     ~LocalNetwork() override
     {
@@ -89,6 +103,16 @@ protected:
         DestroyAllCutterLists();
         GetPreferences().server_pass = false;
         GetPreferences().server_password.clear();
+    }
+
+    void AnswerQuestions(MobileQuestion may_cut)
+    {
+        SetMobileJobHandler(
+            [this](const std::string& session) {
+                if (CVX_VornLocalNetworkCommand_CutJob job; job.Parse(session))
+                    jobs.push_back(std::move(job));
+            },
+            std::move(may_cut));
     }
 
     std::unique_ptr<Channel> Connect()
@@ -136,6 +160,7 @@ TEST_F(LocalNetwork, ReadingASessionChangesNoCutterAndLoadsNothing)
     EXPECT_TRUE(job.Parse(Session("company=\"GCC\"", "a")));
     EXPECT_FALSE(job.cutter);
     EXPECT_FALSE(job.Parse("<xml><vorn_cut_session>"));
+    EXPECT_FALSE(job.Parse(Session("company=\"gcc\"", "a") + "</xml>"));
     EXPECT_FALSE(job.Parse("<!DOCTYPE xml [<!ENTITY e SYSTEM \"file:///etc/passwd\">]>" + Session("", "")));
 }
 
@@ -154,31 +179,56 @@ TEST_F(LocalNetwork, EachConnectionPairsForItself)
 {
     GetPreferences().server_pass = true;
     GetPreferences().server_password = L"secret";
-    const auto pairing = [](const wchar_t* password) {
-        CVX_VornLocalNetworkCommand_Auth request;
-        request.Compute(password);
-        return FrameCommand(NetworkCommand::Auth, request.code + request.digest);
-    };
     ASSERT_TRUE(StartMobileService());
     const std::unique_ptr<Channel> owner = Connect(), guest = Connect();
-    Send(*owner, Job("too early") + pairing(L"secret") + Job("first"));
-    Send(*guest, Job("unpaired") + pairing(L"guess") + Job("wrong"));
+    Send(*owner, Job("too early") + Pairing(L"secret") + Job("first"));
+    Send(*guest, Job("unpaired") + Pairing(L"guess") + Job("wrong"));
     Send(*Connect(), Job("anew"));
     Send(*owner, Job("last"));
     EXPECT_EQ(AwaitJobs(2), (Texts{"first", "last"}));
 }
 
-TEST_F(LocalNetwork, WithoutAPasswordTheUserIsAskedOnceForEachConnection)
+TEST_F(LocalNetwork, WithoutAPasswordTheUserIsAskedBeforeAnythingIsReadAndNoHolds)
 {
-    int questions = 0;
-    SetMobileJobHandler([this](CVX_VornLocalNetworkCommand_CutJob job) { jobs.push_back(std::move(job)); },
-                        [&] { return ++questions == 2; });
+    const StoppedClock clock;
+    std::vector<std::optional<bool>> answers = {std::nullopt, true, false, true};
+    size_t questions = 0;
+    AnswerQuestions([&](const std::string& address) {
+        EXPECT_EQ(address, "127.0.0.1");
+        return answers.at(questions++);
+    });
     ASSERT_TRUE(StartMobileService());
-    const std::unique_ptr<Channel> stranger = Connect(), owner = Connect();
-    Send(*stranger, Job("refused") + Job("again"));
+    const std::unique_ptr<Channel> owner = Connect(), stranger = Connect();
+    Send(*owner, Job("busy"));
     Send(*owner, Job("first") + Job("second"));
-    EXPECT_EQ(AwaitJobs(2), (Texts{"first", "second"}));
-    EXPECT_EQ(questions, 2);
+    Send(*stranger, "cmd:cutjob;268435456;<"); // asked though nearly all of it is missing
+    EXPECT_EQ(questions, 3u);
+    Send(*stranger, Job("refused"));
+    Send(*Connect(), Job("refused"));
+    EXPECT_EQ(questions, 3u);
+    AdvanceClock(601'000);
+    Send(*Connect(), Job("another day"));
+    EXPECT_EQ(AwaitJobs(3), (Texts{"first", "second", "another day"}));
+}
+
+TEST_F(LocalNetwork, StrangersNeitherGuessThePasswordNorPushOutThePairedPhone)
+{
+    const StoppedClock clock;
+    GetPreferences().server_pass = true;
+    GetPreferences().server_password = L"secret";
+    ASSERT_TRUE(StartMobileService());
+    const std::unique_ptr<Channel> owner = Connect();
+    Send(*owner, Pairing(L"secret"));
+    for (int i = 0; i < 5; i++)
+        Send(*Connect(), Pairing(L"guess") + Pairing(L"secret") + Job("cut off"));
+    Send(*Connect(), Pairing(L"secret") + Job("too soon"));
+    AdvanceClock(1001);
+    std::vector<std::unique_ptr<Channel>> crowd;
+    for (int i = 0; i < 20; i++)
+        Send(*crowd.emplace_back(Connect()), "cmd:auth;268435456;" + std::string(500, 'a'));
+    Send(*owner, Job("still there"));
+    Send(*Connect(), Pairing(L"secret") + Job("after a second"));
+    EXPECT_EQ(AwaitJobs(2), (Texts{"still there", "after a second"}));
 }
 
 TEST_F(LocalNetwork, SurvivesGarbageHalfCommandsAndManyPeers)
@@ -208,8 +258,8 @@ TEST_F(LocalNetwork, SurvivesGarbageHalfCommandsAndManyPeers)
 TEST_F(LocalNetwork, TheServiceMayBeStoppedWhileItHandsOverAJob)
 {
     ASSERT_TRUE(StartMobileService());
-    SetMobileJobHandler([this](CVX_VornLocalNetworkCommand_CutJob job) {
-        jobs.push_back(std::move(job));
+    SetMobileJobHandler([this](const std::string& session) {
+        jobs.emplace_back().Parse(session);
         DestroyLocalNetworkServers();
         RunMessages();
     });
