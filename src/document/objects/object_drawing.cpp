@@ -197,7 +197,8 @@ void CVX_VornObject::StrokeOutline(CVX_GraphicsContext& context, DrawFlags flags
     CVX_VornColor own;
     if (flags & StrokeWithColor && color) {
         own = *color;
-    } else if (flags & DrawCutPreview && flags & CutRedDrawBlue) {
+    } else if (flags & DrawCutPreview &&
+               (cutdraw_type_ != CutDrawType::Draw || flags & CutRedDrawBlue || !HasStroke())) {
         own = CVX_VornColor::FromColorRef(cutdraw_type_ == CutDrawType::Draw ? 0xFF0000 : 0x0000FF);
     } else {
         GetStrokeColor(own);

@@ -213,10 +213,13 @@ void CVX_VornObject::SetStrokeType(StrokeType type)
     if (type == StrokeType::Keep || type == stroke_type_)
         return;
     MarkModified();
+    CVX_VornColor pen = stroke_color_ ? *stroke_color_ : DefaultGray();
+    if (stroke_type_ == StrokeType::None && fill_type_ == FillType::Color)
+        GetFillColor(pen); // nobody has seen the other
     stroke_type_ = type;
     ToEffects(*this, AllStyledEffects, [&](CVX_VornObject& effect) { effect.SetStrokeType(type); });
     if (type == StrokeType::Pen)
-        SetPen(GetDefaultPenLibrary().FindNearestPen(stroke_color_ ? *stroke_color_ : DefaultGray()));
+        SetPen(GetDefaultPenLibrary().FindNearestPen(pen));
 }
 
 Agreement CVX_VornObject::GetStrokeColor(CVX_VornColor& out) const

@@ -171,6 +171,9 @@ int ConnectWithin(const Descriptor& socket, const void* address, size_t address_
 
 std::string AdviseOnAccess(const std::string& device, int error)
 {
+    if (error == EBUSY)
+        return "Another program is using the cutting machine's port. Please close that program, or choose another "
+               "port.";
     struct stat status;
     if ((error != EACCES && error != EPERM) || stat(device.c_str(), &status) != 0)
         return {};

@@ -122,7 +122,7 @@ Opened<> OpenDevice(const std::string& device)
         return {nullptr, error, AdviseOnAccess(device, error)};
     }
     if (flock(descriptor.Get(), LOCK_EX | LOCK_NB) < 0 && errno == EWOULDBLOCK)
-        return {nullptr, EBUSY};
+        return {nullptr, EBUSY, AdviseOnAccess(device, EBUSY)};
     return {std::make_unique<Kind>(std::move(descriptor))};
 }
 

@@ -162,6 +162,21 @@ void Cancel(HWND dialog)
     SendMessageW(dialog, WM_COMMAND, MakeLong(IDCANCEL, BN_CLICKED), reinterpret_cast<LPARAM>(button));
 }
 
+// Where there is nothing but push buttons, Enter presses the marked one.
+HWND FindFirstFocus(HWND dialog)
+{
+    const HWND first = GetNextDlgTabItem(dialog, nullptr, false);
+    const DialogState* state = FindState(dialog);
+    const HWND marked = state ? GetDlgItem(dialog, state->default_button) : nullptr;
+    HWND item = first;
+    while (marked && IsPushButton(item)) {
+        item = GetNextDlgTabItem(dialog, item, false);
+        if (item == first)
+            return marked;
+    }
+    return first;
+}
+
 void MoveFocus(HWND dialog, HWND item)
 {
     if (item)
@@ -443,7 +458,7 @@ HWND CreateHiddenDialog(const DialogTemplate& dialog, HWND parent, DLGPROC proce
     SetWindowLongPtrW(window, DWLP_DLGPROC, reinterpret_cast<intptr_t>(procedure));
 
     // A hidden window remembers the focus for later. The procedure may choose another item.
-    const HWND first = GetNextDlgTabItem(window, nullptr, false);
+    const HWND first = FindFirstFocus(window);
     if (!child && first)
         FocusItem(first);
     SendMessageW(window, WM_INITDIALOG, reinterpret_cast<WPARAM>(first), parameter);

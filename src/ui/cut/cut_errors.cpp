@@ -2,6 +2,7 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "devices/connections/connection.h"
+#include "foundation/language.h"
 #include "platform/system/text.h"
 #include "resources/dialogs/cut.h"
 #include "resources/texts.h"
@@ -29,14 +30,7 @@ private:
     using enum dialog::silhouette_not_found::Item;
 
     void BindControls() override { reason_.Attach(Reason, *this); }
-    void InitControls() override
-    {
-        const std::string& advice = device_.GetConnection().access_advice;
-        if (advice.empty())
-            reason_.SetTextById(text::CuttingMachineCouldNotBeFound);
-        else
-            reason_.SetText(FromUtf8(advice));
-    }
+    void InitControls() override { reason_.SetTextById(text::CuttingMachineCouldNotBeFound); }
 
     const CVX_VornDevice& device_;
     CVX_ControlStaticText reason_;
@@ -78,6 +72,9 @@ void ReportCutError(const CVX_VornDevice& device, CVX_Window owner)
 {
     if (device.error_code == DeviceError::Cancelled)
         ReportCancelled(owner);
+    else if (const std::string& advice = device.GetConnection().access_advice;
+             device.error_code == DeviceError::NotFound && !advice.empty())
+        ShowErrorMessage(owner, ProgramText(text::Error), L"%s", TranslateName(FromUtf8(advice)));
     else if (device.error_code == DeviceError::NotFound)
         CVX_VornCutterNotFoundDialog(device).Run(owner);
     else

@@ -137,7 +137,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::RunJob()
     if (end == TaskResult::Done)
         return OnJobDone(was_laser_preview);
     ReportJobEnd(end, *device_, GetOwner());
-    return Step::End;
+    return cut_.road.Has(CutRoad::LaserPreview) ? Step::End : Step::CutWindow;
 }
 
 CVX_VornCutUI::Step CVX_VornCutUI::OnJobDone(bool was_laser_preview)

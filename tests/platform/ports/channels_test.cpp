@@ -98,7 +98,9 @@ TEST(SerialLine, IsSetAsAskedAndOpenForOneAtATime)
     const PseudoTerminal terminal;
     Opened<> port = OpenSerialDevice(terminal.device);
     ASSERT_TRUE(port.channel);
-    EXPECT_EQ(OpenSerialDevice(terminal.device).error, EBUSY);
+    const Opened<> second = OpenSerialDevice(terminal.device);
+    EXPECT_EQ(second.error, EBUSY);
+    EXPECT_NE(second.advice.find("Another program"), std::string::npos);
 
     termios2 line;
     port.channel->Configure({.baud = 57600, .cts_flow = true, .xon_xoff = true, .xon = 1, .xoff = 2});

@@ -17,7 +17,15 @@
 namespace {
 
 constexpr int cut_button = 1369, cancel_job = 1019;
+constexpr int mirror_h = 1169, mirror_v = 2033, selection_only = 1170;
 const std::wstring cut_window = L"Cut Settings";
+
+void Tick(HWND dialog, int box, bool on)
+{
+    const HWND item = CuttingUserTest::FindItem(dialog, box);
+    if (item && on != (SendMessageW(item, BM_GETCHECK) == BST_CHECKED))
+        Click(item);
+}
 
 struct Cut : CuttingUserTest {
     Cut() { UseCutter(Brand::Quorvanta); }
@@ -170,10 +178,10 @@ TEST_F(Cut, ThePlotterCutsWhereThePreviewShows)
             SCOPED_TRACE(testing::Message() << ToUtf8(GetCurrentCutter()->brand.key) << ", variant " << variant);
             Project().SetMatOrientation(variant & 1 ? MatOrientation::Horizontal : MatOrientation::Vertical, false);
             Settings().cut_mode = variant & 2 ? CutMode::Origin : CutMode::Wysiwyg;
-            Settings().mirror_horizontally = variant & 4;
-            Settings().mirror_vertically = variant & 8;
             Polylines shown;
             In(cut_window, [&](HWND dialog) {
+                Tick(dialog, mirror_h, variant & 4);
+                Tick(dialog, mirror_v, variant & 8);
                 const auto& preview = dynamic_cast<CVX_VornControlCutPreview&>(*FindControl(GetDlgItem(dialog, 1492)));
                 const cairo_matrix_t placement = preview.GetJobPlacement();
                 for (const auto& [left, top, right, bottom] : shapes) {
@@ -269,9 +277,16 @@ TEST_F(Cut, AFailureIsToldAndStartsNoNextJob)
 {
     AddThreeJobs();
     const auto fails_with = [&](const std::wstring& message) {
-        In(cut_window, cut_button);
+        In(cut_window, [](HWND dialog) {
+            Tick(dialog, mirror_h, true);
+            ClickItem(dialog, cut_button);
+        });
         In(L"Job (1 of 3)", end_code::CutJob);
         In(message, IDOK);
+        In(cut_window, [](HWND dialog) {
+            EXPECT_TRUE(SendMessageW(FindItem(dialog, mirror_h), BM_GETCHECK)) << "all is as it was";
+            ClickItem(dialog, IDCANCEL);
+        });
         Run(command::CutWith);
         EXPECT_FALSE(machine->is_open);
     };
@@ -391,7 +406,7 @@ TEST_F(Cut, PauseHoldsTheJobUntilResume)
 TEST_F(Cut, TestConnectionAsksFirstAndCutsNothing)
 {
     constexpr int test_connection = 1741;
-    const std::wstring question = L"will not cut anything";
+    const std::wstring question = L"will not cut your design";
     const auto press = [](HWND dialog) {
         Click(FindItem(dialog, test_connection));
         ClickItem(dialog, IDCANCEL);
@@ -461,7 +476,6 @@ TEST_F(Banner, EachTileIsCutWholeOnItsMatAsTheWindowShows)
             SCOPED_TRACE(testing::Message() << ToUtf8(GetCurrentCutter()->brand.key) << ", variant " << variant);
             Project().SetMatOrientation(variant & 1 ? MatOrientation::Horizontal : MatOrientation::Vertical, false);
             Settings().cut_mode = variant & 2 && can.Has(Capability::CutModeList) ? CutMode::Origin : CutMode::Wysiwyg;
-            Settings().mirror_horizontally = variant & 4 && can.Has(Capability::Mirror);
             Polylines shown;
             const auto check_last_tile = [&] {
                 EXPECT_TRUE((Bounds{-0.1, -0.1, 12.1, 12.1}).Contains(GetCutBounds(machine->bytes)));
@@ -470,7 +484,10 @@ TEST_F(Banner, EachTileIsCutWholeOnItsMatAsTheWindowShows)
                 machine->Forget();
                 shown.clear();
             };
-            In(cut_window, CutInTiles);
+            In(cut_window, [&](HWND dialog) {
+                Tick(dialog, mirror_h, variant & 4 && can.Has(Capability::Mirror));
+                CutInTiles(dialog);
+            });
             for (size_t tile = 0; tile < std::size(tiles); ++tile) {
                 In(Format(L"Tile %d", tile + 1), [&, tile](HWND dialog) {
                     if (tile > 0)
@@ -509,8 +526,63 @@ TEST_F(Banner, NothingIsCutBeyondTheMat)
         Click(FindItem(dialog, CutTiles));
         ClickItem(dialog, cut_button);
     });
+    In(L"outside the mat", IDYES);
     Run(command::CutWith);
     ExpectCut(machine->bytes, {1, 2, 12, 5});
+}
+
+TEST_F(Cut, WhatLiesOutsideTheMatIsAskedAboutAndTilesAreNear)
+{
+    AddRectangle(-1, 2, 3, 1);
+    int visit = 0;
+    for (const int answer : {IDCANCEL, IDNO}) {
+        In(cut_window, [&](HWND dialog) {
+            EXPECT_FALSE(SendMessageW(FindItem(dialog, Banner::CutTiles), BM_GETCHECK));
+            visit++;
+            ClickItem(dialog, cut_button);
+            EXPECT_EQ(SendMessageW(FindItem(dialog, Banner::CutTiles), BM_GETCHECK), visit == 2);
+            ClickItem(dialog, IDCANCEL);
+        });
+        In(L"outside the mat", answer);
+        Run(command::CutWith);
+        EXPECT_EQ(machine->bytes, "");
+    }
+}
+
+TEST_F(Cut, SwitchesStayOnForTheirProjectOnly)
+{
+    UseCutter(Brand::Gcc);
+    const auto expect_ticked = [&](bool ticked) {
+        AddRectangle(1, 1, 1, 1);
+        In(cut_window, [=](HWND dialog) {
+            for (const int box : {mirror_h, mirror_v, selection_only}) {
+                EXPECT_EQ(SendMessageW(FindItem(dialog, box), BM_GETCHECK), ticked) << box;
+                Tick(dialog, box, true);
+            }
+            ClickItem(dialog, IDCANCEL);
+        });
+        Run(command::CutWith);
+    };
+    expect_ticked(false);
+    expect_ticked(true);
+    NewProject();
+    expect_ticked(false);
+}
+
+TEST_F(Cut, TheJobWindowStopsOnEscapeAndSlidesOnlyWhatTheMachineTakes)
+{
+    AddThreeJobs();
+    Settings().capabilities |= Capability::SoftwareSpeed;
+    for (const bool software_speed : {false, true}) {
+        Settings().software_speed = software_speed;
+        In(cut_window, cut_button);
+        In(L"Job (1 of 3)", [&](HWND dialog) {
+            EXPECT_EQ(IsWindowEnabled(FindItem(dialog, 1364)), software_speed);
+            software_speed ? Press(VK_ESCAPE) : void(SendMessageW(dialog, WM_CLOSE));
+        });
+        Run(command::CutWith);
+        EXPECT_EQ(machine->bytes, "");
+    }
 }
 
 TEST_F(Banner, AColorThatIsOffStaysOffAndLinesStayLines)
@@ -550,6 +622,9 @@ TEST_F(Cut, EveryJobOfASavedCutGoesToItsOwnFile)
         In(L"Save to USB Drive", [&](HWND dialog) {
             NextFile(folder.Path(L""));
             ClickItem(dialog, 1924);
+            EXPECT_FALSE(GetWindowTextW(GetDlgItem(dialog, 1599)).empty());
+            SetWindowTextW(GetDlgItem(dialog, 1599), L"");
+            EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, IDOK)));
             SetWindowTextW(GetDlgItem(dialog, 1599), L"Badge 1.2");
             ClickItem(dialog, IDOK);
         });

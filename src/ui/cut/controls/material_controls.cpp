@@ -113,6 +113,20 @@ constexpr struct {
     // clang-format on
 };
 
+// What a new owner can't know, for the label and its control
+constexpr struct {
+    int item;
+    TextId text;
+} tips[] = {
+    {BladeLabel, text::TheBladeOrPenThatIs}, {BladeList, text::TheBladeOrPenThatIs},
+    {1417, text::HowOftenEachLineIsCut},     {1363, text::HowOftenEachLineIsCut},
+    {2265, text::HowFastTheHeadMovesWhile},  {1805, text::HowFastTheHeadMovesWhile},
+    {62204, text::HowFastTheHeadMovesWhile}, {2196, text::HowFastTheHeadMovesWhile},
+    {2008, text::HowFarTheBladeCutsOn},      {1367, text::HowFarTheBladeCutsOn},
+    {1380, text::HowFarTheBladeCutsOn},      {1381, text::HowFarTheTipOfThe},
+    {1366, text::HowFarTheTipOfThe},         {1843, text::HowFarTheTipOfThe},
+};
+
 TextList GetPassesTexts()
 {
     TextList texts = LoadTexts({text::Off, text::TwoTimes, text::ThreeTimes, text::FourTimes, text::FiveTimes,
@@ -162,6 +176,8 @@ void Controls::BindControls()
     attach_button(delete_material_, DeleteMaterial, icon::DeletePreset, text::DeleteThisPreset);
     attach_button(add_blade_, AddBlade, icon::AddPreset, text::SaveAsABladePreset);
     attach_button(delete_blade_, DeleteBlade, icon::DeletePreset, text::DeleteThisPreset);
+    for (const auto& [id, tip] : tips)
+        tooltips_.AddTooltipById(host_.Item(id), tip);
 
     for (size_t row = 0; row < sliders_.size(); ++row) {
         sliders_[row].label.Attach(slider_rows[row].label, host_);

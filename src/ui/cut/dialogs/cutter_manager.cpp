@@ -9,6 +9,8 @@
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/controls/list_view.h"
+#include "ui/toolkit/default_button.h"
+#include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"
 
 #include <algorithm>
@@ -55,6 +57,7 @@ private:
             if (notice == Notice::Chosen)
                 OnBrandSelected();
             return true;
+        case Models: MarkNextButton(); return true;
         default: return CVX_Dialog::OnCommand(id, notice);
         }
     }
@@ -80,8 +83,32 @@ private:
         models_.Clear();
         for (const std::wstring& name : names)
             models_.AddString(name);
-        models_.SetCurSel(0);
+        models_.SetCurSel(IsInList(cutter) ? cutter->GetModelListIndex() : 0);
         add_.Enable(cutter != nullptr);
+        MarkNextButton();
+    }
+
+    bool IsInList(const CVX_VornCutter* cutter) const { return std::ranges::count(users_.GetCutters(), cutter) > 0; }
+
+    bool IsChoiceMissing() const
+    {
+        const CVX_VornCutter* cutter = GetChosenBrand();
+        return cutter && !(IsInList(cutter) && cutter->GetModelListIndex() == std::max(models_.GetCurSel(), 0));
+    }
+
+    void MarkNextButton() { SetDefaultButton(*this, IsChoiceMissing() ? Add : IDOK); }
+
+    bool ControlsToData() override
+    {
+        if (!IsChoiceMissing())
+            return true;
+        const CVX_MessageBox box = {
+            .owner = *this, .style = MB_YESNOCANCEL | MB_ICONQUESTION, .default_button = MB_DEFBUTTON1};
+        const int answer = ShowMessageBoxById(box, text::Cutter, text::IsNotInTheListYet,
+                                              GetChosenBrand()->GetBrandName() + L" " + models_.GetCurSelText());
+        if (answer == IDYES)
+            AddSelectedCutter();
+        return answer == IDYES || answer == IDNO;
     }
 
     void AddSelectedCutter()
@@ -105,6 +132,7 @@ private:
         if (cutter == last_added)
             last_added = nullptr;
         users_.Remove(cutter);
+        ForgetChoice();
         OnListChanged();
     }
 
@@ -112,13 +140,22 @@ private:
     {
         last_added = nullptr;
         users_.Clear();
+        ForgetChoice();
         OnListChanged();
+    }
+
+    // Or what was just removed would be asked about.
+    void ForgetChoice()
+    {
+        brands_.SetCurSel(0);
+        OnBrandSelected();
     }
 
     void OnListChanged()
     {
         changed = true;
         RefreshCutterList();
+        MarkNextButton();
     }
 
     void RefreshCutterList()

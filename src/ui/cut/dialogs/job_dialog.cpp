@@ -136,10 +136,14 @@ private:
     {
         if (controls_.OnCommand(id, notice) || frame_.OnCommand(id))
             return true;
+        if (id == IDCANCEL) // Escape
+            id = end_code::Stop;
         if (id == end_code::Stop || id == end_code::SkipJob || (id == end_code::CutJob && ControlsToData()))
             EndModal(id);
         return true;
     }
+
+    bool OnClose() override { return OnCommand(IDCANCEL, Notice::Clicked); }
 
     const int position_;
     CVX_VornCutJob& job_;

@@ -115,7 +115,26 @@ private:
         AddRow(2206, 2211, Material::PlungeSpeed, number(preset_.plunge_speed));
         AddRow(2207, 2212, Material::LiftSpeed, number(preset_.lift_speed));
         AddRow(2313, 2447, Material::BladeDepth, number(preset_.blade_depth + 1));
-        ShowName(Name, preset_.name, Type, preset_.type);
+        ShowName(Name, ProposeName(), Type, preset_.type);
+    }
+
+    bool IsStandard(const std::wstring& name) const
+    {
+        return presets_.FindByName(name) || presets_.GetOwner().FindByName(name);
+    }
+
+    // The chosen preset's, when it is the user's own
+    std::wstring ProposeName() const
+    {
+        const std::wstring& chosen = preset_.name;
+        const size_t first = chosen.find_first_not_of(L"< "), last = chosen.find_last_not_of(L"> ");
+        if (!IsStandard(chosen) || first == chosen.npos)
+            return chosen;
+        const std::wstring base = chosen.substr(first, last + 1 - first);
+        std::wstring name = base;
+        for (int number = 2; IsStandard(name) || presets_.FindInLists(name, Materials::user_list); ++number)
+            name = Format(L"%s %d", base, number);
+        return name;
     }
 
     bool ControlsToData() override
@@ -125,7 +144,7 @@ private:
         preset_.fields = 0;
         for (const Row& row : rows_)
             preset_.fields |= FlagIf(row.check.IsChecked(), row.fields);
-        if (presets_.FindByName(preset_.name) || presets_.GetOwner().FindByName(preset_.name)) {
+        if (IsStandard(preset_.name)) {
             ShowErrorMessageById(*this, text::Error, text::AStandardPresetCalledAlreadyExists, preset_.name);
             return false;
         }

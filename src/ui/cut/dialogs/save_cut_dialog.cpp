@@ -1,5 +1,6 @@
 #include "ui/cut/dialogs/save_cut_dialog.h"
 
+#include "document/project/project.h"
 #include "platform/system/system.h"
 #include "resources/dialogs/cut.h"
 #include "resources/texts.h"
@@ -42,8 +43,17 @@ private:
     {
         if (!last_folder.IsFolder())
             last_folder = FindRemovableDrive();
-        location_.SetText(last_folder.GetPath());
+        name_.SetText(MakeSafeJobName(cut_.project.title.ToStdString()));
+        ShowLocation();
     }
+
+    void ShowLocation()
+    {
+        location_.SetText(last_folder.GetPath());
+        UpdateSaveButton();
+    }
+
+    void UpdateSaveButton() { Item(IDOK).Enable(last_folder.IsFolder() && !MakeSafeJobName(name_.GetText()).empty()); }
 
     bool ControlsToData() override
     {
@@ -65,12 +75,14 @@ private:
 
     bool OnCommand(int id, Notice notice) override
     {
+        if (id == Name)
+            UpdateSaveButton();
         if (id != Choose)
             return CVX_Dialog::OnCommand(id, notice);
         const CVX_FileDialogParams params = {.folder = last_folder.GetPath(), .prompt = ProgramText(text::Choose)};
         if (const std::optional<CVX_FilePath> folder = ChooseFolder(params, *this)) {
             last_folder = *folder;
-            DataToControls();
+            ShowLocation();
         }
         return true;
     }

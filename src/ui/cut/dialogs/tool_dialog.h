@@ -16,6 +16,8 @@ protected:
         controls_.on_tool_shown = [this] { OnToolDataShown(); };
         rows_.Take(*this, settings_frame);
         controls_.BindControls();
+        const CVX_VornCutterSettings& settings = cut_.GetSettings();
+        controls_.EnableSliders(settings.software_speed || !settings.capabilities.Has(Capability::SoftwareSpeed));
     }
     virtual void OnToolDataShown() { rows_.Close(); }
 

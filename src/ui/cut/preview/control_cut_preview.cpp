@@ -290,13 +290,11 @@ void CVX_VornControlCutPreview::Render()
     buffer_.Save();
     cairo_set_matrix(cairo, &machine_view);
     if (machine_)
-        machine_->DrawMat(cairo);
+        machine_->Draw(cairo);
     cairo_set_matrix(cairo, &view);
-    buffer_.FillRectF(GetMat(), RGB(255, 255, 255));
+    buffer_.FillRectF(GetMat(), RGB(255, 255, 255)); // over the machine, which would hide the design
     DrawJob();
     cairo_set_matrix(cairo, &machine_view);
-    if (machine_)
-        machine_->DrawMachine(cairo);
     DrawFeedArrows();
     buffer_.Restore();
 }

@@ -255,14 +255,10 @@ bool CVX_VornControlCutPreview_Cutter::TurnsJob() const
     return look_->turns_job;
 }
 
-void CVX_VornControlCutPreview_Cutter::DrawMat(cairo_t* cairo) const
+void CVX_VornControlCutPreview_Cutter::Draw(cairo_t* cairo) const
 {
     constexpr uint32_t table = 0xA9AEB5;
     FillPiece(cairo, body_, 0, table);
-}
-
-void CVX_VornControlCutPreview_Cutter::DrawMachine(cairo_t* cairo) const
-{
     DrawBar(cairo, bar_, *look_);
     DrawEnd(cairo, left_end_, *look_);
     DrawEnd(cairo, right_end_, *look_);

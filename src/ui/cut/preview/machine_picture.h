@@ -20,8 +20,7 @@ public:
     Bounds GetBounds() const;
     bool TurnsJob() const; // by 180 degrees: its origin is the far corner of the mat
 
-    void DrawMat(cairo_t* cairo) const;     // what lies under it
-    void DrawMachine(cairo_t* cairo) const; // what lies over the job
+    void Draw(cairo_t* cairo) const; // under the mat
 
 private:
     const Look* look_ = nullptr;

@@ -2,6 +2,8 @@
 
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
+#include "document/project/project.h"
+#include "geometry/units.h"
 #include "resources/dialogs/cut.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
@@ -11,6 +13,7 @@
 #include "ui/cut/preview/preview_frame.h"
 #include "ui/cut/window/cut_pane.h"
 #include "ui/toolkit/controls/tab.h"
+#include "ui/toolkit/message_box.h"
 #include "ui/workspace/all_commands.h"
 
 #include <algorithm>
@@ -92,10 +95,9 @@ private:
         cut_button_.SetIconById(icon::CutWithCutter);
         ShowButtons(cut_.GetCutter().GetCapabilities().Has(Capability::PrintCut));
         cut_.jobs.copies.enabled = false;
-        cut_.jobs.cut_selection_only = cut_.GetSettings().cut_selection_only;
         AddPane(CreateGeneralPane(*this), text::General);
         AddPane(CreateCutByColorPane(*this), text::CutByColor);
-        if (HasAllCommands())
+        if (HasAllCommands() || LiesOutsideMat(false))
             AddPane(CreateTilesPane(*this), text::Tiles);
         GrowToPanes();
     }
@@ -179,15 +181,47 @@ private:
                FormCutJobs(cut_, *this);
     }
 
+    bool LiesOutsideMat(bool selected_only) const
+    {
+        constexpr double slack = 0.01; // inches
+        const Bounds area = cut_.project.GetDisplayedCutArea();
+        const auto lies_outside = [&](const CVX_VornObject* object) {
+            const Bounds& bounds = object->GetBounds();
+            constexpr double K = InternalUnitsFactor;
+            return (!selected_only || object->IsSelected()) &&
+                   (bounds.left / K < area.left - slack || bounds.top / K < area.top - slack ||
+                    bounds.right / K > area.right + slack || bounds.bottom / K > area.bottom + slack);
+        };
+        return std::ranges::any_of(cut_.jobs.object_set.Sources(), lies_outside);
+    }
+
+    bool AskAboutRest()
+    {
+        constexpr int tiles_page = 2;
+        if (cut_.jobs.tiles || !LiesOutsideMat(cut_.jobs.cut_selection_only))
+            return true;
+        const CVX_MessageBox box = {.owner = *this,
+                                    .style = MB_YESNOCANCEL | MB_ICONWARNING,
+                                    .yes_text = ProgramText(text::CutAnyway),
+                                    .no_text = ProgramText(text::Tiles_62114)};
+        const int answer = ShowMessageBoxById(box, text::CutSession, text::PartOfTheDesignLiesOutside);
+        if (answer == IDNO) {
+            SetTiling(true);
+            panes_[tiles_page]->DataToControls();
+            tabs_.SelectPage(tiles_page);
+        }
+        return answer == IDYES;
+    }
+
     bool MayEndWith(int button)
     {
         switch (button) {
         case IDCANCEL:
         case end_code::EditCalibration: return true;
-        case Cut:
+        case Cut: return AskAboutRest() && ControlsToData();
         case end_code::SetOrigin: return ControlsToData();
         case end_code::PrintAndCut: return panes_[0]->ControlsToData();
-        case end_code::SaveToFile: return ControlsToData() && RunSaveCutDialog(cut_, *this);
+        case end_code::SaveToFile: return AskAboutRest() && ControlsToData() && RunSaveCutDialog(cut_, *this);
         default: return false; // Enter in an edit box starts no machine
         }
     }

@@ -5,7 +5,9 @@
 #include "document/project/project.h"
 #include "resources/texts.h"
 #include "ui/cut/controls/choice_lists.h"
+#include "ui/cut/cut_preparation.h"
 #include "ui/cut/device_task.h"
+#include "ui/cut/machine_families.h"
 #include "ui/workspace/lengths.h"
 
 #include <algorithm>
@@ -73,6 +75,9 @@ void Pane::BindControls()
         pages_.AddLittleArrows(0, most_pages, 1);
         pages_.ReportTo(*this);
     }
+    tooltips_.CreateTooltipWindow(*this);
+    for (const CVX_Control* control : std::initializer_list<const CVX_Control*>{&cut_mode_label_, &cut_modes_})
+        tooltips_.AddTooltipById(*control, text::WYSIWYGWhatYouSeeIsWhat);
     connection_.BindControls();
     material_.BindControls();
     rows_.Take(*this);
@@ -101,7 +106,7 @@ void Pane::ShowModel()
     models_.Enable(Has(Capability::ModelList));
     settings_.Show(Has(Capability::ModelList) && Has(Capability::SettingsButton));
     test_connection_.Show(!cutter.GetCapabilities2().Has(Capability2::NoCutButton));
-    test_cut_.Show(Has(Capability::TestCut));
+    test_cut_.Show(Has(Capability::TestCut) && GetMachineFamily(cutter.brand.id).test_cut != CutDialog::None);
 }
 
 void Pane::ShowSwitches()
@@ -123,9 +128,9 @@ void Pane::ShowSwitches()
         box.Show(Has(capability));
         box.SetChecked(checked);
     };
-    show(selection_only_, Capability::SelectionOnly, settings.cut_selection_only);
-    show(mirror_horizontally_, Capability::Mirror, settings.mirror_horizontally);
-    show(mirror_vertically_, Capability::Mirror, settings.mirror_vertically);
+    show(selection_only_, Capability::SelectionOnly, cut_.jobs.cut_selection_only);
+    show(mirror_horizontally_, Capability::Mirror, cut_.jobs.mirror_horizontally);
+    show(mirror_vertically_, Capability::Mirror, cut_.jobs.mirror_vertically);
     show(software_speed_, Capability::SoftwareSpeed, settings.software_speed);
 
     pages_label_.Show(settings.capabilities2.Has(Capability2::Pages));
@@ -155,18 +160,13 @@ void Pane::OnToolDataShown()
 void Pane::StoreSwitches()
 {
     CVX_VornCutterSettings& settings = cut_.GetSettings();
-    if (Has(Capability::SelectionOnly))
-        settings.cut_selection_only = selection_only_.IsChecked();
-    if (Has(Capability::Mirror)) {
-        settings.mirror_horizontally = mirror_horizontally_.IsChecked();
-        settings.mirror_vertically = mirror_vertically_.IsChecked();
-    }
+    cut_.jobs.cut_selection_only = selection_only_.IsChecked();
+    cut_.jobs.mirror_horizontally = mirror_horizontally_.IsChecked();
+    cut_.jobs.mirror_vertically = mirror_vertically_.IsChecked();
+    ApplySwitches(cut_.jobs, settings);
     if (Has(Capability::MaterialControls))
         settings.software_speed = !Has(Capability::SoftwareSpeed) || software_speed_.IsChecked();
     material_.EnableSliders(settings.software_speed);
-    cut_.jobs.cut_selection_only = settings.cut_selection_only;
-    cut_.jobs.mirror_horizontally = settings.mirror_horizontally;
-    cut_.jobs.mirror_vertically = settings.mirror_vertically;
 }
 
 void Pane::StorePages()

@@ -61,4 +61,5 @@ private:
     CVX_ControlEditBox pages_;
     CVX_ControlCheckBox software_speed_, selection_only_, mirror_horizontally_, mirror_vertically_;
     ShownTool previewed_;
+    Tooltips tooltips_;
 };

@@ -52,6 +52,25 @@ TEST_F(CutterMenu, WithoutACutterTheManagerOpensAndItsCloseBoxKeepsTheChoice)
     EXPECT_EQ(catalogue[row_of(Brand::Gcc) - 1]->GetModelListIndex(), 2);
 }
 
+TEST_F(CutterMenu, DoneAsksForAMachineThatWasChosenButNotAdded)
+{
+    enum { Add = 1758, Brands = 1781 };
+    for (const int answer : {IDCANCEL, IDYES}) {
+        In(L"Manage My Cutters", [&](HWND dialog) {
+            const auto marked = [&] { return LowWord(SendMessageW(dialog, WM_GETDEFID)); };
+            EXPECT_EQ(marked(), IDOK);
+            ChooseRow(dialog, Brands, 3);
+            EXPECT_EQ(marked(), Add);
+            ClickItem(dialog, IDOK);
+            SendMessageW(dialog, WM_CLOSE);
+        });
+        In(L"is not in the list yet", answer);
+        Run(command::ManageCutters);
+        const CVX_VornCutter* chosen = FindCutterList(CVX_VornCutterList::catalogue)->GetCutters()[2];
+        EXPECT_EQ(GetCurrentCutter() == chosen, answer == IDYES);
+    }
+}
+
 TEST_F(CutterMenu, TheTabletServerKeepsItsSettingsAndWantsARealPassword)
 {
     In(L"Tablet Server", [&](HWND dialog) {
@@ -89,6 +108,35 @@ TEST_F(CutterMenu, ThePreviewShowsWhatIsChosen)
     ClickItem(options, IDOK);
     EXPECT_FALSE(canvas.IsInPreview());
     EXPECT_TRUE(IsWindowEnabled(GetDlgItem(window.GetWindow(), place::Tools)));
+}
+
+TEST_F(CutterMenu, ThePreviewShowsShapesThatHaveOnlyAFill)
+{
+    for (const double left : {2, 6}) {
+        CVX_VornObject& shape = AddRectangle(left, 2, 2, 2);
+        shape.SetStrokeType(StrokeType::None);
+        shape.SetFillType(FillType::Color);
+        shape.SetFillColor(CVX_VornColor(0, 0.6, 0));
+        if (left == 6)
+            shape.SetCutDrawType(CutDrawType::Draw);
+    }
+    GetPreferences().show_preview_pen_colors = true;
+    Command(command::Preview);
+    const HWND options = GetActiveWindow();
+    const auto color_near = [&](double x, double y) {
+        COLORREF strongest = RGB(255, 255, 255);
+        for (const int dx : {-1, 0, 1}) {
+            const POINT at = PixelOf(x, y);
+            const COLORREF color = PixelAt(canvas.GetWindow(), at.x + dx, at.y);
+            if (GetGValue(color) < GetGValue(strongest))
+                strongest = color;
+        }
+        return strongest;
+    };
+    const COLORREF cut = color_near(2, 3), drawn = color_near(6, 3);
+    EXPECT_GT(GetRValue(cut), GetBValue(cut) + 60);
+    EXPECT_GT(GetBValue(drawn), GetRValue(drawn) + 60);
+    ClickItem(options, IDOK);
 }
 
 TEST_F(CutterMenu, ThePreviewEndsBeforeThePageChanges)

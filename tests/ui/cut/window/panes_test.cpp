@@ -117,7 +117,7 @@ struct Panes : CuttingUserTest {
         const std::pair<int, bool> expected[] = {
             {1742, has.Has(SettingsButton)},
             {1741, !has2.Has(NoCutButton)},
-            {1905, has.Has(TestCut)},
+            {1905, has.Has(TestCut) && GetCurrentCutter()->brand.id == Brand::Gcc},
             {1504, has.Has(CutModeList)},
             {1809, has.Has(EndActionList)},
             {1170, has.Has(SelectionOnly)},
@@ -240,7 +240,6 @@ TEST_F(Panes, ChoicesSurviveARestart)
             EXPECT_TRUE(IsShown(Address) && !IsShown(Ports));
             Enter(Address, L" 10.0.0.7 ");
             Pick(CutModes, 1);
-            ClickItem(shown, MirrorH);
             Pick(EndActions, 1);
             EXPECT_EQ(Text(AdvanceBox), L"25.40 mm");
             Enter(AdvanceBox, L"50.8");
@@ -256,7 +255,7 @@ TEST_F(Panes, ChoicesSurviveARestart)
     EXPECT_EQ(settings.connection, ConnectionKind::Tcp);
     EXPECT_EQ(settings.GetPortForConnection().path, L"10.0.0.7");
     EXPECT_EQ(settings.cut_mode, CutMode::Origin);
-    EXPECT_TRUE(settings.mirror_horizontally && settings.software_speed);
+    EXPECT_TRUE(settings.software_speed);
     EXPECT_EQ(settings.end_action, EndAction::Advance);
     EXPECT_NEAR(settings.advance_distance, 2, 1e-6);
     EXPECT_EQ(settings.GetActiveTool(0)->speed, cutter->GetSpeedRange().minimum);
@@ -276,6 +275,11 @@ TEST_F(Panes, PresetsAreAddedReplacedAndDeletedForBothHolders)
         Pick(Holders, 1);
         Pick(LineTypes, 0);
         Pick(Passes, 3);
+        In(L"Add Preset", [](HWND dialog) {
+            EXPECT_EQ(GetWindowTextW(GetDlgItem(dialog, 1371)), L"Custom Cut Preset");
+            ClickItem(dialog, IDCANCEL);
+        });
+        ClickItem(shown, AddPreset);
         NextMessageBox(IDOK);
         NamePreset(L"Add Preset", 1371, L"< Custom Cut Preset >"); // refused
         NamePreset(L"Add Preset", 1371, L"Felt");

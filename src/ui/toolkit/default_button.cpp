@@ -1,0 +1,8 @@
+#include "ui/toolkit/default_button.h"
+
+#include "platform/windows/window.h"
+
+void SetDefaultButton(CVX_Window dialog, int item)
+{
+    SendMessageW(dialog.GetWindow(), WM_SETDEFID, item);
+}
