@@ -6,6 +6,7 @@
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/printcut/mark_capture.h"
 #include "ui/printcut/print_cut_dialog.h"
+#include "ui/toolkit/message_box.h"
 
 #include <algorithm>
 #include <vector>
@@ -110,7 +111,14 @@ private:
         mark_ = corner;
         ShowStep(pages[static_cast<size_t>(corner)], last ? text::Cut : text::Next);
         SetPad(last ? PadMode::Blade : PadMode::Target, true);
-        MoveHeadTo(capture_.ToMachine(expected));
+        MoveHeadTo(capture_.ToMachine(expected) - GetTargetOffset());
+    }
+
+    // From the head to what the user sees: the laser's dot, or the blade where there is none.
+    Steps GetTargetOffset() const
+    {
+        const Steps signs = GetOffsetSigns(), offset = device_.GetPointerOffset();
+        return {signs.x * offset.x, signs.y * offset.y};
     }
 
     void OnOk() override
@@ -129,10 +137,12 @@ private:
                 GoToMark(sequence_.front());
             return;
         }
-        const Steps signs = GetOffsetSigns(), offset = device_.GetPointerOffset();
-        capture_.Confirm(*mark_, capture_.ToPage(device_.head + Steps{signs.x * offset.x, signs.y * offset.y}));
-        if (*mark_ != sequence_.back())
-            return GoToMark(*std::next(std::ranges::find(sequence_, *mark_)));
+        capture_.Confirm(*mark_, capture_.ToPage(device_.head + GetTargetOffset()));
+        const auto next = std::next(std::ranges::find(sequence_, *mark_));
+        if (!capture_.LieAsPrinted({sequence_.begin(), next}))
+            return ShowErrorMessageById(*this, text::Error, text::TheMarksDoNotLieAs);
+        if (next != sequence_.end())
+            return GoToMark(*next);
         if (!ControlsToData())
             return;
         capture_.ApplyRegistration();

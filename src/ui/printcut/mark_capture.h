@@ -6,6 +6,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 
 // As the user sees the sheet in the machine. The page of a horizontal mat lies turned against that.
 enum class SheetCorner { TopLeft, TopRight, BottomLeft, BottomRight };
@@ -29,6 +30,9 @@ public:
     const std::optional<Point>& GetConfirmed(SheetCorner corner) const { return confirmed_[Index(corner)]; }
     void Confirm(SheetCorner corner, Point at) { confirmed_[Index(corner)] = at; }
     void Forget(SheetCorner corner) { confirmed_[Index(corner)].reset(); }
+
+    // Whether marks that are confirmed lie to each other as they were printed: as far apart, and not mirrored.
+    bool LieAsPrinted(std::span<const SheetCorner> marks) const;
 
     // Where a mark is to be expected. Until `from` is confirmed, the bottom right one is taken to lie at the origin.
     Point Predict(SheetCorner corner, SheetCorner from) const;

@@ -228,6 +228,25 @@ TEST_F(MachineDialogs, ASecondWindowOfOneCutOnlyAsksForTheLastMark)
     }
 }
 
+TEST_F(MachineDialogs, AMarkThatIsNotWhereItWasPrintedIsNotBelieved)
+{
+    UseModel(L"knk", L"Maxx").laser_offset_x = 0;
+    In(L"Print and Cut", [&](HWND dialog) {
+        ClickItem(dialog, item::Next);
+        ClickItem(dialog, item::Next);
+        for (const UINT way : {VK_LEFT, VK_RIGHT}) {
+            EXPECT_EQ(HintPage(dialog), "hpgl/PrintCut/regmarkTR");
+            for (int i = 0; i < 5; ++i)
+                Press(way, MOD_SHIFT);
+            ClickItem(dialog, item::Next);
+        }
+        EXPECT_EQ(HintPage(dialog), "hpgl/PrintCut/regmarkBR");
+        ClickItem(dialog, IDCANCEL);
+    });
+    In(L"do not lie as they were printed", IDOK);
+    EXPECT_EQ(RunDialog(CutDialog::FoisonPrintToCut), IDCANCEL);
+}
+
 TEST_F(MachineDialogs, TheCameraOfAModelRunsWhileTheDialogIsOpen)
 {
     struct Lens : Camera {

@@ -106,7 +106,12 @@ void Pane::ShowModel()
     models_.Enable(Has(Capability::ModelList));
     settings_.Show(Has(Capability::ModelList) && Has(Capability::SettingsButton));
     test_connection_.Show(!cutter.GetCapabilities2().Has(Capability2::NoCutButton));
-    test_cut_.Show(Has(Capability::TestCut) && GetMachineFamily(cutter.brand.id).test_cut != CutDialog::None);
+    test_cut_.Show(Has(Capability::TestCut) && HasTestCut());
+}
+
+bool Pane::HasTestCut() const
+{
+    return GetMachineFamily(cut_.GetCutter().brand.id).test_cut != CutDialog::None;
 }
 
 void Pane::ShowSwitches()

@@ -26,6 +26,7 @@ protected:
     bool OnHScroll(int, CVX_Control& slider) override { return material_.OnSliderScroll(slider); }
 
     virtual void SelectModel(int32_t row) { cut_.GetCutter().SetCurrentModel(row); }
+    virtual bool HasTestCut() const; // some models promise one and have none
     virtual void OnTestCutButton() { LeaveWith(end_code::TestCut); }
     void LeaveWith(int code); // whatever is wrong with the values
 

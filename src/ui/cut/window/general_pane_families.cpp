@@ -194,6 +194,7 @@ private:
             General::SelectModel(row);
     }
 
+    bool HasTestCut() const override { return true; }
     void OnTestCutButton() override
     {
         ControlsToData();

@@ -112,13 +112,15 @@ TEST_F(CutterMenu, ThePreviewShowsWhatIsChosen)
 
 TEST_F(CutterMenu, ThePreviewShowsShapesThatHaveOnlyAFill)
 {
-    for (const double left : {2, 6}) {
+    for (const double left : {2, 6, 9}) {
         CVX_VornObject& shape = AddRectangle(left, 2, 2, 2);
         shape.SetStrokeType(StrokeType::None);
         shape.SetFillType(FillType::Color);
         shape.SetFillColor(CVX_VornColor(0, 0.6, 0));
-        if (left == 6)
+        if (left >= 6)
             shape.SetCutDrawType(CutDrawType::Draw);
+        if (left == 9)
+            shape.SetStrokeType(StrokeType::Pen); // the one that is next to the fill
     }
     GetPreferences().show_preview_pen_colors = true;
     Command(command::Preview);
@@ -133,9 +135,10 @@ TEST_F(CutterMenu, ThePreviewShowsShapesThatHaveOnlyAFill)
         }
         return strongest;
     };
-    const COLORREF cut = color_near(2, 3), drawn = color_near(6, 3);
+    const COLORREF cut = color_near(2, 3), drawn = color_near(6, 3), by_pen = color_near(9, 3);
     EXPECT_GT(GetRValue(cut), GetBValue(cut) + 60);
     EXPECT_GT(GetBValue(drawn), GetRValue(drawn) + 60);
+    EXPECT_GT(GetGValue(by_pen), std::max(GetRValue(by_pen), GetBValue(by_pen)) + 30);
     ClickItem(options, IDOK);
 }
 

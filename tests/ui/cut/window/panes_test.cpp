@@ -113,11 +113,12 @@ struct Panes : CuttingUserTest {
         using enum Capability2;
         const Flags<Capability> has = Settings().capabilities;
         const Flags<Capability2> has2 = Settings().capabilities2;
+        const Brand brand = GetCurrentCutter()->brand.id;
         const bool tools = has.Has(MaterialControls), blade = Tool().holder_kind == HolderKind::Blade;
         const std::pair<int, bool> expected[] = {
             {1742, has.Has(SettingsButton)},
             {1741, !has2.Has(NoCutButton)},
-            {1905, has.Has(TestCut) && GetCurrentCutter()->brand.id == Brand::Gcc},
+            {1905, has.Has(TestCut) && (brand == Brand::Gcc || IsSilhouette(brand))},
             {1504, has.Has(CutModeList)},
             {1809, has.Has(EndActionList)},
             {1170, has.Has(SelectionOnly)},
