@@ -2,6 +2,7 @@
 
 #include "foundation/file_path.h"
 #include "foundation/log_file.h"
+#include "platform/system/file_bytes.h"
 #include "platform/system/files.h"
 #include "platform/system/text.h"
 
@@ -24,7 +25,7 @@ bool Bind(sqlite3_stmt* statement, Database::Values values)
         if (const int64_t* number = std::get_if<int64_t>(&value)) {
             result = sqlite3_bind_int64(statement, ++index, *number);
         } else {
-            const std::string text = ToUtf8(std::get<std::wstring_view>(value));
+            const std::string text = ToFileBytes(std::get<std::wstring_view>(value));
             result = sqlite3_bind_text64(statement, ++index, text.data(), text.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
         }
         if (result != SQLITE_OK)
@@ -69,7 +70,7 @@ void Like(sqlite3_context* context, int, sqlite3_value** values) // the pattern 
 std::wstring Database::Row::GetText(int column) const
 {
     const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(statement_, column));
-    return FromUtf8(text ? text : "");
+    return FromFileBytes(text ? text : "");
 }
 
 int64_t Database::Row::GetInt(int column) const
@@ -169,7 +170,8 @@ void Database::CopyTable(Database& damaged, const std::string& table)
     const Batch batch(*this);
     for (const char* order : {" ORDER BY rowid", " ORDER BY rowid DESC"}) {
         damaged.Query("SELECT " + values + " FROM " + table + order, {}, [&](const Row& row) {
-            Change("INSERT OR IGNORE INTO " + table + " (" + columns + ") VALUES (" + ToUtf8(row.GetText(0)) + ")");
+            Change("INSERT OR IGNORE INTO " + table + " (" + columns + ") VALUES (" + ToFileBytes(row.GetText(0)) +
+                   ")");
         });
     }
 }

@@ -1,6 +1,7 @@
 #include "foundation/file_path.h"
 
 #include "foundation/wide_buffer.h"
+#include "platform/system/file_bytes.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "platform/system/text.h"
@@ -339,7 +340,7 @@ bool CVX_FilePath::ListFolder(CVX_FilePathList& list) const
         return ResolveShortcut(folder) && folder.ListFolder(list);
     std::error_code error;
     for (fs::directory_iterator entry(NativePath(path_), error), end; !error && entry != end; entry.increment(error)) {
-        std::wstring name = FromUtf8(entry->path().filename().string());
+        std::wstring name = FromFileBytes(entry->path().filename().string());
         if (!name.starts_with(L'.'))
             list.push_back(CVX_FilePath(JoinPath(path_, name)));
     }
@@ -376,7 +377,7 @@ bool CVX_FilePath::ResolveShortcut(CVX_FilePath& target) const
 bool CVX_FilePath::CreateShortcut(CVX_FilePath& link) const
 {
     std::error_code error;
-    std::wstring target = FromUtf8(fs::absolute(NativePath(path_), error).string());
+    std::wstring target = FromFileBytes(fs::absolute(NativePath(path_), error).string());
     std::wstring file = link.path_ + L".lnk";
     if (path_.empty() || link.path_.empty() || !CreateLink(file, target))
         return false;
@@ -426,7 +427,8 @@ std::wstring MakeRelativePath(const CVX_FilePath& base, const CVX_FilePath& targ
     if (!folder.starts_with(L'/') || !target.GetPath().starts_with(L'/'))
         return target.GetPath();
     fs::path to = fs::path(NativePath(target.GetPath())).lexically_normal();
-    std::wstring relative = FromUtf8(to.lexically_relative(fs::path(NativePath(folder)).lexically_normal()).string());
+    std::wstring relative =
+        FromFileBytes(to.lexically_relative(fs::path(NativePath(folder)).lexically_normal()).string());
     return relative == L"." || relative == L".." || relative.starts_with(L"../") ? relative : L"./" + relative;
 }
 

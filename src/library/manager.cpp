@@ -5,6 +5,7 @@
 #include "foundation/log_file.h"
 #include "foundation/user_folders.h"
 #include "library/file_entries.h"
+#include "platform/system/file_bytes.h"
 #include "platform/system/files.h"
 
 #include <algorithm>
@@ -25,7 +26,8 @@ CVX_FilePathList ListSubfolders(const CVX_FilePath& folder)
         return found;
     while (const dirent* item = readdir(listing)) {
         CVX_FilePath path;
-        if (item->d_type != DT_REG && item->d_name[0] != '.' && path.CombineFolder(FromUtf8(item->d_name), folder) &&
+        if (item->d_type != DT_REG && item->d_name[0] != '.' &&
+            path.CombineFolder(FromFileBytes(item->d_name), folder) &&
             (item->d_type == DT_DIR || path.IsFolder() || (path.IsShortcut() && path.HasExtension({L"lnk"}))))
             found.push_back(std::move(path));
     }

@@ -30,6 +30,7 @@ TEST(RealWebView, ReportsLinksAndDownloads)
     ASSERT_FALSE(events.empty());
     EXPECT_EQ(events[0].address, "https://link.example/");
 
+    Do("sleep 1"); // a click that is still on its way would stop the download
     view->Navigate("data:application/octet-stream,order");
     auto end = events.end(); // a late click may come behind it
     ASSERT_TRUE(RunUntil([&] {

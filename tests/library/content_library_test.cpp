@@ -142,6 +142,22 @@ TEST_F(Library, TheSearchKeepsUpWithTheDisk)
     EXPECT_EQ(Search(L"äpfel").size(), 2u);
 }
 
+TEST_F(Library, FilesWhoseNamesAreNoUtf8AreFoundAndKept)
+{
+    const std::string folder = NativePath(mine.GetPath()) + "/Blumenst\xE4u\xDF"
+                                                            "e";
+    std::filesystem::rename(NativePath(WriteDrawing(mine, L"a.svg").GetPath()),
+                            NativePath(mine.GetPath()) + "/Bl\xFCte.svg");
+    std::filesystem::create_directory(folder);
+    std::filesystem::copy(NativePath(mine.GetPath()) + "/Bl\xFCte.svg", folder + "/Bl\xFCte gro\xDF.svg");
+    auto& designs = Start();
+    ASSERT_EQ(designs.Search(L"Bl")->Files().size(), 2u);
+    CVX_VornFileEntry& entry = *Open().at(0);
+    EXPECT_TRUE(entry.GetContent() && designs.AddFavorite(entry));
+    Start();
+    EXPECT_EQ(Open(FolderKind::Favorites).size(), 1u);
+}
+
 TEST_F(Library, ADriveThatIsAwayTakesNothingAlong)
 {
     const TemporaryFolder outside;

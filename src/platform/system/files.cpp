@@ -1,5 +1,6 @@
 #include "platform/system/files.h"
 
+#include "platform/system/file_bytes.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -101,7 +102,7 @@ void FlushFolderOf(const std::string& path)
 
 std::string NativePath(std::wstring_view path)
 {
-    return ToUtf8(path);
+    return ToFileBytes(path);
 }
 
 bool IsRegularFile(std::wstring_view path)

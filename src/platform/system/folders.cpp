@@ -1,5 +1,6 @@
 #include "platform/system/folders.h"
 
+#include "platform/system/file_bytes.h"
 #include "platform/system/files.h"
 #include "platform/system/text.h"
 
@@ -16,7 +17,7 @@ namespace {
 
 std::wstring FolderPath(const char* path)
 {
-    std::wstring folder = FromUtf8(path ? path : "");
+    std::wstring folder = FromFileBytes(path ? path : "");
     while (folder.size() > 1 && folder.back() == L'/')
         folder.pop_back();
     return folder;
