@@ -16,8 +16,8 @@ public:
     static ShapePtr ConvertShape(CVX_VornObject& shape);
     static ObjectPtr ConvertText(const CVX_VornObject& text, GlyphContainer container = GlyphContainer::Group);
 
-    // Ends meet within 0.8 internal units. Needs two objects at least. Those that lose all their contours are deleted,
-    // and those that are a single point. Says how many joins were made.
+    // Ends meet within 0.8 internal units; those in the same place are joined first. Needs two objects at least. Those
+    // that lose all their contours are deleted, and those that are a single point. Says how many joins were made.
     int JoinPaths();
 };
 

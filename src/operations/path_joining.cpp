@@ -8,7 +8,9 @@
 
 namespace {
 
-constexpr double JoinDistance = 0.8;
+// Between ends that are joined, and between those that count as one place: a drawing's small details lie closer to each
+// other than the ends that its author failed to bring together.
+constexpr double JoinDistance = 0.8, SamePlace = 0.05;
 
 struct Chain {
     Point First() const { return points.front().Position(); }
@@ -19,11 +21,6 @@ struct Chain {
     std::list<CVX_VornPathPoint> points; // none once another chain has taken them
     bool grown = false, closed = false;
 };
-
-bool Meet(Point a, Point b)
-{
-    return AreNear(a, b, JoinDistance);
-}
 
 // Where the ends of chains are, and once were: a hashed grid, flat in memory since most of the time goes into waiting
 // for that.
@@ -44,7 +41,7 @@ public:
         constexpr double D = JoinDistance;
         for (const Point corner : {Point{-D, -D}, {D, -D}, {-D, D}, {D, D}}) {
             for (size_t at = last_in_cell_[CellOf(point + corner)]; at != None; at = entries_[at].before) {
-                if (Meet(point, entries_[at].end))
+                if (AreNear(point, entries_[at].end, D))
                     visit(entries_[at].chain);
             }
         }
@@ -70,8 +67,9 @@ private:
     std::vector<Entry> entries_;
 };
 
-// Each chain in turn walks over the others in order, and takes those that meet it. Drawings come with tens of thousands
-// of single lines, so the next of those is looked up in a grid of ends.
+// Each chain in turn walks over the others in order, and takes those that meet it: first those that end in the same
+// place, and what then comes round is left alone. Drawings come with tens of thousands of single lines, so the next of
+// those is looked up in a grid of ends.
 class Joiner {
 public:
     explicit Joiner(const ObjectLinks& objects)
@@ -89,10 +87,26 @@ public:
         }
         objects_left_ = objects.size();
         ends_ = EndGrid(chains.size());
-        for (size_t i = 0; i < chains.size(); ++i)
+        for (size_t i = 0; i < chains.size(); ++i) {
             NoteEnds(i);
+            CloseRing(chains[i]);
+        }
     }
 
+    int JoinAll()
+    {
+        int joins = 0;
+        for (const double distance : {SamePlace, JoinDistance}) {
+            distance_ = distance;
+            while (const int more = JoinPass())
+                joins += more;
+        }
+        return joins;
+    }
+
+    std::vector<Chain> chains;
+
+private:
     int JoinPass()
     {
         if (objects_left_ < 2)
@@ -108,10 +122,16 @@ public:
         return joins;
     }
 
-    std::vector<Chain> chains;
-
-private:
+    bool Meet(Point a, Point b) const { return AreNear(a, b, distance_); }
     bool IsOpen(size_t index) const { return !chains[index].points.empty() && !chains[index].closed; }
+
+    // There and back on the same line is no ring, nor is the start of one that is made of tiny steps.
+    void CloseRing(Chain& chain) const
+    {
+        if (distance_ == SamePlace && chain.points.size() > 3 && Meet(chain.First(), chain.Last()))
+            chain.closed |= std::ranges::any_of(
+                chain.points, [&](const CVX_VornPathPoint& point) { return !Meet(chain.First(), point.Position()); });
+    }
 
     void NoteEnds(size_t index)
     {
@@ -144,9 +164,11 @@ private:
         at_end ? other.points.pop_front() : other.points.pop_back();
         chain.points.splice(at_end ? chain.points.end() : chain.points.begin(), other.points);
         chain.grown = true;
+        CloseRing(chain);
         objects_left_ -= --contours_left_[other.owner] == 0;
     }
 
+    double distance_ = SamePlace; // between ends that meet
     EndGrid ends_;
     std::vector<size_t> contours_left_; // of each object
     size_t objects_left_ = 0;
@@ -187,9 +209,7 @@ int CVX_VornObjectUtilsPath::JoinPaths()
     ObjectLinks objects = CollectPaths(0);
     std::erase_if(objects, [](const CVX_VornObject* object) { return object->GetGuidePath(); }); // a text needs it
     Joiner joiner(objects);
-    int joins = 0;
-    while (const int more = joiner.JoinPass())
-        joins += more;
+    const int joins = joiner.JoinAll();
 
     std::vector<bool> changed(objects.size());
     for (const Chain& chain : joiner.chains) {

@@ -101,6 +101,27 @@ TEST_F(Restructuring, LinesJoinWhereTheirEndsMeet)
     EXPECT_NEAR(AreaOf(root), 1256.6, 0.1);
 }
 
+TEST_F(Restructuring, SmallRingsStayWhole)
+{
+    // Two squares, closer to each other than ends may be that are joined, and a line that ends at a corner of one
+    std::vector<ObjectPtr> lines;
+    const Point corners[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    for (int side = 0; side < 4; ++side) {
+        for (const Point place : {Point{1.3, 0}, {0, 0}})
+            lines.push_back(MakeLine({(place + corners[side]) / K, (place + corners[(side + 1) % 4]) / K}));
+    }
+    lines.push_back(MakeLine({{0, -0.3 / K}, {0, -1}}));
+    for (ObjectPtr& line : lines)
+        root.AddChild(std::move(line));
+    EXPECT_EQ(Paths(ChildrenOf(root)).JoinPaths(), 6);
+    ASSERT_EQ(root.Children().size(), 3u);
+    for (const int square : {0, 1}) {
+        const CVX_VornSubpath& ring = *root.GetChild(square)->Path().Subpaths().at(0);
+        EXPECT_TRUE(ring.closed);
+        EXPECT_NEAR(ring.GetBounds().Width() + ring.GetBounds().Height(), 2, 1e-6);
+    }
+}
+
 TEST_F(Restructuring, BreakingApartKeepsPictures)
 {
     auto& group = Add<CVX_VornObjectGroup>(root);
