@@ -134,6 +134,7 @@ PictureTrace TracePicture(const CVX_Image& picture, CVX_TraceParams params,
         params.colourMask.fill(true);
     params.SetCrop(0, 0, reduced.width, reduced.height);
     const auto tracer = layers ? std::make_unique<CVX_TraceBitmap4Color>() : std::make_unique<CVX_TraceBitmap4>();
+    tracer->stop = &stop;
     if (stop || tracer->Trace(reduced, {}, params) != Traced || !tracer->result)
         return {};
 

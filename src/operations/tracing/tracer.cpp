@@ -134,6 +134,8 @@ TraceResult CVX_TraceBitmap4Color::Trace(const CVX_Image& image, const CVX_FileP
 
     std::vector<ObjectPtr> layers;
     for (size_t index = 0; index < std::min(image.palette.size(), params.colourMask.size()); ++index) {
+        if (stop && *stop)
+            return TraceFailed;
         if (!params.colourMask[index])
             continue;
         if (!params.stackLayers)

@@ -6,6 +6,8 @@
 #include "document/objects/object.h"
 #include "operations/tracing/trace_params.h"
 
+#include <atomic>
+
 class CVX_Image;
 
 // What tracers return
@@ -28,7 +30,8 @@ public:
     TraceResult TracePixels(const uint8_t* pixels, int width, int height, int bits_per_pixel, int stride,
                             const CVX_FilePath& svg_file, const CVX_TraceParams& params);
 
-    ObjectPtr result; // for the caller to take
+    ObjectPtr result;                        // for the caller to take
+    const std::atomic<bool>* stop = nullptr; // once it is set, the tracer fails before its next layer
 };
 
 // For pictures of 24 bits with a palette: a group with a shape in each color that is there. The last color's shape

@@ -15,7 +15,6 @@
 #include "ui/file_dialogs/trace_preview.h"
 #include "ui/toolkit/controls/progress_bar.h"
 #include "ui/toolkit/controls/tooltips.h"
-#include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/file_choices.h"
 
@@ -39,8 +38,9 @@ public:
 
     ~CVX_VornAutotrace4Dialog() override
     {
-        stop_ = true;
-        worker_.Wait();
+        static Thread last_worker; // ends in its own time, at the latest with the program
+        job_->stop = true;
+        last_worker = std::move(worker_);
     }
 
 private:
@@ -144,7 +144,7 @@ private:
         progress_.SetMarquee(busy);
         progress_.Show(busy);
         EnableItems({ZoomOut, ZoomIn, ZoomToFit}, picture_ != nullptr);
-        EnableItems({IDOK, SaveSvg}, picture_ && (busy || HasContours()));
+        EnableItems({IDOK, SaveSvg}, picture_ && !when_traced_ && (busy || HasContours()));
         if (busy || !picture_)
             return;
         const CVX_VornObject* outlines = result_.outlines.get();
@@ -234,7 +234,8 @@ private:
     {
         if (!picture_)
             return;
-        stop_ = is_due_ = true;
+        job_->stop = is_due_ = true;
+        when_traced_ = nullptr;
         trace_timer_.Repeat(trace_delay);
         ShowState();
     }
@@ -242,15 +243,13 @@ private:
     void StartTrace()
     {
         trace_timer_.Stop();
-        stop_ = is_due_ = false;
-        is_running_ = worker_.Start([this, picture = picture_, params = params_, palette = palette_,
-                                     window = CVX_Window(*this), number = ++trace_number_] {
-            traced_ = TracePicture(*picture, params, palette, stop_);
-            window.Later([this, number] {
-                if (is_running_ && number == trace_number_)
-                    EndTrace();
+        is_due_ = false;
+        job_ = std::make_shared<Job>();
+        is_running_ = worker_.Start(
+            [this, job = job_, picture = picture_, params = params_, palette = palette_, window = CVX_Window(*this)] {
+                job->traced = TracePicture(*picture, params, palette, job->stop);
+                window.Later([this] { EndTrace(); }); // not when the dialog is gone
             });
-        });
         ShowState();
     }
 
@@ -258,33 +257,42 @@ private:
     {
         worker_.Wait();
         is_running_ = false;
-        PictureTrace traced = std::exchange(traced_, {});
+        PictureTrace traced = std::move(job_->traced);
         if (is_due_)
             return;
         preview_.SetOutlines(traced.outlines.get());
         result_ = std::move(traced);
         if (!result_.palette.empty() && std::exchange(palette_, result_.palette) != result_.palette)
             ShowPalette();
+        const std::function<void()> work = std::exchange(when_traced_, nullptr);
         ShowState();
+        if (work)
+            work();
     }
 
-    bool AwaitOutlines()
+    // Once there are outlines by the settings as they are; another change of those calls it off. Meanwhile the dialog
+    // stays in use.
+    void WhenTraced(std::function<void()> work)
     {
-        const WaitCursor wait;
-        if (is_running_)
-            EndTrace();
-        if (is_due_) {
+        if (is_due_ && !is_running_)
             StartTrace();
-            EndTrace();
-        }
-        return HasContours();
+        if (!is_due_ && !is_running_)
+            return work();
+        when_traced_ = std::move(work);
+        ShowState();
     }
 
     // ---- The result ----
 
     void OnSaveSvg()
     {
-        if (!ControlsToData() || !AwaitOutlines())
+        if (ControlsToData())
+            WhenTraced([this] { SaveSvgFile(); });
+    }
+
+    void SaveSvgFile()
+    {
+        if (!HasContours())
             return;
         CVX_FileDialogParams params{.default_extension = L"svg",
                                     .name = file_.GetFileName(path_no_extension) + L".svg"};
@@ -329,7 +337,11 @@ private:
 
     bool Apply() override
     {
-        if (!AwaitOutlines())
+        if (is_due_ || is_running_) {
+            WhenTraced([this] { OnCommand(IDOK, Notice::Clicked); });
+            return false;
+        }
+        if (!HasContours())
             return false;
         ObjectPtr design = params_.addImageLayer ? PutOnPicture(MakeOutlines()) : MakeOutlines();
         if (!design) {
@@ -358,10 +370,13 @@ private:
     std::vector<PaletteColor> palette_; // that the list shows
     PictureTrace result_;
 
+    struct Job { // the worker's while it runs, and after a dialog that is closed
+        std::atomic<bool> stop = false;
+        PictureTrace traced;
+    };
+    std::shared_ptr<Job> job_ = std::make_shared<Job>();
     Thread worker_;
-    PictureTrace traced_; // the worker's while it runs
-    std::atomic<bool> stop_ = false;
-    int trace_number_ = 0;
+    std::function<void()> when_traced_; // what the user has asked for meanwhile
     bool is_due_ = false, is_running_ = false;
     Timer trace_timer_{*this, [this] {
                            if (!is_running_) // else the timer comes again

@@ -172,7 +172,9 @@ TEST_F(DesignDialogTest, TracingFollowsItsSettings)
             EXPECT_FALSE(IsWindowEnabled(Item(IDOK)));
             DropFiles(dialog, 5, 5, {SamplePicture().GetPath()});
             use();
-            Push(IDOK); // waits for the trace
+            Push(IDOK); // closes the dialog once the trace is there
+            EXPECT_TRUE(IsOpen());
+            AwaitTrace(*this);
         });
         return *Layers().back();
     };
@@ -228,6 +230,7 @@ TEST_F(DesignDialogTest, TracingSaysWhenThereIsNothingAndSavesWhatThereIs)
         Trace(*this);
         NextFile(folder.Path(L"ring.svg"));
         Push(3037);
+        AwaitTrace(*this);
         Enter(3005, L"0");
         AwaitTrace(*this);
         EXPECT_EQ(TextOf(3033), L"Nothing was found. Try other settings.");
