@@ -112,18 +112,36 @@ TEST_F(Embroidery, JefDropsItsLastEntryAndRefusesEndlessColors)
     };
     const ObjectPtr design = Import<CVX_VornObjectImporterJef>(file(1));
     EXPECT_EQ(Describe(design), "[5,0 -123,-8 -118,-8 -118,-8]");
-    EXPECT_EQ(Colors(design), std::vector<uint32_t>{0xFF0000});
+    EXPECT_EQ(Colors(design), std::vector<uint32_t>{0xB10525});
     EXPECT_FALSE(Import<CVX_VornObjectImporterJef>(file(0x7FFFFFFF)));
 }
 
-TEST_F(Embroidery, SewKeepsThePlaceOverLongSteps)
+TEST_F(Embroidery, SewJumpsOverLongSteps)
 {
     const std::string file = Padded(U16(2, 3, 79), 7544) + U8(5, 0, 5, 0, 127, 5, 1, 0, 2, 0, 0, 9) +
                              U8(0x80, 1, 0, 0, 0x80, 2, 10, 0, 1, 0, 1, 0, 0x80, 6, 0x80, 0x10, 9, 9);
     const ObjectPtr design = Import<CVX_VornObjectImporterSew>(file);
-    EXPECT_EQ(Describe(design), "[5,0 10,0; 140,-5 140,-14 | 152,-14 24,-20 24,-20]");
-    EXPECT_EQ(Colors(design), (std::vector<uint32_t>{0xFFCC00, 0}));
+    EXPECT_EQ(Describe(design), "[5,0 10,0; 138,-5 140,-5 140,-14 | 151,-14 152,-14 24,-20 24,-20]");
+    EXPECT_EQ(Colors(design), (std::vector<uint32_t>{0xFFFF17, 0}));
     TryDamagedCopies<CVX_VornObjectImporterSew>(file);
+}
+
+TEST_F(Embroidery, LongStitchesComeInPieces)
+{
+    const auto exp = [&](const std::string& bytes) { return Describe(Import<CVX_VornObjectImporterExp>(bytes)); };
+    const std::string start = U8(0, 0, 5, 0), jump = U8(0x80, 4, 100, 50), other = U8(0x80, 4, 30, 0);
+    EXPECT_EQ(exp(start + jump + jump + U8(99, 50, 5, 0)), "[0,0 5,0 304,-150 309,-150 309,-150]");
+    EXPECT_EQ(exp(start + other + jump + U8(100, 50, 5, 0)), "[0,0 5,0; 235,-100 240,-100 240,-100]");
+    EXPECT_EQ(exp(start + U8(0x80, 0x80, 0, 0) + jump + U8(100, 50, 5, 0)), "[0,0 5,0 | 205,-100 210,-100 210,-100]");
+    EXPECT_EQ(exp(start + U8(0x80, 2, 100, 50)), "[0,0 5,0 105,-50 105,-50]");
+}
+
+TEST_F(Embroidery, XxxMayLackItsEnd)
+{
+    std::string file = Sample("boat.xxx");
+    file.replace(252, 4, U32(0));
+    EXPECT_EQ(Runs(Import<CVX_VornObjectImporterXxx>(file)), ExpectedRuns("boat", "xxx"));
+    TryDamagedCopies<CVX_VornObjectImporterXxx>(file);
 }
 
 // ---- HUS and VIP ----
@@ -243,7 +261,7 @@ TEST_F(Embroidery, HusAndVip)
         colors[i] = static_cast<char>(colors[i] ^ key[i] ^ (i > 0 ? colors[i - 1] : 0));
     const std::string vip = HusFile(UnusedWords(1) + colors, 10, streams);
     design = Import<CVX_VornObjectImporterVip>(vip);
-    EXPECT_EQ(Describe(design), stitches);
+    EXPECT_EQ(Describe(design), "[10,0 20,5; 40,10 50,10 | 80,20 90,20 100,25 100,25]"); // its end is a stitch
     EXPECT_EQ(Colors(design), (std::vector<uint32_t>{0x010203, 0xF08010}));
 
     EXPECT_FALSE(Import<CVX_VornObjectImporterHus>(HusFile(U16(9, 29), 10, {streams[0], "", streams[2]})));

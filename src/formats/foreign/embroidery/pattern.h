@@ -10,7 +10,7 @@ class FileCursor;
 
 namespace embroidery {
 
-enum class StitchKind { Move, Stitch };
+enum class StitchKind { Move, Trim, Stitch }; // a trim may move too
 
 struct CVX_StitchRecord {
     Point end; // in tenths of a millimeter
@@ -25,7 +25,6 @@ struct CVX_StitchBlock {
 class CVX_FileEmbroideryPattern {
 public:
     void Add(StitchKind kind, int dx, int dy); // opens a block when none is open
-    void Pass(int dx, int dy);                 // moves the needle without a record
     void EndBlock();                           // the next has the same color
     void ChangeColor();                        // the next has the next one; nothing without an open block
 
@@ -35,6 +34,8 @@ public:
     bool repeats_last_stitch = true; // of a block that ends with one
 
 private:
+    void JoinLongStitch(Point step);
+
     Point needle_;
     size_t color_index_ = 0;
     bool is_block_open_ = false;

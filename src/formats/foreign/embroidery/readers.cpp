@@ -41,12 +41,12 @@ bool IsJumpCommand(int command)
 // Seven bits, or twelve behind the flags of a move
 int ReadPecDistance(FileCursor& in, StitchKind& kind)
 {
-    constexpr int LongForm = 0x80, JumpOrTrim = 0x30;
+    constexpr int LongForm = 0x80, TrimFlag = 0x20, JumpFlag = 0x10;
     const int first = in.U8();
     if (!(first & LongForm))
         return first < 64 ? first : first - 128;
-    if (first & JumpOrTrim)
-        kind = Move;
+    if (first & (TrimFlag | JumpFlag))
+        kind = first & TrimFlag ? Trim : Move;
     const int value = (first & 0x0F) << 8 | in.U8();
     return value < 2048 ? value : value - 4096;
 }
@@ -108,10 +108,10 @@ void ReadDstHeader(std::string_view header, Pattern& pattern)
 // ---- HUS and VIP ----
 
 // Attributes, x and y lie in three packed streams.
-void ReadHusStitches(FileCursor& in, Pattern& pattern)
+void ReadHusStitches(FileCursor& in, Pattern& pattern, bool ends_with_stitch)
 {
     constexpr size_t MostStitches = 2'000'000; // a few bytes can unpack to gigabytes
-    constexpr uint8_t Jump = 0x81, ColorChange = 0x84, Trim = 0x88, End = 0x90;
+    constexpr uint8_t Jump = 0x81, ColorChange = 0x84, CutThread = 0x88, End = 0x90;
     in.Seek(4);
     const size_t count = in.U32();
     in.Seek(20);
@@ -130,8 +130,10 @@ void ReadHusStitches(FileCursor& in, Pattern& pattern)
         const auto attribute = static_cast<uint8_t>(attributes[i]);
         if (attribute == ColorChange)
             pattern.ChangeColor();
-        const bool moves = attribute == Jump || attribute == ColorChange || attribute == Trim || attribute == End;
-        pattern.Add(moves ? Move : Stitch, static_cast<int8_t>(xs[i]), static_cast<int8_t>(ys[i]));
+        const Step step = {static_cast<int8_t>(xs[i]), static_cast<int8_t>(ys[i])};
+        const bool is_last_stitch = ends_with_stitch && (step.dx != 0 || step.dy != 0);
+        const bool moves = attribute == Jump || attribute == ColorChange || (attribute == End && !is_last_stitch);
+        pattern.Add(attribute == CutThread ? Trim : moves ? Move : Stitch, step.dx, step.dy);
     }
 }
 
@@ -178,7 +180,7 @@ void ReadDst(FileCursor& in, Pattern& pattern)
 
 void ReadExp(FileCursor& in, Pattern& pattern)
 {
-    constexpr int TrimCommand = -128;
+    constexpr int StitchCommand = 2, TrimCommand = -128;
     while (in.Left() > 0) {
         const auto [first, second] = ReadStep(in);
         if (first == Escape && second == TrimCommand) {
@@ -189,7 +191,7 @@ void ReadExp(FileCursor& in, Pattern& pattern)
             if (second & 1)
                 pattern.ChangeColor();
             const Step step = ReadStep(in);
-            pattern.Add(Move, step.dx, step.dy);
+            pattern.Add(second == StitchCommand ? Stitch : Move, step.dx, step.dy);
         } else {
             pattern.Add(Stitch, first, second);
         }
@@ -206,7 +208,7 @@ void ReadJef(FileCursor& in, Pattern& pattern)
     if (stitches + 100 <= 0 || !in.CanHold(std::max(colors, 0), 4))
         return;
     for (int32_t i = 0; i < colors; ++i)
-        pattern.colors.push_back(GetJanomeThread(in.U32() % 79));
+        pattern.colors.push_back(GetJefThread(in.U32() % 79));
 
     in.Seek(stitches_start);
     while (true) {
@@ -225,9 +227,9 @@ void ReadSew(FileCursor& in, Pattern& pattern)
 {
     constexpr int ColorChange = 1, Longest = 127; // steps that long are pieces of a jump
     for (int left = in.U16(); left > 0 && in.Left() > 0; --left)
-        pattern.colors.push_back(GetJanomeThread(in.U16()));
+        pattern.colors.push_back(GetSewThread(in.U16()));
     in.Seek(7544);
-    for (bool after_jump = false; in.Left() > 0;) {
+    while (in.Left() > 0) {
         const auto [first, second] = ReadStep(in);
         if (first == Escape && second == EndCommand)
             return;
@@ -237,39 +239,45 @@ void ReadSew(FileCursor& in, Pattern& pattern)
         if (changes_color)
             pattern.ChangeColor();
         const bool is_longest = std::abs(step.dx) == Longest || std::abs(step.dy) == Longest;
-        if (is_longest)
-            pattern.Pass(step.dx, step.dy);
-        else
-            pattern.Add(jumps || changes_color || after_jump ? Move : Stitch, step.dx, step.dy);
-        after_jump = jumps || is_longest;
+        pattern.Add(jumps || changes_color || is_longest ? Move : Stitch, step.dx, step.dy);
     }
 }
 
 void ReadXxx(FileCursor& in, Pattern& pattern)
 {
-    constexpr int LongMove = 0x7D, OtherLongMove = 0x7E, Command = 0x7F, Jump = 1;
+    constexpr int LongMove = 0x7D, OtherLongMove = 0x7E, Command = 0x7F, Jump = 1, CutThread = 3;
+    constexpr size_t Start = 256;
+    const auto is_long = [](int first) { return first == LongMove || first == OtherLongMove; };
     in.Seek(39);
     const int colors = in.U16();
     in.Seek(252);
-    const size_t end = in.U32();
+    size_t end = in.U32();
+    if (end < Start) { // then a command of its own ends the stitches
+        in.Seek(Start);
+        for (end = Start; in.Left() > 0; end = in.Position()) {
+            const auto [first, second] = ReadStep(in);
+            if (first == Command && second == Command)
+                break;
+            in.Skip(is_long(first) ? 3 : first == Command ? 2 : 0);
+        }
+    }
     in.Seek(end + 6);
     for (int i = 0; i < colors && in.Left() >= 4; ++i)
         pattern.colors.push_back(ColorOf(in.Bytes(4).substr(1)));
 
-    in.Seek(256);
+    in.Seek(Start);
     for (bool changed_color = false; in.Position() < end && in.Left() > 0;) {
         const bool after_change = std::exchange(changed_color, false);
         const auto [first, second] = ReadStep(in);
-        if (first == LongMove || first == OtherLongMove) {
+        if (is_long(first)) {
             const auto dx = static_cast<int16_t>((second & 0xFF) | in.U8() << 8);
             pattern.Add(Move, dx, static_cast<int16_t>(in.U16()));
         } else if (first != Command) {
             pattern.Add(after_change ? Move : Stitch, first, second);
-        } else if (second == Jump) {
+        } else if (second == Jump || second == CutThread) {
             const Step step = ReadStep(in);
-            pattern.EndBlock();
-            pattern.Add(Move, step.dx, step.dy);
-        } else if ((second < 0 || second > 7) && second != 23 && second != 70) { // those are trims and the like
+            pattern.Add(second == Jump ? Move : Trim, step.dx, step.dy);
+        } else if ((second < 0 || second > 7) && second != 23 && second != 70) { // those mean nothing here
             pattern.ChangeColor();
             pattern.Add(Move, 0, 0);
             changed_color = true;
@@ -284,7 +292,7 @@ void ReadHus(FileCursor& in, Pattern& pattern)
     in.Seek(42);
     for (uint32_t i = 0; i < colors; ++i)
         pattern.colors.push_back(GetHusThread(in.U16()));
-    ReadHusStitches(in, pattern);
+    ReadHusStitches(in, pattern, false);
 }
 
 void ReadVip(FileCursor& in, Pattern& pattern)
@@ -295,7 +303,7 @@ void ReadVip(FileCursor& in, Pattern& pattern)
     const std::string bytes = DescrambleVipColors(in.Bytes(4 * colors));
     for (size_t i = 0; i < bytes.size(); i += 4)
         pattern.colors.push_back(ColorOf(bytes.substr(i, 3)));
-    ReadHusStitches(in, pattern);
+    ReadHusStitches(in, pattern, true);
 }
 
 } // namespace embroidery

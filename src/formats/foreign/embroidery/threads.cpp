@@ -5,86 +5,26 @@
 namespace embroidery {
 namespace {
 
-// With the maker's names and codes
-constexpr uint32_t JanomeThreads[] = {
-    0x000000, // Black, 2
-    0xF0F0F0, // White, 1
-    0xFFCC00, // Sunflower, 239
-    0xE6651E, // Hazel, 254
-    0xC4E39D, // Green Dust, 264
-    0x237336, // Green, 226
-    0x071650, // Navy Blue, 232
-    0x4CB58F, // Emerald Green, 250
-    0xF669A0, // Pink, 201
-    0xFF4720, // Vermillion, 202
-    0xE2A188, // Cinnamon, 236
-    0x595B61, // Dark Gray, 252
-    0xE4C35D, // Gold, 3
-    0x6231BD, // Violet Blue, 261
-    0x2F5933, // Olive Green, 219
-    0xFAB381, // Peach, 212
-    0xF999B7, // Pale Pink, 211
-    0xF09C96, // Salmon, 256
-    0xA39166, // Olive Drab, 268
-    0x970533, // Wine Red, 215
-    0xAC9CC7, // Pale Violet, 209
-    0x65C2C8, // Sky, 217
-    0xE5E5E5, // Silver Gray, 220
-    0xA0B8CC, // Pale Sky, 216
-    0x98D6BD, // Pale Aqua, 227
-    0x0B2F84, // Blue, 207
-    0x98F3FE, // Powder Blue, 229
-    0xB2E1E3, // Baby Blue, 228
-    0xFF0927, // Cardinal Red, 244
-    0x14329C, // Blue Ink, 262
-    0xA80043, // Burgundy, 242
-    0xFF6600, // Orange, 203
-    0x006048, // Coral, 234
-    0xB59474, // Umber, 237
-    0xFDF5B5, // Pale Yellow, 210
-    0xF5DB8B, // Blond, 238
-    0xC79732, // Old Gold, 272
-    0x889B9B, // Gray, 221
-    0xAB5A96, // Purple, 208
-    0xFFBDE3, // Orchid Pink, 240
-    0xC3007E, // Peony Purple, 241
-    0xFF0000, // Red, 225
-    0xEE71AF, // Floral Pink, 266
-    0x608541, // Moss Green, 246
-    0x609418, // Meadow Green, 247
-    0xC6EECB, // Opal Green, 245
-    0x5BD2B5, // Aquamarine, 249
-    0xFFFF17, // Yellow, 204
-    0x04917B, // Peacock Green, 251
-    0x5C2625, // Dark Sepia, 260
-    0xFFFFDC, // Ivory White, 253
-    0xFF5A27, // Burnt Orange, 235
-    0xA76C3D, // Cocoa Brown, 257
-    0x9C6445, // Brown, 214
-    0xB45A30, // Sienna, 258
-    0x481A05, // Dark Brown, 205
-    0x0C8918, // Meadow, 269
-    0x70A9E2, // Bright Blue, 230
-    0x1D5478, // Slate Blue, 231
-    0x165FA7, // Solar Blue, 263
-    0x7FC21C, // Yellow Green, 218
-    0x06480D, // Dark Green, 248
-    0x843154, // Wine, 267
-    0xFD33A3, // Crimson, 265
-    0xFFBBBB, // Salmon Pink, 233
-    0xF7F297, // Mustard, 270
-    0x00B552, // Bright Green, 206
-    0xFCF121, // Canary Yellow, 275
-    0xE6965A, // Toast, 255
-    0xD7BDA4, // Beige, 213
-    0xFF9D00, // Honey Dew, 273
-    0xFFBA5E, // Tangerine, 274
-    0x0257B5, // Ocean Blue, 222
-    0x6E3937, // Sepia, 259
-    0x540571, // Royal Purple, 243
-    0xCC9900, // Yellow Orcher, 271
-    0xD0BAB0, // Beige Gray, 223
-    0xE3BE81, // Bamboo, 224
+constexpr uint32_t JefThreads[] = {
+    0x000000, 0x000000, 0xFFFFFF, 0xFFFF17, 0xFF6600, 0x2F5933, 0x237336, 0x65C2C8, 0xAB5A96, 0xF669A0,
+    0xFF0000, 0xB1704E, 0x0B2F84, 0xE4C35D, 0x481A05, 0xAC9CC7, 0xFCF294, 0xF999B7, 0xFAB381, 0xC9A480,
+    0x970533, 0xA0B8CC, 0x7FC21C, 0xE5E5E5, 0x889B9B, 0x98D6BD, 0xB2E1E3, 0x368BA0, 0x4F83AB, 0x386A91,
+    0x071650, 0xF999A2, 0xF9676B, 0xE3311F, 0xE2A188, 0xB59474, 0xE4CF99, 0xFFCB00, 0xE1ADD4, 0xC3007E,
+    0x80004B, 0x540571, 0xB10525, 0xCAE0C0, 0x899856, 0x5C941A, 0x003114, 0x5DAE94, 0x4CBF8F, 0x007772,
+    0x595B61, 0xFFFFF2, 0xB15818, 0xCB8A07, 0x986C80, 0x98692D, 0x4D3419, 0x4C330B, 0x33200A, 0x523A97,
+    0x0D217E, 0x1E77AC, 0xB2DD53, 0xF33689, 0xDE649E, 0x984161, 0x4C5612, 0x4C881F, 0xE4DE79, 0xCB8A1A,
+    0xCBA21C, 0xFF9805, 0xFCB257, 0xFFE505, 0xF0331F, 0x1A842D, 0x386CAE, 0xE3C4B4, 0xE3AC81,
+};
+
+constexpr uint32_t SewThreads[] = {
+    0x000000, 0x000000, 0xFFFFFF, 0xFFFF17, 0xFAA060, 0x5C7649, 0x40C030, 0x65C2C8, 0xAC80BE, 0xF5BCCB,
+    0xFF0000, 0xC08000, 0x0000F0, 0xE4C35D, 0xA52A2A, 0xD5B0D4, 0xFCF294, 0xF0D0C0, 0xFFC000, 0xC9A480,
+    0x9B3D4B, 0xA0B8CC, 0x7FC21C, 0xB9B9B9, 0xA0A0A0, 0x98D6BD, 0xB8F0F0, 0x368BA0, 0x4F83AB, 0x386A91,
+    0x00206B, 0xE5C5CA, 0xF9676B, 0xE3311F, 0xE2A188, 0xB59474, 0xE4CF99, 0xE1CB00, 0xE1ADD4, 0xC3007E,
+    0x80004B, 0xA060B0, 0xC04020, 0xCAE0C0, 0x899856, 0x00AA00, 0x218A21, 0x5DAE94, 0x4CBF8F, 0x007772,
+    0x707070, 0xF2FFFF, 0xB15818, 0xCB8A07, 0xF7927B, 0x98692D, 0xA27148, 0x7B554A, 0x4F3946, 0x523A97,
+    0x0000A0, 0x0096DE, 0xB2DD53, 0xFA8FBB, 0xDE649E, 0xB55066, 0x5E5747, 0x4C881F, 0xE4DC79, 0xCB8A1A,
+    0xC6AA42, 0xECB02C, 0xF88040, 0xFFE505, 0xFA7A7A, 0x6BE000, 0x386CAE, 0xD0BAB0, 0xE3BE81,
 };
 
 constexpr uint32_t HusThreads[] = {
@@ -160,9 +100,14 @@ uint32_t Find(std::span<const uint32_t> threads, uint32_t index)
 
 } // namespace
 
-uint32_t GetJanomeThread(uint32_t number)
+uint32_t GetJefThread(uint32_t number)
 {
-    return Find(JanomeThreads, number - 1);
+    return Find(JefThreads, number);
+}
+
+uint32_t GetSewThread(uint32_t number)
+{
+    return Find(SewThreads, number);
 }
 
 uint32_t GetHusThread(uint32_t number)

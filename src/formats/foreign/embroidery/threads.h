@@ -6,7 +6,8 @@
 
 namespace embroidery {
 
-uint32_t GetJanomeThread(uint32_t number); // from 1
+uint32_t GetJefThread(uint32_t number);
+uint32_t GetSewThread(uint32_t number);
 uint32_t GetHusThread(uint32_t number);
 uint32_t GetPecThread(uint32_t number);
 
