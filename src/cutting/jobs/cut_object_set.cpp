@@ -103,7 +103,7 @@ void CVX_VornCutObjectSet::Prepare(const CVX_VornCutPrepareOptions& options)
         ClipToMat(options.area);
     if (options.dash)
         ApplyDashes();
-    TakeStandIns();
+    TakeStandIns(options.dash);
 }
 
 void CVX_VornCutObjectSet::Weld(bool simplify)
@@ -170,10 +170,12 @@ void CVX_VornCutObjectSet::ApplyDashes()
         source->BuildDash();
 }
 
-void CVX_VornCutObjectSet::TakeStandIns()
+void CVX_VornCutObjectSet::TakeStandIns(bool dashes)
 {
     for (CVX_VornObject* source : sources_) {
-        CVX_VornObject* object = source->GetCutObjectForJob(TakeDash, nullptr);
+        CVX_VornObject* object = source->GetCutObjectForJob(FlagIf(dashes, TakeDash), nullptr);
+        if (object && !dashes && object->GetType() == CVX_VornObjectType::Dash) // from before
+            object = object->GetSourceObject();
         if (!object || object->IsOutsideArea()) // a union beside the mat
             continue;
         if (object != source && object->GetType() == CVX_VornObjectType::Dash) {

@@ -10,7 +10,8 @@ struct CVX_VornCutPrepareOptions {
     Bounds area = {0, 0, 12, 12}; // that is clipped to, in inches
     double simplify_threshold = 0.2;
     bool simplify = false; // welded outlines
-    bool weld = true, clip = true, dash = true;
+    bool weld = true, clip = true;
+    bool dash = true;    // else objects are drawn, with their dashes and their fill
     bool images = false; // a job list takes them too
 };
 
@@ -47,7 +48,7 @@ private:
     void KeepUnwelded(CVX_VornObject& source);
     void ClipToMat(const Bounds& area);
     void ApplyDashes();
-    void TakeStandIns();
+    void TakeStandIns(bool dashes);
 
     ObjectLinks sources_, prepared_, images_;
     std::vector<ObjectPtr> weld_results_, clip_results_, dash_objects_;

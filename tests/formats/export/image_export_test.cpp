@@ -1,4 +1,5 @@
 #include "document/pictures/picture_files.h"
+#include "document/style/line_style.h"
 #include "formats/export/exported_page.h"
 #include "formats/export/image_export.h"
 #include "imaging/graphics_context.h"
@@ -76,6 +77,21 @@ TEST_F(ImageExport, CropsToWhatIsPrintedOrSelected)
     look.shadow_x = -0.5;
     EXPECT_EQ(Render(), std::pair(450 + 150 + 7, 750 + 30 + 7));
     EXPECT_TRUE(Shows(230, 80, {255, 0, 0}) && Shows(150, 400, {128, 128, 128}));
+}
+
+TEST_F(ImageExport, ADashedOutlineHasItsFill)
+{
+    project.SetMatSize(4, 4);
+    CVX_VornLineStyle dashes{{48, 48}, 2, true};
+    CVX_VornObject& red = Red();
+    red.SetStrokeType(StrokeType::Color);
+    red.SetStrokeColor({});
+    red.SetStrokeWidth(8);
+    red.SetDashStyle(&dashes, true);
+    Render();
+    EXPECT_TRUE(Shows(235, 150, {255, 0, 0}));
+    EXPECT_TRUE(Shows(286, 100, {0, 0, 0}) && Shows(286, 170, {255, 0, 0})) << "a dash and a gap";
+    EXPECT_TRUE(red.GetDashChild()) << "for the next cut";
 }
 
 TEST_F(ImageExport, ShadowsAreTranslucentAndSoft)
