@@ -202,11 +202,15 @@ bool PictureFiles::Save(std::string_view bytes, PictureType type, bool import_co
 bool PictureFiles::SaveThumbnail(const CVX_Image& picture)
 {
     CVX_Image thumbnail;
-    if (picture.width > ThumbnailSize || picture.height > ThumbnailSize)
+    std::optional<std::string> bytes;
+    if (picture.width > ThumbnailSize || picture.height > ThumbnailSize) {
         picture.ResizedCopy(thumbnail, ThumbnailSize, ThumbnailSize);
-    else
+    } else {
         thumbnail.CopyFrom(picture);
-    const std::optional<std::string> bytes = thumbnail.EncodePng();
+        bytes = picture_type == PictureType::Png ? side_file.ReadAll() : std::nullopt; // it is packed already
+    }
+    if (!bytes)
+        bytes = thumbnail.EncodePng();
     const CVX_FilePath file = GetThumbnailOf(side_file);
     if (side_file.IsEmpty() || !bytes || !file.WriteAll(*bytes, true))
         return false;

@@ -45,7 +45,8 @@ void TidyTopLevel(CVX_VornObject& result)
             child.SetClipMode(ClipMode::None);
             child.RemoveChild(child.Children().back().get());
         }
-        if (child.GetType() == CVX_VornObjectType::Group && child.Children().empty())
+        const size_t covers = child.GetClipMode() != ClipMode::None;
+        if (child.GetType() == CVX_VornObjectType::Group && child.Children().size() <= covers)
             result.RemoveChild(&child);
     }
 }
@@ -91,7 +92,10 @@ ObjectPtr RenderAsPicture(CVX_VornObject& drawing)
 
 ObjectPtr CVX_VornObjectImporterPdf::ImportWithOptions(const CVX_FilePath& file, int32_t page_index, ImportFlags flags)
 {
-    ObjectPtr result = PdfObjectBuilder(!flags.Has(ImportFlag::WithoutPictures)).Build(file, page_index);
+    PdfObjectBuilder builder(!flags.Has(ImportFlag::WithoutPictures));
+    ObjectPtr result = builder.Build(file, page_index);
+    left_out = builder.left_out;
+    is_locked = builder.IsLocked();
     if (!result)
         return nullptr;
     result->TransformGeometry(Translation({-result->GetBounds().left, -result->GetBounds().top}), StoreMatrix);
@@ -114,6 +118,9 @@ int CVX_VornObjectImporterPdf::GetPageCount(const CVX_FilePath& file)
 
 ImportedDrawing ImportPdf(const CVX_FilePath& file, int32_t page_index)
 {
-    ObjectPtr page = CVX_VornObjectImporterPdf().ImportWithOptions(file, page_index);
-    return {page && ShowsAnything(*page) ? std::move(page) : nullptr};
+    CVX_VornObjectImporterPdf importer;
+    ObjectPtr page = importer.ImportWithOptions(file, page_index);
+    return {.object = page && ShowsAnything(*page) ? std::move(page) : nullptr,
+            .failure = importer.is_locked ? ImportFailure::Locked : ImportFailure::Unreadable,
+            .left_out = importer.left_out};
 }

@@ -1,5 +1,4 @@
-// A page of a PDF file as a group of shapes, clip groups, gradients and pictures. Texts, line caps and joins, soft
-// masks and shadings without a clip are not imported.
+// A page of a PDF file as a group of shapes, clip and mask groups, gradients and pictures. Texts are left out.
 #pragma once
 
 #include "formats/import/import_formats.h"
@@ -11,6 +10,8 @@ public:
     ObjectPtr ImportWithOptions(const CVX_FilePath& file, int32_t page_index, ImportFlags flags = {}) override;
 
     static int GetPageCount(const CVX_FilePath& file); // 0 when it can't be read
+
+    bool is_locked = false; // the file, by a password
 };
 
 // The row in the table of formats. A page without shapes and pictures gives none, so that the user is told.

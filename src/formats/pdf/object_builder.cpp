@@ -1,6 +1,5 @@
 #include "formats/pdf/object_builder.h"
 
-#include "document/objects/group.h"
 #include "document/pictures/image_object.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
@@ -63,7 +62,7 @@ void PdfObjectBuilder::Spend(size_t bytes)
 // The clip path stays the last child of its group.
 void PdfObjectBuilder::Add(ObjectPtr object)
 {
-    if (!object || open_masks_ > 0)
+    if (!object)
         return;
     Spend(MemoryOfObject);
     CVX_VornObject& group = *State().group;
@@ -72,7 +71,7 @@ void PdfObjectBuilder::Add(ObjectPtr object)
 
 bool PdfObjectBuilder::BeginGroup(const wchar_t* name_format)
 {
-    if (open_masks_ > 0 || State().depth >= DeepestGroup)
+    if (State().depth >= DeepestGroup)
         return false;
     auto group = std::make_unique<CVX_VornObjectGroup>();
     group->name = Format(name_format, ++clip_counter_);
@@ -100,11 +99,57 @@ void PdfObjectBuilder::BeginClip(ObjectPtr path)
     State().group->SetClipMode(ClipMode::Path);
 }
 
-// What a soft mask would fade arrives whole, in a plain group.
-void PdfObjectBuilder::OnBeginSoftMask()
+// The mask's content lies in a folder, the last child of the group that it covers.
+void PdfObjectBuilder::OnBeginSoftMask(bool by_alpha)
 {
-    BeginGroup(L"<masked %d>");
-    ++open_masks_;
+    if (BeginGroup(L"<masked %d>"))
+        State().masked = State().group;
+    covered_.push_back(State());
+
+    CVX_PdfImportState& state = State();
+    auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
+    folder->name = L"<Mask>";
+    state.group = folder.get();
+    CVX_VornObject& covered = state.masked ? *std::exchange(state.masked, nullptr) : *too_deep_;
+    covered.AddChild(std::move(folder));
+    covered.SetClipMode(ClipMode::Mask);
+    state.fill_alpha = state.stroke_alpha = 1;
+    state.blend_mode = BlendMode::Normal;
+    state.paints_white = by_alpha;
+    if (by_alpha)
+        state.fill_color = state.stroke_color = 0xFFFFFF;
+}
+
+// A mask of which nothing could be read hides nothing.
+void PdfObjectBuilder::OnSoftMaskPainted()
+{
+    CVX_VornObject* mask = State().group;
+    State() = std::move(covered_.back());
+    covered_.pop_back();
+    if (CVX_VornObject* masked = State().masked; masked && mask->IsEmpty()) {
+        masked->SetClipMode(ClipMode::None);
+        masked->RemoveChild(mask);
+    }
+}
+
+// The clips that were set under the mask go on without it.
+void PdfObjectBuilder::OnEndSoftMask()
+{
+    CVX_PdfImportState& state = State();
+    if (!state.masked)
+        return;
+    std::vector<ObjectPtr> clips; // from the inside
+    while (state.group != state.masked) {
+        CVX_VornObject* group = std::exchange(state.group, state.group->GetParent());
+        --state.depth;
+        clips.push_back(group->Children().back()->GetChild(0)->Clone());
+        if (group->Children().size() == 1) // nothing was painted in it
+            state.group->RemoveChild(group);
+    }
+    state.group = std::exchange(state.masked, nullptr)->GetParent();
+    --state.depth;
+    for (; !clips.empty(); clips.pop_back())
+        BeginClip(std::move(clips.back()));
 }
 
 // Paths
@@ -260,7 +305,7 @@ void PdfObjectBuilder::Fill(bool even_odd, bool strokes)
 void PdfObjectBuilder::FillWithCells(const Bounds& area)
 {
     const std::optional<CVX_Matrix3x3> back = InverseOf(State().matrix);
-    if (!back || open_masks_ > 0)
+    if (!back)
         return;
     Bounds in_content = Bounds::Of(back->Map({area.left, area.top}), back->Map({area.right, area.bottom}));
     in_content.Include(Bounds::Of(back->Map({area.right, area.top}), back->Map({area.left, area.bottom})));
@@ -317,12 +362,15 @@ void PdfObjectBuilder::SetStroke(CVX_VornObject& shape)
     shape.SetStrokeWidth(state.line_width ? std::min(*state.line_width * GetMeanScale(state.matrix), FarthestPlace)
                                           : 1);
     shape.SetStrokeOpacity(state.stroke_alpha);
+    shape.SetStrokeCap(StrokeCap(state.line_cap));
+    shape.SetStrokeJoin(StrokeJoin(state.line_join));
+    shape.SetMiterLimit(state.miter_limit);
 }
 
 void PdfObjectBuilder::SetDashes(CVX_VornObject& shape)
 {
     const std::vector<double>& dashes = State().dashes;
-    if (dashes.empty() || open_masks_ > 0)
+    if (dashes.empty())
         return;
     CVX_VornLineStyle style = {.stroke_custom = true};
     for (size_t i = 0; i < dashes.size(); ++i) {
@@ -332,10 +380,11 @@ void PdfObjectBuilder::SetDashes(CVX_VornObject& shape)
     shape.SetDashStyle(GetLineStyleList().FindStored(style), false);
 }
 
-// A rectangle over the clip's area. The clips around it become masks, which their white paths are fit for.
+// A rectangle over the clip's area, or over the page. The clips around it become masks, which their white paths are fit
+// for.
 void PdfObjectBuilder::OnShading(const CVX_PDFParser_Gradient& shading)
 {
-    if (!State().clip_area || open_masks_ > 0)
+    if (!State().clip_area)
         return;
     auto shape = std::make_unique<CVX_VornObjectShape>();
     shape->Path().AddRectangle(*State().clip_area);
@@ -346,21 +395,44 @@ void PdfObjectBuilder::OnShading(const CVX_PDFParser_Gradient& shading)
     Add(std::move(shape));
 }
 
-void PdfObjectBuilder::OnImage(const CVX_Image& picture)
+void PdfObjectBuilder::OnImage(const CVX_Image& picture, const void* identity)
+{
+    auto image = std::make_unique<CVX_VornObjectImage>();
+    if (!image->SetPicture(picture, WriteSideFiles))
+        return;
+    image->name = L"img";
+    image->TransformGeometry({1.0 / picture.width, 0, 0, 0, -1.0 / picture.height, 0, 0, 1, 1}, StoreMatrix);
+    AddImage(image->Clone());
+    images_.insert_or_assign(identity, std::move(image));
+}
+
+bool PdfObjectBuilder::OnImageAgain(const void* identity)
+{
+    const auto known = images_.find(identity);
+    if (known == images_.end())
+        return false;
+    AddImage(known->second->Clone());
+    return true;
+}
+
+void PdfObjectBuilder::AddImage(ObjectPtr image)
 {
     const CVX_Matrix3x3& matrix = State().matrix;
     const auto is_in_reach = [&](Point corner) { return IsInReach(matrix.Map(corner)); };
-    auto image = std::make_unique<CVX_VornObjectImage>();
-    if (!std::ranges::all_of(std::array<Point, 3>{{{0, 0}, {1, 0}, {0, 1}}}, is_in_reach) ||
-        !image->SetPicture(picture, WriteSideFiles))
+    if (!std::ranges::all_of(std::array<Point, 3>{{{0, 0}, {1, 0}, {0, 1}}}, is_in_reach))
         return;
-    image->name = L"img";
-    const CVX_Matrix3x3 to_square = {1.0 / picture.width, 0, 0, 0, -1.0 / picture.height, 0, 0, 1, 1};
-    image->TransformGeometry(CVX_Matrix3x3::Product(to_square, matrix), StoreMatrix);
+    image->TransformGeometry(matrix, StoreMatrix);
     Add(std::move(image));
 }
 
 // The state
+
+void PdfObjectBuilder::OnPageBox(const Bounds& box)
+{
+    const Point corner = State().matrix.Map({box.left, box.top}), other = State().matrix.Map({box.right, box.bottom});
+    if (corner != other && IsInReach(corner) && IsInReach(other))
+        State().clip_area = Bounds::Of(corner, other);
+}
 
 void PdfObjectBuilder::OnConcatMatrix(const CVX_Matrix3x3& matrix)
 {
@@ -373,16 +445,17 @@ void PdfObjectBuilder::OnBeginForm()
     state.form_matrix = state.matrix;
     state.form_fill_alpha = state.fill_alpha;
     state.form_stroke_alpha = state.stroke_alpha;
+    state.masked = nullptr; // the form can't end what covers it
 }
 
 void PdfObjectBuilder::OnStrokeRgb(const RgbColor& color)
 {
-    State().stroke_color = Pack(color);
+    State().stroke_color = State().paints_white ? 0xFFFFFF : Pack(color);
 }
 
 void PdfObjectBuilder::OnFillRgb(const RgbColor& color)
 {
-    State().fill_color = Pack(color);
+    State().fill_color = State().paints_white ? 0xFFFFFF : Pack(color);
     State().pattern = nullptr;
 }
 

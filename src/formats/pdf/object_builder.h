@@ -2,8 +2,10 @@
 // the page's origin.
 #pragma once
 
-#include "document/objects/object.h"
+#include "document/objects/group.h"
 #include "formats/pdf/reader/parser_context.h"
+
+#include <map>
 
 class PdfObjectBuilder : private vxpdf::PdfClient {
 public:
@@ -11,6 +13,9 @@ public:
 
     // Once. None when the page can't be read and nothing of it arrived, and when it was given up.
     ObjectPtr Build(const CVX_FilePath& file, int page_index);
+
+    bool IsLocked() const { return reader_.IsLocked(); }
+    Flags<LeftOut> left_out;
 
 private:
     struct CVX_PdfImportState {
@@ -22,8 +27,12 @@ private:
         BlendMode blend_mode = BlendMode::Normal;
         std::optional<double> line_width; // as the content gives it, like the dashes
         std::vector<double> dashes;
-        CVX_VornObject* group = nullptr; // takes what is painted: the innermost clip or mask group, or the result
-        int depth = 0;                   // of that group
+        int line_cap = 0, line_join = 0;
+        double miter_limit = 10;
+        CVX_VornObject* group = nullptr;  // takes what is painted: the innermost clip or mask group, or the result
+        int depth = 0;                    // of that group
+        CVX_VornObject* masked = nullptr; // the group under the soft mask that was set here
+        bool paints_white = false;        // the shape of a mask, whose colors don't count
         std::optional<Bounds> clip_area;
     };
 
@@ -52,13 +61,20 @@ private:
     void OnBlendMode(int mode) override { State().blend_mode = BlendMode(mode); }
     void OnLineWidth(double width) override { State().line_width = width; }
     void OnDash(std::span<const double> lengths) override;
+    void OnLineCap(int cap) override { State().line_cap = std::clamp(cap, 0, 2); }
+    void OnLineJoin(int join) override { State().line_join = std::clamp(join, 0, 2); }
+    void OnMiterLimit(double limit) override { State().miter_limit = limit; }
 
-    void OnBeginSoftMask() override;
-    void OnSoftMaskPainted() override { --open_masks_; }
+    void OnPageBox(const Bounds& box) override;
+    void OnBeginSoftMask(bool by_alpha) override;
+    void OnSoftMaskPainted() override;
+    void OnEndSoftMask() override;
     void OnShading(const vxpdf::CVX_PDFParser_Gradient& shading) override;
-    bool WantsImages() const override { return with_images_ && open_masks_ == 0; }
-    void OnImage(const CVX_Image& picture) override;
+    bool WantsImages() const override { return with_images_; }
+    bool OnImageAgain(const void* identity) override;
+    void OnImage(const CVX_Image& picture, const void* identity) override;
     bool WantsText() const override { return false; }
+    void OnLeftOut(LeftOut kind) override { left_out |= kind; }
 
     CVX_PdfImportState& State() { return states_.back(); }
     Point Place(Point point);
@@ -75,6 +91,7 @@ private:
 
     void Spend(size_t bytes);
     void Add(ObjectPtr object);
+    void AddImage(ObjectPtr image);
     bool BeginGroup(const wchar_t* name_format);
     void BeginClip(ObjectPtr path);
 
@@ -86,6 +103,8 @@ private:
     std::optional<FillRule> clip_rule_; // when it is going to clip
     bool out_of_reach_ = false;         // it leads far beyond any mat
     int clip_counter_ = 0;
-    int open_masks_ = 0; // what their own content paints is dropped
+    std::vector<CVX_PdfImportState> covered_;                      // the states that go on when the mask is painted
+    ObjectPtr too_deep_ = std::make_unique<CVX_VornObjectGroup>(); // takes the masks of groups that can't be made
+    std::map<const void*, ObjectPtr> images_;                      // those that were read, each packed once
     size_t memory_ = 0;
 };

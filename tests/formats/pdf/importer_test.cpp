@@ -138,13 +138,38 @@ TEST_F(PdfImport, FormsKeepTheirStateAndResourcesToThemselves)
               "{00FF00*25 25 0 97 72}{FF0000 0 0 72 72}");
 }
 
-TEST_F(PdfImport, WhatASoftMaskCoversArrivesWhole)
+TEST_F(PdfImport, SoftMasksCoverWhatFollows)
 {
-    for (const std::string& mask : {"1 g" + Square + Square, std::string()}) {
-        EXPECT_EQ(Tree("q /M gs" + Square + Square + "Q", "/ExtGState<</M<</SMask<</S/Alpha/G 3 0 R>>>>>>",
-                       {PdfStream(Form, mask)}),
-                  "{<masked 1>0{000000 0 0 72 72}{000000 0 0 72 72}}");
+    const auto tree = [&](const std::string& kind, const std::string& mask, const std::string& content) {
+        return Tree(content, "/ExtGState<</M<</SMask<</S/" + kind + "/G 3 0 R>>>>/N<</SMask/None>>>>",
+                    {PdfStream(Form, mask)});
+    };
+    const std::string half = "0.5 g 0 0 36 72 re f", black = "{000000 0 0 72 72}";
+    EXPECT_EQ(tree("Luminosity", half, "q /M gs" + Square + "Q" + Square),
+              "{<masked 1>2" + black + "{<Mask>0{7F7F7F 0 0 36 72}}}" + black);
+    EXPECT_EQ(tree("Alpha", half, "/M gs" + Square), "{<masked 1>2" + black + "{<Mask>0{FFFFFF 0 0 36 72}}}");
+    EXPECT_EQ(tree("Alpha", "", "/M gs" + Square), "{<masked 1>0" + black + "}") << "of a text, say";
+    EXPECT_EQ(tree("Luminosity", half, "/M gs 0 0 9 9 re W n /N gs" + Square),
+              "{<clipped 3>1" + black + "{<ClipPath>0{FFFFFF 0 63 9 72}}}");
+}
+
+TEST_F(PdfImport, ProtectedFilesOpenAndLockedOnesSaySo)
+{
+    for (const wchar_t* name : {L"protected-rc4-40", L"protected-rc4-128", L"protected-aes-128"}) {
+        const ImportedDrawing drawing = ImportPdf(CVX_FilePath(Format(L"%s%s.pdf", FromUtf8(TEST_DATA), name)), 0);
+        ASSERT_TRUE(drawing.object) << ToUtf8(name);
+        EXPECT_EQ(Describe(*drawing.object), "{FF0000 0 0 72 72}");
     }
+    EXPECT_EQ(ImportPdf(CVX_FilePath(FromUtf8(TEST_DATA) + L"locked.pdf"), 0).failure, ImportFailure::Locked);
+}
+
+TEST_F(PdfImport, SaysWhatItLeavesOut)
+{
+    ReplaceWholeFile(file.GetPath(), MakePdf({"BT (a) Tj ET /I Do /S sh"}, "/XObject<</I 3 0 R>>",
+                                             {PdfStream("/Subtype/Image/Width 2/Height 1/Filter/JPXDecode", "")}));
+    const ImportedDrawing drawing = ImportPdf(file, 0);
+    EXPECT_FALSE(drawing.object);
+    EXPECT_EQ(drawing.left_out, LeftOut::Texts | LeftOut::Pictures | LeftOut::Patterns);
 }
 
 TEST_F(PdfImport, ColorSpaces)
@@ -186,7 +211,7 @@ TEST_F(PdfImport, ShadingsBecomeGradients)
     const Objects objects = {"<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 36 0]/Function<</FunctionType 3"
                              "/Domain[0 1]/Bounds[0.25]/Encode[0 1 1 0]/Functions[" +
                              RedToBlue + RedToBlue + "]>>>>"};
-    EXPECT_EQ(Tree("/S sh", resources, objects), "");
+    EXPECT_EQ(Tree("/S sh", resources, objects), "{gradient 0 0 612 792}") << "over the page";
     EXPECT_EQ(Tree("0 0 72 72 re W n 1 0 0 rg" + Square + "/S sh", resources, objects),
               "{<clipped 1>2{FF0000 0 0 72 72}{gradient 0 0 72 72}{<ClipPath>0{FFFFFF 0 0 72 72}}}");
 
@@ -223,7 +248,8 @@ TEST_F(PdfImport, WhatHoldsItselfComesToAnEnd)
     const std::string resources = "/XObject<</F 3 0 R/G 7 0 R>>/ExtGState<</M<</SMask<</S/Alpha/G 4 0 R>>>>>>"
                                   "/Shading<</S<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 1 1]/Function 5 0 R>>>>"
                                   "/ColorSpace<</C 6 0 R>>";
-    EXPECT_EQ(Tree("/F Do q /M gs Q /S sh /C cs 0 sc" + Square, resources, objects), "{000000 0 0 72 72}");
+    EXPECT_EQ(Tree("/F Do q /M gs Q /S sh /C cs 0 sc" + Square, resources, objects),
+              "{gradient 0 0 612 792}{000000 0 720 72 792}");
 
     int questions = 0;
     const ImportCancelScope cancel([&] { return ++questions > 100; });

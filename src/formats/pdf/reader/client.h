@@ -1,6 +1,7 @@
 // What the reader finds on a page, in the order in which it is painted.
 #pragma once
 
+#include "formats/import/importer.h"
 #include "formats/pdf/reader/shading.h"
 
 class CVX_Image;
@@ -61,18 +62,20 @@ public:
     virtual void OnLineJoin(int) {}
     virtual void OnMiterLimit(double) {}
 
-    // First comes the mask's own content, then what it masks, until a state without it is restored.
-    virtual void OnBeginSoftMask() {}
+    // First comes the mask's own content, then what it masks, until its end or until a state without it is restored.
+    virtual void OnBeginSoftMask(bool /*by_alpha*/) {} // else by brightness
     virtual void OnSoftMaskPainted() {}
     virtual void OnEndSoftMask() {}
 
     // Other content. Pictures and fonts are read only for a client that wants them.
     virtual void OnShading(const CVX_PDFParser_Gradient&) {}
     virtual bool WantsImages() const { return true; }
-    virtual void OnImage(const CVX_Image&) {} // it fills the unit square, with its first row at y = 1
+    virtual bool OnImageAgain(const void* /*identity*/) { return false; } // whether the client has kept that one
+    virtual void OnImage(const CVX_Image&, const void* /*identity*/) {} // fills the unit square, its first row at y = 1
     virtual bool WantsText() const { return true; }
     virtual void OnBeginText() {}
     virtual void OnShowText(const CVX_PdfTextObject&) {}
+    virtual void OnLeftOut(LeftOut) {} // what is there and can't be read, or isn't wanted
     virtual void OnBeginCompatibility() {}
     virtual void OnEndCompatibility() {}
 };

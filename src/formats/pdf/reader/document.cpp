@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <openssl/provider.h>
 #include <podofo/podofo.h>
 #include <set>
 
@@ -226,6 +227,14 @@ std::string Value::RawStream() const
     return std::move(output.bytes);
 }
 
+// Files that are only protected against changes open without a password. Their ciphers are so old that the crypto
+// library keeps them apart from the others.
+void LoadOldCiphers()
+{
+    [[maybe_unused]] static const bool loaded =
+        OSSL_PROVIDER_load(nullptr, "default") && OSSL_PROVIDER_load(nullptr, "legacy");
+}
+
 struct Document::Parsed {
     PdfVecObjects objects;
     PdfParser parser{&objects}; // keeps the key of an encrypted file
@@ -238,6 +247,7 @@ Document::Document(const CVX_FilePath& file)
     if (!bytes || bytes->empty())
         return;
     try {
+        LoadOldCiphers();
         static TriedStreams tried;
         parsed_ = std::make_unique<Parsed>();
         PdfVecObjects& objects = parsed_->objects;
@@ -247,6 +257,10 @@ Document::Document(const CVX_FilePath& file)
         objects.SetStreamFactory(nullptr);
         std::set<const void*> seen;
         CollectPages(Value(&objects, parsed_->parser.GetTrailer())["Root"]["Pages"], {}, 0, seen, pages);
+    } catch (const PdfError& error) {
+        is_locked =
+            error.GetError() == ePdfError_InvalidPassword || error.GetError() == ePdfError_InvalidEncryptionDict;
+        pages.clear();
     } catch (...) {
         pages.clear();
     }

@@ -64,6 +64,7 @@ public:
     ~Document();
 
     std::vector<Page> pages; // none when the file can't be read
+    bool is_locked = false;  // since it asks for a password, or has a cipher that isn't known
 
 private:
     struct Parsed;

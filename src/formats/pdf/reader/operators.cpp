@@ -71,6 +71,8 @@ const CVX_PdfParserContext::Operator* CVX_PdfParserContext::FindOperator(std::st
         {"sh", {"?", [](C& c, O o) {
             if (const CVX_PDFParser_Gradient* shading = c.LoadShading(c.FindResource("Shading", o[0].bytes)))
                 c.client_.OnShading(*shading);
+            else
+                c.client_.OnLeftOut(LeftOut::Patterns);
         }}},
         {"Do", {"?", [](C& c, O o) { c.PaintXObject(c.FindResource("XObject", o[0].bytes)); }}},
 

@@ -46,6 +46,7 @@ int CVX_PdfParserContext::OpenDocument(const CVX_FilePath& file)
 bool CVX_PdfParserContext::RunPage(const CVX_FilePath& file, int page_index)
 {
     const Document document(file);
+    is_locked_ = document.is_locked;
     if (page_index < 0 || page_index >= std::ssize(document.pages))
         return false;
     const Page& page = document.pages[page_index];
@@ -101,6 +102,7 @@ void CVX_PdfParserContext::RunNested(std::string_view content, Value resources, 
     Save();
     client_.OnConcatMatrix(matrix);
     client_.OnBeginForm();
+    states_.back().has_soft_mask = false; // that goes for the form as a whole
     resources_.push_back(resources);
     const size_t kept = std::exchange(kept_states_, states_.size());
     std::vector<CVX_PdfTextObject> texts = std::exchange(texts_, {});
@@ -143,11 +145,13 @@ void CVX_PdfParserContext::PaintXObject(Value object)
     const std::string subtype = object["Subtype"].Name();
     if (subtype == "Form" && object["BBox"]) {
         RunForm(object);
-    } else if (subtype == "Image" && client_.WantsImages()) {
+    } else if (subtype == "Image" && client_.WantsImages() && !client_.OnImageAgain(object.Identity())) {
         const std::optional<CVX_Image> image = LoadImageXObject(object, LoadColorSpace(object["ColorSpace"]));
         Spend(image ? 16 * WorkOfNesting + size_t(image->width) * image->height : 256 * WorkOfNesting);
-        if (image && status_ == Status::Running)
-            client_.OnImage(*image);
+        if (!image)
+            client_.OnLeftOut(LeftOut::Pictures);
+        else if (status_ == Status::Running)
+            client_.OnImage(*image, object.Identity());
     }
 }
 
@@ -174,10 +178,7 @@ void CVX_PdfParserContext::Restore()
 {
     if (states_.size() <= kept_states_)
         return;
-    const int mask = states_.back().soft_mask;
     states_.pop_back();
-    if (mask != 0 && mask != states_.back().soft_mask)
-        client_.OnEndSoftMask();
     client_.OnRestoreState();
 }
 
@@ -201,12 +202,12 @@ void CVX_PdfParserContext::ApplyExtGState(Value dictionary)
 void CVX_PdfParserContext::ApplySoftMask(Value mask)
 {
     const std::string kind = (mask.IsDictionary() ? mask["S"] : mask).Name();
-    if (kind == "None")
-        states_.back().soft_mask = 0;
-    if (kind != "Luminosity" && kind != "Alpha")
+    const bool begins = kind == "Luminosity" || kind == "Alpha";
+    if ((begins || kind == "None") && std::exchange(states_.back().has_soft_mask, begins))
+        client_.OnEndSoftMask();
+    if (!begins)
         return;
-    states_.back().soft_mask = ++soft_mask_count_;
-    client_.OnBeginSoftMask();
+    client_.OnBeginSoftMask(kind == "Alpha");
     RunForm(mask["G"]);
     client_.OnSoftMaskPainted();
 }
@@ -352,16 +353,20 @@ void CVX_PdfParserContext::SetFont(const std::string& name, double size)
 
 void CVX_PdfParserContext::ShowString(const Operand& string)
 {
-    if (texts_.empty() || !client_.WantsText() || string.bytes.empty())
+    if (texts_.empty() || string.bytes.empty())
         return;
+    if (!client_.WantsText())
+        return client_.OnLeftOut(LeftOut::Texts);
     Text().text = Text().Decode(string);
     client_.OnShowText(Text());
 }
 
 void CVX_PdfParserContext::ShowArray(const Operand& array)
 {
-    if (texts_.empty() || !client_.WantsText() || array.elements.empty())
+    if (texts_.empty() || array.elements.empty())
         return;
+    if (!client_.WantsText())
+        return client_.OnLeftOut(LeftOut::Texts);
     CVX_PdfTextObject& text = Text();
     if (!text.font && last_font_) {
         text.font = last_font_;

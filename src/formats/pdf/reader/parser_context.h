@@ -19,6 +19,8 @@ public:
     void Tile(const CVX_PdfPattern& pattern, const Bounds& area); // whole cells, from the corner of the area on
     void Abandon() { status_ = Status::Abandoned; }
 
+    bool IsLocked() const { return is_locked_; } // the file, by a password
+
     // By the client, by the user, or because the page asks for more work than any drawing does
     bool IsAbandoned() const { return status_ == Status::Abandoned; }
 
@@ -28,7 +30,7 @@ private:
 
     struct CVX_PdfGraphicsState {
         const CVX_PdfColorSpace *stroke_space = nullptr, *fill_space = nullptr;
-        int soft_mask = 0; // counted from 1
+        bool has_soft_mask = false;
         int blend_mode = 0;
     };
 
@@ -74,12 +76,12 @@ private:
 
     PdfClient& client_;
     Status status_ = Status::Running;
+    bool is_locked_ = false;
     size_t work_ = 0;
     Point current_point_;
     std::vector<Value> resources_; // of the page, then of each form that is running
     std::vector<CVX_PdfGraphicsState> states_{1};
     size_t kept_states_ = 1; // the running content can't restore these
-    int soft_mask_count_ = 0;
 
     std::vector<CVX_PdfTextObject> texts_;
     CVX_PdfTextObject stray_text_; // takes what is set outside of texts
