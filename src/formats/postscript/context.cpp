@@ -103,19 +103,22 @@ bool Context::RunWithoutHeader(std::string_view program)
 
 bool Context::ScanHeader(std::string_view file)
 {
-    const size_t signature = file.find("%!PS-Adobe");
+    constexpr size_t Start = 1024; // plain programs begin there, behind a printer's commands at most
+    size_t signature = file.find("%!PS-Adobe");
     // Newer Illustrator files are PDF files that hold pieces of PostScript, which aren't the drawing.
-    if (signature == file.npos || file.starts_with("%PDF-"))
-        return Fail(file.find("%PDF-") == file.npos ? Error::NoSignature : Error::IsPdf);
+    if (file.starts_with("%PDF-") || (signature == file.npos && file.find("%PDF-") != file.npos))
+        return Fail(Error::IsPdf);
+    if (signature == file.npos)
+        signature = file.substr(0, Start).find("%!");
+    if (signature == file.npos)
+        return Fail(Error::NoSignature);
     scanner.SetInput(file.substr(signature));
     scanner.ReadLine();
-    if (const std::optional<Object> first = scanner.NextToken(); first && CodeOf(*first))
-        scanner.PushBack(*first);
 
     while (const std::optional<Object> object = scanner.NextToken()) {
-        if (object->kind == Kind::Name)
+        if (!CodeOf(*object))
             scanner.PushBack(*object);
-        if (object->kind == Kind::Name || CodeOf(*object) == CommentCode::EndComments)
+        if (!CodeOf(*object) || CodeOf(*object) == CommentCode::EndComments)
             return true;
         if (CodeOf(*object) != CommentCode::LanguageLevel)
             continue;

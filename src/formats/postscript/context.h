@@ -81,6 +81,7 @@ public:
     Heap heap;
     CVX_PostscriptScanner scanner{*this};
     Painter* const painter; // or none
+    bool has_texts = false; // which nothing draws
 
     std::vector<Object> operands;
     std::vector<Dict*> dictionaries; // the system's, the global and the user's stay at the bottom

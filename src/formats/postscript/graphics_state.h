@@ -46,7 +46,6 @@ struct Pattern {
     bool is_uncolored = false;
 };
 
-// Of the parameters of lines only the color reaches the document.
 struct GraphicsParameters {
     CVX_Matrix3x3 matrix;
     Point current_point; // in user space

@@ -20,6 +20,7 @@ struct Layout {
     int32_t width = 0, height = 0, bits = 8;
     size_t components = 0;   // 1, 3 or 4; with any other count the picture is black
     bool has_planes = false; // a row holds one component after the other
+    std::vector<RgbColor> palette{};
 };
 
 Object EitherEntry(Context& context, Dict& dict, std::string_view first, std::string_view second)
@@ -38,7 +39,19 @@ size_t CountDeviceComponents(Context& context)
 {
     const Object space = context.State().color_space;
     const std::string_view family = GetColorSpaceFamily(space);
-    return family == "DeviceGray" || family == "DeviceRGB" || family == "DeviceCMYK" ? CountComponents(space) : 0;
+    return family == "DeviceGray" || family == "DeviceRGB" || family == "DeviceCMYK" || family == "Indexed"
+               ? CountComponents(space)
+               : 0;
+}
+
+// Of an indexed color space, else none
+std::vector<RgbColor> ReadPalette(Context& context)
+{
+    std::vector<RgbColor> palette;
+    const Object space = context.State().color_space;
+    for (double index = 0; GetColorSpaceFamily(space) == "Indexed" && index < 256; ++index)
+        palette.push_back(ComputeColor(context, space, {&index, 1}).value_or(RgbColor()));
+    return palette;
 }
 
 std::optional<std::string> DecodeChain(Context& context, std::span<const Filter> chain, std::string_view data,
@@ -63,8 +76,12 @@ void ConvertRow(std::string_view data, const Layout& layout, size_t plane_bytes,
             const std::string_view plane = layout.has_planes ? data.substr(component * plane_bytes) : data;
             return layout.bits == 8 ? plane[index] : static_cast<uint8_t>(ReadSample(plane, index, layout.bits) * 255);
         };
-        if (layout.components == 4) {
-            const RgbColor color = CmykToRgb({value(0) / 255.0, value(1) / 255.0, value(2) / 255.0, value(3) / 255.0});
+        if (layout.components == 4 || !layout.palette.empty()) {
+            const double highest = (1 << std::min(layout.bits, 8)) - 1;
+            const RgbColor color =
+                layout.palette.empty()
+                    ? CmykToRgb({value(0) / 255.0, value(1) / 255.0, value(2) / 255.0, value(3) / 255.0})
+                    : layout.palette[std::lround(value(0) / 255.0 * highest)];
             out[0] = ToByte(color.red);
             out[1] = ToByte(color.green);
             out[2] = ToByte(color.blue);
@@ -130,7 +147,8 @@ void DecodeFromDictionary(Context& context, Dict& description)
                            .height = heap.Get(description, "Height").GetInt(),
                            .bits = BitsOf(heap.Get(description, "BitsPerComponent")),
                            .components = CountDeviceComponents(context),
-                           .has_planes = heap.Get(description, "MultipleDataSources").GetInt() != 0};
+                           .has_planes = heap.Get(description, "MultipleDataSources").GetInt() != 0,
+                           .palette = ReadPalette(context)};
     if (!digits || !layout.IsValid())
         return;
     if (const std::optional<std::string> data = DecodeChain(context, source->filters, *digits, layout))
@@ -165,7 +183,8 @@ bool DecodeBinarySection(Context& context, const BinarySection& section)
     if (!data)
         return true;
     layout.components = CountDeviceComponents(context);
-    if (layout.components < 3)
+    layout.palette = ReadPalette(context);
+    if (layout.components < 3 && layout.palette.empty())
         layout.components = std::min<size_t>(data->size() / layout.Pixels(), 4);
     PaintPicture(context, *data, layout);
     return true;

@@ -27,6 +27,7 @@ ObjectPtr CVX_VornObjectImporterPs::Import(const CVX_FilePath& file, ImportFlags
     postscript::Context context(postscript::Limits::ForFileOf(text->size()), &painter);
     if (!context.Run(*text))
         error_code = static_cast<uint32_t>(context.error);
+    left_out.Set(LeftOut::Texts, context.has_texts);
     ObjectPtr group = context.IsGivenUp() ? nullptr : painter.Finish();
     if (!group)
         return nullptr;
@@ -49,11 +50,12 @@ ImportedDrawing ImportEps(const CVX_FilePath& file, int32_t)
     ObjectPtr group = importer.Import(file);
     if (!group && importer.error_code == static_cast<uint32_t>(postscript::Error::IsPdf))
         return ImportAsPdf(file);
-    return {std::move(group)};
+    return {.object = std::move(group), .left_out = importer.left_out};
 }
 
 ImportedDrawing ImportAi(const CVX_FilePath& file, int32_t)
 {
-    ObjectPtr group = CVX_VornObjectImporterPs().Import(file);
-    return group ? ImportedDrawing{std::move(group)} : ImportAsPdf(file);
+    CVX_VornObjectImporterPs importer;
+    ObjectPtr group = importer.Import(file);
+    return group ? ImportedDrawing{.object = std::move(group), .left_out = importer.left_out} : ImportAsPdf(file);
 }

@@ -94,6 +94,16 @@ void FillWithGradient(Context& context, CVX_VornObject& shape, const Gradient& f
     context.Spend(from.stops.size() * from.stops.size() / 16);
 }
 
+void SetPen(CVX_VornObject& shape, const GraphicsState& state)
+{
+    constexpr double UnitsPerPoint = InternalUnitsFactor / 72;
+    const double width = state.line_width * GetMeanScale(state.matrix) * UnitsPerPoint;
+    shape.SetStrokeWidth(std::clamp(width, 0.01, FarthestPlace)); // 0 is the thinnest line
+    shape.SetStrokeCap(StrokeCap(std::clamp(state.line_cap, 0, 2)));
+    shape.SetStrokeJoin(StrokeJoin(std::clamp(state.line_join, 0, 2)));
+    shape.SetMiterLimit(state.miter_limit);
+}
+
 } // namespace
 
 uint8_t ToByte(double component)
@@ -139,6 +149,7 @@ void Painter::OnPaintPath(Context& context, const Paint& paint)
     if (paint.strokes) {
         shape.SetStrokeType(StrokeType::Color);
         shape.SetStrokeColor(ToColor(state.stroke_color));
+        SetPen(shape, state);
     }
 }
 

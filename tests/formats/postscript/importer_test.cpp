@@ -102,6 +102,35 @@ TEST_F(PostScriptImport, PostScriptInsideAPdfFileIsNotRun)
     EXPECT_EQ(importer.error_code, 12u);
 }
 
+TEST_F(PostScriptImport, APlainProgramMayBeginWithANumber)
+{
+    file.WriteAll("%!\n0.75 dup scale 0 0 9 9 rectfill", true);
+    const ObjectPtr group = importer.Import(file);
+    ASSERT_TRUE(group);
+    EXPECT_EQ(Describe(*group), L"0 0 9 9 O fill 000000");
+}
+
+TEST_F(PostScriptImport, StrokesHaveTheirPen)
+{
+    const ObjectPtr group = Import("2 2 scale 3 setlinewidth 1 setlinecap 2 setlinejoin 7 setmiterlimit "
+                                   "0 0 moveto 9 9 lineto stroke");
+    double width = 0, limit = 0;
+    StrokeCap cap{};
+    StrokeJoin join{};
+    group->GetStrokeWidth(width), group->GetStrokeCap(cap), group->GetStrokeJoin(join), group->GetMiterLimit(limit);
+    EXPECT_NEAR(width, 6, 1e-9);
+    EXPECT_EQ(std::tuple(cap, join, limit), std::tuple(StrokeCap::Round, StrokeJoin::Bevel, 7.0));
+}
+
+TEST_F(PostScriptImport, IndexedColors)
+{
+    const ObjectPtr group = Import("[/Indexed /DeviceRGB 1 <0000FF00FF00>] setcolorspace 1 setcolor 0 0 9 9 rectfill "
+                                   "[/Indexed /DeviceGray 1 {0 eq {1} {0.2} ifelse}] setcolorspace 1 setcolor "
+                                   "0 0 9 9 rectfill");
+    ASSERT_TRUE(group);
+    EXPECT_EQ(Describe(*group), L"0 0 9 9 O fill 00FF00, 0 0 9 9 O fill 333333");
+}
+
 TEST_F(PostScriptImport, ShadingsBecomeGradients)
 {
     const ObjectPtr group = Import(R"(2 2 scale

@@ -64,9 +64,9 @@ TEST(PostScript, Scanning)
 TEST(PostScript, CommentsSteerTheRun)
 {
     Expect({
-        {"%!PS\n1", "!11"},
+        {"%!\n1", "1"},
         {"%!PS\n%PDF-1.4", "!12"},
-        {"%!PS-Adobe-3.0\n%%Title: a -> (b {<c>\n%%LanguageLevel: 2\n5 languagelevel", "2"},
+        {"%!PS-Adobe-3.0\n%%Title: a -> (b {<c>\n%%LanguageLevel: 2\n5 languagelevel", "5 2"},
         {"1\n%%Trailer\n2", "1"},
         {"1\n%%BeginDocument: a\n%%Trailer\n2\n%%EOF\n%%EndDocument\n3\n%%EOF\n4", "1 2 3"},
         {"%%BeginProlog\nadd 1\n%%EndProlog\n2 >\n%%EndSetup\n3", "3"},

@@ -294,6 +294,14 @@ OperatorTable FileOperators()
     return table;
 }
 
+// Texts aren't drawn.
+template<int count>
+bool Shows(Context& context)
+{
+    context.has_texts = true;
+    return context.Discard(count);
+}
+
 OperatorTable FontOperators()
 {
     static constexpr Operator table[] = {
@@ -304,17 +312,17 @@ OperatorTable FontOperators()
         {"currentfont", [](Context& c) { return c.Push(Object()); }},
         {"setfont", Takes<1>},
         {"selectfont", Takes<2>},
-        {"show", Takes<1>},
+        {"show", Shows<1>},
         {"stringwidth", [](Context& c) { return c.Discard(1) && c.Push(0.0, 0.0); }},
-        {"ashow", Takes<3>},
-        {"widthshow", Takes<4>},
-        {"awidthshow", Takes<6>},
-        {"kshow", Takes<2>},
-        {"cshow", Takes<2>},
+        {"ashow", Shows<3>},
+        {"widthshow", Shows<4>},
+        {"awidthshow", Shows<6>},
+        {"kshow", Shows<2>},
+        {"cshow", Shows<2>},
         {"charpath", Takes<2>},
-        {"xshow", Takes<2>},
-        {"xyshow", Takes<2>},
-        {"yshow", Takes<2>},
+        {"xshow", Shows<2>},
+        {"xyshow", Shows<2>},
+        {"yshow", Shows<2>},
         {"setcachedevice", Takes<6>},
         {"setcachedevice2", Takes<10>},
         {"setcacheparams", Takes<4>},

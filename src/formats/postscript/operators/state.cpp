@@ -300,9 +300,31 @@ size_t CountComponents(const Object& space)
     return family == "DeviceCMYK" || family == "CIEBasedDEFG" ? 4 : 1;
 }
 
+// The table is a string with a byte for each component, or a procedure that finds them.
+static std::optional<RgbColor> ComputeIndexedColor(Context& context, const Object& space, double index)
+{
+    const Object base = ParameterOf(space, 1), table = ParameterOf(space, 3);
+    index = std::clamp(std::trunc(index), 0.0, std::max(0.0, double(ParameterOf(space, 2).GetInt())));
+    std::vector<double> components(CountComponents(base));
+    if (table.IsProcedure()) {
+        if (!context.Push(index) || !context.Execute(table) || !context.PopReals(components))
+            return std::nullopt;
+    } else {
+        const std::string_view bytes = table.kind == Kind::String ? table.As<String>()->View() : "";
+        const size_t first = static_cast<size_t>(index) * components.size();
+        if (first + components.size() > bytes.size())
+            return std::nullopt;
+        for (size_t i = 0; i < components.size(); ++i)
+            components[i] = static_cast<uint8_t>(bytes[first + i]) / 255.0;
+    }
+    return GetColorSpaceFamily(base) != "Indexed" ? ComputeColor(context, base, components) : std::nullopt;
+}
+
 std::optional<RgbColor> ComputeColor(Context& context, const Object& space, std::span<const double> components)
 {
     const std::string_view family = GetColorSpaceFamily(space);
+    if (family == "Indexed" && !components.empty())
+        return ComputeIndexedColor(context, space, components[0]);
     if (family != "Separation" && family != "DeviceN")
         return ComputeDeviceColor(family, components);
     const Object alternative = ParameterOf(space, 2), tint = ParameterOf(space, 3);
