@@ -14,7 +14,7 @@ static constexpr FileType file_types[] = {
     {{L"pdf"}, L"PDF (*.pdf)", Drawing, Import | Drop},
     {{L"ai"}, L"Adobe Illustrator (*.ai)", Drawing, Import | Drop},
     {{L"eps"}, L"EPS (*.eps)", Drawing, Import | Drop},
-    {{L"ps"}, L"", Drawing},
+    {{L"ps"}, L"PostScript (*.ps)", Drawing, Import | Drop},
     {{L"dxf"}, L"DXF (*.dxf)", Drawing, Import | Drop},
     {{L"dwg"}, L"DWG (*.dwg)", Drawing, Import | Drop},
     {{L"plt"}, L"HPGL Plotter (*.plt)", Drawing, Import | Drop},

@@ -104,5 +104,6 @@ bool CVX_VornObjectExporterPlt::Export(CVX_VornProject& project, CVX_VornPage* p
         }
     }
     plot.text += "PU0,0;!PG;";
+    plot.text.append(static_cast<size_t>(options.plotterOrigin), '\n'); // tells the importer, and no machine minds
     return file.WriteAll(plot.text, true);
 }

@@ -77,6 +77,21 @@ std::optional<Arc> BulgeToArc(double bulge, Point from, Point to)
 
 std::vector<Point> CVX_BSplineCurve::Sample(int steps_in_span) const
 {
+    // A rational curve is the quotient of two plain ones.
+    if (!weights.empty() && weights.size() == controls.size() &&
+        std::ranges::all_of(weights, [](double weight) { return weight > 0; })) {
+        CVX_BSplineCurve weighted{controls, knots, {}, degree}, sums = weighted;
+        for (size_t i = 0; i < weights.size(); ++i) {
+            weighted.controls[i] = controls[i] * weights[i];
+            sums.controls[i] = {weights[i], 0};
+        }
+        std::vector<Point> points = weighted.Sample(steps_in_span);
+        const std::vector<Point> divisors = sums.Sample(steps_in_span);
+        for (size_t i = 0; i < points.size(); ++i)
+            points[i] = points[i] / divisors[i].x;
+        return points;
+    }
+
     std::vector<Point> points;
     for (const size_t span : FindSpans(*this)) {
         for (int step = points.empty() ? 0 : 1; step <= steps_in_span; ++step) {

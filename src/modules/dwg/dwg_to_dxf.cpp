@@ -9,7 +9,9 @@
 
 namespace {
 
-// The library reports errors for drawings that it has read whole, so only what it writes counts.
+// The library reports errors for drawings that it has read whole, so only what it writes counts. It reads the unit under
+// another name than it writes it, and leaves the zeros at the ends of texts, where the conversion to a C string would
+// stop.
 constexpr const char* Conversion = R"(
     var dxf = null;
     const grow = WebAssembly.Memory.prototype.grow, mostBytes = 768 << 20;
@@ -30,7 +32,10 @@ constexpr const char* Conversion = R"(
         const database = new module.DRW_Database(), handler = new module.DRW_FileHandler();
         handler.database = database;
         handler.fileImport(new Uint8Array(drawing), database, false, false);
-        dxf = handler.fileExport(module.DRW_Version.AC1015, false, database, false);
+        const units = database.header.getVar('INSUNITS');
+        if (units)
+            database.header.addInt('$INSUNITS', units.getInt(), 70);
+        dxf = handler.fileExport(module.DRW_Version.AC1015, false, database, false).replaceAll('\0', '');
     }).catch(() => { dxf = ''; });
 )";
 

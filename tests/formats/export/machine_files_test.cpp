@@ -9,6 +9,7 @@
 #include "formats/foreign/fcm/fcm_file.h"
 #include "formats/foreign/fcm/importer.h"
 #include "formats/foreign/file_cursor.h"
+#include "formats/foreign/hpgl/importer.h"
 
 #include <algorithm>
 
@@ -65,6 +66,21 @@ TEST_F(MachineFiles, APlotCountsFromTheChosenCorner)
         EXPECT_TRUE(Moves().starts_with(start)) << Moves();
     }
     EXPECT_EQ(options.height, 24);
+}
+
+TEST_F(MachineFiles, APlotComesBackUprightFromEveryCorner)
+{
+    Add("<path d='M100.3 96h96v48z'/>");
+    for (const auto origin :
+         {PlotterOrigin::TopLeft, PlotterOrigin::TopRight, PlotterOrigin::BottomLeft, PlotterOrigin::BottomRight}) {
+        options.plotterOrigin = origin;
+        Plot();
+        const ObjectPtr read = CVX_VornObjectImporterPlt().Import(file);
+        ASSERT_TRUE(read);
+        const Point corners[] = {{0, 0}, {96, 0}, {96, 48}};
+        for (size_t i = 0; i < std::size(corners); ++i)
+            EXPECT_LT(Distance(read->Path().Subpaths().at(0)->Points().at(i)->Position(), corners[i]), 0.1);
+    }
 }
 
 TEST_F(MachineFiles, APlotsCurvesAreAsFineAsChosen)

@@ -5,17 +5,29 @@
 #include "formats/import/cancel.h"
 
 #include <algorithm>
+#include <filesystem>
 
 namespace {
 
 // Codes and values, with blanks in place of the ends of lines
-std::string Dxf(const std::string& entities, const std::string& blocks = "", const std::string& header = "")
+std::string Dxf(const std::string& entities, const std::string& blocks = "", const std::string& header = "",
+                const std::string& layers = "")
 {
-    std::string text = "0 SECTION 2 HEADER " + header + " 0 ENDSEC 0 SECTION 2 BLOCKS " + blocks +
-                       " 0 ENDSEC 0 SECTION 2 ENTITIES " + entities + " 0 ENDSEC 0 EOF ";
+    std::string text = "0 SECTION 2 HEADER " + header + " 0 ENDSEC 0 SECTION 2 TABLES 0 TABLE 2 LAYER 70 9 " + layers +
+                       " 0 ENDTAB 0 ENDSEC 0 SECTION 2 BLOCKS " + blocks + " 0 ENDSEC 0 SECTION 2 ENTITIES " +
+                       entities + " 0 ENDSEC 0 EOF ";
     text.erase(std::unique(text.begin(), text.end(), [](char a, char b) { return a == ' ' && b == ' '; }), text.end());
     std::ranges::replace(text, ' ', '\n');
     return text;
+}
+
+// As a text in a script; % becomes a zero
+std::string Escaped(const std::string& text)
+{
+    std::string escaped;
+    for (const char letter : text)
+        escaped += letter == '\n' ? "\\n" : letter == '%' ? "\\0" : std::string(1, letter);
+    return escaped;
 }
 
 class Drawings : public ForeignFiles {
@@ -37,7 +49,9 @@ TEST_F(Drawings, DxfEntities)
         {"0 LWPOLYLINE 10 0 20 0 42 -1 10 10 20 0 42 1 10 10 20 0", "0,0 ~5,-5 ~10,0 10,0"},
         {"0 POLYLINE 10 7 20 7 0 VERTEX 10 0 20 0 42 1 0 VERTEX 10 10 20 0 0 SEQEND 0 VERTEX 10 1 20 1",
          "0,0 ~5,5 ~10,0"},
-        {"0 ELLIPSE 10 0 20 0 11 5 21 0 0 TEXT 10 0 20 0 1 a 0 HATCH 10 1 20 1 0 XLINE 10 0 20 0 11 1 21 0", "none"},
+        {"0 ELLIPSE 10 5 20 5 11 0 21 4 40 0.5 41 0 42 6.2831853072", "5,-9 ~3,-5 ~5,-1 ~7,-5 ~5,-9z"},
+        {"0 ELLIPSE 10 0 20 0 11 10 21 0 40 0.5 41 0 42 0.19635 230 -1", "10,0 ~9.81,0.98"},
+        {"0 TEXT 10 0 20 0 1 a 0 HATCH 10 1 20 1 0 XLINE 10 0 20 0 11 1 21 0", "none"},
         {Line + "0 LINE 10 nan 20 5 11 10 21 0 0 CIRCLE 10 0 20 0 40 1e300", "0,0 10,0"},
         {"0 SPLINE 71 3 40 0 40 1 10 0 20 0 10 1 20 1", "none"},
     };
@@ -70,6 +84,55 @@ TEST_F(Drawings, DxfCurvesStayOnTheirWay)
     ASSERT_EQ(points.size(), 31u);
     EXPECT_EQ(Describe(points[15]->Position()) + " " + Describe(points[30]->Position()), "4,-6 8,0");
     TryDamagedCopies<CVX_VornObjectImporterDxf>(file);
+
+    const ObjectPtr quarter = ReadDxf(Dxf("0 SPLINE 71 2 40 0 40 0 40 0 40 1 40 1 40 1 41 1 41 0.70710678 41 1 "
+                                          "10 10 20 0 10 10 20 10 10 0 20 10")); // a circle's
+    for (const CVX_VornPathPoint* point : quarter->Path().Subpaths().at(0)->Points())
+        EXPECT_NEAR(Length(point->Position()) / unit, 10, 1e-6);
+}
+
+TEST_F(Drawings, DxfShowsWhatItsLayersShow)
+{
+    const std::string layers = "0 LAYER 2 Cut 70 0 62 1 0 LAYER 2 Cold 70 1 62 3 0 LAYER 2 Off 70 0 62 -4 "
+                               "0 LAYER 2 Fine 70 0 62 12 420 1193046 0 LAYER 2 0 70 0 62 7 ";
+    const auto line = [](int y, const std::string& codes) {
+        return ToUtf8(Format(L"0 LINE 10 0 20 %d 11 9 21 %d ", y, y)) + codes + " ";
+    };
+    const std::string block =
+        "0 BLOCK 2 A " + line(20, "8 0") + line(21, "8 CUT 62 0") + line(22, "8 Cold") + "0 ENDBLK ";
+    const std::string shown = line(1, "8 CUT") + line(2, "8 Fine") + line(3, "8 Cut 62 5") + line(4, "8 Cut 62 21") +
+                              line(5, "8 0") + "0 INSERT 2 A 8 Off 62 3 0 INSERT 2 A 8 Cut 62 3 10 50 ",
+                      hidden = line(6, "8 Cold") + line(7, "8 OFF") + line(8, "8 Cut 60 1") + line(9, "67 1") +
+                               "0 INSERT 2 A 8 Cold 0 TEXT 8 Cold 1 a ";
+    ObjectPtr drawing = ReadDxf(Dxf(shown + hidden, block, "", layers));
+    ASSERT_TRUE(drawing);
+    std::string colors;
+    const auto list = [&](const auto& self, const CVX_VornObject& object) -> void {
+        for (const ObjectPtr& child : object.Children())
+            self(self, *child);
+        if (!object.IsContainer())
+            colors +=
+                ToUtf8(Format(L"%s:%06x ", FromUtf8(Describe(object.Path().Subpaths()[0]->Points()[0]->Position())),
+                              ColorOf(object, &CVX_VornObject::GetStrokeColor)));
+    };
+    list(list, *drawing);
+    EXPECT_EQ(colors, "0,-1:0000ff 0,-2:563412 0,-3:ff0000 0,-4:7f9fff 0,-5:000000 "
+                      "0,-21:00ff00 50,-20:0000ff 50,-21:00ff00 ");
+
+    EXPECT_EQ(Describe(ReadDxf(Dxf(line(9, "67 1")))), "0,-9 9,-9") << "there is only the sheet";
+    EXPECT_EQ(ReadDxf(Dxf(line(1, "62 1") + "0 LINE 10 9 20 1 11 9 21 5 62 2"))->Children().size(), 2u)
+        << "each color is cut by itself";
+}
+
+TEST_F(Drawings, DxfSaysWhatItLeavesOut)
+{
+    CVX_VornObjectImporterDxf importer;
+    importer.Import(
+        Write(Dxf(Line + "0 MTEXT 1 a 0 DIMENSION 2 D 0 HATCH 2 SOLID 0 3DFACE 10 1 0 XLINE 10 0 0 IMAGE 67 1 "
+                         "0 INSERT 2 A",
+                  "0 BLOCK 2 A 0 SOLID 10 1 0 ENDBLK 0 BLOCK 2 B 0 IMAGE 0 ENDBLK")));
+    EXPECT_EQ(importer.left_out,
+              LeftOut::Texts | LeftOut::Dimensions | LeftOut::Patterns | LeftOut::Bodies | LeftOut::Others);
 }
 
 TEST_F(Drawings, DxfLinesAreJoinedInAnyOrder)
@@ -161,14 +224,44 @@ TEST_F(Drawings, DwgGoesThroughItsReaderOrSaysWhyNot)
     EXPECT_GE(questions, 2);
 }
 
+// A stand-in for the library has its two habits: the unit comes and goes under different names, and texts end in zeros.
+TEST_F(Drawings, DwgKeepsItsUnitAndAllOfItsText)
+{
+    CVX_VornObjectImporterDxf importer;
+    if (!importer.dwg_reader.Exists())
+        GTEST_SKIP() << "built without the reader";
+    const std::filesystem::path reader = NativePath(folder.Path(L"dwg_to_dxf"));
+    std::filesystem::copy(NativePath(importer.dwg_reader.GetPath()), reader);
+    Write("-", L"libdxfrw.wasm");
+    Write(R"(
+        var variables = {INSUNITS: 1};
+        var header = {
+            getVar: name => name in variables ? {getInt: () => variables[name]} : null,
+            addInt: (name, value) => { variables[name] = value; },
+        };
+        var createModule = () => Promise.resolve({
+            DRW_Version: {},
+            DRW_Database: function () { this.header = header; },
+            DRW_FileHandler: function () {
+                this.fileImport = () => {};
+                this.fileExport = () => drawing_as_dxf.replace('CODE', variables.$INSUNITS || 0);
+            },
+        });
+        var drawing_as_dxf = ')" +
+              Escaped(Dxf("999 a%" + Line, "", "9 $INSUNITS 70 CODE")) + "';",
+          L"libdxfrw.js");
+    importer.dwg_reader = CVX_FilePath(folder.Path(L"dwg_to_dxf"));
+    EXPECT_EQ(Describe(importer.Import(Write("AC1018", L"a.dwg"))), "0,0 254,0");
+}
+
 TEST_F(Drawings, PlotFiles)
 {
     unit = 1;
     const std::pair<std::string, std::string> cases[] = {
         {"IN;PU0,0;PD1016,0;PD1016,1016;PD0,0;", "0,96 96,96 96,0 0,96z"},
-        {"PU0,0;PD100,0;\r\nPU0,200;PD100,200;PG;", "0,19 9,19; 0,0 9,0"},
+        {"PU0,0;PD100,0;\r\nPU0,200;PD100,200;PG;", "0,18.9 9.45,18.9; 0,0 9.45,0"},
         {"PD1016 2032", "0,192 96,0"},
-        {"PU5,5,0,0;PD1016,0,1016,-1016,0;PA9999,9999;PDx;", "0,0 96,0 96,95"},
+        {"PU5,5,0,0;PD1016,0,1016,-1016,0;PU;PA0,0;PD;PA1016,1016;PU;PA9,9;PDx;", "0,96 96,96 96,192; 0,96 96,0"},
         {";:H A U1016,0 D2032,0 DF U0,0 D0,1016 ", "96,96 192,96; 0,96 0,0"},
         {"TB1,0,1016;PU0,0;PD1016,0;PG;TB1,0,1016;PU0,0;PD1016,0;TB1;PU0,0;PD0,999;", "[0,0 96,0 | 196,0 292,0]"},
         {"IN;SP1;PD99999999999999,1;", "none"},
@@ -178,6 +271,10 @@ TEST_F(Drawings, PlotFiles)
         TryDamagedCopies<CVX_VornObjectImporterPlt>(text);
     }
     EXPECT_EQ(FillTypeOf(*Import<CVX_VornObjectImporterPlt>(cases[0].first)), FillType::None);
+
+    CVX_VornObjectImporterPlt importer;
+    EXPECT_EQ(Describe(importer.Import(Write("PU0,0;LBPD9,9;PD8\x03PD1016,0;CI500;"))), "0,0 96,0");
+    EXPECT_EQ(importer.left_out, LeftOut::Texts | LeftOut::Others);
 }
 
 } // namespace

@@ -57,8 +57,10 @@ public:
             path_.EndSubpath(Ending::Close);
             break;
         case EntityKind::Arc:
-            DrawArc(entity, entity.start_angle / 360 * FullTurn, SweepOf(entity), QuarterTurn / 8);
+            DrawArc(entity, entity.start_angle / 360 * FullTurn, SweepOf(entity, 360) / 360 * FullTurn,
+                    QuarterTurn / 8);
             break;
+        case EntityKind::Ellipse: DrawEllipse(entity); break;
         case EntityKind::Spline: DrawSpline(entity); break;
         default: DrawPolyline(entity);
         }
@@ -66,26 +68,41 @@ public:
     }
 
 private:
-    static double SweepOf(const Entity& arc)
+    static double SweepOf(const Entity& arc, double full_turn)
     {
-        const double degrees = std::fmod(arc.end_angle - arc.start_angle, 360);
-        const bool is_whole = degrees == 0 && (arc.end_angle != arc.start_angle || arc.end_angle == 0);
-        return (degrees < 0 || is_whole ? degrees + 360 : degrees) / 360 * FullTurn;
+        const double sweep = std::fmod(arc.end_angle - arc.start_angle, full_turn);
+        const bool is_whole = sweep == 0 && (arc.end_angle != arc.start_angle || arc.end_angle == 0);
+        return sweep < 0 || is_whole ? sweep + full_turn : sweep;
     }
 
     void LineTo(Point to) { path_.LineTo(to_page_.Map(to)); }
 
-    void AddCurves(const std::vector<CVX_BezierSegment>& curves)
+    void AddCurves(const std::vector<CVX_BezierSegment>& curves) { AddCurves(curves, to_page_); }
+    void AddCurves(const std::vector<CVX_BezierSegment>& curves, const CVX_Matrix3x3& to_page)
     {
         if (!curves.empty() && !path_.Current())
-            LineTo(curves.front().start);
+            path_.LineTo(to_page.Map(curves.front().start));
         for (const CVX_BezierSegment& curve : curves)
-            path_.CurveTo(to_page_.Map(curve.control1), to_page_.Map(curve.control2), to_page_.Map(curve.end));
+            path_.CurveTo(to_page.Map(curve.control1), to_page.Map(curve.control2), to_page.Map(curve.end));
     }
 
     void DrawArc(const Entity& entity, double start, double sweep, double piece)
     {
         AddCurves(Arc{entity.point, {entity.radius, entity.radius}, start, sweep}.ToCurves(piece));
+    }
+
+    void DrawEllipse(const Entity& entity)
+    {
+        constexpr double Rounding = 1e-4; // files give a full turn in six digits
+        const Point axis = entity.second_point;
+        const Point other = Point{-axis.y, axis.x} * (entity.seen_from_below ? -entity.radius : entity.radius);
+        const double sweep = SweepOf(entity, FullTurn);
+        const bool is_whole = std::abs(std::remainder(sweep, FullTurn)) < Rounding;
+        AddCurves(Arc{{}, {1, 1}, entity.start_angle, is_whole ? FullTurn : sweep}.ToCurves(is_whole ? QuarterTurn : QuarterTurn / 8),
+                  CVX_Matrix3x3::Product({axis.x, axis.y, 0, other.x, other.y, 0, entity.point.x, entity.point.y, 1},
+                                         to_page_));
+        if (is_whole)
+            path_.EndSubpath(Ending::Close);
     }
 
     void DrawPolyline(const Entity& entity)
@@ -109,6 +126,8 @@ private:
         CVX_BSplineCurve spline{.knots = entity.knots, .degree = entity.degree};
         for (const Vertex& vertex : entity.vertices)
             spline.controls.push_back(vertex.at);
+        if (entity.weights.size() == spline.controls.size())
+            spline.weights = entity.weights;
         for (const Point point : spline.Sample(30))
             LineTo(point);
     }
@@ -162,22 +181,33 @@ public:
     {
         const double scale = GetMillimeters(drawing_.units) * UnitsPerMillimeter;
         std::vector<Node> nodes;
-        if (!AddEntities(drawing_.entities, {scale, 0, 0, 0, -scale, 0, 0, 0, 1}, nodes))
+        has_model_ = std::ranges::any_of(drawing_.entities,
+                                         [](const Entity& entity) { return entity.IsRead() && !entity.is_on_paper; });
+        if (!AddEntities(drawing_.entities, {scale, 0, 0, 0, -scale, 0, 0, 0, 1}, {}, nodes))
             return false;
-        joiner_.JoinPaths();
+        for (auto& [color, joiner] : joiners_)
+            joiner.JoinPaths();
         Assemble(nodes, folder);
         return true;
     }
 
+    Flags<LeftOut> left_out;
+
 private:
+    // What a block gets from where it is inserted
+    struct Surroundings {
+        const Layer* layer = nullptr;
+        uint32_t color = 0;
+    };
+
     // Blocks that insert blocks can make a few lines into billions. An object takes the memory of some 16 points.
     static constexpr size_t MostInsertedPoints = 5'000'000, PointsOfObject = 16, DeepestInsert = 64;
 
     static CVX_Matrix3x3 WithOwnAxes(const Entity& entity, const CVX_Matrix3x3& to_page)
     {
         constexpr int InSpace = 8 | 16 | 64; // such polylines count in the drawing's axes, as lines and splines do
-        const bool has_own =
-            entity.kind != EntityKind::Line && entity.kind != EntityKind::Spline && !(entity.flags & InSpace);
+        const bool has_own = entity.kind != EntityKind::Line && entity.kind != EntityKind::Ellipse &&
+                             entity.kind != EntityKind::Spline && !(entity.flags & InSpace);
         return has_own && entity.seen_from_below ? CVX_Matrix3x3::Product({.m00 = -1}, to_page) : to_page;
     }
 
@@ -187,33 +217,73 @@ private:
         return inserted_points_ <= MostInsertedPoints && !IsImportCancelled();
     }
 
-    bool AddEntities(const std::vector<Entity>& entities, const CVX_Matrix3x3& to_page, std::vector<Node>& nodes)
+    bool AddEntities(const std::vector<Entity>& entities, const CVX_Matrix3x3& to_page, const Surroundings& around,
+                     std::vector<Node>& nodes)
     {
         return std::ranges::all_of(entities, [&](const Entity& entity) {
+            const Surroundings own = Resolve(entity, around);
+            if (IsHidden(entity, own.layer))
+                return true;
+            if (!entity.IsRead()) {
+                left_out |= GetLeftOut(entity.kind);
+                return true;
+            }
             const CVX_Matrix3x3 matrix = WithOwnAxes(entity, to_page);
             return Spend(entity.vertices.size() + entity.knots.size()) &&
-                   (entity.kind == EntityKind::Insert ? AddInsert(entity, matrix, nodes)
-                                                      : AddShape(entity, matrix, nodes));
+                   (entity.kind == EntityKind::Insert ? AddInsert(entity, matrix, own, nodes)
+                                                      : AddShape(entity, matrix, own.color, nodes));
         });
     }
 
-    bool AddShape(const Entity& entity, const CVX_Matrix3x3& to_page, std::vector<Node>& nodes)
+    // In a block, the layer "0" stands for that of the insert.
+    Surroundings Resolve(const Entity& entity, const Surroundings& around) const
+    {
+        const auto plain = drawing_.layers.find("0");
+        const bool is_plain = !entity.layer || (plain != drawing_.layers.end() && entity.layer == &plain->second);
+        const Layer* layer = is_plain && around.layer ? around.layer : entity.layer;
+        switch (entity.color_source) {
+        case ColorSource::Own: return {layer, entity.color};
+        case ColorSource::Block: return {layer, around.color};
+        default: return {layer, layer ? layer->color : 0};
+        }
+    }
+
+    bool IsHidden(const Entity& entity, const Layer* layer) const
+    {
+        return entity.is_hidden || (entity.is_on_paper && has_model_) ||
+               (layer && (layer->is_frozen || (layer->is_off && entity.kind != EntityKind::Insert)));
+    }
+
+    static LeftOut GetLeftOut(EntityKind kind)
+    {
+        switch (kind) {
+        case EntityKind::Text: return LeftOut::Texts;
+        case EntityKind::Hatch: return LeftOut::Patterns;
+        case EntityKind::Dimension: return LeftOut::Dimensions;
+        case EntityKind::Picture: return LeftOut::Pictures;
+        case EntityKind::Body: return LeftOut::Bodies;
+        default: return LeftOut::Others;
+        }
+    }
+
+    bool AddShape(const Entity& entity, const CVX_Matrix3x3& to_page, uint32_t color, std::vector<Node>& nodes)
     {
         constexpr double Farthest = 1e15;
         auto shape = std::make_unique<CVX_VornObjectShape>();
         shape->SetFillType(FillType::None);
-        shape->SetStrokeColor({});
+        shape->SetStrokeColor(CVX_VornColor::FromColorRef(color));
         Pen(shape->Path(), to_page).Draw(entity);
         const Bounds& box = shape->Path().pointBounds;
         if (!(std::abs(box.left) + std::abs(box.top) + box.Width() + box.Height() < Farthest))
             return false;
         inserted_points_ += open_blocks_.empty() ? 0 : shape->Path().CountPoints();
-        joiner_.AddObject(shape.get());
+        joiners_[color].AddObject(shape.get());
         nodes.push_back({std::move(shape)});
         return true;
     }
 
-    bool AddInsert(const Entity& insert, const CVX_Matrix3x3& to_page, std::vector<Node>& nodes)
+    bool AddInsert(const Entity& insert, const CVX_Matrix3x3& to_page, const Surroundings& own,
+                   std::vector<Node>& nodes)
     {
         const auto found = drawing_.blocks.find(insert.block);
         if (found == drawing_.blocks.end() || std::ranges::count(open_blocks_, &found->second) > 0)
@@ -230,7 +300,7 @@ private:
                 matrix.Rotate(-insert.start_angle);
                 matrix.Translate(insert.point.x, insert.point.y);
                 matrix.Concat(to_page);
-                if (!Spend(0) || !AddEntities(block.entities, matrix, nodes.emplace_back().children))
+                if (!Spend(0) || !AddEntities(block.entities, matrix, own, nodes.emplace_back().children))
                     return false;
             }
         }
@@ -239,8 +309,9 @@ private:
     }
 
     const Drawing& drawing_;
-    CVX_VornObjectUtilsPath joiner_;
-    std::vector<const Block*> open_blocks_; // a block that inserts itself does so in vain
+    bool has_model_ = false;
+    std::map<uint32_t, CVX_VornObjectUtilsPath> joiners_; // by color, which may say how a line is cut
+    std::vector<const Block*> open_blocks_;               // a block that inserts itself does so in vain
     size_t inserted_points_ = 0;
 };
 
@@ -264,7 +335,10 @@ ObjectPtr CVX_VornObjectImporterDxf::Import(const CVX_FilePath& file, ImportFlag
 
     auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
     folder->name = file.GetFileName();
-    if (!DrawingBuilder(drawing).Build(*folder))
+    DrawingBuilder builder(drawing);
+    const bool is_built = builder.Build(*folder);
+    left_out = builder.left_out;
+    if (!is_built)
         return Fail(ForeignError::TooLarge);
     return Finish(OnlyChildOrAll(std::move(folder)), file);
 }
@@ -277,7 +351,8 @@ CVX_FilePath CVX_VornObjectImporterDxf::GetDwgReader()
 ImportedDrawing ImportDwg(const CVX_FilePath& file, int32_t)
 {
     CVX_VornObjectImporterDxf importer;
-    ImportedDrawing drawing{importer.Import(file)};
+    ImportedDrawing drawing{.object = importer.Import(file)};
+    drawing.left_out = importer.left_out;
     if (importer.GetError() == ForeignError::NoDwgReader)
         drawing.failure = ImportFailure::NoDwgReader;
     else if (importer.GetError() == ForeignError::NothingRecognized)

@@ -1,5 +1,6 @@
-// A DXF or DWG drawing as a folder of shapes, in its true size, with a group for each insert of a block. Lines that
-// meet are joined. Ellipses, texts, hatches, dimensions and construction lines are not imported.
+// What a DXF or DWG drawing shows, as a folder of shapes in its true size and colors, with a group for each insert of a
+// block. Lines of one color that meet are joined. Texts, hatches, dimensions and the like are left out, and
+// construction lines without a word.
 #pragma once
 
 #include "formats/foreign/foreign_importer.h"

@@ -110,11 +110,79 @@ EntityKind KindOf(std::string_view name)
 {
     using enum EntityKind;
     constexpr std::pair<std::string_view, EntityKind> kinds[] = {
-        {"LINE", Line},         {"ARC", Arc},        {"CIRCLE", Circle}, {"LWPOLYLINE", LightPolyline},
-        {"POLYLINE", Polyline}, {"VERTEX", Vertex},  {"SPLINE", Spline}, {"INSERT", Insert},
-        {"BLOCK", Block},       {"ENDBLK", BlockEnd}};
+        {"LINE", Line},
+        {"ARC", Arc},
+        {"CIRCLE", Circle},
+        {"ELLIPSE", Ellipse},
+        {"LWPOLYLINE", LightPolyline},
+        {"POLYLINE", Polyline},
+        {"VERTEX", Vertex},
+        {"SPLINE", Spline},
+        {"INSERT", Insert},
+        {"BLOCK", Block},
+        {"ENDBLK", BlockEnd},
+        {"TEXT", Text},
+        {"MTEXT", Text},
+        {"ATTRIB", Text},
+        {"HATCH", Hatch},
+        {"DIMENSION", Dimension},
+        {"ARC_DIMENSION", Dimension},
+        {"LEADER", Dimension},
+        {"MULTILEADER", Dimension},
+        {"TOLERANCE", Dimension},
+        {"IMAGE", Picture},
+        {"OLE2FRAME", Picture},
+        {"3DFACE", Body},
+        {"3DSOLID", Body},
+        {"BODY", Body},
+        {"REGION", Body},
+        {"MESH", Body},
+        {"SURFACE", Body},
+        {"SOLID", Unread},
+        {"TRACE", Unread},
+        {"SHAPE", Unread},
+        {"MLINE", Unread},
+        {"HELIX", Unread},
+        {"ACAD_TABLE", Unread},
+        {"ACAD_PROXY_ENTITY", Unread},
+    };
     const auto found = std::ranges::find(kinds, name, &std::pair<std::string_view, EntityKind>::first);
     return found != std::end(kinds) ? found->second : Other;
+}
+
+std::string InCapitals(std::string_view name)
+{
+    std::string capitals(name);
+    for (char& letter : capitals)
+        letter = letter >= 'a' && letter <= 'z' ? static_cast<char>(letter - 'a' + 'A') : letter;
+    return capitals;
+}
+
+// Red in the lowest byte. The numbers go around the circle of hues in steps of ten, each with five brightnesses, pale
+// and full. What the screen shows in black or white is black.
+uint32_t ColorOfNumber(int number)
+{
+    constexpr uint32_t first[] = {0, 0x0000FF, 0x00FFFF, 0x00FF00, 0xFFFF00, 0xFF0000, 0xFF00FF, 0, 0x808080, 0xC0C0C0};
+    constexpr uint32_t greys[] = {0x333333, 0x505050, 0x696969, 0x828282, 0xBEBEBE, 0xFFFFFF};
+    constexpr int brightnesses[] = {255, 165, 127, 76, 38};
+    if (number < 10 || number > 255)
+        return number > 0 && number < 10 ? first[number] : 0;
+    if (number >= 250)
+        return greys[number - 250];
+    const double hue = (number / 10 - 1) / 4.0; // in sixths of the circle
+    const double brightness = brightnesses[number % 10 / 2], darkest = number % 2 ? brightness / 2 : 0;
+    uint32_t color = 0;
+    for (int i = 0; i < 3; ++i) {
+        const double away = std::abs(std::remainder(hue - 2 * i, 6));
+        const double share = std::clamp(2 - away, 0.0, 1.0);
+        color |= static_cast<uint32_t>(darkest + (brightness - darkest) * share) << (8 * i);
+    }
+    return color;
+}
+
+uint32_t ColorOfRgb(int value)
+{
+    return (value >> 16 & 0xFF) | (value & 0xFF00) | (value & 0xFF) << 16;
 }
 
 // Where the number of a group belongs; none when it is of no use
@@ -126,10 +194,14 @@ double* FindNumber(Entity& entity, int code)
             return &entity.vertices.emplace_back().at.x;
         if (code == 40 && entity.kind == Spline)
             return &entity.knots.emplace_back();
+        if (code == 41 && entity.kind == Spline)
+            return &entity.weights.emplace_back();
         if (entity.vertices.empty())
             return nullptr;
         return code == 20 ? &entity.vertices.back().at.y : code == 42 ? &entity.vertices.back().bulge : nullptr;
     }
+    if (entity.kind == Ellipse && (code == 41 || code == 42))
+        return code == 41 ? &entity.start_angle : &entity.end_angle;
     switch (code) {
     case 10: return &entity.point.x;
     case 20: return &entity.point.y;
@@ -146,19 +218,45 @@ double* FindNumber(Entity& entity, int code)
     }
 }
 
+void SetColorNumber(Entity& entity, int number)
+{
+    constexpr int OfBlock = 0, OfLayer = 256;
+    entity.color = ColorOfNumber(number);
+    entity.color_source = number == OfBlock   ? ColorSource::Block
+                          : number == OfLayer ? ColorSource::Layer
+                                              : ColorSource::Own;
+}
+
+void ReadGroup(const Groups& group, Layer& layer)
+{
+    constexpr int Frozen = 1;
+    switch (group.code) {
+    case 62:
+        layer.color = ColorOfNumber(std::abs(group.Integer()));
+        layer.is_off = group.Integer() < 0;
+        break;
+    case 70: layer.is_frozen = group.Integer() & Frozen; break;
+    case 420: layer.color = ColorOfRgb(group.Integer()); break;
+    default: break;
+    }
+}
+
 void ReadGroup(const Groups& group, Entity& entity)
 {
     constexpr double Largest = 1e12;
     const bool is_insert = entity.kind == EntityKind::Insert;
     switch (group.code) {
-    case 2:
-        entity.block = group.text;
-        for (char& letter : entity.block)
-            letter = letter >= 'a' && letter <= 'z' ? static_cast<char>(letter - 'a' + 'A') : letter;
-        break;
+    case 2: entity.block = InCapitals(group.text); break;
+    case 60: entity.is_hidden = group.Integer() != 0; break;
+    case 62: SetColorNumber(entity, group.Integer()); break;
+    case 67: entity.is_on_paper = group.Integer() != 0; break;
     case 70: (is_insert ? entity.columns : entity.flags) = group.Integer(); break;
     case 71: (is_insert ? entity.rows : entity.degree) = group.Integer(); break;
     case 230: entity.seen_from_below = group.Number() < 0; break;
+    case 420:
+        entity.color = ColorOfRgb(group.Integer());
+        entity.color_source = ColorSource::Own;
+        break;
     default:
         if (double* number = FindNumber(entity, group.code); number && !(std::abs(*number = group.Number()) <= Largest))
             entity.kind = EntityKind::Other;
@@ -174,6 +272,7 @@ public:
             if (groups.code == 0) {
                 EndEntity();
                 last_name = groups.text;
+                layer_ = nullptr;
                 if (section == "ENTITIES" || section == "BLOCKS")
                     entity_.kind = KindOf(last_name);
                 in_polyline_ &= entity_.kind == EntityKind::Vertex;
@@ -181,8 +280,14 @@ public:
                 section = groups.text;
                 last_name = {};
                 list_ = section == "ENTITIES" ? &drawing_.entities : nullptr;
+            } else if (entity_.kind != EntityKind::Other && groups.code == 8) {
+                entity_.layer = &drawing_.layers[InCapitals(groups.text)];
             } else if (entity_.kind != EntityKind::Other) {
                 ReadGroup(groups, entity_);
+            } else if (section == "TABLES" && last_name == "LAYER" && groups.code == 2) {
+                layer_ = &drawing_.layers[InCapitals(groups.text)];
+            } else if (layer_) {
+                ReadGroup(groups, *layer_);
             } else if (groups.code == 9) {
                 variable = groups.text;
             } else if (section == "HEADER" && variable == "$INSUNITS" && groups.code == 70) {
@@ -213,6 +318,7 @@ private:
 
     Drawing drawing_;
     Entity entity_;                       // that is being read
+    Layer* layer_ = nullptr;              // likewise
     std::vector<Entity>* list_ = nullptr; // that takes it
     bool in_polyline_ = false;            // the last of the list takes the vertices that follow it
 };

@@ -9,11 +9,10 @@ namespace {
 
 constexpr std::string_view Blanks = " \t\r\n\v\f", Separators = "; \t\r\n\v\f";
 
-// Whole ones
 double ToInternalUnits(double steps)
 {
     constexpr double StepsPerInch = 1016;
-    return std::trunc(steps / StepsPerInch * InternalUnitsFactor + 0.5);
+    return steps / StepsPerInch * InternalUnitsFactor;
 }
 
 bool IsDigit(char letter)
@@ -21,9 +20,23 @@ bool IsDigit(char letter)
     return letter >= '0' && letter <= '9';
 }
 
+// Which way x and y grow on the page: 1 or -1. Plots of this program count from a corner, which line breaks at their
+// end tell; those of others grow upwards.
+Point GetDirections(std::string_view plot)
+{
+    constexpr size_t Header = 60, Right = 1, Bottom = 2;
+    if (!plot.starts_with("IN;VS") || plot.substr(0, Header).find(";P0;PU") == plot.npos)
+        return {1, -1};
+    const size_t corner = plot.size() - 1 - plot.find_last_not_of('\n');
+    return {corner & Right ? -1.0 : 1.0, corner & Bottom ? -1.0 : 1.0};
+}
+
 class PlotReader {
 public:
-    PlotReader(std::string_view text, CVX_VornObject& group) : text_(text), builder_{.current_group = &group} {}
+    PlotReader(std::string_view text, CVX_VornObject& group)
+        : text_(text), directions_(GetDirections(text)), builder_{.current_group = &group}
+    {
+    }
 
     void Read()
     {
@@ -32,6 +45,8 @@ public:
             HandleInstruction();
         builder_.OnEndPath();
     }
+
+    Flags<LeftOut> left_out;
 
 private:
     void SkipAny(std::string_view letters)
@@ -61,38 +76,58 @@ private:
         return result.ec == std::errc() && std::abs(value) <= INT32_MAX ? std::optional(value) : std::nullopt;
     }
 
-    // As the page has it: y downwards, and later pages further right
+    // As the page has it: y downwards
     std::optional<Point> ReadPoint()
     {
         const std::optional<double> x = ReadNumber(), y = x ? ReadNumber() : std::nullopt;
-        return y ? std::optional(Point{ToInternalUnits(*x), -ToInternalUnits(*y)}) : std::nullopt;
+        return y ? std::optional(Point{ToInternalUnits(*x) * directions_.x, ToInternalUnits(*y) * directions_.y})
+                 : std::nullopt;
     }
 
     void HandleInstruction()
     {
         if (Take("PU") || TakeShortForm("U")) {
-            while (const std::optional<Point> to = ReadPoint())
-                lifted_at_ = to;
+            is_down_ = is_drawing_ = false;
+            MoveAlong();
         } else if (Take("PD") || TakeShortForm("D")) {
-            while (const std::optional<Point> to = ReadPoint())
-                DrawTo(*to);
+            is_down_ = true;
+            MoveAlong();
+        } else if (Take("PA")) {
+            MoveAlong();
+        } else if (Take("LB")) { // a text, up to its end mark
+            left_out |= LeftOut::Texts;
+            text_.remove_prefix(
+                std::min(text_.find_first_of(text_.find('\x03') != text_.npos ? "\x03" : ";"), text_.size()));
+            Take("\x03");
         } else if (Take("PG")) {
             builder_.OnEndPath();
             builder_.current_shape = nullptr;
         } else if (Take("TB")) {
             BeginPage();
         } else {
+            constexpr std::string_view shapes[] = {"AA", "AR", "CI", "EA", "ER", "EW", "RA", "RR", "WG", "PR", "PE"};
+            if (std::ranges::find(shapes, text_.substr(0, 2)) != std::end(shapes))
+                left_out |= LeftOut::Others;
             text_.remove_prefix(std::min(text_.find_first_of(Separators), text_.size()));
         }
     }
 
+    void MoveAlong()
+    {
+        while (const std::optional<Point> to = ReadPoint()) {
+            if (is_down_)
+                DrawTo(*to);
+            pen_ = *to;
+        }
+    }
+
+    // Later pages lie further right.
     void DrawTo(Point to)
     {
-        if (lifted_at_) {
+        if (!std::exchange(is_drawing_, true)) {
             if (!builder_.current_shape)
                 builder_.OnBeginShape().SetFillType(FillType::None);
-            builder_.OnMoveTo(lifted_at_->x + page_offset_, lifted_at_->y);
-            lifted_at_.reset();
+            builder_.OnMoveTo(pen_.x + page_offset_, pen_.y);
         }
         builder_.OnLineTo(to.x + page_offset_, to.y);
     }
@@ -108,8 +143,10 @@ private:
     }
 
     std::string_view text_; // what is left of it
+    const Point directions_;
     ShapeBuilder builder_;
-    std::optional<Point> lifted_at_ = Point(); // none while the pen is down
+    Point pen_;
+    bool is_down_ = false, is_drawing_ = false; // a contour
     int pages_ = 0;
     double page_width_ = 0, page_offset_ = 0;
 };
@@ -122,7 +159,9 @@ ObjectPtr CVX_VornObjectImporterPlt::Import(const CVX_FilePath& file, ImportFlag
     if (!text)
         return Fail(ForeignError::CannotOpen);
     auto group = std::make_unique<CVX_VornObjectGroup>();
-    PlotReader(*text, *group).Read();
+    PlotReader reader(*text, *group);
+    reader.Read();
+    left_out = reader.left_out;
     group->SetPosition(0, 0);
     group->name = file.GetFileName();
     ObjectPtr drawing = OnlyChildOrAll(std::move(group));

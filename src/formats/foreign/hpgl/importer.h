@@ -1,5 +1,5 @@
 // The pen moves of an HPGL plot file: one shape for each page, at the origin. Of the language only PU, PD, their short
-// forms U and D, PG and TB count.
+// forms U and D, PA, PG and TB count.
 #pragma once
 
 #include "formats/foreign/foreign_importer.h"
