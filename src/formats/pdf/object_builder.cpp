@@ -398,18 +398,23 @@ void PdfObjectBuilder::OnShading(const CVX_PDFParser_Gradient& shading)
 void PdfObjectBuilder::OnImage(const CVX_Image& picture, const void* identity)
 {
     auto image = std::make_unique<CVX_VornObjectImage>();
-    if (!image->SetPicture(picture, WriteSideFiles))
+    const bool shape_counts = State().paints_white && picture.bitsPerPixel == 32; // else all of the picture does
+    CVX_Image white = shape_counts ? picture : CVX_Image();
+    for (size_t i = 0; i < white.pixels.size(); ++i)
+        white.pixels[i] = i % 4 == 3 ? white.pixels[i] : 255;
+    if (!image->SetPicture(shape_counts ? white : picture, WriteSideFiles))
         return;
     image->name = L"img";
     image->TransformGeometry({1.0 / picture.width, 0, 0, 0, -1.0 / picture.height, 0, 0, 1, 1}, StoreMatrix);
     AddImage(image->Clone());
-    images_.insert_or_assign(identity, std::move(image));
+    if (!shape_counts)
+        images_.insert_or_assign(identity, std::move(image));
 }
 
 bool PdfObjectBuilder::OnImageAgain(const void* identity)
 {
     const auto known = images_.find(identity);
-    if (known == images_.end())
+    if (known == images_.end() || State().paints_white)
         return false;
     AddImage(known->second->Clone());
     return true;

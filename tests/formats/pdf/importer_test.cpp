@@ -278,6 +278,13 @@ TEST_F(PdfImport, Pictures)
     EXPECT_EQ(pixels("/DeviceRGB", "FF0000"), "FF0000000000");
     EXPECT_EQ(pixels("/DeviceRGB", "FF"), "");
     EXPECT_EQ(pixels("/DeviceGray/BitsPerComponent 1", "80"), "FFFFFF000000");
+    EXPECT_EQ(pixels("/DeviceGray/SMask 4 0 R", "FF00"), "FFFFFF00000000");
+    const char packed[] = "\x78\x9c\x6b\x00\x00\x00\x81\x00\x81";
+    EXPECT_EQ(Tree("/I Do", "/XObject<</I 3 0 R>>",
+                   {PdfStream("/Subtype/Image/Width 2/Height 1/ColorSpace/DeviceGray/BitsPerComponent 1"
+                              "/Filter/FlateDecode",
+                              {packed, sizeof packed - 1})}),
+              "{img 0 0 1 1}");
     EXPECT_EQ(pixels("/DeviceCMYK/Decode[1 0 1 0 1 0 1 0]", "FFFFFFFFFFFFFFFF"), "FFFFFFFFFFFF");
     EXPECT_EQ(pixels("[/Indexed/DeviceRGB 1<FF00000000FF>]", "00C8"), "FF00000000FF");
 

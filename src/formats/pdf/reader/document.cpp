@@ -37,12 +37,20 @@ public:
     std::string bytes;
 };
 
-// Each filter calls the next.
+// Each filter calls the next. By itself the library would take a picture's bits for parameters of its filter, and
+// refuse black and white ones.
 void Unpack(const PdfObject& owner, const PdfStream& stream, LimitedOutput& output)
 {
-    if (PdfFilterFactory::CreateFilterList(&owner).size() > MostFilters)
+    const TVecFilters filters = PdfFilterFactory::CreateFilterList(&owner);
+    if (filters.size() > MostFilters)
         PODOFO_RAISE_ERROR(ePdfError_UnsupportedFilter);
-    stream.GetFilteredCopy(&output);
+    if (filters.empty())
+        return stream.GetCopy(&output);
+    const PdfDictionary& entries = owner.GetDictionary();
+    const std::unique_ptr<PdfOutputStream> decoder(
+        PdfFilterFactory::CreateDecodeStream(filters, &output, entries.HasKey("DecodeParms") ? &entries : nullptr));
+    stream.GetCopy(decoder.get());
+    decoder->Close();
 }
 
 intptr_t GetStackPlace()

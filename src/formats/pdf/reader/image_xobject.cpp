@@ -100,13 +100,13 @@ void ConvertSamples(const Samples& samples, const CVX_PdfColorSpace& space, CVX_
     }
 }
 
-// The mask may have another size. Without one the picture is opaque.
-void SetAlpha(CVX_Image& image, const Samples* mask)
+// The mask may have another size.
+void SetAlpha(CVX_Image& image, const Samples& mask)
 {
     for (int64_t y = 0; y < image.height; ++y) {
         for (int64_t x = 0; x < image.width; ++x) {
             image.Row(int(y))[4 * x + 3] =
-                mask ? mask->Get(int(x * mask->width / image.width), int(y * mask->height / image.height), 0) : 255;
+                mask.Get(int(x * mask.width / image.width), int(y * mask.height / image.height), 0);
         }
     }
 }
@@ -120,14 +120,14 @@ std::optional<CVX_Image> LoadImageXObject(Value dictionary, const CVX_PdfColorSp
     if (!(is_tint || is_indexed || space.family == Family::Device || space.family == Family::IccBased) ||
         !samples.Load(dictionary, space))
         return std::nullopt;
-    const bool has_mask = (is_indexed || space.components > 1) && mask.Load(dictionary["SMask"], CVX_PdfColorSpace(1));
+    const bool has_mask = !is_tint && mask.Load(dictionary["SMask"], CVX_PdfColorSpace(1));
 
     CVX_Image image;
     if (!image.Allocate(samples.width, samples.height, is_tint || has_mask ? 32 : 24))
         return std::nullopt;
     ConvertSamples(samples, space, image);
     if (image.bitsPerPixel == 32)
-        SetAlpha(image, is_tint ? &samples : space.components == 4 ? nullptr : &mask);
+        SetAlpha(image, is_tint ? samples : mask);
     return image;
 }
 
