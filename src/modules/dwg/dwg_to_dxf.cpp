@@ -9,9 +9,9 @@
 
 namespace {
 
-// The library reports errors for drawings that it has read whole, so only what it writes counts. It reads the unit under
-// another name than it writes it, and leaves the zeros at the ends of texts, where the conversion to a C string would
-// stop.
+// The library reports errors for drawings that it has read whole, so only what it writes counts. It reads the unit
+// under another name than it writes it, and leaves the zeros at the ends of texts, where the conversion to a C string
+// would stop.
 constexpr const char* Conversion = R"(
     var dxf = null;
     const grow = WebAssembly.Memory.prototype.grow, mostBytes = 768 << 20;

@@ -98,7 +98,8 @@ private:
         const Point other = Point{-axis.y, axis.x} * (entity.seen_from_below ? -entity.radius : entity.radius);
         const double sweep = SweepOf(entity, FullTurn);
         const bool is_whole = std::abs(std::remainder(sweep, FullTurn)) < Rounding;
-        AddCurves(Arc{{}, {1, 1}, entity.start_angle, is_whole ? FullTurn : sweep}.ToCurves(is_whole ? QuarterTurn : QuarterTurn / 8),
+        const Arc arc = {{}, {1, 1}, entity.start_angle, is_whole ? FullTurn : sweep};
+        AddCurves(arc.ToCurves(is_whole ? QuarterTurn : QuarterTurn / 8),
                   CVX_Matrix3x3::Product({axis.x, axis.y, 0, other.x, other.y, 0, entity.point.x, entity.point.y, 1},
                                          to_page_));
         if (is_whole)
