@@ -75,7 +75,7 @@ private:
         bool is_parent = false; // of the next step's element; else it may lie further out
     };
     struct Rule {
-        std::vector<Step> steps; // from the outside in
+        std::vector<Step> steps = {}; // from the outside in
         int weight = 0;
         std::string declarations;
     };
