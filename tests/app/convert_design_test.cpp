@@ -23,9 +23,9 @@ TEST(ConvertDesign, GoesFromFormatToFormat)
     ASSERT_EQ(convert("a.vtel5 b.svg"), 0);
     EXPECT_NE(file(L"b.svg").ReadAll()->find("viewBox=\"0 0 1440 36\""), std::string::npos);
     ASSERT_EQ(convert("b.svg c.txt"), 0);
-    EXPECT_NE(
-        file(L"c.txt").ReadAll()->find("shape \"r\" fill none stroke none dashed bounds 0.00 0.00 1920.00 48.00\n"),
-        std::string::npos);
+    EXPECT_NE(file(L"c.txt").ReadAll()->find(
+                  "shape \"r\" fill #FF0000 stroke #000000 dashed bounds 0.00 0.00 1920.00 48.00\n"),
+              std::string::npos);
 
     CVX_Image picture;
     picture.Allocate(72, 72, 24);

@@ -208,6 +208,11 @@ private:
         } else if (shape.HasDash()) {
             for (const double length : shape.GetDashStyle()->GetPattern())
                 style.dashes.push_back(length * scale_);
+            // Dashes on an area without a stroke are taken for leftovers, here too. An invisible stroke keeps them.
+            if (!style.stroke && (style.fill || style.gradient)) {
+                style.stroke = 0;
+                style.stroke_opacity = 0;
+            }
         }
         return style;
     }

@@ -103,6 +103,7 @@ TEST_F(DesignDialogTest, ExportWritesTheChosenTypeOrSaysThatItFailed)
     Select({Layers()[0].get()});
     NextFile(folder.Path(L"one.svg"));
     InDialog(command::Export, [&] {
+        Pick(3004, 0); // pixels; it begins with the project's units
         Enter(3001, L"5");
         Push(IDOK);
         EXPECT_EQ(messages, std::vector<std::wstring>{L"Resolution (dpi): Please enter a number from 10 to 2400."});
