@@ -2,16 +2,20 @@
 
 namespace {
 
-// How many whole steps the length holds. The limit stands for damaged geometry, whose lengths know no end.
-int CountSteps(double length, double step)
+// Into so many pieces a segment is cut at most. A quarter of a circle of 1,000 inches is then still true to a hundredth
+// of a millimeter.
+constexpr double MostPieces = 4000;
+
+int CountSteps(double length, double step) // whole ones
 {
-    return static_cast<int>(std::clamp(length / step, 0.0, 1e6));
+    return static_cast<int>(std::clamp(length / step, 0.0, MostPieces));
 }
 
 // Adds the points at each step of the line, and its end.
 void SplitLine(Point from, Point to, double step, std::vector<Point>& out)
 {
     const double length = Distance(from, to);
+    step = std::max(step, length / MostPieces);
     const Point stride = (to - from) * (step / length);
     const int count = CountSteps(length, step);
     for (int i = 1; i <= count && i * step < length; ++i)

@@ -3,6 +3,8 @@
 #include "document/effects/line_clipping.h"
 #include "document/objects/object_tree.h"
 
+#include <map>
+
 using namespace ClipperLib;
 
 namespace {
@@ -60,6 +62,50 @@ Paths PathToPolygons(const CVX_VornPathList& path, double scale)
         Append(ContoursToPolygons({scaled.get()}).closed, polygons);
     }
     return polygons;
+}
+
+using Corners = std::vector<std::pair<cInt, cInt>>;
+
+// Where it starts and which way it turns makes no difference. The sign tells the latter.
+std::pair<Corners, int> Normalize(const ClipperLib::Path& polygon)
+{
+    Corners corners;
+    for (const IntPoint corner : polygon)
+        corners.emplace_back(corner.X, corner.Y);
+    std::ranges::rotate(corners, std::ranges::min_element(corners));
+    Corners backward = corners;
+    std::reverse(backward.begin() + !backward.empty(), backward.end());
+    return backward < corners ? std::pair(backward, -1) : std::pair(corners, 1);
+}
+
+// Each edge of equal contours meets all the others, which takes the square of their number. So only as many stay as the
+// area needs.
+Paths DropEqual(const Paths& closed, PolyFillType rule)
+{
+    if (closed.size() < 2)
+        return closed;
+    struct Group {
+        const ClipperLib::Path* polygons[2] = {}; // one for each direction
+        int winding = 0, count = 0;
+    };
+    std::map<Corners, Group> groups;
+    for (const ClipperLib::Path& polygon : closed) {
+        const auto& [corners, direction] = Normalize(polygon);
+        Group& group = groups[corners];
+        group.polygons[direction > 0] = &polygon;
+        group.winding += direction;
+        ++group.count;
+    }
+    if (groups.size() == closed.size())
+        return closed;
+
+    Paths kept;
+    for (const auto& [corners, group] : groups) {
+        const int others = static_cast<int>(closed.size()) - group.count;
+        const int needed = rule == pftEvenOdd ? group.count % 2 : std::min(std::abs(group.winding), 1 + others);
+        kept.insert(kept.end(), needed, *group.polygons[group.winding > 0]);
+    }
+    return kept;
 }
 
 double LengthOf(const Paths& closed)
@@ -150,7 +196,7 @@ Paths Simplify(const Paths& closed, PolyFillType rule)
 {
     Clipper clipper;
     Paths simple;
-    clipper.AddPaths(closed, ptSubject, true);
+    clipper.AddPaths(DropEqual(closed, rule), ptSubject, true);
     clipper.Execute(ctUnion, simple, rule, rule);
     return simple;
 }
@@ -159,8 +205,8 @@ Polygons ClipPolygons(ClipType type, const Polygons& polygons, const Paths& clip
 {
     Polygons result;
     Clipper clipper;
-    clipper.AddPaths(polygons.closed, ptSubject, true);
-    clipper.AddPaths(clip, ptClip, true);
+    clipper.AddPaths(DropEqual(polygons.closed, pftEvenOdd), ptSubject, true);
+    clipper.AddPaths(DropEqual(clip, clip_rule), ptClip, true);
     clipper.Execute(type, result.closed, pftEvenOdd, clip_rule);
     if (!polygons.open.empty())
         result.open = ClipLines(polygons.open, Simplify(clip, clip_rule), type == ctIntersection);
