@@ -162,6 +162,18 @@ bool IsAnotherInstanceRunning()
         ListInstances(), [](int32_t number) { return number != GetInstanceNumber() && IsInstanceRunning(number); });
 }
 
+InstanceTurn::InstanceTurn()
+    : file_(open((InstanceFolder() + "/turn").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)),
+      taken_(file_ < 0 || flock(file_, LOCK_EX | LOCK_NB) == 0)
+{
+}
+
+InstanceTurn::~InstanceTurn()
+{
+    if (file_ >= 0)
+        close(file_);
+}
+
 CVX_FilePath GetOwnTempFilePath(std::wstring_view name)
 {
     const CVX_FilePath folder = FileIn(std::to_wstring(GetInstanceNumber()), GetTempFilePath(L"own", true).GetPath());

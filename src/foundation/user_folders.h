@@ -23,4 +23,19 @@ bool CreateProductTempFolder();
 int32_t GetInstanceNumber();
 bool IsInstanceRunning(int32_t number);
 bool IsAnotherInstanceRunning();
+
+// For what only one running copy may do at a time: false when another is at it.
+class InstanceTurn {
+public:
+    InstanceTurn();
+    ~InstanceTurn();
+    InstanceTurn(const InstanceTurn&) = delete;
+    InstanceTurn& operator=(const InstanceTurn&) = delete;
+    explicit operator bool() const { return taken_; }
+
+private:
+    int file_ = -1;
+    bool taken_ = false;
+};
+
 void RemoveStaleTempFolders(); // those of GetOwnTempFilePath whose copies no longer run

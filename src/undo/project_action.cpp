@@ -15,8 +15,8 @@ namespace {
 
 uint64_t last_action_number = 0; // never starts again, or one action would write over another's files
 
-constexpr CVX_XmlWriterOptions UndoFileOptions = {
-    .header = true, .skip_flush = true, .exact = true}; // no use after a crash
+constexpr CVX_XmlWriterOptions UndoFileOptions = {.header = true, .exact = true};
+constexpr std::wstring_view ItemsPrefix = L"cp_", PageBeforePrefix = L"_undo", PageAfterPrefix = L"_redo";
 
 } // namespace
 
@@ -28,7 +28,8 @@ CVX_UndoAction_Vorn::CVX_UndoAction_Vorn(CVX_VornProject& project, std::wstring_
 
 CVX_UndoAction_Vorn::~CVX_UndoAction_Vorn()
 {
-    GetFile(L"cp_").Delete();
+    for (const std::wstring_view prefix : {ItemsPrefix, PageBeforePrefix, PageAfterPrefix})
+        GetFile(prefix).Delete();
 }
 
 CVX_FilePath CVX_UndoAction_Vorn::GetFile(std::wstring_view prefix) const
@@ -53,36 +54,36 @@ void CVX_UndoAction_Vorn::NoteEdits() const
 
 // Recording
 
-bool CVX_UndoAction_Vorn::SaveBeforeState(UndoMode mode)
+void CVX_UndoAction_Vorn::SaveBeforeState(UndoMode mode)
 {
     mode_ = mode;
     for (const auto& page : project_.Pages())
         selections_before_[page->GetId()] = RecordSelection(*page);
     const CVX_VornPage* current = project_.GetCurrentPage();
     snapshot_page_ = current ? current->GetId() : -1;
-    return !SavesWholePage() || WritePageFile(GetFile(L"_undo"));
+    if (SavesWholePage())
+        WritePage(PageBeforePrefix);
 }
 
 void CVX_UndoAction_Vorn::AddItem(std::unique_ptr<CVX_UndoActionItem_Vorn> item)
 {
     if (!item)
         return;
-    typing_ |= item->type == UndoItemType::AddGlyph;
     edited_pages_.insert(item->page_id);
     items_.push_back(std::move(item));
 }
 
-bool CVX_UndoAction_Vorn::Commit()
+void CVX_UndoAction_Vorn::Commit()
 {
-    const bool written = WriteItemsFile(GetFile(L"cp_"));
+    WriteItems();
     ClearItems();
-    return written || SavesWholePage();
 }
 
-bool CVX_UndoAction_Vorn::SaveAfterState(UndoMode mode)
+void CVX_UndoAction_Vorn::SaveAfterState(UndoMode mode)
 {
     mode_ = mode;
-    return !SavesWholePage() || WritePageFile(GetFile(L"_redo"));
+    if (SavesWholePage())
+        WritePage(PageAfterPrefix);
 }
 
 void CVX_UndoAction_Vorn::OnAdded()
@@ -184,32 +185,48 @@ void CVX_UndoAction_Vorn::WriteSelections(CVX_XmlWriter& writer) const
     }
 }
 
-bool CVX_UndoAction_Vorn::WriteItemsFile(const CVX_FilePath& file)
+void CVX_UndoAction_Vorn::WriteItems()
 {
-    CVX_XmlWriter writer;
-    if (!writer.Open(file, UndoFileOptions, true))
-        return false;
+    CVX_XmlWriterMemory writer;
+    writer.Open(UndoFileOptions);
     UndoFormat format(project_, pictures_);
     writer.AppendRaw("<vorn_undo>\n");
     WriteSelections(writer);
     for (auto item = items_.rbegin(); item != items_.rend(); ++item)
         (*item)->Write(writer, format);
     writer.AppendRaw("</vorn_undo>\n");
-    return writer.Close();
+    writer.Close();
+    Store(ItemsPrefix, writer.GetDocument());
 }
 
-bool CVX_UndoAction_Vorn::WritePageFile(const CVX_FilePath& file)
+void CVX_UndoAction_Vorn::WritePage(std::wstring_view prefix)
 {
-    CVX_XmlWriter writer;
-    if (!writer.Open(file, UndoFileOptions, true))
-        return false;
+    CVX_XmlWriterMemory writer;
+    writer.Open(UndoFileOptions);
     if (const CVX_VornPage* page = project_.FindPageById(snapshot_page_)) {
         edited_pages_.insert(snapshot_page_);
         writer.AppendRaw("<vorn_undo_page pg=\"").AppendInt(snapshot_page_).AppendRaw("\" >\n");
         UndoFormat(project_, pictures_).WritePage(*page, writer);
         writer.AppendRaw("</vorn_undo_page>\n");
     }
-    return writer.Close();
+    writer.Close();
+    Store(prefix, writer.GetDocument());
+}
+
+void CVX_UndoAction_Vorn::Store(std::wstring_view prefix, std::string_view document)
+{
+    FileReplacement file(GetFile(prefix).GetPath());
+    file.SkipFlush(); // no use after a crash
+    if (file.Write(document) && file.Commit())
+        kept_.erase(std::wstring(prefix));
+    else
+        kept_[std::wstring(prefix)] = document;
+}
+
+bool CVX_UndoAction_Vorn::Open(std::wstring_view prefix, CVX_XmlReader& reader) const
+{
+    const auto kept = kept_.find(prefix);
+    return kept != kept_.end() ? reader.OpenMemory(kept->second) : reader.Open(GetFile(prefix));
 }
 
 // Replaying
@@ -217,13 +234,13 @@ bool CVX_UndoAction_Vorn::WritePageFile(const CVX_FilePath& file)
 bool CVX_UndoAction_Vorn::Undo()
 {
     NoteEdits();
-    return SavesWholePage() ? RestorePageFile(GetFile(L"_undo")) : ApplyItemsFile(false);
+    return SavesWholePage() ? RestorePage(PageBeforePrefix) : ApplyItems(false);
 }
 
 bool CVX_UndoAction_Vorn::Redo()
 {
     NoteEdits();
-    return SavesWholePage() ? RestorePageFile(GetFile(L"_redo")) : ApplyItemsFile(true);
+    return SavesWholePage() ? RestorePage(PageAfterPrefix) : ApplyItems(true);
 }
 
 static std::unique_ptr<CVX_UndoActionItem_Vorn> ReadItem(const CVX_XmlElement& element, UndoFormat& format)
@@ -247,12 +264,11 @@ static void RestoreSelection(CVX_VornPage& page, const CVX_XmlElement& element, 
         text->editing = true;
 }
 
-bool CVX_UndoAction_Vorn::ApplyItemsFile(bool redo)
+bool CVX_UndoAction_Vorn::ApplyItems(bool redo)
 {
     ClearItems();
     CVX_XmlReader reader;
-    const CVX_XmlElement list =
-        reader.Open(GetFile(L"cp_")) ? FindChild(reader.GetRoot(), "vorn_undo") : CVX_XmlElement();
+    const CVX_XmlElement list = Open(ItemsPrefix, reader) ? FindChild(reader.GetRoot(), "vorn_undo") : CVX_XmlElement();
     if (!list)
         return false;
 
@@ -308,11 +324,11 @@ static void TakeOverPage(CVX_VornPage& page, CVX_VornPage& read)
         page.regmark_corners = read.regmark_corners;
 }
 
-bool CVX_UndoAction_Vorn::RestorePageFile(const CVX_FilePath& file)
+bool CVX_UndoAction_Vorn::RestorePage(std::wstring_view prefix)
 {
     CVX_XmlReader reader;
     const CVX_XmlElement snapshot =
-        reader.Open(file) ? FindChild(reader.GetRoot(), "vorn_undo_page") : CVX_XmlElement();
+        Open(prefix, reader) ? FindChild(reader.GetRoot(), "vorn_undo_page") : CVX_XmlElement();
     CVX_VornPage* page = snapshot ? project_.FindPageById(ReadId(snapshot, "pg")) : nullptr;
     const CVX_XmlElement element = page ? FindChild(snapshot, "page") : CVX_XmlElement();
     if (!element)

@@ -1,4 +1,5 @@
-// One edit of a project that can be undone. Its states lie in files of the project's undo folder.
+// One edit of a project that can be undone. Its states lie in files of the project's undo folder; what the disk has no
+// room for stays in memory.
 //
 //     auto action = std::make_unique<CVX_UndoAction_Vorn>(project, L"Delete");
 //     action->SaveBeforeState(UndoMode::Items);
@@ -21,7 +22,7 @@
 
 class CVX_UndoActionItem_Vorn;
 class CVX_VornProject;
-class CVX_XmlElement;
+class CVX_XmlReader;
 class CVX_XmlWriter;
 class UndoFormat;
 
@@ -35,11 +36,11 @@ public:
     CVX_UndoAction_Vorn(CVX_VornProject& project, std::wstring_view label, int32_t action_kind = 0);
     ~CVX_UndoAction_Vorn() override;
 
-    // Recording, in this order. False when a file could not be written: the action can't be replayed then.
-    bool SaveBeforeState(UndoMode mode);
+    // Recording, in this order
+    void SaveBeforeState(UndoMode mode);
     void AddItem(std::unique_ptr<CVX_UndoActionItem_Vorn> item); // see undo_items.h
-    bool Commit();
-    bool SaveAfterState(UndoMode mode);
+    void Commit();
+    void SaveAfterState(UndoMode mode);
 
     // The usual items
     void ObjectAdded(CVX_VornObject& object) override;
@@ -55,13 +56,14 @@ public:
     void PageDeleted(std::unique_ptr<CVX_VornPage> page, int index) override;
     bool SavesWholePage() const override { return mode_ == UndoMode::PageSnapshot; }
 
+    bool IsOnDisk() const { return kept_.empty(); }
+
     // When a file can't be read, nothing changes.
     bool Undo() override;
     bool Redo() override;
     void OnAdded() override;
 
     CVX_VornProject& GetProject() const { return project_; }
-    bool IsTyping() const { return typing_; } // it holds an added letter
 
     const int32_t kind; // for the caller
 
@@ -77,20 +79,22 @@ private:
 
     Selection RecordSelection(const CVX_VornPage& page) const;
     void WriteSelections(CVX_XmlWriter& writer) const;
-    bool WriteItemsFile(const CVX_FilePath& file);
-    bool WritePageFile(const CVX_FilePath& file);
+    void WriteItems();
+    void WritePage(std::wstring_view prefix);
+    void Store(std::wstring_view prefix, std::string_view document);
+    bool Open(std::wstring_view prefix, CVX_XmlReader& reader) const;
 
-    bool ApplyItemsFile(bool redo);
-    bool RestorePageFile(const CVX_FilePath& file);
+    bool ApplyItems(bool redo);
+    bool RestorePage(std::wstring_view prefix);
 
     CVX_VornProject& project_;
     const CVX_FilePath folder_;
     const uint64_t number_; // in the names of its files
     UndoMode mode_ = UndoMode::Items;
-    bool typing_ = false;
     std::vector<std::unique_ptr<CVX_UndoActionItem_Vorn>> items_; // until they are committed
     std::map<int32_t, Selection> selections_before_;              // likewise; by page
     int32_t snapshot_page_ = -1;
     std::set<int32_t> edited_pages_;
-    std::set<std::shared_ptr<const void>> pictures_; // that the files name
+    std::set<std::shared_ptr<const void>> pictures_;        // that the files name
+    std::map<std::wstring, std::string, std::less<>> kept_; // what could not be written; by prefix
 };

@@ -44,12 +44,11 @@ void CVX_UndoManager_Vorn::Add(std::unique_ptr<CVX_UndoAction> action)
     if (!action)
         return;
     const auto* edit = dynamic_cast<const CVX_UndoAction_Vorn*>(action.get());
-    const bool is_typing = edit && edit->IsTyping(); // which mustn't stutter
+    step_in_memory_ = edit && !edit->IsOnDisk();
     CVX_UndoManager::Add(std::move(action));
 
-    const bool is_due = ++actions_since_autosave >= ActionsBetweenAutosaves && !is_typing;
-    if (GetCount() == 1 || (GetCount() > 1 && is_due)) {
-        autosave.Save(project_, CVX_VornAutoSave::CurrentPage);
+    if (GetCount() == 1 || ++actions_since_autosave >= ActionsBetweenAutosaves) {
+        autosave.StartSave(project_, CVX_VornAutoSave::CurrentPage);
         actions_since_autosave = 0;
     }
 }

@@ -17,6 +17,9 @@ public:
     void Clear() override; // and deletes the files
     void DeleteUndoFiles(bool remove_folder);
 
+    // The last step, or the copy for recovery, could not be written. The step can be taken back all the same.
+    bool IsDiskFull() const { return step_in_memory_ || autosave.HasFailed(); }
+
     const CVX_FilePath& GetUndoFolder() const override { return folder_; }
     void SetMaximumDepth(int actions) override { SetMaxDepth(actions); }
 
@@ -28,6 +31,7 @@ private:
     CVX_VornProject& project_;
     CVX_FilePath folder_;
     std::unique_ptr<ObjectFinder> finder_;
+    bool step_in_memory_ = false;
 };
 
 // What fills the hook MakeProjectHistory. Projects that are made before that have no history.

@@ -14,20 +14,20 @@ struct EditedProject {
     CVX_VornSelection& Selection() const { return Page().selection; }
 
     template<class Change>
-    bool Edit(Change change, UndoMode mode = UndoMode::Items)
+    void Edit(Change change, UndoMode mode = UndoMode::Items)
     {
         auto action = std::make_unique<CVX_UndoAction_Vorn>(project, L"Edit");
-        const bool saved = action->SaveBeforeState(mode);
+        action->SaveBeforeState(mode);
         change(*action);
-        const bool committed = action->Commit() && action->SaveAfterState(mode);
+        action->Commit();
+        action->SaveAfterState(mode);
         history.Add(std::move(action));
-        return saved && committed;
     }
 
     template<class Change>
-    bool Transform(Change change) // of what is selected
+    void Transform(Change change) // of what is selected
     {
-        return Edit([&](CVX_UndoAction_Vorn& action) {
+        Edit([&](CVX_UndoAction_Vorn& action) {
             Selection().SaveMatrices();
             change();
             Selection().AddTransformUndoItems(action);

@@ -7,6 +7,8 @@
 #include "testing/disk.h"
 #include "undo/undo_items.h"
 
+#include <unistd.h>
+
 namespace {
 
 struct History : testing::Test, EditedProject {
@@ -54,7 +56,8 @@ TEST_F(History, AStepThatContinuesAnotherGoesWithIt)
     auto step = std::make_unique<CVX_UndoAction_Vorn>(project, L"And its twin");
     step->SaveBeforeState(UndoMode::Items);
     Page().AddObject(MakeRectangle(5, 5, 1, 1), false, step.get());
-    step->continues = step->Commit();
+    step->Commit();
+    step->continues = true;
     history.Add(std::move(step));
     history.Undo();
     EXPECT_EQ(Root().Children().size(), 1u);
@@ -84,19 +87,21 @@ TEST_F(History, ClearingOneProjectLeavesTheFilesOfAnother)
     EXPECT_TRUE(Files(L"").empty());
 }
 
-TEST_F(History, SavesForRecoveryAtTheFirstAndEverySixteenthActionButNotWhileTyping)
+TEST_F(History, SavesForRecoveryAtTheFirstAndEverySixteenthAction)
 {
-    const auto saved = [&] { return Files(L"_vornpage_").at(0).ReadAll(); };
-    auto& text = Add<CVX_VornObjectGroupText>(Root());
+    const auto saved = [&] {
+        while (history.autosave.IsWriting())
+            usleep(1000);
+        return Files(L"_vornpage_").at(0).ReadAll();
+    };
     AddSquare();
     const auto first = saved();
     for (int i = 0; i < 15; ++i)
         AddSquare();
-    Selection().AddObject(&text);
-    Edit([&](auto& undo) { Page().AddObject(MakeGlyph(L'a', Attributes()), false, &undo); });
     EXPECT_EQ(saved(), first);
     project.SetCurrentPage(&project.AddPage(std::make_unique<CVX_VornPage>(project)));
     AddSquare();
+    saved();
     for (const CVX_FilePath& file : Files(L"_vornpage_"))
         EXPECT_NE(file.ReadAll(), first) << "the edited page too, which is no longer the current one";
 }
@@ -146,12 +151,22 @@ TEST_F(History, AFileThatCannotBeReadChangesNothing)
     EXPECT_EQ(Root().GetChild(0), circle);
 }
 
-TEST_F(History, AFullDiskIsReported)
+TEST_F(History, OnAFullDiskEveryStepCanBeTakenBackAllTheSame)
 {
-    const FullDisk full(100);
-    EXPECT_FALSE(Edit([&](auto& undo) { Page().AddObject(MakeCircle(1, 1, 1), false, &undo); }));
-    EXPECT_FALSE(history.Undo());
-    EXPECT_EQ(Root().Children().size(), 1u);
+    AddSquare();
+    {
+        const FullDisk full(100);
+        Edit([&](auto& undo) { Page().DeleteObject(Root().GetChild(0), nullptr, &undo); });
+        EXPECT_TRUE(history.IsDiskFull());
+        Edit([&](auto&) { Root().AddChild(MakeCircle(3, 3, 1)); }, UndoMode::PageSnapshot);
+        EXPECT_TRUE(history.Undo() && history.Undo());
+        EXPECT_EQ(Root().GetChild(0)->GetWidth(), 1);
+    }
+    EXPECT_TRUE(history.Undo() && Root().Children().empty());
+    EXPECT_TRUE(history.Redo() && history.Redo() && history.Redo());
+    EXPECT_EQ(Root().GetChild(0)->GetWidth(), 2);
+    AddSquare();
+    EXPECT_FALSE(history.IsDiskFull());
 }
 
 TEST_F(History, ADeletedPictureComesBackWithItsPixels)
@@ -235,7 +250,8 @@ TEST_F(History, WhatADialogTriedIsTakenBackWithoutAStep)
     action.SaveBeforeState(UndoMode::Items);
     const CVX_LineFillSettings lines;
     shape.SetLineFillSettings(&lines, true);
-    EXPECT_TRUE(action.Commit() && action.Undo());
+    action.Commit();
+    EXPECT_TRUE(action.Undo());
     EXPECT_TRUE(shape.HasFill() && !shape.HasEffects() && shape.IsSelected());
 }
 

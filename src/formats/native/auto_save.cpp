@@ -32,7 +32,9 @@ public:
     {
         CVX_XmlWriterMemory writer;
         writer.Open({.header = true});
-        writer.AppendRaw("<vornatel version_major=\"1\" version_minor=\"1\" product=\"vorn5pro\">\n");
+        writer.AppendRaw("<vornatel version_major=\"1\" version_minor=\"1\" product=\"vorn5pro\"");
+        WriteAttribute(writer, "name", std::wstring_view(project.title.ToStdString()));
+        writer.AppendRaw(">\n");
         WriteProjectNotes(project.info, writer);
         WriteProjectHelp(project.info, writer);
         WriteSettings(project, writer);
@@ -125,17 +127,62 @@ void CVX_VornAutoSave::Init(const CVX_FilePath& project_folder)
 void CVX_VornAutoSave::NoteEdit(const CVX_VornPage& page)
 {
     saved_pages_.erase(page.GetId());
+    is_due_ = true;
 }
 
-// Pages come first: what the index names is always there.
 bool CVX_VornAutoSave::Save(const CVX_VornProject& project, Scope scope)
 {
     if (index_.IsEmpty())
         return false;
-    SnapshotVtel snapshot(index_.GetFolder());
+    if (writing_.IsRunning()) {
+        writing_.Cancel();
+        ForgetSaved();
+    }
+    NotePages(project, scope);
+    failed_ = !WriteFiles(project);
+    is_due_ = failed_;
+    return !failed_;
+}
+
+void CVX_VornAutoSave::StartSave(const CVX_VornProject& project, Scope scope)
+{
+    if (index_.IsEmpty() || IsWriting())
+        return;
+    NotePages(project, scope);
+    if (!writing_.Start([&] { return WriteFiles(project); })) {
+        Save(project, scope);
+        return;
+    }
+    for (const std::unique_ptr<CVX_VornPage>& page : project.Pages())
+        saved_pages_.insert(page->GetId());
+    saved_index_.clear();
+    is_due_ = false;
+}
+
+bool CVX_VornAutoSave::IsWriting()
+{
+    if (const std::optional<bool> written = writing_.TakeResult()) {
+        failed_ = !*written;
+        is_due_ |= failed_;
+        if (failed_)
+            ForgetSaved();
+    }
+    return writing_.IsRunning();
+}
+
+void CVX_VornAutoSave::NotePages(const CVX_VornProject& project, Scope scope)
+{
     for (const std::unique_ptr<CVX_VornPage>& page : project.Pages()) {
         if (scope == AllPages || page.get() == project.GetCurrentPage())
             NoteEdit(*page);
+    }
+}
+
+// Pages come first: what the index names is always there.
+bool CVX_VornAutoSave::WriteFiles(const CVX_VornProject& project)
+{
+    SnapshotVtel snapshot(index_.GetFolder());
+    for (const std::unique_ptr<CVX_VornPage>& page : project.Pages()) {
         if (!saved_pages_.contains(page->GetId()) && snapshot.WritePageFile(*page))
             saved_pages_.insert(page->GetId());
     }
@@ -147,8 +194,15 @@ bool CVX_VornAutoSave::Save(const CVX_VornProject& project, Scope scope)
     });
 }
 
+void CVX_VornAutoSave::ForgetSaved()
+{
+    saved_pages_.clear();
+    saved_index_.clear();
+}
+
 void CVX_VornAutoSave::Clear()
 {
+    writing_.Cancel();
     CVX_FilePathList files;
     index_.Delete();
     CVX_FilePath(index_.GetFolder()).ListFolder(files);
@@ -156,8 +210,8 @@ void CVX_VornAutoSave::Clear()
         if (file.GetFileName().starts_with(PagePrefix))
             file.Delete();
     }
-    saved_pages_.clear();
-    saved_index_.clear();
+    ForgetSaved();
+    is_due_ = failed_ = false;
 }
 
 // After a crash
@@ -185,6 +239,16 @@ bool CVX_VornAutoSave::FindFiles(CVX_FilePathList& indexes)
         copy.RemoveFolder(); // unless something is left in it
     }
     return indexes.size() > old_count;
+}
+
+std::wstring ReadProjectName(const CVX_FilePath& index)
+{
+    CVX_XmlReader reader(DocumentType::Refused);
+    std::wstring name;
+    if (reader.Open(index))
+        ReadAttribute(FindChild(reader.GetRoot(), "vornatel"), "name", name);
+    std::ranges::replace(name, L'/', L'-');
+    return name;
 }
 
 bool SaveBackupCopy(const CVX_FilePath& index, const CVX_FilePath& target)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "foundation/file_path.h"
+#include "platform/system/forked_task.h"
 
 #include <set>
 
@@ -23,16 +24,31 @@ public:
     // Each file takes the place of its older self when it is complete. False when one of them could not be written;
     // the next call tries again.
     bool Save(const CVX_VornProject& project, Scope scope);
+
+    // The same without waiting for the disk, with the project as it is now.
+    void StartSave(const CVX_VornProject& project, Scope scope);
+    bool IsWriting();
+    bool IsDue() const { return is_due_; } // there were edits since the last start, or that one failed
+    bool HasFailed() const { return failed_; }
+
     void Clear(); // deletes the files
 
     // The indexes that copies of the program left behind which no longer run. Removes folders without any.
     static bool FindFiles(CVX_FilePathList& indexes);
 
 private:
+    void NotePages(const CVX_VornProject& project, Scope scope);
+    bool WriteFiles(const CVX_VornProject& project);
+    void ForgetSaved();
+
     CVX_FilePath index_;
     std::set<int32_t> saved_pages_; // ids; the others are written next time
     std::string saved_index_;
+    ForkedTask writing_; // its pages count as saved, until it fails
+    bool is_due_ = false, failed_ = false;
 };
+
+std::wstring ReadProjectName(const CVX_FilePath& index); // as the user knew it
 
 // Saves what lies beside the index as a document, and removes it after success.
 bool SaveBackupCopy(const CVX_FilePath& index, const CVX_FilePath& target);

@@ -56,8 +56,10 @@ void MainWindow::OnChanges(Changes changes)
         const CVX_VornProject* project = GetCurrentProject();
         SetText(ProgramText(text::QuorvantaPLENAR) + (project ? project->title.ToStdString() : L""));
     }
-    if (changes.Has(Change::History))
+    if (changes.Has(Change::History)) {
         may_shut_down_ = false;
+        PlanRecoveryCopy();
+    }
     command_state_ = MeasureCommandState(*this);
     command_state_.can_paste = command_state_.page && (clipboard_offers_ || !copied_objects.objects.empty());
     menus_->Update(changes, command_state_);

@@ -123,7 +123,6 @@ public:
     void ImportByType(const CVX_FilePath& file);
     void OnFitToWindow();
     void ApplySnapPreferences();
-    bool WriteAutoSave();
     CVX_VornCutUI& GetCutUI() const { return *cut_ui_; }
     CutPreviewMode& GetCutPreview() const { return *cut_preview_; }
     OnlineServices& GetOnline() const { return *online_; }
@@ -198,6 +197,8 @@ private:
     void RemoveCurrentProject();
     void RememberMat();
     void AddRecentProject(const CVX_FilePath& file);
+    void PlanRecoveryCopy();
+    void WriteRecoveryCopies();
     bool CheckRecovery();
     void OnRecoveryAnswer(int answer, const CVX_FilePathList& records);
 
@@ -240,6 +241,11 @@ private:
     } pending_;
     CloseState close_state_ = CloseState::Waiting;
     bool may_shut_down_ = false; // the user has answered for all projects, and edited nothing since
+
+    Timer recovery_timer_{*this, [this] { WriteRecoveryCopies(); }};
+    bool is_copy_planned_ = false;
+    bool copy_needs_pause_ = false; // it takes so long to start that a busy hand would feel it
+    bool told_of_full_disk_ = false;
 
     Timer hand_over_timer_{*this, [this] { TakeHandedOverFiles(); }};
     std::unique_ptr<HandOverListener> hand_over_listener_;

@@ -7,6 +7,7 @@
 #include "foundation/language.h"
 #include "foundation/log_file.h"
 #include "foundation/settings/preferences.h"
+#include "foundation/user_folders.h"
 #include "platform/system/clock.h"
 #include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
@@ -105,7 +106,6 @@ bool MainWindow::MovePage(int from, int to)
     if (!GetCurrentProject() || !GetCurrentProject()->MovePage(from, to))
         return false;
     MarkUnsaved(*this);
-    WriteAutoSave();
     Notify(Change::Pages);
     return true;
 }
@@ -114,12 +114,6 @@ void MainWindow::OnPagesChanged()
 {
     RedrawMat(RedrawFlag::Mat);
     Notify(Change::Pages | Change::Page);
-}
-
-bool MainWindow::WriteAutoSave()
-{
-    const CVX_VornProject* project = GetCurrentProject();
-    return project && HistoryOf(*project).autosave.Save(*project, CVX_VornAutoSave::CurrentPage);
 }
 
 // ---- Opening ----
@@ -209,10 +203,12 @@ void MainWindow::AskForWhatIsMissing(CVX_VornVtel& read, CVX_VornProject& projec
 void MainWindow::FinishOpen(std::unique_ptr<CVX_VornProject> read, const CVX_FilePath& file, Flags<OpenFlag> flags)
 {
     const bool recovered = flags.Has(OpenFlag::Recovered);
-    if (recovered)
+    read->SetPath(file);
+    if (recovered) {
+        const CVX_WideBuffer name = read->title;
         read->SetUntitled();
-    else
-        read->SetPath(file);
+        read->title = name;
+    }
     read->material_wu = std::min(read->material_wu, read->mat_wu);
     read->material_hu = std::min(read->material_hu, read->mat_hu);
     CVX_VornProject& project = AddProject(std::move(read));
@@ -221,11 +217,10 @@ void MainWindow::FinishOpen(std::unique_ptr<CVX_VornProject> read, const CVX_Fil
 
     CVX_UndoManager_Vorn& history = HistoryOf(project);
     history.Clear();
-    const bool is_safe = history.autosave.Save(project, CVX_VornAutoSave::AllPages);
     if (!recovered)
         return AddRecentProject(file);
     history.MarkUnsaved();
-    if (is_safe)
+    if (history.autosave.Save(project, CVX_VornAutoSave::AllPages))
         file.Delete();
 }
 
@@ -263,7 +258,6 @@ bool MainWindow::OpenLibraryProject(const CVX_FilePath& file, bool into_current)
     project.CollectFonts(GetFontLibrary());
     RefreshFontLists();
     OnPagesChanged();
-    WriteAutoSave();
     return true;
 }
 
@@ -342,8 +336,8 @@ bool MainWindow::WriteProjectFile(const CVX_FilePath& file)
         return false;
 
     HistoryOf(*project).MarkSaved();
+    HistoryOf(*project).autosave.Clear(); // what is offered after a crash is never older than the file
     project->SetPath(file);
-    WriteAutoSave(); // what is offered after a crash is never older than the file
     AddRecentProject(file);
     return true;
 }
@@ -438,15 +432,54 @@ void MainWindow::CloseCurrentProject()
     RemoveCurrentProject();
 }
 
+// ---- For the start after a crash ----
+
+void MainWindow::PlanRecoveryCopy()
+{
+    constexpr int work_at_risk = 1000, pause = 2000;
+    if (!is_copy_planned_ || copy_needs_pause_)
+        recovery_timer_.Once(copy_needs_pause_ ? pause : work_at_risk);
+    is_copy_planned_ = true;
+}
+
+void MainWindow::WriteRecoveryCopies()
+{
+    constexpr uint64_t longest_hitch = 30;
+    constexpr int until_there_is_room = 10'000;
+    is_copy_planned_ = false;
+    bool is_disk_full = false;
+    for (const std::unique_ptr<CVX_VornProject>& project : GetDataList().Projects()) {
+        CVX_UndoManager_Vorn& history = HistoryOf(*project);
+        if (!history.HasUnsavedChanges()) {
+            history.autosave.Clear();
+            continue;
+        }
+        if (!history.autosave.IsWriting() && history.autosave.IsDue()) {
+            const uint64_t start = GetTickCount64();
+            history.autosave.StartSave(*project, CVX_VornAutoSave::CurrentPage);
+            copy_needs_pause_ = GetTickCount64() - start > longest_hitch;
+        }
+        is_disk_full |= history.IsDiskFull();
+        if (history.autosave.IsWriting())
+            PlanRecoveryCopy();
+    }
+    if (is_disk_full)
+        recovery_timer_.Once(until_there_is_room);
+    if (is_disk_full && !IsBusy() && !std::exchange(told_of_full_disk_, true))
+        ShowErrorMessageById(*this, 133, 61113);
+    told_of_full_disk_ &= is_disk_full;
+}
+
 // ---- After a crash ----
 
 namespace {
 
-CVX_FilePath NewRecoveryFile()
+CVX_FilePath NewRecoveryFile(std::wstring name)
 {
     const LocalTime now = GetLocalTime();
-    const std::wstring name =
-        Format(L"%04d_%02d_%02d_%02d_%02d_%02d", now.year, now.month, now.day, now.hour, now.minute, now.second);
+    if (name.empty())
+        name = Format(L"%04d_%02d_%02d_%02d_%02d_%02d", now.year, now.month, now.day, now.hour, now.minute, now.second);
+    name.resize(std::min<size_t>(name.size(), 60)); // room for a number
     CVX_FilePath file;
     file.CombineFolder(name + L".vtel5", GetAppFolderSet().recovery);
     for (int number = 2; file.Exists(); number++)
@@ -467,8 +500,9 @@ void DeleteRecord(const CVX_FilePath& record)
 
 bool MainWindow::CheckRecovery()
 {
+    const InstanceTurn turn; // of two copies that start together, one asks
     CVX_FilePathList records;
-    const bool found = CVX_VornAutoSave::FindFiles(records);
+    const bool found = turn && CVX_VornAutoSave::FindFiles(records);
     if (debug_log)
         debug_log->Write("Check Has Rec %d", found);
     const CVX_MessageBox box{.owner = *this, .style = MB_YESNO | MB_ICONWARNING, .default_button = MB_DEFBUTTON1};
@@ -485,7 +519,7 @@ void MainWindow::OnRecoveryAnswer(int answer, const CVX_FilePathList& records)
     recovered_count_ = 0;
     for (const CVX_FilePath& record : records) {
         if (answer == IDYES)
-            recovered_count_ += SaveBackupCopy(record, NewRecoveryFile());
+            recovered_count_ += SaveBackupCopy(record, NewRecoveryFile(ReadProjectName(record)));
         else if (answer == IDNO)
             DeleteRecord(record);
     }

@@ -7,6 +7,7 @@
 
 #include <csignal>
 #include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -59,11 +60,13 @@ TEST_F(Snapshots, BringProjectsBack)
     const CVX_VornObjectImage& image = AddPicture();
     Add(AddPage().Root(), MakeCircle(3, 3, 1));
     project.Pages()[1]->SetName(L"Zwei & drei");
+    project.title = L"Zug & Wagen";
     project.info.title = L"Title";
     project.info.help_type = ProjectHelpType::Text;
     project.info.help_text = L"Fold it.";
     project.SetMatSizeRaw(9000, 7000);
     ASSERT_TRUE(auto_save.Save(project, CVX_VornAutoSave::AllPages));
+    EXPECT_EQ(ReadProjectName(CVX_FilePath(GetProjectFolder().GetPath() + L"/_vornauto_0")), L"Zug & Wagen");
 
     const std::unique_ptr<Opened> recovered = Recover();
     ASSERT_TRUE(recovered);
@@ -109,6 +112,24 @@ TEST_F(Snapshots, WriteWhatChanged)
     ASSERT_TRUE(recovered);
     ASSERT_EQ(recovered->project.Pages().size(), 2u); // the first is missing
     EXPECT_EQ(recovered->Page(1).Root().Children().size(), 1u);
+}
+
+TEST_F(Snapshots, AreTakenAtOnceAndWrittenInTheBackground)
+{
+    Add(root, MakeCircle(3, 3, 1));
+    auto_save.StartSave(project, CVX_VornAutoSave::CurrentPage);
+    Add(root, MakeCircle(3, 3, 1));
+    auto_save.NoteEdit(page);
+    while (auto_save.IsWriting())
+        usleep(1000);
+    EXPECT_TRUE(auto_save.IsDue() && !auto_save.HasFailed());
+    EXPECT_EQ(Recover()->Page().Root().Children().size(), 1u);
+
+    const FullDisk disk(500);
+    auto_save.StartSave(project, CVX_VornAutoSave::CurrentPage);
+    while (auto_save.IsWriting())
+        usleep(1000);
+    EXPECT_TRUE(auto_save.IsDue() && auto_save.HasFailed());
 }
 
 TEST_F(Snapshots, FailuresLoseNothing)

@@ -250,6 +250,12 @@ TEST_F(Projects, AnUpdateAsksForEachThatHasChanges)
 namespace {
 
 // Leaves what a copy of the program with two projects leaves that no longer runs.
+void AwaitCopy(RunningProgram& program)
+{
+    while (program.History().autosave.IsWriting())
+        usleep(1000);
+}
+
 void Crash()
 {
     RunningProgram program;
@@ -258,6 +264,7 @@ void Crash()
     for (const char* name : {"1", "2"}) {
         program.NewProject();
         program.window.AddObject(MakeRectangle(1, 1, 2, 2));
+        AwaitCopy(program);
         std::filesystem::copy(NativePath(program.History().GetUndoFolder().GetPath()), dead_copy / name);
     }
 }
@@ -270,6 +277,29 @@ size_t CountRecords()
 }
 
 } // namespace
+
+TEST(Recovery, EveryEditIsSafeASecondLater)
+{
+    RunningProgram program;
+    program.NewProject();
+    CVX_VornAutoSave& copies = program.History().autosave;
+    program.window.AddObject(MakeRectangle(1, 1, 2, 2));
+    program.window.AddObject(MakeRectangle(4, 1, 2, 2));
+    AwaitCopy(program);
+    EXPECT_TRUE(copies.IsDue()) << "written since the first edit, not since the second";
+    Advance(1000);
+    AwaitCopy(program);
+    EXPECT_FALSE(copies.IsDue() || copies.HasFailed());
+
+    program.Command(command::Undo);
+    program.Command(command::Undo);
+    Advance(1000);
+    CVX_FilePathList files;
+    program.History().GetUndoFolder().ListFolder(files);
+    EXPECT_TRUE(std::ranges::none_of(files, [](const CVX_FilePath& file) {
+        return file.GetFileName().starts_with(L"_vornauto");
+    })) << "nothing is offered where nothing is unsaved";
+}
 
 TEST(Recovery, OnlyNoDeletesWhatWasLeft)
 {

@@ -454,12 +454,14 @@ public:
     {
         for (const char* signal : {"monitor-added", "monitor-removed"})
             g_signal_connect(display_, signal, G_CALLBACK(OnMonitors), nullptr);
-        terminate_watch_ = g_unix_signal_add(SIGTERM, OnTerminate, nullptr);
+        for (const int signal : {SIGTERM, SIGHUP, SIGINT})
+            end_watches_.push_back(g_unix_signal_add(signal, OnTerminate, nullptr));
         drawing::screen_scale = GtkBackend::GetScale(nullptr);
     }
     ~GtkBackend() override
     {
-        g_source_remove(terminate_watch_);
+        for (const guint watch : end_watches_)
+            g_source_remove(watch);
         g_signal_handlers_disconnect_by_func(display_, reinterpret_cast<gpointer>(OnMonitors), nullptr);
         while (!windows_.empty())
             GtkBackend::Destroy(windows_.begin()->first);
@@ -506,7 +508,7 @@ private:
     RECT KeepTitleBarInReach(const NativeWindow& native, RECT place);
 
     GdkDisplay* display_;
-    guint terminate_watch_ = 0;
+    std::vector<guint> end_watches_;
     std::unordered_map<HWND, std::unique_ptr<NativeWindow>> windows_;
 };
 

@@ -8,10 +8,7 @@ namespace {
 
 void OnTiling(MainWindow& window)
 {
-    const TilingEnd end = RunTilingDialog(window);
-    if (end == TilingEnd::PagesMade)
-        window.WriteAutoSave();
-    else if (end == TilingEnd::Export)
+    if (RunTilingDialog(window) == TilingEnd::Export)
         ExportTiles(window);
 }
 

@@ -11,8 +11,7 @@ namespace {
 
 void AddPage(MainWindow& window)
 {
-    if (OnAddPage(window))
-        window.WriteAutoSave();
+    OnAddPage(window);
 }
 
 void DeleteCurrentPage(MainWindow& window)
@@ -22,8 +21,7 @@ void DeleteCurrentPage(MainWindow& window)
     EditScope edit{window, text::DeletePage};
     if (window.GetCurrentProject()->DeletePage(&edit.Page(), edit.Undo()))
         edit.MarkChanged();
-    if (edit.Commit())
-        window.WriteAutoSave();
+    edit.Commit();
     window.OnPagesChanged();
 }
 
