@@ -6,9 +6,13 @@
 #include "platform/windows/window.h"
 
 #include <cstdio>
+#include <malloc.h>
 
 int main(int count, char** arguments)
 {
+    // Else memory goes back to the system and is asked for again all the time, which costs a third of the nesting.
+    mallopt(M_TRIM_THRESHOLD, 64 << 20);
+    mallopt(M_MMAP_THRESHOLD, 8 << 20);
     if (!OpenPlatform(false)) {
         std::fputs("There is no display to show windows on.\n", stderr);
         return 1;

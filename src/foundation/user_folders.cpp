@@ -59,6 +59,8 @@ bool CreateProductTempFolder()
     std::wstring folder = FindWorkFolder();
     if (!CreatePrivateFolder(folder)) {
         last_file_error = errno;
+        if (std::string other = NativePath(GetTempFolderPath()) + "/orvelle-XXXXXX"; work_folder.empty())
+            work_folder = FromUtf8(mkdtemp(other.data()) ? other : "");
         return false;
     }
     work_folder = folder;

@@ -15,7 +15,8 @@ CVX_FilePath GetDesktopFolder();
 CVX_FilePath GetDesktopFilePath(std::wstring_view name);
 
 // The product's work folder "_orvelle", which only this user can read. It lasts over restarts of the machine, since
-// work that is to be recovered lies there. On failure last_file_error tells why.
+// work that is to be recovered lies there. On failure last_file_error tells why, and a new folder in the temporary one
+// takes its place, as private.
 bool CreateProductTempFolder();
 
 // The number of this running copy, from 1 up, the same until it ends. No later copy gets it again, so what a crashed

@@ -13,6 +13,16 @@
 TEST(UserFoldersDeathTest, WorkFolderIsTheUsersOwn)
 {
     EXPECT_EQ(GetTempFilePath(L"x.svg", true).GetPath(), GetTempFolder().GetPath() + L"/x.svg");
+    const std::string blocked = NativePath(GetStateFolderPath() + L"/_orvelle");
+    ReplaceWholeFile(FromUtf8(blocked), "no folder");
+    EXPECT_FALSE(CreateProductTempFolder());
+    const std::string other = NativePath(GetTempFilePath(L"x.svg", true).GetFolder());
+    struct stat status = {};
+    ASSERT_EQ(stat(other.c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0700u) << "designs are nobody else's business";
+    rmdir(other.c_str());
+    unlink(blocked.c_str());
+
     ASSERT_TRUE(CreateProductTempFolder());
     ASSERT_TRUE(CreateProductTempFolder());
     EXPECT_EQ(GetTempFilePath(L"x.svg", true).GetPath(), GetStateFolderPath() + L"/_orvelle/x.svg");

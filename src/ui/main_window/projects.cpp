@@ -466,7 +466,7 @@ void MainWindow::WriteRecoveryCopies()
     if (is_disk_full)
         recovery_timer_.Once(until_there_is_room);
     if (is_disk_full && !IsBusy() && !std::exchange(told_of_full_disk_, true))
-        ShowErrorMessageById(*this, 133, 61113);
+        ShowErrorMessageById(*this, text::Error, text::TheDiskIsFullOrIt);
     told_of_full_disk_ &= is_disk_full;
 }
 
