@@ -253,10 +253,10 @@ bool CVX_XmlReader::Parse(Read read)
     context->sax->startElementNs = OnStart;
     Source source{read, context};
     const auto read_on = [](void* from, char* buffer, int size) -> int {
-        auto& [read, context] = *static_cast<Source*>(from);
+        auto& [read_more, parser] = *static_cast<Source*>(from);
         // The library tells of an element only when it has compared all its attributes, but makes room as they come:
         // five places for each, and at most twice as many as it needs.
-        return context->maxatts > 2 * 5 * most_attributes ? -1 : read(buffer, size);
+        return parser->maxatts > 2 * 5 * most_attributes ? -1 : read_more(buffer, size);
     };
     document_.reset(xmlCtxtReadIO(context, read_on, nullptr, &source, nullptr, nullptr, options));
     xmlFreeParserCtxt(context);
