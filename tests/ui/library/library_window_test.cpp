@@ -282,14 +282,16 @@ TEST_F(LibraryWindow, PicturesDroppedOnThePatternsAreImported)
     CVX_GraphicsContext picture;
     picture.Create(40, 20, SurfaceKind::Picture);
     picture.FillAll(RGB(0, 0, 255));
-    const Titles files = {outside.Path(L"blue.png"), WriteDrawing(CVX_FilePath(outside.Path()), L"no.svg").GetPath()};
-    ASSERT_TRUE(picture.SavePng(CVX_FilePath(files[0])));
+    const CVX_FilePath source(outside.Path()), deep = PathInside(source, L"Set/Deep");
+    const Titles files = {outside.Path(L"blue.png"), WriteDrawing(source, L"no.svg").GetPath(), outside.Path(L"Set")};
+    WriteDrawing(deep, L"no.svg"); // of a folder only what fits is taken
+    ASSERT_TRUE(picture.SavePng(CVX_FilePath(files[0])) && picture.SavePng(PathInside(deep, L"sea.png")));
     library.OnManagerChanged(LibraryKind::Patterns);
     EntryGrid& grid = View(LibraryKind::Patterns).GetGrid();
     DropFiles(grid.GetWindow(), 20, 20, files);
     InDialog([] { Advance(100); }, [&] { ClickItem(dialog, IDOK); });
     EXPECT_EQ(messages, Titles{L"Error"});
-    ASSERT_EQ(Shown(grid), Titles{L"blue"});
+    ASSERT_EQ(Shown(grid), (Titles{L"blue", L"sea"}));
     EXPECT_TRUE(Layers().empty());
 
     Select({&AddRectangle(1, 1, 4, 3)});
