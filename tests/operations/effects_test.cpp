@@ -1,7 +1,9 @@
 #include "document/pictures/image_object.h"
 #include "operations/blur_trace.h"
+#include "operations/disc_picture.h"
 #include "operations/effects/distortions.h"
 #include "operations/effects/image_effects.h"
+#include "operations/effects/shadow_layer.h"
 #include "operations/effects/shadows.h"
 #include "operations/effects/warps.h"
 #include "operations/measuring.h"
@@ -261,6 +263,27 @@ TEST_F(Effects, ABlurredOutlineLiesOverItsObjects)
     ExpectRoughBounds(*outline, {0.1, 0.2, 4.5, 1.5}, 0.025);
     EXPECT_FALSE(Covers(*outline, {0.1, 0.2})) << "corners are rounded";
     EXPECT_EQ(With<CVX_VornObjectUtilsBlurTrace>({MakeRectangle(0, 0, 400, 400).get()}).Trace(), nullptr);
+}
+
+TEST_F(Effects, OutlinesFollowWhatIsSeenOfAPicture)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    CVX_VornObject& disc = AddPictureOfDisc(group);
+    group.Translate(3, 2, StoreMatrix);
+    for (const bool fabric : {false, true}) {
+        const ShadowLayerSettings settings = {.size = 0.1, .join = OffsetJoin::Round, .fabric = fabric};
+        const ObjectPtr around = ShadowLayerMaker({&group}).BuildShadow(settings, true);
+        ASSERT_NE(around, nullptr);
+        EXPECT_EQ(around->CountSubpaths(true), 1);
+        ExpectRoughBounds(*around, {2.9, 1.9, 5.1, 4.1}, 0.03);
+        EXPECT_NEAR(DistanceToOutline(*around, {4, 3}), 1.1, 0.03) << "a circle";
+    }
+    Add(group, MakeRectangle(0.5, 0.5, 1, 1));
+    group.SetClipMode(ClipMode::Path);
+    ExpectRoughBounds(*ShadowLayerMaker({&group}).BuildShadow({.size = 0.1}, true), {3.4, 2.4, 4.6, 3.6}, 0.01);
+    group.SetClipMode(ClipMode::None);
+    disc.SetVisible(false);
+    ExpectRoughBounds(*ShadowLayerMaker({&group}).BuildShadow({.size = 0.1}, true), {3.4, 2.4, 4.6, 3.6}, 0.01);
 }
 
 TEST_F(Effects, FilteredPicturesKeepTheirPlaceAndTheirTransparency)

@@ -2,6 +2,7 @@
 #include "operations/nesting/no_fit_polygons.h"
 
 #include "document/objects/object_tree.h"
+#include "operations/disc_picture.h"
 #include "operations/measuring.h"
 #include "operations/nesting/placement.h"
 
@@ -114,6 +115,22 @@ TEST_F(Nesting, TheHolesOfADrawingStayInTheirParts)
     EXPECT_NEAR(Distance(hole.GetBounds().Center(), part.GetBounds().Center()) / K, std::hypot(1.5, 1.5), 0.001);
     EXPECT_TRUE(Covers(part, hole.GetBounds().Center() / K));
     ExpectApart({&part, &in_bay, &on_top}, 0.1);
+}
+
+TEST_F(Nesting, PicturesTakeTheirRoomAndStayInTheirOutlines)
+{
+    CVX_VornObject& alone = AddPictureOfDisc(root);
+    CVX_VornObject& sticker = AddPictureOfDisc(root);
+    CVX_VornObject& line = Add(root, MakeCircle(1, 1, 1.1));
+    sticker.Translate(20, 20, StoreMatrix);
+    line.Translate(20, 20, StoreMatrix);
+    CVX_VornObject& shape = Add(root, MakeRectangle(0.5, 0.5, 2, 2));
+    EXPECT_EQ(Run({.AreaWidth = 7, .AreaHeight = 3}), 0);
+    EXPECT_NEAR(Distance(sticker.GetBounds().Center(), line.GetBounds().Center()) / K, 0, 0.001);
+    ExpectApart({&line, &shape}, 0.1);
+    for (const CVX_VornObject* other : {&line, &shape})
+        EXPECT_FALSE(alone.GetBounds().Overlaps(other->GetBounds()));
+    EXPECT_LT(line.GetLeft(), 7);
 }
 
 TEST_F(Nesting, ABinMayHaveAnyShape)

@@ -46,8 +46,8 @@ void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container,
     if (flags & BuildPathOnly) // a clip group that clips others
         return draw(last, flags);
 
-    const DrawFlags clip_flags =
-        flags & ~(EditingMarks | DrawSelectedOnly | SkipScored | StrokeInLayerColor | DrawTranslucent);
+    const DrawFlags clip_flags = flags & ~(EditingMarks | DrawSelectedOnly | SkipScored | StrokeInLayerColor |
+                                           DrawTranslucent | FillWithColor | StrokeWithColor);
     cairo_t* cairo = context.Cairo();
     context.Save();
     cairo_new_path(cairo);

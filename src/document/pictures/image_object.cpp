@@ -168,5 +168,6 @@ void CVX_VornObjectImage::DrawContent(CVX_GraphicsContext& context, DrawFlags fl
         }
     }
     cairo_restore(cairo);
-    CVX_VornObject::DrawContent(context, flags & ~(DrawFills | DrawStrokes), fill, stroke);
+    CVX_VornObject::DrawContent(context, flags & ~(DrawFills | DrawStrokes | FillWithColor | StrokeWithColor), fill,
+                                stroke); // without its frame
 }

@@ -2,6 +2,7 @@
 
 #include "geometry/units.h"
 #include "operations/blur_trace.h"
+#include "operations/tracing/picture_outlines.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,8 +36,19 @@ void ShadowLayerMaker::ChooseSources(const ShadowLayerSettings& settings)
     if (std::exchange(sources_for_, wanted) == wanted)
         return;
     offset_.Reset();
-    if (!settings.fabric)
-        return offset_.AddObjects(objects_, SkipHidden | SkipLocked);
+    if (!settings.fabric) {
+        offset_.AddObjects(objects_, SkipHidden | SkipLocked);
+        if (!picture_outlines_) {
+            picture_outlines_.emplace();
+            for (const CVX_VornObject* object : offset_.CollectPaths(SkipHidden | SkipLocked)) {
+                if (ObjectPtr outline = MakePictureOutline(*object))
+                    picture_outlines_->push_back(std::move(outline));
+            }
+        }
+        for (const ObjectPtr& outline : *picture_outlines_)
+            offset_.AddObject(outline.get());
+        return;
+    }
     if (!fabric_trace_) {
         CVX_VornObjectUtilsBlurTrace tracer;
         tracer.AddObjects(objects_);

@@ -28,6 +28,7 @@ private:
     void ChooseSources(const ShadowLayerSettings& settings);
 
     const ObjectLinks objects_;
+    std::optional<std::vector<ObjectPtr>> picture_outlines_;
     ObjectPtr fabric_trace_;
     CVX_VornObjectUtilsOffset offset_;
     std::optional<std::pair<bool, bool>> sources_for_; // blackout and fabric

@@ -9,6 +9,9 @@
 #include "operations/nesting/no_fit_polygons.h"
 #include "operations/nesting/placement.h"
 #include "operations/results.h"
+#include "operations/tracing/picture_outlines.h"
+
+#include <numeric>
 
 using Polygon = ClipperLib::Path;
 
@@ -28,7 +31,9 @@ ShapePtr CopyContours(const CVX_VornObject& object)
     const auto append = [&](const auto& self, const CVX_VornObject& member) -> void {
         for (const ObjectPtr& child : member.Children())
             self(self, *child);
-        if (!member.GetGuidePath())
+        if (const ObjectPtr outline = MakePictureOutline(member))
+            self(self, *outline);
+        else if (!member.GetGuidePath())
             AppendShownContours(member, copy->Path());
     };
     append(append, object);
@@ -131,6 +136,16 @@ bool Encloses(const Polygon& edge, CVX_VornObject& shape)
     return std::ranges::all_of(polygons.closed, lies_inside) && std::ranges::all_of(polygons.open, lies_inside);
 }
 
+bool CoversMostOf(const Polygon& edge, const ClipperLib::Paths& areas)
+{
+    constexpr double most = 0.95; // a traced line may run through the rim
+    const auto measure = [](const ClipperLib::Paths& paths) {
+        return std::abs(std::transform_reduce(paths.begin(), paths.end(), 0.0, std::plus(), ClipperLib::Area));
+    };
+    const ClipperLib::Paths seen = Simplify(areas, ClipperLib::pftNonZero);
+    return measure(ClipPolygons(ClipperLib::ctIntersection, {seen, {}}, {edge}).closed) >= most * measure(seen);
+}
+
 void Move(CVX_VornObject& object, const CVX_Matrix3x3& matrix)
 {
     if (!IsIdentityMatrix(object.GetAncestorMatrix()))
@@ -147,7 +162,7 @@ struct CVX_VornObjectUtilsNest::Part {
     ShapePtr copy;
     Outline outline;
     bool unplaced = false;
-    ObjectLinks holes{}; // objects of their own, which move with it
+    ObjectLinks companions{}; // objects of their own, which move with it
 };
 
 CVX_VornObjectUtilsNest::CVX_VornObjectUtilsNest() = default;
@@ -194,9 +209,32 @@ void CVX_VornObjectUtilsNest::KeepHolesInParts()
             if (inner->copy && inner->source->GetParent() == part.source->GetParent() &&
                 box.Contains(inner->copy->GetBounds()) && Encloses(edge, *inner->copy)) {
                 AppendShownContours(*inner->source, part.copy->Path());
-                part.holes.push_back(inner->source);
+                part.companions.push_back(inner->source);
                 inner->copy = nullptr;
             }
+        }
+    }
+    std::erase_if(parts_, [](const Part& part) { return !part.copy; });
+}
+
+// A sticker is often a picture and, beside it, the line that is cut around it.
+void CVX_VornObjectUtilsNest::KeepPicturesInOutlines()
+{
+    for (Part& picture : parts_) {
+        if (picture.source->GetType() != CVX_VornObjectType::Image)
+            continue;
+        const ClipperLib::Paths seen = ObjectToPolygons(*picture.copy, {}).closed;
+        Part* outline = nullptr;
+        for (Part& part : parts_) {
+            if (part.copy && part.source->GetType() != CVX_VornObjectType::Image &&
+                part.copy->GetBounds().Overlaps(picture.copy->GetBounds()) &&
+                CoversMostOf(GetLargestPolygon(ObjectToPolygons(*part.copy, {}).closed), seen) &&
+                (!outline || part.copy->GetBounds().Width() < outline->copy->GetBounds().Width()))
+                outline = &part;
+        }
+        if (outline) {
+            outline->companions.push_back(picture.source);
+            picture.copy = nullptr;
         }
     }
     std::erase_if(parts_, [](const Part& part) { return !part.copy; });
@@ -210,6 +248,7 @@ void CVX_VornObjectUtilsNest::Configure(const CVX_NestSettings& settings)
         CollectParts(*leaf, *leaf, settings);
     if (!settings.Ungroup)
         KeepHolesInParts();
+    KeepPicturesInOutlines();
     bin_ = settings.BinObject ? CopyContours(*settings.BinObject) : nullptr;
 }
 
@@ -272,8 +311,8 @@ void CVX_VornObjectUtilsNest::ApplyPlacements()
         CVX_VornObject* text = part.source->GetParent();
         const bool is_all_of_text = text && text->GetType() == CVX_VornObjectType::Text && text->Children().size() == 1;
         Move(is_all_of_text ? *text : *part.source, part.copy->GetMatrix());
-        for (CVX_VornObject* hole : part.holes)
-            Move(*hole, part.copy->GetMatrix());
+        for (CVX_VornObject* companion : part.companions)
+            Move(*companion, part.copy->GetMatrix());
     }
     Reset();
 }

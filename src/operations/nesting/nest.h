@@ -41,6 +41,7 @@ private:
     struct Part;
     void CollectParts(CVX_VornObject& object, CVX_VornObject& leaf, const CVX_NestSettings& settings);
     void KeepHolesInParts();
+    void KeepPicturesInOutlines();
 
     std::vector<Part> parts_;
     ObjectPtr bin_;
