@@ -76,6 +76,7 @@ TEST(Generators, EveryKindOfBarcodeIsReadBack)
     const std::tuple<BarcodeType, const wchar_t*, const char*> cases[] = {
         {BarcodeType::Code39, L"CUT-39", "CODE-39:CUT-39\n"},
         {BarcodeType::Code128, L"Cut 128", "CODE-128:Cut 128\n"},
+        {BarcodeType::Code128, L"café", "CODE-128:cafi\n"}, // the reader drops the eighth bit
         {BarcodeType::Ean, L"400638133393", "EAN-13:4006381333931\n"},
         {BarcodeType::Ean128, L"[01]09501101530003", "CODE-128:0109501101530003\n"},
         {BarcodeType::UpcA, L"03600029145", "UPC-A:036000291452\n"},

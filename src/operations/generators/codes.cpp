@@ -136,6 +136,7 @@ ObjectPtr RenderBarcode(const CVX_BarcodeSettings& settings, BarcodeError& error
         return nullptr;
     const std::string bytes = ToUtf8(settings.text);
     symbol->symbology = SymbologyOf(settings.type);
+    symbol->input_mode = UNICODE_MODE; // the text is UTF-8
     symbol->height =
         static_cast<float>(std::clamp(std::trunc(settings.height * 72), 1.0, 2000.0)); // beside the guard bars' 5
     error = static_cast<BarcodeError>(ZBarcode_Encode_and_Buffer_Vector(
