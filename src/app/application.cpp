@@ -78,6 +78,8 @@ void CVX_Application::OnAppInit()
     LoadLanguage(preferences);
     CreateCutterLists(preferences);
     preferences.Load();
+    if (preferences.first_run)
+        preferences.last_mat_units = edition ? edition->units : GetDesktopUnits();
     if (edition)
         ApplyEditionDefaults(*edition);
     FindCutterList(CVX_VornCutterList::user_list)->ImportCutterListFile(SetupFile(L"Init_Cutter.xml"));

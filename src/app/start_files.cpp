@@ -7,6 +7,7 @@
 #include "platform/system/text.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 // ---- The edition ----
 
@@ -18,7 +19,7 @@ std::optional<Edition> ReadInstallerXml(const CVX_FilePath& path)
     CVX_XmlReader reader;
     if (!path.Exists() || !reader.Open(path) || !reader.GetRoot())
         return std::nullopt;
-    Edition edition;
+    Edition edition{.units = GetDesktopUnits()};
     for (const CVX_XmlElement& element : CVX_XmlNodeList(reader.GetRoot())) {
         if (!element.IsNamed("vorn_install"))
             continue;
@@ -26,6 +27,19 @@ std::optional<Edition> ReadInstallerXml(const CVX_FilePath& path)
         ReadAttribute(element, "units", edition.units, units);
     }
     return edition;
+}
+
+MatUnits GetDesktopUnits()
+{
+    std::string_view locale; // "de_DE.UTF-8"
+    for (const char* variable : {"LC_ALL", "LC_MEASUREMENT", "LANG"}) {
+        if (const char* value = std::getenv(variable); value && locale.empty())
+            locale = value;
+    }
+    const size_t mark = locale.find('_');
+    const std::string_view region = mark == locale.npos ? "" : locale.substr(mark + 1, 2);
+    return region.empty() || region == "US" || region == "LR" || region == "MM" ? MatUnits::Inches
+                                                                                : MatUnits::Millimeters;
 }
 
 void ApplyEditionDefaults(const Edition& edition)

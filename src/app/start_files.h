@@ -15,6 +15,7 @@ struct Edition {
     MatUnits units = MatUnits::Inches;
 };
 std::optional<Edition> ReadInstallerXml(const CVX_FilePath& path); // nothing when it can't be read
+MatUnits GetDesktopUnits();                                        // by its region: what a file without units means
 
 // The largest mat, and for the first start the sizes that suit the edition's cutters.
 void ApplyEditionDefaults(const Edition& edition);

@@ -85,6 +85,18 @@ TEST(Application, StartsAsItWasLeft)
     GetPreferences().Save(); // for the tests that follow
 }
 
+TEST(Application, SpeaksTheDesktopsLanguageUntilAnotherIsChosen)
+{
+    for (const auto& [locale, file] : {std::pair("de_DE.UTF-8", L"Datei"), {"en_US.UTF-8", L"File"}}) {
+        setenv("LANG", locale, true);
+        RunProgram([&, file = file](HWND window) {
+            EXPECT_EQ(TextOf(GetMenu(window), 0), file);
+            Choose(window, command::Exit);
+        });
+    }
+    unsetenv("LANG");
+}
+
 TEST(Application, KnowsTheUsersCutters)
 {
     RunProgram([](HWND window) {

@@ -37,6 +37,19 @@ TEST_F(StartFiles, TheInstallerNamesTheEdition)
     EXPECT_EQ(edition->units, MatUnits::Centimeters);
 }
 
+TEST_F(StartFiles, TheDesktopsRegionNamesTheUnitsThatNoFileDoes)
+{
+    for (const auto& [locale, units] : {std::pair("de_AT.UTF-8", MatUnits::Millimeters),
+                                        {"en_GB", MatUnits::Millimeters},
+                                        {"en_US.UTF-8", MatUnits::Inches},
+                                        {"C.UTF-8", MatUnits::Inches}}) {
+        setenv("LANG", locale, true);
+        EXPECT_EQ(GetDesktopUnits(), units) << locale;
+        EXPECT_EQ(ReadInstallerXml(Write(L"a.xml", "<x><vorn_install/></x>"))->units, units) << locale;
+    }
+    unsetenv("LANG");
+}
+
 TEST_F(StartFiles, EditionsHaveDefaultsOfTheirOwn)
 {
     const int32_t old_width = MaximumMatWidth, old_height = MaximumMatHeight;

@@ -91,11 +91,6 @@ MemoryStatus GetMemoryStatus()
     return {bytes("MemTotal"), bytes("MemAvailable"), bytes("SwapTotal"), bytes("SwapFree")};
 }
 
-std::wstring GetUserLanguage()
-{
-    return FromUtf8(g_get_language_names()[0]).substr(0, 2);
-}
-
 std::vector<Volume> ListVolumes()
 {
     std::vector<Volume> volumes;

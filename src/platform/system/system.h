@@ -29,8 +29,7 @@ struct Volume {
 };
 std::vector<Volume> ListVolumes(); // the disks that are mounted
 
-std::wstring GetUserNameW();    // login name
-std::wstring GetUserLanguage(); // two letters: "de"
+std::wstring GetUserNameW(); // login name
 
 // Runs another program to its end: the first argument is its path, or a name to be looked for. No shell reads them.
 // Keeps the calling thread waiting, which now and then asks whether it gives up.

@@ -38,8 +38,8 @@ void WriteSystemInfo(MainWindow& window)
     const CVX_FilePath file = GetDesktopFilePath(L"PLENAR_SysInfo.txt");
     if (!file.WriteAll(MakeSystemReport(window, window.GetCurrentProject()), true))
         return ShowErrorMessageById(window, text::Error, text::FailedToWriteSystemInformationTo);
-    ShowErrorMessage(window, TranslateName(L"System Information"),
-                     TranslateName(L"The file \"PLENAR_SysInfo.txt\" was created on your Desktop."));
+    ShowMessageBox({window, MB_ICONINFORMATION}, TranslateName(L"System Information"),
+                   TranslateName(L"The file \"PLENAR_SysInfo.txt\" was created on your Desktop."));
     ShowInFileManager(file.GetPath());
 }
 
@@ -59,12 +59,7 @@ void ChooseLanguage(MainWindow& window, const std::wstring& code)
 
 void OnDefaultLanguage(MainWindow& window)
 {
-    std::wstring code;
-    for (const wchar_t* known : {L"EN", L"ES", L"PT"}) {
-        if (EqualsIgnoreCase(GetUserLanguage(), known))
-            code = known;
-    }
-    ChooseLanguage(window, code);
+    ChooseLanguage(window, FindDesktopLanguage());
 }
 
 constexpr Command commands[] = {
