@@ -1,4 +1,4 @@
-// A printed PDF file as poppler sees it.
+// A page of a printed PDF file as poppler sees it.
 #pragma once
 
 #include "geometry/point.h"
@@ -13,10 +13,11 @@
 // Places are in inches from the paper's top left corner.
 class PrintedSheet {
 public:
-    explicit PrintedSheet(const std::wstring& pdf_path, int dots_per_inch = 254) : dots_(dots_per_inch)
+    explicit PrintedSheet(const std::wstring& pdf_path, int dots_per_inch = 254, int page = 1) : dots_(dots_per_inch)
     {
         const std::string path = "'" + ToUtf8(pdf_path) + "'";
-        const std::string command = "pdftoppm -gray -singlefile -r " + std::to_string(dots_) + " " + path + " " + path;
+        const std::string command = "pdftoppm -gray -singlefile -f " + std::to_string(page) + " -r " +
+                                    std::to_string(dots_) + " " + path + " " + path;
         EXPECT_EQ(std::system(command.c_str()), 0);
         pixels_ = ReadWholeFile(pdf_path + L".pgm").value_or("");
         std::string kind;

@@ -74,6 +74,15 @@ PointMapping CVX_VornFxCastShadow::MakeMapping()
     };
 }
 
+ObjectPtr CVX_VornFxCastShadow::CreateResultGroup() const
+{
+    ObjectPtr shadow = Centered(CVX_VornFx::CreateResultGroup());
+    shadow->SetFillType(FillType::Color);
+    shadow->SetFillColor(settings.color);
+    shadow->SetStrokeType(StrokeType::None);
+    return shadow;
+}
+
 // Extrusion
 
 ShapePtr BuildExtrusion(const ObjectLinks& objects, const CVX_VornFxExtrudeSettings& settings)

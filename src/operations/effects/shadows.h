@@ -35,18 +35,19 @@ private:
     ObjectPtr shadow_;
 };
 
-// The selection stands upright on its bottom edge, and a lamp throws its shadow on the ground. Only a preview.
+// The selection stands upright on its bottom edge, and a lamp throws its shadow on the ground.
 struct CVX_VornFxCastShadowSettings {
     double light_x = 2, light_y = 2, light_z = 1;
+
+    CVX_VornColor color = ShadowGray();
 
     // The dialog's; they don't change the result.
     double view_x = 0, view_y = 1, view_z = -2;
     bool remove_foreground = true;
-    CVX_VornColor color = ShadowGray();
 };
 class CVX_VornFxCastShadow : public CVX_VornFx {
 public:
-    ObjectPtr CreateResultGroup() const override { return Centered(CVX_VornFx::CreateResultGroup()); }
+    ObjectPtr CreateResultGroup() const override; // the shadow, which the caller puts on the page
     bool CommitToDocument() override { return true; }
 
     CVX_VornFxCastShadowSettings settings;

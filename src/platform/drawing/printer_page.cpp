@@ -47,6 +47,11 @@ void PrinterPage::Begin(cairo_surface_t* paper)
     IntersectClipRect(dc_, {0, 0, metrics.printable.cx, metrics.printable.cy});
 }
 
+void PrinterPage::StartNextSheet()
+{
+    cairo_show_page(DcCairo(dc_));
+}
+
 bool PrinterPage::Finish()
 {
     cairo_show_page(DcCairo(dc_));

@@ -1,4 +1,4 @@
-// A sheet of a printer, to draw on.
+// A printer's sheets, to draw on one after the other.
 #pragma once
 
 #include "platform/drawing/drawing.h"
@@ -26,7 +26,8 @@ public:
     PrinterPage& operator=(const PrinterPage&) = delete;
 
     HDC GetDC() const { return dc_; }
-    bool Finish(); // ends the page and the document; false when any of it is lost
+    void StartNextSheet();
+    bool Finish(); // ends the last sheet and the document; false when any of it is lost
 
     const PrinterMetrics metrics;
 

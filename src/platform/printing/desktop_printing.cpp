@@ -11,6 +11,7 @@
 #include <cups/cups.h>
 #include <gtk/gtk.h>
 #include <gtk/gtkunixprint.h>
+#include <span>
 
 namespace {
 
@@ -97,11 +98,27 @@ bool FindDefaultPaper(http_t* spooler, cups_dest_t* queue, cups_dinfo_t* about, 
            cupsGetDestMediaDefault(spooler, queue, about, 0, &paper);
 }
 
+std::vector<PageRange> GetChosenPages(GtkPrintSettings* settings, int current_page)
+{
+    const GtkPrintPages choice = gtk_print_settings_get_print_pages(settings);
+    if (choice == GTK_PRINT_PAGES_ALL)
+        return {{0, LastPage}};
+    if (choice != GTK_PRINT_PAGES_RANGES)
+        return {{current_page, current_page}};
+    int count = 0;
+    g_autofree GtkPageRange* ranges = gtk_print_settings_get_page_ranges(settings, &count);
+    std::vector<PageRange> pages;
+    for (const GtkPageRange& range : std::span(ranges, count))
+        pages.push_back({range.start, range.end < 0 ? LastPage : range.end}); // "3-" is open
+    return pages;
+}
+
 // ---- The job ----
 
 class DesktopJob : public PrintJob {
 public:
-    DesktopJob(GtkPrinter* printer, GtkPrintSettings* settings, GtkPageSetup* page, const PrinterMetrics& metrics);
+    DesktopJob(GtkPrinter* printer, GtkPrintSettings* settings, GtkPageSetup* page, const PrinterMetrics& metrics,
+               std::vector<PageRange> pages);
     ~DesktopJob() override;
 
     PrinterPage* StartDoc(const std::wstring& name) override;
@@ -120,11 +137,12 @@ private:
 };
 
 DesktopJob::DesktopJob(GtkPrinter* printer, GtkPrintSettings* settings, GtkPageSetup* page,
-                       const PrinterMetrics& metrics)
+                       const PrinterMetrics& metrics, std::vector<PageRange> pages)
     : printer_(GTK_PRINTER(g_object_ref(printer))), settings_(gtk_print_settings_copy(settings)),
       page_setup_(gtk_page_setup_copy(page)), metrics_(metrics)
 {
-    gtk_print_settings_set_print_pages(settings_.get(), GTK_PRINT_PAGES_ALL);
+    pages_ = std::move(pages);
+    gtk_print_settings_set_print_pages(settings_.get(), GTK_PRINT_PAGES_ALL); // of the job, which has only those
     gtk_print_settings_set_page_set(settings_.get(), GTK_PAGE_SET_ALL);
     // A page that is shrunk to fit the margins no longer matches its cut.
     gtk_print_settings_set(settings_.get(), "cups-print-scaling", "none");
@@ -181,7 +199,7 @@ bool DesktopJob::EndDoc(std::function<void()> on_sent)
 
 class PrintDialog {
 public:
-    PrintDialog(HWND owner, const PrinterSetup& setup);
+    PrintDialog(HWND owner, const PrinterSetup& setup, int current_page = 0);
     ~PrintDialog() { gtk_widget_destroy(window_); }
     PrintDialog(const PrintDialog&) = delete;
     PrintDialog& operator=(const PrintDialog&) = delete;
@@ -195,9 +213,10 @@ private:
     GtkWidget* window_;
     GtkPrintUnixDialog* dialog_;
     std::vector<GtkWidget*> boxes_;
+    const int current_page_;
 };
 
-PrintDialog::PrintDialog(HWND owner, const PrinterSetup& setup)
+PrintDialog::PrintDialog(HWND owner, const PrinterSetup& setup, int current_page) : current_page_(current_page)
 {
     GtkWidget* parent = GetBackend().GetNativeWindow(GetAncestor(owner, GA_ROOT));
     window_ = gtk_print_unix_dialog_new(nullptr, parent ? GTK_WINDOW(parent) : nullptr);
@@ -205,7 +224,7 @@ PrintDialog::PrintDialog(HWND owner, const PrinterSetup& setup)
     gtk_window_set_modal(GTK_WINDOW(window_), true);
     gtk_print_unix_dialog_set_manual_capabilities(dialog_, GTK_PRINT_CAPABILITY_GENERATE_PDF);
     gtk_print_unix_dialog_set_embed_page_setup(dialog_, true);
-    gtk_print_unix_dialog_set_current_page(dialog_, 0);
+    gtk_print_unix_dialog_set_current_page(dialog_, current_page);
 
     g_autoptr(GKeyFile) file = g_key_file_new();
     g_key_file_load_from_data(file, setup.choices.data(), setup.choices.size(), G_KEY_FILE_NONE, nullptr);
@@ -261,7 +280,8 @@ std::unique_ptr<PrintJob> PrintDialog::Run(PrinterSetup& setup)
     setup = {FromUtf8(gtk_printer_get_name(printer)),
              ToMetrics(MeasureSheet(printer, page), gtk_print_settings_get_resolution(settings.get())),
              StoreChoices(settings.get(), page)};
-    return std::make_unique<DesktopJob>(printer, settings.get(), page, setup.metrics);
+    return std::make_unique<DesktopJob>(printer, settings.get(), page, setup.metrics,
+                                        GetChosenPages(settings.get(), current_page_));
 }
 
 } // namespace
@@ -273,9 +293,10 @@ bool desktop::ShowPrintSetup(HWND owner, const std::wstring& title, PrinterSetup
     return dialog.Run(setup) != nullptr;
 }
 
-std::unique_ptr<PrintJob> desktop::ShowPrintDialog(HWND owner, PrinterSetup& setup, std::vector<PrintOption>& options)
+std::unique_ptr<PrintJob> desktop::ShowPrintDialog(HWND owner, PrinterSetup& setup, std::vector<PrintOption>& options,
+                                                   int current_page)
 {
-    PrintDialog dialog(owner, setup);
+    PrintDialog dialog(owner, setup, current_page);
     dialog.AddOptionBoxes(options);
     std::unique_ptr<PrintJob> job = dialog.Run(setup);
     if (job)

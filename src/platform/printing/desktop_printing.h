@@ -7,6 +7,7 @@ namespace desktop {
 
 std::optional<PrinterSetup> GetDefaultPrinter();
 bool ShowPrintSetup(HWND owner, const std::wstring& title, PrinterSetup& setup);
-std::unique_ptr<PrintJob> ShowPrintDialog(HWND owner, PrinterSetup& setup, std::vector<PrintOption>& options);
+std::unique_ptr<PrintJob> ShowPrintDialog(HWND owner, PrinterSetup& setup, std::vector<PrintOption>& options,
+                                          int current_page);
 
 } // namespace desktop

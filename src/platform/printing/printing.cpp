@@ -23,6 +23,7 @@ bool Confirm(PrinterSetup& setup, std::vector<PrintOption>& options)
 
 class StandInJob : public PrintJob {
 public:
+    explicit StandInJob(std::vector<PageRange> pages) { pages_ = std::move(pages); }
     ~StandInJob() override
     {
         if (stand_in && is_sending_)
@@ -90,9 +91,11 @@ bool ShowPrintSetup(HWND owner, const std::wstring& title, PrinterSetup& setup)
     return !Core().headless && desktop::ShowPrintSetup(owner, title, setup);
 }
 
-std::unique_ptr<PrintJob> ShowPrintDialog(HWND owner, PrinterSetup& setup, std::vector<PrintOption>& options)
+std::unique_ptr<PrintJob> ShowPrintDialog(HWND owner, PrinterSetup& setup, std::vector<PrintOption>& options,
+                                          int current_page)
 {
+    const std::vector<PageRange> current = {{current_page, current_page}};
     if (stand_in)
-        return Confirm(setup, options) ? std::make_unique<StandInJob>() : nullptr;
-    return Core().headless ? nullptr : desktop::ShowPrintDialog(owner, setup, options);
+        return Confirm(setup, options) ? std::make_unique<StandInJob>(stand_in->pages.value_or(current)) : nullptr;
+    return Core().headless ? nullptr : desktop::ShowPrintDialog(owner, setup, options, current_page);
 }

@@ -258,6 +258,9 @@ bool HandleKey(HWND dialog, const MSG& message)
     }
     if (control && message.wParam == VK_TAB && TurnTab(dialog))
         return true;
+    if (!control && !running_dialogs.empty() && message.wParam >= 'A' && message.wParam <= 'Z' &&
+        IsPushButton(message.hwnd) && UseAccessKey(dialog, static_cast<wchar_t>(message.wParam)))
+        return true; // questions are answered with a single letter
     const UINT wanted = DialogCode(message.hwnd, &message);
     // Edit boxes ask for all keys to treat Tab and Enter in their own way. Escape still leaves the dialog.
     const bool escape = message.wParam == VK_ESCAPE && wanted & DLGC_HASSETSEL;
@@ -292,6 +295,21 @@ HWND OutermostDialog(HWND dialog)
         dialog = parent;
     }
     return dialog;
+}
+
+// The next box to type in; behind the last one the default button.
+HWND FindNextBox(HWND dialog, HWND box)
+{
+    const DialogState* state = FindState(dialog);
+    const HWND confirm = state && state->default_button ? GetDlgItem(dialog, state->default_button) : nullptr;
+    const HWND first = GetNextDlgTabItem(dialog, nullptr, false), next = GetNextDlgTabItem(dialog, box, false);
+    if (!confirm || !IsWindowEnabled(confirm))
+        return next;
+    for (HWND item = next; item && item != first && item != box; item = GetNextDlgTabItem(dialog, item, false)) {
+        if (DialogCode(item) & DLGC_HASSETSEL)
+            return item;
+    }
+    return confirm;
 }
 
 // ---- The window's procedure ----
@@ -341,7 +359,9 @@ LRESULT HandleByDefault(HWND dialog, UINT message, WPARAM first, LPARAM second)
         return true;
     case WM_NEXTDLGCTL:
         dialog = OutermostDialog(dialog);
-        MoveFocus(dialog, second ? reinterpret_cast<HWND>(first) : GetNextDlgTabItem(dialog, GetFocus(), first != 0));
+        MoveFocus(dialog, second               ? reinterpret_cast<HWND>(first)
+                          : first == VK_RETURN ? FindNextBox(dialog, GetFocus())
+                                               : GetNextDlgTabItem(dialog, GetFocus(), first != 0));
         return 0;
     case WM_CLOSE: PostMessageW(dialog, WM_COMMAND, MakeLong(IDCANCEL, BN_CLICKED)); return 0;
     case WM_SETFOCUS:
@@ -462,7 +482,10 @@ HWND CreateHiddenDialog(const DialogTemplate& dialog, HWND parent, DLGPROC proce
     if (!child && first)
         FocusItem(first);
     SendMessageW(window, WM_INITDIALOG, reinterpret_cast<WPARAM>(first), parameter);
-    return IsWindow(window) ? window : nullptr;
+    const Window* made = FindWindowOf(window);
+    if (made && made->top && DialogCode(made->top->last_focus) & DLGC_HASSETSEL)
+        SendMessageW(made->top->last_focus, EM_SETSEL, 0, -1); // what is typed replaces it
+    return made ? window : nullptr;
 }
 
 void HandleModalMessage(HWND dialog, MSG& message)

@@ -165,8 +165,8 @@ void Arrange(HWND box, UINT style)
 void Answer(HWND box, UINT style, int id)
 {
     const std::vector<int> ids = ButtonsOf(style);
-    if (id == IDCANCEL && ids.size() == 1)
-        id = ids.front();
+    if (id == IDCANCEL && (ids.size() == 1 || ids.back() == IDNO))
+        id = ids.back();
     if (std::find(ids.begin(), ids.end(), id) != ids.end())
         EndDialog(box, id);
     else

@@ -1,5 +1,12 @@
 #include "ui/design_dialogs/design_dialog.h"
 
+#include "ui/canvas/control_mat.h"
+
+#include <map>
+
+// Where the user has put each dialog, while the program runs
+static std::map<DialogId, POINT> places;
+
 DesignDialog::DesignDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id)
     : workspace_(workspace), canvas_preview_(workspace.GetMatUI()), template_id_(template_id)
 {
@@ -16,6 +23,10 @@ int DesignDialog::Run(CVX_Window owner)
 
 void DesignDialog::Finish(int result)
 {
+    constexpr int title_height = 40; // the desktop may count a window's place with it
+    const CVX_Rect place = GetScreenRect();
+    if (std::abs(place.left - first_place_.x) > title_height || std::abs(place.top - first_place_.y) > title_height)
+        places[template_id_] = {place.left, place.top};
     CancelPreview();
     canvas_preview_.Clear();
     if (edit_ && result == IDOK)
@@ -24,6 +35,36 @@ void DesignDialog::Finish(int result)
         edit_->Revert();
     edit_.reset();
     EndModal(result);
+}
+
+// The preview lies where the selection does.
+POINT DesignDialog::FindPlaceBesideSelection() const
+{
+    constexpr int gap = 24;
+    const CVX_Rect own = GetScreenRect(), work = GetWorkArea();
+    const CVX_VornControlMatUI& canvas = workspace_.GetMatUI();
+    const Bounds seen = canvas.GetView().MatRectToScreen(workspace_.GetSelection()->GetBounds());
+    const POINT corner = canvas.ToScreen(POINT{static_cast<int>(seen.left), static_cast<int>(seen.top)});
+    const CVX_Rect selected = {corner.x, corner.y, corner.x + static_cast<int>(seen.Width()),
+                               corner.y + static_cast<int>(seen.Height())};
+    const int level = std::clamp(selected.top, work.top, std::max(work.bottom - own.Height() - gap, work.top));
+    if (selected.right + gap + own.Width() <= work.right)
+        return {selected.right + gap, level};
+    if (selected.left - gap - own.Width() >= work.left)
+        return {selected.left - gap - own.Width(), level};
+    return {work.right - own.Width(), level};
+}
+
+bool DesignDialog::OnShowWindow(bool shown)
+{
+    if (shown && workspace_.GetSelection() && !workspace_.GetSelection()->IsEmpty()) {
+        const auto remembered = places.find(template_id_);
+        first_place_ = remembered != places.end() ? remembered->second : FindPlaceBesideSelection();
+        SetPosition(first_place_.x, first_place_.y);
+    } else if (shown) {
+        first_place_ = {GetScreenRect().left, GetScreenRect().top};
+    }
+    return BoundDialog::OnShowWindow(shown);
 }
 
 ValueBox& DesignDialog::Length(int id, ValueBox::Binding inches)

@@ -52,14 +52,17 @@ protected:
 
     bool OnCommand(int id, Notice notice) override;
     bool OnClose() override;
+    bool OnShowWindow(bool shown) override;
 
     CVX_VornWorkspaceUI& workspace_;
     PreviewObjects canvas_preview_;
 
 private:
     void Finish(int result);
+    POINT FindPlaceBesideSelection() const;
 
     const DialogId template_id_;
+    POINT first_place_;
     std::optional<EditScope> edit_;
     Timer preview_timer_{*this, [this] { Preview(); }};
 };

@@ -95,7 +95,7 @@ private:
     {
         if (is_stale_)
             Filter();
-        Edit(text::FX, Record::Page).Selection().Clear();
+        Edit(GetText(), Record::Page).Selection().Clear();
         if (!Effect().CommitToDocument())
             ShowErrorMessageById(*this, text::Error, text::TheFilteredImageCouldNotBe);
         return true;

@@ -68,6 +68,7 @@ private:
         preview_.color_event.AddHandler([this](uint32_t color) { TakeColor(color); });
         progress_.Attach(Progress, *this);
         Button(ChooseImage, [this] { OnChooseImage(); });
+        Item(ChooseImage).Focus();
         Button(
             ZoomOut, [this] { preview_.ZoomOut(); }, icon::ZoomOut, text::ZoomOut);
         Button(
@@ -328,6 +329,7 @@ private:
         if (auto* folder = dynamic_cast<CVX_VornObjectGroupFolder*>(outlines.get()))
             outlines = folder->ToGroup();
         outlines->SetFillType(FillType::None);
+        outlines->SetCutDrawType(CutDrawType::PrintCutCut); // its line isn't printed
         outlines->name = L"Cut";
         auto group = std::make_unique<CVX_VornObjectGroup>();
         group->AddChild(std::move(image));

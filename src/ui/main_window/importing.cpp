@@ -31,11 +31,26 @@ static TextId GetTextOf(ImportFailure failure)
     case ImportFailure::Locked: return text::FileIsLocked;
     case ImportFailure::NoDwgReader: return text::ThisIsADWGDrawingAnd;
     case ImportFailure::UnreadableDwg: return text::TheDrawingIsDamagedOrOf;
-    default: return text::FailedToLoadTheImage;
+    default: return text::CouldNotBeRead;
     }
 }
 
-bool MainWindow::AddTaskResult(const std::function<ImportedDrawing()>& task,
+// Photographs come without a size that means anything: by their pixels they would cover many mats.
+static ImportedDrawing FitPhotograph(ObjectPtr object, const CVX_VornProject& project)
+{
+    constexpr int no_resolution = 72;
+    const CVX_VornObject* picture = object && !object->Children().empty() ? object->Children()[0].get() : object.get();
+    const auto* image = dynamic_cast<const CVX_VornObjectImage*>(picture);
+    if (image && image->dpi_x == no_resolution) {
+        double width = 0, height = 0;
+        project.GetDisplayedMatSize(width, height);
+        const double scale = std::min({width / object->GetWidth(), height / object->GetHeight(), 1.0});
+        object->TransformGeometry(Scaling(scale, scale), StoreMatrix);
+    }
+    return {std::move(object)};
+}
+
+bool MainWindow::AddTaskResult(const CVX_FilePath& file, const std::function<ImportedDrawing()>& task,
                                const std::function<void(EditScope&)>& in_its_step)
 {
     NotifyTools();
@@ -55,7 +70,7 @@ bool MainWindow::AddTaskResult(const std::function<ImportedDrawing()>& task,
         if (result.left_out)
             ShowLeftOut(*this, result.left_out);
         else
-            ShowErrorMessageById(*this, text::Error, GetTextOf(result.failure));
+            ShowErrorMessageById(*this, text::Error, GetTextOf(result.failure), file.GetFileName());
         return false;
     }
     edit.Undo()->ObjectAdded(*added);
@@ -86,7 +101,7 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
         }
         return drawing;
     };
-    AddTaskResult(read, [&](EditScope& edit) {
+    AddTaskResult(file, read, [&](EditScope& edit) {
         if (!type.starts_with(L"*.svg"))
             return;
         CVX_VornPage& page = edit.Page();
@@ -100,15 +115,16 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
 
 bool MainWindow::ImportImageFile(const CVX_FilePath& file)
 {
-    return GetCurrentPage() && AddTaskResult([&]() -> ImportedDrawing {
+    return GetCurrentPage() && AddTaskResult(file, [&] {
                auto image = std::make_unique<CVX_VornObjectImage>();
-               return {image->SetPictureFromFile(file) ? std::move(image) : nullptr};
+               return FitPhotograph(image->SetPictureFromFile(file) ? std::move(image) : nullptr, *GetCurrentProject());
            });
 }
 
 bool MainWindow::ImportPngWithOutline(const CVX_FilePath& file)
 {
-    return GetCurrentPage() && AddTaskResult([&] { return ImportedDrawing{MakePictureWithOutline(file)}; });
+    return GetCurrentPage() &&
+           AddTaskResult(file, [&] { return FitPhotograph(MakePictureWithOutline(file), *GetCurrentProject()); });
 }
 
 bool MainWindow::OpenContentPackage(const CVX_FilePath& file)
@@ -123,7 +139,7 @@ void MainWindow::ImportByType(const CVX_FilePath& file)
 {
     const FileType& type = GetFileType(file);
     if (!type.uses.Has(FileUse::Import))
-        return;
+        return ShowErrorMessageById(*this, text::Error, text::CantBeOpenedHereTheProgram, file.GetFileName());
     if (type.kind == FileKind::Document)
         OpenLibraryProject(file, true);
     else if (file.HasExtension({L"png"}))
@@ -136,7 +152,7 @@ void MainWindow::OpenDroppedFile(const CVX_FilePath& file)
 {
     const FileType& type = GetFileType(file);
     if (!type.uses.Has(FileUse::Drop))
-        return;
+        return ShowErrorMessageById(*this, text::Error, text::CantBeOpenedHereTheProgram, file.GetFileName());
     if (type.kind == FileKind::Document)
         OpenProjectFile(file, OpenFlag::AskToSave);
     else
@@ -148,7 +164,10 @@ void MainWindow::PlaceFile(const CVX_FilePath& file, const FileType& type)
     switch (type.kind) {
     case FileKind::Drawing: ImportFileByType(file, Format(L"*.%s", type.extensions[0])); break;
     case FileKind::Picture: ImportImageFile(file); break;
-    case FileKind::Design: OpenContentPackage(file); break;
+    case FileKind::Design:
+        if (!OpenContentPackage(file))
+            ShowErrorMessageById(*this, text::Error, text::CouldNotBeRead, file.GetFileName());
+        break;
     case FileKind::Order: online_->OpenOrderFile(file); break;
     case FileKind::Archive: ImportZipArchive(file); break;
     default: break;
@@ -175,13 +194,17 @@ const CVX_FilePath* FindSiteFolder(std::wstring name)
 bool MainWindow::ImportZipArchive(const CVX_FilePath& archive)
 {
     CVX_ZipEntryList entries;
-    if (!ListZipEntries(archive, entries) || entries.names.empty())
+    if (!ListZipEntries(archive, entries) || entries.names.empty()) {
+        ShowErrorMessageById(*this, text::Error, text::CouldNotBeRead, archive.GetFileName());
         return false;
+    }
     const CVX_FilePath* site = FindSiteFolder(archive.GetFileName());
     for (auto name = entries.names.begin(); !site && name != entries.names.end(); ++name)
         site = FindSiteFolder(name->substr(0, name->find(L'/')));
-    if (!site)
+    if (!site) {
+        ShowErrorMessageById(*this, text::Error, text::CantBeOpenedHereTheProgram, archive.GetFileName());
         return false;
+    }
 
     CVX_FilePath folder = *site;
     if (!entries.GetCommonPrefix()) {

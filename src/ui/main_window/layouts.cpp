@@ -1,14 +1,16 @@
 #include "ui/main_window/layouts.h"
 
 #include "foundation/settings/preferences.h"
+#include "ui/canvas/control_mat.h"
 #include "ui/library/library_window.h"
 #include "ui/main_window/main_window.h"
 #include "ui/panels/panel.h"
-#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 
 namespace {
+
+constexpr int title_height = 40; // what the desktop adds at most on top of a window
 
 void PlaceWindow(MainWindow& window, const CVX_Rect& place, bool maximized)
 {
@@ -21,13 +23,16 @@ void PlaceWindow(MainWindow& window, const CVX_Rect& place, bool maximized)
         window.Maximize();
 }
 
-// Inside the work area. Without a place of its own it lies in the lower right corner of the main window's.
+// Inside the work area. Without a place of its own it lies in the canvas' lower right corner: there it covers neither
+// the panels nor the middle of the mat.
 void PlaceLibraryWindow(MainWindow& window, CVX_Rect place, bool shown)
 {
-    constexpr int height = 300, least_width = 400;
+    constexpr int height = 340, least_height = 200, least_width = 400;
     if (place.IsEmpty()) {
-        const CVX_Rect main = window.GetNormalRect();
-        place = {main.right - std::max(main.Width() / 2, least_width), main.bottom - height, main.right, main.bottom};
+        const CVX_Rect canvas = window.GetMatUI().GetScreenRect();
+        const int top = canvas.bottom - std::clamp(canvas.Height() / 2, least_height, height);
+        place = {canvas.right - std::max(canvas.Width() / 2, least_width), top, canvas.right,
+                 canvas.bottom - title_height};
     }
     MONITORINFO monitor;
     if (GetMonitorInfoW(MonitorFromRect(place, MONITOR_DEFAULTTONEAREST), monitor)) {
@@ -53,8 +58,9 @@ void PlaceDefaultWindows(MainWindow& window)
     if (!preferences.main_window.IsEmpty())
         return PlaceWindow(window, preferences.main_window, preferences.main_window_maximized);
     const CVX_Rect work = window.GetWorkArea();
-    const int width = std::clamp(work.Width(), 680, 1400), height = std::clamp(work.Height(), 480, 1400);
-    const int left = work.left + work.Width() / 2 - width / 2, top = work.top + work.Height() / 2 - height / 2;
+    const int width = std::clamp(work.Width(), 680, 1400), height = std::clamp(work.Height() - title_height, 480, 1400);
+    const int left = work.left + work.Width() / 2 - width / 2;
+    const int top = work.top + std::max(work.Height() - title_height - height, 0) / 2;
     PlaceWindow(window, {left, top, left + width, top + height}, false);
 }
 
@@ -96,12 +102,6 @@ void ResetToLayout(MainWindow& window, int built_in_layout)
     preferences.current_workspace = built_in_layout;
     preferences.main_window = preferences.shapes_window = {};
     preferences.shapes_window_shown = true;
-    if (CVX_VornProject* project = window.GetCurrentProject();
-        project && project->mat_orientation != MatOrientation::Vertical) {
-        project->SetMatOrientation(MatOrientation::Vertical, false);
-        MarkUnsaved(window);
-        window.OnMatChanged();
-    }
     ApplyCurrentLayout(window);
 }
 

@@ -169,7 +169,11 @@ void MainWindow::OnSize(int width, int height)
         start_view_->TakeStill();
         welcome_mode_ = true;
     }
+    const bool shows_whole_mat = GetPreferences().auto_scale_mat_to_fit_window && GetCurrentProject() &&
+                                 canvas_->GetZoom() == canvas_->GetFitZoom();
     LayOut();
+    if (shows_whole_mat)
+        OnFitToWindow();
 }
 
 void MainWindow::ResizePropertiesPanel(int pixels)

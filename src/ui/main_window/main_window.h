@@ -205,7 +205,7 @@ private:
     // Importing
     void OpenDroppedFile(const CVX_FilePath& file);
     void PlaceFile(const CVX_FilePath& file, const FileType& type); // as it is, on the current page or in the library
-    bool AddTaskResult(const std::function<ImportedDrawing()>& task,
+    bool AddTaskResult(const CVX_FilePath& file, const std::function<ImportedDrawing()>& task,
                        const std::function<void(EditScope&)>& in_its_step = {});
     bool ImportPngWithOutline(const CVX_FilePath& file);
     bool OpenContentPackage(const CVX_FilePath& file);

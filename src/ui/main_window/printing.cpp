@@ -31,7 +31,7 @@ bool WritesFiles(std::wstring printer_name)
 }
 
 // Drawn by the same code as outlines are, so that both kinds of print meet the same cut.
-bool PrintAsPicture(const CVX_VornProject& project, const CVX_VornPrintSettings& settings, HDC printer)
+bool PrintAsPicture(CVX_VornPage& page, const CVX_VornPrintSettings& settings, HDC printer)
 {
     constexpr int band_height = 50;
     const SIZE size = settings.printer.printable;
@@ -40,7 +40,7 @@ bool PrintAsPicture(const CVX_VornProject& project, const CVX_VornPrintSettings&
         return false;
     picture.FillAll(RGB(255, 255, 255));
     const HDC dc = CreateSurfaceDC(picture.Surface());
-    const bool drawn = CVX_VornDevicePrinter().PrintPage(project, project.GetCurrentPage(), settings, dc);
+    const bool drawn = CVX_VornDevicePrinter().PrintPage(page.GetProject(), &page, settings, dc);
     DeleteDC(dc);
     if (!drawn)
         return false;
@@ -61,6 +61,21 @@ bool PrintAsPicture(const CVX_VornProject& project, const CVX_VornPrintSettings&
             return false;
     }
     return true;
+}
+
+// None when any of them don't exist
+std::vector<CVX_VornPage*> FindPages(const CVX_VornProject& project, const std::vector<PageRange>& chosen)
+{
+    std::vector<CVX_VornPage*> pages;
+    const int count = static_cast<int>(std::ssize(project.Pages()));
+    for (const PageRange& range : chosen) {
+        const int last = range.last == LastPage ? count - 1 : range.last;
+        if (range.first < 0 || range.first > last || last >= count)
+            return {};
+        for (int i = range.first; i <= last; ++i)
+            pages.push_back(project.Pages()[i].get());
+    }
+    return pages;
 }
 
 } // namespace
@@ -118,39 +133,55 @@ void Printing::OnPrint()
     std::vector<PrintOption> options = {{ProgramText(text::PrintOutlinesOnly)},
                                         {ProgramText(text::PrintRegistrationMarks), marks_are_seen},
                                         {ProgramText(text::PrintSelectionOnly)}};
-    std::unique_ptr<PrintJob> job = ShowPrintDialog(GetOwner().GetWindow(), printer_, options);
-    if (!job || !workspace_.GetCurrentPage())
+    if (!workspace_.GetCurrentPage())
+        return;
+    const CVX_VornProject& project = *workspace_.GetCurrentProject();
+    std::unique_ptr<PrintJob> job =
+        ShowPrintDialog(GetOwner().GetWindow(), printer_, options, project.GetCurrentPageIndex());
+    if (!job)
         return;
     UpdateFromPrinter();
+    const std::vector<CVX_VornPage*> pages = FindPages(project, job->GetPages());
+    if (pages.empty())
+        return ShowErrorMessageById(GetOwner(), text::Error, text::ThisProjectHasNoSuchPages,
+                                    std::ssize(project.Pages()));
     const CVX_VornPrintSettings settings = {.printer = printer_.metrics,
                                             .outlines_only = options[0].checked,
                                             .registration_marks = options[1].checked && marks,
                                             .selection_only = options[2].checked};
-    const CVX_VornProject& project = *workspace_.GetCurrentProject();
-    if (settings.registration_marks && !MayPrintMarks(project))
+    if (settings.registration_marks && !MayPrintMarks(pages))
         return;
-    if (PrintPage(*job, project, settings))
+    if (PrintPages(*job, pages, settings))
         running_job_ = std::move(job);
     else
         ReportFailure(*job);
 }
 
-bool Printing::MayPrintMarks(const CVX_VornProject& project) const
+bool Printing::MayPrintMarks(const std::vector<CVX_VornPage*>& pages) const
 {
-    return LayoutRegMarks(project, *project.GetCurrentPage()).FitsInRect(GetPrintableArea(project)) ||
+    const auto has_room = [](const CVX_VornPage* page) {
+        return LayoutRegMarks(page->GetProject(), *page).FitsInRect(GetPrintableArea(page->GetProject()));
+    };
+    return std::ranges::all_of(pages, has_room) ||
            CVX_Dialog().DoModal(dialog::marks_do_not_fit::Template, GetOwner()) == IDOK;
 }
 
-bool Printing::PrintPage(PrintJob& job, const CVX_VornProject& project, const CVX_VornPrintSettings& settings)
+bool Printing::PrintPages(PrintJob& job, const std::vector<CVX_VornPage*>& pages, const CVX_VornPrintSettings& settings)
 {
-    const PrinterPage* sheet = job.StartDoc(GetDocumentName(project));
+    const CVX_VornProject& project = pages.front()->GetProject();
+    PrinterPage* sheet = job.StartDoc(GetDocumentName(project));
     if (!sheet)
         return false;
-    CVX_VornPage* page = project.GetCurrentPage();
-    const bool drawn = WritesFiles(printer_.name) || HasMaskedGroup(page->Root())
-                           ? PrintAsPicture(project, settings, sheet->GetDC())
-                           : CVX_VornDevicePrinter().PrintPage(project, page, settings, sheet->GetDC());
-    return drawn && job.EndDoc([this] { workspace_.Later([this] { FinishPrintJob(); }); });
+    for (CVX_VornPage* page : pages) {
+        if (page != pages.front())
+            sheet->StartNextSheet();
+        const bool drawn = WritesFiles(printer_.name) || HasMaskedGroup(page->Root())
+                               ? PrintAsPicture(*page, settings, sheet->GetDC())
+                               : CVX_VornDevicePrinter().PrintPage(project, page, settings, sheet->GetDC());
+        if (!drawn)
+            return false;
+    }
+    return job.EndDoc([this] { workspace_.Later([this] { FinishPrintJob(); }); });
 }
 
 void Printing::FinishPrintJob()

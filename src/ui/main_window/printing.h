@@ -1,9 +1,10 @@
-// Print and Print Setup: the chosen printer, and the current page on its way there.
+// Print and Print Setup: the chosen printer, and the chosen pages on their way there.
 #pragma once
 
 #include "platform/printing/printing.h"
 #include "ui/toolkit/window.h"
 
+class CVX_VornPage;
 class CVX_VornProject;
 class CVX_VornWorkspaceUI;
 struct CVX_VornPrintSettings;
@@ -20,8 +21,8 @@ private:
     void FinishPrintJob();
     CVX_Window GetOwner() const;
     void UpdateFromPrinter();
-    bool MayPrintMarks(const CVX_VornProject& project) const;
-    bool PrintPage(PrintJob& job, const CVX_VornProject& project, const CVX_VornPrintSettings& settings);
+    bool MayPrintMarks(const std::vector<CVX_VornPage*>& pages) const;
+    bool PrintPages(PrintJob& job, const std::vector<CVX_VornPage*>& pages, const CVX_VornPrintSettings& settings);
     void ReportFailure(const PrintJob& job) const;
 
     CVX_VornWorkspaceUI& workspace_;

@@ -9,6 +9,7 @@
 #include "foundation/settings/preferences.h"
 #include "foundation/user_folders.h"
 #include "platform/system/clock.h"
+#include "platform/system/text.h"
 #include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/cut/cut_ui.h"
@@ -23,6 +24,8 @@
 #include "undo/project_history.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 
 // ---- The current project ----
 
@@ -186,8 +189,16 @@ void MainWindow::AskForWhatIsMissing(CVX_VornVtel& read, CVX_VornProject& projec
     CVX_VornVtelContext& context = read.context;
     if (!context.missing_designs.empty())
         online_->AskForMissingDesigns(project.info.online_id, context.missing_designs);
-    for (auto& [name, image] : context.missing_images)
-        image.replacement = AskForMissingImage(*this, name).value_or(CVX_FilePath());
+    CVX_FilePath folder; // where one of them was found, the others may be
+    for (auto& [name, image] : context.missing_images) {
+        const bool is_there = !folder.IsEmpty() &&
+                              image.replacement.CombineFolder(name.substr(name.find_last_of(L"/\\") + 1), folder) &&
+                              image.replacement.Exists();
+        if (!is_there)
+            image.replacement = AskForMissingImage(*this, name).value_or(CVX_FilePath());
+        if (!image.replacement.IsEmpty())
+            folder.SetPath(image.replacement.GetFolder());
+    }
     for (auto& [name, substitute] : context.missing_fonts) {
         if (name != CVX_VornFont::StandardName &&
             !GetFontLibrary().FindSystemFontByName(name)) // that one has a stand-in
@@ -325,13 +336,16 @@ bool MainWindow::WriteProjectFile(const CVX_FilePath& file)
     PrepareForEdit();
     CVX_VornVtelWriter writer;
     const VtelSaveOptions options = PreviewFirstPage | FlagIf(!GetPreferences().embed_image_vtel, RelativeImages);
+    errno = 0;
     const bool written = (WaitCursor(), writer.Save(file, *project, options));
+    const int reason = errno;
     const VtelError error = writer.vtel ? writer.vtel->last_error : VtelError::NotWritten;
     if (error == VtelError::PictureMissing)
         ShowErrorMessageById(*this, text::Error,
                              written ? text::TheProjectWasSavedButOne : text::TheProjectWasNotSavedOne);
     else if (!written)
-        ShowErrorMessageById(*this, text::Error, text::UnableToWriteTheProjectFile, static_cast<int>(error));
+        ShowErrorMessageById(*this, text::Error, text::UnableToWrite, file.GetPath(),
+                             reason ? FromUtf8(std::strerror(reason)) : L"");
     if (!written)
         return false;
 
@@ -364,7 +378,9 @@ bool MainWindow::AskToSave(PendingAction action, const CVX_FilePath& file, Flags
     if (asks)
         BringToTop();
     const CVX_MessageBox box{.owner = *this, .style = MB_YESNOCANCEL | MB_ICONWARNING, .default_button = MB_DEFBUTTON1};
-    OnAskToSaveAnswer(asks ? ShowMessageBoxById(box, text::SaveChanges, text::SaveChangesBeforeClosing) : IDNO);
+    OnAskToSaveAnswer(asks ? ShowMessageBoxById(box, text::SaveChanges, text::SaveTheChangesInBeforeClosing,
+                                                GetCurrentProject()->title.ToStdString())
+                           : IDNO);
     return asks;
 }
 

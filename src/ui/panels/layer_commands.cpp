@@ -60,7 +60,6 @@ private:
         }
         name_.SetText(TranslateName(first.name.ToStdString()));
         name_.Focus();
-        name_.SelectAll();
     }
 
     bool OnCommand(int id, Notice notice) override

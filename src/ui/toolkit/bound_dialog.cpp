@@ -10,8 +10,6 @@ void BoundDialog::OnInitDialog()
     first_size_ = GetSize();
     tooltips_.CreateTooltipWindow(*this);
     CVX_Dialog::OnInitDialog();
-    if (CVX_Window first = GetNextDlgTabItem(window_, nullptr, false); GetClassNameW(first.GetWindow()) == WC_EDIT)
-        first.SelectAll(); // what is typed replaces its value
 }
 
 // ---- Binding ----

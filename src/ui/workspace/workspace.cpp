@@ -132,12 +132,35 @@ void CVX_VornWorkspaceUI::CommitUndoAction(std::unique_ptr<CVX_UndoAction_Vorn> 
     Notify(Change::History);
 }
 
+// From the start on to the right, then by rows below. Where all is taken, things come to lie on others.
+Point CVX_VornWorkspaceUI::FindFreePlace(Point size)
+{
+    constexpr double gap = 0.25, K = InternalUnitsFactor;
+    double width = 0, height = 0;
+    GetCurrentProject()->GetDisplayedMatSize(width, height);
+    Point start = GetPlacementPoint();
+    start = {std::clamp(start.x, 0.0, std::max(width - size.x, 0.0)),
+             std::clamp(start.y, 0.0, std::max(height - size.y, 0.0))};
+    for (Point place = start; place.y + size.y <= height; place = {start.x, place.y + gap}) {
+        while (place.x + size.x <= width && IsDocumentPointVisible(place + size / 2)) {
+            const Bounds room = {place.x * K, place.y * K, (place.x + size.x) * K, (place.y + size.y) * K};
+            const auto& layers = GetCurrentPage()->Root().Children();
+            const auto taken =
+                std::ranges::find_if(layers, [&](const ObjectPtr& layer) { return layer->GetBounds().Overlaps(room); });
+            if (taken == layers.end())
+                return place;
+            place.x = (*taken)->GetBounds().right / K + gap;
+        }
+    }
+    return start;
+}
+
 void CVX_VornWorkspaceUI::PlaceObject(CVX_VornObject& object, Flags<AddFlag> flags, Point point)
 {
     if (flags.Has(AddFlag::AtOrigin)) {
         object.SetPosition(0, 0);
     } else if (flags.Has(AddFlag::InView)) {
-        const Point place = GetPlacementPoint();
+        const Point place = FindFreePlace({object.GetWidth(), object.GetHeight()});
         object.SetPosition(place.x, place.y);
     } else if (flags.Has(AddFlag::AtPoint | AddFlag::BesideLast)) {
         if (flags.Has(AddFlag::AtPoint))

@@ -165,6 +165,7 @@ protected:
 private:
     friend class ChangeWatch;
 
+    Point FindFreePlace(Point size); // on the mat that is seen
     void PlaceObject(CVX_VornObject& object, Flags<AddFlag> flags, Point point);
     void PlaceInsertionPoint();
     bool AddGlyphs(std::wstring_view characters, CVX_VornToolType tool);

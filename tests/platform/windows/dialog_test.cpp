@@ -245,6 +245,8 @@ TEST_F(DialogTest, MessageBoxAnswersByButtonKeyAndLetter)
         {MB_YESNOCANCEL | MB_DEFBUTTON2, [] { Press(VK_RETURN); }, IDNO},
         {MB_YESNOCANCEL | MB_DEFBUTTON4, [] { Press(VK_RETURN); }, IDYES},
         {MB_YESNO, [] { Press('N', MOD_ALT); }, IDNO},
+        {MB_YESNO, [] { Press('Y'); }, IDYES},
+        {MB_YESNO, [] { Press(VK_ESCAPE); }, IDNO},
         {MB_OKCANCEL, [] { ClickItem(GetActiveWindow(), IDCANCEL); }, IDCANCEL},
         {MB_ABORTRETRYIGNORE,
          [] {

@@ -43,20 +43,20 @@ void TypeDigits(DesignDialogTest& test)
 }
 
 const DialogRow rows[] = {
-    {"Rotate3D", command::Rotate3D, L"FX", TurnInSpace},
-    {"Arch", command::Arch, L"FX", Pushing<update_preview>},
-    {"Barrel", command::BarrelDistortion, L"FX", Pushing<update_preview>},
-    {"BridgeWarp", command::BridgeWarp, L"FX", Pushing<update_preview>},
-    {"Bulge", command::Bulge, L"FX", BulgeTheTop},
-    {"Canned", command::Canned, L"FX", Pushing<update_preview>},
-    {"Perspective", command::Perspective, L"FX", Tilt},
-    {"RandomEdge", command::RandomEdge, L"FX", Pushing<update_preview>},
-    {"SphericalMap", command::SphericalMap, L"FX"},
-    {"TitleCrawl", command::TitleCrawl, L"FX", Pushing<update_preview>},
-    {"Wave", command::Wave, L"FX", Pushing<update_preview>},
-    {"Wrapper", command::Wrapper, L"FX"},
-    {"CastShadow", command::CastShadow, nullptr, Pushing<update_preview>},
-    {"DropShadow", command::DropShadow, L"FX", Pushing<update_preview>},
+    {"Rotate3D", command::Rotate3D, L"3D Rotate", TurnInSpace},
+    {"Arch", command::Arch, L"Arch", Pushing<update_preview>},
+    {"Barrel", command::BarrelDistortion, L"Barrel Distortion", Pushing<update_preview>},
+    {"BridgeWarp", command::BridgeWarp, L"Bridge Warp", Pushing<update_preview>},
+    {"Bulge", command::Bulge, L"Bulge", BulgeTheTop},
+    {"Canned", command::Canned, L"Canned", Pushing<update_preview>},
+    {"Perspective", command::Perspective, L"Perspective", Tilt},
+    {"RandomEdge", command::RandomEdge, L"Random Edge", Pushing<update_preview>},
+    {"SphericalMap", command::SphericalMap, L"Spherical Map"},
+    {"TitleCrawl", command::TitleCrawl, L"Title Crawl", Pushing<update_preview>},
+    {"Wave", command::Wave, L"Wave", Pushing<update_preview>},
+    {"Wrapper", command::Wrapper, L"Cone Wrapper"},
+    {"CastShadow", command::CastShadow, L"Cast Shadow", Pushing<update_preview>},
+    {"DropShadow", command::DropShadow, L"Drop Shadow", Pushing<update_preview>},
     {"Extrude", command::Extrude3D, L"3D Extrude"},
     {"PathOffset", command::OffsetPath, L"Path offset"},
     {"ShadowLayer", command::ShadowLayer, L"Shadow layer"},
@@ -64,10 +64,10 @@ const DialogRow rows[] = {
     {"LineFill", command::LineFill, L"Line fill", Pushing<2039>},
     {"Pierce", command::Pierce, L"Pierce", Pushing<2038>},
     {"Rhinestones", command::Rhinestones, L"Rhinestones", Pushing<1169, 1330>},
-    {"Knockout", command::Knockout, L"FX", Pushing<2055>},
-    {"ObjectOnPath", command::ObjectOnPath, L"FX", Pushing<2067>},
+    {"Knockout", command::Knockout, L"Knockout", Pushing<2055>},
+    {"ObjectOnPath", command::ObjectOnPath, L"Object On Path", Pushing<2067>},
     {"Nest", command::Nest, L"Nest", Pushing<update_preview>},
-    {"Mirror", command::SymmetricalMirror, L"FX", Pushing<2309>},
+    {"Mirror", command::SymmetricalMirror, L"Symmetrical Mirror", Pushing<2309>},
     {"QrCode", command::QrCode, L"Add shape"},
     {"Barcode", command::Barcode, L"Add shape", TypeDigits},
     {"Puzzle", command::PuzzleGenerator, L"Add shape"},
@@ -93,6 +93,25 @@ struct EffectDialogs : DesignDialogTest {
         EXPECT_NEAR(bounds.bottom / 96, expected.bottom, 0.01);
     }
 };
+
+TEST_F(EffectDialogs, EnterGoesFromBoxToBoxAndEndsWithOk)
+{
+    InDialog(command::DropShadow, [&] {
+        for (const int box : {1599, 1600, 1601, int{IDOK}}) {
+            EXPECT_EQ(GetDlgCtrlID(GetFocus()), box);
+            Press(VK_RETURN);
+        }
+        EXPECT_FALSE(IsOpen());
+    });
+    EXPECT_EQ(UndoName(), L"Drop Shadow");
+    InDialog(command::Move, [&] {
+        Type(L"3"); // in the place of what is there
+        Press(VK_RETURN);
+        Press(VK_RETURN);
+        Press(VK_RETURN);
+    });
+    EXPECT_NEAR(Layers().back()->GetLeft(), 3, 0.001);
+}
 
 TEST_F(EffectDialogs, TextsPicturesAndPartsOfTurnedGroupsComeBackExactly)
 {
@@ -125,6 +144,8 @@ TEST_F(EffectDialogs, TextsPicturesAndPartsOfTurnedGroupsComeBackExactly)
             if (!window.IsCommandEnabled(row.command))
                 continue;
             InDialog(row.command, [&] {
+                if (!IsOpen()) // it only says that pictures have no outlines
+                    return;
                 if (row.change)
                     row.change(*this);
                 Push(IDOK);
@@ -143,7 +164,7 @@ TEST_F(EffectDialogs, BoxesCorrectWhatIsTyped)
         int command, box;
         const wchar_t *typed, *shown;
     } cases[] = {
-        {command::BarrelDistortion, 2034, L"150", L"10"},
+        {command::BarrelDistortion, 2034, L"150", L"50"},
         {command::TitleCrawl, 1599, L"-725", L"-5.0"},
         {command::TitleCrawl, 1599, L"360", L"0.0"},
         {command::TitleCrawl, 1949, L"50.8 mm", L"2.000 in"},

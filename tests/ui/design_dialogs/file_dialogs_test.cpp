@@ -252,7 +252,10 @@ TEST_F(DesignDialogTest, ImageFiltersChangeThePictureOnlyWithOk)
         return std::vector<uint8_t>(picture.pixels.begin(), picture.pixels.end());
     };
     const std::vector<uint8_t> before = pixels();
-    for (const int id : {command::BlackAndWhite, command::BrightnessContrast, command::Grayscale, command::Halftone}) {
+    for (const auto& [id, name] : {std::pair<int, const wchar_t*>(command::BlackAndWhite, L"Black & White"),
+                                   {command::BrightnessContrast, L"Brightness/Contrast"},
+                                   {command::Grayscale, L"Grayscale"},
+                                   {command::Halftone, L"Halftone"}}) {
         for (const int end : {IDCANCEL, IDOK}) {
             Select({Layers().back().get()});
             InDialog(id, [&] {
@@ -267,7 +270,7 @@ TEST_F(DesignDialogTest, ImageFiltersChangeThePictureOnlyWithOk)
             EXPECT_EQ(pixels() == before, end == IDCANCEL) << id;
             EXPECT_FALSE(canvas.HasTemporaryObjects());
         }
-        EXPECT_EQ(UndoName(), L"FX");
+        EXPECT_EQ(UndoName(), name);
         Command(command::Undo);
         EXPECT_TRUE(pixels() == before);
     }

@@ -391,12 +391,7 @@ TEST_F(Commanding, WhatIsNoStepIsStillAChangeToSave)
         run(command::MatSize12x24),
         run(command::MaterialSize6x6),
         [&] {
-            Project().SetMatOrientation(MatOrientation::Horizontal, false);
-            Command(command::WorkspaceAdvanced); // which stands the mat upright
-        },
-        [&] {
-            Drag(canvas.GetWindow(), {200, 5}, {200, 200});
-        },
+            Drag(canvas.GetWindow(), {200, 5}, {200, 200}); },
         run(command::LockGuidelines),
         run(command::ClearGuidelines),
         [&] { window.MovePage(0, 2); },

@@ -75,8 +75,10 @@ TEST_F(Importing, ADrawingComesIntoViewAsOneStep)
     Command(command::Redo);
 
     Drop(Write(L"Drawing.SVG", drawing));
+    ExpectBox(L"Error", IDOK);
     Drop(Write(L"notes.txt", drawing));
-    EXPECT_EQ(Layers().size(), 2u);
+    ASSERT_EQ(Layers().size(), 2u);
+    EXPECT_FALSE(Layers()[0]->GetBounds().Overlaps(Layers()[1]->GetBounds()));
 
     NextMessageBox(IDOK);
     Import(Write(L"broken.svg", "<svg"));
@@ -121,6 +123,18 @@ TEST_F(Importing, APictureGetsACutLineAroundWhatIsOpaque)
     Import(Write(L"photo.png", MakePng(false)));
     EXPECT_EQ(Layers().at(1)->GetType(), CVX_VornObjectType::Image);
     EXPECT_EQ(Layers().at(2)->GetType(), CVX_VornObjectType::Image);
+}
+
+TEST_F(Importing, APhotographFitsTheMat)
+{
+    CVX_Image photograph;
+    photograph.Allocate(3000, 1500, 24);
+    Drop(Write(L"photo.png", *photograph.EncodePng()));
+    double width = 0, height = 0;
+    Project().GetDisplayedMatSize(width, height);
+    EXPECT_NEAR(Layers().at(0)->GetWidth(), std::min(width, 2 * height), 0.001);
+    EXPECT_NEAR(Layers()[0]->GetWidth(), 2 * Layers()[0]->GetHeight(), 0.001);
+    EXPECT_NEAR(Layers()[0]->GetLeft(), 0, 0.001);
 }
 
 TEST_F(Importing, ADroppedProjectOpensAfterTheQuestion)

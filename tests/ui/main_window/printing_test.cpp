@@ -1,5 +1,6 @@
 #include "cutting/catalogue/reg_marks.h"
 #include "platform/printing/printing.h"
+#include "platform/system/system.h"
 #include "testing/cutting_user.h"
 #include "testing/disk.h"
 #include "testing/printed_sheet.h"
@@ -89,6 +90,40 @@ TEST_F(Printout, MarksMeasureWhatTheSettingsSay)
         ExpectInk(sheet.FindInk({0, 0, 2.9, 2.9}), {corner - half, corner - half, 2, 2});
         ExpectInk(sheet.FindInk({0, 1.8, 2.9, 2.9}), {corner - half, 1.8, corner + half, 2});
     }
+}
+
+TEST_F(Printout, PrintsThePagesThatWereChosen)
+{
+    UseMarks().SetOffsetType(RegMarksPlace::Design);
+    const auto add_page = [&] {
+        Project().SetCurrentPage(&Project().AddPage(std::make_unique<CVX_VornPage>(Project())));
+    };
+    AddBlack(3, 3, 1, 1);
+    add_page();
+    AddBlack(4, 5, 2, 1);
+    add_page();
+    const auto count_sheets = [&] {
+        const ProgramResult about = RunProgram({L"pdfinfo", printer.pdf_path}, "", 10000);
+        const size_t at = about.output.find("Pages:");
+        return at == about.output.npos ? 0 : std::atoi(about.output.c_str() + at + 6);
+    };
+    for (const std::wstring name : {L"Laser", L"Cups-PDF"}) {
+        printer.setup.name = name;
+        printer.pages = {{0, LastPage}};
+        Print(false, true);
+        EXPECT_EQ(count_sheets(), 3);
+        ExpectInk(PrintedSheet(printer.pdf_path, 254, 2).FindInk({3.9, 4.9, 6.1, 6.1}), {4, 5, 6, 6});
+        EXPECT_TRUE(PrintedSheet(printer.pdf_path, 254, 2).FindInk({0, 0, 3.9, 4.9})) << "marks of its own";
+        printer.pages = {{1, 1}};
+        ExpectInk(Print().FindInk(), {4, 5, 6, 6});
+        EXPECT_EQ(count_sheets(), 1);
+    }
+    for (const std::vector<PageRange>& wrong : {std::vector<PageRange>{{0, 0}, {3, 3}}, {{3, LastPage}}, {}}) {
+        printer.pages = wrong;
+        In(L"Choose from 1 to 3", IDOK);
+        Run(command::Print);
+    }
+    EXPECT_EQ(printer.documents.size(), 4u);
 }
 
 TEST_F(Printout, AsksBeforeMarksAreCutOff)

@@ -185,6 +185,24 @@ TEST_F(Projects, KeepTheirOwnView)
     EXPECT_NEAR(window.GetScrollPosition().y, scrolled.y, 1);
 }
 
+TEST_F(Projects, AMatThatIsSeenWholeStaysSoWhateverTheWindowDoes)
+{
+    Project().SetMatOrientation(MatOrientation::Horizontal, false);
+    window.OnMatChanged();
+    window.OnFitToWindow();
+    History().MarkSaved();
+    const double zoom = canvas.GetZoom();
+    window.SetSize(window.GetWidth() + 300, window.GetHeight() + 300);
+    EXPECT_GT(canvas.GetZoom(), zoom);
+    for (const int layout : {command::WorkspaceBasic, command::WorkspaceAdvanced}) {
+        Command(layout);
+        EXPECT_EQ(canvas.GetZoom(), canvas.GetFitZoom());
+        EXPECT_LT(window.GetScreenRect().bottom, window.GetWorkArea().bottom) << "there is room for a title";
+    }
+    EXPECT_EQ(Project().mat_orientation, MatOrientation::Horizontal);
+    EXPECT_FALSE(History().HasUnsavedChanges());
+}
+
 TEST_F(Projects, ImportedOnesBringTheirPagesAsOneStep)
 {
     AddRectangle(1, 1, 1, 1);

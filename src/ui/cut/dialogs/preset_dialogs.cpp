@@ -53,7 +53,6 @@ protected:
         name_.Attach(box, *this);
         name_.SetText(name);
         name_.Focus();
-        name_.SelectAll();
     }
 
     bool ReadName(std::wstring& name)

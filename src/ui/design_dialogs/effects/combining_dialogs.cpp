@@ -23,7 +23,7 @@ protected:
 
     void PlaceResult(ObjectPtr result, const ObjectLinks& removed)
     {
-        EditScope& edit = Edit(EffectStepName, Record::Items);
+        EditScope& edit = Edit(GetText(), Record::Items);
         Selection().Clear();
         for (CVX_VornObject* object : removed)
             Page().DeleteObject(object, &workspace_.GetFontLibrary(), edit.Undo());

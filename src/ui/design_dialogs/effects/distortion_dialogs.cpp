@@ -22,6 +22,7 @@ class CVX_VornFxDialog_BarrelDistortion
 
     void BindControls() override
     {
+        settings_.Threshold = 50; // so that the first preview shows what it does
         Number(Threshold, settings_.Threshold).Arrows({-100, 100, 1}).Within(-100, 100).Restoring();
     }
 };
@@ -76,6 +77,7 @@ class CVX_VornFxDialog_Wave : public FxDialogOf<CVX_VornFxWave, dialog::wave::Te
 
     void BindControls() override
     {
+        settings_.Cycles = 0.5;
         Number(Cycles, settings_.Cycles, 1).Arrows({0.01, 100, 0.1}).NotNegative();
         Number(Amplitude, settings_.Amplitude, 1).Arrows({-100, 100, 0.1});
     }

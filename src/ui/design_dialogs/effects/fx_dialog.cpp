@@ -1,12 +1,29 @@
 #include "ui/design_dialogs/effects/fx_dialog.h"
 
 #include "document/objects/object_tree.h"
+#include "operations/results.h"
+#include "resources/texts.h"
+#include "ui/toolkit/message_box.h"
+
+#include <algorithm>
 
 namespace {
 
 enum Items { AutoPreview = 1169, UpdatePreviewButton = 1947 };
 
 } // namespace
+
+bool HasOutlines(CVX_VornWorkspaceUI& workspace)
+{
+    CVX_VornObjectUtilsBase selected;
+    selected.AddObjects(workspace.GetSelection()->Objects());
+    if (workspace.GetSelection()->IsEmpty() ||
+        std::ranges::any_of(selected.ForEachSource(),
+                            [](const CVX_VornObject* object) { return HasContours(*object); }))
+        return true;
+    ShowErrorMessageById(workspace, text::Error, text::ThisWorksOnOutlinesAndA);
+    return false;
+}
 
 void CVX_VornFxDialog::OnInitDialog()
 {
@@ -37,7 +54,7 @@ bool CVX_VornFxDialog::Apply()
     if (Selection().IsEmpty())
         return true;
     effect.FitResultCurves();
-    EditScope& edit = Edit(EffectStepName, Record::Page);
+    EditScope& edit = Edit(GetText(), Record::Page);
     Selection().CommitTopLevel(BakePoints);
     Selection().Clear();
     effect.CommitToDocument();

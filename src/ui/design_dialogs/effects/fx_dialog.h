@@ -4,11 +4,13 @@
 #include "operations/effects/fx.h"
 #include "ui/design_dialogs/design_dialog.h"
 
-inline constexpr std::wstring_view EffectStepName = L"FX";
+// Pictures have no outlines: tells so when nothing else is selected.
+bool HasOutlines(CVX_VornWorkspaceUI& workspace);
 
 class CVX_VornFxDialog : public DesignDialog {
 public:
     using DesignDialog::DesignDialog;
+    int Run() { return HasOutlines(workspace_) ? DesignDialog::Run() : IDCANCEL; }
 
 protected:
     virtual CVX_VornFx& GetEffect() = 0;

@@ -131,6 +131,7 @@ private:
         PutOnto(SecondLabel, contact_fields[1].label);
         PutOnto(Second, contact_fields[1].box);
         ShowFieldsForType();
+        Item(FindPlainForm() ? static_cast<int>(First) : contact_fields[0].box).Focus();
         Preview();
     }
 
@@ -212,6 +213,7 @@ private:
         Size(Height, settings_.height);
         Choice(Type, settings_.type, {text::Code39, text::Code128, text::EAN, text::EAN128, text::UPC, text::UPCE});
         Text(Data, settings_.text);
+        Item(Data).Focus();
     }
 
     ObjectPtr Build() override

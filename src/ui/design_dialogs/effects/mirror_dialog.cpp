@@ -166,7 +166,7 @@ private:
     bool Apply() override
     {
         const ObjectLinks objects = Selection().Objects();
-        Edit(EffectStepName, Record::Page).MarkChanged();
+        Edit(GetText(), Record::Page).MarkChanged();
         Selection().Clear();
         Mirror(objects);
         input_.ReplaceObjects({});
@@ -183,5 +183,6 @@ private:
 
 void OnSymmetricalMirror(CVX_VornWorkspaceUI& workspace)
 {
-    CVX_VornSymmetricalMirrorDialog(workspace).Run();
+    if (HasOutlines(workspace))
+        CVX_VornSymmetricalMirrorDialog(workspace).Run();
 }

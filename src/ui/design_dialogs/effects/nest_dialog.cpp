@@ -14,7 +14,20 @@
 
 namespace {
 
-// The mat with rulers in inches
+// At least so much, and easy to count with: 1, 2, 5, 10, 20...
+int GetRoundStep(double least)
+{
+    int decade = 1;
+    while (decade * 10 <= least)
+        decade *= 10;
+    for (const int step : {decade, 2 * decade, 5 * decade}) {
+        if (step >= least)
+            return step;
+    }
+    return 10 * decade;
+}
+
+// The mat with rulers in the project's units
 class CVX_VornControlFxNestPreview : public CVX_VornControlObjectPreviewScrollable {
 public:
     explicit CVX_VornControlFxNestPreview(const CVX_VornProject& project)
@@ -23,6 +36,7 @@ public:
         double width = 0, height = 0;
         project.GetDisplayedMatSize(width, height);
         mat_ = {0, 0, width * inch, height * inch};
+        unit_ = inch / UnitFactor(project.mat_units);
         border_ = 20;
     }
 
@@ -45,20 +59,20 @@ private:
         constexpr COLORREF ground = theme::Gray(0xDD), ink = theme::Gray(0);
         const int width = context.Width(), height = context.Height();
         const PreviewFit fit = GetFit();
-        const int step = static_cast<int>(std::ceil(room_for_number / (fit.scale * inch)));
+        const int step = GetRoundStep(room_for_number / (fit.scale * unit_));
         CVX_GdiFont font;
         font.SetSize(8);
         context.SelectFont(font);
         context.FillRect({0, 0, width, band}, ground);
         context.FillRect({0, 0, band, height}, ground);
-        for (int i = 0; i * inch <= mat_.right; i += step) {
-            const auto x = static_cast<int>((i * inch + fit.translation.x) * fit.scale);
+        for (int i = 0; i * unit_ <= mat_.right; i += step) {
+            const auto x = static_cast<int>((i * unit_ + fit.translation.x) * fit.scale);
             context.FillRect({x, band - tick, x + 1, band}, ink);
             context.SetSourceRgb(ink);
             context.DrawText(std::to_wstring(i), {x - band, 0, x + band, 10}, TextAlignment::Center);
         }
-        for (int i = 0; i * inch <= mat_.bottom; i += step) {
-            const auto y = static_cast<int>((i * inch + fit.translation.y) * fit.scale);
+        for (int i = 0; i * unit_ <= mat_.bottom; i += step) {
+            const auto y = static_cast<int>((i * unit_ + fit.translation.y) * fit.scale);
             context.FillRect({band - tick, y, band, y + 1}, ink);
             context.SetSourceRgb(ink);
             context.DrawText(std::to_wstring(i), {0, y - 4, 11, y + 4}, TextAlignment::Right);
@@ -69,6 +83,7 @@ private:
     }
 
     Bounds mat_;
+    double unit_ = inch;
 };
 
 class StoppingProgress : public CVX_ProgressHUD {

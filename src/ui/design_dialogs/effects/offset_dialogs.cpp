@@ -207,7 +207,8 @@ private:
 
 void OnOffsetPath(CVX_VornWorkspaceUI& workspace)
 {
-    CVX_VornPathOffsetDialog(workspace).Run();
+    if (HasOutlines(workspace))
+        CVX_VornPathOffsetDialog(workspace).Run();
 }
 
 void OnShadowLayer(CVX_VornWorkspaceUI& workspace)

@@ -36,14 +36,13 @@ class CVX_VornFxDialog_DropShadow : public FxDialogOf<CVX_VornFxDropShadow, dial
         if (!shadow)
             return true;
         shadow->name = L"Shadow";
-        if (!InsertBehindSelection(Edit(EffectStepName, Record::Items), std::move(shadow)))
+        if (!InsertBehindSelection(Edit(GetText(), Record::Items), std::move(shadow)))
             return false;
         Selection().Clear();
         return true;
     }
 };
 
-// Only shows the shadow: OK leaves the page as it is.
 class CVX_VornFxDialog_CastShadow : public FxDialogOf<CVX_VornFxCastShadow, dialog::cast_shadow::Template> {
     using FxDialogOf::FxDialogOf;
     using enum dialog::cast_shadow::Item;
@@ -61,7 +60,20 @@ class CVX_VornFxDialog_CastShadow : public FxDialogOf<CVX_VornFxCastShadow, dial
         Check(RemoveForeground, settings_.remove_foreground);
     }
 
-    bool Apply() override { return true; }
+    void Preview() override
+    {
+        canvas_preview_.Show(effect_.Apply() ? effect_.CreateResultGroup() : nullptr, TemporaryList::Lower);
+    }
+
+    bool Apply() override
+    {
+        if (!effect_.Apply())
+            return false;
+        effect_.FitResultCurves();
+        ObjectPtr shadow = effect_.CreateResultGroup();
+        shadow->name = L"Shadow";
+        return InsertBehindSelection(Edit(GetText(), Record::Items), std::move(shadow));
+    }
 };
 
 class CVX_VornFxExtrudeDialog : public DesignDialog {
@@ -128,5 +140,6 @@ void OnCastShadow(CVX_VornWorkspaceUI& workspace)
 
 void OnExtrude(CVX_VornWorkspaceUI& workspace)
 {
-    CVX_VornFxExtrudeDialog(workspace).Run();
+    if (HasOutlines(workspace))
+        CVX_VornFxExtrudeDialog(workspace).Run();
 }

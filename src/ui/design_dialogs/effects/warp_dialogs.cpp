@@ -70,6 +70,7 @@ class CVX_VornFxDialog_BridgeWarp : public FxDialogOf<CVX_VornFxBridgeWarp, dial
     void BindControls() override
     {
         const auto follow_top = [this] { FollowTop(); };
+        settings_.bottom_offset = settings_.height / 4;
         Check(Straight, settings_.straight, follow_top);
         Check(Sync, settings_.sync, follow_top);
         Length(TopOffset, settings_.top_offset).Decimals(2).Arrows(offset_steps).OnChange(follow_top);

@@ -5,7 +5,7 @@
 #include "geometry/units.h"
 #include "resources/dialogs/objects_and_pages.h"
 #include "resources/texts.h"
-#include "ui/design_dialogs/design_dialog.h"
+#include "ui/design_dialogs/effects/fx_dialog.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/toolkit/controls/list_view.h"
@@ -177,7 +177,8 @@ private:
 
 void OnSimplify(CVX_VornWorkspaceUI& workspace)
 {
-    CVX_VornSimplifyDialog(workspace).Run();
+    if (HasOutlines(workspace))
+        CVX_VornSimplifyDialog(workspace).Run();
 }
 
 void OnPathDetails(CVX_VornWorkspaceUI& workspace)

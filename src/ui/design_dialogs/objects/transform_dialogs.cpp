@@ -91,6 +91,7 @@ private:
         Choice(Mode, mode_, {text::AbsolutePosition, text::RelativePosition});
         for (ValueBox* box : {&Length(X, typed_.x), &Length(Y, typed_.y)})
             box->Arrows({-1000, 1000, 0.25}, {-1000, 1000, 1}, {-1000, 1000, 0.5});
+        Item(X).Focus();
         Button(Try, [this] { UpdatePreview(); });
     }
 
@@ -119,6 +120,7 @@ private:
         Number(Angle, angle_, 2).Arrows({-360, 360, 5});
         Number(SkewAngle, skew_angle_, 2).Arrows({-360, 360, 5});
         Button(Try, [this] { UpdatePreview(); });
+        Item(Angle).Focus();
         OnSettingChanged(Mode);
     }
 
@@ -182,6 +184,7 @@ private:
         Check(AllPages, all_pages_);
         Check(Individually, individually_);
         Button(Try, [this] { UpdatePreview(); });
+        Item(Width).Focus();
         OnModeChanged();
     }
 

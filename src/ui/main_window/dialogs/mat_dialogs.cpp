@@ -147,7 +147,6 @@ protected:
             orientation = preferences.last_mat_orientation ? MatOrientation::Horizontal : MatOrientation::Vertical;
         }
         name_.SetText(workspace_.GetDataList().GetNextUntitledName().ToStdString());
-        name_.SelectAll();
         orientation_.SetCurSel(static_cast<int>(orientation));
         units_.SetCurSel(static_cast<int>(workspace_.GetUnits()));
         boxes_.Show(size, GetUnits());

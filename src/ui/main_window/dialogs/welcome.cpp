@@ -26,7 +26,6 @@ public:
     ProjectThumbnails(const wchar_t* window_class, TextId empty_text, int name_label)
         : CVX_ControlScrollViewContent(window_class), empty_text_(empty_text), name_label_(name_label)
     {
-        takes_focus_ = false;
     }
 
     void SetFiles(std::span<const CVX_FilePath> files)
@@ -69,6 +68,31 @@ protected:
     {
         if (const int index = HitTest(x, y); index >= 0)
             on_chosen(CVX_FilePath(cells_[index].file)); // the cells may change meanwhile
+    }
+
+    void OnFocus(bool gained) override { Point(gained && !cells_.empty() ? 0 : -1); }
+    bool WantsKey(UINT key) const override
+    {
+        return CVX_ControlScrollViewContent::WantsKey(key) || (key == VK_RETURN && pointed_ >= 0);
+    }
+    bool OnKeyDown(UINT key) override
+    {
+        if ((key == VK_RETURN || key == VK_SPACE) && pointed_ >= 0) {
+            on_chosen(CVX_FilePath(cells_[pointed_].file));
+            return true;
+        }
+        const int step = key == VK_LEFT    ? -1
+                         : key == VK_RIGHT ? 1
+                         : key == VK_UP    ? -GetColumns()
+                         : key == VK_DOWN  ? GetColumns()
+                                           : 0;
+        if (step == 0 || cells_.empty())
+            return false;
+        Point(std::clamp(pointed_ + step, 0, GetCount() - 1));
+        const int top = pitch * (pointed_ / GetColumns()), bottom = top + margin + pitch;
+        if (GetScrollView())
+            GetScrollView()->UpdateScrollBars(0, std::max(std::min(GetScrollPos().y, top), bottom - GetHeight()));
+        return true;
     }
 
 private:
@@ -167,7 +191,10 @@ protected:
         thumbnails_.SetFiles(files_);
         view_.UpdateScrollBars();
         Item(RemoveAll).Enable(!files_.empty());
-        Item(IDCANCEL).Focus();
+        if (files_.empty())
+            Item(IDCANCEL).Focus();
+        else
+            thumbnails_.Focus();
     }
 
     void OnSize(int width, int height) override

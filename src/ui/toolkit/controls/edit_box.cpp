@@ -229,7 +229,7 @@ void CVX_ControlEditBox::OnEnter()
         NotifyParent();
         PostMessageW(GetWindow(), EM_SETSEL, 0, -1); // what is typed next is another value
     } else {
-        PostMessageW(GetParent().GetWindow(), WM_NEXTDLGCTL);
+        PostMessageW(GetParent().GetWindow(), WM_NEXTDLGCTL, VK_RETURN);
     }
 }
 
