@@ -45,8 +45,9 @@ void CVX_PathHit::DragSegment(Point pointer)
     CVX_VornSubpath& contour = *segment.start->subpath;
     const Point offset = (pointer - drag_start) * InternalUnitsFactor;
     if (dragged) {
-        // At the very ends of the curve no handle, however long, could move the point that was grabbed.
-        const double t = std::clamp(parameter, 0.01, 0.99);
+        // Near the ends of the curve a handle would have to fly for the point that was grabbed to follow, and the rest
+        // of the curve with it.
+        const double t = std::clamp(parameter, 1.0 / 6, 5.0 / 6);
         const double h = WeightOfSecondControl(t);
         segment.start->Next()->Place(dragged->control1 + offset * ((1 - h) / (3 * t * (1 - t) * (1 - t))));
         segment.end->Prev()->Place(dragged->control2 + offset * (h / (3 * t * t * (1 - t))));

@@ -9,7 +9,7 @@ namespace {
 
 CVX_ClipParams ParamsFor(BoolOpFlags flags)
 {
-    return {.FitCurves = flags.Has(RefitCurves)};
+    return {.FitCurves = flags.Has(RefitCurves), .CloseFilled = flags.Has(FilledAreAreas)};
 }
 
 // One outline for an object that may consist of many, or have none
@@ -194,7 +194,7 @@ int EraseFromObjects(CVX_VornObject& outline, const ObjectLinks& objects, bool k
     CVX_VornObjectUtilsBoolOp operation;
     operation.AddObject(&outline);
     operation.AddObjects(objects);
-    return operation.SubtractFromOthers(RefitCurves | FlagIf(!keep_closed, CutAsOpenLines), undo);
+    return operation.SubtractFromOthers(RefitCurves | (keep_closed ? FilledAreAreas : CutAsOpenLines), undo);
 }
 
 bool UniteWithStroke(CVX_VornObject& object, ObjectPtr&& outline)

@@ -170,8 +170,8 @@ TEST(DeletePoint, LeavesWhatIsBeside)
 
 TEST(SegmentDrag, CurvesFollowTheGrabbedPoint)
 {
-    // The parameter, and how far each control point goes for one unit of the pointer
-    const std::tuple<double, double, double> cases[] = {{0.5, 4 / 3.0, 4 / 3.0}, {0.1, 1 / 0.243, 0}};
+    // The parameter, and how far each control point goes for one unit of the pointer. Near an end it doesn't run away.
+    const std::tuple<double, double, double> cases[] = {{0.5, 4 / 3.0, 4 / 3.0}, {0.1, 2.88, 0}};
     for (const auto& [t, first, second] : cases) {
         const auto contour = Contour({{'n', {0, 0}}, {'c', {100, 0}}, {'c', {200, 0}}, {'n', {300, 0}}});
         CVX_PathHit hit;

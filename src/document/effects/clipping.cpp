@@ -38,6 +38,8 @@ ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOpera
     Polygons b = ObjectToPolygons(second, params);
     if (a.IsEmpty() && b.IsEmpty())
         return nullptr;
+    if (params.CloseFilled && second.HasFill())
+        Append(std::exchange(b.open, {}), b.closed);
     a.closed = Simplify(a.closed);
     if (operation != ClipOperation::SecondOutlineMinusFirst)
         b.closed = Simplify(b.closed);

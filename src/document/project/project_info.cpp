@@ -36,7 +36,6 @@ bool CVX_VornProjectPicture::SetFile(const CVX_FilePath& picture)
 
 bool CVX_VornProjectPicture::LoadPicture(CVX_Image& picture) const
 {
-    constexpr int PlayMark = 536;
     constexpr int Darker = 230;
     CVX_Image read;
     if (!PictureFiles::ImportPictureFile(file, read) || !picture.Allocate(read.width, read.height, 24))

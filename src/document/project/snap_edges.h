@@ -28,7 +28,7 @@ struct CVX_VornSnapResult {
 
 // The preferences set these.
 struct CVX_VornSnapOptions {
-    int32_t distance = 10;  // in internal units
+    double distance = 10;   // in internal units; the canvas lessens it as one zooms in
     double grid_step = 0.5; // in user units
     bool to_grid = false, to_guidelines = false, to_object_centers = false, to_sub_layers = false;
 };

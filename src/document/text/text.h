@@ -4,6 +4,7 @@
 #include "document/text/glyph.h"
 #include "document/text/text_justification.h"
 
+#include <algorithm>
 #include <optional>
 
 class CVX_UndoRecorder;
@@ -36,15 +37,17 @@ public:
     int GetCaret() const;
     int GetAnchor() const;
     void SetCaret(int index);
+    void SetAnchor(int index) { anchor_ = std::clamp(index, 0, GetCount()); }
     void SelectAll();
     void SelectAllGlyphs(); // and starts editing
     void MoveCaret(int step);
     void MoveCaretUp(bool to_start);
     void MoveCaretDown(bool to_end);
+    void MoveCaretInLine(bool to_end);
     bool editing = false; // only then chosen letters are shown as such
 
-    // The caret on the page. Points are in user units, lines in internal units. Placing it starts editing; beside the
-    // letters nothing changes, and none is returned.
+    // The caret on the page. Points are in user units, lines in internal units. Placing it starts editing, beside
+    // the letter that is nearest; an empty text has none, and nothing changes.
     CVX_VornObjectGlyph* PlaceCaretAt(double x, double y);
     void SelectToPoint(double x, double y);
     std::pair<Point, Point> GetCaretLine();

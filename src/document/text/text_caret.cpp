@@ -8,6 +8,8 @@
 #include "imaging/graphics_context.h"
 
 #include <cairo.h>
+#include <cmath>
+#include <limits>
 
 static constexpr double K = InternalUnitsFactor;
 
@@ -80,6 +82,13 @@ void CVX_VornObjectGroupText::MoveCaretDown(bool to_end)
     }
 }
 
+void CVX_VornObjectGroupText::MoveCaretInLine(bool to_end)
+{
+    const int start = LineStart(std::max(GetCaret(), 0)), next = LineEnd(start);
+    const CVX_VornObjectGlyph* last = next > start ? GlyphAt(next - 1) : nullptr;
+    SetCaret(!to_end ? start : last && last->character == CVX_VornObjectGlyph::LineBreak ? next - 1 : next);
+}
+
 // To the letter that lies below or above the caret while lines are straight.
 void CVX_VornObjectGroupText::MoveCaretToLine(int start)
 {
@@ -104,8 +113,12 @@ void CVX_VornObjectGroupText::MoveCaretToLine(int start)
 
 // On the page
 
+// Beside the nearest letter; along straight lines, of the line that is nearest.
 int CVX_VornObjectGroupText::FindCaretAt(double x, double y, CVX_VornObjectGlyph*& hit) const
 {
+    constexpr double OtherLine = 100;
+    int found = -1;
+    double nearest = std::numeric_limits<double>::max();
     for (int i = 0; i < GetCount(); ++i) {
         CVX_VornObjectGlyph* glyph = GlyphAt(i);
         if (!glyph || glyph->character == CVX_VornObjectGlyph::LineBreak)
@@ -115,13 +128,23 @@ int CVX_VornObjectGroupText::FindCaretAt(double x, double y, CVX_VornObjectGlyph
             continue;
         const Point at = to_letter->Map(Point{x, y} * K);
         const double width = glyph->advance_width + std::max(glyph->tracking, 0.0) * glyph->em / glyph->char_width;
-        if (!Bounds{0, -glyph->descent, width, glyph->ascent}.Contains(at))
+        const auto beyond = [&](double place, double low, double high) {
+            return std::max({low - place, place - high, 0.0}) / glyph->em;
+        };
+        const double across = beyond(at.x, 0, width), upright = beyond(at.y, -glyph->descent, glyph->ascent);
+        const double distance = GetLayoutKind() >= TextLayout::OnPath ? std::hypot(across, upright)
+                                : IsVertical()                        ? across * OtherLine + upright
+                                                                      : across + upright * OtherLine;
+        if (distance >= nearest)
             continue;
+        nearest = distance;
         hit = glyph;
         const Point center = glyph->CellCenter();
-        return IsVertical() ? i + (at.y < center.y) : i + (at.x > center.x);
+        found = IsVertical() ? i + (at.y < center.y) : i + (at.x > center.x);
+        if (distance == 0)
+            break;
     }
-    return -1;
+    return found;
 }
 
 CVX_VornObjectGlyph* CVX_VornObjectGroupText::PlaceCaretAt(double x, double y)

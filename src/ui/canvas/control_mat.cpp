@@ -59,6 +59,7 @@ void CVX_VornControlMatUI::SetZoom(double zoom)
     if (!(zoom > 0))
         return;
     view_.zoom = CurrentZoom = WithinZoomBounds(zoom);
+    drag_.view_moved = drag_.edit.has_value();
     Redraw(RedrawFlag::Mat);
 }
 
@@ -89,6 +90,7 @@ void CVX_VornControlMatUI::OnScrollChanged()
     const POINT before = std::exchange(view_.scroll, {std::max(bars.x, 0), std::max(bars.y, 0)});
     if (before == view_.scroll)
         return;
+    drag_.view_moved = drag_.edit.has_value();
     const POINT shift = {before.x - view_.scroll.x, before.y - view_.scroll.y};
     pictures_->mat.Shift(shift);
     pictures_->document.Shift(shift);

@@ -157,6 +157,8 @@ public:
     void ApplyViewTransform(CVX_GraphicsContext& context) const; // from here on in internal units
     void PaintMat(CVX_GraphicsContext& context) const;           // the empty mat, into the clip
 
+    void OnChar(wchar_t character) override; // panels without a box to type in pass on what they get
+
 protected:
     bool OnAttach() override;
     void OnPaint(HDC dc) override;
@@ -174,7 +176,6 @@ protected:
     bool OnKeyDown(UINT key) override;
     bool OnKeyUp(UINT key) override;
     void OnComposition(const std::wstring& text, int caret) override;
-    void OnChar(wchar_t character) override;
     bool WantsKey(UINT) const override { return true; }
     void BlinkCaret();
 

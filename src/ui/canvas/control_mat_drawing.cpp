@@ -59,6 +59,8 @@ void CVX_VornControlMatUI::Recompose(const CVX_Rect& area)
 
 void CVX_VornControlMatUI::HideFeedback()
 {
+    if (drag_.view_moved)
+        pictures_->document.InvalidateAll();
     for (const CVX_Rect& area : std::exchange(pictures_->feedback, {}))
         Recompose(area);
 }

@@ -1,5 +1,6 @@
 // Mouse, keys and fingers on their way to the current tool; the stack of tools; the pop-up menus.
 #include "resources/menus.h"
+#include "ui/canvas/canvas_pictures.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/command_ids.h"
 #include "ui/toolkit/menu.h"
@@ -167,7 +168,7 @@ void CVX_VornControlMatUI::BeginDrag(Point at, DragMode mode)
     UpdateDocumentPicture(); // what is dragged stays in it where it was
     drag_.mode = mode;
     drag_.start = drag_.current = at;
-    drag_.started = false;
+    drag_.started = drag_.view_moved = false;
     SetCapture();
     RecomposeAll();
 }
@@ -185,6 +186,8 @@ void CVX_VornControlMatUI::EndDrag()
     if (std::exchange(drag_.mode, DragMode::None) == DragMode::None)
         return;
     ReleaseCapture();
+    if (std::exchange(drag_.view_moved, false))
+        pictures_->document.InvalidateAll();
     RedrawOverlays();
 }
 
@@ -250,10 +253,14 @@ void CVX_VornControlMatUI::OnLButtonUp(int x, int y, UINT keys)
 void CVX_VornControlMatUI::OnLButtonDblClk(int x, int y, UINT keys)
 {
     pointer_ = {x, y};
-    if (AreRulersShown() && std::min(x, y) <= MatView::RulerSize)
-        return OnLButtonDown(x, y, keys);
-    FollowModifierKeys();
-    CallTool([&](CVX_VornToolUI& tool) { tool.OnDoubleClick(GetPointer(GetHotOffset(cursor_kind_), keys)); });
+    bool handled = false;
+    if (!AreRulersShown() || std::min(x, y) > MatView::RulerSize) {
+        FollowModifierKeys();
+        CallTool(
+            [&](CVX_VornToolUI& tool) { handled = tool.OnDoubleClick(GetPointer(GetHotOffset(cursor_kind_), keys)); });
+    }
+    if (!handled)
+        OnLButtonDown(x, y, keys);
 }
 
 void CVX_VornControlMatUI::OnMouseMove(int x, int y, UINT keys)
@@ -280,9 +287,16 @@ void CVX_VornControlMatUI::OnCaptureLost()
 // The wheel alone is the main window's, which scrolls.
 bool CVX_VornControlMatUI::OnWheelNotches(int notches, UINT modifiers)
 {
-    if (notches != 0 && modifiers != 0 && !(modifiers & MOD_SHIFT))
-        workspace_.RunCommand(notches > 0 ? command::ZoomIn : command::ZoomOut);
-    return modifiers != 0;
+    if (modifiers == 0 || modifiers & MOD_SHIFT)
+        return false;
+    if (notches == 0 || !workspace_.GetCurrentPage())
+        return true;
+    const double before = GetZoom();
+    const Point pointed = GetCursorDocumentPos(), center = GetViewCentre();
+    workspace_.RunCommand(notches > 0 ? command::ZoomIn : command::ZoomOut);
+    const Point kept = pointed + (center - pointed) * (before / GetZoom()); // the place under the pointer stays there
+    workspace_.SetZoom(GetZoom(), kept.x, kept.y);
+    return true;
 }
 
 // ---- Keys ----
@@ -332,6 +346,8 @@ bool CVX_VornControlMatUI::OnKeyDown(UINT key)
         case VK_UP: return tool.OnArrowKey({0, -1});
         case VK_RIGHT: return tool.OnArrowKey({1, 0});
         case VK_DOWN: return tool.OnArrowKey({0, 1});
+        case VK_HOME:
+        case VK_END: handled = tool.OnLineKey(key == VK_END); return;
         case VK_EXECUTE: return tool.OnExecuteKey();
         case VK_DELETE: return tool.OnDeleteKey();
         default: handled = false;

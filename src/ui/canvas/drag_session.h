@@ -46,5 +46,6 @@ struct CVX_VornDragSession {
     DragMode mode = DragMode::None;
     Point start, current;          // in user units; they outlast the drag
     bool started = false;          // the pointer has gone far enough to mean a drag
+    bool view_moved = false;       // since the edit began: the kept page shows what is dragged at several places
     std::optional<EditScope> edit; // the tool commits it; one that is left at the end is discarded
 };

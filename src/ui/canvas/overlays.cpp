@@ -231,4 +231,24 @@ void DrawHovered(CVX_GraphicsContext& context, CVX_VornObject& object)
     context.Restore();
 }
 
+void DrawOnWholePixels(CVX_GraphicsContext& context, const MatView& view, CVX_VornObject& object)
+{
+    const Bounds box = view.MatRectToScreen(object.GetBounds());
+    const auto on_pixel = [](double place) { return std::floor(place) + 0.5; };
+    const auto stretch = [&](double from, double to) {
+        return to - from < 1 ? 1 : (on_pixel(to) - on_pixel(from)) / (to - from);
+    };
+    const double x_factor = stretch(box.left, box.right), y_factor = stretch(box.top, box.bottom);
+    const cairo_matrix_t to_pixels = {
+        x_factor, 0, 0, y_factor, on_pixel(box.left) - box.left * x_factor, on_pixel(box.top) - box.top * y_factor};
+    const CVX_VornColor black = CVX_VornColor::FromColorRef(0);
+    context.Save();
+    cairo_matrix_t matrix;
+    cairo_get_matrix(context.Cairo(), &matrix);
+    cairo_matrix_multiply(&matrix, &matrix, &to_pixels);
+    cairo_set_matrix(context.Cairo(), &matrix);
+    object.Draw(context, StrokeWithColor | DrawOutlines, nullptr, &black);
+    context.Restore();
+}
+
 } // namespace overlay

@@ -41,5 +41,7 @@ void DrawDashedLine(CVX_GraphicsContext& context, const MatView& view, std::span
 // Its outlines, in its layer's color. Of an intricate one, which would hold up the pointer, only its box.
 void DrawHovered(CVX_GraphicsContext& context, CVX_VornObject& object);
 bool IsIntricate(const CVX_VornObject& object);
+// A dark outline of one pixel, whose box lies on whole pixels
+void DrawOnWholePixels(CVX_GraphicsContext& context, const MatView& view, CVX_VornObject& object);
 
 } // namespace overlay

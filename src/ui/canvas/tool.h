@@ -49,8 +49,8 @@ public:
 
     virtual void OnMouseDown(const Pointer&) {}
     virtual void OnMouseMove(const Pointer&) {}
-    virtual void OnMouseUp(const Pointer&) {} // only to end a drag
-    virtual void OnDoubleClick(const Pointer&) {}
+    virtual void OnMouseUp(const Pointer&) {}                    // only to end a drag
+    virtual bool OnDoubleClick(const Pointer&) { return false; } // false: the second press is one like any other
 
     // ---- Fingers ----
 
@@ -70,7 +70,8 @@ public:
     virtual void OnDeleteKey();
     virtual void OnBackspaceKey() { OnDeleteKey(); }
     virtual void OnTabKey() {}
-    virtual void OnArrowKey(POINT /*direction*/) {} // -1, 0 or 1 each way
+    virtual void OnArrowKey(POINT /*direction*/) {}           // -1, 0 or 1 each way
+    virtual bool OnLineKey(bool /*to_end*/) { return false; } // Home and End
     virtual void SelectAll();
 
     // ---- Drawing, in internal units ----

@@ -56,6 +56,7 @@ void TransformFeedback::Restart(EditState state)
 {
     page_.selection.SetEditState(state);
     page_.selection.RestoreMatrices();
+    SnapOptions.distance = CVX_VornSnapOptions().distance / std::max(canvas_.GetZoom(), 1.0);
     snapped_.result = touched_.result = {};
 }
 
@@ -93,7 +94,7 @@ Point TransformFeedback::SnapMove(Point top_left)
         snap(top_left.y, size.y, found.top, found.bottom, found.center_y, Edge::Top, Edge::Bottom);
     snapped_.Keep(found);
 
-    const int32_t distance = std::exchange(SnapOptions.distance, 0);
+    const double distance = std::exchange(SnapOptions.distance, 0);
     page_.snap_edges.SnapRect(Scaled(BoxAt(top_left, size), K), others, found);
     SnapOptions.distance = distance;
     touched_.Keep(found);
@@ -165,8 +166,9 @@ void TransformFeedback::ScaleSelectionFeedback(Point growth, Sizing sizing)
     const CVX_VornPreferences& preferences = GetPreferences();
     Restart(EditState::Resized);
     const Point before = {start_.Width(), start_.Height()};
-    sizing.keep_proportions |=
-        preferences.keep_proportions_free_transform && page_.selection.GetKeepAspectRatio().value_or(true);
+    const bool at_corner = sizing.side.x != 0 && sizing.side.y != 0;
+    sizing.keep_proportions |= (at_corner || preferences.keep_proportions_free_transform) &&
+                               page_.selection.GetKeepAspectRatio().value_or(true);
     sizing.keep_proportions &= before.x != 0 && before.y != 0;
 
     Point size = before + growth * (sizing.about_center ? 2 : 1);

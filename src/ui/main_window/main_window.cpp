@@ -234,14 +234,15 @@ bool MainWindow::OnCommand(int id, Notice)
     return canvas_->IsDragging() || RunCommand(id);
 }
 
-bool MainWindow::OnMouseWheel(int turn, UINT)
+bool MainWindow::OnMouseWheel(int turn, UINT keys)
 {
-    constexpr int pixels_per_notch = 10;
+    constexpr int pixels_per_notch = 48;
     if (!IsUnderCursor() && !canvas_->IsUnderCursor())
         return false;
     wheel_turn_ += turn * pixels_per_notch; // a touchpad turns by parts of a notch
     const POINT position = GetScrollPosition();
-    SetScrollPosition(position.x, position.y - wheel_turn_ / WHEEL_DELTA);
+    const int way = wheel_turn_ / WHEEL_DELTA;
+    SetScrollPosition(position.x - (keys & MK_SHIFT ? way : 0), position.y - (keys & MK_SHIFT ? 0 : way));
     wheel_turn_ %= WHEEL_DELTA;
     return true;
 }

@@ -5,6 +5,7 @@
 #include "resources/icons.h"
 #include "resources/menus.h"
 #include "resources/texts.h"
+#include "ui/canvas/control_mat.h"
 #include "ui/command_ids.h"
 #include "ui/panels/layer_commands.h"
 #include "ui/toolkit/controls/color_button.h"
@@ -285,6 +286,11 @@ bool LayersList::OnKeyDown(UINT key)
         return false;
     workspace_.RunCommand(command::DeleteCurrentLayer);
     return true;
+}
+
+void LayersList::OnChar(wchar_t character)
+{
+    workspace_.GetMatUI().OnChar(character);
 }
 
 void LayersList::DropSelection()

@@ -39,6 +39,7 @@ private:
     void OnMouseMove(int x, int y, UINT keys) override;
     void OnCaptureLost() override;
     bool OnKeyDown(UINT key) override;
+    void OnChar(wchar_t character) override;
     void PressGutter(CVX_VornObject& object, int x);
     void Select(CVX_VornObject* object, bool toggle);
     void DropSelection();

@@ -1,8 +1,10 @@
 // "Layers": the list with its scroll bar, and buttons that add a folder and delete the selection.
 #include "resources/icons.h"
 #include "resources/texts.h"
+#include "ui/canvas/tool.h"
 #include "ui/command_ids.h"
 #include "ui/panels/layers_list.h"
+#include "ui/toolkit/timer.h"
 
 #include <algorithm>
 
@@ -36,7 +38,15 @@ private:
         if (!changes.Has(Change::Objects | Change::Selection))
             return;
         list_.MarkRowsStale();
+        if (IsTyping() && !changes.Has(Change::Project))
+            return refresh_timer_.Once(typing_pause); // a long text takes a while to draw, and would hold up each key
         list_.Refresh();
+    }
+
+    bool IsTyping() const
+    {
+        const CVX_VornSelection* selection = workspace_.GetSelection();
+        return selection && selection->GetSingleText() && IsTextTool(workspace_.GetToolType());
     }
 
     void DataToControls() override { list_.Refresh(); }
@@ -73,6 +83,9 @@ private:
 
     CVX_ControlScrollBar scroll_bar_;
     CVX_VornControlLayers list_;
+
+    static constexpr int typing_pause = 300;
+    Timer refresh_timer_{*this, [this] { list_.Refresh(); }};
 };
 
 } // namespace

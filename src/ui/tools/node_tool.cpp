@@ -27,8 +27,7 @@ public:
         hovered_node_.reset();
         CVX_PathPick pick;
         const Found found = FindAt(pointer.at, pick);
-        if (found == Found::Nothing) {
-            Selection().Clear();
+        if (found == Found::Nothing) { // the nodes stay in sight until the rubber band has caught some
             canvas_.BeginDrag(pointer.at, DragMode::NodeRubberBand);
         } else {
             Selection().AddObject(pick.object);
@@ -96,7 +95,7 @@ public:
     void DrawHighlights(CVX_GraphicsContext& context) override
     {
         const bool is_edited = Drag().edit.has_value(); // the page's picture still has the old outlines
-        Selection().DrawSelected(context, DrawNodeMarks | FlagIf(is_edited, DrawStrokes | DrawOwnOutline));
+        Selection().DrawSelected(context, DrawNodeMarks | FlagIf(is_edited, StrokeInLayerColor | DrawOwnOutline));
     }
 
     void DrawFeedback(CVX_GraphicsContext& context) override
@@ -226,6 +225,7 @@ private:
     void FinishNodeRubberBand()
     {
         const Bounds area = band_.GetArea();
+        Selection().Clear();
         if (area.Width() < 0.01 && area.Height() < 0.01) {
             Selection().SelectOnly(Page()->HitTest(Drag().current.x, Drag().current.y, 3, 3));
         } else if (Page()->SelectObjectsInRect(area.left, area.top, area.Width(), area.Height()) > 0) {

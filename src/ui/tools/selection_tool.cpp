@@ -125,7 +125,7 @@ public:
         hovered_.Set(FindPressedObject(*Page(), pointer.at, Unfilled::InsideToo));
     }
 
-    void OnDoubleClick(const Pointer& pointer) override
+    bool OnDoubleClick(const Pointer& pointer) override
     {
         const auto* text =
             dynamic_cast<CVX_VornObjectGroupText*>(FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly));
@@ -133,9 +133,9 @@ public:
         if (!text && on_path && on_path->HitTest(pointer.at.x, pointer.at.y, 0, 0))
             text = on_path;
         if (!text)
-            return;
+            return false;
         Workspace().SetTool(GetTextToolFor(text->GetLayoutKind()));
-        canvas_.GetCurrentTool().OnDoubleClick(pointer);
+        return canvas_.GetCurrentTool().OnDoubleClick(pointer);
     }
 
     void OnTap(const Pointer& pointer) override

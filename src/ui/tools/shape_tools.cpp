@@ -3,6 +3,7 @@
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
 #include "geometry/curve_fitting.h"
+#include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
 #include "ui/workspace/unsaved.h"
@@ -47,7 +48,7 @@ public:
     void DrawFeedback(CVX_GraphicsContext& context) override
     {
         if (shape_)
-            shape_->Draw(context, DrawStrokes | StrokeWithColor);
+            overlay::DrawOnWholePixels(context, canvas_.GetView(), *shape_);
     }
 
 protected:

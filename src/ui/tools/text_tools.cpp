@@ -73,13 +73,15 @@ public:
         Workspace().font_just_applied = false;
     }
 
-    void OnDoubleClick(const Pointer& pointer) override
+    bool OnDoubleClick(const Pointer& pointer) override
     {
         CVX_VornObject* object = FindObject(pointer.at);
-        if (CVX_VornObjectGroupText* text = GetTextOf(object) ? BeginEditing(*object) : nullptr) {
-            text->SelectAllGlyphs();
-            ShowCaret();
-        }
+        CVX_VornObjectGroupText* text = GetTextOf(object) ? BeginEditing(*object) : nullptr;
+        if (!text)
+            return false;
+        text->SelectAllGlyphs();
+        ShowCaret();
+        return true;
     }
 
     void OnTap(const Pointer& pointer) override
@@ -122,15 +124,27 @@ public:
 
     void OnArrowKey(POINT direction) override
     {
+        MoveCaret([&](CVX_VornObjectGroupText& text) {
+            if (direction.x != 0)
+                text.MoveCaret(direction.x);
+            else if (direction.y < 0)
+                text.MoveCaretUp(false);
+            else
+                text.MoveCaretDown(false);
+        });
+    }
+
+    bool OnLineKey(bool to_end) override
+    {
+        return MoveCaret([&](CVX_VornObjectGroupText& text) { text.MoveCaretInLine(to_end); });
+    }
+
+    void SelectAll() override
+    {
         CVX_VornObjectGroupText* text = Selection().GetSingleText();
-        if (!text)
-            return;
-        if (direction.x != 0)
-            text->MoveCaret(direction.x);
-        else if (direction.y < 0)
-            text->MoveCaretUp(false);
-        else
-            text->MoveCaretDown(false);
+        if (!text || !text->editing)
+            return CVX_VornToolUI::SelectAll();
+        text->SelectAllGlyphs();
         ShowCaret();
         ShowCaretAttributes();
     }
@@ -234,6 +248,22 @@ private:
         text->SelectToPoint(at.x, at.y);
         if (text->GetCaret() != caret)
             canvas_.RedrawOverlays();
+    }
+
+    // With Shift, the letters that it passes are chosen.
+    template<class Move>
+    bool MoveCaret(Move move)
+    {
+        CVX_VornObjectGroupText* text = Selection().GetSingleText();
+        if (!text)
+            return false;
+        const int anchor = text->GetAnchor();
+        move(*text);
+        if (canvas_.IsShiftDown())
+            text->SetAnchor(anchor);
+        ShowCaret();
+        ShowCaretAttributes();
+        return true;
     }
 
     void DeleteGlyphs(bool backward)

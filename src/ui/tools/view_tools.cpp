@@ -46,7 +46,6 @@ class CVX_VornToolUI_Zoom : public DragTool {
 public:
     explicit CVX_VornToolUI_Zoom(CVX_VornControlMatUI& canvas) : DragTool(canvas, DragMode::ZoomRectangle) {}
 
-    void OnDoubleClick(const Pointer& pointer) override { OnMouseDown(pointer); } // quick clicks all count
     void Cancel() override { canvas_.EndDrag(); }
 
     void OnModifierKeys(Modifiers held) override
@@ -114,8 +113,6 @@ public:
         const double smallest = std::min(0.2, canvas_.GetZoom());
         Workspace().SetZoom(std::max(canvas_.GetZoom() * StepOut, smallest), pointer.at.x, pointer.at.y);
     }
-
-    void OnDoubleClick(const Pointer& pointer) override { OnMouseDown(pointer); }
 };
 
 } // namespace

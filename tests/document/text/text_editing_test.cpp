@@ -63,8 +63,8 @@ TEST(Caret, IsPutBesideTheLetterUnderAPoint)
         text->SelectToPoint(behind.x, behind.y);
         EXPECT_EQ(text->GetCaret(), 2);
         EXPECT_EQ(text->GetAnchor(), 0);
-        EXPECT_FALSE(text->PlaceCaretAt(50, 50));
-        EXPECT_EQ(text->GetCaret(), 2);
+        EXPECT_TRUE(text->PlaceCaretAt(50, 50)) << "beside the letter that is nearest";
+        EXPECT_NE(text->GetCaret(), 2);
     }
 }
 

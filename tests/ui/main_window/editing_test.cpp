@@ -452,7 +452,7 @@ TEST_F(Commanding, ZoomHasStepsAndBounds)
     EXPECT_NEAR(canvas.GetClientCentre().x, 5.5, 0.01);
     const int y = window.GetScrollPosition().y;
     TurnWheel(canvas.GetWindow(), 200, 200, -1);
-    EXPECT_EQ(window.GetScrollPosition().y, y + 10);
+    EXPECT_EQ(window.GetScrollPosition().y, y + 48);
 }
 
 TEST_F(Commanding, KeysAreNoCommandsDuringADrag)

@@ -47,7 +47,7 @@ TEST_F(SelectionTool, EachHandleHasItsRole)
         {GripMode::Basic, {4, 2.5}, {16, 0}, {1, 0}, MOD_SHIFT, {2, 2, 5, 3.5}, L"Scale object"},
         {GripMode::Basic, {4, 2.5}, {16, 0}, {-3, 0}, 0, {2, 2, 2.005, 3}, L"Scale object"},
         {GripMode::Basic, {3, 3}, {0, 16}, {1, 1}, 0, {2, 2, 4, 4}, L"Scale object"},
-        {GripMode::Basic, {4, 3}, {16, 16}, {0.5, 0.5}, MOD_ALT, {1.5, 1.5, 4.5, 3.5}, L"Scale object"},
+        {GripMode::Basic, {4, 3}, {16, 16}, {0.5, 0.5}, MOD_ALT, {1.5, 1.75, 4.5, 3.25}, L"Scale object"},
         {GripMode::Basic, {4, 2}, {24, -24}, {-0.5, 2}, 0, {2.5, 1.5, 3.5, 3.5}, L"Rotate object"},
         {GripMode::Basic, {4, 2}, {24, -24}, {-0.75, 2}, MOD_SHIFT, {2.5, 1.5, 3.5, 3.5}, L"Rotate object"},
         {GripMode::Advanced, {2, 2}, {}, {-1, -0.5}, 0, {1, 1.5, 4, 3}, L"Move object"},
@@ -162,6 +162,32 @@ TEST_F(SelectionTool, FeedbackLeavesNothingBehind)
     HoldAlong({{6.5, 5.5}, {2.5, 5.5}, {4.5, 1}});
     LetGo();
     ExpectNothingStale("moved");
+}
+
+TEST_F(SelectionTool, ScrollingAndZoomingInMidDragLeaveNothingBehind)
+{
+    HoldAlong({{3, 2.5}, {4, 3}});
+    window.SetScrollPosition(60, 90);
+    Hover({5, 3.5});
+    TurnWheel(Mat(), canvas.GetCursorPos().x, canvas.GetCursorPos().y, 1, MOD_CONTROL);
+    Hover({6, 4});
+    ExpectNothingStale("while it is held");
+    LetGo();
+    ExpectNothingStale("afterwards");
+}
+
+TEST_F(SelectionTool, AQuickHandLosesNothing)
+{
+    const auto drag_at_once = [&](Point from, Point to) { Drag(Mat(), Aim(from), Aim(to), 0); };
+    ClickAt({3, 2.5});
+    drag_at_once({3, 2.5}, {4, 3.5});
+    ExpectBounds(box, {3, 3, 5, 4});
+
+    Use(Tool::DrawFreehand);
+    const size_t before = Page().Root().Children().size();
+    for (int stroke = 0; stroke < 8; stroke++)
+        drag_at_once({6, 2}, {7, 2.5 + stroke * 0.1});
+    EXPECT_EQ(Page().Root().Children().size(), before + 8);
 }
 
 TEST_F(SelectionTool, FingersScaleAndTurnTheSelectionOrZoom)

@@ -61,6 +61,29 @@ TEST_F(TextTools, TheMouseChoosesLetters)
     EXPECT_EQ(UndoName(), L"Delete text");
 }
 
+TEST_F(TextTools, KeysAndClicksBesideTheLettersReachTheirLine)
+{
+    ClickAt({1, 2});
+    Type(L"HHHH");
+    Press(VK_HOME);
+    Type(L"1");
+    Press(VK_END);
+    Type(L"2");
+    EXPECT_EQ(Text().GetString(), L"1HHHH2");
+    Press(VK_LEFT, MOD_SHIFT);
+    Press(VK_LEFT, MOD_SHIFT);
+    Type(L"3");
+    EXPECT_EQ(Text().GetString(), L"1HHH3");
+
+    HoldAlong({InLetter(1, 0.2), InLetter(4, 0.8) + Point{1, 0.1}}); // beyond the last letter
+    LetGo();
+    Type(L"4");
+    EXPECT_EQ(Text().GetString(), L"14");
+    window.RunCommand(command::SelectAll);
+    Type(L"5");
+    EXPECT_EQ(Text().GetString(), L"5");
+}
+
 TEST_F(TextTools, AClickedTextBringsItsToolAndItsSize)
 {
     for (const auto& [tool, layout] :
