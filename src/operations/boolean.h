@@ -6,11 +6,11 @@
 class CVX_UndoRecorder;
 
 enum class BoolOpFlag : uint32_t {
-    RefitCurves = 2,      // else results consist of short lines
-    CutAsOpenLines = 8,   // SubtractFront and SubtractFromOthers: what is left of the outlines, not of the areas
-    FilledAreAreas = 0x100, // also where their outline is open
-    PiecesInGroup = 0x10, // Intersect and SubtractFront: not in a folder
-    KeepFirstName = 0x20, // Union
+    RefitCurves = 2,       // else results consist of short lines
+    CutAsOpenLines = 8,    // SubtractFront and SubtractFromOthers: what is left of the outlines, not of the areas
+    PiecesInGroup = 0x10,  // Intersect and SubtractFront: not in a folder
+    KeepFirstName = 0x20,  // Union
+    FilledAreAreas = 0x40, // SubtractFromOthers: also where their outline is open
 };
 using enum BoolOpFlag;
 using BoolOpFlags = Flags<BoolOpFlag>;

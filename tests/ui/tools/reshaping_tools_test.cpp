@@ -48,6 +48,27 @@ TEST_F(Reshaping, TheEraserShowsTheMatOrAddsToWhatItTouches)
     EXPECT_NEAR(First().GetWidth(), 3.125, 0.02);
 }
 
+TEST_F(Reshaping, TheEraserLeavesTheRestOfAFilledHalf)
+{
+    auto half = MakeRectangle(5, 2, 1, 1); // as the knife leaves it: open along the cut
+    auto contour = std::make_unique<CVX_VornSubpath>();
+    contour->MoveTo(Point{5, 2} * K);
+    contour->LineTo(Point{8, 2} * K);
+    contour->LineTo(Point{8, 5} * K);
+    half->Path().Clear();
+    half->Path().AddSubpath(std::move(contour));
+    half->RefreshGeometry(0);
+    half->SetFillType(FillType::Color);
+    half->SetFillColor(CVX_VornColor::FromColorRef(0x0000FF));
+    window.AddObject(std::move(half));
+    Selection().Clear();
+    const POINT along_the_cut = At({6.6, 3.4});
+    ASSERT_EQ(ColorAt(along_the_cut), 0x0000FFu);
+    Use(Tool::Erase);
+    DragAlong({7.6, 1.5}, {8.4, 2.3});
+    EXPECT_EQ(ColorAt(along_the_cut), 0x0000FFu);
+}
+
 TEST_F(Reshaping, CropWaitsForEnter)
 {
     Use(Tool::Crop);
