@@ -118,48 +118,6 @@ TEST(Application, KnowsTheUsersCutters)
     });
 }
 
-// The main window finds these by their positions.
-TEST(Application, MenusHaveTheirItemsInPlace)
-{
-    struct Item {
-        int menu, position;
-        const wchar_t* text;
-    };
-    constexpr Item items[] = {
-        {0, 16, L"Send to"},
-        {0, 18, L"Share and Get Shapes"},
-        {0, 23, L"Recent Projects"},
-        {2, 0, L"Transform"},
-        {2, 1, L"Arrange"},
-        {2, 2, L"Alignment"},
-        {2, 3, L"Distribute"},
-        {3, 0, L"Union"},
-        {3, 1, L"Intersection"},
-        {3, 2, L"Exclude"},
-        {3, 3, L"Front Minus Back"},
-        {3, 4, L"Back Minus Front"},
-        {7, 0, L"Font"},
-        {7, 1, L"Size"},
-        {8, 8, L"Snap To"},
-        {8, 12, L"Ruler Units"},
-        {9, 0, L"Mat Size"},
-        {9, 1, L"Mat Orientation"},
-        {9, 2, L"Material Size"},
-        {9, 10, L"My Cutter"},
-        {10, 4, L"Workspace"},
-        {11, 8, L"Support"},
-        {11, 10, L"Language"},
-    };
-    const HMENU bar = LoadMenuW(GetProgramModule(), MenuId{657});
-    for (const auto& [menu, position, text] : items)
-        EXPECT_EQ(TextOf(GetSubMenu(bar, menu), position), text);
-    const HMENU effects = GetSubMenu(bar, 6), window = GetSubMenu(bar, 10), help = GetSubMenu(bar, 11);
-    EXPECT_EQ(TextOf(effects, GetMenuItemCount(effects) - 1), L"Image Filters");
-    EXPECT_EQ(TextOf(window, GetMenuItemCount(window) - 1), L"") << "a separator";
-    EXPECT_EQ(GetMenuItemCount(help), 11);
-    DestroyMenu(bar);
-}
-
 namespace {
 
 std::vector<UINT> commands;

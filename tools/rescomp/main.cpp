@@ -2,7 +2,6 @@
 //
 //   rescomp module RESOURCES OUTPUT CACHE        the program's own module; drawn icons are kept in the folder CACHE
 //   rescomp language RESOURCES TEXTS OUTPUT      the same texts, menus and dialogs in another language
-//   rescomp menus RESOURCES                      lists the menus' items with their positions, by which code finds some
 //   rescomp names RESOURCES FOLDER               writes headers with the names that code uses
 //
 // RESOURCES holds text files (dialogs, menus, accelerators, strings, hot spots of cursors) in any folders; in icons/,
@@ -131,19 +130,6 @@ std::vector<MenuItemTemplate> MakeMenu(const SourceLine& menu, int id, Translati
     return MakeMenu(menu.below, id, translation, texts);
 }
 
-void PrintMenu(const std::vector<MenuItemTemplate>& items, int depth)
-{
-    for (size_t i = 0; i < items.size(); i++) {
-        const MenuItemTemplate& item = items[i];
-        std::cout << std::string(depth * 4, ' ') << i << "  ";
-        if (item.kind == MenuItemTemplate::Kind::Separator)
-            std::cout << "-\n";
-        else
-            std::cout << ToUtf8(item.text) << (item.id ? "  (" + std::to_string(item.id) + ")" : "") << '\n';
-        PrintMenu(item.items, depth + 1);
-    }
-}
-
 // ---- Accelerators ----
 
 unsigned KeyNumber(const std::string& name)
@@ -255,16 +241,6 @@ bool MakeLanguageModule(const fs::path& resources, const fs::path& texts, const 
     return WriteModule(module, output);
 }
 
-bool PrintMenus(const fs::path& resources)
-{
-    Translation none;
-    for (const auto& [id, line] : ReadSources(resources).menus) {
-        std::cout << "menu " << id << '\n';
-        PrintMenu(MakeMenu(line, id, none), 1);
-    }
-    return CountErrors() == 0;
-}
-
 bool MakeNames(const fs::path& resources, const fs::path& folder)
 {
     const Sources sources = ReadSources(resources);
@@ -283,12 +259,10 @@ int main(int count, char** arguments)
         done = MakeProgramModule(words[1], words[2], words[3]);
     else if (task == "language" && words.size() == 4)
         done = MakeLanguageModule(words[1], words[2], words[3]);
-    else if (task == "menus" && words.size() == 2)
-        done = PrintMenus(words[1]);
     else if (task == "names" && words.size() == 3)
         done = MakeNames(words[1], words[2]);
     else
         std::cerr << "usage: rescomp module RESOURCES OUTPUT CACHE | language RESOURCES TEXTS OUTPUT | "
-                     "menus RESOURCES | names RESOURCES FOLDER\n";
+                     "names RESOURCES FOLDER\n";
     return done ? 0 : 1;
 }

@@ -452,12 +452,11 @@ void CVX_VornControlMatUI::OnRButtonUp(int x, int y, UINT)
 
 void CVX_VornControlMatUI::ShowCanvasMenu(POINT on_screen)
 {
-    constexpr int MatSizes = 0, MaterialSizes = 2; // positions
     CVX_Menu menu;
     menu.Load(menu::Canvas);
     CVX_Menu items = menu.GetSubMenu(0);
-    items.RemoveItem(MaterialSizes, MenuItemBy::Position);
-    items.GetSubMenu(MatSizes).RemoveItem(command::MatSize12x6, MenuItemBy::Command);
+    items.RemoveItem(items.FindSubMenuOf(command::MaterialSizeCustom), MenuItemBy::Position);
+    items.RemoveItem(command::MatSize12x6, MenuItemBy::Command);
     TrackMenu(menu, on_screen);
 }
 

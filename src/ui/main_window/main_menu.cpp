@@ -14,14 +14,6 @@
 
 namespace {
 
-int FindSubMenuOf(const CVX_Menu& menu, int id) // its position; the count of items without one
-{
-    int position = 0;
-    while (position < menu.GetItemCount() && !menu.GetSubMenu(position).FindMenuOf(id))
-        position++;
-    return position;
-}
-
 bool IsListItem(int id)
 {
     return id >= command::FirstOpenProject && !FindCommand(id);
@@ -46,13 +38,16 @@ MainMenu::MainMenu(CVX_VornWorkspaceUI& workspace) : workspace_(workspace)
     fonts_ = std::make_unique<CVX_VornFontMenu>(bar_.FindMenuOf(command::LoadFontFile).GetSubMenu(0));
     recent_ = std::make_unique<CVX_Menu>(bar_.AddSubMenu(command::RecentProjects));
 
-    constexpr IconId boolean_icons[] = {icon::Union, icon::Intersection, icon::Exclude, icon::FrontMinusBack,
-                                        icon::BackMinusFront};
+    constexpr std::pair<int, IconId> boolean_icons[] = {{command::Union, icon::Union},
+                                                        {command::Intersection, icon::Intersection},
+                                                        {command::Exclude, icon::Exclude},
+                                                        {command::FrontMinusBack, icon::FrontMinusBack},
+                                                        {command::BackMinusFront, icon::BackMinusFront}};
     path_ = std::make_unique<CVX_Menu>(bar_.FindMenuOf(command::Union));
     path_->MakeOwnerDrawn();
-    for (int position = 0; position < std::ssize(boolean_icons); position++) {
-        if (MENU_ITEM_DRAW* item = path_->GetItemDraw(position))
-            item->SetIcon(boolean_icons[position]);
+    for (const auto& [id, picture] : boolean_icons) {
+        if (MENU_ITEM_DRAW* item = path_->GetItemDraw(id))
+            item->SetIcon(picture);
     }
 
     if (!HasAllCommands())
@@ -66,14 +61,14 @@ void MainMenu::TrimMenus()
     CVX_Menu file = bar_.FindMenuOf(Exit), effects = bar_.FindMenuOf(Weeding), cutter = bar_.FindMenuOf(CutWith),
              help = bar_.FindMenuOf(About);
 
-    file.InsertItem(FindSubMenuOf(file, ShareProject) + 1, GetShapes, L"PLENAR Marketplace");
+    file.InsertItem(file.FindSubMenuOf(ShareProject) + 1, GetShapes, L"PLENAR Marketplace");
     file.InsertItem(FindSubMenuOf(file, ShareProject) + 2, Downloads, L"Downloads...");
     const std::pair<CVX_Menu*, int> sub_menus[] = {
         {&file, ShareProject},         {&file, SendToVornatel2}, {&effects, Sepia},
         {&cutter, MaterialSizeCustom}, {&help, LanguageDefault},
     };
     for (const auto& [menu, id] : sub_menus)
-        menu->RemoveItem(FindSubMenuOf(*menu, id), MenuItemBy::Position);
+        menu->RemoveItem(menu->FindSubMenuOf(id), MenuItemBy::Position);
 
     for (const int id : {Weeding, Extrude3D, Tiling, CastShadow, BorderWizard, Bridge, Arch, Perspective, RandomEdge,
                          SphericalMap, Barcode})
@@ -83,7 +78,7 @@ void MainMenu::TrimMenus()
         cutter.RemoveItem(id, MenuItemBy::Command);
     for (const int id : {Scan2Cut, SendLayerToPage, OnlineForums, OnlineVideoTutorials, InstallDriver})
         bar_.RemoveItem(id, MenuItemBy::Command);
-    help.RemoveItem(3, MenuItemBy::Position); // one of two separators that have come together
+    help.DropSpareSeparators();
     if (const int bundle = GetPreferences().edition_bundle; bundle == 1 || bundle == 7)
         file.RemoveItem(FcmBatchConvert, MenuItemBy::Command);
 }

@@ -319,8 +319,7 @@ void LayersList::OnRButtonUp(int x, int y, UINT)
     using namespace command;
     for (const int without_effect : {RenameLayer, ShowLayer, HideLayer, LockLayer, UnlockLayer})
         items.RemoveItem(without_effect, MenuItemBy::Command);
-    constexpr int their_separator = 8;
-    items.RemoveItem(their_separator, MenuItemBy::Position);
+    items.DropSpareSeparators();
     workspace_.UpdateMenu(items);
     const POINT point = ToScreen(POINT{x, y});
     if (const int id = menu.TrackPopup(point.x, point.y, *this))

@@ -127,6 +127,14 @@ CVX_Menu CVX_Menu::FindMenuOf(int command) const
     return CVX_Menu(FindMenu(menu_, command));
 }
 
+int CVX_Menu::FindSubMenuOf(int command) const
+{
+    int position = 0;
+    while (position < GetItemCount() && !GetSubMenu(position).FindMenuOf(command))
+        position++;
+    return position;
+}
+
 CVX_Menu CVX_Menu::AddSubMenu(int command)
 {
     MENUITEMINFOW info;
@@ -182,6 +190,14 @@ bool CVX_Menu::AppendSeparator()
 void CVX_Menu::RemoveItem(int item, MenuItemBy by)
 {
     DeleteMenu(menu_, static_cast<UINT>(item), by == MenuItemBy::Position);
+}
+
+void CVX_Menu::DropSpareSeparators()
+{
+    for (int position = GetItemCount() - 1; position > 0; position--) {
+        if (IsSeparator(position) && IsSeparator(position - 1))
+            RemoveItem(position, MenuItemBy::Position);
+    }
 }
 
 void CVX_Menu::RemoveAllItems()
@@ -266,11 +282,11 @@ void CVX_Menu::SetItemDraw(int position, std::unique_ptr<MENU_ITEM_DRAW> draw)
         draws_.push_back(std::move(draw));
 }
 
-MENU_ITEM_DRAW* CVX_Menu::GetItemDraw(int position) const
+MENU_ITEM_DRAW* CVX_Menu::GetItemDraw(int command) const
 {
     MENUITEMINFOW info;
     info.fMask = MIIM_FTYPE | MIIM_DATA;
-    if (!GetMenuItemInfoW(menu_, static_cast<UINT>(position), true, info) || !(info.fType & MFT_OWNERDRAW))
+    if (!GetMenuItemInfoW(menu_, static_cast<UINT>(command), false, info) || !(info.fType & MFT_OWNERDRAW))
         return nullptr;
     return reinterpret_cast<MENU_ITEM_DRAW*>(info.dwItemData);
 }

@@ -56,6 +56,7 @@ public:
     // Its sub-menus, which end with it
     CVX_Menu GetSubMenu(int position) const;
     CVX_Menu FindMenuOf(int command) const; // the one in which the item itself stands, or this menu
+    int FindSubMenuOf(int command) const;   // the position of the one that has the item; the count of items without one
     CVX_Menu AddSubMenu(int command);       // a new one, for an item that has none
 
     // Items
@@ -66,6 +67,7 @@ public:
     bool AppendItem(int command, std::wstring_view text, bool checked = false);
     bool AppendSeparator();
     void RemoveItem(int item, MenuItemBy by); // a command also in sub-menus
+    void DropSpareSeparators();               // once items are gone: none beside another
     void RemoveAllItems();
 
     // Their texts and states
@@ -80,7 +82,7 @@ public:
 
     // All items with a text, each by a record of its own. Later items stay as they are.
     virtual void MakeOwnerDrawn();
-    MENU_ITEM_DRAW* GetItemDraw(int position) const; // null for others
+    MENU_ITEM_DRAW* GetItemDraw(int command) const; // null for others
 
     // Shows the first sub-menu at a point of the screen. The chosen command, 0 when the menu was dismissed.
     int TrackPopup(int x, int y, CVX_Window owner);

@@ -34,6 +34,9 @@ TEST_F(MenuTest, ItemsAreFoundByCommandAndByPosition)
     info.fMask = MIIM_STATE;
     GetMenuItemInfoW(menu.GetHandle(), 1, false, info);
     EXPECT_EQ(info.fState, UINT{MFS_CHECKED} | MFS_GRAYED);
+    menu.AppendSeparator();
+    menu.DropSpareSeparators();
+    EXPECT_EQ(menu.GetItemCount(), 3);
     menu.RemoveAllItems();
     EXPECT_EQ(menu.GetItemCount(), 0);
 }
@@ -65,9 +68,9 @@ TEST_F(MenuTest, DialogsDrawTheItemsThatDrawThemselves)
     menu.AppendItem(1, L"Union\tCtrl+U");
     menu.AppendSeparator();
     menu.MakeOwnerDrawn();
-    ASSERT_TRUE(menu.GetItemDraw(0));
-    EXPECT_TRUE(menu.GetItemDraw(0)->SetIcon(icon::Union));
-    EXPECT_FALSE(menu.GetItemDraw(1));
+    ASSERT_TRUE(menu.GetItemDraw(1));
+    EXPECT_TRUE(menu.GetItemDraw(1)->SetIcon(icon::Union));
+    EXPECT_FALSE(menu.GetItemDraw(2));
     WhenIdle([] {
         const HWND popup = WindowFromPoint({160, 110});
         EXPECT_EQ(PixelAt(popup, 36, 12), GetSysColor(COLOR_MENU));
