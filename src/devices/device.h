@@ -180,6 +180,7 @@ protected:
 
     // Where the job lies
     Bounds GetJobBounds() const; // in steps, before MapPoint
+    Bounds ToSteps(const Bounds& internal) const;
     void MirrorList(bool horizontally, bool vertically);
     void ComputeCopiesLayout();
     void GrowExtents(Steps point);

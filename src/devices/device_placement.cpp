@@ -57,7 +57,11 @@ Bounds CVX_VornDevice::GetJobBounds() const
 {
     if (!record_.job)
         return builder_ ? builder_->GetBounds() : Bounds();
-    const Bounds bounds = record_.job->GetBoundsOnMaterial();
+    return ToSteps(record_.job->GetBoundsOnMaterial());
+}
+
+Bounds CVX_VornDevice::ToSteps(const Bounds& bounds) const
+{
     return {cutter_->DocToDeviceX(bounds.left), cutter_->DocToDeviceY(bounds.top), cutter_->DocToDeviceX(bounds.right),
             cutter_->DocToDeviceY(bounds.bottom)};
 }
@@ -70,9 +74,11 @@ void CVX_VornDevice::MirrorCommands()
 
 void CVX_VornDevice::MirrorList(bool horizontally, bool vertically)
 {
-    // Jobs on one sheet, such as the pen's and the blade's, must meet again.
-    if (record_.job && record_.list && (record_.list->jobs.size() > 1 || record_.job->tiled))
-        builder_->MirrorAbout(horizontally, vertically, cutter_->MapPoint(GetJobBounds().Center(), record_.sheet));
+    // Jobs on one sheet, such as the pen's and the blade's, must meet again, also when they are cut in two runs.
+    const CVX_VornCutJob* job = record_.list ? record_.job : nullptr;
+    const Bounds area = job ? job->GetMirroredArea() : Bounds();
+    if (job && (record_.list->jobs.size() > 1 || job->tiled || area.Center() != job->GetBoundsOnMaterial().Center()))
+        builder_->MirrorAbout(horizontally, vertically, cutter_->MapPoint(ToSteps(area).Center(), record_.sheet));
     else
         builder_->MirrorAboutCentre(horizontally, vertically);
 }

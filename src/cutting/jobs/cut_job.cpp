@@ -124,6 +124,13 @@ Bounds CVX_VornCutJob::GetBoundsOnMaterial() const
             std::min<double>(bounds.bottom, tile.bottom) + tile_shift.y};
 }
 
+Bounds CVX_VornCutJob::GetMirroredArea() const
+{
+    const bool in_place = list && list->cutter && list->cutter->GetSettings().cut_mode == CutMode::Wysiwyg;
+    const Bounds design = in_place && !tiled ? list->GetDesignBounds() : Bounds();
+    return design.Width() > 0 || design.Height() > 0 ? design : GetBoundsOnMaterial();
+}
+
 void RemoveEmptyJobs(CutJobs& jobs)
 {
     std::erase_if(jobs, [](const auto& job) { return !job || !job->HasCutObjects(); });

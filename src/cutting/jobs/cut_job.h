@@ -40,6 +40,8 @@ public:
     // Of all that is cut from the job's piece of material, where it is cut. Each tile has a piece of its own. So has
     // each color that is cut by itself, but as long as all is cut where it lies, their pieces must fit onto each other.
     Bounds GetBoundsOnMaterial() const;
+    // About whose center it is mirrored. In place that is the whole design, so that what is cut in another run fits.
+    Bounds GetMirroredArea() const;
 
     // Among the jobs of its list
     bool ContinuesInNextJob() const;

@@ -144,6 +144,19 @@ bool CVX_VornCutJobList::HasCutObjects() const
     return cut_selection_only ? std::ranges::any_of(objects, &CVX_VornObject::IsSelected) : !objects.empty();
 }
 
+Bounds CVX_VornCutJobList::GetDesignBounds() const
+{
+    std::optional<Bounds> all;
+    for (const CVX_VornObject* object : object_set.Prepared()) {
+        const Bounds& bounds = object->GetBounds();
+        if (bounds.Width() == 0 && bounds.Height() == 0)
+            continue;
+        all = all.value_or(bounds);
+        all->Include(bounds);
+    }
+    return all.value_or(Bounds());
+}
+
 bool CVX_VornCutJobList::LiesOnMat() const
 {
     const Bounds room = Grown(mat_, TileTolerance);

@@ -46,6 +46,8 @@ public:
     bool LiesOnMat() const;
     int Compute() const; // how many runs there are: the jobs of one color count as one
     bool GetJobsBounds(Bounds& out) const;
+    // Of all that can be cut, also in another run. Empty when the jobs weren't made by Build.
+    Bounds GetDesignBounds() const;
     CVX_Rect GetJobTilesBounds() const;
 
     std::unique_ptr<CVX_VornCutterSettingsToolData> MakeToolDataForObject(const CVX_VornObject& object,

@@ -15,9 +15,12 @@ bool IsDrawn(const CVX_VornObject* object)
     return CutDrawTypeOf(*object) == CutDrawType::Draw;
 }
 
-bool PromptsForPens(const Tool* tool)
+// A blade that cuts what is to be drawn needs no pens.
+bool NeedsPenJobs(const Tool* tool, bool prompts_for_pens)
 {
-    return tool && tool->GetHolderKind() == HolderKind::Blade && tool->prompt;
+    if (!tool || tool->GetHolderKind() != HolderKind::Blade)
+        return prompts_for_pens;
+    return tool->prompt || (prompts_for_pens && !tool->force_cut_draw);
 }
 
 template<class Condition>
@@ -143,7 +146,7 @@ CutJobs JobFormation::Form()
         SeparateToolKinds(jobs);
         if (options_.material_mode != JobSplit::Separate && settings_.HasOption(ModelOption::MergeCutObjects))
             MergeCutObjectsIntoFirstJob(jobs);
-        if (settings_.prompt_pen_color || PromptsForPens(settings_.GetActiveTool(holder)))
+        if (NeedsPenJobs(settings_.GetActiveTool(holder), settings_.prompt_pen_color))
             SeparatePenJobs(jobs);
     }
     MergeToolHolderJobs();

@@ -61,7 +61,7 @@ public:
 
     Standing GetStanding() const
     {
-        return trusted_ ? Standing::Trusted : doors_->IsShut(address_) ? Standing::Refused : Standing::Stranger;
+        return IsTrusted() ? Standing::Trusted : doors_->IsShut(address_) ? Standing::Refused : Standing::Stranger;
     }
 
     void Receive(std::string_view bytes)
@@ -77,14 +77,17 @@ public:
 private:
     static constexpr size_t longest_pairing = 100;
 
+    // The user's yes holds until a password is asked for.
+    bool IsTrusted() const { return paired_ || (allowed_ && !GetPreferences().server_pass); }
+
     void Pair(std::string_view payload)
     {
         const CVX_VornPreferences& preferences = GetPreferences();
         CVX_VornLocalNetworkCommand_Auth request;
-        if (!preferences.server_pass || trusted_ || doors_->IsShut(address_))
+        if (!preferences.server_pass || paired_ || doors_->IsShut(address_))
             return;
-        trusted_ = request.Parse(payload) && request.Verify(preferences.server_password);
-        if (trusted_)
+        paired_ = request.Parse(payload) && request.Verify(preferences.server_password);
+        if (paired_)
             doors_->Open(address_);
         else
             doors_->CountWrongPassword(address_);
@@ -92,18 +95,18 @@ private:
 
     bool MayCut()
     {
-        if (trusted_ || GetPreferences().server_pass || doors_->IsShut(address_))
-            return trusted_;
+        if (IsTrusted() || GetPreferences().server_pass || doors_->IsShut(address_))
+            return IsTrusted();
         const std::optional<bool> answer = ask_user ? ask_user(address_) : true;
         if (answer == false)
             doors_->Shut(address_);
-        return trusted_ = answer.value_or(false);
+        return allowed_ = answer.value_or(false);
     }
 
     const std::string address_;
     const std::shared_ptr<ShutDoors> doors_;
     LocalNetworkCommandReader reader_;
-    bool trusted_ = false;
+    bool paired_ = false, allowed_ = false;
 };
 
 } // namespace

@@ -114,7 +114,7 @@ bool CVX_VornCutUI::SendJob(const CVX_VornLocalNetworkCommand_CutJob& job)
     cutter.LoadPrefs(GetAppFolderSet().prefs); // they hold its port
     if (!job.model.empty())
         cutter.SelectModelForJob(job.model);
-    const bool begun = Begin(cutter, 0);
+    const bool begun = Begin(cutter, CutRoad::SentJob);
     if (begun) {
         CVX_VornProject blank; // a driver wants one, though the job comes from none
         const JobRecord record = {.project = cut_.project ? cut_.project : &blank,
@@ -171,10 +171,12 @@ bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
     cut_.road = road;
     if (cut_.project)
         cut_.record.sheet = PlaceSheet(*cut_.project, cutter);
-    if (const uint32_t project = cut_.project ? cut_.project->GetId() : 0;
-        std::exchange(last_project_, project) != project)
-        jobs_.cut_selection_only = jobs_.mirror_horizontally = jobs_.mirror_vertically = jobs_.tiles = false;
-    ApplySwitches(jobs_, GetSettings());
+    if (!road.Has(CutRoad::SentJob)) {
+        const uint32_t project = cut_.project ? cut_.project->GetId() : 0;
+        if (std::exchange(last_project_, project) != project)
+            jobs_.cut_selection_only = jobs_.mirror_horizontally = jobs_.mirror_vertically = jobs_.tiles = false;
+        ApplySwitches(jobs_, GetSettings());
+    }
     cut_.progress = std::make_unique<CVX_VornProgressDialog>();
     StartBrowserFor(GetSettings().connection);
     return true;

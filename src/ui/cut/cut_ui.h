@@ -17,6 +17,7 @@ enum class CutRoad : uint32_t { // without any: the cut window
     LaserPreview = 2,
     Calibration = 0x100,    // nothing follows its windows
     CutterSettings = 0x800, // likewise
+    SentJob = 0x1000,       // of another device: the open project's choices don't count, and stay
 };
 
 // The operations return when all is over; false when nothing could begin. All but SendJob need a current page.

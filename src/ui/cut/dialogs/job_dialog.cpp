@@ -81,7 +81,7 @@ private:
 
         CVX_VornControlCutPreviewData& data = frame_.preview.data;
         job_.CollectCutObjects(data.objects);
-        data.on_material = job_.GetBoundsOnMaterial();
+        data.on_material = job_.GetMirroredArea();
         frame_.preview.ZoomToMat();
     }
 

@@ -70,6 +70,10 @@ private:
             return settings.GetActiveTool(tool) && !IsTakenBy(*settings.GetActiveTool(tool), *object);
         });
         data.whole_cut.clear();
+        data.on_material.reset();
+        const Bounds design = cut_.jobs.GetDesignBounds();
+        if (settings.cut_mode == CutMode::Wysiwyg && (design.Width() > 0 || design.Height() > 0))
+            data.on_material = design;
         if (settings.GetToolCount() >= 2) {
             data.whole_cut = data.objects;
             data.KeepTool(settings.GetCurrentTool());
