@@ -65,24 +65,36 @@ TEST(SeparateColors, FitOntoEachOtherWhenTheyAreMirrored)
         JobRecord record = rig.MakeRecord();
         ASSERT_EQ(rig.jobs.jobs.size(), 4u);
 
-        Polylines sheets;
-        for (const auto& job : rig.jobs.jobs) {
-            record.job = job.get();
-            rig.machine.Forget();
-            rig.machine.replies = UsualReplies(rig.cutter.brand.id);
-            ASSERT_TRUE(rig.device->StartJob(record, nullptr));
-            for (std::vector<Point>& cut : PlotJob(rig.cutter, rig.machine.bytes, job->tool_kind).cuts) {
-                std::ranges::transform(cut, cut.begin(), [&](Point steps) { return rig.FromSteps(steps); });
-                sheets.push_back(std::move(cut));
+        Polylines together, one_by_one;
+        const auto cut_jobs = [&](Polylines& sheets) {
+            for (const auto& job : rig.jobs.jobs) {
+                record.job = job.get();
+                rig.machine.Forget();
+                rig.machine.replies = UsualReplies(rig.cutter.brand.id);
+                ASSERT_TRUE(rig.device->StartJob(record, nullptr));
+                for (std::vector<Point>& cut : PlotJob(rig.cutter, rig.machine.bytes, job->tool_kind).cuts) {
+                    std::ranges::transform(cut, cut.begin(), [&](Point steps) { return rig.FromSteps(steps); });
+                    sheets.push_back(std::move(cut));
+                }
             }
+        };
+        cut_jobs(together);
+        const auto& colors = rig.jobs.color_groups.GetGroups();
+        for (const auto& chosen : colors) { // the others are cut another day
+            for (const auto& color : colors)
+                color->enabled = color == chosen;
+            rig.jobs.BuildJobs(rig.job_options, rig.cutter);
+            cut_jobs(one_by_one);
         }
         Polylines mat = GetOutlines(rig.page());
         const Bounds design = rig.page().Root().GetBounds();
         for (std::vector<Point>& outline : mat)
             std::ranges::transform(outline, outline.begin(), [&](Point at) { return design.Center() / 48 - at; });
         constexpr double tolerance = 0.15 / 25.4, every = 0.02;
-        EXPECT_LE(GetFarthestDistance(mat, sheets, every), tolerance);
-        EXPECT_LE(GetFarthestDistance(sheets, mat, every), tolerance);
+        for (const Polylines& sheets : {together, one_by_one}) {
+            EXPECT_LE(GetFarthestDistance(mat, sheets, every), tolerance);
+            EXPECT_LE(GetFarthestDistance(sheets, mat, every), tolerance);
+        }
     }
 }
 
