@@ -13,7 +13,7 @@ struct ShadowLayerSettings {
     bool fabric = false;   // around a blurred picture of the objects
     int layer_count = 1;
     double variance = 1; // each layer is so many times as wide as the one before
-    CVX_VornColor color = CVX_VornColor::FromColorRef(0x888888), end_color; // the layers shade towards the second
+    CVX_VornColor color = CVX_VornColor::FromColorRef(0x888888), end_color{}; // the layers shade towards the second
 };
 
 // Keeps the union of the objects, so that other sizes and colours are quick. The objects must stay as they are.
