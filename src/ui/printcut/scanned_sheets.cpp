@@ -170,7 +170,6 @@ void CVX_VornScanCutDialog::ShowStep(const wchar_t* hint_page)
 
 void CVX_VornScanCutDialog::ShowOkText()
 {
-    constexpr int next = 407, ok = 172;
     Item(IDOK).SetText(ProgramText(step_ == Sheet::Handles::Corners && custom_marks_ ? text::Next : text::OK));
 }
 

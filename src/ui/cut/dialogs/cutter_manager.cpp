@@ -96,7 +96,7 @@ private:
         return cutter && !(IsInList(cutter) && cutter->GetModelListIndex() == std::max(models_.GetCurSel(), 0));
     }
 
-    void MarkNextButton() { SetDefaultButton(*this, IsChoiceMissing() ? Add : IDOK); }
+    void MarkNextButton() { SetDefaultButton(*this, IsChoiceMissing() ? int{Add} : int{IDOK}); }
 
     bool ControlsToData() override
     {
