@@ -62,7 +62,7 @@ void MainMenu::TrimMenus()
              help = bar_.FindMenuOf(About);
 
     file.InsertItem(file.FindSubMenuOf(ShareProject) + 1, GetShapes, L"PLENAR Marketplace");
-    file.InsertItem(FindSubMenuOf(file, ShareProject) + 2, Downloads, L"Downloads...");
+    file.InsertItem(file.FindSubMenuOf(ShareProject) + 2, Downloads, L"Downloads...");
     const std::pair<CVX_Menu*, int> sub_menus[] = {
         {&file, ShareProject},         {&file, SendToVornatel2}, {&effects, Sepia},
         {&cutter, MaterialSizeCustom}, {&help, LanguageDefault},

@@ -211,14 +211,30 @@ void CVX_SvgElementStyle::ApplyPresentationAttributes(Attributes attributes, con
 
 // Style sheets
 
+// "@media screen", but no rules for printing, dark windows or certain programs
+static bool HoldsOnScreens(std::string_view rule)
+{
+    return rule.starts_with("@media") && rule.find_first_of("(") == NotFound &&
+           (rule.find("all") != NotFound || rule.find("screen") != NotFound);
+}
+
+static void SkipBlock(std::string_view& text) // whose first bracket has been read
+{
+    for (int depth = 1; depth > 0 && !text.empty(); text.remove_prefix(1))
+        depth += (text.front() == '{') - (text.front() == '}');
+}
+
 CVX_SvgStyleSheet::CVX_SvgStyleSheet(std::string_view text)
 {
     const std::string sheet = WithoutComments(text);
     for (std::string_view rest = sheet; rest.find('}') != NotFound;) {
         std::string_view selectors = TakeUntil(rest, '{');
         selectors.remove_prefix(selectors.find_last_of(";}") + 1); // what is left of "@import ...;" and "@media {...}"
-        if (selectors.find('@') != NotFound)
+        if (const size_t at = selectors.find('@'); at != NotFound) {
+            if (!HoldsOnScreens(selectors.substr(at)))
+                SkipBlock(rest);
             continue;
+        }
         const std::string_view declarations = TakeUntil(rest, '}');
         while (!selectors.empty())
             AddRule(TakeUntil(selectors, ','), declarations);
