@@ -93,6 +93,10 @@ private:
             is_down_ = true;
             MoveAlong();
         } else if (Take("PA")) {
+            is_relative_ = false;
+            MoveAlong();
+        } else if (Take("PR")) {
+            is_relative_ = true;
             MoveAlong();
         } else if (Take("LB")) { // a text, up to its end mark
             left_out |= LeftOut::Texts;
@@ -105,7 +109,7 @@ private:
         } else if (Take("TB")) {
             BeginPage();
         } else {
-            constexpr std::string_view shapes[] = {"AA", "AR", "CI", "EA", "ER", "EW", "RA", "RR", "WG", "PR", "PE"};
+            constexpr std::string_view shapes[] = {"AA", "AR", "CI", "EA", "ER", "EW", "RA", "RR", "WG", "PE"};
             if (std::ranges::find(shapes, text_.substr(0, 2)) != std::end(shapes))
                 left_out |= LeftOut::Others;
             text_.remove_prefix(std::min(text_.find_first_of(Separators), text_.size()));
@@ -114,10 +118,11 @@ private:
 
     void MoveAlong()
     {
-        while (const std::optional<Point> to = ReadPoint()) {
+        while (const std::optional<Point> read = ReadPoint()) {
+            const Point to = is_relative_ ? pen_ + *read : *read;
             if (is_down_)
-                DrawTo(*to);
-            pen_ = *to;
+                DrawTo(to);
+            pen_ = to;
         }
     }
 
@@ -147,6 +152,7 @@ private:
     ShapeBuilder builder_;
     Point pen_;
     bool is_down_ = false, is_drawing_ = false; // a contour
+    bool is_relative_ = false;                  // points count from where the pen is
     int pages_ = 0;
     double page_width_ = 0, page_offset_ = 0;
 };
