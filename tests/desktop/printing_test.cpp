@@ -26,7 +26,7 @@ TEST(RealPrinting, APageGoesToAFileAtItsTrueSize)
             std::ignore = std::system("xdotool search --onlyvisible --name '^Print$' windowfocus sleep 0.2 key alt+p "
                                       ">/dev/null 2>&1 || sleep 0.1");
     }));
-    std::unique_ptr<PrintJob> job = ShowPrintDialog(nullptr, setup, options);
+    std::unique_ptr<PrintJob> job = ShowPrintDialog(nullptr, setup, options, 0);
     closed = true;
     hands.Wait();
     std::ignore = std::system("xdotool keyup p keyup alt"); // it dies with the keys down when the dialog goes at once

@@ -53,7 +53,8 @@ TEST(RealWebView, TriesAgainAndKeepsTheSignInFromOtherServers)
     RegisterClassExW({.lpfnWndProc = DefWindowProcW, .lpszClassName = L"RealWebView"});
     const HWND top = CreateWindowExW(0, L"RealWebView", L"Web", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 200, 150, 400, 300);
     bool has_failed = false;
-    auto view = CreateWebView(top, {.report = [](const WebEvent&) {},
+    auto view = CreateWebView(top, {.name_download = {},
+                                    .report = [](const WebEvent&) {},
                                     .secret = "czFA==",
                                     .write_failure_page =
                                         [&] {
