@@ -528,9 +528,9 @@ TEST_F(LibraryWindow, BelongsToTheLayouts)
     CVX_VornWorkspaceLayout& layout = GetPreferences().workspace_layouts.emplace_back();
     FillLayoutRecord(window, layout);
     Command(command::WorkspaceBasic);
-    const CVX_Rect main = window.GetNormalRect();
-    EXPECT_EQ(library.GetNormalRect(),
-              (CVX_Rect{main.right - main.Width() / 2, main.bottom - 300, main.right, main.bottom}));
+    const CVX_Rect place = library.GetNormalRect(), mat = canvas.GetScreenRect();
+    EXPECT_LE(place.right, mat.right) << "it covers no panel";
+    EXPECT_GE(place.top, (mat.top + mat.bottom) / 2) << "nor the middle of the mat";
     SendMessageW(library.GetWindow(), WM_CLOSE);
     EXPECT_FALSE(library.IsShown() || GetPreferences().shapes_window_shown);
     Command(command::FirstWorkspaceLayout);

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <openssl/crypto.h>
 #include <openssl/provider.h>
 #include <podofo/podofo.h>
 #include <set>
@@ -239,8 +240,15 @@ std::string Value::RawStream() const
 // library keeps them apart from the others.
 void LoadOldCiphers()
 {
-    [[maybe_unused]] static const bool loaded =
-        OSSL_PROVIDER_load(nullptr, "default") && OSSL_PROVIDER_load(nullptr, "legacy");
+    static OSSL_PROVIDER *usual = nullptr, *old = nullptr;
+    [[maybe_unused]] static const bool loaded = [] {
+        usual = OSSL_PROVIDER_load(nullptr, "default");
+        old = OSSL_PROVIDER_load(nullptr, "legacy");
+        return OPENSSL_atexit([] {
+            OSSL_PROVIDER_unload(old);
+            OSSL_PROVIDER_unload(usual);
+        });
+    }();
 }
 
 struct Document::Parsed {
