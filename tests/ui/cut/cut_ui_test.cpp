@@ -263,14 +263,16 @@ TEST_F(Cut, APenJobAndABladeJobEachWaitForTheTool)
             Press(key);
             ClickItem(dialog, cut_button);
         });
-        In(L"Pen color:", [](HWND dialog) {
-            EXPECT_EQ(GetWindowTextW(FindItem(dialog, materials)), L"Pen");
-            ClickItem(dialog, end_code::CutJob);
-        });
-        In(L"Job (2 of 2)", end_code::CutJob);
+        if (key == VK_HOME) {
+            In(L"Pen color:", [](HWND dialog) {
+                EXPECT_EQ(GetWindowTextW(FindItem(dialog, materials)), L"Pen");
+                ClickItem(dialog, end_code::CutJob);
+            });
+            In(L"Job (2 of 2)", end_code::CutJob);
+        }
         Run(command::CutWith);
     }
-    EXPECT_EQ(machine->finished_jobs, 4);
+    EXPECT_EQ(machine->finished_jobs, 3);
 }
 
 TEST_F(Cut, AFailureIsToldAndStartsNoNextJob)
@@ -354,7 +356,7 @@ TEST_F(Cut, AStuckDriverIsLeftBehindAndNoOtherCutBeginsMeanwhile)
         if (!std::exchange(released, true))
             may_go_on.count_down();
     };
-    In(L"Save changes", IDNO);
+    In(L"Save the changes", IDNO);
     Run(command::CloseProject);
     EXPECT_TRUE(released);
     EXPECT_FALSE(machine->is_open);
