@@ -136,6 +136,9 @@ struct Job : testing::Test {
             for (Point& point : cut) // it counts from the bottom right corner, first along the mat
                 point = Point{12, 12} - Point{point.y, point.x} / steps_per_inch;
         }
+        // Where the blade has to turn first, it touches the line for a moment.
+        std::erase_if(machine.cuts,
+                      [](const auto& cut) { return BoundsOf({cut}).Width() + BoundsOf({cut}).Height() < 0.005; });
         return machine.cuts;
     }
 
@@ -195,14 +198,12 @@ TEST_F(Job, WeldedNameWithShadowIsCutMirroredInTwoColors)
     }
     user->AwaitWindow(main_window);
 
-    // Each color has a sheet of its own, and is turned over where it lies. Then one is laid on the other.
+    // Each color has a sheet of its own. The design is turned over as a whole, so that one can be laid on the other.
     Polylines &shadow = jobs[0], &name = jobs[1];
     ExpectNear(BoundsOf(shadow), shadow_on_mat);
-    ExpectNear(BoundsOf(name), name_on_mat);
-    for (std::vector<Point>& cut : name) {
-        for (Point& point : cut)
-            point.x += 2 * (shadow_on_mat.Center().x - name_on_mat.Center().x);
-    }
+    const double both_sides = shadow_on_mat.left + shadow_on_mat.right;
+    ExpectNear(BoundsOf(name),
+               {both_sides - name_on_mat.right, name_on_mat.top, both_sides - name_on_mat.left, name_on_mat.bottom});
     ASSERT_EQ(shadow.size(), 1u);
     ASSERT_EQ(name.size(), 6u) << R"("A", "melia", the dot, and the holes of A, e and l)";
     EXPECT_LT(GetFarthestDistance(shadow, name, tolerance), 0.4); // at its mitered corners
@@ -274,7 +275,6 @@ TEST_F(Job, HundredsOfEditsAreUndoneRedoneAndRecoveredAfterAKill)
         user->Press({L"v"});
     };
 
-    // The first edit makes a snapshot, and so does every sixteenth after it: the last of each round.
     struct Stage {
         int edits;
         std::vector<View::Layer> design;
@@ -306,6 +306,8 @@ TEST_F(Job, HundredsOfEditsAreUndoneRedoneAndRecoveredAfterAKill)
         ExpectSameDesign(user->Look().layers, stages[stage].design);
     }
 
+    const std::vector<View::Layer> last = user->Look().layers;
+    Sleep(5000);  // a copy for recovery is made soon after the last edit
     user.reset(); // SIGKILL
     Start();
     user->AwaitWindow("Recover Last Project");
@@ -313,10 +315,10 @@ TEST_F(Job, HundredsOfEditsAreUndoneRedoneAndRecoveredAfterAKill)
     user->AwaitWindow("Recovered Projects");
     user->Click(recovered_projects, 60, 60);
     user->AwaitWindow(main_window);
-    ExpectSameDesign(user->Look().layers, snapshot);
+    ExpectSameDesign(user->Look().layers, last);
 
     Polylines wanted;
-    for (const View::Layer& layer : snapshot)
+    for (const View::Layer& layer : last)
         wanted.push_back(Outline(layer.inches));
     const Polylines cuts = CutAll();
     EXPECT_EQ(cuts.size(), wanted.size());

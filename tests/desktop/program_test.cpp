@@ -125,6 +125,8 @@ TEST(Program, FindsTheWorkAgainAfterACrash)
         Sleep(1000);
         ChooseFile(L"ctrl+s", "Save", folder.Path(L"work.plenar"));
         WaitForWindow("Quorvanta PLENAR: work");
+        PressKeys({L"Escape", L"ctrl+a", L"Right"}); // what was saved and not changed needs no recovery
+        Sleep(5000);
         SendSignal(SIGKILL);
     });
     std::vector<std::string> documents = Recover();
