@@ -10,7 +10,7 @@ packages=(
   libcairo2-dev libcrypto++-dev libexif-dev libexpat1-dev libfontconfig-dev libfreetype-dev libgif-dev
   libjpeg62-turbo-dev liblcms2-dev libminizip-dev libpng-dev libpolyclipping-dev libsqlite3-dev libtiff-dev
   libopencv-core-dev libopencv-imgproc-dev libpotrace-dev libxml2-dev zlib1g-dev
-  libqrcodegencpp-dev libzint-dev libpodofo-dev poppler-data
+  libqrcodegencpp-dev libzint-dev libpodofo-dev libssl-dev poppler-data
   # tests read the codes back
   zbar-tools
   # and measure what is printed
