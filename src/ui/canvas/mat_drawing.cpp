@@ -296,8 +296,8 @@ void DrawCutDrawLegend(CVX_GraphicsContext& context, SIZE client)
         cairo_show_text(context.Cairo(), ToUtf8(ProgramText(text)).c_str());
         cairo_new_path(context.Cairo());
     };
-    draw_entry(4, RGB(240, 0, 0), text::Cut);
-    draw_entry(16, RGB(0, 0, 240), text::Draw);
+    draw_entry(4, RGB(255, 0, 0), text::Cut);
+    draw_entry(16, RGB(0, 0, 255), text::Draw);
 }
 
 // ---- Guide lines and rulers ----
