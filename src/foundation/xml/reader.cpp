@@ -27,6 +27,7 @@ constexpr int deepest_entity = 40;
 constexpr int deepest_element = 1000;
 constexpr int most_attributes = 1000;        // of an element: the library compares each with all before it
 constexpr int most_default_attributes = 200; // of all elements, likewise
+constexpr int most_namespaces = 1000;        // declared by an element and those around it, likewise
 
 // The library's start and end, once in the life of the process: its end must not meet a document that is being read.
 void StartLibrary()
@@ -255,8 +256,9 @@ bool CVX_XmlReader::Parse(Read read)
     const auto read_on = [](void* from, char* buffer, int size) -> int {
         auto& [read_more, parser] = *static_cast<Source*>(from);
         // The library tells of an element only when it has compared all its attributes, but makes room as they come:
-        // five places for each, and at most twice as many as it needs.
-        return parser->maxatts > 2 * 5 * most_attributes ? -1 : read_more(buffer, size);
+        // five places for each, two for a namespace, and at most twice as many as it needs.
+        const bool has_too_many = parser->maxatts > 2 * 5 * most_attributes || parser->nsMax > 2 * 2 * most_namespaces;
+        return has_too_many ? -1 : read_more(buffer, size);
     };
     document_.reset(xmlCtxtReadIO(context, read_on, nullptr, &source, nullptr, nullptr, options));
     xmlFreeParserCtxt(context);

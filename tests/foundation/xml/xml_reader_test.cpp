@@ -176,16 +176,18 @@ TEST(XmlReader, RefusesDocumentsThatGrowWhenRead)
 
 TEST(XmlReader, RefusesElementsWithMoreAttributesThanItComparesQuickly)
 {
-    std::string some, many, defaults;
+    std::string some, many, defaults, some_namespaces, many_namespaces;
     for (int i = 0; i < 100'000; i++) {
         const std::string name = "a" + std::to_string(i);
         (i < 900 ? some : many) += " " + name + "='1'";
+        (i < 900 ? some_namespaces : many_namespaces) += " xmlns:" + name + "='u'";
         defaults += "<!ATTLIST r " + name + " CDATA '1'>";
     }
     CVX_XmlReader reader;
-    EXPECT_TRUE(reader.OpenMemory("<r" + some + "/>"));
+    EXPECT_TRUE(reader.OpenMemory("<r" + some + some_namespaces + "/>"));
     const std::clock_t start = std::clock();
     EXPECT_FALSE(reader.OpenMemory("<r" + some + many + "/>"));
+    EXPECT_FALSE(reader.OpenMemory("<r" + some_namespaces + many_namespaces + "/>"));
     EXPECT_FALSE(reader.OpenMemory(Bomb(defaults, "")));
     EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC) << "4 s for each when all are compared";
 }
