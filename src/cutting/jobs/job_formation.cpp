@@ -110,7 +110,8 @@ private:
     void OrderJobsByColorGroups(CutJobs& jobs) const;
 
     Tool CopyTool(const Tool* tool) const;
-    Tool GetPenTool(int32_t holder, const CVX_VornObject& object) const;
+    CVX_VornCutMaterialPreset* GetPenPreset(int32_t holder, const CVX_VornObject& object) const;
+    Tool GetPenTool(int32_t holder, CVX_VornCutMaterialPreset* preset) const;
     std::unique_ptr<Job> MakeHolderJob(int32_t holder, const ObjectLinks& objects) const;
     std::unique_ptr<Job> MakeMaterialJob(const CVX_VornCutMaterialGroup& material) const;
     void GiveColor(Job& job, const CVX_VornCutColorGroup& color);
@@ -306,39 +307,50 @@ void JobFormation::SeparatePenJobs(CutJobs& jobs)
         RemoveEmptyJobs(jobs);
 }
 
-// One for each pen; objects for which there is none share a job.
+// One for each pen and draw preset; objects for which there is no pen share their jobs.
 void JobFormation::BuildPenJobs(const ObjectLinks& objects, const Job& from, CutJobs& out)
 {
-    std::map<int32_t, std::unique_ptr<Job>> by_pen;
+    const int32_t holder = from.tool_data[0].tool_index;
+    const bool has_values = from.flags.Has(JobFlag::Material) && from.tool_kind == HolderKind::Pen;
+    std::map<std::pair<int32_t, int>, std::unique_ptr<Job>> by_pen;
     for (CVX_VornObject* object : objects) {
         const CVX_VornPen* pen = NeedPen(*object);
-        std::unique_ptr<Job>& job = by_pen[pen && settings_.prompt_pen_color ? pen->identifier : 0];
+        CVX_VornCutMaterialPreset* preset = has_values ? nullptr : GetPenPreset(holder, *object);
+        const int32_t pen_key = pen && settings_.prompt_pen_color ? pen->identifier : 0;
+        std::unique_ptr<Job>& job = by_pen[{pen_key, preset ? cutter_.FindMaterialPresetIndex(preset) : -1}];
         if (!job) {
             job = std::make_unique<Job>();
             job->CopyFrom(from);
             job->tool_kind = HolderKind::Pen;
-            if (!from.flags.Has(JobFlag::Material) || from.tool_kind != HolderKind::Pen) // a material has its values
-                std::ranges::fill(job->tool_data, GetPenTool(from.tool_data[0].tool_index, *object));
+            if (!has_values)
+                std::ranges::fill(job->tool_data, GetPenTool(holder, preset));
             job->SetPen(pen);
             color_of_[job.get()] = color_of_[&from];
         }
         job->objects.push_back(object);
     }
-    for (auto& [identifier, job] : by_pen)
+    for (auto& [key, job] : by_pen)
         out.push_back(std::move(job));
 }
 
-// With the object's own preset, else the first one, unless the user has chosen another for the pen in the holder.
-Tool JobFormation::GetPenTool(int32_t holder, const CVX_VornObject& object) const
+// The object's own preset, else the first one, unless the user has chosen another for the pen in the holder.
+CVX_VornCutMaterialPreset* JobFormation::GetPenPreset(int32_t holder, const CVX_VornObject& object) const
+{
+    CVX_VornCutMaterialPreset* usual = settings_.GetMaterialPresets(holder).FindFirstDraw();
+    const Tool* pen = settings_.GetDrawTool(holder);
+    CVX_VornCutMaterialPreset* chosen = pen ? pen->GetMaterialPreset() : nullptr;
+    if (chosen && chosen != usual && settings_.GetActiveTool(holder) == pen)
+        return chosen;
+    CVX_VornCutMaterialPreset* own = FindCutterPreset(cutter_, object.PeekCutMaterialPreset());
+    return own && own->type == PresetType::Draw ? own : usual;
+}
+
+Tool JobFormation::GetPenTool(int32_t holder, CVX_VornCutMaterialPreset* preset) const
 {
     const Tool* pen = settings_.GetDrawTool(holder);
     Tool tool = pen ? *pen : Tool(&settings_, HolderKind::Pen, holder);
-    CVX_VornCutMaterialPreset* usual = settings_.GetMaterialPresets(holder).FindFirstDraw();
-    const CVX_VornCutMaterialPreset* chosen = tool.GetMaterialPreset();
-    if (settings_.GetActiveTool(holder) == pen && chosen && chosen != usual)
-        return tool;
-    CVX_VornCutMaterialPreset* own = FindCutterPreset(cutter_, object.PeekCutMaterialPreset());
-    tool.SetMaterialPreset(own && own->type == PresetType::Draw ? own : usual);
+    if (tool.GetMaterialPreset() != preset || settings_.GetActiveTool(holder) != pen)
+        tool.SetMaterialPreset(preset);
     return tool;
 }
 

@@ -232,13 +232,19 @@ TEST_F(Jobs, PensHaveTheirOwnValues)
     EXPECT_EQ(list.jobs[0]->tool_data[0].pressure, 22);
     EXPECT_EQ(list.jobs[0]->tool_data[0].GetHolderKind(), HolderKind::Pen);
 
+    Square(L"c", red, draw); // with the same pen, pressed as usual
+    Build();
+    EXPECT_EQ(Form(), "c b a ");
+    EXPECT_EQ(list.jobs[0]->tool_data[0].pressure, usual->pressure);
+    EXPECT_EQ(list.jobs[1]->tool_data[0].pressure, 22);
+
     // The pen is in the machine, with values that the cut window shows.
     cutter->GetSettings().SetActiveTool(0, HolderKind::Pen);
-    EXPECT_EQ(Form(), "b ");
-    EXPECT_EQ(list.jobs[0]->tool_data[0].pressure, 22);
+    EXPECT_EQ(Form(), "c b ");
+    EXPECT_EQ(list.jobs[1]->tool_data[0].pressure, 22);
     cutter->GetSettings().GetDrawTool(0)->SetMaterialPreset(&presets.custom_draw);
     cutter->GetSettings().GetDrawTool(0)->pressure = 7;
-    Form();
+    EXPECT_EQ(Form(), "bc ");
     EXPECT_EQ(list.jobs[0]->tool_data[0].pressure, 7);
 }
 
