@@ -118,6 +118,8 @@ void CVX_VornDeviceGraphtec::BeginHpglJob()
 
 void CVX_VornDeviceGraphtec::BeginGpglJob()
 {
+    if (StartsWithPen())
+        Add(no_blade_offset);
     if (GetSettings().software_speed) {
         Add("TC1,%d", {tool_speed_ * 10});
         Add("TC29,0");
@@ -170,15 +172,25 @@ void CVX_VornDeviceGraphtec::EmitPoint(std::string_view command, Steps point)
         Flush();
 }
 
+// The machine would keep a pen's offset for the blade that comes next.
 void CVX_VornDeviceGraphtec::EndJob()
 {
-    if (GetForm() == Form::Plain)
+    if (GetForm() == Form::Plain) {
+        if (StartsWithPen())
+            AddAll({"", usual_blade_offset});
         return GpglDevice::EndJob();
-    if (GetForm() == Form::Hpgl)
-        return writer_.Append(IsCancelled() ? "PU;" : "");
+    }
+    if (GetForm() == Form::Hpgl) {
+        writer_.Append("PU;");
+        if (StartsWithPen())
+            writer_.Append(std::string(usual_blade_offset) + ';');
+        return;
+    }
 
     writer_.Append(clear_error);
     Add("L0");
+    if (StartsWithPen())
+        Add(usual_blade_offset);
     if (GetSettings().end_action == EndAction::Rewind)
         Add("M0,0");
     else if (GetSettings().end_action == EndAction::Advance)

@@ -171,13 +171,11 @@ void CVX_VornDeviceGcc::EndOfJobMove()
 
 void CVX_VornDeviceGcc::SelectAction(Action action)
 {
-    CVX_VornCutterSettings& settings = GetSettings();
     if (action == Action::FlexCutGcc && !HasFlexCut(model_index_))
         return;
     if (NeedsFirstTool(action) && model_index_ != RxIICr) {
         writer_.Append("SP0;");
-        if (const auto* tool = action == Action::Cut ? &record_.job->tool_data[0] : settings.GetDrawTool(0))
-            writer_.Append(settings.GetToolOffsetCommand(*tool));
+        writer_.Append(GetSettings().GetToolOffsetCommand(record_.job->tool_data[0])); // a blade may draw too
     } else if (action == Action::FlexCutGcc && action_ != action) {
         writer_.Append("SP2;");
     } else if (action == Action::Creasing && action_ != action) {

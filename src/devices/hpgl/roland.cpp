@@ -129,11 +129,11 @@ void CVX_VornDeviceRoland::SelectAction(Action action)
 void CVX_VornDeviceRoland::ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool)
 {
     const bool is_pen = tool.GetHolderKind() == HolderKind::Pen;
-    if (action_ == Action::Cut) {
+    if (action_ == Action::Cut || !is_pen) { // a blade may draw too
         const double micrometers = is_pen ? 0 : tool.offset / 1016 * 25.4 * 1000;
         AppendChange("!ST1,%d;", Truncate(micrometers + 0.5), last_offset_);
     }
-    if (GetSettings().software_speed && (action_ == Action::Cut || is_pen)) {
+    if (GetSettings().software_speed) {
         AppendChange("VS%d;", tool.speed, last_speed_);
         AppendChange("!FS%d;", tool.pressure, last_force_);
     }

@@ -41,7 +41,7 @@ TEST(Gpgl, EachMachineGetsItsOwnForm)
     const std::string sd = "|FC18|TB99|FM1|TB50,0|FO6096|&100,100,100|";
     const std::string newer = "FN0|FC18|TB50,0|\\0,0|Z6096,6096|J1|" + values + "L0|" + holder + corner;
     const std::string gpgl = "TC1,30|TC29,0|TC3,12|&100,100,100,^0,0,\\0,0,M200,100|D200,300|D500,300|~.C10:L0|M0,0|";
-    const std::string hpgl = "VS3;FS12;PA;PU200,100;PD200,300;PD500,300;";
+    const std::string hpgl = "VS3;FS12;PA;PU200,100;PD200,300;PD500,300;PU;";
     const std::string plain = "|TB99|FM1|TB50,0|FO3048|&100,100,100|";
     const struct {
         std::wstring_view brand;
@@ -77,6 +77,24 @@ TEST(Gpgl, EachMachineGetsItsOwnForm)
         EXPECT_TRUE(rig.Cut());
         EXPECT_EQ(Shown(rig.machine.bytes), test.expected) << "case " << &test - cases;
         EXPECT_EQ(rig.progress.position, rig.progress.range);
+    }
+}
+
+TEST(Gpgl, ABladeDoesNotInheritThePensOffset)
+{
+    using enum CommandLanguage;
+    for (const wchar_t* brand : {L"graphtec", L"ssk"}) {
+        for (const CommandLanguage language : {Gpgl, Hpgl, Custom}) {
+            CutterRig rig(brand);
+            rig.settings().command_language = language;
+            rig.tool().prompt = true;
+            rig.AddLinesInSteps({{100, 200}, {300, 200}}).SetCutDrawType(CutDrawType::Draw);
+            ASSERT_TRUE(rig.Cut());
+            const std::string bytes = Shown(rig.machine.bytes);
+            EXPECT_LT(bytes.find("FC0"), bytes.find("200,100")) << bytes;
+            EXPECT_LT(bytes.find("200,300"), bytes.find("FC18")) << bytes;
+            EXPECT_NE(bytes.find("FC18"), std::string::npos) << bytes;
+        }
     }
 }
 
