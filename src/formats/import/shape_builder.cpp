@@ -92,6 +92,25 @@ void ShapeBuilder::OnSetGradient(const CVX_Image& picture)
         current_shape->SetFillType(FillType::Pattern);
 }
 
+void SetDashes(CVX_VornObject& shape, std::span<const double> lengths)
+{
+    if (std::ranges::none_of(lengths, [](double length) { return length > 0; }))
+        return;
+    CVX_VornLineStyle style;
+    const size_t count = lengths.size() * (1 + lengths.size() % 2); // dashes become gaps the second time
+    for (size_t i = 0; i < std::min(count, style.lengths.size()); ++i)
+        style.lengths[i] = std::clamp(std::round(lengths[i % lengths.size()] * 100) / 100, 1.0, 1e8);
+    SetDashStyle(shape, style);
+}
+
+void SetDashStyle(CVX_VornObject& shape, CVX_VornLineStyle style)
+{
+    style.stroke_custom = false;
+    CVX_VornLineStyle* listed = GetLineStyleList().FindStored(style);
+    style.stroke_custom = true;
+    shape.SetDashStyle(listed ? listed : GetLineStyleList().FindStored(style), false);
+}
+
 Point MapAxisEnd(Point start, Point end, const CVX_Matrix3x3& matrix)
 {
     const Point axis = end - start, from = matrix.Map(start), to = matrix.Map(end);

@@ -2,6 +2,9 @@
 #pragma once
 
 #include "document/objects/object.h"
+#include "document/style/line_style.h"
+
+#include <span>
 
 class CVX_Image;
 
@@ -31,6 +34,12 @@ public:
     std::wstring base_name = {}; // of the imported file, without its extension: pictures are named after it
     int picture_count = 0;       // gradients too
 };
+
+// Dashes and gaps in turn, in internal units. Machines can't cut them of any shortness.
+void SetDashes(CVX_VornObject& shape, std::span<const double> lengths);
+
+// A style that isn't built in becomes one of the user's: only those come back with a saved document.
+void SetDashStyle(CVX_VornObject& shape, CVX_VornLineStyle style);
 
 // Where the axis of a linear gradient ends under the matrix. A gradient keeps no slant, so the axis is laid square to
 // the lines of equal color.

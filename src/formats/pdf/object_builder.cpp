@@ -369,15 +369,10 @@ void PdfObjectBuilder::SetStroke(CVX_VornObject& shape)
 
 void PdfObjectBuilder::SetDashes(CVX_VornObject& shape)
 {
-    const std::vector<double>& dashes = State().dashes;
-    if (dashes.empty())
-        return;
-    CVX_VornLineStyle style = {.stroke_custom = true};
-    for (size_t i = 0; i < dashes.size(); ++i) {
-        const double length = std::floor(dashes[i] * GetMeanScale(State().matrix) / UnitsPerPoint + 0.5);
-        style.lengths[i] = length > 1 ? std::min(length, FarthestPlace) : 1;
-    }
-    shape.SetDashStyle(GetLineStyleList().FindStored(style), false);
+    std::vector<double> lengths = State().dashes;
+    for (double& length : lengths)
+        length *= GetMeanScale(State().matrix);
+    ::SetDashes(shape, lengths);
 }
 
 // A rectangle over the clip's area, or over the page. The clips around it become masks, which their white paths are fit

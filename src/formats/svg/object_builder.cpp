@@ -54,6 +54,14 @@ CVX_SvgColor GetMeanColor(const std::vector<CVX_SvgStop>& stops)
     return mean;
 }
 
+Bounds MapBounds(const CVX_Matrix3x3& matrix, const Bounds& box)
+{
+    const Bounds placed = Bounds::Of(matrix.Map({box.left, box.top}), matrix.Map({box.right, box.bottom}));
+    Bounds all = Bounds::Of(matrix.Map({box.right, box.top}), matrix.Map({box.left, box.bottom}));
+    all.Include(placed);
+    return all;
+}
+
 // Where the stored matrices place it; they aren't applied to the points yet.
 Bounds GetStoredBounds(const CVX_VornObject& object)
 {
@@ -65,13 +73,84 @@ Bounds GetStoredBounds(const CVX_VornObject& object)
         include(subpath->GetBounds());
     for (const ObjectPtr& child : object.Children())
         include(GetStoredBounds(*child));
-    if (!box)
-        return {};
-    const CVX_Matrix3x3& matrix = object.GetMatrix();
-    const Bounds placed = Bounds::Of(matrix.Map({box->left, box->top}), matrix.Map({box->right, box->bottom}));
-    Bounds all = Bounds::Of(matrix.Map({box->right, box->top}), matrix.Map({box->left, box->bottom}));
-    all.Include(placed);
-    return all;
+    return box ? MapBounds(object.GetMatrix(), *box) : Bounds();
+}
+
+// What lies in the object and is drawn, each with the place that it takes with its stroke
+void CollectInk(CVX_VornObject& object, const CVX_Matrix3x3& outer,
+                std::vector<std::pair<CVX_VornObject*, Bounds>>& out)
+{
+    if (object.GetType() == CVX_VornObjectType::Image) {
+        out.emplace_back(&object, MapBounds(outer, object.GetBounds()));
+        return;
+    }
+    const CVX_Matrix3x3 matrix = CVX_Matrix3x3::Product(object.GetMatrix(), outer);
+    const size_t cover = object.GetClipMode() == ClipMode::None ? 0 : 1;
+    for (size_t i = 0; i + cover < object.Children().size(); ++i)
+        CollectInk(*object.Children()[i], matrix, out);
+    if (object.IsContainer())
+        return;
+    std::optional<Bounds> box;
+    for (const auto& subpath : object.Path().Subpaths())
+        box ? box->Include(subpath->GetBounds()) : void(box = subpath->GetBounds());
+    if (!box || !object.IsVisible())
+        return;
+    const double reach = object.HasStroke() ? ValueOf(object, &CVX_VornObject::GetStrokeWidth) : 0; // corners of 60°
+    out.emplace_back(&object,
+                     MapBounds(matrix, {box->left - reach, box->top - reach, box->right + reach, box->bottom + reach}));
+}
+
+bool AnyOverlap(std::vector<std::pair<CVX_VornObject*, Bounds>>& ink)
+{
+    std::ranges::sort(ink, {}, [](const auto& part) { return part.second.left; });
+    for (size_t i = 0; i < ink.size(); ++i) {
+        for (size_t j = i + 1; j < ink.size() && ink[j].second.left < ink[i].second.right; ++j) {
+            if (ink[j].second.Overlaps(ink[i].second))
+                return true;
+        }
+    }
+    return false;
+}
+
+// Drawn as part of a mask or to clip one, never cut
+ObjectPtr MakePlainArea(const Bounds& box, double opacity)
+{
+    auto area = std::make_unique<CVX_VornObjectShape>();
+    area->Path().MoveTo({box.left, box.top});
+    for (const Point corner : {Point{box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}})
+        area->Path().LineTo(corner);
+    area->Path().EndSubpath(Ending::Close);
+    area->SetFillColor(ToColor(0xFFFFFF));
+    area->SetFillOpacity(opacity);
+    area->SetStrokeType(StrokeType::None);
+    area->SetCutDrawType(CutDrawType::PrintCutPrint);
+    return area;
+}
+
+// Groups have no opacity. Where members cover each other, the lower ones must not show through, so a mask takes it.
+void SetGroupOpacity(CVX_VornObject& group, double opacity)
+{
+    std::vector<std::pair<CVX_VornObject*, Bounds>> ink;
+    for (const ObjectPtr& child : group.Children())
+        CollectInk(*child, {}, ink);
+    const bool can_mask = group.GetType() == CVX_VornObjectType::Group && group.GetClipMode() == ClipMode::None;
+    if (can_mask && opacity > 0 && AnyOverlap(ink)) {
+        Bounds area = ink.front().second;
+        for (const auto& [part, box] : ink)
+            area.Include(box);
+        group.AddChild(MakePlainArea(area, opacity));
+        group.SetClipMode(ClipMode::Mask);
+        return;
+    }
+    for (const auto& [part, box] : ink) {
+        part->SetFillOpacity(ValueOf(*part, &CVX_VornObject::GetFillOpacity) * opacity);
+        part->SetStrokeOpacity(ValueOf(*part, &CVX_VornObject::GetStrokeOpacity) * opacity);
+    }
+}
+
+CVX_Matrix3x3 TransformAbout(Point origin, const CVX_Matrix3x3& matrix)
+{
+    return CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(Translation(-origin), matrix), Translation(origin));
 }
 
 CVX_Matrix3x3 ToBox(const Bounds& box)
@@ -90,23 +169,6 @@ CVX_Matrix3x3 FitInto(const CVX_SvgViewBox& seen, Point size)
     matrix.Scale(x, y);
     matrix.Translate(seen.fit.alignment.x * spare.x, seen.fit.alignment.y * spare.y);
     return matrix;
-}
-
-// A style that isn't built in becomes one of the user's: only those come back with a saved document.
-void SetDashStyle(CVX_VornObject& shape, CVX_VornLineStyle style)
-{
-    CVX_VornLineStyle* listed = GetLineStyleList().FindStored(style);
-    style.stroke_custom = true;
-    shape.SetDashStyle(listed ? listed : GetLineStyleList().FindStored(style), false);
-}
-
-// Machines can't cut dashes of any shortness.
-void ApplyDashes(CVX_VornObject& shape, const std::vector<double>& lengths, double scale)
-{
-    CVX_VornLineStyle style = {.stroke_custom = true};
-    for (size_t i = 0; i < std::min(lengths.size(), style.lengths.size()); ++i)
-        style.lengths[i] = std::max(std::round(lengths[i] * scale * 100) / 100, 1.0);
-    SetDashStyle(shape, style);
 }
 
 // A linear gradient keeps its axis square to the lines of equal color, whatever slants them on their way to the page.
@@ -320,7 +382,8 @@ CVX_Matrix3x3 SvgObjectBuilder::GetPlacement() const
 CVX_VornObject& SvgObjectBuilder::Begin(ObjectPtr object, const std::wstring& name)
 {
     object->name = name;
-    const StyleLevel inherited = frames_.empty() ? StyleLevel() : frames_.back().style;
+    StyleLevel inherited = frames_.empty() ? StyleLevel() : frames_.back().style;
+    inherited.opacity = 1;
     return *frames_.emplace_back(std::move(object), inherited).object;
 }
 
@@ -328,6 +391,11 @@ SvgObjectBuilder::Frame SvgObjectBuilder::End()
 {
     Frame frame = std::move(frames_.back());
     frames_.pop_back();
+    if (frame.origin) {
+        const Bounds box = GetStoredBounds(*frame.object);
+        const Point at = {box.left + frame.origin->x * box.Width(), box.top + frame.origin->y * box.Height()};
+        frame.matrix = TransformAbout(at, frame.matrix);
+    }
     if (!IsIdentityMatrix(frame.matrix))
         frame.object->SetMatrix(frame.matrix, StoreMatrix | SkipPath);
     return frame;
@@ -341,11 +409,11 @@ CVX_VornObject& SvgObjectBuilder::GetGroup() const
             })->object;
 }
 
-void SvgObjectBuilder::OnBeginGroup(std::string_view id, const CVX_SvgElementStyle& style)
+void SvgObjectBuilder::OnBeginGroup(std::string_view id)
 {
     ObjectPtr group = frames_.empty() ? ObjectPtr(std::make_unique<CVX_VornObjectGroupFolder>())
                                       : std::make_unique<CVX_VornObjectGroup>();
-    Begin(std::move(group), FromUtf8(id)).SetVisible(style.is_visible);
+    Begin(std::move(group), FromUtf8(id));
 }
 
 void SvgObjectBuilder::OnEndGroup()
@@ -353,6 +421,10 @@ void SvgObjectBuilder::OnEndGroup()
     Frame frame = End();
     if (frame.object->Children().empty())
         return;
+    if (std::ranges::none_of(frame.object->Children(), &CVX_VornObject::IsVisible))
+        frame.object->SetVisible(false);
+    if (frame.style.opacity < 1 && frame.style.role != Role::Clip)
+        SetGroupOpacity(*frame.object, frame.style.opacity);
     if (!frames_.empty()) {
         GetGroup().AddChild(std::move(frame.object));
     } else if (frame.object->GetType() == CVX_VornObjectType::Folder) {
@@ -368,7 +440,6 @@ void SvgObjectBuilder::OnEndGroup()
 void SvgObjectBuilder::OnBeginElement(std::string_view id)
 {
     auto shape = std::make_unique<CVX_VornObjectShape>();
-    shape->SetVisible(GetGroup().IsVisible());
     const std::string_view name = ApplySuffix(*shape, id);
     Begin(std::move(shape), FromUtf8(name));
 }
@@ -382,6 +453,7 @@ void SvgObjectBuilder::OnEndElement()
         return;
     }
     const StyleLevel& style = frames_.back().style;
+    shape.SetVisible(style.is_visible);
     SetFill(shape, style);
     SetStroke(shape, style);
     SetDashes(shape, style);
@@ -389,10 +461,15 @@ void SvgObjectBuilder::OnEndElement()
     shape.SetBlendMode(style.blend_mode);
     for (const CVX_SvgReference marker : {style.marker_start, style.marker_mid, style.marker_end})
         left_out |= FlagIf(IsOf(marker, CVX_SvgElementType::Marker), LeftOut::Markers);
+    ObjectPtr gradient_line = MakeGradientLine(shape, style);
     Frame frame = End();
     if (CVX_VornGradient* gradient = frame.object->EditGradient())
         gradient->Transform(frame.matrix, StoreMatrix);
     GetGroup().AddChild(std::move(frame.object));
+    if (gradient_line) {
+        gradient_line->SetMatrix(frame.matrix, StoreMatrix | SkipPath);
+        GetGroup().AddChild(std::move(gradient_line));
+    }
 }
 
 void SvgObjectBuilder::OnBeginCoveredGroup(std::string_view id, ClipMode mode)
@@ -411,20 +488,47 @@ void SvgObjectBuilder::OnBeginCover(const CVX_SvgElement& cover)
     frame.style = {.viewport = frame.style.viewport};
     frame.style.role = clips ? Role::Clip : cover.style.is_alpha_mask ? Role::AlphaMask : Role::Drawn;
     frame.matrix = clips ? cover.transform : CVX_Matrix3x3();
-    if (std::get<CoverData>(cover.data).fits_box)
+    const auto& data = std::get<CoverData>(cover.data);
+    if (data.fits_box)
         frame.matrix.Concat(ToBox(covered));
+    if (clips)
+        return;
+    const auto place = [&](CVX_SvgLength x, CVX_SvgLength y) { // shares may be written as numbers too
+        return data.area_fits_box ? ToBox(covered).Map({Resolve(x, 1), Resolve(y, 1)}) : Resolve(x, y);
+    };
+    const Point corner = place(data.area.x, data.area.y);
+    const Point size =
+        place(data.area.width, data.area.height) - (data.area_fits_box ? Point{covered.left, covered.top} : Point());
+    frames_[frames_.size() - 2].mask_area = Bounds::Of(corner, corner + size);
 }
 
 void SvgObjectBuilder::OnEndCover()
 {
-    ObjectPtr content = End().object, container = End().object;
+    ObjectPtr content = End().object;
+    Frame outer = End();
+    ObjectPtr container = std::move(outer.object);
+    const Bounds reach = GetStoredBounds(*content);
     container->AddChild(std::move(content));
+    if (outer.mask_area && !outer.mask_area->Contains(reach)) {
+        container->AddChild(MakePlainArea(*outer.mask_area, 1));
+        container->SetClipMode(ClipMode::Path);
+    }
     CVX_VornObject& covered = *frames_.back().object;
     if (!covered.Children().empty()) // else there is nothing to cover, and the group will be dropped
         covered.AddChild(std::move(container));
 }
 
 // Coordinates and style
+
+void SvgObjectBuilder::OnTransform(const CVX_Matrix3x3& matrix, const std::optional<CVX_SvgOrigin>& origin)
+{
+    Frame& frame = frames_.back();
+    frame.matrix = matrix;
+    if (origin && origin->fits_box)
+        frame.origin = Point{Resolve(origin->x, 1), Resolve(origin->y, 1)};
+    else if (origin)
+        frame.matrix = TransformAbout(Resolve(origin->x, origin->y), matrix);
+}
 
 void SvgObjectBuilder::OnApplyViewport(const ViewportData& viewport)
 {
@@ -435,8 +539,8 @@ void SvgObjectBuilder::OnApplyViewport(const ViewportData& viewport)
     const bool is_root = std::ranges::none_of(
         frames_, [&](const Frame& other) { return &other != &frame && other.object->GetClipMode() == ClipMode::None; });
     if (is_root) {
-        // A drawing with a size on paper keeps it, if it says what fills that. One side is enough, and tells the unit of
-        // the other.
+        // A drawing with a size on paper keeps it, if it says what fills that. One side is enough, and tells the unit
+        // of the other.
         if (width.unit == Unit::Mm && height.unit == Unit::Px)
             height.unit = Unit::Mm;
         if (shows_box && (GetPerInch(width.unit) || GetPerInch(height.unit)))
@@ -495,6 +599,7 @@ void SvgObjectBuilder::OnInheritStyle(const CVX_SvgElementStyle& style)
     take(level.marker_start, style.marker_start);
     take(level.marker_mid, style.marker_mid);
     take(level.marker_end, style.marker_end);
+    take(level.is_visible, style.is_visible);
     if (style.dashes)
         level.dashes = &*style.dashes;
 }
@@ -542,7 +647,6 @@ void SvgObjectBuilder::SetStroke(CVX_VornObject& shape, const StyleLevel& style)
     if (IsOf(style.stroke.reference, CVX_SvgElementType::Gradient)) {
         const std::vector<CVX_SvgStop>& stops = std::get<CVX_SvgGradientDef>((*style.stroke.reference)->data).stops;
         color = stops.empty() ? std::nullopt : std::optional(GetMeanColor(stops));
-        left_out |= FlagIf(stops.size() > 1, LeftOut::LineGradients);
     } else if (IsOf(style.stroke.reference, CVX_SvgElementType::Pattern)) {
         left_out |= LeftOut::Patterns;
         color.reset();
@@ -562,6 +666,46 @@ void SvgObjectBuilder::SetStroke(CVX_VornObject& shape, const StyleLevel& style)
     shape.SetStrokeCap(style.cap);
     shape.SetStrokeJoin(style.join);
     shape.SetMiterLimit(style.miter_limit);
+}
+
+// A line has one color. An area in all of them, which the line masks, covers it where it is seen; it is never cut.
+ObjectPtr SvgObjectBuilder::MakeGradientLine(CVX_VornObject& shape, const StyleLevel& style)
+{
+    constexpr size_t most_points = 1'000'000;
+    if (!shape.HasStroke() || style.role != Role::Drawn || !IsOf(style.stroke.reference, CVX_SvgElementType::Gradient))
+        return nullptr;
+    const auto& from = std::get<CVX_SvgGradientDef>((*style.stroke.reference)->data);
+    const Bounds box = GetStoredBounds(shape);
+    if (from.stops.size() < 2 || (from.fits_box.value_or(true) && !(box.Width() > 0 && box.Height() > 0)))
+        return nullptr;
+    points_of_lines_ += shape.Path().CountPoints();
+    if (points_of_lines_ > most_points) {
+        left_out |= LeftOut::LineGradients;
+        return nullptr;
+    }
+    ObjectPtr line = shape.Clone();
+    line->tag = shape.tag;
+    line->SetFillType(FillType::None);
+    line->SetStrokeColor(ToColor(0xFFFFFF));
+    line->SetStrokeOpacity(1);
+    line->SetCutDrawType(CutDrawType::PrintCutPrint);
+
+    const CVX_VornGradient gradient = MakeGradient(from, box);
+    const double reach = ValueOf(shape, &CVX_VornObject::GetStrokeWidth); // corners of 60°
+    ObjectPtr area = MakePlainArea({box.left - reach, box.top - reach, box.right + reach, box.bottom + reach},
+                                   style.stroke_opacity * style.opacity);
+    area->SetGradient(&gradient);
+    area->SetFillType(FillType::Gradient);
+    if (ValueOf(shape, &CVX_VornObject::GetStrokeOpacity) < 1)
+        shape.SetStrokeOpacity(0);
+
+    auto group = std::make_unique<CVX_VornObjectGroup>();
+    group->name = L"<stroke>";
+    group->AddChild(std::move(area));
+    group->AddChild(std::move(line));
+    group->SetClipMode(ClipMode::Mask);
+    group->SetVisible(shape.IsVisible());
+    return group;
 }
 
 // Editors leave the dashes of a stroke that was taken off; they would perforate what is seen as a plain area.
@@ -760,8 +904,12 @@ void SvgObjectBuilder::FitLooks(CVX_VornObject& placed) const
     if (placed.IsContainer() || placed.GetType() == CVX_VornObjectType::Image)
         return;
     placed.ScaleStrokeWidth(GetStrokeScale(placed));
-    if (placed.tag > 0)
-        ApplyDashes(placed, dashes_[std::exchange(placed.tag, 0) - 1], GetMeanScale(placed.GetWorldMatrix()));
+    if (placed.tag > 0) {
+        std::vector<double> lengths = dashes_[std::exchange(placed.tag, 0) - 1];
+        for (double& length : lengths)
+            length *= GetMeanScale(placed.GetWorldMatrix());
+        ::SetDashes(placed, lengths);
+    }
     if (CVX_VornGradient* gradient = placed.EditGradient())
         FitGradient(*gradient, placed.GetAncestorMatrix());
 }

@@ -26,7 +26,7 @@ public:
         vxsvgparser::CVX_SvgPaint fill = {.color = vxsvgparser::CVX_SvgColor()}, stroke = {};
         vxsvgparser::CVX_SvgColor color = {}; // the current one
         double fill_opacity = 1, stroke_opacity = 1;
-        double opacity = 1; // of all groups together
+        double opacity = 1; // of the shape alone
         vxsvgparser::CVX_SvgLength stroke_width = {1};
         const std::vector<vxsvgparser::CVX_SvgLength>* dashes = nullptr;
         double miter_limit = 4;
@@ -36,6 +36,7 @@ public:
         BlendMode blend_mode = BlendMode::Normal;
         vxsvgparser::CVX_SvgReference marker_start = nullptr, marker_mid = nullptr, marker_end = nullptr;
         bool keeps_stroke_width = false;
+        bool is_visible = true;
         Role role = Role::Drawn;
         Point viewport = {100, 100}; // what percentages refer to
     };
@@ -46,9 +47,11 @@ private:
         ObjectPtr object;
         StyleLevel style;
         CVX_Matrix3x3 matrix = {};
+        std::optional<Point> origin = {};     // of the matrix, in shares of the object's bounds
+        std::optional<Bounds> mask_area = {}; // what lies outside is no part of the mask
     };
 
-    void OnBeginGroup(std::string_view id, const vxsvgparser::CVX_SvgElementStyle& style) override;
+    void OnBeginGroup(std::string_view id) override;
     void OnEndGroup() override;
     void OnBeginElement(std::string_view id) override;
     void OnEndElement() override;
@@ -57,7 +60,7 @@ private:
     void OnBeginCover(const vxsvgparser::CVX_SvgElement& cover) override;
     void OnEndCover() override;
 
-    void OnTransform(const CVX_Matrix3x3& matrix) override { frames_.back().matrix = matrix; }
+    void OnTransform(const CVX_Matrix3x3& matrix, const std::optional<vxsvgparser::CVX_SvgOrigin>& origin) override;
     void OnApplyViewport(const vxsvgparser::ViewportData& viewport) override;
     void OnSetStyle(const vxsvgparser::CVX_SvgElementStyle& style) override;
     void OnInheritStyle(const vxsvgparser::CVX_SvgElementStyle& style) override;
@@ -85,6 +88,7 @@ private:
     void SetFill(CVX_VornObject& shape, const StyleLevel& style);
     void SetStroke(CVX_VornObject& shape, const StyleLevel& style);
     void SetDashes(CVX_VornObject& shape, const StyleLevel& style);
+    std::unique_ptr<CVX_VornObject> MakeGradientLine(CVX_VornObject& shape, const StyleLevel& style);
     CVX_VornGradient MakeGradient(const vxsvgparser::CVX_SvgGradientDef& from, const Bounds& box) const;
 
     // Geometry
@@ -95,6 +99,7 @@ private:
 
     std::vector<Frame> frames_; // the innermost last
     ObjectPtr root_;
+    size_t points_of_lines_ = 0; // that have a gradient
     CVX_Matrix3x3 root_matrix_;
     double units_per_inch_; // the caller's choice, unless the drawing has a size on paper
     // In the shapes' own coordinates, until the scale is known; the shape's tag is the number, from 1

@@ -104,7 +104,7 @@ TEST_F(PdfImport, LengthsFollowTheMatrixOfTheStroke)
     double width = 0;
     result->GetStrokeWidth(width);
     EXPECT_DOUBLE_EQ(width, 8);
-    EXPECT_EQ(result->GetChild(0)->GetDashStyle()->GetPattern(), (std::vector<double>{9, 6}));
+    EXPECT_EQ(result->GetChild(0)->GetDashStyle()->GetPattern(), (std::vector<double>{12, 8}));
 }
 
 TEST_F(PdfImport, ClipsKeepTheirRule)

@@ -239,10 +239,57 @@ TEST(SvgImport, ColorsAndWhereTheyComeFrom)
              {"<style>.a{display:none}</style>" + rect("class='a'"), ""},
              // An opacity counts for all that lies below it, and once.
              {"<g opacity='.5' fill-opacity='.5'><g opacity='50%'>" + rect("stroke='red'") +
-                  rect("fill-opacity='1' opacity='.5'") + "</g></g>",
+                  rect("fill-opacity='1' opacity='.5' x='30'") + "</g></g>",
               "000000@0.13/ff0000@0.25 000000@0.13"},
+             // What is important in a sheet counts more than the style attribute, unless that says so too.
+             {"<style>rect{fill:red !important;stroke:lime}</style>" + rect("style='fill:blue;stroke:aqua'") +
+                  rect("style='fill:blue ! important'"),
+              "ff0000/00ffff 0000ff/00ff00"},
+             {"<switch><foreignObject/><g requiredExtensions='x'>" + rect("") + "</g><g systemLanguage='fr'>" +
+                  rect("fill='lime'") + "</g><g systemLanguage='de, en-US'>" + rect("fill='red'") + "</g>" + rect("") +
+                  "</switch>",
+              "ff0000"},
          })
         EXPECT_EQ(Paints(Import(content)), expected) << content;
+}
+
+TEST(SvgImport, StylesPlaceShapesToo)
+{
+    const std::string rect = "<rect " + Square + " ";
+    for (const auto& [content, expected] : Cases{
+             {rect + "style='x:5px;width:20px;height:1mm'/>", "5,0 25,3.78"},
+             {"<style>circle{r:7;cx:8}</style><circle r='1' cy='7'/>", "1,0 15,14"},
+             {rect + "transform='scale(9)' style='transform:translate(4px, 2px) rotate(.25turn) scaleX(2)'/>",
+              "-6,2 4,22"},
+             {rect + "style='transform:scale(3);transform-origin:10px 0'/>", "-20,0 10,30"},
+             {rect + "x='10' style='transform:rotate(90deg);transform-origin:center;transform-box:fill-box'/>",
+              "10,0 20,10"},
+         })
+        EXPECT_EQ(BoundsOf(Import(content, "style='width:9in'").get()), expected) << content;
+}
+
+TEST(SvgImport, ShapesCanBeSeenInAHiddenGroup)
+{
+    const ObjectPtr root = Import("<g visibility='hidden'><line x2='1'/><line x2='2' visibility='visible'/></g>"
+                                  "<g visibility='hidden'><line x2='3'/></g>");
+    std::string seen;
+    for (const CVX_VornObject* leaf : Leaves(root))
+        seen += leaf->IsVisible() ? "1" : "0";
+    EXPECT_EQ(seen, "010");
+    EXPECT_TRUE(root->GetChild(0)->IsVisible());
+    EXPECT_FALSE(root->GetChild(1)->IsVisible());
+}
+
+// What lies over something else hides it, also in a group that is half transparent.
+TEST(SvgImport, GroupsFadeAsAWhole)
+{
+    const ObjectPtr root = Import("<g opacity='.5'><rect fill='red' " + Square +
+                                  "/><rect fill='blue' stroke='red' x='5' " + Square + "/></g>");
+    EXPECT_EQ(Paints(root), "ff0000 0000ff/ff0000 ffffff@0.5");
+    const CVX_VornObject& group = *root->GetChild(0);
+    EXPECT_EQ(group.GetClipMode(), ClipMode::Mask);
+    EXPECT_EQ(BoundsOf(group.GetChild(2)), "0,-1 16,11"); // with the stroke
+    EXPECT_FALSE(group.GetChild(2)->CanBeCut());
 }
 
 TEST(SvgImport, StrokesFollowTheScaleOfTheDrawing)
@@ -361,6 +408,17 @@ TEST(SvgImport, ClipPathsAndMasksWrapTheirElement)
                       "fill='red' opacity='.5'/></mask>"),
               "0,0 10,10 | 0,0 1,1 000000 ffffff@0.5");
 
+    // A mask ends at its own borders, which lie a little outside of what it covers.
+    const auto masked = [&](const std::string& mask, const std::string& content) {
+        const ObjectPtr drawing = Import("<mask id='m' " + mask + "><rect x='-50' width='90' height='90' " + content +
+                                         "/></mask><rect mask='url(#m)' " + Square + "/>");
+        const CVX_VornObject& cover = *drawing->GetChild(0)->GetChild(1);
+        return cover.GetClipMode() == ClipMode::Path ? BoundsOf(cover.GetChild(1)) : "whole";
+    };
+    EXPECT_EQ(masked("", ""), "-1,-1 11,11");
+    EXPECT_EQ(masked("maskUnits='userSpaceOnUse' x='2' y='3' width='4' height='50%'", ""), "2,3 6,53");
+    EXPECT_EQ(masked("x='-9' y='-9' width='20' height='20'", ""), "whole");
+
     const ObjectPtr clipped_root =
         Import("<clipPath id='c'><line x2='1'/></clipPath><line x2='2'/>", "id='r' clip-path='url(#c)'");
     EXPECT_EQ(clipped_root->GetType(), CVX_VornObjectType::Folder);
@@ -378,7 +436,7 @@ TEST(SvgImport, WhatIsLeftOutIsNamed)
     for (const auto& [content, expected] :
          {Expected{line + "<text> <tspan/> </text>", {}}, Expected{"<text><tspan>a</tspan></text>", LeftOut::Texts},
           Expected{"<g marker='url(#m)' filter='url(#f)'>" + line + "</g>", LeftOut::Markers | LeftOut::Filters},
-          Expected{"<rect stroke='url(#g)' " + Square + "/>", LeftOut::LineGradients},
+          Expected{"<rect stroke='url(#g)' " + Square + "/>", {}},
           Expected{"<rect fill='url(#p)' " + Square + "/><image href='absent.png'/>",
                    LeftOut::Patterns | LeftOut::Pictures}}) {
         CVX_VornObjectImporterSvg importer;
@@ -472,6 +530,17 @@ TEST(SvgImport, HostileFilesEnd)
     }
     EXPECT_EQ(Leaves(Import(uses + line)).size(), 1u);
     EXPECT_EQ(Leaves(Import(clips + "<g clip-path='url(#10)'/>" + line)).size(), 1u);
+
+    std::string masks = "<mask id='m40'/>", rules;
+    for (int level = 0; level < 40; ++level) {
+        const std::string rect = "<rect mask='url(#m" + std::to_string(level + 1) + ")' " + Square + "/>";
+        masks += "<mask id='m" + std::to_string(level) + "'>" + rect + rect + "</mask>";
+    }
+    EXPECT_LT(Leaves(Import(masks + "<rect mask='url(#m0)' " + Square + "/>")).size(), 10'000u);
+    for (int i = 0; i < 20'000; ++i)
+        rules += "g g g g g .a path{fill:red}";
+    Import("<style>" + rules + "</style>" + Repeat("<g>", 100) + Repeat("<path d='M0 0h1'/>", 9999) +
+           Repeat("</g>", 100));
 
     const TemporaryFolder folder;
     const CVX_FilePath file(folder.Path(L"a.svgz"));

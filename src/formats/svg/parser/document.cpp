@@ -1,5 +1,6 @@
 #include "formats/svg/parser/document.h"
 
+#include "foundation/settings/preferences.h"
 #include "platform/system/text.h"
 
 #include <expat.h>
@@ -99,6 +100,52 @@ void TakeWhatIsMissing(CVX_SvgGradientDef& gradient, const CVX_SvgGradientDef& f
     gradient.spread = gradient.spread ? gradient.spread : from.spread;
     if (gradient.stops.empty())
         gradient.stops = from.stops;
+}
+
+// What sheets and style attributes can say in place of an attribute of the same name
+constexpr std::string_view Placements[] = {"x",  "y",  "width",     "height",           "cx",           "cy", "r",
+                                           "rx", "ry", "transform", "transform-origin", "transform-box"};
+
+// "center", "0 50%", "bottom right"
+std::optional<CVX_SvgOrigin> ReadOrigin(Attributes attributes)
+{
+    static constexpr std::string_view sides[] = {"left", "center", "right"}, levels[] = {"top", "center", "bottom"};
+    const std::string_view text = attributes.Find("transform-origin").value_or("");
+    const bool fits_box = attributes.Find("transform-box").value_or("").starts_with("fill-box");
+    if (text.empty())
+        return std::nullopt;
+    CVX_SvgOrigin origin = {Percent(50), Percent(50), fits_box};
+    bool is_first = true;
+    ForEachWord(text, [&](std::string_view word) {
+        const auto side = std::ranges::find(sides, word) - sides, level = std::ranges::find(levels, word) - levels;
+        if (const std::optional<CVX_SvgLength> length = ParseLength(word))
+            (is_first ? origin.x : origin.y) = *length;
+        else if (side != 1 && side < std::ssize(sides))
+            origin.x = Percent(50.0 * side);
+        else if (level != 1 && level < std::ssize(levels))
+            origin.y = Percent(50.0 * level);
+        is_first = false;
+    });
+    return origin;
+}
+
+// Whether the drawing means the element for this program and its user
+bool IsMeantForUser(Attributes attributes)
+{
+    if (attributes.Find("requiredExtensions"))
+        return false;
+    const std::optional<std::string_view> languages = attributes.Find("systemLanguage");
+    if (!languages)
+        return true;
+    const std::wstring& code = GetPreferences().language_code;
+    const std::string wanted = code.empty() ? "en" : ToUtf8(code.substr(0, 2));
+    for (std::string_view rest = *languages; !rest.empty();) {
+        SkipSeparators(rest);
+        if (strncasecmp(std::string(rest.substr(0, 2)).c_str(), wanted.c_str(), 2) == 0)
+            return true;
+        rest.remove_prefix(std::min(rest.find(','), rest.size()));
+    }
+    return false;
 }
 
 // The XML parser knows Unicode and Latin-1; editors write a few other names for the same.
@@ -213,6 +260,10 @@ private:
         const Tag* tag = std::ranges::find(Tags, name, &Tag::name);
         if (tag == std::end(Tags) || (!parent && (tag->type != Type::Svg || document_.root_)))
             return false;
+        const bool is_alternative = parent && parent->name == "switch" && IsDrawn(tag->type);
+        if (!IsMeantForUser(attributes) ||
+            (is_alternative && std::ranges::any_of(parent->children, IsDrawn, &CVX_SvgElement::type)))
+            return false; // of a switch, the first that fits is drawn
 
         CVX_SvgElement& element = document_.elements_.emplace_back();
         load_ += ElementLoad;
@@ -222,9 +273,13 @@ private:
         (parent ? parent->children.emplace_back() : document_.root_) = &element;
         element.id = attributes.Find("id").value_or("");
         element.class_name = attributes.Find("class").value_or("");
-        ParseTransform(attributes.Find("transform").value_or(""), element.transform);
         ReadStyle(element, attributes);
-        ReadOwnData(element, attributes);
+        if (parent) // how a page lays out the drawing is none of its sizes
+            PutPlacementsFirst();
+        const Attributes all(pairs_.data());
+        ParseTransform(all.Find("transform").value_or(""), element.transform);
+        element.origin = ReadOrigin(all);
+        ReadOwnData(element, all);
         if (!element.id.empty()) {
             const CVX_SvgElement*& known = document_.ids_[element.id];
             known = known ? known : &element;
@@ -236,10 +291,23 @@ private:
     // What the style attribute says counts most, then the sheets, then attributes of their own.
     void ReadStyle(CVX_SvgElement& element, Attributes attributes)
     {
-        element.style.ApplyPresentationAttributes(attributes, find_);
-        element.style.ApplyDeclarations(sheet_.FindDeclarations(element, load_), find_);
-        element.style.ApplyDeclarations(attributes.Find("style").value_or(""), find_);
+        for (const char* const* pair = attributes.Pairs(); *pair; pair += 2)
+            element.style.Apply({pair[0], pair[1]}, find_);
+        const std::string sheets = sheet_.FindDeclarations(element, load_);
+        placements_.clear();
+        for (const CVX_SvgDeclaration& declaration : ListDeclarations(sheets, attributes.Find("style").value_or(""))) {
+            element.style.Apply(declaration, find_);
+            if (const auto name = std::ranges::find(Placements, declaration.name); name != std::end(Placements))
+                placements_.emplace_back(*name, declaration.value);
+        }
         load_ += element.style.dashes ? element.style.dashes->size() : 0;
+    }
+
+    // The first of a name is the one that is found.
+    void PutPlacementsFirst()
+    {
+        for (const auto& [name, value] : placements_)
+            pairs_.insert(pairs_.begin(), {name.data(), value.c_str()});
     }
 
     void ReadOwnData(CVX_SvgElement& element, Attributes attributes)
@@ -275,7 +343,12 @@ private:
             break;
         case Type::Text: element.data = TextData(); break;
         case Type::ClipPath: element.data = CoverData{FitsBox(attributes, "clipPathUnits").value_or(false)}; break;
-        case Type::Mask: element.data = CoverData{FitsBox(attributes, "maskContentUnits").value_or(false)}; break;
+        case Type::Mask:
+            element.data = CoverData{FitsBox(attributes, "maskContentUnits").value_or(false),
+                                     {length("x", Percent(-10)), length("y", Percent(-10)),
+                                      length("width", Percent(120)), length("height", Percent(120))},
+                                     FitsBox(attributes, "maskUnits").value_or(true)};
+            break;
         case Type::Gradient: {
             CVX_SvgGradientDef& gradient = element.data.emplace<CVX_SvgGradientDef>();
             gradient.is_radial = element.name == "radialGradient";
@@ -347,7 +420,8 @@ private:
     };
 
     // Kept for their memory
-    std::vector<const char*> pairs_;
+    std::vector<const char*> pairs_; // the element's attributes, behind what its style says in place of some
+    std::vector<std::pair<std::string_view, std::string>> placements_;
     CVX_SvgPathData path_;
 };
 

@@ -28,6 +28,10 @@ enum class CVX_SvgElementType : uint8_t {
     Marker,
     Filter,
 };
+inline bool IsDrawn(CVX_SvgElementType type) // where it stands
+{
+    return type < CVX_SvgElementType::Gradient && type != CVX_SvgElementType::Defs;
+}
 
 struct Box {
     CVX_SvgLength x, y, width, height;
@@ -62,6 +66,15 @@ struct TextData {
 };
 struct CoverData {         // of clipPath and mask
     bool fits_box = false; // its coordinates are shares of the covered element's bounds
+    // Of masks: what lies outside hides the covered element.
+    Box area = {};
+    bool area_fits_box = true;
+};
+
+// The point that a transform leaves in its place
+struct CVX_SvgOrigin {
+    CVX_SvgLength x, y;
+    bool fits_box = false; // shares of the element's bounds, else of the viewport
 };
 
 struct CVX_SvgStop {
@@ -91,6 +104,7 @@ struct CVX_SvgElement {
     std::vector<const CVX_SvgElement*> children;
     std::string id, class_name;
     CVX_Matrix3x3 transform;
+    std::optional<CVX_SvgOrigin> origin; // else that of the coordinates
     CVX_SvgElementStyle style;
     std::variant<std::monostate, ViewportData, UseData, ImageData, CVX_SvgPathData, RectData, EllipseData, LineData,
                  TextData, CoverData, CVX_SvgGradientDef>

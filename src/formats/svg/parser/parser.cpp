@@ -20,6 +20,7 @@ constexpr size_t LargestText = 200'000'000;
 // References can multiply a drawing without end. When they have added this much, further ones stay empty.
 constexpr size_t LargestRepeatedLoad = LargestLoad / 4;
 constexpr size_t PictureLoad = 5000; // each is written to the disk
+constexpr size_t CoverLoad = 5000; // of a mask or clip path in another: all that lies below is measured and drawn apart
 
 // A file that is cut off or damaged gives what lies before the fault.
 std::optional<std::string> Unpack(std::string_view packed)
@@ -50,9 +51,8 @@ public:
     // `use` is what refers to this element.
     void Render(const CVX_SvgElement& element, const UseData* use = nullptr)
     {
-        const bool is_drawn = element.type < Type::Gradient && element.type != Type::Defs;
         const bool is_symbol = element.type == Type::Symbol && !use;
-        if (!is_drawn || is_symbol || !element.style.is_displayed || open_.size() > DeepestElement ||
+        if (!IsDrawn(element.type) || is_symbol || !element.style.is_displayed || open_.size() > DeepestElement ||
             !Afford(ElementLoad))
             return;
         open_.push_back(&element);
@@ -88,10 +88,12 @@ private:
     void RenderCovered(const CVX_SvgElement& element, const UseData* use)
     {
         const std::vector<const CVX_SvgElement*> covers = FindCovers(element.style);
+        if (open_covers_ > 0 && !covers.empty() && !Afford(CoverLoad))
+            return;
         for (const CVX_SvgElement* cover : covers) {
             client_.OnBeginCoveredGroup(element.id, cover->type == Type::Mask ? ClipMode::Mask : ClipMode::Path);
             if (cover == covers.front())
-                client_.OnTransform(GetTransform(element));
+                client_.OnTransform(GetTransform(element), element.origin);
         }
         RenderDrawn(element, use, !covers.empty());
         for (size_t i = covers.size(); i-- > 0;) {
@@ -112,9 +114,9 @@ private:
     {
         const bool is_group = element.type == Type::Svg || element.type == Type::Group || element.type == Type::Use ||
                               element.type == Type::Symbol;
-        is_group ? client_.OnBeginGroup(element.id, element.style) : client_.OnBeginElement(element.id);
+        is_group ? client_.OnBeginGroup(element.id) : client_.OnBeginElement(element.id);
         if (!is_placed)
-            client_.OnTransform(GetTransform(element));
+            client_.OnTransform(GetTransform(element), element.origin);
         if (const auto* own = std::get_if<ViewportData>(&element.data)) {
             ViewportData viewport = *own; // its size may come from the element that uses it
             if (use && use->box.width.value != OwnSize)
@@ -124,7 +126,7 @@ private:
             client_.OnApplyViewport(viewport);
         }
         client_.OnSetStyle(element.style);
-        if (is_group || element.style.is_visible)
+        if (is_group || element.style.is_visible.value_or(true))
             RenderContent(element);
         is_group ? client_.OnEndGroup() : client_.OnEndElement();
     }
@@ -141,7 +143,9 @@ private:
         }
         open_.push_back(&cover);
         ++references_;
+        ++open_covers_;
         RenderChildren(cover);
+        --open_covers_;
         --references_;
         open_.pop_back();
         client_.OnEndCover();
@@ -236,7 +240,7 @@ private:
     const CVX_FilePath& file_;
     CVX_SvgParserCallbacks& client_;
     std::vector<const CVX_SvgElement*> open_; // being reported, the innermost last
-    int references_ = 0;                      // open use elements, clip paths and masks
+    int references_ = 0, open_covers_ = 0;    // open use elements, clip paths and masks; the latter two
     size_t repeated_load_ = 0;
 };
 

@@ -21,7 +21,7 @@ struct EllipticalArc {
 class CVX_SvgParserCallbacks {
 public:
     // Structure
-    virtual void OnBeginGroup(std::string_view id, const CVX_SvgElementStyle& style) = 0;
+    virtual void OnBeginGroup(std::string_view id) = 0;
     virtual void OnEndGroup() = 0;
     virtual void OnBeginElement(std::string_view id) = 0;
     virtual void OnEndElement() = 0;
@@ -31,7 +31,7 @@ public:
     virtual void OnEndCover() = 0;
 
     // Of what began last. The style holds only what is set there; it lives until the parse returns.
-    virtual void OnTransform(const CVX_Matrix3x3& matrix) = 0;
+    virtual void OnTransform(const CVX_Matrix3x3& matrix, const std::optional<CVX_SvgOrigin>& origin) = 0;
     virtual void OnApplyViewport(const ViewportData& viewport) = 0;
     virtual void OnSetStyle(const CVX_SvgElementStyle& style) = 0;
     virtual void OnInheritStyle(const CVX_SvgElementStyle& style) = 0; // what that hands down to the present element

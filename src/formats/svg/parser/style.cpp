@@ -98,10 +98,6 @@ void ReadDashes(Style& style, std::string_view text, const FindReference&)
         dashes.push_back(*length);
         text.remove_prefix(word.size());
     }
-    if (dashes.size() % 2 == 1) { // dashes become gaps the second time
-        const std::vector<CVX_SvgLength> once = dashes;
-        dashes.insert(dashes.end(), once.begin(), once.end());
-    }
 }
 
 struct Property {
@@ -139,18 +135,6 @@ constexpr Property Properties[] = {
     {"visibility", ReadVisibility},
 };
 
-void Apply(Style& style, std::string_view name, std::string_view value, const FindReference& find)
-{
-    for (const Property& property : Properties) {
-        if (property.name.size() != name.size() || property.name[0] != name[0] || property.name != name)
-            continue;
-        value = Trim(value.substr(0, value.find('!'))); // "!important"
-        if (value != "inherit")
-            property.read(style, value, find);
-        return;
-    }
-}
-
 // Takes what stands before the separator, and the separator.
 std::string_view TakeUntil(std::string_view& text, char separator)
 {
@@ -181,32 +165,35 @@ bool HasWord(std::string_view words, std::string_view wanted)
     return false;
 }
 
-template<class Function>
-void ForEachWord(std::string_view text, Function function)
-{
-    for (SkipSpace(text); !text.empty(); SkipSpace(text)) {
-        const std::string_view word(text.begin(), std::ranges::find_if(text, IsSpace));
-        text.remove_prefix(word.size());
-        function(word);
-    }
-}
-
 } // namespace
 
-void CVX_SvgElementStyle::ApplyDeclarations(std::string_view text, const FindReference& find)
+std::vector<CVX_SvgDeclaration> ListDeclarations(std::string_view sheets, std::string_view own)
 {
-    while (!text.empty()) {
-        const std::string_view declaration = TakeUntil(text, ';');
-        const size_t colon = declaration.find(':');
-        if (colon != NotFound)
-            Apply(*this, Trim(declaration.substr(0, colon)), declaration.substr(colon + 1), find);
+    std::vector<CVX_SvgDeclaration> plain, important;
+    for (std::string_view text : {sheets, own}) {
+        while (!text.empty()) {
+            const std::string_view declaration = TakeUntil(text, ';');
+            const size_t colon = declaration.find(':'), mark = declaration.find('!'); // "!important"
+            if (colon < mark && colon != NotFound)
+                (mark == NotFound ? plain : important)
+                    .push_back({Trim(declaration.substr(0, colon)),
+                                Trim(declaration.substr(colon + 1, mark == NotFound ? mark : mark - colon - 1))});
+        }
     }
+    plain.insert(plain.end(), important.begin(), important.end());
+    return plain;
 }
 
-void CVX_SvgElementStyle::ApplyPresentationAttributes(Attributes attributes, const FindReference& find)
+void CVX_SvgElementStyle::Apply(const CVX_SvgDeclaration& declaration, const FindReference& find)
 {
-    for (const char* const* pair = attributes.Pairs(); *pair; pair += 2)
-        Apply(*this, pair[0], pair[1], find);
+    const auto& [name, value] = declaration;
+    for (const Property& property : Properties) {
+        if (property.name.size() != name.size() || property.name[0] != name[0] || property.name != name)
+            continue;
+        if (const std::string_view text = Trim(value); text != "inherit")
+            property.read(*this, text, find);
+        return;
+    }
 }
 
 // Style sheets
@@ -284,15 +271,17 @@ bool CVX_SvgStyleSheet::Step::Matches(const CVX_SvgElement& element) const
            std::ranges::all_of(classes, [&](const std::string& name) { return HasWord(element.class_name, name); });
 }
 
-bool CVX_SvgStyleSheet::Matches(const Rule& rule, const CVX_SvgElement& element)
+bool CVX_SvgStyleSheet::Matches(const Rule& rule, const CVX_SvgElement& element, size_t& steps)
 {
+    ++steps;
     if (!rule.steps.back().Matches(element))
         return false;
     const CVX_SvgElement* outer = element.parent;
     for (size_t i = rule.steps.size() - 1; i-- > 0; outer = outer->parent) {
         const Step& step = rule.steps[i];
-        while (outer && !step.is_parent && !step.Matches(*outer))
-            outer = outer->parent;
+        for (; outer && !step.is_parent && !step.Matches(*outer); outer = outer->parent)
+            ++steps;
+        ++steps;
         if (!outer || !step.Matches(*outer))
             return false;
     }
@@ -306,9 +295,10 @@ std::string CVX_SvgStyleSheet::FindDeclarations(const CVX_SvgElement& element, s
         const auto rules = rules_by_key_.find(key);
         if (rules == rules_by_key_.end())
             return;
-        load += rules->second.size() / 16;
+        size_t steps = 0;
         std::ranges::copy_if(rules->second, std::back_inserter(found),
-                             [&](size_t index) { return Matches(rules_[index], element); });
+                             [&](size_t index) { return Matches(rules_[index], element, steps); });
+        load += steps / 8;
     };
     if (rules_.empty())
         return {};

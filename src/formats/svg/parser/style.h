@@ -30,11 +30,16 @@ inline constexpr std::string_view BlendModeWords[] = {"normal",     "multiply", 
                                                       "darken",     "lighten",    "color-dodge", "color-burn",
                                                       "hard-light", "soft-light", "difference",  "exclusion"};
 
+struct CVX_SvgDeclaration {
+    std::string_view name, value;
+};
+
+// Of the sheets and of the element's own style attribute, "name: value; ...". The strongest come last.
+std::vector<CVX_SvgDeclaration> ListDeclarations(std::string_view sheets, std::string_view own);
+
 // Only what is set on the element itself: inheriting is up to whoever is told of it.
 struct CVX_SvgElementStyle {
-    // "name: value; ...". What is unknown or faulty is passed over.
-    void ApplyDeclarations(std::string_view text, const FindReference& find);
-    void ApplyPresentationAttributes(Attributes attributes, const FindReference& find);
+    void Apply(const CVX_SvgDeclaration& declaration, const FindReference& find); // not if it is unknown or faulty
 
     // Inherited
     std::optional<CVX_SvgPaint> fill, stroke;
@@ -46,6 +51,7 @@ struct CVX_SvgElementStyle {
     std::optional<StrokeCap> line_cap;
     std::optional<StrokeJoin> line_join;
     std::optional<CVX_SvgReference> marker_start, marker_mid, marker_end;
+    std::optional<bool> is_visible;
 
     // Of the element alone
     double opacity = 1;
@@ -53,7 +59,7 @@ struct CVX_SvgElementStyle {
     std::optional<CVX_SvgColor> stop_color;
     std::optional<double> stop_opacity;
     CVX_SvgReference clip_path = nullptr, mask = nullptr, filter = nullptr;
-    bool is_displayed = true, is_visible = true;
+    bool is_displayed = true;
     bool keeps_stroke_width = false; // whatever the scale
     bool is_alpha_mask = false;      // else its brightness counts too
 };
@@ -63,7 +69,7 @@ class CVX_SvgStyleSheet {
 public:
     explicit CVX_SvgStyleSheet(std::string_view text);
 
-    // What applies to the element, the strongest last. Adds to the load what that cost.
+    // What applies to the element, the strongest last. Adds to the load what looking for it cost.
     std::string FindDeclarations(const CVX_SvgElement& element, size_t& load) const;
 
 private:
@@ -81,7 +87,7 @@ private:
     };
 
     void AddRule(std::string_view selector, std::string_view declarations);
-    static bool Matches(const Rule& rule, const CVX_SvgElement& element);
+    static bool Matches(const Rule& rule, const CVX_SvgElement& element, size_t& steps);
 
     std::vector<Rule> rules_;
     std::map<std::string, std::vector<size_t>, std::less<>> rules_by_key_; // an id, class or type of the last step

@@ -69,11 +69,35 @@ std::optional<CVX_Matrix3x3> MakeTransform(std::string_view name, const double* 
         return CVX_Matrix3x3{.m00 = n[0], .m11 = n[count - 1]};
     if (name == "rotate" && (count == 1 || count == 3))
         return TurnAbout({n[1], n[2]}, -n[0], -n[0]);
+    if (name == "translateX" && count == 1)
+        return Translation({n[0], 0});
+    if (name == "translateY" && count == 1)
+        return Translation({0, n[0]});
+    if (name == "scaleX" && count == 1)
+        return CVX_Matrix3x3{.m00 = n[0]};
+    if (name == "scaleY" && count == 1)
+        return CVX_Matrix3x3{.m11 = n[0]};
     if (name == "skewX" && count == 1)
         return CVX_Matrix3x3{.m10 = std::tan(angle)};
     if (name == "skewY" && count == 1)
         return CVX_Matrix3x3{.m01 = std::tan(angle)};
     return std::nullopt;
+}
+
+// Of an angle or a length; none means degrees or pixels.
+double TakeUnit(std::string_view& text)
+{
+    static constexpr std::pair<std::string_view, double> units[] = {
+        {"px", 1},         {"deg", 1},        {"grad", 0.9},     {"rad", 180 / std::numbers::pi},
+        {"turn", 360},     {"mm", 96 / 25.4}, {"cm", 96 / 2.54}, {"in", 96},
+        {"pt", 96.0 / 72}, {"pc", 16}};
+    for (const auto& [name, size] : units) {
+        if (text.starts_with(name)) {
+            text.remove_prefix(name.size());
+            return size;
+        }
+    }
+    return 1;
 }
 
 class PathReader {
@@ -328,7 +352,7 @@ bool ParseTransform(std::string_view text, CVX_Matrix3x3& matrix)
         while (const std::optional<double> number = TakeNumber(text)) {
             if (count == std::size(numbers))
                 return false;
-            numbers[count++] = *number;
+            numbers[count++] = *number * TakeUnit(text);
             SkipSpace(text);
             Take(text, ',');
         }

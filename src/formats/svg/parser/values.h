@@ -76,6 +76,16 @@ void SkipSpace(std::string_view& text);
 void SkipSeparators(std::string_view& text); // white space and commas
 std::string_view Trim(std::string_view text);
 
+template<class Function>
+void ForEachWord(std::string_view text, Function function)
+{
+    for (SkipSpace(text); !text.empty(); SkipSpace(text)) {
+        const std::string_view word(text.begin(), std::ranges::find_if(text, IsSpace));
+        text.remove_prefix(word.size());
+        function(word);
+    }
+}
+
 // Takes a number off the front of the text. Without one, or with one that no drawing can mean, the text stays.
 std::optional<double> TakeNumber(std::string_view& text);
 std::optional<double> ParseFraction(std::string_view text); // "0.5" or "50%"
@@ -84,7 +94,7 @@ std::optional<CVX_SvgColor> ParseColor(std::string_view text); // what follows a
 CVX_SvgFit ParseFit(std::string_view text);
 CVX_SvgViewBox ParseViewBox(std::string_view text); // without a fit
 
-// These are false at the first fault and keep what was read before it.
+// These are false at the first fault and keep what was read before it. Transforms may have the units of style sheets.
 bool ParseTransform(std::string_view text, CVX_Matrix3x3& matrix);
 bool ParsePathData(std::string_view text, CVX_SvgPathData& path);
 bool ParsePoints(std::string_view text, CVX_SvgPathData& path);
