@@ -80,8 +80,9 @@ public:
 
     Heap heap;
     CVX_PostscriptScanner scanner{*this};
-    Painter* const painter; // or none
-    bool has_texts = false; // which nothing draws
+    Painter* const painter;    // or none
+    bool has_texts = false;    // which nothing draws
+    bool has_pictures = false; // that couldn't be painted
 
     std::vector<Object> operands;
     std::vector<Dict*> dictionaries; // the system's, the global and the user's stay at the bottom

@@ -53,6 +53,8 @@ struct GraphicsParameters {
     double line_width = 1, miter_limit = 10, flatness = 1;
     int32_t line_cap = 0, line_join = 0;
     bool stroke_adjust = false;
+    std::vector<double> dashes;
+    double dash_offset = 0;
 };
 
 struct GraphicsState : GraphicsParameters {

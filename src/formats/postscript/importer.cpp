@@ -28,6 +28,7 @@ ObjectPtr CVX_VornObjectImporterPs::Import(const CVX_FilePath& file, ImportFlags
     if (!context.Run(*text))
         error_code = static_cast<uint32_t>(context.error);
     left_out.Set(LeftOut::Texts, context.has_texts);
+    left_out.Set(LeftOut::Pictures, context.has_pictures);
     ObjectPtr group = context.IsGivenUp() ? nullptr : painter.Finish();
     if (!group)
         return nullptr;

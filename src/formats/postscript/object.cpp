@@ -200,6 +200,12 @@ std::vector<Name> Dict::SortedKeys() const
     return keys;
 }
 
+void File::ListHeld(std::vector<Composite*>& held) const
+{
+    if (source)
+        held.push_back(source);
+}
+
 std::string_view File::ReadBytes(size_t count)
 {
     const std::string_view bytes = window.substr(consumed, count);

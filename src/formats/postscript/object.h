@@ -164,19 +164,34 @@ struct Dict : Composite {
     std::shared_ptr<const Pattern> pattern; // of what makepattern made
 };
 
-enum class Filter { Ascii85, RunLength, Flate, Lzw, Unknown };
+enum class Filter { Ascii85, AsciiHex, RunLength, Flate, Lzw, Dct, Fax, SubFile, Unknown };
+
+struct FilterStep {
+    FilterStep(Filter which) : filter(which) {}
+
+    Filter filter;
+    int32_t predictor = 1, colors = 1, bits = 8, columns = 1; // of Flate and LZW
+    int32_t fax_kind = 0, fax_columns = 1728, fax_rows = 0;   // of fax pages; below 0 is group 4
+    bool is_black_1 = false, aligns_rows = false;
+    std::string end_mark; // of a part of the file, which may hold some more of them
+    int32_t end_count = 0;
+};
 
 // No file of the disk is ever opened.
 struct File : Composite {
     static constexpr Kind kind = Kind::File;
-    size_t Bytes() const override { return 160; }
+    size_t Bytes() const override { return 160 + unpacked.capacity(); }
 
+    void ListHeld(std::vector<Composite*>& held) const override;
     std::string_view ReadBytes(size_t count); // fewer at the end of the window
 
-    std::vector<Filter> filters;
-    std::string_view window; // on the binary section that is being read
+    File* source = nullptr;          // that the last filter was put on
+    std::vector<FilterStep> filters; // that nothing was read through yet
+    std::string unpacked;            // what came out of those before
+    std::string_view window;         // on that, or on the binary section that is being read
     size_t consumed = 0;
-    bool is_program = false; // its data follows in the program's own text, and nobody has read it yet
+    bool is_program = false;   // its data follows in the program's own text
+    bool holds_colors = false; // red, green and blue, whatever the color space says
 };
 
 struct Save : Composite {

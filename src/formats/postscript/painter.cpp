@@ -102,6 +102,10 @@ void SetPen(CVX_VornObject& shape, const GraphicsState& state)
     shape.SetStrokeCap(StrokeCap(std::clamp(state.line_cap, 0, 2)));
     shape.SetStrokeJoin(StrokeJoin(std::clamp(state.line_join, 0, 2)));
     shape.SetMiterLimit(state.miter_limit);
+    std::vector<double> dashes = state.dashes;
+    for (double& length : dashes)
+        length *= GetMeanScale(state.matrix) * UnitsPerPoint;
+    SetDashes(shape, dashes);
 }
 
 } // namespace
@@ -183,22 +187,22 @@ void Painter::OnShadingFill(Context& context, const Gradient& gradient)
     FillWithGradient(context, shape, gradient);
 }
 
-void Painter::OnImage(Context& context, CVX_Image& picture)
+void Painter::OnImage(Context& context, const CVX_Image& picture, const std::optional<CVX_Matrix3x3>& to_pixels)
 {
     const GraphicsState& state = context.State();
-    for (const Point corner : {Point{0, 0}, {1, 0}, {0, 1}}) {
-        if (!IsInReach(state.matrix.Map(corner)))
-            return;
-    }
-    picture.FlipVertical();
     auto image = std::make_unique<CVX_VornObjectImage>();
     if (!image->SetPicture(picture, WriteSideFiles))
         return;
-    CVX_Matrix3x3 placement;
-    placement.Scale(1.0 / picture.width, 1.0 / picture.height);
+    const double width = picture.width, height = picture.height;
+    CVX_Matrix3x3 placement = InverseOf(to_pixels.value_or(CVX_Matrix3x3{width, 0, 0, 0, -height, 0, 0, height, 1}))
+                                  .value_or(CVX_Matrix3x3());
     placement.Concat(state.matrix);
+    for (const Point corner : {Point{0, 0}, {width, 0}, {0, height}}) {
+        if (!IsInReach(placement.Map(corner)))
+            return;
+    }
     image->TransformGeometry(placement, StoreMatrix);
-    GetTargetGroup(state.clip).InsertChild(std::move(image), 0);
+    GetTargetGroup(state.clip).AddChild(std::move(image));
 }
 
 ObjectPtr Painter::Finish()

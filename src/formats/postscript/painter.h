@@ -24,7 +24,8 @@ public:
     void OnPaintPath(Context& context, const Paint& paint);
     void OnClipPath(Context& context, bool is_even_odd);
     void OnShadingFill(Context& context, const CVX_PostscriptParser_Gradient& gradient); // nothing without a clip
-    void OnImage(Context& context, CVX_Image& picture); // over the unit square, below what was painted before
+    // Over the unit square, unless a matrix leads from there to the pixels
+    void OnImage(Context& context, const CVX_Image& picture, const std::optional<CVX_Matrix3x3>& to_pixels);
 
     std::unique_ptr<CVX_VornObject> Finish(); // a group in device space; none when nothing was painted
 

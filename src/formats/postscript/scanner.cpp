@@ -149,6 +149,18 @@ std::string_view CVX_PostscriptScanner::ReadLine()
     return line;
 }
 
+std::string_view CVX_PostscriptScanner::GetData()
+{
+    if (std::exchange(is_behind_token_, false) && !TakePrefix("\r\n") && !rest_.empty() && IsSpace(rest_[0]))
+        Take(1);
+    return rest_;
+}
+
+void CVX_PostscriptScanner::SkipData(size_t count)
+{
+    Take(count);
+}
+
 bool CVX_PostscriptScanner::SkipThroughLineWith(std::string_view text)
 {
     Take(rest_.find(text));
@@ -161,6 +173,7 @@ std::optional<Object> CVX_PostscriptScanner::NextToken()
 {
     if (pushed_back_)
         return std::exchange(pushed_back_, std::nullopt);
+    is_behind_token_ = true;
     while (SkipSpace() && rest_[0] == '}')
         Take(1);
     return ReadObject();

@@ -60,6 +60,9 @@ public:
 
     // Data that stands in the program
     std::string_view ReadLine();
+    std::string_view GetData();  // all that follows the last token and one space
+    void SkipData(size_t count); // of that
+    std::string_view GetRest() const { return rest_; }
     std::optional<std::string_view> ReadAscii85String(); // up to "~>", without the ">"
     std::optional<BinarySection> ReadBinaryData();
 
@@ -89,6 +92,7 @@ private:
     int depth_ = 0;            // of objects within objects
     int placed_documents_ = 0; // that are open
     bool end_of_input_ = false;
+    bool is_behind_token_ = false; // the space that ends it is none of the data
 };
 
 } // namespace postscript

@@ -3,6 +3,7 @@
 #include "foundation/file_path.h"
 #include "platform/system/files.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <memory>
 #include <tiffio.h>
@@ -152,6 +153,57 @@ bool DecodeTiff(const CVX_FilePath& path, DecodedTiff& image)
     image.resolution_unit = unit;
     image.pixels = std::move(pixels);
     return true;
+}
+
+// The library reads such data in its own files only, so this builds one around it.
+std::string DecodeFaxPage(std::string_view data, const FaxPage& page)
+{
+    constexpr int tallest = 30'000, widest = 100'000;
+    const int rows = page.rows > 0 ? std::min(page.rows, tallest) : tallest;
+    if (page.columns < 1 || page.columns > widest || data.empty() || data.size() > MaxPixelBytes)
+        return {};
+    const uint32_t kind = page.kind < 0 ? COMPRESSION_CCITTFAX4 : COMPRESSION_CCITTFAX3;
+    const uint32_t options = page.kind > 0 ? GROUP3OPT_2DENCODING : 0;
+    const std::pair<uint16_t, uint32_t> tags[] = {
+        {TIFFTAG_IMAGEWIDTH, page.columns},
+        {TIFFTAG_IMAGELENGTH, rows},
+        {TIFFTAG_BITSPERSAMPLE, 1},
+        {TIFFTAG_COMPRESSION, page.kind == 0 && page.aligns_rows ? COMPRESSION_CCITTRLE : kind},
+        {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE},
+        {TIFFTAG_STRIPOFFSETS, 0},
+        {TIFFTAG_SAMPLESPERPIXEL, 1},
+        {TIFFTAG_ROWSPERSTRIP, rows},
+        {TIFFTAG_STRIPBYTECOUNTS, data.size()},
+        {TIFFTAG_GROUP3OPTIONS, options},
+    };
+    FileInMemory file;
+    const auto add = [&](uint32_t value, int bytes) {
+        for (int i = 0; i < bytes; ++i)
+            file.bytes += static_cast<char>(value >> 8 * i);
+    };
+    constexpr uint32_t header = 8;
+    constexpr uint16_t is_long = 4;
+    const uint32_t data_start = header + 2 + 12 * std::size(tags) + 4;
+    file.bytes = "II*";
+    add(0, 1);
+    add(header, 4);
+    add(std::size(tags), 2);
+    for (const auto& [tag, value] : tags) {
+        add(tag, 2);
+        add(is_long, 2);
+        add(1, 4);
+        add(tag == TIFFTAG_STRIPOFFSETS ? data_start : value, 4);
+    }
+    add(0, 4);
+    file.bytes += data;
+
+    const Tiff tiff = file.Open();
+    std::string pixels, row((size_t(page.columns) + 7) / 8, 0);
+    for (int y = 0; tiff && y < rows && TIFFReadScanline(tiff.get(), row.data(), y, 0) > 0; ++y)
+        pixels += row;
+    if (!page.is_black_1)
+        std::ranges::transform(pixels, pixels.begin(), [](char byte) { return static_cast<char>(~byte); });
+    return pixels;
 }
 
 bool WriteTiffFile(const CVX_Image& image, int dpi, const CVX_FilePath& path)

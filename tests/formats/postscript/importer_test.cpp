@@ -1,8 +1,9 @@
 #include "document/pictures/image_object.h"
 #include "document/style/gradient.h"
+#include "document/style/line_style.h"
 #include "formats/import/cancel.h"
 #include "formats/postscript/importer.h"
-#include "imaging/image.h"
+#include "imaging/codecs/image_jpg.h"
 #include "testing/disk.h"
 
 #include <gtest/gtest.h>
@@ -120,6 +121,9 @@ TEST_F(PostScriptImport, StrokesHaveTheirPen)
     group->GetStrokeWidth(width), group->GetStrokeCap(cap), group->GetStrokeJoin(join), group->GetMiterLimit(limit);
     EXPECT_NEAR(width, 6, 1e-9);
     EXPECT_EQ(std::tuple(cap, join, limit), std::tuple(StrokeCap::Round, StrokeJoin::Bevel, 7.0));
+
+    const ObjectPtr dashed = Import("2 2 scale [3 1 2] 0 setdash 0 0 moveto 9 9 lineto stroke");
+    EXPECT_EQ(dashed->GetChild(0)->GetDashStyle()->GetPattern(), (std::vector<double>{6, 2, 4, 6, 2, 4}));
 }
 
 TEST_F(PostScriptImport, IndexedColors)
@@ -177,7 +181,7 @@ TEST_F(PostScriptImport, GradientsMayBeMirroredNestedAndSlanted)
     EXPECT_TRUE(AreNear(gradient.displayed.end - gradient.displayed.start, {5, 5}, 1e-6));
 }
 
-TEST_F(PostScriptImport, PicturesCoverTheUnitSquareBelowTheShapes)
+TEST_F(PostScriptImport, PicturesCoverTheUnitSquare)
 {
     using namespace std::string_literals;
     const std::string start = "0 0 1 1 rectfill 200 100 scale /DeviceRGB setcolorspace << /Width 2 /Height 1 ";
@@ -197,7 +201,7 @@ TEST_F(PostScriptImport, PicturesCoverTheUnitSquareBelowTheShapes)
         ASSERT_EQ(group->Children().size(), pixels.empty() ? 2u : 3u) << rest;
         if (pixels.empty())
             continue;
-        const auto* image = dynamic_cast<CVX_VornObjectImage*>(group->GetChild(0));
+        const auto* image = dynamic_cast<CVX_VornObjectImage*>(group->GetChild(1));
         CVX_Image picture;
         ASSERT_TRUE(image && image->LoadImage(picture));
         std::string found;
@@ -206,5 +210,49 @@ TEST_F(PostScriptImport, PicturesCoverTheUnitSquareBelowTheShapes)
         EXPECT_EQ(found, pixels) << rest;
         EXPECT_NEAR(image->GetBounds().Width(), 200, 1e-6);
         EXPECT_NEAR(image->GetBounds().Height(), 100, 1e-6);
+    }
+}
+
+TEST_F(PostScriptImport, PicturesOfAllKinds)
+{
+    CVX_Image grey;
+    grey.Allocate(8, 8, 24);
+    std::fill_n(grey.pixels.data(), grey.pixels.size(), 128);
+    std::string jpeg;
+    for (const char byte : EncodeJpeg(grey, {}).value_or(""))
+        jpeg += ToUtf8(Format(L"%02X", uint8_t(byte)));
+    const std::string place = "[1 0 0 -1 0 1] ", described = "/DeviceGray setcolorspace << /Width 8 /Height 1 "
+                                                             "/BitsPerComponent 1 /ImageMatrix [8 0 0 -1 0 1] ";
+    const std::string hex = "/DataSource currentfile /ASCIIHexDecode filter ";
+    const std::string white = "FFFFFF", black = "000000", clear = "FFFFFF00", red = "FF0000FF";
+    const auto eight = [](const std::string& a, const std::string& b) { return a + a + a + a + b + b + b + b; };
+    const std::pair<std::string, std::string> cases[] = {
+        {"2 1 8 " + place + "{currentfile 2 string readhexstring pop} image\n00 F\nF", black + white},
+        {"2 1 8 " + place + "{currentfile 2 string readstring pop} image\r\n{}", "7B7B7B7D7D7D"},
+        {"1 1 8 " + place + "{<10>} {<20>} {<30>} true 3 colorimage", "102030"},
+        {"1 1 8 " + place + "{currentfile 4 string readhexstring pop} false 4 colorimage 00000000", white},
+        {"1 0 0 setrgbcolor 8 1 true " + place + "<F0> imagemask", eight(red, clear)},
+        {described + "/Decode [1 0] " + hex + "/RunLengthDecode filter >> image 00 0F 80>", eight(white, black)},
+        {described + hex + "<< /K -1 /Columns 8 >> /CCITTFaxDecode filter >> image 26A280080080>", eight(black, black)},
+        {"/DeviceGray setcolorspace << /Width 8 /Height 8 /BitsPerComponent 8 " + hex + "/DCTDecode filter >> image " +
+             jpeg + ">",
+         eight("808080", "808080")},
+        {"/DeviceGray setcolorspace << /ImageType 3 /InterleaveType 3 /DataDict << /Width 2 /Height 1 "
+         "/BitsPerComponent 8 /DataSource <7788> >> /MaskDict << /Width 2 /Height 1 /DataSource <40> >> >> image",
+         "777777FFFFFFFF00"},
+        {"(8 true) token pop exch pop 1 8 " + place + "{<FF>} image", eight(white, white)},
+        {described + "/DataSource currentfile /ASCIIHexDecode filter /JBIG2Decode filter >> image 0102>", "none"},
+    };
+    for (const auto& [program, pixels] : cases) {
+        const ObjectPtr group = Import(program + " 0 0 1 1 rectfill");
+        ASSERT_TRUE(group) << program;
+        auto* image = dynamic_cast<CVX_VornObjectImage*>(group->GetChild(0));
+        CVX_Image picture;
+        std::string found = image && image->LoadImage(picture) ? "" : "none";
+        for (int64_t i = 0; image && i < picture.Stride(); ++i)
+            found += ToUtf8(Format(L"%02X", picture.Row(0)[i]));
+        EXPECT_EQ(found, pixels) << program.substr(0, 200);
+        EXPECT_EQ(group->Children().size(), image ? 2u : 1u) << program.substr(0, 200);
+        EXPECT_EQ(importer.left_out, image ? Flags<LeftOut>() : LeftOut::Pictures);
     }
 }

@@ -1,6 +1,7 @@
 // What a printer has around the language: resources, files, fonts, a device. There is enough of each for prologs to run
 // to their end. No text is drawn, and no file that a program names is opened, written or run.
 #include "formats/postscript/filters.h"
+#include "formats/postscript/images.h"
 #include "formats/postscript/operators/operators.h"
 
 namespace postscript {
@@ -116,31 +117,113 @@ bool CurrentFile(Context& context)
     return context.Push(file);
 }
 
-// The filtered file is its source, with a longer chain.
+// Takes what the filter has to know. The source comes below that.
+FilterStep PopFilterStep(Context& context, const Object& name, Object& source)
+{
+    FilterStep step = FilterNamed(TextOf(context, name));
+    const auto pop = [&] { return !context.operands.empty() && context.Pop(source); };
+    if (Dict* parameters = source.As<Dict>()) {
+        const auto get = [&](const char* key, int32_t usual) {
+            const Object value = context.heap.Get(*parameters, key);
+            return value.kind == Kind::Null ? usual : value.GetInt();
+        };
+        step.predictor = get("Predictor", 1);
+        step.colors = std::clamp(get("Colors", 1), 1, 32);
+        step.bits = std::clamp(get("BitsPerComponent", 8), 1, 16);
+        step.columns = step.fax_columns = get("Columns", step.filter == Filter::Fax ? 1728 : 1);
+        step.fax_kind = get("K", 0);
+        step.fax_rows = get("Rows", 0);
+        step.is_black_1 = get("BlackIs1", 0) != 0;
+        step.aligns_rows = get("EncodedByteAlign", 0) != 0;
+        step.end_count = get("EODCount", 0);
+        step.end_mark = context.heap.Get(*parameters, "EODString").GetText();
+        pop();
+    } else if (step.filter == Filter::SubFile && source.kind == Kind::String) {
+        step.end_mark = source.GetText();
+        step.end_count = pop() ? source.GetInt() : 0;
+        pop();
+    }
+    return step;
+}
+
+// A string or what a procedure gives may be filtered too.
+File* MakeSourceFile(Context& context, const Object& source)
+{
+    File* file = context.heap.Make<File>();
+    file->unpacked = ReadSource(context, source, SIZE_MAX);
+    file->window = file->unpacked;
+    context.heap.CountGrowth(file->unpacked.size());
+    return file;
+}
+
 bool AddFilter(Context& context)
 {
     constexpr size_t longest_chain = 16;
     Object source, name;
     if (!context.Pop(name) || !context.Pop(source))
         return false;
-    Filter filter = FilterNamed(TextOf(context, name));
-    if (Dict* parameters = source.As<Dict>(); parameters && !context.operands.empty()) {
-        if (context.heap.Get(*parameters, "Predictor").GetInt() > 1)
-            filter = Filter::Unknown;
-        context.Pop(source);
+    const FilterStep step = PopFilterStep(context, name, source);
+    File* file = source.As<File>();
+    if (!file && (source.kind == Kind::String || source.IsProcedure()))
+        file = MakeSourceFile(context, source);
+    if (!file || file->filters.size() >= longest_chain)
+        return context.Push(source);
+    if (file != context.data_file) {
+        File* filtered = context.heap.Make<File>();
+        filtered->source = file;
+        filtered->filters = file->filters;
+        filtered->is_program = file->is_program;
+        filtered->window = file->window.substr(std::min(file->consumed, file->window.size()));
+        file = filtered;
     }
-    if (File* file = source.As<File>(); file && file->filters.size() < longest_chain)
-        file->filters.push_back(filter);
-    return context.Push(source);
+    file->filters.push_back(step);
+    return context.Push(file);
 }
 
+template<bool is_hex>
 bool ReadString(Context& context)
 {
-    Object file, string;
-    if (!context.Pop(string, Kind::String) || !context.Pop(file, Kind::File))
+    Object source, target;
+    if (!context.Pop(target, Kind::String) || !context.Pop(source, Kind::File))
         return context.Fail(Error::TooFewOperands);
-    const std::string_view bytes = file.As<File>()->ReadBytes(string.Length());
-    return context.Push(context.NewString(bytes), std::ssize(bytes) == string.Length());
+    File& file = *source.As<File>();
+    String& string = *target.As<String>();
+    const std::string bytes = &file == context.data_file ? std::string(file.ReadBytes(target.Length()))
+                                                         : ReadFile(context, file, target.Length(), is_hex);
+    string.SetText(bytes);
+    return context.Push(context.heap.Make<String>(string, 0, bytes.size()), std::ssize(bytes) == target.Length());
+}
+
+bool ReadByte(Context& context)
+{
+    Object source;
+    if (!context.Pop(source, Kind::File))
+        return false;
+    const std::string byte = ReadFile(context, *source.As<File>(), 1);
+    return byte.empty() ? context.Push(false) : context.Push(int32_t(uint8_t(byte[0])), true);
+}
+
+// Of a string: the first object in it, and what follows that
+bool TakeToken(Context& context)
+{
+    Object source;
+    if (!context.Pop(source))
+        return false;
+    if (String* text = source.As<String>()) {
+        const std::string copy(text->View());
+        CVX_PostscriptScanner scanner(context);
+        scanner.SetInput(copy);
+        std::optional<Object> object = scanner.NextToken();
+        if (!object || !context.Spend(copy.size() / 16))
+            return context.Push(false);
+        if (const std::string_view word = object->GetText(); word == "true" || word == "false")
+            object = word == "true"; // it would run as soon as somebody asks for it
+        return context.Push(context.NewString(scanner.GetRest()), *object, true);
+    }
+    const File* file = source.As<File>();
+    const std::optional<Object> object =
+        file && file->is_program && file->filters.empty() ? context.scanner.NextToken() : std::nullopt;
+    return object ? context.Push(*object, true) : context.Push(false);
 }
 
 // Prologs read lines until they meet the one that ends a picture's data.
@@ -152,6 +235,7 @@ bool ReadLine(Context& context)
     const File* file = source.As<File>();
     if (!file || !file->is_program || !file->filters.empty())
         return context.Push(context.NewString(""), true);
+    context.scanner.GetData(); // behind the token that asked for it
     String* line = context.NewString(context.scanner.ReadLine());
     return context.Push(line, !context.scanner.IsAtEnd());
 }
@@ -162,9 +246,8 @@ bool FlushFile(Context& context)
     Object source;
     if (!context.Pop(source))
         return false;
-    File* file = source.As<File>();
-    if (file && !file->filters.empty() && file->filters[0] == Filter::Ascii85 && std::exchange(file->is_program, false))
-        context.scanner.ReadAscii85String();
+    if (File* file = source.As<File>(); file && file->is_program && !file->filters.empty())
+        Unpack(context, *file);
     return true;
 }
 
@@ -269,18 +352,18 @@ OperatorTable FileOperators()
         {"currentfile", CurrentFile},
         {"filter", AddFilter},
         {"status", Status},
-        {"read", [](Context& c) { return c.Discard(1) && c.Push(false); }},
-        {"token", [](Context& c) { return c.Discard(1) && c.Push(false); }},
-        {"readstring", ReadString},
+        {"read", ReadByte},
+        {"token", TakeToken},
+        {"readstring", ReadString<false>},
         {"readline", ReadLine},
-        {"readhexstring", Takes<2>},
+        {"readhexstring", ReadString<true>},
         {"write", Takes<2>},
         {"writestring", Takes<2>},
         {"writehexstring", Takes<2>},
         {"bytesavailable", [](Context& c) { return c.Discard(1) && c.Push(0); }},
         {"fileposition", [](Context& c) { return c.Discard(1) && c.Push(0); }},
         {"flushfile", FlushFile},
-        {"closefile", Takes<1>},
+        {"closefile", FlushFile},
         {"resetfile", Takes<1>},
         {"run", Takes<1>},
         {"print", Takes<1>},

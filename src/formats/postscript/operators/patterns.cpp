@@ -211,21 +211,6 @@ bool SetPattern(Context& context)
     return true;
 }
 
-// Pictures: only those that a dictionary describes are painted, and no masks.
-
-template<bool paints>
-bool Image(Context& context)
-{
-    Object top;
-    if (!context.Pop(top))
-        return false;
-    if (top.kind != Kind::Dict)
-        return context.Discard(4);
-    if (paints)
-        DecodeFromDictionary(context, *top.As<Dict>());
-    return true;
-}
-
 } // namespace
 
 OperatorTable PatternOperators()
@@ -236,9 +221,9 @@ OperatorTable PatternOperators()
         {"shfill", ShFill},
         {"sethalftone", Takes<1>},
         {"currenthalftone", [](Context& c) { return c.Push(c.standard.halftone); }},
-        {"image", Image<true>},
-        {"colorimage", Image<true>},
-        {"imagemask", Image<false>},
+        {"image", PaintImage},
+        {"colorimage", PaintColorImage},
+        {"imagemask", PaintImageMask},
     };
     return table;
 }

@@ -387,8 +387,23 @@ bool SetFlat(Context& context)
 
 bool SetDash(Context& context)
 {
-    Object offset;
-    return context.PopNumber(offset) && TakesOne<Kind::Array>(context);
+    Object offset, lengths;
+    if (!context.PopNumber(offset) || !context.Pop(lengths, Kind::Array))
+        return false;
+    constexpr size_t most = 16; // more than a line style holds
+    const std::span<Object> elements = lengths.As<Array>()->elements;
+    std::vector<double>& dashes = context.State().dashes;
+    dashes.clear();
+    for (const Object& length : elements.first(std::min(elements.size(), most)))
+        dashes.push_back(length.GetReal());
+    context.State().dash_offset = offset.GetReal();
+    return true;
+}
+
+static bool CurrentDash(Context& context)
+{
+    const GraphicsState& state = context.State();
+    return context.Push(context.NewArray({state.dashes.begin(), state.dashes.end()}), state.dash_offset);
 }
 
 OperatorTable StateOperators()
@@ -412,7 +427,7 @@ OperatorTable StateOperators()
         {"setflat", SetFlat},
         {"currentflat", PushParameter<&GraphicsParameters::flatness>},
         {"setdash", SetDash},
-        {"currentdash", [](Context& c) { return c.Push(c.NewArray({}), 0); }},
+        {"currentdash", CurrentDash},
         {"setstrokeadjust", SetStrokeAdjust},
         {"currentstrokeadjust", [](Context& c) { return c.Push(c.State().stroke_adjust); }},
         {"setoverprint", TakesOne<Kind::Boolean>},
