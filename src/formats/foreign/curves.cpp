@@ -75,6 +75,48 @@ std::optional<Arc> BulgeToArc(double bulge, Point from, Point to)
     return Arc{center, {radius, radius}, std::atan2(from.y - center.y, from.x - center.x), sweep};
 }
 
+// A cubic spline over the lengths of the chords. Its second derivative is 0 at both ends; a closed one runs on a little
+// beyond them, where that is out of sight.
+std::vector<CVX_BezierSegment> CurvesThrough(std::vector<Point> points, bool is_closed)
+{
+    points.erase(std::ranges::unique(points).begin(), points.end());
+    if (is_closed && points.size() > 2 && points.front() == points.back())
+        points.pop_back();
+    if (points.size() < 2)
+        return {};
+    const size_t count = points.size(), around = is_closed ? std::min<size_t>(count - 1, 12) : 0;
+    std::vector<Point> all;
+    for (size_t i = 0; i < count + 2 * around + (is_closed ? 1 : 0); ++i)
+        all.push_back(points[(i + count - around) % count]);
+
+    // Slopes m, from h[i] m[i-1] + 2 (h[i-1] + h[i]) m[i] + h[i-1] m[i+1] = 3 (h[i] d[i-1] + h[i-1] d[i])
+    const size_t last = all.size() - 1;
+    std::vector<double> length(last), share(last + 1);
+    std::vector<Point> chord(last), slope(last + 1);
+    for (size_t i = 0; i < last; ++i) {
+        length[i] = Distance(all[i], all[i + 1]);
+        chord[i] = (all[i + 1] - all[i]) / length[i];
+    }
+    share[0] = 0.5;
+    slope[0] = chord[0] * 1.5;
+    for (size_t i = 1; i <= last; ++i) {
+        const bool is_end = i == last;
+        const double before = is_end ? 1 : length[i], after = is_end ? 0 : length[i - 1];
+        const Point sum = is_end ? chord[i - 1] * 3 : (chord[i - 1] * before + chord[i] * after) * 3;
+        const double divisor = 2 * (before + after) - before * share[i - 1];
+        share[i] = after / divisor;
+        slope[i] = (sum - slope[i - 1] * before) / divisor;
+    }
+    for (size_t i = last; i-- > 0;)
+        slope[i] = slope[i] - slope[i + 1] * share[i];
+
+    std::vector<CVX_BezierSegment> curves;
+    for (size_t i = around; i < last - around; ++i)
+        curves.push_back(
+            {all[i], all[i] + slope[i] * (length[i] / 3), all[i + 1] - slope[i + 1] * (length[i] / 3), all[i + 1]});
+    return curves;
+}
+
 std::vector<Point> CVX_BSplineCurve::Sample(int steps_in_span) const
 {
     // A rational curve is the quotient of two plain ones.

@@ -21,6 +21,9 @@ struct Arc {
 // The bulge is the tangent of a quarter of the angle; none when that leaves a straight line.
 std::optional<Arc> BulgeToArc(double bulge, Point from, Point to);
 
+// The smooth curve through the points, whose curvature doesn't jump; none through less than two
+std::vector<CVX_BezierSegment> CurvesThrough(std::vector<Point> points, bool is_closed);
+
 // Data that defines no curve gives nothing.
 struct CVX_BSplineCurve {
     std::vector<Point> Sample(int steps_in_span) const;

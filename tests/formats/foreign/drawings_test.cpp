@@ -85,6 +85,10 @@ TEST_F(Drawings, DxfCurvesStayOnTheirWay)
     EXPECT_EQ(Describe(points[15]->Position()) + " " + Describe(points[30]->Position()), "4,-6 8,0");
     TryDamagedCopies<CVX_VornObjectImporterDxf>(file);
 
+    // Given by points on it
+    EXPECT_EQ(Describe(ReadDxf(Dxf("0 SPLINE 71 3 11 0 21 0 11 6 21 6 11 12 21 0"))), "0,0 ~6,-6 ~12,0");
+    EXPECT_EQ(ReadDxf(Dxf("0 SPLINE 70 1 71 3 11 0 21 0 11 6 21 6 11 12 21 0"))->CountNodes(false), 3);
+
     const ObjectPtr quarter = ReadDxf(Dxf("0 SPLINE 71 2 40 0 40 0 40 0 40 1 40 1 40 1 41 1 41 0.70710678 41 1 "
                                           "10 10 20 0 10 10 20 10 10 0 20 10")); // a circle's
     for (const CVX_VornPathPoint* point : quarter->Path().Subpaths().at(0)->Points())
@@ -133,6 +137,11 @@ TEST_F(Drawings, DxfSaysWhatItLeavesOut)
                   "0 BLOCK 2 A 0 SOLID 10 1 0 ENDBLK 0 BLOCK 2 B 0 IMAGE 0 ENDBLK")));
     EXPECT_EQ(importer.left_out,
               LeftOut::Texts | LeftOut::Dimensions | LeftOut::Patterns | LeftOut::Bodies | LeftOut::Others);
+    for (const std::string kind : {"POINT", "RAY", "XLINE"}) {
+        importer.left_out = {};
+        importer.Import(Write(Dxf(Line + "0 " + kind + " 10 1 20 1 ")));
+        EXPECT_EQ(importer.left_out, LeftOut::Others) << kind;
+    }
 }
 
 TEST_F(Drawings, DxfLinesAreJoinedInAnyOrder)
@@ -274,8 +283,39 @@ TEST_F(Drawings, PlotFiles)
     EXPECT_EQ(FillTypeOf(*Import<CVX_VornObjectImporterPlt>(cases[0].first)), FillType::None);
 
     CVX_VornObjectImporterPlt importer;
-    EXPECT_EQ(Describe(importer.Import(Write("PU0,0;LBPD9,9;PD8\x03PD1016,0;CI500;"))), "0,0 96,0");
-    EXPECT_EQ(importer.left_out, LeftOut::Texts | LeftOut::Others);
+    EXPECT_EQ(Describe(importer.Import(Write("PU0,0;LB\xE4\x03PU0,0;PD1016,0;"))), "0,0 96,0");
+    EXPECT_EQ(importer.left_out, LeftOut::Texts);
+}
+
+TEST_F(Drawings, PlotsHaveArcsAreasAndLabels)
+{
+    unit = 1;
+    const std::string corner = "PU0,0;PD0,0;PU";
+    for (const auto& [text, bounds] : {
+             std::pair{"PA1016,1016;CI1016;", "0,0 192,192"},
+             {"PA1016,0;PD;AA0,0,90;", "0,0 96,96"},
+             {"PA1016,0;PD;AR-1016,0,-90;", "0,0 96,96"},
+             {"PA0,1016;PD;AT718.42,718.42,1016,0;", "0,0 96,96"},
+             {"PA0,0;EW1016,0,90;", "0,0 96,96"},
+             {"PA0,0;RA1016,2032;", "0,0 96,192"},
+             {"PA0,0;PM0;PD1016,0,1016,1016;PM2;EP;FP", "0,0 96,96"},
+             {"IP0,0,1016,1016;SC0,10,0,5;PA0,0;PD10,5;", "0,0 96,96"},
+             {"PE<=??:H_", "none"},
+             {"SI1.27,2.54;PA0,0;LBH\x03", "0,0 48,96"},
+             {"SI1.27,2.54;DI0,1;PA0,0;LBHH\x03", "0,0 96,120"},
+         }) {
+        const ObjectPtr drawing = Import<CVX_VornObjectImporterPlt>(text);
+        const Bounds box = drawing ? drawing->GetBounds() : Bounds();
+        EXPECT_EQ(drawing ? ToUtf8(Format(L"%.0f,%.0f %.0f,%.0f", box.left + 0.0, box.top + 0.0, box.right, box.bottom))
+                          : "none",
+                  bounds)
+            << text;
+        TryDamagedCopies<CVX_VornObjectImporterPlt>(text);
+    }
+    std::string labels = "IN;";
+    for (int i = 0; i < 1'000'000; ++i)
+        labels += "LB;";
+    EXPECT_EQ(Describe(Import<CVX_VornObjectImporterPlt>(labels + "PU0,0;PD1016,0;")), "0,0 96,0");
 }
 
 } // namespace

@@ -64,7 +64,8 @@ public:
         case EntityKind::Spline: DrawSpline(entity); break;
         default: DrawPolyline(entity);
         }
-        path_.EndSubpath(entity.IsClosed() && !entity.vertices.empty() ? Ending::Close : Ending::AsItIs);
+        const bool has_points = !entity.vertices.empty() || !entity.passed.empty();
+        path_.EndSubpath(entity.IsClosed() && has_points ? Ending::Close : Ending::AsItIs);
     }
 
 private:
@@ -124,6 +125,8 @@ private:
 
     void DrawSpline(const Entity& entity)
     {
+        if (entity.vertices.empty())
+            return AddCurves(CurvesThrough(entity.passed, entity.IsClosed()));
         CVX_BSplineCurve spline{.knots = entity.knots, .degree = entity.degree};
         for (const Vertex& vertex : entity.vertices)
             spline.controls.push_back(vertex.at);
@@ -230,7 +233,7 @@ private:
                 return true;
             }
             const CVX_Matrix3x3 matrix = WithOwnAxes(entity, to_page);
-            return Spend(entity.vertices.size() + entity.knots.size()) &&
+            return Spend(entity.vertices.size() + entity.knots.size() + entity.passed.size()) &&
                    (entity.kind == EntityKind::Insert ? AddInsert(entity, matrix, own, nodes)
                                                       : AddShape(entity, matrix, own.color, nodes));
         });

@@ -138,6 +138,9 @@ EntityKind KindOf(std::string_view name)
         {"REGION", Body},
         {"MESH", Body},
         {"SURFACE", Body},
+        {"POINT", Unread},
+        {"RAY", Unread},
+        {"XLINE", Unread},
         {"SOLID", Unread},
         {"TRACE", Unread},
         {"SHAPE", Unread},
@@ -196,6 +199,10 @@ double* FindNumber(Entity& entity, int code)
             return &entity.knots.emplace_back();
         if (code == 41 && entity.kind == Spline)
             return &entity.weights.emplace_back();
+        if (code == 11 && entity.kind == Spline)
+            return &entity.passed.emplace_back().x;
+        if (code == 21 && !entity.passed.empty())
+            return &entity.passed.back().y;
         if (entity.vertices.empty())
             return nullptr;
         return code == 20 ? &entity.vertices.back().at.y : code == 42 ? &entity.vertices.back().bulge : nullptr;

@@ -51,8 +51,7 @@ enum class ColorSource { Block, Layer, Own };
 // In the drawing's units, y upwards; angles in degrees
 struct Entity {
     bool IsClosed() const { return flags & 1; }
-    // Else only the kind is known, or of a spline points on it.
-    bool IsRead() const { return kind < EntityKind::Text && (kind != EntityKind::Spline || !vertices.empty()); }
+    bool IsRead() const { return kind < EntityKind::Text; } // else only the kind is known
 
     EntityKind kind = EntityKind::Other;
     // The first is also a center, or where a block is inserted; the second also leads from there to the far end of an
@@ -63,6 +62,7 @@ struct Entity {
     bool seen_from_below = false;   // its own x axis then runs against the drawing's
     std::vector<Vertex> vertices{}; // the control points of a spline too
     std::vector<double> knots{}, weights{};
+    std::vector<Point> passed{}; // points on a spline, which may stand for its control points
 
     const Layer* layer = nullptr; // none when the file doesn't say
     ColorSource color_source = ColorSource::Layer;
