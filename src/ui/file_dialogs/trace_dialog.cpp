@@ -38,9 +38,10 @@ public:
 
     ~CVX_VornAutotrace4Dialog() override
     {
-        static Thread last_worker; // ends in its own time, at the latest with the program
+        static std::vector<Thread> workers; // end in their own time, at the latest with the program
         job_->stop = true;
-        last_worker = std::move(worker_);
+        std::erase_if(workers, [](const Thread& worker) { return !worker.IsRunning(); });
+        workers.push_back(std::move(worker_));
     }
 
 private:
