@@ -15,7 +15,7 @@ void CollectShapes(CVX_VornObject& object, ObjectLinks& out)
         return;
     for (const ObjectPtr& child : object.Children())
         CollectShapes(*child, out);
-    if (!object.IsContainer())
+    if (!object.IsContainer() && object.CanBeCut())
         out.push_back(&object);
 }
 

@@ -112,8 +112,11 @@ private:
         if (groups == Groups::Kept && object.GetClipMode() != ClipMode::None && !options_.compatible)
             return WriteClipGroup(object, parent);
         auto group = groups == Groups::Kept ? std::make_unique<CVX_SvgGroup>() : nullptr;
-        for (const ObjectPtr& child : object.Children())
-            WriteObject(*child, group ? group.get() : parent, groups);
+        const bool has_mere_cover = object.GetClipMode() != ClipMode::None && !object.Children().back()->CanBeCut();
+        for (const ObjectPtr& child : object.Children()) {
+            if (!has_mere_cover || child != object.Children().back())
+                WriteObject(*child, group ? group.get() : parent, groups);
+        }
         if (group) {
             group->id = GetId(object);
             HandOn(std::move(group), parent);
@@ -124,12 +127,13 @@ private:
     {
         auto inner = std::make_unique<CVX_SvgGroup>();
         std::unique_ptr<SvgContainer> cover;
-        if (object.GetClipMode() == ClipMode::Path)
+        const bool clips = object.GetClipMode() == ClipMode::Path; // which can't have groups
+        if (clips)
             inner->SetClipPath(*(cover = std::make_unique<CVX_SvgClipPath>()));
         else
             inner->SetMask(*(cover = std::make_unique<CVX_SvgMask>()));
         const std::vector<ObjectPtr>& children = object.Children();
-        WriteObject(*children.back(), cover.get(), Groups::Flattened);
+        WriteObject(*children.back(), cover.get(), clips ? Groups::Flattened : Groups::Kept);
         for (size_t i = 0; i + 1 < children.size(); ++i)
             WriteObject(*children[i], inner.get(), Groups::Kept);
 

@@ -292,10 +292,12 @@ void PdfObjectBuilder::Fill(bool even_odd, bool strokes)
     } else {
         SetFill(*shape);
     }
-    if (strokes)
+    if (strokes) {
         SetStroke(*shape);
-    else
+        SetDashes(*shape);
+    } else {
         shape->SetStrokeType(StrokeType::None);
+    }
     if (strokes || !has_cells)
         Add(std::move(shape));
     BeginClip(std::move(clip_path));
@@ -326,21 +328,24 @@ void PdfObjectBuilder::SetFill(CVX_VornObject& shape)
     shape.SetBlendMode(state.blend_mode);
 }
 
-// A circle of the same area stands for an ellipse.
 void PdfObjectBuilder::SetGradient(CVX_VornObject& shape, const CVX_PDFParser_Gradient& shading,
                                    const CVX_Matrix3x3& matrix)
 {
+    const bool is_radial = shading.type == CVX_PDFParser_Gradient::Radial;
     const Point start = matrix.Map(shading.start);
-    const Point end = shading.type == CVX_PDFParser_Gradient::Axial ? MapAxisEnd(shading.start, shading.end, matrix)
-                                                                    : matrix.Map(shading.end);
-    const Point radii = Point{shading.start_radius, shading.end_radius} * GetMeanScale(matrix);
+    const Point end = is_radial ? matrix.Map(shading.end) : MapAxisEnd(shading.start, shading.end, matrix);
+    const Point radii = Point{shading.start_radius, shading.end_radius} * GetLargestScale(matrix);
 
     CVX_VornGradient gradient;
-    gradient.kind = shading.type == CVX_PDFParser_Gradient::Radial ? GradientKind::Radial : GradientKind::Linear;
-    if (!shading.stops.empty() && IsInReach(start) && IsInReach(end) && IsInReach(radii))
-        gradient.SetCircles(start.x, start.y, radii.x, end.x, end.y, radii.y);
-    else
+    gradient.kind = is_radial ? GradientKind::Radial : GradientKind::Linear;
+    if (shading.stops.empty() || !IsInReach(start) || !IsInReach(end) || !IsInReach(radii))
         gradient.FitToRect(shape.GetBounds());
+    else if (is_radial)
+        gradient.SetMappedCircles({shading.start, shading.end, shading.start + Point{shading.start_radius, 0},
+                                   shading.end + Point{shading.end_radius, 0}},
+                                  matrix);
+    else
+        gradient.SetCircles(start.x, start.y, 0, end.x, end.y, 0);
     std::vector<GradientStop> stops;
     for (const CVX_PDFParser_Gradient::Stop& stop : shading.stops)
         stops.push_back({float(stop.offset), CVX_VornColor::FromColorRef(stop.color), 1});

@@ -115,6 +115,11 @@ TEST_F(MachineFiles, GetWhatIsCut)
     EXPECT_EQ(Pieces().at(0).paths.size(), 5u);
 
     page.Root().RemoveAllChildren();
+    const std::string two = "<path d='M0 0h9v9z'/><path d='M1 1h9v9z'/>"; // the mask that fades them isn't cut
+    Add("<g opacity='.5'>" + two + "</g>");
+    EXPECT_EQ(CountMoves('U'), 2);
+
+    page.Root().RemoveAllChildren();
     const double spacing = 0.25;
     Add(Square).SetPierceSettings(&spacing, true);
     EXPECT_GE(CountMoves('U'), 16);

@@ -156,6 +156,18 @@ TEST_F(SvgExport, ClipGroupsAndGradientsOrTheirPlainForms)
     EXPECT_NE(body.find("d=\"M 0 0 L 3 0 M 6 0 L 9 0 "), Nowhere) << body;
 }
 
+TEST_F(SvgExport, MasksKeepTheirGroups)
+{
+    Add("<mask id='m'><path fill='white' d='M-90 0h200v9h-200z'/></mask><path d='M0 0h50v9h-50z' mask='url(#m)'/>"
+        "<g opacity='.5'><path d='M0 0h9v9z'/><path d='M0 0h9v9z'/></g>");
+    const std::string body = Body(Export()), mask = body.substr(body.find("<mask"), body.find("</mask>"));
+    EXPECT_NE(mask.find("clip-path=\"url"), Nowhere) << "it ends at its borders\n" << body;
+    EXPECT_NE(body.find("fill-opacity:0.5"), Nowhere);
+
+    options.compatible = true; // where nothing is masked, nothing may cover the drawing
+    EXPECT_EQ(Body(Export()).find("fill-opacity:0.5"), Nowhere);
+}
+
 TEST_F(SvgExport, LooksComeBack)
 {
     Add("<path d='M0 0H96V50Z' fill='url(#g)' fill-opacity='.5' stroke='red' stroke-opacity='.25' stroke-width='7.5' "

@@ -105,6 +105,7 @@ TEST_F(PdfImport, LengthsFollowTheMatrixOfTheStroke)
     result->GetStrokeWidth(width);
     EXPECT_DOUBLE_EQ(width, 8);
     EXPECT_EQ(result->GetChild(0)->GetDashStyle()->GetPattern(), (std::vector<double>{12, 8}));
+    EXPECT_TRUE(Import("[3 2] 0 d 0 0 9 9 re B")->GetChild(0)->HasDash());
 }
 
 TEST_F(PdfImport, ClipsKeepTheirRule)
