@@ -85,14 +85,16 @@ bool CVX_VornObjectImporterSvg::CanImport(const CVX_FilePath& file)
 
 ObjectPtr CVX_VornObjectImporterSvg::Finish(SvgObjectBuilder& builder, ImportFlags flags)
 {
-    left_out = builder.left_out;
     ObjectPtr root = builder.TakeRoot();
+    left_out = builder.left_out;
     if (!root)
         return nullptr;
     root->TransformGeometry(builder.GetPlacement(), StoreMatrix);
     if (!RemoveWhatIsOutOfReach(*root))
         return nullptr;
     builder.FitLooks(*root);
+    builder.ApplyFilters(*root);
+    left_out = builder.left_out;
     const Point corner = {root->GetBounds().left, root->GetBounds().top};
     if (!flags.Has(ImportFlag::KeepPosition) && corner != Point())
         root->TransformGeometry(Translation(-corner), StoreMatrix);

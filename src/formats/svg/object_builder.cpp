@@ -4,11 +4,13 @@
 #include "document/pictures/image_object.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
+#include "formats/import/cancel.h"
 #include "formats/import/shape_builder.h"
 #include "imaging/image.h"
 #include "platform/system/text.h"
 
 #include <numbers>
+#include <unordered_set>
 
 using namespace vxsvgparser;
 
@@ -62,18 +64,23 @@ Bounds MapBounds(const CVX_Matrix3x3& matrix, const Bounds& box)
     return all;
 }
 
-// Where the stored matrices place it; they aren't applied to the points yet.
-Bounds GetStoredBounds(const CVX_VornObject& object)
+// Matrices are only stored yet, not applied to the points. This is before that of the object itself.
+Bounds GetOwnBounds(const CVX_VornObject& object)
 {
-    if (object.GetType() == CVX_VornObjectType::Image)
-        return object.GetBounds();
     std::optional<Bounds> box;
     const auto include = [&](const Bounds& part) { box ? box->Include(part) : void(box = part); };
     for (const auto& subpath : object.Path().Subpaths())
         include(subpath->GetBounds());
-    for (const ObjectPtr& child : object.Children())
-        include(GetStoredBounds(*child));
-    return box ? MapBounds(object.GetMatrix(), *box) : Bounds();
+    for (const ObjectPtr& child : object.Children()) {
+        const bool is_image = child->GetType() == CVX_VornObjectType::Image;
+        include(is_image ? child->GetBounds() : MapBounds(child->GetMatrix(), GetOwnBounds(*child)));
+    }
+    return box.value_or(Bounds());
+}
+
+Bounds GetStoredBounds(const CVX_VornObject& object)
+{
+    return MapBounds(object.GetMatrix(), GetOwnBounds(object));
 }
 
 // What lies in the object and is drawn, each with the place that it takes with its stroke
@@ -425,6 +432,7 @@ void SvgObjectBuilder::OnEndGroup()
         frame.object->SetVisible(false);
     if (frame.style.opacity < 1 && frame.style.role != Role::Clip)
         SetGroupOpacity(*frame.object, frame.style.opacity);
+    KeepFilter(frame);
     if (!frames_.empty()) {
         GetGroup().AddChild(std::move(frame.object));
     } else if (frame.object->GetType() == CVX_VornObjectType::Folder) {
@@ -463,6 +471,7 @@ void SvgObjectBuilder::OnEndElement()
         left_out |= FlagIf(IsOf(marker, CVX_SvgElementType::Marker), LeftOut::Markers);
     ObjectPtr gradient_line = MakeGradientLine(shape, style);
     Frame frame = End();
+    KeepFilter(frame);
     if (CVX_VornGradient* gradient = frame.object->EditGradient())
         gradient->Transform(frame.matrix, StoreMatrix);
     GetGroup().AddChild(std::move(frame.object));
@@ -577,7 +586,8 @@ void SvgObjectBuilder::OnSetStyle(const CVX_SvgElementStyle& style)
     level.opacity *= std::clamp(style.opacity, 0.0, 1.0);
     level.blend_mode = style.blend_mode.value_or(level.blend_mode);
     level.keeps_stroke_width = style.keeps_stroke_width;
-    left_out |= FlagIf(IsOf(style.filter, CVX_SvgElementType::Filter), LeftOut::Filters);
+    if (IsOf(style.filter, CVX_SvgElementType::Filter) && level.role != Role::Clip)
+        frames_.back().filter = style.filter;
 }
 
 void SvgObjectBuilder::OnInheritStyle(const CVX_SvgElementStyle& style)
@@ -896,6 +906,42 @@ void SvgObjectBuilder::OnRenderImage(const CVX_Image& picture, const ImageData& 
 }
 
 // After the drawing was placed
+
+void SvgObjectBuilder::KeepFilter(const Frame& frame)
+{
+    if (!frame.filter)
+        return;
+    const CVX_SvgFilterPtr& filter = std::get<CVX_SvgFilterPtr>((*frame.filter)->data);
+    const Bounds box = GetOwnBounds(*frame.object);
+    const auto place = [&](CVX_SvgLength length, double start, double size, double viewport) {
+        return filter->region_fits_box ? start + Resolve(length, 1) * size : Resolve(length, viewport);
+    };
+    const Point viewport = frame.style.viewport;
+    const Box& region = filter->region;
+    const Point corner = {place(region.x, box.left, box.Width(), viewport.x),
+                          place(region.y, box.top, box.Height(), viewport.y)};
+    const Point size = {place(region.width, 0, box.Width(), viewport.x),
+                        place(region.height, 0, box.Height(), viewport.y)};
+    filtered_.push_back({frame.object.get(), filter, Bounds::Of(corner, corner + size),
+                         filter->steps_fit_box ? Point{box.Width(), box.Height()} : Point{1, 1}});
+}
+
+void SvgObjectBuilder::ApplyFilters(const CVX_VornObject& placed)
+{
+    std::unordered_set<const CVX_VornObject*> there; // some were dropped
+    const auto list = [&](const auto& self, const CVX_VornObject& object) -> void {
+        there.insert(&object);
+        for (const ObjectPtr& child : object.Children())
+            self(self, *child);
+    };
+    if (!filtered_.empty())
+        list(list, placed);
+    size_t work_left = 200'000'000;
+    for (const FilteredObject& filtered : filtered_) {
+        if (there.contains(filtered.object) && (IsImportCancelled() || !ApplyFilter(filtered, work_left)))
+            left_out |= LeftOut::Filters;
+    }
+}
 
 void SvgObjectBuilder::FitLooks(CVX_VornObject& placed) const
 {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "formats/import/importer.h"
+#include "formats/svg/filters.h"
 #include "formats/svg/parser/parser.h"
 
 // An object joins its group when it ends, unless it is empty. Matrices are only stored meanwhile: points are mapped
@@ -16,6 +17,7 @@ public:
     CVX_Matrix3x3 GetPlacement() const;               // from the root's coordinates to internal units
     // Once the root is placed: stroke widths, dashes and gradients follow the scale that each shape has got.
     void FitLooks(CVX_VornObject& placed) const;
+    void ApplyFilters(const CVX_VornObject& placed); // afterwards, since they show how it looks
 
     Flags<LeftOut> left_out;
 
@@ -49,6 +51,7 @@ private:
         CVX_Matrix3x3 matrix = {};
         std::optional<Point> origin = {};     // of the matrix, in shares of the object's bounds
         std::optional<Bounds> mask_area = {}; // what lies outside is no part of the mask
+        vxsvgparser::CVX_SvgReference filter = nullptr;
     };
 
     void OnBeginGroup(std::string_view id) override;
@@ -91,6 +94,8 @@ private:
     std::unique_ptr<CVX_VornObject> MakeGradientLine(CVX_VornObject& shape, const StyleLevel& style);
     CVX_VornGradient MakeGradient(const vxsvgparser::CVX_SvgGradientDef& from, const Bounds& box) const;
 
+    void KeepFilter(const Frame& frame);
+
     // Geometry
     CVX_VornPathList& GetPath() const { return frames_.back().object->Path(); }
     CVX_VornPathList& ContinuePath();
@@ -104,4 +109,5 @@ private:
     double units_per_inch_; // the caller's choice, unless the drawing has a size on paper
     // In the shapes' own coordinates, until the scale is known; the shape's tag is the number, from 1
     std::vector<std::vector<double>> dashes_;
+    std::vector<FilteredObject> filtered_;
 };

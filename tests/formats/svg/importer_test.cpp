@@ -292,6 +292,57 @@ TEST(SvgImport, GroupsFadeAsAWhole)
     EXPECT_FALSE(group.GetChild(2)->CanBeCut());
 }
 
+// What a filter adds is a picture, and the blade still finds the outlines.
+TEST(SvgImport, FiltersBecomePictures)
+{
+    const TemporaryFolder folder;
+    const CVX_FilePath side_files = GetSideFileFolder();
+    SetSideFileFolder(CVX_FilePath(folder.Path()));
+    struct Row {
+        std::string steps, order; // of picture and shape, from the bottom up
+        uint32_t color;           // where the shadow falls, and how opaque that is, in the highest byte
+        double opacity;           // of the shape
+    };
+    for (const Row& row : {
+             Row{"<feOffset dx='20'/>", "shape,picture", 0xFF0000FF, 0},
+             {"<feFlood flood-color='blue' result='b'/><feOffset in='SourceAlpha' dx='20' result='o'/><feComposite "
+              "in='b' "
+              "operator='in' in2='o' result='s'/><feMerge><feMergeNode in='s'/><feMergeNode "
+              "in='SourceGraphic'/></feMerge>",
+              "picture,shape", 0xFFFF0000, 1},
+             {"<feDropShadow dx='20' dy='0' stdDeviation='0' flood-color='lime' flood-opacity='.5'/>", "picture,shape",
+              0x8000FF00, 1},
+             {"<feColorMatrix values='0 0 1 0 0 0 1 0 0 0 1 0 0 0 0 0 0 0 1 0'/><feOffset dx='20'/>", "shape,picture",
+              0xFFFF0000, 0},
+             {"<feTurbulence/>", "shape", 0, 1},
+         }) {
+        CVX_VornObjectImporterSvg importer;
+        const ObjectPtr root = importer.ImportFromMemory(
+            Svg("<filter id='f' x='0' y='0' width='50' height='10' filterUnits='userSpaceOnUse' "
+                "color-interpolation-filters='sRGB'>" +
+                row.steps + "</filter><rect filter='url(#f)' fill='red' " + Square + "/>"),
+            AsWritten);
+        std::string order;
+        for (const ObjectPtr& child : root->Children()) {
+            const auto* picture = dynamic_cast<const CVX_VornObjectImage*>(child.get());
+            order += (order.empty() ? "" : ",") + std::string(picture ? "picture" : "shape");
+            CVX_Image pixels;
+            if (picture && picture->LoadImage(pixels)) {
+                const uint8_t* pixel = pixels.Row(pixels.height / 2) + 4 * (pixels.width / 2); // at 25,5
+                EXPECT_EQ(pixel[0] | pixel[1] << 8 | pixel[2] << 16 | uint32_t(pixel[3]) << 24, row.color) << row.steps;
+                EXPECT_EQ(BoundsOf(picture), "0,0 50.24,10.24"); // whole pixels
+                EXPECT_FALSE(picture->CanBeCut());
+            } else {
+                EXPECT_EQ(ValueOf(*child, &CVX_VornObject::GetFillOpacity), row.opacity) << row.steps;
+                EXPECT_TRUE(child->CanBeCut());
+            }
+        }
+        EXPECT_EQ(order, row.order) << row.steps;
+        EXPECT_EQ(importer.left_out, FlagIf(order == "shape", LeftOut::Filters));
+    }
+    SetSideFileFolder(side_files);
+}
+
 TEST(SvgImport, StrokesFollowTheScaleOfTheDrawing)
 {
     const auto stroke_of = [](const std::string& attributes, const std::string& root = "") {

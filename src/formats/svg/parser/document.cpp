@@ -148,6 +148,55 @@ bool IsMeantForUser(Attributes attributes)
     return false;
 }
 
+std::vector<double> ReadNumberList(std::string_view text)
+{
+    constexpr size_t most = 32;
+    std::vector<double> numbers;
+    for (SkipSeparators(text); numbers.size() < most; SkipSeparators(text)) {
+        const std::optional<double> number = TakeNumber(text);
+        if (!number)
+            break;
+        numbers.push_back(*number);
+    }
+    return numbers;
+}
+
+CVX_SvgFilterStep ReadFilterStep(std::string_view name, Attributes attributes)
+{
+    using Step = CVX_SvgFilterStep;
+    static constexpr std::tuple<std::string_view, Step::Kind, const char*, const char*> kinds[] = {
+        {"feGaussianBlur", Step::Blur, "stdDeviation", nullptr},
+        {"feOffset", Step::Offset, "dx", "dy"},
+        {"feFlood", Step::Flood, nullptr, nullptr},
+        {"feColorMatrix", Step::Matrix, "values", nullptr},
+        {"feComposite", Step::Composite, nullptr, nullptr},
+        {"feMerge", Step::Merge, nullptr, nullptr},
+        {"feBlend", Step::Blend, nullptr, nullptr},
+        {"feDropShadow", Step::Shadow, "stdDeviation", nullptr},
+        {"feMorphology", Step::Morphology, "radius", nullptr}};
+    const auto get = [&](const char* key) { return std::string(Trim(attributes.Find(key).value_or(""))); };
+    Step step = {.in = get("in"), .in2 = get("in2"), .result = get("result"), .mode = get("mode")};
+    for (const auto& [known, kind, first, second] : kinds) {
+        if (known != name)
+            continue;
+        step.kind = kind;
+        step.numbers = ReadNumberList(first ? get(first) : "");
+        if (second)
+            step.numbers = {step.numbers.empty() ? 0 : step.numbers[0], ParseFraction(get(second)).value_or(0)};
+    }
+    for (const char* key : {"operator", "type"})
+        step.mode = step.mode.empty() ? get(key) : step.mode;
+    if (step.kind == Step::Composite && step.mode == "arithmetic") {
+        for (const char* key : {"k1", "k2", "k3", "k4"})
+            step.numbers.push_back(ParseFraction(get(key)).value_or(0));
+    } else if (step.kind == Step::Shadow) {
+        step.numbers.resize(std::max<size_t>(step.numbers.size(), 1), 2);
+        const double deviation = step.numbers[0];
+        step.numbers = {deviation, ParseFraction(get("dx")).value_or(2), ParseFraction(get("dy")).value_or(2)};
+    }
+    return step;
+}
+
 // The XML parser knows Unicode and Latin-1; editors write a few other names for the same.
 int OnUnknownEncoding(void*, const char* name, XML_Encoding* encoding)
 {
@@ -257,6 +306,8 @@ private:
                 AddStop(*parent, attributes);
             return false;
         }
+        if (parent && parent->type == Type::Filter)
+            return AddFilterStep(*parent, name, attributes);
         const Tag* tag = std::ranges::find(Tags, name, &Tag::name);
         if (tag == std::end(Tags) || (!parent && (tag->type != Type::Svg || document_.root_)))
             return false;
@@ -349,6 +400,13 @@ private:
                                       length("width", Percent(120)), length("height", Percent(120))},
                                      FitsBox(attributes, "maskUnits").value_or(true)};
             break;
+        case Type::Filter:
+            element.data = std::make_shared<CVX_SvgFilterDef>(
+                Box{length("x", Percent(-10)), length("y", Percent(-10)), length("width", Percent(120)),
+                    length("height", Percent(120))},
+                FitsBox(attributes, "filterUnits").value_or(true),
+                FitsBox(attributes, "primitiveUnits").value_or(false), std::vector<CVX_SvgFilterStep>());
+            break;
         case Type::Gradient: {
             CVX_SvgGradientDef& gradient = element.data.emplace<CVX_SvgGradientDef>();
             gradient.is_radial = element.name == "radialGradient";
@@ -390,6 +448,29 @@ private:
         std::vector<CVX_SvgStop>& stops = std::get<CVX_SvgGradientDef>(gradient.data).stops;
         if (stops.size() < MostStops)
             stops.push_back({color, ParseFraction(attributes.Find("offset").value_or("")).value_or(0)});
+    }
+
+    // What lies in a step belongs to it, so the filter stays open.
+    bool AddFilterStep(CVX_SvgElement& filter, std::string_view name, Attributes attributes)
+    {
+        constexpr size_t most = 64;
+        std::vector<CVX_SvgFilterStep>& steps = std::get<CVX_SvgFilterPtr>(filter.data)->steps;
+        if (name == "feMergeNode" && !steps.empty() && steps.back().merged.size() < most) {
+            steps.back().merged.emplace_back(Trim(attributes.Find("in").value_or("")));
+        } else if (name.starts_with("fe") && !name.starts_with("feFunc") && steps.size() < most) {
+            CVX_SvgElement styled;
+            styled.name = name;
+            styled.parent = &filter;
+            styled.id = attributes.Find("id").value_or("");
+            styled.class_name = attributes.Find("class").value_or("");
+            ReadStyle(styled, attributes);
+            CVX_SvgFilterStep& step = steps.emplace_back(ReadFilterStep(name, attributes));
+            step.color = styled.style.flood_color.value_or(CVX_SvgColor());
+            step.color.opacity *= std::clamp(styled.style.flood_opacity.value_or(1), 0.0, 1.0);
+            step.is_linear = !styled.style.has_plain_filters && !filter.style.has_plain_filters;
+        }
+        open_.push_back(&filter);
+        return true;
     }
 
     void CompleteGradients()

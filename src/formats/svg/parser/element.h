@@ -4,6 +4,7 @@
 #include "formats/svg/parser/style.h"
 
 #include <array>
+#include <memory>
 #include <variant>
 
 namespace vxsvgparser {
@@ -96,6 +97,25 @@ struct CVX_SvgGradientDef {
     std::vector<CVX_SvgStop> stops;
 };
 
+// One step on the way from what is drawn to what is seen; `in` names what it works on, empty for the last result.
+struct CVX_SvgFilterStep {
+    enum Kind { Blur, Offset, Flood, Matrix, Composite, Merge, Blend, Shadow, Morphology, Unknown };
+
+    Kind kind = Unknown;
+    std::string in = {}, in2 = {}, result = {}, mode = {};
+    std::vector<std::string> merged = {}; // from the bottom up
+    std::vector<double> numbers = {};
+    CVX_SvgColor color = {};
+    bool is_linear = true; // works on the light that colors stand for, not on their values
+};
+
+struct CVX_SvgFilterDef {
+    Box region;
+    bool region_fits_box = true, steps_fit_box = false;
+    std::vector<CVX_SvgFilterStep> steps;
+};
+using CVX_SvgFilterPtr = std::shared_ptr<CVX_SvgFilterDef>; // outlives the document
+
 // Owned by its document
 struct CVX_SvgElement {
     CVX_SvgElementType type = CVX_SvgElementType::Group;
@@ -107,7 +127,7 @@ struct CVX_SvgElement {
     std::optional<CVX_SvgOrigin> origin; // else that of the coordinates
     CVX_SvgElementStyle style;
     std::variant<std::monostate, ViewportData, UseData, ImageData, CVX_SvgPathData, RectData, EllipseData, LineData,
-                 TextData, CoverData, CVX_SvgGradientDef>
+                 TextData, CoverData, CVX_SvgGradientDef, CVX_SvgFilterPtr>
         data;
 };
 

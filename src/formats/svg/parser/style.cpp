@@ -52,7 +52,7 @@ void ReadWord(Style& style, std::string_view text, const FindReference&)
 {
     style.*Field = text == Word;
 }
-constexpr std::string_view NonScalingStroke = "non-scaling-stroke", Alpha = "alpha";
+constexpr std::string_view NonScalingStroke = "non-scaling-stroke", Alpha = "alpha", PlainColors = "sRGB";
 
 template<auto... Fields>
 void ReadReference(Style& style, std::string_view text, const FindReference& find)
@@ -109,11 +109,14 @@ constexpr Property Properties[] = {
     {"clip-path", ReadReference<&Style::clip_path>},
     {"clip-rule", ReadKeyword<&Style::clip_rule, FillRuleWords>},
     {"color", ReadValue<&Style::color, ParseColor>},
+    {"color-interpolation-filters", ReadWord<&Style::has_plain_filters, PlainColors>},
     {"display", ReadDisplay},
     {"fill", ReadPaint<&Style::fill>},
     {"fill-opacity", ReadValue<&Style::fill_opacity, ParseFraction>},
     {"fill-rule", ReadKeyword<&Style::fill_rule, FillRuleWords>},
     {"filter", ReadReference<&Style::filter>},
+    {"flood-color", ReadValue<&Style::flood_color, ParseColor>},
+    {"flood-opacity", ReadValue<&Style::flood_opacity, ParseFraction>},
     {"marker", ReadReference<&Style::marker_start, &Style::marker_mid, &Style::marker_end>},
     {"marker-end", ReadReference<&Style::marker_end>},
     {"marker-mid", ReadReference<&Style::marker_mid>},

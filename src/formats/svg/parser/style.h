@@ -58,6 +58,9 @@ struct CVX_SvgElementStyle {
     std::optional<BlendMode> blend_mode;
     std::optional<CVX_SvgColor> stop_color;
     std::optional<double> stop_opacity;
+    std::optional<CVX_SvgColor> flood_color;
+    std::optional<double> flood_opacity;
+    bool has_plain_filters = false; // which take colors by their values
     CVX_SvgReference clip_path = nullptr, mask = nullptr, filter = nullptr;
     bool is_displayed = true;
     bool keeps_stroke_width = false; // whatever the scale
