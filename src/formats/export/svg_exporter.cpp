@@ -174,9 +174,12 @@ private:
         path->id = GetId(shape);
         path->style = MakeStyle(shape);
         path->style->clips = clips;
-        if (GetExportedFillType(shape) == FillType::Pattern && shape.GetPatternObject() && !options_.compatible)
+        if (GetExportedFillType(shape) == FillType::Pattern && shape.GetPatternObject() && !options_.compatible) {
+            auto outline = path->style->stroke ? std::make_unique<CVX_SvgPath>(*path) : nullptr;
             HandOn(MakePatternImage(shape, std::move(path)), parent);
-        else
+            path = std::move(outline);
+        }
+        if (path)
             HandOn(std::move(path), parent);
     }
 

@@ -6,6 +6,7 @@
 #include "document/style/line_style.h"
 #include "formats/import/cancel.h"
 #include "formats/import/shape_builder.h"
+#include "imaging/graphics_context.h"
 #include "imaging/image.h"
 #include "platform/system/text.h"
 
@@ -527,6 +528,78 @@ void SvgObjectBuilder::OnEndCover()
         covered.AddChild(std::move(container));
 }
 
+// The tile becomes a picture, so fine that a print shows no pixels.
+bool SvgObjectBuilder::OnBeginTile(const CVX_SvgElement& element, const CVX_SvgPatternDef& pattern)
+{
+    constexpr double finest = 300 / InternalUnitsFactor, longest_side = 1000, most_pixels = 100e6;
+    Frame& frame = frames_.back();
+    const Bounds box = GetOwnBounds(*frame.object);
+    const Point viewport = frame.style.viewport;
+    const auto place = [&](size_t index, double start, double size, double whole) {
+        const CVX_SvgLength length = pattern.place[index].value_or(CVX_SvgLength());
+        return pattern.fits_box.value_or(true) ? start + Resolve(length, 1) * size : Resolve(length, whole);
+    };
+    const Point corner = {place(0, box.left, box.Width(), viewport.x), place(1, box.top, box.Height(), viewport.y)};
+    const Point size = {place(2, 0, box.Width(), viewport.x), place(3, 0, box.Height(), viewport.y)};
+    Tile tile = {.element = &element,
+                 .place = Bounds::Of(corner, corner + size),
+                 .transform = pattern.transform.value_or(CVX_Matrix3x3())};
+    CVX_Matrix3x3 to_page = tile.transform;
+    for (size_t i = frames_.size(); i-- > 0;)
+        to_page.Concat(frames_[i].matrix);
+    const double scale = GetMeanScale(to_page) * InternalUnitsFactor / units_per_inch_ * finest;
+    if (open_tile_ || !(size.x > 0 && size.y > 0 && scale > 0 && std::isfinite(size.x * size.y * scale)))
+        return false;
+
+    const auto count = [&](double length) { return std::clamp(std::ceil(length * scale), 1.0, longest_side); };
+    const Point pixels = {count(size.x), count(size.y)};
+    if (pattern.view_box && pattern.view_box->width > 0 && pattern.view_box->height > 0)
+        tile.to_pixels = FitInto(*pattern.view_box, size);
+    else if (pattern.content_fits_box.value_or(false))
+        tile.to_pixels.Scale(box.Width(), box.Height());
+    tile.to_pixels.Scale(pixels.x / size.x, pixels.y / size.y);
+    const auto known = std::ranges::find_if(tiles_, [&](const Tile& other) {
+        return other.element == tile.element && other.place == tile.place && other.to_pixels == tile.to_pixels;
+    });
+    if (known != tiles_.end()) {
+        frame.pattern = known->is_drawn ? &known->fill : nullptr;
+        return false;
+    }
+    pixels_of_tiles_ += pixels.x * pixels.y;
+    if (pixels_of_tiles_ > most_pixels)
+        return false;
+    tile.fill.width = pixels.x;
+    tile.fill.height = pixels.y;
+    open_tile_ = &tiles_.emplace_back(std::move(tile));
+    Begin(std::make_unique<CVX_VornObjectGroup>(), L"");
+    frames_.back().style = {.viewport = viewport};
+    return true;
+}
+
+void SvgObjectBuilder::OnEndTile()
+{
+    Tile& tile = *std::exchange(open_tile_, nullptr);
+    CVX_VornPatternFill& fill = tile.fill;
+    const ObjectPtr content = End().object;
+    CVX_GraphicsContext context;
+    if (!context.Create(static_cast<int>(fill.width), static_cast<int>(fill.height), SurfaceKind::Picture))
+        return;
+    context.Clear();
+    content->TransformGeometry(tile.to_pixels, StoreMatrix);
+    FitLooks(*content);
+    content->Draw(context, DrawStrokes | DrawFills | DrawFullPictures);
+    const std::unique_ptr<CVX_Image> picture = context.CreateImage();
+    if (!picture || !fill.SetFromPicture(*picture))
+        return;
+    tile.is_drawn = true;
+    fill.origin_x = tile.place.left / InternalUnitsFactor;
+    fill.origin_y = tile.place.top / InternalUnitsFactor;
+    fill.tile_width = tile.place.Width() / InternalUnitsFactor;
+    fill.tile_height = tile.place.Height() / InternalUnitsFactor;
+    fill.Transform(tile.transform);
+    frames_.back().pattern = &fill;
+}
+
 // Coordinates and style
 
 void SvgObjectBuilder::OnTransform(const CVX_Matrix3x3& matrix, const std::optional<CVX_SvgOrigin>& origin)
@@ -636,8 +709,12 @@ void SvgObjectBuilder::SetFill(CVX_VornObject& shape, const StyleLevel& style)
             type = FillType::Gradient;
         }
     } else if (IsOf(style.fill.reference, CVX_SvgElementType::Pattern)) {
-        left_out |= LeftOut::Patterns;
+        const CVX_VornPatternFill* pattern = frames_.back().pattern;
         color.reset();
+        if (pattern && shape.SetPatternFill(pattern))
+            type = FillType::Pattern;
+        else
+            left_out |= LeftOut::Patterns;
     }
     if (color) {
         const CVX_SvgColor& shown = color->is_current_color ? style.color : *color;

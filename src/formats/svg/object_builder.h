@@ -1,9 +1,12 @@
 // The importer's side of the SVG parser: makes objects of what it is told.
 #pragma once
 
+#include "document/pictures/pattern_fill.h"
 #include "formats/import/importer.h"
 #include "formats/svg/filters.h"
 #include "formats/svg/parser/parser.h"
+
+#include <list>
 
 // An object joins its group when it ends, unless it is empty. Matrices are only stored meanwhile: points are mapped
 // once, when the root is placed.
@@ -52,6 +55,7 @@ private:
         std::optional<Point> origin = {};     // of the matrix, in shares of the object's bounds
         std::optional<Bounds> mask_area = {}; // what lies outside is no part of the mask
         vxsvgparser::CVX_SvgReference filter = nullptr;
+        const CVX_VornPatternFill* pattern = nullptr; // that fills it
     };
 
     void OnBeginGroup(std::string_view id) override;
@@ -62,6 +66,9 @@ private:
     void OnEndCoveredGroup() override { OnEndGroup(); }
     void OnBeginCover(const vxsvgparser::CVX_SvgElement& cover) override;
     void OnEndCover() override;
+    bool OnBeginTile(const vxsvgparser::CVX_SvgElement& element,
+                     const vxsvgparser::CVX_SvgPatternDef& pattern) override;
+    void OnEndTile() override;
 
     void OnTransform(const CVX_Matrix3x3& matrix, const std::optional<vxsvgparser::CVX_SvgOrigin>& origin) override;
     void OnApplyViewport(const vxsvgparser::ViewportData& viewport) override;
@@ -110,4 +117,17 @@ private:
     // In the shapes' own coordinates, until the scale is known; the shape's tag is the number, from 1
     std::vector<std::vector<double>> dashes_;
     std::vector<FilteredObject> filtered_;
+
+    // A pattern as it is drawn for shapes of one size
+    struct Tile {
+        const vxsvgparser::CVX_SvgElement* element;
+        Bounds place;                 // in the shape's coordinates
+        CVX_Matrix3x3 transform = {}; // of the whole grid
+        CVX_Matrix3x3 to_pixels = {}; // from the content
+        CVX_VornPatternFill fill = {};
+        bool is_drawn = false;
+    };
+    std::list<Tile> tiles_;
+    Tile* open_tile_ = nullptr;
+    double pixels_of_tiles_ = 0;
 };

@@ -1,4 +1,5 @@
 #include "document/pictures/image_object.h"
+#include "document/pictures/pattern_fill.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
 #include "formats/svg/importer.h"
@@ -290,6 +291,34 @@ TEST(SvgImport, GroupsFadeAsAWhole)
     EXPECT_EQ(group.GetClipMode(), ClipMode::Mask);
     EXPECT_EQ(BoundsOf(group.GetChild(2)), "0,-1 16,11"); // with the stroke
     EXPECT_FALSE(group.GetChild(2)->CanBeCut());
+}
+
+TEST(SvgImport, PatternsAreTiles)
+{
+    const TemporaryFolder folder;
+    const CVX_FilePath side_files = GetSideFileFolder();
+    SetSideFileFolder(CVX_FilePath(folder.Path()));
+    const std::string dot = "<rect width='2' height='5' fill='lime'/>";
+    for (const std::string& pattern : {
+             "<pattern id='p' x='1' width='4' height='5' patternUnits='userSpaceOnUse'>" + dot + "</pattern>",
+             "<pattern id='p' x='.1' width='40%' height='.5'>" + dot + "</pattern>",
+             "<pattern id='p' xlink:href='#q' patternTransform='translate(1)'/>"
+             "<pattern id='q' width='4' height='5' patternUnits='userSpaceOnUse' viewBox='0 0 4 5'>" +
+                 dot + "</pattern>",
+         }) {
+        CVX_VornObjectImporterSvg importer;
+        const ObjectPtr root = importer.ImportFromMemory(
+            Svg("<g fill='url(#p)' transform='scale(2)'><rect " + Square + "/></g>" + pattern), AsWritten);
+        EXPECT_FALSE(importer.left_out);
+        CVX_VornObject& shape = *Leaves(root)[0];
+        CVX_Image picture;
+        ASSERT_TRUE(shape.GetPatternObject() && shape.GetPatternObject()->RenderPicture(picture)) << pattern;
+        std::string row; // every other pixel
+        for (int x = 1; x < picture.width; x += 2)
+            row += picture.Row(3)[4 * x + 3] > 128 ? "#" : ".";
+        EXPECT_EQ(row, ".##..##..#") << pattern;
+    }
+    SetSideFileFolder(side_files);
 }
 
 // What a filter adds is a picture, and the blade still finds the outlines.

@@ -407,6 +407,7 @@ private:
                 FitsBox(attributes, "filterUnits").value_or(true),
                 FitsBox(attributes, "primitiveUnits").value_or(false), std::vector<CVX_SvgFilterStep>());
             break;
+        case Type::Pattern: ReadPattern(element, attributes); break;
         case Type::Gradient: {
             CVX_SvgGradientDef& gradient = element.data.emplace<CVX_SvgGradientDef>();
             gradient.is_radial = element.name == "radialGradient";
@@ -448,6 +449,26 @@ private:
         std::vector<CVX_SvgStop>& stops = std::get<CVX_SvgGradientDef>(gradient.data).stops;
         if (stops.size() < MostStops)
             stops.push_back({color, ParseFraction(attributes.Find("offset").value_or("")).value_or(0)});
+    }
+
+    void ReadPattern(CVX_SvgElement& element, Attributes attributes)
+    {
+        CVX_SvgPatternDef& pattern = element.data.emplace<CVX_SvgPatternDef>();
+        if (const std::string_view target = GetTarget(attributes); !target.empty())
+            pattern.base = find_(target);
+        static constexpr const char* names[] = {"x", "y", "width", "height"};
+        for (size_t i = 0; i < std::size(names); ++i) {
+            if (const auto text = attributes.Find(names[i]))
+                pattern.place[i] = ParseLength(*text);
+        }
+        pattern.fits_box = FitsBox(attributes, "patternUnits");
+        pattern.content_fits_box = FitsBox(attributes, "patternContentUnits");
+        if (const auto text = attributes.Find("patternTransform"))
+            ParseTransform(*text, pattern.transform.emplace());
+        if (const auto text = attributes.Find("viewBox")) {
+            pattern.view_box = ParseViewBox(*text);
+            pattern.view_box->fit = ParseFit(attributes.Find("preserveAspectRatio").value_or(""));
+        }
     }
 
     // What lies in a step belongs to it, so the filter stays open.

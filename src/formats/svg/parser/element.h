@@ -97,6 +97,15 @@ struct CVX_SvgGradientDef {
     std::vector<CVX_SvgStop> stops;
 };
 
+// A tile that is repeated. What isn't given comes from the pattern that this one refers to, its content too.
+struct CVX_SvgPatternDef {
+    CVX_SvgReference base = nullptr;
+    std::array<std::optional<CVX_SvgLength>, 4> place; // x, y, width and height
+    std::optional<bool> fits_box, content_fits_box;    // shares of the shape's bounds; the tile's are that by default
+    std::optional<CVX_Matrix3x3> transform;
+    std::optional<CVX_SvgViewBox> view_box;
+};
+
 // One step on the way from what is drawn to what is seen; `in` names what it works on, empty for the last result.
 struct CVX_SvgFilterStep {
     enum Kind { Blur, Offset, Flood, Matrix, Composite, Merge, Blend, Shadow, Morphology, Unknown };
@@ -127,7 +136,7 @@ struct CVX_SvgElement {
     std::optional<CVX_SvgOrigin> origin; // else that of the coordinates
     CVX_SvgElementStyle style;
     std::variant<std::monostate, ViewportData, UseData, ImageData, CVX_SvgPathData, RectData, EllipseData, LineData,
-                 TextData, CoverData, CVX_SvgGradientDef, CVX_SvgFilterPtr>
+                 TextData, CoverData, CVX_SvgGradientDef, CVX_SvgFilterPtr, CVX_SvgPatternDef>
         data;
 };
 

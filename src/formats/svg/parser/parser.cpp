@@ -126,21 +126,67 @@ private:
             client_.OnApplyViewport(viewport);
         }
         client_.OnSetStyle(element.style);
-        if (is_group || element.style.is_visible.value_or(true))
+        if (is_group || element.style.is_visible.value_or(true)) {
             RenderContent(element);
+            if (const CVX_SvgElement* pattern = is_group ? nullptr : FindPattern())
+                RenderTile(*pattern);
+        }
         is_group ? client_.OnEndGroup() : client_.OnEndElement();
     }
 
-    void RenderCover(const CVX_SvgElement& cover)
+    // Of the element that is being reported, which may have inherited it
+    const CVX_SvgElement* FindPattern() const
     {
-        client_.OnBeginCover(cover);
-        std::vector<const CVX_SvgElement*> outer; // what it inherits from, the innermost first
-        for (const CVX_SvgElement* element = &cover; element; element = element->parent)
+        const auto sets_fill = [](const CVX_SvgElement* element) { return element->style.fill.has_value(); };
+        const auto found = std::find_if(open_.rbegin(), open_.rend(), sets_fill);
+        const CVX_SvgElement* pattern = found == open_.rend() ? nullptr : Resolve((*found)->style.fill->reference);
+        return pattern && pattern->type == Type::Pattern ? pattern : nullptr;
+    }
+
+    void RenderTile(const CVX_SvgElement& pattern)
+    {
+        CVX_SvgPatternDef complete = std::get<CVX_SvgPatternDef>(pattern.data);
+        const CVX_SvgElement* content = &pattern;
+        for (int depth = 0; depth < DeepestElement && complete.base && *complete.base; ++depth) {
+            const auto* from = std::get_if<CVX_SvgPatternDef>(&(*complete.base)->data);
+            if (!from)
+                break;
+            content = content->children.empty() ? *complete.base : content;
+            const auto take = [](auto& held, const auto& other) { held = held ? held : other; };
+            for (size_t i = 0; i < complete.place.size(); ++i)
+                take(complete.place[i], from->place[i]);
+            take(complete.fits_box, from->fits_box);
+            take(complete.content_fits_box, from->content_fits_box);
+            take(complete.transform, from->transform);
+            take(complete.view_box, from->view_box);
+            complete.base = from->base;
+        }
+        if (open_covers_ > 0 || !client_.OnBeginTile(pattern, complete))
+            return;
+        InheritStyle(*content);
+        open_.push_back(&pattern);
+        ++references_;
+        RenderChildren(*content);
+        --references_;
+        open_.pop_back();
+        client_.OnEndTile();
+    }
+
+    void InheritStyle(const CVX_SvgElement& innermost)
+    {
+        std::vector<const CVX_SvgElement*> outer; // the innermost first
+        for (const CVX_SvgElement* element = &innermost; element; element = element->parent)
             outer.push_back(element);
         while (!outer.empty()) {
             client_.OnInheritStyle(outer.back()->style);
             outer.pop_back();
         }
+    }
+
+    void RenderCover(const CVX_SvgElement& cover)
+    {
+        client_.OnBeginCover(cover);
+        InheritStyle(cover);
         open_.push_back(&cover);
         ++references_;
         ++open_covers_;

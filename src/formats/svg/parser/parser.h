@@ -17,7 +17,7 @@ struct EllipticalArc {
 
 // A group or element begins; its transform or viewport, its style and its content follow; it ends. One that is clipped
 // or masked lies in a covered group, which gets the transform instead, so that both share their coordinates; the clip
-// path or mask follows the content. What a pattern or marker holds is never reported.
+// path or mask follows the content. What a marker holds is never reported.
 class CVX_SvgParserCallbacks {
 public:
     // Structure
@@ -29,6 +29,10 @@ public:
     virtual void OnEndCoveredGroup() = 0;
     virtual void OnBeginCover(const CVX_SvgElement& cover) = 0; // inherits nothing from what it covers
     virtual void OnEndCover() = 0;
+    // The tile that fills the element which began last; it inherits nothing either. False when its content is of no
+    // use.
+    virtual bool OnBeginTile(const CVX_SvgElement& element, const CVX_SvgPatternDef& pattern) = 0;
+    virtual void OnEndTile() = 0;
 
     // Of what began last. The style holds only what is set there; it lives until the parse returns.
     virtual void OnTransform(const CVX_Matrix3x3& matrix, const std::optional<CVX_SvgOrigin>& origin) = 0;
