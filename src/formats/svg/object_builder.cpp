@@ -166,19 +166,6 @@ CVX_Matrix3x3 ToBox(const Bounds& box)
     return {box.Width(), 0, 0, 0, box.Height(), 0, box.left, box.top, 1};
 }
 
-// From what the view box shows to the viewport
-CVX_Matrix3x3 FitInto(const CVX_SvgViewBox& seen, Point size)
-{
-    double x = size.x / seen.width, y = size.y / seen.height;
-    if (!seen.fit.stretches)
-        x = y = seen.fit.slices ? std::max(x, y) : std::min(x, y);
-    const Point spare = size - Point{seen.width * x, seen.height * y};
-    CVX_Matrix3x3 matrix = Translation({-seen.x, -seen.y});
-    matrix.Scale(x, y);
-    matrix.Translate(seen.fit.alignment.x * spare.x, seen.fit.alignment.y * spare.y);
-    return matrix;
-}
-
 // A linear gradient keeps its axis square to the lines of equal color, whatever slants them on their way to the page.
 void FitGradient(CVX_VornGradient& gradient, const CVX_Matrix3x3& outer)
 {
@@ -468,8 +455,6 @@ void SvgObjectBuilder::OnEndElement()
     SetDashes(shape, style);
     shape.SetFillRule(style.role == Role::Clip ? style.clip_rule : style.fill_rule);
     shape.SetBlendMode(style.blend_mode);
-    for (const CVX_SvgReference marker : {style.marker_start, style.marker_mid, style.marker_end})
-        left_out |= FlagIf(IsOf(marker, CVX_SvgElementType::Marker), LeftOut::Markers);
     ObjectPtr gradient_line = MakeGradientLine(shape, style);
     Frame frame = End();
     KeepFilter(frame);
@@ -598,6 +583,61 @@ void SvgObjectBuilder::OnEndTile()
     fill.tile_height = tile.place.Height() / InternalUnitsFactor;
     fill.Transform(tile.transform);
     frames_.back().pattern = &fill;
+}
+
+std::vector<MarkerPlace> SvgObjectBuilder::ListMarkers()
+{
+    constexpr size_t most = 10'000;
+    const StyleLevel& style = frames_.back().style;
+    const auto find = [](CVX_SvgReference reference) {
+        return IsOf(reference, CVX_SvgElementType::Marker) ? *reference : nullptr;
+    };
+    const CVX_SvgElement *start = find(style.marker_start), *middle = find(style.marker_mid),
+                         *end = find(style.marker_end);
+    std::vector<MarkerPlace> places;
+    if (!(start || middle || end) || style.role == Role::Clip || !style.is_visible)
+        return places;
+    GetPath().EndSubpath();
+    const double width = Resolve(style.stroke_width, Length(style.viewport) / std::numbers::sqrt2);
+    const auto direction = [](Point node, std::initializer_list<Point> next) {
+        const auto* other = std::ranges::find_if(next, [&](Point point) { return point != node; });
+        return other == next.end() ? Point() : Normalized(*other - node);
+    };
+    const auto& contours = GetPath().Subpaths();
+    for (const auto& contour : contours) {
+        std::vector<Point> ways; // to and from each node
+        std::vector<Point> nodes;
+        for (const PathSegment& segment : contour->Segments()) {
+            const Point from = segment.start->Position(), to = segment.end->Position();
+            const CVX_BezierSegment curve =
+                segment.IsCurve() ? segment.Bezier() : CVX_BezierSegment{from, from, to, to};
+            if (nodes.empty())
+                nodes.push_back(from);
+            nodes.push_back(to);
+            ways.push_back(direction(curve.start, {curve.control1, curve.control2, curve.end}));
+            ways.push_back(-direction(curve.end, {curve.control2, curve.control1, curve.start}));
+        }
+        for (size_t i = 0; i < nodes.size(); ++i) {
+            const bool is_first = i == 0 && &contour == &contours.front();
+            const bool is_last = i + 1 == nodes.size() && &contour == &contours.back();
+            const CVX_SvgElement* marker = is_first ? start : is_last ? end : middle;
+            const Point to = i > 0 ? ways[2 * i - 1] : Point(), from = 2 * i < ways.size() ? ways[2 * i] : Point();
+            const Point way = to + from == Point() ? to : to + from;
+            if (marker && places.size() < most)
+                places.push_back(
+                    {marker, nodes[i], std::atan2(way.y, way.x) * 180 / std::numbers::pi, width, is_first});
+            else if (marker)
+                left_out |= LeftOut::Markers;
+        }
+    }
+    return places;
+}
+
+void SvgObjectBuilder::OnBeginMarker(const CVX_Matrix3x3& matrix)
+{
+    Begin(std::make_unique<CVX_VornObjectGroup>(), L"<marker>");
+    frames_.back().style = {.role = frames_.back().style.role, .viewport = frames_.back().style.viewport};
+    frames_.back().matrix = matrix;
 }
 
 // Coordinates and style

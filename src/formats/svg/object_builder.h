@@ -69,6 +69,9 @@ private:
     bool OnBeginTile(const vxsvgparser::CVX_SvgElement& element,
                      const vxsvgparser::CVX_SvgPatternDef& pattern) override;
     void OnEndTile() override;
+    std::vector<vxsvgparser::MarkerPlace> ListMarkers() override;
+    void OnBeginMarker(const CVX_Matrix3x3& matrix) override;
+    void OnEndMarker() override { OnEndGroup(); }
 
     void OnTransform(const CVX_Matrix3x3& matrix, const std::optional<vxsvgparser::CVX_SvgOrigin>& origin) override;
     void OnApplyViewport(const vxsvgparser::ViewportData& viewport) override;

@@ -293,6 +293,19 @@ TEST(SvgImport, GroupsFadeAsAWhole)
     EXPECT_FALSE(group.GetChild(2)->CanBeCut());
 }
 
+TEST(SvgImport, MarkersLieOnTheirNodes)
+{
+    const std::string arrow = "<g fill='none'><marker id='m' refX='1' orient='auto'><line x2='1'/></marker></g>";
+    for (const auto& [line, expected] : Cases{
+             {"<path d='M0 0H9V9' marker-end='url(#m)' stroke-width='3'/>", "0,0 9,0 9,9 | 9,6 9,9"},
+             {"<g marker='url(#m)' transform='translate(5)'><polyline points='0 0 9 0 9 9'/></g>",
+              "5,0 14,0 14,9 | 4,0 5,0 | 13.29,-0.71 14,0 | 14,8 14,9"},
+             {"<path d='M0 0C0 5 5 9 9 9' marker-start='url(#m)'/>", "0,0 (0,5) (5,9) 9,9 | 0,-1 0,0"},
+             {"<rect marker='url(#m)' " + Square + "/>", "0,0 10,0 10,10 0,10 0,0 z"},
+         })
+        EXPECT_EQ(Outlines(Import(arrow + line)), expected) << line;
+}
+
 TEST(SvgImport, PatternsAreTiles)
 {
     const TemporaryFolder folder;
@@ -515,7 +528,7 @@ TEST(SvgImport, WhatIsLeftOutIsNamed)
     using Expected = std::pair<std::string, Flags<LeftOut>>;
     for (const auto& [content, expected] :
          {Expected{line + "<text> <tspan/> </text>", {}}, Expected{"<text><tspan>a</tspan></text>", LeftOut::Texts},
-          Expected{"<g marker='url(#m)' filter='url(#f)'>" + line + "</g>", LeftOut::Markers | LeftOut::Filters},
+          Expected{"<g marker='url(#m)' filter='url(#f)'>" + line + "</g>", LeftOut::Filters},
           Expected{"<rect stroke='url(#g)' " + Square + "/>", {}},
           Expected{"<rect fill='url(#p)' " + Square + "/><image href='absent.png'/>",
                    LeftOut::Patterns | LeftOut::Pictures}}) {

@@ -408,6 +408,21 @@ private:
                 FitsBox(attributes, "primitiveUnits").value_or(false), std::vector<CVX_SvgFilterStep>());
             break;
         case Type::Pattern: ReadPattern(element, attributes); break;
+        case Type::Marker: {
+            CVX_SvgMarkerDef marker = {length("refX"), length("refY"), length("markerWidth", {3}),
+                                       length("markerHeight", {3})};
+            if (const auto text = attributes.Find("viewBox")) {
+                marker.view_box = ParseViewBox(*text);
+                marker.view_box->fit = fit;
+            }
+            const std::string_view turn = attributes.Find("orient").value_or("");
+            marker.grows_with_stroke = attributes.Find("markerUnits").value_or("") != "userSpaceOnUse";
+            marker.is_turned = turn.starts_with("auto");
+            marker.is_turned_back = turn == "auto-start-reverse";
+            marker.angle = ParseFraction(turn).value_or(0);
+            element.data = marker;
+            break;
+        }
         case Type::Gradient: {
             CVX_SvgGradientDef& gradient = element.data.emplace<CVX_SvgGradientDef>();
             gradient.is_radial = element.name == "radialGradient";

@@ -106,6 +106,16 @@ struct CVX_SvgPatternDef {
     std::optional<CVX_SvgViewBox> view_box;
 };
 
+// What is drawn on the nodes of a line
+struct CVX_SvgMarkerDef {
+    CVX_SvgLength x, y; // of its content, that comes to lie on the node
+    CVX_SvgLength width, height;
+    std::optional<CVX_SvgViewBox> view_box = {};
+    bool grows_with_stroke = true;
+    bool is_turned = false, is_turned_back = false; // with the line; at the start of it the other way
+    double angle = 0;                               // else, in degrees
+};
+
 // One step on the way from what is drawn to what is seen; `in` names what it works on, empty for the last result.
 struct CVX_SvgFilterStep {
     enum Kind { Blur, Offset, Flood, Matrix, Composite, Merge, Blend, Shadow, Morphology, Unknown };
@@ -136,7 +146,7 @@ struct CVX_SvgElement {
     std::optional<CVX_SvgOrigin> origin; // else that of the coordinates
     CVX_SvgElementStyle style;
     std::variant<std::monostate, ViewportData, UseData, ImageData, CVX_SvgPathData, RectData, EllipseData, LineData,
-                 TextData, CoverData, CVX_SvgGradientDef, CVX_SvgFilterPtr, CVX_SvgPatternDef>
+                 TextData, CoverData, CVX_SvgGradientDef, CVX_SvgFilterPtr, CVX_SvgPatternDef, CVX_SvgMarkerDef>
         data;
 };
 

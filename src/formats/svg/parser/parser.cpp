@@ -131,7 +131,11 @@ private:
             if (const CVX_SvgElement* pattern = is_group ? nullptr : FindPattern())
                 RenderTile(*pattern);
         }
+        const bool has_nodes = element.type == Type::Path || element.type == Type::Line;
+        const std::vector<MarkerPlace> markers = has_nodes ? client_.ListMarkers() : std::vector<MarkerPlace>();
         is_group ? client_.OnEndGroup() : client_.OnEndElement();
+        for (const MarkerPlace& place : markers)
+            RenderMarker(place, is_placed ? CVX_Matrix3x3() : GetTransform(element));
     }
 
     // Of the element that is being reported, which may have inherited it
@@ -170,6 +174,35 @@ private:
         --references_;
         open_.pop_back();
         client_.OnEndTile();
+    }
+
+    void RenderMarker(const MarkerPlace& place, const CVX_Matrix3x3& outer)
+    {
+        const auto& marker = std::get<CVX_SvgMarkerDef>(place.marker->data);
+        if (std::ranges::find(open_, place.marker) != open_.end() || !Afford(ElementLoad))
+            return;
+        CVX_Matrix3x3 matrix;
+        Point reference = {marker.x.value, marker.y.value};
+        if (const auto& seen = marker.view_box; seen && seen->width > 0 && seen->height > 0) {
+            matrix = FitInto(*seen, {marker.width.value, marker.height.value});
+            reference = matrix.Map(reference);
+        }
+        matrix.Translate(-reference.x, -reference.y);
+        const double size = marker.grows_with_stroke ? place.stroke_width : 1;
+        matrix.Scale(size, size);
+        const double angle = place.angle + (marker.is_turned_back && place.is_start ? 180 : 0);
+        matrix.Rotate(-(marker.is_turned ? angle : marker.angle));
+        matrix.Translate(place.at.x, place.at.y);
+        matrix.Concat(outer);
+
+        client_.OnBeginMarker(matrix);
+        InheritStyle(*place.marker);
+        open_.push_back(place.marker);
+        ++references_;
+        RenderChildren(*place.marker);
+        --references_;
+        open_.pop_back();
+        client_.OnEndMarker();
     }
 
     void InheritStyle(const CVX_SvgElement& innermost)

@@ -15,9 +15,17 @@ struct EllipticalArc {
     Point to;
 };
 
+struct MarkerPlace {
+    const CVX_SvgElement* marker = nullptr;
+    Point at;
+    double angle = 0; // of the line, in degrees
+    double stroke_width = 1;
+    bool is_start = false;
+};
+
 // A group or element begins; its transform or viewport, its style and its content follow; it ends. One that is clipped
 // or masked lies in a covered group, which gets the transform instead, so that both share their coordinates; the clip
-// path or mask follows the content. What a marker holds is never reported.
+// path or mask follows the content. 
 class CVX_SvgParserCallbacks {
 public:
     // Structure
@@ -33,6 +41,9 @@ public:
     // use.
     virtual bool OnBeginTile(const CVX_SvgElement& element, const CVX_SvgPatternDef& pattern) = 0;
     virtual void OnEndTile() = 0;
+    virtual std::vector<MarkerPlace> ListMarkers() = 0; // on the element that began last
+    virtual void OnBeginMarker(const CVX_Matrix3x3& matrix) = 0; // beside that; inherits nothing
+    virtual void OnEndMarker() = 0;
 
     // Of what began last. The style holds only what is set there; it lives until the parse returns.
     virtual void OnTransform(const CVX_Matrix3x3& matrix, const std::optional<CVX_SvgOrigin>& origin) = 0;

@@ -338,6 +338,18 @@ CVX_SvgViewBox ParseViewBox(std::string_view text)
     return view_box;
 }
 
+CVX_Matrix3x3 FitInto(const CVX_SvgViewBox& seen, Point size)
+{
+    double x = size.x / seen.width, y = size.y / seen.height;
+    if (!seen.fit.stretches)
+        x = y = seen.fit.slices ? std::max(x, y) : std::min(x, y);
+    const Point spare = size - Point{seen.width * x, seen.height * y};
+    CVX_Matrix3x3 matrix = Translation({-seen.x, -seen.y});
+    matrix.Scale(x, y);
+    matrix.Translate(seen.fit.alignment.x * spare.x, seen.fit.alignment.y * spare.y);
+    return matrix;
+}
+
 bool ParseTransform(std::string_view text, CVX_Matrix3x3& matrix)
 {
     for (SkipSeparators(text); !text.empty(); SkipSeparators(text)) {

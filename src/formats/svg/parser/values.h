@@ -94,6 +94,9 @@ std::optional<CVX_SvgColor> ParseColor(std::string_view text); // what follows a
 CVX_SvgFit ParseFit(std::string_view text);
 CVX_SvgViewBox ParseViewBox(std::string_view text); // without a fit
 
+// From what the view box shows to a viewport of that size
+CVX_Matrix3x3 FitInto(const CVX_SvgViewBox& seen, Point size);
+
 // These are false at the first fault and keep what was read before it. Transforms may have the units of style sheets.
 bool ParseTransform(std::string_view text, CVX_Matrix3x3& matrix);
 bool ParsePathData(std::string_view text, CVX_SvgPathData& path);
