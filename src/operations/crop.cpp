@@ -24,10 +24,13 @@ void CutByLine(const CVX_VornSubpath& contour, const DividingLine& line, CVX_Vor
     }
 }
 
-ShapePtr CropOutline(const CVX_VornObject& object, const Bounds& rectangle)
+ShapePtr CropOutline(CVX_VornObject& object, const Bounds& rectangle)
 {
     auto kept = std::make_unique<CVX_VornObjectShape>();
-    AppendShownContours(object, kept->Path());
+    for (const CVX_VornObject* member : CollectPathBearingObjects(object)) {
+        if (member->CanBeCut())
+            AppendShownContours(*member, kept->Path());
+    }
     const Point top_left = {rectangle.left, rectangle.top}, bottom_right = {rectangle.right, rectangle.bottom};
     for (const DividingLine& side : {DividingLine(top_left, {1, 0}), DividingLine(bottom_right, {-1, 0}),
                                      DividingLine(top_left, {0, 1}), DividingLine(bottom_right, {0, -1})}) {

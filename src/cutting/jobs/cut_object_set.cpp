@@ -1,6 +1,7 @@
 #include "cutting/jobs/cut_object_set.h"
 
 #include "cutting/catalogue/tool_data.h"
+#include "cutting/jobs/shown_parts.h"
 #include "document/effects/clipping.h"
 #include "document/objects/object_extras.h"
 #include "document/project/page.h"
@@ -90,13 +91,20 @@ void CVX_VornCutObjectSet::Prepare(const CVX_VornCutPrepareOptions& options)
     dash_objects_.clear();
     clip_results_.clear();
     weld_results_.clear();
-    for (CVX_VornObject* source : sources_)
+    shown_copies_.clear();
+    shown_.clear();
+    for (CVX_VornObject* source : sources_) {
         source->ClearStandIns();
+        if (options.dash && source->GetClipMode() != ClipMode::None && source->CanBeCut())
+            AppendShownParts(*source, shown_, shown_copies_);
+        else
+            shown_.push_back(source);
+    }
 
     if (options.weld) {
         Weld(options.simplify);
     } else {
-        for (CVX_VornObject* source : sources_)
+        for (CVX_VornObject* source : shown_)
             KeepUnwelded(*source);
     }
     if (options.clip)
@@ -109,7 +117,7 @@ void CVX_VornCutObjectSet::Prepare(const CVX_VornCutPrepareOptions& options)
 void CVX_VornCutObjectSet::Weld(bool simplify)
 {
     ObjectLinks candidates;
-    for (CVX_VornObject* source : sources_) {
+    for (CVX_VornObject* source : shown_) {
         // A picture has no outline to add, and would vanish in the union.
         if (IsWelded(*source) && source->GetType() != CVX_VornObjectType::Image)
             candidates.push_back(source);
@@ -145,7 +153,7 @@ void CVX_VornCutObjectSet::KeepUnwelded(CVX_VornObject& source)
 void CVX_VornCutObjectSet::ClipToMat(const Bounds& area)
 {
     ObjectLinks crossing;
-    for (CVX_VornObject* source : sources_)
+    for (CVX_VornObject* source : shown_)
         source->MarkIfOutsideRect(area.left, area.right, area.top, area.bottom, crossing);
     for (const ObjectPtr& result : weld_results_)
         result->MarkIfOutsideRect(area.left, area.right, area.top, area.bottom, crossing);
@@ -166,13 +174,13 @@ void CVX_VornCutObjectSet::ApplyDashes()
         result->BuildDash();
     for (const ObjectPtr& result : clip_results_)
         result->BuildDash();
-    for (CVX_VornObject* source : sources_)
+    for (CVX_VornObject* source : shown_)
         source->BuildDash();
 }
 
 void CVX_VornCutObjectSet::TakeStandIns(bool dashes)
 {
-    for (CVX_VornObject* source : sources_) {
+    for (CVX_VornObject* source : shown_) {
         CVX_VornObject* object = source->GetCutObjectForJob(FlagIf(dashes, TakeDash), nullptr);
         if (object && !dashes && object->GetType() == CVX_VornObjectType::Dash) // from before
             object = object->GetSourceObject();
@@ -187,7 +195,7 @@ void CVX_VornCutObjectSet::TakeStandIns(bool dashes)
     }
     for (CVX_VornObject* object : std::exchange(to_weld_again_, {}))
         object->SetWeld(true);
-    for (CVX_VornObject* source : sources_)
+    for (CVX_VornObject* source : shown_)
         source->ClearStandIns();
     for (CVX_VornObject* object : prepared_) {
         if (IsWelded(*object))

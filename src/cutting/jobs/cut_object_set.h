@@ -40,7 +40,7 @@ public:
 
     const ObjectLinks& Sources() const { return sources_; }
     const ObjectLinks& Prepared() const { return prepared_; } // in the order of the sources; some yield nothing
-    void CollectVisibleObjects(ObjectLinks& out, OutputFlags flags) const; // groups that clip are kept whole
+    void CollectVisibleObjects(ObjectLinks& out, OutputFlags flags) const; // a group that clips is taken in any case
     void CollectVisibleWithImages(ObjectLinks& out) const;
 
 private:
@@ -51,6 +51,8 @@ private:
     void TakeStandIns(bool dashes);
 
     ObjectLinks sources_, prepared_, images_;
+    std::vector<ObjectPtr> shown_copies_;
+    ObjectLinks shown_; // the sources, but for groups that clip what is seen of them
     std::vector<ObjectPtr> weld_results_, clip_results_, dash_objects_;
     ObjectLinks to_weld_again_; // their weld flag is off while Prepare runs
 };

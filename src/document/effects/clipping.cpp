@@ -16,14 +16,14 @@ void JoinAtStart(const ClipperLib::Path& contour, Paths& lines)
     lines.erase(leaves);
 }
 
-Paths SubtractFromOutlines(const Polygons& polygons, const Paths& area)
+Paths ClipOutlines(const Polygons& polygons, const Paths& area, bool keep_inside)
 {
     Paths outlines = polygons.closed;
     for (ClipperLib::Path& outline : outlines)
         outline.push_back(outline.front());
     Paths lines = outlines;
     Append(polygons.open, lines);
-    lines = ClipLines(lines, area, false);
+    lines = ClipLines(lines, area, keep_inside);
     for (const ClipperLib::Path& outline : outlines)
         JoinAtStart(outline, lines);
     return lines;
@@ -41,7 +41,9 @@ ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOpera
     if (params.CloseFilled && second.HasFill())
         Append(std::exchange(b.open, {}), b.closed);
     a.closed = Simplify(a.closed);
-    if (operation != ClipOperation::SecondOutlineMinusFirst)
+    const bool keeps_outline =
+        operation == ClipOperation::SecondOutlineMinusFirst || operation == ClipOperation::SecondOutlineInFirst;
+    if (!keeps_outline)
         b.closed = Simplify(b.closed);
 
     Paths lines = a.open;
@@ -60,7 +62,8 @@ ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOpera
     case ClipOperation::Exclusion: result = combine(ctXor); break;
     case ClipOperation::SecondMinusFirst: result = ClipPolygons(ctDifference, b, a.closed); break;
     case ClipOperation::FirstMinusSecond: result = ClipPolygons(ctDifference, a, b.closed); break;
-    case ClipOperation::SecondOutlineMinusFirst: result.open = SubtractFromOutlines(b, a.closed); break;
+    case ClipOperation::SecondOutlineMinusFirst: result.open = ClipOutlines(b, a.closed, false); break;
+    case ClipOperation::SecondOutlineInFirst: result.open = ClipOutlines(b, a.closed, true); break;
     }
     ShapePtr shape = BuildShapeFromPolygons(result, params.FitCurves);
     first.CopyProperties(*shape, CopyFill | CopyStroke);

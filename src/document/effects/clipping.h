@@ -13,6 +13,7 @@ enum class ClipOperation {
     FirstMinusSecond = 3,
     Exclusion = 4,               // what belongs to one of them only
     SecondOutlineMinusFirst = 5, // as open lines
+    SecondOutlineInFirst = 6,
 };
 
 struct CVX_ClipParams {

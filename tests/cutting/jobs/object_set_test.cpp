@@ -1,5 +1,6 @@
 #include "cut_page.h"
 #include "cutting/jobs/tiling.h"
+#include "document/pictures/image_object.h"
 #include "document/style/line_style.h"
 
 namespace {
@@ -66,6 +67,31 @@ TEST_F(Prepared, DashesFollowWeldingAndClipping)
     // The cut window keeps its list while the user goes on.
     root.RemoveAllChildren();
     list.Clear();
+}
+
+TEST_F(Prepared, GroupsThatClipAreCutAsTheyAreSeen)
+{
+    // Two squares of 2 inches, a line, and a frame over their left halves
+    const auto cut = [&](ClipMode mode, double x, FillType fill, bool with_picture = false) {
+        root.RemoveAllChildren();
+        auto group = std::make_unique<CVX_VornObjectGroup>();
+        group->AddChild(MakeRectangle(x, 1, 2, 2));
+        group->AddChild(MakeRectangle(x, 4, 2, 2));
+        group->SetFillType(fill);
+        if (with_picture)
+            group->AddChild(std::make_unique<CVX_VornObjectImage>());
+        group->AddChild(MakeRectangle(x - 0.5, 0, 1.5, 7));
+        group->SetClipMode(mode);
+        root.AddChild(std::move(group));
+        return Cut().Length();
+    };
+    EXPECT_NEAR(cut(ClipMode::Path, 5, FillType::Color), 2 * 6, 0.01);
+    EXPECT_NEAR(cut(ClipMode::Path, 5, FillType::None), 2 * 4, 0.01) << "no line where none is seen";
+    EXPECT_NEAR(cut(ClipMode::Path, 5, FillType::Color, true), 2 * 6 + 17, 0.01) << "the picture's outline";
+    EXPECT_NEAR(cut(ClipMode::Mask, 5, FillType::Color), 2 * 8, 0.01);
+    EXPECT_NEAR(cut(ClipMode::Path, 11.5, FillType::Color), 2 * 3, 0.01) << "over the edge of the mat";
+    EXPECT_NEAR(cut(ClipMode::Mask, 11, FillType::Color), 2 * 4, 0.01);
+    EXPECT_NEAR(cut(ClipMode::Path, 11.5, FillType::Color, true), 2 * 3 + 9, 0.01);
 }
 
 TEST_F(Prepared, PrintsLeaveOutWhatIsOnlyCut)

@@ -1,0 +1,129 @@
+#include "cutting/jobs/shown_parts.h"
+
+#include "document/effects/clipping.h"
+#include "operations/results.h"
+
+#include <ranges>
+
+namespace {
+
+bool Clips(const CVX_VornObject& object)
+{
+    return object.IsContainer() && object.GetClipMode() != ClipMode::None && !object.Children().empty();
+}
+
+// Pictures, and shapes that are only printed
+bool IsPrintedOnly(const CVX_VornObject& object)
+{
+    return object.IsPrintable() && !object.CanBeCut() &&
+           (object.GetType() == CVX_VornObjectType::Image || object.CountPoints(true) > 0);
+}
+
+// Removes all others, but for what covers them. Says whether any is left.
+bool KeepPrintedOnly(CVX_VornObject& object)
+{
+    ObjectLinks members;
+    for (const ObjectPtr& child : object.Children())
+        members.push_back(child.get());
+    if (Clips(object))
+        members.pop_back();
+    return std::ranges::count_if(members, [&object](CVX_VornObject* member) {
+               const bool keeps = member->HasChildGeometry() ? KeepPrintedOnly(*member) : IsPrintedOnly(*member);
+               if (!keeps)
+                   object.RemoveChild(member);
+               return keeps;
+           }) > 0;
+}
+
+// The outline of a clip path, and what it lets through
+class Frame {
+public:
+    explicit Frame(CVX_VornObject& cover)
+    {
+        const ObjectLinks members = CollectPathBearingObjects(cover);
+        if (members.size() != 1)
+            united_ = members.empty() ? std::make_unique<CVX_VornObjectShape>() : UnionObjectList(members);
+        outline_ = united_ ? united_.get() : members.front();
+    }
+
+    // None when the shape lies inside
+    ShapePtr Clip(CVX_VornObject& shape) const
+    {
+        if (IsRectangle() && GetBox(*outline_).Contains(GetBox(shape)))
+            return nullptr;
+        const ClipOperation way = shape.HasFill() ? ClipOperation::Intersection : ClipOperation::SecondOutlineInFirst;
+        const ShapePtr clipped = ClipObjectPair(*outline_, shape, way);
+        auto part = std::make_unique<CVX_VornObjectShape>();
+        if (clipped)
+            AppendShownContours(*clipped, part->Path());
+        PassOnProperties(shape, *part, CopyFill | CopyStroke);
+        shape.CopyToolSettingsTo(*part);
+        part->name = shape.name;
+        return part;
+    }
+
+private:
+    static const Bounds& GetBox(const CVX_VornObject& object) { return object.GetEffectivePath().outlineBounds; }
+
+    bool IsRectangle() const
+    {
+        const auto& contours = outline_->GetEffectivePath().Subpaths();
+        const Bounds& box = GetBox(*outline_);
+        const auto is_corner = [&box](const CVX_VornPathPoint* point) {
+            const Point at = point->Position();
+            return (at.x == box.left || at.x == box.right) && (at.y == box.top || at.y == box.bottom);
+        };
+        return contours.size() == 1 && contours[0]->Points().size() >= 4 && contours[0]->Points().size() <= 5 &&
+               std::ranges::all_of(contours[0]->Points(), is_corner);
+    }
+
+    ShapePtr united_;
+    CVX_VornObject* outline_;
+};
+
+// Of a copy that lies nowhere
+void AppendParts(CVX_VornObject& group, ObjectLinks& out, std::vector<ObjectPtr>& owned)
+{
+    CVX_VornObject& cover = *group.Children().back();
+    ObjectLinks members, shapes;
+    for (const ObjectPtr& child : group.Children() | std::views::take(group.Children().size() - 1))
+        child->CollectCuttable(members);
+    for (CVX_VornObject* member : members) {
+        if (Clips(*member))
+            AppendParts(*member, shapes, owned);
+        else
+            shapes.push_back(member);
+    }
+    if (group.GetClipMode() == ClipMode::Path && !shapes.empty()) {
+        const Frame frame(cover);
+        for (CVX_VornObject*& shape : shapes) {
+            if (ShapePtr part = frame.Clip(*shape))
+                shape = owned.emplace_back(std::move(part)).get();
+        }
+        std::erase_if(shapes, [](const CVX_VornObject* shape) { return !shape->CanBeCut(); });
+    }
+    out.insert(out.end(), shapes.begin(), shapes.end());
+}
+
+ObjectPtr CopyOntoPage(const CVX_VornObject& object)
+{
+    ObjectPtr copy = object.Clone();
+    copy->TransformGeometry(object.GetAncestorMatrix(), StoreMatrix);
+    copy->CommitTopLevel(0);
+    return copy;
+}
+
+} // namespace
+
+void AppendShownParts(CVX_VornObject& group, ObjectLinks& out, std::vector<ObjectPtr>& owned)
+{
+    const size_t first = out.size();
+    CVX_VornObject& copy = *owned.emplace_back(CopyOntoPage(group));
+    AppendParts(copy, out, owned);
+    if (ObjectPtr printed = CopyOntoPage(group); KeepPrintedOnly(*printed))
+        out.push_back(owned.emplace_back(std::move(printed)).get());
+    for (CVX_VornObject* part : out | std::views::drop(first)) {
+        part->SetSelected(group.IsSelected(), false);
+        part->order = group.order;
+    }
+}
