@@ -68,3 +68,16 @@ function(program_folders folder)
     configure_file("${folder}/${file}" "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${file}" COPYONLY)
   endforeach()
 endfunction()
+
+# program_font()
+# The font by which dialogs are measured goes beside the program, for computers that don't have it.
+function(program_font)
+  set(packages liberation2 liberation) # the newer one's licence is the more liberal
+  list(TRANSFORM packages PREPEND /usr/share/fonts/truetype/ OUTPUT_VARIABLE folders)
+  find_path(own_font LiberationSans-Regular.ttf PATHS ${folders} NO_DEFAULT_PATH REQUIRED)
+  get_filename_component(package ${own_font} NAME)
+  foreach(face Regular Bold Italic BoldItalic)
+    file(COPY ${own_font}/LiberationSans-${face}.ttf DESTINATION ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Fonts)
+  endforeach()
+  configure_file(/usr/share/doc/fonts-${package}/copyright ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Fonts/LICENSE COPYONLY)
+endfunction()

@@ -14,7 +14,10 @@ int main(int count, char** arguments)
     mallopt(M_TRIM_THRESHOLD, 64 << 20);
     mallopt(M_MMAP_THRESHOLD, 8 << 20);
     if (!OpenPlatform(false)) {
-        std::fputs("There is no display to show windows on.\n", stderr);
+        std::fputs("There is no X display to show windows on.\n"
+                   "On a desktop without X: install Xwayland (package xwayland) and log in again.\n"
+                   "On a machine without a screen: start the program with xvfb-run (packages xvfb and xauth).\n",
+                   stderr);
         return 1;
     }
     thread_random.state = static_cast<uint32_t>(GetUnixTime());

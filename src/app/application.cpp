@@ -5,18 +5,21 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/catalogue/cutter_list.h"
 #include "devices/network/network_server.h"
+#include "document/text/installed_fonts.h"
 #include "foundation/app_folders.h"
 #include "foundation/language.h"
 #include "foundation/settings/preferences.h"
 #include "foundation/user_folders.h"
 #include "foundation/version.h"
 #include "library/online/update_check.h"
+#include "platform/system/files.h"
 #include "platform/system/text.h"
 #include "platform/system/threads.h"
 #include "resources/texts.h"
 #include "ui/library/account/online_services.h"
 #include "ui/main_window/dialogs/splash_screen.h"
 #include "ui/main_window/main_window.h"
+#include "ui/main_window/updates.h"
 #include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
 
@@ -63,11 +66,21 @@ void CreateCutterLists(CVX_VornPreferences& preferences)
     };
 }
 
+// Dialogs are measured by it, and not every computer has it.
+void AddOwnFont()
+{
+    if (!FindInstalledFont(L"Liberation Sans", false, false).is_substitute)
+        return;
+    for (const CVX_FilePath& file : ListFilesOfKind(GetAppFolderFile(L"Fonts"), L"ttf"))
+        AddFontFile(NativePath(file.GetPath()));
+}
+
 } // namespace
 
 void CVX_Application::OnAppInit()
 {
     const WaitCursor wait;
+    AddOwnFont();
     RegisterDefaultWindowClass();
     CVX_VornPreferences& preferences = GetPreferences();
     if (!CreateProductTempFolder())
@@ -112,8 +125,8 @@ void CVX_Application::OnAppRun(const std::vector<std::wstring>& arguments)
     main_window.GetOnline().ResumeDownloads();
     Thread update_check; // whose server may keep silent
     if (GetPreferences().check_software_updates) {
-        update_check.Start([window = CVX_Window(main_window)] {
-            window.Later([newest = CheckForUpdate()] { TellOfUpdate(newest); });
+        update_check.Start([window = CVX_Window(main_window), feed = GetUpdateFeedAddress()] {
+            window.Later([newest = std::max(CheckForUpdate(), ReadUpdateFeed(feed, 5))] { TellOfUpdate(newest); });
         });
     }
     const std::optional<StartRequest> request = ReadCommandLine(arguments);

@@ -41,6 +41,15 @@ std::wstring GetUpdateFeedAddress()
     return host.empty() ? L"" : L"https://" + host + L"/download/" + name + L".xml";
 }
 
+std::optional<ProgramVersion> ReadUpdateFeed(const std::wstring& feed_address, int timeout_seconds)
+{
+    if (feed_address.empty())
+        return std::nullopt;
+    CVX_InetUrl feed(feed_address);
+    feed.timeout = timeout_seconds;
+    return feed.Get() && feed.status == 200 ? ReadNewestVersion(feed.response) : std::nullopt;
+}
+
 void CheckForUpdates(CVX_Window owner, const std::wstring& feed_address)
 {
     const CVX_MessageBox box{owner, MB_ICONINFORMATION};
@@ -48,13 +57,8 @@ void CheckForUpdates(CVX_Window owner, const std::wstring& feed_address)
         ShowMessageBoxById(box, text::SoftwareUpdate, text::ThisCopyOfTheSoftwareDoes, MAKER_WEB_ADDRESS);
         return;
     }
-    CVX_InetUrl feed(feed_address);
-    feed.timeout = 15;
     std::optional<ProgramVersion> newest;
-    RunWorker({.parent = owner}, [&](CVX_ProgressHUD&) {
-        if (feed.Get() && feed.status == 200)
-            newest = ReadNewestVersion(feed.response);
-    });
+    RunWorker({.parent = owner}, [&](CVX_ProgressHUD&) { newest = ReadUpdateFeed(feed_address, 15); });
     if (!newest)
         ShowErrorMessageById(owner, text::SoftwareUpdate, text::TheListOfVersionsCouldNot);
     else if (*newest > ProgramVersion{program_version_major, program_version_minor})

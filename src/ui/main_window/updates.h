@@ -13,4 +13,6 @@
 std::optional<ProgramVersion> ReadNewestVersion(std::string_view feed);
 
 std::wstring GetUpdateFeedAddress(); // of this edition; empty unless the build names a host
+// Keeps its thread waiting. None when there is no address, or no such feed.
+std::optional<ProgramVersion> ReadUpdateFeed(const std::wstring& feed_address, int timeout_seconds);
 void CheckForUpdates(CVX_Window owner, const std::wstring& feed_address = GetUpdateFeedAddress()); // and tells the user
