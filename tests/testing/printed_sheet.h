@@ -50,6 +50,18 @@ public:
     }
     std::optional<Bounds> FindInk() const { return FindInk(GetPaper()); }
 
+    // Whether there are both ink and paper that near
+    bool HasEdgeAt(Point at, double reach) const
+    {
+        const auto dot = [this](double inches, int size) { return std::clamp(int(inches * dots_), 0, size - 1); };
+        bool ink = false, paper = false;
+        for (int y = dot(at.y - reach, height_); y <= dot(at.y + reach, height_); y++) {
+            for (int x = dot(at.x - reach, width_); x <= dot(at.x + reach, width_); x++)
+                (static_cast<unsigned char>(pixels_[size_t(y) * width_ + x]) < 100 ? ink : paper) = true;
+        }
+        return ink && paper;
+    }
+
     bool has_pictures = false;
 
 private:

@@ -127,3 +127,15 @@ Bounds GetPrintableArea(const CVX_VornProject& project)
 {
     return GetPaperArea(project, true);
 }
+
+Bounds GetRoomForMarks(const CVX_VornProject& project)
+{
+    Bounds mat;
+    project.GetDisplayedMatSize(mat.right, mat.bottom);
+    const CVX_VornDataList* projects = CVX_VornDataList::GetActive();
+    if (!projects || projects->printer.printer_name.IsEmpty())
+        return mat;
+    const Bounds paper = GetPrintableArea(project);
+    return {std::max(mat.left, paper.left), std::max(mat.top, paper.top), std::min(mat.right, paper.right),
+            std::min(mat.bottom, paper.bottom)};
+}

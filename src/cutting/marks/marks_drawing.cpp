@@ -7,7 +7,13 @@
 namespace {
 
 constexpr double K = InternalUnitsFactor;
-constexpr uint32_t black = 0, gray = 0x999999;
+constexpr uint32_t black = 0, gray = 0x999999, red = 0x0000FF; // the lowest byte is the red part
+
+bool IsInside(const CVX_VornObject& mark, const Bounds& inches)
+{
+    constexpr double rounding = 1e-6; // marks that touch an edge fit
+    return Grown(Scaled(inches, K), rounding).Contains(mark.GetBounds());
+}
 
 void DrawNumber(CVX_GraphicsContext& context, const ObjectPtr& mark, bool on_right, bool at_bottom)
 {
@@ -46,8 +52,15 @@ void DrawLine(CVX_GraphicsContext& context, Point from, Point to) // in inches
 
 } // namespace
 
-void CVX_VornRegMarksLayout::DrawOnCanvas(CVX_GraphicsContext& context) const
+void CVX_VornRegMarksLayout::DrawOnCanvas(CVX_GraphicsContext& context, const Bounds& room) const
 {
+    const CVX_VornColor warning = CVX_VornColor::FromColorRef(red);
+    for (CVX_VornObject* mark : GetShapes()) {
+        if (IsInside(*mark, room))
+            continue;
+        mark->SetFillColor(warning);
+        mark->SetStrokeColor(warning);
+    }
     Draw(*this, context, black);
 }
 
@@ -85,9 +98,6 @@ ObjectLinks CVX_VornRegMarksLayout::GetShapes() const
 
 bool CVX_VornRegMarksLayout::FitsInRect(const Bounds& inches) const
 {
-    constexpr double rounding = 1e-6; // marks that touch an edge fit
-    const Bounds room = {inches.left * K - rounding, inches.top * K - rounding, inches.right * K + rounding,
-                         inches.bottom * K + rounding};
     return std::ranges::all_of(std::array{&top_left, &top_right, &bottom_right, &bottom_left, &bar},
-                               [&](const ObjectPtr* mark) { return !*mark || room.Contains((*mark)->GetBounds()); });
+                               [&](const ObjectPtr* mark) { return !*mark || IsInside(**mark, inches); });
 }

@@ -12,7 +12,7 @@ class CVX_VornRegMarksLayout {
 public:
     explicit operator bool() const { return !GetShapes().empty(); }
 
-    void DrawOnCanvas(CVX_GraphicsContext& context) const;
+    void DrawOnCanvas(CVX_GraphicsContext& context, const Bounds& room) const; // red where they don't fit into it
     void DrawForPrint(CVX_GraphicsContext& context) const;
     void DrawGuideLines(CVX_GraphicsContext& context, const CVX_VornProject& project) const;
 
@@ -34,3 +34,4 @@ CVX_VornRegMarksLayout LayoutRegMarks(const CVX_VornProject& project, const CVX_
 
 // Where the printer can print, on the mat as it is shown, in inches. On a horizontal mat the paper lies turned.
 Bounds GetPrintableArea(const CVX_VornProject& project);
+Bounds GetRoomForMarks(const CVX_VornProject& project); // on the mat, as far as there is a printer that reaches it

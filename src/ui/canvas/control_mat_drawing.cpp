@@ -191,7 +191,7 @@ void CVX_VornControlMatUI::RenderDocument(CVX_GraphicsContext& context) const
     DrawTemporaryObjects(context, TemporaryList::Upper);
     DrawTemporaryObjects(context, TemporaryList::Top);
     if (GetPreferences().show_reg_marks)
-        LayoutRegMarks(page->GetProject(), *page).DrawOnCanvas(context);
+        LayoutRegMarks(page->GetProject(), *page).DrawOnCanvas(context, GetRoomForMarks(page->GetProject()));
     cairo_identity_matrix(context.Cairo());
     if (page->guidelines_shown)
         DrawGuidelines(context, view_, *page);

@@ -129,13 +129,15 @@ void Printing::OnPrint()
     FinishPrintJob();
 
     const CVX_VornRegMarks* marks = GetCurrentRegMarks();
-    const bool marks_are_seen = marks && (marks->shown || GetPreferences().show_reg_marks);
-    std::vector<PrintOption> options = {{ProgramText(text::PrintOutlinesOnly)},
-                                        {ProgramText(text::PrintRegistrationMarks), marks_are_seen},
-                                        {ProgramText(text::PrintSelectionOnly)}};
     if (!workspace_.GetCurrentPage())
         return;
     const CVX_VornProject& project = *workspace_.GetCurrentProject();
+    const auto has_marks = [](const auto& page) { return page->regmark_mode != RegMarkMode::None; };
+    const bool wants_marks =
+        marks && (marks->shown || GetPreferences().show_reg_marks || std::ranges::any_of(project.Pages(), has_marks));
+    std::vector<PrintOption> options = {{ProgramText(text::PrintOutlinesOnly)},
+                                        {ProgramText(text::PrintRegistrationMarks), wants_marks},
+                                        {ProgramText(text::PrintSelectionOnly)}};
     std::unique_ptr<PrintJob> job =
         ShowPrintDialog(GetOwner().GetWindow(), printer_, options, project.GetCurrentPageIndex());
     if (!job)

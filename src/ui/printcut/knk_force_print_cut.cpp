@@ -7,9 +7,12 @@
 #include "ui/printcut/machine_dialogs.h"
 #include "ui/printcut/mark_capture.h"
 #include "ui/printcut/print_cut_dialog.h"
+#include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"
 
+#include <algorithm>
 #include <map>
+#include <vector>
 
 namespace {
 
@@ -94,6 +97,15 @@ protected:
 private:
     enum { Camera = 2218 };
 
+    // Up to this one, in the order in which they are shown
+    bool LieAsPrinted(SheetCorner last) const
+    {
+        std::vector<SheetCorner> marks = {TopLeft, HasLeftMarks() ? BottomLeft : TopRight, BottomRight, BottomLeft};
+        marks.erase(std::next(std::ranges::find(marks, last)), marks.end());
+        std::erase_if(marks, [&](SheetCorner mark) { return !capture_.GetConfirmed(mark); });
+        return capture_.LieAsPrinted(marks);
+    }
+
     bool HasLeftMarks() const { return !capture_.IsAbsolute() && marks_.type == MarkLayout::ThreeTlBlBr; }
 
     void Start() override
@@ -152,6 +164,8 @@ private:
         if (!step_->with_camera)
             blade_positions_[mark] = device_.head;
         capture_.Confirm(mark, capture_.ToPage(blade_positions_[mark]) + capture_.TurnToPage(GetCameraCorrection()));
+        if (!LieAsPrinted(mark))
+            return ShowErrorMessageById(*this, text::Error, text::TheMarksDoNotLieAs);
         if (step_->with_camera || mark == BottomLeft)
             OnMarkMeasured(mark);
         else

@@ -1,6 +1,7 @@
 #include "ui/printcut/print_cut_dialog.h"
 
 #include "document/project/project.h"
+#include "foundation/settings/preferences.h"
 #include "ui/command_ids.h"
 #include "ui/workspace/workspace.h"
 
@@ -21,6 +22,9 @@ PrintCutDialog::PrintCutDialog(const CutContext& cut, std::wstring_view hint_fol
 void PrintCutDialog::InitDialogContent()
 {
     marks_.shown = true;
+    GetPreferences().show_reg_marks = true; // also for File > Print, before and after the cut
+    cut_.workspace.Notify(Change::Switches);
+    cut_.workspace.RedrawMat();
     marks_.measured = {};
     cut_.record.sheet.ForgetMarks();
 

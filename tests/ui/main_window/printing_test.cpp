@@ -1,6 +1,9 @@
 #include "cutting/catalogue/reg_marks.h"
+#include "foundation/settings/preferences.h"
+#include "imaging/image.h"
 #include "platform/printing/printing.h"
 #include "platform/system/system.h"
+#include "platform/system/threads.h"
 #include "testing/cutting_user.h"
 #include "testing/disk.h"
 #include "testing/printed_sheet.h"
@@ -147,6 +150,49 @@ TEST_F(Printout, AsksBeforeMarksAreCutOff)
     In(L"Can't Print Registration Marks", IDOK);
     Run(command::Print);
     EXPECT_EQ(printer.documents.size(), 2u);
+    GetPreferences().show_reg_marks = false;
+    Page().regmark_mode = RegMarkMode::Margins; // as it came with a drawing
+    In(L"Can't Print Registration Marks", IDCANCEL);
+    Run(command::Print);
+}
+
+// As the guide teaches them: traced with their picture, and with a border around
+TEST_F(Printout, TheCutLinesOfAStickerArePaperWhite)
+{
+    CVX_Image picture;
+    picture.Allocate(100, 100, 32);
+    std::ranges::fill(picture.pixels, uint8_t{0});
+    for (int y = 20; y < 80; ++y)
+        std::fill_n(picture.Row(y) + 4 * 20, 4 * 60, 230);
+    const std::wstring file = folder.Path(L"sticker.png");
+    ASSERT_TRUE(CVX_FilePath(file).WriteAll(*picture.EncodePng(), true));
+    In(L"Trace", [&](HWND dialog) {
+        const auto await = [&] {
+            while (IsWindowVisible(FindItem(dialog, 3034))) {
+                Advance(300);
+                WaitEvent().Wait(1);
+            }
+        };
+        DropFiles(dialog, 5, 5, {file});
+        for (const int option : {3006, 3028}) // transparency counts, and the picture stays
+            ClickItem(GetParent(FindItem(dialog, option)), option);
+        await();
+        ClickItem(dialog, IDOK);
+        await();
+    });
+    Run(command::TraceImage);
+    ASSERT_EQ(Layers().size(), 1u);
+    EXPECT_FALSE(Print().FindInk());
+    In(L"Shadow Layer", [](HWND dialog) {
+        ClickItem(dialog, 1170);
+        ClickItem(dialog, IDOK);
+    });
+    Run(command::ShadowLayer);
+    EXPECT_GT(Layers().size(), 1u);
+    EXPECT_FALSE(Print().FindInk());
+    ObjectLinks cut;
+    Page().Root().CollectCuttable(cut);
+    EXPECT_EQ(cut.size(), 1u) << "the border";
 }
 
 TEST_F(Printout, OneJobAtATimeAndNoFailureInSilence)

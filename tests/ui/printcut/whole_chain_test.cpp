@@ -76,10 +76,9 @@ struct WholeChain : MachineUserTest {
         if (!is_new)
             return;
         ClickItem(dialog, item::Print);
-        const PrintedSheet printed(printer.pdf_path, 400);
-        for (const Bounds& box : design) {
-            const Bounds ink =
-                printed.FindInk({box.left - 0.1, box.top - 0.1, box.right + 0.1, box.bottom + 0.1}).value_or(Bounds());
+        paper_print.emplace(printer.pdf_path, 400);
+        for (const Bounds& box : boxes) {
+            const Bounds ink = paper_print->FindInk(Grown(box, 0.1)).value_or(Bounds());
             sheet->outlines.push_back({{ink.left, ink.top},
                                        {ink.right, ink.top},
                                        {ink.right, ink.bottom},
@@ -92,7 +91,8 @@ struct WholeChain : MachineUserTest {
         for (const std::string corner : {"TL", "TR", "BL", "BR"}) {
             const bool top = corner[0] == 'T', left = corner[1] == 'L';
             const std::optional<Bounds> mark =
-                printed.FindInk({left ? 0 : 4.45, top ? 0 : 5.85, left ? 2.65 : paper.x, top ? 2.85 : paper.y});
+                paper_print->FindInk({left ? 0 : inside.right, top ? 0 : inside.bottom, left ? inside.left : paper.x,
+                                      top ? inside.top : paper.y});
             if (!mark)
                 continue;
             sheet->marks.insert(corner);
@@ -119,7 +119,7 @@ struct WholeChain : MachineUserTest {
         return std::abs(std::min(x, y)) <= marks.thickness / 2 * mm && std::max(x, y) <= marks.size * mm;
     }
 
-    // ---- The sheet in the machine: turned by a degree, and five millimetres off ----
+    // ---- The sheet in the machine: a little turned, and five millimetres off ----
 
     bool Is(RegMarksFamily family) const { return cutter->GetRegMarks()->family == family; }
     double StepsPerInch() const { return Settings().steps_per_inch_x; }
@@ -128,9 +128,9 @@ struct WholeChain : MachineUserTest {
     Point OnMachine(Point at) const
     {
         if (Is(RegMarksFamily::Titan3)) // the user has put its sensor near the first mark, with the machine's keys
-            return ToAxes((Turned(at - sheet->Corner("BR"), 1) + Point{0.6, -0.8} * mm) * StepsPerInch()) + sensor;
+            return ToAxes((Turned(at - sheet->Corner("BR"), turn) + Point{0.6, -0.8} * mm) * StepsPerInch()) + sensor;
         const Point start = cutter->brand.id == Brand::Janome ? Point() : paper;
-        return ToAxes((Turned(at - start, 1) + Point{3, 4} * mm) * StepsPerInch());
+        return ToAxes((Turned(at - start, turn) + Point{3, 4} * mm) * StepsPerInch());
     }
 
     Point OnSheet(Point numbers) const
@@ -197,7 +197,7 @@ struct WholeChain : MachineUserTest {
     {
         constexpr int size = 130;
         const Point middle = GetCameraPlace();
-        const Point across = Turned({camera_pixel, 0}, -1), down = Turned(across, 90);
+        const Point across = Turned({camera_pixel, 0}, -turn), down = Turned(across, 90);
         CVX_Image picture;
         picture.Allocate(size, size, 24);
         for (int y = 0; y < size; ++y) {
@@ -234,7 +234,7 @@ struct WholeChain : MachineUserTest {
             ++jobs_announced;
             return ClickItem(dialog, end_code::CutJob);
         }
-        if (title == L"Cut Session")
+        if (title == L"Cut Session" || title == L"Nest")
             return ClickItem(dialog, IDOK);
         if (title.find(L"Print and Cut") != title.npos && ++visits < 16)
             return TakeStep(dialog);
@@ -272,7 +272,7 @@ struct WholeChain : MachineUserTest {
     // A click a little beside it, and the arrows for the rest
     void PointAtCorner(HWND view, const std::string& corner)
     {
-        const Point pixels = Turned(sheet->Corner(corner) - GetCameraPlace(), 1) / camera_pixel * 1.5;
+        const Point pixels = Turned(sheet->Corner(corner) - GetCameraPlace(), turn) / camera_pixel * 1.5;
         const CVX_Rect area = GetClientRect(view);
         const Steps at = RoundHalfAway(Point{area.Width() / 2.0, area.Height() / 2.0} + pixels);
         Click(view, at.x - 10, at.y + 10);
@@ -325,7 +325,7 @@ struct WholeChain : MachineUserTest {
 
     double GetTolerance() const { return std::max(0.2 * mm * StepsPerInch(), 3.0); }
 
-    void ExpectCutOnPrint(const Polylines& cuts, const std::function<Point(Point)>& on_machine)
+    virtual void ExpectCutOnPrint(const Polylines& cuts, const std::function<Point(Point)>& on_machine)
     {
         Polylines printed = sheet->outlines;
         for (auto& outline : printed)
@@ -396,7 +396,11 @@ struct WholeChain : MachineUserTest {
     StandInPrinter printer;
     std::map<std::tuple<RegMarksFamily, int32_t, RegMarksPlace, RegMarkMode>, Sheet> sheets; // each is printed once
     Sheet* sheet = nullptr;
+    std::optional<PrintedSheet> paper_print; // the last one
     bool vertical = true;
+    std::vector<Bounds> boxes{std::begin(design), std::end(design)};
+    Bounds inside = {2.65, 2.85, 4.45, 5.85}; // of the marks
+    double turn = 1;
 
     Point pointer, sensor; // from the blade
     std::string heard;
@@ -521,6 +525,75 @@ TEST_P(InBothOrientations, EachLayoutLeadsToItsMarks)
         PrintAndCut();
         EXPECT_EQ(marks_visited, each.marks);
         EXPECT_EQ(last_button, each.layout == MarkLayout::ThreeAuto ? L"Start Scan" : L"Cut");
+    }
+}
+
+// ---- Stickers ----
+
+struct Stickers : WholeChain {
+    // One of six black shapes on a transparent ground
+    static std::string MakePicture(int shape)
+    {
+        constexpr int size = 300;
+        CVX_Image picture;
+        picture.Allocate(size, size, 32);
+        std::ranges::fill(picture.pixels, uint8_t{0});
+        for (int y = 0; y < size; ++y) {
+            for (int x = 0; x < size; ++x) {
+                const Point at = {x + 0.5 - size / 2, y + 0.5 - size / 2};
+                const double turned = std::atan2(at.y, at.x), distance = Length(at);
+                const bool is_black[] = {distance < 120,
+                                         distance < 100 + 30 * std::cos(5 * turned),
+                                         std::abs(at.x) + std::abs(at.y) < 130,
+                                         std::abs(at.x) < 60 && std::abs(at.y) < 125,
+                                         at.y > -110 && at.y < 110 && std::abs(at.x) < 0.5 * (at.y + 110),
+                                         std::abs(at.x) < 100 && std::abs(at.y) < 110 && (at.x < 0 || at.y > 30)};
+                picture.Row(y)[4 * x + 3] = is_black[shape] ? 255 : 0;
+            }
+        }
+        return *picture.EncodePng();
+    }
+
+    void ExpectCutOnPrint(const Polylines& cuts, const std::function<Point(Point)>& on_machine) override
+    {
+        const Point zero = on_machine({}), right = on_machine({1, 0}) - zero, down = on_machine({0, 1}) - zero;
+        const auto on_sheet = [&](Point at) {
+            return Point{Dot(at - zero, right), Dot(at - zero, down)} / Dot(right, right);
+        };
+        EXPECT_EQ(cuts.size(), boxes.size());
+        const auto is_beside = [&](Point at) { return !paper_print->HasEdgeAt(on_sheet(at), 0.3 * mm); };
+        for (const auto& cut : cuts)
+            EXPECT_EQ(std::ranges::count_if(cut, is_beside), 0) << "of " << cut.size() << " points";
+    }
+};
+
+TEST_F(Stickers, SixPicturesAreOutlinedNestedPrintedAndCut)
+{
+    constexpr double width = 1.1, margin = 1.5;
+    NewProject();
+    window.SetMatSize(4000, 6000); // which leaves room for marks on the paper
+    for (int shape = 0; shape < 6; ++shape) {
+        const CVX_FilePath file(folder.Path(Format(L"%d.png", shape)));
+        ASSERT_TRUE(file.WriteAll(MakePicture(shape), true));
+        window.ImportByType(file);
+        const double scale = width / Layers().back()->GetWidth();
+        Layers().back()->TransformGeometry(Scaling(scale, scale), StoreMatrix);
+    }
+    Command(command::Nest);
+
+    boxes.clear();
+    inside = {paper.x, paper.y, 0, 0};
+    for (const ObjectPtr& sticker : Layers()) {
+        sticker->SetPosition(sticker->GetLeft() + margin, sticker->GetTop() + margin);
+        boxes.push_back(Scaled(sticker->GetChild(1)->GetBounds(), 1.0 / 96));
+        inside.Include(boxes.back());
+    }
+    inside = Grown(inside, 0.05);
+    turn = 2;
+    for (const wchar_t* brand : {L"quorvanta", L"foison"}) { // one finds the marks by itself
+        SCOPED_TRACE(ToUtf8(brand));
+        UseModel(brand);
+        PrintAndCut();
     }
 }
 

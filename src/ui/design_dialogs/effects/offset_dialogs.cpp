@@ -192,10 +192,27 @@ private:
             return false;
         if (print_and_cut_) {
             Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::CutDrawType);
+            HideCutLines(*edit.Undo());
             Selection().SetCutDrawType(CutDrawType::PrintCutPrint);
         }
         edit.MarkChanged();
         return true;
+    }
+
+    // Of a sticker that had a line to be cut by: now that it is cut around, that line would be printed.
+    void HideCutLines(CVX_UndoRecorder& undo)
+    {
+        ObjectLinks lines;
+        for (CVX_VornObject* object : Selection().Objects())
+            object->CollectCuttable(lines);
+        for (CVX_VornObject* line : lines) {
+            CutDrawType type{};
+            line->GetCutDrawType(type);
+            if (type != CutDrawType::PrintCutCut)
+                continue;
+            undo.PropertyChanges(*line, CVX_UndoRecorder::Property::Stroke);
+            line->SetStrokeType(StrokeType::None);
+        }
     }
 
     ShadowLayerMaker maker_;
