@@ -368,6 +368,14 @@ gboolean OnDraw(GtkWidget*, cairo_t* cairo, gpointer data)
     return false; // embedded views draw themselves after it
 }
 
+// By this much a window has grown before the program draws it: the server fills it, with black unless it is told.
+void SetServerGround(GdkWindow* window)
+{
+    constexpr COLORREF opaque = 0xFF000000;
+    static_assert(theme::Ground % 0x010101 == 0, "a gray is the same in every order of its bytes");
+    XSetWindowBackground(GDK_WINDOW_XDISPLAY(window), GDK_WINDOW_XID(window), opaque | theme::Ground);
+}
+
 void OnCommit(GtkIMContext*, const char* text, gpointer data)
 {
     NativeWindow& native = *static_cast<NativeWindow*>(data);
@@ -562,6 +570,8 @@ void GtkBackend::Create(HWND handle, const NativeStyle& style, const RECT& place
     gdk_window_set_modal_hint(gtk_widget_get_window(native.window), style.modal); // the layer keeps input away itself
 
     gdk_window_add_filter(gtk_widget_get_window(native.window), OnServerEvent, &native);
+    if (!style.layered)
+        SetServerGround(gtk_widget_get_window(native.window));
 
     native.input_method = gtk_im_multicontext_new();
     gtk_im_context_set_client_window(native.input_method, gtk_widget_get_window(native.window));
@@ -847,7 +857,7 @@ std::unique_ptr<Backend> CreateGtkBackend()
             g_setenv("GDK_BACKEND", wished.c_str(), true);
         std::setlocale(LC_NUMERIC, "C"); // GTK has set the user's; stored numbers don't depend on that
         if (done) {
-            g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", true, nullptr);
+            StyleDesktopDialogs();
             zoom = ReadZoom();
         }
         return done;
