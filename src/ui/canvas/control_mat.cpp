@@ -68,11 +68,13 @@ void CVX_VornControlMatUI::ZoomAt(double zoom, double x, double y)
     SetZoom(zoom);
     workspace_.UpdateScrollRanges();
     const SIZE range = GetScrollRange();
-    const auto centering = [&](double place, int size, int largest) {
-        const double position = view_.Origin() + place * view_.PixelsPerUnit() - size * 0.5;
+    const POINT origin = view_.Origin();
+    const auto centering = [&](int start, double place, int size, int largest) {
+        const double position = start + place * view_.PixelsPerUnit() - size * 0.5;
         return position > 0 ? static_cast<int>(std::min<double>(position, largest)) : 0;
     };
-    workspace_.SetScrollPosition(centering(x, view_.client.cx, range.cx), centering(y, view_.client.cy, range.cy));
+    workspace_.SetScrollPosition(centering(origin.x, x, view_.client.cx, range.cx),
+                                 centering(origin.y, y, view_.client.cy, range.cy));
 }
 
 double CVX_VornControlMatUI::ZoomToRect(const Bounds& internal)
@@ -128,11 +130,12 @@ double CVX_VornControlMatUI::GetUnitFactor() const
 // A part of the way into the mat, or into the window where the mat is larger. In pixels.
 Point CVX_VornControlMatUI::GetPartOfView(int divisor) const
 {
-    const auto part = [&](int whole_units, int size) -> double {
+    const POINT origin = view_.Origin();
+    const auto part = [&](int start, int whole_units, int size) -> double {
         const double length = whole_units * view_.PixelsPerUnit();
-        return view_.Origin() + length > size ? size / divisor : length / divisor + view_.Origin();
+        return start + length > size ? size / divisor : length / divisor + start;
     };
-    return {part(view_.WholeWidth(), view_.client.cx), part(view_.WholeHeight(), view_.client.cy)};
+    return {part(origin.x, view_.WholeWidth(), view_.client.cx), part(origin.y, view_.WholeHeight(), view_.client.cy)};
 }
 
 Point CVX_VornControlMatUI::GetViewCentre() const
@@ -148,9 +151,12 @@ Point CVX_VornControlMatUI::GetClientCentre() const
 Point CVX_VornControlMatUI::GetPlacementPoint() const
 {
     const Point quarter = GetPartOfView(4);
-    const double least = view_.Origin() + 0.3 * view_.PixelsPerUnit();
-    const auto in_view = [&](double place, int size) { return std::max(place, std::min(least, size / 2.0)); };
-    return ScreenToDocument({in_view(quarter.x, view_.client.cx), in_view(quarter.y, view_.client.cy)});
+    const POINT origin = view_.Origin();
+    const auto in_view = [&](double place, int start, int size) {
+        return std::max(place, std::min(start + 0.3 * view_.PixelsPerUnit(), size / 2.0));
+    };
+    return ScreenToDocument(
+        {in_view(quarter.x, origin.x, view_.client.cx), in_view(quarter.y, origin.y, view_.client.cy)});
 }
 
 bool CVX_VornControlMatUI::IsDocumentPointVisible(Point point) const

@@ -39,6 +39,17 @@ Bounds GetClip(const CVX_GraphicsContext& context)
     return clip;
 }
 
+// Whole pixels of the screen, on a scale of 150 % too
+int GetPixelsOfLine(const CVX_GraphicsContext& context)
+{
+    return std::max(static_cast<int>(context.Fineness()), 1);
+}
+
+double GetLineWidth(const CVX_GraphicsContext& context)
+{
+    return GetPixelsOfLine(context) / context.Fineness();
+}
+
 void SelectFontOfSize(CVX_GraphicsContext& context, int pixels)
 {
     CVX_GdiFont font;
@@ -64,7 +75,8 @@ public:
         to = std::min(to, HighAcross(clip_));
         if (!(place >= Low(clip_) - period && place <= High(clip_) + period && from < to))
             return;
-        place = std::floor(place + Rounding) + 0.5;
+        const double fineness = context_.Fineness();
+        place = (std::floor(place * fineness + Rounding) + GetPixelsOfLine(context_) / 2.0) / fineness;
         context_.MoveTo(is_x_ ? Point{place, from} : Point{from, place});
         context_.LineTo(is_x_ ? Point{place, to} : Point{to, place});
     }
@@ -226,6 +238,7 @@ private:
 
     void Stroke(uint32_t color) const
     {
+        cairo_set_line_width(context_.Cairo(), GetLineWidth(context_));
         context_.SetSourceRgb(color);
         context_.Stroke();
     }
@@ -311,7 +324,7 @@ void StrokeGuidelines(CVX_GraphicsContext& context, const MatView& view, const C
     const Axis axis(context, is_x);
     const double dash = 2 * width;
     context.Save();
-    cairo_set_line_width(context.Cairo(), width);
+    cairo_set_line_width(context.Cairo(), width * GetLineWidth(context));
     cairo_set_dash(context.Cairo(), &dash, 1, 0);
     for (const auto& guideline : is_x ? page.guidelines.Vertical() : page.guidelines.Horizontal()) {
         if (!guideline->visible)
@@ -374,6 +387,7 @@ void DrawRulerBand(CVX_GraphicsContext& context, Ruler ruler, const MatView& vie
         axis.ForEachStep(origin, skip * step, 0, std::floor(length / skip),
                          [&](int, double place) { axis.AddLine(place, Size / 2, Size); });
     }
+    cairo_set_line_width(context.Cairo(), GetLineWidth(context));
     context.Stroke();
 
     if (const CVX_VornPage* page = project.GetCurrentPage())

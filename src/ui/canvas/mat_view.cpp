@@ -1,5 +1,16 @@
 #include "ui/canvas/mat_view.h"
 
+#include <algorithm>
+
+POINT MatView::Origin() const
+{
+    const int least = Margin + Border() + Band();
+    const auto centering = [&](double length, int size) {
+        return std::max(static_cast<int>((size - length * PixelsPerUnit()) / 2), least);
+    };
+    return {centering(width, client.cx), centering(height, client.cy)};
+}
+
 SIZE MatView::GetLayoutSize() const
 {
     const int frame = 2 * (Border() + Band());
@@ -9,7 +20,7 @@ SIZE MatView::GetLayoutSize() const
 
 Point MatView::DocumentToScreen(Point point) const
 {
-    return point * PixelsPerUnit() + ToPoint({Origin() - scroll.x, Origin() - scroll.y});
+    return point * PixelsPerUnit() + ToPoint(Origin()) - ToPoint(scroll);
 }
 
 Point MatView::ScreenToDocument(Point pixel) const

@@ -13,7 +13,7 @@ struct MatView {
 
     int Border() const { return static_cast<int>(8 * zoom); }
     int Band() const { return static_cast<int>(12 * zoom); }
-    int Origin() const { return Margin + Border() + Band(); } // of the cutting area, before scrolling
+    POINT Origin() const; // of the cutting area, before scrolling: a mat that leaves room stands in the middle
     double PixelsPerUnit() const { return InternalUnitsFactor * zoom; }
     int WholeWidth() const { return static_cast<int>(width + 0.95); }
     int WholeHeight() const { return static_cast<int>(height + 0.95); }
