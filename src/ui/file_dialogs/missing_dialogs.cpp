@@ -6,9 +6,9 @@
 #include "ui/toolkit/control_anchors.h"
 #include "ui/toolkit/controls/image_control.h"
 #include "ui/toolkit/controls/list_view.h"
-#include "ui/toolkit/message_box.h"
 #include "ui/workspace/file_choices.h"
 #include "ui/workspace/font_samples.h"
+#include "ui/workspace/unreadable_file.h"
 #include "ui/workspace/workspace.h"
 
 #include <algorithm>
@@ -88,7 +88,7 @@ private:
         const std::unique_ptr<CVX_MediaImporter> reader = CVX_MediaImporterRegistry::Get()->CreateImporterFor(file);
         CVX_Image image;
         if (!reader || !reader->Open(file) || !reader->TakeImage(image))
-            return ShowErrorMessageById(*this, text::Error, text::FailedToLoadTheImage);
+            return ShowUnreadableFile(*this, file);
         constexpr int largest = 800;
         if (image.width > largest || image.height > largest)
             image.Resize(largest, largest, true);

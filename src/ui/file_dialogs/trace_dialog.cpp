@@ -17,6 +17,7 @@
 #include "ui/toolkit/controls/tooltips.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/file_choices.h"
+#include "ui/workspace/unreadable_file.h"
 
 #include <cmath>
 
@@ -218,7 +219,7 @@ private:
     {
         auto picture = std::make_shared<CVX_Image>();
         if (!ReadPictureToTrace(file, *picture))
-            return ShowErrorMessageById(*this, text::Error, text::FailedToLoadTheImage);
+            return ShowUnreadableFile(*this, file);
         preview_.SetPicture(*picture);
         picture_ = std::move(picture);
         file_ = file;
@@ -348,7 +349,7 @@ private:
             return false;
         ObjectPtr design = params_.addImageLayer ? PutOnPicture(MakeOutlines()) : MakeOutlines();
         if (!design) {
-            ShowErrorMessageById(*this, text::Error, text::FailedToLoadTheImage);
+            ShowUnreadableFile(*this, file_);
             return false;
         }
         design->name = file_.GetFileName();

@@ -8,8 +8,8 @@
 #include "ui/library/browsers.h"
 #include "ui/library/entry_view.h"
 #include "ui/toolkit/controls/image_control.h"
-#include "ui/toolkit/message_box.h"
 #include "ui/workspace/file_choices.h"
+#include "ui/workspace/unreadable_file.h"
 
 namespace {
 
@@ -53,7 +53,10 @@ private:
     void BindControls() override
     {
         view_.Create(*this, TakePlace(View));
-        view_.GetGrid().on_selection = [this] { Take(LoadPattern(*view_.GetGrid().GetSelected().front())); };
+        view_.GetGrid().on_selection = [this] {
+            const CVX_VornFileEntry& chosen = *view_.GetGrid().GetSelected().front();
+            Take(LoadPattern(chosen), chosen.file);
+        };
         view_.GetGrid().on_activate = [this] { OnCommand(IDOK, Notice::Clicked); };
         picture_.Attach(Picture, *this);
         Button(ChooseImage, [this] { OnChooseImage(); });
@@ -78,13 +81,13 @@ private:
         CVX_FileDialogParams params;
         SetImageFilters(params);
         if (const auto chosen = ChooseFilesToOpen(params, *this))
-            Take(LoadPattern(chosen->paths.front()));
+            Take(LoadPattern(chosen->paths.front()), chosen->paths.front());
     }
 
-    void Take(std::optional<CVX_VornPatternFill> pattern)
+    void Take(std::optional<CVX_VornPatternFill> pattern, const CVX_FilePath& file)
     {
         if (!pattern)
-            return ShowErrorMessageById(*this, text::Error, text::FailedToLoadTheImage);
+            return ShowUnreadableFile(*this, file);
         pattern_ = std::move(pattern);
         ShowPattern();
     }
@@ -133,7 +136,7 @@ void FillSelectionWithPattern(CVX_VornWorkspaceUI& workspace, const CVX_VornFile
         return;
     const std::optional<CVX_VornPatternFill> pattern = LoadPattern(entry);
     if (!pattern)
-        return ShowErrorMessageById(CVX_Window::GetActive(), text::Error, text::FailedToLoadTheImage);
+        return ShowUnreadableFile(CVX_Window::GetActive(), entry.file);
     workspace.NotifyTools();
     if (EditScope edit{workspace, text::Fill}) {
         edit.Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::Fill);

@@ -20,6 +20,7 @@
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/edit_scope.h"
+#include "ui/workspace/unreadable_file.h"
 #include "ui/workspace/unsaved.h"
 #include "undo/project_history.h"
 
@@ -170,7 +171,7 @@ void MainWindow::OnRevertAnswer(int answer)
 std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& file)
 {
     if (file.IsEmpty() || !file.Exists()) {
-        ShowErrorMessageById(*this, text::Error, text::InvalidProjectFile);
+        ShowUnreadableFile(*this, file);
         return nullptr;
     }
     auto project = std::make_unique<CVX_VornProject>();
@@ -180,7 +181,7 @@ std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& fi
         return project;
     }
     HistoryOf(*project).DeleteUndoFiles(true);
-    ShowErrorMessageById(*this, text::Error, text::UnableToReadTheProjectFile);
+    ShowUnreadableFile(*this, file);
     return nullptr;
 }
 
@@ -253,7 +254,7 @@ bool MainWindow::OpenLibraryProject(const CVX_FilePath& file, bool into_current)
             project.DeletePageAt(static_cast<int>(old_count));
         project.SetCurrentPage(&shown);
         edit.Discard();
-        ShowErrorMessageById(*this, text::Error, text::UnableToReadTheProjectFile);
+        ShowUnreadableFile(*this, file);
         return false;
     }
     AskForWhatIsMissing(*reader.vtel, project);
