@@ -1,11 +1,36 @@
 #include "ui/design_dialogs/design_dialog.h"
 
+#include "foundation/settings/registry_key.h"
+#include "platform/system/format.h"
 #include "ui/canvas/control_mat.h"
 
-#include <map>
+// ---- Where the user has put each dialog ----
 
-// Where the user has put each dialog, while the program runs
-static std::map<DialogId, POINT> places;
+namespace {
+
+constexpr wchar_t places_key[] = L"SOFTWARE\\Tessivane\\Orvelle\\Dialogs";
+
+std::optional<POINT> FindKeptPlace(DialogId dialog)
+{
+    CVX_RegistryKey key(RegOpenKeyExW(places_key));
+    POINT place;
+    const bool is_kept = key.key && key.ReadNumber(Format(L"%dx", int{dialog}), place.x) &&
+                         key.ReadNumber(Format(L"%dy", int{dialog}), place.y);
+    return is_kept ? std::optional(place) : std::nullopt;
+}
+
+void KeepPlace(DialogId dialog, POINT place)
+{
+    CVX_RegistryKey key(RegCreateKeyExW(places_key));
+    if (!key.key)
+        return;
+    key.WriteNumber(Format(L"%dx", int{dialog}), place.x);
+    key.WriteNumber(Format(L"%dy", int{dialog}), place.y);
+}
+
+} // namespace
+
+// ---- Running it ----
 
 DesignDialog::DesignDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id)
     : workspace_(workspace), canvas_preview_(workspace.GetMatUI()), template_id_(template_id)
@@ -26,7 +51,7 @@ void DesignDialog::Finish(int result)
     constexpr int title_height = 40; // the desktop may count a window's place with it
     const CVX_Rect place = GetScreenRect();
     if (std::abs(place.left - first_place_.x) > title_height || std::abs(place.top - first_place_.y) > title_height)
-        places[template_id_] = {place.left, place.top};
+        KeepPlace(template_id_, {place.left, place.top});
     CancelPreview();
     canvas_preview_.Clear();
     if (edit_ && result == IDOK)
@@ -57,12 +82,16 @@ POINT DesignDialog::FindPlaceBesideSelection() const
 
 bool DesignDialog::OnShowWindow(bool shown)
 {
-    if (shown && workspace_.GetSelection() && !workspace_.GetSelection()->IsEmpty()) {
-        const auto remembered = places.find(template_id_);
-        first_place_ = remembered != places.end() ? remembered->second : FindPlaceBesideSelection();
-        SetPosition(first_place_.x, first_place_.y);
-    } else if (shown) {
-        first_place_ = {GetScreenRect().left, GetScreenRect().top};
+    if (shown) {
+        const auto put = [this](POINT place) { SetPosition(place.x, place.y); };
+        if (const std::optional<POINT> kept = FindKeptPlace(template_id_))
+            put(*kept);
+        else if (workspace_.GetSelection() && !workspace_.GetSelection()->IsEmpty())
+            put(FindPlaceBesideSelection());
+        const CVX_Rect own = GetScreenRect(), work = GetWorkArea(); // a screen may be gone
+        first_place_ = {std::clamp(own.left, work.left, std::max(work.right - own.Width(), work.left)),
+                        std::clamp(own.top, work.top, std::max(work.bottom - own.Height(), work.top))};
+        put(first_place_);
     }
     return BoundDialog::OnShowWindow(shown);
 }
