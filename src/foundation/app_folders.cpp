@@ -88,8 +88,12 @@ void CVX_VornAppFolderSet::CreateFolders() const
         make(*folder);
     make(CVX_FilePath(assets.GetFolder()));
     make(assets);
-    for (const Folder& folder : folders)
-        make(this->*folder.path);
+    for (const Folder& folder : folders) {
+        if (folder.path == &Set::design_site || folder.path == &Set::second_design_site)
+            (this->*folder.path).RemoveFolder(); // when it is empty: it comes with the first archive
+        else
+            make(this->*folder.path);
+    }
 }
 
 void CVX_VornAppFolderSet::RemoveStaleAssetFolders() const

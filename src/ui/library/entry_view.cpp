@@ -51,6 +51,8 @@ void EntryView::FolderTree::AddMissingItems(const CVX_VornFileEntry& folder, Ite
 {
     Item previous = first;
     for (const CVX_VornFileEntry* subfolder : folder.Subfolders()) {
+        if (subfolder->subkind == FolderKind::PartnerSite && !subfolder->file.IsFolder())
+            continue; // nothing has come from there
         Item& own = items_[subfolder];
         if (!own)
             own = InsertItem(GetCaption(*subfolder), IconOf(*subfolder), item, previous);

@@ -206,6 +206,7 @@ bool MainWindow::ImportZipArchive(const CVX_FilePath& archive)
         return false;
     }
 
+    site->CreateFolder();
     CVX_FilePath folder = *site;
     if (!entries.GetCommonPrefix()) {
         folder.CombineFolder(GetSafeFileName(archive.GetFileName(path_no_extension)).value_or(L"_"), *site);
