@@ -164,9 +164,23 @@ private:
         ShowCapAndJoin(style.stroke_cap, style.stroke_join);
     }
 
+    static bool IsPicture(const CVX_VornObject& object)
+    {
+        return object.GetType() == CVX_VornObjectType::Image ||
+               (!object.Children().empty() &&
+                std::ranges::all_of(object.Children(), [](const ObjectPtr& child) { return IsPicture(*child); }));
+    }
+
+    // What is drawn next looks like what was selected last, but for pictures, whose colors nobody sees.
+    CVX_VornDefaultStyle& GetStyleToMatch(const CVX_VornSelection& selection)
+    {
+        const auto is_picture = [](const CVX_VornObject* object) { return IsPicture(*object); };
+        return std::ranges::all_of(selection.Objects(), is_picture) ? picture_style_ : GetDefaultStyle();
+    }
+
     void ShowSelectionFill(const CVX_VornSelection& selection)
     {
-        CVX_VornDefaultStyle& style = GetDefaultStyle();
+        CVX_VornDefaultStyle& style = GetStyleToMatch(selection);
         FillType kind = FillType::None;
         const bool mixed = selection.GetCommonFillType(kind) == Agreement::Differ;
         shown_fill_ = kind;
@@ -202,7 +216,7 @@ private:
 
     void ShowSelectionStroke(const CVX_VornSelection& selection)
     {
-        CVX_VornDefaultStyle& style = GetDefaultStyle();
+        CVX_VornDefaultStyle& style = GetStyleToMatch(selection);
         StrokeType kind = StrokeType::None;
         const bool mixed = selection.GetCommonStrokeType(kind) == Agreement::Differ;
         if (!mixed)
@@ -235,12 +249,13 @@ private:
 
     void ShowSelectionLine(const CVX_VornSelection& selection)
     {
+        CVX_VornDefaultStyle& style = GetStyleToMatch(selection);
         if (const std::optional<double> width = Common(selection, &CVX_VornObject::GetStrokeWidth))
-            width_.Present(GetDefaultStyle().stroke_width = *width, 2);
+            width_.Present(style.stroke_width = *width, 2);
         else
             width_.KeepForMixed();
         if (const std::optional<double> limit = Common(selection, &CVX_VornObject::GetMiterLimit))
-            miter_limit_.Present(GetDefaultStyle().miter_limit = *limit, 1);
+            miter_limit_.Present(style.miter_limit = *limit, 1);
         else
             miter_limit_.KeepForMixed();
         ShowCapAndJoin(Common(selection, &CVX_VornObject::GetStrokeCap),
@@ -456,6 +471,7 @@ private:
     SwatchButton fill_swatch_, stroke_swatch_;
     Opacity fill_opacity_, stroke_opacity_;
     NumberBox width_, miter_limit_;
+    CVX_VornDefaultStyle picture_style_;
     FillType shown_fill_ = FillType::Color; // by the swatch: a pattern without a picture shows as its color
     std::vector<CVX_VornLineStyle*> line_styles_;
 };

@@ -95,8 +95,8 @@ void CVX_VornPropSideBarUI::OnPaint(HDC dc)
             const PanelEntry* entry = group->entries[i];
             const int top = group->GetIconTop(i);
             const CVX_Rect place{4, top - 3, width - 3, top + PanelGroup::icon_size + 3};
-            if (entry == group->GetActive() || entry == hot_)
-                theme::FillRounded(dc, place, entry == group->GetActive() ? theme::Ground : theme::Field, 4);
+            if (const bool lit = panel_.IsShown(*entry); lit || entry == hot_)
+                theme::FillRounded(dc, place, lit ? theme::Ground : theme::Field, 4);
             icons_.Draw(dc, entry->icon, place, side_bar_ground, IsEnabled());
         }
         const int bottom = group->GetBottom(), top = bottom - PanelGroup::band_height;
@@ -211,6 +211,7 @@ void CVX_VornPropertiesSectionWindow4::BringForward()
 {
     Show();
     BringToTop();
+    view_.list.on_change();
 }
 
 void CVX_VornPropertiesSectionWindow4::OnSize(int width, int height)
@@ -221,5 +222,6 @@ void CVX_VornPropertiesSectionWindow4::OnSize(int width, int height)
 bool CVX_VornPropertiesSectionWindow4::OnClose()
 {
     Show(false);
+    view_.list.on_change();
     return true;
 }

@@ -150,7 +150,7 @@ PanelGroup& CVX_VornPropGroupList::AddGroup(size_t position, std::vector<PanelEn
 {
     PanelGroup& group = **groups_.insert(groups_.begin() + position, std::make_unique<PanelGroup>(*this));
     group.entries = std::move(entries);
-    group.height = group.GetMinimumHeight();
+    group.height = group.wanted_height = group.GetMinimumHeight();
     return group;
 }
 
@@ -162,8 +162,8 @@ void CVX_VornPropGroupList::SplitAt(PanelEntry& entry)
         return;
     PanelGroup& lower = AddGroup(IndexOf(upper) + 1, {from, upper.entries.end()});
     upper.entries.erase(from, upper.entries.end());
-    lower.height = upper.height - upper.GetMinimumHeight();
-    upper.height = upper.GetMinimumHeight();
+    lower.wanted_height = upper.height - upper.GetMinimumHeight();
+    upper.wanted_height = upper.GetMinimumHeight();
     FitToHeight();
     upper.Activate(upper.entries.front());
     lower.Activate(&entry);
@@ -175,7 +175,7 @@ void CVX_VornPropGroupList::JoinWithNext(PanelGroup& group)
     if (next >= groups_.size())
         return;
     group.entries.insert(group.entries.end(), groups_[next]->entries.begin(), groups_[next]->entries.end());
-    group.height += groups_[next]->height;
+    group.wanted_height = group.height + groups_[next]->height;
     groups_.erase(groups_.begin() + next);
     FitToHeight();
     if (!group.GetActive())
@@ -195,8 +195,8 @@ void CVX_VornPropGroupList::SetGroupHeight(PanelGroup& group, int height)
         return; // the last one reaches the bottom
     PanelGroup& below = *groups_[next];
     const int both = group.height + below.height;
-    group.height = std::max(std::min(height, both - below.GetMinimumHeight()), group.GetMinimumHeight());
-    below.height = both - group.height;
+    group.wanted_height = std::max(std::min(height, both - below.GetMinimumHeight()), group.GetMinimumHeight());
+    below.wanted_height = both - group.wanted_height;
     FitToHeight();
 }
 
@@ -205,7 +205,7 @@ void CVX_VornPropGroupList::FitToHeight()
     constexpr int tallest = 100'000; // stored heights may be anything
     int excess = -host.GetHeight();
     for (const auto& group : groups_) {
-        group->height = std::clamp(group->height, group->GetMinimumHeight(), tallest);
+        group->height = std::clamp(group->wanted_height, group->GetMinimumHeight(), tallest);
         excess += group->height;
     }
     for (auto group = groups_.rbegin(); group != groups_.rend(); ++group) {

@@ -39,6 +39,7 @@ public:
     void Layout();
 
     int top = 0, height = 0;
+    int wanted_height = 0; // it gets that back when there is room again
     std::vector<PanelEntry*> entries;
 
 private:
@@ -88,7 +89,7 @@ public:
     void JoinAll();
 
     void SetGroupHeight(PanelGroup& group, int height); // the next group makes up for it
-    void FitToHeight();                                 // the last group grows; the lower ones shrink first
+    void FitToHeight(); // as wanted: the last group takes what is left, and the lower ones shrink first
 
     CVX_Control& host;
     const bool floating;

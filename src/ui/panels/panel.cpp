@@ -74,9 +74,9 @@ void CVX_VornPropertiesUI4::OnChanges(Changes changes)
     for (const auto& section : sections_)
         section->OnChanges(changes);
     RefreshEntries();
-    if (changes.Has(Change::SelectionAnnounced) && !std::exchange(selected_in_list_, false) &&
-        GetPreferences().auto_prop_tabs)
-        FollowSelection();
+    const bool is_selected = changes.Has(Change::SelectionAnnounced) && !std::exchange(selected_in_list_, false);
+    if (GetPreferences().auto_prop_tabs && (is_selected || changes.Has(Change::Tool)))
+        FollowWork(is_selected);
 }
 
 void CVX_VornPropertiesUI4::RefreshAll()
@@ -85,18 +85,37 @@ void CVX_VornPropertiesUI4::RefreshAll()
         section->DataToControls();
 }
 
-// Never at the cost of the layers, and no floating window takes the keys from the canvas.
-void CVX_VornPropertiesUI4::FollowSelection()
+// Whoever writes has the text section in front, and afterwards what was there.
+void CVX_VornPropertiesUI4::FollowWork(bool is_selected)
 {
-    using enum SectionId;
     const CVX_VornSelection* selection = workspace_.GetSelection();
     if (!selection)
         return;
+    const PanelEntry& text = EntryOf(SectionId::Text);
+    const bool is_text_selected = selection->IsAllText();
+    if (IsTextTool(workspace_.GetToolType()) || (is_selected && is_text_selected)) {
+        if (PanelEntry* shown = GroupOf(text.id).GetActive(); shown != &text && !text.floating) {
+            before_text_ = shown;
+            ShowSection(text.id);
+        }
+    } else if (!is_text_selected) {
+        const PanelEntry* before = std::exchange(before_text_, nullptr);
+        const bool returns = before && !before->floating && GroupOf(text.id).GetActive() == &text;
+        if (returns)
+            ShowSection(before->id);
+        if (is_selected)
+            FollowSelection(!returns);
+    }
+}
+
+// Never at the cost of the layers, and no floating window takes the keys from the canvas.
+void CVX_VornPropertiesUI4::FollowSelection(bool from_any_section)
+{
+    using enum SectionId;
     const auto gives_way = [this](SectionId shown, SectionId to) { return GroupOf(to).GetActive() == &EntryOf(shown); };
-    const auto is_apart = [this](SectionId id) { return &GroupOf(id) != &GroupOf(Layers); };
-    const SectionId wanted = selection->IsEmpty() ? Document : selection->IsAllText() ? Text : PosSize;
-    const bool comes = wanted == Document ? gives_way(PosSize, Document) || is_apart(Document)
-                       : wanted == Text   ? is_apart(Text)
+    const bool is_apart = &GroupOf(Document) != &GroupOf(Layers);
+    const SectionId wanted = workspace_.GetSelection()->IsEmpty() ? Document : PosSize;
+    const bool comes = wanted == Document ? gives_way(PosSize, Document) || (is_apart && from_any_section)
                                           : gives_way(Document, PosSize);
     if (comes && !EntryOf(wanted).floating)
         ShowSection(wanted);
@@ -124,6 +143,11 @@ void CVX_VornPropertiesUI4::EnableSections(bool enabled)
 }
 
 // ---- Where a section is seen ----
+
+bool CVX_VornPropertiesUI4::IsShown(const PanelEntry& entry) const
+{
+    return entry.floating ? windows_[IndexOf(entry.id)]->IsVisible() : view_.list.GroupOf(entry)->GetActive() == &entry;
+}
 
 void CVX_VornPropertiesUI4::ShowSection(SectionId id)
 {
@@ -164,7 +188,8 @@ void CVX_VornPropertiesUI4::SplitOffLayers()
     view_.list.JoinAll();
     view_.list.SplitAt(EntryOf(SectionId::Layers));
     PanelGroup& first = *view_.list.Groups().front();
-    view_.list.SetGroupHeight(first, first.GetPreferredHeight());
+    first.wanted_height = first.GetPreferredHeight();
+    view_.list.FitToHeight();
 }
 
 void CVX_VornPropertiesUI4::LoadLayout(const CVX_VornWorkspaceLayout& layout)
@@ -177,7 +202,7 @@ void CVX_VornPropertiesUI4::LoadLayout(const CVX_VornWorkspaceLayout& layout)
     }
     const auto& groups = view_.list.Groups();
     for (size_t i = 0; i < std::min(groups.size(), layout.panel_sections.size()); i++)
-        groups[i]->height = layout.panel_sections[i].height;
+        groups[i]->wanted_height = layout.panel_sections[i].height;
     view_.list.FitToHeight();
 }
 

@@ -23,6 +23,7 @@ public:
     // ---- Sections ----
 
     PropertySection& GetSection(SectionId id) { return *EntryOf(id).section; }
+    bool IsShown(const PanelEntry& entry) const;
     void ShowSection(SectionId id); // in its group, or in its window
     void SetFloating(SectionId id, bool floating);
     void RefreshAll(); // it does so by itself after each change
@@ -44,7 +45,8 @@ private:
     PanelGroup& GroupOf(SectionId id) { return *view_.list.GroupOf(EntryOf(id)); }
 
     void OnChanges(Changes changes);
-    void FollowSelection();
+    void FollowWork(bool is_selected); // else another tool was chosen
+    void FollowSelection(bool from_any_section);
     void RefreshEntries();
     void EnableSections(bool enabled);
 
@@ -55,6 +57,7 @@ private:
     CVX_VornPropSideBarUI side_bar_{*this, view_.list};
     CVX_VornControlPropertiesSplitBar split_bar_;
     std::array<std::unique_ptr<CVX_VornPropertiesSectionWindow4>, section_count> windows_; // once they have floated
-    bool selected_in_list_ = false; // the layers list stays in front of the user who works in it
+    const PanelEntry* before_text_ = nullptr; // the section that the one of texts took the place of
+    bool selected_in_list_ = false;           // the layers list stays in front of the user who works in it
     std::optional<ChangeWatch> watch_;
 };
