@@ -7,6 +7,7 @@
 #include "ui/library/account/store_dialog.h"
 #include "ui/library/library_window.h"
 #include "ui/library/publishing/upload_dialog.h"
+#include "ui/main_window/main_window.h"
 
 #include <string_view>
 
@@ -31,10 +32,24 @@ bool MayBeCommand(const MSG& message)
     const bool is_edit = EqualsIgnoreCase(window_class, L"EDIT");
     if (!is_in_library && !is_edit)
         return !window_class.empty();
+    constexpr UINT pane_key = VK_F1 + 5;
+    if (!is_in_library && message.message == WM_KEYDOWN && message.wParam == pane_key)
+        return true;
     const bool may_be_cut_with = !is_edit && GetKeyState(VK_SHIFT) < 0;
     const std::wstring_view edit_keys = may_be_cut_with ? L"AVX" : L"ACVX";
     return message.message == WM_KEYDOWN && GetKeyState(VK_CONTROL) < 0 &&
            edit_keys.find(static_cast<wchar_t>(message.wParam)) == edit_keys.npos;
+}
+
+bool LeavesPane(HWND main_window, const MSG& message)
+{
+    auto* window = dynamic_cast<MainWindow*>(FindDialog(main_window));
+    if (!window || message.message != WM_KEYDOWN || message.wParam != VK_ESCAPE)
+        return false;
+    const LRESULT wanted =
+        SendMessageW(message.hwnd, WM_GETDLGCODE, message.wParam, reinterpret_cast<LPARAM>(&message));
+    const bool is_kept = wanted & DLGC_WANTALLKEYS && !(wanted & DLGC_HASSETSEL); // by a list that is open, say
+    return !is_kept && window->LeavePane();
 }
 
 } // namespace
@@ -43,6 +58,8 @@ void HandleProgramMessage(HWND main_window, MSG& message)
 {
     if (MayBeCommand(message) &&
         TranslateAcceleratorW(main_window, LoadAcceleratorsW(GetProgramModule(), accelerators::Main), message))
+        return;
+    if (LeavesPane(main_window, message))
         return;
     if (IsDialogMessageW(GetParent(GetFocus()), message) || IsDialogMessageW(GetActiveWindow(), message))
         return;

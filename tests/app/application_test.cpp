@@ -2,6 +2,7 @@
 
 #include "app/wiring.h"
 #include "cutting/catalogue/cutter_list.h"
+#include "document/text/installed_fonts.h"
 #include "formats/import/import_formats.h"
 #include "foundation/app_folders.h"
 #include "foundation/file_types.h"
@@ -43,13 +44,31 @@ std::wstring TextOf(HMENU menu, int position)
 
 } // namespace
 
+// Before others, which give the program fonts of the system
+TEST(Application, BringsItsFontToComputersWithoutIt)
+{
+    const TemporaryFolder folder;
+    const std::string fonts = NativePath(folder.Path(L"fonts.conf")), usual = std::getenv("FONTCONFIG_FILE");
+    ReplaceWholeFile(folder.Path(L"fonts.conf"),
+                     "<fontconfig><dir>/usr/share/fonts/truetype/dejavu</dir></fontconfig>");
+    setenv("FONTCONFIG_FILE", fonts.c_str(), 1);
+    RefreshInstalledFonts();
+    EXPECT_TRUE(FindInstalledFont(L"Liberation Sans", true, false).is_substitute);
+    RunProgram([](HWND window) {
+        EXPECT_FALSE(FindInstalledFont(L"Liberation Sans", true, false).is_substitute);
+        Choose(window, command::Exit);
+    });
+    setenv("FONTCONFIG_FILE", usual.c_str(), 1);
+    RefreshInstalledFonts();
+}
+
 TEST(Application, StartsAsItWasLeft)
 {
     const CVX_Rect place{200, 150, 1100, 850};
     const TemporaryFolder folder;
     ReplaceWholeFile(folder.Path(L"card.vtel5"), ""); // what is gone leaves the recent projects
     RunProgram([&](HWND window) {
-        EXPECT_EQ(GetWindowTextW(window), L"Quorvanta PLENAR: ");
+        EXPECT_EQ(GetWindowTextW(window), L"Quorvanta PLENAR");
         EXPECT_EQ(GetWindowRect(window).Width(), 1400) << "the first time";
         EXPECT_TRUE(GetPreferences().show_grid);
         GetPreferences().show_grid = false;

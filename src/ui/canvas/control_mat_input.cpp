@@ -335,11 +335,11 @@ bool CVX_VornControlMatUI::OnKeyDown(UINT key)
     if (IsDragging() && key != VK_ESCAPE)
         return true; // a second edit in the middle of the first would end up in no undo step
 
-    bool handled = true;
+    bool handled = true, leaves = false;
     CallTool([&](CVX_VornToolUI& tool) {
         switch (key) {
         case VK_BACK: return tool.OnBackspaceKey();
-        case VK_TAB: return tool.OnTabKey();
+        case VK_TAB: leaves = !tool.OnTabKey() && !IsTextTool(tool_type_); return;
         case VK_RETURN: return tool.OnEnterKey();
         case VK_ESCAPE: return tool.Cancel();
         case VK_LEFT: return tool.OnArrowKey({-1, 0});
@@ -353,6 +353,8 @@ bool CVX_VornControlMatUI::OnKeyDown(UINT key)
         default: handled = false;
         }
     });
+    if (leaves)
+        workspace_.RunCommand(IsShiftDown() ? command::PreviousPane : command::NextPane);
     return handled;
 }
 

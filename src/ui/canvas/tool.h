@@ -69,7 +69,7 @@ public:
     virtual void Cancel() {} // Escape
     virtual void OnDeleteKey();
     virtual void OnBackspaceKey() { OnDeleteKey(); }
-    virtual void OnTabKey() {}
+    virtual bool OnTabKey() { return false; }                 // false: it leads out of the canvas
     virtual void OnArrowKey(POINT /*direction*/) {}           // -1, 0 or 1 each way
     virtual bool OnLineKey(bool /*to_end*/) { return false; } // Home and End
     virtual void SelectAll();

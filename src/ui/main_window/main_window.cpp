@@ -52,10 +52,8 @@ MainWindow::~CVX_VornWorkspaceDialog()
 
 void MainWindow::OnChanges(Changes changes)
 {
-    if (changes.Has(Change::Projects)) {
-        const CVX_VornProject* project = GetCurrentProject();
-        SetText(ProgramText(text::QuorvantaPLENAR) + (project ? project->title.ToStdString() : L""));
-    }
+    if (changes.Has(Change::Projects))
+        ShowTitle();
     if (changes.Has(Change::History)) {
         may_shut_down_ = false;
         PlanRecoveryCopy();
@@ -64,6 +62,16 @@ void MainWindow::OnChanges(Changes changes)
     command_state_.can_paste = command_state_.page && (clipboard_offers_ || !copied_objects.objects.empty());
     menus_->Update(changes, command_state_);
     Notify(Change::Commands);
+}
+
+void MainWindow::ShowTitle()
+{
+    std::wstring title = ProgramText(text::QuorvantaPLENAR); // with a colon for the project's name
+    if (const CVX_VornProject* project = GetCurrentProject())
+        title += project->title.ToStdString();
+    else
+        title.erase(title.find_last_not_of(L": ") + 1);
+    SetText(title);
 }
 
 void MainWindow::UpdateMenu(CVX_Menu& menu)
@@ -219,6 +227,47 @@ void MainWindow::RestoreFloatingWindows()
 {
     for (CVX_Window window : std::exchange(hidden_floating_windows_, {}))
         window.ShowInactive();
+}
+
+// ---- By keyboard ----
+
+std::vector<CVX_Dialog*> MainWindow::GetPanes() const
+{
+    std::vector<CVX_Dialog*> panes;
+    for (const auto& group : panel_->GetDockedGroups().Groups()) {
+        if (const PanelEntry* shown = group->GetActive())
+            panes.push_back(shown->section);
+    }
+    for (CVX_Dialog* bar :
+         std::initializer_list<CVX_Dialog*>{&bars_->status_bar, &bars_->quick_bar, &bars_->tool_options, &bars_->tools})
+        panes.push_back(bar);
+    std::erase_if(panes, [](const CVX_Dialog* pane) {
+        return !pane->IsVisible() || !pane->IsEnabled() || !GetNextDlgTabItem(pane->GetWindow(), nullptr, false);
+    });
+    return panes;
+}
+
+void MainWindow::GoToPane(int direction)
+{
+    const std::vector<CVX_Dialog*> panes = GetPanes();
+    const auto count = std::ssize(panes), now = std::ranges::find_if(panes, &CVX_Dialog::HoldsFocus) - panes.begin();
+    const auto next = now < count ? now + direction : direction > 0 ? 0 : count - 1;
+    if (next >= 0 && next < count)
+        panes[next]->Focus();
+    else
+        canvas_->Focus();
+}
+
+bool MainWindow::LeavePane()
+{
+    const std::vector<CVX_Dialog*> panes = GetPanes();
+    if (std::ranges::none_of(panes, &CVX_Dialog::HoldsFocus))
+        return false;
+    panel_->RefreshAll();
+    bars_->status_bar.DataToControls();
+    bars_->tool_options.DataToControls();
+    canvas_->Focus();
+    return true;
 }
 
 // ---- Messages ----

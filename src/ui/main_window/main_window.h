@@ -114,6 +114,12 @@ public:
     void UpdateMenu(CVX_Menu& menu) override;
     void ApplyPreferences() override;
 
+    // ---- By keyboard ----
+
+    // From the canvas through the visible sections of the panel and the bars, and back to it.
+    void GoToPane(int direction);
+    bool LeavePane(); // to the canvas; what was typed and not handed in is forgotten
+
     // ---- For the commands ----
 
     bool AskToSave(PendingAction action, const CVX_FilePath& file = {}, Flags<OpenFlag> flags = 0); // whether it asked
@@ -173,10 +179,12 @@ private:
 
     // Showing
     void OnChanges(Changes changes);
+    void ShowTitle();
     void SetWelcomeMode(bool shown);
     void HideFloatingWindows();
     void RestoreFloatingWindows();
     void SaveViewState();
+    std::vector<CVX_Dialog*> GetPanes() const;
     bool IsBusy() const; // with a drag or a dialog
 
     // Projects

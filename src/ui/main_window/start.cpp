@@ -89,7 +89,7 @@ void MainWindow::OnInitDialog()
     InitUserPaths();
     SetProgramIcon(icon::Program);
     DebugLog("Set Title");
-    SetTextById(text::QuorvantaPLENAR);
+    ShowTitle();
     LogTimed("Get Menus");
     menus_ = std::make_unique<MainMenu>(*this);
     InitImportManager();
@@ -237,7 +237,6 @@ void MainWindow::InitImportManager()
 void MainWindow::InitMenus()
 {
     CVX_VornPreferences& preferences = GetPreferences();
-    SetStartupProgress(text::InitWorkspace);
     LogTimed("Init Menus");
     ApplyPreferences();
     OnCutterChanged();
@@ -245,8 +244,12 @@ void MainWindow::InitMenus()
     preferences.recent_projects.clear();
     preferences.recent_projects.Load(); // once its folder is there
     Notify(Change::RecentProjects);
+    LogTimed("Init Font Menus");
+    SetStartupProgress(text::InitFontMenu);
+    DeliverChanges(); // they fill the menus
 
     LogTimed("Show Work");
+    SetStartupProgress(text::InitWorkspace);
     ApplyCurrentLayout(*this);
     DebugLog("Default font: %d", GetFontLibrary().FindFont(CurrentGlyphAttributes.font, FontView::All));
     preferences.first_run = false;

@@ -11,6 +11,7 @@ struct DrawnItem {
     bool enabled = true;
     bool selected = false; // a chosen row, a pressed button
     bool hot = false;      // under the mouse
+    bool focused = false;
     bool is_field = false; // the closed part of a drop list
     int first_column = 0;  // its width, in a list view
 };

@@ -183,7 +183,12 @@ public:
         canvas_.EndDrag();
     }
 
-    void OnTabKey() override { Workspace().SelectNextObject(canvas_.IsShiftDown() ? -1 : 1); }
+    bool OnTabKey() override // from object to object
+    {
+        const ObjectLinks before = Selection().Objects();
+        Workspace().SelectNextObject(canvas_.IsShiftDown() ? -1 : 1);
+        return Selection().Objects() != before;
+    }
     void OnArrowKey(POINT direction) override { MoveSelectionByKey(canvas_, direction, text::MoveObject); }
 
     void DrawFeedback(CVX_GraphicsContext& context) override

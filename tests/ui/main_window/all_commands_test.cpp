@@ -165,11 +165,11 @@ TEST_F(AllCommands, ActOrAreGray)
 {
     using namespace command;
     const std::set<int> without_effect = {
-        Sepia,          BorderWizard, Bridge,       ShowLayer, LockLayer,
-        RenameLayer,    HideLayer,    UnlockLayer,                    // the list of layers takes them out of its menu
-        PreviewAll,     NextPane,     PreviousPane, 32816,     33050, // keys that are taken and lead nowhere
-        RecentProjects,                                               // the place of a list
-        InstallDriver,                                                // there is no installer to start
+        Sepia,          BorderWizard, Bridge,    ShowLayer,
+        LockLayer,      RenameLayer,  HideLayer, UnlockLayer, // the list of layers takes them out of its menu
+        PreviewAll,     32816,        33050,                  // keys that are taken and lead nowhere
+        RecentProjects,                                       // the place of a list
+        InstallDriver,                                        // there is no installer to start
     };
     MoveWindow(window.GetWindow(), 0, 0, 800, 560);
     printer.in_dialog = [this](auto&) {

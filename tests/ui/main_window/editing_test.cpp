@@ -192,7 +192,7 @@ TEST_F(Editing, NodesAndEffectsAreUndoneToo)
     Select({Layers()[0].get()});
     EXPECT_TRUE(IsEnabled(command::RemoveEffects));
     ExpectUndoable([&] { Command(command::RemoveEffects); });
-    EXPECT_EQ(UndoName(), L"FX");
+    EXPECT_EQ(UndoName(), L"Remove Effects");
 }
 
 TEST_F(Editing, WhatChangesNothingLeavesNoStep)

@@ -60,8 +60,11 @@ bool CVX_VornQuickbarUI::OnDrawItem(int id, const DrawnItem& item)
 {
     if (!icons_.contains(id))
         return false;
-    const theme::State state{
-        .enabled = item.enabled, .hot = item.hot, .pressed = item.selected, .ground = GetBackgroundColor()};
+    const theme::State state{.enabled = item.enabled,
+                             .hot = item.hot,
+                             .pressed = item.selected,
+                             .focused = item.focused,
+                             .ground = GetBackgroundColor()};
     theme::FillArea(item.dc, item.area, state.ground);
     theme::DrawFlatButton(item.dc, item.area, state, false);
     theme::DrawIcon(item.dc, item.area, icons_[id].Get(), state);

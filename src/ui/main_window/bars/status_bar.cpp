@@ -36,10 +36,9 @@ void CVX_VornStatusBarUI::InitControls()
     presets_.SetDropWidth(100);
     zoom_.SetInputFilter(InputFilter::Integer);
     zoom_.ReportTo(*this, EnterKey::Reports);
-    ShowZoom();
 }
 
-void CVX_VornStatusBarUI::ShowZoom()
+void CVX_VornStatusBarUI::DataToControls()
 {
     zoom_.SetTextFormat(L"%d%%", GetZoomPercent());
 }
@@ -47,7 +46,7 @@ void CVX_VornStatusBarUI::ShowZoom()
 void CVX_VornStatusBarUI::OnChanges(Changes changes)
 {
     if (changes.Has(Change::Zoom))
-        ShowZoom();
+        DataToControls();
     const auto show = [](CVX_ControlStaticText& label, const std::wstring& text) {
         if (label.GetText() != text)
             label.SetText(text);

@@ -10,6 +10,7 @@ class CVX_VornStatusBarUI : public Bar {
 public:
     explicit CVX_VornStatusBarUI(CVX_VornWorkspaceUI& workspace);
 
+    void DataToControls() override; // the zoom
     bool OnValueChanged(int value, CVX_Control& control) override;
 
 protected:
@@ -19,7 +20,6 @@ protected:
 
 private:
     void OnChanges(Changes changes);
-    void ShowZoom();
 
     CVX_ControlEditBox zoom_;
     CVX_ControlDropList presets_;

@@ -4,6 +4,7 @@
 #include "ui/canvas/control_mat.h"
 #include "ui/command_ids.h"
 #include "ui/toolkit/controls/menu_button.h"
+#include "undo/project_history.h"
 
 #include <algorithm>
 #include <cairo.h>
@@ -87,6 +88,14 @@ void TabBar::DrawName(HDC dc, int index, int beside_name) const
     DrawTextW(dc, names_[index], area, one_line | DT_END_ELLIPSIS);
 }
 
+void TabBar::OnMouseMove(int x, int, UINT)
+{
+    const int tab = FindTab(x);
+    const std::wstring name = tab < GetTabCount() ? names_[tab] : L"";
+    if (std::exchange(tip_, name) != name)
+        tooltips_.AddTooltip(*this, name);
+}
+
 // ---- Projects ----
 
 namespace {
@@ -96,7 +105,7 @@ constexpr int beside_project_name = 28;
 } // namespace
 
 CVX_VornControlProjectBar::CVX_VornControlProjectBar(CVX_VornWorkspaceUI& workspace)
-    : TabBar(L"WNDCLASS_CONTROLVORNPROJECTBAR", workspace, Change::Projects)
+    : TabBar(L"WNDCLASS_CONTROLVORNPROJECTBAR", workspace, Change::Projects | Change::History)
 {
 }
 
@@ -104,7 +113,7 @@ void CVX_VornControlProjectBar::MeasureTabs()
 {
     std::vector<std::wstring> names;
     for (const std::unique_ptr<CVX_VornProject>& project : workspace_.GetDataList().Projects())
-        names.push_back(project->title.ToStdString());
+        names.push_back((HistoryOf(*project).HasUnsavedChanges() ? L"* " : L"") + project->title.ToStdString());
     LayOutTabs(names, GetWidth(), beside_project_name);
 }
 
@@ -252,8 +261,9 @@ int CVX_VornControlPageBar::HitTestDrop(int x) const
     return tab.right - x >= tab.Width() / 2 ? index : index + 1;
 }
 
-void CVX_VornControlPageBar::OnMouseMove(int x, int y, UINT)
+void CVX_VornControlPageBar::OnMouseMove(int x, int y, UINT keys)
 {
+    TabBar::OnMouseMove(x, y, keys);
     if (!press_ || (!press_->drop && std::abs(x - press_->at.x) <= 1 && std::abs(y - press_->at.y) <= 1))
         return;
     press_->drop = HitTestDrop(x);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "resources/icons.h"
+#include "ui/toolkit/controls/tooltips.h"
 #include "ui/toolkit/drawn_control.h"
 #include "ui/toolkit/program_icon.h"
 #include "ui/workspace/workspace.h"
@@ -16,18 +17,22 @@ protected:
 
     virtual void MeasureTabs() = 0; // by LayOutTabs
     void LayOutTabs(const std::vector<std::wstring>& names, int room, int beside_name);
+    bool OnAttach() override { return tooltips_.CreateTooltipWindow(*this); }
     void OnSize(int, int) override { MeasureTabs(); }
 
     int GetTabCount() const { return static_cast<int>(edges_.size()); }
     int GetEnd() const { return edges_.empty() ? 0 : edges_.back(); }
     int FindTab(int x) const; // their count beyond the last one
     void DrawName(HDC dc, int index, int beside_name) const;
+    void OnMouseMove(int x, int y, UINT keys) override; // the tip has the whole name
 
     CVX_VornWorkspaceUI& workspace_;
 
 private:
     std::vector<std::wstring> names_;
     std::vector<int> edges_; // the right ones
+    std::wstring tip_;
+    Tooltips tooltips_;
     ChangeWatch watch_;
 };
 

@@ -340,6 +340,11 @@ CVX_Dialog* CVX_VornFooterUI::GetCurrentSection() const
 void CVX_VornFooterUI::ShowCurrentOptions()
 {
     SetTool(workspace_.GetToolType());
+    DataToControls();
+}
+
+void CVX_VornFooterUI::DataToControls()
+{
     if (current_)
         current_->DataToControls();
 }

@@ -13,6 +13,7 @@ public:
     ~CVX_VornFooterUI() override;
 
     CVX_Dialog* GetCurrentSection() const; // none for tools without options
+    void DataToControls() override;
 
 protected:
     void OnSize(int width, int height) override;

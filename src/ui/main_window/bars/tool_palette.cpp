@@ -99,6 +99,34 @@ protected:
         theme::DrawIcon(dc, area, icon_.Get(), state);
         if (HasFlyout())
             DrawIconEx(dc, area.right - 32, area.bottom - 32, marker_.Get());
+        theme::DrawFlatButton(dc, area, {.focused = HasFocus(), .ground = ground}, false);
+    }
+
+    // A press leaves the focus where it is; by Tab and arrow keys it can come here.
+    Kind GetKind() const override
+    {
+        Kind kind = DrawnControl::GetKind();
+        kind.style |= WS_TABSTOP;
+        return kind;
+    }
+    void OnFocus(bool) override { Invalidate(); }
+    bool OnKeyDown(UINT key) override
+    {
+        if (key == VK_SPACE || key == VK_RETURN)
+            palette_.SelectToolType(current_->tool);
+        else if (key == VK_RIGHT && HasFlyout())
+            palette_.ShowFlyout(*this);
+        else if (key == VK_UP || key == VK_DOWN)
+            palette_.FocusBeside(*this, key == VK_UP ? -1 : 1);
+        else
+            return false;
+        return true;
+    }
+    std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override
+    {
+        if (message == WM_GETDLGCODE)
+            return first == VK_TAB || first == VK_ESCAPE ? DLGC_STATIC : DLGC_WANTALLKEYS;
+        return DrawnControl::OnMessage(message, first, second);
     }
 
     void OnLButtonDown(int, int, UINT) override
@@ -275,6 +303,13 @@ void CVX_VornToolsPanel::SelectToolType(CVX_VornToolType tool)
 {
     FocusCanvas();
     workspace_.SetTool(tool);
+}
+
+void CVX_VornToolsPanel::FocusBeside(const CVX_VornToolsButton& button, int direction)
+{
+    const auto own = std::ranges::find(buttons_, &button, &std::unique_ptr<CVX_VornToolsButton>::get);
+    const auto next = std::clamp<ptrdiff_t>(own - buttons_.begin() + direction, 0, std::ssize(buttons_) - 1);
+    buttons_[next]->Focus();
 }
 
 void CVX_VornToolsPanel::ShowFlyout(CVX_VornToolsButton& button)

@@ -17,6 +17,7 @@ public:
 
     // For its buttons
     void SelectToolType(CVX_VornToolType tool);
+    void FocusBeside(const CVX_VornToolsButton& button, int direction);
     void ShowFlyout(CVX_VornToolsButton& button);
     void OnFlyoutClosed() { FocusCanvas(); }
     Tooltips& GetTooltips() { return tooltips_; }

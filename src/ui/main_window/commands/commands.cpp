@@ -43,7 +43,6 @@ CommandState MeasureCommandState(const MainWindow& window)
     const CVX_UndoManager_Vorn& history = HistoryOf(*state.project);
     state.can_undo = history.GetUndoAction() != nullptr;
     state.can_redo = history.GetRedoAction() != nullptr;
-    state.has_layers = !state.page->Root().Children().empty();
     MeasureSelection(state.page->selection, state);
     return state;
 }

@@ -14,7 +14,6 @@ class CVX_VornWorkspaceDialog;
 struct CommandState {
     const CVX_VornProject* project = nullptr;
     const CVX_VornPage* page = nullptr;
-    bool has_layers = false;
     bool can_undo = false, can_redo = false, can_paste = false;
 
     // The selection

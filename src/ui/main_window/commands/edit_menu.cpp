@@ -82,8 +82,10 @@ void OnPaste(MainWindow& window)
     switch (window.clipboard.QueryContent()) {
     case ClipboardContent::Text: window.PasteText(window.clipboard.GetText().value_or(L"")); break;
     case ClipboardContent::Bitmap:
-        if (const std::optional<CVX_FilePath> file = window.clipboard.GetBitmapFile())
-            window.ImportImageFile(*file);
+        if (const std::optional<CVX_FilePath> file = window.clipboard.GetBitmapFile();
+            file && window.ImportImageFile(*file))
+            window.GetSelection()->Objects().front()->name =
+                ProgramText(text::PastedPicture); // the file's means nothing
         break;
     case ClipboardContent::Objects: PasteObjects(window, text::Paste, true); break;
     case ClipboardContent::None: break;

@@ -5,14 +5,9 @@
 
 namespace {
 
-bool HasLayers(const CommandState& state)
+bool SelectedAndPages(const CommandState& state)
 {
-    return state.has_layers;
-}
-
-bool HasLayersAndPages(const CommandState& state)
-{
-    return state.has_layers && state.project->Pages().size() > 1;
+    return when::Selected(state) && state.project->Pages().size() > 1;
 }
 
 void SendDeleteKey(MainWindow& window)
@@ -28,12 +23,12 @@ void SameAs(MainWindow& window)
 
 constexpr Command commands[] = {
     {command::AddLayerFolder, [](MainWindow& window) { AddLayerFolder(window); }},
-    {command::DuplicateCurrentLayer, [](MainWindow& window) { DuplicateLayer(window); }, HasLayers},
-    {command::DeleteCurrentLayer, SendDeleteKey, HasLayers},
-    {command::RaiseLayer, SameAs<command::BringForward>, HasLayers},
-    {command::LowerLayer, SameAs<command::SendBackward>, HasLayers},
-    {command::LayerToTop, SameAs<command::BringToFront>, HasLayers},
-    {command::LayerToBottom, SameAs<command::SendToBack>, HasLayers},
+    {command::DuplicateCurrentLayer, [](MainWindow& window) { DuplicateLayer(window); }, when::Selected},
+    {command::DeleteCurrentLayer, SendDeleteKey, when::Selected},
+    {command::RaiseLayer, SameAs<command::BringForward>, when::Selected},
+    {command::LowerLayer, SameAs<command::SendBackward>, when::Selected},
+    {command::LayerToTop, SameAs<command::BringToFront>, when::Selected},
+    {command::LayerToBottom, SameAs<command::SendToBack>, when::Selected},
     {command::ShowAllLayers, [](MainWindow& window) { ShowAllLayers(window, true); }},
     {command::HideAllLayers, [](MainWindow& window) { ShowAllLayers(window, false); }},
     {command::ToggleAllLayersVisible, [](MainWindow& window) { ToggleAllLayersVisible(window); }},
@@ -44,8 +39,8 @@ constexpr Command commands[] = {
     {command::ShowLayer, DoNothing},
     {command::LockLayer, DoNothing},
 
-    {command::SendLayerToPage, Open<OnSendLayerToPage>, HasLayersAndPages},
-    {command::LayerProperties, [](MainWindow& window) { ShowLayerProperties(window); }, HasLayers},
+    {command::SendLayerToPage, Open<OnSendLayerToPage>, SelectedAndPages},
+    {command::LayerProperties, [](MainWindow& window) { ShowLayerProperties(window); }, when::Selected},
 };
 
 } // namespace

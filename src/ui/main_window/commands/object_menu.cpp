@@ -175,7 +175,7 @@ void OnReleaseClip(MainWindow& window)
 
 void OnRemoveEffects(MainWindow& window)
 {
-    EditScope edit{window, L"FX"};
+    EditScope edit{window, text::RemoveEffects};
     edit.Selection().AddAppearanceUndoItems(*edit.Undo());
     for (CVX_VornObject* object : edit.Selection().Objects())
         object->RemoveEffects(RemoveAllEffects);

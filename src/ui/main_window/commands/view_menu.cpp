@@ -150,6 +150,8 @@ constexpr Command commands[] = {
     {command::ZoomSelection, OnZoomSelection},
     {command::FitToWindow, [](MainWindow& window) { window.OnFitToWindow(); }},
     {command::ActualSize, OnActualSize},
+    {command::NextPane, [](MainWindow& window) { window.GoToPane(1); }, when::Always},
+    {command::PreviousPane, [](MainWindow& window) { window.GoToPane(-1); }, when::Always},
 
     DisplaySwitch<&P::outlines_only>(command::ShowOutlinesOnly),
     DisplaySwitch<&P::show_grid>(command::ShowGrid),
