@@ -434,8 +434,9 @@ void ComboBox::Paint(HDC dc, const RECT&)
     const RECT inside{area.left + 1, area.top + 1, area.right - arrow_width, area.bottom - 1};
     SetTextColor(dc, state.enabled ? Colors().text : Colors().disabled_text);
     if (IsOwnerDrawn()) {
+        const RECT beside_edge{inside.left + 1, inside.top + 1, inside.right, inside.bottom - 1}; // at 150 % too
         if (selected_ >= 0)
-            LetOwnerPaint(dc, selected_, inside, ODS_COMBOBOXEDIT | BitsIf(!state.enabled, ODS_DISABLED));
+            LetOwnerPaint(dc, selected_, beside_edge, ODS_COMBOBOXEDIT | BitsIf(!state.enabled, ODS_DISABLED));
         return;
     }
     DrawTextW(dc, GetText(), RECT{inside.left + theme::Padding - 1, inside.top, inside.right, inside.bottom},

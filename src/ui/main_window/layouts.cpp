@@ -24,12 +24,13 @@ void PlaceWindow(MainWindow& window, const CVX_Rect& place, bool maximized)
 }
 
 // Inside the work area. Without a place of its own it lies in the canvas' lower right corner: there it covers neither
-// the panels nor the middle of the mat.
+// the panels nor the middle of the mat; where that takes more room than there is, it stays closed.
 void PlaceLibraryWindow(MainWindow& window, CVX_Rect place, bool shown)
 {
     constexpr int height = 340, least_height = 200, least_width = 400;
     if (place.IsEmpty()) {
         const CVX_Rect canvas = window.GetMatUI().GetScreenRect();
+        shown = shown && canvas.Width() >= 2 * least_width; // else the user opens it
         const int top = canvas.bottom - std::clamp(canvas.Height() / 2, least_height, height);
         place = {canvas.right - std::max(canvas.Width() / 2, least_width), top, canvas.right,
                  canvas.bottom - title_height};
@@ -58,7 +59,7 @@ void PlaceDefaultWindows(MainWindow& window)
     if (!preferences.main_window.IsEmpty())
         return PlaceWindow(window, preferences.main_window, preferences.main_window_maximized);
     const CVX_Rect work = window.GetWorkArea();
-    const int width = std::clamp(work.Width(), 680, 1400), height = std::clamp(work.Height() - title_height, 480, 1400);
+    const int width = std::clamp(work.Width(), 680, 1400), height = std::clamp(work.Height() - title_height, 400, 1400);
     const int left = work.left + work.Width() / 2 - width / 2;
     const int top = work.top + std::max(work.Height() - title_height - height, 0) / 2;
     PlaceWindow(window, {left, top, left + width, top + height}, false);

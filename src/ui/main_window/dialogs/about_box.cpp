@@ -9,7 +9,7 @@ void CVX_XAppAboutBox::OnInitDialog()
     SetBackgroundColor(RGB(255, 255, 255));
     SetTextById(text::AboutQuorvantaPLENAR);
     SetWidth(width);
-    if (DrawProductPicture(picture_, width, {10, 220}))
+    if (DrawProductPicture(picture_, width, {20, 220}))
         SetHeight(picture_.Height());
     CenterInWindow(nullptr);
 }
