@@ -244,16 +244,17 @@ void CVX_VornObjectPattern::DrawContent(CVX_GraphicsContext& context, DrawFlags 
     cairo_restore(cairo);
 }
 
-bool CVX_VornObjectPattern::RenderPicture(CVX_Image& out)
+bool CVX_VornObjectPattern::RenderPicture(CVX_Image& out, double pixels_in_unit)
 {
     const CVX_VornObject* owner = GetSourceObject();
     if (!owner)
         return false;
     const Bounds& bounds = owner->GetBounds();
     CVX_GraphicsContext context;
-    if (!context.Create(static_cast<int>(std::ceil(bounds.Width())), static_cast<int>(std::ceil(bounds.Height())),
-                        SurfaceKind::Picture))
+    const auto count = [&](double length) { return static_cast<int>(std::ceil(length * pixels_in_unit)); };
+    if (!context.Create(count(bounds.Width()), count(bounds.Height()), SurfaceKind::Picture))
         return false;
+    cairo_scale(context.Cairo(), pixels_in_unit, pixels_in_unit);
     cairo_translate(context.Cairo(), -bounds.left, -bounds.top);
     DrawContent(context, DrawFills | DrawFullPictures, nullptr, nullptr);
     const std::unique_ptr<CVX_Image> picture = context.CreateImage();

@@ -43,7 +43,7 @@ public:
 
     bool SetUp(const CVX_VornPatternFill& pattern, CVX_VornObject& owner); // false when its picture can't be found
     void BakeOwner();                                                      // what is shown of it became its own points
-    bool RenderPicture(CVX_Image& out); // the owner's bounds, filled with the pattern
+    bool RenderPicture(CVX_Image& out, double pixels_in_unit = 1); // the owner's bounds, filled with the pattern
 
     CVX_VornPatternFill fill;
 

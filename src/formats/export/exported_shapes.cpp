@@ -62,6 +62,13 @@ ExportedGradient GetExportedGradient(const CVX_VornGradient& gradient, const CVX
     return {circles.Map(to_file), CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(*from_file, ellipse), to_file)};
 }
 
+double GetPictureFineness(const CVX_VornObject& shape)
+{
+    constexpr double finest = 3, longest_side = 4000;
+    const Bounds& box = shape.GetBounds();
+    return std::clamp(longest_side / std::max({box.Width(), box.Height(), 1.0}), 1.0, finest);
+}
+
 Bounds GetTileBounds(const CVX_VornTileSettings& tiling, int index)
 {
     const CVX_Rect area = GetTileArea(tiling, tiling.tiles[index]);

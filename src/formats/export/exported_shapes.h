@@ -24,5 +24,8 @@ struct ExportedGradient {
 };
 ExportedGradient GetExportedGradient(const CVX_VornGradient& gradient, const CVX_Matrix3x3& to_file);
 
+// For pictures of what the format can't say: how many pixels a unit gets, which is enough for a print
+double GetPictureFineness(const CVX_VornObject& shape);
+
 Bounds GetTileBounds(const CVX_VornTileSettings& tiling, int index); // with its overlaps
 CVX_FilePath GetTileFile(const CVX_FilePath& first, int index, const wchar_t* extension);

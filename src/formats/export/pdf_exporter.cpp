@@ -243,9 +243,10 @@ private:
                                    SetState("/ca 1") + fading + "0 0 " + Numbers({size_.x, size_.y}) + "re f\n");
             }
         } else if (CVX_Image picture; fill == FillType::Pattern && shape.GetPatternObject() &&
-                                      shape.GetPatternObject()->RenderPicture(picture)) {
+                                      shape.GetPatternObject()->RenderPicture(picture, GetPictureFineness(shape))) {
+            const Point size = Point{double(picture.width), double(picture.height)} / GetPictureFineness(shape);
             area = "q\n" + path + "W" + rule + "n\n" +
-                   Place(target_.AddImageXObject(picture), {double(picture.width), double(picture.height)},
+                   Place(target_.AddImageXObject(picture), size,
                          Translation({shape.GetBounds().left, shape.GetBounds().top})) +
                    "Q\n";
         }

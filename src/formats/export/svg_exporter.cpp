@@ -239,7 +239,7 @@ private:
         return element.number;
     }
 
-    // A picture of the shape's bounds, one pixel for each internal unit, clipped by the path
+    // A picture of the shape's bounds, clipped by the path
     std::unique_ptr<CVX_SvgImage> MakePatternImage(const CVX_VornObject& shape, std::unique_ptr<CVX_SvgPath> path)
     {
         CVX_SvgClipPath clip_path;
@@ -247,13 +247,14 @@ private:
         clip_path.Write(document_);
 
         auto image = std::make_unique<CVX_SvgImage>();
-        if (CVX_Image picture; shape.GetPatternObject()->RenderPicture(picture))
+        const double fineness = GetPictureFineness(shape);
+        if (CVX_Image picture; shape.GetPatternObject()->RenderPicture(picture, fineness))
             image->SetImage(picture);
         const Point corner = to_file_.Map({shape.GetBounds().left, shape.GetBounds().top});
         image->x = corner.x;
         image->y = corner.y;
-        image->width *= scale_;
-        image->height *= scale_;
+        image->width *= scale_ / fineness;
+        image->height *= scale_ / fineness;
         image->SetClipPath(clip_path);
         return image;
     }

@@ -111,6 +111,41 @@ void SetDashStyle(CVX_VornObject& shape, CVX_VornLineStyle style)
     shape.SetDashStyle(listed ? listed : GetLineStyleList().FindStored(style), false);
 }
 
+ObjectPtr MakePlainArea(const Bounds& box, double opacity)
+{
+    auto area = std::make_unique<CVX_VornObjectShape>();
+    area->Path().MoveTo({box.left, box.top});
+    for (const Point corner : {Point{box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}})
+        area->Path().LineTo(corner);
+    area->Path().EndSubpath(Ending::Close);
+    area->SetFillColor(CVX_VornColor::FromColorRef(0xFFFFFF));
+    area->SetFillOpacity(opacity);
+    area->SetStrokeType(StrokeType::None);
+    area->SetCutDrawType(CutDrawType::PrintCutPrint);
+    return area;
+}
+
+ObjectPtr MakeMaskedLine(CVX_VornObject& shape, const Bounds& box, double opacity)
+{
+    ObjectPtr line = shape.Clone();
+    line->tag = shape.tag;
+    line->SetFillType(FillType::None);
+    line->SetStrokeColor(CVX_VornColor::FromColorRef(0xFFFFFF));
+    line->SetStrokeOpacity(1);
+    line->SetCutDrawType(CutDrawType::PrintCutPrint);
+    if (opacity < 1)
+        shape.SetStrokeOpacity(0);
+
+    const double reach = ValueOf(shape, &CVX_VornObject::GetStrokeWidth); // corners of 60°
+    auto group = std::make_unique<CVX_VornObjectGroup>();
+    group->name = L"<stroke>";
+    group->AddChild(MakePlainArea({box.left - reach, box.top - reach, box.right + reach, box.bottom + reach}, opacity));
+    group->AddChild(std::move(line));
+    group->SetClipMode(ClipMode::Mask);
+    group->SetVisible(shape.IsVisible());
+    return group;
+}
+
 Point MapAxisEnd(Point start, Point end, const CVX_Matrix3x3& matrix)
 {
     const Point axis = end - start, from = matrix.Map(start), to = matrix.Map(end);

@@ -265,9 +265,7 @@ void PdfObjectBuilder::OnStroke()
     ObjectPtr clip_path;
     if (ObjectPtr shape = EndPath(clip_path)) {
         shape->SetFillType(FillType::None);
-        SetStroke(*shape);
-        SetDashes(*shape);
-        Add(std::move(shape));
+        AddStroked(std::move(shape));
     }
     BeginClip(std::move(clip_path));
 }
@@ -293,13 +291,11 @@ void PdfObjectBuilder::Fill(bool even_odd, bool strokes)
         SetFill(*shape);
     }
     if (strokes) {
-        SetStroke(*shape);
-        SetDashes(*shape);
-    } else {
+        AddStroked(std::move(shape));
+    } else if (!has_cells) {
         shape->SetStrokeType(StrokeType::None);
-    }
-    if (strokes || !has_cells)
         Add(std::move(shape));
+    }
     BeginClip(std::move(clip_path));
 }
 
@@ -370,6 +366,22 @@ void PdfObjectBuilder::SetStroke(CVX_VornObject& shape)
     shape.SetStrokeCap(StrokeCap(state.line_cap));
     shape.SetStrokeJoin(StrokeJoin(state.line_join));
     shape.SetMiterLimit(state.miter_limit);
+}
+
+void PdfObjectBuilder::AddStroked(ObjectPtr shape)
+{
+    SetStroke(*shape);
+    SetDashes(*shape);
+    ObjectPtr line;
+    if (const CVX_PdfPattern* pattern = State().stroke_pattern; pattern && !State().paints_white) {
+        line = MakeMaskedLine(*shape, shape->GetBounds(), 1);
+        SetGradient(*line->GetChild(0), *pattern->shading,
+                    CVX_Matrix3x3::Product(pattern->matrix, State().form_matrix));
+        line->GetChild(0)->SetFillOpacity(State().stroke_alpha);
+        Spend(4 * MemoryOfObject);
+    }
+    Add(std::move(shape));
+    Add(std::move(line));
 }
 
 void PdfObjectBuilder::SetDashes(CVX_VornObject& shape)
@@ -456,6 +468,7 @@ void PdfObjectBuilder::OnBeginForm()
 void PdfObjectBuilder::OnStrokeRgb(const RgbColor& color)
 {
     State().stroke_color = State().paints_white ? 0xFFFFFF : Pack(color);
+    State().stroke_pattern = nullptr;
 }
 
 void PdfObjectBuilder::OnFillRgb(const RgbColor& color)

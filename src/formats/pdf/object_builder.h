@@ -22,6 +22,7 @@ private:
         CVX_Matrix3x3 matrix, form_matrix;              // to internal units; the latter as the form began
         uint32_t fill_color = 0, stroke_color = 0;      // red in the lowest byte
         const vxpdf::CVX_PdfPattern* pattern = nullptr; // fills in the place of the color
+        const vxpdf::CVX_PdfPattern* stroke_pattern = nullptr;
         double fill_alpha = 1, stroke_alpha = 1;
         double form_fill_alpha = 1, form_stroke_alpha = 1;
         BlendMode blend_mode = BlendMode::Normal;
@@ -56,6 +57,7 @@ private:
     void OnStrokeRgb(const RgbColor& color) override;
     void OnFillRgb(const RgbColor& color) override;
     void OnFillPattern(const vxpdf::CVX_PdfPattern& pattern) override { State().pattern = &pattern; }
+    void OnStrokePattern(const vxpdf::CVX_PdfPattern& pattern) override { State().stroke_pattern = &pattern; }
     void OnStrokeAlpha(double alpha) override;
     void OnFillAlpha(double alpha) override;
     void OnBlendMode(int mode) override { State().blend_mode = BlendMode(mode); }
@@ -88,6 +90,7 @@ private:
     void SetGradient(CVX_VornObject& shape, const vxpdf::CVX_PDFParser_Gradient& shading, const CVX_Matrix3x3& matrix);
     void SetStroke(CVX_VornObject& shape);
     void SetDashes(CVX_VornObject& shape);
+    void AddStroked(ObjectPtr shape);
 
     void Spend(size_t bytes);
     void Add(ObjectPtr object);

@@ -154,6 +154,14 @@ void Painter::OnPaintPath(Context& context, const Paint& paint)
         shape.SetStrokeType(StrokeType::Color);
         shape.SetStrokeColor(ToColor(state.stroke_color));
         SetPen(shape, state);
+        const Gradient* gradient = state.pattern ? &state.pattern->gradient : nullptr;
+        if (gradient && gradient->shape != Gradient::Shape::None && !gradient->stops.empty()) {
+            shape.SetStrokeColor(ToColor(gradient->stops[gradient->stops.size() / 2].color));
+            ObjectPtr line = MakeMaskedLine(shape, shape.GetBounds(), 1);
+            FillWithGradient(context, *line->GetChild(0), *gradient);
+            context.heap.CountKept(4 * ObjectBytes + nodes.size() * NodeBytes);
+            shape.GetParent()->AddChild(std::move(line));
+        }
     }
 }
 

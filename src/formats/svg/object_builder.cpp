@@ -120,21 +120,6 @@ bool AnyOverlap(std::vector<std::pair<CVX_VornObject*, Bounds>>& ink)
     return false;
 }
 
-// Drawn as part of a mask or to clip one, never cut
-ObjectPtr MakePlainArea(const Bounds& box, double opacity)
-{
-    auto area = std::make_unique<CVX_VornObjectShape>();
-    area->Path().MoveTo({box.left, box.top});
-    for (const Point corner : {Point{box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}})
-        area->Path().LineTo(corner);
-    area->Path().EndSubpath(Ending::Close);
-    area->SetFillColor(ToColor(0xFFFFFF));
-    area->SetFillOpacity(opacity);
-    area->SetStrokeType(StrokeType::None);
-    area->SetCutDrawType(CutDrawType::PrintCutPrint);
-    return area;
-}
-
 // Groups have no opacity. Where members cover each other, the lower ones must not show through, so a mask takes it.
 void SetGroupOpacity(CVX_VornObject& group, double opacity)
 {
@@ -795,7 +780,6 @@ void SvgObjectBuilder::SetStroke(CVX_VornObject& shape, const StyleLevel& style)
     shape.SetMiterLimit(style.miter_limit);
 }
 
-// A line has one color. An area in all of them, which the line masks, covers it where it is seen; it is never cut.
 ObjectPtr SvgObjectBuilder::MakeGradientLine(CVX_VornObject& shape, const StyleLevel& style)
 {
     constexpr size_t most_points = 1'000'000;
@@ -810,29 +794,11 @@ ObjectPtr SvgObjectBuilder::MakeGradientLine(CVX_VornObject& shape, const StyleL
         left_out |= LeftOut::LineGradients;
         return nullptr;
     }
-    ObjectPtr line = shape.Clone();
-    line->tag = shape.tag;
-    line->SetFillType(FillType::None);
-    line->SetStrokeColor(ToColor(0xFFFFFF));
-    line->SetStrokeOpacity(1);
-    line->SetCutDrawType(CutDrawType::PrintCutPrint);
-
+    ObjectPtr line = MakeMaskedLine(shape, box, style.stroke_opacity * style.opacity);
     const CVX_VornGradient gradient = MakeGradient(from, box);
-    const double reach = ValueOf(shape, &CVX_VornObject::GetStrokeWidth); // corners of 60°
-    ObjectPtr area = MakePlainArea({box.left - reach, box.top - reach, box.right + reach, box.bottom + reach},
-                                   style.stroke_opacity * style.opacity);
-    area->SetGradient(&gradient);
-    area->SetFillType(FillType::Gradient);
-    if (ValueOf(shape, &CVX_VornObject::GetStrokeOpacity) < 1)
-        shape.SetStrokeOpacity(0);
-
-    auto group = std::make_unique<CVX_VornObjectGroup>();
-    group->name = L"<stroke>";
-    group->AddChild(std::move(area));
-    group->AddChild(std::move(line));
-    group->SetClipMode(ClipMode::Mask);
-    group->SetVisible(shape.IsVisible());
-    return group;
+    line->GetChild(0)->SetGradient(&gradient);
+    line->GetChild(0)->SetFillType(FillType::Gradient);
+    return line;
 }
 
 // Editors leave the dashes of a stroke that was taken off; they would perforate what is seen as a plain area.

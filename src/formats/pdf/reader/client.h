@@ -53,6 +53,7 @@ public:
     virtual void OnStrokeRgb(const RgbColor&) {}
     virtual void OnFillRgb(const RgbColor&) {}
     virtual void OnFillPattern(const CVX_PdfPattern&) {}
+    virtual void OnStrokePattern(const CVX_PdfPattern&) {} // of a shading; a color in the middle of it comes first
     virtual void OnStrokeAlpha(double) {}
     virtual void OnFillAlpha(double) {}
     virtual void OnBlendMode(int) {} // 0 to 11, as objects number them

@@ -268,7 +268,6 @@ void CVX_PdfParserContext::SetColor(Role role, Operands operands, bool with_prof
         SetPatternColor(role, operands.back().bytes);
 }
 
-// A stroke has one color: of a shading that in the middle.
 void CVX_PdfParserContext::SetPatternColor(Role role, const std::string& name)
 {
     const CVX_PdfPattern* pattern = LoadPattern(FindResource("Pattern", name));
@@ -279,6 +278,7 @@ void CVX_PdfParserContext::SetPatternColor(Role role, const std::string& name)
         const auto& stops = pattern->shading->stops;
         const CVX_VornColor color = CVX_VornColor::FromColorRef(stops[(stops.size() - 1) / 2].color);
         Report(role, {color.red, color.green, color.blue});
+        client_.OnStrokePattern(*pattern);
     }
 }
 
