@@ -127,7 +127,7 @@ DeviceConnection::~DeviceConnection()
 bool DeviceConnection::FindDevice(CVX_VornCutter* cutter)
 {
     CloseDevice();
-    access_advice.clear();
+    access_advice = {};
     const BrandSearch search = GetBrandSearch(brand);
     if (log && search.logs_start) {
         log->Write("FindDevice");

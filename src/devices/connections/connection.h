@@ -2,6 +2,7 @@
 #pragma once
 
 #include "cutting/catalogue/device_port.h"
+#include "platform/ports/channel.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -86,7 +87,7 @@ public:
     const SearchBrand brand;
     CVX_LogFile* log = nullptr; // the driver's; transports write to it too
     int32_t generation = 0;     // 1 or 2 once a CAMEO was found
-    std::string access_advice;  // what the user must do, when the port was refused for want of a right
+    AccessAdvice access_advice; // when the port was refused for want of a right
 
 private:
     std::unique_ptr<Transport> transport_;

@@ -21,7 +21,7 @@ public:
     void SetLog(CVX_LogFile* log) { log_ = log; }
 
     virtual bool Open(const CVX_DevicePortSettings& settings) = 0;
-    const std::string& GetAdvice() const { return advice_; } // when Open failed for want of a right
+    const AccessAdvice& GetAdvice() const { return advice_; } // when Open failed for want of a right
     virtual bool SetSettings(const CVX_DevicePortSettings& settings);
     bool SetTimeouts(const CVX_DevicePortSettings& settings);
     virtual bool Close();
@@ -40,8 +40,8 @@ protected:
         channel_ = std::move(opened.channel);
         error_ = opened.error;
         advice_ = opened.advice;
-        if (!opened.advice.empty())
-            Log("%s", opened.advice);
+        if (!advice_.text.empty())
+            Log(advice_.text, advice_.device, advice_.group);
         return channel_ != nullptr;
     }
     void LogFailedOpening(const std::wstring& name) const;
@@ -57,7 +57,7 @@ protected:
     CVX_DevicePortSettings settings_;
     CVX_LogFile* log_ = nullptr;
     std::unique_ptr<Channel> channel_; // while it is open
-    std::string advice_;
+    AccessAdvice advice_;
     int error_ = 0; // the system's number for the last failure
 };
 

@@ -169,21 +169,22 @@ int ConnectWithin(const Descriptor& socket, const void* address, size_t address_
     return getsockopt(socket.Get(), SOL_SOCKET, SO_ERROR, &error, &size) < 0 ? errno : error;
 }
 
-std::string AdviseOnAccess(const std::string& device, int error)
+AccessAdvice AdviseOnAccess(const std::string& device, int error)
 {
     if (error == EBUSY)
-        return "Another program is using the cutting machine's port. Please close that program, or choose another "
-               "port.";
+        return {"Another program is using the cutting machine's port. Please close that program, or choose another "
+                "port."};
     struct stat status;
     if ((error != EACCES && error != EPERM) || stat(device.c_str(), &status) != 0)
         return {};
-    const std::string refusal = "No permission to open " + device + ": ";
     group entry;
     group* found = nullptr;
     char texts[16384];
     if (status.st_gid != 0 && (status.st_mode & S_IWGRP))
         getgrgid_r(status.st_gid, &entry, texts, sizeof texts, &found);
     if (found)
-        return refusal + "add the user to the group \"" + found->gr_name + "\" and log in again";
-    return refusal + "a udev rule must give users access to it (TAG+=\"uaccess\")";
+        return {"You have no right to use the port %s. Please add yourself to the group %s, and log in again.", device,
+                found->gr_name};
+    return {"You have no right to use the port %s. The udev rules that come with the installed program give it.",
+            device};
 }

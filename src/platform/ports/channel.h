@@ -55,9 +55,15 @@ public:
     Timeouts timeouts;
 };
 
+// What helps a user to whom a device is closed that is there
+struct AccessAdvice {
+    std::string_view text = {}; // empty: no advice. "%s" stands for the device, then for the group that may use it
+    std::string device = {}, group = {};
+};
+
 template<class Kind = Channel>
 struct Opened {
     std::unique_ptr<Kind> channel = {}; // null when it could not be opened
     int error = 0;                      // the system's number then
-    std::string advice = {};            // for a device that is there but closed to this user: what is missing
+    AccessAdvice advice = {};
 };

@@ -60,5 +60,5 @@ protected:
 // 0 or the system's error number.
 int ConnectWithin(const Descriptor& socket, const void* address, size_t address_size, int milliseconds);
 
-// Which group or rule would open the device to this user; empty unless `error` says that it is closed to them.
-std::string AdviseOnAccess(const std::string& device, int error);
+// None unless the system's `error` says that the device is closed to this user.
+AccessAdvice AdviseOnAccess(const std::string& device, int error);

@@ -72,9 +72,10 @@ void ReportCutError(const CVX_VornDevice& device, CVX_Window owner)
 {
     if (device.error_code == DeviceError::Cancelled)
         ReportCancelled(owner);
-    else if (const std::string& advice = device.GetConnection().access_advice;
-             device.error_code == DeviceError::NotFound && !advice.empty())
-        ShowErrorMessage(owner, ProgramText(text::Error), L"%s", TranslateName(FromUtf8(advice)));
+    else if (const AccessAdvice& advice = device.GetConnection().access_advice;
+             device.error_code == DeviceError::NotFound && !advice.text.empty())
+        ShowErrorMessage(owner, ProgramText(text::Error), TranslateName(FromUtf8(advice.text)), advice.device,
+                         advice.group);
     else if (device.error_code == DeviceError::NotFound)
         CVX_VornCutterNotFoundDialog(device).Run(owner);
     else

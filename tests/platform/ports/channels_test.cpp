@@ -100,7 +100,7 @@ TEST(SerialLine, IsSetAsAskedAndOpenForOneAtATime)
     ASSERT_TRUE(port.channel);
     const Opened<> second = OpenSerialDevice(terminal.device);
     EXPECT_EQ(second.error, EBUSY);
-    EXPECT_NE(second.advice.find("Another program"), std::string::npos);
+    EXPECT_NE(second.advice.text.find("Another program"), std::string::npos);
 
     termios2 line;
     port.channel->Configure({.baud = 57600, .cts_flow = true, .xon_xoff = true, .xon = 1, .xoff = 2});
@@ -147,14 +147,15 @@ TEST(Access, ARefusedDeviceIsToldFromAMissingOne)
     const std::string device = NativePath(folder.Path(L"ttyUSB0"));
     const Opened<> missing = OpenSerialDevice(device);
     EXPECT_EQ(missing.error, ENOENT);
-    EXPECT_EQ(missing.advice, "");
+    EXPECT_EQ(missing.advice.text, "");
 
     ASSERT_TRUE(ReplaceWholeFile(folder.Path(L"ttyUSB0"), ""));
     chmod(device.c_str(), 0600);
-    EXPECT_NE(AdviseOnAccess(device, EACCES).find(device + ": a udev rule"), std::string::npos);
+    EXPECT_EQ(AdviseOnAccess(device, EACCES).device, device);
+    EXPECT_EQ(AdviseOnAccess(device, EACCES).group, "");
     chmod(device.c_str(), 0660);
     ASSERT_TRUE(getgid() != 0 || chown(device.c_str(), 0, 20) == 0); // dialout
-    EXPECT_NE(AdviseOnAccess(device, EACCES).find(device + ": add the user to the group \""), std::string::npos);
+    EXPECT_NE(AdviseOnAccess(device, EACCES).group, "");
 }
 
 } // namespace
