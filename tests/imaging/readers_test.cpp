@@ -269,6 +269,42 @@ TEST_F(Readers, CopyAnArea)
 }
 
 // 400 megapixels in a few hundred bytes.
+TEST_F(Readers, ReadLargePicturesAsSmallAsTheyAreShown)
+{
+    constexpr int width = 240, height = 160, factor = 4;
+    const CVX_Image picture = MakePicture(width, height, 32);
+    const Bytes samples(picture.pixels.begin(), picture.pixels.end());
+    constexpr int rgba = 6;
+    for (const bool interlaced : {false, true}) {
+        CVX_MediaImporterPng png;
+        png.enough_pixels = width / factor;
+        ASSERT_TRUE(png.Open(Store(folder_, L"large.png", MakePng(width, height, 8, rgba, samples, {}, interlaced))));
+        EXPECT_EQ(png.full_size, (SIZE{width, height}));
+        CVX_Image reduced;
+        ASSERT_TRUE(png.TakeImage(reduced));
+        ASSERT_EQ((SIZE{reduced.width, reduced.height}), (SIZE{width / factor, height / factor}));
+        for (int y = 0; y < reduced.height; ++y) {
+            for (int x = 0; x < reduced.width; ++x) {
+                double alpha = 0, red = 0; // the mean of what lies there
+                for (int i = 0; i < factor * factor; ++i) {
+                    const Bytes pixel = Pixel(picture, x * factor + i % factor, y * factor + i / factor);
+                    alpha += pixel[3];
+                    red += pixel[0] * pixel[3];
+                }
+                EXPECT_NEAR(Pixel(reduced, x, y)[3], alpha / factor / factor, 0.51);
+                EXPECT_NEAR(Pixel(reduced, x, y)[0], red / std::max(alpha, 1.0), 0.51);
+            }
+        }
+    }
+    CVX_MediaImporterJpg jpeg;
+    jpeg.enough_pixels = width / factor + 1;
+    ASSERT_TRUE(jpeg.Open(Store(folder_, L"large.jpg", MakeJpeg(width, height, Bytes(width * height * 3, 90)))));
+    int read_width = 0, read_height = 0;
+    jpeg.GetSize(read_width, read_height);
+    EXPECT_EQ(read_width, width / 2) << "at least what is enough";
+    EXPECT_EQ(jpeg.full_size, (SIZE{width, height}));
+}
+
 TEST_F(Readers, RefuseSizesThatTheFileCannotHold)
 {
     EXPECT_FALSE(Open(L"a.gif", MakeGif(20'000, 20'000, {{1, 2, 3}, {4, 5, 6}}, {{0, 0, 1, 1, {1}}})));

@@ -187,7 +187,7 @@ bool CVX_VornPatternFill::ReadBinary(CVX_BitReader& reader)
         return false;
     CVX_Image picture;
     if (is_jpeg ? SaveJpegFile(bytes, true) : SavePngFile(bytes, true))
-        return LoadImage(picture) && SaveThumbnail(picture);
+        return LoadImage(picture, 2 * thumbnail_size) && SaveThumbnail(picture);
     return size == 0; // it had no picture either
 }
 

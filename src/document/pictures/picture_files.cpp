@@ -16,9 +16,10 @@
 
 namespace {
 
-constexpr int ThumbnailSize = 256;
-
 std::wstring side_file_folder; // empty: the program's work folder
+
+// A picture is shown no finer: nobody could see it, and a small file may hold any number of pixels.
+constexpr double MostPixelsShown = 1 << 27;
 
 bool ReadPicture(CVX_MediaImporter& importer, const CVX_FilePath& file, CVX_Image& out)
 {
@@ -143,14 +144,17 @@ bool PictureFiles::IsLost() const
 
 // Reading
 
-bool PictureFiles::LoadImage(CVX_Image& out) const
+bool PictureFiles::LoadImage(CVX_Image& out, int enough, SIZE* full_size) const
 {
     CVX_MediaImporterJpg jpeg;
     jpeg.as_stored = true; // documents give the size of the stored rows
     CVX_MediaImporterPng png;
-    if (jpeg.CanOpen(side_file))
-        return ReadPicture(jpeg, side_file, out);
-    return ReadPicture(png, side_file, out);
+    CVX_MediaImporter& importer = jpeg.CanOpen(side_file) ? static_cast<CVX_MediaImporter&>(jpeg) : png;
+    importer.enough_pixels = enough;
+    const bool read = ReadPicture(importer, side_file, out);
+    if (full_size)
+        *full_size = importer.full_size;
+    return read;
 }
 
 bool PictureFiles::ImportPictureFile(const CVX_FilePath& file, CVX_Image& out)
@@ -203,8 +207,8 @@ bool PictureFiles::SaveThumbnail(const CVX_Image& picture)
 {
     CVX_Image thumbnail;
     std::optional<std::string> bytes;
-    if (picture.width > ThumbnailSize || picture.height > ThumbnailSize) {
-        picture.ResizedCopy(thumbnail, ThumbnailSize, ThumbnailSize);
+    if (picture.width > thumbnail_size || picture.height > thumbnail_size) {
+        picture.ResizedCopy(thumbnail, thumbnail_size, thumbnail_size);
     } else {
         thumbnail.CopyFrom(picture);
         bytes = picture_type == PictureType::Png ? side_file.ReadAll() : std::nullopt; // it is packed already
@@ -260,12 +264,18 @@ const CVX_GraphicsContext* PictureFiles::GetSurfaceFor(cairo_t* cairo, bool in_f
         surfaces_ = std::make_shared<PictureSurfaces>();
     if (const CVX_GraphicsContext* surface = surfaces_->Find(scale))
         return surface;
+    const double finest = std::min({scale, 1.0, std::sqrt(MostPixelsShown / std::max(width * height, 1.0))});
+    const double enough = std::clamp(std::max(width, height) * finest, 1.0, 1e6);
     CVX_Image picture;
-    if (!surfaces_->can_load || !LoadImage(picture)) {
+    SIZE full_size;
+    if (!surfaces_->can_load || !LoadImage(picture, static_cast<int>(std::ceil(enough)), &full_size)) {
         surfaces_->can_load = false;
         return nullptr;
     }
-    return surfaces_->Add(std::move(picture), scale);
+    int halvings = 0;
+    while (full_size.cx >> halvings > picture.width)
+        ++halvings;
+    return surfaces_->Add(std::move(picture), scale, halvings);
 }
 
 void PictureFiles::ShowPicture(const CVX_Image& picture)

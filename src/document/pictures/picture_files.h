@@ -2,6 +2,7 @@
 #pragma once
 
 #include "foundation/file_path.h"
+#include "platform/system/rect.h"
 
 #include <memory>
 #include <optional>
@@ -23,8 +24,12 @@ void SetSideFileFolder(const CVX_FilePath& folder);
 // deleted with its thumbnail and import copy when the last of them is gone. What else a record names is never deleted.
 class PictureFiles {
 public:
+    static constexpr int thumbnail_size = 256; // of the longer side
+
     // Reading
-    bool LoadImage(CVX_Image& out) const;                                    // the side file
+    // The side file; with `enough`, and many more pixels than that on its longer side, at a half, a quarter... of its
+    // size
+    bool LoadImage(CVX_Image& out, int enough = 0, SIZE* full_size = nullptr) const;
     static bool ImportPictureFile(const CVX_FilePath& file, CVX_Image& out); // any format that the program reads
     std::optional<std::string> EncodeShownPicture() const;                   // as a PNG, for when the files are gone
 

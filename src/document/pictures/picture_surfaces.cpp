@@ -38,19 +38,20 @@ const CVX_GraphicsContext* PictureSurfaces::Find(double scale)
     return (by_halvings_[halvings] = std::move(reduced)).get();
 }
 
-const CVX_GraphicsContext* PictureSurfaces::Add(CVX_Image picture, double scale)
+const CVX_GraphicsContext* PictureSurfaces::Add(CVX_Image picture, double scale, int halvings)
 {
     auto whole = std::make_unique<CVX_GraphicsContext>();
-    finest_ = 0;
+    finest_ = halvings > HalvingsFor(scale) ? halvings : 0;
     while (!whole->Create(picture.width, picture.height, SurfaceKind::Picture)) {
-        if (++finest_ > MaximumHalvings)
+        finest_ = ++halvings;
+        if (halvings > MaximumHalvings)
             return nullptr;
         picture.Resize(std::max(1, picture.width / 2), std::max(1, picture.height / 2), false);
     }
     whole->DrawImage(picture, 0, 0);
-    by_halvings_[finest_] = std::move(whole);
+    by_halvings_[halvings] = std::move(whole);
     const CVX_GraphicsContext* wanted = Find(scale);
-    if (wanted != by_halvings_[finest_].get())
-        by_halvings_.erase(finest_);
+    if (wanted != by_halvings_[halvings].get())
+        by_halvings_.erase(halvings);
     return wanted;
 }

@@ -11,8 +11,9 @@
 // A scale is the size of a picture's pixel on the surface that it is drawn on.
 class PictureSurfaces {
 public:
-    const CVX_GraphicsContext* Find(double scale);                   // null when the picture must be added
-    const CVX_GraphicsContext* Add(CVX_Image picture, double scale); // null without memory for it
+    const CVX_GraphicsContext* Find(double scale); // null when the picture must be added
+    // Perhaps it was halved already, so often. Null without memory for it.
+    const CVX_GraphicsContext* Add(CVX_Image picture, double scale, int halvings = 0);
 
     const CVX_GraphicsContext* GetFinest() const
     {
@@ -23,5 +24,5 @@ public:
 
 private:
     std::map<int, std::unique_ptr<CVX_GraphicsContext>> by_halvings_; // how often width and height were halved
-    int finest_ = 0;                                                  // more for pictures too large for a surface
+    int finest_ = 0;                                                  // more for pictures that are too large
 };

@@ -173,15 +173,16 @@ bool TakePicture(PictureFiles& files, std::string_view bytes, bool import_copy)
         files.MarkLost(); // the disk is full
         return true;
     }
-    if (!files.LoadImage(picture)) {
+    SIZE size;
+    if (!files.LoadImage(picture, 2 * PictureFiles::thumbnail_size, &size)) {
         files.side_file = {};
         files.Release();
         return false;
     }
     if (files.width <= 0)
-        files.width = picture.width;
+        files.width = size.cx;
     if (files.height <= 0)
-        files.height = picture.height;
+        files.height = size.cy;
     files.SaveThumbnail(picture);
     return true;
 }

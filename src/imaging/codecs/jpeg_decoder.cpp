@@ -2,6 +2,7 @@
 
 #include "foundation/file_path.h"
 #include "imaging/codecs/icc_transform.h"
+#include "imaging/codecs/reducing.h"
 #include "platform/system/files.h"
 
 #include <algorithm>
@@ -17,6 +18,8 @@ namespace {
 
 // A file with more passes over the picture than this only wants to keep the program busy.
 constexpr int MaxScans = 500;
+// A block of 64 takes at least a bit, and a file may be cut off. One that claims more would only fill the memory.
+constexpr uint64_t MostPixelsPerByte = 1024;
 
 struct Decompressor : jpeg_decompress_struct {
     jpeg_error_mgr errors = {};
@@ -93,6 +96,21 @@ bool ReadCmykRows(Decompressor& jpeg, DecodedJpeg& image, const CVX_IccTransform
     return true;
 }
 
+bool Measure(Decompressor& jpeg, DecodedJpeg& image, int enough)
+{
+    constexpr int most_halvings = 3;
+    if (setjmp(jpeg.escape))
+        return false;
+    image.full_width = static_cast<int>(jpeg.image_width);
+    image.full_height = static_cast<int>(jpeg.image_height);
+    jpeg.scale_num = 1;
+    jpeg.scale_denom = 1u << std::min(CountHalvings(image.full_width, image.full_height, enough), most_halvings);
+    jpeg_calc_output_dimensions(&jpeg);
+    image.width = static_cast<int>(jpeg.output_width);
+    image.height = static_cast<int>(jpeg.output_height);
+    return true;
+}
+
 std::string_view ReadProfile(Decompressor& jpeg, std::unique_ptr<JOCTET, decltype(&std::free)>& profile)
 {
     JOCTET* data = nullptr;
@@ -103,22 +121,19 @@ std::string_view ReadProfile(Decompressor& jpeg, std::unique_ptr<JOCTET, decltyp
     return {reinterpret_cast<const char*>(data), size};
 }
 
-bool Decode(Decompressor& jpeg, std::string_view data, DecodedJpeg& image)
+bool Decode(Decompressor& jpeg, std::string_view data, DecodedJpeg& image, int enough)
 {
-    if (!ReadHeader(jpeg, data))
+    if (!ReadHeader(jpeg, data) || !Measure(jpeg, image, enough))
         return false;
-    image.width = static_cast<int>(jpeg.image_width);
-    image.height = static_cast<int>(jpeg.image_height);
     image.density_unit = jpeg.density_unit;
     image.density_x = jpeg.X_density;
     image.density_y = jpeg.Y_density;
     image.from_cmyk = jpeg.out_color_space == JCS_CMYK;
     if (!image.from_cmyk && jpeg.out_color_space != JCS_RGB && jpeg.out_color_space != JCS_GRAYSCALE)
         return false;
-    const uint64_t count = uint64_t(jpeg.image_width) * jpeg.image_height;
-    if (count / MaxPixelsPerFileByte > data.size())
+    if (uint64_t(jpeg.image_width) * jpeg.image_height / MostPixelsPerByte > data.size())
         return false;
-    image.pixels = PixelBuffer(3 * count);
+    image.pixels = PixelBuffer(uint64_t(3) * image.width * image.height);
     if (image.pixels.empty())
         return false;
     if (!image.from_cmyk) {
@@ -128,19 +143,19 @@ bool Decode(Decompressor& jpeg, std::string_view data, DecodedJpeg& image)
     std::unique_ptr<JOCTET, decltype(&std::free)> profile(nullptr, std::free);
     CVX_IccTransform transform;
     transform.CreateColorTransform(ReadProfile(jpeg, profile), ColorSource::Cmyk);
-    std::vector<uint8_t> row(size_t(4) * jpeg.image_width);
+    std::vector<uint8_t> row(size_t(4) * image.width);
     return ReadCmykRows(jpeg, image, transform, row.data());
 }
 
 } // namespace
 
-bool DecodeJpeg(std::string_view data, DecodedJpeg& image)
+bool DecodeJpeg(std::string_view data, DecodedJpeg& image, int enough)
 {
     image = {};
     if (data.empty())
         return false;
     Decompressor jpeg;
-    const bool decoded = Decode(jpeg, data, image);
+    const bool decoded = Decode(jpeg, data, image, enough);
     if (!decoded)
         image.error_code = jpeg.errors.msg_code != 0 ? jpeg.errors.msg_code : int(JERR_CONVERSION_NOTIMPL);
     return decoded;

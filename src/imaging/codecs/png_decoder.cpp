@@ -1,5 +1,6 @@
 #include "imaging/codecs/png_decoder.h"
 
+#include "imaging/codecs/reducing.h"
 #include "platform/system/files.h"
 
 #include <cstdio>
@@ -58,8 +59,36 @@ void SetTransformations(png_structp png, png_infop info)
         png_set_gamma(png, 2.2, gamma);
 }
 
-// Errors jump out of this function, so nothing in it may need a destructor.
-bool Decode(png_structp png, png_infop info, DecodedPng& image)
+// Errors jump out of the following functions, so nothing in them may need a destructor.
+
+void ReadRows(png_structp png, int passes, DecodedPng& image)
+{
+    const size_t stride = size_t(image.width) * image.channels;
+    for (int pass = 0; pass < passes; ++pass)
+        for (int y = 0; y < image.height; ++y)
+            png_read_row(png, image.pixels.data() + y * stride, nullptr);
+}
+
+void ReadReducedRows(png_structp png, const DecodedPng& image, PictureReducer& reducer)
+{
+    if (image.interlace_type == PNG_INTERLACE_NONE) {
+        for (int y = 0; y < image.height; ++y) {
+            png_read_row(png, reducer.GetRoomForRow(), nullptr);
+            reducer.TakeRow(y);
+        }
+        return;
+    }
+    for (int pass = 0; pass < PNG_INTERLACE_ADAM7_PASSES; ++pass) {
+        if (PNG_PASS_COLS(static_cast<unsigned>(image.width), pass) == 0)
+            continue;
+        for (int y = PNG_PASS_START_ROW(pass); y < image.height; y += PNG_PASS_ROW_OFFSET(pass)) {
+            png_read_row(png, reducer.GetRoomForRow(), nullptr);
+            reducer.TakeRow(y, PNG_PASS_START_COL(pass), PNG_PASS_COL_OFFSET(pass));
+        }
+    }
+}
+
+bool Decode(png_structp png, png_infop info, DecodedPng& image, int enough, PictureReducer& reducer)
 {
     if (setjmp(png_jmpbuf(png)))
         return false;
@@ -68,35 +97,47 @@ bool Decode(png_structp png, png_infop info, DecodedPng& image)
     png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, skipped, sizeof skipped / 5);
     ReadHeader(png, info, image);
     SetTransformations(png, info);
-    const int passes = png_set_interlace_handling(png);
+    image.width = image.full_width = static_cast<int>(png_get_image_width(png, info));
+    image.height = image.full_height = static_cast<int>(png_get_image_height(png, info));
+    const int halvings = CountHalvings(image.width, image.height, enough);
+    const int passes = halvings ? 1 : png_set_interlace_handling(png);
     png_read_update_info(png, info);
 
-    image.width = static_cast<int>(png_get_image_width(png, info));
-    image.height = static_cast<int>(png_get_image_height(png, info));
     image.channels = png_get_channels(png, info);
     image.color_type = png_get_color_type(png, info);
     const size_t stride = png_get_rowbytes(png, info);
     if (stride != size_t(image.width) * image.channels || image.channels < 3)
         return false;
-    image.pixels = PixelBuffer(uint64_t(stride) * image.height);
-    if (image.pixels.empty())
-        return false;
-    for (int pass = 0; pass < passes; ++pass)
-        for (int y = 0; y < image.height; ++y)
-            png_read_row(png, image.pixels.data() + y * stride, nullptr);
+    if (halvings) {
+        const bool interlaced = image.interlace_type != PNG_INTERLACE_NONE;
+        const bool has_alpha = image.channels == 4;
+        if (!reducer.Begin(
+                {image.width, image.height, image.channels, interlaced, has_alpha ? std::nullopt : image.background},
+                halvings))
+            return false;
+        ReadReducedRows(png, image, reducer);
+        reducer.Finish(image.width, image.height, image.channels, image.pixels);
+        image.background.reset(); // it is transparent now
+    } else {
+        image.pixels = PixelBuffer(uint64_t(stride) * image.height);
+        if (image.pixels.empty())
+            return false;
+        ReadRows(png, passes, image);
+    }
     png_read_end(png, info);
     return true;
 }
 
-bool DecodeFrom(void* source, png_rw_ptr read, DecodedPng& image)
+bool DecodeFrom(void* source, png_rw_ptr read, DecodedPng& image, int enough = 0)
 {
+    PictureReducer reducer;
     image = {};
     png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, Fail, Ignore);
     png_infop info = png ? png_create_info_struct(png) : nullptr;
     bool decoded = false;
     if (info) {
         png_set_read_fn(png, source, read);
-        decoded = Decode(png, info, image);
+        decoded = Decode(png, info, image, enough, reducer);
     }
     png_destroy_read_struct(&png, &info, nullptr);
     return decoded;
@@ -109,12 +150,12 @@ bool DecodePng(std::string_view data, DecodedPng& image)
     return DecodeFrom(&data, ReadBytes, image);
 }
 
-bool DecodePngFile(std::wstring_view path, DecodedPng& image)
+bool DecodePngFile(std::wstring_view path, DecodedPng& image, int enough)
 {
     std::FILE* file = std::fopen(NativePath(path).c_str(), "re");
     if (!file)
         return false;
-    const bool decoded = DecodeFrom(file, nullptr, image); // the library's own reader
+    const bool decoded = DecodeFrom(file, nullptr, image, enough); // the library's own reader
     std::fclose(file);
     return decoded;
 }

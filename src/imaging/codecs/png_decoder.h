@@ -8,8 +8,9 @@
 
 struct DecodedPng {
     int width = 0, height = 0;
-    int channels = 0;   // 3: red, green, blue; 4: also alpha, the colors not multiplied with it
-    PixelBuffer pixels; // packed rows
+    int full_width = 0, full_height = 0; // in the file
+    int channels = 0;                    // 3: red, green, blue; 4: also alpha, the colors not multiplied with it
+    PixelBuffer pixels;                  // packed rows
     int dpi_x = 72, dpi_y = 72;
     std::optional<PaletteColor> background; // as the file names it
     int color_type = 0;                     // of the pixels here, the others as in the file
@@ -18,4 +19,6 @@ struct DecodedPng {
 
 // False unless the data is a whole PNG file.
 bool DecodePng(std::string_view data, DecodedPng& image);
-bool DecodePngFile(std::wstring_view path, DecodedPng& image); // without holding the whole file in memory
+// Without holding the whole file in memory, nor all pixels of a picture whose longer side has many more than are
+// enough. 0 asks for the picture as it is.
+bool DecodePngFile(std::wstring_view path, DecodedPng& image, int enough = 0);

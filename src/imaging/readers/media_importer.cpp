@@ -146,8 +146,9 @@ bool CVX_MediaImporterPng::Open(const CVX_FilePath& file)
 {
     picture_ = {};
     DecodedPng png;
-    if (!DecodePngFile(file.GetPath(), png))
+    if (!DecodePngFile(file.GetPath(), png, enough_pixels))
         return false;
+    full_size = {png.full_width, png.full_height};
     picture_.dpiX = png.dpi_x;
     picture_.dpiY = png.dpi_y;
     picture_.SetFlag(png.channels == 4 || png.background);
@@ -188,8 +189,9 @@ bool CVX_MediaImporterJpg::Open(const CVX_FilePath& file)
     has_resolution_ = false;
     const std::optional<std::string> data = ReadWholeFile(file.GetPath(), MaxPixelBytes);
     DecodedJpeg jpeg;
-    if (!data || !DecodeJpeg(*data, jpeg))
+    if (!data || !DecodeJpeg(*data, jpeg, enough_pixels))
         return false;
+    full_size = {jpeg.full_width, jpeg.full_height};
     picture_.TakeOver(jpeg.width, jpeg.height, 24, std::move(jpeg.pixels));
 
     const auto set_resolution = [&](int x, int y) {

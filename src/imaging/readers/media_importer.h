@@ -31,6 +31,11 @@ public:
     bool TakeImage(CVX_Image& image); // all of it, with 24 or 32 bits, without a copy; the reader has none afterwards
     virtual bool TakePixels(CVX_Image&) { return false; } // without a copy, where the reader offers it
 
+    // For a picture that is shown small. Set before Open: PNG and JPEG files with many more pixels than this on their
+    // longer side are read at a half of their size, a quarter...
+    int enough_pixels = 0;
+    SIZE full_size; // of what is in such a file
+
 protected:
     virtual const wchar_t* FormatName() const = 0;
     virtual void Describe(CVX_Image& image) const; // resolution and transparency
