@@ -139,18 +139,23 @@ TEST(Program, FindsTheWorkAgainAfterACrash)
     }
 }
 
-TEST(Program, LosesNoLetterWhenItIsEndedFromOutside)
+TEST(Program, LosesNoLetterWhenItIsEndedFromOutsideOrLosesItsDisplay)
 {
-    StartAndUse("Quorvanta PLENAR", [&] {
-        MakeProject();
-        WriteOnMat(L"Unsaved");
-        PressKeys({L"ctrl+n"}); // its answer comes after the letters
-        WaitForWindow("New Project");
-        SendSignal(SIGTERM);
-    });
-    const std::vector<std::string> documents = Recover();
-    ASSERT_EQ(documents.size(), 1u);
-    EXPECT_EQ(Count(documents[0], "<glyph "), 7);
+    for (const bool loses_display : {false, true}) {
+        StartAndUse("Quorvanta PLENAR", [&] {
+            MakeProject();
+            WriteOnMat(L"Unsaved");
+            PressKeys({L"ctrl+n"}); // its answer comes after the letters
+            WaitForWindow("New Project");
+            if (loses_display)
+                Hands({L"getactivewindow", L"windowkill"});
+            else
+                SendSignal(SIGTERM);
+        });
+        const std::vector<std::string> documents = Recover();
+        ASSERT_EQ(documents.size(), 1u) << loses_display;
+        EXPECT_EQ(Count(documents[0], "<glyph "), 7) << loses_display;
+    }
 }
 
 TEST(Installed, KeepsPlaceAndLanguage)

@@ -278,15 +278,6 @@ void TellAllTopLevel(UINT message, const InputEvent& event)
         Tell(window->handle, message, 0, 0, event);
 }
 
-// Also from inside a modal loop, whose callers are not waited for.
-void EndSession()
-{
-    for (const HWND window : GetTopLevelWindows())
-        SendMessageW(window, WM_ENDSESSION);
-    std::signal(SIGTERM, SIG_DFL);
-    std::raise(SIGTERM);
-}
-
 void Handle(const InputEvent& event)
 {
     const bool repeated = input.handled_keys[event.key & 255];
@@ -380,6 +371,15 @@ void QueueInput(InputEvent event)
     if (folds && !events.empty() && events.back().kind == event.kind && events.back().window == event.window)
         events.pop_back();
     events.push_back(std::move(event));
+}
+
+// Also from inside a modal loop, whose callers are not waited for.
+void EndSession()
+{
+    for (const HWND window : GetTopLevelWindows())
+        SendMessageW(window, WM_ENDSESSION);
+    std::signal(SIGTERM, SIG_DFL);
+    std::raise(SIGTERM);
 }
 
 bool HasInput()

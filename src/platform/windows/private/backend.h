@@ -123,6 +123,7 @@ struct InputEvent {
     uint64_t time = 0; // by GetTickCount64; 0: now
 };
 void QueueInput(InputEvent event);
+void EndSession();       // as Kind::EndOfSession, but at once: for a desktop that is gone
 void ClipboardChanged(); // posts WM_CLIPBOARDUPDATE to those that listen
 
 // ---- The screen that isn't there, and what tests see of it ----

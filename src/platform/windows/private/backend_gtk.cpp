@@ -4,6 +4,7 @@
 #include "platform/drawing/theme.h"
 #include "platform/system/clock.h"
 #include "platform/system/text.h"
+#include "platform/system/threads.h"
 #include "platform/windows/private/gtk_desktop.h"
 
 #include <X11/Xlib.h>
@@ -417,6 +418,14 @@ gboolean OnTerminate(gpointer)
     return G_SOURCE_CONTINUE;
 }
 
+// Called by whatever spoke to the display and got no answer. The process ends when it returns.
+int OnDisplayLost(Display*)
+{
+    if (IsUserInterfaceThread())
+        EndSession();
+    return 0;
+}
+
 void OnDrop(GtkWidget* layout, GdkDragContext*, int x, int y, GtkSelectionData* selection, guint, guint, gpointer data)
 {
     InputEvent event{.kind = InputEvent::Kind::FilesDropped, .window = static_cast<NativeWindow*>(data)->handle};
@@ -464,6 +473,7 @@ public:
             g_signal_connect(display_, signal, G_CALLBACK(OnMonitors), nullptr);
         for (const int signal : {SIGTERM, SIGHUP, SIGINT})
             end_watches_.push_back(g_unix_signal_add(signal, OnTerminate, nullptr));
+        XSetIOErrorHandler(OnDisplayLost);
         drawing::screen_scale = GtkBackend::GetScale(nullptr);
     }
     ~GtkBackend() override
