@@ -60,7 +60,7 @@ void CreateCutterLists(CVX_VornPreferences& preferences)
     preferences.save_cutters = [&users](CVX_RegistryKey& key) {
         bool saved = true;
         for (CVX_VornCutter* cutter : users.GetCutters())
-            saved = cutter->SavePrefs(GetAppFolderSet().prefs) && saved;
+            saved &= !cutter->GetSettings().GetCutTool(0) || cutter->SavePrefs(GetAppFolderSet().prefs);
         users.SaveToRegistry(key);
         return saved;
     };

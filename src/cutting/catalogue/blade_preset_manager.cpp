@@ -265,5 +265,9 @@ bool CVX_VornBladePresetManager::Load(const CVX_FilePath& path, bool clear_first
 
 bool CVX_VornBladePresetManager::Save(const CVX_FilePath& path, bool force)
 {
-    return (!force && !modified_) || WritePresetFile(path, "blade_presets", set_name_, user_);
+    if (!force && !modified_)
+        return true;
+    const bool saved = WritePresetFile(path, "blade_presets", set_name_, user_);
+    modified_ = modified_ && (force || !saved);
+    return saved;
 }

@@ -6,6 +6,7 @@
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
 #include "platform/system/format.h"
+#include "platform/system/kept_file.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -391,9 +392,8 @@ bool CVX_VornCutter::SavePrefs(const CVX_FilePath& folder)
     if (!HasPresets())
         return false;
     LoadPrefs(folder); // or a cutter that was not used since the start would lose what the file has
-    CVX_XmlWriter writer;
-    if (!writer.Open(GetPrefsPath(folder, brand), {.header = true}, true))
-        return false;
+    CVX_XmlWriterMemory writer;
+    writer.Open({.header = true});
     writer.AppendRaw("<cutter_prefs");
     WriteAttribute(writer, "c", brand.key);
     WriteAttribute(writer, "m", GetStoredModelName());
@@ -401,7 +401,7 @@ bool CVX_VornCutter::SavePrefs(const CVX_FilePath& folder)
     for (CVX_VornCutterSettings* model : models_)
         model->WriteModelXml(writer);
     writer.AppendRaw("</cutter_prefs>");
-    const bool saved = writer.Close();
+    const bool saved = writer.Close() && KeepInFile(GetPrefsPath(folder, brand).GetPath(), writer.GetDocument());
     prefs_loaded_ = prefs_loaded_ || saved;
     return saved;
 }

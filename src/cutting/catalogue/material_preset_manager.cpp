@@ -332,5 +332,9 @@ bool CVX_VornCutMaterialPresetManager::Load(const CVX_FilePath& path, bool clear
 
 bool CVX_VornCutMaterialPresetManager::Save(const CVX_FilePath& path, bool force)
 {
-    return (!force && !modified_) || WritePresetFile(path, "cut_material_presets", set_name_, user_);
+    if (!force && !modified_)
+        return true;
+    const bool saved = WritePresetFile(path, "cut_material_presets", set_name_, user_);
+    modified_ = modified_ && (force || !saved);
+    return saved;
 }

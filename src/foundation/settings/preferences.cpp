@@ -261,11 +261,18 @@ void ReadAccount(CVX_RegistryKey& key, size_t kind, Values::Account& account)
         account.password = OpenAccountPassword(sealed, account.user_name).value_or(account.password);
 }
 
+// What seals a password makes other bytes of it each time, and these would be written again and again.
 bool WriteAccount(CVX_RegistryKey& key, size_t kind, const Values::Account& account)
 {
     key.WriteString(Format(L"share_username%s", account_suffixes[kind]), account.user_name);
-    const std::string sealed = account.password.empty() ? "" : SealAccountPassword(account.password, account.user_name);
-    return !sealed.empty() && key.WriteBytes(Format(L"stoken%s", account_suffixes[kind]), sealed);
+    if (account.password.empty())
+        return false;
+    const std::wstring name = Format(L"stoken%s", account_suffixes[kind]);
+    std::string sealed;
+    if (key.ReadBytes(name, sealed) && OpenAccountPassword(sealed, account.user_name) == account.password)
+        return true;
+    sealed = SealAccountPassword(account.password, account.user_name);
+    return !sealed.empty() && key.WriteBytes(name, sealed);
 }
 
 void ReadPasswords(CVX_RegistryKey& key, Values& values)
@@ -278,9 +285,10 @@ void ReadPasswords(CVX_RegistryKey& key, Values& values)
 
 void WritePasswords(CVX_RegistryKey& key, const Values& values)
 {
+    std::string sealed;
     if (values.server_password.empty())
         RegDeleteValueW(key.key, L"wi_val");
-    else
+    else if (!key.ReadBytes(L"wi_val", sealed) || OpenServerPassword(sealed) != values.server_password)
         key.WriteBytes(L"wi_val", SealServerPassword(values.server_password));
     for (size_t kind = 0; kind < values.accounts.size(); kind++)
         WriteAccount(key, kind, values.accounts[kind]);

@@ -4,6 +4,7 @@
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
 #include "foundation/xml/writer.h"
+#include "platform/system/kept_file.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -133,12 +134,11 @@ bool CVX_VornRecentEntries::Load()
 
 bool CVX_VornRecentEntries::Save() const
 {
-    CVX_XmlWriter writer;
-    if (!writer.Open(ListFile(), {.header = true}, true))
-        return false;
+    CVX_XmlWriterMemory writer;
+    writer.Open({.header = true});
     writer.AppendRaw("<recent_projects>\n");
     for (size_t i = 0; i < GetShownCount(); i++)
         WriteEntry(writer, (*this)[i]);
     writer.AppendRaw("</recent_projects>");
-    return writer.Close();
+    return writer.Close() && KeepInFile(ListFile().GetPath(), writer.GetDocument());
 }

@@ -174,7 +174,8 @@ private:
     void InitMenus();
     void SetStartupProgress(TextId string_id);
     void ShutDownForUpdate();
-    void SavePreferences();
+    bool SavePreferences(); // what has changed
+    void KeepPreferences(); // saves them, and says when that fails
     void SaveStateOnExit();
 
     // Showing
@@ -252,8 +253,12 @@ private:
 
     Timer recovery_timer_{*this, [this] { WriteRecoveryCopies(); }};
     bool is_copy_planned_ = false;
-    bool copy_needs_pause_ = false; // it takes so long to start that a busy hand would feel it
+    uint64_t copy_due_ = 0;   // even without a pause
+    uint64_t copy_hitch_ = 0; // milliseconds that the last one took to start
     bool told_of_full_disk_ = false;
+
+    Timer preferences_timer_{*this, [this] { KeepPreferences(); }};
+    bool told_of_lost_preferences_ = false;
 
     Timer hand_over_timer_{*this, [this] { TakeHandedOverFiles(); }};
     std::unique_ptr<HandOverListener> hand_over_listener_;

@@ -451,18 +451,20 @@ void MainWindow::CloseCurrentProject()
 
 // ---- For the start after a crash ----
 
+// A busy hand feels a copy that takes long to start. Such a one waits for a pause, or until it costs little of the
+// time.
 void MainWindow::PlanRecoveryCopy()
 {
-    constexpr int work_at_risk = 1000, pause = 2000;
-    if (!is_copy_planned_ || copy_needs_pause_)
-        recovery_timer_.Once(copy_needs_pause_ ? pause : work_at_risk);
-    is_copy_planned_ = true;
+    constexpr uint64_t work_at_risk = 1000, pause = 2000, times_the_hitch = 20;
+    const uint64_t now = GetTickCount64();
+    if (!std::exchange(is_copy_planned_, true))
+        copy_due_ = now + std::max(work_at_risk, copy_hitch_ * times_the_hitch);
+    recovery_timer_.Once(static_cast<int>(std::clamp<uint64_t>(copy_due_ - std::min(now, copy_due_), 1, pause)));
 }
 
 void MainWindow::WriteRecoveryCopies()
 {
-    constexpr uint64_t longest_hitch = 30;
-    constexpr int until_there_is_room = 10'000;
+    constexpr int until_there_is_room = 10'000, until_the_last_is_written = 100;
     is_copy_planned_ = false;
     bool is_disk_full = false;
     for (const std::unique_ptr<CVX_VornProject>& project : GetDataList().Projects()) {
@@ -471,10 +473,13 @@ void MainWindow::WriteRecoveryCopies()
             history.autosave.Clear();
             continue;
         }
-        if (!history.autosave.IsWriting() && history.autosave.IsDue()) {
-            const uint64_t start = GetTickCount64();
+        const uint64_t start = GetTickCount64();
+        if (history.autosave.IsWriting() && history.autosave.IsDue()) {
+            copy_due_ = start + until_the_last_is_written;
+            is_copy_planned_ = true;
+        } else if (history.autosave.IsDue()) {
             history.autosave.StartSave(*project, CVX_VornAutoSave::CurrentPage);
-            copy_needs_pause_ = GetTickCount64() - start > longest_hitch;
+            copy_hitch_ = GetTickCount64() - start;
         }
         is_disk_full |= history.IsDiskFull();
         if (history.autosave.IsWriting())

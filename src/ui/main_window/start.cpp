@@ -272,6 +272,9 @@ void MainWindow::Show()
     DeliverChanges();
     if (GetPreferences().autostart_server)
         StartMobileService();
+    // Many are set without a word to anybody.
+    constexpr int preferences_at_risk = 5000;
+    preferences_timer_.Repeat(preferences_at_risk);
     DebugLog("Init Done");
     debug_log = nullptr;
     if (std::exchange(recovered_count_, 0) > 0)
@@ -383,7 +386,7 @@ void MainWindow::ShutDownForUpdate()
     SaveStateOnExit();
 }
 
-void MainWindow::SavePreferences()
+bool MainWindow::SavePreferences()
 {
     CVX_VornPreferences& preferences = GetPreferences();
     preferences.last_fillcolor = GetDefaultStyle().fill_color;
@@ -393,17 +396,27 @@ void MainWindow::SavePreferences()
     preferences.main_window_maximized = IsMaximized();
     preferences.shapes_window = library_window_->GetNormalRect();
     preferences.recover_crash = false;
+    bool saved = true;
     for (CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::user_list)->GetCutters())
-        cutter->SavePresets(GetAppFolderSet().presets, true);
-    SaveCustomColors(PathInside(GetAppFolderSet().prefs, L"ColorPicker.dat"));
-    preferences.Save();
+        saved &= cutter->SavePresets(GetAppFolderSet().presets, true);
+    saved &= SaveCustomColors(PathInside(GetAppFolderSet().prefs, L"ColorPicker.dat"));
+    return preferences.Save() && saved;
+}
+
+void MainWindow::KeepPreferences()
+{
+    if (SavePreferences())
+        told_of_lost_preferences_ = false;
+    else if (!IsBusy() && !told_of_full_disk_ && !std::exchange(told_of_lost_preferences_, true))
+        ShowErrorMessageById(*this, text::Error, text::TheDiskIsFullOrIt);
 }
 
 void MainWindow::SaveStateOnExit()
 {
     clipboard.StopListening(*this);
     hand_over_listener_.reset();
-    SavePreferences();
+    preferences_timer_.Stop();
+    KeepPreferences();
     DeleteUndoFolders();
     GetAppFolderSet().RemoveOwnAssetFolder();
     DestroyWindow();

@@ -70,6 +70,7 @@ TEST_F(Cutters, KeepTheirSettingsInAFile)
     EXPECT_EQ(cutter->GetModelListIndex(), 0);
 
     const FullDisk full(100);
+    cutter->GetSettings().laser_offset_x = 7;
     EXPECT_FALSE(cutter->SavePrefs(prefs));
 }
 

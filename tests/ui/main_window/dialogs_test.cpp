@@ -1,6 +1,7 @@
 #include "foundation/app_folders.h"
 #include "imaging/graphics_context.h"
 #include "ui/file_dialogs/missing_dialogs.h"
+#include "ui/toolkit/color_picker/palettes.h"
 #include "ui/toolkit/controls/list_view.h"
 #include "ui/workspace/shortcut_warning.h"
 #include "window.h"
@@ -42,6 +43,34 @@ struct Dialogs : Window {
     }
     std::pair<int, int> MatSize() const { return {Project().mat_hu, Project().mat_wu}; }
 };
+
+// Though nobody says that they have changed
+TEST_F(Dialogs, LeaveChangedPreferencesAndOwnColorsOnTheDiskSoon)
+{
+    const auto is_saved = [](bool scales) {
+        CVX_VornPreferences saved;
+        saved.Load();
+        return saved.scale_stroke == scales;
+    };
+    bool& setting = GetPreferences().scale_stroke;
+    setting = !setting;
+    GetCustomColors()[3] = CVX_VornColor::FromColorRef(0x123456);
+    EXPECT_FALSE(is_saved(setting));
+    Advance(5000);
+    EXPECT_TRUE(is_saved(setting));
+    GetCustomColors()[3] = {};
+    EXPECT_TRUE(LoadCustomColors(CVX_FilePath(GetAppFolderSet().prefs.GetPath() + L"/ColorPicker.dat")));
+    EXPECT_EQ(GetCustomColors()[3].ToColorRef(), 0x123456u);
+
+    setting = !setting;
+    {
+        const FullDisk disk(100);
+        ExpectBox(L"Error", IDOK);
+        Advance(15'000); // once is enough
+    }
+    Advance(5000);
+    EXPECT_TRUE(is_saved(setting));
+}
 
 } // namespace
 

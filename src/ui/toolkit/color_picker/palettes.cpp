@@ -4,6 +4,7 @@
 #include "foundation/user_folders.h"
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
+#include "platform/system/kept_file.h"
 
 #include <algorithm>
 
@@ -90,14 +91,13 @@ bool LoadCustomColors(const CVX_FilePath& file)
 
 bool SaveCustomColors(const CVX_FilePath& file)
 {
-    CVX_XmlWriter writer;
-    if (!writer.Open(file, {.header = true}, true))
-        return false;
+    CVX_XmlWriterMemory writer;
+    writer.Open({.header = true});
     writer.AppendRaw("<custom>");
     for (const CVX_VornColor& color : GetCustomColors())
         WriteColor(writer, color);
     writer.AppendRaw("</custom>");
-    return writer.Close();
+    return writer.Close() && KeepInFile(file.GetPath(), writer.GetDocument());
 }
 
 void CVX_PaletteList::LoadFolder(const CVX_FilePath& folder)
