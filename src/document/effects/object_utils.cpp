@@ -11,10 +11,17 @@ void DropRepeated(ObjectLinks& objects)
     objects.erase(std::ranges::unique(objects).begin(), objects.end());
 }
 
+// What masks and clips others, and is never cut, is no outline to compute with.
+bool IsMereCover(const CVX_VornObject& group, CVX_VornObject& child)
+{
+    return group.GetClipMode() != ClipMode::None && child.GetType() != CVX_VornObjectType::Image && child.IsVisible() &&
+           !child.CanBeCut();
+}
+
 void CollectPathBearing(CVX_VornObject& object, ObjectLinks& out)
 {
     for (const ObjectPtr& child : object.Children()) {
-        if (!child->GetGuidePath()) // the path of a text isn't seen
+        if (!child->GetGuidePath() && !IsMereCover(object, *child)) // the path of a text isn't seen
             CollectPathBearing(*child, out);
     }
     const bool is_picture = object.GetType() == CVX_VornObjectType::Image; // its path is only a frame
@@ -72,8 +79,15 @@ ObjectLinks CVX_VornObjectUtilsBase::CollectPaths(CollectFlags flags) const
     ObjectLinks paths;
     for (CVX_VornObject* leaf : leaves_)
         leaf->CollectLeaves(paths, flags);
-    std::erase_if(paths, [&](const CVX_VornObject* path) {
-        return path->GetGuidePath() && std::ranges::find(leaves_, path) == leaves_.end();
+    std::erase_if(paths, [&](CVX_VornObject* path) {
+        const auto is_chosen = [&](const CVX_VornObject* object) {
+            return std::ranges::find(leaves_, object) != leaves_.end();
+        };
+        for (CVX_VornObject* object = path; object->GetParent(); object = object->GetParent()) {
+            if (IsMereCover(*object->GetParent(), *object) && !is_chosen(object))
+                return true;
+        }
+        return path->GetGuidePath() && !is_chosen(path);
     });
     DropRepeated(paths);
     return paths;

@@ -1,3 +1,4 @@
+#include "document/effects/object_utils.h"
 #include "document/pictures/image_object.h"
 #include "document/pictures/pattern_fill.h"
 #include "document/style/gradient.h"
@@ -291,6 +292,7 @@ TEST(SvgImport, GroupsFadeAsAWhole)
     EXPECT_EQ(group.GetClipMode(), ClipMode::Mask);
     EXPECT_EQ(BoundsOf(group.GetChild(2)), "0,-1 16,11"); // with the stroke
     EXPECT_FALSE(group.GetChild(2)->CanBeCut());
+    EXPECT_EQ(CollectPathBearingObjects(*root).size(), 2u) << "an offset goes around the shapes, not around the mask";
 }
 
 TEST(SvgImport, MarkersLieOnTheirNodes)
