@@ -11,6 +11,7 @@
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_dialog.h"
+#include "ui/workspace/unreadable_file.h"
 
 #include <algorithm>
 #include <set>
@@ -143,7 +144,7 @@ private:
             unpacked_.push_back(folder);
         }
         if (!is_listed || !(folder.IsFolder() || folder.CreateFolder()) || !UnzipArchive(archive, folder, true))
-            return ShowErrorMessageById(*this, text::Error, text::TheFileCouldNotBeRead, archive.GetPath());
+            return ShowUnreadableFile(*this, archive);
         AddAllIn(folder, folder);
     }
 

@@ -16,6 +16,7 @@
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/shortcut_warning.h"
+#include "ui/workspace/unreadable_file.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "ui/library/entry_view.h"
 #include "ui/library/using_entries.h"
 #include "ui/toolkit/controls/drop_list.h"
+#include "ui/workspace/unreadable_file.h"
 #include "ui/workspace/unsaved.h"
 
 #include <algorithm>

@@ -1,11 +1,10 @@
 #include "ui/library/using_entries.h"
 
-#include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/library/browsers.h"
 #include "ui/library/entry_grid.h"
 #include "ui/toolkit/cursors.h"
-#include "ui/toolkit/message_box.h"
+#include "ui/workspace/unreadable_file.h"
 #include "ui/workspace/workspace.h"
 
 #include <algorithm>
@@ -76,11 +75,6 @@ void InsertLibraryItems(CVX_VornWorkspaceUI& workspace, const WatchedEntries& en
     Insert(workspace, entries, canvas.ScreenToDocument({double(pixel.x), double(pixel.y)}));
     workspace.BringToTop();
     canvas.Focus();
-}
-
-void ShowUnreadableFile(CVX_Window owner, const CVX_FilePath& file)
-{
-    ShowErrorMessageById(owner, text::Error, text::TheFileCouldNotBeRead, file.GetFileName());
 }
 
 std::wstring ListNames(const std::vector<std::wstring>& names)

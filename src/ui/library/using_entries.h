@@ -29,5 +29,4 @@ private:
 void UseEntries(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries);
 void InsertLibraryItems(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, POINT on_screen); // side by side
 
-void ShowUnreadableFile(CVX_Window owner, const CVX_FilePath& file);
 std::wstring ListNames(const std::vector<std::wstring>& names); // for a message: a line each, the first ten

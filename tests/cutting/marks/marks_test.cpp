@@ -61,6 +61,21 @@ std::string Describe(const Layout& layout)
     return corners[0] + " " + corners[1] + " " + corners[2] + " " + corners[3];
 }
 
+TEST_F(Marks, ThoseThatDoNotFitAreRedOnTheCanvas)
+{
+    CVX_VornRegMarks& marks = *cutter->GetRegMarks();
+    marks.SetOffsetType(RegMarksPlace::Design);
+    const Layout layout = LayOut(marks);
+    CVX_GraphicsContext context;
+    ASSERT_TRUE(context.Create(10, 10, SurfaceKind::Picture));
+    layout.DrawOnCanvas(context, {0, 0, 5, 12});
+    for (const auto& [mark, color] : {std::pair(&layout.top_left, 0u), {&layout.bottom_right, 0x0000FFu}}) {
+        CVX_VornColor stroke;
+        (*mark)->GetStrokeColor(stroke);
+        EXPECT_EQ(stroke.ToColorRef(), color);
+    }
+}
+
 TEST_F(Marks, EachFamilyHasItsShapesAndNumbers)
 {
     const struct {

@@ -3,9 +3,13 @@
 
 #include "testing/main_window.h"
 
-// Drawing the main window is much of what these tests cost.
+// Drawing the main window is much of what these tests cost. TEST_SCALE=1.5 shows how the dialogs look on a fine screen.
 struct SmallScreen {
-    SmallScreen() { SetScreen({1024, 720}); }
+    SmallScreen()
+    {
+        const char* scale = std::getenv("TEST_SCALE");
+        SetScreen({1024, 720}, scale ? std::atof(scale) : 1);
+    }
 };
 
 // Two rectangles that overlap are selected: 1,1 to 4,3 inches, and in front of it 3,2 to 5,5.

@@ -166,6 +166,15 @@ TEST_F(DesignDialogTest, TilingExportsAFileForEachTile)
     EXPECT_EQ(folder.Count(), 3);
 }
 
+TEST_F(DesignDialogTest, OpensWhereTheUserHasPutIt)
+{
+    for (const int command : {command::Move, command::Rotate}) {
+        InDialog(command, [&] { MoveWindow(dialog, 310, 220, 300, 200); });
+        Select({}); // beside which it would open
+        InDialog(command, [&] { EXPECT_EQ(GetWindowRect(dialog).left, 310); });
+    }
+}
+
 TEST_F(DesignDialogTest, TracingFollowsItsSettings)
 {
     const auto trace = [&](const std::function<void()>& use) -> CVX_VornObject& {
@@ -227,7 +236,8 @@ TEST_F(DesignDialogTest, TracingSaysWhenThereIsNothingAndSavesWhatThereIs)
     const TemporaryFolder folder;
     InDialog(command::TraceImage, [&] {
         DropFiles(dialog, 5, 5, {folder.Path(L"missing.png")});
-        EXPECT_EQ(messages.size(), 1u);
+        ASSERT_EQ(messages.size(), 1u);
+        EXPECT_TRUE(messages[0].ends_with(L"missing.png\".\nNo such file or directory")) << ToUtf8(messages[0]);
         Trace(*this);
         NextFile(folder.Path(L"ring.svg"));
         Push(3037);

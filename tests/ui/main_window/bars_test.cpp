@@ -66,6 +66,39 @@ TEST_F(BarsTest, GroupsOfToolsFlyOutAndRememberTheirChoice)
     EXPECT_EQ(window.GetToolType(), ShapeCircle);
 }
 
+TEST_F(BarsTest, KeysLeadFromTheCanvasThroughPanelAndBarsAndBack)
+{
+    canvas.Focus();
+    Press(VK_TAB);
+    EXPECT_TRUE(window.GetPanel().GetSection(SectionId::Document).HoldsFocus());
+    const HWND passed[] = {window.GetPanel().GetSection(SectionId::Layers).GetWindow(), bars.status_bar.GetWindow(),
+                           bars.quick_bar.GetWindow(), bars.tool_options.GetWindow(), bars.tools.GetWindow()};
+    for (const HWND pane : passed) {
+        Command(command::NextPane);
+        EXPECT_TRUE(IsChild(pane, GetFocus()));
+    }
+    for (const UINT key : {VK_DOWN, VK_DOWN, VK_RETURN})
+        Press(key);
+    EXPECT_EQ(window.GetToolType(), ArrowNode);
+    EXPECT_TRUE(canvas.HasFocus());
+
+    Command(command::PreviousPane);
+    Command(command::PreviousPane);
+    EXPECT_TRUE(window.LeavePane());
+    EXPECT_TRUE(canvas.HasFocus());
+    EXPECT_FALSE(window.LeavePane());
+
+    AddRectangle(1, 1, 1, 1);
+    CVX_VornObject& second = AddRectangle(3, 1, 1, 1);
+    Use(Arrow);
+    Select({Layers().front().get()});
+    canvas.Focus();
+    Press(VK_TAB);
+    EXPECT_TRUE(second.IsSelected()) << "first from object to object";
+    Press(VK_TAB);
+    EXPECT_FALSE(canvas.HasFocus());
+}
+
 TEST_F(BarsTest, EveryToolIsInReachInALowWindow)
 {
     MoveWindow(window.GetWindow(), 0, 0, 1000, 600);

@@ -25,14 +25,18 @@ TEST_F(Menus, FollowTheSelection)
     CVX_VornObject *one = &AddRectangle(1, 1, 1, 1), *other = &AddRectangle(2, 2, 1, 1);
     EXPECT_TRUE(IsEnabled(DeleteCurrentLayer));
 
-    const std::vector<int> items = {Copy, Group, Ungroup, Merge, Union, Intersection, SetMask, ReleaseMask, AutoFit};
+    CVX_VornObject* empty_folder = window.AddObject(std::make_unique<CVX_VornObjectGroupFolder>());
+
+    const std::vector<int> items = {Copy,         Group,   Ungroup,     Merge,   Union,
+                                    Intersection, SetMask, ReleaseMask, AutoFit, LayerProperties};
     const std::pair<ObjectLinks, std::vector<int>> cases[] = {
         {{}, {AutoFit}},
-        {{one}, {Copy, AutoFit}},
-        {{one, other}, {Copy, Group, Merge, Union, Intersection, SetMask, AutoFit}},
-        {{group}, {Copy, Ungroup, Merge, Union, SetMask, AutoFit}},
-        {{layer_folder}, {Copy, Group, Ungroup, Merge, Union, Intersection, SetMask, AutoFit}},
-        {{layer_folder, one}, {Copy, Group, Merge, Union, SetMask, AutoFit}},
+        {{empty_folder}, {Ungroup, AutoFit}},
+        {{one}, {Copy, AutoFit, LayerProperties}},
+        {{one, other}, {Copy, Group, Merge, Union, Intersection, SetMask, AutoFit, LayerProperties}},
+        {{group}, {Copy, Ungroup, Merge, Union, SetMask, AutoFit, LayerProperties}},
+        {{layer_folder}, {Copy, Group, Ungroup, Merge, Union, Intersection, SetMask, AutoFit, LayerProperties}},
+        {{layer_folder, one}, {Copy, Group, Merge, Union, SetMask, AutoFit, LayerProperties}},
     };
     for (const auto& [selected, expected] : cases) {
         Select(selected);

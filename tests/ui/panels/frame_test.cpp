@@ -104,6 +104,32 @@ TEST_F(Frame, FollowsTheSelectionButNotTheLayersList)
     EXPECT_EQ(Groups(), "2*3456|7*");
 }
 
+TEST_F(Frame, TheTextSectionComesWithWritingAndMakesWayAgain)
+{
+    In(Appearance);
+    for (const CVX_VornToolType tool : {CVX_VornToolType::TextArch, CVX_VornToolType::Draw}) {
+        window.SetTool(tool);
+        RunMessages();
+        EXPECT_EQ(Groups(), IsTextTool(tool) ? "23456*|7*" : "234*56|7*");
+    }
+    CVX_VornObject& text = AddText(L"a");
+    Select({&AddRectangle(1, 1, 1, 1)});
+    In(Style);
+    Select({&text});
+    EXPECT_EQ(Groups(), "23456*|7*");
+    Select({});
+    EXPECT_EQ(Groups(), "2345*6|7*");
+}
+
+TEST_F(Frame, AGroupGetsItsHeightBack)
+{
+    const int height = Group(0).height;
+    MoveWindow(window.GetWindow(), 0, 0, 1366, 500);
+    EXPECT_LT(Group(0).height, height);
+    MoveWindow(window.GetWindow(), 0, 0, 1366, 740);
+    EXPECT_EQ(Group(0).height, height);
+}
+
 TEST_F(Frame, RestsDuringThePreview)
 {
     canvas.BeginPreview({[](auto&&...) {}, {}, false});

@@ -1,4 +1,5 @@
 #include "document/objects/drawing.h"
+#include "document/pictures/image_object.h"
 #include "document/style/line_style.h"
 #include "document/text/glyph.h"
 #include "document/text/text.h"
@@ -170,6 +171,12 @@ TEST_F(Sections, AppearanceEditsObjectsAndTheDefaultStyle)
     EXPECT_EQ(style.stroke_color.ToColorRef(), RGB(9, 8, 7));
     EXPECT_EQ(style.stroke_cap, StrokeCap::Square);
     const size_t steps = Steps();
+    auto picture = std::make_unique<CVX_VornObjectImage>();
+    picture->SetStrokeWidth(1);
+    Select({window.AddObject(std::move(picture))});
+    EXPECT_EQ(style.fill_type, FillType::Gradient) << "nobody sees a picture's";
+    EXPECT_EQ(style.stroke_width, 2.5);
+    Command(command::Undo);
     Select({});
     Enter(1914, L"7");
     EXPECT_EQ(style.stroke_width, 7);

@@ -247,6 +247,25 @@ TEST_F(MachineDialogs, AMarkThatIsNotWhereItWasPrintedIsNotBelieved)
     EXPECT_EQ(RunDialog(CutDialog::FoisonPrintToCut), IDCANCEL);
 }
 
+TEST_F(MachineDialogs, NorIsOneThatTheUserShowsToTheCamera)
+{
+    UseModel(L"knk_force");
+    for (int step = 0; step < 3; ++step) // the introduction; the first mark, by the blade and by the camera
+        In(L"Print and Cut", item::Next);
+    In(L"Print and Cut", [&](HWND dialog) {
+        EXPECT_EQ(HintPage(dialog), "knkforce/PrintCut/regmarkTR");
+        for (int i = 0; i < 5; ++i)
+            Press(VK_LEFT, MOD_SHIFT);
+        ClickItem(dialog, item::Next);
+    });
+    In(L"do not lie as they were printed", IDOK);
+    In(L"Print and Cut", [&](HWND dialog) {
+        EXPECT_EQ(HintPage(dialog), "knkforce/PrintCut/regmarkTR");
+        ClickItem(dialog, IDCANCEL);
+    });
+    EXPECT_EQ(RunDialog(CutDialog::KnkForcePrintToCut), IDCANCEL);
+}
+
 TEST_F(MachineDialogs, TheCameraOfAModelRunsWhileTheDialogIsOpen)
 {
     struct Lens : Camera {
