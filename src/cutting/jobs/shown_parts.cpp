@@ -1,6 +1,7 @@
 #include "cutting/jobs/shown_parts.h"
 
 #include "document/effects/clipping.h"
+#include "document/objects/drawing.h"
 #include "operations/results.h"
 
 #include <ranges>
@@ -35,21 +36,48 @@ bool KeepPrintedOnly(CVX_VornObject& object)
            }) > 0;
 }
 
-// The outline of a clip path, and what it lets through
+bool IsBlack(const CVX_VornObject& object)
+{
+    const auto color = ValueOf(object, &CVX_VornObject::GetFillColor);
+    return ValueOf(object, &CVX_VornObject::GetFillType) == FillType::Color &&
+           ValueOf(object, &CVX_VornObject::GetFillOpacity) > 0.99 &&
+           GetBrightness(color.red, color.green, color.blue) < 0.01;
+}
+
+// What isn't hidden wholly. None when lines or pictures have a part in it.
+ShapePtr MakeMaskOutline(const ObjectLinks& members)
+{
+    const auto has_outline = [](const CVX_VornObject* member) { return member->HasFill() && !member->HasStroke(); };
+    if (members.empty() || !std::ranges::all_of(members, has_outline))
+        return nullptr;
+    auto area = std::make_unique<CVX_VornObjectShape>();
+    for (CVX_VornObject* member : members) {
+        const ClipOperation way = IsBlack(*member) ? ClipOperation::SecondMinusFirst : ClipOperation::Union;
+        area = ClipObjectPair(*member, *area, way, {.FitCurves = false});
+        if (!area)
+            return nullptr;
+        area->SetFillType(FillType::Color);
+    }
+    return area;
+}
+
+// The outline of what covers a group, and what it lets through
 class Frame {
 public:
-    explicit Frame(CVX_VornObject& cover)
+    Frame(CVX_VornObject& cover, ClipMode mode)
     {
         const ObjectLinks members = CollectPathBearingObjects(cover);
-        if (members.size() != 1)
-            united_ = members.empty() ? std::make_unique<CVX_VornObjectShape>() : UnionObjectList(members);
-        outline_ = united_ ? united_.get() : members.front();
+        if (mode == ClipMode::Mask)
+            made_ = MakeMaskOutline(members);
+        else if (members.size() != 1)
+            made_ = members.empty() ? std::make_unique<CVX_VornObjectShape>() : UnionObjectList(members);
+        outline_ = made_ || mode == ClipMode::Mask ? made_.get() : members.front();
     }
 
     // None when the shape lies inside
     ShapePtr Clip(CVX_VornObject& shape) const
     {
-        if (IsRectangle() && GetBox(*outline_).Contains(GetBox(shape)))
+        if (!outline_ || (IsRectangle() && GetBox(*outline_).Contains(GetBox(shape))))
             return nullptr;
         const ClipOperation way = shape.HasFill() ? ClipOperation::Intersection : ClipOperation::SecondOutlineInFirst;
         const ShapePtr clipped = ClipObjectPair(*outline_, shape, way);
@@ -77,8 +105,8 @@ private:
                std::ranges::all_of(contours[0]->Points(), is_corner);
     }
 
-    ShapePtr united_;
-    CVX_VornObject* outline_;
+    ShapePtr made_;
+    CVX_VornObject* outline_; // none lets everything through
 };
 
 // Of a copy that lies nowhere
@@ -94,8 +122,8 @@ void AppendParts(CVX_VornObject& group, ObjectLinks& out, std::vector<ObjectPtr>
         else
             shapes.push_back(member);
     }
-    if (group.GetClipMode() == ClipMode::Path && !shapes.empty()) {
-        const Frame frame(cover);
+    if (!shapes.empty()) {
+        const Frame frame(cover, group.GetClipMode());
         for (CVX_VornObject*& shape : shapes) {
             if (ShapePtr part = frame.Clip(*shape))
                 shape = owned.emplace_back(std::move(part)).get();

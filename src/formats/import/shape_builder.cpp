@@ -92,6 +92,23 @@ void ShapeBuilder::OnSetGradient(const CVX_Image& picture)
         current_shape->SetFillType(FillType::Pattern);
 }
 
+bool HasArea(const CVX_VornSubpath& contour)
+{
+    const auto& points = contour.Points();
+    const auto nodes = std::ranges::count_if(points, [](const auto* point) { return !point->IsControl(); });
+    return nodes > (contour.closed ? 3 : 2) || nodes < std::ssize(points);
+}
+
+void CloseArea(CVX_VornObject& shape)
+{
+    const auto& contours = shape.Path().Subpaths();
+    for (size_t i = contours.size(); i-- > 0;) {
+        if (!HasArea(*contours[i]))
+            shape.Path().RemoveAt(i);
+    }
+    shape.ClosePaths();
+}
+
 void SetDashes(CVX_VornObject& shape, std::span<const double> lengths)
 {
     if (std::ranges::none_of(lengths, [](double length) { return length > 0; }))

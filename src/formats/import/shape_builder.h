@@ -35,6 +35,11 @@ public:
     int picture_count = 0;       // gradients too
 };
 
+// For areas without a stroke: a fill closes its contours, and nothing is seen of those that enclose nothing. Machines
+// cut the contours as they are.
+void CloseArea(CVX_VornObject& shape);
+bool HasArea(const CVX_VornSubpath& contour);
+
 // Dashes and gaps in turn, in internal units. Machines can't cut them of any shortness.
 void SetDashes(CVX_VornObject& shape, std::span<const double> lengths);
 

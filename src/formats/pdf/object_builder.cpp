@@ -294,6 +294,7 @@ void PdfObjectBuilder::Fill(bool even_odd, bool strokes)
         AddStroked(std::move(shape));
     } else if (!has_cells) {
         shape->SetStrokeType(StrokeType::None);
+        CloseArea(*shape);
         Add(std::move(shape));
     }
     BeginClip(std::move(clip_path));

@@ -162,6 +162,8 @@ void Painter::OnPaintPath(Context& context, const Paint& paint)
             context.heap.CountKept(4 * ObjectBytes + nodes.size() * NodeBytes);
             shape.GetParent()->AddChild(std::move(line));
         }
+    } else {
+        CloseArea(shape);
     }
 }
 

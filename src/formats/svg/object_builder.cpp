@@ -287,6 +287,14 @@ bool LeadsSomewhere(const std::unique_ptr<CVX_VornSubpath>& subpath)
                                [&](const CVX_VornPathPoint* point) { return !point->IsControl() && --missing == 0; });
 }
 
+// Drawings have frames around them that are there for other programs only. A machine would cut them.
+bool IsPainted(const CVX_VornObject& shape)
+{
+    return (shape.HasStroke() && ValueOf(shape, &CVX_VornObject::GetStrokeOpacity) > 0) ||
+           (shape.HasFill() && ValueOf(shape, &CVX_VornObject::GetFillOpacity) > 0 &&
+            std::ranges::any_of(shape.Path().Subpaths(), [](const auto& contour) { return HasArea(*contour); }));
+}
+
 // As curves of a quarter turn at most. False when it isn't curved: a radius is 0, or as good as that.
 bool AddArc(CVX_VornPathList& path, Point from, const EllipticalArc& arc)
 {
@@ -401,7 +409,11 @@ void SvgObjectBuilder::OnEndGroup()
     Frame frame = End();
     if (frame.object->Children().empty())
         return;
-    if (std::ranges::none_of(frame.object->Children(), &CVX_VornObject::IsVisible))
+    if (std::ranges::none_of(frame.object->Children(), &CVX_VornObject::IsVisible)) {
+        const bool is_for_machines = frames_.empty() && hides_unpainted_; // nothing but lines without a look
+        frame.object->SetVisible(is_for_machines);
+    }
+    if (frame.style.opacity <= 0)
         frame.object->SetVisible(false);
     if (frame.style.opacity < 1 && frame.style.role != Role::Clip)
         SetGroupOpacity(*frame.object, frame.style.opacity);
@@ -437,6 +449,12 @@ void SvgObjectBuilder::OnEndElement()
     shape.SetVisible(style.is_visible);
     SetFill(shape, style);
     SetStroke(shape, style);
+    if (style.role == Role::Drawn && style.is_visible && !keeps_unpainted_ && !IsPainted(shape)) {
+        shape.SetVisible(false);
+        hides_unpainted_ = true;
+    }
+    if (style.role == Role::Drawn && shape.HasFill() && !shape.HasStroke())
+        CloseArea(shape);
     SetDashes(shape, style);
     shape.SetFillRule(style.role == Role::Clip ? style.clip_rule : style.fill_rule);
     shape.SetBlendMode(style.blend_mode);
@@ -639,6 +657,7 @@ void SvgObjectBuilder::OnTransform(const CVX_Matrix3x3& matrix, const std::optio
 
 void SvgObjectBuilder::OnApplyViewport(const ViewportData& viewport)
 {
+    keeps_unpainted_ |= viewport.is_exported;
     Frame& frame = frames_.back();
     const std::optional<CVX_SvgViewBox>& seen = viewport.view_box;
     const bool shows_box = seen && seen->width > 0 && seen->height > 0;

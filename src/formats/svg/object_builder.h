@@ -115,6 +115,7 @@ private:
     std::vector<Frame> frames_; // the innermost last
     ObjectPtr root_;
     size_t points_of_lines_ = 0; // that have a gradient
+    bool keeps_unpainted_ = false, hides_unpainted_ = false;
     CVX_Matrix3x3 root_matrix_;
     double units_per_inch_; // the caller's choice, unless the drawing has a size on paper
     // In the shapes' own coordinates, until the scale is known; the shape's tag is the number, from 1

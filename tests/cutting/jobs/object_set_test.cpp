@@ -72,7 +72,8 @@ TEST_F(Prepared, DashesFollowWeldingAndClipping)
 TEST_F(Prepared, GroupsThatClipAreCutAsTheyAreSeen)
 {
     // Two squares of 2 inches, a line, and a frame over their left halves
-    const auto cut = [&](ClipMode mode, double x, FillType fill, bool with_picture = false) {
+    const auto cut = [&](ClipMode mode, double x, FillType fill, bool with_picture = false,
+                         std::optional<uint32_t> mask_color = {}) {
         root.RemoveAllChildren();
         auto group = std::make_unique<CVX_VornObjectGroup>();
         group->AddChild(MakeRectangle(x, 1, 2, 2));
@@ -82,13 +83,19 @@ TEST_F(Prepared, GroupsThatClipAreCutAsTheyAreSeen)
             group->AddChild(std::make_unique<CVX_VornObjectImage>());
         group->AddChild(MakeRectangle(x - 0.5, 0, 1.5, 7));
         group->SetClipMode(mode);
+        if (mask_color) {
+            group->Children().back()->SetStrokeType(StrokeType::None);
+            group->Children().back()->SetFillColor(CVX_VornColor::FromColorRef(*mask_color));
+        }
         root.AddChild(std::move(group));
         return Cut().Length();
     };
     EXPECT_NEAR(cut(ClipMode::Path, 5, FillType::Color), 2 * 6, 0.01);
     EXPECT_NEAR(cut(ClipMode::Path, 5, FillType::None), 2 * 4, 0.01) << "no line where none is seen";
     EXPECT_NEAR(cut(ClipMode::Path, 5, FillType::Color, true), 2 * 6 + 17, 0.01) << "the picture's outline";
-    EXPECT_NEAR(cut(ClipMode::Mask, 5, FillType::Color), 2 * 8, 0.01);
+    EXPECT_NEAR(cut(ClipMode::Mask, 5, FillType::Color), 2 * 8, 0.01) << "lines hide nothing wholly";
+    EXPECT_NEAR(cut(ClipMode::Mask, 5, FillType::Color, false, 0xFFFFFF), 2 * 6, 0.01);
+    EXPECT_EQ(cut(ClipMode::Mask, 5, FillType::Color, false, 0), 0);
     EXPECT_NEAR(cut(ClipMode::Path, 11.5, FillType::Color), 2 * 3, 0.01) << "over the edge of the mat";
     EXPECT_NEAR(cut(ClipMode::Mask, 11, FillType::Color), 2 * 4, 0.01);
     EXPECT_NEAR(cut(ClipMode::Path, 11.5, FillType::Color, true), 2 * 3 + 9, 0.01);

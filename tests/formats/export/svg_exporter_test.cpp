@@ -89,7 +89,7 @@ TEST_F(SvgExport, TheWholeText)
 {
     Add("<path d='M0 0L0 0 40 0C1 2 3 4 .444444444 8z' fill='#1a2b3c' stroke='red'/><g visibility='hidden'><line "
         "x2='1'/></g>"
-        "<line x2='4' fill='none' stroke-dasharray='4 2'/>")
+        "<line x2='4' fill='none' stroke='blue' stroke-dasharray='4 2'/>")
         .name = L"\"<é中\U0001F389\x01\n";
     options.resolution = 72;
     EXPECT_EQ(Export(),
@@ -100,7 +100,7 @@ TEST_F(SvgExport, TheWholeText)
               "viewBox=\"0 0 612 792\" xml:space=\"preserve\">\n<g id=\"layer\">\n"
               "<path id=\"&quot;&lt;&#xe9;中&#x1f389;&#x0a;\" style=\"fill:#1A2B3C;stroke:#FF0000;stroke-width:0.75;\" "
               "d=\"M 0 0 L 30 0 C 0.75 1.5 2.25 3 0.333333 6 L 0 0 z\"/>\n"
-              "<path style=\"fill:none;stroke:none;stroke-dasharray:3,1.5;\" d=\"M 0 0 L 3 0 \"/>\n"
+              "<path style=\"fill:none;stroke:#0000FF;stroke-width:0.75;stroke-dasharray:3,1.5;\" d=\"M 0 0 L 3 0 \"/>\n"
               "</g>\n\n</svg>");
     EXPECT_EQ(options.width, 8.5);
 }

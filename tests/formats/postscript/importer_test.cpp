@@ -65,6 +65,7 @@ TEST_F(PostScriptImport, PaintedPathsBecomeShapes)
         {"0 0 1 0 k 0 0 1 XA 0 0 m 9 0 l 9 9 9 9 v b", L"0 0 9 9 O fill 00FFFF stroke FF0000"},
         {"*u 0 0 m 9 0 l 9 9 l f 2 1 m 8 1 l 8 7 l f *U 0 0 m 9 9 l S",
          L"0 0 9 9 OO fill 000000, 0 0 9 9 C stroke 000000"},
+        {"0 0 moveto 9 0 lineto 9 9 lineto 20 20 moveto 30 30 lineto fill", L"0 0 9 9 O fill 000000"},
         {"gsave 0 0 9 9 rectclip 0 0 8 9 rectclip 0 0 7 9 rectfill grestore 0 0 6 9 rectfill",
          L"<clipped>{<clipped>{0 0 7 9 O fill 000000, <ClipMask>{0 0 8 9 O fill FFFFFF}}, "
          L"<ClipMask>{0 0 9 9 O fill FFFFFF}}, 0 0 6 9 O fill 000000"},

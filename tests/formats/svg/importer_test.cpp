@@ -148,7 +148,7 @@ TEST(SvgImport, PathData)
              {"M0 0A1 1 0 1 1 20 0", "0,0 (0,-5.52) (4.48,-10) 10,-10 (15.52,-10) (20,-5.52) 20,0"},
              {"M0 0A0 5 0 0 1 9 9A5 5 0 1 1 9 9", "0,0 9,9"},
          })
-        EXPECT_EQ(Outlines(Import("<path d='" + data + "'/>")), expected) << data;
+        EXPECT_EQ(Outlines(Import("<path stroke='red' d='" + data + "'/>")), expected) << data;
     EXPECT_EQ(BoundsOf(Import("<path d='M0 0A10 10 0 1 1 10 10'/>").get()), "0,-10 20,10");
 }
 
@@ -272,14 +272,33 @@ TEST(SvgImport, StylesPlaceShapesToo)
 
 TEST(SvgImport, ShapesCanBeSeenInAHiddenGroup)
 {
-    const ObjectPtr root = Import("<g visibility='hidden'><line x2='1'/><line x2='2' visibility='visible'/></g>"
-                                  "<g visibility='hidden'><line x2='3'/></g>");
+    const ObjectPtr root =
+        Import("<g stroke='red' visibility='hidden'><line x2='1'/><line x2='2' visibility='visible'/></g>"
+               "<g visibility='hidden'><line stroke='red' x2='3'/></g>");
     std::string seen;
     for (const CVX_VornObject* leaf : Leaves(root))
         seen += leaf->IsVisible() ? "1" : "0";
     EXPECT_EQ(seen, "010");
     EXPECT_TRUE(root->GetChild(0)->IsVisible());
     EXPECT_FALSE(root->GetChild(1)->IsVisible());
+}
+
+// Machines cut all outlines that are there.
+TEST(SvgImport, OutlinesAreThoseThatAreSeen)
+{
+    const std::string frame = "<path d='M0 0H24V24H0z' ";
+    for (const std::string unseen : {"fill='none'/>", "opacity='0'/>", "fill-opacity='0'/>"}) {
+        const ObjectPtr root = Import(frame + unseen + "<circle r='5'/>");
+        EXPECT_FALSE(root->GetChild(0)->IsVisible()) << unseen;
+        EXPECT_TRUE(root->GetChild(1)->IsVisible()) << unseen;
+        EXPECT_TRUE(Import(frame + unseen + "<circle r='5'/>", "vorn:dpi='96'")->GetChild(0)->IsVisible())
+            << "the user made it for the machine";
+    }
+    EXPECT_TRUE(Import(frame + "fill='none'/>")->GetChild(0)->IsVisible()) << "a drawing of lines for machines";
+    EXPECT_FALSE(Import("<g opacity='0'>" + frame + "/></g><circle r='5'/>")->GetChild(0)->IsVisible());
+
+    EXPECT_EQ(Outlines(Import("<path d='M0 0H9V9M1 1H2'/>")), "0,0 9,0 9,9 0,0 z") << "the fill's edge";
+    EXPECT_EQ(Outlines(Import("<path d='M0 0H9V9M1 1H2' stroke='red'/>")), "0,0 9,0 9,9 | 1,1 2,1");
 }
 
 // What lies over something else hides it, also in a group that is half transparent.
@@ -305,7 +324,7 @@ TEST(SvgImport, MarkersLieOnTheirNodes)
              {"<path d='M0 0C0 5 5 9 9 9' marker-start='url(#m)'/>", "0,0 (0,5) (5,9) 9,9 | 0,-1 0,0"},
              {"<rect marker='url(#m)' " + Square + "/>", "0,0 10,0 10,10 0,10 0,0 z"},
          })
-        EXPECT_EQ(Outlines(Import(arrow + line)), expected) << line;
+        EXPECT_EQ(Outlines(Import(arrow + "<g stroke='red'>" + line + "</g>")), expected) << line;
 }
 
 TEST(SvgImport, PatternsAreTiles)

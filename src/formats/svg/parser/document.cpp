@@ -370,7 +370,7 @@ private:
         switch (element.type) {
         case Type::Svg:
         case Type::Symbol: {
-            ViewportData viewport = {ReadBox(attributes, Percent(100)), std::nullopt};
+            ViewportData viewport = {ReadBox(attributes, Percent(100)), {}, attributes.Find("vorn:dpi").has_value()};
             if (const auto text = attributes.Find("viewBox")) {
                 viewport.view_box = ParseViewBox(*text);
                 viewport.view_box->fit = fit;

@@ -41,6 +41,7 @@ struct Box {
 struct ViewportData { // of svg and symbol
     Box box;
     std::optional<CVX_SvgViewBox> view_box;
+    bool is_exported = false; // by this program
 };
 inline constexpr double OwnSize = -1; // in place of a width or height that isn't given
 struct UseData {
