@@ -8,11 +8,6 @@ namespace {
 
 constexpr double K = InternalUnitsFactor;
 
-int32_t ToUnits(double coordinate)
-{
-    return static_cast<int32_t>(std::lround(std::clamp(coordinate, -1e9, 1e9)));
-}
-
 bool IsInReach(double position, double coordinate)
 {
     // Coordinates went through user units and back: without a distance they still are the same.
@@ -55,13 +50,12 @@ void CVX_VornSnapEdges::BuildFromPage(const CVX_VornPage& page)
 
 void CVX_VornSnapEdges::AddEdges(const Bounds& bounds)
 {
-    const int32_t left = ToUnits(bounds.left), right = ToUnits(bounds.right);
-    const int32_t top = ToUnits(bounds.top), bottom = ToUnits(bounds.bottom);
+    const auto& [left, top, right, bottom] = bounds;
     vertical.insert(vertical.end(), {{left, top, bottom}, {right, top, bottom}});
     horizontal.insert(horizontal.end(), {{top, left, right}, {bottom, left, right}});
     if (SnapOptions.to_object_centers) {
-        vertical.push_back({ToUnits(bounds.Center().x), top, bottom});
-        horizontal.push_back({ToUnits(bounds.Center().y), left, right});
+        vertical.push_back({bounds.Center().x, top, bottom});
+        horizontal.push_back({bounds.Center().y, left, right});
     }
 }
 
@@ -70,8 +64,7 @@ void CVX_VornSnapEdges::AddEdges(const Bounds& bounds)
 const CVX_VornSnapLine* CVX_VornSnapEdges::FindNearest(const std::vector<CVX_VornSnapLine>& lines,
                                                        double coordinate) const
 {
-    const auto after = std::ranges::lower_bound(
-        lines, coordinate, {}, [](const CVX_VornSnapLine& line) { return static_cast<double>(line.position); });
+    const auto after = std::ranges::lower_bound(lines, coordinate, {}, &CVX_VornSnapLine::position);
     const CVX_VornSnapLine* nearest = after != lines.end() ? &*after : nullptr;
     if (after != lines.begin()) {
         const CVX_VornSnapLine& before = *std::prev(after);
@@ -96,7 +89,7 @@ struct Pair {
     {
         for (const bool is_near : {true, false}) {
             const std::optional<double>& edge = is_near ? near_edge : far_edge;
-            const std::optional<int32_t> position = edge ? find_position(*edge) : std::nullopt;
+            const std::optional<double> position = edge ? find_position(*edge) : std::nullopt;
             if (!position)
                 continue;
             scratch.position = *position;
@@ -107,21 +100,21 @@ struct Pair {
     }
 };
 
-std::optional<int32_t> FindGridLine(double edge)
+std::optional<double> FindGridLine(double edge)
 {
     const double step = SnapOptions.grid_step * K;
     if (!(step > 0) || !(std::abs(edge) < 1e9))
         return std::nullopt;
-    const double line = std::trunc(std::trunc(edge / step) * step);
-    return IsInReach(line, edge) ? std::optional(static_cast<int32_t>(line)) : std::nullopt;
+    const double line = std::round(edge / step) * step;
+    return IsInReach(line, edge) ? std::optional(line) : std::nullopt;
 }
 
 auto AmongGuidelines(const CVX_VornGuidelineList::Guidelines& guidelines)
 {
-    return [&guidelines](double edge) -> std::optional<int32_t> {
+    return [&guidelines](double edge) -> std::optional<double> {
         for (const auto& guideline : guidelines) {
             if (IsInReach(guideline->GetPosition() * K, edge))
-                return ToUnits(guideline->GetPosition() * K);
+                return guideline->GetPosition() * K;
         }
         return std::nullopt;
     };
@@ -133,8 +126,8 @@ int CVX_VornSnapEdges::SnapRect(const Bounds& rectangle, Flags<Edge> edges, CVX_
 {
     out = {};
     const auto wanted = [&](Edge edge, double at) { return edges & edge ? std::optional(at) : std::nullopt; };
-    scratch_vertical_ = {0, ToUnits(rectangle.top), ToUnits(rectangle.bottom)};
-    scratch_horizontal_ = {0, ToUnits(rectangle.left), ToUnits(rectangle.right)};
+    scratch_vertical_ = {0, rectangle.top, rectangle.bottom};
+    scratch_horizontal_ = {0, rectangle.left, rectangle.right};
     Pair x = {wanted(Left, rectangle.left), wanted(Right, rectangle.right), out.left, out.right, scratch_vertical_};
     Pair y = {wanted(Top, rectangle.top), wanted(Bottom, rectangle.bottom), out.top, out.bottom, scratch_horizontal_};
 
@@ -185,13 +178,13 @@ int CVX_VornSnapEdges::DrawSnapLines(const Bounds& selection, const CVX_VornSnap
     };
     for (const CVX_VornSnapLine* line : {result.left, result.center_x, result.right}) {
         if (line)
-            add({double(line->position), std::min<double>(line->start, selection.top)},
-                {double(line->position), std::max<double>(line->end, selection.bottom)});
+            add({line->position, std::min(line->start, selection.top)},
+                {line->position, std::max(line->end, selection.bottom)});
     }
     for (const CVX_VornSnapLine* line : {result.top, result.center_y, result.bottom}) {
         if (line)
-            add({std::min<double>(line->start, selection.left), double(line->position)},
-                {std::max<double>(line->end, selection.right), double(line->position)});
+            add({std::min(line->start, selection.left), line->position},
+                {std::max(line->end, selection.right), line->position});
     }
     cairo_stroke(context.Cairo());
     context.Restore();

@@ -13,8 +13,8 @@ class CVX_VornPage;
 
 // A vertical line has its position on the x axis, a horizontal one on the y axis. In internal units.
 struct CVX_VornSnapLine {
-    int32_t position = 0;
-    int32_t start = 0, end = 0;
+    double position = 0;
+    double start = 0, end = 0;
 };
 
 struct CVX_VornSnapResult {

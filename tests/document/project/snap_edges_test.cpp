@@ -12,7 +12,7 @@ struct Snapping : DesignPage {
     static constexpr Edges AllEdges = Edges::FromBits(15);
 
     // Where a rectangle of 50 x 50 whose left edge lies there snaps to
-    std::optional<int32_t> SnapLeft(double left, Edges which = CVX_VornSnapEdges::Left)
+    std::optional<double> SnapLeft(double left, Edges which = CVX_VornSnapEdges::Left)
     {
         edges.SnapRect({left, 0, left + 50, 50}, which, result);
         return result.left ? std::optional(result.left->position) : std::nullopt;
@@ -26,7 +26,10 @@ TEST_F(Snapping, ToTheGrid)
     SnapOptions.to_grid = true;
     SnapOptions.grid_step = 24 / K;
     EXPECT_EQ(SnapLeft(100), 96);
-    EXPECT_EQ(SnapLeft(94), std::nullopt);
+    EXPECT_EQ(SnapLeft(94), 96);
+    EXPECT_EQ(SnapLeft(84), std::nullopt);
+    SnapOptions.grid_step = 0.5 / 2.54;
+    EXPECT_DOUBLE_EQ(*SnapLeft(100), 2.5 / 2.54 * K) << "exactly, or neighbors leave a gap";
     SnapOptions.grid_step = 0;
     EXPECT_EQ(SnapLeft(100), std::nullopt);
 }
