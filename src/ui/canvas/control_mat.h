@@ -23,7 +23,6 @@ enum class TemporaryList { Top = 0, Lower = 1, Upper = 2 };
 struct CanvasPreview {
     std::function<void(CVX_GraphicsContext&)> draw; // in internal units
     std::function<void()> leave;                    // the preview has ended
-    bool with_legend = false;                       // of the colors for cutting and drawing
 };
 
 // Points of the document are in user units where nothing else is said. Nothing is drawn at once: the canvas notes what

@@ -223,7 +223,7 @@ void CVX_VornControlMatUI::ComposeOverlay(CVX_GraphicsContext& context)
     CanvasPictures& pictures = *pictures_;
     if (preview_ || !workspace_.GetCurrentPage()) {
         pictures.document.CopyTo(context);
-        if (preview_ && preview_->with_legend)
+        if (preview_ && !GetPreferences().show_preview_pen_colors)
             DrawCutDrawLegend(context, view_.client);
         return;
     }
