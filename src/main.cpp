@@ -3,10 +3,12 @@
 #include "foundation/random.h"
 #include "platform/system/clock.h"
 #include "platform/system/text.h"
+#include "platform/system/threads.h"
 #include "platform/windows/window.h"
 
 #include <cstdio>
 #include <malloc.h>
+#include <unistd.h>
 
 int main(int count, char** arguments)
 {
@@ -30,5 +32,9 @@ int main(int count, char** arguments)
     application.OnAppRun(texts);
     application.OnAppExit();
     ClosePlatform();
+    if (AreThreadsRunning()) { // a drawing for a window that has gone: it still uses what the usual end takes down
+        std::fflush(nullptr);
+        _exit(0);
+    }
     return 0;
 }

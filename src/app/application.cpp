@@ -123,11 +123,12 @@ void CVX_Application::OnAppRun(const std::vector<std::wstring>& arguments)
     }
     main_window.Show();
     main_window.GetOnline().ResumeDownloads();
-    Thread update_check; // whose server may keep silent
     if (GetPreferences().check_software_updates) {
-        update_check.Start([window = CVX_Window(main_window), feed = GetUpdateFeedAddress()] {
+        Thread check;
+        check.Start([window = CVX_Window(main_window), feed = GetUpdateFeedAddress()] {
             window.Later([newest = std::max(CheckForUpdate(), ReadUpdateFeed(feed, 5))] { TellOfUpdate(newest); });
         });
+        check.Detach(); // nobody waits for a server that keeps silent, at the end neither
     }
     const std::optional<StartRequest> request = ReadCommandLine(arguments);
     if (request && request->kind == StartRequest::Kind::Open)

@@ -50,6 +50,8 @@ public:
     // still be read of its tables goes into a new one.
     bool OpenTable(const CVX_FilePath& file, const std::string& table, const char* creation);
 
+    bool NeedTable(const std::string& table, const char* creation); // makes a missing one
+
     // True only when the statement ran to its end. LIKE takes small and capital letters of all scripts as the same.
     bool Query(const std::string& statement, Values values = {}, const std::function<void(const Row&)>& on_row = {});
     bool Change(const std::string& statement, Values values = {});
@@ -60,7 +62,6 @@ private:
     };
     bool Commit();
     bool IsDamaged();
-    bool NeedTable(const std::string& table, const char* creation);
     void CopyTable(Database& damaged, const std::string& table);
 
     std::unique_ptr<sqlite3, Close> connection_;

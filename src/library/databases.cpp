@@ -2,8 +2,11 @@
 
 #include "library/managers.h"
 #include "library/package_entries.h"
+#include "platform/system/files.h"
 
 #include <algorithm>
+#include <fcntl.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -39,6 +42,13 @@ constexpr const char* CreateFiles =
     "CREATE TABLE files ('fname' VARCHAR(255) NOT NULL, 'path' VARCHAR(255) NOT NULL, 'flags' INTEGER NOT NULL, "
     "'file_id' INTEGER, 'title' VARCHAR(64), 'category' VARCHAR(64), 'keywords' VARCHAR(255), 'type' CHAR(8), "
     "PRIMARY KEY(fname, path,title))";
+// Beside "files", whose columns other versions of the program know. A bundle has a row of its own before its parts.
+constexpr const char* CreatePackages =
+    "CREATE TABLE packages ('fname' VARCHAR(255) NOT NULL, 'path' VARCHAR(255) NOT NULL, 'part' INTEGER NOT NULL, "
+    "'parts' INTEGER, 'seconds' INTEGER, 'nanoseconds' INTEGER, 'size' INTEGER, 'kind' INTEGER, 'subkind' INTEGER, "
+    "'file_id' INTEGER, 'flags' INTEGER, 'title' VARCHAR(64), 'artist' VARCHAR(64), 'category' VARCHAR(64), "
+    "'keywords' VARCHAR(255), 'description' TEXT, PRIMARY KEY(fname, path, part))";
+constexpr int64_t LockedPackage = 1, SecondGenerationPackage = 2; // in its flags
 constexpr const char* CreateFavorites =
     "CREATE TABLE favorites ('fname' VARCHAR(255), 'path' VARCHAR(255), 'flags' INTEGER NOT NULL, "
     "'title' VARCHAR(64), 'type' CHAR(8), PRIMARY KEY(fname,path,title))";
@@ -91,11 +101,8 @@ std::wstring_view TypeOf(const CVX_VornFileEntry& entry)
         return L"vornfont";
     if (entry.kind == EntryKind::Mat)
         return L"vornmat";
-    if (entry.kind == EntryKind::Design) {
-        const CVX_VornDigiFile* package = static_cast<const PackageEntry&>(entry).GetPackage();
-        if (package && package->flags.Has(IsSecondGeneration))
-            return L"vorn2";
-    }
+    if (entry.kind == EntryKind::Design && static_cast<const PackageEntry&>(entry).is_second_generation)
+        return L"vorn2";
     return ListTypeOf(entry);
 }
 
@@ -159,10 +166,11 @@ bool ReadPlaces(Database& connection, const std::string& statement, Database::Va
     });
 }
 
-// Of a file on a drive that is away, nobody can tell.
-bool IsGone(const CVX_FilePath& file)
+bool IsMountPoint(const std::wstring& folder)
 {
-    return !file.Exists() && CVX_FilePath(file.GetFolder()).IsFolder();
+    struct statx status = {};
+    return statx(AT_FDCWD, NativePath(folder).c_str(), 0, STATX_INO, &status) == 0 &&
+           status.stx_attributes & STATX_ATTR_MOUNT_ROOT;
 }
 
 } // namespace
@@ -187,6 +195,11 @@ bool CVX_VornLibraryDatabase::Open()
         connection_ = Database();
         return false;
     }
+    connection_.NeedTable("packages", CreatePackages);
+    connection_.Query("CREATE INDEX IF NOT EXISTS by_id ON files (file_id)"); // asked for each package that is new
+    connection_.NeedTable("drives", "CREATE TABLE drives ('path' VARCHAR(255) PRIMARY KEY)");
+    connection_.Query("SELECT path FROM drives", {},
+                      [this](const Database::Row& row) { drives_.insert(row.GetText(0)); });
     connection_.Query("PRAGMA journal_mode = WAL");
     connection_.Query("PRAGMA synchronous = ON");
     return true;
@@ -248,6 +261,7 @@ bool CVX_VornLibraryDatabase::RemoveEntry(const CVX_VornFileEntry& entry)
 
 bool CVX_VornLibraryDatabase::RemoveFile(const CVX_FilePath& file)
 {
+    ForgetPackage(file);
     return connection_.Change("DELETE FROM files WHERE fname=? AND path=?",
                               {file.GetFileName(), DbPathOf(file, folders_)});
 }
@@ -256,6 +270,96 @@ bool CVX_VornLibraryDatabase::DeleteAll()
 {
     return connection_.Change("DELETE FROM files");
 }
+
+// Drives
+
+void CVX_VornLibraryDatabase::RememberDrive(const CVX_FilePath& folder)
+{
+    CVX_FilePath drive = folder;
+    while (!drive.IsEmpty() && !IsMountPoint(drive.GetPath()))
+        drive = CVX_FilePath(drive.GetFolder());
+    if (!drive.IsEmpty() && drives_.insert(drive.GetPath()).second)
+        connection_.Change("INSERT OR IGNORE INTO drives VALUES (?)", {drive.GetPath()});
+}
+
+bool CVX_VornLibraryDatabase::IsGone(const CVX_FilePath& file) const
+{
+    return !file.Exists() && CVX_FilePath(file.GetFolder()).IsFolder() &&
+           std::ranges::none_of(drives_, [&](const std::wstring& drive) {
+               return file.GetPath().starts_with(drive + L"/") && !IsMountPoint(drive);
+           });
+}
+
+// Packages
+
+bool CVX_VornLibraryDatabase::ForgetPackage(const CVX_FilePath& file)
+{
+    return connection_.Change("DELETE FROM packages WHERE fname=? AND path=?",
+                              {file.GetFileName(), DbPathOf(file, folders_)});
+}
+
+bool CVX_VornLibraryDatabase::RememberPackage(const CVX_VornFileEntry& entry)
+{
+    const auto add = [&](const CVX_VornFileEntry& row, int64_t part, int64_t parts) {
+        const auto* package = dynamic_cast<const PackageEntry*>(&row);
+        return connection_.Change("INSERT OR REPLACE INTO packages VALUES (?,?,?,?,?,?,?,?,?,?,?,?,?,?,?,?)",
+                                  {entry.name, DbPathOf(entry.file, folders_), part, parts, entry.stamp.seconds,
+                                   entry.stamp.nanoseconds, entry.stamp.size, int64_t(row.kind), int64_t(row.subkind),
+                                   int64_t(row.GetFileId()),
+                                   (row.is_locked ? LockedPackage : 0) |
+                                       (package && package->is_second_generation ? SecondGenerationPackage : 0),
+                                   row.title, row.artist, row.category, row.GetKeywordsText(), row.description});
+    };
+    if (!IsPackageFile(entry.file))
+        return true;
+    return ForgetPackage(entry.file) && add(entry, -1, std::ssize(entry.Files())) &&
+           std::ranges::all_of(entry.Files(), [&](const CVX_VornFileEntry* part) {
+               return add(*part, static_cast<const PackageEntry*>(part)->part, 0);
+           });
+}
+
+EntryPtr CVX_VornLibraryDatabase::RecallPackage(const CVX_FilePath& file)
+{
+    if (!IsPackageFile(file))
+        return nullptr;
+    const FileStamp stamp = FileStamp::Of(file);
+    EntryPtr whole;
+    int64_t missing_parts = 0;
+    const auto read = [&](const Database::Row& row) {
+        const auto kind = static_cast<EntryKind>(row.GetInt(7));
+        const auto subkind = static_cast<FolderKind>(row.GetInt(8));
+        std::unique_ptr<PackageEntry> package = PackageEntry::Create(kind);
+        if (package) {
+            package->part = static_cast<int>(row.GetInt(2));
+            package->design_id = static_cast<uint32_t>(row.GetInt(9));
+            package->is_second_generation = row.GetInt(10) & SecondGenerationPackage;
+        }
+        EntryPtr entry = std::move(package);
+        if (!entry)
+            entry = std::make_unique<CVX_VornFileEntryFolderVornBundle>(subkind);
+        entry->CVX_VornFileEntry::SetFile(file);
+        entry->is_locked = row.GetInt(10) & LockedPackage;
+        entry->title = row.GetText(11);
+        entry->artist = row.GetText(12);
+        entry->category = row.GetText(13);
+        entry->SetKeywordsText(row.GetText(14));
+        entry->description = row.GetText(15);
+        if (whole) {
+            whole->AddChild(std::move(entry));
+            --missing_parts;
+        } else if (row.GetInt(2) < 0) {
+            whole = std::move(entry);
+            missing_parts = row.GetInt(3);
+        }
+    };
+    connection_.Query("SELECT * FROM packages WHERE fname=? AND path=? AND seconds=? AND nanoseconds=? AND size=? "
+                      "ORDER BY part",
+                      {file.GetFileName(), DbPathOf(file, folders_), stamp.seconds, stamp.nanoseconds, stamp.size},
+                      read);
+    return missing_parts == 0 ? std::move(whole) : nullptr;
+}
+
+// Entries of rows
 
 CVX_VornFileEntry* CVX_VornLibraryDatabase::FindEntryByFileId(uint32_t file_id, CVX_VornMyLibraryManager& manager)
 {
@@ -339,7 +443,7 @@ bool CVX_VornLibraryListDatabase::Load(EntryLinks& entries, CVX_VornMyLibraryMan
     for (const Place& place : places) {
         if (CVX_VornFileEntry* entry = ResolveLibraryRow(place, manager, true))
             entries.push_back(entry);
-        else if (IsGone(FileOf(place, folders_)))
+        else if (manager.GetDatabase().IsGone(FileOf(place, folders_)))
             connection_.Change("DELETE FROM " + table_ + " WHERE fname=? AND path=? AND title=?",
                                {place.file_name, place.path, place.title});
     }

@@ -6,6 +6,8 @@
 #include "foundation/flags.h"
 #include "library/entry.h"
 
+#include <set>
+
 class CVX_VornMyLibraryManager;
 
 enum class ContentType : uint32_t {
@@ -38,6 +40,14 @@ public:
     bool RemoveFile(const CVX_FilePath& file);
     bool DeleteAll();
 
+    // Of a file on a drive that is away, nobody can tell.
+    bool IsGone(const CVX_FilePath& file) const;
+    void RememberDrive(const CVX_FilePath& folder); // where it is mounted: without it, an empty folder may stand there
+
+    // Packages as they were read last, so that lists needn't open them again
+    bool RememberPackage(const CVX_VornFileEntry& entry); // a bundle with its parts; other files are left out
+    EntryPtr RecallPackage(const CVX_FilePath& file);     // null for one that is new or has changed
+
     // Entries of rows. Only the search has the manager read files that it has no entry for yet.
     CVX_VornFileEntry* FindEntryByFileId(uint32_t file_id, CVX_VornMyLibraryManager& manager);
     // A folder that shows those with the text in their title, then those with it in their keywords; null on failure.
@@ -49,9 +59,12 @@ public:
     bool GetFileIdsByType(std::vector<uint32_t>& ids, ContentTypes types); // appends them
 
 private:
+    bool ForgetPackage(const CVX_FilePath& file);
+
     std::wstring name_;
     const CVX_VornAppFolderSet& folders_;
     Database connection_;
+    std::set<std::wstring> drives_;
 };
 
 class CVX_VornLibraryListDatabase {

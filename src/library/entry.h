@@ -82,6 +82,7 @@ public:
     }
     std::unique_ptr<CVX_GraphicsContext> CreateThumbnailBitmap(int width,
                                                                int height); // on white; loads nothing for good
+    virtual EntryPtr CopyForWorker() const { return nullptr; } // another one of the same file, to be drawn elsewhere
 
     // Keywords
     std::wstring GetKeywordsText() const; // joined with blanks

@@ -13,6 +13,7 @@
 #include "platform/system/files.h"
 #include "platform/system/text.h"
 
+#include <atomic>
 #include <cstdlib>
 
 namespace {
@@ -66,6 +67,13 @@ bool CVX_VornFileEntryVtel::DrawThumbnail(CVX_GraphicsContext& context, const CV
     return DrawFittedPicture(picture, context, area, true);
 }
 
+EntryPtr CVX_VornFileEntryVtel::CopyForWorker() const
+{
+    auto copy = std::make_unique<CVX_VornFileEntryVtel>();
+    copy->file = file;
+    return copy;
+}
+
 bool CVX_VornFileEntryVtel::ExportInstructions(const CVX_FilePath& folder) const
 {
     CVX_VornProjectInfo info;
@@ -100,6 +108,13 @@ bool CVX_VornFileEntrySvg::DrawThumbnail(CVX_GraphicsContext& context, const CVX
                          nullptr, 0);
     context.Restore();
     return true;
+}
+
+EntryPtr CVX_VornFileEntrySvg::CopyForWorker() const
+{
+    auto copy = std::make_unique<CVX_VornFileEntrySvg>();
+    copy->file = file;
+    return copy;
 }
 
 bool CVX_VornFileEntrySvg::LoadMetadata()
@@ -161,7 +176,7 @@ bool CVX_VornFileEntrySvg::SaveMetadata(const CVX_FilePath& target)
 bool CVX_VornFileEntryPattern::SetFile(const CVX_FilePath& path)
 {
     CVX_VornFileEntry::SetFile(path);
-    thumbnail_file_ = {};
+    thumbnail_ = std::make_shared<Thumbnail>();
     const CVX_MediaImporterRegistry* importers = CVX_MediaImporterRegistry::Get();
     return IsRegularFile(path.GetPath()) && importers && importers->CreateImporterFor(path);
 }
@@ -173,7 +188,7 @@ bool CVX_VornFileEntryPattern::GetImage(CVX_Image& image) const
 
 bool CVX_VornFileEntryPattern::CreateThumbnailFile()
 {
-    static int next_number = 1;
+    static std::atomic<int> next_number = 1;
     CVX_Image picture, thumbnail;
     CVX_GraphicsContext on_white;
     if (!GetImage(picture))
@@ -193,16 +208,25 @@ bool CVX_VornFileEntryPattern::CreateThumbnailFile()
     output.SkipFlush();
     if (!jpeg || !output.Write(*jpeg) || !output.Commit())
         return false;
-    thumbnail_file_ = target;
+    thumbnail_->file = target;
     return true;
 }
 
 bool CVX_VornFileEntryPattern::DrawThumbnail(CVX_GraphicsContext& context, const CVX_Rect& area)
 {
     CVX_Image picture;
-    return (!thumbnail_file_.IsEmpty() || CreateThumbnailFile()) &&
-           PictureFiles::ImportPictureFile(thumbnail_file_, picture) &&
+    const std::lock_guard lock(thumbnail_->mutex);
+    return (!thumbnail_->file.IsEmpty() || CreateThumbnailFile()) &&
+           PictureFiles::ImportPictureFile(thumbnail_->file, picture) &&
            DrawFittedPicture(picture, context, area, false);
+}
+
+EntryPtr CVX_VornFileEntryPattern::CopyForWorker() const
+{
+    auto copy = std::make_unique<CVX_VornFileEntryPattern>();
+    copy->file = file;
+    copy->thumbnail_ = thumbnail_;
+    return copy;
 }
 
 bool CVX_VornFileEntryPattern::DrawPreview(CVX_GraphicsContext& context, const CVX_Rect& area)

@@ -5,6 +5,8 @@
 #include "document/text/font.h"
 #include "library/entry.h"
 
+#include <mutex>
+
 class CVX_VornFileEntryVtel : public CVX_VornFileEntry {
 public:
     CVX_VornFileEntryVtel() : CVX_VornFileEntry(EntryKind::Project) {}
@@ -12,6 +14,7 @@ public:
     bool SetFile(const CVX_FilePath& path) override; // reads no further than the project's notes
     uint32_t GetFileId() const override { return project_id_; }
     bool DrawThumbnail(CVX_GraphicsContext& context, const CVX_Rect& area) override;
+    EntryPtr CopyForWorker() const override;
     bool HasInstructions() const override { return has_help_; }
     bool ExportInstructions(const CVX_FilePath& folder) const override;
 
@@ -29,6 +32,7 @@ public:
     bool IsContentLoaded() const override { return design_ != nullptr; }
     void UnloadContent() override { design_.reset(); }
     bool DrawThumbnail(CVX_GraphicsContext& context, const CVX_Rect& area) override;
+    EntryPtr CopyForWorker() const override;
 
     // Title, artist, category, description and keywords, in the file's element "vorn_meta". False when the file is no
     // plain XML, or can't be written; it then stays as it was.
@@ -51,11 +55,16 @@ public:
     bool GetImage(CVX_Image& image) const override;
     bool DrawThumbnail(CVX_GraphicsContext& context, const CVX_Rect& area) override;
     bool DrawPreview(CVX_GraphicsContext& context, const CVX_Rect& area) override;
+    EntryPtr CopyForWorker() const override;
 
 private:
-    bool CreateThumbnailFile(); // so that a large picture is decoded once in a run
+    struct Thumbnail { // in a file, so that a large picture is decoded once in a run
+        std::mutex mutex;
+        CVX_FilePath file;
+    };
+    bool CreateThumbnailFile();
 
-    CVX_FilePath thumbnail_file_;
+    std::shared_ptr<Thumbnail> thumbnail_ = std::make_shared<Thumbnail>(); // which its copies use too
 };
 
 class CVX_VornFileEntryFolderFont : public CVX_VornFileEntryFolder {

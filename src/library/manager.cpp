@@ -275,6 +275,8 @@ void CVX_VornMyLibraryManager::ScanFolder(CVX_VornFileEntry& folder)
         DebugLog("Folder does not exist");
     std::ranges::sort(files, {}, &CVX_FilePath::GetPath);
     const Database::Batch batch(database_.GetConnection());
+    if (!files.empty())
+        database_.RememberDrive(folder.file);
 
     EntryLinks known = folder.Files();
     std::ranges::copy_if(folder.Subfolders(), std::back_inserter(known), &CVX_VornFileEntry::IsBundle);
@@ -284,7 +286,7 @@ void CVX_VornMyLibraryManager::ScanFolder(CVX_VornFileEntry& folder)
             unchanged.insert(entry->file.GetPath());
             continue;
         }
-        if (is_there && !entry->file.Exists()) // not with a drive that is away, which comes back
+        if (is_there && database_.IsGone(entry->file))
             database_.RemoveFile(entry->file);
         DeleteEntry(*entry);
     }
@@ -357,9 +359,17 @@ CVX_VornFileEntry* CVX_VornMyLibraryManager::ImportFile(const CVX_FilePath& file
     return AddNewFile(path, *folder);
 }
 
+EntryPtr CVX_VornMyLibraryManager::ReadOrRecall(const CVX_FilePath& file)
+{
+    EntryPtr entry = database_.RecallPackage(file);
+    if (!entry && (entry = ReadFile(file)))
+        database_.RememberPackage(*entry);
+    return entry;
+}
+
 CVX_VornFileEntry* CVX_VornMyLibraryManager::AddNewFile(const CVX_FilePath& file, CVX_VornFileEntry& folder)
 {
-    EntryPtr entry = ReadFile(file);
+    EntryPtr entry = ReadOrRecall(file);
     if (!entry)
         return nullptr;
     const EntryLinks contents = ContentsOf(*entry);
@@ -397,7 +407,7 @@ CVX_VornFileEntry* CVX_VornMyLibraryManager::ReplaceOldCopy(const CVX_VornFileEn
     database_.RemoveFile(entry.file);
     database_.RemoveEntry(*old);
     DeleteEntry(*old);
-    EntryPtr moved = ReadFile(place);
+    EntryPtr moved = ReadOrRecall(place);
     if (!moved)
         return nullptr;
     database_.IndexFile({moved.get()});

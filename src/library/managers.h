@@ -82,6 +82,7 @@ private:
     void ScanSubfolders(CVX_VornFileEntry& folder, VisitedFolders& visited);
     void LoadList(CVX_VornFileEntry& folder, CVX_VornLibraryListDatabase& list);
     void IndexFolder(CVX_VornFileEntry& folder);
+    EntryPtr ReadOrRecall(const CVX_FilePath& file);
     CVX_VornFileEntry* AddNewFile(const CVX_FilePath& file, CVX_VornFileEntry& folder);
     CVX_VornFileEntry* ReplaceOldCopy(const CVX_VornFileEntry& entry);
     void RemoveEntry(CVX_VornFileEntry& entry); // with its rows

@@ -26,6 +26,21 @@ bool DrawPreviewPicture(const CVX_VornDigiFile* package, CVX_GraphicsContext& co
 
 } // namespace
 
+bool IsPackageFile(const CVX_FilePath& file)
+{
+    return file.HasExtension({L"vorn", L"vorn2", L"vornpat", L"vornmat"});
+}
+
+std::unique_ptr<PackageEntry> PackageEntry::Create(EntryKind kind)
+{
+    switch (kind) {
+    case EntryKind::Design: return std::make_unique<CVX_VornFileEntryVorn>();
+    case EntryKind::Pattern: return std::make_unique<CVX_VornFileEntryVornPattern>();
+    case EntryKind::Mat: return std::make_unique<CVX_VornFileEntryVornCanvas>();
+    default: return nullptr;
+    }
+}
+
 bool PackageEntry::LoadPackage(const CVX_FilePath& path)
 {
     auto package = std::make_unique<CVX_VornDigiFile>();
@@ -47,16 +62,41 @@ bool PackageEntry::SetPackage(std::unique_ptr<CVX_VornDigiFile> package, const C
     description = header.description;
     for (const CVX_WideBuffer& keyword : header.keywords)
         AddKeyword(keyword);
+    design_id = package_->design_id;
+    is_second_generation = package_->flags.Has(IsSecondGeneration);
     is_locked = kind == EntryKind::Design || package_->flags.Has(IsLockedPackage);
     return true;
+}
+
+const CVX_VornDigiFile* PackageEntry::GetPackage() const
+{
+    if (package_ || file.IsEmpty())
+        return package_.get();
+    auto package = std::make_unique<CVX_VornDigiFile>();
+    CVX_VornDigiBundle bundle;
+    if (part < 0 ? !package->LoadFile(file) : !bundle.LoadFile(file) || part >= std::ssize(bundle.packages))
+        return nullptr;
+    if (part >= 0)
+        *package = std::move(bundle.packages[part]);
+    if (package->header && Accepts(*package))
+        package_ = std::move(package);
+    return package_.get();
+}
+
+EntryPtr PackageEntry::CopyForWorker() const
+{
+    std::unique_ptr<PackageEntry> copy = Create(kind);
+    copy->file = file;
+    copy->part = part;
+    return copy;
 }
 
 // Designs and mats
 
 bool DrawingPackageEntry::LoadContent()
 {
-    if (!design_ && package_)
-        design_ = package_->contents->LoadDesign();
+    if (!design_ && GetPackage())
+        design_ = GetPackage()->contents->LoadDesign();
     return design_ != nullptr;
 }
 
@@ -64,22 +104,22 @@ bool DrawingPackageEntry::DrawThumbnail(CVX_GraphicsContext& context, const CVX_
 {
     const int margin = std::min(area.Width(), area.Height()) / 25;
     const CVX_Rect inner = {area.left + margin, area.top + margin, area.right - margin, area.bottom - margin};
-    return DrawPreviewPicture(package_.get(), context, inner, false);
+    return DrawPreviewPicture(GetPackage(), context, inner, false);
 }
 
 bool DrawingPackageEntry::DrawPreview(CVX_GraphicsContext& context, const CVX_Rect& area)
 {
-    return DrawPreviewPicture(package_.get(), context, area, true);
+    return DrawPreviewPicture(GetPackage(), context, area, true);
 }
 
 std::vector<const CVX_VornDigiFile_TagContents*> CVX_VornFileEntryVorn::GetExtraItems() const
 {
-    return ItemsOf(package_.get());
+    return ItemsOf(GetPackage());
 }
 
 bool CVX_VornFileEntryVorn::ExportInstructions(const CVX_FilePath& folder) const
 {
-    return HasInstructions() && package_->instructions->WriteFiles(folder);
+    return HasInstructions() && GetPackage()->instructions->WriteFiles(folder);
 }
 
 bool CVX_VornFileEntryVornCanvas::Accepts(const CVX_VornDigiFile& package) const
@@ -89,9 +129,9 @@ bool CVX_VornFileEntryVornCanvas::Accepts(const CVX_VornDigiFile& package) const
 
 std::vector<const CVX_VornDigiFile_TagContents*> CVX_VornFileEntryVornCanvas::BuildVariants() const
 {
-    auto variants = ItemsOf(package_.get());
-    if (variants.empty() && package_)
-        variants.push_back(&*package_->contents);
+    auto variants = ItemsOf(GetPackage());
+    if (variants.empty() && GetPackage())
+        variants.push_back(&*GetPackage()->contents);
     return variants;
 }
 
@@ -127,13 +167,11 @@ bool CVX_VornFileEntryFolderVornBundle::LoadBundle(const CVX_FilePath& path)
     if (!bundle.LoadFile(path))
         return false;
     CVX_VornFileEntry::SetFile(path);
-    for (CVX_VornDigiFile& package : bundle.packages) {
-        std::unique_ptr<PackageEntry> part;
-        if (subkind == FolderKind::MatBundle)
-            part = std::make_unique<CVX_VornFileEntryVornCanvas>();
-        else
-            part = std::make_unique<CVX_VornFileEntryVorn>();
+    for (int number = 0; number < std::ssize(bundle.packages); ++number) {
+        CVX_VornDigiFile& package = bundle.packages[number];
+        auto part = PackageEntry::Create(subkind == FolderKind::MatBundle ? EntryKind::Mat : EntryKind::Design);
         const std::wstring heading = package.header ? package.header->title.ToStdString() : std::wstring();
+        part->part = number;
         if (part->SetPackage(std::make_unique<CVX_VornDigiFile>(std::move(package)), path))
             AddChild(std::move(part)).is_locked = true;
         else if (!heading.empty())

@@ -4,20 +4,31 @@
 #include "formats/native/digi_file.h"
 #include "library/entry.h"
 
+bool IsPackageFile(const CVX_FilePath& file); // by its extension
+
 class PackageEntry : public CVX_VornFileEntry {
 public:
+    static std::unique_ptr<PackageEntry> Create(EntryKind kind); // Design, Pattern or Mat
+
     bool SetFile(const CVX_FilePath& path) override { return LoadPackage(path); }
     bool LoadPackage(const CVX_FilePath& path);
     // False for a package without header, or without content of this kind; the entry then keeps the one it had.
     bool SetPackage(std::unique_ptr<CVX_VornDigiFile> package, const CVX_FilePath& path);
-    const CVX_VornDigiFile* GetPackage() const { return package_.get(); }
-    uint32_t GetFileId() const override { return package_ ? package_->design_id : 0; }
+    // An entry that the index remembered reads its file only now. Null when that fails.
+    const CVX_VornDigiFile* GetPackage() const;
+    uint32_t GetFileId() const override { return design_id; }
+    EntryPtr CopyForWorker() const override;
+
+    uint32_t design_id = 0;
+    bool is_second_generation = false;
+    int part = -1; // its number in a bundle
 
 protected:
     using CVX_VornFileEntry::CVX_VornFileEntry;
     virtual bool Accepts(const CVX_VornDigiFile& package) const = 0;
 
-    std::unique_ptr<CVX_VornDigiFile> package_;
+private:
+    mutable std::unique_ptr<CVX_VornDigiFile> package_;
 };
 
 // What designs and mat templates have in common
@@ -41,9 +52,9 @@ class CVX_VornFileEntryVorn : public DrawingPackageEntry {
 public:
     CVX_VornFileEntryVorn() : DrawingPackageEntry(EntryKind::Design) {}
 
-    bool HasExtraContents() const override { return package_ && !package_->extra_contents.empty(); }
+    bool HasExtraContents() const override { return GetPackage() && !GetPackage()->extra_contents.empty(); }
     std::vector<const CVX_VornDigiFile_TagContents*> GetExtraItems() const; // of all lists
-    bool HasInstructions() const override { return package_ && package_->instructions; }
+    bool HasInstructions() const override { return GetPackage() && GetPackage()->instructions; }
     bool ExportInstructions(const CVX_FilePath& folder) const override;
 
 protected:
@@ -67,7 +78,7 @@ class CVX_VornFileEntryVornPattern : public PackageEntry {
 public:
     CVX_VornFileEntryVornPattern() : PackageEntry(EntryKind::Pattern) {}
 
-    bool GetImage(CVX_Image& image) const override { return package_ && package_->pattern->LoadPicture(image); }
+    bool GetImage(CVX_Image& image) const override { return GetPackage() && GetPackage()->pattern->LoadPicture(image); }
     bool DrawThumbnail(CVX_GraphicsContext& context, const CVX_Rect& area) override;
 
 protected:

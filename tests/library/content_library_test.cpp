@@ -252,6 +252,49 @@ TEST_F(Library, FavoritesInBundlesOutliveRestartsAndMovesOfTheProgram)
     EXPECT_EQ(TitlesOf(Open(FolderKind::Favorites)), (Titles{L"Oval", L"Two"}));
 }
 
+TEST_F(Library, PackagesAreOpenedAgainOnlyWhenTheyHaveChanged)
+{
+    CVX_VornDigiFile rose = MakePackage(L"Rose", 7);
+    rose.header->artist = L"Otto";
+    const CVX_FilePath files[] = {
+        Write(mine, L"a.vorn", std::move(rose)),
+        WriteBundle(mine, L"b.vorn", L"Trees", {MakePackage(L"Oak", 8), MakePackage(L"Elm", 9, 2)}),
+    };
+    Start();
+    const auto describe = [&] {
+        std::wstring text;
+        for (const CVX_VornFileEntry* entry : Open())
+            text += entry->title + L"," + entry->artist + L"," + std::to_wstring(entry->GetFileId()) + L" ";
+        for (const CVX_VornFileEntry* trees : library->designs.GetUserFolder()->Subfolders()) {
+            for (CVX_VornFileEntry* part : trees->Files())
+                text += trees->title + L":" + part->title + L"," + std::to_wstring(part->GetFileId()) + L" ";
+        }
+        return text;
+    };
+    EXPECT_EQ(describe(), L"Rose,Otto,7 Trees:Oak,8 Trees:Elm,9 ");
+
+    Start();
+    Open();
+    const EntryLinks& trees = library->designs.GetUserFolder()->Subfolders().front()->Files();
+    EXPECT_GT(trees[1]->GetContent()->GetBounds().Width(), trees[0]->GetContent()->GetBounds().Width());
+
+    const std::wstring before = describe();
+    for (const CVX_FilePath& file : files) { // nobody can read them now, nor see that they have changed
+        const std::string path = NativePath(file.GetPath());
+        const auto time = std::filesystem::last_write_time(path);
+        const auto size = std::filesystem::file_size(path);
+        std::filesystem::resize_file(path, 0);
+        std::filesystem::resize_file(path, size);
+        std::filesystem::last_write_time(path, time);
+    }
+    Start();
+    EXPECT_EQ(describe(), before);
+    EXPECT_EQ(Open().front()->GetContent(), nullptr);
+
+    Write(mine, L"a.vorn", MakePackage(L"Tulip", 12));
+    EXPECT_EQ(TitlesOf(Open()), Titles{L"Tulip"});
+}
+
 TEST_F(Library, ANewCopyTakesThePlaceOfASinglePackageOnly)
 {
     const CVX_FilePath old = Write(mine, L"old.vorn", MakePackage(L"Old", 7));

@@ -22,6 +22,7 @@ std::shared_ptr<const UserInterfaceWait> InterfaceWait()
     return interface_wait;
 }
 
+std::atomic<int> running_threads = 0;
 std::atomic<uint32_t> last_thread_id = 0;
 thread_local uint32_t thread_id = 0;
 
@@ -117,14 +118,17 @@ bool Thread::Start(std::function<void()> work)
         return false;
     auto state = std::make_shared<State>();
     state->id = ++last_thread_id;
+    ++running_threads;
     try {
         state->thread = std::thread([work = std::move(work), id = state->id, ended = state->ended]() mutable {
             thread_id = id;
             work();
             work = nullptr; // what it holds goes before anybody is told
+            --running_threads;
             ended.Set();
         });
     } catch (const std::system_error&) {
+        --running_threads;
         return false;
     }
     state_ = std::move(state);
@@ -157,6 +161,11 @@ void Thread::Detach()
 uint32_t Thread::GetId() const
 {
     return state_ ? state_->id : 0;
+}
+
+bool AreThreadsRunning()
+{
+    return running_threads > 0;
 }
 
 uint32_t GetCurrentThreadId()

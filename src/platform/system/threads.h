@@ -45,6 +45,7 @@ private:
 };
 
 uint32_t GetCurrentThreadId();
+bool AreThreadsRunning(); // other than those that the program began with
 
 // How the user-interface thread waits. The window layer sets it on that thread; without it, waits are plain.
 struct UserInterfaceWait {

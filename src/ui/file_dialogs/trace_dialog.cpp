@@ -39,10 +39,8 @@ public:
 
     ~CVX_VornAutotrace4Dialog() override
     {
-        static std::vector<Thread> workers; // end in their own time, at the latest with the program
         job_->stop = true;
-        std::erase_if(workers, [](const Thread& worker) { return !worker.IsRunning(); });
-        workers.push_back(std::move(worker_));
+        worker_.Detach(); // ends in its own time
     }
 
 private:

@@ -63,16 +63,17 @@ public:
     }
 
 private:
-    Picture MakePicture(int index) override
+    Drawing GetSlowDrawing(int index) override
     {
-        auto picture = std::make_unique<CVX_GraphicsContext>();
-        CVX_Image preview;
-        if (!items_[index].preview.LoadPicture(preview) ||
-            !picture->Create(picture_size_, picture_size_, SurfaceKind::Window))
-            return nullptr;
-        picture->FillAll(White);
-        DrawFittedPicture(preview, *picture, {0, 0, picture_size_, picture_size_}, false);
-        return picture;
+        return [packed = items_[index].preview, size = picture_size_]() -> Picture {
+            auto picture = std::make_unique<CVX_GraphicsContext>();
+            CVX_Image preview;
+            if (!packed.LoadPicture(preview) || !picture->Create(size, size, SurfaceKind::Window))
+                return nullptr;
+            picture->FillAll(White);
+            DrawFittedPicture(preview, *picture, {0, 0, size, size}, false);
+            return picture;
+        };
     }
 
     std::wstring GetCellCaption(int index) const override { return items_[index].name.ToStdString(); }

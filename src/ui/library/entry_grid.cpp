@@ -2,7 +2,6 @@
 
 #include "foundation/language.h"
 #include "imaging/graphics_context.h"
-#include "library/file_entries.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
 
@@ -76,18 +75,10 @@ void EntryGrid::Forget(const CVX_VornFileEntry& entry)
     SetCells(std::move(cells_));
 }
 
-PictureGrid::Picture EntryGrid::MakePicture(int index)
-{
-    return entries_[index]->CreateThumbnailBitmap(thumbnail_size, thumbnail_size);
-}
-
 PictureGrid::Drawing EntryGrid::GetSlowDrawing(int index)
 {
-    if (entries_[index]->kind != EntryKind::Svg)
-        return nullptr;
-    return [file = entries_[index]->file]() -> Picture {
-        CVX_VornFileEntrySvg drawing;
-        return drawing.SetFile(file) ? drawing.CreateThumbnailBitmap(thumbnail_size, thumbnail_size) : nullptr;
+    return [entry = std::shared_ptr(entries_[index]->CopyForWorker())] {
+        return entry ? entry->CreateThumbnailBitmap(thumbnail_size, thumbnail_size) : nullptr;
     };
 }
 

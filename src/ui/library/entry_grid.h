@@ -27,7 +27,6 @@ public:
     std::function<void(POINT on_screen)> on_drop;
 
 private:
-    Picture MakePicture(int index) override;
     Drawing GetSlowDrawing(int index) override;
     std::wstring GetCellCaption(int index) const override { return GetCaption(*entries_[index]); }
     bool IsCellSelected(int index) const override { return selection_.Get(index) != nullptr; }

@@ -24,7 +24,11 @@ PictureGrid::PictureGrid(int picture_size, bool has_captions)
 {
 }
 
-PictureGrid::~PictureGrid() = default;
+PictureGrid::~PictureGrid()
+{
+    for (Worker& worker : workers_)
+        worker.thread.Detach(); // a drawing can take long, and nobody needs it any more
+}
 
 void PictureGrid::Attach(int id, int scroll_bar_id, const CVX_Dialog& dialog)
 {
@@ -47,6 +51,11 @@ void PictureGrid::SetEmptyText(std::wstring text)
 {
     empty_text_ = std::move(text);
     Invalidate();
+}
+
+PictureGrid::Picture PictureGrid::MakePicture(int)
+{
+    return nullptr;
 }
 
 void PictureGrid::SetCells(std::vector<Cell> cells)
@@ -184,20 +193,20 @@ void PictureGrid::MakePictures()
 {
     const auto deadline = std::chrono::steady_clock::now() + longest_tick;
     auto [index, end] = GetCellsInView();
-    bool is_waiting = false;
     for (; index < end && std::chrono::steady_clock::now() < deadline; ++index) {
         Cell& cell = cells_[index];
-        if (cell.is_made)
+        if (cell.is_made || cell.order != 0)
             continue;
         if (Drawing drawing = GetSlowDrawing(index)) {
-            is_waiting |= !StartDrawing(cell, std::move(drawing));
+            if (!StartDrawing(cell, std::move(drawing)))
+                index = end - 1; // OnDrawn goes on
             continue;
         }
         cell.is_made = true;
         cell.picture = MakePicture(index);
         Invalidate();
     }
-    if (index >= end && !is_waiting) {
+    if (index >= end) {
         picture_timer_.Stop();
         is_making_ = false;
     }
@@ -205,20 +214,27 @@ void PictureGrid::MakePictures()
 
 bool PictureGrid::StartDrawing(Cell& cell, Drawing drawing)
 {
-    if (is_drawing_)
-        return cell.order == last_order_;
-    worker_.Wait(); // it is leaving
-    cell.order = ++last_order_;
-    is_drawing_ = worker_.Start([this, window = CVX_Window(*this), order = cell.order, drawing = std::move(drawing)] {
-        const auto picture = std::make_shared<Picture>(drawing());
-        window.Later([this, order, picture] { OnDrawn(order, std::move(*picture)); });
-    });
-    return is_drawing_;
+    const auto worker = std::ranges::find(workers_, 0, &Worker::order);
+    if (worker == workers_.end())
+        return false;
+    worker->thread.Wait(); // it is leaving
+    const int order = ++last_order_;
+    const bool is_started = worker->thread.Start(
+        [this, window = CVX_Window(*this), order, drawing = std::move(drawing), is_alive = std::weak_ptr(is_alive_)] {
+            const auto picture = std::make_shared<Picture>(drawing());
+            window.Later([this, order, picture, is_alive] {
+                if (!is_alive.expired())
+                    OnDrawn(order, std::move(*picture));
+            });
+        });
+    if (is_started)
+        cell.order = worker->order = order;
+    return is_started;
 }
 
 void PictureGrid::OnDrawn(int order, Picture picture)
 {
-    is_drawing_ = false;
+    std::ranges::find(workers_, order, &Worker::order)->order = 0;
     if (const auto cell = std::ranges::find(cells_, order, &Cell::order); cell != cells_.end()) {
         cell->picture = std::move(picture);
         cell->is_made = true;

@@ -6,6 +6,7 @@
 #include "ui/toolkit/program_icon.h"
 #include "ui/toolkit/timer.h"
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -34,12 +35,12 @@ protected:
     struct Cell {
         Picture picture;
         bool is_made = false; // without a picture it then shows a plain file sign
-        int order = 0;        // number of the drawing on the worker
+        int order = 0;        // number of its drawing on a worker
     };
     using Drawing = std::function<Picture()>;
 
-    virtual Picture MakePicture(int index) = 0;
-    // In its place, for a picture that can take long: what makes it on a worker, and needs nothing that is the grid's.
+    // One of them for each grid. A slow drawing is made on a worker, and needs nothing that is the grid's.
+    virtual Picture MakePicture(int index);
     virtual Drawing GetSlowDrawing(int /*index*/) { return nullptr; }
     virtual std::wstring GetCellCaption(int /*index*/) const { return {}; }
     virtual bool IsCellSelected(int /*index*/) const { return false; }
@@ -66,8 +67,13 @@ private:
     std::pair<int, int> GetCellsInView() const; // the first, and the one behind the last
     void DrawCell(HDC dc, int index);
     void SetHot(int index);
+    struct Worker {
+        Thread thread;
+        int order = 0; // 0: free
+    };
+
     void MakePictures();
-    bool StartDrawing(Cell& cell, Drawing drawing); // false while another one is made
+    bool StartDrawing(Cell& cell, Drawing drawing); // false while all workers are busy
     void OnDrawn(int order, Picture picture);
 
     const bool has_captions_;
@@ -78,7 +84,7 @@ private:
     int hot_ = -1;
     bool is_making_ = false; // the timer runs
     int last_order_ = 0;
-    bool is_drawing_ = false;
-    Thread worker_;
+    std::array<Worker, 2> workers_;                                 // a slow drawing doesn't hold up all others
+    const std::shared_ptr<int> is_alive_ = std::make_shared<int>(); // workers may outlive the grid
     Timer picture_timer_{*this, [this] { MakePictures(); }};
 };

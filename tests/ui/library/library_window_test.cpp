@@ -406,7 +406,7 @@ TEST_F(LibraryWindow, ASavedProjectIsListedAndOpens)
     Command(command::CloseProject);
     NewProject();
     Advance(100);
-    EXPECT_TRUE(grid.HasPicture(0));
+    AwaitPicture(grid, 0);
     Look(library.GetWindow(), L"projects");
     DoubleClickCell(grid, 0);
     EXPECT_EQ(Layers().size(), 1u);
