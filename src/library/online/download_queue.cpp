@@ -8,6 +8,7 @@
 #include "foundation/user_folders.h"
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
+#include "foundation/xml/stream_reader.h"
 #include "foundation/xml/writer.h"
 #include "library/online/online_account.h"
 #include "library/online/online_service.h"
@@ -278,7 +279,10 @@ bool IsReadable(const CVX_VornDownloadItem& item)
 {
     const bool is_package =
         HasType(item, {L"vorn", L"vorn2", L"vornpat", L"vornpat2", L"vornfont", L"vornfont2", L"vornmat"});
-    return !is_package || !ReadDesignIds(item.file).empty();
+    if (is_package)
+        return !ReadDesignIds(item.file).empty();
+    CVX_XmlReaderSAX reader;
+    return !HasType(item, {L"svg", L"vtel3", L"vtel4", L"vtel5"}) || (reader.Open(item.file) && reader.NextElement());
 }
 
 bool FileItem(CVX_VornDownloadItem& item)
@@ -334,6 +338,7 @@ bool Queue::StartItem(Item& first)
         return false;
     worker_.Wait(); // it is leaving
     progress_.cancelled = false;
+    failures_ = 0;
     const bool started = worker_.Start([this, item = std::optional(Begin(first))]() mutable {
         while (item) {
             Fetch(*item);
@@ -369,8 +374,10 @@ std::optional<Queue::Item> Queue::OnDownloadFinished(const Item& finished)
     if (OnItemFinished)
         OnItemFinished(finished);
     SaveRest();
+    failures_ = finished.state == State::Done ? 0 : failures_ + 1;
     Item* next = NextItem(std::exchange(current_, nullptr));
-    if (!next || finished.state != State::Done || progress_.cancelled)
+    const bool goes_on = failures_ == 0 || (failures_ == 1 && next && next->state == State::Waiting);
+    if (!next || !goes_on || progress_.cancelled)
         return std::nullopt;
     return Begin(*next);
 }

@@ -46,7 +46,7 @@ public:
     // for another user waits on the disk. Again whenever the user changes.
     void TakeUpOrders();
 
-    // Downloading. Each success starts the next item; a failure ends the run.
+    // Downloading. Each item is followed by the next, until all are done or two in a row have failed.
     bool StartNext(); // the first that waits, else one that has failed. False when one runs or none is left
     bool StartItem(Item& item);
     void Stop(); // the running item ends as cancelled, soon
@@ -82,6 +82,7 @@ private:
     std::list<Item> items_;
     bool lasts_ = false;
     Item* current_ = nullptr;
+    int failures_ = 0; // in a row
     Progress progress_;
     Thread worker_;
 };

@@ -242,7 +242,7 @@ TEST_F(Account, PurchasesAreFiledByTypeAndStayInTheirFolders)
     PathInside(folders.project_downloads, L"Cards.plenar").WriteAll("my own work", true);
     const std::string order = server.Sell({{1, "VORN", "../../../Star.vorn", Package(1)},
                                            {2, "vorn2", ".hidden.vorn2", Package(2), "../Boxes/Bags"},
-                                           {3, "vtel5", "Cards.vtel5", "cards"},
+                                           {3, "vtel5", "Cards.vtel5", "<vtel/>"},
                                            {4, "vornpat", std::string(240, 'o') + ".vornpat", Package(4)},
                                            {5, "pdf", "How to.pdf", "fold"}});
     const Names filed = {"Design Downloads/How to.pdf",
@@ -295,11 +295,13 @@ TEST_F(Account, AFailedDownloadFilesNothingAndCanBeTriedAgain)
     server.Fail("download", Fault::None);
     EXPECT_EQ(RunQueue(), std::vector{State::Done});
 
-    const Names filed = Downloads();
     queue.PurgeFinished();
-    ASSERT_TRUE(queue.ParseOrderReply(server.Sell({{2, "vorn", "Broken.vorn", "<html>"}})));
-    EXPECT_EQ(RunQueue(), std::vector{State::Failed});
-    EXPECT_EQ(Downloads(), filed);
+    const auto broken = [](uint32_t id) { return StoreServer::Good{id, "vorn", "Broken.vorn", "<html>"}; };
+    ASSERT_TRUE(queue.ParseOrderReply(
+        server.Sell({broken(2), {3, "vorn", "Sun.vorn", Package(3)}, broken(4), broken(5), broken(6)})));
+    EXPECT_EQ(RunQueue(), (std::vector{State::Failed, State::Done, State::Failed, State::Failed, State::Waiting}))
+        << "one holds up no other, but a server that fails twice is left alone";
+    EXPECT_EQ(Downloads(), (Names{"Design Downloads/Star.vorn", "Design Downloads/Sun.vorn"}));
 }
 
 } // namespace

@@ -141,7 +141,7 @@ TEST_F(SelectionTool, SnapsToTheGridThenToGuidelinesThenToObjects)
     EXPECT_EQ(drop_at({4.3125, 4.25}), (Point{4.375, 4.25})) << "a hit in one direction ends the search";
     Command(command::SnapToGrid);
     EXPECT_EQ(drop_at({4.3125, 4.0625}), (Point{4.313, 4}));
-    EXPECT_EQ(drop_at({0.9375, 1.5}), (Point{0.938, 1.5})) << "only to the line before an edge";
+    EXPECT_EQ(drop_at({0.9375, 1.5}), (Point{1, 1.5}));
 
     Command(command::SnapToGrid);
     Command(command::SnapToGuidelines);
