@@ -42,6 +42,13 @@ MatUnits GetDesktopUnits()
                                                                                 : MatUnits::Millimeters;
 }
 
+void SetMetricGrid()
+{
+    CVX_VornPreferences& preferences = GetPreferences();
+    preferences.user_grid_hdistance = preferences.user_grid_vdistance = 10 / 2.54;
+    preferences.user_grid_hsubdivisions = preferences.user_grid_vsubdivisions = 5;
+}
+
 void ApplyEditionDefaults(const Edition& edition)
 {
     CVX_VornPreferences& preferences = GetPreferences();
@@ -56,10 +63,6 @@ void ApplyEditionDefaults(const Edition& edition)
         preferences.last_material_hu = 11690;
         preferences.last_mat_units = edition.units;
     };
-    const auto set_metric_grid = [&] {
-        preferences.user_grid_hdistance = preferences.user_grid_vdistance = 10 / 2.54;
-        preferences.user_grid_hsubdivisions = preferences.user_grid_vsubdivisions = 5;
-    };
     switch (edition.bundle) {
     case 1:
         set_largest_mat(590'560, 72'050);
@@ -73,13 +76,13 @@ void ApplyEditionDefaults(const Edition& edition)
         set_largest_mat(edition.bundle == 2 ? 72'000 : 196'850, 72'000);
         if (preferences.first_run) {
             set_a3();
-            set_metric_grid();
+            SetMetricGrid();
         }
         break;
     case 6:
         set_a3();
         if (preferences.first_run)
-            set_metric_grid();
+            SetMetricGrid();
         break;
     default: break;
     }

@@ -52,11 +52,11 @@ void DrawLine(CVX_GraphicsContext& context, Point from, Point to) // in inches
 
 } // namespace
 
-void CVX_VornRegMarksLayout::DrawOnCanvas(CVX_GraphicsContext& context, const Bounds& room) const
+void CVX_VornRegMarksLayout::DrawOnCanvas(CVX_GraphicsContext& context, const std::optional<Bounds>& room) const
 {
     const CVX_VornColor warning = CVX_VornColor::FromColorRef(red);
     for (CVX_VornObject* mark : GetShapes()) {
-        if (IsInside(*mark, room))
+        if (!room || IsInside(*mark, *room))
             continue;
         mark->SetFillColor(warning);
         mark->SetStrokeColor(warning);

@@ -12,7 +12,8 @@ class CVX_VornRegMarksLayout {
 public:
     explicit operator bool() const { return !GetShapes().empty(); }
 
-    void DrawOnCanvas(CVX_GraphicsContext& context, const Bounds& room) const; // red where they don't fit into it
+    // Red where they don't fit into the room that there is, in inches
+    void DrawOnCanvas(CVX_GraphicsContext& context, const std::optional<Bounds>& room = {}) const;
     void DrawForPrint(CVX_GraphicsContext& context) const;
     void DrawGuideLines(CVX_GraphicsContext& context, const CVX_VornProject& project) const;
 

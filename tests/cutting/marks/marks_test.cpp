@@ -68,7 +68,7 @@ TEST_F(Marks, ThoseThatDoNotFitAreRedOnTheCanvas)
     const Layout layout = LayOut(marks);
     CVX_GraphicsContext context;
     ASSERT_TRUE(context.Create(10, 10, SurfaceKind::Picture));
-    layout.DrawOnCanvas(context, {0, 0, 5, 12});
+    layout.DrawOnCanvas(context, Bounds{0, 0, 5, 12});
     for (const auto& [mark, color] : {std::pair(&layout.top_left, 0u), {&layout.bottom_right, 0x0000FFu}}) {
         CVX_VornColor stroke;
         (*mark)->GetStrokeColor(stroke);
