@@ -1,5 +1,6 @@
 #include "operations/grouping.h"
 
+#include "document/objects/object_tree.h"
 #include "document/text/text.h"
 #include "operations/path_conversion.h"
 
@@ -39,7 +40,10 @@ static void Ungroup(CVX_VornObject& object, ObjectLinks& out)
 {
     CVX_VornObject* parent = object.GetParent();
     auto* text = dynamic_cast<CVX_VornObjectGroupText*>(&object);
-    if (!parent || !object.IsContainer() || (text && text->Children().empty())) {
+    const bool is_one_look = std::ranges::all_of( // such as a line with a gradient
+        object.Children(), [&](const ObjectPtr& child) { return IsMereCover(object, *child); });
+    if (!parent || !object.IsContainer() || (text && text->Children().empty()) ||
+        (object.GetClipMode() == ClipMode::Mask && is_one_look)) {
         out.push_back(&object);
         return;
     }
@@ -47,6 +51,7 @@ static void Ungroup(CVX_VornObject& object, ObjectLinks& out)
         out.push_back(CVX_VornObjectUtilsPath().ConvertObject(object, GlyphContainer::Folder));
         return;
     }
+    GiveOpacityToMembers(object);
     object.CommitTopLevel(0); // or what they come to lie in would move them once more
     object.SetSelected(false, true);
     std::vector<ObjectPtr> freed;
@@ -127,6 +132,7 @@ bool ReleaseClipGroups(const ObjectLinks& objects)
             continue;
         if (object->name == DefaultNameOf(object->GetClipMode()))
             object->name = L"<Group>";
+        GiveOpacityToMembers(*object);
         object->SetClipMode(ClipMode::None);
         object->MarkModified();
         any = true;

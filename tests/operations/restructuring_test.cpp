@@ -38,6 +38,33 @@ TEST_F(Restructuring, UngroupingLeavesEverythingWhereItIsSeen)
     EXPECT_EQ(freed[3], &empty);
 }
 
+TEST_F(Restructuring, AFadedGroupHandsItsOpacityToItsMembers)
+{
+    auto& layer = Add<CVX_VornObjectGroupFolder>(root);
+    for (const bool releases : {false, true}) {
+        layer.RemoveAllChildren();
+        auto group = std::make_unique<CVX_VornObjectGroup>();
+        for (const double left : {0.0, 5.0}) {
+            auto shape = std::make_unique<CVX_VornObjectShape>();
+            shape->Path().AddRectangle({left, 0, left + 9, 9});
+            shape->SetFillOpacity(0.5);
+            group->AddChild(std::move(shape));
+        }
+        SetGroupOpacity(*group, 0.5, group->GetBounds());
+        CVX_VornObject* faded = group.get();
+        layer.AddChild(std::move(group));
+        if (releases)
+            EXPECT_TRUE(ReleaseClipGroups({faded}));
+        else
+            EXPECT_EQ(UngroupObjects({faded}).size(), 2u);
+        ObjectLinks leaves;
+        layer.CollectLeaves(leaves, 0);
+        ASSERT_EQ(leaves.size(), 2u);
+        for (const CVX_VornObject* leaf : leaves)
+            EXPECT_EQ(ValueOf(*leaf, &CVX_VornObject::GetFillOpacity), 0.25);
+    }
+}
+
 TEST_F(Restructuring, GroupsAndClipGroupsOrderTheirMembers)
 {
     auto &a = Add(root, MakeCircle(1, 1, 1)), &b = Add(root, MakeCircle(2, 1, 1)), &c = Add(root, MakeCircle(3, 1, 1));

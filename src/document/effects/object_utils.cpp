@@ -11,13 +11,6 @@ void DropRepeated(ObjectLinks& objects)
     objects.erase(std::ranges::unique(objects).begin(), objects.end());
 }
 
-// What masks and clips others, and is never cut, is no outline to compute with.
-bool IsMereCover(const CVX_VornObject& group, CVX_VornObject& child)
-{
-    return group.GetClipMode() != ClipMode::None && child.GetType() != CVX_VornObjectType::Image && child.IsVisible() &&
-           !child.CanBeCut();
-}
-
 void CollectPathBearing(CVX_VornObject& object, ObjectLinks& out)
 {
     for (const ObjectPtr& child : object.Children()) {

@@ -1,6 +1,6 @@
 #include "document/objects/drawing.h"
 
-#include "document/objects/object.h"
+#include "document/objects/object_tree.h"
 #include "imaging/graphics_context.h"
 
 namespace {
@@ -36,9 +36,13 @@ void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container,
     const auto& children = container.Children();
     const bool clips = container.GetClipMode() == ClipMode::Path;
     const bool masks = container.GetClipMode() == ClipMode::Mask && flags & DrawFills; // outlines hide nothing
+    const bool shows_outlines =
+        container.GetClipMode() == ClipMode::Mask && !masks && flags & (DrawOutlines | DrawCutPreview);
     const auto draw_first = [&](size_t count) {
-        for (size_t i = 0; i < count; ++i)
-            draw(*children[i], flags);
+        for (size_t i = 0; i < count; ++i) {
+            if (!shows_outlines || !IsMereCover(container, *children[i]))
+                draw(*children[i], flags);
+        }
     };
     if (children.empty() || !(clips || masks))
         return draw_first(children.size());

@@ -63,6 +63,53 @@ CVX_VornObject* OutermostGroup(const CVX_VornObject& object)
     return outermost;
 }
 
+bool IsMereCover(const CVX_VornObject& group, const CVX_VornObject& child)
+{
+    return group.GetClipMode() != ClipMode::None && child.GetType() != CVX_VornObjectType::Image && child.IsVisible() &&
+           !child.CanBeCut();
+}
+
+// Tells it from masks that users make
+constexpr wchar_t OpacityMask[] = L"<opacity>";
+
+void SetGroupOpacity(CVX_VornObject& group, double opacity, const Bounds& area)
+{
+    auto mask = std::make_unique<CVX_VornObjectShape>();
+    mask->name = OpacityMask;
+    mask->Path().AddRectangle(area);
+    mask->SetFillType(FillType::Color);
+    mask->SetFillColor(CVX_VornColor::FromColorRef(0xFFFFFF));
+    mask->SetFillOpacity(opacity);
+    mask->SetStrokeType(StrokeType::None);
+    mask->SetCutDrawType(CutDrawType::PrintCutPrint);
+    group.AddChild(std::move(mask));
+    group.SetClipMode(ClipMode::Mask);
+}
+
+static void Fade(CVX_VornObject& object, double opacity)
+{
+    if (object.IsContainer()) {
+        const size_t cover = object.GetClipMode() == ClipMode::None ? 0 : 1;
+        for (size_t i = 0; i + cover < object.Children().size(); ++i)
+            Fade(*object.Children()[i], opacity);
+        return;
+    }
+    object.SetFillOpacity(ValueOf(object, &CVX_VornObject::GetFillOpacity) * opacity);
+    object.SetStrokeOpacity(ValueOf(object, &CVX_VornObject::GetStrokeOpacity) * opacity);
+}
+
+void GiveOpacityToMembers(CVX_VornObject& group)
+{
+    const CVX_VornObject* mask = group.GetClipMode() == ClipMode::Mask ? group.Children().back().get() : nullptr;
+    if (!mask || mask->name != OpacityMask)
+        return;
+    const double opacity = ValueOf(*mask, &CVX_VornObject::GetFillOpacity);
+    group.RemoveChild(mask);
+    group.SetClipMode(ClipMode::None);
+    for (const ObjectPtr& child : group.Children())
+        Fade(*child, opacity);
+}
+
 bool HasMaskedGroup(const CVX_VornObject& object)
 {
     return object.GetClipMode() == ClipMode::Mask ||

@@ -12,6 +12,14 @@ CVX_VornObject* OutermostGroup(const CVX_VornObject& object); // around it; laye
 // The outermost group of the object that is drawn first. The page must have numbered its objects.
 CVX_VornObject* FindFirstInOrder(const ObjectLinks& objects);
 bool InsertBehind(ObjectPtr&& object, CVX_VornObject* reference); // at the very back when that is the root
+// Whether the child only masks or clips others, or is shown through such a mask: it is never cut, and no outline to
+// compute with.
+bool IsMereCover(const CVX_VornObject& group, const CVX_VornObject& child);
+
+// Groups have no opacity. Where members cover each other, the lower ones must not show through, so a mask takes it.
+// The area is what they cover, in their coordinates. Whoever takes the group apart gives it to the members.
+void SetGroupOpacity(CVX_VornObject& group, double opacity, const Bounds& area);
+void GiveOpacityToMembers(CVX_VornObject& group);
 bool HasMaskedGroup(const CVX_VornObject& object);
 int CountObjectStones(const CVX_VornObject& object);
 

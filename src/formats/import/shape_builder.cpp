@@ -163,6 +163,17 @@ ObjectPtr MakeMaskedLine(CVX_VornObject& shape, const Bounds& box, double opacit
     return group;
 }
 
+ObjectPtr GroupTogether(ObjectPtr below, ObjectPtr above)
+{
+    if (!above)
+        return below;
+    auto group = std::make_unique<CVX_VornObjectGroup>();
+    group->name = below->name;
+    group->AddChild(std::move(below));
+    group->AddChild(std::move(above));
+    return group;
+}
+
 Point MapAxisEnd(Point start, Point end, const CVX_Matrix3x3& matrix)
 {
     const Point axis = end - start, from = matrix.Map(start), to = matrix.Map(end);

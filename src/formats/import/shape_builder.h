@@ -53,6 +53,10 @@ std::unique_ptr<CVX_VornObject> MakePlainArea(const Bounds& box, double opacity)
 // child is an area that takes the colors. `box` is that of the shape's contours.
 std::unique_ptr<CVX_VornObject> MakeMaskedLine(CVX_VornObject& shape, const Bounds& box, double opacity);
 
+// In a group, so that they stay together. It has the name of the first, which may be alone.
+std::unique_ptr<CVX_VornObject> GroupTogether(std::unique_ptr<CVX_VornObject> below,
+                                              std::unique_ptr<CVX_VornObject> above);
+
 // Where the axis of a linear gradient ends under the matrix. A gradient keeps no slant, so the axis is laid square to
 // the lines of equal color.
 Point MapAxisEnd(Point start, Point end, const CVX_Matrix3x3& matrix);

@@ -381,8 +381,7 @@ void PdfObjectBuilder::AddStroked(ObjectPtr shape)
         line->GetChild(0)->SetFillOpacity(State().stroke_alpha);
         Spend(4 * MemoryOfObject);
     }
-    Add(std::move(shape));
-    Add(std::move(line));
+    Add(GroupTogether(std::move(shape), std::move(line)));
 }
 
 void PdfObjectBuilder::SetDashes(CVX_VornObject& shape)

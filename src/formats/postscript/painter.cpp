@@ -160,7 +160,8 @@ void Painter::OnPaintPath(Context& context, const Paint& paint)
             ObjectPtr line = MakeMaskedLine(shape, shape.GetBounds(), 1);
             FillWithGradient(context, *line->GetChild(0), *gradient);
             context.heap.CountKept(4 * ObjectBytes + nodes.size() * NodeBytes);
-            shape.GetParent()->AddChild(std::move(line));
+            CVX_VornObject& group = *shape.GetParent();
+            group.AddChild(GroupTogether(group.TakeChild(&shape), std::move(line)));
         }
     } else {
         CloseArea(shape);

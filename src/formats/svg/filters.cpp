@@ -2,6 +2,7 @@
 
 #include "document/objects/drawing.h"
 #include "document/pictures/image_object.h"
+#include "formats/import/shape_builder.h"
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
 
@@ -433,7 +434,13 @@ bool ApplyFilter(const FilteredObject& filtered, size_t& work_left)
         image->SetCutDrawType(CutDrawType::PrintCutPrint);
         image->TransformGeometry(
             CVX_Matrix3x3::Product({pixel, 0, 0, 0, pixel, 0, place.left, place.top, 1}, *to_parent), StoreMatrix);
-        parent->InsertChild(std::move(image), parent->IndexOfChild(&object) + !stays);
+        const int index = parent->IndexOfChild(&object);
+        ObjectPtr own = parent->TakeChild(&object);
+        const CVX_WideBuffer name = own->name;
+        ObjectPtr group =
+            stays ? GroupTogether(std::move(image), std::move(own)) : GroupTogether(std::move(own), std::move(image));
+        group->name = name;
+        parent->InsertChild(std::move(group), index);
     }
     if (!stays) { // the picture shows it
         object.SetFillOpacity(0);

@@ -1,6 +1,7 @@
 #include "formats/svg/object_builder.h"
 
 #include "document/objects/group.h"
+#include "document/objects/object_tree.h"
 #include "document/pictures/image_object.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
@@ -120,8 +121,7 @@ bool AnyOverlap(std::vector<std::pair<CVX_VornObject*, Bounds>>& ink)
     return false;
 }
 
-// Groups have no opacity. Where members cover each other, the lower ones must not show through, so a mask takes it.
-void SetGroupOpacity(CVX_VornObject& group, double opacity)
+void FadeGroup(CVX_VornObject& group, double opacity)
 {
     std::vector<std::pair<CVX_VornObject*, Bounds>> ink;
     for (const ObjectPtr& child : group.Children())
@@ -131,9 +131,7 @@ void SetGroupOpacity(CVX_VornObject& group, double opacity)
         Bounds area = ink.front().second;
         for (const auto& [part, box] : ink)
             area.Include(box);
-        group.AddChild(MakePlainArea(area, opacity));
-        group.SetClipMode(ClipMode::Mask);
-        return;
+        return SetGroupOpacity(group, opacity, area);
     }
     for (const auto& [part, box] : ink) {
         part->SetFillOpacity(ValueOf(*part, &CVX_VornObject::GetFillOpacity) * opacity);
@@ -416,7 +414,7 @@ void SvgObjectBuilder::OnEndGroup()
     if (frame.style.opacity <= 0)
         frame.object->SetVisible(false);
     if (frame.style.opacity < 1 && frame.style.role != Role::Clip)
-        SetGroupOpacity(*frame.object, frame.style.opacity);
+        FadeGroup(*frame.object, frame.style.opacity);
     KeepFilter(frame);
     if (!frames_.empty()) {
         GetGroup().AddChild(std::move(frame.object));
@@ -463,11 +461,11 @@ void SvgObjectBuilder::OnEndElement()
     KeepFilter(frame);
     if (CVX_VornGradient* gradient = frame.object->EditGradient())
         gradient->Transform(frame.matrix, StoreMatrix);
-    GetGroup().AddChild(std::move(frame.object));
     if (gradient_line) {
         gradient_line->SetMatrix(frame.matrix, StoreMatrix | SkipPath);
-        GetGroup().AddChild(std::move(gradient_line));
+        frame.object = GroupTogether(std::move(frame.object), std::move(gradient_line));
     }
+    GetGroup().AddChild(std::move(frame.object));
 }
 
 void SvgObjectBuilder::OnBeginCoveredGroup(std::string_view id, ClipMode mode)

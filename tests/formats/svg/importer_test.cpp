@@ -386,8 +386,8 @@ TEST(SvgImport, FiltersBecomePictures)
                 row.steps + "</filter><rect filter='url(#f)' fill='red' " + Square + "/>"),
             AsWritten);
         std::string order;
-        for (const ObjectPtr& child : root->Children()) {
-            const auto* picture = dynamic_cast<const CVX_VornObjectImage*>(child.get());
+        for (CVX_VornObject* child : Leaves(root)) {
+            const auto* picture = dynamic_cast<const CVX_VornObjectImage*>(child);
             order += (order.empty() ? "" : ",") + std::string(picture ? "picture" : "shape");
             CVX_Image pixels;
             if (picture && picture->LoadImage(pixels)) {
