@@ -40,10 +40,7 @@ static void Ungroup(CVX_VornObject& object, ObjectLinks& out)
 {
     CVX_VornObject* parent = object.GetParent();
     auto* text = dynamic_cast<CVX_VornObjectGroupText*>(&object);
-    const bool is_one_look = std::ranges::all_of( // such as a line with a gradient
-        object.Children(), [&](const ObjectPtr& child) { return IsMereCover(object, *child); });
-    if (!parent || !object.IsContainer() || (text && text->Children().empty()) ||
-        (object.GetClipMode() == ClipMode::Mask && is_one_look)) {
+    if (!parent || !object.IsContainer() || (text && text->Children().empty()) || IsMereLook(object)) {
         out.push_back(&object);
         return;
     }

@@ -14,7 +14,7 @@ void DropRepeated(ObjectLinks& objects)
 void CollectPathBearing(CVX_VornObject& object, ObjectLinks& out)
 {
     for (const ObjectPtr& child : object.Children()) {
-        if (!child->GetGuidePath() && !IsMereCover(object, *child)) // the path of a text isn't seen
+        if (!child->GetGuidePath() && !IsMereLook(*child)) // the path of a text isn't seen
             CollectPathBearing(*child, out);
     }
     const bool is_picture = object.GetType() == CVX_VornObjectType::Image; // its path is only a frame
@@ -77,7 +77,7 @@ ObjectLinks CVX_VornObjectUtilsBase::CollectPaths(CollectFlags flags) const
             return std::ranges::find(leaves_, object) != leaves_.end();
         };
         for (CVX_VornObject* object = path; object->GetParent(); object = object->GetParent()) {
-            if (IsMereCover(*object->GetParent(), *object) && !is_chosen(object))
+            if (IsMereLook(*object) && !is_chosen(object))
                 return true;
         }
         return path->GetGuidePath() && !is_chosen(path);

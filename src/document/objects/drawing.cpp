@@ -40,7 +40,7 @@ void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container,
         container.GetClipMode() == ClipMode::Mask && !masks && flags & (DrawOutlines | DrawCutPreview);
     const auto draw_first = [&](size_t count) {
         for (size_t i = 0; i < count; ++i) {
-            if (!shows_outlines || !IsMereCover(container, *children[i]))
+            if (!shows_outlines || !IsMereLook(*children[i]))
                 draw(*children[i], flags);
         }
     };

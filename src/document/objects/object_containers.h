@@ -1,7 +1,7 @@
 // How containers answer for their children. For the bodies of CVX_VornObject.
 #pragma once
 
-#include "document/objects/object.h"
+#include "document/objects/object_tree.h"
 #include "document/pictures/pattern_fill.h"
 #include "document/style/gradient.h"
 #include "document/style/pen.h"
@@ -20,6 +20,18 @@ bool PassOn(const CVX_VornObject& container, Call call)
             all = std::invoke(call, *child) && all;
     }
     return all;
+}
+
+// Of what a group is given, mere looks take nothing.
+template<class Call>
+bool PassToMembers(const CVX_VornObject& container, Call call)
+{
+    return IsMereLook(container) || PassOn(container, [&](CVX_VornObject& child) {
+               if constexpr (std::is_void_v<std::invoke_result_t<Call, CVX_VornObject&>>)
+                   return IsMereLook(child) || (std::invoke(call, child), true);
+               else
+                   return IsMereLook(child) || std::invoke(call, child);
+           });
 }
 
 // Gives the call to the generated children that are asked for, by their flags for GetEffectPathList.
@@ -60,6 +72,8 @@ Agreement CommonValue(const Objects& objects, Agreement (CVX_VornObject::*getter
 {
     bool any = false;
     for (const auto& object : objects) {
+        if (IsMereLook(*object))
+            continue;
         Value value = out;
         const Agreement agreement = ((*object).*getter)(value);
         if (agreement == Agreement::Empty)

@@ -34,7 +34,7 @@ void CVX_VornObject::SetCutDrawType(CutDrawType type)
     if (type == CutDrawType::Keep)
         return;
     if (IsContainer()) {
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetCutDrawType(type); });
+        PassToMembers(*this, [&](CVX_VornObject& child) { child.SetCutDrawType(type); });
         return;
     }
     Store(cutdraw_type_, type);
@@ -44,7 +44,7 @@ void CVX_VornObject::SetCutDrawType(CutDrawType type)
 void CVX_VornObject::SetCutIfDraw()
 {
     if (IsContainer())
-        PassOn(*this, &CVX_VornObject::SetCutIfDraw);
+        PassToMembers(*this, &CVX_VornObject::SetCutIfDraw);
     else if (cutdraw_type_ == CutDrawType::Draw)
         SetCutDrawType(CutDrawType::Cut);
 }
@@ -65,7 +65,7 @@ Agreement CVX_VornObject::GetTool(int32_t& out) const
 void CVX_VornObject::SetTool(int32_t tool)
 {
     if (IsContainer())
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetTool(tool); });
+        PassToMembers(*this, [&](CVX_VornObject& child) { child.SetTool(tool); });
     else
         Store(tool_, std::max(tool, 0));
 }
@@ -81,7 +81,7 @@ Agreement CVX_VornObject::IsWeld(bool& out) const
 void CVX_VornObject::SetWeld(bool weld)
 {
     if (IsContainer())
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetWeld(weld); });
+        PassToMembers(*this, [&](CVX_VornObject& child) { child.SetWeld(weld); });
     else
         Store(weld_, weld);
 }
@@ -117,7 +117,7 @@ Agreement CVX_VornObject::GetCutMaterialPreset(CVX_VornCutMaterialPreset& out) c
 
 bool CVX_VornObject::SetCutMaterialPreset(const CVX_VornCutMaterialPreset* preset)
 {
-    PassOn(*this, [&](CVX_VornObject& child) { return child.SetCutMaterialPreset(preset); });
+    PassToMembers(*this, [&](CVX_VornObject& child) { return child.SetCutMaterialPreset(preset); });
     if (HasNoMatrix())
         return true;
     if (!preset) {
@@ -143,7 +143,7 @@ bool CVX_VornObject::SetCutMaterialPreset(const CVX_VornCutMaterialPreset* prese
 void CVX_VornObject::UpdateCutMaterialPreset(const CVX_VornCutMaterialPreset& old_preset,
                                              const CVX_VornCutMaterialPreset& preset)
 {
-    PassOn(*this, [&](CVX_VornObject& child) { child.UpdateCutMaterialPreset(old_preset, preset); });
+    PassToMembers(*this, [&](CVX_VornObject& child) { child.UpdateCutMaterialPreset(old_preset, preset); });
     if (extras_ && extras_->cut_preset && extras_->cut_preset->IsSame(old_preset))
         extras_->cut_preset->CopyFrom(preset);
 }
@@ -250,7 +250,7 @@ Agreement CVX_VornObject::GetFillRule(FillRule& out) const
 void CVX_VornObject::SetFillRule(FillRule rule)
 {
     if (IsContainer()) {
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetFillRule(rule); });
+        PassToMembers(*this, [&](CVX_VornObject& child) { child.SetFillRule(rule); });
         return;
     }
     if (rule == fill_rule_)
@@ -273,7 +273,7 @@ Agreement CVX_VornObject::GetBlendMode(BlendMode& out) const
 void CVX_VornObject::SetBlendMode(BlendMode mode)
 {
     if (IsContainer())
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetBlendMode(mode); });
+        PassToMembers(*this, [&](CVX_VornObject& child) { child.SetBlendMode(mode); });
     else
         Store(blend_mode_, mode);
 }

@@ -52,7 +52,7 @@ Agreement CVX_VornObject::GetFillType(FillType& out) const
 void CVX_VornObject::SetFillType(FillType type)
 {
     if (IsContainer()) {
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetFillType(type); });
+        PassToMembers(*this, [&](CVX_VornObject& child) { child.SetFillType(type); });
         return;
     }
     if (type == FillType::Keep)
@@ -79,7 +79,7 @@ Agreement CVX_VornObject::GetFillColor(CVX_VornColor& out) const
 void CVX_VornObject::SetFillColor(const CVX_VornColor& color)
 {
     if (IsContainer()) {
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetFillColor(color); });
+        PassToMembers(*this, [&](CVX_VornObject& child) { child.SetFillColor(color); });
         return;
     }
     if (!IsChange(fill_color_ ? *fill_color_ : DefaultGray(), color))
@@ -100,7 +100,7 @@ Agreement CVX_VornObject::GetFillOpacity(double& out) const
 bool CVX_VornObject::SetFillOpacity(double opacity)
 {
     if (IsContainer())
-        return PassOn(*this, [&](CVX_VornObject& child) { return child.SetFillOpacity(opacity); });
+        return PassToMembers(*this, [&](CVX_VornObject& child) { return child.SetFillOpacity(opacity); });
     const double stored = std::max(opacity, 0.0);
     if (stored != fill_alpha_) {
         fill_alpha_ = stored;
@@ -125,7 +125,7 @@ CVX_VornGradient* CVX_VornObject::EditGradient()
 bool CVX_VornObject::SetGradient(const CVX_VornGradient* gradient, const Bounds* fit_to)
 {
     if (IsContainer())
-        return PassOn(*this, [&](CVX_VornObject& child) { return child.SetGradient(gradient, fit_to); });
+        return PassToMembers(*this, [&](CVX_VornObject& child) { return child.SetGradient(gradient, fit_to); });
     if (!gradient) {
         if (extras_)
             extras_->gradient.reset();
@@ -151,7 +151,7 @@ bool CVX_VornObject::SetGradient(const CVX_VornGradient* gradient, const Bounds*
 void CVX_VornObject::SetGradientGeometry(double x0, double y0, double x1, double y1)
 {
     if (IsContainer())
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetGradientGeometry(x0, y0, x1, y1); });
+        PassToMembers(*this, [&](CVX_VornObject& child) { child.SetGradientGeometry(x0, y0, x1, y1); });
     else if (CVX_VornGradient* gradient = EditGradient())
         gradient->SetEndPoints(x0, y0, x1, y1);
 }
@@ -179,7 +179,7 @@ CVX_VornObjectPattern* CVX_VornObject::GetPatternObject() const
 bool CVX_VornObject::SetPatternFill(const CVX_VornPatternFill* fill)
 {
     if (IsContainer())
-        return PassOn(*this, [&](CVX_VornObject& child) { return child.SetPatternFill(fill); });
+        return PassToMembers(*this, [&](CVX_VornObject& child) { return child.SetPatternFill(fill); });
     ToEffects(*this, LatticePath, [&](CVX_VornObject& effect) { effect.SetPatternFill(fill); });
     if (!fill) {
         if (extras_)
@@ -196,6 +196,17 @@ bool CVX_VornObject::SetPatternFill(const CVX_VornPatternFill* fill)
 
 // Stroke
 
+// A line that is given one color loses those that lie over it.
+template<class Call>
+static void GiveStroke(const CVX_VornObject& container, Call call)
+{
+    for (const ObjectPtr& child : container.Children()) {
+        if (child->name == ColoredLine && !child->Children().empty())
+            child->Children().back()->SetStrokeOpacity(0);
+    }
+    PassToMembers(container, call);
+}
+
 Agreement CVX_VornObject::GetStrokeType(StrokeType& out) const
 {
     if (IsContainer())
@@ -207,7 +218,7 @@ Agreement CVX_VornObject::GetStrokeType(StrokeType& out) const
 void CVX_VornObject::SetStrokeType(StrokeType type)
 {
     if (IsContainer()) {
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetStrokeType(type); });
+        GiveStroke(*this, [&](CVX_VornObject& child) { child.SetStrokeType(type); });
         return;
     }
     if (type == StrokeType::Keep || type == stroke_type_)
@@ -236,7 +247,7 @@ Agreement CVX_VornObject::GetStrokeColor(CVX_VornColor& out) const
 void CVX_VornObject::SetStrokeColor(const CVX_VornColor& color)
 {
     if (IsContainer()) {
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetStrokeColor(color); });
+        GiveStroke(*this, [&](CVX_VornObject& child) { child.SetStrokeColor(color); });
         return;
     }
     if (!IsChange(stroke_color_ ? *stroke_color_ : DefaultGray(), color))
@@ -290,7 +301,7 @@ Agreement CVX_VornObject::GetPen(const CVX_VornPen*& out) const
 void CVX_VornObject::SetPen(const CVX_VornPen* pen)
 {
     if (IsContainer()) {
-        PassOn(*this, [&](CVX_VornObject& child) { child.SetPen(pen); });
+        GiveStroke(*this, [&](CVX_VornObject& child) { child.SetPen(pen); });
         return;
     }
     if (!pen) {
@@ -410,7 +421,7 @@ CVX_VornLineStyle* CVX_VornObject::GetDashStyle() const
 void CVX_VornObject::ApplyStyleRecord(const CVX_VornDefaultStyle& style, ApplyStyleFlags flags)
 {
     if (IsContainer()) {
-        PassOn(*this, [&](CVX_VornObject& child) { child.ApplyStyleRecord(style, flags); });
+        PassToMembers(*this, [&](CVX_VornObject& child) { child.ApplyStyleRecord(style, flags); });
         return;
     }
     if (flags & ApplyFill) {

@@ -63,14 +63,11 @@ CVX_VornObject* OutermostGroup(const CVX_VornObject& object)
     return outermost;
 }
 
-bool IsMereCover(const CVX_VornObject& group, const CVX_VornObject& child)
+bool IsMereLook(const CVX_VornObject& object)
 {
-    return group.GetClipMode() != ClipMode::None && child.GetType() != CVX_VornObjectType::Image && child.IsVisible() &&
-           !child.CanBeCut();
+    const std::wstring_view name = object.name.GetText();
+    return name.starts_with('<') && (name == OpacityMask || name == ColoredLine || name == MaskArea);
 }
-
-// Tells it from masks that users make
-constexpr wchar_t OpacityMask[] = L"<opacity>";
 
 void SetGroupOpacity(CVX_VornObject& group, double opacity, const Bounds& area)
 {

@@ -12,9 +12,10 @@ CVX_VornObject* OutermostGroup(const CVX_VornObject& object); // around it; laye
 // The outermost group of the object that is drawn first. The page must have numbered its objects.
 CVX_VornObject* FindFirstInOrder(const ObjectLinks& objects);
 bool InsertBehind(ObjectPtr&& object, CVX_VornObject* reference); // at the very back when that is the root
-// Whether the child only masks or clips others, or is shown through such a mask: it is never cut, and no outline to
-// compute with.
-bool IsMereCover(const CVX_VornObject& group, const CVX_VornObject& child);
+// Masks and areas of color that drawings need to look right, told by their names. They are never cut, are no outlines
+// to compute with, and keep their looks whatever their group is given.
+inline constexpr wchar_t OpacityMask[] = L"<opacity>", ColoredLine[] = L"<stroke>", MaskArea[] = L"<area>";
+bool IsMereLook(const CVX_VornObject& object);
 
 // Groups have no opacity. Where members cover each other, the lower ones must not show through, so a mask takes it.
 // The area is what they cover, in their coordinates. Whoever takes the group apart gives it to the members.

@@ -112,7 +112,7 @@ private:
         if (groups == Groups::Kept && object.GetClipMode() != ClipMode::None && !options_.compatible)
             return WriteClipGroup(object, parent);
         auto group = groups == Groups::Kept ? std::make_unique<CVX_SvgGroup>() : nullptr;
-        const bool has_mere_cover = IsMereCover(object, *object.Children().back());
+        const bool has_mere_cover = IsMereLook(*object.Children().back());
         for (const ObjectPtr& child : object.Children()) {
             if (!has_mere_cover || child != object.Children().back())
                 WriteObject(*child, group ? group.get() : parent, groups);

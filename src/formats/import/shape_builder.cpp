@@ -1,6 +1,7 @@
 #include "formats/import/shape_builder.h"
 
 #include "document/objects/group.h"
+#include "document/objects/object_tree.h"
 #include "document/pictures/image_object.h"
 #include "document/pictures/pattern_fill.h"
 #include "imaging/image.h"
@@ -131,6 +132,7 @@ void SetDashStyle(CVX_VornObject& shape, CVX_VornLineStyle style)
 ObjectPtr MakePlainArea(const Bounds& box, double opacity)
 {
     auto area = std::make_unique<CVX_VornObjectShape>();
+    area->name = MaskArea;
     area->Path().MoveTo({box.left, box.top});
     for (const Point corner : {Point{box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}})
         area->Path().LineTo(corner);
@@ -155,7 +157,7 @@ ObjectPtr MakeMaskedLine(CVX_VornObject& shape, const Bounds& box, double opacit
 
     const double reach = ValueOf(shape, &CVX_VornObject::GetStrokeWidth); // corners of 60°
     auto group = std::make_unique<CVX_VornObjectGroup>();
-    group->name = L"<stroke>";
+    group->name = ColoredLine;
     group->AddChild(MakePlainArea({box.left - reach, box.top - reach, box.right + reach, box.bottom + reach}, opacity));
     group->AddChild(std::move(line));
     group->SetClipMode(ClipMode::Mask);

@@ -312,6 +312,16 @@ TEST(SvgImport, GroupsFadeAsAWhole)
     EXPECT_EQ(BoundsOf(group.GetChild(2)), "0,-1 16,11"); // with the stroke
     EXPECT_FALSE(group.GetChild(2)->CanBeCut());
     EXPECT_EQ(CollectPathBearingObjects(*root).size(), 2u) << "an offset goes around the shapes, not around the mask";
+    root->SetFillColor(CVX_VornColor::FromColorRef(0));
+    root->SetCutDrawType(CutDrawType::Cut);
+    EXPECT_EQ(Paints(root), "000000 000000/ff0000 ffffff@0.5") << "what the group is given is not for its mask";
+    EXPECT_FALSE(group.GetChild(2)->CanBeCut());
+
+    const ObjectPtr line = Import("<linearGradient id='g'><stop/><stop offset='1' stop-color='red'/></linearGradient>"
+                                  "<path d='M0 0h9v9' fill='none' stroke='url(#g)'/>");
+    EXPECT_EQ(Paints(line), "none/7f0000 gradient none/ffffff");
+    line->SetStrokeColor(CVX_VornColor::FromColorRef(0xFF0000));
+    EXPECT_EQ(Paints(line), "none/0000ff gradient none/ffffff@0");
 }
 
 TEST(SvgImport, MarkersLieOnTheirNodes)
