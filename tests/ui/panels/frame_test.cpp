@@ -132,7 +132,7 @@ TEST_F(Frame, AGroupGetsItsHeightBack)
 
 TEST_F(Frame, RestsDuringThePreview)
 {
-    canvas.BeginPreview({[](auto&&...) {}, {}, false});
+    canvas.BeginPreview({[](auto&&...) {}, {}});
     RunMessages();
     EXPECT_FALSE(IsWindowEnabled(bar) || IsWindowEnabled(panel.GetSection(Style).GetWindow()));
     canvas.LeavePreview();
