@@ -323,6 +323,28 @@ enum : int {
     NextPane = 57680,
     PreviousPane = 57681,
 };
+void NamesItem(decltype(NewProject)); // items of dialogs send them too
+
+// The menu of the pen dialog
+namespace pens {
+enum Command : int { AddPenSet = 33280, RenamePenSet, RemovePenSet, AddColor, RenameColor, RemoveColor };
+void NamesItem(Command);
+} // namespace pens
+
+// The menu of the library's entries
+namespace library {
+enum Command : int {
+    AddToProject = 62801,
+    AddFavorite,
+    RemoveFavorite,
+    Details,
+    Tags,
+    DeleteFile,
+    AddFolder,
+    Import,
+    RemoveFolder,
+};
+} // namespace library
 
 // A list with a hundred numbers of its own. Further items get theirs far from all others.
 struct LongList {

@@ -136,7 +136,7 @@ void WriteNames(const NamedSources& sources, const fs::path& resources, const fs
         text +=
             "namespace dialog::" + line.name + " {\ninline constexpr DialogId Template{" + std::to_string(id) + "};\n";
         if (!items.empty())
-            text += "enum Item : int {\n" + EnumeratorsOf(items) + "};\n";
+            text += "enum Item : int {\n" + EnumeratorsOf(items) + "};\nvoid NamesItem(Item);\n";
         text += "}\n\n";
     }
     WriteConstants(folder / "texts.h", "text", "TextId", texts);

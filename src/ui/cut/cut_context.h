@@ -2,6 +2,9 @@
 #pragma once
 
 #include "devices/device.h"
+#include "resources/dialogs/cut.h"
+#include "resources/dialogs/cut_panes.h"
+#include "resources/dialogs/machine_control.h"
 #include "ui/toolkit/window.h"
 
 #include <any>
@@ -13,24 +16,25 @@ class CVX_VornWorkspaceUI;
 namespace end_code {
 enum : int {
     // The cut window
-    PrintAndCut = 1462,
-    CutterSettings = 1742,
-    TestCut = 1905,
-    SaveToFile = 1923,
-    SetOrigin = 2110,
-    ReplaceTool = 2201,
-    EditCalibration = 2411,
+    PrintAndCut = dialog::cut_settings::PrintAndCut,
+    SaveToFile = dialog::cut_settings::SaveToFile,
+    SetOrigin = dialog::cut_settings::SetOrigin,
+    EditCalibration = dialog::cut_settings::EditCalibration,
+    CutterSettings = dialog::general_pane::CutterSettings,
+    TestCut = dialog::general_pane::TestCut,
+    ReplaceTool = dialog::general_pane_of_knk_force::ReplaceTool,
 
     // The window before each job
-    CutJob = 1490,
-    Stop = 1491,
-    SkipJob = 1493,
+    CutJob = dialog::job_of_knk_force::CutJob,
+    Stop = dialog::job_of_knk_force::Stop,
+    SkipJob = dialog::job_of_knk_force::SkipJob,
 
     // Print and cut, and the calibration
-    Calibrate = 1449,
-    MarksDetected = 1451,
-    EditValues = 1462,
+    Calibrate = dialog::print_and_cut::Calibrate,
+    MarksDetected = dialog::print_and_cut::Next,
+    EditValues = dialog::calibrate_laser::EditValues,
 };
+void NamesItem(decltype(Calibrate));
 } // namespace end_code
 
 // Lasts from one print-and-cut window of a cut to the next.

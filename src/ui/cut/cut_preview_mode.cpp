@@ -43,17 +43,20 @@ public:
     }
 
 private:
+    using enum dialog::preview_options::Item;
     struct Option {
-        int item;
+        ItemId item;
         bool CVX_VornPreferences::*value;
     };
     static constexpr Option options[] = {
-        {2020, &CVX_VornPreferences::show_preview_cut},       {2021, &CVX_VornPreferences::show_preview_draw},
-        {2023, &CVX_VornPreferences::show_preview_print},     {1507, &CVX_VornPreferences::show_preview_pen_colors},
-        {1169, &CVX_VornPreferences::show_preview_reg_marks}, {1505, &CVX_VornPreferences::show_preview_print_margins},
-        {1506, &CVX_VornPreferences::show_preview_nodes},
+        {ShowCut, &CVX_VornPreferences::show_preview_cut},
+        {ShowDraw, &CVX_VornPreferences::show_preview_draw},
+        {ShowPrint, &CVX_VornPreferences::show_preview_print},
+        {ShowPenColors, &CVX_VornPreferences::show_preview_pen_colors},
+        {ShowMarks, &CVX_VornPreferences::show_preview_reg_marks},
+        {ShowMargins, &CVX_VornPreferences::show_preview_print_margins},
+        {ShowNodes, &CVX_VornPreferences::show_preview_nodes},
     };
-    using enum dialog::preview_options::Item;
 
     void BindControls() override
     {
@@ -77,7 +80,7 @@ private:
             boxes_[i].SetChecked(GetPreferences().*options[i].value);
     }
 
-    bool OnCommand(int id, Notice) override
+    bool OnCommand(ItemId id, Notice) override
     {
         if (id == IDOK || id == IDCANCEL)
             return OnClose();
@@ -167,7 +170,7 @@ void CutPreviewMode::RenderCutPreview(CVX_GraphicsContext& context) const
 
 // ---- The mode ----
 
-CutPreviewMode::CutPreviewMode(CVX_VornWorkspaceUI& workspace, std::vector<int> bars)
+CutPreviewMode::CutPreviewMode(CVX_VornWorkspaceUI& workspace, std::vector<ItemId> bars)
     : workspace_(workspace), bars_(std::move(bars)),
       options_(std::make_unique<CVX_VornPreviewOptionsDialog4>(workspace))
 {
@@ -219,6 +222,6 @@ void CutPreviewMode::LeaveCutPreviewMode()
 
 void CutPreviewMode::EnableBars(bool enabled)
 {
-    for (const int bar : bars_)
+    for (const ItemId bar : bars_)
         workspace_.Item(bar).Enable(enabled);
 }

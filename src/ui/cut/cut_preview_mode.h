@@ -13,7 +13,7 @@ class CVX_VornWorkspaceUI;
 class CutPreviewMode {
 public:
     // `bars`: the items of the main window that take no input meanwhile
-    CutPreviewMode(CVX_VornWorkspaceUI& workspace, std::vector<int> bars);
+    CutPreviewMode(CVX_VornWorkspaceUI& workspace, std::vector<ItemId> bars);
     ~CutPreviewMode();
 
     void OnCutPreview(); // of the current page
@@ -25,7 +25,7 @@ private:
     void RenderCutPreview(CVX_GraphicsContext& context) const;
 
     CVX_VornWorkspaceUI& workspace_;
-    const std::vector<int> bars_;
+    const std::vector<ItemId> bars_;
     const std::unique_ptr<CVX_VornPreviewOptionsDialog4> options_;
     std::vector<CVX_Window> hidden_windows_;
 

@@ -31,7 +31,7 @@ private:
         CVX_PleaseWaitDialog::InitControls();
         deadline_timer_.Once(static_cast<int>(deadline_));
     }
-    bool OnCommand(int id, Notice) override { return id != IDCANCEL || OnClose(); }
+    bool OnCommand(ItemId id, Notice) override { return id != IDCANCEL || OnClose(); }
     bool OnClose() override
     {
         progress.cancelled = true;

@@ -96,13 +96,13 @@ bool DesignDialog::OnShowWindow(bool shown)
     return BoundDialog::OnShowWindow(shown);
 }
 
-ValueBox& DesignDialog::Length(int id, ValueBox::Binding inches)
+ValueBox& DesignDialog::Length(ItemId id, ValueBox::Binding inches)
 {
     const MatUnits units = workspace_.GetUnits();
     return Value(id, std::move(inches), MeasureUnitOf(units), UnitFactor(units), 3);
 }
 
-ValueBox& DesignDialog::Length(int id, double& inches)
+ValueBox& DesignDialog::Length(ItemId id, double& inches)
 {
     return Length(id, Bind(inches));
 }
@@ -139,7 +139,7 @@ EditScope& DesignDialog::Edit(std::wstring_view name, Record record)
 
 // ---- What the user does ----
 
-bool DesignDialog::OnCommand(int id, Notice notice)
+bool DesignDialog::OnCommand(ItemId id, Notice notice)
 {
     if (id == IDOK && notice == Notice::Clicked) {
         if (ControlsToData() && Apply())

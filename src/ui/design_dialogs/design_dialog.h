@@ -33,8 +33,8 @@ protected:
     virtual void Preview() {}             // from the settings as they are
 
     // In the project's units, with three decimals.
-    ValueBox& Length(int id, double& inches);
-    ValueBox& Length(int id, ValueBox::Binding inches);
+    ValueBox& Length(ItemId id, double& inches);
+    ValueBox& Length(ItemId id, ValueBox::Binding inches);
 
     // ---- Previews and the document ----
 
@@ -50,7 +50,7 @@ protected:
     CVX_VornPage& Page() const { return *workspace_.GetCurrentPage(); }
     CVX_VornSelection& Selection() const { return *workspace_.GetSelection(); }
 
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     bool OnClose() override;
     bool OnShowWindow(bool shown) override;
 

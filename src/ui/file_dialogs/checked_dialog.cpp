@@ -10,18 +10,18 @@ ValueBox& CheckedDialog::Limit(const Range& range)
     return range.box->Within(range.minimum - slack, range.maximum + slack).Required().Confirming();
 }
 
-ValueBox& CheckedDialog::Whole(int id, int& value, int minimum, int maximum)
+ValueBox& CheckedDialog::Whole(ItemId id, int& value, int minimum, int maximum)
 {
     const ValueBox::Steps range = {double(minimum), double(maximum), 1};
     return Limit({&Number(id, value).Arrows(range), range.minimum, range.maximum, false});
 }
 
-ValueBox& CheckedDialog::Decimal(int id, double& value, ValueBox::Steps range, int decimals)
+ValueBox& CheckedDialog::Decimal(ItemId id, double& value, ValueBox::Steps range, int decimals)
 {
     return Limit({&Number(id, value, decimals).Arrows(range), range.minimum, range.maximum, false});
 }
 
-ValueBox& CheckedDialog::Inches(int id, double& inches, double minimum, double maximum)
+ValueBox& CheckedDialog::Inches(ItemId id, double& inches, double minimum, double maximum)
 {
     const Range range = {&Length(id, inches), minimum, maximum, true};
     ShowInUnits(range);

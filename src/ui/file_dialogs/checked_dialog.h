@@ -8,10 +8,10 @@ public:
     using DesignDialog::DesignDialog;
 
 protected:
-    ValueBox& Whole(int id, int& value, int minimum, int maximum);
-    ValueBox& Decimal(int id, double& value, ValueBox::Steps range, int decimals);
-    ValueBox& Inches(int id, double& inches, double minimum, double maximum); // shown in the dialog's units
-    void SetUnits(MatUnits units);                                            // at first the project's
+    ValueBox& Whole(ItemId id, int& value, int minimum, int maximum);
+    ValueBox& Decimal(ItemId id, double& value, ValueBox::Steps range, int decimals);
+    ValueBox& Inches(ItemId id, double& inches, double minimum, double maximum); // shown in the dialog's units
+    void SetUnits(MatUnits units);                                               // at first the project's
 
     bool ControlsToData() override;
 

@@ -96,7 +96,7 @@ protected:
     }
 
     template<class Stored, class Value>
-    void StoreIfEnabled(int id, Stored& stored, const Value& value)
+    void StoreIfEnabled(ItemId id, Stored& stored, const Value& value)
     {
         if (Item(id).IsEnabled() && Item(id).IsVisible())
             stored = static_cast<Stored>(value);
@@ -159,10 +159,10 @@ private:
         EnableItems({Tiled}, HasTiles());
         if (options_.compatible)
             options_.resolution = 72;
-        OnSettingChanged(0);
+        OnSettingChanged({});
     }
 
-    void OnSettingChanged(int) override
+    void OnSettingChanged(ItemId) override
     {
         EnableItems({Resolution}, options_.units == ExportUnits::Pixels && !options_.compatible);
     }
@@ -216,10 +216,10 @@ private:
         });
         Color(ShadowColor, picture_.shadow_color);
         Check(PerObject, picture_.shadow_per_object);
-        OnSettingChanged(0);
+        OnSettingChanged({});
     }
 
-    void OnSettingChanged(int) override
+    void OnSettingChanged(ItemId) override
     {
         EnableItems({Background}, !picture_.transparent);
         EnableItems({BorderX, BorderY}, picture_.crop);

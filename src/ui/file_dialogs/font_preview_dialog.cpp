@@ -72,13 +72,13 @@ private:
         RequestPreview();
     }
 
-    void OnRowChanged(int, RowChange, int) override { OnFontChosen(); }
-    void OnRowDoubleClicked(int, int) override
+    void OnRowChanged(ItemId, RowChange, int) override { OnFontChosen(); }
+    void OnRowDoubleClicked(ItemId, int) override
     {
         Later([this] { OnCommand(IDOK, Notice::Clicked); });
     }
 
-    bool OnDrawItem(int id, const DrawnItem& item) override
+    bool OnDrawItem(ItemId id, const DrawnItem& item) override
     {
         if (id == Fonts)
             samples_.Draw(item.row, item, theme::Field);

@@ -13,19 +13,8 @@ class CVX_VornImageFxDialog : public CheckedDialog {
 protected:
     using CheckedDialog::CheckedDialog;
 
-    enum {
-        FirstSlider = 3001,
-        FirstBox,
-        SecondSlider,
-        SecondBox,
-        Method,
-        Dither,
-        Matrix,
-        Pattern,
-        NoImage = 3090,
-        AutoPreview,
-        ShowPreview,
-    };
+    using enum dialog::brightness_contrast::Item;
+    using enum dialog::grayscale::Item;
 
     virtual CVX_VornImageFx& Effect() = 0;
     virtual void BindSettings() = 0;
@@ -56,10 +45,10 @@ private:
         ShowItems({NoImage}, images.empty());
         EnableItems({IDOK, ShowPreview}, !images.empty());
         Effect().Prepare(Selection());
-        OnSettingChanged(0);
+        OnSettingChanged({});
     }
 
-    void OnSettingChanged(int) override
+    void OnSettingChanged(ItemId) override
     {
         EnableSettings();
         is_stale_ = true;
@@ -72,7 +61,7 @@ private:
         is_sliding_ = request == TB_THUMBTRACK;
         CheckedDialog::OnHScroll(request, slider);
         if (is_stale_)
-            OnSettingChanged(0);
+            OnSettingChanged({});
         return true;
     }
 

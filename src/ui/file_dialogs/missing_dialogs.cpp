@@ -20,16 +20,16 @@ class MissingDialog : public CVX_Dialog {
 protected:
     MissingDialog(TextId text_id, std::wstring name) : name_(std::move(name)), text_id_(text_id) {}
 
-    void SetUp(const CVX_Control& growing, std::initializer_list<int> below)
+    void SetUp(const CVX_Control& growing, std::initializer_list<ItemId> below)
     {
         using namespace anchor;
-        CVX_Window label = Item(message_item);
+        CVX_Window label = Item(dialog::missing_image::Message);
         label.SetText(Format(ProgramText(text_id_), name_));
         anchors_.Add(label, GrowWidth);
         anchors_.Add(growing, GrowWidth | GrowHeight);
-        for (const int item : below)
+        for (const ItemId item : below)
             anchors_.Add(Item(item), MoveY);
-        for (const int button : {IDOK, IDCANCEL})
+        for (const ItemId button : {IDOK, IDCANCEL})
             anchors_.Add(Item(button), MoveX | MoveY);
         first_size_ = GetSize();
     }
@@ -42,8 +42,6 @@ protected:
     const std::wstring name_;
 
 private:
-    static constexpr int message_item = 100;
-
     const TextId text_id_;
     ControlAnchors anchors_;
     SIZE first_size_;
@@ -68,7 +66,7 @@ protected:
         SetUp(picture_, {Browse, Path});
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == Browse && notice == Notice::Clicked)
             ChoosePicture();
@@ -138,13 +136,13 @@ protected:
         list_.ScrollToTop(first);
     }
 
-    bool OnDrawItem(int, const DrawnItem& item) override
+    bool OnDrawItem(ItemId, const DrawnItem& item) override
     {
         samples_.Draw(item.row, item, theme::Field);
         return true;
     }
 
-    void OnRowDoubleClicked(int, int) override { OnCommand(IDOK, Notice::Clicked); }
+    void OnRowDoubleClicked(ItemId, int) override { OnCommand(IDOK, Notice::Clicked); }
 
     bool ControlsToData() override
     {

@@ -65,7 +65,7 @@ private:
         return rows;
     }
 
-    void OnRowChanged(int, RowChange change, int row) override
+    void OnRowChanged(ItemId, RowChange change, int row) override
     {
         if (is_filling_)
             return;

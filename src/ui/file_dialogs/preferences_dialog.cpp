@@ -35,7 +35,7 @@ private:
         return values_.*member;
     }
 
-    void Switches(std::initializer_list<std::pair<int, bool Values::*>> switches)
+    void Switches(std::initializer_list<std::pair<ItemId, bool Values::*>> switches)
     {
         for (const auto& [id, member] : switches)
             Check(id, Edited(member));
@@ -60,7 +60,7 @@ private:
         AddPage(Tabs, dialog::preferences_grid::Template, text::Grid);
         Inches(GridLines, Edited(&Values::user_grid_hdistance), 0.01, 20);
         Whole(Subdivision, Edited(&Values::user_grid_hsubdivisions), 1, 20);
-        OnSettingChanged(0);
+        OnSettingChanged({});
     }
 
     void BindEditing()
@@ -124,7 +124,7 @@ private:
         ShowItems({OlderAccountLabel, OlderAccountName, OlderAccountButton}, older.has_value());
     }
 
-    void OnSettingChanged(int) override
+    void OnSettingChanged(ItemId) override
     {
         EnableItems({PreviewOutlines}, show_previews_);
         EnableItems({SimplifyThreshold}, values_.auto_simplify);

@@ -50,7 +50,7 @@ private:
         AddPage(Tabs, dialog::project_notes::Template, text::Notes);
         for (int index = 0; index < std::ssize(fields); index++) {
             texts_[index] = (project_.info.*fields[index]).ToStdString();
-            Text(Title + index, texts_[index]);
+            Text(ItemId(Title + index), texts_[index]);
         }
         AddList(colors_, text::Colors, {text::Color, text::Objects});
         AddList(fonts_, text::Fonts, {text::Font, text::Glyphs});
@@ -84,7 +84,7 @@ private:
         anchors_.Add(counts.note, MoveY);
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == Pages && notice == Notice::Chosen)
             ShowCounts();

@@ -158,7 +158,7 @@ private:
 
     bool HasContours() const { return result_.outlines && result_.outlines->CountSubpaths(true) > 0; }
 
-    void OnSettingChanged(int id) override
+    void OnSettingChanged(ItemId id) override
     {
         EnableSettings();
         if (id == Opacity || id == ShowNodes)
@@ -190,7 +190,7 @@ private:
         is_filling_ = false;
     }
 
-    void OnRowChanged(int, RowChange, int) override
+    void OnRowChanged(ItemId, RowChange, int) override
     {
         if (is_filling_)
             return;

@@ -302,7 +302,7 @@ private:
 
 } // namespace
 
-void FillCategoryList(const CVX_Dialog& dialog, int id)
+void FillCategoryList(const CVX_Dialog& dialog, ItemId id)
 {
     CVX_ControlDropList list;
     list.Attach(id, dialog);

@@ -16,4 +16,4 @@ CVX_VornFileEntry* AskForNewFolder(CVX_VornWorkspaceUI& workspace, CVX_VornMyLib
 bool ImportIntoLibrary(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& manager, const CVX_FilePath& folder,
                        const CVX_FilePathList& files, CVX_Window owner);
 
-void FillCategoryList(const CVX_Dialog& dialog, int drop_list);
+void FillCategoryList(const CVX_Dialog& dialog, ItemId drop_list);

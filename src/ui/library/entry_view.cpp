@@ -157,7 +157,7 @@ void EntryView::OnPaint(HDC dc)
     theme::DrawIcon(dc, {0, 0, 16, theme::ControlHeight}, search_icon_.Get(), {});
 }
 
-bool EntryView::OnCommand(int id, Notice notice)
+bool EntryView::OnCommand(ItemId id, Notice notice)
 {
     if (id == SearchBox && notice == Notice::Edited) {
         search_timer_.Once(search_delay);

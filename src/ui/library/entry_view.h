@@ -3,6 +3,7 @@
 
 #include "resources/dialogs/library.h"
 #include "resources/icons.h"
+#include "ui/command_ids.h"
 #include "ui/library/entry_grid.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/edit_box.h"
@@ -20,17 +21,8 @@ public:
         Choose, // one of them, for a dialog
     };
     using enum dialog::entry_view::Item;
-    enum Command {
-        AddToProject = 62801,
-        AddFavorite,
-        RemoveFavorite,
-        Details,
-        Tags,
-        DeleteFile,
-        AddFolder,
-        Import,
-        RemoveFolder,
-    };
+    using enum command::library::Command;
+    using Command = command::library::Command;
 
     EntryView(CVX_VornWorkspaceUI& workspace, CVX_VornMyLibraryManager& manager, Purpose purpose);
     ~EntryView() override;
@@ -69,7 +61,7 @@ private:
     void BindControls() override;
     void OnSize(int width, int height) override;
     void OnPaint(HDC dc) override;
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     void OnDropFile(const CVX_FilePath& file, int x, int y) override;
 
     void Fill(bool read_again);

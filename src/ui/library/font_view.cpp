@@ -141,7 +141,7 @@ void LibraryFontView::OnPaint(HDC dc)
     theme::DrawIcon(dc, {0, 0, 16, theme::ControlHeight}, search_icon_.Get(), {});
 }
 
-bool LibraryFontView::OnDrawItem(int id, const DrawnItem& item)
+bool LibraryFontView::OnDrawItem(ItemId id, const DrawnItem& item)
 {
     if (id == Fonts)
         samples_.Draw(item.row, item, theme::Field);
@@ -209,7 +209,7 @@ void LibraryFontView::ToggleFavorite()
         workspace_.AddFontToList(*font);
 }
 
-bool LibraryFontView::OnCommand(int id, Notice notice)
+bool LibraryFontView::OnCommand(ItemId id, Notice notice)
 {
     if ((id == SearchBox && notice == Notice::Edited) || (id == Lists && notice == Notice::Chosen))
         Refresh();
@@ -220,7 +220,7 @@ bool LibraryFontView::OnCommand(int id, Notice notice)
     return true;
 }
 
-void LibraryFontView::OnRowChanged(int id, RowChange change, int row)
+void LibraryFontView::OnRowChanged(ItemId id, RowChange change, int row)
 {
     const CVX_VornFont* font = samples_.GetFont(row);
     if (id != Fonts || change != RowChange::Selected || holds_notifications_ || !font)

@@ -42,9 +42,9 @@ private:
     void BindControls() override;
     void OnSize(int width, int height) override;
     void OnPaint(HDC dc) override;
-    bool OnCommand(int id, Notice notice) override;
-    void OnRowChanged(int id, RowChange change, int row) override;
-    bool OnDrawItem(int id, const DrawnItem& item) override;
+    bool OnCommand(ItemId id, Notice notice) override;
+    void OnRowChanged(ItemId id, RowChange change, int row) override;
+    bool OnDrawItem(ItemId id, const DrawnItem& item) override;
 
     FontView GetList() const;
     const CVX_VornFont* GetSelectedFont() const { return samples_.GetFont(fonts_.GetSelectedIndex()); }

@@ -48,7 +48,7 @@ private:
 
         const int middle = list_.GetRectInParent().right;
         for (const CVX_Window& item : GetChildren()) {
-            const int id = item.GetItemId();
+            const ItemId id = item.GetItemId();
             if (id != IDOK && id != IDCANCEL && item.GetLeft() >= middle)
                 anchors_.Add(item, anchor::MoveX);
         }
@@ -163,7 +163,7 @@ private:
         return index >= 0 && index < std::ssize(data_.GetItems()) ? data_.GetItems()[index].get() : nullptr;
     }
 
-    void OnRowChanged(int id, RowChange, int) override
+    void OnRowChanged(ItemId id, RowChange, int) override
     {
         if (id == List && !is_storing_)
             ShowSelectedItem();

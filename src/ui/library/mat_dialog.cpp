@@ -102,7 +102,7 @@ private:
             view_.ShowDefaultFolder();
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (notice != Notice::Chosen || (id != Variant && id != Size))
             return CheckedDialog::OnCommand(id, notice);
@@ -199,7 +199,7 @@ private:
         EnableItems({FillColor}, design_ && record_.use_fill_color);
     }
 
-    void OnSettingChanged(int) override
+    void OnSettingChanged(ItemId) override
     {
         EnableItems({FillColor}, design_ && record_.use_fill_color);
         ShowOnPage();

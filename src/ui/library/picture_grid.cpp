@@ -30,7 +30,7 @@ PictureGrid::~PictureGrid()
         worker.thread.Detach(); // a drawing can take long, and nobody needs it any more
 }
 
-void PictureGrid::Attach(int id, int scroll_bar_id, const CVX_Dialog& dialog)
+void PictureGrid::Attach(ItemId id, ItemId scroll_bar_id, const CVX_Dialog& dialog)
 {
     CVX_Control::Attach(id, dialog);
     scroll_bar_.Attach(scroll_bar_id, dialog);

@@ -18,7 +18,7 @@ public:
     PictureGrid(int picture_size, bool has_captions);
     ~PictureGrid() override;
 
-    void Attach(int id, int scroll_bar_id, const CVX_Dialog& dialog);
+    void Attach(ItemId id, ItemId scroll_bar_id, const CVX_Dialog& dialog);
     void Place(const CVX_Rect& area); // with its scroll bar
     void SetEmptyText(std::wstring text);
 

@@ -40,9 +40,9 @@ MainWindow::CVX_VornWorkspaceDialog()
     online_ = std::make_unique<OnlineServices>(*this);
     printing_ = std::make_unique<Printing>(*this);
     cut_ui_ = std::make_unique<CVX_VornCutUI>(*this);
-    cut_preview_ =
-        std::make_unique<CutPreviewMode>(*this, std::vector<int>{place::QuickBar, place::ToolOptions, place::Tools,
-                                                                 place::Properties, place::SideBar, place::StatusBar});
+    cut_preview_ = std::make_unique<CutPreviewMode>(*this, std::vector<ItemId>{place::QuickBar, place::ToolOptions,
+                                                                               place::Tools, place::Properties,
+                                                                               place::SideBar, place::StatusBar});
 }
 
 MainWindow::~CVX_VornWorkspaceDialog()
@@ -108,7 +108,7 @@ void MainWindow::BindControls()
     });
 }
 
-void MainWindow::PutInPlace(CVX_Dialog& bar, DialogId dialog_template, int item)
+void MainWindow::PutInPlace(CVX_Dialog& bar, DialogId dialog_template, ItemId item)
 {
     const CVX_Rect area = TakePlace(item);
     bar.CreateChild(dialog_template, &area, *this, true);
@@ -119,13 +119,13 @@ void MainWindow::PutInPlace(CVX_Dialog& bar, DialogId dialog_template, int item)
 void MainWindow::LayOut()
 {
     enum Edge { Left, Top, Right, Bottom };
-    const auto put = [this](int item, const CVX_Rect& area, bool shown = true) {
+    const auto put = [this](ItemId item, const CVX_Rect& area, bool shown = true) {
         CVX_Window window = Item(item);
         if (window.GetRectInParent() != area)
             window.SetRect(area);
         window.Show(shown && !welcome_mode_);
     };
-    const auto cut = [this](CVX_Rect& room, Edge edge, int item) {
+    const auto cut = [this](CVX_Rect& room, Edge edge, ItemId item) {
         const CVX_Rect now = Item(item).GetScreenRect();
         CVX_Rect strip = room;
         switch (edge) {
@@ -139,7 +139,7 @@ void MainWindow::LayOut()
     CVX_Rect room = GetClientRect();
     if (welcome_mode_)
         start_view_->SetRect({0, 0, room.Width(), room.Height()});
-    const auto take = [&](Edge edge, int item, bool shown = true) {
+    const auto take = [&](Edge edge, ItemId item, bool shown = true) {
         CVX_Rect rest = room;
         put(item, cut(rest, edge, item), shown);
         if (shown)
@@ -206,7 +206,7 @@ void MainWindow::SetWelcomeMode(bool shown)
             start_view_ = std::make_unique<CVX_VornTransparentBgUI>(*this);
         DeliverChanges(); // it takes a picture of the window
         start_view_->Enter();
-        start_view_->SetItemId(place::StartView);
+        start_view_->SetItemId(start_view_item);
         HideFloatingWindows();
     } else if (!shown && welcome_mode_) {
         start_view_->Leave(); // and stays alive: this may be the work of one of its buttons
@@ -278,7 +278,7 @@ bool MainWindow::IsBusy() const
 }
 
 // A key that is pressed in the middle of a drag would pull the objects from under it.
-bool MainWindow::OnCommand(int id, Notice)
+bool MainWindow::OnCommand(ItemId id, Notice)
 {
     return canvas_->IsDragging() || RunCommand(id);
 }

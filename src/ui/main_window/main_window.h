@@ -12,6 +12,7 @@
 
 #include "document/objects/object_list.h"
 #include "operations/tracing/trace_params.h"
+#include "resources/dialogs/main_window.h"
 #include "ui/main_window/commands/commands.h"
 #include "ui/toolkit/clipboard.h"
 #include "ui/toolkit/controls/scroll_bar.h"
@@ -37,25 +38,8 @@ class MainMenu;
 class OnlineServices;
 class Printing;
 
-// Items of the window's template
-namespace place {
-enum : int {
-    QuickBar = 1920,
-    ToolOptions = 1899,
-    Tools = 1898,
-    ProjectBar = 2244,
-    MenuButton = 1131,
-    Canvas = 1079,
-    VerticalScrollBar = 1680,
-    HorizontalScrollBar = 1689,
-    PageBar = 1106,
-    SplitBar = 1901,
-    Properties = 1902,
-    SideBar = 1900,
-    StatusBar = 1939,
-    StartView = 968,
-};
-} // namespace place
+namespace place = dialog::workspace;
+inline constexpr ItemId start_view_item{dialog::start_view::Template};
 
 // What waits for the answer to "Save changes before closing?"
 enum class PendingAction { None = 0, Open = 2, Exit = 3, Update = 5, Close = 6, CloseAll = 7 };
@@ -140,7 +124,7 @@ public:
     // ---- The layout ----
 
     // A bar takes the place of the template's item and its number. Heights and widths stay those that they have.
-    void PutInPlace(CVX_Dialog& bar, DialogId dialog_template, int item);
+    void PutInPlace(CVX_Dialog& bar, DialogId dialog_template, ItemId item);
     void LayOut();                          // after a bar was shown, hidden or sized
     void ResizePropertiesPanel(int pixels); // it grows to the left
     CVX_Rect GetPropertiesArea() const;
@@ -153,7 +137,7 @@ protected:
     void OnInitDialog() override;
     void BindControls() override;
     void OnSize(int width, int height) override;
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     bool OnClose() override;
     void OnEndSession() override;
     bool OnMouseWheel(int turn, UINT keys) override;

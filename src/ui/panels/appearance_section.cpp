@@ -2,6 +2,7 @@
 #include "document/objects/object_containers.h"
 #include "document/style/default_style.h"
 #include "document/style/line_style.h"
+#include "resources/dialogs/panels.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
 #include "ui/panels/section.h"
@@ -15,24 +16,7 @@
 
 namespace {
 
-namespace item {
-enum : int {
-    FillKind = 1692,
-    FillSwatch = 1204,
-    FillSlider = 1805,
-    FillOpacity = 1599,
-    StrokeKind = 1075,
-    StrokeSwatch = 1206,
-    StrokeSlider = 1806,
-    StrokeOpacity = 1600,
-    Width = 1914,
-    MiterLimit = 1915,
-    FirstJoin = 1916, // three of each, in the order of their codes
-    FirstCap = 1411,
-    LineStyle = 1189,
-    EditLineStyle = 1143,
-};
-} // namespace item
+namespace item = dialog::appearance_section; // three joins and three caps, in the order of their codes
 
 using Property = CVX_UndoRecorder::Property;
 
@@ -79,11 +63,11 @@ private:
         AddTip(item::EditLineStyle, text::ClickToEditTheLineStyle);
         for (const IconButton& button :
              {IconButton{item::FirstJoin, icon::MiterJoin, text::MiterStrokeWithPointedCorners},
-              {item::FirstJoin + 1, icon::RoundJoin, text::RoundStrokeWithRoundedCorners},
-              {item::FirstJoin + 2, icon::BevelJoin, text::BevelStrokeWithSquaredCorners},
+              {ItemId(item::FirstJoin + 1), icon::RoundJoin, text::RoundStrokeWithRoundedCorners},
+              {ItemId(item::FirstJoin + 2), icon::BevelJoin, text::BevelStrokeWithSquaredCorners},
               {item::FirstCap, icon::ButtCap, text::ButtStrokeWithSquaredEnds},
-              {item::FirstCap + 1, icon::RoundCap, text::RoundStrokeWithSemicircularEnds},
-              {item::FirstCap + 2, icon::SquareCap, text::SquareStrokeWithSquaredEndsThat}})
+              {ItemId(item::FirstCap + 1), icon::RoundCap, text::RoundStrokeWithSemicircularEnds},
+              {ItemId(item::FirstCap + 2), icon::SquareCap, text::SquareStrokeWithSquaredEndsThat}})
             BindButton(button);
     }
 
@@ -265,13 +249,13 @@ private:
     void ShowCapAndJoin(std::optional<StrokeCap> cap, std::optional<StrokeJoin> join)
     {
         for (int code = 0; code < 3; code++) {
-            SetChecked(item::FirstCap + code, cap == static_cast<StrokeCap>(code));
-            SetChecked(item::FirstJoin + code, join == static_cast<StrokeJoin>(code));
+            SetChecked(ItemId(item::FirstCap + code), cap == static_cast<StrokeCap>(code));
+            SetChecked(ItemId(item::FirstJoin + code), join == static_cast<StrokeJoin>(code));
         }
         miter_limit_.Enable(join == StrokeJoin::Miter);
     }
 
-    bool OnDrawItem(int id, const DrawnItem& row) override
+    bool OnDrawItem(ItemId id, const DrawnItem& row) override
     {
         if (id != item::LineStyle)
             return false;
@@ -345,7 +329,7 @@ private:
         return true;
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         const bool chosen = notice == Notice::Chosen, clicked = notice == Notice::Clicked;
         if (chosen && id == item::FillKind)

@@ -109,9 +109,9 @@ private:
             return;
         const CVX_VornProject& project = page->GetProject();
         const CVX_VornPreferences& preferences = GetPreferences();
-        const auto show_switch = [this](int box, bool on, std::initializer_list<int> dependent = {}) {
+        const auto show_switch = [this](ItemId box, bool on, std::initializer_list<ItemId> dependent = {}) {
             SetChecked(box, on);
-            for (const int id : dependent)
+            for (const ItemId id : dependent)
                 EnableItem(id, on);
         };
 
@@ -150,7 +150,7 @@ private:
 
     // ---- Editing ----
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         CVX_VornPage* page = workspace_.GetCurrentPage();
         if (!page || (notice != Notice::Chosen && notice != Notice::Clicked))

@@ -5,7 +5,6 @@
 #include "ui/panels/panel.h"
 
 namespace {
-constexpr int floating_view = 1902;
 constexpr COLORREF title_ground = theme::Gray(0xDE), side_bar_ground = theme::Gray(0x20);
 
 std::wstring TitleOf(const PanelEntry& entry)
@@ -184,7 +183,7 @@ CVX_VornPropertiesSectionWindow4::CVX_VornPropertiesSectionWindow4(CVX_VornPrope
     constexpr int least_list_height = 360;
     CreateModeless(dialog::floating_section::Template, owner);
     SetText(TitleOf(entry));
-    view_.Attach(floating_view, *this);
+    view_.Attach(dialog::floating_section::View, *this);
     const PanelGroup& group = view_.list.AddGroup(0, {&entry});
     SetSmallestSize({160, 2 * group.GetMinimumHeight()});
     if (entry.Scrolls())

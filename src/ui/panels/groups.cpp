@@ -14,7 +14,7 @@ PanelGroup::Container::Container(PanelGroup& group, CVX_Window parent)
     : DrawnControl(L"WNDCLASS_CONTROLVORNPROPVIEWCONTAINERVIEW"), group_(group)
 {
     takes_focus_ = false;
-    CreateIn(parent, 0, {}, {}, GetKind());
+    CreateIn(parent, {}, {}, {}, GetKind());
 }
 
 void PanelGroup::Container::OnPaint(HDC dc)
@@ -39,7 +39,7 @@ void PanelGroup::SplitBar::OnDrag(int, int y)
 
 PanelGroup::CVX_VornPropGroup(CVX_VornPropGroupList& list) : list_(list), container_(*this, list.host)
 {
-    scroll_bar_.CreateInWindow(list.host, 0, {});
+    scroll_bar_.CreateInWindow(list.host, {}, {});
     scroll_bar_.SetLineStep(scroll_step);
     scroll_bar_.position_event.AddHandler([this](long) { PlaceSection(); });
     split_bar_.Create({}, list.host);

@@ -15,9 +15,7 @@
 
 namespace {
 
-namespace item {
-enum : int { Name = 1154, Show = 1155, Lock = 1156, Color = 1157 };
-}
+namespace item = dialog::layer_properties;
 
 // Of several objects it shows what they have in common, and changes only what the user has changed.
 class CVX_VornLayerPropertiesDialog : public CVX_Dialog {
@@ -62,7 +60,7 @@ private:
         name_.Focus();
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         CVX_ControlCheckBox* box = id == item::Show ? &show_ : id == item::Lock ? &lock_ : nullptr;
         if (!box || notice != Notice::Clicked)

@@ -1,4 +1,5 @@
 // "Layers": the list with its scroll bar, and buttons that add a folder and delete the selection.
+#include "resources/dialogs/panels.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
 #include "ui/canvas/tool.h"
@@ -10,9 +11,7 @@
 
 namespace {
 
-namespace item {
-enum : int { List = 1080, ScrollBar = 1681, AddFolder = 1083, Delete = 1081 };
-}
+namespace item = dialog::layers_section;
 
 class CVX_VornPropertiesSectionUI4Layers : public PropertySection {
 public:
@@ -70,7 +69,7 @@ private:
         return true;
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (notice == Notice::Clicked && id == item::AddFolder)
             return workspace_.RunCommand(command::AddLayerFolder);

@@ -44,7 +44,7 @@ CVX_VornPropertiesUI4::~CVX_VornPropertiesUI4()
         section->DestroyWindow();
 }
 
-void CVX_VornPropertiesUI4::Attach(int split_bar, int view, int side_bar, std::function<void(int)> widen)
+void CVX_VornPropertiesUI4::Attach(ItemId split_bar, ItemId view, ItemId side_bar, std::function<void(int)> widen)
 {
     std::vector<PanelEntry*> all;
     for (const Description& description : descriptions) {

@@ -18,7 +18,7 @@ public:
     ~CVX_VornPropertiesUI4();
 
     // To items of the workspace's template. `widen` moves the panel's left edge.
-    void Attach(int split_bar, int view, int side_bar, std::function<void(int pixels)> widen);
+    void Attach(ItemId split_bar, ItemId view, ItemId side_bar, std::function<void(int pixels)> widen);
 
     // ---- Sections ----
 

@@ -121,7 +121,7 @@ private:
         RefreshValues();
         if (selection)
             SetChecked(item::KeepProportions, selection->GetKeepAspectRatio().value_or(true));
-        for (const int id : {item::X, item::Y, item::Width, item::Height, item::KeepProportions, item::AlignTarget})
+        for (const ItemId id : {item::X, item::Y, item::Width, item::Height, item::KeepProportions, item::AlignTarget})
             EnableItem(id, selection != nullptr);
         for (const IconButton& button : buttons)
             EnableItem(button.item, selection != nullptr);
@@ -193,7 +193,7 @@ private:
         selection.MoveTo(before.left, before.top);
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         using S = CVX_VornSelection;
         if (!GetCountedSelection() || (notice != Notice::Chosen && notice != Notice::Clicked))

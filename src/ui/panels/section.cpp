@@ -16,24 +16,24 @@ void PropertySection::OnInitDialog()
     InitControls();
 }
 
-void PropertySection::Bind(CVX_Control& control, int item, TextId tip)
+void PropertySection::Bind(CVX_Control& control, ItemId item, TextId tip)
 {
     control.Attach(item, *this);
     if (tip)
         AddTip(item, tip);
 }
 
-void PropertySection::AddTip(int item, TextId tip)
+void PropertySection::AddTip(ItemId item, TextId tip)
 {
     tooltips_.AddTooltipById(Item(item), tip);
 }
 
-void PropertySection::ShowItem(int item, bool shown)
+void PropertySection::ShowItem(ItemId item, bool shown)
 {
     Item(item).Show(shown);
 }
 
-void PropertySection::EnableItem(int item, bool enabled)
+void PropertySection::EnableItem(ItemId item, bool enabled)
 {
     Item(item).Enable(enabled);
 }
@@ -45,12 +45,12 @@ void PropertySection::BindButton(const IconButton& button)
     control.SetIcon(button.icon);
 }
 
-void PropertySection::SetChecked(int item, bool checked)
+void PropertySection::SetChecked(ItemId item, bool checked)
 {
     Item(item).SetChecked(checked);
 }
 
-bool PropertySection::IsChecked(int item) const
+bool PropertySection::IsChecked(ItemId item) const
 {
     return Item(item).IsChecked();
 }

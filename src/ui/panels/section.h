@@ -21,20 +21,20 @@ public:
 protected:
     void OnInitDialog() override;
 
-    void Bind(CVX_Control& control, int item, TextId tip = {});
-    void AddTip(int item, TextId tip);
-    void ShowItem(int item, bool shown);
-    void EnableItem(int item, bool enabled);
+    void Bind(CVX_Control& control, ItemId item, TextId tip = {});
+    void AddTip(ItemId item, TextId tip);
+    void ShowItem(ItemId item, bool shown);
+    void EnableItem(ItemId item, bool enabled);
 
     // Buttons need no member of their own.
     struct IconButton {
-        int item;
+        ItemId item;
         IconId icon;
         TextId tip;
     };
     void BindButton(const IconButton& button);
-    void SetChecked(int item, bool checked);
-    bool IsChecked(int item) const;
+    void SetChecked(ItemId item, bool checked);
+    bool IsChecked(ItemId item) const;
 
     // None while it stands for no object: a folder counts as what is in it.
     CVX_VornSelection* GetCountedSelection() const;

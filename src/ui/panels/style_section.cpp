@@ -126,7 +126,7 @@ private:
     void DataToControls() override
     {
         const CVX_VornSelection* selection = GetCountedSelection();
-        for (const int id : {item::Style, item::Size, item::Weld, item::CutLineType, item::Tool})
+        for (const ItemId id : {item::Style, item::Size, item::Weld, item::CutLineType, item::Tool})
             EnableItem(id, selection != nullptr);
         ShowShadow(selection);
 
@@ -169,9 +169,9 @@ private:
         style_.Present(row == std::end(style_rows) ? 0 : static_cast<int>(row - style_rows),
                        styles_differ || corners_differ);
 
-        for (const int id : {item::SizeLabel, item::Size})
+        for (const ItemId id : {item::SizeLabel, item::Size})
             ShowItem(id, has_shadow);
-        for (const int id : {item::MiterLabel, item::Miter})
+        for (const ItemId id : {item::MiterLabel, item::Miter})
             ShowItem(id, has_shadow && corner == ShadowType::Pointed);
         if (!has_shadow)
             return;
@@ -232,7 +232,7 @@ private:
         return true;
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         const bool chosen = notice == Notice::Chosen;
         if (!GetCountedSelection())

@@ -17,7 +17,7 @@ namespace {
 
 namespace item = dialog::text_section;
 
-constexpr int alignment_items[] = {item::Left, item::Center, item::Right, item::Justified}; // by their codes
+constexpr ItemId alignment_items[] = {item::Left, item::Center, item::Right, item::Justified}; // by their codes
 constexpr double largest = 99999, smallest_size = 0.05;
 
 class CVX_VornPropertiesSectionUI4Text : public PropertySection {
@@ -142,7 +142,7 @@ private:
         font_.SetCurSel(mixed ? 0 : std::max(found, 0));
     }
 
-    bool OnDrawItem(int id, const DrawnItem& row) override
+    bool OnDrawItem(ItemId id, const DrawnItem& row) override
     {
         if (id == item::Font)
             samples_.Draw(row.row - has_placeholder_, row, theme::GetFieldColor({.ground = theme::PanelGround}));
@@ -278,7 +278,7 @@ private:
         });
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (notice == Notice::Chosen)
             return OnChosen(id);
@@ -304,7 +304,7 @@ private:
         return true;
     }
 
-    bool OnChosen(int id)
+    bool OnChosen(ItemId id)
     {
         if (id == item::View) {
             FillFontList();

@@ -21,7 +21,7 @@ class CVX_VornProgressScanMarksDialog : public CVX_Dialog {
         Item(Ok).Focus();
     }
 
-    bool OnCommand(int id, Notice) override
+    bool OnCommand(ItemId id, Notice) override
     {
         if (id == Ok || id == Cancel || id == IDCANCEL)
             EndModal(id == Ok ? IDOK : IDCANCEL);

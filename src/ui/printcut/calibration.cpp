@@ -50,7 +50,7 @@ protected:
     Steps GetWayFromCross() const { return device_.head - laser_start_ - way_to_cross_; }
 
 private:
-    enum { Next = 1458, Previous = 1459, EditValues = 1462 };
+    using enum dialog::calibrate_laser::Item;
 
     void InitDialogContent() override
     {
@@ -99,7 +99,7 @@ private:
         }
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == Previous)
             GoToStep(step_ == Step::Laser ? Step::Blade : Step::Intro);

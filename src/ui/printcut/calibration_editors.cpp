@@ -21,6 +21,8 @@ namespace {
 
 class CalibrationEditor : public CVX_Dialog {
 protected:
+    using enum dialog::calibrate_laser_values::Item;
+
     explicit CalibrationEditor(const CutContext& cut) : cut_(cut), settings_(cut.GetSettings()) {}
 
     virtual void ShowDefaults() = 0;
@@ -40,7 +42,7 @@ protected:
         settings_.laser_offset_y = offset.y;
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == SetDefaults)
             ShowDefaults();
@@ -52,8 +54,6 @@ protected:
     HintPane hints_;
 
 private:
-    enum { SetDefaults = 1477, Hints = 1478 };
-
     void OnInitDialog() override
     {
         hints_.Attach(Hints, *this);
@@ -73,8 +73,6 @@ protected:
     virtual Steps GetValues() const { return {settings_.laser_offset_x, settings_.laser_offset_y}; }
 
 private:
-    enum { Units = 1473, X = 1474, Y = 1475 };
-
     void BindControls() override
     {
         units_.Attach(Units, *this);
@@ -116,7 +114,7 @@ private:
         return value ? std::optional(RoundHalfAway(settings_.UnitsToStepsY(*value, unit_))) : std::nullopt;
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id != Units || notice != Notice::Chosen)
             return CalibrationEditor::OnCommand(id, notice);
@@ -194,18 +192,18 @@ public:
     }
 
 private:
-    enum { Values = 2261, Apply = 2403 };
+    using enum dialog::calibrate::Item;
 
     static constexpr double step_mm = 0.025;
     static constexpr struct {
-        int button;
+        ItemId button;
         IconId icon;
-        int difference_text;
+        ItemId difference_text;
         Steps way;
-    } arrows[] = {{1409, icon::NudgeUp, 2399, {0, -1}},
-                  {2262, icon::NudgeLeft, 2400, {-1, 0}},
-                  {1410, icon::NudgeRight, 2401, {1, 0}},
-                  {1411, icon::NudgeDown, 2402, {0, 1}}};
+    } arrows[] = {{Up, icon::NudgeUp, UpText, {0, -1}},
+                  {Left, icon::NudgeLeft, LeftText, {-1, 0}},
+                  {Right, icon::NudgeRight, RightText, {1, 0}},
+                  {Down, icon::NudgeDown, DownText, {0, 1}}};
 
     void InitControls() override
     {
@@ -261,7 +259,7 @@ private:
         ShowValues();
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         const auto arrow = std::ranges::find_if(arrows, [id](const auto& each) { return each.button == id; });
         if (arrow != std::end(arrows)) {

@@ -95,7 +95,7 @@ protected:
     CVX_VornRegMarkCapture capture_;
 
 private:
-    enum { Camera = 2218 };
+    using enum dialog::print_and_cut_of_knk_force::Item;
 
     // Up to this one, in the order in which they are shown
     bool LieAsPrinted(SheetCorner last) const

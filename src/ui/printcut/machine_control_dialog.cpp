@@ -7,7 +7,7 @@
 
 namespace {
 
-enum { Hints = 1457, HeadPosition = 1460, JogPad = 1461, PositionLabel = 62700 };
+using enum dialog::print_and_cut::Item;
 
 constexpr int keep_alive_period = 2000;
 
@@ -48,7 +48,7 @@ void MachineControlDialog::OnInitDialog()
     });
 }
 
-bool MachineControlDialog::OnCommand(int id, Notice)
+bool MachineControlDialog::OnCommand(ItemId id, Notice)
 {
     if (id != IDOK && id != IDCANCEL)
         return false;
@@ -72,7 +72,7 @@ void MachineControlDialog::HidePad()
     area.left = pad_->GetLeft();
     hints_.SetRect(area);
     SetPad(PadMode::Plain, false);
-    for (const int item : {JogPad, PositionLabel, HeadPosition})
+    for (const ItemId item : {JogPad, PositionLabel, HeadPosition})
         Item(item).Show(false);
 }
 

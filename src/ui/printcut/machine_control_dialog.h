@@ -32,7 +32,7 @@ protected:
     virtual void OnCancel() { Finish(IDCANCEL); } // also Escape and the close box
     virtual void Finish(int code);                // the head goes home, the port is closed, and the dialog ends
 
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
 
     // ---- The machine ----
 

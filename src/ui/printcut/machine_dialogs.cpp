@@ -36,7 +36,7 @@ protected:
         OnSessionStarted();
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         return (id == IDOK && !session_open_) || MachineControlDialog::OnCommand(id, notice);
     }
@@ -49,7 +49,7 @@ public:
     explicit CVX_VornHpglSetOriginDialog(const CutContext& cut) : HeadPlacingDialog(cut, L"hpgl/SetOrigin") {}
 
 private:
-    enum { Reset = 2267 };
+    using enum dialog::set_origin::Item;
 
     bool CanReset() const { return cut_.GetSettings().feature_flags.Has(Feature::ResetOrigin); }
 
@@ -68,7 +68,7 @@ private:
             device_.ResetOrigin();
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == Reset)
             ResetOrigin();
@@ -137,7 +137,7 @@ private:
         update_.Attach(UpdateButton, *this);
     }
 
-    bool OnCommand(int id, Notice) override
+    bool OnCommand(ItemId id, Notice) override
     {
         if (id == BrowseButton)
             Browse();

@@ -70,14 +70,14 @@ protected:
     CVX_VornRegMarkCapture capture_;
 
 private:
-    enum { Camera = 2439 };
+    using enum dialog::print_and_cut::Item;
 
     void Start() override
     {
         if (GetMachineFamily(cut_.GetCutter().brand.id).calibration == CutDialog::None)
             HideItem(Calibrate);
         const std::wstring_view camera = cut_.GetSettings().model.more.camera;
-        if (!camera.empty() && !IsCameraSwitchedOff() && live_camera_.Attach(Camera, *this))
+        if (!camera.empty() && !IsCameraSwitchedOff() && live_camera_.Attach(Webcam, *this))
             live_camera_.Show(live_camera_.SelectDevice(camera) && live_camera_.Start());
         GoToIntro();
     }

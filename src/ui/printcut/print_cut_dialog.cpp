@@ -5,12 +5,6 @@
 #include "ui/command_ids.h"
 #include "ui/workspace/workspace.h"
 
-namespace {
-
-enum SettingsItem { SoftwareSpeed = 1169, MaterialList = 1361 };
-
-} // namespace
-
 PrintCutDialog::PrintCutDialog(const CutContext& cut, std::wstring_view hint_folder,
                                std::unique_ptr<CVX_VornControlBladeMover> pad)
     : MachineControlDialog(cut, hint_folder, std::move(pad)), marks_(*cut.GetCutter().GetRegMarks()),
@@ -30,9 +24,9 @@ void PrintCutDialog::InitDialogContent()
 
     if (!shows_pad_)
         HidePad();
-    prev_.Attach(Prev, *this);
+    prev_.Attach(Previous, *this);
     next_.Attach(Next, *this);
-    if (Item(MaterialList).HasWindow()) {
+    if (Item(PresetList).HasWindow()) {
         full_height_ = GetScreenRect().bottom - GetScreenRect().top;
         rows_.Take(*this);
         software_speed_.Attach(SoftwareSpeed, *this);
@@ -76,7 +70,7 @@ bool PrintCutDialog::ControlsToData()
     return true;
 }
 
-bool PrintCutDialog::OnCommand(int id, Notice notice)
+bool PrintCutDialog::OnCommand(ItemId id, Notice notice)
 {
     if (material_.OnCommand(id, notice))
         return true;
@@ -89,7 +83,7 @@ bool PrintCutDialog::OnCommand(int id, Notice notice)
         material_.SaveControls();
         Finish(end_code::Calibrate);
         return true;
-    case Prev: OnPrev(); return true;
+    case Previous: OnPrev(); return true;
     case Print: cut_.workspace.RunCommand(command::Print); return true;
     default: return MachineControlDialog::OnCommand(id == Next ? IDOK : id, notice);
     }

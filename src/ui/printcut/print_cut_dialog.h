@@ -12,7 +12,7 @@
 // the marks are switched on, and no correction of an earlier sheet holds.
 class PrintCutDialog : public MachineControlDialog {
 protected:
-    enum { Calibrate = 1449, Prev = 1450, Next = 1451, Print = 1452 };
+    using enum dialog::print_and_cut::Item;
 
     PrintCutDialog(const CutContext& cut, std::wstring_view hint_folder,
                    std::unique_ptr<CVX_VornControlBladeMover> pad = nullptr);
@@ -22,10 +22,10 @@ protected:
 
     void ShowStep(std::wstring_view hint_page, TextId next_text);
     void ShowIntro(TextId next_text = text::Next); // there is no way back, and the pad is off
-    void HideItem(int item) const { Item(item).Show(false); }
+    void HideItem(ItemId item) const { Item(item).Show(false); }
 
     bool ControlsToData() override; // and forms the jobs; false after a message
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     void OnCancel() override;
 
     CVX_VornRegMarks& marks_;
@@ -38,7 +38,7 @@ private:
     void InitDialogContent() final;
     void CloseRows();
     bool OnHScroll(int, CVX_Control& slider) override { return material_.OnSliderScroll(slider); }
-    bool OnStep(int id, int direction) override { return material_.OnStepperClick(id, direction); }
+    bool OnStep(ItemId id, int direction) override { return material_.OnStepperClick(id, direction); }
     bool OnValueChanged(int, CVX_Control& box) override { return material_.OnMeasureChanged(box); }
 
     CVX_VornCutSettingsMaterialControls4 material_;

@@ -22,7 +22,8 @@ Preview::CVX_VornControlScanCutPreview() : CVX_ControlScrollViewContent(L"WNDCLA
     SetScrollView(view_);
 }
 
-void Preview::AttachParts(const CVX_Dialog& dialog, int vertical_bar_id, int horizontal_bar_id, int magnifier_id)
+void Preview::AttachParts(const CVX_Dialog& dialog, ItemId vertical_bar_id, ItemId horizontal_bar_id,
+                          ItemId magnifier_id)
 {
     vertical_.Attach(vertical_bar_id, dialog);
     horizontal_.Attach(horizontal_bar_id, dialog);

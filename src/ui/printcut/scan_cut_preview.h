@@ -16,7 +16,7 @@ public:
                                                             RGB(255, 0, 255)};
 
     CVX_VornControlScanCutPreview();
-    void AttachParts(const CVX_Dialog& dialog, int vertical_bar_id, int horizontal_bar_id, int magnifier_id);
+    void AttachParts(const CVX_Dialog& dialog, ItemId vertical_bar_id, ItemId horizontal_bar_id, ItemId magnifier_id);
 
     // Fitted, with the points a quarter of the way in. False for one that is too large to show.
     bool SetPicture(const CVX_Image& picture, Handles handles);

@@ -60,12 +60,13 @@ public:
 private:
     using Sheet = CVX_VornControlScanCutPreview;
     using enum dialog::scan2cut::Item;
-    static constexpr int swatch_items[] = {2079, 1079, 1081, 1080}; // by Sheet::Corner
-    static constexpr double pixels_per_inch = 72;                   // of the straightened picture
+    static constexpr ItemId swatch_items[] = {TopLeftSwatch, TopRightSwatch, BottomRightSwatch,
+                                              BottomLeftSwatch}; // by Sheet::Corner
+    static constexpr double pixels_per_inch = 72;                // of the straightened picture
 
     void BindControls() override;
     void InitControls() override;
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     bool Apply() override;
 
     void EnterIntroStep();
@@ -120,7 +121,7 @@ void CVX_VornScanCutDialog::InitControls()
     for (int corner = 0; corner < 4; corner++) {
         swatches_[corner].Attach(swatch_items[corner], *this);
         swatches_[corner].FillColor(CVX_VornColor::FromColorRef(Sheet::mark_colors[corner]));
-        Anchor({swatch_items[corner], FirstMarkLabel + corner}, anchor::MoveX);
+        Anchor({swatch_items[corner], ItemId(FirstMarkLabel + corner)}, anchor::MoveX);
     }
 
     using namespace anchor;
@@ -136,7 +137,7 @@ void CVX_VornScanCutDialog::InitControls()
     EnterIntroStep();
 }
 
-bool CVX_VornScanCutDialog::OnCommand(int id, Notice notice)
+bool CVX_VornScanCutDialog::OnCommand(ItemId id, Notice notice)
 {
     if (id != Sizes || notice != Notice::Chosen)
         return DesignDialog::OnCommand(id, notice);

@@ -29,7 +29,7 @@ public:
     }
 
 private:
-    enum { Status = 1744, DetectAgain = 1748 };
+    using enum dialog::silhouette_print_and_cut::Item;
 
     void Start() override
     {
@@ -42,7 +42,7 @@ private:
 
     void OnOpened() override { OpenDevice(); }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == DetectAgain)
             DetectMarks();

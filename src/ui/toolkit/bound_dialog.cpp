@@ -19,24 +19,24 @@ ValueBox::Binding BoundDialog::Bind(double& value)
     return {[&value] { return value; }, [&value](double typed) { value = typed; }};
 }
 
-ValueBox& BoundDialog::Value(int id, ValueBox::Binding value, MeasureUnit unit, double factor, int decimals)
+ValueBox& BoundDialog::Value(ItemId id, ValueBox::Binding value, MeasureUnit unit, double factor, int decimals)
 {
     return boxes_.emplace_back(HolderOf(id), id, std::move(value), unit, factor, decimals);
 }
 
-ValueBox& BoundDialog::Number(int id, double& value, int decimals)
+ValueBox& BoundDialog::Number(ItemId id, double& value, int decimals)
 {
     return Value(id, Bind(value), MeasureUnit::None, 1, decimals);
 }
 
-ValueBox& BoundDialog::Number(int id, int& value)
+ValueBox& BoundDialog::Number(ItemId id, int& value)
 {
     return Value(id, {[&value] { return value; }, [&value](double typed) { value = static_cast<int>(typed); }},
                  MeasureUnit::None, 1, 0);
 }
 
 template<class Control>
-Control& BoundDialog::AddItem(int id, Notice notice, Handler on_change)
+Control& BoundDialog::AddItem(ItemId id, Notice notice, Handler on_change)
 {
     auto owned = std::make_unique<Control>();
     Control& control = *owned;
@@ -45,21 +45,21 @@ Control& BoundDialog::AddItem(int id, Notice notice, Handler on_change)
     return control;
 }
 
-void BoundDialog::Check(int id, bool& value, Handler on_change)
+void BoundDialog::Check(ItemId id, bool& value, Handler on_change)
 {
     auto& box = AddItem<CVX_ControlCheckBox>(id, Notice::Clicked, std::move(on_change));
     items_[id].show = [&] { box.SetChecked(value); };
     items_[id].read = [&] { value = box.IsChecked(); };
 }
 
-void BoundDialog::Color(int id, CVX_VornColor& color, Handler on_change)
+void BoundDialog::Color(ItemId id, CVX_VornColor& color, Handler on_change)
 {
     auto& button = AddItem<CVX_ControlColorButton>(id, Notice::Clicked, std::move(on_change));
     items_[id].show = [&] { button.SetColor(color); };
     items_[id].read = [&] { color = button.GetColor(); };
 }
 
-void BoundDialog::Text(int id, std::wstring& text, Handler on_change)
+void BoundDialog::Text(ItemId id, std::wstring& text, Handler on_change)
 {
     auto& box = AddItem<CVX_ControlEditBox>(id, Notice::Edited, std::move(on_change));
     items_[id].show = [&] {
@@ -69,7 +69,7 @@ void BoundDialog::Text(int id, std::wstring& text, Handler on_change)
     items_[id].read = [&] { text = box.GetText(); };
 }
 
-void BoundDialog::Button(int id, Handler on_press, IconId icon_id, TextId tip_id)
+void BoundDialog::Button(ItemId id, Handler on_press, IconId icon_id, TextId tip_id)
 {
     auto& button = AddItem<CVX_ControlButton>(id, Notice::Clicked, std::move(on_press));
     if (icon_id != 0)
@@ -85,7 +85,7 @@ void BoundDialog::Modes(const std::vector<Mode>& toggles, int& index)
             ShowSetting(toggle.id);
     };
     for (int mode = 0; mode < std::ssize(toggles); mode++) {
-        const int id = toggles[mode].id;
+        const ItemId id = toggles[mode].id;
         auto& button = AddItem<CVX_ControlButtonSticky>(id, Notice::Clicked, show_all);
         button.SetIcon(toggles[mode].icon_id);
         items_[id].show = [&button, &index, mode] { button.SetChecked(index == mode); };
@@ -93,7 +93,7 @@ void BoundDialog::Modes(const std::vector<Mode>& toggles, int& index)
     }
 }
 
-void BoundDialog::BindChoice(int id, const std::vector<TextId>& text_ids, std::function<int()> get,
+void BoundDialog::BindChoice(ItemId id, const std::vector<TextId>& text_ids, std::function<int()> get,
                              std::function<void(int)> set, Handler on_change)
 {
     auto& list = AddItem<CVX_ControlDropList>(id, Notice::Chosen, std::move(on_change));
@@ -130,7 +130,7 @@ bool BoundDialog::ControlsToData()
 
 // ---- Items ----
 
-void BoundDialog::ShowSetting(int id)
+void BoundDialog::ShowSetting(ItemId id)
 {
     for (ValueBox& box : boxes_) {
         if (box.Box().GetId() == id)
@@ -140,27 +140,27 @@ void BoundDialog::ShowSetting(int id)
         found->second.show();
 }
 
-void BoundDialog::ShowItems(std::initializer_list<int> ids, bool shown)
+void BoundDialog::ShowItems(std::initializer_list<ItemId> ids, bool shown)
 {
-    for (const int id : ids)
+    for (const ItemId id : ids)
         Item(id).Show(shown);
 }
 
-void BoundDialog::EnableItems(std::initializer_list<int> ids, bool enabled)
+void BoundDialog::EnableItems(std::initializer_list<ItemId> ids, bool enabled)
 {
-    for (const int id : ids)
+    for (const ItemId id : ids)
         Item(id).Enable(enabled);
 }
 
-void BoundDialog::Anchor(std::initializer_list<int> ids, unsigned kind, double factor_x, double factor_y)
+void BoundDialog::Anchor(std::initializer_list<ItemId> ids, unsigned kind, double factor_x, double factor_y)
 {
-    for (const int id : ids)
+    for (const ItemId id : ids)
         anchors_.Add(Item(id), kind, factor_x, factor_y);
 }
 
 // ---- What the user does ----
 
-bool BoundDialog::OnCommand(int id, Notice notice)
+bool BoundDialog::OnCommand(ItemId id, Notice notice)
 {
     const auto found = items_.find(id);
     if (found == items_.end() || found->second.notice != notice)

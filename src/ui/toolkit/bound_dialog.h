@@ -24,24 +24,24 @@ protected:
     using Handler = std::function<void()>;
 
     // By the user, in any bound item; after the item's own handler.
-    virtual void OnSettingChanged(int /*id*/) {}
+    virtual void OnSettingChanged(ItemId /*id*/) {}
 
     void DataToControls() override; // all bound items show their settings
     bool ControlsToData() override; // takes what is still being typed; a box that is wrong gets the focus
 
     // ---- Binding ----
 
-    ValueBox& Number(int id, double& value, int decimals);
-    ValueBox& Number(int id, int& value);
-    ValueBox& Value(int id, ValueBox::Binding value, MeasureUnit unit, double factor, int decimals);
+    ValueBox& Number(ItemId id, double& value, int decimals);
+    ValueBox& Number(ItemId id, int& value);
+    ValueBox& Value(ItemId id, ValueBox::Binding value, MeasureUnit unit, double factor, int decimals);
     static ValueBox::Binding Bind(double& value);
 
-    void Check(int id, bool& value, Handler on_change = {}); // check boxes and toggles
-    void Color(int id, CVX_VornColor& color, Handler on_change = {});
-    void Text(int id, std::wstring& text, Handler on_change = {});
-    void Button(int id, Handler on_press, IconId icon_id = {}, TextId tip_id = {});
+    void Check(ItemId id, bool& value, Handler on_change = {}); // check boxes and toggles
+    void Color(ItemId id, CVX_VornColor& color, Handler on_change = {});
+    void Text(ItemId id, std::wstring& text, Handler on_change = {});
+    void Button(ItemId id, Handler on_press, IconId icon_id = {}, TextId tip_id = {});
     template<class Index> // an int, or an enum that counts from 0
-    void Choice(int id, Index& index, const std::vector<TextId>& text_ids, Handler on_change = {})
+    void Choice(ItemId id, Index& index, const std::vector<TextId>& text_ids, Handler on_change = {})
     {
         BindChoice(
             id, text_ids, [&index] { return static_cast<int>(index); },
@@ -49,7 +49,7 @@ protected:
     }
 
     struct Mode {
-        int id;
+        ItemId id;
         IconId icon_id;
     };
     void Modes(const std::vector<Mode>& toggles, int& index); // one of them is down
@@ -57,17 +57,17 @@ protected:
     // ---- Items ----
 
     // Of the dialog's one tab control. Its items are bound and found like the dialog's own.
-    CVX_Dialog& AddPage(int tab_id, DialogId template_id, TextId title_id);
-    CVX_Window Item(int id) { return HolderOf(id).Item(id); }
-    void FocusItem(int id);   // shows its page
-    void ShowSetting(int id); // after the dialog itself has changed it
-    void ShowItems(std::initializer_list<int> ids, bool shown);
-    void EnableItems(std::initializer_list<int> ids, bool enabled);
+    CVX_Dialog& AddPage(ItemId tab_id, DialogId template_id, TextId title_id);
+    CVX_Window Item(ItemId id) { return HolderOf(id).Item(id); }
+    void FocusItem(ItemId id);   // shows its page
+    void ShowSetting(ItemId id); // after the dialog itself has changed it
+    void ShowItems(std::initializer_list<ItemId> ids, bool shown);
+    void EnableItems(std::initializer_list<ItemId> ids, bool enabled);
     // In a resizable dialog; anchor::Kind bits, and how much of the dialog's growth counts.
-    void Anchor(std::initializer_list<int> ids, unsigned kind, double factor_x = 1, double factor_y = 1);
+    void Anchor(std::initializer_list<ItemId> ids, unsigned kind, double factor_x = 1, double factor_y = 1);
 
     void OnInitDialog() override;
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     bool OnValueChanged(int value, CVX_Control& control) override;
     bool OnHScroll(int request, CVX_Control& control) override;
     void OnSize(int width, int height) override;
@@ -85,10 +85,10 @@ private:
     };
 
     template<class Control>
-    Control& AddItem(int id, Notice notice, Handler on_change);
-    void BindChoice(int id, const std::vector<TextId>& text_ids, std::function<int()> get, std::function<void(int)> set,
-                    Handler on_change);
-    CVX_Dialog& HolderOf(int id);
+    Control& AddItem(ItemId id, Notice notice, Handler on_change);
+    void BindChoice(ItemId id, const std::vector<TextId>& text_ids, std::function<int()> get,
+                    std::function<void(int)> set, Handler on_change);
+    CVX_Dialog& HolderOf(ItemId id);
 
     std::vector<std::unique_ptr<CVX_Dialog>> pages_;
     std::list<ValueBox> boxes_;

@@ -6,16 +6,16 @@ public:
     explicit TabPage(BoundDialog& dialog) : dialog_(dialog) {}
 
 private:
-    bool OnCommand(int id, Notice notice) override { return dialog_.OnCommand(id, notice); }
+    bool OnCommand(ItemId id, Notice notice) override { return dialog_.OnCommand(id, notice); }
     bool OnValueChanged(int value, CVX_Control& control) override { return dialog_.OnValueChanged(value, control); }
     bool OnHScroll(int request, CVX_Control& control) override { return dialog_.OnHScroll(request, control); }
-    void OnRowClicked(int id, int row) override { dialog_.OnRowClicked(id, row); }
-    void OnRowChanged(int id, RowChange change, int row) override { dialog_.OnRowChanged(id, change, row); }
+    void OnRowClicked(ItemId id, int row) override { dialog_.OnRowClicked(id, row); }
+    void OnRowChanged(ItemId id, RowChange change, int row) override { dialog_.OnRowChanged(id, change, row); }
 
     BoundDialog& dialog_;
 };
 
-CVX_Dialog& BoundDialog::AddPage(int tab_id, DialogId template_id, TextId title_id)
+CVX_Dialog& BoundDialog::AddPage(ItemId tab_id, DialogId template_id, TextId title_id)
 {
     if (!tab_.HasWindow())
         tab_.Attach(tab_id, *this);
@@ -30,7 +30,7 @@ CVX_Dialog& BoundDialog::AddPage(int tab_id, DialogId template_id, TextId title_
     return page;
 }
 
-CVX_Dialog& BoundDialog::HolderOf(int id)
+CVX_Dialog& BoundDialog::HolderOf(ItemId id)
 {
     for (const auto& page : pages_) {
         if (page->Item(id).HasWindow())
@@ -39,7 +39,7 @@ CVX_Dialog& BoundDialog::HolderOf(int id)
     return *this;
 }
 
-void BoundDialog::FocusItem(int id)
+void BoundDialog::FocusItem(ItemId id)
 {
     for (int index = 0; index < std::ssize(pages_); index++) {
         if (pages_[index].get() == &HolderOf(id))

@@ -27,7 +27,7 @@ void Put(const CVX_Window& item, const CVX_Rect& area)
 
 } // namespace
 
-void ClosingRows::Take(const CVX_Dialog& dialog, int frame_id)
+void ClosingRows::Take(const CVX_Dialog& dialog, ItemId frame_id)
 {
     const CVX_Window only_in = frame_id ? dialog.Item(frame_id) : CVX_Window();
     std::vector<Item> items;

@@ -12,7 +12,7 @@ class CVX_Dialog;
 class ClosingRows {
 public:
     // Once, while the items stand as in the template: all of the dialog's, or those in one frame, which keeps its size.
-    void Take(const CVX_Dialog& dialog, int frame_id = 0);
+    void Take(const CVX_Dialog& dialog, ItemId frame_id = {});
     int Close(); // whenever items were shown or hidden; how many pixels that has saved
 
 private:

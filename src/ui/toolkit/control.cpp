@@ -11,7 +11,7 @@ CVX_Control::~CVX_Control()
     Detach();
 }
 
-bool CVX_Control::Attach(int id, const CVX_Dialog& dialog)
+bool CVX_Control::Attach(ItemId id, const CVX_Dialog& dialog)
 {
     Detach();
     const HWND item = GetDlgItem(dialog.GetWindow(), id);
@@ -21,17 +21,17 @@ bool CVX_Control::Attach(int id, const CVX_Dialog& dialog)
     return OnAttach();
 }
 
-bool CVX_Control::Create(const CVX_Dialog& dialog, int id, const CVX_Rect& area, std::wstring_view text)
+bool CVX_Control::Create(const CVX_Dialog& dialog, ItemId id, const CVX_Rect& area, std::wstring_view text)
 {
     return CreateIn(dialog.GetWindow(), id, area, text, GetKind());
 }
 
-bool CVX_Control::CreateWithValue(const CVX_Dialog& dialog, int id, const CVX_Rect& area, TextId string_id)
+bool CVX_Control::CreateWithValue(const CVX_Dialog& dialog, ItemId id, const CVX_Rect& area, TextId string_id)
 {
     return Create(dialog, id, area, ProgramText(string_id));
 }
 
-bool CVX_Control::CreateIn(CVX_Window parent, int id, const CVX_Rect& area, std::wstring_view text, const Kind& kind)
+bool CVX_Control::CreateIn(CVX_Window parent, ItemId id, const CVX_Rect& area, std::wstring_view text, const Kind& kind)
 {
     if (window_ || !kind.window_class)
         return false;
@@ -44,7 +44,7 @@ bool CVX_Control::CreateIn(CVX_Window parent, int id, const CVX_Rect& area, std:
     return OnAttach();
 }
 
-void CVX_Control::Bind(HWND window, int id)
+void CVX_Control::Bind(HWND window, ItemId id)
 {
     window_ = window;
     id_ = id;

@@ -32,13 +32,13 @@ public:
     // ---- Its window ----
 
     // An item of the dialog's template, which keeps the window. False when the dialog has no such item.
-    bool Attach(int id, const CVX_Dialog& dialog);
+    bool Attach(ItemId id, const CVX_Dialog& dialog);
     // A new window, which ends with the control. False for kinds that only templates make.
-    bool Create(const CVX_Dialog& dialog, int id, const CVX_Rect& area, std::wstring_view text = {});
-    bool CreateWithValue(const CVX_Dialog& dialog, int id, const CVX_Rect& area, TextId string_id);
+    bool Create(const CVX_Dialog& dialog, ItemId id, const CVX_Rect& area, std::wstring_view text = {});
+    bool CreateWithValue(const CVX_Dialog& dialog, ItemId id, const CVX_Rect& area, TextId string_id);
     void Detach(); // lets the window go, or ends it when the control made it
 
-    int GetId() const { return id_; }
+    ItemId GetId() const { return id_; }
 
     // As the window's, for kinds that show a text in a way of their own.
     virtual bool SetText(std::wstring_view text) { return CVX_Window::SetText(text); }
@@ -55,7 +55,7 @@ protected:
     };
     virtual Kind GetKind() const { return {}; }
 
-    bool CreateIn(CVX_Window parent, int id, const CVX_Rect& area, std::wstring_view text, const Kind& kind);
+    bool CreateIn(CVX_Window parent, ItemId id, const CVX_Rect& area, std::wstring_view text, const Kind& kind);
 
     // Once the window is known. False: the control can't do with it.
     virtual bool OnAttach() { return true; }
@@ -71,9 +71,9 @@ private:
     friend bool ReflectMessage(UINT message, WPARAM first, LPARAM second);
     friend LRESULT ControlProc(HWND window, UINT message, WPARAM first, LPARAM second);
 
-    void Bind(HWND window, int id);
+    void Bind(HWND window, ItemId id);
 
-    int id_ = 0;
+    ItemId id_;
     bool owns_window_ = false;
     WNDPROC watched_procedure_ = nullptr; // the window's own, while its messages are watched
 };

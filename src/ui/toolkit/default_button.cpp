@@ -2,7 +2,7 @@
 
 #include "platform/windows/window.h"
 
-void SetDefaultButton(CVX_Window dialog, int item)
+void SetDefaultButton(CVX_Window dialog, ItemId item)
 {
     SendMessageW(dialog.GetWindow(), WM_SETDEFID, item);
 }

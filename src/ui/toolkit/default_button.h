@@ -3,4 +3,4 @@
 
 #include "ui/toolkit/window.h"
 
-void SetDefaultButton(CVX_Window dialog, int item);
+void SetDefaultButton(CVX_Window dialog, ItemId item);

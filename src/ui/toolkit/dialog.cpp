@@ -207,7 +207,7 @@ std::vector<CVX_Window> CVX_Dialog::HideModelessDialogs()
 
 // ---- Window and place ----
 
-CVX_Rect CVX_Dialog::TakePlace(int item)
+CVX_Rect CVX_Dialog::TakePlace(ItemId item)
 {
     const HWND window = GetDlgItem(window_, item);
     const CVX_Rect place = ScreenToClient(window_, GetWindowRect(window));
@@ -215,7 +215,7 @@ CVX_Rect CVX_Dialog::TakePlace(int item)
     return place;
 }
 
-void CVX_Dialog::SetItemId(int id)
+void CVX_Dialog::SetItemId(ItemId id)
 {
     SetWindowLongPtrW(window_, GWLP_ID, id);
 }

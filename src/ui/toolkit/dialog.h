@@ -6,7 +6,7 @@
 //     class RenameDialog : public CVX_Dialog {
 //         void BindControls() override { name_.Attach(Name, *this); }
 //         void DataToControls() override { name_.SetText(name); }
-//         bool OnCommand(int id, Notice notice) override
+//         bool OnCommand(ItemId id, Notice notice) override
 //         {
 //             if (id != Name || notice != Notice::Edited)
 //                 return CVX_Dialog::OnCommand(id, notice);
@@ -71,8 +71,8 @@ public:
 
     CVX_Window GetParentWindow() const { return parent_; } // as given to DoModal or CreateModeless
     // The place of an item that only keeps room for something else; the item goes.
-    CVX_Rect TakePlace(int item);
-    void SetItemId(int id); // of a child dialog, to be found by Item
+    CVX_Rect TakePlace(ItemId item);
+    void SetItemId(ItemId id); // of a child dialog, to be found by Item
     // With the window's edge, unlike those of controls.
     void SetLeft(int x);
     void SetWidth(int width);
@@ -94,7 +94,7 @@ public:
     // By itself, when an edit box or drop list loses the focus, and when the arrows in a box change its value.
     virtual bool OnValueChanged(int /*value*/, CVX_Control& /*control*/) { return false; }
     // Of a stepper: +1 up, -1 down.
-    virtual bool OnStep(int /*id*/, int /*direction*/) { return false; }
+    virtual bool OnStep(ItemId /*id*/, int /*direction*/) { return false; }
 
 protected:
     // ---- Filling the dialog before it is shown ----
@@ -110,12 +110,12 @@ protected:
     virtual bool ControlsToData() { return true; }
     // A button, a menu item or a change in an item. By itself a modal dialog ends with OK once ControlsToData agrees,
     // and with Cancel.
-    virtual bool OnCommand(int id, Notice notice);
+    virtual bool OnCommand(ItemId id, Notice notice);
 
     // Rows of a list view, by the user or by the program
-    virtual void OnRowChanged(int /*id*/, RowChange, int /*row*/) {}
-    virtual void OnRowClicked(int /*id*/, int /*row*/) {}
-    virtual void OnRowDoubleClicked(int /*id*/, int /*row*/) {}
+    virtual void OnRowChanged(ItemId /*id*/, RowChange, int /*row*/) {}
+    virtual void OnRowClicked(ItemId /*id*/, int /*row*/) {}
+    virtual void OnRowDoubleClicked(ItemId /*id*/, int /*row*/) {}
     // The title bar's button. By itself the window goes, and DoModal returns 0.
     virtual bool OnClose();
     virtual void OnEndSession() {} // the process is ended from outside: write what must last, ask nothing
@@ -153,7 +153,7 @@ protected:
 
     virtual bool OnEraseBackground(HDC dc); // the background colour
     virtual void OnPaint(HDC) {}            // on that ground
-    virtual bool OnDrawItem(int /*id*/, const DrawnItem&) { return false; }
+    virtual bool OnDrawItem(ItemId /*id*/, const DrawnItem&) { return false; }
     void SetBackgroundColor(COLORREF color);
     COLORREF GetBackgroundColor() const { return background_color_; }
 
@@ -168,8 +168,8 @@ private:
     int RunModal(CVX_Window parent, CloseHandler on_close, const std::function<intptr_t()>& show);
     bool Create(HINSTANCE module, DialogId dialog_template, HWND parent);
     LRESULT HandleMessage(UINT message, WPARAM first, LPARAM second);
-    bool HandleCommand(int id, Notice notice, HWND control);
-    void HandleRowNotice(int id, const NMHDR& notice);
+    bool HandleCommand(ItemId id, Notice notice, HWND control);
+    void HandleRowNotice(ItemId id, const NMHDR& notice);
     void HandleDroppedFiles(const DroppedFiles& dropped);
     void ForgetWindow();
 

@@ -88,12 +88,13 @@ LRESULT CVX_Dialog::HandleMessage(UINT message, WPARAM first, LPARAM second)
         const auto& request = *reinterpret_cast<const DRAWITEMSTRUCT*>(second);
         const DrawnItem item = ToDrawnItem(request);
         return request.CtlType == ODT_MENU ? DrawMenuItem(request.itemData, item)
-                                           : OnDrawItem(static_cast<int>(first), item);
+                                           : OnDrawItem(ItemId(static_cast<int>(first)), item);
     }
     case WM_MEASUREITEM: return MeasureMenuItem(*reinterpret_cast<MEASUREITEMSTRUCT*>(second));
 
     case WM_COMMAND:
-        return HandleCommand(static_cast<int>(first_word), Notice(HighWord(static_cast<intptr_t>(first))), source);
+        return HandleCommand(ItemId(static_cast<int>(first_word)), Notice(HighWord(static_cast<intptr_t>(first))),
+                             source);
     case WM_USER + 1: // NotifyParent
         if (CVX_Control* control = FindControl(source))
             OnValueChanged(static_cast<int>(first), *control);
@@ -101,7 +102,7 @@ LRESULT CVX_Dialog::HandleMessage(UINT message, WPARAM first, LPARAM second)
     case WM_NOTIFY:
         ReflectMessage(message, first, second);
         if (FindDialog(window) == this)
-            HandleRowNotice(static_cast<int>(first), *reinterpret_cast<const NMHDR*>(second));
+            HandleRowNotice(ItemId(static_cast<int>(first)), *reinterpret_cast<const NMHDR*>(second));
         return false;
     case WM_HSCROLL:
     case WM_VSCROLL: {
@@ -133,7 +134,7 @@ LRESULT CVX_Dialog::HandleMessage(UINT message, WPARAM first, LPARAM second)
     }
 }
 
-void CVX_Dialog::HandleRowNotice(int id, const NMHDR& notice)
+void CVX_Dialog::HandleRowNotice(ItemId id, const NMHDR& notice)
 {
     if (!dynamic_cast<CVX_ControlListView*>(FindControl(notice.hwndFrom)))
         return;
@@ -149,7 +150,7 @@ void CVX_Dialog::HandleRowNotice(int id, const NMHDR& notice)
         OnRowChanged(id, RowChange::Ticked, change.iItem);
 }
 
-bool CVX_Dialog::HandleCommand(int id, Notice notice, HWND source)
+bool CVX_Dialog::HandleCommand(ItemId id, Notice notice, HWND source)
 {
     const HWND window = window_;
     CVX_Control* control = FindControl(source);
@@ -184,7 +185,7 @@ void CVX_Dialog::OnInitDialog()
     DataToControls();
 }
 
-bool CVX_Dialog::OnCommand(int id, Notice notice)
+bool CVX_Dialog::OnCommand(ItemId id, Notice notice)
 {
     if (!IsModal() || notice != Notice::Clicked || (id != IDOK && id != IDCANCEL))
         return false;

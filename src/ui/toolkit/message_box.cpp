@@ -14,7 +14,7 @@ LRESULT MessageBoxButtonHook(int code, WPARAM first, LPARAM second)
     if (code == HCBT_ACTIVATE && opened_box) {
         // Only once: other boxes may open above this one.
         const CVX_MessageBox& box = *std::exchange(opened_box, nullptr);
-        const auto relabel = [&](int id, const std::wstring& text) {
+        const auto relabel = [&](ItemId id, const std::wstring& text) {
             if (!text.empty())
                 SetWindowTextW(GetDlgItem(window, id), text);
         };

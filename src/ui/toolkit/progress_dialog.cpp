@@ -29,7 +29,7 @@ void CVX_VornPublishProgressDialogBase::OnInitDialog()
         EndModal(IDCANCEL);
 }
 
-bool CVX_VornPublishProgressDialogBase::OnCommand(int id, Notice)
+bool CVX_VornPublishProgressDialogBase::OnCommand(ItemId id, Notice)
 {
     if (id != Cancel || !cancel_allowed)
         return false;

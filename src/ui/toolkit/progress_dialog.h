@@ -23,7 +23,7 @@ public:
 
 private:
     void OnInitDialog() override;
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     bool OnClose() override;
 
     std::function<void()> work_;

@@ -10,8 +10,8 @@ CVX_PleaseWaitDialog::CVX_PleaseWaitDialog(const ProgressOptions& options, WaitE
 
 void CVX_PleaseWaitDialog::BindControls()
 {
-    text_.Attach(2215, *this);
-    bar_.Attach(2214, *this);
+    text_.Attach(dialog::please_wait::Text, *this);
+    bar_.Attach(dialog::please_wait::Bar, *this);
     cancel_.Attach(IDCANCEL, *this);
 }
 
@@ -33,7 +33,7 @@ bool CVX_PleaseWaitDialog::OnShowWindow(bool shown)
     return false;
 }
 
-bool CVX_PleaseWaitDialog::OnCommand(int id, Notice)
+bool CVX_PleaseWaitDialog::OnCommand(ItemId id, Notice)
 {
     if (id != IDCANCEL)
         return false;

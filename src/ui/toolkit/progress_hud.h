@@ -27,7 +27,7 @@ protected:
     void BindControls() override;
     void InitControls() override;
     bool OnShowWindow(bool shown) override;
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     bool OnClose() override;
 
 private:

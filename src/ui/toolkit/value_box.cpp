@@ -18,7 +18,7 @@ int DecimalsToShow(double number, int decimals)
 
 } // namespace
 
-ValueBox::ValueBox(CVX_Dialog& dialog, int id, Binding binding, MeasureUnit unit, double factor, int decimals)
+ValueBox::ValueBox(CVX_Dialog& dialog, ItemId id, Binding binding, MeasureUnit unit, double factor, int decimals)
     : dialog_(dialog), binding_(std::move(binding)), unit_(unit), factor_(factor), decimals_(decimals),
       is_whole_(decimals == 0)
 {
@@ -71,7 +71,7 @@ ValueBox& ValueBox::Decimals(int decimals)
     return *this;
 }
 
-ValueBox& ValueBox::Slider(int id, int minimum, int maximum, double value_of_step)
+ValueBox& ValueBox::Slider(ItemId id, int minimum, int maximum, double value_of_step)
 {
     slider_.Attach(id, dialog_);
     slider_.SetRange(minimum, maximum);

@@ -20,7 +20,7 @@ public:
     enum class Reading { Untouched, Changed, Unreadable, Refused };
 
     // The box shows the value times `factor`. Without decimals it takes whole numbers.
-    ValueBox(CVX_Dialog& dialog, int id, Binding binding, MeasureUnit unit, double factor, int decimals);
+    ValueBox(CVX_Dialog& dialog, ItemId id, Binding binding, MeasureUnit unit, double factor, int decimals);
 
     // ---- Setting it up ----
 
@@ -28,7 +28,7 @@ public:
     ValueBox& Arrows(Steps inches, Steps millimeters, Steps centimeters);
     ValueBox& SetUnit(MeasureUnit unit, double factor, int decimals); // for a box that was made with one
     ValueBox& Decimals(int decimals);
-    ValueBox& Slider(int id, int minimum, int maximum, double value_of_step = 1);
+    ValueBox& Slider(ItemId id, int minimum, int maximum, double value_of_step = 1);
     ValueBox& OnChange(std::function<void()> handler); // after the value has been stored
 
     // What becomes of a typed value; several rules apply in their order.

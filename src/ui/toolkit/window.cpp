@@ -231,14 +231,14 @@ bool CVX_Window::IsUnderCursor() const
 
 // ---- Others ----
 
-CVX_Window CVX_Window::Item(int id) const
+CVX_Window CVX_Window::Item(ItemId id) const
 {
     return GetDlgItem(window_, id);
 }
 
-int CVX_Window::GetItemId() const
+ItemId CVX_Window::GetItemId() const
 {
-    return GetDlgCtrlID(window_);
+    return ItemId(GetDlgCtrlID(window_));
 }
 
 CVX_Window CVX_Window::GetParent() const

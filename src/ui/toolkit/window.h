@@ -9,6 +9,7 @@
 #include "platform/system/rect.h"
 #include "platform/system/resource_ids.h"
 #include "platform/system/types.h"
+#include "ui/toolkit/item_id.h"
 
 #include <functional>
 #include <string>
@@ -90,8 +91,8 @@ public:
 
     // ---- Others ----
 
-    CVX_Window Item(int id) const; // of a dialog's template; it needs no member of its own
-    int GetItemId() const;
+    CVX_Window Item(ItemId id) const; // of a dialog's template; it needs no member of its own
+    ItemId GetItemId() const;
     CVX_Window GetParent() const; // what holds it, or its owner
     void MoveInto(const CVX_Window& parent);
     CVX_Window GetRoot() const; // the top-level window that it lies in

@@ -182,7 +182,7 @@ TEST_F(ScannedSheet, ACameraShowsItUndistorted)
     };
     GetStandInCameras() = {{L"Player", [] { return std::make_unique<Player>(); }}};
     CVX_WebCamera view;
-    ASSERT_TRUE(view.Create(window, 9000, {0, 0, 400, 280}));
+    ASSERT_TRUE(view.Create(window, ItemId(9000), {0, 0, 400, 280}));
     BringWindowToTop(view.GetWindow());
     EXPECT_TRUE(view.SelectDevice(L"") && view.Start());
     Advance(50);

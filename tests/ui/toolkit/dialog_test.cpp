@@ -24,7 +24,7 @@ TEST_F(DialogTest, EndsWithOkOnceTheDataAreGoodAndWithCancelAtAnyTime)
 {
     TestDialog dialog;
     CVX_ControlEditBox name;
-    dialog.fill = [&] { EXPECT_TRUE(name.Attach(name_box, dialog)); };
+    dialog.fill = [&] { EXPECT_TRUE(name.Attach(ItemId(name_box), dialog)); };
     dialog.check = [&] { return name.GetText() == L"Evening"; };
     WhenIdle([&] {
         EXPECT_FALSE(IsWindowEnabled(main_window));
@@ -122,8 +122,8 @@ TEST_F(DialogTest, HearsOfNewValues)
     CVX_ControlEditBox name;
     CVX_ControlStaticText plain;
     dialog.fill = [&] {
-        name.Attach(name_box, dialog);
-        plain.Create(dialog, 1012, {0, 0, 10, 10}, L"");
+        name.Attach(ItemId(name_box), dialog);
+        plain.Create(dialog, ItemId(1012), {0, 0, 10, 10}, L"");
     };
     dialog.CreateModeless(save_workspace, main_window);
     ShowWindow(dialog.GetWindow(), SW_SHOW);
@@ -141,7 +141,7 @@ TEST_F(DialogTest, AcceleratorsBelongToTheDialogOnTop)
 {
     TestDialog dialog, above;
     std::vector<int> commands;
-    dialog.command = [&](int id, Notice) {
+    dialog.command = [&](ItemId id, Notice) {
         commands.push_back(id);
         return id != IDCANCEL;
     };
@@ -203,7 +203,7 @@ TEST_F(DialogTest, PanelsAreEmbeddedAndPutAside)
     const CVX_Rect place{3, 4, 103, 44};
     ASSERT_TRUE(panel.CreateChild(dialog::star_options::Template, &place, frame, true));
     EXPECT_EQ(ScreenToClient(frame.GetWindow(), GetWindowRect(panel.GetWindow())), place);
-    const CVX_Rect box = panel.TakePlace(1933);
+    const CVX_Rect box = panel.TakePlace(ItemId(1933));
     EXPECT_GT(box.Width(), 20);
     EXPECT_FALSE(GetDlgItem(panel.GetWindow(), 1933));
 }
@@ -262,7 +262,7 @@ TEST_F(DialogTest, ControlsFollowItsSize)
     };
     for (const Case& expected : cases) {
         CVX_ControlEditBox box; // its edge must not eat into it
-        box.Create(dialog, 5, {10, 10, 60, 30});
+        box.Create(dialog, ItemId(5), {10, 10, 60, 30});
         ControlAnchors anchors;
         anchors.Add(box, expected.kind);
         anchors.ApplyControlAnchors(7, 7);
@@ -279,7 +279,7 @@ TEST_F(DialogTest, AWindowEndsTheObjectsPartBeforeItself)
     TestDialog dialog;
     CVX_ControlEditBox name;
     dialog.fill = [&] {
-        name.Attach(name_box, dialog);
+        name.Attach(ItemId(name_box), dialog);
         name.SetInputFilter(InputFilter::Integer);
     };
     dialog.CreateModeless(save_workspace, main_window);

@@ -27,7 +27,7 @@ struct ToolkitTest : testing::Test {
 struct TestDialog : CVX_Dialog {
     std::function<void()> fill;
     std::function<bool()> check = [] { return true; };
-    std::function<bool(int id, Notice notice)> command;
+    std::function<bool(ItemId id, Notice notice)> command;
     std::vector<int> changed; // ids of the controls that reported
     std::vector<std::pair<int, int>> steps;
     std::vector<int> scrolled; // ids of the sliders
@@ -40,7 +40,7 @@ struct TestDialog : CVX_Dialog {
             fill();
     }
     bool ControlsToData() override { return check(); }
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         return (command && command(id, notice)) || CVX_Dialog::OnCommand(id, notice);
     }
@@ -49,7 +49,7 @@ struct TestDialog : CVX_Dialog {
         changed.push_back(control.GetId());
         return true;
     }
-    bool OnStep(int id, int direction) override
+    bool OnStep(ItemId id, int direction) override
     {
         steps.emplace_back(id, direction);
         return true;

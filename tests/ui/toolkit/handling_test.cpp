@@ -42,7 +42,7 @@ double Luminance(COLORREF gray)
 TEST_F(HandlingTest, ALengthIsReadWholeOrNotAtAll)
 {
     CVX_ControlEditBoxMeasure box;
-    box.Create(dialog, 11, {10, 100, 110, 122});
+    box.Create(dialog, ItemId(11), {10, 100, 110, 122});
     box.SetUnit(MeasureUnit::Millimeter);
     const std::pair<const wchar_t*, std::optional<double>> cases[] = {
         {L"2,5", 2.5}, {L"1 CM", 10}, {L"2\"", 50.8}, {L"3/4", {}}, {L"1 1/2", {}}, {L"1e308 ft", {}}, {L"1e999", {}}};
@@ -56,7 +56,7 @@ TEST_F(HandlingTest, KeysWheelAndSliderMoveOneValue)
 {
     const HWND slider = Add(TRACKBAR_CLASS, 11), box = Add(WC_EDIT, 12);
     SliderWithBox pair;
-    ASSERT_TRUE(pair.Attach(dialog, 11, 12, {-20, 20, 0.5, 1}));
+    ASSERT_TRUE(pair.Attach(dialog, ItemId(11), ItemId(12), {-20, 20, 0.5, 1}));
     std::vector<double> heard;
     pair.change_event.AddHandler([&](double value) { heard.push_back(value); });
     pair.SetValue(-12);
@@ -95,7 +95,7 @@ TEST_F(HandlingTest, SmallTurnsAddUpToNotches)
         bool OnWheelNotches(int turned, UINT) override { return notches += turned, true; }
         int notches = 0;
     } canvas;
-    canvas.Create(dialog, 11, {10, 100, 110, 200});
+    canvas.Create(dialog, ItemId(11), {10, 100, 110, 200});
     for (int i = 0; i < 25; ++i)
         SendMessageW(canvas.GetWindow(), WM_MOUSEWHEEL, static_cast<WPARAM>(MakeLong(0, 10)));
     EXPECT_EQ(canvas.notches, 2);

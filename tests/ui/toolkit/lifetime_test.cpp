@@ -59,42 +59,42 @@ struct ShortLived : CVX_Dialog {
 
     void InitControls() override
     {
-        button.Create(*this, 11, {0, 0, 60, 20}, L"End");
-        check.Create(*this, 12, {0, 20, 60, 40}, L"End");
-        edit.Create(*this, 13, {0, 40, 60, 60}, L"5");
+        button.Create(*this, ItemId(11), {0, 0, 60, 20}, L"End");
+        check.Create(*this, ItemId(12), {0, 20, 60, 40}, L"End");
+        edit.Create(*this, ItemId(13), {0, 40, 60, 60}, L"5");
         edit.SetInputFilter(InputFilter::Integer);
         edit.AddLittleArrows(0, 10, 1);
         edit.change_event.AddHandler([](CVX_ControlEditBox*) { End(); });
-        measure.Create(*this, 14, {0, 60, 60, 80});
+        measure.Create(*this, ItemId(14), {0, 60, 60, 80});
         measure.SetInputFilter(InputFilter::Decimal);
         measure.ReportTo(*this);
         measure.SetValue(5, 0, 2);
         measure.AddLittleArrows(0, 10, 1);
-        drop_list.Create(*this, 15, {0, 80, 60, 100});
+        drop_list.Create(*this, ItemId(15), {0, 80, 60, 100});
         drop_list.AddString(L"a");
         drop_list.AddString(L"b");
         menu.CreateEmpty();
         menu.AppendItem(77, L"End");
-        menu_button.Create(*this, 16, {0, 100, 60, 120});
+        menu_button.Create(*this, ItemId(16), {0, 100, 60, 120});
         menu_button.SetMenu(menu);
         menu_button.command_event.AddHandler([](unsigned long) { End(); });
-        color_button.Create(*this, 17, {0, 120, 60, 140});
-        link.Create(*this, 18, {0, 140, 60, 160}, L"End");
+        color_button.Create(*this, ItemId(17), {0, 120, 60, 140});
+        link.Create(*this, ItemId(18), {0, 140, 60, 160}, L"End");
         link.click_event.AddHandler([](CVX_ControlStaticLink*) { End(); });
-        list.Create(*this, 19, {100, 0, 200, 100});
+        list.Create(*this, ItemId(19), {100, 0, 200, 100});
         list.delete_key_event.AddHandler([](long) { End(); });
-        scroll_bar.CreateInWindow(GetWindow(), 20, {200, 0, 215, 100});
+        scroll_bar.CreateInWindow(GetWindow(), ItemId(20), {200, 0, 215, 100});
         scroll_bar.SetRange(100);
         scroll_bar.position_event.AddHandler([](long) { End(); });
-        slider.Create(*this, 21, {100, 100, 200, 120});
-        stepper.Create(*this, 22, {200, 100, 216, 124});
-        tab.Create(*this, 23, {100, 130, 200, 200});
+        slider.Create(*this, ItemId(21), {100, 100, 200, 120});
+        stepper.Create(*this, ItemId(22), {200, 100, 216, 124});
+        tab.Create(*this, ItemId(23), {100, 130, 200, 200});
         tab.AddPage(nullptr, L"a");
         tab.AddPage(nullptr, L"b");
         tab.selection_event.AddHandler([](CVX_ControlTab&) { End(); });
-        canvas.Create(*this, 24, {0, 160, 60, 200});
+        canvas.Create(*this, ItemId(24), {0, 160, 60, 200});
     }
-    bool OnCommand(int, Notice notice) override
+    bool OnCommand(ItemId, Notice notice) override
     {
         if (notice != Notice::Clicked && notice != Notice::Chosen)
             return false;
@@ -106,7 +106,7 @@ struct ShortLived : CVX_Dialog {
         End();
         return true;
     }
-    bool OnStep(int, int) override
+    bool OnStep(ItemId, int) override
     {
         End();
         return true;
@@ -176,7 +176,7 @@ TEST_F(LifetimeTest, ADialogThatGoesHearsNothingOfItsControls)
 {
     struct : CVX_Dialog {
         std::vector<Notice> commands;
-        bool OnCommand(int, Notice notice) override
+        bool OnCommand(ItemId, Notice notice) override
         {
             commands.push_back(notice);
             return true;
@@ -186,7 +186,7 @@ TEST_F(LifetimeTest, ADialogThatGoesHearsNothingOfItsControls)
     ShowWindow(dialog.GetWindow(), SW_SHOW);
     {
         CVX_ControlEditBox edit;
-        edit.Create(dialog, 13, {0, 40, 60, 60}, L"5");
+        edit.Create(dialog, ItemId(13), {0, 40, 60, 60}, L"5");
         edit.Focus();
         dialog.commands.clear();
     }

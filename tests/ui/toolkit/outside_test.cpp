@@ -38,7 +38,7 @@ TEST_F(OutsideTest, PagesOpenOnlyWebAddressesAndNameNoFolders)
         }
         std::wstring name;
     } browser;
-    browser.Create(dialog, 11, {10, 100, 210, 250});
+    browser.Create(dialog, ItemId(11), {10, 100, 210, 250});
     browser.SetHandleEvents(true);
     ASSERT_TRUE(browser.NavigateToFile(CVX_FilePath(L"/hints/a b#1.html")));
     RecordedWebView& page = *RecordedWebView::Over(browser.GetWindow());
@@ -64,7 +64,7 @@ TEST_F(OutsideTest, ACameraIsFoundByAPartOfItsName)
     GetStandInCameras() = {{L"Busy one", [] { return nullptr; }},
                            {L"USB Camera", [] { return std::make_unique<Red>(); }}};
     CVX_WebCamera view;
-    view.Create(dialog, 11, {10, 100, 210, 250});
+    view.Create(dialog, ItemId(11), {10, 100, 210, 250});
     EXPECT_FALSE(view.SelectDevice(L"camera"));
     EXPECT_TRUE(view.SelectDevice(L""));
     EXPECT_FALSE(view.Start());

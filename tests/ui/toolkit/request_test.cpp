@@ -120,7 +120,7 @@ TEST_F(RequestTest, PicturesFitTheirRoom)
     dialog.CreateModeless(dialog::save_workspace::Template, main_window);
     ShowWindow(dialog.GetWindow(), SW_SHOW);
     CVX_ControlImage control;
-    control.Create(dialog, 5, {0, 0, 64, 64});
+    control.Create(dialog, ItemId(5), {0, 0, 64, 64});
     control.SetBackgroundColor(CVX_VornColor::FromColorRef(RGB(0, 0, 90)));
     CVX_Image image;
     image.Allocate(120, 60, 32);

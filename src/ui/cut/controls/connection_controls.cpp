@@ -3,6 +3,7 @@
 #include "devices/network/network_server.h"
 #include "foundation/language.h"
 #include "foundation/settings/preferences.h"
+#include "resources/dialogs/cut_panes.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
 #include "ui/cut/controls/choice_lists.h"
@@ -14,7 +15,7 @@ namespace {
 
 using enum ConnectionKind;
 
-enum { KindList = 1792, PortLabel = 1884, PortList = 1811, Address = 1599, Refresh = 1371 };
+using enum dialog::general_pane::Item;
 
 constexpr struct {
     ConnectionKind kind;
@@ -47,13 +48,13 @@ ConnectionControls::~ConnectionControls()
 
 void ConnectionControls::BindControls()
 {
-    kind_list_.Attach(KindList, host_);
+    kind_list_.Attach(ConnectionList, host_);
     port_label_.Attach(PortLabel, host_);
     port_list_.Attach(PortList, host_);
     address_.Attach(Address, host_);
     address_.SetRect(port_list_.GetRectInParent());
     address_.ReportTo(host_);
-    refresh_.Attach(Refresh, host_);
+    refresh_.Attach(RefreshPorts, host_);
     refresh_.SetIconById(icon::Reload);
     tooltips_.CreateTooltipWindow(host_);
     tooltips_.AddTooltipById(refresh_, text::LookForPortsAgain);
@@ -148,13 +149,13 @@ void ConnectionControls::SavePortSelection()
         settings.GetPort(Tcp).path = text.substr(first, text.find_last_not_of(L' ') + 1 - first);
 }
 
-bool ConnectionControls::OnCommand(int id, Notice notice)
+bool ConnectionControls::OnCommand(ItemId id, Notice notice)
 {
-    if (id == Refresh) {
+    if (id == RefreshPorts) {
         RefreshPortList();
     } else if (id == PortList && notice == Notice::Chosen) {
         SavePortSelection();
-    } else if (id == KindList && notice == Notice::Chosen && kind_list_.GetCurSel() >= 0) {
+    } else if (id == ConnectionList && notice == Notice::Chosen && kind_list_.GetCurSel() >= 0) {
         cutter_.GetSettings().connection = kinds_[kind_list_.GetCurSel()];
         DataToControls();
     } else {

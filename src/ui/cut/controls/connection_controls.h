@@ -21,7 +21,7 @@ public:
     void SavePortSelection();
 
     // False: not one of these controls
-    bool OnCommand(int id, Notice notice);
+    bool OnCommand(ItemId id, Notice notice);
     bool OnValueChanged(const CVX_Control& control);
 
 private:

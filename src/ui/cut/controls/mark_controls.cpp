@@ -1,6 +1,7 @@
 #include "ui/cut/controls/mark_controls.h"
 
 #include "foundation/language.h"
+#include "resources/dialogs/cut_panes.h"
 #include "resources/texts.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/toolkit/dialog.h"
@@ -14,7 +15,7 @@ namespace {
 
 using Marks = CVX_VornRegMarks;
 
-enum { LayoutList = 1825, OffsetType = 2438, SensitivityLabel = 2432, Sensitivity = 2105 };
+using enum dialog::cutter_settings::Item;
 
 constexpr struct {
     OfferedLayout offered;
@@ -39,7 +40,7 @@ constexpr struct {
 };
 
 constexpr struct {
-    int label, box;
+    ItemId label, box;
     TextId refusal;
     MeasureUnit unit;
     double factor; // from the marks' unit to the box's
@@ -47,25 +48,25 @@ constexpr struct {
     bool (Marks::*set)(double);
     Marks::Range (Marks::*get_range)() const;
 } size_rows[] = {
-    {2025, 1771, text::TheMarkOffsetMustBeBetween, MeasureUnit::Centimeter, 2.54, &Marks::offset, &Marks::SetOffset,
-     &Marks::GetOffsetRange},
-    {2026, 1769, text::TheMarkSizeMustBeBetween, MeasureUnit::Centimeter, 0.1, &Marks::size, &Marks::SetSize,
-     &Marks::GetSizeRange},
-    {2027, 1770, text::TheMarkThicknessMustBeBetween, MeasureUnit::Millimeter, 1, &Marks::thickness,
-     &Marks::SetThickness, &Marks::GetThicknessRange},
+    {MarkOffsetLabel, MarkOffset, text::TheMarkOffsetMustBeBetween, MeasureUnit::Centimeter, 2.54, &Marks::offset,
+     &Marks::SetOffset, &Marks::GetOffsetRange},
+    {MarkSizeLabel, MarkSize, text::TheMarkSizeMustBeBetween, MeasureUnit::Centimeter, 0.1, &Marks::size,
+     &Marks::SetSize, &Marks::GetSizeRange},
+    {MarkThicknessLabel, MarkThickness, text::TheMarkThicknessMustBeBetween, MeasureUnit::Millimeter, 1,
+     &Marks::thickness, &Marks::SetThickness, &Marks::GetThicknessRange},
 };
 
 constexpr struct {
     Feature feature;
-    int check, label, box;
+    ItemId check, label, box;
     bool Marks::*used;
     double Marks::*spacing;
     bool (Marks::*set)(double);
 } segment_rows[] = {
     // clang-format off
-    {Feature::SegmentMarksX, 2441, 2443, 2446,
+    {Feature::SegmentMarksX, SegmentsX, SegmentsXLabel, SegmentsXStep,
      &Marks::segment_marks_x, &Marks::segment_spacing_x, &Marks::SetSegmentSpacingX},
-    {Feature::SegmentMarksY, 2442, 2444, 2445,
+    {Feature::SegmentMarksY, SegmentsY, SegmentsYLabel, SegmentsYStep,
      &Marks::segment_marks_y, &Marks::segment_spacing_y, &Marks::SetSegmentSpacingY},
     // clang-format on
 };
@@ -83,11 +84,11 @@ bool MarkControls::HasMarks() const
 
 void MarkControls::BindControls()
 {
-    const auto show = [&](bool shown, std::initializer_list<int> ids) {
-        for (const int id : ids)
+    const auto show = [&](bool shown, std::initializer_list<ItemId> ids) {
+        for (const ItemId id : ids)
             host_.Item(id).Show(shown);
     };
-    const auto attach = [&](CVX_ControlEditBox& box, int id, InputFilter filter) {
+    const auto attach = [&](CVX_ControlEditBox& box, ItemId id, InputFilter filter) {
         if (!box.Attach(id, host_))
             return false;
         box.SetInputFilter(filter);
@@ -102,9 +103,9 @@ void MarkControls::BindControls()
             layouts_.push_back(layout);
         }
     }
-    layout_list_.Attach(LayoutList, host_);
+    layout_list_.Attach(MarkLayoutList, host_);
     FillList(layout_list_, texts.empty() ? LoadTexts({text::NA}) : texts);
-    offset_type_.Attach(OffsetType, host_);
+    offset_type_.Attach(MarkOffsetType, host_);
     FillList(offset_type_,
              LoadTexts({text::MarkOffsetAroundDesign, text::MarkInsetFromPrintBounds, text::MarkInsetFromPageBounds}));
     offset_type_.Show(HasMarks());
@@ -226,15 +227,15 @@ bool MarkControls::ControlsToData()
     return true;
 }
 
-bool MarkControls::OnCommand(int id, Notice notice)
+bool MarkControls::OnCommand(ItemId id, Notice notice)
 {
     Marks* marks = settings_.GetRegMarks();
     if (!marks)
         return false;
-    if (id == LayoutList && notice == Notice::Chosen && !layouts_.empty()) {
+    if (id == MarkLayoutList && notice == Notice::Chosen && !layouts_.empty()) {
         settings_.SetRegMarkType(layouts_[std::max(layout_list_.GetCurSel(), 0)]);
         DataToControls(); // a layout may have marks of its own
-    } else if (id == OffsetType && notice == Notice::Chosen) {
+    } else if (id == MarkOffsetType && notice == Notice::Chosen) {
         marks->SetOffsetType(static_cast<RegMarksPlace>(std::max(offset_type_.GetCurSel(), 0)));
         ShowSizes();
     } else if (id == segment_rows[0].check || id == segment_rows[1].check) {

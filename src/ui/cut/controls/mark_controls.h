@@ -20,7 +20,7 @@ public:
     bool ControlsToData(); // false, after a message, when a value is out of range
 
     // False: not one of these controls
-    bool OnCommand(int id, Notice notice);
+    bool OnCommand(ItemId id, Notice notice);
     bool OnValueChanged(const CVX_Control& control);
 
 private:

@@ -2,6 +2,7 @@
 
 #include "cutting/catalogue/model_class.h"
 #include "foundation/language.h"
+#include "resources/dialogs/cut_panes.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
 #include "ui/cut/controls/choice_lists.h"
@@ -18,22 +19,9 @@ using Tool = CVX_VornCutterSettingsToolData;
 using Material = CVX_VornCutMaterialPreset;
 using Blade = CVX_VornBladePreset;
 
-enum {
-    HolderLabel = 2143,
-    HolderList = 1807,
-    LineTypeLabel = 2453,
-    LineTypeList = 2454,
-    MaterialLabel = 62201,
-    MaterialList = 1361,
-    AddMaterial = 1370,
-    DeleteMaterial = 1138,
-    BladeLabel = 62202,
-    BladeList = 1360,
-    AddBlade = 1372,
-    DeleteBlade = 1139,
-    LineUsageList = 1362,
-    PromptPenColor = 2221,
-};
+// The rows of the machines with a depth axis are named in the second template.
+using enum dialog::general_pane::Item;
+using enum dialog::general_pane_of_knk_force::Item;
 
 // A value that tools and material presets have in common, and the capability that brings its control
 struct Value {
@@ -50,43 +38,51 @@ struct Value {
 };
 
 constexpr struct {
-    int label, slider, text, stepper;
+    ItemId label, slider, text, stepper;
     Value value;
 } slider_rows[] = {
-    {1376, 1364, 1437, 2428, {Capability::SpeedSlider, {}, Material::Speed, &Tool::speed, &Material::speed}},
-    {1377,
-     1365,
-     1438,
-     2427,
+    {SpeedLabel,
+     SpeedSlider,
+     SpeedText,
+     SpeedStepper,
+     {Capability::SpeedSlider, {}, Material::Speed, &Tool::speed, &Material::speed}},
+    {PressureLabel,
+     PressureSlider,
+     PressureText,
+     PressureStepper,
      {Capability::PressureSlider, {}, Material::Pressure, &Tool::pressure, &Material::pressure}},
-    {2265, 1805, 2266, 2429, {{}, Capability2::UpSpeedSlider, Material::UpSpeed, &Tool::up_speed, &Material::up_speed}},
+    {UpSpeedLabel,
+     UpSpeedSlider,
+     UpSpeedText,
+     UpSpeedStepper,
+     {{}, Capability2::UpSpeedSlider, Material::UpSpeed, &Tool::up_speed, &Material::up_speed}},
 };
 constexpr size_t pressure_row = 1;
 
 constexpr struct {
-    int label, list;
+    ItemId label, list;
     int32_t first; // the value of the first entry
     void (Settings::*fill)(TextList&) const;
     Value value;
 } list_rows[] = {
     // clang-format off
-    {1417, 1363, 1, nullptr,
+    {PassesLabel, PassesList, 1, nullptr,
      {Capability::PassesList, {}, Material::Passes, &Tool::passes, &Material::passes}},
-    {2199, 2193, 1, &Settings::FillDepthList,
+    {StartDepthLabel, StartDepthList, 1, &Settings::FillDepthList,
      {{}, Capability2::DepthLists, Material::StartDepth, &Tool::start_depth, &Material::start_depth}},
-    {2200, 2194, 1, &Settings::FillDepthList,
+    {EndDepthLabel, EndDepthList, 1, &Settings::FillDepthList,
      {{}, Capability2::DepthLists, Material::EndDepth, &Tool::end_depth, &Material::end_depth}},
-    {2009, 1368, 0, &Settings::FillQualityList,
+    {QualityLabel, QualityList, 0, &Settings::FillQualityList,
      {Capability::QualityList, {}, Material::Quality, &Tool::quality, &Material::quality}},
-    {2448, 2449, 0, &Settings::FillHolderNumberList,
+    {BladeDepthLabel, BladeDepthList, 0, &Settings::FillHolderNumberList,
      {{}, Capability2::BladeDepthList, Material::BladeDepth, &Tool::blade_depth, &Material::blade_depth}},
-    {62203, 2195, 1, &Settings::FillHeadSpeedList,
+    {CutSpeedLabel, CutSpeedList, 1, &Settings::FillHeadSpeedList,
      {{}, Capability2::CutSpeedList, Material::Speed, &Tool::speed, &Material::speed}},
-    {62204, 2196, 1, &Settings::FillHeadSpeedList,
+    {MoveSpeedLabel, MoveSpeedList, 1, &Settings::FillHeadSpeedList,
      {{}, Capability2::UpSpeedList, Material::UpSpeed, &Tool::up_speed, &Material::up_speed}},
-    {62205, 2198, 1, &Settings::FillHeadSpeedList,
+    {PlungeSpeedLabel, PlungeSpeedList, 1, &Settings::FillHeadSpeedList,
      {{}, Capability2::PlungeLiftLists, Material::PlungeSpeed, &Tool::plunge_speed, &Material::plunge_speed}},
-    {62206, 2197, 1, &Settings::FillHeadSpeedList,
+    {LiftSpeedLabel, LiftSpeedList, 1, &Settings::FillHeadSpeedList,
      {{}, Capability2::PlungeLiftLists, Material::LiftSpeed, &Tool::lift_speed, &Material::lift_speed}},
     // clang-format on
 };
@@ -94,7 +90,7 @@ constexpr size_t start_depth_row = 1, end_depth_row = 2;
 
 // Offset and overcut: typed as a length, or else chosen from a list
 constexpr struct {
-    int label, list, box;
+    ItemId label, list, box;
     Capability box_capability;
     Material::Field field;
     double Tool::*steps;
@@ -104,10 +100,10 @@ constexpr struct {
     Value index;
 } length_rows[] = {
     // clang-format off
-    {1381, 1366, 1843, Capability::OffsetBox, Material::Offset, &Tool::offset, &Material::offset,
+    {OffsetLabel, OffsetList, OffsetBox, Capability::OffsetBox, Material::Offset, &Tool::offset, &Material::offset,
      &Settings::GetToolOffsetMm, &Settings::FillOffsetList,
      {Capability::OffsetList, {}, Material::OffsetIndex, &Tool::offset_index, &Material::offset_index}},
-    {2008, 1367, 1380, Capability::OvercutBox, Material::Overcut, &Tool::overcut, &Material::overcut,
+    {OvercutLabel, OvercutList, OvercutBox, Capability::OvercutBox, Material::Overcut, &Tool::overcut, &Material::overcut,
      &Settings::GetToolOvercutMm, &Settings::FillOvercutList,
      {Capability::OvercutList, {}, Material::OvercutIndex, &Tool::overcut_index, &Material::overcut_index}},
     // clang-format on
@@ -115,16 +111,23 @@ constexpr struct {
 
 // What a new owner can't know, for the label and its control
 constexpr struct {
-    int item;
+    ItemId item;
     TextId text;
 } tips[] = {
-    {BladeLabel, text::TheBladeOrPenThatIs}, {BladeList, text::TheBladeOrPenThatIs},
-    {1417, text::HowOftenEachLineIsCut},     {1363, text::HowOftenEachLineIsCut},
-    {2265, text::HowFastTheHeadMovesWhile},  {1805, text::HowFastTheHeadMovesWhile},
-    {62204, text::HowFastTheHeadMovesWhile}, {2196, text::HowFastTheHeadMovesWhile},
-    {2008, text::HowFarTheBladeCutsOn},      {1367, text::HowFarTheBladeCutsOn},
-    {1380, text::HowFarTheBladeCutsOn},      {1381, text::HowFarTheTipOfThe},
-    {1366, text::HowFarTheTipOfThe},         {1843, text::HowFarTheTipOfThe},
+    {BladeLabel, text::TheBladeOrPenThatIs},
+    {BladeList, text::TheBladeOrPenThatIs},
+    {PassesLabel, text::HowOftenEachLineIsCut},
+    {PassesList, text::HowOftenEachLineIsCut},
+    {UpSpeedLabel, text::HowFastTheHeadMovesWhile},
+    {UpSpeedSlider, text::HowFastTheHeadMovesWhile},
+    {MoveSpeedLabel, text::HowFastTheHeadMovesWhile},
+    {MoveSpeedList, text::HowFastTheHeadMovesWhile},
+    {OvercutLabel, text::HowFarTheBladeCutsOn},
+    {OvercutList, text::HowFarTheBladeCutsOn},
+    {OvercutBox, text::HowFarTheBladeCutsOn},
+    {OffsetLabel, text::HowFarTheTipOfThe},
+    {OffsetList, text::HowFarTheTipOfThe},
+    {OffsetBox, text::HowFarTheTipOfThe},
 };
 
 TextList GetPassesTexts()
@@ -152,7 +155,7 @@ Controls::CVX_VornCutSettingsMaterialControls4(CVX_Dialog& host, CVX_VornProject
 
 void Controls::BindControls()
 {
-    const auto attach = [&](ListRow& row, int label, int list) {
+    const auto attach = [&](ListRow& row, ItemId label, ItemId list) {
         row.label.Attach(label, host_);
         row.list.Attach(list, host_);
     };
@@ -166,7 +169,7 @@ void Controls::BindControls()
     }
 
     tooltips_.CreateTooltipWindow(host_);
-    const auto attach_button = [&](CVX_ControlButton& button, int id, IconId icon, TextId tip) {
+    const auto attach_button = [&](CVX_ControlButton& button, ItemId id, IconId icon, TextId tip) {
         if (!button.Attach(id, host_))
             return;
         button.SetIconById(icon);
@@ -430,7 +433,7 @@ bool Controls::SaveControls()
     return true;
 }
 
-bool Controls::OnCommand(int id, Notice notice)
+bool Controls::OnCommand(ItemId id, Notice notice)
 {
     if (!tool_ || !host_.Item(id).HasWindow())
         return false;
@@ -480,7 +483,7 @@ bool Controls::OnSliderScroll(const CVX_Control& slider)
     return false;
 }
 
-bool Controls::OnStepperClick(int id, int direction)
+bool Controls::OnStepperClick(ItemId id, int direction)
 {
     for (size_t row = 0; row < sliders_.size(); ++row) {
         if (id == slider_rows[row].stepper) {

@@ -37,9 +37,9 @@ public:
     bool SaveControls();
 
     // From its OnCommand, OnHScroll, OnStep and OnValueChanged. False: not one of these controls.
-    bool OnCommand(int id, Notice notice);
+    bool OnCommand(ItemId id, Notice notice);
     bool OnSliderScroll(const CVX_Control& slider);
-    bool OnStepperClick(int id, int direction);
+    bool OnStepperClick(ItemId id, int direction);
     bool OnMeasureChanged(const CVX_Control& box);
 
     void ShowToolData(Tool* tool); // null changes nothing

@@ -47,7 +47,7 @@ private:
         RefreshCutterList();
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         switch (id) {
         case Add: AddSelectedCutter(); return true;
@@ -62,7 +62,7 @@ private:
         }
     }
 
-    void OnRowChanged(int id, RowChange, int) override
+    void OnRowChanged(ItemId id, RowChange, int) override
     {
         if (id == Cutters)
             UpdateRemoveButton();
@@ -96,7 +96,7 @@ private:
         return cutter && !(IsInList(cutter) && cutter->GetModelListIndex() == std::max(models_.GetCurSel(), 0));
     }
 
-    void MarkNextButton() { SetDefaultButton(*this, IsChoiceMissing() ? int{Add} : int{IDOK}); }
+    void MarkNextButton() { SetDefaultButton(*this, IsChoiceMissing() ? ItemId(Add) : ItemId(IDOK)); }
 
     bool ControlsToData() override
     {

@@ -3,6 +3,7 @@
 #include "document/project/project.h"
 #include "foundation/app_folders.h"
 #include "foundation/language.h"
+#include "resources/dialogs/cut_panes.h"
 #include "resources/texts.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/cut/controls/mark_controls.h"
@@ -20,57 +21,40 @@ namespace {
 
 using Settings = CVX_VornCutterSettings;
 
-enum {
-    Units = 1765,
-    ResolutionX = 1766,
-    ResolutionY = 1767,
-    Baud = 1784,
-    Language = 1786,
-    StepSize = 1807,
-    CurveList = 1823,
-    CommSpeedList = 1824,
-    OffsetX = 1599, // of the second tool, or of the origin
-    ToolOffsetY = 2017,
-    OriginOffsetY = 1826,
-    SurfaceHeight = 2104,
-    JogNormal = 1880,
-    JogFast = 1881,
-    SimpleSpeed = 1850,
-    UseMoveSpeed = 1888,
-    UpdateFirmware = 2282,
-    SetDefaults = 1768,
-};
+// Those of the machines that have settings of their own are named in the second template.
+using enum dialog::cutter_settings::Item;
+using enum dialog::settings_of_eclips::Item;
 
 // The items of each feature, with their labels
 const struct {
     Flags<Feature> features;
-    std::vector<int> items;
+    std::vector<ItemId> items;
 } feature_items[] = {
-    {Feature::Resolution, {62210, Units, 62211, ResolutionX, 62212, ResolutionY}},
-    {Feature::BaudRate, {1783, Baud}},
-    {Feature::LanguageList, {1787, Language}},
-    {Feature::StepSizeList, {2028, StepSize}},
-    {Feature::CurveResolution, {2287, CurveList}},
-    {Feature::CommSpeed, {62213, CommSpeedList}},
-    {Feature::SecondTool | Feature::OriginOffset, {2203, OffsetX}},
-    {Feature::SecondTool, {2204, ToolOffsetY, 2213, SurfaceHeight}},
-    {Feature::OriginOffset, {62214, OriginOffsetY}},
-    {Feature::JogSteps, {2031, 2029, JogNormal, 2030, JogFast}},
-    {Feature::ScoringPressure, {62215, 1805, 1848}},
-    {Feature::PreviewSpeed, {62216, 1847, 1849}},
-    {Feature::MoveSpeed, {UseMoveSpeed, 1887, 1889}},
+    {Feature::Resolution, {UnitsLabel, Units, ResolutionXLabel, ResolutionX, ResolutionYLabel, ResolutionY}},
+    {Feature::BaudRate, {BaudLabel, Baud}},
+    {Feature::LanguageList, {LanguageLabel, Language}},
+    {Feature::StepSizeList, {StepSizeLabel, StepSize}},
+    {Feature::CurveResolution, {CurvesLabel, Curves}},
+    {Feature::CommSpeed, {CommSpeedLabel, CommSpeed}},
+    {Feature::SecondTool | Feature::OriginOffset, {OffsetXLabel, OffsetX}},
+    {Feature::SecondTool, {ToolOffsetYLabel, ToolOffsetY, SurfaceHeightLabel, SurfaceHeight}},
+    {Feature::OriginOffset, {OriginOffsetYLabel, OriginOffsetY}},
+    {Feature::JogSteps, {JogFrame, JogNormalLabel, JogNormal, JogFastLabel, JogFast}},
+    {Feature::ScoringPressure, {ScoringPressureLabel, ScoringPressure, ScoringPressureText}},
+    {Feature::PreviewSpeed, {PreviewSpeedLabel, PreviewSpeed, PreviewSpeedText}},
+    {Feature::MoveSpeed, {UseMoveSpeed, MoveSpeed, MoveSpeedText}},
     {Feature::SimpleSpeed, {SimpleSpeed}},
     {Feature::UpdateFirmware, {UpdateFirmware}},
 };
 
 constexpr struct {
     Feature feature;
-    int slider, text;
+    ItemId slider, text;
     int32_t Settings::*level;
 } slider_rows[] = {
-    {Feature::ScoringPressure, 1805, 1848, &Settings::scoring_pressure},
-    {Feature::PreviewSpeed, 1847, 1849, &Settings::preview_speed},
-    {Feature::MoveSpeed, 1887, 1889, &Settings::move_speed},
+    {Feature::ScoringPressure, ScoringPressure, ScoringPressureText, &Settings::scoring_pressure},
+    {Feature::PreviewSpeed, PreviewSpeed, PreviewSpeedText, &Settings::preview_speed},
+    {Feature::MoveSpeed, MoveSpeed, MoveSpeedText, &Settings::move_speed},
 };
 constexpr size_t pressure_row = 0, move_speed_row = 2;
 
@@ -105,7 +89,7 @@ private:
 
     void BindControls() override
     {
-        const auto attach_list = [&](CVX_ControlDropList& list, int id, const TextList& texts) {
+        const auto attach_list = [&](CVX_ControlDropList& list, ItemId id, const TextList& texts) {
             list.Attach(id, *this);
             FillList(list, texts);
         };
@@ -118,17 +102,18 @@ private:
         attach_list(baud_, Baud, rates);
         attach_list(language_, Language, languages);
         attach_list(step_size_, StepSize, step_sizes);
-        attach_list(curve_resolution_, CurveList, LoadTexts({text::Low, text::Normal, text::High}));
-        attach_list(comm_speed_, CommSpeedList, LoadTexts({text::Slow, text::Normal, text::Fast}));
+        attach_list(curve_resolution_, Curves, LoadTexts({text::Low, text::Normal, text::High}));
+        attach_list(comm_speed_, CommSpeed, LoadTexts({text::Slow, text::Normal, text::Fast}));
 
-        const auto attach_box = [&](CVX_ControlEditBox& box, int id, InputFilter filter) {
+        const auto attach_box = [&](CVX_ControlEditBox& box, ItemId id, InputFilter filter) {
             if (box.Attach(id, *this))
                 box.SetInputFilter(filter);
         };
         attach_box(resolution_x_, ResolutionX, InputFilter::Decimal);
         attach_box(resolution_y_, ResolutionY, InputFilter::Decimal);
         attach_box(offset_x_, OffsetX, InputFilter::SignedDecimal);
-        attach_box(offset_y_, Has(Feature::OriginOffset) ? OriginOffsetY : ToolOffsetY, InputFilter::SignedDecimal);
+        attach_box(offset_y_, Has(Feature::OriginOffset) ? ItemId(OriginOffsetY) : ToolOffsetY,
+                   InputFilter::SignedDecimal);
         attach_box(surface_height_, SurfaceHeight, InputFilter::Integer);
         attach_box(jog_normal_, JogNormal, InputFilter::Decimal);
         attach_box(jog_fast_, JogFast, InputFilter::Decimal);
@@ -150,7 +135,7 @@ private:
     void InitControls() override
     {
         for (const auto& [features, items] : feature_items) {
-            for (const int id : items)
+            for (const ItemId id : items)
                 Item(id).Show(settings_.feature_flags.Has(features));
         }
         ClosingRows rows;
@@ -227,7 +212,7 @@ private:
         if (Has(Feature::CurveResolution) && curve_resolution_.GetCurSel() >= 0)
             settings_.curve_resolution = static_cast<CurveResolution>(curve_resolution_.GetCurSel());
         if (Has(Feature::CommSpeed) && comm_speed_.GetCurSel() >= 0)
-            settings_.comm_speed = static_cast<CommSpeed>(comm_speed_.GetCurSel());
+            settings_.comm_speed = static_cast<enum CommSpeed>(comm_speed_.GetCurSel());
         for (size_t row = 0; row < sliders_.size(); ++row) {
             if (Has(slider_rows[row].feature))
                 settings_.*slider_rows[row].level = sliders_[row].GetPos();
@@ -305,7 +290,7 @@ private:
 
     // ---- What the user does ----
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == Units && notice == Notice::Chosen) {
             const double x = ReadSteps(resolution_x_, unit_), y = ReadSteps(resolution_y_, unit_);

@@ -42,7 +42,7 @@ private:
     void BindControls() override
     {
         ToolDialog::BindControls();
-        frame_.Attach(*this, {1489, 1502, 1503, {1494, 1495, 1496, 1497}});
+        frame_.Attach(*this, {Preview, VerticalBar, HorizontalBar, {ZoomIn, ZoomOut, ZoomToDesign, ZoomToMat}});
         cut_color_.Attach(CutColor, *this);
         pen_color_.Attach(PenColor, *this);
         cut_button_.Attach(end_code::CutJob, *this);
@@ -54,7 +54,7 @@ private:
         const CVX_Rect button = cut_button_.GetRectInParent();
         first_size_ = GetSize();
         first_preview_ = {frame_.GetPosition().x, frame_.GetPosition().y, button.right, button.top - gap};
-        for (const int item : {end_code::SkipJob, end_code::Stop, end_code::CutJob})
+        for (const ItemId item : {end_code::SkipJob, end_code::Stop, end_code::CutJob})
             anchors_.Add(Item(item), anchor::MoveX | anchor::MoveY);
         frame_.SetArea(first_preview_);
     }
@@ -92,10 +92,10 @@ private:
             job_.DrawSwatch(swatch);
             cut_color_.SetImage(swatch);
         }
-        for (const int item : {CutColorLabel, CutColor})
+        for (const ItemId item : {CutColorLabel, CutColor})
             Item(item).Show(job_.flags.Has(JobFlag::Color));
 
-        for (const int item : {PenColorLabel, PenColor, PenName})
+        for (const ItemId item : {PenColorLabel, PenColor, PenName})
             Item(item).Show(job_.pen.has_value());
         cut_button_.SetTextById(job_.pen ? text::Draw : text::Cut);
         if (!job_.pen)
@@ -119,7 +119,7 @@ private:
     void OnToolDataShown() override
     {
         ToolDialog::OnToolDataShown();
-        for (const int item : {CutLineType, Holder, LineUsage, PromptForPen}) // the jobs were formed by these
+        for (const ItemId item : {CutLineType, Holder, LineUsage, PromptForPen}) // the jobs were formed by these
             Item(item).Enable(false);
     }
 
@@ -132,7 +132,7 @@ private:
         return true;
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (controls_.OnCommand(id, notice) || frame_.OnCommand(id))
             return true;

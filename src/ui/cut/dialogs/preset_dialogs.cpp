@@ -36,15 +36,15 @@ std::wstring FormatOvercut(const CVX_VornCutterSettings& settings, const Preset&
 
 class PresetDialog : public CVX_Dialog {
 protected:
-    void ShowRow(int label, int value, bool shown, const std::wstring& text)
+    void ShowRow(ItemId label, ItemId value, bool shown, const std::wstring& text)
     {
         Item(value).SetText(text);
-        for (const int id : {label, value})
+        for (const ItemId id : {label, value})
             Item(id).Show(shown);
     }
 
     // After the rows
-    void ShowName(int box, const std::wstring& name, int type_text, PresetType type)
+    void ShowName(ItemId box, const std::wstring& name, ItemId type_text, PresetType type)
     {
         Item(type_text).SetText(ProgramText(type == PresetType::Draw ? text::Draw : text::Cut));
         ClosingRows rows;
@@ -87,7 +87,7 @@ private:
         Material::Fields fields;
     };
 
-    void AddRow(int check, int value, Material::Fields fields, const std::wstring& text)
+    void AddRow(ItemId check, ItemId value, Material::Fields fields, const std::wstring& text)
     {
         Row& row = rows_.emplace_back();
         row.fields = preset_.fields & fields;
@@ -101,19 +101,19 @@ private:
     {
         const CVX_VornCutterSettings& settings = cutter_.GetSettings();
         const auto number = [](int32_t value) { return Format(L"%d", value); };
-        AddRow(1169, 1372, Material::Speed, cutter_.FormatSpeed(preset_.speed));
-        AddRow(1170, 1373, Material::Pressure, cutter_.FormatPressure(preset_.pressure));
-        AddRow(2205, 2208, Material::UpSpeed, cutter_.FormatSpeed(preset_.up_speed));
-        AddRow(1171, 1375, Material::Holder, TranslateName(preset_.holder));
-        AddRow(1172, 1376, Material::Offset | Material::OffsetIndex, FormatOffset(settings, preset_));
-        AddRow(1173, 1377, Material::Overcut | Material::OvercutIndex, FormatOvercut(settings, preset_));
-        AddRow(1174, 1378, Material::Passes, number(preset_.passes));
-        AddRow(1175, 1379, Material::Quality, TranslateName(settings.GetQualityNameAt(preset_.quality)));
-        AddRow(2209, 2210, Material::StartDepth | Material::EndDepth,
+        AddRow(Speed, SpeedText, Material::Speed, cutter_.FormatSpeed(preset_.speed));
+        AddRow(Pressure, PressureText, Material::Pressure, cutter_.FormatPressure(preset_.pressure));
+        AddRow(UpSpeed, UpSpeedText, Material::UpSpeed, cutter_.FormatSpeed(preset_.up_speed));
+        AddRow(Holder, HolderText, Material::Holder, TranslateName(preset_.holder));
+        AddRow(Offset, OffsetText, Material::Offset | Material::OffsetIndex, FormatOffset(settings, preset_));
+        AddRow(Overcut, OvercutText, Material::Overcut | Material::OvercutIndex, FormatOvercut(settings, preset_));
+        AddRow(Passes, PassesText, Material::Passes, number(preset_.passes));
+        AddRow(Quality, QualityText, Material::Quality, TranslateName(settings.GetQualityNameAt(preset_.quality)));
+        AddRow(Depth, DepthText, Material::StartDepth | Material::EndDepth,
                Format(L"%d, %d", preset_.start_depth, preset_.end_depth));
-        AddRow(2206, 2211, Material::PlungeSpeed, number(preset_.plunge_speed));
-        AddRow(2207, 2212, Material::LiftSpeed, number(preset_.lift_speed));
-        AddRow(2313, 2447, Material::BladeDepth, number(preset_.blade_depth + 1));
+        AddRow(PlungeSpeed, PlungeSpeedText, Material::PlungeSpeed, number(preset_.plunge_speed));
+        AddRow(LiftSpeed, LiftSpeedText, Material::LiftSpeed, number(preset_.lift_speed));
+        AddRow(BladeDepth, BladeDepthText, Material::BladeDepth, number(preset_.blade_depth + 1));
         ShowName(Name, ProposeName(), Type, preset_.type);
     }
 

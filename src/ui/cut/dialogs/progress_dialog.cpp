@@ -39,7 +39,7 @@ private:
         receiver_ = *this;
         Later([this] { Look(); }); // it may have ended just now
     }
-    bool OnCommand(int, Notice) override { return true; }
+    bool OnCommand(ItemId, Notice) override { return true; }
 
     WaitEvent is_shown_;
     std::atomic<CVX_Window>& receiver_;
@@ -185,7 +185,7 @@ void CVX_VornProgressDialog::Refresh()
     pause_.Enable(cancel_enabled && pause_enabled && !awaits_pause_);
 }
 
-bool CVX_VornProgressDialog::OnCommand(int id, Notice)
+bool CVX_VornProgressDialog::OnCommand(ItemId id, Notice)
 {
     if ((id == Cancel || id == IDCANCEL) && cancel_enabled) {
         cancel_enabled = false;

@@ -40,7 +40,7 @@ protected:
     void BindControls() override;
     void InitControls() override;
     void OnInitDialog() override;
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     bool OnClose() override;
 
 private:

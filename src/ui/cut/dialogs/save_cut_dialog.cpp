@@ -73,7 +73,7 @@ private:
         return true;
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == Name)
             UpdateSaveButton();

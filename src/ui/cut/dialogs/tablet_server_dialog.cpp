@@ -47,7 +47,7 @@ class CVX_VornWifiManagerDialog : public CVX_Dialog {
         return true;
     }
 
-    bool OnCommand(int id, Notice) override
+    bool OnCommand(ItemId id, Notice) override
     {
         if (id == Stop)
             StopMobileService();

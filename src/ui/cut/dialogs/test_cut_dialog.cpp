@@ -26,7 +26,7 @@ private:
 
     bool ControlsToData() override { return controls_.SaveControls(); }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (controls_.OnCommand(id, notice))
             return true;

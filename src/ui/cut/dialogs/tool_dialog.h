@@ -1,6 +1,7 @@
 // A dialog with the material and tool controls in one of its frames.
 #pragma once
 
+#include "resources/dialogs/cut.h"
 #include "ui/cut/controls/material_controls.h"
 #include "ui/cut/cut_context.h"
 #include "ui/toolkit/closing_rows.h"
@@ -12,9 +13,8 @@ protected:
 
     void BindControls() override
     {
-        constexpr int settings_frame = 62100;
         controls_.on_tool_shown = [this] { OnToolDataShown(); };
-        rows_.Take(*this, settings_frame);
+        rows_.Take(*this, dialog::job_of_knk_force::Settings);
         controls_.BindControls();
         const CVX_VornCutterSettings& settings = cut_.GetSettings();
         controls_.EnableSliders(settings.software_speed || !settings.capabilities.Has(Capability::SoftwareSpeed));
@@ -22,7 +22,7 @@ protected:
     virtual void OnToolDataShown() { rows_.Close(); }
 
     bool OnHScroll(int, CVX_Control& slider) override { return controls_.OnSliderScroll(slider); }
-    bool OnStep(int id, int direction) override { return controls_.OnStepperClick(id, direction); }
+    bool OnStep(ItemId id, int direction) override { return controls_.OnStepperClick(id, direction); }
     bool OnValueChanged(int, CVX_Control& box) override { return controls_.OnMeasureChanged(box); }
 
     const CutContext cut_;

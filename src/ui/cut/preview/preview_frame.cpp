@@ -35,7 +35,7 @@ void CutPreviewFrame::Attach(const CVX_Dialog& dialog, const Items& items)
     preview.Attach(items.preview, dialog);
 }
 
-bool CutPreviewFrame::OnCommand(int id)
+bool CutPreviewFrame::OnCommand(ItemId id)
 {
     for (size_t i = 0; i < zoom_buttons_.size(); ++i) {
         if (zoom_buttons_[i].GetId() == id) {

@@ -10,14 +10,14 @@
 class CutPreviewFrame {
 public:
     struct Items {
-        int preview, vertical_bar, horizontal_bar;
-        std::array<int, 4> zoom_buttons; // in, out, to the design, to the mat
+        ItemId preview, vertical_bar, horizontal_bar;
+        std::array<ItemId, 4> zoom_buttons; // in, out, to the design, to the mat
     };
 
     explicit CutPreviewFrame(const CutContext& cut) : preview(cut) {}
 
     void Attach(const CVX_Dialog& dialog, const Items& items);
-    bool OnCommand(int id); // of the zoom buttons
+    bool OnCommand(ItemId id); // of the zoom buttons
 
     // Of all its parts, in the dialog
     POINT GetPosition() const { return zoom_buttons_[0].GetPosition(); }

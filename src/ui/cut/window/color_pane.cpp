@@ -113,7 +113,7 @@ private:
         return groups_.HasEnabledGroup();
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == CheckAll) {
             for (const std::unique_ptr<Group>& group : groups_.GetGroups())

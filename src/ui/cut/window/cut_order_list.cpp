@@ -11,7 +11,7 @@ CutOrderList::CutOrderList(const wchar_t* window_class, int row_height) : CVX_Co
     SetScrollView(view_);
 }
 
-void CutOrderList::Attach(int id, int scroll_bar_id, const CVX_Dialog& dialog)
+void CutOrderList::Attach(ItemId id, ItemId scroll_bar_id, const CVX_Dialog& dialog)
 {
     CVX_Control::Attach(id, dialog);
     bar_.Attach(scroll_bar_id, dialog);

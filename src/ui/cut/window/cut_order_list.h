@@ -10,7 +10,7 @@ class CutOrderList : public CVX_ControlScrollViewContent {
 public:
     CutOrderList(const wchar_t* window_class, int row_height);
 
-    void Attach(int id, int scroll_bar_id, const CVX_Dialog& dialog);
+    void Attach(ItemId id, ItemId scroll_bar_id, const CVX_Dialog& dialog);
     void Reload(); // there are other rows now; from the top
     void ShowWithBar(bool shown) { view_.Show(shown); }
 

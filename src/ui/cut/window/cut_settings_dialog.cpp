@@ -85,7 +85,7 @@ private:
     void BindControls() override
     {
         tabs_.Attach(Tabs, *this);
-        frame_.Attach(*this, {1492, 1501, 1500, {1375, 1374, 1373, 1372}});
+        frame_.Attach(*this, {Preview, VerticalBar, HorizontalBar, {ZoomIn, ZoomOut, ZoomToDesign, ZoomToMat}});
         print_cut_.Attach(end_code::PrintAndCut, *this);
         save_.Attach(end_code::SaveToFile, *this);
         set_origin_.Attach(end_code::SetOrigin, *this);
@@ -230,7 +230,7 @@ private:
         }
     }
 
-    bool OnCommand(int id, Notice) override
+    bool OnCommand(ItemId id, Notice) override
     {
         if (!frame_.OnCommand(id) && MayEndWith(id))
             EndModal(id == Cut ? IDOK : id);

@@ -3,6 +3,7 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
 #include "document/project/project.h"
+#include "resources/dialogs/cut_panes.h"
 #include "resources/texts.h"
 #include "ui/cut/controls/choice_lists.h"
 #include "ui/cut/cut_preparation.h"
@@ -16,22 +17,7 @@ namespace {
 
 using Pane = CVX_VornCutSettings2Pane_General4;
 
-enum {
-    CutterFrame = 1815,
-    ModelList = 1378,
-    TestConnection = 1741,
-    CutModeLabel = 62200,
-    CutModeList = 1504,
-    EndActionLabel = 1816,
-    EndActionList = 1809,
-    Advance = 1810,
-    SelectionOnly = 1170,
-    MirrorH = 1169,
-    MirrorV = 2033,
-    SoftwareSpeed = 1384,
-    PagesLabel = 2224,
-    Pages = 2017,
-};
+using enum dialog::general_pane::Item;
 constexpr int most_pages = 100;
 
 } // namespace
@@ -45,7 +31,7 @@ Pane::CVX_VornCutSettings2Pane_General4(CutPaneHost& host)
 
 void Pane::BindControls()
 {
-    const std::pair<CVX_Control&, int> controls[] = {
+    const std::pair<CVX_Control&, ItemId> controls[] = {
         {cutter_frame_, CutterFrame},
         {models_, ModelList},
         {settings_, end_code::CutterSettings},
@@ -217,7 +203,7 @@ void Pane::OnModelChanged()
     host_.RefreshPreview(PreviewChange::Objects);
 }
 
-bool Pane::OnListChanged(int id)
+bool Pane::OnListChanged(ItemId id)
 {
     if (id == ModelList && models_.GetCurSel() >= 0) {
         OnModelChanged();
@@ -232,7 +218,7 @@ bool Pane::OnListChanged(int id)
     return true;
 }
 
-bool Pane::OnCommand(int id, Notice notice)
+bool Pane::OnCommand(ItemId id, Notice notice)
 {
     switch (id) {
     case SelectionOnly:

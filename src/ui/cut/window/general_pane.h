@@ -18,11 +18,11 @@ public:
     void DataToControls() override;
     bool ControlsToData() override;
     bool OnValueChanged(int value, CVX_Control& control) override;
-    bool OnStep(int id, int direction) override { return material_.OnStepperClick(id, direction); }
+    bool OnStep(ItemId id, int direction) override { return material_.OnStepperClick(id, direction); }
 
 protected:
     void BindControls() override;
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     bool OnHScroll(int, CVX_Control& slider) override { return material_.OnSliderScroll(slider); }
 
     virtual void SelectModel(int32_t row) { cut_.GetCutter().SetCurrentModel(row); }
@@ -51,7 +51,7 @@ private:
     void StorePages();
     void OnModelChanged();
     void OnToolDataShown();
-    bool OnListChanged(int id);
+    bool OnListChanged(ItemId id);
 
     ConnectionControls connection_;
     CVX_ControlGroupBox cutter_frame_;

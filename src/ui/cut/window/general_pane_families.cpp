@@ -54,7 +54,7 @@ private:
         return true;
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == Firmware && notice == Notice::Chosen)
             GetSettings().second_firmware = firmware_.GetCurSel() == 1;
@@ -71,7 +71,7 @@ public:
 private:
     DialogId GetTemplate() const override { return dialog::general_pane_of_knk_force::Template; }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id != end_code::ReplaceTool)
             return General::OnCommand(id, notice);
@@ -133,7 +133,7 @@ private:
         return *diameter > 0;
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == Mode && notice == Notice::Chosen && mode_.GetCurSel() >= 0)
             GetSettings().orbit_mode = static_cast<Settings::OrbitMode>(mode_.GetCurSel());
@@ -166,7 +166,7 @@ public:
     using General::General;
 
 private:
-    enum { UseCuttingMat = 2433 };
+    using enum dialog::general_pane::Item;
 
     void BindControls() override
     {
@@ -181,7 +181,7 @@ private:
         use_mat_.SetChecked(cut_.GetSettings().use_cutting_mat);
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == UseCuttingMat)
             cut_.GetSettings().use_cutting_mat = use_mat_.IsChecked();

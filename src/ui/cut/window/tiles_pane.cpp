@@ -138,7 +138,7 @@ private:
         return false;
     }
 
-    bool OnCommand(int id, Notice) override
+    bool OnCommand(ItemId id, Notice) override
     {
         switch (id) {
         case CutTiles: host_.SetTiling(cut_tiles_.IsChecked()); break;

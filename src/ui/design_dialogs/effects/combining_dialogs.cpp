@@ -87,7 +87,7 @@ private:
         Number(Count, settings_.Count).Arrows({0, 100, 1});
         Choice(Alignment, settings_.Alignment, {text::Top, text::Middle, text::Bottom});
         Choice(Crop, settings_.Crop, {text::None, text::Outside, text::Inside});
-        const auto bind_length = [this](int id, double& length) {
+        const auto bind_length = [this](ItemId id, double& length) {
             Length(id, length).Arrows({-99, 99, 0.05}, millimeter_steps, centimeter_steps);
         };
         bind_length(StartOffset, settings_.StartOffset);
@@ -104,7 +104,7 @@ private:
         Button(PreviewButton, [this] { UpdatePreview(); });
     }
 
-    void OnSettingChanged(int id) override
+    void OnSettingChanged(ItemId id) override
     {
         if (auto_preview_ && id != RemovePath && id != RemoveOriginals)
             RequestPreview();

@@ -89,7 +89,7 @@ class CVX_VornFxDialog_3dRotate : public FxDialogOf<CVX_VornFx3dRotate, dialog::
 
     void BindControls() override
     {
-        const auto bind_angle = [this](int box, int slider, double& angle) {
+        const auto bind_angle = [this](ItemId box, ItemId slider, double& angle) {
             Number(box, angle, 0).Arrows({-360, 360, 10}).Slider(slider, -360, 360).Rule(NormalizeEffectAngle);
         };
         bind_angle(X, XSlider, settings_.X);

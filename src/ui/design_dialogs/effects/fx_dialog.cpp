@@ -2,6 +2,7 @@
 
 #include "document/objects/object_tree.h"
 #include "operations/results.h"
+#include "resources/dialogs/effects.h"
 #include "resources/texts.h"
 #include "ui/toolkit/message_box.h"
 
@@ -9,7 +10,7 @@
 
 namespace {
 
-enum Items { AutoPreview = 1169, UpdatePreviewButton = 1947 };
+using enum dialog::drop_shadow::Item; // of all of them
 
 } // namespace
 
@@ -34,7 +35,7 @@ void CVX_VornFxDialog::OnInitDialog()
     OnSettingChanged(AutoPreview);
 }
 
-void CVX_VornFxDialog::OnSettingChanged(int)
+void CVX_VornFxDialog::OnSettingChanged(ItemId)
 {
     if (AutoPreviewOfEffects)
         RequestPreview();

@@ -16,7 +16,7 @@ protected:
     virtual CVX_VornFx& GetEffect() = 0;
 
     void OnInitDialog() override; // prepares the effect, and binds the preview's two controls
-    void OnSettingChanged(int id) override;
+    void OnSettingChanged(ItemId id) override;
     void Preview() override;
     bool Apply() override;
 };

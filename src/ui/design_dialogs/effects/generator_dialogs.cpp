@@ -24,7 +24,7 @@ protected:
 
     virtual ObjectPtr Build() = 0;
 
-    ValueBox& Size(int id, double& inches) { return Length(id, inches).Arrows({0.1, 99999, 1}).Positive(); }
+    ValueBox& Size(ItemId id, double& inches) { return Length(id, inches).Arrows({0.1, 99999, 1}).Positive(); }
 
     void OnInitDialog() override
     {
@@ -33,7 +33,7 @@ protected:
         DesignDialog::OnInitDialog();
     }
 
-    void OnSettingChanged(int) override { is_out_of_date_ = true; }
+    void OnSettingChanged(ItemId) override { is_out_of_date_ = true; }
 
     void Preview() override
     {
@@ -64,24 +64,25 @@ private:
 // ---- QR codes ----
 
 struct ContactField {
-    int label, box;
+    ItemId label, box;
     std::wstring CVX_QrContact::*text;
     bool is_in_mecard = true;
 };
+using enum dialog::qr_code::Item;
 constexpr ContactField contact_fields[] = {
-    {2289, 2017, &CVX_QrContact::first_name},
-    {2290, 2018, &CVX_QrContact::last_name},
-    {2291, 2019, &CVX_QrContact::company},
-    {2292, 2020, &CVX_QrContact::title, false},
-    {2293, 2021, &CVX_QrContact::street},
-    {2294, 2022, &CVX_QrContact::city},
-    {2295, 2023, &CVX_QrContact::state},
-    {2296, 2024, &CVX_QrContact::postal_code},
-    {2297, 2025, &CVX_QrContact::country},
-    {2298, 2026, &CVX_QrContact::work_phone},
-    {2299, 2027, &CVX_QrContact::cell_phone, false},
-    {2300, 2028, &CVX_QrContact::email},
-    {2301, 2029, &CVX_QrContact::website},
+    {FirstNameLabel, FirstName, &CVX_QrContact::first_name},
+    {LastNameLabel, LastName, &CVX_QrContact::last_name},
+    {CompanyLabel, Company, &CVX_QrContact::company},
+    {JobTitleLabel, JobTitle, &CVX_QrContact::title, false},
+    {StreetLabel, Street, &CVX_QrContact::street},
+    {CityLabel, City, &CVX_QrContact::city},
+    {StateLabel, State, &CVX_QrContact::state},
+    {PostalCodeLabel, PostalCode, &CVX_QrContact::postal_code},
+    {CountryLabel, Country, &CVX_QrContact::country},
+    {WorkPhoneLabel, WorkPhone, &CVX_QrContact::work_phone},
+    {CellPhoneLabel, CellPhone, &CVX_QrContact::cell_phone, false},
+    {EmailLabel, Email, &CVX_QrContact::email},
+    {WebsiteLabel, Website, &CVX_QrContact::website},
 };
 
 // The types that are no contacts share two boxes.
@@ -112,8 +113,6 @@ public:
     }
 
 private:
-    using enum dialog::qr_code::Item;
-
     void BindControls() override
     {
         Size(Width, payload_.width);
@@ -131,17 +130,17 @@ private:
         PutOnto(SecondLabel, contact_fields[1].label);
         PutOnto(Second, contact_fields[1].box);
         ShowFieldsForType();
-        Item(FindPlainForm() ? static_cast<int>(First) : contact_fields[0].box).Focus();
+        Item(FindPlainForm() ? ItemId(First) : contact_fields[0].box).Focus();
         Preview();
     }
 
-    void BindField(int id, std::wstring& text)
+    void BindField(ItemId id, std::wstring& text)
     {
         Text(id, text);
         Item(id).SetTextLimit(511);
     }
 
-    void PutOnto(int id, int other_id)
+    void PutOnto(ItemId id, ItemId other_id)
     {
         const CVX_Rect place = Item(other_id).GetRectInParent();
         Item(id).SetRect(place);

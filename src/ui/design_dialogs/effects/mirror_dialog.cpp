@@ -127,7 +127,8 @@ private:
         input_.on_axis_dragged = [this] { ShowSetting(IsAxisUpright(settings_.mode) ? CenterX : CenterY); };
     }
 
-    void BindPreview(CVX_VornControlObjectPreviewScrollable& preview, int id, int zoom_in, int zoom_out, int fit)
+    void BindPreview(CVX_VornControlObjectPreviewScrollable& preview, ItemId id, ItemId zoom_in, ItemId zoom_out,
+                     ItemId fit)
     {
         preview.Attach(id, *this);
         Button(
@@ -138,7 +139,7 @@ private:
             fit, [&preview] { preview.ZoomToObjects(); }, icon::ZoomSelection, text::ZoomToDesign);
     }
 
-    void OnSettingChanged(int) override { input_.Invalidate(); }
+    void OnSettingChanged(ItemId) override { input_.Invalidate(); }
 
     void Mirror(const ObjectLinks& objects) const
     {

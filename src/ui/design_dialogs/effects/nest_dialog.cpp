@@ -144,7 +144,7 @@ private:
         preview_.ZoomToMat();
     }
 
-    void OnSettingChanged(int) override { needs_run_ = true; }
+    void OnSettingChanged(ItemId) override { needs_run_ = true; }
 
     // False when the user has stopped it.
     bool RunNest()

@@ -17,7 +17,7 @@ protected:
     using DesignDialog::DesignDialog;
 
     struct OffsetItems {
-        int type, distance, slider, miter_label, miter, inset;
+        ItemId type, distance, slider, miter_label, miter, inset;
     };
 
     void BindOffset(const OffsetItems& items, const std::vector<TextId>& type_texts)
@@ -40,7 +40,7 @@ protected:
         RequestPreview();
     }
 
-    void OnSettingChanged(int) override { RequestPreview(); }
+    void OnSettingChanged(ItemId) override { RequestPreview(); }
 
     OffsetJoin GetJoin() const
     {
@@ -71,9 +71,16 @@ public:
     }
 
 private:
+    using enum dialog::path_offset::Item;
+
     void BindControls() override
     {
-        BindOffset({.type = 1807, .distance = 1599, .slider = 1805, .miter_label = 2093, .miter = 2017, .inset = 1169},
+        BindOffset({.type = Type,
+                    .distance = Distance,
+                    .slider = Slider,
+                    .miter_label = MiterLabel,
+                    .miter = Miter,
+                    .inset = Inset},
                    {text::Regular, text::Rounded, text::Bevel});
     }
 
@@ -141,7 +148,12 @@ private:
 
     void BindControls() override
     {
-        BindOffset({.type = 1807, .distance = 1406, .slider = 1405, .miter_label = 1985, .miter = 1599, .inset = 1701},
+        BindOffset({.type = Type,
+                    .distance = Distance,
+                    .slider = Slider,
+                    .miter_label = MiterLabel,
+                    .miter = Miter,
+                    .inset = Inset},
                    {text::Shadow, text::ShadowRounded, text::ShadowStraight});
         const auto enable_layers = [this] { EnableItems({Variance, EndColor}, settings_.layer_count > 1); };
         Number(LayerCount, settings_.layer_count)

@@ -71,7 +71,7 @@ private:
         Button(PreviewButton, [this] { UpdatePreview(); });
     }
 
-    void OnSettingChanged(int id) override
+    void OnSettingChanged(ItemId id) override
     {
         if (auto_preview_ && id != Alternate) // which looks the same
             RequestPreview();
@@ -167,7 +167,7 @@ private:
         Button(PreviewButton, [this] { UpdatePreview(); });
     }
 
-    void OnSettingChanged(int) override { sample_.Invalidate(); }
+    void OnSettingChanged(ItemId) override { sample_.Invalidate(); }
     void ApplyToSelection() override { Selection().SetLatticeSettings(&settings_); }
 
     CVX_LatticeSettings settings_;

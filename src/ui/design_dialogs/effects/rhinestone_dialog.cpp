@@ -86,7 +86,7 @@ private:
     {
         if (const CVX_RhinestoneSettings* found = FindFirstSettings(Selection().Objects()))
             settings_ = *found;
-        const auto bind_millimeters = [this](int id, double& value) {
+        const auto bind_millimeters = [this](ItemId id, double& value) {
             return &Value(id, Bind(value), MeasureUnit::Millimeter, 1, 2)
                         .Arrows({0.001, 99, 0.1})
                         .Positive()
@@ -125,8 +125,8 @@ private:
     }
 
     // A row is picked by the mouse or by the keys.
-    void OnRowClicked(int, int) override { TakeListedSize(); }
-    void OnRowChanged(int, RowChange, int) override { TakeListedSize(); }
+    void OnRowClicked(ItemId, int) override { TakeListedSize(); }
+    void OnRowChanged(ItemId, RowChange, int) override { TakeListedSize(); }
 
     void TakeListedSize()
     {

@@ -100,7 +100,7 @@ private:
         RequestPreview();
     }
 
-    void OnSettingChanged(int id) override
+    void OnSettingChanged(ItemId id) override
     {
         if (auto_preview_ && id != RemoveForeground)
             RequestPreview();

@@ -34,7 +34,7 @@ class CVX_VornFxDialog_Bulge : public FxDialogOf<CVX_VornFxBulge, dialog::bulge:
     void BindControls() override
     {
         const auto couple = [this] { CoupleEdges(); };
-        const auto bind_edge = [&](int offset, int curve, CVX_VornFxBulgeSettings::Edge& edge) {
+        const auto bind_edge = [&](ItemId offset, ItemId curve, CVX_VornFxBulgeSettings::Edge& edge) {
             Length(offset, edge.offset).Decimals(1).Arrows(offset_steps).OnChange(couple);
             Number(curve, edge.curve, 0).Arrows({0, 100, 5}).OnChange(couple);
         };
@@ -53,7 +53,7 @@ class CVX_VornFxDialog_Bulge : public FxDialogOf<CVX_VornFxBulge, dialog::bulge:
         ShowFollower(settings_.left_right, RightOffset, RightCurve);
     }
 
-    void ShowFollower(Coupling coupling, int offset, int curve)
+    void ShowFollower(Coupling coupling, ItemId offset, ItemId curve)
     {
         EnableItems({offset, curve}, coupling == Coupling::Separately);
         if (coupling == Coupling::Separately)
@@ -136,7 +136,7 @@ class CVX_VornFxDialog_Wrapper : public FxDialogOf<CVX_VornFxWrapper, dialog::wr
     }
 
     // The height that is shown stays when a rim changes, also the vertical one.
-    void BindRim(int id, const RimMeasure& measure, double& diameter)
+    void BindRim(ItemId id, const RimMeasure& measure, double& diameter)
     {
         const auto set = [&, this](double size) {
             const double height = GetConeHeight();
@@ -149,7 +149,7 @@ class CVX_VornFxDialog_Wrapper : public FxDialogOf<CVX_VornFxWrapper, dialog::wr
         Length(id, {[&] { return diameter * PerDiameter(measure); }, set}).Arrows(size_steps).Positive().Required();
     }
 
-    void BindScale(int id, double& scale, int other_id, double& other)
+    void BindScale(ItemId id, double& scale, ItemId other_id, double& other)
     {
         Value(id, Bind(scale), MeasureUnit::Percent, 100, 0)
             .Arrows({0, 300, 5})

@@ -21,14 +21,17 @@ protected:
     virtual TextId FindComplaint() const = 0; // the number of its text, or 0
     virtual bool Duplicate(const ObjectLinks& objects, std::vector<ObjectPtr>& copies) const = 0;
 
-    ValueBox& Count(int id, int& count) { return Number(id, count).Arrows({1, 1000, 1}).Clamped(0, 1000).Required(); }
-    void Distance(int id, double& inches)
+    ValueBox& Count(ItemId id, int& count)
+    {
+        return Number(id, count).Arrows({1, 1000, 1}).Clamped(0, 1000).Required();
+    }
+    void Distance(ItemId id, double& inches)
     {
         Length(id, inches).Arrows({-100, 100, 0.2}, {-400, 400, 5}, {-200, 200, 1});
     }
 
 private:
-    void OnSettingChanged(int) override { RequestPreview(); }
+    void OnSettingChanged(ItemId) override { RequestPreview(); }
 
     std::optional<std::vector<ObjectPtr>> MakeCopies()
     {

@@ -162,7 +162,7 @@ private:
         }
     }
 
-    void OnRowChanged(int, RowChange change, int row) override
+    void OnRowChanged(ItemId, RowChange change, int row) override
     {
         if (change == RowChange::Selected)
             picture_.HighlightItem(&steps_[row]);

@@ -124,7 +124,7 @@ private:
         OnSettingChanged(Mode);
     }
 
-    void OnSettingChanged(int) override { ShowItems({SkewAngle}, mode_ != RotateType::Angle); }
+    void OnSettingChanged(ItemId) override { ShowItems({SkewAngle}, mode_ != RotateType::Angle); }
 
     bool ChangesAnything() const override { return angle_ != 0 || (mode_ != RotateType::Angle && skew_angle_ != 0); }
 

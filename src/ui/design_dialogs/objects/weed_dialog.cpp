@@ -72,14 +72,14 @@ private:
             picture_.Refresh();
         });
         Check(Border, box.outline);
-        Modes({{1484, icon::WeedAcrossAround},
-               {1076, icon::WeedAcrossInside},
-               {1077, icon::WeedAcrossAlternating},
-               {1078, icon::WeedAcrossPart},
-               {1079, icon::WeedDownAround},
-               {1080, icon::WeedDownInside},
-               {1081, icon::WeedDownAlternating},
-               {1082, icon::WeedDownPart}},
+        Modes({{AcrossAround, icon::WeedAcrossAround},
+               {AcrossInside, icon::WeedAcrossInside},
+               {AcrossAlternating, icon::WeedAcrossAlternating},
+               {AcrossPart, icon::WeedAcrossPart},
+               {DownAround, icon::WeedDownAround},
+               {DownInside, icon::WeedDownInside},
+               {DownAlternating, icon::WeedDownAlternating},
+               {DownPart, icon::WeedDownPart}},
               picture_.mode);
         Button(Reset, [&] {
             box.ClearLines();

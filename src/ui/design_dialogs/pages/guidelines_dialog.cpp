@@ -78,7 +78,7 @@ private:
         }
     }
 
-    void OnRowChanged(int id, RowChange change, int) override
+    void OnRowChanged(ItemId id, RowChange change, int) override
     {
         if (change == RowChange::Ticked || is_filling_)
             return;

@@ -153,11 +153,11 @@ private:
         Check(OverlapRows, tiling_.row_overlap_on);
         for (ValueBox* box : {&Length(ColumnOverlap, tiling_.column_overlap), &Length(RowOverlap, tiling_.row_overlap)})
             box->Arrows({0, 100, 0.1}, {0, 5000, 1}, {0, 500, 0.5}).ClampedToArrows();
-        Modes({{1877, icon::TilesSplitAcross},
-               {1485, icon::TileSplitAcross},
-               {1486, icon::TilesSplitDown},
-               {1487, icon::TileSplitDown},
-               {1488, icon::TileRemove}},
+        Modes({{SplitAllAcross, icon::TilesSplitAcross},
+               {SplitAcross, icon::TileSplitAcross},
+               {SplitAllDown, icon::TilesSplitDown},
+               {SplitDown, icon::TileSplitDown},
+               {RemoveTile, icon::TileRemove}},
               picture_.mode);
         Button(Reset, [this] { OnReset(); });
         Button(Export, [this] { EndWith(TilingEnd::Export); });
@@ -166,7 +166,7 @@ private:
         RefreshControls();
     }
 
-    void BindDivision(Division& division, int rule_id, int box_id, TextId fixed_text_id)
+    void BindDivision(Division& division, ItemId rule_id, ItemId box_id, TextId fixed_text_id)
     {
         Choice(rule_id, division.rule, {text::EvenlySpaced, fixed_text_id, text::Custom}, [this] { ComputeGrid(); });
         const auto get = [&division] { return division.rule == TileRule::Even ? division.count : division.size; };
@@ -189,7 +189,7 @@ private:
         ComputeTileGrid(tiling_);
     }
 
-    void OnSettingChanged(int) override { RefreshControls(); }
+    void OnSettingChanged(ItemId) override { RefreshControls(); }
 
     void RefreshControls()
     {

@@ -21,7 +21,8 @@ CVX_VornControlObjectPreviewScrollable::CVX_VornControlObjectPreviewScrollable(c
     SetScrollView(view_);
 }
 
-void CVX_VornControlObjectPreviewScrollable::AttachBars(const CVX_Dialog& dialog, int vertical_id, int horizontal_id)
+void CVX_VornControlObjectPreviewScrollable::AttachBars(const CVX_Dialog& dialog, ItemId vertical_id,
+                                                        ItemId horizontal_id)
 {
     vertical_.Attach(vertical_id, dialog);
     horizontal_.Attach(horizontal_id, dialog);

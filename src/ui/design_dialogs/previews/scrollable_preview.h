@@ -9,7 +9,7 @@ public:
     explicit CVX_VornControlObjectPreviewScrollable(
         const wchar_t* window_class = L"WNDCLASS_VORN_OBJECT_PREVIEW_SCROLLABLE");
 
-    void AttachBars(const CVX_Dialog& dialog, int vertical_id, int horizontal_id);
+    void AttachBars(const CVX_Dialog& dialog, ItemId vertical_id, ItemId horizontal_id);
     void SetObjects(const ObjectLinks& objects, Flags<PreviewFlag> flags = 0); // and zooms to them
     void ReplaceObjects(const ObjectLinks& objects);                           // the view stays
 

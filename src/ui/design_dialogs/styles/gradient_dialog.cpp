@@ -82,7 +82,7 @@ private:
         ShowGradient();
     }
 
-    void OnSettingChanged(int) override { ShowGradient(); }
+    void OnSettingChanged(ItemId) override { ShowGradient(); }
 
     void ShowGradient()
     {

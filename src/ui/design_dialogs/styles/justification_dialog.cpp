@@ -28,10 +28,10 @@ private:
             .Required();
         Check(AutoPreview, auto_preview_);
         Button(ShowPreview, [this] { UpdatePreview(); });
-        OnSettingChanged(0);
+        OnSettingChanged({});
     }
 
-    void OnSettingChanged(int) override
+    void OnSettingChanged(ItemId) override
     {
         ShowItems({Width}, settings_.width_kind == JustifyTo::Width);
         EnableItems({Width}, settings_.width_kind == JustifyTo::Width);

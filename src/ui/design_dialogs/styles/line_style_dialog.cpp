@@ -40,14 +40,14 @@ private:
     void BindControls() override
     {
         for (int index = 0; FirstLength + index < Replace; index++) {
-            const int id = FirstLength + index;
+            const ItemId id(FirstLength + index);
             Number(id, typed_.lengths[index], 0).Clamped(0, 9999).Box().SetInputFilter(InputFilter::Integer);
         }
         sample_.Attach(Sample, *this);
         Button(Replace, [this] { Store(chosen); });
         Button(Add, [this] { Store(nullptr); });
         EnableItems({Replace}, chosen && chosen->stroke_custom);
-        OnSettingChanged(0);
+        OnSettingChanged({});
     }
 
     bool OnValueChanged(int value, CVX_Control& box) override
@@ -57,7 +57,7 @@ private:
         return DesignDialog::OnValueChanged(value, box);
     }
 
-    void OnSettingChanged(int) override
+    void OnSettingChanged(ItemId) override
     {
         sample_.style = typed_;
         sample_.style.Normalize();

@@ -6,6 +6,7 @@
 #include "resources/icons.h"
 #include "resources/menus.h"
 #include "resources/texts.h"
+#include "ui/command_ids.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/styles/name_prompt.h"
 #include "ui/design_dialogs/styles/style_dialogs.h"
@@ -50,7 +51,7 @@ public:
 
 private:
     using enum dialog::choose_pen_color::Item;
-    enum MenuItem { AddPenSet = 33280, RenamePenSet, RemovePenSet, AddColor, RenameColor, RemoveColor };
+    using enum command::pens::Command;
 
     void BindControls() override
     {
@@ -62,7 +63,7 @@ private:
         menu_button_.SetIcon(icon::Options);
         menu_button_.opening_event.AddHandler([this](auto*) { OnMenuOpening(); });
         menu_button_.command_event.AddHandler(
-            [this](unsigned long id) { OnCommand(static_cast<int>(id), Notice::Clicked); });
+            [this](unsigned long id) { OnCommand(ItemId(static_cast<int>(id)), Notice::Clicked); });
 
         FillSets(first_pen_ ? first_pen_->set_number : 0);
         for (int row = 0; first_pen_ && pens_.set && row < std::ssize(pens_.set->pens); row++) {
@@ -104,7 +105,7 @@ private:
             EnableMenuItem(menu_.GetHandle(), id, false, IsAvailable(id));
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == Sets && notice == Notice::Chosen)
             ShowSet();

@@ -10,7 +10,7 @@ SwatchList::SwatchList(const wchar_t* window_class, int row_height) : CVX_Contro
     view_.SetRowHeight(row_height);
 }
 
-void SwatchList::Bind(const CVX_Dialog& dialog, int id, int scroll_bar_id)
+void SwatchList::Bind(const CVX_Dialog& dialog, ItemId id, ItemId scroll_bar_id)
 {
     Attach(id, dialog);
     bar_.Attach(scroll_bar_id, dialog);

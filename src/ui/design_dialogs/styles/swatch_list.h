@@ -9,7 +9,7 @@ class CVX_GraphicsContext;
 class SwatchList : public CVX_ControlScrollViewContent {
 public:
     SwatchList(const wchar_t* window_class, int row_height);
-    void Bind(const CVX_Dialog& dialog, int id, int scroll_bar_id);
+    void Bind(const CVX_Dialog& dialog, ItemId id, ItemId scroll_bar_id);
 
     int GetSelected() const { return selected_; } // -1: none
     void ShowRows(int selected);                  // after they have changed

@@ -141,7 +141,7 @@ void Manager::OnInitDialog()
 
     first_size_ = GetSize();
     anchors_.Add(list_, anchor::GrowWidth | anchor::GrowHeight);
-    for (const int item : {Note, Start, Stop, Remove, ClearFinished})
+    for (const ItemId item : {Note, Start, Stop, Remove, ClearFinished})
         anchors_.Add(Item(item), anchor::MoveY);
     anchors_.Add(Item(IDCANCEL), anchor::MoveX | anchor::MoveY);
 }
@@ -179,7 +179,7 @@ void Manager::RefreshButtons()
     clear_.Enable(done > 0);
 }
 
-bool Manager::OnCommand(int id, Notice)
+bool Manager::OnCommand(ItemId id, Notice)
 {
     switch (id) {
     case Start: StartDownloads(); break;
@@ -196,7 +196,7 @@ bool Manager::OnCommand(int id, Notice)
     return true;
 }
 
-void Manager::OnRowChanged(int, RowChange, int)
+void Manager::OnRowChanged(ItemId, RowChange, int)
 {
     RefreshButtons();
 }

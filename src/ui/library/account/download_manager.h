@@ -30,8 +30,8 @@ public:
 
 private:
     void OnInitDialog() override;
-    bool OnCommand(int id, Notice notice) override;
-    void OnRowChanged(int id, RowChange change, int row) override;
+    bool OnCommand(ItemId id, Notice notice) override;
+    void OnRowChanged(ItemId id, RowChange change, int row) override;
     bool OnClose() override;
     void OnSize(int width, int height) override;
 

@@ -37,7 +37,7 @@ private:
         user_name_.SetText(account_.GetUserName());
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id != SignUp)
             return RequestDialog::OnCommand(id, notice);

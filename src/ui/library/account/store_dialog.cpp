@@ -16,7 +16,7 @@ void BrowserWindow::Show()
     BringToTop();
 }
 
-void BrowserWindow::BindBrowser(CVX_WebBrowserControl& browser, int item, std::array<int, 4> buttons)
+void BrowserWindow::BindBrowser(CVX_WebBrowserControl& browser, ItemId item, std::array<ItemId, 4> buttons)
 {
     constexpr IconId icons[] = {icon::Home, icon::Back, icon::Forward, icon::RefreshPage};
     for (size_t i = 0; i < buttons.size(); i++) {
@@ -29,7 +29,7 @@ void BrowserWindow::BindBrowser(CVX_WebBrowserControl& browser, int item, std::a
     anchors_.Add(browser, anchor::GrowWidth | anchor::GrowHeight);
 }
 
-bool BrowserWindow::OnCommand(int id, Notice)
+bool BrowserWindow::OnCommand(ItemId id, Notice)
 {
     if (id == buttons_[Home].GetId())
         GoHome();

@@ -19,11 +19,11 @@ protected:
     enum Button { Home, Back, Forward, Refresh };
 
     // The items of the buttons in that order; those that the template lacks are 0.
-    void BindBrowser(CVX_WebBrowserControl& browser, int item, std::array<int, 4> buttons);
+    void BindBrowser(CVX_WebBrowserControl& browser, ItemId item, std::array<ItemId, 4> buttons);
     virtual void GoHome() = 0;
 
 private:
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     bool OnClose() override;
     void OnSize(int width, int height) override;
 

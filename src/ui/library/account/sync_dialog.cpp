@@ -39,7 +39,7 @@ private:
         first_size_ = GetSize();
         anchors_.Add(list_, anchor::GrowWidth | anchor::GrowHeight);
         anchors_.Add(busy_, anchor::MoveY);
-        for (const int button : {IDOK, IDCANCEL})
+        for (const ItemId button : {IDOK, IDCANCEL})
             anchors_.Add(Item(button), anchor::MoveX | anchor::MoveY);
 
         Send(

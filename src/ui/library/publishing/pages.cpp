@@ -28,25 +28,25 @@ int EntryOfPrice(int32_t price)
     return entry;
 }
 
-void EnableItems(const CVX_Dialog& dialog, std::initializer_list<int> ids, bool enabled)
+void EnableItems(const CVX_Dialog& dialog, std::initializer_list<ItemId> ids, bool enabled)
 {
-    for (const int id : ids)
+    for (const ItemId id : ids)
         dialog.Item(id).Enable(enabled);
 }
 
-void ShowItems(const CVX_Dialog& dialog, std::initializer_list<int> ids, bool shown)
+void ShowItems(const CVX_Dialog& dialog, std::initializer_list<ItemId> ids, bool shown)
 {
-    for (const int id : ids)
+    for (const ItemId id : ids)
         dialog.Item(id).Show(shown);
 }
 
-void AttachBox(CVX_ControlEditBox& box, int id, const CVX_Dialog& dialog, int longest)
+void AttachBox(CVX_ControlEditBox& box, ItemId id, const CVX_Dialog& dialog, int longest)
 {
     box.Attach(id, dialog);
     box.SetTextLimit(longest);
 }
 
-void AttachChoice(CVX_ControlDropList& list, int id, const CVX_Dialog& dialog, std::initializer_list<TextId> texts)
+void AttachChoice(CVX_ControlDropList& list, ItemId id, const CVX_Dialog& dialog, std::initializer_list<TextId> texts)
 {
     list.Attach(id, dialog);
     for (const TextId text : texts)
@@ -126,7 +126,7 @@ bool InfoPage::CheckTitle(Messages messages)
     return error == PublishError::None;
 }
 
-void InfoPage::StoreText(int id)
+void InfoPage::StoreText(ItemId id)
 {
     for (CVX_VornProjectInfo* info : infos_) {
         if (id == items_.title)
@@ -140,7 +140,7 @@ void InfoPage::StoreText(int id)
     }
 }
 
-void InfoPage::StoreChoice(int id)
+void InfoPage::StoreChoice(ItemId id)
 {
     if (id == items_.cut_type)
         OnCutTypeChosen(cut_type_.GetCurSel());
@@ -154,7 +154,7 @@ void InfoPage::StoreChoice(int id)
     }
 }
 
-bool InfoPage::OnCommand(int id, Notice notice)
+bool InfoPage::OnCommand(ItemId id, Notice notice)
 {
     if (infos_.empty() || (notice != Notice::Edited && notice != Notice::Chosen))
         return false;
@@ -169,13 +169,13 @@ bool InfoPage::OnCommand(int id, Notice notice)
 
 // ---- Pictures ----
 
-void PictureStrip::Attach(const CVX_Dialog& dialog, int large, int first_thumbnail)
+void PictureStrip::Attach(const CVX_Dialog& dialog, ItemId large, ItemId first_thumbnail)
 {
     const CVX_VornColor ground = CVX_VornColor::FromColorRef(theme::Field);
     large_.Attach(large, dialog);
     large_.SetBackgroundColor(ground);
     for (int i = 0; i < most_pictures; i++) {
-        thumbnails_[i].Attach(first_thumbnail + i, dialog);
+        thumbnails_[i].Attach(ItemId(first_thumbnail + i), dialog);
         thumbnails_[i].SetBackgroundColor(ground);
         thumbnails_[i].on_click = [this, i] { on_click(i); };
     }
@@ -333,7 +333,7 @@ void ImagesPage::OnAdd()
     Refill(static_cast<int>(info_->pictures.size()) - 1);
 }
 
-bool ImagesPage::OnCommand(int id, Notice notice)
+bool ImagesPage::OnCommand(ItemId id, Notice notice)
 {
     if (!info_)
         return false;
@@ -359,7 +359,7 @@ bool ImagesPage::OnCommand(int id, Notice notice)
 }
 
 // The list is left to finish its change first: the choice may be taken back.
-void ImagesPage::OnRowChanged(int, RowChange, int)
+void ImagesPage::OnRowChanged(ItemId, RowChange, int)
 {
     if (list_.GetSelectedIndex() == current_)
         return;
@@ -438,7 +438,7 @@ void HelpPage::OnAdd()
     RefillList(list_.GetSelectedIndex());
 }
 
-bool HelpPage::OnCommand(int id, Notice notice)
+bool HelpPage::OnCommand(ItemId id, Notice notice)
 {
     const int row = list_.GetSelectedIndex();
     if (!info_)
@@ -462,7 +462,7 @@ bool HelpPage::OnCommand(int id, Notice notice)
     return true;
 }
 
-void HelpPage::OnRowChanged(int, RowChange, int)
+void HelpPage::OnRowChanged(ItemId, RowChange, int)
 {
     ShowControls();
 }

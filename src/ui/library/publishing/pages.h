@@ -20,8 +20,8 @@ enum class Messages { Shown, None };
 class InfoPage : public CVX_Dialog {
 public:
     struct Items {
-        int title, cut_type, category, description;
-        std::array<int, 4> keywords, prices;
+        ItemId title, cut_type, category, description;
+        std::array<ItemId, 4> keywords, prices;
     };
     explicit InfoPage(const Items& items) : items_(items) {}
 
@@ -32,14 +32,14 @@ public:
 
 protected:
     void OnInitDialog() override;
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     virtual void OnCutTypeChosen(int index) = 0;
 
     CVX_ControlDropList cut_type_;
 
 private:
-    void StoreText(int id);
-    void StoreChoice(int id);
+    void StoreText(ItemId id);
+    void StoreChoice(ItemId id);
 
     const Items items_;
     std::vector<CVX_VornProjectInfo*> infos_; // none while the controls are filled
@@ -52,7 +52,7 @@ private:
 // One picture large, and the first four small.
 class PictureStrip {
 public:
-    void Attach(const CVX_Dialog& dialog, int large, int first_thumbnail);
+    void Attach(const CVX_Dialog& dialog, ItemId large, ItemId first_thumbnail);
     void ShowThumbnails(const CVX_VornProjectInfo* info);
     void ShowLargeImage(const CVX_VornProjectPicture* picture);
 
@@ -71,8 +71,8 @@ private:
 class ImagesPage : public CVX_Dialog {
 public:
     struct Items {
-        int list, add, remove, remove_all, up, down, on_click;
-        int link_label, link, video_type, width_label, width, height_label, height;
+        ItemId list, add, remove, remove_all, up, down, on_click;
+        ItemId link_label, link, video_type, width_label, width, height_label, height;
         IconId up_icon, down_icon;
     };
     enum class NewPictures { AtEnd, InFront };
@@ -85,8 +85,8 @@ public:
 
 private:
     void OnInitDialog() override;
-    bool OnCommand(int id, Notice notice) override;
-    void OnRowChanged(int id, RowChange change, int row) override;
+    bool OnCommand(ItemId id, Notice notice) override;
+    void OnRowChanged(ItemId id, RowChange change, int row) override;
 
     CVX_VornProjectPicture* GetCurrent() const;
     void SelectEntry(int index);
@@ -110,7 +110,7 @@ private:
 class HelpPage : public CVX_Dialog {
 public:
     struct Items {
-        int type, preview, text, list, add, remove, remove_all;
+        ItemId type, preview, text, list, add, remove, remove_all;
     };
     // The handler shows the help; false when it can't.
     HelpPage(const Items& items, std::function<bool()> on_preview) : items_(items), on_preview_(std::move(on_preview))
@@ -121,8 +121,8 @@ public:
 
 private:
     void OnInitDialog() override;
-    bool OnCommand(int id, Notice notice) override;
-    void OnRowChanged(int id, RowChange change, int row) override;
+    bool OnCommand(ItemId id, Notice notice) override;
+    void OnRowChanged(ItemId id, RowChange change, int row) override;
 
     void RefillList(int selected);
     void ShowControls();

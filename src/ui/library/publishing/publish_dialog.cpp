@@ -24,32 +24,39 @@ using Publisher = CVX_VornPublishDialog;
 namespace {
 
 using enum dialog::publish_content::Item;
-using enum dialog::publish_images::Item;
 
-constexpr InfoPage::Items info_items = {.title = 1658,
-                                        .cut_type = 1649,
-                                        .category = 1650,
-                                        .description = 1017,
-                                        .keywords = {1651, 1652, 1653, 1654},
-                                        .prices = {1656, 1807, 2457, 2456}};
-constexpr ImagesPage::Items image_items = {.list = 1642,
-                                           .add = 1643,
-                                           .remove = 1630,
-                                           .remove_all = 1631,
-                                           .up = 1632,
-                                           .down = 1633,
-                                           .on_click = 1634,
-                                           .link_label = 1644,
-                                           .link = 1645,
-                                           .video_type = 1635,
-                                           .width_label = 1646,
-                                           .width = 1636,
-                                           .height_label = 1647,
-                                           .height = 1637,
+namespace info = dialog::publish_info;
+namespace images = dialog::publish_images;
+namespace help = dialog::publish_instructions;
+constexpr InfoPage::Items info_items = {.title = info::Title,
+                                        .cut_type = info::CutType,
+                                        .category = info::Category,
+                                        .description = info::Description,
+                                        .keywords = {info::Keyword1, info::Keyword2, info::Keyword3, info::Keyword4},
+                                        .prices = {info::Price1, info::Price2, info::Price3, info::Price4}};
+constexpr ImagesPage::Items image_items = {.list = images::List,
+                                           .add = images::Add,
+                                           .remove = images::Remove,
+                                           .remove_all = images::RemoveAll,
+                                           .up = images::Up,
+                                           .down = images::Down,
+                                           .on_click = images::OnClick,
+                                           .link_label = images::LinkLabel,
+                                           .link = images::Link,
+                                           .video_type = images::VideoType,
+                                           .width_label = images::WidthLabel,
+                                           .width = images::Width,
+                                           .height_label = images::HeightLabel,
+                                           .height = images::Height,
                                            .up_icon = icon::MovePreviewUp,
                                            .down_icon = icon::MovePreviewDown};
-constexpr HelpPage::Items help_items = {
-    .type = 1663, .preview = 1667, .text = 1669, .list = 1668, .add = 1664, .remove = 1665, .remove_all = 1666};
+constexpr HelpPage::Items help_items = {.type = help::Type,
+                                        .preview = help::Preview,
+                                        .text = help::Text,
+                                        .list = help::List,
+                                        .add = help::Add,
+                                        .remove = help::Remove,
+                                        .remove_all = help::RemoveAll};
 
 std::wstring NameOf(PackageKind type)
 {
@@ -126,7 +133,7 @@ private:
         }
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         return CVX_Dialog::OnCommand(id == ReplaceFiles ? IDOK : id, notice);
     }
@@ -162,7 +169,7 @@ public:
 private:
     using enum dialog::hints::Item;
 
-    void OnInitDialog() override { BindBrowser(browser_, Page, {HomeButton, BackButton, ForwardButton, 0}); }
+    void OnInitDialog() override { BindBrowser(browser_, Page, {HomeButton, BackButton, ForwardButton, {}}); }
     void GoHome() override { browser_.NavigateToFile(PathInside(pages_->path, L"index.html")); }
 
     CVX_WebBrowserControl browser_;
@@ -240,7 +247,7 @@ private:
         ShowCutType();
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         switch (id) {
         case ReplaceFile: dialog_.OnReplaceFile(); return true;
@@ -306,14 +313,14 @@ void Publisher::OnInitDialog()
     AddPage(*info_, dialog::publish_info::Template, text::Info);
     AddPage(images_, dialog::publish_images::Template, text::Images);
     AddPage(instructions_, dialog::publish_instructions::Template, text::Instructions);
-    strip_.Attach(images_, LargePicture, FirstThumbnail);
+    strip_.Attach(images_, images::LargePicture, images::FirstThumbnail);
     images_.on_refill = [this] { RefreshRows(); };
     RefreshList({});
     hints_.Attach(Hints, *this);
     hints_.ShowPage(L"Publish", L"index");
 }
 
-bool Publisher::OnCommand(int id, Notice notice)
+bool Publisher::OnCommand(ItemId id, Notice notice)
 {
     switch (id) {
     case OutputType:
@@ -333,7 +340,7 @@ bool Publisher::OnCommand(int id, Notice notice)
     return true;
 }
 
-void Publisher::OnRowChanged(int, RowChange, int)
+void Publisher::OnRowChanged(ItemId, RowChange, int)
 {
     if (!filling_)
         OnListSelectionChanged();

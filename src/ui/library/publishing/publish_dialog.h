@@ -22,8 +22,8 @@ private:
 
     // The window
     void OnInitDialog() override;
-    bool OnCommand(int id, Notice notice) override;
-    void OnRowChanged(int id, RowChange change, int row) override;
+    bool OnCommand(ItemId id, Notice notice) override;
+    void OnRowChanged(ItemId id, RowChange change, int row) override;
     bool OnClose() override;
     void RefreshList(Selection selected); // after items have come or gone, and the pages with it
     void RefreshRows();

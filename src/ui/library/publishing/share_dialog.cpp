@@ -17,30 +17,38 @@
 
 namespace {
 
-constexpr InfoPage::Items info_items = {.title = 1582,
-                                        .cut_type = 1583,
-                                        .category = 1584,
-                                        .description = 1017,
-                                        .keywords = {1585, 1586, 1587, 1588},
-                                        .prices = {1807, 2459, 2460, 2461}};
-constexpr ImagesPage::Items image_items = {.list = 1573,
-                                           .add = 1581,
-                                           .remove = 1574,
-                                           .remove_all = 1575,
-                                           .up = 1576,
-                                           .down = 1577,
-                                           .on_click = 1578,
-                                           .link_label = 1602,
-                                           .link = 1579,
-                                           .video_type = 1776,
-                                           .width_label = 1777,
-                                           .width = 1778,
-                                           .height_label = 1779,
-                                           .height = 1780,
+namespace info = dialog::share_general;
+namespace images = dialog::share_images;
+namespace help = dialog::share_help;
+constexpr InfoPage::Items info_items = {.title = info::Title,
+                                        .cut_type = info::CutType,
+                                        .category = info::Category,
+                                        .description = info::Description,
+                                        .keywords = {info::Keyword1, info::Keyword2, info::Keyword3, info::Keyword4},
+                                        .prices = {info::Price1, info::Price2, info::Price3, info::Price4}};
+constexpr ImagesPage::Items image_items = {.list = images::List,
+                                           .add = images::Add,
+                                           .remove = images::Remove,
+                                           .remove_all = images::RemoveAll,
+                                           .up = images::Up,
+                                           .down = images::Down,
+                                           .on_click = images::OnClick,
+                                           .link_label = images::LinkLabel,
+                                           .link = images::Link,
+                                           .video_type = images::VideoType,
+                                           .width_label = images::WidthLabel,
+                                           .width = images::Width,
+                                           .height_label = images::HeightLabel,
+                                           .height = images::Height,
                                            .up_icon = icon::MoveUp,
                                            .down_icon = icon::MoveDown};
-constexpr HelpPage::Items help_items = {
-    .type = 1589, .preview = 1595, .text = 1590, .list = 1591, .add = 1592, .remove = 1593, .remove_all = 1594};
+constexpr HelpPage::Items help_items = {.type = help::Type,
+                                        .preview = help::Preview,
+                                        .text = help::Text,
+                                        .list = help::List,
+                                        .add = help::Add,
+                                        .remove = help::Remove,
+                                        .remove_all = help::RemoveAll};
 
 class CVX_VornShareProjectInfoPane : public InfoPage {
 public:
@@ -139,7 +147,7 @@ private:
         return true;
     }
 
-    bool OnCommand(int id, Notice) override
+    bool OnCommand(ItemId id, Notice) override
     {
         if (id == Upload)
             ShareProject();

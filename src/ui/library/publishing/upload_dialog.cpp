@@ -13,7 +13,7 @@ UploadDialog::UploadDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount
 {
 }
 
-void UploadDialog::BindGreeting(int greeting, int link)
+void UploadDialog::BindGreeting(ItemId greeting, ItemId link)
 {
     greeting_.Attach(greeting, *this);
     sign_in_.Attach(link, *this);

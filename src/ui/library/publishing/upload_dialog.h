@@ -12,7 +12,7 @@ class UploadDialog : public CVX_Dialog {
 protected:
     UploadDialog(CVX_VornWorkspaceUI& workspace, CVX_VornOnlineAccount& account);
 
-    void BindGreeting(int greeting, int link);
+    void BindGreeting(ItemId greeting, ItemId link);
     void AddPage(CVX_Dialog& page, DialogId template_id, TextId title_id); // to the tabs
 
     // Until it has been sent, or the user gives up: he is asked to sign in and whether to replace, and told the result.

@@ -7,7 +7,7 @@
 using Section = CVX_VornFooterSectionUI;
 
 template<class Control>
-std::shared_ptr<Control> Section::Bind(int item)
+std::shared_ptr<Control> Section::Bind(ItemId item)
 {
     auto control = std::make_shared<Control>();
     control->Attach(item, *this);
@@ -49,14 +49,14 @@ void Section::AddBox(const Box& box, Getter get, Setter set)
     ties_.push_back({edit, show, store});
 }
 
-void Section::AddSlider(int item, int minimum, int maximum, Getter get, Setter set)
+void Section::AddSlider(ItemId item, int minimum, int maximum, Getter get, Setter set)
 {
     const auto slider = Bind<CVX_ControlSlider>(item);
     slider->SetRange(minimum, maximum);
     ties_.push_back({slider, [=] { slider->SetPos(static_cast<int>(get() + 1e-6)); }, [=] { set(slider->GetPos()); }});
 }
 
-void Section::AddList(int item, std::initializer_list<TextId> string_ids, Getter get, Setter set)
+void Section::AddList(ItemId item, std::initializer_list<TextId> string_ids, Getter get, Setter set)
 {
     const auto list = Bind<CVX_ControlDropList>(item);
     for (const TextId string_id : string_ids)
@@ -68,7 +68,7 @@ void Section::AddList(int item, std::initializer_list<TextId> string_ids, Getter
     ties_.push_back({list, [=] { list->SetCurSel(static_cast<int>(get())); }, store, Notice::Chosen});
 }
 
-void Section::AddCheckBox(int item, bool& setting, std::function<void()> on_change)
+void Section::AddCheckBox(ItemId item, bool& setting, std::function<void()> on_change)
 {
     const auto box = Bind<CVX_ControlCheckBox>(item);
     const auto store = [=, &setting] {
@@ -79,7 +79,7 @@ void Section::AddCheckBox(int item, bool& setting, std::function<void()> on_chan
     ties_.push_back({box, [=, &setting] { box->SetChecked(setting); }, store, Notice::Clicked});
 }
 
-void Section::AddButton(int item, IconId icon, TextId tooltip, std::function<void()> action)
+void Section::AddButton(ItemId item, IconId icon, TextId tooltip, std::function<void()> action)
 {
     const auto button = Bind<CVX_ControlButton>(item);
     button->SetIconById(icon);
@@ -95,7 +95,7 @@ void Section::DataToControls()
         tie.show();
 }
 
-bool Section::Store(int item, std::optional<Notice> notice)
+bool Section::Store(ItemId item, std::optional<Notice> notice)
 {
     const auto tie = std::ranges::find(ties_, item, [](const Tie& one) { return one.control->GetId(); });
     if (tie == ties_.end() || tie->notice != notice || storing_) // a message box takes a box's focus
@@ -117,7 +117,7 @@ bool Section::OnHScroll(int, CVX_Control& control)
     return Store(control.GetId());
 }
 
-bool Section::OnCommand(int id, Notice notice)
+bool Section::OnCommand(ItemId id, Notice notice)
 {
     if (!Store(id, notice))
         return false;

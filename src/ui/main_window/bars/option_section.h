@@ -18,7 +18,7 @@ public:
         Zoom,     // percent, "150 %"
     };
     struct Box {
-        int item;
+        ItemId item;
         Shown shown = Shown::Number;
         int decimals = 0;
         double minimum, maximum, step; // of the arrows, in what is shown
@@ -35,16 +35,16 @@ public:
 
     // Setting it up, once it has its window
     void AddBox(const Box& box, Getter get, Setter set);
-    void AddSlider(int item, int minimum, int maximum, Getter get, Setter set);
-    void AddList(int item, std::initializer_list<TextId> string_ids, Getter get, Setter set); // the index
-    void AddCheckBox(int item, bool& setting, std::function<void()> on_change = {});
-    void AddButton(int item, IconId icon, TextId tooltip, std::function<void()> action);
+    void AddSlider(ItemId item, int minimum, int maximum, Getter get, Setter set);
+    void AddList(ItemId item, std::initializer_list<TextId> string_ids, Getter get, Setter set); // the index
+    void AddCheckBox(ItemId item, bool& setting, std::function<void()> on_change = {});
+    void AddButton(ItemId item, IconId icon, TextId tooltip, std::function<void()> action);
 
     void DataToControls() override;
     bool OnValueChanged(int value, CVX_Control& control) override;
 
 protected:
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     bool OnHScroll(int request, CVX_Control& control) override;
 
 private:
@@ -54,8 +54,8 @@ private:
         std::optional<Notice> notice{}; // by which it tells of a change
     };
     template<class Control>
-    std::shared_ptr<Control> Bind(int item);
-    bool Store(int item, std::optional<Notice> notice = {});
+    std::shared_ptr<Control> Bind(ItemId item);
+    bool Store(ItemId item, std::optional<Notice> notice = {});
 
     std::vector<Tie> ties_;
     Tooltips tooltips_;

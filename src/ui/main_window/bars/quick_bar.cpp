@@ -9,7 +9,7 @@
 namespace {
 
 struct QuickButton {
-    int command;
+    ItemId command;
     IconId icon;
     TextId tooltip;
     int size = 32;
@@ -48,7 +48,7 @@ void CVX_VornQuickbarUI::DataToControls()
         Item(button.command).Enable(workspace_.IsCommandEnabled(button.command));
 }
 
-bool CVX_VornQuickbarUI::OnCommand(int id, Notice notice)
+bool CVX_VornQuickbarUI::OnCommand(ItemId id, Notice notice)
 {
     if (!icons_.contains(id) || (notice != Notice::Clicked && notice != Notice::DoubleClicked))
         return false;
@@ -56,7 +56,7 @@ bool CVX_VornQuickbarUI::OnCommand(int id, Notice notice)
     return workspace_.RunCommand(id);
 }
 
-bool CVX_VornQuickbarUI::OnDrawItem(int id, const DrawnItem& item)
+bool CVX_VornQuickbarUI::OnDrawItem(ItemId id, const DrawnItem& item)
 {
     if (!icons_.contains(id))
         return false;

@@ -14,8 +14,8 @@ public:
 protected:
     void InitControls() override;
     void DataToControls() override;
-    bool OnCommand(int id, Notice notice) override;
-    bool OnDrawItem(int id, const DrawnItem& item) override;
+    bool OnCommand(ItemId id, Notice notice) override;
+    bool OnDrawItem(ItemId id, const DrawnItem& item) override;
     void OnSize(int width, int height) override;
 
 private:

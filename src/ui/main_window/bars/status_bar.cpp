@@ -66,7 +66,7 @@ bool CVX_VornStatusBarUI::OnValueChanged(int, CVX_Control& control)
     return true;
 }
 
-bool CVX_VornStatusBarUI::OnCommand(int id, Notice notice)
+bool CVX_VornStatusBarUI::OnCommand(ItemId id, Notice notice)
 {
     if (id != Presets || notice != Notice::Chosen)
         return false;

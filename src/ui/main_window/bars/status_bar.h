@@ -16,7 +16,7 @@ public:
 protected:
     void BindControls() override;
     void InitControls() override;
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
 
 private:
     void OnChanges(Changes changes);

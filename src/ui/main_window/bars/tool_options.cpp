@@ -77,7 +77,7 @@ void AddChoice(Section& section, std::initializer_list<TextId> string_ids, Value
     });
 }
 
-Section::Box SizeBox(int item)
+Section::Box SizeBox(ItemId item)
 {
     return {item, Shown::Length, 3, 0.1, 99999, 0.25};
 }
@@ -94,17 +94,20 @@ struct NodeKind {
     int command;
     IconId icon;
     TextId tooltip;
-    int node_tool_button, pen_button;
+    ItemId node_tool_button, pen_button;
 };
 constexpr NodeKind node_kinds[] = {
-    {NodeMode::Corner, command::ConvertNodeToCorner, icon::NodeCorner, text::ConvertNodeToCornerTip, 1802, 1927},
-    {NodeMode::Cusp, command::ConvertNodeToCusp, icon::NodeCusp, text::ConvertNodeToCuspTip, 1805, 1928},
-    {NodeMode::Smooth, command::ConvertNodeToSmooth, icon::NodeSmooth, text::ConvertNodeToSmoothTip, 1806, 1929},
-    {NodeMode::Symmetric, command::ConvertNodeToSymmetric, icon::NodeSymmetric, text::ConvertNodeToSymmetricTip, 1807,
-     1930},
+    {NodeMode::Corner, command::ConvertNodeToCorner, icon::NodeCorner, text::ConvertNodeToCornerTip,
+     dialog::node_options::Corner, dialog::draw_options::Corner},
+    {NodeMode::Cusp, command::ConvertNodeToCusp, icon::NodeCusp, text::ConvertNodeToCuspTip, dialog::node_options::Cusp,
+     dialog::draw_options::Cusp},
+    {NodeMode::Smooth, command::ConvertNodeToSmooth, icon::NodeSmooth, text::ConvertNodeToSmoothTip,
+     dialog::node_options::Smooth, dialog::draw_options::Smooth},
+    {NodeMode::Symmetric, command::ConvertNodeToSymmetric, icon::NodeSymmetric, text::ConvertNodeToSymmetricTip,
+     dialog::node_options::Symmetric, dialog::draw_options::Symmetric},
 };
 
-void AddCommandButton(Section& section, int item, IconId icon, TextId tooltip, int id)
+void AddCommandButton(Section& section, ItemId item, IconId icon, TextId tooltip, int id)
 {
     section.AddButton(item, icon, tooltip, [&section, id] { section.GetWorkspace().RunCommand(id); });
 }
@@ -133,7 +136,7 @@ void SetUpEyeDropper(Section& section)
     AddChoice(section, {text::FillAndStroke, text::Fill, text::Stroke}, GetPreferences().dropper_sample);
 }
 
-enum RulerLabel { RulerStart = 1941, RulerSize = 1942, RulerDistance = 1943, RulerAngle = 1944 };
+using enum dialog::ruler_options::Item;
 
 // ---- Drawing ----
 
@@ -370,7 +373,7 @@ void CVX_VornFooterUI::SetTool(CVX_VornToolType tool)
         kind->set_up(*section);
     }
     if (tool == CVX_VornToolType::Ruler) {
-        for (const int label : {RulerStart, RulerSize, RulerDistance, RulerAngle})
+        for (const ItemId label : {RulerStart, RulerSize, RulerDistance, RulerAngle})
             section->Item(label).SetText({});
     }
     current_ = section.get();
@@ -391,7 +394,7 @@ void CVX_VornFooterUI::ShowMeasurement(Point from, Point to)
     const MatUnits units = workspace_.GetUnits();
     const wchar_t* suffix = units == MatUnits::Millimeters ? L"mm" : units == MatUnits::Centimeters ? L"cm" : L"in.";
     const Point start = from * UnitFactor(units), span = (to - from) * UnitFactor(units);
-    const auto show = [this](int label, const std::wstring& text) { current_->Item(label).SetText(text); };
+    const auto show = [this](ItemId label, const std::wstring& text) { current_->Item(label).SetText(text); };
     show(RulerStart, Format(L"%.2f, %.2f %s", start.x, start.y, suffix));
     show(RulerSize, Format(L"%.2f x %.2f %s", std::abs(span.x), std::abs(span.y), suffix));
     show(RulerDistance, Format(L"%.2f %s", std::hypot(span.x, span.y), suffix));

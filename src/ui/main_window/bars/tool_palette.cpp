@@ -16,8 +16,10 @@ using enum CVX_VornToolType;
 
 constexpr COLORREF ground = theme::Gray(0x20);
 
+using enum palette_item::Item;
+
 struct CVX_VornToolsButtonEntry {
-    int button; // its item; entries of one button stand together
+    ItemId button; // entries of one button stand together
     CVX_VornToolType tool;
     IconId icon;
     TextId tooltip;
@@ -27,33 +29,33 @@ using Entry = CVX_VornToolsButtonEntry;
 
 // From the top down
 constexpr Entry entries[] = {
-    {1693, Arrow, icon::ToolSelect, text::SelectionToolToSelectAndManipulate},
-    {1089, SelectLasso, icon::ToolLasso, text::Selection},
-    {1695, ArrowNode, icon::ToolNodes, text::ShapeToolToEditTheNodes},
-    {1078, Text, icon::ToolText, text::TypeToolToTypeAndEdit, text::TypeTool},
-    {1078, TextVert, icon::ToolVerticalText, text::VerticalTypeTool, text::VerticalTypeTool},
-    {1078, TextPath, icon::ToolPathText, text::TypeOnPathTool, text::TypeOnPathTool},
-    {1078, TextArch, icon::ToolArchText, text::TypeOnArch, text::TypeOnArch},
-    {1081, Draw, icon::ToolPen, text::DrawToolToDrawYourOwn},
-    {1087, DrawFreehand, icon::ToolFreehand, text::Freehand},
-    {1085, DrawBrush, icon::ToolBrush, text::Brush},
-    {1088, Erase, icon::ToolEraser, text::Eraser},
-    {1090, ShapeRect, icon::ToolRectangle, text::Rectangle, text::Rectangle},
-    {1090, ShapeRectRounded, icon::ToolRoundedRectangle, text::RoundedRectangle, text::RoundedRectangle},
-    {1090, ShapeCircle, icon::ToolCircle, text::Circle, text::Circle},
-    {1090, ShapeTriangle, icon::ToolTriangle, text::Triangle, text::Triangle},
-    {1090, ShapePolygon, icon::ToolPolygon, text::Polygon, text::Polygon},
-    {1090, ShapeStar, icon::ToolStar, text::Star, text::Star},
-    {1090, ShapeSpiral, icon::ToolSpiral, text::Spiral, text::Spiral},
-    {1082, EyeDropper, icon::ToolEyedropper, text::Dropper},
-    {1940, Gradient, icon::ToolGradient, text::Gradient},
-    {1083, Cut, icon::ToolKnife, text::Knife, text::Knife},
-    {1083, Crop, icon::ToolCrop, text::Crop, text::Crop},
-    {1091, Distort, icon::ToolDistort, text::Distort},
-    {1092, StencilBridge, icon::ToolStencilBridge, text::StencilBridge},
-    {1694, Zoom, icon::ToolZoom, text::ZoomInTool},
-    {1084, Ruler, icon::ToolRuler, text::Ruler},
-    {1079, Hand, icon::ToolHand, text::HandToolToMoveTheMat},
+    {SelectButton, Arrow, icon::ToolSelect, text::SelectionToolToSelectAndManipulate},
+    {LassoButton, SelectLasso, icon::ToolLasso, text::Selection},
+    {NodesButton, ArrowNode, icon::ToolNodes, text::ShapeToolToEditTheNodes},
+    {TextButton, Text, icon::ToolText, text::TypeToolToTypeAndEdit, text::TypeTool},
+    {TextButton, TextVert, icon::ToolVerticalText, text::VerticalTypeTool, text::VerticalTypeTool},
+    {TextButton, TextPath, icon::ToolPathText, text::TypeOnPathTool, text::TypeOnPathTool},
+    {TextButton, TextArch, icon::ToolArchText, text::TypeOnArch, text::TypeOnArch},
+    {PenButton, Draw, icon::ToolPen, text::DrawToolToDrawYourOwn},
+    {FreehandButton, DrawFreehand, icon::ToolFreehand, text::Freehand},
+    {BrushButton, DrawBrush, icon::ToolBrush, text::Brush},
+    {EraserButton, Erase, icon::ToolEraser, text::Eraser},
+    {ShapesButton, ShapeRect, icon::ToolRectangle, text::Rectangle, text::Rectangle},
+    {ShapesButton, ShapeRectRounded, icon::ToolRoundedRectangle, text::RoundedRectangle, text::RoundedRectangle},
+    {ShapesButton, ShapeCircle, icon::ToolCircle, text::Circle, text::Circle},
+    {ShapesButton, ShapeTriangle, icon::ToolTriangle, text::Triangle, text::Triangle},
+    {ShapesButton, ShapePolygon, icon::ToolPolygon, text::Polygon, text::Polygon},
+    {ShapesButton, ShapeStar, icon::ToolStar, text::Star, text::Star},
+    {ShapesButton, ShapeSpiral, icon::ToolSpiral, text::Spiral, text::Spiral},
+    {DropperButton, EyeDropper, icon::ToolEyedropper, text::Dropper},
+    {GradientButton, Gradient, icon::ToolGradient, text::Gradient},
+    {KnifeButton, Cut, icon::ToolKnife, text::Knife, text::Knife},
+    {KnifeButton, Crop, icon::ToolCrop, text::Crop, text::Crop},
+    {DistortButton, Distort, icon::ToolDistort, text::Distort},
+    {BridgeButton, StencilBridge, icon::ToolStencilBridge, text::StencilBridge},
+    {ZoomButton, Zoom, icon::ToolZoom, text::ZoomInTool},
+    {RulerButton, Ruler, icon::ToolRuler, text::Ruler},
+    {HandButton, Hand, icon::ToolHand, text::HandToolToMoveTheMat},
 };
 
 } // namespace

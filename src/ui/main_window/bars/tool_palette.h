@@ -8,9 +8,33 @@
 class CVX_VornToolsButton;
 class CVX_VornToolsFlyout;
 
+// The buttons, which no template has
+namespace palette_item {
+enum Item : int {
+    SelectButton = 1693,
+    LassoButton = 1089,
+    NodesButton = 1695,
+    TextButton = 1078,
+    PenButton = 1081,
+    FreehandButton = 1087,
+    BrushButton = 1085,
+    EraserButton = 1088,
+    ShapesButton = 1090,
+    DropperButton = 1082,
+    GradientButton = 1940,
+    KnifeButton = 1083,
+    DistortButton = 1091,
+    BridgeButton = 1092,
+    ZoomButton = 1694,
+    RulerButton = 1084,
+    HandButton = 1079,
+};
+void NamesItem(Item);
+} // namespace palette_item
+
 class CVX_VornToolsPanel : public Bar {
 public:
-    static constexpr int flyout_id = 261; // in the main window
+    static constexpr ItemId flyout_id{261}; // in the main window
 
     explicit CVX_VornToolsPanel(CVX_VornWorkspaceUI& workspace);
     ~CVX_VornToolsPanel() override;

@@ -12,9 +12,7 @@ public:
     double size = 1;
 
 protected:
-    enum { SizeBox = 1599 };
-
-    void BindControls() override { box_.Attach(SizeBox, *this); }
+    void BindControls() override { box_.Attach(dialog::font_size::Size, *this); }
     void DataToControls() override { box_.SetValue(size, 0, 2); }
     bool ControlsToData() override
     {

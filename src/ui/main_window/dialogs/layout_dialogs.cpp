@@ -13,7 +13,7 @@ namespace {
 
 class LayoutNameDialog : public CVX_Dialog {
 public:
-    LayoutNameDialog(int box_item, std::wstring& name) : box_item_(box_item), name_(name) {}
+    LayoutNameDialog(ItemId box_item, std::wstring& name) : box_item_(box_item), name_(name) {}
 
 protected:
     virtual bool MayTakeUsedName() = 0; // tells or asks the user
@@ -34,14 +34,14 @@ protected:
     }
 
 private:
-    const int box_item_;
+    const ItemId box_item_;
     std::wstring& name_;
     CVX_ControlEditBox box_;
 };
 
 class CVX_VornSaveWorkspaceDialog : public LayoutNameDialog {
 public:
-    explicit CVX_VornSaveWorkspaceDialog(std::wstring& name) : LayoutNameDialog(1158, name) {}
+    explicit CVX_VornSaveWorkspaceDialog(std::wstring& name) : LayoutNameDialog(dialog::save_workspace::Name, name) {}
 
 protected:
     bool MayTakeUsedName() override
@@ -53,7 +53,9 @@ protected:
 
 class CVX_VornRenameWorkspaceDialog : public LayoutNameDialog {
 public:
-    explicit CVX_VornRenameWorkspaceDialog(std::wstring& name) : LayoutNameDialog(1164, name) {}
+    explicit CVX_VornRenameWorkspaceDialog(std::wstring& name) : LayoutNameDialog(dialog::rename_workspace::Name, name)
+    {
+    }
 
 protected:
     bool MayTakeUsedName() override
@@ -77,9 +79,9 @@ protected:
         EnableButtons();
     }
 
-    void OnRowChanged(int, RowChange, int) override { EnableButtons(); }
+    void OnRowChanged(ItemId, RowChange, int) override { EnableButtons(); }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (const int index = list_.GetSelectedIndex(); index >= 0 && id == Rename)
             RenameLayout(index);
@@ -91,7 +93,7 @@ protected:
 private:
     void EnableButtons()
     {
-        for (const int button : {Rename, Delete})
+        for (const ItemId button : {Rename, Delete})
             Item(button).Enable(list_.GetSelectedIndex() >= 0);
     }
 

@@ -26,7 +26,7 @@ struct MatSize { // in thousandths of an inch
 // One side of a mat. It keeps its exact value through changes of the unit, until the user types another.
 class SideBox : public CVX_ControlEditBoxMeasure {
 public:
-    void SetUp(int item, const CVX_Dialog& dialog, int32_t least, int32_t most)
+    void SetUp(ItemId item, const CVX_Dialog& dialog, int32_t least, int32_t most)
     {
         least_ = least;
         most_ = most;
@@ -70,7 +70,7 @@ private:
 };
 
 struct SizeBoxes {
-    void SetUpForMat(int width_item, int height_item, const CVX_Dialog& dialog)
+    void SetUpForMat(ItemId width_item, ItemId height_item, const CVX_Dialog& dialog)
     {
         width.SetUp(width_item, dialog, 1000, MaximumMatHeight);
         height.SetUp(height_item, dialog, 1000, MaximumMatWidth);
@@ -155,7 +155,7 @@ protected:
         sizes_.SetCurSel(FindEntry(boxes_.Get()));
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == Sizes && notice == Notice::Chosen)
             OnMatSizeSelected();
@@ -264,7 +264,7 @@ protected:
         FillPresetList();
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         CVX_VornMatSizeList& named = GetPreferences().mat_sizes;
         if (id == Units && notice == Notice::Chosen) {
@@ -281,7 +281,7 @@ protected:
         return CVX_Dialog::OnCommand(id, notice);
     }
 
-    void OnRowChanged(int, RowChange, int) override { EnableControls(); }
+    void OnRowChanged(ItemId, RowChange, int) override { EnableControls(); }
 
     bool ControlsToData() override
     {

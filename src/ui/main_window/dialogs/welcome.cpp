@@ -23,7 +23,7 @@ namespace {
 
 class ProjectThumbnails : public CVX_ControlScrollViewContent {
 public:
-    ProjectThumbnails(const wchar_t* window_class, TextId empty_text, int name_label)
+    ProjectThumbnails(const wchar_t* window_class, TextId empty_text, ItemId name_label)
         : CVX_ControlScrollViewContent(window_class), empty_text_(empty_text), name_label_(name_label)
     {
     }
@@ -146,7 +146,7 @@ private:
     }
 
     const TextId empty_text_;
-    const int name_label_;
+    const ItemId name_label_;
     std::vector<Cell> cells_;
     int pointed_ = -1;
 };
@@ -203,7 +203,7 @@ protected:
         view_.UpdateScrollBars();
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == RemoveAll && notice == Notice::Clicked) {
             files_.DeleteAll();
@@ -274,7 +274,7 @@ protected:
         theme::DrawFrame(dc, GetClientRect(), theme::Line);
     }
 
-    bool OnCommand(int id, Notice notice) override
+    bool OnCommand(ItemId id, Notice notice) override
     {
         if (notice != Notice::Clicked)
             return false;
@@ -310,7 +310,7 @@ CVX_VornTransparentBgUI::~CVX_VornTransparentBgUI() = default;
 
 void CVX_VornTransparentBgUI::BindControls()
 {
-    picture_.Attach(2382, *this);
+    picture_.Attach(dialog::start_view::Picture, *this);
 }
 
 void CVX_VornTransparentBgUI::TakeStill()

@@ -100,7 +100,7 @@ private:
         map_.Attach(Map, *this);
         bar_.Attach(HueBar, *this);
         for (size_t i = 0; i < boxes_.size(); ++i) {
-            boxes_[i].Attach(i == 0 ? FirstBox : SecondBox + static_cast<int>(i) - 1, *this);
+            boxes_[i].Attach(i == 0 ? FirstBox : ItemId(SecondBox + static_cast<int>(i) - 1), *this);
             boxes_[i].SetColor(FromHex(basic_colors[i]));
             boxes_[i].on_click = [this, i] { pick_(boxes_[i].GetColor()); };
         }
@@ -133,9 +133,9 @@ private:
         CVX_ControlRadioButton button;
     };
 
-    void Bind(View& view, int content, int bar, int button, IconId icon);
+    void Bind(View& view, ItemId content, ItemId bar, ItemId button, IconId icon);
     void OnInitDialog() override;
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     void SelectPalette();
     void ShowView(const View& shown);
 
@@ -144,7 +144,7 @@ private:
     View list_{PaletteView::Form::List}, grid_{PaletteView::Form::Grid};
 };
 
-void CVX_ColorPickerSwatchPane::Bind(View& view, int content, int bar, int button, IconId icon)
+void CVX_ColorPickerSwatchPane::Bind(View& view, ItemId content, ItemId bar, ItemId button, IconId icon)
 {
     view.content.Attach(content, *this);
     view.bar.Attach(bar, *this);
@@ -169,7 +169,7 @@ void CVX_ColorPickerSwatchPane::OnInitDialog()
     SelectPalette();
 }
 
-bool CVX_ColorPickerSwatchPane::OnCommand(int id, Notice notice)
+bool CVX_ColorPickerSwatchPane::OnCommand(ItemId id, Notice notice)
 {
     if (id == Palettes && notice == Notice::Chosen)
         SelectPalette();
@@ -207,14 +207,14 @@ public:
 
 private:
     using enum dialog::color_picker::Item;
-    static constexpr int sliders[] = {1805, 1806, 1808, 1809};
+    static constexpr ItemId sliders[] = {FirstSlider, SecondSlider, ThirdSlider, FourthSlider};
 
     void BindControls() override;
     void BindCustomColors();
     void InitControls() override;
     void DataToControls() override;
     bool ControlsToData() override;
-    bool OnCommand(int id, Notice notice) override;
+    bool OnCommand(ItemId id, Notice notice) override;
     bool OnValueChanged(int value, CVX_Control& control) override;
 
     void ConfigureModel();
@@ -248,8 +248,8 @@ void CVX_ColorPickerDialog::BindControls()
         sample->on_click = [this, sample] { SetCurrentColor(sample->GetColor()); };
     model_list_.Attach(Models, *this);
     for (int i = 0; i < 4; ++i) {
-        labels_[i].Attach(FirstLabel + i, *this);
-        rows_[i].Attach(*this, sliders[i], FirstBox + i, {});
+        labels_[i].Attach(ItemId(FirstLabel + i), *this);
+        rows_[i].Attach(*this, sliders[i], ItemId(FirstBox + i), {});
         rows_[i].change_event.AddHandler([this](double) { UpdateColorFromSliders(); });
     }
     hex_label_.Attach(HexLabel, *this);
@@ -261,7 +261,7 @@ void CVX_ColorPickerDialog::BindControls()
 void CVX_ColorPickerDialog::BindCustomColors()
 {
     for (size_t i = 0; i < custom_.size(); ++i) {
-        custom_[i].Attach(FirstCustom + static_cast<int>(i), *this);
+        custom_[i].Attach(ItemId(FirstCustom + static_cast<int>(i)), *this);
         custom_[i].SetColor(GetCustomColors()[i]);
         custom_[i].on_click = [this, i] {
             SetCurrentColor(custom_[i].GetColor());
@@ -299,7 +299,7 @@ bool CVX_ColorPickerDialog::ControlsToData()
     return true;
 }
 
-bool CVX_ColorPickerDialog::OnCommand(int id, Notice notice)
+bool CVX_ColorPickerDialog::OnCommand(ItemId id, Notice notice)
 {
     if (id == Models && notice == Notice::Chosen) {
         model = static_cast<Model>(model_list_.GetCurSel());

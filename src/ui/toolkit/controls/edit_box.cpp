@@ -32,7 +32,7 @@ bool IsDigit(wchar_t character)
 
 bool CVX_ControlLittleArrows::CreateArrows()
 {
-    if (!CreateIn(box_.GetWindow(), 0, {}, {}, {UPDOWN_CLASS, UDS_ALIGNRIGHT}))
+    if (!CreateIn(box_.GetWindow(), {}, {}, {}, {UPDOWN_CLASS, UDS_ALIGNRIGHT}))
         return false;
     FollowBox();
     SendMessageW(GetWindow(), UDM_SETRANGE, 0, MakeLong(arrows_range, 0));

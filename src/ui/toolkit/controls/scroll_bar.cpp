@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-bool CVX_ControlScrollBar::CreateInWindow(CVX_Window parent, int id, const CVX_Rect& area, bool vertical)
+bool CVX_ControlScrollBar::CreateInWindow(CVX_Window parent, ItemId id, const CVX_Rect& area, bool vertical)
 {
     return CreateIn(parent, id, area, {}, {WC_SCROLLBAR, vertical ? SBS_VERT : SBS_HORZ});
 }

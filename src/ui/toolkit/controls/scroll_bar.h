@@ -7,7 +7,7 @@
 class CVX_ControlScrollBar : public CVX_Control {
 public:
     // Upright, or lying.
-    bool CreateInWindow(CVX_Window parent, int id, const CVX_Rect& area, bool vertical = true);
+    bool CreateInWindow(CVX_Window parent, ItemId id, const CVX_Rect& area, bool vertical = true);
 
     // From 0 to the maximum. With a page, how much is seen at once, the thumb is as long as that.
     void SetRange(int maximum, int page = 0);

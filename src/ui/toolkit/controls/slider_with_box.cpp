@@ -10,7 +10,7 @@ constexpr UINT read_box_message = WM_APP; // after the box has handled a key
 
 } // namespace
 
-bool SliderWithBox::Attach(const CVX_Dialog& dialog, int slider_id, int box_id, const Range& range)
+bool SliderWithBox::Attach(const CVX_Dialog& dialog, ItemId slider_id, ItemId box_id, const Range& range)
 {
     if (!slider_.Attach(slider_id, dialog) || !box_.Attach(box_id, dialog))
         return false;

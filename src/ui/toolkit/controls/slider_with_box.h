@@ -12,7 +12,7 @@ public:
         int decimals = 0;
     };
 
-    bool Attach(const CVX_Dialog& dialog, int slider_id, int box_id, const Range& range);
+    bool Attach(const CVX_Dialog& dialog, ItemId slider_id, ItemId box_id, const Range& range);
     void SetRange(const Range& range);
     void SetValue(double value);               // brought into the range; no event
     double GetValue() const { return value_; } // with what is being typed, as far as that is a number

@@ -10,7 +10,7 @@ CVX_ControlSplitBar::CVX_ControlSplitBar(Orientation orientation)
 bool CVX_ControlSplitBar::Create(const CVX_Rect& area, CVX_Window parent)
 {
     static int last_id = 0;
-    return CreateIn(parent, ++last_id, area, {}, GetKind());
+    return CreateIn(parent, ItemId(++last_id), area, {}, GetKind());
 }
 
 void CVX_ControlSplitBar::OnPaint(HDC dc)

@@ -32,11 +32,11 @@ TEST_F(ControlTest, KeepsWhatItMadeAndBorrowsWhatItFound)
     HWND made = nullptr, found = nullptr;
     {
         CVX_ControlStaticText text, item;
-        EXPECT_FALSE(item.Attach(4711, dialog));
+        EXPECT_FALSE(item.Attach(ItemId(4711), dialog));
         EXPECT_EQ(item.GetWindow(), nullptr);
-        EXPECT_TRUE(item.Attach(1158, dialog));
-        EXPECT_TRUE(text.Create(dialog, 9, {10, 200, 60, 220}, L"Ready"));
-        EXPECT_FALSE(text.Create(dialog, 9, {10, 200, 60, 220}, L"Again"));
+        EXPECT_TRUE(item.Attach(ItemId(1158), dialog));
+        EXPECT_TRUE(text.Create(dialog, ItemId(9), {10, 200, 60, 220}, L"Ready"));
+        EXPECT_FALSE(text.Create(dialog, ItemId(9), {10, 200, 60, 220}, L"Again"));
         EXPECT_EQ(text.GetText(), L"Ready");
         made = text.GetWindow();
         found = item.GetWindow();
@@ -51,7 +51,7 @@ TEST_F(ControlTest, StaticTextsShowNumbers)
 {
     CVX_ControlStaticText text;
     EXPECT_FALSE(text.SetNumber(1));
-    text.CreateWithValue(dialog, 9, {10, 200, 60, 220}, text::Cancel);
+    text.CreateWithValue(dialog, ItemId(9), {10, 200, 60, 220}, text::Cancel);
     EXPECT_EQ(text.GetText(), L"Cancel");
     text.SetNumber(-7);
     EXPECT_EQ(text.GetText(), L"-7");
@@ -68,7 +68,7 @@ TEST_F(ControlTest, LinksOpenTheirAddressOrTellTheirOwner)
     CVX_ControlStaticLink link;
     int clicks = 0;
     link.click_event.AddHandler([&](CVX_ControlStaticLink*) { clicks++; });
-    link.Create(dialog, 9, {10, 200, 100, 220}, L"Manual");
+    link.Create(dialog, ItemId(9), {10, 200, 100, 220}, L"Manual");
     Click(link.GetWindow());
     EXPECT_EQ(clicks, 1);
     link.SetUrl(L"https://example.org/manual");
@@ -112,7 +112,7 @@ TEST_F(ControlTest, MenuButtonsShowTheirMenuBelow)
         menu.AppendItem(77, L"Sort");
     });
     button.command_event.AddHandler([&](unsigned long command) { commands.push_back(command); });
-    button.Create(dialog, 9, {10, 200, 100, 222}, L"More");
+    button.Create(dialog, ItemId(9), {10, 200, 100, 222}, L"More");
     button.SetMenu(menu);
     WhenIdle([] {
         Press(VK_DOWN);
@@ -128,11 +128,11 @@ TEST_F(ControlTest, ColorButtonsReportEveryPick)
 {
     CVX_ControlColorButton button;
     std::vector<int> commands;
-    dialog.command = [&](int id, Notice) {
+    dialog.command = [&](ItemId id, Notice) {
         commands.push_back(id);
         return true;
     };
-    button.Create(dialog, 31, {10, 200, 31, 222});
+    button.Create(dialog, ItemId(31), {10, 200, 31, 222});
     button.SetColor(CVX_VornColor::FromColorRef(RGB(10, 200, 30)));
     const POINT middle{10, 11};
     EXPECT_EQ(PixelAt(button.GetWindow(), middle.x, middle.y), RGB(10, 200, 30));
@@ -158,7 +158,7 @@ TEST_F(ControlTest, ColorButtonsReportEveryPick)
 TEST_F(ControlTest, SlidersAndSteppersReachTheDialog)
 {
     CVX_ControlSlider slider;
-    slider.Create(dialog, 21, {10, 200, 200, 222});
+    slider.Create(dialog, ItemId(21), {10, 200, 200, 222});
     slider.SetRange(-50, 50);
     slider.SetPos(10);
     slider.MoveBy(-30);
@@ -173,7 +173,7 @@ TEST_F(ControlTest, SlidersAndSteppersReachTheDialog)
     struct : CVX_ControlStepper {
         Kind GetKind() const override { return {UPDOWN_CLASS}; }
     } stepper;
-    stepper.Create(dialog, 22, {220, 200, 236, 224});
+    stepper.Create(dialog, ItemId(22), {220, 200, 236, 224});
     Click(stepper.GetWindow(), 8, 3);
     Click(stepper.GetWindow(), 8, 20);
     Click(stepper.GetWindow(), 8, 20);
@@ -189,7 +189,7 @@ TEST_F(ControlTest, SplitBarsDragUntilTheyAreLetGo)
     } bar(CVX_ControlSplitBar::Orientation::Vertical), second(CVX_ControlSplitBar::Orientation::Vertical);
     bar.Create({100, 0, 108, 200}, main_window);
     second.Create({200, 0, 208, 200}, main_window);
-    EXPECT_EQ(second.GetId(), bar.GetId() + 1);
+    EXPECT_EQ(second.GetId(), ItemId(bar.GetId() + 1));
     MoveMouse(bar.GetWindow(), 3, 10);
     EXPECT_TRUE(bar.dragged.empty());
     Drag(bar.GetWindow(), {3, 10}, {43, 12});
@@ -207,7 +207,7 @@ TEST_F(ControlTest, TabsShowOnePageAndLetTheFocusIntoIt)
     struct : CVX_ControlTab {
         Kind GetKind() const override { return {WC_TABCONTROL, WS_TABSTOP}; }
     } tab;
-    tab.Create(dialog, 40, {10, 60, 390, 200});
+    tab.Create(dialog, ItemId(40), {10, 60, 390, 200});
     int selections = 0;
     tab.selection_event.AddHandler([&](CVX_ControlTab&) { selections++; });
     TestDialog pages[2]; // options of the polygon and the star tool
@@ -249,7 +249,7 @@ TEST_F(ControlTest, DrawnControlsLeaveTheDialogItsKeys)
             return true;
         }
     } canvas;
-    canvas.Create(dialog, 50, {10, 100, 110, 200});
+    canvas.Create(dialog, ItemId(50), {10, 100, 110, 200});
     Click(canvas.GetWindow(), 7, 9);
     EXPECT_EQ(canvas.presses, (std::vector<POINT>{{7, 9}}));
     EXPECT_TRUE(canvas.HasFocus());
@@ -258,7 +258,7 @@ TEST_F(ControlTest, DrawnControlsLeaveTheDialogItsKeys)
     Press(VK_DOWN);
     EXPECT_EQ(canvas.keys, (std::vector<UINT>{VK_DELETE, VK_DOWN}));
     std::vector<int> commands;
-    dialog.command = [&](int id, Notice) {
+    dialog.command = [&](ItemId id, Notice) {
         commands.push_back(id);
         return true;
     };

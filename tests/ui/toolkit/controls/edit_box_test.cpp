@@ -16,8 +16,8 @@ struct EditBoxTest : ToolkitTest {
         dialog.CreateModeless(dialog::save_workspace::Template, main_window);
         SetWindowPos(dialog.GetWindow(), nullptr, 0, 0, 400, 300, SWP_NOMOVE | SWP_NOZORDER);
         ShowWindow(dialog.GetWindow(), SW_SHOW);
-        box.Create(dialog, 11, {10, 100, 110, 122});
-        measure.Create(dialog, 12, {10, 130, 110, 152});
+        box.Create(dialog, ItemId(11), {10, 100, 110, 122});
+        measure.Create(dialog, ItemId(12), {10, 130, 110, 152});
     }
 
     void Select(int from, int to) { SendMessageW(box.GetWindow(), EM_SETSEL, static_cast<WPARAM>(from), to); }
@@ -151,12 +151,12 @@ TEST_F(EditBoxTest, EnterCommitsAndTabMovesOn)
     };
     for (const Case& example : cases) {
         CVX_ControlEditBox tested;
-        tested.Create(dialog, 11, {10, 160, 110, 182});
+        tested.Create(dialog, ItemId(11), {10, 160, 110, 182});
         tested.SetInputFilter(example.filter);
         if (example.reports)
             tested.ReportTo(dialog, example.enter);
         bool pressed = false;
-        dialog.command = [&](int id, Notice) { return pressed |= id == IDOK; };
+        dialog.command = [&](ItemId id, Notice) { return pressed |= id == IDOK; };
         tested.Focus();
         dialog.changed.clear();
         Type(L"5");

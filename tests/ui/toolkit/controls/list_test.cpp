@@ -26,12 +26,12 @@ TEST_F(ListTest, DropLists)
     CVX_ControlDropList list;
     EXPECT_EQ(list.GetCurSel(), -1);
     std::vector<Notice> notices;
-    dialog.command = [&](int id, Notice notice) {
+    dialog.command = [&](ItemId id, Notice notice) {
         notices.push_back(notice);
-        return id == 1807;
+        return id == ItemId(1807);
     };
     Open(dialog::eraser_options::Template); // options of the eraser
-    list.Attach(1807, dialog);
+    list.Attach(ItemId(1807), dialog);
     list.DeleteLast();
     EXPECT_EQ(list.AddString(L"Circle"), 0);
     EXPECT_EQ(list.AddSeparator(), 1);
@@ -64,7 +64,7 @@ TEST_F(ListTest, ListViews)
     std::vector<long> deleted;
     list.delete_key_event.AddHandler([&](long index) { deleted.push_back(index); });
     Open(dialog::manage_workspaces::Template); // "Manage Workspaces"
-    ASSERT_TRUE(list.Attach(1161, dialog));
+    ASSERT_TRUE(list.Attach(ItemId(1161), dialog));
     EXPECT_EQ(list.AddColumn(L"Name", 100), 0);
     EXPECT_EQ(list.AddColumnById(text::General, 60), 1);
     const std::wstring long_text(1000, L'x');
@@ -114,7 +114,7 @@ TEST_F(ListTest, TreesKeepTheirOrderAndTellTheirSubclass)
         }
     } tree;
     Open(dialog::manage_workspaces::Template);
-    tree.Create(dialog, 60, {0, 0, 200, 150});
+    tree.Create(dialog, ItemId(60), {0, 0, 200, 150});
     const Tree::Item root = tree.InsertItem(L"1", 0, nullptr, Tree::first);
     const Tree::Item third = tree.InsertItem(L"3", 0, root, Tree::first);
     const Tree::Item second = tree.InsertItem(L"2", 0, root, Tree::first);
@@ -143,7 +143,7 @@ TEST_F(ListTest, ScrollBarsMoveByThemselves)
     CVX_ControlScrollBar bar, lying;
     std::vector<long> positions;
     bar.position_event.AddHandler([&](long position) { positions.push_back(position); });
-    bar.CreateInWindow(dialog.GetWindow(), 70, {0, 0, 17, 200});
+    bar.CreateInWindow(dialog.GetWindow(), ItemId(70), {0, 0, 17, 200});
     bar.SetRange(500);
     EXPECT_FALSE(bar.SetPos(501));
     EXPECT_FALSE(bar.SetPos(-1));
@@ -162,7 +162,7 @@ TEST_F(ListTest, ScrollBarsMoveByThemselves)
     Drag(bar.GetWindow(), {8, 100}, {8, 190});
     EXPECT_EQ(bar.GetPos(), 500);
 
-    lying.CreateInWindow(dialog.GetWindow(), 71, {20, 0, 220, 17}, false);
+    lying.CreateInWindow(dialog.GetWindow(), ItemId(71), {20, 0, 220, 17}, false);
     lying.SetRange(100);
     EXPECT_TRUE(lying.OnScrollRequest(SB_PAGEDOWN));
     EXPECT_EQ(lying.GetPos(), 17);
@@ -180,9 +180,9 @@ TEST_F(ListTest, ScrollViewsKeepContentAndBarsInStep)
     } content;
     Open(dialog::manage_workspaces::Template);
     CVX_ControlScrollBar down, across;
-    content.Create(dialog, 80, {0, 0, 300, 250});
-    down.CreateInWindow(dialog.GetWindow(), 81, {300, 0, 317, 250});
-    across.CreateInWindow(dialog.GetWindow(), 82, {0, 250, 300, 267}, false);
+    content.Create(dialog, ItemId(80), {0, 0, 300, 250});
+    down.CreateInWindow(dialog.GetWindow(), ItemId(81), {300, 0, 317, 250});
+    across.CreateInWindow(dialog.GetWindow(), ItemId(82), {0, 250, 300, 267}, false);
     CVX_ControlScrollView view;
     view.SetRowHeight(24);
     content.SetScrollView(view);
