@@ -362,26 +362,39 @@ bool HasSourceOnTop(const std::vector<Step>& steps)
     }
 }
 
-// Nothing when it is all transparent
-std::optional<CVX_Image> ToPicture(cairo_surface_t* surface)
-{
+struct Ink {
     CVX_Image picture;
+    int left = 0, top = 0; // where it lies on the surface
+};
+
+// What is more than transparent; nothing when all is
+std::optional<Ink> TakeInk(cairo_surface_t* surface)
+{
     const int width = cairo_image_surface_get_width(surface), height = cairo_image_surface_get_height(surface);
-    if (!picture.Allocate(width, height, 32))
-        return std::nullopt;
     cairo_surface_flush(surface);
-    bool is_seen = false;
+    const auto row = [surface](int y) {
+        return cairo_image_surface_get_data(surface) + ptrdiff_t(y) * cairo_image_surface_get_stride(surface);
+    };
+    int left = width, top = height, right = 0, bottom = 0;
     for (int y = 0; y < height; ++y) {
-        const uint8_t* from =
-            cairo_image_surface_get_data(surface) + ptrdiff_t(y) * cairo_image_surface_get_stride(surface);
-        uint8_t* to = picture.Row(y);
-        for (int x = 0; x < width; ++x, from += 4, to += 4) {
-            to[0] = from[2], to[1] = from[1], to[2] = from[0], to[3] = from[3];
-            is_seen |= from[3] != 0;
+        for (int x = 0; x < width; ++x) {
+            if (row(y)[4 * x + 3] == 0)
+                continue;
+            left = std::min(left, x), right = std::max(right, x + 1);
+            top = std::min(top, y), bottom = y + 1;
         }
     }
-    UnpremultiplyPixels(picture.pixels.data(), size_t(width) * height);
-    return is_seen ? std::optional(std::move(picture)) : std::nullopt;
+    Ink ink = {{}, left, top};
+    if (right == 0 || !ink.picture.Allocate(right - left, bottom - top, 32))
+        return std::nullopt;
+    for (int y = top; y < bottom; ++y) {
+        const uint8_t* from = row(y) + 4 * left;
+        uint8_t* to = ink.picture.Row(y - top);
+        for (int x = left; x < right; ++x, from += 4, to += 4)
+            to[0] = from[2], to[1] = from[1], to[2] = from[0], to[3] = from[3];
+    }
+    UnpremultiplyPixels(ink.picture.pixels.data(), size_t(right - left) * (bottom - top));
+    return ink;
 }
 
 } // namespace
@@ -426,14 +439,16 @@ bool ApplyFilter(const FilteredObject& filtered, size_t& work_left)
     if (!result)
         return false;
 
-    if (const std::optional<CVX_Image> picture = ToPicture(result.get())) {
+    if (const std::optional<Ink> ink = TakeInk(result.get())) {
         auto image = std::make_unique<CVX_VornObjectImage>();
-        if (!image->SetPicture(*picture, WriteSideFiles))
+        if (!image->SetPicture(ink->picture, WriteSideFiles))
             return false;
         image->name = L"<filter>";
         image->SetCutDrawType(CutDrawType::PrintCutPrint);
-        image->TransformGeometry(
-            CVX_Matrix3x3::Product({pixel, 0, 0, 0, pixel, 0, place.left, place.top, 1}, *to_parent), StoreMatrix);
+        image->TransformGeometry(CVX_Matrix3x3::Product({pixel, 0, 0, 0, pixel, 0, place.left + ink->left * pixel,
+                                                         place.top + ink->top * pixel, 1},
+                                                        *to_parent),
+                                 StoreMatrix);
         const int index = parent->IndexOfChild(&object);
         ObjectPtr own = parent->TakeChild(&object);
         const CVX_WideBuffer name = own->name;

@@ -403,7 +403,7 @@ TEST(SvgImport, FiltersBecomePictures)
             if (picture && picture->LoadImage(pixels)) {
                 const uint8_t* pixel = pixels.Row(pixels.height / 2) + 4 * (pixels.width / 2); // at 25,5
                 EXPECT_EQ(pixel[0] | pixel[1] << 8 | pixel[2] << 16 | uint32_t(pixel[3]) << 24, row.color) << row.steps;
-                EXPECT_EQ(BoundsOf(picture), "0,0 50.24,10.24"); // whole pixels
+                EXPECT_EQ(BoundsOf(picture), "19.84,0 30.4,10.24"); // whole pixels, none of them empty
                 EXPECT_FALSE(picture->CanBeCut());
             } else {
                 EXPECT_EQ(ValueOf(*child, &CVX_VornObject::GetFillOpacity), row.opacity) << row.steps;
