@@ -162,6 +162,15 @@ bool IsWindowVisible(HWND handle)
     });
 }
 
+// What lies in a disabled window looks disabled too.
+static void RedrawInside(const Window& window)
+{
+    for (const Window* child : window.children) {
+        InvalidateRect(child->handle);
+        RedrawInside(*child);
+    }
+}
+
 bool EnableWindow(HWND handle, bool enabled)
 {
     return OnUserInterface([&] {
@@ -176,6 +185,8 @@ bool EnableWindow(HWND handle, bool enabled)
             ReleaseCapture();
         if (!enabled && window->parent)
             LetFocusGo(*window);
+        if (window->parent)
+            RedrawInside(*window);
         SendMessageW(handle, WM_ENABLE, enabled);
         return was_disabled;
     });

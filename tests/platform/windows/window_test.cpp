@@ -117,6 +117,18 @@ TEST_F(Windows, MouseGoesToTheWindowUnderItAndDoubleClicksCount)
     EXPECT_EQ(GetFocus(), top);
 }
 
+TEST_F(Windows, WhatLiesInADisabledWindowIsDrawnAnew)
+{
+    CreateWindowExW(0, L"Record", L"", WS_CHILD | WS_VISIBLE, 0, 0, 9, 9, child);
+    for (const bool enabled : {false, true}) {
+        RunMessages();
+        record.clear();
+        EnableWindow(child, enabled);
+        RunMessages();
+        EXPECT_EQ(record, "P") << enabled;
+    }
+}
+
 TEST_F(Windows, CaptureSendsMovesOutsideInTheWindowsOwnCoordinates)
 {
     static POINT last;
