@@ -297,7 +297,7 @@ void DrawPrintMargins(CVX_GraphicsContext& context, const CVX_VornProject& proje
 void DrawCutDrawLegend(CVX_GraphicsContext& context, SIZE client)
 {
     const Point corner = ToPoint({client.cx - 90, client.cy - 60});
-    context.SetSourceRgba(0x888888, 0.5);
+    context.SetSourceRgba(0xE0E0E0, 0.9);
     context.AddRectangle(corner, 80, 50);
     context.Fill();
     SelectFontOfSize(context, 10);
