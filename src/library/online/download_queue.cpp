@@ -374,10 +374,11 @@ std::optional<Queue::Item> Queue::OnDownloadFinished(const Item& finished)
     if (OnItemFinished)
         OnItemFinished(finished);
     SaveRest();
-    failures_ = finished.state == State::Done ? 0 : failures_ + 1;
+    const bool is_done = finished.state == State::Done;
+    if (finished.result != online_code::NotPurchased)
+        failures_ = is_done ? 0 : failures_ + 1;
     Item* next = NextItem(std::exchange(current_, nullptr));
-    const bool goes_on = failures_ == 0 || (failures_ == 1 && next && next->state == State::Waiting);
-    if (!next || !goes_on || progress_.cancelled)
+    if (!next || progress_.cancelled || (!is_done && (failures_ > 1 || next->state != State::Waiting)))
         return std::nullopt;
     return Begin(*next);
 }
