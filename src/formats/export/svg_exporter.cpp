@@ -112,9 +112,8 @@ private:
         if (groups == Groups::Kept && object.GetClipMode() != ClipMode::None && !options_.compatible)
             return WriteClipGroup(object, parent);
         auto group = groups == Groups::Kept ? std::make_unique<CVX_SvgGroup>() : nullptr;
-        const bool has_mere_cover = IsMereLook(*object.Children().back());
         for (const ObjectPtr& child : object.Children()) {
-            if (!has_mere_cover || child != object.Children().back())
+            if (!options_.compatible || !IsMereLook(*child)) // which would hide the drawing
                 WriteObject(*child, group ? group.get() : parent, groups);
         }
         if (group) {

@@ -16,14 +16,27 @@ using Pixel = std::array<double, 4>;            // red, green, blue, alpha, from
 
 constexpr double FinestPixel = InternalUnitsFactor / 300, LongestSide = 1200; // in internal units; in pixels
 
+// From 0 to 1; every pixel asks three times.
+template<auto function>
+double LookUp(double value)
+{
+    static const auto table = [] {
+        std::array<float, 4097> values;
+        for (size_t i = 0; i < values.size(); ++i)
+            values[i] = static_cast<float>(function(double(i) / (values.size() - 1)));
+        return values;
+    }();
+    return table[static_cast<size_t>(std::clamp(value, 0.0, 1.0) * (table.size() - 1) + 0.5)];
+}
+
 double ToLight(double value)
 {
-    return value <= 0.04045 ? value / 12.92 : std::pow((value + 0.055) / 1.055, 2.4);
+    return LookUp<[](double v) { return v <= 0.04045 ? v / 12.92 : std::pow((v + 0.055) / 1.055, 2.4); }>(value);
 }
 
 double FromLight(double light)
 {
-    return light <= 0.0031308 ? light * 12.92 : 1.055 * std::pow(light, 1 / 2.4) - 0.055;
+    return LookUp<[](double v) { return v <= 0.0031308 ? v * 12.92 : 1.055 * std::pow(v, 1 / 2.4) - 0.055; }>(light);
 }
 
 class FilterRun {

@@ -121,6 +121,7 @@ bool AnyOverlap(std::vector<std::pair<CVX_VornObject*, Bounds>>& ink)
     return false;
 }
 
+// Members that don't touch each other take the opacity themselves, and the group stays a plain one.
 void FadeGroup(CVX_VornObject& group, double opacity)
 {
     std::vector<std::pair<CVX_VornObject*, Bounds>> ink;
@@ -1036,7 +1037,7 @@ void SvgObjectBuilder::ApplyFilters(const CVX_VornObject& placed)
     };
     if (!filtered_.empty())
         list(list, placed);
-    size_t work_left = 200'000'000;
+    size_t work_left = 80'000'000;
     for (const FilteredObject& filtered : filtered_) {
         if (there.contains(filtered.object) && (IsImportCancelled() || !ApplyFilter(filtered, work_left)))
             left_out |= LeftOut::Filters;

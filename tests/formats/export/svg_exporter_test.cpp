@@ -159,10 +159,12 @@ TEST_F(SvgExport, ClipGroupsAndGradientsOrTheirPlainForms)
 TEST_F(SvgExport, MasksKeepTheirGroups)
 {
     Add("<mask id='m'><path fill='white' d='M-90 0h200v9h-200z'/></mask><path d='M0 0h50v9h-50z' mask='url(#m)'/>"
-        "<g opacity='.5'><path d='M0 0h9v9z'/><path d='M0 0h9v9z'/></g>");
+        "<g opacity='.5'><path d='M0 0h9v9z'/><path d='M0 0h9v9z'/></g><linearGradient id='g'><stop/>"
+        "<stop offset='1' stop-color='red'/></linearGradient><path d='M0 0h9v9z' stroke='url(#g)'/>");
     const std::string body = Body(Export()), mask = body.substr(body.find("<mask"), body.find("</mask>"));
     EXPECT_NE(mask.find("clip-path=\"url"), Nowhere) << "it ends at its borders\n" << body;
     EXPECT_NE(body.find("fill-opacity:0.5"), Nowhere);
+    EXPECT_NE(body.find("fill:url(#grad1)"), Nowhere) << "the colors of the line";
 
     options.compatible = true; // where nothing is masked, nothing may cover the drawing
     EXPECT_EQ(Body(Export()).find("fill-opacity:0.5"), Nowhere);
