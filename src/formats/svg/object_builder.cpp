@@ -140,6 +140,38 @@ void FadeGroup(CVX_VornObject& group, double opacity)
     }
 }
 
+// Whether the cover is one white rectangle around all that it covers. Programs clip drawings to their page like this.
+bool HidesNothing(const CVX_VornObject& cover, const CVX_VornObject& covered)
+{
+    CVX_Matrix3x3 matrix = cover.GetMatrix();
+    const CVX_VornObject* shape = &cover;
+    while (shape->IsContainer() && shape->Children().size() == 1 && shape->GetClipMode() == ClipMode::None) {
+        shape = shape->GetChild(0);
+        matrix = CVX_Matrix3x3::Product(shape->GetMatrix(), matrix);
+    }
+    if (!shape->Children().empty() || shape->Path().Subpaths().size() != 1 ||
+        ValueOf(*shape, &CVX_VornObject::GetFillType) != FillType::Color ||
+        (covered.GetClipMode() == ClipMode::Mask &&
+         (ValueOf(*shape, &CVX_VornObject::GetFillOpacity) < 1 ||
+          ValueOf(*shape, &CVX_VornObject::GetFillColor).ToColorRef() != 0xFFFFFF)))
+        return false;
+
+    const auto& points = shape->Path().Subpaths()[0]->Points();
+    const Bounds box = MapBounds(matrix, shape->Path().Subpaths()[0]->GetBounds());
+    const auto is_corner = [&](const CVX_VornPathPoint* point) {
+        const Point at = matrix.Map(point->Position());
+        return AreNear(at, {box.left, at.y}, 1e-6) != AreNear(at, {box.right, at.y}, 1e-6) &&
+               AreNear(at, {at.x, box.top}, 1e-6) != AreNear(at, {at.x, box.bottom}, 1e-6);
+    };
+    std::vector<std::pair<CVX_VornObject*, Bounds>> ink;
+    for (const ObjectPtr& child : covered.Children())
+        CollectInk(*child, {}, ink);
+    const double rounded = 1e-3 * std::max(box.Width(), box.Height());
+    const Bounds around = {box.left - rounded, box.top - rounded, box.right + rounded, box.bottom + rounded};
+    return points.size() == 5 && std::ranges::all_of(points, is_corner) &&
+           std::ranges::all_of(ink, [&around](const auto& part) { return around.Contains(part.second); });
+}
+
 CVX_Matrix3x3 TransformAbout(Point origin, const CVX_Matrix3x3& matrix)
 {
     return CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(Translation(-origin), matrix), Translation(origin));
@@ -511,8 +543,14 @@ void SvgObjectBuilder::OnEndCover()
         container->SetClipMode(ClipMode::Path);
     }
     CVX_VornObject& covered = *frames_.back().object;
-    if (!covered.Children().empty()) // else there is nothing to cover, and the group will be dropped
+    if (covered.Children().empty()) // there is nothing to cover, and the group will be dropped
+        return;
+    if (HidesNothing(*container, covered)) {
+        covered.SetClipMode(ClipMode::None);
+        covered.name = covered.name.ToStdString().substr(0, covered.name.ToStdString().rfind(L'<'));
+    } else {
         covered.AddChild(std::move(container));
+    }
 }
 
 // The tile becomes a picture, so fine that a print shows no pixels.

@@ -501,11 +501,12 @@ TEST(SvgImport, Use)
 
 TEST(SvgImport, ClipPathsAndMasksWrapTheirElement)
 {
-    const ObjectPtr root = Import("<clipPath id='c'><rect id='k' clip-path='url(#c)' " + Square + "/></clipPath>" +
-                                  "<rect id='a' fill='red' clip-path='url(#c)' transform='translate(5)' " + Square +
-                                  "/>" + "<g id='b' mask='url(#m)' transform='scale(2)'><rect id='in' " + Square +
-                                  "/></g>" + "<text clip-path='url(#c)'/><rect id='plain' " + Square + "/>" +
-                                  "<mask id='m'><rect id='w' fill='white' " + Square + "/></mask>");
+    const ObjectPtr root =
+        Import("<clipPath id='c'><rect id='k' rx='2' clip-path='url(#c)' " + Square + "/></clipPath>" +
+               "<rect id='a' fill='red' clip-path='url(#c)' transform='translate(5)' " + Square + "/>" +
+               "<g id='b' mask='url(#m)' transform='scale(2)'><rect id='in' " + Square + "/></g>" +
+               "<text clip-path='url(#c)'/><rect id='plain' " + Square + "/>" +
+               "<mask id='m'><rect id='w' rx='2' fill='white' " + Square + "/></mask>");
     EXPECT_EQ(Tree(*root), "[a<clipped>[a,<ClipPath>[c <clipping>[k]]],b<masked>[b[in],<Mask>[m <mask>[w]]],plain]");
     EXPECT_EQ(root->GetClipMode(), ClipMode::None);
     EXPECT_EQ(root->GetChild(0)->GetClipMode(), ClipMode::Path);
@@ -520,7 +521,7 @@ TEST(SvgImport, ClipPathsAndMasksWrapTheirElement)
         const CVX_VornObject& group = *drawing->GetChild(0);
         return BoundsOf(group.GetChild(0)) + " | " + BoundsOf(group.GetChild(1)) + " " + Paints(drawing);
     };
-    const std::string white = "<rect width='1' height='1' ";
+    const std::string white = "<rect width='1' height='1' rx='.1' ";
     EXPECT_EQ(covered("<g fill='red' mask='url(#m)' transform='translate(5)'><rect x='10' " + Square +
                       "/></g><g fill='white' opacity='.5'><mask id='m' maskContentUnits='objectBoundingBox'>" + white +
                       "/></mask></g>"),
@@ -542,6 +543,15 @@ TEST(SvgImport, ClipPathsAndMasksWrapTheirElement)
     EXPECT_EQ(masked("", ""), "-1,-1 11,11");
     EXPECT_EQ(masked("maskUnits='userSpaceOnUse' x='2' y='3' width='4' height='50%'", ""), "2,3 6,53");
     EXPECT_EQ(masked("x='-9' y='-9' width='20' height='20'", ""), "whole");
+
+    // The borders of a page, which drawings have around them
+    const auto framed = [](const std::string& content) {
+        return Import("<g clip-path='url(#c)'>" + content + "</g><clipPath id='c'><rect " + Square + "/></clipPath>")
+            ->GetChild(0)
+            ->GetClipMode();
+    };
+    EXPECT_EQ(framed("<circle cx='5' cy='5' r='5'/>"), ClipMode::None);
+    EXPECT_EQ(framed("<circle cx='5' cy='5' r='5' stroke='red'/>"), ClipMode::Path);
 
     const ObjectPtr clipped_root =
         Import("<clipPath id='c'><line x2='1'/></clipPath><line x2='2'/>", "id='r' clip-path='url(#c)'");
