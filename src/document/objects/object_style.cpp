@@ -200,9 +200,16 @@ bool CVX_VornObject::SetPatternFill(const CVX_VornPatternFill* fill)
 template<class Call>
 static void GiveStroke(const CVX_VornObject& container, Call call)
 {
+    CVX_VornObject* below = nullptr;
     for (const ObjectPtr& child : container.Children()) {
-        if (child->name == ColoredLine && !child->Children().empty())
-            child->Children().back()->SetStrokeOpacity(0);
+        if (child->name == ColoredLine && !child->Children().empty()) {
+            CVX_VornObject& line = *child->Children().back();
+            if (below && ValueOf(line, &CVX_VornObject::GetStrokeOpacity) > 0 &&
+                ValueOf(*below, &CVX_VornObject::GetStrokeOpacity) == 0)
+                below->SetStrokeOpacity(ValueOf(*child->Children().front(), &CVX_VornObject::GetFillOpacity));
+            line.SetStrokeOpacity(0);
+        }
+        below = child.get();
     }
     PassToMembers(container, call);
 }

@@ -152,7 +152,7 @@ ObjectPtr MakeMaskedLine(CVX_VornObject& shape, const Bounds& box, double opacit
     line->SetStrokeColor(CVX_VornColor::FromColorRef(0xFFFFFF));
     line->SetStrokeOpacity(1);
     line->SetCutDrawType(CutDrawType::PrintCutPrint);
-    if (opacity < 1)
+    if (ValueOf(shape, &CVX_VornObject::GetStrokeOpacity) < 1) // it would be seen through the colors
         shape.SetStrokeOpacity(0);
 
     const double reach = ValueOf(shape, &CVX_VornObject::GetStrokeWidth); // corners of 60°

@@ -322,6 +322,12 @@ TEST(SvgImport, GroupsFadeAsAWhole)
     EXPECT_EQ(Paints(line), "none/7f0000 gradient none/ffffff");
     line->SetStrokeColor(CVX_VornColor::FromColorRef(0xFF0000));
     EXPECT_EQ(Paints(line), "none/0000ff gradient none/ffffff@0");
+
+    const ObjectPtr clear = Import("<linearGradient id='g'><stop/><stop offset='1' stop-opacity='0'/></linearGradient>"
+                                   "<path d='M0 0h9v9' fill='none' stroke='url(#g)'/>");
+    EXPECT_EQ(Paints(clear), "none/000000@0 gradient none/ffffff") << "nothing is seen through the colors";
+    clear->SetStrokeColor(CVX_VornColor::FromColorRef(0xFF0000));
+    EXPECT_EQ(Paints(clear), "none/0000ff gradient none/ffffff@0");
 }
 
 TEST(SvgImport, MarkersLieOnTheirNodes)
