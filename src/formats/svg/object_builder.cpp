@@ -578,6 +578,9 @@ bool SvgObjectBuilder::OnBeginTile(const CVX_SvgElement& element, const CVX_SvgP
 
     const auto count = [&](double length) { return std::clamp(std::ceil(length * scale), 1.0, longest_side); };
     const Point pixels = {count(size.x), count(size.y)};
+    pixels_of_tiles_ += pixels.x * pixels.y;
+    if (pixels_of_tiles_ > most_pixels)
+        return false;
     if (pattern.view_box && pattern.view_box->width > 0 && pattern.view_box->height > 0)
         tile.to_pixels = FitInto(*pattern.view_box, size);
     else if (pattern.content_fits_box.value_or(false))
@@ -590,9 +593,6 @@ bool SvgObjectBuilder::OnBeginTile(const CVX_SvgElement& element, const CVX_SvgP
         frame.pattern = known->is_drawn ? &known->fill : nullptr;
         return false;
     }
-    pixels_of_tiles_ += pixels.x * pixels.y;
-    if (pixels_of_tiles_ > most_pixels)
-        return false;
     tile.fill.width = pixels.x;
     tile.fill.height = pixels.y;
     open_tile_ = &tiles_.emplace_back(std::move(tile));
@@ -1075,7 +1075,7 @@ void SvgObjectBuilder::ApplyFilters(const CVX_VornObject& placed)
     };
     if (!filtered_.empty())
         list(list, placed);
-    size_t work_left = 80'000'000;
+    size_t work_left = 30'000'000;
     for (const FilteredObject& filtered : filtered_) {
         if (there.contains(filtered.object) && (IsImportCancelled() || !ApplyFilter(filtered, work_left)))
             left_out |= LeftOut::Filters;

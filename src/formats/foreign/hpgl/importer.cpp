@@ -584,12 +584,15 @@ private:
     template<bool is_drawn>
     void ReadLabel()
     {
-        constexpr size_t longest = 1000;
+        constexpr size_t longest = 1000, most_letters = 200'000;
         const bool has_mark = last_mark_ != text_.npos && text_.data() <= start_ + last_mark_;
         label_ = text_.substr(0, text_.find(label_end_ != EndOfLabel || has_mark ? label_end_ : ';'));
         text_.remove_prefix(std::min(label_.size() + 1, text_.size()));
-        left_out |= FlagIf(label_.size() > longest, LeftOut::Texts);
-        label_ = label_.size() > longest ? std::string_view() : label_;
+        letters_ += label_.size();
+        if (label_.size() > longest || letters_ > most_letters) {
+            left_out |= LeftOut::Texts;
+            label_ = {};
+        }
         if (is_drawn)
             DrawLabel();
     }
@@ -749,7 +752,8 @@ private:
 
     Lettering lettering_;
     std::string_view label_;
-    Point label_start_; // where its lines begin
+    size_t letters_ = 0; // of all labels
+    Point label_start_;  // where its lines begin
     char label_end_ = EndOfLabel;
     int pages_ = 0;
     double page_width_ = 0, page_offset_ = 0;
