@@ -106,7 +106,8 @@ bool Context::ScanHeader(std::string_view file)
     constexpr size_t Start = 1024; // plain programs begin there, behind a printer's commands at most
     size_t signature = file.find("%!PS-Adobe");
     // Newer Illustrator files are PDF files that hold pieces of PostScript, which aren't the drawing.
-    if (file.starts_with("%PDF-") || (signature == file.npos && file.find("%PDF-") != file.npos))
+    if (file.starts_with("%PDF-") || (signature == file.npos && file.find("%PDF-") != file.npos) ||
+        file.substr(0, Start).find("/DSC_OPDFREAD true") != file.npos) // a program that reads the PDF file behind it
         return Fail(Error::IsPdf);
     if (signature == file.npos)
         signature = file.substr(0, Start).find("%!");

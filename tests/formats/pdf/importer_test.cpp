@@ -295,6 +295,14 @@ TEST_F(PdfImport, Pictures)
               "{000000 0 0 72 72}");
     EXPECT_EQ(Describe(*Import("/I Do", "/XObject<</I 3 0 R>>", {PdfStream(image, "x")}, ImportFlag::WithoutPictures)),
               "");
+
+    const ObjectPtr in_content =
+        Import("20 0 0 10 0 0 cm BI /W 2 /H 1 /CS /RGB /BPC 8 /F [/AHx /LZW] ID 803FE0503808> EI" + Square);
+    EXPECT_EQ(Describe(*in_content), "{img 0 710 20 720}{000000 0 0 1440 720}");
+    CVX_Image white;
+    dynamic_cast<CVX_VornObjectImage&>(*in_content->GetChild(0)).LoadImage(white);
+    EXPECT_EQ(std::vector(white.Row(0), white.Row(0) + 6), std::vector<uint8_t>(6, 255))
+        << "one of the codes stands for itself";
 }
 
 TEST_F(PdfImport, ThePageAsAPicture)
@@ -318,6 +326,13 @@ TEST_F(PdfImport, PagesAndBrokenFiles)
 
     ReplaceWholeFile(file.GetPath(), MakePdf({"0 0 9 9 re W n BT (only text) Tj ET"}));
     EXPECT_FALSE(ImportPdf(file, 0).object);
+
+    ReplaceWholeFile(file.GetPath(), "%!PS-Adobe-3.0 EPSF-3.0\n/DSC_OPDFREAD true def\n"
+                                     "%%BeginResource: file (PDF object obj_1)\n1 0 obj\n<<>>endobj\n%%EndProlog\n"
+                                     "4 0 obj\n<</Type/Page/MediaBox[0 0 9 9]/Parent 3 0 R/Contents 5 0 R>>\nendobj\n"
+                                     "5 0 obj\n<</Length 24>>stream\n1 0 0 rg" +
+                                         Square + "\nendstream\nendobj\n%%EOF\n");
+    EXPECT_EQ(Describe(*ImportPdf(file, 0).object), "{FF0000 0 0 72 72}") << "as PostScript";
 
     ReplaceWholeFile(file.GetPath(), "no PDF");
     EXPECT_EQ(CVX_VornObjectImporterPdf::GetPageCount(file), 0);

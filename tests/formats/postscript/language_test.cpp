@@ -66,6 +66,7 @@ TEST(PostScript, CommentsSteerTheRun)
     Expect({
         {"%!\n1", "1"},
         {"%!PS\n%PDF-1.4", "!12"},
+        {"%!PS\n/DSC_OPDFREAD true def", "!12"},
         {"%!PS-Adobe-3.0\n%%Title: a -> (b {<c>\n%%LanguageLevel: 2\n5 languagelevel", "5 2"},
         {"1\n%%Trailer\n2", "1"},
         {"1\n%%BeginDocument: a\n%%Trailer\n2\n%%EOF\n%%EndDocument\n3\n%%EOF\n4", "1 2 3"},

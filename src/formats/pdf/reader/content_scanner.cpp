@@ -72,8 +72,10 @@ std::string_view ContentScanner::Next(std::vector<Operand>& operands)
         } else if (word == "true" || word == "false" || word == "null") {
             add({});
         } else {
-            if (word == "ID")
-                SkipInlinePicture();
+            if (word == "BI")
+                picture_.entries = rest_;
+            else if (word == "ID")
+                TakePictureData();
             return word;
         }
     }
@@ -185,14 +187,21 @@ std::string ContentScanner::TakeHexDigits()
     return digits;
 }
 
-// The data may hold "EI" by chance; after the real one comes text.
-void ContentScanner::SkipInlinePicture()
+// The data may hold "EI" by chance; after the real one comes text. Where the data is text too, it has an end of its
+// own.
+void ContentScanner::TakePictureData()
 {
     const auto is_text = [](char byte) { return (byte >= ' ' && byte <= '~') || (byte >= '\t' && byte <= '\r'); };
-    for (size_t at = 0; (at = rest_.find("EI", at + 1)) != std::string_view::npos;) {
+    const size_t entries = picture_.entries.size() - std::min(rest_.size() + 2, picture_.entries.size());
+    picture_ = {picture_.entries.substr(0, entries), rest_.substr(std::min<size_t>(rest_.size(), 1))};
+    const bool is_text_85 = picture_.entries.find("A85") != picture_.entries.npos ||
+                            picture_.entries.find("ASCII85") != picture_.entries.npos;
+    const size_t own_end = is_text_85 ? rest_.find("~>") : rest_.npos;
+    for (size_t at = own_end != rest_.npos ? own_end : 0; (at = rest_.find("EI", at + 1)) != std::string_view::npos;) {
         const std::string_view after = rest_.substr(at + 2, 10);
         if ((after.empty() || ClassOf(after[0]) == Class::Blank) && std::ranges::all_of(after, is_text) &&
             (ClassOf(rest_[at - 1]) != Class::Regular || !is_text(rest_[at - 1]))) {
+            picture_.data = rest_.substr(1, at - 1);
             rest_.remove_prefix(at + 2);
             return;
         }

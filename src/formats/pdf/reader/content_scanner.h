@@ -16,12 +16,18 @@ struct Operand {
     std::vector<Operand> elements = {}; // of an array, and of the arrays in it
 };
 
+// One that stands in the content: what lies between BI and ID, and between ID and EI
+struct InlinePicture {
+    std::string_view entries, data;
+};
+
 class ContentScanner {
 public:
     explicit ContentScanner(std::string_view content) : rest_(content) {}
 
-    // The next operator and the last operands before it; empty at the end. The data of inline pictures is skipped.
+    // The next operator and the last operands before it; empty at the end.
     std::string_view Next(std::vector<Operand>& operands);
+    const InlinePicture& GetPicture() const { return picture_; } // after ID
 
 private:
     void SkipBlanks();
@@ -31,10 +37,11 @@ private:
     std::string TakeString();
     void TakeEscape(std::string& bytes);
     std::string TakeHexDigits();
-    void SkipInlinePicture();
+    void TakePictureData();
     char Take();
 
     std::string_view rest_;
+    InlinePicture picture_;
 };
 
 } // namespace vxpdf

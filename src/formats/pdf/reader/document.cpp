@@ -1,10 +1,14 @@
 #include "formats/pdf/reader/document.h"
 
+#include "formats/pdf/reader/content_scanner.h"
+#include "formats/pdf/reader/printed_file.h"
+#include "formats/postscript/filters.h"
 #include "foundation/file_path.h"
 #include "platform/system/files.h"
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <openssl/crypto.h>
 #include <openssl/provider.h>
 #include <podofo/podofo.h>
@@ -109,6 +113,49 @@ struct TriedStreams : PdfVecObjects::StreamFactory {
     PdfStream* CreateStream(PdfObject* parent) override { return new TriedStream(parent); }
 };
 
+PdfName WriteOut(const PdfName& name)
+{
+    static const std::map<std::string_view, const char*> names = {{"BPC", "BitsPerComponent"},
+                                                                  {"CS", "ColorSpace"},
+                                                                  {"D", "Decode"},
+                                                                  {"DP", "DecodeParms"},
+                                                                  {"F", "Filter"},
+                                                                  {"H", "Height"},
+                                                                  {"IM", "ImageMask"},
+                                                                  {"W", "Width"},
+                                                                  {"G", "DeviceGray"},
+                                                                  {"RGB", "DeviceRGB"},
+                                                                  {"CMYK", "DeviceCMYK"},
+                                                                  {"I", "Indexed"},
+                                                                  {"AHx", "ASCIIHexDecode"},
+                                                                  {"A85", "ASCII85Decode"},
+                                                                  {"LZW", "LZWDecode"},
+                                                                  {"Fl", "FlateDecode"},
+                                                                  {"RL", "RunLengthDecode"},
+                                                                  {"CCF", "CCITTFaxDecode"},
+                                                                  {"DCT", "DCTDecode"}};
+    const auto found = names.find(name.GetName());
+    return found == names.end() ? name : PdfName(found->second);
+}
+
+PdfVariant WriteOut(const PdfVariant& value)
+{
+    if (value.IsName())
+        return WriteOut(value.GetName());
+    if (value.IsArray()) {
+        PdfArray array;
+        for (const PdfObject& element : value.GetArray())
+            array.push_back(WriteOut(static_cast<const PdfVariant&>(element)));
+        return array;
+    }
+    if (!value.IsDictionary())
+        return value;
+    PdfDictionary dictionary;
+    for (const auto& [key, entry] : value.GetDictionary().GetKeys())
+        dictionary.AddKey(WriteOut(key), WriteOut(static_cast<const PdfVariant&>(*entry)));
+    return dictionary;
+}
+
 void CollectPages(Value node, Page page, int depth, std::set<const void*>& seen, std::vector<Page>& pages)
 {
     if (!node.IsDictionary() || depth > DeepestPageTree)
@@ -125,6 +172,23 @@ void CollectPages(Value node, Page page, int depth, std::set<const void*>& seen,
         for (size_t i = 0; i < kids.Size(); ++i)
             CollectPages(kids.At(i), page, depth + 1, seen, pages);
     }
+}
+
+// The library ends where an LZW code stands for one that is only being made.
+std::optional<std::string> UnpackHere(const Value& stream, const Value& filter, size_t count)
+{
+    std::optional<std::string> bytes = stream.RawStream();
+    const Value all = stream["DecodeParms"];
+    for (size_t i = 0; bytes && i < std::min(count, MostFilters); ++i) {
+        const Value parameters = all.IsArray() ? all.At(i) : all;
+        postscript::FilterStep step = postscript::FilterNamed((filter.IsArray() ? filter.At(i) : filter).Name());
+        step.predictor = parameters["Predictor"].Integer(1);
+        step.colors = std::clamp(parameters["Colors"].Integer(1), 1, 32);
+        step.bits = std::clamp(parameters["BitsPerComponent"].Integer(8), 1, 16);
+        step.columns = parameters["Columns"].Integer(1);
+        bytes = postscript::Decode(step, *bytes, LongestStream);
+    }
+    return bytes;
 }
 
 } // namespace
@@ -211,6 +275,12 @@ Value Value::operator[](const std::string& key) const
 
 std::optional<std::string> Value::Stream() const
 {
+    const Value filter = (*this)["Filter"];
+    const size_t count = filter.IsArray() ? filter.Size() : filter ? 1 : 0;
+    for (size_t i = 0; i < count; ++i) {
+        if ((filter.IsArray() ? filter.At(i) : filter).Name() == "LZWDecode")
+            return UnpackHere(*this, filter, count);
+    }
     LimitedOutput output;
     try {
         if (!IsDictionary() || !object_->HasStream())
@@ -259,9 +329,11 @@ struct Document::Parsed {
 Document::Document(const CVX_FilePath& file)
 {
     [[maybe_unused]] static const bool is_quiet = (PdfError::EnableDebug(false), PdfError::EnableLogging(false), true);
-    const auto bytes = IsRegularFile(file.GetPath()) ? ReadWholeFile(file.GetPath(), LongestFile) : std::nullopt;
+    auto bytes = IsRegularFile(file.GetPath()) ? ReadWholeFile(file.GetPath(), LongestFile) : std::nullopt;
     if (!bytes || bytes->empty())
         return;
+    if (std::string printed = TakePdfFromPostscript(*bytes); !printed.empty())
+        bytes = std::move(printed);
     try {
         LoadOldCiphers();
         static TriedStreams tried;
@@ -283,5 +355,21 @@ Document::Document(const CVX_FilePath& file)
 }
 
 Document::~Document() = default;
+
+Value Document::AddPicture(const InlinePicture& picture)
+{
+    try {
+        const std::string text = "<<" + std::string(picture.entries) + ">>";
+        PdfVariant entries;
+        PdfTokenizer(PdfRefCountedInputDevice(new GuardedInput(text)), PdfRefCountedBuffer(4096))
+            .GetNextVariant(entries, nullptr);
+        PdfObject& object = *parsed_->objects.CreateObject(WriteOut(entries));
+        PdfMemoryInputStream data(picture.data.data(), static_cast<pdf_long>(picture.data.size()));
+        object.GetStream()->SetRawData(&data, static_cast<pdf_long>(picture.data.size()));
+        return Value(&parsed_->objects, &object);
+    } catch (...) {
+        return {};
+    }
+}
 
 } // namespace vxpdf

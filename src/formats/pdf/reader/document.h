@@ -53,6 +53,8 @@ private:
     const PoDoFo::PdfObject* object_ = nullptr;
 };
 
+struct InlinePicture;
+
 struct Page {
     Value contents;
     Value resources, media_box; // perhaps inherited
@@ -62,6 +64,9 @@ class Document {
 public:
     explicit Document(const CVX_FilePath& file);
     ~Document();
+
+    // One that stands in the content, with its short names written out. It lasts as long as the document.
+    Value AddPicture(const InlinePicture& picture);
 
     std::vector<Page> pages; // none when the file can't be read
     bool is_locked = false;  // since it asks for a password, or has a cipher that isn't known

@@ -45,7 +45,8 @@ int CVX_PdfParserContext::OpenDocument(const CVX_FilePath& file)
 
 bool CVX_PdfParserContext::RunPage(const CVX_FilePath& file, int page_index)
 {
-    const Document document(file);
+    Document document(file);
+    document_ = &document;
     is_locked_ = document.is_locked;
     if (page_index < 0 || page_index >= std::ssize(document.pages))
         return false;
@@ -87,6 +88,8 @@ void CVX_PdfParserContext::RunContentStream(std::string_view content)
             return;
         if (const Operator* found = FindOperator(keyword))
             Run(*found, operands);
+        else if (keyword == "ID")
+            PaintInlinePicture(scanner.GetPicture());
         if (count % OperatorsBetweenQuestions == 0)
             Spend(0);
     }
@@ -145,14 +148,29 @@ void CVX_PdfParserContext::PaintXObject(Value object)
     const std::string subtype = object["Subtype"].Name();
     if (subtype == "Form" && object["BBox"]) {
         RunForm(object);
-    } else if (subtype == "Image" && client_.WantsImages() && !client_.OnImageAgain(object.Identity())) {
-        const std::optional<CVX_Image> image = LoadImageXObject(object, LoadColorSpace(object["ColorSpace"]));
-        Spend(image ? 16 * WorkOfNesting + size_t(image->width) * image->height : 256 * WorkOfNesting);
-        if (!image)
-            client_.OnLeftOut(LeftOut::Pictures);
-        else if (status_ == Status::Running)
-            client_.OnImage(*image, object.Identity());
+    } else if (subtype == "Image") {
+        PaintPicture(object);
     }
+}
+
+void CVX_PdfParserContext::PaintInlinePicture(const InlinePicture& inline_picture)
+{
+    const auto [entry, is_new] = pictures_.try_emplace(inline_picture.data.data());
+    if (is_new)
+        entry->second = document_->AddPicture(inline_picture);
+    PaintPicture(entry->second);
+}
+
+void CVX_PdfParserContext::PaintPicture(Value picture)
+{
+    if (!client_.WantsImages() || client_.OnImageAgain(picture.Identity()))
+        return;
+    const std::optional<CVX_Image> image = LoadImageXObject(picture, LoadColorSpace(picture["ColorSpace"]));
+    Spend(image ? 16 * WorkOfNesting + size_t(image->width) * image->height : 256 * WorkOfNesting);
+    if (!image)
+        client_.OnLeftOut(LeftOut::Pictures);
+    else if (status_ == Status::Running)
+        client_.OnImage(*image, picture.Identity());
 }
 
 Value CVX_PdfParserContext::FindResource(const char* category, const std::string& name) const

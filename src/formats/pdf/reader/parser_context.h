@@ -1,5 +1,5 @@
-// Runs one page of a PDF file and tells a client what it draws. Inline pictures, the page's rotation and its crop box
-// are passed over, and a form's box doesn't clip.
+// Runs one page of a PDF file and tells a client what it draws. The page's rotation and its crop box are passed over,
+// and a form's box doesn't clip.
 #pragma once
 
 #include "formats/pdf/reader/client.h"
@@ -65,6 +65,8 @@ private:
     const CVX_PdfPattern* LoadPattern(Value dictionary);
 
     void PaintXObject(Value object);
+    void PaintInlinePicture(const InlinePicture& inline_picture);
+    void PaintPicture(Value picture);
 
     // Texts
     CVX_PdfTextObject& Text() { return texts_.empty() ? stray_text_ : texts_.back(); }
@@ -75,6 +77,7 @@ private:
     void ShowArray(const Operand& array);
 
     PdfClient& client_;
+    Document* document_ = nullptr; // while a page runs
     Status status_ = Status::Running;
     bool is_locked_ = false;
     size_t work_ = 0;
@@ -93,6 +96,7 @@ private:
     std::map<const void*, std::optional<CVX_PDFParser_Gradient>> shadings_;
     std::map<const void*, std::optional<CVX_PdfPattern>> patterns_;
     std::map<const void*, std::string> forms_;
+    std::map<const void*, Value> pictures_; // that stand in the content, by the place of their data
     std::map<const void*, CVX_PdfFont> fonts_;
 };
 
