@@ -48,6 +48,9 @@ constexpr const char* CreatePackages =
     "'parts' INTEGER, 'seconds' INTEGER, 'nanoseconds' INTEGER, 'size' INTEGER, 'kind' INTEGER, 'subkind' INTEGER, "
     "'file_id' INTEGER, 'flags' INTEGER, 'title' VARCHAR(64), 'artist' VARCHAR(64), 'category' VARCHAR(64), "
     "'keywords' VARCHAR(255), 'description' TEXT, PRIMARY KEY(fname, path, part))";
+struct PackageColumn {
+    enum { Part = 2, PartCount, Kind = 7, Subkind, FileId, Flags, Title, Artist, Category, Keywords, Description };
+};
 constexpr int64_t LockedPackage = 1, SecondGenerationPackage = 2; // in its flags
 constexpr const char* CreateFavorites =
     "CREATE TABLE favorites ('fname' VARCHAR(255), 'path' VARCHAR(255), 'flags' INTEGER NOT NULL, "
@@ -322,34 +325,35 @@ EntryPtr CVX_VornLibraryDatabase::RecallPackage(const CVX_FilePath& file)
 {
     if (!IsPackageFile(file))
         return nullptr;
+    using Column = PackageColumn;
     const FileStamp stamp = FileStamp::Of(file);
     EntryPtr whole;
     int64_t missing_parts = 0;
     const auto read = [&](const Database::Row& row) {
-        const auto kind = static_cast<EntryKind>(row.GetInt(7));
-        const auto subkind = static_cast<FolderKind>(row.GetInt(8));
+        const auto kind = static_cast<EntryKind>(row.GetInt(Column::Kind));
+        const auto subkind = static_cast<FolderKind>(row.GetInt(Column::Subkind));
         std::unique_ptr<PackageEntry> package = PackageEntry::Create(kind);
         if (package) {
-            package->part = static_cast<int>(row.GetInt(2));
-            package->design_id = static_cast<uint32_t>(row.GetInt(9));
-            package->is_second_generation = row.GetInt(10) & SecondGenerationPackage;
+            package->part = static_cast<int>(row.GetInt(Column::Part));
+            package->design_id = static_cast<uint32_t>(row.GetInt(Column::FileId));
+            package->is_second_generation = row.GetInt(Column::Flags) & SecondGenerationPackage;
         }
         EntryPtr entry = std::move(package);
         if (!entry)
             entry = std::make_unique<CVX_VornFileEntryFolderVornBundle>(subkind);
         entry->CVX_VornFileEntry::SetFile(file);
-        entry->is_locked = row.GetInt(10) & LockedPackage;
-        entry->title = row.GetText(11);
-        entry->artist = row.GetText(12);
-        entry->category = row.GetText(13);
-        entry->SetKeywordsText(row.GetText(14));
-        entry->description = row.GetText(15);
+        entry->is_locked = row.GetInt(Column::Flags) & LockedPackage;
+        entry->title = row.GetText(Column::Title);
+        entry->artist = row.GetText(Column::Artist);
+        entry->category = row.GetText(Column::Category);
+        entry->SetKeywordsText(row.GetText(Column::Keywords));
+        entry->description = row.GetText(Column::Description);
         if (whole) {
             whole->AddChild(std::move(entry));
             --missing_parts;
-        } else if (row.GetInt(2) < 0) {
+        } else if (row.GetInt(Column::Part) < 0) {
             whole = std::move(entry);
-            missing_parts = row.GetInt(3);
+            missing_parts = row.GetInt(Column::PartCount);
         }
     };
     connection_.Query("SELECT * FROM packages WHERE fname=? AND path=? AND seconds=? AND nanoseconds=? AND size=? "
