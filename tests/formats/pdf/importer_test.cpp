@@ -263,7 +263,8 @@ TEST_F(PdfImport, Pictures)
     const std::string head = "/Subtype/Image/Width 2/Height 1/Filter/ASCIIHexDecode/ColorSpace";
     const auto pixels = [&](const std::string& entries, const std::string& data) {
         const ObjectPtr result = Import("20 0 0 10 0 0 cm /I Do", "/XObject<</I 3 0 R>>",
-                                        {PdfStream(head + entries, data), PdfStream(head + "/DeviceGray", "00FF")});
+                                        {PdfStream(head + entries, data), PdfStream(head + "/DeviceGray", "00FF"),
+                                         PdfStream(head + "/DeviceGray/ImageMask true", "40")});
         CVX_Image picture;
         if (!result->Children().empty()) {
             EXPECT_EQ(Describe(*result), "{img 0 0 20 10}");
@@ -277,6 +278,7 @@ TEST_F(PdfImport, Pictures)
     };
     EXPECT_EQ(pixels("/DeviceRGB", "FF00000000FF"), "FF00000000FF");
     EXPECT_EQ(pixels("/DeviceRGB/SMask 4 0 R", "FFFFFF0000FF"), "FFFFFF000000FF");
+    EXPECT_EQ(pixels("/DeviceRGB/Mask 5 0 R", "0000FF0000FF"), "0000FFFFFFFF00");
     EXPECT_EQ(pixels("/DeviceRGB", "FF0000"), "FF0000000000");
     EXPECT_EQ(pixels("/DeviceRGB", "FF"), "");
     EXPECT_EQ(pixels("/DeviceGray/BitsPerComponent 1", "80"), "FFFFFF000000");
@@ -303,6 +305,12 @@ TEST_F(PdfImport, Pictures)
     dynamic_cast<CVX_VornObjectImage&>(*in_content->GetChild(0)).LoadImage(white);
     EXPECT_EQ(std::vector(white.Row(0), white.Row(0) + 6), std::vector<uint8_t>(6, 255))
         << "one of the codes stands for itself";
+
+    const ObjectPtr stencil = Import("1 0 0 rg BI /W 2 /H 1 /IM true ID \x40 EI ");
+    CVX_Image red;
+    dynamic_cast<CVX_VornObjectImage&>(*stencil->GetChild(0)).LoadImage(red);
+    EXPECT_EQ(std::vector(red.Row(0), red.Row(0) + 4), (std::vector<uint8_t>{255, 0, 0, 255}));
+    EXPECT_EQ(red.Row(0)[7], 0);
 }
 
 TEST_F(PdfImport, ThePageAsAPicture)

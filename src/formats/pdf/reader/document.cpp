@@ -220,6 +220,11 @@ int Value::Integer(int otherwise) const
     return static_cast<int>(std::clamp(Number().value_or(otherwise), -2e9, 2e9));
 }
 
+bool Value::IsTrue() const
+{
+    return object_ && object_->IsBool() && object_->GetBool();
+}
+
 std::string Value::Name() const
 {
     return object_ && object_->IsName() ? object_->GetName().GetName() : "";

@@ -33,6 +33,7 @@ public:
 
     std::optional<double> Number() const;
     int Integer(int otherwise = 0) const;
+    bool IsTrue() const;
     std::string Name() const;
     std::string String() const;
 

@@ -21,7 +21,7 @@ public:
     {
         width = dictionary["Width"].Integer();
         height = dictionary["Height"].Integer();
-        bits_ = dictionary["BitsPerComponent"].Integer(8);
+        bits_ = dictionary["ImageMask"].IsTrue() ? 1 : dictionary["BitsPerComponent"].Integer(8);
         components_ = space.components;
         if (width <= 0 || height <= 0 || int64_t(width) * height > MostPixels || bits_ < 1 || bits_ > 16)
             return false;
@@ -100,13 +100,13 @@ void ConvertSamples(const Samples& samples, const CVX_PdfColorSpace& space, CVX_
     }
 }
 
-// The mask may have another size.
-void SetAlpha(CVX_Image& image, const Samples& mask)
+// The mask may have another size. A stencil paints where it is 0.
+void SetAlpha(CVX_Image& image, const Samples& mask, bool is_stencil)
 {
     for (int64_t y = 0; y < image.height; ++y) {
         for (int64_t x = 0; x < image.width; ++x) {
-            image.Row(int(y))[4 * x + 3] =
-                mask.Get(int(x * mask.width / image.width), int(y * mask.height / image.height), 0);
+            const uint8_t sample = mask.Get(int(x * mask.width / image.width), int(y * mask.height / image.height), 0);
+            image.Row(int(y))[4 * x + 3] = is_stencil ? 255 - sample : sample;
         }
     }
 }
@@ -120,14 +120,33 @@ std::optional<CVX_Image> LoadImageXObject(Value dictionary, const CVX_PdfColorSp
     if (!(is_tint || is_indexed || space.family == Family::Device || space.family == Family::IccBased) ||
         !samples.Load(dictionary, space))
         return std::nullopt;
-    const bool has_mask = !is_tint && mask.Load(dictionary["SMask"], CVX_PdfColorSpace(1));
+    const bool has_soft_mask = !is_tint && mask.Load(dictionary["SMask"], CVX_PdfColorSpace(1));
+    const bool has_stencil = !is_tint && !has_soft_mask && dictionary["Mask"]["ImageMask"].IsTrue() &&
+                             mask.Load(dictionary["Mask"], CVX_PdfColorSpace(1));
 
     CVX_Image image;
-    if (!image.Allocate(samples.width, samples.height, is_tint || has_mask ? 32 : 24))
+    if (!image.Allocate(samples.width, samples.height, is_tint || has_soft_mask || has_stencil ? 32 : 24))
         return std::nullopt;
     ConvertSamples(samples, space, image);
     if (image.bitsPerPixel == 32)
-        SetAlpha(image, is_tint ? samples : mask);
+        SetAlpha(image, is_tint ? samples : mask, has_stencil);
+    return image;
+}
+
+std::optional<CVX_Image> LoadStencil(Value dictionary, const RgbColor& color)
+{
+    Samples samples;
+    CVX_Image image;
+    if (!samples.Load(dictionary, CVX_PdfColorSpace(1)) || !image.Allocate(samples.width, samples.height, 32))
+        return std::nullopt;
+    const uint32_t packed = ToPacked(color);
+    for (int y = 0; y < image.height; ++y) {
+        for (int x = 0; x < image.width; ++x) {
+            for (int i = 0; i < 3; ++i)
+                image.Row(y)[4 * x + i] = static_cast<uint8_t>(packed >> 8 * i);
+        }
+    }
+    SetAlpha(image, samples, true);
     return image;
 }
 

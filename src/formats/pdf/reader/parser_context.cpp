@@ -163,9 +163,12 @@ void CVX_PdfParserContext::PaintInlinePicture(const InlinePicture& inline_pictur
 
 void CVX_PdfParserContext::PaintPicture(Value picture)
 {
-    if (!client_.WantsImages() || client_.OnImageAgain(picture.Identity()))
+    const bool is_stencil = picture["ImageMask"].IsTrue();
+    if (!client_.WantsImages() || (!is_stencil && client_.OnImageAgain(picture.Identity())))
         return;
-    const std::optional<CVX_Image> image = LoadImageXObject(picture, LoadColorSpace(picture["ColorSpace"]));
+    const std::optional<CVX_Image> image = is_stencil
+                                               ? LoadStencil(picture, states_.back().fill_color)
+                                               : LoadImageXObject(picture, LoadColorSpace(picture["ColorSpace"]));
     Spend(image ? 16 * WorkOfNesting + size_t(image->width) * image->height : 256 * WorkOfNesting);
     if (!image)
         client_.OnLeftOut(LeftOut::Pictures);
@@ -259,7 +262,7 @@ void CVX_PdfParserContext::Report(Role role, const RgbColor& color)
     if (!texts_.empty())
         (role == Role::Fill ? Text().fill_color : Text().stroke_color) = color;
     else if (role == Role::Fill)
-        client_.OnFillRgb(color);
+        client_.OnFillRgb(states_.back().fill_color = color);
     else
         client_.OnStrokeRgb(color);
 }

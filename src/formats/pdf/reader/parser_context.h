@@ -30,6 +30,7 @@ private:
 
     struct CVX_PdfGraphicsState {
         const CVX_PdfColorSpace *stroke_space = nullptr, *fill_space = nullptr;
+        RgbColor fill_color;
         bool has_soft_mask = false;
         int blend_mode = 0;
     };
