@@ -286,6 +286,30 @@ TEST_F(Effects, OutlinesFollowWhatIsSeenOfAPicture)
     ExpectRoughBounds(*ShadowLayerMaker({&group}).BuildShadow({.size = 0.1}, true), {3.4, 2.4, 4.6, 3.6}, 0.01);
 }
 
+TEST_F(Effects, AFabricOutlineIsSmoothOnLargeCurves)
+{
+    Add(root, MakeCircle(5, 5, 4));
+    CVX_VornObjectUtilsBlurTrace tracer;
+    tracer.AddObjects({root.GetChild(0)});
+    const ObjectPtr traced = tracer.Trace();
+    const ObjectPtr outline = ShadowLayerMaker({root.GetChild(0)})
+                                  .BuildShadow({.size = 0.25, .join = OffsetJoin::Round, .fabric = true}, true);
+    for (const CVX_VornObject* object : {traced->GetChild(0), outline.get()}) {
+        ASSERT_EQ(object->Path().Subpaths().size(), 1u);
+        const CVX_VornSubpath& contour = *object->Path().Subpaths().front();
+        std::vector<Point> points;
+        contour.FlattenByLength(points, 4);
+        double sharpest = 0;
+        for (size_t i = 2; i < points.size(); i++) {
+            const Point way = Normalized(points[i] - points[i - 1]), before = Normalized(points[i - 1] - points[i - 2]);
+            if (Distance(points[i], points[i - 1]) > 1 && Distance(points[i - 1], points[i - 2]) > 1)
+                sharpest = std::max(sharpest, std::abs(std::asin(way.x * before.y - way.y * before.x)));
+        }
+        EXPECT_LT(sharpest * 180 / 3.14159, 1.5) << "a circle turns by 0.6 degrees in that length";
+        EXPECT_LT(contour.Points().size(), 120u);
+    }
+}
+
 TEST_F(Effects, FilteredPicturesKeepTheirPlaceAndTheirTransparency)
 {
     auto& group = Add<CVX_VornObjectGroup>(root);
