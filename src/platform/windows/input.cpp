@@ -8,6 +8,8 @@
 #include <bitset>
 #include <csignal>
 #include <cstdlib>
+#include <map>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -42,13 +44,17 @@ struct Input {
     uint64_t pressed_time = 0;
     POINT pressed_point;
 
+    std::map<uintptr_t, HWND> fingers;        // and the windows that take them
+    std::optional<uintptr_t> finger_as_mouse; // of a window that doesn't
+    HWND pinched = nullptr;
+
     DroppedFiles dropped;
 };
 Input input;
 
 bool IsOfMouse(const InputEvent& event)
 {
-    return event.kind <= InputEvent::Kind::Wheel || event.kind == InputEvent::Kind::FilesDropped;
+    return event.kind <= InputEvent::Kind::Pinch || event.kind == InputEvent::Kind::FilesDropped;
 }
 
 void Tell(HWND window, UINT message, WPARAM wParam, LPARAM lParam, const InputEvent& event, std::wstring text = {})
@@ -204,6 +210,69 @@ void HandleWheel(const InputEvent& event)
         Tell(target, WM_MOUSEHWHEEL, static_cast<WPARAM>(MakeLong(keys, event.turn_sideways)), point, event);
 }
 
+bool TellTouch(HWND target, const InputEvent& event)
+{
+    const Touch touch{event.finger, ScreenToClient(target, event.point)};
+    return SendMessageW(target, WM_TOUCH, static_cast<WPARAM>(event.phase), reinterpret_cast<LPARAM>(&touch)) != 0;
+}
+
+// Whether a window takes the finger from here on. A captured mouse, as by a menu, is for the window that has it.
+bool OfferFinger(const InputEvent& event)
+{
+    const HWND target = WindowUnderMouse(event), capture = Core().capture;
+    if (!target || !IsWindowEnabled(event.window) || (capture && capture != target) || input.finger_as_mouse)
+        return false;
+    Activate(event.window, WA_CLICKACTIVE);
+    if (!TellTouch(target, event))
+        return false;
+    input.fingers[event.finger] = target;
+    return true;
+}
+
+void HandleTouch(const InputEvent& event)
+{
+    const bool begins = event.phase == TouchPhase::Begin, ends = event.phase >= TouchPhase::End;
+    if (const auto taken = input.fingers.find(event.finger); taken != input.fingers.end()) {
+        const HWND target = taken->second;
+        if (ends)
+            input.fingers.erase(taken);
+        TellTouch(target, event);
+        return;
+    }
+    if (begins && (OfferFinger(event) || input.finger_as_mouse || !input.fingers.empty()))
+        return;
+    if (begins)
+        input.finger_as_mouse = event.finger;
+    if (input.finger_as_mouse != event.finger)
+        return;
+    InputEvent mouse = event;
+    mouse.kind = InputEvent::Kind::MouseMove;
+    HandleMouseMove(mouse);
+    if (!begins && !ends)
+        return;
+    mouse.kind = begins ? InputEvent::Kind::MouseDown : InputEvent::Kind::MouseUp;
+    mouse.button = 1;
+    Follow(input.keys, mouse);
+    Follow(input.handled_keys, mouse);
+    HandleMouseButton(mouse);
+    if (!ends)
+        return;
+    input.finger_as_mouse.reset();
+    if (!Core().capture)
+        TellLeaving(nullptr, mouse); // it points at nothing any more
+}
+
+void HandlePinch(const InputEvent& event)
+{
+    if (event.phase == TouchPhase::Begin)
+        input.pinched = IsWindowEnabled(event.window) && !Core().capture ? WindowUnderMouse(event) : nullptr;
+    if (!FindWindowOf(input.pinched))
+        return;
+    Pinch pinch = event.pinch;
+    pinch.center = ScreenToClient(input.pinched, event.point);
+    SendMessageW(input.pinched, WM_PINCH, static_cast<WPARAM>(event.phase), reinterpret_cast<LPARAM>(&pinch));
+}
+
 // Where keys go. The desktop may have given them to a window before it told that this one is active, and may give them
 // to the owner of a modal window for a moment after that one has appeared.
 HWND KeyTarget(const InputEvent& event)
@@ -291,6 +360,8 @@ void Handle(const InputEvent& event)
             TellLeaving(nullptr, event);
         break;
     case InputEvent::Kind::Wheel: HandleWheel(event); break;
+    case InputEvent::Kind::Touch: HandleTouch(event); break;
+    case InputEvent::Kind::Pinch: HandlePinch(event); break;
     case InputEvent::Kind::KeyDown:
     case InputEvent::Kind::KeyUp: HandleKey(event, repeated); break;
     case InputEvent::Kind::Text:
@@ -367,8 +438,13 @@ void QueueInput(InputEvent event)
     Follow(input.keys, event);
     // Of moves that nobody has seen yet, only the last one counts.
     std::deque<InputEvent>& events = input.events;
-    const bool folds = event.kind == InputEvent::Kind::MouseMove || event.kind == InputEvent::Kind::Placed;
-    if (folds && !events.empty() && events.back().kind == event.kind && events.back().window == event.window)
+    const auto folds = [&](const InputEvent& last) {
+        const bool moves = event.kind == InputEvent::Kind::MouseMove || event.kind == InputEvent::Kind::Placed ||
+                           (event.kind >= InputEvent::Kind::Touch && event.kind <= InputEvent::Kind::Pinch &&
+                            event.phase == TouchPhase::Move && last.phase == TouchPhase::Move);
+        return moves && last.kind == event.kind && last.window == event.window && last.finger == event.finger;
+    };
+    if (!events.empty() && folds(events.back()))
         events.pop_back();
     events.push_back(std::move(event));
 }

@@ -127,6 +127,30 @@ void ClickItem(HWND dialog, int id)
     Click(GetDlgItem(dialog, id));
 }
 
+// ---- Fingers ----
+
+void TouchScreen(HWND window, TouchPhase phase, uintptr_t finger, int x, int y)
+{
+    InputEvent event = MouseEvent(InputEvent::Kind::Touch, window, x, y, 0, 0);
+    event.phase = phase;
+    event.finger = finger;
+    Play(std::move(event));
+}
+
+void Tap(HWND window, int x, int y)
+{
+    TouchScreen(window, TouchPhase::Begin, 1, x, y);
+    TouchScreen(window, TouchPhase::End, 1, x, y);
+}
+
+void PinchTouchpad(HWND window, TouchPhase phase, const Pinch& pinch)
+{
+    InputEvent event = MouseEvent(InputEvent::Kind::Pinch, window, pinch.center.x, pinch.center.y, 0, 0);
+    event.phase = phase;
+    event.pinch = pinch;
+    Play(std::move(event));
+}
+
 void DropFiles(HWND window, int x, int y, const std::vector<std::wstring>& paths)
 {
     InputEvent event = MouseEvent(InputEvent::Kind::FilesDropped, window, x, y, 0, 0);

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "platform/drawing/drawing.h"
-#include "platform/windows/window.h"
+#include "platform/windows/touch.h"
 
 #include <functional>
 #include <string>
@@ -42,6 +42,13 @@ void DoubleClick(HWND window, int x, int y);
 void Drag(HWND window, POINT from, POINT to, UINT modifiers = 0);           // with a few steps between
 void TurnWheel(HWND window, int x, int y, int notches, UINT modifiers = 0); // above 0: away from the user
 void ClickItem(HWND dialog, int id);
+
+// ---- Fingers, likewise ----
+
+void TouchScreen(HWND window, TouchPhase phase, uintptr_t finger, int x, int y);
+void Tap(HWND window, int x, int y);
+void PinchTouchpad(HWND window, TouchPhase phase, const Pinch& pinch);
+
 void DropFiles(HWND window, int x, int y, const std::vector<std::wstring>& paths);
 
 // ---- Keys, to the window that has the focus ----

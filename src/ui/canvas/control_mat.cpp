@@ -21,7 +21,7 @@ double WithinZoomBounds(double zoom)
 } // namespace
 
 CVX_VornControlMatUI::CVX_VornControlMatUI(CVX_VornWorkspaceUI& workspace)
-    : DrawnControl(L"WNDCLASS_CONTROLVORNPAGE"), workspace_(workspace), pictures_(std::make_unique<CanvasPictures>())
+    : FingerControl(L"WNDCLASS_CONTROLVORNPAGE"), workspace_(workspace), pictures_(std::make_unique<CanvasPictures>())
 {
     InstallTool(CVX_VornToolType::Arrow, std::make_unique<CVX_VornToolUI>(*this)); // until the real ones come
 }
@@ -75,6 +75,21 @@ void CVX_VornControlMatUI::ZoomAt(double zoom, double x, double y)
     };
     workspace_.SetScrollPosition(centering(origin.x, x, view_.client.cx, range.cx),
                                  centering(origin.y, y, view_.client.cy, range.cy));
+}
+
+void CVX_VornControlMatUI::ZoomAround(double zoom, Point at, POINT pixel)
+{
+    zoom = WithinZoomBounds(zoom);
+    const Point middle = ToPoint({view_.client.cx, view_.client.cy}) / 2;
+    const Point centered = at + (middle - ToPoint(pixel)) / (K * zoom);
+    workspace_.SetZoom(zoom, centered.x, centered.y);
+}
+
+double CVX_VornControlMatUI::GetNextZoom(bool in) const
+{
+    constexpr double Step = 0.1;
+    const double zoom = view_.zoom;
+    return in ? zoom + Step : std::max(zoom - Step, std::min(zoom, Step)); // a long mat fits with less
 }
 
 double CVX_VornControlMatUI::ZoomToRect(const Bounds& internal)

@@ -5,7 +5,7 @@
 #include "ui/canvas/drag_session.h"
 #include "ui/canvas/mat_view.h"
 #include "ui/canvas/tool.h"
-#include "ui/toolkit/drawn_control.h"
+#include "ui/toolkit/finger_control.h"
 #include "ui/toolkit/timer.h"
 #include "ui/workspace/workspace.h"
 
@@ -27,7 +27,7 @@ struct CanvasPreview {
 
 // Points of the document are in user units where nothing else is said. Nothing is drawn at once: the canvas notes what
 // has changed, and draws that when the window is painted.
-class CVX_VornControlMatUI : public DrawnControl, private CVX_ObjectObserver {
+class CVX_VornControlMatUI : public FingerControl, private CVX_ObjectObserver {
 public:
     explicit CVX_VornControlMatUI(CVX_VornWorkspaceUI& workspace);
     ~CVX_VornControlMatUI() override;
@@ -40,9 +40,11 @@ public:
     void UpdateMat(); // takes size, orientation and units from the current project
     double GetZoom() const { return view_.zoom; }
     void SetZoom(double zoom);
-    void ZoomAt(double zoom, double x, double y); // with that point in the middle, as far as it can be
-    double ZoomToRect(const Bounds& internal);    // the project takes the zoom too
-    void OnScrollChanged();                       // the main window's scroll position
+    void ZoomAt(double zoom, double x, double y);        // with that point in the middle, as far as it can be
+    void ZoomAround(double zoom, Point at, POINT pixel); // with that point there; the project takes the zoom too
+    double GetNextZoom(bool in) const;                   // one step on
+    double ZoomToRect(const Bounds& internal);           // the project takes the zoom too
+    void OnScrollChanged();                              // the main window's scroll position
 
     SIZE GetContentSize() const;
     SIZE GetScrollRange() const;
@@ -117,17 +119,22 @@ public:
     // ---- What bars and panels hear from tools ----
 
     std::function<void(Point from, Point to)> on_measurement; // of the ruler
+    std::function<void(const CVX_VornObject* found)>
+        on_sample; // of the dropper; none: it points at nothing, or is done
 
     // ---- Fingers, in pixels ----
 
-    void OnTap(POINT pixel, UINT keys);
-    void OnTouchDown(POINT pixel, UINT keys);
-    void OnTouchMove(POINT pixel, UINT keys);
-    void OnTouchUp(POINT pixel, UINT keys);
+    void OnTap(POINT pixel, UINT keys) override;
+    void OnTouchDown(POINT pixel, UINT keys) override;
+    void OnTouchMove(POINT pixel, UINT keys) override;
+    void OnTouchUp(POINT pixel, UINT keys) override;
+    void OnPinchBegin(POINT center) override { OnZoomGestureBegin(center); }
+    void OnPinch(const Pinch& pinch) override;
+    void OnPinchEnd(POINT center) override { OnGestureEnd(center); }
     void OnZoomGestureBegin(POINT pixel);
     void OnScaleGesture(double factor); // since it began
     void OnRotateGestureBegin(POINT pixel);
-    void OnRotateGesture(double radians);
+    void OnRotateGesture(double radians); // clockwise
     void OnGestureEnd(POINT pixel);
     void ActivateTemporaryZoomTool(const Pointer& pointer); // gets the rest of the gesture
 
@@ -205,6 +212,7 @@ private:
     void CallTool(Call call);
     Pointer GetPointer(POINT offset, UINT keys) const;
     void FollowModifierKeys();
+    void FollowGesture();
     void FinishDrag(UINT keys = 0);
     void DiscardEdit();
     void ShowCanvasMenu(POINT on_screen);
@@ -241,6 +249,7 @@ private:
     CVX_VornToolType tool_type_ = CVX_VornToolType::Arrow;
     CVX_VornToolUI* current_tool_ = nullptr;
     CVX_VornToolUI* gesture_tool_ = nullptr; // in its place, while two fingers zoom
+    Gesture gesture_;                        // of theirs
     int tool_calls_ = 0;                     // that are under way
 
     CVX_VornDragSession drag_;

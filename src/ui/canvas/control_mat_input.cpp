@@ -291,11 +291,7 @@ bool CVX_VornControlMatUI::OnWheelNotches(int notches, UINT modifiers)
         return false;
     if (notches == 0 || !workspace_.GetCurrentPage())
         return true;
-    const double before = GetZoom();
-    const Point pointed = GetCursorDocumentPos(), center = GetViewCentre();
-    workspace_.RunCommand(notches > 0 ? command::ZoomIn : command::ZoomOut);
-    const Point kept = pointed + (center - pointed) * (before / GetZoom()); // the place under the pointer stays there
-    workspace_.SetZoom(GetZoom(), kept.x, kept.y);
+    ZoomAround(GetNextZoom(notches > 0), GetCursorDocumentPos(), pointer_);
     return true;
 }
 
@@ -402,6 +398,20 @@ void CVX_VornControlMatUI::OnTouchUp(POINT pixel, UINT keys)
     OnLButtonUp(pixel.x, pixel.y, keys);
 }
 
+void CVX_VornControlMatUI::OnPinch(const Pinch& pinch)
+{
+    pointer_ = pinch.center;
+    gesture_.factor = pinch.scale;
+    gesture_.radians = pinch.turn;
+    FollowGesture();
+}
+
+void CVX_VornControlMatUI::FollowGesture()
+{
+    gesture_.center = GetPointer({}, 0);
+    CallTool([&](CVX_VornToolUI& tool) { (gesture_tool_ ? *gesture_tool_ : tool).OnGesture(gesture_); });
+}
+
 void CVX_VornControlMatUI::OnZoomGestureBegin(POINT pixel)
 {
     FinishDrag();
@@ -417,7 +427,8 @@ void CVX_VornControlMatUI::ActivateTemporaryZoomTool(const Pointer& pointer)
 
 void CVX_VornControlMatUI::OnScaleGesture(double factor)
 {
-    CallTool([&](CVX_VornToolUI& tool) { (gesture_tool_ ? *gesture_tool_ : tool).OnScaleGesture(factor); });
+    gesture_.factor = factor;
+    FollowGesture();
 }
 
 void CVX_VornControlMatUI::OnRotateGestureBegin(POINT pixel)
@@ -429,13 +440,15 @@ void CVX_VornControlMatUI::OnRotateGestureBegin(POINT pixel)
 
 void CVX_VornControlMatUI::OnRotateGesture(double radians)
 {
-    CallTool([&](CVX_VornToolUI& tool) { tool.OnRotateGesture(radians); });
+    gesture_.radians = radians;
+    FollowGesture();
 }
 
 void CVX_VornControlMatUI::OnGestureEnd(POINT pixel)
 {
     pointer_ = pixel;
     gesture_tool_ = nullptr;
+    gesture_ = {};
     FinishDrag();
 }
 

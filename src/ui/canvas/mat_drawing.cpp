@@ -346,6 +346,14 @@ void DrawGuidelines(CVX_GraphicsContext& context, const MatView& view, const CVX
     StrokeGuidelines(context, view, page, true, std::floor(reach.top), reach.bottom, width);
 }
 
+// Per inch or centimeter. They stay some pixels apart.
+static int GetRulerTicks(bool metric, double zoom)
+{
+    if (metric)
+        return zoom < 2 ? 5 : zoom < 4 ? 10 : zoom < 10 ? 20 : zoom < 20 ? 50 : 100;
+    return zoom < 2 ? 4 : zoom < 4 ? 8 : zoom < 8 ? 16 : zoom < 16 ? 32 : 64;
+}
+
 void DrawRulerBand(CVX_GraphicsContext& context, Ruler ruler, const MatView& view, const CVX_VornProject& project)
 {
     constexpr int Size = MatView::RulerSize;
@@ -358,7 +366,8 @@ void DrawRulerBand(CVX_GraphicsContext& context, Ruler ruler, const MatView& vie
 
     const bool metric = project.mat_units != MatUnits::Inches;
     const double per_inch = metric ? CentimetersPerInch : 1;
-    const int parts = !metric ? 4 : view.zoom >= 2 ? 10 : 5;
+    const int parts = GetRulerTicks(metric, view.zoom);
+    const int fine = std::max(parts / (metric ? 10 : 4), 1); // of which only each such one is as long as from afar
     const double origin = axis.Of(view.DocumentToScreen({}));
     const double step = view.PixelsPerUnit() / per_inch;
     const double length = (is_x ? view.WholeWidth() : view.WholeHeight()) * per_inch;
@@ -381,8 +390,10 @@ void DrawRulerBand(CVX_GraphicsContext& context, Ruler ruler, const MatView& vie
     axis.ForEachStep(origin, skip * step, 0, std::floor(length / skip), draw_label, 20);
 
     if (step / parts >= 2) {
-        axis.ForEachStep(origin, step / parts, 0, std::floor(parts * length),
-                         [&](int i, double place) { axis.AddLine(place, i % parts ? Size * 0.75 : Size / 2, Size); });
+        axis.ForEachStep(origin, step / parts, 0, std::floor(parts * length), [&](int i, double place) {
+            const double share = i % parts == 0 ? 0.5 : i % fine == 0 ? 0.75 : 0.85;
+            axis.AddLine(place, Size * share, Size);
+        });
     } else {
         axis.ForEachStep(origin, skip * step, 0, std::floor(length / skip),
                          [&](int, double place) { axis.AddLine(place, Size / 2, Size); });

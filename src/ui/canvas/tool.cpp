@@ -9,6 +9,11 @@ void CVX_VornToolUI::OnTap(const Pointer& pointer)
     OnMouseUp(pointer);
 }
 
+void CVX_VornToolUI::OnZoomGestureBegin(const Pointer& center)
+{
+    canvas_.ActivateTemporaryZoomTool(center);
+}
+
 void CVX_VornToolUI::OnDeleteKey()
 {
     Workspace().DeleteSelectionAndRefresh();

@@ -16,6 +16,13 @@ struct Pointer {
     UINT keys = 0; // MK_ bits
 };
 
+// What two fingers have done since they came down
+struct Gesture {
+    Pointer center; // between them, now
+    double factor = 1;
+    double radians = 0; // clockwise
+};
+
 struct Modifiers {
     bool shift = false, control = false, alt = false;
 };
@@ -55,10 +62,9 @@ public:
     // ---- Fingers ----
 
     virtual void OnTap(const Pointer& pointer);
-    virtual void OnZoomGestureBegin(const Pointer&) {}
-    virtual void OnScaleGesture(double /*factor*/) {}
+    virtual void OnZoomGestureBegin(const Pointer& center); // they move and zoom the view
     virtual void OnRotateGestureBegin(const Pointer&) {}
-    virtual void OnRotateGesture(double /*radians*/) {}
+    virtual void OnGesture(const Gesture&) {}
 
     // ---- Keys ----
 

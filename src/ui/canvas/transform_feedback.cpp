@@ -178,15 +178,6 @@ void TransformFeedback::ScaleSelectionFeedback(Point growth, Sizing sizing)
     ResizeTo(preferences.snap_obj ? SnapSize(box, sizing) : box);
 }
 
-void TransformFeedback::ScaleSelectionByFactor(double factor)
-{
-    Restart(EditState::Resized);
-    Point size = Point{start_.Width(), start_.Height()} * factor;
-    if (const double step = GetPreferences().nudge_increment; GetPreferences().snap_grid && step > 0)
-        size = Point{std::round(size.x / step), std::round(size.y / step)} * step;
-    ResizeTo(Place(size, {{1, 1}, false, true}));
-}
-
 void TransformFeedback::ResizeTo(const Bounds& box)
 {
     page_.selection.Resize(box.Width(), box.Height(), false, GetPreferences().scale_stroke);
@@ -216,6 +207,27 @@ void TransformFeedback::RotateSelectionFeedback(double angle, Turn turn)
     Show();
     canvas_.GetWorkspace().SetStatusMessage(
         Format(TranslateName(L"Rotate (%.2f)"), std::fmod(720 - std::fmod(angle, 360), 360)));
+}
+
+// ---- With two fingers ----
+
+void TransformFeedback::PinchSelectionFeedback(Point way, double factor, double angle)
+{
+    Restart(factor != 1 ? EditState::Resized : EditState::Turned);
+    if (angle != 0)
+        page_.selection.RotateAboutCenter(angle);
+    if (factor != 1) {
+        const Bounds turned = Scaled(page_.selection.GetBounds(), 1 / K);
+        Point size = Point{turned.Width(), turned.Height()} * factor;
+        if (const double step = GetPreferences().nudge_increment; GetPreferences().snap_grid && step > 0)
+            size = Point{std::round(size.x / step), std::round(size.y / step)} * step;
+        page_.selection.Resize(std::max(size.x, SmallestSize), std::max(size.y, SmallestSize), false,
+                               GetPreferences().scale_stroke);
+    }
+    const Bounds now = Scaled(page_.selection.GetBounds(), 1 / K);
+    const Point corner = start_.Center() + way - Point{now.Width(), now.Height()} / 2;
+    page_.selection.MoveTo(corner.x, corner.y);
+    Show();
 }
 
 // ---- Showing ----

@@ -29,10 +29,11 @@ public:
         bool about_center = false;
     };
     void ScaleSelectionFeedback(Point growth, Sizing sizing); // how far the handle has moved outwards
-    void ScaleSelectionByFactor(double factor);               // about its center
 
     enum class Turn { Rotate, SkewHorizontally, SkewVertically };
     void RotateSelectionFeedback(double angle, Turn turn); // anticlockwise
+
+    void PinchSelectionFeedback(Point way, double factor, double angle); // all at once, about its center
 
     void Draw(CVX_GraphicsContext& context) const; // in internal units
 

@@ -3,8 +3,10 @@
 #include "document/style/default_style.h"
 #include "document/style/line_style.h"
 #include "resources/dialogs/panels.h"
+#include "foundation/settings/preferences.h"
 #include "resources/icons.h"
 #include "resources/texts.h"
+#include "ui/canvas/control_mat.h"
 #include "ui/panels/section.h"
 #include "ui/panels/swatch.h"
 #include "ui/toolkit/controls/slider.h"
@@ -41,7 +43,13 @@ struct Opacity {
 
 class CVX_VornPropertiesSectionUI4Appearance : public PropertySection {
 public:
-    using PropertySection::PropertySection;
+    explicit CVX_VornPropertiesSectionUI4Appearance(CVX_VornWorkspaceUI& workspace) : PropertySection(workspace)
+    {
+        workspace.GetMatUI().on_sample = [this](const CVX_VornObject* found) {
+            found ? ShowSample(*found) : DataToControls();
+        };
+    }
+    ~CVX_VornPropertiesSectionUI4Appearance() override { workspace_.GetMatUI().on_sample = {}; }
 
 private:
     // ---- Setting up ----
@@ -221,6 +229,35 @@ private:
         double opacity = 1;
         const Agreement agreement = selection.GetCommonStrokeOpacity(opacity);
         stroke_opacity_.Present(agreement, opacity, style.stroke_opacity);
+    }
+
+    // What the dropper would take. New objects get it only when the button is released.
+    void ShowSample(const CVX_VornObject& object)
+    {
+        const DropperSample wanted = GetPreferences().dropper_sample;
+        if (wanted != DropperSample::Stroke) {
+            FillType kind = FillType::None;
+            const CVX_VornPatternFill* pattern = nullptr;
+            const CVX_VornGradient* gradient = nullptr;
+            const bool mixed = object.GetFillType(kind) == Agreement::Differ;
+            object.GetPatternFill(pattern);
+            object.GetGradient(gradient);
+            ShowKind(fill_kind_, fill_swatch_, static_cast<int>(kind), mixed);
+            if (kind == FillType::Gradient && gradient)
+                fill_swatch_.ShowGradient(*gradient);
+            else if (kind != FillType::None &&
+                     !(kind == FillType::Pattern && pattern && fill_swatch_.ShowPattern(*pattern)))
+                fill_swatch_.ShowColor(ValueOf(object, &O::GetFillColor));
+            fill_opacity_.Present(ValueOf(object, &O::GetFillOpacity));
+        }
+        if (wanted != DropperSample::Fill) {
+            StrokeType kind = StrokeType::None;
+            const bool mixed = object.GetStrokeType(kind) == Agreement::Differ;
+            ShowKind(stroke_kind_, stroke_swatch_, static_cast<int>(kind), mixed);
+            if (kind != StrokeType::None)
+                stroke_swatch_.ShowColor(ValueOf(object, &O::GetStrokeColor)); // the pen's, where there is one
+            stroke_opacity_.Present(ValueOf(object, &O::GetStrokeOpacity));
+        }
     }
 
     template<class Value>

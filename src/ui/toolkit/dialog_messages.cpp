@@ -122,6 +122,8 @@ LRESULT CVX_Dialog::HandleMessage(UINT message, WPARAM first, LPARAM second)
     case WM_RBUTTONUP: return OnRButtonUp(x, y, first_word);
     case WM_MOUSEMOVE: return OnMouseMove(x, y, first_word);
     case WM_MOUSEWHEEL: return OnMouseWheel(SignedHighWord(static_cast<intptr_t>(first)), first_word);
+    case WM_MOUSEHWHEEL: // as the wheel does with Shift
+        return OnMouseWheel(-SignedHighWord(static_cast<intptr_t>(first)), first_word | MK_SHIFT);
     case WM_KEYDOWN: return OnKeyDown(static_cast<UINT>(first));
     case WM_HOTKEY: return OnHotKey(static_cast<int>(first));
     case WM_CLIPBOARDUPDATE: OnClipboardChanged(); return true;

@@ -64,12 +64,18 @@ public:
     bool ShowsSelectionFrame() const override { return true; }
 
 private:
-    void TrackDrag(Point at) override { Drag().current = at; }
+    void StartDrag() override { TrackDrag(Drag().start); }
+
+    void TrackDrag(Point at) override
+    {
+        Drag().current = at;
+        ShowSample(FindObject());
+    }
 
     void FinishDrag() override
     {
-        const Point at = Drag().current;
-        const CVX_VornObject* found = Page()->Root().PickChild(at.x, at.y, nullptr, 0, 0, PickOnPath);
+        ShowSample(nullptr);
+        const CVX_VornObject* found = FindObject();
         if (!found)
             return;
         const ObjectPtr source = found->Clone(); // it may be among the selected ones
@@ -80,6 +86,18 @@ private:
         if (sample != DropperSample::Fill)
             TakeStrokeFromObject(*source, edit);
         Workspace().RefreshPropertySections();
+    }
+
+    const CVX_VornObject* FindObject() const
+    {
+        const Point at = Drag().current;
+        return Page()->Root().PickChild(at.x, at.y, nullptr, 0, 0, PickOnPath);
+    }
+
+    void ShowSample(const CVX_VornObject* object) const
+    {
+        if (canvas_.on_sample)
+            canvas_.on_sample(object);
     }
 };
 

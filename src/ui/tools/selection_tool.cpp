@@ -147,29 +147,29 @@ public:
         Workspace().UpdateTextObjects();
     }
 
-    void OnZoomGestureBegin(const Pointer& pointer) override
+    // Fingers beside the selection move the view: nobody wants to bend what he doesn't look at.
+    void OnZoomGestureBegin(const Pointer& center) override
     {
-        if (Selection().IsEmpty())
-            canvas_.ActivateTemporaryZoomTool(pointer);
+        constexpr double Reach = 40; // pixels around a selection that is smaller than fingers
+        const std::optional<Bounds>& frame = canvas_.GetSelectionFrame();
+        if (frame && Grown(canvas_.GetView().MatRectToScreen(*frame), Reach).Contains(ToPoint(center.pixel)))
+            BeginTransformDrag(center.at, {BottomRightHandle, Role::None});
         else
-            BeginTransformDrag(pointer.at, {BottomRightHandle, Role::None});
+            canvas_.ActivateTemporaryZoomTool(center);
     }
 
-    void OnScaleGesture(double factor) override
+    void OnRotateGestureBegin(const Pointer& center) override
     {
-        if (transform_)
-            transform_->ScaleSelectionByFactor(factor);
+        BeginTransformDrag(center.at, {TopRightHandle, Role::None});
     }
 
-    void OnRotateGestureBegin(const Pointer& pointer) override
+    void OnGesture(const Gesture& gesture) override
     {
-        BeginTransformDrag(pointer.at, {TopRightHandle, Role::None});
-    }
-
-    void OnRotateGesture(double radians) override
-    {
-        if (transform_)
-            transform_->RotateSelectionFeedback(-radians * Degrees, TransformFeedback::Turn::Rotate);
+        const Point way = gesture.center.at - Drag().start;
+        if (transform_ && (way != Point() || gesture.factor != 1 || gesture.radians != 0 || Drag().started)) {
+            Drag().started = true;
+            transform_->PinchSelectionFeedback(way, gesture.factor, -gesture.radians * Degrees);
+        }
     }
 
     void Cancel() override
@@ -297,6 +297,7 @@ private:
     {
         transform_.reset();
         Workspace().SetStatusText(tool_name_);
+        Workspace().SetStatusMessage(L""); // an angle
         if (Drag().edit->HasChanges())
             Drag().edit->CommitWithoutRedraw();
         if (Drag().started || grip_.role == Role::None) {

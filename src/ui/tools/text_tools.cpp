@@ -94,8 +94,6 @@ public:
         Workspace().UpdateTextObjects();
     }
 
-    void OnZoomGestureBegin(const Pointer& pointer) override { canvas_.ActivateTemporaryZoomTool(pointer); }
-
     // ---- Keys ----
 
     void OnModifierKeys(Modifiers held) override

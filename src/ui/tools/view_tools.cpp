@@ -62,9 +62,9 @@ public:
         gesture_center_ = pointer.at;
     }
 
-    void OnScaleGesture(double factor) override
+    void OnGesture(const Gesture& gesture) override
     {
-        Workspace().SetZoom(gesture_zoom_ * factor, gesture_center_.x, gesture_center_.y);
+        canvas_.ZoomAround(gesture_zoom_ * gesture.factor, gesture_center_, gesture.center.pixel);
     }
 
     void DrawFeedback(CVX_GraphicsContext& context) override

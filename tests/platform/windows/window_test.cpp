@@ -129,6 +129,38 @@ TEST_F(Windows, WhatLiesInADisabledWindowIsDrawnAnew)
     }
 }
 
+TEST_F(Windows, AFingerIsAMouseToWindowsThatDontTakeIt)
+{
+    TouchScreen(child, TouchPhase::Begin, 7, 5, 5);
+    TouchScreen(child, TouchPhase::Begin, 8, 9, 9); // one hand has one mouse
+    TouchScreen(child, TouchPhase::End, 8, 9, 9);
+    TouchScreen(child, TouchPhase::End, 7, 5, 5);
+    EXPECT_EQ(record, "DU");
+    EXPECT_EQ(GetFocus(), child);
+
+    static std::string touched;
+    const auto take = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+        if (message == WM_TOUCH) {
+            const Touch& touch = *reinterpret_cast<const Touch*>(lParam);
+            touched += std::to_string(touch.finger) + "bmec"[wParam] + std::to_string(touch.point.x) + ' ';
+            return 1;
+        }
+        if (message == WM_PINCH)
+            touched += "pinch" + std::to_string(reinterpret_cast<const Pinch*>(lParam)->center.x) + ' ';
+        return DefWindowProcW(window, message, wParam, lParam);
+    };
+    SetWindowLongPtrW(child, GWLP_WNDPROC, reinterpret_cast<intptr_t>(WNDPROC{take}));
+    record.clear();
+    TouchScreen(child, TouchPhase::Begin, 1, 5, 5);
+    TouchScreen(child, TouchPhase::Begin, 2, 9, 9);
+    TouchScreen(child, TouchPhase::Move, 1, -30, 5); // its window's to the end
+    TouchScreen(child, TouchPhase::End, 1, -30, 5);
+    TouchScreen(child, TouchPhase::Cancel, 2, 9, 9);
+    PinchTouchpad(child, TouchPhase::Begin, {{6, 6}});
+    EXPECT_EQ(touched, "1b5 2b9 1m-30 1e-30 2c9 pinch6 ");
+    EXPECT_EQ(record, "");
+}
+
 TEST_F(Windows, CaptureSendsMovesOutsideInTheWindowsOwnCoordinates)
 {
     static POINT last;

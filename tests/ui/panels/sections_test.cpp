@@ -207,6 +207,30 @@ TEST_F(Sections, APatternOfOneRowShowsInTheSwatch)
     GetDefaultStyle() = {};
 }
 
+TEST_F(Sections, ThePressedDropperShowsWhatItWouldTake)
+{
+    CVX_VornObject& sample = *window.AddObject(MakeRectangle(1, 1, 1, 1));
+    sample.SetFillType(FillType::Color);
+    sample.SetFillColor(CVX_VornColor::FromColorRef(RGB(1, 2, 3)));
+    sample.SetFillOpacity(0.25);
+    Select({window.AddObject(MakeRectangle(4, 1, 1, 1))});
+    In(SectionId::Appearance);
+    EXPECT_EQ(Text(1599), L"100 %");
+    const double of_new_objects = GetDefaultStyle().fill_opacity;
+    window.SetTool(CVX_VornToolType::EyeDropper);
+    RunMessages();
+    const POINT hot = GetHotOffset(canvas.GetCursorKind());
+    const auto aim = [&](double x) { return POINT{PixelOf(x, 1.5).x - hot.x, PixelOf(x, 1.5).y - hot.y}; };
+    PressMouse(canvas.GetWindow(), aim(1.5).x, aim(1.5).y);
+    EXPECT_EQ(Text(1599), L"25 %");
+    EXPECT_EQ(GetDefaultStyle().fill_opacity, of_new_objects);
+    MoveMouse(canvas.GetWindow(), PixelOf(3, 1.5).x, PixelOf(3, 1.5).y);
+    EXPECT_EQ(Text(1599), L"100 %") << "there is nothing";
+    const size_t steps = Steps();
+    ReleaseMouse(canvas.GetWindow(), PixelOf(3, 1.5).x, PixelOf(3, 1.5).y);
+    EXPECT_EQ(Steps(), steps);
+}
+
 TEST_F(Sections, MixedValuesShowAndStay)
 {
     AddTwo();

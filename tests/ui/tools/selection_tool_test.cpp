@@ -210,6 +210,63 @@ TEST_F(SelectionTool, FingersScaleAndTurnTheSelectionOrZoom)
     EXPECT_EQ(canvas.GetZoom(), 2);
 }
 
+// Through the platform layer, as the screen and the touchpad report them.
+TEST_F(SelectionTool, RealFingersSelectDragPinchAndOpenTheMenu)
+{
+    const auto touch_pixel = [&](TouchPhase phase, uintptr_t finger, POINT at) {
+        TouchScreen(Mat(), phase, finger, at.x, at.y);
+    };
+    const auto touch = [&](TouchPhase phase, uintptr_t finger, Point at) { touch_pixel(phase, finger, At(at)); };
+    const auto pinch = [&](Point first, Point second, Point first_end, Point second_end) {
+        const POINT ends[] = {At(first_end), At(second_end)}; // the view may move
+        touch(TouchPhase::Begin, 1, first);
+        touch(TouchPhase::Begin, 2, second);
+        touch_pixel(TouchPhase::Move, 1, ends[0]);
+        touch_pixel(TouchPhase::Move, 2, ends[1]);
+        touch_pixel(TouchPhase::End, 2, ends[1]);
+        touch_pixel(TouchPhase::End, 1, ends[0]);
+    };
+    Tap(Mat(), At({6, 6}).x, At({6, 6}).y);
+    EXPECT_TRUE(Selection().IsEmpty());
+    const Point before = canvas.ScreenToDocument({300, 300});
+    pinch({4, 6}, {5, 6}, {3.5, 6}, {5.5, 6});     // nothing is selected: the view
+    EXPECT_NEAR(canvas.GetZoom(), 2 * 0.93, 0.01); // a hand that only moves slips a little
+    EXPECT_EQ(Steps(), 1u);
+    Zoom(1);
+    EXPECT_TRUE(AreNear(canvas.ScreenToDocument({300, 300}), before, 1e-9));
+
+    Advance(1000);
+    Tap(Mat(), At({3, 2.5}).x, At({3, 2.5}).y);
+    EXPECT_TRUE(Selection().Contains(&box));
+    touch(TouchPhase::Begin, 1, {3, 2.5});
+    touch(TouchPhase::Move, 1, {4, 3.5});
+    touch(TouchPhase::End, 1, {4, 3.5});
+    ExpectBounds(box, {3, 3, 5, 4});
+    pinch({3.5, 3.5}, {4.5, 3.5}, {4, 3}, {4, 4}); // nearly a quarter turn
+    EXPECT_NEAR(box.GetHeight(), 2.07, 0.01);
+    EXPECT_NEAR(box.GetWidth(), 1.16, 0.01);
+    EXPECT_EQ(Steps(), 3u);
+    pinch({4, 3}, {4, 4}, {5, 4}, {5, 5}); // both together: it moves, and keeps its size
+    EXPECT_NEAR(box.GetHeight(), 2.07, 0.01);
+    EXPECT_NEAR(box.GetLeft() + box.GetWidth() / 2, 5, 0.02);
+
+    PinchTouchpad(Mat(), TouchPhase::Begin, {At({5, 4.5})});
+    PinchTouchpad(Mat(), TouchPhase::Move, {At({5, 4.5}), 2});
+    PinchTouchpad(Mat(), TouchPhase::End, {At({5, 4.5}), 2});
+    EXPECT_NEAR(box.GetHeight(), 2.07 * 2 * 0.93, 0.02);
+    EXPECT_EQ(Steps(), 5u);
+
+    touch(TouchPhase::Begin, 1, {5, 4.5});
+    bool opened = false;
+    WhenIdle([&] {
+        opened = GetCapture() && GetCapture() != Mat();
+        Press(VK_ESCAPE);
+    });
+    Advance(700);
+    touch(TouchPhase::End, 1, {5, 4.5});
+    EXPECT_TRUE(opened) << "the menu of a finger that stays";
+}
+
 TEST_F(SelectionTool, TheLassoCatchesWhatItEnclosesOrWithShiftCrosses)
 {
     CVX_VornObject& crossed = AddRectangle(4.5, 2, 1, 1);

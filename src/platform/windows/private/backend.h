@@ -5,7 +5,7 @@
 #include "platform/drawing/drawing.h"
 #include "platform/windows/clipboard.h"
 #include "platform/windows/file_dialogs.h"
-#include "platform/windows/window.h"
+#include "platform/windows/touch.h"
 
 #include <memory>
 #include <optional>
@@ -96,6 +96,8 @@ struct InputEvent {
         MouseUp,
         MouseLeave, // the pointer left all windows of the program
         Wheel,      // `turn`, `turn_sideways`: 120 for a notch
+        Touch,      // `phase` of `finger`
+        Pinch,      // `phase` of `pinch`, on a touchpad
         KeyDown,    // `key` and the text that it writes
         KeyUp,
         Text,        // from an input method
@@ -120,6 +122,9 @@ struct InputEvent {
     RECT place{};
     NativeState state = NativeState::Normal;
     std::vector<std::wstring> files{};
+    TouchPhase phase = TouchPhase::Begin;
+    uintptr_t finger = 0;
+    ::Pinch pinch{};
     uint64_t time = 0; // by GetTickCount64; 0: now
 };
 void QueueInput(InputEvent event);

@@ -36,6 +36,9 @@ struct NativeWindow {
     RECT told; // the last one that it told
     NativeState state = NativeState::Normal;
     bool on_screen = false; // really, not only asked for
+    struct {
+        double scale = 1, turn = 0, way_x = 0, way_y = 0;
+    } pinch; // on the touchpad, since it began
 
     // While a key goes through the input method: the text that it writes.
     bool in_key = false;
@@ -235,6 +238,43 @@ void OnScroll(const NativeWindow& native, GdkEvent* event)
         QueueInput(std::move(result));
 }
 
+void OnTouch(const NativeWindow& native, const GdkEvent* event)
+{
+    InputEvent result = MakeEvent(InputEvent::Kind::Touch, native, event);
+    result.phase = event->type == GDK_TOUCH_BEGIN    ? TouchPhase::Begin
+                   : event->type == GDK_TOUCH_UPDATE ? TouchPhase::Move
+                   : event->type == GDK_TOUCH_END    ? TouchPhase::End
+                                                     : TouchPhase::Cancel;
+    result.finger = reinterpret_cast<uintptr_t>(event->touch.sequence);
+    if (result.phase == TouchPhase::Begin)
+        gtk_widget_grab_focus(native.layout);
+    QueueInput(std::move(result));
+}
+
+// The touchpad tells how far the fingers have turned and moved since the last event, and leaves the pointer where it
+// is.
+void OnPinch(NativeWindow& native, const GdkEvent* event)
+{
+    const GdkEventTouchpadPinch& pinch = event->touchpad_pinch;
+    InputEvent result = MakeEvent(InputEvent::Kind::Pinch, native, event);
+    result.phase = pinch.phase == GDK_TOUCHPAD_GESTURE_PHASE_BEGIN    ? TouchPhase::Begin
+                   : pinch.phase == GDK_TOUCHPAD_GESTURE_PHASE_UPDATE ? TouchPhase::Move
+                   : pinch.phase == GDK_TOUCHPAD_GESTURE_PHASE_END    ? TouchPhase::End
+                                                                      : TouchPhase::Cancel;
+    if (result.phase == TouchPhase::Begin)
+        native.pinch = {};
+    native.pinch.turn += pinch.angle_delta;
+    native.pinch.way_x += pinch.dx;
+    native.pinch.way_y += pinch.dy;
+    if (result.phase <= TouchPhase::Move)
+        native.pinch.scale = pinch.scale;
+    result.pinch.scale = native.pinch.scale;
+    result.pinch.turn = native.pinch.turn;
+    const POINT way = FromGtk(native.pinch.way_x, native.pinch.way_y);
+    result.point = {result.point.x + way.x, result.point.y + way.y};
+    QueueInput(std::move(result));
+}
+
 void OnKey(NativeWindow& native, GdkEvent* event)
 {
     const bool down = event->type == GDK_KEY_PRESS;
@@ -322,6 +362,11 @@ gboolean OnEvent(GtkWidget*, GdkEvent* event, gpointer data)
     case GDK_2BUTTON_PRESS:
     case GDK_3BUTTON_PRESS: return true;
     case GDK_SCROLL: OnScroll(native, event); return true;
+    case GDK_TOUCH_BEGIN:
+    case GDK_TOUCH_UPDATE:
+    case GDK_TOUCH_END:
+    case GDK_TOUCH_CANCEL: OnTouch(native, event); return true;
+    case GDK_TOUCHPAD_PINCH: OnPinch(native, event); return true;
     case GDK_LEAVE_NOTIFY:
         if (event->crossing.mode == GDK_CROSSING_NORMAL && event->crossing.detail != GDK_NOTIFY_INFERIOR)
             QueueInput(MakeEvent(InputEvent::Kind::MouseLeave, native, event));
@@ -551,7 +596,7 @@ void GtkBackend::Create(HWND handle, const NativeStyle& style, const RECT& place
         gtk_widget_add_events(widget, GDK_POINTER_MOTION_MASK | GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK |
                                           GDK_SCROLL_MASK | GDK_SMOOTH_SCROLL_MASK | GDK_LEAVE_NOTIFY_MASK |
                                           GDK_KEY_PRESS_MASK | GDK_KEY_RELEASE_MASK | GDK_FOCUS_CHANGE_MASK |
-                                          GDK_STRUCTURE_MASK);
+                                          GDK_STRUCTURE_MASK | GDK_TOUCH_MASK | GDK_TOUCHPAD_GESTURE_MASK);
 
     gtk_window_set_decorated(window, style.caption);
     gtk_window_set_deletable(window, style.closable);

@@ -10,23 +10,16 @@ namespace {
 
 // ---- Zoom ----
 
-constexpr double zoom_step = 0.1;
-
 void ZoomAboutCenter(MainWindow& window, double zoom)
 {
     const Point center = window.GetMatUI().GetViewCentre();
     window.SetZoom(zoom, center.x, center.y);
 }
 
-void OnZoomIn(MainWindow& window)
+template<bool in>
+void OnZoomStep(MainWindow& window)
 {
-    ZoomAboutCenter(window, window.GetCurrentProject()->mat_zoom + zoom_step);
-}
-
-void OnZoomOut(MainWindow& window)
-{
-    const double zoom = window.GetCurrentProject()->mat_zoom;
-    ZoomAboutCenter(window, std::max(zoom - zoom_step, std::min(zoom, zoom_step))); // a long mat fits with less
+    ZoomAboutCenter(window, window.GetMatUI().GetNextZoom(in));
 }
 
 void OnActualSize(MainWindow& window)
@@ -145,8 +138,8 @@ constexpr Command RulerUnits(int id)
 
 using P = PreferenceValues;
 constexpr Command commands[] = {
-    {command::ZoomIn, OnZoomIn},
-    {command::ZoomOut, OnZoomOut},
+    {command::ZoomIn, OnZoomStep<true>},
+    {command::ZoomOut, OnZoomStep<false>},
     {command::ZoomSelection, OnZoomSelection},
     {command::FitToWindow, [](MainWindow& window) { window.OnFitToWindow(); }},
     {command::ActualSize, OnActualSize},
