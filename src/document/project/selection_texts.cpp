@@ -171,10 +171,17 @@ int CVX_VornSelection::SetTextLeading(double leading, CVX_UndoRecorder* undo)
 
 // Letters
 
+// Fonts and sizes are the whole text's unless some of its letters are marked.
+static bool IsWholeMeant(const CVX_VornObjectGroupText& text, bool whole_text)
+{
+    return whole_text || text.GetCaret() == text.GetAnchor();
+}
+
 int CVX_VornSelection::SetTextFont(const CVX_VornFont& font, CVX_VornFontLibrary* fonts, bool whole_text,
                                    CVX_UndoRecorder* undo)
 {
-    const int changed = CountChanged(objects_, [&](auto& text) { return text.SetFont(font, whole_text, undo); });
+    const int changed =
+        CountChanged(objects_, [&](auto& text) { return text.SetFont(font, IsWholeMeant(text, whole_text), undo); });
     if (fonts && changed > 0)
         fonts->AddFileFont(font);
     return changed;
@@ -182,12 +189,13 @@ int CVX_VornSelection::SetTextFont(const CVX_VornFont& font, CVX_VornFontLibrary
 
 int CVX_VornSelection::SetTextSizing(TextSizing sizing, double size, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_, [=](auto& text) { return text.SetSizing(sizing, size, whole_text, undo); });
+    return CountChanged(objects_,
+                        [=](auto& text) { return text.SetSizing(sizing, size, IsWholeMeant(text, whole_text), undo); });
 }
 
 int CVX_VornSelection::SetTextSize(double size, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_, [=](auto& text) { return text.SetSize(size, whole_text, undo); });
+    return CountChanged(objects_, [=](auto& text) { return text.SetSize(size, IsWholeMeant(text, whole_text), undo); });
 }
 
 int CVX_VornSelection::SetTextCharWidth(double width, bool whole_text, CVX_UndoRecorder* undo)

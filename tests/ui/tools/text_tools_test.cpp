@@ -103,6 +103,21 @@ TEST_F(TextTools, AClickedTextBringsItsToolAndItsSize)
     }
 }
 
+TEST_F(TextTools, AFontSizeIsForTheMarkedLettersOrForAll)
+{
+    Use(Tool::Text);
+    ClickAt({2, 2});
+    Type(L"ab");
+    const auto size_of = [&](int letter) {
+        return dynamic_cast<const CVX_VornObjectGlyph&>(*Layers().at(0)->GetChild(letter)).size;
+    };
+    window.SetTextSize(2);
+    EXPECT_EQ(std::pair(size_of(0), size_of(1)), std::pair(2.0, 2.0));
+    Press(VK_LEFT, MOD_SHIFT);
+    window.SetTextSize(1);
+    EXPECT_EQ(std::pair(size_of(0), size_of(1)), std::pair(2.0, 1.0));
+}
+
 TEST_F(TextTools, TheCaretBlinksOnItsOwnPageOnly)
 {
     ClickAt({1.5, 2});
