@@ -17,6 +17,7 @@ public:
         }
         project.SetCurrentPage(shown);
         project.SetMatOrientation(orientation, true);
+        SettleMatrices(project);
         for (CVX_UndoAction_Vorn& page : pages_)
             page.SaveAfterState(UndoMode::PageSnapshot);
     }

@@ -20,6 +20,14 @@ constexpr std::wstring_view ItemsPrefix = L"cp_", PageBeforePrefix = L"_undo", P
 
 } // namespace
 
+void SettleMatrices(const CVX_VornProject& project)
+{
+    for (const auto& page : project.Pages()) {
+        for (const ObjectPtr& layer : page->Root().Children())
+            layer->PushMatrixToChildren();
+    }
+}
+
 CVX_UndoAction_Vorn::CVX_UndoAction_Vorn(CVX_VornProject& project, std::wstring_view label, int32_t action_kind)
     : kind(action_kind), project_(project), folder_(HistoryOf(project).GetUndoFolder()), number_(++last_action_number)
 {

@@ -31,6 +31,10 @@ enum class UndoMode : int32_t {
     PageSnapshot = 1, // the whole current page, before and after
 };
 
+// Groups hand their matrices down. Called at the end of an edit, while its step can record that: the next edit would do
+// it at its start, where none does.
+void SettleMatrices(const CVX_VornProject& project);
+
 class CVX_UndoAction_Vorn : public CVX_UndoAction, public CVX_UndoRecorder {
 public:
     CVX_UndoAction_Vorn(CVX_VornProject& project, std::wstring_view label, int32_t action_kind = 0);

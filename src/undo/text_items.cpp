@@ -66,8 +66,6 @@ void CVX_UndoActionItem_Vorn_AddGlyph::Redo(UndoFormat& format)
     auto* text = dynamic_cast<CVX_VornObjectGroupText*>(FindObject(format, text_id_));
     if (!text || !held_ || text->FindChildById(object_id_)) // then it came with a text that the same edit added
         return;
-    CVX_VornObject& glyph = *held_;
-    glyph.SetSelected(text->IsSelected(), false);
     text->SetCaret(index_);
     text->InsertGlyphAtCaret(std::move(held_), nullptr);
     if (text->HasEffects())

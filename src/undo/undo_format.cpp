@@ -3,7 +3,7 @@
 #include "document/pictures/image_object.h"
 #include "document/pictures/pattern_fill.h"
 #include "document/project/page.h"
-#include "document/text/glyph.h"
+#include "document/text/text.h"
 #include "formats/native/elements.h"
 #include "undo/project_history.h"
 
@@ -49,6 +49,20 @@ void UndoFormat::WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writ
         CVX_VornVtelV5::WritePathList(*shadow, writer);
         writer.AppendRaw("</shadow>\n");
     }
+}
+
+void UndoFormat::WriteObjectAttributes(const CVX_VornObject& object, CVX_XmlWriter& writer)
+{
+    CVX_VornVtelV5::WriteObjectAttributes(object, writer);
+    if (const auto* text = dynamic_cast<const CVX_VornObjectGroupText*>(&object); text && text->GetFrame())
+        WriteMatrixAttributes(writer, *text->GetFrame(), "frame_");
+}
+
+bool UndoFormat::ReadObjectAttributes(CVX_VornObject& object, const CVX_XmlElement& element)
+{
+    if (auto* text = dynamic_cast<CVX_VornObjectGroupText*>(&object); text && HasAttribute(element, "frame_a"))
+        text->SetFrame(ReadMatrixAttributes(element, "frame_"));
+    return CVX_VornVtelV5::ReadObjectAttributes(object, element);
 }
 
 void UndoFormat::ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element)

@@ -17,6 +17,9 @@ public:
     void WriteImage(const CVX_VornObjectImage& image, CVX_XmlWriter& writer) override;
     void WritePatternFill(const CVX_VornObject& object, CVX_XmlWriter& writer) override;
     void WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer) override; // with a finished shadow
+    // A text keeps the frame of its lines. Found anew from its letters, it would move them by rounding.
+    void WriteObjectAttributes(const CVX_VornObject& object, CVX_XmlWriter& writer) override;
+    bool ReadObjectAttributes(CVX_VornObject& object, const CVX_XmlElement& element) override;
     void Hold(const HeldPictures& pictures) { pictures_.insert(pictures.begin(), pictures.end()); }
 
     // None when anything in it can't be read

@@ -153,7 +153,7 @@ void CVX_VornObject::SetGradientGeometry(double x0, double y0, double x1, double
     if (IsContainer())
         PassToMembers(*this, [&](CVX_VornObject& child) { child.SetGradientGeometry(x0, y0, x1, y1); });
     else if (CVX_VornGradient* gradient = EditGradient())
-        gradient->SetEndPoints(x0, y0, x1, y1);
+        gradient->SetEndPoints(x0, y0, x1, y1), MarkModified();
 }
 
 Agreement CVX_VornObject::GetPatternFill(const CVX_VornPatternFill*& out) const

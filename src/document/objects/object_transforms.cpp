@@ -291,12 +291,15 @@ CVX_VornObjectType CVX_VornObject::PushMatrixToChildren()
     if (!unsettled_)
         return CVX_VornObjectType::Plain; // no matrix here or below, in however many objects
     const CVX_Matrix3x3 matrix = std::exchange(matrix_, {});
+    unsettled_ = false;
     for (const ObjectPtr& child : children_) {
         if (!IsIdentityMatrix(matrix))
             child->ApplyStored(matrix);
         child->PushMatrixToChildren();
+        unsettled_ |= child->unsettled_;
     }
-    MarkBoundsStale();
+    if (!IsIdentityMatrix(matrix))
+        MarkBoundsStale();
     return CVX_VornObjectType::Plain;
 }
 

@@ -303,7 +303,7 @@ void SpreadGaps(const ObjectLinks& objects, const Axis& axis, double from, doubl
 template<class Placing>
 void CVX_VornSelection::Arrange(Placing placing)
 {
-    CommitTopLevel(0);
+    PrepareTransform();
     placing();
     RebuildEffects();
 }

@@ -118,6 +118,7 @@ bool CVX_VornObjectGroupText::InsertGlyphAtCaret(ObjectPtr glyph, CVX_UndoRecord
     if (letter.placed_)
         letter.AcceptData();
     letter.layout_kind = layout_kind_;
+    letter.SetSelected(IsSelected(), false);
     letter.placed_ = false;
     CVX_VornObjectGroup::InsertChild(std::move(glyph), first);
     SetCaret(first + 1);

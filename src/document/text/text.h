@@ -80,6 +80,10 @@ public:
 
     void Layout(); // after such settings
 
+    // From the straight lines of the layout to the text's coordinates; none before there are letters
+    const CVX_Matrix3x3* GetFrame() const { return has_frame_ ? &frame_ : nullptr; }
+    void SetFrame(const CVX_Matrix3x3& frame) { frame_ = frame, has_frame_ = true; }
+
 protected:
     explicit CVX_VornObjectGroupText(TextLayout layout);
 

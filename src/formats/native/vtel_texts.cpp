@@ -277,7 +277,8 @@ bool CVX_VornVtel::ReadGroupText(CVX_VornObjectGroupText& text, const CVX_XmlEle
         context.error_code = 1;
         return false;
     }
-    if (arch && (arch->placement == ArchPlacement::Outside || arch->placement == ArchPlacement::Inside))
+    if (arch && !plain_points_ &&
+        (arch->placement == ArchPlacement::Outside || arch->placement == ArchPlacement::Inside))
         arch->Layout();
     text.SetMatrix(matrix, StoreMatrix);
     return true;

@@ -1,12 +1,12 @@
 #include "ui/panels/layer_commands.h"
 
+#include "document/objects/object_tree.h"
 #include "foundation/language.h"
 #include "resources/dialogs/panels.h"
 #include "resources/texts.h"
 #include "ui/panels/swatch.h"
 #include "ui/toolkit/controls/edit_box.h"
 #include "ui/workspace/edit_scope.h"
-#include "ui/workspace/unsaved.h"
 #include "ui/workspace/workspace.h"
 #include "undo/project_action.h"
 #include "undo/undo_items.h"
@@ -18,6 +18,14 @@ namespace {
 namespace item = dialog::layer_properties;
 
 // Of several objects it shows what they have in common, and changes only what the user has changed.
+void DeselectUnreachable(CVX_VornSelection& selection)
+{
+    for (CVX_VornObject* object : ObjectLinks(selection.Objects())) {
+        if (!object->IsVisible() || object->IsLocked())
+            selection.RemoveObject(object);
+    }
+}
+
 class CVX_VornLayerPropertiesDialog : public CVX_Dialog {
 public:
     CVX_VornLayerPropertiesDialog(CVX_VornWorkspaceUI& workspace, ObjectLinks objects)
@@ -92,6 +100,7 @@ private:
             if (locked_)
                 object->SetLocked(*locked_);
         }
+        DeselectUnreachable(edit.Selection());
         return true;
     }
 
@@ -113,20 +122,11 @@ void CollectEmptyFolders(const CVX_VornObject& container, ObjectLinks& folders)
     }
 }
 
-void ChangeAllLayers(CVX_VornWorkspaceUI& workspace, bool deselects, const std::function<void(CVX_VornObject&)>& change)
+void ChangeAllLayers(CVX_VornWorkspaceUI& workspace, TextId name, const std::function<void(CVX_VornObject&)>& change)
 {
-    CVX_VornPage* page = workspace.GetCurrentPage();
-    if (!page)
-        return;
-    if (deselects) {
-        workspace.NotifyTools();
-        page->selection.Clear();
-    }
-    for (const ObjectPtr& layer : page->Root().Children())
-        change(*layer);
-    MarkUnsaved(workspace);
-    workspace.RedrawMat();
-    workspace.Notify(Change::Objects | Change::Selection);
+    workspace.NotifyTools();
+    if (CVX_VornPage* page = workspace.GetCurrentPage())
+        ChangeLabels(workspace, name, ChildrenOf(page->Root()), change);
 }
 
 } // namespace
@@ -170,22 +170,38 @@ void ShowLayerProperties(CVX_VornWorkspaceUI& workspace, CVX_VornObject* object)
             .DoModal(dialog::layer_properties::Template, workspace);
 }
 
+void ChangeLabels(CVX_VornWorkspaceUI& workspace, TextId name, const ObjectLinks& objects,
+                  const std::function<void(CVX_VornObject&)>& change)
+{
+    EditScope edit{workspace, name};
+    if (!edit)
+        return;
+    for (CVX_VornObject* object : objects) {
+        edit.Action()->AddItem(
+            std::make_unique<CVX_UndoActionItem_Vorn_EditObjectLayerAttributes>(*object, LayerAttributes::AllButName));
+        change(*object);
+    }
+    DeselectUnreachable(edit.Selection());
+}
+
 void ShowAllLayers(CVX_VornWorkspaceUI& workspace, bool show)
 {
-    ChangeAllLayers(workspace, !show, [show](CVX_VornObject& layer) { layer.SetVisible(show); });
+    ChangeAllLayers(workspace, show ? text::ShowStep : text::HideStep,
+                    [show](CVX_VornObject& layer) { layer.SetVisible(show); });
 }
 
 void ToggleAllLayersVisible(CVX_VornWorkspaceUI& workspace)
 {
-    ChangeAllLayers(workspace, true, &CVX_VornObject::ToggleVisible);
+    ChangeAllLayers(workspace, text::HideStep, &CVX_VornObject::ToggleVisible);
 }
 
 void LockAllLayers(CVX_VornWorkspaceUI& workspace, bool lock)
 {
-    ChangeAllLayers(workspace, lock, [lock](CVX_VornObject& layer) { layer.SetLocked(lock); });
+    ChangeAllLayers(workspace, lock ? text::LockStep : text::UnlockStep,
+                    [lock](CVX_VornObject& layer) { layer.SetLocked(lock); });
 }
 
 void ToggleAllLayersLocked(CVX_VornWorkspaceUI& workspace)
 {
-    ChangeAllLayers(workspace, true, &CVX_VornObject::ToggleLocked);
+    ChangeAllLayers(workspace, text::LockStep, &CVX_VornObject::ToggleLocked);
 }

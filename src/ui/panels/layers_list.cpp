@@ -11,7 +11,6 @@
 #include "ui/toolkit/controls/color_button.h"
 #include "ui/toolkit/menu.h"
 #include "ui/workspace/edit_scope.h"
-#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 
@@ -216,13 +215,20 @@ void LayersList::PressGutter(CVX_VornObject& object, int x)
 {
     constexpr int color_press_left = 44, color_press_right = 52;
     if (x >= visible_left && x <= lock_left) {
-        object.SetVisible(!object.IsVisible());
-        if (!object.IsVisible())
-            Select(nullptr, false);
+        const bool hides = object.IsVisible();
+        ChangeLabels(workspace_, hides ? text::HideStep : text::ShowStep, {&object}, [=, this](CVX_VornObject& layer) {
+            layer.SetVisible(!hides);
+            if (hides)
+                workspace_.GetSelection()->Clear();
+        });
     } else if (x > lock_left && x <= lock_right) {
-        object.SetLocked(!object.IsLocked());
-        if (object.IsLocked())
-            Select(nullptr, false);
+        const bool locks = !object.IsLocked();
+        ChangeLabels(workspace_, locks ? text::LockStep : text::UnlockStep, {&object},
+                     [=, this](CVX_VornObject& layer) {
+                         layer.SetLocked(locks);
+                         if (locks)
+                             workspace_.GetSelection()->Clear();
+                     });
     } else if (x >= color_press_left && x <= color_press_right && object.GetType() != CVX_VornObjectType::Folder) {
         CVX_VornColor color = object.GetLayerColor();
         if (!PickColor(GetParent(), color))
@@ -230,13 +236,9 @@ void LayersList::PressGutter(CVX_VornObject& object, int x)
         CVX_VornObject* layer = &object; // a folder has no color of its own to give
         while (layer->GetLayerDepth() > 0 && layer->GetParent()->GetType() != CVX_VornObjectType::Folder)
             layer = layer->GetParent();
-        layer->SetLayerColor(color);
-    } else {
-        return;
+        ChangeLabels(workspace_, text::LayerProperties, {layer},
+                     [&](CVX_VornObject& colored) { colored.SetLayerColor(color); });
     }
-    MarkUnsaved(workspace_);
-    workspace_.RedrawMat();
-    workspace_.RefreshProperties();
 }
 
 void LayersList::OnLButtonDblClk(int x, int y, UINT)

@@ -213,7 +213,12 @@ private:
         case item::RotateCounterClockwise: Rotate(45); break;
         case item::FlipHorizontal: return workspace_.RunCommand(command::FlipHorizontal);
         case item::FlipVertical: return workspace_.RunCommand(command::FlipVertical);
-        case item::KeepProportions: workspace_.GetSelection()->SetKeepAspectRatio(IsChecked(id)); break;
+        case item::KeepProportions:
+            if (EditScope edit{workspace_, text::KeepProportions, Record::Appearance}) {
+                edit.Selection().SetKeepAspectRatio(IsChecked(id));
+                edit.MarkChanged();
+            }
+            break;
         case item::AlignTarget:
             return workspace_.RunCommand(align_target_.GetCurSel() == 0 ? command::AlignToPage
                                                                         : command::AlignToSelection);

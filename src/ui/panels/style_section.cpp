@@ -254,8 +254,6 @@ private:
 
     void ApplyStyle(const StyleRow& row)
     {
-        if (row.corner != ShadowType::Keep)
-            workspace_.GetSelection()->CommitTopLevel(0);
         EditShadow(text::Style, [&](CVX_VornSelection& selection) {
             selection.SetStyle(row.style, row.corner == ShadowType::Keep);
             if (row.corner != ShadowType::Keep)

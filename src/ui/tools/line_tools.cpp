@@ -8,7 +8,6 @@
 #include "ui/canvas/transform_feedback.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
-#include "ui/workspace/unsaved.h"
 
 namespace {
 
@@ -74,12 +73,13 @@ private:
 
     void FinishDrag() override
     {
-        if (!HasLength())
+        if (!HasLength() || Selection().IsEmpty())
             return;
+        EditScope edit(Workspace(), text::Fill);
+        Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::Fill);
         for (CVX_VornObject* object : Selection().Objects())
             object->SetGradientGeometry(Drag().start.x, Drag().start.y, Drag().current.x, Drag().current.y);
-        if (!Selection().IsEmpty())
-            MarkUnsaved(Workspace());
+        edit.CommitWithoutRedraw();
         canvas_.RedrawArea(GetSelectionInk(Selection()));
         Workspace().RefreshProperties();
     }

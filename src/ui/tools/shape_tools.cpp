@@ -3,10 +3,10 @@
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
 #include "geometry/curve_fitting.h"
+#include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
-#include "ui/workspace/unsaved.h"
 
 #include <numbers>
 
@@ -38,11 +38,10 @@ public:
         if (!shape)
             return;
         canvas_.RedrawArea(GetInkBounds(*shape));
-        Rebuild(*shape, Stage::Final);
-        shape->MarkModified();
-        MarkUnsaved(Workspace());
+        shape = &Replace(*shape);
         canvas_.RedrawArea(GetInkBounds(*shape));
         Workspace().RefreshProperties();
+        ToolData().shape = shape;
     }
 
     void DrawFeedback(CVX_GraphicsContext& context) override
@@ -123,6 +122,24 @@ private:
         shape.ClearPath();
         shape.Path().AppendCopy(&path);
         shape.RefreshGeometry(0);
+    }
+
+    // As an undo step: a copy with the new outline takes its place.
+    CVX_VornObject& Replace(CVX_VornObject& shape) const
+    {
+        EditScope edit(Workspace(), text::AddShape);
+        ObjectPtr copy = shape.Clone();
+        CVX_VornObject &renewed = *copy, &parent = *shape.GetParent();
+        const int place = parent.IndexOfChild(&shape);
+        edit.Selection().RemoveWithAllBelow(shape);
+        edit.Undo()->DeleteObject(shape);
+        parent.PutBackChild(std::move(copy), place);
+        Rebuild(renewed, Stage::Final);
+        edit.Undo()->ObjectAdded(renewed);
+        edit.Selection().AddObject(&renewed);
+        edit.MarkChanged();
+        edit.CommitWithoutRedraw();
+        return renewed;
     }
 
     ObjectPtr shape_;

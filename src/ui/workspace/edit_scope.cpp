@@ -87,6 +87,7 @@ bool EditScope::CommitWithoutRedraw()
         Discard();
         return false;
     }
+    SettleMatrices(*workspace_.GetCurrentProject());
     if (record_ == Record::Transforms && IsPageCurrent())
         page_->selection.AddTransformUndoItems(*action_);
     if (record_ != Record::Page)

@@ -1,4 +1,4 @@
-// Changes that are saved with the project and are no undo step: hiding, locking, guidelines, the mat's size.
+// Changes that are saved with the project and are no undo step: guidelines, tiles, the mat's size.
 #pragma once
 
 class CVX_VornWorkspaceUI;

@@ -321,17 +321,21 @@ TEST_F(Commanding, AGroupOfEverythingLooksAsThePageDid)
     EXPECT_EQ(Layers().at(0)->GetChild(1), front);
 }
 
-TEST_F(Commanding, HidingAndLockingAreNoSteps)
+TEST_F(Commanding, HidingAndLockingAreUndone)
 {
     CVX_VornObject& object = AddRectangle(1, 1, 1, 1);
     Command(command::Hide);
     EXPECT_TRUE(!object.IsVisible() && Selection().IsEmpty());
     Command(command::ShowAll);
+    Select({&object});
     Command(command::LockAll);
-    EXPECT_TRUE(object.IsVisible() && object.IsLocked());
+    EXPECT_TRUE(object.IsVisible() && object.IsLocked() && Selection().IsEmpty());
     Command(command::UnlockAll);
     EXPECT_FALSE(object.IsLocked());
-    EXPECT_EQ(History().GetCount(), 1u);
+    EXPECT_EQ(History().GetCount(), 5u);
+    for (int step = 0; step < 4; step++)
+        Command(command::Undo);
+    EXPECT_TRUE(object.IsVisible() && !object.IsLocked() && Selection().Contains(&object));
 }
 
 TEST_F(Commanding, TheMatTakesSizesAndTurns)

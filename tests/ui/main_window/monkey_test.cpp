@@ -4,7 +4,7 @@
 #include "ui/main_window/window.h"
 #include "ui/panels/panel.h"
 #include "ui/workspace/panel_dialogs.h"
-#include "undo/description.h"
+#include "undo/exact_description.h"
 
 #include <random>
 
@@ -45,66 +45,86 @@ protected:
         }
     }
 
-    void KeepToWhatCanBeUndone()
+    void KeepToOneProject()
     {
-        using namespace command;
         uses_projects_ = false;
-        for (const int id : {command::NewProject, CloseProject, CloseAllProjects, Hide, HideAll, Lock, LockAll,
-                             MatHorizontal, MatVertical, HideAllLayers, ToggleAllLayersVisible, LockAllLayers,
-                             ToggleAllLayersLocked, ShowAllLayers, UnlockAllLayers})
+        for (const int id : {command::NewProject, command::CloseProject, command::CloseAllProjects})
             std::erase(commands_, id);
     }
 
-    // After each step that was an edit: undo leads back through the same states as redo forward again.
+    // Whatever a step changes on the pages' objects is an undo step, and undo leads back through the same states as
+    // redo forward again.
     void RunBackAndForth(unsigned seed, int steps)
     {
         random_.seed(seed);
         uses_projects_ = false;
         uses_dialogs_ = true;
         WheneverIdle([this] { AnswerWhateverIsOpen(); });
+        ExactDescription before;
+        size_t index = 0;
+        bool distorts = false; // which becomes a step when that tool has finished
         for (int step = 0; step < steps && !HasFailure(); step++) {
             if (!window.GetCurrentPage())
                 NewProject();
             const CVX_VornProject* project = window.GetCurrentProject();
-            const Description before = Describe();
-            const size_t index = History().GetIndex();
-            // What these tools are at ends with any other edit.
-            const bool was_drawing =
-                Project().tool_data.pen_path || canvas.GetBaseToolType() == CVX_VornToolType::Distort;
+            if (!distorts) {
+                index = History().GetIndex();
+                before = Describe();
+            }
+            distorts = false;
+            const CVX_UndoAction* last = History().GetUndoAction();
             step_name_.clear();
+            pressed_ = false;
             Step();
             if (window.GetCurrentProject() != project || !window.GetCurrentPage() || canvas.IsDragging() ||
-                was_drawing || step_name_ == "history" || Project().tool_data.pen_path || History().GetIndex() <= index)
+                step_name_ == "history")
                 continue;
-            if (std::getenv("MONKEY_DUMP") && std::atoi(std::getenv("MONKEY_DUMP")) == step) {
-                printf("BEFORE\n%s\nAFTER\n%s\n", before.text.c_str(), Describe().text.c_str());
-            }
             SCOPED_TRACE("seed " + std::to_string(seed) + ", step " + std::to_string(step) + ": " + step_name_ +
                          ", \"" + ToUtf8(UndoName()) + '"');
-            CheckHistory(before, index);
-            if (CountPoints(Page().Root()) > 3000)
+            if (History().GetIndex() > index) {
+                CheckHistory(before, index);
+            } else if (History().GetIndex() == index && canvas.GetBaseToolType() == CVX_VornToolType::Distort) {
+                distorts = Describe().objects != before.objects;
+            } else if (History().GetIndex() == index && History().GetUndoAction() == last) {
+                EXPECT_TRUE(AreSame(Describe().objects, before.objects)) << "changed without a step";
+            }
+            if (CountPoints(Page().Root()) > 3000) {
                 NewProject();
+                distorts = false;
+            }
         }
         WheneverIdle({});
     }
 
-    void CheckHistory(const Description& before, size_t first_step)
+    void CheckHistory(const ExactDescription& before, size_t first_step)
     {
-        std::vector<Description> states = {Describe()};
+        std::vector<ExactDescription> states = {Describe()};
         while (History().GetIndex() > first_step) {
             Command(command::Undo);
             states.push_back(Describe());
         }
         if (History().GetIndex() == first_step) { // else the last step went together with the one before
-            ASSERT_TRUE(AreEqual(states.back(), before)) << "undone";
+            const ExactDescription& first = states.back();
+            ASSERT_TRUE(AreSame(first.pages, before.pages)) << "undone";
+            if (first.settings != before.settings) {
+                ASSERT_EQ(first.settings, states.front().settings) << "undone";
+            }
+            if (!pressed_) { // else a press also selects, before its edit or after it
+                ASSERT_EQ(first.selection, before.selection) << "undone";
+            }
         }
         for (size_t i = states.size() - 1; i-- > 0;) {
             Command(command::Redo);
-            ASSERT_TRUE(AreEqual(Describe(), states[i])) << "redone";
+            const ExactDescription now = Describe();
+            ASSERT_TRUE(AreSame(now.pages, states[i].pages)) << "redone";
+            if (!pressed_) {
+                ASSERT_EQ(now.selection, states[i].selection) << "redone";
+            }
+            ASSERT_EQ(now.settings, states[i].settings) << "redone";
         }
     }
 
-    Description Describe() const { return DocumentDescriber::Describe(Project()); }
+    ExactDescription Describe() const { return ExactDescriber::Describe(Project()); }
 
     void Run(unsigned seed, int steps)
     {
@@ -157,7 +177,8 @@ private:
             NewProject();
         } else if (kind < 22) {
             const int command = commands_[Below(commands_.size())];
-            step_name_ = "command " + std::to_string(command);
+            const bool replays = command == command::Undo || command == command::Redo;
+            step_name_ = replays ? "history" : "command " + std::to_string(command);
             Command(command);
         } else if (kind < 32) {
             step_name_ = "history";
@@ -173,7 +194,7 @@ private:
         } else if (kind < 61) {
             if (uses_projects_)
                 UseProjects();
-        } else if (!canvas.IsVisible()) {
+        } else if (pressed_ = kind >= 61; !canvas.IsVisible()) {
             return; // the mouse would press the welcome screen's buttons
         } else if (kind < 68 && !GetCapture()) {
             step_name_ = "panel";
@@ -267,8 +288,7 @@ private:
             SendMessageW(GetParent(item), WM_COMMAND, MakeLong(GetDlgCtrlID(item), CBN_SELCHANGE),
                          reinterpret_cast<LPARAM>(item));
         } else if (!area.IsEmpty()) {
-            const int gutter = !uses_projects_ && area.right > 120 ? 56 : 0; // of the layers: no undo steps there
-            const auto place = [&] { return POINT{gutter + Below(area.right - gutter), Below(area.bottom)}; };
+            const auto place = [&] { return POINT{Below(area.right), Below(area.bottom)}; };
             const POINT from = place(), to = Below(2) ? from : place();
             Drag(item, from, to, Modifiers());
         }
@@ -312,6 +332,7 @@ private:
     std::map<HWND, int> dialog_uses_;
     int tool_ = 0;
     std::string step_name_;
+    bool pressed_ = false; // the mouse, in the last step
 };
 
 int FromEnvironment(const char* name, int usual)
@@ -329,7 +350,7 @@ TEST_F(Monkey, FindsNothing)
 
 TEST_F(Monkey, CanTakeEverythingBack)
 {
-    KeepToWhatCanBeUndone();
+    KeepToOneProject();
     const Design empty = DescribeProject();
     Run(FromEnvironment("MONKEY_SEED", 1), 800); // fewer steps than the history keeps
     window.SetTool(CVX_VornToolType::Arrow);

@@ -76,7 +76,10 @@ TEST_F(LayersList, ClicksSelectHideLockAndOpen)
     ClickRow(2);
     ClickRow(9);
     EXPECT_TRUE(Selection().IsEmpty());
-    EXPECT_EQ(Steps(), 0u);
+    EXPECT_EQ(Steps(), 3u);
+    for (int step = 0; step < 3; step++)
+        Command(command::Undo);
+    EXPECT_TRUE(Layers()[2]->IsVisible() && !Layers()[0]->IsLocked());
 }
 
 TEST_F(LayersList, DropsLandWhereTheIndicatorShows)

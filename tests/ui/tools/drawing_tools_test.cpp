@@ -68,7 +68,7 @@ TEST_F(DrawingTools, OptionsReachTheShapeThatWasJustDrawn)
     canvas.GetCurrentTool().OnOptionsChanged();
     EXPECT_EQ(Layers()[0]->CountNodes(true), 50);
     EXPECT_EQ(NodesOf(*Layers()[0])[0], first_corner);
-    EXPECT_EQ(Steps(), 1u);
+    EXPECT_EQ(Steps(), 2u);
     ExpectNothingStale();
 
     Press(VK_DELETE);

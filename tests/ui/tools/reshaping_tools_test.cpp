@@ -167,5 +167,5 @@ TEST_F(Reshaping, LinesSetGradientsAndMeasure)
     DragAlong({1, 1}, {4, 2.25}, MOD_SHIFT);
     EXPECT_EQ(way, (Point{3.25, 0}));
     canvas.on_measurement = nullptr;
-    EXPECT_EQ(Steps(), 1u);
+    EXPECT_EQ(Steps(), 2u); // the rectangle and its gradient
 }

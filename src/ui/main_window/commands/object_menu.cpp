@@ -1,10 +1,11 @@
+#include "document/objects/object_tree.h"
 #include "foundation/settings/preferences.h"
 #include "operations/grouping.h"
 #include "resources/texts.h"
 #include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/main_window/main_window.h"
+#include "ui/panels/layer_commands.h"
 #include "ui/workspace/edit_scope.h"
-#include "ui/workspace/unsaved.h"
 
 #include <algorithm>
 
@@ -147,7 +148,8 @@ void OnUngroup(MainWindow& window)
 {
     window.NotifyTools();
     EditScope edit{window, text::Ungroup, Record::Page};
-    UngroupObjects(window.TakeSelection());
+    for (CVX_VornObject* member : UngroupObjects(window.TakeSelection()))
+        edit.Selection().AddObject(member);
 }
 
 template<CVX_VornObject* (*make)(const ObjectLinks&)>
@@ -181,34 +183,30 @@ void OnRemoveEffects(MainWindow& window)
         object->RemoveEffects(RemoveAllEffects);
 }
 
-// ---- Hiding and locking, which can't be undone ----
+// ---- Hiding and locking ----
 
-template<void (CVX_VornObject::*set)(bool), bool value>
+template<void (CVX_VornObject::*set)(bool), bool value, TextId name_id>
 void SetForSelected(MainWindow& window)
 {
     window.NotifyTools();
-    for (CVX_VornObject* object : window.TakeSelection())
-        (object->*set)(value);
-    MarkUnsaved(window);
-    window.RedrawMat();
+    ChangeLabels(window, name_id, window.GetSelection()->Objects(),
+                 [](CVX_VornObject& object) { (object.*set)(value); });
 }
 
-template<void (CVX_VornObject::*set)(bool), bool value>
+template<void (CVX_VornObject::*set)(bool), bool value, TextId name_id>
 void SetForAll(MainWindow& window)
 {
     window.NotifyTools();
-    (window.GetCurrentPage()->Root().*set)(value);
-    MarkUnsaved(window);
-    window.RedrawMat();
-    window.Notify(Change::Objects | Change::Selection);
+    ChangeLabels(window, name_id, ChildrenOf(window.GetCurrentPage()->Root()),
+                 [](CVX_VornObject& layer) { (layer.*set)(value); });
 }
 
-constexpr auto OnHide = SetForSelected<&CVX_VornObject::SetVisible, false>;
-constexpr auto OnLock = SetForSelected<&CVX_VornObject::SetLocked, true>;
-constexpr auto OnHideAll = SetForAll<&CVX_VornObject::SetVisible, false>;
-constexpr auto OnShowAll = SetForAll<&CVX_VornObject::SetVisible, true>;
-constexpr auto OnLockAll = SetForAll<&CVX_VornObject::SetLocked, true>;
-constexpr auto OnUnlockAll = SetForAll<&CVX_VornObject::SetLocked, false>;
+constexpr auto OnHide = SetForSelected<&CVX_VornObject::SetVisible, false, text::HideStep>;
+constexpr auto OnLock = SetForSelected<&CVX_VornObject::SetLocked, true, text::LockStep>;
+constexpr auto OnHideAll = SetForAll<&CVX_VornObject::SetVisible, false, text::HideStep>;
+constexpr auto OnShowAll = SetForAll<&CVX_VornObject::SetVisible, true, text::ShowStep>;
+constexpr auto OnLockAll = SetForAll<&CVX_VornObject::SetLocked, true, text::LockStep>;
+constexpr auto OnUnlockAll = SetForAll<&CVX_VornObject::SetLocked, false, text::UnlockStep>;
 
 using S = CVX_VornSelection;
 using P = PreferenceValues;

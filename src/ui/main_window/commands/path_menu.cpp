@@ -30,8 +30,11 @@ struct PathEdit {
 
 void OnBreakApart(MainWindow& window)
 {
-    window.GetSelection()->CommitTopLevel(BakePoints);
-    PathEdit<CVX_VornObjectUtilsBreakApart>(window, text::BreakApart).operation.BreakAll();
+    PathEdit<CVX_VornObjectUtilsBreakApart> path(window, text::BreakApart);
+    for (const CVX_VornObject* folder : path.operation.BreakAll()) {
+        for (const ObjectPtr& piece : folder->Children())
+            path.edit.Selection().AddObject(piece.get());
+    }
 }
 
 void OnMerge(MainWindow& window)
@@ -100,13 +103,11 @@ void OnObjectToPath(MainWindow& window)
 
 void OnJoinPaths(MainWindow& window)
 {
-    window.GetSelection()->CommitTopLevel(BakePoints);
     PathEdit<CVX_VornObjectUtilsPath>(window, text::JoinPaths).operation.JoinPaths();
 }
 
 void OnStrokeToPath(MainWindow& window)
 {
-    window.GetSelection()->CommitTopLevel(BakePoints);
     PathEdit<CVX_VornObjectUtilsBase> path(window, text::ClosePath);
     for (CVX_VornObject* source : path.operation.Sources())
         ConvertStrokeToPath(*source);

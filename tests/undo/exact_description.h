@@ -1,0 +1,92 @@
+// All that a project holds, as it is saved, with every digit.
+#pragma once
+
+#include "document/project/project.h"
+#include "formats/native/point_text.h"
+#include "formats/native/vtel_v5.h"
+
+#include <functional>
+#include <gtest/gtest.h>
+
+struct ExactDescription {
+    std::string settings; // of the project and its pages, which few steps change: sizes, guidelines, tiles, the template
+    std::string pages;    // all else that they hold
+    std::string objects;  // on them, whichever are selected
+    std::string selection;
+};
+
+class ExactDescriber : public CVX_VornVtelV5 {
+public:
+    static ExactDescription Describe(const CVX_VornProject& project)
+    {
+        ExactDescriber describer;
+        describer.context.save_flags = WriteSnapshot;
+        ExactDescription result;
+        for (const auto& page : project.Pages()) {
+            result.pages += Write([&](CVX_XmlWriter& writer) { describer.WritePage(*page, writer); });
+            result.objects += Write([&](CVX_XmlWriter& writer) { describer.WritePageObjects(*page, writer); });
+            result.selection +=
+                Write([&](CVX_XmlWriter& writer) { describer.CVX_VornVtelV5::WriteSelection(*page, writer); });
+            result.settings += Write([&](CVX_XmlWriter& writer) {
+                describer.CVX_VornVtelV5::WriteGuides(*page, writer);
+                describer.CVX_VornVtelV5::WriteCanvas(*page, writer);
+                describer.CVX_VornVtelV5::WriteTiles(*page, writer);
+            });
+        }
+        const auto size = [](int32_t length) { return std::to_string(length) + ' '; };
+        result.settings += size(project.mat_wu) + size(project.mat_hu) + size(project.material_wu) +
+                          size(project.material_hu) + size(static_cast<int32_t>(project.mat_orientation)) +
+                          size(static_cast<int32_t>(project.mat_units));
+        return result;
+    }
+
+private:
+    static std::string Write(const std::function<void(CVX_XmlWriter&)>& write)
+    {
+        CVX_XmlWriterMemory writer;
+        writer.Open({.exact = true});
+        write(writer);
+        return std::string(writer.GetDocument());
+    }
+    void WriteSelection(const CVX_VornPage&, CVX_XmlWriter&) override {}
+    void WriteGuides(const CVX_VornPage&, CVX_XmlWriter&) override {}
+    void WriteCanvas(const CVX_VornPage&, CVX_XmlWriter&) override {}
+    void WriteTiles(const CVX_VornPage&, CVX_XmlWriter&) override {}
+    // Each writing draws the numbers anew that lie between the points of documents, and those of the letters' cells.
+    void WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer) override
+    {
+        std::string points;
+        for (const auto& contour : object.Path().Subpaths()) {
+            const std::unique_ptr<CVX_VornSubpath> settled = contour->Clone();
+            if (contour->activeNode && contour->activeNode != contour->LastPoint())
+                settled->RemoveLastSegment(); // it follows the pen
+            AppendPointText(points, *settled, {.plain = true});
+        }
+        writer.AppendRaw(points).AppendRaw("\n");
+    }
+    void WriteObjectAttributes(const CVX_VornObject& object, CVX_XmlWriter& writer) override
+    {
+        if (object.GetType() == CVX_VornObjectType::HiliteBox)
+            return;
+        std::string text = Write([&](CVX_XmlWriter& own) { CVX_VornVtelV5::WriteObjectAttributes(object, own); });
+        const size_t selected = text.find(" selected=\"");
+        text.erase(selected, text.find('"', selected + 11) + 1 - selected);
+        writer.AppendRaw(text);
+    }
+};
+
+// Shows the first lines that differ.
+inline testing::AssertionResult AreSame(const std::string& found, const std::string& wanted)
+{
+    if (found == wanted)
+        return testing::AssertionSuccess();
+    const auto [a, b] = std::ranges::mismatch(found, wanted);
+    const auto around = [](const std::string& text, size_t at) {
+        const size_t line = at == 0 ? 0 : text.rfind('\n', at - 1) + 1; // npos + 1 is 0
+        const size_t from = std::max(line, at > 200 ? at - 200 : 0);
+        return text.substr(from, at - from + 200);
+    };
+    return testing::AssertionFailure() << '\n'
+                                       << around(found, a - found.begin()) << "\n--- instead of ---\n"
+                                       << around(wanted, b - wanted.begin());
+}
