@@ -2,6 +2,7 @@
 #include "document/text/text.h"
 
 #include "document/objects/object_tree.h"
+#include "document/objects/undo_recorder.h"
 #include "document/project/data_list.h"
 
 CVX_VornObjectGroupText::CVX_VornObjectGroupText(TextLayout layout)
@@ -105,6 +106,18 @@ bool CVX_VornObjectGroupText::InsertGlyph(ObjectPtr glyph)
     return true;
 }
 
+// The next layout takes out of the letters' points what was baked into them, which is more than a letter that comes or
+// goes can tell.
+static void RecordBakedLetters(CVX_VornObjectGroupText& text, CVX_UndoRecorder* undo)
+{
+    const auto is_baked = [](const ObjectPtr& child) {
+        const auto* glyph = dynamic_cast<const CVX_VornObjectGlyph*>(child.get());
+        return glyph && glyph->outline_matrix != glyph->GetOutlineScale();
+    };
+    if (undo && std::ranges::any_of(text.Children(), is_baked))
+        undo->TextChanges(text);
+}
+
 bool CVX_VornObjectGroupText::InsertGlyphAtCaret(ObjectPtr glyph, CVX_UndoRecorder* undo)
 {
     if (!glyph || glyph->GetType() != CVX_VornObjectType::Glyph)
@@ -114,6 +127,7 @@ bool CVX_VornObjectGroupText::InsertGlyphAtCaret(ObjectPtr glyph, CVX_UndoRecord
     const auto [first, end] = GetChosen();
     const int changed = GetFirstChange(first);
     FindFrame();
+    RecordBakedLetters(*this, undo);
     RemoveGlyphs(first, end, undo);
     if (letter.placed_)
         letter.AcceptData();
@@ -160,6 +174,7 @@ int CVX_VornObjectGroupText::DeleteAtCaret(Delete which, CVX_UndoRecorder* undo)
     const CVX_VornObjectGlyph* letter = GlyphAt(first);
     const double advance = letter && end == first + 1 && which == Delete::Before ? letter->GetAdvance() : 0;
     FindFrame();
+    RecordBakedLetters(*this, undo);
     RemoveGlyphs(first, end, undo);
     SetCaret(first);
     RenewLabel(last_label);
