@@ -220,7 +220,13 @@ void EntryView::Refresh(bool read_again)
 {
     if (!folder_)
         return;
-    if (read_again && folder_->IsBundle() && folder_->stamp != FileStamp::Of(folder_->file)) {
+    const auto is_outdated = [this] { // another program has changed the bundle, or renamed the folder
+        return folder_->IsBundle() ? folder_->stamp != FileStamp::Of(folder_->file)
+                                   : !folder_->file.IsEmpty() && !folder_->file.IsFolder();
+    };
+    const CVX_VornFileEntry* last = nullptr;
+    while (read_again && folder_ != last && is_outdated()) {
+        last = folder_;
         const CVX_FilePath file = folder_->file;
         manager_.OpenFolder(*folder_->GetParent()); // which is shown from now on, unless the bundle is still there
         if (CVX_VornFileEntry* bundle = folder_->FindSubfolderByPath(file))

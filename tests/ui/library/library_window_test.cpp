@@ -354,6 +354,17 @@ TEST_F(LibraryWindow, AShownBundleFollowsItsFile)
     EXPECT_EQ(View().GetFolder(), GetContentLibrary()->designs.GetUserFolder());
 }
 
+TEST_F(LibraryWindow, AFolderRenamedOutsideIsntShownAsEmpty)
+{
+    WriteDrawing(mine, L"Garden/Roses/a.svg");
+    library.ShowFolder(PathInside(mine, L"Garden/Roses"));
+    ASSERT_EQ(Shown(Grid()), Titles{L"a"});
+    ASSERT_TRUE(PathInside(mine, L"Garden").Rename(L"Orchard"));
+    library.RefreshCurrentView();
+    ASSERT_EQ(View().GetFolder()->file.GetPath(), mine.GetPath());
+    EXPECT_TRUE(View().GetFolder()->FindSubfolderByPath(PathInside(mine, L"Orchard")));
+}
+
 TEST_F(LibraryWindow, DetailsOfferTheExtraDesigns)
 {
     CVX_VornDigiFile package = MakePackage(L"Box", 7);
