@@ -223,6 +223,8 @@ CVX_VornFileEntry& CVX_VornMyLibraryManager::OpenFolder(CVX_VornFileEntry& folde
     VisitedFolders visited;
     if (!first.is_built_in)
         ScanSubfolders(first, visited);
+    if (&first != &folder && !folder.Subfolders().empty()) // which stand below each way to the folder
+        ScanSubfolders(folder, visited);
     ScanFolder(first);
     return first;
 }

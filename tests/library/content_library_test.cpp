@@ -212,13 +212,19 @@ TEST_F(Library, AFolderStandsOnceHoweverManyLinksLeadToIt)
     const CVX_FilePath real = PathInside(CVX_FilePath(outside.Path()), L"real"), way(outside.Path(L"way"));
     const CVX_FilePath drawing = WriteDrawing(real, L"Sub/a.svg");
     std::filesystem::create_symlink("real", NativePath(way.GetPath()));
-    for (const wchar_t* name : {L"one", L"two"})
+    for (const wchar_t* name : {L"one", L"Two"})
         std::filesystem::create_symlink(NativePath((name[0] == L'o' ? way : real).GetPath()),
                                         NativePath(PathInside(mine, name).GetPath()));
     auto& designs = Start();
     EXPECT_EQ(Search(L"a"), Titles{L"a"});
     EXPECT_EQ(designs.ImportFile(drawing), designs.Search(L"a")->Files()[0]);
     EXPECT_EQ(designs.ImportFile(PathInside(way, L"Sub/a.svg")), designs.Search(L"a")->Files()[0]);
+
+    ASSERT_TRUE(PathInside(real, L"Sub").Rename(L"New"));
+    for (CVX_VornFileEntry* link : designs.GetUserFolder()->Subfolders()) {
+        designs.OpenFolder(*link);
+        EXPECT_EQ(TitlesOf(link->Subfolders()), Titles{L"New"}) << link->title;
+    }
 }
 
 TEST_F(Library, FavoritesInBundlesOutliveRestartsAndMovesOfTheProgram)
