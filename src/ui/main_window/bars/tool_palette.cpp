@@ -124,12 +124,7 @@ protected:
             return false;
         return true;
     }
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override
-    {
-        if (message == WM_GETDLGCODE)
-            return first == VK_TAB || first == VK_ESCAPE ? DLGC_STATIC : DLGC_WANTALLKEYS;
-        return DrawnControl::OnMessage(message, first, second);
-    }
+    bool WantsKey(UINT key) const override { return key != VK_TAB && key != VK_ESCAPE; }
 
     void OnLButtonDown(int, int, UINT) override
     {
