@@ -86,7 +86,8 @@ std::optional<LRESULT> DrawnControl::OnMessage(UINT message, WPARAM first, LPARA
 
     case WM_GETDLGCODE: {
         const auto* key = reinterpret_cast<const MSG*>(second);
-        return (takes_focus_ || HasFocus()) && key && WantsKey(static_cast<UINT>(key->wParam)) ? DLGC_WANTALLKEYS : DLGC_STATIC;
+        const bool hears_keys = takes_focus_ || HasFocus();
+        return hears_keys && key && WantsKey(static_cast<UINT>(key->wParam)) ? DLGC_WANTALLKEYS : DLGC_STATIC;
     }
     case WM_KEYDOWN:
         if (OnKeyDown(static_cast<UINT>(first)))
