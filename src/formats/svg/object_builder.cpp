@@ -141,7 +141,7 @@ void FadeGroup(CVX_VornObject& group, double opacity)
 }
 
 // Whether the cover is one white rectangle around all that it covers. Programs clip drawings to their page like this.
-bool HidesNothing(const CVX_VornObject& cover, const CVX_VornObject& covered)
+bool HidesNothing(const CVX_VornObject& cover, const CVX_VornObject& covered, std::span<const FilteredObject> filtered)
 {
     CVX_Matrix3x3 matrix = cover.GetMatrix();
     const CVX_VornObject* shape = &cover;
@@ -163,12 +163,23 @@ bool HidesNothing(const CVX_VornObject& cover, const CVX_VornObject& covered)
         return AreNear(at, {box.left, at.y}, 1e-6) != AreNear(at, {box.right, at.y}, 1e-6) &&
                AreNear(at, {at.x, box.top}, 1e-6) != AreNear(at, {at.x, box.bottom}, 1e-6);
     };
+    const auto crosses = [&](const CVX_VornPathPoint* point, const CVX_VornPathPoint* next) {
+        const Point way = matrix.Map(next->Position()) - matrix.Map(point->Position());
+        return std::min(std::abs(way.x), std::abs(way.y)) > 1e-6;
+    };
     std::vector<std::pair<CVX_VornObject*, Bounds>> ink;
     for (const ObjectPtr& child : covered.Children())
         CollectInk(*child, {}, ink);
+    for (const FilteredObject& filter : filtered) { // a shadow reaches beyond its shape
+        CVX_Matrix3x3 outer;
+        for (const CVX_VornObject* object = filter.object; object && object != &covered; object = object->GetParent())
+            outer.Concat(object->GetMatrix());
+        ink.emplace_back(filter.object, MapBounds(outer, filter.region));
+    }
     const double rounded = 1e-3 * std::max(box.Width(), box.Height());
     const Bounds around = {box.left - rounded, box.top - rounded, box.right + rounded, box.bottom + rounded};
     return points.size() == 5 && std::ranges::all_of(points, is_corner) &&
+           std::ranges::adjacent_find(points, crosses) == points.end() &&
            std::ranges::all_of(ink, [&around](const auto& part) { return around.Contains(part.second); });
 }
 
@@ -403,7 +414,7 @@ CVX_VornObject& SvgObjectBuilder::Begin(ObjectPtr object, const std::wstring& na
     object->name = name;
     StyleLevel inherited = frames_.empty() ? StyleLevel() : frames_.back().style;
     inherited.opacity = 1;
-    return *frames_.emplace_back(std::move(object), inherited).object;
+    return *frames_.emplace_back(std::move(object), inherited, filtered_.size()).object;
 }
 
 SvgObjectBuilder::Frame SvgObjectBuilder::End()
@@ -543,9 +554,9 @@ void SvgObjectBuilder::OnEndCover()
         container->SetClipMode(ClipMode::Path);
     }
     CVX_VornObject& covered = *frames_.back().object;
-    if (covered.Children().empty()) // there is nothing to cover, and the group will be dropped
-        return;
-    if (HidesNothing(*container, covered)) {
+    const auto filtered = std::span(filtered_).first(outer.first_filter).subspan(frames_.back().first_filter);
+    if (covered.Children().empty() || HidesNothing(*container, covered, filtered)) {
+        filtered_.resize(outer.first_filter); // those of the cover go with it
         covered.SetClipMode(ClipMode::None);
         covered.name = covered.name.ToStdString().substr(0, covered.name.ToStdString().rfind(L'<'));
     } else {
@@ -569,18 +580,13 @@ bool SvgObjectBuilder::OnBeginTile(const CVX_SvgElement& element, const CVX_SvgP
     Tile tile = {.element = &element,
                  .place = Bounds::Of(corner, corner + size),
                  .transform = pattern.transform.value_or(CVX_Matrix3x3())};
-    CVX_Matrix3x3 to_page = tile.transform;
-    for (size_t i = frames_.size(); i-- > 0;)
-        to_page.Concat(frames_[i].matrix);
-    const double scale = GetMeanScale(to_page) * InternalUnitsFactor / units_per_inch_ * finest;
+    const double scale =
+        GetMeanScale(tile.transform) * GetScaleOnPage() * InternalUnitsFactor / units_per_inch_ * finest;
     if (open_tile_ || !(size.x > 0 && size.y > 0 && scale > 0 && std::isfinite(size.x * size.y * scale)))
         return false;
 
     const auto count = [&](double length) { return std::clamp(std::ceil(length * scale), 1.0, longest_side); };
     const Point pixels = {count(size.x), count(size.y)};
-    pixels_of_tiles_ += pixels.x * pixels.y;
-    if (pixels_of_tiles_ > most_pixels)
-        return false;
     if (pattern.view_box && pattern.view_box->width > 0 && pattern.view_box->height > 0)
         tile.to_pixels = FitInto(*pattern.view_box, size);
     else if (pattern.content_fits_box.value_or(false))
@@ -589,6 +595,10 @@ bool SvgObjectBuilder::OnBeginTile(const CVX_SvgElement& element, const CVX_SvgP
     const auto known = std::ranges::find_if(tiles_, [&](const Tile& other) {
         return other.element == tile.element && other.place == tile.place && other.to_pixels == tile.to_pixels;
     });
+    constexpr double share_of_copy = 0.05; // each shape stores the picture
+    pixels_of_tiles_ += pixels.x * pixels.y * (known == tiles_.end() ? 1 : share_of_copy);
+    if (pixels_of_tiles_ > most_pixels)
+        return false;
     if (known != tiles_.end()) {
         frame.pattern = known->is_drawn ? &known->fill : nullptr;
         return false;
@@ -605,13 +615,15 @@ void SvgObjectBuilder::OnEndTile()
 {
     Tile& tile = *std::exchange(open_tile_, nullptr);
     CVX_VornPatternFill& fill = tile.fill;
-    const ObjectPtr content = End().object;
+    const Frame frame = End();
+    const ObjectPtr& content = frame.object;
+    content->TransformGeometry(tile.to_pixels, StoreMatrix);
+    FitLooks(*content);
+    ApplyFilters(*content, frame.first_filter);
     CVX_GraphicsContext context;
     if (!context.Create(static_cast<int>(fill.width), static_cast<int>(fill.height), SurfaceKind::Picture))
         return;
     context.Clear();
-    content->TransformGeometry(tile.to_pixels, StoreMatrix);
-    FitLooks(*content);
     content->Draw(context, DrawStrokes | DrawFills | DrawFullPictures);
     const std::unique_ptr<CVX_Image> picture = context.CreateImage();
     if (!picture || !fill.SetFromPicture(*picture))
@@ -830,7 +842,7 @@ void SvgObjectBuilder::SetStroke(CVX_VornObject& shape, const StyleLevel& style)
     shape.SetStrokeColor(ToColor(style.role == Role::AlphaMask ? 0xFFFFFF : shown.rgb));
     shape.SetStrokeType(StrokeType::Color);
     shape.SetStrokeOpacity(style.stroke_opacity * style.opacity * shown.opacity);
-    shape.SetStrokeWidth(width);
+    shape.SetStrokeWidth(style.keeps_stroke_width ? width / GetScaleOnPage() : width);
     shape.SetStrokeCap(style.cap);
     shape.SetStrokeJoin(style.join);
     shape.SetMiterLimit(style.miter_limit);
@@ -865,7 +877,7 @@ void SvgObjectBuilder::SetDashes(CVX_VornObject& shape, const StyleLevel& style)
     std::vector<double> lengths;
     const double diagonal = Length(style.viewport) / std::numbers::sqrt2;
     for (const CVX_SvgLength& length : *style.dashes)
-        lengths.push_back(Resolve(length, diagonal));
+        lengths.push_back(Resolve(length, diagonal) / (style.keeps_stroke_width ? GetScaleOnPage() : 1));
     if (std::ranges::any_of(lengths, [](double length) { return length > 0; })) {
         dashes_.push_back(std::move(lengths));
         shape.tag = static_cast<int32_t>(dashes_.size());
@@ -978,6 +990,15 @@ double SvgObjectBuilder::Resolve(CVX_SvgLength length, double whole) const
     }
 }
 
+// Of the innermost object; the drawing's own view counts too
+double SvgObjectBuilder::GetScaleOnPage() const
+{
+    double scale = 1;
+    for (const Frame& frame : frames_)
+        scale *= GetMeanScale(frame.matrix);
+    return scale > 0 ? scale : 1;
+}
+
 Point SvgObjectBuilder::Resolve(CVX_SvgLength x, CVX_SvgLength y) const
 {
     const Point whole = frames_.back().style.viewport;
@@ -1065,7 +1086,7 @@ void SvgObjectBuilder::KeepFilter(const Frame& frame)
                          filter->steps_fit_box ? Point{box.Width(), box.Height()} : Point{1, 1}});
 }
 
-void SvgObjectBuilder::ApplyFilters(const CVX_VornObject& placed)
+void SvgObjectBuilder::ApplyFilters(const CVX_VornObject& placed, size_t first)
 {
     std::unordered_set<const CVX_VornObject*> there; // some were dropped
     const auto list = [&](const auto& self, const CVX_VornObject& object) -> void {
@@ -1073,13 +1094,13 @@ void SvgObjectBuilder::ApplyFilters(const CVX_VornObject& placed)
         for (const ObjectPtr& child : object.Children())
             self(self, *child);
     };
-    if (!filtered_.empty())
+    if (filtered_.size() > first)
         list(list, placed);
-    size_t work_left = 30'000'000;
-    for (const FilteredObject& filtered : filtered_) {
-        if (there.contains(filtered.object) && (IsImportCancelled() || !ApplyFilter(filtered, work_left)))
+    for (const FilteredObject& filtered : std::span(filtered_).subspan(first)) {
+        if (there.contains(filtered.object) && (IsImportCancelled() || !ApplyFilter(filtered, filter_work_left_)))
             left_out |= LeftOut::Filters;
     }
+    filtered_.resize(first);
 }
 
 void SvgObjectBuilder::FitLooks(CVX_VornObject& placed) const

@@ -20,7 +20,8 @@ public:
     CVX_Matrix3x3 GetPlacement() const;               // from the root's coordinates to internal units
     // Once the root is placed: stroke widths, dashes and gradients follow the scale that each shape has got.
     void FitLooks(CVX_VornObject& placed) const;
-    void ApplyFilters(const CVX_VornObject& placed); // afterwards, since they show how it looks
+    // Afterwards, since they show how it looks
+    void ApplyFilters(const CVX_VornObject& placed, size_t first = 0);
 
     Flags<LeftOut> left_out;
 
@@ -51,6 +52,7 @@ private:
     struct Frame {
         ObjectPtr object;
         StyleLevel style;
+        size_t first_filter = 0; // of those within the object
         CVX_Matrix3x3 matrix = {};
         std::optional<Point> origin = {};     // of the matrix, in shares of the object's bounds
         std::optional<Bounds> mask_area = {}; // what lies outside is no part of the mask
@@ -111,6 +113,7 @@ private:
     CVX_VornPathList& ContinuePath();
     double Resolve(vxsvgparser::CVX_SvgLength length, double whole) const;
     Point Resolve(vxsvgparser::CVX_SvgLength x, vxsvgparser::CVX_SvgLength y) const;
+    double GetScaleOnPage() const;
 
     std::vector<Frame> frames_; // the innermost last
     ObjectPtr root_;
@@ -121,6 +124,7 @@ private:
     // In the shapes' own coordinates, until the scale is known; the shape's tag is the number, from 1
     std::vector<std::vector<double>> dashes_;
     std::vector<FilteredObject> filtered_;
+    size_t filter_work_left_ = 30'000'000; // in pixels
 
     // A pattern as it is drawn for shapes of one size
     struct Tile {

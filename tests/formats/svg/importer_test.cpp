@@ -368,6 +368,17 @@ TEST(SvgImport, PatternsAreTiles)
             row += picture.Row(3)[4 * x + 3] > 128 ? "#" : ".";
         EXPECT_EQ(row, ".##..##..#") << pattern;
     }
+
+    CVX_VornObjectImporterSvg importer; // many shapes of one large pattern, and filters in it
+    const ObjectPtr root = importer.ImportFromMemory(
+        Svg("<filter id='f'><feOffset/></filter><pattern id='p' width='400' height='400' patternUnits='userSpaceOnUse'>"
+            "<g><rect filter='url(#f)' width='400' height='400'/></g></pattern>" +
+            Repeat("<rect fill='url(#p)' " + Square + "/><rect " + Square + "/>", 120)),
+        AsWritten);
+    EXPECT_FALSE(importer.left_out);
+    EXPECT_EQ(Leaves(root).size(), 240u);
+    for (const CVX_VornObject* shape : Leaves(root))
+        EXPECT_EQ(ValueOf(*shape, &CVX_VornObject::GetFillOpacity), 1);
     SetSideFileFolder(side_files);
 }
 
@@ -437,6 +448,9 @@ TEST(SvgImport, StrokesFollowTheScaleOfTheDrawing)
     EXPECT_EQ(stroke_of("stroke-width='.5' stroke-dasharray='5,.1 2'", paper), "1.89 18.9 1 7.56 18.9 1 7.56");
     EXPECT_EQ(stroke_of("stroke-width='3mm' stroke-dasharray='5mm'"), "11.34 18.9 18.9");
     EXPECT_EQ(stroke_of("stroke-width='2' transform='scale(3)'"), "6");
+    EXPECT_EQ(
+        stroke_of("stroke-width='2' transform='scale(3)' stroke-dasharray='4' vector-effect='non-scaling-stroke'"),
+        "2 4 4");
     EXPECT_EQ(stroke_of("stroke-width='7' transform='scale(2 1)'"), "8.91"); // 14 where it goes down, 7 elsewhere
     EXPECT_FALSE(Import("<rect stroke-dasharray='4' " + Square + "/>")->GetChild(0)->HasDash());
 
@@ -520,6 +534,17 @@ TEST(SvgImport, ClipPathsAndMasksWrapTheirElement)
     EXPECT_EQ(BoundsOf(root->GetChild(0)->GetChild(1)), "5,0 15,10");
     EXPECT_EQ(BoundsOf(root->GetChild(1)->GetChild(1)), "0,0 20,20");
     EXPECT_TRUE(Paints(root).ends_with("ffffff 000000"));
+
+    // A cover that hides nothing goes; a shadow and the corners of a bow tie are hidden.
+    const std::string filter = "<filter id='f' x='0' y='0' width='2' height='2'><feOffset dx='9'/></filter>";
+    const auto clipped = [&](const std::string& path, const std::string& attributes) {
+        const ObjectPtr drawing = Import(filter + "<clipPath id='c'><path d='" + path + "'/></clipPath>" +
+                                         "<g clip-path='url(#c)'><rect " + attributes + Square + "/></g>");
+        return drawing->GetChild(0)->GetClipMode() == ClipMode::Path;
+    };
+    EXPECT_FALSE(clipped("M0 0H12V12H0z", ""));
+    EXPECT_TRUE(clipped("M0 0H12V12H0z", "filter='url(#f)' "));
+    EXPECT_TRUE(clipped("M0 0L12 12V0L0 12z", ""));
 
     // Boxes of what is covered and of its cover
     const auto covered = [](const std::string& content) {
