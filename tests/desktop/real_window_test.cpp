@@ -6,6 +6,7 @@
 #include "platform/windows/private/backend.h"
 
 #include <clocale>
+#include <cmath>
 #include <gtest/gtest.h>
 #include <gtk/gtk.h>
 
@@ -102,6 +103,54 @@ TEST_F(RealWindow, TypesWithDeadKeysAndComposeSequences)
     EXPECT_EQ(typed, L"a\u00e9\u00f8B\r");
     EXPECT_EQ(record, "DU");
     EXPECT_STREQ(std::setlocale(LC_NUMERIC, nullptr), "C");
+}
+
+// As GDK hands on what screens and touchpads report; no virtual display has them.
+TEST_F(RealWindow, FingersReachTheWindowUnderThem)
+{
+    static std::string pinches;
+    const auto note = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+        if (message == WM_PINCH) {
+            const Pinch& pinch = *reinterpret_cast<const Pinch*>(lParam);
+            pinches += std::to_string(wParam) + ':' + std::to_string(pinch.center.x) + ' ' +
+                       std::to_string(std::lround(pinch.scale * 10)) + ' ' +
+                       std::to_string(std::lround(pinch.turn * 10)) + ' ';
+        }
+        return Procedure(window, message, wParam, lParam);
+    };
+    SetWindowLongPtrW(child, GWLP_WNDPROC, reinterpret_cast<intptr_t>(WNDPROC{note}));
+    GtkWidget* layout = GetBackend().GetNativeLayout(top);
+    const auto send = [&](GdkEventType type, const std::function<void(GdkEvent&, POINT)>& fill) {
+        GdkEvent* event = gdk_event_new(type);
+        event->any.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(layout)));
+        gdk_event_set_device(event, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+        fill(*event, ClientToScreen(child, POINT{50, 50}));
+        gtk_main_do_event(event);
+        gdk_event_free(event);
+    };
+    for (const GdkEventType type : {GDK_TOUCH_BEGIN, GDK_TOUCH_UPDATE, GDK_TOUCH_END}) {
+        send(type, [](GdkEvent& event, POINT at) {
+            event.touch.sequence = reinterpret_cast<GdkEventSequence*>(uintptr_t{5});
+            event.touch.x_root = at.x;
+            event.touch.y_root = at.y;
+        });
+    }
+    for (const auto phase : {GDK_TOUCHPAD_GESTURE_PHASE_BEGIN, GDK_TOUCHPAD_GESTURE_PHASE_UPDATE,
+                             GDK_TOUCHPAD_GESTURE_PHASE_UPDATE, GDK_TOUCHPAD_GESTURE_PHASE_END}) {
+        send(GDK_TOUCHPAD_PINCH, [=](GdkEvent& event, POINT at) {
+            const bool moves = phase == GDK_TOUCHPAD_GESTURE_PHASE_UPDATE;
+            event.touchpad_pinch.phase = static_cast<gint8>(phase);
+            event.touchpad_pinch.x_root = at.x;
+            event.touchpad_pinch.y_root = at.y;
+            event.touchpad_pinch.dx = moves ? 3 : 0;
+            event.touchpad_pinch.angle_delta = moves ? 0.2 : 0;
+            event.touchpad_pinch.scale = moves ? 1.5 : 1;
+        });
+        const size_t told = pinches.size();
+        EXPECT_TRUE(RunUntil([=] { return pinches.size() > told; }));
+    }
+    EXPECT_TRUE(RunUntil([] { return record == "DU"; })) << record;
+    EXPECT_EQ(pinches, "0:50 10 0 1:53 15 2 1:56 15 4 2:56 15 4 ");
 }
 
 TEST_F(RealWindow, MouseAndWheelReachTheWindowUnderThem)

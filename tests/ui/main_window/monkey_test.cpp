@@ -70,11 +70,11 @@ protected:
             if (!distorts) {
                 index = History().GetIndex();
                 before = Describe();
+                pressed_ = false;
             }
             distorts = false;
             const CVX_UndoAction* last = History().GetUndoAction();
             step_name_.clear();
-            pressed_ = false;
             Step();
             if (window.GetCurrentProject() != project || !window.GetCurrentPage() || canvas.IsDragging() ||
                 step_name_ == "history")
@@ -332,7 +332,7 @@ private:
     std::map<HWND, int> dialog_uses_;
     int tool_ = 0;
     std::string step_name_;
-    bool pressed_ = false; // the mouse, in the last step
+    bool pressed_ = false; // the mouse, since the last undo step
 };
 
 int FromEnvironment(const char* name, int usual)
