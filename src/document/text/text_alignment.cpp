@@ -57,7 +57,7 @@ void CVX_VornObjectGroupText::AlignLines(int first)
         return;
     }
 
-    if (justification_.width_kind == JustifyTo::LongestLine)
+    if (justification_.width_kind == JustifyTo::LongestLine && longest > 0) // else its letters are still to come
         justification_.width = longest / K;
     const double target = justification_.width * K;
     for (const Line& line : lines) {
