@@ -269,6 +269,8 @@ int32_t CVX_VornOnlineAccountSessionDownload::Download(CVX_VornDownloadItem& ite
             path.IsEmpty() ? client->GetContentDispositionFileName() : std::nullopt;
         if (name && folder.CreateFolder()) {
             path = PathInside(folder, CleanWholeFileName(*name));
+            if (path.GetExtension().empty()) // the library goes by it
+                path.SetExtension(CleanFileName(item.type));
             file.Open(path.GetPath());
         }
         if (path.IsEmpty() ? refusal.append(bytes).size() > longest_reply : !file.Write(bytes))

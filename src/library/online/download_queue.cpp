@@ -281,8 +281,11 @@ bool IsReadable(const CVX_VornDownloadItem& item)
         HasType(item, {L"vorn", L"vorn2", L"vornpat", L"vornpat2", L"vornfont", L"vornfont2", L"vornmat"});
     if (is_package)
         return !ReadDesignIds(item.file).empty();
+    if (!HasType(item, {L"svg", L"vtel3", L"vtel4", L"vtel5"}))
+        return true;
     CVX_XmlReaderSAX reader;
-    return !HasType(item, {L"svg", L"vtel3", L"vtel4", L"vtel5"}) || (reader.Open(item.file) && reader.NextElement());
+    const CVX_XmlSaxElement* root = reader.Open(item.file) ? reader.NextElement() : nullptr;
+    return root && !root->IsNamed("html"); // a page that says what went wrong
 }
 
 bool FileItem(CVX_VornDownloadItem& item)

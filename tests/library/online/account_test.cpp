@@ -244,14 +244,16 @@ TEST_F(Account, PurchasesAreFiledByTypeAndStayInTheirFolders)
                                            {2, "vorn2", ".hidden.vorn2", Package(2), "../Boxes/Bags"},
                                            {3, "vtel5", "Cards.vtel5", "<vtel/>"},
                                            {4, "vornpat", std::string(240, 'o') + ".vornpat", Package(4)},
-                                           {5, "pdf", "How to.pdf", "fold"}});
+                                           {5, "pdf", "How to.pdf", "fold"},
+                                           {6, "svg", "Rose", "<svg/>"}});
     const Names filed = {"Design Downloads/How to.pdf",
+                         "Design Downloads/Rose.svg",
                          "Design Downloads/Star.vorn",
                          "Design Downloads/_._Boxes_Bags (Otto)/_hidden.vorn2",
                          "Pattern Downloads/" + std::string(230, 'o') + ".vornpat",
                          "Project Downloads/Cards (2).plenar",
                          "Project Downloads/Cards.plenar"};
-    for (const size_t count : {5, 10}) { // what waits is merged away, what is done comes again
+    for (const size_t count : {6, 12}) { // what waits is merged away, what is done comes again
         for (int twice = 0; twice < 2; twice++) {
             CVX_VornDownloadQueue read(account);
             ASSERT_TRUE(read.ParseOrderReply(order));
@@ -261,7 +263,7 @@ TEST_F(Account, PurchasesAreFiledByTypeAndStayInTheirFolders)
         EXPECT_EQ(Downloads(), filed);
     }
     EXPECT_EQ(PathInside(folders.project_downloads, L"Cards.plenar").ReadAll(), "my own work");
-    EXPECT_EQ(server.Requests("login").size(), 1 + 10u);
+    EXPECT_EQ(server.Requests("login").size(), 1 + 12u);
 }
 
 TEST_F(Account, AFailedDownloadFilesNothingAndCanBeTriedAgain)
@@ -296,9 +298,14 @@ TEST_F(Account, AFailedDownloadFilesNothingAndCanBeTriedAgain)
     EXPECT_EQ(RunQueue(), std::vector{State::Done});
 
     queue.PurgeFinished();
-    const auto broken = [](uint32_t id) { return StoreServer::Good{id, "vorn", "Broken.vorn", "<html>"}; };
-    ASSERT_TRUE(queue.ParseOrderReply(
-        server.Sell({broken(2), {3, "vorn", "Sun.vorn", Package(3)}, broken(4), broken(5), broken(6)})));
+    const auto broken = [](uint32_t id, const char* type) {
+        return StoreServer::Good{id, type, "Broken", "<html><p>Sorry</p></html>"};
+    };
+    ASSERT_TRUE(queue.ParseOrderReply(server.Sell({broken(2, "vorn"),
+                                                   {3, "vorn", "Sun.vorn", Package(3)},
+                                                   broken(4, "svg"),
+                                                   broken(5, "vtel5"),
+                                                   broken(6, "vorn")})));
     EXPECT_EQ(RunQueue(), (std::vector{State::Failed, State::Done, State::Failed, State::Failed, State::Waiting}))
         << "one holds up no other, but a server that fails twice is left alone";
     EXPECT_EQ(Downloads(), (Names{"Design Downloads/Star.vorn", "Design Downloads/Sun.vorn"}));
