@@ -176,6 +176,70 @@ ObjectPtr GroupTogether(ObjectPtr below, ObjectPtr above)
     return group;
 }
 
+Bounds MapBounds(const CVX_Matrix3x3& matrix, const Bounds& box)
+{
+    const Bounds placed = Bounds::Of(matrix.Map({box.left, box.top}), matrix.Map({box.right, box.bottom}));
+    Bounds all = Bounds::Of(matrix.Map({box.right, box.top}), matrix.Map({box.left, box.bottom}));
+    all.Include(placed);
+    return all;
+}
+
+void CollectInk(CVX_VornObject& object, const CVX_Matrix3x3& outer,
+                std::vector<std::pair<CVX_VornObject*, Bounds>>& out)
+{
+    if (object.GetType() == CVX_VornObjectType::Image) {
+        out.emplace_back(&object, MapBounds(outer, object.GetBounds()));
+        return;
+    }
+    const CVX_Matrix3x3 matrix = CVX_Matrix3x3::Product(object.GetMatrix(), outer);
+    const size_t cover = object.GetClipMode() == ClipMode::None ? 0 : 1;
+    for (size_t i = 0; i + cover < object.Children().size(); ++i)
+        CollectInk(*object.Children()[i], matrix, out);
+    if (object.IsContainer())
+        return;
+    std::optional<Bounds> box;
+    for (const auto& subpath : object.Path().Subpaths())
+        box ? box->Include(subpath->GetBounds()) : void(box = subpath->GetBounds());
+    if (!box || !object.IsVisible())
+        return;
+    const double reach = object.HasStroke() ? ValueOf(object, &CVX_VornObject::GetStrokeWidth) : 0; // corners of 60°
+    out.emplace_back(&object,
+                     MapBounds(matrix, {box->left - reach, box->top - reach, box->right + reach, box->bottom + reach}));
+}
+
+// True also where that takes too long to find out
+static bool AnyOverlap(std::vector<std::pair<CVX_VornObject*, Bounds>>& ink)
+{
+    constexpr size_t most_pairs = 1'000'000;
+    std::ranges::sort(ink, {}, [](const auto& part) { return part.second.left; });
+    size_t pairs = 0;
+    for (size_t i = 0; i < ink.size(); ++i) {
+        for (size_t j = i + 1; j < ink.size() && ink[j].second.left < ink[i].second.right; ++j) {
+            if (++pairs > most_pairs || ink[j].second.Overlaps(ink[i].second))
+                return true;
+        }
+    }
+    return false;
+}
+
+void FadeGroup(CVX_VornObject& group, double opacity)
+{
+    std::vector<std::pair<CVX_VornObject*, Bounds>> ink;
+    for (const ObjectPtr& child : group.Children())
+        CollectInk(*child, {}, ink);
+    const bool can_mask = group.GetType() == CVX_VornObjectType::Group && group.GetClipMode() == ClipMode::None;
+    if (can_mask && opacity > 0 && AnyOverlap(ink)) {
+        Bounds area = ink.front().second;
+        for (const auto& [part, box] : ink)
+            area.Include(box);
+        return SetGroupOpacity(group, opacity, area);
+    }
+    for (const auto& [part, box] : ink) {
+        part->SetFillOpacity(ValueOf(*part, &CVX_VornObject::GetFillOpacity) * opacity);
+        part->SetStrokeOpacity(ValueOf(*part, &CVX_VornObject::GetStrokeOpacity) * opacity);
+    }
+}
+
 Point MapAxisEnd(Point start, Point end, const CVX_Matrix3x3& matrix)
 {
     const Point axis = end - start, from = matrix.Map(start), to = matrix.Map(end);

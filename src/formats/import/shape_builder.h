@@ -57,6 +57,15 @@ std::unique_ptr<CVX_VornObject> MakeMaskedLine(CVX_VornObject& shape, const Boun
 std::unique_ptr<CVX_VornObject> GroupTogether(std::unique_ptr<CVX_VornObject> below,
                                               std::unique_ptr<CVX_VornObject> above);
 
+Bounds MapBounds(const CVX_Matrix3x3& matrix, const Bounds& box);
+
+// What lies in the object and is drawn, each with the place that it takes with its stroke
+void CollectInk(CVX_VornObject& object, const CVX_Matrix3x3& outer,
+                std::vector<std::pair<CVX_VornObject*, Bounds>>& out);
+
+// Members that don't touch each other take the opacity themselves, and the group stays a plain one.
+void FadeGroup(CVX_VornObject& group, double opacity);
+
 // Where the axis of a linear gradient ends under the matrix. A gradient keeps no slant, so the axis is laid square to
 // the lines of equal color.
 Point MapAxisEnd(Point start, Point end, const CVX_Matrix3x3& matrix);

@@ -456,9 +456,29 @@ void PdfObjectBuilder::OnConcatMatrix(const CVX_Matrix3x3& matrix)
     State().matrix = CVX_Matrix3x3::Product(matrix, State().matrix);
 }
 
-void PdfObjectBuilder::OnBeginForm()
+void PdfObjectBuilder::OnSaveState()
+{
+    states_.push_back(State());
+    State().faded = nullptr;
+}
+
+void PdfObjectBuilder::OnRestoreState()
+{
+    if (CVX_VornObject* group = State().faded; group && group->Children().empty())
+        group->GetParent()->RemoveChild(group);
+    else if (group)
+        FadeGroup(*group, State().faded_alpha);
+    states_.pop_back();
+}
+
+void PdfObjectBuilder::OnBeginForm(bool is_transparency_group)
 {
     CVX_PdfImportState& state = State();
+    if (is_transparency_group && (state.fill_alpha == 1 || BeginGroup(L"<faded %d>"))) {
+        state.faded = state.fill_alpha < 1 ? state.group : nullptr;
+        state.faded_alpha = state.fill_alpha;
+        state.fill_alpha = state.stroke_alpha = 1;
+    }
     state.form_matrix = state.matrix;
     state.form_fill_alpha = state.fill_alpha;
     state.form_stroke_alpha = state.stroke_alpha;

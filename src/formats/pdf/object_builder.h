@@ -25,6 +25,8 @@ private:
         const vxpdf::CVX_PdfPattern* stroke_pattern = nullptr;
         double fill_alpha = 1, stroke_alpha = 1;
         double form_fill_alpha = 1, form_stroke_alpha = 1;
+        CVX_VornObject* faded = nullptr; // a group that fades as a whole when the state ends
+        double faded_alpha = 1;
         BlendMode blend_mode = BlendMode::Normal;
         std::optional<double> line_width; // as the content gives it, like the dashes
         std::vector<double> dashes;
@@ -50,10 +52,10 @@ private:
     void OnCloseFillStroke(bool even_odd) override;
     void OnEndPath() override;
 
-    void OnSaveState() override { states_.push_back(State()); }
-    void OnRestoreState() override { states_.pop_back(); }
+    void OnSaveState() override;
+    void OnRestoreState() override;
     void OnConcatMatrix(const CVX_Matrix3x3& matrix) override;
-    void OnBeginForm() override;
+    void OnBeginForm(bool is_transparency_group) override;
     void OnStrokeRgb(const RgbColor& color) override;
     void OnFillRgb(const RgbColor& color) override;
     void OnFillPattern(const vxpdf::CVX_PdfPattern& pattern) override { State().pattern = &pattern; }

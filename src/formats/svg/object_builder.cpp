@@ -58,14 +58,6 @@ CVX_SvgColor GetMeanColor(const std::vector<CVX_SvgStop>& stops)
     return mean;
 }
 
-Bounds MapBounds(const CVX_Matrix3x3& matrix, const Bounds& box)
-{
-    const Bounds placed = Bounds::Of(matrix.Map({box.left, box.top}), matrix.Map({box.right, box.bottom}));
-    Bounds all = Bounds::Of(matrix.Map({box.right, box.top}), matrix.Map({box.left, box.bottom}));
-    all.Include(placed);
-    return all;
-}
-
 // Matrices are only stored yet, not applied to the points. This is before that of the object itself.
 Bounds GetOwnBounds(const CVX_VornObject& object)
 {
@@ -83,61 +75,6 @@ Bounds GetOwnBounds(const CVX_VornObject& object)
 Bounds GetStoredBounds(const CVX_VornObject& object)
 {
     return MapBounds(object.GetMatrix(), GetOwnBounds(object));
-}
-
-// What lies in the object and is drawn, each with the place that it takes with its stroke
-void CollectInk(CVX_VornObject& object, const CVX_Matrix3x3& outer,
-                std::vector<std::pair<CVX_VornObject*, Bounds>>& out)
-{
-    if (object.GetType() == CVX_VornObjectType::Image) {
-        out.emplace_back(&object, MapBounds(outer, object.GetBounds()));
-        return;
-    }
-    const CVX_Matrix3x3 matrix = CVX_Matrix3x3::Product(object.GetMatrix(), outer);
-    const size_t cover = object.GetClipMode() == ClipMode::None ? 0 : 1;
-    for (size_t i = 0; i + cover < object.Children().size(); ++i)
-        CollectInk(*object.Children()[i], matrix, out);
-    if (object.IsContainer())
-        return;
-    std::optional<Bounds> box;
-    for (const auto& subpath : object.Path().Subpaths())
-        box ? box->Include(subpath->GetBounds()) : void(box = subpath->GetBounds());
-    if (!box || !object.IsVisible())
-        return;
-    const double reach = object.HasStroke() ? ValueOf(object, &CVX_VornObject::GetStrokeWidth) : 0; // corners of 60°
-    out.emplace_back(&object,
-                     MapBounds(matrix, {box->left - reach, box->top - reach, box->right + reach, box->bottom + reach}));
-}
-
-bool AnyOverlap(std::vector<std::pair<CVX_VornObject*, Bounds>>& ink)
-{
-    std::ranges::sort(ink, {}, [](const auto& part) { return part.second.left; });
-    for (size_t i = 0; i < ink.size(); ++i) {
-        for (size_t j = i + 1; j < ink.size() && ink[j].second.left < ink[i].second.right; ++j) {
-            if (ink[j].second.Overlaps(ink[i].second))
-                return true;
-        }
-    }
-    return false;
-}
-
-// Members that don't touch each other take the opacity themselves, and the group stays a plain one.
-void FadeGroup(CVX_VornObject& group, double opacity)
-{
-    std::vector<std::pair<CVX_VornObject*, Bounds>> ink;
-    for (const ObjectPtr& child : group.Children())
-        CollectInk(*child, {}, ink);
-    const bool can_mask = group.GetType() == CVX_VornObjectType::Group && group.GetClipMode() == ClipMode::None;
-    if (can_mask && opacity > 0 && AnyOverlap(ink)) {
-        Bounds area = ink.front().second;
-        for (const auto& [part, box] : ink)
-            area.Include(box);
-        return SetGroupOpacity(group, opacity, area);
-    }
-    for (const auto& [part, box] : ink) {
-        part->SetFillOpacity(ValueOf(*part, &CVX_VornObject::GetFillOpacity) * opacity);
-        part->SetStrokeOpacity(ValueOf(*part, &CVX_VornObject::GetStrokeOpacity) * opacity);
-    }
 }
 
 // Whether the cover is one white rectangle around all that it covers. Programs clip drawings to their page like this.
@@ -547,10 +484,19 @@ void SvgObjectBuilder::OnEndCover()
     ObjectPtr content = End().object;
     Frame outer = End();
     ObjectPtr container = std::move(outer.object);
-    const Bounds reach = GetStoredBounds(*content);
+    std::vector<std::pair<CVX_VornObject*, Bounds>> ink;
+    CollectInk(*content, {}, ink);
     container->AddChild(std::move(content));
-    if (outer.mask_area && !outer.mask_area->Contains(reach)) {
-        container->AddChild(MakePlainArea(*outer.mask_area, 1));
+    const auto is_inside = [&outer](const auto& part) { return outer.mask_area->Contains(part.second); };
+    if (outer.mask_area && !std::ranges::all_of(ink, is_inside)) {
+        Bounds reach = ink.front().second;
+        for (const auto& [part, box] : ink)
+            reach.Include(box);
+        Bounds area = *outer.mask_area;
+        if (area.Overlaps(reach) && filtered_.size() == outer.first_filter) // no larger than needed: its size counts
+            area = {std::max(area.left, reach.left), std::max(area.top, reach.top), std::min(area.right, reach.right),
+                    std::min(area.bottom, reach.bottom)};
+        container->AddChild(MakePlainArea(area, 1));
         container->SetClipMode(ClipMode::Path);
     }
     CVX_VornObject& covered = *frames_.back().object;

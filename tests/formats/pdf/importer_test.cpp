@@ -155,6 +155,21 @@ TEST_F(PdfImport, SoftMasksCoverWhatFollows)
               "{<clipped 3>1" + black + "{<ClipPath>0{FFFFFF 0 63 9 72}}}");
 }
 
+TEST_F(PdfImport, TransparencyGroupsFadeAsAWhole)
+{
+    const auto tree = [&](const std::string& entries, const std::string& content) {
+        return Tree("q /A gs /F Do Q" + Square, "/ExtGState<</A<</ca 0.5>>>>/XObject<</F 3 0 R>>",
+                    {PdfStream(Form + entries, content)});
+    };
+    const std::string group = "/Group<</S/Transparency>>", black = "{000000 0 0 72 72}";
+    EXPECT_EQ(tree(group, Square + "1 g 9 0 72 72 re f"),
+              "{<faded 1>2" + black + "{FFFFFF 9 0 81 72}{FFFFFF*50 0 0 81 72}}" + black);
+    EXPECT_EQ(tree(group, Square + "90 0 9 9 re f"),
+              "{<faded 1>0{000000*50 0 0 72 72}{000000*50 90 63 99 72}}" + black);
+    EXPECT_EQ(tree("", Square), "{000000*50 0 0 72 72}" + black);
+    EXPECT_EQ(tree(group, ""), black);
+}
+
 TEST_F(PdfImport, ProtectedFilesOpenAndLockedOnesSaySo)
 {
     for (const wchar_t* name : {L"protected-rc4-40", L"protected-rc4-128", L"protected-aes-128"}) {

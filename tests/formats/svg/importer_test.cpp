@@ -571,7 +571,7 @@ TEST(SvgImport, ClipPathsAndMasksWrapTheirElement)
         const CVX_VornObject& cover = *drawing->GetChild(0)->GetChild(1);
         return cover.GetClipMode() == ClipMode::Path ? BoundsOf(cover.GetChild(1)) : "whole";
     };
-    EXPECT_EQ(masked("", ""), "-1,-1 11,11");
+    EXPECT_EQ(masked("", ""), "-1,0 11,11"); // there is nothing of it further up
     EXPECT_EQ(masked("maskUnits='userSpaceOnUse' x='2' y='3' width='4' height='50%'", ""), "2,3 6,53");
     EXPECT_EQ(masked("x='-9' y='-9' width='20' height='20'", ""), "whole");
 

@@ -49,7 +49,9 @@ public:
     virtual void OnSaveState() {}
     virtual void OnRestoreState() {}
     virtual void OnConcatMatrix(const CVX_Matrix3x3&) {}
-    virtual void OnBeginForm() {} // or a mask's content, or a cell: after the save and the matrix, until the restore
+    // Or a mask's content, or a cell: after the save and the matrix, until the restore. A transparency group takes the
+    // opacity as a whole.
+    virtual void OnBeginForm(bool /*is_transparency_group*/) {}
     virtual void OnStrokeRgb(const RgbColor&) {}
     virtual void OnFillRgb(const RgbColor&) {}
     virtual void OnFillPattern(const CVX_PdfPattern&) {}

@@ -96,7 +96,8 @@ void CVX_PdfParserContext::RunContentStream(std::string_view content)
 }
 
 // Nothing that the content sets or saves outlasts it.
-void CVX_PdfParserContext::RunNested(std::string_view content, Value resources, const CVX_Matrix3x3& matrix)
+void CVX_PdfParserContext::RunNested(std::string_view content, Value resources, const CVX_Matrix3x3& matrix,
+                                     bool is_transparency_group)
 {
     Spend(WorkOfNesting);
     if (resources_.size() > DeepestNesting || status_ != Status::Running)
@@ -104,7 +105,7 @@ void CVX_PdfParserContext::RunNested(std::string_view content, Value resources, 
     const size_t outer_states = states_.size();
     Save();
     client_.OnConcatMatrix(matrix);
-    client_.OnBeginForm();
+    client_.OnBeginForm(is_transparency_group);
     states_.back().has_soft_mask = false; // that goes for the form as a whole
     resources_.push_back(resources);
     const size_t kept = std::exchange(kept_states_, states_.size());
@@ -127,7 +128,7 @@ void CVX_PdfParserContext::RunForm(Value form)
     const CVX_PdfColorSpace* outer_space = SpaceOf(Role::Fill);
     if (const Value space = form["Group"]["CS"]; space && !outer_space)
         SpaceOf(Role::Fill) = &LoadColorSpace(space);
-    RunNested(entry->second, form["Resources"], form["Matrix"].Matrix());
+    RunNested(entry->second, form["Resources"], form["Matrix"].Matrix(), form["Group"]["S"].Name() == "Transparency");
     SpaceOf(Role::Fill) = outer_space;
 }
 

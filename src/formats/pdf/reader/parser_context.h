@@ -42,7 +42,8 @@ private:
     // Content
     void RunContentStream(std::string_view content);
     void Run(const Operator& found, Operands operands);
-    void RunNested(std::string_view content, Value resources, const CVX_Matrix3x3& matrix);
+    void RunNested(std::string_view content, Value resources, const CVX_Matrix3x3& matrix,
+                   bool is_transparency_group = false);
     void RunForm(Value form);
     void Spend(size_t work);
     Value FindResource(const char* category, const std::string& name) const;
