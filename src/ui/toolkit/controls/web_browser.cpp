@@ -16,9 +16,7 @@ constexpr UINT event_message = WM_APP;
 std::string NameDownloadFile()
 {
     static int count = 0;
-    const std::wstring folder = GetTempFilePath(Format(L"downloads_%d", GetInstanceNumber()), true).GetPath();
-    CreatePrivateFolder(folder);
-    return ToUtf8(Format(L"%s/_dlcache_%d.bin", folder, count++));
+    return ToUtf8(GetOwnTempFilePath(Format(L"_dlcache_%d.bin", count++)).GetPath());
 }
 
 std::string ColorOf(COLORREF color)
