@@ -110,6 +110,26 @@ void CloseArea(CVX_VornObject& shape)
     shape.ClosePaths();
 }
 
+void DrawDots(CVX_VornObject& shape)
+{
+    const double length = ValueOf(shape, &CVX_VornObject::GetStrokeWidth) / 100;
+    if (!shape.HasStroke() || !(length > 0) || ValueOf(shape, &CVX_VornObject::GetStrokeCap) == StrokeCap::Butt)
+        return;
+    CVX_VornPathList& path = shape.Path();
+    for (size_t i = path.Subpaths().size(); i-- > 0;) {
+        const CVX_VornSubpath& contour = *path.Subpaths()[i];
+        const auto& points = contour.Points();
+        const Point at = contour.FirstPoint()->Position();
+        const auto is_there = [at](const CVX_VornPathPoint* point) { return point->Position() == at; };
+        if ((points.size() < 2 && !contour.closed) || !std::ranges::all_of(points, is_there))
+            continue;
+        path.RemoveAt(i);
+        path.MoveTo({at.x - length / 2, at.y});
+        path.LineTo({at.x + length / 2, at.y});
+        path.EndSubpath();
+    }
+}
+
 void SetDashes(CVX_VornObject& shape, std::span<const double> lengths)
 {
     if (std::ranges::none_of(lengths, [](double length) { return length > 0; }))

@@ -40,6 +40,9 @@ public:
 void CloseArea(CVX_VornObject& shape);
 bool HasArea(const CVX_VornSubpath& contour);
 
+// Round and square ends make a dot of a line without a length. It gets some, since nothing would be drawn of it else.
+void DrawDots(CVX_VornObject& shape);
+
 // Dashes and gaps in turn, in internal units. Machines can't cut them of any shortness.
 void SetDashes(CVX_VornObject& shape, std::span<const double> lengths);
 

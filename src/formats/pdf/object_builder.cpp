@@ -218,8 +218,12 @@ void PdfObjectBuilder::OnRectangle(Point corner, double width, double height)
 
 void PdfObjectBuilder::OnClosePath()
 {
-    if (shape_)
-        EndContour(Ending::Close);
+    if (!shape_)
+        return;
+    const CVX_VornSubpath* contour = shape_->Path().Current();
+    if (contour && contour->FirstPoint() == contour->LastPoint() && State().line_cap != 0)
+        shape_->Path().LineTo(contour->LastPoint()->Position()); // a dot
+    EndContour(Ending::Close);
 }
 
 void PdfObjectBuilder::OnClip(bool even_odd)
@@ -372,6 +376,7 @@ void PdfObjectBuilder::SetStroke(CVX_VornObject& shape)
 void PdfObjectBuilder::AddStroked(ObjectPtr shape)
 {
     SetStroke(*shape);
+    DrawDots(*shape);
     SetDashes(*shape);
     ObjectPtr line;
     if (const CVX_PdfPattern* pattern = State().stroke_pattern; pattern && !State().paints_white) {

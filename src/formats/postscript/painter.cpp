@@ -154,6 +154,7 @@ void Painter::OnPaintPath(Context& context, const Paint& paint)
         shape.SetStrokeType(StrokeType::Color);
         shape.SetStrokeColor(ToColor(state.stroke_color));
         SetPen(shape, state);
+        DrawDots(shape);
         const Gradient* gradient = state.pattern ? &state.pattern->gradient : nullptr;
         if (gradient && gradient->shape != Gradient::Shape::None && !gradient->stops.empty()) {
             shape.SetStrokeColor(ToColor(gradient->stops[gradient->stops.size() / 2].color));

@@ -420,14 +420,15 @@ void SvgObjectBuilder::OnEndElement()
 {
     GetPath().EndSubpath();
     CVX_VornObject& shape = *frames_.back().object;
+    const StyleLevel& style = frames_.back().style;
+    SetStroke(shape, style);
+    DrawDots(shape);
     if (std::ranges::none_of(shape.Path().Subpaths(), LeadsSomewhere)) {
         frames_.pop_back();
         return;
     }
-    const StyleLevel& style = frames_.back().style;
     shape.SetVisible(style.is_visible);
     SetFill(shape, style);
-    SetStroke(shape, style);
     if (style.role == Role::Drawn && style.is_visible && !keeps_unpainted_ && !IsPainted(shape)) {
         shape.SetVisible(false);
         hides_unpainted_ = true;
@@ -887,7 +888,10 @@ CVX_VornPathList& SvgObjectBuilder::ContinuePath()
 
 void SvgObjectBuilder::OnMoveTo(Point to)
 {
-    GetPath().MoveTo(to, Ending::DetectClosed);
+    CVX_VornPathList& path = GetPath();
+    if (path.Current() && path.Current()->FirstPoint() == path.Current()->LastPoint())
+        path.DetachSubpath(); // a move that nothing follows draws nothing
+    path.MoveTo(to, Ending::DetectClosed);
 }
 
 void SvgObjectBuilder::OnLineTo(Point to)
@@ -917,7 +921,11 @@ void SvgObjectBuilder::OnArcTo(const EllipticalArc& arc)
 
 void SvgObjectBuilder::OnClosePath()
 {
-    GetPath().EndSubpath(Ending::Close);
+    CVX_VornPathList& path = GetPath();
+    const CVX_VornSubpath* contour = path.Current();
+    if (contour && contour->FirstPoint() == contour->LastPoint() && frames_.back().style.cap != StrokeCap::Butt)
+        path.LineTo(contour->LastPoint()->Position()); // a dot
+    path.EndSubpath(Ending::Close);
 }
 
 // Other content

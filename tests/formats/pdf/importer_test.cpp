@@ -91,6 +91,7 @@ TEST_F(PdfImport, PathsAndPaints)
         {"BT 1 0 0 rg (a\\) f) Tj ET BI /W 1 ID 0 0 1 1 re f EI % f\n" + Square, "{FF0000 0 0 72 72}"},
         {Square + "/x 0 m" + Square, "{000000 0 0 72 72}"},
         {"0 0 m 999999999999 0 l S" + Square, "{000000 0 0 72 72}"},
+        {"99 w 1 J 9 9 m h 20 20 m 20 20 l S", "{-/000000 0 0 12 11 open open}"},
         {"/x 0 m", "none"},
         {"BT (only text) Tj ET", ""},
     };

@@ -150,6 +150,10 @@ TEST(SvgImport, PathData)
          })
         EXPECT_EQ(Outlines(Import("<path stroke='red' d='" + data + "'/>")), expected) << data;
     EXPECT_EQ(BoundsOf(Import("<path d='M0 0A10 10 0 1 1 10 10'/>").get()), "0,-10 20,10");
+
+    const std::string dots = "<path stroke='red' stroke-width='10' d='M5 5zM9 9M20 5h0' stroke-linecap=";
+    EXPECT_EQ(Outlines(Import(dots + "'round'/>")), "19.95,5 20.05,5 | 4.95,5 5.05,5");
+    EXPECT_EQ(Outlines(Import("<path stroke-linecap='round' d='M5 5z'/>")), "");
 }
 
 TEST(SvgImport, ShapesAndTransforms)
@@ -239,6 +243,7 @@ TEST(SvgImport, ColorsAndWhereTheyComeFrom)
                   rect("") + "</g>",
               "ffffff/0000ff 00ff00/0000ff 00ffff 0000ff"},
              {"<style>.a{display:none}</style>" + rect("class='a'"), ""},
+             {rect("fill='var(--a, rgb(255, 0, 0))'") + rect("fill='var(--a)'"), "ff0000 000000"},
              // An opacity counts for all that lies below it, and once.
              {"<g opacity='.5' fill-opacity='.5'><g opacity='50%'>" + rect("stroke='red'") +
                   rect("fill-opacity='1' opacity='.5' x='30'") + "</g></g>",

@@ -193,7 +193,10 @@ void CVX_SvgElementStyle::Apply(const CVX_SvgDeclaration& declaration, const Fin
     for (const Property& property : Properties) {
         if (property.name.size() != name.size() || property.name[0] != name[0] || property.name != name)
             continue;
-        if (const std::string_view text = Trim(value); text != "inherit")
+        std::string_view text = Trim(value);
+        if (const size_t comma = text.find(','); text.starts_with("var(") && comma != NotFound && text.ends_with(')'))
+            text = Trim(text.substr(comma + 1, text.size() - comma - 2)); // variables are for pages around the drawing
+        if (text != "inherit")
             property.read(*this, text, find);
         return;
     }
