@@ -9,8 +9,7 @@
 namespace {
 
 constexpr double K = InternalUnitsFactor;
-constexpr int FitMargin = MatView::Margin + 20; // what a fitted mat leaves free, in pixels
-constexpr double FitFrame = 40;                 // its border and band at 100 %
+constexpr double FitFrame = 40; // the border and band at 100 %
 
 // Projects take a zoom between 0.01 and 100, without these two.
 double WithinZoomBounds(double zoom)
@@ -125,13 +124,16 @@ SIZE CVX_VornControlMatUI::GetContentSize() const
 SIZE CVX_VornControlMatUI::GetScrollRange() const
 {
     const SIZE content = GetContentSize();
-    return {std::max(content.cx - view_.client.cx, 0), std::max(content.cy - view_.client.cy, 0)};
+    const auto beyond = [&](double length, int whole, int size) {
+        return view_.Fits(length, size) ? 0 : std::max(whole - size, 0);
+    };
+    return {beyond(view_.width, content.cx, view_.client.cx), beyond(view_.height, content.cy, view_.client.cy)};
 }
 
 double CVX_VornControlMatUI::GetFitZoom(bool width_only) const
 {
-    const double across = (view_.client.cx - FitMargin) / (K * view_.width + FitFrame);
-    const double down = (view_.client.cy - FitMargin) / (K * view_.height + FitFrame);
+    const double across = (view_.client.cx - MatView::FitMargin) / (K * view_.width + FitFrame);
+    const double down = (view_.client.cy - MatView::FitMargin) / (K * view_.height + FitFrame);
     return WithinZoomBounds(width_only ? across : std::min(across, down));
 }
 

@@ -1,14 +1,17 @@
 #include "ui/canvas/mat_view.h"
 
-#include <algorithm>
+bool MatView::Fits(double length, int size) const
+{
+    return length * PixelsPerUnit() + 2 * (Border() + Band()) + FitMargin < size + 1;
+}
 
 POINT MatView::Origin() const
 {
-    const int least = Margin + Border() + Band();
-    const auto centering = [&](double length, int size) {
-        return std::max(static_cast<int>((size - length * PixelsPerUnit()) / 2), least);
+    const auto start = [&](double length, int size) {
+        return Fits(length, size) ? static_cast<int>((size + RulerSize - length * PixelsPerUnit()) / 2)
+                                  : Margin + Border() + Band();
     };
-    return {centering(width, client.cx), centering(height, client.cy)};
+    return {start(width, client.cx), start(height, client.cy)};
 }
 
 SIZE MatView::GetLayoutSize() const

@@ -10,10 +10,12 @@
 struct MatView {
     static constexpr int RulerSize = 20;
     static constexpr int Margin = 52;
+    static constexpr int FitMargin = Margin + RulerSize; // what a fitted mat leaves free, on both sides together
 
     int Border() const { return static_cast<int>(8 * zoom); }
     int Band() const { return static_cast<int>(12 * zoom); }
-    POINT Origin() const; // of the cutting area, before scrolling: a mat that leaves room stands in the middle
+    POINT Origin() const; // of the cutting area, before scrolling: a mat that fits stands in the middle
+    bool Fits(double length, int size) const; // one way; then there is nothing to scroll
     double PixelsPerUnit() const { return InternalUnitsFactor * zoom; }
     int WholeWidth() const { return static_cast<int>(width + 0.95); }
     int WholeHeight() const { return static_cast<int>(height + 0.95); }

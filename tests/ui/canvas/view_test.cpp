@@ -8,7 +8,7 @@ TEST(MatView, LaysTheMatOutInWholeUnits)
 {
     EXPECT_EQ((MatView{12, 12, 1, {}, {}}.Origin()), (POINT{72, 72}));
     EXPECT_EQ((MatView{12, 12, 2.5, {}, {}}.Origin()), (POINT{102, 102}));
-    EXPECT_EQ((MatView{12, 12, 1, {}, {1352, 1000}}.Origin()), (POINT{100, 72}))
+    EXPECT_EQ((MatView{12, 12, 1, {}, {1352, 1000}}.Origin()), (POINT{110, 72}))
         << "in the middle, where there is room";
     EXPECT_EQ((MatView{11.99, 11.04, 1, {}, {}}.GetLayoutSize()), (SIZE{1192, 1096}));
     const MatView view = {12, 12, 2.5, {30, 40}, {}};
