@@ -82,7 +82,8 @@ void CVX_VornObjectGlyph::AcceptData()
     repair(size, 1);
     repair(char_width, 1);
     repair(em, 1024);
-    SetRotateType(rotation == skew ? RotateType::Angle : RotateType::Skew); // which documents don't store
+    if (rotation != 0 || skew != 0) // else it is only for angles to come
+        SetRotateType(rotation == skew ? RotateType::Angle : RotateType::Skew);
 }
 
 // The outline
@@ -306,9 +307,22 @@ void CVX_VornObjectGlyph::MapPaths(const CVX_Matrix3x3& matrix)
     CVX_VornObject::MapPaths(CVX_Matrix3x3::Product(own_turn_, matrix));
 }
 
-// Puts the letter where the layout wants it, in the size that it has now. What stands right already isn't touched.
-void CVX_VornObjectGlyph::Place(const CVX_Matrix3x3& bend, const CVX_Matrix3x3& place)
+// The last digits depend on how often a text and its path were laid out and read. Without them, a letter that comes
+// back to a place has the same numbers as before.
+static CVX_Matrix3x3 WithoutLastDigits(CVX_Matrix3x3 matrix)
 {
+    constexpr double StepsOfScales = 0x1p40, StepsOfPlaces = 0x1p30;
+    for (double* cell : {&matrix.m00, &matrix.m01, &matrix.m10, &matrix.m11})
+        *cell = std::round(*cell * StepsOfScales) / StepsOfScales;
+    for (double* cell : {&matrix.m20, &matrix.m21})
+        *cell = std::round(*cell * StepsOfPlaces) / StepsOfPlaces;
+    return matrix;
+}
+
+// Puts the letter where the layout wants it, in the size that it has now. What stands right already isn't touched.
+void CVX_VornObjectGlyph::Place(const CVX_Matrix3x3& exact_bend, const CVX_Matrix3x3& exact_place)
+{
+    const CVX_Matrix3x3 bend = WithoutLastDigits(exact_bend), place = WithoutLastDigits(exact_place);
     const CVX_Matrix3x3 scale = GetOutlineScale();
     const std::optional<CVX_Matrix3x3> back = outline_matrix == scale ? std::nullopt : InverseOf(outline_matrix);
     arc_matrix = bend;
