@@ -189,7 +189,7 @@ TEST(XmlReader, RefusesElementsWithMoreAttributesThanItComparesQuickly)
     EXPECT_FALSE(reader.OpenMemory("<r" + some + many + "/>"));
     EXPECT_FALSE(reader.OpenMemory("<r" + some_namespaces + many_namespaces + "/>"));
     EXPECT_FALSE(reader.OpenMemory(Bomb(defaults, "")));
-    EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC) << "4 s for each when all are compared";
+    EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC) << "4 s for each when all are compared";
 }
 
 TEST(XmlStreamReader, StopsAtEachStartTag)

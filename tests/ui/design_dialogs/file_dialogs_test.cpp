@@ -13,6 +13,8 @@
 #include "ui/toolkit/controls/list_view.h"
 #include "ui/toolkit/controls/tab.h"
 
+#include <cstring>
+
 namespace {
 
 using Test = DesignDialogTest;
@@ -237,7 +239,8 @@ TEST_F(DesignDialogTest, TracingSaysWhenThereIsNothingAndSavesWhatThereIs)
     InDialog(command::TraceImage, [&] {
         DropFiles(dialog, 5, 5, {folder.Path(L"missing.png")});
         ASSERT_EQ(messages.size(), 1u);
-        EXPECT_TRUE(messages[0].ends_with(L"missing.png\".\nNo such file or directory")) << ToUtf8(messages[0]);
+        EXPECT_TRUE(messages[0].ends_with(L"missing.png\".\n" + FromUtf8(std::strerror(ENOENT))))
+            << ToUtf8(messages[0]);
         Trace(*this);
         NextFile(folder.Path(L"ring.svg"));
         Push(3037);
