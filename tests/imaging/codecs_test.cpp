@@ -24,12 +24,9 @@ TEST(Png, BecomesRgbWithPremultipliedAlpha)
     ASSERT_TRUE(image.LoadFromMemory(MakePng(3, 1, 8, PNG_COLOR_TYPE_PALETTE, {0, 1, 2}, transparency)));
     EXPECT_EQ(image.bitsPerPixel, 32);
     EXPECT_EQ(Pixels(image), Bytes({255, 0, 0, 255, 0, 100, 50, 128, 0, 0, 0, 0}));
-    EXPECT_EQ(image.GetAlphaAt(1, 0), 128);
-    EXPECT_EQ(image.GetAlphaAt(3, 0), 0);
 
     ASSERT_TRUE(image.LoadFromMemory(MakePng(2, 1, 16, PNG_COLOR_TYPE_GRAY, {0x12, 0xFF, 0xFE, 0x01})));
     EXPECT_EQ(Pixels(image), Bytes({0x12, 0x12, 0x12, 0xFE, 0xFE, 0xFE}));
-    EXPECT_EQ(image.GetAlphaAt(0, 0), 0);
 
     ASSERT_TRUE(image.LoadFromMemory(MakePng(9, 1, 1, PNG_COLOR_TYPE_GRAY, {0b01000000, 0x80})));
     EXPECT_EQ(Pixel(image, 0, 0), Bytes({0, 0, 0}));

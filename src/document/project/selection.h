@@ -138,15 +138,6 @@ public:
     void SetPierceSettings(const double* spacing);
     bool ApplyRhinestoneSettings(const CVX_RhinestoneSettings* settings, int* out_count = nullptr); // of all stones
 
-    // Keeping only the objects that have a value. Containers stay when all their children have it.
-    void KeepFillType(FillType type);
-    void KeepFillColor(const CVX_VornColor& color);
-    void KeepPatternFill(const CVX_VornPatternFill* fill);
-    void KeepGradient(const CVX_VornGradient* gradient);
-    void KeepStrokeType(StrokeType type);
-    void KeepStrokeColor(const CVX_VornColor& color);
-    void KeepPen(const CVX_VornPen* pen);
-
     // Recording how the objects look, before a change
     void AddAppearanceUndoItems(CVX_UndoRecorder& undo);
     void AddSimpleAppearanceUndoItems(CVX_UndoRecorder& undo, CVX_UndoRecorder::Property property);

@@ -286,57 +286,6 @@ bool CVX_VornSelection::ApplyRhinestoneSettings(const CVX_RhinestoneSettings* se
     return true;
 }
 
-// Selecting what is the same
-
-namespace {
-
-template<class Value>
-auto Has(Agreement (CVX_VornObject::*getter)(Value&) const, const Value& wanted)
-{
-    return [getter, &wanted](const CVX_VornObject& object) {
-        Value value{};
-        const Agreement agreement = (object.*getter)(value);
-        return agreement != Agreement::Differ && IsSameValue(value, wanted);
-    };
-}
-
-} // namespace
-
-void CVX_VornSelection::KeepFillType(FillType type)
-{
-    KeepOnly(Has(&CVX_VornObject::GetFillType, type));
-}
-
-void CVX_VornSelection::KeepFillColor(const CVX_VornColor& color)
-{
-    KeepOnly(Has(&CVX_VornObject::GetFillColor, color));
-}
-
-void CVX_VornSelection::KeepPatternFill(const CVX_VornPatternFill* fill)
-{
-    KeepOnly(Has(&CVX_VornObject::GetPatternFill, fill));
-}
-
-void CVX_VornSelection::KeepGradient(const CVX_VornGradient* gradient)
-{
-    KeepOnly(Has(&CVX_VornObject::GetGradient, gradient));
-}
-
-void CVX_VornSelection::KeepStrokeType(StrokeType type)
-{
-    KeepOnly(Has(&CVX_VornObject::GetStrokeType, type));
-}
-
-void CVX_VornSelection::KeepStrokeColor(const CVX_VornColor& color)
-{
-    KeepOnly(Has(&CVX_VornObject::GetStrokeColor, color));
-}
-
-void CVX_VornSelection::KeepPen(const CVX_VornPen* pen)
-{
-    KeepOnly(Has(&CVX_VornObject::GetPen, pen));
-}
-
 // Recording how the objects look
 
 void CVX_VornSelection::AddAppearanceUndoItems(CVX_UndoRecorder& undo)

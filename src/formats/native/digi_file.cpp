@@ -402,13 +402,6 @@ bool CVX_VornDigiFile_TagContentVtel::LoadFile(const CVX_FilePath& path)
     return true;
 }
 
-bool CVX_VornDigiFile_TagContentVtel::InsertInto(CVX_VornProject& project) const
-{
-    const ScratchFolder folder;
-    const std::optional<CVX_FilePath> file = document.CopyTo(folder.path);
-    return file && CVX_VornVtelReader().Load(*file, project, InsertDocument | ReplaceEmptyPage);
-}
-
 // Packages and bundles
 
 CVX_VornDigiFile::CVX_VornDigiFile() : creation_time(static_cast<uint32_t>(GetUnixTime())) {}

@@ -106,8 +106,7 @@ struct CVX_VornDigiFile_TagContentFont {
 
 // The document of a shared project
 struct CVX_VornDigiFile_TagContentVtel {
-    bool LoadFile(const CVX_FilePath& path);         // false when it is no document
-    bool InsertInto(CVX_VornProject& project) const; // in the place of its page, when that is the only one and empty
+    bool LoadFile(const CVX_FilePath& path); // false when it is no document
 
     CVX_PackedFile document;
 };

@@ -32,8 +32,7 @@ public:
     void AppendBits(const CVX_BitStream& other, size_t count); // its first bits
 
     size_t ByteCount() const { return bytes_.size(); } // without the pending byte
-    unsigned PendingBits() const { return pending_bits_; }
-    const std::string& Finish(); // everything, the pending byte completed with 0 bits
+    const std::string& Finish();                       // everything, the pending byte completed with 0 bits
 
 protected:
     explicit CVX_BitStream(std::endian order) : integer_order_(order), real_order_(order) {}

@@ -50,8 +50,7 @@ bool CVX_XmlElement::GetAttribute(const char* name, CVX_XmlNode& value) const
 
 CVX_XmlNodeList::CVX_XmlNodeList(const CVX_XmlElement& parent)
     : parent_(parent.node_),
-      first_(parent.node_ ? xmlFirstElementChild(const_cast<xmlNode*>(parent.node_)) : nullptr, parent.document_path_),
-      asked_{first_}
+      first_(parent.node_ ? xmlFirstElementChild(const_cast<xmlNode*>(parent.node_)) : nullptr), asked_{first_}
 {
 }
 

@@ -6,7 +6,6 @@
 
 #include <string_view>
 
-class CVX_FilePath;
 struct _xmlNode;
 
 class CVX_XmlElement {
@@ -18,19 +17,13 @@ public:
     bool IsNamed(std::string_view name) const;
     bool GetAttribute(const char* name, CVX_XmlNode& value) const; // false leaves `value` as it was
 
-    // Where the document lies, for file names relative to it. Empty for a document from memory.
-    const CVX_FilePath& GetDocumentPath() const { return *document_path_; }
-
 private:
     friend class CVX_XmlNode;
     friend class CVX_XmlNodeList;
     friend class CVX_XmlReader;
-    CVX_XmlElement(const _xmlNode* node, const CVX_FilePath* document_path) : node_(node), document_path_(document_path)
-    {
-    }
+    explicit CVX_XmlElement(const _xmlNode* node) : node_(node) {}
 
     const _xmlNode* node_ = nullptr;
-    const CVX_FilePath* document_path_ = nullptr;
 };
 
 // The elements directly in an element: for (CVX_XmlElement child : CVX_XmlNodeList(element)).

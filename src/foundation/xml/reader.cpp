@@ -271,7 +271,6 @@ bool CVX_XmlReader::Parse(Read read)
 bool CVX_XmlReader::Open(const CVX_FilePath& path)
 {
     document_.reset();
-    path_ = path;
     int file = open(NativePath(path.GetPath()).c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0)
         return false;
@@ -283,7 +282,6 @@ bool CVX_XmlReader::Open(const CVX_FilePath& path)
 bool CVX_XmlReader::OpenMemory(std::string_view data)
 {
     document_.reset();
-    path_ = CVX_FilePath();
     if (data.size() > INT_MAX)
         return false;
     return Parse([data](char* buffer, int size) mutable {
@@ -295,5 +293,5 @@ bool CVX_XmlReader::OpenMemory(std::string_view data)
 
 CVX_XmlElement CVX_XmlReader::GetRoot() const
 {
-    return document_ ? CVX_XmlElement(xmlDocGetRootElement(document_.get()), &path_) : CVX_XmlElement();
+    return document_ ? CVX_XmlElement(xmlDocGetRootElement(document_.get())) : CVX_XmlElement();
 }

@@ -36,5 +36,4 @@ private:
     DocumentType type_;
     std::pmr::monotonic_buffer_resource attributes_; // of all elements
     std::unique_ptr<_xmlDoc, Free> document_;
-    CVX_FilePath path_;
 };

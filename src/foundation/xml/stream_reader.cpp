@@ -84,7 +84,6 @@ CVX_XmlSaxElement* CVX_XmlReaderSAX::NextElement()
         if (!chunk)
             return nullptr;
         size_t size = std::fread(chunk, 1, chunk_size, file_);
-        bytes_read_ += size;
         if (std::ferror(file_) || XML_ParseBuffer(parser_, static_cast<int>(size), size == 0) == XML_STATUS_ERROR)
             return nullptr;
         // A tag that isn't complete yet is parsed from its start again with each chunk: with a picture in an attribute,
@@ -132,7 +131,6 @@ bool CVX_XmlReaderSAX::Close()
         std::fclose(file_);
     parser_ = nullptr;
     file_ = nullptr;
-    bytes_read_ = 0;
     elements_.clear();
     current_ = nullptr;
     return true;

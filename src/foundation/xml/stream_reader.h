@@ -38,7 +38,6 @@ public:
 
     size_t GetDepth() const { return elements_.size(); } // of the last element; 1 for the root
     bool IsWhole() const;                                // the document has ended, and without an error
-    uint64_t GetBytesRead() const { return bytes_read_; }
 
 private:
     bool Start(FILE* file);
@@ -47,7 +46,6 @@ private:
 
     XML_ParserStruct* parser_ = nullptr;
     FILE* file_ = nullptr;
-    uint64_t bytes_read_ = 0;
     std::vector<std::unique_ptr<CVX_XmlSaxElement>> elements_; // the open ones, then those that have just ended
     CVX_XmlSaxElement* current_ = nullptr;
 };

@@ -63,8 +63,6 @@ bool CVX_XmlWriter::Open(const CVX_FilePath& path, const CVX_XmlWriterOptions& o
     Discard();
     if ((!overwrite && path.Exists()) || !file_.Open(path.GetPath()))
         return false;
-    if (options.skip_flush)
-        file_.SkipFlush();
     document_path_ = path;
     Start(options);
     return true;

@@ -16,8 +16,7 @@ struct CVX_XmlWriterOptions {
     bool relative_paths = false; // to the document's folder
     bool declaration = false;    // the header is an XML declaration, not an element "xml" around the document
     bool header = false;
-    bool skip_flush = false; // see FileReplacement::SkipFlush
-    bool exact = false;      // numbers and colors come back to the last bit, which takes more room
+    bool exact = false; // numbers and colors come back to the last bit, which takes more room
 };
 
 // Into a file, which takes the place of an old one when Close succeeds.

@@ -126,13 +126,6 @@ bool CVX_ImagePng::LoadResource(PictureId id)
     return LoadFromMemory({reinterpret_cast<const char*>(data.data()), data.size()});
 }
 
-uint8_t CVX_ImagePng::GetAlphaAt(int x, int y) const
-{
-    if (IsEmpty() || x < 0 || y < 0 || x >= width || y >= height || bitsPerPixel != 32)
-        return 0;
-    return Row(y)[4 * x + 3];
-}
-
 bool CVX_ImagePng::SaveFile(const CVX_PngPixels& pixels, const CVX_FilePath& path)
 {
     return WriteFile(Encode(pixels, ColorOrder::BlueFirst, pixels.dpiX != 72 || pixels.dpiY != pixels.dpiX), path);

@@ -23,7 +23,6 @@ public:
     bool LoadFile(const CVX_FilePath& path);
     bool LoadResource(PictureId id); // of type "GFXX", from the program
     static bool SaveFile(const CVX_PngPixels& pixels, const CVX_FilePath& path);
-    uint8_t GetAlphaAt(int x, int y) const; // 0 outside and in pictures without alpha
 
     // Of the last decoded file, as PNG numbers them; colorType and channels belong to the pixels here.
     int colorType = 0, interlaceType = 0, compressionType = 0, filterType = 0;

@@ -116,14 +116,6 @@ void CVX_VornPublishItem::SetCutType(PackageKind type)
         cut_type = type;
 }
 
-CVX_VornPublishExtraCategory* CVX_VornPublishItem::AddExtraCategory(std::wstring_view name)
-{
-    if (std::ranges::any_of(extra_categories, [&](const auto& own) { return EqualsIgnoreCase(own.name, name); }))
-        return nullptr;
-    extra_categories.emplace_back().name = name;
-    return &extra_categories.back();
-}
-
 bool CVX_VornPublishItem::SetRequiredPreview()
 {
     return RenderPreview(GetPreviewFile()) && info.SetRequiredPicture(GetPreviewFile());

@@ -64,7 +64,6 @@ public:
     bool LoadFromFile(const CVX_FilePath& file);
     bool SetFromGroup(ObjectPtr group);
     void SetCutType(PackageKind type); // pictures stay patterns and fonts fonts, which nothing else becomes
-    CVX_VornPublishExtraCategory* AddExtraCategory(std::wstring_view name); // null when it has one of that name
 
     // What presents it
     bool RenderPreview(const CVX_FilePath& png) const;

@@ -48,14 +48,11 @@ cairo_surface_t* GetPicture(Window& window)
         return top.picture;
     top.scale = Core().backend->GetScale(window.handle);
     drawing::screen_scale = top.scale;
-    const bool layered = window.extended_style & WS_EX_LAYERED;
-    cairo_surface_t* picture = CreateFineSurface(size.cx, size.cy, layered, top.scale);
+    cairo_surface_t* picture = CreateFineSurface(size.cx, size.cy, false, top.scale);
     // Until the window has drawn itself: what it showed before, on the ground of all windows.
     cairo_t* cairo = cairo_create(picture);
-    if (!layered) {
-        SetSource(cairo, theme::Ground);
-        cairo_paint(cairo);
-    }
+    SetSource(cairo, theme::Ground);
+    cairo_paint(cairo);
     if (top.picture) {
         cairo_set_source_surface(cairo, top.picture, 0, 0);
         cairo_paint(cairo);
@@ -82,7 +79,7 @@ cairo_region_t* GetVisibleRegion(const Window& window, RECT area)
         const POINT origin = in_frame ? GetWindowOrigin(parent) : GetClientOrigin(parent);
         const RECT room = in_frame ? RECT{0, 0, parent.place.Width(), parent.place.Height()} : GetClient(parent);
         area = Intersect(area, Shift(room, origin));
-        if (!(inner->style & WS_VISIBLE) || !inner->redraw)
+        if (!(inner->style & WS_VISIBLE))
             area = {};
         if (in_frame) // what lies in the client area doesn't reach it
             continue;
@@ -167,8 +164,7 @@ bool HasUpdate(const Window& window)
 
 Window* FindDirty(Window& window)
 {
-    const bool layered = window.top && window.extended_style & WS_EX_LAYERED; // its picture is given to it
-    if (!(window.style & WS_VISIBLE) || !window.redraw || layered)
+    if (!(window.style & WS_VISIBLE))
         return nullptr;
     if (HasUpdate(window))
         return &window;
@@ -431,27 +427,6 @@ void ReleaseDC(HWND handle, HDC dc)
         DeleteDC(dc);
         if (drawn && window && TopOf(*window).top)
             Show(TopOf(*window));
-    });
-}
-
-bool UpdateLayeredWindow(HWND handle, POINT position, SIZE size, HDC source, POINT source_point,
-                         const BLENDFUNCTION& blend, UINT)
-{
-    return OnUserInterface([&] {
-        Window* window = FindWindowOf(handle);
-        if (!window || !window->top || !source)
-            return false;
-        window->extended_style |= WS_EX_LAYERED;
-        ChangePlace(handle, {position.x, position.y, position.x + size.cx, position.y + size.cy}, false);
-        DropPicture(*window->top);
-        cairo_t* cairo = cairo_create(GetPicture(*window));
-        cairo_set_source_surface(cairo, cairo_get_target(DcCairo(source)), -source_point.x, -source_point.y);
-        cairo_paint_with_alpha(cairo, blend.SourceConstantAlpha / 255.0);
-        cairo_destroy(cairo);
-        window->update = {};
-        window->top->damage = {0, 0, size.cx, size.cy};
-        Show(*window);
-        return true;
     });
 }
 

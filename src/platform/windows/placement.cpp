@@ -23,7 +23,6 @@ NativeStyle GetNativeStyle(const Window& window)
     style.resizable = window.style & WS_THICKFRAME;
     style.tool = window.extended_style & WS_EX_TOOLWINDOW;
     style.topmost = window.extended_style & WS_EX_TOPMOST;
-    style.layered = window.extended_style & WS_EX_LAYERED;
     style.modal = window.owner && !style.menu && !IsWindowEnabled(window.owner);
     return style;
 }

@@ -77,7 +77,6 @@ inline constexpr UINT WS_EX_CLIENTEDGE = 0x04;    // an edge of two pixels, insi
 inline constexpr UINT WS_EX_TOOLWINDOW = 0x08;    // a small title bar, no place in the list of open windows
 inline constexpr UINT WS_EX_NOACTIVATE = 0x10;    // a menu, drop list or tip: never active, above all others
 inline constexpr UINT WS_EX_CONTROLPARENT = 0x20; // Tab also goes through its children
-inline constexpr UINT WS_EX_LAYERED = 0x40;       // shows what UpdateLayeredWindow gives it
 inline constexpr UINT WS_EX_ACCEPTFILES = 0x80;   // gets WM_DROPFILES
 inline constexpr UINT WS_EX_FRAMEPART = 0x100;    // a child in its parent's frame: see SetFrame
 
@@ -234,7 +233,6 @@ enum : UINT {
     WM_GETTEXT,    // (; std::wstring*)
     WM_SETFONT,    // (HFONT; redraw)
     WM_GETFONT,
-    WM_SETREDRAW, // (on;) off: nothing is drawn until it is on again
     WM_STYLECHANGED,
     WM_CLOSE,
     WM_QUIT,          // (exit code;)
@@ -375,17 +373,6 @@ HDC GetDC(HWND);                   // null: the screen, for measuring
 HDC GetDC(HWND, const RECT& area); // only that much goes to the screen; for the user-interface thread
 HDC GetWindowDC(HWND);             // with the edge
 void ReleaseDC(HWND, HDC);
-
-struct BLENDFUNCTION {
-    int BlendOp = 0;               // AC_SRC_OVER
-    int SourceConstantAlpha = 255; // 0 to 255
-    int AlphaFormat = 0;           // AC_SRC_ALPHA: the source's own transparency counts too
-};
-enum : int { AC_SRC_OVER = 0, AC_SRC_ALPHA = 1 };
-enum : UINT { ULW_ALPHA = 2 };
-// Gives a window with WS_EX_LAYERED its place, size and picture; it shows through where the picture does.
-bool UpdateLayeredWindow(HWND, POINT position, SIZE size, HDC source, POINT source_point, const BLENDFUNCTION&,
-                         UINT flags = ULW_ALPHA);
 
 // ---- Mouse and keyboard: platform/windows/input.h has the buttons, keys and cursors ----
 

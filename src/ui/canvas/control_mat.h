@@ -98,8 +98,6 @@ public:
 
     void SelectAll();
     void DeselectAll();
-    void SelectSameStroke();
-    void SelectSameFill();
     int CountSelected() const; // a folder counts as what lies in it
     // In internal units, as it is shown; none without a selection. Kept until the next redraw of any kind.
     const std::optional<Bounds>& GetSelectionFrame() const;

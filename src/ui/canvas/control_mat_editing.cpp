@@ -40,49 +40,6 @@ void CVX_VornControlMatUI::DeselectAll()
     workspace_.UpdateTextObjects();
 }
 
-// Each of the two keeps what has the same type, and then the same value of that type.
-void CVX_VornControlMatUI::SelectSameStroke()
-{
-    CVX_VornSelection* selection = workspace_.GetSelection();
-    StrokeType type = StrokeType::Keep;
-    CVX_VornColor color;
-    const CVX_VornPen* pen = nullptr;
-    if (!selection || selection->GetCommonStrokeType(type) != Agreement::Same ||
-        (type == StrokeType::Color && selection->GetCommonStrokeColor(color) != Agreement::Same) ||
-        (type == StrokeType::Pen && (selection->GetCommonPen(pen) != Agreement::Same || !pen)))
-        return;
-    selection->GetPage()->SelectAll(true);
-    selection->KeepStrokeType(type);
-    if (type == StrokeType::Color)
-        selection->KeepStrokeColor(color);
-    else if (pen)
-        selection->KeepPen(pen);
-    workspace_.UpdateTextObjects();
-}
-
-void CVX_VornControlMatUI::SelectSameFill()
-{
-    CVX_VornSelection* selection = workspace_.GetSelection();
-    FillType type = FillType::Keep;
-    CVX_VornColor color;
-    const CVX_VornPatternFill* pattern = nullptr;
-    const CVX_VornGradient* gradient = nullptr;
-    if (!selection || selection->GetCommonFillType(type) != Agreement::Same ||
-        (type == FillType::Color && selection->GetCommonFillColor(color) != Agreement::Same) ||
-        (type == FillType::Pattern && (selection->GetCommonPatternFill(pattern) != Agreement::Same || !pattern)) ||
-        (type == FillType::Gradient && (selection->GetCommonGradient(gradient) != Agreement::Same || !gradient)))
-        return;
-    selection->GetPage()->SelectAll(true);
-    selection->KeepFillType(type);
-    if (type == FillType::Color)
-        selection->KeepFillColor(color);
-    else if (pattern)
-        selection->KeepPatternFill(pattern);
-    else if (gradient)
-        selection->KeepGradient(gradient);
-    workspace_.UpdateTextObjects();
-}
-
 // ---- The caret ----
 
 void CVX_VornControlMatUI::BeginTextEditing()

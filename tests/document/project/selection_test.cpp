@@ -252,10 +252,6 @@ TEST_F(Selecting, CommonValues)
     Select({&c, &a});
     EXPECT_EQ(selection.GetCommonLatticeSettings(common), Agreement::Differ);
     EXPECT_EQ(common, lattice);
-
-    selection.KeepFillColor(red);
-    EXPECT_EQ(Selected(), ObjectLinks{&a});
-    EXPECT_FALSE(c.IsSelected());
 }
 
 TEST_F(Selecting, AGradientRunsThroughAllObjects)

@@ -5,6 +5,7 @@
 #include "document/text/text.h"
 #include "formats/native/digi_file.h"
 #include "formats/native/documents.h"
+#include "formats/native/vtel_versions.h"
 #include "imaging/codecs/image_png.h"
 #include "imaging/readers/media_importer_registry.h"
 
@@ -158,7 +159,8 @@ TEST_F(Packages, HoldPatternsFontsAndDocuments)
 
     CVX_VornProject other;
     other.AddPage(std::make_unique<CVX_VornPage>(other));
-    ASSERT_TRUE(read.document->InsertInto(other));
+    const std::optional<CVX_FilePath> document = read.document->document.CopyTo(In(L""));
+    ASSERT_TRUE(document && CVX_VornVtelReader().Load(*document, other, InsertDocument | ReplaceEmptyPage));
     ASSERT_EQ(other.Pages().size(), 1u);
     EXPECT_EQ(other.Pages()[0]->Root().Children().size(), 1u);
 

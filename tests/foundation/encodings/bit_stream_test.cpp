@@ -17,7 +17,6 @@ TEST(BitStream, BitsFillBytesFromTheTop)
     EXPECT_EQ(nine.ByteCount(), 0u); // full, but pending
     nine.WriteBits(0x1FF, 1);
     EXPECT_EQ(nine.ByteCount(), 1u);
-    EXPECT_EQ(nine.PendingBits(), 1u);
     EXPECT_EQ(nine.Finish(), "\xFF\x80");
 }
 
@@ -71,6 +70,5 @@ TEST(BitStream, AppendsOtherStreams)
 
     CVX_BitStream part;
     part.AppendBits(other, 12);
-    EXPECT_EQ(part.PendingBits(), 4u);
     EXPECT_EQ(part.Finish(), "a\x60");
 }

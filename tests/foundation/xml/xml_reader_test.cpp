@@ -46,7 +46,6 @@ TEST(XmlReader, WalksElements)
     CVX_XmlReader reader;
     ASSERT_TRUE(reader.Open(path));
     CVX_XmlElement root = reader.GetRoot();
-    EXPECT_EQ(root.GetDocumentPath().GetPath(), path.GetPath());
 
     std::wstring names;
     CVX_XmlNodeList children(root);
@@ -211,7 +210,6 @@ TEST(XmlStreamReader, StopsAtEachStartTag)
     EXPECT_TRUE(reader.NextElement()->IsNamed("c"));
     EXPECT_TRUE(reader.NextElement()->IsNamed("d"));
     EXPECT_FALSE(root->ended);
-    EXPECT_EQ(reader.GetBytesRead(), 1024u);
     EXPECT_FALSE(reader.NextElement());
 
     ASSERT_TRUE(ReplaceWholeFile(path.GetPath(), "<root><a></b></root>"));

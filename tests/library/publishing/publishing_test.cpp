@@ -153,8 +153,8 @@ TEST_F(Publishing, AProjectComesBackFromItsFile)
     item.info.help_files.Add(PathInside(folder, L"index.html"));
     item.info.AddPicture(MakePicture(L"photo.png", 250));
     item.info.pictures[1].kind = CVX_VornProjectPicture::Video;
-    item.AddExtraCategory(L"Sizes")->items.push_back({L"Small", {}, MakeRectangle(0, 0, 1, 1)});
-    EXPECT_FALSE(item.AddExtraCategory(L"sizes"));
+    item.extra_categories.emplace_back().name = L"Sizes";
+    item.extra_categories[0].items.push_back({L"Small", {}, MakeRectangle(0, 0, 1, 1)});
     data.AddItemFromFile(MakePicture(L"Dots.png", 9));
     const CVX_FilePath file = PathInside(folder, L"a.vornproj"), bad = PathInside(folder, L"bad.vornproj");
     ASSERT_TRUE(data.SaveProjectFile(file));

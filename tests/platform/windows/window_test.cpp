@@ -328,24 +328,6 @@ TEST_F(Windows, ATransparentWindowLiesOnItsParentsGround)
     EXPECT_EQ(PixelAt(child, 20, 20), RGB(255, 0, 0));
 }
 
-TEST_F(Windows, ALayeredWindowShowsThePictureThatItWasGiven)
-{
-    const HWND splash = CreateWindowExW(0, L"Record", L"", WS_POPUP, 10, 10, 50, 50);
-    const HDC memory = CreateCompatibleDC();
-    void* pixels;
-    const HBITMAP bitmap = CreateDIBSection(20, 20, &pixels);
-    std::fill_n(static_cast<uint32_t*>(pixels), 400, 0x80008000); // half green
-    GdiFlush(bitmap, false);
-    SelectObject(memory, bitmap);
-    EXPECT_TRUE(UpdateLayeredWindow(splash, {30, 30}, {20, 20}, memory, {}, {AC_SRC_OVER, 255, AC_SRC_ALPHA}));
-    ShowWindow(splash, SW_SHOW);
-    cairo_surface_t* picture = Picture(splash);
-    EXPECT_EQ(*reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(picture)), 0x80008000u);
-    EXPECT_EQ(GetWindowRect(splash), (RECT{30, 30, 50, 50}));
-    DeleteDC(memory);
-    DeleteObject(bitmap);
-}
-
 TEST_F(Windows, AWindowPutAsideLivesOnAndComesBackAsAChild)
 {
     SetWindowLongPtrW(child, GWLP_USERDATA, 42);

@@ -187,16 +187,3 @@ TEST_F(Canvas, AToolLentByAKeyGoesBackWhenItsReleaseWasMissed)
     MoveMouse(Mat(), 300, 300);
     EXPECT_EQ(canvas.GetToolType(), Tool::Zoom);
 }
-
-TEST_F(Canvas, SelectsWhatLooksTheSame)
-{
-    CVX_VornObject &first = AddRectangle(1, 1, 1, 1), &second = AddRectangle(3, 1, 1, 1);
-    AddRectangle(5, 1, 1, 1).SetFillColor(CVX_VornColor::FromColorRef(0x0000FF));
-    second.SetStrokeType(StrokeType::None);
-    Select({&first});
-    canvas.SelectSameFill();
-    EXPECT_TRUE(std::ranges::is_permutation(Selection().Objects(), ObjectLinks{&first, &second}));
-    Select({&first});
-    canvas.SelectSameStroke();
-    EXPECT_TRUE(std::ranges::is_permutation(Selection().Objects(), ObjectLinks{&first, Layers()[2].get()}));
-}

@@ -1,6 +1,7 @@
 // The user's ways to and from the service, in the real windows, against a server on loopback.
 #include "document/text/installed_fonts.h"
 #include "formats/native/digi_file.h"
+#include "formats/native/vtel_versions.h"
 #include "foundation/app_folders.h"
 #include "foundation/encodings/zip_reader.h"
 #include "foundation/file_names.h"
@@ -434,7 +435,8 @@ TEST_F(Online, ASharedProjectArrivesWhole)
     EXPECT_EQ(package.preview->entries.at(1).address, L"https://a.example/b.mp4");
     EXPECT_NE(package.instructions->files.at(0).Read()->find("Fold first"), std::string::npos);
     const Design shared = DescribeProject();
-    ASSERT_TRUE(package.document->InsertInto(NewProject()));
+    const std::optional<CVX_FilePath> document = package.document->document.CopyTo(CVX_FilePath(folder.Path()));
+    ASSERT_TRUE(document && CVX_VornVtelReader().Load(*document, NewProject(), InsertDocument | ReplaceEmptyPage));
     EXPECT_EQ(DescribeProject().places, shared.places);
 }
 

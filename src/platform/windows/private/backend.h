@@ -21,7 +21,6 @@ struct NativeStyle {
     bool resizable = false;
     bool tool = false; // WS_EX_TOOLWINDOW
     bool topmost = false;
-    bool layered = false;
     bool modal = false;
 };
 

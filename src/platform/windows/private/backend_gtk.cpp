@@ -403,12 +403,8 @@ GdkFilterReturn OnServerEvent(GdkXEvent* event, GdkEvent*, gpointer data)
 gboolean OnDraw(GtkWidget*, cairo_t* cairo, gpointer data)
 {
     const NativeWindow& native = *static_cast<NativeWindow*>(data);
-    if (native.style.layered)
-        cairo_set_operator(cairo, CAIRO_OPERATOR_SOURCE);
-    else
-        SetSource(cairo, theme::Ground);
-    if (!native.style.layered)
-        cairo_paint(cairo);
+    SetSource(cairo, theme::Ground);
+    cairo_paint(cairo);
     if (native.picture)
         PaintPicture(cairo, native.picture);
     return false; // embedded views draw themselves after it
@@ -584,10 +580,6 @@ void GtkBackend::Create(HWND handle, const NativeStyle& style, const RECT& place
     native.window = gtk_window_new(style.menu ? GTK_WINDOW_POPUP : GTK_WINDOW_TOPLEVEL);
     native.layout = gtk_layout_new(nullptr, nullptr);
     GtkWindow* window = GTK_WINDOW(native.window);
-    if (style.layered) {
-        if (GdkVisual* visual = gdk_screen_get_rgba_visual(gtk_widget_get_screen(native.window)))
-            gtk_widget_set_visual(native.window, visual);
-    }
     gtk_widget_set_app_paintable(native.window, true);
     gtk_widget_set_app_paintable(native.layout, true);
     gtk_widget_set_can_focus(native.layout, true);
@@ -625,8 +617,7 @@ void GtkBackend::Create(HWND handle, const NativeStyle& style, const RECT& place
     gdk_window_set_modal_hint(gtk_widget_get_window(native.window), style.modal); // the layer keeps input away itself
 
     gdk_window_add_filter(gtk_widget_get_window(native.window), OnServerEvent, &native);
-    if (!style.layered)
-        SetServerGround(gtk_widget_get_window(native.window));
+    SetServerGround(gtk_widget_get_window(native.window));
 
     native.input_method = gtk_im_multicontext_new();
     gtk_im_context_set_client_window(native.input_method, gtk_widget_get_window(native.window));

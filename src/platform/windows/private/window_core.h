@@ -62,7 +62,6 @@ struct Window {
     bool erase = false;
     bool draw_frame = false;
     bool invalidated = false; // since its last WM_PAINT began
-    bool redraw = true;       // WM_SETREDRAW
 };
 
 struct WindowTimer {
