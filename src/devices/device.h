@@ -77,8 +77,12 @@ public:
     void SetSettingsCutMode(CutMode mode) { GetSettings().cut_mode = mode; }
 
     // Tests, each with its own connection
-    virtual bool TestCut(CVX_VornProject*, CVX_VornProgress* = nullptr) { return false; }     // the blade stays up
-    virtual bool TestPattern(CVX_VornProject*, CVX_VornProgress* = nullptr) { return false; } // cuts a small figure
+    virtual bool TestCut(CVX_VornProject*, CVX_VornProgress* = nullptr) { return false; } // the blade stays up
+    // Cuts a small figure.
+    virtual bool TestPattern(CVX_VornProject*, const CVX_VornCutterSettingsToolData&, CVX_VornProgress* = nullptr)
+    {
+        return false;
+    }
 
     // The connection
     virtual bool OpenConnection(); // finds the machine

@@ -29,7 +29,6 @@ public:
     virtual void StepPosition(int32_t /*delta*/) {} // drivers call it for every command: it must be cheap
 
     // What the user may do
-    virtual void SetCancelled(bool on) { cancelled = on; }
     virtual void EnableCancel(bool on) { cancel_enabled = on; }
     virtual void EnablePause(bool on) { pause_enabled = on; }
     virtual void AcknowledgePause() {} // with `pause_pending` set: the window clears it and offers its button again

@@ -10,18 +10,25 @@
 
 namespace {
 
-constexpr int64_t IsPart = 1; // of a bundle, and found again by its title
+// The column "flags"
+enum class RowFlag : uint32_t {
+    IsPart = 1, // of a bundle, and found again by its title
+    InLibrary = 2,
+    InPatterns = 4,
+    InMats = 8,
+};
+using enum RowFlag;
 
 // Rows name the program's own folders by tokens, so that they stay valid wherever it is installed.
 struct ProgramFolder {
     EntryKind kind;
     std::wstring_view token, name;
-    int64_t flag;
+    RowFlag flag;
 };
 constexpr ProgramFolder ProgramFolders[] = {
-    {EntryKind::Design, L"<lib>", L"Library", 2},
-    {EntryKind::Pattern, L"<pat>", L"Patterns", 4},
-    {EntryKind::Mat, L"<mat>", L"Mats", 8},
+    {EntryKind::Design, L"<lib>", L"Library", InLibrary},
+    {EntryKind::Pattern, L"<pat>", L"Patterns", InPatterns},
+    {EntryKind::Mat, L"<mat>", L"Mats", InMats},
 };
 
 struct TypeRoute {
@@ -62,16 +69,17 @@ constexpr const char* CreateRecentDownloads =
 // What finds an entry again
 struct Place {
     std::wstring file_name, path, title;
-    int64_t flags = 0;
+    Flags<RowFlag> flags;
 };
 
 // A whole row of "files"
 struct FileRow {
     std::wstring file_name, path;
-    int64_t flags = 0, file_id = 0;
+    Flags<RowFlag> flags;
+    int64_t file_id = 0;
     std::wstring title, category, keywords, type;
 
-    friend auto operator<=>(const FileRow&, const FileRow&) = default;
+    friend bool operator==(const FileRow&, const FileRow&) = default;
 };
 
 std::string ConditionsOf(ContentTypes types)
@@ -114,7 +122,7 @@ FileRow RowOf(const CVX_VornFileEntry& entry)
     const bool is_font = entry.subkind == FolderKind::Font;
     FileRow row{is_font ? entry.title : entry.name,
                 is_font ? std::wstring() : entry.GetDbPath(),
-                entry.IsBundlePart() ? IsPart : 0,
+                FlagIf(entry.IsBundlePart(), IsPart),
                 entry.GetFileId(),
                 entry.title,
                 entry.category,
@@ -127,11 +135,16 @@ FileRow RowOf(const CVX_VornFileEntry& entry)
     return row;
 }
 
+Flags<RowFlag> FlagsOf(const Database::Row& row, int column)
+{
+    return Flags<RowFlag>::FromBits(static_cast<uint32_t>(row.GetInt(column)));
+}
+
 std::vector<FileRow> ReadRowsOfFile(Database& connection, std::wstring_view file_name, std::wstring_view path)
 {
     std::vector<FileRow> rows;
     connection.Query("SELECT * FROM files WHERE fname=? AND path=?", {file_name, path}, [&](const Database::Row& row) {
-        rows.push_back({row.GetText(0), row.GetText(1), row.GetInt(2), row.GetInt(3), row.GetText(4), row.GetText(5),
+        rows.push_back({row.GetText(0), row.GetText(1), FlagsOf(row, 2), row.GetInt(3), row.GetText(4), row.GetText(5),
                         row.GetText(6), row.GetText(7)});
     });
     return rows;
@@ -165,7 +178,7 @@ CVX_VornFileEntry* ResolveLibraryRow(const Place& place, CVX_VornMyLibraryManage
 bool ReadPlaces(Database& connection, const std::string& statement, Database::Values values, std::vector<Place>& places)
 {
     return connection.Query(statement, values, [&](const Database::Row& row) {
-        places.push_back({row.GetText(0), row.GetText(1), row.GetText(2), row.GetInt(3)});
+        places.push_back({row.GetText(0), row.GetText(1), row.GetText(2), FlagsOf(row, 3)});
     });
 }
 
@@ -214,7 +227,8 @@ bool CVX_VornLibraryDatabase::AddEntry(const CVX_VornFileEntry& entry)
     return connection_.Change(
         "INSERT OR REPLACE INTO files (fname, path, flags, file_id, title, category, keywords, type) "
         "VALUES (?,?,?,?,?,?,?,?)",
-        {row.file_name, row.path, row.flags, row.file_id, row.title, row.category, row.keywords, row.type});
+        {row.file_name, row.path, int64_t{row.flags.Bits()}, row.file_id, row.title, row.category, row.keywords,
+         row.type});
 }
 
 bool CVX_VornLibraryDatabase::IndexFile(const EntryLinks& entries)
@@ -225,8 +239,8 @@ bool CVX_VornLibraryDatabase::IndexFile(const EntryLinks& entries)
     for (const CVX_VornFileEntry* entry : entries)
         wanted.push_back(RowOf(*entry));
     std::vector<FileRow> stored = ReadRowsOfFile(connection_, wanted[0].file_name, wanted[0].path);
-    std::ranges::sort(wanted);
-    std::ranges::sort(stored);
+    std::ranges::sort(wanted, {}, &FileRow::title);
+    std::ranges::sort(stored, {}, &FileRow::title);
     if (stored == wanted) // as it mostly is: then nobody waits for anybody
         return true;
     if (!stored.empty() &&
@@ -465,9 +479,10 @@ bool CVX_VornLibraryListDatabase::Contains(const CVX_VornFileEntry& entry)
 
 bool CVX_VornLibraryListDatabase::Add(const CVX_VornFileEntry& entry)
 {
-    return connection_.Change(
-               "INSERT OR REPLACE INTO " + table_ + " (fname, path, flags, title, type) VALUES (?,?,?,?,?)",
-               {entry.name, entry.GetDbPath(), entry.IsBundlePart() ? IsPart : 0, entry.title, ListTypeOf(entry)}) &&
+    return connection_.Change("INSERT OR REPLACE INTO " + table_ +
+                                  " (fname, path, flags, title, type) VALUES (?,?,?,?,?)",
+                              {entry.name, entry.GetDbPath(), int64_t{FlagIf(entry.IsBundlePart(), IsPart).Bits()},
+                               entry.title, ListTypeOf(entry)}) &&
            connection_.Change("DELETE FROM " + table_ + " WHERE fname=? AND path=? AND title<>? AND flags=0",
                               {entry.name, entry.GetDbPath(), entry.title});
 }

@@ -115,7 +115,7 @@ public:
     // The page's first job
     JobRecord MakeRecord()
     {
-        jobs.Build(project, page(), cutter, {.clip = false});
+        jobs.Build(page(), cutter, {.clip = false});
         jobs.BuildJobs(job_options, cutter);
         record.project = &project;
         record.job = jobs.jobs.empty() ? nullptr : jobs.jobs[0].get();

@@ -56,7 +56,7 @@ struct Template {
     {
         return BestOfFive([&] {
             CVX_VornCutJobList list;
-            list.Build(project, page, *cutter, {});
+            list.Build(page, *cutter, {});
             list.BuildJobs({}, *cutter);
             CVX_VornCutObjectSorter sorter(project, *cutter);
             sorter.AddJob(*list.jobs.at(0));

@@ -113,13 +113,6 @@ void CVX_VornBladePresetManager::SetCurrent(CVX_VornBladePreset* preset)
         current_ = &custom_cut;
 }
 
-void CVX_VornBladePresetManager::RestoreChoice(const Choice& choice)
-{
-    current_ = choice.current.Get() ? choice.current : &custom_cut;
-    custom_cut = choice.custom_cut;
-    custom_draw = choice.custom_draw;
-}
-
 CVX_VornBladePreset* CVX_VornBladePresetManager::GetDefaultCut()
 {
     return default_cut_.Get() || &GetOwner() == this ? default_cut_.Get() : GetOwner().GetDefaultCut();

@@ -33,14 +33,6 @@ public:
     CVX_VornBladePreset* GetCurrent(int* index = nullptr); // null when it is the custom draw preset
     void SetCurrent(CVX_VornBladePreset* preset);          // one that is unknown here selects the default of its type
 
-    // What is selected and what was set by hand, without the lists
-    struct Choice {
-        PresetReference<CVX_VornBladePreset> current;
-        CVX_VornBladePreset custom_cut, custom_draw;
-    };
-    Choice GetChoice() const { return {current_, custom_cut, custom_draw}; }
-    void RestoreChoice(const Choice& choice);
-
     // By index. Null or -1 when there is none.
     CVX_VornBladePreset* GetAt(int index);
     CVX_VornBladePreset* GetBuiltInAt(int index);
@@ -70,7 +62,6 @@ public:
     // The user's presets in a file
     virtual bool Load(const CVX_FilePath& path, bool clear_first);
     virtual bool Save(const CVX_FilePath& path, bool force); // nothing to do when nothing was modified
-    bool IsModified() const { return modified_; }
     void SetModified(bool modified) { modified_ = modified; }
 
     CVX_VornBladePreset custom_cut, custom_draw;

@@ -244,17 +244,7 @@ CVX_VornCutterSettings* CVX_VornCutter::FindModelSettings(std::wstring_view name
 
 int CVX_VornCutter::FindMaterialPresetIndex(const CVX_VornCutMaterialPreset* preset)
 {
-    if (!preset)
-        return -1;
-    // Documents keep type and name alone.
-    CVX_VornCutMaterialPresetManager& presets = GetMaterialPresetManager();
-    for (int index = 0; const CVX_VornCutMaterialPreset* own = presets.GetAt(index); ++index) {
-        if (own->IsSame(*preset))
-            return index;
-    }
-    int index = -1;
-    presets.FindMatching(preset, CVX_VornCutMaterialPresetManager::some_values, &index);
-    return index;
+    return preset ? GetMaterialPresetManager().FindStored(*preset) : -1;
 }
 
 // Levels and what they mean
@@ -262,7 +252,7 @@ int CVX_VornCutter::FindMaterialPresetIndex(const CVX_VornCutMaterialPreset* pre
 const ModelLevels* CVX_VornCutter::GetLevels() const
 {
     const auto found = std::ranges::find_if(
-        brand.more.levels, [&](const ModelLevels& levels) { return HasModel(levels.models, current_model_); });
+        brand.more.levels, [&](const ModelLevels& levels) { return levels.models.Has(current_model_); });
     return found == brand.more.levels.end() ? nullptr : &*found;
 }
 

@@ -1,6 +1,7 @@
 // A brand of cutting machines, with the models that it offers.
 #pragma once
 
+#include "cutting/catalogue/brand_models.h"
 #include "cutting/catalogue/cutter_settings.h"
 #include "geometry/point.h"
 
@@ -82,8 +83,6 @@ public:
     // From internal units to steps and back
     double DocToDeviceX(double x) const;
     double DocToDeviceY(double y) const;
-    double DeviceToDocX(double x) const;
-    double DeviceToDocY(double y) const;
     Point MapPointForDevice(Point point, const SheetPlacement& sheet) const; // and corrected by the marks
     Point MapPoint(Point steps, const SheetPlacement& sheet) const;          // as the mat lies in the machine
 

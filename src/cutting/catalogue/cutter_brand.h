@@ -32,15 +32,9 @@ struct LevelScale {
     int32_t (*to_shown)(int32_t level) = to_device;
 };
 
-// Models as bits, by their indexes
-constexpr bool HasModel(uint32_t models, int32_t index)
-{
-    return index >= 0 && index < 32 && models >> index & 1;
-}
-
 // Where some models differ from their brand
 struct ModelLevels {
-    uint32_t models;
+    ModelSet models;
     LevelRange speed, pressure;
     int32_t origin_corner = -1;
     const LevelScale* speed_scale = nullptr;
@@ -67,8 +61,8 @@ struct CutterBrand {
         std::initializer_list<BrandModel> unlisted = {};
         int32_t other = 0; // the row whose settings an unknown index gets, unless an unlisted model has none
         MatMapping mapping = MatMapping::Standard;
-        bool fed_sideways = false;     // its mat is turned when those of other brands aren't
-        uint32_t four_mark_models = 0; // corrected by a perspective
+        bool fed_sideways = false;      // its mat is turned when those of other brands aren't
+        ModelSet four_mark_models = {}; // corrected by a perspective
         const LevelScale* speed_scale = nullptr;
         const LevelScale* pressure_scale = nullptr;
         std::span<const ModelLevels> levels = {};

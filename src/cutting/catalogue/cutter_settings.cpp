@@ -172,27 +172,6 @@ void CVX_VornCutterSettings::BuildToolRecords()
     }
 }
 
-CVX_VornCutterSettings::SavedState CVX_VornCutterSettings::SaveState()
-{
-    SavedState state = {current_tool_, holders_, {}, {}};
-    for (int32_t holder : {0, 1}) {
-        state.blades[holder] = GetBladePresets(holder).GetChoice();
-        state.materials[holder] = GetMaterialPresets(holder).GetChoice();
-    }
-    return state;
-}
-
-void CVX_VornCutterSettings::RestoreState(const SavedState& state)
-{
-    current_tool_ = state.current_tool;
-    if (state.holders.size() == holders_.size())
-        std::ranges::copy(state.holders, holders_.begin()); // dialogs point to the records
-    for (int32_t holder : {0, 1}) {
-        GetBladePresets(holder).RestoreChoice(state.blades[holder]);
-        GetMaterialPresets(holder).RestoreChoice(state.materials[holder]);
-    }
-}
-
 // Values of a tool
 
 double CVX_VornCutterSettings::GetOffsetIndexMm(int32_t index) const
@@ -276,7 +255,7 @@ void CVX_VornCutterSettings::SetRegMarkType(int32_t layout)
 
 bool CVX_VornCutterSettings::OffersConnection(ConnectionKind kind) const
 {
-    return model.reset ? model.reset->connection_kinds & Bits(kind) : kind == ConnectionKind::Usb;
+    return model.reset ? model.reset->connections.Has(kind) : kind == ConnectionKind::Usb;
 }
 
 CVX_DevicePort& CVX_VornCutterSettings::GetPortForConnection()

@@ -113,20 +113,6 @@ public:
     bool SaveBladePresets(const CVX_FilePath& folder);
     bool SaveMaterialPresets(const CVX_FilePath& folder);
 
-    // The tools and the chosen presets, to come back to. Whoever may want to keeps a state of their own.
-    struct Holder {
-        CVX_VornCutterSettingsToolData cut, draw;
-        HolderKind active = HolderKind::Blade;
-    };
-    struct SavedState {
-        int32_t current_tool = 0;
-        std::vector<Holder> holders;
-        std::array<CVX_VornBladePresetManager::Choice, 2> blades;
-        std::array<CVX_VornCutMaterialPresetManager::Choice, 2> materials;
-    };
-    SavedState SaveState();
-    void RestoreState(const SavedState& state);
-
     // Registration marks
     virtual PrintCutMode GetPrintCutMode() const;
     CVX_VornRegMarks* GetRegMarks(); // those of the mark layout; null when the model has none
@@ -227,13 +213,17 @@ private:
     void ResetPlainModel(ResetGroups groups);
     void ClearOriginOffset();
     void ClearCutOptions();
-    void ClearPorts(uint32_t kinds);
+    void ClearPorts(ConnectionKinds kinds);
 
     void PrepareCustomPresets();
     void AddDefaultBladePresets();
     void AddBuiltInMaterialPresets();
     void AddMaterial(int32_t holder, const MaterialRow& row);
 
+    struct Holder {
+        CVX_VornCutterSettingsToolData cut, draw;
+        HolderKind active = HolderKind::Blade;
+    };
     Holder* GetHolder(int32_t index); // the first when there is no such one
     void WriteToolXml(CVX_XmlWriter& writer, CVX_VornCutterSettingsToolData& tool, bool in_use);
     void WriteConnectionXml(CVX_XmlWriter& writer);

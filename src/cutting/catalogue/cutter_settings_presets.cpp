@@ -169,7 +169,7 @@ void CVX_VornCutterSettings::LoadPresets(const CVX_FilePath& folder)
     AddBuiltInMaterialPresets();
     SetCustomMaterialPresetValues();
     material_presets_.Load(FindPresetFile(folder, material_file, preset_file_key_, older_preset_file_key_), false);
-    material_presets_.SetTypeFilter(CVX_VornCutMaterialPresetManager::Filter::All);
+    material_presets_.RefreshLists();
     if (holders_.empty())
         BuildToolRecords();
 }

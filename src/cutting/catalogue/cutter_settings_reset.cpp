@@ -99,7 +99,7 @@ void CVX_VornCutterSettings::ResetPlainModel(ResetGroups groups)
         port_settings.data_bits = 8, port_settings.xon = 0x11, port_settings.xoff = 0x13;
     }
     if (groups & ResetPorts)
-        ClearPorts(~0u);
+        ClearPorts(ConnectionKinds::All());
     if (groups & ResetCutMode)
         cut_mode = CutMode::Wysiwyg;
     if (groups & ResetCurveResolution)
@@ -134,12 +134,13 @@ void CVX_VornCutterSettings::ClearCutOptions()
     cut_selection_only = mirror_horizontally = mirror_vertically = false;
 }
 
-void CVX_VornCutterSettings::ClearPorts(uint32_t kinds)
+void CVX_VornCutterSettings::ClearPorts(ConnectionKinds kinds)
 {
-    for (size_t kind = 0; kind < ports.size(); ++kind) {
-        if (kinds & Bits(kind)) {
-            ports[kind] = {};
-            ports[kind].kind = static_cast<ConnectionKind>(kind);
+    for (size_t index = 0; index < ports.size(); ++index) {
+        const auto kind = static_cast<ConnectionKind>(index);
+        if (kinds.Has(kind)) {
+            ports[index] = {};
+            ports[index].kind = kind;
         }
     }
 }

@@ -3,6 +3,7 @@
 
 #include "foundation/flags.h"
 
+#include <concepts>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -23,6 +24,31 @@ enum class ConnectionKind : int32_t {
     BluetoothLe = 8,
     File = 9,
     BridgeServer = 10, // a server on this machine that passes jobs on
+};
+
+class ConnectionKinds {
+public:
+    constexpr ConnectionKinds(std::same_as<ConnectionKind> auto... kinds)
+        : bits_(((1u << static_cast<uint32_t>(kinds)) | ... | 0u))
+    {
+    }
+
+    static constexpr ConnectionKinds All()
+    {
+        ConnectionKinds all;
+        all.bits_ = ~0u;
+        return all;
+    }
+
+    constexpr bool Has(ConnectionKind kind) const { return bits_ >> static_cast<uint32_t>(kind) & 1; }
+    friend constexpr ConnectionKinds operator|(ConnectionKinds a, ConnectionKinds b)
+    {
+        a.bits_ |= b.bits_;
+        return a;
+    }
+
+private:
+    uint32_t bits_;
 };
 
 struct CVX_DevicePort {

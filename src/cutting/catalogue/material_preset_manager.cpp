@@ -46,8 +46,7 @@ bool Matches(const Preset& probe, const Preset& candidate, Flags<CVX_VornCutMate
 
 CVX_VornCutMaterialPresetManager::CVX_VornCutMaterialPresetManager()
     : custom_cut(MakeCustomPreset(L"< Custom Cut Preset >", PresetType::Cut)),
-      custom_draw(MakeCustomPreset(L"< Custom Draw Preset >", PresetType::Draw)), current_(&custom_cut),
-      last_cut_(&custom_cut), last_draw_(&custom_draw)
+      custom_draw(MakeCustomPreset(L"< Custom Draw Preset >", PresetType::Draw)), current_(&custom_cut)
 {
 }
 
@@ -150,24 +149,22 @@ void CVX_VornCutMaterialPresetManager::Clear()
 
 // What the lists show
 
-void CVX_VornCutMaterialPresetManager::SetTypeFilter(Filter filter)
+void CVX_VornCutMaterialPresetManager::RefreshLists()
 {
-    filter_ = filter;
-    const auto show = [&](const Presets& presets, Shown& shown) {
+    const auto show = [](const Presets& presets, Shown& shown) {
         shown.clear();
-        for (const auto& preset : presets) {
-            if (filter == Filter::All || (filter == Filter::Draw) == (preset->type == PresetType::Draw))
-                shown.push_back(preset.get());
-        }
+        std::ranges::transform(presets, std::back_inserter(shown), &std::unique_ptr<Preset>::get);
     };
     show(built_in_, shown_built_in_);
     show(user_, shown_user_);
-    if (filter == Filter::Cut)
-        current_ = last_cut_.Get() ? last_cut_.Get() : &custom_cut;
-    else if (filter == Filter::Draw)
-        current_ = last_draw_.Get() ? last_draw_.Get() : &custom_draw;
     for (CVX_VornCutMaterialPresetManager* holder : other_holders_)
-        holder->SetTypeFilter(filter);
+        holder->RefreshLists();
+}
+
+void CVX_VornCutMaterialPresetManager::ShowPresetsOf(const CVX_VornCutMaterialPresetManager& other)
+{
+    shown_built_in_ = other.shown_built_in_;
+    shown_user_ = other.shown_user_;
 }
 
 // The preset in use
@@ -175,10 +172,6 @@ void CVX_VornCutMaterialPresetManager::SetTypeFilter(Filter filter)
 Preset& CVX_VornCutMaterialPresetManager::Select(Preset& preset)
 {
     current_ = &preset;
-    if (preset.type == PresetType::Cut && filter_ != Filter::Draw)
-        last_cut_ = &preset;
-    else if (preset.type == PresetType::Draw && filter_ != Filter::Cut)
-        last_draw_ = &preset;
     return preset;
 }
 
@@ -199,15 +192,6 @@ Preset& CVX_VornCutMaterialPresetManager::SelectAt(int index)
 {
     Preset* preset = GetAt(index);
     return Select(preset ? *preset : custom_cut);
-}
-
-void CVX_VornCutMaterialPresetManager::RestoreChoice(const Choice& choice)
-{
-    current_ = choice.current.Get() ? choice.current : &custom_cut;
-    last_cut_ = choice.last_cut;
-    last_draw_ = choice.last_draw;
-    custom_cut = choice.custom_cut;
-    custom_draw = choice.custom_draw;
 }
 
 // By index
@@ -244,6 +228,17 @@ int CVX_VornCutMaterialPresetManager::IndexOf(const Preset* preset) const
         return built_in;
     const int user = FindPosition(shown_user_, is_preset);
     return user < 0 ? -1 : GetFirstUserIndex() + user;
+}
+
+int CVX_VornCutMaterialPresetManager::FindStored(const Preset& preset)
+{
+    for (int index = 0; const Preset* own = GetAt(index); ++index) {
+        if (own->IsSame(preset))
+            return index;
+    }
+    int index = -1; // documents keep type and name alone
+    FindMatching(&preset, some_values, &index);
+    return index;
 }
 
 // Searching

@@ -11,7 +11,7 @@
 class CVX_FilePath;
 
 // Lists show the presets as one, by an index: the model's own, the custom cut preset, the custom draw preset, then the
-// user's. A filter leaves one type in them; presets that are added show after the next time it is set.
+// user's. Presets that are added show after RefreshLists.
 class CVX_VornCutMaterialPresetManager {
 public:
     CVX_VornCutMaterialPresetManager();
@@ -32,22 +32,14 @@ public:
     void Clear();
 
     // What the lists show
-    enum class Filter { All = 0, Cut = 1, Draw = 2 };
-    void SetTypeFilter(Filter filter); // selects the preset of that type that was used last
-    void RefreshTypeFilter() { SetTypeFilter(filter_); }
+    void RefreshLists(); // once presets were added
+    // The same presets, which must outlive this. What is selected and set by hand stays its own.
+    void ShowPresetsOf(const CVX_VornCutMaterialPresetManager& other);
 
     // The preset in use
-    CVX_VornCutMaterialPreset* GetCurrent(int* index = nullptr); // null when the filter hides it
+    CVX_VornCutMaterialPreset* GetCurrent(int* index = nullptr);
     void SetCurrent(CVX_VornCutMaterialPreset* preset); // one that is not shown selects the custom one of its type
     CVX_VornCutMaterialPreset& SelectAt(int index);     // the custom cut preset when there is none
-
-    // What is selected and what was set by hand, without the lists
-    struct Choice {
-        PresetReference<CVX_VornCutMaterialPreset> current, last_cut, last_draw;
-        CVX_VornCutMaterialPreset custom_cut, custom_draw;
-    };
-    Choice GetChoice() const { return {current_, last_cut_, last_draw_, custom_cut, custom_draw}; }
-    void RestoreChoice(const Choice& choice);
 
     // By index. Null or -1 when there is none.
     CVX_VornCutMaterialPreset* GetAt(int index);
@@ -58,6 +50,8 @@ public:
     int GetFirstUserIndex() const { return GetBuiltInCount() + 2; }
     int GetUserCount() const { return static_cast<int>(shown_user_.size()); }
     int IndexOf(const CVX_VornCutMaterialPreset* preset) const;
+
+    int FindStored(const CVX_VornCutMaterialPreset& preset); // one that a document kept; -1: there is none like it
 
     // Searching what is shown. Null leaves `index` as it was.
     CVX_VornCutMaterialPreset* FindByName(std::wstring_view name, int* index = nullptr); // not among the user's
@@ -78,7 +72,6 @@ public:
     // The user's presets in a file
     virtual bool Load(const CVX_FilePath& path, bool clear_first);
     virtual bool Save(const CVX_FilePath& path, bool force); // nothing to do when nothing was modified
-    bool IsModified() const { return modified_; }
 
     CVX_VornCutMaterialPreset custom_cut, custom_draw; // follow what the user sets by hand
 
@@ -91,8 +84,7 @@ private:
     CVX_VornCutMaterialPreset& Select(CVX_VornCutMaterialPreset& preset);
     CVX_VornCutMaterialPreset* AnswerAt(int index, int* out);
 
-    Filter filter_ = Filter::All;
-    PresetReference<CVX_VornCutMaterialPreset> current_, last_cut_, last_draw_;
+    PresetReference<CVX_VornCutMaterialPreset> current_;
     Presets built_in_, user_;
     Shown shown_built_in_, shown_user_;
     std::wstring set_name_;

@@ -9,13 +9,6 @@
 #include <span>
 #include <string_view>
 
-// Numbers as bits: connection kinds, indexes of models
-template<class... Numbers>
-constexpr uint32_t Bits(Numbers... numbers)
-{
-    return ((1u << static_cast<uint32_t>(numbers)) | ... | 0u);
-}
-
 constexpr int32_t keep = -1; // a reset leaves the value as it is
 
 struct StepsPerInch {
@@ -29,8 +22,8 @@ struct StepsPerInch {
 
 // The defaults that CVX_VornCutterSettings::ResetToDefaults restores.
 struct ModelReset {
-    uint32_t connection_kinds; // that the model offers, as Bits
-    ConnectionKind connection; // at first
+    ConnectionKinds connections; // that the model offers
+    ConnectionKind connection;   // at first
     struct {
         int32_t x, y;
     } laser_offset;
@@ -47,7 +40,7 @@ struct ModelReset {
         int32_t read_timeout_per_byte = keep, write_timeout_per_byte = keep;
         int32_t out_pipe = keep, in_pipe = keep;
     } port;
-    uint32_t cleared_ports; // by kind
+    ConnectionKinds cleared_ports;
     struct {
         int32_t mark_layout = keep;
         int32_t curve_resolution = keep;
@@ -65,7 +58,7 @@ constexpr ModelReset WithLaser(ModelReset reset, int32_t x, int32_t y)
 }
 constexpr ModelReset WithPrinter(ModelReset reset)
 {
-    reset.connection_kinds |= Bits(ConnectionKind::Printer);
+    reset.connections = reset.connections | ConnectionKind::Printer;
     return reset;
 }
 constexpr ModelReset WithSteps(ModelReset reset, StepsPerInch steps)

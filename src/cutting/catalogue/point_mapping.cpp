@@ -72,7 +72,7 @@ bool ReadsFourMarks(const CVX_VornRegMarks* marks)
 
 bool CVX_VornCutter::UsesFourMarks() const
 {
-    return HasModel(brand.more.four_mark_models, current_model_);
+    return brand.more.four_mark_models.Has(current_model_);
 }
 
 double CVX_VornCutter::DocToDeviceX(double x) const
@@ -84,17 +84,6 @@ double CVX_VornCutter::DocToDeviceX(double x) const
 double CVX_VornCutter::DocToDeviceY(double y) const
 {
     return GetSettings().steps_per_inch_y * (y / InternalUnitsFactor);
-}
-
-double CVX_VornCutter::DeviceToDocX(double x) const
-{
-    const double units = x / GetSettings().steps_per_inch_x * InternalUnitsFactor;
-    return brand.more.mapping == MatMapping::Pembrolin ? -units : units;
-}
-
-double CVX_VornCutter::DeviceToDocY(double y) const
-{
-    return y / GetSettings().steps_per_inch_y * InternalUnitsFactor;
 }
 
 Point CVX_VornCutter::MapPointForDevice(Point point, const SheetPlacement& sheet) const

@@ -54,22 +54,11 @@ std::unique_ptr<CVX_VornCutJob> MakeTileJob(const CVX_VornCutJob& whole, const C
     return job;
 }
 
-// How many of a size fit; without a size one does.
-int32_t CountFitting(double room, double size)
-{
-    constexpr double most = 1e6;
-    return size > 0 ? static_cast<int32_t>(std::clamp(room / size, 0.0, most)) : 1;
-}
-
 } // namespace
 
-void CVX_VornCutJobList::Build(const CVX_VornProject& project, CVX_VornPage& page, CVX_VornCutter& for_cutter,
-                               const CVX_VornCutPrepareOptions& options)
+void CVX_VornCutJobList::Build(CVX_VornPage& page, CVX_VornCutter& for_cutter, const CVX_VornCutPrepareOptions& options)
 {
     page.NumberObjects();
-    copies.material_length = project.mat_wu / 1000.0;
-    copies.material_width = project.mat_hu / 1000.0;
-    copies.rotated = project.mat_orientation == MatOrientation::Horizontal;
     mat_ = Scaled(options.area, InternalUnitsFactor);
     clipped_ = options.clip;
 
@@ -198,16 +187,6 @@ bool CVX_VornCutJobList::GetJobsBounds(Bounds& out) const
     return any;
 }
 
-CVX_Rect CVX_VornCutJobList::GetJobTilesBounds() const
-{
-    CVX_VornTileSettings used;
-    for (const auto& job : jobs) {
-        if (job->tile.Width() != 0 || job->tile.Height() != 0)
-            used.tiles.push_back({job->tile});
-    }
-    return used.GetTileBounds();
-}
-
 std::unique_ptr<CVX_VornCutterSettingsToolData>
 CVX_VornCutJobList::MakeToolDataForObject(const CVX_VornObject& object, const CVX_VornCutMaterialPreset* preset,
                                           const CVX_VornCutJob& job) const
@@ -218,23 +197,10 @@ CVX_VornCutJobList::MakeToolDataForObject(const CVX_VornObject& object, const CV
         return tool;
     if (!tool->settings)
         tool->settings = &cutter->GetSettings();
-    const CVX_VornCutMaterialPreset* own =
-        job.flags.Has(JobFlag::Material) ? FindCutterPreset(*cutter, preset) : nullptr;
+    const CVX_VornCutMaterialPreset* own = job.flags.Has(JobFlag::Material) ? job.FindPreset(*cutter, preset) : nullptr;
     if (own && (own->type == PresetType::Draw) == (tool->GetHolderKind() == HolderKind::Pen))
         tool->ApplyMaterialPreset(own);
     return tool;
 }
 
 // The user's choices
-
-void CVX_VornCutJobList::FitCopiesToMat()
-{
-    ObjectLinks objects;
-    color_groups.CollectEnabledPaths(objects);
-    Bounds design;
-    GetObjectsBounds(objects, design);
-    const double width = copies.rotated ? design.Height() : design.Width();
-    const double height = copies.rotated ? design.Width() : design.Height();
-    copies.across = CountFitting(copies.material_width, width + copies.column_spacing);
-    copies.down = CountFitting(copies.material_length, height + copies.row_spacing);
-}

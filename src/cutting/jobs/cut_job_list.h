@@ -27,8 +27,7 @@ public:
     CVX_VornCutJobList& operator=(const CVX_VornCutJobList&) = delete;
 
     // Prepares the objects of the page and groups them. Jobs of an earlier cut are deleted.
-    void Build(const CVX_VornProject& project, CVX_VornPage& page, CVX_VornCutter& for_cutter,
-               const CVX_VornCutPrepareOptions& options);
+    void Build(CVX_VornPage& page, CVX_VornCutter& for_cutter, const CVX_VornCutPrepareOptions& options);
     // Returns how many jobs there are; 0, with the jobs as they were, when no color is enabled. Objects that are drawn
     // and have no pen may be given one.
     int BuildJobs(const CVX_VornCutJobOptions& options, CVX_VornCutter& for_cutter);
@@ -48,13 +47,10 @@ public:
     bool GetJobsBounds(Bounds& out) const;
     // Of all that can be cut, also in another run. Empty when the jobs weren't made by Build.
     Bounds GetDesignBounds() const;
-    CVX_Rect GetJobTilesBounds() const;
 
     std::unique_ptr<CVX_VornCutterSettingsToolData> MakeToolDataForObject(const CVX_VornObject& object,
                                                                           const CVX_VornCutMaterialPreset* preset,
                                                                           const CVX_VornCutJob& job) const;
-
-    void FitCopiesToMat(); // as many of the enabled objects as the material holds; may be none
 
     CVX_VornCutObjectSet object_set;
     CUT_COLOR_GROUPS color_groups;
@@ -66,10 +62,8 @@ public:
     // The user's choices
     struct Copies { // in inches
         bool enabled = false;
-        double material_width = 1, material_length = 1;
         int32_t across = 1, down = 1;
         double column_spacing = 0.1, row_spacing = 0.1;
-        bool rotated = false; // the mat is shown horizontally
     } copies;
     bool cut_selection_only = false;
     bool mirror_horizontally = false, mirror_vertically = false;

@@ -172,6 +172,7 @@ CVX_VornCutObjectSorter::CVX_VornCutObjectSorter(const CVX_VornProject& project,
 
 void CVX_VornCutObjectSorter::AddJob(const CVX_VornCutJob& job)
 {
+    job_ = &job;
     job.CollectCutObjects(objects, OutputFlag::WithToolData);
     std::ranges::transform(job.extra_objects, std::back_inserter(objects), &ObjectPtr::get);
 }
@@ -264,7 +265,8 @@ void CVX_VornCutObjectSorter::AddObject(CVX_VornObject& object, const CVX_VornCu
     like.tool_data = tool_data;
     like.bounds = contours.outlineBounds;
     if (use_material_presets || compound)
-        like.material_preset = FindCutterPreset(cutter_, object.PeekCutMaterialPreset());
+        like.material_preset = job_ ? job_->FindPreset(cutter_, object.PeekCutMaterialPreset())
+                                    : FindCutterPreset(cutter_, object.PeekCutMaterialPreset());
 
     Entries& list = lists_[GetList(like.action)];
     Entries& target = compound ? list.emplace_back(&entries_.emplace_back(like))->children : list;

@@ -80,6 +80,7 @@ private:
 
     const CVX_VornProject& project_;
     CVX_VornCutter& cutter_;
+    const CVX_VornCutJob* job_ = nullptr; // whose objects they are
     SortMode mode_ = SortMode::Down;
     SortFlags flags_;
     std::deque<Entry> entries_;

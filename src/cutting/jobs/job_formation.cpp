@@ -289,8 +289,7 @@ void JobFormation::MergeCutObjectsIntoFirstJob(CutJobs& jobs)
 void JobFormation::SeparatePenJobs(CutJobs& jobs)
 {
     // The second holder of the RX II-CR takes no pens, and its jobs stay paired with those of the first.
-    constexpr int32_t rx_ii_cr = 24;
-    const bool first_holder_only = cutter_.brand.id == Brand::Gcc && cutter_.GetCurrentModel() == rx_ii_cr;
+    const bool first_holder_only = cutter_.brand.id == Brand::Gcc && cutter_.GetCurrentModel() == model_of::gcc::RXIICR;
     if (first_holder_only && &jobs != &holders_[0])
         return;
 

@@ -119,7 +119,7 @@ bool WantsSquareMark(const CVX_VornCutter& cutter)
     case Brand::SilhouetteCameo4:
     case Brand::SilhouetteCurio:
     case Brand::SilhouettePortrait2: return true;
-    default: return cutter.GetCurrentModel() != 0;
+    default: return cutter.GetCurrentModel() != model_of::silhouette::SD;
     }
 }
 

@@ -138,7 +138,7 @@ void CVX_VornDeviceGraphtec::BeginPlainJob()
     Add("&100,100,100");
     if (marks_in_use_)
         AddClip(mark_area_width_, mark_area_length_);
-    else if (model_index_ == 0)
+    else if (model_index_ == model_of::graphtec::CC100)
         AddMarginClip("\\29,29", 0.4 * GetMatResolution());
     else
         AddClip(mat_width_, mat_length_);

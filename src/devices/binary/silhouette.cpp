@@ -50,7 +50,7 @@ Steps CVX_VornDeviceSilhouette::ToMachine(Steps point) const
 
 void CVX_VornDeviceSilhouette::BeginJob()
 {
-    constexpr int32_t sd = 0, portrait = 2;
+    using enum model_of::silhouette::Model;
     Add("");
     AddBlade(StartsWithPen());
     AddAll({"TB99", "FM1", "TB50,0"});
@@ -58,8 +58,8 @@ void CVX_VornDeviceSilhouette::BeginJob()
     Add("&100,100,100");
     if (marks_in_use_)
         AddMarksClip();
-    else if (model_index_ == sd || model_index_ == portrait)
-        AddMarginClip(model_index_ == sd ? "\\29,29" : "\\30,30", end_margin);
+    else if (model_index_ == SD || model_index_ == Portrait)
+        AddMarginClip(model_index_ == SD ? "\\29,29" : "\\30,30", end_margin);
     else
         AddClip(mat_width_, mat_length_);
     AddSpeedAndForce();

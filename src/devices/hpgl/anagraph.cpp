@@ -98,7 +98,7 @@ Dialect GerCutter(const CVX_VornCutter& cutter)
 
 hpgl::Dialect CVX_VornDevicePlotterGeneric::GetDialect() const
 {
-    const bool dmpl = cutter_->GetCurrentModel() == 1;
+    const bool dmpl = cutter_->GetCurrentModel() == model_of::plotter_generic::Dmpl;
     hpgl::Dialect dialect =
         hpgl::Buffered(dmpl ? hpgl::AnaGraphInDmpl(*cutter_) : hpgl::AnaGraph(*cutter_), L"VORN_PlotterGeneric.txt");
     dialect.moves.clamped = true;

@@ -42,15 +42,14 @@ bool CVX_VornDeviceFoison::WriteJobHeader()
 
 void CVX_VornDeviceFoison::ComputeOrigin()
 {
-    constexpr int32_t pro_model = 1;
     SensorScanning::ComputeOrigin();
-    if (cutter_->brand.id == Brand::Foison && model_index_ == pro_model && IsPrintAndCut())
+    if (cutter_->brand.id == Brand::Foison && model_index_ == model_of::foison::CxPro && IsPrintAndCut())
         ShiftOriginByLaser();
 }
 
 // KNK
 
-enum KnkModel { MaxxAir = 2, Xl = 3, Zing = 4, ZingAir = 5 };
+using enum model_of::knk::Model;
 
 Dialect CVX_VornDeviceKnk::GetDialect() const
 {
@@ -62,7 +61,7 @@ Dialect CVX_VornDeviceKnk::GetDialect() const
     dialect.cross.after_wait = "US%d;VS%d;";
     if (model == MaxxAir) {
         dialect.job.start = "MX;PN1;PA;SLF;";
-    } else if (model == Xl) {
+    } else if (model == XL) {
         dialect.job.start = "IN;PA;";
         dialect.moves.texts = hpgl_moves;
         dialect.page_end = "@;";
@@ -86,7 +85,7 @@ bool CVX_VornDeviceKnk::HasLaser() const
 
 Text CVX_VornDeviceKnk::GetSpeedForce() const
 {
-    return model_index_ == Xl ? "" : CVX_VornDeviceFoison::GetSpeedForce();
+    return model_index_ == XL ? "" : CVX_VornDeviceFoison::GetSpeedForce();
 }
 
 void CVX_VornDeviceKnk::AppendWayHome()
@@ -266,8 +265,8 @@ bool CVX_VornDeviceKnkOrbit::UploadFirmware()
 
 // Silver Bullet
 
-static constexpr int32_t platinum_pro = 1;          // it has two tools
-static constexpr int32_t silver_bullet_speed = 300; // millimetres a second, in dialogs
+static constexpr int32_t platinum_pro = model_of::silver_bullet::PlatinumPro; // it has two tools
+static constexpr int32_t silver_bullet_speed = 300;                           // millimetres a second, in dialogs
 
 Dialect CVX_VornDeviceSilverBullet::GetDialect() const
 {

@@ -12,11 +12,11 @@ using namespace hpgl;
 
 namespace {
 
-enum GccModel { JaguarV = 14, JaguarVLx = 15, PumaIV = 18, PumaIVLx = 19, RxII = 23, RxIICr = 24 };
+using enum model_of::gcc::Model;
 
 bool HasFlexCut(int32_t model)
 {
-    return model == JaguarV || model == JaguarVLx || model == PumaIVLx || model == RxII || model == RxIICr;
+    return model == JaguarV || model == JaguarVLX || model == PumaIVLX || model == RXII || model == RXIICR;
 }
 
 bool IsFramed(int32_t model) // by ".H1:" and ".H0:"
@@ -102,12 +102,13 @@ void GccFamily::AppendMarkSearch(const CVX_VornRegMarks& marks)
 }
 
 // A cross in a square
-bool GccFamily::CutTestPattern(bool with_tool_values, int32_t passes)
+bool GccFamily::CutTestPattern(const CVX_VornCutterSettingsToolData* tool, int32_t passes)
 {
     writer_.Append(GetPrefix());
     writer_.Append("IN;PA;SP0;");
-    if (with_tool_values) {
-        AppendToolOptions(GetSettings().GetCutTool(0));
+    if (tool) {
+        TakeToolValues(tool);
+        AppendToolOptions(tool);
         writer_.Append("VS%d;FS%d;", {Truncate(tool_speed_ * 3.0), Truncate(tool_force_ * 5.0)});
     }
     for (int32_t pass = 0; pass < passes; ++pass)
@@ -173,7 +174,7 @@ void CVX_VornDeviceGcc::SelectAction(Action action)
 {
     if (action == Action::FlexCutGcc && !HasFlexCut(model_index_))
         return;
-    if (NeedsFirstTool(action) && model_index_ != RxIICr) {
+    if (NeedsFirstTool(action) && model_index_ != RXIICR) {
         writer_.Append("SP0;");
         writer_.Append(GetSettings().GetToolOffsetCommand(record_.job->tool_data[0])); // a blade may draw too
     } else if (action == Action::FlexCutGcc && action_ != action) {
@@ -186,7 +187,7 @@ void CVX_VornDeviceGcc::SelectAction(Action action)
 
 void CVX_VornDeviceGcc::ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool)
 {
-    if (model_index_ != RxIICr || tool.tool_index == current_tool_)
+    if (model_index_ != RXIICR || tool.tool_index == current_tool_)
         return;
     current_tool_ = tool.tool_index;
     writer_.Append("SP%d;", {tool.tool_index});
@@ -194,9 +195,10 @@ void CVX_VornDeviceGcc::ApplyCutToolData(const CVX_VornCutterSettingsToolData& t
     Flush();
 }
 
-bool CVX_VornDeviceGcc::TestPattern(CVX_VornProject* project, CVX_VornProgress* progress)
+bool CVX_VornDeviceGcc::TestPattern(CVX_VornProject* project, const CVX_VornCutterSettingsToolData& tool,
+                                    CVX_VornProgress* progress)
 {
-    return Connect(project, progress) && CutTestPattern(true, 1);
+    return Connect(project, progress) && CutTestPattern(&tool, 1);
 }
 
 bool CVX_VornDeviceGcc::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
@@ -249,12 +251,12 @@ void CVX_VornDeviceGccICraft::SelectAction(Action action)
     action_ = action;
 }
 
-bool CVX_VornDeviceGccICraft::TestPattern(CVX_VornProject* project, CVX_VornProgress* progress)
+bool CVX_VornDeviceGccICraft::TestPattern(CVX_VornProject* project, const CVX_VornCutterSettingsToolData& tool,
+                                          CVX_VornProgress* progress)
 {
     if (!Connect(project, progress))
         return false;
-    const CVX_VornCutterSettingsToolData* tool = GetSettings().GetCutTool(0);
-    return CutTestPattern(GetSettings().software_speed, tool ? tool->passes : 1);
+    return CutTestPattern(GetSettings().software_speed ? &tool : nullptr, tool.passes);
 }
 
 bool CVX_VornDeviceGccICraft::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)

@@ -26,7 +26,7 @@ protected:
     void AppendToolOptions(const CVX_VornCutterSettingsToolData* tool); // acceleration and blade offset
     void AppendMarkSearch(const CVX_VornRegMarks& marks);
     bool NeedsFirstTool(Action next) const;
-    bool CutTestPattern(bool with_tool_values, int32_t passes);
+    bool CutTestPattern(const CVX_VornCutterSettingsToolData* tool, int32_t passes); // null: with the values in use
 };
 
 } // namespace hpgl
@@ -35,7 +35,8 @@ class CVX_VornDeviceGcc : public hpgl::GccFamily {
 public:
     using GccFamily::GccFamily;
 
-    bool TestPattern(CVX_VornProject* project, CVX_VornProgress* progress = nullptr) override;
+    bool TestPattern(CVX_VornProject* project, const CVX_VornCutterSettingsToolData& tool,
+                     CVX_VornProgress* progress = nullptr) override;
     // Its text goes out in front of the next job.
     bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
 
@@ -56,7 +57,8 @@ class CVX_VornDeviceGccICraft : public hpgl::GccFamily {
 public:
     using GccFamily::GccFamily;
 
-    bool TestPattern(CVX_VornProject* project, CVX_VornProgress* progress = nullptr) override;
+    bool TestPattern(CVX_VornProject* project, const CVX_VornCutterSettingsToolData& tool,
+                     CVX_VornProgress* progress = nullptr) override;
     bool StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet) override;
 
 protected:

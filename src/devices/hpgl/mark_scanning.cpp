@@ -99,23 +99,7 @@ bool CVX_VornDeviceCopam::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement&
 
 namespace {
 
-enum USCutterModel {
-    Copam,
-    LaserPoint1,
-    LaserPoint2,
-    LaserPoint3,
-    Mh,
-    Pcut,
-    Sc,
-    Sc2,
-    SecaboMade,
-    Tc,
-    Titan,
-    Titan2,
-    Titan3,
-    Titan3Se,
-    ZenCut,
-};
+using enum model_of::uscutter::Model;
 
 // Starts in DM/PL, and goes on in HPGL.
 void SpeakMixed(Dialect& dialect)
@@ -143,15 +127,15 @@ Dialect CVX_VornDeviceUSCutter::GetDialect() const
     dialect.log = L"VORN_USCutter.txt";
     switch (cutter_->GetCurrentModel()) {
     case Copam: break;
-    case SecaboMade:
+    case model_of::uscutter::Secabo:
     case Titan:
     case Titan2:
     case Titan3:
-    case Titan3Se: dialect.job.writes = Writes::Collected; break;
+    case Titan3SE: dialect.job.writes = Writes::Collected; break;
     case LaserPoint2:
-    case Sc:
+    case SC:
     case ZenCut: SpeakMixed(dialect); break;
-    case Sc2:
+    case SC2:
         SpeakMixed(dialect);
         dialect.moves.texts = short_moves;
         dialect.job.start = "IN;PA;";
@@ -161,7 +145,7 @@ Dialect CVX_VornDeviceUSCutter::GetDialect() const
         dialect.session.SetEnds("U0,0;@; ", "@; ", "@;");
         dialect.test = {"IN;PA;", "U0,500;", "U0,0;", "@;"};
         break;
-    case Tc:
+    case TC:
         SpeakMixed(dialect);
         dialect.session.begin = {};
         dialect.session.end_pause = 0;
@@ -194,13 +178,13 @@ bool CVX_VornDeviceUSCutter::WriteJobHeader()
 
 bool CVX_VornDeviceUSCutter::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& sheet)
 {
-    const bool led = model_index_ == Titan3 || model_index_ == Titan3Se;
+    const bool led = model_index_ == Titan3 || model_index_ == Titan3SE;
     return led ? SearchMarks(marks, sheet) : CVX_VornDeviceCopam::StartMarkScan(marks, sheet);
 }
 
 void CVX_VornDeviceUSCutter::ApplyPointerOffset()
 {
-    if (model_index_ == Titan3 || model_index_ == Titan3Se)
+    if (model_index_ == Titan3 || model_index_ == Titan3SE)
         StartFromMeasuredMark();
     else
         CVX_VornDeviceCopam::ApplyPointerOffset();
@@ -219,7 +203,7 @@ void CVX_VornDeviceUSCutter::BeginSession()
 
 void CVX_VornDeviceUSCutter::WriteSessionEnd(Flags<SessionEnd> flags)
 {
-    if (model_index_ != Tc)
+    if (model_index_ != TC)
         CVX_VornDeviceCopam::WriteSessionEnd(flags);
     else if (flags.Has(SessionEnd::ReturnToOrigin))
         RelativeMove({});
@@ -227,7 +211,7 @@ void CVX_VornDeviceUSCutter::WriteSessionEnd(Flags<SessionEnd> flags)
 
 void CVX_VornDeviceUSCutter::MoveHeadTo(Steps point)
 {
-    if (model_index_ == Tc)
+    if (model_index_ == TC)
         RelativeMove(point);
     else
         CVX_VornDeviceCopam::MoveHeadTo(point);
@@ -243,12 +227,12 @@ void CVX_VornDeviceUSCutter::RelativeMove(Steps point)
 
 bool CVX_VornDeviceUSCutter::DrawCalibrationCross()
 {
-    return (model_index_ != Tc || Send(dmpl_start)) && CVX_VornDeviceCopam::DrawCalibrationCross();
+    return (model_index_ != TC || Send(dmpl_start)) && CVX_VornDeviceCopam::DrawCalibrationCross();
 }
 
 // CrocCut and Saga
 
-static constexpr int32_t arms_model = 1; // the one with a sensor
+static constexpr int32_t arms_model = model_of::saga::Arms; // the one with a sensor
 
 static Dialect CrocCutStartingWith(Text init)
 {

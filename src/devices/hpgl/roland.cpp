@@ -6,7 +6,6 @@ using namespace hpgl;
 
 namespace {
 
-constexpr int32_t stika = 7;
 constexpr uint32_t header_pause = 100;
 constexpr Text job_language = "\x1B"
                               "E\x1B%-12345X@PJL";
@@ -82,7 +81,7 @@ Dialect CVX_VornDeviceRoland::GetDialect() const
     dialect.log = L"VORN_Roland.txt";
     dialect.pace = InChunks(2048);
     dialect.moves.writes = Writes::Collected;
-    dialect.moves.swapped = cutter_->GetCurrentModel() == stika;
+    dialect.moves.swapped = cutter_->GetCurrentModel() == model_of::roland::Stika;
     dialect.test = {"IN;PA;", dialect.moves.swapped ? "PU0,2000;" : "PU2000,0;", "PU0,0;", "!PG;"};
     return dialect;
 }
@@ -100,7 +99,7 @@ bool CVX_VornDeviceRoland::WriteJobHeader()
 
     if (!GetSettings().software_speed)
         return Send("IN;PA;");
-    if (model_index_ == stika) // its speeds are tenths
+    if (model_index_ == model_of::roland::Stika) // its speeds are tenths
         return Send("IN;VS%d.%d;PA;", {tool_speed_ / 10, tool_speed_ % 10});
     return Send("IN;VS%d;PA;", {tool_speed_});
 }

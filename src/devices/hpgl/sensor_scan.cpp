@@ -108,19 +108,19 @@ void SensorScanning::ShiftOriginByLaser()
 
 // Black Cat
 
-static constexpr int32_t lynx = 1, cougar_plus = 2, cougar_pro = 3;
+using enum model_of::black_cat::Model;
 
 Dialect CVX_VornDeviceBlackCatHpgl::GetDialect() const
 {
     const int32_t model = cutter_->GetCurrentModel();
-    const Text init = model == cougar_plus || model == cougar_pro ? "CO;:H A L0 ECN U " : ";:H A L0 ECN U PA;";
+    const Text init = model == CougarPlus || model == CougarPro ? "CO;:H A L0 ECN U " : ";:H A L0 ECN U PA;";
     return {
         .pace = burst_of_64,
         .moves = {.texts = short_moves},
         .job = {.start = init},
         .session = {.begin = init,
                     .speed = "P1;US%d;",
-                    .speed_level = model == lynx ? 8 : 97,
+                    .speed_level = model == Lynx ? 8 : 97,
                     .end_at_origin = "U0,0;!PG; ",
                     .end = "!PG; ",
                     .ends = Session::OnceAfterBegin,
@@ -141,18 +141,18 @@ bool CVX_VornDeviceBlackCatHpgl::WriteJobHeader()
 void CVX_VornDeviceBlackCatHpgl::ComputeOrigin()
 {
     SensorScanning::ComputeOrigin();
-    if (model_index_ == cougar_pro && IsPrintAndCut())
+    if (model_index_ == CougarPro && IsPrintAndCut())
         ShiftOriginByLaser();
 }
 
 Text CVX_VornDeviceBlackCatHpgl::GetScanCommand() const
 {
-    return model_index_ == cougar_pro ? "CO TB;" : SensorScanning::GetScanCommand();
+    return model_index_ == CougarPro ? "CO TB;" : SensorScanning::GetScanCommand();
 }
 
 Text CVX_VornDeviceBlackCatHpgl::GetResultQuery() const
 {
-    return model_index_ == cougar_pro ? "CO OZ;" : SensorScanning::GetResultQuery();
+    return model_index_ == CougarPro ? "CO OZ;" : SensorScanning::GetResultQuery();
 }
 
 // Koala, and what Janome and the Foison printer have of it

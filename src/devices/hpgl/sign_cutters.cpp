@@ -109,7 +109,6 @@ Dialect Rheinstern(const CVX_VornCutter& cutter)
 
 Dialect VinylExpress(const CVX_VornCutter& cutter)
 {
-    constexpr int32_t lynx = 4;
     Dialect dialect = {
         .log = L"VORN_VinylExpress.txt",
         .pace = one_write_and_pause,
@@ -118,7 +117,7 @@ Dialect VinylExpress(const CVX_VornCutter& cutter)
         .session = ArtSign(cutter).session,
         .test = {"IN;PA;", "PU0,2500;", "PU0,0;", " !PG;"},
     };
-    if (cutter.GetCurrentModel() == lynx) {
+    if (cutter.GetCurrentModel() == model_of::vinyl_express::Lynx) {
         dialect.page_end = "PG;";
         dialect.test = {"IN;VS10;PA;PU0,500;PU500,500;PU0,0;PG;"};
     }
@@ -188,11 +187,10 @@ Dialect PixMax(const CVX_VornCutter& cutter)
 
 Dialect Secabo(const CVX_VornCutter& cutter)
 {
-    constexpr int32_t c_iv = 1;
     Dialect dialect = Bridge(cutter);
     dialect.log = L"VORN_Secabo.txt";
     dialect.session.keeps_position = true;
-    if (cutter.GetCurrentModel() == c_iv) {
+    if (cutter.GetCurrentModel() == model_of::secabo::CIV) {
         dialect.moves.texts = hpgl_moves;
         dialect.job.start = dialect.session.begin = "IN;PA;PU;";
         dialect.job.end_in_place = ";PG;";

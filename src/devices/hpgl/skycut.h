@@ -47,7 +47,10 @@ protected:
     void WriteSessionEnd(Flags<SessionEnd> flags) override;
 
 private:
-    bool HasLaser() const { return model_index_ == 4 || model_index_ == 5; }
+    bool HasLaser() const
+    {
+        return model_index_ == model_of::ukcutter::VSeries || model_index_ == model_of::ukcutter::Plain;
+    }
     bool AwaitReply(std::string_view wanted, bool ends_at_semicolon);
 
     std::optional<hpgl::Firmware> firmware_;

@@ -31,7 +31,7 @@ void BuildCutJobs(const CutContext& cut, bool clip_to_mat)
     cut.jobs.color_groups.SetUseStrokeColor(GetPreferences().cutcolor_c == CutColor::Stroke);
     CVX_VornCutPrepareOptions options = GetCutPrepareOptions(cut.project);
     options.clip = clip_to_mat;
-    cut.jobs.Build(cut.project, *cut.project.GetCurrentPage(), cut.GetCutter(), options);
+    cut.jobs.Build(*cut.project.GetCurrentPage(), cut.GetCutter(), options);
 }
 
 void SetClipToMat(const CutContext& cut, bool clip_to_mat)

@@ -230,7 +230,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::Take(Step step)
 void CVX_VornCutUI::FinishCut()
 {
     device_->Close();
-    RestoreSettings();
+    run_ = {};
     if (CVX_VornRegMarks* marks = GetSettings().GetRegMarks(); marks && cut_.road.Has(CutRoad::PrintAndCut))
         marks->shown = false; // or the next plain cut would count from a mark
     device_.reset();
@@ -274,7 +274,6 @@ CVX_VornCutUI::Step CVX_VornCutUI::ReturnTo(Flags<CutRoad> road)
 
 CVX_VornCutUI::Step CVX_VornCutUI::ShowCutWindow()
 {
-    RestoreSettings(); // jobs may have run before
     cut_.record.output.reset();
     SetClipToMat(GetContext(), ClipsToMat());
     if (cut_.road.Has(CutRoad::PrintAndCut))

@@ -6,6 +6,7 @@
 
 #include "cutting/jobs/cut_job_list.h"
 #include "foundation/log_file.h"
+#include "ui/cut/controls/tool_trial.h"
 #include "ui/cut/device_task.h"
 #include "ui/cut/machine_families.h"
 
@@ -82,7 +83,6 @@ private:
     bool NameJobFile(CVX_FilePath& file);
     Step OnJobDone(bool was_laser_preview);
     Step AskToLoadMat(bool was_laser_preview);
-    void RestoreSettings();
 
     void TakePhoneJob(const std::string& session);
     std::optional<bool> MayPhoneCut(const std::string& address);
@@ -109,8 +109,8 @@ private:
         bool left_behind = false; // FinishCut is still to come
     } cut_;
 
-    struct Run {                                                    // through the jobs, once they are computed
-        std::optional<CVX_VornCutterSettings::SavedState> settings; // before the first job
+    struct Run {                          // through the jobs, once they are computed
+        std::unique_ptr<ToolTrial> trial; // in which the dialogs before the jobs edit
         int run_count = 0;
         int position = 0, next_position = 0; // in the list
         int jobs_done = 0;

@@ -15,8 +15,6 @@
 
 namespace {
 
-using Filter = CVX_VornCutMaterialPresetManager::Filter;
-
 constexpr Brand with_sheet_feeder = Brand::GotaDeTinta, repeats_print_and_cut = Brand::MyDigiDi;
 
 } // namespace
@@ -35,7 +33,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::ComputeJobs()
         return Step::CutWindow;
     run_ = {};
     run_.run_count = jobs_.Compute();
-    run_.settings = GetSettings().SaveState();
+    run_.trial = std::make_unique<ToolTrial>(GetSettings());
     return Step::NextJob;
 }
 
@@ -49,16 +47,6 @@ bool CVX_VornCutUI::CheckTiles()
     return false;
 }
 
-void CVX_VornCutUI::RestoreSettings()
-{
-    CVX_VornCutterSettings& settings = GetSettings();
-    for (const int32_t holder : {0, 1})
-        settings.GetMaterialPresets(holder).SetTypeFilter(Filter::All);
-    if (run_.settings)
-        settings.RestoreState(*run_.settings);
-    run_ = {};
-}
-
 CVX_VornCutUI::Step CVX_VornCutUI::RunNextJob()
 {
     if (run_.next_position >= std::ssize(jobs_.jobs)) {
@@ -70,17 +58,13 @@ CVX_VornCutUI::Step CVX_VornCutUI::RunNextJob()
     const CVX_VornCutJob& job = *jobs_.jobs[run_.position];
     run_.next_position += 1 + job.CountJoinedJobs();
 
-    CVX_VornCutterSettings& settings = GetSettings();
-    const bool back_to_blade = run_.after_pen && !job.pen;
-    if (back_to_blade)
-        settings.RestoreState(*run_.settings);
-    settings.SetCurrentTool(job.tool_index);
-    settings.GetMaterialPresetManager().SetTypeFilter(back_to_blade ? Filter::Cut : Filter::All);
+    if (run_.after_pen && !job.pen) // what was set by hand for the pen is none of the blade's
+        run_.trial = std::make_unique<ToolTrial>(GetSettings());
     run_.after_pen = run_.after_pen || job.pen;
 
     if (!NeedsJobDialog())
         return Step::RunJob;
-    switch (RunJobDialog(GetContext(), run_.position)) {
+    switch (RunJobDialog(GetContext(), run_.position, *run_.trial)) {
     case end_code::CutJob: return Step::RunJob;
     case end_code::Stop: return Step::End;
     default: return Step::NextJob;
@@ -118,9 +102,6 @@ CVX_VornCutUI::Step CVX_VornCutUI::RunJob()
     record.list = &jobs_;
     if (record.output && !NameJobFile(*record.output))
         return Step::End;
-    if (job.pen)
-        GetSettings().GetMaterialPresetManager().SetTypeFilter(Filter::Draw);
-
     const auto send = [&device = *device_, record](CVX_VornProgress& progress) {
         return device.StartJob(record, &progress);
     };

@@ -48,14 +48,15 @@ private:
                           }};
 };
 
-void RunTest(const CutContext& cut, CVX_Window owner, bool (CVX_VornDevice::*test)(CVX_VornProject*, CVX_VornProgress*))
+void RunTest(const CutContext& cut, CVX_Window owner,
+             const std::function<bool(CVX_VornDevice&, CVX_VornProgress*)>& test)
 {
     // The model may have been changed since the cut's driver was made.
     const std::unique_ptr<CVX_VornDevice> device = cut.GetCutter().CreateDevice();
     if (!device)
         return;
     device->log = cut.device.log;
-    const auto task = [&](CVX_VornProgress* progress) { return (*device.*test)(&cut.project, progress); };
+    const auto task = [&](CVX_VornProgress* progress) { return test(*device, progress); };
     if (RunDeviceTask(owner, *device, task) == TaskResult::Failed)
         ReportCutError(*device, owner);
 }
@@ -80,12 +81,16 @@ TaskResult RunDeviceTask(CVX_Window owner, CVX_VornDevice& device, const std::fu
 void RunTestConnection(const CutContext& cut, CVX_Window owner)
 {
     if (CVX_Dialog().DoModal(dialog::test_connection::Template, owner) == IDOK)
-        RunTest(cut, owner, &CVX_VornDevice::TestCut);
+        RunTest(cut, owner, [&](CVX_VornDevice& device, CVX_VornProgress* progress) {
+            return device.TestCut(&cut.project, progress);
+        });
 }
 
-void RunTestCut(const CutContext& cut, CVX_Window owner)
+void RunTestCut(const CutContext& cut, const CVX_VornCutterSettingsToolData& tool, CVX_Window owner)
 {
-    RunTest(cut, owner, &CVX_VornDevice::TestPattern);
+    RunTest(cut, owner, [&](CVX_VornDevice& device, CVX_VornProgress* progress) {
+        return device.TestPattern(&cut.project, tool, progress);
+    });
 }
 
 void RunMatTask(const CutContext& cut, MatAction action, CVX_Window owner)

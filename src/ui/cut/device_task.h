@@ -13,7 +13,8 @@ TaskResult RunDeviceTask(CVX_Window owner, CVX_VornDevice& device, const std::fu
 
 // These two report a failure.
 void RunTestConnection(const CutContext& cut, CVX_Window owner); // asks first; the blade stays up
-void RunTestCut(const CutContext& cut, CVX_Window owner);        // cuts a small figure
+// Cuts a small figure, with the values of the tool.
+void RunTestCut(const CutContext& cut, const CVX_VornCutterSettingsToolData& tool, CVX_Window owner);
 
 enum class MatAction { Load, Unload, Toggle };
 void RunMatTask(const CutContext& cut, MatAction action, CVX_Window owner); // silent when the machine can't

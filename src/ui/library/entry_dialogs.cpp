@@ -118,8 +118,7 @@ private:
             Anchor({ScrollBar}, anchor::MoveX | anchor::GrowHeight);
         }
         Anchor({Title, Artist}, anchor::GrowWidth);
-        anchors_.Add(Item(Description),
-                     anchor::GrowWidth | (entry.HasExtraContents() ? 0u : unsigned{anchor::GrowHeight}));
+        anchors_.Add(Item(Description), anchor::GrowWidth | FlagIf(!entry.HasExtraContents(), anchor::GrowHeight));
         Anchor({Instructions}, anchor::MoveY);
         Anchor({IDCANCEL}, anchor::MoveX | anchor::MoveY);
     }

@@ -2,6 +2,7 @@
 
 #include "foundation/settings/preferences.h"
 #include "resources/dialogs/library.h"
+#include "resources/texts.h"
 #include "ui/library/entry_view.h"
 #include "ui/library/font_view.h"
 #include "ui/workspace/workspace.h"
@@ -9,7 +10,7 @@
 namespace {
 
 using enum dialog::library::Item;
-constexpr int first_tab_name = 62800, margin = 6;
+constexpr int margin = 6;
 constexpr SIZE smallest_size = {400, 220};
 
 CVX_VornMyLibraryDialog* only_window = nullptr;
@@ -46,8 +47,8 @@ void CVX_VornMyLibraryDialog::BindControls()
 {
     SetSmallestSize(smallest_size);
     tabs_.Attach(Tabs, *this);
-    for (int kind = 0; kind < std::ssize(entry_views_); ++kind)
-        tabs_.AddPageById(nullptr, TextId{first_tab_name + kind});
+    for (const TextId name : {text::DesignsTab, text::FontsTab, text::ProjectsTab, text::PatternsTab, text::MatsTab})
+        tabs_.AddPageById(nullptr, name); // by LibraryKind
     tabs_.selection_event.AddHandler([this](CVX_ControlTab&) { ShowCurrentView(); });
 }
 

@@ -138,10 +138,9 @@ void MainMenu::UpdateCutterMenu()
     bar_.SetItemText(cutter ? ProgramText(text::CutWithBrand) + cutter->GetBrandName() : ProgramText(text::CutWith),
                      command::CutWith, MenuItemBy::Command);
 
-    constexpr int32_t i_craft = 22;
     CVX_Menu menu = bar_.FindMenuOf(command::CutWith);
     menu.RemoveItem(command::GccIScan, MenuItemBy::Command);
-    if (cutter && cutter->brand.id == Brand::Gcc && cutter->GetCurrentModel() == i_craft)
+    if (cutter && cutter->brand.id == Brand::Gcc && cutter->GetCurrentModel() == model_of::gcc::ICraft)
         menu.AppendItem(command::GccIScan, L"GCC i-Scan");
 }
 

@@ -241,9 +241,8 @@ std::vector<CVX_Dialog*> MainWindow::GetPanes() const
     for (CVX_Dialog* bar :
          std::initializer_list<CVX_Dialog*>{&bars_->status_bar, &bars_->quick_bar, &bars_->tool_options, &bars_->tools})
         panes.push_back(bar);
-    std::erase_if(panes, [](const CVX_Dialog* pane) {
-        return !pane->IsVisible() || !pane->IsEnabled() || !GetNextDlgTabItem(pane->GetWindow(), nullptr, false);
-    });
+    std::erase_if(
+        panes, [](const CVX_Dialog* pane) { return !pane->IsVisible() || !pane->IsEnabled() || !pane->HasTabStop(); });
     return panes;
 }
 

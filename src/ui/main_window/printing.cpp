@@ -94,7 +94,7 @@ bool Printing::UseDefaultPrinter()
 
 void Printing::OnPrintSetup()
 {
-    if (ShowPrintSetup(GetOwner().GetWindow(), ProgramText(text::PrintSetup), printer_))
+    if (ShowPrintSetup(GetOwner(), ProgramText(text::PrintSetup), printer_))
         UpdateFromPrinter();
 }
 
@@ -138,8 +138,7 @@ void Printing::OnPrint()
     std::vector<PrintOption> options = {{ProgramText(text::PrintOutlinesOnly)},
                                         {ProgramText(text::PrintRegistrationMarks), wants_marks},
                                         {ProgramText(text::PrintSelectionOnly)}};
-    std::unique_ptr<PrintJob> job =
-        ShowPrintDialog(GetOwner().GetWindow(), printer_, options, project.GetCurrentPageIndex());
+    std::unique_ptr<PrintJob> job = ShowPrintDialog(GetOwner(), printer_, options, project.GetCurrentPageIndex());
     if (!job)
         return;
     UpdateFromPrinter();

@@ -1,7 +1,7 @@
 // Print and Print Setup: the chosen printer, and the chosen pages on their way there.
 #pragma once
 
-#include "platform/printing/printing.h"
+#include "ui/toolkit/print_dialogs.h"
 #include "ui/toolkit/window.h"
 
 class CVX_VornPage;

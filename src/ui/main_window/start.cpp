@@ -100,7 +100,7 @@ void MainWindow::OnInitDialog()
     library_window_->Create();
     clipboard.RegisterFormat(L"com.tessivane.vorn.obj");
     clipboard.StartListening(*this);
-    hand_over_listener_ = std::make_unique<HandOverListener>(GetWindow(), std::to_wstring(GetInstanceNumber()));
+    hand_over_listener_ = ListenForOthers(std::to_wstring(GetInstanceNumber()));
     LogTimed("Printer");
     printing_->UseDefaultPrinter();
     DebugLog("InitDone");

@@ -184,7 +184,7 @@ public:
 private:
     std::wstring GetHintPage(Step step) const override
     {
-        if (step == Step::Intro && cut_.GetCutter().GetCurrentModel() == uscutter_tc)
+        if (step == Step::Intro && cut_.GetCutter().GetCurrentModel() == model_of::uscutter::TC)
             return L"intro_uscuttertc";
         return CVX_VornHpglCalibrateDialog::GetHintPage(step);
     }

@@ -21,5 +21,3 @@ std::unique_ptr<CVX_Dialog> MakeCutDialog(const CutContext& cut)
 {
     return std::make_unique<Dialog>(cut);
 }
-
-inline constexpr int32_t uscutter_tc = 9; // a model whose every move is a page of its own

@@ -177,9 +177,12 @@ public:
 private:
     Steps GetOffsetSigns() const override
     {
-        constexpr int32_t platinum_pro = 1;
         const CVX_VornCutter& cutter = cut_.GetCutter();
-        return {cutter.brand.id == Brand::SilverBullet && cutter.GetCurrentModel() == platinum_pro ? 1 : -1, 1};
+        return {cutter.brand.id == Brand::SilverBullet &&
+                        cutter.GetCurrentModel() == model_of::silver_bullet::PlatinumPro
+                    ? 1
+                    : -1,
+                1};
     }
 };
 
@@ -215,7 +218,7 @@ private:
 
     void Finish(int code) override
     {
-        if (code == IDOK && cut_.GetCutter().GetCurrentModel() == uscutter_tc)
+        if (code == IDOK && cut_.GetCutter().GetCurrentModel() == model_of::uscutter::TC)
             EndSession(SessionEnd::KeepPosition);
         PrintCutDialog::Finish(code);
     }

@@ -152,7 +152,7 @@ void BoundDialog::EnableItems(std::initializer_list<ItemId> ids, bool enabled)
         Item(id).Enable(enabled);
 }
 
-void BoundDialog::Anchor(std::initializer_list<ItemId> ids, unsigned kind, double factor_x, double factor_y)
+void BoundDialog::Anchor(std::initializer_list<ItemId> ids, Flags<anchor::Kind> kind, double factor_x, double factor_y)
 {
     for (const ItemId id : ids)
         anchors_.Add(Item(id), kind, factor_x, factor_y);

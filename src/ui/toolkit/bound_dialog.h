@@ -63,8 +63,8 @@ protected:
     void ShowSetting(ItemId id); // after the dialog itself has changed it
     void ShowItems(std::initializer_list<ItemId> ids, bool shown);
     void EnableItems(std::initializer_list<ItemId> ids, bool enabled);
-    // In a resizable dialog; anchor::Kind bits, and how much of the dialog's growth counts.
-    void Anchor(std::initializer_list<ItemId> ids, unsigned kind, double factor_x = 1, double factor_y = 1);
+    // In a resizable dialog; and how much of the dialog's growth counts.
+    void Anchor(std::initializer_list<ItemId> ids, Flags<anchor::Kind> kind, double factor_x = 1, double factor_y = 1);
 
     void OnInitDialog() override;
     bool OnCommand(ItemId id, Notice notice) override;

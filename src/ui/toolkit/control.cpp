@@ -26,11 +26,6 @@ bool CVX_Control::Create(const CVX_Dialog& dialog, ItemId id, const CVX_Rect& ar
     return CreateIn(dialog.GetWindow(), id, area, text, GetKind());
 }
 
-bool CVX_Control::CreateWithValue(const CVX_Dialog& dialog, ItemId id, const CVX_Rect& area, TextId string_id)
-{
-    return Create(dialog, id, area, ProgramText(string_id));
-}
-
 bool CVX_Control::CreateIn(CVX_Window parent, ItemId id, const CVX_Rect& area, std::wstring_view text, const Kind& kind)
 {
     if (window_ || !kind.window_class)

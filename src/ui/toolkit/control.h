@@ -35,7 +35,6 @@ public:
     bool Attach(ItemId id, const CVX_Dialog& dialog);
     // A new window, which ends with the control. False for kinds that only templates make.
     bool Create(const CVX_Dialog& dialog, ItemId id, const CVX_Rect& area, std::wstring_view text = {});
-    bool CreateWithValue(const CVX_Dialog& dialog, ItemId id, const CVX_Rect& area, TextId string_id);
     void Detach(); // lets the window go, or ends it when the control made it
 
     ItemId GetId() const { return id_; }

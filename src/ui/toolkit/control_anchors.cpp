@@ -13,14 +13,16 @@ CVX_Rect Follow(const CONTROL_ANCHOR& entry, CVX_Rect place, double dx, double d
         if (grows)
             to = static_cast<int>(to + growth);
     };
-    follow(place.left, place.right, dx * entry.factor_x, entry.kind & anchor::MoveX, entry.kind & anchor::GrowWidth);
-    follow(place.top, place.bottom, dy * entry.factor_y, entry.kind & anchor::MoveY, entry.kind & anchor::GrowHeight);
+    follow(place.left, place.right, dx * entry.factor_x, entry.kind.Has(anchor::MoveX),
+           entry.kind.Has(anchor::GrowWidth));
+    follow(place.top, place.bottom, dy * entry.factor_y, entry.kind.Has(anchor::MoveY),
+           entry.kind.Has(anchor::GrowHeight));
     return place;
 }
 
 } // namespace
 
-void ControlAnchors::Add(CVX_Window window, unsigned kind, double factor_x, double factor_y)
+void ControlAnchors::Add(CVX_Window window, Flags<anchor::Kind> kind, double factor_x, double factor_y)
 {
     anchors_.push_back({window, window.GetRectInParent(), kind, factor_x, factor_y});
 }

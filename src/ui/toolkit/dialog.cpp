@@ -1,5 +1,6 @@
 #include "ui/toolkit/dialog.h"
 
+#include "platform/ports/hand_over.h"
 #include "platform/windows/pictures.h"
 
 #include <algorithm>
@@ -13,47 +14,7 @@ struct CVX_Dialog::Run {
     Run* outer;
 
     static inline Run* innermost = nullptr;
-    static inline HHOOK hook = nullptr; // one for all
 };
-
-// Offers keys to the accelerators of the dialog that has the user's attention.
-LRESULT AcceleratorHook(int code, WPARAM first, LPARAM second)
-{
-    MSG& message = *reinterpret_cast<MSG*>(second);
-    const CVX_Dialog::Run* run = CVX_Dialog::Run::innermost;
-    const CVX_Dialog* dialog = run ? run->dialog : nullptr;
-    if (code == HC_ACTION && first == PM_REMOVE && dialog && dialog->accelerators_ && message.hwnd &&
-        GetAncestor(message.hwnd, GA_ROOT) == dialog->window_ &&
-        TranslateAcceleratorW(dialog->window_, dialog->accelerators_, message))
-        message = {};
-    return CallNextHookEx(CVX_Dialog::Run::hook, code, first, second);
-}
-
-int CVX_Dialog::RunModal(CVX_Window parent, CloseHandler on_close, const std::function<intptr_t()>& show)
-{
-    intptr_t result = -1;
-    RunOnUserInterface([&] {
-        DestroyWindow();
-        on_close_ = std::move(on_close);
-        parent_ = parent;
-        Run run{this, Run::innermost};
-        Run::innermost = &run;
-        modal_ = true;
-        const bool sets_hook = accelerators_ && !Run::hook;
-        if (sets_hook)
-            Run::hook = SetWindowsHookExW(WH_GETMESSAGE, AcceleratorHook);
-
-        result = show();
-
-        // The dialog may be deleted by now.
-        if (sets_hook)
-            UnhookWindowsHookEx(std::exchange(Run::hook, nullptr));
-        Run::innermost = run.outer;
-        if (run.dialog)
-            run.dialog->modal_ = false;
-    });
-    return static_cast<int>(result);
-}
 
 namespace {
 
@@ -68,34 +29,23 @@ HINSTANCE FindTemplateModule(DialogId dialog_template)
 
 int CVX_Dialog::DoModal(DialogId dialog_template, CVX_Window parent, CloseHandler on_close)
 {
-    return RunModal(parent, std::move(on_close), [&] {
-        return DialogBoxParamW(FindTemplateModule(dialog_template), dialog_template, parent.GetWindow(), DialogProc,
-                               reinterpret_cast<LPARAM>(this),
-                               parent.HasWindow() ? GetTopLevelWindows() : std::vector<HWND>());
+    intptr_t result = -1;
+    RunOnUserInterface([&] {
+        DestroyWindow();
+        on_close_ = std::move(on_close);
+        parent_ = parent;
+        Run run{this, Run::innermost};
+        Run::innermost = &run;
+        modal_ = true;
+        result = DialogBoxParamW(FindTemplateModule(dialog_template), dialog_template, parent.GetWindow(), DialogProc,
+                                 reinterpret_cast<LPARAM>(this),
+                                 parent.HasWindow() ? GetTopLevelWindows() : std::vector<HWND>());
+        // The dialog may be deleted by now.
+        Run::innermost = run.outer;
+        if (run.dialog)
+            run.dialog->modal_ = false;
     });
-}
-
-int CVX_Dialog::DoModalRect(const CVX_Rect& area, CVX_Window parent, UINT style, UINT extended_style,
-                            CloseHandler on_close)
-{
-    constexpr UINT disables_all = 2;
-    DialogTemplate empty;
-    empty.style = style;
-    empty.extended_style = extended_style;
-    empty.in_pixels = true;
-    empty.width = area.Width();
-    empty.height = area.Height();
-    return RunModal(parent, std::move(on_close), [&] {
-        // Places in templates count from the parent.
-        const POINT corner =
-            parent.HasWindow() ? parent.FromScreen(POINT{area.left, area.top}) : POINT{area.left, area.top};
-        empty.x = corner.x;
-        empty.y = corner.y;
-        return DialogBoxIndirectParamW(empty, parent.GetWindow(), DialogProc, reinterpret_cast<LPARAM>(this),
-                                       parent.HasWindow()
-                                           ? GetTopLevelWindows(style & disables_all ? nullptr : parent.GetWindow())
-                                           : std::vector<HWND>());
-    });
+    return static_cast<int>(result);
 }
 
 void CVX_Dialog::EndModal(int result)
@@ -136,14 +86,6 @@ bool CVX_Dialog::CreateModeless(DialogId dialog_template, CVX_Window parent)
 {
     parent_ = parent;
     return Create(FindTemplateModule(dialog_template), dialog_template, parent.GetWindow());
-}
-
-bool CVX_Dialog::CreateHidden(DialogId dialog_template)
-{
-    if (!Create(FindTemplateModule(dialog_template), dialog_template, HWND_MESSAGE))
-        return false;
-    Unembed();
-    return true;
 }
 
 bool CVX_Dialog::CreateChild(DialogId dialog_template, const CVX_Rect* area, const CVX_Dialog& parent, bool visible)
@@ -314,6 +256,16 @@ CVX_Rect CVX_Dialog::GetNormalRect() const
 void CVX_Dialog::AddHotKey(int id, UINT modifiers, UINT key)
 {
     RegisterHotKey(window_, id, modifiers, key);
+}
+
+std::unique_ptr<HandOverListener> CVX_Dialog::ListenForOthers(std::wstring_view name) const
+{
+    return std::make_unique<HandOverListener>(window_, name);
+}
+
+bool CVX_Dialog::HasTabStop() const
+{
+    return GetNextDlgTabItem(window_, nullptr, false) != nullptr;
 }
 
 void CVX_Dialog::RemoveHotKey(int id)

@@ -25,6 +25,7 @@
 #include "ui/toolkit/drawn_item.h"
 
 class CVX_FilePath;
+class HandOverListener;
 
 // In a list view. Ticked: its check box is another than before.
 enum class RowChange { Selected, Unselected, Ticked };
@@ -44,19 +45,13 @@ public:
     // be made. With a parent, no other window of the program takes input meanwhile. The handler is called by EndModal
     // and may delete the dialog.
     int DoModal(DialogId dialog_template, CVX_Window parent, CloseHandler on_close = {});
-    // Without a template: an empty window at a place on the screen. Unless the style has the bit 2, only windows that
-    // the parent owns take no input meanwhile.
-    int DoModalRect(const CVX_Rect& area, CVX_Window parent, UINT style, UINT extended_style,
-                    CloseHandler on_close = {});
     void EndModal(int result); // nothing when the window has gone
     bool IsModal() const { return modal_; }
     int GetModalResult() const { return modal_result_; }
-    void SetAccelerators(HACCEL table) { accelerators_ = table; } // of a modal dialog
 
     // ---- Modeless: false when the window can't be made ----
 
     bool CreateModeless(DialogId dialog_template, CVX_Window parent);
-    bool CreateHidden(DialogId dialog_template); // put aside until it is embedded
     // In another dialog, at a place in its client area or at the template's own. Put aside unless `visible`.
     bool CreateChild(DialogId dialog_template, const CVX_Rect* area, const CVX_Dialog& parent, bool visible);
 
@@ -81,6 +76,7 @@ public:
     void SetProgramIcon(IconId icon_id);    // of all the program's windows
     void SetSmallestSize(SIZE size);        // to which the user can make it
     void CenterInWindow(CVX_Window window); // without one: on the primary screen
+    bool HasTabStop() const;                // something in it takes the focus by the Tab key
     void Maximize();
     void Restore(); // neither maximised nor minimised
     bool IsMaximized() const;
@@ -148,6 +144,8 @@ protected:
     // From outside: the clipboard has other content, another running copy hands something over.
     virtual void OnClipboardChanged() {}
     virtual void OnHandedOver(uint32_t /*code*/, std::string_view /*data*/) {}
+    // Copies hand over while the listener lives. No other running program has the name.
+    std::unique_ptr<HandOverListener> ListenForOthers(std::wstring_view name) const;
 
     // ---- Drawing ----
 
@@ -163,9 +161,7 @@ private:
     struct Run;
 
     friend LRESULT DialogProc(HWND window, UINT message, WPARAM first, LPARAM second);
-    friend LRESULT AcceleratorHook(int code, WPARAM first, LPARAM second);
 
-    int RunModal(CVX_Window parent, CloseHandler on_close, const std::function<intptr_t()>& show);
     bool Create(HINSTANCE module, DialogId dialog_template, HWND parent);
     LRESULT HandleMessage(UINT message, WPARAM first, LPARAM second);
     bool HandleCommand(ItemId id, Notice notice, HWND control);
@@ -177,7 +173,6 @@ private:
     CloseHandler on_close_;
     bool modal_ = false;
     int modal_result_ = 0;
-    HACCEL accelerators_ = nullptr;
     COLORREF background_color_ = theme::Ground;
     HBRUSH background_brush_ = nullptr;
 };

@@ -257,12 +257,6 @@ bool CVX_Menu::IsItemEnabled(int position) const
     return !(GetState(position) & MFS_DISABLED);
 }
 
-void CVX_Menu::EnableAllItems(bool enabled)
-{
-    for (int position = 0; position < GetItemCount(); position++)
-        EnableMenuItem(menu_, static_cast<UINT>(position), true, enabled);
-}
-
 void CVX_Menu::MakeOwnerDrawn()
 {
     for (int position = 0; position < GetItemCount(); position++) {

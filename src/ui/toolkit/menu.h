@@ -78,7 +78,6 @@ public:
     bool IsItemChecked(int position) const;
     void EnableItem(int item, MenuItemBy by, bool enabled);
     bool IsItemEnabled(int position) const;
-    void EnableAllItems(bool enabled);
 
     // All items with a text, each by a record of its own. Later items stay as they are.
     virtual void MakeOwnerDrawn();

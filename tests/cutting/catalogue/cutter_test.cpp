@@ -126,27 +126,6 @@ TEST_F(Cutters, SaveAMaterialThatWasReplaced)
     EXPECT_EQ(Start(two_heads)->GetMaterialPresetManager().FindUserByName(L"Felt")->pressure, 90);
 }
 
-TEST_F(Cutters, ComeBackToASavedState)
-{
-    const auto cutter = Start(two_heads);
-    CVX_VornCutterSettings& settings = cutter->GetSettings();
-    SetBladeByHand(settings, 0, 20, 60);
-    const CVX_VornCutterSettingsToolData* tool = settings.GetCutTool(0);
-    const CVX_VornCutMaterialPreset* material = settings.GetMaterialPresets(0).GetCurrent();
-    const auto state = settings.SaveState();
-
-    SetBladeByHand(settings, 0, 5, 6);
-    settings.GetMaterialPresets(0).SetCurrent(&settings.GetMaterialPresets(0).custom_draw);
-    settings.SetActiveTool(0, HolderKind::Pen);
-    settings.SetCurrentTool(1);
-    settings.RestoreState(state);
-    EXPECT_EQ(settings.GetCurrentTool(), 0);
-    EXPECT_EQ(settings.GetActiveTool(0), tool);
-    EXPECT_EQ(tool->offset, 20);
-    EXPECT_EQ(tool->GetBladePreset()->offset, 20);
-    EXPECT_EQ(settings.GetMaterialPresets(0).GetCurrent(), material);
-}
-
 TEST_F(Cutters, LendAModelToAJob)
 {
     auto cutter = Start(slash);
@@ -363,7 +342,7 @@ TEST_F(Cutters, MapPointsAsTheMatLies)
 TEST_F(Cutters, CorrectPointsByTheMarks)
 {
     CutterBrand brand = slash;
-    brand.more.four_mark_models = 0b10;
+    brand.more.four_mark_models = model_of::saga::Arms;
     CVX_VornCutter cutter(brand);
     SheetPlacement sheet;
     ExpectNear(cutter.MapPointForDevice({96, 192}, sheet), {1016, 2032}, "no marks");

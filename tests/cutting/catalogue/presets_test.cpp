@@ -87,33 +87,23 @@ TEST(BladePresets, LeaveTheirValuesWhenTheyAreRemoved)
     EXPECT_EQ(second.GetCurrent(), &second.custom_cut);
     EXPECT_EQ(copy.GetBladePreset(), nullptr);
     EXPECT_EQ(copy.offset, 7);
-    EXPECT_TRUE(presets.IsModified());
 }
 
-TEST(MaterialPresets, AreListedByType)
+TEST(MaterialPresets, AreListedOnceTheyAreRefreshed)
 {
     Materials presets;
     Material& paper = presets.AddBuiltIn({L"Paper", 5, 14, PresetType::Cut}, true);
     Material& pen = presets.AddBuiltIn({L"Pen", 3, 30, PresetType::Draw}, false);
     presets.AddUser({L"Vinyl", 8, 9, PresetType::Cut}, 0);
-    EXPECT_EQ(presets.GetAt(0), &presets.custom_cut) << "shown before the filter was set";
+    EXPECT_EQ(presets.GetAt(0), &presets.custom_cut);
 
-    presets.SetTypeFilter(Materials::Filter::All);
+    presets.RefreshLists();
     EXPECT_EQ(presets.GetAt(2), &presets.custom_cut);
     EXPECT_EQ(presets.GetAt(3), &presets.custom_draw);
     EXPECT_EQ(presets.GetAt(4)->name, L"Vinyl");
     EXPECT_EQ(presets.custom_cut.speed, 5) << "the custom preset starts as the selected one";
-    presets.SetCurrent(&pen);
+    EXPECT_EQ(presets.FindFirstDraw(), &pen);
 
-    presets.SetTypeFilter(Materials::Filter::Cut);
-    EXPECT_EQ(presets.GetCustomDrawIndex(), 2);
-    EXPECT_EQ(presets.GetCurrent(), &presets.custom_cut) << "no cut preset was used last";
-    EXPECT_EQ(presets.FindByName(L"Pen"), nullptr);
-    EXPECT_EQ(presets.FindFirstDraw(), &presets.custom_draw);
-    presets.SetTypeFilter(Materials::Filter::Draw);
-    EXPECT_EQ(presets.GetCurrent(), &pen);
-
-    presets.SetTypeFilter(Materials::Filter::All);
     Material probe(L"Another name", 5, 14, PresetType::Cut);
     EXPECT_EQ(presets.FindMatching(&probe, 0), &paper);
     EXPECT_EQ(presets.FindMatchingOrCustom(&probe, Materials::same_name), nullptr);
@@ -149,22 +139,20 @@ TEST(MaterialPresets, OfTheUserSurviveInTheirFile)
     CVX_VornCutMaterialPresetManagerRef second(loaded);
     CVX_VornCutterSettingsToolData tool;
     EXPECT_TRUE(loaded.Load(path, false));
-    loaded.SetTypeFilter(Materials::Filter::All);
+    loaded.RefreshLists();
     EXPECT_EQ(UserNames(loaded), (Names{L"Vinyl *", L"Vinyl", leather.name}));
     EXPECT_EQ(UserNames(second), UserNames(loaded));
     EXPECT_TRUE(loaded.GetUserAt(2)->Matches(leather, false));
 
     tool.SetMaterialPreset(loaded.GetUserAt(0));
     loaded.SetCurrent(loaded.GetUserAt(0));
-    second.SetTypeFilter(Materials::Filter::Cut); // hides the preset, which must go all the same
     EXPECT_TRUE(loaded.RemoveUserAt(0));
-    second.SetTypeFilter(Materials::Filter::All);
     EXPECT_EQ(loaded.GetCurrent(), &loaded.custom_draw);
     EXPECT_EQ(tool.GetMaterialPreset(), nullptr);
     EXPECT_EQ(UserNames(second), (Names{L"Vinyl", leather.name}));
     EXPECT_TRUE(loaded.Save(path, false));
     EXPECT_TRUE(loaded.Load(path, true));
-    loaded.RefreshTypeFilter();
+    loaded.RefreshLists();
     EXPECT_EQ(UserNames(loaded), (Names{L"Vinyl", leather.name})) << "a deleted preset is back";
 }
 

@@ -21,7 +21,7 @@ constexpr ChoiceRow qualities[] = {{L"Fine", 0, "AS0.2;"}, {L"Draft", 0, "AS0.7;
 constexpr MaterialRow materials[] = {{L"Paper", 5, 14, MaterialRow::Selected, {.offset_index = 1}},
                                      {L"Pen", 3, 30, MaterialRow::SelectedPen, {.passes = 2}}};
 constexpr ModelReset two_holders_reset = {
-    Bits(ConnectionKind::Usb, ConnectionKind::Serial, ConnectionKind::Tcp, ConnectionKind::Printer),
+    {ConnectionKind::Usb, ConnectionKind::Serial, ConnectionKind::Tcp, ConnectionKind::Printer},
     ConnectionKind::Serial,
     {5, 6},
     1000,
@@ -29,7 +29,7 @@ constexpr ModelReset two_holders_reset = {
     true,
     CutMode::Origin,
     {CVX_DevicePortSettings::XonXoff | CVX_DevicePortSettings::RtsHandshake, 38400, 9100},
-    Bits(0, 1, 7),
+    {ConnectionKind::Usb, ConnectionKind::Serial, ConnectionKind::Tcp},
     {.mark_layout = 3}};
 constexpr ModelClass two_holders = {
     Feature::Marks,

@@ -103,7 +103,7 @@ struct CutPage : DesignPage {
 
     Recorder Cut(const CVX_VornCutPrepareOptions& options = {}, SortFlags flags = 0)
     {
-        list.Build(project, page, *cutter, options);
+        list.Build(page, *cutter, options);
         list.BuildJobs({}, *cutter);
         return Emit(flags);
     }

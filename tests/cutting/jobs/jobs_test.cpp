@@ -44,7 +44,7 @@ struct Jobs : CutPage {
         return text;
     }
 
-    void Build() { list.Build(project, page, *cutter, {}); }
+    void Build() { list.Build(page, *cutter, {}); }
 
     static void Give(CVX_VornObject& object, const wchar_t* name, PresetType type = PresetType::Cut)
     {
@@ -115,7 +115,7 @@ TEST_F(Jobs, PatternsAndPicturesHaveGroupsOfTheirOwn)
     fill(Square(L"b"), L"light.png", 200);
     Add(root, root.GetChild(0)->Clone()).name = L"c";
     Add<CVX_VornObjectImage>(root).name = L"i";
-    list.Build(project, page, *cutter, {.images = true});
+    list.Build(page, *cutter, {.images = true});
     EXPECT_EQ(Colors(), "ac b i ");
     EXPECT_EQ(Materials(), "i abc ");
 
@@ -212,7 +212,7 @@ TEST_F(Jobs, PensHaveTheirOwnValues)
     marker.offset = 18;
     marker.fields |= CVX_VornCutMaterialPreset::Offset;
     presets.AddUser(marker, 0);
-    presets.RefreshTypeFilter();
+    presets.RefreshLists();
     CVX_VornCutMaterialPreset* usual = presets.FindFirstDraw();
     Tool().pressure = 31;
     Square(L"a", red);
@@ -302,18 +302,6 @@ TEST_F(Jobs, ThatAreJoinedCountAsOneRun)
     EXPECT_FALSE(list.jobs[4]->ContinuesInNextJob());
     list.jobs[2]->tool_kind = HolderKind::Pen;
     EXPECT_EQ(list.jobs[0]->CountJoinedJobs(), 1);
-}
-
-TEST_F(Jobs, CopiesFillTheMaterial)
-{
-    Add(root, MakeRectangle(3, 3, 2, 1));
-    for (const auto& [orientation, across, down] :
-         {std::tuple(MatOrientation::Vertical, 5, 10), std::tuple(MatOrientation::Horizontal, 10, 5)}) {
-        project.mat_orientation = orientation;
-        Build();
-        list.FitCopiesToMat();
-        EXPECT_EQ(std::pair(list.copies.across, list.copies.down), std::pair(across, down));
-    }
 }
 
 } // namespace

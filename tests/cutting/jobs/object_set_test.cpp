@@ -125,7 +125,7 @@ TEST_F(Prepared, PrintsLeaveOutWhatIsOnlyCut)
 struct Tiles : Prepared {
     Recorder CutInTiles()
     {
-        list.Build(project, page, *cutter, {});
+        list.Build(page, *cutter, {});
         list.BuildJobs({}, *cutter);
         list.SplitJobsIntoTiles(page.tiling);
         list.RemoveEmptyJobs();
@@ -179,7 +179,7 @@ TEST_F(Tiles, OverlapAndKeepTheirNumbers)
     EXPECT_NEAR(CutInTiles().Length(), 2 * (3.5 + 1), 0.02);
     ASSERT_EQ(list.jobs.size(), 1u);
     EXPECT_EQ(list.jobs[0]->name, L" Tile 2");
-    EXPECT_EQ(list.GetJobTilesBounds(), (CVX_Rect{336, 0, 816, 384}));
+    EXPECT_EQ(list.jobs[0]->tile, (CVX_Rect{336, 0, 816, 384}));
 
     page.tiling.tiles[1].active = false;
     CutInTiles();

@@ -280,7 +280,7 @@ TEST_F(Marks, OfEveryModelBringTheCutOntoThePrint)
             return cutter->MapPointForDevice(point * K, sheet) - OnSheet(printed, steps);
         };
         const bool diagonals = marks.family == Family::Titan3 || marks.family == Family::FoisonPrinter;
-        const bool four_marks = HasModel(cutter->brand.more.four_mark_models, cutter->GetModelListIndex());
+        const bool four_marks = cutter->brand.more.four_mark_models.Has(cutter->GetModelListIndex());
         const Point allowed = diagonals && !four_marks ? miss({5, 5}) : Point();
         for (const Point point : {Point{3, 4}, {8, 4}, {8, 7}, {3, 7}})
             EXPECT_LT(Distance(miss(point), allowed), 0.1 * mm * steps);

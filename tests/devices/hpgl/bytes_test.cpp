@@ -188,7 +188,7 @@ TEST(HpglBytes, TheConnectionTest)
                [](CutterRig& rig) {
                    rig.settings().software_speed = false;
                    rig.tool().passes = 2;
-                   EXPECT_TRUE(rig.device->TestPattern(&rig.project));
+                   EXPECT_TRUE(rig.device->TestPattern(&rig.project, *rig.device->GetSettings().GetCutTool(0)));
                });
 }
 

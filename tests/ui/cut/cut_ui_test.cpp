@@ -664,9 +664,10 @@ TEST_F(Cut, TestCutNeverCutsTheDesign)
     In(L"GCC Test Cut", [&](HWND dialog) {
         SetFocus(FindItem(dialog, 1365));
         Press(VK_RIGHT);
-        EXPECT_EQ(Settings().GetCutTool(0)->pressure, pressure + 1);
+        EXPECT_EQ(Settings().GetCutTool(0)->pressure, pressure) << "the settings are no place to try";
         ClickItem(dialog, 1907);
         EXPECT_NE(machine->bytes.find("PD400,400;"), std::string::npos);
+        EXPECT_NE(machine->bytes.find("FS" + std::to_string(5 * (pressure + 1)) + ";"), std::string::npos);
         machine->is_there = false;
         ClickItem(dialog, 1907);
         FindDialog(dialog)->EndModal(IDOK); // Enter

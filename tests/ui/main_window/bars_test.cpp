@@ -10,7 +10,7 @@ using enum CVX_VornToolType;
 
 struct BarsTest : Window {
     HWND ToolButton(int item) const { return GetDlgItem(bars.tools.GetWindow(), item); }
-    HWND Flyout() const { return GetDlgItem(window.GetWindow(), CVX_VornToolsPanel::flyout_id); }
+    HWND Flyout() const { return GetDlgItem(window.GetWindow(), palette_item::Flyout); }
     HWND Option(int item) const { return GetDlgItem(bars.tool_options.GetCurrentSection()->GetWindow(), item); }
     HWND Status(int item) const { return GetDlgItem(bars.status_bar.GetWindow(), item); }
 

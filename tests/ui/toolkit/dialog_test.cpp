@@ -137,34 +137,6 @@ TEST_F(DialogTest, HearsOfNewValues)
     EXPECT_EQ(dialog.changed.back(), 1012);
 }
 
-TEST_F(DialogTest, AcceleratorsBelongToTheDialogOnTop)
-{
-    TestDialog dialog, above;
-    std::vector<int> commands;
-    dialog.command = [&](ItemId id, Notice) {
-        commands.push_back(id);
-        return id != IDCANCEL;
-    };
-    dialog.SetAccelerators(LoadAcceleratorsW(GetProgramModule(), AcceleratorsId{128}));
-    WhenIdle([&] {
-        Press('N', MOD_CONTROL);
-        WhenIdle([&] {
-            Press('N', MOD_CONTROL);
-            Press(VK_ESCAPE);
-        });
-        above.DoModal(save_workspace, dialog.GetWindow());
-        Press('N', MOD_CONTROL);
-        Press(VK_ESCAPE);
-    });
-    dialog.DoModal(save_workspace, main_window);
-    constexpr int new_project = 57600;
-    EXPECT_EQ(std::count(commands.begin(), commands.end(), new_project), 2);
-    dialog.DestroyWindow();
-    SetFocus(main_window);
-    Press('N', MOD_CONTROL); // nobody's any more
-    EXPECT_EQ(std::count(commands.begin(), commands.end(), new_project), 2);
-}
-
 TEST_F(DialogTest, TakesDroppedFilesByName)
 {
     struct : TestDialog {
@@ -192,7 +164,7 @@ TEST_F(DialogTest, PanelsAreEmbeddedAndPutAside)
     TestDialog frame, panel;
     frame.CreateModeless(save_workspace, main_window);
     ShowWindow(frame.GetWindow(), SW_SHOW);
-    ASSERT_TRUE(panel.CreateHidden(dialog::star_options::Template)); // options of the star tool
+    ASSERT_TRUE(panel.CreateChild(dialog::star_options::Template, nullptr, frame, false));
     EXPECT_FALSE(IsWindowVisible(panel.GetWindow()));
     frame.EmbedChild(panel);
     EXPECT_TRUE(IsWindowVisible(panel.GetWindow()));
@@ -230,27 +202,12 @@ TEST_F(DialogTest, PlacesItself)
     EXPECT_EQ(dialog.GetNormalRect(), here);
 }
 
-TEST_F(DialogTest, CanBeAnEmptyWindowAtAPlace)
-{
-    struct : TestDialog {
-        void OnPaint(HDC dc) override { FillRect(dc, {0, 0, 20, 20}, GetSysColorBrush(COLOR_HIGHLIGHT)); }
-    } dialog;
-    const CVX_Rect place{150, 120, 350, 220};
-    WhenIdle([&] {
-        EXPECT_EQ(GetWindowRect(dialog.GetWindow()), place);
-        EXPECT_EQ(PixelAt(dialog.GetWindow(), 10, 10), GetSysColor(COLOR_HIGHLIGHT));
-        EXPECT_EQ(PixelAt(dialog.GetWindow(), 30, 10), RGB(0x56, 0x56, 0x56));
-        dialog.EndModal(7);
-    });
-    EXPECT_EQ(dialog.DoModalRect(place, main_window, WS_POPUP, 0), 7);
-}
-
 TEST_F(DialogTest, ControlsFollowItsSize)
 {
     TestDialog dialog;
     dialog.CreateModeless(save_workspace, main_window);
     struct Case {
-        unsigned kind;
+        Flags<anchor::Kind> kind;
         CVX_Rect expected;
     };
     const Case cases[] = {
@@ -267,7 +224,7 @@ TEST_F(DialogTest, ControlsFollowItsSize)
         anchors.Add(box, expected.kind);
         anchors.ApplyControlAnchors(7, 7);
         anchors.ApplyControlAnchors(40, 20);
-        EXPECT_EQ(box.GetRectInParent(), expected.expected) << expected.kind;
+        EXPECT_EQ(box.GetRectInParent(), expected.expected) << expected.kind.Bits();
         anchors.ApplyControlAnchors(0, 0);
         EXPECT_EQ(box.GetRectInParent(), (CVX_Rect{10, 10, 60, 30}));
     }

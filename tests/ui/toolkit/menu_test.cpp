@@ -28,7 +28,7 @@ TEST_F(MenuTest, ItemsAreFoundByCommandAndByPosition)
     EXPECT_TRUE(menu.SetItemText(L"2", 0, MenuItemBy::Position));
     EXPECT_EQ(menu.GetItemText(0), L"2");
 
-    menu.EnableAllItems(false);
+    menu.EnableItem(1, MenuItemBy::Command, false);
     EXPECT_TRUE(menu.CheckItem(1, MenuItemBy::Command, true));
     MENUITEMINFOW info;
     info.fMask = MIIM_STATE;

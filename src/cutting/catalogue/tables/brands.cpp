@@ -39,38 +39,40 @@ constexpr LevelScale summa_pressures = {
     [](int32_t level) { return level * 5; }, [](int32_t value) { return value / 5; }, L"%dg"};
 constexpr LevelScale zing_speeds = {foison_speeds.to_device, foison_speeds.to_level, L"%d", SameLevel};
 
+using namespace model_of;
+
 constexpr ModelLevels black_cat_levels[] = {
-    {Bits(1),    {1, 12},  {1, 159}, -1, &lynx_speeds},
-    {Bits(2, 3), {0, 167}, {1, 255}},
+    {{black_cat::Lynx}, {1, 12},  {1, 159}, -1, &lynx_speeds},
+    {{black_cat::CougarPlus, black_cat::CougarPro}, {0, 167}, {1, 255}},
 };
 constexpr ModelLevels gcc_levels[] = { // for all brands of GCC, whose models are counted as one list
-    {Bits(0, 2, 3, 4, 5, 21),               {1, 13}, {1, 50}},
-    {Bits(1, 10, 16, 17, 25, 26),           {1, 20}, {1, 80}},
-    {Bits(6, 7),                            {1, 17}, {1, 70}},
-    {Bits(8, 9),                            {1, 15}, {1, 70}},
-    {Bits(11, 12, 13, 14, 15, 20, 23, 24),  {1, 51}, {1, 120}},
-    {Bits(18, 19),                          {1, 24}, {1, 100}},
+    {{gcc::AR24, gcc::Expert24, gcc::Expert24LX, gcc::Expert52, gcc::Expert52LX, gcc::Sable}, {1, 13}, {1, 50}},
+    {{gcc::Bengal, gcc::ExpertPRO, gcc::PumaIII, gcc::PumaIIIDX, gcc::PumaII, gcc::Bobcat}, {1, 20}, {1, 80}},
+    {{gcc::ExpertII24, gcc::ExpertII24LX}, {1, 17}, {1, 70}},
+    {{gcc::ExpertII52, gcc::ExpertII52LX}, {1, 15}, {1, 70}},
+    {{gcc::JaguarII, gcc::JaguarIII, gcc::JaguarIV, gcc::JaguarV, gcc::JaguarVLX, gcc::RX, gcc::RXII, gcc::RXIICR}, {1, 51}, {1, 120}},
+    {{gcc::PumaIV, gcc::PumaIVLX}, {1, 24}, {1, 100}},
 };
 constexpr ModelLevels graphtec_levels[] = {
-    {Bits(5), {1, 50},  {1, 33}},
-    {Bits(8), {1, 110}, {1, 33}},
+    {{graphtec::CE6000}, {1, 50},  {1, 33}},
+    {{graphtec::FC}, {1, 110}, {1, 33}},
 };
 constexpr ModelLevels knk_levels[] = {
-    {Bits(2), {1, 168}, {1, 255}, -1, &maxx_air_speeds},
-    {Bits(4), {1, 20},  {1, 160}, -1, &zing_speeds},
-    {Bits(5), {1, 38},  {1, 160}, -1, &zing_speeds},
+    {{knk::MaxxAir}, {1, 168}, {1, 255}, -1, &maxx_air_speeds},
+    {{knk::Zing}, {1, 20},  {1, 160}, -1, &zing_speeds},
+    {{knk::ZingAir}, {1, 38},  {1, 160}, -1, &zing_speeds},
 };
 constexpr ModelLevels roland_levels[] = {
-    {Bits(1), {1, 105}, {20, 600}},
-    {Bits(2), {3, 153}, {5, 600}},
-    {Bits(3), {0, 50},  {20, 350}},
-    {Bits(4), {1, 85},  {20, 350}},
-    {Bits(5), {0, 50},  {1, 255}},
-    {Bits(7), {12, 40}, {1, 255}, 0},
+    {{roland::GR}, {1, 105}, {20, 600}},
+    {{roland::GR2}, {3, 153}, {5, 600}},
+    {{roland::GS}, {0, 50},  {20, 350}},
+    {{roland::GX}, {1, 85},  {20, 350}},
+    {{roland::GX24}, {0, 50},  {1, 255}},
+    {{roland::Stika}, {12, 40}, {1, 255}, 0},
 };
-constexpr ModelLevels summa_levels[] = {{Bits(3), {1, 11}, {1, 120}}};
+constexpr ModelLevels summa_levels[] = {{{summa::Plain}, {1, 11}, {1, 120}}};
 
-constexpr uint32_t all_models = ~0u;
+constexpr ModelSet all_models = ModelSet::All();
 constexpr int32_t own_row = BrandModel::own_row;
 
 using enum Brand;
@@ -270,7 +272,7 @@ constexpr CutterBrand brands[] = {
          {L"GX", &models::RolandGS}, {L"GX-24", &models::RolandGX24}, {L"PNC", &models::Roland}, {L"STIKA", &models::RolandSV}},
         {.other = 4, .mapping = MatMapping::Roland, .levels = roland_levels}},
     {Saga,                L"Saga",                     L"saga",                3,      {1, 19},   {1, 255},
-        {{L"Saga", &models::Saga}, {L"Saga ARMS", &models::SagaArms}}, {.four_mark_models = Bits(1), .speed_scale = &mm_per_second}},
+        {{L"Saga", &models::Saga}, {L"Saga ARMS", &models::SagaArms}}, {.four_mark_models = saga::Arms, .speed_scale = &mm_per_second}},
     {Secabo,              L"Secabo",                   L"secabo",              3,      {1, 10},   {1, 10},
         {{L"CIII", &models::SecaboCIII}, {L"CIV", &models::SecaboCIII}}, {.unlisted = {{L"Secabo", &models::Secabo}}}},
     {Seiki,               L"Seiki",                    L"Seiki",               3,      {1, 10},   {1, 10},
@@ -329,7 +331,7 @@ constexpr CutterBrand brands[] = {
          {L"Laser Point III", &models::USCutterLaserPoint3}, {L"MH", &models::RefineMH}, {L"PCUT", &models::RefineMH}, {L"SC", &models::USCutterSC},
          {L"SC2", &models::USCutterSC2}, {L"Secabo", &models::USCutterSecabo}, {L"TC", &models::RefineMH}, {L"TITAN", &models::USCutterSaga},
          {L"TITAN2", &models::USCutterSaga}, {L"TITAN3", &models::USCutterTitan3}, {L"TITAN3 SE", &models::USCutterTitan3}, {L"ZenCut", &models::RefineMH}},
-        {.unlisted = {{L"USCutter", &models::Copam}}, .four_mark_models = Bits(12, 13), .feed_arrows = FeedArrows::Far}},
+        {.unlisted = {{L"USCutter", &models::Copam}}, .four_mark_models = {uscutter::Titan3, uscutter::Titan3SE}, .feed_arrows = FeedArrows::Far}},
     {Vevor,               L"Vevor",                    L"vevor",               3,      {1, 10},   {1, 10},
         {{L"375", &models::Saga}, {L"720", &models::Saga}, {L"870", &models::Saga}, {L"1350", &models::Saga}}, {.driver_models = {0}}},
     {VicSign,             L"VicSign",                  L"vicsign",             3,      {1, 10},   {1, 10},

@@ -11,7 +11,7 @@ constexpr Flags<CVX_DevicePortSettings::Handshake> no_handshake = 0;
 constexpr ConnectionKind usb = ConnectionKind::Usb, serial = ConnectionKind::Serial, parallel = ConnectionKind::Parallel,
     bluetooth = ConnectionKind::Bluetooth, printer = ConnectionKind::Printer, tcp = ConnectionKind::Tcp,
     air_print = ConnectionKind::AirPrint, bridge_server = ConnectionKind::BridgeServer;
-constexpr uint32_t local_ports = Bits(usb, serial, bluetooth, parallel, ConnectionKind::LocalNetwork);
+constexpr ConnectionKinds local_ports = {usb, serial, bluetooth, parallel, ConnectionKind::LocalNetwork};
 constexpr int32_t normal_curves = static_cast<int32_t>(CurveResolution::Normal);
 constexpr CutMode wysiwyg = CutMode::Wysiwyg, origin = CutMode::Origin;
 constexpr int32_t hpgl = 1, dmpl = 2, gpgl = 3; // command languages
@@ -25,153 +25,153 @@ constexpr decltype(ModelReset::port) foison_printer_port = {.handshake = XonXoff
 
 //                                          connections                                  first   laser        steps blade     speed  cut mode
 //                                          port: handshake, baud, network port          cleared ports, further
-constexpr ModelReset AnaGraph            = {Bits(usb, serial, parallel, printer),        usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg,
+constexpr ModelReset AnaGraph            = {{usb, serial, parallel, printer},            usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg,
                                             {XonXoff | RtsHandshake, 9600},              local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
-constexpr ModelReset ArtSign             = {Bits(usb, serial, printer),                  usb,    {0, 0},      1016, {28, 33}, false, origin,
-                                            {RtsOn, 9600},                               local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
-constexpr ModelReset Asc365              = {Bits(usb, serial),                           usb,    {0, 0},      1016, {28, 33}, false, wysiwyg,
+constexpr ModelReset ArtSign             = {{usb, serial, printer},                      usb,    {0, 0},      1016, {28, 33}, false, origin,
+                                            {RtsOn, 9600},                               local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset Asc365              = {{usb, serial},                               usb,    {0, 0},      1016, {28, 33}, false, wysiwyg,
                                             {XonXoff, 9600},                             local_ports, {}};
-constexpr ModelReset Asc365_JK           = {Bits(usb, serial, printer),                  usb,    {0, 0},      1016, {28, 33}, false, wysiwyg,
+constexpr ModelReset Asc365_JK           = {{usb, serial, printer},                      usb,    {0, 0},      1016, {28, 33}, false, wysiwyg,
                                             {RtsHandshake, 9600},                        local_ports, {}};
-constexpr ModelReset Bascocut            = {Bits(usb, serial),                           serial, {0, 0},      1016, {28, 33}, true,  wysiwyg,
+constexpr ModelReset Bascocut            = {{usb, serial},                               serial, {0, 0},      1016, {28, 33}, true,  wysiwyg,
                                             {RtsHandshake, 38400},                       local_ports, {.mark_layout = MarkLayout::ThreeBrTrTl}};
-constexpr ModelReset BlackCat            = {Bits(usb, serial, bluetooth),                usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg,
+constexpr ModelReset BlackCat            = {{usb, serial, bluetooth},                    usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg,
                                             {RtsOn | XonXoff, 38400},                    local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
-constexpr ModelReset BlackCatPro         = {Bits(usb, serial, bluetooth),                usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+constexpr ModelReset BlackCatPro         = {{usb, serial, bluetooth},                    usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
                                             {XonXoff, 38400},                            local_ports, {.mark_layout = MarkLayout::Four}};
-constexpr ModelReset Bridge              = {Bits(usb, serial, parallel),                 usb,    {445, 445},  1016, {28, 33}, false, origin,
-                                            {RtsHandshake, 9600},                        local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
+constexpr ModelReset Bridge              = {{usb, serial, parallel},                     usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsHandshake, 9600},                        local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
 constexpr ModelReset BridgePro           = WithPrinter(WithLaser(Bridge, 0, 0));
-constexpr ModelReset Copam               = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
-                                            {RtsHandshake, 9600},                        local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
+constexpr ModelReset Copam               = {{usb, serial, printer},                      usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsHandshake, 9600},                        local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
 constexpr ModelReset CopamCP             = WithLaser(Copam, 0, 0);
-constexpr ModelReset CutOk               = {Bits(usb, printer),                          usb,    {750, 500},  1000, {28, 33}, false, wysiwyg,
+constexpr ModelReset CutOk               = {{usb, printer},                              usb,    {750, 500},  1000, {28, 33}, false, wysiwyg,
                                             patient_port,                                local_ports, {}};
-constexpr ModelReset Dgi                 = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
-                                            {DtrHandshake, 9600},                        local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset Dgi                 = {{usb, serial, printer},                      usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {DtrHandshake, 9600},                        local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset DgiOm               = WithBaud(WithLaser(Dgi, 0, 0), 57600);
-constexpr ModelReset EastSign            = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
-                                            {RtsOn, 57600},                              local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset EastSign            = {{usb, serial, printer},                      usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsOn, 57600},                              local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset EastSignECP         = WithLaser(EastSign, 0, 0);
-constexpr ModelReset FlyCut              = {Bits(usb, serial, parallel, printer),        usb,    {682, 972},  800,  {28, 33}, true,  wysiwyg,
+constexpr ModelReset FlyCut              = {{usb, serial, parallel, printer},            usb,    {682, 972},  800,  {28, 33}, true,  wysiwyg,
                                             {XonXoff | RtsHandshake, 38400},             local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
-constexpr ModelReset FocusBindingFpt     = {Bits(usb, serial, parallel, printer),        usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg,
+constexpr ModelReset FocusBindingFpt     = {{usb, serial, parallel, printer},            usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg,
                                             {RtsOn | XonXoff, 38400},                    local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
-constexpr ModelReset Foison              = {Bits(usb, serial, bluetooth),                usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg,
-                                            {RtsOn | XonXoff, 38400, 8080},              local_ports | Bits(tcp), {.mark_layout = MarkLayout::ThreeTlTrBr}};
-constexpr ModelReset FoisonPrinter       = {Bits(usb, serial, bluetooth),                usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+constexpr ModelReset Foison              = {{usb, serial, bluetooth},                    usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 38400, 8080},              local_ports | tcp, {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset FoisonPrinter       = {{usb, serial, bluetooth},                    usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
                                             foison_printer_port,                         local_ports, {.mark_layout = MarkLayout::Four}};
-constexpr ModelReset FoisonPro           = {Bits(usb, serial, bluetooth),                usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
-                                            {XonXoff, 38400, 8080},                      local_ports | Bits(tcp), {.mark_layout = MarkLayout::Four}};
-constexpr ModelReset Gcc                 = {Bits(usb, serial, printer, tcp),             usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
-                                            {XonXoff, 9600, 9100},                       local_ports | Bits(air_print, tcp), {.all_groups = true}};
-constexpr ModelReset GccICraft           = {Bits(usb, serial, printer),                  usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
-                                            {XonXoff, 9600},                             local_ports | Bits(air_print), {}};
-constexpr ModelReset GerCutter           = {Bits(usb, serial),                           usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
+constexpr ModelReset FoisonPro           = {{usb, serial, bluetooth},                    usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {XonXoff, 38400, 8080},                      local_ports | tcp, {.mark_layout = MarkLayout::Four}};
+constexpr ModelReset Gcc                 = {{usb, serial, printer, tcp},                 usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {XonXoff, 9600, 9100},                       local_ports | ConnectionKinds{air_print, tcp}, {.all_groups = true}};
+constexpr ModelReset GccICraft           = {{usb, serial, printer},                      usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {XonXoff, 9600},                             local_ports | air_print, {}};
+constexpr ModelReset GerCutter           = {{usb, serial},                               usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
                                             {XonXoff, 9600},                             local_ports, {}};
-constexpr ModelReset Goldcut             = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
-                                            {RtsHandshake, 9600},                        local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset Goldcut             = {{usb, serial, printer},                      usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsHandshake, 9600},                        local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset GoldcutJk           = WithLaser(Goldcut, 0, 0);
-constexpr ModelReset Graphtec            = {Bits(usb, serial, parallel, printer, tcp),   usb,    {0, 0},      254,  {0, 0},   false, wysiwyg,
-                                            {.network_port = 9100},                      local_ports | Bits(printer, tcp), {.command_language = gpgl}};
-constexpr ModelReset HefeiKaxing         = {Bits(usb, serial, printer),                  serial, {0, 0},      1016, {28, 33}, false, wysiwyg,
-                                            {XonXoff | RtsHandshake, 38400},             local_ports | Bits(tcp), {.all_cut_options = true}};
-constexpr ModelReset Helo                = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
+constexpr ModelReset Graphtec            = {{usb, serial, parallel, printer, tcp},       usb,    {0, 0},      254,  {0, 0},   false, wysiwyg,
+                                            {.network_port = 9100},                      local_ports | ConnectionKinds{printer, tcp}, {.command_language = gpgl}};
+constexpr ModelReset HefeiKaxing         = {{usb, serial, printer},                      serial, {0, 0},      1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff | RtsHandshake, 38400},             local_ports | tcp, {.all_cut_options = true}};
+constexpr ModelReset Helo                = {{usb, serial, printer},                      usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
                                             {XonXoff, 9600},                             local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
-constexpr ModelReset Ioline              = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
-                                            {RtsOn, 9600},                               local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset Ioline              = {{usb, serial, printer},                      usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsOn, 9600},                               local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset IolineClassic       = WithLaser(Ioline, 0, 0);
-constexpr ModelReset JanomeArtisticCut   = {Bits(usb, bluetooth, tcp),                   usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
-                                            {XonXoff, 38400, 8080},                      local_ports | Bits(tcp), {.mark_layout = MarkLayout::Four}};
-constexpr ModelReset Katana              = {Bits(usb, serial),                           usb,    {572, 952},  1016, {28, 33}, false, wysiwyg,
+constexpr ModelReset JanomeArtisticCut   = {{usb, bluetooth, tcp},                       usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {XonXoff, 38400, 8080},                      local_ports | tcp, {.mark_layout = MarkLayout::Four}};
+constexpr ModelReset Katana              = {{usb, serial},                               usb,    {572, 952},  1016, {28, 33}, false, wysiwyg,
                                             {XonXoff, 9600},                             local_ports, {}};
-constexpr ModelReset KingCut             = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
-                                            {RtsHandshake, 38400},                       local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
+constexpr ModelReset KingCut             = {{usb, serial, printer},                      usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsHandshake, 38400},                       local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
 constexpr ModelReset KingCutCA           = WithLaser(KingCut, 0, 0);
-constexpr ModelReset Knk                 = {Bits(usb, serial, bluetooth),                usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg,
-                                            {RtsOn | XonXoff, 57600, 8080},              local_ports | Bits(tcp), {}};
-constexpr ModelReset KnkForce            = {Bits(tcp),                                   tcp,    {850, 228},  1016, {28, 33}, true,  wysiwyg,
-                                            {RtsOn | XonXoff, 57600, 54322},             local_ports | Bits(tcp), {.all_cut_options = true}};
+constexpr ModelReset Knk                 = {{usb, serial, bluetooth},                    usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 57600, 8080},              local_ports | tcp, {}};
+constexpr ModelReset KnkForce            = {{tcp},                                       tcp,    {850, 228},  1016, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 57600, 54322},             local_ports | tcp, {.all_cut_options = true}};
 constexpr ModelReset KnkMaxxAir          = WithBaud(Knk, 38400);
-constexpr ModelReset KnkOrbit            = {Bits(usb, serial, bluetooth, tcp),           usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
-                                            {RtsOn | XonXoff, 57600, 8080},              local_ports | Bits(tcp), {}};
+constexpr ModelReset KnkOrbit            = {{usb, serial, bluetooth, tcp},               usb,    {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 57600, 8080},              local_ports | tcp, {}};
 constexpr ModelReset KnkZing             = WithLaser(Knk, 40, 910);
-constexpr ModelReset KoalaManual         = {Bits(usb, bluetooth),                        usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg,
+constexpr ModelReset KoalaManual         = {{usb, bluetooth},                            usb,    {572, 952},  1016, {28, 33}, true,  wysiwyg,
                                             {XonXoff, 38400},                            local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
-constexpr ModelReset Liyu                = {Bits(usb, serial, parallel, printer),        usb,    {445, 445},  1016, {28, 33}, false, origin,
-                                            {RtsOn, 9600},                               local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset Liyu                = {{usb, serial, parallel, printer},            usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsOn, 9600},                               local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset LiyuTC              = WithLaser(Liyu, 0, 0);
 constexpr ModelReset LiyuDF              = WithSteps(LiyuTC, 998);
 constexpr ModelReset LiyuHC              = WithBaud(LiyuTC, 38400);
 constexpr ModelReset LiyuSCA             = WithBaud(LiyuTC, 57600);
-constexpr ModelReset MasterVinylCutter   = {Bits(usb, serial, parallel),                 usb,    {445, 445},  1016, {28, 33}, false, origin,
+constexpr ModelReset MasterVinylCutter   = {{usb, serial, parallel},                     usb,    {445, 445},  1016, {28, 33}, false, origin,
                                             {DtrOn | XonXoff, 9600},                     local_ports, {.command_language = hpgl}};
-constexpr ModelReset MoMo                = {Bits(usb, printer, tcp),                     serial, {0, 0},      1016, {28, 33}, false, wysiwyg,
-                                            {XonXoff, 115200, 8080},                     local_ports | Bits(tcp), {.all_cut_options = true}};
-constexpr ModelReset MyCut               = {Bits(usb, serial, bluetooth, printer, tcp),  serial, {0, 0},      1016, {28, 33}, true,  wysiwyg,
-                                            {RtsHandshake, 38400, 9100},                 local_ports | Bits(tcp), {.mark_layout = MarkLayout::Four}};
-constexpr ModelReset Pazzles             = {Bits(usb),                                   usb,    {0, 0},      1595, {28, 33}, true,  wysiwyg,
+constexpr ModelReset MoMo                = {{usb, printer, tcp},                         serial, {0, 0},      1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 115200, 8080},                     local_ports | tcp, {.all_cut_options = true}};
+constexpr ModelReset MyCut               = {{usb, serial, bluetooth, printer, tcp},      serial, {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {RtsHandshake, 38400, 9100},                 local_ports | tcp, {.mark_layout = MarkLayout::Four}};
+constexpr ModelReset Pazzles             = {{usb},                                       usb,    {0, 0},      1595, {28, 33}, true,  wysiwyg,
                                             pazzles_port,                                local_ports, {}};
-constexpr ModelReset PazzlesMighty       = {Bits(usb, serial, parallel),                 usb,    {445, 445},  1016, {28, 33}, false, origin,
+constexpr ModelReset PazzlesMighty       = {{usb, serial, parallel},                     usb,    {445, 445},  1016, {28, 33}, false, origin,
                                             {RtsOn, 19200},                              local_ports, {}};
-constexpr ModelReset PazzlesVue          = {Bits(usb),                                   usb,    {0, 0},      {1595, 1596, 1613}, {28, 33}, true,  wysiwyg,
+constexpr ModelReset PazzlesVue          = {{usb},                                       usb,    {0, 0},      {1595, 1596, 1613}, {28, 33}, true,  wysiwyg,
                                             pazzles_vue_port,                            local_ports, {.mark_layout = MarkLayout::OneTr}};
-constexpr ModelReset Pembrolin           = {Bits(usb),                                   usb,    {0, 0},      96,   {0, 0},   false, wysiwyg,
+constexpr ModelReset Pembrolin           = {{usb},                                       usb,    {0, 0},      96,   {0, 0},   false, wysiwyg,
                                             pembrolin_port,                              local_ports, {}};
-constexpr ModelReset PlotterGeneric      = {Bits(usb, serial, parallel, printer),        usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg,
+constexpr ModelReset PlotterGeneric      = {{usb, serial, parallel, printer},            usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg,
                                             {XonXoff | RtsHandshake, 38400},             local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
-constexpr ModelReset Polaris             = {Bits(usb, serial, bluetooth, printer, tcp),  usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg,
-                                            {RtsOn | XonXoff, 9600, 9100},               local_ports | Bits(tcp), {.mark_layout = MarkLayout::ThreeBrTrTl}};
-constexpr ModelReset USCutterPrismCut    = {Bits(usb, serial, printer, tcp),             tcp,    {0, 0},      1016, {28, 33}, false, wysiwyg,
-                                            {XonXoff, 115200, 8080},                     local_ports | Bits(tcp), {.all_cut_options = true}};
-constexpr ModelReset Ramtin              = {Bits(usb, serial),                           usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
+constexpr ModelReset Polaris             = {{usb, serial, bluetooth, printer, tcp},      usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 9600, 9100},               local_ports | tcp, {.mark_layout = MarkLayout::ThreeBrTrTl}};
+constexpr ModelReset USCutterPrismCut    = {{usb, serial, printer, tcp},                 tcp,    {0, 0},      1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 115200, 8080},                     local_ports | tcp, {.all_cut_options = true}};
+constexpr ModelReset Ramtin              = {{usb, serial},                               usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
                                             {XonXoff, 9600},                             local_ports, {.command_language = hpgl}};
-constexpr ModelReset Rheinstern          = {Bits(usb, serial),                           usb,    {445, 445},  1000, {28, 33}, false, origin,
-                                            {RtsOn, 9600},                               local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset Rheinstern          = {{usb, serial},                               usb,    {445, 445},  1000, {28, 33}, false, origin,
+                                            {RtsOn, 9600},                               local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset RheinsternLB        = WithLaser(Rheinstern, 0, 0);
-constexpr ModelReset Roland              = {Bits(usb, serial, parallel, printer),        usb,    {572, 952},  1016, {28, 33}, false, wysiwyg,
+constexpr ModelReset Roland              = {{usb, serial, parallel, printer},            usb,    {572, 952},  1016, {28, 33}, false, wysiwyg,
                                             {XonXoff, 9600},                             local_ports, {}};
-constexpr ModelReset RolandGR            = {Bits(usb, serial, parallel, printer),        usb,    {572, 952},  1016, {28, 33}, false, wysiwyg,
-                                            {XonXoff, 9600, 8080},                       local_ports | Bits(tcp), {}};
-constexpr ModelReset Saga                = {Bits(usb, printer),                          usb,    {572, 952},  1016, {28, 33}, false, wysiwyg,
+constexpr ModelReset RolandGR            = {{usb, serial, parallel, printer},            usb,    {572, 952},  1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 9600, 8080},                       local_ports | tcp, {}};
+constexpr ModelReset Saga                = {{usb, printer},                              usb,    {572, 952},  1016, {28, 33}, false, wysiwyg,
                                             {XonXoff, 38400},                            local_ports, {}};
-constexpr ModelReset SagaArms            = {Bits(usb, tcp, bridge_server),               usb,    {-825, 190}, 1016, {28, 33}, false, wysiwyg,
+constexpr ModelReset SagaArms            = {{usb, tcp, bridge_server},                   usb,    {-825, 190}, 1016, {28, 33}, false, wysiwyg,
                                             {XonXoff, 38400, 9101},                      local_ports, {}};
-constexpr ModelReset Secabo              = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
-                                            {RtsHandshake, 57600},                       local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
+constexpr ModelReset Secabo              = {{usb, serial, printer},                      usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsHandshake, 57600},                       local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
 constexpr ModelReset SecaboCIII          = WithBaud(WithLaser(Secabo, 1080, -730), 38400);
-constexpr ModelReset Silhouette          = {Bits(usb),                                   usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg,
+constexpr ModelReset Silhouette          = {{usb},                                       usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg,
                                             patient_port,                                local_ports, {}};
-constexpr ModelReset SilhouetteCameo3    = {Bits(usb, bluetooth),                        usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg,
+constexpr ModelReset SilhouetteCameo3    = {{usb, bluetooth},                            usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg,
                                             patient_port,                                local_ports, {}};
-constexpr ModelReset SilverBullet        = {Bits(usb, serial),                           usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg,
+constexpr ModelReset SilverBullet        = {{usb, serial},                               usb,    {682, 972},  1016, {28, 33}, true,  wysiwyg,
                                             {RtsOn | XonXoff, 38400},                    local_ports, {.mark_layout = MarkLayout::ThreeTlTrBr}};
-constexpr ModelReset SkyCut              = {Bits(usb, serial, printer, tcp),             serial, {0, 0},      1016, {28, 33}, false, wysiwyg,
-                                            {XonXoff, 115200, 8080},                     local_ports | Bits(tcp), {.all_cut_options = true}};
-constexpr ModelReset Ssk                 = {Bits(usb, serial, printer),                  usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg,
-                                            {},                                          local_ports | Bits(printer), {.command_language = gpgl}};
-constexpr ModelReset Summa               = {Bits(usb, serial, parallel, tcp),            usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
-                                            {RtsHandshake, 9600, 9100},                  local_ports | Bits(tcp), {}};
-constexpr ModelReset SummaD60            = {Bits(usb, serial),                           usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg,
+constexpr ModelReset SkyCut              = {{usb, serial, printer, tcp},                 serial, {0, 0},      1016, {28, 33}, false, wysiwyg,
+                                            {XonXoff, 115200, 8080},                     local_ports | tcp, {.all_cut_options = true}};
+constexpr ModelReset Ssk                 = {{usb, serial, printer},                      usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg,
+                                            {},                                          local_ports | printer, {.command_language = gpgl}};
+constexpr ModelReset Summa               = {{usb, serial, parallel, tcp},                usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
+                                            {RtsHandshake, 9600, 9100},                  local_ports | tcp, {}};
+constexpr ModelReset SummaD60            = {{usb, serial},                               usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg,
                                             {RtsOn | XonXoff, 9600},                     local_ports, {.mark_layout = MarkLayout::Four}};
-constexpr ModelReset SummaDmpl           = {Bits(usb, serial, tcp),                      usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg,
-                                            {RtsOn | XonXoff, 9600, 9100},               local_ports | Bits(tcp), {.mark_layout = MarkLayout::Four}};
-constexpr ModelReset SummaHpgl           = {Bits(usb, serial, printer, tcp),             usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg,
-                                            {RtsOn | XonXoff, 9600, 9100},               local_ports | Bits(tcp), {.mark_layout = MarkLayout::Four}};
-constexpr ModelReset TennethL            = {Bits(usb, serial, bluetooth, printer, tcp),  serial, {0, 0},      1016, {28, 33}, true,  wysiwyg,
-                                            {RtsHandshake, 38400, 9100},                 local_ports | Bits(tcp), {.mark_layout = MarkLayout::ThreeBrTrTl}};
-constexpr ModelReset UKCutter            = {Bits(usb, serial, printer),                  usb,    {445, 445},  1016, {28, 33}, false, origin,
-                                            {RtsOn, 38400},                              local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr}};
+constexpr ModelReset SummaDmpl           = {{usb, serial, tcp},                          usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 9600, 9100},               local_ports | tcp, {.mark_layout = MarkLayout::Four}};
+constexpr ModelReset SummaHpgl           = {{usb, serial, printer, tcp},                 usb,    {0, 0},      1000, {28, 33}, true,  wysiwyg,
+                                            {RtsOn | XonXoff, 9600, 9100},               local_ports | tcp, {.mark_layout = MarkLayout::Four}};
+constexpr ModelReset TennethL            = {{usb, serial, bluetooth, printer, tcp},      serial, {0, 0},      1016, {28, 33}, true,  wysiwyg,
+                                            {RtsHandshake, 38400, 9100},                 local_ports | tcp, {.mark_layout = MarkLayout::ThreeBrTrTl}};
+constexpr ModelReset UKCutter            = {{usb, serial, printer},                      usb,    {445, 445},  1016, {28, 33}, false, origin,
+                                            {RtsOn, 38400},                              local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr}};
 constexpr ModelReset UKCutterSmurf       = WithLaser(UKCutter, 0, 0);
 constexpr ModelReset USCutterLaserPoint2 = WithSteps(CopamCP, 998);
-constexpr ModelReset USCutterSC          = {Bits(usb, serial, printer),                  usb,    {0, 0},      1016, {28, 33}, false, origin,
-                                            {RtsOn | DtrOn | RtsHandshake, 9600},        local_ports | Bits(printer), {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
+constexpr ModelReset USCutterSC          = {{usb, serial, printer},                      usb,    {0, 0},      1016, {28, 33}, false, origin,
+                                            {RtsOn | DtrOn | RtsHandshake, 9600},        local_ports | printer, {.mark_layout = MarkLayout::ThreeTlTrBr, .curve_resolution = normal_curves}};
 constexpr ModelReset USCutterSC2         = WithBaud(USCutterSC, 57600);
 constexpr ModelReset USCutterSecabo      = WithBaud(WithLaser(Copam, 1080, -730), 38400);
 constexpr ModelReset USCutterTitan3      = WithBaud(WithLaser(Copam, -952, 190), 38400);
-constexpr ModelReset VinylExpress        = {Bits(usb, serial, parallel, printer),        usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
+constexpr ModelReset VinylExpress        = {{usb, serial, parallel, printer},            usb,    {445, 445},  1016, {28, 33}, false, wysiwyg,
                                             {XonXoff | RtsHandshake, 9600},              local_ports, {}};
-constexpr ModelReset Xyron               = {Bits(usb),                                   usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg,
+constexpr ModelReset Xyron               = {{usb},                                       usb,    {0, 0},      508,  {0, 0},   true,  wysiwyg,
                                             patient_port,                                local_ports, {.command_language = gpgl}};
 
 } // namespace resets

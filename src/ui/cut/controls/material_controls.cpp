@@ -236,16 +236,26 @@ void Controls::UpdateControls()
 
 Tool* Controls::GetToolOf(int32_t holder)
 {
-    if (holder >= 0 && holder < std::ssize(private_tools) && private_tools[holder])
-        return &*private_tools[holder];
+    if (trial && holder >= 0 && holder < std::ssize(trial->tools))
+        return &trial->tools[holder];
     return GetSettings().GetActiveTool(holder);
+}
+
+CVX_VornCutMaterialPresetManager& Controls::GetMaterials(int32_t holder, bool tried) const
+{
+    return tried ? trial->materials[std::clamp(holder, 0, 1)] : GetSettings().GetMaterialPresets(holder);
+}
+
+CVX_VornBladePresetManager& Controls::GetBlades(int32_t holder, bool tried) const
+{
+    return tried ? trial->blades[std::clamp(holder, 0, 1)] : GetSettings().GetBladePresets(holder);
 }
 
 void Controls::LoadToolData()
 {
     if (!bound_)
         return;
-    if (!private_tools[0])
+    if (!trial)
         GetSettings().SetCurrentTool(initial_tool);
     ShowToolData(GetToolOf(initial_tool));
 }
@@ -255,7 +265,9 @@ void Controls::ShowToolData(Tool* tool)
     if (!tool)
         return;
     tool_ = tool;
-    holder_ = private_tools[1] && tool == &*private_tools[1] ? 1 : tool->tool_index;
+    holder_ = trial && trial->FindHolder(*tool) == 1 ? 1 : tool->tool_index;
+    if (trial)
+        trial->TakeOwnPresets(*tool);
     if (Has(Capability::MaterialControls)) {
         ShowMaterialPreset();
         BringLevelsIntoRange();
@@ -273,7 +285,8 @@ void Controls::ShowToolData(Tool* tool)
 void Controls::ShowMaterialPreset()
 {
     CVX_VornCutMaterialPresetManager& materials = GetMaterials();
-    materials.SetTypeFilter(CVX_VornCutMaterialPresetManager::Filter::All);
+    if (trial)
+        materials.ShowPresetsOf(GetSavedMaterials());
     TextList names;
     for (int index = 0; const Material* preset = materials.GetAt(index); ++index)
         names.push_back(TranslateName(preset->name));
@@ -310,6 +323,8 @@ void Controls::BringLevelsIntoRange()
 void Controls::ShowBladePreset()
 {
     CVX_VornBladePresetManager& blades = GetBlades();
+    if (trial)
+        trial->TakeOwnPresets(*tool_); // a material preset may have brought one of the model's
     const Blade* preset = tool_->GetBladePreset();
     if (!preset || KindOf(preset->type) != tool_->holder_kind || (IsPen() && blades.IndexOf(preset) < 0)) {
         Blade* default_cut = blades.GetDefaultCut() ? blades.GetDefaultCut() : &blades.custom_cut;
@@ -511,8 +526,7 @@ void Controls::SwitchToolKind(HolderKind kind)
 {
     if (kind == tool_->holder_kind)
         return;
-    modified_ = true;
-    if (private_tools[0])
+    if (trial)
         return tool_->SetHolderKind(kind);
     GetSettings().SetActiveTool(holder_, kind);
     tool_ = GetSettings().GetActiveTool(holder_);
@@ -530,7 +544,6 @@ void Controls::TakeCustomPreset()
 // A preset that says nothing about a value stays the tool's.
 void Controls::FollowEdit(Material::Field field, bool preset_has_the_value)
 {
-    modified_ = true;
     const Material* preset = tool_->GetMaterialPreset();
     if (preset && (preset->custom || (preset->fields & field && !preset_has_the_value)))
         TakeCustomPreset();
@@ -555,8 +568,11 @@ void Controls::TakeMatchingBlade()
 void Controls::OnToolSelected()
 {
     const int32_t holder = holders_.list.GetCurSel();
-    if (GetSettings().SetCurrentTool(holder))
-        tool_ = GetToolOf(holder);
+    if (holder < 0 || holder >= GetSettings().GetToolCount())
+        return;
+    if (!trial)
+        GetSettings().SetCurrentTool(holder);
+    tool_ = GetToolOf(holder);
 }
 
 void Controls::OnMaterialSelected()
@@ -567,7 +583,6 @@ void Controls::OnMaterialSelected()
     SwitchToolKind(KindOf(preset->type));
     if (preset == tool_->GetMaterialPreset())
         return;
-    modified_ = true;
     tool_->SetMaterialPreset(preset);
 }
 
@@ -601,7 +616,6 @@ void Controls::OnSliderChanged(size_t row)
     const int32_t level = sliders_[row].slider.GetPos();
     if (std::exchange(tool_->*value.tool, level) == level)
         return;
-    modified_ = true;
     (IsPen() ? GetMaterials().custom_draw : GetMaterials().custom_cut).fields |= value.field;
     TakeCustomPreset();
     ShowToolData(tool_);

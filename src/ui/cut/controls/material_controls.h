@@ -2,6 +2,7 @@
 #pragma once
 
 #include "cutting/catalogue/cutter.h"
+#include "ui/cut/controls/tool_trial.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/controls/edit_box_measure.h"
@@ -13,9 +14,9 @@
 
 class CVX_VornProject;
 
-// A member of its dialog, whose template has the rows of template 845 or 908, or some of them. The model's capabilities
-// say which are shown; ClosingRows closes the gaps. Each edit goes into the tool's record at once, and moves the tool
-// to the custom preset when its own preset says otherwise.
+// A member of its dialog, whose template has the rows of general_pane or general_pane_of_knk_force, or some of them.
+// The model's capabilities say which are shown; ClosingRows closes the gaps. Each edit goes into the tool's record at
+// once, and moves the tool to the custom preset when its own preset says otherwise.
 class CVX_VornCutSettingsMaterialControls4 {
 public:
     using Tool = CVX_VornCutterSettingsToolData;
@@ -25,10 +26,10 @@ public:
     // Set before BindControls
     bool tool_list_allowed = true, cut_line_type_allowed = true;
     bool tool_list_locked = false, read_only = false;
-    int32_t initial_tool = 0;                         // the holder that LoadToolData shows
-    std::array<std::optional<Tool>, 2> private_tools; // by holder: shown and edited in place of the model's
-    double longest_step_mm = 5;                       // of offset and overcut: where their arrows end
-    std::function<void()> on_tool_shown;              // values, or the rows that are shown, have changed
+    int32_t initial_tool = 0;            // the holder that LoadToolData shows
+    ToolTrial* trial = nullptr;          // shown and edited in place of the model's settings
+    double longest_step_mm = 5;          // of offset and overcut: where their arrows end
+    std::function<void()> on_tool_shown; // values, or the rows that are shown, have changed
 
     // From the dialog's BindControls, DataToControls and ControlsToData
     void BindControls();   // all rows, and UpdateControls
@@ -45,7 +46,6 @@ public:
     void ShowToolData(Tool* tool); // null changes nothing
     Tool* GetShownTool() const { return tool_; }
     void EnableSliders(bool enabled);
-    bool IsModified() const { return modified_; }
 
 private:
     using Material = CVX_VornCutMaterialPreset;
@@ -66,8 +66,13 @@ private:
     };
 
     CVX_VornCutterSettings& GetSettings() const { return cutter_.GetSettings(); }
-    CVX_VornCutMaterialPresetManager& GetMaterials() const { return GetSettings().GetMaterialPresets(holder_); }
-    CVX_VornBladePresetManager& GetBlades() const { return GetSettings().GetBladePresets(holder_); }
+    // Presets with what is chosen and set by hand
+    CVX_VornCutMaterialPresetManager& GetMaterials(int32_t holder, bool tried) const;
+    CVX_VornCutMaterialPresetManager& GetMaterials() const { return GetMaterials(holder_, trial != nullptr); }
+    CVX_VornBladePresetManager& GetBlades(int32_t holder, bool tried) const;
+    CVX_VornBladePresetManager& GetBlades() const { return GetBlades(holder_, trial != nullptr); }
+    // The model's lists
+    CVX_VornCutMaterialPresetManager& GetSavedMaterials() const { return GetMaterials(holder_, false); }
     bool Has(Capability capability) const { return cutter_.GetCapabilities().Has(capability); }
     bool IsPen() const { return tool_ && tool_->holder_kind == HolderKind::Pen; }
 
@@ -108,7 +113,7 @@ private:
     CVX_VornCutter& cutter_;
     Tool* tool_ = nullptr;
     int32_t holder_ = 0; // its own
-    bool bound_ = false, modified_ = false;
+    bool bound_ = false;
     bool enabled_ = true, sliders_enabled_ = true;
 
     ListRow holders_, line_types_, materials_, blades_;

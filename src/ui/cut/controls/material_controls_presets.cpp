@@ -27,9 +27,9 @@ std::vector<Controls::Tool*> Controls::GetAllTools()
     std::vector<Tool*> tools;
     for (int32_t holder = 0; holder < GetSettings().GetToolCount(); ++holder)
         tools.insert(tools.end(), {GetSettings().GetCutTool(holder), GetSettings().GetDrawTool(holder)});
-    for (std::optional<Tool>& tool : private_tools) {
-        if (tool)
-            tools.push_back(&*tool);
+    if (trial) {
+        for (Tool& tool : trial->tools)
+            tools.push_back(&tool);
     }
     return tools;
 }
@@ -38,19 +38,18 @@ void Controls::AddMaterialPreset()
 {
     SaveControls();
     Material preset = DescribeMaterial();
-    if (!RunAddPresetDialog(host_, cutter_, GetMaterials(), preset))
+    if (!RunAddPresetDialog(host_, cutter_, GetSavedMaterials(), preset))
         return;
-    Materials& all = GetMaterials().GetOwner();
+    Materials& all = GetSavedMaterials().GetOwner();
     if (const Material* old = all.FindInLists(preset.name, Materials::user_list)) {
         project_.ApplyMaterialPresetChange(*old, preset);
         all.ReplaceUser(*old, preset);
     } else {
         all.AddUser(preset, Materials::for_all_holders | Materials::mark_modified);
     }
-    all.RefreshTypeFilter();
+    all.RefreshLists();
     SavePresets(GetSettings(), host_);
-    modified_ = true;
-    tool_->SetMaterialPreset(GetMaterials().FindInLists(preset.name, Materials::user_list));
+    tool_->SetMaterialPreset(GetSavedMaterials().FindInLists(preset.name, Materials::user_list));
     ShowToolData(tool_);
 }
 
@@ -63,16 +62,15 @@ void Controls::DeleteMaterialPreset()
     for (Tool* tool : GetAllTools()) {
         if (const Material* preset = tool->GetMaterialPreset(); !preset || preset->locked || !preset->IsSame(gone))
             continue;
-        Materials& own = GetSettings().GetMaterialPresets(tool->tool_index);
+        Materials& own = GetMaterials(tool->tool_index, trial && trial->FindHolder(*tool) >= 0);
         Material& custom = gone.type == PresetType::Draw ? own.custom_draw : own.custom_cut;
         tool->StoreToMaterialPreset(&custom, false);
         custom.SetHolder(tool->GetBladePreset());
         tool->RememberMaterialPreset(&custom);
     }
-    Materials& all = GetMaterials().GetOwner();
+    Materials& all = GetSavedMaterials().GetOwner();
     all.RemoveUserAt(all.IndexOf(all.FindInLists(gone.name, Materials::user_list)) - all.GetFirstUserIndex());
     SavePresets(GetSettings(), host_);
-    modified_ = true;
     ShowToolData(tool_);
 }
 
@@ -115,7 +113,7 @@ void Controls::DeleteBladePreset()
     for (Tool* tool : GetAllTools()) {
         if (tool->GetBladePreset() != chosen)
             continue;
-        CVX_VornBladePresetManager& own = GetSettings().GetBladePresets(tool->tool_index);
+        CVX_VornBladePresetManager& own = GetBlades(tool->tool_index, trial && trial->FindHolder(*tool) >= 0);
         Blade& custom = chosen->type == PresetType::Draw ? own.custom_draw : own.custom_cut;
         tool->StoreToBladePreset(&custom);
         tool->RememberBladePreset(&custom);

@@ -19,20 +19,21 @@ namespace {
 // Edits copies of the job's tools.
 class CVX_VornCutColorJobDialog4 : public ToolDialog {
 public:
-    CVX_VornCutColorJobDialog4(const CutContext& cut, int position)
-        : ToolDialog(cut), position_(position), job_(*cut.jobs.jobs[position]), frame_(cut)
+    CVX_VornCutColorJobDialog4(const CutContext& cut, int position, ToolTrial& trial)
+        : ToolDialog(cut), position_(position), job_(*cut.jobs.jobs[position]), trial_(trial), frame_(cut)
     {
         controls_.read_only = job_.flags.Has(JobFlag::Material) || job_.flags.Has(JobFlag::Continues);
         controls_.tool_list_locked = !job_.flags.Has(JobFlag::BothHolders);
         controls_.initial_tool = job_.tool_index;
-        controls_.private_tools = {job_.tool_data[0], job_.tool_data[1]};
+        controls_.trial = &trial_;
+        trial_.TakeTools(job_.tool_data[0], job_.tool_data[1]);
         // A tool without a preset would get the values of the custom one, in place of those that the user has chosen.
-        for (auto& tool : controls_.private_tools) {
-            const bool is_pen = tool->GetHolderKind() == HolderKind::Pen;
-            const CVX_VornCutterSettingsToolData* chosen = is_pen ? cut.GetSettings().GetDrawTool(tool->tool_index)
-                                                                  : cut.GetSettings().GetCutTool(tool->tool_index);
-            if (chosen && !tool->GetMaterialPreset())
-                tool->RememberMaterialPreset(chosen->GetMaterialPreset());
+        for (CVX_VornCutterSettingsToolData& tool : trial_.tools) {
+            const bool is_pen = tool.GetHolderKind() == HolderKind::Pen;
+            const CVX_VornCutterSettingsToolData* chosen =
+                is_pen ? cut.GetSettings().GetDrawTool(tool.tool_index) : cut.GetSettings().GetCutTool(tool.tool_index);
+            if (chosen && !tool.GetMaterialPreset())
+                tool.RememberMaterialPreset(chosen->GetMaterialPreset());
         }
     }
 
@@ -112,8 +113,8 @@ private:
         if (counts.at(nullptr) > 0 || counts.size() < 2)
             return;
         CVX_VornCutMaterialPreset* preset = std::next(counts.begin())->first;
-        for (auto& tool : controls_.private_tools)
-            tool->SetMaterialPreset(preset);
+        for (CVX_VornCutterSettingsToolData& tool : trial_.tools)
+            tool.SetMaterialPreset(preset);
     }
 
     void OnToolDataShown() override
@@ -128,7 +129,7 @@ private:
         if (controls_.read_only)
             return true;
         for (const size_t holder : {0, 1})
-            job_.tool_data[holder] = *controls_.private_tools[holder];
+            job_.tool_data[holder] = trial_.tools[holder];
         return true;
     }
 
@@ -147,6 +148,7 @@ private:
 
     const int position_;
     CVX_VornCutJob& job_;
+    ToolTrial& trial_;
 
     CutPreviewFrame frame_;
     CVX_ControlImage cut_color_, pen_color_;
@@ -158,9 +160,9 @@ private:
 
 } // namespace
 
-int RunJobDialog(const CutContext& cut, int position)
+int RunJobDialog(const CutContext& cut, int position, ToolTrial& trial)
 {
-    return CVX_VornCutColorJobDialog4(cut, position)
+    return CVX_VornCutColorJobDialog4(cut, position, trial)
         .DoModal(cut.GetCutter().brand.id == Brand::KnkForce ? dialog::job_of_knk_force::Template
                                                              : dialog::job::Template,
                  cut.workspace);

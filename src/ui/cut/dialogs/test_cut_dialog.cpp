@@ -9,11 +9,10 @@ namespace {
 // What is tried here is not kept.
 class CVX_VornCutterTestCutDialog : public ToolDialog {
 public:
-    explicit CVX_VornCutterTestCutDialog(const CutContext& cut)
-        : ToolDialog(cut), settings_before_(cut.GetSettings().SaveState())
+    explicit CVX_VornCutterTestCutDialog(const CutContext& cut) : ToolDialog(cut), trial_(cut.GetSettings())
     {
+        controls_.trial = &trial_;
     }
-    ~CVX_VornCutterTestCutDialog() override { cut_.GetSettings().RestoreState(settings_before_); }
 
 private:
     using enum dialog::test_cut_of_gcc::Item;
@@ -33,7 +32,7 @@ private:
         if (id != TestCut)
             return CVX_Dialog::OnCommand(id, notice);
         if (ControlsToData())
-            RunTestCut(cut_, *this);
+            RunTestCut(cut_, *controls_.GetShownTool(), *this);
         return true;
     }
 
@@ -43,7 +42,7 @@ private:
         return true;
     }
 
-    const CVX_VornCutterSettings::SavedState settings_before_;
+    ToolTrial trial_;
 };
 
 } // namespace

@@ -121,6 +121,16 @@ constexpr Look gcc = SignCutter(0xD5D8DC, 0x2F6FB5, {3, 1.4}, 1.5), roland = Sig
 constexpr Look silver_bullet = SignCutter(0xBFC4CA, 0x3A3F46, {3, 1.4}, 0);
 constexpr Look us_cutter = SignCutter(0xE4E6E9, 0x4A5563, {3.4, 1.4}, 1.5, 0.6);
 
+const Look* FindSilhouetteLook(int32_t model)
+{
+    switch (model) {
+    case model_of::silhouette::SD: return &sd;
+    case model_of::silhouette::Cameo: return &cameo;
+    case model_of::silhouette::Portrait: return &portrait;
+    default: return nullptr;
+    }
+}
+
 const Look* FindLook(const CVX_VornCutter& cutter)
 {
     const int32_t model = cutter.GetCurrentModel();
@@ -130,14 +140,14 @@ const Look* FindLook(const CVX_VornCutter& cutter)
     case BlackCat: case Foison: case PlotterGeneric: case SilverBullet: return &silver_bullet;
     case Pembrolin: return &emalto;
     case BossKut: return &gazelle;
-    case Gcc: return model == 22 ? &i_craft : &gcc;
-    case Knk: return model == 4 ? &knk_zing : &silver_bullet;
+    case Gcc: return model == model_of::gcc::ICraft ? &i_craft : &gcc;
+    case Knk: return model == model_of::knk::Zing ? &knk_zing : &silver_bullet;
     case KnkForce: return &knk_force;
     case KnkOrbit: return &knk_zing;
     case Koala: case MyDigiDi: return &koala;
     case Pazzles: case PazzlesVue: return &pazzles;
     case Roland: return &roland;
-    case Silhouette: return model == 0 ? &sd : model == 1 ? &cameo : model == 2 ? &portrait : nullptr;
+    case Silhouette: return FindSilhouetteLook(model);
     case SilhouetteCameo3: case SilhouetteCameo4: case SilhouetteCurio: return &cameo;
     case SilhouettePortrait2: return &portrait;
     case SkyCut: return &sky_cut;
@@ -219,8 +229,12 @@ std::optional<CVX_VornControlCutPreview_Cutter> CVX_VornControlCutPreview_Cutter
     if (look.width == Look::Width::WholeFeet) {
         bar.width = 12 * std::max(std::floor((across + 11) / 12), 1.0) + 1;
     } else if (look.width == Look::Width::ByModel) {
-        const int32_t model = cutter.GetCurrentModel();
-        model_width = model == 0 ? 12 : model == 1 ? 15 : model == 2 ? 24 : across;
+        switch (cutter.GetCurrentModel()) {
+        case model_of::silhouette_cameo4::Cameo4: model_width = 12; break;
+        case model_of::silhouette_cameo4::Plus: model_width = 15; break;
+        case model_of::silhouette_cameo4::Pro: model_width = 24; break;
+        default: model_width = across;
+        }
         bar.width *= model_width / 12;
     }
 

@@ -273,7 +273,7 @@ void CVX_VornToolsPanel::BindControls()
         tooltips_.AddTooltipById(button, first->tooltip);
         first += count;
     }
-    flyout_->Create(workspace_, flyout_id, {});
+    flyout_->Create(workspace_, Flyout, {});
     flyout_->Show(false);
 }
 

@@ -28,14 +28,13 @@ enum Item : int {
     ZoomButton = 1694,
     RulerButton = 1084,
     HandButton = 1079,
+    Flyout = 261, // in the main window
 };
 void NamesItem(Item);
 } // namespace palette_item
 
 class CVX_VornToolsPanel : public Bar {
 public:
-    static constexpr ItemId flyout_id{261}; // in the main window
-
     explicit CVX_VornToolsPanel(CVX_VornWorkspaceUI& workspace);
     ~CVX_VornToolsPanel() override;
 

@@ -44,8 +44,6 @@ std::optional<LRESULT> CVX_ControlColorButton::OnMessage(UINT message, WPARAM fi
 
 void CVX_ControlColorButton::OnPress()
 {
-    if (!picking_enabled_)
-        return;
     const HWND window = GetWindow(), parent = GetParent().GetWindow();
     CVX_VornColor color = color_;
     const bool picked = PickColor(parent, color);

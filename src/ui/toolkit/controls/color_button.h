@@ -17,7 +17,6 @@ public:
 
     void SetColor(const CVX_VornColor& color);
     const CVX_VornColor& GetColor() const { return color_; }
-    void SetPickingEnabled(bool enabled) { picking_enabled_ = enabled; } // off: a press does nothing
 
 protected:
     Kind GetKind() const override { return {WC_BUTTON, WS_TABSTOP | BS_BITMAP}; }
@@ -29,6 +28,5 @@ private:
     void ShowSwatch();
 
     CVX_VornColor color_;
-    bool picking_enabled_ = true;
     HBITMAP swatch_ = nullptr;
 };

@@ -70,12 +70,6 @@ std::wstring CVX_ControlDropList::GetString(int index) const
     return text;
 }
 
-int CVX_ControlDropList::FindStringExact(std::wstring_view text) const
-{
-    return IndexOrNone(
-        SendMessageW(GetWindow(), CB_FINDSTRINGEXACT, static_cast<WPARAM>(-1), ToParameter(std::wstring(text))));
-}
-
 int CVX_ControlDropList::GetCurSel() const
 {
     return GetWindow() ? IndexOrNone(SendMessageW(GetWindow(), CB_GETCURSEL)) : -1;

@@ -16,7 +16,6 @@ public:
 
     int GetCount() const;
     std::wstring GetString(int index) const;
-    int FindStringExact(std::wstring_view text) const; // in any letter case
 
     int GetCurSel() const;
     std::wstring GetCurSelText() const { return GetString(GetCurSel()); }

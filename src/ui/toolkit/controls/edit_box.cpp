@@ -164,11 +164,6 @@ std::optional<int> CVX_ControlEditBox::GetInt() const
     return static_cast<int>(std::clamp(std::trunc(*value), -2147483648.0, 2147483647.0));
 }
 
-bool CVX_ControlEditBox::IsMixedValue() const
-{
-    return GetText() == L"?";
-}
-
 // ---- Keys ----
 
 void CVX_ControlEditBox::SetInputFilter(InputFilter filter)

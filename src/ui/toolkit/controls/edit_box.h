@@ -67,7 +67,6 @@ public:
     virtual std::optional<double> GetDouble() const { return ReadNumber(); }
     int GetIntValue() const { return GetInt().value_or(0); }
     double GetDoubleValue() const { return ReadNumber().value_or(0); }
-    bool IsMixedValue() const; // "?": selected objects differ
 
     void Spin(int direction); // +1 or -1
 

@@ -46,7 +46,7 @@ int CVX_ControlScrollBar::ScrollBy(int delta)
 
 bool CVX_ControlScrollBar::OnScrollRequest(UINT request)
 {
-    const int page = page_step_ ? page_step_ : GetHeight() / page_divisor_;
+    const int page = page_step_ ? page_step_ : GetHeight();
     int delta = 0;
     switch (request) {
     case SB_LINEUP: delta = -line_step_; break;

@@ -18,7 +18,6 @@ public:
 
     void SetLineStep(int step) { line_step_ = step; }
     void SetPageStep(int step) { page_step_ = step; }
-    void SetPageDivisor(int divisor) { page_divisor_ = divisor; } // a page is the bar's height divided by it
 
     // A request of the user's (SB_ values). False when it is none for this bar.
     bool OnScrollRequest(UINT request);
@@ -28,5 +27,4 @@ public:
 private:
     int line_step_ = 1;
     int page_step_ = 0; // none: by the divisor
-    int page_divisor_ = 1;
 };

@@ -14,7 +14,6 @@ public:
         return SetText(Format(format, arguments...));
     }
     bool SetNumber(int value) { return SetTextFormat(L"%d", value); }
-    bool SetDoubleText(double value) { return SetTextFormat(L"%.3f", value); }
 
 protected:
     Kind GetKind() const override { return {WC_STATIC}; }

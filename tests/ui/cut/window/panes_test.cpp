@@ -77,7 +77,13 @@ struct Panes : CuttingUserTest {
         List(id).SetCurSel(entry);
         SendMessageW(shown, WM_COMMAND, MakeLong(id, CBN_SELCHANGE), reinterpret_cast<LPARAM>(Item(id)));
     }
-    void Pick(int id, std::wstring_view text) { Pick(id, List(id).FindStringExact(text)); }
+    void Pick(int id, std::wstring_view text)
+    {
+        int row = List(id).GetCount() - 1;
+        while (row >= 0 && List(id).GetString(row) != text)
+            --row;
+        Pick(id, row);
+    }
     void Enter(int id, std::wstring_view text)
     {
         SetFocus(Item(id));

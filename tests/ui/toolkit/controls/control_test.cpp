@@ -51,12 +51,9 @@ TEST_F(ControlTest, StaticTextsShowNumbers)
 {
     CVX_ControlStaticText text;
     EXPECT_FALSE(text.SetNumber(1));
-    text.CreateWithValue(dialog, ItemId(9), {10, 200, 60, 220}, text::Cancel);
-    EXPECT_EQ(text.GetText(), L"Cancel");
+    text.Create(dialog, ItemId(9), {10, 200, 60, 220});
     text.SetNumber(-7);
     EXPECT_EQ(text.GetText(), L"-7");
-    text.SetDoubleText(2);
-    EXPECT_EQ(text.GetText(), L"2.000");
     text.SetTextFormat(L"%s: %d", std::wstring(400, L'ü'), 3);
     EXPECT_EQ(text.GetText().size(), 403U);
     text.SetTextById(TextId{4711});
@@ -149,9 +146,6 @@ TEST_F(ControlTest, ColorButtonsReportEveryPick)
     Click(button.GetWindow());
     EXPECT_EQ(PixelAt(button.GetWindow(), middle.x, middle.y), RGB(0, 0, 255));
     EXPECT_EQ(commands, (std::vector<int>{31, 31}));
-    button.SetPickingEnabled(false);
-    Click(button.GetWindow());
-    EXPECT_EQ(commands.size(), 2U);
     PickColor = nullptr;
 }
 

@@ -93,8 +93,6 @@ TEST_F(EditBoxTest, ReadsAndShowsNumbersTheSameInEveryLanguage)
     }
     box.SetText(L"99999999999");
     EXPECT_EQ(box.GetInt(), 2147483647);
-    box.SetText(L"?");
-    EXPECT_TRUE(box.IsMixedValue());
     const std::wstring long_text(3000, L'x');
     box.SetText(long_text);
     EXPECT_EQ(box.GetText(), long_text);

@@ -36,10 +36,8 @@ TEST_F(ListTest, DropLists)
     EXPECT_EQ(list.AddString(L"Circle"), 0);
     EXPECT_EQ(list.AddSeparator(), 1);
     EXPECT_EQ(list.InsertString(L"Square", 1), 1);
-    EXPECT_EQ(list.AddStringById(text::Cancel), 3);
+    EXPECT_EQ(list.AddStringById(text::CancelButton), 3);
     EXPECT_EQ(list.GetString(2), std::wstring(54, L'-'));
-    EXPECT_EQ(list.FindStringExact(L"SQUARE"), 1);
-    EXPECT_EQ(list.FindStringExact(L"Squ"), -1);
     EXPECT_EQ(list.GetCurSel(), -1);
     EXPECT_EQ(list.GetCurSelText(), L"");
     list.SetCurSel(3);
@@ -155,11 +153,9 @@ TEST_F(ListTest, ScrollBarsMoveByThemselves)
     Click(bar.GetWindow(), 8, 60);
     EXPECT_EQ(positions, (std::vector<long>{499, 299}));
     bar.SetLineStep(5);
-    bar.SetPageDivisor(4);
     Click(bar.GetWindow(), 8, 5);
-    Click(bar.GetWindow(), 8, 30);
-    EXPECT_EQ(bar.GetPos(), 299 - 5 - 50);
-    Drag(bar.GetWindow(), {8, 100}, {8, 190});
+    EXPECT_EQ(bar.GetPos(), 299 - 5);
+    Drag(bar.GetWindow(), {8, 110}, {8, 190});
     EXPECT_EQ(bar.GetPos(), 500);
 
     lying.CreateInWindow(dialog.GetWindow(), ItemId(71), {20, 0, 220, 17}, false);

@@ -1,0 +1,59 @@
+// Models that are told from the others of their brand, by their numbers as a cutter's current model. These are the
+// indexes of their rows in tables/brands.cpp, unless a row says otherwise.
+#pragma once
+
+#include <cstdint>
+#include <type_traits>
+
+// clang-format off
+namespace model_of {
+namespace black_cat { enum Model : int32_t { Cougar, Lynx, CougarPlus, CougarPro }; }
+namespace foison { enum Model : int32_t { CxPro = 1 }; }
+namespace gcc { // all brands of GCC count their models as one list
+enum Model : int32_t {
+    AR24, Bengal, Expert24, Expert24LX, Expert52, Expert52LX, ExpertII24, ExpertII24LX, ExpertII52, ExpertII52LX,
+    ExpertPRO, JaguarII, JaguarIII, JaguarIV, JaguarV, JaguarVLX, PumaIII, PumaIIIDX, PumaIV, PumaIVLX, RX, Sable,
+    ICraft, RXII, RXIICR, PumaII, Bobcat,
+};
+}
+namespace graphtec { enum Model : int32_t { CC100, CC200, CC300, CE3000, CE5000, CE6000, CE7000, CELite, FC }; }
+namespace knk { enum Model : int32_t { GrooveE, Maxx, MaxxAir, XL, Zing, ZingAir }; }
+namespace plotter_generic { enum Model : int32_t { Hpgl, Dmpl }; }
+namespace roland { enum Model : int32_t { CX, GR, GR2, GS, GX, GX24, PNC, Stika }; }
+namespace saga { enum Model : int32_t { Plain, Arms }; }
+namespace secabo { enum Model : int32_t { CIII, CIV }; }
+namespace silhouette { enum Model : int32_t { SD, Cameo, Portrait }; }
+namespace silhouette_cameo4 { enum Model : int32_t { Cameo4, Plus, Pro }; }
+namespace silver_bullet { enum Model : int32_t { Professional, PlatinumPro }; }
+namespace summa { enum Model : int32_t { Hpgl, Dmpl, D, Plain }; }
+namespace ukcutter { enum Model : int32_t { VSeries = 4, Plain }; }
+namespace uscutter {
+enum Model : int32_t {
+    Copam, LaserPoint1, LaserPoint2, LaserPoint3, MH, PCUT, SC, SC2, Secabo, TC, Titan, Titan2, Titan3, Titan3SE, ZenCut,
+};
+}
+namespace vinyl_express { enum Model : int32_t { Lynx = 4 }; }
+} // namespace model_of
+// clang-format on
+
+// Some models of one brand
+class ModelSet {
+public:
+    constexpr ModelSet() = default;
+    template<class... Model>
+        requires(std::is_enum_v<Model> && ...)
+    constexpr ModelSet(Model... models) : bits_(((1u << models) | ... | 0u))
+    {
+    }
+    static constexpr ModelSet All()
+    {
+        ModelSet all;
+        all.bits_ = ~0u;
+        return all;
+    }
+
+    constexpr bool Has(int32_t model) const { return model >= 0 && model < 32 && bits_ >> model & 1; }
+
+private:
+    uint32_t bits_ = 0;
+};
