@@ -432,7 +432,8 @@ bool ApplyFilter(const FilteredObject& filtered, size_t& work_left)
     const auto count = [&](double length) { return std::max(1, static_cast<int>(std::ceil(length / pixel))); };
 
     CVX_GraphicsContext context;
-    const size_t work = filtered.filter->steps.size() * count(place.Width()) * count(place.Height());
+    constexpr size_t work_of_file = 20'000; // every picture is written to a file of its own
+    const size_t work = work_of_file + filtered.filter->steps.size() * count(place.Width()) * count(place.Height());
     if (work > work_left || !context.Create(count(place.Width()), count(place.Height()), SurfaceKind::Picture))
         return false;
     work_left -= work;

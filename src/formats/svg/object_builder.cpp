@@ -542,8 +542,9 @@ bool SvgObjectBuilder::OnBeginTile(const CVX_SvgElement& element, const CVX_SvgP
     const auto known = std::ranges::find_if(tiles_, [&](const Tile& other) {
         return other.element == tile.element && other.place == tile.place && other.to_pixels == tile.to_pixels;
     });
-    constexpr double share_of_copy = 0.05; // each shape stores the picture
-    pixels_of_tiles_ += pixels.x * pixels.y * (known == tiles_.end() ? 1 : share_of_copy);
+    constexpr double share_of_copy = 0.05, work_of_file = 50'000; // each shape stores the picture, each tile a file
+    const double area = pixels.x * pixels.y;
+    pixels_of_tiles_ += known == tiles_.end() ? area + work_of_file : area * share_of_copy;
     if (pixels_of_tiles_ > most_pixels)
         return false;
     if (known != tiles_.end()) {
