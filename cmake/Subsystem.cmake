@@ -37,10 +37,10 @@ function(subsystem folder)
 
   file(GLOB_RECURSE benches CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/bench/${folder}/*.cpp)
   if(benches)
-    add_executable(${name}_bench EXCLUDE_FROM_ALL ${benches})
+    add_executable(${name}_bench EXCLUDE_FROM_ALL ${benches} ${CMAKE_SOURCE_DIR}/bench/main.cpp)
     target_include_directories(${name}_bench PRIVATE ${CMAKE_SOURCE_DIR}/tests)
     target_compile_definitions(${name}_bench PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/tests/${folder}/data/")
-    target_link_libraries(${name}_bench PRIVATE common_options ${name} ${whole_program} benchmark::benchmark_main)
+    target_link_libraries(${name}_bench PRIVATE common_options ${name} ${whole_program} benchmark::benchmark)
     foreach(d IN LISTS S_PRIVATE) # what the figures are compared with
       link_named(${name}_bench PRIVATE ${d})
     endforeach()

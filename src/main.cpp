@@ -2,19 +2,17 @@
 #include "app/wiring.h"
 #include "foundation/random.h"
 #include "platform/system/clock.h"
+#include "platform/system/system.h"
 #include "platform/system/text.h"
 #include "platform/system/threads.h"
 #include "platform/windows/window.h"
 
 #include <cstdio>
-#include <malloc.h>
 #include <unistd.h>
 
 int main(int count, char** arguments)
 {
-    // Else memory goes back to the system and is asked for again all the time, which costs a third of the nesting.
-    mallopt(M_TRIM_THRESHOLD, 64 << 20);
-    mallopt(M_MMAP_THRESHOLD, 8 << 20);
+    KeepFreedMemory();
     if (!OpenPlatform(false)) {
         std::fputs("There is no X display to show windows on.\n"
                    "On a desktop without X: install Xwayland (package xwayland) and log in again.\n"

@@ -12,7 +12,6 @@ static void RecordAndUndoAMove(benchmark::State& state)
         edited.Root().AddChild(std::move(shape));
     }
     edited.Selection().AddObject(edited.Root().GetChild(static_cast<int>(state.range(0) / 2)));
-    edited.history.autosave = {}; // without the copies for recovery, which hold the whole page
     for (auto _ : state) {
         edited.Transform([&] { edited.Selection().MoveTo(3, 3); });
         if (!edited.history.Undo() || edited.Selection().GetBounds().top != 0)

@@ -12,9 +12,9 @@ public:
     virtual void Show() = 0;  // on the user-interface thread; returns when the window is closed
     virtual void Close() = 0; // on any thread; nothing when it isn't there
 
-    WaitEvent is_shown; // Show sets it as soon as the window can be seen
+    WaitEvent is_shown; // Show sets it as soon as Close can be called
 };
 
 // Runs `work` on a new thread while the window is shown, and returns when both are done. The work begins when the
-// window can be seen, or has gone. Without a window only the work is waited for. False when no thread could start.
+// window is there, or has gone. Without a window only the work is waited for. False when no thread could start.
 bool RunWithProgress(ProgressWindow* window, const std::function<void()>& work);

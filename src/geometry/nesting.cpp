@@ -112,6 +112,8 @@ void ClassifyNesting(const std::vector<CVX_VornSubpath*>& subpaths)
         candidates.emplace_back(*subpath);
     }
     for (size_t outer = 0; outer < sorted.size(); ++outer) {
+        if (sorted[outer]->nestingRole == NestingRole::Inner)
+            continue; // what lies in it lies in the one around it too
         const Bounds& box = sorted[outer]->outlineBounds;
         size_t i = std::ranges::lower_bound(sorted, box.left - SharedBoxTolerance, {}, left) - sorted.begin();
         for (; i < sorted.size() && left(sorted[i]) <= box.right + SharedBoxTolerance; ++i) {

@@ -20,6 +20,19 @@ uint8_t* PixelsOf(cairo_surface_t* surface)
     return cairo_image_surface_get_data(surface);
 }
 
+bool IsOpaque(const CVX_PngPixels& surface)
+{
+    for (int y = 0; y < surface.height; ++y) {
+        const uint8_t* row = surface.pixels + size_t(y) * surface.surface_stride;
+        uint8_t least = 255;
+        for (int x = 0; x < surface.width; ++x)
+            least &= row[4 * x + 3];
+        if (least != 255)
+            return false;
+    }
+    return true;
+}
+
 // Pictures and files have one pixel for one.
 bool CopyAtPlainSize(const CVX_GraphicsContext& fine, CVX_GraphicsContext& plain)
 {
@@ -108,24 +121,20 @@ bool CVX_GraphicsContext::SavePng(const CVX_FilePath& path) const
         return CopyAtPlainSize(*this, plain) && plain.SavePng(path);
     }
     const uint8_t* pixels = PixelsOf(surface_);
-    const int width = width_ - origin.x, height = height_ - origin.y, bytes = bits_per_pixel_ / 8;
-    if (!pixels || width < 1 || height < 1 || origin.x < 0 || origin.y < 0)
+    if (!pixels || origin.x < 0 || origin.y < 0)
         return false;
-    PixelBuffer packed(uint64_t(width) * height * bytes);
-    if (packed.empty())
-        return false;
-    const int surface_bytes = bytes == 1 ? 1 : 4;
-    uint8_t* to = packed.data();
-    for (int y = origin.y; y < height_; ++y) {
-        const uint8_t* from = pixels + size_t(y) * GetStride() + surface_bytes * origin.x;
-        for (int x = 0; x < width; ++x, from += surface_bytes)
-            to = std::copy_n(from, bytes, to);
-    }
-    if (bytes == 4)
-        UnpremultiplyPixels(packed.data(), packed.size() / 4);
-    const CVX_PngPixels description = {
-        width, height, bits_per_pixel_, packed.data(), static_cast<int>(dpi_x), static_cast<int>(dpi_y), {}};
-    return CVX_ImagePng::SaveFile(description, path);
+    const int surface_bytes = bits_per_pixel_ == 8 ? 1 : 4;
+    CVX_PngPixels visible = {.width = width_ - origin.x,
+                             .height = height_ - origin.y,
+                             .bitsPerPixel = bits_per_pixel_,
+                             .pixels = pixels + size_t(origin.y) * GetStride() + surface_bytes * origin.x,
+                             .dpiX = static_cast<int>(dpi_x),
+                             .dpiY = static_cast<int>(dpi_y),
+                             .palette = {},
+                             .surface_stride = GetStride()};
+    if (bits_per_pixel_ == 32 && IsOpaque(visible))
+        visible.bitsPerPixel = 24;
+    return CVX_ImagePng::SaveFile(visible, path);
 }
 
 bool CVX_GraphicsContext::CopyToThumbnail(CVX_Image& image) const

@@ -21,6 +21,9 @@ public:
     int JoinPaths();
 };
 
+// The same for contours that no objects have yet. Lists that lose all stay, and are empty.
+int JoinPathLists(const std::vector<CVX_VornPathList*>& lists);
+
 // Plain shapes for all below the sources, which stay as they are
 struct CVX_ShapeCopyOptions {
     bool folders = false;    // for each container; else all copies lie side by side

@@ -16,7 +16,7 @@ struct Chain {
     Point First() const { return points.front().Position(); }
     Point Last() const { return points.back().Position(); }
 
-    size_t owner; // among the objects that are joined
+    size_t owner; // among the lists that are joined
     CVX_VornSubpath* contour;
     std::list<CVX_VornPathPoint> points; // none once another chain has taken them
     bool grown = false, closed = false;
@@ -72,12 +72,12 @@ private:
 // those is looked up in a grid of ends.
 class Joiner {
 public:
-    explicit Joiner(const ObjectLinks& objects)
+    explicit Joiner(const std::vector<CVX_VornPathList*>& lists)
     {
-        chains.reserve(objects.size());
-        for (const CVX_VornObject* object : objects) {
-            contours_left_.push_back(object->Path().Subpaths().size());
-            for (const auto& contour : object->Path().Subpaths()) {
+        chains.reserve(lists.size());
+        for (const CVX_VornPathList* list : lists) {
+            contours_left_.push_back(list->Subpaths().size());
+            for (const auto& contour : list->Subpaths()) {
                 if (contour->closed || contour->Points().size() < 2)
                     continue;
                 Chain& chain = chains.emplace_back(Chain{contours_left_.size() - 1, contour.get(), {}});
@@ -85,7 +85,7 @@ public:
                     chain.points.push_back(point->Clone(true));
             }
         }
-        objects_left_ = objects.size();
+        lists_left_ = lists.size();
         ends_ = EndGrid(chains.size());
         for (size_t i = 0; i < chains.size(); ++i) {
             NoteEnds(i);
@@ -109,7 +109,7 @@ public:
 private:
     int JoinPass()
     {
-        if (objects_left_ < 2)
+        if (lists_left_ < 2)
             return 0;
         int joins = 0;
         for (size_t i = 0; i < chains.size(); ++i) {
@@ -165,25 +165,26 @@ private:
         chain.points.splice(at_end ? chain.points.end() : chain.points.begin(), other.points);
         chain.grown = true;
         CloseRing(chain);
-        objects_left_ -= --contours_left_[other.owner] == 0;
+        lists_left_ -= --contours_left_[other.owner] == 0;
     }
 
     double distance_ = SamePlace; // between ends that meet
     EndGrid ends_;
-    std::vector<size_t> contours_left_; // of each object
-    size_t objects_left_ = 0;
+    std::vector<size_t> contours_left_; // of each list
+    size_t lists_left_ = 0;
 };
 
-void WriteBack(const Chain& chain, CVX_VornObject& owner)
+bool HasChanged(const Chain& chain)
 {
-    if (CVX_VornPage* page = owner.GetPage())
-        page->selection.nodes.RemoveObjects({&owner});
+    return chain.grown || chain.points.empty();
+}
+
+void WriteBack(const Chain& chain, CVX_VornPathList& list)
+{
     if (chain.points.empty()) {
-        owner.Path().Remove(chain.contour);
+        list.Remove(chain.contour);
         return;
     }
-    owner.CommitTopLevel(0);
-    owner.ApplyIdentity(BakePoints); // the new points are those of the page
     chain.contour->Clear();
     for (const CVX_VornPathPoint& point : chain.points)
         chain.contour->AppendPoint(point);
@@ -204,19 +205,39 @@ void RefreshAfterJoin(CVX_VornObject& object)
 
 } // namespace
 
+int JoinPathLists(const std::vector<CVX_VornPathList*>& lists)
+{
+    Joiner joiner(lists);
+    const int joins = joiner.JoinAll();
+    for (const Chain& chain : joiner.chains) {
+        if (HasChanged(chain))
+            WriteBack(chain, *lists[chain.owner]);
+    }
+    return joins;
+}
+
 int CVX_VornObjectUtilsPath::JoinPaths()
 {
     ObjectLinks objects = CollectPaths(0);
     std::erase_if(objects, [](const CVX_VornObject* object) { return object->GetGuidePath(); }); // a text needs it
-    Joiner joiner(objects);
+    std::vector<CVX_VornPathList*> lists;
+    std::ranges::transform(objects, std::back_inserter(lists), [](CVX_VornObject* object) { return &object->Path(); });
+    Joiner joiner(lists);
     const int joins = joiner.JoinAll();
 
     std::vector<bool> changed(objects.size());
     for (const Chain& chain : joiner.chains) {
-        if (chain.grown || chain.points.empty()) {
-            WriteBack(chain, *objects[chain.owner]);
-            changed[chain.owner] = true;
+        if (!HasChanged(chain))
+            continue;
+        CVX_VornObject& owner = *objects[chain.owner];
+        if (CVX_VornPage* page = owner.GetPage())
+            page->selection.nodes.RemoveObjects({&owner});
+        if (!chain.points.empty()) {
+            owner.CommitTopLevel(0);
+            owner.ApplyIdentity(BakePoints); // the new points are those of the page
         }
+        WriteBack(chain, owner.Path());
+        changed[chain.owner] = true;
     }
     for (size_t i = objects.size(); i-- > 0;) {
         CVX_VornObject* object = objects[i];

@@ -22,7 +22,10 @@ void AppendShownContours(const CVX_VornObject& object, CVX_VornPathList& out)
         return;
     for (const CVX_VornSubpath* contour : GetShownContours(object, object.GetEffectivePath()))
         out.AddSubpath(contour->Clone(BakePositions));
-    out.UpdateBoundsAndNotify();
+    if (out.owner) { // the bounds have grown with each contour
+        out.owner->OnPathChanged();
+        out.owner->RefreshTextOnPath();
+    }
 }
 
 void AppendPolygon(std::span<const Point> corners, CVX_VornPathList& out)

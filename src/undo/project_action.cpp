@@ -10,6 +10,8 @@
 #include "undo/undo_items.h"
 
 #include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -231,10 +233,10 @@ void CVX_UndoAction_Vorn::Store(std::wstring_view prefix, std::string_view docum
         kept_[std::wstring(prefix)] = document;
 }
 
-bool CVX_UndoAction_Vorn::Open(std::wstring_view prefix, CVX_XmlReader& reader) const
+std::string CVX_UndoAction_Vorn::Load(std::wstring_view prefix) const
 {
     const auto kept = kept_.find(prefix);
-    return kept != kept_.end() ? reader.OpenMemory(kept->second) : reader.Open(GetFile(prefix));
+    return kept != kept_.end() ? kept->second : ReadWholeFile(GetFile(prefix).GetPath()).value_or("");
 }
 
 // Replaying
@@ -242,13 +244,13 @@ bool CVX_UndoAction_Vorn::Open(std::wstring_view prefix, CVX_XmlReader& reader) 
 bool CVX_UndoAction_Vorn::Undo()
 {
     NoteEdits();
-    return SavesWholePage() ? RestorePage(PageBeforePrefix) : ApplyItems(false);
+    return SavesWholePage() ? RestorePage(PageBeforePrefix, PageAfterPrefix) : ApplyItems(false);
 }
 
 bool CVX_UndoAction_Vorn::Redo()
 {
     NoteEdits();
-    return SavesWholePage() ? RestorePage(PageAfterPrefix) : ApplyItems(true);
+    return SavesWholePage() ? RestorePage(PageAfterPrefix, PageBeforePrefix) : ApplyItems(true);
 }
 
 static std::unique_ptr<CVX_UndoActionItem_Vorn> ReadItem(const CVX_XmlElement& element, UndoFormat& format)
@@ -276,7 +278,8 @@ bool CVX_UndoAction_Vorn::ApplyItems(bool redo)
 {
     ClearItems();
     CVX_XmlReader reader;
-    const CVX_XmlElement list = Open(ItemsPrefix, reader) ? FindChild(reader.GetRoot(), "vorn_undo") : CVX_XmlElement();
+    const CVX_XmlElement list =
+        reader.OpenMemory(Load(ItemsPrefix)) ? FindChild(reader.GetRoot(), "vorn_undo") : CVX_XmlElement();
     if (!list)
         return false;
 
@@ -309,19 +312,27 @@ bool CVX_UndoAction_Vorn::ApplyItems(bool redo)
 }
 
 // The page itself stays, since windows know it; and what no step changes: its guidelines, tiles and mat template.
-static void TakeOverPage(CVX_VornPage& page, CVX_VornPage& read)
+// `layers` has the ids of all, back to front: those that were read, and those that stay as they are.
+static void TakeOverPage(CVX_VornPage& page, CVX_VornPage& read, const std::vector<int32_t>& layers,
+                         const std::unordered_set<int32_t>& staying)
 {
-    const ObjectLinks selected = read.selection.Objects();
     read.selection.Clear();
     page.selection.Clear();
     page.selection.nodes.Clear();
     page.selection.text_cursor = false;
-    page.GetProject().tool_data.ForgetObject(page.Root());
-    page.Root().RemoveAllChildren();
+    CVX_VornObject& root = page.Root();
+    page.GetProject().tool_data.ForgetObject(root);
+    root.RemoveChildren([&](const CVX_VornObject& layer) { return !staying.contains(layer.GetId()); });
     for (ObjectPtr& layer : read.Root().DetachAllChildren())
-        page.Root().AddChild(std::move(layer));
-    for (CVX_VornObject* object : selected)
-        page.selection.AddObject(object);
+        root.AddChild(std::move(layer));
+
+    std::unordered_map<int32_t, int> places;
+    for (const int32_t id : layers)
+        places.emplace(id, static_cast<int>(places.size()));
+    std::vector<CVX_VornObject::ChildPlace> order;
+    for (const ObjectPtr& layer : root.Children())
+        order.emplace_back(layer.get(), places[layer->GetId()]);
+    root.PlaceChildren(std::move(order));
 
     page.SetName(read.GetName());
     page.SetColor(read.GetColor());
@@ -332,20 +343,42 @@ static void TakeOverPage(CVX_VornPage& page, CVX_VornPage& read)
         page.regmark_corners = read.regmark_corners;
 }
 
-bool CVX_UndoAction_Vorn::RestorePage(std::wstring_view prefix)
+// Layers that are the same on both sides of the edit stay: only the others are read and drawn anew.
+bool CVX_UndoAction_Vorn::RestorePage(std::wstring_view wanted, std::wstring_view present)
 {
+    CVX_VornPage* page = project_.FindPageById(snapshot_page_);
+    const std::string wanted_text = Load(wanted), present_text = Load(present);
+    const PageParts parts(wanted_text), present_parts(present_text);
+    if (!page || parts.tail.empty())
+        return false;
+    std::unordered_map<int32_t, std::string_view> there;
+    for (const auto& [id, text] : present_parts.layers)
+        there.emplace(id, text);
+    std::unordered_set<int32_t> on_page, staying;
+    for (const ObjectPtr& layer : page->Root().Children())
+        on_page.insert(layer->GetId());
+
+    std::string document(parts.head);
+    std::vector<int32_t> layers;
+    for (const auto& [id, text] : parts.layers) {
+        layers.push_back(id);
+        if (const auto same = there.find(id); same != there.end() && same->second == text && on_page.contains(id))
+            staying.insert(id);
+        else
+            document += text;
+    }
+    document += parts.tail;
+
     CVX_XmlReader reader;
     const CVX_XmlElement snapshot =
-        Open(prefix, reader) ? FindChild(reader.GetRoot(), "vorn_undo_page") : CVX_XmlElement();
-    CVX_VornPage* page = snapshot ? project_.FindPageById(ReadId(snapshot, "pg")) : nullptr;
-    const CVX_XmlElement element = page ? FindChild(snapshot, "page") : CVX_XmlElement();
-    if (!element)
-        return false;
+        reader.OpenMemory(document) ? FindChild(reader.GetRoot(), "vorn_undo_page") : CVX_XmlElement();
+    const CVX_XmlElement element = FindChild(snapshot, "page");
     UndoFormat format(project_, pictures_);
-    const std::unique_ptr<CVX_VornPage> read = format.ReadNewPage(element);
+    const std::unique_ptr<CVX_VornPage> read = element ? format.ReadNewPage(element) : nullptr;
     if (!read)
         return false;
-
-    TakeOverPage(*page, *read);
+    TakeOverPage(*page, *read, layers, staying);
+    format.finder.BeginReplay();
+    RestoreSelection(*page, FindChild(element, "selection"), format.finder);
     return true;
 }

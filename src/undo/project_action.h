@@ -86,10 +86,10 @@ private:
     void WriteItems();
     void WritePage(std::wstring_view prefix);
     void Store(std::wstring_view prefix, std::string_view document);
-    bool Open(std::wstring_view prefix, CVX_XmlReader& reader) const;
+    std::string Load(std::wstring_view prefix) const; // empty when it can't be read
 
     bool ApplyItems(bool redo);
-    bool RestorePage(std::wstring_view prefix);
+    bool RestorePage(std::wstring_view wanted, std::wstring_view present);
 
     CVX_VornProject& project_;
     const CVX_FilePath folder_;

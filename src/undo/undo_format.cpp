@@ -8,6 +8,7 @@
 #include "undo/project_history.h"
 
 #include <array>
+#include <charconv>
 #include <tuple>
 
 namespace {
@@ -63,6 +64,34 @@ bool UndoFormat::ReadObjectAttributes(CVX_VornObject& object, const CVX_XmlEleme
     if (auto* text = dynamic_cast<CVX_VornObjectGroupText*>(&object); text && HasAttribute(element, "frame_a"))
         text->SetFrame(ReadMatrixAttributes(element, "frame_"));
     return CVX_VornVtelV5::ReadObjectAttributes(object, element);
+}
+
+static constexpr std::string_view LayerMark = "<?layer "; // no text has it: there it would be escaped
+
+void UndoFormat::WritePageObjects(const CVX_VornPage& page, CVX_XmlWriter& writer)
+{
+    writer.AppendRaw("<objects>");
+    for (const ObjectPtr& layer : page.Root().Children()) {
+        writer.AppendRaw(LayerMark).AppendInt(layer->GetId()).AppendRaw("?>");
+        WriteObjectElement(*layer, writer);
+    }
+    writer.AppendRaw(LayerMark).AppendRaw("?></objects>");
+}
+
+PageParts::PageParts(std::string_view document)
+{
+    size_t mark = std::min(document.find(LayerMark), document.size());
+    head = document.substr(0, mark);
+    for (size_t next = 0; mark < document.size(); mark = next) {
+        next = std::min(document.find(LayerMark, mark + 1), document.size());
+        const std::string_view part = document.substr(mark, next - mark);
+        int32_t id = 0;
+        std::from_chars(part.data() + LayerMark.size(), part.data() + part.size(), id);
+        if (next < document.size())
+            layers.emplace_back(id, part);
+        else
+            tail = part;
+    }
 }
 
 void UndoFormat::ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element)

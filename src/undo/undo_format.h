@@ -35,10 +35,19 @@ public:
     const bool redo;
 
 protected:
+    void WritePageObjects(const CVX_VornPage& page, CVX_XmlWriter& writer) override; // see PageParts
     void ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element) override;
 
 private:
     HeldPictures& pictures_;
+};
+
+// The text of a page, cut where its layers begin and end: what is the same before and after an edit needs no reading.
+struct PageParts {
+    explicit PageParts(std::string_view document);
+
+    std::string_view head, tail;
+    std::vector<std::pair<int32_t, std::string_view>> layers; // with their ids, back to front
 };
 
 int32_t ReadId(const CVX_XmlElement& element, const char* name); // -1 when it is missing

@@ -11,6 +11,8 @@
 #include "undo/project_history.h"
 #include "undo/undo_format.h"
 
+#include <unordered_set>
+
 std::unique_ptr<CVX_UndoActionItem_Vorn> NewUndoItem(UndoItemType type)
 {
     using enum UndoItemType;
@@ -19,6 +21,7 @@ std::unique_ptr<CVX_UndoActionItem_Vorn> NewUndoItem(UndoItemType type)
     case DeletePage: return std::make_unique<CVX_UndoActionItem_Vorn_DeletePage>();
     case EditPage: return std::make_unique<CVX_UndoActionItem_Vorn_EditPage>();
     case EditPageMarks: return std::make_unique<PageMarksItem>();
+    case Restack: return std::make_unique<RestackItem>();
     case AddLayer: return std::make_unique<CVX_UndoActionItem_Vorn_AddLayer>();
     case EditLayer: return std::make_unique<CVX_UndoActionItem_Vorn_EditLayer>();
     case DeleteLayer: return std::make_unique<CVX_UndoActionItem_Vorn_DeleteLayer>();
@@ -150,6 +153,63 @@ void CVX_UndoActionItem_Vorn_AddLayer::Redo(UndoFormat& format)
         object.RebuildEffects(); // they are made where the object is seen
     format.finder.RememberAll(object);
     format.project.text_insertion_point = text_origin_;
+}
+
+// Objects that change their places among their siblings
+
+RestackItem::RestackItem(CVX_VornObject& parent, const ObjectLinks& moved)
+    : CVX_UndoActionItem_Vorn(UndoItemType::Restack, parent)
+{
+    const std::unordered_set<const CVX_VornObject*> wanted(moved.begin(), moved.end());
+    for (int index = 0; index < std::ssize(parent.Children()); ++index) {
+        CVX_VornObject& child = *parent.Children()[index];
+        if (!wanted.contains(&child))
+            continue;
+        HistoryOf(parent.GetPage()->GetProject()).GetFinder().Remember(child);
+        places_[child.GetId()] = index;
+    }
+}
+
+void RestackItem::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+{
+    const CVX_VornObject* parent = format.finder.Recall(object_id_);
+    if (!parent)
+        return;
+    StartElement(writer);
+    WriteAttribute(writer, "i", object_id_);
+    writer.AppendRaw(">\n");
+    for (int index = 0; index < std::ssize(parent->Children()); ++index) {
+        const auto before = places_.find(parent->Children()[index]->GetId());
+        if (before == places_.end())
+            continue;
+        writer.AppendRaw("<place");
+        WriteAttribute(writer, "i", before->first);
+        WriteAttribute(writer, "i0", before->second);
+        WriteAttribute(writer, "i1", index);
+        writer.AppendRaw(" />\n");
+    }
+    writer.AppendRaw("</item>\n");
+}
+
+bool RestackItem::Read(const CVX_XmlElement& element, UndoFormat& format)
+{
+    object_id_ = ReadId(element, "i");
+    for (const CVX_XmlElement& place : CVX_XmlNodeList(element))
+        places_[ReadId(place, "i")] = ReadId(place, format.redo ? "i1" : "i0");
+    return true;
+}
+
+void RestackItem::Undo(UndoFormat& format)
+{
+    CVX_VornObject* parent = FindObject(format, object_id_);
+    if (!parent)
+        return;
+    std::vector<CVX_VornObject::ChildPlace> places;
+    for (const auto& [id, index] : places_) {
+        if (const CVX_VornObject* child = FindObject(format, id); child && child->GetParent() == parent)
+            places.emplace_back(child, index);
+    }
+    parent->PlaceChildren(std::move(places));
 }
 
 // Matrices

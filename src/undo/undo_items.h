@@ -9,6 +9,7 @@
 #include "document/objects/undo_recorder.h"
 #include "foundation/xml/element.h"
 
+#include <map>
 #include <optional>
 #include <set>
 
@@ -34,6 +35,7 @@ enum class UndoItemType : int32_t {
     DrawBezierPath = 16,
     DrawBezierPathEdit = 17,
     EditPageMarks = 18,
+    Restack = 19,
 };
 
 class CVX_UndoActionItem_Vorn {
@@ -91,6 +93,21 @@ public:
 
 private:
     bool PutsBack(const UndoFormat& format) const override;
+};
+
+// Objects that change their places among their siblings
+class RestackItem : public CVX_UndoActionItem_Vorn {
+public:
+    RestackItem() : CVX_UndoActionItem_Vorn(UndoItemType::Restack) {}
+    RestackItem(CVX_VornObject& parent, const ObjectLinks& moved); // before the change
+
+    void Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
+    bool Read(const CVX_XmlElement& element, UndoFormat& format) override;
+    void Undo(UndoFormat& format) override;
+    void Redo(UndoFormat& format) override { Undo(format); } // Read has chosen the side
+
+private:
+    std::map<int32_t, int> places_; // by the ids of the objects
 };
 
 // Matrices: made after the change, from the saved and the present ones of the object and all below it

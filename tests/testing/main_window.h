@@ -10,6 +10,7 @@
 #include "ui/command_ids.h"
 #include "undo/description.h"
 
+#include <cairo.h>
 #include <gtest/gtest.h>
 
 // What the user sees of some objects, however their matrices are shared out. Files keep six digits: points that lie
@@ -86,6 +87,25 @@ struct MainWindowTest : testing::Test, RunningProgram {
             Selection().AddObject(object);
         window.UpdateTextObjects();
         RunMessages();
+    }
+
+    // What the canvas has kept and patched is what it would draw afresh.
+    void ExpectNothingStale(const char* when = "")
+    {
+        const auto take = [&] {
+            cairo_surface_t* picture = Picture(window.GetWindow());
+            cairo_surface_flush(picture);
+            const uint8_t* bytes = cairo_image_surface_get_data(picture);
+            return std::vector(bytes, bytes + cairo_image_surface_get_stride(picture) *
+                                                  cairo_image_surface_get_height(picture));
+        };
+        const std::vector<uint8_t> kept = take();
+        canvas.Redraw(RedrawFlag::Mat);
+        const std::vector<uint8_t> fresh = take();
+        int differing = 0;
+        for (size_t i = 0; i < kept.size(); ++i)
+            differing += i % 4 != 3 && std::abs(kept[i] - fresh[i]) > 64; // edges may be smoothed otherwise at a seam
+        EXPECT_EQ(differing, 0) << when;
     }
 
     Design DescribeProject() const

@@ -49,7 +49,13 @@ public:
         else if (kind < 17)
             Edit([&](auto& undo) { Page().DeleteSelected(nullptr, &undo); });
         else if (kind < 18)
-            Edit([&](auto&) { object->SendToBack(), object->CommitTopLevel(BakePoints); }, UndoMode::PageSnapshot);
+            Edit(
+                [&](auto&) {
+                    object->GetParent()->PlaceChildren({{object, 0}}), object->CommitTopLevel(BakePoints);
+                },
+                UndoMode::PageSnapshot);
+        else if (kind < 19)
+            Edit([&](auto& undo) { Restack(*object->GetParent(), undo); });
         else
             Edit([&](auto& undo) { EditPages(undo); });
         return kind;
@@ -200,6 +206,14 @@ private:
         node.SetOrigin(node.Origin() + Point{3, 1e-15});
         object.RefreshGeometry(0);
         object.RebuildEffects();
+    }
+
+    void Restack(CVX_VornObject& parent, CVX_UndoAction_Vorn& undo)
+    {
+        const int count = static_cast<int>(parent.Children().size());
+        CVX_VornObject *first = parent.GetChild(Below(count)), *second = parent.GetChild(Below(count));
+        undo.AddItem(std::make_unique<RestackItem>(parent, ObjectLinks{first, second}));
+        parent.PlaceChildren({{first, Below(count)}, {second, Below(count)}});
     }
 
     void EditPages(CVX_UndoAction_Vorn& undo)

@@ -7,6 +7,7 @@
 #include "document/project/page.h"
 #include "operations/clusters.h"
 #include "operations/crop.h"
+#include "platform/system/cancel.h"
 
 namespace {
 
@@ -125,6 +126,8 @@ void CVX_VornCutObjectSet::Weld(bool simplify)
             KeepUnwelded(*source);
     }
     for (const CVX_ObjectCluster& cluster : FindIntersectingShapes(candidates)) {
+        if (IsCancelled())
+            return;
         ObjectPtr united = UnionObjectList(cluster.Objects, {.FitCurves = simplify});
         if (!united || united->CountPoints(true) == 0) {
             for (CVX_VornObject* member : cluster.Objects)
@@ -161,6 +164,8 @@ void CVX_VornCutObjectSet::ClipToMat(const Bounds& area)
     constexpr double K = InternalUnitsFactor;
     const Bounds mat = {area.left * K, area.top * K, area.right * K, area.bottom * K};
     for (CVX_VornObject* object : crossing) {
+        if (IsCancelled())
+            return;
         ObjectPtr part = CropToRect(*object, mat, CropMode::Outline);
         if (part->CountPoints(true) == 0)
             continue;

@@ -39,7 +39,8 @@ Point StartOf(const Entry& entry)
 class Nesting {
 public:
     Nesting(const Entries& entries, bool contours_too)
-        : entries_(entries), contours_too_(contours_too), parents_(entries.size(), top), holds_earlier_(entries.size())
+        : entries_(entries), contours_too_(contours_too), parents_(entries.size(), top), around_(entries.size(), top),
+          holds_earlier_(entries.size())
     {
     }
 
@@ -78,6 +79,8 @@ private:
         for (const size_t other : found_)
             holds_earlier_[other] = holds_earlier_[other] || other > index;
         std::erase_if(found_, [index](size_t other) { return other >= index; });
+        if (SinkAtOnce(index))
+            return;
         std::ranges::sort(found_, {}, [this](size_t other) { return std::pair(parents_[other], other); });
         for (size_t& parent = parents_[index];;) {
             const auto level =
@@ -89,10 +92,36 @@ private:
         }
     }
 
+    // Into the smallest that contains it: what contains that one needs no question. Only where others contain it as
+    // well do the levels decide.
+    bool SinkAtOnce(size_t index)
+    {
+        const auto is_larger = [this](size_t a, size_t b) {
+            const Bounds &of_a = entries_[a]->bounds, &of_b = entries_[b]->bounds;
+            return of_a.Width() * of_a.Height() > of_b.Width() * of_b.Height();
+        };
+        std::ranges::make_heap(found_, is_larger);
+        auto rest = found_.end();
+        for (; rest != found_.begin(); --rest) {
+            if (Contains(found_.front(), index))
+                break;
+            std::ranges::pop_heap(found_.begin(), rest, is_larger);
+        }
+        if (rest == found_.begin())
+            return true;
+        const size_t smallest = found_.front();
+        for (size_t outer = smallest; outer != top; outer = parents_[outer])
+            around_[outer] = index;
+        const auto is_another = [&](size_t other) { return around_[other] != index && Contains(other, index); };
+        if (std::any_of(found_.begin(), rest, is_another))
+            return false;
+        parents_[index] = smallest;
+        return true;
+    }
+
     void TakeIn(size_t index, const BoxTree& by_start)
     {
         by_start.FindOverlapping(entries_[index]->bounds, found_);
-        std::ranges::sort(found_);
         for (const size_t other : found_) {
             if (other < index && parents_[other] == parents_[index] && Contains(index, other))
                 parents_[other] = index;
@@ -115,6 +144,7 @@ private:
     const Entries& entries_;
     const bool contours_too_;
     std::vector<size_t> parents_;
+    std::vector<size_t> around_;                            // the last entry that each is known to contain
     std::vector<bool> holds_earlier_;                       // an entry before it starts in its box
     std::unordered_map<size_t, NestingCandidate> outlines_; // of those that were asked what they contain
     std::vector<size_t> found_;

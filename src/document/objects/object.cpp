@@ -12,6 +12,7 @@
 #include <atomic>
 #include <mutex>
 #include <thread>
+#include <unordered_map>
 
 namespace {
 
@@ -138,6 +139,7 @@ void CVX_VornObject::MarkModified()
     for (CVX_VornObject* object = this; object; object = object->parent_) {
         ++ObjectChangeCounter;
         object->thumbnail_dirty_ = true;
+        object->look_ = ++last_look_;
     }
 }
 
@@ -307,9 +309,20 @@ ObjectPtr CVX_VornObject::ReplaceChild(const CVX_VornObject* old_child, ObjectPt
 
 void CVX_VornObject::RemoveAllChildren()
 {
-    for (const ObjectPtr& child : children_)
+    RemoveChildren([](const CVX_VornObject&) { return true; });
+}
+
+void CVX_VornObject::RemoveChildren(const std::function<bool(const CVX_VornObject& child)>& which)
+{
+    std::vector<ObjectPtr> removed; // who hears of a deletion doesn't find them in the list any more
+    for (ObjectPtr& child : children_) {
+        if (!which(*child))
+            continue;
         child->parent_ = nullptr;
-    std::exchange(children_, {}).clear(); // who hears of a deletion finds the list empty
+        removed.push_back(std::move(child));
+    }
+    std::erase(children_, nullptr);
+    removed.clear();
     MarkBoundsStale();
     MarkModified();
 }
@@ -397,41 +410,27 @@ int CVX_VornObject::CountObjects() const
 
 // Stacking order
 
-void CVX_VornObject::MoveInParent(ptrdiff_t (*place)(ptrdiff_t index, ptrdiff_t last))
+void CVX_VornObject::PlaceChildren(std::vector<ChildPlace> places)
 {
-    if (!parent_)
-        return;
-    const auto children = parent_->children_.begin();
-    const ptrdiff_t last = std::ssize(parent_->children_) - 1;
-    const ptrdiff_t from = parent_->IndexOfChild(this);
-    const ptrdiff_t to = std::clamp<ptrdiff_t>(place(from, last), 0, last);
-    if (from == to)
-        return;
-    if (from < to)
-        std::rotate(children + from, children + from + 1, children + to + 1);
-    else
-        std::rotate(children + to, children + from, children + from + 1);
-    ++ObjectChangeCounter;
-}
-
-void CVX_VornObject::BringToFront()
-{
-    MoveInParent([](ptrdiff_t, ptrdiff_t last) { return last; });
-}
-
-void CVX_VornObject::BringForward()
-{
-    MoveInParent([](ptrdiff_t index, ptrdiff_t) { return index + 1; });
-}
-
-void CVX_VornObject::SendBackward()
-{
-    MoveInParent([](ptrdiff_t index, ptrdiff_t) { return index - 1; });
-}
-
-void CVX_VornObject::SendToBack()
-{
-    MoveInParent([](ptrdiff_t, ptrdiff_t) { return ptrdiff_t(0); });
+    std::ranges::stable_sort(places, {}, &ChildPlace::second);
+    std::unordered_map<const CVX_VornObject*, ObjectPtr> moved;
+    for (const auto& [child, index] : places)
+        moved.try_emplace(child);
+    std::vector<ObjectPtr> others;
+    for (ObjectPtr& child : children_) {
+        const auto entry = moved.find(child.get());
+        (entry != moved.end() ? entry->second : others.emplace_back()) = std::move(child);
+    }
+    children_.clear();
+    auto next = others.begin();
+    for (const auto& [child, index] : places) {
+        while (next != others.end() && std::ssize(children_) < index)
+            children_.push_back(std::move(*next++));
+        if (ObjectPtr& placed = moved[child])
+            children_.push_back(std::move(placed));
+    }
+    std::move(next, others.end(), std::back_inserter(children_));
+    MarkModified();
 }
 
 // Page and layer

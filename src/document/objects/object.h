@@ -8,6 +8,8 @@
 #include "geometry/path_list.h"
 #include "geometry/units.h"
 
+#include <atomic>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -98,6 +100,7 @@ public:
     ObjectPtr DetachFromParent();
     ObjectPtr ReplaceChild(const CVX_VornObject* old_child, ObjectPtr&& new_child); // the old one; none when it fails
     void RemoveAllChildren();
+    void RemoveChildren(const std::function<bool(const CVX_VornObject& child)>& which);
     std::vector<ObjectPtr> DetachAllChildren();
     ObjectPtr TakeChild(const CVX_VornObject* child);            // with the matrix that it has, to be put back later
     bool PutBackChild(ObjectPtr&& child, int index = INT32_MAX); // as InsertChild, but it keeps its layer color
@@ -110,10 +113,8 @@ public:
     int CountObjects() const;  // what a folder stands for
 
     // Stacking order
-    void BringToFront();
-    void BringForward();
-    void SendBackward();
-    void SendToBack();
+    using ChildPlace = std::pair<const CVX_VornObject*, int>;
+    void PlaceChildren(std::vector<ChildPlace> places); // at these indices; the others keep their order
 
     // Page and layer
     CVX_VornPage* GetPage() const { return page_; }
@@ -124,7 +125,8 @@ public:
 
     // Changes
     void MarkModified();
-    void Reset(); // path, effects, presets, matrix
+    uint64_t GetLook() const; // no other object's, and another one after each change of how this one is drawn
+    void Reset();             // path, effects, presets, matrix
     void ClearPath();
 
     // Copies
@@ -438,7 +440,6 @@ protected:
 private:
     // The tree
     ObjectPtr Unlink(const CVX_VornObject* child, int* out_index);
-    void MoveInParent(ptrdiff_t (*place)(ptrdiff_t index, ptrdiff_t last));
     void TakeLayerColor(const std::shared_ptr<const CVX_VornColor>& color);
     ObjectExtras& NeedExtras();
     ObjectEffects& NeedEffects();
@@ -481,6 +482,9 @@ private:
     void FillOutline(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* color);
     void StrokeOutline(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* color) const;
     void DrawMarks(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* color);
+
+    inline static std::atomic<uint64_t> last_look_ = 0;
+    uint64_t look_ = ++last_look_;
 
     std::vector<ObjectPtr> children_;
     CVX_VornObject* parent_ = nullptr;

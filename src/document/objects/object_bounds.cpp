@@ -18,6 +18,7 @@ bool IsZero(const Bounds& box)
 
 void CVX_VornObject::MarkBoundsStale()
 {
+    look_ = ++last_look_;
     bounds_stale_ = IsContainer();
     for (CVX_VornObject* above = parent_; above && !above->bounds_stale_; above = above->parent_)
         above->bounds_stale_ = true;

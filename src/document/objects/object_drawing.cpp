@@ -6,6 +6,9 @@
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
 #include "imaging/graphics_context.h"
+#include "platform/system/cancel.h"
+
+#include <bit>
 
 namespace {
 
@@ -36,7 +39,7 @@ void StrokeInParts(cairo_t* cairo)
 {
     constexpr int LinesAtOnce = 200;
     cairo_path_t* whole = cairo_copy_path(cairo);
-    for (int begin = 0, end = 0; end < whole->num_data;) {
+    for (int begin = 0, end = 0; end < whole->num_data && !IsCancelled();) {
         int last = begin;
         for (int lines = 0; end < whole->num_data; end += whole->data[end].header.length) {
             if (whole->data[end].header.type != CAIRO_PATH_MOVE_TO)
@@ -98,10 +101,28 @@ private:
 
 } // namespace
 
+// Not every setter marks a change of what is only drawn.
+uint64_t CVX_VornObject::GetLook() const
+{
+    uint64_t look = look_;
+    const auto add = [&]<class Value>(Value value) {
+        look = (std::rotl(look, 27) ^ std::hash<Value>()(value)) * 0x9E3779B97F4A7C15;
+    };
+    add(visible_);
+    for (const double number : {fill_alpha_, stroke_alpha_, stroke_width_})
+        add(number);
+    for (const int code : {int(fill_type_), int(stroke_type_), int(cutdraw_type_), int(stroke_cap_), int(stroke_join_),
+                           int(blend_mode_), int(fill_rule_), int(clip_mode_)})
+        add(code);
+    if (const CVX_VornObject* generated = GetGeneratedChild())
+        add(generated->GetLook());
+    return look;
+}
+
 void CVX_VornObject::Draw(CVX_GraphicsContext& context, DrawFlags flags, const CVX_VornColor* fill,
                           const CVX_VornColor* stroke)
 {
-    if (!visible_)
+    if (!visible_ || IsCancelled())
         return;
     if (IsContainer()) {
         DrawChildren(context, *this, flags, [&](CVX_VornObject& child, DrawFlags child_flags) {

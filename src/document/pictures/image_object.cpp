@@ -42,9 +42,8 @@ void PaintMissing(cairo_t* cairo, double width, double height)
 
 // The picture
 
-bool CVX_VornObjectImage::ReplacePicture(const CVX_FilePath& file, const CVX_Rect* crop_to)
+bool CVX_VornObjectImage::ReplacePicture(const CVX_FilePath& file, const CVX_Rect* crop_to, CVX_Image& picture)
 {
-    CVX_Image picture;
     if (!ImportPictureFile(file, picture))
         return false;
     const std::optional<CVX_Rect> part = crop_to ? CropPicture(picture, *crop_to) : std::nullopt;
@@ -57,8 +56,10 @@ bool CVX_VornObjectImage::ReplacePicture(const CVX_FilePath& file, const CVX_Rec
 
 bool CVX_VornObjectImage::SetPictureFromFile(const CVX_FilePath& file, const CVX_Rect* crop_to)
 {
-    if (!ReplacePicture(file, crop_to))
+    CVX_Image picture;
+    if (!ReplacePicture(file, crop_to, picture))
         return false;
+    KeepDecoded(std::move(picture));
     name = file.GetFileName();
     SetLibrary(name.GetText());
     PlacePicture(Scaling(InternalUnitsFactor / dpi_x, InternalUnitsFactor / dpi_y));
@@ -70,7 +71,8 @@ bool CVX_VornObjectImage::SetPictureFromBuffer(const CVX_FilePath& file)
     const double old_width = width;
     const double old_height = height;
     const std::optional<CVX_Rect> old_crop = crop;
-    if (!ReplacePicture(file, old_crop ? &*old_crop : nullptr))
+    CVX_Image picture;
+    if (!ReplacePicture(file, old_crop ? &*old_crop : nullptr, picture))
         return false;
     KeepPlace(old_width, old_height);
     return true;
@@ -96,6 +98,13 @@ bool CVX_VornObjectImage::SetPicture(const CVX_Image& picture, PictureFlags flag
     else
         KeepPlace(old_width, old_height);
     return true;
+}
+
+void CVX_VornObjectImage::PrepareForCanvas() const
+{
+    constexpr double no_coarser = 1.001; // by rounding, or all would be read again
+    if (HasPicture())
+        GetSurfaceAt(GetLargestScale(picture_matrix_) * CurrentZoom * no_coarser);
 }
 
 void ApplyImageReplacements(const std::map<std::wstring, MissingImage>& missing)

@@ -27,6 +27,7 @@ public:
     bool SetPictureFromBuffer(const CVX_FilePath& file); // in the place of the one that is missing
     bool SetPicture(const CVX_Image& picture, PictureFlags flags);
     const CVX_Matrix3x3& GetPictureMatrix() const { return picture_matrix_; } // from pixels to internal units
+    void PrepareForCanvas() const; // makes what the canvas is going to draw, which takes long
 
     bool CanBeCut() const override { return false; }
     bool IsPrintable() const override { return IsVisible(); }
@@ -44,7 +45,7 @@ protected:
                      const CVX_VornColor* stroke) override;
 
 private:
-    bool ReplacePicture(const CVX_FilePath& file, const CVX_Rect* crop_to);
+    bool ReplacePicture(const CVX_FilePath& file, const CVX_Rect* crop_to, CVX_Image& picture);
     void PlacePicture(const CVX_Matrix3x3& matrix);
     void KeepPlace(double old_width, double old_height);
 

@@ -146,6 +146,8 @@ bool PictureFiles::IsLost() const
 
 bool PictureFiles::LoadImage(CVX_Image& out, int enough, SIZE* full_size) const
 {
+    if (surfaces_ && !surfaces_->decoded.IsEmpty())
+        return out.CopyFrom(surfaces_->decoded);
     CVX_MediaImporterJpg jpeg;
     jpeg.as_stored = true; // documents give the size of the stored rows
     CVX_MediaImporterPng png;
@@ -259,16 +261,21 @@ const CVX_GraphicsContext* PictureFiles::GetSurfaceFor(cairo_t* cairo, bool in_f
         return nullptr;
     // Surfaces without pixels, such as printed pages, are finer than their units.
     const bool has_pixels = cairo_surface_get_type(cairo_get_target(cairo)) == CAIRO_SURFACE_TYPE_IMAGE;
-    const double scale = in_full && !has_pixels ? 1 : GetDeviceScale(cairo);
+    return GetSurfaceAt(in_full && !has_pixels ? 1 : GetDeviceScale(cairo));
+}
+
+const CVX_GraphicsContext* PictureFiles::GetSurfaceAt(double scale) const
+{
     if (!surfaces_)
         surfaces_ = std::make_shared<PictureSurfaces>();
     if (const CVX_GraphicsContext* surface = surfaces_->Find(scale))
         return surface;
     const double finest = std::min({scale, 1.0, std::sqrt(MostPixelsShown / std::max(width * height, 1.0))});
     const double enough = std::clamp(std::max(width, height) * finest, 1.0, 1e6);
-    CVX_Image picture;
+    CVX_Image picture = std::exchange(surfaces_->decoded, {});
     SIZE full_size;
-    if (!surfaces_->can_load || !LoadImage(picture, static_cast<int>(std::ceil(enough)), &full_size)) {
+    if (picture.IsEmpty() &&
+        (!surfaces_->can_load || !LoadImage(picture, static_cast<int>(std::ceil(enough)), &full_size))) {
         surfaces_->can_load = false;
         return nullptr;
     }
@@ -284,4 +291,10 @@ void PictureFiles::ShowPicture(const CVX_Image& picture)
     surfaces_->Add(picture, 1);
     width = picture.width;
     height = picture.height;
+}
+
+void PictureFiles::KeepDecoded(CVX_Image picture)
+{
+    surfaces_ = std::make_shared<PictureSurfaces>();
+    surfaces_->decoded = std::move(picture);
 }

@@ -56,6 +56,7 @@ public:
     // The picture as fine as it is needed where one unit is one pixel of it; null when it can't be read. Valid until
     // the record changes.
     const CVX_GraphicsContext* GetSurfaceFor(cairo_t* cairo, bool in_full) const;
+    const CVX_GraphicsContext* GetSurfaceAt(double scale) const; // the size of a pixel where it is drawn
     void RefreshCachedPicture() { surfaces_.reset(); }
 
     CVX_FilePath main_file; // where the picture came from
@@ -76,6 +77,7 @@ protected:
     // files can have its format.
     bool SavePicture(const CVX_Image& picture, const CVX_FilePath* unchanged = nullptr);
     void ShowPicture(const CVX_Image& picture); // in the place of the one in the files
+    void KeepDecoded(CVX_Image picture);        // the one in the files, which needn't be read for its first drawing
 
 private:
     class SharedFiles;

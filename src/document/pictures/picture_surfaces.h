@@ -20,6 +20,7 @@ public:
         return by_halvings_.empty() ? nullptr : begin(by_halvings_)->second.get();
     }
 
+    CVX_Image decoded;    // the whole picture, until it is drawn first
     bool can_load = true; // its file could be read when it was last tried
 
 private:

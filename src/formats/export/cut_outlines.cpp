@@ -4,6 +4,7 @@
 #include "document/objects/object_tree.h"
 #include "document/project/project.h"
 #include "formats/export/exported_shapes.h"
+#include "platform/system/cancel.h"
 
 #include <unordered_map>
 
@@ -46,6 +47,8 @@ CutOutlines::CutOutlines(const CVX_VornProject& project, CVX_VornPage& page)
 
     const CVX_VornObject* piece = nullptr;
     for (CVX_VornObject* object : set_.Prepared()) {
+        if (IsCancelled())
+            return;
         const CVX_VornObject* last = std::exchange(piece, piece_of[object->order]);
         if (piece != last || pieces_.empty())
             pieces_.emplace_back();

@@ -11,6 +11,7 @@
 #include "formats/export/exported_shapes.h"
 #include "formats/export/pdf_export_target.h"
 #include "imaging/image.h"
+#include "platform/system/cancel.h"
 #include "platform/system/files.h"
 #include "platform/system/text.h"
 
@@ -104,7 +105,7 @@ private:
 
     std::string WriteObject(CVX_VornObject& object)
     {
-        if (!object.IsVisible())
+        if (!object.IsVisible() || IsCancelled())
             return {};
         if (!object.Children().empty())
             return WriteChildren(object);

@@ -3,6 +3,7 @@
 #include "document/project/page.h"
 #include "document/project/project.h"
 #include "formats/export/cut_outlines.h"
+#include "platform/system/cancel.h"
 #include "platform/system/format.h"
 #include "platform/system/text.h"
 
@@ -99,6 +100,8 @@ bool CVX_VornObjectExporterPlt::Export(CVX_VornProject& project, CVX_VornPage* p
     const CutOutlines outlines(project, *page);
     for (const ObjectLinks& piece : outlines.Pieces()) {
         for (const CVX_VornObject* shape : piece) {
+            if (IsCancelled())
+                return false;
             for (const CVX_VornSubpath* contour : GetCutContours(*shape))
                 plot.WriteContour(*contour);
         }

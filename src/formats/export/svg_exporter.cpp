@@ -12,6 +12,7 @@
 #include "formats/export/exported_shapes.h"
 #include "formats/svg/writer.h"
 #include "imaging/image.h"
+#include "platform/system/cancel.h"
 
 using namespace svgtk;
 
@@ -95,7 +96,7 @@ private:
 
     void WriteObject(CVX_VornObject& object, SvgContainer* parent, Groups groups)
     {
-        if (!object.IsVisible())
+        if (!object.IsVisible() || IsCancelled())
             return;
         if (!object.Children().empty())
             return WriteChildren(object, parent, groups);

@@ -1,6 +1,6 @@
 #include "formats/foreign/foreign_importer.h"
 
-#include "formats/import/cancel.h"
+#include "platform/system/cancel.h"
 
 ObjectPtr ForeignImporter::Fail(ForeignError error)
 {
@@ -11,7 +11,7 @@ ObjectPtr ForeignImporter::Fail(ForeignError error)
 ObjectPtr ForeignImporter::Finish(ObjectPtr drawing, const CVX_FilePath& file)
 {
     constexpr double LongestSide = 1e8;
-    if (drawing->CountPoints(true) == 0 || IsImportCancelled())
+    if (drawing->CountPoints(true) == 0 || IsCancelled())
         return Fail(ForeignError::NothingRecognized);
     const Bounds& box = drawing->GetHullBounds();
     if (!(box.Width() <= LongestSide && box.Height() <= LongestSide))

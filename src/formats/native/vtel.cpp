@@ -9,6 +9,7 @@
 #include "foundation/xml/reader.h"
 #include "foundation/xml/stream_reader.h"
 #include "imaging/codecs/image_png.h"
+#include "platform/system/cancel.h"
 #include "platform/system/text.h"
 #include "rendering/mat_preview_renderer.h"
 #include "rendering/vtel_preview_renderer.h"
@@ -122,7 +123,7 @@ bool CVX_VornVtel::Load(const CVX_FilePath& path, CVX_VornProject& project, Vtel
     }
     if (options.Has(InsertDocument))
         project.import_page_suffix = Format(L" (%s)", path.GetFileName(path_no_extension));
-    return ReadEnvelope(project, reader.GetRoot());
+    return ReadEnvelope(project, reader.GetRoot()) && !IsCancelled();
 }
 
 bool CVX_VornVtel::ReadEnvelope(CVX_VornProject& project, const CVX_XmlElement& envelope)

@@ -8,6 +8,7 @@
 #include "document/style/gradient.h"
 #include "formats/native/elements.h"
 #include "formats/native/vtel.h"
+#include "platform/system/cancel.h"
 
 namespace {
 
@@ -66,7 +67,7 @@ void CVX_VornVtel::BuildEffects(CVX_VornObject& object)
     constexpr size_t MostEffectPoints = 2'000'000;
     for (const ObjectPtr& child : object.Children())
         BuildEffects(*child);
-    if (!object.Children().empty() || (context.foreign_files && effect_points_ > MostEffectPoints))
+    if (!object.Children().empty() || IsCancelled() || (context.foreign_files && effect_points_ > MostEffectPoints))
         return;
     object.RebuildEffects();
     if (const CVX_VornObject* generated = object.GetGeneratedChild())
@@ -76,6 +77,8 @@ void CVX_VornVtel::BuildEffects(CVX_VornObject& object)
 // What objects generate depends on where they are seen, so it is made once everything around them was read.
 bool CVX_VornVtel::ReadObjectElement(CVX_VornObject& object, const CVX_XmlElement& element)
 {
+    if (IsCancelled())
+        return false;
     ++reading_depth_;
     const bool accepted = ReadByType(object, element);
     if (--reading_depth_ == 0 && accepted) {
@@ -102,7 +105,7 @@ bool CVX_VornVtel::ReadByType(CVX_VornObject& object, const CVX_XmlElement& elem
 
 void CVX_VornVtel::WriteObjectElement(const CVX_VornObject& object, CVX_XmlWriter& writer)
 {
-    if (writing_depth_ >= DeepestObject)
+    if (writing_depth_ >= DeepestObject || IsCancelled())
         return writer.Discard(); // the old file stays
     ++writing_depth_;
     WriteByType(object, writer);

@@ -2,6 +2,7 @@
 #include "formats/native/elements.h"
 #include "formats/native/point_text.h"
 #include "formats/native/vtel.h"
+#include "platform/system/cancel.h"
 
 void CVX_VornVtel::WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer)
 {
@@ -13,6 +14,8 @@ void CVX_VornVtel::WritePathList(const CVX_VornObject& object, CVX_XmlWriter& wr
     writer.AppendRaw(" >\n");
     std::string points;
     for (const auto& contour : object.Path().Subpaths()) {
+        if (IsCancelled())
+            break;
         keys.contour = NewPointKey(ContourKeys);
         ++keys.index;
         writer.AppendRaw("<").AppendRaw(dialect_.contour_element);
@@ -35,6 +38,8 @@ bool CVX_VornVtel::ReadPathList(CVX_VornObject& object, const CVX_XmlElement& el
     ReadNumber(element, "emh", object.em_height);
     const uint32_t emx = ReadUnsigned(element, "emx");
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
+        if (IsCancelled())
+            break;
         if (child.IsNamed(dialect_.contour_element))
             ReadPathElement(object, child, emx);
     }

@@ -1,8 +1,8 @@
 #include "formats/postscript/context.h"
 
-#include "formats/import/cancel.h"
 #include "formats/postscript/images.h"
 #include "formats/postscript/operators/operators.h"
+#include "platform/system/cancel.h"
 
 #include <algorithm>
 
@@ -256,7 +256,7 @@ bool Context::CheckLimits()
         State().saved_nodes + State().path.nodes.size() > 2 * MostPathNodes ||
         State().path.nodes.size() > MostPathNodes)
         return GiveUp(Error::Endless);
-    if (IsImportCancelled())
+    if (IsCancelled())
         return GiveUp(Error::Cancelled);
     steps_to_check_ = StepsBetweenChecks;
     return true;

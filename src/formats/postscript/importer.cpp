@@ -1,8 +1,8 @@
 #include "formats/postscript/importer.h"
 
-#include "formats/import/cancel.h"
 #include "formats/postscript/context.h"
 #include "formats/postscript/painter.h"
+#include "platform/system/cancel.h"
 #include "platform/system/files.h"
 
 namespace {
@@ -12,7 +12,7 @@ constexpr uint64_t LargestFile = 1 << 30;
 ImportedDrawing ImportAsPdf(const CVX_FilePath& file)
 {
     const ImportFormat* pdf = FindImportFormat(L"pdf");
-    return pdf && !IsImportCancelled() ? pdf->read(file, 0) : ImportedDrawing();
+    return pdf && !IsCancelled() ? pdf->read(file, 0) : ImportedDrawing();
 }
 
 } // namespace

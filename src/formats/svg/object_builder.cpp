@@ -5,10 +5,10 @@
 #include "document/pictures/image_object.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
-#include "formats/import/cancel.h"
 #include "formats/import/shape_builder.h"
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
+#include "platform/system/cancel.h"
 #include "platform/system/text.h"
 
 #include <numbers>
@@ -1052,7 +1052,7 @@ void SvgObjectBuilder::ApplyFilters(const CVX_VornObject& placed, size_t first)
     if (filtered_.size() > first)
         list(list, placed);
     for (const FilteredObject& filtered : std::span(filtered_).subspan(first)) {
-        if (there.contains(filtered.object) && (IsImportCancelled() || !ApplyFilter(filtered, filter_work_left_)))
+        if (there.contains(filtered.object) && (IsCancelled() || !ApplyFilter(filtered, filter_work_left_)))
             left_out |= LeftOut::Filters;
     }
     filtered_.resize(first);

@@ -1,6 +1,7 @@
 #include "foundation/xml/reader.h"
 
 #include "foundation/xml/packed_attributes.h"
+#include "platform/system/cancel.h"
 #include "platform/system/files.h"
 
 #include <climits>
@@ -258,7 +259,7 @@ bool CVX_XmlReader::Parse(Read read)
         // The library tells of an element only when it has compared all its attributes, but makes room as they come:
         // five places for each, two for a namespace, and at most twice as many as it needs.
         const bool has_too_many = parser->maxatts > 2 * 5 * most_attributes || parser->nsMax > 2 * 2 * most_namespaces;
-        return has_too_many ? -1 : read_more(buffer, size);
+        return has_too_many || IsCancelled() ? -1 : read_more(buffer, size);
     };
     document_.reset(xmlCtxtReadIO(context, read_on, nullptr, &source, nullptr, nullptr, options));
     xmlFreeParserCtxt(context);

@@ -2,6 +2,7 @@
 
 #include "foundation/file_path.h"
 #include "imaging/codecs/png_decoder.h"
+#include "platform/system/cancel.h"
 #include "platform/system/files.h"
 
 #include <algorithm>
@@ -23,8 +24,30 @@ void Ignore(png_structp, png_const_charp) {}
 
 enum class ColorOrder { RedFirst, BlueFirst };
 
-// Errors jump out of this function, so nothing in it may need a destructor. The row has room for grey levels that
-// become colors.
+// As the file has it. `row` has room for one that is converted.
+const uint8_t* GetRow(const CVX_PngPixels& image, int y, uint8_t* row)
+{
+    const int bytes = image.bitsPerPixel / 8;
+    const size_t stride = image.surface_stride > 0 ? image.surface_stride : size_t(image.width) * bytes;
+    const uint8_t* source = image.pixels + y * stride;
+    if (bytes == 1 && image.palette.empty()) {
+        for (int x = 0; x < image.width; ++x)
+            std::fill_n(row + 3 * x, 3, source[x]);
+        return row;
+    }
+    if (image.surface_stride == 0 || bytes == 1)
+        return source;
+    if (bytes == 4) {
+        std::copy_n(source, 4 * size_t(image.width), row);
+        UnpremultiplyPixels(row, image.width);
+        return row;
+    }
+    for (int x = 0; x < image.width; ++x)
+        std::copy_n(source + 4 * x, 3, row + 3 * x);
+    return row;
+}
+
+// Errors jump out of this function, so nothing in it may need a destructor.
 bool Encode(png_structp png, png_infop info, const CVX_PngPixels& image, ColorOrder order, bool with_resolution,
             uint8_t* row)
 {
@@ -53,15 +76,10 @@ bool Encode(png_structp png, png_infop info, const CVX_PngPixels& image, ColorOr
     if (order == ColorOrder::BlueFirst && image.bitsPerPixel != 8)
         png_set_bgr(png);
 
-    const size_t stride = size_t(image.width) * (image.bitsPerPixel / 8);
     for (int y = 0; y < image.height; ++y) {
-        const uint8_t* source = image.pixels + y * stride;
-        if (image.bitsPerPixel == 8 && !indexed) {
-            for (size_t x = 0; x < stride; ++x)
-                std::fill_n(row + 3 * x, 3, source[x]);
-            source = row;
-        }
-        png_write_row(png, source);
+        if (IsCancelled())
+            return false;
+        png_write_row(png, GetRow(image, y, row));
     }
     png_write_end(png, info);
     return true;
@@ -72,7 +90,7 @@ std::optional<std::string> Encode(const CVX_PngPixels& image, ColorOrder order, 
     if (!image.pixels || image.width < 1 || image.height < 1)
         return {};
     std::string file;
-    std::vector<uint8_t> row(image.bitsPerPixel == 8 ? 3 * size_t(image.width) : 0);
+    std::vector<uint8_t> row(4 * size_t(image.width));
     png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, Fail, Ignore);
     png_infop info = png ? png_create_info_struct(png) : nullptr;
     bool encoded = false;

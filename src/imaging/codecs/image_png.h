@@ -13,7 +13,8 @@ struct CVX_PngPixels {
     const uint8_t* pixels = nullptr;
     int dpiX = 72, dpiY = 72; // written unless both are 72
     std::span<const PaletteColor> palette;
-    int compression = 9; // from 1, the quickest, to 9, the smallest
+    int compression = 9;    // from 1, the quickest, to 9, the smallest
+    int surface_stride = 0; // bytes from row to row of a cairo surface: colors have 4 bytes and are premultiplied
 };
 
 // Its colors are premultiplied with alpha.

@@ -2,6 +2,7 @@
 
 #include "foundation/xml/attributes.h"
 #include "imaging/sharpen.h"
+#include "platform/system/parallel.h"
 
 #include <algorithm>
 #include <array>
@@ -17,29 +18,31 @@ using LineFilter = std::function<void(std::vector<Step>& lines)>;
 // The first `channels` bytes of each pixel
 void FilterRows(CVX_Image& image, int channels, const LineFilter& filter)
 {
-    std::vector<Step> lines(image.width);
     const int bytes = image.BytesPerPixel();
-    const auto each_byte = [&](int top, int channel, auto exchange) {
+    const auto each_byte = [&](std::vector<Step>& lines, int top, int channel, auto exchange) {
         for (int lane = 0; lane < std::min(Lanes, image.height - top); ++lane) {
             uint8_t* byte = image.Row(top + lane) + channel;
             for (Step& step : lines)
                 exchange(*std::exchange(byte, byte + bytes), step[lane]);
         }
     };
-    for (int top = 0; top < image.height; top += Lanes) {
+    ForEachInParallel((image.height + Lanes - 1) / Lanes, [&](size_t strip) {
+        std::vector<Step> lines(image.width);
+        const int top = static_cast<int>(strip) * Lanes;
         for (int channel = 0; channel < channels; ++channel) {
-            each_byte(top, channel, [](uint8_t pixel, uint8_t& line) { line = pixel; });
+            each_byte(lines, top, channel, [](uint8_t pixel, uint8_t& line) { line = pixel; });
             filter(lines);
-            each_byte(top, channel, [](uint8_t& pixel, uint8_t line) { pixel = line; });
+            each_byte(lines, top, channel, [](uint8_t& pixel, uint8_t line) { pixel = line; });
         }
-    }
+    });
 }
 
 // All but alpha
 void FilterColumns(CVX_Image& image, const LineFilter& filter)
 {
-    std::vector<Step> lines(image.height);
-    for (int64_t left = 0; left < image.Stride(); left += Lanes) {
+    ForEachInParallel((image.Stride() + Lanes - 1) / Lanes, [&](size_t strip) {
+        std::vector<Step> lines(image.height);
+        const int64_t left = static_cast<int64_t>(strip) * Lanes;
         const int64_t count = std::min<int64_t>(Lanes, image.Stride() - left);
         for (int y = 0; y < image.height; ++y)
             std::copy_n(image.Row(y) + left, count, lines[y].data());
@@ -50,7 +53,7 @@ void FilterColumns(CVX_Image& image, const LineFilter& filter)
                 lines[y][alpha] = row[alpha];
             std::copy_n(lines[y].data(), count, row);
         }
-    }
+    });
 }
 
 // The weights fall off evenly from the middle. From one place to the next, the sum loses the bytes up to the middle
@@ -266,10 +269,12 @@ bool CVX_ImageFilterMedian2::Apply(CVX_Image& image)
     CVX_Image source;
     if (!source.CopyFrom(image))
         return false;
-    for (int left = 0; left < image.width; left += MedianStripe::Width) {
-        for (int channel = 0; channel < image.BytesPerPixel(); ++channel)
-            MedianStripe(source, left, channel, std::min(radius, 127)).WriteTo(image); // counts fit 16 bits
-    }
+    const int channels = image.BytesPerPixel();
+    const size_t stripes = (image.width + MedianStripe::Width - 1) / MedianStripe::Width;
+    ForEachInParallel(stripes * channels, [&](size_t i) {
+        const int left = static_cast<int>(i / channels) * MedianStripe::Width, channel = static_cast<int>(i % channels);
+        MedianStripe(source, left, channel, std::min(radius, 127)).WriteTo(image); // counts fit 16 bits
+    });
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "operations/nesting/placement.h"
 #include "operations/results.h"
 #include "operations/tracing/picture_outlines.h"
+#include "platform/system/parallel.h"
 
 #include <numeric>
 
@@ -19,10 +20,12 @@ namespace {
 
 constexpr double K = InternalUnitsFactor;
 
-// A polygon of few corners, and how far what it stands for reaches beyond it
+// A polygon of few corners, and how far what it stands for reaches beyond it. Wherever they lie, equal parts have equal
+// ones: they count from the corner of the part.
 struct Outline {
     Polygon polygon;
     double excess = 0;
+    Point origin{};
 };
 
 ShapePtr CopyContours(const CVX_VornObject& object)
@@ -60,10 +63,15 @@ double MeasureExcess(const CVX_VornObject& shape, const Polygon& polygon)
     return excess;
 }
 
-Outline MakeOutline(CVX_VornObject& shape, int32_t threshold)
+Outline MakeOutline(const CVX_VornObject& part, int32_t threshold)
 {
-    if (!HasContours(shape))
+    if (!HasContours(part))
         return {};
+    const Point origin = {part.GetBounds().left, part.GetBounds().top};
+    CVX_VornObjectShape shape;
+    shape.Path().AppendCopy(&part.Path(), BakePositions);
+    shape.Path().Translate(-origin);
+    shape.UpdateBoundsFromPath();
     CVX_VornObjectUtilsHull hull;
     hull.AddObject(&shape);
     hull.Concavity = std::clamp(120 - threshold, 20, 90);
@@ -83,7 +91,7 @@ Outline MakeOutline(CVX_VornObject& shape, int32_t threshold)
                                    {box.left, box.bottom + 0.1}})
             polygon.push_back(ToPolygonPoint(corner));
     }
-    return {polygon, MeasureExcess(shape, polygon)};
+    return {polygon, MeasureExcess(shape, polygon), origin};
 }
 
 Polygon Grow(const Outline& outline, double spacing)
@@ -257,17 +265,18 @@ void CVX_VornObjectUtilsNest::NestObjects(const CVX_NestSettings& settings)
 {
     StopRequested = false;
     const bool has_outlines = std::exchange(outline_threshold_, std::nullopt) == settings.FitThreshold;
-    ClipperLib::Paths polygons;
+    ClipperLib::Paths polygons(parts_.size());
     for (Part& part : parts_) {
         part.copy->SetMatrix({}, StoreMatrix);
         part.unplaced = false;
-        if (StopRequested)
-            continue;
-        if (!has_outlines)
-            part.outline = MakeOutline(*part.copy, settings.FitThreshold);
-        polygons.push_back(Grow(part.outline, settings.Spacing));
     }
-    if (polygons.size() < parts_.size())
+    ForEachInParallel(parts_.size(), [&](size_t i) {
+        if (!has_outlines && !StopRequested)
+            parts_[i].outline = MakeOutline(*parts_[i].copy, settings.FitThreshold);
+        if (!StopRequested)
+            polygons[i] = Grow(parts_[i].outline, settings.Spacing);
+    });
+    if (StopRequested)
         return;
     outline_threshold_ = settings.FitThreshold;
 
@@ -278,7 +287,8 @@ void CVX_VornObjectUtilsNest::NestObjects(const CVX_NestSettings& settings)
         parts_[i].unplaced = !placements[i];
         if (const std::optional<CVX_NestPlacement>& place = placements[i]) {
             const CVX_Matrix3x3 turn = TurnAbout({}, -place->rotation, -place->rotation);
-            parts_[i].copy->SetMatrix(CVX_Matrix3x3::Product(turn, Translation(place->offset)), StoreMatrix);
+            const Point way = place->offset - turn.Map(parts_[i].outline.origin);
+            parts_[i].copy->SetMatrix(CVX_Matrix3x3::Product(turn, Translation(way)), StoreMatrix);
         }
     }
 }

@@ -1,7 +1,9 @@
 #include "operations/nesting/placement.h"
 
 #include "operations/nesting/no_fit_polygons.h"
+#include "platform/system/parallel.h"
 
+#include <map>
 #include <numeric>
 
 using ClipperLib::IntPoint;
@@ -35,6 +37,30 @@ struct Rating {
     auto operator<=>(const Rating&) const = default;
 };
 
+// Equal polygons in equal turns are one shape, however often it is placed.
+class Shapes {
+public:
+    size_t Add(Polygon polygon)
+    {
+        const auto [entry, is_new] = numbers_.try_emplace(std::move(polygon), polygons_.size());
+        if (is_new)
+            polygons_.push_back(&entry->first);
+        return entry->second;
+    }
+    const Polygon& operator[](size_t number) const { return *polygons_[number]; }
+
+private:
+    struct IsLess {
+        bool operator()(const Polygon& a, const Polygon& b) const
+        {
+            const auto place = [](IntPoint corner) { return std::pair(corner.X, corner.Y); };
+            return std::ranges::lexicographical_compare(a, b, {}, place, place);
+        }
+    };
+    std::map<Polygon, size_t, IsLess> numbers_;
+    std::vector<const Polygon*> polygons_;
+};
+
 class Packing {
 public:
     Packing(const Polygon& bin, const std::atomic<bool>& stop) : bin_(bin), stop_(stop)
@@ -46,31 +72,42 @@ public:
     // In the turn and at the place that are best; none when it finds no room
     std::optional<CVX_NestPlacement> Place(const Polygon& part, const std::vector<int32_t>& rotations)
     {
+        std::vector<size_t> turned;
+        for (const int32_t rotation : rotations)
+            turned.push_back(shapes_.Add(RotatedCopy(part, rotation)));
+        MakeOutlinesAround(turned);
+        std::vector<Paths> regions(turned.size());
+        ForEachInParallel(turned.size(), [&](size_t i) { regions[i] = FindFreeOffsets(turned[i]); });
+
         std::optional<Rating> best;
         CVX_NestPlacement placement;
-        Polygon placed;
-        for (const int32_t rotation : rotations) {
-            const Polygon turned = RotatedCopy(part, rotation);
-            const Bounds size = GetPolygonBounds(turned);
-            for (const Polygon& region : FindFreeOffsets(turned)) {
+        Placed placed{};
+        for (size_t i = 0; i < turned.size(); ++i) {
+            const Bounds size = GetPolygonBounds(shapes_[turned[i]]);
+            for (const Polygon& region : regions[i]) {
                 for (const IntPoint offset : region) {
                     const Rating rating = Rate(size, offset);
                     if (best && !(rating < *best))
                         continue;
                     best = rating;
-                    placement = {rotation, FromPolygonPoint(offset)};
-                    placed = MovePolygon(turned, offset);
+                    placement = {rotations[i], FromPolygonPoint(offset)};
+                    placed = {turned[i], offset};
                 }
             }
         }
         if (!best || stop_)
             return std::nullopt;
-        extent_ = GetExtentWith(GetPolygonBounds(placed));
-        placed_.push_back(std::move(placed));
+        extent_ = GetExtentWith(GetPolygonBounds(MovePolygon(shapes_[placed.shape], placed.offset)));
+        placed_.push_back(placed);
         return placement;
     }
 
 private:
+    struct Placed {
+        size_t shape;
+        IntPoint offset;
+    };
+
     // Along the longer side of the bin, growth counts double: a roll is filled in its width first.
     Rating Rate(Bounds size, IntPoint offset) const
     {
@@ -87,23 +124,39 @@ private:
         return part;
     }
 
-    Paths FindFreeOffsets(const Polygon& part) const
+    // Of each shape that lies there already
+    void MakeOutlinesAround(const std::vector<size_t>& parts)
     {
-        const Paths in_bin = GetInnerNoFitPolygons(bin_, part);
-        if (placed_.empty() || in_bin.empty())
+        std::vector<std::pair<const std::pair<size_t, size_t>, Polygon>*> missing;
+        for (const size_t part : parts) {
+            for (const Placed& other : placed_) {
+                if (const auto [entry, is_new] = outlines_.try_emplace({other.shape, part}); is_new)
+                    missing.push_back(&*entry);
+            }
+        }
+        ForEachInParallel(missing.size(), [&](size_t i) {
+            auto& [pair, outline] = *missing[i];
+            if (!stop_)
+                outline = GetOuterNoFitPolygon(shapes_[pair.first], shapes_[pair.second]);
+        });
+    }
+
+    Paths FindFreeOffsets(size_t part) const
+    {
+        const Paths in_bin = GetInnerNoFitPolygons(bin_, shapes_[part]);
+        if (placed_.empty() || in_bin.empty() || stop_)
             return in_bin;
         Paths taken;
-        for (const Polygon& other : placed_) {
-            if (stop_)
-                return {};
-            taken.push_back(GetOuterNoFitPolygon(other, part));
-        }
+        for (const Placed& other : placed_)
+            taken.push_back(MovePolygon(outlines_.at({other.shape, part}), other.offset));
         return ClipPolygons(ClipperLib::ctDifference, {in_bin, {}}, taken, ClipperLib::pftNonZero).closed;
     }
 
     const Polygon& bin_;
     const std::atomic<bool>& stop_;
-    Paths placed_;
+    Shapes shapes_;
+    std::map<std::pair<size_t, size_t>, Polygon> outlines_; // around the first, where the second touches it
+    std::vector<Placed> placed_;
     Bounds extent_; // of those
     bool is_upright_ = false;
 };

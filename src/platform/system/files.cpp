@@ -1,5 +1,6 @@
 #include "platform/system/files.h"
 
+#include "platform/system/cancel.h"
 #include "platform/system/file_bytes.h"
 #include "platform/system/text.h"
 
@@ -210,9 +211,13 @@ void FileReplacement::SkipFlush()
 
 bool FileReplacement::Flush()
 {
-    if (!buffer_.empty() && !WriteFully(descriptor_, buffer_.data(), buffer_.size(), position_ - buffer_.size()))
+    constexpr uint64_t batch = 16 << 20;
+    const uint64_t start = position_ - buffer_.size();
+    if (IsCancelled() || (!buffer_.empty() && !WriteFully(descriptor_, buffer_.data(), buffer_.size(), start)))
         failed_ = true;
     buffer_.clear();
+    if (flushes_ && start / batch != position_ / batch) // the disk begins early, or Commit waits for all of it
+        sync_file_range(descriptor_, 0, 0, SYNC_FILE_RANGE_WRITE);
     return !failed_;
 }
 
@@ -256,6 +261,7 @@ bool FileReplacement::Commit()
     if (descriptor_ < 0)
         return false;
     bool good = Flush() && (!flushes_ || fsync(descriptor_) == 0);
+    good = good && !IsCancelled();
     if (good && temporary_.empty()) // a link can't replace a file
         temporary_ = GiveHiddenName(descriptor_, FolderOf(target_));
     good = close(descriptor_) == 0 && good && !temporary_.empty();

@@ -18,8 +18,8 @@ std::optional<std::string> ReadWholeFile(std::wstring_view path, uint64_t limit 
 std::optional<std::string> ReadFilePart(std::wstring_view path, uint64_t offset, size_t size);
 
 // Writes a file that replaces another one only when it is complete: into a new file beside it, which takes the old
-// one's place and mode in Commit. Links are followed to the real file. Until then, and after any failure, the old file
-// stays as it was.
+// one's place and mode in Commit. Links are followed to the real file. Until then, and after any failure or cancel (see
+// platform/system/cancel.h), the old file stays as it was.
 class FileReplacement {
 public:
     FileReplacement() = default;

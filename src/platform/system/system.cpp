@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <glib.h>
+#include <malloc.h>
 #include <mntent.h>
 #include <poll.h>
 #include <pwd.h>
@@ -80,6 +81,12 @@ int GetProcessorSpeed()
 int GetProcessorCount()
 {
     return std::max(1, static_cast<int>(std::thread::hardware_concurrency()));
+}
+
+void KeepFreedMemory()
+{
+    mallopt(M_TRIM_THRESHOLD, 64 << 20);
+    mallopt(M_MMAP_THRESHOLD, 8 << 20);
 }
 
 MemoryStatus GetMemoryStatus()

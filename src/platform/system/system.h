@@ -23,6 +23,9 @@ struct MemoryStatus { // bytes
 };
 MemoryStatus GetMemoryStatus();
 
+// Else memory goes back to the system and is asked for again all the time, which costs a third of the nesting.
+void KeepFreedMemory();
+
 struct Volume {
     std::wstring folder, device;
     uint64_t free = 0, total = 0; // bytes

@@ -62,7 +62,9 @@ public:
 
     void Redraw(Flags<RedrawFlag> flags = 0);
     void RedrawArea(const Bounds& internal); // objects have changed only there
+    void RedrawChanges();                    // objects have changed somewhere: finds out where
     void RedrawOverlays();                   // the selection or a tool's marks have changed, no object
+    void DrawAhead(); // what takes long of the next painting: for a worker that has the documents to itself
 
     // The canvas doesn't own them, and forgets those that are deleted.
     void AddTemporaryObject(CVX_VornObject* object, TemporaryList list);
@@ -195,6 +197,9 @@ private:
     void Recompose(const CVX_Rect& area);
     void RecomposeAll();
     void UpdateDocumentPicture();
+    void BeginZoom();
+    void EndZoom();
+    void DrawScaled(CVX_GraphicsContext& context) const;
     void DrawMatBackground(CVX_GraphicsContext& context) const;
     void RenderDocument(CVX_GraphicsContext& context) const;
     void DrawTemporaryObjects(CVX_GraphicsContext& context, TemporaryList list) const;
@@ -236,6 +241,9 @@ private:
     mutable std::optional<Bounds> selection_frame_;
     mutable bool selection_frame_known_ = false;
     bool selection_frame_hidden_ = false;
+
+    bool is_zooming_ = false; // with the wheel
+    Timer zoom_timer_{*this, [this] { EndZoom(); }};
 
     std::pair<Point, Point> caret_; // in internal units
     bool caret_blinks_ = false, caret_shown_ = false;

@@ -2,6 +2,7 @@
 #include "cutting/marks/marks_layout.h"
 #include "foundation/settings/preferences.h"
 #include "platform/drawing/theme.h"
+#include "platform/system/cancel.h"
 #include "ui/canvas/canvas_pictures.h"
 #include "ui/canvas/control_mat.h"
 #include "ui/canvas/mat_drawing.h"
@@ -23,15 +24,27 @@ void CVX_VornControlMatUI::Redraw(Flags<RedrawFlag> flags)
     pictures_->top_ruler.InvalidateAll(); // they mark the guide lines
     pictures_->left_ruler.InvalidateAll();
     pictures_->document.InvalidateAll();
+    pictures_->drawn_page_old = true;
     RedrawOverlays();
     selection_frame_hidden_ = flags.Has(RedrawFlag::NoOverlays);
 }
 
 void CVX_VornControlMatUI::RedrawArea(const Bounds& internal)
 {
+    EndZoom();
     pictures_->document.Invalidate(view_.GetPixelsOf(internal, 2));
+    pictures_->drawn_page.NoteDrawn(internal);
     if (GetPreferences().show_reg_marks) // they may lie around the design
         pictures_->document.InvalidateAll();
+    RedrawOverlays();
+}
+
+void CVX_VornControlMatUI::RedrawChanges()
+{
+    EndZoom();
+    if (preview_ || !temporary_objects_.empty() || GetPreferences().show_reg_marks)
+        return Redraw();
+    pictures_->drawn_page_old = true;
     RedrawOverlays();
 }
 
@@ -132,6 +145,7 @@ void CVX_VornControlMatUI::LeavePreview()
 
 bool CVX_VornControlMatUI::SaveThumbnail(const CVX_FilePath& file)
 {
+    EndZoom();
     UpdateDocumentPicture();
     return pictures_->document.context.SaveThumbnailPng(file);
 }
@@ -197,13 +211,72 @@ void CVX_VornControlMatUI::RenderDocument(CVX_GraphicsContext& context) const
         DrawGuidelines(context, view_, *page);
 }
 
+// A large page takes longer to draw than the wheel from notch to notch: it is drawn when the wheel rests.
+void CVX_VornControlMatUI::BeginZoom()
+{
+    constexpr std::chrono::milliseconds one_frame{16};
+    constexpr int rest = 200;
+    CanvasPictures& pictures = *pictures_;
+    if (!is_zooming_ && (pictures.drawing_time < one_frame || !pictures.document.IsUpToDate()))
+        return;
+    if (!std::exchange(is_zooming_, true)) {
+        pictures.before_zoom.Create(view_.client.cx, view_.client.cy, SurfaceKind::Window);
+        pictures.document.CopyTo(pictures.before_zoom);
+        pictures.view_before_zoom = view_;
+    }
+    zoom_timer_.Once(rest);
+}
+
+void CVX_VornControlMatUI::EndZoom()
+{
+    if (!std::exchange(is_zooming_, false))
+        return;
+    zoom_timer_.Stop();
+    pictures_->before_zoom.Release();
+    Redraw();
+}
+
+void CVX_VornControlMatUI::DrawScaled(CVX_GraphicsContext& context) const
+{
+    PaintMat(context);
+    const MatView& before = pictures_->view_before_zoom;
+    const double factor = view_.zoom / before.zoom;
+    const Point corner = view_.DocumentToScreen({}) - before.DocumentToScreen({}) * factor;
+    const cairo_matrix_t matrix = {factor, 0, 0, factor, corner.x, corner.y};
+    cairo_t* cairo = context.Cairo();
+    cairo_set_matrix(cairo, &matrix);
+    cairo_set_source_surface(cairo, pictures_->before_zoom.Surface(), 0, 0);
+    cairo_pattern_set_filter(cairo_get_source(cairo), CAIRO_FILTER_FAST);
+    cairo_paint(cairo);
+}
+
 void CVX_VornControlMatUI::UpdateDocumentPicture()
 {
     CanvasPictures& pictures = *pictures_;
     pictures.mat.SetSize(view_.client);
     pictures.document.SetSize(view_.client);
+    if (is_zooming_) {
+        pictures.mat.UpdateInStrips([&](CVX_GraphicsContext& context) { DrawMatBackground(context); });
+        return pictures.document.Update([&](CVX_GraphicsContext& context) { DrawScaled(context); });
+    }
+    const CVX_VornPage* page = workspace_.GetCurrentPage();
+    if (std::exchange(pictures.drawn_page_old, false) && page && !preview_) {
+        for (const Bounds& area : pictures.drawn_page.TakeChanges(*page, current_tool_->GetObjectInHand()))
+            pictures.document.Invalidate(view_.GetPixelsOf(area, 2));
+    }
     pictures.mat.UpdateInStrips([&](CVX_GraphicsContext& context) { DrawMatBackground(context); });
+    const bool is_whole = pictures.document.IsAllStale();
+    const auto start = std::chrono::steady_clock::now();
     pictures.document.UpdateInStrips([&](CVX_GraphicsContext& context) { RenderDocument(context); });
+    if (is_whole)
+        pictures.drawing_time = std::chrono::steady_clock::now() - start;
+}
+
+void CVX_VornControlMatUI::DrawAhead()
+{
+    UpdateDocumentPicture();
+    if (IsCancelled())
+        pictures_->document.InvalidateAll();
 }
 
 void CVX_VornControlMatUI::DrawSelectionOverlay(CVX_GraphicsContext& context) const

@@ -130,6 +130,7 @@ void CVX_VornControlMatUI::NotifyTools()
 {
     if (tool_calls_ > 0)
         return;
+    EndZoom();
     LeavePreview();
     FinishDrag();
     PopTemporaryTool();
@@ -142,6 +143,7 @@ void CVX_VornControlMatUI::PrepareForEdit()
 {
     if (tool_calls_ > 0)
         return;
+    EndZoom();
     LeavePreview();
     FinishDrag();
     CallTool([&](CVX_VornToolUI&) { GetTool(GetBaseToolType())->OnOutsideEdit(); });
@@ -291,6 +293,7 @@ bool CVX_VornControlMatUI::OnWheelNotches(int notches, UINT modifiers)
         return false;
     if (notches == 0 || !workspace_.GetCurrentPage())
         return true;
+    BeginZoom();
     ZoomAround(GetNextZoom(notches > 0), GetCursorDocumentPos(), pointer_);
     return true;
 }
@@ -427,6 +430,7 @@ void CVX_VornControlMatUI::ActivateTemporaryZoomTool(const Pointer& pointer)
 
 void CVX_VornControlMatUI::OnScaleGesture(double factor)
 {
+    BeginZoom();
     gesture_.factor = factor;
     FollowGesture();
 }

@@ -22,6 +22,12 @@ void KeptPicture::Invalidate(const CVX_Rect& area)
         cairo_region_union_rectangle(stale_, &rectangle);
 }
 
+bool KeptPicture::IsAllStale() const
+{
+    const cairo_rectangle_int_t whole = {0, 0, context.Width(), context.Height()};
+    return cairo_region_contains_rectangle(stale_, &whole) == CAIRO_REGION_OVERLAP_IN;
+}
+
 void KeptPicture::Validate()
 {
     cairo_region_destroy(stale_);

@@ -15,7 +15,9 @@ public:
     void SetSize(SIZE size); // as fine as the screen; all is out of date when it changes
     void Invalidate(const CVX_Rect& area);
     void InvalidateAll() { Invalidate({0, 0, context.Width(), context.Height()}); }
-    void Shift(POINT by); // what comes in at the edges is out of date
+    bool IsUpToDate() const { return context.Surface() && cairo_region_is_empty(stale_); }
+    bool IsAllStale() const; // nothing of it can be kept
+    void Shift(POINT by);    // what comes in at the edges is out of date
 
     // Draws what is out of date, with a clip: all at once, or each strip by itself, for drawing whose cost grows with
     // the box around the clip.

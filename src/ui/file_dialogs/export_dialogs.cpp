@@ -6,7 +6,6 @@
 #include "resources/texts.h"
 #include "ui/file_dialogs/checked_dialog.h"
 #include "ui/file_dialogs/file_dialogs.h"
-#include "ui/toolkit/cursors.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
 
@@ -65,10 +64,13 @@ CVX_VornExportOptions GetStoredOptions(const CVX_VornWorkspaceUI& workspace)
 bool WritePage(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, CVX_VornExportOptions options,
                CVX_Window owner, TextId hint_id = {})
 {
-    if (const WaitCursor wait;
-        MakeExporter(choice.type.extensions[0])
-            ->Export(*workspace.GetCurrentProject(), workspace.GetCurrentPage(), choice.file, options))
-        return true;
+    bool written = false;
+    const auto write = [&] {
+        written = MakeExporter(choice.type.extensions[0])
+                      ->Export(*workspace.GetCurrentProject(), workspace.GetCurrentPage(), choice.file, options);
+    };
+    if (const bool finished = workspace.WorkOnDocuments(write, owner); written || !finished)
+        return written;
     std::wstring text = Format(ProgramText(text::TheFileCouldNotBeWritten), choice.file.GetPath());
     if (hint_id)
         text += L' ' + ProgramText(hint_id);

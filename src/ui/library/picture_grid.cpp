@@ -2,6 +2,7 @@
 
 #include "imaging/graphics_context.h"
 #include "platform/drawing/theme.h"
+#include "platform/system/system.h"
 #include "resources/icons.h"
 
 #include <algorithm>
@@ -20,7 +21,7 @@ constexpr std::chrono::milliseconds longest_tick{20}; // of real work, whatever 
 
 PictureGrid::PictureGrid(int picture_size, bool has_captions)
     : CVX_ControlScrollViewContent(L"WNDCLASS_PICTURE_GRID"), picture_size_(picture_size), has_captions_(has_captions),
-      file_sign_(icon::PlainFile)
+      file_sign_(icon::PlainFile), workers_(GetProcessorCount())
 {
 }
 

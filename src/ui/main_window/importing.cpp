@@ -1,12 +1,13 @@
 // Files that come onto the page: chosen in the import dialog, dropped on the window, or handed over by another program.
 #include "document/objects/group.h"
 #include "document/pictures/image_object.h"
-#include "formats/import/cancel.h"
 #include "formats/import/import_formats.h"
 #include "formats/native/digi_file.h"
 #include "foundation/app_folders.h"
 #include "foundation/encodings/zip_reader.h"
 #include "foundation/file_types.h"
+#include "platform/system/cancel.h"
+#include "platform/system/parallel.h"
 #include "platform/system/text.h"
 #include "resources/texts.h"
 #include "ui/file_dialogs/left_out_message.h"
@@ -50,19 +51,44 @@ static ImportedDrawing FitPhotograph(ObjectPtr object, const CVX_VornProject& pr
     return {std::move(object)};
 }
 
+// Else the window would stand still while it draws them first.
+static ImportedDrawing PreparePictures(ImportedDrawing drawing)
+{
+    ObjectLinks pictures;
+    if (drawing.object)
+        drawing.object->CollectImages(pictures);
+    for (CVX_VornObject* picture : pictures) {
+        if (!IsCancelled())
+            dynamic_cast<CVX_VornObjectImage&>(*picture).PrepareForCanvas();
+    }
+    return drawing;
+}
+
+// ---- On the page ----
+
+// False after Cancel
+static bool ReadOnWorker(CVX_Window owner, const std::function<void()>& read)
+{
+    bool is_cancelled = false;
+    RunWorker({.parent = owner, .can_cancel = true}, [&](CVX_ProgressHUD&) {
+        read();
+        is_cancelled = IsCancelled();
+    });
+    return !is_cancelled;
+}
+
 bool MainWindow::AddTaskResult(const CVX_FilePath& file, const std::function<ImportedDrawing()>& task,
                                const std::function<void(EditScope&)>& in_its_step)
 {
     NotifyTools();
-    ImportedDrawing result;
-    bool cancelled = false;
-    RunWorker({.parent = *this, .can_cancel = true}, [&](CVX_ProgressHUD& progress) {
-        const ImportCancelScope scope([&] { return progress.WasCancelled(); });
-        result = task();
-        cancelled = progress.WasCancelled();
-    });
-    if (cancelled)
-        return false;
+    ImportedDrawing drawing;
+    return ReadOnWorker(*this, [&] { drawing = PreparePictures(task()); }) &&
+           AddDrawing(file, std::move(drawing), in_its_step);
+}
+
+bool MainWindow::AddDrawing(const CVX_FilePath& file, ImportedDrawing result,
+                            const std::function<void(EditScope&)>& in_its_step)
+{
     EditScope edit{*this, text::AddShape};
     CVX_VornObject* added = AddObject(std::move(result.object), AddFlag::InView | AddFlag::NoUndo | AddFlag::NoRedraw);
     if (!added) {
@@ -113,12 +139,25 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
     return true;
 }
 
-bool MainWindow::ImportImageFile(const CVX_FilePath& file)
+// Whether all were added. Each is a step of its own.
+bool MainWindow::ImportImageFiles(std::span<const CVX_FilePath> files)
 {
-    return GetCurrentPage() && AddTaskResult(file, [&] {
-               auto image = std::make_unique<CVX_VornObjectImage>();
-               return FitPhotograph(image->SetPictureFromFile(file) ? std::move(image) : nullptr, *GetCurrentProject());
-           });
+    constexpr size_t most_at_once = 4; // a photograph takes hundreds of megabytes
+    if (!GetCurrentPage())
+        return false;
+    NotifyTools();
+    std::vector<ImportedDrawing> drawings(files.size());
+    const auto read = [&](size_t i) {
+        auto image = std::make_unique<CVX_VornObjectImage>();
+        if (!IsCancelled() && image->SetPictureFromFile(files[i]))
+            drawings[i] = PreparePictures(FitPhotograph(std::move(image), *GetCurrentProject()));
+    };
+    if (!ReadOnWorker(*this, [&] { ForEachInParallel(files.size(), read, most_at_once); }))
+        return false;
+    bool all = true;
+    for (size_t i = 0; i < files.size(); ++i)
+        all &= AddDrawing(files[i], std::move(drawings[i]));
+    return all;
 }
 
 bool MainWindow::ImportPngWithOutline(const CVX_FilePath& file)
@@ -146,6 +185,18 @@ void MainWindow::ImportByType(const CVX_FilePath& file)
         ImportPngWithOutline(file);
     else
         PlaceFile(file, type);
+}
+
+void MainWindow::OnDropFiles(const std::vector<CVX_FilePath>& files, int x, int y)
+{
+    const auto is_picture = [](const CVX_FilePath& file) {
+        const FileType& type = GetFileType(file);
+        return type.kind == FileKind::Picture && type.uses.Has(FileUse::Drop);
+    };
+    if (GetCurrentPage() && std::ranges::all_of(files, is_picture))
+        ImportImageFiles(files);
+    else
+        CVX_VornWorkspaceUI::OnDropFiles(files, x, y);
 }
 
 void MainWindow::OpenDroppedFile(const CVX_FilePath& file)

@@ -308,6 +308,11 @@ void MainWindow::RedrawMat(Flags<RedrawFlag> flags)
     canvas_->Redraw(flags);
 }
 
+void MainWindow::RedrawChanges()
+{
+    canvas_->RedrawChanges();
+}
+
 void MainWindow::RedrawArea(const Bounds& internal)
 {
     canvas_->RedrawArea(internal);

@@ -66,6 +66,7 @@ public:
     CVX_VornControlMatUI& GetMatUI() override { return *canvas_; }
     void RedrawMat(Flags<RedrawFlag> flags = 0) override;
     void RedrawArea(const Bounds& internal) override;
+    void RedrawChanges() override;
     void RedrawOverlays() override;
     void NotifyTools() override;
     CVX_VornToolType GetToolType() const override;
@@ -90,7 +91,7 @@ public:
     void OnPagesChanged() override;
 
     bool ImportFileByType(const CVX_FilePath& file, std::wstring_view type, int option = 0) override;
-    bool ImportImageFile(const CVX_FilePath& file) override;
+    bool ImportImageFile(const CVX_FilePath& file) override { return ImportImageFiles({&file, 1}); }
     CVX_TraceParams trace_settings; // as the trace dialog was confirmed last
 
     bool RunCommand(int id) override;
@@ -141,6 +142,7 @@ protected:
     bool OnClose() override;
     void OnEndSession() override;
     bool OnMouseWheel(int turn, UINT keys) override;
+    void OnDropFiles(const std::vector<CVX_FilePath>& files, int x, int y) override;
     void OnDropFile(const CVX_FilePath& file, int, int) override { OpenDroppedFile(file); }
     void OnClipboardChanged() override;
     void OnHandedOver(uint32_t code, std::string_view data) override;
@@ -178,8 +180,9 @@ private:
     void FitProjectToCutter();
     void OnProjectChanged(View view);
     bool OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags);
-    std::unique_ptr<CVX_VornProject> ReadDocument(const CVX_FilePath& file);
+    std::unique_ptr<CVX_VornProject> ReadDocument(const CVX_FilePath& file, bool* is_cancelled = nullptr);
     void AskForWhatIsMissing(CVX_VornVtel& read, CVX_VornProject& project);
+    bool DrawOpened(bool can_cancel);
     void FinishOpen(std::unique_ptr<CVX_VornProject> project, const CVX_FilePath& file, Flags<OpenFlag> flags);
     void OnRevertAnswer(int answer);
     void OnAskToSaveAnswer(int answer);
@@ -200,6 +203,9 @@ private:
     void PlaceFile(const CVX_FilePath& file, const FileType& type); // as it is, on the current page or in the library
     bool AddTaskResult(const CVX_FilePath& file, const std::function<ImportedDrawing()>& task,
                        const std::function<void(EditScope&)>& in_its_step = {});
+    bool AddDrawing(const CVX_FilePath& file, ImportedDrawing drawing,
+                    const std::function<void(EditScope&)>& in_its_step = {});
+    bool ImportImageFiles(std::span<const CVX_FilePath> files);
     bool ImportPngWithOutline(const CVX_FilePath& file);
     bool OpenContentPackage(const CVX_FilePath& file);
     bool ImportZipArchive(const CVX_FilePath& file);

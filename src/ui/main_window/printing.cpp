@@ -82,14 +82,17 @@ std::vector<CVX_VornPage*> FindPages(const CVX_VornProject& project, const std::
 
 // ---- The printer ----
 
-bool Printing::UseDefaultPrinter()
+void Printing::FindDefaultPrinter()
 {
-    const std::optional<PrinterSetup> printer = GetDefaultPrinter();
-    if (!printer)
-        return false;
-    printer_ = *printer;
-    UpdateFromPrinter();
-    return true;
+    search_.Start([this, window = CVX_Window(workspace_)] {
+        const std::optional<PrinterSetup> found = GetDefaultPrinter();
+        window.Later([this, found] {
+            if (!found || !printer_.name.empty()) // the user has chosen one meanwhile
+                return;
+            printer_ = *found;
+            UpdateFromPrinter();
+        });
+    });
 }
 
 void Printing::OnPrintSetup()

@@ -1,6 +1,7 @@
 // Print and Print Setup: the chosen printer, and the chosen pages on their way there.
 #pragma once
 
+#include "platform/system/threads.h"
 #include "ui/toolkit/print_dialogs.h"
 #include "ui/toolkit/window.h"
 
@@ -13,7 +14,7 @@ class Printing {
 public:
     explicit Printing(CVX_VornWorkspaceUI& workspace) : workspace_(workspace) {}
 
-    bool UseDefaultPrinter(); // false when there is none
+    void FindDefaultPrinter(); // on a worker: a print server may keep silent
     void OnPrintSetup();
     void OnPrint(); // over whichever dialog is active
 
@@ -28,4 +29,5 @@ private:
     CVX_VornWorkspaceUI& workspace_;
     PrinterSetup printer_;
     std::unique_ptr<PrintJob> running_job_;
+    Thread search_; // for the default printer
 };

@@ -16,9 +16,9 @@
 #include "ui/file_dialogs/missing_dialogs.h"
 #include "ui/library/account/online_services.h"
 #include "ui/main_window/main_window.h"
-#include "ui/toolkit/cursors.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
+#include "ui/toolkit/progress_hud.h"
 #include "ui/workspace/edit_scope.h"
 #include "ui/workspace/unreadable_file.h"
 #include "ui/workspace/unsaved.h"
@@ -144,11 +144,20 @@ bool MainWindow::OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags)
                                               text::ThisProjectIsAlreadyOpen));
         return true;
     }
-    std::unique_ptr<CVX_VornProject> project = ReadDocument(file);
+    bool is_cancelled = false;
+    std::unique_ptr<CVX_VornProject> project = ReadDocument(file, &is_cancelled);
     if (!project)
-        return false;
+        return is_cancelled; // nothing is wrong with the file
     FinishOpen(std::move(project), file, flags);
+    if (!DrawOpened(!flags.Has(OpenFlag::Recovered))) // the file of a recovered one has gone
+        RemoveCurrentProject();
     return true;
+}
+
+// The first picture of a large page takes as long as its file. False when the user has cancelled.
+bool MainWindow::DrawOpened(bool can_cancel)
+{
+    return WorkOnDocuments([this] { canvas_->DrawAhead(); }, *this, can_cancel);
 }
 
 // The project stays as it is unless its file can be read.
@@ -166,9 +175,10 @@ void MainWindow::OnRevertAnswer(int answer)
     RemoveCurrentProject();
     FinishOpen(std::move(project), file, 0);
     MoveProject(static_cast<int>(projects.size()) - 1, static_cast<int>(index));
+    DrawOpened(false);
 }
 
-std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& file)
+std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& file, bool* is_cancelled)
 {
     if (file.IsEmpty() || !file.Exists()) {
         ShowUnreadableFile(*this, file);
@@ -176,12 +186,17 @@ std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& fi
     }
     auto project = std::make_unique<CVX_VornProject>();
     CVX_VornVtelReader reader;
-    if (WaitCursor(), reader.Load(file, *project, 0)) {
+    bool read = false;
+    const bool finished = WorkOnDocuments([&] { read = reader.Load(file, *project, 0); }, *this);
+    if (read) {
         AskForWhatIsMissing(*reader.vtel, *project);
         return project;
     }
     HistoryOf(*project).DeleteUndoFiles(true);
-    ShowUnreadableFile(*this, file);
+    if (finished)
+        ShowUnreadableFile(*this, file);
+    else if (is_cancelled)
+        *is_cancelled = true;
     return nullptr;
 }
 
@@ -248,13 +263,16 @@ bool MainWindow::OpenLibraryProject(const CVX_FilePath& file, bool into_current)
     EditScope edit{*this, text::Import};
 
     CVX_VornVtelReader reader;
-    const bool read = (WaitCursor(), reader.Load(file, project, InsertDocument | AppendPages));
+    bool read = false;
+    const auto load = [&] { read = reader.Load(file, project, InsertDocument | AppendPages); };
+    const bool finished = WorkOnDocuments(load, *this);
     if (!read || project.Pages().size() == old_count) {
         while (project.Pages().size() > old_count)
             project.DeletePageAt(static_cast<int>(old_count));
         project.SetCurrentPage(&shown);
         edit.Discard();
-        ShowUnreadableFile(*this, file);
+        if (finished)
+            ShowUnreadableFile(*this, file);
         return false;
     }
     AskForWhatIsMissing(*reader.vtel, project);
@@ -337,9 +355,15 @@ bool MainWindow::WriteProjectFile(const CVX_FilePath& file)
     PrepareForEdit();
     CVX_VornVtelWriter writer;
     const VtelSaveOptions options = PreviewFirstPage | FlagIf(!GetPreferences().embed_image_vtel, RelativeImages);
-    errno = 0;
-    const bool written = (WaitCursor(), writer.Save(file, *project, options));
-    const int reason = errno;
+    bool written = false;
+    int reason = 0;
+    const auto save = [&] {
+        errno = 0;
+        written = writer.Save(file, *project, options);
+        reason = errno;
+    };
+    if (const bool finished = WorkOnDocuments(save, *this); !written && !finished)
+        return false;
     const VtelError error = writer.vtel ? writer.vtel->last_error : VtelError::NotWritten;
     if (error == VtelError::PictureMissing)
         ShowErrorMessageById(*this, text::Error,
@@ -464,7 +488,9 @@ void MainWindow::PlanRecoveryCopy()
 
 void MainWindow::WriteRecoveryCopies()
 {
-    constexpr int until_there_is_room = 10'000, until_the_last_is_written = 100;
+    constexpr int until_there_is_room = 10'000, until_the_last_is_written = 100, until_they_are_free = 1000;
+    if (AreDocumentsInWork())
+        return recovery_timer_.Once(until_they_are_free);
     is_copy_planned_ = false;
     bool is_disk_full = false;
     for (const std::unique_ptr<CVX_VornProject>& project : GetDataList().Projects()) {
@@ -537,14 +563,15 @@ bool MainWindow::CheckRecovery()
 // Without an answer the records stay for the next start.
 void MainWindow::OnRecoveryAnswer(int answer, const CVX_FilePathList& records)
 {
-    const WaitCursor wait;
     recovered_count_ = 0;
-    for (const CVX_FilePath& record : records) {
-        if (answer == IDYES)
-            recovered_count_ += SaveBackupCopy(record, NewRecoveryFile(ReadProjectName(record)));
-        else if (answer == IDNO)
-            DeleteRecord(record);
-    }
+    RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) {
+        for (const CVX_FilePath& record : records) {
+            if (answer == IDYES)
+                recovered_count_ += SaveBackupCopy(record, NewRecoveryFile(ReadProjectName(record)));
+            else if (answer == IDNO)
+                DeleteRecord(record);
+        }
+    });
     if (const int failed = static_cast<int>(records.size()) - recovered_count_; answer == IDYES && failed > 0)
         ShowErrorMessageById(*this, text::Error, text::OfTheProjectsCouldNotBe, failed);
     if (debug_log && answer == IDYES)

@@ -101,8 +101,6 @@ void MainWindow::OnInitDialog()
     clipboard.RegisterFormat(L"com.tessivane.vorn.obj");
     clipboard.StartListening(*this);
     hand_over_listener_ = ListenForOthers(std::to_wstring(GetInstanceNumber()));
-    LogTimed("Printer");
-    printing_->UseDefaultPrinter();
     DebugLog("InitDone");
     InitMenus();
 }
@@ -270,6 +268,7 @@ void MainWindow::Show()
     else if (GetPreferences().shapes_window_shown)
         library_window_->ShowInactive();
     DeliverChanges();
+    printing_->FindDefaultPrinter();
     if (GetPreferences().autostart_server)
         StartMobileService();
     // Many are set without a word to anybody.

@@ -11,6 +11,8 @@
 #include "ui/toolkit/controls/color_button.h"
 #include "ui/toolkit/menu.h"
 #include "ui/workspace/edit_scope.h"
+#include "undo/project_action.h"
+#include "undo/undo_items.h"
 
 #include <algorithm>
 
@@ -295,14 +297,35 @@ void LayersList::OnChar(wchar_t character)
     workspace_.GetMatUI().OnChar(character);
 }
 
+static bool HasEmptyGroup(const CVX_VornObject& container)
+{
+    return std::ranges::any_of(container.Children(), [](const ObjectPtr& child) {
+        return child->HasChildGeometry() && (child->Children().empty() || HasEmptyGroup(*child));
+    });
+}
+
+// Whether the selected layers only get other places among the layers, and no empty group goes on the way.
+static bool IsRestacking(const CVX_VornPage& page, const DropPlace& place)
+{
+    const auto is_layer = [&](const CVX_VornObject* object) { return object->GetParent() == &page.Root(); };
+    return place.target == &page.Root() && std::ranges::all_of(page.selection.Objects(), is_layer) &&
+           !HasEmptyGroup(page.Root());
+}
+
 void LayersList::DropSelection()
 {
     if (workspace_.GetSelection()->IsEmpty())
         return;
-    EditScope edit{workspace_, text::MoveLayer, Record::Page};
+    workspace_.GetMatUI().PrepareForEdit();
     MarkRowsStale();
     const std::optional<DropPlace> place = FindDropPlace(GetRows(), drop_gap_, drop_level_);
-    if (place && edit.Page().MoveObjects(place->target, place->anchor))
+    if (!place)
+        return;
+    const bool restacks = IsRestacking(*workspace_.GetCurrentPage(), *place);
+    EditScope edit{workspace_, text::MoveLayer, restacks ? Record::Items : Record::Page};
+    if (restacks)
+        edit.Action()->AddItem(std::make_unique<RestackItem>(*place->target, edit.Selection().Objects()));
+    if (edit.Page().MoveObjects(place->target, place->anchor))
         edit.MarkChanged();
 }
 

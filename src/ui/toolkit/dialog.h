@@ -139,7 +139,8 @@ protected:
     void AddHotKey(int id, UINT modifiers, UINT key);
     void RemoveHotKey(int id);
     virtual bool OnHotKey(int /*id*/) { return false; }
-    virtual void OnDropFile(const CVX_FilePath&, int /*x*/, int /*y*/) {} // one call for each, by name
+    virtual void OnDropFiles(const std::vector<CVX_FilePath>& files, int x, int y); // by name; calls the next for each
+    virtual void OnDropFile(const CVX_FilePath&, int /*x*/, int /*y*/) {}
 
     // From outside: the clipboard has other content, another running copy hands something over.
     virtual void OnClipboardChanged() {}

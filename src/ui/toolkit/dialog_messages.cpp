@@ -166,15 +166,19 @@ bool CVX_Dialog::HandleCommand(ItemId id, Notice notice, HWND source)
 
 void CVX_Dialog::HandleDroppedFiles(const DroppedFiles& dropped)
 {
-    const HWND window = window_;
-    const POINT point = dropped.point;
     std::vector<CVX_FilePath> files;
     for (const std::wstring& path : dropped.paths)
         files.emplace_back(path);
     std::stable_sort(files.begin(), files.end(), CompareFileNamesLess);
+    OnDropFiles(files, dropped.point.x, dropped.point.y);
+}
+
+void CVX_Dialog::OnDropFiles(const std::vector<CVX_FilePath>& files, int x, int y)
+{
+    const HWND window = window_;
     for (const CVX_FilePath& file : files) {
         if (FindDialog(window) == this)
-            OnDropFile(file, point.x, point.y);
+            OnDropFile(file, x, y);
     }
 }
 

@@ -1,10 +1,12 @@
 #include "ui/toolkit/progress_hud.h"
+#include "platform/system/cancel.h"
 #include "resources/dialogs/toolkit.h"
+#include "ui/toolkit/cursors.h"
 
 // ---- The window ----
 
-CVX_PleaseWaitDialog::CVX_PleaseWaitDialog(const ProgressOptions& options, WaitEvent& is_shown)
-    : options_(options), is_shown_(is_shown)
+CVX_PleaseWaitDialog::CVX_PleaseWaitDialog(const ProgressOptions& options, WaitEvent& is_shown, int position)
+    : options_(options), is_shown_(is_shown), first_position_(position)
 {
 }
 
@@ -21,7 +23,7 @@ void CVX_PleaseWaitDialog::InitControls()
     bar_.SetMarquee(options_.marquee);
     if (!options_.marquee) {
         bar_.SetRange(options_.minimum, options_.maximum);
-        bar_.SetPos(0);
+        bar_.SetPos(first_position_);
     }
     cancel_.Enable(options_.can_cancel);
 }
@@ -52,7 +54,12 @@ bool CVX_PleaseWaitDialog::OnClose()
 
 void CVX_ProgressHUD::Show()
 {
-    CVX_PleaseWaitDialog dialog(options_, is_shown);
+    constexpr uint32_t unnoticed = 300; // milliseconds; what the user does meanwhile waits
+    is_done_.Reset();
+    is_shown.Set();
+    if (const WaitCursor wait; is_done_.Wait(unnoticed))
+        return;
+    CVX_PleaseWaitDialog dialog(options_, is_shown, position_);
     dialog_ = &dialog;
     cancelled_ = dialog.DoModal(dialog::please_wait::Template, options_.parent) == IDCANCEL;
     dialog_ = nullptr;
@@ -61,6 +68,7 @@ void CVX_ProgressHUD::Show()
 
 void CVX_ProgressHUD::Close()
 {
+    is_done_.Set();
     RunOnUserInterface([&] {
         if (dialog_)
             dialog_->EndModal(IDOK);
@@ -80,5 +88,8 @@ void CVX_ProgressHUD::SetPos(int position)
 bool RunWorker(const ProgressOptions& options, const std::function<void(CVX_ProgressHUD&)>& work)
 {
     CVX_ProgressHUD window(options);
-    return RunWithProgress(&window, [&] { work(window); });
+    return RunWithProgress(&window, [&] {
+        const CancelScope scope([&] { return window.WasCancelled(); });
+        work(window);
+    });
 }

@@ -14,12 +14,12 @@ struct ProgressOptions {
     bool marquee = true; // runs without positions
     int minimum = 0, maximum = 100;
     CVX_Window parent{};     // with one, no other window takes input meanwhile
-    bool can_cancel = false; // closes the window; the work goes on, and is waited for
+    bool can_cancel = false; // closes the window; the work is still waited for
 };
 
 class CVX_PleaseWaitDialog : public CVX_Dialog {
 public:
-    CVX_PleaseWaitDialog(const ProgressOptions& options, WaitEvent& is_shown);
+    CVX_PleaseWaitDialog(const ProgressOptions& options, WaitEvent& is_shown, int position = 0);
 
     void SetPos(int position) { bar_.SetPos(position); }
 
@@ -33,12 +33,13 @@ protected:
 private:
     const ProgressOptions options_;
     WaitEvent& is_shown_;
+    const int first_position_;
     CVX_ControlStaticText text_;
     CVX_ControlProgressBar bar_;
     CVX_ControlButton cancel_;
 };
 
-// Everything but Show may be called on any thread, and does nothing when the window isn't there.
+// Everything but Show may be called on any thread. The window only comes when the work takes long enough to be noticed.
 class CVX_ProgressHUD : public ProgressWindow {
 public:
     explicit CVX_ProgressHUD(const ProgressOptions& options = {}) : options_(options) {}
@@ -52,10 +53,12 @@ public:
 private:
     const ProgressOptions options_;
     CVX_PleaseWaitDialog* dialog_ = nullptr; // for the user-interface thread
+    WaitEvent is_done_;
     std::atomic<int> position_ = 0;
     std::atomic<bool> cancelled_ = false;
 };
 
-// Runs `work` on a thread of its own while the window is shown, and returns when both are done. False when no thread
-// could start: then nothing was done. Work that nobody waits for needs no more than a Thread.
+// Runs `work` on a thread of its own while the window is shown, and returns when both are done. After Cancel,
+// IsCancelled answers the work with yes (platform/system/cancel.h). False when no thread could start: then nothing was
+// done. Work that nobody waits for needs no more than a Thread.
 bool RunWorker(const ProgressOptions& options, const std::function<void(CVX_ProgressHUD&)>& work);

@@ -117,7 +117,7 @@ public:
         Selection().SetEditState(EditState::Resized);
         Selection().RebuildEffects();
         Selection().SetEditState(EditState::Unchanged);
-        canvas_.Redraw();
+        canvas_.RedrawChanges();
         Workspace().RefreshProperties();
     }
 

@@ -305,7 +305,7 @@ private:
         marked_node_.reset();
         if (!suspended_)
             canvas_.SetCursorKind(Cursor::PenStart);
-        canvas_.Redraw();
+        canvas_.RedrawChanges();
         Workspace().Notify(Change::Objects | Change::Selection);
     }
 

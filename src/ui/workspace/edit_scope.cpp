@@ -77,7 +77,7 @@ bool EditScope::Commit()
 {
     const bool committed = CommitWithoutRedraw();
     if (committed)
-        workspace_.RedrawMat();
+        workspace_.RedrawChanges();
     return committed;
 }
 
@@ -114,7 +114,7 @@ void EditScope::Revert()
             action_->Commit();
         action_->Undo();
         workspace_.Notify(Change::Objects | Change::Selection);
-        workspace_.RedrawMat();
+        workspace_.RedrawChanges();
     }
     Discard();
 }

@@ -4,8 +4,10 @@
 #include "document/text/glyph_attributes.h"
 #include "document/text/text.h"
 #include "foundation/settings/preferences.h"
+#include "platform/system/cancel.h"
 #include "platform/system/format.h"
 #include "resources/texts.h"
+#include "ui/toolkit/progress_hud.h"
 #include "ui/workspace/edit_scope.h"
 #include "undo/project_action.h"
 #include "undo/project_history.h"
@@ -82,6 +84,8 @@ void CVX_VornWorkspaceUI::Notify(Changes changes)
 
 void CVX_VornWorkspaceUI::DeliverChanges()
 {
+    if (documents_in_work_)
+        return;
     const Changes changes = std::exchange(pending_changes_, {});
     for (ChangeWatch* watch : std::vector(watches_)) {
         // A handler may end watches, its own too.
@@ -112,6 +116,27 @@ void CVX_VornWorkspaceUI::RemoveEmptyTexts()
     const CVX_UndoAction* last = HistoryOf(*GetCurrentProject()).GetUndoAction();
     edit.Action()->continues = last && last->name == edit.Action()->name;
     edit.MarkChanged();
+}
+
+// ---- Long work on documents ----
+
+bool CVX_VornWorkspaceUI::WorkOnDocuments(const std::function<void()>& work, CVX_Window owner, bool can_cancel)
+{
+    PrepareForEdit();
+    DeliverChanges();
+    documents_in_work_ = true;
+    SendMessageW(window_, WM_SETREDRAW, false);
+    bool is_cancelled = false;
+    const auto run = [&](CVX_ProgressHUD&) {
+        work();
+        is_cancelled = IsCancelled();
+    };
+    if (!RunWorker({.parent = owner, .can_cancel = can_cancel}, run))
+        work(); // no thread is to be had
+    SendMessageW(window_, WM_SETREDRAW, true);
+    documents_in_work_ = false;
+    Notify({}); // delivers what was held back
+    return !is_cancelled;
 }
 
 // ---- Editing ----

@@ -6,6 +6,7 @@
 #include "ui/toolkit/dialog.h"
 #include "ui/workspace/changes.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -62,6 +63,13 @@ public:
     void UpdateTextObjects();
     void RemoveEmptyTexts();
 
+    // ---- Long work on documents ----
+
+    // Runs it on a worker, with progress, while nothing else reads, edits or draws the open documents. False when the
+    // user has cancelled; the work learns of it from IsCancelled (platform/system/cancel.h).
+    bool WorkOnDocuments(const std::function<void()>& work, CVX_Window owner, bool can_cancel = true);
+    bool AreDocumentsInWork() const { return documents_in_work_; } // timers leave them alone then
+
     // ---- Editing. Use an EditScope (edit_scope.h) where these two aren't needed apart ----
 
     std::unique_ptr<CVX_UndoAction_Vorn> BeginUndoAction(std::wstring_view name,
@@ -103,6 +111,7 @@ public:
     virtual CVX_VornControlMatUI& GetMatUI() = 0;
     virtual void RedrawMat(Flags<RedrawFlag> flags = 0) = 0;
     virtual void RedrawArea(const Bounds& internal) = 0; // objects have changed only there
+    virtual void RedrawChanges() = 0;                    // objects have changed: only they are drawn anew
     virtual void RedrawOverlays() = 0;                   // only the selection has changed
     virtual void NotifyTools() = 0; // the tools finish what they are at, before something else edits
     virtual void SetTool(CVX_VornToolType tool, bool fit_to_window = false) = 0; // the hand may fit the mat
@@ -174,6 +183,7 @@ private:
     std::vector<ChangeWatch*> watches_;
     Changes pending_changes_;
     bool changes_posted_ = false;
+    bool documents_in_work_ = false;
     Point row_end_; // of the objects that were added side by side
     CVX_FilePathList private_font_files_;
     Status status_;

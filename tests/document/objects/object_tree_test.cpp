@@ -47,25 +47,25 @@ TEST(ObjectTree, AnObjectCannotGetIntoItself)
     EXPECT_TRUE(inner.Children().empty());
 }
 
-TEST(ObjectTree, StackingMovesCountOnlyWhenSomethingMoves)
+TEST(ObjectTree, ChildrenTakeTheirPlacesAndTheOthersKeepTheirOrder)
 {
     const struct {
-        int start;
-        void (CVX_VornObject::*move)();
+        std::vector<std::pair<int, int>> places; // from, to
         const wchar_t* after;
     } cases[] = {
-        {0, &CVX_VornObject::BringToFront, L"bca"}, {0, &CVX_VornObject::BringForward, L"bac"},
-        {2, &CVX_VornObject::BringForward, L"abc"}, {2, &CVX_VornObject::SendToBack, L"cab"},
-        {2, &CVX_VornObject::SendBackward, L"acb"}, {0, &CVX_VornObject::SendBackward, L"abc"},
+        {{{0, 4}}, L"bcdea"},           {{{4, 0}}, L"eabcd"},         {{{1, 2}}, L"acbde"},
+        {{{3, 0}, {1, 4}}, L"daceb"},   {{{0, 1}, {2, 3}}, L"badce"}, {{{2, 2}}, L"abcde"},
+        {{{0, 99}, {1, 99}}, L"cdeab"},
     };
     for (const auto& each : cases) {
         CVX_VornObjectGroup group;
-        for (const wchar_t* name : {L"a", L"b", L"c"})
+        for (const wchar_t* name : {L"a", L"b", L"c", L"d", L"e"})
             AddNamed(group, name);
-        ObjectChangeCounter = 0;
-        (group.GetChild(each.start)->*each.move)();
+        std::vector<CVX_VornObject::ChildPlace> places;
+        for (const auto& [from, to] : each.places)
+            places.emplace_back(group.GetChild(from), to);
+        group.PlaceChildren(places);
         EXPECT_EQ(NamesOf(group), each.after);
-        EXPECT_EQ(ObjectChangeCounter, NamesOf(group) != L"abc");
     }
 }
 

@@ -2,7 +2,7 @@
 #include "formats/foreign/dxf/importer.h"
 #include "formats/foreign/foreign_files.h"
 #include "formats/foreign/hpgl/importer.h"
-#include "formats/import/cancel.h"
+#include "platform/system/cancel.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -228,7 +228,7 @@ TEST_F(Drawings, DwgGoesThroughItsReaderOrSaysWhyNot)
 
     importer.dwg_reader = CVX_FilePath(L"/bin/sh"); // which runs the file, and never ends
     int questions = 0;
-    const ImportCancelScope cancel([&] { return ++questions > 1; });
+    const CancelScope cancel([&] { return ++questions > 1; });
     EXPECT_FALSE(importer.Import(Write("exec sleep 999", L"a.dwg")));
     EXPECT_GE(questions, 2);
 }

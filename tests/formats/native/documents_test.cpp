@@ -2,6 +2,7 @@
 #include "formats/native/documents.h"
 #include "formats/native/vtel_versions.h"
 #include "imaging/codecs/image_png.h"
+#include "platform/system/cancel.h"
 
 // A project that has something of everything around its objects
 static void Furnish(CVX_VornProject& project)
@@ -369,6 +370,15 @@ TEST_F(Documents, StayAsTheyWereWhenSavingFails)
         CVX_VornVtelV5 vtel;
         EXPECT_FALSE(vtel.Save(file, project, OmitPreview));
         EXPECT_EQ(vtel.last_error, VtelError::NotWritten);
+    }
+    EXPECT_TRUE(*file.ReadAll() == before);
+    EXPECT_EQ(folder.Count(), 1);
+
+    for (const int questions : {0, 100, 300, 500}) {
+        const CancelScope cancel([asked = 0, questions]() mutable { return ++asked > questions; });
+        CVX_VornProject copy;
+        EXPECT_FALSE(CVX_VornVtelV5().Save(file, project, PreviewFirstPage));
+        EXPECT_FALSE(CVX_VornVtelV5().Load(file, copy, 0));
     }
     EXPECT_TRUE(*file.ReadAll() == before);
     EXPECT_EQ(folder.Count(), 1);

@@ -1,10 +1,10 @@
 #include "document/pictures/image_object.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
-#include "formats/import/cancel.h"
 #include "formats/pdf/importer.h"
 #include "imaging/image.h"
 #include "imaging/readers/media_importer_registry.h"
+#include "platform/system/cancel.h"
 #include "platform/system/files.h"
 #include "testing/disk.h"
 #include "testing/pdf_file.h"
@@ -270,7 +270,7 @@ TEST_F(PdfImport, WhatHoldsItselfComesToAnEnd)
               "{gradient 0 0 612 792}{000000 0 720 72 792}");
 
     int questions = 0;
-    const ImportCancelScope cancel([&] { return ++questions > 100; });
+    const CancelScope cancel([&] { return ++questions > 100; });
     EXPECT_EQ(Tree(Square + "/G Do", resources, objects), "none");
 }
 

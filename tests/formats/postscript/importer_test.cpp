@@ -1,9 +1,10 @@
 #include "document/pictures/image_object.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
-#include "formats/import/cancel.h"
 #include "formats/postscript/importer.h"
 #include "imaging/codecs/image_jpg.h"
+#include "imaging/image.h"
+#include "platform/system/cancel.h"
 #include "testing/disk.h"
 
 #include <gtest/gtest.h>
@@ -92,7 +93,7 @@ TEST_F(PostScriptImport, NothingArrivesFromEmptyEndlessOrCancelledPrograms)
     EXPECT_FALSE(Import("0 0 9 9 rectfill /again {again} def again"));
     EXPECT_EQ(importer.error_code, 13u);
     int questions = 0;
-    const ImportCancelScope scope([&] { return ++questions > 3; });
+    const CancelScope scope([&] { return ++questions > 3; });
     EXPECT_FALSE(Import("0 0 9 9 rectfill {} loop"));
     EXPECT_EQ(importer.error_code, 14u);
 }

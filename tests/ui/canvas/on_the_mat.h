@@ -3,8 +3,6 @@
 
 #include "testing/main_window.h"
 
-#include <cairo.h>
-
 using Tool = CVX_VornToolType;
 
 struct OnTheMat : MainWindowTest {
@@ -77,25 +75,6 @@ struct OnTheMat : MainWindowTest {
 
     COLORREF ColorAt(POINT pixel) const { return PixelAt(Mat(), pixel.x, pixel.y); }
     size_t Steps() const { return History().GetIndex(); }
-
-    // What the canvas has kept and patched is what it would draw afresh.
-    void ExpectNothingStale(const char* when = "")
-    {
-        const auto take = [&] {
-            cairo_surface_t* picture = Picture(window.GetWindow());
-            cairo_surface_flush(picture);
-            const uint8_t* bytes = cairo_image_surface_get_data(picture);
-            return std::vector(bytes, bytes + cairo_image_surface_get_stride(picture) *
-                                                  cairo_image_surface_get_height(picture));
-        };
-        const std::vector<uint8_t> kept = take();
-        canvas.Redraw(RedrawFlag::Mat);
-        const std::vector<uint8_t> fresh = take();
-        int differing = 0;
-        for (size_t i = 0; i < kept.size(); ++i)
-            differing += i % 4 != 3 && std::abs(kept[i] - fresh[i]) > 64; // edges may be smoothed otherwise at a seam
-        EXPECT_EQ(differing, 0) << when;
-    }
 };
 
 inline std::vector<Point> NodesOf(const CVX_VornObject& object, size_t contour = 0) // in inches

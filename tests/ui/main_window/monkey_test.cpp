@@ -99,9 +99,11 @@ protected:
     void CheckHistory(const ExactDescription& before, size_t first_step)
     {
         std::vector<ExactDescription> states = {Describe()};
+        ExpectNothingStale("done");
         while (History().GetIndex() > first_step) {
             Command(command::Undo);
             states.push_back(Describe());
+            ExpectNothingStale("undone");
         }
         if (History().GetIndex() == first_step) { // else the last step went together with the one before
             const ExactDescription& first = states.back();
@@ -121,6 +123,7 @@ protected:
                 ASSERT_EQ(now.selection, states[i].selection) << "redone";
             }
             ASSERT_EQ(now.settings, states[i].settings) << "redone";
+            ExpectNothingStale("redone");
         }
     }
 

@@ -146,6 +146,39 @@ TEST_F(Projects, AFailedWriteKeepsFileAndChanges)
     EXPECT_TRUE(History().HasUnsavedChanges());
 }
 
+TEST_F(Projects, LongReadingAndWritingCanBeCancelled)
+{
+    for (int line = 0; line < 400; line++) {
+        auto shape = std::make_unique<CVX_VornObjectShape>();
+        for (int i = 0; i < 2000; i++)
+            shape->Path().LineTo({10 + i * 0.3, 10 + line + 9 * std::sin(i * 0.1)});
+        shape->Path().EndSubpath();
+        Page().Root().AddChild(std::move(shape));
+    }
+    const CVX_FilePath file = SaveAs(L"large.plenar");
+    const std::optional<std::string> saved = file.ReadAll();
+    AddRectangle(2, 2, 1, 1);
+    const auto cancel_soon = [&] {
+        WhenIdle([&] { // the window that tells of the work
+            EXPECT_FALSE(IsWindowEnabled(window.GetWindow()));
+            Press(VK_ESCAPE);
+        });
+    };
+    cancel_soon();
+    Command(command::SaveProject);
+    EXPECT_EQ(file.ReadAll(), saved);
+    EXPECT_TRUE(History().HasUnsavedChanges());
+
+    NextMessageBox(IDNO);
+    Command(command::CloseProject);
+    cancel_soon();
+    Open(file);
+    EXPECT_EQ(CountProjects(), 0u);
+    EXPECT_TRUE(Item(command::FirstRecentProject));
+    Open(file);
+    EXPECT_EQ(Layers().size(), 400u);
+}
+
 TEST_F(Projects, RevertReadsBeforeItThrowsAway)
 {
     AddRectangle(1, 1, 1, 1);

@@ -10,6 +10,7 @@
 #include "ui/toolkit/progress_hud.h"
 
 #include <atomic>
+#include <thread>
 
 using RequestTest = ToolkitTest;
 
@@ -154,6 +155,8 @@ TEST_F(RequestTest, WaitsForAWorkerThatShowsHowFarItIs)
     std::atomic<bool> done = false;
     std::vector<int> seen;
     EXPECT_TRUE(RunWorker({.marquee = false, .parent = main_window}, [&](CVX_ProgressHUD& window) {
+        while (!GetDlgItem(GetActiveWindow(), 2214))
+            std::this_thread::yield();
         EXPECT_FALSE(IsWindowEnabled(main_window));
         for (int position : {0, 40, 40, 100}) {
             window.SetPos(position);
@@ -165,6 +168,17 @@ TEST_F(RequestTest, WaitsForAWorkerThatShowsHowFarItIs)
     EXPECT_TRUE(done);
     EXPECT_EQ(seen, (std::vector<int>{0, 40, 40, 100}));
     EXPECT_TRUE(IsWindowEnabled(main_window));
+}
+
+TEST_F(RequestTest, ShortWorkFlashesNoWindow)
+{
+    bool was_asked = false;
+    WhenIdle([&] { was_asked = true; });
+    HWND active = nullptr;
+    EXPECT_TRUE(RunWorker({.parent = main_window}, [&](CVX_ProgressHUD&) { active = GetActiveWindow(); }));
+    EXPECT_EQ(active, main_window);
+    EXPECT_FALSE(was_asked);
+    RunMessages();
 }
 
 TEST_F(RequestTest, OnlyACancelledWaitLeavesTheWorkToItself)

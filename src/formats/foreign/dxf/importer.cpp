@@ -3,9 +3,9 @@
 #include "document/objects/group.h"
 #include "formats/foreign/curves.h"
 #include "formats/foreign/dxf/reader.h"
-#include "formats/import/cancel.h"
 #include "foundation/user_folders.h"
 #include "operations/path_conversion.h"
+#include "platform/system/cancel.h"
 #include "platform/system/system.h"
 
 using namespace dxf;
@@ -142,10 +142,11 @@ private:
 
 // ---- The drawing ----
 
-// Most lines vanish when they are joined, and taking them out of large groups one by one would take long. So shapes
-// come into their groups afterwards.
+// Most lines vanish when they are joined, and an object takes many times the memory of a line. So shapes are made
+// afterwards.
 struct Node {
-    ObjectPtr shape{}; // none for an insert
+    std::unique_ptr<CVX_VornPathList> path{}; // none for an insert
+    uint32_t color = 0;
     std::vector<Node> children{};
 };
 
@@ -169,17 +170,27 @@ void CloseLoops(CVX_VornPathList& path)
 void Assemble(std::vector<Node>& nodes, CVX_VornObject& parent)
 {
     for (Node& node : nodes) {
-        ObjectPtr object = node.shape ? std::move(node.shape) : std::make_unique<CVX_VornObjectGroup>();
-        CloseLoops(object->Path());
-        Assemble(node.children, *object);
-        if (!object->Children().empty() || !object->Path().Subpaths().empty())
+        ObjectPtr object;
+        if (!node.path) {
+            object = std::make_unique<CVX_VornObjectGroup>();
+            Assemble(node.children, *object);
+        } else if (!node.path->Subpaths().empty()) {
+            object = std::make_unique<CVX_VornObjectShape>();
+            object->SetFillType(FillType::None);
+            object->SetStrokeColor(CVX_VornColor::FromColorRef(node.color));
+            CloseLoops(*node.path);
+            object->Path().TakeSubpaths(*node.path);
+            object->UpdateBoundsFromPath();
+            node.path.reset();
+        }
+        if (object && (!object->Children().empty() || !object->Path().Subpaths().empty()))
             parent.AddChild(std::move(object));
     }
 }
 
 class DrawingBuilder {
 public:
-    explicit DrawingBuilder(const Drawing& drawing) : drawing_(drawing) {}
+    explicit DrawingBuilder(Drawing drawing) : drawing_(std::move(drawing)) {}
 
     bool Build(CVX_VornObject& folder) // false when it is too large
     {
@@ -189,8 +200,9 @@ public:
                                          [](const Entity& entity) { return entity.IsRead() && !entity.is_on_paper; });
         if (!AddEntities(drawing_.entities, {scale, 0, 0, 0, -scale, 0, 0, 0, 1}, {}, nodes))
             return false;
-        for (auto& [color, joiner] : joiners_)
-            joiner.JoinPaths();
+        drawing_ = {};
+        for (const auto& [color, paths] : paths_)
+            JoinPathLists(paths);
         Assemble(nodes, folder);
         return true;
     }
@@ -218,7 +230,7 @@ private:
     bool Spend(size_t points)
     {
         inserted_points_ += open_blocks_.empty() ? 0 : PointsOfObject + points;
-        return inserted_points_ <= MostInsertedPoints && !IsImportCancelled();
+        return inserted_points_ <= MostInsertedPoints && !IsCancelled();
     }
 
     bool AddEntities(const std::vector<Entity>& entities, const CVX_Matrix3x3& to_page, const Surroundings& around,
@@ -273,16 +285,14 @@ private:
     bool AddShape(const Entity& entity, const CVX_Matrix3x3& to_page, uint32_t color, std::vector<Node>& nodes)
     {
         constexpr double Farthest = 1e15;
-        auto shape = std::make_unique<CVX_VornObjectShape>();
-        shape->SetFillType(FillType::None);
-        shape->SetStrokeColor(CVX_VornColor::FromColorRef(color));
-        Pen(shape->Path(), to_page).Draw(entity);
-        const Bounds& box = shape->Path().pointBounds;
+        auto path = std::make_unique<CVX_VornPathList>();
+        Pen(*path, to_page).Draw(entity);
+        const Bounds& box = path->pointBounds;
         if (!(std::abs(box.left) + std::abs(box.top) + box.Width() + box.Height() < Farthest))
             return false;
-        inserted_points_ += open_blocks_.empty() ? 0 : shape->Path().CountPoints();
-        joiners_[color].AddObject(shape.get());
-        nodes.push_back({std::move(shape)});
+        inserted_points_ += open_blocks_.empty() ? 0 : path->CountPoints();
+        paths_[color].push_back(path.get());
+        nodes.push_back({std::move(path), color});
         return true;
     }
 
@@ -312,10 +322,10 @@ private:
         return true;
     }
 
-    const Drawing& drawing_;
+    Drawing drawing_; // until everything in it has a path
     bool has_model_ = false;
-    std::map<uint32_t, CVX_VornObjectUtilsPath> joiners_; // by color, which may say how a line is cut
-    std::vector<const Block*> open_blocks_;               // a block that inserts itself does so in vain
+    std::map<uint32_t, std::vector<CVX_VornPathList*>> paths_; // by color, which may say how a line is cut
+    std::vector<const Block*> open_blocks_;                    // a block that inserts itself does so in vain
     size_t inserted_points_ = 0;
 };
 
@@ -331,15 +341,15 @@ ObjectPtr CVX_VornObjectImporterDxf::Import(const CVX_FilePath& file, ImportFlag
             return Fail(ForeignError::NoDwgReader);
         // Some damaged drawings keep it busy for ever.
         const auto milliseconds = static_cast<uint32_t>(20'000 + std::min<size_t>(data->size() / 100, 600'000));
-        ProgramResult result = RunProgram({dwg_reader.GetPath()}, *data, milliseconds, IsImportCancelled);
+        ProgramResult result = RunProgram({dwg_reader.GetPath()}, *data, milliseconds, IsCancelled);
         data = result.exit_code == 0 ? std::move(result.output) : "";
     }
-    const Drawing drawing = ReadDxfFile(*data);
+    Drawing drawing = ReadDxfFile(*data);
     data.reset();
 
     auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
     folder->name = file.GetFileName();
-    DrawingBuilder builder(drawing);
+    DrawingBuilder builder(std::move(drawing));
     const bool is_built = builder.Build(*folder);
     left_out = builder.left_out;
     if (!is_built)

@@ -3,8 +3,8 @@
 #include "document/objects/group.h"
 #include "formats/foreign/curves.h"
 #include "formats/foreign/hpgl/letters.h"
-#include "formats/import/cancel.h"
 #include "formats/import/shape_builder.h"
+#include "platform/system/cancel.h"
 
 #include <charconv>
 #include <map>
@@ -54,7 +54,7 @@ public:
     void Read()
     {
         constexpr int MostPages = 2;
-        while (SkipAny(Separators), !text_.empty() && pages_ <= MostPages && !IsImportCancelled())
+        while (SkipAny(Separators), !text_.empty() && pages_ <= MostPages && !IsCancelled())
             HandleInstruction();
         builder_.OnEndPath();
     }

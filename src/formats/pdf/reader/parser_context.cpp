@@ -1,7 +1,7 @@
 #include "formats/pdf/reader/parser_context.h"
 
-#include "formats/import/cancel.h"
 #include "formats/pdf/reader/image_xobject.h"
+#include "platform/system/cancel.h"
 
 #include <algorithm>
 #include <array>
@@ -73,7 +73,7 @@ bool CVX_PdfParserContext::RunPage(const CVX_FilePath& file, int page_index)
 
 void CVX_PdfParserContext::Spend(size_t work)
 {
-    if ((work_ += work) > MostWork || IsImportCancelled())
+    if ((work_ += work) > MostWork || IsCancelled())
         Abandon();
 }
 

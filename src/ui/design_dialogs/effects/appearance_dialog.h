@@ -16,7 +16,7 @@ protected:
     void Preview() override
     {
         Apply();
-        workspace_.RedrawMat();
+        workspace_.RedrawChanges();
     }
 
     bool Apply() override

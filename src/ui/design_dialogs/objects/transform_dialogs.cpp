@@ -35,7 +35,7 @@ protected:
         Transform();
         Selection().RebuildEffects();
         Remember();
-        workspace_.RedrawMat();
+        workspace_.RedrawChanges();
         workspace_.NotifyPropertiesSection();
     }
 
@@ -60,7 +60,7 @@ protected:
         Selection().RebuildEffects();
         Selection().transform_in_progress = false;
         Step().Discard();
-        workspace_.RedrawMat();
+        workspace_.RedrawChanges();
         workspace_.RefreshProperties();
     }
 

@@ -43,7 +43,7 @@ private:
     {
         Edit(text::Justification, Record::Page);
         Selection().SetJustification(settings_);
-        workspace_.RedrawMat();
+        workspace_.RedrawChanges();
     }
 
     bool Apply() override

@@ -21,13 +21,19 @@ void Replay(MainWindow& window, CVX_UndoManager::State request)
     const bool undoes = request == CVX_UndoManager::State::UndoRequested;
     const bool is_possible = undoes ? history.GetUndoAction() : history.GetRedoAction();
     const MatOrientation orientation = project.mat_orientation;
+    const CVX_VornPage* page = project.GetCurrentPage();
     const bool replayed = undoes ? history.Undo() : history.Redo();
 
     window.GetFontLibrary().ClearFileFonts();
     project.CollectFonts(window.GetFontLibrary());
     if (project.mat_orientation != orientation)
         window.OnMatChanged();
-    window.OnPagesChanged();
+    if (project.GetCurrentPage() == page) {
+        window.RedrawChanges();
+        window.Notify(Change::Pages | Change::Page);
+    } else {
+        window.OnPagesChanged();
+    }
     if (project.tool_data.pen_path) // the step was one of the pen's, which goes on from there
         window.SetTool(CVX_VornToolType::Draw);
     window.GetMatUI().UpdateSelectionRect();

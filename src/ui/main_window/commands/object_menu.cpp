@@ -6,8 +6,12 @@
 #include "ui/main_window/main_window.h"
 #include "ui/panels/layer_commands.h"
 #include "ui/workspace/edit_scope.h"
+#include "undo/project_action.h"
+#include "undo/undo_items.h"
 
 #include <algorithm>
+#include <map>
+#include <unordered_set>
 
 namespace {
 
@@ -56,40 +60,54 @@ void OnAutoFit(MainWindow& window)
 
 enum Way { Backward = -1, Forward = 1 };
 
-// Whether only selected objects lie beyond it, which it would have to pass
-bool IsAtEnd(const CVX_VornObject& object, Way way, const CVX_VornSelection& selection)
+// Selected objects with none but selected ones beyond them, which they would have to pass
+std::unordered_set<const CVX_VornObject*> FindThoseAtEnd(const CVX_VornSelection& selection, Way way)
 {
-    const std::vector<ObjectPtr>& siblings = object.GetParent()->Children();
-    for (ptrdiff_t i = way == Forward ? std::ssize(siblings) - 1 : 0; siblings[i].get() != &object; i -= way) {
-        if (!selection.Contains(siblings[i].get()))
-            return false;
+    std::unordered_set<const CVX_VornObject*> at_end;
+    for (const CVX_VornObject* object : selection.Objects()) {
+        const std::vector<ObjectPtr>& siblings = object->GetParent()->Children();
+        const ptrdiff_t count = std::ssize(siblings);
+        for (ptrdiff_t i = way == Forward ? count - 1 : 0; i >= 0 && i < count; i -= way) {
+            if (!selection.Contains(siblings[i].get()) || !at_end.insert(siblings[i].get()).second)
+                break;
+        }
     }
-    return true;
+    return at_end;
 }
 
-// The selected objects keep their order among themselves, which depends on the one that moves first.
-template<void (CVX_VornObject::*move)(), Way way, bool front_first, TextId name_id>
+// The selected objects keep their order among themselves.
+template<Way way, bool to_end, TextId name_id>
 void Restack(MainWindow& window)
 {
     window.NotifyTools();
-    EditScope edit{window, name_id, Record::Page};
+    EditScope edit{window, name_id};
     edit.Page().NumberObjects();
+    const std::unordered_set<const CVX_VornObject*> at_end = FindThoseAtEnd(edit.Selection(), way);
     ObjectLinks objects = edit.Selection().Objects();
-    std::ranges::sort(objects, {},
-                      [](const CVX_VornObject* object) { return front_first ? -object->order : object->order; });
-    const auto stays = [&](const CVX_VornObject* object) { return IsAtEnd(*object, way, edit.Selection()); };
-    if (std::ranges::all_of(objects, stays))
+    if (at_end.size() == objects.size())
         return;
-    if (front_first == (way == Forward)) // by one place
-        std::erase_if(objects, stays);
+    if (!to_end)
+        std::erase_if(objects, [&](const CVX_VornObject* object) { return at_end.contains(object); });
+    std::ranges::sort(objects, {}, &CVX_VornObject::order);
+
+    std::map<CVX_VornObject*, ObjectLinks> by_parent;
     for (CVX_VornObject* object : objects)
-        (object->*move)();
+        by_parent[object->GetParent()].push_back(object);
+    for (const auto& [parent, moved] : by_parent) {
+        edit.Action()->AddItem(std::make_unique<RestackItem>(*parent, moved));
+        const int behind = static_cast<int>(parent->Children().size() - moved.size());
+        std::vector<CVX_VornObject::ChildPlace> places;
+        for (int i = 0; i < std::ssize(moved); ++i)
+            places.emplace_back(moved[i],
+                                to_end ? i + (way == Forward ? behind : 0) : parent->IndexOfChild(moved[i]) + way);
+        parent->PlaceChildren(std::move(places));
+    }
 }
 
-constexpr auto OnBringToFront = Restack<&CVX_VornObject::BringToFront, Forward, false, text::SendToFront>;
-constexpr auto OnBringForward = Restack<&CVX_VornObject::BringForward, Forward, true, text::SendForward>;
-constexpr auto OnSendBackward = Restack<&CVX_VornObject::SendBackward, Backward, false, text::SendBackward>;
-constexpr auto OnSendToBack = Restack<&CVX_VornObject::SendToBack, Backward, true, text::SendToBack>;
+constexpr auto OnBringToFront = Restack<Forward, true, text::SendToFront>;
+constexpr auto OnBringForward = Restack<Forward, false, text::SendForward>;
+constexpr auto OnSendBackward = Restack<Backward, false, text::SendBackward>;
+constexpr auto OnSendToBack = Restack<Backward, true, text::SendToBack>;
 
 // ---- Lining up and spreading ----
 

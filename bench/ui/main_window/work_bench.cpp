@@ -1,0 +1,220 @@
+// What a user waits for with large documents and pictures: from the command until the window is drawn again.
+// "still_ms" is the longest time in which the window didn't answer meanwhile.
+#include "document/design.h"
+#include "formats/export/exporter.h"
+#include "formats/native/vtel_versions.h"
+#include "imaging/codecs/image_jpg.h"
+#include "platform/system/threads.h"
+#include "testing/disk.h"
+#include "testing/running_program.h"
+#include "testing/temporary_home.h"
+#include "ui/command_ids.h"
+
+#include <atomic>
+#include <benchmark/benchmark.h>
+#include <chrono>
+#include <random>
+#include <thread>
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+const TemporaryHome home;
+
+double MillisecondsSince(Clock::time_point start)
+{
+    return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
+}
+
+// Asks the window again and again for an answer.
+class Watcher {
+public:
+    Watcher()
+    {
+        thread_.Start([this] {
+            while (!stops_) {
+                const Clock::time_point start = Clock::now();
+                RunOnUserInterface([] {});
+                longest_ = std::max(longest_, MillisecondsSince(start));
+                std::this_thread::sleep_for(std::chrono::milliseconds(2));
+            }
+        });
+    }
+    double Finish()
+    {
+        stops_ = true;
+        thread_.Wait();
+        return longest_;
+    }
+
+private:
+    std::atomic<bool> stops_ = false;
+    double longest_ = 0;
+    Thread thread_;
+};
+
+// With the drawing that it sets off
+void Measure(benchmark::State& state, const char* name, const std::function<void()>& work)
+{
+    RunMessages();
+    const Clock::time_point start = Clock::now();
+    work();
+    RunMessages();
+    state.counters[name] = MillisecondsSince(start);
+}
+
+void MeasureWatched(benchmark::State& state, const std::string& name, const std::function<void()>& work)
+{
+    Watcher watcher;
+    Measure(state, (name + "_ms").c_str(), work);
+    state.counters[name + "_still_ms"] = watcher.Finish();
+}
+
+// ---- Documents ----
+
+// Wavy lines of a thousand points, all over the mat
+void AddLines(CVX_VornPage& page, int64_t points)
+{
+    std::minstd_rand random;
+    for (int64_t line = 0; line < points / 1000; ++line) {
+        auto shape = std::make_unique<CVX_VornObjectShape>();
+        const Point start = {K * double(random() % 1000) / 100, K * double(random() % 1000) / 100};
+        for (int i = 0; i < 1000; ++i)
+            shape->Path().LineTo(start + Point{i * 0.15, 5 * std::sin(i / 20.0) + double(random() % 100) / 50});
+        shape->Path().EndSubpath();
+        shape->SetFillType(FillType::None);
+        page.Root().AddChild(std::move(shape));
+    }
+}
+
+void PressCancelAfter(int milliseconds, Thread& thread, Clock::time_point& pressed)
+{
+    thread.Start([milliseconds, &pressed] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+        RunOnUserInterface([&pressed] {
+            pressed = Clock::now();
+            PostMessageW(GetActiveWindow(), WM_COMMAND, IDCANCEL);
+        });
+    });
+}
+
+void OpenAndSave(benchmark::State& state)
+{
+    const TemporaryFolder folder;
+    const CVX_FilePath file(folder.Path(L"large.plenar"));
+    RunningProgram program;
+    AddLines(*program.NewProject().GetCurrentPage(), state.range(0));
+    CVX_VornVtelWriter().Save(file, program.Project(), PreviewFirstPage);
+    program.Command(command::CloseProject);
+    for (auto _ : state) {
+        MeasureWatched(state, "open", [&] { program.window.OpenProjectFile(file); });
+        MeasureWatched(state, "save", [&] { program.Command(command::SaveProject); });
+        for (const auto& [name, work] : {std::pair<const char*, std::function<void()>>(
+                                             "cancel_save_ms", [&] { program.Command(command::SaveProject); }),
+                                         {"cancel_open_ms", [&] {
+                                              program.Command(command::CloseProject);
+                                              program.window.OpenProjectFile(file);
+                                          }}}) {
+            Thread user;
+            Clock::time_point pressed;
+            PressCancelAfter(700, user, pressed);
+            work();
+            state.counters[name] = MillisecondsSince(pressed);
+            user.Wait();
+            RunMessages();
+        }
+    }
+}
+BENCHMARK(OpenAndSave)->Arg(5'000'000)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// ---- Many objects ----
+
+struct FullPage : RunningProgram {
+    explicit FullPage(int64_t objects) : RunningProgram([] { SetScreen({1920, 1080}); })
+    {
+        MoveWindow(window.GetWindow(), 0, 0, 1920, 1080);
+        NewProject();
+        const int columns = static_cast<int>(std::ceil(std::sqrt(objects)));
+        for (int i = 0; i < objects; ++i)
+            Page().AddObject(MakeCircle(1 + 10.0 * (i % columns) / columns, 1 + 10.0 * (i / columns) / columns, 0.03),
+                             true, nullptr);
+        Selection().Clear();
+        Selection().AddObject(Layers()[Layers().size() / 2].get());
+        window.RedrawMat();
+        RunMessages();
+    }
+};
+
+void EditOneOfMany(benchmark::State& state)
+{
+    FullPage program(state.range(0));
+    const auto edit_and_undo = [&](const std::string& name, int id) {
+        Measure(state, (name + "_ms").c_str(), [&] { program.Command(id); });
+        Measure(state, ("undo_" + name + "_ms").c_str(), [&] { program.Command(command::Undo); });
+    };
+    for (auto _ : state) {
+        edit_and_undo("duplicate", command::Duplicate);
+        edit_and_undo("delete", command::Delete);
+        edit_and_undo("to_front", command::BringToFront);
+        edit_and_undo("reverse", command::ReversePath);
+        Measure(state, "zoom_step_ms", [&] { TurnWheel(program.canvas.GetWindow(), 600, 500, 1, MOD_CONTROL); });
+        Advance(1000);
+    }
+}
+BENCHMARK(EditOneOfMany)->Arg(20'000)->Iterations(3)->Unit(benchmark::kMillisecond);
+
+void MergeAll(benchmark::State& state)
+{
+    FullPage program(state.range(0));
+    for (auto _ : state) {
+        program.Command(command::SelectAll);
+        Measure(state, "merge_ms", [&] { program.Command(command::Merge); });
+        program.Command(command::Undo);
+    }
+}
+BENCHMARK(MergeAll)->Arg(5'000)->Arg(20'000)->Iterations(2)->Unit(benchmark::kMillisecond);
+
+// ---- Pictures ----
+
+CVX_Image MakePhotograph(int width, int height)
+{
+    CVX_Image image;
+    image.Allocate(width, height, 24);
+    std::minstd_rand random;
+    for (int y = 0; y < height; ++y) {
+        for (int64_t i = 0; i < image.Stride(); ++i)
+            image.Row(y)[i] = static_cast<uint8_t>(128 + 100 * std::sin(double(i) / 2000 + y / 700.0) + random() % 8);
+    }
+    return image;
+}
+
+void PlacePicture(benchmark::State& state)
+{
+    const TemporaryFolder folder;
+    const CVX_FilePath file(folder.Path(L"photograph.jpg"));
+    WriteJpegFile(MakePhotograph(8660, 5774), file, {});
+    RunningProgram program;
+    program.NewProject();
+    for (auto _ : state)
+        MeasureWatched(state, "place", [&] { program.window.ImportImageFile(file); });
+}
+BENCHMARK(PlacePicture)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+void ExportPng(benchmark::State& state)
+{
+    const TemporaryFolder folder;
+    RunningProgram program;
+    program.NewProject();
+    AddLines(program.Page(), 200'000);
+    CVX_VornExportOptions options{.resolution = 600};
+    for (auto _ : state) {
+        Measure(state, "export_ms", [&] {
+            MakeExporter(L"png")->Export(program.Project(), &program.Page(), CVX_FilePath(folder.Path(L"a.png")),
+                                         options);
+        });
+    }
+}
+BENCHMARK(ExportPng)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+} // namespace

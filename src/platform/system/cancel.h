@@ -1,0 +1,20 @@
+// How the user stops work that takes long.
+#pragma once
+
+#include <functional>
+
+// While it lives, long work on this thread asks its question now and then, and gives up with nothing at a yes. No file
+// is replaced any more then (platform/system/files.h).
+class CancelScope {
+public:
+    explicit CancelScope(std::function<bool()> is_cancelled);
+    ~CancelScope();
+    CancelScope(const CancelScope&) = delete;
+    CancelScope& operator=(const CancelScope&) = delete;
+
+private:
+    std::function<bool()> outer_;
+};
+
+bool IsCancelled();
+std::function<bool()> GetCancelQuestion(); // for threads that help this one; may be empty
