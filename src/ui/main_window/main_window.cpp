@@ -171,17 +171,24 @@ void MainWindow::OnSize(int width, int height)
 {
     if (width <= 0 || height <= 0)
         return;
-    if (welcome_mode_) { // the old still would be stretched
-        welcome_mode_ = false;
-        LayOut();
-        start_view_->TakeStill();
-        welcome_mode_ = true;
-    }
+    TakeStill(); // the old one would be stretched
     const bool shows_whole_mat = GetPreferences().auto_scale_mat_to_fit_window && GetCurrentProject() &&
                                  canvas_->GetZoom() == canvas_->GetFitZoom();
     LayOut();
     if (shows_whole_mat)
         OnFitToWindow();
+}
+
+void MainWindow::TakeStill()
+{
+    if (!welcome_mode_)
+        return;
+    DeliverChanges();
+    welcome_mode_ = false;
+    LayOut();
+    start_view_->TakeStill();
+    welcome_mode_ = true;
+    LayOut();
 }
 
 void MainWindow::ResizePropertiesPanel(int pixels)
@@ -204,9 +211,9 @@ void MainWindow::SetWelcomeMode(bool shown)
     if (shown && !welcome_mode_) {
         if (!start_view_)
             start_view_ = std::make_unique<CVX_VornTransparentBgUI>(*this);
-        DeliverChanges(); // it takes a picture of the window
         start_view_->Enter();
         start_view_->SetItemId(start_view_item);
+        still_timer_.Once(1); // the welcome screen comes first
         HideFloatingWindows();
     } else if (!shown && welcome_mode_) {
         start_view_->Leave(); // and stays alive: this may be the work of one of its buttons

@@ -168,6 +168,7 @@ private:
     void OnChanges(Changes changes);
     void ShowTitle();
     void SetWelcomeMode(bool shown);
+    void TakeStill(); // for the ground of the welcome screen
     void HideFloatingWindows();
     void RestoreFloatingWindows();
     void SaveViewState();
@@ -216,6 +217,7 @@ private:
     CommandState command_state_;
     bool clipboard_offers_ = true; // something that can be pasted; nobody is asked at the start
     bool welcome_mode_ = false;
+    Timer still_timer_{*this, [this] { TakeStill(); }};
     int recovered_count_ = 0;
     int wheel_turn_ = 0;
     ChangeWatch watch_;

@@ -126,6 +126,11 @@ void CVX_Window::Update()
     UpdateWindow(window_);
 }
 
+void CVX_Window::Freeze(bool frozen)
+{
+    SendMessageW(window_, WM_SETREDRAW, !frozen);
+}
+
 void CVX_Window::DrawInto(HDC picture) const
 {
     SendMessageW(window_, WM_PRINT, reinterpret_cast<WPARAM>(picture), PRF_CLIENT | PRF_CHILDREN);

@@ -63,6 +63,7 @@ public:
     void Invalidate(); // drawn anew, soon
     void Invalidate(const CVX_Rect& area);
     void Update();                    // drawn at once, as far as it has to be
+    void Freeze(bool frozen);         // nothing in it is drawn until it may be again
     void DrawInto(HDC picture) const; // with all that is in it
 
     // ---- Its text, and the values that some kinds of items have ----

@@ -125,7 +125,7 @@ bool CVX_VornWorkspaceUI::WorkOnDocuments(const std::function<void()>& work, CVX
     PrepareForEdit();
     DeliverChanges();
     documents_in_work_ = true;
-    SendMessageW(window_, WM_SETREDRAW, false);
+    Freeze(true);
     bool is_cancelled = false;
     const auto run = [&](CVX_ProgressHUD&) {
         work();
@@ -133,7 +133,7 @@ bool CVX_VornWorkspaceUI::WorkOnDocuments(const std::function<void()>& work, CVX
     };
     if (!RunWorker({.parent = owner, .can_cancel = can_cancel}, run))
         work(); // no thread is to be had
-    SendMessageW(window_, WM_SETREDRAW, true);
+    Freeze(false);
     documents_in_work_ = false;
     Notify({}); // delivers what was held back
     return !is_cancelled;

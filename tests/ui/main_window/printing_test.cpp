@@ -8,6 +8,8 @@
 #include "testing/disk.h"
 #include "testing/printed_sheet.h"
 
+#include <thread>
+
 namespace {
 
 struct Printout : CuttingUserTest {
@@ -236,7 +238,13 @@ TEST_F(Printout, SetupTakesPaperAndMarginsUnlessItIsCancelled)
 TEST(PrintingAtStart, TakesTheDefaultPrinter)
 {
     const StandInPrinter printer;
-    EXPECT_EQ(RunningProgram().window.GetDataList().printer.paper_width, 8.5);
+    RunningProgram program;
+    const CVX_PrinterPage& page = program.window.GetDataList().printer;
+    for (int patience = 1000; page.printer_name.IsEmpty() && patience > 0; patience--) { // a worker asks for it
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        RunMessages();
+    }
+    EXPECT_EQ(page.paper_width, 8.5);
 }
 
 } // namespace

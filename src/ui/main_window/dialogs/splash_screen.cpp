@@ -40,7 +40,7 @@ void CVX_XAppSplashScreen::OnPaint(HDC dc)
 void CVX_XAppSplashScreen::SetProgressText(std::wstring_view text)
 {
     progress_text_ = text;
-    Invalidate();
+    Invalidate(CVX_Rect{progress_place.x, progress_place.y, window_size.cx, window_size.cy});
     Update();
 }
 

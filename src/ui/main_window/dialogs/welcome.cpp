@@ -332,7 +332,7 @@ void CVX_VornTransparentBgUI::TakeStill()
 
 void CVX_VornTransparentBgUI::Enter()
 {
-    TakeStill();
+    picture_.SetBackgroundColor(CVX_VornColor::FromColorRef(theme::Gray(6))); // until there is a still
     welcome_->DataToControls();
     workspace_.EmbedChild(*this);
     BringToTop();
