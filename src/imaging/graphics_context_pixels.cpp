@@ -132,6 +132,8 @@ bool CVX_GraphicsContext::SavePng(const CVX_FilePath& path) const
                              .dpiY = static_cast<int>(dpi_y),
                              .palette = {},
                              .surface_stride = GetStride()};
+    if (int64_t(visible.width) * visible.height > 1'000'000)
+        visible.compression = 6; // the highest takes twice as long, and saves hardly anything
     if (bits_per_pixel_ == 32 && IsOpaque(visible))
         visible.bitsPerPixel = 24;
     return CVX_ImagePng::SaveFile(visible, path);

@@ -1,7 +1,6 @@
 #include "ui/file_dialogs/part_choice_dialog.h"
 
 #include "formats/import/import_formats.h"
-#include "platform/system/parallel.h"
 #include "resources/dialogs/files_and_preferences.h"
 #include "resources/texts.h"
 #include "ui/design_dialogs/design_dialog.h"
@@ -13,8 +12,6 @@
 #include "ui/toolkit/progress_hud.h"
 
 namespace {
-
-constexpr size_t most_at_once = 4; // pages may hold large pictures
 
 class PartChoiceDialog : public DesignDialog {
 public:
@@ -83,21 +80,16 @@ private:
     // One entry for each row; none at all when the user cancels.
     std::vector<ObjectPtr> Read(const std::vector<int>& rows)
     {
-        std::vector<ImportedDrawing> drawings(rows.size());
-        RunWorker({.parent = *this, .can_cancel = true}, [&](CVX_ProgressHUD& window) {
-            const auto read = [&](size_t index) {
-                if (!window.WasCancelled())
-                    drawings[index] = format_.read(file_, rows[index]);
-            };
-            ForEachInParallel(rows.size(), read, most_at_once);
-            if (window.WasCancelled())
-                drawings.clear();
-        });
         std::vector<ObjectPtr> objects;
-        for (ImportedDrawing& drawing : drawings) {
-            objects.push_back(std::move(drawing.object));
-            left_out_ |= drawing.left_out;
-        }
+        RunWorker({.parent = *this, .can_cancel = true}, [&](CVX_ProgressHUD& window) {
+            for (size_t index = 0; index < rows.size() && !window.WasCancelled(); index++) {
+                ImportedDrawing drawing = format_.read(file_, rows[index]);
+                objects.push_back(std::move(drawing.object));
+                left_out_ |= drawing.left_out;
+            }
+            if (window.WasCancelled())
+                objects.clear();
+        });
         return objects;
     }
 
