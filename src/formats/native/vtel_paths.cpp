@@ -6,7 +6,8 @@
 
 void CVX_VornVtel::WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer)
 {
-    PointKeys keys{.list = NewPointKey(ListKeys), .plain = plain_points_, .older = !Since(5)};
+    const auto new_key = [this](uint32_t below) { return plain_points_ ? 0 : NewPointKey(below); };
+    PointKeys keys{.list = new_key(ListKeys), .plain = plain_points_, .older = !Since(5)};
     writer.AppendRaw("<path_list");
     WriteAttribute(writer, "emw", object.em_width);
     WriteAttribute(writer, "emh", object.em_height);
@@ -16,7 +17,7 @@ void CVX_VornVtel::WritePathList(const CVX_VornObject& object, CVX_XmlWriter& wr
     for (const auto& contour : object.Path().Subpaths()) {
         if (IsCancelled())
             break;
-        keys.contour = NewPointKey(ContourKeys);
+        keys.contour = new_key(ContourKeys);
         ++keys.index;
         writer.AppendRaw("<").AppendRaw(dialect_.contour_element);
         WriteUnsigned(writer, "i", keys.index);
