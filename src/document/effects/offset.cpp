@@ -2,6 +2,7 @@
 
 #include "document/effects/polygons.h"
 #include "document/objects/object_tree.h"
+#include "platform/system/cancel.h"
 
 #include <map>
 
@@ -32,7 +33,11 @@ ShapePtr CVX_VornObjectUtilsOffset::CreateOffset(const CVX_OffsetRequest& reques
 {
     if (!united_)
         united_ = std::make_unique<Polygons>(UnionObjectsToPolygons(CollectOutlined(flags), request, false));
-    return OffsetPolygonsToShape(*united_, request);
+    ShapePtr outline = OffsetPolygonsToShape(*united_, request);
+    if (!IsCancelled())
+        return outline;
+    united_.reset(); // perhaps it isn't whole
+    return nullptr;
 }
 
 // Previews
@@ -50,6 +55,8 @@ void CVX_VornObjectUtilsOffset::BuildPreviews(const CVX_OffsetRequest& request)
         preview.outline->SetFillType(FillType::None);
         preview.outline->SetStrokeColor(CVX_VornColor::FromColorRef(0));
     }
+    if (IsCancelled())
+        ClearPreviews();
 }
 
 ObjectLinks CVX_VornObjectUtilsOffset::GetPreviews() const

@@ -2,6 +2,8 @@
 
 #include "document/effects/line_clipping.h"
 #include "document/objects/object_tree.h"
+#include "platform/system/cancel.h"
+#include "platform/system/forked_task.h"
 
 #include <map>
 
@@ -62,6 +64,44 @@ Paths PathToPolygons(const CVX_VornPathList& path, double scale)
         Append(ContoursToPolygons({scaled.get()}).closed, polygons);
     }
     return polygons;
+}
+
+size_t CountCorners(const Paths& polygons)
+{
+    size_t count = 0;
+    for (const ClipperLib::Path& polygon : polygons)
+        count += polygon.size();
+    return count;
+}
+
+// The library can't be interrupted. What may take long and can be cancelled is therefore computed apart.
+Paths Compute(size_t corners, const std::function<Paths()>& compute)
+{
+    constexpr size_t soon_done = 5000;
+    if (corners < soon_done || !GetCancelQuestion())
+        return compute();
+
+    const std::optional<std::string> packed = ComputeApart([&] {
+        std::string bytes;
+        const auto add = [&](const void* data, size_t size) { bytes.append(static_cast<const char*>(data), size); };
+        for (const ClipperLib::Path& polygon : compute()) {
+            const size_t count = polygon.size();
+            add(&count, sizeof count);
+            add(polygon.data(), count * sizeof(IntPoint));
+        }
+        return bytes;
+    });
+    if (!packed)
+        return IsCancelled() ? Paths() : compute();
+    Paths result;
+    for (const char* next = packed->data(); next != packed->data() + packed->size();) {
+        size_t count = 0;
+        std::memcpy(&count, next, sizeof count);
+        ClipperLib::Path& polygon = result.emplace_back(count);
+        std::memcpy(polygon.data(), next + sizeof count, count * sizeof(IntPoint));
+        next += sizeof count + count * sizeof(IntPoint);
+    }
+    return result;
 }
 
 using Corners = std::vector<std::pair<cInt, cInt>>;
@@ -194,20 +234,26 @@ ShapePtr BuildShapeFromPolygons(const Polygons& polygons, bool fit_curves)
 
 Paths Simplify(const Paths& closed, PolyFillType rule)
 {
-    Clipper clipper;
-    Paths simple;
-    clipper.AddPaths(DropEqual(closed, rule), ptSubject, true);
-    clipper.Execute(ctUnion, simple, rule, rule);
-    return simple;
+    return Compute(CountCorners(closed), [&] {
+        Clipper clipper;
+        Paths simple;
+        clipper.AddPaths(DropEqual(closed, rule), ptSubject, true);
+        clipper.Execute(ctUnion, simple, rule, rule);
+        return simple;
+    });
 }
 
 Polygons ClipPolygons(ClipType type, const Polygons& polygons, const Paths& clip, PolyFillType clip_rule)
 {
     Polygons result;
-    Clipper clipper;
-    clipper.AddPaths(DropEqual(polygons.closed, pftEvenOdd), ptSubject, true);
-    clipper.AddPaths(DropEqual(clip, clip_rule), ptClip, true);
-    clipper.Execute(type, result.closed, pftEvenOdd, clip_rule);
+    result.closed = Compute(CountCorners(polygons.closed) + CountCorners(clip), [&] {
+        Clipper clipper;
+        Paths clipped;
+        clipper.AddPaths(DropEqual(polygons.closed, pftEvenOdd), ptSubject, true);
+        clipper.AddPaths(DropEqual(clip, clip_rule), ptClip, true);
+        clipper.Execute(type, clipped, pftEvenOdd, clip_rule);
+        return clipped;
+    });
     if (!polygons.open.empty())
         result.open = ClipLines(polygons.open, Simplify(clip, clip_rule), type == ctIntersection);
     return result;
@@ -217,6 +263,8 @@ Polygons UnionObjectsToPolygons(const ObjectLinks& objects, const CVX_ClipParams
 {
     Polygons all;
     for (CVX_VornObject* object : objects) {
+        if (IsCancelled())
+            return {};
         const Polygons polygons = ObjectToPolygons(*object, params);
         Append(unite_contours ? UniteContours(*object, params, polygons.closed) : Simplify(polygons.closed),
                all.closed);
@@ -236,17 +284,20 @@ ShapePtr OffsetPolygonsToShape(const Polygons& polygons, const CVX_OffsetRequest
                                                                   : jtMiter;
     Paths areas = polygons.closed;
     CleanPolygons(areas);
-    ClipperOffset offset(std::clamp(request.MiterLimit, 0.0, 1000.0), arc_tolerance);
-    offset.AddPaths(areas, join, etClosedPolygon);
-    offset.AddPaths(polygons.open, join, etOpenButt);
-
     Polygons result;
-    offset.Execute(result.closed, distance);
-    if (request.BothSides) {
-        Paths other_side;
-        offset.Execute(other_side, -distance);
-        Append(other_side, result.closed);
-    }
-    CleanPolygons(result.closed); // of steps that are too short to have a direction
+    result.closed = Compute(CountCorners(areas) + CountCorners(polygons.open), [&] {
+        ClipperOffset offset(std::clamp(request.MiterLimit, 0.0, 1000.0), arc_tolerance);
+        offset.AddPaths(areas, join, etClosedPolygon);
+        offset.AddPaths(polygons.open, join, etOpenButt);
+        Paths grown;
+        offset.Execute(grown, distance);
+        if (request.BothSides) {
+            Paths other_side;
+            offset.Execute(other_side, -distance);
+            Append(other_side, grown);
+        }
+        CleanPolygons(grown); // of steps that are too short to have a direction
+        return grown;
+    });
     return BuildShapeFromPolygons(result, request.FitCurves);
 }

@@ -2,6 +2,7 @@
 
 #include "document/objects/object_tree.h"
 #include "geometry/curve_fitting.h"
+#include "platform/system/cancel.h"
 
 namespace {
 
@@ -92,7 +93,7 @@ bool CVX_VornSweepSet::Build(CVX_VornPathList& path, double tolerance)
     CVX_CurveFitter fitter;
     bool any = false;
     for (const auto& contour : path.Subpaths())
-        any |= Refit(*contour, tolerance > 0 ? tolerance : 0.01, fitter);
+        any |= !IsCancelled() && Refit(*contour, tolerance > 0 ? tolerance : 0.01, fitter);
     if (any)
         path.RecomputeBounds();
     return any;

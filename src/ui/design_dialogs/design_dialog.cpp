@@ -1,6 +1,7 @@
 #include "ui/design_dialogs/design_dialog.h"
 
 #include "foundation/settings/registry_key.h"
+#include "platform/system/clock.h"
 #include "platform/system/format.h"
 #include "ui/canvas/control_mat.h"
 
@@ -125,6 +126,20 @@ void DesignDialog::UpdatePreview()
         return;
     CancelPreview();
     Preview();
+}
+
+// A worker would take the mouse from a slider that is being dragged.
+bool DesignDialog::Compute(const std::function<void()>& work)
+{
+    constexpr uint64_t felt = 200;
+    const uint64_t start = GetTickCount64();
+    bool finished = true;
+    if (computes_at_once_)
+        work();
+    else
+        finished = workspace_.WorkOnDocuments(work, *this);
+    computes_at_once_ = GetTickCount64() - start < felt;
+    return finished;
 }
 
 EditScope& DesignDialog::Edit(TextId name_id, Record record)

@@ -42,6 +42,10 @@ protected:
     void CancelPreview();  // that was requested
     void UpdatePreview();  // now, when all values are good
 
+    // What a preview is made of, as far as it reads the document alone. Where it takes long, there is a window with
+    // Cancel; false after that.
+    bool Compute(const std::function<void()>& work);
+
     // The dialog's one undo step, begun by the first call: call it before each change of the document. OK commits it
     // when something has changed.
     EditScope& Edit(TextId name_id, Record record);
@@ -64,5 +68,6 @@ private:
     const DialogId template_id_;
     POINT first_place_;
     std::optional<EditScope> edit_;
+    bool computes_at_once_ = false; // the last time was too short to be felt
     Timer preview_timer_{*this, [this] { Preview(); }};
 };

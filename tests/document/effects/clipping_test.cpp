@@ -2,9 +2,13 @@
 
 #include "contours.h"
 #include "document/design.h"
+#include "platform/system/cancel.h"
 
+#include <chrono>
 #include <numbers>
 #include <random>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -111,6 +115,23 @@ TEST(Clipping, UnitesTheContoursOfAShape)
     UnionObjectInPlace(*shape);
     EXPECT_EQ(shape->Path().Subpaths().size(), 2u);
     EXPECT_NEAR(AreaOf(shape->Path()), 2, 0.001);
+}
+
+// Every edge of this star crosses thousands of others.
+TEST(Clipping, AUnionThatTakesLongCanBeCancelled)
+{
+    constexpr int points = 8001;
+    CVX_VornObjectShape star, square;
+    for (int i = 0; i < points; ++i) {
+        const double angle = 2 * std::numbers::pi * i * (points / 2) / points;
+        star.Path().LineTo(Point{std::cos(angle), std::sin(angle)} * 1000);
+    }
+    star.Path().EndSubpath(Ending::Close);
+    square.Path().AddRectangle({0, 0, 100, 100});
+    const auto start = std::chrono::steady_clock::now();
+    const CancelScope scope([&] { return std::chrono::steady_clock::now() - start > 100ms; });
+    UnionObjectList({&star, &square});
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s) << "minutes when it is computed to the end";
 }
 
 TEST(Clipping, DamagedGeometryDoesNoHarm)

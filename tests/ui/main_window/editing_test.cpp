@@ -471,3 +471,28 @@ TEST_F(Commanding, KeysAreNoCommandsDuringADrag)
     ASSERT_EQ(Layers().size(), 1u);
     EXPECT_NEAR(Layers()[0]->GetLeft(), 4, 0.05);
 }
+
+// The teeth of one comb cross all those of the other, which would take minutes.
+TEST_F(Commanding, AUnionThatTakesLongCanBeCancelled)
+{
+    constexpr int teeth = 3000;
+    ObjectLinks combs;
+    for (const bool upright : {false, true}) {
+        auto comb = std::make_unique<CVX_VornObjectShape>();
+        for (int i = 0; i < teeth; ++i) {
+            const Point tip = {100 + i % 2 * 800.0, 100 + i * 800.0 / teeth};
+            comb->Path().LineTo(upright ? Point{tip.y, tip.x} : tip);
+        }
+        comb->Path().EndSubpath(Ending::Close);
+        comb->UpdateBoundsFromPath();
+        combs.push_back(window.AddObject(std::move(comb)));
+    }
+    Select(combs);
+    const Design before = DescribeProject();
+    const std::wstring last_step = UndoName();
+    WhenIdle([] { Press(VK_ESCAPE); }); // in the window that tells of the work
+    Command(command::Union);
+    EXPECT_EQ(DescribeProject(), before);
+    EXPECT_EQ(Selection().Objects().size(), 2u);
+    EXPECT_EQ(UndoName(), last_step);
+}

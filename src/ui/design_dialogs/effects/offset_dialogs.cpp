@@ -84,20 +84,20 @@ private:
                    {text::Regular, text::Rounded, text::Bevel});
     }
 
-    void BuildOffset(bool fit_curves)
+    CVX_OffsetRequest MakeRequest(bool fit_curves) const
     {
         CVX_OffsetRequest request;
         request.JoinKind = GetJoin();
         request.Distance = distance_ * InternalUnitsFactor * (inset_ ? -1 : 1);
         request.MiterLimit = std::max(miter_, 0.0);
         request.FitCurves = fit_curves;
-        canvas_preview_.Clear();
-        offset_.BuildPreviews(request);
+        return request;
     }
 
     void Preview() override
     {
-        BuildOffset(false);
+        canvas_preview_.Clear();
+        Compute([this] { offset_.BuildPreviews(MakeRequest(false)); });
         for (CVX_VornObject* outline : offset_.GetPreviews())
             canvas_preview_.AddLink(outline, TemporaryList::Top);
     }
@@ -110,7 +110,9 @@ private:
         preferences.path_offset_miter = miter_;
         preferences.path_offset_inset = inset_;
 
-        BuildOffset(true);
+        canvas_preview_.Clear();
+        if (!workspace_.WorkOnDocuments([this] { offset_.BuildPreviews(MakeRequest(true)); }, *this))
+            return false;
         if (offset_.GetPreviews().empty())
             return true;
         Edit(text::PathOffset, Record::Page).MarkChanged();
@@ -189,13 +191,15 @@ private:
 
     void Preview() override
     {
-        canvas_preview_.Show(BuildShadow(false), print_and_cut_ || inset_ ? TemporaryList::Top : TemporaryList::Lower);
+        ObjectPtr shadow;
+        Compute([&] { shadow = BuildShadow(false); });
+        canvas_preview_.Show(std::move(shadow), print_and_cut_ || inset_ ? TemporaryList::Top : TemporaryList::Lower);
     }
 
     bool Apply() override
     {
-        ObjectPtr shadow = BuildShadow(true);
-        if (!shadow)
+        ObjectPtr shadow;
+        if (!workspace_.WorkOnDocuments([&] { shadow = BuildShadow(true); }, *this) || !shadow)
             return false;
         shadow->name = L"Shadow Layer";
         EditScope& edit = Edit(text::ShadowLayer, Record::Items);

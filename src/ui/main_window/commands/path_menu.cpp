@@ -46,11 +46,18 @@ template<ObjectPtr (CVX_VornObjectUtilsBoolOp::*combine)(BoolOpFlags), TextId na
 void Combine(MainWindow& window)
 {
     PathEdit<CVX_VornObjectUtilsBoolOp> path(window, name_id);
-    ObjectPtr result = (path.operation.*combine)(FlagIf(GetPreferences().auto_simplify, RefitCurves));
-    if (CVX_VornObject* placed = path.operation.PutInPlace(std::move(result)))
+    ObjectPtr result;
+    const auto compute = [&] {
+        result = (path.operation.*combine)(FlagIf(GetPreferences().auto_simplify, RefitCurves));
+    };
+    const bool finished = window.WorkOnDocuments(compute, window);
+    CVX_VornObject* placed = finished ? path.operation.PutInPlace(std::move(result)) : nullptr;
+    if (placed)
         path.edit.Selection().AddObject(placed);
     else
         path.edit.Discard();
+    for (CVX_VornObject* source : finished ? ObjectLinks() : path.operation.Sources())
+        window.GetSelection()->AddObject(source);
 }
 
 constexpr auto OnPathUnion = Combine<&CVX_VornObjectUtilsBoolOp::Union, text::Union>;
