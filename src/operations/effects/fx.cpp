@@ -43,6 +43,7 @@ bool CVX_VornFx::Apply()
     const PointMapping map = MakeMapping();
     for (Capture& capture : captures_) {
         capture.result = map ? std::make_unique<CVX_VornObjectShape>() : nullptr;
+        capture.is_finished = false;
         if (map)
             TranslatePathList(capture.outline->Path(), map, capture.result->Path());
     }
@@ -96,10 +97,25 @@ static void RemoveWithEmptyParents(CVX_VornObject& object)
         RemoveWithEmptyParents(*parent);
 }
 
-ShapePtr CVX_VornFx::TakeResult(Capture& capture) const
+void CVX_VornFx::Finish(Capture& capture) const
 {
+    if (std::exchange(capture.is_finished, true))
+        return;
     PassOnProperties(*capture.source, *capture.result, CopyLookAndName);
     FinishResultShape(*capture.result);
+}
+
+void CVX_VornFx::FinishResults()
+{
+    for (Capture& capture : captures_) {
+        if (capture.result)
+            Finish(capture);
+    }
+}
+
+ShapePtr CVX_VornFx::TakeResult(Capture& capture) const
+{
+    Finish(capture);
     return std::move(capture.result);
 }
 

@@ -18,6 +18,7 @@ public:
 
     virtual bool Apply(); // false, and no results, for settings that can't be
     void FitResultCurves();
+    void FinishResults();                        // the part of CommitToDocument that may take long
     virtual ObjectPtr CreateResultGroup() const; // in the default style, with the effect's guide lines
 
     // Each result takes the place and the look of its source; texts become groups. False without results.
@@ -36,6 +37,7 @@ protected:
     struct Capture {
         CVX_VornObject* source;
         ShapePtr outline, result;
+        bool is_finished = false;
     };
     std::vector<Capture> captures_;
     Bounds box_;
@@ -43,6 +45,7 @@ protected:
 private:
     void CaptureObject(CVX_VornObject& object);
     bool HasResults() const { return !captures_.empty() && captures_.front().result; }
+    void Finish(Capture& capture) const;
     ShapePtr TakeResult(Capture& capture) const;
 };
 

@@ -1,19 +1,42 @@
 #include "operations/effects/translate_curve.h"
 
 #include "document/effects/refitting.h"
+#include "platform/system/cancel.h"
 
 namespace {
 
 constexpr double LongestLinePiece = 2, CurvePiece = 0.5;
-constexpr int MostPieces = 1 << 16; // of one segment, which is longer than any mat then
-constexpr double Farthest = 1e7;    // likewise
+constexpr double Farthest = 1e7; // further out than any mat reaches
 
 bool IsUsable(Point point)
 {
     return std::abs(point.x) <= Farthest && std::abs(point.y) <= Farthest;
 }
 
-std::vector<Point> CutIntoPieces(const CVX_VornSubpath& contour)
+double LengthAround(const PathSegment& segment)
+{
+    const Point start = segment.start->Position(), end = segment.end->Position();
+    if (!segment.IsCurve())
+        return Distance(start, end);
+    const Point control1 = segment.control1->Position(), control2 = segment.control2->Position();
+    return Distance(start, control1) + Distance(control1, control2) + Distance(control2, end);
+}
+
+// How many times as long pieces must be for the outlines of huge objects to stay within bounds
+double FindCoarseness(const CVX_VornPathList& path)
+{
+    constexpr double most_pieces = 200'000;
+    double pieces = 0;
+    for (const auto& contour : path.Subpaths()) {
+        for (const PathSegment& segment : contour->Segments()) {
+            if (const double length = LengthAround(segment); length <= 4 * Farthest)
+                pieces += length / (segment.IsCurve() ? CurvePiece : LongestLinePiece);
+        }
+    }
+    return std::max(pieces / most_pieces, 1.0);
+}
+
+std::vector<Point> CutIntoPieces(const CVX_VornSubpath& contour, double coarseness)
 {
     std::vector<Point> points;
     if (contour.FirstNode() && IsUsable(contour.FirstNode()->Position()))
@@ -25,14 +48,12 @@ std::vector<Point> CutIntoPieces(const CVX_VornSubpath& contour)
         const Point start = points.empty() ? end : points.back();
         if (segment.IsCurve() && IsUsable(segment.control1->Position()) && IsUsable(segment.control2->Position())) {
             const CVX_BezierSegment curve = {start, segment.control1->Position(), segment.control2->Position(), end};
-            const double around = Distance(start, curve.control1) + Distance(curve.control1, curve.control2) +
-                                  Distance(curve.control2, end);
-            const double pieces = std::min<double>(std::ceil(around / CurvePiece), MostPieces);
+            const double pieces = std::ceil(LengthAround(segment) / CurvePiece / coarseness);
             for (int i = 1; i < pieces; ++i)
                 points.push_back(curve.PointAt(i / pieces));
         } else {
             int pieces = 1;
-            while (Distance(start, end) / pieces >= LongestLinePiece && pieces < MostPieces)
+            while (Distance(start, end) / pieces >= LongestLinePiece * coarseness)
                 pieces *= 2;
             for (int i = 1; i < pieces; ++i)
                 points.push_back(start + (end - start) * i / pieces);
@@ -46,8 +67,11 @@ std::vector<Point> CutIntoPieces(const CVX_VornSubpath& contour)
 
 void TranslatePathList(const CVX_VornPathList& source, const PointMapping& map, CVX_VornPathList& out)
 {
+    const double coarseness = FindCoarseness(source);
     for (const auto& contour : source.Subpaths()) {
-        std::vector<Point> points = CutIntoPieces(*contour);
+        if (IsCancelled())
+            break;
+        std::vector<Point> points = CutIntoPieces(*contour, coarseness);
         for (Point& point : points)
             point = map(point);
         std::erase_if(points, std::not_fn(IsUsable));

@@ -6,7 +6,8 @@
 using PointMapping = std::function<Point(Point)>;
 
 // Adds the images of the contours as fine polylines: lines are halved until they are shorter than 2 units, curves cut
-// into pieces of half a unit. Points that aren't finite, before or after the mapping, are left out.
+// into pieces of half a unit, and longer ones of what is larger than any mat. Points that aren't finite, before or
+// after the mapping, are left out.
 void TranslatePathList(const CVX_VornPathList& source, const PointMapping& map, CVX_VornPathList& out);
 
 void FitTranslatedCurves(CVX_VornPathList& path); // few curves in their place; corners stay

@@ -36,7 +36,12 @@ void KeepPlace(DialogId dialog, POINT place)
 DesignDialog::DesignDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id)
     : workspace_(workspace), canvas_preview_(workspace.GetMatUI()), template_id_(template_id)
 {
+    constexpr int soon_done = 3000;
     workspace.NotifyTools();
+    int points = 0;
+    for (const CVX_VornObject* object : workspace.GetSelection() ? workspace.GetSelection()->Objects() : ObjectLinks())
+        points += object->CountPoints(true);
+    computes_at_once_ = points < soon_done;
 }
 
 int DesignDialog::Run(CVX_Window owner)
@@ -115,6 +120,15 @@ void DesignDialog::RequestPreview()
     preview_timer_.Once(1); // timers come after all input
 }
 
+void DesignDialog::OnPreviewDue()
+{
+    constexpr int until_they_are_free = 100;
+    if (workspace_.AreDocumentsInWork())
+        preview_timer_.Once(until_they_are_free);
+    else
+        Preview();
+}
+
 void DesignDialog::CancelPreview()
 {
     preview_timer_.Stop();
@@ -128,7 +142,7 @@ void DesignDialog::UpdatePreview()
     Preview();
 }
 
-// A worker would take the mouse from a slider that is being dragged.
+// A worker would take the mouse from a slider that is being dragged, and letters from a hand that goes on typing.
 bool DesignDialog::Compute(const std::function<void()>& work)
 {
     constexpr uint64_t felt = 200;

@@ -63,11 +63,12 @@ protected:
 
 private:
     void Finish(int result);
+    void OnPreviewDue();
     POINT FindPlaceBesideSelection() const;
 
     const DialogId template_id_;
     POINT first_place_;
     std::optional<EditScope> edit_;
-    bool computes_at_once_ = false; // the last time was too short to be felt
-    Timer preview_timer_{*this, [this] { Preview(); }};
+    bool computes_at_once_; // there is little selected, or the last time was too short to be felt
+    Timer preview_timer_{*this, [this] { OnPreviewDue(); }};
 };

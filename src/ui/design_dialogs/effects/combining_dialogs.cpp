@@ -57,11 +57,19 @@ private:
         return knockout.MakeKnockout(gap_);
     }
 
-    void Preview() override { canvas_preview_.Show(Build(), TemporaryList::Upper); }
+    void Preview() override
+    {
+        ObjectPtr result;
+        const bool finished = workspace_.WorkOnDocuments([&] { result = Build(); }, *this);
+        canvas_preview_.Show(finished ? std::move(result) : nullptr, TemporaryList::Upper);
+    }
 
     bool Apply() override
     {
-        if (ObjectPtr result = Build())
+        ObjectPtr result;
+        if (!workspace_.WorkOnDocuments([&] { result = Build(); }, *this))
+            return false;
+        if (result)
             PlaceResult(std::move(result), sources_);
         return true;
     }
@@ -120,7 +128,8 @@ private:
     void Preview() override
     {
         canvas_preview_.Clear();
-        if (ObjectPtr result = Build()) {
+        ObjectPtr result;
+        if (Compute([&] { result = Build(); }) && result) {
             canvas_preview_.AddLink(sources_.front(), TemporaryList::Upper);
             canvas_preview_.Add(std::move(result), TemporaryList::Upper);
         }
@@ -128,8 +137,8 @@ private:
 
     bool Apply() override
     {
-        ObjectPtr result = Build();
-        if (!result)
+        ObjectPtr result;
+        if (!workspace_.WorkOnDocuments([&] { result = Build(); }, *this) || !result)
             return false;
         PlaceResult(std::move(result), {sources_.begin() + (remove_path_ ? 0 : 1),
                                         remove_originals_ ? sources_.end() : sources_.begin() + 1});

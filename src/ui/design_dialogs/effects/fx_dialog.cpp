@@ -43,18 +43,27 @@ void CVX_VornFxDialog::OnSettingChanged(ItemId)
 
 void CVX_VornFxDialog::Preview()
 {
-    CVX_VornFx& effect = GetEffect();
-    canvas_preview_.Show(effect.Apply() ? effect.CreateResultGroup() : nullptr, TemporaryList::Upper);
+    ObjectPtr results;
+    const bool finished = Compute([&] {
+        if (GetEffect().Apply())
+            results = GetEffect().CreateResultGroup();
+    });
+    canvas_preview_.Show(finished ? std::move(results) : nullptr, TemporaryList::Upper);
 }
 
 bool CVX_VornFxDialog::Apply()
 {
     CVX_VornFx& effect = GetEffect();
-    if (!effect.Apply())
+    bool applied = false;
+    const auto compute = [&] {
+        applied = effect.Apply();
+        effect.FitResultCurves();
+        effect.FinishResults();
+    };
+    if (!workspace_.WorkOnDocuments(compute, *this) || !applied)
         return false;
     if (Selection().IsEmpty())
         return true;
-    effect.FitResultCurves();
     EditScope& edit = Edit(GetText(), Record::Page);
     Selection().CommitTopLevel(BakePoints);
     Selection().Clear();

@@ -192,8 +192,9 @@ private:
     void Preview() override
     {
         ObjectPtr shadow;
-        Compute([&] { shadow = BuildShadow(false); });
-        canvas_preview_.Show(std::move(shadow), print_and_cut_ || inset_ ? TemporaryList::Top : TemporaryList::Lower);
+        const bool finished = Compute([&] { shadow = BuildShadow(false); });
+        canvas_preview_.Show(finished ? std::move(shadow) : nullptr,
+                             print_and_cut_ || inset_ ? TemporaryList::Top : TemporaryList::Lower);
     }
 
     bool Apply() override

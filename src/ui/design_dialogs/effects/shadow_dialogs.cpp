@@ -28,11 +28,18 @@ class CVX_VornFxDialog_DropShadow : public FxDialogOf<CVX_VornFxDropShadow, dial
         return effect_.Apply() ? effect_.CreateResultGroup() : nullptr;
     }
 
-    void Preview() override { canvas_preview_.Show(BuildShadow(true), TemporaryList::Lower); }
+    void Preview() override
+    {
+        ObjectPtr shadow;
+        const bool finished = Compute([&] { shadow = BuildShadow(true); });
+        canvas_preview_.Show(finished ? std::move(shadow) : nullptr, TemporaryList::Lower);
+    }
 
     bool Apply() override
     {
-        ObjectPtr shadow = BuildShadow(false);
+        ObjectPtr shadow;
+        if (!workspace_.WorkOnDocuments([&] { shadow = BuildShadow(false); }, *this))
+            return false;
         if (!shadow)
             return true;
         shadow->name = L"Shadow";
@@ -62,15 +69,22 @@ class CVX_VornFxDialog_CastShadow : public FxDialogOf<CVX_VornFxCastShadow, dial
 
     void Preview() override
     {
-        canvas_preview_.Show(effect_.Apply() ? effect_.CreateResultGroup() : nullptr, TemporaryList::Lower);
+        ObjectPtr shadow;
+        const bool finished = Compute([&] { shadow = effect_.Apply() ? effect_.CreateResultGroup() : nullptr; });
+        canvas_preview_.Show(finished ? std::move(shadow) : nullptr, TemporaryList::Lower);
     }
 
     bool Apply() override
     {
-        if (!effect_.Apply())
+        ObjectPtr shadow;
+        const auto compute = [&] {
+            if (!effect_.Apply())
+                return;
+            effect_.FitResultCurves();
+            shadow = effect_.CreateResultGroup();
+        };
+        if (!workspace_.WorkOnDocuments(compute, *this) || !shadow)
             return false;
-        effect_.FitResultCurves();
-        ObjectPtr shadow = effect_.CreateResultGroup();
         shadow->name = L"Shadow";
         return InsertBehindSelection(Edit(GetText(), Record::Items), std::move(shadow));
     }
@@ -110,12 +124,16 @@ private:
     {
         CVX_VornFxExtrudeSettings shown = settings_;
         shown.remove_foreground = false;
-        canvas_preview_.Show(BuildExtrusion(Selection().Objects(), shown), TemporaryList::Lower);
+        ObjectPtr sides;
+        const bool finished = Compute([&] { sides = BuildExtrusion(Selection().Objects(), shown); });
+        canvas_preview_.Show(finished ? std::move(sides) : nullptr, TemporaryList::Lower);
     }
 
     bool Apply() override
     {
-        ObjectPtr sides = BuildExtrusion(Selection().Objects(), settings_);
+        ObjectPtr sides;
+        if (!workspace_.WorkOnDocuments([&] { sides = BuildExtrusion(Selection().Objects(), settings_); }, *this))
+            return false;
         if (!sides)
             return true;
         sides->name = L"3D Extrude";
