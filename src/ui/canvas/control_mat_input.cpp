@@ -160,7 +160,7 @@ void CVX_VornControlMatUI::PrepareForUndo()
 
 void CVX_VornControlMatUI::SelectAll()
 {
-    CallTool([](CVX_VornToolUI& tool) { tool.SelectAll(); });
+    CallTool([&](CVX_VornToolUI&) { GetTool(GetBaseToolType())->SelectAll(); }); // Ctrl has brought a temporary one
 }
 
 // ---- Drags ----

@@ -79,7 +79,9 @@ TEST_F(TextTools, KeysAndClicksBesideTheLettersReachTheirLine)
     LetGo();
     Type(L"4");
     EXPECT_EQ(Text().GetString(), L"14");
+    HoldKey(VK_CONTROL, MOD_CONTROL); // as Ctrl+A does
     window.RunCommand(command::SelectAll);
+    ReleaseKey(VK_CONTROL);
     Type(L"5");
     EXPECT_EQ(Text().GetString(), L"5");
 }
