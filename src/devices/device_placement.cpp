@@ -66,10 +66,17 @@ Bounds CVX_VornDevice::ToSteps(const Bounds& bounds) const
             cutter_->DocToDeviceY(bounds.bottom)};
 }
 
+// As the user sees the mat, however it lies in the machine
 void CVX_VornDevice::MirrorCommands()
 {
-    if (record_.list)
-        MirrorList(record_.list->mirror_horizontally, record_.list->mirror_vertically);
+    if (!record_.list)
+        return;
+    const bool horizontally = record_.list->mirror_horizontally, vertically = record_.list->mirror_vertically;
+    const Point across = cutter_->MapPoint({1, 0}, record_.sheet) - cutter_->MapPoint({}, record_.sheet);
+    if (across.x == 0) // what lists of HPGL call horizontal
+        MirrorList(horizontally, vertically);
+    else
+        MirrorList(vertically, horizontally);
 }
 
 void CVX_VornDevice::MirrorList(bool horizontally, bool vertically)

@@ -54,14 +54,19 @@ Polylines GetOutlines(CVX_VornPage& page)
 
 TEST(SeparateColors, FitOntoEachOtherWhenTheyAreMirrored)
 {
-    for (const wchar_t* brand : {L"quorvanta", L"graphtec", L"silhouette_cameo", L"silhouette_cameo3", L"Roland",
-                                 L"gcc", L"knk_force", L"pazzles", L"pazzlesvue", L"Gerber", L"summa", L"janome"}) {
-        SCOPED_TRACE(ToUtf8(brand));
+    for (int variant = 0; variant < 24; ++variant) {
+        constexpr const wchar_t* brands[] = {
+            L"quorvanta", L"graphtec",  L"silhouette_cameo", L"silhouette_cameo3", L"Roland",
+            L"gcc",       L"knk_force", L"pazzles",          L"pazzlesvue",        L"Gerber",
+            L"summa",     L"janome"};
+        const wchar_t* brand = brands[variant / 2];
+        SCOPED_TRACE(testing::Message() << ToUtf8(brand) << ", variant " << variant);
         CutterRig rig(brand);
+        rig.SetOrientation(variant % 2 ? MatOrientation::Horizontal : MatOrientation::Vertical);
         AddDesign(rig);
         rig.tool().prompt = true; // the line is a pen's
         rig.job_options.color_mode = JobSplit::Separate;
-        rig.jobs.mirror_horizontally = rig.jobs.mirror_vertically = true;
+        rig.jobs.mirror_horizontally = true;
         JobRecord record = rig.MakeRecord();
         ASSERT_EQ(rig.jobs.jobs.size(), 4u);
 
@@ -89,7 +94,9 @@ TEST(SeparateColors, FitOntoEachOtherWhenTheyAreMirrored)
         Polylines mat = GetOutlines(rig.page());
         const Bounds design = rig.page().Root().GetBounds();
         for (std::vector<Point>& outline : mat)
-            std::ranges::transform(outline, outline.begin(), [&](Point at) { return design.Center() / 48 - at; });
+            std::ranges::transform(outline, outline.begin(), [&](Point at) {
+                return Point{design.Center().x / 48 - at.x, at.y};
+            });
         constexpr double tolerance = 0.15 / 25.4, every = 0.02;
         for (const Polylines& sheets : {together, one_by_one}) {
             EXPECT_LE(GetFarthestDistance(mat, sheets, every), tolerance);

@@ -1,5 +1,6 @@
 #include "devices/binary/gpgl_device.h"
 
+#include "cutting/jobs/cut_job_list.h"
 #include "devices/connections/connection.h"
 #include "document/project/project.h"
 #include "platform/system/clock.h"
@@ -56,6 +57,17 @@ void GpglDevice::WriteCommands()
         }
         StepProgress();
     }
+}
+
+void GpglDevice::MirrorCommands()
+{
+    if (!record_.list)
+        return;
+    const bool horizontally = record_.list->mirror_horizontally, vertically = record_.list->mirror_vertically;
+    if (record_.sheet.turned)
+        MirrorList(horizontally, vertically);
+    else
+        MirrorList(vertically, horizontally);
 }
 
 void GpglDevice::EndBrokenOffJob()

@@ -1,6 +1,5 @@
 #include "devices/binary/pazzles.h"
 
-#include "cutting/jobs/cut_job_list.h"
 #include "devices/connections/connection.h"
 #include "devices/hpgl/command_builder.h"
 #include "document/project/project.h"
@@ -85,13 +84,6 @@ bool CVX_VornDevicePazzles::StartJob(const JobRecord& record, CVX_VornProgress* 
 std::unique_ptr<CVX_VornCommandBuilderBase> CVX_VornDevicePazzles::CreateCommandBuilder()
 {
     return std::make_unique<CVX_VornHpglCommandBuilder>(GetSettings());
-}
-
-// The list expects axes that are exchanged against the page's, and this machine's are not.
-void CVX_VornDevicePazzles::MirrorCommands()
-{
-    if (record_.list)
-        MirrorList(record_.list->mirror_vertically, record_.list->mirror_horizontally);
 }
 
 std::vector<CVX_VornDevicePazzles::Stroke> CVX_VornDevicePazzles::CollectStrokes() const

@@ -18,7 +18,6 @@ protected:
     // Where the Vue differs
     virtual bool CanCut() { return true; }
     virtual void SendSheet() {}
-    void MirrorCommands() override;
 
 private:
     // A move, and the points that are cut from there
@@ -51,5 +50,4 @@ public:
 private:
     bool CanCut() override { return cutter_->GetRegMarks() != nullptr; }
     void SendSheet() override; // its size and its first mark, for print and cut
-    void MirrorCommands() override { CVX_VornDevice::MirrorCommands(); }
 };

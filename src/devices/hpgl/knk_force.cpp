@@ -1,6 +1,5 @@
 #include "devices/hpgl/knk_force.h"
 
-#include "cutting/jobs/cut_job_list.h"
 #include "cutting/marks/marks_correction.h"
 #include "document/project/project.h"
 #include "imaging/codecs/image_jpg.h"
@@ -68,12 +67,6 @@ bool CVX_VornDeviceKnkForce::WriteJobHeader()
         CVX_VornDeviceHpgl::PrepareJob();
     }
     return CVX_VornDeviceHpgl::WriteJobHeader();
-}
-
-void CVX_VornDeviceKnkForce::MirrorCommands()
-{
-    if (record_.list)
-        MirrorList(record_.list->mirror_vertically, record_.list->mirror_horizontally);
 }
 
 void CVX_VornDeviceKnkForce::ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool)

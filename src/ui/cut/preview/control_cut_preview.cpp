@@ -120,14 +120,11 @@ cairo_matrix_t CVX_VornControlCutPreview::GetJobPlacement() const
     const CVX_VornCutJobList& jobs = cut_.jobs;
     const Bounds mat = GetMat(), job = data.GetWholeBounds().value_or(mat);
     cairo_matrix_t placement = {1, 0, 0, 1, 0, 0};
-    // Drivers mirror along the machine's axes, and these machines have theirs the other way round.
-    const MatMapping mapping = cut_.GetCutter().brand.more.mapping;
-    const bool exchanged = IsVertical() == (mapping == MatMapping::Roland || mapping == MatMapping::PazzlesVue);
-    if (exchanged ? jobs.mirror_vertically : jobs.mirror_horizontally) {
+    if (jobs.mirror_horizontally) {
         placement.xx = -1;
         placement.x0 = job.left + job.right;
     }
-    if (exchanged ? jobs.mirror_horizontally : jobs.mirror_vertically) {
+    if (jobs.mirror_vertically) {
         placement.yy = -1;
         placement.y0 = job.top + job.bottom;
     }
