@@ -84,8 +84,8 @@ public:
         auto part = std::make_unique<CVX_VornObjectShape>();
         if (clipped)
             AppendShownContours(*clipped, part->Path());
+        shape.CopyToolSettingsTo(*part); // the preset may have a say in what is drawn, the object the last word
         PassOnProperties(shape, *part, CopyFill | CopyStroke);
-        shape.CopyToolSettingsTo(*part);
         part->name = shape.name;
         return part;
     }

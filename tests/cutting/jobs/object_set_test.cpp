@@ -99,6 +99,12 @@ TEST_F(Prepared, GroupsThatClipAreCutAsTheyAreSeen)
     EXPECT_NEAR(cut(ClipMode::Path, 11.5, FillType::Color), 2 * 3, 0.01) << "over the edge of the mat";
     EXPECT_NEAR(cut(ClipMode::Mask, 11, FillType::Color), 2 * 4, 0.01);
     EXPECT_NEAR(cut(ClipMode::Path, 11.5, FillType::Color, true), 2 * 3 + 9, 0.01);
+
+    cut(ClipMode::Path, 5, FillType::Color);
+    const CVX_VornCutMaterialPreset vinyl(L"vinyl", 1, 1, PresetType::Cut);
+    root.SetCutMaterialPreset(&vinyl);
+    root.SetCutDrawType(CutDrawType::Draw);
+    EXPECT_EQ(Cut().Length(), 0) << "what is drawn is left to the pen, whatever its preset is for";
 }
 
 TEST_F(Prepared, PrintsLeaveOutWhatIsOnlyCut)
