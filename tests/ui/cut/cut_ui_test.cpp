@@ -549,6 +549,17 @@ TEST_F(Cut, WhatLiesOutsideTheMatIsAskedAboutAndTilesAreNear)
         Run(command::CutWith);
         EXPECT_EQ(machine->bytes, "");
     }
+
+    // What a clip path hides isn't missed.
+    auto group = std::make_unique<CVX_VornObjectGroup>();
+    group->AddChild(MakeRectangle(-1, 2, 3, 1));
+    group->AddChild(MakeRectangle(1, 1, 2, 2));
+    group->SetClipMode(ClipMode::Path);
+    NewProject();
+    window.AddObject(std::move(group));
+    In(cut_window, cut_button);
+    Run(command::CutWith);
+    EXPECT_NE(machine->bytes, "");
 }
 
 TEST_F(Cut, SwitchesStayOnForTheirProjectOnly)

@@ -190,7 +190,8 @@ private:
         constexpr double slack = 0.01; // inches
         const Bounds area = cut_.project.GetDisplayedCutArea();
         const auto lies_outside = [&](const CVX_VornObject* object) {
-            const Bounds& bounds = object->GetBounds();
+            const bool clips = object->GetClipMode() == ClipMode::Path && !object->Children().empty();
+            const Bounds& bounds = (clips ? object->Children().back().get() : object)->GetBounds(); // no more is cut
             constexpr double K = InternalUnitsFactor;
             return (!selected_only || object->IsSelected()) &&
                    (bounds.left / K < area.left - slack || bounds.top / K < area.top - slack ||
