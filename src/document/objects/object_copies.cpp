@@ -138,6 +138,8 @@ void CVX_VornObject::CopyProperties(CVX_VornObject& target, CopyFlags flags) con
     }
 
     target.SetWeld(ValueOf(*this, &CVX_VornObject::IsWeld));
+    if ((flags & CopyCutPreset) && !has_children)
+        target.SetCutMaterialPreset(PeekCutMaterialPreset()); // which turns what is drawn into a cut line, or back
     target.SetCutDrawType(ValueOf(*this, &CVX_VornObject::GetCutDrawType));
     target.SetClipMode(clip_mode_);
     if (!has_children)
@@ -158,8 +160,6 @@ void CVX_VornObject::CopyProperties(CVX_VornObject& target, CopyFlags flags) con
         target.SetPierceSettings(first.GetPierceSettings(), true);
     if (flags & CopyFill)
         CopyPattern(*this, target);
-    if ((flags & CopyCutPreset) && !has_children)
-        target.SetCutMaterialPreset(PeekCutMaterialPreset());
     target.header_value = header_value;
 }
 
