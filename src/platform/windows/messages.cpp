@@ -421,6 +421,10 @@ LRESULT DefWindowProcW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam)
             InvalidateRect(handle);
         return 0;
     case WM_GETFONT: return reinterpret_cast<LRESULT>(window->font);
+    case WM_SETREDRAW:
+        window->redraw = wParam != 0;
+        Core().paint_waits = true;
+        return 0;
     case WM_CLOSE: DestroyWindow(handle); return 0;
     case WM_NCHITTEST: return HTCLIENT;
     case WM_SETCURSOR:

@@ -79,7 +79,7 @@ cairo_region_t* GetVisibleRegion(const Window& window, RECT area)
         const POINT origin = in_frame ? GetWindowOrigin(parent) : GetClientOrigin(parent);
         const RECT room = in_frame ? RECT{0, 0, parent.place.Width(), parent.place.Height()} : GetClient(parent);
         area = Intersect(area, Shift(room, origin));
-        if (!(inner->style & WS_VISIBLE))
+        if (!(inner->style & WS_VISIBLE) || !inner->redraw)
             area = {};
         if (in_frame) // what lies in the client area doesn't reach it
             continue;
@@ -164,7 +164,7 @@ bool HasUpdate(const Window& window)
 
 Window* FindDirty(Window& window)
 {
-    if (!(window.style & WS_VISIBLE))
+    if (!(window.style & WS_VISIBLE) || !window.redraw)
         return nullptr;
     if (HasUpdate(window))
         return &window;

@@ -233,6 +233,7 @@ enum : UINT {
     WM_GETTEXT,    // (; std::wstring*)
     WM_SETFONT,    // (HFONT; redraw)
     WM_GETFONT,
+    WM_SETREDRAW, // (on;) off: nothing is drawn until it is on again
     WM_STYLECHANGED,
     WM_CLOSE,
     WM_QUIT,          // (exit code;)

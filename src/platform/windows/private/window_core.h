@@ -62,6 +62,7 @@ struct Window {
     bool erase = false;
     bool draw_frame = false;
     bool invalidated = false; // since its last WM_PAINT began
+    bool redraw = true;       // WM_SETREDRAW
 };
 
 struct WindowTimer {
