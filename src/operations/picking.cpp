@@ -66,14 +66,27 @@ static CVX_VornObject& PathOf(CVX_VornObject& object)
     return group && group->GetSourceChild() ? *group->GetSourceChild() : object;
 }
 
+// Of a group, those of its members. Letters and stones keep their form.
+static void CollectPaths(CVX_VornObject& object, ObjectLinks& out)
+{
+    if (object.GetType() != CVX_VornObjectType::Group && object.GetType() != CVX_VornObjectType::Folder)
+        return out.push_back(&PathOf(object));
+    for (const ObjectPtr& child : object.Children()) {
+        if (child->IsVisible() && !child->IsLocked())
+            CollectPaths(*child, out);
+    }
+}
+
 std::optional<CVX_PathPick> FindPathPick(double x, double y, CVX_VornPage& page, double least_reach)
 {
     std::optional<CVX_PathPick> best;
-    for (CVX_VornObject* selected : page.selection.Objects()) {
-        CVX_VornObject& object = PathOf(*selected);
-        if (!object.HitTest(x, y, least_reach, least_reach))
+    ObjectLinks paths;
+    for (CVX_VornObject* selected : page.selection.Objects())
+        CollectPaths(*selected, paths);
+    for (CVX_VornObject* path : paths) {
+        if (!path->HitTest(x, y, least_reach, least_reach))
             continue;
-        const std::optional<CVX_PathPick> pick = PickObjectPath(x, y, object, least_reach);
+        const std::optional<CVX_PathPick> pick = PickObjectPath(x, y, *path, least_reach);
         if (pick && (!best || pick->distance < best->distance))
             best = pick;
     }

@@ -224,6 +224,11 @@ TEST_F(Restructuring, PickingPrefersTheFrontAndNearNodes)
     picture.Path().AddRectangle({0, 0, K, K});
     EXPECT_FALSE(PickObjectPath(0, 0, picture));
     EXPECT_EQ(FindPathPick(3, 2, page)->object, &square);
+
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    auto& member = Add(group, MakeRectangle(5, 5, 1, 1));
+    page.selection.AddObject(&group);
+    EXPECT_EQ(FindPathPick(5, 5, page)->object, &member);
 }
 
 TEST_F(Restructuring, ColorsAndStonesAreCounted)
