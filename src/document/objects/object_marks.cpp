@@ -65,10 +65,10 @@ void CVX_VornObject::DrawMarks(CVX_GraphicsContext& context, DrawFlags flags, co
     cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING); // where squares overlap
     cairo_fill(cairo);
 
-    for (CVX_VornPathPoint* point : selected) {
+    for (CVX_VornPathPoint* point : selected)
         DrawNodeHandles(context, *point);
+    for (const CVX_VornPathPoint* point : selected)
         AddSquare(cairo, point->Position(), side / 2);
-    }
     cairo_set_source_rgb(cairo, 1, 1, 1);
     cairo_fill(cairo);
 }

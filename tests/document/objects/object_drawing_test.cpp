@@ -203,6 +203,11 @@ TEST_F(ObjectDrawing, MarksShowTheHandlesOfSelectedNodes)
     const Point node = contour.Points()[6]->Position();
     EXPECT_EQ(ColorAt(static_cast<int>(node.x) + 1, static_cast<int>(node.y) + 1), Red);
     EXPECT_EQ(ColorAt(48, 48), White);
+
+    contour.Points()[6]->selected = true;
+    Draw(*circle, DrawNodeMarks, nullptr, &red);
+    for (const CVX_VornPathPoint* chosen : {contour.FirstPoint(), contour.Points()[6]})
+        EXPECT_EQ(ColorAt(static_cast<int>(chosen->x), static_cast<int>(chosen->y)), White);
 }
 
 TEST_F(ObjectDrawing, PreviewsFillTheirAreaInTheMiddle)
