@@ -171,7 +171,7 @@ int CVX_VornSelection::SetTextLeading(double leading, CVX_UndoRecorder* undo)
 
 // Letters
 
-// Fonts and sizes are the whole text's unless some of its letters are marked.
+// Without marked letters, all are meant.
 static bool IsWholeMeant(const CVX_VornObjectGroupText& text, bool whole_text)
 {
     return whole_text || text.GetCaret() == text.GetAnchor();
@@ -200,30 +200,36 @@ int CVX_VornSelection::SetTextSize(double size, bool whole_text, CVX_UndoRecorde
 
 int CVX_VornSelection::SetTextCharWidth(double width, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_, [=](auto& text) { return text.SetCharWidth(width, whole_text, undo); });
+    return CountChanged(objects_,
+                        [=](auto& text) { return text.SetCharWidth(width, IsWholeMeant(text, whole_text), undo); });
 }
 
 int CVX_VornSelection::SetTextTracking(double tracking, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_, [=](auto& text) { return text.SetTracking(tracking, whole_text, undo); });
+    return CountChanged(objects_,
+                        [=](auto& text) { return text.SetTracking(tracking, IsWholeMeant(text, whole_text), undo); });
 }
 
 int CVX_VornSelection::SetTextVerticalOffset(double offset, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_, [=](auto& text) { return text.SetVerticalOffset(offset, whole_text, undo); });
+    return CountChanged(
+        objects_, [=](auto& text) { return text.SetVerticalOffset(offset, IsWholeMeant(text, whole_text), undo); });
 }
 
 int CVX_VornSelection::SetTextRotateType(RotateType type, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_, [=](auto& text) { return text.SetRotateType(type, whole_text, undo); });
+    return CountChanged(objects_,
+                        [=](auto& text) { return text.SetRotateType(type, IsWholeMeant(text, whole_text), undo); });
 }
 
 int CVX_VornSelection::SetTextRotateAngle(double angle, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_, [=](auto& text) { return text.SetRotateAngle(angle, whole_text, undo); });
+    return CountChanged(objects_,
+                        [=](auto& text) { return text.SetRotateAngle(angle, IsWholeMeant(text, whole_text), undo); });
 }
 
 int CVX_VornSelection::SetTextSkewAngle(double angle, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_, [=](auto& text) { return text.SetSkewAngle(angle, whole_text, undo); });
+    return CountChanged(objects_,
+                        [=](auto& text) { return text.SetSkewAngle(angle, IsWholeMeant(text, whole_text), undo); });
 }
