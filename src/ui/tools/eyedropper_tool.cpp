@@ -88,10 +88,20 @@ private:
         Workspace().RefreshPropertySections();
     }
 
+    // Of a group, the member that is seen there
     const CVX_VornObject* FindObject() const
     {
         const Point at = Drag().current;
-        return Page()->Root().PickChild(at.x, at.y, nullptr, 0, 0, PickOnPath);
+        const auto find_in = [&](CVX_VornObject& whole) {
+            return whole.PickChild(at.x, at.y, nullptr, 0, 0, PickOnPath);
+        };
+        const auto is_group = [](const CVX_VornObject& object) {
+            return object.GetType() == CVX_VornObjectType::Group && object.GetClipMode() == ClipMode::None;
+        };
+        const CVX_VornObject* found = nullptr;
+        for (CVX_VornObject* next = find_in(Page()->Root()); next; next = is_group(*next) ? find_in(*next) : nullptr)
+            found = next;
+        return found;
     }
 
     void ShowSample(const CVX_VornObject* object) const

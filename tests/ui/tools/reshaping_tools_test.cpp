@@ -148,6 +148,15 @@ TEST_F(Reshaping, TheEyedropperGivesTheSelectionALook)
     GetPreferences().dropper_sample = DropperSample::StrokeAndFill;
     ClickAt({3, 3});
     EXPECT_EQ(look(), std::pair(0x0000FFu, 0x00FF00u));
+
+    CVX_VornObject& member = AddRectangle(7, 2, 1, 1);
+    member.SetFillColor(CVX_VornColor::FromColorRef(0xFF0000));
+    member.SetStrokeColor({});
+    Select({&First(), &member});
+    Command(command::Group);
+    Select({&target});
+    ClickAt({7.5, 2.5});
+    EXPECT_EQ(look(), std::pair(0xFF0000u, 0u));
 }
 
 TEST_F(Reshaping, LinesSetGradientsAndMeasure)
