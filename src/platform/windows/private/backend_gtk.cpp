@@ -56,10 +56,17 @@ RECT MakeRect(int x, int y, int width, int height)
 // follows it: one pixel of the layer is so many of GTK's.
 double zoom = 1;
 
+// It stays small enough for the buttons at the bottom of the highest windows to lie on the screen.
 double ReadZoom()
 {
-    const double resolution = gdk_screen_get_resolution(gdk_screen_get_default());
-    return std::clamp(std::round(resolution / 96 * 4) / 4, 1.0, 4.0);
+    constexpr double lowest_screen = 690, steps = 4;
+    const double wished = std::round(gdk_screen_get_resolution(gdk_screen_get_default()) / 96 * steps) / steps;
+    GdkDisplay* display = gdk_display_get_default();
+    GdkMonitor* primary = gdk_display_get_primary_monitor(display);
+    GdkRectangle work{};
+    gdk_monitor_get_workarea(primary ? primary : gdk_display_get_monitor(display, 0), &work);
+    const double largest = std::floor(work.height / lowest_screen * steps) / steps;
+    return std::clamp(std::min(wished, largest), 1.0, 4.0);
 }
 
 int ToGtk(int length)

@@ -147,6 +147,7 @@ private:
         tabs_.SetRect({margin, margin, margin + needed.cx, margin + needed.cy});
         least_size_ = {margin + needed.cx + gap + std::min(needed.cy, 520) + margin,
                        margin + needed.cy + gap + cut_button_.GetHeight() + margin};
+        SetSmallestSize(least_size_);
         const CVX_Rect window = GetScreenRect();
         SetSize(window.Width() + least_size_.cx - GetSize().cx, window.Height() + least_size_.cy - GetSize().cy);
         CenterInWindow(GetParentWindow());
