@@ -28,7 +28,12 @@ public:
     void Reload() override { webkit_web_view_reload(view_); }
     void ClearBackHistory() override { first_page_ = CountPagesBehind(); }
     GtkWidget* GetWidget() override { return GTK_WIDGET(view_); }
-    void SetZoom(double zoom) override { webkit_web_view_set_zoom_level(view_, zoom); }
+    void SetZoom(double zoom) override
+    {
+        const double resolution = gdk_screen_get_resolution(gdk_screen_get_default());
+        const double own_zoom = resolution > 0 ? resolution / 96 : 1; // pages follow the resolution by themselves
+        webkit_web_view_set_zoom_level(view_, zoom / own_zoom);
+    }
 
 private:
     guint CountPagesBehind() const;
