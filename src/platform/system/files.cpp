@@ -271,7 +271,8 @@ bool FileReplacement::Commit()
             FlushFolderOf(target_);
         return true;
     }
-    unlink(temporary_.c_str());
+    if (!temporary_.empty())
+        unlink(temporary_.c_str()); // errno still says what went wrong
     return false;
 }
 
@@ -282,7 +283,8 @@ void FileReplacement::Discard()
     close(descriptor_);
     descriptor_ = -1;
     buffer_.clear();
-    unlink(temporary_.c_str());
+    if (!temporary_.empty())
+        unlink(temporary_.c_str());
 }
 
 bool ReplaceWholeFile(std::wstring_view path, std::string_view data)

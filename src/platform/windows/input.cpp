@@ -332,7 +332,7 @@ void HandlePlaced(const InputEvent& event)
 
 void HandleDrop(const InputEvent& event)
 {
-    HWND target = WindowUnderMouse(event);
+    HWND target = IsWindowEnabled(event.window) ? WindowUnderMouse(event) : nullptr;
     while (target && !(GetWindowLongPtrW(target, GWL_EXSTYLE) & WS_EX_ACCEPTFILES))
         target = GetAncestor(target, GA_PARENT);
     if (!target)

@@ -122,6 +122,10 @@ TEST_F(Exchange, FilesFallOnWindowsThatTakeThem)
     DropFiles(child, 5, 6, {L"/a.svg", L"/ö b.svg"});
     EXPECT_EQ(dropped.paths, (std::vector<std::wstring>{L"/a.svg", L"/ö b.svg"}));
     EXPECT_EQ(dropped.point, (POINT{55, 56}));
+    dropped = {};
+    EnableWindow(window, false);
+    DropFiles(child, 5, 6, {L"/a.svg"});
+    EXPECT_TRUE(dropped.paths.empty()) << "a dialog is in front";
 }
 
 TEST_F(Exchange, AddressesGoToOtherPrograms)
