@@ -230,7 +230,8 @@ TEST_F(Job, ImportedDrawingIsResizedRecoloredAndCutWithWeedingLines)
     const auto on_mat = [](double x, double y) { return Point{3, 3} + Point{x, y} / 50; }; // of the file's numbers
     user->Press({L"ctrl+shift+g"});                                                        // the file's folder
     user->ClickOnMat(on_mat(180, 140));
-    user->Press({L"ctrl+shift+g"}); // its group
+    user->Press({L"ctrl+shift+g"}); // its group, whose members stay selected
+    user->ClickOnMat({11, 11});
     user->ClickOnMat(on_mat(80, 45));
     SetFill(L"2040C0");
     ExpectSameDesign(user->Look().layers, {{"wall", 0x80C0E0, {3, 4.6, 7.8, 7}},
