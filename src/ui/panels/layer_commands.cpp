@@ -17,7 +17,6 @@ namespace {
 
 namespace item = dialog::layer_properties;
 
-// Of several objects it shows what they have in common, and changes only what the user has changed.
 void DeselectUnreachable(CVX_VornSelection& selection)
 {
     for (CVX_VornObject* object : ObjectLinks(selection.Objects())) {
@@ -26,6 +25,7 @@ void DeselectUnreachable(CVX_VornSelection& selection)
     }
 }
 
+// Of several objects it shows what they have in common, and changes only what the user has changed.
 class CVX_VornLayerPropertiesDialog : public CVX_Dialog {
 public:
     CVX_VornLayerPropertiesDialog(CVX_VornWorkspaceUI& workspace, ObjectLinks objects)

@@ -25,7 +25,7 @@ struct MarkerPlace {
 
 // A group or element begins; its transform or viewport, its style and its content follow; it ends. One that is clipped
 // or masked lies in a covered group, which gets the transform instead, so that both share their coordinates; the clip
-// path or mask follows the content. 
+// path or mask follows the content.
 class CVX_SvgParserCallbacks {
 public:
     // Structure
