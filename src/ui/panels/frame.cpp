@@ -94,7 +94,7 @@ void CVX_VornPropSideBarUI::OnPaint(HDC dc)
             const PanelEntry* entry = group->entries[i];
             const int top = group->GetIconTop(i);
             const CVX_Rect place{4, top - 3, width - 3, top + PanelGroup::icon_size + 3};
-            if (const bool lit = panel_.IsShown(*entry); lit || entry == hot_)
+            if (const bool lit = panel_.IsInFront(*entry); lit || entry == hot_)
                 theme::FillRounded(dc, place, lit ? theme::Ground : theme::Field, 4);
             icons_.Draw(dc, entry->icon, place, side_bar_ground, IsEnabled());
         }
@@ -213,9 +213,33 @@ void CVX_VornPropertiesSectionWindow4::BringForward()
     view_.list.on_change();
 }
 
+bool CVX_VornPropertiesSectionWindow4::Covers(const CVX_VornPropertiesSectionWindow4& other) const
+{
+    const CVX_Rect place = GetScreenRect(), below = other.GetScreenRect();
+    return IsVisible() && raised_ > other.raised_ && place.left < below.right && place.right > below.left &&
+           place.top < below.bottom && place.bottom > below.top;
+}
+
 void CVX_VornPropertiesSectionWindow4::OnSize(int width, int height)
 {
     view_.SetRect({0, 0, width, height});
+    view_.list.on_change();
+}
+
+// What lies over it, or under it, may be another window now.
+bool CVX_VornPropertiesSectionWindow4::OnMove(int, int)
+{
+    view_.list.on_change();
+    return false;
+}
+
+bool CVX_VornPropertiesSectionWindow4::OnActivate(bool active)
+{
+    static int raises = 0;
+    if (active)
+        raised_ = ++raises;
+    view_.list.on_change();
+    return false;
 }
 
 bool CVX_VornPropertiesSectionWindow4::OnClose()

@@ -70,11 +70,15 @@ public:
     void ShowSection();
     void ReleaseSection();
     void BringForward();
+    bool Covers(const CVX_VornPropertiesSectionWindow4& other) const;
 
 private:
     void OnSize(int width, int height) override;
+    bool OnMove(int x, int y) override;
+    bool OnActivate(bool active) override;
     bool OnClose() override;
 
     PanelEntry& entry_;
     CVX_VornPropertiesParentView view_;
+    int raised_ = 0; // higher than that of all that lie behind it
 };

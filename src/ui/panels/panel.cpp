@@ -144,9 +144,13 @@ void CVX_VornPropertiesUI4::EnableSections(bool enabled)
 
 // ---- Where a section is seen ----
 
-bool CVX_VornPropertiesUI4::IsShown(const PanelEntry& entry) const
+bool CVX_VornPropertiesUI4::IsInFront(const PanelEntry& entry) const
 {
-    return entry.floating ? windows_[IndexOf(entry.id)]->IsVisible() : view_.list.GroupOf(entry)->GetActive() == &entry;
+    if (!entry.floating)
+        return view_.list.GroupOf(entry)->GetActive() == &entry;
+    const CVX_VornPropertiesSectionWindow4& window = *windows_[IndexOf(entry.id)];
+    return window.IsVisible() &&
+           std::ranges::none_of(windows_, [&](const auto& other) { return other && other->Covers(window); });
 }
 
 void CVX_VornPropertiesUI4::ShowSection(SectionId id)

@@ -23,7 +23,7 @@ public:
     // ---- Sections ----
 
     PropertySection& GetSection(SectionId id) { return *EntryOf(id).section; }
-    bool IsShown(const PanelEntry& entry) const;
+    bool IsInFront(const PanelEntry& entry) const; // in its group, or among the floating windows
     void ShowSection(SectionId id); // in its group, or in its window
     void SetFloating(SectionId id, bool floating);
     void RefreshAll(); // it does so by itself after each change

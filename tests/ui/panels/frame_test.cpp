@@ -73,6 +73,28 @@ TEST_F(Frame, SectionsFloatAndDock)
     EXPECT_EQ(Groups(), "2*3456|7");
 }
 
+TEST_F(Frame, IconsOfFloatingSectionsAreLitInFront)
+{
+    const auto lit = [&] {
+        std::string ids;
+        for (const auto& group : panel.GetDockedGroups().Groups())
+            for (const PanelEntry* entry : group->entries)
+                ids += entry->floating && panel.IsInFront(*entry) ? std::to_string(static_cast<int>(entry->id)) : "";
+        return ids;
+    };
+    panel.SetFloating(Style, true);
+    EXPECT_EQ(lit(), "5");
+    panel.SetFloating(SectionId::Text, true); // over the other
+    EXPECT_EQ(lit(), "6");
+    Click(bar, 20, Group(0).GetIconTop(3) + 5);
+    EXPECT_EQ(lit(), "5");
+    const HWND style = GetAncestor(panel.GetSection(Style).GetWindow(), GA_ROOT);
+    SetWindowPos(style, nullptr, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    EXPECT_EQ(lit(), "56");
+    SendMessageW(style, WM_CLOSE);
+    EXPECT_EQ(lit(), "6");
+}
+
 TEST_F(Frame, LayoutsKeepTheGroups)
 {
     CVX_VornWorkspaceLayout layout, saved;
