@@ -38,6 +38,7 @@ void CVX_VornObject::ShowThrough(const CVX_Matrix3x3& outer)
         MapPaths(through);
         if (extras_ && extras_->gradient)
             extras_->gradient->Transform(outer, 0);
+        look_ = ++last_look_;
     }
     for (const ObjectPtr& child : children_) {
         child->ShowThrough(through);

@@ -1,4 +1,5 @@
 #include "ui/canvas/on_the_mat.h"
+#include "ui/workspace/edit_scope.h"
 
 using Canvas = OnTheMat;
 
@@ -70,6 +71,17 @@ TEST_F(Canvas, ScrollingShiftsWhatIsDrawnAndFillsInTheRest)
         window.SetScrollPosition(to.x, to.y);
         ExpectNothingStale();
     }
+}
+
+TEST_F(Canvas, AGroupIsDrawnWhereItWasMovedTo)
+{
+    AddRectangle(1, 1, 1, 1);
+    AddRectangle(2, 2, 1, 1);
+    Command(command::SelectAll);
+    Command(command::Group);
+    if (EditScope edit{window, L"Move", Record::Transforms})
+        edit.Selection().SetLeft(5);
+    ExpectNothingStale();
 }
 
 TEST_F(Canvas, ZoomStaysWithinItsBoundsOnEveryRoad)
