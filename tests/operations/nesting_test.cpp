@@ -124,9 +124,12 @@ TEST_F(Nesting, PicturesTakeTheirRoomAndStayInTheirOutlines)
     CVX_VornObject& line = Add(root, MakeCircle(1, 1, 1.1));
     sticker.Translate(20, 20, StoreMatrix);
     line.Translate(20, 20, StoreMatrix);
+    CVX_VornObject& caption = Add(root, MakeRectangle(20.9, 20.9, 0.2, 0.2));
+    caption.SetCutDrawType(CutDrawType::PrintCutPrint);
     CVX_VornObject& shape = Add(root, MakeRectangle(0.5, 0.5, 2, 2));
     EXPECT_EQ(Run({.AreaWidth = 7, .AreaHeight = 3}), 0);
-    EXPECT_NEAR(Distance(sticker.GetBounds().Center(), line.GetBounds().Center()) / K, 0, 0.001);
+    for (const CVX_VornObject* printed : {&sticker, &caption})
+        EXPECT_NEAR(Distance(printed->GetBounds().Center(), line.GetBounds().Center()) / K, 0, 0.001);
     ExpectApart({&line, &shape}, 0.1);
     for (const CVX_VornObject* other : {&line, &shape})
         EXPECT_FALSE(alone.GetBounds().Overlaps(other->GetBounds()));

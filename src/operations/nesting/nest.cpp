@@ -225,16 +225,16 @@ void CVX_VornObjectUtilsNest::KeepHolesInParts()
     std::erase_if(parts_, [](const Part& part) { return !part.copy; });
 }
 
-// A sticker is often a picture and, beside it, the line that is cut around it.
+// A sticker is often what is printed and, beside it, the line that is cut around that.
 void CVX_VornObjectUtilsNest::KeepPicturesInOutlines()
 {
     for (Part& picture : parts_) {
-        if (picture.source->GetType() != CVX_VornObjectType::Image)
+        if (picture.source->CanBeCut())
             continue;
         const ClipperLib::Paths seen = ObjectToPolygons(*picture.copy, {}).closed;
         Part* outline = nullptr;
         for (Part& part : parts_) {
-            if (part.copy && part.source->GetType() != CVX_VornObjectType::Image &&
+            if (part.copy && part.source->CanBeCut() &&
                 part.copy->GetBounds().Overlaps(picture.copy->GetBounds()) &&
                 CoversMostOf(GetLargestPolygon(ObjectToPolygons(*part.copy, {}).closed), seen) &&
                 (!outline || part.copy->GetBounds().Width() < outline->copy->GetBounds().Width()))
