@@ -136,6 +136,33 @@ TEST_F(Nesting, PicturesTakeTheirRoomAndStayInTheirOutlines)
     EXPECT_LT(line.GetLeft(), 7);
 }
 
+TEST_F(Nesting, StickersWithOneLineAroundAllArePackedOneByOne)
+{
+    ObjectLinks pictures;
+    auto line = std::make_unique<CVX_VornObjectShape>();
+    for (int i = 0; i < 3; ++i) {
+        pictures.push_back(&AddPictureOfDisc(root));
+        pictures.back()->Translate(20 + 5 * i, 20, StoreMatrix);
+        const Bounds disc = pictures.back()->GetBounds();
+        line->Path().AddCircle(Grown(disc, 0.1 * K));
+        line->Path().AddCircle(Grown(disc, -0.9 * K)); // a hole
+    }
+    line->UpdateBoundsFromPath();
+    Add(root, std::move(line));
+    EXPECT_EQ(Run({.AreaWidth = 8, .AreaHeight = 4}), 0);
+    ASSERT_EQ(root.Children().size(), 6u);
+    for (const CVX_VornObject* picture : pictures) {
+        const Point center = picture->GetBounds().Center();
+        EXPECT_LT(center.x, 8 * K);
+        EXPECT_EQ(std::ranges::count_if(root.Children(),
+                                        [&](const ObjectPtr& other) {
+                                            return other->CanBeCut() &&
+                                                   Distance(other->GetBounds().Center(), center) < 0.1;
+                                        }),
+                  1);
+    }
+}
+
 TEST_F(Nesting, ABinMayHaveAnyShape)
 {
     const ObjectPtr bin = MakeLine({{2, 0}, {3.2, 0}, {3.2, 3.2}, {0, 3.2}, {0, 2}, {2, 2}}, Ending::Close);

@@ -1,5 +1,6 @@
 #include "operations/nesting/nest.h"
 
+#include "document/objects/object_tree.h"
 #include "document/text/text.h"
 #include "geometry/hull.h"
 #include "geometry/plane.h"
@@ -144,14 +145,58 @@ bool Encloses(const Polygon& edge, CVX_VornObject& shape)
     return std::ranges::all_of(polygons.closed, lies_inside) && std::ranges::all_of(polygons.open, lies_inside);
 }
 
-bool CoversMostOf(const Polygon& edge, const ClipperLib::Paths& areas)
+// What lies within the outer contours of a shape, its holes too
+ClipperLib::Paths FillOutline(CVX_VornObject& shape)
+{
+    ClipperLib::Paths polygons = ObjectToPolygons(shape, {}).closed;
+    for (Polygon& polygon : polygons) {
+        if (!ClipperLib::Orientation(polygon))
+            ClipperLib::ReversePath(polygon);
+    }
+    return Simplify(polygons, ClipperLib::pftNonZero);
+}
+
+bool CoversMostOf(const ClipperLib::Paths& area, const ClipperLib::Paths& polygons)
 {
     constexpr double most = 0.95; // a traced line may run through the rim
     const auto measure = [](const ClipperLib::Paths& paths) {
         return std::abs(std::transform_reduce(paths.begin(), paths.end(), 0.0, std::plus(), ClipperLib::Area));
     };
-    const ClipperLib::Paths seen = Simplify(areas, ClipperLib::pftNonZero);
-    return measure(ClipPolygons(ClipperLib::ctIntersection, {seen, {}}, {edge}).closed) >= most * measure(seen);
+    const ClipperLib::Paths seen = Simplify(polygons, ClipperLib::pftNonZero);
+    return measure(ClipPolygons(ClipperLib::ctIntersection, {seen, {}}, area).closed) >= most * measure(seen);
+}
+
+// A shape for each outer contour, with the holes in it
+std::vector<ObjectPtr> SplitIntoIslands(const CVX_VornObject& object)
+{
+    const ShapePtr whole = MakePlainShape(object);
+    const CVX_VornPathList& path = whole->Path();
+    path.ClassifyNesting();
+    std::vector<const CVX_VornSubpath*> edges;
+    std::vector<ObjectPtr> islands;
+    const auto append = [&](size_t contour, CVX_VornObject& island) {
+        island.Path().AppendCopyAt(&path, contour, BakePositions);
+        island.UpdateBoundsFromPath();
+    };
+    for (const bool inner : {false, true}) {
+        for (size_t i = 0; i < path.Subpaths().size(); ++i) {
+            CVX_VornSubpath& contour = *path.Subpaths()[i];
+            if ((contour.nestingRole == NestingRole::Inner) != inner)
+                continue;
+            if (!inner) {
+                edges.push_back(&contour);
+                islands.push_back(std::make_unique<CVX_VornObjectShape>());
+                PassOnProperties(object, *islands.back(), CopyLookAndName);
+                append(i, *islands.back());
+                continue;
+            }
+            const auto edge = std::ranges::find_if(
+                edges, [&](const CVX_VornSubpath* outer) { return outer->ContainsSubpath(contour); });
+            if (edge != edges.end())
+                append(i, *islands[edge - edges.begin()]);
+        }
+    }
+    return islands;
 }
 
 void Move(CVX_VornObject& object, const CVX_Matrix3x3& matrix)
@@ -170,7 +215,9 @@ struct CVX_VornObjectUtilsNest::Part {
     ShapePtr copy;
     Outline outline;
     bool unplaced = false;
-    ObjectLinks companions{}; // objects of their own, which move with it
+    ObjectLinks companions{};        // objects of their own, which move with it
+    ObjectPtr piece{};               // the source, while it isn't in the design
+    CVX_VornObject* whole = nullptr; // which the piece is to stand for, with others
 };
 
 CVX_VornObjectUtilsNest::CVX_VornObjectUtilsNest() = default;
@@ -225,19 +272,60 @@ void CVX_VornObjectUtilsNest::KeepHolesInParts()
     std::erase_if(parts_, [](const Part& part) { return !part.copy; });
 }
 
+bool CVX_VornObjectUtilsNest::IsAround(const Part& outline, const Part& picture)
+{
+    return outline.source->CanBeCut() && outline.copy->GetBounds().Overlaps(picture.copy->GetBounds()) &&
+           CoversMostOf(FillOutline(*outline.copy), ObjectToPolygons(*picture.copy, {}).closed);
+}
+
+// One line may have been drawn around several stickers. Where each has a contour of its own, each is packed by itself.
+void CVX_VornObjectUtilsNest::SplitCommonOutlines()
+{
+    std::vector<const Part*> pictures;
+    for (const Part& part : parts_) {
+        if (!part.source->CanBeCut())
+            pictures.push_back(&part);
+    }
+    std::vector<std::pair<size_t, std::vector<Part>>> splits;
+    for (size_t i = 0; i < parts_.size() && pictures.size() > 1; ++i) {
+        const Part& part = parts_[i];
+        if (part.source != part.leaf || part.source->IsContainer() || !part.source->CanBeCut())
+            continue;
+        std::vector<Part> pieces;
+        for (ObjectPtr& island : SplitIntoIslands(*part.source)) {
+            CVX_VornObject* source = island.get();
+            pieces.push_back({source, source, CopyContours(*source), {}});
+            pieces.back().piece = std::move(island);
+            pieces.back().whole = part.source;
+        }
+        const auto holds_picture = [&](const Part& piece) {
+            return std::ranges::any_of(pictures, [&](const Part* picture) { return IsAround(piece, *picture); });
+        };
+        const auto is_divided = [&](const Part* picture) {
+            return IsAround(part, *picture) &&
+                   std::ranges::none_of(pieces, [&](const Part& piece) { return IsAround(piece, *picture); });
+        };
+        if (pieces.size() > 1 && std::ranges::all_of(pieces, holds_picture) &&
+            std::ranges::none_of(pictures, is_divided))
+            splits.emplace_back(i, std::move(pieces));
+    }
+    for (auto& [index, pieces] : splits) {
+        parts_[index].copy = nullptr;
+        std::ranges::move(pieces, std::back_inserter(parts_));
+    }
+    std::erase_if(parts_, [](const Part& part) { return !part.copy; });
+}
+
 // A sticker is often what is printed and, beside it, the line that is cut around that.
 void CVX_VornObjectUtilsNest::KeepPicturesInOutlines()
 {
     for (Part& picture : parts_) {
         if (picture.source->CanBeCut())
             continue;
-        const ClipperLib::Paths seen = ObjectToPolygons(*picture.copy, {}).closed;
         Part* outline = nullptr;
         for (Part& part : parts_) {
-            if (part.copy && part.source->CanBeCut() &&
-                part.copy->GetBounds().Overlaps(picture.copy->GetBounds()) &&
-                CoversMostOf(GetLargestPolygon(ObjectToPolygons(*part.copy, {}).closed), seen) &&
-                (!outline || part.copy->GetBounds().Width() < outline->copy->GetBounds().Width()))
+            if (part.copy && (!outline || part.copy->GetBounds().Width() < outline->copy->GetBounds().Width()) &&
+                IsAround(part, picture))
                 outline = &part;
         }
         if (outline) {
@@ -256,6 +344,7 @@ void CVX_VornObjectUtilsNest::Configure(const CVX_NestSettings& settings)
         CollectParts(*leaf, *leaf, settings);
     if (!settings.Ungroup)
         KeepHolesInParts();
+    SplitCommonOutlines();
     KeepPicturesInOutlines();
     bin_ = settings.BinObject ? CopyContours(*settings.BinObject) : nullptr;
 }
@@ -314,6 +403,17 @@ void CVX_VornObjectUtilsNest::ApplyPlacements()
             groups.push_back(part.leaf);
     }
     UngroupObjects(groups);
+
+    ObjectLinks divided;
+    for (Part& part : parts_) {
+        if (!part.whole)
+            continue;
+        InsertBehind(std::move(part.piece), part.whole);
+        if (!std::ranges::count(divided, part.whole))
+            divided.push_back(part.whole);
+    }
+    for (CVX_VornObject* whole : divided)
+        whole->DetachFromParent();
 
     for (const Part& part : parts_) {
         if (IsIdentityMatrix(part.copy->GetMatrix()))
