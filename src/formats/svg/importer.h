@@ -1,5 +1,5 @@
 // SVG drawings as document objects: a folder, groups for the groups, a shape for each element that draws a contour.
-// Texts, patterns, markers and filters are left out.
+// Texts are left out.
 #pragma once
 
 #include "formats/import/import_formats.h"

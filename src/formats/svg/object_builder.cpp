@@ -120,6 +120,17 @@ bool HidesNothing(const CVX_VornObject& cover, const CVX_VornObject& covered, st
            std::ranges::all_of(ink, [&around](const auto& part) { return around.Contains(part.second); });
 }
 
+// Strokes may reach a little beyond, as those of many icons do.
+void ClipToView(CVX_VornObject& group, const Bounds& view)
+{
+    const double reach = std::max(view.Width(), view.Height()) / 100;
+    if (Bounds{view.left - reach, view.top - reach, view.right + reach, view.bottom + reach}.Contains(
+            GetOwnBounds(group)))
+        return;
+    group.AddChild(MakePlainArea(view, 1));
+    group.SetClipMode(ClipMode::Path);
+}
+
 CVX_Matrix3x3 TransformAbout(Point origin, const CVX_Matrix3x3& matrix)
 {
     return CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(Translation(-origin), matrix), Translation(origin));
@@ -392,6 +403,8 @@ void SvgObjectBuilder::OnEndGroup()
         const bool is_for_machines = frames_.empty() && hides_unpainted_; // nothing but lines without a look
         frame.object->SetVisible(is_for_machines);
     }
+    if (frame.view)
+        ClipToView(*frame.object, *frame.view);
     if (frame.style.opacity <= 0)
         frame.object->SetVisible(false);
     if (frame.style.opacity < 1 && frame.style.role != Role::Clip)
@@ -603,6 +616,12 @@ std::vector<MarkerPlace> SvgObjectBuilder::ListMarkers()
         const auto* other = std::ranges::find_if(next, [&](Point point) { return point != node; });
         return other == next.end() ? Point() : Normalized(*other - node);
     };
+    const auto get_paint = [&](CVX_SvgPaint paint) {
+        if (paint.color && paint.color->is_current_color)
+            paint.color = style.color;
+        return paint;
+    };
+    const CVX_SvgPaint fill = get_paint(style.fill), stroke = get_paint(style.stroke);
     const auto& contours = GetPath().Subpaths();
     for (const auto& contour : contours) {
         std::vector<Point> ways; // to and from each node
@@ -624,8 +643,8 @@ std::vector<MarkerPlace> SvgObjectBuilder::ListMarkers()
             const Point to = i > 0 ? ways[2 * i - 1] : Point(), from = 2 * i < ways.size() ? ways[2 * i] : Point();
             const Point way = to + from == Point() ? to : to + from;
             if (marker && places.size() < most)
-                places.push_back(
-                    {marker, nodes[i], std::atan2(way.y, way.x) * 180 / std::numbers::pi, width, is_first});
+                places.push_back({marker, nodes[i], std::atan2(way.y, way.x) * 180 / std::numbers::pi, width, is_first,
+                                  fill, stroke});
             else if (marker)
                 left_out |= LeftOut::Markers;
         }
@@ -633,10 +652,13 @@ std::vector<MarkerPlace> SvgObjectBuilder::ListMarkers()
     return places;
 }
 
-void SvgObjectBuilder::OnBeginMarker(const CVX_Matrix3x3& matrix)
+void SvgObjectBuilder::OnBeginMarker(const MarkerPlace& place, const CVX_Matrix3x3& matrix)
 {
     Begin(std::make_unique<CVX_VornObjectGroup>(), L"<marker>");
-    frames_.back().style = {.role = frames_.back().style.role, .viewport = frames_.back().style.viewport};
+    frames_.back().style = {.marked_fill = place.fill,
+                            .marked_stroke = place.stroke,
+                            .role = frames_.back().style.role,
+                            .viewport = frames_.back().style.viewport};
     frames_.back().matrix = matrix;
 }
 
@@ -686,6 +708,8 @@ void SvgObjectBuilder::OnApplyViewport(const ViewportData& viewport)
         frame.style.viewport = {seen->width, seen->height};
     }
     if (!is_root) {
+        if (const std::optional<CVX_Matrix3x3> back = InverseOf(matrix))
+            frame.view = MapBounds(*back, {0, 0, size.x, size.y});
         const Point corner = Resolve(viewport.box.x, viewport.box.y);
         matrix.Translate(corner.x, corner.y);
     }
@@ -700,6 +724,8 @@ void SvgObjectBuilder::OnSetStyle(const CVX_SvgElementStyle& style)
     level.opacity *= std::clamp(style.opacity, 0.0, 1.0);
     level.blend_mode = style.blend_mode.value_or(level.blend_mode);
     level.keeps_stroke_width = style.keeps_stroke_width;
+    if (style.shows_overflow)
+        frames_.back().view.reset();
     if (IsOf(style.filter, CVX_SvgElementType::Filter) && level.role != Role::Clip)
         frames_.back().filter = style.filter;
 }
@@ -710,8 +736,14 @@ void SvgObjectBuilder::OnInheritStyle(const CVX_SvgElementStyle& style)
     const auto take = [](auto& held, const auto& set) { held = set.value_or(held); };
     if (style.color && !style.color->is_current_color)
         level.color = *style.color;
-    take(level.fill, style.fill);
-    take(level.stroke, style.stroke);
+    const auto take_paint = [&level](CVX_SvgPaint& held, const std::optional<CVX_SvgPaint>& set) {
+        if (set)
+            held = set->source == CVX_SvgPaint::Source::MarkedFill     ? level.marked_fill
+                   : set->source == CVX_SvgPaint::Source::MarkedStroke ? level.marked_stroke
+                                                                       : *set;
+    };
+    take_paint(level.fill, style.fill);
+    take_paint(level.stroke, style.stroke);
     take(level.fill_opacity, style.fill_opacity);
     take(level.stroke_opacity, style.stroke_opacity);
     take(level.stroke_width, style.stroke_width);

@@ -30,7 +30,8 @@ public:
     // What shapes inherit
     struct StyleLevel {
         vxsvgparser::CVX_SvgPaint fill = {.color = vxsvgparser::CVX_SvgColor()}, stroke = {};
-        vxsvgparser::CVX_SvgColor color = {}; // the current one
+        vxsvgparser::CVX_SvgPaint marked_fill = {}, marked_stroke = {}; // of the shape that a marker stands on
+        vxsvgparser::CVX_SvgColor color = {};                           // the current one
         double fill_opacity = 1, stroke_opacity = 1;
         double opacity = 1; // of the shape alone
         vxsvgparser::CVX_SvgLength stroke_width = {1};
@@ -56,6 +57,7 @@ private:
         CVX_Matrix3x3 matrix = {};
         std::optional<Point> origin = {};     // of the matrix, in shares of the object's bounds
         std::optional<Bounds> mask_area = {}; // what lies outside is no part of the mask
+        std::optional<Bounds> view = {};      // of an inner drawing, which isn't seen outside
         vxsvgparser::CVX_SvgReference filter = nullptr;
         const CVX_VornPatternFill* pattern = nullptr; // that fills it
     };
@@ -72,7 +74,7 @@ private:
                      const vxsvgparser::CVX_SvgPatternDef& pattern) override;
     void OnEndTile() override;
     std::vector<vxsvgparser::MarkerPlace> ListMarkers() override;
-    void OnBeginMarker(const CVX_Matrix3x3& matrix) override;
+    void OnBeginMarker(const vxsvgparser::MarkerPlace& place, const CVX_Matrix3x3& matrix) override;
     void OnEndMarker() override { OnEndGroup(); }
 
     void OnTransform(const CVX_Matrix3x3& matrix, const std::optional<vxsvgparser::CVX_SvgOrigin>& origin) override;

@@ -233,6 +233,7 @@ TEST(SvgImport, ColorsAndWhereTheyComeFrom)
              {"<g color='lime' fill='red' stroke='blue'>" + rect("fill='currentColor'") + rect("fill='nothing'") +
                   rect("fill='none' stroke='none'") + "</g>" + rect("stroke='red' stroke-width='0'"),
               "00ff00/0000ff ff0000/0000ff none 000000"},
+             {rect("fill='light-dark(#ff0, black)'") + rect("fill='RebeccaPurple'"), "ffff00 663399"},
              {rect("fill='url(#absent)' stroke='blue'") + rect("fill='url(\"#absent\") red'"), "none/0000ff ff0000"},
              {"<pattern id='p'>" + rect("fill='url(#p)'") + "</pattern>" + rect("fill='url(#p)'"), "none"},
              // Sheets go over attributes, and the style attribute over both, wherever the sheet stands.
@@ -333,6 +334,26 @@ TEST(SvgImport, GroupsFadeAsAWhole)
     EXPECT_EQ(Paints(clear), "none/000000@0 gradient none/ffffff") << "nothing is seen through the colors";
     clear->SetStrokeColor(CVX_VornColor::FromColorRef(0xFF0000));
     EXPECT_EQ(Paints(clear), "none/0000ff gradient none/ffffff@0");
+}
+
+TEST(SvgImport, MarkersTakeTheColorsOfTheirLine)
+{
+    const ObjectPtr arrow =
+        Import("<marker id='m'><path d='M0 0h9v9z' fill='context-stroke' stroke='context-fill'/></marker>"
+               "<g color='lime'><path d='M0 0h9v9' fill='red' stroke='currentColor' style='marker-end:url(#m)'/></g>");
+    EXPECT_EQ(Paints(arrow), "ff0000/00ff00 00ff00/ff0000");
+}
+
+TEST(SvgImport, InnerDrawingsAreSeenInTheirViewOnly)
+{
+    const auto is_clipped = [](const std::string& attributes) {
+        const ObjectPtr drawing =
+            Import("<svg width='10' height='10'" + attributes + "><rect width='10' height='10'/></svg>");
+        return drawing->GetChild(0)->GetClipMode() == ClipMode::Path;
+    };
+    EXPECT_FALSE(is_clipped(" viewBox='0 0 10 10'"));
+    EXPECT_TRUE(is_clipped(" viewBox='0 0 9 9'"));
+    EXPECT_FALSE(is_clipped(" viewBox='0 0 9 9' overflow='visible'"));
 }
 
 TEST(SvgImport, MarkersLieOnTheirNodes)

@@ -195,7 +195,7 @@ private:
         matrix.Translate(place.at.x, place.at.y);
         matrix.Concat(outer);
 
-        client_.OnBeginMarker(matrix);
+        client_.OnBeginMarker(place, matrix);
         InheritStyle(*place.marker);
         open_.push_back(place.marker);
         ++references_;

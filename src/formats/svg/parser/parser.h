@@ -21,6 +21,7 @@ struct MarkerPlace {
     double angle = 0; // of the line, in degrees
     double stroke_width = 1;
     bool is_start = false;
+    CVX_SvgPaint fill, stroke; // of what it stands on
 };
 
 // A group or element begins; its transform or viewport, its style and its content follow; it ends. One that is clipped
@@ -42,7 +43,8 @@ public:
     virtual bool OnBeginTile(const CVX_SvgElement& element, const CVX_SvgPatternDef& pattern) = 0;
     virtual void OnEndTile() = 0;
     virtual std::vector<MarkerPlace> ListMarkers() = 0; // on the element that began last
-    virtual void OnBeginMarker(const CVX_Matrix3x3& matrix) = 0; // beside that; inherits nothing
+    virtual void OnBeginMarker(const MarkerPlace& place,
+                               const CVX_Matrix3x3& matrix) = 0; // beside that; inherits nothing
     virtual void OnEndMarker() = 0;
 
     // Of what began last. The style holds only what is set there; it lives until the parse returns.

@@ -52,7 +52,8 @@ void ReadWord(Style& style, std::string_view text, const FindReference&)
 {
     style.*Field = text == Word;
 }
-constexpr std::string_view NonScalingStroke = "non-scaling-stroke", Alpha = "alpha", PlainColors = "sRGB";
+constexpr std::string_view NonScalingStroke = "non-scaling-stroke", Alpha = "alpha", PlainColors = "sRGB",
+                           Visible = "visible";
 
 template<auto... Fields>
 void ReadReference(Style& style, std::string_view text, const FindReference& find)
@@ -71,7 +72,9 @@ void ReadPaint(Style& style, std::string_view text, const FindReference& find)
         paint.reference = find(*id);
     text = Trim(text);
     paint.color = ParseColor(text);
-    if (paint.reference || paint.color || text == "none")
+    if (text == "context-fill" || text == "context-stroke")
+        paint.source = text == "context-fill" ? CVX_SvgPaint::Source::MarkedFill : CVX_SvgPaint::Source::MarkedStroke;
+    if (paint.reference || paint.color || text == "none" || paint.source != CVX_SvgPaint::Source::Own)
         style.*Field = paint;
 }
 
@@ -125,6 +128,7 @@ constexpr Property Properties[] = {
     {"mask-type", ReadWord<&Style::is_alpha_mask, Alpha>},
     {"mix-blend-mode", ReadKeyword<&Style::blend_mode, BlendModeWords>},
     {"opacity", ReadValue<&Style::opacity, ParseFraction>},
+    {"overflow", ReadWord<&Style::shows_overflow, Visible>},
     {"stop-color", ReadValue<&Style::stop_color, ParseColor>},
     {"stop-opacity", ReadValue<&Style::stop_opacity, ParseFraction>},
     {"stroke", ReadPaint<&Style::stroke>},

@@ -18,8 +18,11 @@ using FindReference = std::function<CVX_SvgReference(std::string_view id)>;
 
 // Neither is "none". The color also stands in for a reference that leads nowhere.
 struct CVX_SvgPaint {
+    enum class Source : uint8_t { Own, MarkedFill, MarkedStroke }; // the latter of the shape that a marker stands on
+
     CVX_SvgReference reference = nullptr;
     std::optional<CVX_SvgColor> color;
+    Source source = Source::Own;
 };
 
 // The words of SVG for what objects keep, in the order of the enums
@@ -64,6 +67,7 @@ struct CVX_SvgElementStyle {
     CVX_SvgReference clip_path = nullptr, mask = nullptr, filter = nullptr;
     bool is_displayed = true;
     bool keeps_stroke_width = false; // whatever the scale
+    bool shows_overflow = false;     // of an inner svg element or a symbol
     bool is_alpha_mask = false;      // else its brightness counts too
 };
 
