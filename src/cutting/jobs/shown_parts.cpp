@@ -2,6 +2,7 @@
 
 #include "document/effects/clipping.h"
 #include "document/objects/drawing.h"
+#include "document/objects/object_tree.h"
 #include "operations/results.h"
 
 #include <ranges>
@@ -20,20 +21,32 @@ bool IsPrintedOnly(const CVX_VornObject& object)
            (object.GetType() == CVX_VornObjectType::Image || object.CountPoints(true) > 0);
 }
 
-// Removes all others, but for what covers them. Says whether any is left.
-bool KeepPrintedOnly(CVX_VornObject& object)
+// What a container shows, without the child that clips or masks the others
+ObjectLinks GetMembers(const CVX_VornObject& object)
 {
-    ObjectLinks members;
-    for (const ObjectPtr& child : object.Children())
-        members.push_back(child.get());
+    ObjectLinks members = ChildrenOf(object);
     if (Clips(object))
         members.pop_back();
-    return std::ranges::count_if(members, [&object](CVX_VornObject* member) {
-               const bool keeps = member->HasChildGeometry() ? KeepPrintedOnly(*member) : IsPrintedOnly(*member);
-               if (!keeps)
-                   object.RemoveChild(member);
-               return keeps;
-           }) > 0;
+    return members;
+}
+
+bool HasPrintedOnly(const CVX_VornObject& object)
+{
+    if (!object.HasChildGeometry())
+        return IsPrintedOnly(object);
+    return std::ranges::any_of(GetMembers(object),
+                               [](const CVX_VornObject* member) { return HasPrintedOnly(*member); });
+}
+
+// Removes all others, but for what covers them.
+void KeepPrintedOnly(CVX_VornObject& object)
+{
+    for (CVX_VornObject* member : GetMembers(object)) {
+        if (!HasPrintedOnly(*member))
+            object.RemoveChild(member);
+        else if (member->HasChildGeometry())
+            KeepPrintedOnly(*member);
+    }
 }
 
 bool IsBlack(const CVX_VornObject& object)
@@ -114,8 +127,8 @@ void AppendParts(CVX_VornObject& group, ObjectLinks& out, std::vector<ObjectPtr>
 {
     CVX_VornObject& cover = *group.Children().back();
     ObjectLinks members, shapes;
-    for (const ObjectPtr& child : group.Children() | std::views::take(group.Children().size() - 1))
-        child->CollectCuttable(members);
+    for (CVX_VornObject* member : GetMembers(group))
+        member->CollectCuttable(members);
     for (CVX_VornObject* member : members) {
         if (Clips(*member))
             AppendParts(*member, shapes, owned);
@@ -148,8 +161,10 @@ void AppendShownParts(CVX_VornObject& group, ObjectLinks& out, std::vector<Objec
     const size_t first = out.size();
     CVX_VornObject& copy = *owned.emplace_back(CopyOntoPage(group));
     AppendParts(copy, out, owned);
-    if (ObjectPtr printed = CopyOntoPage(group); KeepPrintedOnly(*printed))
-        out.push_back(owned.emplace_back(std::move(printed)).get());
+    if (HasPrintedOnly(copy)) {
+        CVX_VornObject* printed = out.emplace_back(owned.emplace_back(CopyOntoPage(group)).get());
+        KeepPrintedOnly(*printed);
+    }
     for (CVX_VornObject* part : out | std::views::drop(first)) {
         part->SetSelected(group.IsSelected(), false);
         part->order = group.order;
