@@ -148,8 +148,8 @@ protected:
     virtual void RefreshCutterState(); // the user may have chosen another model, or changed its settings
     virtual void OnControlOpened() {}
     virtual std::unique_ptr<CVX_VornCommandBuilderBase> CreateCommandBuilder() = 0;
-    virtual CVX_FilePath GetFileForJob(); // only called with an output path
-    virtual void MirrorCommands();
+    virtual CVX_FilePath GetFileForJob();     // only called with an output path
+    virtual bool IsMatAcrossCommands() const; // its left to right is what the command builder calls vertical
     virtual void ComputeOrigin();
     virtual void ApplyPointerOffset() {} // the origin of a print-and-cut job
     virtual bool WriteBuffered(bool force);
@@ -185,7 +185,7 @@ protected:
     // Where the job lies
     Bounds GetJobBounds() const; // in steps, before MapPoint
     Bounds ToSteps(const Bounds& internal) const;
-    void MirrorList(bool horizontally, bool vertically);
+    void MirrorCommands();
     void ComputeCopiesLayout();
     void GrowExtents(Steps point);
     bool IsPrintAndCut() const { return record_.mode == JobMode::PrintAndCut; }

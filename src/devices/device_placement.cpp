@@ -66,23 +66,22 @@ Bounds CVX_VornDevice::ToSteps(const Bounds& bounds) const
             cutter_->DocToDeviceY(bounds.bottom)};
 }
 
+bool CVX_VornDevice::IsMatAcrossCommands() const
+{
+    return cutter_->MapPoint({1, 0}, record_.sheet).x != cutter_->MapPoint({}, record_.sheet).x;
+}
+
 // As the user sees the mat, however it lies in the machine
 void CVX_VornDevice::MirrorCommands()
 {
     if (!record_.list)
         return;
-    const bool horizontally = record_.list->mirror_horizontally, vertically = record_.list->mirror_vertically;
-    const Point across = cutter_->MapPoint({1, 0}, record_.sheet) - cutter_->MapPoint({}, record_.sheet);
-    if (across.x == 0) // what lists of HPGL call horizontal
-        MirrorList(horizontally, vertically);
-    else
-        MirrorList(vertically, horizontally);
-}
+    bool horizontally = record_.list->mirror_horizontally, vertically = record_.list->mirror_vertically;
+    if (IsMatAcrossCommands())
+        std::swap(horizontally, vertically);
 
-void CVX_VornDevice::MirrorList(bool horizontally, bool vertically)
-{
     // Jobs on one sheet, such as the pen's and the blade's, must meet again, also when they are cut in two runs.
-    const CVX_VornCutJob* job = record_.list ? record_.job : nullptr;
+    const CVX_VornCutJob* job = record_.job;
     const Bounds area = job ? job->GetMirroredArea() : Bounds();
     if (job && (record_.list->jobs.size() > 1 || job->tiled || area.Center() != job->GetBoundsOnMaterial().Center()))
         builder_->MirrorAbout(horizontally, vertically, cutter_->MapPoint(ToSteps(area).Center(), record_.sheet));

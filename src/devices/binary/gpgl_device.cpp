@@ -59,17 +59,6 @@ void GpglDevice::WriteCommands()
     }
 }
 
-void GpglDevice::MirrorCommands()
-{
-    if (!record_.list)
-        return;
-    const bool horizontally = record_.list->mirror_horizontally, vertically = record_.list->mirror_vertically;
-    if (record_.sheet.turned)
-        MirrorList(horizontally, vertically);
-    else
-        MirrorList(vertically, horizontally);
-}
-
 void GpglDevice::EndBrokenOffJob()
 {
     EndJob();

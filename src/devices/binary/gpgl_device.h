@@ -49,7 +49,7 @@ protected:
     virtual void SelectTool(const CVX_VornCutterSettingsToolData&) {}
     virtual void EndJob();
     virtual Steps ToMachine(Steps point) const { return point + copy_offset_ + origin_; }
-    void MirrorCommands() override;
+    bool IsMatAcrossCommands() const override { return !record_.sheet.turned; }
     void EndBrokenOffJob() override;
 
     // Commands, which get their terminator here
