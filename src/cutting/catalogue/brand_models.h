@@ -2,8 +2,7 @@
 // indexes of their rows in tables/brands.cpp, unless a row says otherwise.
 #pragma once
 
-#include <cstdint>
-#include <type_traits>
+#include "foundation/small_set.h"
 
 // clang-format off
 namespace model_of {
@@ -36,24 +35,4 @@ namespace vinyl_express { enum Model : int32_t { Lynx = 4 }; }
 } // namespace model_of
 // clang-format on
 
-// Some models of one brand
-class ModelSet {
-public:
-    constexpr ModelSet() = default;
-    template<class... Model>
-        requires(std::is_enum_v<Model> && ...)
-    constexpr ModelSet(Model... models) : bits_(((1u << models) | ... | 0u))
-    {
-    }
-    static constexpr ModelSet All()
-    {
-        ModelSet all;
-        all.bits_ = ~0u;
-        return all;
-    }
-
-    constexpr bool Has(int32_t model) const { return model >= 0 && model < 32 && bits_ >> model & 1; }
-
-private:
-    uint32_t bits_ = 0;
-};
+using ModelSet = SmallSet<int32_t>; // some models of one brand

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "foundation/flags.h"
+#include "foundation/small_set.h"
 
-#include <concepts>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -26,30 +26,7 @@ enum class ConnectionKind : int32_t {
     BridgeServer = 10, // a server on this machine that passes jobs on
 };
 
-class ConnectionKinds {
-public:
-    constexpr ConnectionKinds(std::same_as<ConnectionKind> auto... kinds)
-        : bits_(((1u << static_cast<uint32_t>(kinds)) | ... | 0u))
-    {
-    }
-
-    static constexpr ConnectionKinds All()
-    {
-        ConnectionKinds all;
-        all.bits_ = ~0u;
-        return all;
-    }
-
-    constexpr bool Has(ConnectionKind kind) const { return bits_ >> static_cast<uint32_t>(kind) & 1; }
-    friend constexpr ConnectionKinds operator|(ConnectionKinds a, ConnectionKinds b)
-    {
-        a.bits_ |= b.bits_;
-        return a;
-    }
-
-private:
-    uint32_t bits_;
-};
+using ConnectionKinds = SmallSet<ConnectionKind>;
 
 struct CVX_DevicePort {
     void Assign(const CVX_DevicePort& other); // all but the Bluetooth address
