@@ -69,17 +69,27 @@ bool IsMereLook(const CVX_VornObject& object)
     return name.starts_with('<') && (name == OpacityMask || name == ColoredLine || name == MaskArea);
 }
 
+ObjectPtr MakeWhiteArea(const wchar_t* name, const Bounds& box, double opacity)
+{
+    auto area = std::make_unique<CVX_VornObjectShape>();
+    area->name = name;
+    area->Path().AddRectangle(box);
+    area->SetFillColor(CVX_VornColor::FromColorRef(0xFFFFFF));
+    area->SetFillOpacity(opacity);
+    area->SetStrokeType(StrokeType::None);
+    area->SetCutDrawType(CutDrawType::PrintCutPrint);
+    return area;
+}
+
+void MultiplyOpacity(CVX_VornObject& object, double opacity)
+{
+    object.SetFillOpacity(ValueOf(object, &CVX_VornObject::GetFillOpacity) * opacity);
+    object.SetStrokeOpacity(ValueOf(object, &CVX_VornObject::GetStrokeOpacity) * opacity);
+}
+
 void SetGroupOpacity(CVX_VornObject& group, double opacity, const Bounds& area)
 {
-    auto mask = std::make_unique<CVX_VornObjectShape>();
-    mask->name = OpacityMask;
-    mask->Path().AddRectangle(area);
-    mask->SetFillType(FillType::Color);
-    mask->SetFillColor(CVX_VornColor::FromColorRef(0xFFFFFF));
-    mask->SetFillOpacity(opacity);
-    mask->SetStrokeType(StrokeType::None);
-    mask->SetCutDrawType(CutDrawType::PrintCutPrint);
-    group.AddChild(std::move(mask));
+    group.AddChild(MakeWhiteArea(OpacityMask, area, opacity));
     group.SetClipMode(ClipMode::Mask);
 }
 
@@ -91,8 +101,7 @@ static void Fade(CVX_VornObject& object, double opacity)
             Fade(*object.Children()[i], opacity);
         return;
     }
-    object.SetFillOpacity(ValueOf(object, &CVX_VornObject::GetFillOpacity) * opacity);
-    object.SetStrokeOpacity(ValueOf(object, &CVX_VornObject::GetStrokeOpacity) * opacity);
+    MultiplyOpacity(object, opacity);
 }
 
 void GiveOpacityToMembers(CVX_VornObject& group)

@@ -16,7 +16,9 @@ bool InsertBehind(ObjectPtr&& object, CVX_VornObject* reference); // at the very
 // to compute with, and keep their looks whatever their group is given.
 inline constexpr wchar_t OpacityMask[] = L"<opacity>", ColoredLine[] = L"<stroke>", MaskArea[] = L"<area>";
 bool IsMereLook(const CVX_VornObject& object);
+ObjectPtr MakeWhiteArea(const wchar_t* name, const Bounds& box, double opacity);
 
+void MultiplyOpacity(CVX_VornObject& object, double opacity); // of its fill and its stroke
 // Groups have no opacity. Where members cover each other, the lower ones must not show through, so a mask takes it.
 // The area is what they cover, in their coordinates. Whoever takes the group apart gives it to the members.
 void SetGroupOpacity(CVX_VornObject& group, double opacity, const Bounds& area);

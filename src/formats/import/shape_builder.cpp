@@ -149,21 +149,6 @@ void SetDashStyle(CVX_VornObject& shape, CVX_VornLineStyle style)
     shape.SetDashStyle(listed ? listed : GetLineStyleList().FindStored(style), false);
 }
 
-ObjectPtr MakePlainArea(const Bounds& box, double opacity)
-{
-    auto area = std::make_unique<CVX_VornObjectShape>();
-    area->name = MaskArea;
-    area->Path().MoveTo({box.left, box.top});
-    for (const Point corner : {Point{box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}})
-        area->Path().LineTo(corner);
-    area->Path().EndSubpath(Ending::Close);
-    area->SetFillColor(CVX_VornColor::FromColorRef(0xFFFFFF));
-    area->SetFillOpacity(opacity);
-    area->SetStrokeType(StrokeType::None);
-    area->SetCutDrawType(CutDrawType::PrintCutPrint);
-    return area;
-}
-
 ObjectPtr MakeMaskedLine(CVX_VornObject& shape, const Bounds& box, double opacity)
 {
     ObjectPtr line = shape.Clone();
@@ -178,7 +163,8 @@ ObjectPtr MakeMaskedLine(CVX_VornObject& shape, const Bounds& box, double opacit
     const double reach = ValueOf(shape, &CVX_VornObject::GetStrokeWidth); // corners of 60°
     auto group = std::make_unique<CVX_VornObjectGroup>();
     group->name = ColoredLine;
-    group->AddChild(MakePlainArea({box.left - reach, box.top - reach, box.right + reach, box.bottom + reach}, opacity));
+    group->AddChild(
+        MakeWhiteArea(MaskArea, {box.left - reach, box.top - reach, box.right + reach, box.bottom + reach}, opacity));
     group->AddChild(std::move(line));
     group->SetClipMode(ClipMode::Mask);
     group->SetVisible(shape.IsVisible());
@@ -254,10 +240,8 @@ void FadeGroup(CVX_VornObject& group, double opacity)
             area.Include(box);
         return SetGroupOpacity(group, opacity, area);
     }
-    for (const auto& [part, box] : ink) {
-        part->SetFillOpacity(ValueOf(*part, &CVX_VornObject::GetFillOpacity) * opacity);
-        part->SetStrokeOpacity(ValueOf(*part, &CVX_VornObject::GetStrokeOpacity) * opacity);
-    }
+    for (const auto& [part, box] : ink)
+        MultiplyOpacity(*part, opacity);
 }
 
 Point MapAxisEnd(Point start, Point end, const CVX_Matrix3x3& matrix)

@@ -49,9 +49,6 @@ void SetDashes(CVX_VornObject& shape, std::span<const double> lengths);
 // A style that isn't built in becomes one of the user's: only those come back with a saved document.
 void SetDashStyle(CVX_VornObject& shape, CVX_VornLineStyle style);
 
-// A white rectangle that is drawn, or clips, but is never cut
-std::unique_ptr<CVX_VornObject> MakePlainArea(const Bounds& box, double opacity);
-
 // A line has one color. Where it needs several, this covers it: a masked group, to be laid over the shape, whose first
 // child is an area that takes the colors. `box` is that of the shape's contours.
 std::unique_ptr<CVX_VornObject> MakeMaskedLine(CVX_VornObject& shape, const Bounds& box, double opacity);

@@ -420,11 +420,7 @@ bool ApplyFilter(const FilteredObject& filtered, size_t& work_left)
     const CVX_Matrix3x3 to_page = object.GetWorldMatrix();
     if (!parent || !to_parent || filtered.filter->steps.empty() || !object.IsVisible())
         return false;
-    Bounds place = Bounds::Of(to_page.Map({filtered.region.left, filtered.region.top}));
-    for (const Point corner : {Point{filtered.region.right, filtered.region.top},
-                               {filtered.region.left, filtered.region.bottom},
-                               {filtered.region.right, filtered.region.bottom}})
-        place.Include(Bounds::Of(to_page.Map(corner)));
+    const Bounds place = MapBounds(to_page, filtered.region);
     const double side = std::max(place.Width(), place.Height());
     if (!(place.Width() > 0 && place.Height() > 0 && side < 1e6))
         return false;

@@ -510,7 +510,7 @@ void SvgObjectBuilder::OnEndCover()
         if (area.Overlaps(reach) && filtered_.size() == outer.first_filter) // no larger than needed: its size counts
             area = {std::max(area.left, reach.left), std::max(area.top, reach.top), std::min(area.right, reach.right),
                     std::min(area.bottom, reach.bottom)};
-        container->AddChild(MakePlainArea(area, 1));
+        container->AddChild(MakeWhiteArea(MaskArea, area, 1));
         container->SetClipMode(ClipMode::Path);
     }
     CVX_VornObject& covered = *frames_.back().object;
