@@ -171,17 +171,22 @@ int CVX_VornSelection::SetTextLeading(double leading, CVX_UndoRecorder* undo)
 
 // Letters
 
+using Text = CVX_VornObjectGroupText;
+
 // Without marked letters, all are meant.
-static bool IsWholeMeant(const CVX_VornObjectGroupText& text, bool whole_text)
+template<class Set, class... Values>
+static int SetOnLetters(const ObjectLinks& objects, bool whole_text, CVX_UndoRecorder* undo, Set set,
+                        const Values&... values)
 {
-    return whole_text || text.GetCaret() == text.GetAnchor();
+    return CountChanged(objects, [&](Text& text) {
+        return (text.*set)(values..., whole_text || text.GetCaret() == text.GetAnchor(), undo);
+    });
 }
 
 int CVX_VornSelection::SetTextFont(const CVX_VornFont& font, CVX_VornFontLibrary* fonts, bool whole_text,
                                    CVX_UndoRecorder* undo)
 {
-    const int changed =
-        CountChanged(objects_, [&](auto& text) { return text.SetFont(font, IsWholeMeant(text, whole_text), undo); });
+    const int changed = SetOnLetters(objects_, whole_text, undo, &Text::SetFont, font);
     if (fonts && changed > 0)
         fonts->AddFileFont(font);
     return changed;
@@ -189,47 +194,40 @@ int CVX_VornSelection::SetTextFont(const CVX_VornFont& font, CVX_VornFontLibrary
 
 int CVX_VornSelection::SetTextSizing(TextSizing sizing, double size, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_,
-                        [=](auto& text) { return text.SetSizing(sizing, size, IsWholeMeant(text, whole_text), undo); });
+    return SetOnLetters(objects_, whole_text, undo, &Text::SetSizing, sizing, size);
 }
 
 int CVX_VornSelection::SetTextSize(double size, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_, [=](auto& text) { return text.SetSize(size, IsWholeMeant(text, whole_text), undo); });
+    return SetOnLetters(objects_, whole_text, undo, &Text::SetSize, size);
 }
 
 int CVX_VornSelection::SetTextCharWidth(double width, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_,
-                        [=](auto& text) { return text.SetCharWidth(width, IsWholeMeant(text, whole_text), undo); });
+    return SetOnLetters(objects_, whole_text, undo, &Text::SetCharWidth, width);
 }
 
 int CVX_VornSelection::SetTextTracking(double tracking, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_,
-                        [=](auto& text) { return text.SetTracking(tracking, IsWholeMeant(text, whole_text), undo); });
+    return SetOnLetters(objects_, whole_text, undo, &Text::SetTracking, tracking);
 }
 
 int CVX_VornSelection::SetTextVerticalOffset(double offset, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(
-        objects_, [=](auto& text) { return text.SetVerticalOffset(offset, IsWholeMeant(text, whole_text), undo); });
+    return SetOnLetters(objects_, whole_text, undo, &Text::SetVerticalOffset, offset);
 }
 
 int CVX_VornSelection::SetTextRotateType(RotateType type, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_,
-                        [=](auto& text) { return text.SetRotateType(type, IsWholeMeant(text, whole_text), undo); });
+    return SetOnLetters(objects_, whole_text, undo, &Text::SetRotateType, type);
 }
 
 int CVX_VornSelection::SetTextRotateAngle(double angle, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_,
-                        [=](auto& text) { return text.SetRotateAngle(angle, IsWholeMeant(text, whole_text), undo); });
+    return SetOnLetters(objects_, whole_text, undo, &Text::SetRotateAngle, angle);
 }
 
 int CVX_VornSelection::SetTextSkewAngle(double angle, bool whole_text, CVX_UndoRecorder* undo)
 {
-    return CountChanged(objects_,
-                        [=](auto& text) { return text.SetSkewAngle(angle, IsWholeMeant(text, whole_text), undo); });
+    return SetOnLetters(objects_, whole_text, undo, &Text::SetSkewAngle, angle);
 }
