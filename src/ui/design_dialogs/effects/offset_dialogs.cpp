@@ -16,25 +16,20 @@ class OffsetDialog : public DesignDialog {
 protected:
     using DesignDialog::DesignDialog;
 
-    struct OffsetItems {
-        ItemId type, distance, slider, miter_label, miter, inset;
-    };
-
-    void BindOffset(const OffsetItems& items, const std::vector<TextId>& type_texts)
+    template<class Item>
+    void BindOffset(const std::vector<TextId>& type_texts)
     {
-        const auto show_miter = [this, items] {
-            ShowItems({items.miter_label, items.miter}, corners_ == Corners::Regular);
-        };
-        Choice(items.type, corners_, type_texts, show_miter);
-        Length(items.distance, distance_)
+        const auto show_miter = [this] { ShowItems({Item::MiterLabel, Item::Miter}, corners_ == Corners::Regular); };
+        Choice(Item::Type, corners_, type_texts, show_miter);
+        Length(Item::Distance, distance_)
             .Arrows({0.001, 10, 0.1}, {0.001, 200, 5}, {0.001, 20, 0.2})
-            .Slider(items.slider, 0, static_cast<int>(3 * InternalUnitsFactor), 1 / InternalUnitsFactor)
+            .Slider(Item::Slider, 0, static_cast<int>(3 * InternalUnitsFactor), 1 / InternalUnitsFactor)
             .NotNegative()
             .Required();
-        Number(items.miter, miter_, 2).Arrows({0, 10, 1}).Required();
-        Check(items.inset, inset_, [this, items] {
+        Number(Item::Miter, miter_, 2).Arrows({0, 10, 1}).Required();
+        Check(Item::Inset, inset_, [this] {
             distance_ = inset_ ? 0.05 : 0.1;
-            ShowSetting(items.distance);
+            ShowSetting(Item::Distance);
         });
         show_miter();
         RequestPreview();
@@ -71,18 +66,7 @@ public:
     }
 
 private:
-    using enum dialog::path_offset::Item;
-
-    void BindControls() override
-    {
-        BindOffset({.type = Type,
-                    .distance = Distance,
-                    .slider = Slider,
-                    .miter_label = MiterLabel,
-                    .miter = Miter,
-                    .inset = Inset},
-                   {text::Regular, text::Rounded, text::Bevel});
-    }
+    void BindControls() override { BindOffset<dialog::path_offset::Item>({text::Regular, text::Rounded, text::Bevel}); }
 
     CVX_OffsetRequest MakeRequest(bool fit_curves) const
     {
@@ -150,13 +134,7 @@ private:
 
     void BindControls() override
     {
-        BindOffset({.type = Type,
-                    .distance = Distance,
-                    .slider = Slider,
-                    .miter_label = MiterLabel,
-                    .miter = Miter,
-                    .inset = Inset},
-                   {text::Shadow, text::ShadowRounded, text::ShadowStraight});
+        BindOffset<dialog::shadow_layer::Item>({text::Shadow, text::ShadowRounded, text::ShadowStraight});
         const auto enable_layers = [this] { EnableItems({Variance, EndColor}, settings_.layer_count > 1); };
         Number(LayerCount, settings_.layer_count)
             .Arrows({1, 10, 1})

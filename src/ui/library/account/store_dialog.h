@@ -18,7 +18,7 @@ public:
 protected:
     enum Button { Home, Back, Forward, Refresh };
 
-    // The items of the buttons in that order; those that the template lacks are 0.
+    // The buttons stand in that order; `{}` for one that the template lacks.
     void BindBrowser(CVX_WebBrowserControl& browser, ItemId item, std::array<ItemId, 4> buttons);
     virtual void GoHome() = 0;
 

@@ -1,5 +1,5 @@
 // The three pages on which a shared project, or designs that are published, are described. They edit in place, and
-// store nothing but what the user changes.
+// store nothing but what the user changes. Both dialogs have templates of their own, which name the items alike.
 #pragma once
 
 #include "document/project/project_info.h"
@@ -22,6 +22,17 @@ public:
     struct Items {
         ItemId title, cut_type, category, description;
         std::array<ItemId, 4> keywords, prices;
+
+        template<class Item>
+        static constexpr Items Of()
+        {
+            return {.title = Item::Title,
+                    .cut_type = Item::CutType,
+                    .category = Item::Category,
+                    .description = Item::Description,
+                    .keywords = {Item::Keyword1, Item::Keyword2, Item::Keyword3, Item::Keyword4},
+                    .prices = {Item::Price1, Item::Price2, Item::Price3, Item::Price4}};
+        }
     };
     explicit InfoPage(const Items& items) : items_(items) {}
 
@@ -74,6 +85,27 @@ public:
         ItemId list, add, remove, remove_all, up, down, on_click;
         ItemId link_label, link, video_type, width_label, width, height_label, height;
         IconId up_icon, down_icon;
+
+        template<class Item>
+        static constexpr Items Of(IconId up_icon, IconId down_icon)
+        {
+            return {.list = Item::List,
+                    .add = Item::Add,
+                    .remove = Item::Remove,
+                    .remove_all = Item::RemoveAll,
+                    .up = Item::Up,
+                    .down = Item::Down,
+                    .on_click = Item::OnClick,
+                    .link_label = Item::LinkLabel,
+                    .link = Item::Link,
+                    .video_type = Item::VideoType,
+                    .width_label = Item::WidthLabel,
+                    .width = Item::Width,
+                    .height_label = Item::HeightLabel,
+                    .height = Item::Height,
+                    .up_icon = up_icon,
+                    .down_icon = down_icon};
+        }
     };
     enum class NewPictures { AtEnd, InFront };
     ImagesPage(const Items& items, NewPictures place, PictureStrip& strip);
@@ -111,6 +143,18 @@ class HelpPage : public CVX_Dialog {
 public:
     struct Items {
         ItemId type, preview, text, list, add, remove, remove_all;
+
+        template<class Item>
+        static constexpr Items Of()
+        {
+            return {.type = Item::Type,
+                    .preview = Item::Preview,
+                    .text = Item::Text,
+                    .list = Item::List,
+                    .add = Item::Add,
+                    .remove = Item::Remove,
+                    .remove_all = Item::RemoveAll};
+        }
     };
     // The handler shows the help; false when it can't.
     HelpPage(const Items& items, std::function<bool()> on_preview) : items_(items), on_preview_(std::move(on_preview))

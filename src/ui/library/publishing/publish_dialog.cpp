@@ -25,38 +25,10 @@ namespace {
 
 using enum dialog::publish_content::Item;
 
-namespace info = dialog::publish_info;
-namespace images = dialog::publish_images;
-namespace help = dialog::publish_instructions;
-constexpr InfoPage::Items info_items = {.title = info::Title,
-                                        .cut_type = info::CutType,
-                                        .category = info::Category,
-                                        .description = info::Description,
-                                        .keywords = {info::Keyword1, info::Keyword2, info::Keyword3, info::Keyword4},
-                                        .prices = {info::Price1, info::Price2, info::Price3, info::Price4}};
-constexpr ImagesPage::Items image_items = {.list = images::List,
-                                           .add = images::Add,
-                                           .remove = images::Remove,
-                                           .remove_all = images::RemoveAll,
-                                           .up = images::Up,
-                                           .down = images::Down,
-                                           .on_click = images::OnClick,
-                                           .link_label = images::LinkLabel,
-                                           .link = images::Link,
-                                           .video_type = images::VideoType,
-                                           .width_label = images::WidthLabel,
-                                           .width = images::Width,
-                                           .height_label = images::HeightLabel,
-                                           .height = images::Height,
-                                           .up_icon = icon::MovePreviewUp,
-                                           .down_icon = icon::MovePreviewDown};
-constexpr HelpPage::Items help_items = {.type = help::Type,
-                                        .preview = help::Preview,
-                                        .text = help::Text,
-                                        .list = help::List,
-                                        .add = help::Add,
-                                        .remove = help::Remove,
-                                        .remove_all = help::RemoveAll};
+constexpr auto info_items = InfoPage::Items::Of<dialog::publish_info::Item>();
+constexpr auto image_items =
+    ImagesPage::Items::Of<dialog::publish_images::Item>(icon::MovePreviewUp, icon::MovePreviewDown);
+constexpr auto help_items = HelpPage::Items::Of<dialog::publish_instructions::Item>();
 
 std::wstring NameOf(PackageKind type)
 {
@@ -313,7 +285,7 @@ void Publisher::OnInitDialog()
     AddPage(*info_, dialog::publish_info::Template, text::Info);
     AddPage(images_, dialog::publish_images::Template, text::Images);
     AddPage(instructions_, dialog::publish_instructions::Template, text::Instructions);
-    strip_.Attach(images_, images::LargePicture, images::FirstThumbnail);
+    strip_.Attach(images_, dialog::publish_images::LargePicture, dialog::publish_images::FirstThumbnail);
     images_.on_refill = [this] { RefreshRows(); };
     RefreshList({});
     hints_.Attach(Hints, *this);

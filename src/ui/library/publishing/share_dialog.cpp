@@ -17,38 +17,9 @@
 
 namespace {
 
-namespace info = dialog::share_general;
-namespace images = dialog::share_images;
-namespace help = dialog::share_help;
-constexpr InfoPage::Items info_items = {.title = info::Title,
-                                        .cut_type = info::CutType,
-                                        .category = info::Category,
-                                        .description = info::Description,
-                                        .keywords = {info::Keyword1, info::Keyword2, info::Keyword3, info::Keyword4},
-                                        .prices = {info::Price1, info::Price2, info::Price3, info::Price4}};
-constexpr ImagesPage::Items image_items = {.list = images::List,
-                                           .add = images::Add,
-                                           .remove = images::Remove,
-                                           .remove_all = images::RemoveAll,
-                                           .up = images::Up,
-                                           .down = images::Down,
-                                           .on_click = images::OnClick,
-                                           .link_label = images::LinkLabel,
-                                           .link = images::Link,
-                                           .video_type = images::VideoType,
-                                           .width_label = images::WidthLabel,
-                                           .width = images::Width,
-                                           .height_label = images::HeightLabel,
-                                           .height = images::Height,
-                                           .up_icon = icon::MoveUp,
-                                           .down_icon = icon::MoveDown};
-constexpr HelpPage::Items help_items = {.type = help::Type,
-                                        .preview = help::Preview,
-                                        .text = help::Text,
-                                        .list = help::List,
-                                        .add = help::Add,
-                                        .remove = help::Remove,
-                                        .remove_all = help::RemoveAll};
+constexpr auto info_items = InfoPage::Items::Of<dialog::share_general::Item>();
+constexpr auto image_items = ImagesPage::Items::Of<dialog::share_images::Item>(icon::MoveUp, icon::MoveDown);
+constexpr auto help_items = HelpPage::Items::Of<dialog::share_help::Item>();
 
 class CVX_VornShareProjectInfoPane : public InfoPage {
 public:

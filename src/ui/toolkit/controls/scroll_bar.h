@@ -26,5 +26,5 @@ public:
 
 private:
     int line_step_ = 1;
-    int page_step_ = 0; // none: by the divisor
+    int page_step_ = 0; // 0: as far as the bar is high
 };
