@@ -127,7 +127,7 @@ void ClipToView(CVX_VornObject& group, const Bounds& view)
     if (Bounds{view.left - reach, view.top - reach, view.right + reach, view.bottom + reach}.Contains(
             GetOwnBounds(group)))
         return;
-    group.AddChild(MakePlainArea(view, 1));
+    group.AddChild(MakeWhiteArea(MaskArea, view, 1));
     group.SetClipMode(ClipMode::Path);
 }
 
