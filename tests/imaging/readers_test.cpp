@@ -28,7 +28,8 @@ std::string MakeExif(uint32_t x, uint32_t y)
     return exif;
 }
 
-void MakeTiff(const CVX_FilePath& path, const CVX_Image& image, bool tiled, int unit, float resolution)
+void MakeTiff(const CVX_FilePath& path, const CVX_Image& image, bool tiled, int unit, float resolution,
+              int orientation = ORIENTATION_TOPLEFT)
 {
     TIFF* tiff = TIFFOpen(NativePath(path.GetPath()).c_str(), "w");
     TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, image.width);
@@ -41,6 +42,8 @@ void MakeTiff(const CVX_FilePath& path, const CVX_Image& image, bool tiled, int 
     TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, unit);
     TIFFSetField(tiff, TIFFTAG_XRESOLUTION, resolution);
     TIFFSetField(tiff, TIFFTAG_YRESOLUTION, resolution);
+    if (orientation > 0 && orientation < 9)
+        TIFFSetField(tiff, TIFFTAG_ORIENTATION, orientation);
     if (!tiled) {
         TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, 5);
         for (int y = 0; y < image.height; ++y)
@@ -157,15 +160,31 @@ TEST_F(Readers, TurnPhotographsTheWayTheCameraWasHeld)
     for (char number = 0; number < 10; ++number) {
         std::string exif("Exif\0\0II\x2A\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0", 24);
         exif += number + std::string(7, 0);
-        CVX_Image image;
-        ASSERT_TRUE(Open(L"a.jpg", MakeJpeg(32, 16, samples, {.exif = exif}))->TakePixels(image));
-        EXPECT_EQ(image.width, number >= 5 && number <= 8 ? 16 : 32);
-        std::string found;
-        for (const int y : {0, image.height - 1}) {
-            for (const int x : {0, image.width - 1})
-                found += static_cast<char>('0' + (image.Row(y)[3 * x] + 40) / 80);
-        }
-        EXPECT_EQ(found, corners[int(number)]);
+        const auto expect_upright = [&](CVX_MediaImporter& reader) {
+            CVX_Image image;
+            ASSERT_TRUE(reader.ReadImage(image, 24));
+            EXPECT_EQ(image.width, number >= 5 && number <= 8 ? 16 : 32);
+            std::string found;
+            for (const int y : {0, image.height - 1}) {
+                for (const int x : {0, image.width - 1})
+                    found += static_cast<char>('0' + (image.Row(y)[3 * x] + 40) / 80);
+            }
+            EXPECT_EQ(found, corners[int(number)]);
+        };
+        expect_upright(*Open(L"a.jpg", MakeJpeg(32, 16, samples, {.exif = exif})));
+        const auto add_exif = [&](void* png, void* info) {
+            png_set_eXIf_1(static_cast<png_structp>(png), static_cast<png_infop>(info),
+                           static_cast<png_uint_32>(exif.size() - 6), reinterpret_cast<png_bytep>(exif.data() + 6));
+        };
+        expect_upright(*Open(L"a.png", MakePng(32, 16, 8, PNG_COLOR_TYPE_RGB, samples, add_exif)));
+        CVX_Image stored;
+        stored.Allocate(32, 16, 24);
+        std::ranges::copy(samples, stored.pixels.begin());
+        const CVX_FilePath tiff(folder_.Path(L"a.tif"));
+        MakeTiff(tiff, stored, false, RESUNIT_INCH, 72, number);
+        CVX_MediaImporterTiff reader;
+        ASSERT_TRUE(reader.Open(tiff));
+        expect_upright(reader);
     }
 }
 

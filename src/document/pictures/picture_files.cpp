@@ -3,8 +3,8 @@
 #include "document/objects/drawing.h"
 #include "document/pictures/picture_surfaces.h"
 #include "foundation/user_folders.h"
+#include "imaging/codecs/exif.h"
 #include "imaging/codecs/image_jpg.h"
-#include "imaging/codecs/jpeg_exif.h"
 #include "imaging/readers/media_importer_registry.h"
 #include "platform/system/files.h"
 #include "platform/system/format.h"
@@ -149,9 +149,9 @@ bool PictureFiles::LoadImage(CVX_Image& out, int enough, SIZE* full_size) const
     if (surfaces_ && !surfaces_->decoded.IsEmpty())
         return out.CopyFrom(surfaces_->decoded);
     CVX_MediaImporterJpg jpeg;
-    jpeg.as_stored = true; // documents give the size of the stored rows
     CVX_MediaImporterPng png;
     CVX_MediaImporter& importer = jpeg.CanOpen(side_file) ? static_cast<CVX_MediaImporter&>(jpeg) : png;
+    importer.as_stored = true; // documents give the size of the stored rows
     importer.enough_pixels = enough;
     const bool read = ReadPicture(importer, side_file, out);
     if (full_size)
@@ -232,11 +232,13 @@ bool PictureFiles::SavePicture(const CVX_Image& picture, const CVX_FilePath* unc
     PictureType type = PictureType::Png;
     if (unchanged && CVX_MediaImporterJpg().CanOpen(*unchanged)) {
         bytes = unchanged->ReadAll();
-        if (bytes && !IsJpegUpright(*bytes))
+        if (bytes && ReadOrientation(*bytes) != 1)
             bytes = EncodeJpeg(picture, {.quality = 95, .dpiX = picture.dpiX, .dpiY = picture.dpiY});
         type = PictureType::Jpeg;
     } else if (unchanged && CVX_MediaImporterPng().CanOpen(*unchanged)) {
         bytes = unchanged->ReadAll();
+        if (bytes && ReadOrientation(*bytes) != 1)
+            bytes = picture.EncodePng();
     } else {
         // A photograph would take seconds at the highest compression and hardly get smaller.
         const bool is_large = int64_t(picture.width) * picture.height > 1'000'000;

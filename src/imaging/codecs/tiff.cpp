@@ -133,24 +133,26 @@ bool DecodeTiff(const CVX_FilePath& path, DecodedTiff& image)
     if (!tiff)
         return false;
     uint32_t width = 0, height = 0;
-    uint16_t unit = RESUNIT_NONE;
+    uint16_t unit = RESUNIT_NONE, orientation = ORIENTATION_TOPLEFT;
     TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width);
     TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height);
     TIFFGetField(tiff.get(), TIFFTAG_XRESOLUTION, &image.resolution_x);
     TIFFGetField(tiff.get(), TIFFTAG_YRESOLUTION, &image.resolution_y);
     TIFFGetField(tiff.get(), TIFFTAG_RESOLUTIONUNIT, &unit);
+    TIFFGetField(tiff.get(), TIFFTAG_ORIENTATION, &orientation);
     if (width < 1 || height < 1 || width > MaxPixelBytes || height > MaxPixelBytes / 4 / width)
         return false;
     PixelBuffer pixels(uint64_t(4) * width * height);
     if (pixels.empty() ||
-        !TIFFReadRGBAImageOriented(tiff.get(), width, height, reinterpret_cast<uint32_t*>(pixels.data()),
-                                   ORIENTATION_TOPLEFT, 1))
+        !TIFFReadRGBAImageOriented(tiff.get(), width, height, reinterpret_cast<uint32_t*>(pixels.data()), orientation,
+                                   1)) // as stored: the library can't turn
         return false;
     if (!StaysStraight(tiff.get()))
         UnpremultiplyPixels(pixels.data(), size_t(width) * height);
     image.width = static_cast<int>(width);
     image.height = static_cast<int>(height);
     image.resolution_unit = unit;
+    image.orientation = orientation;
     image.pixels = std::move(pixels);
     return true;
 }

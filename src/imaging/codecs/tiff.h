@@ -8,6 +8,7 @@ struct DecodedTiff {
     PixelBuffer pixels; // red, green, blue, alpha; the colors not multiplied with it
     float resolution_x = 0, resolution_y = 0;
     int resolution_unit = 1; // 2: inch, 3: centimeter
+    int orientation = 1;     // of the rows, as in codecs/exif.h
 };
 
 // False unless the whole picture can be read.

@@ -1,10 +1,10 @@
 #include "imaging/readers/media_importer.h"
 
 #include "foundation/file_path.h"
+#include "imaging/codecs/exif.h"
 #include "imaging/codecs/gif_decoder.h"
 #include "imaging/codecs/image_bmp.h"
 #include "imaging/codecs/jpeg_decoder.h"
-#include "imaging/codecs/jpeg_exif.h"
 #include "imaging/codecs/png_decoder.h"
 #include "imaging/codecs/tiff.h"
 #include "platform/system/files.h"
@@ -168,7 +168,10 @@ bool CVX_MediaImporterPng::Open(const CVX_FilePath& file)
         png.pixels = std::move(pixels);
     }
     picture_.TakeOver(png.width, png.height, picture_.GetFlag() ? 32 : 24, std::move(png.pixels));
-    return true;
+    if (as_stored)
+        return true;
+    const std::optional<std::string> data = ReadWholeFile(file.GetPath(), MaxPixelBytes);
+    return data && TurnUpright(picture_, ReadOrientation(*data));
 }
 
 std::unique_ptr<CVX_MediaImporter> CVX_MediaImporterPng::Clone() const
@@ -205,7 +208,7 @@ bool CVX_MediaImporterJpg::Open(const CVX_FilePath& file)
         set_resolution(static_cast<int>(jpeg.density_x * 2.54 + 0.5), static_cast<int>(jpeg.density_y * 2.54 + 0.5));
     else if (const std::optional<SIZE> resolution = ReadJpegExif(*data))
         set_resolution(resolution->cx, resolution->cy);
-    return as_stored || TurnUpright(picture_, *data);
+    return as_stored || TurnUpright(picture_, ReadOrientation(*data));
 }
 
 std::unique_ptr<CVX_MediaImporter> CVX_MediaImporterJpg::Clone() const
@@ -248,7 +251,7 @@ bool CVX_MediaImporterTiff::Open(const CVX_FilePath& file)
         picture_.dpiX = static_cast<int>(x);
         picture_.dpiY = static_cast<int>(y);
     }
-    return true;
+    return TurnUpright(picture_, tiff.orientation);
 }
 
 std::unique_ptr<CVX_MediaImporter> CVX_MediaImporterTiff::Clone() const

@@ -34,7 +34,8 @@ public:
     // For a picture that is shown small. Set before Open: PNG and JPEG files with many more pixels than this on their
     // longer side are read at a half of their size, a quarter...
     int enough_pixels = 0;
-    SIZE full_size; // of what is in such a file
+    SIZE full_size;         // of what is in such a file
+    bool as_stored = false; // else a photograph is turned the way the camera was held
 
 protected:
     virtual const wchar_t* FormatName() const = 0;
@@ -81,8 +82,6 @@ public:
     std::unique_ptr<CVX_MediaImporter> Clone() const override;
     bool GetResolution(int& x, int& y) const override;
     bool TakePixels(CVX_Image& image) override;
-
-    bool as_stored = false; // else a photograph is turned the way the camera was held
 
 protected:
     const wchar_t* FormatName() const override { return L"Jpeg"; }

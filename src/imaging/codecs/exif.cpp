@@ -1,10 +1,11 @@
-#include "imaging/codecs/jpeg_exif.h"
+#include "imaging/codecs/exif.h"
 
 #include "imaging/image.h"
 
 #include <algorithm>
 #include <libexif/exif-data.h>
 #include <memory>
+#include <string>
 
 namespace {
 
@@ -43,14 +44,21 @@ constexpr Orientation orientations[] = {{false, false, false}, {false, true, fal
                                         {false, false, true},  {true, false, false}, {true, false, true},
                                         {true, true, true},    {true, true, false}};
 
-size_t ReadOrientation(std::string_view jpeg) // its row in that table
+// In the form that the library reads; nothing in most files
+std::string FindPngExif(std::string_view png)
 {
-    const Exif data = Parse(jpeg);
-    const ExifEntry* entry = data ? exif_content_get_entry(data->ifd[EXIF_IFD_0], EXIF_TAG_ORIENTATION) : nullptr;
-    if (!entry || entry->format != EXIF_FORMAT_SHORT || entry->size < 2)
-        return 0;
-    const size_t number = exif_get_short(entry->data, exif_data_get_byte_order(data.get()));
-    return number >= 1 && number <= std::size(orientations) ? number - 1 : 0;
+    constexpr size_t around = 12; // a length, a type and a checksum
+    for (png.remove_prefix(8); png.size() >= around;) {
+        size_t length = 0;
+        for (const char byte : png.substr(0, 4))
+            length = length << 8 | static_cast<uint8_t>(byte);
+        if (length > png.size() - around)
+            break;
+        if (png.substr(4, 4) == "eXIf")
+            return std::string("Exif\0\0", 6).append(png.substr(8, length));
+        png.remove_prefix(around + length);
+    }
+    return {};
 }
 
 } // namespace
@@ -67,17 +75,21 @@ std::optional<SIZE> ReadJpegExif(std::string_view jpeg)
     return SIZE{*x, *y};
 }
 
-bool IsJpegUpright(std::string_view jpeg)
+int ReadOrientation(std::string_view file)
 {
-    return ReadOrientation(jpeg) == 0;
+    const Exif data = file.starts_with("\x89PNG\r\n\x1A\n") ? Parse(FindPngExif(file)) : Parse(file);
+    const ExifEntry* entry = data ? exif_content_get_entry(data->ifd[EXIF_IFD_0], EXIF_TAG_ORIENTATION) : nullptr;
+    if (!entry || entry->format != EXIF_FORMAT_SHORT || entry->size < 2)
+        return 1;
+    const int orientation = exif_get_short(entry->data, exif_data_get_byte_order(data.get()));
+    return orientation >= 1 && orientation <= std::ssize(orientations) ? orientation : 1;
 }
 
-bool TurnUpright(CVX_Image& picture, std::string_view jpeg)
+bool TurnUpright(CVX_Image& picture, int orientation)
 {
-    const size_t row = ReadOrientation(jpeg);
-    if (row == 0)
+    if (orientation <= 1 || orientation > std::ssize(orientations))
         return true;
-    const auto [along_columns, from_right, from_bottom] = orientations[row];
+    const auto [along_columns, from_right, from_bottom] = orientations[orientation - 1];
     const int bytes = picture.BytesPerPixel();
     int64_t step_x = from_right ? -bytes : bytes, step_y = from_bottom ? -picture.Stride() : picture.Stride();
     int width = picture.width, height = picture.height;
