@@ -35,6 +35,10 @@ void StrokeDashed(CVX_GraphicsContext& context, uint32_t color, double width = 1
     const double dash = 2 * width;
     context.Save();
     cairo_set_line_width(context.Cairo(), width);
+    if (color != Gray) { // dark ones would be lost over dark shapes
+        context.SetSourceRgb(0xFFFFFF);
+        cairo_stroke_preserve(context.Cairo());
+    }
     cairo_set_dash(context.Cairo(), &dash, 1, 0);
     context.SetSourceRgb(color);
     context.Stroke();
@@ -226,7 +230,7 @@ void DrawHovered(CVX_GraphicsContext& context, CVX_VornObject& object)
         context.SetSourceColor(color);
         context.Stroke();
     } else {
-        object.Draw(context, DrawStrokes | StrokeWithColor | KeepLineWidth | DrawOutlines, &color, &color);
+        object.Draw(context, DrawStrokes | StrokeWithColor | KeepLineWidth | DrawOutlines | DrawOwnOutline, &color, &color);
     }
     context.Restore();
 }
@@ -241,13 +245,27 @@ void DrawOnWholePixels(CVX_GraphicsContext& context, const MatView& view, CVX_Vo
     const double x_factor = stretch(box.left, box.right), y_factor = stretch(box.top, box.bottom);
     const cairo_matrix_t to_pixels = {
         x_factor, 0, 0, y_factor, on_pixel(box.left) - box.left * x_factor, on_pixel(box.top) - box.top * y_factor};
-    const CVX_VornColor black = CVX_VornColor::FromColorRef(0);
     context.Save();
     cairo_matrix_t matrix;
     cairo_get_matrix(context.Cairo(), &matrix);
     cairo_matrix_multiply(&matrix, &matrix, &to_pixels);
     cairo_set_matrix(context.Cairo(), &matrix);
-    object.Draw(context, StrokeWithColor | DrawOutlines, nullptr, &black);
+    object.Draw(context, BuildPathOnly);
+    StrokeOverAnything(context);
+    context.Restore();
+}
+
+void StrokeOverAnything(CVX_GraphicsContext& context)
+{
+    cairo_t* cairo = context.Cairo();
+    context.Save();
+    cairo_set_line_join(cairo, CAIRO_LINE_JOIN_BEVEL);
+    cairo_set_line_width(cairo, 3 / context.scale);
+    context.SetSourceRgb(0xFFFFFF);
+    cairo_stroke_preserve(cairo);
+    cairo_set_line_width(cairo, 1 / context.scale);
+    context.SetSourceRgb(0);
+    context.Stroke();
     context.Restore();
 }
 

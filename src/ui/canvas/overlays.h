@@ -41,7 +41,9 @@ void DrawDashedLine(CVX_GraphicsContext& context, const MatView& view, std::span
 // Its outlines, in its layer's color. Of an intricate one, which would hold up the pointer, only its box.
 void DrawHovered(CVX_GraphicsContext& context, CVX_VornObject& object);
 bool IsIntricate(const CVX_VornObject& object);
-// A dark outline of one pixel, whose box lies on whole pixels
+// The context's path as a dark line of one pixel with a light rim
+void StrokeOverAnything(CVX_GraphicsContext& context);
+// Such an outline, whose box lies on whole pixels
 void DrawOnWholePixels(CVX_GraphicsContext& context, const MatView& view, CVX_VornObject& object);
 
 } // namespace overlay

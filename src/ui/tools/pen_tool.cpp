@@ -168,7 +168,7 @@ public:
             return;
         if (!PenPath() && overlay::IsIntricate(*shown))
             return overlay::DrawHovered(context, *shown);
-        const DrawFlags line = DrawStrokes | DrawOwnOutline | FlagIf(!shown->HasStroke(), StrokeInLayerColor);
+        const DrawFlags line = DrawStrokes | DrawOwnOutline | StrokeInLayerColor; // its own may be that of what is below
         shown->Draw(context, DrawNodeMarks | DrawSmallNodeMarks | FlagIf(shown == PenPath(), line));
         if (marked_node_) {
             shown->DrawHandles(CVX_VornPathPoint(*marked_node_), context,

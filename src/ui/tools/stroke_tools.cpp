@@ -73,10 +73,7 @@ class CVX_VornToolUI_DrawFreehand : public StrokeTool<CVX_VornObjectShapeFreehan
             return;
         for (const Point point : stroke_->Points())
             context.LineTo(point);
-        cairo_set_line_width(context.Cairo(), 1 / context.scale);
-        cairo_set_line_join(context.Cairo(), CAIRO_LINE_JOIN_BEVEL);
-        context.SetSourceRgb(0);
-        context.Stroke();
+        overlay::StrokeOverAnything(context);
     }
 };
 
@@ -128,8 +125,7 @@ public:
             context.AddRectangle(*tip_ - Point{radius, radius}, 2 * radius, 2 * radius);
         else
             cairo_arc(context.Cairo(), tip_->x, tip_->y, radius, 0, 2 * std::numbers::pi);
-        cairo_set_line_width(context.Cairo(), 1 / context.scale);
-        context.Stroke();
+        overlay::StrokeOverAnything(context);
     }
 
 protected:

@@ -111,6 +111,23 @@ TEST_F(DrawingTools, PencilAndBrushFollowTheHand)
     EXPECT_EQ(Layers().at(2)->CountSubpaths(true), 2) << "an outline and its hole";
 }
 
+TEST_F(DrawingTools, WhatIsBeingDrawnIsSeenOverABlackShape)
+{
+    AddRectangle(1, 1, 4, 4).SetFillColor(CVX_VornColor::FromColorRef(0));
+    for (const Tool tool : {Tool::ShapeRect, Tool::DrawFreehand, Tool::Draw, Tool::Ruler}) {
+        Use(tool);
+        if (tool == Tool::Draw)
+            ClickAt({2, 2});
+        HoldAlong({{2, 2}, {2.5, 2}, {4, 2}});
+        int seen = 0;
+        for (int y = -2; y <= 2; ++y)
+            seen += ColorAt(At({3, 2}, {0, y})) != 0;
+        EXPECT_GT(seen, 0) << static_cast<int>(tool);
+        Press(VK_ESCAPE);
+        LetGo();
+    }
+}
+
 // ---- The pen ----
 
 struct Pen : OnTheMat {
