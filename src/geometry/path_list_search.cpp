@@ -12,15 +12,17 @@ bool CVX_VornPathList::IsLeftOut(const CVX_VornSubpath& subpath, bool skip_inner
 bool CVX_VornPathList::HitTestPoint(Point point, ContourFlags flags) const
 {
     const double tolerance = flags & WideOutline ? 5 : 4;
-    const bool fill_counts = !(flags & OutlineIfUnfilled) || (owner && owner->IsPathFilled());
+    const bool is_filled = owner && owner->IsPathFilled();
+    const bool closed_counts = is_filled || !(flags & OutlineIfUnfilled);
     bool inside = false; // in an odd number of contours: a hole is outside
     for (const auto& subpath : subpaths_) {
         if (IsLeftOut(*subpath, flags.Has(SkipInner)))
             continue;
-        if (subpath->closed && fill_counts)
-            inside ^= subpath->ContainsPoint(point);
-        else if (subpath->HitTest(point, 1, nullptr, tolerance))
+        const bool is_area = subpath->closed ? closed_counts : is_filled; // as it is drawn
+        if (!(subpath->closed && is_area) && subpath->HitTest(point, 1, nullptr, tolerance))
             return true;
+        if (is_area)
+            inside ^= subpath->ContainsPoint(point);
     }
     return inside;
 }

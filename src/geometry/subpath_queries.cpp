@@ -56,11 +56,22 @@ double CVX_VornSubpath::GetLength() const
 
 bool CVX_VornSubpath::ContainsPoint(Point point) const
 {
-    bool inside = false;
-    const CVX_VornPathPoint* before = LastPoint();
-    for (const CVX_VornPathPoint* here : points_) {
-        inside ^= CrossesEdge(point, before->Position(), here->Position());
-        before = here;
+    constexpr int Steps = 32;
+    if (!FirstNode())
+        return false;
+    bool inside = CrossesEdge(point, LastNode()->Position(), FirstNode()->Position());
+    for (const PathSegment& segment : Segments()) {
+        Point before = segment.start->Position();
+        // Beside the points of a curve, its ends alone tell on which side it passes.
+        if (segment.IsCurve() && LeastDistance(segment, point) == 0) {
+            const CVX_BezierSegment curve = segment.Bezier();
+            for (int i = 1; i < Steps; ++i) {
+                const Point at = curve.PointAt(double(i) / Steps);
+                inside ^= CrossesEdge(point, before, at);
+                before = at;
+            }
+        }
+        inside ^= CrossesEdge(point, before, segment.end->Position());
     }
     return inside;
 }

@@ -308,6 +308,13 @@ TEST(Subpath, ContainsAndIntersects)
     EXPECT_FALSE(notched.IntersectsSubpath(block));
     EXPECT_TRUE(notched.ContainsPoint({20, 10}));
     EXPECT_FALSE(notched.ContainsPoint({50, 10}));
+
+    CVX_VornSubpath bay; // its curve reaches less far than the handles
+    Polyline(bay, {{0, 0}, {100, 0}, {100, 100}});
+    bay.CurveTo({100, 50}, {0, 50}, {0, 100});
+    EXPECT_TRUE(bay.ContainsPoint({50, 56}));
+    EXPECT_FALSE(bay.ContainsPoint({50, 70}));
+    EXPECT_TRUE(bay.ContainsPoint({2, 50}));
 }
 
 TEST(Subpath, FindsTheNearestSegment)

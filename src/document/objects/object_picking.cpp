@@ -82,7 +82,10 @@ bool CVX_VornObject::IsPointOnPath(double x, double y, ContourFlags flags)
     GetStyle(style);
     if (IsBlackout(style))
         flags |= SkipInner;
-    return GetOutlinePath().HitTestPoint(Point{x, y} * K, flags);
+    const Point at = Point{x, y} * K;
+    const CVX_VornPathList& outline = GetOutlinePath();
+    const CVX_VornPathList& shown = GetEffectivePath(); // the lines or stones in its place
+    return outline.HitTestPoint(at, flags) || (&shown != &outline && shown.HitTestPoint(at, flags));
 }
 
 CVX_VornObject* CVX_VornObject::HitTestChildren(double x, double y, double tolerance_x, double tolerance_y)

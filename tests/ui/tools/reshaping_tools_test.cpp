@@ -48,7 +48,7 @@ TEST_F(Reshaping, TheEraserShowsTheMatOrAddsToWhatItTouches)
     EXPECT_NEAR(First().GetWidth(), 3.125, 0.02);
 }
 
-TEST_F(Reshaping, TheEraserLeavesTheRestOfAFilledHalf)
+TEST_F(Reshaping, AFilledHalfIsAnAreaForThePointerAndTheEraser)
 {
     auto half = MakeRectangle(5, 2, 1, 1); // as the knife leaves it: open along the cut
     auto contour = std::make_unique<CVX_VornSubpath>();
@@ -62,6 +62,10 @@ TEST_F(Reshaping, TheEraserLeavesTheRestOfAFilledHalf)
     half->SetFillColor(CVX_VornColor::FromColorRef(0x0000FF));
     window.AddObject(std::move(half));
     Selection().Clear();
+    Use(Tool::Arrow);
+    ClickAt({7.2, 3});
+    EXPECT_EQ(Selection().Objects().size(), 1u);
+    canvas.DeselectAll();
     const POINT along_the_cut = At({6.6, 3.4});
     ASSERT_EQ(ColorAt(along_the_cut), 0x0000FFu);
     Use(Tool::Erase);

@@ -24,6 +24,9 @@ TEST_F(SelectionTool, SelectsByClickAndRubberBand)
     EXPECT_TRUE(Selection().IsEmpty()) << "without a fill only the outline counts";
     Press(VK_TAB, MOD_SHIFT);
     EXPECT_EQ(Selection().Objects(), ObjectLinks{&other});
+    box.SetLineFillSettings(&CurrentLineFillSettings, true);
+    ClickAt({3, 2.5});
+    EXPECT_EQ(Selection().Objects(), ObjectLinks{&box}) << "and the lines that are seen in it";
     EXPECT_EQ(Steps(), 2u);
 }
 
