@@ -228,6 +228,9 @@ void CVX_VornObjectGroupText::DrawSelectionHighlight(CVX_GraphicsContext& contex
         }
         cairo_close_path(cairo);
     }
+    context.Save();
     cairo_set_source_rgba(cairo, 0.2, 0.45, 1, 0.3);
+    cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING); // letters that overlap are chosen there too
     cairo_fill(cairo);
+    context.Restore();
 }
