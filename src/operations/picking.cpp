@@ -66,6 +66,24 @@ static CVX_VornObject& PathOf(CVX_VornObject& object)
     return group && group->GetSourceChild() ? *group->GetSourceChild() : object;
 }
 
+CVX_VornObject* FindOutlineAtPoint(double x, double y, CVX_VornObject& object, double reach)
+{
+    if (!object.IsVisible() || object.IsLocked())
+        return nullptr;
+    if (object.GetType() == CVX_VornObjectType::Folder || object.GetType() == CVX_VornObjectType::Root) {
+        for (const ObjectPtr& child : object.Children() | std::views::reverse) {
+            if (CVX_VornObject* found = FindOutlineAtPoint(x, y, *child, reach))
+                return found;
+        }
+        return nullptr;
+    }
+    if (!object.HitTest(x, y, reach, reach))
+        return nullptr;
+    const bool is_near =
+        PathOf(object).GetOutlinePath().HitTestSegment(Point{x, y} * InternalUnitsFactor, 1, nullptr, reach, 0);
+    return is_near || (object.HasFill() && object.IsPointOnPath(x, y, OutlineIfUnfilled)) ? &object : nullptr;
+}
+
 // Of a group, those of its members. Letters and stones keep their form.
 static void CollectPaths(CVX_VornObject& object, ObjectLinks& out)
 {
@@ -90,7 +108,10 @@ std::optional<CVX_PathPick> FindPathPick(double x, double y, CVX_VornPage& page,
         if (pick && (!best || pick->distance < best->distance))
             best = pick;
     }
-    const double reach = std::max(7.0, least_reach);
-    CVX_VornObject* under = best ? nullptr : page.HitTest(x, y, reach, reach);
-    return under ? PickObjectPath(x, y, PathOf(*under), least_reach) : best;
+    if (best && best->distance <= least_reach)
+        return best;
+    CVX_VornObject* under = FindOutlineAtPoint(x, y, page.Root(), std::max(2.0, least_reach));
+    const std::optional<CVX_PathPick> pick =
+        under ? PickObjectPath(x, y, PathOf(*under), least_reach) : std::optional<CVX_PathPick>();
+    return pick && (!best || pick->distance < best->distance) ? pick : best;
 }

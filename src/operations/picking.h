@@ -8,6 +8,9 @@
 // must lie on the object, not only in its bounds: WideOutline and OutlineIfUnfilled say how.
 CVX_VornObject* FindObjectAtPoint(double x, double y, CVX_VornObject& object, std::optional<ContourFlags> on_path = {});
 
+// The front most object whose outline passes within `reach` (in internal units), or which hides those below by its fill
+CVX_VornObject* FindOutlineAtPoint(double x, double y, CVX_VornObject& object, double reach);
+
 // A node, or else the nearest place on a segment, which may be far
 struct CVX_PathPick {
     CVX_VornObject* object = nullptr;
@@ -21,5 +24,6 @@ CVX_VornPathPoint* PickNode(const CVX_VornPathList& path, Point at, NodeFilters 
                             double* distance = nullptr);
 std::optional<CVX_PathPick> PickObjectPath(double x, double y, CVX_VornObject& object, double least_reach = 0);
 
-// The nearest of the selected objects, else of the object at the point. A text on a path is picked by that path.
+// The nearest of the selected objects, unless only another one is within `least_reach`. A text on a path is picked by
+// that path.
 std::optional<CVX_PathPick> FindPathPick(double x, double y, CVX_VornPage& page, double least_reach = 0);

@@ -224,6 +224,13 @@ TEST_F(Restructuring, PickingPrefersTheFrontAndNearNodes)
     picture.Path().AddRectangle({0, 0, K, K});
     EXPECT_FALSE(PickObjectPath(0, 0, picture));
     EXPECT_EQ(FindPathPick(3, 2, page)->object, &square);
+    auto& frame = Add(layer, MakeRectangle(0, 0, 9, 9)); // in front of it, and selected
+    frame.SetFillType(FillType::None);
+    page.selection.AddObject(&frame);
+    EXPECT_EQ(FindPathPick(3, 2, page)->object, &square);
+    frame.SetFillType(FillType::Color);
+    EXPECT_EQ(FindPathPick(3, 2, page)->object, &frame) << "nobody sees what lies below";
+    frame.SetVisible(false);
 
     auto& group = Add<CVX_VornObjectGroup>(root);
     auto& member = Add(group, MakeRectangle(5, 5, 1, 1));

@@ -230,7 +230,8 @@ void DrawHovered(CVX_GraphicsContext& context, CVX_VornObject& object)
         context.SetSourceColor(color);
         context.Stroke();
     } else {
-        object.Draw(context, DrawStrokes | StrokeWithColor | KeepLineWidth | DrawOutlines | DrawOwnOutline, &color, &color);
+        object.Draw(context, DrawStrokes | StrokeWithColor | KeepLineWidth | DrawOutlines | DrawOwnOutline, &color,
+                    &color);
     }
     context.Restore();
 }

@@ -168,7 +168,8 @@ public:
             return;
         if (!PenPath() && overlay::IsIntricate(*shown))
             return overlay::DrawHovered(context, *shown);
-        const DrawFlags line = DrawStrokes | DrawOwnOutline | StrokeInLayerColor; // its own may be that of what is below
+        const DrawFlags line =
+            DrawStrokes | DrawOwnOutline | StrokeInLayerColor; // its own may be that of what is below
         shown->Draw(context, DrawNodeMarks | DrawSmallNodeMarks | FlagIf(shown == PenPath(), line));
         if (marked_node_) {
             shown->DrawHandles(CVX_VornPathPoint(*marked_node_), context,
@@ -399,7 +400,7 @@ private:
     PenHit FindOnPage(Point at) const
     {
         const double reach = GetReach(), around = std::max(4.0, reach);
-        CVX_VornObject* object = Page()->HitTest(at.x, at.y, around, around);
+        CVX_VornObject* object = FindOutlineAtPoint(at.x, at.y, Page()->Root(), around);
         if (const auto* group = dynamic_cast<CVX_VornObjectGroupPath*>(object))
             object = group->GetSourceChild();
         if (!object || object->IsLocked() || object->IsContainer() || !object->HasEditableNodes())
