@@ -1,6 +1,7 @@
 #include "ui/main_window/printing.h"
 
 #include "cutting/catalogue/reg_marks.h"
+#include "cutting/jobs/cut_object_set.h"
 #include "cutting/marks/marks_layout.h"
 #include "devices/binary/printer.h"
 #include "document/objects/object_tree.h"
@@ -61,6 +62,16 @@ bool PrintAsPicture(CVX_VornPage& page, const CVX_VornPrintSettings& settings, H
             return false;
     }
     return true;
+}
+
+// Lines that are cut around what is printed can't be placed without them.
+bool WantsMarks(CVX_VornPage& page)
+{
+    ObjectLinks lines;
+    page.Root().CollectCuttable(lines);
+    return page.regmark_mode != RegMarkMode::None || std::ranges::any_of(lines, [](const CVX_VornObject* line) {
+               return CutDrawTypeOf(*line) == CutDrawType::PrintCutCut;
+           });
 }
 
 // None when any of them don't exist
@@ -135,9 +146,9 @@ void Printing::OnPrint()
     if (!workspace_.GetCurrentPage())
         return;
     const CVX_VornProject& project = *workspace_.GetCurrentProject();
-    const auto has_marks = [](const auto& page) { return page->regmark_mode != RegMarkMode::None; };
     const bool wants_marks =
-        marks && (marks->shown || GetPreferences().show_reg_marks || std::ranges::any_of(project.Pages(), has_marks));
+        marks && (marks->shown || GetPreferences().show_reg_marks ||
+                  std::ranges::any_of(project.Pages(), [](auto& page) { return WantsMarks(*page); }));
     std::vector<PrintOption> options = {{ProgramText(text::PrintOutlinesOnly)},
                                         {ProgramText(text::PrintRegistrationMarks), wants_marks},
                                         {ProgramText(text::PrintSelectionOnly)}};

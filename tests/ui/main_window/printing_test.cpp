@@ -195,6 +195,13 @@ TEST_F(Printout, TheCutLinesOfAStickerArePaperWhite)
     ObjectLinks cut;
     Page().Root().CollectCuttable(cut);
     EXPECT_EQ(cut.size(), 1u) << "the border";
+
+    UseMarks();
+    printer.in_dialog = [](std::vector<PrintOption>& options) {
+        EXPECT_TRUE(options[1].checked) << "the border couldn't be cut around what is printed";
+        return false;
+    };
+    Run(command::Print);
 }
 
 TEST_F(Printout, OneJobAtATimeAndNoFailureInSilence)
