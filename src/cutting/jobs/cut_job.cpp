@@ -218,7 +218,7 @@ void DrawFillSwatch(const CVX_VornObject& object, CVX_GraphicsContext& context)
     object.GetFillColor(color);
     object.GetPatternFill(pattern);
     if (type == FillType::None) {
-        DrawNoColor(context);
+        DrawStrokeSwatch(object, context); // it goes by its line then, also among the color groups
     } else if (type == FillType::Color) {
         context.FillAll(color.ToColorRef());
     } else if (CVX_Image picture; type == FillType::Pattern && pattern && pattern->LoadPicture(picture)) {

@@ -62,7 +62,8 @@ TEST_F(Jobs, ColorGroupsTakeEveryKindOfFill)
     Square(L"a", red).SetStrokeColor(CVX_VornColor::FromColorRef(blue));
     Square(L"b", blue).SetFillColor(glass);
     Square(L"c", blue).SetFillColor(glass);
-    Square(L"d", red).SetFillType(FillType::None);
+    CVX_VornObject& line = Square(L"d", red);
+    line.SetFillType(FillType::None);
     CVX_VornObject& bare = Square(L"e");
     bare.SetFillType(FillType::None);
     bare.SetStrokeType(StrokeType::None);
@@ -82,14 +83,21 @@ TEST_F(Jobs, ColorGroupsTakeEveryKindOfFill)
     EXPECT_EQ(list.Compute(), 3);
     EXPECT_EQ(Form(), "kabcde ") << "the key is cut once";
 
+    const auto get_swatch = [](const CVX_VornCutJob& job) {
+        CVX_Image swatch;
+        swatch.Allocate(4, 4, 24);
+        job.DrawSwatch(swatch);
+        return std::vector(swatch.Row(3), swatch.Row(3) + 3);
+    };
+    CVX_VornCutJob lines_only;
+    lines_only.objects = {&line};
+    EXPECT_EQ(get_swatch(lines_only), (std::vector<uint8_t>{255, 0, 0}));
+
     EXPECT_FALSE(list.color_groups.SetUseStrokeColor(false));
     EXPECT_TRUE(list.color_groups.SetUseStrokeColor(true));
     EXPECT_EQ(Colors(), "abck dfgk ek ");
     Form(by_color);
-    CVX_Image swatch;
-    swatch.Allocate(4, 4, 24);
-    list.jobs[0]->DrawSwatch(swatch);
-    EXPECT_EQ(std::vector(swatch.Row(3), swatch.Row(3) + 3), (std::vector<uint8_t>{0, 0, 255}));
+    EXPECT_EQ(get_swatch(*list.jobs[0]), (std::vector<uint8_t>{0, 0, 255}));
 
     for (const auto& group : list.color_groups.GetGroups())
         group->enabled = false;
