@@ -35,8 +35,7 @@ bool MayBeCommand(const MSG& message)
     constexpr UINT pane_key = VK_F1 + 5;
     if (!is_in_library && message.message == WM_KEYDOWN && message.wParam == pane_key)
         return true;
-    const bool may_be_cut_with = !is_edit && GetKeyState(VK_SHIFT) < 0;
-    const std::wstring_view edit_keys = may_be_cut_with ? L"AVX" : L"ACVX";
+    const std::wstring_view edit_keys = GetKeyState(VK_SHIFT) < 0 ? L"AVX" : L"ACVX"; // C then cuts, and copies nothing
     return message.message == WM_KEYDOWN && GetKeyState(VK_CONTROL) < 0 &&
            edit_keys.find(static_cast<wchar_t>(message.wParam)) == edit_keys.npos;
 }

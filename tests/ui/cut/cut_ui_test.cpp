@@ -160,6 +160,25 @@ TEST_F(Cut, ThePreviewStacksColorsAsTheMatDoes)
     Run(command::CutWith);
 }
 
+TEST_F(Cut, ThePreviewClosesNoLineThatTheMatCutsOff)
+{
+    const COLORREF red = RGB(255, 0, 0);
+    AddRectangle(3, 3, 20, 20).SetFillColor(CVX_VornColor::FromColorRef(red));
+    UseCutter(Brand::Quorvanta);
+    In(cut_window, [&](HWND dialog) {
+        const HWND preview = GetDlgItem(dialog, 1492);
+        const SIZE size = {GetClientRect(preview).Width(), GetClientRect(preview).Height()};
+        int filled = 0;
+        for (int y = 0; y < size.cy; y += 5) {
+            for (int x = 0; x < size.cx; x += 5)
+                filled += PixelAt(preview, x, y) == red;
+        }
+        EXPECT_LT(filled, 200) << "only lines are cut";
+        ClickItem(dialog, IDCANCEL);
+    });
+    Run(command::CutWith);
+}
+
 TEST_F(Cut, ThePlotterCutsWhereThePreviewShows)
 {
     // No mirror maps these two onto themselves.

@@ -146,14 +146,16 @@ TEST_F(LibraryWindow, ABasicShapeComesOntoThePage)
 TEST_F(LibraryWindow, TheKeyForCuttingWorksInIt)
 {
     AddRectangle(1, 1, 2, 2);
-    SetFocus(Grid().GetWindow());
-    std::wstring opened;
-    WheneverIdle([&] {
-        opened = GetWindowTextW(GetActiveWindow());
-        ClickItem(GetActiveWindow(), IDCANCEL);
-    });
-    Press('C', MOD_CONTROL | MOD_SHIFT);
-    EXPECT_EQ(opened, L"Cut Settings");
+    for (const HWND focus : {Grid().GetWindow(), GetDlgItem(View().GetWindow(), EntryView::SearchBox)}) {
+        SetFocus(focus);
+        std::wstring opened;
+        WheneverIdle([&] {
+            opened = GetWindowTextW(GetActiveWindow());
+            ClickItem(GetActiveWindow(), IDCANCEL);
+        });
+        Press('C', MOD_CONTROL | MOD_SHIFT);
+        EXPECT_EQ(opened, L"Cut Settings");
+    }
 }
 
 TEST_F(LibraryWindow, DraggedDesignsLieSideBySide)

@@ -47,6 +47,12 @@ std::optional<Bounds> BoundsOf(const ObjectLinks& objects, bool selected_only)
     return all;
 }
 
+bool HasOpenContour(const CVX_VornObject& object)
+{
+    const auto is_open = [](const auto& contour) { return !contour->closed; };
+    return std::ranges::any_of(object.GetEffectivePath().Subpaths(), is_open);
+}
+
 int Round(double pixels)
 {
     return static_cast<int>(std::lround(std::clamp(pixels, -1e9, 1e9)));
@@ -308,8 +314,16 @@ void CVX_VornControlCutPreview::DrawJob()
     buffer_.scale = zoom_;
     const DrawFlags flags = DrawStrokes | DrawFills | DrawFullPictures | KeepLineWidth | DrawOutlines |
                             FlagIf(data.selected_only, DrawSelectedOnly);
-    for (CVX_VornObject* object : data.objects)
-        object->Draw(buffer_, flags);
+    for (CVX_VornObject* object : data.objects) {
+        CVX_VornColor fill;
+        if (!HasOpenContour(*object) || !object->HasFill()) {
+            object->Draw(buffer_, flags);
+            continue;
+        }
+        // A fill would close the lines that end at the edge of the mat.
+        object->GetFillColor(fill);
+        object->Draw(buffer_, (flags & ~DrawFills) | StrokeWithColor, nullptr, &fill);
+    }
     buffer_.Restore();
 }
 
