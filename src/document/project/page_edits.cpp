@@ -213,15 +213,21 @@ bool CVX_VornPage::MoveObjects(CVX_VornObject* target, const CVX_VornObject* anc
         index += !selection.Contains(target->GetChild(i));
 
     std::vector<ObjectPtr> detached;
-    for (CVX_VornObject* object : moved)
+    std::set<CVX_VornObject*> left;
+    for (CVX_VornObject* object : moved) {
+        left.insert(object->GetParent());
         detached.push_back(object->GetParent() == target ? target->TakeChild(object) : object->DetachFromParent());
+    }
     for (ObjectPtr& object : detached)
         target->InsertChild(std::move(object), index++);
     for (CVX_VornObject* above = target; above; above = above->GetParent()) {
         if (selection.Contains(above))
             selection.RemoveObjectsBelow(*above);
     }
-    root_->RemoveEmptyGroups();
+    for (CVX_VornObject* group : left) { // a folder that was made empty waits for its first layer
+        if (group != root_.get() && group->Children().empty())
+            group->DetachFromParent();
+    }
     return true;
 }
 

@@ -297,19 +297,11 @@ void LayersList::OnChar(wchar_t character)
     workspace_.GetMatUI().OnChar(character);
 }
 
-static bool HasEmptyGroup(const CVX_VornObject& container)
-{
-    return std::ranges::any_of(container.Children(), [](const ObjectPtr& child) {
-        return child->HasChildGeometry() && (child->Children().empty() || HasEmptyGroup(*child));
-    });
-}
-
-// Whether the selected layers only get other places among the layers, and no empty group goes on the way.
+// Whether the selected layers only get other places among the layers
 static bool IsRestacking(const CVX_VornPage& page, const DropPlace& place)
 {
     const auto is_layer = [&](const CVX_VornObject* object) { return object->GetParent() == &page.Root(); };
-    return place.target == &page.Root() && std::ranges::all_of(page.selection.Objects(), is_layer) &&
-           !HasEmptyGroup(page.Root());
+    return place.target == &page.Root() && std::ranges::all_of(page.selection.Objects(), is_layer);
 }
 
 void LayersList::DropSelection()

@@ -151,11 +151,13 @@ TEST_F(PageEdits, MovedObjectsStayWhereTheyAreSeen)
     ExpectBounds(square, {1, 1, 3, 3});
     EXPECT_EQ(root.Children().size(), 2u) << "the layer stays, its emptied group doesn't";
     EXPECT_TRUE(layer.Children().empty());
+    const CVX_VornObject& new_folder = Add<CVX_VornObjectGroupFolder>(root);
 
     Select({&inside, &square}); // what leaves its place doesn't count
     page.MoveObjects(&turned, &square);
     EXPECT_EQ(turned.IndexOfChild(&b), 0);
     EXPECT_EQ(turned.IndexOfChild(&a), 3);
+    EXPECT_GE(root.IndexOfChild(&new_folder), 0);
 
     // Nothing moves into itself, or into what it holds.
     Select({&turned});
