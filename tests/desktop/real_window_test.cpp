@@ -15,6 +15,7 @@ namespace {
 std::wstring typed;
 std::vector<UINT> keys;
 std::string record;
+std::vector<POINT> way;
 
 LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 {
@@ -38,6 +39,10 @@ LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
         ReleaseCapture();
         return 0;
     case WM_LBUTTONDBLCLK: record += '2'; return 0;
+    case WM_MOUSEMOVE:
+        way.insert(way.end(), GetPassedPoints().begin(), GetPassedPoints().end());
+        way.push_back(GetCursorPos());
+        return 0;
     case WM_MOUSEWHEEL: record += SignedHighWord(static_cast<intptr_t>(wParam)) > 0 ? '+' : '-'; return 0;
     case WM_KEYDOWN: keys.push_back(static_cast<UINT>(wParam)); return 0;
     case WM_CHAR: typed += static_cast<wchar_t>(wParam); return 0;
@@ -91,6 +96,24 @@ TEST_F(RealWindow, ShowsWhatIsDrawnAlsoWhileTheProgramIsBusy)
     FillRect(dc, {0, 0, 50, 50}, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH)));
     ReleaseDC(splash, dc);
     EXPECT_EQ(OnScreen(splash, 10, 10), RGB(255, 255, 255)); // no message was fetched
+}
+
+TEST_F(RealWindow, ABusyProgramLearnsTheWholeWayOfTheMouse)
+{
+    MoveTo(child, 10, 10);
+    Do("mousedown 1");
+    std::vector<POINT> expected;
+    std::string moves = "xdotool";
+    for (int i = 1; i <= 20; ++i) {
+        const POINT at = ClientToScreen(child, POINT{10 + 4 * i, 50 - 30 * (i % 2)});
+        expected.push_back(at);
+        moves += " mousemove " + std::to_string(at.x) + " " + std::to_string(at.y);
+    }
+    way.clear();
+    ASSERT_EQ(std::system(moves.c_str()), 0); // while no message is fetched
+    EXPECT_TRUE(RunUntil([&] { return !way.empty() && way.back() == expected.back(); }));
+    EXPECT_EQ(way, expected);
+    Do("mouseup 1");
 }
 
 TEST_F(RealWindow, TypesWithDeadKeysAndComposeSequences)

@@ -23,6 +23,7 @@ struct Ready {
     MSG message;
     std::wstring text; // what the key writes
     bool of_mouse = false;
+    std::vector<POINT> passed;
 };
 
 struct Input {
@@ -30,9 +31,10 @@ struct Input {
     std::deque<Ready> ready;
     std::wstring key_text; // of the WM_KEYDOWN that was fetched last
 
-    Keys keys, handled_keys; // down now; down when the message arose that is being handled
-    POINT point;             // where that happened
-    bool handling = false;   // of the mouse
+    Keys keys, handled_keys;   // down now; down when the message arose that is being handled
+    POINT point;               // where that happened
+    std::vector<POINT> passed; // on the way there
+    bool handling = false;     // of the mouse
 
     HWND pointer_top = nullptr;     // the window on the screen that the mouse was last in
     std::vector<HWND> leave_wanted; // TrackMouseEvent
@@ -60,7 +62,7 @@ bool IsOfMouse(const InputEvent& event)
 void Tell(HWND window, UINT message, WPARAM wParam, LPARAM lParam, const InputEvent& event, std::wstring text = {})
 {
     const MSG told{window, message, wParam, lParam, static_cast<uint32_t>(event.time), event.point};
-    input.ready.push_back({told, std::move(text), IsOfMouse(event)});
+    input.ready.push_back({told, std::move(text), IsOfMouse(event), event.passed});
 }
 
 UINT ButtonKey(int button)
@@ -444,8 +446,11 @@ void QueueInput(InputEvent event)
                             event.phase == TouchPhase::Move && last.phase == TouchPhase::Move);
         return moves && last.kind == event.kind && last.window == event.window && last.finger == event.finger;
     };
-    if (!events.empty() && folds(events.back()))
+    if (!events.empty() && folds(events.back())) {
+        event.passed = std::move(events.back().passed);
+        event.passed.push_back(events.back().point);
         events.pop_back();
+    }
     events.push_back(std::move(event));
 }
 
@@ -473,6 +478,7 @@ bool FetchInput(MSG& message, bool remove)
             input.events.pop_front();
             input.handling = IsOfMouse(event);
             input.point = event.point;
+            input.passed = event.passed;
             if (input.handling)
                 input.pointer_top = event.window;
             Handle(event);
@@ -485,6 +491,7 @@ bool FetchInput(MSG& message, bool remove)
         input.key_text = std::move(input.ready.front().text);
         input.handling = input.ready.front().of_mouse;
         input.point = message.pt;
+        input.passed = std::move(input.ready.front().passed);
         input.ready.pop_front();
         if (alive)
             return true;
@@ -511,7 +518,7 @@ bool TranslateMessage(const MSG& message)
         MSG character = message;
         character.message = WM_CHAR;
         character.wParam = static_cast<WPARAM>(text[i]);
-        input.ready.push_front({character, {}, false});
+        input.ready.push_front({character, {}, false, {}});
     }
     return true;
 }
@@ -667,6 +674,11 @@ HWND GetCapture()
 POINT GetCursorPos()
 {
     return OnUserInterface([] { return input.handling ? input.point : Core().backend->GetPointer(); });
+}
+
+const std::vector<POINT>& GetPassedPoints()
+{
+    return input.passed;
 }
 
 HWND WindowFromPoint(POINT point)

@@ -1,4 +1,4 @@
-// Fingers on the screen, and two of them on a touchpad.
+// Fingers on the screen, two of them on a touchpad, and the whole way of a mouse or a finger.
 #pragma once
 
 #include "platform/windows/window.h"
@@ -22,3 +22,7 @@ enum : UINT {
     WM_TOUCH = 576,
     WM_PINCH, // (TouchPhase; const Pinch*) on a touchpad, to the window under the mouse
 };
+
+// While a move is handled: where the mouse or finger was since the last one, in screen coordinates. A busy program gets
+// only the last of several moves, and a drawn line needs them all.
+const std::vector<POINT>& GetPassedPoints();

@@ -31,6 +31,14 @@ double BeyondSlip(double value, double slip)
 
 } // namespace
 
+std::vector<POINT> FingerControl::GetPassedPixels() const
+{
+    std::vector<POINT> pixels = GetPassedPoints();
+    for (POINT& pixel : pixels)
+        pixel = ScreenToClient(GetWindow(), pixel);
+    return pixels;
+}
+
 std::optional<LRESULT> FingerControl::OnMessage(UINT message, WPARAM first, LPARAM second)
 {
     if (message == WM_TOUCH)

@@ -20,6 +20,8 @@ public:
     virtual void OnPinch(const Pinch& pinch) = 0;
     virtual void OnPinchEnd(POINT center) = 0;
 
+    std::vector<POINT> GetPassedPixels() const; // since the last move of the mouse or finger, before the one now
+
 protected:
     std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;
 

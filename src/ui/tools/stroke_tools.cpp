@@ -19,6 +19,15 @@ class StrokeTool : public DragTool {
 public:
     explicit StrokeTool(CVX_VornControlMatUI& canvas, DragMode mode = DragMode::Stroke) : DragTool(canvas, mode) {}
 
+    void OnMouseMove(const Pointer& pointer) override
+    {
+        if (IsDragging()) {
+            for (const POINT pixel : canvas_.GetPassedPixels())
+                TrackDrag(canvas_.ScreenToDocument(ToPoint(pixel)));
+        }
+        DragTool::OnMouseMove(pointer);
+    }
+
 protected:
     virtual void SetUp(Stroke&) {}
     virtual double GetReach() const { return 1; } // beside its points, in internal units

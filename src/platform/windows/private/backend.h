@@ -124,7 +124,8 @@ struct InputEvent {
     TouchPhase phase = TouchPhase::Begin;
     uintptr_t finger = 0;
     ::Pinch pinch{};
-    uint64_t time = 0; // by GetTickCount64; 0: now
+    uint64_t time = 0;           // by GetTickCount64; 0: now
+    std::vector<POINT> passed{}; // on the screen, by the moves that this one stands for
 };
 void QueueInput(InputEvent event);
 void EndSession();       // as Kind::EndOfSession, but at once: for a desktop that is gone

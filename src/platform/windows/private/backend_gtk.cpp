@@ -360,6 +360,7 @@ gboolean OnEvent(GtkWidget*, GdkEvent* event, gpointer data)
         const bool down = event->type == GDK_BUTTON_PRESS;
         InputEvent result = MakeEvent(down ? InputEvent::Kind::MouseDown : InputEvent::Kind::MouseUp, native, event);
         result.button = static_cast<int>(event->button.button);
+        gdk_window_set_event_compression(event->button.window, !down); // a drawn line needs every move
         if (down)
             gtk_widget_grab_focus(native.layout);
         if (result.button <= 3)
