@@ -28,8 +28,10 @@ int CVX_VornControlMatUI::CountSelected() const
 
 const std::optional<Bounds>& CVX_VornControlMatUI::GetSelectionFrame() const
 {
-    if (!std::exchange(selection_frame_known_, true))
-        selection_frame_ = CountSelected() > 0 ? std::optional(workspace_.GetSelection()->GetBounds()) : std::nullopt;
+    if (!std::exchange(selection_frame_known_, true)) {
+        const Bounds bounds = CountSelected() > 0 ? workspace_.GetSelection()->GetBounds() : Bounds();
+        selection_frame_ = bounds == Bounds() ? std::nullopt : std::optional(bounds); // none around an emptied text
+    }
     return selection_frame_;
 }
 
