@@ -97,6 +97,11 @@ TEST_F(Canvas, ZoomStaysWithinItsBoundsOnEveryRoad)
         TurnWheel(Mat(), 300, 300, 1, modifiers);
         EXPECT_NEAR(canvas.GetZoom(), zoom, 1e-9);
     }
+    Zoom(5);
+    for (const auto& [turn, zoom] : {std::pair{1, 5.5}, {-1, 5.0}, {-1, 4.6}}) {
+        TurnWheel(Mat(), 300, 300, turn, MOD_CONTROL);
+        EXPECT_NEAR(canvas.GetZoom(), zoom, 1e-9);
+    }
 }
 
 TEST_F(Canvas, TemporaryObjectsOfTheUpperListStandForTheSelection)
