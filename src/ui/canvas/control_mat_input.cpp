@@ -458,10 +458,12 @@ void CVX_VornControlMatUI::OnGestureEnd(POINT pixel)
 
 // ---- Pop-up menus ----
 
-void CVX_VornControlMatUI::OnRButtonUp(int x, int y, UINT)
+void CVX_VornControlMatUI::OnRButtonUp(int x, int y, UINT keys)
 {
     if (IsDragging())
         return;
+    pointer_ = {x, y};
+    CallTool([&](CVX_VornToolUI& tool) { tool.OnSecondaryTap(GetPointer({}, keys)); });
     const POINT on_screen = ToScreen(POINT{x, y});
     if (CountSelected() > 0)
         ShowSelectionMenu(on_screen);

@@ -58,6 +58,7 @@ public:
     virtual void OnMouseMove(const Pointer&) {}
     virtual void OnMouseUp(const Pointer&) {}                    // only to end a drag
     virtual bool OnDoubleClick(const Pointer&) { return false; } // false: the second press is one like any other
+    virtual void OnSecondaryTap(const Pointer&) {}               // before the menu opens there
 
     // ---- Fingers ----
 

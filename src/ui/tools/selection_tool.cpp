@@ -138,6 +138,15 @@ public:
         return canvas_.GetCurrentTool().OnDoubleClick(pointer);
     }
 
+    void OnSecondaryTap(const Pointer& pointer) override // the menu is about what lies there
+    {
+        CVX_VornObject* object = FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly);
+        if (!object || Selection().Contains(object))
+            return;
+        Selection().SelectOnly(object);
+        Workspace().UpdateTextObjects();
+    }
+
     void OnTap(const Pointer& pointer) override
     {
         CVX_VornObject* object = FindPressedObject(*Page(), pointer.at, Unfilled::InsideToo);

@@ -30,6 +30,21 @@ TEST_F(SelectionTool, SelectsByClickAndRubberBand)
     EXPECT_EQ(Steps(), 2u);
 }
 
+TEST_F(SelectionTool, TheMenuIsAboutTheObjectUnderTheMouse)
+{
+    CVX_VornObject& other = AddRectangle(5, 2, 1, 1);
+    const auto open_menu = [&](Point at) {
+        WhenIdle([] { Press(VK_ESCAPE); });
+        Click(Mat(), At(at).x, At(at).y, MK_RBUTTON);
+    };
+    open_menu({3, 2.5});
+    EXPECT_EQ(Selection().Objects(), ObjectLinks{&box});
+    Select({&box, &other});
+    open_menu({3, 2.5});
+    open_menu({8, 8});
+    EXPECT_EQ(Selection().Objects(), (ObjectLinks{&box, &other}));
+}
+
 TEST_F(SelectionTool, EachHandleHasItsRole)
 {
     const struct {
