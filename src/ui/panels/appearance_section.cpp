@@ -163,11 +163,14 @@ private:
                 std::ranges::all_of(object.Children(), [](const ObjectPtr& child) { return IsPicture(*child); }));
     }
 
-    // What is drawn next looks like what was selected last, but for pictures, whose colors nobody sees.
+    // What is drawn next looks like what was selected last, but for pictures and what has no paint: nobody sees their
+    // colors.
     CVX_VornDefaultStyle& GetStyleToMatch(const CVX_VornSelection& selection)
     {
-        const auto is_picture = [](const CVX_VornObject* object) { return IsPicture(*object); };
-        return std::ranges::all_of(selection.Objects(), is_picture) ? picture_style_ : GetDefaultStyle();
+        const auto shows_none = [](const CVX_VornObject* object) {
+            return IsPicture(*object) || (!object->HasFill() && !object->HasStroke());
+        };
+        return std::ranges::all_of(selection.Objects(), shows_none) ? unseen_style_ : GetDefaultStyle();
     }
 
     void ShowSelectionFill(const CVX_VornSelection& selection)
@@ -492,7 +495,7 @@ private:
     SwatchButton fill_swatch_, stroke_swatch_;
     Opacity fill_opacity_, stroke_opacity_;
     NumberBox width_, miter_limit_;
-    CVX_VornDefaultStyle picture_style_;
+    CVX_VornDefaultStyle unseen_style_;
     FillType shown_fill_ = FillType::Color; // by the swatch: a pattern without a picture shows as its color
     std::vector<CVX_VornLineStyle*> line_styles_;
 };

@@ -160,6 +160,8 @@ void MoveSelectionByKey(CVX_VornControlMatUI& canvas, POINT direction, TextId un
 
 CVX_VornObject* AddDrawnObject(CVX_VornControlMatUI& canvas, ObjectPtr object)
 {
+    if (!object->HasFill() && !object->HasStroke())
+        object->SetStrokeType(StrokeType::Color);
     CVX_VornObject* added = canvas.GetWorkspace().AddObject(std::move(object), AddFlag::NoRedraw);
     if (added) {
         canvas.RedrawArea(GetInkBounds(*added));

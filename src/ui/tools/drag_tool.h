@@ -67,7 +67,8 @@ Bounds GetSelectionInk(const CVX_VornSelection& selection);
 // By the distance that the preferences give, as an undo step of that name
 void MoveSelectionByKey(CVX_VornControlMatUI& canvas, POINT direction, TextId undo_name);
 
-// As the selection and an undo step; only where it lies is the page drawn anew. None when the page refuses it.
+// As the selection and an undo step; only where it lies is the page drawn anew. One without any paint gets a stroke, or
+// it would be cut though nobody sees it. None when the page refuses it.
 CVX_VornObject* AddDrawnObject(CVX_VornControlMatUI& canvas, ObjectPtr object);
 
 constexpr double LeastReachPixels = 4;

@@ -113,6 +113,7 @@ public:
         const bool closed = path->Path().PenCommitSegment(Drag().started, closing_);
         ++ToolData().pen_clicks;
         LiftFloatingSegment();
+        TakeStrokeBack(*path, *Drag().edit);
         if (closed)
             ResetPen();
         CommitStep(*path, *Drag().edit);
@@ -248,6 +249,14 @@ private:
         edit.Action()->AddItem(std::make_unique<CVX_UndoActionItem_Vorn_DrawBezierPath>(*PenPath()));
     }
 
+    void TakeStrokeBack(CVX_VornObject& path, EditScope& edit) const
+    {
+        if (!lends_stroke_ || path.GetId() != new_path_id_ || !path.Path().Subpaths().back()->closed)
+            return;
+        edit.Undo()->AppearanceChanges(path);
+        path.SetStrokeType(StrokeType::None);
+    }
+
     void CommitStep(CVX_VornObject& path, EditScope& edit)
     {
         path.UpdateBoundsFromPath();
@@ -263,6 +272,7 @@ private:
         CVX_VornObject& path = *PenPath();
         RecordPath(edit);
         change();
+        TakeStrokeBack(path, edit);
         CommitStep(path, edit);
     }
 
@@ -467,6 +477,9 @@ private:
         shape->name = L"<path>";
         GetDefaultStyle().ApplyStroke(*shape);
         GetDefaultStyle().ApplyFill(*shape);
+        lends_stroke_ = !shape->HasStroke() && shape->HasFill();
+        if (!shape->HasStroke())
+            shape->SetStrokeType(StrokeType::Color);
         auto contour = std::make_unique<CVX_VornSubpath>();
         CVX_VornPathPoint& node = contour->AppendPoint(CVX_VornPathPoint(at * K, PointKind::Node, NodeMode::Symmetric));
         shape->Path().AddSubpath(std::move(contour));
@@ -494,6 +507,7 @@ private:
     Point closing_offset_;               // from the pointer to the first node, which the handle is measured from
     int32_t new_path_id_ = -1;           // of the last path that the pen began itself
     const CVX_UndoAction* first_step_ = nullptr; // which added that; only to compare with
+    bool lends_stroke_ = false;                  // to that, until it is closed and its fill is all there is to see
     bool closing_ = false;                       // this press is on the first node
     bool suspended_ = false;
 };

@@ -102,6 +102,12 @@ TEST_F(DrawingTools, PencilAndBrushFollowTheHand)
     EXPECT_EQ(NodesOf(*Layers().at(0)).back(), (Point{4, 1}));
     EXPECT_FALSE(Layers()[0]->HasFill());
 
+    canvas.DeselectAll();
+    GetDefaultStyle().stroke_type = StrokeType::None;
+    DragAlong({1, 6}, {4, 6});
+    EXPECT_TRUE(Layers().back()->HasStroke()) << "or nobody would see it";
+    Command(command::Undo);
+
     Use(Tool::DrawBrush);
     ClickAt({5, 5});
     ExpectBounds(*Layers().at(1), {4.875, 4.875, 5.125, 5.125});
@@ -183,6 +189,17 @@ TEST_F(Pen, DragsPullOutEvenHandlesAndTheFirstNodeCloses)
         points.push_back(Point{std::round(point->x), std::round(point->y)} / K);
     EXPECT_EQ(points, (Nodes{{1, 2}, {1, 1}, {3, 1}, {3, 2}, {3, 3}, {1, 2.5}, {1, 2}}));
     EXPECT_TRUE(Contour().closed);
+}
+
+TEST_F(Pen, AnOpenLineIsSeenWhereShapesHaveNoStroke)
+{
+    GetDefaultStyle().stroke_type = StrokeType::None;
+    ExpectUndoable([&] {
+        ClickAll({{1, 1}, {3, 1}});
+        EXPECT_TRUE(Drawn().HasStroke());
+        ClickAll({{3, 2}, {1, 1}});
+        EXPECT_FALSE(Drawn().HasStroke()) << "closed, it is seen by its fill";
+    });
 }
 
 TEST_F(Pen, ClicksOnThePathAddAndRemoveNodes)
