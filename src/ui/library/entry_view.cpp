@@ -145,7 +145,7 @@ void EntryView::BindControls()
 
 void EntryView::OnSize(int width, int height)
 {
-    const int side = std::clamp(width * 3 / 10, 140, 260), row = theme::ControlHeight;
+    const int side = std::clamp(width * 3 / 10, 146, 260), row = theme::ControlHeight;
     search_box_.SetRect({search_icon_width, 0, side - row - 4, row});
     menu_button_.SetRect({side - row, 0, side, row});
     tree_.SetRect({0, row + gap, side, height});

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int title_height = 40; // what the desktop adds at most on top of a window
+constexpr int usual_title = 28, highest_title = 40; // what the desktop adds on top of a window's place
 
 void PlaceWindow(MainWindow& window, const CVX_Rect& place, bool maximized)
 {
@@ -27,13 +27,13 @@ void PlaceWindow(MainWindow& window, const CVX_Rect& place, bool maximized)
 // the panels nor the middle of the mat; where that takes more room than there is, it stays closed.
 void PlaceLibraryWindow(MainWindow& window, CVX_Rect place, bool shown)
 {
-    constexpr int height = 340, least_height = 200, least_width = 400;
+    constexpr int least_width = 400, least_height = 220, height = 300;
     if (place.IsEmpty()) {
         const CVX_Rect canvas = window.GetMatUI().GetScreenRect();
         shown = shown && canvas.Width() >= 2 * least_width; // else the user opens it
-        const int top = canvas.bottom - std::clamp(canvas.Height() / 2, least_height, height);
-        place = {canvas.right - std::max(canvas.Width() / 2, least_width), top, canvas.right,
-                 canvas.bottom - title_height};
+        place = {canvas.right - std::max(canvas.Width() / 2 - highest_title, least_width),
+                 canvas.bottom - std::clamp(canvas.Height() / 2 - highest_title, least_height, height), canvas.right,
+                 canvas.bottom};
     }
     MONITORINFO monitor;
     if (GetMonitorInfoW(MonitorFromRect(place, MONITOR_DEFAULTTONEAREST), monitor)) {
@@ -59,9 +59,10 @@ void PlaceDefaultWindows(MainWindow& window)
     if (!preferences.main_window.IsEmpty())
         return PlaceWindow(window, preferences.main_window, preferences.main_window_maximized);
     const CVX_Rect work = window.GetWorkArea();
-    const int width = std::clamp(work.Width(), 680, 1400), height = std::clamp(work.Height() - title_height, 400, 1400);
+    const int room = work.Height() - highest_title;
+    const int width = std::clamp(work.Width(), 680, 1400), height = std::clamp(room, 400, 1400);
     const int left = work.left + work.Width() / 2 - width / 2;
-    const int top = work.top + std::max(work.Height() - title_height - height, 0) / 2;
+    const int top = work.top + usual_title + std::max(room - height, 0) / 2;
     PlaceWindow(window, {left, top, left + width, top + height}, false);
 }
 
