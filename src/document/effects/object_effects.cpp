@@ -369,6 +369,12 @@ const double* CVX_VornObject::GetPierceSettings() const
     return effects_ && effects_->pierce_spacing ? &*effects_->pierce_spacing : nullptr;
 }
 
+// Neither a picture, whose path is only its frame, nor the shape that a text runs along
+static bool HasOwnOutline(const CVX_VornObject& object)
+{
+    return object.GetType() != CVX_VornObjectType::Image && !object.GetGuidePath();
+}
+
 bool CVX_VornObject::SetRhinestoneSettings(const CVX_RhinestoneSettings* settings, bool build)
 {
     if (IsContainer())
@@ -377,7 +383,7 @@ bool CVX_VornObject::SetRhinestoneSettings(const CVX_RhinestoneSettings* setting
         RemoveEffects(RemoveRhinestones);
         return true;
     }
-    if (GetGuidePath())
+    if (!HasOwnOutline(*this))
         return true;
     const CVX_RhinestoneSettings copy = *settings;
     RemoveEffects(RemoveAllEffects & ~RemoveRhinestones);
@@ -394,7 +400,7 @@ template<class Settings>
 bool CVX_VornObject::ReplaceEffect(const Settings* settings, RemoveEffectFlags flag,
                                    std::optional<Settings> ObjectEffects::*held, void (CVX_VornObject::*build)())
 {
-    if (settings && GetGuidePath())
+    if (settings && !HasOwnOutline(*this))
         return true;
     const std::optional<Settings> copy = settings ? std::optional(*settings) : std::nullopt;
     RemoveEffects(settings ? RemoveAllEffects : flag);

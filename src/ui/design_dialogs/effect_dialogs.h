@@ -3,6 +3,9 @@
 
 class CVX_VornWorkspaceUI;
 
+// Whether what works on outlines can work on the selection: tells so when that holds only pictures.
+bool HasOutlines(CVX_VornWorkspaceUI& workspace);
+
 // Distortions
 void On3dRotate(CVX_VornWorkspaceUI& workspace);
 void OnArch(CVX_VornWorkspaceUI& workspace);

@@ -105,6 +105,18 @@ TEST_F(Importing, WhatIsLeftOutIsSaidOnce)
               L"Texts were left out: turn them into outlines first. Not imported: pictures, filters.");
 }
 
+TEST_F(Importing, WhatWorksOnOutlinesLeavesAPictureAndSaysSo)
+{
+    Import(Write(L"photo.png", MakePng(false)));
+    const size_t steps = History().GetCount();
+    using namespace command;
+    for (const int id : {LineFill, Lattice, Pierce, Rhinestones, ReversePath, JoinPaths, ObjectToPath, StrokeToPath}) {
+        ExpectBox(L"Error", IDOK);
+        Command(id);
+        EXPECT_EQ(History().GetCount(), steps) << id;
+    }
+}
+
 TEST_F(Importing, APictureGetsACutLineAroundWhatIsOpaque)
 {
     const CVX_FilePath sticker = Write(L"sticker.png", MakePng(true));

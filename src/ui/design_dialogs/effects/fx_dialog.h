@@ -3,9 +3,7 @@
 
 #include "operations/effects/fx.h"
 #include "ui/design_dialogs/design_dialog.h"
-
-// Pictures have no outlines: tells so when nothing else is selected.
-bool HasOutlines(CVX_VornWorkspaceUI& workspace);
+#include "ui/design_dialogs/effect_dialogs.h"
 
 class CVX_VornFxDialog : public DesignDialog {
 public:

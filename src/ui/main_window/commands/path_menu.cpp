@@ -69,6 +69,8 @@ constexpr auto OnPathBackMinusFront = Combine<&CVX_VornObjectUtilsBoolOp::Subtra
 // All of the selected objects are split, or none.
 void OnSplitPath(MainWindow& window)
 {
+    if (!HasOutlines(window))
+        return;
     window.NotifyTools();
     std::vector<CVX_SplitResult> splits;
     for (const CVX_VornObject* object : window.GetSelection()->Objects()) {
@@ -90,6 +92,8 @@ void OnSplitPath(MainWindow& window)
 template<void (CVX_VornObject::*change)(), TextId name_id>
 void ChangeEach(MainWindow& window)
 {
+    if (!HasOutlines(window))
+        return;
     window.NotifyTools();
     EditScope edit{window, name_id, Record::Page};
     edit.Selection().nodes.Clear();
@@ -104,17 +108,23 @@ constexpr auto OnClosePath = ChangeEach<&CVX_VornObject::ClosePaths, text::Close
 
 void OnObjectToPath(MainWindow& window)
 {
+    if (!HasOutlines(window))
+        return;
     PathEdit<CVX_VornObjectUtilsPath>(window, text::ObjectToPath).operation.ConvertToPaths();
     window.UpdateTextObjects();
 }
 
 void OnJoinPaths(MainWindow& window)
 {
+    if (!HasOutlines(window))
+        return;
     PathEdit<CVX_VornObjectUtilsPath>(window, text::JoinPaths).operation.JoinPaths();
 }
 
 void OnStrokeToPath(MainWindow& window)
 {
+    if (!HasOutlines(window))
+        return;
     PathEdit<CVX_VornObjectUtilsBase> path(window, text::ClosePath);
     for (CVX_VornObject* source : path.operation.Sources())
         ConvertStrokeToPath(*source);
