@@ -33,7 +33,7 @@ bool MayBeCommand(const MSG& message)
     if (!is_in_library && !is_edit)
         return !window_class.empty();
     constexpr UINT pane_key = VK_F1 + 5;
-    if (!is_in_library && message.message == WM_KEYDOWN && message.wParam == pane_key)
+    if (message.message == WM_KEYDOWN && message.wParam == pane_key)
         return true;
     const std::wstring_view edit_keys = GetKeyState(VK_SHIFT) < 0 ? L"AVX" : L"ACVX"; // C then cuts, and copies nothing
     return message.message == WM_KEYDOWN && GetKeyState(VK_CONTROL) < 0 &&

@@ -162,6 +162,7 @@ void PictureGrid::OnPaint(HDC dc)
         if (!cells_[index].is_made && !std::exchange(is_making_, true))
             picture_timer_.Repeat(picture_tick);
     }
+    theme::DrawFlatButton(dc, GetClientRect(), {.focused = HasFocus()}, false);
 }
 
 void PictureGrid::DrawCell(HDC dc, int index)

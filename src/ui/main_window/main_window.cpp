@@ -238,25 +238,30 @@ void MainWindow::RestoreFloatingWindows()
 
 // ---- By keyboard ----
 
-std::vector<CVX_Dialog*> MainWindow::GetPanes() const
+std::vector<CVX_Window*> MainWindow::GetPanes() const
 {
-    std::vector<CVX_Dialog*> panes;
+    std::vector<CVX_Window*> panes;
+    const auto add = [&](CVX_Dialog& pane) {
+        if (pane.IsVisible() && pane.IsEnabled() && pane.HasTabStop())
+            panes.push_back(&pane);
+    };
     for (const auto& group : panel_->GetDockedGroups().Groups()) {
         if (const PanelEntry* shown = group->GetActive())
-            panes.push_back(shown->section);
+            add(*shown->section);
     }
-    for (CVX_Dialog* bar :
-         std::initializer_list<CVX_Dialog*>{&bars_->status_bar, &bars_->quick_bar, &bars_->tool_options, &bars_->tools})
-        panes.push_back(bar);
-    std::erase_if(
-        panes, [](const CVX_Dialog* pane) { return !pane->IsVisible() || !pane->IsEnabled() || !pane->HasTabStop(); });
+    if (panel_->GetSideBar().IsEnabled())
+        panes.push_back(&panel_->GetSideBar());
+    add(bars_->status_bar);
+    add(bars_->quick_bar);
+    add(bars_->tool_options);
+    add(bars_->tools);
     return panes;
 }
 
 void MainWindow::GoToPane(int direction)
 {
-    const std::vector<CVX_Dialog*> panes = GetPanes();
-    const auto count = std::ssize(panes), now = std::ranges::find_if(panes, &CVX_Dialog::HoldsFocus) - panes.begin();
+    const std::vector<CVX_Window*> panes = GetPanes();
+    const auto count = std::ssize(panes), now = std::ranges::find_if(panes, &CVX_Window::HoldsFocus) - panes.begin();
     const auto next = now < count ? now + direction : direction > 0 ? 0 : count - 1;
     if (next >= 0 && next < count)
         panes[next]->Focus();
@@ -266,8 +271,8 @@ void MainWindow::GoToPane(int direction)
 
 bool MainWindow::LeavePane()
 {
-    const std::vector<CVX_Dialog*> panes = GetPanes();
-    if (std::ranges::none_of(panes, &CVX_Dialog::HoldsFocus))
+    if (std::ranges::none_of(GetPanes(), &CVX_Window::HoldsFocus) && !panel_->HoldsFocus() &&
+        !library_window_->HoldsFocus())
         return false;
     panel_->RefreshAll();
     bars_->status_bar.DataToControls();

@@ -172,7 +172,7 @@ private:
     void HideFloatingWindows();
     void RestoreFloatingWindows();
     void SaveViewState();
-    std::vector<CVX_Dialog*> GetPanes() const;
+    std::vector<CVX_Window*> GetPanes() const;
     bool IsBusy() const; // with a drag or a dialog
 
     // Projects

@@ -2,7 +2,10 @@
 
 #include "resources/dialogs/panels.h"
 #include "resources/icons.h"
+#include "resources/texts.h"
 #include "ui/panels/panel.h"
+
+#include <algorithm>
 
 namespace {
 constexpr COLORREF title_ground = theme::Gray(0xDE), side_bar_ground = theme::Gray(0x20);
@@ -65,6 +68,16 @@ void CVX_VornPropertiesParentView::OnLButtonDblClk(int x, int y, UINT)
         ToggleFloatingAt(y);
 }
 
+void CVX_VornPropertiesParentView::OnMouseMove(int x, int y, UINT)
+{
+    const PanelGroup* group = list.GroupAt(y);
+    const bool is_on_icon = x >= GetWidth() - 24 && x <= GetWidth() - 8 && group && group->GetActive() &&
+                            y < group->top + PanelGroup::title_height;
+    const TextId tip = list.floating ? text::BackIntoThePanel : text::InAWindowOfItsOwn;
+    if (std::exchange(has_tip_, is_on_icon) != is_on_icon)
+        tooltips_.AddTooltip(*this, is_on_icon ? ProgramText(tip) : L"");
+}
+
 void CVX_VornPropertiesParentView::ToggleFloatingAt(int y)
 {
     const PanelGroup* group = list.GroupAt(y);
@@ -82,6 +95,7 @@ HBRUSH CVX_VornPropertiesParentView::GetChildrenGround() const
 CVX_VornPropSideBarUI::CVX_VornPropSideBarUI(CVX_VornPropertiesUI4& panel, CVX_VornPropGroupList& docked)
     : DrawnControl(L"WNDCLASS_CONTROLVORNPROPSIDEBAR"), panel_(panel), docked_(docked)
 {
+    takes_focus_ = false;
 }
 
 void CVX_VornPropSideBarUI::OnPaint(HDC dc)
@@ -97,6 +111,7 @@ void CVX_VornPropSideBarUI::OnPaint(HDC dc)
             if (const bool lit = panel_.IsInFront(*entry); lit || entry == hot_)
                 theme::FillRounded(dc, place, lit ? theme::Ground : theme::Field, 4);
             icons_.Draw(dc, entry->icon, place, side_bar_ground, IsEnabled());
+            theme::DrawFlatButton(dc, place, {.focused = entry == focused_, .ground = side_bar_ground}, false);
         }
         const int bottom = group->GetBottom(), top = bottom - PanelGroup::band_height;
         theme::FillArea(dc, {0, top, width, bottom}, RGB(0xBF, 0xBA, 0xA5));
@@ -151,8 +166,10 @@ void CVX_VornPropSideBarUI::OnMouseLeave()
 
 void CVX_VornPropSideBarUI::SetHot(const PanelEntry* entry)
 {
-    if (std::exchange(hot_, entry) != entry)
-        Invalidate();
+    if (std::exchange(hot_, entry) == entry)
+        return;
+    tooltips_.AddTooltip(*this, entry ? TitleOf(*entry) : L"");
+    Invalidate();
 }
 
 void CVX_VornPropSideBarUI::OnLButtonUp(int, int, UINT)
@@ -171,6 +188,33 @@ bool CVX_VornPropSideBarUI::OnSetCursor()
     if (!dragged_top_ && !BandAt(GetCursorPos().y))
         return false;
     SetCursor(LoadSystemCursor(IDC_SIZENS));
+    return true;
+}
+
+void CVX_VornPropSideBarUI::OnFocus(bool gained)
+{
+    const PanelGroup& first = *docked_.Groups().front();
+    focused_ = !gained ? nullptr : first.GetActive() ? first.GetActive() : first.entries.front();
+    Invalidate();
+}
+
+bool CVX_VornPropSideBarUI::OnKeyDown(UINT key)
+{
+    std::vector<const PanelEntry*> entries;
+    for (const auto& group : docked_.Groups())
+        entries.insert(entries.end(), group->entries.begin(), group->entries.end());
+    if (key == VK_UP || key == VK_DOWN) {
+        const auto index = std::ranges::find(entries, focused_) - entries.begin() + (key == VK_UP ? -1 : 1);
+        focused_ = entries[std::clamp<ptrdiff_t>(index, 0, std::ssize(entries) - 1)];
+    } else if (key == VK_RETURN || key == VK_SPACE) {
+        const PanelEntry& chosen = *focused_;
+        panel_.ShowSection(chosen.id);
+        if (chosen.section->HasTabStop()) // not all of it is disabled
+            chosen.section->Focus();
+    } else {
+        return false;
+    }
+    Invalidate();
     return true;
 }
 

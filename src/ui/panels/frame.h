@@ -2,6 +2,7 @@
 #pragma once
 
 #include "ui/panels/groups.h"
+#include "ui/toolkit/controls/tooltips.h"
 #include "ui/toolkit/window.h"
 
 class CVX_VornPropertiesUI4;
@@ -14,23 +15,29 @@ public:
     CVX_VornPropGroupList list;
 
 private:
+    bool OnAttach() override { return tooltips_.CreateTooltipWindow(*this); }
     void OnPaint(HDC dc) override;
     void OnSize(int width, int height) override;
     void OnLButtonDown(int x, int y, UINT keys) override;
     void OnLButtonDblClk(int x, int y, UINT keys) override;
+    void OnMouseMove(int x, int y, UINT keys) override;
     HBRUSH GetChildrenGround() const override; // of the scroll bars
     void ToggleFloatingAt(int y);
 
     CVX_VornPropertiesUI4& panel_;
     IconSet icons_;
+    Tooltips tooltips_;
+    bool has_tip_ = false;
 };
 
-// The icons of each docked group, at the height of that group.
+// The icons of each docked group, at the height of that group. A press leaves the focus where it is; by F6 it can come
+// here, and the arrow keys go from icon to icon.
 class CVX_VornPropSideBarUI : public DrawnControl {
 public:
     CVX_VornPropSideBarUI(CVX_VornPropertiesUI4& panel, CVX_VornPropGroupList& docked);
 
 private:
+    bool OnAttach() override { return tooltips_.CreateTooltipWindow(*this); }
     void OnPaint(HDC dc) override;
     void OnLButtonDown(int x, int y, UINT keys) override;
     void OnLButtonDblClk(int x, int y, UINT keys) override;
@@ -39,6 +46,9 @@ private:
     void OnMouseLeave() override;
     void OnCaptureLost() override;
     bool OnSetCursor() override;
+    void OnFocus(bool gained) override;
+    bool OnKeyDown(UINT key) override;
+    bool WantsKey(UINT key) const override { return key != VK_TAB && key != VK_ESCAPE; }
     PanelGroup* BandAt(int y) const;
     PanelEntry* EntryAt(int y) const;
     void SetHot(const PanelEntry* entry);
@@ -46,9 +56,11 @@ private:
     CVX_VornPropertiesUI4& panel_;
     CVX_VornPropGroupList& docked_;
     IconSet icons_;
+    Tooltips tooltips_;
     const PanelEntry* hot_ = nullptr;
-    std::optional<int> dragged_top_; // of the group whose band is dragged
-    int grab_height_ = 0;            // its height, less the y at which it was grabbed
+    const PanelEntry* focused_ = nullptr; // while the keys are here
+    std::optional<int> dragged_top_;      // of the group whose band is dragged
+    int grab_height_ = 0;                 // its height, less the y at which it was grabbed
 };
 
 // Between canvas and panel.

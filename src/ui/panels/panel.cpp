@@ -180,6 +180,11 @@ void CVX_VornPropertiesUI4::SetFloating(SectionId id, bool floating)
     window->ShowSection();
 }
 
+bool CVX_VornPropertiesUI4::HoldsFocus() const
+{
+    return std::ranges::any_of(sections_, [](const auto& section) { return section->HoldsFocus(); });
+}
+
 // ---- Layouts ----
 
 void CVX_VornPropertiesUI4::RelayoutGroups()

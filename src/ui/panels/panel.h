@@ -26,7 +26,8 @@ public:
     bool IsInFront(const PanelEntry& entry) const; // in its group, or among the floating windows
     void ShowSection(SectionId id); // in its group, or in its window
     void SetFloating(SectionId id, bool floating);
-    void RefreshAll(); // it does so by itself after each change
+    bool HoldsFocus() const; // also in a floating window
+    void RefreshAll();       // it does so by itself after each change
 
     // ---- Layouts ----
 

@@ -68,14 +68,19 @@ TEST_F(BarsTest, GroupsOfToolsFlyOutAndRememberTheirChoice)
 
 TEST_F(BarsTest, KeysLeadFromTheCanvasThroughPanelAndBarsAndBack)
 {
+    CVX_VornPropertiesUI4& panel = window.GetPanel();
     canvas.Focus();
     Press(VK_TAB);
-    EXPECT_TRUE(window.GetPanel().GetSection(SectionId::Document).HoldsFocus());
-    const HWND passed[] = {window.GetPanel().GetSection(SectionId::Layers).GetWindow(), bars.status_bar.GetWindow(),
-                           bars.quick_bar.GetWindow(), bars.tool_options.GetWindow(), bars.tools.GetWindow()};
-    for (const HWND pane : passed) {
+    EXPECT_TRUE(panel.GetSection(SectionId::Document).HoldsFocus());
+    const CVX_Window* const passed[] = {&panel.GetSection(SectionId::Layers),
+                                        &panel.GetSideBar(),
+                                        &bars.status_bar,
+                                        &bars.quick_bar,
+                                        &bars.tool_options,
+                                        &bars.tools};
+    for (const CVX_Window* pane : passed) {
         Command(command::NextPane);
-        EXPECT_TRUE(IsChild(pane, GetFocus()));
+        EXPECT_TRUE(pane->HoldsFocus());
     }
     for (const UINT key : {VK_DOWN, VK_DOWN, VK_RETURN})
         Press(key);
@@ -87,6 +92,11 @@ TEST_F(BarsTest, KeysLeadFromTheCanvasThroughPanelAndBarsAndBack)
     EXPECT_TRUE(window.LeavePane());
     EXPECT_TRUE(canvas.HasFocus());
     EXPECT_FALSE(window.LeavePane());
+
+    panel.GetSideBar().Focus();
+    for (const UINT key : {VK_DOWN, VK_DOWN, VK_RETURN})
+        Press(key);
+    EXPECT_TRUE(panel.GetSection(SectionId::Appearance).HoldsFocus());
 
     AddRectangle(1, 1, 1, 1);
     CVX_VornObject& second = AddRectangle(3, 1, 1, 1);
