@@ -16,7 +16,8 @@ set_source_files_properties(src/foundation/settings/stored_passwords.cpp PROPERT
   "SERVER_PASSWORD_KEY=\"${SERVER_PASSWORD_KEY}\";SERVER_PASSWORD_SALT=\"${SERVER_PASSWORD_SALT}\"")
 foreach(name MAKER_WEB_ADDRESS BRAND_WEB_ADDRESS FORUM_WEB_ADDRESS UPDATE_FEED_HOST)
   set_property(SOURCE src/app/application.cpp src/ui/main_window/updates.cpp src/ui/main_window/commands/file_menu.cpp
-    src/ui/main_window/commands/help_menu.cpp APPEND PROPERTY COMPILE_DEFINITIONS "${name}=L\"${${name}}\"")
+    src/ui/main_window/commands/help_menu.cpp src/ui/main_window/web_addresses.cpp
+    APPEND PROPERTY COMPILE_DEFINITIONS "${name}=L\"${${name}}\"")
 endforeach()
 set_source_files_properties(src/formats/native/digi_file.cpp PROPERTIES COMPILE_DEFINITIONS
   "PACKAGE_KEY=\"${PACKAGE_KEY}\";PACKAGE_SALT=\"${PACKAGE_SALT}\"")

@@ -19,22 +19,13 @@
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"
 #include "ui/workspace/edit_scope.h"
+#include "ui/workspace/unreadable_file.h"
 #include "undo/project_action.h"
 #include "undo/undo_items.h"
 
 #include <algorithm>
 
 // ---- On the worker ----
-
-static TextId GetTextOf(ImportFailure failure)
-{
-    switch (failure) {
-    case ImportFailure::Locked: return text::FileIsLocked;
-    case ImportFailure::NoDwgReader: return text::ThisIsADWGDrawingAnd;
-    case ImportFailure::UnreadableDwg: return text::TheDrawingIsDamagedOrOf;
-    default: return text::CouldNotBeRead;
-    }
-}
 
 // Photographs come without a size that means anything: by their pixels they would cover many mats.
 static ImportedDrawing FitPhotograph(ObjectPtr object, const CVX_VornProject& project)
@@ -77,6 +68,17 @@ static bool ReadOnWorker(CVX_Window owner, const std::function<void()>& read)
     return !is_cancelled;
 }
 
+static void ShowFailure(CVX_Window owner, const CVX_FilePath& file, ImportFailure failure)
+{
+    const auto show = [&](TextId text) { ShowErrorMessageById(owner, text::Error, text, file.GetFileName()); };
+    switch (failure) {
+    case ImportFailure::Locked: return show(text::FileIsLocked);
+    case ImportFailure::NoDwgReader: return show(text::ThisIsADWGDrawingAnd);
+    case ImportFailure::UnreadableDwg: return show(text::TheDrawingIsDamagedOrOf);
+    case ImportFailure::Unreadable: return ShowUnreadableFile(owner, file);
+    }
+}
+
 bool MainWindow::AddTaskResult(const CVX_FilePath& file, const std::function<ImportedDrawing()>& task,
                                const std::function<void(EditScope&)>& in_its_step)
 {
@@ -96,7 +98,7 @@ bool MainWindow::AddDrawing(const CVX_FilePath& file, ImportedDrawing result,
         if (result.left_out)
             ShowLeftOut(*this, result.left_out);
         else
-            ShowErrorMessageById(*this, text::Error, GetTextOf(result.failure), file.GetFileName());
+            ShowFailure(*this, file, result.failure);
         return false;
     }
     edit.Undo()->ObjectAdded(*added);
@@ -217,7 +219,7 @@ void MainWindow::PlaceFile(const CVX_FilePath& file, const FileType& type)
     case FileKind::Picture: ImportImageFile(file); break;
     case FileKind::Design:
         if (!OpenContentPackage(file))
-            ShowErrorMessageById(*this, text::Error, text::CouldNotBeRead, file.GetFileName());
+            ShowUnreadableFile(*this, file);
         break;
     case FileKind::Order: online_->OpenOrderFile(file); break;
     case FileKind::Archive: ImportZipArchive(file); break;
@@ -246,7 +248,7 @@ bool MainWindow::ImportZipArchive(const CVX_FilePath& archive)
 {
     CVX_ZipEntryList entries;
     if (!ListZipEntries(archive, entries) || entries.names.empty()) {
-        ShowErrorMessageById(*this, text::Error, text::CouldNotBeRead, archive.GetFileName());
+        ShowUnreadableFile(*this, archive);
         return false;
     }
     const CVX_FilePath* site = FindSiteFolder(archive.GetFileName());

@@ -1,6 +1,5 @@
 #include "foundation/settings/preferences.h"
 #include "library/online/online_service.h"
-#include "platform/windows/shell.h"
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/file_dialogs/open_dialogs.h"
 #include "ui/library/account/online_services.h"
@@ -61,7 +60,7 @@ void ToggleDialogPreview(MainWindow& window)
 void OnGetShapes(MainWindow& window)
 {
     if (GetOnlineService().address.empty())
-        ShellExecuteW(web_address::marketplace);
+        OpenInBrowser(window, web_address::marketplace);
     else
         window.GetOnline().OpenStore();
 }

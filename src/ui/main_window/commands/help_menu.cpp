@@ -19,18 +19,18 @@ void OnAbout(MainWindow& window)
     CVX_XAppAboutBox().Run(window);
 }
 
-void OpenHelpFile(MainWindow&)
+void OpenHelpFile(MainWindow& window)
 {
     const std::wstring& language = GetPreferences().language_code;
     const CVX_FilePath translated = GetAppFolderFile(L"Orvelle Help " + language + L".html");
     const bool has_translation = !language.empty() && language != L"EN" && translated.Exists();
-    ShellExecuteW((has_translation ? translated : GetAppFolderFile(L"Orvelle Help.html")).GetPath());
+    OpenInBrowser(window, (has_translation ? translated : GetAppFolderFile(L"Orvelle Help.html")).GetPath());
 }
 
 template<const wchar_t* const& address>
-void OpenPage(MainWindow&)
+void OpenPage(MainWindow& window)
 {
-    ShellExecuteW(address);
+    OpenInBrowser(window, address);
 }
 
 void WriteSystemInfo(MainWindow& window)
