@@ -103,7 +103,8 @@ private:
             return;
         pen_color_.FillColor(job_.pen->color);
         const std::wstring set_name = job_.pen->set_name.ToStdString();
-        Item(PenName).SetText(job_.pen->name.ToStdString() + (set_name.empty() ? L"" : L" / " + set_name));
+        Item(PenName).SetText(TranslateName(job_.pen->name.ToStdString()) +
+                              (set_name.empty() ? L"" : L" / " + set_name));
     }
 
     // When each object has one, the first stands for them.

@@ -75,7 +75,10 @@ private:
             const auto y = static_cast<int>((i * unit_ + fit.translation.y) * fit.scale);
             context.FillRect({band - tick, y, band, y + 1}, ink);
             context.SetSourceRgb(ink);
-            context.DrawText(std::to_wstring(i), {0, y - 4, 11, y + 4}, TextAlignment::Right);
+            const std::wstring number = std::to_wstring(i);
+            const bool is_long = number.size() > 2; // it goes above its line
+            context.DrawText(number, {0, y - 4, is_long ? band - 1 : 11, is_long ? y - 1 : y + 4},
+                             TextAlignment::Right);
         }
         context.FillRect({0, 0, band, band}, ground);
         context.FillRect({0, band, width, band + 1}, ink);

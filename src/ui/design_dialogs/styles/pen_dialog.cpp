@@ -1,5 +1,6 @@
 #include "document/style/default_style.h"
 #include "document/style/pen.h"
+#include "foundation/language.h"
 #include "imaging/graphics_context.h"
 #include "platform/system/text.h"
 #include "resources/dialogs/objects_and_pages.h"
@@ -30,7 +31,7 @@ public:
 
 private:
     int GetCount() const override { return set ? static_cast<int>(set->pens.size()) : 0; }
-    std::wstring GetName(int row) const override { return set->pens[row]->name.ToStdString(); }
+    std::wstring GetName(int row) const override { return TranslateName(set->pens[row]->name.ToStdString()); }
     void DrawSwatch(int row, CVX_GraphicsContext& swatch) const override
     {
         swatch.FillAll(set->pens[row]->color.ToColorRef());
