@@ -37,6 +37,25 @@ TEST_F(TextTools, EachKeyIsALetterAndAStep)
     EXPECT_FALSE(Page().caret_active);
 }
 
+TEST_F(TextTools, CopyCutAndPasteWorkOnTheMarkedLetters)
+{
+    ClickAt({1, 2});
+    Type(L"hello");
+    Press(VK_LEFT, MOD_SHIFT);
+    Press(VK_LEFT, MOD_SHIFT);
+    Command(command::Copy);
+    Press(VK_END);
+    Command(command::Paste);
+    EXPECT_EQ(Text().GetString(), L"hellolo");
+    Press(VK_HOME, MOD_SHIFT);
+    Press(VK_RIGHT, MOD_SHIFT);
+    Command(command::Cut);
+    EXPECT_EQ(Text().GetString(), L"h");
+    EXPECT_EQ(Layers().size(), 1u);
+    Command(command::Undo);
+    EXPECT_EQ(Text().GetString(), L"hellolo");
+}
+
 TEST_F(TextTools, TheMouseChoosesLetters)
 {
     ClickAt({1, 2});

@@ -58,8 +58,22 @@ void OnRedo(MainWindow& window)
 
 // ---- The clipboard. The objects stay in this program; the desktop only gets a mark ----
 
+// Those that are marked while a text is edited
+std::wstring GetMarkedLetters(const MainWindow& window)
+{
+    const CVX_VornObjectGroupText* text = window.GetSelection()->GetSingleText();
+    if (!text || !text->editing || text->GetCaret() < 0 || text->GetAnchor() < 0)
+        return {};
+    const auto [first, end] = std::minmax({text->GetCaret(), text->GetAnchor()});
+    return text->GetString().substr(first, end - first);
+}
+
 void OnCopy(MainWindow& window)
 {
+    if (const std::wstring letters = GetMarkedLetters(window); !letters.empty()) {
+        window.clipboard.SetText(letters);
+        return;
+    }
     constexpr int32_t mark = 1234;
     window.copied_objects.CopySelection(window.GetSelection());
     if (!window.copied_objects.objects.empty())
@@ -70,6 +84,11 @@ void OnCopy(MainWindow& window)
 void OnCut(MainWindow& window)
 {
     OnCopy(window);
+    if (!GetMarkedLetters(window).empty()) {
+        window.DeleteTextGlyphs(false);
+        window.GetMatUI().BeginTextEditing();
+        return;
+    }
     EditScope edit{window, text::CutToClipboard};
     edit.Page().DeleteSelected(&window.GetFontLibrary(), edit.Undo());
     window.RefreshFontLists();
