@@ -71,10 +71,10 @@ bool CVX_VornDevice::IsMatAcrossCommands() const
     return cutter_->MapPoint({1, 0}, record_.sheet).x != cutter_->MapPoint({}, record_.sheet).x;
 }
 
-// As the user sees the mat, however it lies in the machine
+// As the user sees the mat, however it lies in the machine. What is printed already stays as it is.
 void CVX_VornDevice::MirrorCommands()
 {
-    if (!record_.list)
+    if (!record_.list || IsPrintAndCut())
         return;
     bool horizontally = record_.list->mirror_horizontally, vertically = record_.list->mirror_vertically;
     if (IsMatAcrossCommands())

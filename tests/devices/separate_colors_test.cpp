@@ -105,4 +105,16 @@ TEST(SeparateColors, FitOntoEachOtherWhenTheyAreMirrored)
     }
 }
 
+TEST(PrintAndCut, IsNeverMirrored)
+{
+    CutterRig rig(L"quorvanta");
+    AddDesign(rig);
+    rig.record.mode = JobMode::PrintAndCut;
+    EXPECT_TRUE(rig.Cut());
+    const std::string bytes = std::exchange(rig.machine.bytes, {});
+    rig.jobs.mirror_horizontally = true;
+    EXPECT_TRUE(rig.Cut());
+    EXPECT_EQ(rig.machine.bytes, bytes);
+}
+
 } // namespace
