@@ -421,9 +421,11 @@ gboolean OnDraw(GtkWidget*, cairo_t* cairo, gpointer data)
 // By this much a window has grown before the program draws it: the server fills it, with black unless it is told.
 void SetServerGround(GdkWindow* window)
 {
-    constexpr COLORREF opaque = 0xFF000000;
-    static_assert(theme::Ground % 0x010101 == 0, "a gray is the same in every order of its bytes");
-    XSetWindowBackground(GDK_WINDOW_XDISPLAY(window), GDK_WINDOW_XID(window), opaque | theme::Ground);
+    constexpr double gray = (theme::Ground & 0xFF) / 255.0;
+    const GdkRGBA ground{gray, gray, gray, 1};
+    G_GNUC_BEGIN_IGNORE_DEPRECATIONS
+    gdk_window_set_background_rgba(window, &ground); // only so does it outlast a menu over the window
+    G_GNUC_END_IGNORE_DEPRECATIONS
 }
 
 void OnCommit(GtkIMContext*, const char* text, gpointer data)
