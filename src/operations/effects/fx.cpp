@@ -3,6 +3,8 @@
 #include "document/project/page.h"
 #include "operations/results.h"
 
+#include <cmath>
+
 double NormalizeEffectAngle(double degrees)
 {
     return std::abs(degrees) > 360 ? std::fmod(degrees, 360) : degrees;
@@ -37,6 +39,21 @@ bool CVX_VornFx::Prepare(const CVX_VornSelection& selection)
 }
 
 // Results
+
+bool CVX_VornFx::MovesNothing()
+{
+    constexpr double tolerance = 0.001;
+    constexpr int steps = 10;
+    const PointMapping map = MakeMapping();
+    for (int i = 0; map && i < steps * steps; i++) {
+        const double x = (i % steps + 0.3) / steps,
+                     y = (i / steps + 0.3) / steps; // not where a wave crosses its middle
+        const Point at{std::lerp(box_.left, box_.right, x), std::lerp(box_.top, box_.bottom, y)};
+        if (!(Distance(map(at), at) <= tolerance)) // also when it is no number
+            return false;
+    }
+    return map != nullptr;
+}
 
 bool CVX_VornFx::Apply()
 {

@@ -16,6 +16,7 @@ public:
     virtual bool Prepare(const CVX_VornSelection& selection);
     const Bounds& GetBounds() const { return box_; } // of the selection, in internal units
 
+    bool MovesNothing();  // with the present settings
     virtual bool Apply(); // false, and no results, for settings that can't be
     void FitResultCurves();
     void FinishResults();                        // the part of CommitToDocument that may take long

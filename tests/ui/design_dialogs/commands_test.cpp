@@ -168,7 +168,7 @@ TEST_F(DesignDialogTest, TransformsThatNobodyEditedMakeNoStep)
 {
     AddRectangle(1.00004, 1, 2.00004, 1);
     const size_t step = History().GetIndex();
-    for (const int id : {command::Move, command::Rotate, command::Scale})
+    for (const int id : {command::Move, command::Rotate, command::Scale, command::Rotate3D, command::Bulge})
         InDialog(id, [&] { Push(IDOK); });
     EXPECT_EQ(History().GetIndex(), step);
 }

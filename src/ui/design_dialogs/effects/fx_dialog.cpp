@@ -54,6 +54,8 @@ void CVX_VornFxDialog::Preview()
 bool CVX_VornFxDialog::Apply()
 {
     CVX_VornFx& effect = GetEffect();
+    if (effect.MovesNothing())
+        return true;
     bool applied = false;
     const auto compute = [&] {
         applied = effect.Apply();
