@@ -26,6 +26,7 @@ void CVX_PleaseWaitDialog::InitControls()
         bar_.SetPos(first_position_);
     }
     cancel_.Enable(options_.can_cancel);
+    bar_.Focus(); // not the button: a key that was meant for the window before mustn't press it
 }
 
 bool CVX_PleaseWaitDialog::OnShowWindow(bool shown)
@@ -37,10 +38,9 @@ bool CVX_PleaseWaitDialog::OnShowWindow(bool shown)
 
 bool CVX_PleaseWaitDialog::OnCommand(ItemId id, Notice)
 {
-    if (id != IDCANCEL)
-        return false;
-    EndModal(IDCANCEL);
-    return true;
+    if (id == IDCANCEL)
+        EndModal(IDCANCEL);
+    return true; // Enter does nothing
 }
 
 bool CVX_PleaseWaitDialog::OnClose()

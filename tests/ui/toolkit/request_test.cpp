@@ -188,6 +188,9 @@ TEST_F(RequestTest, OnlyACancelledWaitLeavesTheWorkToItself)
         bool was_open = false;
         WhenIdle([&] {
             const HWND window = GetActiveWindow();
+            for (const UINT meant_for_the_window_before : {VK_RETURN, VK_SPACE})
+                Press(meant_for_the_window_before);
+            EXPECT_TRUE(IsWindowVisible(window));
             Press(VK_ESCAPE);
             PostMessageW(window, WM_CLOSE);
             RunMessages();
