@@ -14,6 +14,7 @@ constexpr int margin = 2;  // round all cells
 constexpr int padding = 4; // round a picture
 constexpr int caption_height = 18;
 
+constexpr int most_workers = 4; // several grids may be in view
 constexpr UINT picture_tick = 30;
 constexpr std::chrono::milliseconds longest_tick{20}; // of real work, whatever the program's clock says
 
@@ -21,7 +22,7 @@ constexpr std::chrono::milliseconds longest_tick{20}; // of real work, whatever 
 
 PictureGrid::PictureGrid(int picture_size, bool has_captions)
     : CVX_ControlScrollViewContent(L"WNDCLASS_PICTURE_GRID"), picture_size_(picture_size), has_captions_(has_captions),
-      file_sign_(icon::PlainFile), workers_(GetProcessorCount())
+      file_sign_(icon::PlainFile), workers_(std::min(GetProcessorCount(), most_workers))
 {
 }
 

@@ -84,7 +84,7 @@ private:
     int hot_ = -1;
     bool is_making_ = false; // the timer runs
     int last_order_ = 0;
-    std::vector<Worker> workers_;                                   // one for each processor
+    std::vector<Worker> workers_;
     const std::shared_ptr<int> is_alive_ = std::make_shared<int>(); // workers may outlive the grid
     Timer picture_timer_{*this, [this] { MakePictures(); }};
 };
