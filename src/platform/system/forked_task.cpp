@@ -1,14 +1,21 @@
 #include "platform/system/forked_task.h"
 
 #include "platform/system/cancel.h"
+#include "platform/system/system.h"
 
+#include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <csignal>
+#include <ctime>
 #include <fcntl.h>
+#include <new>
 #include <poll.h>
+#include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -18,6 +25,21 @@ void LetGoOfProgram(int first_descriptor)
     std::signal(SIGTERM, SIG_DFL);
     std::signal(SIGALRM, SIG_DFL);
     close_range(static_cast<unsigned>(first_descriptor), ~0U, 0);
+}
+
+// A lock that another thread of the program held stays locked in the copy.
+void EndAfterIdleSeconds(unsigned seconds)
+{
+    static unsigned patience = 0;
+    static std::clock_t used = 0;
+    patience = seconds;
+    std::signal(SIGALRM, [](int) {
+        if (const std::clock_t now = std::clock(); now != std::exchange(used, now))
+            alarm(patience);
+        else
+            _exit(EXIT_FAILURE);
+    });
+    alarm(patience);
 }
 
 void End(pid_t process)
@@ -30,12 +52,11 @@ void End(pid_t process)
 
 bool ForkedTask::Start(const std::function<bool()>& write)
 {
-    constexpr unsigned longest_seconds = 120; // a lock that another thread held stays locked in the copy
     Cancel();
     process_ = fork();
     if (process_ == 0) {
         LetGoOfProgram(STDERR_FILENO + 1);
-        alarm(longest_seconds);
+        EndAfterIdleSeconds(120); // disks may be slow
         _exit(write() ? EXIT_SUCCESS : EXIT_FAILURE);
     }
     return process_ > 0;
@@ -56,6 +77,73 @@ void ForkedTask::Cancel()
         End(process_);
     process_ = 0;
 }
+
+// ---- Steps ----
+
+struct alignas(64) ForkedSteps::Shared {
+    std::atomic<size_t> next = 0; // that nobody has taken yet
+    std::atomic<bool> is_done[MostSteps] = {};
+};
+
+bool ForkedSteps::Start(size_t count, size_t bytes, const std::function<void(size_t, std::byte*)>& work)
+{
+    constexpr unsigned longest_rest = 10; // seconds
+    Cancel();
+    size_ = sizeof(Shared) + bytes;
+    void* memory = mmap(nullptr, size_, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    if (memory == MAP_FAILED)
+        return false;
+    shared_ = new (memory) Shared;
+    const auto take_steps = [&] {
+        EndAfterIdleSeconds(longest_rest);
+        for (size_t step = shared_->next++; step < count; step = shared_->next++) {
+            work(step, Results());
+            shared_->is_done[step] = true;
+        }
+        alarm(0);
+    };
+    const bool has_started = task_.Start([&] {
+        for (size_t processes = std::min<size_t>(GetProcessorCount(), count); processes > 1; --processes) {
+            if (fork() != 0)
+                continue;
+            prctl(PR_SET_PDEATHSIG, SIGKILL); // they end with the first one
+            take_steps();
+            _exit(EXIT_SUCCESS);
+        }
+        take_steps();
+        while (wait(nullptr) > 0)
+            ;
+        return true;
+    });
+    if (!has_started)
+        Cancel();
+    return has_started;
+}
+
+bool ForkedSteps::HasEnded()
+{
+    return task_.TakeResult() || !task_.IsRunning();
+}
+
+bool ForkedSteps::IsDone(size_t step) const
+{
+    return shared_->is_done[step];
+}
+
+std::byte* ForkedSteps::Results() const
+{
+    return reinterpret_cast<std::byte*>(shared_ + 1);
+}
+
+void ForkedSteps::Cancel()
+{
+    task_.Cancel();
+    if (shared_)
+        munmap(shared_, size_);
+    shared_ = nullptr;
+}
+
+// ---- One result ----
 
 std::optional<std::string> ComputeApart(const std::function<std::string()>& compute)
 {

@@ -5,8 +5,7 @@
 #include "ui/canvas/kept_picture.h"
 #include "ui/canvas/mat_view.h"
 
-#include <chrono>
-
+#include <utility>
 #include <vector>
 
 struct CanvasPictures {
@@ -18,11 +17,12 @@ struct CanvasPictures {
 
     std::vector<CVX_Rect> feedback; // where the tool's lies
 
-    // While the wheel zooms, the document is the one from before, scaled.
-    CVX_GraphicsContext before_zoom;
-    MatView view_before_zoom;
-    std::chrono::steady_clock::duration drawing_time{}; // of the whole document, when it was last drawn
+    // Of a page that takes long to draw, what was last seen stands in for it meanwhile, scaled.
+    CVX_GraphicsContext seen;
+    MatView seen_view;
 
-    DrawnPage drawn_page;        // what the document's picture shows
-    bool drawn_page_old = false; // it may differ from the page: see RedrawChanges
+    MatView document_view;                      // that the document's picture shows
+    std::pair<uint32_t, int32_t> document_page; // by the numbers of its project and itself
+    DrawnPage drawn_page;                       // what the document's picture shows
+    bool drawn_page_old = false;                // it may differ from the page: see RedrawChanges
 };

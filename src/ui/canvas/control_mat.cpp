@@ -111,7 +111,10 @@ void CVX_VornControlMatUI::OnScrollChanged()
     drag_.view_moved = drag_.edit.has_value();
     const POINT shift = {before.x - view_.scroll.x, before.y - view_.scroll.y};
     pictures_->mat.Shift(shift);
-    pictures_->document.Shift(shift);
+    if (view_.IsAsLargeAs(pictures_->document_view)) { // else all will be drawn, and this may stand in for it
+        pictures_->document.Shift(shift);
+        pictures_->document_view.scroll = view_.scroll;
+    }
     pictures_->top_ruler.InvalidateAll();
     pictures_->left_ruler.InvalidateAll();
     RecomposeAll();

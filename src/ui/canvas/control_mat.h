@@ -9,6 +9,7 @@
 #include "ui/toolkit/timer.h"
 #include "ui/workspace/workspace.h"
 
+#include <chrono>
 #include <functional>
 #include <map>
 
@@ -64,7 +65,7 @@ public:
     void RedrawArea(const Bounds& internal); // objects have changed only there
     void RedrawChanges();                    // objects have changed somewhere: finds out where
     void RedrawOverlays();                   // the selection or a tool's marks have changed, no object
-    void DrawAhead(); // what takes long of the next painting: for a worker that has the documents to itself
+    void ReadPictures(); // that the next painting needs: for a worker that has the documents to itself
 
     // The canvas doesn't own them, and forgets those that are deleted.
     void AddTemporaryObject(CVX_VornObject* object, TemporaryList list);
@@ -74,8 +75,6 @@ public:
     void BeginPreview(CanvasPreview preview);
     void LeavePreview(); // also when a tool is chosen, and before the page is changed or left
     bool IsInPreview() const { return preview_.has_value(); }
-
-    bool SaveThumbnail(const CVX_FilePath& file);
 
     // ---- Tools ----
 
@@ -197,9 +196,13 @@ private:
     void Recompose(const CVX_Rect& area);
     void RecomposeAll();
     void UpdateDocumentPicture();
+    bool TakesLonger(std::chrono::milliseconds time, const std::vector<CVX_Rect>& areas) const;
     void BeginZoom();
     void EndZoom();
-    void DrawScaled(CVX_GraphicsContext& context) const;
+    void KeepSeen();
+    void DrawSeen(CVX_GraphicsContext& context) const;
+    void DrawApart();
+    void ShowDrawn();
     void DrawMatBackground(CVX_GraphicsContext& context) const;
     void RenderDocument(CVX_GraphicsContext& context) const;
     void DrawTemporaryObjects(CVX_GraphicsContext& context, TemporaryList list) const;
@@ -244,6 +247,7 @@ private:
 
     bool is_zooming_ = false; // with the wheel
     Timer zoom_timer_{*this, [this] { EndZoom(); }};
+    Timer drawing_timer_{*this, [this] { ShowDrawn(); }}; // while the document is drawn apart
 
     std::pair<Point, Point> caret_; // in internal units
     bool caret_blinks_ = false, caret_shown_ = false;

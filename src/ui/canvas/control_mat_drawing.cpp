@@ -1,5 +1,6 @@
 // From the page to the window, through the layers of canvas_pictures.h.
 #include "cutting/marks/marks_layout.h"
+#include "document/pictures/image_object.h"
 #include "foundation/settings/preferences.h"
 #include "platform/drawing/theme.h"
 #include "platform/system/cancel.h"
@@ -143,13 +144,6 @@ void CVX_VornControlMatUI::LeavePreview()
         leave();
 }
 
-bool CVX_VornControlMatUI::SaveThumbnail(const CVX_FilePath& file)
-{
-    EndZoom();
-    UpdateDocumentPicture();
-    return pictures_->document.context.SaveThumbnailPng(file);
-}
-
 // ---- The layers ----
 
 void CVX_VornControlMatUI::ApplyViewTransform(CVX_GraphicsContext& context) const
@@ -211,19 +205,24 @@ void CVX_VornControlMatUI::RenderDocument(CVX_GraphicsContext& context) const
         DrawGuidelines(context, view_, *page);
 }
 
-// A large page takes longer to draw than the wheel from notch to notch: it is drawn when the wheel rests.
+// ---- Pages that take long to draw ----
+
+bool CVX_VornControlMatUI::TakesLonger(std::chrono::milliseconds time, const std::vector<CVX_Rect>& areas) const
+{
+    std::vector<Bounds> internal;
+    for (const CVX_Rect& area : areas)
+        internal.push_back(view_.GetInternalAreaOf(area));
+    return pictures_->drawn_page.EstimateDrawing(internal) > time;
+}
+
+// The page is drawn when the wheel rests, if that takes longer than from notch to notch.
 void CVX_VornControlMatUI::BeginZoom()
 {
     constexpr std::chrono::milliseconds one_frame{16};
     constexpr int rest = 200;
-    CanvasPictures& pictures = *pictures_;
-    if (!is_zooming_ && (pictures.drawing_time < one_frame || !pictures.document.IsUpToDate()))
+    if (!is_zooming_ && !TakesLonger(one_frame, {view_.GetClientRect()}))
         return;
-    if (!std::exchange(is_zooming_, true)) {
-        pictures.before_zoom.Create(view_.client.cx, view_.client.cy, SurfaceKind::Window);
-        pictures.document.CopyTo(pictures.before_zoom);
-        pictures.view_before_zoom = view_;
-    }
+    is_zooming_ = true;
     zoom_timer_.Once(rest);
 }
 
@@ -232,51 +231,108 @@ void CVX_VornControlMatUI::EndZoom()
     if (!std::exchange(is_zooming_, false))
         return;
     zoom_timer_.Stop();
-    pictures_->before_zoom.Release();
     Redraw();
 }
 
-void CVX_VornControlMatUI::DrawScaled(CVX_GraphicsContext& context) const
+void CVX_VornControlMatUI::KeepSeen()
+{
+    CanvasPictures& pictures = *pictures_;
+    if (pictures.seen.Surface() || !pictures.document.context.Surface())
+        return;
+    pictures.seen.Create(pictures.document_view.client.cx, pictures.document_view.client.cy, SurfaceKind::Window);
+    pictures.document.CopyTo(pictures.seen);
+    pictures.seen_view = pictures.document_view;
+}
+
+void CVX_VornControlMatUI::DrawSeen(CVX_GraphicsContext& context) const
 {
     PaintMat(context);
-    const MatView& before = pictures_->view_before_zoom;
+    if (!pictures_->seen.Surface())
+        return;
+    const MatView& before = pictures_->seen_view;
     const double factor = view_.zoom / before.zoom;
     const Point corner = view_.DocumentToScreen({}) - before.DocumentToScreen({}) * factor;
     const cairo_matrix_t matrix = {factor, 0, 0, factor, corner.x, corner.y};
     cairo_t* cairo = context.Cairo();
     cairo_set_matrix(cairo, &matrix);
-    cairo_set_source_surface(cairo, pictures_->before_zoom.Surface(), 0, 0);
+    cairo_set_source_surface(cairo, pictures_->seen.Surface(), 0, 0);
     cairo_pattern_set_filter(cairo_get_source(cairo), CAIRO_FILTER_FAST);
     cairo_paint(cairo);
 }
 
-void CVX_VornControlMatUI::UpdateDocumentPicture()
+void CVX_VornControlMatUI::DrawApart()
 {
-    CanvasPictures& pictures = *pictures_;
-    pictures.mat.SetSize(view_.client);
-    pictures.document.SetSize(view_.client);
-    if (is_zooming_) {
-        pictures.mat.UpdateInStrips([&](CVX_GraphicsContext& context) { DrawMatBackground(context); });
-        return pictures.document.Update([&](CVX_GraphicsContext& context) { DrawScaled(context); });
-    }
-    const CVX_VornPage* page = workspace_.GetCurrentPage();
-    if (std::exchange(pictures.drawn_page_old, false) && page && !preview_) {
-        for (const Bounds& area : pictures.drawn_page.TakeChanges(*page, current_tool_->GetObjectInHand()))
-            pictures.document.Invalidate(view_.GetPixelsOf(area, 2));
-    }
-    pictures.mat.UpdateInStrips([&](CVX_GraphicsContext& context) { DrawMatBackground(context); });
-    const bool is_whole = pictures.document.IsAllStale();
-    const auto start = std::chrono::steady_clock::now();
-    pictures.document.UpdateInStrips([&](CVX_GraphicsContext& context) { RenderDocument(context); });
-    if (is_whole)
-        pictures.drawing_time = std::chrono::steady_clock::now() - start;
+    constexpr int look_again = 15; // milliseconds
+    ReadPictures();                // else each process would
+    if (pictures_->document.DrawApart([this](CVX_GraphicsContext& context) { RenderDocument(context); }))
+        drawing_timer_.Repeat(look_again);
 }
 
-void CVX_VornControlMatUI::DrawAhead()
+void CVX_VornControlMatUI::ShowDrawn()
 {
-    UpdateDocumentPicture();
-    if (IsCancelled())
-        pictures_->document.InvalidateAll();
+    KeptPicture& document = pictures_->document;
+    const CVX_Rect area = document.TakeDrawn();
+    pictures_->overlay_cache.Invalidate(area);
+    Recompose(area);
+    if (document.IsDrawnApart())
+        return;
+    drawing_timer_.Stop();
+    if (document.IsUpToDate())
+        pictures_->seen.Release();
+    else
+        RecomposeAll();
+}
+
+void CVX_VornControlMatUI::ReadPictures()
+{
+    ObjectLinks pictures;
+    if (CVX_VornPage* page = workspace_.GetCurrentPage())
+        page->Root().CollectImages(pictures);
+    for (CVX_VornObject* picture : pictures) {
+        if (const auto* image = dynamic_cast<const CVX_VornObjectImage*>(picture); image && !IsCancelled())
+            image->PrepareForCanvas();
+    }
+}
+
+void CVX_VornControlMatUI::UpdateDocumentPicture()
+{
+    constexpr std::chrono::milliseconds unnoticed{40};
+    CanvasPictures& pictures = *pictures_;
+    KeptPicture& document = pictures.document;
+    const CVX_VornPage* page = workspace_.GetCurrentPage();
+    const std::pair<uint32_t, int32_t> shown = {page ? page->GetProject().GetId() : 0, page ? page->GetId() : 0};
+    const bool is_other_page = std::exchange(pictures.document_page, shown) != shown;
+    if (is_other_page) {
+        pictures.seen.Release();
+        document.Forget();
+    }
+    if (!is_zooming_ && page && !preview_ && std::exchange(pictures.drawn_page_old, false)) {
+        for (const Bounds& area : pictures.drawn_page.TakeChanges(*page, current_tool_->GetObjectInHand()))
+            document.Invalidate(view_.GetPixelsOf(area, 2));
+    }
+    const bool is_scaled = !view_.IsAsLargeAs(pictures.document_view);
+    const bool takes_long = is_zooming_ || TakesLonger(unnoticed, is_scaled ? std::vector{view_.GetClientRect()}
+                                                                            : document.GetPartsToDraw());
+    if (is_scaled) {
+        if (takes_long && !is_other_page)
+            KeepSeen();
+        document.Forget();
+    }
+    pictures.mat.SetSize(view_.client);
+    document.SetSize(view_.client);
+    pictures.document_view = view_;
+    pictures.mat.UpdateInStrips([&](CVX_GraphicsContext& context) { DrawMatBackground(context); });
+
+    if (takes_long) {
+        document.FillBlank([&](CVX_GraphicsContext& context) { DrawSeen(context); });
+        if (!is_zooming_ && !document.IsDrawnApart())
+            DrawApart();
+        if (is_zooming_ || document.IsDrawnApart())
+            return;
+    }
+    document.UpdateInStrips([&](CVX_GraphicsContext& context) { RenderDocument(context); });
+    if (document.IsUpToDate())
+        pictures.seen.Release();
 }
 
 void CVX_VornControlMatUI::DrawSelectionOverlay(CVX_GraphicsContext& context) const

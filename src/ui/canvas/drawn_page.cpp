@@ -58,6 +58,19 @@ std::vector<bool> FindLongestGrowingRow(const std::vector<size_t>& numbers)
     return is_in_row;
 }
 
+size_t CountPoints(const CVX_VornObject& object)
+{
+    size_t count = 0;
+    for (const auto& contour : object.GetOutlinePath().Subpaths())
+        count += contour->Points().size();
+    if (const CVX_VornObject* generated = object.GetGeneratedChild()) {
+        count += CountPoints(*generated);
+        for (const ObjectPtr& child : generated->Children())
+            count += CountPoints(*child);
+    }
+    return count;
+}
+
 } // namespace
 
 // A group that clips or masks counts by itself too: what it does to its children changes with it.
@@ -70,7 +83,7 @@ void DrawnPage::Collect(const CVX_VornObject& object, const CVX_VornObject* in_h
             Collect(*child, in_hand, entries);
     }
     if (!object.IsContainer() || object.GetClipMode() != ClipMode::None)
-        entries.push_back({object.GetLook(), GetInkBounds(object)});
+        entries.push_back({object.GetLook(), GetInkBounds(object), CountPoints(object)});
 }
 
 std::vector<Bounds> DrawnPage::TakeChanges(const CVX_VornPage& page, const CVX_VornObject* in_hand)
@@ -115,4 +128,15 @@ void DrawnPage::NoteDrawn(const Bounds& area)
 {
     drawn_since_.push_back(area);
     drawn_since_ = Combine(drawn_since_);
+}
+
+std::chrono::microseconds DrawnPage::EstimateDrawing(const std::vector<Bounds>& areas) const
+{
+    constexpr size_t of_object = 15, of_point = 1;
+    size_t sum = 0;
+    for (const Entry& entry : entries_) {
+        if (std::ranges::any_of(areas, [&](const Bounds& area) { return area.Overlaps(entry.ink); }))
+            sum += of_object + of_point * entry.points;
+    }
+    return std::chrono::microseconds(sum);
 }

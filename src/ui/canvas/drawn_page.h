@@ -3,6 +3,7 @@
 
 #include "geometry/point.h"
 
+#include <chrono>
 #include <cstdint>
 #include <vector>
 
@@ -16,10 +17,14 @@ public:
     std::vector<Bounds> TakeChanges(const CVX_VornPage& page, const CVX_VornObject* in_hand);
     void NoteDrawn(const Bounds& area); // meanwhile: what came there may be gone by the next call
 
+    // About how long the objects in these areas take to be drawn
+    std::chrono::microseconds EstimateDrawing(const std::vector<Bounds>& areas) const;
+
 private:
     struct Entry {
         uint64_t look;
         Bounds ink;
+        size_t points;
     };
     static void Collect(const CVX_VornObject& object, const CVX_VornObject* in_hand, std::vector<Entry>& entries);
 

@@ -4,6 +4,27 @@
 #include <cstring>
 #include <tuple>
 
+namespace {
+
+std::vector<CVX_Rect> GetRectangles(const cairo_region_t* region)
+{
+    std::vector<CVX_Rect> rectangles(cairo_region_num_rectangles(region));
+    for (size_t i = 0; i < rectangles.size(); ++i) {
+        cairo_rectangle_int_t part;
+        cairo_region_get_rectangle(region, static_cast<int>(i), &part);
+        rectangles[i] = {part.x, part.y, part.x + part.width, part.y + part.height};
+    }
+    return rectangles;
+}
+
+} // namespace
+
+KeptPicture::~KeptPicture()
+{
+    for (cairo_region_t* region : {stale_, blank_, coming_})
+        cairo_region_destroy(region);
+}
+
 void KeptPicture::SetSize(SIZE size)
 {
     const auto describe = [&] {
@@ -12,26 +33,47 @@ void KeptPicture::SetSize(SIZE size)
     const auto before = describe();
     context.Create(size.cx, size.cy, SurfaceKind::Window);
     if (describe() != before)
-        InvalidateAll();
+        Forget();
 }
 
 void KeptPicture::Invalidate(const CVX_Rect& area)
 {
-    const cairo_rectangle_int_t rectangle = {area.left, area.top, area.Width(), area.Height()};
-    if (!area.IsEmpty())
-        cairo_region_union_rectangle(stale_, &rectangle);
+    const cairo_rectangle_int_t rectangle = ToRectangle(area);
+    if (area.IsEmpty())
+        return;
+    cairo_region_union_rectangle(stale_, &rectangle);
+    cairo_region_subtract_rectangle(coming_, &rectangle);
+    if (parts_.HasStarted() && cairo_region_is_empty(coming_))
+        EndDrawingApart();
 }
 
-bool KeptPicture::IsAllStale() const
+void KeptPicture::Forget()
 {
     const cairo_rectangle_int_t whole = {0, 0, context.Width(), context.Height()};
-    return cairo_region_contains_rectangle(stale_, &whole) == CAIRO_REGION_OVERLAP_IN;
+    EndDrawingApart();
+    InvalidateAll();
+    cairo_region_union_rectangle(blank_, &whole);
 }
 
-void KeptPicture::Validate()
+cairo_region_t* KeptPicture::CopyPartsToDraw() const
 {
-    cairo_region_destroy(stale_);
-    stale_ = cairo_region_create();
+    cairo_region_t* parts = cairo_region_copy(stale_);
+    cairo_region_subtract(parts, coming_);
+    return parts;
+}
+
+std::vector<CVX_Rect> KeptPicture::GetPartsToDraw() const
+{
+    cairo_region_t* parts = CopyPartsToDraw();
+    const std::vector<CVX_Rect> rectangles = GetRectangles(parts);
+    cairo_region_destroy(parts);
+    return rectangles;
+}
+
+void KeptPicture::MarkDrawn(const cairo_region_t* area)
+{
+    for (cairo_region_t* region : {stale_, blank_, coming_})
+        cairo_region_subtract(region, area);
 }
 
 void KeptPicture::Shift(POINT by)
@@ -40,7 +82,7 @@ void KeptPicture::Shift(POINT by)
     const int width = context.Width(), height = context.Height();
     const double dx = by.x * context.Fineness(), dy = by.y * context.Fineness();
     if (!surface || std::abs(by.x) >= width || std::abs(by.y) >= height || dx != std::round(dx) || dy != std::round(dy))
-        return InvalidateAll();
+        return Forget();
 
     cairo_surface_flush(surface);
     const int right = static_cast<int>(dx), down = static_cast<int>(dy);
@@ -55,22 +97,28 @@ void KeptPicture::Shift(POINT by)
     cairo_surface_mark_dirty(surface);
 
     const cairo_rectangle_int_t whole = {0, 0, width, height};
-    cairo_region_translate(stale_, by.x, by.y);
-    cairo_region_intersect_rectangle(stale_, &whole);
-    Invalidate(by.x > 0 ? CVX_Rect{0, 0, by.x, height} : CVX_Rect{width + by.x, 0, width, height});
-    Invalidate(by.y > 0 ? CVX_Rect{0, 0, width, by.y} : CVX_Rect{0, height + by.y, width, height});
+    for (cairo_region_t* region : {stale_, blank_, coming_}) {
+        cairo_region_translate(region, by.x, by.y);
+        cairo_region_intersect_rectangle(region, &whole);
+    }
+    moved_ = {moved_.x + by.x, moved_.y + by.y};
+    for (const CVX_Rect& strip : {by.x > 0 ? CVX_Rect{0, 0, by.x, height} : CVX_Rect{width + by.x, 0, width, height},
+                                  by.y > 0 ? CVX_Rect{0, 0, width, by.y} : CVX_Rect{0, height + by.y, width, height}}) {
+        const cairo_rectangle_int_t rectangle = ToRectangle(strip);
+        Invalidate(strip);
+        cairo_region_union_rectangle(blank_, &rectangle);
+    }
 }
 
-void KeptPicture::DrawClipped(int first_rectangle, int end_rectangle, const Drawing& draw)
+// ---- Drawing here ----
+
+void KeptPicture::DrawClipped(const cairo_region_t* area, const Drawing& draw)
 {
     cairo_t* cairo = context.Cairo();
     context.Save();
     cairo_new_path(cairo);
-    for (int i = first_rectangle; i < end_rectangle; ++i) {
-        cairo_rectangle_int_t part;
-        cairo_region_get_rectangle(stale_, i, &part);
-        cairo_rectangle(cairo, part.x, part.y, part.width, part.height);
-    }
+    for (const CVX_Rect& part : GetRectangles(area))
+        cairo_rectangle(cairo, part.left, part.top, part.Width(), part.Height());
     cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE); // no seams on screens with a broken scale
     cairo_clip(cairo);
     // Never CAIRO_ANTIALIAS_FAST: with it cairo 1.16 writes past a buffer when no two neighbors in a row are alike.
@@ -86,20 +134,33 @@ void KeptPicture::DrawClipped(int first_rectangle, int end_rectangle, const Draw
 
 void KeptPicture::Update(const Drawing& draw)
 {
-    if (const int count = cairo_region_num_rectangles(stale_))
-        DrawClipped(0, count, draw);
-    Validate();
+    cairo_region_t* parts = CopyPartsToDraw();
+    if (!cairo_region_is_empty(parts))
+        DrawClipped(parts, draw);
+    MarkDrawn(parts);
+    cairo_region_destroy(parts);
 }
 
 void KeptPicture::UpdateInStrips(const Drawing& draw)
 {
-    constexpr int MostStrips = 6; // each walks through all objects
-    const int count = cairo_region_num_rectangles(stale_);
-    if (count > MostStrips)
+    constexpr size_t MostStrips = 6; // each walks through all objects
+    const std::vector<CVX_Rect> strips = GetPartsToDraw();
+    if (strips.size() > MostStrips)
         return Update(draw);
-    for (int i = 0; i < count; ++i)
-        DrawClipped(i, i + 1, draw);
-    Validate();
+    for (const CVX_Rect& strip : strips) {
+        const cairo_rectangle_int_t rectangle = ToRectangle(strip);
+        cairo_region_t* part = cairo_region_create_rectangle(&rectangle);
+        DrawClipped(part, draw);
+        MarkDrawn(part);
+        cairo_region_destroy(part);
+    }
+}
+
+void KeptPicture::FillBlank(const Drawing& draw)
+{
+    if (!cairo_region_is_empty(blank_))
+        DrawClipped(blank_, draw);
+    cairo_region_subtract(blank_, blank_);
 }
 
 void KeptPicture::CopyTo(CVX_GraphicsContext& target) const

@@ -2,13 +2,21 @@
 #pragma once
 
 #include "imaging/graphics_context.h"
+#include "platform/system/forked_task.h"
 
+#include <chrono>
 #include <functional>
+#include <vector>
+
+inline cairo_rectangle_int_t ToRectangle(const CVX_Rect& area)
+{
+    return {area.left, area.top, area.Width(), area.Height()};
+}
 
 class KeptPicture {
 public:
     KeptPicture() = default;
-    ~KeptPicture() { cairo_region_destroy(stale_); }
+    ~KeptPicture();
     KeptPicture(const KeptPicture&) = delete;
     KeptPicture& operator=(const KeptPicture&) = delete;
 
@@ -16,8 +24,8 @@ public:
     void Invalidate(const CVX_Rect& area);
     void InvalidateAll() { Invalidate({0, 0, context.Width(), context.Height()}); }
     bool IsUpToDate() const { return context.Surface() && cairo_region_is_empty(stale_); }
-    bool IsAllStale() const; // nothing of it can be kept
-    void Shift(POINT by);    // what comes in at the edges is out of date
+    std::vector<CVX_Rect> GetPartsToDraw() const; // all that is out of date and not being drawn apart
+    void Shift(POINT by);                         // what comes in at the edges is out of date, and blank
 
     // Draws what is out of date, with a clip: all at once, or each strip by itself, for drawing whose cost grows with
     // the box around the clip.
@@ -25,13 +33,37 @@ public:
     void Update(const Drawing& draw);
     void UpdateInStrips(const Drawing& draw);
 
+    // For drawing that takes long. It goes on in other processes, with the documents as they are now, while the program
+    // edits them: what is invalidated meanwhile isn't taken from there.
+    bool DrawApart(const Drawing& draw); // false when there are no processes to be had
+    bool IsDrawnApart() const { return parts_.HasStarted(); }
+    CVX_Rect TakeDrawn(); // where something has come
+
+    // What is shown until then: where nothing of the page has been since it was forgotten
+    void Forget(); // all
+    void FillBlank(const Drawing& draw);
+
     void CopyTo(CVX_GraphicsContext& target) const; // into its clip
 
     CVX_GraphicsContext context;
 
 private:
-    void DrawClipped(int first_rectangle, int end_rectangle, const Drawing& draw);
-    void Validate();
+    using Clock = std::chrono::steady_clock;
+
+    void DrawClipped(const cairo_region_t* area, const Drawing& draw);
+    cairo_region_t* CopyPartsToDraw() const;
+    void MarkDrawn(const cairo_region_t* area);
+    void CopyRows(const CVX_Rect& band, std::byte* pixels) const;
+    void PaintDrawn(const cairo_region_t* area);
+    void EndDrawingApart();
 
     cairo_region_t* stale_ = cairo_region_create();
+    cairo_region_t* blank_ = cairo_region_create();  // of these
+    cairo_region_t* coming_ = cairo_region_create(); // of these too: is being drawn apart
+
+    ForkedSteps parts_;
+    std::vector<CVX_Rect> bands_; // one for each part, as it lay at the start; empty once it was taken
+    POINT moved_;                 // since then
+    Clock::time_point start_;
+    bool has_failed_ = false; // the last time
 };

@@ -47,3 +47,14 @@ CVX_Rect MatView::GetPixelsOf(const Bounds& internal, double margin) const
     return {within(pixels.left, client.cx), within(pixels.top, client.cy), within(pixels.right + 1, client.cx),
             within(pixels.bottom + 1, client.cy)};
 }
+
+Bounds MatView::GetInternalAreaOf(const CVX_Rect& pixels) const
+{
+    const auto place = [&](int x, int y) { return ScreenToDocument({double(x), double(y)}) * InternalUnitsFactor; };
+    return Bounds::Of(place(pixels.left, pixels.top), place(pixels.right, pixels.bottom));
+}
+
+bool MatView::IsAsLargeAs(const MatView& other) const
+{
+    return width == other.width && height == other.height && zoom == other.zoom && client == other.client;
+}

@@ -26,6 +26,8 @@ struct MatView {
     Point ScreenToDocument(Point pixel) const;
     Bounds MatRectToScreen(const Bounds& internal) const;              // from internal units
     CVX_Rect GetPixelsOf(const Bounds& internal, double margin) const; // that it touches in the window
+    Bounds GetInternalAreaOf(const CVX_Rect& pixels) const;
+    bool IsAsLargeAs(const MatView& other) const; // they differ in nothing but the scroll position
 
     double width = 12, height = 6; // of the mat as it is shown
     double zoom = 1;

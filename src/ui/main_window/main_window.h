@@ -183,7 +183,7 @@ private:
     bool OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags);
     std::unique_ptr<CVX_VornProject> ReadDocument(const CVX_FilePath& file, bool* is_cancelled = nullptr);
     void AskForWhatIsMissing(CVX_VornVtel& read, CVX_VornProject& project);
-    bool DrawOpened(bool can_cancel);
+    bool ReadPictures(bool can_cancel);
     void FinishOpen(std::unique_ptr<CVX_VornProject> project, const CVX_FilePath& file, Flags<OpenFlag> flags);
     void OnRevertAnswer(int answer);
     void OnAskToSaveAnswer(int answer);

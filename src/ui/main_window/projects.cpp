@@ -149,15 +149,15 @@ bool MainWindow::OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags)
     if (!project)
         return is_cancelled; // nothing is wrong with the file
     FinishOpen(std::move(project), file, flags);
-    if (!DrawOpened(!flags.Has(OpenFlag::Recovered))) // the file of a recovered one has gone
+    if (!ReadPictures(!flags.Has(OpenFlag::Recovered))) // the file of a recovered one has gone
         RemoveCurrentProject();
     return true;
 }
 
-// The first picture of a large page takes as long as its file. False when the user has cancelled.
-bool MainWindow::DrawOpened(bool can_cancel)
+// Photographs take as long as their document. False when the user has cancelled.
+bool MainWindow::ReadPictures(bool can_cancel)
 {
-    return WorkOnDocuments([this] { canvas_->DrawAhead(); }, *this, can_cancel);
+    return WorkOnDocuments([this] { canvas_->ReadPictures(); }, *this, can_cancel);
 }
 
 // The project stays as it is unless its file can be read.
@@ -175,7 +175,7 @@ void MainWindow::OnRevertAnswer(int answer)
     RemoveCurrentProject();
     FinishOpen(std::move(project), file, 0);
     MoveProject(static_cast<int>(projects.size()) - 1, static_cast<int>(index));
-    DrawOpened(false);
+    ReadPictures(false);
 }
 
 std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& file, bool* is_cancelled)
@@ -247,7 +247,9 @@ void MainWindow::FinishOpen(std::unique_ptr<CVX_VornProject> read, const CVX_Fil
     if (!recovered)
         return AddRecentProject(file);
     history.MarkUnsaved();
-    if (history.autosave.Save(project, CVX_VornAutoSave::AllPages))
+    bool is_kept = false;
+    WorkOnDocuments([&] { is_kept = history.autosave.Save(project, CVX_VornAutoSave::AllPages); }, *this, false);
+    if (is_kept)
         file.Delete();
 }
 

@@ -1,5 +1,8 @@
 #include "ui/canvas/on_the_mat.h"
+
 #include "ui/workspace/edit_scope.h"
+#include <chrono>
+#include <thread>
 
 using Canvas = OnTheMat;
 
@@ -82,6 +85,43 @@ TEST_F(Canvas, AGroupIsDrawnWhereItWasMovedTo)
     if (EditScope edit{window, L"Move", Record::Transforms})
         edit.Selection().SetLeft(5);
     ExpectNothingStale();
+}
+
+TEST_F(Canvas, GoesOnWhileAPageIsDrawnThatTakesLong)
+{
+    constexpr COLORREF lines = 0x888888;
+    constexpr Point among_them = {2.25, 2.25};
+    const auto comes = [&](bool has_lines) {
+        const auto is_there = [&] { return (ColorAt(At(among_them)) == lines) == has_lines; };
+        for (int tries = 0; tries < 2000 && !is_there(); ++tries) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            Advance(20);
+        }
+        return is_there();
+    };
+    auto zigzag = std::make_unique<CVX_VornObjectShape>();
+    for (int i = 0; i < 60'000; ++i)
+        zigzag->Path().LineTo(Point{2.0 + i % 2, 2 + i / 60'000.0} * K);
+    zigzag->Path().EndSubpath();
+    window.AddObject(std::move(zigzag));
+    Select({});
+    EXPECT_TRUE(comes(true));
+    AddRectangle(2.1, 2.1, 0.3, 0.3).SetFillColor(CVX_VornColor::FromColorRef(0));
+    Select({});
+    canvas.Redraw();
+    EXPECT_TRUE(comes(false));
+
+    Zoom(2);
+    EXPECT_TRUE(comes(false)) << "as it was seen before";
+    Command(command::Undo);
+    window.SetScrollPosition(50, 60);
+    EXPECT_TRUE(comes(true));
+
+    Project().AddPage(std::make_unique<CVX_VornPage>(Project()));
+    window.SelectPage(1);
+    EXPECT_EQ(ColorAt(At(among_them)), White);
+    window.SelectPage(0);
+    EXPECT_TRUE(comes(true));
 }
 
 TEST_F(Canvas, ZoomStaysWithinItsBoundsOnEveryRoad)

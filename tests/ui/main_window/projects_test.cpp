@@ -148,7 +148,7 @@ TEST_F(Projects, AFailedWriteKeepsFileAndChanges)
 
 TEST_F(Projects, LongReadingAndWritingCanBeCancelled)
 {
-    for (int line = 0; line < 400; line++) {
+    for (int line = 0; line < 1500; line++) {
         auto shape = std::make_unique<CVX_VornObjectShape>();
         for (int i = 0; i < 2000; i++)
             shape->Path().LineTo({10 + i * 0.3, 10 + line + 9 * std::sin(i * 0.1)});
@@ -176,7 +176,7 @@ TEST_F(Projects, LongReadingAndWritingCanBeCancelled)
     EXPECT_EQ(CountProjects(), 0u);
     EXPECT_TRUE(Item(command::FirstRecentProject));
     Open(file);
-    EXPECT_EQ(Layers().size(), 400u);
+    EXPECT_EQ(Layers().size(), 1500u);
 }
 
 TEST_F(Projects, RevertReadsBeforeItThrowsAway)
