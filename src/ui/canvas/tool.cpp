@@ -6,7 +6,8 @@ void CVX_VornToolUI::OnTap(const Pointer& pointer)
 {
     OnMouseMove(pointer);
     OnMouseDown(pointer);
-    OnMouseUp(pointer);
+    if (canvas_.IsDragging())
+        OnMouseUp(pointer);
 }
 
 void CVX_VornToolUI::OnZoomGestureBegin(const Pointer& center)
