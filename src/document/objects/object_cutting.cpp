@@ -168,7 +168,7 @@ void CVX_VornObject::ClosePaths()
     }
     if (!any)
         return;
-    ++ObjectChangeCounter;
+    MarkModified();
     RefreshTextOnPath();
 }
 

@@ -45,6 +45,7 @@ void CVX_VornObject::ShowThrough(const CVX_Matrix3x3& outer)
         unsettled_ |= child->unsettled_;
     }
     bounds_stale_ = IsContainer();
+    look_ = ++last_look_;
 }
 
 void CVX_VornObject::MapPaths(const CVX_Matrix3x3& matrix)

@@ -85,6 +85,7 @@ public:
     CVX_VornToolType GetBaseToolType() const; // the one that the user chose, also under a temporary one
     bool HasTemporaryTool() const { return tool_stack_.size() > 1; }
     void SelectTool(CVX_VornToolType type, bool reset_stack = true);
+    void ApplyNodeKind(NodeMode mode);               // to the node that the pen is at
     bool SelectTemporaryTool(CVX_VornToolType type); // until the next key or button is released
     void PopTemporaryTool();
 
@@ -211,6 +212,7 @@ private:
     bool AreRulersShown() const;
     void DrawRulers();
     void BlitRulersToWindow();
+    void MovePointer(POINT pixel);
     void OnObjectDeleted(const CVX_VornObject& object) override;
 
     // Input

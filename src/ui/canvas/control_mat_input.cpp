@@ -163,6 +163,11 @@ void CVX_VornControlMatUI::SelectAll()
     CallTool([&](CVX_VornToolUI&) { GetTool(GetBaseToolType())->SelectAll(); }); // Ctrl has brought a temporary one
 }
 
+void CVX_VornControlMatUI::ApplyNodeKind(NodeMode mode)
+{
+    CallTool([&](CVX_VornToolUI&) { GetTool(Tool::Draw)->ApplyNodeKind(mode); }); // Ctrl may have brought another one
+}
+
 // ---- Drags ----
 
 void CVX_VornControlMatUI::BeginDrag(Point at, DragMode mode)
@@ -216,10 +221,20 @@ Point CVX_VornControlMatUI::GetHotDocumentPos() const
     return GetPointer(GetHotOffset(cursor_kind_), 0).at;
 }
 
+// The rulers mark where it is.
+void CVX_VornControlMatUI::MovePointer(POINT pixel)
+{
+    pointer_ = pixel;
+    BlitRulersToWindow();
+}
+
 void CVX_VornControlMatUI::SetCursorKind(CVX_VornCursorKind kind)
 {
-    if (std::exchange(cursor_kind_, kind) != kind && (IsDragging() || IsUnderCursor()))
+    if (std::exchange(cursor_kind_, kind) == kind)
+        return;
+    if (IsDragging() || IsUnderCursor())
         OnSetCursor();
+    BlitRulersToWindow(); // its tip may lie elsewhere
 }
 
 bool CVX_VornControlMatUI::OnSetCursor()
@@ -234,7 +249,7 @@ bool CVX_VornControlMatUI::OnSetCursor()
 void CVX_VornControlMatUI::OnLButtonDown(int x, int y, UINT keys)
 {
     FinishDrag();
-    pointer_ = {x, y};
+    MovePointer({x, y});
     if (!workspace_.GetCurrentPage() || preview_)
         return;
     workspace_.SetStatusMessage(L"");
@@ -254,7 +269,7 @@ void CVX_VornControlMatUI::OnLButtonUp(int x, int y, UINT keys)
 
 void CVX_VornControlMatUI::OnLButtonDblClk(int x, int y, UINT keys)
 {
-    pointer_ = {x, y};
+    MovePointer({x, y});
     bool handled = false;
     if (!AreRulersShown() || std::min(x, y) > MatView::RulerSize) {
         FollowModifierKeys();
@@ -377,7 +392,7 @@ void CVX_VornControlMatUI::OnChar(wchar_t character)
 
 void CVX_VornControlMatUI::OnTap(POINT pixel, UINT keys)
 {
-    pointer_ = pixel;
+    MovePointer(pixel);
     CallTool([&](CVX_VornToolUI& tool) { tool.OnTap(GetPointer({}, keys)); });
     EndDrag();
     PopTemporaryTool();
@@ -403,7 +418,7 @@ void CVX_VornControlMatUI::OnTouchUp(POINT pixel, UINT keys)
 
 void CVX_VornControlMatUI::OnPinch(const Pinch& pinch)
 {
-    pointer_ = pinch.center;
+    MovePointer(pinch.center);
     gesture_.factor = pinch.scale;
     gesture_.radians = pinch.turn;
     FollowGesture();
@@ -418,7 +433,7 @@ void CVX_VornControlMatUI::FollowGesture()
 void CVX_VornControlMatUI::OnZoomGestureBegin(POINT pixel)
 {
     FinishDrag();
-    pointer_ = pixel;
+    MovePointer(pixel);
     CallTool([&](CVX_VornToolUI& tool) { tool.OnZoomGestureBegin(GetPointer({}, 0)); });
 }
 
@@ -438,7 +453,7 @@ void CVX_VornControlMatUI::OnScaleGesture(double factor)
 void CVX_VornControlMatUI::OnRotateGestureBegin(POINT pixel)
 {
     FinishDrag();
-    pointer_ = pixel;
+    MovePointer(pixel);
     CallTool([&](CVX_VornToolUI& tool) { tool.OnRotateGestureBegin(GetPointer({}, 0)); });
 }
 
@@ -450,7 +465,7 @@ void CVX_VornControlMatUI::OnRotateGesture(double radians)
 
 void CVX_VornControlMatUI::OnGestureEnd(POINT pixel)
 {
-    pointer_ = pixel;
+    MovePointer(pixel);
     gesture_tool_ = nullptr;
     gesture_ = {};
     FinishDrag();

@@ -135,6 +135,7 @@ private:
         edit.Undo()->DeleteObject(shape);
         parent.PutBackChild(std::move(copy), place);
         Rebuild(renewed, Stage::Final);
+        renewed.RebuildEffects();
         edit.Undo()->ObjectAdded(renewed);
         edit.Selection().AddObject(&renewed);
         edit.MarkChanged();
