@@ -33,16 +33,17 @@ CVX_UndoActionItem_Vorn_DeletePage::CVX_UndoActionItem_Vorn_DeletePage(std::uniq
     held_ = std::move(page);
 }
 
-void CVX_UndoActionItem_Vorn_AddPage::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+bool CVX_UndoActionItem_Vorn_AddPage::Write(CVX_XmlWriter& writer, UndoFormat& format) const
 {
     const CVX_VornPage* page = held_ ? held_.get() : format.project.FindPageById(page_id);
     if (!page)
-        return;
+        return false;
     StartElement(writer);
     WriteAttribute(writer, "i", index_);
     writer.AppendRaw(">\n");
     format.WritePage(*page, writer);
     writer.AppendRaw("</item>\n");
+    return true;
 }
 
 bool CVX_UndoActionItem_Vorn_AddPage::Read(const CVX_XmlElement& element, UndoFormat& format)
@@ -77,11 +78,11 @@ CVX_UndoActionItem_Vorn_EditPage::CVX_UndoActionItem_Vorn_EditPage(const CVX_Vor
     page_id = page.GetId();
 }
 
-void CVX_UndoActionItem_Vorn_EditPage::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+bool CVX_UndoActionItem_Vorn_EditPage::Write(CVX_XmlWriter& writer, UndoFormat& format) const
 {
     const CVX_VornPage* page = format.project.FindPageById(page_id);
     if (!page)
-        return;
+        return false;
     const auto write = [&](const char* element, std::wstring_view name, const CVX_VornColor& color) {
         writer.AppendRaw("<").AppendRaw(element);
         WriteAttribute(writer, "name", name);
@@ -93,6 +94,7 @@ void CVX_UndoActionItem_Vorn_EditPage::Write(CVX_XmlWriter& writer, UndoFormat& 
     write("attr0", name_, color_);
     write("attr1", page->GetName(), page->GetColor());
     writer.AppendRaw("</item>\n");
+    return name_ != page->GetName().ToStdString() || !color_.Equals(page->GetColor());
 }
 
 bool CVX_UndoActionItem_Vorn_EditPage::Read(const CVX_XmlElement& element, UndoFormat& format)
@@ -119,11 +121,11 @@ PageMarksItem::PageMarksItem(const CVX_VornPage& page)
     page_id = page.GetId();
 }
 
-void PageMarksItem::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+bool PageMarksItem::Write(CVX_XmlWriter& writer, UndoFormat& format) const
 {
     const CVX_VornPage* page = format.project.FindPageById(page_id);
     if (!page)
-        return;
+        return false;
     const auto write = [&](const char* element, const PageMarksItem& state) {
         writer.AppendRaw("<").AppendRaw(element);
         WriteAttribute(writer, "mode", state.mode_);
@@ -135,9 +137,11 @@ void PageMarksItem::Write(CVX_XmlWriter& writer, UndoFormat& format) const
     };
     StartElement(writer);
     writer.AppendRaw(">\n");
+    const PageMarksItem now(*page);
     write("attr0", *this);
-    write("attr1", PageMarksItem(*page));
+    write("attr1", now);
     writer.AppendRaw("</item>\n");
+    return mode_ != now.mode_ || !(margins_ == now.margins_);
 }
 
 bool PageMarksItem::Read(const CVX_XmlElement& element, UndoFormat& format)

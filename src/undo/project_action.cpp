@@ -72,7 +72,7 @@ void CVX_UndoAction_Vorn::SaveBeforeState(UndoMode mode)
     const CVX_VornPage* current = project_.GetCurrentPage();
     snapshot_page_ = current ? current->GetId() : -1;
     if (SavesWholePage())
-        WritePage(PageBeforePrefix);
+        page_before_ = WritePage(PageBeforePrefix);
 }
 
 void CVX_UndoAction_Vorn::AddItem(std::unique_ptr<CVX_UndoActionItem_Vorn> item)
@@ -93,7 +93,7 @@ void CVX_UndoAction_Vorn::SaveAfterState(UndoMode mode)
 {
     mode_ = mode;
     if (SavesWholePage())
-        WritePage(PageAfterPrefix);
+        has_effect_ = WritePage(PageAfterPrefix) != page_before_;
 }
 
 void CVX_UndoAction_Vorn::OnAdded()
@@ -203,13 +203,21 @@ void CVX_UndoAction_Vorn::WriteItems()
     writer.AppendRaw("<vorn_undo>\n");
     WriteSelections(writer);
     for (auto item = items_.rbegin(); item != items_.rend(); ++item)
-        (*item)->Write(writer, format);
+        has_effect_ |= (*item)->Write(writer, format);
     writer.AppendRaw("</vorn_undo>\n");
     writer.Close();
     Store(ItemsPrefix, writer.GetDocument());
 }
 
-void CVX_UndoAction_Vorn::WritePage(std::wstring_view prefix)
+static size_t HashWithoutSelection(std::string_view page)
+{
+    const size_t from = std::min(page.find("<selection>"), page.size());
+    const size_t to = std::min(page.find("</selection>", from), page.size());
+    const std::hash<std::string_view> hash;
+    return hash(page.substr(0, from)) ^ (hash(page.substr(to)) << 1);
+}
+
+size_t CVX_UndoAction_Vorn::WritePage(std::wstring_view prefix)
 {
     CVX_XmlWriterMemory writer;
     writer.Open(UndoFileOptions);
@@ -221,6 +229,7 @@ void CVX_UndoAction_Vorn::WritePage(std::wstring_view prefix)
     }
     writer.Close();
     Store(prefix, writer.GetDocument());
+    return HashWithoutSelection(writer.GetDocument());
 }
 
 void CVX_UndoAction_Vorn::Store(std::wstring_view prefix, std::string_view document)
@@ -266,7 +275,7 @@ static void RestoreSelection(CVX_VornPage& page, const CVX_XmlElement& element, 
 {
     for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
         if (child.IsNamed("select"))
-            page.selection.AddObject(finder.Find(page, ReadId(child, "id")));
+            page.selection.AddObject(finder.Find(page, ReadId(child, "id")), false, true); // a hidden one too
     }
     CVX_VornObjectGroupText* text = page.selection.GetSingleText();
     page.selection.text_cursor = text && ReadFlag(element, "txt_cursor").value_or(false);

@@ -61,6 +61,7 @@ public:
     bool SavesWholePage() const override { return mode_ == UndoMode::PageSnapshot; }
 
     bool IsOnDisk() const { return kept_.empty(); }
+    bool HasEffect() const { return has_effect_; } // beyond the selection
 
     // When a file can't be read, nothing changes.
     bool Undo() override;
@@ -84,7 +85,7 @@ private:
     Selection RecordSelection(const CVX_VornPage& page) const;
     void WriteSelections(CVX_XmlWriter& writer) const;
     void WriteItems();
-    void WritePage(std::wstring_view prefix);
+    size_t WritePage(std::wstring_view prefix); // gives a number for what it holds
     void Store(std::wstring_view prefix, std::string_view document);
     std::string Load(std::wstring_view prefix) const; // empty when it can't be read
 
@@ -98,6 +99,8 @@ private:
     std::vector<std::unique_ptr<CVX_UndoActionItem_Vorn>> items_; // until they are committed
     std::map<int32_t, Selection> selections_before_;              // likewise; by page
     int32_t snapshot_page_ = -1;
+    size_t page_before_ = 0; // the number of its snapshot
+    bool has_effect_ = false;
     std::set<int32_t> edited_pages_;
     std::set<std::shared_ptr<const void>> pictures_;        // that the files name
     std::map<std::wstring, std::string, std::less<>> kept_; // what could not be written; by prefix

@@ -28,17 +28,21 @@ void ObjectStateItem::RecordBefore(const CVX_VornObject& object)
     before_ = writer.GetDocument();
 }
 
-void ObjectStateItem::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+bool ObjectStateItem::Write(CVX_XmlWriter& writer, UndoFormat& format) const
 {
     const CVX_VornObject* object = format.finder.Recall(object_id_);
     if (!object || before_.empty())
-        return;
+        return false;
+    CVX_XmlWriterMemory after;
+    after.Open({.exact = true});
+    WriteState(*object, after, format);
+    after.Close();
     format.Hold(pictures_);
     StartElement(writer, edit_);
     WriteAttribute(writer, "i", object_id_);
     writer.AppendRaw(">\n<attr0").AppendRaw(before_).AppendRaw("</attr0>\n<attr1");
-    WriteState(*object, writer, format);
-    writer.AppendRaw("</attr1>\n</item>\n");
+    writer.AppendRaw(after.GetDocument()).AppendRaw("</attr1>\n</item>\n");
+    return after.GetDocument() != before_;
 }
 
 bool ObjectStateItem::Read(const CVX_XmlElement& element, UndoFormat& format)

@@ -26,17 +26,18 @@ CVX_UndoActionItem_Vorn_DeleteGlyph::CVX_UndoActionItem_Vorn_DeleteGlyph(CVX_Vor
         held_ = text->TakeChild(&glyph);
 }
 
-void CVX_UndoActionItem_Vorn_AddGlyph::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+bool CVX_UndoActionItem_Vorn_AddGlyph::Write(CVX_XmlWriter& writer, UndoFormat& format) const
 {
     const CVX_VornObject* glyph = held_ ? held_.get() : format.finder.Recall(object_id_);
     if (!glyph)
-        return;
+        return false;
     StartElement(writer);
     WriteAttribute(writer, "p", text_id_);
     WriteAttribute(writer, "i", index_);
     writer.AppendRaw(">\n");
     format.WriteObjectElement(*glyph, writer);
     writer.AppendRaw("</item>\n");
+    return true;
 }
 
 bool CVX_UndoActionItem_Vorn_AddGlyph::Read(const CVX_XmlElement& element, UndoFormat& format)

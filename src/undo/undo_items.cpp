@@ -93,11 +93,11 @@ bool CVX_UndoActionItem_Vorn_DeleteLayer::PutsBack(const UndoFormat& format) con
     return !format.redo;
 }
 
-void CVX_UndoActionItem_Vorn_AddLayer::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+bool CVX_UndoActionItem_Vorn_AddLayer::Write(CVX_XmlWriter& writer, UndoFormat& format) const
 {
     const CVX_VornObject* object = held_ ? held_.get() : format.finder.Recall(object_id_);
     if (!object)
-        return;
+        return false;
     StartElement(writer);
     WriteAttribute(writer, "p", parent_id_);
     WriteAttribute(writer, "cx", format.project.text_origin.x);
@@ -107,6 +107,7 @@ void CVX_UndoActionItem_Vorn_AddLayer::Write(CVX_XmlWriter& writer, UndoFormat& 
     writer.AppendRaw(">\n");
     format.WriteObjectElement(*object, writer);
     writer.AppendRaw("</item>\n");
+    return true;
 }
 
 bool CVX_UndoActionItem_Vorn_AddLayer::Read(const CVX_XmlElement& element, UndoFormat& format)
@@ -170,11 +171,12 @@ RestackItem::RestackItem(CVX_VornObject& parent, const ObjectLinks& moved)
     }
 }
 
-void RestackItem::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+bool RestackItem::Write(CVX_XmlWriter& writer, UndoFormat& format) const
 {
     const CVX_VornObject* parent = format.finder.Recall(object_id_);
     if (!parent)
-        return;
+        return false;
+    bool differs = false;
     StartElement(writer);
     WriteAttribute(writer, "i", object_id_);
     writer.AppendRaw(">\n");
@@ -187,8 +189,10 @@ void RestackItem::Write(CVX_XmlWriter& writer, UndoFormat& format) const
         WriteAttribute(writer, "i0", before->second);
         WriteAttribute(writer, "i1", index);
         writer.AppendRaw(" />\n");
+        differs |= before->second != index;
     }
     writer.AppendRaw("</item>\n");
+    return differs;
 }
 
 bool RestackItem::Read(const CVX_XmlElement& element, UndoFormat& format)
@@ -261,8 +265,10 @@ private:
 
 } // namespace
 
-static void WriteTransformElement(const CVX_VornObject& object, CVX_XmlWriter& writer)
+// Whether the saved state and the present one differ.
+static bool WriteTransformElement(const CVX_VornObject& object, CVX_XmlWriter& writer)
 {
+    bool differs = object.GetSavedMatrix() != object.GetMatrix();
     writer.AppendRaw("<transform");
     WriteMatrixAttributes(writer, object.GetSavedMatrix(), "");
     WriteMatrixAttributes(writer, object.GetMatrix(), "", "2");
@@ -274,12 +280,14 @@ static void WriteTransformElement(const CVX_VornObject& object, CVX_XmlWriter& w
             WriteMatrixAttributes(writer, gradient->saved_matrix, "g");
             WriteMatrixAttributes(writer, gradient->matrix, "g", "2");
             Landmarks(*gradient).Write(writer);
+            differs |= gradient->saved_matrix != gradient->matrix;
         }
         double width = 0;
         object.GetStrokeWidth(width);
         if (width != object.GetSavedStrokeWidth()) { // scaled with the object
             WriteAttribute(writer, "sw", object.GetSavedStrokeWidth());
             WriteAttribute(writer, "sw2", width);
+            differs = true;
         }
     }
 
@@ -293,8 +301,9 @@ static void WriteTransformElement(const CVX_VornObject& object, CVX_XmlWriter& w
     }
     writer.AppendRaw(" >\n");
     for (const ObjectPtr& child : object.Children())
-        WriteTransformElement(*child, writer);
+        differs |= WriteTransformElement(*child, writer);
     writer.AppendRaw("</transform>\n");
+    return differs;
 }
 
 // `then` is what the object was seen through on the side that is left, as the record has it; `now` as the page has it.
@@ -331,16 +340,17 @@ static void ApplyTransformElement(const CVX_XmlElement& element, bool redo, CVX_
         group->SetStartLength(ReadDouble(element, "start_length").value_or(group->GetStartLength()));
 }
 
-void CVX_UndoActionItem_Vorn_EditObjectTransform::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+bool CVX_UndoActionItem_Vorn_EditObjectTransform::Write(CVX_XmlWriter& writer, UndoFormat& format) const
 {
     const CVX_VornObject* object = format.finder.Recall(object_id_);
     if (!object)
-        return;
+        return false;
     StartElement(writer);
     WriteAttribute(writer, "i", object_id_);
     writer.AppendRaw(">\n");
-    WriteTransformElement(*object, writer);
+    const bool differs = WriteTransformElement(*object, writer);
     writer.AppendRaw("</item>\n");
+    return differs;
 }
 
 bool CVX_UndoActionItem_Vorn_EditObjectTransform::Read(const CVX_XmlElement& element, UndoFormat&)
@@ -365,19 +375,19 @@ void CVX_UndoActionItem_Vorn_EditObjectTransform::Apply(UndoFormat& format) cons
 
 static constexpr PointKeys PlainPoints = {.plain = true};
 
+// Behind its last node, the pen's contour may carry a segment that follows the pointer, which is none of the edit.
 static std::string DescribeContour(const CVX_VornObject& object, int32_t index)
 {
+    std::string points;
     const auto& contours = object.Path().Subpaths();
-    const CVX_VornSubpath* contour = index < std::ssize(contours) ? contours[index].get() : nullptr;
-    std::string text = " pts=\"";
-    if (contour)
-        AppendPointText(text, *contour, PlainPoints);
-    text += '"';
-
-    // Behind its last node, the pen's contour may carry a segment that follows the pointer.
-    if (contour && !contour->closed && (!contour->activeNode || contour->activeNode == contour->LastPoint()))
-        text += " finished=\"true\"";
-    return text;
+    if (index >= std::ssize(contours))
+        return points;
+    const std::unique_ptr<CVX_VornSubpath> contour = contours[index]->Clone();
+    if (const CVX_VornPathPoint* active = contours[index]->activeNode;
+        active && active != contours[index]->LastPoint() && !contour->closed)
+        contour->RemoveLastSegment();
+    AppendPointText(points, *contour, PlainPoints);
+    return points;
 }
 
 CVX_UndoActionItem_Vorn_DrawBezierPath::CVX_UndoActionItem_Vorn_DrawBezierPath(CVX_VornObject& object,
@@ -391,17 +401,19 @@ CVX_UndoActionItem_Vorn_DrawBezierPath::CVX_UndoActionItem_Vorn_DrawBezierPath(C
     before_ = DescribeContour(object, contour_index_);
 }
 
-void CVX_UndoActionItem_Vorn_DrawBezierPath::Write(CVX_XmlWriter& writer, UndoFormat& format) const
+bool CVX_UndoActionItem_Vorn_DrawBezierPath::Write(CVX_XmlWriter& writer, UndoFormat& format) const
 {
     const CVX_VornObject* object = format.finder.Recall(object_id_);
     if (!object)
-        return;
+        return false;
+    const std::string after = DescribeContour(*object, contour_index_);
     StartElement(writer);
     WriteAttribute(writer, "oid", object_id_);
     WriteAttribute(writer, "n", contour_index_);
     WriteOuterMatrix(writer, object->GetWorldMatrix());
-    writer.AppendRaw(">\n<path0").AppendRaw(before_).AppendRaw(" />\n");
-    writer.AppendRaw("<path1").AppendRaw(DescribeContour(*object, contour_index_)).AppendRaw(" />\n</item>\n");
+    writer.AppendRaw(">\n<path0 pts=\"").AppendRaw(before_).AppendRaw("\" />\n");
+    writer.AppendRaw("<path1 pts=\"").AppendRaw(after).AppendRaw("\" />\n</item>\n");
+    return after != before_;
 }
 
 bool CVX_UndoActionItem_Vorn_DrawBezierPath::Read(const CVX_XmlElement& element, UndoFormat& format)
@@ -420,8 +432,6 @@ bool CVX_UndoActionItem_Vorn_DrawBezierPath::Read(const CVX_XmlElement& element,
     CVX_VornPathList path;
     const CVX_VornSubpath* contour = ReadPointText(points.GetUtf8(), PlainPoints, path);
     wanted_ = contour ? contour->Clone() : nullptr;
-    if (wanted_ && !wanted_->closed && !HasAttribute(side, "finished"))
-        wanted_->RemoveLastSegment();
     return true;
 }
 

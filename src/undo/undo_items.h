@@ -42,7 +42,7 @@ class CVX_UndoActionItem_Vorn {
 public:
     virtual ~CVX_UndoActionItem_Vorn() = default;
 
-    virtual void Write(CVX_XmlWriter& writer, UndoFormat& format) const = 0;
+    virtual bool Write(CVX_XmlWriter& writer, UndoFormat& format) const = 0;  // whether the two sides differ
     virtual bool Read(const CVX_XmlElement& element, UndoFormat& format) = 0; // changes nothing in the project
     virtual void Undo(UndoFormat& format) = 0;
     virtual void Redo(UndoFormat& format) = 0;
@@ -69,7 +69,7 @@ public:
     CVX_UndoActionItem_Vorn_AddLayer() : CVX_UndoActionItem_Vorn(UndoItemType::AddLayer) {}
     explicit CVX_UndoActionItem_Vorn_AddLayer(CVX_VornObject& object); // once it has its place
 
-    void Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
+    bool Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
     bool Read(const CVX_XmlElement& element, UndoFormat& format) override;
     void Undo(UndoFormat& format) override;
     void Redo(UndoFormat& format) override;
@@ -101,7 +101,7 @@ public:
     RestackItem() : CVX_UndoActionItem_Vorn(UndoItemType::Restack) {}
     RestackItem(CVX_VornObject& parent, const ObjectLinks& moved); // before the change
 
-    void Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
+    bool Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
     bool Read(const CVX_XmlElement& element, UndoFormat& format) override;
     void Undo(UndoFormat& format) override;
     void Redo(UndoFormat& format) override { Undo(format); } // Read has chosen the side
@@ -120,7 +120,7 @@ public:
     {
     }
 
-    void Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
+    bool Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
     bool Read(const CVX_XmlElement& element, UndoFormat& format) override;
     void Undo(UndoFormat& format) override { Apply(format); }
     void Redo(UndoFormat& format) override { Apply(format); }
@@ -141,7 +141,7 @@ public:
     // contour as the current one of the project's pen path, with its last node active and no floating segment.
     explicit CVX_UndoActionItem_Vorn_DrawBezierPath(CVX_VornObject& object, const CVX_VornSubpath* contour = nullptr);
 
-    void Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
+    bool Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
     bool Read(const CVX_XmlElement& element, UndoFormat& format) override;
     void Undo(UndoFormat& format) override { Apply(format); }
     void Redo(UndoFormat& format) override { Apply(format); }
@@ -170,7 +170,7 @@ public:
 
 class ObjectStateItem : public CVX_UndoActionItem_Vorn {
 public:
-    void Write(CVX_XmlWriter& writer, UndoFormat& format) const final;
+    bool Write(CVX_XmlWriter& writer, UndoFormat& format) const final;
     bool Read(const CVX_XmlElement& element, UndoFormat& format) override;
     void Undo(UndoFormat& format) final;
     void Redo(UndoFormat& format) final { Undo(format); } // Read has chosen the side
@@ -272,7 +272,7 @@ public:
     CVX_UndoActionItem_Vorn_AddGlyph() : CVX_UndoActionItem_Vorn(UndoItemType::AddGlyph) {}
     explicit CVX_UndoActionItem_Vorn_AddGlyph(CVX_VornObject& glyph); // once it is in its text
 
-    void Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
+    bool Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
     bool Read(const CVX_XmlElement& element, UndoFormat& format) override;
     void Undo(UndoFormat& format) override;
     void Redo(UndoFormat& format) override;
@@ -299,7 +299,7 @@ public:
     explicit CVX_UndoActionItem_Vorn_AddPage(CVX_VornPage& page); // once it is in the project
     ~CVX_UndoActionItem_Vorn_AddPage() override;
 
-    void Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
+    bool Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
     bool Read(const CVX_XmlElement& element, UndoFormat& format) override;
     void Undo(UndoFormat& format) override { RemovePage(format); }
     void Redo(UndoFormat& format) override { RestorePage(format); }
@@ -327,7 +327,7 @@ public:
     CVX_UndoActionItem_Vorn_EditPage() : CVX_UndoActionItem_Vorn(UndoItemType::EditPage) {}
     explicit CVX_UndoActionItem_Vorn_EditPage(const CVX_VornPage& page); // before the change
 
-    void Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
+    bool Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
     bool Read(const CVX_XmlElement& element, UndoFormat& format) override;
     void Undo(UndoFormat& format) override;
     void Redo(UndoFormat& format) override { Undo(format); } // Read has chosen the side
@@ -343,7 +343,7 @@ public:
     PageMarksItem() : CVX_UndoActionItem_Vorn(UndoItemType::EditPageMarks) {}
     explicit PageMarksItem(const CVX_VornPage& page); // before the change
 
-    void Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
+    bool Write(CVX_XmlWriter& writer, UndoFormat& format) const override;
     bool Read(const CVX_XmlElement& element, UndoFormat& format) override;
     void Undo(UndoFormat& format) override;
     void Redo(UndoFormat& format) override { Undo(format); }

@@ -146,7 +146,7 @@ void CVX_VornVtel::WriteObjectAttributes(const CVX_VornObject& object, CVX_XmlWr
     WriteAttribute(writer, "shadow_size",
                    ValueOf(style, &CVX_VornObject::GetShadowSize) * ShadowFactor(object, dialect_));
     WriteAttribute(writer, "keep_aspect_ratio", object.GetKeepAspectRatio());
-    WriteAttribute(writer, "selected", object.IsSelected());
+    WriteAttribute(writer, "selected", object.IsSelected() && !context.save_flags.Has(WriteSnapshot));
     if (!Since(3)) { // later among the labels
         WriteAttribute(writer, "visible", object.IsVisible());
         WriteAttribute(writer, "locked", object.IsLocked());

@@ -132,7 +132,8 @@ void CVX_VornVtel::WriteGlyph(const CVX_VornObjectGlyph& glyph, CVX_XmlWriter& w
     if (layout == TextLayout::Arched)
         WriteMatrix("transform_pathr", glyph.arc_matrix, writer);
     WriteOwnElements(glyph, writer);
-    WriteHiliteBox(glyph, writer);
+    if (!context.save_flags.Has(WriteSnapshot))
+        WriteHiliteBox(glyph, writer);
     writer.AppendRaw("</glyph>\n");
 }
 

@@ -93,7 +93,8 @@ bool EditScope::CommitWithoutRedraw()
     if (record_ != Record::Page)
         action_->Commit();
     action_->SaveAfterState(ModeOf(record_));
-    workspace_.CommitUndoAction(std::move(action_));
+    if (action_->HasEffect())
+        workspace_.CommitUndoAction(std::move(action_));
     workspace_.Notify(Change::Objects | Change::Selection);
     End();
     return true;

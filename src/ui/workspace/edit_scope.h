@@ -21,7 +21,7 @@ enum class Record {
 };
 
 // When it ends and an object has changed meanwhile, the step is committed, the mat redrawn and the panels refreshed.
-// A drag or a dialog may keep one for as long as it runs.
+// What has come back to where it was makes no step. A drag or a dialog may keep one for as long as it runs.
 //
 //     if (EditScope edit{workspace, 579, Record::Page})
 //         edit.Page().GroupSelection();
@@ -43,7 +43,7 @@ public:
     void MarkChanged(); // for what changes no object
 
     // Each ends the edit before the scope does.
-    bool Commit();              // whether there was a step
+    bool Commit();              // whether something was changed
     bool CommitWithoutRedraw(); // the caller draws
     void Discard();             // no step; what was changed stays
     void Revert();              // no step; what was recorded is put back
