@@ -142,7 +142,7 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
 }
 
 // Whether all were added. Each is a step of its own.
-bool MainWindow::ImportImageFiles(std::span<const CVX_FilePath> files)
+bool MainWindow::ImportImageFiles(std::span<const CVX_FilePath> files, std::wstring_view name)
 {
     constexpr size_t most_at_once = 4; // a photograph takes hundreds of megabytes
     if (!GetCurrentPage())
@@ -151,8 +151,11 @@ bool MainWindow::ImportImageFiles(std::span<const CVX_FilePath> files)
     std::vector<ImportedDrawing> drawings(files.size());
     const auto read = [&](size_t i) {
         auto image = std::make_unique<CVX_VornObjectImage>();
-        if (!IsCancelled() && image->SetPictureFromFile(files[i]))
-            drawings[i] = PreparePictures(FitPhotograph(std::move(image), *GetCurrentProject()));
+        if (IsCancelled() || !image->SetPictureFromFile(files[i]))
+            return;
+        if (!name.empty())
+            image->name = std::wstring(name);
+        drawings[i] = PreparePictures(FitPhotograph(std::move(image), *GetCurrentProject()));
     };
     if (!ReadOnWorker(*this, [&] { ForEachInParallel(files.size(), read, most_at_once); }))
         return false;

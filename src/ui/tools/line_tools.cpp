@@ -42,6 +42,7 @@ protected:
     void WorkOnCrossedObjects(CVX_VornObjectUtilsBase& operation, TextId undo_name, Run run)
     {
         const Point from = Drag().start, to = Drag().current;
+        const ObjectLinks before = Selection().Objects();
         Selection().Clear();
         if (HasLength())
             Page()->SelectAlongLine(from.x, from.y, to.x, to.y); // hidden and locked ones refuse
@@ -50,7 +51,10 @@ protected:
         Workspace().RefreshPropertySections();
         if (crossed.empty())
             return;
+        for (CVX_VornObject* object : before) // undo brings them back
+            Selection().AddObject(object, false, true);
         EditScope edit(Workspace(), undo_name, Record::Page);
+        Selection().Clear();
         for (CVX_VornObject* top : GetTopObjects(crossed))
             top->ApplyIdentity(0);
         operation.AddObjects(crossed);

@@ -150,10 +150,8 @@ public:
         if (!Page() || !PenPath())
             return;
         if (!suspended_) {
-            if (CVX_VornSubpath* contour = GetFloatingContour()) {
-                contour->SetNodeMode(*contour->activeNode, mode);
-                ShowPath();
-            }
+            if (CVX_VornSubpath* contour = GetFloatingContour())
+                EditPath([&] { contour->SetNodeMode(*contour->activeNode, mode); });
         } else if (!Selection().nodes.IsEmpty()) { // chosen with the node tool, while Ctrl is held
             EditScope edit(Workspace(), text::DrawPath);
             RecordPath(edit);
@@ -261,8 +259,7 @@ private:
     {
         path.UpdateBoundsFromPath();
         path.MarkModified();
-        edit.CommitWithoutRedraw();
-        canvas_.RedrawOverlays();
+        edit.Commit();
     }
 
     template<class Change>
@@ -454,7 +451,6 @@ private:
             hit.object->MarkModified();
         } else {
             BeginPenDrag(at);
-            Selection().Clear();
             BeginPath(hit.object ? TakeUpPath(*hit.object, *hit.node) : StartPath(at));
         }
     }
@@ -496,6 +492,7 @@ private:
     void BeginPath(CVX_VornPathPoint& node)
     {
         PenPath()->Path().BeginPenEdit(node, false);
+        Selection().Clear();
         Selection().AddObject(PenPath());
         Workspace().Notify(Change::Objects | Change::Selection);
         canvas_.SetCursorKind(Cursor::Pen);

@@ -117,8 +117,14 @@ public:
     void OnMouseMove(const Pointer& pointer) override
     {
         tip_ = pointer.at * K;
-        canvas_.ShowFeedback(Grown(Bounds::Of(*tip_), GetReach()));
+        OnOptionsChanged();
         StrokeTool::OnMouseMove(pointer);
+    }
+
+    void OnOptionsChanged() override // the tip may have grown
+    {
+        if (tip_)
+            canvas_.ShowFeedback(Grown(Bounds::Of(*tip_), GetReach()));
     }
 
     void DrawFeedback(CVX_GraphicsContext& context) override
@@ -187,8 +193,8 @@ class CVX_VornToolUI_Erase : public BroadStrokeTool {
     {
         if (!outline)
             return;
-        Selection().Clear();
         EditScope edit(Workspace(), text::Erase, Record::Page);
+        Selection().Clear();
         const int changed = GetPreferences().erase_inverse
                                 ? Page()->UniteWithOutline(std::move(outline))
                                 : Page()->EraseWithOutline(*outline, GetPreferences().erase_keep_closed, edit.Undo());

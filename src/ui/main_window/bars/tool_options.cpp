@@ -143,9 +143,8 @@ using enum dialog::ruler_options::Item;
 void SetUpDraw(Section& section)
 {
     for (const NodeKind& kind : node_kinds) {
-        section.AddButton(kind.pen_button, kind.icon, kind.tooltip, [&section, &kind] {
-            section.GetWorkspace().GetMatUI().GetTool(CVX_VornToolType::Draw)->ApplyNodeKind(kind.mode);
-        });
+        section.AddButton(kind.pen_button, kind.icon, kind.tooltip,
+                          [&section, &kind] { section.GetWorkspace().GetMatUI().ApplyNodeKind(kind.mode); });
     }
 }
 

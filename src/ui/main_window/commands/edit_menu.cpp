@@ -107,10 +107,8 @@ void OnPaste(MainWindow& window)
     switch (window.clipboard.QueryContent()) {
     case ClipboardContent::Text: window.PasteText(window.clipboard.GetText().value_or(L"")); break;
     case ClipboardContent::Bitmap:
-        if (const std::optional<CVX_FilePath> file = window.clipboard.GetBitmapFile();
-            file && window.ImportImageFile(*file))
-            window.GetSelection()->Objects().front()->name =
-                ProgramText(text::PastedPicture); // the file's means nothing
+        if (const std::optional<CVX_FilePath> file = window.clipboard.GetBitmapFile())
+            window.ImportImageFiles({&*file, 1}, ProgramText(text::PastedPicture)); // the file's name means nothing
         break;
     case ClipboardContent::Objects: PasteObjects(window, text::Paste, true); break;
     case ClipboardContent::None: break;
