@@ -12,6 +12,7 @@
 
 #include <cairo.h>
 #include <gtest/gtest.h>
+#include <set>
 
 // What the user sees of some objects, however their matrices are shared out. Files keep six digits: points that lie
 // within a fiftieth of an internal unit are the same.
@@ -92,20 +93,26 @@ struct MainWindowTest : testing::Test, RunningProgram {
     // What the canvas has kept and patched is what it would draw afresh.
     void ExpectNothingStale(const char* when = "")
     {
+        int stride = 0;
         const auto take = [&] {
             cairo_surface_t* picture = Picture(window.GetWindow());
             cairo_surface_flush(picture);
             const uint8_t* bytes = cairo_image_surface_get_data(picture);
-            return std::vector(bytes, bytes + cairo_image_surface_get_stride(picture) *
-                                                  cairo_image_surface_get_height(picture));
+            stride = cairo_image_surface_get_stride(picture);
+            return std::vector(bytes, bytes + stride * cairo_image_surface_get_height(picture));
         };
         const std::vector<uint8_t> kept = take();
         canvas.Redraw(RedrawFlag::Mat);
         const std::vector<uint8_t> fresh = take();
-        int differing = 0;
-        for (size_t i = 0; i < kept.size(); ++i)
-            differing += i % 4 != 3 && std::abs(kept[i] - fresh[i]) > 64; // edges may be smoothed otherwise at a seam
-        EXPECT_EQ(differing, 0) << when;
+        std::set<int> rows, columns; // that differ
+        for (int i = 0; i < std::ssize(kept); ++i) {
+            if (i % 4 != 3 && std::abs(kept[i] - fresh[i]) > 64) { // edges may be smoothed otherwise at a seam
+                rows.insert(i / stride);
+                columns.insert(i % stride / 4);
+            }
+        }
+        EXPECT_TRUE(rows.empty()) << when << ", from " << *columns.begin() << "," << *rows.begin() << " to "
+                                  << *columns.rbegin() << "," << *rows.rbegin();
     }
 
     Design DescribeProject() const

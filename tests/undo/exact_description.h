@@ -9,9 +9,10 @@
 #include <gtest/gtest.h>
 
 struct ExactDescription {
-    std::string settings; // of the project and its pages, which few steps change: sizes, guidelines, tiles, the template
-    std::string pages;    // all else that they hold
-    std::string objects;  // on them, whichever are selected
+    std::string
+        settings;        // of the project and its pages, which few steps change: sizes, guidelines, tiles, the template
+    std::string pages;   // all else that they hold
+    std::string objects; // on them, whichever are selected
     std::string selection;
 };
 
@@ -22,11 +23,10 @@ public:
         ExactDescriber describer;
         describer.context.save_flags = WriteSnapshot;
         ExactDescription result;
+        result.selection = DescribeSelection(project);
         for (const auto& page : project.Pages()) {
             result.pages += Write([&](CVX_XmlWriter& writer) { describer.WritePage(*page, writer); });
             result.objects += Write([&](CVX_XmlWriter& writer) { describer.WritePageObjects(*page, writer); });
-            result.selection +=
-                Write([&](CVX_XmlWriter& writer) { describer.CVX_VornVtelV5::WriteSelection(*page, writer); });
             result.settings += Write([&](CVX_XmlWriter& writer) {
                 describer.CVX_VornVtelV5::WriteGuides(*page, writer);
                 describer.CVX_VornVtelV5::WriteCanvas(*page, writer);
@@ -35,8 +35,19 @@ public:
         }
         const auto size = [](int32_t length) { return std::to_string(length) + ' '; };
         result.settings += size(project.mat_wu) + size(project.mat_hu) + size(project.material_wu) +
-                          size(project.material_hu) + size(static_cast<int32_t>(project.mat_orientation)) +
-                          size(static_cast<int32_t>(project.mat_units));
+                           size(project.material_hu) + size(static_cast<int32_t>(project.mat_orientation)) +
+                           size(static_cast<int32_t>(project.mat_units));
+        return result;
+    }
+
+    static std::string DescribeSelection(const CVX_VornProject& project) // in the order of the choice
+    {
+        std::string result;
+        for (const auto& page : project.Pages()) {
+            for (const CVX_VornObject* object : page->selection.Objects())
+                result += std::to_string(object->GetId()) + ' ';
+            result += page->selection.text_cursor ? "typing\n" : "\n";
+        }
         return result;
     }
 
@@ -52,7 +63,7 @@ private:
     void WriteGuides(const CVX_VornPage&, CVX_XmlWriter&) override {}
     void WriteCanvas(const CVX_VornPage&, CVX_XmlWriter&) override {}
     void WriteTiles(const CVX_VornPage&, CVX_XmlWriter&) override {}
-    // Each writing draws the numbers anew that lie between the points of documents, and those of the letters' cells.
+    // Each writing draws the numbers anew that lie between the points of documents.
     void WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer) override
     {
         std::string points;
@@ -63,15 +74,6 @@ private:
             AppendPointText(points, *settled, {.plain = true});
         }
         writer.AppendRaw(points).AppendRaw("\n");
-    }
-    void WriteObjectAttributes(const CVX_VornObject& object, CVX_XmlWriter& writer) override
-    {
-        if (object.GetType() == CVX_VornObjectType::HiliteBox)
-            return;
-        std::string text = Write([&](CVX_XmlWriter& own) { CVX_VornVtelV5::WriteObjectAttributes(object, own); });
-        const size_t selected = text.find(" selected=\"");
-        text.erase(selected, text.find('"', selected + 11) + 1 - selected);
-        writer.AppendRaw(text);
     }
 };
 

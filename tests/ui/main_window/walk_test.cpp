@@ -1,0 +1,174 @@
+// What must hold whatever anybody does, checked after every step of a user without a plan. MONKEY_SEED, MONKEY_SEEDS
+// and MONKEY_STEPS in the environment let it run longer, and elsewhere.
+#include "ui/main_window/monkey.h"
+#include "undo/exact_description.h"
+
+namespace {
+
+class Walk : public Monkey {
+protected:
+    Walk()
+    {
+        MakeProjectHistory = [this](CVX_VornProject& project) { return std::make_unique<History>(project, *this); };
+    }
+
+    void Run(unsigned seed, int steps)
+    {
+        random_.seed(seed);
+        uses_dialogs_ = true;
+        WheneverIdle([this] { AnswerWhateverIsOpen(); });
+        ExactDescription before;
+        size_t index = 0;
+        bool distorts = false; // which becomes a step when that tool has finished
+        for (int step = 0; step < steps && !HasFailure(); step++) {
+            if (!window.GetCurrentPage())
+                NewProject();
+            const CVX_VornProject* project = window.GetCurrentProject();
+            if (!distorts) {
+                index = HistoryOf(Project()).GetIndex();
+                before = Describe();
+                selected_.clear();
+                seen_ = {before.selection};
+            }
+            distorts = false;
+            const CVX_UndoAction* last = HistoryOf(Project()).GetUndoAction();
+            step_name_.clear();
+            pressed_ = false;
+            Step();
+            if (window.GetCurrentProject() != project || !window.GetCurrentPage() || canvas.IsDragging())
+                continue;
+            SCOPED_TRACE("seed " + std::to_string(seed) + ", step " + std::to_string(step) + ":" + step_name_ + ", \"" +
+                         ToUtf8(UndoName()) + '"');
+            // Marks around the design follow the pen from click to click, not with the pointer.
+            if (!GetPreferences().show_reg_marks || !Project().tool_data.pen_path)
+                ExpectNothingStale("done");
+            const bool replayed = step_name_.find("history") != step_name_.npos;
+            if (HistoryOf(Project()).GetIndex() > index && !replayed) {
+                CheckHistory(before, index);
+            } else if (HistoryOf(Project()).GetIndex() == index &&
+                       canvas.GetBaseToolType() == CVX_VornToolType::Distort) {
+                distorts = Describe().objects != before.objects;
+            } else if (HistoryOf(Project()).GetIndex() == index && HistoryOf(Project()).GetUndoAction() == last) {
+                EXPECT_TRUE(AreSame(Describe().objects, before.objects)) << "changed without a step";
+            }
+            if (CountPoints(Page().Root()) > 3000) {
+                NewProject();
+                distorts = false;
+            }
+        }
+        WheneverIdle({});
+    }
+
+    ~Walk() override { window.NotifyTools(); } // no step comes later
+
+private:
+    ExactDescription Describe() const { return ExactDescriber::Describe(Project()); }
+
+    // What was selected at each step
+    struct Selected {
+        std::vector<std::string> before; // all that a user has seen until then
+        std::string at_once, seen;       // when it was made, and after the whole command, click or key
+        bool in_drag = false;
+    };
+
+    // Tells of each step when it is made.
+    class History : public CVX_UndoManager_Vorn {
+    public:
+        History(CVX_VornProject& project, Walk& walk) : CVX_UndoManager_Vorn(project), walk_(walk) {}
+        void Add(std::unique_ptr<CVX_UndoAction> action) override
+        {
+            const CVX_UndoAction* added = action.get();
+            CVX_UndoManager_Vorn::Add(std::move(action));
+            const std::string now = ExactDescriber::DescribeSelection(walk_.Project());
+            walk_.selected_[added] = {walk_.seen_, now, now, walk_.canvas.IsDragging()};
+        }
+
+    private:
+        Walk& walk_;
+    };
+
+    void NoteSelection()
+    {
+        if (!window.GetCurrentPage() || replays_)
+            return;
+        seen_.push_back(ExactDescriber::DescribeSelection(Project()));
+        const CVX_UndoAction* last = HistoryOf(Project()).GetUndoAction();
+        if (last && std::exchange(last_step_, last) != last)
+            selected_[last].seen = seen_.back();
+    }
+
+    // The last of these, without those of objects that came in the middle of the step
+    std::optional<std::string> FindLastPossible(const std::vector<std::string>& seen) const
+    {
+        const auto is_possible = [&](const std::string& selection) {
+            std::istringstream ids(selection);
+            for (int id = 0; ids >> id;) {
+                if (std::ranges::none_of(Project().Pages(),
+                                         [&](const auto& page) { return FindObjectById(page->Root(), id); }))
+                    return false;
+            }
+            return true;
+        };
+        const auto found = std::find_if(seen.rbegin(), seen.rend(), is_possible);
+        return found != seen.rend() ? std::optional(*found) : std::nullopt;
+    }
+
+    void CheckHistory(const ExactDescription& before, size_t first_step)
+    {
+        NoteSelection();
+        replays_ = true;
+        const CVX_UndoManager_Vorn& history = HistoryOf(Project());
+        const bool interrupted = step_name_.find(", in it") != step_name_.npos;
+        std::vector<ExactDescription> states = {Describe()};
+        while (HistoryOf(Project()).GetIndex() > first_step) {
+            const CVX_UndoAction* step = history.GetUndoAction();
+            const size_t index = history.GetIndex();
+            Command(command::Undo);
+            states.push_back(Describe());
+            ExpectNothingStale("undone");
+            const std::optional<std::string> selected = FindLastPossible(selected_[step].before);
+            if (selected && history.GetIndex() + 1 == index) { // else it went together with the one before
+                EXPECT_EQ(states.back().selection, *selected) << "selected, undone";
+            }
+            EXPECT_FALSE(states.back().pages == states[states.size() - 2].pages) << "a step without a change";
+        }
+        if (HistoryOf(Project()).GetIndex() == first_step) { // else the last step went together with the one before
+            const ExactDescription& first = states.back();
+            ASSERT_TRUE(AreSame(first.pages, before.pages)) << "undone";
+            if (first.settings != before.settings && !interrupted) {
+                ASSERT_EQ(first.settings, states.front().settings) << "undone";
+            }
+        }
+        for (size_t i = states.size() - 1; i-- > 0;) {
+            Command(command::Redo);
+            const ExactDescription now = Describe();
+            ASSERT_TRUE(AreSame(now.pages, states[i].pages)) << "redone";
+            const Selected& selected = selected_[history.GetUndoAction()];
+            const bool was_last = !pressed_ || (selected.in_drag && !interrupted); // else the press went on to select
+            if (was_last || now.selection != selected.at_once) {
+                EXPECT_EQ(now.selection, selected.seen) << "selected, redone";
+            }
+            ASSERT_EQ(now.settings, states[i].settings) << "redone";
+            ExpectNothingStale("redone");
+        }
+        replays_ = false;
+    }
+
+    std::map<const CVX_UndoAction*, Selected> selected_;
+    std::vector<std::string> seen_;
+    const CVX_UndoAction* last_step_ = nullptr;
+    bool replays_ = false;
+    const ChangeWatch watch_{window, Change::Selection | Change::Objects | Change::History,
+                             [this](Changes) { NoteSelection(); }};
+};
+
+} // namespace
+
+TEST_F(Walk, EachStepCanBeTakenBackAndRepeated)
+{
+    const int first = FromEnvironment("MONKEY_SEED", 1), count = FromEnvironment("MONKEY_SEEDS", 3);
+    for (int seed = first; seed < first + count && !HasFailure(); seed++) {
+        NewProject();
+        Run(static_cast<unsigned>(seed), FromEnvironment("MONKEY_STEPS", 150));
+    }
+}
