@@ -218,6 +218,7 @@ struct CVX_VornObjectUtilsNest::Part {
     ObjectLinks companions{};        // objects of their own, which move with it
     ObjectPtr piece{};               // the source, while it isn't in the design
     CVX_VornObject* whole = nullptr; // which the piece is to stand for, with others
+    ClipperLib::Paths area{};        // within its outer contours, once that was asked for
 };
 
 CVX_VornObjectUtilsNest::CVX_VornObjectUtilsNest() = default;
@@ -272,10 +273,13 @@ void CVX_VornObjectUtilsNest::KeepHolesInParts()
     std::erase_if(parts_, [](const Part& part) { return !part.copy; });
 }
 
-bool CVX_VornObjectUtilsNest::IsAround(const Part& outline, const Part& picture)
+bool CVX_VornObjectUtilsNest::IsAround(Part& outline, const Part& picture)
 {
-    return outline.source->CanBeCut() && outline.copy->GetBounds().Overlaps(picture.copy->GetBounds()) &&
-           CoversMostOf(FillOutline(*outline.copy), ObjectToPolygons(*picture.copy, {}).closed);
+    if (!outline.source->CanBeCut() || !outline.copy->GetBounds().Overlaps(picture.copy->GetBounds()))
+        return false;
+    if (outline.area.empty())
+        outline.area = FillOutline(*outline.copy);
+    return CoversMostOf(outline.area, ObjectToPolygons(*picture.copy, {}).closed);
 }
 
 // One line may have been drawn around several stickers. Where each has a contour of its own, each is packed by itself.
@@ -288,7 +292,7 @@ void CVX_VornObjectUtilsNest::SplitCommonOutlines()
     }
     std::vector<std::pair<size_t, std::vector<Part>>> splits;
     for (size_t i = 0; i < parts_.size() && pictures.size() > 1; ++i) {
-        const Part& part = parts_[i];
+        Part& part = parts_[i];
         if (part.source != part.leaf || part.source->IsContainer() || !part.source->CanBeCut())
             continue;
         std::vector<Part> pieces;
@@ -298,12 +302,12 @@ void CVX_VornObjectUtilsNest::SplitCommonOutlines()
             pieces.back().piece = std::move(island);
             pieces.back().whole = part.source;
         }
-        const auto holds_picture = [&](const Part& piece) {
+        const auto holds_picture = [&](Part& piece) {
             return std::ranges::any_of(pictures, [&](const Part* picture) { return IsAround(piece, *picture); });
         };
         const auto is_divided = [&](const Part* picture) {
-            return IsAround(part, *picture) &&
-                   std::ranges::none_of(pieces, [&](const Part& piece) { return IsAround(piece, *picture); });
+            return std::ranges::none_of(pieces, [&](Part& piece) { return IsAround(piece, *picture); }) &&
+                   IsAround(part, *picture);
         };
         if (pieces.size() > 1 && std::ranges::all_of(pieces, holds_picture) &&
             std::ranges::none_of(pictures, is_divided))

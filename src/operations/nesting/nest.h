@@ -41,7 +41,7 @@ private:
     struct Part;
     void CollectParts(CVX_VornObject& object, CVX_VornObject& leaf, const CVX_NestSettings& settings);
     void KeepHolesInParts();
-    static bool IsAround(const Part& outline, const Part& picture);
+    static bool IsAround(Part& outline, const Part& picture);
     void SplitCommonOutlines();
     void KeepPicturesInOutlines();
 
