@@ -312,9 +312,10 @@ void Button::PaintImage(HDC dc, POINT corner, SIZE size, theme::State state)
         return theme::DrawIcon(dc, {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy}, icon_, state);
     cairo_t* cr = DcCairo(dc);
     cairo_save(cr);
-    RECT inside = GetClientRect(window_);
-    cairo_rectangle(cr, inside.left + 1, inside.top + 1, inside.Width() - 2, inside.Height() - 2);
-    cairo_clip(cr); // a picture as large as the button leaves its edge visible
+    const RECT inside = GetClientRect(window_);
+    const int edge = state.focused ? 3 : 1; // a picture as large as the button leaves it visible
+    cairo_rectangle(cr, inside.left + edge, inside.top + edge, inside.Width() - 2 * edge, inside.Height() - 2 * edge);
+    cairo_clip(cr);
     cairo_set_source_surface(cr, GetBitmapSurface(bitmap_), corner.x, corner.y);
     cairo_paint_with_alpha(cr, state.enabled ? 1 : theme::DimmedPicture);
     cairo_restore(cr);

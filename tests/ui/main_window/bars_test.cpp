@@ -97,6 +97,14 @@ TEST_F(BarsTest, KeysLeadFromTheCanvasThroughPanelAndBarsAndBack)
     for (const UINT key : {VK_DOWN, VK_DOWN, VK_RETURN})
         Press(key);
     EXPECT_TRUE(panel.GetSection(SectionId::Appearance).HoldsFocus());
+    std::wstring opened;
+    WhenIdle([&] {
+        opened = GetWindowTextW(GetActiveWindow());
+        ClickItem(GetActiveWindow(), IDCANCEL);
+    });
+    for (const UINT key : {VK_TAB, VK_RETURN})
+        Press(key);
+    EXPECT_EQ(opened, L"Color Picker");
 
     AddRectangle(1, 1, 1, 1);
     CVX_VornObject& second = AddRectangle(3, 1, 1, 1);

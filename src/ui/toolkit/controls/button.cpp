@@ -25,10 +25,23 @@ bool ActingButton::OnAttach()
     return true;
 }
 
-std::optional<LRESULT> ActingButton::OnMessage(UINT message, WPARAM first, LPARAM)
+// Enter is for that one: after a color has been chosen it confirms the dialog. In a panel it presses this button.
+static bool HasDefaultButton(const CVX_Window& button)
 {
+    HWND window = button.GetWindow();
+    while (window && !SendMessageW(window, WM_GETDEFID))
+        window = GetParent(window);
+    return window != nullptr;
+}
+
+std::optional<LRESULT> ActingButton::OnMessage(UINT message, WPARAM first, LPARAM second)
+{
+    if (message == WM_GETDLGCODE) {
+        const auto* key = reinterpret_cast<const MSG*>(second);
+        return key && key->wParam == VK_RETURN && !HasDefaultButton(*this) ? DLGC_WANTALLKEYS : DLGC_BUTTON;
+    }
     const bool is_press = message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == BM_CLICK ||
-                          (message == WM_KEYDOWN && first == VK_SPACE);
+                          (message == WM_KEYDOWN && (first == VK_SPACE || first == VK_RETURN));
     if (!is_press)
         return std::nullopt;
     OnPress();
