@@ -83,7 +83,8 @@ void CVX_VornDevice::MirrorCommands()
     // Jobs on one sheet, such as the pen's and the blade's, must meet again, also when they are cut in two runs.
     const CVX_VornCutJob* job = record_.job;
     const Bounds area = job ? job->GetMirroredArea() : Bounds();
-    if (job && (record_.list->jobs.size() > 1 || job->tiled || area.Center() != job->GetBoundsOnMaterial().Center()))
+    Bounds own;
+    if (job && (record_.list->jobs.size() > 1 || job->tiled || !job->GetBounds(own) || area.Center() != own.Center()))
         builder_->MirrorAbout(horizontally, vertically, cutter_->MapPoint(ToSteps(area).Center(), record_.sheet));
     else
         builder_->MirrorAboutCentre(horizontally, vertically);

@@ -105,6 +105,29 @@ TEST(SeparateColors, FitOntoEachOtherWhenTheyAreMirrored)
     }
 }
 
+TEST(PenAndBlade, MeetAgainWhenEachBeginsAtTheOrigin)
+{
+    for (const bool mirrored : {false, true}) {
+        CutterRig rig(L"quorvanta");
+        rig.settings().cut_mode = CutMode::Origin;
+        rig.jobs.mirror_horizontally = mirrored;
+        const CVX_VornObject& card = rig.AddLines({{1, 1}, {5, 1}, {5, 4}, {1, 4}}, true);
+        CVX_VornObject& line = rig.AddLines({{2, 2}, {3, 2}, {3, 2.5}});
+        line.SetCutDrawType(CutDrawType::Draw);
+        const auto cut_with = [&](HolderKind kind) {
+            rig.settings().SetActiveTool(0, kind);
+            rig.machine.Forget();
+            EXPECT_TRUE(rig.Cut());
+            return PlotJob(rig.cutter, rig.machine.bytes, kind).GetCutBounds().Center();
+        };
+        const Point way = cut_with(HolderKind::Pen) - cut_with(HolderKind::Blade);
+        Point on_mat = (line.GetBounds().Center() - card.GetBounds().Center()) / 96;
+        if (mirrored)
+            on_mat.x = -on_mat.x;
+        EXPECT_LT(Distance(way, rig.ToSteps(on_mat) - rig.ToSteps({})), 5);
+    }
+}
+
 TEST(PrintAndCut, IsNeverMirrored)
 {
     CutterRig rig(L"quorvanta");

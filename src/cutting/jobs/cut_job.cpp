@@ -114,6 +114,10 @@ Bounds CVX_VornCutJob::GetBoundsOnMaterial() const
                 (other->flags.Has(JobFlag::Color) && !other->color.IsDifferent(color)))
                 include(*other);
         }
+        // The pen's run begins where the blade's does, though they are two cuts on a machine with one holder.
+        const Bounds chosen = list->GetChosenBounds();
+        if (all && !in_place && !(flags & (JobFlag::Color | JobFlag::Material)) && chosen != Bounds())
+            all->Include(chosen);
     }
     const Bounds bounds = all.value_or(Bounds());
     if (!tiled)

@@ -25,6 +25,19 @@ bool IsPerforation(const CVX_VornPathList& path)
     return std::ranges::any_of(path.Subpaths(), [](const auto& contour) { return contour->pierce; });
 }
 
+Bounds GetBoundsOf(const ObjectLinks& objects)
+{
+    std::optional<Bounds> all;
+    for (const CVX_VornObject* object : objects) {
+        const Bounds& bounds = object->GetBounds();
+        if (bounds.Width() == 0 && bounds.Height() == 0)
+            continue;
+        all = all.value_or(bounds);
+        all->Include(bounds);
+    }
+    return all.value_or(Bounds());
+}
+
 std::unique_ptr<CVX_VornCutJob> MakeTileJob(const CVX_VornCutJob& whole, const CVX_Rect& area, Point shift,
                                             size_t number)
 {
@@ -135,15 +148,16 @@ bool CVX_VornCutJobList::HasCutObjects() const
 
 Bounds CVX_VornCutJobList::GetDesignBounds() const
 {
-    std::optional<Bounds> all;
-    for (const CVX_VornObject* object : object_set.Prepared()) {
-        const Bounds& bounds = object->GetBounds();
-        if (bounds.Width() == 0 && bounds.Height() == 0)
-            continue;
-        all = all.value_or(bounds);
-        all->Include(bounds);
-    }
-    return all.value_or(Bounds());
+    return GetBoundsOf(object_set.Prepared());
+}
+
+Bounds CVX_VornCutJobList::GetChosenBounds() const
+{
+    ObjectLinks chosen;
+    color_groups.CollectEnabledPaths(chosen);
+    if (cut_selection_only)
+        std::erase_if(chosen, [](const CVX_VornObject* object) { return !object->IsSelected(); });
+    return GetBoundsOf(chosen);
 }
 
 bool CVX_VornCutJobList::LiesOnMat() const

@@ -47,6 +47,7 @@ public:
     bool GetJobsBounds(Bounds& out) const;
     // Of all that can be cut, also in another run. Empty when the jobs weren't made by Build.
     Bounds GetDesignBounds() const;
+    Bounds GetChosenBounds() const; // the same of the colors and objects that the user has chosen
 
     std::unique_ptr<CVX_VornCutterSettingsToolData> MakeToolDataForObject(const CVX_VornObject& object,
                                                                           const CVX_VornCutMaterialPreset* preset,

@@ -3,6 +3,7 @@
 #include "cutting/catalogue/cutter_brand.h"
 #include "cutting/jobs/cut_job_list.h"
 #include "document/project/project.h"
+#include "foundation/settings/preferences.h"
 #include "geometry/units.h"
 #include "resources/dialogs/cut.h"
 #include "resources/icons.h"
@@ -71,8 +72,10 @@ private:
         });
         data.whole_cut.clear();
         data.on_material.reset();
-        const Bounds design = cut_.jobs.GetDesignBounds();
-        if (settings.cut_mode == CutMode::Wysiwyg && (design.Width() > 0 || design.Height() > 0))
+        const bool in_place = settings.cut_mode == CutMode::Wysiwyg;
+        const Bounds design = in_place ? cut_.jobs.GetDesignBounds() : cut_.jobs.GetChosenBounds();
+        const bool is_one_sheet = in_place || !(GetPreferences().cutcolor_j || GetPreferences().cutmpreset);
+        if (is_one_sheet && (design.Width() > 0 || design.Height() > 0))
             data.on_material = design;
         if (settings.GetToolCount() >= 2) {
             data.whole_cut = data.objects;
