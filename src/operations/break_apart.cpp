@@ -56,9 +56,12 @@ ObjectLinks CVX_VornObjectUtilsBreakApart::BreakAll()
     ObjectLinks folders;
     for (CVX_VornObject* source : Sources()) {
         CVX_VornPage* page = source->GetPage();
+        CVX_VornObject* parent = source->GetParent();
         if (ObjectPtr folder = page ? BreakSource(*source) : nullptr) {
             folders.push_back(folder.get());
             page->Root().AddChild(std::move(folder));
+            if (parent->Children().empty())
+                page->DeleteObject(parent, nullptr, nullptr);
         }
     }
     Reset();

@@ -164,6 +164,10 @@ TEST_F(Restructuring, BreakingApartKeepsPictures)
     EXPECT_TRUE(folders[0]->name == L"All" && folders[0]->GetChild(2)->name == L"B (3)");
     EXPECT_EQ(folders[0]->GetChild(3), &picture);
     EXPECT_LT(FarthestApart(ShownPoints(*folders[0]), before), 1e-6);
+
+    picture.DetachFromParent();
+    EXPECT_EQ(With<CVX_VornObjectUtilsBreakApart>(ChildrenOf(*folders[0])).BreakAll().size(), 3u);
+    EXPECT_EQ(root.Children().size(), 4u) << "the folder that they were in is gone";
 }
 
 TEST_F(Restructuring, SplittingAtSelectedNodes)

@@ -61,11 +61,17 @@ bool CVX_VornPage::GroupSelection()
     if (selection.IsEmpty())
         return false;
     const ObjectLinks objects = selection.Objects();
+    std::set<CVX_VornObject*> left;
+    for (const CVX_VornObject* object : objects)
+        left.insert(object->GetParent());
     selection.Clear();
     ObjectPtr group = ObjectOperations.MakeGroup(objects);
     CVX_VornObject* added = group.get();
     if (!AddObject(std::move(group), false, nullptr))
         return false;
+    std::erase_if(left, [](const CVX_VornObject* parent) { return !parent->Children().empty(); });
+    for (CVX_VornObject* emptied : left)
+        DeleteObject(emptied, nullptr, nullptr);
     selection.SelectOnly(added);
     return true;
 }

@@ -200,8 +200,10 @@ TEST_F(Operations, ANewGroupLiesInFrontAndIsSelected)
     ObjectOperations.MakeGroup = MakeTestGroup;
     CVX_VornObjectShape& other = Add(root, MakeRectangle(0, 0, 1, 1));
     EXPECT_FALSE(page.GroupSelection());
+    const int32_t left = square.GetParent()->GetId();
     Select({&square, &other});
     EXPECT_TRUE(page.GroupSelection());
+    EXPECT_FALSE(FindObjectById(root, left)) << "nothing is in it any more";
     EXPECT_EQ(selection.Objects(), ObjectLinks{root.Children().back().get()});
     EXPECT_EQ(other.GetParent(), root.Children().back().get());
 }
