@@ -128,6 +128,7 @@ public:
     void OnTouchDown(POINT pixel, UINT keys) override;
     void OnTouchMove(POINT pixel, UINT keys) override;
     void OnTouchUp(POINT pixel, UINT keys) override;
+    void OnTouchDropped(POINT pixel, UINT keys) override;
     void OnPinchBegin(POINT center) override { OnZoomGestureBegin(center); }
     void OnPinch(const Pinch& pinch) override;
     void OnPinchEnd(POINT center) override { OnGestureEnd(center); }

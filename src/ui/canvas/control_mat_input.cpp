@@ -4,6 +4,7 @@
 #include "ui/canvas/control_mat.h"
 #include "ui/command_ids.h"
 #include "ui/toolkit/menu.h"
+#include "undo/project_history.h"
 
 namespace {
 
@@ -414,6 +415,16 @@ void CVX_VornControlMatUI::OnTouchMove(POINT pixel, UINT keys)
 void CVX_VornControlMatUI::OnTouchUp(POINT pixel, UINT keys)
 {
     OnLButtonUp(pixel.x, pixel.y, keys);
+}
+
+// A hand that wants to zoom must not leave a dot of the pencil, or a shape that has slipped.
+void CVX_VornControlMatUI::OnTouchDropped(POINT pixel, UINT keys)
+{
+    const CVX_VornProject* project = workspace_.GetCurrentProject();
+    const CVX_UndoAction* before = project ? HistoryOf(*project).GetUndoAction() : nullptr;
+    OnTouchUp(pixel, keys);
+    if (project && HistoryOf(*project).GetUndoAction() != before)
+        workspace_.RunCommand(command::Undo);
 }
 
 void CVX_VornControlMatUI::OnPinch(const Pinch& pinch)

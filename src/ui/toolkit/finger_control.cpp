@@ -11,6 +11,7 @@ namespace {
 
 constexpr int LongestTap = 8; // pixels that a finger may slip
 constexpr int HoldTime = 600, DoubleTapTime = 400;
+constexpr int PinchTime = 300; // in which the second finger follows the first one
 constexpr int DoubleTapDistance = 24;
 
 bool IsNear(POINT a, POINT b, int distance)
@@ -71,10 +72,13 @@ void FingerControl::OnFingerDown(const Touch& touch)
     if (fingers_.size() == 1) {
         Focus();
         course_ = Course::Waiting;
+        down_time_ = GetTickCount64();
         hold_timer_.Once(HoldTime);
     } else if (fingers_.size() == 2 && course_ != Course::Over) {
         hold_timer_.Stop();
-        if (course_ == Course::Dragging)
+        if (course_ == Course::Dragging && GetTickCount64() - down_time_ <= PinchTime)
+            OnTouchDropped(fingers_.front().now, GetHeldKeys());
+        else if (course_ == Course::Dragging)
             OnTouchUp(fingers_.front().now, GetHeldKeys());
         for (Finger& finger : fingers_)
             finger.start = finger.now;

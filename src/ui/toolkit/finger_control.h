@@ -16,6 +16,7 @@ public:
     virtual void OnTouchDown(POINT pixel, UINT keys) = 0;
     virtual void OnTouchMove(POINT pixel, UINT keys) = 0;
     virtual void OnTouchUp(POINT pixel, UINT keys) = 0;
+    virtual void OnTouchDropped(POINT pixel, UINT keys) = 0; // instead, when it was to be a pinch
     virtual void OnPinchBegin(POINT center) = 0;
     virtual void OnPinch(const Pinch& pinch) = 0;
     virtual void OnPinchEnd(POINT center) = 0;
@@ -43,6 +44,7 @@ private:
     std::vector<Finger> fingers_;
     Course course_ = Course::Over;
     Timer hold_timer_{*this, [this] { OnHeld(); }};
-    uint64_t tap_time_ = 0; // of the tap that may become a double one
+    uint64_t down_time_ = 0; // of the first finger
+    uint64_t tap_time_ = 0;  // of the tap that may become a double one
     POINT tap_point_;
 };

@@ -260,6 +260,12 @@ TEST_F(SelectionTool, RealFingersSelectDragPinchAndOpenTheMenu)
     touch(TouchPhase::Move, 1, {4, 3.5});
     touch(TouchPhase::End, 1, {4, 3.5});
     ExpectBounds(box, {3, 3, 5, 4});
+    touch(TouchPhase::Begin, 1, {3.5, 3.5}); // the first finger slips before the second one comes
+    touch(TouchPhase::Move, 1, {3.7, 3.5});
+    touch(TouchPhase::Begin, 2, {4.5, 3.5});
+    touch(TouchPhase::End, 2, {4.5, 3.5});
+    touch(TouchPhase::End, 1, {3.7, 3.5});
+    ExpectBounds(box, {3, 3, 5, 4});
     pinch({3.5, 3.5}, {4.5, 3.5}, {4, 3}, {4, 4}); // nearly a quarter turn
     EXPECT_NEAR(box.GetHeight(), 2.07, 0.01);
     EXPECT_NEAR(box.GetWidth(), 1.16, 0.01);
