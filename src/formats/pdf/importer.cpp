@@ -18,20 +18,19 @@ bool Covers(const CVX_VornObject& clip_folder, const Bounds& whole)
 {
     const Bounds& box = clip_folder.GetBounds();
     const auto& contours = clip_folder.GetChild(0)->Path().Subpaths();
-    const auto is_edge = [&](const PathSegment& segment) {
-        const Point from = segment.start->Position(), to = segment.end->Position();
+    const auto is_edge = [&](Point from, Point to) {
         const auto both_at = [](double a, double b, double edge) { return AreNear({a, b}, {edge, edge}, 1); };
-        return !segment.IsCurve() && (both_at(from.x, to.x, box.left) || both_at(from.x, to.x, box.right) ||
-                                      both_at(from.y, to.y, box.top) || both_at(from.y, to.y, box.bottom));
+        return both_at(from.x, to.x, box.left) || both_at(from.x, to.x, box.right) || both_at(from.y, to.y, box.top) ||
+               both_at(from.y, to.y, box.bottom);
     };
     if (contours.size() != 1 || !AreNear({box.left, box.top}, {whole.left, whole.top}, 1) ||
         !AreNear({box.right, box.bottom}, {whole.right, whole.bottom}, 1))
         return false;
     for (const PathSegment& segment : contours[0]->Segments()) {
-        if (!is_edge(segment))
+        if (segment.IsCurve() || !is_edge(segment.start->Position(), segment.end->Position()))
             return false;
     }
-    return true;
+    return is_edge(contours[0]->LastPoint()->Position(), contours[0]->FirstPoint()->Position()); // closed or not
 }
 
 // Drops the clips that cut nothing off, and empty groups.

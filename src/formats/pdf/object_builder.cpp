@@ -91,6 +91,7 @@ void PdfObjectBuilder::BeginClip(ObjectPtr path)
     path->SetFillType(FillType::Color);
     path->SetFillColor(CVX_VornColor::FromColorRef(0xFFFFFF));
     path->SetStrokeType(StrokeType::None);
+    path->ClosePaths();
     State().clip_area = path->GetBounds();
     auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
     folder->name = L"<ClipPath>";
@@ -289,7 +290,7 @@ void PdfObjectBuilder::Fill(bool even_odd, bool strokes)
     shape->SetFillRule(even_odd ? FillRule::EvenOdd : FillRule::Winding);
     const bool has_cells = State().pattern && !State().pattern->shading;
     if (has_cells) {
-        FillWithCells(shape->GetBounds());
+        FillWithCells(*shape);
         shape->SetFillType(FillType::None);
     } else {
         SetFill(*shape);
@@ -305,16 +306,22 @@ void PdfObjectBuilder::Fill(bool even_odd, bool strokes)
 }
 
 // The cells arrive as paths of their own, painted with the fill color unless they set another.
-void PdfObjectBuilder::FillWithCells(const Bounds& area)
+void PdfObjectBuilder::FillWithCells(const CVX_VornObject& shape)
 {
-    const std::optional<CVX_Matrix3x3> back = InverseOf(State().matrix);
-    if (!back)
+    const CVX_PdfPattern& pattern = *State().pattern;
+    const CVX_Matrix3x3 to_page = CVX_Matrix3x3::Product(pattern.matrix, State().form_matrix);
+    const std::optional<CVX_Matrix3x3> to_cells = InverseOf(to_page), to_content = InverseOf(State().matrix);
+    if (!to_cells || !to_content)
         return;
-    Bounds in_content = Bounds::Of(back->Map({area.left, area.top}), back->Map({area.right, area.bottom}));
-    in_content.Include(Bounds::Of(back->Map({area.right, area.top}), back->Map({area.left, area.bottom})));
-    const CVX_PdfPattern* pattern = std::exchange(State().pattern, nullptr);
-    reader_.Tile(*pattern, in_content);
-    State().pattern = pattern;
+    CVX_VornObject& outer = *State().group;
+    OnSaveState();
+    State().pattern = nullptr;
+    BeginClip(shape.Clone());
+    CVX_VornObject& clipped = *State().group;
+    reader_.Tile(pattern, MapBounds(*to_cells, shape.GetBounds()), CVX_Matrix3x3::Product(to_page, *to_content));
+    OnRestoreState();
+    if (&clipped != &outer && clipped.Children().size() == 1) // the clip path alone
+        outer.RemoveChild(&clipped);
 }
 
 void PdfObjectBuilder::SetFill(CVX_VornObject& shape)

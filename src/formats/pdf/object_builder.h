@@ -87,7 +87,7 @@ private:
     ObjectPtr EndPath(ObjectPtr& clip_path);
 
     void Fill(bool even_odd, bool strokes);
-    void FillWithCells(const Bounds& area);
+    void FillWithCells(const CVX_VornObject& shape);
     void SetFill(CVX_VornObject& shape);
     void SetGradient(CVX_VornObject& shape, const vxpdf::CVX_PDFParser_Gradient& shading, const CVX_Matrix3x3& matrix);
     void SetStroke(CVX_VornObject& shape);

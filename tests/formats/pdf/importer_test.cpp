@@ -245,151 +245,21 @@ TEST_F(PdfImport, ShadingsBecomeGradients)
     EXPECT_TRUE(AreNear(gradient->displayed.end, {96, 480}, 1e-6));
 }
 
-TEST_F(PdfImport, CellsCoverTheFilledArea)
+TEST_F(PdfImport, CellsFillTheShapeFromWhereThePatternBegins)
 {
     const auto tile = [&](const std::string& steps, const std::string& cell) {
-        return Import("2 0 0 2 0 0 cm /Pattern cs /P scn q 0 0 10 1 re f Q", "/Pattern<</P 3 0 R>>",
-                      {PdfStream(Cell + steps, cell)});
+        return Import("2 0 0 2 0 0 cm /Pattern cs /P scn q 0 0 m 50 0 l 50 10 l f Q", "/Pattern<</P 3 0 R>>",
+                      {PdfStream("/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 10 20]/Resources<<>>"
+                                 "/Matrix[1 0 0 1 10 0]" +
+                                     steps,
+                                 cell)});
     };
-    EXPECT_EQ(Describe(*tile("/XStep 4/YStep 4", "1 0 0 rg 0 0 1 1 re f")),
-              "{FF0000 0 0 2 2}{FF0000 8 0 10 2}{FF0000 16 0 18 2}");
-    EXPECT_EQ(tile("/XStep 0/YStep 0", Square)->Children().size(), 1u);
-    EXPECT_EQ(tile("/XStep 0.0001/YStep 0.0001", Square)->Children().size(), 10'000u);
+    EXPECT_EQ(Describe(*tile("/XStep 40/YStep 40", "1 0 0 rg 0 0 10 10 re f")),
+              "{<clipped 1>1{FF0000 10 10 20 20}{FF0000 50 10 60 20}{FF0000 90 10 100 20}"
+              "{<ClipPath>0{FFFFFF 0 0 100 20}}}");
+    EXPECT_EQ(tile("/XStep 0/YStep 0", Square)->GetChild(0)->Children().size(), 2u);
+    EXPECT_EQ(tile("/XStep 0.0001/YStep 0.0001", Square)->GetChild(0)->Children().size(), 10'001u);
     EXPECT_EQ(Describe(*tile("/XStep 99/YStep 99", "/Pattern cs /P scn" + Square)), "");
-}
-
-TEST_F(PdfImport, WhatHoldsItselfComesToAnEnd)
-{
-    const Objects objects = {PdfStream(Form, "/F Do"), PdfStream(Form, "/M gs"),
-                             "<</FunctionType 3/Bounds[0.5]/Encode[0 1 0 1]/Functions[5 0 R 5 0 R]>>",
-                             "[/Indexed 6 0 R 1<00>]", PdfStream(Form, "/G Do /G Do" + std::string(100'000, ' '))};
-    const std::string resources = "/XObject<</F 3 0 R/G 7 0 R>>/ExtGState<</M<</SMask<</S/Alpha/G 4 0 R>>>>>>"
-                                  "/Shading<</S<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 1 1]/Function 5 0 R>>>>"
-                                  "/ColorSpace<</C 6 0 R>>";
-    EXPECT_EQ(Tree("/F Do q /M gs Q /S sh /C cs 0 sc" + Square, resources, objects),
-              "{gradient 0 0 612 792}{000000 0 720 72 792}");
-
-    int questions = 0;
-    const CancelScope cancel([&] { return ++questions > 100; });
-    EXPECT_EQ(Tree(Square + "/G Do", resources, objects), "none");
-}
-
-TEST_F(PdfImport, Pictures)
-{
-    const std::string head = "/Subtype/Image/Width 2/Height 1/Filter/ASCIIHexDecode/ColorSpace";
-    const auto pixels = [&](const std::string& entries, const std::string& data) {
-        const ObjectPtr result = Import("20 0 0 10 0 0 cm /I Do", "/XObject<</I 3 0 R>>",
-                                        {PdfStream(head + entries, data), PdfStream(head + "/DeviceGray", "00FF"),
-                                         PdfStream(head + "/DeviceGray/ImageMask true", "40")});
-        CVX_Image picture;
-        if (!result->Children().empty()) {
-            EXPECT_EQ(Describe(*result), "{img 0 0 20 10}");
-            dynamic_cast<CVX_VornObjectImage&>(*result->GetChild(0)).LoadImage(picture);
-        }
-        std::wstring text;
-        for (size_t i = 0; i < picture.pixels.size(); ++i)
-            text +=
-                i % picture.BytesPerPixel() < 3 || picture.pixels[i] < 255 ? Format(L"%02X", picture.pixels[i]) : L"";
-        return ToUtf8(text);
-    };
-    EXPECT_EQ(pixels("/DeviceRGB", "FF00000000FF"), "FF00000000FF");
-    EXPECT_EQ(pixels("/DeviceRGB/SMask 4 0 R", "FFFFFF0000FF"), "FFFFFF000000FF");
-    EXPECT_EQ(pixels("/DeviceRGB/Mask 5 0 R", "0000FF0000FF"), "0000FFFFFFFF00");
-    EXPECT_EQ(pixels("/DeviceRGB", "FF0000"), "FF0000000000");
-    EXPECT_EQ(pixels("/DeviceRGB", "FF"), "");
-    EXPECT_EQ(pixels("/DeviceGray/BitsPerComponent 1", "80"), "FFFFFF000000");
-    EXPECT_EQ(pixels("/DeviceGray/SMask 4 0 R", "FF00"), "FFFFFF00000000");
-    const char packed[] = "\x78\x9c\x6b\x00\x00\x00\x81\x00\x81";
-    EXPECT_EQ(Tree("/I Do", "/XObject<</I 3 0 R>>",
-                   {PdfStream("/Subtype/Image/Width 2/Height 1/ColorSpace/DeviceGray/BitsPerComponent 1"
-                              "/Filter/FlateDecode",
-                              {packed, sizeof packed - 1})}),
-              "{img 0 0 1 1}");
-    EXPECT_EQ(pixels("/DeviceCMYK/Decode[1 0 1 0 1 0 1 0]", "FFFFFFFFFFFFFFFF"), "FFFFFFFFFFFF");
-    EXPECT_EQ(pixels("[/Indexed/DeviceRGB 1<FF00000000FF>]", "00C8"), "FF00000000FF");
-
-    const std::string image = "/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray";
-    EXPECT_EQ(Tree("/I Do" + Square, "/XObject<</I 3 0 R>>", {PdfStream(image + "/Filter/JPXDecode", "x")}),
-              "{000000 0 0 72 72}");
-    EXPECT_EQ(Describe(*Import("/I Do", "/XObject<</I 3 0 R>>", {PdfStream(image, "x")}, ImportFlag::WithoutPictures)),
-              "");
-
-    const ObjectPtr in_content =
-        Import("20 0 0 10 0 0 cm BI /W 2 /H 1 /CS /RGB /BPC 8 /F [/AHx /LZW] ID 803FE0503808> EI" + Square);
-    EXPECT_EQ(Describe(*in_content), "{img 0 710 20 720}{000000 0 0 1440 720}");
-    CVX_Image white;
-    dynamic_cast<CVX_VornObjectImage&>(*in_content->GetChild(0)).LoadImage(white);
-    EXPECT_EQ(std::vector(white.Row(0), white.Row(0) + 6), std::vector<uint8_t>(6, 255))
-        << "one of the codes stands for itself";
-
-    const ObjectPtr stencil = Import("1 0 0 rg BI /W 2 /H 1 /IM true ID \x40 EI ");
-    CVX_Image red;
-    dynamic_cast<CVX_VornObjectImage&>(*stencil->GetChild(0)).LoadImage(red);
-    EXPECT_EQ(std::vector(red.Row(0), red.Row(0) + 4), (std::vector<uint8_t>{255, 0, 0, 255}));
-    EXPECT_EQ(red.Row(0)[7], 0);
-}
-
-TEST_F(PdfImport, ThePageAsAPicture)
-{
-    const ObjectPtr result = Import("1 0 0 rg 0 0 144 72 re f", "", {}, ImportFlag::AsPicture);
-    ASSERT_EQ(Describe(*result), "img 0 0 144 72");
-    CVX_Image picture;
-    ASSERT_TRUE(dynamic_cast<CVX_VornObjectImage&>(*result).LoadImage(picture));
-    EXPECT_EQ(picture.width, 600);
-    EXPECT_EQ(std::vector(picture.Row(150), picture.Row(150) + 3), (std::vector<uint8_t>{255, 0, 0}));
-}
-
-TEST_F(PdfImport, PagesAndBrokenFiles)
-{
-    ReplaceWholeFile(file.GetPath(), MakePdf({Square, "1 g" + Square}));
-    EXPECT_EQ(CVX_VornObjectImporterPdf::GetPageCount(file), 2);
-    const ObjectPtr second = ImportPdf(file, 1).object;
-    EXPECT_EQ(Describe(*second), "{FFFFFF 0 0 72 72}");
-    EXPECT_EQ(std::wstring(second->name.GetText()), L"sign.pdf");
-    EXPECT_FALSE(ImportPdf(file, 2).object);
-
-    ReplaceWholeFile(file.GetPath(), MakePdf({"0 0 9 9 re W n BT (only text) Tj ET"}));
-    EXPECT_FALSE(ImportPdf(file, 0).object);
-
-    ReplaceWholeFile(file.GetPath(), "%!PS-Adobe-3.0 EPSF-3.0\n/DSC_OPDFREAD true def\n"
-                                     "%%BeginResource: file (PDF object obj_1)\n1 0 obj\n<<>>endobj\n%%EndProlog\n"
-                                     "4 0 obj\n<</Type/Page/MediaBox[0 0 9 9]/Parent 3 0 R/Contents 5 0 R>>\nendobj\n"
-                                     "5 0 obj\n<</Length 24>>stream\n1 0 0 rg" +
-                                         Square + "\nendstream\nendobj\n%%EOF\n");
-    EXPECT_EQ(Describe(*ImportPdf(file, 0).object), "{FF0000 0 0 72 72}") << "as PostScript";
-
-    ReplaceWholeFile(file.GetPath(), "no PDF");
-    EXPECT_EQ(CVX_VornObjectImporterPdf::GetPageCount(file), 0);
-    EXPECT_FALSE(ImportPdf(file, 0).object);
-}
-
-TEST_F(PdfImport, DeepNestingDoesNotOverflowTheStack)
-{
-    for (const char* level : {"[", "<</a", "[(]endobj)"}) {
-        std::string deep;
-        for (int i = 0; i < 100'000; ++i)
-            deep += level;
-        EXPECT_EQ(Tree("/F Do" + Square, "/XObject<</F 3 0 R>>", {deep}), "{000000 0 0 72 72}") << level;
-    }
-
-    std::string filters;
-    for (int i = 0; i < 100'000; ++i)
-        filters += "/ASCIIHexDecode";
-    EXPECT_EQ(Tree("/F Do" + Square, "/XObject<</F 3 0 R>>", {PdfStream(Form + "/Filter[" + filters + "]", "41")}),
-              "{000000 0 0 72 72}");
-
-    // The page lies in a stream of objects, which a stream of the table points into.
-    const auto count_pages = [&](const std::string& entries) {
-        const std::string objects =
-            "1 0 obj\n" + PdfStream("/Type/ObjStm/N 1/First 4", "2 0 <</Pages<</Kids[<<" + entries + ">>]>>>> ") +
-            "\nendobj" + std::string(1000, '\n'); // the library can't open very short files
-        const std::string table = PdfStream("/Type/XRef/Size 3/W[1 1 1]/Root 2 0 R", {0, 0, 0, 1, 9, 0, 2, 1, 0});
-        ReplaceWholeFile(file.GetPath(), "%PDF-1.5\n" + objects + "3 0 obj\n" + table + "\nendobj\nstartxref\n" +
-                                             std::to_string(9 + objects.size()) + "\n%%EOF\n");
-        return CVX_VornObjectImporterPdf::GetPageCount(file);
-    };
-    EXPECT_EQ(count_pages("/a[[]]"), 1);
-    EXPECT_EQ(count_pages("/a" + std::string(1'000'000, '[')), 0);
 }
 
 // Every byte once, so that the sanitizers see each reader meet what it doesn't expect

@@ -15,11 +15,12 @@ struct CVX_PdfPattern {
     // A tiling; the context runs its cells.
     std::string content;
     Value resources;
+    Bounds cell;
     double x_step = 0, y_step = 0;
 
-    // Or a shading, and from its coordinates to those that the page or form began with
-    const CVX_PDFParser_Gradient* shading = nullptr;
-    CVX_Matrix3x3 matrix;
+    const CVX_PDFParser_Gradient* shading = nullptr; // or this
+
+    CVX_Matrix3x3 matrix; // from its coordinates to those that the page or form began with
 };
 
 // Coordinates and lengths are those of the content: the client keeps the matrix. Patterns and shadings last until the

@@ -30,10 +30,15 @@ std::vector<double> ToNumbers(std::span<const Operand> operands)
     return numbers;
 }
 
-int CountCells(double length, double step)
+// The first cell that reaches into a part of the axis, and how many do. Those that only touch it don't.
+std::pair<double, int> FindCells(double from, double to, double cell_start, double cell_end, double step)
 {
-    const double count = std::floor(length / step) + 1;
-    return step > 0 && count > 1 ? static_cast<int>(std::min<double>(count, MostCells)) : 1;
+    constexpr double touch = 1e-3;
+    if (!(step > 0))
+        return {0, 1};
+    const double first = std::floor((from - cell_end) / step + touch) + 1;
+    const double count = std::ceil((to - cell_start) / step - touch) - first;
+    return {first, static_cast<int>(std::clamp<double>(count, 0, MostCells))};
 }
 
 } // namespace
@@ -132,15 +137,15 @@ void CVX_PdfParserContext::RunForm(Value form)
     SpaceOf(Role::Fill) = outer_space;
 }
 
-void CVX_PdfParserContext::Tile(const CVX_PdfPattern& pattern, const Bounds& area)
+void CVX_PdfParserContext::Tile(const CVX_PdfPattern& pattern, const Bounds& area, const CVX_Matrix3x3& matrix)
 {
     const Point step = {std::abs(pattern.x_step), std::abs(pattern.y_step)};
-    const int columns = CountCells(area.Width(), step.x);
-    const int cells = std::min(columns * CountCells(area.Height(), step.y), MostCells);
+    const auto [left, columns] = FindCells(area.left, area.right, pattern.cell.left, pattern.cell.right, step.x);
+    const auto [top, rows] = FindCells(area.top, area.bottom, pattern.cell.top, pattern.cell.bottom, step.y);
+    const int cells = std::min(columns * rows, MostCells);
     for (int cell = 0; cell < cells && status_ == Status::Running; ++cell) {
-        const int row = cell / columns, column = cell % columns;
-        RunNested(pattern.content, pattern.resources,
-                  Translation({area.left + column * step.x, area.top + row * step.y}));
+        const Point place = {(left + cell % columns) * step.x, (top + cell / columns) * step.y};
+        RunNested(pattern.content, pattern.resources, CVX_Matrix3x3::Product(Translation(place), matrix));
     }
 }
 
@@ -323,14 +328,16 @@ const CVX_PdfPattern* CVX_PdfParserContext::LoadPattern(Value dictionary)
         return entry->second ? &*entry->second : nullptr;
 
     CVX_PdfPattern pattern;
+    pattern.matrix = dictionary["Matrix"].Matrix();
     if (dictionary["PatternType"].Integer() == 2) {
         pattern.shading = LoadShading(dictionary["Shading"]);
-        pattern.matrix = dictionary["Matrix"].Matrix();
     } else if (std::ranges::all_of(
                    std::array{"PatternType", "PaintType", "TilingType", "BBox", "XStep", "YStep", "Resources"},
                    [&](const char* key) { return bool(dictionary[key]); })) {
         pattern.content = dictionary.Stream().value_or("");
         pattern.resources = dictionary["Resources"];
+        const auto place = [&](int index) { return dictionary["BBox"].At(index).Number().value_or(0); };
+        pattern.cell = Bounds::Of({place(0), place(1)}, {place(2), place(3)});
         pattern.x_step = dictionary["XStep"].Number().value_or(0);
         pattern.y_step = dictionary["YStep"].Number().value_or(0);
         Spend(pattern.content.size());

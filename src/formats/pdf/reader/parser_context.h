@@ -16,7 +16,9 @@ public:
     bool RunPage(const CVX_FilePath& file, int page_index);
 
     // For the client, while the page runs
-    void Tile(const CVX_PdfPattern& pattern, const Bounds& area); // whole cells, from the corner of the area on
+    // All cells that reach into the area, which is in the pattern's coordinates. The matrix leads from those to the
+    // present ones.
+    void Tile(const CVX_PdfPattern& pattern, const Bounds& area, const CVX_Matrix3x3& matrix);
     void Abandon() { status_ = Status::Abandoned; }
 
     bool IsLocked() const { return is_locked_; } // the file, by a password
