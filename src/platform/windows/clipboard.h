@@ -15,7 +15,9 @@ enum : UINT {
     CF_OEMTEXT = 7,
     CF_UNICODETEXT = 13,
 };
-UINT RegisterClipboardFormatW(std::wstring_view name); // the same number for the same name; 0 without a name
+// The same number for the same name; 0 without a name. Other programs' drawings come as "image/svg+xml", and files as
+// "text/uri-list": their paths, one on each line.
+UINT RegisterClipboardFormatW(std::wstring_view name);
 
 // Everything else happens between these two. False when it is open already.
 bool OpenClipboard();

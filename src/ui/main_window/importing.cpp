@@ -42,6 +42,12 @@ static ImportedDrawing FitPhotograph(ObjectPtr object, const CVX_VornProject& pr
     return {std::move(object)};
 }
 
+static ImportedDrawing ReadPicture(const CVX_FilePath& file, const CVX_VornProject& project)
+{
+    auto image = std::make_unique<CVX_VornObjectImage>();
+    return image->SetPictureFromFile(file) ? FitPhotograph(std::move(image), project) : ImportedDrawing();
+}
+
 // Else the window would stand still while it draws them first.
 static ImportedDrawing PreparePictures(ImportedDrawing drawing)
 {
@@ -142,7 +148,7 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
 }
 
 // Whether all were added. Each is a step of its own.
-bool MainWindow::ImportImageFiles(std::span<const CVX_FilePath> files, std::wstring_view name)
+bool MainWindow::ImportImageFiles(std::span<const CVX_FilePath> files)
 {
     constexpr size_t most_at_once = 4; // a photograph takes hundreds of megabytes
     if (!GetCurrentPage())
@@ -150,12 +156,8 @@ bool MainWindow::ImportImageFiles(std::span<const CVX_FilePath> files, std::wstr
     NotifyTools();
     std::vector<ImportedDrawing> drawings(files.size());
     const auto read = [&](size_t i) {
-        auto image = std::make_unique<CVX_VornObjectImage>();
-        if (IsCancelled() || !image->SetPictureFromFile(files[i]))
-            return;
-        if (!name.empty())
-            image->name = std::wstring(name);
-        drawings[i] = PreparePictures(FitPhotograph(std::move(image), *GetCurrentProject()));
+        if (!IsCancelled())
+            drawings[i] = PreparePictures(ReadPicture(files[i], *GetCurrentProject()));
     };
     if (!ReadOnWorker(*this, [&] { ForEachInParallel(files.size(), read, most_at_once); }))
         return false;
@@ -163,6 +165,19 @@ bool MainWindow::ImportImageFiles(std::span<const CVX_FilePath> files, std::wstr
     for (size_t i = 0; i < files.size(); ++i)
         all &= AddDrawing(files[i], std::move(drawings[i]));
     return all;
+}
+
+void MainWindow::ImportPasted(const CVX_FilePath& file, TextId name_id)
+{
+    if (!GetCurrentPage())
+        return;
+    const ImportFormat* format = FindImportFormat(file.GetExtension());
+    AddTaskResult(file, [&, name = ProgramText(name_id)] {
+        ImportedDrawing pasted = format ? format->read(file, 0) : ReadPicture(file, *GetCurrentProject());
+        if (pasted.object)
+            pasted.object->name = name;
+        return pasted;
+    });
 }
 
 bool MainWindow::ImportPngWithOutline(const CVX_FilePath& file)

@@ -112,7 +112,7 @@ public:
     bool OnSaveProjectAs();
     bool WriteProjectFile(const CVX_FilePath& file);
     void ImportByType(const CVX_FilePath& file);
-    bool ImportImageFiles(std::span<const CVX_FilePath> files, std::wstring_view name = {}); // else those of the files
+    void ImportPasted(const CVX_FilePath& file, TextId name_id); // its own name means nothing
     void OnFitToWindow();
     void ApplySnapPreferences();
     CVX_VornCutUI& GetCutUI() const { return *cut_ui_; }
@@ -207,6 +207,7 @@ private:
                        const std::function<void(EditScope&)>& in_its_step = {});
     bool AddDrawing(const CVX_FilePath& file, ImportedDrawing drawing,
                     const std::function<void(EditScope&)>& in_its_step = {});
+    bool ImportImageFiles(std::span<const CVX_FilePath> files);
     bool ImportPngWithOutline(const CVX_FilePath& file);
     bool OpenContentPackage(const CVX_FilePath& file);
     bool ImportZipArchive(const CVX_FilePath& file);

@@ -1,4 +1,5 @@
-// The desktop's clipboard: texts in and out, pictures in, and a mark that says "the objects that were copied here".
+// The desktop's clipboard: texts in and out, pictures, drawings and files in, and a mark that says "the objects that
+// were copied here".
 #pragma once
 
 #include "foundation/file_path.h"
@@ -7,7 +8,7 @@
 #include <optional>
 #include <string>
 
-enum class ClipboardContent { None, Text, Bitmap, Objects };
+enum class ClipboardContent { None, Text, Bitmap, Drawing, Files, Objects };
 
 class CVX_Clipboard {
 public:
@@ -15,9 +16,11 @@ public:
     bool StartListening(CVX_Window window);      // its OnClipboardChanged is called
     bool StopListening(CVX_Window window);
 
-    ClipboardContent QueryContent() const; // what its owner offers first
+    ClipboardContent QueryContent() const; // what its owner offers first; rather a drawing or files than what they show
     std::optional<std::wstring> GetText() const;
-    std::optional<CVX_FilePath> GetBitmapFile() const; // a new BMP file in the work folder
+    std::optional<CVX_FilePath> GetBitmapFile() const;  // a new BMP file in the work folder
+    std::optional<CVX_FilePath> GetDrawingFile() const; // a new SVG file there; also of a text that is its source
+    std::vector<CVX_FilePath> GetFiles() const;
 
     bool Clear();
     bool SetText(std::wstring_view text);
@@ -26,4 +29,5 @@ public:
 private:
     UINT format_ = 0;
     UINT own_format_ = 0; // offered beside the mark, and named after this running copy
+    UINT drawing_format_ = 0, files_format_ = 0;
 };

@@ -263,6 +263,28 @@ TEST_F(Commanding, PastesMoveOnAndTakeWhatTheDesktopOffers)
     EXPECT_EQ(Layers().back()->GetType(), CVX_VornObjectType::Image);
 }
 
+TEST_F(Commanding, DrawingsAndFilesThatOtherProgramsCopiedArePastedAsSuch)
+{
+    const std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'><path d='M0 0h72v72z'/></svg>";
+    const CVX_FilePath file(folder.Path(L"a b.svg"));
+    file.WriteAll(svg, true);
+    const std::string text = "text/plain;charset=utf-8";
+    for (const auto& copied : std::vector<std::vector<std::pair<std::string, std::string>>>{
+             {{"image/png", "shown"}, {"image/svg+xml", svg}},
+             {{text, "\n<?xml version='1.0'?>\n" + svg}},
+             {{text, ToUtf8(file.GetPath())}, {"text/uri-list", ToUtf8(file.GetPath()) + "\n"}},
+         }) {
+        CopyElsewhere(copied);
+        ExpectUndoable([&] { Command(command::Paste); });
+        EXPECT_EQ(Layers().back()->name,
+                  copied.size() == 2 && copied[0].first == text ? L"a b.svg" : L"Pasted Drawing");
+        EXPECT_NEAR(Layers().back()->GetWidth(), 1, 1e-9);
+    }
+    CopyElsewhere({{"text/uri-list", ""}, {text, "https://a.b"}});
+    Command(command::Paste);
+    EXPECT_EQ(Layers().back()->GetType(), CVX_VornObjectType::Text);
+}
+
 TEST_F(Commanding, AutoFillCoversWhatTheCutterReaches)
 {
     AddRectangle(3, 3, 1, 1);

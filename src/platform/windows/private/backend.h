@@ -35,6 +35,8 @@ struct ClipboardItem {
 // Whatever text or picture another program has comes as these.
 inline constexpr char clipboard_text[] = "text/plain;charset=utf-8";
 inline constexpr char clipboard_picture[] = "image/png";
+inline constexpr char clipboard_drawing[] = "image/svg+xml"; // and these as they are
+inline constexpr char clipboard_files[] = "text/uri-list";   // their paths, one on each line
 
 class Backend {
 public:

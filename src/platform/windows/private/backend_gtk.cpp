@@ -483,14 +483,7 @@ void OnDrop(GtkWidget* layout, GdkDragContext*, int x, int y, GtkSelectionData* 
     int left = 0, top = 0;
     gdk_window_get_origin(gtk_widget_get_window(layout), &left, &top);
     event.point = FromGtk(left + x, top + y);
-    char** addresses = gtk_selection_data_get_uris(selection);
-    for (char** address = addresses; address && *address; ++address) {
-        if (char* path = g_filename_from_uri(*address, nullptr, nullptr)) {
-            event.files.push_back(FromUtf8(path));
-            g_free(path);
-        }
-    }
-    g_strfreev(addresses);
+    event.files = GetFilePaths(selection);
     if (!event.files.empty())
         QueueInput(std::move(event));
 }

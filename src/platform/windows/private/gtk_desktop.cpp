@@ -49,7 +49,7 @@ std::string CommonType(const std::string& type)
     if (type == "UTF8_STRING" || type == "STRING" || type == "TEXT" || type == "COMPOUND_TEXT" ||
         type.starts_with("text/plain"))
         return clipboard_text;
-    return type.starts_with("image/") ? clipboard_picture : type;
+    return type.starts_with("image/") && type != clipboard_drawing ? clipboard_picture : type;
 }
 
 std::optional<std::string> ReadPicture()
@@ -109,6 +109,20 @@ void GtkDesktop::OfferClipboard(Items items)
     gtk_target_list_unref(list);
 }
 
+std::vector<std::wstring> GetFilePaths(const GtkSelectionData* selection)
+{
+    std::vector<std::wstring> paths;
+    char** addresses = gtk_selection_data_get_uris(selection);
+    for (char** address = addresses; address && *address; ++address) {
+        if (char* path = g_filename_from_uri(*address, nullptr, nullptr)) {
+            paths.push_back(FromUtf8(path));
+            g_free(path);
+        }
+    }
+    g_strfreev(addresses);
+    return paths;
+}
+
 std::vector<std::string> GtkDesktop::GetClipboardTypes()
 {
     GdkAtom* atoms = nullptr;
@@ -140,7 +154,11 @@ std::optional<std::string> GtkDesktop::ReadClipboard(const std::string& type)
     GtkSelectionData* contents =
         gtk_clipboard_wait_for_contents(DesktopClipboard(), gdk_atom_intern(type.c_str(), false));
     int size = 0;
-    if (const guchar* bytes = contents ? gtk_selection_data_get_data_with_length(contents, &size) : nullptr)
+    if (contents && type == clipboard_files) {
+        data.emplace();
+        for (const std::wstring& path : GetFilePaths(contents))
+            data->append(ToUtf8(path) + "\n");
+    } else if (const guchar* bytes = contents ? gtk_selection_data_get_data_with_length(contents, &size) : nullptr)
         data.emplace(reinterpret_cast<const char*>(bytes), std::max(size, 0));
     if (contents)
         gtk_selection_data_free(contents);

@@ -16,6 +16,7 @@ public:
     bool OpenAddress(const std::string& address, bool in_file_manager) override;
 };
 
+std::vector<std::wstring> GetFilePaths(const struct _GtkSelectionData* selection); // of copied or dropped files
 void StyleDesktopDialogs();               // as the program's own, whatever the desktop's theme is
 const char* Translated(const char* text); // GTK's own word for it, in the language of the rest of its dialogs
 int AskUser(GtkWidget* dialog); // shows it until the user has answered, in a loop that keeps the program alive

@@ -104,11 +104,22 @@ void PasteObjects(MainWindow& window, TextId name_id, bool with_offset)
 
 void OnPaste(MainWindow& window)
 {
-    switch (window.clipboard.QueryContent()) {
-    case ClipboardContent::Text: window.PasteText(window.clipboard.GetText().value_or(L"")); break;
+    CVX_Clipboard& clipboard = window.clipboard;
+    switch (clipboard.QueryContent()) {
+    case ClipboardContent::Files:
+        for (const CVX_FilePath& file : clipboard.GetFiles())
+            window.ImportByType(file);
+        break;
+    case ClipboardContent::Text:
+    case ClipboardContent::Drawing:
+        if (const std::optional<CVX_FilePath> file = clipboard.GetDrawingFile())
+            window.ImportPasted(*file, text::PastedDrawing);
+        else
+            window.PasteText(clipboard.GetText().value_or(L""));
+        break;
     case ClipboardContent::Bitmap:
-        if (const std::optional<CVX_FilePath> file = window.clipboard.GetBitmapFile())
-            window.ImportImageFiles({&*file, 1}, ProgramText(text::PastedPicture)); // the file's name means nothing
+        if (const std::optional<CVX_FilePath> file = clipboard.GetBitmapFile())
+            window.ImportPasted(*file, text::PastedPicture);
         break;
     case ClipboardContent::Objects: PasteObjects(window, text::Paste, true); break;
     case ClipboardContent::None: break;
