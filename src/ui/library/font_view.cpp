@@ -124,15 +124,15 @@ void LibraryFontView::BindControls()
 
 void LibraryFontView::OnSize(int width, int height)
 {
-    const int side = std::clamp(width * 9 / 20, 210, 380), row = theme::ControlHeight;
+    constexpr int sample_width = 92;
+    const int side = std::clamp(width * 9 / 20, 230, 380), row = theme::ControlHeight;
     const int lists_left = (side - row) / 2;
     search_box_.SetRect({search_icon_width, 0, lists_left - 4, row});
     lists_.SetRect({lists_left, 0, side - row - 4, row});
     favorite_.SetRect({side - row, 0, side, row});
     fonts_.SetRect({0, row + gap, side, height});
-    const int columns = side - theme::ScrollBarWidth - 4;
-    fonts_.SetColumnWidth(0, columns * 3 / 5);
-    fonts_.SetColumnWidth(1, columns * 2 / 5);
+    fonts_.SetColumnWidth(0, side - theme::ScrollBarWidth - 4 - sample_width);
+    fonts_.SetColumnWidth(1, sample_width);
     characters_.Place({side + gap, 0, width, height});
 }
 
