@@ -56,15 +56,18 @@ RECT MakeRect(int x, int y, int width, int height)
 // follows it: one pixel of the layer is so many of GTK's.
 double zoom = 1;
 
-// It stays small enough for the buttons at the bottom of the highest windows to lie on the screen.
+// It stays small enough for the buttons at the bottom of the highest windows to lie on the screen; on a very low one
+// everything is smaller than usual.
 double ReadZoom()
 {
-    constexpr double lowest_screen = 690, steps = 4;
+    constexpr double lowest_screen = 690, title_bar = 30, steps = 4, fine_steps = 20, least = 0.75;
     const double wished = std::round(gdk_screen_get_resolution(gdk_screen_get_default()) / 96 * steps) / steps;
     GdkDisplay* display = gdk_display_get_default();
     GdkMonitor* primary = gdk_display_get_primary_monitor(display);
     GdkRectangle work{};
     gdk_monitor_get_workarea(primary ? primary : gdk_display_get_monitor(display, 0), &work);
+    if (work.height < lowest_screen)
+        return std::max(std::floor((work.height - title_bar) / lowest_screen * fine_steps) / fine_steps, least);
     const double largest = std::floor(work.height / lowest_screen * steps) / steps;
     return std::clamp(std::min(wished, largest), 1.0, 4.0);
 }
