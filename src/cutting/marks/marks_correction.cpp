@@ -144,6 +144,30 @@ void ComputeCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutt
     }
 }
 
+bool LieAsPrinted(std::span<const Point> printed, std::span<const Point> found)
+{
+    constexpr double tolerance = 0.1;
+    for (size_t i = 0; i < printed.size(); ++i) {
+        for (size_t j = 0; j < i; ++j) {
+            const double distance = Distance(printed[i], printed[j]);
+            if (std::abs(Distance(found[i], found[j]) - distance) > tolerance * distance)
+                return false;
+        }
+    }
+    const auto turn = [](std::span<const Point> points) {
+        return points.size() < 3 ? 0 : Cross(points[1] - points[0], points[2] - points[0]);
+    };
+    return turn(printed) * turn(found) >= 0;
+}
+
+bool LieAsPrinted(const CVX_VornRegMarks& marks)
+{
+    const auto corners = [](const Positions& all) {
+        return std::array{all.top_left, all.top_right, all.bottom_right, all.bottom_left};
+    };
+    return LieAsPrinted(corners(marks.expected), corners(marks.measured));
+}
+
 void ComputeThreePointCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter, SheetPlacement& sheet)
 {
     sheet.correction = IfSound(ByThreePoints(InInches(marks.expected, cutter), InInches(marks.measured, cutter)));

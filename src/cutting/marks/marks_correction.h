@@ -1,6 +1,10 @@
 // From where the marks were found to the correction that every point of the cut gets (catalogue/sheet_placement.h).
 #pragma once
 
+#include "geometry/point.h"
+
+#include <span>
+
 class CVX_VornCutter;
 class CVX_VornProject;
 class CVX_VornRegMarks;
@@ -10,6 +14,11 @@ struct SheetPlacement;
 // neutral one.
 void ComputeCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter, const CVX_VornProject& project,
                        SheetPlacement& sheet);
+
+// Whether marks were found at about the distances that were printed, and in the same order: else something was taken
+// for one that is none. A hand that slips and a printer that scales miss by less than a tenth.
+bool LieAsPrinted(std::span<const Point> printed, std::span<const Point> found);
+bool LieAsPrinted(const CVX_VornRegMarks& marks); // those that a sensor has measured
 
 // From the marks at the top left, the top right and the bottom right, whatever their family and type
 void ComputeThreePointCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter, SheetPlacement& sheet);

@@ -232,6 +232,8 @@ bool CVX_VornDeviceKnkForce::StartMarkScan(CVX_VornRegMarks& marks, SheetPlaceme
     }
     found.*bottom_left = found.*bottom_right - (found.*top_right - found.*top_left);
     marks.measured = found;
+    if (!LieAsPrinted(marks))
+        return Fail(DeviceError::ScanFailed);
     ComputeCorrection(marks, *cutter_, *record_.project, sheet);
     return true;
 }

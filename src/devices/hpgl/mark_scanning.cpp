@@ -27,6 +27,8 @@ bool EdgeScanning::SearchMarks(CVX_VornRegMarks& marks, SheetPlacement& sheet)
         const auto on_page = [&](Point at) { return marks.expected.top_right + Point{-at.x, at.y}; };
         marks.measured = {on_page(found->b), on_page(found->a), on_page(found->c), on_page(found->d)};
     }
+    if (!LieAsPrinted(marks))
+        return false;
     ComputeCorrection(marks, *cutter_, *record_.project, sheet);
     search_ = Search::Measured;
     return true;

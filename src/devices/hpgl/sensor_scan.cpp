@@ -55,9 +55,10 @@ bool SensorScanning::StartMarkScan(CVX_VornRegMarks& marks, SheetPlacement& shee
 bool SensorScanning::ReadMarks(CVX_VornRegMarks& marks, SheetPlacement&)
 {
     const auto points = Send(GetResultQuery()) ? ReadScanResult(4, 0) : std::nullopt;
-    if (points)
-        StoreFourMarks(*points, marks);
-    return points.has_value();
+    if (!points)
+        return false;
+    StoreFourMarks(*points, marks);
+    return LieAsPrinted(marks) || Fail(DeviceError::ScanFailed);
 }
 
 std::optional<std::vector<Point>> SensorScanning::ReadScanResult(size_t mark_count, uint32_t pause)
@@ -295,6 +296,8 @@ bool CVX_VornDeviceFoisonPrinter::ReadMarks(CVX_VornRegMarks& marks, SheetPlacem
         StoreTwoMarks((*points)[0], (*points)[1], marks);
     else
         StoreFourMarks(*points, marks);
+    if (!LieAsPrinted(marks))
+        return Fail(DeviceError::ScanFailed);
     ComputeCorrection(marks, *cutter_, *record_.project, sheet);
     return true;
 }

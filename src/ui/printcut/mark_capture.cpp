@@ -60,22 +60,12 @@ Point CVX_VornRegMarkCapture::GetLaidOut(SheetCorner corner) const
 
 bool CVX_VornRegMarkCapture::LieAsPrinted(std::span<const SheetCorner> marks) const
 {
-    constexpr double tolerance = 0.1; // of a distance: a printer scales less, and a careful hand misses less
     std::vector<Point> printed, found;
     for (const SheetCorner mark : marks) {
-        const Point at = GetLaidOut(mark), found_at = *GetConfirmed(mark);
-        for (size_t i = 0; i < printed.size(); ++i) {
-            const double distance = Distance(printed[i], at);
-            if (std::abs(Distance(found[i], found_at) - distance) > tolerance * distance)
-                return false;
-        }
-        printed.push_back(at);
-        found.push_back(found_at);
+        printed.push_back(GetLaidOut(mark));
+        found.push_back(*GetConfirmed(mark));
     }
-    const auto turn = [](const std::vector<Point>& points) {
-        return points.size() < 3 ? 0 : Cross(points[1] - points[0], points[2] - points[0]);
-    };
-    return turn(printed) * turn(found) >= 0;
+    return ::LieAsPrinted(printed, found);
 }
 
 Point CVX_VornRegMarkCapture::Predict(SheetCorner corner, SheetCorner from) const

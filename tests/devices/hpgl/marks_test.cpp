@@ -143,6 +143,7 @@ TEST(HpglMarks, TheSensorsReport)
         {{marks + "!OK;\r\n"}, true},
         {{marks.substr(0, 7), "", marks.substr(7), "!O", "K;"}, true},
         {{marks + "!NO;"}, false},
+        {{"!1:10,20;!2:30,40;!3:50,60;!4:99,80;!OK;"}, false}, // not where it was printed
         {{"!1:10,20;@"}, false},
         {{"!1;!2;!3;!4;!OK;"}, false},
         {{std::string(100'000, '1')}, false},
@@ -153,12 +154,14 @@ TEST(HpglMarks, TheSensorsReport)
             CutterRig rig(L"foison", 1);
             Open(rig, orientation);
             rig.machine.replies = row.replies;
+            if (orientation == MatOrientation::Vertical)
+                rig.marks().expected = {{12132, 12142}, {12152, 12162}, {12112, 12122}, {12172, 12182}};
+            else
+                rig.marks().expected = {{12162, 40}, {12182, 20}, {12142, 60}, {12122, 80}};
             ASSERT_EQ(rig.device->ReadMarks(rig.marks(), rig.record.sheet), row.good);
             EXPECT_EQ(rig.machine.bytes, ":OZ;");
-            if (row.good && orientation == MatOrientation::Vertical)
-                ExpectMeasured(rig, {{12132, 12142}, {12152, 12162}, {12112, 12122}, {12172, 12182}});
-            else if (row.good)
-                ExpectMeasured(rig, {{12162, 40}, {12182, 20}, {12142, 60}, {12122, 80}});
+            if (row.good)
+                ExpectMeasured(rig, rig.marks().expected);
         }
     }
 }
@@ -170,9 +173,9 @@ TEST(HpglMarks, TwoMarksGiveTheOtherTwo)
     Open(rig, MatOrientation::Horizontal);
     EXPECT_TRUE(rig.device->StartMarkScan(rig.marks(), rig.record.sheet));
     EXPECT_EQ(rig.machine.bytes, ":NB2;SN1,1;!1:0,0;!2:0,6000;");
-    rig.machine.replies = {"!1:2192,0;!2:2192,3000;!OK;"};
+    rig.machine.replies = {"!1:2192,0;!2:2192,6000;!OK;"};
     EXPECT_TRUE(rig.device->ReadMarks(rig.marks(), rig.record.sheet));
-    ExpectMeasured(rig, {{6000, 0}, {10000, 0}, {6000, 3000}, {10000, 3000}});
+    ExpectMeasured(rig, {{2000, 0}, {10000, 0}, {2000, 6000}, {10000, 6000}});
 
     rig.machine.replies = {"!FA;"};
     EXPECT_FALSE(rig.device->ReadMarks(rig.marks(), rig.record.sheet));

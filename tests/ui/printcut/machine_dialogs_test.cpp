@@ -322,7 +322,10 @@ TEST_F(MachineDialogs, TheScanOptionsOfAModelSayWhoWaitsAndWhoCorrects)
                  {ScanOption::EndsDialog | ScanOption::MachineApplies, true, false}};
     for (const auto& each : cases) {
         UseModel(L"foison_koala", L"KOALA (AutoMark)").scan_options = each.options;
-        Answer(":OZ;", "!1:0,0;!2:5000,0;!3:5000,4000;!4:0,4000;!OK;");
+        LayoutRegMarks(*cutter->GetRegMarks(), *cutter, Project(), Page());
+        const auto& laid_out = cutter->GetRegMarks()->expected;
+        const Steps size = RoundHalfAway(laid_out.bottom_right - laid_out.top_left);
+        Answer(":OZ;", FormatCommand("!1:0,0;!2:%d,0;!3:%d,%d;!4:0,%d;!OK;", {size.y, size.y, size.x, size.x}));
         In(L"Print and Cut", item::Next);
         In(L"Start Scan", item::Next);
         if (each.waits)
