@@ -149,8 +149,11 @@ TEST_F(Nesting, StickersWithOneLineAroundAllArePackedOneByOne)
     }
     line->UpdateBoundsFromPath();
     Add(root, std::move(line));
-    EXPECT_EQ(Run({.AreaWidth = 8, .AreaHeight = 4}), 0);
-    ASSERT_EQ(root.Children().size(), 6u);
+    const CVX_VornObject& unselected = Add(root, MakeRectangle(30, 30, 1, 1));
+    Select({pictures[0]}); // the line, with what else is in it, goes where that goes
+    EXPECT_EQ(Run({.SelectionOnly = true, .AreaWidth = 8, .AreaHeight = 4}), 0);
+    EXPECT_EQ(unselected.GetLeft(), 30);
+    ASSERT_EQ(root.Children().size(), 7u);
     for (const CVX_VornObject* picture : pictures) {
         const Point center = picture->GetBounds().Center();
         EXPECT_LT(center.x, 8 * K);

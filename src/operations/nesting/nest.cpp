@@ -215,6 +215,7 @@ struct CVX_VornObjectUtilsNest::Part {
     ShapePtr copy;
     Outline outline;
     bool unplaced = false;
+    bool is_cut = source->CanBeCut();
     ObjectLinks companions{};        // objects of their own, which move with it
     ObjectPtr piece{};               // the source, while it isn't in the design
     CVX_VornObject* whole = nullptr; // which the piece is to stand for, with others
@@ -240,9 +241,9 @@ void CVX_VornObjectUtilsNest::CollectParts(CVX_VornObject& object, CVX_VornObjec
             CollectParts(*child, leaf, settings);
         return;
     }
-    ShapePtr copy = !settings.SelectionOnly || object.IsSelected() ? CopyContours(object) : nullptr;
+    ShapePtr copy = CopyContours(object);
     const bool may_be_blank = object.IsContainer() || object.GetType() == CVX_VornObjectType::Glyph;
-    if (copy && (HasContours(*copy) || !may_be_blank))
+    if (HasContours(*copy) || !may_be_blank)
         parts_.push_back({&object, &leaf, std::move(copy), {}});
 }
 
@@ -275,11 +276,34 @@ void CVX_VornObjectUtilsNest::KeepHolesInParts()
 
 bool CVX_VornObjectUtilsNest::IsAround(Part& outline, const Part& picture)
 {
-    if (!outline.source->CanBeCut() || !outline.copy->GetBounds().Overlaps(picture.copy->GetBounds()))
+    if (!outline.is_cut || !outline.copy->GetBounds().Overlaps(picture.copy->GetBounds()))
         return false;
     if (outline.area.empty())
         outline.area = FillOutline(*outline.copy);
     return CoversMostOf(outline.area, ObjectToPolygons(*picture.copy, {}).closed);
+}
+
+// The line around a selected picture counts as selected too, and so does all else that lies in it; or the other way
+// round.
+void CVX_VornObjectUtilsNest::KeepSelectedParts()
+{
+    std::vector<Part*> chosen, rest;
+    for (Part& part : parts_) {
+        const bool is_selected =
+            part.source->IsSelected() || std::ranges::any_of(part.companions, &CVX_VornObject::IsSelected);
+        (is_selected ? chosen : rest).push_back(&part);
+    }
+    for (size_t i = 0; i < chosen.size(); ++i) {
+        const auto belongs_to_it = [&, part = chosen[i]](Part* other) {
+            return part->is_cut != other->is_cut && (part->is_cut ? IsAround(*part, *other) : IsAround(*other, *part));
+        };
+        const auto found = std::ranges::stable_partition(rest, std::not_fn(belongs_to_it));
+        chosen.insert(chosen.end(), found.begin(), found.end());
+        rest.erase(found.begin(), found.end());
+    }
+    for (Part* part : rest)
+        part->copy = nullptr;
+    std::erase_if(parts_, [](const Part& part) { return !part.copy; });
 }
 
 // One line may have been drawn around several stickers. Where each has a contour of its own, each is packed by itself.
@@ -287,13 +311,13 @@ void CVX_VornObjectUtilsNest::SplitCommonOutlines()
 {
     std::vector<const Part*> pictures;
     for (const Part& part : parts_) {
-        if (!part.source->CanBeCut())
+        if (!part.is_cut)
             pictures.push_back(&part);
     }
     std::vector<std::pair<size_t, std::vector<Part>>> splits;
     for (size_t i = 0; i < parts_.size() && pictures.size() > 1; ++i) {
         Part& part = parts_[i];
-        if (part.source != part.leaf || part.source->IsContainer() || !part.source->CanBeCut())
+        if (part.source != part.leaf || part.source->IsContainer() || !part.is_cut)
             continue;
         std::vector<Part> pieces;
         for (ObjectPtr& island : SplitIntoIslands(*part.source)) {
@@ -324,7 +348,7 @@ void CVX_VornObjectUtilsNest::SplitCommonOutlines()
 void CVX_VornObjectUtilsNest::KeepPicturesInOutlines()
 {
     for (Part& picture : parts_) {
-        if (picture.source->CanBeCut())
+        if (picture.is_cut)
             continue;
         Part* outline = nullptr;
         for (Part& part : parts_) {
@@ -348,6 +372,8 @@ void CVX_VornObjectUtilsNest::Configure(const CVX_NestSettings& settings)
         CollectParts(*leaf, *leaf, settings);
     if (!settings.Ungroup)
         KeepHolesInParts();
+    if (settings.SelectionOnly)
+        KeepSelectedParts();
     SplitCommonOutlines();
     KeepPicturesInOutlines();
     bin_ = settings.BinObject ? CopyContours(*settings.BinObject) : nullptr;

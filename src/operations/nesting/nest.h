@@ -42,6 +42,7 @@ private:
     void CollectParts(CVX_VornObject& object, CVX_VornObject& leaf, const CVX_NestSettings& settings);
     void KeepHolesInParts();
     static bool IsAround(Part& outline, const Part& picture);
+    void KeepSelectedParts();
     void SplitCommonOutlines();
     void KeepPicturesInOutlines();
 
