@@ -181,6 +181,7 @@ private:
         if (!workspace_.WorkOnDocuments([&] { shadow = BuildShadow(true); }, *this) || !shadow)
             return false;
         shadow->name = L"Shadow Layer";
+        CVX_VornObject* added = shadow.get();
         EditScope& edit = Edit(text::ShadowLayer, Record::Items);
         if (!(inset_ ? Page().AddObject(std::move(shadow), true, edit.Undo())
                      : InsertBehindSelection(edit, std::move(shadow))))
@@ -189,6 +190,7 @@ private:
             Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), CVX_UndoRecorder::Property::CutDrawType);
             HideCutLines(*edit.Undo());
             Selection().SetCutDrawType(CutDrawType::PrintCutPrint);
+            Selection().AddObject(added); // the next move takes the line along
         }
         edit.MarkChanged();
         return true;
