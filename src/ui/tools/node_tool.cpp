@@ -57,6 +57,17 @@ public:
             FinishEdit(*Drag().edit);
     }
 
+    void OnSecondaryTap(const Pointer& pointer) override // the menu converts what is chosen
+    {
+        CVX_PathPick pick;
+        if (FindAt(pointer.at, pick) != Found::Node || pick.node->selected)
+            return;
+        Selection().AddObject(pick.object);
+        Selection().nodes.Clear();
+        Selection().nodes.AddNode(*pick.object, *pick.node, *pick.node->subpath, 0);
+        Workspace().UpdateTextObjects();
+    }
+
     void Cancel() override
     {
         if (Drag().mode != DragMode::Nodes && Drag().mode != DragMode::Segment)

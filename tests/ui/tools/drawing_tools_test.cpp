@@ -319,6 +319,16 @@ TEST_F(NodeTool, DragsNodesAndSegments)
     ExpectNothingStale();
 }
 
+TEST_F(NodeTool, TheMenuIsAboutTheNodeUnderTheMouse)
+{
+    ClickAt({1, 1});
+    WhenIdle([] { Press(VK_ESCAPE); });
+    Click(Mat(), At({3, 1}).x, At({3, 1}).y, MK_RBUTTON);
+    const auto& chosen = Selection().nodes.Nodes();
+    ASSERT_EQ(chosen.size(), 1u);
+    EXPECT_TRUE(AreNear(chosen.begin()->node->Position(), Point{3, 1} * K, 0.01));
+}
+
 TEST_F(NodeTool, ReachesLessFarWhenZoomedIn)
 {
     Hover({3 + 3 / K, 1});
