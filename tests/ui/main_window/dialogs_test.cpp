@@ -1,5 +1,6 @@
 #include "foundation/app_folders.h"
 #include "imaging/graphics_context.h"
+#include "resources/dialogs/main_window.h"
 #include "ui/file_dialogs/missing_dialogs.h"
 #include "ui/toolkit/color_picker/palettes.h"
 #include "ui/toolkit/controls/list_view.h"
@@ -184,7 +185,11 @@ TEST_F(Dialogs, WelcomeScreenOpensTheNewestFirstAndForgetsWhatIsGone)
     Command(command::CloseProject);
     CVX_FilePath recovered;
     ASSERT_TRUE(older.CopyTo(GetAppFolderSet().recovery, L"left.VTEL5", true, &recovered));
-    WhenIdle([] { Click(At(2396), 30, 30); });
+    WhenIdle([this] {
+        ExpectBox(L"Remove All", IDNO);
+        ClickItem(GetActiveWindow(), dialog::recovered_projects::RemoveAll);
+        Click(At(2396), 30, 30);
+    });
     ClickItem(screen, 2394);
     ASSERT_EQ(CountProjects(), 1u);
     EXPECT_TRUE(Project().GetPath().IsEmpty());

@@ -12,6 +12,7 @@
 #include "ui/command_ids.h"
 #include "ui/toolkit/control_anchors.h"
 #include "ui/toolkit/controls/scroll_view.h"
+#include "ui/toolkit/message_box.h"
 
 #include <algorithm>
 #include <span>
@@ -190,6 +191,7 @@ protected:
         std::sort(files_.begin(), files_.end(), CompareFileNamesLess);
         thumbnails_.SetFiles(files_);
         view_.UpdateScrollBars();
+        Item(Hint).Show(!files_.empty());
         Item(RemoveAll).Enable(!files_.empty());
         if (files_.empty())
             Item(IDCANCEL).Focus();
@@ -206,6 +208,9 @@ protected:
     bool OnCommand(ItemId id, Notice notice) override
     {
         if (id == RemoveAll && notice == Notice::Clicked) {
+            const CVX_MessageBox question{.owner = *this, .style = MB_YESNO | MB_ICONWARNING};
+            if (ShowMessageBoxById(question, text::RemoveAll, text::DeleteAllRecoveredProjects) != IDYES)
+                return true;
             files_.DeleteAll();
             id = IDCANCEL;
         }
