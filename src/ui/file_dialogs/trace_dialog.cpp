@@ -1,6 +1,7 @@
 // Turns a picture file into outlines on the page. A worker traces while the user tries settings.
 #include "document/objects/group.h"
 #include "document/pictures/image_object.h"
+#include "document/pictures/photograph_size.h"
 #include "foundation/settings/preferences.h"
 #include "operations/break_apart.h"
 #include "operations/tracing/picture_trace.h"
@@ -351,6 +352,7 @@ private:
             return false;
         }
         design->name = file_.GetFileName();
+        FitPhotograph(*design, picture_->dpiX, *workspace_.GetCurrentProject());
         workspace_.AddObject(std::move(design), AddFlag::InView);
         confirmed_params_ = params_;
         if (params_.mode != TraceMode::OutlineHull)

@@ -1,6 +1,7 @@
 // Files that come onto the page: chosen in the import dialog, dropped on the window, or handed over by another program.
 #include "document/objects/group.h"
 #include "document/pictures/image_object.h"
+#include "document/pictures/photograph_size.h"
 #include "formats/import/import_formats.h"
 #include "formats/native/digi_file.h"
 #include "foundation/app_folders.h"
@@ -27,25 +28,13 @@
 
 // ---- On the worker ----
 
-// Photographs come without a size that means anything: by their pixels they would cover many mats.
-static ImportedDrawing FitPhotograph(ObjectPtr object, const CVX_VornProject& project)
-{
-    constexpr int no_resolution = 72;
-    const CVX_VornObject* picture = object && !object->Children().empty() ? object->Children()[0].get() : object.get();
-    const auto* image = dynamic_cast<const CVX_VornObjectImage*>(picture);
-    if (image && image->dpi_x == no_resolution) {
-        double width = 0, height = 0;
-        project.GetDisplayedMatSize(width, height);
-        const double scale = std::min({width / object->GetWidth(), height / object->GetHeight(), 1.0});
-        object->TransformGeometry(Scaling(scale, scale), StoreMatrix);
-    }
-    return {std::move(object)};
-}
-
 static ImportedDrawing ReadPicture(const CVX_FilePath& file, const CVX_VornProject& project)
 {
     auto image = std::make_unique<CVX_VornObjectImage>();
-    return image->SetPictureFromFile(file) ? FitPhotograph(std::move(image), project) : ImportedDrawing();
+    if (!image->SetPictureFromFile(file))
+        return {};
+    FitPhotograph(*image, image->dpi_x, project);
+    return {std::move(image)};
 }
 
 // Else the window would stand still while it draws them first.
@@ -183,7 +172,7 @@ void MainWindow::ImportPasted(const CVX_FilePath& file, TextId name_id)
 bool MainWindow::ImportPngWithOutline(const CVX_FilePath& file)
 {
     return GetCurrentPage() &&
-           AddTaskResult(file, [&] { return FitPhotograph(MakePictureWithOutline(file), *GetCurrentProject()); });
+           AddTaskResult(file, [&] { return ImportedDrawing{MakePictureWithOutline(file, *GetCurrentProject())}; });
 }
 
 bool MainWindow::OpenContentPackage(const CVX_FilePath& file)

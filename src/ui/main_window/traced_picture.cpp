@@ -2,13 +2,15 @@
 
 #include "document/objects/group.h"
 #include "document/pictures/image_object.h"
+#include "document/pictures/photograph_size.h"
 #include "operations/tracing/picture_outlines.h"
 
-ObjectPtr MakePictureWithOutline(const CVX_FilePath& file)
+ObjectPtr MakePictureWithOutline(const CVX_FilePath& file, const CVX_VornProject& project)
 {
     auto image = std::make_unique<CVX_VornObjectImage>();
     if (!image->SetPictureFromFile(file))
         return nullptr;
+    FitPhotograph(*image, image->dpi_x, project);
     ObjectPtr outline = TraceOpaquePart(*image);
     if (!outline)
         return image;

@@ -179,10 +179,11 @@ TEST_F(DesignDialogTest, OpensWhereTheUserHasPutIt)
 
 TEST_F(DesignDialogTest, TracingFollowsItsSettings)
 {
+    std::wstring file = SamplePicture().GetPath();
     const auto trace = [&](const std::function<void()>& use) -> CVX_VornObject& {
         InDialog(command::TraceImage, [&] {
             EXPECT_FALSE(IsWindowEnabled(Item(IDOK)));
-            DropFiles(dialog, 5, 5, {SamplePicture().GetPath()});
+            DropFiles(dialog, 5, 5, {file});
             use();
             Push(IDOK); // closes the dialog once the trace is there
             EXPECT_TRUE(IsOpen());
@@ -231,6 +232,13 @@ TEST_F(DesignDialogTest, TracingFollowsItsSettings)
     CVX_VornColor color;
     layers.GetFillColor(color);
     EXPECT_GT(color.blue, 0.9);
+
+    const TemporaryFolder folder;
+    file = folder.Path(L"photograph.png");
+    CVX_Image photograph;
+    photograph.Allocate(2000, 1000, 24);
+    ASSERT_TRUE(CVX_FilePath(file).WriteAll(*photograph.EncodePng(), true));
+    EXPECT_NEAR(trace([&] { Pick(3003, 0); }).GetWidth(), 12, 0.1) << "as wide as the mat";
 }
 
 TEST_F(DesignDialogTest, TracingSaysWhenThereIsNothingAndSavesWhatThereIs)

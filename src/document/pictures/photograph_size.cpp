@@ -1,0 +1,16 @@
+#include "document/pictures/photograph_size.h"
+
+#include "document/project/project.h"
+
+#include <algorithm>
+
+void FitPhotograph(CVX_VornObject& object, int dpi, const CVX_VornProject& project)
+{
+    constexpr int no_resolution = 72;
+    if (dpi != no_resolution)
+        return;
+    double width = 0, height = 0;
+    project.GetDisplayedMatSize(width, height);
+    const double scale = std::min({width / object.GetWidth(), height / object.GetHeight(), 1.0});
+    object.TransformGeometry(Scaling(scale, scale), StoreMatrix);
+}
