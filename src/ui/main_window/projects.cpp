@@ -562,19 +562,23 @@ bool MainWindow::CheckRecovery()
     return found;
 }
 
-// Without an answer the records stay for the next start.
+// Yes shows them; after No they wait among the recovered projects of the welcome screen. Without an answer the records
+// stay for the next start.
 void MainWindow::OnRecoveryAnswer(int answer, const CVX_FilePathList& records)
 {
-    recovered_count_ = 0;
+    int saved = 0;
     RunWorker({.parent = *this}, [&](CVX_ProgressHUD&) {
         for (const CVX_FilePath& record : records) {
-            if (answer == IDYES)
-                recovered_count_ += SaveBackupCopy(record, NewRecoveryFile(ReadProjectName(record)));
+            if (answer != IDYES && answer != IDNO)
+                return;
+            if (SaveBackupCopy(record, NewRecoveryFile(ReadProjectName(record))))
+                ++saved;
             else if (answer == IDNO)
                 DeleteRecord(record);
         }
     });
-    if (const int failed = static_cast<int>(records.size()) - recovered_count_; answer == IDYES && failed > 0)
+    recovered_count_ = answer == IDYES ? saved : 0;
+    if (const int failed = static_cast<int>(records.size()) - saved; answer == IDYES && failed > 0)
         ShowErrorMessageById(*this, text::Error, text::OfTheProjectsCouldNotBe, failed);
     if (debug_log && answer == IDYES)
         debug_log->Write("Build Rec");

@@ -352,7 +352,7 @@ TEST(Recovery, EveryEditIsSafeASecondLater)
     })) << "nothing is offered where nothing is unsaved";
 }
 
-TEST(Recovery, OnlyNoDeletesWhatWasLeft)
+TEST(Recovery, AfterNoTheWorkWaitsAmongTheRecoveredProjects)
 {
     Crash();
     const CVX_FilePath picture = GetTempFilePath(L"img_1_2.png", true);
@@ -363,7 +363,9 @@ TEST(Recovery, OnlyNoDeletesWhatWasLeft)
     RunningProgram([] { NextMessageBox(IDNO); });
     EXPECT_FALSE(picture.Exists());
     EXPECT_EQ(CountRecords(), 0u);
-    EXPECT_TRUE(ListFilesOfKind(GetAppFolderSet().recovery, L"vtel5").empty());
+    const CVX_FilePathList files = ListFilesOfKind(GetAppFolderSet().recovery, L"vtel5");
+    EXPECT_EQ(files.size(), 2u);
+    files.DeleteAll();
 }
 
 TEST(Recovery, SaysWhenItFails)
@@ -383,6 +385,7 @@ TEST(Recovery, SaysWhenItFails)
     EXPECT_TRUE(was_told);
     EXPECT_EQ(CountRecords(), 2u);
     RunningProgram([] { NextMessageBox(IDNO); });
+    ListFilesOfKind(GetAppFolderSet().recovery, L"vtel5").DeleteAll();
 }
 
 TEST(Recovery, MakesProjectsThatAreSafeUntilTheyAreSaved)
