@@ -9,6 +9,7 @@
 #include "testing/text_room.h"
 #include "ui/cut/cut_ui.h"
 #include "ui/cut/preview/control_cut_preview.h"
+#include "ui/toolkit/controls/drop_list.h"
 #include "ui/toolkit/controls/tab.h"
 #include "ui/toolkit/dialog.h"
 
@@ -85,6 +86,32 @@ TEST_F(Cut, EveryBrandOpensItsWindowAndCuts)
         EXPECT_EQ(machine->bytes.empty(), !cuts);
         EXPECT_FALSE(machine->is_open);
     }
+}
+
+TEST_F(Cut, PathsAreCutInTheOrderThatTheUserChooses)
+{
+    using namespace dialog;
+    AddRectangle(1, 1, 1, 1);
+    AddRectangle(8, 8, 1, 1);
+    const auto cut_with_order = [&](int row) {
+        machine->Forget();
+        In(cut_window, [](HWND cut) {
+            ClickItem(cut, cut_settings::CutOrder);
+            ClickItem(cut, cut_button);
+        });
+        In(L"Inner paths first", [row](HWND order) {
+            const HWND list = GetDlgItem(order, cut_order::Order);
+            dynamic_cast<CVX_ControlDropList&>(*FindControl(list)).SetCurSel(row);
+            SendMessageW(order, WM_COMMAND, MakeLong(cut_order::Order, CBN_SELCHANGE), reinterpret_cast<LPARAM>(list));
+            ClickItem(order, IDOK);
+        });
+        Run(command::CutWith);
+        GetCutBounds(machine->bytes);
+        return std::lround(plotter.cuts.at(0).at(0).x);
+    };
+    EXPECT_LE(cut_with_order(2), 2);
+    EXPECT_GE(cut_with_order(3), 8);
+    EXPECT_NE(cut_with_order(0) > 4, cut_with_order(1) > 4);
 }
 
 TEST_F(Cut, GermanTextsFitIntoTheWindowOfEveryBrand)

@@ -9,6 +9,7 @@
 #include "resources/icons.h"
 #include "resources/texts.h"
 #include "ui/cut/cut_preparation.h"
+#include "ui/cut/dialogs/cut_order_dialog.h"
 #include "ui/cut/dialogs/save_cut_dialog.h"
 #include "ui/cut/machine_families.h"
 #include "ui/cut/preview/preview_frame.h"
@@ -93,6 +94,7 @@ private:
         save_.Attach(end_code::SaveToFile, *this);
         set_origin_.Attach(end_code::SetOrigin, *this);
         calibrate_.Attach(end_code::EditCalibration, *this);
+        cut_order_.Attach(CutOrder, *this);
         cancel_.Attach(IDCANCEL, *this);
         cut_button_.Attach(Cut, *this);
     }
@@ -174,7 +176,7 @@ private:
             return button.HasVisibleStyle() ? button.GetWidth() + gap : 0;
         };
         int left = margin, end = right;
-        for (CVX_Control* button : {&print_cut_, &save_, &set_origin_, &calibrate_})
+        for (CVX_Control* button : {&print_cut_, &save_, &set_origin_, &calibrate_, &cut_order_})
             left += put(*button, left);
         for (CVX_Control* button : {&cut_button_, &cancel_})
             end -= put(*button, end - button->GetWidth());
@@ -237,7 +239,9 @@ private:
 
     bool OnCommand(ItemId id, Notice) override
     {
-        if (!frame_.OnCommand(id) && MayEndWith(id))
+        if (id == CutOrder)
+            RunCutOrderDialog(cut_, *this);
+        else if (!frame_.OnCommand(id) && MayEndWith(id))
             EndModal(id == Cut ? IDOK : id);
         return true;
     }
@@ -248,7 +252,7 @@ private:
     const CutContext cut_;
     CutPreviewFrame frame_;
     CVX_ControlTab tabs_;
-    CVX_ControlButton print_cut_, save_, set_origin_, calibrate_, cancel_, cut_button_;
+    CVX_ControlButton print_cut_, save_, set_origin_, calibrate_, cut_order_, cancel_, cut_button_;
     std::vector<std::unique_ptr<CutPane>> panes_; // General, Cut By Color, Tiles
     SIZE least_size_;                             // of the client area
 };
