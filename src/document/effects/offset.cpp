@@ -73,7 +73,7 @@ void CVX_VornObjectUtilsOffset::ClearPreviews()
 }
 
 // The outlines are in page coordinates, and take what shadows and blackouts add into account already.
-void CVX_VornObjectUtilsOffset::CommitPreviews()
+ObjectLinks CVX_VornObjectUtilsOffset::CommitPreviews()
 {
     std::map<CVX_VornObject*, std::unique_ptr<CVX_VornObjectGroup>> texts; // and what takes their places
     for (const Preview& preview : previews_) {
@@ -100,9 +100,13 @@ void CVX_VornObjectUtilsOffset::CommitPreviews()
         object.RebuildEffects();
         object.MarkModified();
     }
-    for (auto& [text, group] : texts)
+    ObjectLinks successors = Sources();
+    for (auto& [text, group] : texts) {
+        std::ranges::replace(successors, text, static_cast<CVX_VornObject*>(group.get()));
         ReplaceObject(*text, std::move(group));
+    }
     Reset();
+    return successors;
 }
 
 ShapePtr CVX_VornObjectUtilsOffset::OffsetObject(const CVX_VornObject& object, const CVX_OffsetRequest& request)

@@ -17,7 +17,7 @@ public:
     // An outline for each object, shown until it takes the place of the object's own contours. Texts become groups.
     void BuildPreviews(const CVX_OffsetRequest& request);
     ObjectLinks GetPreviews() const;
-    void CommitPreviews();
+    ObjectLinks CommitPreviews(); // what stands for the sources afterwards
     void ClearPreviews();
 
     // For the object's shadow: around its original contours, so that the object's matrix applies to it too. None when

@@ -284,6 +284,7 @@ TEST_F(EffectDialogs, PathOffsetFollowsItsSliderAndRemembers)
         Enter(1599, L"0.25");
     });
     ExpectInches(*Layers()[0], {1.25, 1.25, 3.75, 2.75});
+    EXPECT_TRUE(Selection().Contains(Layers()[0].get()));
     EXPECT_EQ(GetPreferences().path_offset_type, 1);
     InDialog(command::OffsetPath, [&] { EXPECT_EQ(TextOf(1599), L"0.250 in"); });
 }

@@ -150,6 +150,16 @@ TEST_F(Editing, EveryCommandIsUndoneAndRedone)
     }
 }
 
+TEST_F(Editing, PathCommandsGoOnWithWhatTheLastOneMade)
+{
+    using namespace command;
+    Select({line, next_line});
+    for (const int id : {JoinPaths, StrokeToPath, ObjectToPath, Merge, BreakApart}) {
+        Command(id);
+        EXPECT_FALSE(Selection().IsEmpty()) << id;
+    }
+}
+
 TEST_F(Editing, NodesOfWhatIsNotSelectedAreConvertedWhereTheyAreSeen)
 {
     window.SetTool(CVX_VornToolType::ArrowNode);

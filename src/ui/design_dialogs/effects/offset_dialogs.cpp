@@ -102,7 +102,8 @@ private:
         Edit(text::PathOffset, Record::Page).MarkChanged();
         Selection().CommitTopLevel(BakePoints);
         Selection().Clear();
-        offset_.CommitPreviews();
+        for (CVX_VornObject* object : offset_.CommitPreviews())
+            Selection().AddObject(object);
         return true;
     }
 

@@ -1,5 +1,6 @@
 // With Break Apart and Merge of the Object menu, and the kinds of nodes of the objects' pop-up menu.
 #include "document/effects/object_utils.h"
+#include "document/objects/object_tree.h"
 #include "foundation/settings/preferences.h"
 #include "operations/boolean.h"
 #include "operations/break_apart.h"
@@ -15,7 +16,8 @@
 
 namespace {
 
-// One undo step in which an operation works on the objects that were selected.
+// One undo step in which an operation works on the objects that were selected. What comes of them is selected then, for
+// the next step of the hand.
 template<class Operation>
 struct PathEdit {
     PathEdit(MainWindow& window, TextId name_id) : edit((window.NotifyTools(), window), name_id, Record::Page)
@@ -39,7 +41,9 @@ void OnBreakApart(MainWindow& window)
 
 void OnMerge(MainWindow& window)
 {
-    PathEdit<CVX_VornObjectUtilsMerge>(window, text::Merge).operation.MergeInPlace();
+    PathEdit<CVX_VornObjectUtilsMerge> path(window, text::Merge);
+    if (CVX_VornObject* merged = path.operation.MergeInPlace())
+        path.edit.Selection().AddObject(merged);
 }
 
 template<ObjectPtr (CVX_VornObjectUtilsBoolOp::*combine)(BoolOpFlags), TextId name_id>
@@ -110,7 +114,9 @@ void OnObjectToPath(MainWindow& window)
 {
     if (!HasOutlines(window))
         return;
-    PathEdit<CVX_VornObjectUtilsPath>(window, text::ObjectToPath).operation.ConvertToPaths();
+    PathEdit<CVX_VornObjectUtilsPath> path(window, text::ObjectToPath);
+    for (CVX_VornObject* converted : path.operation.ConvertToPaths())
+        path.edit.Selection().AddObject(converted);
     window.UpdateTextObjects();
 }
 
@@ -118,7 +124,13 @@ void OnJoinPaths(MainWindow& window)
 {
     if (!HasOutlines(window))
         return;
-    PathEdit<CVX_VornObjectUtilsPath>(window, text::JoinPaths).operation.JoinPaths();
+    PathEdit<CVX_VornObjectUtilsPath> path(window, text::JoinPaths);
+    std::vector<int32_t> ids; // some go into others
+    for (const CVX_VornObject* source : path.operation.Sources())
+        ids.push_back(source->GetId());
+    path.operation.JoinPaths();
+    for (const int32_t id : ids)
+        path.edit.Selection().AddObject(FindObjectById(path.edit.Page().Root(), id));
 }
 
 void OnStrokeToPath(MainWindow& window)
@@ -126,8 +138,16 @@ void OnStrokeToPath(MainWindow& window)
     if (!HasOutlines(window))
         return;
     PathEdit<CVX_VornObjectUtilsBase> path(window, text::ClosePath);
-    for (CVX_VornObject* source : path.operation.Sources())
+    for (CVX_VornObject* source : path.operation.Sources()) {
+        const CVX_VornObject* parent = source->GetParent();
         ConvertStrokeToPath(*source);
+        if (source->GetParent() == parent) {
+            path.edit.Selection().AddObject(source);
+            continue;
+        }
+        for (const ObjectPtr& part : source->GetParent()->Children()) // the fill and the stroke
+            path.edit.Selection().AddObject(part.get());
+    }
 }
 
 template<NodeMode mode, TextId name_id>
