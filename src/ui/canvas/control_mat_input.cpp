@@ -338,6 +338,10 @@ bool CVX_VornControlMatUI::IsSpaceDown()
 
 bool CVX_VornControlMatUI::OnKeyDown(UINT key)
 {
+    if (key == VK_ESCAPE && preview_) {
+        LeavePreview();
+        return true;
+    }
     FollowModifierKeys();
     if (key == VK_SPACE) {
         const bool scrolls = tool_type_ == Tool::Arrow || tool_type_ == Tool::ArrowNode || tool_type_ == Tool::Zoom ||

@@ -24,7 +24,7 @@ public:
 
     PropertySection& GetSection(SectionId id) { return *EntryOf(id).section; }
     bool IsInFront(const PanelEntry& entry) const; // in its group, or among the floating windows
-    void ShowSection(SectionId id); // in its group, or in its window
+    void ShowSection(SectionId id);                // in its group, or in its window
     void SetFloating(SectionId id, bool floating);
     bool HoldsFocus() const; // also in a floating window
     void RefreshAll();       // it does so by itself after each change

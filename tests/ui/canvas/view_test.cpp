@@ -161,7 +161,7 @@ TEST_F(Canvas, TemporaryObjectsOfTheUpperListStandForTheSelection)
     EXPECT_NE(ColorAt(At({1.3, 1.3})), White);
 }
 
-TEST_F(Canvas, APreviewTakesNoInputAndEndsWhenAToolIsChosen)
+TEST_F(Canvas, APreviewTakesNoInputAndEndsWithEscapeOrAnotherTool)
 {
     AddRectangle(1.2, 1.2, 0.6, 0.6);
     bool left = false;
@@ -172,6 +172,11 @@ TEST_F(Canvas, APreviewTakesNoInputAndEndsWhenAToolIsChosen)
     EXPECT_EQ(Steps(), 1u);
     Type(L"h");
     EXPECT_TRUE(left);
+    EXPECT_EQ(ColorAt(At({3, 1.5})), Board);
+
+    canvas.BeginPreview({[](CVX_GraphicsContext&) {}, {}});
+    canvas.Focus();
+    Press(VK_ESCAPE);
     EXPECT_EQ(ColorAt(At({3, 1.5})), Board);
 }
 

@@ -1,5 +1,6 @@
 #include "document/text/text.h"
 #include "testing/text_room.h"
+#include "ui/library/library_window.h"
 #include "ui/main_window/bars/bars.h"
 #include "ui/panels/panel.h"
 #include "window.h"
@@ -92,6 +93,10 @@ TEST_F(BarsTest, KeysLeadFromTheCanvasThroughPanelAndBarsAndBack)
     EXPECT_TRUE(window.LeavePane());
     EXPECT_TRUE(canvas.HasFocus());
     EXPECT_FALSE(window.LeavePane());
+    window.GetMyLibraryDialog().Show(true);
+    window.GetMyLibraryDialog().Focus();
+    EXPECT_TRUE(window.LeavePane());
+    EXPECT_TRUE(canvas.HasFocus());
 
     panel.GetSideBar().Focus();
     for (const UINT key : {VK_DOWN, VK_DOWN, VK_RETURN})
