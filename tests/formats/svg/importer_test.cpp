@@ -660,6 +660,18 @@ TEST(SvgImport, IdsSayWhatIsDoneWithShapes)
     }
 }
 
+TEST(SvgImport, NamesAreThoseThatTheUserGave)
+{
+    for (const auto& [attributes, name] : Cases{
+             {"id='layer1' inkscape:label='Cut'", "Cut"},
+             {"id='a-2' data-name='a &amp; b'", "a & b"},
+             {"id='Layer_x0020_1_x5F_b'", "Layer 1_b"},
+             {"id='_x_xyz_xE4_x'", "_x_xyzäx"},
+             {"id='a.DRAW' inkscape:label='b'", "a"},
+         })
+        EXPECT_EQ(Import("<line x2='5' " + attributes + "/>")->GetChild(0)->name.ToUtf8(), name);
+}
+
 TEST(SvgImport, FilesPlainAndPacked)
 {
     const TemporaryFolder folder;

@@ -3,6 +3,7 @@
 #include "foundation/settings/preferences.h"
 #include "platform/system/text.h"
 
+#include <charconv>
 #include <expat.h>
 #include <memory>
 #include <strings.h>
@@ -105,6 +106,29 @@ void TakeWhatIsMissing(CVX_SvgGradientDef& gradient, const CVX_SvgGradientDef& f
 // What sheets and style attributes can say in place of an attribute of the same name
 constexpr std::string_view Placements[] = {"x",  "y",  "width",     "height",           "cx",           "cy", "r",
                                            "rx", "ry", "transform", "transform-origin", "transform-box"};
+
+// Design programs keep the name that the user gave in an attribute of their own, or write its letters into the id as
+// "Layer_x0020_1". An id with a dot also says what is done with the shape.
+std::string ReadTitle(Attributes attributes)
+{
+    std::string_view id = attributes.Find("id").value_or("");
+    for (const char* const name : {"inkscape:label", "serif:id", "data-name"}) {
+        if (const auto label = attributes.Find(name); label && id.find('.') == id.npos)
+            return std::string(*label);
+    }
+    std::string title;
+    for (size_t at; (at = id.find("_x")) != id.npos;) {
+        title += id.substr(0, at);
+        id.remove_prefix(at);
+        uint32_t letter = 0;
+        const auto [end, error] = std::from_chars(id.data() + 2, id.data() + id.size(), letter, 16);
+        const size_t length = end - id.data();
+        const bool is_code = length >= 4 && length <= 6 && length < id.size() && *end == '_' && letter >= ' ';
+        title += is_code ? ToUtf8(std::wstring(1, static_cast<wchar_t>(letter))) : std::string("_x");
+        id.remove_prefix(is_code ? length + 1 : 2);
+    }
+    return title.append(id);
+}
 
 // "center", "0 50%", "bottom right"
 std::optional<CVX_SvgOrigin> ReadOrigin(Attributes attributes)
@@ -324,6 +348,7 @@ private:
         (parent ? parent->children.emplace_back() : document_.root_) = &element;
         element.id = attributes.Find("id").value_or("");
         element.class_name = attributes.Find("class").value_or("");
+        element.title = ReadTitle(attributes);
         ReadStyle(element, attributes);
         if (parent) // how a page lays out the drawing is none of its sizes
             PutPlacementsFirst();

@@ -143,6 +143,7 @@ struct CVX_SvgElement {
     const CVX_SvgElement* parent = nullptr;
     std::vector<const CVX_SvgElement*> children;
     std::string id, class_name;
+    std::string title; // for people
     CVX_Matrix3x3 transform;
     std::optional<CVX_SvgOrigin> origin; // else that of the coordinates
     CVX_SvgElementStyle style;

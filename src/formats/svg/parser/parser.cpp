@@ -91,7 +91,7 @@ private:
         if (open_covers_ > 0 && !covers.empty() && !Afford(CoverLoad))
             return;
         for (const CVX_SvgElement* cover : covers) {
-            client_.OnBeginCoveredGroup(element.id, cover->type == Type::Mask ? ClipMode::Mask : ClipMode::Path);
+            client_.OnBeginCoveredGroup(element.title, cover->type == Type::Mask ? ClipMode::Mask : ClipMode::Path);
             if (cover == covers.front())
                 client_.OnTransform(GetTransform(element), element.origin);
         }
@@ -114,7 +114,7 @@ private:
     {
         const bool is_group = element.type == Type::Svg || element.type == Type::Group || element.type == Type::Use ||
                               element.type == Type::Symbol;
-        is_group ? client_.OnBeginGroup(element.id) : client_.OnBeginElement(element.id);
+        is_group ? client_.OnBeginGroup(element.title) : client_.OnBeginElement(element.title);
         if (!is_placed)
             client_.OnTransform(GetTransform(element), element.origin);
         if (const auto* own = std::get_if<ViewportData>(&element.data)) {
