@@ -122,6 +122,8 @@ TEST_F(Drawings, DxfShowsWhatItsLayersShow)
     list(list, *drawing);
     EXPECT_EQ(colors, "0,-1:0000ff 0,-2:563412 0,-3:ff0000 0,-4:7f9fff 0,-5:000000 "
                       "0,-21:00ff00 50,-20:0000ff 50,-21:00ff00 ");
+    EXPECT_EQ(drawing->GetChild(0)->name.ToUtf8(), "Cut");
+    EXPECT_EQ(drawing->GetChild(4)->name.ToUtf8(), "") << "everything lies on this layer at first";
 
     EXPECT_EQ(Describe(ReadDxf(Dxf(line(9, "67 1")))), "0,-9 9,-9") << "there is only the sheet";
     EXPECT_EQ(ReadDxf(Dxf(line(1, "62 1") + "0 LINE 10 9 20 1 11 9 21 5 62 2"))->Children().size(), 2u)

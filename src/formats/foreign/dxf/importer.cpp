@@ -147,6 +147,7 @@ private:
 struct Node {
     std::unique_ptr<CVX_VornPathList> path{}; // none for an insert
     uint32_t color = 0;
+    const Layer* layer = nullptr;
     std::vector<Node> children{};
 };
 
@@ -176,6 +177,8 @@ void Assemble(std::vector<Node>& nodes, CVX_VornObject& parent)
             Assemble(node.children, *object);
         } else if (!node.path->Subpaths().empty()) {
             object = std::make_unique<CVX_VornObjectShape>();
+            if (node.layer && node.layer->name != L"0")
+                object->name = node.layer->name;
             object->SetFillType(FillType::None);
             object->SetStrokeColor(CVX_VornColor::FromColorRef(node.color));
             CloseLoops(*node.path);
@@ -200,6 +203,7 @@ public:
                                          [](const Entity& entity) { return entity.IsRead() && !entity.is_on_paper; });
         if (!AddEntities(drawing_.entities, {scale, 0, 0, 0, -scale, 0, 0, 0, 1}, {}, nodes))
             return false;
+        const std::map<std::string, Layer> layers = std::move(drawing_.layers); // the nodes have their names from them
         drawing_ = {};
         for (const auto& [color, paths] : paths_)
             JoinPathLists(paths);
@@ -247,7 +251,7 @@ private:
             const CVX_Matrix3x3 matrix = WithOwnAxes(entity, to_page);
             return Spend(entity.vertices.size() + entity.knots.size() + entity.passed.size()) &&
                    (entity.kind == EntityKind::Insert ? AddInsert(entity, matrix, own, nodes)
-                                                      : AddShape(entity, matrix, own.color, nodes));
+                                                      : AddShape(entity, matrix, own, nodes));
         });
     }
 
@@ -282,7 +286,7 @@ private:
         }
     }
 
-    bool AddShape(const Entity& entity, const CVX_Matrix3x3& to_page, uint32_t color, std::vector<Node>& nodes)
+    bool AddShape(const Entity& entity, const CVX_Matrix3x3& to_page, const Surroundings& own, std::vector<Node>& nodes)
     {
         constexpr double Farthest = 1e15;
         auto path = std::make_unique<CVX_VornPathList>();
@@ -291,8 +295,8 @@ private:
         if (!(std::abs(box.left) + std::abs(box.top) + box.Width() + box.Height() < Farthest))
             return false;
         inserted_points_ += open_blocks_.empty() ? 0 : path->CountPoints();
-        paths_[color].push_back(path.get());
-        nodes.push_back({std::move(path), color});
+        paths_[own.color].push_back(path.get());
+        nodes.push_back({std::move(path), own.color, own.layer});
         return true;
     }
 

@@ -1,5 +1,7 @@
 #include "formats/foreign/dxf/reader.h"
 
+#include "platform/system/text.h"
+
 #include <charconv>
 #include <cstdint>
 #include <cstring>
@@ -288,11 +290,11 @@ public:
                 last_name = {};
                 list_ = section == "ENTITIES" ? &drawing_.entities : nullptr;
             } else if (entity_.kind != EntityKind::Other && groups.code == 8) {
-                entity_.layer = &drawing_.layers[InCapitals(groups.text)];
+                entity_.layer = &GetLayer(groups.text);
             } else if (entity_.kind != EntityKind::Other) {
                 ReadGroup(groups, entity_);
             } else if (section == "TABLES" && last_name == "LAYER" && groups.code == 2) {
-                layer_ = &drawing_.layers[InCapitals(groups.text)];
+                layer_ = &GetLayer(groups.text);
             } else if (layer_) {
                 ReadGroup(groups, *layer_);
             } else if (groups.code == 9) {
@@ -305,6 +307,14 @@ public:
     }
 
 private:
+    Layer& GetLayer(std::string_view name)
+    {
+        Layer& layer = drawing_.layers[InCapitals(name)];
+        if (layer.name.empty())
+            layer.name = FromUtf8OrAnsi(name);
+        return layer;
+    }
+
     void EndEntity()
     {
         constexpr int FrameOfSpline = 16, InMesh = 64, OfFaces = 128; // vertices that aren't on the way

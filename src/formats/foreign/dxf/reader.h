@@ -36,6 +36,7 @@ enum class EntityKind {
 };
 
 struct Layer {
+    std::wstring name;
     uint32_t color = 0;     // red in the lowest byte
     bool is_off = false;    // hides what lies on it
     bool is_frozen = false; // and whole blocks that are inserted on it
