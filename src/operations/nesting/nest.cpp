@@ -166,6 +166,13 @@ bool CoversMostOf(const ClipperLib::Paths& area, const ClipperLib::Paths& polygo
     return measure(ClipPolygons(ClipperLib::ctIntersection, {seen, {}}, area).closed) >= most * measure(seen);
 }
 
+size_t CountOuterContours(const CVX_VornPathList& path)
+{
+    path.ClassifyNesting();
+    return std::ranges::count_if(path.Subpaths(),
+                                 [](const auto& contour) { return contour->nestingRole != NestingRole::Inner; });
+}
+
 // A shape for each outer contour, with the holes in it
 std::vector<ObjectPtr> SplitIntoIslands(const CVX_VornObject& object)
 {
@@ -319,6 +326,9 @@ void CVX_VornObjectUtilsNest::SplitCommonOutlines()
         Part& part = parts_[i];
         if (part.source != part.leaf || part.source->IsContainer() || !part.is_cut)
             continue;
+        const size_t edges = CountOuterContours(part.copy->Path());
+        if (edges < 2 || edges > pictures.size())
+            continue;
         std::vector<Part> pieces;
         for (ObjectPtr& island : SplitIntoIslands(*part.source)) {
             CVX_VornObject* source = island.get();
@@ -333,8 +343,7 @@ void CVX_VornObjectUtilsNest::SplitCommonOutlines()
             return std::ranges::none_of(pieces, [&](Part& piece) { return IsAround(piece, *picture); }) &&
                    IsAround(part, *picture);
         };
-        if (pieces.size() > 1 && std::ranges::all_of(pieces, holds_picture) &&
-            std::ranges::none_of(pictures, is_divided))
+        if (std::ranges::all_of(pieces, holds_picture) && std::ranges::none_of(pictures, is_divided))
             splits.emplace_back(i, std::move(pieces));
     }
     for (auto& [index, pieces] : splits) {
