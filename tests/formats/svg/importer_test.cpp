@@ -678,7 +678,7 @@ TEST(SvgImport, FilesPlainAndPacked)
     const std::string text = "<?xml version='1.0' encoding='windows-1252'?>" +
                              Svg("<g transform='scale(3)'><rect id='m.REGMARKS' x='1' y='1' " + Square +
                                  "/></g><rect id='\x80' x='6' y='6' width='3' height='3'/>");
-    for (const std::string& bytes : {text, Gzip(text)}) {
+    for (const std::string& bytes : {"\r\n " + text, Gzip(text)}) {
         const CVX_FilePath file(folder.Path(L"a.svg"));
         file.WriteAll(bytes, true);
         const ImportedDrawing drawing = ImportSvg(file, 0);

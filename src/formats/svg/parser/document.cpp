@@ -236,6 +236,7 @@ template<class Reader>
 void ReadXml(std::string_view text, Reader& reader)
 {
     const std::unique_ptr<XML_ParserStruct, void (*)(XML_Parser)> parser(XML_ParserCreate(nullptr), XML_ParserFree);
+    SkipSpace(text); // which many files begin with, though no declaration may stand behind it
     if (!parser || text.size() > INT32_MAX)
         return;
     reader.parser = parser.get();
