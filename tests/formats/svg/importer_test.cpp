@@ -707,8 +707,9 @@ TEST(SvgImport, PicturesKeepStraightColors)
             Svg("<image x='1' y='2' width='8' height='3' transform='scale(2)' xlink:href='" + reference + "'/>"), true);
         return CVX_VornObjectImporterSvg().Import(file, AsWritten);
     };
-    for (const std::string& reference : {"data:image/PNG;base64," + CVX_Base64Codec::Encode(*picture.EncodePng()),
-                                         std::string("p.png"), "file://" + ToUtf8(folder.Path(L"p.png"))}) {
+    for (const std::string& reference :
+         {"data:image/PNG;base64," + CVX_Base64Codec::Encode(*picture.EncodePng()), std::string("p.png"),
+          std::string("%70.png"), ToUtf8(folder.Path(L"p.png")), "file://" + ToUtf8(folder.Path(L"p.png"))}) {
         const ObjectPtr root = import(reference);
         ASSERT_TRUE(root) << reference;
         EXPECT_EQ(BoundsOf(root.get()), "4,4 16,10");

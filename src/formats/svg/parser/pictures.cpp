@@ -2,12 +2,14 @@
 
 #include "foundation/encodings/base64_codec.h"
 #include "foundation/file_path.h"
+#include "imaging/codecs/exif.h"
 #include "imaging/codecs/gif_decoder.h"
 #include "imaging/codecs/jpeg_decoder.h"
 #include "imaging/codecs/png_decoder.h"
 #include "platform/system/files.h"
 #include "platform/system/text.h"
 
+#include <charconv>
 #include <strings.h>
 
 namespace vxsvgparser {
@@ -41,12 +43,38 @@ bool ReadPng(std::string_view bytes, CVX_Image& out)
 bool ReadJpeg(std::string_view bytes, CVX_Image& out)
 {
     DecodedJpeg jpeg;
-    return DecodeJpeg(bytes, jpeg) && Widen(jpeg.width, jpeg.height, 24, jpeg.pixels, out);
+    return DecodeJpeg(bytes, jpeg) && Widen(jpeg.width, jpeg.height, 24, jpeg.pixels, out) &&
+           TurnUpright(out, ReadOrientation(bytes));
 }
 
 bool ReadGif(std::string_view bytes, CVX_Image& out)
 {
     return DecodeGif(bytes, out) == GifError::None;
+}
+
+// "my%20photo.png"
+std::string DecodeAddress(std::string_view address)
+{
+    std::string path;
+    while (!address.empty()) {
+        uint8_t byte = 0;
+        const bool is_code = address.size() >= 3 && address[0] == '%' &&
+                             std::from_chars(&address[1], &address[1] + 2, byte, 16).ptr == &address[1] + 2;
+        path += is_code ? static_cast<char>(byte) : address[0];
+        address.remove_prefix(is_code ? 3 : 1);
+    }
+    return path;
+}
+
+std::optional<std::string> ReadLinkedFile(std::string_view reference, const CVX_FilePath& svg_file)
+{
+    TakePrefix(reference, "file://");
+    for (const std::string& path : {std::string(reference), DecodeAddress(reference)}) {
+        const std::wstring folder = path.starts_with('/') ? L"" : svg_file.GetFolder(path_slash);
+        if (const std::wstring file = folder + FromUtf8(path); IsRegularFile(file))
+            return ReadWholeFile(file, LargestPictureFile);
+    }
+    return std::nullopt;
 }
 
 } // namespace
@@ -60,10 +88,7 @@ bool LoadPicture(std::string_view reference, const CVX_FilePath& svg_file, CVX_I
             return false;
         bytes = CVX_Base64Codec::Decode(reference.substr(comma + 1));
     } else {
-        const std::wstring folder = TakePrefix(reference, "file://") ? L"" : svg_file.GetFolder(path_slash);
-        const std::wstring path = folder + FromUtf8(reference);
-        if (IsRegularFile(path))
-            bytes = ReadWholeFile(path, LargestPictureFile);
+        bytes = ReadLinkedFile(reference, svg_file);
     }
     return bytes && (ReadPng(*bytes, out) || ReadJpeg(*bytes, out) || ReadGif(*bytes, out));
 }
