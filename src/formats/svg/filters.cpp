@@ -410,15 +410,27 @@ std::optional<Ink> TakeInk(cairo_surface_t* surface)
     return ink;
 }
 
+// In the object's place, together with it
+void Insert(ObjectPtr picture, CVX_VornObject& object, bool is_below)
+{
+    CVX_VornObject& parent = *object.GetParent();
+    const int index = parent.IndexOfChild(&object);
+    ObjectPtr own = parent.TakeChild(&object);
+    const CVX_WideBuffer name = own->name;
+    ObjectPtr group = is_below ? GroupTogether(std::move(picture), std::move(own))
+                               : GroupTogether(std::move(own), std::move(picture));
+    group->name = name;
+    parent.InsertChild(std::move(group), index);
+}
+
 } // namespace
 
 bool ApplyFilter(const FilteredObject& filtered, size_t& work_left)
 {
     CVX_VornObject& object = *filtered.object;
-    CVX_VornObject* parent = object.GetParent();
     const std::optional<CVX_Matrix3x3> to_parent = InverseOf(object.GetAncestorMatrix());
     const CVX_Matrix3x3 to_page = object.GetWorldMatrix();
-    if (!parent || !to_parent || filtered.filter->steps.empty() || !object.IsVisible())
+    if (!object.GetParent() || !to_parent || filtered.filter->steps.empty() || !object.IsVisible())
         return false;
     const Bounds place = MapBounds(to_page, filtered.region);
     const double side = std::max(place.Width(), place.Height());
@@ -459,13 +471,7 @@ bool ApplyFilter(const FilteredObject& filtered, size_t& work_left)
                                                          place.top + ink->top * pixel, 1},
                                                         *to_parent),
                                  StoreMatrix);
-        const int index = parent->IndexOfChild(&object);
-        ObjectPtr own = parent->TakeChild(&object);
-        const CVX_WideBuffer name = own->name;
-        ObjectPtr group =
-            stays ? GroupTogether(std::move(image), std::move(own)) : GroupTogether(std::move(own), std::move(image));
-        group->name = name;
-        parent->InsertChild(std::move(group), index);
+        Insert(std::move(image), object, stays);
     }
     if (!stays) { // the picture shows it
         object.SetFillOpacity(0);

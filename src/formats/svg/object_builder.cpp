@@ -2,28 +2,18 @@
 
 #include "document/objects/group.h"
 #include "document/objects/object_tree.h"
-#include "document/pictures/image_object.h"
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
 #include "formats/import/shape_builder.h"
 #include "imaging/graphics_context.h"
 #include "imaging/image.h"
-#include "platform/system/cancel.h"
 #include "platform/system/text.h"
 
 #include <numbers>
-#include <unordered_set>
 
 using namespace vxsvgparser;
 
 namespace {
-
-// Styles
-
-CVX_VornColor ToColor(uint32_t rgb)
-{
-    return CVX_VornColor::FromColorRef((rgb >> 16 & 0xFF) | (rgb & 0xFF00) | (rgb & 0xFF) << 16);
-}
 
 // How many of the unit make an inch; nothing for units without a size of their own
 std::optional<double> GetPerInch(Unit unit)
@@ -36,45 +26,6 @@ std::optional<double> GetPerInch(Unit unit)
     case Unit::Pc: return 6;
     default: return std::nullopt;
     }
-}
-
-bool IsOf(CVX_SvgReference reference, CVX_SvgElementType type)
-{
-    return reference && *reference && (*reference)->type == type;
-}
-
-// A stroke has one color: that in the middle stands for a gradient.
-CVX_SvgColor GetMeanColor(const std::vector<CVX_SvgStop>& stops)
-{
-    CVX_SvgColor mean = {.opacity = 0};
-    for (const int shift : {16, 8, 0}) {
-        double sum = 0;
-        for (const CVX_SvgStop& stop : stops)
-            sum += stop.color.rgb >> shift & 255;
-        mean.rgb |= static_cast<uint32_t>(sum / stops.size()) << shift;
-    }
-    for (const CVX_SvgStop& stop : stops)
-        mean.opacity += stop.color.opacity / stops.size();
-    return mean;
-}
-
-// Matrices are only stored yet, not applied to the points. This is before that of the object itself.
-Bounds GetOwnBounds(const CVX_VornObject& object)
-{
-    std::optional<Bounds> box;
-    const auto include = [&](const Bounds& part) { box ? box->Include(part) : void(box = part); };
-    for (const auto& subpath : object.Path().Subpaths())
-        include(subpath->GetBounds());
-    for (const ObjectPtr& child : object.Children()) {
-        const bool is_image = child->GetType() == CVX_VornObjectType::Image;
-        include(is_image ? child->GetBounds() : MapBounds(child->GetMatrix(), GetOwnBounds(*child)));
-    }
-    return box.value_or(Bounds());
-}
-
-Bounds GetStoredBounds(const CVX_VornObject& object)
-{
-    return MapBounds(object.GetMatrix(), GetOwnBounds(object));
 }
 
 // Whether the cover is one white rectangle around all that it covers. Programs clip drawings to their page like this.
@@ -136,94 +87,6 @@ CVX_Matrix3x3 TransformAbout(Point origin, const CVX_Matrix3x3& matrix)
     return CVX_Matrix3x3::Product(CVX_Matrix3x3::Product(Translation(-origin), matrix), Translation(origin));
 }
 
-CVX_Matrix3x3 ToBox(const Bounds& box)
-{
-    return {box.Width(), 0, 0, 0, box.Height(), 0, box.left, box.top, 1};
-}
-
-// A linear gradient keeps its axis square to the lines of equal color, whatever slants them on their way to the page.
-void FitGradient(CVX_VornGradient& gradient, const CVX_Matrix3x3& outer)
-{
-    const std::optional<CVX_Matrix3x3> back = InverseOf(outer);
-    if (!back)
-        return;
-    const CVX_Matrix3x3 whole = CVX_Matrix3x3::Product(gradient.matrix, outer);
-    const auto [start, end, start_radius, end_radius] = gradient.base;
-    if (gradient.kind == GradientKind::Radial) {
-        gradient.SetMappedCircles(gradient.base, whole);
-    } else {
-        const Point from = whole.Map(start), to = MapAxisEnd(start, end, whole);
-        gradient.SetCircles(from.x, from.y, 0, to.x, to.y, 0);
-        gradient.matrix = {};
-    }
-    gradient.Transform(*back, StoreMatrix);
-    gradient.Transform(outer, 0);
-}
-
-// Strokes have one width. Where the matrix stretches a drawing one way, it depends on where its lines lead.
-double GetStrokeScale(const CVX_VornObject& placed)
-{
-    const CVX_Matrix3x3 matrix = placed.GetWorldMatrix();
-    const double mean = GetMeanScale(matrix);
-    if (GetLargestScale(matrix) < mean * 1.01)
-        return mean;
-    double before = 0, after = 0;
-    for (const auto& contour : placed.Path().Subpaths()) {
-        const CVX_VornPathPoint* last = nullptr;
-        for (const CVX_VornPathPoint* point : contour->Points()) {
-            if (last) {
-                before += Distance(last->Origin(), point->Origin());
-                after += Distance(last->Position(), point->Position());
-            }
-            last = point;
-        }
-    }
-    return after > 0 ? std::abs(Determinant(matrix)) * before / after : mean;
-}
-
-// Gradients end in one color at each side. One that goes on is made longer, until it covers the shape.
-std::vector<CVX_SvgStop> RepeatStops(const CVX_SvgGradientDef& from, CVX_VornGradient& gradient, const Bounds& box)
-{
-    constexpr double most = 64;
-    const auto spread = from.spread.value_or(CVX_SvgGradientDef::Pad);
-    const std::optional<CVX_Matrix3x3> back = InverseOf(gradient.matrix);
-    if (spread == CVX_SvgGradientDef::Pad || !back)
-        return from.stops;
-
-    // The rounds that the corners lie in
-    auto& [start, end, start_radius, end_radius] = gradient.base;
-    const Point axis = end - start;
-    const bool is_radial = gradient.kind == GradientKind::Radial;
-    double first = 0, last = 1;
-    for (const Point corner :
-         {Point{box.left, box.top}, {box.right, box.top}, {box.left, box.bottom}, {box.right, box.bottom}}) {
-        const Point place = back->Map(corner) - start;
-        const double round =
-            is_radial ? Length(place) / (Distance(end, end_radius) - Length(axis)) : Dot(place, axis) / Dot(axis, axis);
-        first = std::min(first, std::floor(round));
-        last = std::max(last, std::ceil(round));
-    }
-    if (!(last - first <= most))
-        return from.stops;
-
-    const Point origin = start;
-    const double radius = Distance(end, end_radius);
-    gradient.SetCircles(origin.x + axis.x * first, origin.y + axis.y * first, Distance(start, start_radius),
-                        origin.x + axis.x * last, origin.y + axis.y * last, radius * last);
-    gradient.applied = gradient.base.Map(gradient.matrix);
-    std::vector<CVX_SvgStop> stops;
-    for (double round = first; round < last; ++round) {
-        const bool mirrors = spread == CVX_SvgGradientDef::Reflect && std::fmod(round, 2) != 0;
-        for (size_t i = 0; i < from.stops.size(); ++i) {
-            CVX_SvgStop stop = from.stops[mirrors ? from.stops.size() - 1 - i : i];
-            const double offset = std::clamp(stop.offset, 0.0, 1.0);
-            stop.offset = (round - first + (mirrors ? 1 - offset : offset)) / (last - first);
-            stops.push_back(stop);
-        }
-    }
-    return stops;
-}
-
 // ".12.6": dash and gap in points
 CVX_VornLineStyle ParsePerforation(std::string_view fields)
 {
@@ -267,8 +130,6 @@ std::string_view ApplySuffix(CVX_VornObject& shape, std::string_view id)
     return id;
 }
 
-// Geometry
-
 // Whether it has two nodes; the one that closes it doesn't count.
 bool LeadsSomewhere(const std::unique_ptr<CVX_VornSubpath>& subpath)
 {
@@ -285,66 +146,58 @@ bool IsPainted(const CVX_VornObject& shape)
             std::ranges::any_of(shape.Path().Subpaths(), [](const auto& contour) { return HasArea(*contour); }));
 }
 
-// As curves of a quarter turn at most. False when it isn't curved: a radius is 0, or as good as that.
-bool AddArc(CVX_VornPathList& path, Point from, const EllipticalArc& arc)
+// With the directions in which the line comes and goes on; none at the ends
+struct LineNode {
+    Point at, to = {}, from = {};
+};
+
+std::vector<LineNode> ListNodes(const CVX_VornSubpath& contour)
 {
-    const double angle = arc.rotation * std::numbers::pi / 180;
-    const Point axis = {std::cos(angle), std::sin(angle)};
-    Point radius = {std::abs(arc.rx), std::abs(arc.ry)};
-
-    // The work is done where the ellipse is the unit circle and the arc starts at the origin.
-    Point chord = {Dot(axis, arc.to - from) / radius.x, Cross(axis, arc.to - from) / radius.y};
-    const double reach = Length(chord) / 2;
-    if (!std::isnormal(reach * reach))
-        return false;
-    if (reach > 1) {
-        radius = radius * reach;
-        chord = chord / reach;
+    const auto direction = [](Point node, std::initializer_list<Point> next) {
+        const auto* other = std::ranges::find_if(next, [&](Point point) { return point != node; });
+        return other == next.end() ? Point() : Normalized(*other - node);
+    };
+    std::vector<LineNode> nodes;
+    for (const PathSegment& segment : contour.Segments()) {
+        const Point from = segment.start->Position(), to = segment.end->Position();
+        const CVX_BezierSegment curve = segment.IsCurve() ? segment.Bezier() : CVX_BezierSegment{from, from, to, to};
+        if (nodes.empty())
+            nodes.push_back({from});
+        nodes.back().from = direction(curve.start, {curve.control1, curve.control2, curve.end});
+        nodes.push_back({to, -direction(curve.end, {curve.control2, curve.control1, curve.start})});
     }
-    const auto on_page = [&](Point point) {
-        return from + axis * (point.x * radius.x) + Point{-axis.y, axis.x} * (point.y * radius.y);
-    };
-    const double side = std::sqrt(std::max(0.0, 1 / Dot(chord, chord) - 0.25));
-    const Point center = chord / 2 + Point{-chord.y, chord.x} * (arc.is_large == arc.sweeps ? -side : side);
-    const double start = std::atan2(-center.y, -center.x);
-    double turn = std::atan2(chord.y - center.y, chord.x - center.x) - start;
-    if (turn < 0 && arc.sweeps)
-        turn += 2 * std::numbers::pi;
-    else if (turn > 0 && !arc.sweeps)
-        turn -= 2 * std::numbers::pi;
-    if (turn == 0 || !std::isfinite(turn))
-        return false;
-
-    const int count = static_cast<int>(std::ceil(std::abs(turn) / (std::numbers::pi / 2 + 0.001)));
-    const double handle = 4.0 / 3 * std::tan(turn / count / 4);
-    const auto direction = [&](int i) {
-        return Point{std::cos(start + i * turn / count), std::sin(start + i * turn / count)};
-    };
-    for (int i = 0; i < count; ++i) {
-        const Point a = direction(i), b = direction(i + 1);
-        path.CurveTo(on_page(center + a + Point{-a.y, a.x} * handle), on_page(center + b - Point{-b.y, b.x} * handle),
-                     i + 1 < count ? on_page(center + b) : arc.to);
-    }
-    return true;
-}
-
-void AddRoundedCorners(CVX_VornPathList& path, const Bounds& box, double rx, double ry)
-{
-    const Point x = {rx, 0}, y = {0, ry};
-    // From the side before the corner to the one after it; both are given as the way from the corner.
-    const auto round = [&](Point corner, Point before, Point after) {
-        if (!AreNear(path.Current()->LastPoint()->Position(), corner + before, 1e-9))
-            path.LineTo(corner + before);
-        path.CurveTo(corner + before * (1 - CircleHandle), corner + after * (1 - CircleHandle), corner + after);
-    };
-    path.MoveTo(Point{box.left, box.top} + x);
-    round({box.right, box.top}, -x, y);
-    round({box.right, box.bottom}, -y, -x);
-    round({box.left, box.bottom}, x, -y);
-    round({box.left, box.top}, y, x);
+    return nodes;
 }
 
 } // namespace
+
+bool IsOf(CVX_SvgReference reference, CVX_SvgElementType type)
+{
+    return reference && *reference && (*reference)->type == type;
+}
+
+Bounds GetOwnBounds(const CVX_VornObject& object)
+{
+    std::optional<Bounds> box;
+    const auto include = [&](const Bounds& part) { box ? box->Include(part) : void(box = part); };
+    for (const auto& subpath : object.Path().Subpaths())
+        include(subpath->GetBounds());
+    for (const ObjectPtr& child : object.Children()) {
+        const bool is_image = child->GetType() == CVX_VornObjectType::Image;
+        include(is_image ? child->GetBounds() : MapBounds(child->GetMatrix(), GetOwnBounds(*child)));
+    }
+    return box.value_or(Bounds());
+}
+
+Bounds GetStoredBounds(const CVX_VornObject& object)
+{
+    return MapBounds(object.GetMatrix(), GetOwnBounds(object));
+}
+
+CVX_Matrix3x3 ToBox(const Bounds& box)
+{
+    return {box.Width(), 0, 0, 0, box.Height(), 0, box.left, box.top, 1};
+}
 
 SvgObjectBuilder::SvgObjectBuilder(double units_per_inch) : units_per_inch_(units_per_inch) {}
 
@@ -612,10 +465,6 @@ std::vector<MarkerPlace> SvgObjectBuilder::ListMarkers()
         return places;
     GetPath().EndSubpath();
     const double width = Resolve(style.stroke_width, Length(style.viewport) / std::numbers::sqrt2);
-    const auto direction = [](Point node, std::initializer_list<Point> next) {
-        const auto* other = std::ranges::find_if(next, [&](Point point) { return point != node; });
-        return other == next.end() ? Point() : Normalized(*other - node);
-    };
     const auto get_paint = [&](CVX_SvgPaint paint) {
         if (paint.color && paint.color->is_current_color)
             paint.color = style.color;
@@ -624,27 +473,16 @@ std::vector<MarkerPlace> SvgObjectBuilder::ListMarkers()
     const CVX_SvgPaint fill = get_paint(style.fill), stroke = get_paint(style.stroke);
     const auto& contours = GetPath().Subpaths();
     for (const auto& contour : contours) {
-        std::vector<Point> ways; // to and from each node
-        std::vector<Point> nodes;
-        for (const PathSegment& segment : contour->Segments()) {
-            const Point from = segment.start->Position(), to = segment.end->Position();
-            const CVX_BezierSegment curve =
-                segment.IsCurve() ? segment.Bezier() : CVX_BezierSegment{from, from, to, to};
-            if (nodes.empty())
-                nodes.push_back(from);
-            nodes.push_back(to);
-            ways.push_back(direction(curve.start, {curve.control1, curve.control2, curve.end}));
-            ways.push_back(-direction(curve.end, {curve.control2, curve.control1, curve.start}));
-        }
+        const std::vector<LineNode> nodes = ListNodes(*contour);
         for (size_t i = 0; i < nodes.size(); ++i) {
             const bool is_first = i == 0 && &contour == &contours.front();
             const bool is_last = i + 1 == nodes.size() && &contour == &contours.back();
             const CVX_SvgElement* marker = is_first ? start : is_last ? end : middle;
-            const Point to = i > 0 ? ways[2 * i - 1] : Point(), from = 2 * i < ways.size() ? ways[2 * i] : Point();
+            const auto& [at, to, from] = nodes[i];
             const Point way = to + from == Point() ? to : to + from;
             if (marker && places.size() < most)
-                places.push_back({marker, nodes[i], std::atan2(way.y, way.x) * 180 / std::numbers::pi, width, is_first,
-                                  fill, stroke});
+                places.push_back(
+                    {marker, at, std::atan2(way.y, way.x) * 180 / std::numbers::pi, width, is_first, fill, stroke});
             else if (marker)
                 left_out |= LeftOut::Markers;
         }
@@ -760,209 +598,6 @@ void SvgObjectBuilder::OnInheritStyle(const CVX_SvgElementStyle& style)
         level.dashes = &*style.dashes;
 }
 
-// Looks
-
-void SvgObjectBuilder::SetFill(CVX_VornObject& shape, const StyleLevel& style)
-{
-    const bool is_white = style.role == Role::AlphaMask; // only its opacity counts
-    double opacity = style.fill_opacity * style.opacity;
-    std::optional<CVX_SvgColor> color = style.fill.color;
-    FillType type = FillType::None;
-    if (IsOf(style.fill.reference, CVX_SvgElementType::Gradient)) {
-        const auto& from = std::get<CVX_SvgGradientDef>((*style.fill.reference)->data);
-        const Bounds box = GetStoredBounds(shape);
-        color.reset();
-        if (from.stops.size() == 1) {
-            color = from.stops.front().color;
-        } else if (from.stops.size() > 1 && (!from.fits_box.value_or(true) || (box.Width() > 0 && box.Height() > 0))) {
-            CVX_VornGradient gradient = MakeGradient(from, box);
-            for (GradientStop& stop : gradient.stops)
-                stop.color = is_white ? ToColor(0xFFFFFF) : stop.color;
-            shape.SetGradient(&gradient);
-            type = FillType::Gradient;
-        }
-    } else if (IsOf(style.fill.reference, CVX_SvgElementType::Pattern)) {
-        const CVX_VornPatternFill* pattern = frames_.back().pattern;
-        color.reset();
-        if (pattern && shape.SetPatternFill(pattern))
-            type = FillType::Pattern;
-        else
-            left_out |= LeftOut::Patterns;
-    }
-    if (color) {
-        const CVX_SvgColor& shown = color->is_current_color ? style.color : *color;
-        shape.SetFillColor(ToColor(is_white ? 0xFFFFFF : shown.rgb));
-        opacity *= shown.opacity;
-        type = FillType::Color;
-    } else if (type == FillType::None) {
-        shape.SetFillColor(ToColor(0xFFFFFF));
-    }
-    shape.SetFillOpacity(opacity);
-    shape.SetFillType(type);
-}
-
-void SvgObjectBuilder::SetStroke(CVX_VornObject& shape, const StyleLevel& style)
-{
-    std::optional<CVX_SvgColor> color = style.stroke.color;
-    if (IsOf(style.stroke.reference, CVX_SvgElementType::Gradient)) {
-        const std::vector<CVX_SvgStop>& stops = std::get<CVX_SvgGradientDef>((*style.stroke.reference)->data).stops;
-        color = stops.empty() ? std::nullopt : std::optional(GetMeanColor(stops));
-    } else if (IsOf(style.stroke.reference, CVX_SvgElementType::Pattern)) {
-        left_out |= LeftOut::Patterns;
-        color.reset();
-    }
-    const double diagonal = Length(style.viewport) / std::numbers::sqrt2;
-    const double width = Resolve(style.stroke_width, diagonal);
-    if (!color || !(width > 0)) {
-        shape.SetStrokeColor(ToColor(0xFFFFFF));
-        shape.SetStrokeType(StrokeType::None);
-        return;
-    }
-    const CVX_SvgColor& shown = color->is_current_color ? style.color : *color;
-    shape.SetStrokeColor(ToColor(style.role == Role::AlphaMask ? 0xFFFFFF : shown.rgb));
-    shape.SetStrokeType(StrokeType::Color);
-    shape.SetStrokeOpacity(style.stroke_opacity * style.opacity * shown.opacity);
-    shape.SetStrokeWidth(style.keeps_stroke_width ? width / GetScaleOnPage() : width);
-    shape.SetStrokeCap(style.cap);
-    shape.SetStrokeJoin(style.join);
-    shape.SetMiterLimit(style.miter_limit);
-}
-
-ObjectPtr SvgObjectBuilder::MakeGradientLine(CVX_VornObject& shape, const StyleLevel& style)
-{
-    constexpr size_t most_points = 1'000'000;
-    if (!shape.HasStroke() || style.role != Role::Drawn || !IsOf(style.stroke.reference, CVX_SvgElementType::Gradient))
-        return nullptr;
-    const auto& from = std::get<CVX_SvgGradientDef>((*style.stroke.reference)->data);
-    const Bounds box = GetStoredBounds(shape);
-    if (from.stops.size() < 2 || (from.fits_box.value_or(true) && !(box.Width() > 0 && box.Height() > 0)))
-        return nullptr;
-    points_of_lines_ += shape.Path().CountPoints();
-    if (points_of_lines_ > most_points) {
-        left_out |= LeftOut::LineGradients;
-        return nullptr;
-    }
-    ObjectPtr line = MakeMaskedLine(shape, box, style.stroke_opacity * style.opacity);
-    const CVX_VornGradient gradient = MakeGradient(from, box);
-    line->GetChild(0)->SetGradient(&gradient);
-    line->GetChild(0)->SetFillType(FillType::Gradient);
-    return line;
-}
-
-// Editors leave the dashes of a stroke that was taken off; they would perforate what is seen as a plain area.
-void SvgObjectBuilder::SetDashes(CVX_VornObject& shape, const StyleLevel& style)
-{
-    if (!style.dashes || style.role == Role::Clip || (!shape.HasStroke() && shape.HasFill()))
-        return;
-    std::vector<double> lengths;
-    const double diagonal = Length(style.viewport) / std::numbers::sqrt2;
-    for (const CVX_SvgLength& length : *style.dashes)
-        lengths.push_back(Resolve(length, diagonal) / (style.keeps_stroke_width ? GetScaleOnPage() : 1));
-    if (std::ranges::any_of(lengths, [](double length) { return length > 0; })) {
-        dashes_.push_back(std::move(lengths));
-        shape.tag = static_cast<int32_t>(dashes_.size());
-    }
-}
-
-// In the shape's own coordinates; what its matrix makes of them stands in the gradient's.
-CVX_VornGradient SvgObjectBuilder::MakeGradient(const CVX_SvgGradientDef& from, const Bounds& box) const
-{
-    using Def = CVX_SvgGradientDef;
-    const bool fits_box = from.fits_box.value_or(true);
-    const Point whole = fits_box ? Point{1, 1} : frames_.back().style.viewport;
-    const auto get = [&](Def::Length which, double size, CVX_SvgLength fallback) {
-        return Resolve(from.lengths[which].value_or(fallback), size);
-    };
-    CVX_VornGradient gradient;
-    if (from.is_radial) {
-        gradient.kind = GradientKind::Radial;
-        const double diagonal = Length(whole) / std::numbers::sqrt2;
-        const Point center = {get(Def::Cx, whole.x, Percent(50)), get(Def::Cy, whole.y, Percent(50))};
-        const Point focus = {get(Def::Fx, whole.x, {center.x}), get(Def::Fy, whole.y, {center.y})};
-        gradient.SetCircles(focus.x, focus.y, get(Def::Fr, diagonal, {}), center.x, center.y,
-                            get(Def::R, diagonal, Percent(50)));
-    } else {
-        gradient.SetCircles(get(Def::X1, whole.x, {}), get(Def::Y1, whole.y, {}), 0,
-                            get(Def::X2, whole.x, Percent(100)), get(Def::Y2, whole.y, {}), 0);
-    }
-    gradient.Transform(from.transform.value_or(CVX_Matrix3x3()), StoreMatrix);
-    if (fits_box)
-        gradient.Transform(ToBox(box), StoreMatrix);
-
-    gradient.stops.clear();
-    double last = 0;
-    for (const CVX_SvgStop& stop :
-         RepeatStops(from, gradient, box)) { // two at one place are a hard edge; the document keeps one at each
-        constexpr double nearest = 1e-4;
-        double offset = std::clamp(stop.offset, last, 1.0);
-        if (!gradient.stops.empty() && offset < last + nearest)
-            offset = last + nearest;
-        if (offset > 1) {
-            for (GradientStop& earlier : gradient.stops)
-                earlier.offset -= static_cast<float>(nearest);
-            offset = 1;
-        }
-        gradient.stops.push_back({float(offset), ToColor(stop.color.rgb), float(stop.color.opacity)});
-        last = offset;
-    }
-    return gradient;
-}
-
-// Paths
-
-// After a contour was closed, a path may go on from its first point without a move.
-CVX_VornPathList& SvgObjectBuilder::ContinuePath()
-{
-    CVX_VornPathList& path = GetPath();
-    if (!path.Current() && !path.Subpaths().empty())
-        path.MoveTo(path.Subpaths().back()->FirstPoint()->Position());
-    return path;
-}
-
-void SvgObjectBuilder::OnMoveTo(Point to)
-{
-    CVX_VornPathList& path = GetPath();
-    if (path.Current() && path.Current()->FirstPoint() == path.Current()->LastPoint())
-        path.DetachSubpath(); // a move that nothing follows draws nothing
-    path.MoveTo(to, Ending::DetectClosed);
-}
-
-void SvgObjectBuilder::OnLineTo(Point to)
-{
-    ContinuePath().LineTo(to);
-}
-
-void SvgObjectBuilder::OnCurveTo(Point control1, Point control2, Point to)
-{
-    ContinuePath().CurveTo(control1, control2, to);
-}
-
-void SvgObjectBuilder::OnQuadraticCurveTo(Point control, Point to)
-{
-    ContinuePath().QuadTo(control, to);
-}
-
-void SvgObjectBuilder::OnArcTo(const EllipticalArc& arc)
-{
-    CVX_VornPathList& path = ContinuePath();
-    if (!path.Current())
-        return;
-    const Point from = path.Current()->LastPoint()->Position();
-    if (from != arc.to && !AddArc(path, from, arc))
-        path.LineTo(arc.to);
-}
-
-void SvgObjectBuilder::OnClosePath()
-{
-    CVX_VornPathList& path = GetPath();
-    const CVX_VornSubpath* contour = path.Current();
-    if (contour && contour->FirstPoint() == contour->LastPoint() && frames_.back().style.cap != StrokeCap::Butt)
-        path.LineTo(contour->LastPoint()->Position()); // a dot
-    path.EndSubpath(Ending::Close);
-}
-
-// Other content
-
 // Lengths in cm, mm, inches and points have their size. Others count as they stand.
 double SvgObjectBuilder::Resolve(CVX_SvgLength length, double whole) const
 {
@@ -990,119 +625,4 @@ Point SvgObjectBuilder::Resolve(CVX_SvgLength x, CVX_SvgLength y) const
 {
     const Point whole = frames_.back().style.viewport;
     return {Resolve(x, whole.x), Resolve(y, whole.y)};
-}
-
-void SvgObjectBuilder::OnRenderLine(const LineData& line)
-{
-    GetPath().MoveTo(Resolve(line.x1, line.y1));
-    GetPath().LineTo(Resolve(line.x2, line.y2));
-}
-
-void SvgObjectBuilder::OnRenderEllipse(const EllipseData& ellipse)
-{
-    auto contour = std::make_unique<CVX_VornSubpath>();
-    const Point radius = Resolve(ellipse.rx, ellipse.ry);
-    const bool is_circle = ellipse.rx.value == ellipse.ry.value && ellipse.rx.unit == ellipse.ry.unit;
-    const double mean = Length(radius) / std::numbers::sqrt2; // what a circle's percentage refers to
-    if (is_circle && radius.x != radius.y)
-        contour->AddEllipse(Resolve(ellipse.cx, ellipse.cy), mean, mean);
-    else
-        contour->AddEllipse(Resolve(ellipse.cx, ellipse.cy), radius.x, radius.y);
-    contour->Close();
-    GetPath().AddSubpath(std::move(contour));
-}
-
-void SvgObjectBuilder::OnRenderRect(const RectData& rect)
-{
-    const Point corner = Resolve(rect.box.x, rect.box.y);
-    const Point size = Resolve(rect.box.width, rect.box.height);
-    const Point radius = Resolve(rect.rx, rect.ry);
-    const double rx = std::min(radius.x, size.x / 2), ry = std::min(radius.y, size.y / 2);
-    CVX_VornPathList& path = GetPath();
-    if (rx > 0 && ry > 0) {
-        AddRoundedCorners(path, Bounds::Of(corner, corner + size), rx, ry);
-    } else {
-        path.MoveTo(corner);
-        for (const Point offset : {Point{size.x, 0}, size, Point{0, size.y}})
-            path.LineTo(corner + offset);
-    }
-    path.EndSubpath(Ending::Close);
-}
-
-void SvgObjectBuilder::OnRenderImage(const CVX_Image& picture, const ImageData& data)
-{
-    auto image = std::make_unique<CVX_VornObjectImage>();
-    if (!image->SetPicture(picture, WriteSideFiles))
-        return;
-    const Point pixels = {double(picture.width), double(picture.height)}, corner = Resolve(data.box.x, data.box.y);
-    Point size = Resolve(data.box.width, data.box.height);
-    if (data.box.width.value == OwnSize)
-        size.x = data.box.height.value == OwnSize ? pixels.x : size.y * pixels.x / pixels.y;
-    if (data.box.height.value == OwnSize)
-        size.y = size.x * pixels.y / pixels.x;
-    if (!(size.x > 0 && size.y > 0))
-        return;
-    const Frame& frame = frames_.back();
-    CVX_Matrix3x3 matrix = FitInto({.width = pixels.x, .height = pixels.y, .fit = data.fit}, size);
-    matrix.Translate(corner.x, corner.y);
-    matrix.Concat(frame.matrix);
-    image->TransformGeometry(matrix, StoreMatrix);
-    image->SetFillOpacity(frame.style.opacity);
-    image->SetBlendMode(frame.style.blend_mode);
-    GetGroup().AddChild(std::move(image));
-}
-
-// After the drawing was placed
-
-void SvgObjectBuilder::KeepFilter(const Frame& frame)
-{
-    if (!frame.filter)
-        return;
-    const CVX_SvgFilterPtr& filter = std::get<CVX_SvgFilterPtr>((*frame.filter)->data);
-    const Bounds box = GetOwnBounds(*frame.object);
-    const auto place = [&](CVX_SvgLength length, double start, double size, double viewport) {
-        return filter->region_fits_box ? start + Resolve(length, 1) * size : Resolve(length, viewport);
-    };
-    const Point viewport = frame.style.viewport;
-    const Box& region = filter->region;
-    const Point corner = {place(region.x, box.left, box.Width(), viewport.x),
-                          place(region.y, box.top, box.Height(), viewport.y)};
-    const Point size = {place(region.width, 0, box.Width(), viewport.x),
-                        place(region.height, 0, box.Height(), viewport.y)};
-    filtered_.push_back({frame.object.get(), filter, Bounds::Of(corner, corner + size),
-                         filter->steps_fit_box ? Point{box.Width(), box.Height()} : Point{1, 1}});
-}
-
-void SvgObjectBuilder::ApplyFilters(const CVX_VornObject& placed, size_t first)
-{
-    std::unordered_set<const CVX_VornObject*> there; // some were dropped
-    const auto list = [&](const auto& self, const CVX_VornObject& object) -> void {
-        there.insert(&object);
-        for (const ObjectPtr& child : object.Children())
-            self(self, *child);
-    };
-    if (filtered_.size() > first)
-        list(list, placed);
-    for (const FilteredObject& filtered : std::span(filtered_).subspan(first)) {
-        if (there.contains(filtered.object) && (IsCancelled() || !ApplyFilter(filtered, filter_work_left_)))
-            left_out |= LeftOut::Filters;
-    }
-    filtered_.resize(first);
-}
-
-void SvgObjectBuilder::FitLooks(CVX_VornObject& placed) const
-{
-    for (const ObjectPtr& child : placed.Children())
-        FitLooks(*child);
-    if (placed.IsContainer() || placed.GetType() == CVX_VornObjectType::Image)
-        return;
-    placed.ScaleStrokeWidth(GetStrokeScale(placed));
-    if (placed.tag > 0) {
-        std::vector<double> lengths = dashes_[std::exchange(placed.tag, 0) - 1];
-        for (double& length : lengths)
-            length *= GetMeanScale(placed.GetWorldMatrix());
-        ::SetDashes(placed, lengths);
-    }
-    if (CVX_VornGradient* gradient = placed.EditGradient())
-        FitGradient(*gradient, placed.GetAncestorMatrix());
 }

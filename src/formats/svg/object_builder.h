@@ -141,3 +141,10 @@ private:
     Tile* open_tile_ = nullptr;
     double pixels_of_tiles_ = 0;
 };
+
+// For the builder's files. Matrices are only stored yet, not applied to the points; the own bounds are those before the
+// object's own matrix.
+Bounds GetOwnBounds(const CVX_VornObject& object);
+Bounds GetStoredBounds(const CVX_VornObject& object);
+CVX_Matrix3x3 ToBox(const Bounds& box); // from the unit square
+bool IsOf(vxsvgparser::CVX_SvgReference reference, vxsvgparser::CVX_SvgElementType type);

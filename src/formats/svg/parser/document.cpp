@@ -392,21 +392,16 @@ private:
         const auto length = [&](const char* key, CVX_SvgLength fallback = {}) {
             return attributes.GetLength(key, fallback);
         };
-        const CVX_SvgFit fit = ParseFit(attributes.Find("preserveAspectRatio").value_or(""));
         switch (element.type) {
         case Type::Svg:
-        case Type::Symbol: {
-            ViewportData viewport = {ReadBox(attributes, Percent(100)), {}, attributes.Find("vorn:dpi").has_value()};
-            if (const auto text = attributes.Find("viewBox")) {
-                viewport.view_box = ParseViewBox(*text);
-                viewport.view_box->fit = fit;
-            }
-            element.data = viewport;
+        case Type::Symbol:
+            element.data = ViewportData{ReadBox(attributes, Percent(100)), ReadViewBox(attributes),
+                                        attributes.Find("vorn:dpi").has_value()};
             break;
-        }
         case Type::Use: element.data = UseData{ReadBox(attributes, {OwnSize}), find_(GetTarget(attributes))}; break;
         case Type::Image:
-            element.data = ImageData{ReadBox(attributes, {OwnSize}), fit, std::string(GetTarget(attributes))};
+            element.data =
+                ImageData{ReadBox(attributes, {OwnSize}), ReadFit(attributes), std::string(GetTarget(attributes))};
             break;
         case Type::Path: ReadPath(element, attributes); break;
         case Type::Circle: element.data = EllipseData{length("cx"), length("cy"), length("r"), length("r")}; break;
@@ -434,21 +429,7 @@ private:
                 FitsBox(attributes, "primitiveUnits").value_or(false), std::vector<CVX_SvgFilterStep>());
             break;
         case Type::Pattern: ReadPattern(element, attributes); break;
-        case Type::Marker: {
-            CVX_SvgMarkerDef marker = {length("refX"), length("refY"), length("markerWidth", {3}),
-                                       length("markerHeight", {3})};
-            if (const auto text = attributes.Find("viewBox")) {
-                marker.view_box = ParseViewBox(*text);
-                marker.view_box->fit = fit;
-            }
-            const std::string_view turn = attributes.Find("orient").value_or("");
-            marker.grows_with_stroke = attributes.Find("markerUnits").value_or("") != "userSpaceOnUse";
-            marker.is_turned = turn.starts_with("auto");
-            marker.is_turned_back = turn == "auto-start-reverse";
-            marker.angle = ParseFraction(turn).value_or(0);
-            element.data = marker;
-            break;
-        }
+        case Type::Marker: element.data = ReadMarker(attributes); break;
         case Type::Gradient: {
             CVX_SvgGradientDef& gradient = element.data.emplace<CVX_SvgGradientDef>();
             gradient.is_radial = element.name == "radialGradient";
@@ -459,6 +440,38 @@ private:
         }
         default: break;
         }
+    }
+
+    static CVX_SvgFit ReadFit(Attributes attributes)
+    {
+        return ParseFit(attributes.Find("preserveAspectRatio").value_or(""));
+    }
+
+    static std::optional<CVX_SvgViewBox> ReadViewBox(Attributes attributes)
+    {
+        const auto text = attributes.Find("viewBox");
+        if (!text)
+            return std::nullopt;
+        CVX_SvgViewBox view_box = ParseViewBox(*text);
+        view_box.fit = ReadFit(attributes);
+        return view_box;
+    }
+
+    static CVX_SvgMarkerDef ReadMarker(Attributes attributes)
+    {
+        const std::string_view turn = attributes.Find("orient").value_or("");
+        const auto length = [&](const char* key, CVX_SvgLength fallback = {}) {
+            return attributes.GetLength(key, fallback);
+        };
+        return {.x = length("refX"),
+                .y = length("refY"),
+                .width = length("markerWidth", {3}),
+                .height = length("markerHeight", {3}),
+                .view_box = ReadViewBox(attributes),
+                .grows_with_stroke = attributes.Find("markerUnits").value_or("") != "userSpaceOnUse",
+                .is_turned = turn.starts_with("auto"),
+                .is_turned_back = turn == "auto-start-reverse",
+                .angle = ParseFraction(turn).value_or(0)};
     }
 
     void ReadPath(CVX_SvgElement& element, Attributes attributes)
@@ -506,10 +519,7 @@ private:
         pattern.content_fits_box = FitsBox(attributes, "patternContentUnits");
         if (const auto text = attributes.Find("patternTransform"))
             ParseTransform(*text, pattern.transform.emplace());
-        if (const auto text = attributes.Find("viewBox")) {
-            pattern.view_box = ParseViewBox(*text);
-            pattern.view_box->fit = ParseFit(attributes.Find("preserveAspectRatio").value_or(""));
-        }
+        pattern.view_box = ReadViewBox(attributes);
     }
 
     // What lies in a step belongs to it, so the filter stays open.
