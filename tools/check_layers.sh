@@ -16,16 +16,17 @@ refuse() { # <pattern> <where it may stand> <what to do> <folder>...
 
 handles='HWND|HMENU|LRESULT|WPARAM|LPARAM|NMHDR|MSG|WM_[A-Z]+|(Send|Post)MessageW|GetDlgItem|ShowWindow|EnableWindow'
 handles+='|SetWindowPos|MoveWindow|(Set|Get)WindowTextW|SetTimer|KillTimer|GetNextDlgTabItem'
+handles+='|(SB|TB|CB|LB|BM|EM|TVM|LVM|WS|BS|ES|SS|SW|SWP)_[A-Z]+'
 headers='controls/controls|printing/printing|windows/(window|dialog|menu)'
 refuse "\b($handles)\b|\bGetWindow\(\)|#include \"platform/($headers)\.h\"" src/ui/toolkit/ \
   "Windows are the toolkit's: see ui/toolkit/window.h and dialog.h." src/ui
 
-refuse '\b(Text|Icon|Cursor|Picture|Menu|Dialog|Accelerators|Item)Id( \w+)?[({] ?[0-9]' src/platform/ \
+refuse '\b(Text|Icon|Cursor|Picture|Menu|Dialog|Accelerators|Item)Id>?( \w+)?[({] ?[0-9]' src/platform/ \
   'What lies in resources/ goes by its name: see resources/README.md.' src
 refuse '\bNamesItem\(' 'src/ui/(toolkit/item_id|command_ids|cut/cut_context|main_window/bars/tool_palette)\.h:' \
   'Items have their names in resources/dialogs.' src/ui
 refuse '\bcase [0-9]{3,}:' - 'A number of a resource or a command has a name.' src/ui
-refuse '\bBrand[({] ?[0-9]|\bbrand(\.id)? [=!]= [0-9]' src/cutting/catalogue/ \
+refuse '\bBrand>?[({] ?[0-9]|\bbrand(\.id)? [=!]= [0-9]' src/cutting/catalogue/ \
   'Brands have names: see cutting/catalogue/brand.h.' src
 refuse '(GetCurrentModel\(\)|\bmodel_index_|\bmodel) [=!]= [0-9]' - \
   'Models have names: see cutting/catalogue/brand_models.h.' src

@@ -522,6 +522,6 @@ void CVX_VornControlMatUI::TrackMenu(CVX_Menu& menu, POINT on_screen)
 {
     CVX_Menu items = menu.GetSubMenu(0);
     workspace_.UpdateMenu(items);
-    if (const int id = menu.TrackPopup(on_screen.x, on_screen.y, *this))
+    if (const ItemId id = menu.TrackPopup(on_screen.x, on_screen.y, *this))
         workspace_.RunCommand(id);
 }

@@ -56,10 +56,10 @@ private:
             RequestPreview();
     }
 
-    bool OnHScroll(int request, CVX_Control& slider) override
+    bool OnSlide(SliderMove move, CVX_Control& slider) override
     {
-        is_sliding_ = request == TB_THUMBTRACK;
-        CheckedDialog::OnHScroll(request, slider);
+        is_sliding_ = move == SliderMove::Drag;
+        CheckedDialog::OnSlide(move, slider);
         if (is_stale_)
             OnSettingChanged({});
         return true;

@@ -26,7 +26,7 @@ void CVX_VornFontMenu::Fill(const CVX_FontList& fonts)
     samples_.Prepare(fonts);
     int id = command::FirstFont;
     for (const std::unique_ptr<CVX_VornFont>& font : fonts)
-        AppendItem(id++, font->GetFaceName().ToStdString());
+        AppendItem(ItemId(id++), font->GetFaceName().ToStdString());
     MakeOwnerDrawn();
 }
 

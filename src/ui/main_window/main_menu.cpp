@@ -14,7 +14,7 @@
 
 namespace {
 
-bool IsListItem(int id)
+bool IsListItem(ItemId id)
 {
     return id >= command::FirstOpenProject && !FindCommand(id);
 }
@@ -38,11 +38,11 @@ MainMenu::MainMenu(CVX_VornWorkspaceUI& workspace) : workspace_(workspace)
     fonts_ = std::make_unique<CVX_VornFontMenu>(bar_.FindMenuOf(command::LoadFontFile).GetSubMenu(0));
     recent_ = std::make_unique<CVX_Menu>(bar_.AddSubMenu(command::RecentProjects));
 
-    constexpr std::pair<int, IconId> boolean_icons[] = {{command::Union, icon::Union},
-                                                        {command::Intersection, icon::Intersection},
-                                                        {command::Exclude, icon::Exclude},
-                                                        {command::FrontMinusBack, icon::FrontMinusBack},
-                                                        {command::BackMinusFront, icon::BackMinusFront}};
+    constexpr std::pair<ItemId, IconId> boolean_icons[] = {{command::Union, icon::Union},
+                                                           {command::Intersection, icon::Intersection},
+                                                           {command::Exclude, icon::Exclude},
+                                                           {command::FrontMinusBack, icon::FrontMinusBack},
+                                                           {command::BackMinusFront, icon::BackMinusFront}};
     path_ = std::make_unique<CVX_Menu>(bar_.FindMenuOf(command::Union));
     path_->MakeOwnerDrawn();
     for (const auto& [id, picture] : boolean_icons) {
@@ -63,7 +63,7 @@ void MainMenu::TrimMenus()
 
     file.InsertItem(file.FindSubMenuOf(ShareProject) + 1, GetShapes, L"PLENAR Marketplace");
     file.InsertItem(file.FindSubMenuOf(ShareProject) + 2, Downloads, L"Downloads...");
-    const std::pair<CVX_Menu*, int> sub_menus[] = {
+    const std::pair<CVX_Menu*, ItemId> sub_menus[] = {
         {&file, ShareProject},         {&file, SendToVornatel2}, {&effects, Sepia},
         {&cutter, MaterialSizeCustom}, {&help, LanguageDefault},
     };
@@ -150,7 +150,7 @@ void MainMenu::RebuildCutterMenu()
     RemoveListItems(menu);
     int id = command::FirstCutter;
     for (const CVX_VornCutter* cutter : FindCutterList(CVX_VornCutterList::user_list)->GetCutters())
-        menu.AppendItem(id++, cutter->GetBrandName(), cutter == GetCurrentCutter());
+        menu.AppendItem(ItemId(id++), cutter->GetBrandName(), cutter == GetCurrentCutter());
 }
 
 void AppendPageItems(CVX_Menu& menu, const CVX_VornProject& project)
@@ -158,7 +158,7 @@ void AppendPageItems(CVX_Menu& menu, const CVX_VornProject& project)
     int index = 0;
     for (const std::unique_ptr<CVX_VornPage>& page : project.Pages()) {
         if (const int id = command::pages.IdOf(index++))
-            menu.AppendItem(id, page->GetName(), page.get() == project.GetCurrentPage());
+            menu.AppendItem(ItemId(id), page->GetName(), page.get() == project.GetCurrentPage());
     }
 }
 
@@ -176,7 +176,7 @@ void MainMenu::RebuildProjectMenu()
     RemoveListItems(menu);
     int id = command::FirstOpenProject;
     for (const std::unique_ptr<CVX_VornProject>& project : workspace_.GetDataList().Projects())
-        menu.AppendItem(id++, project->title, project.get() == workspace_.GetCurrentProject());
+        menu.AppendItem(ItemId(id++), project->title, project.get() == workspace_.GetCurrentProject());
 }
 
 void MainMenu::RebuildRecentMenu()
@@ -184,7 +184,7 @@ void MainMenu::RebuildRecentMenu()
     RemoveListItems(*recent_);
     const CVX_VornRecentEntries& entries = GetPreferences().recent_projects;
     for (size_t i = 0; i < entries.GetShownCount(); i++)
-        recent_->AppendItem(command::FirstRecentProject + static_cast<int>(i), entries[i].GetPath());
+        recent_->AppendItem(ItemId(command::FirstRecentProject + static_cast<int>(i)), entries[i].GetPath());
 }
 
 void MainMenu::RebuildMatSizeMenu()
@@ -196,7 +196,7 @@ void MainMenu::RebuildMatSizeMenu()
     int index = 0;
     for (const CVX_VornMatSize& size : GetPreferences().mat_sizes) {
         if (const int id = command::custom_mat_sizes.IdOf(index))
-            menu.InsertItem(menu.GetItemCount() - 1, id, size.Describe(), index == current);
+            menu.InsertItem(menu.GetItemCount() - 1, ItemId(id), size.Describe(), index == current);
         index++;
     }
     bar_.SetItemTextById(text::CustomSize, command::MatSizeCustom);
@@ -208,7 +208,7 @@ void MainMenu::RebuildLayoutMenu()
     RemoveListItems(menu);
     int index = 0;
     for (const CVX_VornWorkspaceLayout& layout : GetPreferences().workspace_layouts) {
-        menu.InsertItem(index, command::FirstWorkspaceLayout + index, layout.name);
+        menu.InsertItem(index, ItemId(command::FirstWorkspaceLayout + index), layout.name);
         index++;
     }
 }

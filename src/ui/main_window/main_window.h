@@ -94,8 +94,8 @@ public:
     bool ImportImageFile(const CVX_FilePath& file) override { return ImportImageFiles({&file, 1}); }
     CVX_TraceParams trace_settings; // as the trace dialog was confirmed last
 
-    bool RunCommand(int id) override;
-    bool IsCommandEnabled(int id) override;
+    bool RunCommand(ItemId id) override;
+    bool IsCommandEnabled(ItemId id) override;
     void UpdateMenu(CVX_Menu& menu) override;
     void ApplyPreferences() override;
 

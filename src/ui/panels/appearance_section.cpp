@@ -346,10 +346,10 @@ private:
             Apply(text::Stroke, Property::Stroke, &D::stroke_opacity, &O::SetStrokeOpacity, opacity);
     }
 
-    bool OnHScroll(int request, CVX_Control& control) override
+    bool OnSlide(SliderMove move, CVX_Control& control) override
     {
         const Opacity& opacity = control == fill_opacity_.slider ? fill_opacity_ : stroke_opacity_;
-        if (request != SB_ENDSCROLL)
+        if (move != SliderMove::End)
             ApplyOpacity(opacity, opacity.slider.GetPos());
         return true;
     }

@@ -25,7 +25,7 @@ namespace item = dialog::document_section;
 struct FixedSize {
     const wchar_t* text;
     int32_t width, height; // thousandths of an inch
-    int command;
+    ItemId command;
 };
 constexpr FixedSize fixed_sizes[] = {
     {L"12\" x 12\"", 12000, 12000, command::MatSize12x12},    {L"12\" x 24\"", 12000, 24000, command::MatSize12x24},
@@ -156,7 +156,7 @@ private:
         if (!page || (notice != Notice::Chosen && notice != Notice::Clicked))
             return false;
         CVX_VornPreferences& preferences = GetPreferences();
-        constexpr int unit_commands[] = {command::RulerInches, command::RulerMillimeters, command::RulerCentimeters};
+        constexpr ItemId unit_commands[] = {command::RulerInches, command::RulerMillimeters, command::RulerCentimeters};
         switch (id) {
         case item::MatSize: workspace_.RunCommand(GetMatSizeCommand()); break;
         case item::Orientation:
@@ -188,16 +188,17 @@ private:
         return true;
     }
 
-    int GetMatSizeCommand() const
+    ItemId GetMatSizeCommand() const
     {
         const int row = std::max(mat_size_.GetCurSel(), 0);
         if (row <= separator_row)
             return fixed_sizes[row % separator_row].command;
-        return row == mat_size_.GetCount() - 1 ? command::MatSizeCustom
-                                               : command::custom_mat_sizes.IdOf(row - first_custom_row);
+        if (row == mat_size_.GetCount() - 1)
+            return command::MatSizeCustom;
+        return ItemId(command::custom_mat_sizes.IdOf(row - first_custom_row));
     }
 
-    bool OnHScroll(int, CVX_Control&) override
+    bool OnSlide(SliderMove, CVX_Control&) override
     {
         if (std::exchange(GetPreferences().workspace_alpha_fill, alpha_.GetPos()) != alpha_.GetPos()) {
             ObjectDrawTranslucency = alpha_.GetPos() / 100.0;

@@ -339,6 +339,6 @@ void LayersList::OnRButtonUp(int x, int y, UINT)
     items.DropSpareSeparators();
     workspace_.UpdateMenu(items);
     const POINT point = ToScreen(POINT{x, y});
-    if (const int id = menu.TrackPopup(point.x, point.y, *this))
+    if (const ItemId id = menu.TrackPopup(point.x, point.y, *this))
         workspace_.RunCommand(id);
 }

@@ -37,7 +37,7 @@ protected:
 private:
     void InitDialogContent() final;
     void CloseRows();
-    bool OnHScroll(int, CVX_Control& slider) override { return material_.OnSliderScroll(slider); }
+    bool OnSlide(SliderMove, CVX_Control& slider) override { return material_.OnSliderScroll(slider); }
     bool OnStep(ItemId id, int direction) override { return material_.OnStepperClick(id, direction); }
     bool OnValueChanged(int, CVX_Control& box) override { return material_.OnMeasureChanged(box); }
 

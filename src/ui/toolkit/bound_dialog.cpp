@@ -190,7 +190,7 @@ bool BoundDialog::OnValueChanged(int, CVX_Control& control)
     return false;
 }
 
-bool BoundDialog::OnHScroll(int, CVX_Control& control)
+bool BoundDialog::OnSlide(SliderMove, CVX_Control& control)
 {
     for (ValueBox& box : boxes_) {
         if (!box.HasSlider(control))

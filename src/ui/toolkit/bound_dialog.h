@@ -69,7 +69,7 @@ protected:
     void OnInitDialog() override;
     bool OnCommand(ItemId id, Notice notice) override;
     bool OnValueChanged(int value, CVX_Control& control) override;
-    bool OnHScroll(int request, CVX_Control& control) override;
+    bool OnSlide(SliderMove move, CVX_Control& control) override;
     void OnSize(int width, int height) override;
 
     CVX_ControlTab tab_; // once it has a page

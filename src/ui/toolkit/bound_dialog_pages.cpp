@@ -8,7 +8,7 @@ public:
 private:
     bool OnCommand(ItemId id, Notice notice) override { return dialog_.OnCommand(id, notice); }
     bool OnValueChanged(int value, CVX_Control& control) override { return dialog_.OnValueChanged(value, control); }
-    bool OnHScroll(int request, CVX_Control& control) override { return dialog_.OnHScroll(request, control); }
+    bool OnSlide(SliderMove move, CVX_Control& control) override { return dialog_.OnSlide(move, control); }
     void OnRowClicked(ItemId id, int row) override { dialog_.OnRowClicked(id, row); }
     void OnRowChanged(ItemId id, RowChange change, int row) override { dialog_.OnRowChanged(id, change, row); }
 

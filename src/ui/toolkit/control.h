@@ -1,7 +1,7 @@
 // The base of every control: one object for one window of a dialog.
 //
 // Controls are members of their dialog and live as long as it does. What they have to say reaches the dialog through
-// its own operations (OnCommand, OnValueChanged, OnHScroll, OnNotify) or through events of the control.
+// its own operations (OnCommand, OnValueChanged, OnSlide, OnNotify) or through events of the control.
 #pragma once
 
 #include "platform/controls/controls.h"

@@ -162,13 +162,6 @@ void CVX_Dialog::SetItemId(ItemId id)
     SetWindowLongPtrW(window_, GWLP_ID, id);
 }
 
-void CVX_Dialog::SetLeft(int x)
-{
-    WINDOWPLACEMENT placement;
-    GetWindowPlacement(window_, placement);
-    SetWindowPos(window_, nullptr, x, placement.rcNormalPosition.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
-}
-
 void CVX_Dialog::SetWidth(int width)
 {
     SetWindowPos(window_, nullptr, 0, 0, width, GetWindowRect(window_).Height(),

@@ -15,7 +15,7 @@
 //         }
 //         CVX_ControlEditBox name_;
 //     };
-//     RenameDialog().DoModal(301, *this);
+//     RenameDialog().DoModal(dialog::rename::Template, *this);
 #pragma once
 
 #include "platform/drawing/theme.h"
@@ -26,6 +26,8 @@
 
 class CVX_FilePath;
 class HandOverListener;
+
+enum class SliderMove { Step, Drag, End }; // by keys and clicks; with the thumb; let go
 
 // In a list view. Ticked: its check box is another than before.
 enum class RowChange { Selected, Unselected, Ticked };
@@ -69,7 +71,6 @@ public:
     CVX_Rect TakePlace(ItemId item);
     void SetItemId(ItemId id); // of a child dialog, to be found by Item
     // With the window's edge, unlike those of controls.
-    void SetLeft(int x);
     void SetWidth(int width);
     void SetHeight(int height);
     void AcceptDroppedFiles();              // OnDropFile hears of them
@@ -117,8 +118,7 @@ protected:
     virtual void OnEndSession() {} // the process is ended from outside: write what must last, ask nothing
     virtual void OnDestroy() {}    // by its parent; not by this object
 
-    virtual bool OnHScroll(int /*request*/, CVX_Control&) { return false; } // sliders; scroll bars move by themselves
-    virtual bool OnVScroll(int /*request*/, CVX_Control&) { return false; }
+    virtual bool OnSlide(SliderMove, CVX_Control&) { return false; } // scroll bars move by themselves
 
     virtual bool OnActivate(bool /*active*/) { return false; }
     virtual bool OnFocus(bool /*gained*/) { return false; }

@@ -111,8 +111,10 @@ LRESULT CVX_Dialog::HandleMessage(UINT message, WPARAM first, LPARAM second)
         CVX_Control* control = FindControl(source);
         if (!control)
             return false;
-        const auto request = static_cast<int>(first_word);
-        return message == WM_HSCROLL ? OnHScroll(request, *control) : OnVScroll(request, *control);
+        return OnSlide(first_word == TB_THUMBTRACK ? SliderMove::Drag
+                       : first_word == TB_ENDTRACK ? SliderMove::End
+                                                   : SliderMove::Step,
+                       *control);
     }
 
     case WM_LBUTTONDOWN: return OnLButtonDown(x, y, first_word);

@@ -23,7 +23,7 @@ DrawnControl::DrawnControl(const wchar_t* window_class) : window_class_(window_c
 
 CVX_Control::Kind DrawnControl::GetKind() const
 {
-    return {window_class_};
+    return {window_class_, is_tab_stop_ ? WS_TABSTOP : 0u};
 }
 
 bool DrawnControl::WantsKey(UINT key) const

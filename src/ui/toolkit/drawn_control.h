@@ -43,7 +43,8 @@ protected:
 
     // At once, without waiting for OnPaint.
     void DrawNow(const CVX_Rect& area, const std::function<void(HDC)>& draw);
-    bool takes_focus_ = true; // off: a press and the keys are nothing to it
+    bool takes_focus_ = true;  // off: a press and the keys are nothing to it
+    bool is_tab_stop_ = false; // Tab and arrow keys may bring it the focus all the same; set before Create
 
     Kind GetKind() const override;
     std::optional<LRESULT> OnMessage(UINT message, WPARAM first, LPARAM second) override;

@@ -109,7 +109,7 @@ CVX_Menu CVX_Menu::GetSubMenu(int position) const
 
 namespace {
 
-HMENU FindMenu(HMENU menu, int command)
+HMENU FindMenu(HMENU menu, ItemId command)
 {
     for (int position = 0; position < GetMenuItemCount(menu); position++) {
         if (GetMenuItemID(menu, position) == static_cast<UINT>(command))
@@ -122,12 +122,12 @@ HMENU FindMenu(HMENU menu, int command)
 
 } // namespace
 
-CVX_Menu CVX_Menu::FindMenuOf(int command) const
+CVX_Menu CVX_Menu::FindMenuOf(ItemId command) const
 {
     return CVX_Menu(FindMenu(menu_, command));
 }
 
-int CVX_Menu::FindSubMenuOf(int command) const
+int CVX_Menu::FindSubMenuOf(ItemId command) const
 {
     int position = 0;
     while (position < GetItemCount() && !GetSubMenu(position).FindMenuOf(command))
@@ -135,7 +135,7 @@ int CVX_Menu::FindSubMenuOf(int command) const
     return position;
 }
 
-CVX_Menu CVX_Menu::AddSubMenu(int command)
+CVX_Menu CVX_Menu::AddSubMenu(ItemId command)
 {
     MENUITEMINFOW info;
     info.fMask = MIIM_SUBMENU;
@@ -151,10 +151,10 @@ int CVX_Menu::GetItemCount() const
     return std::max(0, GetMenuItemCount(menu_));
 }
 
-int CVX_Menu::GetCommand(int position) const
+ItemId CVX_Menu::GetCommand(int position) const
 {
     const UINT id = GetMenuItemID(menu_, position);
-    return id == UINT_MAX ? 0 : static_cast<int>(id);
+    return ItemId(id == UINT_MAX ? 0 : static_cast<int>(id));
 }
 
 bool CVX_Menu::IsSeparator(int position) const
@@ -164,7 +164,7 @@ bool CVX_Menu::IsSeparator(int position) const
     return GetMenuItemInfoW(menu_, static_cast<UINT>(position), true, info) && info.fType & MFT_SEPARATOR;
 }
 
-bool CVX_Menu::InsertItem(int position, int command, std::wstring_view text, bool checked)
+bool CVX_Menu::InsertItem(int position, ItemId command, std::wstring_view text, bool checked)
 {
     MENUITEMINFOW item;
     item.fMask = MIIM_ID | MIIM_STRING | MIIM_STATE;
@@ -174,7 +174,7 @@ bool CVX_Menu::InsertItem(int position, int command, std::wstring_view text, boo
     return InsertMenuItemW(menu_, static_cast<UINT>(position), true, item);
 }
 
-bool CVX_Menu::AppendItem(int command, std::wstring_view text, bool checked)
+bool CVX_Menu::AppendItem(ItemId command, std::wstring_view text, bool checked)
 {
     return InsertItem(GetItemCount(), command, text, checked);
 }
@@ -215,7 +215,7 @@ bool CVX_Menu::SetItemText(std::wstring_view text, int item, MenuItemBy by)
     return SetMenuItemInfoW(menu_, static_cast<UINT>(item), by == MenuItemBy::Position, info);
 }
 
-bool CVX_Menu::SetItemTextById(TextId string_id, int command)
+bool CVX_Menu::SetItemTextById(TextId string_id, ItemId command)
 {
     return SetItemText(ProgramText(string_id), command, MenuItemBy::Command);
 }
@@ -276,7 +276,7 @@ void CVX_Menu::SetItemDraw(int position, std::unique_ptr<MENU_ITEM_DRAW> draw)
         draws_.push_back(std::move(draw));
 }
 
-MENU_ITEM_DRAW* CVX_Menu::GetItemDraw(int command) const
+MENU_ITEM_DRAW* CVX_Menu::GetItemDraw(ItemId command) const
 {
     MENUITEMINFOW info;
     info.fMask = MIIM_FTYPE | MIIM_DATA;
@@ -285,8 +285,8 @@ MENU_ITEM_DRAW* CVX_Menu::GetItemDraw(int command) const
     return reinterpret_cast<MENU_ITEM_DRAW*>(info.dwItemData);
 }
 
-int CVX_Menu::TrackPopup(int x, int y, CVX_Window owner)
+ItemId CVX_Menu::TrackPopup(int x, int y, CVX_Window owner)
 {
     const HMENU shown = ::GetSubMenu(menu_, 0);
-    return shown ? TrackPopupMenu(shown, TPM_RETURNCMD, x, y, owner.GetWindow()) : 0;
+    return ItemId(shown ? TrackPopupMenu(shown, TPM_RETURNCMD, x, y, owner.GetWindow()) : 0);
 }

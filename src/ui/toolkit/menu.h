@@ -4,6 +4,7 @@
 #include "platform/controls/controls.h"
 #include "platform/windows/menu.h"
 #include "ui/toolkit/drawn_item.h"
+#include "ui/toolkit/item_id.h"
 #include "ui/toolkit/window.h"
 
 #include <memory>
@@ -55,16 +56,17 @@ public:
 
     // Its sub-menus, which end with it
     CVX_Menu GetSubMenu(int position) const;
-    CVX_Menu FindMenuOf(int command) const; // the one in which the item itself stands, or this menu
-    int FindSubMenuOf(int command) const;   // the position of the one that has the item; the count of items without one
-    CVX_Menu AddSubMenu(int command);       // a new one, for an item that has none
+    CVX_Menu FindMenuOf(ItemId command) const; // the one in which the item itself stands, or this menu
+    int
+    FindSubMenuOf(ItemId command) const; // the position of the one that has the item; the count of items without one
+    CVX_Menu AddSubMenu(ItemId command); // a new one, for an item that has none
 
     // Items
     int GetItemCount() const;
-    int GetCommand(int position) const; // 0 for separators and sub-menus
+    ItemId GetCommand(int position) const; // none for separators and sub-menus
     bool IsSeparator(int position) const;
-    bool InsertItem(int position, int command, std::wstring_view text, bool checked = false);
-    bool AppendItem(int command, std::wstring_view text, bool checked = false);
+    bool InsertItem(int position, ItemId command, std::wstring_view text, bool checked = false);
+    bool AppendItem(ItemId command, std::wstring_view text, bool checked = false);
     bool AppendSeparator();
     void RemoveItem(int item, MenuItemBy by); // a command also in sub-menus
     void DropSpareSeparators();               // once items are gone: none beside another
@@ -72,7 +74,7 @@ public:
 
     // Their texts and states
     bool SetItemText(std::wstring_view text, int item, MenuItemBy by);
-    bool SetItemTextById(TextId string_id, int command);
+    bool SetItemTextById(TextId string_id, ItemId command);
     std::optional<std::wstring> GetItemText(int position) const; // a separator's is empty
     bool CheckItem(int item, MenuItemBy by, bool checked);
     bool IsItemChecked(int position) const;
@@ -81,10 +83,10 @@ public:
 
     // All items with a text, each by a record of its own. Later items stay as they are.
     virtual void MakeOwnerDrawn();
-    MENU_ITEM_DRAW* GetItemDraw(int command) const; // null for others
+    MENU_ITEM_DRAW* GetItemDraw(ItemId command) const; // null for others
 
-    // Shows the first sub-menu at a point of the screen. The chosen command, 0 when the menu was dismissed.
-    int TrackPopup(int x, int y, CVX_Window owner);
+    // Shows the first sub-menu at a point of the screen. The chosen command, none when the menu was dismissed.
+    ItemId TrackPopup(int x, int y, CVX_Window owner);
 
 protected:
     void SetItemDraw(int position, std::unique_ptr<MENU_ITEM_DRAW> draw);

@@ -149,39 +149,6 @@ bool CVX_VornWorkspaceUI::DeleteTextGlyphs(bool backward)
     return true;
 }
 
-std::optional<std::wstring> CVX_VornWorkspaceUI::GetSelectedText() const
-{
-    const CVX_VornObjectGroupText* text = GetSelection() ? GetSelection()->GetSingleText() : nullptr;
-    return text ? std::optional(text->GetString()) : std::nullopt;
-}
-
-// Letters that stay keep their fonts and places.
-bool CVX_VornWorkspaceUI::UpdateSelectedText(std::wstring_view wanted)
-{
-    if (!GetCurrentPage())
-        return false;
-    CVX_VornObjectGroupText* text = GetSelection()->GetSingleText();
-    if (!text) {
-        PasteText(wanted);
-        return true;
-    }
-    const std::wstring old = text->GetString();
-    size_t kept = 0;
-    text->SetCaret(0);
-    for (const wchar_t character : wanted) {
-        if (kept < old.size() && old[kept] == character) {
-            text->MoveCaret(1);
-            ++kept;
-        } else {
-            AddGlyph(character, GetToolType());
-        }
-    }
-    text->SetCaret(static_cast<int>(text->Children().size()));
-    for (; kept < old.size(); ++kept)
-        DeleteTextGlyphs(true);
-    return true;
-}
-
 // ---- Their look ----
 
 namespace {

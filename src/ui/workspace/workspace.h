@@ -89,8 +89,6 @@ public:
     bool AddGlyph(wchar_t character, CVX_VornToolType tool); // at the caret, or as a new text
     bool DeleteTextGlyphs(bool backward);
     void PasteText(std::wstring_view text);
-    std::optional<std::wstring> GetSelectedText() const;
-    bool UpdateSelectedText(std::wstring_view text); // makes the selected text read so
 
     void SetTextFont(const CVX_VornFont& font);    // of the selected texts, as an undo step, and of new letters
     void SetTextSize(double size);                 // likewise
@@ -147,8 +145,8 @@ public:
 
     // ---- Commands (ui/command_ids.h). This is also how other windows are opened ----
 
-    virtual bool RunCommand(int id) = 0;
-    virtual bool IsCommandEnabled(int id) = 0;
+    virtual bool RunCommand(ItemId id) = 0;
+    virtual bool IsCommandEnabled(ItemId id) = 0;
     virtual void UpdateMenu(CVX_Menu& menu) = 0; // a pop-up before it is shown: grays and ticks, as in the menu bar
     virtual void ApplyPreferences() = 0;         // after the user has changed them
 

@@ -141,7 +141,7 @@ TEST_F(EffectDialogs, TextsPicturesAndPartsOfTurnedGroupsComeBackExactly)
             for (const int id : ids)
                 objects.push_back(FindObjectById(Page().Root(), id));
             Select(objects);
-            if (!window.IsCommandEnabled(row.command))
+            if (!window.IsCommandEnabled(ItemId(row.command)))
                 continue;
             InDialog(row.command, [&] {
                 if (!IsOpen()) // it only says that pictures have no outlines

@@ -524,7 +524,7 @@ TEST_F(LibraryWindow, AClickOnACharacterTypesIt)
     const auto& characters = static_cast<PictureGrid&>(*FindControl(GetDlgItem(view, LibraryFontView::Characters)));
     ClickCell(characters, 2);
     ClickCell(characters, 3);
-    EXPECT_EQ(window.GetSelectedText(), L"#$");
+    EXPECT_EQ(Selection().GetSingleText()->GetString(), L"#$");
     Look(library.GetWindow(), L"fonts");
 
     ClickItem(view, LibraryFontView::Favorite);

@@ -183,7 +183,7 @@ TEST_F(AllCommands, ActOrAreGray)
         bool has_acted = false;
         for (int situation = 0; situation <= (has_acted ? int(Situation::Three) : int(Situation::Saved)); situation++) {
             Arrange(Situation{situation});
-            if (has_acted || !window.IsCommandEnabled(id))
+            if (has_acted || !window.IsCommandEnabled(ItemId(id)))
                 Command(id); // it does no harm, gray or not
             else
                 has_acted = Acts(id) || (Item(id) && IsChecked(id));

@@ -208,7 +208,7 @@ TEST_F(Editing, NodesAndEffectsAreUndoneToo)
 TEST_F(Editing, WhatChangesNothingLeavesNoStep)
 {
     using namespace command;
-    const std::pair<int, std::vector<Member>> cases[] = {
+    const std::pair<ItemId, std::vector<Member>> cases[] = {
         {Cut, {}},
         {Group, {}},
         {FlipHorizontal, {}},
@@ -234,8 +234,8 @@ TEST_F(Editing, WhatChangesNothingLeavesNoStep)
             selected.push_back(this->*object);
         Select(selected);
         EXPECT_TRUE(window.RunCommand(id));
-        ASSERT_EQ(History().GetCount(), steps) << id;
-        ASSERT_EQ(DescribeProject(), design) << id;
+        ASSERT_EQ(History().GetCount(), steps) << int{id};
+        ASSERT_EQ(DescribeProject(), design) << int{id};
     }
 }
 
@@ -260,7 +260,7 @@ TEST_F(Commanding, PastesMoveOnAndTakeWhatTheDesktopOffers)
     CopyElsewhere({{"text/plain;charset=utf-8", "a\r\nb"}});
     ExpectUndoable([&] { Command(command::Paste); });
     Select({Layers().back().get()});
-    EXPECT_EQ(window.GetSelectedText(), L"a\nb");
+    EXPECT_EQ(Selection().GetSingleText()->GetString(), L"a\nb");
     Selection().GetSingleText()->SetCaret(1);
     ExpectUndoable([&] { Command(command::Paste); });
     EXPECT_EQ(static_cast<CVX_VornObjectGroupText&>(*Layers().back()).GetString(), L"aa\nb\nb");

@@ -346,7 +346,7 @@ protected:
         case 3: window.SelectPage(Below(3)); break;
         case 4: window.MovePage(Below(3), Below(3)); break;
         case 5: window.OpenLibraryProject(file, window.GetCurrentPage() && Project().Pages().size() < 4); break;
-        default: window.RunCommand(command::FirstFont + Below(3));
+        default: window.RunCommand(ItemId(command::FirstFont + Below(3)));
         }
         RunMessages();
     }

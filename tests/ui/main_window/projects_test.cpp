@@ -263,7 +263,7 @@ TEST_F(Projects, PagesAreChosenAndDeleted)
     EXPECT_EQ(Project().GetCurrentPageIndex(), 100);
     EXPECT_TRUE(IsChecked(command::pages.IdOf(100)));
     EXPECT_EQ(GetCurrentCutter(), cutter);
-    EXPECT_FALSE(window.RunCommand(command::pages.IdOf(102)));
+    EXPECT_FALSE(window.RunCommand(ItemId(command::pages.IdOf(102))));
 
     AddRectangle(1, 1, 1, 1);
     ExpectUndoable([&] {

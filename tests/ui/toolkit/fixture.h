@@ -54,7 +54,7 @@ struct TestDialog : CVX_Dialog {
         steps.emplace_back(id, direction);
         return true;
     }
-    bool OnHScroll(int, CVX_Control& control) override
+    bool OnSlide(SliderMove, CVX_Control& control) override
     {
         scrolled.push_back(control.GetId());
         return true;

@@ -74,7 +74,7 @@ struct ShortLived : CVX_Dialog {
         drop_list.AddString(L"a");
         drop_list.AddString(L"b");
         menu.CreateEmpty();
-        menu.AppendItem(77, L"End");
+        menu.AppendItem(ItemId(77), L"End");
         menu_button.Create(*this, ItemId(16), {0, 100, 60, 120});
         menu_button.SetMenu(menu);
         menu_button.command_event.AddHandler([](unsigned long) { End(); });
@@ -111,7 +111,7 @@ struct ShortLived : CVX_Dialog {
         End();
         return true;
     }
-    bool OnHScroll(int, CVX_Control&) override
+    bool OnSlide(SliderMove, CVX_Control&) override
     {
         End();
         return true;

@@ -10,21 +10,21 @@ using MenuTest = ToolkitTest;
 TEST_F(MenuTest, ItemsAreFoundByCommandAndByPosition)
 {
     CVX_Menu nothing;
-    EXPECT_FALSE(nothing.AppendItem(1, L"One"));
+    EXPECT_FALSE(nothing.AppendItem(ItemId(1), L"One"));
     EXPECT_FALSE(nothing.CheckItem(0, MenuItemBy::Position, true));
     EXPECT_FALSE(nothing.Load(MenuId{4711}));
-    EXPECT_EQ(nothing.TrackPopup(0, 0, main_window), 0);
+    EXPECT_FALSE(nothing.TrackPopup(0, 0, main_window));
 
     CVX_Menu menu;
     menu.CreateEmpty();
-    menu.AppendItem(1, L"One\tCtrl+1");
+    menu.AppendItem(ItemId(1), L"One\tCtrl+1");
     menu.AppendSeparator();
-    menu.InsertItem(0, 2, L"Two");
+    menu.InsertItem(0, ItemId(2), L"Two");
     EXPECT_EQ(menu.GetItemCount(), 3);
     EXPECT_EQ(menu.GetItemText(1), L"One\tCtrl+1");
     EXPECT_EQ(menu.GetItemText(2), L"");
     EXPECT_FALSE(menu.GetItemText(3));
-    EXPECT_TRUE(menu.SetItemTextById(TextId{61002}, 1));
+    EXPECT_TRUE(menu.SetItemTextById(TextId{61002}, ItemId(1)));
     EXPECT_TRUE(menu.SetItemText(L"2", 0, MenuItemBy::Position));
     EXPECT_EQ(menu.GetItemText(0), L"2");
 
@@ -54,9 +54,9 @@ TEST_F(MenuTest, PopUpsComeInTheUsersLanguage)
         Press(VK_DOWN);
         Press(VK_RETURN);
     });
-    EXPECT_EQ(menu.TrackPopup(150, 100, main_window), static_cast<int>(GetMenuItemID(items.GetHandle(), 0)));
+    EXPECT_EQ(menu.TrackPopup(150, 100, main_window), items.GetCommand(0));
     WhenIdle([] { Press(VK_ESCAPE); });
-    EXPECT_EQ(menu.TrackPopup(150, 100, main_window), 0);
+    EXPECT_FALSE(menu.TrackPopup(150, 100, main_window));
 }
 
 TEST_F(MenuTest, DialogsDrawTheItemsThatDrawThemselves)
@@ -65,12 +65,12 @@ TEST_F(MenuTest, DialogsDrawTheItemsThatDrawThemselves)
     dialog.CreateModeless(dialog::save_workspace::Template, main_window);
     CVX_Menu menu;
     menu.CreateEmpty();
-    menu.AppendItem(1, L"Union\tCtrl+U");
+    menu.AppendItem(ItemId(1), L"Union\tCtrl+U");
     menu.AppendSeparator();
     menu.MakeOwnerDrawn();
-    ASSERT_TRUE(menu.GetItemDraw(1));
-    EXPECT_TRUE(menu.GetItemDraw(1)->SetIcon(icon::Union));
-    EXPECT_FALSE(menu.GetItemDraw(2));
+    ASSERT_TRUE(menu.GetItemDraw(ItemId(1)));
+    EXPECT_TRUE(menu.GetItemDraw(ItemId(1))->SetIcon(icon::Union));
+    EXPECT_FALSE(menu.GetItemDraw(ItemId(2)));
     WhenIdle([] {
         const HWND popup = WindowFromPoint({160, 110});
         EXPECT_EQ(PixelAt(popup, 36, 12), GetSysColor(COLOR_MENU));

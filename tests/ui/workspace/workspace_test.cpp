@@ -84,10 +84,8 @@ TEST_F(Workspace, EachLetterIsAStepAndEmptyTextsGo)
     EXPECT_GT(Layers().at(0)->GetTop(), 0) << "its first line is seen";
 
     Select({Layers()[0].get()});
-    for (const std::wstring text : {L"abXc", L"ac", L"xyz", L""}) {
-        window.UpdateSelectedText(text);
-        EXPECT_EQ(window.GetSelectedText(), text);
-    }
+    while (!Selection().GetSingleText()->Children().empty())
+        window.DeleteTextGlyphs(true);
     window.SetTool(CVX_VornToolType::Arrow);
     EXPECT_TRUE(Layers().empty());
     EXPECT_EQ(UndoName(), L"Delete text");

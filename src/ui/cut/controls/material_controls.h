@@ -37,7 +37,7 @@ public:
     void LoadToolData();
     bool SaveControls();
 
-    // From its OnCommand, OnHScroll, OnStep and OnValueChanged. False: not one of these controls.
+    // From its OnCommand, OnSlide, OnStep and OnValueChanged. False: not one of these controls.
     bool OnCommand(ItemId id, Notice notice);
     bool OnSliderScroll(const CVX_Control& slider);
     bool OnStepperClick(ItemId id, int direction);

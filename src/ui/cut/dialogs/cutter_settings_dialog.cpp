@@ -312,7 +312,7 @@ private:
         return true;
     }
 
-    bool OnHScroll(int, CVX_Control&) override
+    bool OnSlide(SliderMove, CVX_Control&) override
     {
         ShowSliders();
         return true;

@@ -21,7 +21,7 @@ protected:
     }
     virtual void OnToolDataShown() { rows_.Close(); }
 
-    bool OnHScroll(int, CVX_Control& slider) override { return controls_.OnSliderScroll(slider); }
+    bool OnSlide(SliderMove, CVX_Control& slider) override { return controls_.OnSliderScroll(slider); }
     bool OnStep(ItemId id, int direction) override { return controls_.OnStepperClick(id, direction); }
     bool OnValueChanged(int, CVX_Control& box) override { return controls_.OnMeasureChanged(box); }
 

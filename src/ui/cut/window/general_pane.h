@@ -23,7 +23,7 @@ public:
 protected:
     void BindControls() override;
     bool OnCommand(ItemId id, Notice notice) override;
-    bool OnHScroll(int, CVX_Control& slider) override { return material_.OnSliderScroll(slider); }
+    bool OnSlide(SliderMove, CVX_Control& slider) override { return material_.OnSliderScroll(slider); }
 
     virtual void SelectModel(int32_t row) { cut_.GetCutter().SetCurrentModel(row); }
     virtual bool HasTestCut() const; // some models promise one and have none

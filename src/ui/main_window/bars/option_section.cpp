@@ -112,7 +112,7 @@ bool Section::OnValueChanged(int, CVX_Control& control)
     return Store(control.GetId());
 }
 
-bool Section::OnHScroll(int, CVX_Control& control)
+bool Section::OnSlide(SliderMove, CVX_Control& control)
 {
     return Store(control.GetId());
 }

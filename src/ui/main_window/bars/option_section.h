@@ -45,7 +45,7 @@ public:
 
 protected:
     bool OnCommand(ItemId id, Notice notice) override;
-    bool OnHScroll(int request, CVX_Control& control) override;
+    bool OnSlide(SliderMove move, CVX_Control& control) override;
 
 private:
     struct Tie {

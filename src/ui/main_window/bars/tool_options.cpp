@@ -91,7 +91,7 @@ void SetUpArrow(Section& section)
 
 struct NodeKind {
     NodeMode mode;
-    int command;
+    ItemId command;
     IconId icon;
     TextId tooltip;
     ItemId node_tool_button, pen_button;
@@ -107,7 +107,7 @@ constexpr NodeKind node_kinds[] = {
      dialog::node_options::Symmetric, dialog::draw_options::Symmetric},
 };
 
-void AddCommandButton(Section& section, ItemId item, IconId icon, TextId tooltip, int id)
+void AddCommandButton(Section& section, ItemId item, IconId icon, TextId tooltip, ItemId id)
 {
     section.AddButton(item, icon, tooltip, [&section, id] { section.GetWorkspace().RunCommand(id); });
 }

@@ -67,7 +67,8 @@ public:
     CVX_VornToolsButton(CVX_VornToolsPanel& palette, std::span<const Entry> own_entries)
         : DrawnControl(L"WNDCLASS_CONTROLVORNTOOL"), palette_(palette), entries_(own_entries), current_(&entries_[0])
     {
-        takes_focus_ = false;
+        takes_focus_ = false; // by a press
+        is_tab_stop_ = true;
     }
 
     std::span<const Entry> GetEntries() const { return entries_; }
@@ -104,13 +105,6 @@ protected:
         theme::DrawFlatButton(dc, area, {.focused = HasFocus(), .ground = ground}, false);
     }
 
-    // A press leaves the focus where it is; by Tab and arrow keys it can come here.
-    Kind GetKind() const override
-    {
-        Kind kind = DrawnControl::GetKind();
-        kind.style |= WS_TABSTOP;
-        return kind;
-    }
     void OnFocus(bool) override { Invalidate(); }
     bool OnKeyDown(UINT key) override
     {

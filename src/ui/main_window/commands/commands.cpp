@@ -76,7 +76,7 @@ bool when::Combinable(const CommandState& state)
 
 void DoNothing(MainWindow&) {}
 
-const Command* FindCommand(int id)
+const Command* FindCommand(ItemId id)
 {
     static const auto by_id = [] {
         std::unordered_map<int, const Command*> all;
@@ -92,7 +92,7 @@ const Command* FindCommand(int id)
     return found == by_id.end() ? nullptr : found->second;
 }
 
-bool MainWindow::RunCommand(int id)
+bool MainWindow::RunCommand(ItemId id)
 {
     if (std::ranges::count(ViewCommands(), id, &Command::id) == 0 && id != command::Undo && id != command::Redo)
         PrepareForEdit();
@@ -102,7 +102,7 @@ bool MainWindow::RunCommand(int id)
         if (on_list_command(*this, id))
             return true;
     }
-    if (std::ranges::count(command::redraw_mat, id)) {
+    if (std::ranges::count(command::redraw_mat, int{id})) {
         RedrawMat();
         return true;
     }
@@ -112,7 +112,7 @@ bool MainWindow::RunCommand(int id)
     return command != nullptr;
 }
 
-bool MainWindow::IsCommandEnabled(int id)
+bool MainWindow::IsCommandEnabled(ItemId id)
 {
     DeliverChanges();
     const Command* command = FindCommand(id);

@@ -3,6 +3,7 @@
 
 #include "document/objects/object_types.h"
 #include "ui/command_ids.h"
+#include "ui/toolkit/item_id.h"
 
 #include <span>
 
@@ -37,7 +38,7 @@ bool Combinable(const CommandState&); // several objects, or one group of severa
 } // namespace when
 
 struct Command {
-    int id;
+    ItemId id;
     // Unless the command is always enabled, there is a current page when this is called; the rest of its condition it
     // can't rely on.
     void (*run)(CVX_VornWorkspaceDialog&);
@@ -58,7 +59,7 @@ CommandTable ViewCommands();
 CommandTable CutterCommands();
 CommandTable WindowCommands();
 CommandTable HelpCommands();
-const Command* FindCommand(int id); // in all of them
+const Command* FindCommand(ItemId id); // in all of them
 
 // The items of lists that are made while the program runs. Each answers false for other numbers.
 bool OnFontMenuCommand(CVX_VornWorkspaceDialog& window, int id);

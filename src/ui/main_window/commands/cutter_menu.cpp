@@ -41,7 +41,7 @@ int FindSize(std::span<const Size> sizes, int32_t wu, int32_t hu, int other)
     return found == sizes.end() ? other : found->id;
 }
 
-template<int id>
+template<auto id>
 bool IsMatSize(const CommandState& state)
 {
     const CVX_VornProject* project = state.project;
@@ -49,7 +49,7 @@ bool IsMatSize(const CommandState& state)
            FindSize(mat_sizes, project->mat_wu, project->mat_hu, command::MatSizeCustom) == id;
 }
 
-template<int id>
+template<auto id>
 bool IsMaterialSize(const CommandState& state)
 {
     const CVX_VornProject* project = state.project;
@@ -57,7 +57,7 @@ bool IsMaterialSize(const CommandState& state)
            FindSize(material_sizes, project->material_wu, project->material_hu, command::MaterialSizeCustom) == id;
 }
 
-template<int id>
+template<auto id>
 constexpr Command MatSize()
 {
     const auto run = [](MainWindow& window) {
@@ -67,7 +67,7 @@ constexpr Command MatSize()
     return {id, run, when::Page, IsMatSize<id>};
 }
 
-template<int id>
+template<auto id>
 constexpr Command MaterialSize()
 {
     const auto run = [](MainWindow& window) {
@@ -101,7 +101,7 @@ void OnOrientationCommand(MainWindow& window)
 }
 
 template<MatOrientation orientation>
-constexpr Command Orientation(int id)
+constexpr Command Orientation(ItemId id)
 {
     return {id, OnOrientationCommand<orientation>, when::Page,
             [](const CommandState& state) { return state.project && state.project->mat_orientation == orientation; }};

@@ -15,7 +15,7 @@ void SendDeleteKey(MainWindow& window)
     window.GetMatUI().GetCurrentTool().OnDeleteKey();
 }
 
-template<int other>
+template<auto other>
 void SameAs(MainWindow& window)
 {
     window.RunCommand(other);

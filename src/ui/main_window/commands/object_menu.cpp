@@ -144,7 +144,7 @@ void Distribute(MainWindow& window)
 
 // An item that chooses one value of a preference, and is ticked while it has it.
 template<auto preference, auto value>
-constexpr Command Choice(int id, when::Condition enabled)
+constexpr Command Choice(ItemId id, when::Condition enabled)
 {
     const auto choose = [](MainWindow& window) {
         GetPreferences().*preference = value;

@@ -77,13 +77,13 @@ bool SnapsToObjects(const CommandState& state)
 }
 
 template<Switch value>
-constexpr Command DisplaySwitch(int id)
+constexpr Command DisplaySwitch(ItemId id)
 {
     return {id, Toggle<value>, when::Page, IsOn<value>};
 }
 
 template<Switch value>
-constexpr Command SnapSwitch(int id, when::Condition enabled = when::Page)
+constexpr Command SnapSwitch(ItemId id, when::Condition enabled = when::Page)
 {
     return {id, ToggleSnapping<value>, enabled, IsOn<value>};
 }
@@ -130,7 +130,7 @@ void OnRulerUnitsCommand(MainWindow& window)
 }
 
 template<MatUnits units>
-constexpr Command RulerUnits(int id)
+constexpr Command RulerUnits(ItemId id)
 {
     return {id, OnRulerUnitsCommand<units>, when::Page,
             [](const CommandState& state) { return state.project && state.project->mat_units == units; }};

@@ -4,7 +4,7 @@
 #include "foundation/event.h"
 #include "ui/toolkit/control.h"
 
-// Moves reach the dialog's OnHScroll or OnVScroll, also while the thumb is dragged.
+// Moves reach the dialog's OnSlide, also while the thumb is dragged.
 class CVX_ControlSlider : public CVX_Control {
 public:
     void SetRange(int minimum, int maximum);

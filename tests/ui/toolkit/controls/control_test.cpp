@@ -106,7 +106,7 @@ TEST_F(ControlTest, MenuButtonsShowTheirMenuBelow)
     std::vector<unsigned long> commands;
     button.opening_event.AddHandler([&](CVX_ControlButtonMenu*) {
         menu.RemoveAllItems();
-        menu.AppendItem(77, L"Sort");
+        menu.AppendItem(ItemId(77), L"Sort");
     });
     button.command_event.AddHandler([&](unsigned long command) { commands.push_back(command); });
     button.Create(dialog, ItemId(9), {10, 200, 100, 222}, L"More");
