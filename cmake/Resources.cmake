@@ -52,6 +52,7 @@ function(language_modules folder)
   foreach(texts IN LISTS languages)
     get_filename_component(language ${texts} NAME_WE)
     string(TOUPPER ${language} language)
+    string(REPLACE "-" "_" language ${language}) # as in foundation/language.cpp
     set(module ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Lang/VORN5_${language}.dll)
     add_custom_command(OUTPUT ${module} COMMAND ${run_rescomp} language ${folder} ${texts} ${module}
       DEPENDS ${files} ${texts} rescomp VERBATIM)
