@@ -102,23 +102,6 @@ CVX_FilePath& CVX_FilePath::operator=(const CVX_FilePath& other)
     return *this = CVX_FilePath(other);
 }
 
-void CVX_FilePath::Assign(const CVX_FilePath& other)
-{
-    path_ = other.path_;
-    if (this == &other || !other.storage_)
-        return;
-    const Storage& source = *other.storage_;
-    Storage& storage = NeedStorage();
-    if (source.local_copy)
-        storage.local_copy = source.local_copy;
-    if (source.memory)
-        storage.memory = source.memory;
-    if (source.drive != StorageKind::Local) {
-        storage.drive = source.drive;
-        storage.cloud_file = source.cloud_file;
-    }
-}
-
 CVX_FilePath::Storage& CVX_FilePath::NeedStorage()
 {
     if (!storage_)

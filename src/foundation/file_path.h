@@ -36,9 +36,6 @@ public:
     CVX_FilePath& operator=(const CVX_FilePath& other);
     CVX_FilePath& operator=(CVX_FilePath&&) noexcept = default;
 
-    // Takes over the path and what `other` has; what it lacks (local copy, memory, cloud drive) stays. `=` copies all.
-    void Assign(const CVX_FilePath& other);
-
     // The path
     const std::wstring& GetPath() const { return path_; }
     void SetPath(std::wstring_view path) { path_ = path; }

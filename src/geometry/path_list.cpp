@@ -398,13 +398,6 @@ void CVX_VornPathList::CommitPoints()
 
 // Reshaping
 
-void CVX_VornPathList::Flatten(double step, double scale, bool split_lines)
-{
-    for (const auto& subpath : subpaths_)
-        subpath->FlattenInPlace(step, scale, split_lines);
-    UniteBounds(subpaths_, pointBounds, outlineBounds);
-}
-
 size_t CVX_VornPathList::CountPoints() const
 {
     size_t count = 0;
@@ -478,14 +471,4 @@ void CVX_VornPathListReference::Clear()
 {
     subpaths.clear();
     pointBounds = outlineBounds = {};
-}
-
-void CVX_VornPathListReference::RemoveInnerSubpaths()
-{
-    ClassifyNesting(subpaths);
-    for (const CVX_VornSubpath* subpath : subpaths) {
-        if (subpath->ownerList)
-            subpath->ownerList->nestingStale = true; // there it has another role
-    }
-    std::erase_if(subpaths, [](const CVX_VornSubpath* subpath) { return subpath->nestingRole == NestingRole::Inner; });
 }

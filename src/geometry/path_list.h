@@ -46,7 +46,6 @@ class CVX_VornPathListReference {
 public:
     void AddSubpath(CVX_VornSubpath& subpath);
     void Clear();
-    void RemoveInnerSubpaths(); // those inside others of this list
 
     std::vector<CVX_VornSubpath*> subpaths;
     Bounds pointBounds, outlineBounds;
@@ -111,7 +110,6 @@ public:
     void CommitPoints(); // makes the present positions the untransformed ones
 
     // Reshaping
-    void Flatten(double step, double scale = 1, bool split_lines = false);
 
     // Counting. The last node of a closed contour repeats the first and doesn't count.
     size_t CountPoints() const;

@@ -103,7 +103,6 @@ public:
     // within half a unit of the point before is left out. The points come multiplied by the scale. The result is the
     // length of the contour.
     double FlattenByLength(std::vector<Point>& out, double step, double scale = 1, bool split_lines = false) const;
-    void FlattenInPlace(double step, double scale = 1, bool split_lines = false);
     // Finer: these keep every node.
     std::unique_ptr<CVX_VornSubpath> FlattenToSubpath(double step, double scale = 1, bool split_lines = false) const;
     std::vector<Point> FlattenForFitting(double step) const; // from the untransformed positions, with lines split
@@ -121,7 +120,6 @@ public:
     // Output
     template<class Drawing>
     void AddTo(Drawing& drawing) const; // as calls of MoveTo, LineTo and CurveTo
-    void Stroke(ContourDrawing& drawing) const;
     void ToPathCommands(std::vector<CVX_VornPathCommand>& out) const;
     // The mapping leads from internal units to the machine's coordinates; false without one.
     bool SendToCommandBuilder(const std::function<Point(Point)>& to_device, ContourCommandBuilder& builder) const;

@@ -102,13 +102,6 @@ double CVX_VornSubpath::FlattenByLength(std::vector<Point>& out, double step, do
     return FlattenCoarsely(*this, &CVX_VornPathPoint::Position, out, step, scale, split_lines);
 }
 
-void CVX_VornSubpath::FlattenInPlace(double step, double scale, bool split_lines)
-{
-    std::vector<Point> flat;
-    FlattenByLength(flat, step, scale, split_lines);
-    ReplacePoints(flat);
-}
-
 std::unique_ptr<CVX_VornSubpath> CVX_VornSubpath::FlattenToSubpath(double step, double scale, bool split_lines) const
 {
     std::vector<Point> flat = FlattenFinely(*this, &CVX_VornPathPoint::Position, step, 0, split_lines);

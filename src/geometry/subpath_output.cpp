@@ -39,12 +39,6 @@ void CVX_VornSubpath::ToPathCommands(std::vector<CVX_VornPathCommand>& out) cons
     }
 }
 
-void CVX_VornSubpath::Stroke(ContourDrawing& drawing) const
-{
-    AddTo(drawing);
-    drawing.Stroke();
-}
-
 bool CVX_VornSubpath::SendToCommandBuilder(const std::function<Point(Point)>& to_device,
                                            ContourCommandBuilder& builder) const
 {

@@ -12,17 +12,6 @@ bool CVX_OffscreenBitmap::Create(int width, int height, int bits_per_pixel)
     return bitmap_.Create(width_, height_);
 }
 
-void CVX_OffscreenBitmap::SetColor(COLORREF color)
-{
-    HBRUSH brush = CreateSolidBrush(color);
-    HPEN pen = CreatePen(PS_SOLID, 1, color);
-    SelectObject(Context(), brush);
-    SelectObject(Context(), pen);
-    SetTextColor(Context(), color);
-    DeleteObject(brush); // the context goes on drawing with them
-    DeleteObject(pen);
-}
-
 void CVX_OffscreenBitmap::Clear(COLORREF color)
 {
     FillRectColor({0, 0, width_, height_}, color);
@@ -33,9 +22,4 @@ void CVX_OffscreenBitmap::FillRectColor(const CVX_Rect& area, COLORREF color)
     HBRUSH brush = CreateSolidBrush(color);
     FillRect(Context(), area, brush);
     DeleteObject(brush);
-}
-
-void CVX_OffscreenBitmap::FillRectColor(const CVX_Rect& area, const CVX_VornColor& color)
-{
-    FillRectColor(area, color.ToColorRef());
 }

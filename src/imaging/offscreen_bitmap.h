@@ -4,8 +4,6 @@
 #include "imaging/memory_bitmap.h"
 #include "platform/drawing/drawing.h"
 
-struct CVX_VornColor;
-
 // Without a bitmap, drawing does nothing.
 class CVX_OffscreenBitmap {
 public:
@@ -18,10 +16,8 @@ public:
     int Height() const { return height_; }
     int BitsPerPixel() const { return bits_per_pixel_; } // as asked for; the bitmap always has 32
 
-    void SetColor(COLORREF color); // of brush, pen and text from now on
     void Clear(COLORREF color);
     void FillRectColor(const CVX_Rect& area, COLORREF color);
-    void FillRectColor(const CVX_Rect& area, const CVX_VornColor& color);
 
 private:
     CVX_MemoryBitmap bitmap_;

@@ -2,12 +2,6 @@
 
 #include "document/effects/rhinestone.h"
 
-void CVX_ColorCountMap::Merge(const CVX_ColorCountMap& other)
-{
-    for (const auto& [color, count] : other)
-        (*this)[color] += count;
-}
-
 void CountObjectColors(const CVX_VornObject& object, CVX_ColorCountMap& counts)
 {
     for (const ObjectPtr& child : object.Children())
@@ -20,18 +14,6 @@ void CountObjectColors(const CVX_VornObject& object, CVX_ColorCountMap& counts)
     object.GetFillColor(color);
     if (type == FillType::Color)
         counts.AddColor(color);
-}
-
-void CVX_StoneCountBySize::AddAll(const CVX_StoneCountBySize& other)
-{
-    for (const auto& [size, count] : other)
-        (*this)[size] += count;
-}
-
-void CVX_StoneCountByColor::AddAll(const CVX_StoneCountByColor& other)
-{
-    for (const auto& [color, sizes] : other)
-        (*this)[color].AddAll(sizes);
 }
 
 void CollectStoneCounts(const CVX_VornObject& object, CVX_StoneCountByColor& counts)

@@ -91,14 +91,6 @@ bool CVX_InetUrl::Post()
     return handle && Fetch(handle.get(), std::move(lines), *this);
 }
 
-void CVX_InetUrl::Clear()
-{
-    headers.clear();
-    body = {};
-    response = {};
-    status = 0;
-}
-
 bool IsInternetConnected(bool probe)
 {
     if (!HasNetwork())

@@ -20,7 +20,6 @@ struct CVX_InetUrl {
     bool Get();  // follows redirects
     bool Post(); // doesn't
     bool Send() { return method == Method::Post ? Post() : Get(); }
-    void Clear(); // all but the address and the method
 
     std::wstring url;
     Method method = Method::Get;

@@ -219,8 +219,6 @@ TEST(FilePath, RemembersWhereTheBytesAre)
 
     CVX_FilePath copy = file;
     EXPECT_EQ(copy.GetCloudFile()->id, L"id");
-    copy.Assign(CVX_FilePath(L"/x"));
-    EXPECT_EQ(copy.GetStorageKind(), StorageKind::Dropbox) << "what the source lacks stays";
     copy = CVX_FilePath(L"/x");
     EXPECT_EQ(copy.GetStorageKind(), StorageKind::Local);
 

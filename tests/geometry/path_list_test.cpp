@@ -124,17 +124,7 @@ TEST(PathList, HolesAndIslandsAreInner)
     EXPECT_EQ(cut.subpaths.size(), 4u);
     EXPECT_EQ(cut.subpaths[0]->color.green, 0.5);
     EXPECT_EQ(cut.subpaths[0]->ownerList, &list);
-    cut.RemoveInnerSubpaths();
-    EXPECT_EQ(cut.subpaths.size(), 2u);
     EXPECT_EQ(cut.outlineBounds, (Bounds{0, 0, 300, 100}));
-
-    // A role among the contours of others doesn't last.
-    CVX_VornPathList dot;
-    dot.AddCircle({45, 45, 55, 55});
-    dot.CollectSubpathsInto(cut);
-    cut.RemoveInnerSubpaths();
-    EXPECT_EQ(cut.subpaths.size(), 2u);
-    EXPECT_TRUE(dot.HitTestSegment({45, 50}, 1, nullptr, 1, SkipInner));
 
     list.RemoveInnerSubpaths();
     EXPECT_EQ(list.Subpaths().size(), 2u);

@@ -224,7 +224,6 @@ TEST(OffscreenBitmap, TakesPicturesAndColors)
     EXPECT_EQ(SIZE(bitmap.Width(), bitmap.Height()), SIZE(1, 1));
     ASSERT_TRUE(bitmap.Create(4, 4, 32));
     bitmap.Clear(0x646464);
-    bitmap.SetColor(Red);
     bitmap.FillRectColor({0, 2, 1, 3}, Blue);
     CVX_ImageBmp image;
     image.Allocate(1, 3, 32);

@@ -318,9 +318,9 @@ TEST_F(Readers, ReadLargePicturesAsSmallAsTheyAreShown)
     CVX_MediaImporterJpg jpeg;
     jpeg.enough_pixels = width / factor + 1;
     ASSERT_TRUE(jpeg.Open(Store(folder_, L"large.jpg", MakeJpeg(width, height, Bytes(width * height * 3, 90)))));
-    int read_width = 0, read_height = 0;
-    jpeg.GetSize(read_width, read_height);
-    EXPECT_EQ(read_width, width / 2) << "at least what is enough";
+    MediaInfo read;
+    ASSERT_TRUE(jpeg.GetInfo(read));
+    EXPECT_EQ(read.width, width / 2) << "at least what is enough";
     EXPECT_EQ(jpeg.full_size, (SIZE{width, height}));
 }
 

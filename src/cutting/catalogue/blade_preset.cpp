@@ -42,14 +42,6 @@ CVX_VornBladePreset::CVX_VornBladePreset(std::wstring_view preset_name, int32_t 
     (fields & OvercutIndex ? overcut_index : overcut) = preset_overcut;
 }
 
-void CVX_VornBladePreset::CopyFrom(const CVX_VornBladePreset& other)
-{
-    CopyValues(other);
-    name = other.name;
-    type = other.type;
-    locked = other.locked;
-}
-
 void CVX_VornBladePreset::CopyValues(const CVX_VornBladePreset& other)
 {
     fields = other.fields;

@@ -28,7 +28,6 @@ public:
     // Offset and overcut go where `fields` says.
     CVX_VornBladePreset(std::wstring_view name, int32_t offset, int32_t overcut, Fields fields, PresetType type);
 
-    void CopyFrom(const CVX_VornBladePreset& other);
     void CopyValues(const CVX_VornBladePreset& other); // no name, no type
 
     // Storing. What is missing stays as it is.

@@ -220,21 +220,6 @@ CVX_VornBladePreset* CVX_VornBladePresetManager::FindMatching(const CVX_VornBlad
     return built_in ? built_in : FindMatchingUser(probe, index);
 }
 
-CVX_VornBladePreset* CVX_VornBladePresetManager::FindMatchingOrCustom(const CVX_VornBladePreset* probe,
-                                                                      Flags<MatchFlag> flags, int* index)
-{
-    if (!probe)
-        return nullptr;
-    if (CVX_VornBladePreset* match = FindMatching(probe, index))
-        return match;
-    CVX_VornBladePreset& candidate = probe->type == PresetType::Draw ? GetDefaultDrawOrCustom() : custom_cut;
-    if (flags & same_name && probe->name != candidate.name)
-        return nullptr;
-    if (index)
-        *index = IndexOf(&candidate);
-    return &candidate;
-}
-
 CVX_VornBladePreset& CVX_VornBladePresetManager::GetDefaultDrawOrCustom()
 {
     CVX_VornBladePreset* preset = GetOwner().GetDefaultDraw();

@@ -48,11 +48,6 @@ public:
     CVX_VornBladePreset* FindMatching(const CVX_VornBladePreset* probe, int* index = nullptr);
     CVX_VornBladePreset* FindMatchingBuiltIn(const CVX_VornBladePreset* probe, int* index = nullptr);
     CVX_VornBladePreset* FindMatchingUser(const CVX_VornBladePreset* probe, int* index = nullptr);
-    // With the flag, a custom preset is an answer only to a probe of its name.
-    enum class MatchFlag { same_name = 0x10000 };
-    using enum MatchFlag;
-    CVX_VornBladePreset* FindMatchingOrCustom(const CVX_VornBladePreset* probe, Flags<MatchFlag> flags,
-                                              int* index = nullptr);
 
     // Presets of the kind that built-in ones were added for first; null without any
     CVX_VornBladePreset* GetDefaultCut();

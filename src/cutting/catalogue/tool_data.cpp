@@ -57,16 +57,6 @@ std::unique_ptr<Tool> CVX_VornCutterSettingsToolData::Clone() const
 
 // Offset and overcut in millimetres
 
-double CVX_VornCutterSettingsToolData::GetOffsetIndexMm(int32_t index) const
-{
-    return settings->GetOffsetIndexMm(index);
-}
-
-double CVX_VornCutterSettingsToolData::GetOvercutIndexMm(int32_t index) const
-{
-    return settings->GetOvercutIndexMm(index);
-}
-
 // The presets that the values come from
 
 void CVX_VornCutterSettingsToolData::SetMaterialPreset(Material* preset)

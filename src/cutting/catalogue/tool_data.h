@@ -27,8 +27,6 @@ public:
     HolderKind GetHolderKind() const { return holder_kind; }
 
     // Offset and overcut in millimetres
-    double GetOffsetIndexMm(int32_t index) const;
-    double GetOvercutIndexMm(int32_t index) const;
 
     // The presets that the values come from. Setting one applies it, remembering doesn't; null is none.
     CVX_VornCutMaterialPreset* GetMaterialPreset() const { return material_preset_.Get(); }

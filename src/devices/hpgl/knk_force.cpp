@@ -161,12 +161,6 @@ std::optional<double> CVX_VornDeviceKnkForce::Query(Text question, Text key, uin
 
 // The camera
 
-bool CVX_VornDeviceKnkForce::MoveCameraTo(Steps point)
-{
-    NeedSession();
-    return Send("EYE_AT %d,%d;", {point.x, point.y});
-}
-
 double CVX_VornDeviceKnkForce::GetCameraProgress()
 {
     return Query("eye_progress;", "eye_progress=", 500).value_or(0);

@@ -18,7 +18,6 @@ public:
     bool ReadMarks(CVX_VornRegMarks&, SheetPlacement&) override { return true; }
 
     // The camera: start it, ask until the progress is 100, then fetch the picture.
-    bool MoveCameraTo(Steps point);
     bool StartCamera() { return Send("eye_size=130;EYE;"); }
     double GetCameraProgress();                         // 0 without an answer
     std::unique_ptr<CVX_ImageJpg> CaptureCameraImage(); // null when none came

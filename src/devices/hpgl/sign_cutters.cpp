@@ -289,23 +289,3 @@ Dialect Ramtin(const CVX_VornCutter& cutter)
 }
 
 } // namespace hpgl
-
-hpgl::Dialect CVX_VornDeviceHpglGeneric::GetDialect() const
-{
-    using namespace hpgl;
-    constexpr Text end = "PA;PU0,0;!PG;PA;PU0,0;";
-    return {
-        .pace = {.threshold = SIZE_MAX},
-        .moves = {.texts = {"PA;PU%d,%d;", "PA;PD%d,%d;"},
-                  .drop_within = keep_all,
-                  .writes = Writes::Collected,
-                  .swapped = true},
-        .job = {.start = GetSettings().software_speed ? "IN;SP1;US%d;VS%d;FS%d;" : "IN;SP1;",
-                .walk = Walk::Rounded,
-                .has_copies = false,
-                .has_lead_ins = false,
-                .pause = 500,
-                .end_in_place = end,
-                .end_with_move = end},
-    };
-}

@@ -50,16 +50,6 @@ Dialect MasterVinylCutter(const CVX_VornCutter&), Ramtin(const CVX_VornCutter&),
 
 } // namespace hpgl
 
-// Plain absolute HPGL, y before x, without offsets. No brand of the catalogue uses it as it is.
-class CVX_VornDeviceHpglGeneric : public CVX_VornDeviceHpgl {
-public:
-    using CVX_VornDeviceHpgl::CVX_VornDeviceHpgl;
-
-protected:
-    hpgl::Dialect GetDialect() const override;
-    Steps ToMachine(Steps point) const override { return point; }
-};
-
 // HPGL
 using CVX_VornDeviceArtSign = hpgl::Speaking<hpgl::ArtSign>;
 using CVX_VornDeviceBlacksail = hpgl::Speaking<hpgl::Blacksail>;

@@ -547,11 +547,6 @@ void CVX_VornObject::RemoveEffects(RemoveEffectFlags flags)
     remove(RemovePierce, effects_->pierce, effects_->pierce_spacing);
 }
 
-bool CVX_VornObject::HasRhinestones() const
-{
-    return GetEffectChild(RhinestonePath) || std::ranges::any_of(children_, &CVX_VornObject::HasRhinestones);
-}
-
 bool CVX_VornObject::HasEffects() const
 {
     return GetGeneratedChild() || std::ranges::any_of(children_, &CVX_VornObject::HasEffects);

@@ -184,8 +184,6 @@ public:
     CVX_VornLineStyle* GetDashStyle() const; // belongs to the list of line styles
     void SetDashStyle(CVX_VornLineStyle* style, bool build);
 
-    void ApplyStyleRecord(const CVX_VornDefaultStyle& style, ApplyStyleFlags flags);
-
     // Cutting: what a job does with the object, and with which settings
     Agreement GetCutDrawType(CutDrawType& out) const;
     void SetCutDrawType(CutDrawType type);
@@ -238,7 +236,6 @@ public:
     double GetHeight() const;
     void GetSize(double& width, double& height) const;
     bool SetSize(double width, double height); // scales about the origin; negative sizes mirror
-    void GetCenter(double& x, double& y) const;
     bool GetKeepAspectRatio() const { return keep_aspect_ratio_; }
     void SetKeepAspectRatio(bool keep) { keep_aspect_ratio_ = keep; }
     RotateType GetRotateType() const { return rotate_type_; }
@@ -317,7 +314,6 @@ public:
     // Picking. Points are in user units, tolerances in internal units.
     bool HitTest(double x, double y, double tolerance_x, double tolerance_y) const; // the bounds
     bool IsPointOnPath(double x, double y, ContourFlags flags);
-    CVX_VornObject* HitTestChildren(double x, double y, double tolerance_x, double tolerance_y);
     bool BoundsContain(const CVX_VornObject* other) const;
     bool IsInRect(double x, double y, double width, double height, bool overlap_only) const;
     bool IsCrossedByLine(double x0, double y0, double x1, double y1) const; // the bounds
@@ -332,8 +328,6 @@ public:
     int SelectInsidePath(CVX_VornSubpath& lasso, CVX_VornSelection* selection, SelectFlags flags);
     CVX_VornObject* PickChild(double x, double y, CVX_VornSelection* selection, double tolerance_x, double tolerance_y,
                               PickFlags flags);
-    CVX_VornObject* HitTestDeep(double x, double y, CVX_VornSelection* selection, double tolerance_x,
-                                double tolerance_y, PickFlags flags);
 
     // The shadow around the object, drawn and cut in its place
     Agreement GetStyle(ObjectStyle& out) const;
@@ -374,7 +368,6 @@ public:
     void BuildPierce();
     void RebuildEffects();
     void RemoveEffects(RemoveEffectFlags flags);
-    bool HasRhinestones() const;
     bool HasEffects() const;
     CVX_VornObject* GetGeneratedChild() const;                  // the first that exists and stands for the object
     CVX_VornObject* GetEffectChild(EffectPathFlag which) const; // by its flag for GetEffectPathList
@@ -461,8 +454,6 @@ private:
     int SumBelow(bool recurse, Count count) const;
     bool AnyChild(bool (CVX_VornObject::*question)() const) const;
     void Collect(ObjectLinks& out, bool (CVX_VornObject::*question)() const);
-    bool IsSeen() const;
-    bool IsSeenShape() const;
     bool IsWelded() const;
 
     void ShowOrHide(bool visible); // the object itself

@@ -135,13 +135,6 @@ void CVX_VornObject::GetSize(double& width, double& height) const
     height = GetHeight();
 }
 
-void CVX_VornObject::GetCenter(double& x, double& y) const
-{
-    const Point center = GetBounds().Center() / K;
-    x = center.x;
-    y = center.y;
-}
-
 bool CVX_VornObject::SetPosition(double x, double y)
 {
     Translate(x - GetLeft(), y - GetTop(), StoreMatrix | KeepAncestors);

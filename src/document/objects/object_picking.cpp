@@ -88,15 +88,6 @@ bool CVX_VornObject::IsPointOnPath(double x, double y, ContourFlags flags)
     return outline.HitTestPoint(at, flags) || (&shown != &outline && shown.HitTestPoint(at, flags));
 }
 
-CVX_VornObject* CVX_VornObject::HitTestChildren(double x, double y, double tolerance_x, double tolerance_y)
-{
-    for (const ObjectPtr& child : children_) {
-        if (CVX_VornObject* hit = child->HitTestChildren(x, y, tolerance_x, tolerance_y))
-            return hit;
-    }
-    return HitTest(x, y, tolerance_x, tolerance_y) ? this : nullptr;
-}
-
 bool CVX_VornObject::BoundsContain(const CVX_VornObject* other) const
 {
     return other && GetBounds().Contains(other->GetBounds());
@@ -218,23 +209,6 @@ CVX_VornObject* CVX_VornObject::PickChild(double x, double y, CVX_VornSelection*
         if (selection)
             selection->AddObject(&child, flags.Has(PickToggles));
         return &child;
-    }
-    return nullptr;
-}
-
-CVX_VornObject* CVX_VornObject::HitTestDeep(double x, double y, CVX_VornSelection* selection, double tolerance_x,
-                                            double tolerance_y, PickFlags flags)
-{
-    for (size_t i = children_.size(); i-- > 0;) {
-        CVX_VornObject& child = *children_[i];
-        if (child.type_ == CVX_VornObjectType::Folder) {
-            if (CVX_VornObject* hit = child.HitTestDeep(x, y, selection, tolerance_x, tolerance_y, flags))
-                return hit;
-        } else if (child.HitTest(x, y, tolerance_x, tolerance_y)) {
-            if (selection)
-                selection->AddObject(&child, flags.Has(PickToggles));
-            return &child;
-        }
     }
     return nullptr;
 }

@@ -167,16 +167,6 @@ void CVX_VornObject::CollectPrintable(ObjectLinks& out)
     Collect(out, &CVX_VornObject::IsPrintable);
 }
 
-bool CVX_VornObject::IsSeen() const
-{
-    return IsContainer() ? AnyChild(&CVX_VornObject::IsSeen) : visible_;
-}
-
-bool CVX_VornObject::IsSeenShape() const
-{
-    return IsContainer() ? AnyChild(&CVX_VornObject::IsSeenShape) : visible_ && type_ != CVX_VornObjectType::Image;
-}
-
 void CVX_VornObject::CollectImages(ObjectLinks& out)
 {
     if (!visible_)

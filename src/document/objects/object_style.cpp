@@ -425,28 +425,6 @@ CVX_VornLineStyle* CVX_VornObject::GetDashStyle() const
 
 // Both
 
-void CVX_VornObject::ApplyStyleRecord(const CVX_VornDefaultStyle& style, ApplyStyleFlags flags)
-{
-    if (IsContainer()) {
-        PassToMembers(*this, [&](CVX_VornObject& child) { child.ApplyStyleRecord(style, flags); });
-        return;
-    }
-    if (flags & ApplyFill) {
-        SetFillType(style.fill_type);
-        SetFillColor(style.fill_color);
-        if (fill_type_ == FillType::Pattern)
-            SetPatternFill(style.pattern_fill.get());
-        else if (fill_type_ == FillType::Gradient)
-            SetGradient(style.gradient.get(), &GetBounds());
-    }
-    if (flags & ApplyStroke) {
-        SetStrokeType(style.stroke_type);
-        SetStrokeColor(style.stroke_color);
-        if (stroke_type_ == StrokeType::Pen)
-            SetPen(style.pen.get());
-    }
-}
-
 // The layer's color
 
 const CVX_VornColor& CVX_VornObject::GetLayerColor() const

@@ -12,16 +12,6 @@ constexpr double MostPieces = 1e7; // of a straight line; longer ones are not fo
 
 } // namespace
 
-void PathDescr::Transform(const EngineAffine& map)
-{
-    if (kind == Close)
-        return;
-    const auto turned = [&map](Point p) { return Point{map.a * p.x + map.c * p.y, map.b * p.x + map.d * p.y}; };
-    point = turned(point) + Point{map.e, map.f};
-    startTangent = turned(startTangent);
-    endTangent = turned(endTangent);
-}
-
 void Path::Clear()
 {
     commands.clear();

@@ -10,11 +10,6 @@ namespace engine {
 
 class Shape;
 
-// Maps (x, y) to (a x + c y + e, b x + d y + f).
-struct EngineAffine {
-    double a = 1, b = 0, c = 0, d = 1, e = 0, f = 0;
-};
-
 // A drawing command. Curves are stored with the derivatives at their ends: the control points lie a third of
 // startTangent after the start and a third of endTangent before the end.
 struct PathDescr {
@@ -23,8 +18,6 @@ struct PathDescr {
     Kind kind = MoveTo;
     Point point = {}; // where the command ends; nothing for Close
     Point startTangent = {}, endTangent = {};
-
-    void Transform(const EngineAffine& map);
 };
 
 struct PolylinePoint {

@@ -26,12 +26,6 @@ bool BeginsWith(const CVX_FilePath& path, std::string_view signature)
 
 // ---- What all readers share ----
 
-void CVX_MediaImporter::GetSize(int& width, int& height) const
-{
-    width = picture_.width;
-    height = picture_.height;
-}
-
 bool CVX_MediaImporter::GetResolution(int& x, int& y) const
 {
     x = picture_.dpiX;

@@ -21,7 +21,6 @@ public:
     virtual std::unique_ptr<CVX_MediaImporter> Clone() const = 0; // of the same kind, unopened
 
     // What was opened
-    void GetSize(int& width, int& height) const;
     virtual bool GetResolution(int& x, int& y) const; // false: unknown
     bool GetInfo(MediaInfo& info) const;
 

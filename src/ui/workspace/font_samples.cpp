@@ -72,14 +72,6 @@ void CVX_VornFontSampleList::Clear()
     widest_name_ = -1;
 }
 
-bool CVX_VornFontSampleList::RemoveAt(int index)
-{
-    if (!GetFont(index))
-        return false;
-    fonts_.erase(fonts_.begin() + index);
-    return true;
-}
-
 const CVX_VornFont* CVX_VornFontSampleList::GetFont(int index) const
 {
     return index >= 0 && index < GetCount() ? &fonts_[index] : nullptr;

@@ -10,7 +10,6 @@ class CVX_VornFontSampleList {
 public:
     void Prepare(const CVX_FontList& fonts);
     void Clear();
-    bool RemoveAt(int index);
     int GetCount() const { return static_cast<int>(fonts_.size()); }
     const CVX_VornFont* GetFont(int index) const; // none outside the list
 

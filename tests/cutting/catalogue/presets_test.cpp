@@ -64,9 +64,7 @@ TEST(BladePresets, AreListedAndFound)
     const Blade like_pen = MakeBlade(L"", 0, PresetType::Draw), unknown = MakeBlade(L"", 99);
     EXPECT_EQ(presets.FindMatching(&like_pen, &index), &pen);
     EXPECT_EQ(index, 1);
-    EXPECT_EQ(presets.FindMatchingOrCustom(&unknown, 0, &index), &presets.custom_cut);
-    EXPECT_EQ(index, 2);
-    EXPECT_EQ(presets.FindMatchingOrCustom(&unknown, CVX_VornBladePresetManager::same_name), nullptr);
+    EXPECT_EQ(presets.FindMatching(&unknown), nullptr);
 }
 
 TEST(BladePresets, LeaveTheirValuesWhenTheyAreRemoved)

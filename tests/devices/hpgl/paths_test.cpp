@@ -267,15 +267,4 @@ TEST(HpglJob, APerforationIsDots)
     EXPECT_TRUE(rig.machine.bytes.ends_with("U0,0;D0,0;U100,0;D100,0;U200,0;D200,0;U0,0;@;")) << rig.machine.bytes;
 }
 
-TEST(HpglJob, TheGenericDriverWritesYFirst)
-{
-    CutterRig rig(L"plottergeneric");
-    rig.device = std::make_unique<CVX_VornDeviceHpglGeneric>(
-        rig.cutter, std::make_unique<RecordingConnection>(rig.machine, SearchBrand::Gcc));
-    rig.settings().software_speed = false;
-    rig.AddLinesInSteps({{10, 20}, {100, 20}});
-    Cut(rig);
-    EXPECT_EQ(rig.machine.bytes, "IN;SP1;PA;PU20,10;PA;PU20,10;PA;PD20,100;PA;PU0,0;!PG;PA;PU0,0;");
-}
-
 } // namespace

@@ -53,9 +53,6 @@ TEST(EnginePath, DrawsOnlyInAnOpenSubpath)
     EXPECT_EQ(path.AddCubicTo({9, 9}, {1, 1}, {1, 1}), 3);
     EXPECT_EQ(path.AddMoveTo({0, 0}), 4);
     EXPECT_EQ(Describe(path), "  m 1 2  c 3 4 5 6 7 8   z  m 9 9  m 0 0");
-    for (PathDescr& command : path.commands)
-        command.Transform({2, 0, 0, 3, 10, 20});
-    EXPECT_EQ(Describe(path), "  m 12 26  c 16 32 10 18 14 24   z  m 28 47  m 10 20");
 }
 
 TEST(EnginePath, FlattensEvenly)

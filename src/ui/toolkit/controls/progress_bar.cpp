@@ -17,8 +17,3 @@ void CVX_ControlProgressBar::SetPos(int position)
 {
     SendMessageW(GetWindow(), PBM_SETPOS, static_cast<WPARAM>(position));
 }
-
-int CVX_ControlProgressBar::GetPos() const
-{
-    return static_cast<int>(SendMessageW(GetWindow(), PBM_GETPOS));
-}

@@ -8,7 +8,6 @@ public:
     void SetMarquee(bool on); // runs without positions
     void SetRange(int minimum, int maximum);
     void SetPos(int position);
-    int GetPos() const;
 
 protected:
     Kind GetKind() const override { return {PROGRESS_CLASS}; }

@@ -40,11 +40,6 @@ void SliderWithBox::SetValue(double value)
     ShowInBox();
 }
 
-int SliderWithBox::GetInt() const
-{
-    return static_cast<int>(std::lround(value_));
-}
-
 void SliderWithBox::Enable(bool enabled)
 {
     slider_.Enable(enabled);
@@ -55,11 +50,6 @@ void SliderWithBox::Show(bool shown)
 {
     slider_.Show(shown);
     box_.Show(shown);
-}
-
-bool SliderWithBox::IsDragging() const
-{
-    return slider_.GetWindow() && GetCapture() == slider_.GetWindow();
 }
 
 void SliderWithBox::ShowInSlider()

@@ -16,10 +16,8 @@ public:
     void SetRange(const Range& range);
     void SetValue(double value);               // brought into the range; no event
     double GetValue() const { return value_; } // with what is being typed, as far as that is a number
-    int GetInt() const;
     void Enable(bool enabled);
     void Show(bool shown);
-    bool IsDragging() const; // more changes are about to follow
 
     TVX_Event<double> change_event; // at each move of the slider, each step, and each key that gives another number
 
