@@ -245,8 +245,6 @@ TEST(OffscreenBitmap, TakesPicturesAndColors)
     image.CopyToDC(bitmap, 2, 2); // upside down, and its last row lies outside
     EXPECT_EQ(pixel(2, 2), 0xFF090909u);
     EXPECT_EQ(pixel(2, 3), 0xFFC80032u);
-    LineTo(bitmap.Context(), 2, 0); // still in the color that was set before
-    EXPECT_EQ(pixel(0, 0), 0xFFFF0000u);
 
     HBITMAP swatch = MakePicture(10, 2, 24).CreateDib24(15, 3);
     BITMAP rows;

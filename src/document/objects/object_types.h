@@ -164,14 +164,6 @@ enum class CollectFlag : uint32_t {
 using enum CollectFlag;
 using CollectFlags = Flags<CollectFlag>;
 
-// Flags of ApplyStyleRecord
-enum class ApplyStyleFlag : uint32_t {
-    ApplyFill = 1,
-    ApplyStroke = 2,
-};
-using enum ApplyStyleFlag;
-using ApplyStyleFlags = Flags<ApplyStyleFlag>;
-
 // Flags of GetCutObjectForJob
 enum class CutObjectFlag : uint32_t {
     SkipPrintCutCut = 2,
