@@ -6,6 +6,7 @@
 #include "resources/texts.h"
 #include "testing/cutting_user.h"
 #include "testing/fake_ports.h"
+#include "ui/main_window/commands/commands.h"
 #include "ui/main_window/updates.h"
 #include "ui/main_window/window.h"
 
@@ -47,6 +48,14 @@ TEST_F(Menus, FollowTheSelection)
     Command(SetMask);
     EXPECT_TRUE(IsEnabled(ReleaseMask));
     EXPECT_FALSE(IsEnabled(ReleaseClipPath));
+}
+
+TEST(Commands, HaveNumbersOfTheirOwn)
+{
+    for (const CommandTable table : CommandTables()) {
+        for (const Command& command : table)
+            EXPECT_EQ(FindCommand(command.id), &command) << int{command.id};
+    }
 }
 
 TEST_F(Menus, NameTheStepsAndTheCutter)

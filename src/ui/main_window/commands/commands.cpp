@@ -76,13 +76,17 @@ bool when::Combinable(const CommandState& state)
 
 void DoNothing(MainWindow&) {}
 
+std::array<CommandTable, 12> CommandTables()
+{
+    return {FileCommands(),    EditCommands(), ObjectCommands(), PathCommands(),   LayerCommands(),  PageCommands(),
+            EffectsCommands(), TextCommands(), ViewCommands(),   CutterCommands(), WindowCommands(), HelpCommands()};
+}
+
 const Command* FindCommand(ItemId id)
 {
     static const auto by_id = [] {
         std::unordered_map<int, const Command*> all;
-        for (const CommandTable table :
-             {FileCommands(), EditCommands(), ObjectCommands(), PathCommands(), LayerCommands(), PageCommands(),
-              EffectsCommands(), TextCommands(), ViewCommands(), CutterCommands(), WindowCommands(), HelpCommands()}) {
+        for (const CommandTable table : CommandTables()) {
             for (const Command& command : table)
                 all.emplace(command.id, &command);
         }

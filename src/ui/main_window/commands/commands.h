@@ -5,6 +5,7 @@
 #include "ui/command_ids.h"
 #include "ui/toolkit/item_id.h"
 
+#include <array>
 #include <span>
 
 class CVX_VornPage;
@@ -59,6 +60,7 @@ CommandTable ViewCommands();
 CommandTable CutterCommands();
 CommandTable WindowCommands();
 CommandTable HelpCommands();
+std::array<CommandTable, 12> CommandTables();
 const Command* FindCommand(ItemId id); // in all of them
 
 // The items of lists that are made while the program runs. Each answers false for other numbers.
