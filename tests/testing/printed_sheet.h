@@ -56,8 +56,10 @@ public:
         const auto dot = [this](double inches, int size) { return std::clamp(int(inches * dots_), 0, size - 1); };
         bool ink = false, paper = false;
         for (int y = dot(at.y - reach, height_); y <= dot(at.y + reach, height_); y++) {
-            for (int x = dot(at.x - reach, width_); x <= dot(at.x + reach, width_); x++)
-                (static_cast<unsigned char>(pixels_[size_t(y) * width_ + x]) < 100 ? ink : paper) = true;
+            for (int x = dot(at.x - reach, width_); x <= dot(at.x + reach, width_); x++) {
+                if (Distance(Point{x + 0.5, y + 0.5} / dots_, at) <= reach)
+                    (static_cast<unsigned char>(pixels_[size_t(y) * width_ + x]) < 100 ? ink : paper) = true;
+            }
         }
         return ink && paper;
     }

@@ -234,7 +234,9 @@ struct WholeChain : MachineUserTest {
             ++jobs_announced;
             return ClickItem(dialog, end_code::CutJob);
         }
-        if (title == L"Cut Session" || title == L"Nest")
+        if (title == L"Shadow Layer")
+            ClickItem(dialog, 1170); // Print+Cut Outline
+        if (title == L"Cut Session" || title == L"Nest" || title == L"Shadow Layer")
             return ClickItem(dialog, IDOK);
         if (title.find(L"Print and Cut") != title.npos && ++visits < 16)
             return TakeStep(dialog);
@@ -561,7 +563,11 @@ struct Stickers : WholeChain {
             return Point{Dot(at - zero, right), Dot(at - zero, down)} / Dot(right, right);
         };
         EXPECT_EQ(cuts.size(), boxes.size());
-        const auto is_beside = [&](Point at) { return !paper_print->HasEdgeAt(on_sheet(at), 0.3 * mm); };
+        const double border = GetPreferences().default_shadow_size, at_corners = 2 * border; // which are mitered
+        const auto is_beside = [&](Point at) {
+            return paper_print->HasEdgeAt(on_sheet(at), border - 0.3 * mm) ||
+                   !paper_print->HasEdgeAt(on_sheet(at), at_corners + 0.3 * mm);
+        };
         for (const auto& cut : cuts)
             EXPECT_EQ(std::ranges::count_if(cut, is_beside), 0) << "of " << cut.size() << " points";
     }
@@ -579,13 +585,17 @@ TEST_F(Stickers, SixPicturesAreOutlinedNestedPrintedAndCut)
         const double scale = width / Layers().back()->GetWidth();
         Layers().back()->TransformGeometry(Scaling(scale, scale), StoreMatrix);
     }
+    Command(command::SelectAll);
+    Command(command::ShadowLayer); // one line around all
     Command(command::Nest);
 
     boxes.clear();
     inside = {paper.x, paper.y, 0, 0};
     for (const ObjectPtr& sticker : Layers()) {
         sticker->SetPosition(sticker->GetLeft() + margin, sticker->GetTop() + margin);
-        boxes.push_back(Scaled(sticker->GetChild(1)->GetBounds(), 1.0 / 96));
+        if (!sticker->CanBeCut())
+            continue;
+        boxes.push_back(Scaled(sticker->GetBounds(), 1.0 / 96));
         inside.Include(boxes.back());
     }
     inside = Grown(inside, 0.05);
