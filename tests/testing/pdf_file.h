@@ -11,7 +11,7 @@ inline std::string PdfStream(const std::string& entries, const std::string& data
 
 // One page for each content, all with the same resources. The further objects have the numbers from 3 on.
 inline std::string MakePdf(const std::vector<std::string>& contents, const std::string& resources = "",
-                           std::vector<std::string> objects = {})
+                           std::vector<std::string> objects = {}, const std::string& catalog = "")
 {
     std::string kids;
     for (const std::string& content : contents) {
@@ -19,9 +19,9 @@ inline std::string MakePdf(const std::vector<std::string>& contents, const std::
         objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(objects.size() + 2) + " 0 R>>");
         kids += std::to_string(objects.size() + 2) + " 0 R ";
     }
-    objects.insert(objects.begin(), {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/MediaBox[0 0 612 792]/Count " +
-                                                                          std::to_string(contents.size()) + "/Kids[" +
-                                                                          kids + "]/Resources<<" + resources + ">>>>"});
+    objects.insert(objects.begin(), {"<</Type/Catalog/Pages 2 0 R" + catalog + ">>",
+                                     "<</Type/Pages/MediaBox[0 0 612 792]/Count " + std::to_string(contents.size()) +
+                                         "/Kids[" + kids + "]/Resources<<" + resources + ">>>>"});
     const std::string count = std::to_string(objects.size() + 1);
     std::string file = "%PDF-1.4\n", table = "xref\n0 " + count + "\n0000000000 65535 f \n";
     for (size_t i = 0; i < objects.size(); ++i) {

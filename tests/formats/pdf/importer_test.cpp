@@ -262,6 +262,20 @@ TEST_F(PdfImport, CellsFillTheShapeFromWhereThePatternBegins)
     EXPECT_EQ(Describe(*tile("/XStep 99/YStep 99", "/Pattern cs /P scn" + Square)), "");
 }
 
+TEST_F(PdfImport, HiddenLayersStayAway)
+{
+    const std::string content = "/OC /A BDC 0 0 9 9 re /Span BMC f EMC EMC /OC /B BDC 0 50 9 9 re f EMC "
+                                "/OC /C BDC 0 99 9 9 re f EMC /F Do /OC /A BDC /F Do";
+    ReplaceWholeFile(file.GetPath(),
+                     MakePdf({content}, "/Properties<</A 3 0 R/B 4 0 R/C 5 0 R>>/XObject<</F 6 0 R>>",
+                             {"<</Type/OCG/Name(a)>>", "<</Type/OCG/Name(b)>>", "<</Type/OCMD/OCGs[3 0 R 4 0 R]>>",
+                              PdfStream(Form + "/OC 3 0 R", Square)},
+                             "/OCProperties<</OCGs[3 0 R 4 0 R]/D<</OFF[3 0 R]>>>>"));
+    const ObjectPtr result = CVX_VornObjectImporterPdf().ImportWithOptions(file, 0);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(Describe(*result), "{000000 0 49 9 58}{000000 0 0 9 9}");
+}
+
 // Every byte once, so that the sanitizers see each reader meet what it doesn't expect
 TEST_F(PdfImport, DamagedFilesGiveSoundObjectsOrNone)
 {

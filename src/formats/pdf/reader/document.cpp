@@ -174,6 +174,21 @@ void CollectPages(Value node, Page page, int depth, std::set<const void*>& seen,
     }
 }
 
+std::set<const void*> FindHiddenLayers(const Value& properties)
+{
+    const Value at_first = properties["D"];
+    std::set<const void*> hidden;
+    const auto hide = [&](const Value& layers, bool hides) {
+        for (size_t i = 0; i < layers.Size(); ++i)
+            hides ? void(hidden.insert(layers.At(i).Identity())) : void(hidden.erase(layers.At(i).Identity()));
+    };
+    if (at_first["BaseState"].Name() == "OFF")
+        hide(properties["OCGs"], true);
+    hide(at_first["ON"], false);
+    hide(at_first["OFF"], true);
+    return hidden;
+}
+
 // The library ends where an LZW code stands for one that is only being made.
 std::optional<std::string> UnpackHere(const Value& stream, const Value& filter, size_t count)
 {
@@ -349,7 +364,9 @@ Document::Document(const CVX_FilePath& file)
         parsed_->parser.ParseFile(PdfRefCountedInputDevice(new GuardedInput(*bytes)), true);
         objects.SetStreamFactory(nullptr);
         std::set<const void*> seen;
-        CollectPages(Value(&objects, parsed_->parser.GetTrailer())["Root"]["Pages"], {}, 0, seen, pages);
+        const Value root = Value(&objects, parsed_->parser.GetTrailer())["Root"];
+        CollectPages(root["Pages"], {}, 0, seen, pages);
+        hidden_layers_ = FindHiddenLayers(root["OCProperties"]);
     } catch (const PdfError& error) {
         is_locked =
             error.GetError() == ePdfError_InvalidPassword || error.GetError() == ePdfError_InvalidEncryptionDict;
@@ -360,6 +377,20 @@ Document::Document(const CVX_FilePath& file)
 }
 
 Document::~Document() = default;
+
+// Of several, as a rule one that is shown is enough.
+bool Document::IsHidden(const Value& layer) const
+{
+    if (!layer)
+        return false;
+    const Value several = layer["OCGs"];
+    if (!several.IsArray())
+        return hidden_layers_.contains((several ? several : layer).Identity());
+    size_t hidden = 0;
+    for (size_t i = 0; i < several.Size(); ++i)
+        hidden += hidden_layers_.contains(several.At(i).Identity());
+    return hidden > 0 && (hidden == several.Size() || layer["P"].Name() == "AllOn");
+}
 
 Value Document::AddPicture(const InlinePicture& picture)
 {

@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -69,12 +70,15 @@ public:
     // One that stands in the content, with its short names written out. It lasts as long as the document.
     Value AddPicture(const InlinePicture& picture);
 
+    bool IsHidden(const Value& layer) const; // or what is shown with several of them
+
     std::vector<Page> pages; // none when the file can't be read
     bool is_locked = false;  // since it asks for a password, or has a cipher that isn't known
 
 private:
     struct Parsed;
     std::unique_ptr<Parsed> parsed_;
+    std::set<const void*> hidden_layers_;
 };
 
 } // namespace vxpdf

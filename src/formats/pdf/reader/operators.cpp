@@ -74,6 +74,9 @@ const CVX_PdfParserContext::Operator* CVX_PdfParserContext::FindOperator(std::st
             else
                 c.client_.OnLeftOut(LeftOut::Patterns);
         }}},
+        {"BMC", {"", [](C& c, O o) { c.BeginMarkedContent(o); }}},
+        {"BDC", {"", [](C& c, O o) { c.BeginMarkedContent(o); }}},
+        {"EMC", {"", [](C& c, O) { c.hidden_depth_ -= c.hidden_depth_ > 0; }}},
         {"Do", {"?", [](C& c, O o) { c.PaintXObject(c.FindResource("XObject", o[0].bytes)); }}},
 
         // The state

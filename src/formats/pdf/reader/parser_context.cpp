@@ -30,6 +30,14 @@ std::vector<double> ToNumbers(std::span<const Operand> operands)
     return numbers;
 }
 
+// Else it sets something that holds longer.
+bool IsDrawing(std::string_view keyword)
+{
+    static constexpr std::string_view keywords[] = {"m", "l",  "c", "v",  "y", "re", "h", "W",  "W*", "S",  "s",  "f",
+                                                    "F", "f*", "B", "B*", "b", "b*", "n", "sh", "Do", "ID", "Tj", "TJ"};
+    return std::ranges::find(keywords, keyword) != std::end(keywords);
+}
+
 // The first cell that reaches into a part of the axis, and how many do. Those that only touch it don't.
 std::pair<double, int> FindCells(double from, double to, double cell_start, double cell_end, double step)
 {
@@ -91,6 +99,8 @@ void CVX_PdfParserContext::RunContentStream(std::string_view content)
         const std::string_view keyword = scanner.Next(operands);
         if (keyword.empty())
             return;
+        if (hidden_depth_ > 0 && IsDrawing(keyword))
+            continue;
         if (const Operator* found = FindOperator(keyword))
             Run(*found, operands);
         else if (keyword == "ID")
@@ -98,6 +108,13 @@ void CVX_PdfParserContext::RunContentStream(std::string_view content)
         if (count % OperatorsBetweenQuestions == 0)
             Spend(0);
     }
+}
+
+void CVX_PdfParserContext::BeginMarkedContent(Operands operands)
+{
+    const bool is_on_layer = operands.size() == 2 && operands[0].bytes == "OC";
+    if (hidden_depth_ > 0 || (is_on_layer && document_->IsHidden(FindResource("Properties", operands[1].bytes))))
+        ++hidden_depth_;
 }
 
 // Nothing that the content sets or saves outlasts it.
@@ -115,9 +132,11 @@ void CVX_PdfParserContext::RunNested(std::string_view content, Value resources, 
     resources_.push_back(resources);
     const size_t kept = std::exchange(kept_states_, states_.size());
     std::vector<CVX_PdfTextObject> texts = std::exchange(texts_, {});
+    const int hidden_depth = std::exchange(hidden_depth_, 0);
 
     RunContentStream(content);
 
+    hidden_depth_ = hidden_depth;
     texts_ = std::move(texts);
     kept_states_ = kept;
     resources_.pop_back();
@@ -152,6 +171,8 @@ void CVX_PdfParserContext::Tile(const CVX_PdfPattern& pattern, const Bounds& are
 void CVX_PdfParserContext::PaintXObject(Value object)
 {
     const std::string subtype = object["Subtype"].Name();
+    if (document_->IsHidden(object["OC"]))
+        return;
     if (subtype == "Form" && object["BBox"]) {
         RunForm(object);
     } else if (subtype == "Image") {

@@ -47,6 +47,7 @@ private:
     void RunNested(std::string_view content, Value resources, const CVX_Matrix3x3& matrix,
                    bool is_transparency_group = false);
     void RunForm(Value form);
+    void BeginMarkedContent(Operands operands);
     void Spend(size_t work);
     Value FindResource(const char* category, const std::string& name) const;
 
@@ -86,6 +87,7 @@ private:
     bool is_locked_ = false;
     size_t work_ = 0;
     Point current_point_;
+    int hidden_depth_ = 0;         // of marked content, from the piece on that lies on a hidden layer
     std::vector<Value> resources_; // of the page, then of each form that is running
     std::vector<CVX_PdfGraphicsState> states_{1};
     size_t kept_states_ = 1; // the running content can't restore these
