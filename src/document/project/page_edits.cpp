@@ -205,14 +205,14 @@ bool CVX_VornPage::MoveObjects(CVX_VornObject* target, const CVX_VornObject* anc
 {
     if (!target)
         return false;
-    // What lies in a turned group would turn with it.
-    target->CommitTopLevel(0);
-
     ObjectLinks moved;
     for (CVX_VornObject* object : selection.Objects()) {
         if (object != target && !object->ContainsObjectBelow(target))
             moved.push_back(object);
     }
+    // What comes into a turned group would turn with it.
+    if (std::ranges::any_of(moved, [&](const CVX_VornObject* object) { return object->GetParent() != target; }))
+        target->CommitTopLevel(0);
     // The anchor may move as well: then what stays before it counts.
     int index = 0;
     for (int i = anchor ? target->IndexOfChild(anchor) : -1; i >= 0; --i)

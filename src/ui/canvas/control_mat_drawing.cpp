@@ -13,6 +13,7 @@ namespace {
 
 constexpr uint32_t WithoutProject = 0x1E1E1E;
 constexpr int RulerSize = MatView::RulerSize;
+constexpr double HairlineReach = 6; // pixels: from afar, lines and their sharp corners are wider than they should be
 
 } // namespace
 
@@ -33,7 +34,7 @@ void CVX_VornControlMatUI::Redraw(Flags<RedrawFlag> flags)
 void CVX_VornControlMatUI::RedrawArea(const Bounds& internal)
 {
     EndZoom();
-    pictures_->document.Invalidate(view_.GetPixelsOf(internal, 2));
+    pictures_->document.Invalidate(view_.GetPixelsOf(internal, HairlineReach));
     pictures_->drawn_page.NoteDrawn(internal);
     if (GetPreferences().show_reg_marks) // they may lie around the design
         pictures_->document.InvalidateAll();
@@ -308,7 +309,7 @@ void CVX_VornControlMatUI::UpdateDocumentPicture()
     }
     if (!is_zooming_ && page && !preview_ && std::exchange(pictures.drawn_page_old, false)) {
         for (const Bounds& area : pictures.drawn_page.TakeChanges(*page, current_tool_->GetObjectInHand()))
-            document.Invalidate(view_.GetPixelsOf(area, 2));
+            document.Invalidate(view_.GetPixelsOf(area, HairlineReach));
     }
     const bool is_scaled = !view_.IsAsLargeAs(pictures.document_view);
     const bool takes_long = is_zooming_ || TakesLonger(unnoticed, is_scaled ? std::vector{view_.GetClientRect()}

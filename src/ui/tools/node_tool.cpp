@@ -15,12 +15,16 @@ public:
 
     void OnToolChanged() override
     {
-        hovered_node_.reset();
+        OnOutsideEdit();
         if (PenPath()) // the pen marks its own node in the same way
             Selection().nodes.Clear();
     }
 
-    void OnOutsideEdit() override { hovered_node_.reset(); }
+    void OnOutsideEdit() override
+    {
+        if (std::exchange(hovered_node_, std::nullopt))
+            canvas_.HideFeedback();
+    }
 
     void OnMouseDown(const Pointer& pointer) override
     {

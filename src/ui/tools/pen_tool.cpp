@@ -446,6 +446,7 @@ private:
             canvas_.DeleteSelectedNodes();
         } else if (hit.target == Target::Segment) {
             EditScope edit(Workspace(), text::AddNode, Record::Page);
+            hit.object->ApplyShadowToPath(); // the outline that is seen becomes its own
             hit.object->CommitTopLevel(BakePoints);
             InsertPathPointOnSegment(at.x, at.y, hit.segment.start, hit.segment.end);
             hit.object->MarkModified();
