@@ -24,7 +24,10 @@ public:
         describer.context.save_flags = WriteSnapshot;
         ExactDescription result;
         result.selection = DescribeSelection(project);
-        for (const auto& page : project.Pages()) {
+        std::map<int32_t, const CVX_VornPage*> pages; // their order is no step
+        for (const auto& page : project.Pages())
+            pages[page->GetId()] = page.get();
+        for (const auto& [id, page] : pages) {
             result.pages += Write([&](CVX_XmlWriter& writer) { describer.WritePage(*page, writer); });
             result.objects += Write([&](CVX_XmlWriter& writer) { describer.WritePageObjects(*page, writer); });
             result.settings += Write([&](CVX_XmlWriter& writer) {
@@ -64,6 +67,12 @@ private:
     void WriteCanvas(const CVX_VornPage&, CVX_XmlWriter&) override {}
     void WriteTiles(const CVX_VornPage&, CVX_XmlWriter&) override {}
     // Each writing draws the numbers anew that lie between the points of documents.
+    void WriteObjectLabels(const CVX_VornObject& object, CVX_XmlWriter& writer) override
+    {
+        std::string labels = Write([&](CVX_XmlWriter& own) { CVX_VornVtelV5::WriteObjectLabels(object, own); });
+        labels.erase(labels.find(" expanded=")); // the last one; opening a folder in the list is no edit
+        writer.AppendRaw(labels);
+    }
     void WritePathList(const CVX_VornObject& object, CVX_XmlWriter& writer) override
     {
         std::string points;
@@ -76,6 +85,50 @@ private:
         writer.AppendRaw(points).AppendRaw("\n");
     }
 };
+
+// Where they stop to be the same but for the last digits of numbers, and the names of pictures' files
+inline std::pair<const char*, const char*> FindDifference(const std::string& found, const std::string& wanted)
+{
+    const char *a = found.c_str(), *b = wanted.c_str();
+    const auto skip_file = [](const char*& at) {
+        for (const char* name : {"img_src", "img_data_id", "thumb_src"}) {
+            if (std::strncmp(at, name, std::strlen(name)) == 0)
+                at = std::strchr(std::strchr(at, '"') + 1, '"');
+        }
+    };
+    while (*a && *b) {
+        if (*a == 'i' || *a == 't') {
+            skip_file(a);
+            skip_file(b);
+        }
+        if (std::isdigit(*a) || *a == '-') {
+            char *end_a = nullptr, *end_b = nullptr;
+            const double x = std::strtod(a, &end_a), y = std::strtod(b, &end_b);
+            if (end_a > a && end_b > b && std::abs(x - y) <= 0.002 + 1e-5 * std::abs(x)) {
+                a = end_a;
+                b = end_b;
+                continue;
+            }
+        }
+        if (*a != *b)
+            break;
+        ++a;
+        ++b;
+    }
+    return {a, b};
+}
+
+inline testing::AssertionResult AreAlike(const std::string& found, const std::string& wanted)
+{
+    const auto [a, b] = FindDifference(found, wanted);
+    if (!*a && !*b)
+        return testing::AssertionSuccess();
+    const auto around = [](const std::string& text, const char* at) {
+        const size_t place = at - text.c_str(), from = std::max<size_t>(place, 100) - 100;
+        return text.substr(from, 300);
+    };
+    return testing::AssertionFailure() << '\n' << around(found, a) << "\n--- instead of ---\n" << around(wanted, b);
+}
 
 // Shows the first lines that differ.
 inline testing::AssertionResult AreSame(const std::string& found, const std::string& wanted)

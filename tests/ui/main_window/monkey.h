@@ -178,6 +178,8 @@ protected:
             return;
         const HWND mat = canvas.GetWindow();
         const POINT from = Place(), to = Place();
+        if (GetCapture())
+            return; // there is one button
         step_name_ += " drag with tool " + std::to_string(tool_) + ", in it";
         PressMouse(mat, from.x, from.y);
         MoveMouse(mat, to.x, to.y);

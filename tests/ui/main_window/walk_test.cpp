@@ -45,6 +45,7 @@ protected:
             const bool replayed = step_name_.find("history") != step_name_.npos;
             if (HistoryOf(Project()).GetIndex() > index && !replayed) {
                 CheckHistory(before, index);
+                CheckFile();
             } else if (HistoryOf(Project()).GetIndex() == index &&
                        canvas.GetBaseToolType() == CVX_VornToolType::Distort) {
                 distorts = Describe().objects != before.objects;
@@ -80,6 +81,7 @@ private:
             const CVX_UndoAction* added = action.get();
             CVX_UndoManager_Vorn::Add(std::move(action));
             const std::string now = ExactDescriber::DescribeSelection(walk_.Project());
+            walk_.last_step_ = nullptr; // this one may have the address of one that has gone
             walk_.selected_[added] = {walk_.seen_, now, now, walk_.canvas.IsDragging()};
         }
 
@@ -93,7 +95,7 @@ private:
             return;
         seen_.push_back(ExactDescriber::DescribeSelection(Project()));
         const CVX_UndoAction* last = HistoryOf(Project()).GetUndoAction();
-        if (last && std::exchange(last_step_, last) != last)
+        if (selected_.contains(last) && std::exchange(last_step_, last) != last)
             selected_[last].seen = seen_.back();
     }
 
@@ -113,6 +115,27 @@ private:
         return found != seen.rend() ? std::optional(*found) : std::nullopt;
     }
 
+    static bool HasEmptyText(const CVX_VornObject& object)
+    {
+        return (object.Children().empty() && object.GetType() == CVX_VornObjectType::Text) ||
+               std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HasEmptyText(*child); });
+    }
+
+    // The document that is saved now opens as it is, but for the digits that files don't have.
+    void CheckFile()
+    {
+        if (Project().tool_data.pen_path || canvas.GetBaseToolType() == CVX_VornToolType::Distort)
+            return; // saving would finish what they are at
+        if (std::ranges::any_of(Project().Pages(), [](const auto& page) { return HasEmptyText(page->Root()); }))
+            return; // one that waits for its first letter is in no file
+        const CVX_FilePath file(folder.Path(L"walk.plenar"));
+        ASSERT_TRUE(CVX_VornVtelV5().Save(file, Project(), OmitPreview));
+        CVX_VornProject opened;
+        EXPECT_TRUE(CVX_VornVtelV5().Load(file, opened, 0));
+        EXPECT_TRUE(AreAlike(ExactDescriber::Describe(opened).pages, Describe().pages)) << "opened";
+        HistoryOf(opened).DeleteUndoFiles(true);
+    }
+
     void CheckHistory(const ExactDescription& before, size_t first_step)
     {
         NoteSelection();
@@ -126,8 +149,9 @@ private:
             Command(command::Undo);
             states.push_back(Describe());
             ExpectNothingStale("undone");
-            const std::optional<std::string> selected = FindLastPossible(selected_[step].before);
-            if (selected && history.GetIndex() + 1 == index) { // else it went together with the one before
+            const auto known = selected_.find(step); // else it is older, and went together with the last one
+            const auto selected = known != selected_.end() ? FindLastPossible(known->second.before) : std::nullopt;
+            if (selected && states.back().selection != before.selection && history.GetIndex() + 1 == index) {
                 EXPECT_EQ(states.back().selection, *selected) << "selected, undone";
             }
             EXPECT_FALSE(states.back().pages == states[states.size() - 2].pages) << "a step without a change";
@@ -143,13 +167,16 @@ private:
             Command(command::Redo);
             const ExactDescription now = Describe();
             ASSERT_TRUE(AreSame(now.pages, states[i].pages)) << "redone";
-            const Selected& selected = selected_[history.GetUndoAction()];
+            ASSERT_EQ(now.settings, states[i].settings) << "redone";
+            ExpectNothingStale("redone");
+            const auto step = selected_.find(history.GetUndoAction());
+            if (step == selected_.end())
+                continue; // it went together with the one before
+            const Selected& selected = step->second;
             const bool was_last = !pressed_ || (selected.in_drag && !interrupted); // else the press went on to select
             if (was_last || now.selection != selected.at_once) {
                 EXPECT_EQ(now.selection, selected.seen) << "selected, redone";
             }
-            ASSERT_EQ(now.settings, states[i].settings) << "redone";
-            ExpectNothingStale("redone");
         }
         replays_ = false;
     }
