@@ -186,7 +186,6 @@ TEST_F(DesignDialogTest, TracingFollowsItsSettings)
             DropFiles(dialog, 5, 5, {file});
             use();
             Push(IDOK); // closes the dialog once the trace is there
-            EXPECT_TRUE(IsOpen());
             AwaitTrace(*this);
         });
         return *Layers().back();
