@@ -57,9 +57,8 @@ public:
     // Its sub-menus, which end with it
     CVX_Menu GetSubMenu(int position) const;
     CVX_Menu FindMenuOf(ItemId command) const; // the one in which the item itself stands, or this menu
-    int
-    FindSubMenuOf(ItemId command) const; // the position of the one that has the item; the count of items without one
-    CVX_Menu AddSubMenu(ItemId command); // a new one, for an item that has none
+    int FindSubMenuOf(ItemId command) const;   // the position of the one that has it; the count of items without one
+    CVX_Menu AddSubMenu(ItemId command);       // a new one, for an item that has none
 
     // Items
     int GetItemCount() const;
