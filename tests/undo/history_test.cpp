@@ -169,6 +169,29 @@ TEST_F(History, OnAFullDiskEveryStepCanBeTakenBackAllTheSame)
     EXPECT_FALSE(history.IsDiskFull());
 }
 
+TEST_F(History, LargePagesAreWrittenWhileTheProgramGoesOn)
+{
+    for (const bool has_folder : {true, false}) {
+        Edit(
+            [&](auto&) {
+                for (int i = 0; i < 2000; ++i)
+                    Root().AddChild(MakeCircle(i, 3, 1));
+            },
+            UndoMode::PageSnapshot);
+        CVX_Image picture;
+        picture.Allocate(5, 4, 24);
+        Add<CVX_VornObjectImage>(Root()).SetPicture(picture, WriteSideFiles | TakePictureSize);
+        if (!has_folder)
+            std::filesystem::remove_all(NativePath(history.GetUndoFolder().GetPath())); // nothing can be stored
+        Edit([&](auto&) { Root().RemoveChildren([](auto&) { return true; }); }, UndoMode::PageSnapshot);
+        EXPECT_TRUE(history.Undo());
+        ASSERT_EQ(Root().Children().size(), 2001u);
+        EXPECT_EQ(Root().GetChild(7)->GetBounds().Center(), (Point{7 * K, 3 * K}));
+        EXPECT_TRUE(dynamic_cast<CVX_VornObjectImage&>(*Root().Children().back()).LoadImage(picture));
+        EXPECT_TRUE(history.Redo() && Root().Children().empty());
+    }
+}
+
 TEST_F(History, ADeletedPictureComesBackWithItsPixels)
 {
     CVX_Image picture;
