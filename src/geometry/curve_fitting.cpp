@@ -1,6 +1,7 @@
 #include "geometry/curve_fitting.h"
 
 #include "geometry/plane.h"
+#include "platform/system/cancel.h"
 
 namespace {
 
@@ -116,7 +117,7 @@ size_t CVX_CurveFitter::FindRun(std::span<const Point> points, CVX_BezierSegment
     size_t count = 2;
     size_t too_many = points.size() + 1;
     for (size_t step = 64; step > 0; step /= 2) {
-        while (count + step < too_many) {
+        while (count + step < too_many && !IsCancelled()) {
             CVX_BezierSegment curve;
             if (!TryRun(points.first(count + step), curve)) {
                 too_many = count + step;

@@ -42,6 +42,8 @@ ShapePtr MakeOffset(CVX_VornObject& object, double distance, int32_t order)
     CVX_VornObjectUtilsOffset offset;
     offset.AddObject(&object);
     ShapePtr outline = offset.CreateOffset(request);
+    if (!outline) // cancelled: nobody will see what comes of it
+        outline = std::make_unique<CVX_VornObjectShape>();
     outline->order = order;
     return outline;
 }

@@ -37,14 +37,14 @@ double LimitStrokeWidth(cairo_t* cairo, double width, Bounds bounds)
 // them are in one path. The last line of each part is in the next one too, or there would be a seam between them.
 void StrokeInParts(cairo_t* cairo)
 {
-    constexpr int LinesAtOnce = 200;
+    constexpr int LinesAtOnce = 200, FewLines = 5, DataAtOnce = 4000;
     cairo_path_t* whole = cairo_copy_path(cairo);
     for (int begin = 0, end = 0; end < whole->num_data && !IsCancelled();) {
         int last = begin;
         for (int lines = 0; end < whole->num_data; end += whole->data[end].header.length) {
             if (whole->data[end].header.type != CAIRO_PATH_MOVE_TO)
                 continue;
-            if (++lines > LinesAtOnce)
+            if (++lines > LinesAtOnce || (lines > FewLines && end - begin > DataAtOnce))
                 break;
             last = end;
         }

@@ -13,6 +13,24 @@ void AddSquare(cairo_t* cairo, Point center, double side)
     cairo_rectangle(cairo, center.x - side / 2, center.y - side / 2, side, side);
 }
 
+// All at once would take cairo seconds where thousands overlap, and nobody sees those outside.
+void FillSquares(cairo_t* cairo, const std::vector<Point>& centers, double side)
+{
+    constexpr int batch = 200;
+    Bounds seen;
+    cairo_clip_extents(cairo, &seen.left, &seen.top, &seen.right, &seen.bottom);
+    int count = 0;
+    for (const Point center : centers) {
+        if (center.x + side < seen.left || center.x - side > seen.right || center.y + side < seen.top ||
+            center.y - side > seen.bottom)
+            continue;
+        AddSquare(cairo, center, side);
+        if (++count % batch == 0)
+            cairo_fill(cairo);
+    }
+    cairo_fill(cairo);
+}
+
 // In a closed contour, the first node and the last are the same one for the user.
 bool IsSelectedNode(const CVX_VornSubpath& subpath, const CVX_VornPathPoint& point)
 {
@@ -51,26 +69,27 @@ void CVX_VornObject::DrawMarks(CVX_GraphicsContext& context, DrawFlags flags, co
 
     ClearPointMarks();
     const double side = (flags & DrawSmallNodeMarks ? 4 : 6) * GetPixelSize(cairo);
+    std::vector<Point> nodes, selected_nodes;
     std::vector<CVX_VornPathPoint*> selected;
     for (const auto& subpath : GetOutlinePath().Subpaths()) {
         for (CVX_VornPathPoint* point : subpath->Points()) {
             if (point->IsControl())
                 continue;
-            AddSquare(cairo, point->Position(), side);
-            if (IsSelectedNode(*subpath, *point))
-                selected.push_back(point);
+            nodes.push_back(point->Position());
+            if (!IsSelectedNode(*subpath, *point))
+                continue;
+            selected.push_back(point);
+            selected_nodes.push_back(point->Position());
         }
     }
     context.SetSourceColor(color ? *color : GetLayerColor());
     cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING); // where squares overlap
-    cairo_fill(cairo);
+    FillSquares(cairo, nodes, side);
 
     for (CVX_VornPathPoint* point : selected)
         DrawNodeHandles(context, *point);
-    for (const CVX_VornPathPoint* point : selected)
-        AddSquare(cairo, point->Position(), side / 2);
     cairo_set_source_rgb(cairo, 1, 1, 1);
-    cairo_fill(cairo);
+    FillSquares(cairo, selected_nodes, side / 2);
 }
 
 void CVX_VornObject::DrawHandles(const CVX_VornPathPoint& point, CVX_GraphicsContext& context,

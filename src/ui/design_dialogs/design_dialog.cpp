@@ -41,7 +41,7 @@ DesignDialog::DesignDialog(CVX_VornWorkspaceUI& workspace, DialogId template_id)
     int points = 0;
     for (const CVX_VornObject* object : workspace.GetSelection() ? workspace.GetSelection()->Objects() : ObjectLinks())
         points += object->CountPoints(true);
-    computes_at_once_ = points < soon_done;
+    is_quick_ = points < soon_done;
 }
 
 int DesignDialog::Run(CVX_Window owner)
@@ -142,17 +142,16 @@ void DesignDialog::UpdatePreview()
     Preview();
 }
 
-// A worker would take the mouse from a slider that is being dragged, and letters from a hand that goes on typing.
+// The window that tells of the work would take the mouse from a slider that is being dragged, and letters from a hand
+// that goes on typing.
 bool DesignDialog::Compute(const std::function<void()>& work)
 {
     constexpr uint64_t felt = 200;
+    constexpr int some_patience = 300, more_patience = 1000;
     const uint64_t start = GetTickCount64();
-    bool finished = true;
-    if (computes_at_once_)
-        work();
-    else
-        finished = workspace_.WorkOnDocuments(work, *this);
-    computes_at_once_ = GetTickCount64() - start < felt;
+    const bool finished = workspace_.WorkOnDocuments(
+        work, *this, {.can_cancel = true, .unnoticed = is_quick_ ? more_patience : some_patience});
+    is_quick_ = GetTickCount64() - start < felt;
     return finished;
 }
 

@@ -69,6 +69,6 @@ private:
     const DialogId template_id_;
     POINT first_place_;
     std::optional<EditScope> edit_;
-    bool computes_at_once_; // there is little selected, or the last time was too short to be felt
+    bool is_quick_; // there is little selected, or the last time was too short to be felt
     Timer preview_timer_{*this, [this] { OnPreviewDue(); }};
 };

@@ -157,7 +157,7 @@ bool MainWindow::OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags)
 // Photographs take as long as their document. False when the user has cancelled.
 bool MainWindow::ReadPictures(bool can_cancel)
 {
-    return WorkOnDocuments([this] { canvas_->ReadPictures(); }, *this, can_cancel);
+    return WorkOnDocuments([this] { canvas_->ReadPictures(); }, *this, {.can_cancel = can_cancel});
 }
 
 // The project stays as it is unless its file can be read.

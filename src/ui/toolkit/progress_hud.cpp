@@ -54,10 +54,9 @@ bool CVX_PleaseWaitDialog::OnClose()
 
 void CVX_ProgressHUD::Show()
 {
-    constexpr uint32_t unnoticed = 300; // milliseconds; what the user does meanwhile waits
     is_done_.Reset();
     is_shown.Set();
-    if (const WaitCursor wait; is_done_.Wait(unnoticed))
+    if (const WaitCursor wait; is_done_.Wait(static_cast<uint32_t>(options_.unnoticed)))
         return;
     CVX_PleaseWaitDialog dialog(options_, is_shown, position_);
     dialog_ = &dialog;

@@ -120,18 +120,21 @@ void CVX_VornWorkspaceUI::RemoveEmptyTexts()
 
 // ---- Long work on documents ----
 
-bool CVX_VornWorkspaceUI::WorkOnDocuments(const std::function<void()>& work, CVX_Window owner, bool can_cancel)
+bool CVX_VornWorkspaceUI::WorkOnDocuments(const std::function<void()>& work, CVX_Window owner, ProgressOptions options)
 {
     PrepareForEdit();
     DeliverChanges();
     documents_in_work_ = true;
     Freeze(true);
+    stops_work_ = false;
     bool is_cancelled = false;
     const auto run = [&](CVX_ProgressHUD&) {
+        const CancelScope scope([&, asked = GetCancelQuestion()] { return stops_work_ || asked(); });
         work();
         is_cancelled = IsCancelled();
     };
-    if (!RunWorker({.parent = owner, .can_cancel = can_cancel}, run))
+    options.parent = owner;
+    if (!RunWorker(options, run))
         work(); // no thread is to be had
     Freeze(false);
     documents_in_work_ = false;

@@ -3,9 +3,10 @@
 
 #include "document/project/data_list.h"
 #include "foundation/flags.h"
-#include "ui/toolkit/dialog.h"
+#include "ui/toolkit/progress_hud.h"
 #include "ui/workspace/changes.h"
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -67,8 +68,10 @@ public:
 
     // Runs it on a worker, with progress, while nothing else reads, edits or draws the open documents. False when the
     // user has cancelled; the work learns of it from IsCancelled (platform/system/cancel.h).
-    bool WorkOnDocuments(const std::function<void()>& work, CVX_Window owner, bool can_cancel = true);
+    bool WorkOnDocuments(const std::function<void()>& work, CVX_Window owner,
+                         ProgressOptions options = {.can_cancel = true});
     bool AreDocumentsInWork() const { return documents_in_work_; } // timers leave them alone then
+    void StopWork() { stops_work_ = true; }                        // as Cancel does
 
     // ---- Editing. Use an EditScope (edit_scope.h) where these two aren't needed apart ----
 
@@ -182,6 +185,7 @@ private:
     Changes pending_changes_;
     bool changes_posted_ = false;
     bool documents_in_work_ = false;
+    std::atomic<bool> stops_work_ = false;
     Point row_end_; // of the objects that were added side by side
     CVX_FilePathList private_font_files_;
     Status status_;

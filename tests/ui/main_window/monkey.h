@@ -314,8 +314,11 @@ protected:
             SendMessageW(dialog, WM_CLOSE);
     }
 
+    virtual void OnUse() {} // of an item in a dialog, panel or bar
+
     void UseItem(HWND item)
     {
+        OnUse();
         const std::wstring kind = GetClassNameW(item);
         const CVX_Rect area = GetClientRect(item);
         if (EqualsIgnoreCase(kind, WC_BUTTON)) {

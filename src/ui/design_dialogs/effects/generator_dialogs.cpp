@@ -40,6 +40,7 @@ protected:
         preview_.Clear();
         result_ = Build();
         preview_.SetObject(result_.get(), look_);
+        Compute([this] { preview_.DrawAhead(); });
         is_out_of_date_ = !result_;
     }
 
@@ -257,7 +258,11 @@ private:
         Preview();
     }
 
-    ObjectPtr Build() override { return GeneratePuzzle(settings_); }
+    ObjectPtr Build() override
+    {
+        ObjectPtr puzzle;
+        return Compute([&] { puzzle = GeneratePuzzle(settings_); }) ? std::move(puzzle) : nullptr;
+    }
 
     CVX_PuzzleSettings settings_;
 };
