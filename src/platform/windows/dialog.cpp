@@ -319,6 +319,7 @@ bool AnswersByItself(UINT message)
 {
     switch (message) {
     case WM_INITDIALOG:
+    case WM_ENDSESSION:
     case WM_ERASEBKGND:
     case WM_CTLCOLORDLG:
     case WM_CTLCOLORSTATIC:

@@ -40,6 +40,7 @@ struct Input {
     std::vector<HWND> leave_wanted; // TrackMouseEvent
     HCURSOR cursor = nullptr;
     bool grabbed = false;
+    uint64_t latest_end = 0; // of the process, which was told to end
 
     HWND pressed = nullptr; // the press that may become a double click
     int pressed_button = 0;
@@ -349,6 +350,33 @@ void TellAllTopLevel(UINT message, const InputEvent& event)
         Tell(window->handle, message, 0, 0, event);
 }
 
+void EndProcess()
+{
+    std::signal(SIGTERM, SIG_DFL);
+    std::raise(SIGTERM);
+}
+
+// False when a window is busy with what must last.
+bool TellOfEnd()
+{
+    bool are_ready = true;
+    for (const HWND window : GetTopLevelWindows())
+        are_ready &= SendMessageW(window, WM_ENDSESSION) == 0;
+    return are_ready;
+}
+
+void EndSessionSoon()
+{
+    constexpr int patience = 5000, until_they_are_ready = 20;
+    if (TellOfEnd())
+        EndProcess();
+    input.latest_end = GetTickCount64() + patience;
+    SetTimer(nullptr, 0, until_they_are_ready, [](HWND, UINT, uintptr_t, uint32_t) {
+        if (TellOfEnd() || GetTickCount64() >= input.latest_end)
+            EndProcess();
+    });
+}
+
 void Handle(const InputEvent& event)
 {
     const bool repeated = input.handled_keys[event.key & 255];
@@ -404,7 +432,7 @@ void Handle(const InputEvent& event)
             InvalidateRect(event.window);
         }
         break;
-    case InputEvent::Kind::EndOfSession: EndSession(); break;
+    case InputEvent::Kind::EndOfSession: EndSessionSoon(); break;
     case InputEvent::Kind::MonitorsChanged: TellAllTopLevel(WM_DISPLAYCHANGE, event); break;
     }
 }
@@ -457,10 +485,8 @@ void QueueInput(InputEvent event)
 // Also from inside a modal loop, whose callers are not waited for.
 void EndSession()
 {
-    for (const HWND window : GetTopLevelWindows())
-        SendMessageW(window, WM_ENDSESSION);
-    std::signal(SIGTERM, SIG_DFL);
-    std::raise(SIGTERM);
+    TellOfEnd();
+    EndProcess();
 }
 
 bool HasInput()

@@ -265,8 +265,9 @@ enum : UINT {
     WM_VSCROLL,
     WM_HOTKEY,         // (id; MakeLong(MOD_, key))
     WM_CAPTURECHANGED, // (; the window that has it now)
-    WM_ENDSESSION,     // to all top-level windows, on SIGTERM: write what must last; the process ends right after
-    WM_DISPLAYCHANGE,  // monitors came, went or changed
+    WM_ENDSESSION, // to all top-level windows, on SIGTERM: write what must last; the process ends right after, or asks
+                   // again soon where one answers that it is busy
+    WM_DISPLAYCHANGE, // monitors came, went or changed
 
     WM_KEYDOWN = 256, // (VK_; KEY_ bits) also with Alt
     WM_KEYUP = 257,

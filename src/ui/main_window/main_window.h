@@ -141,7 +141,7 @@ protected:
     void OnSize(int width, int height) override;
     bool OnCommand(ItemId id, Notice notice) override;
     bool OnClose() override;
-    void OnEndSession() override;
+    bool OnEndSession() override;
     bool OnMouseWheel(int turn, UINT keys) override;
     void OnDropFiles(const std::vector<CVX_FilePath>& files, int x, int y) override;
     void OnDropFile(const CVX_FilePath& file, int, int) override { OpenDroppedFile(file); }

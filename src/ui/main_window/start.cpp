@@ -339,8 +339,12 @@ void MainWindow::OnExit()
 }
 
 // Nobody can be asked: the next start offers what was not saved.
-void MainWindow::OnEndSession()
+bool MainWindow::OnEndSession()
 {
+    if (AreDocumentsInWork()) {
+        StopWork();
+        return false;
+    }
     PrepareForEdit();
     for (const std::unique_ptr<CVX_VornProject>& project : GetDataList().Projects()) {
         CVX_UndoManager_Vorn& history = HistoryOf(*project);
@@ -351,6 +355,7 @@ void MainWindow::OnEndSession()
     }
     hand_over_listener_.reset();
     SavePreferences();
+    return true;
 }
 
 bool MainWindow::OnUpdaterCanShutdown()

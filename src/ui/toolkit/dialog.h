@@ -115,8 +115,9 @@ protected:
     virtual void OnRowDoubleClicked(ItemId /*id*/, int /*row*/) {}
     // The title bar's button. By itself the window goes, and DoModal returns 0.
     virtual bool OnClose();
-    virtual void OnEndSession() {} // the process is ended from outside: write what must last, ask nothing
-    virtual void OnDestroy() {}    // by its parent; not by this object
+    // The process is ended from outside: write what must last, ask nothing. False: busy, but soon ready.
+    virtual bool OnEndSession() { return true; }
+    virtual void OnDestroy() {} // by its parent; not by this object
 
     virtual bool OnSlide(SliderMove, CVX_Control&) { return false; } // scroll bars move by themselves
 

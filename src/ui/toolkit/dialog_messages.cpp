@@ -61,7 +61,7 @@ LRESULT CVX_Dialog::HandleMessage(UINT message, WPARAM first, LPARAM second)
     switch (message) {
     case WM_DESTROY: OnDestroy(); return false;
     case WM_NCDESTROY: ForgetWindow(); return false;
-    case WM_ENDSESSION: OnEndSession(); return true;
+    case WM_ENDSESSION: return !OnEndSession();
     case WM_CLOSE: return OnClose();
 
     case WM_SIZE: OnSize(LowWord(second), HighWord(second)); return false;

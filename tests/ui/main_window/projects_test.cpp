@@ -1,6 +1,7 @@
 #include "formats/native/vtel_versions.h"
 #include "foundation/app_folders.h"
 #include "foundation/user_folders.h"
+#include "platform/system/cancel.h"
 #include "ui/main_window/window.h"
 
 #include <filesystem>
@@ -177,6 +178,21 @@ TEST_F(Projects, LongReadingAndWritingCanBeCancelled)
     EXPECT_TRUE(Item(command::FirstRecentProject));
     Open(file);
     EXPECT_EQ(Layers().size(), 1500u);
+}
+
+TEST_F(Projects, AreReadByOneThreadWhenTheSessionEndsDuringLongWork)
+{
+    AddRectangle(1, 1, 1, 1);
+    const auto is_busy = [&] { return SendMessageW(window.GetWindow(), WM_ENDSESSION) != 0; };
+    WhenIdle([&] { EXPECT_TRUE(is_busy()); });
+    EXPECT_FALSE(window.WorkOnDocuments(
+        [] {
+            while (!IsCancelled())
+                usleep(1000);
+        },
+        window));
+    EXPECT_FALSE(is_busy());
+    EXPECT_FALSE(History().autosave.IsDue());
 }
 
 TEST_F(Projects, RevertReadsBeforeItThrowsAway)
