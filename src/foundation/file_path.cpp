@@ -390,6 +390,14 @@ void CVX_FilePathList::DeleteAll() const
 
 // Two paths
 
+FileStamp FileStamp::Of(const CVX_FilePath& file)
+{
+    const auto status = StatusOf(file.GetPath());
+    if (!status)
+        return {};
+    return {status->st_mtim.tv_sec, status->st_mtim.tv_nsec, status->st_size, status->st_dev, status->st_ino};
+}
+
 bool IsSamePath(const CVX_FilePath& a, const CVX_FilePath& b)
 {
     if (WithoutLastSlash(a.GetPath()) == WithoutLastSlash(b.GetPath()))

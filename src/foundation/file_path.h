@@ -94,6 +94,15 @@ private:
     std::unique_ptr<Storage> storage_; // few files have any
 };
 
+// Tells whether a file has changed since
+struct FileStamp {
+    static FileStamp Of(const CVX_FilePath& file); // all zero when there is none
+    friend bool operator==(const FileStamp&, const FileStamp&) = default;
+
+    int64_t seconds = 0, nanoseconds = 0, size = 0;
+    uint64_t device = 0, number = 0;
+};
+
 class CVX_FilePathList : public std::vector<CVX_FilePath> {
 public:
     void Add(const CVX_FilePath& item) { push_back(item); }

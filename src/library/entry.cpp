@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <sys/stat.h>
 
 namespace {
 
@@ -30,14 +29,6 @@ bool ComesBefore(const CVX_VornFileEntry* a, const CVX_VornFileEntry* b)
 }
 
 } // namespace
-
-FileStamp FileStamp::Of(const CVX_FilePath& file)
-{
-    struct stat status;
-    if (stat(NativePath(file.GetPath()).c_str(), &status) != 0)
-        return {};
-    return {status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_size, status.st_dev, status.st_ino};
-}
 
 bool DrawFittedPicture(const CVX_Image& picture, CVX_GraphicsContext& context, const CVX_Rect& area, bool enlarge)
 {

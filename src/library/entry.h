@@ -43,15 +43,6 @@ enum class FolderKind : int32_t {
     MatBundle = 19,
 };
 
-// Tells whether a file has changed since
-struct FileStamp {
-    static FileStamp Of(const CVX_FilePath& file);
-    friend bool operator==(const FileStamp&, const FileStamp&) = default;
-
-    int64_t seconds = 0, nanoseconds = 0, size = 0;
-    uint64_t device = 0, number = 0;
-};
-
 class CVX_VornFileEntry {
 public:
     explicit CVX_VornFileEntry(EntryKind entry_kind = EntryKind::Root) : kind(entry_kind) {}

@@ -67,7 +67,16 @@ void CVX_VornProject::ForgetPages()
 bool CVX_VornProject::SetPath(const CVX_FilePath& file)
 {
     path_ = file;
+    stamp_ = FileStamp::Of(file);
     return path_.CopyFileName(title, path_no_extension | path_of_local_copy);
+}
+
+bool CVX_VornProject::WasFileChanged() const
+{
+    constexpr int64_t coarse_clock = 2; // seconds; sticks have rounded to that when they come back
+    const FileStamp now = FileStamp::Of(path_);
+    return now != FileStamp() && stamp_ != FileStamp() &&
+           (now.size != stamp_.size || std::abs(now.seconds - stamp_.seconds) > coarse_clock);
 }
 
 void CVX_VornProject::SetUntitled()

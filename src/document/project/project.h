@@ -54,6 +54,7 @@ public:
     // The document
     const CVX_FilePath& GetPath() const { return path_; }
     bool SetPath(const CVX_FilePath& file); // and the title, to its name
+    bool WasFileChanged() const;            // by somebody else, since then
     void SetUntitled();
     CVX_WideBuffer title;
     CVX_VornProjectInfo info;
@@ -126,6 +127,7 @@ private:
     std::vector<std::unique_ptr<CVX_VornPage>> pages_;
     CVX_VornPage* current_page_ = nullptr;
     CVX_FilePath path_, autosave_path_;
+    FileStamp stamp_; // of path_
     std::unique_ptr<CVX_ProjectHistory> history_;
 };
 

@@ -190,6 +190,7 @@ private:
     void OnAskToSaveAnswer(int answer);
     void RunPendingAction();
     bool FinishSave(CloseState result);
+    bool MayReplace(const CVX_VornProject& project);
     bool ShowSaveDialog(const std::wstring& name);
     void CloseCurrentProject();
     void RemoveCurrentProject();

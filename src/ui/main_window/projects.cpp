@@ -302,13 +302,21 @@ void MainWindow::AddRecentProject(const CVX_FilePath& file)
 
 // ---- Saving ----
 
+// Its file may hold what somebody else has done since.
+bool MainWindow::MayReplace(const CVX_VornProject& project)
+{
+    return !project.WasFileChanged() ||
+           ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, text::SaveChanges, text::FileWasChanged,
+                              project.GetPath().GetFileName()) == IDYES;
+}
+
 bool MainWindow::OnSaveProject()
 {
     const CVX_VornProject* project = GetCurrentProject();
     if (!project)
         return false;
     const CVX_FilePath file = project->GetPath();
-    if (file.Exists() && GetFileType(file).uses.Has(FileUse::Resave))
+    if (file.Exists() && GetFileType(file).uses.Has(FileUse::Resave) && MayReplace(*project))
         return FinishSave(WriteProjectFile(file) ? CloseState::MayProceed : CloseState::Unsaved);
     std::wstring name = project->title.IsEmpty() ? TranslateName(L"Untitled") : project->title.ToStdString();
     std::ranges::replace(name, L'/', L'-');

@@ -147,6 +147,24 @@ TEST_F(Projects, AFailedWriteKeepsFileAndChanges)
     EXPECT_TRUE(History().HasUnsavedChanges());
 }
 
+TEST_F(Projects, AreNotSavedOverAnothersWorkUnasked)
+{
+    AddRectangle(1, 1, 1, 1);
+    const CVX_FilePath file = SaveAs(L"a.plenar"), copy(folder.Path(L"b.plenar"));
+    for (const int answer : {IDNO, IDYES}) {
+        AddRectangle(2, 2, 1, 1);
+        const CVX_FilePath old = Project().GetPath();
+        old.WriteAll("another's", true);
+        ExpectBox(L"Save Changes", answer);
+        if (answer == IDNO)
+            NextFile(copy.GetPath());
+        Command(command::SaveProject);
+        EXPECT_EQ(old.ReadAll() == "another's", answer == IDNO);
+        EXPECT_EQ(Project().GetPath().GetPath(), copy.GetPath());
+        EXPECT_FALSE(History().HasUnsavedChanges());
+    }
+}
+
 TEST_F(Projects, LongReadingAndWritingCanBeCancelled)
 {
     for (int line = 0; line < 1500; line++) {
