@@ -9,13 +9,24 @@
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
+#include <cstring>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
 constexpr size_t buffer_size = 256 * 1024;
+
+thread_local int write_error = 0;
+
+bool FailWriting()
+{
+    if (!write_error)
+        write_error = errno;
+    return false;
+}
 
 bool WriteFully(int descriptor, const char* data, size_t size, uint64_t position)
 {
@@ -172,9 +183,11 @@ bool FileReplacement::Open(std::wstring_view path)
     target_ = FollowLinks(NativePath(path));
     struct stat old = {};
     bool replaces = stat(target_.c_str(), &old) == 0;
-    // Renaming asks for the folder's rights alone.
-    if (replaces && (!S_ISREG(old.st_mode) || faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0))
+    if (replaces && !S_ISREG(old.st_mode))
         return false;
+    // Renaming asks for the folder's rights alone.
+    if (replaces && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0)
+        return FailWriting();
 
     temporary_.clear();
     descriptor_ = OpenUnnamedFile(FolderOf(target_));
@@ -183,7 +196,7 @@ bool FileReplacement::Open(std::wstring_view path)
         descriptor_ = mkostemp(temporary_.data(), O_CLOEXEC);
     }
     if (descriptor_ < 0)
-        return false;
+        return FailWriting();
     // So far the owner alone has access; a new file gets what the user's settings say. They can only be read by
     // changing them for all threads, so that happens once.
     static const mode_t mask = [] {
@@ -213,8 +226,10 @@ bool FileReplacement::Flush()
 {
     constexpr uint64_t batch = 16 << 20;
     const uint64_t start = position_ - buffer_.size();
-    if (IsCancelled() || (!buffer_.empty() && !WriteFully(descriptor_, buffer_.data(), buffer_.size(), start)))
+    if (IsCancelled())
         failed_ = true;
+    else if (!buffer_.empty() && !WriteFully(descriptor_, buffer_.data(), buffer_.size(), start))
+        failed_ = !FailWriting();
     buffer_.clear();
     if (flushes_ && start / batch != position_ / batch) // the disk begins early, or Commit waits for all of it
         sync_file_range(descriptor_, 0, 0, SYNC_FILE_RANGE_WRITE);
@@ -260,19 +275,20 @@ bool FileReplacement::Commit()
 {
     if (descriptor_ < 0)
         return false;
-    bool good = Flush() && (!flushes_ || fsync(descriptor_) == 0);
-    good = good && !IsCancelled();
-    if (good && temporary_.empty()) // a link can't replace a file
+    bool good = Flush() && (!flushes_ || fsync(descriptor_) == 0 || FailWriting()) && !IsCancelled();
+    if (good && temporary_.empty()) { // a link can't replace a file
         temporary_ = GiveHiddenName(descriptor_, FolderOf(target_));
-    good = close(descriptor_) == 0 && good && !temporary_.empty();
+        good = !temporary_.empty() || FailWriting();
+    }
+    good = (close(descriptor_) == 0 || FailWriting()) && good;
     descriptor_ = -1;
-    if (good && rename(temporary_.c_str(), target_.c_str()) == 0) {
+    if (good && (rename(temporary_.c_str(), target_.c_str()) == 0 || FailWriting())) {
         if (flushes_)
             FlushFolderOf(target_);
         return true;
     }
     if (!temporary_.empty())
-        unlink(temporary_.c_str()); // errno still says what went wrong
+        unlink(temporary_.c_str());
     return false;
 }
 
@@ -291,4 +307,10 @@ bool ReplaceWholeFile(std::wstring_view path, std::string_view data)
 {
     FileReplacement file(path);
     return file.Write(data) && file.Commit();
+}
+
+std::wstring TakeWriteError()
+{
+    const int error = std::exchange(write_error, 0);
+    return error ? FromUtf8(std::strerror(error)) : L"";
 }

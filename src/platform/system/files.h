@@ -60,3 +60,6 @@ private:
 };
 
 bool ReplaceWholeFile(std::wstring_view path, std::string_view data);
+
+// Why writing has first failed on this thread since the last call; empty when it hasn't, or nobody knows.
+std::wstring TakeWriteError();

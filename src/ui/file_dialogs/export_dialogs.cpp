@@ -2,6 +2,7 @@
 #include "formats/export/exporter.h"
 #include "foundation/language.h"
 #include "foundation/settings/preferences.h"
+#include "platform/system/files.h"
 #include "resources/dialogs/files_and_preferences.h"
 #include "resources/texts.h"
 #include "ui/file_dialogs/checked_dialog.h"
@@ -65,15 +66,17 @@ bool WritePage(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, CVX_V
                CVX_Window owner, TextId hint_id = {})
 {
     bool written = false;
+    std::wstring reason;
     const auto write = [&] {
         written = MakeExporter(choice.type.extensions[0])
                       ->Export(*workspace.GetCurrentProject(), workspace.GetCurrentPage(), choice.file, options);
+        reason = TakeWriteError();
     };
     if (const bool finished = workspace.WorkOnDocuments(write, owner); written || !finished)
         return written;
     std::wstring text = Format(ProgramText(text::TheFileCouldNotBeWritten), choice.file.GetPath());
-    if (hint_id)
-        text += L' ' + ProgramText(hint_id);
+    if (!reason.empty() || hint_id)
+        text += L' ' + (reason.empty() ? ProgramText(hint_id) : reason);
     ShowMessageBoxText({owner, MB_ICONERROR}, ProgramText(text::Error), text);
     return false;
 }

@@ -9,6 +9,7 @@
 #include "foundation/settings/preferences.h"
 #include "foundation/user_folders.h"
 #include "platform/system/clock.h"
+#include "platform/system/files.h"
 #include "platform/system/text.h"
 #include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
@@ -25,8 +26,6 @@
 #include "undo/project_history.h"
 
 #include <algorithm>
-#include <cerrno>
-#include <cstring>
 
 // ---- The current project ----
 
@@ -248,7 +247,7 @@ void MainWindow::FinishOpen(std::unique_ptr<CVX_VornProject> read, const CVX_Fil
         return AddRecentProject(file);
     history.MarkUnsaved();
     bool is_kept = false;
-    WorkOnDocuments([&] { is_kept = history.autosave.Save(project, CVX_VornAutoSave::AllPages); }, *this, false);
+    WorkOnDocuments([&] { is_kept = history.autosave.Save(project, CVX_VornAutoSave::AllPages); }, *this, {});
     if (is_kept)
         file.Delete();
 }
@@ -366,11 +365,10 @@ bool MainWindow::WriteProjectFile(const CVX_FilePath& file)
     CVX_VornVtelWriter writer;
     const VtelSaveOptions options = PreviewFirstPage | FlagIf(!GetPreferences().embed_image_vtel, RelativeImages);
     bool written = false;
-    int reason = 0;
+    std::wstring reason;
     const auto save = [&] {
-        errno = 0;
         written = writer.Save(file, *project, options);
-        reason = errno;
+        reason = TakeWriteError();
     };
     if (const bool finished = WorkOnDocuments(save, *this); !written && !finished)
         return false;
@@ -379,8 +377,7 @@ bool MainWindow::WriteProjectFile(const CVX_FilePath& file)
         ShowErrorMessageById(*this, text::Error,
                              written ? text::TheProjectWasSavedButOne : text::TheProjectWasNotSavedOne);
     else if (!written)
-        ShowErrorMessageById(*this, text::Error, text::UnableToWrite, file.GetPath(),
-                             reason ? FromUtf8(std::strerror(reason)) : L"");
+        ShowErrorMessageById(*this, text::Error, text::UnableToWrite, file.GetPath(), reason);
     if (!written)
         return false;
 

@@ -56,6 +56,7 @@ TEST(Files, FullDiskLeavesTheOldFile)
     TemporaryFolder folder;
     std::wstring path = folder.Path(L"file.bin");
     ASSERT_TRUE(ReplaceWholeFile(path, "precious"));
+    TakeWriteError(); // what other tests have left
     {
         FullDisk full(100'000);
         EXPECT_FALSE(ReplaceWholeFile(path, std::string(1'000'000, 'x')));
@@ -63,6 +64,8 @@ TEST(Files, FullDiskLeavesTheOldFile)
         for (int i = 0; i < 1000; i++)
             file.Write(std::string(1000, 'y'));
         EXPECT_FALSE(file.Commit());
+        EXPECT_EQ(TakeWriteError(), L"File too large");
+        EXPECT_EQ(TakeWriteError(), L"");
     }
     EXPECT_EQ(ReadWholeFile(path), "precious");
     EXPECT_EQ(folder.Count(), 1) << "nothing stays beside it";

@@ -124,7 +124,7 @@ TEST_F(DesignDialogTest, ExportWritesTheChosenTypeOrSaysThatItFailed)
         Push(IDOK);
         EXPECT_TRUE(IsOpen());
     });
-    EXPECT_TRUE(messages.back().ends_with(L"two.svg\" could not be written."));
+    EXPECT_TRUE(messages.back().ends_with(L"two.svg\" could not be written. File too large"));
 
     GetPreferences().export_bg_transparent = true;
     NextFile(folder.Path(L"three.jpg"));
