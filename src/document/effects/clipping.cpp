@@ -1,6 +1,8 @@
 #include "document/effects/line_clipping.h"
 #include "document/effects/polygons.h"
 
+#include <limits>
+
 using namespace ClipperLib;
 
 namespace {
@@ -29,6 +31,38 @@ Paths ClipOutlines(const Polygons& polygons, const Paths& area, bool keep_inside
     return lines;
 }
 
+// What lies beyond one side of the other object makes no difference to it. A scribble of the eraser has thousands of
+// corners, and meets thousands of objects.
+void DropFarCorners(Paths& polygons, const Polygons& near)
+{
+    constexpr cInt Farthest = std::numeric_limits<cInt>::max();
+    cInt left = Farthest, top = Farthest, right = -Farthest, bottom = -Farthest;
+    for (const Paths* paths : {&near.closed, &near.open}) {
+        for (const ClipperLib::Path& path : *paths) {
+            for (const IntPoint corner : path) {
+                left = std::min(left, corner.X), right = std::max(right, corner.X);
+                top = std::min(top, corner.Y), bottom = std::max(bottom, corner.Y);
+            }
+        }
+    }
+    const auto drop = [&](const auto& is_beyond) {
+        for (ClipperLib::Path& polygon : polygons) {
+            ClipperLib::Path kept;
+            for (size_t i = 0, count = polygon.size(); i < count; ++i) {
+                if (!is_beyond(polygon[i]) || !is_beyond(polygon[(i + 1) % count]) ||
+                    !is_beyond(polygon[(i + count - 1) % count]))
+                    kept.push_back(polygon[i]);
+            }
+            polygon = std::move(kept);
+        }
+        std::erase_if(polygons, [](const ClipperLib::Path& polygon) { return polygon.empty(); });
+    };
+    drop([&](IntPoint corner) { return corner.X < left; });
+    drop([&](IntPoint corner) { return corner.X > right; });
+    drop([&](IntPoint corner) { return corner.Y < top; });
+    drop([&](IntPoint corner) { return corner.Y > bottom; });
+}
+
 } // namespace
 
 ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOperation operation,
@@ -40,9 +74,11 @@ ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOpera
         return nullptr;
     if (params.CloseFilled && second.HasFill())
         Append(std::exchange(b.open, {}), b.closed);
-    a.closed = Simplify(a.closed);
     const bool keeps_outline =
         operation == ClipOperation::SecondOutlineMinusFirst || operation == ClipOperation::SecondOutlineInFirst;
+    if (keeps_outline || operation == ClipOperation::SecondMinusFirst)
+        DropFarCorners(a.closed, b);
+    a.closed = Simplify(a.closed);
     if (!keeps_outline)
         b.closed = Simplify(b.closed);
 

@@ -52,6 +52,21 @@ TEST(Clipping, CombinesAreasAndLines)
     }
 }
 
+TEST(Clipping, AWideCutterCutsWhatIsNearAsIfTheRestWereThere)
+{
+    CVX_VornObjectShape comb; // of a hundred teeth, one unit wide and apart
+    comb.Path().LineTo({0, -K});
+    for (int tooth = 0; tooth < 100; ++tooth) {
+        for (const Point corner : {Point{0, 0}, {0, 50}, {1, 50}, {1, 0}})
+            comb.Path().LineTo((corner + Point{2.0 * tooth, 0}) * K);
+    }
+    comb.Path().LineTo({199 * K, -K});
+    comb.Path().EndSubpath(Ending::Close);
+    for (const auto& [x, y, left] : {std::tuple{50.0, 40.0, 3.0}, {50.5, 48.0, 6.0}, {120.0, -2.0, 4.0}})
+        EXPECT_NEAR(AreaOf(ClipObjectPair(comb, *MakeRectangle(x, y, 3, 3), ClipOperation::SecondMinusFirst)->Path()),
+                    left, 0.01);
+}
+
 TEST(Clipping, OutlinesAreCutOnlyWhereTheAreaIs)
 {
     const auto circle = MakeCircle(0, 0, 1);
