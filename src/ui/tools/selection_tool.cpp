@@ -202,7 +202,7 @@ public:
 
     void DrawFeedback(CVX_GraphicsContext& context) override
     {
-        if (transform_ && Drag().edit->HasChanges())
+        if (transform_ && HasDragChanged())
             transform_->Draw(context);
         else if (Drag().mode == DragMode::RubberBand)
             band_.Draw(context);
@@ -280,12 +280,16 @@ private:
         }
     }
 
+    // What interrupts a drag, such as a finger, may have ended its edit.
+    bool HasDragChanged() const { return Drag().edit && Drag().edit->HasChanges(); }
+
     void PutBack()
     {
         Selection().RestoreMatrices();
         Selection().RebuildEffects();
         Selection().SetEditState(EditState::Unchanged);
-        Drag().edit->Discard();
+        if (Drag().edit)
+            Drag().edit->Discard();
         Workspace().RefreshPropertySections();
     }
 
@@ -307,7 +311,7 @@ private:
         transform_.reset();
         Workspace().SetStatusText(tool_name_);
         Workspace().SetStatusMessage(L""); // an angle
-        if (Drag().edit->HasChanges())
+        if (HasDragChanged())
             Drag().edit->CommitWithoutRedraw();
         if (Drag().started || grip_.role == Role::None) {
             canvas_.RedrawArea(ink_before_);
