@@ -16,12 +16,13 @@ bool RunUntil(Done done)
     const uint64_t start = GetTickCount64();
     const uintptr_t timer = SetTimer(nullptr, 0, 20);
     MSG message;
-    while (!done() && GetTickCount64() - start < 10000 && GetMessageW(message)) {
+    bool is_done = false;
+    while (!(is_done = done()) && GetTickCount64() - start < 10000 && GetMessageW(message)) {
         TranslateMessage(message);
         DispatchMessageW(message);
     }
     KillTimer(nullptr, timer);
-    return done();
+    return is_done;
 }
 
 // A command of xdotool, while the loop runs.
