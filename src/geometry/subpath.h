@@ -109,7 +109,7 @@ public:
 
     // Measuring and testing
     double GetLength() const;
-    bool ContainsPoint(Point point) const;              // in the polygon of all points, control points too
+    bool ContainsPoint(Point point) const;              // an open one is closed by a line
     bool ContainsSubpath(CVX_VornSubpath& other) const; // marks the other contour as an inner one
     bool IntersectsSubpath(const CVX_VornSubpath& other) const;
     // Stops at the first segment closer than the tolerance. False only when there is no segment.

@@ -341,21 +341,6 @@ std::vector<ObjectPtr> CVX_VornObject::DetachAllChildren()
     return detached;
 }
 
-void CVX_VornObject::RemoveEmptyGroups()
-{
-    ObjectLinks groups;
-    for (const ObjectPtr& child : children_) {
-        if (child->HasChildGeometry())
-            groups.push_back(child.get());
-    }
-    for (CVX_VornObject* group : groups) {
-        if (group->children_.empty())
-            RemoveChild(group);
-        else
-            group->RemoveEmptyGroups();
-    }
-}
-
 int CVX_VornObject::IndexOfChild(const CVX_VornObject* child) const
 {
     // From both ends: many callers take one child after the other.

@@ -104,8 +104,7 @@ public:
     std::vector<ObjectPtr> DetachAllChildren();
     ObjectPtr TakeChild(const CVX_VornObject* child);            // with the matrix that it has, to be put back later
     bool PutBackChild(ObjectPtr&& child, int index = INT32_MAX); // as InsertChild, but it keeps its layer color
-    void RemoveEmptyGroups();
-    int IndexOfChild(const CVX_VornObject* child) const; // -1 when it is none
+    int IndexOfChild(const CVX_VornObject* child) const;         // -1 when it is none
     CVX_VornObject* GetChild(int index) const;
     CVX_VornObject* FindChildById(int32_t wanted, int* out_index = nullptr) const; // direct children only
     bool ContainsObjectBelow(const CVX_VornObject* object) const;

@@ -89,19 +89,6 @@ TEST(ObjectTree, BoundsFollowTheChildren)
     ExpectBounds(root, {0, 0, 10, 10});
 }
 
-TEST(ObjectTree, EmptyGroupsGo)
-{
-    CVX_VornObjectGroupFolder folder;
-    Add<CVX_VornObjectGroupFolder>(folder);
-    auto& inner = Add<CVX_VornObjectGroupFolder>(folder);
-    Add<CVX_VornObjectGroup>(inner);
-    Add(folder, MakeRectangle(0, 0, 1, 1));
-    folder.RemoveEmptyGroups();
-    ASSERT_EQ(folder.Children().size(), 2u); // the folder that became empty only now, and the shape
-    EXPECT_EQ(folder.GetChild(0), &inner);
-    EXPECT_TRUE(inner.Children().empty());
-}
-
 TEST(ObjectTree, LayersColorWhatLiesInThem)
 {
     CVX_VornObjectRoot root;
