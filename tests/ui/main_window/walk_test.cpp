@@ -44,7 +44,7 @@ protected:
                 ExpectNothingStale("done");
             const bool replayed = step_name_.find("history") != step_name_.npos;
             if (HistoryOf(Project()).GetIndex() > index && !replayed) {
-                CheckHistory(before, index);
+                CheckHistory(&before, index);
                 CheckFile();
             } else if (HistoryOf(Project()).GetIndex() == index &&
                        canvas.GetBaseToolType() == CVX_VornToolType::Distort) {
@@ -56,6 +56,12 @@ protected:
                 NewProject();
                 distorts = false;
             }
+        }
+        if (window.GetCurrentPage() && !HasFailure()) {
+            window.SetTool(CVX_VornToolType::Arrow);
+            selected_.clear();
+            SCOPED_TRACE("seed " + std::to_string(seed) + ", all steps of the last project");
+            CheckHistory(nullptr, 0);
         }
         WheneverIdle({});
     }
@@ -136,7 +142,7 @@ private:
         HistoryOf(opened).DeleteUndoFiles(true);
     }
 
-    void CheckHistory(const ExactDescription& before, size_t first_step)
+    void CheckHistory(const ExactDescription* before, size_t first_step)
     {
         NoteSelection();
         replays_ = true;
@@ -151,15 +157,15 @@ private:
             ExpectNothingStale("undone");
             const auto known = selected_.find(step); // else it is older, and went together with the last one
             const auto selected = known != selected_.end() ? FindLastPossible(known->second.before) : std::nullopt;
-            if (selected && states.back().selection != before.selection && history.GetIndex() + 1 == index) {
+            if (selected && states.back().selection != before->selection && history.GetIndex() + 1 == index) {
                 EXPECT_EQ(states.back().selection, *selected) << "selected, undone";
             }
             EXPECT_FALSE(states.back().pages == states[states.size() - 2].pages) << "a step without a change";
         }
-        if (HistoryOf(Project()).GetIndex() == first_step) { // else the last step went together with the one before
+        if (before && HistoryOf(Project()).GetIndex() == first_step) { // else the last step went together with the one before
             const ExactDescription& first = states.back();
-            ASSERT_TRUE(AreSame(first.pages, before.pages)) << "undone";
-            if (first.settings != before.settings && !interrupted) {
+            ASSERT_TRUE(AreSame(first.pages, before->pages)) << "undone";
+            if (first.settings != before->settings && !interrupted) {
                 ASSERT_EQ(first.settings, states.front().settings) << "undone";
             }
         }
