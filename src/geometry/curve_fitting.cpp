@@ -125,6 +125,8 @@ size_t CVX_CurveFitter::FindRun(std::span<const Point> points, CVX_BezierSegment
             }
             count += step;
             fitted = curve;
+            if (too_many > points.size())
+                step = std::max(step, count / 16); // or a curve of very many points would cost their square
         }
     }
     return count;
