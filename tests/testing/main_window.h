@@ -106,7 +106,7 @@ struct MainWindowTest : testing::Test, RunningProgram {
         const std::vector<uint8_t> fresh = take();
         std::set<int> rows, columns; // that differ
         for (int i = 0; i < std::ssize(kept); ++i) {
-            if (i % 4 != 3 && std::abs(kept[i] - fresh[i]) > 64) { // edges may be smoothed otherwise at a seam
+            if (i % 4 != 3 && std::abs(kept[i] - fresh[i]) > 32) { // edges may be smoothed otherwise at a seam
                 rows.insert(i / stride);
                 columns.insert(i % stride / 4);
             }
