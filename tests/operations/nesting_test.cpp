@@ -166,6 +166,29 @@ TEST_F(Nesting, StickersWithOneLineAroundAllArePackedOneByOne)
     }
 }
 
+TEST_F(Nesting, HolesInACommonLineOfADrawingStayInTheirSticker)
+{
+    CVX_VornObject& folder = Add(root, std::make_unique<CVX_VornObjectGroupFolder>());
+    auto line = std::make_unique<CVX_VornObjectShape>();
+    ObjectLinks pictures, holes;
+    for (const double size : {1.2, 1.1}) {
+        const double x = 20 + 5 * pictures.size();
+        line->Path().AddRectangle({x * K, 20 * K, (x + size) * K, 21.2 * K});
+        CVX_VornObject& picture = Add(root, MakeRectangle(x + 0.1, 20.1, 0.9, 0.9));
+        picture.SetCutDrawType(CutDrawType::PrintCutPrint);
+        pictures.push_back(&picture);
+        holes.push_back(&Add(folder, MakeCircle(x + 0.5, 20.5, 0.1)));
+    }
+    line->UpdateBoundsFromPath();
+    Add(folder, std::move(line));
+    folder.SetFillType(FillType::None);
+    EXPECT_EQ(Run({.AreaWidth = 6, .AreaHeight = 4}), 0);
+    for (size_t i = 0; i < holes.size(); ++i) {
+        EXPECT_LT(pictures[i]->GetLeft(), 6);
+        EXPECT_TRUE(pictures[i]->GetBounds().Contains(holes[i]->GetBounds())) << i;
+    }
+}
+
 TEST_F(Nesting, ABinMayHaveAnyShape)
 {
     const ObjectPtr bin = MakeLine({{2, 0}, {3.2, 0}, {3.2, 3.2}, {0, 3.2}, {0, 2}, {2, 2}}, Ending::Close);

@@ -136,13 +136,17 @@ bool IsBareShapeInFolder(const CVX_VornObject& object)
            fill == FillType::None;
 }
 
-bool Encloses(const Polygon& edge, CVX_VornObject& shape)
+// Whether the shape lies in one of the contours
+bool Enclose(const ClipperLib::Paths& contours, CVX_VornObject& shape)
 {
     const auto polygons = ObjectToPolygons(shape, {});
-    const auto lies_inside = [&](const Polygon& polygon) {
-        return std::ranges::all_of(polygon, [&](auto point) { return ClipperLib::PointInPolygon(point, edge) == 1; });
-    };
-    return std::ranges::all_of(polygons.closed, lies_inside) && std::ranges::all_of(polygons.open, lies_inside);
+    return std::ranges::any_of(contours, [&](const Polygon& edge) {
+        const auto lies_inside = [&](const Polygon& polygon) {
+            return std::ranges::all_of(polygon,
+                                       [&](auto point) { return ClipperLib::PointInPolygon(point, edge) == 1; });
+        };
+        return std::ranges::all_of(polygons.closed, lies_inside) && std::ranges::all_of(polygons.open, lies_inside);
+    });
 }
 
 // What lies within the outer contours of a shape, its holes too
@@ -254,6 +258,12 @@ void CVX_VornObjectUtilsNest::CollectParts(CVX_VornObject& object, CVX_VornObjec
         parts_.push_back({&object, &leaf, std::move(copy), {}});
 }
 
+void CVX_VornObjectUtilsNest::AddHole(Part& part, CVX_VornObject& hole)
+{
+    AppendShownContours(hole, part.copy->Path());
+    part.companions.push_back(&hole);
+}
+
 // Technical drawings come as a folder of bare contours, in which a hole is a shape like the part around it.
 void CVX_VornObjectUtilsNest::KeepHolesInParts()
 {
@@ -268,12 +278,11 @@ void CVX_VornObjectUtilsNest::KeepHolesInParts()
         if (!part.copy)
             continue;
         const Bounds box = part.copy->GetBounds();
-        const Polygon edge = GetLargestPolygon(ObjectToPolygons(*part.copy, {}).closed);
+        const ClipperLib::Paths edges = ObjectToPolygons(*part.copy, {}).closed;
         for (Part* inner : std::span(outer + 1, bare.end())) {
             if (inner->copy && inner->source->GetParent() == part.source->GetParent() &&
-                box.Contains(inner->copy->GetBounds()) && Encloses(edge, *inner->copy)) {
-                AppendShownContours(*inner->source, part.copy->Path());
-                part.companions.push_back(inner->source);
+                box.Contains(inner->copy->GetBounds()) && Enclose(edges, *inner->copy)) {
+                AddHole(part, *inner->source);
                 inner->copy = nullptr;
             }
         }
@@ -335,6 +344,14 @@ void CVX_VornObjectUtilsNest::SplitCommonOutlines()
             pieces.push_back({source, source, CopyContours(*source), {}});
             pieces.back().piece = std::move(island);
             pieces.back().whole = part.source;
+        }
+        for (CVX_VornObject* hole : part.companions) {
+            const ShapePtr contours = CopyContours(*hole);
+            const auto piece = std::ranges::find_if(pieces, [&](const Part& each) {
+                return Enclose(ObjectToPolygons(*each.copy, {}).closed, *contours);
+            });
+            if (piece != pieces.end())
+                AddHole(*piece, *hole);
         }
         const auto holds_picture = [&](Part& piece) {
             return std::ranges::any_of(pictures, [&](const Part* picture) { return IsAround(piece, *picture); });

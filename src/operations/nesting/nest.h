@@ -40,6 +40,7 @@ public:
 private:
     struct Part;
     void CollectParts(CVX_VornObject& object, CVX_VornObject& leaf, const CVX_NestSettings& settings);
+    static void AddHole(Part& part, CVX_VornObject& hole);
     void KeepHolesInParts();
     static bool IsAround(Part& outline, const Part& picture);
     void KeepSelectedParts();
