@@ -32,11 +32,12 @@ void LetGoOfProgram(int first_descriptor)
 // A lock that another thread of the program held stays locked in the copy.
 void EndAfterIdleSeconds(unsigned seconds)
 {
+    static constexpr std::clock_t idle = CLOCKS_PER_SEC / 100; // to look at the clock takes some time too
     static unsigned patience = 0;
     static std::clock_t used = 0;
     patience = seconds;
     std::signal(SIGALRM, [](int) {
-        if (const std::clock_t now = std::clock(); now != std::exchange(used, now))
+        if (const std::clock_t now = std::clock(); now - std::exchange(used, now) > idle)
             alarm(patience);
         else
             _exit(EXIT_FAILURE);
@@ -148,7 +149,7 @@ struct alignas(64) ForkedSteps::Shared {
 
 bool ForkedSteps::Start(size_t count, size_t bytes, const std::function<void(size_t, std::byte*)>& work)
 {
-    constexpr unsigned longest_rest = 10; // seconds
+    constexpr unsigned longest_rest = 3; // seconds
     Cancel();
     size_ = sizeof(Shared) + bytes;
     void* memory = mmap(nullptr, size_, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);

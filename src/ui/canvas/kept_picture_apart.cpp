@@ -52,8 +52,8 @@ CVX_Rect KeptPicture::TakeDrawn()
 {
     constexpr std::chrono::milliseconds hardly_noticed{300}; // what is ready by then comes all at once
     const bool has_ended = parts_.HasStarted() && parts_.HasEnded();
-    if (!parts_.HasStarted() || (!has_ended && Clock::now() < start_ + hardly_noticed))
-        return {};
+    if (!parts_.HasStarted() || !context.Surface() || (!has_ended && Clock::now() < start_ + hardly_noticed))
+        return {}; // a picture that has failed begins anew with the next SetSize
     cairo_region_t* drawn = cairo_region_create();
     for (size_t i = 0; i < bands_.size(); ++i) {
         if (bands_[i].IsEmpty() || !parts_.IsDone(i))
