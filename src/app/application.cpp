@@ -38,8 +38,10 @@ void LoadLanguage(CVX_VornPreferences& preferences)
 {
     if (!preferences.LoadLanguageCode())
         preferences.language_code = FindDesktopLanguage();
-    if (auto chosen = ReadSetupLanguageFile(SetupFile(L"Setup_Lang.xml")))
+    if (auto chosen = ReadSetupLanguageFile(SetupFile(L"Setup_Lang.xml"))) {
         preferences.language_code = *chosen;
+        preferences.language_is_chosen = true;
+    }
     LoadLanguageModule(preferences.language_code);
 }
 

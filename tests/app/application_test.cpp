@@ -106,10 +106,26 @@ TEST(Application, StartsAsItWasLeft)
 
 TEST(Application, SpeaksTheDesktopsLanguageUntilAnotherIsChosen)
 {
-    for (const auto& [locale, file] : {std::pair("de_DE.UTF-8", L"Datei"), {"en_US.UTF-8", L"File"}}) {
-        setenv("LANG", locale, true);
-        RunProgram([&, file = file](HWND window) {
-            EXPECT_EQ(TextOf(GetMenu(window), 0), file);
+    struct Start {
+        const char* locale;
+        const wchar_t* file_menu;
+        int chosen; // Exit for none
+    };
+    for (const Start& start : {
+             Start{"de_DE.UTF-8", L"Datei", command::Exit},
+             {"en_US.UTF-8", L"File", command::Exit},
+             {"de_DE.UTF-8", L"Datei", command::LanguageEnglish},
+             {"en_US.UTF-8", L"File", command::Exit}, // where it is the desktop's too, it stays chosen
+             {"de_DE.UTF-8", L"File", command::LanguageDefault},
+             {"en_US.UTF-8", L"File", command::Exit},
+         }) {
+        setenv("LANG", start.locale, true);
+        RunProgram([&](HWND window) {
+            EXPECT_EQ(TextOf(GetMenu(window), 0), start.file_menu);
+            if (start.chosen != command::Exit) {
+                NextMessageBox(IDOK); // "Please restart"
+                Choose(window, start.chosen);
+            }
             Choose(window, command::Exit);
         });
     }

@@ -1,7 +1,6 @@
 #include "foundation/settings/preferences.h"
 
 #include "foundation/app_folders.h"
-#include "foundation/language.h"
 #include "foundation/settings/registry_key.h"
 #include "foundation/settings/saved_login.h"
 #include "foundation/settings/stored_passwords.h"
@@ -382,7 +381,8 @@ CVX_VornWorkspaceLayout* CVX_VornPreferences::FindWorkspaceLayout(std::wstring_v
 bool CVX_VornPreferences::LoadLanguageCode()
 {
     CVX_RegistryKey key(RegCreateKeyExW(key_path));
-    return key.key && ReadText(key, L"lang_code", language_code) && !language_code.empty();
+    language_is_chosen = key.key && ReadText(key, L"lang_code", language_code) && !language_code.empty();
+    return language_is_chosen;
 }
 
 bool CVX_VornPreferences::Load()
@@ -453,7 +453,7 @@ bool CVX_VornPreferences::Save()
         return false;
 
     key.WriteFlag(L"first_run", first_run);
-    key.WriteString(L"lang_code", language_code == FindDesktopLanguage() ? L"" : language_code); // else it would follow
+    key.WriteString(L"lang_code", language_is_chosen ? language_code : L"");
     for (const auto& [name, field] : flags)
         key.WriteFlag(name, this->*field);
     for (const auto& [name, field] : numbers)

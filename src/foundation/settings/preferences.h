@@ -235,6 +235,7 @@ public:
     bool first_run = true;
     int32_t edition_bundle = 0; // as the installer named it: 0 none, 1 to 7. Not saved
     std::wstring language_code; // lang_code: "DE", "ZH-HANT"; "EN" and the empty one are English
+    bool language_is_chosen = false; // only then it is saved; otherwise each start takes the desktop's
     CVX_VornRecentEntries recent_projects;
     CVX_VornMatSizeList mat_sizes;
     std::vector<CVX_VornWorkspaceLayout> workspace_layouts;

@@ -54,12 +54,14 @@ void ChooseLanguage(MainWindow& window, const std::wstring& code)
     if (!LoadLanguageModule(code))
         return ShowErrorMessageById(window, text::Error, text::ThisLanguageIsNotInstalled);
     GetPreferences().language_code = code;
+    GetPreferences().language_is_chosen = true;
     ShowMessageBoxById({window, MB_ICONINFORMATION}, text::RestartRequired, text::PleaseRestartTheSoftwareForChanges);
 }
 
 void OnDefaultLanguage(MainWindow& window)
 {
     ChooseLanguage(window, FindDesktopLanguage());
+    GetPreferences().language_is_chosen = false;
 }
 
 constexpr Command commands[] = {
