@@ -40,7 +40,6 @@ protected:
         preview_.Clear();
         result_ = Build();
         preview_.SetObject(result_.get(), look_);
-        Compute([this] { preview_.DrawAhead(); });
         is_out_of_date_ = !result_;
     }
 

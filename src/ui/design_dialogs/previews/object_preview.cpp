@@ -75,20 +75,15 @@ void CVX_VornControlObjectPreview::FitToView(CVX_GraphicsContext& context)
     DrawObjectListPreview(list_, context, GetTargetRect(), GetDrawFlags());
 }
 
-void CVX_VornControlObjectPreview::DrawAhead()
-{
-    const SIZE size = GetSize();
-    if (is_drawn_ && size.cx == picture_.Width() && size.cy == picture_.Height())
-        return;
-    picture_.Create(size.cx, size.cy, SurfaceKind::Window);
-    DrawGrid(picture_);
-    FitToView(picture_);
-    is_drawn_ = true;
-}
-
 void CVX_VornControlObjectPreview::OnPaint(HDC dc)
 {
-    DrawAhead();
+    const SIZE size = GetSize();
+    if (!is_drawn_ || size.cx != picture_.Width() || size.cy != picture_.Height()) {
+        picture_.Create(size.cx, size.cy, SurfaceKind::Window);
+        DrawGrid(picture_);
+        FitToView(picture_);
+        is_drawn_ = true;
+    }
     PresentPreview(picture_, dc, [this](CVX_GraphicsContext& context) { DrawOverlay(context); });
 }
 

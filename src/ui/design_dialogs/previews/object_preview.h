@@ -26,8 +26,7 @@ public:
     void SetObjects(const ObjectLinks& objects, Flags<PreviewFlag> flags = 0); // in place of the last ones
     void SetObject(CVX_VornObject* object, Flags<PreviewFlag> flags = 0);      // or none
     void Clear() { SetObjects({}); }
-    void Refresh();   // the objects have changed. When only the overlay has, Invalidate is enough
-    void DrawAhead(); // so that nothing is left to draw once it is seen: on a worker, for what takes long
+    void Refresh(); // the objects have changed. When only the overlay has, Invalidate is enough
 
     const PreviewFit& GetFit() { return list_.FitInto(GetTargetRect()); }
     Point PixelToDocument(POINT pixel); // in internal units
