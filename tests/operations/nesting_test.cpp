@@ -1,6 +1,7 @@
 #include "operations/nesting/nest.h"
 #include "operations/nesting/no_fit_polygons.h"
 
+#include "cutting/catalogue/material_preset.h"
 #include "document/objects/object_tree.h"
 #include "operations/disc_picture.h"
 #include "operations/measuring.h"
@@ -148,6 +149,9 @@ TEST_F(Nesting, StickersWithOneLineAroundAllArePackedOneByOne)
         line->Path().AddCircle(Grown(disc, -0.9 * K)); // a hole
     }
     line->UpdateBoundsFromPath();
+    CVX_VornCutMaterialPreset preset;
+    preset.name = L"Thin film";
+    line->SetCutMaterialPreset(&preset);
     Add(root, std::move(line));
     const CVX_VornObject& unselected = Add(root, MakeRectangle(30, 30, 1, 1));
     Select({pictures[0]}); // the line, with what else is in it, goes where that goes
@@ -159,7 +163,8 @@ TEST_F(Nesting, StickersWithOneLineAroundAllArePackedOneByOne)
         EXPECT_LT(center.x, 8 * K);
         EXPECT_EQ(std::ranges::count_if(root.Children(),
                                         [&](const ObjectPtr& other) {
-                                            return other->CanBeCut() &&
+                                            return other->CanBeCut() && other->PeekCutMaterialPreset() &&
+                                                   other->PeekCutMaterialPreset()->name == preset.name &&
                                                    Distance(other->GetBounds().Center(), center) < 0.1;
                                         }),
                   1);

@@ -197,7 +197,7 @@ std::vector<ObjectPtr> SplitIntoIslands(const CVX_VornObject& object)
             if (!inner) {
                 edges.push_back(&contour);
                 islands.push_back(std::make_unique<CVX_VornObjectShape>());
-                PassOnProperties(object, *islands.back(), CopyLookAndName);
+                PassOnProperties(object, *islands.back(), CopyLookAndName | CopyCutPreset);
                 append(i, *islands.back());
                 continue;
             }
@@ -347,9 +347,8 @@ void CVX_VornObjectUtilsNest::SplitCommonOutlines()
         }
         for (CVX_VornObject* hole : part.companions) {
             const ShapePtr contours = CopyContours(*hole);
-            const auto piece = std::ranges::find_if(pieces, [&](const Part& each) {
-                return Enclose(ObjectToPolygons(*each.copy, {}).closed, *contours);
-            });
+            const auto piece = std::ranges::find_if(
+                pieces, [&](const Part& each) { return Enclose(ObjectToPolygons(*each.copy, {}).closed, *contours); });
             if (piece != pieces.end())
                 AddHole(*piece, *hole);
         }
