@@ -388,8 +388,6 @@ void CVX_FilePathList::DeleteAll() const
     }
 }
 
-// Two paths
-
 FileStamp FileStamp::Of(const CVX_FilePath& file)
 {
     const auto status = StatusOf(file.GetPath());
@@ -397,6 +395,8 @@ FileStamp FileStamp::Of(const CVX_FilePath& file)
         return {};
     return {status->st_mtim.tv_sec, status->st_mtim.tv_nsec, status->st_size, status->st_dev, status->st_ino};
 }
+
+// Two paths
 
 bool IsSamePath(const CVX_FilePath& a, const CVX_FilePath& b)
 {

@@ -396,7 +396,7 @@ void CVX_VornPathList::CommitPoints()
     }
 }
 
-// Reshaping
+// Counting
 
 size_t CVX_VornPathList::CountPoints() const
 {

@@ -109,8 +109,6 @@ public:
     void OffsetAndFlip(double dx, double dy, double height, bool flip);
     void CommitPoints(); // makes the present positions the untransformed ones
 
-    // Reshaping
-
     // Counting. The last node of a closed contour repeats the first and doesn't count.
     size_t CountPoints() const;
     size_t CountNodes() const;

@@ -55,8 +55,6 @@ std::unique_ptr<Tool> CVX_VornCutterSettingsToolData::Clone() const
     return std::make_unique<Tool>(*this);
 }
 
-// Offset and overcut in millimetres
-
 // The presets that the values come from
 
 void CVX_VornCutterSettingsToolData::SetMaterialPreset(Material* preset)

@@ -26,8 +26,6 @@ public:
     void SetHolderKind(HolderKind kind) { holder_kind = kind; }
     HolderKind GetHolderKind() const { return holder_kind; }
 
-    // Offset and overcut in millimetres
-
     // The presets that the values come from. Setting one applies it, remembering doesn't; null is none.
     CVX_VornCutMaterialPreset* GetMaterialPreset() const { return material_preset_.Get(); }
     void SetMaterialPreset(CVX_VornCutMaterialPreset* preset);

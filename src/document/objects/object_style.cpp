@@ -423,8 +423,6 @@ CVX_VornLineStyle* CVX_VornObject::GetDashStyle() const
     return std::ranges::all_of(children_, has_it) ? common : nullptr;
 }
 
-// Both
-
 // The layer's color
 
 const CVX_VornColor& CVX_VornObject::GetLayerColor() const
