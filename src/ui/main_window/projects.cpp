@@ -148,7 +148,8 @@ bool MainWindow::OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags)
     if (!project)
         return is_cancelled; // nothing is wrong with the file
     FinishOpen(std::move(project), file, flags);
-    if (!ReadPictures(!flags.Has(OpenFlag::Recovered))) // the file of a recovered one has gone
+    const bool can_cancel = !flags.Has(OpenFlag::Recovered); // the file of a recovered one has gone
+    if (!ReadPictures(can_cancel) && can_cancel)             // the end of the session stops it too
         RemoveCurrentProject();
     return true;
 }
