@@ -230,10 +230,11 @@ bool CVX_VornPage::MoveObjects(CVX_VornObject* target, const CVX_VornObject* anc
         if (selection.Contains(above))
             selection.RemoveObjectsBelow(*above);
     }
-    for (CVX_VornObject* group : left) { // a folder that was made empty waits for its first layer
-        if (group != root_.get() && group->Children().empty())
-            group->DetachFromParent();
-    }
+    // A folder that was made empty waits for its first layer.
+    std::erase_if(
+        left, [this](const CVX_VornObject* parent) { return parent == root_.get() || !parent->Children().empty(); });
+    for (CVX_VornObject* emptied : left)
+        emptied->DetachFromParent();
     return true;
 }
 
