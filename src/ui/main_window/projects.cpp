@@ -221,8 +221,10 @@ void MainWindow::AskForWhatIsMissing(CVX_VornVtel& read, CVX_VornProject& projec
             substitute = AskForMissingFont(*this, name);
     }
     if (std::ranges::any_of(context.missing_images,
-                            [](const auto& image) { return !image.second.replacement.IsEmpty(); }))
+                            [](const auto& image) { return !image.second.replacement.IsEmpty(); })) {
         ApplyImageReplacements(context.missing_images);
+        HistoryOf(project).MarkUnsaved(); // or the next opening would ask again
+    }
     if (!context.missing_fonts.empty())
         project.RelinkFonts(context.missing_fonts);
 }
