@@ -93,10 +93,10 @@ void CVX_Application::OnAppInit()
     LoadLanguage(preferences);
     CreateCutterLists(preferences);
     preferences.Load();
-    if (preferences.first_run)
-        preferences.last_mat_units = edition ? edition->units : GetDesktopUnits();
-    if (preferences.first_run && !edition && preferences.last_mat_units != MatUnits::Inches)
-        SetMetricGrid();
+    if (!edition)
+        FollowDesktopUnits();
+    else if (preferences.first_run)
+        preferences.last_mat_units = edition->units;
     if (edition)
         ApplyEditionDefaults(*edition);
     FindCutterList(CVX_VornCutterList::user_list)->ImportCutterListFile(SetupFile(L"Init_Cutter.xml"));

@@ -124,6 +124,7 @@ constexpr Stored<int32_t> numbers[] = {
     STORED(last_material_hu),
     STORED(workspace_alpha_fill),
     STORED(user_grid_hsubdivisions),
+    STORED(desktop_units),
     STORED(auto_simplify_thresh),
     STORED(simplify_thresh),
     STORED(last_colorpick_cmode),

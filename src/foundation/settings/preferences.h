@@ -61,6 +61,7 @@ struct PreferenceValues {
     bool last_mat_orientation = false;                          // landscape
     double last_mat_zoom = 1.0;
     MatUnits last_mat_units = MatUnits::Inches;
+    int32_t desktop_units = -1; // the MatUnits of the desktop at the last start; before there was one, -1
     std::wstring last_mat_custom; // name of a custom mat size
     bool auto_scale_mat_to_fit_window = true;
     bool keep_mat_visible = true;
