@@ -2,6 +2,7 @@
 #include "document/project/page.h"
 #include "document/project/project.h"
 #include "formats/native/elements.h"
+#include "undo/project_history.h"
 #include "undo/undo_format.h"
 #include "undo/undo_items.h"
 
@@ -59,14 +60,27 @@ bool CVX_UndoActionItem_Vorn_AddPage::Read(const CVX_XmlElement& element, UndoFo
 // By its id: the user may have dragged it elsewhere, which is no action.
 void CVX_UndoActionItem_Vorn_AddPage::RemovePage(UndoFormat& format) const
 {
-    format.project.DeletePageAt(IndexOfPage(format.project, page_id));
+    std::unique_ptr<CVX_VornPage> page = format.project.DetachPage(IndexOfPage(format.project, page_id));
+    if (!page)
+        return;
+    page->ResetRoot();
+    HistoryOf(format.project).removed_pages[page_id] = std::move(page);
 }
 
 void CVX_UndoActionItem_Vorn_AddPage::RestorePage(UndoFormat& format)
 {
     if (!held_ || format.project.FindPageById(page_id))
         return;
-    format.project.SetCurrentPage(&format.project.InsertPage(std::move(held_), index_ < 0 ? INT32_MAX : index_));
+    CVX_VornPage& page = format.project.InsertPage(std::move(held_), index_ < 0 ? INT32_MAX : index_);
+    if (const auto removed = HistoryOf(format.project).removed_pages.extract(page_id)) {
+        CVX_VornPage& before = *removed.mapped();
+        page.guidelines = std::move(before.guidelines);
+        page.guidelines_shown = before.guidelines_shown;
+        page.tiling = before.tiling;
+        page.SetCanvas(std::move(before.background[0]));
+        page.ShowCanvas(before.IsCanvasShown());
+    }
+    format.project.SetCurrentPage(&page);
     ++ObjectChangeCounter;
 }
 

@@ -58,6 +58,7 @@ void CVX_UndoManager_Vorn::Add(std::unique_ptr<CVX_UndoAction> action)
 void CVX_UndoManager_Vorn::Clear()
 {
     CVX_UndoManager::Clear();
+    removed_pages.clear();
     DeleteUndoFiles(false);
 }
 

@@ -5,6 +5,8 @@
 #include "formats/native/auto_save.h"
 #include "undo/undo_manager.h"
 
+#include <map>
+
 class ObjectFinder;
 
 class CVX_UndoManager_Vorn : public CVX_UndoManager, public CVX_ProjectHistory {
@@ -26,6 +28,10 @@ public:
     ObjectFinder& GetFinder(); // for the actions
 
     CVX_VornAutoSave autosave;
+
+    // Those that undo or redo has removed, without their objects. When they come back, they get from here what no step
+    // changes.
+    std::map<int32_t, std::unique_ptr<CVX_VornPage>> removed_pages;
 
 private:
     CVX_VornProject& project_;

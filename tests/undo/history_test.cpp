@@ -181,8 +181,11 @@ TEST_F(History, LargePagesAreWrittenWhileTheProgramGoesOn)
         CVX_Image picture;
         picture.Allocate(5, 4, 24);
         Add<CVX_VornObjectImage>(Root()).SetPicture(picture, WriteSideFiles | TakePictureSize);
-        if (!has_folder)
-            std::filesystem::remove_all(NativePath(history.GetUndoFolder().GetPath())); // nothing can be stored
+        if (!has_folder) { // nothing can be stored, but the last step may still be on its way there
+            const std::filesystem::path undo_folder = NativePath(history.GetUndoFolder().GetPath());
+            for (std::error_code error; std::filesystem::exists(undo_folder);)
+                std::filesystem::remove_all(undo_folder, error);
+        }
         Edit([&](auto&) { Root().RemoveChildren([](auto&) { return true; }); }, UndoMode::PageSnapshot);
         EXPECT_TRUE(history.Undo());
         ASSERT_EQ(Root().Children().size(), 2001u);
@@ -219,6 +222,23 @@ TEST_F(History, AnAddedPageIsRemovedWhereverItWasDragged)
     history.Undo();
     ASSERT_EQ(project.Pages().size(), 1u);
     EXPECT_EQ(Page().GetId(), first);
+}
+
+TEST_F(History, APageComesBackWithWhatNoStepHasChanged)
+{
+    Edit([&](auto& undo) {
+        project.SetCurrentPage(&project.AddPage(std::make_unique<CVX_VornPage>(project)));
+        undo.PageAdded(Page());
+    });
+    Page().guidelines.Add(std::make_unique<CVX_VornGuideline>());
+    Page().ShowCanvas(false);
+    for (int i = 0; i < 2; ++i) {
+        history.Undo();
+        ASSERT_EQ(project.Pages().size(), 1u);
+        history.Redo();
+        EXPECT_EQ(Page().guidelines.Horizontal().size() + Page().guidelines.Vertical().size(), 1u);
+        EXPECT_FALSE(Page().IsCanvasShown());
+    }
 }
 
 TEST_F(History, LayerAttributesLeaveHiddenMembersHidden)
