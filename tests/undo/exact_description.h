@@ -5,6 +5,7 @@
 #include "formats/native/point_text.h"
 #include "formats/native/vtel_v5.h"
 
+#include <charconv>
 #include <functional>
 #include <gtest/gtest.h>
 
@@ -102,8 +103,9 @@ inline std::pair<const char*, const char*> FindDifference(const std::string& fou
             skip_file(b);
         }
         if (std::isdigit(*a) || *a == '-') {
-            char *end_a = nullptr, *end_b = nullptr;
-            const double x = std::strtod(a, &end_a), y = std::strtod(b, &end_b);
+            double x = 0, y = 0; // by from_chars, whatever the language makes of a point
+            const char* end_a = std::from_chars(a, found.c_str() + found.size(), x).ptr;
+            const char* end_b = std::from_chars(b, wanted.c_str() + wanted.size(), y).ptr;
             if (end_a > a && end_b > b && std::abs(x - y) <= 0.002 + 1e-5 * std::abs(x)) {
                 a = end_a;
                 b = end_b;

@@ -1,7 +1,10 @@
 #include "platform/system/files.h"
 
+#include "platform/system/text.h"
 #include "testing/disk.h"
 
+#include <cerrno>
+#include <cstring>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -64,7 +67,7 @@ TEST(Files, FullDiskLeavesTheOldFile)
         for (int i = 0; i < 1000; i++)
             file.Write(std::string(1000, 'y'));
         EXPECT_FALSE(file.Commit());
-        EXPECT_EQ(TakeWriteError(), L"File too large");
+        EXPECT_EQ(TakeWriteError(), FromUtf8(std::strerror(EFBIG)));
         EXPECT_EQ(TakeWriteError(), L"");
     }
     EXPECT_EQ(ReadWholeFile(path), "precious");

@@ -13,6 +13,7 @@
 #include "ui/toolkit/controls/list_view.h"
 #include "ui/toolkit/controls/tab.h"
 
+#include <cerrno>
 #include <cstring>
 
 namespace {
@@ -124,7 +125,7 @@ TEST_F(DesignDialogTest, ExportWritesTheChosenTypeOrSaysThatItFailed)
         Push(IDOK);
         EXPECT_TRUE(IsOpen());
     });
-    EXPECT_TRUE(messages.back().ends_with(L"two.svg\" could not be written. File too large"));
+    EXPECT_TRUE(messages.back().ends_with(L"two.svg\" could not be written. " + FromUtf8(std::strerror(EFBIG))));
 
     GetPreferences().export_bg_transparent = true;
     NextFile(folder.Path(L"three.jpg"));

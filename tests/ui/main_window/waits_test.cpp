@@ -105,7 +105,12 @@ private:
 
 TEST_F(WaitsOfTheUser, AreShortOrExplained)
 {
-    constexpr double patience = 2, most_points = 100'000;
+#ifdef __SANITIZE_ADDRESS__ // everything takes several times as long
+    constexpr double patience = 10;
+#else
+    constexpr double patience = 2;
+#endif
+    constexpr double most_points = 100'000;
     const unsigned seed = FromEnvironment("MONKEY_SEED", 1);
     random_.seed(seed);
     double longest = 0;
