@@ -1,7 +1,5 @@
 #include "undo/project_action.h"
 
-#include "document/pictures/image_object.h"
-#include "document/pictures/pattern_fill.h"
 #include "document/project/page.h"
 #include "document/text/text.h"
 #include "formats/native/elements.h"
@@ -22,21 +20,6 @@ uint64_t last_action_number = 0; // never starts again, or one action would writ
 constexpr CVX_XmlWriterOptions UndoFileOptions = {.header = true, .exact = true};
 constexpr std::wstring_view ItemsPrefix = L"cp_", PageBeforePrefix = L"_undo", PageAfterPrefix = L"_redo";
 
-// Returns how many points there are to write; an object's other data count as some.
-size_t HoldPictures(const CVX_VornObject& object, HeldPictures& pictures)
-{
-    size_t points = 20;
-    if (const auto* image = dynamic_cast<const CVX_VornObjectImage*>(&object))
-        pictures.insert(image->HoldFiles());
-    if (const CVX_VornObjectPattern* pattern = object.GetPatternObject())
-        pictures.insert(pattern->fill.HoldFiles());
-    for (const auto& contour : object.Path().Subpaths())
-        points += contour->Points().size();
-    for (const ObjectPtr& child : object.Children())
-        points += HoldPictures(*child, pictures);
-    return points;
-}
-
 } // namespace
 
 void SettleMatrices(const CVX_VornProject& project)
@@ -55,7 +38,6 @@ CVX_UndoAction_Vorn::CVX_UndoAction_Vorn(CVX_VornProject& project, std::wstring_
 
 CVX_UndoAction_Vorn::~CVX_UndoAction_Vorn()
 {
-    being_written_.clear();
     for (const std::wstring_view prefix : {ItemsPrefix, PageBeforePrefix, PageAfterPrefix})
         GetFile(prefix).Delete();
 }
@@ -111,7 +93,7 @@ void CVX_UndoAction_Vorn::SaveAfterState(UndoMode mode)
 {
     mode_ = mode;
     if (SavesWholePage())
-        has_effect_ = WritePage(PageAfterPrefix) != page_before_ || !page_before_;
+        has_effect_ = WritePage(PageAfterPrefix) != page_before_;
 }
 
 void CVX_UndoAction_Vorn::OnAdded()
@@ -235,71 +217,33 @@ static size_t HashWithoutSelection(std::string_view page)
     return hash(page.substr(0, from)) ^ (hash(page.substr(to)) << 1);
 }
 
-// A large page is written by a process of its own, which can't tell what pictures it names.
-std::optional<size_t> CVX_UndoAction_Vorn::WritePage(std::wstring_view prefix)
-{
-    constexpr size_t unnoticed = 50'000; // points
-    const CVX_VornPage* page = project_.FindPageById(snapshot_page_);
-    if (page)
-        edited_pages_.insert(snapshot_page_);
-    if (page && HoldPictures(page->Root(), pictures_) > unnoticed &&
-        being_written_[std::wstring(prefix)].Start(
-            [&] { return DescribePage(page); }, [&](std::string_view document) { return StoreFile(prefix, document); }))
-        return std::nullopt;
-    const std::string document = DescribePage(page);
-    Store(prefix, document);
-    return HashWithoutSelection(document);
-}
-
-std::string CVX_UndoAction_Vorn::DescribePage(const CVX_VornPage* page)
+size_t CVX_UndoAction_Vorn::WritePage(std::wstring_view prefix)
 {
     CVX_XmlWriterMemory writer;
     writer.Open(UndoFileOptions);
-    if (page) {
-        writer.AppendRaw("<vorn_undo_page pg=\"").AppendInt(page->GetId()).AppendRaw("\" >\n");
+    if (const CVX_VornPage* page = project_.FindPageById(snapshot_page_)) {
+        edited_pages_.insert(snapshot_page_);
+        writer.AppendRaw("<vorn_undo_page pg=\"").AppendInt(snapshot_page_).AppendRaw("\" >\n");
         UndoFormat(project_, pictures_).WritePage(*page, writer);
         writer.AppendRaw("</vorn_undo_page>\n");
     }
     writer.Close();
-    return std::string(writer.GetDocument());
-}
-
-bool CVX_UndoAction_Vorn::StoreFile(std::wstring_view prefix, std::string_view document) const
-{
-    FileReplacement file(GetFile(prefix).GetPath());
-    file.SkipFlush(); // no use after a crash
-    return file.Write(document) && file.Commit();
+    Store(prefix, writer.GetDocument());
+    return HashWithoutSelection(writer.GetDocument());
 }
 
 void CVX_UndoAction_Vorn::Store(std::wstring_view prefix, std::string_view document)
 {
-    if (StoreFile(prefix, document))
+    FileReplacement file(GetFile(prefix).GetPath());
+    file.SkipFlush(); // no use after a crash
+    if (file.Write(document) && file.Commit())
         kept_.erase(std::wstring(prefix));
     else
         kept_[std::wstring(prefix)] = document;
 }
 
-void CVX_UndoAction_Vorn::FinishWriting(std::wstring_view prefix) const
-{
-    if (auto writing = being_written_.extract(std::wstring(prefix))) {
-        if (std::optional<std::string> unstored = writing.mapped().Finish())
-            kept_[std::wstring(prefix)] = std::move(*unstored);
-    }
-}
-
-bool CVX_UndoAction_Vorn::IsOnDisk() const
-{
-    for (const std::wstring_view prefix : {PageBeforePrefix, PageAfterPrefix}) {
-        if (const auto writing = being_written_.find(prefix);
-            writing != being_written_.end() && writing->second.HasEnded())
-            FinishWriting(prefix);
-    }
-    return kept_.empty();
-}
-
 std::string CVX_UndoAction_Vorn::Load(std::wstring_view prefix) const
 {
-    FinishWriting(prefix);
     const auto kept = kept_.find(prefix);
     return kept != kept_.end() ? kept->second : ReadWholeFile(GetFile(prefix).GetPath()).value_or("");
 }

@@ -14,11 +14,9 @@
 
 #include "document/objects/undo_recorder.h"
 #include "foundation/file_path.h"
-#include "platform/system/forked_task.h"
 #include "undo/undo_manager.h"
 
 #include <map>
-#include <optional>
 #include <set>
 #include <vector>
 
@@ -62,8 +60,8 @@ public:
     void PageDeleted(std::unique_ptr<CVX_VornPage> page, int index) override;
     bool SavesWholePage() const override { return mode_ == UndoMode::PageSnapshot; }
 
-    bool IsOnDisk() const;                         // or still on the way there
-    bool HasEffect() const { return has_effect_; } // beyond the selection; a large page may be the same
+    bool IsOnDisk() const { return kept_.empty(); }
+    bool HasEffect() const { return has_effect_; } // beyond the selection
 
     // When a file can't be read, nothing changes.
     bool Undo() override;
@@ -87,11 +85,8 @@ private:
     Selection RecordSelection(const CVX_VornPage& page) const;
     void WriteSelections(CVX_XmlWriter& writer) const;
     void WriteItems();
-    std::optional<size_t> WritePage(std::wstring_view prefix); // gives a number for what it holds, unless it is large
-    std::string DescribePage(const CVX_VornPage* page);
-    bool StoreFile(std::wstring_view prefix, std::string_view document) const;
+    size_t WritePage(std::wstring_view prefix); // gives a number for what it holds
     void Store(std::wstring_view prefix, std::string_view document);
-    void FinishWriting(std::wstring_view prefix) const;
     std::string Load(std::wstring_view prefix) const; // empty when it can't be read
 
     bool ApplyItems(bool redo);
@@ -104,10 +99,9 @@ private:
     std::vector<std::unique_ptr<CVX_UndoActionItem_Vorn>> items_; // until they are committed
     std::map<int32_t, Selection> selections_before_;              // likewise; by page
     int32_t snapshot_page_ = -1;
-    std::optional<size_t> page_before_; // the number of its snapshot
+    size_t page_before_ = 0; // the number of its snapshot
     bool has_effect_ = false;
     std::set<int32_t> edited_pages_;
-    std::set<std::shared_ptr<const void>> pictures_;                        // that the files name
-    mutable std::map<std::wstring, ForkedText, std::less<>> being_written_; // by prefix
-    mutable std::map<std::wstring, std::string, std::less<>> kept_;         // what could not be written; likewise
+    std::set<std::shared_ptr<const void>> pictures_;        // that the files name
+    std::map<std::wstring, std::string, std::less<>> kept_; // what could not be written; by prefix
 };

@@ -43,10 +43,8 @@ void CVX_UndoManager_Vorn::Add(std::unique_ptr<CVX_UndoAction> action)
 {
     if (!action)
         return;
-    for (const CVX_UndoAction* step : std::initializer_list<const CVX_UndoAction*>{GetUndoAction(), action.get()}) {
-        const auto* edit = dynamic_cast<const CVX_UndoAction_Vorn*>(step);
-        step_in_memory_ = edit && !edit->IsOnDisk();
-    }
+    const auto* edit = dynamic_cast<const CVX_UndoAction_Vorn*>(action.get());
+    step_in_memory_ = edit && !edit->IsOnDisk();
     CVX_UndoManager::Add(std::move(action));
 
     if (GetCount() == 1 || ++actions_since_autosave >= ActionsBetweenAutosaves) {

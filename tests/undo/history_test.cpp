@@ -169,7 +169,7 @@ TEST_F(History, OnAFullDiskEveryStepCanBeTakenBackAllTheSame)
     EXPECT_FALSE(history.IsDiskFull());
 }
 
-TEST_F(History, LargePagesAreWrittenWhileTheProgramGoesOn)
+TEST_F(History, LargePagesComeBackAlsoWhenNothingCanBeStored)
 {
     for (const bool has_folder : {true, false}) {
         Edit(
@@ -181,11 +181,8 @@ TEST_F(History, LargePagesAreWrittenWhileTheProgramGoesOn)
         CVX_Image picture;
         picture.Allocate(5, 4, 24);
         Add<CVX_VornObjectImage>(Root()).SetPicture(picture, WriteSideFiles | TakePictureSize);
-        if (!has_folder) { // nothing can be stored, but the last step may still be on its way there
-            const std::filesystem::path undo_folder = NativePath(history.GetUndoFolder().GetPath());
-            for (std::error_code error; std::filesystem::exists(undo_folder);)
-                std::filesystem::remove_all(undo_folder, error);
-        }
+        if (!has_folder)
+            std::filesystem::remove_all(NativePath(history.GetUndoFolder().GetPath()));
         Edit([&](auto&) { Root().RemoveChildren([](auto&) { return true; }); }, UndoMode::PageSnapshot);
         EXPECT_TRUE(history.Undo());
         ASSERT_EQ(Root().Children().size(), 2001u);

@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr unsigned slow_disk = 120; // seconds for which one may keep a process waiting
-
 // In the new process. What is still open there is the display, devices, and the lock that tells that the program runs.
 void LetGoOfProgram(int first_descriptor)
 {
@@ -59,7 +57,7 @@ bool ForkedTask::Start(const std::function<bool()>& write)
     process_ = fork();
     if (process_ == 0) {
         LetGoOfProgram(STDERR_FILENO + 1);
-        EndAfterIdleSeconds(slow_disk);
+        EndAfterIdleSeconds(120); // disks may be slow
         _exit(write() ? EXIT_SUCCESS : EXIT_FAILURE);
     }
     return process_ > 0;
@@ -79,65 +77,6 @@ void ForkedTask::Cancel()
     if (process_ > 0)
         End(process_);
     process_ = 0;
-}
-
-// ---- A text ----
-
-bool ForkedText::Start(const std::function<std::string()>& make, const std::function<bool(std::string_view)>& store)
-{
-    constexpr int memory = STDERR_FILENO + 1;
-    Cancel();
-    memory_ = memfd_create("text", MFD_CLOEXEC);
-    process_ = memory_ < 0 ? -1 : fork();
-    if (process_ == 0) {
-        dup2(memory_, memory);
-        LetGoOfProgram(memory + 1);
-        EndAfterIdleSeconds(slow_disk);
-        const std::string text = make();
-        if (store(text))
-            _exit(EXIT_SUCCESS);
-        for (size_t written = 0; written < text.size();) {
-            const ssize_t count = write(memory, text.data() + written, text.size() - written);
-            if (count <= 0)
-                break;
-            written += count;
-        }
-        _exit(EXIT_FAILURE);
-    }
-    if (process_ < 0)
-        Cancel();
-    return process_ > 0;
-}
-
-bool ForkedText::HasEnded() const
-{
-    siginfo_t end{};
-    return process_ <= 0 || waitid(P_PID, process_, &end, WEXITED | WNOHANG | WNOWAIT) != 0 || end.si_pid != 0;
-}
-
-std::optional<std::string> ForkedText::Finish()
-{
-    int status = 0;
-    std::optional<std::string> text;
-    const bool has_ended = process_ > 0 && waitpid(std::exchange(process_, 0), &status, 0) > 0;
-    if (!has_ended || !WIFEXITED(status) || WEXITSTATUS(status) != EXIT_SUCCESS) {
-        const off_t size = lseek(memory_, 0, SEEK_END);
-        text.emplace(std::max<off_t>(size, 0), '\0');
-        if (pread(memory_, text->data(), text->size(), 0) != static_cast<ssize_t>(text->size()))
-            text->clear();
-    }
-    Cancel();
-    return text;
-}
-
-void ForkedText::Cancel()
-{
-    if (process_ > 0)
-        End(process_);
-    if (memory_ >= 0)
-        close(memory_);
-    process_ = 0;
-    memory_ = -1;
 }
 
 // ---- Steps ----

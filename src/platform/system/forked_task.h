@@ -6,7 +6,6 @@
 #include <functional>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <sys/types.h>
 
 // Writes files while the program goes on and changes what they are made of.
@@ -25,25 +24,6 @@ public:
 
 private:
     pid_t process_ = 0;
-};
-
-// A text that is made and stored while the program goes on. Where there is no room for it, it stays in memory.
-class ForkedText {
-public:
-    ForkedText() = default;
-    ~ForkedText() { Cancel(); }
-    ForkedText(const ForkedText&) = delete;
-    ForkedText& operator=(const ForkedText&) = delete;
-
-    // False when there is no process to be had.
-    bool Start(const std::function<std::string()>& make, const std::function<bool(std::string_view)>& store);
-    bool HasEnded() const;
-    std::optional<std::string> Finish(); // waits; nothing when it was stored
-    void Cancel();
-
-private:
-    pid_t process_ = 0;
-    int memory_ = -1; // a file there
 };
 
 // Steps that several such processes share, with one for each processor at most. They write what they find into memory
