@@ -571,7 +571,7 @@ bool MainWindow::CheckRecovery()
 }
 
 // Yes shows them; after No they wait among the recovered projects of the welcome screen. Without an answer the records
-// stay for the next start.
+// stay for the next start, and so do those for which the disk has no room. After No, damaged ones go.
 void MainWindow::OnRecoveryAnswer(int answer, const CVX_FilePathList& records)
 {
     int saved = 0;
@@ -581,7 +581,7 @@ void MainWindow::OnRecoveryAnswer(int answer, const CVX_FilePathList& records)
                 return;
             if (SaveBackupCopy(record, NewRecoveryFile(ReadProjectName(record))))
                 ++saved;
-            else if (answer == IDNO)
+            else if (TakeWriteError().empty() && answer == IDNO)
                 DeleteRecord(record);
         }
     });

@@ -415,9 +415,10 @@ TEST(Recovery, SaysWhenItFails)
                 Press(VK_ESCAPE);
             });
         });
+        RunningProgram([] { NextMessageBox(IDNO); });
     }
     EXPECT_TRUE(was_told);
-    EXPECT_EQ(CountRecords(), 2u);
+    EXPECT_EQ(CountRecords(), 2u) << "nothing is deleted that has no copy yet";
     RunningProgram([] { NextMessageBox(IDNO); });
     ListFilesOfKind(GetAppFolderSet().recovery, L"vtel5").DeleteAll();
 }
