@@ -368,6 +368,8 @@ bool TellOfEnd()
 void EndSessionSoon()
 {
     constexpr int patience = 5000, until_they_are_ready = 20;
+    if (input.latest_end)
+        return; // the first one counts
     if (TellOfEnd())
         EndProcess();
     input.latest_end = GetTickCount64() + patience;

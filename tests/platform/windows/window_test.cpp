@@ -6,6 +6,7 @@
 #include "platform/windows/testing.h"
 
 #include <cairo.h>
+#include <csignal>
 #include <gtest/gtest.h>
 
 namespace {
@@ -66,6 +67,23 @@ std::string Fetch(int count)
         DispatchMessageW(message);
     }
     return record;
+}
+
+TEST_F(Windows, ThatStayBusyAreWaitedForFiveSecondsHoweverOftenTheProgramIsToldToEnd)
+{
+    const auto never_ready = [](HWND, UINT message, WPARAM, LPARAM) -> LRESULT { return message == WM_ENDSESSION; };
+    RegisterClassExW({.lpfnWndProc = never_ready, .lpszClassName = L"Busy"});
+    CreateWindowExW(0, L"Busy", L"", WS_OVERLAPPEDWINDOW, 0, 0, 10, 10);
+    const auto tell_each_second = [](int seconds) {
+        for (int i = 0; i < seconds; i++) {
+            QueueInput({.kind = InputEvent::Kind::EndOfSession});
+            RunMessages();
+            AdvanceClock(1000);
+        }
+        RunMessages();
+    };
+    tell_each_second(4);
+    EXPECT_EXIT(tell_each_second(2), testing::KilledBySignal(SIGTERM), "");
 }
 
 TEST_F(Windows, MessagesComeInTheirOrder)
