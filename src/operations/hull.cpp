@@ -3,6 +3,8 @@
 #include "geometry/hull.h"
 #include "operations/results.h"
 
+#include <climits>
+
 static ShapePtr MakePolygon(const std::vector<Point>& corners)
 {
     if (corners.empty())
@@ -29,7 +31,8 @@ std::vector<Point> CVX_VornObjectUtilsHull::CollectHullPoints() const
 
 ShapePtr CVX_VornObjectUtilsHull::ConvexHull() const
 {
-    return MakePolygon(ComputeConvexHull(CollectHullPoints()));
+    constexpr int longer_than_any_edge = INT_MAX; // ComputeConvexHull would lose the fractions
+    return MakePolygon(ComputeHullOutline(CollectHullPoints(), longer_than_any_edge));
 }
 
 ShapePtr CVX_VornObjectUtilsHull::ConcaveHull() const

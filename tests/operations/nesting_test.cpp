@@ -101,6 +101,20 @@ TEST_F(Nesting, PartsAreTurnedAsTheyFitBestAndARollIsFilledInItsWidth)
     EXPECT_LT(page.Root().GetBounds().bottom / K * 25.4, 430);
 }
 
+TEST_F(Nesting, PartsThatFillTheSheetExactlyAllFindRoom)
+{
+    for (const auto& [across, spacing] : {std::pair{3, 0.0}, {3, 0.1}, {7, 0.1}, {11, 0.02}}) {
+        for (const int threshold : {10, 100}) {
+            root.RemoveAllChildren();
+            const double side = 12.0 / across - spacing;
+            for (int i = 0; i < across * across; ++i)
+                Add(root, MakeRectangle(i * 0.37, 20 + i * 0.71, side, side));
+            EXPECT_EQ(Run({.FitThreshold = threshold, .Spacing = spacing, .AreaWidth = 12, .AreaHeight = 12}), 0)
+                << across << " " << spacing << " " << threshold;
+        }
+    }
+}
+
 TEST_F(Nesting, TheHolesOfADrawingStayInTheirParts)
 {
     CVX_VornObject& folder = Add(root, std::make_unique<CVX_VornObjectGroupFolder>());

@@ -113,7 +113,8 @@ Polygon MakeBin(CVX_VornObject* shape, const CVX_NestSettings& settings)
     if (!shape) {
         const auto [right, bottom] =
             ToPolygonPoint({K * std::max(settings.AreaWidth, 0.0), K * std::max(settings.AreaHeight, 0.0)});
-        return {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+        constexpr int slack = 8; // what the rounding of parts adds up to, where they fill the area exactly
+        return {{0, 0}, {right + slack, 0}, {right + slack, bottom + slack}, {0, bottom + slack}};
     }
     Polygon bin = GetLargestPolygon(Simplify(ObjectToPolygons(*shape, {}).closed, ClipperLib::pftNonZero));
     ClipperLib::CleanPolygon(bin, 0.05 * CLIP_SCALE);
