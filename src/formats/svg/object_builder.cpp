@@ -536,7 +536,7 @@ void SvgObjectBuilder::OnApplyViewport(const ViewportData& viewport)
                 height = {Resolve(width, 0) * seen->height / seen->width};
         }
     }
-    const Point size = Resolve(width, height);
+    const Point size = Resolve(width, height), corner = Resolve(viewport.box.x, viewport.box.y);
     CVX_Matrix3x3 matrix;
     if (!(size.x > 0 && size.y > 0))
         return;
@@ -548,7 +548,6 @@ void SvgObjectBuilder::OnApplyViewport(const ViewportData& viewport)
     if (!is_root) {
         if (const std::optional<CVX_Matrix3x3> back = InverseOf(matrix))
             frame.view = MapBounds(*back, {0, 0, size.x, size.y});
-        const Point corner = Resolve(viewport.box.x, viewport.box.y);
         matrix.Translate(corner.x, corner.y);
     }
     matrix.Concat(frame.matrix);

@@ -245,6 +245,10 @@ TEST(SvgImport, ColorsAndWhereTheyComeFrom)
               "ffffff/0000ff 00ff00/0000ff 00ffff 0000ff"},
              {"<style>.a{display:none}</style>" + rect("class='a'"), ""},
              {rect("fill='var(--a, rgb(255, 0, 0))'") + rect("fill='var(--a)'"), "ff0000 000000"},
+             {"<style>:root{--a:lime;--b:var( --a );--c:var(--c)} .x{fill:var(--b,red)}</style><g style='--a:blue'>" +
+                  rect("class='x'") + rect("style='--b:rgb(9, 9, 9)' class='x'") + rect("fill='var(--c)'") + "</g>" +
+                  rect("fill='var(--none, var(--a))'"),
+              "00ff00 090909 000000 00ff00"},
              // An opacity counts for all that lies below it, and once.
              {"<g opacity='.5' fill-opacity='.5'><g opacity='50%'>" + rect("stroke='red'") +
                   rect("fill-opacity='1' opacity='.5' x='30'") + "</g></g>",
@@ -540,6 +544,7 @@ TEST(SvgImport, Use)
              {"<symbol id='s'><line x2='1'/></symbol><use xlink:href='#s' y='4'/>", "0,4 1,4"},
              {"<defs><g id='g'><marker/><line x2='1'/></g></defs><use href='#g'/>", "0,0 1,0"},
              {"<svg x='5' y='6' width='9' height='9'><line x2='100%'/></svg>", "5,6 14,6"},
+             {"<svg x='50%' y='10%' width='10' height='9'><line x2='100%'/></svg>", "50,10 60,10"},
              {"<g id='g'><line x2='1'/><use xlink:href='#g'/></g>", "0,0 1,0"},
          })
         EXPECT_EQ(Outlines(Import(content)), expected) << content;

@@ -368,14 +368,29 @@ private:
     // What the style attribute says counts most, then the sheets, then attributes of their own.
     void ReadStyle(CVX_SvgElement& element, Attributes attributes)
     {
-        for (const char* const* pair = attributes.Pairs(); *pair; pair += 2)
-            element.style.Apply({pair[0], pair[1]}, find_);
         const std::string sheets = sheet_.FindDeclarations(element, load_);
-        placements_.clear();
-        for (const CVX_SvgDeclaration& declaration : ListDeclarations(sheets, attributes.Find("style").value_or(""))) {
+        const std::vector<CVX_SvgDeclaration> declarations =
+            ListDeclarations(sheets, attributes.Find("style").value_or(""));
+        for (const auto& [name, value] : declarations) {
+            if (name.starts_with("--"))
+                element.variables.emplace(element.variables.begin(), name, value);
+        }
+        for (auto& [name, value] : element.variables)
+            value = ReplaceVariables(value, element);
+        std::string replaced;
+        const auto apply = [&](CVX_SvgDeclaration declaration) {
+            if (declaration.value.find("var(") != std::string_view::npos)
+                declaration.value = replaced = ReplaceVariables(declaration.value, element);
             element.style.Apply(declaration, find_);
+            return declaration.value;
+        };
+        for (const char* const* pair = attributes.Pairs(); *pair; pair += 2)
+            apply({pair[0], pair[1]});
+        placements_.clear();
+        for (const CVX_SvgDeclaration& declaration : declarations) {
+            const std::string_view value = apply(declaration);
             if (const auto name = std::ranges::find(Placements, declaration.name); name != std::end(Placements))
-                placements_.emplace_back(*name, declaration.value);
+                placements_.emplace_back(*name, value);
         }
         load_ += element.style.dashes ? element.style.dashes->size() : 0;
     }

@@ -147,6 +147,7 @@ struct CVX_SvgElement {
     CVX_Matrix3x3 transform;
     std::optional<CVX_SvgOrigin> origin; // else that of the coordinates
     CVX_SvgElementStyle style;
+    std::vector<std::pair<std::string, std::string>> variables; // "--name" and value, the strongest first
     std::variant<std::monostate, ViewportData, UseData, ImageData, CVX_SvgPathData, RectData, EllipseData, LineData,
                  TextData, CoverData, CVX_SvgGradientDef, CVX_SvgFilterPtr, CVX_SvgPatternDef, CVX_SvgMarkerDef>
         data;

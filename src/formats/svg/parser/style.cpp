@@ -191,16 +191,39 @@ std::vector<CVX_SvgDeclaration> ListDeclarations(std::string_view sheets, std::s
     return plain;
 }
 
+std::string ReplaceVariables(std::string_view value, const CVX_SvgElement& element)
+{
+    const auto find = [&](std::string_view name) -> std::optional<std::string_view> {
+        for (const CVX_SvgElement* holder = &element; holder; holder = holder->parent) {
+            for (const auto& [known, text] : holder->variables) {
+                if (known == name)
+                    return text;
+            }
+        }
+        return std::nullopt;
+    };
+    constexpr size_t longest = 4096, most = 32; // variables may hold themselves
+    std::string text(value);
+    for (size_t count = 0, start; (start = text.find("var(")) != NotFound; ++count) {
+        size_t end = start + 4;
+        for (int depth = 1; end < text.size() && (depth += (text[end] == '(') - (text[end] == ')')) > 0;)
+            ++end;
+        if (end == text.size() || text.size() > longest || count == most)
+            return {};
+        std::string_view fallback = std::string_view(text).substr(start + 4, end - start - 4);
+        const std::string_view name = Trim(TakeUntil(fallback, ','));
+        text = text.substr(0, start).append(find(name).value_or(Trim(fallback))) + text.substr(end + 1);
+    }
+    return text;
+}
+
 void CVX_SvgElementStyle::Apply(const CVX_SvgDeclaration& declaration, const FindReference& find)
 {
     const auto& [name, value] = declaration;
     for (const Property& property : Properties) {
         if (property.name.size() != name.size() || property.name[0] != name[0] || property.name != name)
             continue;
-        std::string_view text = Trim(value);
-        if (const size_t comma = text.find(','); text.starts_with("var(") && comma != NotFound && text.ends_with(')'))
-            text = Trim(text.substr(comma + 1, text.size() - comma - 2)); // variables are for pages around the drawing
-        if (text != "inherit")
+        if (const std::string_view text = Trim(value); text != "inherit")
             property.read(*this, text, find);
         return;
     }
@@ -242,6 +265,8 @@ CVX_SvgStyleSheet::CVX_SvgStyleSheet(std::string_view text)
 void CVX_SvgStyleSheet::AddRule(std::string_view selector, std::string_view declarations)
 {
     constexpr size_t longest_rule = 4096; // a rule for thousands of selectors would multiply the size of the file
+    if (Trim(selector) == ":root")
+        selector = "svg";
     if (selector.find_first_of(":[+~") != NotFound || declarations.size() > longest_rule)
         return;
     Rule rule{.declarations = std::string(declarations) + ";"};

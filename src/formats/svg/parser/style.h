@@ -40,6 +40,9 @@ struct CVX_SvgDeclaration {
 // Of the sheets and of the element's own style attribute, "name: value; ...". The strongest come last.
 std::vector<CVX_SvgDeclaration> ListDeclarations(std::string_view sheets, std::string_view own);
 
+// With what the element and those around it say of each "var(--name, fallback)"; empty if that has no end
+std::string ReplaceVariables(std::string_view value, const CVX_SvgElement& element);
+
 // Only what is set on the element itself: inheriting is up to whoever is told of it.
 struct CVX_SvgElementStyle {
     void Apply(const CVX_SvgDeclaration& declaration, const FindReference& find); // not if it is unknown or faulty
@@ -71,7 +74,8 @@ struct CVX_SvgElementStyle {
     bool is_alpha_mask = false;      // else its brightness counts too
 };
 
-// What the text of all style elements says. Selectors of types, classes and ids count, alone, joined and nested.
+// What the text of all style elements says. Selectors of types, classes and ids count, alone, joined and nested, and
+// ":root".
 class CVX_SvgStyleSheet {
 public:
     explicit CVX_SvgStyleSheet(std::string_view text);
