@@ -250,7 +250,7 @@ private:
 
     bool is_zooming_ = false; // with the wheel
     Timer zoom_timer_{*this, [this] { EndZoom(); }};
-    Timer drawing_timer_{*this, [this] { ShowDrawn(); }}; // while the document is drawn apart
+    Timer drawing_timer_{*this, [this] { ShowDrawn(); }}; // before and while the document is drawn apart
 
     std::pair<Point, Point> caret_; // in internal units
     bool caret_blinks_ = false, caret_shown_ = false;

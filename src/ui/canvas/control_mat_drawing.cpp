@@ -264,14 +264,23 @@ void CVX_VornControlMatUI::DrawSeen(CVX_GraphicsContext& context) const
 void CVX_VornControlMatUI::DrawApart()
 {
     constexpr int look_again = 15; // milliseconds
-    ReadPictures();                // else each process would
-    if (pictures_->document.DrawApart([this](CVX_GraphicsContext& context) { RenderDocument(context); }))
-        drawing_timer_.Repeat(look_again);
+    KeptPicture& document = pictures_->document;
+    if (is_zooming_ || document.IsUpToDate() || document.IsDrawnApart())
+        return;
+    const auto draw = [this](CVX_GraphicsContext& context) { RenderDocument(context); };
+    ReadPictures(); // else each process would
+    if (document.DrawApart(draw))
+        return drawing_timer_.Repeat(look_again);
+    document.UpdateInStrips(draw);
+    pictures_->seen.Release();
+    RecomposeAll();
 }
 
 void CVX_VornControlMatUI::ShowDrawn()
 {
     KeptPicture& document = pictures_->document;
+    if (!document.IsDrawnApart())
+        return workspace_.AreDocumentsInWork() ? drawing_timer_.Once(100) : DrawApart();
     const CVX_Rect area = document.TakeDrawn();
     pictures_->overlay_cache.Invalidate(area);
     Recompose(area);
@@ -326,10 +335,9 @@ void CVX_VornControlMatUI::UpdateDocumentPicture()
 
     if (takes_long) {
         document.FillBlank([&](CVX_GraphicsContext& context) { DrawSeen(context); });
-        if (!is_zooming_ && !document.IsDrawnApart())
-            DrawApart();
-        if (is_zooming_ || document.IsDrawnApart())
-            return;
+        if (!document.IsDrawnApart())
+            drawing_timer_.Once(1); // after all windows: what they write to is copied once there are other processes
+        return;
     }
     document.UpdateInStrips([&](CVX_GraphicsContext& context) { RenderDocument(context); });
     if (document.IsUpToDate())

@@ -174,6 +174,7 @@ void CVX_VornControlMatUI::ApplyNodeKind(NodeMode mode)
 void CVX_VornControlMatUI::BeginDrag(Point at, DragMode mode)
 {
     UpdateDocumentPicture(); // what is dragged stays in it where it was
+    DrawApart();
     drag_.mode = mode;
     drag_.start = drag_.current = at;
     drag_.started = drag_.view_moved = false;

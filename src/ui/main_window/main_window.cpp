@@ -183,6 +183,8 @@ void MainWindow::TakeStill()
 {
     if (!welcome_mode_)
         return;
+    if (AreDocumentsInWork()) // it takes a moment, and one that opens ends the welcome
+        return still_timer_.Once(100);
     DeliverChanges();
     welcome_mode_ = false;
     LayOut();
