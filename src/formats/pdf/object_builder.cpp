@@ -101,7 +101,7 @@ void PdfObjectBuilder::BeginClip(ObjectPtr path)
 }
 
 // The mask's content lies in a folder, the last child of the group that it covers.
-void PdfObjectBuilder::OnBeginSoftMask(bool by_alpha)
+void PdfObjectBuilder::OnBeginSoftMask(SoftMask kind)
 {
     if (BeginGroup(L"<masked %d>"))
         State().masked = State().group;
@@ -116,9 +116,19 @@ void PdfObjectBuilder::OnBeginSoftMask(bool by_alpha)
     covered.SetClipMode(ClipMode::Mask);
     state.fill_alpha = state.stroke_alpha = 1;
     state.blend_mode = BlendMode::Normal;
-    state.paints_white = by_alpha;
-    if (by_alpha)
-        state.fill_color = state.stroke_color = 0xFFFFFF;
+    state.mask_color.reset();
+    if (kind == SoftMask::ByBrightness)
+        return;
+    if (kind == SoftMask::ByWhatIsAround && page_area_) {
+        auto page = std::make_unique<CVX_VornObjectShape>();
+        page->Path().AddRectangle(*page_area_);
+        page->SetFillType(FillType::Color);
+        page->SetFillColor(CVX_VornColor::FromColorRef(0xFFFFFF));
+        page->SetStrokeType(StrokeType::None);
+        Add(std::move(page));
+    }
+    state.mask_color = state.fill_color = state.stroke_color = kind == SoftMask::ByShape ? 0xFFFFFF : 0;
+    state.pattern = state.stroke_pattern = nullptr;
 }
 
 // A mask of which nothing could be read hides nothing.
@@ -386,7 +396,7 @@ void PdfObjectBuilder::AddStroked(ObjectPtr shape)
     DrawDots(*shape);
     SetDashes(*shape);
     ObjectPtr line;
-    if (const CVX_PdfPattern* pattern = State().stroke_pattern; pattern && !State().paints_white) {
+    if (const CVX_PdfPattern* pattern = State().stroke_pattern; pattern && !State().mask_color) {
         line = MakeMaskedLine(*shape, shape->GetBounds(), 1);
         SetGradient(*line->GetChild(0), *pattern->shading,
                     CVX_Matrix3x3::Product(pattern->matrix, State().form_matrix));
@@ -422,11 +432,12 @@ void PdfObjectBuilder::OnShading(const CVX_PDFParser_Gradient& shading)
 void PdfObjectBuilder::OnImage(const CVX_Image& picture, const void* identity)
 {
     auto image = std::make_unique<CVX_VornObjectImage>();
-    const bool shape_counts = State().paints_white && picture.bitsPerPixel == 32; // else all of the picture does
-    CVX_Image white = shape_counts ? picture : CVX_Image();
-    for (size_t i = 0; i < white.pixels.size(); ++i)
-        white.pixels[i] = i % 4 == 3 ? white.pixels[i] : 255;
-    if (!image->SetPicture(shape_counts ? white : picture, WriteSideFiles))
+    const std::optional<uint32_t> mask_color = State().mask_color;
+    const bool shape_counts = mask_color && picture.bitsPerPixel == 32; // else all of the picture does
+    CVX_Image shape = shape_counts ? picture : CVX_Image();
+    for (size_t i = 0; i < shape.pixels.size(); ++i)
+        shape.pixels[i] = i % 4 == 3 ? shape.pixels[i] : *mask_color & 255;
+    if (!image->SetPicture(shape_counts ? shape : picture, WriteSideFiles))
         return;
     image->name = L"img";
     image->TransformGeometry({1.0 / picture.width, 0, 0, 0, -1.0 / picture.height, 0, 0, 1, 1}, StoreMatrix);
@@ -438,7 +449,7 @@ void PdfObjectBuilder::OnImage(const CVX_Image& picture, const void* identity)
 bool PdfObjectBuilder::OnImageAgain(const void* identity)
 {
     const auto known = images_.find(identity);
-    if (known == images_.end() || State().paints_white)
+    if (known == images_.end() || State().mask_color)
         return false;
     AddImage(known->second->Clone());
     return true;
@@ -460,7 +471,7 @@ void PdfObjectBuilder::OnPageBox(const Bounds& box)
 {
     const Point corner = State().matrix.Map({box.left, box.top}), other = State().matrix.Map({box.right, box.bottom});
     if (corner != other && IsInReach(corner) && IsInReach(other))
-        State().clip_area = Bounds::Of(corner, other);
+        page_area_ = State().clip_area = Bounds::Of(corner, other);
 }
 
 void PdfObjectBuilder::OnConcatMatrix(const CVX_Matrix3x3& matrix)
@@ -499,14 +510,20 @@ void PdfObjectBuilder::OnBeginForm(bool is_transparency_group)
 
 void PdfObjectBuilder::OnStrokeRgb(const RgbColor& color)
 {
-    State().stroke_color = State().paints_white ? 0xFFFFFF : Pack(color);
+    State().stroke_color = State().mask_color.value_or(Pack(color));
     State().stroke_pattern = nullptr;
 }
 
 void PdfObjectBuilder::OnFillRgb(const RgbColor& color)
 {
-    State().fill_color = State().paints_white ? 0xFFFFFF : Pack(color);
+    State().fill_color = State().mask_color.value_or(Pack(color));
     State().pattern = nullptr;
+}
+
+void PdfObjectBuilder::OnFillPattern(const CVX_PdfPattern& pattern)
+{
+    if (!State().mask_color || !pattern.shading)
+        State().pattern = &pattern;
 }
 
 void PdfObjectBuilder::OnStrokeAlpha(double alpha)

@@ -32,10 +32,10 @@ private:
         std::vector<double> dashes;
         int line_cap = 0, line_join = 0;
         double miter_limit = 10;
-        CVX_VornObject* group = nullptr;  // takes what is painted: the innermost clip or mask group, or the result
-        int depth = 0;                    // of that group
-        CVX_VornObject* masked = nullptr; // the group under the soft mask that was set here
-        bool paints_white = false;        // the shape of a mask, whose colors don't count
+        CVX_VornObject* group = nullptr;    // takes what is painted: the innermost clip or mask group, or the result
+        int depth = 0;                      // of that group
+        CVX_VornObject* masked = nullptr;   // the group under the soft mask that was set here
+        std::optional<uint32_t> mask_color; // of all that is painted: of such a mask, only the shape counts
         std::optional<Bounds> clip_area;
     };
 
@@ -58,7 +58,7 @@ private:
     void OnBeginForm(bool is_transparency_group) override;
     void OnStrokeRgb(const RgbColor& color) override;
     void OnFillRgb(const RgbColor& color) override;
-    void OnFillPattern(const vxpdf::CVX_PdfPattern& pattern) override { State().pattern = &pattern; }
+    void OnFillPattern(const vxpdf::CVX_PdfPattern& pattern) override;
     void OnStrokePattern(const vxpdf::CVX_PdfPattern& pattern) override { State().stroke_pattern = &pattern; }
     void OnStrokeAlpha(double alpha) override;
     void OnFillAlpha(double alpha) override;
@@ -70,7 +70,7 @@ private:
     void OnMiterLimit(double limit) override { State().miter_limit = limit; }
 
     void OnPageBox(const Bounds& box) override;
-    void OnBeginSoftMask(bool by_alpha) override;
+    void OnBeginSoftMask(vxpdf::SoftMask kind) override;
     void OnSoftMaskPainted() override;
     void OnEndSoftMask() override;
     void OnShading(const vxpdf::CVX_PDFParser_Gradient& shading) override;
@@ -103,6 +103,7 @@ private:
     vxpdf::CVX_PdfParserContext reader_{*this};
     bool with_images_;
     ObjectPtr result_;
+    std::optional<Bounds> page_area_;
     std::vector<CVX_PdfImportState> states_{1};
     ObjectPtr shape_;                   // the path that is being built
     std::optional<FillRule> clip_rule_; // when it is going to clip

@@ -110,6 +110,18 @@ TEST_F(PdfImport, LengthsFollowTheMatrixOfTheStroke)
     EXPECT_TRUE(Import("[3 2] 0 d 0 0 9 9 re B")->GetChild(0)->HasDash());
 }
 
+TEST_F(PdfImport, LinesTakeTheirLookFromNamedStatesToo)
+{
+    const ObjectPtr result = Import("/L gs 0 0 m 9 9 l S", "/ExtGState<</L<</LW 6/LC 1/LJ 2/ML 3/D[[3 2]0]>>>>");
+    const CVX_VornObject& line = *result->GetChild(0);
+    double width = 0, limit = 0;
+    StrokeCap cap{};
+    StrokeJoin join{};
+    line.GetStrokeWidth(width), line.GetStrokeCap(cap), line.GetStrokeJoin(join), line.GetMiterLimit(limit);
+    EXPECT_EQ(std::tuple(width, cap, join, limit), std::tuple(8, StrokeCap::Round, StrokeJoin::Bevel, 3));
+    EXPECT_TRUE(line.HasDash());
+}
+
 TEST_F(PdfImport, ClipsKeepTheirRule)
 {
     for (const auto& [clip, rule] : {std::pair("W", FillRule::Winding), {"W*", FillRule::EvenOdd}}) {
@@ -152,6 +164,9 @@ TEST_F(PdfImport, SoftMasksCoverWhatFollows)
               "{<masked 1>2" + black + "{<Mask>0{7F7F7F 0 0 36 72}}}" + black);
     EXPECT_EQ(tree("Alpha", half, "/M gs" + Square), "{<masked 1>2" + black + "{<Mask>0{FFFFFF 0 0 36 72}}}");
     EXPECT_EQ(tree("Alpha", "", "/M gs" + Square), "{<masked 1>0" + black + "}") << "of a text, say";
+    const std::string inverted = "Alpha/TR<</FunctionType 2/Domain[0 1]/N 1/C0[1]/C1[0]>>";
+    EXPECT_EQ(tree(inverted, half, "/M gs" + Square),
+              "{<masked 1>2{000000 0 720 72 792}{<Mask>0{FFFFFF 0 0 612 792}{000000 0 720 36 792}}}");
     EXPECT_EQ(tree("Luminosity", half, "/M gs 0 0 9 9 re W n /N gs" + Square),
               "{<clipped 3>1" + black + "{<ClipPath>0{FFFFFF 0 63 9 72}}}");
 }
@@ -243,6 +258,23 @@ TEST_F(PdfImport, ShadingsBecomeGradients)
     EXPECT_EQ(stops, "0:FF0000 25:0000FF 100:FF0000 ");
     EXPECT_TRUE(AreNear(gradient->displayed.start, {0, 480}, 1e-6));
     EXPECT_TRUE(AreNear(gradient->displayed.end, {96, 480}, 1e-6));
+}
+
+TEST_F(PdfImport, FunctionsOfThePlaceBecomeGradientsWhereTheyAreSome)
+{
+    const auto gradient = [&](const std::string& program) {
+        const ObjectPtr result = Import("/Pattern cs /P scn" + Square, "/Pattern<</P<</PatternType 2/Shading 3 0 R>>>>",
+                                        {"<</ShadingType 1/ColorSpace/DeviceGray/Domain[0 72 0 72]/Function 4 0 R>>",
+                                         PdfStream("/FunctionType 4/Domain[0 72 0 72]/Range[0 1]", program)});
+        const CVX_VornGradient* found = nullptr;
+        result->GetGradient(found);
+        const GradientStop& middle = found->stops[found->stops.size() / 2];
+        return std::to_string(int(found->kind == GradientKind::Radial)) + " " + Hex(found->stops.front().color) + " " +
+               Hex(middle.color) + " " + Hex(found->stops.back().color);
+    };
+    EXPECT_EQ(gradient("{pop 72 div}"), "0 000000 808080 FFFFFF");
+    EXPECT_EQ(gradient("{exch pop 36 ge {1} {0} ifelse}"), "0 000000 FFFFFF FFFFFF");
+    EXPECT_EQ(gradient("{dup mul exch dup mul add sqrt 102 div}"), "1 000000 686868 CFCFCF");
 }
 
 TEST_F(PdfImport, CellsFillTheShapeFromWhereThePatternBegins)

@@ -23,6 +23,8 @@ struct CVX_PdfPattern {
     CVX_Matrix3x3 matrix; // from its coordinates to those that the page or form began with
 };
 
+enum class SoftMask { ByBrightness, ByShape, ByWhatIsAround }; // its content shows or, the last one, hides
+
 // Coordinates and lengths are those of the content: the client keeps the matrix. Patterns and shadings last until the
 // page has run, everything else for the call.
 class PdfClient {
@@ -67,7 +69,7 @@ public:
     virtual void OnMiterLimit(double) {}
 
     // First comes the mask's own content, then what it masks, until its end or until a state without it is restored.
-    virtual void OnBeginSoftMask(bool /*by_alpha*/) {} // else by brightness
+    virtual void OnBeginSoftMask(SoftMask) {}
     virtual void OnSoftMaskPainted() {}
     virtual void OnEndSoftMask() {}
 

@@ -1,5 +1,6 @@
 #include "formats/pdf/reader/parser_context.h"
 
+#include "formats/pdf/reader/function.h"
 #include "formats/pdf/reader/image_xobject.h"
 #include "platform/system/cancel.h"
 
@@ -244,6 +245,16 @@ void CVX_PdfParserContext::ApplyExtGState(Value dictionary)
         client_.OnStrokeAlpha(*alpha);
     if (const std::optional<double> alpha = dictionary["ca"].Number())
         client_.OnFillAlpha(*alpha);
+    if (const std::optional<double> width = dictionary["LW"].Number())
+        client_.OnLineWidth(*width);
+    if (dictionary["LC"])
+        client_.OnLineCap(dictionary["LC"].Integer());
+    if (dictionary["LJ"])
+        client_.OnLineJoin(dictionary["LJ"].Integer());
+    if (const std::optional<double> limit = dictionary["ML"].Number())
+        client_.OnMiterLimit(*limit);
+    if (const Value dashes = dictionary["D"].At(0); dashes.IsArray())
+        client_.OnDash(dashes.Numbers());
     ApplySoftMask(dictionary["SMask"]);
 }
 
@@ -255,7 +266,11 @@ void CVX_PdfParserContext::ApplySoftMask(Value mask)
         client_.OnEndSoftMask();
     if (!begins)
         return;
-    client_.OnBeginSoftMask(kind == "Alpha");
+    const auto transfer = kind == "Alpha" && mask["TR"].IsDictionary() ? CreatePdfFunction(mask["TR"]) : nullptr;
+    const bool is_inverted = transfer && transfer->Evaluate({{0.0}}) > transfer->Evaluate({{1.0}});
+    client_.OnBeginSoftMask(is_inverted       ? SoftMask::ByWhatIsAround
+                            : kind == "Alpha" ? SoftMask::ByShape
+                                              : SoftMask::ByBrightness);
     RunForm(mask["G"]);
     client_.OnSoftMaskPainted();
 }
@@ -327,6 +342,8 @@ void CVX_PdfParserContext::SetPatternColor(Role role, const std::string& name)
         const CVX_VornColor color = CVX_VornColor::FromColorRef(stops[(stops.size() - 1) / 2].color);
         Report(role, {color.red, color.green, color.blue});
         client_.OnStrokePattern(*pattern);
+    } else if (pattern) {
+        client_.OnLeftOut(LeftOut::LineGradients);
     }
 }
 

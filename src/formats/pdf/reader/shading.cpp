@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <set>
 
 namespace vxpdf {
@@ -21,14 +22,39 @@ bool LookAlike(uint32_t a, uint32_t b)
 }
 
 // There is one function for the color, or one for each of its components.
+class ColorFunction {
+public:
+    ColorFunction(Value definition, const CVX_PdfColorSpace& space) : space_(space)
+    {
+        for (size_t i = 0; i < std::clamp<size_t>(definition.Size(), 1, MostFunctions); ++i) {
+            if (!parts.emplace_back(CreatePdfFunction(definition.IsArray() ? definition.At(i) : definition))) {
+                parts.clear();
+                return;
+            }
+        }
+    }
+    uint32_t GetColor(std::span<const double> inputs) const
+    {
+        std::vector<double> color;
+        for (const auto& function : parts)
+            std::ranges::copy(function->Evaluate(inputs), std::back_inserter(color));
+        return ToPacked(space_.ToRgbWithoutProfile(color));
+    }
+
+    std::vector<std::unique_ptr<CVX_PDFParser_Function>> parts; // none if one is faulty
+
+private:
+    const CVX_PdfColorSpace& space_;
+};
+
 std::vector<Stop> MakeStops(Value definition, double low, double high, const CVX_PdfColorSpace& space)
 {
-    std::vector<std::unique_ptr<CVX_PDFParser_Function>> functions;
+    const ColorFunction function(definition, space);
+    if (function.parts.empty())
+        return {};
     std::set<double> offsets = {0, 1};
-    for (size_t i = 0; i < std::clamp<size_t>(definition.Size(), 1, MostFunctions); ++i) {
-        if (!functions.emplace_back(CreatePdfFunction(definition.IsArray() ? definition.At(i) : definition)))
-            return {};
-        for (const double corner : functions.back()->GetCorners()) {
+    for (const auto& part : function.parts) {
+        for (const double corner : part->GetCorners()) {
             if (const double offset = (corner - low) / (high - low); offset > 0 && offset < 1)
                 offsets.insert(offset);
         }
@@ -39,12 +65,7 @@ std::vector<Stop> MakeStops(Value definition, double low, double high, const CVX
             offsets.insert(double(i) / MostCorners);
     }
 
-    const auto color_at = [&](double offset) {
-        std::vector<double> color;
-        for (const auto& function : functions)
-            std::ranges::copy(function->Evaluate(std::lerp(low, high, offset)), std::back_inserter(color));
-        return ToPacked(space.ToRgbWithoutProfile(color));
-    };
+    const auto color_at = [&](double offset) { return function.GetColor({{std::lerp(low, high, offset)}}); };
     std::vector<Stop> stops;
     for (const double offset : offsets) {
         const uint32_t color = color_at(offset + 1e-9); // rounding must not put it before its corner
@@ -59,12 +80,75 @@ std::vector<Stop> MakeStops(Value definition, double low, double high, const CVX
 
 } // namespace
 
+// Some programs write gradients as functions of the place: along x or y, or around the middle.
+void CVX_PDFParser_Gradient::FindFormOfFunction(Value dictionary, const CVX_PdfColorSpace& space)
+{
+    std::vector<double> domain = dictionary["Domain"].Numbers();
+    if (domain.size() != 4)
+        domain = {0, 1, 0, 1};
+    const ColorFunction function(dictionary["Function"], space);
+    if (function.parts.empty() || dictionary["Matrix"])
+        return;
+    const Point low = {domain[0], domain[2]}, high = {domain[1], domain[3]};
+    const double radius = std::hypot(std::max(-low.x, high.x), std::max(-low.y, high.y));
+
+    // `share` leads along the gradient, `other` across it.
+    using Place = std::function<Point(double share, double other)>;
+    const auto along_x = [&](double share, double other) {
+        return Point{std::lerp(low.x, high.x, share), std::lerp(low.y, high.y, other)};
+    };
+    const auto along_y = [&](double share, double other) { return along_x(other, share); };
+    const auto around_middle = [&](double share, double other) {
+        return Point{std::cos(other * 7), std::sin(other * 7)} * (radius * share);
+    };
+    const auto list_places = [&](const Place& place, double share) { // for which the function is made
+        std::vector<Point> places;
+        for (double other = 0.05; other < 1; other += 0.1) {
+            const Point at = place(share, other);
+            if (at.x >= low.x && at.x <= high.x && at.y >= low.y && at.y <= high.y)
+                places.push_back(at);
+        }
+        return places;
+    };
+    const auto color_at = [&](Point at) { return function.GetColor({{at.x, at.y}}); };
+    const auto is_form = [&](const Place& place) {
+        constexpr int tries = 16;
+        for (int i = 1; i < tries; ++i) {
+            const std::vector<Point> places = list_places(place, double(i) / tries);
+            const auto looks_alike = [&](Point at) { return LookAlike(color_at(at), color_at(places[0])); };
+            if (!std::ranges::all_of(places, looks_alike))
+                return false;
+        }
+        return true;
+    };
+    const auto take = [&](Type form, const Place& place, Point to, double to_radius) {
+        type = form;
+        start = form == Axial ? low : Point();
+        end = to;
+        end_radius = to_radius;
+        constexpr int steps = 255;
+        for (int i = 0; i <= steps; ++i) {
+            const double offset = double(i) / steps;
+            if (const std::vector<Point> places = list_places(place, offset); !places.empty())
+                stops.push_back({offset, color_at(places[0])});
+        }
+    };
+    if (is_form(along_x))
+        take(Axial, along_x, {high.x, low.y}, 0);
+    else if (is_form(along_y))
+        take(Axial, along_y, {low.x, high.y}, 0);
+    else if (is_form(around_middle))
+        take(Radial, around_middle, {}, radius);
+}
+
 bool CVX_PDFParser_Gradient::Parse(Value dictionary, const CVX_PdfColorSpace& space)
 {
     if (space.components == 0 || !dictionary["ShadingType"])
         return false;
     type = dictionary["ShadingType"].Integer();
-    if (type != Axial && type != Radial)
+    if (type == ByFunction)
+        FindFormOfFunction(dictionary, space);
+    if ((type != Axial && type != Radial) || !stops.empty())
         return true;
 
     const std::vector<double> coords = dictionary["Coords"].Numbers();

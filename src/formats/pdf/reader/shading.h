@@ -6,7 +6,7 @@
 namespace vxpdf {
 
 struct CVX_PDFParser_Gradient {
-    enum Type { Axial = 2, Radial = 3 }; // the others have neither geometry nor stops
+    enum Type { ByFunction = 1, Axial = 2, Radial = 3 }; // the others have neither geometry nor stops
 
     struct Stop {
         double offset = 0;  // 0 to 1, ascending
@@ -14,6 +14,7 @@ struct CVX_PDFParser_Gradient {
     };
 
     bool Parse(Value dictionary, const CVX_PdfColorSpace& space);
+    void FindFormOfFunction(Value dictionary, const CVX_PdfColorSpace& space); // axial or radial, if it is
 
     int type = 0;
     std::vector<Stop> stops;
