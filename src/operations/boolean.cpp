@@ -4,6 +4,9 @@
 #include "document/objects/undo_recorder.h"
 #include "document/project/page.h"
 #include "operations/results.h"
+#include "platform/system/cancel.h"
+
+#include <span>
 
 namespace {
 
@@ -23,19 +26,18 @@ public:
         outline_ = made_ ? made_.get() : members.front();
     }
 
-    // Pieces of which nothing is left are left out.
+    // A piece of each target; none where nothing is left.
     std::vector<ShapePtr> Cut(const ObjectLinks& targets, ClipOperation operation, BoolOpFlags flags,
                               CopyFlags properties) const
     {
-        std::vector<ShapePtr> pieces;
-        for (CVX_VornObject* target : targets) {
-            const ShapePtr clipped = ClipObjectPair(*outline_, *target, operation, ParamsFor(flags));
+        std::vector<ShapePtr> pieces = ClipEach(*outline_, targets, operation, ParamsFor(flags));
+        for (size_t i = 0; i < pieces.size(); ++i) {
+            const ShapePtr clipped = std::move(pieces[i]);
             if (!clipped || !HasContours(*clipped))
                 continue;
-            auto piece = std::make_unique<CVX_VornObjectShape>(); // with nothing of the cutter's look
-            AppendShownContours(*clipped, piece->Path());
-            PassOnProperties(*target, *piece, properties);
-            pieces.push_back(std::move(piece));
+            pieces[i] = std::make_unique<CVX_VornObjectShape>(); // with nothing of the cutter's look
+            AppendShownContours(*clipped, pieces[i]->Path());
+            PassOnProperties(*targets[i], *pieces[i], properties);
         }
         return pieces;
     }
@@ -52,16 +54,17 @@ ClipOperation SubtractionFor(BoolOpFlags flags)
     return flags & CutAsOpenLines ? ClipOperation::SecondOutlineMinusFirst : ClipOperation::SecondMinusFirst;
 }
 
-ObjectPtr Gather(std::vector<ShapePtr> pieces, const CVX_WideBuffer& name, bool in_group)
+ObjectPtr Gather(std::span<ShapePtr> pieces, const CVX_WideBuffer& name, bool in_group)
 {
     ObjectPtr container = std::make_unique<CVX_VornObjectGroupFolder>();
     if (in_group)
         container = std::make_unique<CVX_VornObjectGroup>();
     container->name = name;
-    if (!pieces.empty())
-        container->SetLayerColor(pieces.front()->GetLayerColor());
-    for (ShapePtr& piece : pieces)
+    for (ShapePtr& piece : pieces) {
+        if (piece && container->Children().empty())
+            container->SetLayerColor(piece->GetLayerColor());
         container->AddChild(std::move(piece));
+    }
     return container;
 }
 
@@ -71,7 +74,8 @@ ObjectPtr CutIntoPieces(CVX_VornObject& cutter, CVX_VornObject& target, ClipOper
     const ObjectLinks targets = CollectPathBearingObjects(target);
     if (targets.empty())
         return nullptr;
-    return Gather(Cutter(cutter).Cut(targets, operation, flags, CopyLook), name, flags.Has(PiecesInGroup));
+    std::vector<ShapePtr> pieces = Cutter(cutter).Cut(targets, operation, flags, CopyLook);
+    return Gather(pieces, name, flags.Has(PiecesInGroup));
 }
 
 // Without a result the target just goes.
@@ -172,21 +176,31 @@ int CVX_VornObjectUtilsBoolOp::SubtractFromOthers(BoolOpFlags flags, CVX_UndoRec
         Status = Refusal::WrongNumber;
         return 0;
     }
-    const Cutter cutter(*Leaves().front());
-    int count = 0;
+    ObjectLinks targets, members;
+    std::vector<size_t> ends; // of each target's members
     for (CVX_VornObject* target : std::span(Leaves()).subspan(1)) {
-        const ObjectLinks members = CollectPathBearingObjects(*target);
-        if (members.empty() || !target->GetParent())
+        const ObjectLinks own = target->GetParent() ? CollectPathBearingObjects(*target) : ObjectLinks();
+        if (own.empty())
             continue;
-        std::vector<ShapePtr> pieces = cutter.Cut(members, SubtractionFor(flags), flags, CopyLookAndName);
+        targets.push_back(target);
+        members.insert(members.end(), own.begin(), own.end());
+        ends.push_back(members.size());
+    }
+    std::vector<ShapePtr> pieces =
+        Cutter(*Leaves().front()).Cut(members, SubtractionFor(flags), flags, CopyLookAndName);
+    if (IsCancelled())
+        return 0;
+    for (size_t i = 0; i < targets.size(); ++i) {
+        const std::span own(pieces.begin() + (i ? ends[i - 1] : 0), pieces.begin() + ends[i]);
         ObjectPtr result;
-        if (!pieces.empty())
-            result = members.size() > 1 ? Gather(std::move(pieces), target->name, false) : std::move(pieces.front());
-        ReplaceTarget(*target, std::move(result), undo && !undo->SavesWholePage() ? undo : nullptr);
-        ++count;
+        if (own.size() == 1)
+            result = std::move(own.front());
+        else if (std::ranges::any_of(own, [](const ShapePtr& piece) { return piece != nullptr; }))
+            result = Gather(own, targets[i]->name, false);
+        ReplaceTarget(*targets[i], std::move(result), undo && !undo->SavesWholePage() ? undo : nullptr);
     }
     Reset();
-    return count;
+    return static_cast<int>(targets.size());
 }
 
 int EraseFromObjects(CVX_VornObject& outline, const ObjectLinks& objects, bool keep_closed, CVX_UndoRecorder* undo)

@@ -1,3 +1,4 @@
+#include "geometry/contour_probe.h"
 #include "geometry/path_list.h"
 
 #include <gtest/gtest.h>
@@ -298,6 +299,8 @@ TEST(Subpath, ContainsAndIntersects)
         EXPECT_EQ(outer.ContainsSubpath(inner), each.contains);
         EXPECT_EQ(inner.nestingRole, each.contains ? NestingRole::Inner : NestingRole::Outer);
         EXPECT_EQ(outer.IntersectsSubpath(inner), each.intersects);
+        EXPECT_EQ(ContourProbe(outer).Meets(inner), each.contains || each.intersects);
+        EXPECT_EQ(ContourProbe(inner).Meets(outer), each.contains || each.intersects);
         EXPECT_FALSE(open.ContainsSubpath(inner));
     }
 
@@ -306,6 +309,7 @@ TEST(Subpath, ContainsAndIntersects)
     Polyline(notched, {{0, 0}, {40, 0}, {40, 50}, {60, 50}, {60, 0}, {100, 0}, {100, 100}, {0, 100}, {0, 0}});
     Polyline(block, {{45, 0}, {55, 0}, {55, 20}, {45, 20}, {45, 0}});
     EXPECT_FALSE(notched.IntersectsSubpath(block));
+    EXPECT_FALSE(ContourProbe(notched).Meets(block));
     EXPECT_TRUE(notched.ContainsPoint({20, 10}));
     EXPECT_FALSE(notched.ContainsPoint({50, 10}));
 

@@ -1,7 +1,9 @@
 #include "document/effects/line_clipping.h"
 #include "document/effects/polygons.h"
+#include "platform/system/cancel.h"
 
-#include <limits>
+#include <functional>
+#include <span>
 
 using namespace ClipperLib;
 
@@ -31,20 +33,30 @@ Paths ClipOutlines(const Polygons& polygons, const Paths& area, bool keep_inside
     return lines;
 }
 
-// What lies beyond one side of the other object makes no difference to it. A scribble of the eraser has thousands of
-// corners, and meets thousands of objects.
-void DropFarCorners(Paths& polygons, const Polygons& near)
+// One of the objects that another is combined with
+struct Target {
+    CVX_VornObject* object;
+    size_t number;
+    Polygons polygons;
+    Bounds box; // in polygon units
+};
+
+Bounds BoxOf(const Polygons& polygons)
 {
-    constexpr cInt Farthest = std::numeric_limits<cInt>::max();
-    cInt left = Farthest, top = Farthest, right = -Farthest, bottom = -Farthest;
-    for (const Paths* paths : {&near.closed, &near.open}) {
+    std::optional<Bounds> box;
+    for (const Paths* paths : {&polygons.closed, &polygons.open}) {
         for (const ClipperLib::Path& path : *paths) {
             for (const IntPoint corner : path) {
-                left = std::min(left, corner.X), right = std::max(right, corner.X);
-                top = std::min(top, corner.Y), bottom = std::max(bottom, corner.Y);
+                const Point point{double(corner.X), double(corner.Y)};
+                box ? box->Include(point) : void(box = Bounds::Of(point));
             }
         }
     }
+    return box.value_or(Bounds());
+}
+
+void DropFarCorners(Paths& polygons, const Bounds& near)
+{
     const auto drop = [&](const auto& is_beyond) {
         for (ClipperLib::Path& polygon : polygons) {
             ClipperLib::Path kept;
@@ -57,29 +69,43 @@ void DropFarCorners(Paths& polygons, const Polygons& near)
         }
         std::erase_if(polygons, [](const ClipperLib::Path& polygon) { return polygon.empty(); });
     };
-    drop([&](IntPoint corner) { return corner.X < left; });
-    drop([&](IntPoint corner) { return corner.X > right; });
-    drop([&](IntPoint corner) { return corner.Y < top; });
-    drop([&](IntPoint corner) { return corner.Y > bottom; });
+    drop([&](IntPoint corner) { return double(corner.X) < near.left; });
+    drop([&](IntPoint corner) { return double(corner.X) > near.right; });
+    drop([&](IntPoint corner) { return double(corner.Y) < near.top; });
+    drop([&](IntPoint corner) { return double(corner.Y) > near.bottom; });
 }
 
-} // namespace
-
-ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOperation operation,
-                        const CVX_ClipParams& params)
+// Gives the work each target with what of the area is near it: what lies beyond one side makes no difference. A
+// scribble of the eraser has thousands of corners, and meets thousands of objects.
+void VisitTargets(Paths area, std::span<Target> targets, const std::function<void(Target&, Paths)>& work)
 {
-    Polygons a = ObjectToPolygons(first, params);
-    Polygons b = ObjectToPolygons(second, params);
-    if (a.IsEmpty() && b.IsEmpty())
-        return nullptr;
-    if (params.CloseFilled && second.HasFill())
-        Append(std::exchange(b.open, {}), b.closed);
-    const bool keeps_outline =
-        operation == ClipOperation::SecondOutlineMinusFirst || operation == ClipOperation::SecondOutlineInFirst;
-    if (keeps_outline || operation == ClipOperation::SecondMinusFirst)
-        DropFarCorners(a.closed, b);
+    if (targets.empty() || IsCancelled())
+        return;
+    Bounds box = targets.front().box;
+    for (const Target& target : targets)
+        box.Include(target.box);
+    DropFarCorners(area, box);
+    if (targets.size() == 1)
+        return work(targets.front(), std::move(area));
+
+    const size_t half = targets.size() / 2;
+    const bool is_wide = box.Width() > box.Height();
+    std::ranges::nth_element(targets, targets.begin() + half, {}, [is_wide](const Target& target) {
+        return is_wide ? target.box.Center().x : target.box.Center().y;
+    });
+    VisitTargets(area, targets.first(half), work);
+    VisitTargets(std::move(area), targets.subspan(half), work);
+}
+
+bool KeepsOutline(ClipOperation operation)
+{
+    return operation == ClipOperation::SecondOutlineMinusFirst || operation == ClipOperation::SecondOutlineInFirst;
+}
+
+Polygons Combine(Polygons a, Polygons b, ClipOperation operation)
+{
     a.closed = Simplify(a.closed);
-    if (!keeps_outline)
+    if (!KeepsOutline(operation))
         b.closed = Simplify(b.closed);
 
     Paths lines = a.open;
@@ -101,9 +127,44 @@ ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOpera
     case ClipOperation::SecondOutlineMinusFirst: result.open = ClipOutlines(b, a.closed, false); break;
     case ClipOperation::SecondOutlineInFirst: result.open = ClipOutlines(b, a.closed, true); break;
     }
-    ShapePtr shape = BuildShapeFromPolygons(result, params.FitCurves);
-    first.CopyProperties(*shape, CopyFill | CopyStroke);
-    return shape;
+    return result;
+}
+
+} // namespace
+
+std::vector<ShapePtr> ClipEach(CVX_VornObject& first, const ObjectLinks& others, ClipOperation operation,
+                               const CVX_ClipParams& params)
+{
+    std::vector<Target> targets;
+    for (CVX_VornObject* other : others) {
+        Polygons polygons = ObjectToPolygons(*other, params);
+        if (params.CloseFilled && other->HasFill())
+            Append(std::exchange(polygons.open, {}), polygons.closed);
+        const Bounds box = BoxOf(polygons);
+        targets.push_back({other, targets.size(), std::move(polygons), box});
+    }
+    const Polygons own = ObjectToPolygons(first, params);
+    std::vector<ShapePtr> results(targets.size());
+    const auto combine = [&](Target& target, Paths area) {
+        if (own.IsEmpty() && target.polygons.IsEmpty())
+            return;
+        const Polygons result = Combine({std::move(area), own.open}, std::move(target.polygons), operation);
+        ShapePtr& shape = results[target.number] = BuildShapeFromPolygons(result, params.FitCurves);
+        first.CopyProperties(*shape, CopyFill | CopyStroke);
+    };
+    if (operation == ClipOperation::SecondMinusFirst || KeepsOutline(operation)) {
+        VisitTargets(own.closed, targets, combine);
+    } else {
+        for (Target& target : targets)
+            combine(target, own.closed);
+    }
+    return results;
+}
+
+ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOperation operation,
+                        const CVX_ClipParams& params)
+{
+    return std::move(ClipEach(first, {&second}, operation, params).front());
 }
 
 ShapePtr UnionObjectList(const ObjectLinks& objects, const CVX_ClipParams& params)

@@ -17,9 +17,9 @@ enum class ClipOperation {
 };
 
 struct CVX_ClipParams {
-    bool FitCurves = true;                                         // else the result consists of short lines
+    bool FitCurves = true;          // else the result consists of short lines
     bool CloseFilled = false;       // what remains of a filled object is an area, also when its outline is open
-    bool SkipInnerSubpaths = false;                                // those inside others; blackouts never have them
+    bool SkipInnerSubpaths = false; // those inside others; blackouts never have them
     EffectPathFlags PathListFlags = AllStyledEffects | ShadowPath; // see CVX_VornObject::GetEffectPathList
 };
 
@@ -36,6 +36,9 @@ struct CVX_OffsetRequest : CVX_ClipParams {
 // area, or inside it for an intersection.
 ShapePtr ClipObjectPair(CVX_VornObject& first, CVX_VornObject& second, ClipOperation operation,
                         const CVX_ClipParams& params = {});
+// The same with each of the others; what the first takes is computed once.
+std::vector<ShapePtr> ClipEach(CVX_VornObject& first, const ObjectLinks& others, ClipOperation operation,
+                               const CVX_ClipParams& params = {});
 ShapePtr UnionObjectList(const ObjectLinks& objects, const CVX_ClipParams& params = {}); // of two at least
 void UnionObjectInPlace(CVX_VornObject& shape, const CVX_ClipParams& params = {});       // of its overlapping contours
 

@@ -5,6 +5,7 @@
 #include "document/project/project.h"
 #include "document/text/font_library.h"
 #include "document/text/text.h"
+#include "geometry/contour_probe.h"
 
 #include <array>
 
@@ -248,10 +249,21 @@ static bool CanBeErased(const CVX_VornObject& object)
     return object.IsVisible() && !object.IsLocked() && object.GetType() != CVX_VornObjectType::Image;
 }
 
-// Texts count as one object, or their letters could no longer be edited together.
-static void CollectTouched(CVX_VornObject& object, const CVX_VornSubpath& contour, ObjectLinks& out)
+static bool Touches(const CVX_VornObject& object, const ContourProbe& contour)
 {
-    if (!CanBeErased(object) || !object.IntersectsPath(contour))
+    if (!object.GetBounds().Overlaps(contour.GetBox()))
+        return false;
+    if (!object.Children().empty())
+        return std::ranges::any_of(object.Children(), [&](const ObjectPtr& child) { return Touches(*child, contour); });
+    return std::ranges::any_of(object.GetOutlinePath().Subpaths(), [&](const auto& own) {
+        return own->nestingRole != NestingRole::Inner && contour.Meets(*own);
+    });
+}
+
+// Texts count as one object, or their letters could no longer be edited together.
+static void CollectTouched(CVX_VornObject& object, const ContourProbe& contour, ObjectLinks& out)
+{
+    if (!CanBeErased(object) || !Touches(object, contour))
         return;
     if (!object.HasChildGeometry())
         out.push_back(&object);
@@ -265,11 +277,12 @@ int CVX_VornPage::EraseWithOutline(CVX_VornObject& outline, bool keep_closed, CV
 {
     if (outline.Path().Subpaths().empty())
         return 0;
+    const ContourProbe contour(*outline.Path().Subpaths().front());
     ObjectLinks touched;
     std::vector<int32_t> containers; // by their ids: one that is erased as a whole goes
     for (const ObjectPtr& layer : root_->Children()) {
         const size_t before = touched.size();
-        CollectTouched(*layer, *outline.Path().Subpaths().front(), touched);
+        CollectTouched(*layer, contour, touched);
         if (touched.size() > before && layer->HasChildGeometry())
             containers.push_back(layer->GetId());
     }
@@ -285,12 +298,12 @@ int CVX_VornPage::EraseWithOutline(CVX_VornObject& outline, bool keep_closed, CV
     return changed;
 }
 
-static CVX_VornObject* FindFrontTouched(CVX_VornObject& object, const CVX_VornSubpath& contour)
+static CVX_VornObject* FindFrontTouched(CVX_VornObject& object, const ContourProbe& contour)
 {
-    if (!CanBeErased(object) || !object.GetBounds().Overlaps(contour.pointBounds))
+    if (!CanBeErased(object) || !object.GetBounds().Overlaps(contour.GetBox()))
         return nullptr;
     if (object.GetType() != CVX_VornObjectType::Folder)
-        return object.IntersectsPath(contour) ? &object : nullptr;
+        return Touches(object, contour) ? &object : nullptr;
     for (size_t i = object.Children().size(); i-- > 0;) {
         if (CVX_VornObject* found = FindFrontTouched(*object.Children()[i], contour))
             return found;
@@ -302,8 +315,9 @@ int CVX_VornPage::UniteWithOutline(ObjectPtr&& outline)
 {
     if (!outline || outline->Path().Subpaths().empty())
         return 0;
+    const ContourProbe contour(*outline->Path().Subpaths().front());
     for (const ObjectPtr& layer : root_->Children()) {
-        if (CVX_VornObject* object = FindFrontTouched(*layer, *outline->Path().Subpaths().front())) {
+        if (CVX_VornObject* object = FindFrontTouched(*layer, contour)) {
             NumberObjects();
             outline->order = InFrontOfAll;
             return ObjectOperations.Unite(*object, std::move(outline));

@@ -67,6 +67,28 @@ TEST(Clipping, AWideCutterCutsWhatIsNearAsIfTheRestWereThere)
                     left, 0.01);
 }
 
+TEST(Clipping, ManyObjectsAreCutAtOnceAsEachWouldBeAlone)
+{
+    std::mt19937 random(1);
+    CVX_VornObjectShape scribble;
+    for (int i = 0; i < 60; ++i)
+        scribble.Path().LineTo(Point(random() % 900, random() % 900));
+    scribble.Path().EndSubpath(Ending::Close);
+    std::vector<ShapePtr> circles;
+    ObjectLinks objects;
+    for (int i = 0; i < 100; ++i)
+        objects.push_back(circles.emplace_back(MakeCircle(i % 10, i / 10, 0.3)).get());
+    for (const ClipOperation operation :
+         {ClipOperation::SecondMinusFirst, ClipOperation::SecondOutlineMinusFirst, ClipOperation::Intersection}) {
+        const std::vector<ShapePtr> pieces = ClipEach(scribble, objects, operation);
+        for (size_t i = 0; i < objects.size(); ++i) {
+            const ShapePtr alone = ClipObjectPair(scribble, *objects[i], operation);
+            EXPECT_NEAR(AreaOf(pieces[i]->Path()), AreaOf(alone->Path()), 1e-4) << i;
+            EXPECT_NEAR(OpenLengthOf(pieces[i]->Path()), OpenLengthOf(alone->Path()), 1e-3) << i;
+        }
+    }
+}
+
 TEST(Clipping, OutlinesAreCutOnlyWhereTheAreaIs)
 {
     const auto circle = MakeCircle(0, 0, 1);
