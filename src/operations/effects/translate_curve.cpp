@@ -6,7 +6,8 @@
 namespace {
 
 constexpr double LongestLinePiece = 2, CurvePiece = 0.5;
-constexpr double Farthest = 1e7; // further out than any mat reaches
+constexpr double MostPieces = 4000; // of a segment, whatever its size
+constexpr double Farthest = 1e7;    // further out than any mat reaches
 
 bool IsUsable(Point point)
 {
@@ -30,7 +31,7 @@ double FindCoarseness(const CVX_VornPathList& path)
     for (const auto& contour : path.Subpaths()) {
         for (const PathSegment& segment : contour->Segments()) {
             if (const double length = LengthAround(segment); length <= 4 * Farthest)
-                pieces += length / (segment.IsCurve() ? CurvePiece : LongestLinePiece);
+                pieces += std::min(length / (segment.IsCurve() ? CurvePiece : LongestLinePiece), MostPieces);
         }
     }
     return std::max(pieces / most_pieces, 1.0);
@@ -48,12 +49,12 @@ std::vector<Point> CutIntoPieces(const CVX_VornSubpath& contour, double coarsene
         const Point start = points.empty() ? end : points.back();
         if (segment.IsCurve() && IsUsable(segment.control1->Position()) && IsUsable(segment.control2->Position())) {
             const CVX_BezierSegment curve = {start, segment.control1->Position(), segment.control2->Position(), end};
-            const double pieces = std::ceil(LengthAround(segment) / CurvePiece / coarseness);
+            const double pieces = std::ceil(std::min(LengthAround(segment) / CurvePiece, MostPieces) / coarseness);
             for (int i = 1; i < pieces; ++i)
                 points.push_back(curve.PointAt(i / pieces));
         } else {
             int pieces = 1;
-            while (Distance(start, end) / pieces >= LongestLinePiece * coarseness)
+            while (pieces < MostPieces && Distance(start, end) / pieces >= LongestLinePiece * coarseness)
                 pieces *= 2;
             for (int i = 1; i < pieces; ++i)
                 points.push_back(start + (end - start) * i / pieces);
