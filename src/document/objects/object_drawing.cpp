@@ -178,7 +178,7 @@ void CVX_VornObject::DrawContent(CVX_GraphicsContext& context, DrawFlags flags, 
         SetDashes(cairo, nullptr);
         if (!(flags & KeepLineWidth))
             cairo_set_line_width(cairo, GetPixelSize(cairo));
-        cairo_stroke_preserve(cairo);
+        StrokeInParts(cairo);
     }
     cairo_new_path(cairo);
     if (flags & EditingMarks)
