@@ -3,6 +3,7 @@
 #include "document/effects/object_utils.h"
 #include "document/objects/group.h"
 #include "geometry/units.h"
+#include "platform/system/cancel.h"
 
 static constexpr double K = InternalUnitsFactor;
 
@@ -19,6 +20,8 @@ static bool Duplicate(const ObjectLinks& objects, int64_t copies, bool make_grou
         group->name = L"<duplicate>";
     for (int number = 0; number < copies; ++number) {
         for (const CVX_VornObject* object : objects) {
+            if (IsCancelled())
+                return true;
             ObjectPtr copy = object->Clone();
             copy->TransformGeometry(CVX_Matrix3x3::Product(object->GetAncestorMatrix(), place(number, *object)),
                                     StoreMatrix);

@@ -33,11 +33,16 @@ protected:
 private:
     void OnSettingChanged(ItemId) override { RequestPreview(); }
 
+    // None when that can't be, or was cancelled
     std::optional<std::vector<ObjectPtr>> MakeCopies()
     {
         std::vector<ObjectPtr> copies;
         TextId complaint = FindComplaint();
-        if (complaint == 0 && !Selection().IsEmpty() && !Duplicate(Selection().Objects(), copies))
+        bool are_made = true;
+        if (complaint == 0 && !Selection().IsEmpty() &&
+            !Compute([&] { are_made = Duplicate(Selection().Objects(), copies); }))
+            return std::nullopt;
+        if (!are_made)
             complaint = text::ThatWouldMakeTooManyCopies;
         if (complaint == 0)
             return copies;
