@@ -1,17 +1,15 @@
 #include "undo/project_action.h"
 
 #include "document/project/page.h"
-#include "document/text/text.h"
 #include "formats/native/elements.h"
 #include "foundation/xml/reader.h"
 #include "undo/object_finder.h"
+#include "undo/page_snapshot.h"
 #include "undo/project_history.h"
 #include "undo/undo_format.h"
 #include "undo/undo_items.h"
 
 #include <algorithm>
-#include <unordered_map>
-#include <unordered_set>
 
 namespace {
 
@@ -71,8 +69,8 @@ void CVX_UndoAction_Vorn::SaveBeforeState(UndoMode mode)
         selections_before_[page->GetId()] = RecordSelection(*page);
     const CVX_VornPage* current = project_.GetCurrentPage();
     snapshot_page_ = current ? current->GetId() : -1;
-    if (SavesWholePage())
-        page_before_ = WritePage(PageBeforePrefix);
+    if (SavesWholePage() && current)
+        page_before_ = std::make_unique<PageSnapshot>(*current, pictures_);
 }
 
 void CVX_UndoAction_Vorn::AddItem(std::unique_ptr<CVX_UndoActionItem_Vorn> item)
@@ -93,7 +91,7 @@ void CVX_UndoAction_Vorn::SaveAfterState(UndoMode mode)
 {
     mode_ = mode;
     if (SavesWholePage())
-        has_effect_ = WritePage(PageAfterPrefix) != page_before_;
+        StorePage();
 }
 
 void CVX_UndoAction_Vorn::OnAdded()
@@ -209,27 +207,17 @@ void CVX_UndoAction_Vorn::WriteItems()
     Store(ItemsPrefix, writer.GetDocument());
 }
 
-static size_t HashWithoutSelection(std::string_view page)
+void CVX_UndoAction_Vorn::StorePage()
 {
-    const size_t from = std::min(page.find("<selection>"), page.size());
-    const size_t to = std::min(page.find("</selection>", from), page.size());
-    const std::hash<std::string_view> hash;
-    return hash(page.substr(0, from)) ^ (hash(page.substr(to)) << 1);
-}
-
-size_t CVX_UndoAction_Vorn::WritePage(std::wstring_view prefix)
-{
-    CVX_XmlWriterMemory writer;
-    writer.Open(UndoFileOptions);
-    if (const CVX_VornPage* page = project_.FindPageById(snapshot_page_)) {
-        edited_pages_.insert(snapshot_page_);
-        writer.AppendRaw("<vorn_undo_page pg=\"").AppendInt(snapshot_page_).AppendRaw("\" >\n");
-        UndoFormat(project_, pictures_).WritePage(*page, writer);
-        writer.AppendRaw("</vorn_undo_page>\n");
-    }
-    writer.Close();
-    Store(prefix, writer.GetDocument());
-    return HashWithoutSelection(writer.GetDocument());
+    const CVX_VornPage* page = project_.FindPageById(snapshot_page_);
+    if (!page || !page_before_)
+        return;
+    edited_pages_.insert(snapshot_page_);
+    const PageSnapshot after(*page, pictures_);
+    has_effect_ = !after.HasSameContent(*page_before_);
+    Store(PageBeforePrefix, page_before_->Describe(after));
+    Store(PageAfterPrefix, after.Describe(*page_before_));
+    page_before_ = nullptr;
 }
 
 void CVX_UndoAction_Vorn::Store(std::wstring_view prefix, std::string_view document)
@@ -252,14 +240,16 @@ std::string CVX_UndoAction_Vorn::Load(std::wstring_view prefix) const
 
 bool CVX_UndoAction_Vorn::Undo()
 {
+    if (page_before_) // the edit is taken back without having become a step
+        StorePage();
     NoteEdits();
-    return SavesWholePage() ? RestorePage(PageBeforePrefix, PageAfterPrefix) : ApplyItems(false);
+    return SavesWholePage() ? RestoreSide(PageBeforePrefix) : ApplyItems(false);
 }
 
 bool CVX_UndoAction_Vorn::Redo()
 {
     NoteEdits();
-    return SavesWholePage() ? RestorePage(PageAfterPrefix, PageBeforePrefix) : ApplyItems(true);
+    return SavesWholePage() ? RestoreSide(PageAfterPrefix) : ApplyItems(true);
 }
 
 static std::unique_ptr<CVX_UndoActionItem_Vorn> ReadItem(const CVX_XmlElement& element, UndoFormat& format)
@@ -269,18 +259,6 @@ static std::unique_ptr<CVX_UndoActionItem_Vorn> ReadItem(const CVX_XmlElement& e
         return nullptr;
     item->page_id = ReadId(element, "pg");
     return item->Read(element, format) ? std::move(item) : nullptr;
-}
-
-static void RestoreSelection(CVX_VornPage& page, const CVX_XmlElement& element, ObjectFinder& finder)
-{
-    for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
-        if (child.IsNamed("select"))
-            page.selection.AddObject(finder.Find(page, ReadId(child, "id")), false, true); // a hidden one too
-    }
-    CVX_VornObjectGroupText* text = page.selection.GetSingleText();
-    page.selection.text_cursor = text && ReadFlag(element, "txt_cursor").value_or(false);
-    if (page.selection.text_cursor)
-        text->editing = true;
 }
 
 bool CVX_UndoAction_Vorn::ApplyItems(bool redo)
@@ -320,74 +298,8 @@ bool CVX_UndoAction_Vorn::ApplyItems(bool redo)
     return true;
 }
 
-// The page itself stays, since windows know it; and what no step changes: its guidelines, tiles and mat template.
-// `layers` has the ids of all, back to front: those that were read, and those that stay as they are.
-static void TakeOverPage(CVX_VornPage& page, CVX_VornPage& read, const std::vector<int32_t>& layers,
-                         const std::unordered_set<int32_t>& staying)
-{
-    read.selection.Clear();
-    page.selection.Clear();
-    page.selection.nodes.Clear();
-    page.selection.text_cursor = false;
-    CVX_VornObject& root = page.Root();
-    page.GetProject().tool_data.ForgetObject(root);
-    root.RemoveChildren([&](const CVX_VornObject& layer) { return !staying.contains(layer.GetId()); });
-    for (ObjectPtr& layer : read.Root().DetachAllChildren())
-        root.AddChild(std::move(layer));
-
-    std::unordered_map<int32_t, int> places;
-    for (const int32_t id : layers)
-        places.emplace(id, static_cast<int>(places.size()));
-    std::vector<CVX_VornObject::ChildPlace> order;
-    for (const ObjectPtr& layer : root.Children())
-        order.emplace_back(layer.get(), places[layer->GetId()]);
-    root.PlaceChildren(std::move(order));
-
-    page.SetName(read.GetName());
-    page.SetColor(read.GetColor());
-    page.regmark_mode = read.regmark_mode;
-    if (read.regmark_mode == RegMarkMode::Margins)
-        page.regmark_margins = read.regmark_margins;
-    if (read.regmark_mode == RegMarkMode::Corners)
-        page.regmark_corners = read.regmark_corners;
-}
-
-// Layers that are the same on both sides of the edit stay: only the others are read and drawn anew.
-bool CVX_UndoAction_Vorn::RestorePage(std::wstring_view wanted, std::wstring_view present)
+bool CVX_UndoAction_Vorn::RestoreSide(std::wstring_view prefix)
 {
     CVX_VornPage* page = project_.FindPageById(snapshot_page_);
-    const std::string wanted_text = Load(wanted), present_text = Load(present);
-    const PageParts parts(wanted_text), present_parts(present_text);
-    if (!page || parts.tail.empty())
-        return false;
-    std::unordered_map<int32_t, std::string_view> there;
-    for (const auto& [id, text] : present_parts.layers)
-        there.emplace(id, text);
-    std::unordered_set<int32_t> on_page, staying;
-    for (const ObjectPtr& layer : page->Root().Children())
-        on_page.insert(layer->GetId());
-
-    std::string document(parts.head);
-    std::vector<int32_t> layers;
-    for (const auto& [id, text] : parts.layers) {
-        layers.push_back(id);
-        if (const auto same = there.find(id); same != there.end() && same->second == text && on_page.contains(id))
-            staying.insert(id);
-        else
-            document += text;
-    }
-    document += parts.tail;
-
-    CVX_XmlReader reader;
-    const CVX_XmlElement snapshot =
-        reader.OpenMemory(document) ? FindChild(reader.GetRoot(), "vorn_undo_page") : CVX_XmlElement();
-    const CVX_XmlElement element = FindChild(snapshot, "page");
-    UndoFormat format(project_, pictures_);
-    const std::unique_ptr<CVX_VornPage> read = element ? format.ReadNewPage(element) : nullptr;
-    if (!read)
-        return false;
-    TakeOverPage(*page, *read, layers, staying);
-    format.finder.BeginReplay();
-    RestoreSelection(*page, FindChild(element, "selection"), format.finder);
-    return true;
+    return page && RestorePage(*page, Load(prefix), pictures_);
 }

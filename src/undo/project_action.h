@@ -24,7 +24,7 @@ class CVX_UndoActionItem_Vorn;
 class CVX_VornProject;
 class CVX_XmlReader;
 class CVX_XmlWriter;
-class UndoFormat;
+class PageSnapshot;
 
 enum class UndoMode : int32_t {
     Items = 0,        // what the edit tells the action
@@ -85,12 +85,12 @@ private:
     Selection RecordSelection(const CVX_VornPage& page) const;
     void WriteSelections(CVX_XmlWriter& writer) const;
     void WriteItems();
-    size_t WritePage(std::wstring_view prefix); // gives a number for what it holds
+    void StorePage();
     void Store(std::wstring_view prefix, std::string_view document);
     std::string Load(std::wstring_view prefix) const; // empty when it can't be read
 
     bool ApplyItems(bool redo);
-    bool RestorePage(std::wstring_view wanted, std::wstring_view present);
+    bool RestoreSide(std::wstring_view prefix); // of the whole page
 
     CVX_VornProject& project_;
     const CVX_FilePath folder_;
@@ -99,7 +99,7 @@ private:
     std::vector<std::unique_ptr<CVX_UndoActionItem_Vorn>> items_; // until they are committed
     std::map<int32_t, Selection> selections_before_;              // likewise; by page
     int32_t snapshot_page_ = -1;
-    size_t page_before_ = 0; // the number of its snapshot
+    std::unique_ptr<PageSnapshot> page_before_; // until both sides are stored
     bool has_effect_ = false;
     std::set<int32_t> edited_pages_;
     std::set<std::shared_ptr<const void>> pictures_;        // that the files name

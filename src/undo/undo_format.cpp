@@ -5,10 +5,10 @@
 #include "document/project/page.h"
 #include "document/text/text.h"
 #include "formats/native/elements.h"
+#include "undo/object_finder.h"
 #include "undo/project_history.h"
 
 #include <array>
-#include <charconv>
 #include <tuple>
 
 namespace {
@@ -66,32 +66,17 @@ bool UndoFormat::ReadObjectAttributes(CVX_VornObject& object, const CVX_XmlEleme
     return CVX_VornVtelV5::ReadObjectAttributes(object, element);
 }
 
-static constexpr std::string_view LayerMark = "<?layer "; // no text has it: there it would be escaped
-
 void UndoFormat::WritePageObjects(const CVX_VornPage& page, CVX_XmlWriter& writer)
 {
-    writer.AppendRaw("<objects>");
-    for (const ObjectPtr& layer : page.Root().Children()) {
-        writer.AppendRaw(LayerMark).AppendInt(layer->GetId()).AppendRaw("?>");
-        WriteObjectElement(*layer, writer);
-    }
-    writer.AppendRaw(LayerMark).AppendRaw("?></objects>");
+    WriteChildren(page.Root(), writer);
 }
 
-PageParts::PageParts(std::string_view document)
+void UndoFormat::WriteChildren(const CVX_VornObject& container, CVX_XmlWriter& writer)
 {
-    size_t mark = std::min(document.find(LayerMark), document.size());
-    head = document.substr(0, mark);
-    for (size_t next = 0; mark < document.size(); mark = next) {
-        next = std::min(document.find(LayerMark, mark + 1), document.size());
-        const std::string_view part = document.substr(mark, next - mark);
-        int32_t id = 0;
-        std::from_chars(part.data() + LayerMark.size(), part.data() + part.size(), id);
-        if (next < document.size())
-            layers.emplace_back(id, part);
-        else
-            tail = part;
-    }
+    if (writes_children)
+        CVX_VornVtelV5::WriteChildren(container, writer);
+    else
+        writer.AppendRaw("<objects>").AppendRaw(ChildrenMark).AppendRaw("</objects>\n");
 }
 
 void UndoFormat::ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element)
@@ -182,4 +167,16 @@ std::optional<CVX_Matrix3x3> GetCorrection(const CVX_Matrix3x3& then, const CVX_
     if (!back || std::ranges::equal(Cells(then), Cells(now), is_same))
         return std::nullopt;
     return CVX_Matrix3x3::Product(then, *back);
+}
+
+void PutBackObject(CVX_VornObject& parent, ObjectPtr object, int index, const CVX_Matrix3x3& then, ObjectFinder& finder)
+{
+    CVX_VornObject& added = *object;
+    const CVX_Matrix3x3 now = parent.GetWorldMatrix();
+    if (const std::optional<CVX_Matrix3x3> correction = GetCorrection(then, now))
+        added.TransformGeometry(*correction, StoreMatrix);
+    parent.PutBackChild(std::move(object), index);
+    if (!IsIdentityMatrix(then) || !IsIdentityMatrix(now))
+        added.RebuildEffects(); // they are made where the object is seen
+    finder.RememberAll(added);
 }

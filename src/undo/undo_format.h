@@ -7,6 +7,8 @@
 
 class ObjectFinder;
 
+inline constexpr std::string_view ChildrenMark = "<?children?>"; // no text has it: there it would be escaped
+
 using HeldPictures = std::set<std::shared_ptr<const void>>;
 
 class UndoFormat : public CVX_VornVtelV5 {
@@ -33,21 +35,15 @@ public:
     CVX_VornProject& project;
     ObjectFinder& finder;
     const bool redo;
+    bool writes_children = true; // of groups and the page; else a mark stands in their place
 
 protected:
-    void WritePageObjects(const CVX_VornPage& page, CVX_XmlWriter& writer) override; // see PageParts
+    void WritePageObjects(const CVX_VornPage& page, CVX_XmlWriter& writer) override;
+    void WriteChildren(const CVX_VornObject& container, CVX_XmlWriter& writer) override;
     void ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element) override;
 
 private:
     HeldPictures& pictures_;
-};
-
-// The text of a page, cut where its layers begin and end: what is the same before and after an edit needs no reading.
-struct PageParts {
-    explicit PageParts(std::string_view document);
-
-    std::string_view head, tail;
-    std::vector<std::pair<int32_t, std::string_view>> layers; // with their ids, back to front
 };
 
 int32_t ReadId(const CVX_XmlElement& element, const char* name); // -1 when it is missing
@@ -64,3 +60,7 @@ CVX_Matrix3x3 ReadMatrixAttributes(const CVX_XmlElement& element, std::string_vi
 void WriteOuterMatrix(CVX_XmlWriter& writer, const CVX_Matrix3x3& outer);
 CVX_Matrix3x3 ReadOuterMatrix(const CVX_XmlElement& element);
 std::optional<CVX_Matrix3x3> GetCorrection(const CVX_Matrix3x3& then, const CVX_Matrix3x3& now);
+
+// An object that was read and was seen through `then` comes where it was then.
+void PutBackObject(CVX_VornObject& parent, ObjectPtr object, int index, const CVX_Matrix3x3& then,
+                   ObjectFinder& finder);

@@ -145,14 +145,7 @@ void CVX_UndoActionItem_Vorn_AddLayer::Redo(UndoFormat& format)
         return;
     if (format.finder.RecallOn(*parent->GetPage(), object_id_))
         return; // it came with a parent that the same edit added
-    CVX_VornObject& object = *held_;
-    const CVX_Matrix3x3 outer = parent->GetWorldMatrix();
-    if (const std::optional<CVX_Matrix3x3> correction = GetCorrection(outer_, outer))
-        object.TransformGeometry(*correction, StoreMatrix);
-    parent->PutBackChild(std::move(held_), index_);
-    if (!IsIdentityMatrix(outer_) || !IsIdentityMatrix(outer))
-        object.RebuildEffects(); // they are made where the object is seen
-    format.finder.RememberAll(object);
+    PutBackObject(*parent, std::move(held_), index_, outer_, format.finder);
     format.project.text_insertion_point = text_origin_;
 }
 

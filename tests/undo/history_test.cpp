@@ -75,6 +75,20 @@ TEST_F(History, AStepOfTheWholePageLeavesItsGuidelinesAlone)
     EXPECT_EQ(Page().guidelines.Horizontal().size() + Page().guidelines.Vertical().size(), 1u);
 }
 
+TEST_F(History, AStepOfTheWholePageStoresOnlyWhatItChanges)
+{
+    auto& group = Add<CVX_VornObjectGroup>(Root());
+    for (int i = 0; i < 500; ++i)
+        Add(group, MakeCircle(i, 3, 1));
+    const CVX_VornObject* neighbor = group.GetChild(6);
+    Edit([&](auto&) { group.GetChild(7)->SetPosition(1, 8); }, UndoMode::PageSnapshot);
+    for (const std::wstring_view side : {L"_undo", L"_redo"})
+        EXPECT_LT(Files(side).at(0).ReadAll()->size(), 20'000u);
+    EXPECT_TRUE(history.Undo() && group.GetChild(7)->GetTop() == 2);
+    EXPECT_TRUE(history.Redo() && group.GetChild(7)->GetTop() == 8);
+    EXPECT_EQ(group.GetChild(6), neighbor);
+}
+
 TEST_F(History, ClearingOneProjectLeavesTheFilesOfAnother)
 {
     AddSquare();
@@ -133,7 +147,8 @@ TEST_F(History, AFileThatCannotBeReadChangesNothing)
         Page().AddObject(MakeCircle(1, 1, 1), false, &undo);
         Page().DeleteObject(Root().GetChild(0), nullptr, &undo);
     });
-    Edit([&](auto&) { Root().AddChild(MakeCircle(3, 3, 1)); }, UndoMode::PageSnapshot);
+    Edit([&](auto&) { Root().GetChild(0)->SetPosition(3, 3), Root().AddChild(MakeCircle(3, 3, 1)); },
+         UndoMode::PageSnapshot);
     const auto damage = [](const CVX_FilePath& file, std::string_view what, std::string_view with) {
         std::string text = *file.ReadAll();
         if (const size_t at = text.rfind(what); at != text.npos)

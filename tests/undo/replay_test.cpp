@@ -49,11 +49,7 @@ public:
         else if (kind < 17)
             Edit([&](auto& undo) { Page().DeleteSelected(nullptr, &undo); });
         else if (kind < 18)
-            Edit(
-                [&](auto&) {
-                    object->GetParent()->PlaceChildren({{object, 0}}), object->CommitTopLevel(BakePoints);
-                },
-                UndoMode::PageSnapshot);
+            Edit([&](auto&) { Regroup(*object); }, UndoMode::PageSnapshot);
         else if (kind < 19)
             Edit([&](auto& undo) { Restack(*object->GetParent(), undo); });
         else
@@ -216,6 +212,25 @@ private:
         parent.PlaceChildren({{first, Below(count)}, {second, Below(count)}});
     }
 
+    void Regroup(CVX_VornObject& object)
+    {
+        CVX_VornObject& parent = *object.GetParent();
+        const bool may_leave = parent.HasChildGeometry() || &parent == &Root();
+        const int choice = Below(may_leave ? 5 : 2);
+        if (choice < 2) {
+            parent.PlaceChildren({{&object, Below(std::ssize(parent.Children()))}});
+        } else if (choice == 2) {
+            Root().InsertChild(parent.DetachChild(&object), Below(9));
+        } else {
+            const int index = parent.IndexOfChild(&object);
+            auto group = std::make_unique<CVX_VornObjectGroup>();
+            group->AddChild(parent.DetachChild(&object));
+            parent.InsertChild(std::move(group), index);
+        }
+        if (choice % 2)
+            object.CommitTopLevel(BakePoints);
+    }
+
     void EditPages(CVX_UndoAction_Vorn& undo)
     {
         if (Below(3) == 0) {
@@ -237,7 +252,7 @@ private:
 
 TEST(Replay, LeadsThroughEveryStateOfALongSession)
 {
-    for (const unsigned seed : {15u, 22u}) {
+    for (const unsigned seed : {9u, 16u}) {
         RandomEdits session(seed);
         std::vector<Description> states = {DocumentDescriber::Describe(session.project)};
         std::vector<int> kinds;

@@ -10,6 +10,7 @@
 #include "testing/running_program.h"
 #include "testing/temporary_home.h"
 #include "ui/command_ids.h"
+#include "ui/workspace/edit_scope.h"
 
 #include <atomic>
 #include <benchmark/benchmark.h>
@@ -171,11 +172,48 @@ void EditOneOfMany(benchmark::State& state)
         edit_and_undo("delete", command::Delete);
         edit_and_undo("to_front", command::BringToFront);
         edit_and_undo("reverse", command::ReversePath);
+        program.Selection().AddObject(program.Layers()[program.Layers().size() / 3].get());
+        edit_and_undo("group", command::Group);
+        program.Selection().RemoveObject(program.Selection().Objects().back());
         Measure(state, "zoom_step", [&] { TurnWheel(program.canvas.GetWindow(), 600, 500, 1, MOD_CONTROL); });
         Advance(1000);
     }
 }
 BENCHMARK(EditOneOfMany)->Arg(20'000)->Iterations(3)->Unit(benchmark::kMillisecond);
+
+void EditAll(benchmark::State& state)
+{
+    FullPage program(state.range(0));
+    const auto measure = [&](const std::string& name, const std::function<void()>& edit) {
+        program.Command(command::SelectAll);
+        Measure(state, name, edit);
+        Measure(state, "undo_" + name, [&] { program.Command(command::Undo); });
+        Measure(state, "redo_" + name, [&] { program.Command(command::Redo); });
+        program.Command(command::Undo);
+    };
+    const auto style = [&](CVX_UndoRecorder::Property property, const std::function<void(CVX_VornObject&)>& change) {
+        EditScope edit(program.window, L"Style");
+        edit.Selection().AddSimpleAppearanceUndoItems(*edit.Undo(), property);
+        for (CVX_VornObject* object : edit.Selection().Objects())
+            change(*object);
+    };
+    for (auto _ : state) {
+        measure("nudge", [] { Press(VK_RIGHT); });
+        measure("color", [&] {
+            style(CVX_UndoRecorder::Property::Fill,
+                  [](CVX_VornObject& object) { object.SetFillColor(CVX_VornColor::FromColorRef(0x3366CC)); });
+        });
+        measure("stroke", [&] {
+            style(CVX_UndoRecorder::Property::Stroke, [](CVX_VornObject& object) { object.SetStrokeWidth(3); });
+        });
+        measure("delete", [&] { program.Command(command::Delete); });
+        measure("group", [&] { program.Command(command::Group); });
+        program.Command(command::SelectAll);
+        Measure(state, "copy", [&] { program.Command(command::Copy); });
+        measure("paste", [&] { program.Command(command::Paste); });
+    }
+}
+BENCHMARK(EditAll)->Arg(2'000)->Arg(20'000)->Iterations(2)->Unit(benchmark::kMillisecond);
 
 void MergeAll(benchmark::State& state)
 {

@@ -182,7 +182,7 @@ protected:
     virtual void ReadSettingsElement(CVX_VornObject& object, const CVX_XmlElement& element);
     void ShowObject(CVX_VornObject& object); // through its matrix; its shadow
     void BuildEffects(CVX_VornObject& object);
-    void WriteChildren(const CVX_VornObject& container, CVX_XmlWriter& writer);
+    virtual void WriteChildren(const CVX_VornObject& container, CVX_XmlWriter& writer);
     bool ReadDirectChild(CVX_VornObject& container, const CVX_XmlElement& element, const char* shape_name,
                          const char* group_name); // false for other elements
 

@@ -7,6 +7,7 @@
 #include "platform/system/text.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cmath>
 
@@ -129,6 +130,8 @@ CVX_XmlWriter& CVX_XmlWriter::AppendInt64(int64_t value)
 CVX_XmlWriter& CVX_XmlWriter::AppendDouble(double value)
 {
     char text[40];
+    if (options_.exact && value == std::trunc(value) && std::fabs(value) < 1e15 && !(value == 0 && std::signbit(value)))
+        return AppendInt64(static_cast<int64_t>(value)); // several times as fast
     if (options_.exact)
         return AppendRaw({text, std::to_chars(text, text + sizeof text, value).ptr});
     if (char* end = WriteCommonNumber(value, text))
@@ -168,6 +171,15 @@ void CVX_XmlWriter::WriteText(const wchar_t* text)
 
 void CVX_XmlWriter::WriteBufferText(std::wstring_view text)
 {
+    const auto is_plain = [](wchar_t character) {
+        return (character >= L'a' && character <= L'z') || (character >= L'A' && character <= L'Z');
+    };
+    if (text.size() <= 16 && std::ranges::all_of(text, is_plain)) { // most are words, or empty
+        std::array<char, 16> word;
+        std::ranges::copy(text, word.begin());
+        AppendRaw({word.data(), text.size()});
+        return;
+    }
     WriteEscaped(ToUtf8(text), true);
 }
 
