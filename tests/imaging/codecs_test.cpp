@@ -283,6 +283,13 @@ TEST(Bmp, ReadsEveryCommonLayout)
     EXPECT_EQ(load(MakeBmp(1, 1, 16, 0, "\x1F\x40\0\0"s)), Bytes({132, 0, 255}));
     EXPECT_EQ(load(compressed(3, MakeBmp(1, 1, 32, 0, "\0\0\0\xFF\xF0\x0F\0\0\0\0\xFF\0\x20\x03\x07\x09"s, 66))),
               Bytes({9, 0x32, 7}));
+
+    const auto with_opacity = [&](const std::string& rows) {
+        const std::string masks = "\0\0\xFF\0\0\xFF\0\0\xFF\0\0\0\0\0\0\xFF"s;
+        return compressed(3, MakeBmp(2, 1, 32, 0, rows, 70, 56)).replace(54, masks.size(), masks);
+    };
+    EXPECT_EQ(load(with_opacity("\0\0\0\0\0\x64\0\x33"s)), Bytes({255, 255, 255, 204, 224, 204})) << "on white";
+    EXPECT_EQ(load(with_opacity("\0\0\0\0\1\2\3\0"s)), Bytes({0, 0, 0, 3, 2, 1})) << "none is set";
 }
 
 TEST(Bmp, SaysWhatIsWrong)

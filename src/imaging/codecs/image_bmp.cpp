@@ -15,7 +15,8 @@ namespace {
 constexpr size_t FileHeaderSize = 14;
 
 enum Compression : uint32_t { Plain = 0, RunLengths8 = 1, RunLengths4 = 2, Masked = 3, MaskedWithAlpha = 6 };
-using ColorMasks = std::array<uint32_t, 3>; // red, green, blue
+using ColorMasks = std::array<uint32_t, 3>;                // red, green, blue
+constexpr size_t MasksAt = FileHeaderSize + DibHeaderSize; // behind a short header, or as part of a longer one
 
 template<class... Values>
 bool Report(std::wstring_view text, const Values&... values)
@@ -88,20 +89,58 @@ void ReportMissingPadding(const DibHeader& header, size_t index, size_t count, i
 // None where the bytes of a pixel are blue, green and red.
 std::optional<ColorMasks> ReadMasks(std::string_view file, const DibHeader& header)
 {
-    constexpr size_t at = FileHeaderSize + DibHeaderSize; // behind a short header, or as part of a longer one
-    if (header.compression >= Masked && file.size() >= at + sizeof(ColorMasks))
-        return ColorMasks{ReadNumber(file, at), ReadNumber(file, at + 4), ReadNumber(file, at + 8)};
+    if (header.compression >= Masked && file.size() >= MasksAt + sizeof(ColorMasks))
+        return ColorMasks{ReadNumber(file, MasksAt), ReadNumber(file, MasksAt + 4), ReadNumber(file, MasksAt + 8)};
     return header.bits == 16 ? std::optional(ColorMasks{0x7C00, 0x3E0, 0x1F}) : std::nullopt;
+}
+
+uint8_t GetPart(uint32_t pixel, uint32_t mask)
+{
+    return mask ? static_cast<uint8_t>((uint64_t(pixel & mask) * 255 + mask / 2) / mask) : 0;
+}
+
+uint32_t GetPixel(const DibHeader& header, const char* at)
+{
+    uint32_t pixel = 0;
+    std::memcpy(&pixel, at, header.bits / 8);
+    return pixel;
 }
 
 void DecodeMaskedRow(const DibHeader& header, const ColorMasks& masks, const char* row, uint8_t* pixels)
 {
     for (int x = 0; x < header.width; ++x, row += header.bits / 8) {
-        uint32_t pixel = 0;
-        std::memcpy(&pixel, row, header.bits / 8);
         for (const uint32_t mask : masks)
-            *pixels++ = mask ? static_cast<uint8_t>((uint64_t(pixel & mask) * 255 + mask / 2) / mask) : 0;
+            *pixels++ = GetPart(GetPixel(header, row), mask);
     }
+}
+
+// What shines through is white. Some programs leave the opacity of all pixels at 0, and mean full pictures.
+void LayOnWhite(std::string_view file, std::string_view data, const DibHeader& header, CVX_Image& image)
+{
+    constexpr size_t at = MasksAt + sizeof(ColorMasks);
+    const bool has_mask = header.compression == MaskedWithAlpha || header.size >= DibHeaderSize + 16;
+    const uint32_t mask = header.compression >= Masked && has_mask && file.size() >= at + 4 ? ReadNumber(file, at) : 0;
+    const auto opacity = [&](int x, int y) {
+        const uint64_t place = y * header.RowBytes() + x * header.bits / 8;
+        return place + header.bits / 8 <= data.size() ? GetPart(GetPixel(header, data.data() + place), mask) : 0;
+    };
+    const auto for_each = [&](auto function) { // until it is true
+        for (int y = 0; y < image.height; ++y) {
+            for (int x = 0; x < image.width; ++x) {
+                if (function(x, y))
+                    return true;
+            }
+        }
+        return false;
+    };
+    if (mask == 0 || !for_each([&](int x, int y) { return opacity(x, y) > 0; }))
+        return;
+    for_each([&](int x, int y) {
+        uint8_t* pixel = image.Row(header.height < 0 ? y : image.height - 1 - y) + 3 * x;
+        for (int i = 0; i < 3; ++i)
+            pixel[i] = static_cast<uint8_t>(255 - (255 - pixel[i]) * opacity(x, y) / 255);
+        return false;
+    });
 }
 
 // What the runs skip is white. False when they end before the picture does.
@@ -220,8 +259,13 @@ bool ReadBmpFile(const std::wstring& path, CVX_Image& image)
         return false;
     image.dpiX = header.DpiX();
     image.dpiY = header.DpiY();
-    return has_runs ? ReadRuns(file.substr(begin), header, colors, image)
-                    : ReadRows(file.substr(begin), header, colors, ReadMasks(file, header), image);
+    const std::string_view data = file.substr(begin);
+    if (has_runs)
+        return ReadRuns(data, header, colors, image);
+    if (!ReadRows(data, header, colors, ReadMasks(file, header), image))
+        return false;
+    LayOnWhite(file, data, header, image);
+    return true;
 }
 
 std::string FileHeader(uint32_t file_size, uint32_t pixels)
