@@ -5,6 +5,7 @@
 #include "foundation/file_names.h"
 #include "foundation/text_writer.h"
 #include "library/online/online_service.h"
+#include "platform/system/parallel.h"
 #include "platform/system/text.h"
 
 namespace {
@@ -202,10 +203,18 @@ Data::Item* Data::AddItemFromGroup(ObjectPtr group)
     return item->SetFromGroup(std::move(group)) ? Keep(std::move(item)) : nullptr;
 }
 
-Data::Item* Data::AddItemFromFile(const CVX_FilePath& file)
+std::vector<Data::Item*> Data::AddItemsFromFiles(std::span<const CVX_FilePath> files)
 {
-    auto item = std::make_unique<Item>(*this);
-    return item->LoadFromFile(file) ? Keep(std::move(item)) : nullptr;
+    std::vector<std::unique_ptr<Item>> read(files.size());
+    std::ranges::generate(read, [this] { return std::make_unique<Item>(*this); });
+    ForEachInParallel(files.size(), [&](size_t i) {
+        if (!read[i]->LoadFromFile(files[i]))
+            read[i].reset();
+    });
+    std::vector<Item*> added;
+    for (std::unique_ptr<Item>& item : read)
+        added.push_back(item ? Keep(std::move(item)) : nullptr);
+    return added;
 }
 
 void Data::RemoveItems(const Selection& items)

@@ -14,6 +14,7 @@
 #include "foundation/publish_progress.h"
 
 #include <algorithm>
+#include <span>
 
 class CVX_VornPublishData;
 class CVX_XmlElement;
@@ -122,8 +123,9 @@ public:
     PublishOutput GetOutputType() const;
     void SetOutputType(PublishOutput type);
     Item* AddItemFromGroup(ObjectPtr group); // null when nothing was added
-    Item* AddItemFromFile(const CVX_FilePath& file);
-    void RemoveItems(const Selection& items); // but the collection's
+    Item* AddItemFromFile(const CVX_FilePath& file) { return AddItemsFromFiles({&file, 1}).front(); }
+    std::vector<Item*> AddItemsFromFiles(std::span<const CVX_FilePath> files); // on all processors, in this order
+    void RemoveItems(const Selection& items);                                  // but the collection's
     void RemoveAll() { items_.clear(); }
     void SetArtist(std::wstring_view artist); // of the items that there are
     void SetItemsCategory(std::wstring_view category);
@@ -147,7 +149,7 @@ private:
     friend class CVX_VornPublishItem;
 
     Item* Keep(std::unique_ptr<Item> item);
-    bool ExportPackage(Item& item, const CVX_FilePath& file, bool with_previews);
+    static bool ExportPackage(Item& item, const CVX_FilePath& file, bool with_previews, PublishError& error);
     bool ExportEach(const CVX_FilePath& folder, ExportFlags flags, CVX_VornPublishProgress& progress);
     bool ExportBundle(const CVX_FilePath& folder, ExportFlags flags, CVX_VornDigiBundle::Mode mode, Selection items,
                       CVX_VornPublishProgress& progress);

@@ -3,6 +3,7 @@
 #include "foundation/file_names.h"
 #include "library/publishing/publish_data.h"
 #include "platform/system/clock.h"
+#include "platform/system/parallel.h"
 
 using Data = CVX_VornPublishData;
 using BundleMode = CVX_VornDigiBundle::Mode;
@@ -91,10 +92,10 @@ std::optional<CVX_VornDigiFile> CVX_VornPublishItem::BuildPackage(const CVX_File
     return package;
 }
 
-bool Data::ExportPackage(Item& item, const CVX_FilePath& file, bool with_previews)
+bool Data::ExportPackage(Item& item, const CVX_FilePath& file, bool with_previews, PublishError& error)
 {
     const ScratchFolder help;
-    if (last_error = item.Validate(); last_error != PublishError::None || help.path.IsEmpty())
+    if (error = item.Validate(); error != PublishError::None || help.path.IsEmpty())
         return false;
     std::optional<CVX_VornDigiFile> package = item.BuildPackage(help.path);
     if (package && !with_previews)
@@ -123,20 +124,42 @@ bool Data::Export(const CVX_FilePath& folder, ExportFlags flags, const Selection
 
 bool Data::ExportEach(const CVX_FilePath& folder, ExportFlags flags, CVX_VornPublishProgress& progress)
 {
-    progress.SetRange(0, static_cast<int>(items_.size()));
+    struct Package {
+        Item* item;
+        CVX_FilePath file;
+        PublishError error = PublishError::None;
+        bool is_made = false;
+    };
+    std::vector<Package> packages;
     for (const std::unique_ptr<Item>& item : items_) {
-        if (item->include || GetCollectionItem()) {
-            const CVX_FilePath wanted = PathInside(folder, item->GetPackageFileName(flags));
-            CVX_FilePath file = wanted;
-            for (int number = 2; std::ranges::count(made_files, file.GetPath(), &CVX_FilePath::GetPath); number++)
-                file = NumberFile(wanted, number);
-            if (progress.cancelled || !ExportPackage(*item, file, true))
-                return false;
-            made_files.Add(file);
-        }
-        progress.Advance(1);
+        if (!item->include && !GetCollectionItem())
+            continue;
+        const CVX_FilePath wanted = PathInside(folder, item->GetPackageFileName(flags));
+        CVX_FilePath file = wanted;
+        const auto is_taken = [&](const Package& other) { return other.file.GetPath() == file.GetPath(); };
+        for (int number = 2; std::ranges::any_of(packages, is_taken); number++)
+            file = NumberFile(wanted, number);
+        packages.push_back({item.get(), file});
     }
-    return true;
+
+    progress.SetRange(0, static_cast<int>(packages.size()));
+    std::atomic<int> finished = 0;
+    std::atomic<bool> has_failed = false;
+    ForEachInParallel(packages.size(), [&](size_t i) {
+        Package& package = packages[i];
+        if (progress.cancelled || has_failed)
+            return;
+        package.is_made = ExportPackage(*package.item, package.file, true, package.error);
+        has_failed = has_failed || !package.is_made;
+        progress.SetPosition(++finished);
+    });
+    for (const Package& package : packages) {
+        if (package.is_made)
+            made_files.Add(package.file);
+        else if (last_error == PublishError::None)
+            last_error = package.error;
+    }
+    return std::ranges::all_of(packages, &Package::is_made);
 }
 
 bool Data::ExportBundle(const CVX_FilePath& folder, ExportFlags flags, BundleMode mode, Selection items,
@@ -159,7 +182,7 @@ bool Data::ExportBundle(const CVX_FilePath& folder, ExportFlags flags, BundleMod
             const int number = static_cast<int>(packages.packages.size());
             const CVX_FilePath part = PathInside(parts.path, Format(L"_exdigi_%d.%s", number, extension));
             if (parts.path.IsEmpty() || progress.cancelled ||
-                !ExportPackage(*item, part, !flags.Has(ExportFlag::NoPreviews)) || !packages.AddFile(part))
+                !ExportPackage(*item, part, !flags.Has(ExportFlag::NoPreviews), last_error) || !packages.AddFile(part))
                 return false;
         }
         progress.Advance(1);

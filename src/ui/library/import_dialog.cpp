@@ -120,20 +120,25 @@ private:
     void Read(const CVX_FilePathList& files, CVX_VornPublishProgress& progress, std::vector<std::wstring>& refused)
     {
         progress.SetRange(0, static_cast<int>(files.size()));
-        for (const CVX_FilePath& file : files) {
-            if (progress.cancelled)
-                return;
-            progress.SetText(file.GetFileName());
-            CVX_VornPublishItem* item = data_.AddItemFromFile(file);
-            progress.Advance(1);
-            if (item && item->source_type == (takes_patterns_ ? PublishSource::Image : PublishSource::Drawing)) {
-                item->info.title = file.GetFileName(path_no_extension).substr(0, longest_publish_title);
-                continue;
-            }
-            if (item)
-                data_.RemoveItems({item});
-            refused.push_back(file.GetFileName());
+        for (size_t first = 0; first < files.size() && !progress.cancelled; first += at_once) {
+            progress.SetText(files[first].GetFileName());
+            const std::span some(files.data() + first, std::min(at_once, files.size() - first));
+            const std::vector<CVX_VornPublishItem*> items = data_.AddItemsFromFiles(some);
+            for (size_t i = 0; i < some.size(); ++i)
+                Check(some[i], items[i], refused);
+            progress.Advance(static_cast<int>(some.size()));
         }
+    }
+
+    void Check(const CVX_FilePath& file, CVX_VornPublishItem* item, std::vector<std::wstring>& refused)
+    {
+        if (item && item->source_type == (takes_patterns_ ? PublishSource::Image : PublishSource::Drawing)) {
+            item->info.title = file.GetFileName(path_no_extension).substr(0, longest_publish_title);
+            return;
+        }
+        if (item)
+            data_.RemoveItems({item});
+        refused.push_back(file.GetFileName());
     }
 
     void RemoveSelected()
@@ -286,18 +291,28 @@ private:
     {
         const CVX_VornPublishItemSelection items = data_.SelectAll();
         progress.SetRange(0, static_cast<int>(items.size()));
-        for (CVX_VornPublishItem* item : items) {
-            progress.SetText(item->info.title);
-            for (CVX_VornPublishItem* other : items)
-                other->include = other == item;
-            if (CVX_VornPublishProgress unseen;
-                progress.cancelled || !data_.Export(folder_, ExportFlag::NoPreviews, nullptr, unseen))
+        for (size_t first = 0; first < items.size() && !progress.cancelled; first += at_once) {
+            progress.SetText(items[first]->info.title);
+            const std::span some(items.data() + first, std::min(at_once, items.size() - first));
+            for (CVX_VornPublishItem* item : items)
+                item->include = false;
+            for (CVX_VornPublishItem* item : some)
+                item->include = true;
+            CVX_VornPublishProgress unseen;
+            const bool are_made = data_.Export(folder_, ExportFlag::NoPreviews, nullptr, unseen);
+            for (const CVX_FilePath& file : data_.made_files) {
+                written.push_back(*std::ranges::find(some, file.GetFileName(), [](const CVX_VornPublishItem* item) {
+                    return item->GetPackageFileName(0);
+                }));
+                files.Add(file);
+            }
+            if (!are_made)
                 return;
-            written.push_back(item);
-            std::ranges::copy(data_.made_files, std::back_inserter(files));
-            progress.Advance(1);
+            progress.Advance(static_cast<int>(some.size()));
         }
     }
+
+    static constexpr size_t at_once = 32; // files, for all processors
 
     CVX_VornMyLibraryManager& manager_;
     const CVX_FilePath folder_;
