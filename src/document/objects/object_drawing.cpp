@@ -6,6 +6,7 @@
 #include "document/style/gradient.h"
 #include "document/style/line_style.h"
 #include "imaging/graphics_context.h"
+#include "imaging/stroking.h"
 #include "platform/system/cancel.h"
 
 #include <bit>
@@ -31,31 +32,6 @@ double LimitStrokeWidth(cairo_t* cairo, double width, Bounds bounds)
         return width;
     bounds.Include(GetViewBounds(cairo, 0));
     return std::min(width, 2 * Length({bounds.Width(), bounds.Height()}));
-}
-
-// Strokes the path and keeps it. Where a great many lines lie closer than a pixel, cairo takes ever longer the more of
-// them are in one path. The last line of each part is in the next one too, or there would be a seam between them.
-void StrokeInParts(cairo_t* cairo)
-{
-    constexpr int LinesAtOnce = 200, FewLines = 5, DataAtOnce = 4000;
-    cairo_path_t* whole = cairo_copy_path(cairo);
-    for (int begin = 0, end = 0; end < whole->num_data && !IsCancelled();) {
-        int last = begin;
-        for (int lines = 0; end < whole->num_data; end += whole->data[end].header.length) {
-            if (whole->data[end].header.type != CAIRO_PATH_MOVE_TO)
-                continue;
-            if (++lines > LinesAtOnce || (lines > FewLines && end - begin > DataAtOnce))
-                break;
-            last = end;
-        }
-        const cairo_path_t part = {CAIRO_STATUS_SUCCESS, whole->data + begin, end - begin};
-        cairo_new_path(cairo);
-        cairo_append_path(cairo, &part);
-        cairo_stroke(cairo);
-        begin = last;
-    }
-    cairo_append_path(cairo, whole);
-    cairo_path_destroy(whole);
 }
 
 // Leaves out nodes that lie on nearly the same spot of the surface as the one before. Designs that are seen from far
@@ -178,7 +154,7 @@ void CVX_VornObject::DrawContent(CVX_GraphicsContext& context, DrawFlags flags, 
         SetDashes(cairo, nullptr);
         if (!(flags & KeepLineWidth))
             cairo_set_line_width(cairo, GetPixelSize(cairo));
-        StrokeInParts(cairo);
+        StrokePath(cairo);
     }
     cairo_new_path(cairo);
     if (flags & EditingMarks)
@@ -261,8 +237,5 @@ void CVX_VornObject::StrokeOutline(CVX_GraphicsContext& context, DrawFlags flags
     cairo_set_line_cap(cairo, is_dots ? CAIRO_LINE_CAP_ROUND : static_cast<cairo_line_cap_t>(stroke_cap_));
     cairo_set_line_join(cairo, static_cast<cairo_line_join_t>(stroke_join_));
     cairo_set_miter_limit(cairo, extras_ ? extras_->miter_limit : DefaultMiterLimit);
-    if (own.opacity == 1 && cairo_get_operator(cairo) == CAIRO_OPERATOR_OVER) // else lines that cross would be seen
-        StrokeInParts(cairo);
-    else
-        cairo_stroke_preserve(cairo);
+    StrokePath(cairo);
 }

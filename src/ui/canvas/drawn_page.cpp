@@ -71,6 +71,13 @@ size_t CountPoints(const CVX_VornObject& object)
     return count;
 }
 
+double GetStrokeWidth(const CVX_VornObject& object)
+{
+    double width = 0;
+    object.GetStrokeWidth(width);
+    return object.HasStroke() ? width : 0;
+}
+
 } // namespace
 
 // A group that clips or masks counts by itself too: what it does to its children changes with it.
@@ -83,7 +90,7 @@ void DrawnPage::Collect(const CVX_VornObject& object, const CVX_VornObject* in_h
             Collect(*child, in_hand, entries);
     }
     if (!object.IsContainer() || object.GetClipMode() != ClipMode::None)
-        entries.push_back({object.GetLook(), GetInkBounds(object), CountPoints(object)});
+        entries.push_back({object.GetLook(), GetInkBounds(object), CountPoints(object), GetStrokeWidth(object)});
 }
 
 std::vector<Bounds> DrawnPage::TakeChanges(const CVX_VornPage& page, const CVX_VornObject* in_hand)
@@ -132,11 +139,13 @@ void DrawnPage::NoteDrawn(const Bounds& area)
 
 std::chrono::microseconds DrawnPage::EstimateDrawing(const std::vector<Bounds>& areas) const
 {
-    constexpr size_t of_object = 15, of_point = 1;
-    size_t sum = 0;
+    constexpr double of_object = 15, of_point = 1;
+    constexpr double thin = 16, widest = 500; // pixels
+    double sum = 0;
     for (const Entry& entry : entries_) {
+        const double width = std::min(entry.stroke_width * CurrentZoom, widest);
         if (std::ranges::any_of(areas, [&](const Bounds& area) { return area.Overlaps(entry.ink); }))
-            sum += of_object + of_point * entry.points;
+            sum += of_object + of_point * entry.points * (1 + width / thin);
     }
-    return std::chrono::microseconds(sum);
+    return std::chrono::microseconds(static_cast<int64_t>(sum));
 }

@@ -25,6 +25,7 @@ private:
         uint64_t look;
         Bounds ink;
         size_t points;
+        double stroke_width;
     };
     static void Collect(const CVX_VornObject& object, const CVX_VornObject* in_hand, std::vector<Entry>& entries);
 
