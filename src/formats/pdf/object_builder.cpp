@@ -35,6 +35,12 @@ uint32_t Pack(const RgbColor& color)
     return byte(color.red) | byte(color.green) << 8 | byte(color.blue) << 16;
 }
 
+// Its children but for the clip path or mask
+int CountDrawn(const CVX_VornObject& group)
+{
+    return static_cast<int>(group.Children().size()) - (group.GetClipMode() != ClipMode::None);
+}
+
 } // namespace
 
 PdfObjectBuilder::PdfObjectBuilder(bool with_images)
@@ -65,8 +71,7 @@ void PdfObjectBuilder::Add(ObjectPtr object)
     if (!object)
         return;
     Spend(MemoryOfObject);
-    CVX_VornObject& group = *State().group;
-    group.InsertChild(std::move(object), int(group.Children().size()) - (group.GetClipMode() != ClipMode::None));
+    State().group->InsertChild(std::move(object), CountDrawn(*State().group));
 }
 
 bool PdfObjectBuilder::BeginGroup(const wchar_t* name_format)
@@ -98,6 +103,32 @@ void PdfObjectBuilder::BeginClip(ObjectPtr path)
     folder->AddChild(std::move(path));
     State().group->AddChild(std::move(folder));
     State().group->SetClipMode(ClipMode::Path);
+}
+
+// By its box, if it reaches beyond that
+void PdfObjectBuilder::ClipForm()
+{
+    CVX_PdfImportState& state = State();
+    if (!state.form_group || state.form_box.Width() == 0 || state.form_box.Height() == 0)
+        return;
+    state.group = std::exchange(state.form_group, nullptr);
+    auto box = std::make_unique<CVX_VornObjectShape>();
+    box->Path().AddRectangle(state.form_box);
+    box->TransformGeometry(state.form_matrix, StoreMatrix);
+    constexpr double slack = 0.01;
+    const Bounds seen = Grown(box->GetBounds(), slack);
+    const auto begin = state.group->Children().begin() + state.form_start;
+    std::vector<const CVX_VornObject*> drawn;
+    std::transform(begin, state.group->Children().begin() + CountDrawn(*state.group), std::back_inserter(drawn),
+                   [](const ObjectPtr& object) { return object.get(); });
+    if (std::ranges::all_of(drawn, [&](const CVX_VornObject* object) { return seen.Contains(object->GetBounds()); }))
+        return;
+    std::vector<ObjectPtr> taken;
+    for (const CVX_VornObject* object : drawn)
+        taken.push_back(state.group->TakeChild(object));
+    BeginClip(std::move(box));
+    for (ObjectPtr& object : taken)
+        Add(std::move(object));
 }
 
 // The mask's content lies in a folder, the last child of the group that it covers.
@@ -482,11 +513,12 @@ void PdfObjectBuilder::OnConcatMatrix(const CVX_Matrix3x3& matrix)
 void PdfObjectBuilder::OnSaveState()
 {
     states_.push_back(State());
-    State().faded = nullptr;
+    State().faded = State().form_group = nullptr;
 }
 
 void PdfObjectBuilder::OnRestoreState()
 {
+    ClipForm();
     if (CVX_VornObject* group = State().faded; group && group->Children().empty())
         group->GetParent()->RemoveChild(group);
     else if (group)
@@ -494,7 +526,7 @@ void PdfObjectBuilder::OnRestoreState()
     states_.pop_back();
 }
 
-void PdfObjectBuilder::OnBeginForm(bool is_transparency_group)
+void PdfObjectBuilder::OnBeginForm(const Bounds& clip, bool is_transparency_group)
 {
     CVX_PdfImportState& state = State();
     if (is_transparency_group && (state.fill_alpha == 1 || BeginGroup(L"<faded %d>"))) {
@@ -502,6 +534,9 @@ void PdfObjectBuilder::OnBeginForm(bool is_transparency_group)
         state.faded_alpha = state.fill_alpha;
         state.fill_alpha = state.stroke_alpha = 1;
     }
+    state.form_group = state.group;
+    state.form_start = CountDrawn(*state.group);
+    state.form_box = clip;
     state.form_matrix = state.matrix;
     state.form_fill_alpha = state.fill_alpha;
     state.form_stroke_alpha = state.stroke_alpha;

@@ -27,6 +27,9 @@ private:
         double form_fill_alpha = 1, form_stroke_alpha = 1;
         CVX_VornObject* faded = nullptr; // a group that fades as a whole when the state ends
         double faded_alpha = 1;
+        CVX_VornObject* form_group = nullptr; // holds what the form that began here draws, from that child on
+        int form_start = 0;
+        Bounds form_box;
         BlendMode blend_mode = BlendMode::Normal;
         std::optional<double> line_width; // as the content gives it, like the dashes
         std::vector<double> dashes;
@@ -55,7 +58,7 @@ private:
     void OnSaveState() override;
     void OnRestoreState() override;
     void OnConcatMatrix(const CVX_Matrix3x3& matrix) override;
-    void OnBeginForm(bool is_transparency_group) override;
+    void OnBeginForm(const Bounds& clip, bool is_transparency_group) override;
     void OnStrokeRgb(const RgbColor& color) override;
     void OnFillRgb(const RgbColor& color) override;
     void OnFillPattern(const vxpdf::CVX_PdfPattern& pattern) override;
@@ -99,6 +102,7 @@ private:
     void AddImage(ObjectPtr image);
     bool BeginGroup(const wchar_t* name_format);
     void BeginClip(ObjectPtr path);
+    void ClipForm();
 
     vxpdf::CVX_PdfParserContext reader_{*this};
     bool with_images_;

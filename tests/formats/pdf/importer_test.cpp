@@ -16,7 +16,7 @@ namespace {
 using Objects = std::vector<std::string>;
 
 const std::string Square = " 0 0 72 72 re f ";
-const std::string Form = "/Subtype/Form/BBox[0 0 9 9]";
+const std::string Form = "/Subtype/Form/BBox[0 0 99 99]";
 const std::string Cell = "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/Resources<<>>";
 const std::string RedToBlue = "<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>";
 
@@ -151,6 +151,24 @@ TEST_F(PdfImport, FormsKeepTheirStateAndResourcesToThemselves)
                    {PdfStream(Form + "/Matrix[1 0 0 1 25 0]/Resources<</ExtGState<</B<</ca 0.5>>>>>>",
                               "Q Q /B gs 0 1 0 rg" + Square + "q 2 0 0 2 0 0 cm")}),
               "{00FF00*25 25 0 97 72}{FF0000 0 0 72 72}");
+}
+
+TEST_F(PdfImport, FormsShowWhatLiesInTheirBox)
+{
+    const auto tree = [&](const std::string& entries) {
+        return Tree("/F Do", "/XObject<</F 3 0 R>>", {PdfStream("/Subtype/Form" + entries, Square)});
+    };
+    const std::string square = "{000000 0 0 72 72}";
+    EXPECT_EQ(tree("/BBox[0 0 72 72]"), square);
+    EXPECT_EQ(tree("/Matrix[2 0 0 2 0 0]/BBox[0 0 36 72]"),
+              "{<clipped 1>1{000000 0 0 144 144}{<ClipPath>0{FFFFFF 0 0 72 144}}}");
+}
+
+TEST_F(PdfImport, PagesAreTurnedAsTheyAreShown)
+{
+    const std::string flat = "0 0 72 36 re f";
+    EXPECT_EQ(Tree(flat + " 1 0 0 rg 0 36 9 9 re f", ">>/Rotate 90/Other<<"), "{000000 0 0 36 72}{FF0000 36 0 45 9}");
+    EXPECT_EQ(Tree(flat + " 1 0 0 rg 0 36 9 9 re f", ">>/Rotate -90/Other<<"), "{000000 9 0 45 72}{FF0000 0 63 9 72}");
 }
 
 TEST_F(PdfImport, SoftMasksCoverWhatFollows)

@@ -54,7 +54,7 @@ public:
     virtual void OnConcatMatrix(const CVX_Matrix3x3&) {}
     // Or a mask's content, or a cell: after the save and the matrix, until the restore. A transparency group takes the
     // opacity as a whole.
-    virtual void OnBeginForm(bool /*is_transparency_group*/) {}
+    virtual void OnBeginForm(const Bounds& /*clip*/, bool /*is_transparency_group*/) {}
     virtual void OnStrokeRgb(const RgbColor&) {}
     virtual void OnFillRgb(const RgbColor&) {}
     virtual void OnFillPattern(const CVX_PdfPattern&) {}

@@ -164,6 +164,8 @@ void CollectPages(Value node, Page page, int depth, std::set<const void*>& seen,
         page.resources = resources;
     if (const Value box = node["MediaBox"])
         page.media_box = box;
+    if (const Value rotation = node["Rotate"])
+        page.rotation = rotation;
     const Value kids = node["Kids"];
     if (!kids && node["Type"].Name() != "Pages") {
         page.contents = node["Contents"];

@@ -31,6 +31,12 @@ std::vector<double> ToNumbers(std::span<const Operand> operands)
     return numbers;
 }
 
+Bounds GetBox(Value corners)
+{
+    const auto place = [&](int index) { return corners.At(index).Number().value_or(0); };
+    return Bounds::Of({place(0), place(1)}, {place(2), place(3)});
+}
+
 // Else it sets something that holds longer.
 bool IsDrawing(std::string_view keyword)
 {
@@ -67,6 +73,9 @@ bool CVX_PdfParserContext::RunPage(const CVX_FilePath& file, int page_index)
     const Page& page = document.pages[page_index];
     std::vector<double> box = page.media_box.Numbers();
     box.resize(4);
+    CVX_Matrix3x3 turn;
+    turn.Rotate(page.rotation.Integer()); // clockwise, as its origin is at the bottom
+    client_.OnConcatMatrix(turn);
     client_.OnPageBox({box[0], box[3], box[2], box[1]});
     resources_ = {page.resources};
 
@@ -120,7 +129,7 @@ void CVX_PdfParserContext::BeginMarkedContent(Operands operands)
 
 // Nothing that the content sets or saves outlasts it.
 void CVX_PdfParserContext::RunNested(std::string_view content, Value resources, const CVX_Matrix3x3& matrix,
-                                     bool is_transparency_group)
+                                     const Bounds& box, bool is_transparency_group)
 {
     Spend(WorkOfNesting);
     if (resources_.size() > DeepestNesting || status_ != Status::Running)
@@ -128,7 +137,7 @@ void CVX_PdfParserContext::RunNested(std::string_view content, Value resources, 
     const size_t outer_states = states_.size();
     Save();
     client_.OnConcatMatrix(matrix);
-    client_.OnBeginForm(is_transparency_group);
+    client_.OnBeginForm(box, is_transparency_group);
     states_.back().has_soft_mask = false; // that goes for the form as a whole
     resources_.push_back(resources);
     const size_t kept = std::exchange(kept_states_, states_.size());
@@ -153,7 +162,8 @@ void CVX_PdfParserContext::RunForm(Value form)
     const CVX_PdfColorSpace* outer_space = SpaceOf(Role::Fill);
     if (const Value space = form["Group"]["CS"]; space && !outer_space)
         SpaceOf(Role::Fill) = &LoadColorSpace(space);
-    RunNested(entry->second, form["Resources"], form["Matrix"].Matrix(), form["Group"]["S"].Name() == "Transparency");
+    RunNested(entry->second, form["Resources"], form["Matrix"].Matrix(), GetBox(form["BBox"]),
+              form["Group"]["S"].Name() == "Transparency");
     SpaceOf(Role::Fill) = outer_space;
 }
 
@@ -165,7 +175,7 @@ void CVX_PdfParserContext::Tile(const CVX_PdfPattern& pattern, const Bounds& are
     const int cells = std::min(columns * rows, MostCells);
     for (int cell = 0; cell < cells && status_ == Status::Running; ++cell) {
         const Point place = {(left + cell % columns) * step.x, (top + cell / columns) * step.y};
-        RunNested(pattern.content, pattern.resources, CVX_Matrix3x3::Product(Translation(place), matrix));
+        RunNested(pattern.content, pattern.resources, CVX_Matrix3x3::Product(Translation(place), matrix), pattern.cell);
     }
 }
 
@@ -374,8 +384,7 @@ const CVX_PdfPattern* CVX_PdfParserContext::LoadPattern(Value dictionary)
                    [&](const char* key) { return bool(dictionary[key]); })) {
         pattern.content = dictionary.Stream().value_or("");
         pattern.resources = dictionary["Resources"];
-        const auto place = [&](int index) { return dictionary["BBox"].At(index).Number().value_or(0); };
-        pattern.cell = Bounds::Of({place(0), place(1)}, {place(2), place(3)});
+        pattern.cell = GetBox(dictionary["BBox"]);
         pattern.x_step = dictionary["XStep"].Number().value_or(0);
         pattern.y_step = dictionary["YStep"].Number().value_or(0);
         Spend(pattern.content.size());

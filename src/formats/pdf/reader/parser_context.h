@@ -1,5 +1,4 @@
-// Runs one page of a PDF file and tells a client what it draws. The page's rotation and its crop box are passed over,
-// and a form's box doesn't clip.
+// Runs one page of a PDF file and tells a client what it draws, also outside of the page's crop box.
 #pragma once
 
 #include "formats/pdf/reader/client.h"
@@ -44,7 +43,7 @@ private:
     // Content
     void RunContentStream(std::string_view content);
     void Run(const Operator& found, Operands operands);
-    void RunNested(std::string_view content, Value resources, const CVX_Matrix3x3& matrix,
+    void RunNested(std::string_view content, Value resources, const CVX_Matrix3x3& matrix, const Bounds& box,
                    bool is_transparency_group = false);
     void RunForm(Value form);
     void BeginMarkedContent(Operands operands);
