@@ -641,6 +641,7 @@ ModalRun::~ModalRun()
 {
     for (HWND window : disabled_)
         EnableWindow(window, true);
+    NoteDialogEnd();
 }
 
 std::vector<HWND> GetTopLevelWindows(HWND owner)

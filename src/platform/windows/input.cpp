@@ -42,6 +42,9 @@ struct Input {
     bool grabbed = false;
     uint64_t latest_end = 0; // of the process, which was told to end
 
+    bool dialog_ended = false; // and the user has done nothing since
+    uint64_t ready_since = 0;  // 0 while the program is busy with what the dialog set off
+
     HWND pressed = nullptr; // the press that may become a double click
     int pressed_button = 0;
     uint64_t pressed_time = 0;
@@ -289,8 +292,25 @@ HWND KeyTarget(const InputEvent& event)
     return TakesInput(target) ? target : nullptr;
 }
 
+// Who presses Enter twice, or holds it, means the dialog that has just closed, not the text on the mat.
+bool IsForEndedDialog(const InputEvent& event)
+{
+    constexpr uint64_t to_see_its_end = 700; // milliseconds
+    const Window* top = FindWindowOf(event.window);
+    const bool ends_dialogs = event.key == VK_RETURN || event.key == VK_SPACE;
+    if (!input.dialog_ended || !ends_dialogs || !top || top->owner ||
+        (input.ready_since && event.time >= input.ready_since + to_see_its_end)) {
+        input.dialog_ended = false;
+        return false;
+    }
+    input.ready_since = event.time; // while it is held, more of them come
+    return true;
+}
+
 void HandleKey(const InputEvent& event, bool repeated)
 {
+    if (event.kind == InputEvent::Kind::KeyDown && IsForEndedDialog(event))
+        return;
     const HWND target = KeyTarget(event);
     if (event.kind == InputEvent::Kind::KeyUp) {
         if (target)
@@ -524,6 +544,18 @@ bool FetchInput(MSG& message, bool remove)
         if (alive)
             return true;
     }
+}
+
+void NoteDialogEnd()
+{
+    input.dialog_ended = true;
+    input.ready_since = 0;
+}
+
+void NoteReady()
+{
+    if (!input.ready_since)
+        input.ready_since = GetTickCount64();
 }
 
 void ForgetPress()

@@ -179,6 +179,7 @@ std::optional<uint32_t> TimeToNextTimer()
 void WaitForMessage()
 {
     ShowDamage();
+    NoteReady();
     WindowCore& core = Core();
     if (!core.idle_actions.empty()) {
         const std::function<void()> action = std::move(core.idle_actions.front());

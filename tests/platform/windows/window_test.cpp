@@ -2,6 +2,7 @@
 
 #include "platform/system/clock.h"
 #include "platform/system/threads.h"
+#include "platform/windows/dialog.h"
 #include "platform/windows/private/backend.h"
 #include "platform/windows/testing.h"
 
@@ -67,6 +68,32 @@ std::string Fetch(int count)
         DispatchMessageW(message);
     }
     return record;
+}
+
+TEST_F(Windows, TakeNoEnterThatWasMeantForTheDialogBefore)
+{
+    SetFocus(child);
+    RunMessages();
+    const auto press_after = [](uint32_t milliseconds) {
+        record.clear();
+        AdvanceClock(milliseconds);
+        Press(VK_RETURN);
+        return record;
+    };
+    EXPECT_EQ(press_after(0), "K\r");
+    {
+        const ModalRun dialog({top});
+    }
+    RunMessages();
+    EXPECT_EQ(press_after(100), "");
+    EXPECT_EQ(press_after(600), "") << "while it is held";
+    EXPECT_EQ(press_after(1000), "K\r");
+
+    {
+        const ModalRun dialog({top});
+    }
+    Type(L"a"); // who goes on working means what they see
+    EXPECT_EQ(press_after(0), "K\r");
 }
 
 TEST_F(Windows, ThatStayBusyAreWaitedForFiveSecondsHoweverOftenTheProgramIsToldToEnd)

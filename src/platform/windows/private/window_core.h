@@ -161,6 +161,8 @@ void OpenInput();
 bool HasInput(); // by the mouse or keys, not fetched yet
 // The next message of the user, while there is any. May send messages by itself.
 bool FetchInput(MSG&, bool remove);
+void NoteDialogEnd();   // keys for it may still come
+void NoteReady();       // the program has nothing more to do
 void ForgetPress();     // what comes next is no double click
 void EndInputMessage(); // its handler has returned: GetCursorPos asks the desktop again
 void InputWindowGone(HWND);
