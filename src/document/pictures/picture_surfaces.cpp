@@ -31,10 +31,12 @@ const CVX_GraphicsContext* PictureSurfaces::Find(double scale)
     if (!reduced->Create(source->Width() / factor, source->Height() / factor, SurfaceKind::Picture))
         return source.get();
     cairo_t* cairo = reduced->Cairo();
+    cairo_save(cairo); // or it would hold the source, which may be huge
     cairo_scale(cairo, double(reduced->Width()) / source->Width(), double(reduced->Height()) / source->Height());
     cairo_set_source_surface(cairo, source->Surface(), 0, 0);
     cairo_pattern_set_extend(cairo_get_source(cairo), CAIRO_EXTEND_PAD); // the edges stay opaque
     cairo_paint(cairo);
+    cairo_restore(cairo);
     return (by_halvings_[halvings] = std::move(reduced)).get();
 }
 

@@ -10,6 +10,7 @@
 #include "testing/disk.h"
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 namespace {
 
@@ -194,6 +195,17 @@ TEST_F(Pictures, AreDrawnThroughTheirMatrixAndNeverBaked)
     EXPECT_EQ(stored.width, 40);
     Draw(image);
     EXPECT_EQ(ColorAt(83, 83), Blue);
+}
+
+TEST_F(Pictures, TakeOnlyTheMemoryOfWhatIsShown)
+{
+    const auto get_used = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
+    const CVX_FilePath file = StorePng(MakeFields(3000, 2000));
+    const size_t before = get_used();
+    CVX_VornObjectImage image;
+    ASSERT_TRUE(image.SetPictureFromFile(file));
+    ASSERT_TRUE(image.GetSurfaceAt(0.1));
+    EXPECT_LT(get_used(), before + 3'000'000) << "the whole picture takes 24 million";
 }
 
 TEST_F(Pictures, MissingOnesShowThatTheyAreMissing)
