@@ -86,7 +86,9 @@ void CVX_Application::OnAppInit()
     RegisterDefaultWindowClass();
     CVX_VornPreferences& preferences = GetPreferences();
     if (!CreateProductTempFolder())
-        ShowErrorMessageById(nullptr, text::Error, text::UnableToCreateTheTempFolder, last_file_error.load());
+        ShowErrorMessage(nullptr, ProgramText(text::Error), L"%s\n%s",
+                         Format(ProgramText(text::UnableToCreateTheTempFolder), last_file_error.load()),
+                         ProgramText(text::TheDiskIsFullOrIt));
 
     const std::optional<Edition> edition = ReadInstallerXml(GetAppFolderFile(L"Installer.xml"));
     preferences.edition_bundle = edition.value_or(Edition()).bundle;

@@ -26,6 +26,16 @@ CVX_FilePath FileIn(std::wstring_view name, std::wstring_view folder)
     return path;
 }
 
+// For who has no place of their own: nobody else can read what comes there.
+const std::wstring& GetPrivateTempFolder()
+{
+    static const std::wstring folder = [] {
+        std::string name = NativePath(GetTempFolderPath()) + "/orvelle-XXXXXX";
+        return mkdtemp(name.data()) ? FromUtf8(name) : GetTempFolderPath();
+    }();
+    return folder;
+}
+
 std::wstring FindWorkFolder() // empty when the user has no place for it
 {
     std::wstring state = GetStateFolderPath();
@@ -57,10 +67,10 @@ CVX_FilePath GetTempFilePath(std::wstring_view name, bool in_product_folder)
 bool CreateProductTempFolder()
 {
     std::wstring folder = FindWorkFolder();
-    if (!CreatePrivateFolder(folder)) {
-        last_file_error = errno;
-        if (std::string other = NativePath(GetTempFolderPath()) + "/orvelle-XXXXXX"; work_folder.empty())
-            work_folder = FromUtf8(mkdtemp(other.data()) ? other : "");
+    if (!CreatePrivateFolder(folder) || access(NativePath(folder).c_str(), W_OK) != 0) { // it may be there, read-only
+        last_file_error = folder.empty() ? EACCES : errno;
+        if (work_folder.empty())
+            work_folder = GetPrivateTempFolder();
         return false;
     }
     work_folder = folder;
@@ -70,7 +80,7 @@ bool CreateProductTempFolder()
 CVX_FilePath GetSpecialFolderFilePath(std::wstring_view name, SpecialFolder folder)
 {
     std::wstring path = SHGetSpecialFolderPathW(folder);
-    return FileIn(name, path.empty() ? GetTempFolderPath() : path);
+    return FileIn(name, path.empty() ? GetPrivateTempFolder() : path);
 }
 
 CVX_FilePath GetDesktopFolder()

@@ -20,7 +20,6 @@ TEST(UserFoldersDeathTest, WorkFolderIsTheUsersOwn)
     struct stat status = {};
     ASSERT_EQ(stat(other.c_str(), &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0700u) << "designs are nobody else's business";
-    rmdir(other.c_str());
     unlink(blocked.c_str());
 
     ASSERT_TRUE(CreateProductTempFolder());
@@ -47,8 +46,12 @@ TEST(UserFoldersDeathTest, WorkFolderIsTheUsersOwn)
 
 TEST(UserFoldersDeathTest, FallsBackWhereTheSystemHasNoFolder)
 {
-    EXPECT_EQ(GetSpecialFolderFilePath(L"x", CSIDL_COMMON_DESKTOPDIRECTORY).GetPath(),
-              GetTempFolder().GetPath() + L"/x");
+    const std::wstring folder = GetSpecialFolderFilePath(L"x", CSIDL_COMMON_DESKTOPDIRECTORY).GetFolder();
+    EXPECT_NE(folder, GetTempFolder().GetPath());
+    struct stat status = {};
+    ASSERT_EQ(stat(NativePath(folder).c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0700u) << "designs are nobody else's business";
+    rmdir(NativePath(folder).c_str());
     EXPECT_EQ(GetDesktopFilePath(L"x").GetFolder(), GetDesktopFolder().GetPath());
 }
 

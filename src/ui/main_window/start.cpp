@@ -255,6 +255,7 @@ void MainWindow::InitMenus()
 
 void MainWindow::Show()
 {
+    told_of_lost_preferences_ = !CreateProductTempFolder(); // the start has said so
     LogTimed("Check Recov");
     if (GetPreferences().main_window_maximized)
         Maximize();
