@@ -34,10 +34,7 @@ std::wstring JoinPath(std::wstring_view folder, std::wstring_view name)
 
 std::optional<struct stat> StatusOf(const std::wstring& path)
 {
-    struct stat status = {};
-    if (path.empty() || stat(NativePath(path).c_str(), &status) != 0)
-        return std::nullopt;
-    return status;
+    return path.empty() ? std::nullopt : GetFileStatus(path);
 }
 
 bool RenameFile(const std::wstring& from, const std::wstring& to, bool overwrite)

@@ -6,6 +6,7 @@
 #include "imaging/codecs/exif.h"
 #include "imaging/codecs/image_jpg.h"
 #include "imaging/readers/media_importer_registry.h"
+#include "platform/system/disk_call.h"
 #include "platform/system/files.h"
 #include "platform/system/format.h"
 
@@ -161,7 +162,8 @@ bool PictureFiles::LoadImage(CVX_Image& out, int enough, SIZE* full_size) const
 
 bool PictureFiles::ImportPictureFile(const CVX_FilePath& file, CVX_Image& out)
 {
-    if (!IsRegularFile(file.GetPath())) // a document may name a device, which would make the program wait
+    // A document may name a device, or a drive that has gone, which would make the program wait.
+    if (!IsRegularFile(file.GetPath()) || !AwaitFile(file.GetPath()))
         return false;
     const CVX_MediaImporterRegistry* registry = CVX_MediaImporterRegistry::Get();
     const std::unique_ptr<CVX_MediaImporter> importer = registry ? registry->CreateImporterFor(file) : nullptr;

@@ -64,17 +64,23 @@ void CVX_VornProject::ForgetPages()
 
 // The document
 
-bool CVX_VornProject::SetPath(const CVX_FilePath& file)
+bool CVX_VornProject::SetPath(const CVX_FilePath& file, const FileStamp& stamp)
 {
     path_ = file;
-    stamp_ = FileStamp::Of(file);
+    stamp_ = stamp;
     return path_.CopyFileName(title, path_no_extension | path_of_local_copy);
 }
 
-bool CVX_VornProject::WasFileChanged() const
+bool CVX_VornProject::IsIn(const CVX_FilePath& file, const FileStamp& stamp) const
+{
+    return !file.IsEmpty() &&
+           (path_.GetPath() == file.GetPath() ||
+            (stamp != FileStamp() && stamp.device == stamp_.device && stamp.number == stamp_.number));
+}
+
+bool CVX_VornProject::WasFileChanged(const FileStamp& now) const
 {
     constexpr int64_t coarse_clock = 2; // seconds; sticks have rounded to that when they come back
-    const FileStamp now = FileStamp::Of(path_);
     return now != FileStamp() && stamp_ != FileStamp() &&
            (now.size != stamp_.size || std::abs(now.seconds - stamp_.seconds) > coarse_clock);
 }

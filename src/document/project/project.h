@@ -53,8 +53,9 @@ public:
 
     // The document
     const CVX_FilePath& GetPath() const { return path_; }
-    bool SetPath(const CVX_FilePath& file); // and the title, to its name
-    bool WasFileChanged() const;            // by somebody else, since then
+    bool SetPath(const CVX_FilePath& file, const FileStamp& stamp);    // and the title, to its name
+    bool IsIn(const CVX_FilePath& file, const FileStamp& stamp) const; // by this or another of its names
+    bool WasFileChanged(const FileStamp& now) const;                   // by somebody else, since SetPath
     void SetUntitled();
     CVX_WideBuffer title;
     CVX_VornProjectInfo info;

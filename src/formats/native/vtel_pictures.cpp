@@ -283,14 +283,16 @@ void CVX_VornVtel::WriteImage(const CVX_VornObjectImage& image, CVX_XmlWriter& w
     }
 
     // A file that is gone can't be named in the place of the picture, unless that is missing anyway.
-    const bool has_own_file = !image.main_file.IsEmpty() && !LiesInSideFileFolder(image.main_file) &&
-                              (IsFile(image.main_file) || ReadSideFile(image) == Placeholder());
+    const auto has_own_file = [&] {
+        return !image.main_file.IsEmpty() && !LiesInSideFileFolder(image.main_file) &&
+               (IsFile(image.main_file) || ReadSideFile(image) == Placeholder());
+    };
     if (context.save_flags.Has(WriteSnapshot)) {
         WriteUnsigned(writer, "img_data_id", image.data_id);
         WriteUnsigned(writer, "img_data_id2", image.data_id2);
         WriteAttribute(writer, "img_th_w", image.thumbnail_width);
         WriteAttribute(writer, "img_th_h", image.thumbnail_height);
-    } else if (context.save_flags.Has(WriteRelativeImages) && has_own_file) {
+    } else if (context.save_flags.Has(WriteRelativeImages) && has_own_file()) {
         std::wstring path = MakeRelativePath(context.document_path, image.main_file);
         if (!path.starts_with(L'/'))
             std::ranges::replace(path, L'/', L'\\');

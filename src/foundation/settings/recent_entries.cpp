@@ -4,6 +4,7 @@
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
 #include "foundation/xml/writer.h"
+#include "platform/system/cancel.h"
 #include "platform/system/kept_file.h"
 #include "platform/system/text.h"
 
@@ -36,7 +37,7 @@ bool IsSameFile(const CVX_FilePath& a, const CVX_FilePath& b)
 {
     if (a.GetStorageKind() != b.GetStorageKind())
         return false;
-    return a.GetStorageKind() == StorageKind::Local ? IsSamePath(a, b)
+    return a.GetStorageKind() == StorageKind::Local ? WithoutLastSlash(a.GetPath()) == WithoutLastSlash(b.GetPath())
                                                     : EqualsIgnoreCase(PathInStorage(a), PathInStorage(b));
 }
 
@@ -109,7 +110,11 @@ bool CVX_VornRecentEntries::RemoveAt(size_t index)
 
 void CVX_VornRecentEntries::PruneMissing()
 {
-    std::erase_if(*this, [](const CVX_FilePath& entry) { return entry.IsEmpty() || !entry.Exists(); });
+    const CancelScope brief(200);
+    std::erase_if(*this, [](const CVX_FilePath& entry) {
+        // A drive that doesn't answer may come back.
+        return entry.IsEmpty() || (!IsCancelled() && !entry.Exists() && !IsCancelled());
+    });
 }
 
 bool CVX_VornRecentEntries::Load()

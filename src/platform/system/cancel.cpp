@@ -1,10 +1,17 @@
 #include "platform/system/cancel.h"
 
+#include "platform/system/clock.h"
+
 #include <utility>
 
 static thread_local std::function<bool()> question;
 
 CancelScope::CancelScope(std::function<bool()> is_cancelled) : outer_(std::exchange(question, std::move(is_cancelled)))
+{
+}
+
+CancelScope::CancelScope(uint32_t patience)
+    : CancelScope([end = GetTickCount64() + patience] { return GetTickCount64() >= end; })
 {
 }
 

@@ -1,6 +1,7 @@
 // How the user stops work that takes long.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 
 // While it lives, long work on this thread asks its question now and then, and gives up with nothing at a yes. No file
@@ -8,6 +9,7 @@
 class CancelScope {
 public:
     explicit CancelScope(std::function<bool()> is_cancelled);
+    explicit CancelScope(uint32_t patience); // for what isn't worth more milliseconds
     ~CancelScope();
     CancelScope(const CancelScope&) = delete;
     CancelScope& operator=(const CancelScope&) = delete;

@@ -1,6 +1,7 @@
 #include "platform/system/files.h"
 
 #include "platform/system/cancel.h"
+#include "platform/system/disk_call.h"
 #include "platform/system/file_bytes.h"
 #include "platform/system/text.h"
 
@@ -11,13 +12,17 @@
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
+#include <filesystem>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 #include <utility>
+#include <vector>
 
 namespace {
 
 constexpr size_t buffer_size = 256 * 1024;
+constexpr char unfinished_prefix[] = ".orvelle-new-"; // of files that are being written
 
 thread_local int write_error = 0;
 
@@ -93,11 +98,25 @@ std::string GiveHiddenName(int descriptor, const std::string& folder)
     static std::atomic<unsigned> last_number = 0;
     const std::string unnamed = "/proc/self/fd/" + std::to_string(descriptor);
     for (;;) {
-        std::string name = folder + ".new-" + std::to_string(getpid()) + "-" + std::to_string(++last_number);
+        std::string name = folder + unfinished_prefix + std::to_string(getpid()) + "-" + std::to_string(++last_number);
         if (linkat(AT_FDCWD, unnamed.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0)
             return name;
         if (errno != EEXIST)
             return {};
+    }
+}
+
+// Of programs that were ended while they wrote
+void RemoveLeftOvers(const std::string& folder)
+{
+    constexpr time_t day = 24 * 60 * 60;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error)) {
+        struct stat status = {};
+        if (entry->path().filename().string().starts_with(unfinished_prefix) &&
+            lstat(entry->path().c_str(), &status) == 0 && time(nullptr) - status.st_mtime > day)
+            unlink(entry->path().c_str());
     }
 }
 
@@ -119,13 +138,13 @@ std::string NativePath(std::wstring_view path)
 
 bool IsRegularFile(std::wstring_view path)
 {
-    struct stat status = {};
-    return stat(NativePath(path).c_str(), &status) == 0 && S_ISREG(status.st_mode);
+    const std::optional<struct stat> status = GetFileStatus(path);
+    return status && S_ISREG(status->st_mode);
 }
 
-std::optional<std::string> ReadWholeFile(std::wstring_view path, uint64_t limit)
+static std::optional<std::string> ReadWhole(const std::string& path, uint64_t limit)
 {
-    int descriptor = open(NativePath(path).c_str(), O_RDONLY | O_CLOEXEC);
+    int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (descriptor < 0)
         return std::nullopt;
     struct stat status = {};
@@ -153,9 +172,9 @@ std::optional<std::string> ReadWholeFile(std::wstring_view path, uint64_t limit)
     return data;
 }
 
-std::optional<std::string> ReadFilePart(std::wstring_view path, uint64_t offset, size_t size)
+static std::optional<std::string> ReadPart(const std::string& path, uint64_t offset, size_t size)
 {
-    int descriptor = open(NativePath(path).c_str(), O_RDONLY | O_CLOEXEC);
+    int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (descriptor < 0)
         return std::nullopt;
     struct stat status = {};
@@ -170,33 +189,67 @@ std::optional<std::string> ReadFilePart(std::wstring_view path, uint64_t offset,
     return data;
 }
 
-FileReplacement::~FileReplacement()
+// Nothing after Cancel
+template<class Result>
+static std::optional<Result> AskDisk(const std::function<std::optional<Result>()>& ask)
 {
-    Discard();
+    const auto result = std::make_shared<std::optional<Result>>();
+    return CallDisk([=] { *result = ask(); }) ? std::move(*result) : std::nullopt;
 }
 
-bool FileReplacement::Open(std::wstring_view path)
+std::optional<struct stat> GetFileStatus(std::wstring_view path)
 {
-    Discard();
-    if (path.empty())
-        return false;
-    target_ = FollowLinks(NativePath(path));
+    return AskDisk<struct stat>([name = NativePath(path)] {
+        struct stat status = {};
+        return stat(name.c_str(), &status) == 0 ? std::optional(status) : std::nullopt;
+    });
+}
+
+std::optional<std::string> ReadWholeFile(std::wstring_view path, uint64_t limit)
+{
+    return AskDisk<std::string>([=, name = NativePath(path)] { return ReadWhole(name, limit); });
+}
+
+std::optional<std::string> ReadFilePart(std::wstring_view path, uint64_t offset, size_t size)
+{
+    return AskDisk<std::string>([=, name = NativePath(path)] { return ReadPart(name, offset, size); });
+}
+
+// ---- Replacing ----
+
+struct FileReplacement::File {
+    ~File() { Close(); }
+
+    bool Open(const std::string& path);
+    void KeepRightsOf(const struct stat& old) const;
+    bool Replace(bool flushes);
+    void Close(); // an unfinished file goes
+
+    int descriptor = -1;
+    std::string target, temporary; // the latter is empty while the new file has no name
+};
+
+bool FileReplacement::File::Open(const std::string& path)
+{
+    target = FollowLinks(path);
     struct stat old = {};
-    bool replaces = stat(target_.c_str(), &old) == 0;
+    const bool replaces = stat(target.c_str(), &old) == 0;
     if (replaces && !S_ISREG(old.st_mode))
         return false;
     // Renaming asks for the folder's rights alone.
-    if (replaces && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0)
+    if (replaces && faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) != 0)
         return FailWriting();
 
-    temporary_.clear();
-    descriptor_ = OpenUnnamedFile(FolderOf(target_));
-    if (descriptor_ < 0) {
-        temporary_ = FolderOf(target_) + ".new-XXXXXX";
-        descriptor_ = mkostemp(temporary_.data(), O_CLOEXEC);
+    descriptor = OpenUnnamedFile(FolderOf(target));
+    if (descriptor < 0) {
+        RemoveLeftOvers(FolderOf(target));
+        temporary = FolderOf(target) + unfinished_prefix + "XXXXXX";
+        descriptor = mkostemp(temporary.data(), O_CLOEXEC);
     }
-    if (descriptor_ < 0)
+    if (descriptor < 0) {
+        temporary.clear();
         return FailWriting();
+    }
     // So far the owner alone has access; a new file gets what the user's settings say. They can only be read by
     // changing them for all threads, so that happens once.
     static const mode_t mask = [] {
@@ -204,16 +257,96 @@ bool FileReplacement::Open(std::wstring_view path)
         umask(users);
         return users;
     }();
-    fchmod(descriptor_, replaces ? old.st_mode & 07777 : 0666 & ~mask);
+    if (replaces)
+        KeepRightsOf(old);
+    else
+        fchmod(descriptor, 0666 & ~mask);
+    return true;
+}
+
+void FileReplacement::File::KeepRightsOf(const struct stat& old) const
+{
+    mode_t mode = old.st_mode & 07777;
+    if (fchown(descriptor, old.st_uid, old.st_gid) != 0 && fchown(descriptor, static_cast<uid_t>(-1), old.st_gid) != 0)
+        mode &= ~static_cast<mode_t>(S_IRWXG); // they were another group's
+    // Lists of rights, and what file managers note
+    std::vector<char> names(64 * 1024), value(64 * 1024);
+    const ssize_t length = listxattr(target.c_str(), names.data(), names.size());
+    for (ssize_t at = 0; at < length; at += static_cast<ssize_t>(std::strlen(&names[at])) + 1) {
+        const ssize_t size = getxattr(target.c_str(), &names[at], value.data(), value.size());
+        if (size >= 0)
+            fsetxattr(descriptor, &names[at], value.data(), static_cast<size_t>(size), 0);
+    }
+    fchmod(descriptor, mode);
+}
+
+bool FileReplacement::File::Replace(bool flushes)
+{
+    if (temporary.empty()) // a link can't replace a file
+        temporary = GiveHiddenName(descriptor, FolderOf(target));
+    bool good = !temporary.empty() || FailWriting();
+    good = (close(std::exchange(descriptor, -1)) == 0 || FailWriting()) && good;
+    if (!good || (rename(temporary.c_str(), target.c_str()) != 0 && !FailWriting()))
+        return false;
+    temporary.clear();
+    if (flushes)
+        FlushFolderOf(target);
+    return true;
+}
+
+void FileReplacement::File::Close()
+{
+    if (descriptor >= 0)
+        close(std::exchange(descriptor, -1));
+    if (!temporary.empty())
+        unlink(std::exchange(temporary, {}).c_str());
+}
+
+FileReplacement::~FileReplacement()
+{
+    Discard();
+}
+
+// False when it fails, and when the user has cancelled and the disk doesn't answer: it is left alone with the file
+// then.
+bool FileReplacement::Do(const std::function<bool(File&)>& step)
+{
+    struct Outcome {
+        bool good = false;
+        int error = 0;
+    };
+    const auto outcome = std::make_shared<Outcome>();
+    const bool has_answered = CallDisk([file = file_, step, outcome] {
+        const int earlier = std::exchange(write_error, 0);
+        outcome->good = step(*file);
+        outcome->error = std::exchange(write_error, earlier);
+    });
+    if (!has_answered) {
+        file_ = nullptr;
+        return false;
+    }
+    if (!write_error)
+        write_error = outcome->error;
+    return outcome->good;
+}
+
+bool FileReplacement::Open(std::wstring_view path)
+{
+    Discard();
     failed_ = false;
     flushes_ = true;
-    position_ = 0;
-    return true;
+    position_ = size_ = 0;
+    if (path.empty())
+        return false;
+    file_ = std::make_shared<File>();
+    if (!Do([path = NativePath(path)](File& file) { return file.Open(path); }))
+        file_ = nullptr;
+    return IsOpen();
 }
 
 void FileReplacement::KeepPrivate()
 {
-    if (descriptor_ >= 0 && fchmod(descriptor_, 0600) != 0)
+    if (IsOpen() && !Do([](const File& file) { return fchmod(file.descriptor, 0600) == 0; }))
         failed_ = true;
 }
 
@@ -226,81 +359,73 @@ bool FileReplacement::Flush()
 {
     constexpr uint64_t batch = 16 << 20;
     const uint64_t start = position_ - buffer_.size();
-    if (IsCancelled())
-        failed_ = true;
-    else if (!buffer_.empty() && !WriteFully(descriptor_, buffer_.data(), buffer_.size(), start))
-        failed_ = !FailWriting();
-    buffer_.clear();
-    if (flushes_ && start / batch != position_ / batch) // the disk begins early, or Commit waits for all of it
-        sync_file_range(descriptor_, 0, 0, SYNC_FILE_RANGE_WRITE);
+    const bool is_due =
+        flushes_ && start / batch != position_ / batch; // the disk begins early, or Commit waits for all
+    const auto data = std::make_shared<const std::string>(std::exchange(buffer_, {}));
+    const auto write = [=](const File& file) {
+        if (!WriteFully(file.descriptor, data->data(), data->size(), start))
+            return FailWriting();
+        if (is_due)
+            sync_file_range(file.descriptor, 0, 0, SYNC_FILE_RANGE_WRITE);
+        return true;
+    };
+    failed_ = failed_ || IsCancelled() || (!data->empty() && !Do(write));
     return !failed_;
 }
 
 bool FileReplacement::Write(const void* data, size_t size)
 {
-    if (descriptor_ < 0 || failed_)
+    if (!IsOpen() || failed_)
         return false;
     buffer_.append(static_cast<const char*>(data), size);
     position_ += size;
+    size_ = std::max(size_, position_);
     return buffer_.size() < buffer_size || Flush();
 }
 
 bool FileReplacement::Seek(uint64_t position)
 {
-    if (descriptor_ < 0 || !Flush())
+    if (!IsOpen() || !Flush())
         return false;
     position_ = position;
     return true;
 }
 
-uint64_t FileReplacement::Size() const
-{
-    struct stat status = {};
-    if (descriptor_ < 0 || fstat(descriptor_, &status) != 0)
-        return 0;
-    return std::max<uint64_t>(status.st_size, buffer_.empty() ? 0 : position_);
-}
-
 bool FileReplacement::Read(void* data, size_t size)
 {
-    if (descriptor_ < 0 || !Flush())
+    if (!IsOpen() || !Flush())
         return false;
-    if (!ReadFully(descriptor_, static_cast<char*>(data), size, position_))
+    const auto read = std::make_shared<std::string>(size, '\0');
+    if (!Do([=, this_position = position_](const File& file) {
+            return ReadFully(file.descriptor, read->data(), read->size(), this_position);
+        }))
         return false;
+    std::memcpy(data, read->data(), size);
     position_ += size;
     return true;
 }
 
 bool FileReplacement::Commit()
 {
-    if (descriptor_ < 0)
+    if (!IsOpen())
         return false;
-    bool good = Flush() && (!flushes_ || fsync(descriptor_) == 0 || FailWriting()) && !IsCancelled();
-    if (good && temporary_.empty()) { // a link can't replace a file
-        temporary_ = GiveHiddenName(descriptor_, FolderOf(target_));
-        good = !temporary_.empty() || FailWriting();
-    }
-    good = (close(descriptor_) == 0 || FailWriting()) && good;
-    descriptor_ = -1;
-    if (good && (rename(temporary_.c_str(), target_.c_str()) == 0 || FailWriting())) {
-        if (flushes_)
-            FlushFolderOf(target_);
-        return true;
-    }
-    if (!temporary_.empty())
-        unlink(temporary_.c_str());
-    return false;
+    const bool good =
+        Flush() && (!flushes_ || Do([](const File& file) { return fsync(file.descriptor) == 0 || FailWriting(); })) &&
+        !IsCancelled() && Do([flushes = flushes_](File& file) { return file.Replace(flushes); });
+    Discard();
+    return good;
 }
 
 void FileReplacement::Discard()
 {
-    if (descriptor_ < 0)
-        return;
-    close(descriptor_);
-    descriptor_ = -1;
     buffer_.clear();
-    if (!temporary_.empty())
-        unlink(temporary_.c_str());
+    if (!IsOpen())
+        return;
+    Do([](File& file) {
+        file.Close();
+        return true;
+    });
+    file_ = nullptr;
 }
 
 bool ReplaceWholeFile(std::wstring_view path, std::string_view data)

@@ -8,6 +8,7 @@
 #include "foundation/encodings/zip_reader.h"
 #include "foundation/file_types.h"
 #include "platform/system/cancel.h"
+#include "platform/system/disk_call.h"
 #include "platform/system/parallel.h"
 #include "platform/system/text.h"
 #include "resources/texts.h"
@@ -110,6 +111,8 @@ bool MainWindow::ImportFileByType(const CVX_FilePath& file, std::wstring_view ty
 {
     if (!GetCurrentPage())
         return false;
+    if (!ReadOnWorker(*this, [&] { AwaitFile(file.GetPath()); }))
+        return true;
     const ImportFormat* format = type.starts_with(L"*.") ? FindImportFormat(type.substr(2)) : nullptr;
     if (format && option == 0 && ImportChosenParts(*this, file, *format))
         return true;

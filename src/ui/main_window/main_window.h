@@ -182,15 +182,17 @@ private:
     void FitProjectToCutter();
     void OnProjectChanged(View view);
     bool OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags);
+    std::optional<FileStamp> LookAtFile(const CVX_FilePath& file);
     std::unique_ptr<CVX_VornProject> ReadDocument(const CVX_FilePath& file, bool* is_cancelled = nullptr);
     void AskForWhatIsMissing(CVX_VornVtel& read, CVX_VornProject& project);
     bool ReadPictures(bool can_cancel);
-    void FinishOpen(std::unique_ptr<CVX_VornProject> project, const CVX_FilePath& file, Flags<OpenFlag> flags);
+    void FinishOpen(std::unique_ptr<CVX_VornProject> project, const CVX_FilePath& file, const FileStamp& stamp,
+                    Flags<OpenFlag> flags);
     void OnRevertAnswer(int answer);
     void OnAskToSaveAnswer(int answer);
     void RunPendingAction();
     bool FinishSave(CloseState result);
-    bool MayReplace(const CVX_VornProject& project);
+    bool MayReplace(const CVX_VornProject& project, const FileStamp& now);
     bool ShowSaveDialog(const std::wstring& name);
     void CloseCurrentProject();
     void RemoveCurrentProject();

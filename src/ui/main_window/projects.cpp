@@ -8,7 +8,9 @@
 #include "foundation/log_file.h"
 #include "foundation/settings/preferences.h"
 #include "foundation/user_folders.h"
+#include "platform/system/cancel.h"
 #include "platform/system/clock.h"
+#include "platform/system/disk_call.h"
 #include "platform/system/files.h"
 #include "platform/system/text.h"
 #include "resources/texts.h"
@@ -129,12 +131,26 @@ bool MainWindow::OpenProjectFile(const CVX_FilePath& file, Flags<OpenFlag> flags
     return true;
 }
 
+// On a drive that may not answer: nothing when the user doesn't wait for it any longer.
+std::optional<FileStamp> MainWindow::LookAtFile(const CVX_FilePath& file)
+{
+    std::optional<FileStamp> stamp;
+    const auto look = [&](CVX_ProgressHUD&) {
+        const FileStamp found = FileStamp::Of(file);
+        if (!IsCancelled())
+            stamp = found;
+    };
+    return RunWorker({.parent = *this, .can_cancel = true}, look) ? stamp : FileStamp::Of(file);
+}
+
 bool MainWindow::OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags)
 {
+    const std::optional<FileStamp> stamp = LookAtFile(file);
+    if (!stamp)
+        return true; // nothing is wrong with the file
     const auto& projects = GetDataList().Projects();
-    const auto open = std::ranges::find_if(projects, [&](const std::unique_ptr<CVX_VornProject>& project) {
-        return !file.IsEmpty() && IsSamePath(project->GetPath(), file);
-    });
+    const auto open = std::ranges::find_if(
+        projects, [&](const std::unique_ptr<CVX_VornProject>& project) { return project->IsIn(file, *stamp); });
     if (open != projects.end()) {
         ActivateProject(static_cast<int>(open - projects.begin()));
         const CVX_UndoManager_Vorn& history = HistoryOf(**open);
@@ -147,7 +163,7 @@ bool MainWindow::OpenDocument(const CVX_FilePath& file, Flags<OpenFlag> flags)
     std::unique_ptr<CVX_VornProject> project = ReadDocument(file, &is_cancelled);
     if (!project)
         return is_cancelled; // nothing is wrong with the file
-    FinishOpen(std::move(project), file, flags);
+    FinishOpen(std::move(project), file, *stamp, flags);
     const bool can_cancel = !flags.Has(OpenFlag::Recovered); // the file of a recovered one has gone
     if (!ReadPictures(can_cancel) && can_cancel)             // the end of the session stops it too
         RemoveCurrentProject();
@@ -167,27 +183,25 @@ void MainWindow::OnRevertAnswer(int answer)
         return;
     CVX_VornProject& old = *GetCurrentProject();
     const CVX_FilePath file = old.GetPath();
-    std::unique_ptr<CVX_VornProject> project = ReadDocument(file);
+    const std::optional<FileStamp> stamp = LookAtFile(file);
+    std::unique_ptr<CVX_VornProject> project = stamp ? ReadDocument(file) : nullptr;
     if (!project)
         return;
     const auto& projects = GetDataList().Projects();
     const auto index = std::ranges::find(projects, &old, &std::unique_ptr<CVX_VornProject>::get) - projects.begin();
     RemoveCurrentProject();
-    FinishOpen(std::move(project), file, 0);
+    FinishOpen(std::move(project), file, *stamp, 0);
     MoveProject(static_cast<int>(projects.size()) - 1, static_cast<int>(index));
     ReadPictures(false);
 }
 
 std::unique_ptr<CVX_VornProject> MainWindow::ReadDocument(const CVX_FilePath& file, bool* is_cancelled)
 {
-    if (file.IsEmpty() || !file.Exists()) {
-        ShowUnreadableFile(*this, file);
-        return nullptr;
-    }
     auto project = std::make_unique<CVX_VornProject>();
     CVX_VornVtelReader reader;
     bool read = false;
-    const bool finished = WorkOnDocuments([&] { read = reader.Load(file, *project, 0); }, *this);
+    const bool finished =
+        WorkOnDocuments([&] { read = AwaitFile(file.GetPath()) && reader.Load(file, *project, 0); }, *this);
     if (read) {
         AskForWhatIsMissing(*reader.vtel, *project);
         return project;
@@ -229,10 +243,11 @@ void MainWindow::AskForWhatIsMissing(CVX_VornVtel& read, CVX_VornProject& projec
         project.RelinkFonts(context.missing_fonts);
 }
 
-void MainWindow::FinishOpen(std::unique_ptr<CVX_VornProject> read, const CVX_FilePath& file, Flags<OpenFlag> flags)
+void MainWindow::FinishOpen(std::unique_ptr<CVX_VornProject> read, const CVX_FilePath& file, const FileStamp& stamp,
+                            Flags<OpenFlag> flags)
 {
     const bool recovered = flags.Has(OpenFlag::Recovered);
-    read->SetPath(file);
+    read->SetPath(file, stamp);
     if (recovered) {
         const CVX_WideBuffer name = read->title;
         read->SetUntitled();
@@ -268,7 +283,9 @@ bool MainWindow::OpenLibraryProject(const CVX_FilePath& file, bool into_current)
 
     CVX_VornVtelReader reader;
     bool read = false;
-    const auto load = [&] { read = reader.Load(file, project, InsertDocument | AppendPages); };
+    const auto load = [&] {
+        read = AwaitFile(file.GetPath()) && reader.Load(file, project, InsertDocument | AppendPages);
+    };
     const bool finished = WorkOnDocuments(load, *this);
     if (!read || project.Pages().size() == old_count) {
         while (project.Pages().size() > old_count)
@@ -305,9 +322,9 @@ void MainWindow::AddRecentProject(const CVX_FilePath& file)
 // ---- Saving ----
 
 // Its file may hold what somebody else has done since.
-bool MainWindow::MayReplace(const CVX_VornProject& project)
+bool MainWindow::MayReplace(const CVX_VornProject& project, const FileStamp& now)
 {
-    return !project.WasFileChanged() ||
+    return !project.WasFileChanged(now) ||
            ShowMessageBoxById({*this, MB_YESNO | MB_ICONWARNING}, text::SaveChanges, text::FileWasChanged,
                               project.GetPath().GetFileName()) == IDYES;
 }
@@ -318,7 +335,10 @@ bool MainWindow::OnSaveProject()
     if (!project)
         return false;
     const CVX_FilePath file = project->GetPath();
-    if (file.Exists() && GetFileType(file).uses.Has(FileUse::Resave) && MayReplace(*project))
+    const std::optional<FileStamp> now = LookAtFile(file);
+    if (!now)
+        return FinishSave(CloseState::Cancelled);
+    if (*now != FileStamp() && GetFileType(file).uses.Has(FileUse::Resave) && MayReplace(*project, *now))
         return FinishSave(WriteProjectFile(file) ? CloseState::MayProceed : CloseState::Unsaved);
     std::wstring name = project->title.IsEmpty() ? TranslateName(L"Untitled") : project->title.ToStdString();
     std::ranges::replace(name, L'/', L'-');
@@ -336,8 +356,11 @@ bool MainWindow::OnSaveProjectAs()
             FileUse::Resave)) // an older one can't hold all: it is written only for who types its extension
         proposal.SetExtension(L"plenar");
     const std::wstring name = proposal.GetFileName();
-    return ShowSaveDialog(file.Exists() && name.size() <= longest_name ? name
-                                                                       : TranslateName(L"Untitled") + L".plenar");
+    const bool is_there = [&] {
+        const CancelScope brief(300); // who saves elsewhere may do so because a drive has gone
+        return file.Exists() || IsCancelled();
+    }();
+    return ShowSaveDialog(is_there && name.size() <= longest_name ? name : TranslateName(L"Untitled") + L".plenar");
 }
 
 bool MainWindow::ShowSaveDialog(const std::wstring& name)
@@ -349,14 +372,18 @@ bool MainWindow::ShowSaveDialog(const std::wstring& name)
     const std::optional<CVX_FileDialogResult> chosen = ChooseFileToSave(params, *this);
     if (!chosen)
         return FinishSave(CloseState::Cancelled);
+    const CVX_FilePath& file = chosen->paths.front();
+    const std::optional<FileStamp> old = LookAtFile(file);
+    if (!old)
+        return FinishSave(CloseState::Cancelled);
     // Two tabs for one file would write over each other's work.
     for (const auto& other : GetDataList().Projects()) {
-        if (other.get() != GetCurrentProject() && IsSamePath(other->GetPath(), chosen->paths.front())) {
+        if (other.get() != GetCurrentProject() && other->IsIn(file, *old)) {
             ShowErrorMessageById(*this, text::Error, text::AProjectWithThisFileIs);
             return FinishSave(CloseState::Unsaved);
         }
     }
-    return FinishSave(WriteProjectFile(chosen->paths.front()) ? CloseState::MayProceed : CloseState::Unsaved);
+    return FinishSave(WriteProjectFile(file) ? CloseState::MayProceed : CloseState::Unsaved);
 }
 
 bool MainWindow::WriteProjectFile(const CVX_FilePath& file)
@@ -369,9 +396,11 @@ bool MainWindow::WriteProjectFile(const CVX_FilePath& file)
     const VtelSaveOptions options = PreviewFirstPage | FlagIf(!GetPreferences().embed_image_vtel, RelativeImages);
     bool written = false;
     std::wstring reason;
+    FileStamp stamp;
     const auto save = [&] {
         written = writer.Save(file, *project, options);
         reason = TakeWriteError();
+        stamp = FileStamp::Of(file);
     };
     if (const bool finished = WorkOnDocuments(save, *this); !written && !finished)
         return false;
@@ -386,7 +415,7 @@ bool MainWindow::WriteProjectFile(const CVX_FilePath& file)
 
     HistoryOf(*project).MarkSaved();
     HistoryOf(*project).autosave.Clear(); // what is offered after a crash is never older than the file
-    project->SetPath(file);
+    project->SetPath(file, stamp);
     AddRecentProject(file);
     return true;
 }

@@ -210,9 +210,8 @@ TEST_F(OpenProjects, OneIsCurrent)
 
 TEST_F(OpenProjects, AreCalledLikeTheirFile)
 {
-    const TemporaryFolder folder;
     CVX_VornProject& project = AddProject(L"");
-    EXPECT_TRUE(project.SetPath(CVX_FilePath(folder.Path(L"Leaf.vtel5"))));
+    EXPECT_TRUE(project.SetPath(CVX_FilePath(L"/Designs/Leaf.vtel5"), {}));
     EXPECT_EQ(project.title, L"Leaf");
 }
 

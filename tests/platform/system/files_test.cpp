@@ -1,5 +1,6 @@
 #include "platform/system/files.h"
 
+#include "platform/system/cancel.h"
 #include "platform/system/text.h"
 #include "testing/disk.h"
 
@@ -8,14 +9,19 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
-TEST(Files, ReplacementKeepsModeAndFollowsLinks)
+TEST(Files, ReplacementKeepsRightsAndFollowsLinks)
 {
     TemporaryFolder folder;
     std::wstring real = folder.Path(L"real.txt"), link = folder.Path(L"link.txt");
     ASSERT_TRUE(ReplaceWholeFile(real, "old"));
+    const bool may_give_away = geteuid() == 0;
+    const uid_t owner = may_give_away ? 1234 : geteuid();
+    ASSERT_EQ(chown(NativePath(real).c_str(), owner, static_cast<gid_t>(-1)), 0);
     ASSERT_EQ(chmod(NativePath(real).c_str(), 0640), 0);
+    const bool takes_notes = setxattr(NativePath(real).c_str(), "user.tag", "blue", 4, 0) == 0;
     ASSERT_EQ(symlink("real.txt", NativePath(link).c_str()), 0);
 
     ASSERT_TRUE(ReplaceWholeFile(link, "new"));
@@ -25,6 +31,29 @@ TEST(Files, ReplacementKeepsModeAndFollowsLinks)
     EXPECT_TRUE(S_ISLNK(status.st_mode));
     ASSERT_EQ(stat(NativePath(real).c_str(), &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0640u);
+    EXPECT_EQ(status.st_uid, owner);
+    char note[10];
+    EXPECT_EQ(getxattr(NativePath(real).c_str(), "user.tag", note, sizeof note), takes_notes ? 4 : -1);
+}
+
+TEST(Files, AreLeftBehindWhenTheirDiskDoesNotAnswerAndTheUserCancels)
+{
+    TemporaryFolder folder;
+    const std::wstring silent = folder.Path(L"silent"); // like a drive that has gone: to open it takes for ever
+    ASSERT_EQ(mkfifo(NativePath(silent).c_str(), 0600), 0);
+    {
+        const CancelScope brief(50);
+        EXPECT_FALSE(ReadWholeFile(silent));
+        EXPECT_TRUE(IsCancelled());
+    }
+    close(open(NativePath(silent).c_str(), O_RDWR)); // it answers, and the call ends
+    EXPECT_FALSE(IsCancelled());
+
+    const std::wstring file = folder.Path(L"file");
+    ASSERT_TRUE(ReplaceWholeFile(file, "old"));
+    const CancelScope patient([] { return false; });
+    EXPECT_TRUE(ReplaceWholeFile(file, "new"));
+    EXPECT_EQ(ReadWholeFile(file), "new");
 }
 
 TEST(Files, WriteProtectedOnesStay)

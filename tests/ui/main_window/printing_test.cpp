@@ -221,7 +221,7 @@ TEST_F(Printout, OneJobAtATimeAndNoFailureInSilence)
         Run(command::Print);
     }
     printer.pdf_path = folder.Path(L"sheet.pdf");
-    Project().SetPath(CVX_FilePath(folder.Path(std::wstring(70, L'a') + L".vtel5")));
+    Project().SetPath(CVX_FilePath(folder.Path(std::wstring(70, L'a') + L".vtel5")), {});
     Run(command::Print);
     EXPECT_EQ(printer.documents, (std::vector<std::wstring>{L"Untitled", std::wstring(64, L'a')}));
 }

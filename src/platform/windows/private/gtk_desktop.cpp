@@ -1,6 +1,9 @@
 #include "platform/windows/private/gtk_desktop.h"
 
 #include "platform/drawing/drawing.h"
+#include "platform/system/cancel.h"
+#include "platform/system/disk_call.h"
+#include "platform/system/file_bytes.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "platform/system/format.h"
@@ -115,7 +118,7 @@ std::vector<std::wstring> GetFilePaths(const GtkSelectionData* selection)
     char** addresses = gtk_selection_data_get_uris(selection);
     for (char** address = addresses; address && *address; ++address) {
         if (char* path = g_filename_from_uri(*address, nullptr, nullptr)) {
-            paths.push_back(FromUtf8(path));
+            paths.push_back(FromFileBytes(path));
             g_free(path);
         }
     }
@@ -204,8 +207,11 @@ constexpr int preview_size = 240;
 bool MayReplace(GtkWidget* dialog, const std::string& path)
 {
     const std::filesystem::path file(path);
-    std::error_code error; // where it can't be looked for, saving will fail and say so
-    if (!std::filesystem::exists(file, error))
+    const auto is_there = [&] {
+        const CancelScope brief(1000); // a drive that doesn't answer may have it
+        return GetFileStatus(FromFileBytes(path)) || IsCancelled();
+    };
+    if (!is_there()) // where it can't be looked for, saving will fail and say so
         return true;
     const auto say = [](const char* text, const std::filesystem::path& name) {
         return ToUtf8(Format(FromUtf8(Translated(text)), name.filename().string()));
@@ -341,11 +347,14 @@ void FileChooser::ShowPreview()
 {
     char* path = gtk_file_chooser_get_preview_filename(chooser_);
     bool drawn = false;
-    std::error_code error;
-    if (path && std::filesystem::is_regular_file(path, error)) {
+    const auto has_answered = [&] {
+        const CancelScope brief(1000);
+        return IsRegularFile(FromFileBytes(path)) && AwaitFile(FromFileBytes(path));
+    };
+    if (path && has_answered()) {
         cairo_surface_t* picture = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, preview_size, preview_size);
         const HDC dc = CreateSurfaceDC(picture);
-        drawn = request_.draw_preview(FromUtf8(path), dc, {preview_size, preview_size});
+        drawn = request_.draw_preview(FromFileBytes(path), dc, {preview_size, preview_size});
         DeleteDC(dc);
         gtk_image_set_from_surface(GTK_IMAGE(preview_), picture);
         cairo_surface_destroy(picture);
@@ -359,7 +368,7 @@ std::vector<std::wstring> FileChooser::GetPaths()
     std::vector<std::wstring> paths;
     GSList* names = gtk_file_chooser_get_filenames(chooser_);
     for (GSList* name = names; name; name = name->next)
-        paths.push_back(FromUtf8(static_cast<const char*>(name->data)));
+        paths.push_back(FromFileBytes(static_cast<const char*>(name->data)));
     g_slist_free_full(names, g_free);
     return paths;
 }

@@ -4,6 +4,8 @@
 #include "foundation/app_folders.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/codecs/image_png.h"
+#include "platform/system/cancel.h"
+#include "platform/system/disk_call.h"
 #include "platform/system/text.h"
 #include "platform/windows/pictures.h"
 #include "resources/dialogs/main_window.h"
@@ -33,6 +35,7 @@ public:
     {
         Point(-1);
         cells_.clear();
+        drives_answer_ = true;
         for (const CVX_FilePath& file : files)
             cells_.push_back({file, nullptr});
         Invalidate();
@@ -122,13 +125,20 @@ private:
         Invalidate();
     }
 
+    // Nobody waits for a picture on a drive that has gone, nor for the next one.
+    bool IsAtHand(const CVX_FilePath& file)
+    {
+        const CancelScope brief(500);
+        return drives_answer_ = drives_answer_ && AwaitFile(file.GetPath());
+    }
+
     void DrawCell(HDC dc, int index, int left, int top)
     {
         Cell& cell = cells_[index];
         if (!cell.picture) {
             cell.picture = std::make_unique<CVX_OffscreenBitmap>();
             CVX_ImagePng image;
-            if (CVX_VornVtelReader().ReadPreview(cell.file, image) &&
+            if (IsAtHand(cell.file) && CVX_VornVtelReader().ReadPreview(cell.file, image) &&
                 cell.picture->Create(image.width, image.height, 32)) {
                 cell.picture->Clear(theme::Gray(255));
                 image.AlphaBlendToDC(*cell.picture, 0, 0);
@@ -150,6 +160,7 @@ private:
     const ItemId name_label_;
     std::vector<Cell> cells_;
     int pointed_ = -1;
+    bool drives_answer_ = true;
 };
 
 // ---- Recovered projects ----

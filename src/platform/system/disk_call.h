@@ -1,0 +1,13 @@
+// Disks that keep a program waiting: for ever, when they are network drives that have gone.
+#pragma once
+
+#include <functional>
+#include <string_view>
+
+// Runs `call`. When the user cancels the work of this thread (platform/system/cancel.h), the call is left behind: it
+// must own all that it uses. False then.
+bool CallDisk(const std::function<void()>& call);
+
+// For readers that can't be left behind: they find in memory what this has read for them. False when the user has
+// cancelled.
+bool AwaitFile(std::wstring_view path);
