@@ -200,7 +200,7 @@ TEST_F(Canvas, GuidelinesComeOutOfTheRulersAndGoBackIn)
     EXPECT_DOUBLE_EQ(upright[0]->x, 3.5);
     ExpectNothingStale();
 
-    DragPixels({10, At({0, 2.5}).y + 1}, At({1, 4.5}));
+    DragPixels({10, At({0, 2.5}).y + 5}, {10, At({0, 4.5}).y + 5}); // a hand aims roughly
     EXPECT_DOUBLE_EQ(level[0]->y, 4.5);
     level[0]->locked = true;
     DragPixels({10, At({0, 4.5}).y}, {10, 5});
