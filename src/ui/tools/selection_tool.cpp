@@ -9,6 +9,7 @@
 #include "ui/tools/tool_makers.h"
 
 #include <numbers>
+#include <utility>
 
 namespace {
 
@@ -90,6 +91,7 @@ public:
             return;
         }
         CVX_VornObject* object = FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly);
+        takes_out_ = object && Selection().Contains(object) && pointer.keys & MK_SHIFT;
         if (!object || !Selection().Contains(object)) {
             const bool had_any = !Selection().IsEmpty();
             if (!object || !(pointer.keys & MK_SHIFT))
@@ -122,7 +124,11 @@ public:
         if (grip_.role == Role::Move && canvas_.IsAltDown())
             LeaveCopies();
         FinishTransformDrag();
-        hovered_.Set(FindPressedObject(*Page(), pointer.at, Unfilled::InsideToo));
+        if (std::exchange(takes_out_, false) && !Drag().started) {
+            Selection().RemoveObject(FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly));
+            Workspace().UpdateTextObjects();
+        }
+        Hover(pointer);
     }
 
     bool OnDoubleClick(const Pointer& pointer) override
@@ -327,6 +333,7 @@ private:
     Grip grip_;
     Bounds ink_before_;
     std::wstring tool_name_; // whose place in the status bar the readout takes
+    bool takes_out_ = false; // a click with Shift on a selected object
 };
 
 } // namespace

@@ -11,6 +11,8 @@ TEST_F(SelectionTool, SelectsByClickAndRubberBand)
     EXPECT_EQ(Selection().Objects(), ObjectLinks{&box});
     ClickAt({5.5, 2.5}, MOD_SHIFT);
     EXPECT_EQ(Selection().Objects(), (ObjectLinks{&box, &other}));
+    ClickAt({3, 2.5}, MOD_SHIFT);
+    EXPECT_EQ(Selection().Objects(), ObjectLinks{&other});
     ClickAt({1, 5}, MOD_SHIFT);
     EXPECT_TRUE(Selection().IsEmpty());
 
