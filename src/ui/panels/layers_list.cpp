@@ -198,7 +198,7 @@ void LayersList::OnLButtonDown(int x, int y, UINT keys)
         return PressGutter(*pressed_, x);
     if (!pressed_->IsSelected()) {
         just_selected_ = true;
-        Select(pressed_, keys & MK_SHIFT);
+        Select(pressed_, keys & (MK_SHIFT | MK_CONTROL));
     }
     if (!pressed_) // a text without letters goes when it is selected
         return;
@@ -274,7 +274,7 @@ void LayersList::OnLButtonUp(int, int, UINT keys)
     if (state == DragState::Dragging)
         DropSelection();
     else if (pressed_->IsSelected() && !just_selected_)
-        Select(pressed_, keys & MK_SHIFT);
+        Select(pressed_, keys & (MK_SHIFT | MK_CONTROL));
 }
 
 void LayersList::OnCaptureLost()
