@@ -327,11 +327,14 @@ private:
     template<class Value, class Setter>
     void Apply(TextId name, Property property, Value CVX_VornDefaultStyle::*field, Setter setter, const Value& value)
     {
-        Edit(name, property, [&](EditScope& edit) {
-            GetDefaultStyle().*field = value;
-            for (CVX_VornObject* object : edit.Selection().Objects())
-                (object->*setter)(value);
-        });
+        Edit(name, property, [&](EditScope& edit) { SetAll(edit, field, setter, value); });
+    }
+    template<class Value, class Setter>
+    static void SetAll(EditScope& edit, Value CVX_VornDefaultStyle::*field, Setter setter, const Value& value)
+    {
+        GetDefaultStyle().*field = value;
+        for (CVX_VornObject* object : edit.Selection().Objects())
+            (object->*setter)(value);
     }
 
     using D = CVX_VornDefaultStyle;
@@ -442,9 +445,14 @@ private:
     {
         if (!workspace_.GetSelection())
             return;
-        if (shown_fill_ == FillType::Color) {
-            if (const std::optional<CVX_VornColor> color = fill_swatch_.Pick())
-                Apply(text::FillColor, Property::Fill, &D::fill_color, &O::SetFillColor, *color);
+        if (shown_fill_ == FillType::Color || shown_fill_ == FillType::None) {
+            if (const std::optional<CVX_VornColor> color = fill_swatch_.Pick()) {
+                Edit(text::FillColor, Property::Fill, [&](EditScope& edit) {
+                    if (shown_fill_ == FillType::None)
+                        SetFillKind(edit, FillType::Color);
+                    SetAll(edit, &D::fill_color, &O::SetFillColor, *color);
+                });
+            }
         } else if (shown_fill_ == FillType::Pattern) {
             Edit(text::Fill, Property::Fill, [this](EditScope& edit) {
                 if (!RunPatternBrowser(workspace_, edit))
@@ -460,9 +468,14 @@ private:
     {
         const CVX_VornSelection* selection = workspace_.GetSelection();
         const auto kind = StrokeType{stroke_kind_.GetChoice().value_or(0)};
-        if (selection && kind == StrokeType::Color) {
-            if (const std::optional<CVX_VornColor> color = stroke_swatch_.Pick())
-                Apply(text::StrokeColor, Property::Stroke, &D::stroke_color, &O::SetStrokeColor, *color);
+        if (selection && kind != StrokeType::Pen) {
+            if (const std::optional<CVX_VornColor> color = stroke_swatch_.Pick()) {
+                Edit(text::StrokeColor, Property::Stroke, [&](EditScope& edit) {
+                    if (kind == StrokeType::None)
+                        edit.Selection().SetStrokeType(GetDefaultStyle().stroke_type = StrokeType::Color);
+                    SetAll(edit, &D::stroke_color, &O::SetStrokeColor, *color);
+                });
+            }
         } else if (selection && kind == StrokeType::Pen) {
             RunPenColorDialog(workspace_);
             DataToControls();
