@@ -36,8 +36,7 @@ public:
         canvas_.SetBlinkTimer(false);
         if (suspended_caret_) // Ctrl is held, maybe only to paste
             return;
-        Workspace().RemoveEmptyTexts();
-        Selection().EndTextEditing();
+        EndEditing();
     }
 
     void OnSuspend() override { suspended_caret_ |= Page()->caret_active; }
@@ -186,8 +185,7 @@ protected:
 
     virtual void BeginNewText(Point at)
     {
-        Selection().EndTextEditing();
-        Workspace().RemoveEmptyTexts();
+        EndEditing();
         Selection().Clear();
         SetInsertionPoint(at);
         const double size = CurrentGlyphAttributes.size;
@@ -195,6 +193,13 @@ protected:
         canvas_.SetSelectionRect((at + from * size) * K, (at + to * size) * K);
         ShowCaret();
         Workspace().Notify(Change::Selection | Change::GlyphAttributes);
+    }
+
+    void EndEditing()
+    {
+        DropBlankText();
+        Selection().EndTextEditing();
+        Workspace().RemoveEmptyTexts();
     }
 
     void SetInsertionPoint(Point at) const
@@ -210,13 +215,23 @@ protected:
     }
 
 private:
+    // Nobody would find a text without ink again.
+    void DropBlankText()
+    {
+        CVX_VornObjectGroupText* text = Selection().GetSingleText();
+        if (!text || !text->editing || text->GetString().find_first_not_of(L" \n\u00A0") != std::wstring::npos)
+            return;
+        text->SelectAllGlyphs();
+        Workspace().DeleteTextGlyphs(true);
+    }
+
     // Selects it, and goes over to the tool of its layout. None when it was an empty one, which goes with that change.
     CVX_VornObjectGroupText* BeginEditing(CVX_VornObject& object)
     {
         CVX_VornObjectGroupText* before = Selection().GetSingleText();
         if (before && before != GetTextOf(&object)) {
             before->MoveCaretUp(true);
-            before->editing = false;
+            EndEditing();
         }
         Selection().Clear();
         Selection().AddObject(&object);
@@ -311,8 +326,7 @@ private:
 
     void BeginNewText(Point at) override
     {
-        Selection().EndTextEditing();
-        Workspace().RemoveEmptyTexts();
+        EndEditing();
         CVX_VornObject* shape = FindObject(at);
         if (shape && !shape->IsContainer() && shape->GetType() != CVX_VornObjectType::Image &&
             shape->HasSingleSubpath())

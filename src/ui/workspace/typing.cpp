@@ -60,14 +60,17 @@ void TakeColorsOf(CVX_VornObject& text, const CVX_VornDefaultStyle& style)
 
 } // namespace
 
-// A new text begins where all of its first line is seen.
+// A new text begins where all of its first line is seen, and beside the mat only where somebody has clicked.
 void CVX_VornWorkspaceUI::PlaceInsertionPoint()
 {
     Point& point = GetCurrentProject()->text_insertion_point;
     const double size = std::trunc(CurrentGlyphAttributes.size);
     if (point.y < size)
         point.y += size;
-    if (!IsDocumentPointVisible(point))
+    double width = 0, height = 0;
+    GetCurrentProject()->GetDisplayedMatSize(width, height);
+    const bool is_beside_mat = point.x < 0 || point.x > width || point.y > height;
+    if (!IsDocumentPointVisible(point) || (is_beside_mat && !GetCurrentPage()->caret_active))
         point = GetPlacementPoint();
 }
 

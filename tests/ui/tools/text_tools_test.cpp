@@ -80,6 +80,34 @@ TEST_F(TextTools, TheMouseChoosesLetters)
     EXPECT_EQ(UndoName(), L"Delete text");
 }
 
+TEST_F(TextTools, ATextOfBlanksGoesWithItsCaret)
+{
+    ClickAt({1, 4});
+    Type(L"H");
+    const CVX_VornObject& other = *Layers()[0];
+    const std::function<void()> ends[] = {[&] {
+                                              ClickAt({5, 5});
+                                          },
+                                          [&] { Press(VK_ESCAPE); },
+                                          [&] {
+                                              ClickAt({other.GetLeft() + 0.05, other.GetTop() + 0.1});
+                                          }};
+    for (const auto& end : ends) {
+        Use(Tool::Text);
+        ClickAt({1, 2});
+        Type(L"  \n");
+        EXPECT_EQ(Layers().size(), 2u);
+        end();
+        RunMessages();
+        ASSERT_EQ(Layers().size(), 1u);
+        EXPECT_EQ(Layers()[0].get(), &other);
+        Command(command::Undo);
+        ASSERT_EQ(Layers().size(), 2u);
+        Command(command::Redo);
+        EXPECT_EQ(Layers().size(), 1u);
+    }
+}
+
 TEST_F(TextTools, KeysAndClicksBesideTheLettersReachTheirLine)
 {
     ClickAt({1, 2});
