@@ -44,6 +44,12 @@ public:
         ToolData().shape = shape;
     }
 
+    void OnArrowKey(POINT direction) override
+    {
+        OnOutsideEdit();
+        MoveSelectionByKey(canvas_, direction, text::MoveObject);
+    }
+
     void DrawFeedback(CVX_GraphicsContext& context) override
     {
         if (shape_)
