@@ -51,9 +51,7 @@ bool LeavesPane(HWND main_window, const MSG& message)
     return !is_kept && window->LeavePane();
 }
 
-} // namespace
-
-void HandleProgramMessage(HWND main_window, MSG& message)
+void Handle(HWND main_window, MSG& message)
 {
     if (MayBeCommand(message) &&
         TranslateAcceleratorW(main_window, LoadAcceleratorsW(GetProgramModule(), accelerators::Main), message))
@@ -64,6 +62,17 @@ void HandleProgramMessage(HWND main_window, MSG& message)
         return;
     TranslateMessage(message);
     DispatchMessageW(message);
+}
+
+} // namespace
+
+void HandleProgramMessage(HWND main_window, MSG& message)
+{
+    const bool ends_click = message.message == WM_LBUTTONUP,
+               leaves_box = message.message == WM_NEXTDLGCTL && message.wParam == VK_RETURN;
+    Handle(main_window, message);
+    if (auto* window = dynamic_cast<MainWindow*>(FindDialog(main_window)); window && (ends_click || leaves_box))
+        window->ReturnKeysToCanvas();
 }
 
 void RunMessageLoop(HWND main_window)

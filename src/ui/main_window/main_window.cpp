@@ -3,6 +3,7 @@
 #include "foundation/settings/preferences.h"
 #include "platform/ports/hand_over.h"
 #include "resources/dialogs/main_window.h"
+#include "resources/dialogs/panels.h"
 #include "resources/dialogs/tool_options.h"
 #include "resources/texts.h"
 #include "ui/canvas/control_mat.h"
@@ -281,6 +282,15 @@ bool MainWindow::LeavePane()
     bars_->tool_options.DataToControls();
     canvas_->Focus();
     return true;
+}
+
+void MainWindow::ReturnKeysToCanvas()
+{
+    // The list of layers deletes layers with any tool.
+    const bool has_own_keys =
+        GetFocused().GetItemId() == dialog::layers_section::List && canvas_->GetToolType() != CVX_VornToolType::Arrow;
+    if (panel_->HoldsFocus() && !has_own_keys && !IsTyping() && !IsMouseCaptured())
+        canvas_->Focus();
 }
 
 // ---- Messages ----

@@ -104,6 +104,9 @@ public:
     // From the canvas through the visible sections of the panel and the bars, and back to it.
     void GoToPane(int direction);
     bool LeavePane(); // to the canvas; what was typed and not handed in is forgotten
+    // Once something in the panel was clicked: arrows and Delete are meant for the objects, letters for a text. Boxes
+    // to type in keep their keys.
+    void ReturnKeysToCanvas();
 
     // ---- For the commands ----
 

@@ -284,6 +284,11 @@ CVX_Window CVX_Window::GetFocused()
     return GetFocus();
 }
 
+bool CVX_Window::IsTyping()
+{
+    return SendMessageW(GetFocus(), WM_GETDLGCODE) & (DLGC_HASSETSEL | DLGC_WANTALLKEYS);
+}
+
 CVX_Window CVX_Window::At(POINT on_screen)
 {
     return WindowFromPoint(on_screen);

@@ -101,6 +101,7 @@ public:
     std::vector<CVX_Window> GetChildren() const; // the lowest first
     static CVX_Window GetActive();               // the program's window that the user is at
     static CVX_Window GetFocused();
+    static bool IsTyping(); // the focus is in a box to type in, or a list is open
     static CVX_Window At(POINT on_screen);
     static bool IsMouseCaptured(); // something is being dragged
 
