@@ -11,21 +11,26 @@
 
 namespace {
 
-bool AddDesign(CVX_VornWorkspaceUI& workspace, CVX_VornFileEntry& entry, Flags<AddFlag> place, Point point)
+bool AddDesign(CVX_VornWorkspaceUI& workspace, CVX_VornFileEntry& entry, Flags<AddFlag> place, Point point,
+               bool in_the_middle)
 {
     const WaitCursor wait;
     CVX_VornObject* design = entry.GetContent();
     if (!design)
         return false;
     design->name = GetCaption(entry);
+    if (in_the_middle)
+        point = point - Point{design->GetWidth() / 2, design->GetHeight() / 2};
     workspace.AddCopy(*design, place | AddFlag::NoRedraw, point.x, point.y);
     entry.UnloadContent();
     return true;
 }
 
+// Those that are dropped begin with the middle of the first where the hand lets go.
 void Insert(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, std::optional<Point> point)
 {
     workspace.NotifyTools();
+    const bool is_drop = point.has_value();
     Flags<AddFlag> place = point || entries.Get().size() > 1 ? AddFlag::AtPoint : AddFlag::InView;
     if (!point && workspace.GetCurrentPage())
         point = workspace.GetMatUI().GetPlacementPoint();
@@ -35,7 +40,7 @@ void Insert(CVX_VornWorkspaceUI& workspace, const WatchedEntries& entries, std::
             projects.Add(entry->file);
         else if (!workspace.GetCurrentPage())
             continue;
-        else if (AddDesign(workspace, *entry, place, *point))
+        else if (AddDesign(workspace, *entry, place, *point, is_drop && place == AddFlag::AtPoint))
             place = AddFlag::BesideLast;
         else
             unreadable.Add(entry->file);

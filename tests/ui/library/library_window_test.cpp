@@ -179,8 +179,8 @@ TEST_F(LibraryWindow, DraggedDesignsLieSideBySide)
     Drag(grid, from, to);
     ASSERT_EQ(Layers().size(), 3u);
     for (int index = 0; index < 3; ++index) {
-        EXPECT_NEAR(Layers()[index]->GetLeft(), 1 + 2 * index, 0.05);
-        EXPECT_NEAR(Layers()[index]->GetTop(), 2, 0.05);
+        EXPECT_NEAR(Layers()[index]->GetLeft(), 2 * index, 0.05); // the first one's middle is where it was dropped
+        EXPECT_NEAR(Layers()[index]->GetTop(), 2 - Layers()[0]->GetHeight() / 2, 0.05);
     }
 }
 
