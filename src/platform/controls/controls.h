@@ -64,6 +64,7 @@ struct DRAWITEMSTRUCT {
     HDC hDC = nullptr;
     RECT rcItem;
     uintptr_t itemData = 0;
+    size_t accessKey = SIZE_MAX; // where the underlined letter of a menu item's text stands
 };
 
 struct MEASUREITEMSTRUCT {

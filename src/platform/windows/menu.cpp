@@ -155,6 +155,12 @@ std::wstring MarkAccessKey(const std::wstring& text, size_t place)
     return marked;
 }
 
+void SetMenuSearched(HMENU menu)
+{
+    if (MenuContent* content = FindMenu(menu))
+        content->is_searched = true;
+}
+
 // ---- Making and loading ----
 
 HMENU CreatePopupMenu()

@@ -72,3 +72,9 @@ enum : UINT {
 // Shows the menu at a point of the screen until an item is chosen or the menu dismissed: 0. Owner-drawn items are
 // measured and drawn by the owner's WM_MEASUREITEM and WM_DRAWITEM.
 int TrackPopupMenu(HMENU, UINT flags, int x, int y, HWND owner);
+
+// Letters look for the items that begin with them, as in a list of names; in other menus each chooses its item.
+void SetMenuSearched(HMENU);
+
+// The text for DrawTextW, which underlines the letter at this place; none at SIZE_MAX.
+std::wstring MarkAccessKey(const std::wstring& text, size_t place);

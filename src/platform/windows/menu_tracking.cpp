@@ -47,8 +47,7 @@ bool IsSearched(const Level& level)
 {
     constexpr size_t most_with_access_keys = 40;
     const MenuContent* menu = FindMenu(level.menu);
-    return level.rows.size() > most_with_access_keys ||
-           (menu && std::ranges::any_of(menu->items, &MenuItem::IsOwnerDrawn));
+    return level.rows.size() > most_with_access_keys || (menu && menu->is_searched);
 }
 
 class Tracker {
@@ -544,7 +543,7 @@ void Tracker::HandleKey(UINT key)
         CloseFrom(levels_.size() - 1);
         if (!levels_.empty())
             return;
-        if (bar_)
+        if (bar_ && by_keys_)
             SelectOnBar(bar_item_, false);
         else
             done_ = true;
@@ -579,7 +578,8 @@ void DrawRow(HDC dc, const RECT& row, const MenuItem& item, bool selected, size_
         theme::DrawArrow(dc, {row.right - arrow_width, row.top, row.right, row.bottom}, theme::Direction::Right, color);
 }
 
-void DrawOwnerDrawn(HDC dc, const RECT& row, const MenuItem& item, bool selected, HWND owner, HWND window)
+void DrawOwnerDrawn(HDC dc, const RECT& row, const MenuItem& item, bool selected, size_t access_key, HWND owner,
+                    HWND window)
 {
     DRAWITEMSTRUCT draw;
     draw.CtlType = ODT_MENU;
@@ -591,6 +591,7 @@ void DrawOwnerDrawn(HDC dc, const RECT& row, const MenuItem& item, bool selected
     draw.hDC = dc;
     draw.rcItem = row;
     draw.itemData = item.data;
+    draw.accessKey = access_key;
     SaveDC(dc);
     IntersectClipRect(dc, row);
     SendMessageW(owner, WM_DRAWITEM, 0, reinterpret_cast<LPARAM>(&draw));
@@ -619,10 +620,11 @@ void Tracker::Paint(HWND window)
             const RECT row = level->RowPlace(index);
             if (row.bottom <= view.top || row.top >= view.bottom)
                 continue;
+            const size_t key = keys.empty() ? std::wstring::npos : keys[i];
             if (menu->items[i].IsOwnerDrawn() && !menu->items[i].IsSeparator())
-                DrawOwnerDrawn(dc, row, menu->items[i], index == level->selected, owner_, window);
+                DrawOwnerDrawn(dc, row, menu->items[i], index == level->selected, key, owner_, window);
             else
-                DrawRow(dc, row, menu->items[i], index == level->selected, keys.empty() ? std::wstring::npos : keys[i]);
+                DrawRow(dc, row, menu->items[i], index == level->selected, key);
         }
         RestoreDC(dc);
         if (level->IsLong()) {

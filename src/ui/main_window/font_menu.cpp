@@ -24,6 +24,7 @@ void CVX_VornFontMenu::Fill(const CVX_FontList& fonts)
 {
     RemoveAllItems();
     samples_.Prepare(fonts);
+    SetMenuSearched(GetHandle());
     int id = command::FirstFont;
     for (const std::unique_ptr<CVX_VornFont>& font : fonts)
         AppendItem(ItemId(id++), font->GetFaceName().ToStdString());

@@ -43,6 +43,7 @@ DrawnItem ToDrawnItem(const DRAWITEMSTRUCT& request)
     item.selected = request.itemState & ODS_SELECTED;
     item.hot = request.itemState & ODS_HOTLIGHT;
     item.focused = request.itemState & ODS_FOCUS;
+    item.access_key = request.accessKey;
     item.is_field = request.itemState & ODS_COMBOBOXEDIT;
     if (request.CtlType == ODT_LISTVIEW)
         item.first_column = static_cast<int>(SendMessageW(request.hwndItem, LVM_GETCOLUMNWIDTH, 0));

@@ -4,6 +4,9 @@
 #include "platform/system/rect.h"
 #include "platform/system/types.h"
 
+#include <cstddef>
+#include <cstdint>
+
 struct DrawnItem {
     HDC dc = nullptr;
     CVX_Rect area;
@@ -12,6 +15,7 @@ struct DrawnItem {
     bool selected = false; // a chosen row, a pressed button
     bool hot = false;      // under the mouse
     bool focused = false;
-    bool is_field = false; // the closed part of a drop list
-    int first_column = 0;  // its width, in a list view
+    bool is_field = false;        // the closed part of a drop list
+    int first_column = 0;         // its width, in a list view
+    size_t access_key = SIZE_MAX; // where the underlined letter of a menu item's text stands
 };

@@ -31,13 +31,13 @@ void MENU_ITEM_DRAW::Draw(const DrawnItem& item) const
         theme::DrawIcon(item.dc, {row.left, row.top, row.left + text_left, row.bottom}, icon_, state);
 
     const CVX_Rect area{row.left + text_left, row.top, row.right - text_right, row.bottom};
-    constexpr UINT format = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
+    constexpr UINT format = DT_SINGLELINE | DT_VCENTER;
     const size_t tab = text_.find(L'\t');
-    DrawTextW(item.dc, text_.substr(0, tab), area, format);
+    DrawTextW(item.dc, MarkAccessKey(text_.substr(0, tab), item.access_key), area, format);
     if (item.enabled && !item.selected)
         SetTextColor(item.dc, theme::Gray(0xB8));
     if (tab != text_.npos)
-        DrawTextW(item.dc, text_.substr(tab + 1), area, format | DT_RIGHT);
+        DrawTextW(item.dc, text_.substr(tab + 1), area, format | DT_RIGHT | DT_NOPREFIX);
 }
 
 bool MeasureMenuItem(MEASUREITEMSTRUCT& item)

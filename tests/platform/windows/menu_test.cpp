@@ -118,6 +118,11 @@ TEST_F(MenuTest, BarOpensByMouseAndSendsTheCommand)
     EXPECT_EQ(commands, std::vector{107});
     EXPECT_TRUE(OpenPopups().empty());
 
+    WhenIdle([] { Press(VK_ESCAPE); }); // once is enough
+    Click(bar, 20, 10);
+    Type(L"e");
+    EXPECT_TRUE(OpenPopups().empty());
+
     // The bar grows with its window.
     SetWindowPos(window, nullptr, 0, 0, 900, 400, SWP_NOMOVE | SWP_NOZORDER);
     EXPECT_EQ(GetClientRect(bar).right, 900);
@@ -259,9 +264,10 @@ TEST_F(MenuTest, OwnerMeasuresAndDrawsItsItems)
     const HMENU menu = CreatePopupMenu();
     for (UINT id = 1; id <= 2; id++) {
         MENUITEMINFOW info;
-        info.fMask = MIIM_ID | MIIM_FTYPE | MIIM_DATA;
+        info.fMask = MIIM_ID | MIIM_FTYPE | MIIM_DATA | MIIM_STRING;
         info.fType = MFT_OWNERDRAW;
         info.wID = id;
+        info.text = id == 1 ? L"Large" : L"Little";
         info.dwItemData = 40;
         InsertMenuItemW(menu, id, true, info);
     }
@@ -271,6 +277,15 @@ TEST_F(MenuTest, OwnerMeasuresAndDrawsItsItems)
         MoveMouse(popup, 100, 5 + 60);
         EXPECT_EQ(PixelAt(popup, 100, 5 + 20), RGB(0, 255, 0));
         EXPECT_EQ(PixelAt(popup, 100, 5 + 60), RGB(255, 0, 0));
+        Press(VK_RETURN);
+    });
+    EXPECT_EQ(TrackPopupMenu(menu, TPM_RETURNCMD, 300, 200, window), 2);
+
+    WhenIdle([] { Type(L"i"); }); // the first free letter of the second
+    EXPECT_EQ(TrackPopupMenu(menu, TPM_RETURNCMD, 300, 200, window), 2);
+    SetMenuSearched(menu);
+    WhenIdle([] {
+        Type(L"li");
         Press(VK_RETURN);
     });
     EXPECT_EQ(TrackPopupMenu(menu, TPM_RETURNCMD, 300, 200, window), 2);

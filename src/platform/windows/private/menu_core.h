@@ -20,6 +20,7 @@ struct MenuItem {
 struct MenuContent {
     std::vector<MenuItem> items;
     HWND bar = nullptr; // the window that shows it as a bar
+    bool is_searched = false;
 };
 
 // Handles are numbers that are never given twice: menus go with the items that hold them, and code keeps handles.
@@ -28,8 +29,7 @@ MenuContent* FindMenu(HMENU);
 // Each item of a menu gets a letter of its own, in any language: its first if that is free, else the first of a later
 // word, else any. Where it stands in each item's text; npos for those that are left without.
 std::vector<size_t> AssignAccessKeys(const MenuContent&);
-int FindItemByAccessKey(const MenuContent&, wchar_t letter);        // -1 when there is none, or it is greyed
-std::wstring MarkAccessKey(const std::wstring& text, size_t place); // for DrawTextW to underline
+int FindItemByAccessKey(const MenuContent&, wchar_t letter); // -1 when there is none, or it is greyed
 
 // Places the window's bar anew, after the window got another size or the bar other items.
 void FitMenuBar(HWND window);
