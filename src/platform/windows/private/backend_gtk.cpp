@@ -670,6 +670,8 @@ void GtkBackend::Show(HWND handle, bool shown, bool activate)
         const uint64_t start = GetTickCount64();
         while (!native->on_screen && GetTickCount64() - start < map_patience)
             g_main_context_iteration(nullptr, false) || (g_usleep(500), true);
+        if (activate && native->style.tool) // window managers leave the keys where they were
+            gtk_window_present(GTK_WINDOW(native->window));
     } else if (activate) {
         gtk_window_present(GTK_WINDOW(native->window));
     }
