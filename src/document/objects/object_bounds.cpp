@@ -2,6 +2,8 @@
 #include "document/objects/object_extras.h"
 #include "document/objects/object_tree.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr double K = InternalUnitsFactor;
@@ -9,6 +11,13 @@ constexpr double K = InternalUnitsFactor;
 bool IsZero(const Bounds& box)
 {
     return box == Bounds();
+}
+
+Bounds ClippedTo(const Bounds& cover, const Bounds& box)
+{
+    const Bounds seen = {std::max(box.left, cover.left), std::max(box.top, cover.top), std::min(box.right, cover.right),
+                         std::min(box.bottom, cover.bottom)};
+    return IsZero(box) || seen.left > seen.right || seen.top > seen.bottom ? cover : seen;
 }
 
 } // namespace
@@ -46,7 +55,10 @@ void CVX_VornObject::ComputeBounds() const
         return;
     bounds_stale_ = false;
     bounds_ = hull_bounds_ = {};
+    const CVX_VornObject* cover = clip_mode_ == ClipMode::None || children_.empty() ? nullptr : children_.back().get();
     for (const ObjectPtr& child : children_) {
+        if (child.get() == cover)
+            break;
         const Bounds& hull = child->GetHullBounds();
         if (IsZero(hull))
             continue;
@@ -57,6 +69,10 @@ void CVX_VornObject::ComputeBounds() const
             hull_bounds_.Include(hull);
             bounds_.Include(child->GetBounds());
         }
+    }
+    if (cover && !cover->IsEmpty()) { // what it hides takes no room
+        hull_bounds_ = ClippedTo(cover->GetHullBounds(), hull_bounds_);
+        bounds_ = ClippedTo(cover->GetBounds(), bounds_);
     }
 }
 

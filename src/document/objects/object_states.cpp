@@ -236,6 +236,8 @@ void CVX_VornObject::SetEditStateRecursive(EditState state)
 
 void CVX_VornObject::SetClipMode(ClipMode mode)
 {
+    if (clip_mode_ != mode)
+        MarkBoundsStale();
     Store(clip_mode_, mode);
 }
 

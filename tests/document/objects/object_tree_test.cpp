@@ -89,6 +89,19 @@ TEST(ObjectTree, BoundsFollowTheChildren)
     ExpectBounds(root, {0, 0, 10, 10});
 }
 
+TEST(ObjectTree, WhatAClipHidesTakesNoRoom)
+{
+    CVX_VornObjectGroup group;
+    Add(group, MakeRectangle(0, 0, 8, 5));
+    auto& cover = Add(group, MakeRectangle(2, 1, 1, 9));
+    group.SetClipMode(ClipMode::Path);
+    ExpectBounds(group, {2, 1, 3, 5});
+    cover.Translate(7, 0, StoreMatrix); // nothing is seen
+    ExpectBounds(group, {9, 1, 10, 10});
+    group.SetClipMode(ClipMode::None);
+    ExpectBounds(group, {0, 0, 10, 10});
+}
+
 TEST(ObjectTree, LayersColorWhatLiesInThem)
 {
     CVX_VornObjectRoot root;
