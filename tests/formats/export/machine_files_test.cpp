@@ -166,6 +166,16 @@ TEST_F(MachineFiles, AnFcmFileHasAPieceForEachTopLevelObjectAndComesBack)
     EXPECT_NEAR(circle.GetBounds().Width(), 96, 0.04);
 }
 
+TEST_F(MachineFiles, ShapesThatCrossHaveNoHoleWhenAnFcmFileComesBack)
+{
+    Add("<g><path d='M0 0H60V60H0ZM20 20H40V40H20Z'/><path d='M50 50H90V90H50ZM60 70H80V80H60Z'/></g>");
+    EXPECT_EQ(Pieces().size(), 1u);
+    const ObjectPtr read = CVX_VornObjectImporterFcm().Import(file);
+    ASSERT_TRUE(read && read->Children().size() == 2);
+    for (const ObjectPtr& shape : read->Children())
+        EXPECT_EQ(shape->Path().Subpaths().size(), 2u) << "its own hole stays";
+}
+
 TEST_F(MachineFiles, RhinestonesAreCirclesInAnFcmFile)
 {
     const CVX_RhinestoneSettings stones;

@@ -5,6 +5,9 @@
 #include "formats/foreign/file_cursor.h"
 #include "formats/import/shape_builder.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace {
 
 void AddPath(ShapeBuilder& builder, const CVX_FcmPath& path, Point center)
@@ -27,6 +30,26 @@ void AddPath(ShapeBuilder& builder, const CVX_FcmPath& path, Point center)
     }
 }
 
+// The shapes of a group come in one piece. Where two cross there would be a hole, so the later one is put apart.
+void PutLastApartIfItCrosses(ShapeBuilder& builder)
+{
+    constexpr size_t most_contours = 500; // else the search would take long
+    CVX_VornPathList& path = builder.current_shape->Path();
+    const auto& contours = path.Subpaths();
+    if (contours.size() < 2 || contours.size() > most_contours || !contours.back()->closed)
+        return;
+    const CVX_VornSubpath& last = *contours.back();
+    const bool crosses = std::any_of(contours.begin(), contours.end() - 1, [&](const auto& contour) {
+        return contour->closed && contour->IntersectsSubpath(last);
+    });
+    if (!crosses)
+        return;
+    std::unique_ptr<CVX_VornSubpath> moved = last.Clone();
+    path.RemoveAt(contours.size() - 1);
+    builder.OnBeginShape().Path().AddSubpath(std::move(moved));
+    builder.current_shape->OnPathChanged();
+}
+
 } // namespace
 
 ObjectPtr CVX_VornObjectImporterFcm::Import(const CVX_FilePath& file, ImportFlags)
@@ -41,9 +64,11 @@ ObjectPtr CVX_VornObjectImporterFcm::Import(const CVX_FilePath& file, ImportFlag
     ShapeBuilder builder{.scale = UnitsPerMillimeter / 100, .current_group = group.get()};
     for (const CVX_FcmPiece& piece : contents.pieces) {
         builder.OnBeginShape();
-        for (const CVX_FcmPath& path : piece.paths)
+        for (const CVX_FcmPath& path : piece.paths) {
             AddPath(builder, path, piece.box.Center() * 100);
-        builder.OnEndPath();
+            builder.OnEndPath();
+            PutLastApartIfItCrosses(builder);
+        }
         builder.DropEmptyShape();
     }
     return Finish(std::move(group), file);

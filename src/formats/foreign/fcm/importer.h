@@ -1,4 +1,4 @@
-// An FCM file as a group with one shape for each piece, where the file has them.
+// An FCM file as a group with a shape for each piece, where the file has them, and more where shapes cross.
 #pragma once
 
 #include "formats/foreign/foreign_importer.h"
