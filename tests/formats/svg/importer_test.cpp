@@ -671,6 +671,7 @@ TEST(SvgImport, NamesAreThoseThatTheUserGave)
              {"id='layer1' inkscape:label='Cut'", "Cut"},
              {"id='a-2' data-name='a &amp; b'", "a & b"},
              {"id='Layer_x0020_1_x5F_b'", "Layer 1_b"},
+             {"id='_xD83D__xDE00_'", "\xF0\x9F\x98\x80"},
              {"id='_x_xyz_xE4_x'", "_x_xyzäx"},
              {"id='a.DRAW' inkscape:label='b'", "a"},
          })

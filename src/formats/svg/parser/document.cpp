@@ -117,6 +117,7 @@ std::string ReadTitle(Attributes attributes)
             return std::string(*label);
     }
     std::string title;
+    uint32_t first_half = 0; // emoji are written as two
     for (size_t at; (at = id.find("_x")) != id.npos;) {
         title += id.substr(0, at);
         id.remove_prefix(at);
@@ -124,8 +125,14 @@ std::string ReadTitle(Attributes attributes)
         const auto [end, error] = std::from_chars(id.data() + 2, id.data() + id.size(), letter, 16);
         const size_t length = end - id.data();
         const bool is_code = length >= 4 && length <= 6 && length < id.size() && *end == '_' && letter >= ' ';
-        title += is_code ? ToUtf8(std::wstring(1, static_cast<wchar_t>(letter))) : std::string("_x");
         id.remove_prefix(is_code ? length + 1 : 2);
+        if (is_code && letter >= 0xD800 && letter < 0xDC00) {
+            first_half = letter;
+            continue;
+        }
+        if (is_code && first_half && letter >= 0xDC00 && letter < 0xE000)
+            letter = 0x10000 + (first_half - 0xD800) * 0x400 + letter - 0xDC00;
+        title += is_code ? ToUtf8(std::wstring(1, static_cast<wchar_t>(letter))) : std::string("_x");
     }
     return title.append(id);
 }
