@@ -65,10 +65,15 @@ private:
             return false;
         EditScope& edit = Edit(text::Duplicate, Record::Items);
         const ObjectLinks sources = workspace_.TakeSelection();
-        for (ObjectPtr& copy : *copies)
+        ObjectLinks added;
+        for (ObjectPtr& copy : *copies) {
+            added.push_back(copy.get());
             Page().AddObject(std::move(copy), true, edit.Undo());
+        }
         for (CVX_VornObject* source : sources)
             Page().DeleteObject(source, nullptr, edit.Undo());
+        for (CVX_VornObject* copy : added)
+            Selection().AddObject(copy);
         return true;
     }
 
