@@ -315,7 +315,7 @@ TEST_F(DesignDialogTest, GuidelinesChangeAtOnce)
         Push(2330);
         Push(2330);
         EXPECT_EQ(ListOf(Item(2334)).GetItemCount(), 1);
-        EXPECT_EQ(ListOf(Item(2334)).GetItem(0)->text, L"0.00, 1.00");
+        EXPECT_EQ(ListOf(Item(2334)).GetItem(0)->text, L"0.00, 25.40");
         Pick(2336, 1);
         Push(1897);
     });

@@ -1,5 +1,6 @@
 #include "resources/dialogs/objects_and_pages.h"
 #include "resources/texts.h"
+#include "ui/canvas/control_mat.h"
 #include "ui/design_dialogs/design_dialog.h"
 #include "ui/design_dialogs/pages/page_dialogs.h"
 #include "ui/toolkit/controls/list_view.h"
@@ -67,10 +68,11 @@ private:
 
     void FillList(CVX_ControlListView& list, const CVX_VornGuidelineList::Guidelines& lines) const
     {
+        const double factor = workspace_.GetMatUI().GetUnitFactor();
         list.DeleteAllItems();
         for (const auto& line : lines) {
-            const int row =
-                list.InsertItem({.index = list.GetItemCount(), .text = Format(L"%.2f, %.2f", line->x, line->y)});
+            const std::wstring place = Format(L"%.2f, %.2f", line->x * factor, line->y * factor);
+            const int row = list.InsertItem({.index = list.GetItemCount(), .text = place});
             if (line.get() == selected_) {
                 list.SelectItem(row);
                 list.ScrollToTop(row);
