@@ -58,6 +58,7 @@ private:
     {
         sets_.Attach(Sets, *this);
         pens_.Bind(*this, Pens, PensBar);
+        pens_.double_click_event.AddHandler([this](int) { OnCommand(IDOK, Notice::Clicked); });
         menu_.Load(menu::Pens);
         menu_button_.Attach(MenuButton, *this);
         menu_button_.SetMenu(menu_, true);

@@ -60,6 +60,13 @@ void SwatchList::OnLButtonDown(int, int y, UINT)
     Choose(GetScrollPos().y + y / view_.GetRowHeight());
 }
 
+void SwatchList::OnLButtonDblClk(int x, int y, UINT keys)
+{
+    OnLButtonDown(x, y, keys);
+    if (GetScrollPos().y + y / view_.GetRowHeight() == selected_)
+        double_click_event.Fire(selected_);
+}
+
 bool SwatchList::OnKeyDown(UINT key)
 {
     if (key != VK_UP && key != VK_DOWN)

@@ -15,6 +15,7 @@ public:
     void ShowRows(int selected);                  // after they have changed
 
     TVX_Event<int> choice_event; // by the user
+    TVX_Event<int> double_click_event;
 
 protected:
     virtual int GetCount() const = 0;
@@ -25,6 +26,7 @@ private:
     SIZE GetContentSize() const override { return {GetClientRect().Width(), GetCount()}; }
     void OnPaint(HDC dc) override;
     void OnLButtonDown(int x, int y, UINT keys) override;
+    void OnLButtonDblClk(int x, int y, UINT keys) override;
     bool OnKeyDown(UINT key) override;
     void Choose(int row);
 
