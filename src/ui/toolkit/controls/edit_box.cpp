@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cwctype>
+#include <utility>
 
 namespace {
 
@@ -205,6 +206,11 @@ std::optional<LRESULT> CVX_ControlEditBox::OnMessage(UINT message, WPARAM first,
             OnTyped();
         if (OnChar(static_cast<wchar_t>(first)))
             return 0;
+        return std::nullopt;
+    case WM_LBUTTONDBLCLK: double_clicked_ = true; return std::nullopt;
+    case WM_LBUTTONUP:
+        if (std::exchange(double_clicked_, false) && arrows_)
+            PostMessageW(GetWindow(), EM_SETSEL, 0, -1); // a number and its unit are one value
         return std::nullopt;
     case WM_SIZE:
         if (arrows_)

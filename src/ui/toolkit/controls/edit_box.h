@@ -93,6 +93,7 @@ private:
     std::unique_ptr<CVX_ControlLittleArrows> arrows_;
     double minimum_ = 0, maximum_ = 100, step_ = 1;
     int decimals_ = 2;
+    bool double_clicked_ = false; // the button is still held
 };
 
 // The number at the beginning of a text, as people write it: "2.5 mm", "2,5". `rest` gets what stands behind it.

@@ -202,6 +202,19 @@ TEST_F(EditBoxTest, MeasuresUnderstandUnits)
     }
 }
 
+TEST_F(EditBoxTest, ADoubleClickTakesAllOfAMeasure)
+{
+    measure.AddLittleArrows(0, 100, 1);
+    measure.SetText(L"0.100 in");
+    for (const int x : {8, 30, 45}) {
+        DoubleClick(measure.GetWindow(), x, 10);
+        RunMessages();
+        Type(L"2");
+        EXPECT_EQ(measure.GetText(), L"2");
+        measure.SetText(L"0.100 in");
+    }
+}
+
 TEST_F(EditBoxTest, MeasuresShowTheirUnit)
 {
     using enum MeasureUnit;
