@@ -652,7 +652,7 @@ void Tracker::Handle(MSG& message)
     if (CallMsgFilterW(message, MSGF_MENU) || HandleMouse(message))
         return;
     if (message.message == WM_KEYDOWN) {
-        by_keys_ = true;
+        by_keys_ |= message.wParam != VK_ESCAPE; // which leaves a menu of the mouse at once
         TranslateMessage(message);
         HandleKey(static_cast<UINT>(message.wParam));
     } else if (message.message == WM_CHAR) {
