@@ -33,10 +33,26 @@ bool Covers(const CVX_VornObject& clip_folder, const Bounds& whole)
     return is_edge(contours[0]->LastPoint()->Position(), contours[0]->FirstPoint()->Position()); // closed or not
 }
 
+// With what clips hide
+Bounds GetAllBounds(const CVX_VornObject& object)
+{
+    if (!object.IsContainer())
+        return object.GetBounds();
+    Bounds all;
+    for (const ObjectPtr& child : object.Children()) {
+        const Bounds box = GetAllBounds(*child);
+        if (all == Bounds())
+            all = box;
+        else if (box != Bounds())
+            all.Include(box);
+    }
+    return all;
+}
+
 // Drops the clips that cut nothing off, and empty groups.
 void TidyTopLevel(CVX_VornObject& result)
 {
-    const Bounds whole = result.GetBounds();
+    const Bounds whole = GetAllBounds(result);
     for (size_t i = result.Children().size(); i-- > 0;) {
         CVX_VornObject& child = *result.Children()[i];
         if (child.GetClipMode() == ClipMode::Path && child.Children().size() >= 2 &&

@@ -204,6 +204,7 @@ TEST_F(EditBoxTest, MeasuresUnderstandUnits)
 
 TEST_F(EditBoxTest, ADoubleClickTakesAllOfAMeasure)
 {
+    measure.SetInputFilter(InputFilter::Decimal);
     measure.AddLittleArrows(0, 100, 1);
     measure.SetText(L"0.100 in");
     for (const int x : {8, 30, 45}) {
