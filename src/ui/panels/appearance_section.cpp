@@ -158,9 +158,12 @@ private:
 
     static bool IsPicture(const CVX_VornObject& object)
     {
-        return object.GetType() == CVX_VornObjectType::Image ||
-               (!object.Children().empty() &&
-                std::ranges::all_of(object.Children(), [](const ObjectPtr& child) { return IsPicture(*child); }));
+        const auto& children = object.Children();
+        const ptrdiff_t covers = object.GetClipMode() != ClipMode::None;
+        if (std::ssize(children) <= covers)
+            return object.GetType() == CVX_VornObjectType::Image;
+        return std::all_of(children.begin(), children.end() - covers,
+                           [](const ObjectPtr& child) { return IsPicture(*child); });
     }
 
     // What is drawn next looks like what was selected last, but for pictures and what has no paint: nobody sees their

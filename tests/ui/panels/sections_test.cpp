@@ -171,9 +171,12 @@ TEST_F(Sections, AppearanceEditsObjectsAndTheDefaultStyle)
     EXPECT_EQ(style.stroke_color.ToColorRef(), RGB(9, 8, 7));
     EXPECT_EQ(style.stroke_cap, StrokeCap::Square);
     const size_t steps = Steps();
-    auto picture = std::make_unique<CVX_VornObjectImage>();
-    picture->SetStrokeWidth(1);
-    Select({window.AddObject(std::move(picture))});
+    auto clipped = std::make_unique<CVX_VornObjectGroup>();
+    clipped->AddChild(std::make_unique<CVX_VornObjectImage>());
+    clipped->AddChild(MakeRectangle(1, 1, 1, 1));
+    clipped->SetClipMode(ClipMode::Path);
+    clipped->SetStrokeWidth(1);
+    Select({window.AddObject(std::move(clipped))});
     EXPECT_EQ(style.fill_type, FillType::Gradient) << "nobody sees a picture's";
     EXPECT_EQ(style.stroke_width, 2.5);
     Command(command::Undo);
