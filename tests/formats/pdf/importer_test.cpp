@@ -305,8 +305,8 @@ TEST_F(PdfImport, CellsFillTheShapeFromWhereThePatternBegins)
                                  cell)});
     };
     EXPECT_EQ(Describe(*tile("/XStep 40/YStep 40", "1 0 0 rg 0 0 10 10 re f")),
-              "{<clipped 1>1{FF0000 10 10 20 20}{FF0000 50 10 60 20}{FF0000 90 10 100 20}"
-              "{<ClipPath>0{FFFFFF 0 0 100 20}}}");
+              "{<clipped 1>1{FF0000 0 0 10 10}{FF0000 40 0 50 10}{FF0000 80 0 90 10}"
+              "{<ClipPath>0{FFFFFF -10 -10 90 10}}}");
     EXPECT_EQ(tile("/XStep 0/YStep 0", Square)->GetChild(0)->Children().size(), 2u);
     EXPECT_EQ(tile("/XStep 0.0001/YStep 0.0001", Square)->GetChild(0)->Children().size(), 10'001u);
     EXPECT_EQ(Describe(*tile("/XStep 99/YStep 99", "/Pattern cs /P scn" + Square)), "");
