@@ -22,6 +22,21 @@ std::unique_ptr<CVX_GraphicsContext> MakeBrightnessMask(const CVX_GraphicsContex
     return mask;
 }
 
+// cairo goes through a clip's outline again for whatever is drawn in it. What mixes with the colors below must see
+// them.
+bool IsClippedFasterAtOnce(cairo_t* cairo, const CVX_VornObject& container)
+{
+    constexpr int few_points = 300;
+    const auto mixes = [](const auto& self, const CVX_VornObject& object) -> bool {
+        BlendMode mode = BlendMode::Normal;
+        object.GetBlendMode(mode);
+        return mode > BlendMode::Normal ||
+               std::ranges::any_of(object.Children(), [&](const ObjectPtr& child) { return self(self, *child); });
+    };
+    return cairo_surface_get_type(cairo_get_target(cairo)) == CAIRO_SURFACE_TYPE_IMAGE &&
+           container.Children().back()->CountPoints(true) > few_points && !mixes(mixes, container);
+}
+
 bool IsInvertible(const cairo_matrix_t& matrix)
 {
     const double area = matrix.xx * matrix.yy - matrix.xy * matrix.yx;
@@ -55,7 +70,7 @@ void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container,
     cairo_t* cairo = context.Cairo();
     context.Save();
     cairo_new_path(cairo);
-    if (clips) {
+    if (clips && !IsClippedFasterAtOnce(cairo, container)) {
         draw(last, clip_flags | BuildPathOnly);
         cairo_clip(cairo);
         draw_first(children.size() - 1);
@@ -64,7 +79,11 @@ void DrawChildren(CVX_GraphicsContext& context, const CVX_VornObject& container,
         cairo_rectangle(cairo, area.left, area.top, area.Width(), area.Height());
         cairo_clip(cairo);
         cairo_push_group_with_content(cairo, CAIRO_CONTENT_ALPHA);
-        draw(last, clip_flags | DrawAsMask);
+        draw(last, clip_flags | (clips ? BuildPathOnly : DrawAsMask));
+        if (clips) {
+            cairo_set_source_rgb(cairo, 0, 0, 0);
+            cairo_fill(cairo);
+        }
         cairo_pattern_t* mask = cairo_pop_group(cairo);
         cairo_push_group(cairo);
         draw_first(children.size() - 1);

@@ -4,7 +4,11 @@
 #include "document/style/gradient.h"
 #include "imaging/graphics_context.h"
 
+#include <algorithm>
 #include <numbers>
+#include <tuple>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -13,17 +17,22 @@ void AddSquare(cairo_t* cairo, Point center, double side)
     cairo_rectangle(cairo, center.x - side / 2, center.y - side / 2, side, side);
 }
 
-// All at once would take cairo seconds where thousands overlap, and nobody sees those outside.
-void FillSquares(cairo_t* cairo, const std::vector<Point>& centers, double side)
+// Nobody sees those outside, nor more than one on a pixel. Where many overlap, cairo takes long for all at once.
+void FillSquares(cairo_t* cairo, std::vector<Point> centers, double side)
 {
-    constexpr int batch = 200;
+    constexpr int batch = 20;
+    const double pixel = GetPixelSize(cairo);
     Bounds seen;
     cairo_clip_extents(cairo, &seen.left, &seen.top, &seen.right, &seen.bottom);
+    std::erase_if(centers, [&](Point center) { return !Grown(seen, side).Contains(center); });
+    const auto get_pixel = [&](Point center) {
+        return std::pair(std::floor(center.x / pixel), std::floor(center.y / pixel));
+    };
+    std::ranges::sort(centers, {}, [&](Point center) { return std::tuple(get_pixel(center), center.x, center.y); });
+    const auto repeated = std::ranges::unique(centers, {}, get_pixel);
+    centers.erase(repeated.begin(), repeated.end());
     int count = 0;
     for (const Point center : centers) {
-        if (center.x + side < seen.left || center.x - side > seen.right || center.y + side < seen.top ||
-            center.y - side > seen.bottom)
-            continue;
         AddSquare(cairo, center, side);
         if (++count % batch == 0)
             cairo_fill(cairo);
@@ -38,6 +47,16 @@ bool IsSelectedNode(const CVX_VornSubpath& subpath, const CVX_VornPathPoint& poi
     const CVX_VornPathPoint* last = subpath.LastPoint();
     return point.selected ||
            (subpath.closed && (&point == first || &point == last) && (first->selected || last->selected));
+}
+
+Bounds GetBoundsWithHandles(const CVX_VornPathPoint& point)
+{
+    Bounds bounds = Bounds::Of(point.Position());
+    for (const CVX_VornPathPoint* neighbor : {point.Prev(), point.Next()}) {
+        if (neighbor && neighbor->IsControl())
+            bounds.Include(neighbor->Position());
+    }
+    return bounds;
 }
 
 void DrawAxis(cairo_t* cairo, const CVX_VornGradient& gradient)
@@ -84,12 +103,17 @@ void CVX_VornObject::DrawMarks(CVX_GraphicsContext& context, DrawFlags flags, co
     }
     context.SetSourceColor(color ? *color : GetLayerColor());
     cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING); // where squares overlap
-    FillSquares(cairo, nodes, side);
+    FillSquares(cairo, std::move(nodes), side);
 
-    for (CVX_VornPathPoint* point : selected)
-        DrawNodeHandles(context, *point);
+    constexpr size_t most_with_handles = 1000; // nobody could tell more apart, and they take long
+    const Bounds seen = GetViewBounds(cairo, 0);
+    std::erase_if(selected, [&](CVX_VornPathPoint* point) { return !GetBoundsWithHandles(*point).Overlaps(seen); });
+    if (selected.size() <= most_with_handles) {
+        for (CVX_VornPathPoint* point : selected)
+            DrawNodeHandles(context, *point);
+    }
     cairo_set_source_rgb(cairo, 1, 1, 1);
-    FillSquares(cairo, selected_nodes, side / 2);
+    FillSquares(cairo, std::move(selected_nodes), side / 2);
 }
 
 void CVX_VornObject::DrawHandles(const CVX_VornPathPoint& point, CVX_GraphicsContext& context,

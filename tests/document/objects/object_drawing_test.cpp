@@ -182,6 +182,14 @@ TEST_F(ObjectDrawing, TheLastChildClipsOrMasks)
     Draw(outer, DrawStrokes | DrawFills);
     EXPECT_EQ(ColorAt(8, 8), Red);
     EXPECT_EQ(ColorAt(72, 72), White);
+
+    for (int i = 0; i < 100; ++i) // many points make no difference
+        last.Path().AddRectangle({500.0 + i, 500, 1, 1});
+    last.SetFillRule(FillRule::EvenOdd);
+    Draw(group, DrawStrokes | DrawFills);
+    EXPECT_EQ(ColorAt(8, 8), Green);
+    EXPECT_EQ(ColorAt(24, 24), White);
+    EXPECT_EQ(ColorAt(72, 72), White);
     EXPECT_EQ(context.save_depth, 0);
     EXPECT_FALSE(cairo_has_current_point(context.Cairo()));
     EXPECT_EQ(cairo_get_fill_rule(context.Cairo()), CAIRO_FILL_RULE_EVEN_ODD);
