@@ -1,6 +1,7 @@
 #include "document/effects/line_clipping.h"
 
 #include "geometry/plane.h"
+#include "platform/system/cancel.h"
 
 namespace {
 
@@ -90,6 +91,8 @@ ClipperLib::Paths ClipLines(const ClipperLib::Paths& lines, const ClipperLib::Pa
         bool drawing = false;
         for (size_t i = 1; i < line.size(); ++i) {
             const Point start = ToPoint(line[i - 1]), end = ToPoint(line[i]);
+            if (IsCancelled())
+                return {};
             if (start == end)
                 continue;
             const auto at = [&](double place) {

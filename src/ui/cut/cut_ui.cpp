@@ -15,7 +15,6 @@
 #include "ui/cut/cut_preparation.h"
 #include "ui/cut/device_task.h"
 #include "ui/cut/dialogs/progress_dialog.h"
-#include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/toolkit/progress_hud.h"
 #include "ui/workspace/workspace.h"
@@ -83,8 +82,10 @@ bool CVX_VornCutUI::RunCutJob(CVX_VornCutter& cutter, Flags<CutRoad> road)
         Walk(Step::CutterSettings);
         return true;
     }
-    StartCut();
-    Walk(Step::CutWindow);
+    if (StartCut())
+        Walk(Step::CutWindow);
+    else
+        FinishCut();
     return true;
 }
 
@@ -182,11 +183,10 @@ bool CVX_VornCutUI::Begin(CVX_VornCutter& cutter, Flags<CutRoad> road)
     return true;
 }
 
-void CVX_VornCutUI::StartCut()
+bool CVX_VornCutUI::StartCut()
 {
-    const WaitCursor wait;
     workspace_.NotifyTools();
-    BuildCutJobs(GetContext(), ClipsToMat());
+    return workspace_.WorkOnDocuments([this] { BuildCutJobs(GetContext(), ClipsToMat()); }, GetOwner());
 }
 
 // What was printed or is traced with the laser stays where it is.

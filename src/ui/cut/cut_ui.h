@@ -55,7 +55,7 @@ private:
     // Beginning and end
     bool Begin(CVX_VornCutter& cutter, Flags<CutRoad> road);
     void RenewDevice();
-    void StartCut();
+    bool StartCut(); // false when the user has cancelled it
     bool ClipsToMat() const;
     void Walk(Step step);
     Step Take(Step step);
