@@ -184,7 +184,7 @@ TEST_F(PdfImport, SoftMasksCoverWhatFollows)
     EXPECT_EQ(tree("Alpha", "", "/M gs" + Square), "{<masked 1>0" + black + "}") << "of a text, say";
     const std::string inverted = "Alpha/TR<</FunctionType 2/Domain[0 1]/N 1/C0[1]/C1[0]>>";
     EXPECT_EQ(tree(inverted, half, "/M gs" + Square),
-              "{<masked 1>2{000000 0 720 72 792}{<Mask>0{FFFFFF 0 0 612 792}{000000 0 720 36 792}}}");
+              "{<masked 1>2" + black + "{<Mask>0{FFFFFF 0 -720 612 72}{000000 0 0 36 72}}}");
     EXPECT_EQ(tree("Luminosity", half, "/M gs 0 0 9 9 re W n /N gs" + Square),
               "{<clipped 3>1" + black + "{<ClipPath>0{FFFFFF 0 63 9 72}}}");
 }
