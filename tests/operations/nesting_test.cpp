@@ -115,6 +115,25 @@ TEST_F(Nesting, PartsThatFillTheSheetExactlyAllFindRoom)
     }
 }
 
+TEST_F(Nesting, TheFarEndOfARollIsLeftOver)
+{
+    struct Case {
+        double width, height;
+        CVX_NestStart start;
+        Bounds filled;
+    };
+    for (const Case& c :
+         {Case{4.2, 30, {}, {0, 0, 4.2, 2.1}}, Case{4.2, 30, {.right = true, .bottom = true}, {0, 27.9, 4.2, 30}},
+          Case{30, 4.2, {.right = true, .bottom = true}, {27.9, 0, 30, 4.2}}}) {
+        root.RemoveAllChildren();
+        for (int i = 0; i < 7; ++i)
+            Add(root, MakeRectangle(3 * i, 10, 1, 1));
+        EXPECT_EQ(Run({.Spacing = 0, .AreaWidth = c.width, .AreaHeight = c.height, .Start = c.start}), 0);
+        for (const ObjectPtr& part : root.Children())
+            EXPECT_TRUE(Grown(Scaled(c.filled, K), 0.1).Contains(part->GetBounds())) << c.filled.bottom;
+    }
+}
+
 TEST_F(Nesting, TheHolesOfADrawingStayInTheirParts)
 {
     CVX_VornObject& folder = Add(root, std::make_unique<CVX_VornObjectGroupFolder>());
@@ -149,6 +168,30 @@ TEST_F(Nesting, PicturesTakeTheirRoomAndStayInTheirOutlines)
     for (const CVX_VornObject* other : {&line, &shape})
         EXPECT_FALSE(alone.GetBounds().Overlaps(other->GetBounds()));
     EXPECT_LT(line.GetLeft(), 7);
+}
+
+TEST_F(Nesting, APictureThatBleedsBeyondItsLinesStaysWithThem)
+{
+    const auto print = [&](double x, double y, double width, double height) {
+        CVX_VornObject& picture = Add(root, MakeRectangle(x, y, width, height));
+        picture.SetCutDrawType(CutDrawType::PrintCutPrint);
+        return &picture;
+    };
+    // With a line inside and a hole in that, and a sheet of two stickers
+    const ObjectLinks sticker = {print(20, 20, 2, 2), &Add(root, MakeCircle(21, 21, 0.6)),
+                                 &Add(root, MakeCircle(21.2, 21, 0.1)),
+                                 &Add(root, MakeLine({{20.8, 20.8}, {20.9, 20.9}}))};
+    const ObjectLinks sheet = {print(30, 20, 3, 1.5), &Add(root, MakeCircle(30.7, 20.7, 0.5)),
+                               &Add(root, MakeCircle(32.2, 20.7, 0.5))};
+    const CVX_VornObject& alone = Add(root, MakeRectangle(22.5, 20, 1, 1));
+    EXPECT_EQ(Run({.AreaWidth = 6, .AreaHeight = 6}), 0);
+    for (const ObjectLinks& parts : {sticker, sheet}) {
+        EXPECT_LT(parts[0]->GetLeft(), 6);
+        for (const CVX_VornObject* part : parts)
+            EXPECT_TRUE(parts[0]->GetBounds().Contains(part->GetBounds()));
+        EXPECT_FALSE(parts[0]->GetBounds().Overlaps(alone.GetBounds()));
+    }
+    EXPECT_FALSE(sticker[0]->GetBounds().Overlaps(sheet[0]->GetBounds()));
 }
 
 TEST_F(Nesting, StickersWithOneLineAroundAllArePackedOneByOne)
@@ -241,8 +284,8 @@ TEST_F(Nesting, ArchedTextsStayWholeAndHiddenOrUnselectedObjectsStayPut)
 TEST_F(Nesting, AStoppedRunPlacesNothing)
 {
     const ClipperLib::Path bin = {{0, 0}, {900, 0}, {900, 900}, {0, 900}}, part = {{0, 0}, {90, 0}, {0, 90}};
-    EXPECT_TRUE(PlaceParts(bin, {part}, 4, false).at(0));
-    EXPECT_FALSE(PlaceParts(bin, {part}, 4, true).at(0));
+    EXPECT_TRUE(PlaceParts(bin, {part}, 4, {}, false).at(0));
+    EXPECT_FALSE(PlaceParts(bin, {part}, 4, {}, true).at(0));
 }
 
 TEST(NoFitPolygons, PartsOverlapAtNoOffsetOutsideAndTouchOnTheEdge)

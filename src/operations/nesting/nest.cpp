@@ -265,6 +265,17 @@ void CVX_VornObjectUtilsNest::AddHole(Part& part, CVX_VornObject& hole)
     part.companions.push_back(&hole);
 }
 
+// Both are packed as one.
+void CVX_VornObjectUtilsNest::Join(Part& part, Part& other)
+{
+    part.copy->Path().AppendCopy(&other.copy->Path(), BakePositions);
+    part.copy->UpdateBoundsFromPath();
+    part.area.clear();
+    part.companions.push_back(other.source);
+    part.companions.insert(part.companions.end(), other.companions.begin(), other.companions.end());
+    other.copy = nullptr;
+}
+
 // Technical drawings come as a folder of bare contours, in which a hole is a shape like the part around it.
 void CVX_VornObjectUtilsNest::KeepHolesInParts()
 {
@@ -291,13 +302,19 @@ void CVX_VornObjectUtilsNest::KeepHolesInParts()
     std::erase_if(parts_, [](const Part& part) { return !part.copy; });
 }
 
-bool CVX_VornObjectUtilsNest::IsAround(Part& outline, const Part& picture)
+bool CVX_VornObjectUtilsNest::IsAround(Part& outer, const Part& inner)
 {
-    if (!outline.is_cut || !outline.copy->GetBounds().Overlaps(picture.copy->GetBounds()))
-        return false;
-    if (outline.area.empty())
-        outline.area = FillOutline(*outline.copy);
-    return CoversMostOf(outline.area, ObjectToPolygons(*picture.copy, {}).closed);
+    if (outer.area.empty())
+        outer.area = FillOutline(*outer.copy);
+    const auto polygons = ObjectToPolygons(*inner.copy, {});
+    return polygons.closed.empty() ? Enclose(outer.area, *inner.copy) : CoversMostOf(outer.area, polygons.closed);
+}
+
+// What is printed may end inside the line, or bleed far beyond it.
+bool CVX_VornObjectUtilsNest::BelongTogether(Part& line, Part& picture)
+{
+    return line.is_cut && line.copy->GetBounds().Overlaps(picture.copy->GetBounds()) &&
+           (IsAround(line, picture) || IsAround(picture, line));
 }
 
 // The line around a selected picture counts as selected too, and so does all else that lies in it; or the other way
@@ -312,7 +329,8 @@ void CVX_VornObjectUtilsNest::KeepSelectedParts()
     }
     for (size_t i = 0; i < chosen.size(); ++i) {
         const auto belongs_to_it = [&, part = chosen[i]](Part* other) {
-            return part->is_cut != other->is_cut && (part->is_cut ? IsAround(*part, *other) : IsAround(*other, *part));
+            return part->is_cut != other->is_cut &&
+                   (part->is_cut ? BelongTogether(*part, *other) : BelongTogether(*other, *part));
         };
         const auto found = std::ranges::stable_partition(rest, std::not_fn(belongs_to_it));
         chosen.insert(chosen.end(), found.begin(), found.end());
@@ -326,8 +344,8 @@ void CVX_VornObjectUtilsNest::KeepSelectedParts()
 // One line may have been drawn around several stickers. Where each has a contour of its own, each is packed by itself.
 void CVX_VornObjectUtilsNest::SplitCommonOutlines()
 {
-    std::vector<const Part*> pictures;
-    for (const Part& part : parts_) {
+    std::vector<Part*> pictures;
+    for (Part& part : parts_) {
         if (!part.is_cut)
             pictures.push_back(&part);
     }
@@ -354,11 +372,11 @@ void CVX_VornObjectUtilsNest::SplitCommonOutlines()
                 AddHole(*piece, *hole);
         }
         const auto holds_picture = [&](Part& piece) {
-            return std::ranges::any_of(pictures, [&](const Part* picture) { return IsAround(piece, *picture); });
+            return std::ranges::any_of(pictures, [&](Part* picture) { return BelongTogether(piece, *picture); });
         };
-        const auto is_divided = [&](const Part* picture) {
-            return std::ranges::none_of(pieces, [&](Part& piece) { return IsAround(piece, *picture); }) &&
-                   IsAround(part, *picture);
+        const auto is_divided = [&](Part* picture) {
+            const auto has_it = [&](Part& line) { return BelongTogether(line, *picture); };
+            return has_it(part) && std::ranges::count_if(pieces, has_it) != 1;
         };
         if (std::ranges::all_of(pieces, holds_picture) && std::ranges::none_of(pictures, is_divided))
             splits.emplace_back(i, std::move(pieces));
@@ -370,22 +388,35 @@ void CVX_VornObjectUtilsNest::SplitCommonOutlines()
     std::erase_if(parts_, [](const Part& part) { return !part.copy; });
 }
 
-// A sticker is often what is printed and, beside it, the line that is cut around that.
+// A sticker is often what is printed and, beside it, the line that is cut around that, or several within it.
 void CVX_VornObjectUtilsNest::KeepPicturesInOutlines()
 {
     for (Part& picture : parts_) {
         if (picture.is_cut)
             continue;
         Part* outline = nullptr;
+        std::vector<Part*> lines;
         for (Part& part : parts_) {
-            if (part.copy && (!outline || part.copy->GetBounds().Width() < outline->copy->GetBounds().Width()) &&
-                IsAround(part, picture))
+            if (!part.copy || !part.is_cut || !part.copy->GetBounds().Overlaps(picture.copy->GetBounds()))
+                continue;
+            if (IsAround(picture, part))
+                lines.push_back(&part);
+            else if ((!outline || part.copy->GetBounds().Width() < outline->copy->GetBounds().Width()) &&
+                     IsAround(part, picture))
                 outline = &part;
         }
-        if (outline) {
-            outline->companions.push_back(picture.source);
-            picture.copy = nullptr;
+        if (outline)
+            lines.insert(lines.begin(), outline);
+        if (lines.empty())
+            continue;
+        const auto is_piece = [](const Part* line) { return line->piece != nullptr; };
+        const auto piece = std::ranges::find_if(lines, is_piece);
+        Part& sticker = piece != lines.end() ? **piece : *lines.front();
+        for (Part* line : lines) {
+            if (line != &sticker && !is_piece(line))
+                Join(sticker, *line);
         }
+        Join(sticker, picture);
     }
     std::erase_if(parts_, [](const Part& part) { return !part.copy; });
 }
@@ -425,7 +456,8 @@ void CVX_VornObjectUtilsNest::NestObjects(const CVX_NestSettings& settings)
         return;
     outline_threshold_ = settings.FitThreshold;
 
-    const auto placements = PlaceParts(MakeBin(bin_.get(), settings), polygons, settings.MaxRotations, StopRequested);
+    const auto placements =
+        PlaceParts(MakeBin(bin_.get(), settings), polygons, settings.MaxRotations, settings.Start, StopRequested);
     if (StopRequested)
         return;
     for (size_t i = 0; i < parts_.size(); ++i) {

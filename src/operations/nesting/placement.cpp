@@ -31,7 +31,7 @@ std::vector<int32_t> GetRotations(int32_t count)
 // How much the whole grows, of equals the place nearest to where packing began
 struct Rating {
     double size;
-    ClipperLib::cInt along, across;
+    double along, across;
 
     auto operator<=>(const Rating&) const = default;
 };
@@ -108,7 +108,8 @@ struct Shape {
 
 class Packing {
 public:
-    Packing(const Polygon& bin, const std::atomic<bool>& stop) : bin_(bin), stop_(stop)
+    Packing(const Polygon& bin, CVX_NestStart start, const std::atomic<bool>& stop)
+        : bin_(bin), start_(start), stop_(stop)
     {
         const Bounds room = GetPolygonBounds(bin);
         is_upright_ = room.Height() > room.Width();
@@ -174,9 +175,10 @@ private:
     // Along the longer side of the bin, growth counts double: a roll is filled in its width first.
     Rating Rate(const Bounds& size, IntPoint offset) const
     {
-        const Bounds all = GetExtentWith(Moved(size, offset));
-        return is_upright_ ? Rating{all.Width() + 2 * all.Height(), offset.Y, offset.X}
-                           : Rating{all.Height() + 2 * all.Width(), offset.X, offset.Y};
+        const Bounds part = Moved(size, offset), all = GetExtentWith(part);
+        const double x = start_.right ? -part.right : part.left, y = start_.bottom ? -part.bottom : part.top;
+        return is_upright_ ? Rating{all.Width() + 2 * all.Height(), y, x}
+                           : Rating{all.Height() + 2 * all.Width(), x, y};
     }
 
     Bounds GetExtentWith(Bounds part) const
@@ -256,6 +258,7 @@ private:
     };
 
     const Polygon& bin_;
+    const CVX_NestStart start_;
     const std::atomic<bool>& stop_;
     std::map<Polygon, Shape, IsLess> shapes_;
     std::vector<Placed> placed_;
@@ -266,7 +269,7 @@ private:
 } // namespace
 
 std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const Polygon& bin, const Paths& parts, int32_t rotations,
-                                                         const std::atomic<bool>& stop)
+                                                         CVX_NestStart start, const std::atomic<bool>& stop)
 {
     std::vector<size_t> order(parts.size());
     std::iota(order.begin(), order.end(), 0);
@@ -274,7 +277,7 @@ std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const Polygon& bin, con
 
     std::vector<std::optional<CVX_NestPlacement>> placements(parts.size());
     const std::vector<int32_t> angles = GetRotations(rotations);
-    Packing packing(bin, stop);
+    Packing packing(bin, start, stop);
     for (const size_t index : order) {
         if (stop || bin.size() < 3 || parts[index].size() < 3)
             continue;

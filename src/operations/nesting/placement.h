@@ -2,6 +2,7 @@
 #pragma once
 
 #include "document/effects/polygons.h"
+#include "operations/nesting/nest.h"
 
 #include <atomic>
 
@@ -13,4 +14,5 @@ struct CVX_NestPlacement {
 // The largest part comes first. Each is turned by the best of `rotations` equal steps. One entry for each part: none
 // for those that find no room, and for all when `stop` is set.
 std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const ClipperLib::Path& bin, const ClipperLib::Paths& parts,
-                                                         int32_t rotations, const std::atomic<bool>& stop);
+                                                         int32_t rotations, CVX_NestStart start,
+                                                         const std::atomic<bool>& stop);

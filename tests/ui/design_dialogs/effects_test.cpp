@@ -68,7 +68,7 @@ const DialogRow rows[] = {
     {"ObjectOnPath", command::ObjectOnPath, L"Object On Path", Pushing<2067>},
     {"Nest", command::Nest, L"Nest", Pushing<update_preview>},
     {"Mirror", command::SymmetricalMirror, L"Symmetrical Mirror", Pushing<2309>},
-    {"QrCode", command::QrCode, L"Add shape"},
+    {"QrCode", command::QrCode, L"Add shape", TypeDigits},
     {"Barcode", command::Barcode, L"Add shape", TypeDigits},
     {"Puzzle", command::PuzzleGenerator, L"Add shape"},
 };
@@ -375,7 +375,7 @@ TEST_F(EffectDialogs, NestRunsAgainForChangedSettingsAndKnowsTheSelection)
         Push(2410);
     });
     ExpectInches(*Layers()[0], {1, 1, 4, 3});
-    EXPECT_LT(Layers()[1]->GetBounds().left, 96);
+    EXPECT_GT(Layers()[1]->GetBounds().right, 11 * 96); // where the machine begins
 }
 
 TEST_F(EffectDialogs, TheMirrorAxisIsDraggedWithinTheObjects)
@@ -441,11 +441,17 @@ TEST_F(EffectDialogs, OkPlacesTheCodeOfWhatWasTypedLast)
     EXPECT_EQ(placed, expected);
 }
 
-TEST_F(EffectDialogs, ABarcodeThatCannotBeIsReported)
+TEST_F(EffectDialogs, ACodeThatCannotBeIsReported)
 {
+    const std::wstring empty = L"Please enter what the code is to say.";
+    InDialog(command::QrCode, [&] {
+        Push(IDOK);
+        EXPECT_EQ(std::exchange(messages, {}), std::vector{empty});
+        EXPECT_TRUE(IsOpen());
+    });
     InDialog(command::Barcode, [&] {
         Push(IDOK);
-        EXPECT_TRUE(messages.empty());
+        EXPECT_EQ(std::exchange(messages, {}), std::vector{empty});
         Pick(1807, 2);
         Enter(2030, L"letters");
         Push(IDOK);

@@ -23,6 +23,7 @@ protected:
     using enum dialog::qr_code::Item;
 
     virtual ObjectPtr Build() = 0;
+    virtual bool HasContent() const { return true; }
 
     ValueBox& Size(ItemId id, double& inches) { return Length(id, inches).Arrows({0.1, 99999, 1}).Positive(); }
 
@@ -45,6 +46,10 @@ protected:
 
     bool Apply() override
     {
+        if (!HasContent()) {
+            ShowErrorMessageById(*this, text::Error, text::PleaseEnterWhatTheCodeIs);
+            return false;
+        }
         if (is_out_of_date_)
             Preview();
         if (!result_)
@@ -166,6 +171,14 @@ private:
         Item(SecondLabel).SetText(ProgramText(form->second_label));
     }
 
+    bool HasContent() const override
+    {
+        if (const PlainForm* form = FindPlainForm())
+            return !first_.empty() && (form->type != QrPayloadType::Location || !second_.empty());
+        return std::ranges::any_of(contact_fields,
+                                   [this](const ContactField& field) { return !(contact_.*field.text).empty(); });
+    }
+
     ObjectPtr Build() override
     {
         payload_.bizcard = payload_.mecard = payload_.vcard = contact_;
@@ -214,6 +227,8 @@ private:
         Text(Data, settings_.text);
         Item(Data).Focus();
     }
+
+    bool HasContent() const override { return !settings_.text.empty(); }
 
     ObjectPtr Build() override
     {
