@@ -1,7 +1,11 @@
 #include "cutting/commands/command_builder.h"
 
 #include "cutting/catalogue/cutter.h"
+#include "geometry/bezier.h"
 #include "geometry/subpath.h"
+
+#include <algorithm>
+#include <cmath>
 
 void CVX_VornCommandBuilderBase::SetToolData(const CVX_VornCutterSettingsToolData* tool)
 {
@@ -37,6 +41,15 @@ void CVX_VornCommandBuilderBase::ResetBounds()
 Point MapToMachine(Point point, const CVX_VornCutter& cutter, const SheetPlacement& sheet)
 {
     return cutter.MapPoint(cutter.MapPointForDevice(point, sheet), sheet);
+}
+
+int CountStraightPieces(const CVX_BezierSegment& curve, double steps_per_inch)
+{
+    constexpr double tolerance = 0.05 / 25.4;
+    constexpr double most = 1000;
+    const double bend = std::max(Length(curve.start - 2 * curve.control1 + curve.control2),
+                                 Length(curve.control1 - 2 * curve.control2 + curve.end));
+    return static_cast<int>(std::ceil(std::min(std::sqrt(0.75 * bend / (tolerance * steps_per_inch)), most)));
 }
 
 void EmitToBuilder(const CVX_VornSubpath& contour, const CVX_VornCutter& cutter, const SheetPlacement& sheet,

@@ -3,6 +3,7 @@
 #include "devices/steps.h"
 #include "geometry/arc_fitting.h"
 #include "geometry/bezier.h"
+#include "geometry/units.h"
 
 #include <algorithm>
 
@@ -30,7 +31,8 @@ void CVX_VornEmaltoCommandBuilder::CurveTo(Point from, Point control1, Point con
         return;
     }
     std::vector<Point> points;
-    const int count = std::min(Truncate(length * points_per_unit), most_points);
+    const int count = std::max(std::min(Truncate(length * points_per_unit), most_points),
+                               CountStraightPieces(curve, InternalUnitsFactor));
     for (int i = 1; i < count; i++)
         points.push_back(curve.PointAt(1.0 * i / count));
     points.push_back(to);

@@ -15,15 +15,15 @@ void CVX_VornHpglCommandList::AddPath(hpgl::CutPoints points, bool closed, bool 
 {
     if (closed)
         hpgl::AlignStart(points, hpgl::GetDirection({}, last_edge_));
-    if (!pierced) {
+    if (!pierced)
         hpgl::AddOvercut(points, closed, blade);
-        if (blade.offset > 0)
-            points = hpgl::CompensateOffset(points, blade.offset);
-    }
+    const Point last_edge = points.back().at - points[points.size() - 2].at; // of the tip, which the holder goes around
+    if (!pierced && blade.offset > 0)
+        points = hpgl::CompensateOffset(points, blade.offset);
     if (blade.offset > 0 && !commands_.empty() && commands_.back().type == CVX_VornHpglCommand::Type::Move)
         TurnBladeTo(points);
     if (blade.turns) {
-        last_edge_ = points.back().at - points[points.size() - 2].at;
+        last_edge_ = last_edge;
         has_path_ = true;
     }
     Add({CVX_VornHpglCommand::Type::CutPath, std::move(points)});

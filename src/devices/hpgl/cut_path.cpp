@@ -1,5 +1,6 @@
 #include "devices/hpgl/cut_path.h"
 
+#include "cutting/commands/command_builder.h"
 #include "geometry/bezier.h"
 
 #include <algorithm>
@@ -90,7 +91,9 @@ void AddCurve(CutPoints& points, CVX_BezierSegment curve, double longest_piece, 
     constexpr double most_pieces = 100'000; // a curve of fifty metres
     const double length = curve.ComputeLength() / scale;
     const double pieces = length / (length < 300 ? std::min(longest_piece, 30.0) : longest_piece);
-    const int count = pieces > 3 ? static_cast<int>(std::min(pieces, most_pieces)) : 3;
+    constexpr double usual_steps_per_inch = 1016;
+    const int count = std::max(
+        {3, static_cast<int>(std::min(pieces, most_pieces)), CountStraightPieces(curve, scale * usual_steps_per_inch)});
     for (int i = 1; i < count; ++i)
         AddLine(points, curve.PointAt(static_cast<double>(i) / count));
     AddLine(points, curve.end);

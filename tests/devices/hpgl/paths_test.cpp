@@ -72,6 +72,22 @@ TEST_F(HpglBuilder, CurvesAreCutUpByTheirLength)
     }
 }
 
+TEST_F(HpglBuilder, TightCurvesOfSmallLettersStayRound)
+{
+    SetBlade(0, 0);
+    const CVX_BezierSegment serif = {{0, 0}, {40, 0}, {40, 0}, {40, 40}};
+    builder.LineTo({-100, 0}, serif.start);
+    builder.CurveTo(serif.start, serif.control1, serif.control2, serif.end);
+    builder.EndPath(false);
+    const hpgl::CutPoints& points = builder.GetCommands().back().points;
+    for (double t = 0; t <= 1; t += 0.01) {
+        double nearest = HUGE_VAL;
+        for (size_t i = 1; i < points.size(); ++i)
+            nearest = std::min(nearest, DistancePointToSegment(serif.PointAt(t), points[i - 1].at, points[i].at));
+        EXPECT_LT(nearest, 2) << t;
+    }
+}
+
 TEST_F(HpglBuilder, AClosedPathStartsWhereTheBladePointsAndIsOvercutOnceAroundAtMost)
 {
     const std::vector<Point> square = {{0, 0}, {100, 0}, {100, 100}, {0, 100}, {0, 0}};
@@ -150,6 +166,15 @@ TEST(HpglJob, ALargeBladeFollowsLinesInEveryDirection)
     if (const char* picture = std::getenv("PLOT_PICTURE"))
         plotter.SavePicture(FromUtf8(picture));
     EXPECT_GT(GetFarthestDistance(design, SimulatedPlotter(40).Read("U100,100;D100,900;D900,900;").cuts), 30);
+}
+
+TEST(HpglJob, TheBladeTurnsFromWhereAShortLastEdgeHasLeftIt)
+{
+    CutterRig rig(L"quorvanta");
+    const Polylines design = {{{1000, 1016}, {1100, 1000}, {1103, 1000}}, {{1300, 1200}, {1200, 1100}}};
+    for (const auto& line : design)
+        rig.AddLinesInSteps(line);
+    EXPECT_LT(GetFarthestDistance(Cut(rig, 12).cuts, design), 3);
 }
 
 TEST(HpglJob, CutModesPlaceIt)
