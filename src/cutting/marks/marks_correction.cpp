@@ -5,6 +5,7 @@
 #include "document/project/project.h"
 #include "geometry/plane.h"
 
+#include <algorithm>
 #include <numbers>
 
 namespace {
@@ -17,6 +18,11 @@ template<class Map>
 Positions Mapped(const Positions& marks, Map map)
 {
     return {map(marks.top_left), map(marks.top_right), map(marks.bottom_left), map(marks.bottom_right)};
+}
+
+std::array<Point, 4> InTurn(const Positions& marks)
+{
+    return {marks.top_left, marks.top_right, marks.bottom_right, marks.bottom_left};
 }
 
 Positions InInches(const Positions& steps, const CVX_VornCutter& cutter)
@@ -162,10 +168,24 @@ bool LieAsPrinted(std::span<const Point> printed, std::span<const Point> found)
 
 bool LieAsPrinted(const CVX_VornRegMarks& marks)
 {
-    const auto corners = [](const Positions& all) {
-        return std::array{all.top_left, all.top_right, all.bottom_right, all.bottom_left};
-    };
-    return LieAsPrinted(corners(marks.expected), corners(marks.measured));
+    return LieAsPrinted(InTurn(marks.expected), InTurn(marks.measured));
+}
+
+bool SortAsPrinted(CVX_VornRegMarks& marks)
+{
+    constexpr double most_turned = 45;
+    const auto by_place = [](Point a, Point b) { return std::pair(a.x, a.y) < std::pair(b.x, b.y); };
+    const std::array printed = InTurn(marks.expected);
+    std::array found = InTurn(marks.measured);
+    std::ranges::sort(found, by_place);
+    do {
+        const double turned = AngleFromTo(found[1] - found[0], printed[1] - printed[0]);
+        if (std::abs(turned) < most_turned && LieAsPrinted(printed, found)) {
+            marks.measured = {found[0], found[1], found[3], found[2]};
+            return true;
+        }
+    } while (std::ranges::next_permutation(found, by_place).found);
+    return false;
 }
 
 void ComputeThreePointCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter, SheetPlacement& sheet)

@@ -20,5 +20,9 @@ void ComputeCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutt
 bool LieAsPrinted(std::span<const Point> printed, std::span<const Point> found);
 bool LieAsPrinted(const CVX_VornRegMarks& marks); // those that a sensor has measured
 
+// Machines report the four marks in different orders. No sheet lies turned by half a right angle, so their places tell
+// which is which. False when they don't lie as printed in any order.
+bool SortAsPrinted(CVX_VornRegMarks& marks);
+
 // From the marks at the top left, the top right and the bottom right, whatever their family and type
 void ComputeThreePointCorrection(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter, SheetPlacement& sheet);

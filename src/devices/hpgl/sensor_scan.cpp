@@ -58,7 +58,7 @@ bool SensorScanning::ReadMarks(CVX_VornRegMarks& marks, SheetPlacement&)
     if (!points)
         return false;
     StoreFourMarks(*points, marks);
-    return LieAsPrinted(marks) || Fail(DeviceError::ScanFailed);
+    return SortAsPrinted(marks) || Fail(DeviceError::ScanFailed);
 }
 
 std::optional<std::vector<Point>> SensorScanning::ReadScanResult(size_t mark_count, uint32_t pause)
@@ -296,7 +296,7 @@ bool CVX_VornDeviceFoisonPrinter::ReadMarks(CVX_VornRegMarks& marks, SheetPlacem
         StoreTwoMarks((*points)[0], (*points)[1], marks);
     else
         StoreFourMarks(*points, marks);
-    if (!LieAsPrinted(marks))
+    if (two_marks ? !LieAsPrinted(marks) : !SortAsPrinted(marks))
         return Fail(DeviceError::ScanFailed);
     ComputeCorrection(marks, *cutter_, *record_.project, sheet);
     return true;

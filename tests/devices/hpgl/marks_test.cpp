@@ -166,6 +166,22 @@ TEST(HpglMarks, TheSensorsReport)
     }
 }
 
+TEST(HpglMarks, TheSensorMayReportInAnyOrder)
+{
+    CutterRig rig(L"foison", 1);
+    Open(rig, MatOrientation::Vertical);
+    rig.marks().expected = {{2000, 3000}, {8000, 3000}, {2000, 10000}, {8000, 10000}};
+    std::vector<std::string> places = {"2192,10192", "2192,4192", "9192,10192", "9192,4192"};
+    do {
+        std::string reply;
+        for (size_t i = 0; i < places.size(); ++i)
+            reply += "!" + std::to_string(i + 1) + ":" + places[i] + ";";
+        rig.machine.replies = {reply + "!OK;"};
+        EXPECT_TRUE(rig.device->ReadMarks(rig.marks(), rig.record.sheet));
+        ExpectMeasured(rig, rig.marks().expected);
+    } while (std::ranges::next_permutation(places).found);
+}
+
 TEST(HpglMarks, TwoMarksGiveTheOtherTwo)
 {
     CutterRig rig(L"gotadetinta");
