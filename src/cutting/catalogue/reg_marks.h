@@ -4,6 +4,7 @@
 #include "geometry/point.h"
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 
 class CVX_RegistryKey;
@@ -84,6 +85,8 @@ public:
     bool number_the_marks = true;
     bool feed_arrow_wanted = true;
 
+    std::optional<Bounds> printed_area; // that layouts take instead of their own, while a printed sheet is cut
+
     // The latest layout and what the machine found of it
     struct Positions {
         Point top_left, top_right, bottom_left, bottom_right;
@@ -93,6 +96,4 @@ public:
     double actual_segment_spacing = 0;
     int32_t segment_mark_count = 0; // on one edge, where the spacing was evened out
     int32_t fixed_sheet_layout = 0;
-
-private:
 };

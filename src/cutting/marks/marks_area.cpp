@@ -94,10 +94,11 @@ Bounds GetDistances(const CVX_VornRegMarks& marks, const CVX_VornProject& projec
 std::optional<MarkArea> FindMarkArea(const CVX_VornRegMarks& marks, const CVX_VornCutter& cutter,
                                      const CVX_VornProject& project, const CVX_VornPage& page)
 {
-    const std::optional<Bounds> base = FindBase(marks, cutter, project, page);
+    const Bounds distances = GetDistances(marks, project, page);
+    const std::optional<Bounds> base =
+        marks.printed_area ? Grown(*marks.printed_area, Scaled(distances, -1)) : FindBase(marks, cutter, project, page);
     if (!base)
         return std::nullopt;
-    const Bounds distances = GetDistances(marks, project, page);
     Bounds area = Grown(*base, distances);
     if (page.regmark_mode == RegMarkMode::Corners && TakesAbsolutePositions(marks.family)) {
         area = Bounds::Of(page.regmark_corners.top_left, page.regmark_corners.bottom_right);

@@ -504,3 +504,25 @@ Layout LayoutRegMarks(const CVX_VornProject& project, const CVX_VornPage& page)
     CVX_VornRegMarks* marks = GetCurrentRegMarks();
     return marks ? LayoutRegMarks(*marks, *GetCurrentCutter(), project, page) : Layout();
 }
+
+bool NotePrintedMarks(CVX_VornPage& page)
+{
+    const CVX_VornRegMarksLayout marks = LayoutRegMarks(page.GetProject(), page);
+    if (!marks || page.printed_marks == marks.area)
+        return false;
+    page.printed_marks = marks.area;
+    return true;
+}
+
+bool MeetPrintedSheet(const CVX_VornRegMarks& marks, const CVX_VornPage& page)
+{
+    constexpr double tolerance = 0.1 / 25.4;
+    if (!page.printed_marks || marks.fixed_sheet_layout)
+        return true;
+    Bounds printed = *page.printed_marks;
+    if (marks.offset_type == RegMarksPlace::Design && page.regmark_mode != RegMarkMode::Corners)
+        printed.Move({marks.area.left - printed.left, marks.area.top - printed.top});
+    return std::abs(printed.left - marks.area.left) < tolerance && std::abs(printed.top - marks.area.top) < tolerance &&
+           std::abs(printed.right - marks.area.right) < tolerance &&
+           std::abs(printed.bottom - marks.area.bottom) < tolerance;
+}

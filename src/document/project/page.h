@@ -91,6 +91,7 @@ public:
     struct {
         Point top_left, top_right, bottom_left, bottom_right; // in inches
     } regmark_corners;
+    std::optional<Bounds> printed_marks; // whose corners they took when they were printed last, in inches
 
 private:
     bool AddGlyph(ObjectPtr&& glyph, bool with_next_color, CVX_UndoRecorder* undo);

@@ -17,6 +17,9 @@ constexpr double SmallestCanvasSide = 0.1;
 constexpr std::pair<const char*, double Bounds::*> Margins[] = {
     {"rreg_l", &Bounds::left}, {"rreg_r", &Bounds::right}, {"rreg_t", &Bounds::top}, {"rreg_b", &Bounds::bottom}};
 
+constexpr std::pair<const char*, double Bounds::*> PrintedMarks[] = {
+    {"preg_l", &Bounds::left}, {"preg_t", &Bounds::top}, {"preg_r", &Bounds::right}, {"preg_b", &Bounds::bottom}};
+
 template<class Corners>
 auto CornerNumbers(Corners& corners)
 {
@@ -38,6 +41,10 @@ void WriteRegMarks(const CVX_VornPage& page, CVX_XmlWriter& writer)
         for (const auto& [name, number] : CornerNumbers(page.regmark_corners))
             WriteAttribute(writer, name, *number);
     }
+    if (page.printed_marks) {
+        for (const auto& [name, edge] : PrintedMarks)
+            WriteAttribute(writer, name, (*page.printed_marks).*edge);
+    }
 }
 
 void ReadRegMarks(CVX_VornPage& page, const CVX_XmlElement& element)
@@ -51,6 +58,10 @@ void ReadRegMarks(CVX_VornPage& page, const CVX_XmlElement& element)
         for (const auto& [corner, number] : CornerNumbers(page.regmark_corners))
             ReadNumber(element, corner, *number);
     }
+    Bounds printed;
+    if (std::ranges::all_of(PrintedMarks,
+                            [&](const auto& edge) { return ReadNumber(element, edge.first, printed.*edge.second); }))
+        page.printed_marks = printed;
 }
 
 bool IsUsableId(int32_t id)

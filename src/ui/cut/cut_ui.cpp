@@ -231,8 +231,10 @@ void CVX_VornCutUI::FinishCut()
 {
     device_->Close();
     run_ = {};
-    if (CVX_VornRegMarks* marks = GetSettings().GetRegMarks(); marks && cut_.road.Has(CutRoad::PrintAndCut))
+    if (CVX_VornRegMarks* marks = GetSettings().GetRegMarks(); marks && cut_.road.Has(CutRoad::PrintAndCut)) {
         marks->shown = false; // or the next plain cut would count from a mark
+        marks->printed_area.reset();
+    }
     device_.reset();
     const bool had_jobs = !jobs_.jobs.empty();
     jobs_.Clear();
@@ -264,6 +266,28 @@ void CVX_VornCutUI::LayOutMarks()
 {
     if (CVX_VornRegMarks* marks = GetSettings().GetRegMarks())
         LayoutRegMarks(*marks, device_->GetCutter(), *cut_.project, *cut_.project->GetCurrentPage());
+}
+
+bool CVX_VornCutUI::ChooseSheet()
+{
+    LayOutMarks();
+    CVX_VornRegMarks* marks = GetSettings().GetRegMarks();
+    CVX_VornPage& page = *cut_.project->GetCurrentPage();
+    if (!marks || MeetPrintedSheet(*marks, page))
+        return true;
+    const CVX_MessageBox box = {.owner = GetOwner(),
+                                .style = MB_YESNOCANCEL | MB_ICONWARNING,
+                                .yes_text = ProgramText(text::CutPrintedSheet),
+                                .no_text = ProgramText(text::PrintAgain),
+                                .default_button = MB_DEFBUTTON1};
+    const int answer = ShowMessageBoxById(box, text::CutSession, text::TheRegistrationMarksNoLongerLie);
+    if (answer == IDYES) {
+        marks->printed_area = page.printed_marks;
+        LayOutMarks();
+    } else if (answer == IDNO) {
+        page.printed_marks.reset();
+    }
+    return answer == IDYES || answer == IDNO;
 }
 
 CVX_VornCutUI::Step CVX_VornCutUI::ReturnTo(Flags<CutRoad> road)
@@ -341,7 +365,8 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowPrintToCut()
         ShowMessageBoxById({GetOwner(), MB_ICONINFORMATION}, text::CutSession, text::PrintAndCutIsNotAvailable);
         return Step::End;
     }
-    LayOutMarks();
+    if (!ChooseSheet())
+        return Step::End;
     device_->SetSettingsCutMode(CutMode::Wysiwyg);
     return OnPrintToCutClosed(RunDialog(kind).value_or(IDCANCEL));
 }

@@ -91,6 +91,7 @@ private:
     Brand GetBrand() const;
     CVX_Window GetOwner() const;
     void LayOutMarks();
+    bool ChooseSheet(); // the printed one, or a new one; false when the user wants neither
 
     CVX_VornWorkspaceUI& workspace_;
     CVX_LogFile log_;

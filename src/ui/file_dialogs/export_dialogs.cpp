@@ -1,4 +1,5 @@
 // The current page in another format: which file, and with which options.
+#include "cutting/marks/marks_layout.h"
 #include "formats/export/exporter.h"
 #include "foundation/language.h"
 #include "foundation/settings/preferences.h"
@@ -9,6 +10,7 @@
 #include "ui/file_dialogs/file_dialogs.h"
 #include "ui/toolkit/file_dialog.h"
 #include "ui/toolkit/message_box.h"
+#include "undo/project_history.h"
 
 namespace {
 
@@ -72,7 +74,10 @@ bool WritePage(CVX_VornWorkspaceUI& workspace, const ExportChoice& choice, CVX_V
                       ->Export(*workspace.GetCurrentProject(), workspace.GetCurrentPage(), choice.file, options);
         reason = TakeWriteError();
     };
-    if (const bool finished = workspace.WorkOnDocuments(write, owner); written || !finished)
+    const bool finished = workspace.WorkOnDocuments(write, owner);
+    if (written && options.withRegMarks && NotePrintedMarks(*workspace.GetCurrentPage()))
+        HistoryOf(*workspace.GetCurrentProject()).MarkUnsaved();
+    if (written || !finished)
         return written;
     std::wstring text = Format(ProgramText(text::TheFileCouldNotBeWritten), choice.file.GetPath());
     if (!reason.empty() || hint_id)

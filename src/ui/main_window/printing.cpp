@@ -13,8 +13,10 @@
 #include "resources/texts.h"
 #include "ui/toolkit/message_box.h"
 #include "ui/workspace/workspace.h"
+#include "undo/project_history.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -142,7 +144,7 @@ void Printing::OnPrint()
         return ShowErrorMessageById(GetOwner(), text::Error, text::AFileIsCurrentlyBeingSent);
     FinishPrintJob();
 
-    const CVX_VornRegMarks* marks = GetCurrentRegMarks();
+    CVX_VornRegMarks* marks = GetCurrentRegMarks();
     if (!workspace_.GetCurrentPage())
         return;
     const CVX_VornProject& project = *workspace_.GetCurrentProject();
@@ -164,12 +166,18 @@ void Printing::OnPrint()
                                             .outlines_only = options[0].checked,
                                             .registration_marks = options[1].checked && marks,
                                             .selection_only = options[2].checked};
-    if (settings.registration_marks && !MayPrintMarks(pages))
-        return;
-    if (PrintPages(*job, pages, settings))
-        running_job_ = std::move(job);
-    else
-        ReportFailure(*job);
+    if (settings.registration_marks) {
+        const std::optional<Bounds> older_sheet = std::exchange(marks->printed_area, std::nullopt);
+        if (!MayPrintMarks(pages)) {
+            marks->printed_area = older_sheet;
+            return;
+        }
+    }
+    if (!PrintPages(*job, pages, settings))
+        return ReportFailure(*job);
+    running_job_ = std::move(job);
+    if (settings.registration_marks && std::ranges::count_if(pages, [](auto* page) { return NotePrintedMarks(*page); }))
+        HistoryOf(project).MarkUnsaved();
 }
 
 bool Printing::MayPrintMarks(const std::vector<CVX_VornPage*>& pages) const

@@ -7,6 +7,7 @@
 #include "testing/cutting_user.h"
 #include "testing/disk.h"
 #include "testing/printed_sheet.h"
+#include "undo/project_history.h"
 
 #include <thread>
 
@@ -156,6 +157,50 @@ TEST_F(Printout, AsksBeforeMarksAreCutOff)
     Page().regmark_mode = RegMarkMode::Margins; // as it came with a drawing
     In(L"Can't Print Registration Marks", IDCANCEL);
     Run(command::Print);
+}
+
+TEST_F(Printout, APrintedSheetIsCutByTheMarksThatItHas)
+{
+    CVX_VornRegMarks& marks = UseMarks();
+    AddBlack(3, 3, 2, 2);
+    const auto print_to_cut = [&](int answer, const std::function<void()>& look) {
+        if (answer)
+            In(L"no longer lie where they were printed", answer);
+        if (answer != IDCANCEL) {
+            In(L"Print and Cut", [&](HWND dialog) {
+                look();
+                ClickItem(dialog, IDCANCEL);
+            });
+        }
+        Run(command::PrintToCut);
+    };
+    marks.SetOffsetType(RegMarksPlace::Paper);
+    HistoryOf(Project()).MarkSaved();
+    Print(false, true);
+    const Bounds printed = marks.area;
+    EXPECT_TRUE(HistoryOf(Project()).HasUnsavedChanges());
+    print_to_cut(0, [&] { EXPECT_EQ(marks.area, printed); });
+
+    window.GetDataList().printer.paper_height += 0.7; // another printer is the default one now
+    print_to_cut(IDCANCEL, {});
+    print_to_cut(IDYES, [&] { EXPECT_EQ(marks.area, printed); });
+    print_to_cut(IDYES, [&] {
+        Print(false, true);
+        EXPECT_EQ(Page().printed_marks, marks.area);
+    });
+    print_to_cut(0, [&] { EXPECT_EQ(marks.area, *Page().printed_marks); });
+
+    // Marks around a design move with it, but not when it shrinks.
+    marks.SetOffsetType(RegMarksPlace::Design);
+    CVX_VornObject& line = AddRectangle(2, 2, 4, 4);
+    Print(false, true);
+    const Bounds around = marks.area;
+    for (const ObjectPtr& layer : Page().Root().Children())
+        layer->Translate(1, 0, StoreMatrix);
+    print_to_cut(0, [&] { EXPECT_NEAR(marks.area.left, around.left + 1, 1e-6); });
+    line.SetVisible(false);
+    print_to_cut(IDNO, [&] { EXPECT_LT(marks.area.Width(), around.Width()); });
+    print_to_cut(0, [] {});
 }
 
 // As the guide teaches them: traced with their picture, and with a border around

@@ -235,7 +235,9 @@ struct WholeChain : MachineUserTest {
             return ClickItem(dialog, end_code::CutJob);
         }
         if (title == L"Shadow Layer")
-            ClickItem(dialog, 1170); // Print+Cut Outline
+            ClickItem(dialog, 1170);                                          // Print+Cut Outline
+        if (text.find(L"no longer lie where they were printed") != text.npos) // but for another machine
+            return ClickItem(dialog, IDNO);
         if (title == L"Cut Session" || title == L"Nest" || title == L"Shadow Layer")
             return ClickItem(dialog, IDOK);
         if (title.find(L"Print and Cut") != title.npos && ++visits < 16)
