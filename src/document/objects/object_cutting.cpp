@@ -179,7 +179,7 @@ void CVX_VornObject::ReversePaths()
         return;
     for (const auto& subpath : path_.Subpaths())
         subpath->Reverse();
-    ++ObjectChangeCounter;
+    MarkModified();
     RefreshTextOnPath();
 }
 
