@@ -57,7 +57,7 @@ Point ContourRuler::PointAt(double distance) const
 
 void ContourRuler::GetPlaceAt(double distance, Point& point, Point& direction) const
 {
-    const Part& part = PartAt(distance);
+    const Part& part = PartAt(distance + AtCorner);
     const double along = distance - part.from;
     const double parameter = part.ParameterAt(along);
     direction = part.DirectionAt(parameter);

@@ -7,6 +7,9 @@
 
 class ContourRuler {
 public:
+    // A place that is so near before a corner counts as behind it: files round both, and nothing may turn with that.
+    static constexpr double AtCorner = 0.02;
+
     ContourRuler() = default;
     explicit ContourRuler(const CVX_VornSubpath& subpath);
 

@@ -85,6 +85,8 @@ CVX_Matrix3x3 CVX_VornObjectPath::GetPlaceAtDistance(double distance) const
         distance = std::fmod(distance, GetLength());
         if (distance < 0)
             distance += GetLength();
+        if (distance > GetLength() - ContourRuler::AtCorner)
+            distance -= GetLength();
     }
     Point point, direction;
     ruler_.GetPlaceAt(distance, point, direction);

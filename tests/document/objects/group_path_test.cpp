@@ -135,3 +135,20 @@ TEST_F(TextOnPath, PlacesAlongTheContour)
     line.GetGuidePath()->GetPointAtDistance(-10, end, direction);
     EXPECT_EQ(end, (Point{-10, 0}));
 }
+
+TEST(GuidePath, ACornerHasOneDirectionHoweverItsDistanceIsRounded)
+{
+    CVX_VornObjectShape square;
+    for (const Point corner : {Point{0, 0}, {100, 0}, {100, 100}, {0, 100}})
+        square.Path().LineTo(corner);
+    square.Path().EndSubpath(Ending::Close);
+    ASSERT_TRUE(square.MakeGuidePath(true));
+    const std::pair<double, Point> corners[] = {{0, {1, 0}}, {100, {0, 1}}, {300, {0, -1}}, {400, {1, 0}}};
+    for (const auto& [distance, expected] : corners) {
+        for (const double rounding : {-0.005, 0.0, 0.005}) {
+            Point place, direction;
+            square.GetGuidePath()->GetPointAtDistance(distance + rounding, place, direction);
+            EXPECT_LT(Distance(direction, expected), 1e-6) << distance << " + " << rounding;
+        }
+    }
+}
