@@ -180,10 +180,11 @@ void CVX_VornGradient::SetMappedCircles(GradientGeometry circles, const CVX_Matr
 
 void CVX_VornGradient::Transform(const CVX_Matrix3x3& change, TransformFlags flags)
 {
-    displayed = applied.Map(change);
     if (flags & StoreMatrix) {
         matrix.Concat(change);
-        applied = displayed;
+        applied = displayed = base.Map(matrix); // the same to the last digit, in however many steps it came there
+    } else {
+        displayed = applied.Map(change);
     }
 }
 
