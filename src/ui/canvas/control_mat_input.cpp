@@ -398,6 +398,7 @@ void CVX_VornControlMatUI::OnChar(wchar_t character)
 
 void CVX_VornControlMatUI::OnTap(POINT pixel, UINT keys)
 {
+    FinishDrag(); // the mouse's
     MovePointer(pixel);
     CallTool([&](CVX_VornToolUI& tool) { tool.OnTap(GetPointer({}, keys)); });
     EndDrag();

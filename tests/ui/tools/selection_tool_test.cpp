@@ -230,6 +230,19 @@ TEST_F(SelectionTool, FingersScaleAndTurnTheSelectionOrZoom)
     EXPECT_EQ(canvas.GetZoom(), 2);
 }
 
+TEST_F(SelectionTool, ATapEndsADragOfTheMouseAsItsReleaseWould)
+{
+    PressMouse(Mat(), At({3, 2.5}).x, At({3, 2.5}).y);
+    MoveMouse(Mat(), At({4, 3.5}).x, At({4, 3.5}).y);
+    canvas.OnTap(At({8, 8}), 0);
+    ExpectBounds(box, {3, 3, 5, 4});
+    EXPECT_EQ(Steps(), 2u);
+    ExpectNothingStale();
+    LetGo();
+    Command(command::Undo);
+    ExpectBounds(box, {2, 2, 4, 3});
+}
+
 // Through the platform layer, as the screen and the touchpad report them.
 TEST_F(SelectionTool, RealFingersSelectDragPinchAndOpenTheMenu)
 {
