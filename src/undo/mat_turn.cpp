@@ -7,9 +7,13 @@ namespace {
 
 class MatTurn : public CVX_UndoAction {
 public:
-    MatTurn(CVX_VornProject& project, MatOrientation orientation)
+    MatTurn(CVX_VornProject& project, MatOrientation orientation, bool with_objects)
         : project_(project), before_(project.mat_orientation), after_(orientation)
     {
+        if (!with_objects) {
+            project.SetMatOrientation(orientation, false);
+            return;
+        }
         CVX_VornPage* shown = project.GetCurrentPage();
         for (const std::unique_ptr<CVX_VornPage>& page : project.Pages()) {
             project.SetCurrentPage(page.get());
@@ -48,9 +52,9 @@ private:
 
 } // namespace
 
-void TurnMatWithObjects(CVX_VornProject& project, MatOrientation orientation, std::wstring_view step_name)
+void TurnMat(CVX_VornProject& project, MatOrientation orientation, bool with_objects, std::wstring_view step_name)
 {
-    auto turn = std::make_unique<MatTurn>(project, orientation);
+    auto turn = std::make_unique<MatTurn>(project, orientation, with_objects);
     turn->name = CVX_WideBuffer(step_name);
     HistoryOf(project).Add(std::move(turn));
     HistoryOf(project).autosave.Save(project, CVX_VornAutoSave::AllPages);

@@ -1,7 +1,7 @@
-// Turning the mat together with what lies on it, as one step of the history.
+// Turning the mat, as one step of the history.
 #pragma once
 
 #include "document/project/project.h"
 
-// The objects of all pages move, and earlier steps rely on where they were.
-void TurnMatWithObjects(CVX_VornProject& project, MatOrientation orientation, std::wstring_view step_name);
+// With the objects of all pages, or without. Earlier steps rely on where they were.
+void TurnMat(CVX_VornProject& project, MatOrientation orientation, bool with_objects, std::wstring_view step_name);

@@ -415,6 +415,14 @@ TEST_F(Commanding, ATurnOfTheMatIsAStepThatEarlierOnesRelyOn)
     EXPECT_TRUE(IsChecked(command::MatVertical));
     Command(command::Undo);
     ExpectBounds(*Layers().at(0), {1, 1, 3, 2});
+
+    ExpectBox(L"Rotate Objects?", IDNO);
+    Command(command::MatHorizontal);
+    ExpectBounds(*Layers().at(0), {1, 1, 3, 2});
+    Command(command::Undo);
+    EXPECT_TRUE(IsChecked(command::MatVertical));
+    Command(command::Redo);
+    EXPECT_TRUE(IsChecked(command::MatHorizontal));
 }
 
 TEST_F(Commanding, WhatIsNoStepIsStillAChangeToSave)

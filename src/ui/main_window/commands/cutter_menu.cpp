@@ -90,12 +90,8 @@ void OnOrientationCommand(MainWindow& window)
              : IDNO;
     if (answer != IDYES && answer != IDNO)
         return;
-    if (answer == IDYES) {
-        TurnMatWithObjects(project, orientation, ProgramText(text::TurnMat));
-    } else if (project.mat_orientation != orientation) {
-        project.SetMatOrientation(orientation, false);
-        MarkUnsaved(window);
-    }
+    if (project.mat_orientation != orientation)
+        TurnMat(project, orientation, answer == IDYES, ProgramText(text::TurnMat));
     window.OnMatChanged();
     window.Notify(Change::Objects | Change::Selection | Change::History);
 }
