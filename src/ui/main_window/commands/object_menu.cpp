@@ -186,7 +186,6 @@ void SetClip(MainWindow& window)
 void OnReleaseClip(MainWindow& window)
 {
     EditScope edit{window, text::Group, Record::Page};
-    edit.Selection().SortByOrder();
     if (ReleaseClipGroups(edit.Selection().Objects()))
         edit.MarkChanged();
     else
