@@ -13,6 +13,7 @@
 #include <cairo.h>
 #include <gtest/gtest.h>
 #include <set>
+#include <thread>
 
 // What the user sees of some objects, however their matrices are shared out. Files keep six digits: points that lie
 // within a fiftieth of an internal unit are the same.
@@ -96,6 +97,11 @@ struct MainWindowTest : testing::Test, RunningProgram {
         int stride = 0;
         const auto take = [&] {
             cairo_surface_t* picture = Picture(window.GetWindow());
+            for (int tries = 0; canvas.IsDrawingLater() && tries < 20'000; ++tries) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+                Advance(20);
+                picture = Picture(window.GetWindow());
+            }
             cairo_surface_flush(picture);
             const uint8_t* bytes = cairo_image_surface_get_data(picture);
             stride = cairo_image_surface_get_stride(picture);

@@ -87,6 +87,22 @@ private:
     }
 };
 
+// Files have colors as the screen shows them, whatever they were chosen by.
+inline uint32_t ReadColorAt(const char*& at)
+{
+    const char *end = std::strchr(at, '"'), *next = std::strchr(at, ';');
+    double values[4] = {};
+    for (int i = 0; i < 4 && next < end; ++i)
+        next = std::from_chars(next + 1, end, values[i]).ptr;
+    CVX_VornColor color;
+    if (*at == 'c')
+        color.SetCmyk(values[0], values[1], values[2], values[3]);
+    else
+        color.SetRgb(values[0], values[1], values[2]);
+    at = end;
+    return color.ToColorRef();
+}
+
 // Where they stop to be the same but for the last digits of numbers, and the names of pictures' files
 inline std::pair<const char*, const char*> FindDifference(const std::string& found, const std::string& wanted)
 {
@@ -97,7 +113,18 @@ inline std::pair<const char*, const char*> FindDifference(const std::string& fou
                 at = std::strchr(std::strchr(at, '"') + 1, '"');
         }
     };
+    const auto is_color = [](const char* at) {
+        return std::strncmp(at, "rgb;", 4) == 0 || std::strncmp(at, "rgb-", 4) == 0 ||
+               std::strncmp(at, "cmyk;", 5) == 0;
+    };
     while (*a && *b) {
+        if (is_color(a) && is_color(b)) {
+            const char *end_a = a, *end_b = b;
+            if (ReadColorAt(end_a) != ReadColorAt(end_b))
+                break;
+            a = end_a;
+            b = end_b;
+        }
         if (*a == 'i' || *a == 't') {
             skip_file(a);
             skip_file(b);

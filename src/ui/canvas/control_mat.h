@@ -65,7 +65,8 @@ public:
     void RedrawArea(const Bounds& internal); // objects have changed only there
     void RedrawChanges();                    // objects have changed somewhere: finds out where
     void RedrawOverlays();                   // the selection or a tool's marks have changed, no object
-    void ReadPictures(); // that the next painting needs: for a worker that has the documents to itself
+    void ReadPictures();         // that the next painting needs: for a worker that has the documents to itself
+    bool IsDrawingLater() const; // after a painting: what takes long isn't there yet
 
     // The canvas doesn't own them, and forgets those that are deleted.
     void AddTemporaryObject(CVX_VornObject* object, TemporaryList list);

@@ -293,6 +293,11 @@ void CVX_VornControlMatUI::ShowDrawn()
         RecomposeAll();
 }
 
+bool CVX_VornControlMatUI::IsDrawingLater() const
+{
+    return !pictures_->document.IsUpToDate();
+}
+
 void CVX_VornControlMatUI::ReadPictures()
 {
     ObjectLinks pictures;

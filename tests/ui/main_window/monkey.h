@@ -25,9 +25,9 @@ protected:
         MoveWindow(window.GetWindow(), 0, 0, 900, 640); // drawing takes most of the time
         using namespace command;
         const std::set<int> left_out = {
-            Exit,         SystemInformation, CheckForUpdates, PasteAutoFill, WorkspaceBasic, WorkspaceAdvanced,
-            LoadFontFile, LanguageGerman,    LanguageDefault, OpenProject,   SaveProject,    SaveProjectAs,
-            Import,       PlaceImage};
+            Exit,           SystemInformation, CheckForUpdates, WorkspaceBasic, WorkspaceAdvanced, LoadFontFile,
+            LanguageGerman, LanguageDefault,   OpenProject,     SaveProject,    SaveProjectAs,     Import,
+            PlaceImage};
         for (const CommandTable table :
              {FileCommands(), EditCommands(), EditCommands(), ObjectCommands(), PathCommands(), LayerCommands(),
               PageCommands(), EffectsCommands(), TextCommands(), ViewCommands(), CutterCommands()}) {
@@ -75,10 +75,10 @@ protected:
     {
         using Act = void (Monkey::*)();
         constexpr std::pair<int, Act> acts[] = {
-            {22, &Monkey::RunAnyCommand}, {10, &Monkey::UseHistory},  {12, &Monkey::ChooseTool},
-            {8, &Monkey::PressKey},       {6, &Monkey::TypeText},     {3, &Monkey::BringSomething},
-            {6, &Monkey::UsePanel},       {4, &Monkey::UseBar},       {31, &Monkey::UseMouse},
-            {6, &Monkey::UseFingers},     {4, &Monkey::InterruptDrag}};
+            {22, &Monkey::RunAnyCommand}, {10, &Monkey::UseHistory},   {12, &Monkey::ChooseTool},
+            {8, &Monkey::PressKey},       {6, &Monkey::TypeText},      {3, &Monkey::BringSomething},
+            {6, &Monkey::UsePanel},       {4, &Monkey::UseBar},        {31, &Monkey::UseMouse},
+            {6, &Monkey::UseFingers},     {4, &Monkey::InterruptDrag}, {4, &Monkey::UseNodes}};
         int kind = Below(std::accumulate(std::begin(acts), std::end(acts), 0,
                                          [](int sum, const std::pair<int, Act>& act) { return sum + act.first; }));
         if (!window.GetCurrentPage() && Below(6) == 0)
@@ -91,7 +91,15 @@ protected:
 
     void RunAnyCommand()
     {
-        const int command = commands_[Below(commands_.size())];
+        if (window.GetCurrentPage() && Selection().IsEmpty() && Below(3)) { // most are about what is selected
+            if (Below(2))
+                Command(command::SelectAll);
+            else
+                window.SelectNextObject(1);
+        }
+        int command = commands_[Below(commands_.size())];
+        if (command == command::PasteAutoFill && window.copied_objects.width * window.copied_objects.height < 4)
+            command = command::Paste; // thousands of copies only take time
         const bool replays = command == command::Undo || command == command::Redo;
         step_name_ += replays ? " history" : " command " + std::to_string(command);
         Command(command);
@@ -121,7 +129,39 @@ protected:
     void TypeText()
     {
         step_name_ += " typing";
-        Type(OneOf({L"B", L"o g", L"p", L"t"}));
+        if (Below(4) == 0)
+            Compose(OneOf({L"´", L"にほ"}), 1);
+        switch (Below(6)) {
+        case 0: return; // the rest comes later, if ever
+        case 1: return Compose(L"", 0);
+        default: Type(OneOf({L"B", L"o g", L"p", L"t", L"é", L"日本"}));
+        }
+    }
+
+    // Several are chosen, and what comes next is about them.
+    void UseNodes()
+    {
+        pressed_ = true;
+        if (!canvas.IsVisible() || GetCapture())
+            return;
+        step_name_ += " nodes, then";
+        tool_ = static_cast<int>(CVX_VornToolType::ArrowNode);
+        window.SetTool(CVX_VornToolType::ArrowNode);
+        if (Below(2)) {
+            Command(command::SelectAll);
+        } else {
+            const POINT from = Place(), to = Place();
+            Drag(canvas.GetWindow(), {from.x - 9, from.y - 9}, {to.x + 9, to.y + 9});
+        }
+        using namespace command;
+        switch (Below(4)) {
+        case 0: return PressKey();
+        case 1: return UseBar();
+        case 2: return UseMouse();
+        default:
+            Command(OneOf({AlignLeft, AlignBottom, AlignCenters, ConvertNodeToCorner, ConvertNodeToCusp,
+                           ConvertNodeToSmooth, ConvertNodeToSymmetric, Delete}));
+        }
     }
 
     void UseMouse()
@@ -190,7 +230,7 @@ protected:
     // Pictures, drawings and what was copied in other programs
     void BringSomething()
     {
-        const int kind = Below(uses_projects_ ? 8 : 5);
+        const int kind = Below(uses_projects_ ? 9 : 6);
         step_name_ += " bringing " + std::to_string(kind);
         switch (kind) {
         case 0: PlaceFile(L"photo.jpg"); break;
@@ -198,14 +238,15 @@ protected:
         case 2: PlaceFile(L"clipped.svg"); break;
         case 3: CopyElsewhere({{"text/plain;charset=utf-8", "Two\nlines"}}); break;
         case 4: CopyElsewhere({{"image/png", CVX_FilePath(folder.Path(L"transparent.png")).ReadAll().value()}}); break;
+        case 5: PlaceFile(L"photo.jpg", command::PlaceImage); break;
         default: UseProjects();
         }
     }
 
-    void PlaceFile(const wchar_t* name)
+    void PlaceFile(const wchar_t* name, int command = command::Import)
     {
         NextFile(folder.Path(name));
-        Command(command::Import);
+        Command(command);
     }
 
     void MakeFiles()

@@ -1,5 +1,6 @@
 // What must hold whatever anybody does, checked after every step of a user without a plan. MONKEY_SEED, MONKEY_SEEDS
 // and MONKEY_STEPS in the environment let it run longer, and elsewhere.
+#include "document/text/text.h"
 #include "ui/main_window/monkey.h"
 #include "undo/exact_description.h"
 
@@ -121,10 +122,33 @@ private:
         return found != seen.rend() ? std::optional(*found) : std::nullopt;
     }
 
-    static bool HasEmptyText(const CVX_VornObject& object)
+    using Condition = bool (*)(const CVX_VornObject&);
+    static bool HasAny(const CVX_VornObject& object, Condition condition)
     {
-        return (object.Children().empty() && object.GetType() == CVX_VornObjectType::Text) ||
-               std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HasEmptyText(*child); });
+        return condition(object) || std::ranges::any_of(object.Children(), [=](const ObjectPtr& child) {
+                   return HasAny(*child, condition);
+               });
+    }
+    bool HasAny(Condition condition) const
+    {
+        return std::ranges::any_of(Project().Pages(),
+                                   [&](const auto& page) { return HasAny(page->Root(), condition); });
+    }
+    static bool IsEmptyText(const CVX_VornObject& object)
+    {
+        return object.Children().empty() && object.GetType() == CVX_VornObjectType::Text;
+    }
+    static bool IsArchedText(const CVX_VornObject& object)
+    {
+        return dynamic_cast<const CVX_VornObjectGroupTextArch*>(&object);
+    }
+
+    static Design DescribeLook(const CVX_VornProject& project)
+    {
+        Design design;
+        for (const auto& page : project.Pages())
+            design.Add(page->Root());
+        return design;
     }
 
     // The document that is saved now opens as it is, but for the digits that files don't have.
@@ -132,13 +156,17 @@ private:
     {
         if (Project().tool_data.pen_path || canvas.GetBaseToolType() == CVX_VornToolType::Distort)
             return; // saving would finish what they are at
-        if (std::ranges::any_of(Project().Pages(), [](const auto& page) { return HasEmptyText(page->Root()); }))
+        if (HasAny(IsEmptyText))
             return; // one that waits for its first letter is in no file
         const CVX_FilePath file(folder.Path(L"walk.plenar"));
         ASSERT_TRUE(CVX_VornVtelV5().Save(file, Project(), OmitPreview));
         CVX_VornProject opened;
         EXPECT_TRUE(CVX_VornVtelV5().Load(file, opened, 0));
-        EXPECT_TRUE(AreAlike(ExactDescriber::Describe(opened).pages, Describe().pages)) << "opened";
+        const testing::AssertionResult is_alike = AreAlike(ExactDescriber::Describe(opened).pages, Describe().pages);
+        if (!is_alike && HasAny(IsArchedText)) // it is laid out anew, from upright letters, and looks the same
+            EXPECT_EQ(DescribeLook(opened), DescribeLook(Project())) << "opened";
+        else
+            EXPECT_TRUE(is_alike) << "opened";
         HistoryOf(opened).DeleteUndoFiles(true);
     }
 
@@ -160,9 +188,11 @@ private:
             if (selected && states.back().selection != before->selection && history.GetIndex() + 1 == index) {
                 EXPECT_EQ(states.back().selection, *selected) << "selected, undone";
             }
-            EXPECT_FALSE(states.back().pages == states[states.size() - 2].pages) << "a step without a change";
+            const ExactDescription& after = states[states.size() - 2];
+            EXPECT_FALSE(states.back().pages == after.pages && states.back().settings == after.settings)
+                << "a step without a change";
         }
-        if (before && HistoryOf(Project()).GetIndex() == first_step) { // else the last step went together with the one before
+        if (before && HistoryOf(Project()).GetIndex() == first_step) { // else the last step went with the one before
             const ExactDescription& first = states.back();
             ASSERT_TRUE(AreSame(first.pages, before->pages)) << "undone";
             if (first.settings != before->settings && !interrupted) {
