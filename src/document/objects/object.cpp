@@ -343,14 +343,17 @@ std::vector<ObjectPtr> CVX_VornObject::DetachAllChildren()
 
 int CVX_VornObject::IndexOfChild(const CVX_VornObject* child) const
 {
-    // From both ends: many callers take one child after the other.
-    for (ptrdiff_t first = 0, last = std::ssize(children_) - 1; child && first <= last; ++first, --last) {
-        if (children_[first].get() == child)
-            return static_cast<int>(first);
-        if (children_[last].get() == child)
-            return static_cast<int>(last);
+    // Many callers take one child after the other, from either end, and may put others in their places.
+    static thread_local ptrdiff_t latest = 0;
+    const ptrdiff_t count = std::ssize(children_);
+    for (ptrdiff_t near = std::max<ptrdiff_t>(latest - 2, 0); near < std::min(latest + 3, count); ++near) {
+        if (children_[near].get() == child)
+            return static_cast<int>(latest = near);
     }
-    return -1;
+    if (count > 0 && children_.back().get() == child)
+        return static_cast<int>(latest = count - 1);
+    const auto found = std::ranges::find(children_, child, &ObjectPtr::get);
+    return found == children_.end() ? -1 : static_cast<int>(latest = found - children_.begin());
 }
 
 CVX_VornObject* CVX_VornObject::GetChild(int index) const

@@ -51,6 +51,10 @@ public:
     }
     void CurveTo(Point control1, Point control2, Point to)
     {
+        const Point from = is_behind_ ? latest_ : last_;
+        const auto is_near = [&](Point point) { return AreNear(point, from, 2 * step_); };
+        if (is_near(control1) && is_near(control2) && is_near(to))
+            return LineTo(to);
         CatchUp();
         context_.CurveTo(control1, control2, last_ = to);
     }
