@@ -15,6 +15,7 @@
 #include <filesystem>
 #include <sys/stat.h>
 #include <sys/xattr.h>
+#include <tuple>
 #include <unistd.h>
 #include <utility>
 #include <vector>
@@ -266,9 +267,11 @@ bool FileReplacement::File::Open(const std::string& path)
 
 void FileReplacement::File::KeepRightsOf(const struct stat& old) const
 {
-    mode_t mode = old.st_mode & 07777;
-    if (fchown(descriptor, old.st_uid, old.st_gid) != 0 && fchown(descriptor, static_cast<uid_t>(-1), old.st_gid) != 0)
-        mode &= ~static_cast<mode_t>(S_IRWXG); // they were another group's
+    if (fchown(descriptor, old.st_uid, old.st_gid) != 0)
+        std::ignore = fchown(descriptor, static_cast<uid_t>(-1), old.st_gid);
+    struct stat now = {};
+    const bool has_group = fstat(descriptor, &now) == 0 && now.st_gid == old.st_gid;
+    const mode_t mode = old.st_mode & (has_group ? 07777 : 07707); // no rights for a group that had none
     // Lists of rights, and what file managers note
     std::vector<char> names(64 * 1024), value(64 * 1024);
     const ssize_t length = listxattr(target.c_str(), names.data(), names.size());

@@ -297,8 +297,7 @@ bool IsForEndedDialog(const InputEvent& event)
 {
     constexpr uint64_t to_see_its_end = 700; // milliseconds
     const Window* top = FindWindowOf(event.window);
-    const bool ends_dialogs = event.key == VK_RETURN || event.key == VK_SPACE;
-    if (!input.dialog_ended || !ends_dialogs || !top || top->owner ||
+    if (!input.dialog_ended || event.key != VK_RETURN || !top || top->owner ||
         (input.ready_since && event.time >= input.ready_since + to_see_its_end)) {
         input.dialog_ended = false;
         return false;
