@@ -122,6 +122,27 @@ TEST_F(BarsTest, KeysLeadFromTheCanvasThroughPanelAndBarsAndBack)
     EXPECT_FALSE(canvas.HasFocus());
 }
 
+TEST_F(BarsTest, KeysAreTheCanvassAgainAfterAClickInThePanel)
+{
+    constexpr int x_box = 1063, height_box = 1066, nudge_right = 1096;
+    const CVX_VornObject& shape = AddRectangle(1, 1, 2, 1);
+    Use(Arrow);
+    window.GetPanel().ShowSection(SectionId::PosSize);
+    RunMessages();
+    const HWND section = window.GetPanel().GetSection(SectionId::PosSize).GetWindow();
+    Click(GetDlgItem(section, nudge_right));
+    const double left = shape.GetLeft();
+    Press(VK_LEFT);
+    EXPECT_LT(shape.GetLeft(), left);
+
+    Click(GetDlgItem(section, x_box));
+    EXPECT_EQ(GetFocus(), GetDlgItem(section, x_box));
+    SetFocus(GetDlgItem(section, height_box));
+    Press(VK_RETURN); // there is no other box behind it
+    RunMessages();
+    EXPECT_TRUE(canvas.HasFocus());
+}
+
 TEST_F(BarsTest, EveryToolIsInReachInALowWindow)
 {
     MoveWindow(window.GetWindow(), 0, 0, 1000, 600);
