@@ -152,6 +152,11 @@ TEST_F(Sections, AppearanceEditsObjectsAndTheDefaultStyle)
     AnswerPicker(CVX_VornColor::FromColorRef(RGB(9, 8, 7)));
     ExpectPushed(L"Fill color", 1204);
     ExpectPushed(L"Stroke color", 1206);
+    ExpectPicked(L"Fill", 1692, 0);
+    ExpectPicked(L"Stroke", 1075, 0);
+    ExpectPushed(L"Fill color", 1204); // which fills again
+    ExpectPushed(L"Stroke color", 1206);
+    EXPECT_TRUE(Layer(0).HasFill() && Layer(0).HasStroke());
     ExpectEntered(L"Fill", 1599, L"57", L"57 %");
     ExpectEntered(L"Stroke", 1600, L"29", L"29 %");
     ExpectEntered(L"Stroke", 1600, L"150", L"100 %");
