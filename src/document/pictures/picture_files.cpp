@@ -98,6 +98,16 @@ public:
         return files;
     }
 
+    // What one record has read, those made from the same files needn't read again.
+    std::shared_ptr<PictureSurfaces> ShareSurfaces()
+    {
+        const std::lock_guard lock(GetRegistry().mutex);
+        std::shared_ptr<PictureSurfaces> surfaces = surfaces_.lock();
+        if (!surfaces)
+            surfaces_ = surfaces = std::make_shared<PictureSurfaces>();
+        return surfaces;
+    }
+
 private:
     struct Registry {
         std::mutex mutex;
@@ -110,6 +120,7 @@ private:
     }
 
     CVX_FilePath side_file_;
+    std::weak_ptr<PictureSurfaces> surfaces_;
 };
 
 // A document may name any file. Only those that are written here are shared, and deleted in the end.
@@ -271,7 +282,7 @@ const CVX_GraphicsContext* PictureFiles::GetSurfaceFor(cairo_t* cairo, bool in_f
 const CVX_GraphicsContext* PictureFiles::GetSurfaceAt(double scale) const
 {
     if (!surfaces_)
-        surfaces_ = std::make_shared<PictureSurfaces>();
+        surfaces_ = shared_ ? shared_->ShareSurfaces() : std::make_shared<PictureSurfaces>();
     if (const CVX_GraphicsContext* surface = surfaces_->Find(scale))
         return surface;
     const double finest = std::min({scale, 1.0, std::sqrt(MostPixelsShown / std::max(width * height, 1.0))});
@@ -299,6 +310,6 @@ void PictureFiles::ShowPicture(const CVX_Image& picture)
 
 void PictureFiles::KeepDecoded(CVX_Image picture)
 {
-    surfaces_ = std::make_shared<PictureSurfaces>();
+    surfaces_ = shared_ ? shared_->ShareSurfaces() : std::make_shared<PictureSurfaces>();
     surfaces_->decoded = std::move(picture);
 }

@@ -141,6 +141,8 @@ TEST_F(Pictures, FilesStayWhileSomebodyShowsThem)
     read.side_file = image->side_file;
     read.AddRef();
     read.AddRef(); // counts once
+    read.width = read.height = 8;
+    EXPECT_EQ(read.GetSurfaceAt(1), image->GetSurfaceAt(1)) << "is decoded once for both";
     std::shared_ptr<const void> history = image->HoldFiles();
     image.reset();
     read.Release();
