@@ -5,6 +5,7 @@
 
 int main(int count, char** arguments)
 {
+    UseLargePages(arguments);
     KeepFreedMemory();
     benchmark::Initialize(&count, arguments);
     benchmark::RunSpecifiedBenchmarks();

@@ -14,7 +14,7 @@ public:
     explicit CVX_UndoManager_Vorn(CVX_VornProject& project); // makes the folder
     ~CVX_UndoManager_Vorn() override;                        // leaves it, and what is needed for recovery
 
-    // Saves for recovery with the project's first action, and with every sixteenth of all projects.
+    // With the project's first action, and with every sixteenth of all projects, it is saved for recovery.
     void Add(std::unique_ptr<CVX_UndoAction> action) override;
     void Clear() override; // and deletes the files
     void DeleteUndoFiles(bool remove_folder);
@@ -28,6 +28,9 @@ public:
     ObjectFinder& GetFinder(); // for the actions
 
     CVX_VornAutoSave autosave;
+    // A window shows what was done first and saves then, since memory is slow to write while another process has it
+    // too.
+    bool is_saved_by_window = false, waits_for_window = false;
 
     // Those that undo or redo has removed, without their objects. When they come back, they get from here what no step
     // changes.

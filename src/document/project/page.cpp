@@ -50,7 +50,8 @@ void CVX_VornPage::ResetRoot()
 
 static void NumberFrom(CVX_VornObject& object, int32_t& number)
 {
-    object.order = ++number;
+    if (++number != object.order) // memory that another process has too is slow to write
+        object.order = number;
     for (const ObjectPtr& child : object.Children())
         NumberFrom(*child, number);
 }

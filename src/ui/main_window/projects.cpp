@@ -53,6 +53,7 @@ void MainWindow::OnProjectChanged(View view)
     OnMatChanged();
     if (!project)
         return;
+    HistoryOf(*project).is_saved_by_window = true;
     project->CollectFonts(GetFontLibrary());
     SetTool(CVX_VornToolType::Arrow);
     if (!GetPreferences().auto_scale_mat_to_fit_window)
@@ -522,6 +523,8 @@ void MainWindow::PlanRecoveryCopy()
     const uint64_t now = GetTickCount64();
     if (!std::exchange(is_copy_planned_, true))
         copy_due_ = now + std::max(work_at_risk, copy_hitch_ * times_the_hitch);
+    if (const CVX_VornProject* project = GetCurrentProject(); project && HistoryOf(*project).waits_for_window)
+        copy_due_ = now;
     recovery_timer_.Once(static_cast<int>(std::clamp<uint64_t>(copy_due_ - std::min(now, copy_due_), 1, pause)));
 }
 
@@ -534,6 +537,7 @@ void MainWindow::WriteRecoveryCopies()
     bool is_disk_full = false;
     for (const std::unique_ptr<CVX_VornProject>& project : GetDataList().Projects()) {
         CVX_UndoManager_Vorn& history = HistoryOf(*project);
+        history.waits_for_window = false;
         if (!history.HasUnsavedChanges()) {
             history.autosave.Clear();
             continue;

@@ -337,6 +337,7 @@ namespace {
 // Leaves what a copy of the program with two projects leaves that no longer runs.
 void AwaitCopy(RunningProgram& program)
 {
+    Advance(1); // it begins once the window is drawn
     while (program.History().autosave.IsWriting())
         usleep(1000);
 }
@@ -369,8 +370,8 @@ TEST(Recovery, EveryEditIsSafeASecondLater)
     program.NewProject();
     CVX_VornAutoSave& copies = program.History().autosave;
     program.window.AddObject(MakeRectangle(1, 1, 2, 2));
-    program.window.AddObject(MakeRectangle(4, 1, 2, 2));
     AwaitCopy(program);
+    program.window.AddObject(MakeRectangle(4, 1, 2, 2));
     EXPECT_TRUE(copies.IsDue()) << "written since the first edit, not since the second";
     Advance(1000);
     AwaitCopy(program);
