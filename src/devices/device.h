@@ -151,7 +151,8 @@ protected:
     virtual CVX_FilePath GetFileForJob();     // only called with an output path
     virtual bool IsMatAcrossCommands() const; // its left to right is what the command builder calls vertical
     virtual void ComputeOrigin();
-    virtual void ApplyPointerOffset() {} // the origin of a print-and-cut job
+    virtual bool GoesBelowZero() const { return true; } // else points beside the origin are cut on its axes
+    virtual void ApplyPointerOffset() {}                // the origin of a print-and-cut job
     virtual bool WriteBuffered(bool force);
     virtual void OutputPreparedJob(const PreparedJob& job); // this one sends the blocks as they are
     virtual void EndBrokenOffJob() {}                       // lifts the blade, wherever in the job the machine may be
@@ -184,6 +185,7 @@ protected:
 
     // Where the job lies
     Bounds GetJobBounds() const; // in steps, before MapPoint
+    Steps GetRoomForHolders() const;
     Bounds ToSteps(const Bounds& internal) const;
     void MirrorCommands();
     void ComputeCopiesLayout();
@@ -204,7 +206,6 @@ protected:
     std::unique_ptr<CVX_VornCommandBuilderBase> builder_; // from BuildCommandList to Close
 
     Steps origin_, copy_offset_; // both are added to each point of a job
-    double margin_ = 0;          // twice this lies between the origin and a job that starts there
     Steps copy_step_;
     int32_t copies_across_ = 1, copies_down_ = 1;
     Steps extents_min_, extents_max_; // of what was written

@@ -1,6 +1,7 @@
 // Where on the material a job and its copies are cut.
 
 #include "cutting/catalogue/cutter_brand.h"
+#include "cutting/catalogue/tool_data.h"
 #include "cutting/commands/command_builder.h"
 #include "cutting/jobs/cut_job_list.h"
 #include "devices/device.h"
@@ -8,6 +9,7 @@
 #include "geometry/units.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -90,6 +92,22 @@ void CVX_VornDevice::MirrorCommands()
         builder_->MirrorAboutCentre(horizontally, vertically);
 }
 
+// The holder of a trailing blade goes ahead of it, and so beyond the edge of a job that starts at the origin. All runs
+// of a job must meet, whatever their tools.
+Steps CVX_VornDevice::GetRoomForHolders() const
+{
+    CVX_VornCutterSettings& settings = GetSettings();
+    if (GoesBelowZero() || settings.HasOption(ModelOption::CompensatesBlade))
+        return {};
+    double longest = 0;
+    for (int32_t i = 0; i < settings.GetToolCount(); ++i) {
+        if (const auto* tool = settings.GetCutTool(i); tool && tool->GetHolderKind() != HolderKind::Pen)
+            longest = std::max(longest, std::ceil(tool->offset));
+    }
+    const auto room = static_cast<int32_t>(longest);
+    return {room, room};
+}
+
 void CVX_VornDevice::ComputeOrigin()
 {
     origin_ = extents_min_ = extents_max_ = {};
@@ -104,7 +122,7 @@ void CVX_VornDevice::ComputeOrigin()
     } else if (settings.cut_mode == CutMode::Origin) {
         origin_ = origin_corner == bottom_right && IsMatVertical() ? Truncate(-corner) : RoundHalfAway(-corner);
         if (!settings.HasOption(ModelOption::NoOriginMargin))
-            origin_ += Truncate(Point{2 * margin_, 2 * margin_});
+            origin_ += GetRoomForHolders();
     } else if (settings.cut_mode == CutMode::Center) {
         const Point start = origin_corner == bottom_right ? ToPoint(RoundHalfAway(corner)) : corner;
         origin_ = RoundHalfAway(-start - GetMappedSize(*cutter_, record_.sheet, bounds) / 2);

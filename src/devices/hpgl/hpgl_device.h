@@ -52,6 +52,7 @@ protected:
     void LiftInPlace() { WritePenUp(reported_position_); }
     virtual Steps ToMachine(Steps point) const;
     virtual bool IsRepeatedPenUp(Steps /*machine*/) const { return false; }
+    bool GoesBelowZero() const override { return !dialect_.moves.clamped; }
     bool ClampsAtZero() const { return GetSettings().cut_mode != CutMode::Center; }
 
     // Dialogs

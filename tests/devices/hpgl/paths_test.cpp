@@ -197,6 +197,20 @@ TEST(HpglJob, CutModesPlaceIt)
     }
 }
 
+TEST(HpglJob, NoCornerAtTheOriginIsCutOff)
+{
+    for (const wchar_t* brand : {L"copam", L"plottergeneric", L"goldcut"}) {
+        CutterRig rig(brand);
+        rig.device->SetSettingsCutMode(CutMode::Origin);
+        rig.AddLinesInSteps({{1000, 1000}, {1000, 3000}, {3000, 3000}, {3000, 1000}}, true);
+        const SimulatedPlotter plotter = Cut(rig, 20);
+        const Bounds cut = plotter.GetCutBounds();
+        const Polylines corner = {{{cut.left, cut.top}}};
+        EXPECT_LT(GetFarthestDistance(corner, plotter.cuts), 4);
+        EXPECT_LT(Distance({cut.left, cut.top}, {20, 20}), 4);
+    }
+}
+
 // Its axes start at the top of the mat, but in this mode the head is set on the lower left corner of the design.
 TEST(HpglJob, AJanomeCutsFromTheCornerThatThePreviewShows)
 {
