@@ -4,7 +4,7 @@
 #include "document/objects/undo_recorder.h"
 #include "document/project/page.h"
 #include "operations/results.h"
-#include "platform/system/cancel.h"
+#include "platform/system/long_work.h"
 
 #include <span>
 
@@ -186,9 +186,11 @@ int CVX_VornObjectUtilsBoolOp::SubtractFromOthers(BoolOpFlags flags, CVX_UndoRec
         members.insert(members.end(), own.begin(), own.end());
         ends.push_back(members.size());
     }
-    std::vector<ShapePtr> pieces =
-        Cutter(*Leaves().front()).Cut(members, SubtractionFor(flags), flags, CopyLookAndName);
-    if (IsCancelled())
+    std::vector<ShapePtr> pieces;
+    const auto cut = [&] {
+        pieces = Cutter(*Leaves().front()).Cut(members, SubtractionFor(flags), flags, CopyLookAndName);
+    };
+    if (!DoLongWork(cut))
         return 0;
     for (size_t i = 0; i < targets.size(); ++i) {
         const std::span own(pieces.begin() + (i ? ends[i - 1] : 0), pieces.begin() + ends[i]);
@@ -215,8 +217,9 @@ bool UniteWithStroke(CVX_VornObject& object, ObjectPtr&& outline)
 {
     CVX_VornObjectUtilsBoolOp operation;
     operation.AddObjects({&object, outline.get()});
-    ObjectPtr united = operation.Union(RefitCurves | KeepFirstName);
-    if (!united || !PutInPlaceOf(object, std::move(united)))
+    ObjectPtr united;
+    if (!DoLongWork([&] { united = operation.Union(RefitCurves | KeepFirstName); }) || !united ||
+        !PutInPlaceOf(object, std::move(united)))
         return false;
     outline.reset();
     return true;

@@ -3,6 +3,7 @@
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
+#include "platform/system/long_work.h"
 #include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
@@ -195,6 +196,8 @@ class CVX_VornToolUI_Erase : public BroadStrokeTool {
             return;
         EditScope edit(Workspace(), text::Erase, Record::Page);
         Selection().Clear();
+        const LongWorkScope with_progress(
+            [this](const auto& work) { return Workspace().WorkOnDocuments(work, Workspace()); });
         const int changed = GetPreferences().erase_inverse
                                 ? Page()->UniteWithOutline(std::move(outline))
                                 : Page()->EraseWithOutline(*outline, GetPreferences().erase_keep_closed, edit.Undo());
