@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int MaximumDepth = 4;
-constexpr double MaximumDeviation = 1;
+constexpr double MaximumDeviation = 0.4; // a tenth of a millimetre
 constexpr double ShortestHandle = 0.1;
 constexpr double ShortestArc = 10; // shorter ones become lines
 constexpr double AngleTolerance = 0.001;

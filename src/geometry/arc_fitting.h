@@ -16,6 +16,6 @@ struct CVX_ArcSegment {
 };
 
 // Replaces the cubic by pairs of arcs that join smoothly, and by lines where it hardly bends; up to 32 pieces that stay
-// within one unit of it, if that is possible. False when a part has no such arcs; the list then ends before it.
+// within 0.4 units of it, if that is possible. False when a part has no such arcs; the list then ends before it.
 bool ApproximateCubicWithArcs(std::vector<CVX_ArcSegment>& list, Point start, Point control1, Point control2,
                               Point end);

@@ -73,6 +73,7 @@ TEST(ArcFitting, SCurveTurnsOnce)
 {
     std::vector<CVX_ArcSegment> pieces;
     ASSERT_TRUE(ApproximateCubicWithArcs(pieces, {0, 0}, {100, 0}, {0, 100}, {100, 100}));
+    std::erase_if(pieces, [](const CVX_ArcSegment& piece) { return piece.kind == CVX_ArcSegment::Line; });
     int changes = 0;
     for (size_t i = 1; i < pieces.size(); ++i)
         changes += pieces[i].clockwise != pieces[i - 1].clockwise;
@@ -89,7 +90,7 @@ TEST(ArcFitting, StaysCloseToAwkwardCurves)
     for (const CVX_BezierSegment& curve : curves) {
         std::vector<CVX_ArcSegment> pieces;
         ASSERT_TRUE(ApproximateCubicWithArcs(pieces, curve.start, curve.control1, curve.control2, curve.end));
-        EXPECT_LT(Deviation(pieces, curve), 1.1);
+        EXPECT_LT(Deviation(pieces, curve), 0.5);
     }
 }
 
