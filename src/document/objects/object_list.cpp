@@ -27,7 +27,7 @@ bool CVX_VornObjectList::CopySelection(const CVX_VornSelection* selection)
         return false;
     DeleteAll();
     ObjectLinks selected = selection->Objects();
-    if (CVX_VornPage* page = selection->GetPage()) {
+    if (CVX_VornPage* page = selection->GetPage(); page && selected.size() > 1) {
         page->NumberObjects();
         std::ranges::stable_sort(selected, {}, &CVX_VornObject::order); // copies lie over each other as these do
     }

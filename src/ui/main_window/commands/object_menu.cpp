@@ -81,13 +81,14 @@ void Restack(MainWindow& window)
 {
     window.NotifyTools();
     EditScope edit{window, name_id};
-    edit.Page().NumberObjects();
     const std::unordered_set<const CVX_VornObject*> at_end = FindThoseAtEnd(edit.Selection(), way);
     ObjectLinks objects = edit.Selection().Objects();
     if (at_end.size() == objects.size())
         return;
     if (!to_end)
         std::erase_if(objects, [&](const CVX_VornObject* object) { return at_end.contains(object); });
+    if (objects.size() > 1)
+        edit.Page().NumberObjects();
     std::ranges::sort(objects, {}, &CVX_VornObject::order);
 
     std::map<CVX_VornObject*, ObjectLinks> by_parent;
