@@ -425,6 +425,25 @@ TEST_F(Commanding, ATurnOfTheMatIsAStepThatEarlierOnesRelyOn)
     EXPECT_TRUE(IsChecked(command::MatHorizontal));
 }
 
+TEST_F(Commanding, TheEndsOfALineStayWhatTheyAreAndEarlierStepsRight)
+{
+    auto line = std::make_unique<CVX_VornObjectShape>();
+    line->Path().LineTo(Point{1, 1} * InternalUnitsFactor);
+    line->Path().LineTo(Point{3, 2} * InternalUnitsFactor);
+    line->Path().EndSubpath();
+    window.AddObject(std::move(line));
+    if (EditScope edit{window, L"Move", Record::Transforms})
+        edit.Selection().SetLeft(5);
+    const size_t steps = History().GetIndex();
+    window.SetTool(CVX_VornToolType::ArrowNode);
+    Command(command::SelectAll);
+    Command(command::ConvertNodeToSmooth);
+    EXPECT_EQ(History().GetIndex(), steps);
+    ExpectBounds(*Layers().at(0), {5, 1, 7, 2});
+    Command(command::Undo);
+    ExpectBounds(*Layers().at(0), {1, 1, 3, 2});
+}
+
 TEST_F(Commanding, WhatIsNoStepIsStillAChangeToSave)
 {
     const auto run = [&](int id) { return [=, this] { Command(id); }; };

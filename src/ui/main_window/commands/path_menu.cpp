@@ -158,8 +158,10 @@ void ConvertNodes(MainWindow& window)
         return;
     EditScope edit{window, name_id, Record::Page};
     const ObjectLinks objects = edit.Selection().nodes.PrepareEdit(); // they needn't be selected themselves
-    if (edit.Selection().nodes.ConvertSelectedNodes(mode) == 0)
+    if (edit.Selection().nodes.ConvertSelectedNodes(mode) == 0) {
+        edit.MarkChanged(); // matrices went into points, which earlier steps don't know of
         return edit.Revert();
+    }
     for (CVX_VornObject* object : objects)
         object->RebuildEffects();
     edit.MarkChanged();
