@@ -68,6 +68,8 @@ void CVX_VornControlMatUI::SetSelectionRect(Point from, Point to)
         return;
     ShowCaret(false);
     caret_ = {from, to};
+    if (!composition_.empty())
+        RecomposeAll(); // it goes with the caret
     if (caret_blinks_)
         SetBlinkTimer(true); // one that has just moved is seen at once
 }
@@ -81,7 +83,9 @@ void CVX_VornControlMatUI::ShowCaret(bool shown)
 void CVX_VornControlMatUI::SetBlinkTimer(bool on)
 {
     CVX_VornPage* page = workspace_.GetCurrentPage();
-    caret_blinks_ = on && page;
+    const bool has_blinked = std::exchange(caret_blinks_, on && page);
+    if (has_blinked != caret_blinks_ && !composition_.empty())
+        RecomposeAll();
     if (page)
         page->caret_active = on;
     ShowCaret(caret_blinks_);

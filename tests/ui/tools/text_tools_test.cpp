@@ -37,6 +37,19 @@ TEST_F(TextTools, EachKeyIsALetterAndAStep)
     EXPECT_FALSE(Page().caret_active);
 }
 
+TEST_F(TextTools, WhatAnInputMethodIsAtMovesWithTheCaret)
+{
+    ClickAt({1, 2});
+    Type(L"some letters");
+    Compose(L"にほ", 2);
+    for (const UINT key : {VK_HOME, VK_RIGHT, VK_BACK}) {
+        Press(key);
+        ExpectNothingStale();
+    }
+    Command(command::Undo);
+    ExpectNothingStale();
+}
+
 TEST_F(TextTools, CopyCutAndPasteWorkOnTheMarkedLetters)
 {
     ClickAt({1, 2});
