@@ -273,9 +273,11 @@ private:
     void Complete(EditScope& edit) override
     {
         for (CVX_VornObject* object : edit.Selection().Objects()) {
-            if (object->GetKeepAspectRatio() != keep_proportions_)
-                edit.Undo()->AppearanceChanges(*object);
+            if (object->GetKeepAspectRatio() == keep_proportions_)
+                continue;
+            edit.Undo()->AppearanceChanges(*object);
             object->SetKeepAspectRatio(keep_proportions_);
+            edit.MarkChanged();
         }
         for (const auto& page : Page().GetProject().Pages()) {
             if (!all_pages_ || page.get() == &Page())
