@@ -111,8 +111,16 @@ struct MainWindowTest : testing::Test, RunningProgram {
         canvas.Redraw(RedrawFlag::Mat);
         const std::vector<uint8_t> fresh = take();
         std::set<int> rows, columns; // that differ
+        const auto difference_at = [&](int i) { return i >= 0 && i < std::ssize(kept) ? kept[i] - fresh[i] : 0; };
         for (int i = 0; i < std::ssize(kept); ++i) {
-            if (i % 4 != 3 && std::abs(kept[i] - fresh[i]) > 32) { // edges may be smoothed otherwise at a seam
+            if (i % 4 == 3 || std::abs(difference_at(i)) <= 32)
+                continue;
+            // Edges are smoothed by what is drawn with them: they may lie a fraction of a pixel beside, which no eye
+            // sees.
+            int around = 0;
+            for (int neighbor = 0; neighbor < 9; ++neighbor)
+                around += difference_at(i + (neighbor / 3 - 1) * stride + (neighbor % 3 - 1) * 4);
+            if (std::abs(around) > 9 * 16) {
                 rows.insert(i / stride);
                 columns.insert(i % stride / 4);
             }

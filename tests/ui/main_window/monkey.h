@@ -89,14 +89,16 @@ protected:
         }
     }
 
+    void SelectSomething() // which most commands are about
+    {
+        if (Below(2))
+            Command(command::SelectAll);
+        else
+            window.SelectNextObject(1);
+    }
+
     void RunAnyCommand()
     {
-        if (window.GetCurrentPage() && Selection().IsEmpty() && Below(3)) { // most are about what is selected
-            if (Below(2))
-                Command(command::SelectAll);
-            else
-                window.SelectNextObject(1);
-        }
         int command = commands_[Below(commands_.size())];
         if (command == command::PasteAutoFill && window.copied_objects.width * window.copied_objects.height < 4)
             command = command::Paste; // thousands of copies only take time

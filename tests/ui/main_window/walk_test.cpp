@@ -26,6 +26,8 @@ protected:
                 NewProject();
             const CVX_VornProject* project = window.GetCurrentProject();
             if (!distorts) {
+                if (!canvas.IsDragging() && Selection().IsEmpty() && Below(2))
+                    SelectSomething();
                 index = HistoryOf(Project()).GetIndex();
                 before = Describe();
                 selected_.clear();
@@ -89,7 +91,9 @@ private:
             CVX_UndoManager_Vorn::Add(std::move(action));
             const std::string now = ExactDescriber::DescribeSelection(walk_.Project());
             walk_.last_step_ = nullptr; // this one may have the address of one that has gone
-            walk_.selected_[added] = {walk_.seen_, now, now, walk_.canvas.IsDragging()};
+            // A tool that was lent for the drag gives way to one that may select otherwise.
+            const bool in_drag = walk_.canvas.IsDragging() && !walk_.canvas.HasTemporaryTool();
+            walk_.selected_[added] = {walk_.seen_, now, now, in_drag};
         }
 
     private:
