@@ -135,8 +135,10 @@ public:
                 turns.push_back({rotation, &shape, Turned(disc.center, matrix)});
         }
         const Shape* room = placed_.empty() ? nullptr : FindRoomForDisc(disc.radius);
-        ForEachInParallel(turns.size(),
-                          [&](size_t i) { UpdateFreeOffsets(*turns[i].shape, room, turns[i].disc_center); });
+        const bool are_new = std::ranges::any_of(turns, [](const Turn& turn) { return turn.shape->seen == 0; });
+        ForEachInParallel(
+            turns.size(), [&](size_t i) { UpdateFreeOffsets(*turns[i].shape, room, turns[i].disc_center); },
+            are_new ? SIZE_MAX : 1); // else there is little to do
 
         std::optional<Rating> best;
         CVX_NestPlacement placement;
