@@ -247,7 +247,7 @@ private:
 class CVX_VornPuzzleGeneratorDialog : public GeneratorDialog {
 public:
     explicit CVX_VornPuzzleGeneratorDialog(CVX_VornWorkspaceUI& workspace)
-        : GeneratorDialog(workspace, dialog::puzzle_generator::Template, 0)
+        : GeneratorDialog(workspace, dialog::puzzle_generator::Template, PreviewFlag::Filled)
     {
         workspace.GetCurrentProject()->GetDisplayedMatSize(settings_.width, settings_.height);
         settings_.columns = settings_.rows = std::clamp(static_cast<int>(settings_.width), 1, most_pieces);
