@@ -6,6 +6,7 @@
 #include "document/project/page.h"
 #include "geometry/units.h"
 #include "operations/results.h"
+#include "platform/system/cancel.h"
 
 namespace {
 
@@ -15,22 +16,49 @@ bool Touches(CVX_VornObject& object, CVX_VornObject& bridge)
            (object.OverlapsPath(*bridge.Path().Subpaths().front(), false) || object.BoundsContain(&bridge));
 }
 
-ShapePtr CutOut(CVX_VornObject& bridge, CVX_VornObject& object)
+// What is left of the objects that the bridge is cut out of
+using Rests = std::map<const CVX_VornObject*, ShapePtr>;
+
+void CollectCut(CVX_VornObject& object, CVX_VornObject& bridge, ObjectLinks& out)
 {
-    ShapePtr rest = ClipObjectPair(bridge, object, ClipOperation::SecondMinusFirst);
-    if (rest)
-        PassOnProperties(object, *rest, CopyLookAndName);
-    return rest;
+    if (!object.IsVisible() || object.IsLocked())
+        return;
+    if (object.HasChildGeometry()) {
+        for (const ObjectPtr& child : object.Children())
+            CollectCut(*child, bridge, out);
+    } else if (object.GetType() == CVX_VornObjectType::Text) {
+        for (const ObjectPtr& glyph : object.Children()) {
+            if (Touches(*glyph, bridge))
+                out.push_back(glyph.get());
+        }
+    } else if (Touches(object, bridge)) {
+        out.push_back(&object);
+    }
 }
 
-int SubtractBridge(CVX_VornObject& object, CVX_VornObject& bridge)
+Rests CutOut(CVX_VornObject& bridge, const ObjectLinks& sources)
+{
+    ObjectLinks cut;
+    for (CVX_VornObject* source : sources)
+        CollectCut(*source, bridge, cut);
+    std::vector<ShapePtr> pieces = ClipEach(bridge, cut, ClipOperation::SecondMinusFirst);
+    Rests rests;
+    for (size_t i = 0; i < cut.size(); ++i) {
+        if (pieces[i])
+            PassOnProperties(*cut[i], *pieces[i], CopyLookAndName);
+        rests[cut[i]] = std::move(pieces[i]);
+    }
+    return rests;
+}
+
+int PlaceRests(CVX_VornObject& object, Rests& rests)
 {
     if (!object.IsVisible() || object.IsLocked())
         return 0;
     if (object.HasChildGeometry()) {
         int count = 0;
         for (CVX_VornObject* child : ChildrenOf(object))
-            count += SubtractBridge(*child, bridge);
+            count += PlaceRests(*child, rests);
         return count;
     }
     ObjectPtr rest;
@@ -39,10 +67,10 @@ int SubtractBridge(CVX_VornObject& object, CVX_VornObject& bridge)
         object.CopyProperties(*rest, CopyLabels);
         for (const ObjectPtr& glyph : object.Children()) {
             if (HasContours(*glyph))
-                rest->AddChild(Touches(*glyph, bridge) ? CutOut(bridge, *glyph) : MakePlainShape(*glyph));
+                rest->AddChild(rests.contains(glyph.get()) ? std::move(rests[glyph.get()]) : MakePlainShape(*glyph));
         }
-    } else if (Touches(object, bridge)) {
-        rest = CutOut(bridge, object);
+    } else if (const auto found = rests.find(&object); found != rests.end()) {
+        rest = std::move(found->second);
     }
     return rest && PutInPlaceOf(object, std::move(rest));
 }
@@ -83,12 +111,12 @@ int RemovePieces(const ObjectLinks& pieces)
     return count + static_cast<int>(texts.size());
 }
 
-int UniteBridge(CVX_VornObject& source, CVX_VornObject& bridge, CVX_VornPage& page)
+int UniteBridge(CVX_VornObject& source, CVX_VornObject& bridge, CVX_VornPage& page, const RunLongWork& run)
 {
     ObjectLinks pieces = {&bridge};
     CollectBridgePieces(source, bridge, pieces);
-    ShapePtr united = UnionObjectList(pieces);
-    if (!united)
+    ShapePtr united;
+    if (pieces.size() < 2 || !run([&] { united = UnionObjectList(pieces); }) || !united)
         return 0;
     PassOnProperties(source, *united, CopyLook);
     page.AddObject(std::move(united), false, nullptr);
@@ -98,7 +126,8 @@ int UniteBridge(CVX_VornObject& source, CVX_VornObject& bridge, CVX_VornPage& pa
 
 } // namespace
 
-int CVX_VornObjectUtilsStencilBridge::AddBridge(CVX_VornPage& page, Point from, Point to, double width, bool negative)
+int CVX_VornObjectUtilsStencilBridge::AddBridge(CVX_VornPage& page, Point from, Point to, double width, bool negative,
+                                                const RunLongWork& run)
 {
     const Point a = from * InternalUnitsFactor, b = to * InternalUnitsFactor;
     const Point side = Normalized({b.y - a.y, a.x - b.x}) * (width * InternalUnitsFactor / 2);
@@ -106,29 +135,21 @@ int CVX_VornObjectUtilsStencilBridge::AddBridge(CVX_VornPage& page, Point from, 
     AppendPolygon(std::array{a + side, b + side, b - side, a - side}, bridge.Path());
 
     int count = 0;
+    Rests rests;
+    if (negative && !run([&] { rests = CutOut(bridge, Sources()); }))
+        return 0;
     for (CVX_VornObject* source : Sources()) {
         if (negative)
-            count += SubtractBridge(*source, bridge);
+            count += PlaceRests(*source, rests);
         else if (count == 0)
-            count = UniteBridge(*source, bridge, page);
+            count = UniteBridge(*source, bridge, page, run);
     }
     Reset();
     return count;
 }
 
-bool ConvertStrokeToPath(CVX_VornObject& object)
+static ShapePtr MakeStrokeArea(CVX_VornObject& object)
 {
-    if (object.GetType() == CVX_VornObjectType::Text)
-        return false;
-    if (object.HasChildGeometry()) {
-        for (CVX_VornObject* child : ChildrenOf(object))
-            ConvertStrokeToPath(*child);
-        return true;
-    }
-    CVX_VornObject* parent = object.GetParent();
-    if (!parent || !HasContours(object) || object.GetGuidePath())
-        return true;
-
     CVX_OffsetRequest band;
     band.PathListFlags = ShadowPath;
     band.BothSides = true;
@@ -139,22 +160,54 @@ bool ConvertStrokeToPath(CVX_VornObject& object)
     CVX_VornObjectDash dashes;
     const bool is_dashed = object.HasDash() && dashes.BuildFromSource(object);
     band.FitCurves = !is_dashed;
-    ShapePtr outline = OffsetObjectToShape(is_dashed ? dashes : object, band);
-    if (!outline)
-        return true;
+    ShapePtr area = OffsetObjectToShape(is_dashed ? dashes : object, band);
+    if (!area)
+        return nullptr;
 
     CVX_VornColor color;
     object.GetStrokeColor(color);
-    outline->SetFillColor(color);
-    outline->SetStrokeType(StrokeType::None);
-    outline->name = object.name.ToStdString() + L" (stroke)";
-    object.SetStrokeType(StrokeType::None);
+    area->SetFillColor(color);
+    area->SetStrokeType(StrokeType::None);
+    area->name = object.name.ToStdString() + L" (stroke)";
+    return area;
+}
 
+StrokeAreas FindStrokeAreas(const ObjectLinks& objects)
+{
+    StrokeAreas areas;
+    for (CVX_VornObject* object : objects) {
+        if (IsCancelled())
+            break;
+        if (object->GetType() == CVX_VornObjectType::Text)
+            continue;
+        if (object->HasChildGeometry())
+            areas.merge(FindStrokeAreas(ChildrenOf(*object)));
+        else if (HasContours(*object) && !object->GetGuidePath())
+            areas[object] = MakeStrokeArea(*object);
+    }
+    return areas;
+}
+
+bool ConvertStrokeToPath(CVX_VornObject& object, StrokeAreas& areas)
+{
+    if (object.GetType() == CVX_VornObjectType::Text)
+        return false;
+    if (object.HasChildGeometry()) {
+        for (CVX_VornObject* child : ChildrenOf(object))
+            ConvertStrokeToPath(*child, areas);
+        return true;
+    }
+    CVX_VornObject* parent = object.GetParent();
+    const auto area = areas.find(&object);
+    if (!parent || area == areas.end() || !area->second)
+        return true;
+
+    object.SetStrokeType(StrokeType::None);
     object.CommitTopLevel(0);
     const int index = parent->IndexOfChild(&object);
     auto folder = std::make_unique<CVX_VornObjectGroupFolder>();
     folder->AddChild(object.DetachFromParent());
-    folder->AddChild(std::move(outline));
+    folder->AddChild(std::move(area->second));
     parent->InsertChild(std::move(folder), index);
     return true;
 }

@@ -202,9 +202,13 @@ TEST_F(Cutting, APictureIsClippedToTheFrame)
 TEST_F(Cutting, BridgesAreCutOutOrUnited)
 {
     using Bridge = With<CVX_VornObjectUtilsStencilBridge>;
+    const RunLongWork run = [](const std::function<void()>& work) { return work(), true; };
+    const RunLongWork cancelled = [](const std::function<void()>& work) { return work(), false; };
     auto& ring = Add(root, Filled(MakeText(L"Ol", 1, 1), 5));
     const Point center = ring.GetChild(0)->GetBounds().Center() / K;
-    EXPECT_EQ(Bridge({&ring}).AddBridge(page, center, center - Point{0, 2}, 0.1, true), 1);
+    EXPECT_EQ(Bridge({&ring}).AddBridge(page, center, center - Point{0, 2}, 0.1, true, cancelled), 0);
+    EXPECT_EQ(root.GetChild(0), &ring);
+    EXPECT_EQ(Bridge({&ring}).AddBridge(page, center, center - Point{0, 2}, 0.1, true, run), 1);
     EXPECT_EQ(root.GetChild(0)->GetChild(0)->CountSubpaths(false), 1) << "the island hangs on";
     EXPECT_EQ(FillOf(*root.GetChild(0)), 5u);
 
@@ -212,8 +216,8 @@ TEST_F(Cutting, BridgesAreCutOutOrUnited)
     auto& pair = Add<CVX_VornObjectGroup>(root);
     Add(pair, Filled(MakeRectangle(0, 0, 1, 1), 5));
     Add(pair, Filled(MakeRectangle(2, 0, 1, 1), 5));
-    EXPECT_EQ(Bridge({&pair}).AddBridge(page, {0, 5}, {3, 5}, 0.2, false), 0);
-    EXPECT_EQ(Bridge({&pair}).AddBridge(page, {0.5, 0.5}, {2.5, 0.5}, 0.2, false), 2);
+    EXPECT_EQ(Bridge({&pair}).AddBridge(page, {0, 5}, {3, 5}, 0.2, false, run), 0);
+    EXPECT_EQ(Bridge({&pair}).AddBridge(page, {0.5, 0.5}, {2.5, 0.5}, 0.2, false, run), 2);
     EXPECT_EQ(ContoursOf(root).size(), 1u);
     EXPECT_NEAR(AreaOf(root), 2.2, 0.001);
     EXPECT_EQ(FillOf(*root.Children().back()), 5u);
@@ -224,7 +228,11 @@ TEST_F(Cutting, AStrokeBecomesTheBandThatItCovers)
     auto& square = Add(root, MakeRectangle(1, 1, 2, 2));
     square.SetStrokeWidth(0.5 * K);
     square.SetStrokeColor(CVX_VornColor::FromColorRef(9));
-    EXPECT_TRUE(ConvertStrokeToPath(square));
+    const auto convert = [](CVX_VornObject& object) {
+        StrokeAreas areas = FindStrokeAreas({&object});
+        return ConvertStrokeToPath(object, areas);
+    };
+    EXPECT_TRUE(convert(square));
     const CVX_VornObject& band = *root.GetChild(0)->GetChild(1);
     EXPECT_TRUE(band.name == L" (stroke)" && !square.HasStroke() && FillOf(band) == 9);
     EXPECT_TRUE(Covers(band, {0.8, 0.8}) && Covers(band, {1.2, 2}) && !Covers(band, {1.3, 2}));
@@ -234,7 +242,7 @@ TEST_F(Cutting, AStrokeBecomesTheBandThatItCovers)
     dashes.stroke_sz = 2;
     auto& line = Add(root, MakeLine({{0, 5}, {4, 5}}));
     line.SetDashStyle(&dashes, false);
-    ConvertStrokeToPath(line);
+    convert(line);
     const CVX_VornObject& dashed = *root.GetChild(1)->GetChild(1);
     EXPECT_GT(dashed.CountSubpaths(false), 5);
     EXPECT_NEAR(AreaOf(dashed), 2 / K, 0.2 / K);

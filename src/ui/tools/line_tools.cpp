@@ -146,7 +146,11 @@ private:
     {
         CVX_VornObjectUtilsStencilBridge bridge;
         WorkOnCrossedObjects(bridge, text::StencilBridge, [&](Point from, Point to) {
-            return bridge.AddBridge(*Page(), from, to, GetPreferences().stencil_width, GetPreferences().stencil_neg);
+            const auto run = [this](const std::function<void()>& work) {
+                return Workspace().WorkOnDocuments(work, Workspace());
+            };
+            return bridge.AddBridge(*Page(), from, to, GetPreferences().stencil_width, GetPreferences().stencil_neg,
+                                    run);
         });
     }
 };

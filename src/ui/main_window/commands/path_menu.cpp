@@ -138,9 +138,16 @@ void OnStrokeToPath(MainWindow& window)
     if (!HasOutlines(window))
         return;
     PathEdit<CVX_VornObjectUtilsBase> path(window, text::ClosePath);
+    StrokeAreas areas;
+    if (!window.WorkOnDocuments([&] { areas = FindStrokeAreas(path.operation.Sources()); }, window)) {
+        path.edit.Discard();
+        for (CVX_VornObject* source : path.operation.Sources())
+            window.GetSelection()->AddObject(source);
+        return;
+    }
     for (CVX_VornObject* source : path.operation.Sources()) {
         const CVX_VornObject* parent = source->GetParent();
-        ConvertStrokeToPath(*source);
+        ConvertStrokeToPath(*source, areas);
         if (source->GetParent() == parent) {
             path.edit.Selection().AddObject(source);
             continue;
