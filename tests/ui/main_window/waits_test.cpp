@@ -114,7 +114,7 @@ TEST_F(WaitsOfTheUser, AreShortOrExplained)
     const unsigned seed = FromEnvironment("MONKEY_SEED", 1);
     random_.seed(seed);
     double longest = 0;
-    for (int step = 0, steps = FromEnvironment("MONKEY_STEPS", 100); step < steps; step++) {
+    for (int step = 0, steps = FromEnvironment("MONKEY_STEPS", 140); step < steps; step++) {
         if (!window.GetCurrentPage() || (CountPoints(Page().Root()) > most_points && !canvas.IsDragging()))
             NewProject();
         step_name_.clear();
