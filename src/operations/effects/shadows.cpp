@@ -5,6 +5,7 @@
 #include "operations/boolean.h"
 #include "operations/results.h"
 #include "operations/sweeping.h"
+#include "platform/system/cancel.h"
 
 static constexpr double K = InternalUnitsFactor;
 
@@ -12,17 +13,21 @@ static constexpr double K = InternalUnitsFactor;
 
 bool CVX_VornFxDropShadow::Prepare(const CVX_VornSelection& selection)
 {
-    CVX_VornFx::Prepare(selection);
-    ObjectLinks outlines;
-    for (const Capture& capture : captures_)
-        outlines.push_back(capture.outline.get());
-    united_ = outlines.size() == 1 ? MakePlainShape(*outlines.front()) : UnionObjectList(outlines);
+    united_.reset();
     inset_outline_.reset();
-    return united_ != nullptr;
+    return CVX_VornFx::Prepare(selection);
 }
 
 bool CVX_VornFxDropShadow::Apply()
 {
+    if (!united_) {
+        ObjectLinks outlines;
+        for (const Capture& capture : captures_)
+            outlines.push_back(capture.outline.get());
+        united_ = outlines.size() == 1 ? MakePlainShape(*outlines.front()) : UnionObjectList(outlines);
+    }
+    if (IsCancelled())
+        united_.reset();
     if (!united_)
         return false;
     CutOutShadow();
