@@ -290,10 +290,10 @@ void RestoreChildren(CVX_VornObject& container, const std::vector<Place>& places
 // The page itself stays, since windows know it; and what no step changes: its guidelines, tiles and mat template.
 bool RestorePage(CVX_VornPage& page, std::string_view document, HeldPictures& pictures)
 {
-    const PageParts parts(document);
+    PageParts parts(document);
     CVX_XmlReader reader;
     const CVX_XmlElement element =
-        reader.OpenMemory(parts.new_objects) ? FindChild(reader.GetRoot(), "page") : CVX_XmlElement();
+        reader.OpenOwn(std::move(parts.new_objects)) ? FindChild(reader.GetRoot(), "page") : CVX_XmlElement();
     UndoFormat format(page.GetProject(), pictures);
     const std::unique_ptr<CVX_VornPage> read = element ? format.ReadNewPage(element) : nullptr;
     if (!read)

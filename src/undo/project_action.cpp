@@ -266,7 +266,7 @@ bool CVX_UndoAction_Vorn::ApplyItems(bool redo)
     ClearItems();
     CVX_XmlReader reader;
     const CVX_XmlElement list =
-        reader.OpenMemory(Load(ItemsPrefix)) ? FindChild(reader.GetRoot(), "vorn_undo") : CVX_XmlElement();
+        reader.OpenOwn(Load(ItemsPrefix)) ? FindChild(reader.GetRoot(), "vorn_undo") : CVX_XmlElement();
     if (!list)
         return false;
 

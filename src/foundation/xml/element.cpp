@@ -2,6 +2,7 @@
 
 #include "foundation/xml/packed_attributes.h"
 
+#include <cstring>
 #include <libxml/tree.h>
 
 namespace {
@@ -28,10 +29,9 @@ bool CVX_XmlElement::IsNamed(std::string_view name) const
 
 bool CVX_XmlElement::GetAttribute(const char* name, CVX_XmlNode& value) const
 {
-    const std::string_view wanted = name;
     const auto* attribute = node_ ? static_cast<const PackedAttribute*>(node_->_private) : nullptr;
     for (; attribute && attribute->name; attribute++) {
-        if (wanted == attribute->name) {
+        if (*name == *attribute->name && std::strcmp(name, attribute->name) == 0) {
             value.element_ = nullptr;
             value.text_ = attribute->value;
             return true;

@@ -1,5 +1,6 @@
 #include "foundation/xml/reader.h"
 
+#include "foundation/xml/own_text.h"
 #include "foundation/xml/packed_attributes.h"
 #include "platform/system/cancel.h"
 #include "platform/system/files.h"
@@ -242,6 +243,7 @@ bool CVX_XmlReader::Parse(Read read)
         xmlParserCtxtPtr context;
     };
     StartLibrary();
+    own_root_ = nullptr;
     attributes_.release();
     xmlParserCtxtPtr context = xmlNewParserCtxt();
     if (!context)
@@ -292,7 +294,18 @@ bool CVX_XmlReader::OpenMemory(std::string_view data)
     });
 }
 
+bool CVX_XmlReader::OpenOwn(std::string text)
+{
+    document_.reset();
+    attributes_.release();
+    own_text_ = std::move(text);
+    own_root_ = ParseOwnText(own_text_, attributes_);
+    return own_root_ != nullptr;
+}
+
 CVX_XmlElement CVX_XmlReader::GetRoot() const
 {
+    if (own_root_)
+        return CVX_XmlElement(own_root_);
     return document_ ? CVX_XmlElement(xmlDocGetRootElement(document_.get())) : CVX_XmlElement();
 }

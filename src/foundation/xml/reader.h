@@ -7,9 +7,11 @@
 
 #include <memory>
 #include <memory_resource>
+#include <string>
 #include <string_view>
 
 struct _xmlDoc;
+struct _xmlNode;
 
 // A "DOCTYPE". The program writes none; drawings of other programs have harmless ones.
 enum class DocumentType { Allowed, Refused };
@@ -23,6 +25,7 @@ public:
     // False when the document is not well formed.
     bool Open(const CVX_FilePath& path);
     bool OpenMemory(std::string_view data);
+    bool OpenOwn(std::string text); // what the program has just written, without texts between its elements
 
     CVX_XmlElement GetRoot() const; // none before a document was opened
 
@@ -36,4 +39,6 @@ private:
     DocumentType type_;
     std::pmr::monotonic_buffer_resource attributes_; // of all elements
     std::unique_ptr<_xmlDoc, Free> document_;
+    std::string own_text_;
+    const _xmlNode* own_root_ = nullptr;
 };

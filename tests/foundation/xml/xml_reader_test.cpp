@@ -1,4 +1,5 @@
 #include "foundation/color.h"
+#include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
 #include "foundation/xml/stream_reader.h"
 #include "testing/disk.h"
@@ -140,6 +141,30 @@ TEST(XmlReader, RefusesWhatCannotBeRead)
     for (const char* broken : {"", "text", "<a>", "<a></b>", "<a b='1' b='2'/>", "<a/><b/>"})
         EXPECT_FALSE(reader.OpenMemory(broken)) << broken;
     EXPECT_FALSE(reader.GetRoot());
+}
+
+TEST(XmlReader, ReadsWhatTheProgramWrites)
+{
+    const std::wstring text = L"<a & b> \"c'\t\nd\r é \U0001F600";
+    CVX_XmlWriterMemory writer;
+    writer.Open({.header = true, .exact = true});
+    writer.AppendRaw("<a n=\"1\"><b/>\n<c");
+    WriteAttribute(writer, "text", text);
+    WriteAttribute(writer, "number", 0.1);
+    writer.AppendRaw(" >\n</c><b x=\"\" /></a>");
+    writer.Close();
+    CVX_XmlReader reader;
+    ASSERT_TRUE(reader.OpenOwn(std::string(writer.GetDocument())));
+    const CVX_XmlElement element = FindChild(reader.GetRoot(), "a");
+    EXPECT_EQ(CVX_XmlNodeList(element).Count(), 3);
+    std::wstring read;
+    double number = 0;
+    EXPECT_TRUE(ReadAttribute(FindChild(element, "c"), "text", read) && read == text);
+    EXPECT_TRUE(ReadAttribute(FindChild(element, "c"), "number", number) && number == 0.1);
+
+    for (const char* faulty : {"", "<a>", "<a", "<a></b>", "<a/><b/>", "<a x/>", "<a x=1/>", "<a x=\"1/>", "</a>",
+                               "<a/", "<a x=\"&own;\"/>", "<a =\"\"/>", "<!DOCTYPE a><a/>", "<a x=\"\""})
+        EXPECT_FALSE(reader.OpenOwn(faulty)) << faulty;
 }
 
 TEST(XmlReader, RefusesDocumentsThatGrowWhenRead)
