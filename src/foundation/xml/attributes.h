@@ -4,6 +4,7 @@
 #include "foundation/xml/element.h"
 #include "foundation/xml/writer.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
 #include <string>
@@ -53,10 +54,12 @@ using AttributeWords = std::span<const wchar_t* const>;
 template<class Value>
 void ReadAttribute(const CVX_XmlElement& element, const char* name, Value& value, AttributeWords words)
 {
-    std::wstring text;
-    ReadAttribute(element, name, text);
-    for (size_t number = 0; number < words.size() && !text.empty(); ++number) {
-        if (words[number] && words[number] == text)
+    CVX_XmlNode node;
+    if (!element.GetAttribute(name, node) || node.GetUtf8().empty())
+        return;
+    const auto is_same = [](char a, wchar_t b) { return static_cast<unsigned char>(a) == b; }; // words are plain
+    for (size_t number = 0; number < words.size(); ++number) {
+        if (words[number] && std::ranges::equal(node.GetUtf8(), std::wstring_view(words[number]), is_same))
             value = static_cast<Value>(number);
     }
 }

@@ -29,13 +29,23 @@ bool CVX_XmlElement::IsNamed(std::string_view name) const
 
 bool CVX_XmlElement::GetAttribute(const char* name, CVX_XmlNode& value) const
 {
-    const auto* attribute = node_ ? static_cast<const PackedAttribute*>(node_->_private) : nullptr;
-    for (; attribute && attribute->name; attribute++) {
-        if (*name == *attribute->name && std::strcmp(name, attribute->name) == 0) {
-            value.element_ = nullptr;
-            value.text_ = attribute->value;
-            return true;
-        }
+    // Most are asked for in their order, so the search goes on behind the one that was found last.
+    const auto* first = node_ ? static_cast<const PackedAttribute*>(node_->_private) : nullptr;
+    const PackedAttribute* start = first ? first + node_->extra : nullptr;
+    const auto find = [name](const PackedAttribute* attribute, const PackedAttribute* end) {
+        while (attribute != end && attribute->name &&
+               !(*name == *attribute->name && std::strcmp(name, attribute->name) == 0))
+            ++attribute;
+        return attribute != end && attribute->name ? attribute : nullptr;
+    };
+    const PackedAttribute* found = first ? find(start, nullptr) : nullptr;
+    if (first && !found)
+        found = find(first, start);
+    if (found) {
+        const_cast<xmlNode*>(node_)->extra = static_cast<unsigned short>(found + 1 - first);
+        value.element_ = nullptr;
+        value.text_ = found->value;
+        return true;
     }
     if (!node_ || !node_->doc->intSubset)
         return false;

@@ -106,7 +106,9 @@ double CVX_XmlNode::GetDouble(double fallback) const
 
 bool CVX_XmlNode::GetBool() const
 {
-    return CVX_WideBuffer(GetTextString()).Equals(L"true", false);
+    std::string joined;
+    const auto is_same = [](char a, char b) { return (a | 0x20) == b; };
+    return std::ranges::equal(Read(joined).value_or(""), std::string_view("true"), is_same);
 }
 
 bool CVX_XmlNode::GetColor(CVX_VornColor& color) const
