@@ -10,16 +10,20 @@
 #include <algorithm>
 #include <charconv>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
+constexpr size_t None = SIZE_MAX;
 constexpr int DeepestGroup = 100; // all that lies in one as deep is a single text
 
 // What stands before the objects in a document. No text has these marks: there they would be escaped.
-constexpr std::string_view KeptMark = "<?kept "; // the object is the same on both sides
-constexpr std::string_view IntoMark = "<?into "; // the group itself is; those in it follow
-constexpr std::string_view NewMark = "<?new ";   // its text follows
-constexpr std::string_view EndMark = "<?end ";   // no more in this group, or on the page
+constexpr std::string_view KeptMark = "<?kept ";   // the object is the same on both sides
+constexpr std::string_view IntoMark = "<?into ";   // the group itself is; those in it follow
+constexpr std::string_view MovedMark = "<?moved "; // the object is the same, but lies in another group
+constexpr std::string_view NewMark = "<?new ";     // its text follows
+constexpr std::string_view GroupMark = "<?group "; // the text of a group by itself follows, then those in it
+constexpr std::string_view EndMark = "<?end ";     // no more in this group, or on the page
 
 void AppendMark(std::string& out, std::string_view mark, int32_t id = 0)
 {
@@ -69,19 +73,20 @@ PageSnapshot::PageSnapshot(const CVX_VornPage& page, HeldPictures& pictures)
     writer.Close();
     std::tie(head_, tail_) = SplitAtChildren(writer.GetDocument());
     std::vector<const CVX_VornObject*> objects;
-    AddUnits(page.Root(), 0, objects);
+    AddUnits(page.Root(), None, 0, objects);
     WriteUnits(objects, page.GetProject(), pictures);
 }
 
-void PageSnapshot::AddUnits(const CVX_VornObject& container, int depth, std::vector<const CVX_VornObject*>& objects)
+void PageSnapshot::AddUnits(const CVX_VornObject& container, size_t unit_of_container, int depth,
+                            std::vector<const CVX_VornObject*>& objects)
 {
     for (const ObjectPtr& child : container.Children()) {
         const size_t unit = units_.size();
         const bool is_group = depth < DeepestGroup && IsReadInParts(*child);
-        units_.push_back({child->GetId(), is_group, 0, {}});
+        units_.push_back({child->GetId(), is_group, 0, unit_of_container, {}});
         objects.push_back(child.get());
         if (is_group)
-            AddUnits(*child, depth + 1, objects);
+            AddUnits(*child, unit, depth + 1, objects);
         else
             MakeDueShadows(*child); // which changes what it lies in
         units_[unit].end = units_.size();
@@ -141,45 +146,41 @@ bool PageSnapshot::HasSameContent(const PageSnapshot& other) const
     return true;
 }
 
-void PageSnapshot::AppendWhole(std::string& out, size_t unit) const
+size_t PageSnapshot::Find(int32_t id, size_t expected) const
 {
-    const auto [before, after] = SplitAtChildren(units_[unit].text);
-    out += before;
-    for (size_t child = unit + 1; child < units_[unit].end; child = units_[child].end)
-        AppendWhole(out, child);
-    out += after;
+    if (expected < units_.size() && units_[expected].id == id)
+        return expected;
+    for (size_t unit = places_.empty() ? 0 : units_.size(); unit < units_.size(); ++unit)
+        places_.emplace(units_[unit].id, unit);
+    const auto found = places_.find(id);
+    return found != places_.end() ? found->second : units_.size();
 }
 
-void PageSnapshot::AppendChanges(std::string& out, size_t from, size_t to, const PageSnapshot& other, size_t other_from,
-                                 size_t other_to) const
+void PageSnapshot::AppendChanges(std::string& out, size_t from, size_t to, const PageSnapshot& other,
+                                 size_t container) const
 {
-    std::unordered_map<int32_t, size_t> others; // once one isn't where it is expected
-    size_t expected = other_from;
-    const auto find = [&](int32_t id) {
-        if (expected < other_to && other.units_[expected].id == id)
-            return expected;
-        if (others.empty()) {
-            for (size_t unit = other_from; unit < other_to; unit = other.units_[unit].end)
-                others.emplace(other.units_[unit].id, unit);
-        }
-        const auto found = others.find(id);
-        return found != others.end() ? found->second : other_to;
-    };
+    size_t expected = container == None ? 0 : container + 1;
     for (size_t unit = from; unit < to; unit = units_[unit].end) {
         const Unit& mine = units_[unit];
-        const size_t match = find(mine.id);
-        const Unit* theirs = match < other_to ? &other.units_[match] : nullptr;
-        if (theirs)
+        const size_t match = other.Find(mine.id, expected);
+        const Unit* theirs = match < other.units_.size() ? &other.units_[match] : nullptr;
+        const bool stays = theirs && theirs->container == container;
+        if (stays)
             expected = theirs->end;
         if (theirs && IsSame(unit, other, match)) {
-            AppendMark(out, KeptMark, mine.id);
-        } else if (theirs && mine.is_group && theirs->is_group && mine.text == theirs->text) {
-            AppendMark(out, IntoMark, mine.id);
-            AppendChanges(out, unit + 1, mine.end, other, match + 1, theirs->end);
-            AppendMark(out, EndMark);
-        } else {
+            AppendMark(out, stays ? KeptMark : MovedMark, mine.id);
+        } else if (!mine.is_group) {
             AppendMark(out, NewMark, mine.id);
-            AppendWhole(out, unit);
+            out += mine.text;
+        } else {
+            const bool is_same = stays && theirs->is_group && mine.text == theirs->text;
+            AppendMark(out, is_same ? IntoMark : GroupMark, mine.id);
+            if (!is_same) {
+                const auto [before, after] = SplitAtChildren(mine.text);
+                out.append(before).append(after);
+            }
+            AppendChanges(out, unit + 1, mine.end, other, is_same ? match : other.units_.size());
+            AppendMark(out, EndMark);
         }
     }
 }
@@ -187,7 +188,7 @@ void PageSnapshot::AppendChanges(std::string& out, size_t from, size_t to, const
 std::string PageSnapshot::Describe(const PageSnapshot& other) const
 {
     std::string document = head_;
-    AppendChanges(document, 0, units_.size(), other, 0, other.units_.size());
+    AppendChanges(document, 0, units_.size(), other, None);
     AppendMark(document, EndMark);
     return document += tail_;
 }
@@ -213,6 +214,7 @@ public:
 
     std::vector<Place> places;
     std::string new_objects; // on a page
+    std::unordered_set<int32_t> moved;
 
 private:
     void TakeText() // up to the next mark
@@ -233,10 +235,12 @@ private:
             if (mark == EndMark)
                 break;
             Place& place = list.emplace_back(id, mark);
-            if (mark == IntoMark)
-                place.below = ReadPlaces();
-            else if (mark == NewMark)
+            if (mark == NewMark || mark == GroupMark)
                 TakeText();
+            if (mark == IntoMark || mark == GroupMark)
+                place.below = ReadPlaces();
+            if (mark == MovedMark)
+                moved.insert(id);
         }
         return list;
     }
@@ -249,16 +253,45 @@ using ObjectsById = std::unordered_map<int32_t, ObjectPtr>;
 bool HasAllNew(const std::vector<Place>& places, const ObjectsById& objects)
 {
     return std::ranges::all_of(places, [&](const Place& place) {
-        return (place.mark != NewMark || objects.contains(place.id)) && HasAllNew(place.below, objects);
+        const bool is_new = place.mark == NewMark || place.mark == GroupMark;
+        return (!is_new || objects.contains(place.id)) && HasAllNew(place.below, objects);
     });
 }
 
+using Ids = std::unordered_set<int32_t>;
+
+size_t CountBelow(const CVX_VornObject& container, const Ids& ids)
+{
+    size_t count = 0;
+    for (const ObjectPtr& child : container.Children())
+        count += ids.contains(child->GetId()) ? 1 : CountBelow(*child, ids);
+    return count;
+}
+
+void TakeFromBelow(CVX_VornObject& container, const Ids& ids, ObjectsById& objects, ObjectFinder& finder)
+{
+    const auto is_wanted = [&](const CVX_VornObject& child) { return ids.contains(child.GetId()); };
+    for (const ObjectPtr& child : container.Children()) {
+        if (!is_wanted(*child))
+            TakeFromBelow(*child, ids, objects, finder);
+    }
+    if (std::ranges::none_of(container.Children(), [&](const ObjectPtr& child) { return is_wanted(*child); }))
+        return;
+    for (ObjectPtr& child : container.DetachAllChildren()) { // one by one takes much longer for many
+        if (is_wanted(*child))
+            objects.emplace(child->GetId(), std::move(child));
+        else
+            PutBackObject(container, std::move(child), INT32_MAX, {}, finder);
+    }
+}
+
+// Takes from `objects` what doesn't lie there.
 void RestoreChildren(CVX_VornObject& container, const std::vector<Place>& places, ObjectsById& objects,
                      ObjectFinder& finder)
 {
     std::unordered_map<int32_t, int> staying; // with their indices
     for (int index = 0; index < std::ssize(places); ++index) {
-        if (places[index].mark != NewMark)
+        if (places[index].mark == KeptMark || places[index].mark == IntoMark)
             staying.emplace(places[index].id, index);
     }
     const auto goes = [&](const CVX_VornObject& child) { return !staying.contains(child.GetId()); };
@@ -266,20 +299,24 @@ void RestoreChildren(CVX_VornObject& container, const std::vector<Place>& places
         container.RemoveChildren(goes);
 
     std::vector<CVX_VornObject::ChildPlace> order;
-    for (const ObjectPtr& child : container.Children())
-        order.emplace_back(child.get(), staying[child->GetId()]);
-    for (const auto& [child, index] : order) {
+    for (const ObjectPtr& child : container.Children()) {
+        const int index = staying[child->GetId()];
+        order.emplace_back(child.get(), index);
         if (places[index].mark == IntoMark)
-            RestoreChildren(*container.GetChild(container.IndexOfChild(child)), places[index].below, objects, finder);
+            RestoreChildren(*child, places[index].below, objects, finder);
     }
     if (std::ranges::is_sorted(order, {}, &CVX_VornObject::ChildPlace::second))
         order.clear(); // they stay in their order
     for (int index = 0; index < std::ssize(places); ++index) {
-        if (places[index].mark != NewMark)
+        const Place& place = places[index];
+        if (place.mark == KeptMark || place.mark == IntoMark)
             continue;
-        ObjectPtr& object = objects[places[index].id];
-        order.emplace_back(object.get(), index);
+        ObjectPtr object = std::move(objects[place.id]);
+        CVX_VornObject& added = *object;
+        order.emplace_back(&added, index);
         PutBackObject(container, std::move(object), INT32_MAX, {}, finder);
+        if (place.mark == GroupMark)
+            RestoreChildren(added, place.below, objects, finder);
     }
     if (!order.empty())
         container.PlaceChildren(std::move(order));
@@ -302,13 +339,16 @@ bool RestorePage(CVX_VornPage& page, std::string_view document, HeldPictures& pi
     ObjectsById objects;
     for (ObjectPtr& object : read->Root().DetachAllChildren())
         objects.emplace(object->GetId(), std::move(object));
-    if (!HasAllNew(parts.places, objects))
+    if (!HasAllNew(parts.places, objects) ||
+        (!parts.moved.empty() && CountBelow(page.Root(), parts.moved) != parts.moved.size()))
         return false;
 
     page.selection.Clear();
     page.selection.nodes.Clear();
     page.selection.text_cursor = false;
     page.GetProject().tool_data.ForgetObject(page.Root());
+    if (!parts.moved.empty())
+        TakeFromBelow(page.Root(), parts.moved, objects, format.finder);
     RestoreChildren(page.Root(), parts.places, objects, format.finder);
     page.SetName(read->GetName());
     page.SetColor(read->GetColor());

@@ -15,7 +15,7 @@ namespace {
 
 uint64_t last_action_number = 0; // never starts again, or one action would write over another's files
 
-constexpr CVX_XmlWriterOptions UndoFileOptions = {.header = true, .exact = true};
+constexpr CVX_XmlWriterOptions UndoFileOptions = {.header = true, .exact = true, .brief = true};
 constexpr std::wstring_view ItemsPrefix = L"cp_", PageBeforePrefix = L"_undo", PageAfterPrefix = L"_redo";
 
 } // namespace
@@ -83,7 +83,18 @@ void CVX_UndoAction_Vorn::AddItem(std::unique_ptr<CVX_UndoActionItem_Vorn> item)
 
 void CVX_UndoAction_Vorn::Commit()
 {
-    WriteItems();
+    CVX_XmlWriter file;
+    if (file.Open(GetFile(ItemsPrefix), UndoFileOptions, true))
+        WriteItems(file);
+    if (file.Close()) {
+        kept_.erase(std::wstring(ItemsPrefix));
+    } else {
+        CVX_XmlWriterMemory writer;
+        writer.Open(UndoFileOptions);
+        WriteItems(writer);
+        writer.Close();
+        kept_[std::wstring(ItemsPrefix)] = writer.GetDocument();
+    }
     ClearItems();
 }
 
@@ -193,18 +204,14 @@ void CVX_UndoAction_Vorn::WriteSelections(CVX_XmlWriter& writer) const
     }
 }
 
-void CVX_UndoAction_Vorn::WriteItems()
+void CVX_UndoAction_Vorn::WriteItems(CVX_XmlWriter& writer)
 {
-    CVX_XmlWriterMemory writer;
-    writer.Open(UndoFileOptions);
     UndoFormat format(project_, pictures_);
     writer.AppendRaw("<vorn_undo>\n");
     WriteSelections(writer);
     for (auto item = items_.rbegin(); item != items_.rend(); ++item)
         has_effect_ |= (*item)->Write(writer, format);
     writer.AppendRaw("</vorn_undo>\n");
-    writer.Close();
-    Store(ItemsPrefix, writer.GetDocument());
 }
 
 void CVX_UndoAction_Vorn::StorePage()

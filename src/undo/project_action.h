@@ -84,7 +84,7 @@ private:
 
     Selection RecordSelection(const CVX_VornPage& page) const;
     void WriteSelections(CVX_XmlWriter& writer) const;
-    void WriteItems();
+    void WriteItems(CVX_XmlWriter& writer);
     void StorePage();
     void Store(std::wstring_view prefix, std::string_view document);
     std::string Load(std::wstring_view prefix) const; // empty when it can't be read

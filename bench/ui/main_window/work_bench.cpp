@@ -2,6 +2,7 @@
 // measured in the processor's time. "still_ms" is the longest time in which the window didn't answer meanwhile.
 #include "../../timing.h"
 #include "document/design.h"
+#include "document/pictures/image_object.h"
 #include "formats/export/exporter.h"
 #include "formats/native/vtel_versions.h"
 #include "imaging/codecs/image_jpg.h"
@@ -197,6 +198,7 @@ void EditAll(benchmark::State& state)
         for (CVX_VornObject* object : edit.Selection().Objects())
             change(*object);
     };
+    program.Command(command::Delete); // the first edit is saved for recovery too
     for (auto _ : state) {
         measure("nudge", [] { Press(VK_RIGHT); });
         measure("color", [&] {
@@ -226,6 +228,88 @@ void MergeAll(benchmark::State& state)
 }
 BENCHMARK(MergeAll)->Arg(5'000)->Arg(20'000)->Iterations(2)->Unit(benchmark::kMillisecond);
 
+// ---- Other large documents ----
+
+void AddCircles(CVX_VornPage& page, int count)
+{
+    for (int i = 0; i < count; ++i)
+        page.AddObject(MakeCircle(1 + i % 20 / 2.0, 1 + i / 20 % 20 / 2.0, 0.2), true, nullptr);
+}
+
+void ManyPages(benchmark::State& state)
+{
+    const TemporaryFolder folder;
+    const CVX_FilePath file(folder.Path(L"pages.plenar"));
+    ProgramAtHome program([] { SetScreen({1920, 1080}); });
+    CVX_VornProject& project = program.NewProject();
+    AddCircles(program.Page(), 200);
+    for (int i = 1; i < state.range(0); ++i)
+        AddCircles(project.AddPage(std::make_unique<CVX_VornPage>(project)), 200);
+    CVX_VornVtelWriter().Save(file, project, PreviewFirstPage);
+    program.window.OpenProjectFile(file);
+    const auto edit_and_undo = [&](const std::string& name, const std::function<void()>& edit) {
+        Measure(state, name, edit);
+        Measure(state, "undo_" + name, [&] { program.Command(command::Undo); });
+    };
+    for (auto _ : state) {
+        Measure(state, "switch", [&] { program.window.SelectPage(static_cast<int>(state.range(0) / 2)); });
+        edit_and_undo("add", [&] {
+            WhenIdle([] { PostMessageW(GetActiveWindow(), WM_COMMAND, IDOK); });
+            program.Command(command::AddPage);
+        });
+        edit_and_undo("delete", [&] {
+            NextMessageBox(IDYES);
+            program.Command(command::DeletePage);
+        });
+        program.Command(command::SelectAll);
+        edit_and_undo("nudge", [] { Press(VK_RIGHT); });
+        edit_and_undo("group", [&] { program.Command(command::Group); });
+        MeasureWatched(state, "save", [&] { program.Command(command::SaveProject); });
+    }
+}
+BENCHMARK(ManyPages)->Arg(2)->Arg(100)->Iterations(2)->Unit(benchmark::kMillisecond);
+
+void ManyPoints(benchmark::State& state)
+{
+    ProgramAtHome program([] { SetScreen({1920, 1080}); });
+    program.NewProject();
+    AddLines(program.Page(), state.range(0));
+    MeasureWatched(state, "first", [&] { program.window.RedrawMat(); });
+    for (auto _ : state) {
+        MeasureWatched(state, "zoom", [&] { TurnWheel(program.canvas.GetWindow(), 600, 500, 1, MOD_CONTROL); });
+        MeasureWatched(state, "pan", [&] { TurnWheel(program.canvas.GetWindow(), 600, 500, -3); });
+        MeasureWatched(state, "sharp", [] { Advance(1000); });
+        program.Selection().SelectOnly(program.Layers()[5].get());
+        MeasureWatched(state, "nudge", [] { Press(VK_RIGHT); });
+        program.Selection().AddObject(program.Layers()[7].get());
+        MeasureWatched(state, "group", [&] { program.Command(command::Group); });
+        MeasureWatched(state, "undo", [&] { program.Command(command::Undo); });
+    }
+}
+BENCHMARK(ManyPoints)->Arg(1'000'000)->Arg(10'000'000)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+void LongText(benchmark::State& state)
+{
+    ProgramAtHome program([] { SetScreen({1920, 1080}); });
+    program.NewProject();
+    program.window.SetTool(CVX_VornToolType::Text);
+    Click(program.canvas.GetWindow(), 300, 200);
+    std::wstring line(100, L'n');
+    line.back() = L'\n';
+    for (int i = 0; i < state.range(0); i += 100)
+        Type(line);
+    Press(VK_HOME, MOD_CONTROL);
+    for (int i = 0; i < state.range(0) / 200; ++i)
+        Press(VK_DOWN);
+    for (auto _ : state) {
+        Measure(state, "letter", [] { Type(L"m"); });
+        Measure(state, "delete", [] { Press(VK_BACK); });
+        Measure(state, "arrow", [] { Press(VK_RIGHT); });
+        Measure(state, "undo", [&] { program.Command(command::Undo); });
+    }
+}
+BENCHMARK(LongText)->Arg(2'000)->Arg(20'000)->Iterations(3)->Unit(benchmark::kMillisecond);
+
 // ---- Pictures ----
 
 CVX_Image MakePhotograph(int width, int height)
@@ -251,6 +335,36 @@ void PlacePicture(benchmark::State& state)
         MeasureWatched(state, "place", [&] { program.window.ImportImageFile(file); });
 }
 BENCHMARK(PlacePicture)->Iterations(3)->Unit(benchmark::kMillisecond);
+
+void ManyPictures(benchmark::State& state)
+{
+    ProgramAtHome program([] { SetScreen({1920, 1080}); });
+    program.NewProject();
+    const CVX_Image photograph = MakePhotograph(1200, 800);
+    for (int i = 0; i < state.range(0); ++i) {
+        auto image = std::make_unique<CVX_VornObjectImage>();
+        image->SetPicture(photograph, WriteSideFiles | TakePictureSize);
+        image->SetSize(0.5, 0.4);
+        image->SetPosition(0.5 + i % 20 * 0.55, 0.5 + i / 20 * 0.45);
+        program.Page().AddObject(std::move(image), true, nullptr);
+    }
+    MeasureWatched(state, "first", [&] { program.window.RedrawMat(); });
+    const auto edit_and_undo = [&](const std::string& name, const std::function<void()>& edit) {
+        MeasureWatched(state, name, edit);
+        MeasureWatched(state, "undo_" + name, [&] { program.Command(command::Undo); });
+    };
+    for (auto _ : state) {
+        MeasureWatched(state, "zoom", [&] { TurnWheel(program.canvas.GetWindow(), 600, 500, 1, MOD_CONTROL); });
+        program.Selection().SelectOnly(program.Layers()[5].get());
+        edit_and_undo("nudge_one", [] { Press(VK_RIGHT); });
+        program.Command(command::SelectAll);
+        edit_and_undo("nudge", [] { Press(VK_RIGHT); });
+        edit_and_undo("group", [&] { program.Command(command::Group); });
+        program.Command(command::SelectAll);
+        edit_and_undo("delete", [&] { program.Command(command::Delete); });
+    }
+}
+BENCHMARK(ManyPictures)->Arg(500)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void ExportPng(benchmark::State& state)
 {

@@ -64,6 +64,8 @@ bool CVX_XmlWriter::Open(const CVX_FilePath& path, const CVX_XmlWriterOptions& o
     Discard();
     if ((!overwrite && path.Exists()) || !file_.Open(path.GetPath()))
         return false;
+    if (options.brief)
+        file_.SkipFlush();
     document_path_ = path;
     Start(options);
     return true;
@@ -225,6 +227,7 @@ int CVX_XmlWriter::WriteBase64(const void* bytes, int size)
 
 bool CVX_XmlWriterMemory::Open(const CVX_XmlWriterOptions& options)
 {
+    text_.reserve(2000); // for most objects
     Start(options);
     return true;
 }

@@ -17,6 +17,7 @@ struct CVX_XmlWriterOptions {
     bool declaration = false;    // the header is an XML declaration, not an element "xml" around the document
     bool header = false;
     bool exact = false; // numbers and colors come back to the last bit, which takes more room
+    bool brief = false; // the file is of no use after a crash, and is written much quicker
 };
 
 // Into a file, which takes the place of an old one when Close succeeds.
