@@ -117,7 +117,10 @@ inline std::pair<const char*, const char*> FindDifference(const std::string& fou
         return std::strncmp(at, "rgb;", 4) == 0 || std::strncmp(at, "rgb-", 4) == 0 ||
                std::strncmp(at, "cmyk;", 5) == 0;
     };
+    double largest = 0; // number of the element: files round it, and places that follow from it
     while (*a && *b) {
+        if (*a == '<')
+            largest = 0;
         if (is_color(a) && is_color(b)) {
             const char *end_a = a, *end_b = b;
             if (ReadColorAt(end_a) != ReadColorAt(end_b))
@@ -133,7 +136,8 @@ inline std::pair<const char*, const char*> FindDifference(const std::string& fou
             double x = 0, y = 0; // by from_chars, whatever the language makes of a point
             const char* end_a = std::from_chars(a, found.c_str() + found.size(), x).ptr;
             const char* end_b = std::from_chars(b, wanted.c_str() + wanted.size(), y).ptr;
-            if (end_a > a && end_b > b && std::abs(x - y) <= 0.002 + 1e-5 * std::abs(x)) {
+            largest = std::max(largest, std::abs(x));
+            if (end_a > a && end_b > b && std::abs(x - y) <= 0.002 + 1e-5 * std::abs(x) + 5e-6 * largest) {
                 a = end_a;
                 b = end_b;
                 continue;
