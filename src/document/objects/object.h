@@ -317,7 +317,6 @@ public:
     bool IsInRect(double x, double y, double width, double height, bool overlap_only) const;
     bool IsCrossedByLine(double x0, double y0, double x1, double y1) const; // the bounds
     bool OverlapsPath(CVX_VornSubpath& lasso, bool inside_only);
-    bool IntersectsPath(const CVX_VornSubpath& lasso);
 
     // Selecting below the object. The counts hold every match, also those that the selection refuses.
     int SelectCrossingLine(double x0, double y0, double x1, double y1, CVX_VornSelection* selection);

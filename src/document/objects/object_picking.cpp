@@ -17,19 +17,6 @@ Bounds InternalRect(double x, double y, double width, double height)
     return {left, top, left + std::abs(width * K), top + std::abs(height * K)};
 }
 
-bool HasPointIn(const std::vector<Point>& points, const std::vector<Point>& polygon)
-{
-    return std::ranges::any_of(points, [&](Point point) { return PointInPolygon(point, polygon); });
-}
-
-std::vector<Point> FlattenForLasso(const CVX_VornSubpath& subpath)
-{
-    const Bounds& box = subpath.pointBounds;
-    std::vector<Point> points;
-    subpath.FlattenByLength(points, box.Width() < 10 || box.Height() < 10 ? 1 : 5);
-    return points;
-}
-
 // Offers the children of the root to the call, from the front to the back; folders are entered. Hidden and locked ones
 // end the walk where it begins only.
 int CountMatches(CVX_VornObject& root, const std::function<bool(CVX_VornObject&)>& matches)
@@ -133,23 +120,6 @@ bool CVX_VornObject::OverlapsPath(CVX_VornSubpath& lasso, bool inside_only)
         const bool matches = inside_only ? lasso.ContainsSubpath(*subpath) : lasso.IntersectsSubpath(*subpath);
         subpath->nestingRole = role;
         if (matches)
-            return true;
-    }
-    return false;
-}
-
-bool CVX_VornObject::IntersectsPath(const CVX_VornSubpath& lasso)
-{
-    if (!GetBounds().Overlaps(lasso.pointBounds))
-        return false;
-    if (!children_.empty())
-        return std::ranges::any_of(children_, [&](const ObjectPtr& child) { return child->IntersectsPath(lasso); });
-    const std::vector<Point> outline = FlattenForLasso(lasso);
-    for (const auto& subpath : GetOutlinePath().Subpaths()) {
-        if (subpath->nestingRole == NestingRole::Inner)
-            continue;
-        const std::vector<Point> points = FlattenForLasso(*subpath);
-        if (HasPointIn(points, outline) || HasPointIn(outline, points) || lasso.IntersectsSubpath(*subpath))
             return true;
     }
     return false;
