@@ -96,7 +96,7 @@ void PageSnapshot::AddUnits(const CVX_VornObject& container, size_t unit_of_cont
 void PageSnapshot::WriteUnits(const std::vector<const CVX_VornObject*>& objects, CVX_VornProject& project,
                               HeldPictures& pictures)
 {
-    constexpr size_t step = 200;
+    constexpr size_t step = 25; // some have a great many points
     texts_.resize((units_.size() + step - 1) / step);
     std::vector<HeldPictures> held(texts_.size());
     ForEachInParallel(texts_.size(), [&](size_t part) {

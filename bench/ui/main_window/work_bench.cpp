@@ -308,7 +308,7 @@ void LongText(benchmark::State& state)
         Measure(state, "undo", [&] { program.Command(command::Undo); });
     }
 }
-BENCHMARK(LongText)->Arg(2'000)->Arg(20'000)->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK(LongText)->Arg(500)->Arg(2'000)->Iterations(3)->Unit(benchmark::kMillisecond);
 
 // ---- Pictures ----
 
