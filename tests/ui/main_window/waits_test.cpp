@@ -111,7 +111,7 @@ TEST_F(WaitsOfTheUser, AreShortOrExplained)
     constexpr double patience = 2;
 #endif
     constexpr double most_points = 100'000;
-    const unsigned seed = FromEnvironment("MONKEY_SEED", 1);
+    const unsigned seed = FromEnvironment("MONKEY_SEED", 5);
     random_.seed(seed);
     double longest = 0;
     for (int step = 0, steps = FromEnvironment("MONKEY_STEPS", 140); step < steps; step++) {
