@@ -2,7 +2,6 @@
 // measured in the processor's time. "still_ms" is the longest time in which the window didn't answer meanwhile.
 #include "../../timing.h"
 #include "document/design.h"
-#include "document/pictures/image_object.h"
 #include "formats/export/exporter.h"
 #include "formats/native/vtel_versions.h"
 #include "imaging/codecs/image_jpg.h"
@@ -335,36 +334,6 @@ void PlacePicture(benchmark::State& state)
         MeasureWatched(state, "place", [&] { program.window.ImportImageFile(file); });
 }
 BENCHMARK(PlacePicture)->Iterations(3)->Unit(benchmark::kMillisecond);
-
-void ManyPictures(benchmark::State& state)
-{
-    ProgramAtHome program([] { SetScreen({1920, 1080}); });
-    program.NewProject();
-    const CVX_Image photograph = MakePhotograph(1200, 800);
-    for (int i = 0; i < state.range(0); ++i) {
-        auto image = std::make_unique<CVX_VornObjectImage>();
-        image->SetPicture(photograph, WriteSideFiles | TakePictureSize);
-        image->SetSize(0.5, 0.4);
-        image->SetPosition(0.5 + i % 20 * 0.55, 0.5 + i / 20 * 0.45);
-        program.Page().AddObject(std::move(image), true, nullptr);
-    }
-    MeasureWatched(state, "first", [&] { program.window.RedrawMat(); });
-    const auto edit_and_undo = [&](const std::string& name, const std::function<void()>& edit) {
-        MeasureWatched(state, name, edit);
-        MeasureWatched(state, "undo_" + name, [&] { program.Command(command::Undo); });
-    };
-    for (auto _ : state) {
-        MeasureWatched(state, "zoom", [&] { TurnWheel(program.canvas.GetWindow(), 600, 500, 1, MOD_CONTROL); });
-        program.Selection().SelectOnly(program.Layers()[5].get());
-        edit_and_undo("nudge_one", [] { Press(VK_RIGHT); });
-        program.Command(command::SelectAll);
-        edit_and_undo("nudge", [] { Press(VK_RIGHT); });
-        edit_and_undo("group", [&] { program.Command(command::Group); });
-        program.Command(command::SelectAll);
-        edit_and_undo("delete", [&] { program.Command(command::Delete); });
-    }
-}
-BENCHMARK(ManyPictures)->Arg(500)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void ExportPng(benchmark::State& state)
 {
