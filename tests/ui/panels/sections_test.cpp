@@ -476,7 +476,7 @@ TEST_F(Sections, DocumentChangesMatAndView)
     Press(VK_LEFT);
     EXPECT_EQ(Text(1913), L"99");
     EXPECT_EQ(ObjectDrawTranslucency, 0.99);
-    EXPECT_EQ(Steps(), 0u);
+    EXPECT_EQ(Steps(), 1u) << "the turn of the mat alone";
 }
 
 TEST_F(Sections, PassingThroughWithTabChangesNothing)
