@@ -7,6 +7,7 @@
 #include "geometry/units.h"
 #include "operations/results.h"
 #include "platform/system/cancel.h"
+#include "platform/system/long_work.h"
 
 namespace {
 
@@ -111,12 +112,12 @@ int RemovePieces(const ObjectLinks& pieces)
     return count + static_cast<int>(texts.size());
 }
 
-int UniteBridge(CVX_VornObject& source, CVX_VornObject& bridge, CVX_VornPage& page, const RunLongWork& run)
+int UniteBridge(CVX_VornObject& source, CVX_VornObject& bridge, CVX_VornPage& page)
 {
     ObjectLinks pieces = {&bridge};
     CollectBridgePieces(source, bridge, pieces);
     ShapePtr united;
-    if (pieces.size() < 2 || !run([&] { united = UnionObjectList(pieces); }) || !united)
+    if (pieces.size() < 2 || !DoLongWork([&] { united = UnionObjectList(pieces); }) || !united)
         return 0;
     PassOnProperties(source, *united, CopyLook);
     page.AddObject(std::move(united), false, nullptr);
@@ -126,8 +127,7 @@ int UniteBridge(CVX_VornObject& source, CVX_VornObject& bridge, CVX_VornPage& pa
 
 } // namespace
 
-int CVX_VornObjectUtilsStencilBridge::AddBridge(CVX_VornPage& page, Point from, Point to, double width, bool negative,
-                                                const RunLongWork& run)
+int CVX_VornObjectUtilsStencilBridge::AddBridge(CVX_VornPage& page, Point from, Point to, double width, bool negative)
 {
     const Point a = from * InternalUnitsFactor, b = to * InternalUnitsFactor;
     const Point side = Normalized({b.y - a.y, a.x - b.x}) * (width * InternalUnitsFactor / 2);
@@ -136,13 +136,13 @@ int CVX_VornObjectUtilsStencilBridge::AddBridge(CVX_VornPage& page, Point from, 
 
     int count = 0;
     Rests rests;
-    if (negative && !run([&] { rests = CutOut(bridge, Sources()); }))
+    if (negative && !DoLongWork([&] { rests = CutOut(bridge, Sources()); }))
         return 0;
     for (CVX_VornObject* source : Sources()) {
         if (negative)
             count += PlaceRests(*source, rests);
         else if (count == 0)
-            count = UniteBridge(*source, bridge, page, run);
+            count = UniteBridge(*source, bridge, page);
     }
     Reset();
     return count;

@@ -4,18 +4,14 @@
 #include "document/effects/object_utils.h"
 #include "document/effects/refitting.h"
 
-#include <functional>
 #include <map>
-
-// Runs what only reads the document and may take long. False when the user has cancelled it.
-using RunLongWork = std::function<bool(const std::function<void()>& work)>;
 
 // A straight strip between two points, which keeps the islands of a stencil attached
 class CVX_VornObjectUtilsStencilBridge : public CVX_VornObjectUtilsBase {
 public:
     // In user units. A negative bridge is cut out of all sources. Another is united with what it touches of the first
     // source that it touches, in a new layer of the page. Says how many objects changed.
-    int AddBridge(CVX_VornPage& page, Point from, Point to, double width, bool negative, const RunLongWork& run);
+    int AddBridge(CVX_VornPage& page, Point from, Point to, double width, bool negative);
 };
 
 // What the strokes in and below the objects cover, by the objects that have them

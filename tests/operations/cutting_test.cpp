@@ -7,6 +7,7 @@
 #include "operations/knife.h"
 #include "operations/measuring.h"
 #include "operations/stencil.h"
+#include "platform/system/long_work.h"
 
 #include <random>
 
@@ -202,13 +203,14 @@ TEST_F(Cutting, APictureIsClippedToTheFrame)
 TEST_F(Cutting, BridgesAreCutOutOrUnited)
 {
     using Bridge = With<CVX_VornObjectUtilsStencilBridge>;
-    const RunLongWork run = [](const std::function<void()>& work) { return work(), true; };
-    const RunLongWork cancelled = [](const std::function<void()>& work) { return work(), false; };
     auto& ring = Add(root, Filled(MakeText(L"Ol", 1, 1), 5));
     const Point center = ring.GetChild(0)->GetBounds().Center() / K;
-    EXPECT_EQ(Bridge({&ring}).AddBridge(page, center, center - Point{0, 2}, 0.1, true, cancelled), 0);
+    {
+        const LongWorkScope cancelled([](const auto& work) { return work(), false; });
+        EXPECT_EQ(Bridge({&ring}).AddBridge(page, center, center - Point{0, 2}, 0.1, true), 0);
+    }
     EXPECT_EQ(root.GetChild(0), &ring);
-    EXPECT_EQ(Bridge({&ring}).AddBridge(page, center, center - Point{0, 2}, 0.1, true, run), 1);
+    EXPECT_EQ(Bridge({&ring}).AddBridge(page, center, center - Point{0, 2}, 0.1, true), 1);
     EXPECT_EQ(root.GetChild(0)->GetChild(0)->CountSubpaths(false), 1) << "the island hangs on";
     EXPECT_EQ(FillOf(*root.GetChild(0)), 5u);
 
@@ -216,8 +218,8 @@ TEST_F(Cutting, BridgesAreCutOutOrUnited)
     auto& pair = Add<CVX_VornObjectGroup>(root);
     Add(pair, Filled(MakeRectangle(0, 0, 1, 1), 5));
     Add(pair, Filled(MakeRectangle(2, 0, 1, 1), 5));
-    EXPECT_EQ(Bridge({&pair}).AddBridge(page, {0, 5}, {3, 5}, 0.2, false, run), 0);
-    EXPECT_EQ(Bridge({&pair}).AddBridge(page, {0.5, 0.5}, {2.5, 0.5}, 0.2, false, run), 2);
+    EXPECT_EQ(Bridge({&pair}).AddBridge(page, {0, 5}, {3, 5}, 0.2, false), 0);
+    EXPECT_EQ(Bridge({&pair}).AddBridge(page, {0.5, 0.5}, {2.5, 0.5}, 0.2, false), 2);
     EXPECT_EQ(ContoursOf(root).size(), 1u);
     EXPECT_NEAR(AreaOf(root), 2.2, 0.001);
     EXPECT_EQ(FillOf(*root.Children().back()), 5u);

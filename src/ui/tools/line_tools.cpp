@@ -3,6 +3,7 @@
 #include "imaging/graphics_context.h"
 #include "operations/knife.h"
 #include "operations/stencil.h"
+#include "platform/system/long_work.h"
 #include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/canvas/transform_feedback.h"
@@ -145,12 +146,10 @@ private:
     void FinishDrag() override
     {
         CVX_VornObjectUtilsStencilBridge bridge;
+        const LongWorkScope with_progress(
+            [this](const auto& work) { return Workspace().WorkOnDocuments(work, Workspace()); });
         WorkOnCrossedObjects(bridge, text::StencilBridge, [&](Point from, Point to) {
-            const auto run = [this](const std::function<void()>& work) {
-                return Workspace().WorkOnDocuments(work, Workspace());
-            };
-            return bridge.AddBridge(*Page(), from, to, GetPreferences().stencil_width, GetPreferences().stencil_neg,
-                                    run);
+            return bridge.AddBridge(*Page(), from, to, GetPreferences().stencil_width, GetPreferences().stencil_neg);
         });
     }
 };
