@@ -71,7 +71,9 @@ void HandleProgramMessage(HWND main_window, MSG& message)
     const bool ends_click = message.message == WM_LBUTTONUP,
                leaves_box = message.message == WM_NEXTDLGCTL && message.wParam == VK_RETURN;
     Handle(main_window, message);
-    if (auto* window = dynamic_cast<MainWindow*>(FindDialog(main_window)); window && (ends_click || leaves_box))
+    if (!ends_click && !leaves_box)
+        return;
+    if (auto* window = dynamic_cast<MainWindow*>(FindDialog(main_window)))
         window->ReturnKeysToCanvas();
 }
 
