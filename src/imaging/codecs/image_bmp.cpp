@@ -124,23 +124,21 @@ void LayOnWhite(std::string_view file, std::string_view data, const DibHeader& h
         const uint64_t place = y * header.RowBytes() + x * header.bits / 8;
         return place + header.bits / 8 <= data.size() ? GetPart(GetPixel(header, data.data() + place), mask) : 0;
     };
-    const auto for_each = [&](auto function) { // until it is true
-        for (int y = 0; y < image.height; ++y) {
-            for (int x = 0; x < image.width; ++x) {
-                if (function(x, y))
-                    return true;
-            }
-        }
-        return false;
-    };
-    if (mask == 0 || !for_each([&](int x, int y) { return opacity(x, y) > 0; }))
+    if (mask == 0)
         return;
-    for_each([&](int x, int y) {
-        uint8_t* pixel = image.Row(header.height < 0 ? y : image.height - 1 - y) + 3 * x;
-        for (int i = 0; i < 3; ++i)
-            pixel[i] = static_cast<uint8_t>(255 - (255 - pixel[i]) * opacity(x, y) / 255);
-        return false;
-    });
+    CVX_Image on_white = image;
+    bool has_opacity = false;
+    for (int y = 0; y < image.height; ++y) {
+        uint8_t* pixel = on_white.Row(header.height < 0 ? y : image.height - 1 - y);
+        for (int x = 0; x < image.width; ++x) {
+            const int share = opacity(x, y);
+            has_opacity |= share > 0;
+            for (int i = 0; i < 3; ++i, ++pixel)
+                *pixel = static_cast<uint8_t>(255 - (255 - *pixel) * share / 255);
+        }
+    }
+    if (has_opacity)
+        image = std::move(on_white);
 }
 
 // What the runs skip is white. False when they end before the picture does.
