@@ -6,7 +6,8 @@
 #include "ui/toolkit/controls/web_browser.h"
 #include "ui/toolkit/fixture.h"
 
-#include <sanitizer/lsan_interface.h>
+#include <climits>
+#include <dlfcn.h>
 
 namespace {
 
@@ -91,9 +92,10 @@ TEST_F(OutsideTest, AScanComesAtTheResolutionThatTheScannerTook)
 
 TEST(Scanners, TheLibrarysOwnTestDeviceScans)
 {
-#ifdef __SANITIZE_ADDRESS__
-    const __lsan::ScopedDisabler leaks; // the test driver loses a text, and is unloaded before it could be named
-#endif
+    // The test driver loses memory now and then: leaks.supp can name it only while it stays loaded.
+    std::string driver(PATH_MAX, '\0');
+    ASSERT_EQ(dlinfo(dlopen("libsane.so.1", RTLD_NOW), RTLD_DI_ORIGIN, driver.data()), 0);
+    ASSERT_TRUE(dlopen((driver.c_str() + std::string("/sane/libsane-test.so.1")).c_str(), RTLD_NOW | RTLD_NODELETE));
     const TemporaryFolder settings;
     FileReplacement drivers(settings.Path() + L"/dll.conf");
     ASSERT_TRUE(drivers.Write("test\n", 5) && drivers.Commit());
