@@ -69,9 +69,11 @@ void Handle(HWND main_window, MSG& message)
 void HandleProgramMessage(HWND main_window, MSG& message)
 {
     const bool ends_click = message.message == WM_LBUTTONUP,
-               leaves_box = message.message == WM_NEXTDLGCTL && message.wParam == VK_RETURN;
+               leaves_box = message.message == WM_NEXTDLGCTL && message.wParam == VK_RETURN,
+               may_close_list = message.message == WM_KEYDOWN &&
+                                (message.wParam == VK_RETURN || message.wParam == VK_ESCAPE) && CVX_Window::IsTyping();
     Handle(main_window, message);
-    if (!ends_click && !leaves_box)
+    if (!ends_click && !leaves_box && !may_close_list)
         return;
     if (auto* window = dynamic_cast<MainWindow*>(FindDialog(main_window)))
         window->ReturnKeysToCanvas();

@@ -6,6 +6,7 @@
 #include "imaging/graphics_context.h"
 #include "platform/system/format.h"
 #include "ui/canvas/control_mat.h"
+#include "ui/toolkit/controls/edit_box.h"
 
 #include <numbers>
 
@@ -248,8 +249,8 @@ void TransformFeedback::Show()
     canvas_.ShowFeedback(Grown(area, 1));
 
     const Bounds shown = Scaled(bounds, canvas_.GetUnitFactor() / K);
-    canvas_.GetWorkspace().SetStatusText(
-        Format(L"%.2f,%.2f (%.2f x %.2f)", shown.left, shown.top, shown.Width(), shown.Height()));
+    canvas_.GetWorkspace().SetStatusText(FormatDecimals(shown.left, 0, 2) + L',' + FormatDecimals(shown.top, 0, 2) +
+                                         Format(L" (%.2f x %.2f)", shown.Width(), shown.Height()));
     canvas_.GetWorkspace().NotifyPropertiesSection();
 }
 

@@ -5,8 +5,8 @@
 #include "document/text/text.h"
 #include "foundation/settings/preferences.h"
 #include "platform/system/cancel.h"
-#include "platform/system/format.h"
 #include "resources/texts.h"
+#include "ui/toolkit/controls/edit_box.h"
 #include "ui/toolkit/progress_hud.h"
 #include "ui/workspace/edit_scope.h"
 #include "undo/project_action.h"
@@ -291,5 +291,5 @@ void CVX_VornWorkspaceUI::SetStatusMessage(std::wstring_view text)
 
 void CVX_VornWorkspaceUI::ShowCursorPosition(double x, double y)
 {
-    SetStatusMessage(Format(L" %.2f, %.2f", x, y));
+    SetStatusMessage(L' ' + FormatDecimals(x, 0, 2) + L", " + FormatDecimals(y, 0, 2));
 }

@@ -131,7 +131,9 @@ std::wstring FormatDecimals(double value, int width, int decimals)
         format += std::to_wstring(width);
     if (width || decimals)
         format += L'.' + std::to_wstring(decimals);
-    return Format(format + L'f', value);
+    const std::wstring text = Format(format + L'f', value);
+    const bool is_zero = text.find_first_not_of(L" -.0") == text.npos; // "-0.00" looks like a fault
+    return is_zero ? Format(format + L'f', 0.0) : text;
 }
 
 bool CVX_ControlEditBox::SetInt(int value)

@@ -73,6 +73,8 @@ TEST_F(EditBoxTest, ReadsAndShowsNumbersTheSameInEveryLanguage)
     EXPECT_EQ(box.GetText(), L"2.500000");
     box.SetDouble(1234.5678, 8, 1);
     EXPECT_EQ(box.GetText(), L"  1234.6");
+    box.SetDouble(-1e-9, 0, 3);
+    EXPECT_EQ(box.GetText(), L"0.000");
     struct Case {
         const wchar_t* text;
         std::optional<double> value;
