@@ -4,6 +4,7 @@
 #include "document/objects/undo_recorder.h"
 #include "document/project/page.h"
 #include "operations/results.h"
+#include "operations/seen_paths.h"
 #include "platform/system/long_work.h"
 
 #include <span>
@@ -20,7 +21,7 @@ class Cutter {
 public:
     explicit Cutter(CVX_VornObject& object)
     {
-        const ObjectLinks members = CollectPathBearingObjects(object);
+        const ObjectLinks members = GetSeenPaths(object, clipped_);
         if (members.size() != 1)
             made_ = members.empty() ? std::make_unique<CVX_VornObjectShape>() : UnionObjectList(members, ParamsFor({}));
         outline_ = made_ ? made_.get() : members.front();
@@ -45,6 +46,7 @@ public:
     CVX_VornObject& GetOutline() const { return *outline_; }
 
 private:
+    std::vector<ObjectPtr> clipped_;
     ShapePtr made_;
     CVX_VornObject* outline_;
 };
@@ -71,7 +73,8 @@ ObjectPtr Gather(std::span<ShapePtr> pieces, const CVX_WideBuffer& name, bool in
 ObjectPtr CutIntoPieces(CVX_VornObject& cutter, CVX_VornObject& target, ClipOperation operation, const wchar_t* name,
                         BoolOpFlags flags)
 {
-    const ObjectLinks targets = CollectPathBearingObjects(target);
+    std::vector<ObjectPtr> clipped;
+    const ObjectLinks targets = GetSeenPaths(target, clipped);
     if (targets.empty())
         return nullptr;
     std::vector<ShapePtr> pieces = Cutter(cutter).Cut(targets, operation, flags, CopyLook);
@@ -97,13 +100,19 @@ void ReplaceTarget(CVX_VornObject& target, ObjectPtr result, CVX_UndoRecorder* u
 
 ObjectPtr CVX_VornObjectUtilsBoolOp::Union(BoolOpFlags flags)
 {
-    const ObjectLinks objects = ForEachSource();
+    ObjectLinks objects;
+    std::vector<ObjectPtr> clipped;
+    for (CVX_VornObject* source : Sources()) {
+        const ObjectLinks seen = GetSeenPaths(*source, clipped);
+        objects.insert(objects.end(), seen.begin(), seen.end());
+    }
     if (objects.empty()) {
         Status = Refusal::NothingToDo;
         return nullptr;
     }
     KeyObject = Sources().front();
-    ShapePtr shape = UnionObjectList(objects, ParamsFor(flags));
+    const bool is_clipped_path = objects.size() == 1 && !clipped.empty();
+    ShapePtr shape = is_clipped_path ? MakePlainShape(*objects.front()) : UnionObjectList(objects, ParamsFor(flags));
     if (!shape)
         return nullptr;
     shape->SetPatternFill(nullptr); // of the first object

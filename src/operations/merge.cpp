@@ -4,6 +4,7 @@
 #include "geometry/units.h"
 #include "operations/boolean.h"
 #include "operations/results.h"
+#include "operations/seen_paths.h"
 
 #include <algorithm>
 
@@ -40,7 +41,8 @@ ShapePtr MakeOffset(CVX_VornObject& object, double distance, int32_t order)
     request.Distance = distance * InternalUnitsFactor;
     request.MiterLimit = 8;
     CVX_VornObjectUtilsOffset offset;
-    offset.AddObject(&object);
+    std::vector<ObjectPtr> clipped;
+    offset.AddObjects(GetSeenPaths(object, clipped));
     ShapePtr outline = offset.CreateOffset(request);
     if (!outline) // cancelled: nobody will see what comes of it
         outline = std::make_unique<CVX_VornObjectShape>();

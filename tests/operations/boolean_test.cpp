@@ -5,6 +5,7 @@
 #include "document/pictures/image_object.h"
 #include "imaging/image.h"
 #include "operations/clusters.h"
+#include "operations/effects/shadow_layer.h"
 #include "operations/measuring.h"
 #include "operations/merge.h"
 
@@ -112,6 +113,23 @@ TEST_F(Booleans, ThePathOfATextIsNoPartOfIt)
     EXPECT_NEAR(AreaOf(*BoolOp({&group, &sheet}).Intersect()), letters, 0.01);
     EXPECT_NEAR(AreaOf(*With<CVX_VornObjectUtilsMerge>({&group}).BuildMergedShape()), letters, 0.01);
     EXPECT_FALSE(Covers(*With<CVX_VornObjectUtilsOffset>({&group}).CreateOffset({}), {3, 3}));
+}
+
+TEST_F(Booleans, OfAClippedGroupOnlyWhatIsSeenCounts)
+{
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    Add(group, MakeRectangle(0, 1, 9, 1));
+    Add(group, MakeRectangle(0, 3, 9, 1));
+    Add(group, MakeRectangle(2, 0, 3, 9));
+    group.SetClipMode(ClipMode::Path);
+    auto& sheet = Add(root, MakeRectangle(-2, -2, 12, 3.5));
+    page.NumberObjects();
+    EXPECT_NEAR(AreaOf(*BoolOp({&group}).Union()), 6, 0.01);
+    EXPECT_NEAR(AreaOf(*BoolOp({&group, &sheet}).Intersect()), 1.5, 0.01);
+    EXPECT_NEAR(AreaOf(*BoolOp({&group, &sheet}).Union()), 12 * 3.5 + 1.5 + 3, 0.01);
+    ExpectRoughBounds(*ShadowLayerMaker({&group}).BuildShadow({.size = 0.1}, true), {1.9, 0.9, 5.1, 4.1}, 0.01);
+    group.RemoveChild(group.GetChild(0));
+    EXPECT_NEAR(AreaOf(*BoolOp({&group}).Union()), 3, 0.01);
 }
 
 TEST_F(Booleans, TheEraserReplacesWhatItCutsAndTellsTheHistory)

@@ -2,6 +2,7 @@
 
 #include "geometry/units.h"
 #include "operations/blur_trace.h"
+#include "operations/seen_paths.h"
 #include "operations/tracing/picture_outlines.h"
 
 #include <algorithm>
@@ -30,6 +31,21 @@ void PaintLayer(CVX_VornObject& layer, const ShadowLayerSettings& settings, int 
 
 } // namespace
 
+void ShadowLayerMaker::CollectSeen()
+{
+    seen_.emplace();
+    for (CVX_VornObject* object : objects_) {
+        CVX_VornObjectUtilsBase source;
+        source.AddObject(object, SkipHidden | SkipLocked);
+        for (CVX_VornObject* path : GetSeenPaths(*object, source.CollectPaths(SkipHidden | SkipLocked), made_)) {
+            if (path->GetType() != CVX_VornObjectType::Image)
+                seen_->push_back(path);
+            else if (ObjectPtr outline = MakePictureOutline(*path))
+                seen_->push_back(made_.emplace_back(std::move(outline)).get());
+        }
+    }
+}
+
 void ShadowLayerMaker::ChooseSources(const ShadowLayerSettings& settings)
 {
     const std::pair wanted(settings.blackout, settings.fabric);
@@ -37,16 +53,9 @@ void ShadowLayerMaker::ChooseSources(const ShadowLayerSettings& settings)
         return;
     offset_.Reset();
     if (!settings.fabric) {
-        offset_.AddObjects(objects_, SkipHidden | SkipLocked);
-        if (!picture_outlines_) {
-            picture_outlines_.emplace();
-            for (const CVX_VornObject* object : offset_.CollectPaths(SkipHidden | SkipLocked)) {
-                if (ObjectPtr outline = MakePictureOutline(*object))
-                    picture_outlines_->push_back(std::move(outline));
-            }
-        }
-        for (const ObjectPtr& outline : *picture_outlines_)
-            offset_.AddObject(outline.get());
+        if (!seen_)
+            CollectSeen();
+        offset_.AddObjects(*seen_);
         return;
     }
     if (!fabric_trace_) {

@@ -25,10 +25,12 @@ public:
     ObjectPtr BuildShadow(const ShadowLayerSettings& settings, bool fit_curves);
 
 private:
+    void CollectSeen();
     void ChooseSources(const ShadowLayerSettings& settings);
 
     const ObjectLinks objects_;
-    std::optional<std::vector<ObjectPtr>> picture_outlines_;
+    std::optional<ObjectLinks> seen_; // their paths, and those in `made_` that stand for clipped ones and pictures
+    std::vector<ObjectPtr> made_;
     ObjectPtr fabric_trace_;
     CVX_VornObjectUtilsOffset offset_;
     std::optional<std::pair<bool, bool>> sources_for_; // blackout and fabric

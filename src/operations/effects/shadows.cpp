@@ -4,6 +4,7 @@
 #include "geometry/units.h"
 #include "operations/boolean.h"
 #include "operations/results.h"
+#include "operations/seen_paths.h"
 #include "operations/sweeping.h"
 #include "platform/system/cancel.h"
 
@@ -101,9 +102,13 @@ ShapePtr BuildExtrusion(const ObjectLinks& objects, const CVX_VornFxExtrudeSetti
                                   : point + settings.depth * offset);
     };
 
-    CVX_VornObjectUtilsBase sources;
-    sources.AddObjects(objects);
-    const Polygons front = UnionObjectsToPolygons(sources.ForEachSource(), {}, true);
+    ObjectLinks paths;
+    std::vector<ObjectPtr> clipped;
+    for (CVX_VornObject* object : objects) {
+        const ObjectLinks seen = GetSeenPaths(*object, clipped);
+        paths.insert(paths.end(), seen.begin(), seen.end());
+    }
+    const Polygons front = UnionObjectsToPolygons(paths, {}, true);
 
     ClipperLib::Paths edges = front.closed, faces = front.closed;
     for (ClipperLib::Path& edge : edges)

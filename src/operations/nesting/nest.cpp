@@ -10,6 +10,7 @@
 #include "operations/nesting/no_fit_polygons.h"
 #include "operations/nesting/placement.h"
 #include "operations/results.h"
+#include "operations/seen_paths.h"
 #include "operations/tracing/picture_outlines.h"
 #include "platform/system/parallel.h"
 
@@ -29,10 +30,16 @@ struct Outline {
     Point origin{};
 };
 
-ShapePtr CopyContours(const CVX_VornObject& object)
+ShapePtr CopyContours(CVX_VornObject& object)
 {
     auto copy = std::make_unique<CVX_VornObjectShape>();
-    const auto append = [&](const auto& self, const CVX_VornObject& member) -> void {
+    std::vector<ObjectPtr> made;
+    const auto append = [&](const auto& self, CVX_VornObject& member) -> void {
+        if (member.GetClipMode() != ClipMode::None) {
+            for (const CVX_VornObject* path : GetSeenPaths(member, made))
+                AppendShownContours(*path, copy->Path());
+            return;
+        }
         for (const ObjectPtr& child : member.Children())
             self(self, *child);
         if (const ObjectPtr outline = MakePictureOutline(member))

@@ -18,7 +18,7 @@ struct CVX_NestSettings {
     bool Ungroup = false; // single shapes and letters are parts, and the outermost groups are dissolved
     bool SelectionOnly = false;
     double AreaWidth = 1, AreaHeight = 1;      // from the origin
-    const CVX_VornObject* BinObject = nullptr; // its outline, moved to the origin, in the place of that rectangle
+    CVX_VornObject* BinObject = nullptr; // its outline, moved to the origin, in the place of that rectangle
     CVX_NestStart Start{};
 
     bool UseHoles = false, UseConcave = false; // the dialog's; they don't change the result

@@ -7,13 +7,6 @@
 
 #include <algorithm>
 
-static bool IsClipped(const CVX_VornObject& object)
-{
-    const CVX_VornObject* parent = object.GetParent();
-    return parent && ((parent->GetClipMode() != ClipMode::None && parent->Children().back().get() != &object) ||
-                      IsClipped(*parent));
-}
-
 ObjectPtr TraceOpaquePart(const CVX_VornObjectImage& image)
 {
     constexpr int most_transparency = 120; // of what counts as picture
@@ -37,7 +30,7 @@ ObjectPtr TraceOpaquePart(const CVX_VornObjectImage& image)
 ObjectPtr MakePictureOutline(const CVX_VornObject& object)
 {
     const auto* image = dynamic_cast<const CVX_VornObjectImage*>(&object);
-    if (!image || !image->IsVisible() || IsClipped(*image))
+    if (!image || !image->IsVisible())
         return nullptr;
     if (ObjectPtr opaque_part = TraceOpaquePart(*image))
         return opaque_part;

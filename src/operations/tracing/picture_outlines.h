@@ -6,5 +6,5 @@
 class CVX_VornObjectImage;
 
 ObjectPtr TraceOpaquePart(const CVX_VornObjectImage& image); // none when the picture isn't transparent anywhere
-// The same, or the frame. None for a picture that a group clips or masks: the clipping shape is what is seen of it.
+// The same, or the frame. None for what is no picture or hidden.
 ObjectPtr MakePictureOutline(const CVX_VornObject& image);
