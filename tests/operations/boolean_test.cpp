@@ -69,6 +69,12 @@ TEST_F(Booleans, ResultsTakeThePlaceAndTheLookOfTheRightObject)
         EXPECT_TRUE(result->name == each.name);
         EXPECT_EQ(FillOf(*result), each.fill) << each.name;
     }
+
+    root.RemoveAllChildren();
+    auto& folder = Add<CVX_VornObjectGroupFolder>(root);
+    BoolOp union_of_both({&Add(root, MakeRectangle(1, 1, 2, 2)), &Add(folder, MakeRectangle(2, 2, 2, 2))});
+    union_of_both.PutInPlace(union_of_both.Union());
+    EXPECT_EQ(root.Children().size(), 1u) << "the folder is empty";
 }
 
 TEST_F(Booleans, RefuseTheWrongNumberAndSeeNoOutlineInAPicture)

@@ -3,6 +3,8 @@
 #include "document/objects/object_tree.h"
 #include "document/project/page.h"
 
+#include <utility>
+
 namespace {
 
 // Of neighbours that are the same object, the first stays.
@@ -130,8 +132,12 @@ bool CVX_VornObjectUtilsBase::ReplaceSources(ObjectPtr&& result)
         return false;
 
     std::vector<ObjectPtr> replaced; // until all are out: one may be a source twice, or lie in another
-    for (CVX_VornObject* source : sources_)
+    for (CVX_VornObject* source : sources_) {
+        CVX_VornObject* around = source->GetParent();
         replaced.push_back(source->DetachFromParent());
+        while (around && around->GetParent() && around->Children().empty()) // a folder that held nothing else
+            replaced.push_back(std::exchange(around, around->GetParent())->DetachFromParent());
+    }
     Reset();
     return true;
 }
