@@ -121,7 +121,7 @@ public:
     {
         if (!transform_)
             return FinishRubberBand();
-        if (grip_.role == Role::Move && canvas_.IsAltDown())
+        if (Drag().started && grip_.role == Role::Move && canvas_.IsAltDown())
             LeaveCopies();
         FinishTransformDrag();
         if (std::exchange(takes_out_, false) && !Drag().started) {

@@ -124,6 +124,9 @@ TEST_F(SelectionTool, AltLeavesACopyAndPutsTheOriginalBack)
     EXPECT_EQ(Selection().Objects(), ObjectLinks{Layers()[1].get()});
     EXPECT_EQ(Steps(), 2u);
     EXPECT_EQ(UndoName(), L"Paste");
+
+    ClickAt({3, 4.5}, MOD_ALT);
+    EXPECT_EQ(Layers().size(), 2u) << "a copy that nobody sees would be cut, too";
 }
 
 TEST_F(SelectionTool, EachArrowKeyIsAStepAndTakesEffectsAlong)
