@@ -1,6 +1,8 @@
 #include "ui/canvas/on_the_mat.h"
 
 #include "ui/workspace/edit_scope.h"
+#include "undo/project_action.h"
+#include "undo/undo_items.h"
 #include <chrono>
 #include <thread>
 
@@ -85,6 +87,21 @@ TEST_F(Canvas, AGroupIsDrawnWhereItWasMovedTo)
     if (EditScope edit{window, L"Move", Record::Transforms})
         edit.Selection().SetLeft(5);
     ExpectNothingStale();
+}
+
+TEST_F(Canvas, UndoBringsThePagesColorBack)
+{
+    GetPreferences().show_page_color = true;
+    canvas.Redraw(RedrawFlag::Mat);
+    if (EditScope edit{window, L"Color"}) {
+        edit.Action()->AddItem(std::make_unique<CVX_UndoActionItem_Vorn_EditPage>(Page()));
+        Page().SetColor(CVX_VornColor::FromColorRef(0x123456));
+        edit.MarkChanged();
+    }
+    window.OnPagesChanged();
+    EXPECT_EQ(ColorAt(At({1.5, 1.5})), 0x123456u);
+    Command(command::Undo);
+    EXPECT_EQ(ColorAt(At({1.5, 1.5})), White);
 }
 
 TEST_F(Canvas, GoesOnWhileAPageIsDrawnThatTakesLong)

@@ -21,14 +21,18 @@ void Replay(MainWindow& window, CVX_UndoManager::State request)
     const bool undoes = request == CVX_UndoManager::State::UndoRequested;
     const bool is_possible = undoes ? history.GetUndoAction() : history.GetRedoAction();
     const MatOrientation orientation = project.mat_orientation;
-    const CVX_VornPage* page = project.GetCurrentPage();
+    const auto describe_page = [&] { // what the mat shows of it
+        const CVX_VornPage* page = project.GetCurrentPage();
+        return page ? std::pair(page->GetId(), page->GetColor().ToColorRef()) : std::pair(-1, 0u);
+    };
+    const auto page = describe_page();
     const bool replayed = undoes ? history.Undo() : history.Redo();
 
     window.GetFontLibrary().ClearFileFonts();
     project.CollectFonts(window.GetFontLibrary());
     if (project.mat_orientation != orientation)
         window.OnMatChanged();
-    if (project.GetCurrentPage() == page) {
+    if (describe_page() == page) {
         window.RedrawChanges();
         window.Notify(Change::Pages | Change::Page);
     } else {
