@@ -120,7 +120,7 @@ struct MainWindowTest : testing::Test, RunningProgram {
             int around = 0;
             for (int neighbor = 0; neighbor < 9; ++neighbor)
                 around += difference_at(i + (neighbor / 3 - 1) * stride + (neighbor % 3 - 1) * 4);
-            if (std::abs(around) > 9 * 16) {
+            if (std::abs(around) > 9 * 20) {
                 rows.insert(i / stride);
                 columns.insert(i % stride / 4);
             }

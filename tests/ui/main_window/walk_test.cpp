@@ -55,7 +55,7 @@ protected:
             } else if (HistoryOf(Project()).GetIndex() == index && HistoryOf(Project()).GetUndoAction() == last) {
                 EXPECT_TRUE(AreSame(Describe().objects, before.objects)) << "changed without a step";
             }
-            if (CountPoints(Page().Root()) > 3000) {
+            if (CountPoints(Page().Root()) > 3000 || IsLargerThanAnyMat()) {
                 NewProject();
                 distorts = false;
             }
@@ -155,9 +155,21 @@ private:
         return design;
     }
 
+    // Six digits, as files have them, don't tell where something lies in miles.
+    bool IsLargerThanAnyMat() const
+    {
+        constexpr double largest = 1200 * InternalUnitsFactor;
+        return std::ranges::any_of(Project().Pages(), [](const auto& page) {
+            const auto [left, top, right, bottom] = page->Root().GetBounds();
+            return std::max({-left, -top, right, bottom}) > largest;
+        });
+    }
+
     // The document that is saved now opens as it is, but for the digits that files don't have.
     void CheckFile()
     {
+        if (IsLargerThanAnyMat())
+            return;
         if (Project().tool_data.pen_path || canvas.GetBaseToolType() == CVX_VornToolType::Distort)
             return; // saving would finish what they are at
         if (HasAny(IsEmptyText))
