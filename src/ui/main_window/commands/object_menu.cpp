@@ -133,8 +133,10 @@ void Distribute(MainWindow& window)
 {
     EditScope edit{window, text::MoveObject, Record::Transforms};
     const bool to_lowest = GetPreferences().distribute_to == ToSelectionBelow;
-    if (to_lowest)
+    if (to_lowest) {
         edit.Selection().SortByOrder();
+        window.RedrawOverlays(); // nodes are marked in this order
+    }
     Bounds reference;
     if (GetPreferences().distribute_to == ToPage)
         window.GetCurrentProject()->GetDisplayedMatSize(reference.right, reference.bottom);
