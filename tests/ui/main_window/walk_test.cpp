@@ -55,7 +55,7 @@ protected:
             } else if (HistoryOf(Project()).GetIndex() == index && HistoryOf(Project()).GetUndoAction() == last) {
                 EXPECT_TRUE(AreSame(Describe().objects, before.objects)) << "changed without a step";
             }
-            if (CountPoints(Page().Root()) > 3000 || IsLargerThanAnyMat()) {
+            if (CountPoints(Page().Root()) > 3000 || ReachesBeyond(largest_mat)) {
                 NewProject();
                 distorts = false;
             }
@@ -126,6 +126,8 @@ private:
         return found != seen.rend() ? std::optional(*found) : std::nullopt;
     }
 
+    static constexpr double largest_mat = 1200; // inches
+
     using Condition = bool (*)(const CVX_VornObject&);
     static bool HasAny(const CVX_VornObject& object, Condition condition)
     {
@@ -155,21 +157,20 @@ private:
         return design;
     }
 
-    // Six digits, as files have them, don't tell where something lies in miles.
-    bool IsLargerThanAnyMat() const
+    bool ReachesBeyond(double inches) const
     {
-        constexpr double largest = 1200 * InternalUnitsFactor;
-        return std::ranges::any_of(Project().Pages(), [](const auto& page) {
+        return std::ranges::any_of(Project().Pages(), [=](const auto& page) {
             const auto [left, top, right, bottom] = page->Root().GetBounds();
-            return std::max({-left, -top, right, bottom}) > largest;
+            return std::max({-left, -top, right, bottom}) > inches * InternalUnitsFactor;
         });
     }
 
     // The document that is saved now opens as it is, but for the digits that files don't have.
     void CheckFile()
     {
-        if (IsLargerThanAnyMat())
-            return;
+        constexpr double exact = 100;
+        if (ReachesBeyond(HasAny(IsArchedText) ? exact : largest_mat))
+            return; // files have six digits, too few for what lies miles away, and for letters that are laid out anew
         if (Project().tool_data.pen_path || canvas.GetBaseToolType() == CVX_VornToolType::Distort)
             return; // saving would finish what they are at
         if (HasAny(IsEmptyText))
