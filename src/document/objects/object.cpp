@@ -8,9 +8,9 @@
 #include "document/pictures/pattern_fill.h"
 #include "document/style/gradient.h"
 #include "document/style/pen.h"
+#include "platform/system/fork_lock.h"
 
 #include <atomic>
-#include <mutex>
 #include <thread>
 #include <unordered_map>
 
@@ -29,7 +29,7 @@ struct Observers {
         return observers;
     }
 
-    std::recursive_mutex mutex; // an observer may delete further objects
+    ForkLock mutex; // an observer may delete further objects
     std::vector<Entry> entries;
 };
 

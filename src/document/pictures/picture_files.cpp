@@ -8,11 +8,11 @@
 #include "imaging/readers/media_importer_registry.h"
 #include "platform/system/disk_call.h"
 #include "platform/system/files.h"
+#include "platform/system/fork_lock.h"
 #include "platform/system/format.h"
 
 #include <atomic>
 #include <map>
-#include <mutex>
 #include <random>
 
 namespace {
@@ -110,7 +110,7 @@ public:
 
 private:
     struct Registry {
-        std::mutex mutex;
+        ForkLock mutex;
         std::map<std::wstring, std::weak_ptr<SharedFiles>> files;
     };
     static Registry& GetRegistry()

@@ -2,14 +2,14 @@
 
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
+#include "platform/system/fork_lock.h"
 
 #include <algorithm>
 #include <cmath>
-#include <mutex>
 
 namespace {
 
-std::recursive_mutex styles_mutex;
+ForkLock styles_mutex;
 
 // The attributes of a style's lengths: "p0" to "p9"
 std::string LengthName(size_t index)

@@ -2,11 +2,11 @@
 
 #include "document/text/font_package.h"
 #include "platform/system/files.h"
+#include "platform/system/fork_lock.h"
 #include "platform/system/text.h"
 
-#include <mutex>
 
-static std::recursive_mutex cache_mutex;
+static ForkLock cache_mutex;
 
 template<class Open>
 std::shared_ptr<FontFace> CVX_VornFontCache::Find(const std::string& file, int32_t index, Open open)

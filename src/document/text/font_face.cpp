@@ -1,6 +1,7 @@
 #include "document/text/font_face.h"
 
 #include "document/effects/clipping.h"
+#include "platform/system/fork_lock.h"
 #include "platform/system/text.h"
 
 #include <ft2build.h>
@@ -8,12 +9,11 @@
 #include FT_MULTIPLE_MASTERS_H
 #include FT_OUTLINE_H
 
-#include <mutex>
 
 namespace {
 
 // Faces share their library, and importers set texts on their own threads.
-std::recursive_mutex freetype_mutex;
+ForkLock freetype_mutex;
 
 // What FreeType tells of an outline, as a path. Each contour comes back to its start.
 

@@ -1,12 +1,12 @@
 #include "document/text/installed_fonts.h"
 
 #include "platform/drawing/drawing.h"
+#include "platform/system/fork_lock.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
 #include <fontconfig/fontconfig.h>
 #include <memory>
-#include <mutex>
 #include <set>
 #include <utility>
 
@@ -14,7 +14,7 @@ namespace {
 
 using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
 
-std::recursive_mutex fonts_mutex; // importers look fonts up on their threads
+ForkLock fonts_mutex; // importers look fonts up on their threads
 
 std::set<std::string>& AddedFiles()
 {

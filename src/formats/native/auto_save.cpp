@@ -6,6 +6,7 @@
 #include "foundation/user_folders.h"
 #include "foundation/xml/attributes.h"
 #include "foundation/xml/reader.h"
+#include "platform/system/disk_call.h"
 #include "platform/system/files.h"
 
 #include <filesystem>
@@ -45,12 +46,13 @@ public:
 
     bool WritePageFile(const CVX_VornPage& page)
     {
+        const CVX_FilePath file = FileIn(folder_, PagePrefix, page.GetId());
         CVX_XmlWriter writer;
-        if (!writer.Open(FileIn(folder_, PagePrefix, page.GetId()), {.header = true}, true))
+        if (!writer.Open(file, {.header = true, .brief = true}, true))
             return false;
         context.save_flags = WriteSnapshot;
         CVX_VornVtelV5::WritePage(page, writer);
-        return writer.Close();
+        return writer.Close() && StartFlush(file.GetPath());
     }
 
     int pages_read = 0;
@@ -103,6 +105,13 @@ private:
 
     const std::wstring folder_;
 };
+
+bool WriteIndex(const CVX_FilePath& file, std::string_view index)
+{
+    FileReplacement replacement(file.GetPath());
+    replacement.SkipFlush();
+    return replacement.Write(index) && replacement.Commit() && StartFlush(file.GetPath());
+}
 
 void RemoveAll(const std::wstring& folder)
 {
@@ -178,7 +187,8 @@ void CVX_VornAutoSave::NotePages(const CVX_VornProject& project, Scope scope)
     }
 }
 
-// Pages come first: what the index names is always there.
+// Pages come first: what the index names is always there. A busy disk may take ten seconds for what it is to keep when
+// the machine fails too; until then the program's own crash must find the files.
 bool CVX_VornAutoSave::WriteFiles(const CVX_VornProject& project)
 {
     SnapshotVtel snapshot(index_.GetFolder());
@@ -188,7 +198,7 @@ bool CVX_VornAutoSave::WriteFiles(const CVX_VornProject& project)
     }
     const std::string index = snapshot.DescribeProject(project);
     if (index != saved_index_)
-        saved_index_ = index_.WriteAll(index, true) ? index : "";
+        saved_index_ = WriteIndex(index_, index) ? index : "";
     return !saved_index_.empty() && std::ranges::all_of(project.Pages(), [this](const auto& page) {
         return saved_pages_.contains(page->GetId());
     });

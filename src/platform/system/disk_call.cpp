@@ -28,6 +28,16 @@ bool CallDisk(const std::function<void()>& call)
     return true;
 }
 
+bool StartFlush(std::wstring_view path)
+{
+    const int descriptor = open(NativePath(path).c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0)
+        return false;
+    sync_file_range(descriptor, 0, 0, SYNC_FILE_RANGE_WRITE);
+    close(descriptor);
+    return true;
+}
+
 bool AwaitFile(std::wstring_view path)
 {
     if (!GetCancelQuestion())

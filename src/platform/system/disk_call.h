@@ -8,6 +8,9 @@
 // must own all that it uses. False then.
 bool CallDisk(const std::function<void()>& call);
 
+// The disk begins to write what the system still holds of a file. Nobody waits for it.
+bool StartFlush(std::wstring_view path);
+
 // For readers that can't be left behind: they find in memory what this has read for them. False when the user has
 // cancelled.
 bool AwaitFile(std::wstring_view path);

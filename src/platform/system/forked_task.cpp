@@ -1,11 +1,13 @@
 #include "platform/system/forked_task.h"
 
 #include "platform/system/cancel.h"
+#include "platform/system/fork_lock.h"
 #include "platform/system/system.h"
 
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <ctime>
 #include <fcntl.h>
@@ -27,20 +29,23 @@ void LetGoOfProgram(int first_descriptor)
     close_range(static_cast<unsigned>(first_descriptor), ~0U, 0);
 }
 
-// A lock that another thread of the program held stays locked in the copy.
-void EndAfterIdleSeconds(unsigned seconds)
+// A lock of a library that another thread of the program held stays locked in the copy. Whoever waits for a slow disk
+// does nothing either, but gets the alarm late.
+void EndWhenStuck()
 {
+    using Clock = std::chrono::steady_clock;
     static constexpr std::clock_t idle = CLOCKS_PER_SEC / 100; // to look at the clock takes some time too
-    static unsigned patience = 0;
+    static constexpr std::chrono::milliseconds late(1200);
+    static Clock::time_point start;
     static std::clock_t used = 0;
-    patience = seconds;
     std::signal(SIGALRM, [](int) {
-        if (const std::clock_t now = std::clock(); now - std::exchange(used, now) > idle)
-            alarm(patience);
-        else
+        const bool is_late = Clock::now() - std::exchange(start, Clock::now()) > late;
+        if (const std::clock_t now = std::clock(); now - std::exchange(used, now) <= idle && !is_late)
             _exit(EXIT_FAILURE);
+        alarm(1);
     });
-    alarm(patience);
+    start = Clock::now();
+    alarm(1);
 }
 
 void End(pid_t process)
@@ -54,10 +59,10 @@ void End(pid_t process)
 bool ForkedTask::Start(const std::function<bool()>& write)
 {
     Cancel();
-    process_ = fork();
+    process_ = ForkWithOpenLocks();
     if (process_ == 0) {
         LetGoOfProgram(STDERR_FILENO + 1);
-        EndAfterIdleSeconds(120); // disks may be slow
+        EndWhenStuck();
         _exit(write() ? EXIT_SUCCESS : EXIT_FAILURE);
     }
     return process_ > 0;
@@ -88,7 +93,6 @@ struct alignas(64) ForkedSteps::Shared {
 
 bool ForkedSteps::Start(size_t count, size_t bytes, const std::function<void(size_t, std::byte*)>& work)
 {
-    constexpr unsigned longest_rest = 3; // seconds
     Cancel();
     size_ = sizeof(Shared) + bytes;
     void* memory = mmap(nullptr, size_, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
@@ -96,7 +100,7 @@ bool ForkedSteps::Start(size_t count, size_t bytes, const std::function<void(siz
         return false;
     shared_ = new (memory) Shared;
     const auto take_steps = [&] {
-        EndAfterIdleSeconds(longest_rest);
+        EndWhenStuck();
         for (size_t step = shared_->next++; step < count; step = shared_->next++) {
             work(step, Results());
             shared_->is_done[step] = true;
@@ -152,7 +156,7 @@ std::optional<std::string> ComputeApart(const std::function<std::string()>& comp
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0)
         return std::nullopt;
-    const pid_t process = fork();
+    const pid_t process = ForkWithOpenLocks();
     if (process == 0) {
         constexpr int output = STDERR_FILENO + 1;
         prctl(PR_SET_PDEATHSIG, SIGKILL); // nobody would read what it finds

@@ -515,17 +515,16 @@ void MainWindow::CloseCurrentProject()
 
 // ---- For the start after a crash ----
 
-// A busy hand feels a copy that takes long to start. Such a one waits for a pause, or until it costs little of the
-// time.
+// A busy hand feels a copy that takes long to start. Such a one waits a little longer for a pause.
 void MainWindow::PlanRecoveryCopy()
 {
-    constexpr uint64_t work_at_risk = 1000, pause = 2000, times_the_hitch = 20;
+    constexpr uint64_t work_at_risk = 1000, most_at_risk = 1500, times_the_hitch = 20;
     const uint64_t now = GetTickCount64();
     if (!std::exchange(is_copy_planned_, true))
-        copy_due_ = now + std::max(work_at_risk, copy_hitch_ * times_the_hitch);
+        copy_due_ = now + std::clamp(copy_hitch_ * times_the_hitch, work_at_risk, most_at_risk);
     if (const CVX_VornProject* project = GetCurrentProject(); project && HistoryOf(*project).waits_for_window)
         copy_due_ = now;
-    recovery_timer_.Once(static_cast<int>(std::clamp<uint64_t>(copy_due_ - std::min(now, copy_due_), 1, pause)));
+    recovery_timer_.Once(static_cast<int>(std::max<uint64_t>(copy_due_ - std::min(now, copy_due_), 1)));
 }
 
 void MainWindow::WriteRecoveryCopies()

@@ -5,8 +5,10 @@
 #include "foundation/xml/reader.h"
 #include "imaging/readers/media_importer_registry.h"
 
+#include <atomic>
 #include <csignal>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -130,6 +132,32 @@ TEST_F(Snapshots, AreTakenAtOnceAndWrittenInTheBackground)
     while (auto_save.IsWriting())
         usleep(1000);
     EXPECT_TRUE(auto_save.IsDue() && auto_save.HasFailed());
+}
+
+TEST_F(Snapshots, AreWrittenWhileAThreadDeletesObjects)
+{
+    struct SlowObserver : CVX_ObjectObserver {
+        void OnObjectDeleted(const CVX_VornObject&) override { usleep(1000); }
+    };
+    std::atomic<bool> goes_on = true;
+    std::thread worker([&] {
+        const SlowObserver observer;
+        while (goes_on) {
+            MakeCircle(3, 3, 1);
+            usleep(300);
+        }
+    });
+    constexpr int attempts = 10;
+    const auto start = std::chrono::steady_clock::now();
+    for (int attempt = 0; attempt < attempts; ++attempt) {
+        auto_save.StartSave(project, CVX_VornAutoSave::CurrentPage);
+        while (auto_save.IsWriting())
+            usleep(1000);
+        EXPECT_FALSE(auto_save.HasFailed());
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(attempts));
+    goes_on = false;
+    worker.join();
 }
 
 TEST_F(Snapshots, FailuresLoseNothing)
