@@ -535,11 +535,10 @@ void CVX_VornObject::RemoveEffects(RemoveEffectFlags flags)
     const auto remove = [&](RemoveEffectFlags flag, auto& child, auto& settings) {
         if (!(flags & flag))
             return;
-        settings.reset();
-        if (child) {
-            child.reset();
+        if (settings || child)
             MarkModified();
-        }
+        settings.reset();
+        child.reset();
     };
     remove(RemoveRhinestones, effects_->rhinestones, effects_->rhinestone_settings);
     remove(RemoveLattice, effects_->lattice, effects_->lattice_settings);
