@@ -26,6 +26,8 @@ static ObjectPtr ConvertTextToFolder(CVX_VornObjectGroupText& text)
     folder->name = L"<Text Folder>";
     folder->SetLayerColor(text.GetLayerColor());
     for (ObjectPtr& glyph : text.DetachAllChildren()) {
+        if (auto* letter = dynamic_cast<CVX_VornObjectGlyph*>(glyph.get()))
+            letter->line = 1;
         auto single = CVX_VornObjectGroupText::Create(text.GetLayoutKind());
         single->SetLayerColor(text.GetLayerColor());
         single->alignment = text.alignment;
