@@ -302,8 +302,13 @@ protected:
         pressed_ = true;
         if (GetCapture() || !canvas.IsVisible())
             return;
+        UseSection(SectionId{uses_projects_ ? 2 + Below(6) : 3 + Below(5)}); // the document's settings aren't undone
+    }
+
+    void UseSection(SectionId id)
+    {
+        pressed_ = true;
         CVX_VornPropertiesUI4& panel = window.GetPanel();
-        const SectionId id{uses_projects_ ? 2 + Below(6) : 3 + Below(5)}; // the document's settings aren't undone
         step_name_ += " panel " + std::to_string(static_cast<int>(id));
         const HWND bar = panel.GetSideBar().GetWindow(), section = panel.GetSection(id).GetWindow();
         if (Below(8) == 0)
@@ -351,8 +356,9 @@ protected:
             UseItemOf(dialog, [](HWND item) { return GetDlgCtrlID(item) > IDCANCEL; });
         if (!IsWindow(dialog))
             return;
-        if (uses < 4)
-            ClickItem(dialog, Below(5) ? IDOK : IDCANCEL);
+        const int button = Below(5) ? IDOK : IDCANCEL;
+        if (uses < 4 && GetDlgItem(dialog, button))
+            ClickItem(dialog, button);
         else
             SendMessageW(dialog, WM_CLOSE);
     }
@@ -362,6 +368,7 @@ protected:
     void UseItem(HWND item)
     {
         OnUse();
+        step_name_ += " item " + std::to_string(GetDlgCtrlID(item));
         const std::wstring kind = GetClassNameW(item);
         const CVX_Rect area = GetClientRect(item);
         if (EqualsIgnoreCase(kind, WC_BUTTON)) {
@@ -406,7 +413,7 @@ protected:
             return Press(VK_ESCAPE); // a menu
         // How often a worker's window is met depends on the machine, so only questions draw a number.
         if (!GetDlgItem(box, IDYES) || !GetDlgItem(box, IDNO)) {
-            if (uses_dialogs_ && GetDlgItem(box, IDOK) && GetDlgItem(box, IDCANCEL))
+            if (uses_dialogs_ && GetDlgItem(box, IDOK))
                 return UseDialog(box);
             return void(SendMessageW(box, WM_CLOSE));
         }

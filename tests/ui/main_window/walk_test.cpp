@@ -1,12 +1,15 @@
-// What must hold whatever anybody does, checked after every step of a user without a plan. MONKEY_SEED, MONKEY_SEEDS
-// and MONKEY_STEPS in the environment let it run longer, and elsewhere.
+// What must hold whatever anybody does, checked after every step of a user who seldom has a plan. MONKEY_SEED,
+// MONKEY_SEEDS and MONKEY_STEPS in the environment let it run longer, and elsewhere; the file MONKEY_LOG gets each step,
+// with a + when that had an effect.
 #include "document/text/text.h"
-#include "ui/main_window/monkey.h"
+#include "ui/main_window/planner.h"
 #include "undo/exact_description.h"
+
+#include <fstream>
 
 namespace {
 
-class Walk : public Monkey {
+class Walk : public Planner {
 protected:
     Walk()
     {
@@ -37,7 +40,7 @@ protected:
             const CVX_UndoAction* last = HistoryOf(Project()).GetUndoAction();
             step_name_.clear();
             pressed_ = false;
-            Step();
+            StepOrPlan();
             if (window.GetCurrentProject() != project || !window.GetCurrentPage() || canvas.IsDragging())
                 continue;
             SCOPED_TRACE("seed " + std::to_string(seed) + ", step " + std::to_string(step) + ":" + step_name_ + ", \"" +
@@ -46,6 +49,12 @@ protected:
             if (!GetPreferences().show_reg_marks || !Project().tool_data.pen_path)
                 ExpectNothingStale("done");
             const bool replayed = step_name_.find("history") != step_name_.npos;
+            if (const char* log = std::getenv("MONKEY_LOG")) {
+                const bool has_acted =
+                    HistoryOf(Project()).GetIndex() > index || Describe().settings != before.settings;
+                std::ofstream(log, std::ios::app)
+                    << (has_acted && !replayed ? '+' : '-') << step_name_ << " | " << ToUtf8(UndoName()) << '\n';
+            }
             if (HistoryOf(Project()).GetIndex() > index && !replayed) {
                 CheckHistory(&before, index);
                 CheckFile();
