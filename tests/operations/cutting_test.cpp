@@ -118,6 +118,10 @@ TEST_F(Cutting, TheMirrorDoublesOneSideDropsTheOtherAndNamesTheSuccessors)
     const CVX_VornObject* line = root.GetChild(0)->GetChild(0)->GetChild(1);
     ASSERT_TRUE(line && line->name == L"center");
     ExpectRoughBounds(*line, {5, 4, 5, 6}, 0.02);
+
+    auto& lines = Add(root, MakeText(L"a b\nc", 1, 4));
+    Mirror({&lines}).Apply({9, 0}, {});
+    EXPECT_EQ(lines.Children().size(), 5u) << "the next layout keeps words and lines apart";
 }
 
 TEST_F(Cutting, ACropFollowsTheOutlineAndAddsNoEdge)

@@ -2,6 +2,9 @@
 
 #include "document/objects/object_tree.h"
 #include "document/project/page.h"
+#include "document/text/glyph.h"
+
+#include <cwctype>
 
 #include <utility>
 
@@ -171,13 +174,22 @@ void RefreshTopObjects(const ObjectLinks& objects)
         object->ApplyIdentity(BakePoints);
 }
 
+static bool IsBlankLetter(const CVX_VornObject& object)
+{
+    constexpr wchar_t hard_blank = 0xA0;
+    const auto* letter = dynamic_cast<const CVX_VornObjectGlyph*>(&object);
+    return letter && (std::iswspace(letter->character) || letter->character == hard_blank);
+}
+
 ObjectPtr RemoveEmptyGroups(CVX_VornObject& object)
 {
     ObjectLinks children;
     for (const ObjectPtr& child : object.Children())
         children.push_back(child.get());
-    for (CVX_VornObject* child : children)
-        RemoveEmptyGroups(*child);
+    for (CVX_VornObject* child : children) {
+        if (!IsBlankLetter(*child)) // those keep words and lines apart
+            RemoveEmptyGroups(*child);
+    }
     return object.GetBounds() == Bounds() ? object.DetachFromParent() : nullptr;
 }
 
