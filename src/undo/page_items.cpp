@@ -79,6 +79,7 @@ void CVX_UndoActionItem_Vorn_AddPage::RestorePage(UndoFormat& format)
         page.tiling = before.tiling;
         page.SetCanvas(std::move(before.background[0]));
         page.ShowCanvas(before.IsCanvasShown());
+        page.printed_marks = before.printed_marks;
     }
     format.project.SetCurrentPage(&page);
     ++ObjectChangeCounter;
