@@ -1,7 +1,11 @@
 // A user who now and then has a plan: many commands are about something that hardly comes about by chance.
 #pragma once
 
+#include "cutting/catalogue/cutter_brand.h"
+#include "cutting/catalogue/cutter_list.h"
+#include "cutting/catalogue/reg_marks.h"
 #include "document/project/page.h"
+#include "platform/printing/printing.h"
 #include "platform/system/threads.h"
 #include "resources/dialogs/files_and_preferences.h"
 #include "testing/window_items.h"
@@ -11,6 +15,16 @@
 
 class Planner : public Monkey {
 protected:
+    Planner()
+    {
+        printer_.pdf_path = folder.Path(L"sheet.pdf");
+        printer_.in_dialog = [](std::vector<PrintOption>& options) {
+            if (options.size() > 1)        // else it is the page's setup
+                options[1].checked = true; // registration marks
+            return true;
+        };
+    }
+
     // Each part of a plan is a step of its own, and others may come between.
     void StepOrPlan()
     {
@@ -32,7 +46,7 @@ private:
     void Plan()
     {
         using namespace command;
-        switch (Below(uses_projects_ ? 13 : 12)) {
+        switch (Below(uses_projects_ ? 15 : 14)) {
         case 0:
             Draw({MakeCircle(3, 4, 2), MakeRectangle(4, 3, 3, 1)});
             return RunOneOf({Union, Intersection, Exclude, FrontMinusBack, BackMinusFront, Knockout});
@@ -81,6 +95,17 @@ private:
             for (int i = 0; i < 3; i++)
                 Then([this] { UseSection(SectionId::Text); });
             return;
+        case 12:
+            Draw({MakeCircle(3, 4, 2), MakeRectangle(7, 3, 3, 1)});
+            return RunOneOf({Extrude3D,         Rotate3D,   Arch,         BarrelDistortion,
+                             BridgeWarp,        Bulge,      Canned,       DropShadow,
+                             TitleCrawl,        Wave,       Wrapper,      CastShadow,
+                             Perspective,       RandomEdge, SphericalMap, ShadowLayer,
+                             SymmetricalMirror, Weeding,    Rotate,       Scale});
+        case 13:
+            Draw({MakeCircle(5, 5, 2)});
+            Then([this] { PrintWithMarks(); });
+            return RunOneOf({MatVertical, MatHorizontal, DeletePage, Scale});
         default:
             Draw({MakeCircle(3, 4, 2)});
             RunOneOf({Copy, Cut});
@@ -122,6 +147,7 @@ private:
         auto line = std::make_shared<CVX_VornObjectShape>();
         line->Path().MoveTo({from.x * K, from.y * K});
         line->Path().LineTo({to.x * K, to.y * K});
+        line->Path().EndSubpath();
         return line;
     }
 
@@ -161,5 +187,20 @@ private:
         Command(command::TraceImage);
     }
 
+    // For a machine that looks for them
+    void PrintWithMarks()
+    {
+        step_name_ += " print";
+        const auto& all = FindCutterList(CVX_VornCutterList::catalogue)->GetCutters();
+        CVX_VornCutter* cutter = *std::ranges::find(all, Brand::Gcc, [](const auto* each) { return each->brand.id; });
+        CVX_VornCutterList& users = *FindCutterList(CVX_VornCutterList::user_list);
+        users.Add(cutter);
+        users.SetCurrent(cutter);
+        GetCurrentRegMarks()->SetOffsetType(OneOf({RegMarksPlace::Paper, RegMarksPlace::Design}));
+        Command(command::Print);
+        users.Remove(cutter);
+    }
+
+    StandInPrinter printer_;
     std::deque<std::function<void()>> plan_;
 };
