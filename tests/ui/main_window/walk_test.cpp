@@ -31,7 +31,7 @@ protected:
             if (!distorts) {
                 if (!canvas.IsDragging() && Selection().IsEmpty() && Below(2))
                     SelectSomething();
-                index = HistoryOf(Project()).GetIndex();
+                index = lowest_index_ = HistoryOf(Project()).GetIndex();
                 before = Describe();
                 selected_.clear();
                 seen_ = {before.selection};
@@ -56,7 +56,9 @@ protected:
                     << (has_acted && !replayed ? '+' : '-') << step_name_ << " | " << ToUtf8(UndoName()) << '\n';
             }
             if (HistoryOf(Project()).GetIndex() > index && !replayed) {
-                CheckHistory(&before, index);
+                if (lowest_index_ < index) // the pen dropped what it had begun
+                    selected_.clear();
+                CheckHistory(lowest_index_ < index ? nullptr : &before, lowest_index_);
                 CheckFile();
             } else if (HistoryOf(Project()).GetIndex() == index &&
                        canvas.GetBaseToolType() == CVX_VornToolType::Distort) {
@@ -96,6 +98,7 @@ private:
         History(CVX_VornProject& project, Walk& walk) : CVX_UndoManager_Vorn(project), walk_(walk) {}
         void Add(std::unique_ptr<CVX_UndoAction> action) override
         {
+            walk_.lowest_index_ = std::min(walk_.lowest_index_, GetIndex());
             const CVX_UndoAction* added = action.get();
             CVX_UndoManager_Vorn::Add(std::move(action));
             const std::string now = ExactDescriber::DescribeSelection(walk_.Project());
@@ -103,6 +106,7 @@ private:
             // A tool that was lent for the drag gives way to one that may select otherwise.
             const bool in_drag = walk_.canvas.IsDragging() && !walk_.canvas.HasTemporaryTool();
             walk_.selected_[added] = {walk_.seen_, now, now, in_drag};
+            walk_.seen_.push_back(now); // the next one may follow at once
         }
 
     private:
@@ -245,6 +249,7 @@ private:
 
     std::map<const CVX_UndoAction*, Selected> selected_;
     std::vector<std::string> seen_;
+    size_t lowest_index_ = 0; // in the history, during the last step
     const CVX_UndoAction* last_step_ = nullptr;
     bool replays_ = false;
     const ChangeWatch watch_{window, Change::Selection | Change::Objects | Change::History,
