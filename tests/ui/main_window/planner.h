@@ -89,7 +89,10 @@ private:
         case 10: return Then([this] { Trace(); });
         case 11:
             Then([this] { Write(); });
-            Then([this] { Select({Layers().back().get()}); });
+            Then([this] {
+                if (!Layers().empty())
+                    Select({Layers().back().get()});
+            });
             RunOneOf({TextSize1, TextSize2, TextSize3, TextSize4, TextSize5, TextSize6, TextSize7, TextSize8, TextSize9,
                       TextSize10, TextSizeCustom, FontPreview});
             for (int i = 0; i < 3; i++)
@@ -196,9 +199,11 @@ private:
         CVX_VornCutterList& users = *FindCutterList(CVX_VornCutterList::user_list);
         users.Add(cutter);
         users.SetCurrent(cutter);
+        window.OnCutterChanged();
         GetCurrentRegMarks()->SetOffsetType(OneOf({RegMarksPlace::Paper, RegMarksPlace::Design}));
         Command(command::Print);
         users.Remove(cutter);
+        window.OnCutterChanged();
     }
 
     StandInPrinter printer_;
