@@ -58,7 +58,7 @@ public:
     explicit StoneLayout(const CVX_RhinestoneSettings& settings)
         : settings_(settings), size_(settings.sizemm / MillimetersPerInch * InternalUnitsFactor),
           distance_(std::max(size_, settings.spacingmm / MillimetersPerInch * InternalUnitsFactor)), border_(size_),
-          placed_(distance_)
+          placed_(distance_), most_room_(0.59 * size_)
     {
     }
 
@@ -168,9 +168,64 @@ private:
                 width = across;
             return false;
         };
-        if (inner_side != 0)
-            border_.HasCloserThan(edge, size_, lies_opposite);
-        return {width < size_ ? edge + width / 2 * inward : edge, width < size_};
+        if (inner_side == 0)
+            return {edge, false};
+        border_.HasCloserThan(edge, size_, lies_opposite);
+        const Point halfway = edge + width / 2 * inward;
+        if (width < size_ && GetRoom(halfway) > 0.45 * width) // else that is the next side of a corner
+            return {halfway, true};
+        if (GetRoom(edge + most_room_ * inward) > 0.95 * most_room_)
+            return {edge, false};
+        const Point turned = inward + inner_side * GetNormal(ruler, at - size_ / 8) +
+                             inner_side * GetNormal(ruler, at + size_ / 8); // of a corner, between its sides
+        const Point middle = FindRoomiest(edge + size_ / 16 * Normalized(turned));
+        const bool is_narrow = GetRoom(middle) < most_room_;
+        return {is_narrow ? middle : edge, is_narrow};
+    }
+
+    static Point GetNormal(const ContourRuler& ruler, double at)
+    {
+        Point edge, along;
+        const double length = ruler.GetLength();
+        ruler.GetPlaceAt(std::fmod(at + length, length), edge, along);
+        return Normalized(Point{-along.y, along.x});
+    }
+
+    // From a point to the outline, as far as that matters
+    double GetRoom(Point point) const
+    {
+        double room = size_;
+        border_.HasCloserThan(point, size_, [&](Point edge) {
+            room = std::min(room, Distance(point, edge));
+            return false;
+        });
+        return room;
+    }
+
+    // Climbs to where the outline is farthest on all sides: to the middle of a narrow stroke's corner or end.
+    Point FindRoomiest(Point at) const
+    {
+        double room = GetRoom(at);
+        for (double step = room * 0.9; step > size_ / 64 && room < most_room_;) { // never across the outline
+            Point best = at;
+            double best_room = room + step / 8;
+            for (int eighth = 0; eighth < 8; ++eighth) {
+                const double turn = eighth * std::numbers::pi / 4;
+                const Point next = at + step * Point{std::cos(turn), std::sin(turn)};
+                if (const double next_room = GetRoom(next); next_room > best_room) {
+                    best = next;
+                    best_room = next_room;
+                }
+            }
+            if (best == at) {
+                step /= 2;
+                continue;
+            }
+            at = best;
+            room = best_room;
+            step = room * 0.9;
+        }
+        return at;
     }
 
     // The distance at which whole numbers of stones fit, unless that is too far from the wanted one.
@@ -204,6 +259,7 @@ private:
     std::vector<std::vector<Point>> polygons_; // the outline
     PointGrid border_;                         // its points
     PointGrid placed_;
+    const double most_room_; // in the corner of a stroke that is as wide as a stone
     std::vector<Point> stones_;
 };
 

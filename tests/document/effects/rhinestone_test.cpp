@@ -96,8 +96,18 @@ TEST_F(Stones, FollowTheMiddleOfANarrowStroke)
     for (const bool fill : {false, true}) {
         settings.fill = fill;
         EXPECT_NEAR(Lay(), 20, 2);
-        const auto lies_beside = [](Point stone) { return std::abs(stone.y / Millimeter - 0.5) > 0.05; };
-        EXPECT_LE(std::ranges::count_if(stones.stones, lies_beside), 2) << "at the ends";
+        const auto lies_beside = [](Point stone) { return std::abs(stone.y / Millimeter - 0.5) > 0.1; };
+        EXPECT_EQ(std::ranges::count_if(stones.stones, lies_beside), 0);
+    }
+
+    owner.Path().Clear();
+    for (const Point corner : {Point{0, 0}, {40, 0}, {40, 1}, {1, 1}, {1, 40}, {0, 40}})
+        owner.Path().LineTo(corner * Millimeter);
+    owner.Path().EndSubpath(Ending::Close);
+    Lay();
+    for (const Point stone : stones.stones) { // in the corner too
+        const Point place = stone / Millimeter;
+        EXPECT_NEAR(std::min(place.x, place.y), 0.5, 0.12) << place.x << ", " << place.y;
     }
 }
 
