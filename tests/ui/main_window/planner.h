@@ -207,5 +207,7 @@ private:
     }
 
     StandInPrinter printer_;
+
+protected:
     std::deque<std::function<void()>> plan_;
 };

@@ -1,6 +1,6 @@
 // What must hold whatever anybody does, checked after every step of a user who seldom has a plan. MONKEY_SEED,
-// MONKEY_SEEDS and MONKEY_STEPS in the environment let it run longer, and elsewhere; the file MONKEY_LOG gets each step,
-// with a + when that had an effect.
+// MONKEY_SEEDS and MONKEY_STEPS in the environment let it run longer, and elsewhere; the file MONKEY_LOG gets each
+// step, with a + when that had an effect.
 #include "document/text/text.h"
 #include "ui/main_window/planner.h"
 #include "undo/exact_description.h"
@@ -19,6 +19,9 @@ protected:
     void Run(unsigned seed, int steps)
     {
         random_.seed(seed);
+        plan_.clear();
+        dialog_uses_.clear(); // others may have their handles now
+        tool_ = 0;
         uses_dialogs_ = true;
         WheneverIdle([this] { AnswerWhateverIsOpen(); });
         ExactDescription before;
