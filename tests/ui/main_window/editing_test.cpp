@@ -532,6 +532,19 @@ TEST_F(Commanding, KeysAreNoCommandsDuringADrag)
 }
 
 // The teeth of one comb cross all those of the other, which would take minutes.
+TEST_F(Commanding, AGroupAloneInItsFolderCanBeUnited)
+{
+    Select({&AddRectangle(1, 1, 2, 1), &AddRectangle(2, 1, 2, 1)});
+    Command(command::Group);
+    CVX_VornObject& group = *Selection().Objects().front();
+    auto layer = std::make_unique<CVX_VornObjectGroupFolder>(); // as an imported drawing comes
+    layer->AddChild(group.DetachFromParent());
+    Select({window.AddObject(std::move(layer))});
+    ASSERT_TRUE(window.IsCommandEnabled(command::Union));
+    Command(command::Union);
+    EXPECT_EQ(Selection().Objects().front()->CountSubpaths(true), 1);
+}
+
 TEST_F(Commanding, AUnionThatTakesLongCanBeCancelled)
 {
     constexpr int teeth = 3000;

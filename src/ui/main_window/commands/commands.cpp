@@ -16,13 +16,28 @@ bool HoldsText(const CVX_VornObject& object)
            std::ranges::any_of(object.Children(), [](const ObjectPtr& child) { return HoldsText(*child); });
 }
 
+// An imported drawing is often one group in a folder.
+const CVX_VornObject& InnermostGroup(const CVX_VornObject& object)
+{
+    const CVX_VornObject* group = &object;
+    while (group->HasChildGeometry() && group->Children().size() == 1)
+        group = group->Children().front().get();
+    return *group;
+}
+
+bool IsGroupOfSeveral(const CVX_VornObject& object)
+{
+    return object.IsGroupLike() && object.Children().size() >= 2;
+}
+
 void MeasureSelection(const CVX_VornSelection& selection, CommandState& state)
 {
     if (selection.IsEmpty())
         return;
     const CVX_VornObject& first = *selection.Objects().front();
     state.count = static_cast<int>(selection.Objects().size());
-    state.group_like = state.count == 1 && first.IsGroupLike() && first.Children().size() >= 2;
+    state.group_like = state.count == 1 && IsGroupOfSeveral(first);
+    state.unitable = state.count >= 2 || IsGroupOfSeveral(InnermostGroup(first));
     state.ungroupable = selection.CanUngroup();
     state.mergeable = selection.CountSubpaths() > 1;
     state.clip_mode = first.GetClipMode();
@@ -70,6 +85,11 @@ bool when::TwoOrMore(const CommandState& state)
 bool when::Combinable(const CommandState& state)
 {
     return state.count >= 2 || state.group_like;
+}
+
+bool when::Unitable(const CommandState& state)
+{
+    return state.unitable;
 }
 
 // ---- Running them ----

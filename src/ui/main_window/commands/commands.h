@@ -22,6 +22,7 @@ struct CommandState {
     int count = 0;           // of its objects as they are
     int objects = 0;         // a folder counts as what is in it
     bool group_like = false; // one group of several
+    bool unitable = false;   // several, however deep they lie
     bool text = false, ungroupable = false, mergeable = false, effects = false;
     ClipMode clip_mode = ClipMode::None; // of the first
 };
@@ -35,6 +36,7 @@ bool Page(const CommandState&);
 bool Selected(const CommandState&);
 bool TwoOrMore(const CommandState&);
 bool Combinable(const CommandState&); // several objects, or one group of several
+bool Unitable(const CommandState&);   // the same for groups in groups
 
 } // namespace when
 

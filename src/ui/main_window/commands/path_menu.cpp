@@ -183,7 +183,7 @@ constexpr Command commands[] = {
     {command::BreakApart, OnBreakApart, when::Selected},
     {command::Merge, OnMerge, [](const CommandState& state) { return state.mergeable; }},
 
-    {command::Union, OnPathUnion, when::Combinable},
+    {command::Union, OnPathUnion, when::Unitable},
     {command::Intersection, OnPathIntersection, IsPair},
     {command::Exclude, OnPathExclude, IsPair},
     {command::FrontMinusBack, OnPathFrontMinusBack, IsPair},
