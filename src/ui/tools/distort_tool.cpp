@@ -235,13 +235,18 @@ private:
 
     void MapSelection()
     {
-        const CVX_Matrix3x3 mapping = GetMapping(box_, corners_);
-        for (CVX_VornObject* object : Selection().Objects())
-            object->TransformPath(mapping, 0);
+        MapObjects(0);
         Bounds area = GetSelectionInk(Selection());
         for (const Point corner : corners_)
             area.Include(corner * K);
         canvas_.ShowFeedback(area);
+    }
+
+    void MapObjects(TransformFlags flags)
+    {
+        const CVX_Matrix3x3 mapping = GetMapping(box_, corners_);
+        for (CVX_VornObject* object : Selection().Objects())
+            object->TransformPath(mapping, flags);
     }
 
     void EndDistortion()
@@ -250,6 +255,7 @@ private:
         hovered_.Set(nullptr);
         if (!edit_)
             return;
+        MapObjects(CommitPerspective);
         Selection().CommitTopLevel(BakePoints);
         edit_->MarkChanged();
         edit_->CommitWithoutRedraw();

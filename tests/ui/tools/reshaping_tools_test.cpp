@@ -1,3 +1,5 @@
+#include "document/pictures/image_object.h"
+#include "imaging/image.h"
 #include "ui/canvas/on_the_mat.h"
 
 using Nodes = std::vector<Point>;
@@ -107,6 +109,26 @@ TEST_F(Reshaping, AWholeDistortionIsOneStepInPerspective)
     EXPECT_EQ(Steps(), 4u);
     EXPECT_EQ(NodesOf(First()), (Nodes{{3.5, 2.1}, {4.5, 2.1}, {5, 4.1}, {3, 4.1}, {3.5, 2.1}}));
     EXPECT_EQ(NodesOf(*Layers()[1])[2], (Point{4, 2.767})) << "where the diagonals cross";
+}
+
+TEST_F(Reshaping, PicturesFollowADistortionAsFarAsTheyCan)
+{
+    CVX_Image pixels;
+    pixels.Allocate(192, 192, 24);
+    auto picture = std::make_unique<CVX_VornObjectImage>();
+    picture->SetPicture(pixels, WriteSideFiles | TakePictureSize);
+    picture->Translate(4, 2, StoreMatrix);
+    window.AddObject(std::move(picture));
+    Command(command::SelectAll);
+    Use(Tool::Distort);
+    ExpectUndoable([&] {
+        DragAlong({3, 3}, {3, 4}); // all of it
+        ExpectBounds(*Layers()[1], {4, 3, 6, 5});
+        DragAlong({6, 3}, {8, 3});
+        DragAlong({6, 5}, {8, 5});
+        Use(Tool::Arrow);
+    });
+    ExpectBounds(*Layers()[1], {5, 3, 8, 5});
 }
 
 TEST_F(Reshaping, DistortStopsShortOfWhatCannotBeMapped)
