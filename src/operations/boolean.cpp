@@ -74,7 +74,8 @@ ObjectPtr CutIntoPieces(CVX_VornObject& cutter, CVX_VornObject& target, ClipOper
                         BoolOpFlags flags)
 {
     std::vector<ObjectPtr> clipped;
-    const ObjectLinks targets = GetSeenPaths(target, clipped);
+    const ObjectLinks targets =
+        ClipPaths(target, CollectPathBearingObjects(target), clipped); // what is hidden stays so
     if (targets.empty())
         return nullptr;
     std::vector<ShapePtr> pieces = Cutter(cutter).Cut(targets, operation, flags, CopyLook);

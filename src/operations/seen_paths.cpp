@@ -99,7 +99,16 @@ private:
 
 } // namespace
 
-ObjectLinks GetSeenPaths(const CVX_VornObject& object, const ObjectLinks& paths, std::vector<ObjectPtr>& made)
+void RemoveHidden(const CVX_VornObject& object, ObjectLinks& members)
+{
+    std::erase_if(members, [&](const CVX_VornObject* member) {
+        while (member && member != &object && member->IsVisible())
+            member = member->GetParent();
+        return member && member != &object;
+    });
+}
+
+ObjectLinks ClipPaths(const CVX_VornObject& object, const ObjectLinks& paths, std::vector<ObjectPtr>& made)
 {
     ObjectLinks seen;
     Seen(seen, made).Append(paths, object.GetParent());
@@ -108,5 +117,7 @@ ObjectLinks GetSeenPaths(const CVX_VornObject& object, const ObjectLinks& paths,
 
 ObjectLinks GetSeenPaths(CVX_VornObject& object, std::vector<ObjectPtr>& made)
 {
-    return GetSeenPaths(object, CollectPathBearingObjects(object), made);
+    ObjectLinks paths = CollectPathBearingObjects(object);
+    RemoveHidden(object, paths);
+    return ClipPaths(object, paths, made);
 }

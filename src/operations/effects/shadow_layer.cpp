@@ -37,7 +37,9 @@ void ShadowLayerMaker::CollectSeen()
     for (CVX_VornObject* object : objects_) {
         CVX_VornObjectUtilsBase source;
         source.AddObject(object, SkipHidden | SkipLocked);
-        for (CVX_VornObject* path : GetSeenPaths(*object, source.CollectPaths(SkipHidden | SkipLocked), made_)) {
+        ObjectLinks paths = source.CollectPaths(SkipHidden | SkipLocked);
+        RemoveHidden(*object, paths);
+        for (CVX_VornObject* path : ClipPaths(*object, paths, made_)) {
             if (path->GetType() != CVX_VornObjectType::Image)
                 seen_->push_back(path);
             else if (ObjectPtr outline = MakePictureOutline(*path))
