@@ -23,7 +23,8 @@ public:
     {
         const ObjectLinks members = GetSeenPaths(object, clipped_);
         if (members.size() != 1)
-            made_ = members.empty() ? std::make_unique<CVX_VornObjectShape>() : UnionObjectList(members, ParamsFor({}));
+            made_ = members.empty() ? std::make_unique<CVX_VornObjectShape>()
+                                    : UnionObjectList(members, ParamsFor(FilledAreAreas));
         outline_ = made_ ? made_.get() : members.front();
     }
 
@@ -82,6 +83,31 @@ ObjectPtr CutIntoPieces(CVX_VornObject& cutter, CVX_VornObject& target, ClipOper
     return Gather(pieces, name, flags.Has(PiecesInGroup));
 }
 
+// Lines can't be united with areas: each goes into a shape of its own, or they would get a fill.
+ObjectPtr SplitOffLines(ShapePtr united, const ObjectLinks& objects)
+{
+    const auto is_open = [](const auto& contour) { return !contour->closed; };
+    const auto& contours = united->Path().Subpaths();
+    const auto line = std::ranges::find_if(objects, [](const CVX_VornObject* object) { return !object->HasFill(); });
+    if (!united->HasFill() || line == objects.end() || std::ranges::none_of(contours, is_open))
+        return united;
+    auto lines = std::make_unique<CVX_VornObjectShape>();
+    for (size_t i = contours.size(); i-- > 0;) {
+        if (!is_open(contours[i]))
+            continue;
+        lines->Path().AppendCopyAt(&united->Path(), i);
+        united->Path().RemoveAt(i);
+    }
+    PassOnProperties(**line, *lines, CopyLook);
+    if (contours.empty())
+        return lines;
+    auto group = std::make_unique<CVX_VornObjectGroup>();
+    group->SetLayerColor(united->GetLayerColor());
+    group->AddChild(std::move(united));
+    group->AddChild(std::move(lines));
+    return group;
+}
+
 // Without a result the target just goes.
 void ReplaceTarget(CVX_VornObject& target, ObjectPtr result, CVX_UndoRecorder* undo)
 {
@@ -112,14 +138,15 @@ ObjectPtr CVX_VornObjectUtilsBoolOp::Union(BoolOpFlags flags)
         return nullptr;
     }
     KeyObject = Sources().front();
-    const bool is_clipped_path = objects.size() == 1 && !clipped.empty();
-    ShapePtr shape = is_clipped_path ? MakePlainShape(*objects.front()) : UnionObjectList(objects, ParamsFor(flags));
+    const bool is_alone = objects.size() == 1 && objects.front() != Sources().front(); // all that is seen of a group
+    ShapePtr shape = is_alone ? MakePlainShape(*objects.front()) : UnionObjectList(objects, ParamsFor(flags));
     if (!shape)
         return nullptr;
     shape->SetPatternFill(nullptr); // of the first object
     PassOnProperties(**std::ranges::min_element(objects, {}, &CVX_VornObject::order), *shape, CopyLook);
-    shape->name = flags & KeepFirstName ? KeyObject->name : CVX_WideBuffer(L"<Union>");
-    return shape;
+    ObjectPtr result = flags & KeepFirstName ? std::move(shape) : SplitOffLines(std::move(shape), objects);
+    result->name = flags & KeepFirstName ? KeyObject->name : CVX_WideBuffer(L"<Union>");
+    return result;
 }
 
 bool CVX_VornObjectUtilsBoolOp::FindPair(CVX_VornObject*& front, CVX_VornObject*& back)
@@ -163,7 +190,8 @@ ObjectPtr CVX_VornObjectUtilsBoolOp::SubtractBack(BoolOpFlags flags)
     CVX_VornObject* back = nullptr;
     if (!FindPair(KeyObject, back))
         return nullptr;
-    return CutIntoPieces(*back, *KeyObject, ClipOperation::SecondMinusFirst, L"<F-B>", flags & RefitCurves);
+    return CutIntoPieces(*back, *KeyObject, ClipOperation::SecondMinusFirst, L"<F-B>",
+                         flags & (RefitCurves | FilledAreAreas));
 }
 
 ObjectPtr CVX_VornObjectUtilsBoolOp::SubtractFront(BoolOpFlags flags)

@@ -10,7 +10,7 @@ enum class BoolOpFlag : uint32_t {
     CutAsOpenLines = 8,    // SubtractFront and SubtractFromOthers: what is left of the outlines, not of the areas
     PiecesInGroup = 0x10,  // Intersect and SubtractFront: not in a folder
     KeepFirstName = 0x20,  // Union
-    FilledAreAreas = 0x40, // SubtractFromOthers: also where their outline is open
+    FilledAreAreas = 0x40, // also where their outline is open
 };
 using enum BoolOpFlag;
 using BoolOpFlags = Flags<BoolOpFlag>;

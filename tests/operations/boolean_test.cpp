@@ -139,6 +139,21 @@ TEST_F(Booleans, OfAClippedGroupOnlyWhatIsSeenCounts)
     EXPECT_EQ(BoolOp({&group, &sheet}).Intersect()->CountSubpaths(true), 1) << "of the hidden one, which stays hidden";
 }
 
+TEST_F(Booleans, AUnionHasAnOpenAreaAsAnAreaAndALineAsALine)
+{
+    auto& balloon = Add(root, MakeRectangle(1, 1, 2, 2));
+    balloon.Path().Subpaths().front()->closed = false;
+    auto& knot = Add(root, MakeRectangle(1.5, 2.5, 1, 1));
+    auto& string = Add(root, MakeLine({{2, 2}, {2, 6}}));
+    string.SetFillType(FillType::None);
+    page.NumberObjects();
+    const ObjectPtr united = BoolOp({&balloon, &knot, &string}).Union(FilledAreAreas);
+    ASSERT_EQ(united->Children().size(), 2u);
+    EXPECT_NEAR(AreaOf(*united->GetChild(0)), 4.5, 0.01);
+    EXPECT_FALSE(united->GetChild(1)->HasFill());
+    ExpectRoughBounds(*united->GetChild(1), {2, 3.5, 2, 6}, 0.01);
+}
+
 TEST_F(Booleans, TheEraserReplacesWhatItCutsAndTellsTheHistory)
 {
     auto& group = Add<CVX_VornObjectGroup>(root);

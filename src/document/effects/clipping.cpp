@@ -138,8 +138,6 @@ std::vector<ShapePtr> ClipEach(CVX_VornObject& first, const ObjectLinks& others,
     std::vector<Target> targets;
     for (CVX_VornObject* other : others) {
         Polygons polygons = ObjectToPolygons(*other, params);
-        if (params.CloseFilled && other->HasFill())
-            Append(std::exchange(polygons.open, {}), polygons.closed);
         const Bounds box = BoxOf(polygons);
         targets.push_back({other, targets.size(), std::move(polygons), box});
     }

@@ -18,7 +18,7 @@ enum class ClipOperation {
 
 struct CVX_ClipParams {
     bool FitCurves = true;          // else the result consists of short lines
-    bool CloseFilled = false;       // what remains of a filled object is an area, also when its outline is open
+    bool CloseFilled = false;       // a filled object is an area, also when its outline is open
     bool SkipInnerSubpaths = false; // those inside others; blackouts never have them
     EffectPathFlags PathListFlags = AllStyledEffects | ShadowPath; // see CVX_VornObject::GetEffectPathList
 };

@@ -192,6 +192,12 @@ Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params)
 {
     const CVX_VornPathList& path = object.GetEffectPathList(params.PathListFlags);
     Polygons polygons = ContoursToPolygons(GetShownContours(object, path, params.SkipInnerSubpaths));
+    if (params.CloseFilled && object.HasFill()) {
+        const auto flat = std::ranges::partition(
+            polygons.open, [](const ClipperLib::Path& line) { return std::abs(Area(line)) > CLIP_SCALE * CLIP_SCALE; });
+        polygons.closed.insert(polygons.closed.end(), polygons.open.begin(), flat.begin());
+        polygons.open.erase(polygons.open.begin(), flat.begin()); // what encloses nothing is a line
+    }
     if (HasWindingRule(object))
         polygons.closed = Simplify(polygons.closed, pftNonZero);
     return polygons;

@@ -73,6 +73,7 @@ ObjectPtr ShadowLayerMaker::BuildShadow(const ShadowLayerSettings& settings, boo
 {
     ChooseSources(settings);
     CVX_OffsetRequest request;
+    request.CloseFilled = true;
     request.JoinKind = settings.join;
     request.Distance = settings.size * InternalUnitsFactor * (settings.inset ? -1 : 1);
     request.MiterLimit = std::max(settings.miter, 0.0);

@@ -52,7 +52,7 @@ void Combine(MainWindow& window)
     PathEdit<CVX_VornObjectUtilsBoolOp> path(window, name_id);
     ObjectPtr result;
     const auto compute = [&] {
-        result = (path.operation.*combine)(FlagIf(GetPreferences().auto_simplify, RefitCurves));
+        result = (path.operation.*combine)(FilledAreAreas | FlagIf(GetPreferences().auto_simplify, RefitCurves));
     };
     const bool finished = window.WorkOnDocuments(compute, window);
     CVX_VornObject* placed = finished ? path.operation.PutInPlace(std::move(result)) : nullptr;
