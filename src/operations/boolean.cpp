@@ -19,13 +19,14 @@ CVX_ClipParams ParamsFor(BoolOpFlags flags)
 // One outline for an object that may consist of many, or have none
 class Cutter {
 public:
-    explicit Cutter(CVX_VornObject& object)
+    explicit Cutter(CVX_VornObject& object) : members_(GetSeenPaths(object, clipped_))
     {
-        const ObjectLinks members = GetSeenPaths(object, clipped_);
-        if (members.size() != 1)
-            made_ = members.empty() ? std::make_unique<CVX_VornObjectShape>()
-                                    : UnionObjectList(members, ParamsFor(FilledAreAreas));
-        outline_ = made_ ? made_.get() : members.front();
+        if (members_.size() != 1)
+            made_ = members_.empty() ? std::make_unique<CVX_VornObjectShape>()
+                                     : UnionObjectList(members_, ParamsFor(FilledAreAreas));
+        if (made_)
+            made_->SetFillType(FillType::None); // lines among them stay lines
+        outline_ = made_ ? made_.get() : members_.front();
     }
 
     // A piece of each target; none where nothing is left.
@@ -45,9 +46,11 @@ public:
     }
 
     CVX_VornObject& GetOutline() const { return *outline_; }
+    const ObjectLinks& GetMembers() const { return members_; }
 
 private:
     std::vector<ObjectPtr> clipped_;
+    const ObjectLinks members_;
     ShapePtr made_;
     CVX_VornObject* outline_;
 };
@@ -181,8 +184,11 @@ ObjectPtr CVX_VornObjectUtilsBoolOp::Exclude(BoolOpFlags flags)
     if (!shape)
         return nullptr;
     PassOnProperties(*KeyObject, *shape, CopyLook);
-    shape->name = L"<Exclude>";
-    return shape;
+    ObjectLinks members = front.GetMembers();
+    members.insert(members.end(), behind.GetMembers().begin(), behind.GetMembers().end());
+    ObjectPtr result = SplitOffLines(std::move(shape), members);
+    result->name = L"<Exclude>";
+    return result;
 }
 
 ObjectPtr CVX_VornObjectUtilsBoolOp::SubtractBack(BoolOpFlags flags)

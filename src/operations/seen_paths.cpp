@@ -62,9 +62,10 @@ private:
         members.Append(paths, &group);
         members.AppendPictures(group);
 
-        const ShapePtr united = frame.size() > 1 ? UnionObjectList(frame) : nullptr;
+        constexpr CVX_ClipParams as_filled = {.CloseFilled = true};
+        const ShapePtr united = frame.size() > 1 ? UnionObjectList(frame, as_filled) : nullptr;
         const std::vector<ShapePtr> parts =
-            ClipEach(united ? *united : *frame.front(), seen, ClipOperation::Intersection);
+            ClipEach(united ? *united : *frame.front(), seen, ClipOperation::Intersection, as_filled);
         for (size_t i = 0; i < parts.size(); i++) {
             if (!parts[i] || !HasContours(*parts[i]))
                 continue;

@@ -152,6 +152,15 @@ TEST_F(Booleans, AUnionHasAnOpenAreaAsAnAreaAndALineAsALine)
     EXPECT_NEAR(AreaOf(*united->GetChild(0)), 4.5, 0.01);
     EXPECT_FALSE(united->GetChild(1)->HasFill());
     ExpectRoughBounds(*united->GetChild(1), {2, 3.5, 2, 6}, 0.01);
+
+    auto& group = Add<CVX_VornObjectGroup>(root);
+    Add(group, MakeRectangle(10, 0, 1, 1));
+    auto& curve = Add(group, MakeLine({{12, 0}, {13, 0}, {13, 1}}));
+    curve.SetFillType(FillType::None);
+    page.NumberObjects();
+    const ObjectPtr apart = BoolOp({&group, &knot}).Exclude(FilledAreAreas);
+    ASSERT_EQ(apart->Children().size(), 2u);
+    EXPECT_NEAR(AreaOf(*apart->GetChild(0)), 2, 0.01);
 }
 
 TEST_F(Booleans, TheEraserReplacesWhatItCutsAndTellsTheHistory)
