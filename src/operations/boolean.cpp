@@ -86,31 +86,6 @@ ObjectPtr CutIntoPieces(CVX_VornObject& cutter, CVX_VornObject& target, ClipOper
     return Gather(pieces, name, flags.Has(PiecesInGroup));
 }
 
-// Lines can't be united with areas: each goes into a shape of its own, or they would get a fill.
-ObjectPtr SplitOffLines(ShapePtr united, const ObjectLinks& objects)
-{
-    const auto is_open = [](const auto& contour) { return !contour->closed; };
-    const auto& contours = united->Path().Subpaths();
-    const auto line = std::ranges::find_if(objects, [](const CVX_VornObject* object) { return !object->HasFill(); });
-    if (!united->HasFill() || line == objects.end() || std::ranges::none_of(contours, is_open))
-        return united;
-    auto lines = std::make_unique<CVX_VornObjectShape>();
-    for (size_t i = contours.size(); i-- > 0;) {
-        if (!is_open(contours[i]))
-            continue;
-        lines->Path().AppendCopyAt(&united->Path(), i);
-        united->Path().RemoveAt(i);
-    }
-    PassOnProperties(**line, *lines, CopyLook);
-    if (contours.empty())
-        return lines;
-    auto group = std::make_unique<CVX_VornObjectGroup>();
-    group->SetLayerColor(united->GetLayerColor());
-    group->AddChild(std::move(united));
-    group->AddChild(std::move(lines));
-    return group;
-}
-
 // Without a result the target just goes.
 void ReplaceTarget(CVX_VornObject& target, ObjectPtr result, CVX_UndoRecorder* undo)
 {

@@ -79,6 +79,30 @@ void PassOnProperties(const CVX_VornObject& object, CVX_VornObject& result, Copy
         gradient->Transform(object.IsContainer() ? object.GetWorldMatrix() : object.GetAncestorMatrix(), StoreMatrix);
 }
 
+ObjectPtr SplitOffLines(ShapePtr united, const ObjectLinks& objects)
+{
+    const auto is_open = [](const auto& contour) { return !contour->closed; };
+    const auto& contours = united->Path().Subpaths();
+    const auto line = std::ranges::find_if(objects, [](const CVX_VornObject* object) { return !object->HasFill(); });
+    if (!united->HasFill() || line == objects.end() || std::ranges::none_of(contours, is_open))
+        return united;
+    auto lines = std::make_unique<CVX_VornObjectShape>();
+    for (size_t i = contours.size(); i-- > 0;) {
+        if (!is_open(contours[i]))
+            continue;
+        lines->Path().AppendCopyAt(&united->Path(), i);
+        united->Path().RemoveAt(i);
+    }
+    PassOnProperties(**line, *lines, CopyLook);
+    if (contours.empty())
+        return lines;
+    auto group = std::make_unique<CVX_VornObjectGroup>();
+    group->SetLayerColor(united->GetLayerColor());
+    group->AddChild(std::move(united));
+    group->AddChild(std::move(lines));
+    return group;
+}
+
 ShapePtr MakePlainShape(const CVX_VornObject& object)
 {
     auto shape = std::make_unique<CVX_VornObjectShape>();

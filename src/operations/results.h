@@ -23,6 +23,9 @@ void RemoveCrumbs(
     CVX_VornObject& result); // contours that are thinner than any blade cuts, and pieces that held no other
 void PassOnProperties(const CVX_VornObject& object, CVX_VornObject& result, CopyFlags flags); // gradients stay in place
 ShapePtr MakePlainShape(const CVX_VornObject& object); // with its look and its name
+// Lines that came of lines among the sources would get the fill of the areas around them: then the result is a group of
+// both, with the areas first.
+ObjectPtr SplitOffLines(ShapePtr shape, const ObjectLinks& sources);
 
 // Placing. The old object is deleted; without a parent nothing happens, and none is returned.
 CVX_VornObject* PutInPlaceOf(CVX_VornObject& object, ObjectPtr result);

@@ -213,6 +213,23 @@ TEST_F(Effects, ADropShadowLeavesOutTheForegroundAndItsGap)
     EXPECT_EQ(FillOf(*shadow.CreateResultGroup()), ShadowGray().ToColorRef());
 }
 
+TEST_F(Effects, TheShadowOfALineIsALine)
+{
+    auto& balloon = Add(root, MakeCircle(2, 2, 1));
+    auto& string = Add(root, MakeLine({{2, 2}, {3, 4}, {2, 6}}));
+    string.SetFillType(FillType::None);
+    Select({&balloon, &string});
+    CVX_VornFxDropShadow dropped;
+    CVX_VornFxCastShadow cast;
+    for (CVX_VornFx* effect : {static_cast<CVX_VornFx*>(&dropped), static_cast<CVX_VornFx*>(&cast)}) {
+        ASSERT_TRUE(effect->Prepare(selection) && effect->Apply());
+        const ObjectPtr shadow = effect->CreateResultGroup();
+        ASSERT_EQ(shadow->Children().size(), 2u);
+        EXPECT_TRUE(shadow->GetChild(0)->HasFill());
+        EXPECT_FALSE(shadow->GetChild(1)->HasFill());
+    }
+}
+
 TEST_F(Effects, ADropShadowHoldsNothingThinnerThanABladeCuts)
 {
     Select({&Add(root, MakeText(L"Rag8%k", 1, 1))});

@@ -1,6 +1,7 @@
 #include "operations/effects/shadows.h"
 
 #include "document/effects/offset.h"
+#include "document/project/selection.h"
 #include "geometry/units.h"
 #include "operations/boolean.h"
 #include "operations/results.h"
@@ -16,6 +17,12 @@ bool CVX_VornFxDropShadow::Prepare(const CVX_VornSelection& selection)
 {
     united_.reset();
     inset_outline_.reset();
+    outlines_.clear();
+    std::vector<ObjectPtr> clipped;
+    for (CVX_VornObject* object : selection.Objects()) {
+        for (const CVX_VornObject* path : GetSeenPaths(*object, clipped))
+            outlines_.push_back(MakePlainShape(*path));
+    }
     return CVX_VornFx::Prepare(selection);
 }
 
@@ -23,9 +30,14 @@ bool CVX_VornFxDropShadow::Apply()
 {
     if (!united_) {
         ObjectLinks outlines;
-        for (const Capture& capture : captures_)
-            outlines.push_back(capture.outline.get());
-        united_ = outlines.size() == 1 ? MakePlainShape(*outlines.front()) : UnionObjectList(outlines);
+        for (const ShapePtr& outline : outlines_)
+            outlines.push_back(outline.get());
+        ShapePtr all =
+            outlines.size() == 1 ? MakePlainShape(*outlines.front()) : UnionObjectList(outlines, {.CloseFilled = true});
+        if (all) {
+            united_ = std::make_unique<CVX_VornObjectShape>(); // with nothing of the first one's look
+            united_->Path().TakeSubpaths(all->Path());
+        }
     }
     if (IsCancelled())
         united_.reset();
@@ -33,7 +45,22 @@ bool CVX_VornFxDropShadow::Apply()
         return false;
     CutOutShadow();
     RemoveCrumbs(*shadow_);
+    ShowLinesAsLines();
     return true;
+}
+
+void CVX_VornFxDropShadow::ShowLinesAsLines()
+{
+    ObjectLinks outlines;
+    for (const ShapePtr& outline : outlines_)
+        outlines.push_back(outline.get());
+    auto* shape = dynamic_cast<CVX_VornObjectShape*>(shadow_.get());
+    if (!shape)
+        return;
+    std::ignore = shadow_.release();
+    shadow_ = SplitOffLines(ShapePtr(shape), outlines);
+    if (!shadow_->Children().empty())
+        shadow_->Children().back()->SetStrokeColor(settings.color);
 }
 
 void CVX_VornFxDropShadow::CutOutShadow()
@@ -83,9 +110,16 @@ PointMapping CVX_VornFxCastShadow::MakeMapping()
 ObjectPtr CVX_VornFxCastShadow::CreateResultGroup() const
 {
     ObjectPtr shadow = Centered(CVX_VornFx::CreateResultGroup());
-    shadow->SetFillType(FillType::Color);
-    shadow->SetFillColor(settings.color);
-    shadow->SetStrokeType(StrokeType::None);
+    const auto is_closed = [](const auto& contour) { return contour->closed; };
+    for (size_t i = 0; i < shadow->Children().size(); i++) {
+        CVX_VornObject& part = *shadow->Children()[i];
+        const bool is_line = i < captures_.size() && !captures_[i].source->HasFill() &&
+                             std::ranges::none_of(part.Path().Subpaths(), is_closed);
+        part.SetFillType(is_line ? FillType::None : FillType::Color);
+        part.SetStrokeType(is_line ? StrokeType::Color : StrokeType::None);
+        part.SetFillColor(settings.color);
+        part.SetStrokeColor(settings.color);
+    }
     return shadow;
 }
 

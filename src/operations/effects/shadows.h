@@ -29,7 +29,9 @@ public:
 
 private:
     void CutOutShadow();
+    void ShowLinesAsLines();
 
+    std::vector<ShapePtr> outlines_; // what is seen of the selection
     ShapePtr united_, inset_outline_;
     double last_inset_ = 0;
     ObjectPtr shadow_;
