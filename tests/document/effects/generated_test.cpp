@@ -175,6 +175,22 @@ TEST(Lattices, AreMovedWithTheirObjectAndMadeAnewWhenItChanges)
     EXPECT_GT(AreaOf(ring.GetEffectivePath()), area * 1.2);
 }
 
+TEST(LineFills, AndLatticesFillWhatLacksTheLastStretchOfItsOutline)
+{
+    CVX_VornObjectShape square;
+    for (const Point corner : {Point{1, 1}, {2, 1}, {2, 2}, {1, 2}, {1, 1.001}})
+        square.Path().LineTo(corner * K);
+    square.Path().EndSubpath();
+    square.UpdateBoundsFromPath();
+    const CVX_LatticeSettings bars = LevelBars();
+    square.SetLatticeSettings(&bars, true);
+    EXPECT_NEAR(AreaOf(square.GetEffectivePath()), 0.2, 0.001);
+    square.SetLatticeSettings(nullptr, true);
+    const CVX_LineFillSettings lines = {.Spacing = 0.25};
+    square.SetLineFillSettings(&lines, true);
+    EXPECT_EQ(LinesOf(square).size(), 4u);
+}
+
 TEST(LineFills, CrossTheirObjectAtEqualDistances)
 {
     const auto square = MakeRectangle(1, 1, 100 / K, 100 / K);

@@ -124,7 +124,7 @@ TEST_F(BarsTest, KeysLeadFromTheCanvasThroughPanelAndBarsAndBack)
 
 TEST_F(BarsTest, KeysAreTheCanvassAgainAfterAClickInThePanel)
 {
-    constexpr int x_box = 1063, height_box = 1066, nudge_right = 1096, fill_list = 1692;
+    constexpr int x_box = 1063, height_box = 1066, nudge_right = 1096, alignment_list = 1807;
     const CVX_VornObject& shape = AddRectangle(1, 1, 2, 1);
     Use(Arrow);
     window.GetPanel().ShowSection(SectionId::PosSize);
@@ -142,9 +142,7 @@ TEST_F(BarsTest, KeysAreTheCanvassAgainAfterAClickInThePanel)
     RunMessages();
     EXPECT_TRUE(canvas.HasFocus());
 
-    window.GetPanel().ShowSection(SectionId::Appearance);
-    RunMessages();
-    Click(GetDlgItem(window.GetPanel().GetSection(SectionId::Appearance).GetWindow(), fill_list));
+    Click(GetDlgItem(section, alignment_list));
     Press(VK_DOWN);
     EXPECT_FALSE(canvas.HasFocus());
     Press(VK_RETURN);
