@@ -186,6 +186,8 @@ void UnionObjectInPlace(CVX_VornObject& shape, const CVX_ClipParams& params)
 ShapePtr OffsetObjectToShape(CVX_VornObject& object, const CVX_OffsetRequest& request)
 {
     Polygons polygons = ObjectToPolygons(object, request);
+    if (!request.BothSides)
+        polygons = CloseNearlyClosed(std::move(polygons));
     polygons.closed = Simplify(polygons.closed);
     return OffsetPolygonsToShape(polygons, request);
 }

@@ -59,15 +59,6 @@ void AppendHatchLines(const CVX_LineFillSettings& settings, double angle, const 
     out.EndSubpath();
 }
 
-// Drawings from elsewhere often leave out the last stretch of an outline.
-bool IsNearlyClosed(const ClipperLib::Path& line)
-{
-    double length = 0;
-    for (size_t i = 1; i < line.size(); i++)
-        length += Distance(FromPolygonPoint(line[i - 1]), FromPolygonPoint(line[i]));
-    return line.size() > 2 && Distance(FromPolygonPoint(line.front()), FromPolygonPoint(line.back())) < length / 100;
-}
-
 } // namespace
 
 ShapePtr CVX_LineFillSettings::MakeLineFill(CVX_VornObject& object) const
@@ -79,9 +70,7 @@ ShapePtr CVX_LineFillSettings::MakeLineFill(CVX_VornObject& object) const
         return nullptr;
 
     auto lines = std::make_unique<CVX_VornObjectShape>();
-    Polygons polygons = ObjectToPolygons(object, {});
-    ClipperLib::Paths area = std::move(polygons.closed);
-    std::ranges::copy_if(polygons.open, std::back_inserter(area), IsNearlyClosed);
+    const ClipperLib::Paths area = CloseNearlyClosed(ObjectToPolygons(object, {})).closed;
     for (int i = 0; i <= CrosshatchCount; ++i)
         AppendHatchLines(*this, Angle + i * 180.0 / (CrosshatchCount + 1), bounds, area, lines->Path());
     if (lines->Path().Subpaths().empty())

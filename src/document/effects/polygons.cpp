@@ -203,6 +203,22 @@ Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params)
     return polygons;
 }
 
+Polygons CloseNearlyClosed(Polygons polygons)
+{
+    const auto measure = [](const ClipperLib::IntPoint& a, const ClipperLib::IntPoint& b) {
+        return Distance(FromPolygonPoint(a), FromPolygonPoint(b));
+    };
+    const auto lines = std::ranges::partition(polygons.open, [&](const ClipperLib::Path& line) {
+        double length = 0;
+        for (size_t i = 1; i < line.size(); i++)
+            length += measure(line[i - 1], line[i]);
+        return line.size() > 2 && measure(line.front(), line.back()) < length / 100;
+    });
+    polygons.closed.insert(polygons.closed.end(), polygons.open.begin(), lines.begin());
+    polygons.open.erase(polygons.open.begin(), lines.begin());
+    return polygons;
+}
+
 void UniteOverlaps(CVX_VornPathList& path, double size)
 {
     // A coarse look tells whether there is anything to do, which for most letters there isn't.
@@ -271,7 +287,7 @@ Polygons UnionObjectsToPolygons(const ObjectLinks& objects, const CVX_ClipParams
     for (CVX_VornObject* object : objects) {
         if (IsCancelled())
             return {};
-        const Polygons polygons = ObjectToPolygons(*object, params);
+        const Polygons polygons = CloseNearlyClosed(ObjectToPolygons(*object, params));
         Append(unite_contours ? UniteContours(*object, params, polygons.closed) : Simplify(polygons.closed),
                all.closed);
         Append(polygons.open, all.open);

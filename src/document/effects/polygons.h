@@ -41,6 +41,9 @@ ClipperLib::Paths Simplify(const ClipperLib::Paths& closed, ClipperLib::PolyFill
 Polygons ClipPolygons(ClipperLib::ClipType type, const Polygons& polygons, const ClipperLib::Paths& clip,
                       ClipperLib::PolyFillType clip_rule = ClipperLib::pftEvenOdd);
 
+// Drawings from elsewhere often leave out the last stretch of an outline.
+Polygons CloseNearlyClosed(Polygons polygons);
+
 // One area from all objects, and their open lines where they leave it. Within an object, contours that overlap leave a
 // hole there, unless they are united, too.
 Polygons UnionObjectsToPolygons(const ObjectLinks& objects, const CVX_ClipParams& params, bool unite_contours);

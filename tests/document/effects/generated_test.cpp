@@ -186,6 +186,10 @@ TEST(LineFills, AndLatticesFillWhatLacksTheLastStretchOfItsOutline)
     square.SetLatticeSettings(&bars, true);
     EXPECT_NEAR(AreaOf(square.GetEffectivePath()), 0.2, 0.001);
     square.SetLatticeSettings(nullptr, true);
+    square.SetShadowSize(0.5);
+    square.SetStyle(ObjectStyle::Shadow, true);
+    EXPECT_EQ(square.GetEffectivePath().Subpaths().size(), 1u);
+    square.SetStyle(ObjectStyle::Normal, true);
     const CVX_LineFillSettings lines = {.Spacing = 0.25};
     square.SetLineFillSettings(&lines, true);
     EXPECT_EQ(LinesOf(square).size(), 4u);
