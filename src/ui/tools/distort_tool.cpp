@@ -240,6 +240,7 @@ private:
         for (const Point corner : corners_)
             area.Include(corner * K);
         canvas_.ShowFeedback(area);
+        Workspace().NotifyPropertiesSection();
     }
 
     void MapObjects(TransformFlags flags)
