@@ -1,5 +1,6 @@
 #include "document/effects/polygons.h"
 
+#include "document/effects/growth.h"
 #include "document/effects/line_clipping.h"
 #include "document/objects/object_tree.h"
 #include "platform/system/cancel.h"
@@ -298,28 +299,14 @@ Polygons UnionObjectsToPolygons(const ObjectLinks& objects, const CVX_ClipParams
 
 ShapePtr OffsetPolygonsToShape(const Polygons& polygons, const CVX_OffsetRequest& request)
 {
-    // The limits are for what documents may hold. Large arcs needn't be finer than they can be seen.
+    // The limits are for what documents may hold.
     const double distance = std::clamp(request.Distance, -1e5, 1e5) * CLIP_SCALE;
-    const double arc_tolerance = std::max(0.25, std::abs(distance) / 400000);
-    const JoinType join = request.JoinKind == OffsetJoin::Square  ? jtSquare
-                          : request.JoinKind == OffsetJoin::Round ? jtRound
-                                                                  : jtMiter;
-    Paths areas = polygons.closed;
-    CleanPolygons(areas);
-    Polygons result;
-    result.closed = Compute(CountCorners(areas) + CountCorners(polygons.open), [&] {
-        ClipperOffset offset(std::clamp(request.MiterLimit, 0.0, 1000.0), arc_tolerance);
-        offset.AddPaths(areas, join, etClosedPolygon);
-        offset.AddPaths(polygons.open, join, etOpenButt);
-        Paths grown;
-        offset.Execute(grown, distance);
-        if (request.BothSides) {
-            Paths other_side;
-            offset.Execute(other_side, -distance);
-            Append(other_side, grown);
-        }
-        CleanPolygons(grown); // of steps that are too short to have a direction
-        return grown;
-    });
+    const double miter_limit = std::clamp(request.MiterLimit, 0.0, 1000.0);
+    Polygons outlines = polygons;
+    CleanPolygons(outlines.closed);
+    Polygons result = {Grow(outlines, distance, request.JoinKind, miter_limit), {}};
+    if (request.BothSides)
+        Append(Grow(outlines, -distance, request.JoinKind, miter_limit), result.closed);
+    CleanPolygons(result.closed); // of steps that are too short to have a direction
     return BuildShapeFromPolygons(result, request.FitCurves);
 }

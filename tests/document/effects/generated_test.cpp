@@ -5,6 +5,7 @@
 #include "document/effects/dash.h"
 #include "document/effects/effect_settings.h"
 #include "document/style/line_style.h"
+#include "geometry/plane.h"
 
 #include <functional>
 #include <numbers>
@@ -126,6 +127,42 @@ TEST(Shadows, OfEnlargedShapesAreRound)
     circle->SetStyle(ObjectStyle::Shadow, true);
     EXPECT_NEAR(AreaOf(circle->GetEffectivePath()), 9 * std::numbers::pi, 0.02);
     EXPECT_NEAR(circle->GetWidth(), 6, 0.01);
+}
+
+TEST(Shadows, KeepTheirDistanceFromIntricateOutlines)
+{
+    constexpr int corners = 1000;
+    std::vector<Point> snail;
+    for (int i = 0; i < corners; i++) {
+        const double turn = i * 0.03, radius = 50 + i * 0.3 + 5 * std::sin(i * 0.7);
+        snail.push_back({radius * std::cos(turn), radius * std::sin(turn)});
+    }
+    for (const bool closed : {true, false}) {
+        CVX_VornObjectShape shape;
+        auto contour = std::make_unique<CVX_VornSubpath>();
+        contour->ReplacePoints(snail);
+        contour->closed = closed;
+        shape.Path().AddSubpath(std::move(contour));
+        shape.SetShadowType(ShadowType::Rounded, false);
+        shape.SetShadowSize(0.4);
+        shape.SetStyle(ObjectStyle::Shadow, true);
+        size_t looked_at = 0;
+        for (const auto& edge : shape.GetEffectivePath().Subpaths()) {
+            for (const CVX_VornPathPoint* point : edge->Points()) {
+                const bool is_at_end = !closed && (Distance(point->Position(), snail.front()) < 0.41 * K ||
+                                                   Distance(point->Position(), snail.back()) < 0.41 * K);
+                if (point->IsControl() || is_at_end)
+                    continue;
+                ++looked_at;
+                double distance = INFINITY;
+                for (size_t i = !closed; i < corners; ++i)
+                    distance = std::min(distance, DistancePointToSegment(point->Position(), snail[i],
+                                                                         snail[(i + corners - 1) % corners]));
+                EXPECT_NEAR(distance, 0.4 * K, 0.2);
+            }
+        }
+        EXPECT_GT(looked_at, 20u);
+    }
 }
 
 TEST(Lattices, FillTheirObjectWithBars)
