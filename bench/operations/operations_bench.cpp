@@ -8,7 +8,9 @@
 #include "operations/effects/distortions.h"
 #include "operations/effects/shadows.h"
 #include "operations/nesting/nest.h"
+#include "platform/system/cancel.h"
 
+#include <atomic>
 #include <benchmark/benchmark.h>
 #include <chrono>
 #include <thread>
@@ -94,10 +96,14 @@ static void StopNesting(benchmark::State& state)
     nest.AddPageObjects(letters.page);
     nest.Configure(SheetOfLetters(state));
     for (auto _ : state) {
-        std::thread run([&] { nest.NestObjects(SheetOfLetters(state)); });
+        std::atomic<bool> stop = false;
+        std::thread run([&] {
+            const CancelScope scope([&] { return stop.load(); });
+            nest.NestObjects(SheetOfLetters(state));
+        });
         std::this_thread::sleep_for(std::chrono::seconds(1));
         const auto asked = std::chrono::steady_clock::now();
-        nest.StopRequested = true;
+        stop = true;
         run.join();
         state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - asked).count());
     }

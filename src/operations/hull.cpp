@@ -19,7 +19,8 @@ std::vector<Point> CVX_VornObjectUtilsHull::CollectHullPoints() const
     std::vector<Point> points;
     for (const CVX_VornObject* object : ForEachSource()) {
         const CVX_VornPathList& path = object->GetEffectivePath();
-        const double step = path.outlineBounds.Width() * path.outlineBounds.Height() < 100 ? 2 : 5;
+        const double width = path.outlineBounds.Width(), height = path.outlineBounds.Height();
+        const double step = std::max<double>(width * height < 100 ? 2 : 5, (width + height) / 4000);
         for (const auto& contour : path.Subpaths()) {
             const std::unique_ptr<CVX_VornSubpath> flat = contour->FlattenToSubpath(step, 1, true);
             for (const CVX_VornPathPoint* point : flat ? flat->Points() : contour->Points())

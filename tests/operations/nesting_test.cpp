@@ -6,6 +6,7 @@
 #include "operations/disc_picture.h"
 #include "operations/measuring.h"
 #include "operations/nesting/placement.h"
+#include "platform/system/cancel.h"
 
 #include <thread>
 
@@ -284,8 +285,9 @@ TEST_F(Nesting, ArchedTextsStayWholeAndHiddenOrUnselectedObjectsStayPut)
 TEST_F(Nesting, AStoppedRunPlacesNothing)
 {
     const ClipperLib::Path bin = {{0, 0}, {900, 0}, {900, 900}, {0, 900}}, part = {{0, 0}, {90, 0}, {0, 90}};
-    EXPECT_TRUE(PlaceParts(bin, {part}, 4, {}, false).at(0));
-    EXPECT_FALSE(PlaceParts(bin, {part}, 4, {}, true).at(0));
+    EXPECT_TRUE(PlaceParts(bin, {part}, 4, {}).at(0));
+    const CancelScope stopped([] { return true; });
+    EXPECT_FALSE(PlaceParts(bin, {part}, 4, {}).at(0));
 }
 
 TEST(NoFitPolygons, PartsOverlapAtNoOffsetOutsideAndTouchOnTheEdge)

@@ -12,6 +12,7 @@
 #include "operations/results.h"
 #include "operations/seen_paths.h"
 #include "operations/tracing/picture_outlines.h"
+#include "platform/system/cancel.h"
 #include "platform/system/parallel.h"
 
 #include <numeric>
@@ -82,7 +83,9 @@ Outline MakeOutline(const CVX_VornObject& part, int32_t threshold)
     shape.UpdateBoundsFromPath();
     CVX_VornObjectUtilsHull hull;
     hull.AddObject(&shape);
-    hull.Concavity = std::clamp(120 - threshold, 20, 90);
+    const int largest_gap =
+        static_cast<int>(std::min(1e9, (shape.GetBounds().Width() + shape.GetBounds().Height()) / 1000));
+    hull.Concavity = std::max(std::clamp(120 - threshold, 20, 90), largest_gap);
     std::vector<Point> corners;
     if (const ShapePtr around = threshold < 20 ? hull.ConvexHull() : hull.ConcaveHull())
         std::ranges::transform(around->Path().Subpaths().front()->Points(), std::back_inserter(corners),
@@ -399,7 +402,7 @@ void CVX_VornObjectUtilsNest::SplitCommonOutlines()
 void CVX_VornObjectUtilsNest::KeepPicturesInOutlines()
 {
     for (Part& picture : parts_) {
-        if (picture.is_cut)
+        if (picture.is_cut || IsCancelled())
             continue;
         Part* outline = nullptr;
         std::vector<Part*> lines;
@@ -446,7 +449,6 @@ void CVX_VornObjectUtilsNest::Configure(const CVX_NestSettings& settings)
 // The matrix of a part's copy says where the part goes.
 void CVX_VornObjectUtilsNest::NestObjects(const CVX_NestSettings& settings)
 {
-    StopRequested = false;
     const bool has_outlines = std::exchange(outline_threshold_, std::nullopt) == settings.FitThreshold;
     ClipperLib::Paths polygons(parts_.size());
     for (Part& part : parts_) {
@@ -454,18 +456,17 @@ void CVX_VornObjectUtilsNest::NestObjects(const CVX_NestSettings& settings)
         part.unplaced = false;
     }
     ForEachInParallel(parts_.size(), [&](size_t i) {
-        if (!has_outlines && !StopRequested)
+        if (!has_outlines && !IsCancelled())
             parts_[i].outline = MakeOutline(*parts_[i].copy, settings.FitThreshold);
-        if (!StopRequested)
+        if (!IsCancelled())
             polygons[i] = Grow(parts_[i].outline, settings.Spacing);
     });
-    if (StopRequested)
+    if (IsCancelled())
         return;
     outline_threshold_ = settings.FitThreshold;
 
-    const auto placements =
-        PlaceParts(MakeBin(bin_.get(), settings), polygons, settings.MaxRotations, settings.Start, StopRequested);
-    if (StopRequested)
+    const auto placements = PlaceParts(MakeBin(bin_.get(), settings), polygons, settings.MaxRotations, settings.Start);
+    if (IsCancelled())
         return;
     for (size_t i = 0; i < parts_.size(); ++i) {
         parts_[i].unplaced = !placements[i];

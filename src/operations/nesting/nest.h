@@ -3,8 +3,6 @@
 
 #include "document/effects/object_utils.h"
 
-#include <atomic>
-
 // The corner of the area that is filled first, so that one piece of the material is left over at the far end
 struct CVX_NestStart {
     bool right = false, bottom = false;
@@ -24,8 +22,8 @@ struct CVX_NestSettings {
     bool UseHoles = false, UseConcave = false; // the dialog's; they don't change the result
 };
 
-// The caller adds the page's objects once. Configure and ApplyPlacements are for the main thread; NestObjects works on
-// copies only, on any thread.
+// The caller adds the page's objects once. Configure and NestObjects can be cancelled; a cancelled Configure is to be
+// done again.
 class CVX_VornObjectUtilsNest : public CVX_VornObjectUtilsBase {
 public:
     CVX_VornObjectUtilsNest();
@@ -35,8 +33,7 @@ public:
     // Chooses the parts by Ungroup and SelectionOnly, and copies them and the bin. Hidden and locked objects stay out.
     void Configure(const CVX_NestSettings& settings);
 
-    void NestObjects(const CVX_NestSettings& settings);
-    std::atomic<bool> StopRequested = false; // ends the run without any placement; the next one clears it
+    void NestObjects(const CVX_NestSettings& settings); // works on the copies
 
     // Of the last run
     ObjectLinks GetDisplayList() const; // outlines of all parts, where they would lie

@@ -2,6 +2,7 @@
 
 #include "geometry/plane.h"
 #include "operations/nesting/no_fit_polygons.h"
+#include "platform/system/cancel.h"
 #include "platform/system/parallel.h"
 
 #include <map>
@@ -108,8 +109,7 @@ struct Shape {
 
 class Packing {
 public:
-    Packing(const Polygon& bin, CVX_NestStart start, const std::atomic<bool>& stop)
-        : bin_(bin), start_(start), stop_(stop)
+    Packing(const Polygon& bin, CVX_NestStart start) : bin_(bin), start_(start)
     {
         const Bounds room = GetPolygonBounds(bin);
         is_upright_ = room.Height() > room.Width();
@@ -155,7 +155,7 @@ public:
                 }
             }
         }
-        if (!best || stop_)
+        if (!best || IsCancelled())
             return std::nullopt;
         extent_ = GetExtentWith(Moved(placed.shape->box, placed.offset));
         placed_.push_back(placed);
@@ -235,7 +235,7 @@ private:
         std::vector<Bounds> boxes;
         std::ranges::transform(shape.free, std::back_inserter(boxes), GetPolygonBounds);
         Paths taken;
-        for (; shape.seen < placed_.size() && !stop_; ++shape.seen) {
+        for (; shape.seen < placed_.size() && !IsCancelled(); ++shape.seen) {
             const auto& [other, offset] = placed_[shape.seen];
             Bounds reach = Moved(other->box, offset);
             reach = {reach.left - shape.box.right, reach.top - shape.box.bottom, reach.right - shape.box.left,
@@ -261,7 +261,6 @@ private:
 
     const Polygon& bin_;
     const CVX_NestStart start_;
-    const std::atomic<bool>& stop_;
     std::map<Polygon, Shape, IsLess> shapes_;
     std::vector<Placed> placed_;
     Bounds extent_; // of those
@@ -271,7 +270,7 @@ private:
 } // namespace
 
 std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const Polygon& bin, const Paths& parts, int32_t rotations,
-                                                         CVX_NestStart start, const std::atomic<bool>& stop)
+                                                         CVX_NestStart start)
 {
     std::vector<size_t> order(parts.size());
     std::iota(order.begin(), order.end(), 0);
@@ -279,13 +278,13 @@ std::vector<std::optional<CVX_NestPlacement>> PlaceParts(const Polygon& bin, con
 
     std::vector<std::optional<CVX_NestPlacement>> placements(parts.size());
     const std::vector<int32_t> angles = GetRotations(rotations);
-    Packing packing(bin, start, stop);
+    Packing packing(bin, start);
     for (const size_t index : order) {
-        if (stop || bin.size() < 3 || parts[index].size() < 3)
+        if (IsCancelled() || bin.size() < 3 || parts[index].size() < 3)
             continue;
         placements[index] = packing.Place(parts[index], angles);
     }
-    if (stop)
+    if (IsCancelled())
         std::ranges::fill(placements, std::nullopt);
     return placements;
 }

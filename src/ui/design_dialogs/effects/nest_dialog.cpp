@@ -100,23 +100,6 @@ private:
     double unit_ = inch;
 };
 
-class StoppingProgress : public CVX_ProgressHUD {
-public:
-    StoppingProgress(CVX_Window parent, std::atomic<bool>& stop)
-        : CVX_ProgressHUD({.parent = parent, .can_cancel = true}), stop_(stop)
-    {
-    }
-
-    void Show() override
-    {
-        CVX_ProgressHUD::Show();
-        stop_ = WasCancelled();
-    }
-
-private:
-    std::atomic<bool>& stop_;
-};
-
 class CVX_VornFxDialog_Nest : public DesignDialog {
 public:
     explicit CVX_VornFxDialog_Nest(CVX_VornWorkspaceUI& workspace)
@@ -164,17 +147,19 @@ private:
     // False when the user has stopped it.
     bool RunNest()
     {
-        preview_.ReplaceObjects(ChildrenOf(Page().Root())); // the last layout is the worker's now
-        if (!std::exchange(is_configured_, true))
-            engine_.Configure(settings_);
-        StoppingProgress progress(*this, engine_.StopRequested);
-        needs_run_ = !RunWithProgress(&progress, [this] { engine_.NestObjects(settings_); }) || progress.WasCancelled();
-        if (needs_run_)
-            return false;
-        preview_.ReplaceObjects(engine_.GetDisplayList());
-        if (engine_.CountUnplaced() > 0)
+        preview_.Freeze(true); // the worker has what it shows
+        const bool is_whole = Compute([this] {
+            if (!is_configured_)
+                engine_.Configure(settings_);
+            engine_.NestObjects(settings_);
+        });
+        needs_run_ = !is_whole;
+        is_configured_ = is_whole;
+        preview_.ReplaceObjects(is_whole ? engine_.GetDisplayList() : ChildrenOf(Page().Root()));
+        preview_.Freeze(false);
+        if (is_whole && engine_.CountUnplaced() > 0)
             ShowErrorMessageById(*this, text::Error, text::UnableToFitAllShapesWithin);
-        return true;
+        return is_whole;
     }
 
     void Preview() override { RunNest(); }
