@@ -18,7 +18,7 @@ public:
         : distance_(distance), join_(join), miter_limit_(std::max(miter_limit, 2.0))
     {
         // Large arcs needn't be finer than they can be seen.
-        const double size = std::abs(distance), tolerance = std::max(1.0, size / 400'000);
+        const double size = std::abs(distance), tolerance = std::max(1.0, size / 30'000);
         arc_step_ = size > tolerance ? 2 * std::acos(1 - tolerance / size) : std::numbers::pi / 2;
     }
 
@@ -92,25 +92,32 @@ private:
     double miter_limit_, arc_step_ = 0;
 };
 
-Paths Unite(const Paths& areas)
-{
-    ClipperLib::Clipper clipper;
-    clipper.AddPaths(areas, ClipperLib::ptSubject, true);
-    Paths united;
-    clipper.Execute(ClipperLib::ctUnion, united, pftNonZero, pftNonZero);
-    return united;
-}
-
 void ForEach(size_t count, const std::function<void(size_t)>& work)
 {
     constexpr size_t worth_threads = 16;
     ForEachInParallel(count, work, count < worth_threads ? 1 : SIZE_MAX);
 }
 
-// All at once would cross each other again and again, where neighbors hide most of one another.
+size_t CountCorners(const std::vector<Paths>& areas)
+{
+    size_t count = 0;
+    for (const Paths& area : areas) {
+        for (const Polygon& polygon : area)
+            count += polygon.size();
+    }
+    return count;
+}
+
+// All at once would cross each other again and again, where neighbors hide most of one another. What overlaps still
+// counts as one.
 Paths UniteNeighbors(std::vector<Paths> areas)
 {
-    while (areas.size() > 1) {
+    constexpr size_t few = 100'000; // which needn't become fewer first
+    constexpr double worthwhile = 0.8;
+    size_t before = SIZE_MAX;
+    for (size_t count = CountCorners(areas); areas.size() > 1 && (count > few || count < worthwhile * before);
+         count = CountCorners(areas)) {
+        before = count;
         std::vector<Paths> pairs((areas.size() + 1) / 2);
         ForEach(pairs.size(), [&](size_t i) {
             if (IsCancelled())
@@ -118,14 +125,17 @@ Paths UniteNeighbors(std::vector<Paths> areas)
             Paths& first = areas[2 * i];
             if (2 * i + 1 < areas.size()) {
                 Append(areas[2 * i + 1], first);
-                pairs[i] = Unite(first);
+                pairs[i] = Simplify(first, pftNonZero);
             } else {
                 pairs[i] = std::move(first);
             }
         });
         areas = std::move(pairs);
     }
-    return areas.empty() ? Paths() : std::move(areas.front());
+    Paths all;
+    for (const Paths& area : areas)
+        Append(area, all);
+    return all;
 }
 
 } // namespace
@@ -163,7 +173,7 @@ Paths Grow(const Polygons& polygons, double distance, OffsetJoin join, double mi
     }
     ForEach(strips.size(), [&](size_t i) {
         if (!IsCancelled())
-            strips[i] = Unite(strips[i]);
+            strips[i] = Simplify(strips[i], pftNonZero);
     });
     Paths margin = UniteNeighbors(std::move(strips));
     if (IsCancelled())

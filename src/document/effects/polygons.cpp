@@ -14,8 +14,16 @@ namespace {
 
 ClipperLib::Path SubpathToPolygon(const CVX_VornSubpath& subpath)
 {
+    // A hundred yards of it or more needn't be as fine.
+    constexpr double most_steps = 250'000;
+    double length = 0;
+    Point before = subpath.Points().empty() ? Point() : subpath.FirstPoint()->Position();
+    for (const CVX_VornPathPoint* point : subpath.Points()) {
+        length += Distance(before, point->Position());
+        before = point->Position();
+    }
     std::vector<Point> points;
-    subpath.FlattenByLength(points, 0.4, CLIP_SCALE);
+    subpath.FlattenByLength(points, std::max(0.4, length / most_steps), CLIP_SCALE);
     ClipperLib::Path polygon;
     for (const Point point : points) {
         if (!std::isfinite(point.x) || !std::isfinite(point.y))
