@@ -10,6 +10,7 @@
 #include "document/objects/object_tree.h"
 #include "document/style/line_style.h"
 #include "document/text/glyph.h"
+#include "platform/system/cancel.h"
 
 // Documents may put an object so far out that steps of a stone or a line get lost in its coordinates.
 static bool IsWithinReach(const CVX_VornObject& object)
@@ -253,7 +254,8 @@ void CVX_VornObject::MakeShadow()
     request.MiterLimit = type == ShadowType::Pointed ? miter : 8;
 
     ObjectPtr shadow = CVX_VornObjectUtilsOffset::OffsetObject(*this, request);
-    if (!shadow)
+    effects_->shadow_due = IsCancelled();
+    if (!shadow || IsCancelled())
         return;
     if (IsBlackout(effects_->style))
         shadow->path_.ClassifyNesting();

@@ -2,6 +2,7 @@
 
 #include "document/objects/object_tree.h"
 #include "geometry/contour_ruler.h"
+#include "platform/system/cancel.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ bool CVX_VornObjectPierce::BuildFromOwner(CVX_VornObject& owner, double wanted_s
         if (ruler.IsEmpty() || ruler.GetLength() / distance > MaximumPoints)
             continue;
         constexpr double Rounding = 1e-6; // or the last point of a closed contour could be missing
-        for (int i = 0; i * distance <= ruler.GetLength() + Rounding; ++i)
+        for (int i = 0; i * distance <= ruler.GetLength() + Rounding && !IsCancelled(); ++i)
             Path().LineTo(ruler.PointAt(i * distance));
         if (CVX_VornSubpath* marks = Path().EndSubpath())
             marks->pierce = true;

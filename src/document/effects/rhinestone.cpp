@@ -3,6 +3,7 @@
 #include "document/effects/stone_shapes.h"
 #include "document/objects/object_tree.h"
 #include "geometry/contour_ruler.h"
+#include "platform/system/cancel.h"
 
 #include <numbers>
 #include <unordered_map>
@@ -77,7 +78,7 @@ public:
         rule_ = rule;
         for (const ContourRuler& ruler : outline) {
             std::vector<Point>& polygon = polygons_.emplace_back();
-            for (double at = 0; at < ruler.GetLength(); at += std::max(size_ / 8, distance_ / 100))
+            for (double at = 0; at < ruler.GetLength() && !IsCancelled(); at += std::max(size_ / 8, distance_ / 100))
                 border_.Add(polygon.emplace_back(ruler.PointAt(at)));
         }
     }
@@ -88,7 +89,7 @@ public:
         const double length = ruler.GetLength();
         const double distance = FitDistance(length);
         const double end = closed ? length - Rounding : length + Rounding; // a closed one ends on its first stone
-        for (double at = 0; at <= end;) {
+        for (double at = 0; at <= end && !IsCancelled();) {
             const auto [stone, is_middle] = GetCenter(ruler, at, inner_side);
             Place(stone, is_middle ? 0.9 * distance_ : size_); // the other side of a narrow stroke has the same middle
             // Where the outline turns, the next stone may have to lie further on.
@@ -103,6 +104,8 @@ public:
     {
         bool shifted = false;
         for (double y = bounds.top; y <= bounds.bottom; y += distance_ * std::numbers::sqrt3 / 2, shifted = !shifted) {
+            if (IsCancelled())
+                return;
             const std::vector<Crossing> crossings = CrossLine(y);
             auto next = crossings.begin();
             int winding = 0;
@@ -315,11 +318,15 @@ bool CVX_VornObjectRhinestone::BuildFromOwner(CVX_VornObject& owner, const CVX_R
     if (!(layout.Estimate(length, settings.fill ? bounds : Bounds()) < MaximumStones))
         return false;
     layout.SetOutline(rulers, rule);
+    if (IsCancelled())
+        return false;
     for (size_t i = 0; i < rulers.size(); ++i)
         layout.AddOutline(rulers[i], closed[i]);
     if (settings.fill)
         layout.FillArea(bounds);
     stones = layout.TakeStones();
+    if (IsCancelled())
+        return false;
 
     CVX_VornPathList stone;
     MakeStone(settings.stone, stone);

@@ -2,6 +2,7 @@
 
 #include "document/project/page.h"
 #include "operations/results.h"
+#include "platform/system/cancel.h"
 
 #include <cmath>
 
@@ -125,7 +126,7 @@ void CVX_VornFx::Finish(Capture& capture) const
 void CVX_VornFx::FinishResults()
 {
     for (Capture& capture : captures_) {
-        if (capture.result)
+        if (capture.result && !IsCancelled())
             Finish(capture);
     }
 }

@@ -165,6 +165,16 @@ EditScope& DesignDialog::Edit(std::wstring_view name, Record record)
     return edit_ ? *edit_ : edit_.emplace(workspace_, name, record);
 }
 
+bool DesignDialog::ChangeLook(const std::function<void(CVX_VornSelection&)>& change)
+{
+    const bool finished = Compute([&] { change(Selection()); });
+    if (!finished && edit_) {
+        edit_->RevertLook();
+        edit_.reset();
+    }
+    return finished;
+}
+
 // ---- What the user does ----
 
 bool DesignDialog::OnCommand(ItemId id, Notice notice)

@@ -198,9 +198,11 @@ private:
     {
         if (EditScope edit{workspace_, name}) {
             edit.Selection().AddAppearanceUndoItems(*edit.Undo());
-            change(edit.Selection());
-            if (edit.HasChanges())
-                edit.Selection().RebuildEffects();
+            edit.ChangeLook([&] {
+                change(edit.Selection());
+                if (edit.HasChanges())
+                    edit.Selection().RebuildEffects();
+            });
         }
         DataToControls();
     }

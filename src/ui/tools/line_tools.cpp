@@ -3,7 +3,6 @@
 #include "imaging/graphics_context.h"
 #include "operations/knife.h"
 #include "operations/stencil.h"
-#include "platform/system/long_work.h"
 #include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/canvas/transform_feedback.h"
@@ -146,8 +145,7 @@ private:
     void FinishDrag() override
     {
         CVX_VornObjectUtilsStencilBridge bridge;
-        const LongWorkScope with_progress(
-            [this](const auto& work) { return Workspace().WorkOnDocuments(work, Workspace()); });
+        const LongWorkScope with_progress = ComputeWithProgress(Workspace());
         WorkOnCrossedObjects(bridge, text::StencilBridge, [&](Point from, Point to) {
             return bridge.AddBridge(*Page(), from, to, GetPreferences().stencil_width, GetPreferences().stencil_neg);
         });

@@ -3,7 +3,6 @@
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
 #include "imaging/graphics_context.h"
-#include "platform/system/long_work.h"
 #include "resources/texts.h"
 #include "ui/canvas/overlays.h"
 #include "ui/tools/drag_tool.h"
@@ -196,8 +195,7 @@ class CVX_VornToolUI_Erase : public BroadStrokeTool {
             return;
         EditScope edit(Workspace(), text::Erase, Record::Page);
         Selection().Clear();
-        const LongWorkScope with_progress(
-            [this](const auto& work) { return Workspace().WorkOnDocuments(work, Workspace()); });
+        const LongWorkScope with_progress = ComputeWithProgress(Workspace());
         const int changed = GetPreferences().erase_inverse
                                 ? Page()->UniteWithOutline(std::move(outline))
                                 : Page()->EraseWithOutline(*outline, GetPreferences().erase_keep_closed, edit.Undo());

@@ -61,6 +61,21 @@ void EditScope::MarkChanged()
     ++ObjectChangeCounter;
 }
 
+bool EditScope::ChangeLook(const std::function<void()>& change)
+{
+    uint32_t changes = 0;
+    const auto work = [&] {
+        ObjectChangeCounter = 0; // each thread has its own
+        change();
+        changes = ObjectChangeCounter;
+    };
+    const bool finished = workspace_.WorkOnDocuments(work, workspace_);
+    ObjectChangeCounter += changes;
+    if (!finished)
+        RevertLook();
+    return finished;
+}
+
 bool EditScope::IsProjectCurrent() const
 {
     const CVX_VornProject* project = workspace_.GetCurrentProject();
@@ -120,10 +135,26 @@ void EditScope::Revert()
     Discard();
 }
 
+void EditScope::RevertLook()
+{
+    if (IsPageCurrent()) { // or the record would make what is missing after all
+        for (CVX_VornObject* object : page_->selection.Objects())
+            object->RemoveEffects(RemoveAllEffects);
+        page_->selection.SetStyle(ObjectStyle::Normal, true);
+    }
+    Revert();
+}
+
 void EditScope::End()
 {
     if (record_ == Record::Transforms && IsPageCurrent())
         page_->selection.transform_in_progress = false;
     action_.reset();
     ObjectChangeCounter = outer_changes_;
+}
+
+LongWorkScope ComputeWithProgress(CVX_VornWorkspaceUI& workspace)
+{
+    return LongWorkScope(
+        [&workspace](const std::function<void()>& work) { return workspace.WorkOnDocuments(work, workspace); });
 }

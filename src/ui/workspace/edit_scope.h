@@ -1,9 +1,11 @@
 // One edit of the current page, which becomes one undo step.
 #pragma once
 
+#include "platform/system/long_work.h"
 #include "platform/system/resource_ids.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string_view>
 
@@ -42,11 +44,16 @@ public:
     bool HasChanges() const;
     void MarkChanged(); // for what changes no object
 
+    // Changes how the selected objects look, which was recorded, on a worker. After Cancel the edit has ended,
+    // everything is as it was before, and it returns false.
+    bool ChangeLook(const std::function<void()>& change);
+
     // Each ends the edit before the scope does.
     bool Commit();              // whether something was changed
     bool CommitWithoutRedraw(); // the caller draws
     void Discard();             // no step; what was changed stays
     void Revert();              // no step; what was recorded is put back
+    void RevertLook();          // the same for a ChangeLook that was cancelled
 
 private:
     bool IsProjectCurrent() const;
@@ -60,3 +67,6 @@ private:
     uint32_t outer_changes_ = 0; // of an edit that this one lies in
     std::unique_ptr<CVX_UndoAction_Vorn> action_;
 };
+
+// What operations give to DoLongWork while it lives is computed on a worker, with Cancel.
+LongWorkScope ComputeWithProgress(CVX_VornWorkspaceUI& workspace);

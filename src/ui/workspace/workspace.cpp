@@ -131,6 +131,8 @@ bool CVX_VornWorkspaceUI::WorkOnDocuments(const std::function<void()>& work, CVX
     const auto run = [&](CVX_ProgressHUD&) {
         const CancelScope scope([&, asked = GetCancelQuestion()] { return stops_work_ || asked(); });
         work();
+        if (const CVX_VornPage* page = GetCurrentPage(); page && !IsCancelled())
+            page->Root().GetBounds(); // which makes the shadows that drawing would wait for
         is_cancelled = IsCancelled();
     };
     options.parent = owner;

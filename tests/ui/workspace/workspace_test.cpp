@@ -34,6 +34,26 @@ TEST_F(Workspace, AnEditIsAStepOnlyWhenSomethingChanged)
     EXPECT_FALSE(late.Commit()) << "not into the history of another project";
 }
 
+TEST_F(Workspace, ACancelledEffectLeavesTheOldLook)
+{
+    CVX_VornObject& object = AddRectangle(1, 1, 1, 1);
+    object.SetShadowSize(0.5);
+    object.SetStyle(ObjectStyle::Shadow, true);
+    const Bounds bounds = object.GetBounds();
+    const size_t steps = History().GetCount();
+    EditScope edit{window, text::Style, Record::Appearance};
+    EXPECT_FALSE(edit.ChangeLook([&] {
+        object.SetShadowSize(2);
+        const CVX_RhinestoneSettings stones;
+        object.SetRhinestoneSettings(&stones, true);
+        window.StopWork();
+    }));
+    EXPECT_FALSE(edit.Commit());
+    EXPECT_EQ(History().GetCount(), steps);
+    EXPECT_FALSE(object.GetRhinestoneSettings());
+    EXPECT_EQ(object.GetBounds(), bounds);
+}
+
 TEST_F(Workspace, ChangesAreToldOnceAndAfterwards)
 {
     std::vector<Changes> heard;

@@ -15,7 +15,7 @@ protected:
     {
     }
 
-    virtual void ApplyToSelection() = 0;
+    virtual bool ApplyToSelection() = 0; // by ChangeLook
 
     void Preview() override
     {
@@ -27,8 +27,7 @@ protected:
     {
         if (!Selection().IsEmpty())
             Edit(step_name_id_, Record::Appearance).MarkChanged();
-        ApplyToSelection();
-        return true;
+        return ApplyToSelection();
     }
 
 private:

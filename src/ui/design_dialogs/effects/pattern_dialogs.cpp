@@ -38,11 +38,11 @@ private:
         Button(PreviewButton, [this] { UpdatePreview(); });
     }
 
-    void ApplyToSelection() override
+    bool ApplyToSelection() override
     {
         if (!box_->IsEdited()) // else it holds no number
             spacing_ = shown_;
-        Selection().SetPierceSettings(&spacing_);
+        return ChangeLook([this](CVX_VornSelection& selection) { selection.SetPierceSettings(&spacing_); });
     }
 
     double spacing_ = 0.05, shown_ = spacing_;
@@ -78,7 +78,7 @@ private:
     }
 
     // The settings are remembered, also when the dialog is cancelled afterwards.
-    void ApplyToSelection() override
+    bool ApplyToSelection() override
     {
         CurrentLineFillSettings = settings_;
         auto& preferences = GetPreferences();
@@ -87,7 +87,7 @@ private:
         preferences.linefill_crosshatch = settings_.CrosshatchCount;
         preferences.linefill_alternate = settings_.Alternate;
         preferences.linefill_original = settings_.KeepOriginal;
-        Selection().SetLineFillSettings(&settings_);
+        return ChangeLook([this](CVX_VornSelection& selection) { selection.SetLineFillSettings(&settings_); });
     }
 
     CVX_LineFillSettings settings_ = CurrentLineFillSettings;
@@ -168,7 +168,10 @@ private:
     }
 
     void OnSettingChanged(ItemId) override { sample_.Invalidate(); }
-    void ApplyToSelection() override { Selection().SetLatticeSettings(&settings_); }
+    bool ApplyToSelection() override
+    {
+        return ChangeLook([this](CVX_VornSelection& selection) { selection.SetLatticeSettings(&settings_); });
+    }
 
     CVX_LatticeSettings settings_;
     int lines_index_ = 0;

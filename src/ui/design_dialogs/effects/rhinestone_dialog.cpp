@@ -143,7 +143,7 @@ private:
         return size_->IsEdited() || spacing_->IsEdited() || AppearanceDialog::Apply();
     }
 
-    void ApplyToSelection() override
+    bool ApplyToSelection() override
     {
         CVX_RhinestoneSettings applied = settings_;
         applied.stone = stones_.GetCurrentStone();
@@ -152,8 +152,10 @@ private:
             applied.threshold = CVX_RhinestoneSettings().threshold;
         }
         int count = 0;
-        Selection().ApplyRhinestoneSettings(&applied, &count);
-        Item(StoneCount).SetText(std::to_wstring(count));
+        const auto apply = [&](CVX_VornSelection& selection) { selection.ApplyRhinestoneSettings(&applied, &count); };
+        const bool finished = ChangeLook(apply);
+        Item(StoneCount).SetText(std::to_wstring(finished ? count : 0));
+        return finished;
     }
 
     CVX_RhinestoneSettings settings_;
