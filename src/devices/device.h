@@ -192,7 +192,8 @@ protected:
     void GrowExtents(Steps point);
     bool IsPrintAndCut() const { return record_.mode == JobMode::PrintAndCut; }
     bool IsMatVertical() const;      // the orientation 1
-    int32_t GetAdvanceSteps() const; // of the end action "advance"
+    EndAction GetEndAction() const;  // the user's, unless more is to come on the same material
+    int32_t GetAdvanceSteps() const; // of "advance"
 
     void TakeToolValues(const CVX_VornCutterSettingsToolData* tool); // null: they stay as they are
 
@@ -208,7 +209,7 @@ protected:
     Steps origin_, copy_offset_; // both are added to each point of a job
     Steps copy_step_;
     int32_t copies_across_ = 1, copies_down_ = 1;
-    Steps extents_min_, extents_max_; // of what was written
+    Steps extents_max_; // of what was written on the piece of material
     Steps reported_position_;
 
     int32_t current_tool_ = -1;
@@ -216,4 +217,6 @@ protected:
 
 private:
     void BindJob(const JobRecord& record, CVX_VornProgress* progress);
+
+    bool is_followed_ = false; // on the same material
 };

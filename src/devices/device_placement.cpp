@@ -44,6 +44,12 @@ bool CVX_VornDevice::IsMatVertical() const
     return record_.project && record_.project->mat_orientation == MatOrientation::Vertical;
 }
 
+// The next job must find its origin where this one did, and the cut its own where the laser pointer has traced it.
+EndAction CVX_VornDevice::GetEndAction() const
+{
+    return is_followed_ || record_.laser_preview ? EndAction::Rewind : GetSettings().end_action;
+}
+
 int32_t CVX_VornDevice::GetAdvanceSteps() const
 {
     return Truncate(cutter_->DocToDeviceY(GetSettings().advance_distance * InternalUnitsFactor));
@@ -51,7 +57,6 @@ int32_t CVX_VornDevice::GetAdvanceSteps() const
 
 void CVX_VornDevice::GrowExtents(Steps point)
 {
-    extents_min_ = {std::min(extents_min_.x, point.x), std::min(extents_min_.y, point.y)};
     extents_max_ = {std::max(extents_max_.x, point.x), std::max(extents_max_.y, point.y)};
 }
 
@@ -110,7 +115,7 @@ Steps CVX_VornDevice::GetRoomForHolders() const
 
 void CVX_VornDevice::ComputeOrigin()
 {
-    origin_ = extents_min_ = extents_max_ = {};
+    origin_ = {};
     const CVX_VornCutterSettings& settings = GetSettings();
     const Bounds bounds = GetJobBounds();
     const int32_t origin_corner = cutter_->GetOriginCorner();

@@ -128,6 +128,41 @@ TEST(PenAndBlade, MeetAgainWhenEachBeginsAtTheOrigin)
     }
 }
 
+// The end of a page makes the place of the head the origin.
+TEST(PenAndBlade, MeetWhateverTheMachineIsToDoAtTheEnd)
+{
+    for (const wchar_t* brand : {L"quorvanta", L"uscutter", L"knk_force"}) {
+        for (const EndAction end_action : {EndAction::Rewind, EndAction::Advance, EndAction::Nothing}) {
+            SCOPED_TRACE(testing::Message() << ToUtf8(brand) << ", " << static_cast<int>(end_action));
+            CutterRig rig(brand);
+            rig.AddLines({{0.5, 0.5}, {11, 11.5}}).SetCutDrawType(CutDrawType::Draw);
+            rig.AddCircle({7, 6}, 0.5);
+            rig.tool().prompt = true;
+            rig.settings().end_action = end_action;
+            JobRecord record = rig.MakeRecord();
+            ASSERT_EQ(rig.jobs.jobs.size(), 2u);
+            Point origin;
+            std::vector<Point> centers;
+            double end = 0; // of the material that was used
+            for (const auto& job : rig.jobs.jobs) {
+                record.job = job.get();
+                rig.machine.Forget();
+                ASSERT_TRUE(rig.device->StartJob(record, nullptr));
+                const SimulatedPlotter plotter = PlotJob(rig.cutter, rig.machine.bytes, job->tool_kind);
+                centers.push_back(plotter.GetCutBounds().Center() + origin);
+                end = std::max(end, rig.cutter.brand.id == Brand::KnkForce ? plotter.GetCutBounds().bottom
+                                                                           : plotter.GetCutBounds().right);
+                origin = origin + plotter.position;
+            }
+            EXPECT_LT(Distance(centers[0], rig.ToSteps({5.75, 6})), 5);
+            EXPECT_LT(Distance(centers[1], rig.ToSteps({7, 6})), 30);
+            if (end_action == EndAction::Advance) {
+                EXPECT_GT(std::max(origin.x, origin.y), end);
+            }
+        }
+    }
+}
+
 TEST(PrintAndCut, IsNeverMirrored)
 {
     CutterRig rig(L"quorvanta");

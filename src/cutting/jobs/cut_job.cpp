@@ -97,6 +97,13 @@ bool CVX_VornCutJob::GetBounds(Bounds& out) const
     return any;
 }
 
+// Whichever tile they are of
+bool CVX_VornCutJob::LiesOnSheetOf(const CVX_VornCutJob& other) const
+{
+    return list->IsCutInPlace() || !flags.Has(JobFlag::Color) ||
+           (other.flags.Has(JobFlag::Color) && !other.color.IsDifferent(color));
+}
+
 Bounds CVX_VornCutJob::GetBoundsOnMaterial() const
 {
     std::optional<Bounds> all;
@@ -108,15 +115,13 @@ Bounds CVX_VornCutJob::GetBoundsOnMaterial() const
     };
     include(*this);
     if (list) {
-        const bool in_place = !list->cutter || list->cutter->GetSettings().cut_mode == CutMode::Wysiwyg;
         for (const auto& other : list->jobs) {
-            if (in_place || !flags.Has(JobFlag::Color) ||
-                (other->flags.Has(JobFlag::Color) && !other->color.IsDifferent(color)))
+            if (LiesOnSheetOf(*other))
                 include(*other);
         }
         // The pen's run begins where the blade's does, though they are two cuts on a machine with one holder.
         const Bounds chosen = list->GetChosenBounds();
-        if (all && !in_place && !(flags & (JobFlag::Color | JobFlag::Material)) && chosen != Bounds())
+        if (all && !list->IsCutInPlace() && !(flags & (JobFlag::Color | JobFlag::Material)) && chosen != Bounds())
             all->Include(chosen);
     }
     const Bounds bounds = all.value_or(Bounds());
@@ -130,8 +135,7 @@ Bounds CVX_VornCutJob::GetBoundsOnMaterial() const
 
 Bounds CVX_VornCutJob::GetMirroredArea() const
 {
-    const bool in_place = list && list->cutter && list->cutter->GetSettings().cut_mode == CutMode::Wysiwyg;
-    const Bounds design = in_place && !tiled ? list->GetDesignBounds() : Bounds();
+    const Bounds design = list && list->cutter && list->IsCutInPlace() && !tiled ? list->GetDesignBounds() : Bounds();
     return design.Width() > 0 || design.Height() > 0 ? design : GetBoundsOnMaterial();
 }
 
@@ -159,6 +163,15 @@ int CVX_VornCutJob::CountJoinedJobs() const
     for (const CVX_VornCutJob* job = this; job->ContinuesInNextJob(); job = list->GetNextJob(*job))
         ++count;
     return count;
+}
+
+bool CVX_VornCutJob::IsFollowedOnMaterial() const
+{
+    const CVX_VornCutJob* last = this;
+    while (last->ContinuesInNextJob())
+        last = list->GetNextJob(*last);
+    const CVX_VornCutJob* next = list ? list->GetNextJob(*last) : nullptr;
+    return next && LiesOnSheetOf(*next) && tile == next->tile;
 }
 
 // For the dialog before the job

@@ -45,7 +45,8 @@ public:
 
     // Among the jobs of its list
     bool ContinuesInNextJob() const;
-    int CountJoinedJobs() const; // that follow it in the same run
+    int CountJoinedJobs() const;       // that follow it in the same run
+    bool IsFollowedOnMaterial() const; // another run cuts or draws on the same piece of material
 
     // The own preset of its holder for one that an object carries. A pen takes only those to draw with.
     CVX_VornCutMaterialPreset* FindPreset(CVX_VornCutter& cutter, const CVX_VornCutMaterialPreset* preset) const;
@@ -70,6 +71,8 @@ public:
     CVX_VornCutJobList* list = nullptr;
 
 private:
+    bool LiesOnSheetOf(const CVX_VornCutJob& other) const;
+
     CutJobKey key_;
 };
 

@@ -167,6 +167,11 @@ bool CVX_VornCutJobList::LiesOnMat() const
            std::ranges::all_of(jobs, [&](const auto& job) { return room.Contains(job->GetBoundsOnMaterial()); });
 }
 
+bool CVX_VornCutJobList::IsCutInPlace() const
+{
+    return !cutter || cutter->GetSettings().cut_mode == CutMode::Wysiwyg;
+}
+
 int CVX_VornCutJobList::Compute() const
 {
     int runs = 0;

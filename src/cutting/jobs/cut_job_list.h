@@ -43,7 +43,8 @@ public:
     bool HasCutObjects() const;                                  // selected ones, when only those are cut
     bool IsClipped() const { return clipped_; }                  // to the mat, by Build
     bool LiesOnMat() const;
-    int Compute() const; // how many runs there are: the jobs of one color count as one
+    bool IsCutInPlace() const; // where it lies on the mat; else each piece of material starts at the origin
+    int Compute() const;       // how many runs there are: the jobs of one color count as one
     bool GetJobsBounds(Bounds& out) const;
     // Of all that can be cut, also in another run. Empty when the jobs weren't made by Build.
     Bounds GetDesignBounds() const;

@@ -191,9 +191,9 @@ void CVX_VornDeviceGraphtec::EndJob()
     Add("L0");
     if (StartsWithPen())
         Add(usual_blade_offset);
-    if (GetSettings().end_action == EndAction::Rewind)
+    if (GetEndAction() == EndAction::Rewind)
         Add("M0,0");
-    else if (GetSettings().end_action == EndAction::Advance)
+    else if (GetEndAction() == EndAction::Advance)
         Add("M%d,0", {GetAdvanceSteps() + extents_max_.y});
     else if (IsCancelled())
         Add("M%d,%d", {head.y, head.x}); // lifts the blade

@@ -37,7 +37,7 @@ Dialect AnaGraph(const CVX_VornCutter& cutter)
     return {
         .test_log = L"VORN_CutLog.txt",
         .pace = burst_of_64,
-        .moves = {.texts = hpgl_moves, .pierce_keeps_all = true, .up_in_extents = true},
+        .moves = {.texts = hpgl_moves, .pierce_keeps_all = true},
         .job = {.start = cutter.GetSettings().software_speed ? "IN;PA;US%d;VS%d;!FS%d;" : "IN;PA;"},
         .session = {.end_at_origin = "U0,0;!PG; ", .end = "!PG; "},
         .jogs = {.pointer_signs = {1, -1}},
@@ -61,7 +61,7 @@ Dialect Asc365(const CVX_VornCutter&)
 {
     return {
         .pace = burst_of_64,
-        .moves = {.texts = dmpl_moves, .up_in_extents = true},
+        .moves = {.texts = dmpl_moves},
         .page_end = " U F @ ",
         .job = {.start = dmpl_start},
         .session = {.begin = dmpl_start, .speed_level = 97, .end_at_origin = "U0,0 UF @ ", .end = " UF @ "},

@@ -17,7 +17,7 @@ Dialect CVX_VornDeviceBascocut::GetDialect() const
         .log = L"VORN_Tenneth.txt",
         .test_log = L"VORN_CutLog.txt",
         .pace = AllInChunks(64, chunk_pause),
-        .moves = {.texts = short_moves, .pierce_keeps_all = true, .writes = Writes::AtPenUp, .up_in_extents = true},
+        .moves = {.texts = short_moves, .pierce_keeps_all = true, .writes = Writes::AtPenUp},
         .page_end = " U @;",
         .job = {.start = start},
         .session = {.begin = start, .end_at_origin = " U0,0 U @;", .end = " U @;"},

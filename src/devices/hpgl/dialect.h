@@ -34,9 +34,8 @@ struct Moves {
     int32_t drop_within = 2;
     bool pierce_keeps_all = false;
     Writes writes = Writes::EachMove;
-    bool clamped = false;       // at 0, unless the job is cut around the origin
-    bool up_in_extents = false; // else only cuts count
-    bool swapped = false;       // y before x
+    bool clamped = false; // at 0, unless the job is cut around the origin
+    bool swapped = false; // y before x
     bool x_negated = false;
 };
 

@@ -14,7 +14,7 @@ Dialect CVX_VornDeviceFoison::GetDialect() const
 {
     return {
         .pace = AllInChunks(64, 10),
-        .moves = {.texts = short_moves, .pierce_keeps_all = true, .up_in_extents = true},
+        .moves = {.texts = short_moves, .pierce_keeps_all = true},
         .job = {.start = foison_start},
         .session = {.begin = foison_start,
                     .speed = "P1;US%d;",
@@ -174,7 +174,7 @@ Steps CVX_VornDeviceKnkOrbit::ToMachine(Steps point) const
 
 void CVX_VornDeviceKnkOrbit::ComputeOrigin()
 {
-    origin_ = extents_min_ = extents_max_ = {};
+    origin_ = {};
     const Bounds bounds = GetJobBounds();
     const Point first = cutter_->MapPoint({bounds.left, bounds.top}, record_.sheet);
     const Point second = cutter_->MapPoint({bounds.right, bounds.bottom}, record_.sheet);
@@ -276,7 +276,7 @@ Dialect CVX_VornDeviceSilverBullet::GetDialect() const
         .log = L"VORN_SilverBullet.txt",
         .test_log = L"VORN_SilverBullet.txt",
         .pace = burst_of_64,
-        .moves = {.texts = short_moves, .drop_within = 0, .pierce_keeps_all = true, .up_in_extents = true},
+        .moves = {.texts = short_moves, .drop_within = 0, .pierce_keeps_all = true},
         .job = {.start = init},
         .session = {.begin = init,
                     .speed = "US%d;",

@@ -163,7 +163,7 @@ void CVX_VornDeviceGcc::AppendJobOptions()
 
 void CVX_VornDeviceGcc::EndOfJobMove()
 {
-    if (GetSettings().end_action != EndAction::Nothing)
+    if (GetEndAction() != EndAction::Nothing)
         return GccFamily::EndOfJobMove();
     Send("PU;");
     PageEnd();
@@ -233,9 +233,9 @@ void CVX_VornDeviceGccICraft::ApplyPointerOffset()
 void CVX_VornDeviceGccICraft::EndOfJobMove()
 {
     // Its page end rewinds.
-    if (GetSettings().end_action == EndAction::Nothing)
+    if (GetEndAction() == EndAction::Nothing)
         PenUp({});
-    else if (GetSettings().end_action == EndAction::Advance)
+    else if (GetEndAction() == EndAction::Advance)
         PenUp({GetAdvanceSteps() + extents_max_.x, 0});
     PageEnd();
     Flush();

@@ -67,7 +67,7 @@ bool CVX_VornDeviceHpgl::WriteJobHeader()
 void CVX_VornDeviceHpgl::EndOfJobMove()
 {
     const hpgl::Job& job = dialect_.job;
-    const EndAction action = GetSettings().end_action;
+    const EndAction action = GetEndAction();
     const Steps end = {action == EndAction::Advance ? GetAdvanceSteps() + extents_max_.x : 0, 0};
     if (job.walk == hpgl::Walk::Full) {
         if (action == EndAction::Nothing)
@@ -165,8 +165,7 @@ void CVX_VornDeviceHpgl::PenUp(Steps point)
 {
     head = point;
     const Steps machine = ToMachine(point);
-    if (dialect_.moves.up_in_extents)
-        GrowExtents(machine);
+    GrowExtents(machine);
     WritePenUp(machine);
 }
 

@@ -22,8 +22,7 @@ Dialect CVX_VornDeviceKnkForce::GetDialect() const
         .moves = {.texts = {"U %d,%d;", "D %d,%d;"},
                   .drop_within = 0,
                   .pierce_keeps_all = true,
-                  .writes = Writes::AtPenUp,
-                  .up_in_extents = true},
+                  .writes = Writes::AtPenUp},
         .page_end = {},
         .job = {.start = "LED 255,255,255;"},
         .session = {.begin = {}, .ends = Session::OnceAfterBegin, .begun_by_jog = true},
@@ -97,7 +96,7 @@ void CVX_VornDeviceKnkForce::BeginPass(const CVX_VornCutterSettingsToolData* too
 void CVX_VornDeviceKnkForce::EndOfJobMove()
 {
     const CVX_VornCutterSettings& settings = GetSettings();
-    switch (settings.end_action) {
+    switch (GetEndAction()) {
     case EndAction::Nothing: Send(" UP;"); break;
     case EndAction::Rewind: PenUp({settings.origin_offset_x, settings.origin_offset_y}); break;
     case EndAction::Advance:

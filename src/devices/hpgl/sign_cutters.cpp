@@ -112,7 +112,7 @@ Dialect VinylExpress(const CVX_VornCutter& cutter)
     Dialect dialect = {
         .log = L"VORN_VinylExpress.txt",
         .pace = one_write_and_pause,
-        .moves = {.texts = hpgl_moves, .pierce_keeps_all = true, .up_in_extents = true},
+        .moves = {.texts = hpgl_moves, .pierce_keeps_all = true},
         .job = {.start = "IN;PA;"},
         .session = ArtSign(cutter).session,
         .test = {"IN;PA;", "PU0,2500;", "PU0,0;", " !PG;"},

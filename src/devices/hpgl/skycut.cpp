@@ -10,11 +10,7 @@ Dialect SkyCutFamily::GetDialect() const
     return {
         .log = L"VORN_SkyCut.txt",
         .pace = burst_of_64,
-        .moves = {.texts = short_moves,
-                  .drop_within = 0,
-                  .pierce_keeps_all = true,
-                  .writes = Writes::AtPenUp,
-                  .up_in_extents = true},
+        .moves = {.texts = short_moves, .drop_within = 0, .pierce_keeps_all = true, .writes = Writes::AtPenUp},
         .page_end = "@;",
         .job = {.start = "IN;"},
         .session = {.begin = "IN;", .ends = Session::OnceAfterBegin},
@@ -42,7 +38,7 @@ void SkyCutFamily::SendSpeedForce()
 void SkyCutFamily::EndOfJobMove()
 {
     // A saved job is run for sheet after sheet: it ends where the marks of the next one are.
-    if (GetSettings().end_action != EndAction::Rewind || !IsPrintAndCut() || !writer_.IsSaving())
+    if (GetEndAction() != EndAction::Rewind || !IsPrintAndCut() || !writer_.IsSaving())
         return CVX_VornDeviceHpgl::EndOfJobMove();
     PenUp({mark_distance_, 0});
     PageEnd();

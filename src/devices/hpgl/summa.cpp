@@ -10,10 +10,7 @@ Dialect CVX_VornDeviceSumma::GetDialect() const
     Dialect dialect = {
         .log = L"VORN_Summa.txt",
         .pace = AllInChunks(64, 20),
-        .moves = {.texts = hpgl_mode_ ? hpgl_moves : dmpl_moves,
-                  .pierce_keeps_all = true,
-                  .writes = Writes::AtPenUp,
-                  .up_in_extents = true},
+        .moves = {.texts = hpgl_mode_ ? hpgl_moves : dmpl_moves, .pierce_keeps_all = true, .writes = Writes::AtPenUp},
         .page_end = " PG;",
         .session = {.begin = "IN;PA;", .end_at_origin = " PU0,0;PG;", .end = " PG;"},
         .jogs = {.pointer_signs = {1, 1}},
