@@ -33,7 +33,7 @@ void ExpectCut(CutterRig& rig, Polylines design)
             point = rig.ToSteps(point);
     }
     const SimulatedPlotter plotter = PlotJob(rig.cutter, rig.machine.bytes);
-    const double tolerance = std::max(0.15 / 25.4 * rig.settings().steps_per_inch_x, 3.0);
+    const double tolerance = 0.15 / 25.4 * rig.settings().steps_per_inch_x;
     EXPECT_LE(GetFarthestDistance(design, plotter.cuts), tolerance) << "is left uncut";
     EXPECT_LE(GetFarthestDistance(plotter.cuts, design), tolerance) << "is cut beside the design";
     EXPECT_TRUE(!plotter.blade_down || rig.cutter.brand.key == L"gccicraft") << "only its page end lifts the blade";

@@ -147,7 +147,7 @@ TEST(Gpgl, CopiesRunBackAndTheMaterialAdvancesPastThem)
     ASSERT_TRUE(rig.device->StartJob(record, &rig.progress));
     EXPECT_TRUE(
         Shown(rig.machine.bytes)
-            .ends_with("M200,100|D300,200|M200,200|D300,300|M300,200|D400,300|M300,100|D400,200|~.C10:L0|M654,0|"))
+            .ends_with("M200,100|D301,201|M200,200|D301,301|M300,200|D401,301|M300,100|D401,201|~.C10:L0|M655,0|"))
         << Shown(rig.machine.bytes);
 }
 
