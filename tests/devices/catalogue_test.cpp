@@ -51,4 +51,20 @@ TEST(Catalogue, EveryModelCutsTheDesignWhereItLies)
     }
 }
 
+TEST(Catalogue, EveryModelPerforatesWithDots)
+{
+    ForEachModel([](CutterRig& rig) {
+        const std::vector<Point> dots = {{1, 1}, {2, 1}, {3, 1}, {3, 2}, {2, 2}, {1, 2}};
+        rig.AddLines(dots, true).Path().Subpaths()[0]->pierce = true;
+        ASSERT_TRUE(rig.Cut());
+        const double step = rig.settings().steps_per_inch_x;
+        Polylines holes;
+        for (const Point dot : dots)
+            holes.push_back({rig.ToSteps(dot)});
+        const SimulatedPlotter plotter = PlotJob(rig.cutter, rig.machine.bytes);
+        EXPECT_LT(GetFarthestDistance(plotter.cuts, holes), 0.1 * step);
+        EXPECT_LT(GetFarthestDistance(holes, plotter.cuts), 0.1 * step);
+    });
+}
+
 } // namespace

@@ -90,12 +90,18 @@ std::vector<CVX_VornDevicePazzles::Stroke> CVX_VornDevicePazzles::CollectStrokes
 {
     using Type = CVX_VornHpglCommand::Type;
     std::vector<Stroke> strokes;
+    bool piercing = false;
     for (const CVX_VornHpglCommand& command : static_cast<CVX_VornHpglCommandBuilder&>(*builder_).GetCommands()) {
+        if (command.type == Type::CutBeginPierce || command.type == Type::CutEndPierce)
+            piercing = command.type == Type::CutBeginPierce;
+        const bool dots = piercing && command.type == Type::CutPath;
         const Point rounding = command.type == Type::CutLineStart ? Point{} : Point{0.5, 0.5};
         for (const auto& point : command.points) {
             const Steps steps = Truncate(point.at + rounding) + origin_;
             const Steps on_mat = {std::max(steps.x, 0), std::max(steps.y, 0)}; // the machine knows nothing below 0
-            if (&point == &command.points.front())
+            if (dots)
+                strokes.push_back({on_mat, {on_mat}});
+            else if (&point == &command.points.front())
                 strokes.push_back({on_mat});
             else
                 strokes.back().points.push_back(on_mat);

@@ -109,9 +109,11 @@ void CVX_VornDeviceHpgl::WriteMovesOnly(const CVX_VornHpglCommand& command)
         const auto round = [&](Point point) {
             return walk == hpgl::Walk::Short ? Truncate(point + Point{0.5, 0.5}) : RoundHalfAway(point);
         };
-        PenUp(round(points[0].at));
+        StartAt(round(points[0].at));
         for (size_t i = 1; i < points.size() && !ShouldStop(); ++i)
-            PenDown(round(points[i].at));
+            CutTo(round(points[i].at));
+    } else if (command.type == Type::CutBeginPierce || command.type == Type::CutEndPierce) {
+        pierce_mode_ = command.type == Type::CutBeginPierce;
     } else if (command.type == Type::CutLineStart && dialect_.job.has_lead_ins) {
         WriteLeadIn(points);
     } else if (command.type == Type::Move && walk != hpgl::Walk::Polylines) {
