@@ -27,6 +27,7 @@ void CVX_VornCutJob::CopyFrom(const CVX_VornCutJob& other)
     flags = other.flags;
     tool_index = other.tool_index;
     color = other.color;
+    color_group = other.color_group;
     swatch_from_stroke = other.swatch_from_stroke;
     material_preset = other.material_preset;
     std::ranges::copy(other.tool_data, tool_data);
@@ -101,7 +102,7 @@ bool CVX_VornCutJob::GetBounds(Bounds& out) const
 bool CVX_VornCutJob::LiesOnSheetOf(const CVX_VornCutJob& other) const
 {
     return list->IsCutInPlace() || !flags.Has(JobFlag::Color) ||
-           (other.flags.Has(JobFlag::Color) && !other.color.IsDifferent(color));
+           (other.flags.Has(JobFlag::Color) && SharesColorWith(other));
 }
 
 Bounds CVX_VornCutJob::GetBoundsOnMaterial() const
@@ -152,7 +153,7 @@ bool CVX_VornCutJob::ContinuesInNextJob() const
     if (!next || next->tool_kind != tool_kind)
         return false;
     const Flags<JobFlag> common = flags & next->flags;
-    if (common.Has(JobFlag::Color) && !color.Equals(next->color))
+    if (common.Has(JobFlag::Color) && !SharesColorWith(*next))
         return false;
     return common.Has(JobFlag::Continues);
 }

@@ -44,6 +44,7 @@ public:
     Bounds GetMirroredArea() const;
 
     // Among the jobs of its list
+    bool SharesColorWith(const CVX_VornCutJob& other) const { return color_group == other.color_group; }
     bool ContinuesInNextJob() const;
     int CountJoinedJobs() const;       // that follow it in the same run
     bool IsFollowedOnMaterial() const; // another run cuts or draws on the same piece of material
@@ -64,6 +65,7 @@ public:
     std::optional<CVX_VornCutMaterialPreset> material_preset;
     std::wstring name;
     CVX_VornColor color;
+    int32_t color_group = 0; // of the list, by its place: gradients and patterns have no color of their own
     bool swatch_from_stroke = false;
     bool tiled = false;
     CVX_Rect tile;    // with its overlaps, in internal units

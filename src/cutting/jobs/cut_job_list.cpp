@@ -175,12 +175,12 @@ bool CVX_VornCutJobList::IsCutInPlace() const
 int CVX_VornCutJobList::Compute() const
 {
     int runs = 0;
-    const CVX_VornColor* last_color = nullptr;
+    const CVX_VornCutJob* last_colored = nullptr;
     bool joining = false;
     for (const auto& job : jobs) {
         if (job->flags.Has(JobFlag::Color)) {
-            runs += !last_color || !last_color->Equals(job->color) || job->tiled;
-            last_color = &job->color;
+            runs += !last_colored || !last_colored->SharesColorWith(*job) || job->tiled;
+            last_colored = job.get();
             joining = false;
         } else {
             const bool continues = job->flags.Has(JobFlag::Continues);

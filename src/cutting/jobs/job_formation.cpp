@@ -107,7 +107,6 @@ private:
     void SeparatePenJobs(CutJobs& jobs);
     void BuildPenJobs(const ObjectLinks& objects, const Job& from, CutJobs& out);
     void MergeToolHolderJobs();
-    void OrderJobsByColorGroups(CutJobs& jobs) const;
 
     Tool CopyTool(const Tool* tool) const;
     CVX_VornCutMaterialPreset* GetPenPreset(int32_t holder, const CVX_VornObject& object) const;
@@ -161,7 +160,7 @@ CutJobs JobFormation::Form()
         job->objects.erase(std::unique(job->objects.begin(), job->objects.end()), job->objects.end());
     }
     if (SeparatesColors())
-        OrderJobsByColorGroups(jobs);
+        std::ranges::stable_sort(jobs, {}, [](const auto& job) { return job->color_group; });
     return jobs;
 }
 
@@ -204,6 +203,9 @@ void JobFormation::GiveColor(Job& job, const CVX_VornCutColorGroup& color)
     const uint32_t packed = color.color.ToColorRef();
     job.flags |= JobFlag::Color;
     job.color = color.color;
+    const auto& groups = list_.color_groups.GetGroups();
+    job.color_group = static_cast<int32_t>(
+        std::ranges::find(groups, &color, &std::unique_ptr<CVX_VornCutColorGroup>::get) - groups.begin());
     job.swatch_from_stroke = list_.color_groups.UsesStrokeColor();
     job.name =
         L" " + Format(TranslateName(L"Color #%02X%02X%02X"), packed & 0xFF, packed >> 8 & 0xFF, packed >> 16 & 0xFF);
@@ -376,17 +378,6 @@ void JobFormation::MergeToolHolderJobs()
         first.flags |= second->flags | JobFlag::BothHolders;
         if (second->pen)
             first.SetPen(&*second->pen);
-    }
-}
-
-void JobFormation::OrderJobsByColorGroups(CutJobs& jobs) const
-{
-    CutJobs taken = std::exchange(jobs, {});
-    for (const auto& color : list_.color_groups.GetGroups()) {
-        for (std::unique_ptr<Job>& job : taken) {
-            if (job && job->color.Equals(color->color))
-                jobs.push_back(std::move(job));
-        }
     }
 }
 

@@ -128,6 +128,7 @@ TEST_F(Jobs, PatternsAndPicturesHaveGroupsOfTheirOwn)
     EXPECT_EQ(Materials(), "i abc ");
 
     EXPECT_EQ(Form(by_color), "ac b i ");
+    EXPECT_EQ(list.Compute(), 3) << "each waits for its material";
     CVX_Image swatch;
     swatch.Allocate(8, 8, 24);
     list.jobs[1]->DrawSwatch(swatch);
