@@ -80,6 +80,7 @@ void CVX_UndoActionItem_Vorn_AddPage::RestorePage(UndoFormat& format)
         page.SetCanvas(std::move(before.background[0]));
         page.ShowCanvas(before.IsCanvasShown());
         page.printed_marks = before.printed_marks;
+        page.printed_objects = before.printed_objects;
     }
     format.project.SetCurrentPage(&page);
     ++ObjectChangeCounter;

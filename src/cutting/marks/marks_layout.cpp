@@ -5,6 +5,8 @@
 #include "cutting/marks/marks_area.h"
 #include "document/project/project.h"
 
+#include <unordered_map>
+
 namespace {
 
 using Family = RegMarksFamily;
@@ -505,24 +507,57 @@ Layout LayoutRegMarks(const CVX_VornProject& project, const CVX_VornPage& page)
     return marks ? LayoutRegMarks(*marks, *GetCurrentCutter(), project, page) : Layout();
 }
 
+static Bounds GetPlaceAmongMarks(const CVX_VornObject& object, const Bounds& marks)
+{
+    Bounds place = Scaled(object.GetBounds(), 1 / K);
+    place.Move({-marks.left, -marks.top});
+    return place;
+}
+
+static bool AreEqual(const Bounds& a, const Bounds& b)
+{
+    constexpr double tolerance = 0.1 / 25.4;
+    return std::abs(a.left - b.left) < tolerance && std::abs(a.top - b.top) < tolerance &&
+           std::abs(a.right - b.right) < tolerance && std::abs(a.bottom - b.bottom) < tolerance;
+}
+
 bool NotePrintedMarks(CVX_VornPage& page)
 {
     const CVX_VornRegMarksLayout marks = LayoutRegMarks(page.GetProject(), page);
-    if (!marks || page.printed_marks == marks.area)
+    if (!marks)
+        return false;
+    std::vector<PrintedObject> objects;
+    for (const ObjectPtr& layer : page.Root().Children()) {
+        if (layer->IsPrintable())
+            objects.push_back({layer->GetId(), GetPlaceAmongMarks(*layer, marks.area)});
+    }
+    if (page.printed_marks == marks.area && page.printed_objects == objects)
         return false;
     page.printed_marks = marks.area;
+    page.printed_objects = std::move(objects);
     return true;
 }
 
 bool MeetPrintedSheet(const CVX_VornRegMarks& marks, const CVX_VornPage& page)
 {
-    constexpr double tolerance = 0.1 / 25.4;
     if (!page.printed_marks || marks.fixed_sheet_layout)
         return true;
     Bounds printed = *page.printed_marks;
     if (marks.offset_type == RegMarksPlace::Design && page.regmark_mode != RegMarkMode::Corners)
         printed.Move({marks.area.left - printed.left, marks.area.top - printed.top});
-    return std::abs(printed.left - marks.area.left) < tolerance && std::abs(printed.top - marks.area.top) < tolerance &&
-           std::abs(printed.right - marks.area.right) < tolerance &&
-           std::abs(printed.bottom - marks.area.bottom) < tolerance;
+    return AreEqual(printed, marks.area);
+}
+
+bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page)
+{
+    if (!page.printed_marks || marks.fixed_sheet_layout)
+        return true;
+    std::unordered_map<int32_t, Bounds> places;
+    for (const PrintedObject& object : page.printed_objects)
+        places[object.id] = object.place;
+    return std::ranges::all_of(page.Root().Children(), [&](const ObjectPtr& layer) {
+        const auto printed = places.find(layer->GetId());
+        return printed == places.end() || !layer->IsPrintable() ||
+               AreEqual(printed->second, GetPlaceAmongMarks(*layer, marks.area));
+    });
 }

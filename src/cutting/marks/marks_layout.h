@@ -33,10 +33,13 @@ CVX_VornRegMarksLayout LayoutRegMarks(CVX_VornRegMarks& marks, const CVX_VornCut
                                       const CVX_VornProject& project, const CVX_VornPage& page);
 CVX_VornRegMarksLayout LayoutRegMarks(const CVX_VornProject& project, const CVX_VornPage& page); // the current cutter's
 
-// The page keeps where its marks lie now, as they go onto a sheet. False when they lay there at the last one too.
+// The page keeps where its marks and its design lie now, as they go onto a sheet. False when they lay there at the last
+// one too.
 bool NotePrintedMarks(CVX_VornPage& page);
 // Whether the latest layout meets the sheet that was printed last, if any. Marks around a design move with it.
 bool MeetPrintedSheet(const CVX_VornRegMarks& marks, const CVX_VornPage& page);
+// Whether what was printed on that sheet, and is still there, would be cut where it is on the paper
+bool DesignLiesAsPrinted(const CVX_VornRegMarks& marks, const CVX_VornPage& page);
 
 // Where the printer can print, on the mat as it is shown, in inches. On a horizontal mat the paper lies turned.
 Bounds GetPrintableArea(const CVX_VornProject& project);

@@ -23,6 +23,13 @@ enum class EmptyContainerFlag : uint32_t {
 using enum EmptyContainerFlag;
 using EmptyContainerFlags = Flags<EmptyContainerFlag>;
 
+// Where an object lay when it was printed, from the corner of the registration marks, in inches
+struct PrintedObject {
+    int32_t id;
+    Bounds place;
+    friend bool operator==(const PrintedObject&, const PrintedObject&) = default;
+};
+
 inline bool DefaultGuidelinesShown = false; // the preferences set it
 
 // Points and sizes are in user units, tolerances in internal units. Edits without a recorder can't be undone.
@@ -91,7 +98,8 @@ public:
     struct {
         Point top_left, top_right, bottom_left, bottom_right; // in inches
     } regmark_corners;
-    std::optional<Bounds> printed_marks; // whose corners they took when they were printed last, in inches
+    std::optional<Bounds> printed_marks;        // whose corners they took when they were printed last, in inches
+    std::vector<PrintedObject> printed_objects; // together with them: the layers
 
 private:
     bool AddGlyph(ObjectPtr&& glyph, bool with_next_color, CVX_UndoRecorder* undo);

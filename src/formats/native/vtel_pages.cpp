@@ -19,6 +19,8 @@ constexpr std::pair<const char*, double Bounds::*> Margins[] = {
 
 constexpr std::pair<const char*, double Bounds::*> PrintedMarks[] = {
     {"preg_l", &Bounds::left}, {"preg_t", &Bounds::top}, {"preg_r", &Bounds::right}, {"preg_b", &Bounds::bottom}};
+constexpr std::pair<const char*, double Bounds::*> PrintedPlace[] = {
+    {"l", &Bounds::left}, {"t", &Bounds::top}, {"r", &Bounds::right}, {"b", &Bounds::bottom}};
 
 template<class Corners>
 auto CornerNumbers(Corners& corners)
@@ -62,6 +64,31 @@ void ReadRegMarks(CVX_VornPage& page, const CVX_XmlElement& element)
     if (std::ranges::all_of(PrintedMarks,
                             [&](const auto& edge) { return ReadNumber(element, edge.first, printed.*edge.second); }))
         page.printed_marks = printed;
+}
+
+void WritePrintedObjects(const CVX_VornPage& page, CVX_XmlWriter& writer)
+{
+    writer.AppendRaw("<printed>");
+    for (const PrintedObject& object : page.printed_objects) {
+        writer.AppendRaw("<o");
+        WriteAttribute(writer, "id", object.id);
+        for (const auto& [name, edge] : PrintedPlace)
+            WriteAttribute(writer, name, object.place.*edge);
+        writer.AppendRaw(" />\n");
+    }
+    writer.AppendRaw("</printed>\n");
+}
+
+void ReadPrintedObjects(CVX_VornPage& page, const CVX_XmlElement& element)
+{
+    page.printed_objects.clear();
+    for (const CVX_XmlElement& child : CVX_XmlNodeList(element)) {
+        PrintedObject object = {};
+        if (ReadNumber(child, "id", object.id) && std::ranges::all_of(PrintedPlace, [&](const auto& edge) {
+                return ReadNumber(child, edge.first, object.place.*edge.second);
+            }))
+            page.printed_objects.push_back(object);
+    }
 }
 
 bool IsUsableId(int32_t id)
@@ -186,6 +213,8 @@ void CVX_VornVtel::WritePage(const CVX_VornPage& page, CVX_XmlWriter& writer)
     }
     if (Since(3))
         WriteTiles(page, writer);
+    if (Since(4) && !page.printed_objects.empty())
+        WritePrintedObjects(page, writer);
     WriteSelection(page, writer);
     WritePageObjects(page, writer);
     writer.AppendRaw("</page>\n");
@@ -241,6 +270,8 @@ void CVX_VornVtel::ReadPageElements(CVX_VornPage& page, const CVX_XmlElement& el
             ReadCanvas(page, child);
         else if (child.IsNamed("guides"))
             ReadGuides(page, child);
+        else if (child.IsNamed("printed"))
+            ReadPrintedObjects(page, child);
     }
 }
 

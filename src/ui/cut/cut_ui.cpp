@@ -227,9 +227,19 @@ CVX_VornCutUI::Step CVX_VornCutUI::Take(Step step)
     return Step::End;
 }
 
+void CVX_VornCutUI::CutInPlace(bool in_place)
+{
+    CVX_VornCutterSettings& settings = GetSettings();
+    if (in_place)
+        cut_.plain_mode = cut_.plain_mode.value_or(std::exchange(settings.cut_mode, CutMode::Wysiwyg));
+    else if (const std::optional<CutMode> mode = std::exchange(cut_.plain_mode, std::nullopt))
+        settings.cut_mode = *mode;
+}
+
 void CVX_VornCutUI::FinishCut()
 {
     device_->Close();
+    CutInPlace(false);
     run_ = {};
     if (CVX_VornRegMarks* marks = GetSettings().GetRegMarks(); marks && cut_.road.Has(CutRoad::PrintAndCut)) {
         marks->shown = false; // or the next plain cut would count from a mark
@@ -273,21 +283,30 @@ bool CVX_VornCutUI::ChooseSheet()
     LayOutMarks();
     CVX_VornRegMarks* marks = GetSettings().GetRegMarks();
     CVX_VornPage& page = *cut_.project->GetCurrentPage();
-    if (!marks || MeetPrintedSheet(*marks, page))
-        return true;
-    const CVX_MessageBox box = {.owner = GetOwner(),
-                                .style = MB_YESNOCANCEL | MB_ICONWARNING,
-                                .yes_text = ProgramText(text::CutPrintedSheet),
-                                .no_text = ProgramText(text::PrintAgain),
-                                .default_button = MB_DEFBUTTON1};
-    const int answer = ShowMessageBoxById(box, text::CutSession, text::TheRegistrationMarksNoLongerLie);
-    if (answer == IDYES) {
+    const auto ask = [&](TextId question, TextId cut_it) { // whether to cut the printed sheet, or a new one
+        const CVX_MessageBox box = {.owner = GetOwner(),
+                                    .style = MB_YESNOCANCEL | MB_ICONWARNING,
+                                    .yes_text = ProgramText(cut_it),
+                                    .no_text = ProgramText(text::PrintAgain),
+                                    .default_button = MB_DEFBUTTON1};
+        const int answer = ShowMessageBoxById(box, text::CutSession, question);
+        if (answer == IDNO) {
+            page.printed_marks.reset();
+            page.printed_objects.clear();
+            marks->printed_area.reset();
+            LayOutMarks();
+        }
+        return answer;
+    };
+    if (marks && !MeetPrintedSheet(*marks, page)) {
+        const int answer = ask(text::TheRegistrationMarksNoLongerLie, text::CutPrintedSheet);
+        if (answer != IDYES)
+            return answer == IDNO;
         marks->printed_area = page.printed_marks;
         LayOutMarks();
-    } else if (answer == IDNO) {
-        page.printed_marks.reset();
     }
-    return answer == IDYES || answer == IDNO;
+    return !marks || DesignLiesAsPrinted(*marks, page) ||
+           ask(text::PartOfTheDesignNoLonger, text::CutAnyway) != IDCANCEL;
 }
 
 CVX_VornCutUI::Step CVX_VornCutUI::ReturnTo(Flags<CutRoad> road)
@@ -305,6 +324,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowCutWindow()
     if (cut_.road.Has(CutRoad::LaserPreview))
         return StartLaserPreview();
     cut_.record.mode = JobMode::Plain;
+    CutInPlace(false);
     const CVX_VornCutterSettings* model = &GetSettings();
     const int code = RunDialog(CutDialog::CutSettings).value_or(IDCANCEL);
     if (model != &GetSettings())
@@ -367,7 +387,7 @@ CVX_VornCutUI::Step CVX_VornCutUI::ShowPrintToCut()
     }
     if (!ChooseSheet())
         return Step::End;
-    device_->SetSettingsCutMode(CutMode::Wysiwyg);
+    CutInPlace(true);
     return OnPrintToCutClosed(RunDialog(kind).value_or(IDCANCEL));
 }
 
@@ -383,7 +403,6 @@ CVX_VornCutUI::Step CVX_VornCutUI::OnPrintToCutClosed(int code)
         return Step::End;
     if (jobs_.jobs.empty() && !FormCutJobs(GetContext(), GetOwner()))
         return Step::End;
-    device_->SetSettingsCutMode(CutMode::Wysiwyg);
     cut_.record.mode = JobMode::PrintAndCut;
     return Step::ComputeJobs;
 }

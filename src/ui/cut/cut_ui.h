@@ -59,6 +59,7 @@ private:
     bool ClipsToMat() const;
     void Walk(Step step);
     Step Take(Step step);
+    void CutInPlace(bool in_place); // or again as the user has chosen
     void FinishCut();
 
     // Windows
@@ -106,6 +107,7 @@ private:
         Flags<CutRoad> road;
         JobRecord record; // what all its jobs have in common
         PrintCutState print_cut;
+        std::optional<CutMode> plain_mode; // of the settings, while a printed sheet is cut where it lies
         std::unique_ptr<CVX_VornProgressDialog> progress;
         bool left_behind = false; // FinishCut is still to come
     } cut_;

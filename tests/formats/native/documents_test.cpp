@@ -24,6 +24,7 @@ static void Furnish(CVX_VornProject& project)
     page.regmark_mode = RegMarkMode::Corners;
     page.regmark_corners.bottom_left = {1.5, 7};
     page.printed_marks = {1, 2, 7, 9};
+    page.printed_objects = {{5, {1, 1, 2.5, 3}}, {6, {0.25, 1, 2, 2}}};
     page.guidelines_shown = true;
     page.ShowCanvas(false);
     auto guideline = std::make_unique<CVX_VornGuideline>();
@@ -57,6 +58,7 @@ TEST_F(Documents, KeepWhatIsAroundTheObjects)
     EXPECT_EQ(opened.project.GetCurrentPageIndex(), 1);
     EXPECT_EQ(opened.project.info.help_text, project.info.help_text);
     EXPECT_EQ(opened.project.Pages()[1]->printed_marks, project.Pages()[1]->printed_marks);
+    EXPECT_EQ(opened.project.Pages()[1]->printed_objects, project.Pages()[1]->printed_objects);
     const std::string first = WithoutMasks(file);
     ASSERT_TRUE(CVX_VornVtelV5().Save(file, opened.project, OmitPreview));
     EXPECT_EQ(WithoutMasks(file), first);

@@ -203,6 +203,28 @@ TEST_F(Printout, APrintedSheetIsCutByTheMarksThatItHas)
     print_to_cut(0, [] {});
 }
 
+TEST_F(Printout, NothingIsCutBesideItsPrintWithoutAWord)
+{
+    UseMarks().SetOffsetType(RegMarksPlace::Paper);
+    GetCurrentCutter()->GetSettings().cut_mode = CutMode::Origin;
+    CVX_VornObject& moved = AddRectangle(3, 3, 2, 2);
+    AddRectangle(3, 6, 2, 1);
+    Print(false, true);
+    const auto print_to_cut = [&](int answer) {
+        if (answer)
+            In(L"no longer lies where it was printed", answer);
+        if (answer != IDCANCEL)
+            In(L"Print and Cut", IDCANCEL);
+        Run(command::PrintToCut);
+    };
+    AddRectangle(2.8, 2.8, 2.4, 2.4); // a line to cut along
+    print_to_cut(0);
+    moved.Translate(0.1, 0, StoreMatrix);
+    for (const int answer : std::initializer_list<int>{IDCANCEL, IDYES, IDNO, 0})
+        print_to_cut(answer);
+    EXPECT_EQ(GetCurrentCutter()->GetSettings().cut_mode, CutMode::Origin) << "of what is cut without marks";
+}
+
 // As the guide teaches them: traced with their picture, and with a border around
 TEST_F(Printout, TheCutLinesOfAStickerArePaperWhite)
 {

@@ -477,6 +477,7 @@ TEST_P(InBothOrientations, EachColorMayBeAJobOfItsOwn)
     GetPreferences().cutcolor_j = GetPreferences().cutmpreset_j = true;
     Page().Root().Children().back()->SetFillColor(CVX_VornColor::FromColorRef(0x400000));
     ForEachKindOfModel([this] {
+        Settings().end_action = EndAction::Advance;
         PrintAndCut();
         EXPECT_EQ(jobs_announced, 2);
     });
