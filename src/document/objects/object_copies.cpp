@@ -26,6 +26,7 @@ ObjectPtr CVX_VornObject::Clone(CloneFlags flags, CopyFlags copy_flags) const
         copy->em_width = em_width;
         copy->em_height = em_height;
         copy->pivot_ = pivot_;
+        copy->rotate_type_ = rotate_type_;
         copy->keep_aspect_ratio_ = keep_aspect_ratio_;
     }
     copy->CopyOwnFields(*this, flags);

@@ -135,7 +135,12 @@ bool CVX_VornObjectGroupText::SetRotateAngle(double angle, bool whole, CVX_UndoR
 
 bool CVX_VornObjectGroupText::SetSkewAngle(double angle, bool whole, CVX_UndoRecorder* undo)
 {
-    return std::isfinite(angle) && Change(whole, undo, Differs(&GlyphData::skew, angle), Put(&GlyphData::skew, angle));
+    return std::isfinite(angle) &&
+           Change(whole, undo, Differs(&GlyphData::skew, angle), [=](CVX_VornObjectGlyph& glyph) {
+               glyph.skew = angle;
+               if (angle != glyph.rotation)
+                   glyph.SetRotateType(RotateType::Skew);
+           });
 }
 
 // The whole text

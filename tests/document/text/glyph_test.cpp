@@ -80,8 +80,10 @@ TEST(Glyph, TurnsAboutTheMiddleOfItsCell)
     EXPECT_LT(FarthestApart(ShownPoints(letter), turned), 1e-9);
     EXPECT_LT(FarthestApart(ShownPoints(*letter.ToShape()), turned), 1e-9);
 
+    letter.SetRotateType(RotateType::Skew);
     const ObjectPtr copy = letter.Clone();
     EXPECT_EQ(ShownPoints(*copy), turned);
+    EXPECT_EQ(copy->GetRotateType(), RotateType::Skew);
     EXPECT_NE(copy->GetId(), letter.GetId());
     const auto& same = dynamic_cast<const CVX_VornObjectGlyph&>(*copy);
     EXPECT_TRUE(same.font.Equals(letter.font));
