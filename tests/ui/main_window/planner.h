@@ -8,6 +8,7 @@
 #include "platform/printing/printing.h"
 #include "platform/system/threads.h"
 #include "resources/dialogs/files_and_preferences.h"
+#include "resources/dialogs/objects_and_pages.h"
 #include "testing/window_items.h"
 #include "ui/main_window/monkey.h"
 
@@ -46,7 +47,7 @@ private:
     void Plan()
     {
         using namespace command;
-        switch (Below(uses_projects_ ? 15 : 14)) {
+        switch (Below(uses_projects_ ? 18 : 17)) {
         case 0:
             Draw({MakeCircle(3, 4, 2), MakeRectangle(4, 3, 3, 1)});
             return RunOneOf({Union, Intersection, Exclude, FrontMinusBack, BackMinusFront, Knockout});
@@ -86,7 +87,7 @@ private:
             Draw({MakeCircle(3, 4, 2)});
             RunOneOf({SendLayerToPage});
             return RunOneOf({SendLayerToPage, DeletePage});
-        case 10: return Then([this] { Trace(); });
+        case 10: Then([this] { Trace(); }); return RunOneOf({Simplify, ClosePath, ReversePath});
         case 11:
             Then([this] { Write(); });
             Then([this] {
@@ -109,6 +110,19 @@ private:
             Draw({MakeCircle(5, 5, 2)});
             Then([this] { PrintWithMarks(); });
             return RunOneOf({MatVertical, MatHorizontal, DeletePage, Scale});
+        case 14:
+            Draw({MakeCircle(3, 4, 2)});
+            RunOneOf({Hide, HideAll, HideAllLayers});
+            return RunOneOf({ShowAll, ShowAllLayers, ToggleAllLayersVisible});
+        case 15:
+            Draw({MakeCircle(3, 4, 2)});
+            RunOneOf({Lock, LockAll, LockAllLayers});
+            return RunOneOf({UnlockAll, UnlockAllLayers, ToggleAllLayersLocked});
+        case 16:
+            RunOneOf({AddLayerFolder, EditGuidelines});
+            Then([this] { AddGuideline(); });
+            RunOneOf({LockGuidelines, RemoveEmptyLayers});
+            return RunOneOf({UnlockGuidelines, RemoveEmptyLayers, ClearGuidelines});
         default:
             Draw({MakeCircle(3, 4, 2)});
             RunOneOf({Copy, Cut});
@@ -170,6 +184,16 @@ private:
         const POINT from = PixelOf(1.5, 2.5), to = PixelOf(2.5, 5.5); // round two corners
         Drag(canvas.GetWindow(), from, to);
         Command(command::SplitPath);
+    }
+
+    void AddGuideline()
+    {
+        WhenIdle([] {
+            ClickItem(GetActiveWindow(), dialog::guidelines::Add);
+            ClickItem(GetActiveWindow(), IDOK);
+        });
+        step_name_ += " guideline";
+        Command(command::EditGuidelines);
     }
 
     void Trace()
