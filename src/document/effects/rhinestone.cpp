@@ -6,6 +6,7 @@
 #include "platform/system/cancel.h"
 
 #include <numbers>
+#include <optional>
 #include <unordered_map>
 
 namespace {
@@ -59,7 +60,7 @@ public:
     explicit StoneLayout(const CVX_RhinestoneSettings& settings)
         : settings_(settings), size_(settings.sizemm / MillimetersPerInch * InternalUnitsFactor),
           distance_(std::max(size_, settings.spacingmm / MillimetersPerInch * InternalUnitsFactor)), border_(size_),
-          placed_(distance_), most_room_(0.59 * size_)
+          placed_(distance_)
     {
     }
 
@@ -87,16 +88,24 @@ public:
     {
         const int inner_side = closed ? FindInnerSide(ruler) : 0;
         const double length = ruler.GetLength();
-        const double distance = FitDistance(length);
+        const double distance = FitDistance(length), step = std::max(size_ / 50, distance / 100);
         const double end = closed ? length - Rounding : length + Rounding; // a closed one ends on its first stone
         for (double at = 0; at <= end && !IsCancelled();) {
-            const auto [stone, is_middle] = GetCenter(ruler, at, inner_side);
-            Place(stone, is_middle ? 0.9 * distance_ : size_); // the other side of a narrow stroke has the same middle
+            const std::optional<Place> stone = FindPlace(ruler, at, inner_side);
+            if (!stone) {
+                at += step;
+                continue;
+            }
+            // The other side of a narrow stroke has the same middle.
+            AddStone(stone->center, stone->is_middle ? std::max(size_, 0.9 * distance_) : size_);
             // Where the outline turns, the next stone may have to lie further on.
             const double last = at + 2 * distance;
-            for (at += distance;
-                 at < last && Distance(stone, GetCenter(ruler, at, inner_side).first) < size_ - Rounding;)
-                at += std::max(size_ / 50, distance / 100);
+            const auto is_too_near = [&] {
+                const std::optional<Place> next = FindPlace(ruler, at, inner_side);
+                return !next || Distance(stone->center, next->center) < size_ - Rounding;
+            };
+            for (at += distance; at < last && is_too_near();)
+                at += step;
         }
     }
 
@@ -113,7 +122,7 @@ public:
                 for (; next != crossings.end() && next->x <= x; ++next)
                     winding += next->direction;
                 if (IsInside(winding) && !border_.HasCloserThan({x, y}, size_ / 2))
-                    Place({x, y}, size_);
+                    AddStone({x, y}, size_);
             }
         }
     }
@@ -156,79 +165,65 @@ private:
         return Contains(edge + size_ / 50 * Normalized(Point{-along.y, along.x})) ? 1 : -1;
     }
 
-    // Where the next stone of an outline lies. Where no two fit side by side between its edges, that is in the middle.
-    std::pair<Point, bool> GetCenter(const ContourRuler& ruler, double at, int inner_side) const
+    struct Place {
+        Point center;
+        bool is_middle = false; // of a stroke
+    };
+
+    // Where a stone of an outline lies. Where no two fit side by side between its edges, that is in the middle, and
+    // none lies beyond the end of that, in a corner.
+    std::optional<Place> FindPlace(const ContourRuler& ruler, double at, int inner_side) const
     {
-        Point edge, along;
-        ruler.GetPlaceAt(at, edge, along);
-        along = Normalized(along);
-        const Point inward = inner_side * Point{-along.y, along.x};
-        double width = size_;
-        const auto lies_opposite = [&](Point other) {
-            const Point way = other - edge;
-            const double across = Dot(way, inward);
-            if (across > size_ / 4 && across < width && std::abs(Dot(way, along)) < size_ / 10)
-                width = across;
-            return false;
-        };
-        if (inner_side == 0)
-            return {edge, false};
-        border_.HasCloserThan(edge, size_, lies_opposite);
-        const Point halfway = edge + width / 2 * inward;
-        if (width < size_ && GetRoom(halfway) > 0.45 * width) // else that is the next side of a corner
-            return {halfway, true};
-        if (GetRoom(edge + most_room_ * inward) > 0.95 * most_room_)
-            return {edge, false};
-        const Point turned = inward + inner_side * GetNormal(ruler, at - size_ / 8) +
-                             inner_side * GetNormal(ruler, at + size_ / 8); // of a corner, between its sides
-        const Point middle = FindRoomiest(edge + size_ / 16 * Normalized(turned));
-        const bool is_narrow = GetRoom(middle) < most_room_;
-        return {is_narrow ? middle : edge, is_narrow};
+        const Edge edge = GetEdge(ruler, at, inner_side);
+        if (inner_side == 0 || GetRoom(edge.place + 0.65 * size_ * edge.inward) > 0.6 * size_)
+            return Place{edge.place};
+        double width = FindWidth(edge);
+        for (const double way : {-1.2, -0.6, 0.6, 1.2}) { // at a corner or a branch, the edges around it tell
+            if (width >= size_)
+                width = FindWidth(GetEdge(ruler, at + way * size_, inner_side));
+        }
+        if (width >= size_)
+            return Place{edge.place};
+        const Point middle = edge.place + width / 2 * edge.inward;
+        return GetRoom(middle) > 0.45 * width ? std::optional(Place{middle, true}) : std::nullopt;
     }
 
-    static Point GetNormal(const ContourRuler& ruler, double at)
+    struct Edge {
+        Point place, inward;
+    };
+    static Edge GetEdge(const ContourRuler& ruler, double at, int inner_side)
     {
-        Point edge, along;
         const double length = ruler.GetLength();
-        ruler.GetPlaceAt(std::fmod(at + length, length), edge, along);
-        return Normalized(Point{-along.y, along.x});
+        Point place, along;
+        ruler.GetPlaceAt(inner_side == 0 ? at : std::fmod(at + length, length), place, along);
+        return {place, inner_side * Normalized(Point{-along.y, along.x})};
+    }
+
+    // Of the stroke that has this edge; a stone's size when it is wider
+    double FindWidth(const Edge& edge) const
+    {
+        double width = size_;
+        border_.HasCloserThan(edge.place, size_, [&](Point other) {
+            const Point way = other - edge.place;
+            const double across = Dot(way, edge.inward);
+            if (across > size_ / 4 && across < width && std::abs(Cross(way, edge.inward)) < size_ / 10)
+                width = across;
+            return false;
+        });
+        const bool is_stroke =
+            GetRoom(edge.place + width / 2 * edge.inward) > 0.45 * width; // else a corner's next side
+        return is_stroke ? width : size_;
     }
 
     // From a point to the outline, as far as that matters
     double GetRoom(Point point) const
     {
         double room = size_;
-        border_.HasCloserThan(point, size_, [&](Point edge) {
-            room = std::min(room, Distance(point, edge));
+        border_.HasCloserThan(point, size_, [&](Point other) {
+            room = std::min(room, Distance(point, other));
             return false;
         });
         return room;
-    }
-
-    // Climbs to where the outline is farthest on all sides: to the middle of a narrow stroke's corner or end.
-    Point FindRoomiest(Point at) const
-    {
-        double room = GetRoom(at);
-        for (double step = room * 0.9; step > size_ / 64 && room < most_room_;) { // never across the outline
-            Point best = at;
-            double best_room = room + step / 8;
-            for (int eighth = 0; eighth < 8; ++eighth) {
-                const double turn = eighth * std::numbers::pi / 4;
-                const Point next = at + step * Point{std::cos(turn), std::sin(turn)};
-                if (const double next_room = GetRoom(next); next_room > best_room) {
-                    best = next;
-                    best_room = next_room;
-                }
-            }
-            if (best == at) {
-                step /= 2;
-                continue;
-            }
-            at = best;
-            room = best_room;
-            step = room * 0.9;
-        }
-        return at;
     }
 
     // The distance at which whole numbers of stones fit, unless that is too far from the wanted one.
@@ -248,7 +243,7 @@ private:
         return is_near && fitted >= size_ ? fitted : distance_;
     }
 
-    void Place(Point center, double least_distance)
+    void AddStone(Point center, double least_distance)
     {
         if (placed_.HasCloserThan(center, least_distance - 2 * Rounding))
             return;
@@ -262,7 +257,6 @@ private:
     std::vector<std::vector<Point>> polygons_; // the outline
     PointGrid border_;                         // its points
     PointGrid placed_;
-    const double most_room_; // in the corner of a stroke that is as wide as a stone
     std::vector<Point> stones_;
 };
 
