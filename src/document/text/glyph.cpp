@@ -82,8 +82,8 @@ void CVX_VornObjectGlyph::AcceptData()
     repair(size, 1);
     repair(char_width, 1);
     repair(em, 1024);
-    if (rotation != 0 || skew != 0) // else it is only for angles to come
-        SetRotateType(rotation == skew ? RotateType::Angle : RotateType::Skew);
+    if (rotation != skew) // else it is for angles to come
+        SetRotateType(RotateType::Skew);
 }
 
 // The outline
