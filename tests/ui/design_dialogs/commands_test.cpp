@@ -439,4 +439,22 @@ TEST_F(DesignDialogTest, LineStylesAreNormalized)
     }
 }
 
+TEST_F(DesignDialogTest, AReplacedLineStyleLeavesTheDashesOfOtherObjects)
+{
+    CVX_VornLineStyle stored{.lengths = {7, 3}, .stroke_custom = true};
+    CVX_VornLineStyle* style = GetLineStyleList().FindStored(stored);
+    CVX_VornObject &changed = *Layers()[0], &other = *Layers()[1];
+    for (CVX_VornObject* object : {&changed, &other})
+        object->SetDashStyle(style, false);
+    Select({&changed});
+    InDialog([&] { EXPECT_EQ(RunLineStyleDialog(window, style), style); },
+             [&] {
+                 Enter(1191, L"12");
+                 Push(1199);
+             });
+    EXPECT_EQ(style->lengths[0], 12);
+    EXPECT_EQ(other.GetDashStyle()->lengths[0], 7);
+    EXPECT_EQ(changed.GetDashStyle()->lengths[0], 7) << "until the panel gives it the new ones, in a step";
+}
+
 } // namespace

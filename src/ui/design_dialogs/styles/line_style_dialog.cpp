@@ -1,3 +1,4 @@
+#include "document/project/data_list.h"
 #include "document/style/line_style.h"
 #include "platform/drawing/theme.h"
 #include "resources/dialogs/objects_and_pages.h"
@@ -6,6 +7,8 @@
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/design_dialogs/styles/style_dialogs.h"
 #include "ui/toolkit/message_box.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -71,14 +74,41 @@ private:
         CVX_VornLineStyleList& list = GetLineStyleList();
         CVX_VornLineStyle style = sample_.style;
         style.stroke_custom = true;
-        if (replaced)
+        if (replaced) {
+            KeepDashes(*replaced);
             *replaced = style;
-        else
+        } else {
             chosen = list.Add(std::make_unique<CVX_VornLineStyle>(style));
+        }
         if (!list.Save())
             ShowErrorMessageById(*this, text::Error, text::TheFileCouldNotBeWritten,
                                  list.folder.GetPath() + L"/custom_strokes.xml");
         OnCommand(IDOK, Notice::Clicked);
+    }
+
+    // Objects that link to a style which changes get its old self: only the selected ones change, in a step that
+    // follows.
+    void KeepDashes(const CVX_VornLineStyle& changing)
+    {
+        ObjectLinks users;
+        for (const auto& project : workspace_.GetDataList().Projects()) {
+            for (const auto& page : project->Pages())
+                CollectUsers(page->Root(), changing, users);
+        }
+        static std::vector<std::unique_ptr<CVX_VornLineStyle>> unlisted;
+        auto old = std::make_unique<CVX_VornLineStyle>(changing);
+        const bool stays_in_use = !std::ranges::all_of(users, &CVX_VornObject::IsSelected);
+        CVX_VornLineStyle* kept =
+            stays_in_use ? GetLineStyleList().Add(std::move(old)) : unlisted.emplace_back(std::move(old)).get();
+        for (CVX_VornObject* object : users)
+            object->SetDashStyle(kept, false);
+    }
+    static void CollectUsers(CVX_VornObject& object, const CVX_VornLineStyle& style, ObjectLinks& out)
+    {
+        if (!object.IsContainer() && object.GetDashStyle() == &style)
+            out.push_back(&object);
+        for (const ObjectPtr& child : object.Children())
+            CollectUsers(*child, style, out);
     }
 
     CVX_VornLineStyle typed_; // as it stands in the boxes
