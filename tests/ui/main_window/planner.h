@@ -47,7 +47,7 @@ private:
     void Plan()
     {
         using namespace command;
-        switch (Below(uses_projects_ ? 18 : 17)) {
+        switch (Below(uses_projects_ ? 19 : 18)) {
         case 0:
             Draw({MakeCircle(3, 4, 2), MakeRectangle(4, 3, 3, 1)});
             return RunOneOf({Union, Intersection, Exclude, FrontMinusBack, BackMinusFront, Knockout});
@@ -123,6 +123,11 @@ private:
             Then([this] { AddGuideline(); });
             RunOneOf({LockGuidelines, RemoveEmptyLayers});
             return RunOneOf({UnlockGuidelines, RemoveEmptyLayers, ClearGuidelines});
+        case 17:
+            Draw({MakeCircle(3, 4, 2), MakeRectangle(7, 3, 3, 1)});
+            Then([this] { EditLineStyle(dialog::line_style::Add); });
+            Draw({MakeCircle(6, 8, 1)});
+            return Then([this] { EditLineStyle(OneOf({dialog::line_style::Add, dialog::line_style::Replace})); });
         default:
             Draw({MakeCircle(3, 4, 2)});
             RunOneOf({Copy, Cut});
@@ -184,6 +189,24 @@ private:
         const POINT from = PixelOf(1.5, 2.5), to = PixelOf(2.5, 5.5); // round two corners
         Drag(canvas.GetWindow(), from, to);
         Command(command::SplitPath);
+    }
+
+    void EditLineStyle(int button)
+    {
+        WhenIdle([=, this] {
+            const HWND dialog = GetActiveWindow();
+            for (const int length : {0, 1}) {
+                SetFocus(GetDlgItem(dialog, dialog::line_style::FirstLength + length));
+                SendMessageW(GetFocus(), EM_SETSEL, 0, -1);
+                Type(std::to_wstring(1 + Below(30)));
+            }
+            ClickItem(dialog, button);
+        });
+        step_name_ += " line style";
+        CVX_VornPropertiesUI4& panel = window.GetPanel();
+        panel.ShowSection(SectionId::Appearance);
+        ClickItem(panel.GetSection(SectionId::Appearance).GetWindow(), 1143);
+        canvas.Focus();
     }
 
     void AddGuideline()
