@@ -138,6 +138,7 @@ void CVX_VornNodeSelection::ForgetDeletedNodes()
 {
     const CVX_VornObject* object = nullptr;
     std::unordered_set<const CVX_VornSubpath*> contours; // of that object
+    size_t latest = 0;                                   // mostly the next one isn't far from there
     std::erase_if(nodes_, [&](CVX_SelectedNode& entry) {
         if (entry.object != object) {
             object = entry.object;
@@ -149,10 +150,14 @@ void CVX_VornNodeSelection::ForgetDeletedNodes()
             return true;
         const std::vector<CVX_VornPathPoint*>& points = entry.contour->Points();
         if (entry.index >= points.size() || points[entry.index] != entry.node) {
-            const auto moved = std::ranges::find(points, entry.node);
+            const auto start = points.begin() + std::min(latest, points.size());
+            auto moved = std::find(start, points.end(), entry.node);
             if (moved == points.end())
+                moved = std::find(points.begin(), start, entry.node);
+            if (moved == points.end() || *moved != entry.node)
                 return true;
-            entry.index = static_cast<uint32_t>(moved - points.begin());
+            latest = moved - points.begin();
+            entry.index = static_cast<uint32_t>(latest);
         }
         if (entry.handle && std::ranges::find(points, entry.handle) == points.end())
             entry.handle = nullptr;
