@@ -9,7 +9,6 @@
 #include "ui/cut/cut_preparation.h"
 #include "ui/toolkit/controls/button.h"
 #include "ui/toolkit/controls/image_control.h"
-#include "ui/toolkit/cursors.h"
 #include "ui/workspace/workspace.h"
 
 #include <array>
@@ -180,7 +179,6 @@ CutPreviewMode::~CutPreviewMode() = default;
 
 void CutPreviewMode::OnCutPreview()
 {
-    const WaitCursor wait;
     workspace_.NotifyTools(); // also ends a preview that is shown
     const CVX_VornProject& project = *workspace_.GetCurrentProject();
     CVX_VornPage& page = *workspace_.GetCurrentPage();
@@ -193,8 +191,16 @@ void CutPreviewMode::OnCutPreview()
     std::erase_if(printable, [&](CVX_VornObject* object) { return taken.contains(object); });
     cut_set_.AddObjects(cuttable);
     cut_set_.AddObjects(printable);
-    cut_set_.Prepare(GetCutPrepareOptions(project));
-    cut_set_.CollectVisibleObjects(visible_objects_, 0);
+    const bool is_ready = workspace_.WorkOnDocuments(
+        [&] {
+            cut_set_.Prepare(GetCutPrepareOptions(project));
+            cut_set_.CollectVisibleObjects(visible_objects_, 0);
+        },
+        workspace_);
+    if (!is_ready) {
+        visible_objects_.clear();
+        return cut_set_.Clear();
+    }
 
     workspace_.GetMatUI().BeginPreview({.draw = [this](CVX_GraphicsContext& context) { RenderCutPreview(context); },
                                         .leave = [this] { LeaveCutPreviewMode(); }});
