@@ -14,16 +14,8 @@ namespace {
 
 ClipperLib::Path SubpathToPolygon(const CVX_VornSubpath& subpath)
 {
-    // A hundred yards of it or more needn't be as fine.
-    constexpr double most_steps = 250'000;
-    double length = 0;
-    Point before = subpath.Points().empty() ? Point() : subpath.FirstPoint()->Position();
-    for (const CVX_VornPathPoint* point : subpath.Points()) {
-        length += Distance(before, point->Position());
-        before = point->Position();
-    }
     std::vector<Point> points;
-    subpath.FlattenByLength(points, std::max(0.4, length / most_steps), CLIP_SCALE);
+    subpath.FlattenByLength(points, GetFlatteningStep(subpath, 0.4), CLIP_SCALE);
     ClipperLib::Path polygon;
     for (const Point point : points) {
         if (!std::isfinite(point.x) || !std::isfinite(point.y))
@@ -196,6 +188,15 @@ Paths UniteContours(CVX_VornObject& object, CVX_ClipParams params, const Paths& 
 }
 
 } // namespace
+
+double GetFlatteningStep(const CVX_VornSubpath& contour, double usual)
+{
+    constexpr double most = 250'000;
+    double length = 0; // or a little more
+    for (const CVX_VornPathPoint* point : contour.Points())
+        length += point->Next() ? Distance(point->Position(), point->Next()->Position()) : 0;
+    return std::max(usual, length / most);
+}
 
 Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params)
 {

@@ -30,6 +30,9 @@ inline void Append(const ClipperLib::Paths& from, ClipperLib::Paths& to)
     to.insert(to.end(), from.begin(), from.end());
 }
 
+// A contour that is miles long gets longer steps than usual, so that it doesn't consist of millions.
+double GetFlatteningStep(const CVX_VornSubpath& contour, double usual);
+
 // By the even-odd rule they cover what the object's own fill rule shows.
 Polygons ObjectToPolygons(CVX_VornObject& object, const CVX_ClipParams& params);
 ShapePtr BuildShapeFromPolygons(const Polygons& polygons, bool fit_curves);

@@ -1,5 +1,6 @@
 #include "document/effects/refitting.h"
 
+#include "document/effects/polygons.h"
 #include "document/objects/object_tree.h"
 #include "geometry/curve_fitting.h"
 #include "platform/system/cancel.h"
@@ -70,7 +71,8 @@ bool Refit(CVX_VornSubpath& contour, double tolerance, CVX_CurveFitter& fitter)
         AppendPoints(contour, corners[i - 1], corners[i], part);
         const size_t count = part.Points().size();
         // The nodes of lines tell nearly enough, and points between them lie beside the curve that is sought.
-        const double step = std::ranges::any_of(part.Points(), &CVX_VornPathPoint::IsControl) ? 0.5 : 20;
+        const double usual = std::ranges::any_of(part.Points(), &CVX_VornPathPoint::IsControl) ? 0.5 : 20;
+        const double step = std::max(tolerance / 4, GetFlatteningStep(part, usual));
         const double mean_distance = 0.6 * tolerance; // which is what the fitter keeps to
         const auto fitted = count > 4 ? fitter.FitSubpath(part.FlattenForFitting(step), mean_distance) : nullptr;
         const bool is_better = fitted && fitted->Points().size() < count &&

@@ -62,7 +62,7 @@ bool CVX_VornFx::Apply()
     for (Capture& capture : captures_) {
         capture.result = map ? std::make_unique<CVX_VornObjectShape>() : nullptr;
         capture.is_finished = false;
-        if (map)
+        if (map && !IsCancelled())
             TranslatePathList(capture.outline->Path(), map, capture.result->Path());
     }
     return map != nullptr;
@@ -71,7 +71,7 @@ bool CVX_VornFx::Apply()
 void CVX_VornFx::FitResultCurves()
 {
     for (Capture& capture : captures_) {
-        if (capture.result)
+        if (capture.result && !IsCancelled())
             FitTranslatedCurves(capture.result->Path());
     }
 }
@@ -81,8 +81,10 @@ ObjectPtr CVX_VornFx::CreateResultGroup() const
     auto group = std::make_unique<CVX_VornObjectGroup>();
     if (!HasResults())
         return group;
-    for (const Capture& capture : captures_)
-        group->AddChild(capture.result->Clone());
+    for (const Capture& capture : captures_) {
+        if (!IsCancelled())
+            group->AddChild(capture.result->Clone());
+    }
     if (ShapePtr guide = MakeGuide()) {
         guide->SetFillType(FillType::None);
         group->AddChild(std::move(guide));
