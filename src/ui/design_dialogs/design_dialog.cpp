@@ -165,13 +165,14 @@ EditScope& DesignDialog::Edit(std::wstring_view name, Record record)
     return edit_ ? *edit_ : edit_.emplace(workspace_, name, record);
 }
 
-bool DesignDialog::ChangeLook(const std::function<void(CVX_VornSelection&)>& change)
+bool DesignDialog::ComputeChange(const std::function<void(CVX_VornSelection&)>& change)
 {
-    const bool finished = Compute([&] { change(Selection()); });
-    if (!finished && edit_) {
-        edit_->RevertLook();
+    const auto work = [&] { change(Selection()); };
+    if (!edit_)
+        return Compute(work);
+    const bool finished = edit_->ComputeChange(work, [this](const std::function<void()>& run) { return Compute(run); });
+    if (!finished)
         edit_.reset();
-    }
     return finished;
 }
 

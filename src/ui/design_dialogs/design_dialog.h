@@ -52,7 +52,7 @@ protected:
     EditScope& Edit(std::wstring_view name, Record record);
     // Computes what it does to the selected objects, in an edit with Record::Appearance; false after Cancel, without
     // edit.
-    bool ChangeLook(const std::function<void(CVX_VornSelection&)>& change);
+    bool ComputeChange(const std::function<void(CVX_VornSelection&)>& change);
 
     CVX_VornPage& Page() const { return *workspace_.GetCurrentPage(); }
     CVX_VornSelection& Selection() const { return *workspace_.GetSelection(); }

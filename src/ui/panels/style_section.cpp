@@ -198,7 +198,7 @@ private:
     {
         if (EditScope edit{workspace_, name}) {
             edit.Selection().AddAppearanceUndoItems(*edit.Undo());
-            edit.ChangeLook([&] {
+            edit.ComputeChange([&] {
                 change(edit.Selection());
                 if (edit.HasChanges())
                     edit.Selection().RebuildEffects();

@@ -61,7 +61,7 @@ void EditScope::MarkChanged()
     ++ObjectChangeCounter;
 }
 
-bool EditScope::ChangeLook(const std::function<void()>& change)
+bool EditScope::ComputeChange(const std::function<void()>& change, const LongWorkScope::Run& run)
 {
     uint32_t changes = 0;
     const auto work = [&] {
@@ -69,11 +69,17 @@ bool EditScope::ChangeLook(const std::function<void()>& change)
         change();
         changes = ObjectChangeCounter;
     };
-    const bool finished = workspace_.WorkOnDocuments(work, workspace_);
+    const bool finished = run ? run(work) : workspace_.WorkOnDocuments(work, workspace_);
     ObjectChangeCounter += changes;
-    if (!finished)
-        RevertLook();
-    return finished;
+    if (finished)
+        return true;
+    if (IsPageCurrent()) { // or the record would make what is missing after all
+        for (CVX_VornObject* object : page_->selection.Objects())
+            object->RemoveEffects(RemoveAllEffects);
+        page_->selection.SetStyle(ObjectStyle::Normal, true);
+    }
+    Revert();
+    return false;
 }
 
 bool EditScope::IsProjectCurrent() const
@@ -133,16 +139,6 @@ void EditScope::Revert()
         workspace_.RedrawChanges();
     }
     Discard();
-}
-
-void EditScope::RevertLook()
-{
-    if (IsPageCurrent()) { // or the record would make what is missing after all
-        for (CVX_VornObject* object : page_->selection.Objects())
-            object->RemoveEffects(RemoveAllEffects);
-        page_->selection.SetStyle(ObjectStyle::Normal, true);
-    }
-    Revert();
 }
 
 void EditScope::End()

@@ -44,16 +44,15 @@ public:
     bool HasChanges() const;
     void MarkChanged(); // for what changes no object
 
-    // Changes how the selected objects look, which was recorded, on a worker. After Cancel the edit has ended,
-    // everything is as it was before, and it returns false.
-    bool ChangeLook(const std::function<void()>& change);
+    // Changes of the selected objects that may take long, on a worker: how they look, or more when all was recorded.
+    // After Cancel the edit has ended, everything is as it was before, and it returns false.
+    bool ComputeChange(const std::function<void()>& change, const LongWorkScope::Run& run = {}); // by WorkOnDocuments
 
     // Each ends the edit before the scope does.
     bool Commit();              // whether something was changed
     bool CommitWithoutRedraw(); // the caller draws
     void Discard();             // no step; what was changed stays
     void Revert();              // no step; what was recorded is put back
-    void RevertLook();          // the same for a ChangeLook that was cancelled
 
 private:
     bool IsProjectCurrent() const;

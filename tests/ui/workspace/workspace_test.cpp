@@ -42,7 +42,7 @@ TEST_F(Workspace, ACancelledEffectLeavesTheOldLook)
     const Bounds bounds = object.GetBounds();
     const size_t steps = History().GetCount();
     EditScope edit{window, text::Style, Record::Appearance};
-    EXPECT_FALSE(edit.ChangeLook([&] {
+    EXPECT_FALSE(edit.ComputeChange([&] {
         object.SetShadowSize(2);
         const CVX_RhinestoneSettings stones;
         object.SetRhinestoneSettings(&stones, true);

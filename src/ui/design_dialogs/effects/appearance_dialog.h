@@ -15,7 +15,7 @@ protected:
     {
     }
 
-    virtual bool ApplyToSelection() = 0; // by ChangeLook
+    virtual bool ApplyToSelection() = 0; // by ComputeChange
 
     void Preview() override
     {

@@ -42,7 +42,7 @@ private:
     {
         if (!box_->IsEdited()) // else it holds no number
             spacing_ = shown_;
-        return ChangeLook([this](CVX_VornSelection& selection) { selection.SetPierceSettings(&spacing_); });
+        return ComputeChange([this](CVX_VornSelection& selection) { selection.SetPierceSettings(&spacing_); });
     }
 
     double spacing_ = 0.05, shown_ = spacing_;
@@ -87,7 +87,7 @@ private:
         preferences.linefill_crosshatch = settings_.CrosshatchCount;
         preferences.linefill_alternate = settings_.Alternate;
         preferences.linefill_original = settings_.KeepOriginal;
-        return ChangeLook([this](CVX_VornSelection& selection) { selection.SetLineFillSettings(&settings_); });
+        return ComputeChange([this](CVX_VornSelection& selection) { selection.SetLineFillSettings(&settings_); });
     }
 
     CVX_LineFillSettings settings_ = CurrentLineFillSettings;
@@ -170,7 +170,7 @@ private:
     void OnSettingChanged(ItemId) override { sample_.Invalidate(); }
     bool ApplyToSelection() override
     {
-        return ChangeLook([this](CVX_VornSelection& selection) { selection.SetLatticeSettings(&settings_); });
+        return ComputeChange([this](CVX_VornSelection& selection) { selection.SetLatticeSettings(&settings_); });
     }
 
     CVX_LatticeSettings settings_;

@@ -153,7 +153,7 @@ private:
         }
         int count = 0;
         const auto apply = [&](CVX_VornSelection& selection) { selection.ApplyRhinestoneSettings(&applied, &count); };
-        const bool finished = ChangeLook(apply);
+        const bool finished = ComputeChange(apply);
         Item(StoneCount).SetText(std::to_wstring(finished ? count : 0));
         return finished;
     }

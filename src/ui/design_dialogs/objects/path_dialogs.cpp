@@ -9,7 +9,6 @@
 #include "ui/design_dialogs/objects/object_dialogs.h"
 #include "ui/design_dialogs/previews/object_preview.h"
 #include "ui/toolkit/controls/list_view.h"
-#include "ui/toolkit/cursors.h"
 #include "ui/toolkit/message_box.h"
 
 #include <deque>
@@ -84,7 +83,6 @@ private:
 
     void Preview() override
     {
-        const WaitCursor wait;
         output_.Clear();
         copies_.RemoveAllChildren();
         for (const CVX_VornObject* object : Selection().Objects()) {
@@ -92,18 +90,20 @@ private:
             copy->TransformGeometry(object->GetAncestorMatrix(), StoreMatrix);
             copies_.AddChild(std::move(copy));
         }
-        Simplify(ChildrenOf(copies_));
+        if (!Compute([this] { Simplify(ChildrenOf(copies_)); }))
+            copies_.RemoveAllChildren();
         Item(OutputCount).SetText(CountNodes({&copies_}));
         ShowObjects();
     }
 
     bool Apply() override
     {
-        const WaitCursor wait;
         input_.Clear();
         Edit(text::Simplify, Record::Page);
-        Simplify(Selection().Objects());
-        return true;
+        const bool finished = ComputeChange([this](CVX_VornSelection& selection) { Simplify(selection.Objects()); });
+        if (!finished)
+            ShowObjects();
+        return finished;
     }
 
     int threshold_ = GetPreferences().simplify_thresh;
