@@ -277,7 +277,10 @@ bool HandleKey(HWND dialog, const MSG& message)
     case VK_RIGHT:
     case VK_DOWN: return !(wanted & DLGC_WANTARROWS) && MoveInGroup(message.hwnd, false);
     case VK_RETURN:
-    case VK_EXECUTE: PressDefaultButton(dialog); return true;
+    case VK_EXECUTE:
+        if (!(message.lParam & KEY_REPEATED)) // still held since the dialog before, it would answer this one unread
+            PressDefaultButton(dialog);
+        return true;
     case VK_ESCAPE: Cancel(dialog); return true;
     default: return false;
     }

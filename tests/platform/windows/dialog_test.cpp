@@ -143,6 +143,12 @@ TEST_F(DialogTest, EnterAndEscapePressButtons)
     EnableWindow(GetDlgItem(dialog, 1), false);
     Press(VK_RETURN);
     EXPECT_EQ(commands, (std::vector{1, 2, 2}));
+
+    SetFocus(GetDlgItem(dialog, 2));
+    HoldKey(VK_RETURN);
+    HoldKey(VK_RETURN);
+    ReleaseKey(VK_RETURN);
+    EXPECT_EQ(commands, (std::vector{1, 2, 2, 2})) << "once, however long it is held";
 }
 
 TEST_F(DialogTest, ControlsCanKeepKeysForThemselves)
