@@ -69,7 +69,7 @@ public:
     double Estimate(double length, const Bounds& filled) const
     {
         const double in_area = (filled.Width() / distance_ + 1) * (filled.Height() / distance_ + 1);
-        return size_ > Rounding ? length / distance_ + in_area : NAN;
+        return size_ > Rounding && std::isfinite(distance_) ? length / distance_ + in_area : NAN;
     }
     std::vector<Point> TakeStones() { return std::move(stones_); }
 
