@@ -58,9 +58,10 @@ static void Ungroup(CVX_VornObject& object, ObjectLinks& out)
         freed.push_back(ConvertTextToFolder(*text));
     else
         freed = object.DetachAllChildren();
+    int place = parent->IndexOfChild(&object); // in front of it they would cover what covered them
     for (ObjectPtr& child : freed) {
         out.push_back(child.get());
-        parent->AddChild(std::move(child));
+        parent->InsertChild(std::move(child), place++);
     }
     parent->RemoveChild(&object);
 }

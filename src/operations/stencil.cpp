@@ -182,7 +182,7 @@ StrokeAreas FindStrokeAreas(const ObjectLinks& objects)
             continue;
         if (object->HasChildGeometry())
             areas.merge(FindStrokeAreas(ChildrenOf(*object)));
-        else if (HasContours(*object) && !object->GetGuidePath())
+        else if (object->HasStroke() && HasContours(*object) && !object->GetGuidePath())
             areas[object] = MakeStrokeArea(*object);
     }
     return areas;

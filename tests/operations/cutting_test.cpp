@@ -243,6 +243,12 @@ TEST_F(Cutting, AStrokeBecomesTheBandThatItCovers)
     EXPECT_TRUE(band.name == L" (stroke)" && !square.HasStroke() && FillOf(band) == 9);
     EXPECT_TRUE(Covers(band, {0.8, 0.8}) && Covers(band, {1.2, 2}) && !Covers(band, {1.3, 2}));
 
+    auto& plain = Add(root, MakeRectangle(5, 1, 2, 2));
+    plain.SetStrokeType(StrokeType::None);
+    convert(plain);
+    EXPECT_EQ(plain.GetParent(), &root) << "there is no stroke";
+    root.RemoveChild(&plain);
+
     CVX_VornLineStyle dashes;
     dashes.lengths = {10, 10};
     dashes.stroke_sz = 2;

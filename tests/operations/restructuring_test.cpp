@@ -36,6 +36,12 @@ TEST_F(Restructuring, UngroupingLeavesEverythingWhereItIsSeen)
     EXPECT_LT(FarthestApart(ShownPoints(*freed[1]), letters), 1e-6);
     EXPECT_EQ(freed[2]->GetChild(1)->GetType(), CVX_VornObjectType::Shape);
     EXPECT_EQ(freed[3], &empty);
+
+    auto& below = Add<CVX_VornObjectGroup>(root);
+    auto &ground = Add(below, MakeCircle(1, 1, 1)), &rest = Add(below, MakeCircle(2, 1, 1));
+    auto& cover = Add(root, MakeCircle(1, 1, 2));
+    UngroupObjects({&below});
+    EXPECT_EQ(ChildrenOf(root), (ObjectLinks{&outer, &ground, &rest, &cover}));
 }
 
 TEST_F(Restructuring, AFadedGroupHandsItsOpacityToItsMembers)
