@@ -155,6 +155,11 @@ static ShapePtr MakeStrokeArea(CVX_VornObject& object)
     band.BothSides = true;
     object.GetStrokeWidth(band.Distance);
     object.GetMiterLimit(band.MiterLimit);
+    object.GetStrokeCap(band.Cap);
+    const StrokeJoin join = ValueOf(object, &CVX_VornObject::GetStrokeJoin);
+    band.JoinKind = join == StrokeJoin::Round   ? OffsetJoin::Round
+                    : join == StrokeJoin::Bevel ? OffsetJoin::Square
+                                                : OffsetJoin::Miter;
     band.Distance /= 2;
     band.MiterLimit *= 0.99;
     CVX_VornObjectDash dashes;

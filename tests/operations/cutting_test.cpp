@@ -249,6 +249,14 @@ TEST_F(Cutting, AStrokeBecomesTheBandThatItCovers)
     EXPECT_EQ(plain.GetParent(), &root) << "there is no stroke";
     root.RemoveChild(&plain);
 
+    auto& pin = Add(root, MakeLine({{5, 5}, {7, 5}}));
+    pin.SetStrokeWidth(0.5 * K);
+    pin.SetStrokeCap(StrokeCap::Round);
+    convert(pin);
+    const CVX_VornObject& rod = *root.GetChild(1)->GetChild(1);
+    EXPECT_TRUE(Covers(rod, {4.8, 5}) && !Covers(rod, {4.78, 5.2})) << "the cap is round";
+    root.RemoveChild(root.GetChild(1));
+
     CVX_VornLineStyle dashes;
     dashes.lengths = {10, 10};
     dashes.stroke_sz = 2;

@@ -27,9 +27,10 @@ enum class OffsetJoin : int32_t { Square = 0, Round = 1, Miter = 2 };
 
 struct CVX_OffsetRequest : CVX_ClipParams {
     OffsetJoin JoinKind = OffsetJoin::Miter;
-    double Distance = 1;    // in internal units; negative ones lead inwards
-    double MiterLimit = 10; // as a multiple of the distance
-    bool BothSides = false; // the band that a stroke of twice the distance covers
+    double Distance = 1;             // in internal units; negative ones lead inwards
+    double MiterLimit = 10;          // as a multiple of the distance
+    bool BothSides = false;          // the band that a stroke of twice the distance covers
+    StrokeCap Cap = StrokeCap::Butt; // of open lines
 };
 
 // The result has the fill and the stroke of the first object. Open lines take part, too: they stay outside the other

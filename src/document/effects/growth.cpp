@@ -140,7 +140,18 @@ Paths UniteNeighbors(std::vector<Paths> areas)
 
 } // namespace
 
-Paths Grow(const Polygons& polygons, double distance, OffsetJoin join, double miter_limit)
+// Ends a line beyond its last point.
+static void Prolong(Polygon& line, double length)
+{
+    const IntPoint end = line.back();
+    const auto before = std::find_if(line.rbegin(), line.rend(), [&](IntPoint point) { return point != end; });
+    if (before == line.rend())
+        return;
+    const Point way = Normalized({double(end.X - before->X), double(end.Y - before->Y)}) * length;
+    line.emplace_back(end.X + std::llround(way.x), end.Y + std::llround(way.y));
+}
+
+Paths Grow(const Polygons& polygons, double distance, OffsetJoin join, double miter_limit, StrokeCap cap)
 {
     if (distance == 0)
         return polygons.closed;
@@ -164,11 +175,20 @@ Paths Grow(const Polygons& polygons, double distance, OffsetJoin join, double mi
     for (const Polygon& area : polygons.closed)
         add(area, true);
     if (distance > 0) {
-        for (const Polygon& line : polygons.open) {
-            add(line, false);
-            add(Polygon(line.rbegin(), line.rend()), false);
+        const StripMaker round(distance, OffsetJoin::Round, miter_limit);
+        for (Polygon line : polygons.open) {
             if (line.size() == 1)
                 strips.push_back({maker.SurroundPoint(line.front())});
+            else if (cap == StrokeCap::Round)
+                strips.push_back({round.SurroundPoint(line.front()), round.SurroundPoint(line.back())});
+            for (int side = 0; side < 2; side++) {
+                if (cap == StrokeCap::Square)
+                    Prolong(line, distance);
+                std::ranges::reverse(line);
+            }
+            add(line, false);
+            std::ranges::reverse(line);
+            add(line, false);
         }
     }
     ForEach(strips.size(), [&](size_t i) {

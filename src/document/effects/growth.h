@@ -5,4 +5,5 @@
 
 // A negative distance, in polygon units, takes the margin away from the areas, and lines vanish. Nothing when the user
 // has cancelled.
-ClipperLib::Paths Grow(const Polygons& polygons, double distance, OffsetJoin join, double miter_limit);
+ClipperLib::Paths Grow(const Polygons& polygons, double distance, OffsetJoin join, double miter_limit,
+                       StrokeCap cap = StrokeCap::Butt);

@@ -313,7 +313,7 @@ ShapePtr OffsetPolygonsToShape(const Polygons& polygons, const CVX_OffsetRequest
     const double miter_limit = std::clamp(request.MiterLimit, 0.0, 1000.0);
     Polygons outlines = polygons;
     CleanPolygons(outlines.closed);
-    Polygons result = {Grow(outlines, distance, request.JoinKind, miter_limit), {}};
+    Polygons result = {Grow(outlines, distance, request.JoinKind, miter_limit, request.Cap), {}};
     if (request.BothSides)
         Append(Grow(outlines, -distance, request.JoinKind, miter_limit), result.closed);
     CleanPolygons(result.closed); // of steps that are too short to have a direction
