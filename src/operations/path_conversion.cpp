@@ -27,6 +27,22 @@ ObjectPtr CVX_VornObjectUtilsPath::ConvertText(const CVX_VornObject& text, Glyph
     return letters;
 }
 
+// Dashes that became outlines enclose nothing of the area.
+static ObjectPtr WithItsArea(ShapePtr dashes, const CVX_VornObject& shape)
+{
+    if (!shape.HasDash() || !shape.HasFill())
+        return dashes;
+    ShapePtr area = MakePlainShape(shape);
+    area->SetDashStyle(nullptr, false);
+    area->SetStrokeType(StrokeType::None);
+    dashes->SetFillType(FillType::None);
+    auto group = std::make_unique<CVX_VornObjectGroup>();
+    shape.CopyProperties(*group, CopyLabels);
+    group->AddChild(std::move(area));
+    group->AddChild(std::move(dashes));
+    return group;
+}
+
 CVX_VornObject* CVX_VornObjectUtilsPath::ConvertObject(CVX_VornObject& object, GlyphContainer container)
 {
     ObjectPtr plain;
@@ -34,7 +50,7 @@ CVX_VornObject* CVX_VornObjectUtilsPath::ConvertObject(CVX_VornObject& object, G
             object.GetType() == CVX_VornObjectType::Text ? &object : GetTextOfGroupPath(object)) {
         plain = ConvertText(*text, container);
     } else if (object.GetType() == CVX_VornObjectType::Shape) {
-        plain = ConvertShape(object);
+        plain = WithItsArea(ConvertShape(object), object);
     } else if (object.HasChildGeometry()) {
         for (CVX_VornObject* child : ChildrenOf(object))
             ConvertObject(*child, container);

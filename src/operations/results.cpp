@@ -2,6 +2,7 @@
 
 #include "document/objects/group_path.h"
 #include "document/objects/object_tree.h"
+#include "document/pictures/pattern_fill.h"
 #include "document/project/page.h"
 #include "document/style/gradient.h"
 
@@ -77,6 +78,12 @@ void PassOnProperties(const CVX_VornObject& object, CVX_VornObject& result, Copy
     object.CopyProperties(result, flags);
     if (CVX_VornGradient* gradient = flags & CopyFill ? result.EditGradient() : nullptr)
         gradient->Transform(object.IsContainer() ? object.GetWorldMatrix() : object.GetAncestorMatrix(), StoreMatrix);
+    const CVX_VornObjectPattern* pattern = flags & CopyFill ? object.GetPatternObject() : nullptr;
+    if (pattern && pattern->fill.transform_sync) {
+        CVX_VornPatternFill fill = pattern->fill;
+        fill.Transform(pattern->GetMatrix());
+        result.SetPatternFill(&fill);
+    }
 }
 
 ObjectPtr SplitOffLines(ShapePtr united, const ObjectLinks& objects)

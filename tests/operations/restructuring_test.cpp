@@ -3,6 +3,9 @@
 #include "document/objects/group_path.h"
 #include "document/objects/object_tree.h"
 #include "document/pictures/image_object.h"
+#include "document/pictures/pattern_fill.h"
+#include "document/style/line_style.h"
+#include "imaging/image.h"
 #include "operations/break_apart.h"
 #include "operations/counters.h"
 #include "operations/grouping.h"
@@ -42,6 +45,31 @@ TEST_F(Restructuring, UngroupingLeavesEverythingWhereItIsSeen)
     auto& cover = Add(root, MakeCircle(1, 1, 2));
     UngroupObjects({&below});
     EXPECT_EQ(ChildrenOf(root), (ObjectLinks{&outer, &ground, &rest, &cover}));
+}
+
+TEST_F(Restructuring, PathsKeepTheirPatternAndTheAreaWithinDashes)
+{
+    CVX_Image picture;
+    picture.Allocate(8, 8, 24);
+    CVX_VornPatternFill pattern;
+    ASSERT_TRUE(pattern.SetFromPicture(picture));
+    auto& tiled = Add(root, MakeRectangle(1, 1, 1, 1));
+    tiled.SetFillType(FillType::Pattern);
+    tiled.SetPatternFill(&pattern);
+    tiled.Scale(2, 2, StoreMatrix);
+    const CVX_VornObject* plain = Paths({&tiled}).ConvertToPaths().front();
+    ASSERT_NE(plain->GetPatternObject(), nullptr);
+    EXPECT_NEAR(plain->GetPatternObject()->fill.tile_width, 2 * pattern.tile_width, 1e-9);
+
+    CVX_VornLineStyle dashes;
+    dashes.lengths = {10, 10};
+    dashes.stroke_sz = 2;
+    auto& dashed = Add(root, MakeRectangle(5, 1, 1, 1));
+    dashed.SetDashStyle(&dashes, false);
+    const CVX_VornObject* both = Paths({&dashed}).ConvertToPaths().front();
+    ASSERT_EQ(both->Children().size(), 2u);
+    EXPECT_TRUE(both->GetChild(0)->HasFill() && !both->GetChild(0)->HasStroke());
+    EXPECT_TRUE(!both->GetChild(1)->HasFill() && both->GetChild(1)->CountSubpaths(false) > 5);
 }
 
 TEST_F(Restructuring, AFadedGroupHandsItsOpacityToItsMembers)
