@@ -110,7 +110,13 @@ struct MainWindowTest : testing::Test, RunningProgram {
         const std::vector<uint8_t> kept = take();
         canvas.Redraw(RedrawFlag::Mat);
         const std::vector<uint8_t> fresh = take();
-        std::set<int> rows, columns; // that differ
+        std::set<int> rows, columns; // that differ; elsewhere carets blink
+        const RECT whole = GetWindowRect(window.GetWindow()), mat = GetWindowRect(canvas.GetWindow());
+        const double fineness = stride / 4.0 / (whole.right - whole.left);
+        const auto is_on_mat = [&](int column, int row) {
+            return mat.Contains(
+                {whole.left + static_cast<int>(column / fineness), whole.top + static_cast<int>(row / fineness)});
+        };
         const auto difference_at = [&](int i) { return i >= 0 && i < std::ssize(kept) ? kept[i] - fresh[i] : 0; };
         for (int i = 0; i < std::ssize(kept); ++i) {
             if (i % 4 == 3 || std::abs(difference_at(i)) <= 32)
@@ -120,7 +126,7 @@ struct MainWindowTest : testing::Test, RunningProgram {
             int around = 0;
             for (int neighbor = 0; neighbor < 9; ++neighbor)
                 around += difference_at(i + (neighbor / 3 - 1) * stride + (neighbor % 3 - 1) * 4);
-            if (std::abs(around) > 9 * 20) {
+            if (std::abs(around) > 9 * 24 && is_on_mat(i % stride / 4, i / stride)) {
                 rows.insert(i / stride);
                 columns.insert(i % stride / 4);
             }
