@@ -54,7 +54,7 @@ std::vector<Point> CutIntoPieces(const CVX_VornSubpath& contour, double coarsene
                 points.push_back(curve.PointAt(i / pieces));
         } else {
             int pieces = 1;
-            while (pieces < MostPieces && Distance(start, end) / pieces >= LongestLinePiece * coarseness)
+            while (pieces < MostPieces / coarseness && Distance(start, end) / pieces >= LongestLinePiece * coarseness)
                 pieces *= 2;
             for (int i = 1; i < pieces; ++i)
                 points.push_back(start + (end - start) * i / pieces);
