@@ -161,7 +161,7 @@ Paths Grow(const Polygons& polygons, double distance, OffsetJoin join, double mi
     size_t room = 0;
     const auto add = [&](const Polygon& contour, bool closed) {
         const size_t edges = contour.size() - !closed;
-        for (size_t first = 0; first < edges;) {
+        for (size_t first = 0; first < edges && !IsCancelled();) {
             if (room == 0) {
                 strips.emplace_back();
                 room = edges_at_once;

@@ -242,6 +242,8 @@ void CVX_VornObject::BuildShadowObject()
 
 void CVX_VornObject::MakeShadow()
 {
+    if (IsCancelled())
+        return; // it stays due
     effects_->shadow_due = false;
     ShadowType type = ShadowType::Rounded;
     double miter = 1;
@@ -255,7 +257,7 @@ void CVX_VornObject::MakeShadow()
 
     ObjectPtr shadow = CVX_VornObjectUtilsOffset::OffsetObject(*this, request);
     effects_->shadow_due = IsCancelled();
-    if (!shadow || IsCancelled())
+    if (!shadow || effects_->shadow_due)
         return;
     if (IsBlackout(effects_->style))
         shadow->path_.ClassifyNesting();
