@@ -47,7 +47,7 @@ bool CVX_VornObjectImage::ReplacePicture(const CVX_FilePath& file, const CVX_Rec
     if (!ImportPictureFile(file, picture))
         return false;
     const std::optional<CVX_Rect> part = crop_to ? CropPicture(picture, *crop_to) : std::nullopt;
-    if (!SavePicture(picture, part ? nullptr : &file))
+    if (!SavePicture(picture, part ? "" : ReadStorable(file)))
         return false;
     main_file = file;
     crop = part;
@@ -78,7 +78,7 @@ bool CVX_VornObjectImage::SetPictureFromBuffer(const CVX_FilePath& file)
     return true;
 }
 
-bool CVX_VornObjectImage::SetPicture(const CVX_Image& picture, PictureFlags flags)
+bool CVX_VornObjectImage::SetPicture(const CVX_Image& picture, PictureFlags flags, std::string_view unchanged)
 {
     const bool takes_size = flags & TakePictureSize || !HasPicture();
     const double old_width = width;
@@ -86,7 +86,7 @@ bool CVX_VornObjectImage::SetPicture(const CVX_Image& picture, PictureFlags flag
     if (picture.IsEmpty())
         return false;
     if (flags & WriteSideFiles) {
-        if (!SavePicture(picture))
+        if (!SavePicture(picture, unchanged))
             return false;
         main_file = {};
         crop.reset();

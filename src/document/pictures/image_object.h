@@ -25,7 +25,8 @@ public:
     // The picture. False changes nothing.
     bool SetPictureFromFile(const CVX_FilePath& file, const CVX_Rect* crop_to = nullptr); // takes its size and name
     bool SetPictureFromBuffer(const CVX_FilePath& file); // in the place of the one that is missing
-    bool SetPicture(const CVX_Image& picture, PictureFlags flags);
+    // `unchanged` are the bytes of the file that it was read from.
+    bool SetPicture(const CVX_Image& picture, PictureFlags flags, std::string_view unchanged = {});
     const CVX_Matrix3x3& GetPictureMatrix() const { return picture_matrix_; } // from pixels to internal units
     void PrepareForCanvas() const; // makes what the canvas is going to draw, which takes long
 

@@ -67,7 +67,7 @@ std::unique_ptr<CVX_GraphicsContext> MakePeriod(const CVX_GraphicsContext& pictu
 bool CVX_VornPatternFill::SetFromFile(const CVX_FilePath& file)
 {
     CVX_Image picture;
-    if (!ImportPictureFile(file, picture) || !SavePicture(picture, &file))
+    if (!ImportPictureFile(file, picture) || !SavePicture(picture, ReadStorable(file)))
         return false;
     main_file = source_file = file;
     source = PatternSource::File;

@@ -239,26 +239,42 @@ bool PictureFiles::SaveThumbnail(const CVX_Image& picture)
     return true;
 }
 
-bool PictureFiles::SavePicture(const CVX_Image& picture, const CVX_FilePath* unchanged)
+void PictureFiles::ShareFiles(const PictureFiles& same)
 {
-    std::optional<std::string> bytes;
-    PictureType type = PictureType::Png;
-    if (unchanged && CVX_MediaImporterJpg().CanOpen(*unchanged)) {
-        bytes = unchanged->ReadAll();
-        if (bytes && ReadOrientation(*bytes) != 1)
-            bytes = EncodeJpeg(picture, {.quality = 95, .dpiX = picture.dpiX, .dpiY = picture.dpiY});
-        type = PictureType::Jpeg;
-    } else if (unchanged && CVX_MediaImporterPng().CanOpen(*unchanged)) {
-        bytes = unchanged->ReadAll();
-        if (bytes && ReadOrientation(*bytes) != 1)
-            bytes = picture.EncodePng();
-    } else {
+    if (same.main_file.GetPath() == GetImportCopyOf(same.side_file).GetPath())
+        main_file = same.main_file;
+    side_file = same.side_file;
+    thumbnail_file = same.thumbnail_file;
+    picture_type = same.picture_type;
+    data_id = same.data_id;
+    data_id2 = same.data_id2;
+    thumbnail_width = same.thumbnail_width;
+    thumbnail_height = same.thumbnail_height;
+    shared_ = same.shared_;
+    surfaces_ = nullptr;
+}
+
+std::string PictureFiles::ReadStorable(const CVX_FilePath& file)
+{
+    const bool is_storable = CVX_MediaImporterJpg().CanOpen(file) || CVX_MediaImporterPng().CanOpen(file);
+    return is_storable ? file.ReadAll().value_or("") : "";
+}
+
+bool PictureFiles::SavePicture(const CVX_Image& picture, std::string_view unchanged)
+{
+    std::optional<std::string> encoded;
+    const PictureType type = IsJpeg(unchanged) ? PictureType::Jpeg : PictureType::Png;
+    const bool is_storable = type == PictureType::Jpeg || unchanged.starts_with("\x89PNG");
+    if (!is_storable || ReadOrientation(unchanged) != 1) {
         // A photograph would take seconds at the highest compression and hardly get smaller.
         const bool is_large = int64_t(picture.width) * picture.height > 1'000'000;
-        bytes = picture.EncodePng(is_large ? 1 : 9);
+        encoded = type == PictureType::Png
+                      ? picture.EncodePng(is_large ? 1 : 9)
+                      : EncodeJpeg(picture, {.quality = 95, .dpiX = picture.dpiX, .dpiY = picture.dpiY});
+        unchanged = encoded ? *encoded : std::string_view();
     }
     PictureFiles saved = *this;
-    if (!bytes || !saved.Save(*bytes, type, false) || !saved.SaveThumbnail(picture))
+    if (!saved.Save(unchanged, type, false) || !saved.SaveThumbnail(picture))
         return false;
     saved.width = picture.width;
     saved.height = picture.height;

@@ -31,13 +31,15 @@ public:
     // size
     bool LoadImage(CVX_Image& out, int enough = 0, SIZE* full_size = nullptr) const;
     static bool ImportPictureFile(const CVX_FilePath& file, CVX_Image& out); // any format that the program reads
-    std::optional<std::string> EncodeShownPicture() const;                   // as a PNG, for when the files are gone
+    static std::string ReadStorable(const CVX_FilePath& file); // the bytes of a JPEG or PNG file, else none
+    std::optional<std::string> EncodeShownPicture() const;     // as a PNG, for when the files are gone
 
     // Writing the bytes of a picture, always into new files. An import copy becomes the main file. False changes
     // nothing.
     bool SaveJpegFile(std::string_view bytes, bool import_copy) { return Save(bytes, PictureType::Jpeg, import_copy); }
     bool SavePngFile(std::string_view bytes, bool import_copy) { return Save(bytes, PictureType::Png, import_copy); }
     bool SaveThumbnail(const CVX_Image& picture); // beside the side file
+    void ShareFiles(const PictureFiles& same);    // which has read the same picture
 
     // For readers of documents: after Release they set the files, and the record holds them from AddRef on.
     void AddRef();
@@ -73,9 +75,9 @@ protected:
     PictureFiles(const PictureFiles&) = default;
     PictureFiles& operator=(const PictureFiles&) = default;
 
-    // Takes over picture, size and resolution. A file that the picture came from unchanged keeps its bytes, when side
+    // Takes over picture, size and resolution. The file that it was read from, unchanged, is stored as it is when side
     // files can have its format.
-    bool SavePicture(const CVX_Image& picture, const CVX_FilePath* unchanged = nullptr);
+    bool SavePicture(const CVX_Image& picture, std::string_view unchanged = {});
     void ShowPicture(const CVX_Image& picture); // in the place of the one in the files
     void KeepDecoded(CVX_Image picture);        // the one in the files, which needn't be read for its first drawing
 

@@ -282,11 +282,6 @@ CVX_PackedFile PackPicture(const CVX_Image* picture) // or nothing
     return png ? CVX_PackedFile(std::move(*png)) : CVX_PackedFile();
 }
 
-bool IsJpeg(std::string_view bytes)
-{
-    return bytes.starts_with("\xFF\xD8");
-}
-
 } // namespace
 
 // What lies in a package

@@ -45,6 +45,15 @@ public:
 
     bool picture_lost = false; // while writing: nothing is left of a picture or a help file but its name
 
+    std::pair<std::wstring, std::string> written_picture; // the last one: its side file, and its attributes
+
+    // Those that were read, by the text that holds their bytes, which lives as long as the reader, and whether it has
+    // an import copy
+    struct StoredPicture : PictureFiles {
+        StoredPicture() : PictureFiles(L"") {}
+    };
+    std::map<std::pair<std::string_view, bool>, StoredPicture> stored_pictures;
+
     // What the user is to be asked for. Fonts stand under the names that letters give, whether there is one or not.
     CVX_FontSubstitutes missing_fonts;
     std::map<std::wstring, MissingImage> missing_images;

@@ -4,6 +4,7 @@
 #include "document/pictures/pattern_fill.h"
 #include "formats/native/elements.h"
 #include "formats/native/vtel.h"
+#include "imaging/codecs/image_jpg.h"
 #include "imaging/image.h"
 #include "imaging/readers/media_importer.h"
 #include "platform/system/files.h"
@@ -25,11 +26,6 @@ const std::string& Placeholder()
         return pixel.EncodePng().value_or("");
     }();
     return bytes;
-}
-
-bool IsJpeg(std::string_view bytes)
-{
-    return bytes.starts_with("\xFF\xD8");
 }
 
 bool IsFile(const CVX_FilePath& path)
@@ -66,15 +62,18 @@ void WriteSize(const PictureFiles& files, CVX_XmlWriter& writer)
     WriteAttribute(writer, "img_dpiy", files.dpi_y);
 }
 
-void WriteData(std::string_view bytes, CVX_XmlWriter& writer)
+std::string DescribeData(std::string_view bytes)
 {
+    CVX_XmlWriterMemory writer;
+    writer.Open({});
     WriteAttribute(writer, "img_data_type", IsJpeg(bytes) ? L"jpg" : L"png");
-    if (bytes == Placeholder())
-        return;
-    WriteUnsigned(writer, "img_data_sz", static_cast<uint32_t>(bytes.size()));
-    writer.AppendRaw(" img_data=\"");
-    writer.WriteBase64(bytes.data(), static_cast<int>(bytes.size()));
-    writer.AppendRaw("\"");
+    if (bytes != Placeholder()) {
+        WriteUnsigned(writer, "img_data_sz", static_cast<uint32_t>(bytes.size()));
+        writer.AppendRaw(" img_data=\"");
+        writer.WriteBase64(bytes.data(), static_cast<int>(bytes.size()));
+        writer.AppendRaw("\"");
+    }
+    return std::string(writer.GetDocument());
 }
 
 std::string ReadSideFile(const PictureFiles& files)
@@ -105,6 +104,20 @@ std::string GetPictureBytes(const CVX_VornPatternFill& fill)
             bytes = ReadSideFile(again);
     }
     return bytes.empty() ? fill.EncodeShownPicture().value_or("") : bytes;
+}
+
+// Copies of a picture often follow one another.
+template<class Picture>
+void WriteData(const Picture& picture, CVX_XmlWriter& writer, CVX_VornVtelContext& context)
+{
+    auto& [side_file, attributes] = context.written_picture;
+    if (side_file.empty() || side_file != picture.side_file.GetPath()) {
+        const std::string bytes = GetPictureBytes(picture);
+        context.picture_lost |= bytes.empty() && picture.HasPicture();
+        attributes = DescribeData(bytes);
+        side_file = bytes.empty() ? L"" : picture.side_file.GetPath();
+    }
+    writer.AppendRaw(attributes);
 }
 
 // Reading
@@ -187,6 +200,26 @@ bool TakePicture(PictureFiles& files, std::string_view bytes, bool import_copy)
     return true;
 }
 
+// Each copy of a picture stands in the document with all its bytes. In the program they are one again.
+bool TakeStoredPicture(PictureFiles& files, const CVX_XmlElement& element, bool import_copy,
+                       CVX_VornVtelContext& context)
+{
+    CVX_XmlNode data;
+    if (!element.GetAttribute("img_data", data))
+        return false;
+    const std::pair key(data.GetUtf8(), import_copy);
+    const auto known = context.stored_pictures.find(key);
+    if (known != context.stored_pictures.end() && files.width > 0 && files.height > 0) {
+        files.ShareFiles(known->second);
+        return true;
+    }
+    if (!TakePicture(files, ReadData(element), import_copy))
+        return false;
+    if (!files.IsLost() && !HasAttribute(element, "img_src")) // whose pixels other attributes describe
+        context.stored_pictures[key].ShareFiles(files);
+    return true;
+}
+
 // Before version 5, the side file of the program that wrote the document counts for more than where the picture came
 // from. It is copied: it isn't this program's to keep or to delete.
 bool TakeWorkingCopy(PictureFiles& files, const CVX_FilePath& file)
@@ -209,7 +242,7 @@ void FindPicture(CVX_VornObjectImage& image, const CVX_XmlElement& element, CVX_
     const CVX_FilePath stored_copy = std::exchange(image.side_file, {});
     image.thumbnail_file = {};
     // A cropped picture stays a part of its main file.
-    if (TakePicture(image, ReadData(element), !image.crop) || (copy_first && TakeWorkingCopy(image, stored_copy)))
+    if (TakeStoredPicture(image, element, !image.crop, context) || (copy_first && TakeWorkingCopy(image, stored_copy)))
         return;
 
     // The files that it may have come from, the document's neighbor first. They keep the place that it has.
@@ -233,7 +266,7 @@ void FindPicture(CVX_VornObjectImage& image, const CVX_XmlElement& element, CVX_
 }
 
 // The same for a pattern. One without a picture is a pattern all the same.
-void FindPicture(CVX_VornPatternFill& fill, const CVX_XmlElement& element, const CVX_VornVtelContext& context,
+void FindPicture(CVX_VornPatternFill& fill, const CVX_XmlElement& element, CVX_VornVtelContext& context,
                  bool copy_first)
 {
     if (!context.foreign_files) {
@@ -243,7 +276,7 @@ void FindPicture(CVX_VornPatternFill& fill, const CVX_XmlElement& element, const
     }
     const CVX_FilePath stored_copy = std::exchange(fill.side_file, {});
     fill.thumbnail_file = {};
-    if (TakePicture(fill, ReadData(element), true) || (copy_first && TakeWorkingCopy(fill, stored_copy)))
+    if (TakeStoredPicture(fill, element, true, context) || (copy_first && TakeWorkingCopy(fill, stored_copy)))
         return;
     if (!fill.FindPicture())
         TakePicture(fill, Placeholder(), false);
@@ -299,9 +332,7 @@ void CVX_VornVtel::WriteImage(const CVX_VornObjectImage& image, CVX_XmlWriter& w
         WriteAttribute(writer, "img_data_type", image.picture_type, PictureTypes);
         WriteAttribute(writer, "rel", std::wstring_view(path));
     } else {
-        const std::string bytes = GetPictureBytes(image);
-        context.picture_lost |= bytes.empty() && image.HasPicture();
-        WriteData(bytes, writer);
+        WriteData(image, writer, context);
     }
     WriteObjectAttributes(image, writer);
     writer.AppendRaw(" >\n");
@@ -376,11 +407,8 @@ void CVX_VornVtel::WritePatternFill(const CVX_VornObject& object, CVX_XmlWriter&
         WriteUnsigned(writer, "img_data_id4", fill.data_id4);
     WriteAttribute(writer, "img_th_w", fill.thumbnail_width);
     WriteAttribute(writer, "img_th_h", fill.thumbnail_height);
-    if (!is_snapshot) {
-        const std::string bytes = GetPictureBytes(fill);
-        context.picture_lost |= bytes.empty() && fill.HasPicture();
-        WriteData(bytes, writer);
-    }
+    if (!is_snapshot)
+        WriteData(fill, writer, context);
     writer.AppendRaw(" />\n");
 }
 

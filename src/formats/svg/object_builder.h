@@ -1,12 +1,14 @@
 // The importer's side of the SVG parser: makes objects of what it is told.
 #pragma once
 
+#include "document/pictures/image_object.h"
 #include "document/pictures/pattern_fill.h"
 #include "formats/import/importer.h"
 #include "formats/svg/filters.h"
 #include "formats/svg/parser/parser.h"
 
 #include <list>
+#include <map>
 
 // An object joins its group when it ends, unless it is empty. Matrices are only stored meanwhile: points are mapped
 // once, when the root is placed.
@@ -92,7 +94,8 @@ private:
     void OnRenderLine(const vxsvgparser::LineData& line) override;
     void OnRenderEllipse(const vxsvgparser::EllipseData& ellipse) override;
     void OnRenderRect(const vxsvgparser::RectData& rect) override;
-    void OnRenderImage(const CVX_Image& picture, const vxsvgparser::ImageData& image) override;
+    bool OnRenderKnownImage(const vxsvgparser::ImageData& image) override;
+    void OnRenderImage(const CVX_Image& picture, std::string_view file, const vxsvgparser::ImageData& image) override;
     void OnMissingImage() override { left_out |= LeftOut::Pictures; }
     void OnRenderText() override { left_out |= LeftOut::Texts; }
 
@@ -126,7 +129,8 @@ private:
     // In the shapes' own coordinates, until the scale is known; the shape's tag is the number, from 1
     std::vector<std::vector<double>> dashes_;
     std::vector<FilteredObject> filtered_;
-    size_t filter_work_left_ = 30'000'000; // in pixels
+    std::map<std::string_view, std::unique_ptr<CVX_VornObjectImage>> images_; // by their references
+    size_t filter_work_left_ = 30'000'000;                                    // in pixels
 
     // A pattern as it is drawn for shapes of one size
     struct Tile {

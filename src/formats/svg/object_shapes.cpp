@@ -159,19 +159,30 @@ void SvgObjectBuilder::OnRenderRect(const RectData& rect)
     path.EndSubpath(Ending::Close);
 }
 
-void SvgObjectBuilder::OnRenderImage(const CVX_Image& picture, const ImageData& data)
+void SvgObjectBuilder::OnRenderImage(const CVX_Image& picture, std::string_view file, const ImageData& data)
 {
     auto image = std::make_unique<CVX_VornObjectImage>();
-    if (!image->SetPicture(picture, WriteSideFiles))
+    if (!image->SetPicture(picture, WriteSideFiles, file))
         return;
-    const Point pixels = {double(picture.width), double(picture.height)}, corner = Resolve(data.box.x, data.box.y);
+    images_[data.reference] = std::move(image);
+    OnRenderKnownImage(data);
+}
+
+bool SvgObjectBuilder::OnRenderKnownImage(const ImageData& data)
+{
+    const auto known = images_.find(data.reference);
+    if (known == images_.end())
+        return false;
+    const CVX_VornObjectImage& picture = *known->second;
+    ObjectPtr image = picture.Clone();
+    const Point pixels = {picture.width, picture.height}, corner = Resolve(data.box.x, data.box.y);
     Point size = Resolve(data.box.width, data.box.height);
     if (data.box.width.value == OwnSize)
         size.x = data.box.height.value == OwnSize ? pixels.x : size.y * pixels.x / pixels.y;
     if (data.box.height.value == OwnSize)
         size.y = size.x * pixels.y / pixels.x;
     if (!(size.x > 0 && size.y > 0))
-        return;
+        return true;
     const Frame& frame = frames_.back();
     CVX_Matrix3x3 matrix = FitInto({.width = pixels.x, .height = pixels.y, .fit = data.fit}, size);
     matrix.Translate(corner.x, corner.y);
@@ -180,4 +191,5 @@ void SvgObjectBuilder::OnRenderImage(const CVX_Image& picture, const ImageData& 
     image->SetFillOpacity(frame.style.opacity);
     image->SetBlendMode(frame.style.blend_mode);
     GetGroup().AddChild(std::move(image));
+    return true;
 }

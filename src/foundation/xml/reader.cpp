@@ -5,6 +5,7 @@
 #include "platform/system/cancel.h"
 #include "platform/system/files.h"
 
+#include <algorithm>
 #include <climits>
 #include <fcntl.h>
 #include <libxml/SAX2.h>
@@ -16,6 +17,7 @@
 #include <string_view>
 #include <unistd.h>
 #include <unordered_map>
+#include <vector>
 
 namespace {
 
@@ -121,7 +123,23 @@ void OnDeclarationsEnd(void* user_data, const xmlChar* name, const xmlChar* publ
 
 // What the handlers of one parser keep between their calls.
 struct Reading {
+    // The text as it is kept. Copies of a photograph have megabytes each, which are the same.
+    std::string_view Keep(std::string_view text)
+    {
+        constexpr size_t long_text = 100'000;
+        const auto known = text.size() < long_text ? long_texts.end() : std::ranges::find(long_texts, text);
+        if (known != long_texts.end())
+            return *known;
+        char* copy = static_cast<char*>(attributes.allocate(text.size() + 1, 1));
+        *std::copy(text.begin(), text.end(), copy) = '\0';
+        const std::string_view kept(copy, text.size());
+        if (text.size() >= long_text)
+            long_texts.push_back(kept);
+        return kept;
+    }
+
     std::pmr::memory_resource& attributes;
+    std::vector<std::string_view> long_texts = {};
     uint64_t parameter_text = 0;
     uint64_t attribute_text = 0; // of entities in attributes
 };
@@ -206,14 +224,9 @@ void OnStart(void* user_data, const xmlChar* name, const xmlChar* prefix, const 
         const xmlChar *name, *prefix, *uri, *value, *end;
     };
     const std::span given(reinterpret_cast<const Given*>(attributes), attribute_count);
-    std::pmr::memory_resource& memory = static_cast<Reading*>(context->_private)->attributes;
-    const auto keep = [&](std::string_view text) {
-        char* copy = static_cast<char*>(memory.allocate(text.size() + 1, 1));
-        *std::copy(text.begin(), text.end(), copy) = '\0';
-        return std::string_view(copy, text.size());
-    };
+    Reading& reading = *static_cast<Reading*>(context->_private);
     auto* packed = static_cast<PackedAttribute*>(
-        memory.allocate((given.size() + 1) * sizeof(PackedAttribute), alignof(PackedAttribute)));
+        reading.attributes.allocate((given.size() + 1) * sizeof(PackedAttribute), alignof(PackedAttribute)));
     context->node->_private = packed;
     for (const Given& each : given) {
         // A prefix that isn't declared belongs to the name.
@@ -222,7 +235,7 @@ void OnStart(void* user_data, const xmlChar* name, const xmlChar* prefix, const 
         const std::string_view raw(reinterpret_cast<const char*>(each.value), each.end - each.value);
         const bool is_plain = raw.find('&') == raw.npos;
         std::construct_at(packed++, reinterpret_cast<const char*>(full_name),
-                          keep(is_plain ? raw : ReplaceEntities(context, raw)));
+                          reading.Keep(is_plain ? raw : ReplaceEntities(context, raw)));
     }
     std::construct_at(packed);
 }

@@ -105,11 +105,13 @@ CVX_XmlWriter& CVX_XmlWriter::AppendRaw(std::string_view utf8)
 {
     if (!open_)
         return *this;
-    text_ += utf8;
-    if (text_.size() >= flush_size && file_.IsOpen()) {
-        file_.Write(text_);
-        text_.clear();
+    if (text_.size() + utf8.size() < flush_size || !file_.IsOpen()) {
+        text_ += utf8;
+        return *this;
     }
+    file_.Write(text_);
+    file_.Write(utf8);
+    text_.clear();
     return *this;
 }
 

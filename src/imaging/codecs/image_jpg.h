@@ -22,4 +22,9 @@ struct CVX_JpegOptions {
 
 // 24 or 32 bits; alpha is dropped.
 std::optional<std::string> EncodeJpeg(const CVX_Image& image, const CVX_JpegOptions& options);
+
+inline bool IsJpeg(std::string_view file)
+{
+    return file.starts_with("\xFF\xD8");
+}
 bool WriteJpegFile(const CVX_Image& image, const CVX_FilePath& path, const CVX_JpegOptions& options = {});

@@ -77,6 +77,27 @@ TEST_F(Pictures, ComeBackWithoutTheirFiles)
     }
 }
 
+TEST_F(Pictures, CopiesShareOneFileAgain)
+{
+    const CVX_VornObjectImage& image = AddImage(MakeFile(L"photo.jpg", 400, 300)); // with a thumbnail of its own
+    root.AddChild(image.Clone());
+    root.AddChild(AddImage(MakeFile(L"other.jpg", 400, 300, 50)).Clone());
+    root.AddChild(image.Clone());
+    ASSERT_TRUE(Save());
+    const Opened opened(file);
+    const auto file_of = [&](int index) {
+        const auto& each = dynamic_cast<const CVX_VornObjectImage&>(*opened.Root().GetChild(index));
+        EXPECT_TRUE(each.thumbnail_file.Exists());
+        return each.side_file.GetPath();
+    };
+    ASSERT_EQ(opened.Root().Children().size(), 5u);
+    EXPECT_EQ(file_of(1), file_of(0));
+    EXPECT_EQ(file_of(4), file_of(0));
+    EXPECT_EQ(file_of(3), file_of(2));
+    EXPECT_NE(file_of(2), file_of(0));
+    EXPECT_EQ(Look(dynamic_cast<const CVX_VornObjectImage&>(*opened.Root().GetChild(4))), "400x300 100");
+}
+
 TEST_F(Pictures, StayCropped)
 {
     const CVX_FilePath source = MakeFile(L"wide.png", 40, 10);

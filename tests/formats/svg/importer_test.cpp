@@ -727,6 +727,25 @@ TEST(SvgImport, PicturesKeepStraightColors)
         EXPECT_FALSE(import(reference)) << reference;
 }
 
+TEST(SvgImport, APhotographIsStoredOnceAsItIs)
+{
+    const TemporaryFolder folder;
+    CVX_Image picture;
+    picture.Allocate(8, 8, 24);
+    std::ranges::fill(picture.pixels, uint8_t(100));
+    const std::string photo = *picture.EncodeJpeg();
+    CVX_FilePath(folder.Path(L"p.jpg")).WriteAll(photo, true);
+    const CVX_FilePath file(folder.Path(L"a.svg"));
+    file.WriteAll(Svg("<image href='p.jpg' width='8'/><image href='p.jpg' x='20' width='16'/>"), true);
+    const ObjectPtr root = CVX_VornObjectImporterSvg().Import(file, AsWritten);
+    ASSERT_TRUE(root && root->Children().size() == 2);
+    const auto& first = dynamic_cast<const CVX_VornObjectImage&>(*root->GetChild(0));
+    const auto& second = dynamic_cast<const CVX_VornObjectImage&>(*root->GetChild(1));
+    EXPECT_EQ(first.side_file.ReadAll(), photo);
+    EXPECT_EQ(second.side_file.GetPath(), first.side_file.GetPath());
+    EXPECT_EQ(BoundsOf(root->GetChild(1)), "20,0 36,16");
+}
+
 TEST(SvgImport, HostileFilesEnd)
 {
     const std::string line = "<line x2='1'/>";

@@ -305,12 +305,15 @@ private:
 
     void RenderImage(const ImageData& image)
     {
+        if (Afford(PictureLoad) && client_.OnRenderKnownImage(image))
+            return;
         const int is_linked = !image.reference.starts_with("data:"); // a file can be named again and again too
         references_ += is_linked;
-        CVX_Image picture;
-        if (Afford(PictureLoad + image.reference.size() / 16) && LoadPicture(image.reference, file_, picture) &&
-            Afford(picture.pixels.size() / 64))
-            client_.OnRenderImage(picture, image);
+        std::optional<LoadedPicture> loaded;
+        if (Afford(PictureLoad + image.reference.size() / 16))
+            loaded = LoadPicture(image.reference, file_);
+        if (loaded && Afford(loaded->picture.pixels.size() / 64))
+            client_.OnRenderImage(loaded->picture, loaded->file, image);
         else
             client_.OnMissingImage();
         references_ -= is_linked;

@@ -65,7 +65,8 @@ public:
     virtual void OnRenderLine(const LineData& line) = 0;
     virtual void OnRenderEllipse(const EllipseData& ellipse) = 0;
     virtual void OnRenderRect(const RectData& rect) = 0;
-    virtual void OnRenderImage(const CVX_Image& picture, const ImageData& image) = 0;
+    virtual bool OnRenderKnownImage(const ImageData& image) = 0; // whether there was one with this reference before
+    virtual void OnRenderImage(const CVX_Image& picture, std::string_view file, const ImageData& image) = 0;
     virtual void OnMissingImage() = 0;
     virtual void OnRenderText() = 0;
 

@@ -79,18 +79,21 @@ std::optional<std::string> ReadLinkedFile(std::string_view reference, const CVX_
 
 } // namespace
 
-bool LoadPicture(std::string_view reference, const CVX_FilePath& svg_file, CVX_Image& out)
+std::optional<LoadedPicture> LoadPicture(std::string_view reference, const CVX_FilePath& svg_file)
 {
     std::optional<std::string> bytes;
     if (TakePrefix(reference, "data:")) { // some name a wrong type, or none
         const size_t comma = reference.find(',');
         if (comma == reference.npos || !reference.substr(0, comma).ends_with("base64"))
-            return false;
+            return std::nullopt;
         bytes = CVX_Base64Codec::Decode(reference.substr(comma + 1));
     } else {
         bytes = ReadLinkedFile(reference, svg_file);
     }
-    return bytes && (ReadPng(*bytes, out) || ReadJpeg(*bytes, out) || ReadGif(*bytes, out));
+    CVX_Image picture;
+    if (!bytes || !(ReadPng(*bytes, picture) || ReadJpeg(*bytes, picture) || ReadGif(*bytes, picture)))
+        return std::nullopt;
+    return LoadedPicture{std::move(picture), std::move(*bytes)};
 }
 
 } // namespace vxsvgparser
