@@ -77,6 +77,11 @@ bool CreateProductTempFolder()
     return true;
 }
 
+bool HasProductTempFolder()
+{
+    return !work_folder.empty() && work_folder == FindWorkFolder();
+}
+
 CVX_FilePath GetSpecialFolderFilePath(std::wstring_view name, SpecialFolder folder)
 {
     std::wstring path = SHGetSpecialFolderPathW(folder);

@@ -18,6 +18,7 @@ CVX_FilePath GetDesktopFilePath(std::wstring_view name);
 // work that is to be recovered lies there. On failure last_file_error tells why, and a new folder in the temporary one
 // takes its place, as private.
 bool CreateProductTempFolder();
+bool HasProductTempFolder(); // once it was made; false when that other folder stands in for it
 
 // The number of this running copy, from 1 up, the same until it ends. No later copy gets it again, so what a crashed
 // copy left under its number stays untouched.

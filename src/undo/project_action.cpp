@@ -15,7 +15,6 @@ namespace {
 
 uint64_t last_action_number = 0; // never starts again, or one action would write over another's files
 
-constexpr CVX_XmlWriterOptions UndoFileOptions = {.header = true, .exact = true, .brief = true};
 constexpr std::wstring_view ItemsPrefix = L"cp_", PageBeforePrefix = L"_undo", PageAfterPrefix = L"_redo";
 
 } // namespace
@@ -83,18 +82,7 @@ void CVX_UndoAction_Vorn::AddItem(std::unique_ptr<CVX_UndoActionItem_Vorn> item)
 
 void CVX_UndoAction_Vorn::Commit()
 {
-    CVX_XmlWriter file;
-    if (file.Open(GetFile(ItemsPrefix), UndoFileOptions, true))
-        WriteItems(file);
-    if (file.Close()) {
-        kept_.erase(std::wstring(ItemsPrefix));
-    } else {
-        CVX_XmlWriterMemory writer;
-        writer.Open(UndoFileOptions);
-        WriteItems(writer);
-        writer.Close();
-        kept_[std::wstring(ItemsPrefix)] = writer.GetDocument();
-    }
+    Store(ItemsPrefix, {.header = true, .exact = true, .brief = true}, [this](CVX_XmlWriter& out) { WriteItems(out); });
     ClearItems();
 }
 
@@ -222,19 +210,30 @@ void CVX_UndoAction_Vorn::StorePage()
     edited_pages_.insert(snapshot_page_);
     const PageSnapshot after(*page, pictures_);
     has_effect_ = !after.HasSameContent(*page_before_);
-    Store(PageBeforePrefix, page_before_->Describe(after));
-    Store(PageAfterPrefix, after.Describe(*page_before_));
+    const auto store = [this](std::wstring_view prefix, const PageSnapshot& side, const PageSnapshot& other) {
+        const std::string document = side.Describe(other);
+        Store(prefix, {.brief = true}, [&](CVX_XmlWriter& out) { out.AppendRaw(document); });
+    };
+    store(PageBeforePrefix, *page_before_, after);
+    store(PageAfterPrefix, after, *page_before_);
     page_before_ = nullptr;
 }
 
-void CVX_UndoAction_Vorn::Store(std::wstring_view prefix, std::string_view document)
+void CVX_UndoAction_Vorn::Store(std::wstring_view prefix, const CVX_XmlWriterOptions& options,
+                                const std::function<void(CVX_XmlWriter&)>& write)
 {
-    FileReplacement file(GetFile(prefix).GetPath());
-    file.SkipFlush(); // no use after a crash
-    if (file.Write(document) && file.Commit())
+    CVX_XmlWriter file;
+    if (file.Open(GetFile(prefix), options, true))
+        write(file);
+    if (file.Close()) {
         kept_.erase(std::wstring(prefix));
-    else
-        kept_[std::wstring(prefix)] = document;
+        return;
+    }
+    CVX_XmlWriterMemory memory;
+    memory.Open(options);
+    write(memory);
+    memory.Close();
+    kept_[std::wstring(prefix)] = memory.GetDocument();
 }
 
 std::string CVX_UndoAction_Vorn::Load(std::wstring_view prefix) const

@@ -16,6 +16,7 @@
 #include "foundation/file_path.h"
 #include "undo/undo_manager.h"
 
+#include <functional>
 #include <map>
 #include <set>
 #include <vector>
@@ -24,6 +25,7 @@ class CVX_UndoActionItem_Vorn;
 class CVX_VornProject;
 class CVX_XmlReader;
 class CVX_XmlWriter;
+struct CVX_XmlWriterOptions;
 class PageSnapshot;
 
 enum class UndoMode : int32_t {
@@ -86,7 +88,8 @@ private:
     void WriteSelections(CVX_XmlWriter& writer) const;
     void WriteItems(CVX_XmlWriter& writer);
     void StorePage();
-    void Store(std::wstring_view prefix, std::string_view document);
+    void Store(std::wstring_view prefix, const CVX_XmlWriterOptions& options,
+               const std::function<void(CVX_XmlWriter&)>& write);
     std::string Load(std::wstring_view prefix) const; // empty when it can't be read
 
     bool ApplyItems(bool redo);

@@ -149,7 +149,7 @@ namespace {
 void CleanWorkFolder()
 {
     RemoveStaleTempFolders();
-    if (CreateProductTempFolder() && !IsAnotherInstanceRunning())
+    if (HasProductTempFolder() && !IsAnotherInstanceRunning())
         PictureFiles::RemoveLeftOvers();
 }
 
@@ -255,7 +255,7 @@ void MainWindow::InitMenus()
 
 void MainWindow::Show()
 {
-    told_of_lost_preferences_ = !CreateProductTempFolder(); // the start has said so
+    told_of_lost_preferences_ = !HasProductTempFolder(); // the start has said so
     LogTimed("Check Recov");
     if (GetPreferences().main_window_maximized)
         Maximize();
