@@ -100,11 +100,16 @@ bool CVX_VornObjectImage::SetPicture(const CVX_Image& picture, PictureFlags flag
     return true;
 }
 
-void CVX_VornObjectImage::PrepareForCanvas() const
+double CVX_VornObjectImage::GetCanvasScale() const
 {
     constexpr double no_coarser = 1.001; // by rounding, or all would be read again
+    return GetLargestScale(picture_matrix_) * CurrentZoom * no_coarser;
+}
+
+void CVX_VornObjectImage::PrepareForCanvas() const
+{
     if (HasPicture())
-        GetSurfaceAt(GetLargestScale(picture_matrix_) * CurrentZoom * no_coarser);
+        GetSurfaceAt(GetCanvasScale());
 }
 
 void ApplyImageReplacements(const std::map<std::wstring, MissingImage>& missing)

@@ -28,6 +28,7 @@ public:
     // `unchanged` are the bytes of the file that it was read from.
     bool SetPicture(const CVX_Image& picture, PictureFlags flags, std::string_view unchanged = {});
     const CVX_Matrix3x3& GetPictureMatrix() const { return picture_matrix_; } // from pixels to internal units
+    double GetCanvasScale() const;                                            // of its pixels
     void PrepareForCanvas() const; // makes what the canvas is going to draw, which takes long
 
     bool CanBeCut() const override { return false; }

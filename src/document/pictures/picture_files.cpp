@@ -14,6 +14,7 @@
 #include <atomic>
 #include <map>
 #include <random>
+#include <unistd.h>
 
 namespace {
 
@@ -206,12 +207,14 @@ bool PictureFiles::Save(std::string_view bytes, PictureType type, bool import_co
                                                   type == PictureType::Jpeg ? L"jpg" : L"png"));
     } while (saved.side_file.Exists()); // of another running copy
 
-    if (!saved.side_file.WriteAll(bytes, false))
+    if (!ReplaceWorkFile(saved.side_file.GetPath(), bytes))
         return false;
     saved.AddRef();
     if (import_copy) {
         saved.main_file = GetImportCopyOf(saved.side_file);
-        if (!saved.main_file.WriteAll(bytes, true))
+        const bool is_linked = link(NativePath(saved.side_file.GetPath()).c_str(),
+                                    NativePath(saved.main_file.GetPath()).c_str()) == 0; // neither is ever changed
+        if (!is_linked && !ReplaceWorkFile(saved.main_file.GetPath(), bytes))
             return false;
     }
     *this = saved;
@@ -231,7 +234,7 @@ bool PictureFiles::SaveThumbnail(const CVX_Image& picture)
     if (!bytes)
         bytes = thumbnail.EncodePng();
     const CVX_FilePath file = GetThumbnailOf(side_file);
-    if (side_file.IsEmpty() || !bytes || !file.WriteAll(*bytes, true))
+    if (side_file.IsEmpty() || !bytes || !ReplaceWorkFile(file.GetPath(), *bytes))
         return false;
     thumbnail_file = file;
     thumbnail_width = thumbnail.width;
@@ -295,25 +298,51 @@ const CVX_GraphicsContext* PictureFiles::GetSurfaceFor(cairo_t* cairo, bool in_f
     return GetSurfaceAt(in_full && !has_pixels ? 1 : GetDeviceScale(cairo));
 }
 
-const CVX_GraphicsContext* PictureFiles::GetSurfaceAt(double scale) const
+PictureSurfaces& PictureFiles::GetSurfaces() const
 {
     if (!surfaces_)
         surfaces_ = shared_ ? shared_->ShareSurfaces() : std::make_shared<PictureSurfaces>();
-    if (const CVX_GraphicsContext* surface = surfaces_->Find(scale))
-        return surface;
+    return *surfaces_;
+}
+
+const CVX_GraphicsContext* PictureFiles::GetSurfaceAt(double scale) const
+{
+    const CVX_GraphicsContext* surface = GetSurfaces().Find(scale);
+    return surface ? surface : ReadInto(*surfaces_, scale);
+}
+
+bool PictureFiles::IsReadFor(double scale) const
+{
+    return !HasPicture() || GetSurfaces().IsEnoughFor(scale);
+}
+
+std::shared_ptr<PictureSurfaces> PictureFiles::ReadApart(double scale) const
+{
+    auto surfaces = std::make_shared<PictureSurfaces>();
+    ReadInto(*surfaces, scale);
+    return surfaces;
+}
+
+void PictureFiles::TakeRead(PictureSurfaces& surfaces) const
+{
+    GetSurfaces().TakeFrom(surfaces);
+}
+
+const CVX_GraphicsContext* PictureFiles::ReadInto(PictureSurfaces& surfaces, double scale) const
+{
     const double finest = std::min({scale, 1.0, std::sqrt(MostPixelsShown / std::max(width * height, 1.0))});
     const double enough = std::clamp(std::max(width, height) * finest, 1.0, 1e6);
-    CVX_Image picture = std::exchange(surfaces_->decoded, {});
+    CVX_Image picture = std::exchange(surfaces.decoded, {});
     SIZE full_size;
     if (picture.IsEmpty() &&
-        (!surfaces_->can_load || !LoadImage(picture, static_cast<int>(std::ceil(enough)), &full_size))) {
-        surfaces_->can_load = false;
+        (!surfaces.can_load || !LoadImage(picture, static_cast<int>(std::ceil(enough)), &full_size))) {
+        surfaces.can_load = false;
         return nullptr;
     }
     int halvings = 0;
     while (full_size.cx >> halvings > picture.width)
         ++halvings;
-    return surfaces_->Add(std::move(picture), scale, halvings);
+    return surfaces.Add(std::move(picture), scale, halvings);
 }
 
 void PictureFiles::ShowPicture(const CVX_Image& picture)

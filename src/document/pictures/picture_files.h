@@ -60,6 +60,10 @@ public:
     const CVX_GraphicsContext* GetSurfaceFor(cairo_t* cairo, bool in_full) const;
     const CVX_GraphicsContext* GetSurfaceAt(double scale) const; // the size of a pixel where it is drawn
     void RefreshCachedPicture() { surfaces_.reset(); }
+    // A large file takes seconds to be read. Another thread can do that with a PictureCopy.
+    bool IsReadFor(double scale) const;
+    std::shared_ptr<PictureSurfaces> ReadApart(double scale) const;
+    void TakeRead(PictureSurfaces& surfaces) const;
 
     CVX_FilePath main_file; // where the picture came from
     CVX_FilePath side_file, thumbnail_file;
@@ -85,8 +89,16 @@ private:
     class SharedFiles;
 
     bool Save(std::string_view bytes, PictureType type, bool import_copy);
+    PictureSurfaces& GetSurfaces() const;
+    const CVX_GraphicsContext* ReadInto(PictureSurfaces& surfaces, double scale) const;
 
     const wchar_t* prefix_; // of the side files' names
     std::shared_ptr<SharedFiles> shared_;
     mutable std::shared_ptr<PictureSurfaces> surfaces_;
+};
+
+// Holds the files of a picture, whatever happens to the record.
+struct PictureCopy : PictureFiles {
+    PictureCopy() : PictureFiles(L"") {}
+    explicit PictureCopy(const PictureFiles& files) : PictureFiles(files) { RefreshCachedPicture(); }
 };

@@ -40,6 +40,19 @@ const CVX_GraphicsContext* PictureSurfaces::Find(double scale)
     return (by_halvings_[halvings] = std::move(reduced)).get();
 }
 
+bool PictureSurfaces::IsEnoughFor(double scale) const
+{
+    const int halvings = std::max(HalvingsFor(scale), finest_);
+    return by_halvings_.upper_bound(halvings) != by_halvings_.begin() || !decoded.IsEmpty() || !can_load;
+}
+
+void PictureSurfaces::TakeFrom(PictureSurfaces& others)
+{
+    by_halvings_.merge(others.by_halvings_);
+    finest_ = others.finest_;
+    can_load = others.can_load;
+}
+
 const CVX_GraphicsContext* PictureSurfaces::Add(CVX_Image picture, double scale, int halvings)
 {
     auto whole = std::make_unique<CVX_GraphicsContext>();

@@ -15,6 +15,9 @@ public:
     // Perhaps it was halved already, so often. Null without memory for it.
     const CVX_GraphicsContext* Add(CVX_Image picture, double scale, int halvings = 0);
 
+    bool IsEnoughFor(double scale) const; // or nothing more is to be had
+    void TakeFrom(PictureSurfaces& others);
+
     const CVX_GraphicsContext* GetFinest() const
     {
         return by_halvings_.empty() ? nullptr : begin(by_halvings_)->second.get();

@@ -106,13 +106,6 @@ private:
     const std::wstring folder_;
 };
 
-bool WriteIndex(const CVX_FilePath& file, std::string_view index)
-{
-    FileReplacement replacement(file.GetPath());
-    replacement.SkipFlush();
-    return replacement.Write(index) && replacement.Commit() && StartFlush(file.GetPath());
-}
-
 void RemoveAll(const std::wstring& folder)
 {
     std::error_code ignored;
@@ -198,7 +191,7 @@ bool CVX_VornAutoSave::WriteFiles(const CVX_VornProject& project)
     }
     const std::string index = snapshot.DescribeProject(project);
     if (index != saved_index_)
-        saved_index_ = WriteIndex(index_, index) ? index : "";
+        saved_index_ = ReplaceWorkFile(index_.GetPath(), index) ? index : "";
     return !saved_index_.empty() && std::ranges::all_of(project.Pages(), [this](const auto& page) {
         return saved_pages_.contains(page->GetId());
     });

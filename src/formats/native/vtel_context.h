@@ -49,10 +49,7 @@ public:
 
     // Those that were read, by the text that holds their bytes, which lives as long as the reader, and whether it has
     // an import copy
-    struct StoredPicture : PictureFiles {
-        StoredPicture() : PictureFiles(L"") {}
-    };
-    std::map<std::pair<std::string_view, bool>, StoredPicture> stored_pictures;
+    std::map<std::pair<std::string_view, bool>, PictureCopy> stored_pictures;
 
     // What the user is to be asked for. Fonts stand under the names that letters give, whether there is one or not.
     CVX_FontSubstitutes missing_fonts;

@@ -38,6 +38,13 @@ bool StartFlush(std::wstring_view path)
     return true;
 }
 
+bool ReplaceWorkFile(std::wstring_view path, std::string_view data)
+{
+    FileReplacement file(path);
+    file.SkipFlush();
+    return file.Write(data) && file.Commit() && StartFlush(path);
+}
+
 bool AwaitFile(std::wstring_view path)
 {
     if (!GetCancelQuestion())

@@ -8,8 +8,10 @@
 // must own all that it uses. False then.
 bool CallDisk(const std::function<void()>& call);
 
-// The disk begins to write what the system still holds of a file. Nobody waits for it.
-bool StartFlush(std::wstring_view path);
+// For work files, which a crash of the program must leave whole. Nobody waits for the disk: a crash of the machine may
+// bring the old file back.
+bool StartFlush(std::wstring_view path); // of what the system still holds of it
+bool ReplaceWorkFile(std::wstring_view path, std::string_view data);
 
 // For readers that can't be left behind: they find in memory what this has read for them. False when the user has
 // cancelled.

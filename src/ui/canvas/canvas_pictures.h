@@ -4,6 +4,7 @@
 #include "ui/canvas/drawn_page.h"
 #include "ui/canvas/kept_picture.h"
 #include "ui/canvas/mat_view.h"
+#include "ui/canvas/picture_reader.h"
 
 #include <utility>
 #include <vector>
@@ -23,6 +24,7 @@ struct CanvasPictures {
 
     MatView document_view;                      // that the document's picture shows
     std::pair<uint32_t, int32_t> document_page; // by the numbers of its project and itself
-    DrawnPage drawn_page;                       // what the document's picture shows
-    bool drawn_page_old = false;                // it may differ from the page: see RedrawChanges
+    PictureReader reader;
+    DrawnPage drawn_page;        // what the document's picture shows
+    bool drawn_page_old = false; // it may differ from the page: see RedrawChanges
 };

@@ -14,6 +14,7 @@
 #include <map>
 
 class CVX_Menu;
+class CVX_VornObjectImage;
 struct CanvasPictures;
 
 // Where objects that lie on no page are shown. Those of the upper list stand for the selected objects, which aren't
@@ -199,6 +200,7 @@ private:
     void Recompose(const CVX_Rect& area);
     void RecomposeAll();
     void UpdateDocumentPicture();
+    std::vector<const CVX_VornObjectImage*> ListImagesInView() const;
     bool TakesLonger(std::chrono::milliseconds time, const std::vector<CVX_Rect>& areas) const;
     void BeginZoom();
     void EndZoom();

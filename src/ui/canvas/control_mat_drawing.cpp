@@ -268,7 +268,8 @@ void CVX_VornControlMatUI::DrawApart()
     if (is_zooming_ || document.IsUpToDate() || document.IsDrawnApart())
         return;
     const auto draw = [this](CVX_GraphicsContext& context) { RenderDocument(context); };
-    ReadPictures(); // else each process would
+    if (pictures_->reader.Read(ListImagesInView())) // else each process would
+        return drawing_timer_.Repeat(look_again);
     if (document.DrawApart(draw))
         return drawing_timer_.Repeat(look_again);
     document.UpdateInStrips(draw);
@@ -298,13 +299,25 @@ bool CVX_VornControlMatUI::IsDrawingLater() const
     return !pictures_->document.IsUpToDate();
 }
 
+std::vector<const CVX_VornObjectImage*> CVX_VornControlMatUI::ListImagesInView() const
+{
+    ObjectLinks all;
+    if (CVX_VornPage* page = workspace_.GetCurrentPage())
+        page->Root().CollectImages(all);
+    const Bounds seen = view_.GetInternalAreaOf(view_.GetClientRect());
+    std::vector<const CVX_VornObjectImage*> images;
+    for (const CVX_VornObject* object : all) {
+        if (const auto* image = dynamic_cast<const CVX_VornObjectImage*>(object);
+            image && image->GetBounds().Overlaps(seen))
+            images.push_back(image);
+    }
+    return images;
+}
+
 void CVX_VornControlMatUI::ReadPictures()
 {
-    ObjectLinks pictures;
-    if (CVX_VornPage* page = workspace_.GetCurrentPage())
-        page->Root().CollectImages(pictures);
-    for (CVX_VornObject* picture : pictures) {
-        if (const auto* image = dynamic_cast<const CVX_VornObjectImage*>(picture); image && !IsCancelled())
+    for (const CVX_VornObjectImage* image : ListImagesInView()) {
+        if (!IsCancelled())
             image->PrepareForCanvas();
     }
 }
@@ -326,8 +339,15 @@ void CVX_VornControlMatUI::UpdateDocumentPicture()
             document.Invalidate(view_.GetPixelsOf(area, HairlineReach));
     }
     const bool is_scaled = !view_.IsAsLargeAs(pictures.document_view);
-    const bool takes_long = is_zooming_ || TakesLonger(unnoticed, is_scaled ? std::vector{view_.GetClientRect()}
-                                                                            : document.GetPartsToDraw());
+    const auto has_unread_images = [&] {
+        return std::ranges::any_of(ListImagesInView(), [](const CVX_VornObjectImage* image) {
+            return !image->IsReadFor(image->GetCanvasScale());
+        });
+    };
+    const bool takes_long =
+        is_zooming_ ||
+        TakesLonger(unnoticed, is_scaled ? std::vector{view_.GetClientRect()} : document.GetPartsToDraw()) ||
+        (!preview_ && (is_scaled || !document.IsUpToDate()) && has_unread_images());
     if (is_scaled) {
         if (takes_long && !is_other_page)
             KeepSeen();

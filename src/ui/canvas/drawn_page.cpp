@@ -71,6 +71,13 @@ size_t CountPoints(const CVX_VornObject& object)
     return count;
 }
 
+double GetOverlap(const Bounds& a, const Bounds& b) // its area
+{
+    const double width = std::min(a.right, b.right) - std::max(a.left, b.left);
+    const double height = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
+    return std::max(width, 0.0) * std::max(height, 0.0);
+}
+
 double GetStrokeWidth(const CVX_VornObject& object)
 {
     double width = 0;
@@ -90,7 +97,8 @@ void DrawnPage::Collect(const CVX_VornObject& object, const CVX_VornObject* in_h
             Collect(*child, in_hand, entries);
     }
     if (!object.IsContainer() || object.GetClipMode() != ClipMode::None)
-        entries.push_back({object.GetLook(), GetInkBounds(object), CountPoints(object), GetStrokeWidth(object)});
+        entries.push_back({object.GetLook(), GetInkBounds(object), CountPoints(object), GetStrokeWidth(object),
+                           object.GetType() == CVX_VornObjectType::Image});
 }
 
 std::vector<Bounds> DrawnPage::TakeChanges(const CVX_VornPage& page, const CVX_VornObject* in_hand)
@@ -139,13 +147,15 @@ void DrawnPage::NoteDrawn(const Bounds& area)
 
 std::chrono::microseconds DrawnPage::EstimateDrawing(const std::vector<Bounds>& areas) const
 {
-    constexpr double of_object = 15, of_point = 1;
+    constexpr double of_object = 15, of_point = 1, of_pixel = 0.003;
     constexpr double thin = 16, widest = 500; // pixels
     double sum = 0;
     for (const Entry& entry : entries_) {
         const double width = std::min(entry.stroke_width * CurrentZoom, widest);
         if (std::ranges::any_of(areas, [&](const Bounds& area) { return area.Overlaps(entry.ink); }))
             sum += of_object + of_point * entry.points * (1 + width / thin);
+        for (const Bounds& area : entry.is_image ? areas : std::vector<Bounds>())
+            sum += of_pixel * GetOverlap(area, entry.ink) * CurrentZoom * CurrentZoom;
     }
     return std::chrono::microseconds(static_cast<int64_t>(sum));
 }

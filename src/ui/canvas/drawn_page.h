@@ -26,6 +26,7 @@ private:
         Bounds ink;
         size_t points;
         double stroke_width;
+        bool is_image;
     };
     static void Collect(const CVX_VornObject& object, const CVX_VornObject* in_hand, std::vector<Entry>& entries);
 

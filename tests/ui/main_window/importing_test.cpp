@@ -149,6 +149,24 @@ TEST_F(Importing, APhotographFitsTheMat)
     EXPECT_NEAR(Layers()[0]->GetLeft(), 0, 0.001);
 }
 
+TEST_F(Importing, TheWindowGoesOnWhileAPhotographIsReadForACloserLook)
+{
+    CVX_Image photograph;
+    photograph.Allocate(6000, 4000, 24);
+    std::ranges::fill(photograph.pixels, uint8_t(200));
+    Import(Write(L"photo.jpg", *photograph.EncodeJpeg()));
+    ASSERT_EQ(Layers().size(), 1u);
+    EXPECT_FALSE(canvas.IsDrawingLater());
+    window.SetZoom(8, 3, 3);
+    RunMessages();
+    EXPECT_TRUE(canvas.IsDrawingLater());
+    for (int tries = 0; canvas.IsDrawingLater() && tries < 1000; ++tries) {
+        usleep(10'000);
+        Advance(15);
+    }
+    EXPECT_FALSE(canvas.IsDrawingLater());
+}
+
 TEST_F(Importing, ADroppedProjectOpensAfterTheQuestion)
 {
     const CVX_FilePath file = SaveAs(L"a.plenar");
