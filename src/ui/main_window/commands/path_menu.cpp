@@ -169,9 +169,11 @@ void ConvertNodes(MainWindow& window)
         edit.MarkChanged(); // matrices went into points, which earlier steps don't know of
         return edit.Revert();
     }
-    for (CVX_VornObject* object : objects)
-        object->RebuildEffects();
     edit.MarkChanged();
+    edit.ComputeChange([&] {
+        for (CVX_VornObject* object : objects)
+            object->RebuildEffects();
+    });
 }
 
 bool IsPair(const CommandState& state)
