@@ -89,8 +89,10 @@ void AppendPointsAsSubpath(const CVX_VornSubpath& contour, size_t first, size_t 
     for (size_t i = first; i <= last; ++i)
         part->AppendPoint(contour.Points()[i]->Clone(true));
     part->RecomputeBounds();
-    if (part->Points().size() > 2)
-        part->DetectClosed();
+    if (part->Points().size() > 2 && part->DetectClosed()) {
+        part->closed = false; // ends that only lie close together are joined by a line, as in files
+        part->Close();
+    }
     shape.Path().AddSubpath(std::move(part));
 }
 
