@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <memory>
+#include <span>
 
 class CVX_VornPathList;
 
@@ -124,9 +125,10 @@ public:
     // The mapping leads from internal units to the machine's coordinates; false without one.
     bool SendToCommandBuilder(const std::function<Point(Point)>& to_device, ContourCommandBuilder& builder) const;
 
-    // Editing nodes. ChangeNodeMode and DeletePoint leave the bounds to the caller.
+    // Editing nodes. ChangeNodeModes and DeletePoint leave the bounds to the caller.
     bool SetNodeMode(CVX_VornPathPoint& node, NodeMode mode);
-    bool ChangeNodeMode(CVX_VornPathPoint& node, NodeMode mode);
+    int ChangeNodeModes(std::span<CVX_VornPathPoint* const> nodes,
+                        NodeMode mode); // in their order; how many it changed
     bool DeletePoint(CVX_VornPathPoint& node);
     bool RemoveLastSegment();
 
@@ -146,6 +148,7 @@ public:
     CVX_VornPathPoint* activeNode = nullptr; // the node that the pen is drawing
 
 private:
+    bool ChangeNodeMode(CVX_VornPathPoint& node, NodeMode mode);
     CVX_VornPathPoint& Store(const CVX_VornPathPoint& point);
     void Reserve(size_t count);
     void Renumber(size_t from);

@@ -1,6 +1,8 @@
 // Editing a contour node by node.
 #include "geometry/subpath.h"
 
+#include <utility>
+
 namespace {
 
 Point Along(Point direction, double length)
@@ -99,6 +101,33 @@ bool CVX_VornSubpath::SetNodeMode(CVX_VornPathPoint& node, NodeMode mode)
         return false;
     RefreshBounds();
     return true;
+}
+
+// Curves made of lines move all points behind them, so what lies far behind a node waits apart.
+int CVX_VornSubpath::ChangeNodeModes(std::span<CVX_VornPathPoint* const> nodes, NodeMode mode)
+{
+    constexpr size_t neighbors = 3; // the handles of a segment and its end
+    int changed = 0;
+    if (!nodes.empty() && nodes.front() == points_.front()) { // of a closed contour, the end belongs to it
+        changed += ChangeNodeMode(*nodes.front(), mode);
+        nodes = nodes.subspan(1);
+    }
+    const std::vector<CVX_VornPathPoint*> waiting = std::exchange(points_, {});
+    auto next = waiting.begin();
+    const auto fetch = [&] {
+        (*next)->index = static_cast<uint32_t>(points_.size());
+        points_.push_back(*next++);
+    };
+    for (CVX_VornPathPoint* node : nodes) {
+        while (next != waiting.end() && (node->index >= points_.size() || points_[node->index] != node))
+            fetch();
+        while (next != waiting.end() && points_.size() <= node->index + neighbors)
+            fetch();
+        changed += ChangeNodeMode(*node, mode);
+    }
+    while (next != waiting.end())
+        fetch();
+    return changed;
 }
 
 bool CVX_VornSubpath::ChangeNodeMode(CVX_VornPathPoint& node, NodeMode mode)

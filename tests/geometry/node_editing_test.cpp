@@ -87,6 +87,34 @@ TEST(NodeModes, OneHandleSetsTheOther)
     ExpectPoints(*line_curve, {{0, 0}, {0, 0}, {30, -20}, {30, 0}, {30, 20}, {9, 60}, {30, 60}});
 }
 
+TEST(NodeModes, ManyNodesChangeAsOneAfterTheOther)
+{
+    for (const bool closed : {false, true}) {
+        CVX_VornSubpath together, one_by_one;
+        for (CVX_VornSubpath* contour : {&together, &one_by_one}) {
+            for (int i = 0; i < 12; ++i)
+                contour->LineTo({10.0 * (i % 4), 7.0 * i});
+            contour->CurveTo({1, 2}, {3, 4}, {0, 0});
+            contour->closed = closed;
+        }
+        const auto choose = [](const CVX_VornSubpath& contour) {
+            std::vector<CVX_VornPathPoint*> nodes;
+            for (const size_t place : {0, 1, 2, 5, 10, 11, 14})
+                nodes.push_back(contour.Points()[place]);
+            return nodes;
+        };
+        EXPECT_EQ(together.ChangeNodeModes(choose(together), NodeMode::Smooth), 7);
+        for (CVX_VornPathPoint* node : choose(one_by_one))
+            EXPECT_TRUE(one_by_one.SetNodeMode(*node, NodeMode::Smooth));
+        std::vector<Point> expected;
+        for (const CVX_VornPathPoint* point : one_by_one.Points())
+            expected.push_back(point->Position());
+        ExpectPoints(together, expected);
+        for (size_t i = 0; i < expected.size(); ++i)
+            EXPECT_EQ(together.Points()[i]->index, i);
+    }
+}
+
 TEST(NodeModes, CornerHidesHandlesAndSmoothFindsNewOnes)
 {
     const auto contour = Contour({{'n', {0, 0}},

@@ -2,6 +2,9 @@
 
 #include "document/effects/object_utils.h"
 
+#include <unordered_map>
+#include <unordered_set>
+
 namespace {
 
 // The node that stands for the place where a closed contour ends on its beginning
@@ -264,13 +267,22 @@ int CVX_VornNodeSelection::MakeSelectedCorners()
 int CVX_VornNodeSelection::ConvertSelectedNodes(NodeMode mode)
 {
     ForgetDeletedNodes();
-    std::vector<CVX_SelectedNode> changed;
-    for (const CVX_SelectedNode& entry : nodes_) {
-        if (entry.contour->ChangeNodeMode(*entry.node, mode))
-            changed.push_back(entry);
+    std::unordered_map<CVX_VornSubpath*, std::vector<CVX_VornPathPoint*>> chosen;
+    for (const CVX_SelectedNode& entry : nodes_)
+        chosen[entry.contour].push_back(entry.node);
+    int changed = 0;
+    std::unordered_set<CVX_VornSubpath*> untouched;
+    for (auto& [contour, nodes] : chosen) {
+        std::ranges::sort(nodes, {}, &CVX_VornPathPoint::index);
+        const int count = contour->ChangeNodeModes(nodes, mode);
+        changed += count;
+        if (count == 0)
+            untouched.insert(contour);
     }
-    RefreshEdited(changed);
-    return static_cast<int>(changed.size());
+    std::vector<CVX_SelectedNode> edited = nodes_;
+    std::erase_if(edited, [&](const CVX_SelectedNode& entry) { return untouched.contains(entry.contour); });
+    RefreshEdited(edited);
+    return changed;
 }
 
 int CVX_VornNodeSelection::DeleteSelected(ObjectLinks& out_objects, std::set<CVX_VornSubpath*>& out_contours)
