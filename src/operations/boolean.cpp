@@ -105,12 +105,8 @@ void ReplaceTarget(CVX_VornObject& target, ObjectPtr result, CVX_UndoRecorder* u
 
 ObjectPtr CVX_VornObjectUtilsBoolOp::Union(BoolOpFlags flags)
 {
-    ObjectLinks objects;
     std::vector<ObjectPtr> clipped;
-    for (CVX_VornObject* source : Sources()) {
-        const ObjectLinks seen = GetSeenPaths(*source, clipped);
-        objects.insert(objects.end(), seen.begin(), seen.end());
-    }
+    const ObjectLinks objects = GetSeenPaths(Sources(), clipped);
     if (objects.empty()) {
         Status = Refusal::NothingToDo;
         return nullptr;

@@ -122,3 +122,13 @@ ObjectLinks GetSeenPaths(CVX_VornObject& object, std::vector<ObjectPtr>& made)
     RemoveHidden(object, paths);
     return ClipPaths(object, paths, made);
 }
+
+ObjectLinks GetSeenPaths(const ObjectLinks& objects, std::vector<ObjectPtr>& made)
+{
+    ObjectLinks paths;
+    for (CVX_VornObject* object : objects) {
+        const ObjectLinks seen = GetSeenPaths(*object, made);
+        paths.insert(paths.end(), seen.begin(), seen.end());
+    }
+    return paths;
+}

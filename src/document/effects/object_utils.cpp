@@ -5,7 +5,6 @@
 #include "document/text/glyph.h"
 
 #include <cwctype>
-
 #include <utility>
 
 namespace {

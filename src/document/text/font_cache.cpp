@@ -5,7 +5,6 @@
 #include "platform/system/fork_lock.h"
 #include "platform/system/text.h"
 
-
 static ForkLock cache_mutex;
 
 template<class Open>

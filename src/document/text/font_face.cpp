@@ -9,7 +9,6 @@
 #include FT_MULTIPLE_MASTERS_H
 #include FT_OUTLINE_H
 
-
 namespace {
 
 // Faces share their library, and importers set texts on their own threads.

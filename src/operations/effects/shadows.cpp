@@ -19,10 +19,8 @@ bool CVX_VornFxDropShadow::Prepare(const CVX_VornSelection& selection)
     inset_outline_.reset();
     outlines_.clear();
     std::vector<ObjectPtr> clipped;
-    for (CVX_VornObject* object : selection.Objects()) {
-        for (const CVX_VornObject* path : GetSeenPaths(*object, clipped))
-            outlines_.push_back(MakePlainShape(*path));
-    }
+    for (const CVX_VornObject* path : GetSeenPaths(selection.Objects(), clipped))
+        outlines_.push_back(MakePlainShape(*path));
     return CVX_VornFx::Prepare(selection);
 }
 
@@ -136,13 +134,8 @@ ShapePtr BuildExtrusion(const ObjectLinks& objects, const CVX_VornFxExtrudeSetti
                                   : point + settings.depth * offset);
     };
 
-    ObjectLinks paths;
     std::vector<ObjectPtr> clipped;
-    for (CVX_VornObject* object : objects) {
-        const ObjectLinks seen = GetSeenPaths(*object, clipped);
-        paths.insert(paths.end(), seen.begin(), seen.end());
-    }
-    const Polygons front = UnionObjectsToPolygons(paths, {}, true);
+    const Polygons front = UnionObjectsToPolygons(GetSeenPaths(objects, clipped), {}, true);
 
     ClipperLib::Paths edges = front.closed, faces = front.closed;
     for (ClipperLib::Path& edge : edges)

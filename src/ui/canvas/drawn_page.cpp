@@ -154,7 +154,9 @@ std::chrono::microseconds DrawnPage::EstimateDrawing(const std::vector<Bounds>& 
         const double width = std::min(entry.stroke_width * CurrentZoom, widest);
         if (std::ranges::any_of(areas, [&](const Bounds& area) { return area.Overlaps(entry.ink); }))
             sum += of_object + of_point * entry.points * (1 + width / thin);
-        for (const Bounds& area : entry.is_image ? areas : std::vector<Bounds>())
+        if (!entry.is_image)
+            continue;
+        for (const Bounds& area : areas)
             sum += of_pixel * GetOverlap(area, entry.ink) * CurrentZoom * CurrentZoom;
     }
     return std::chrono::microseconds(static_cast<int64_t>(sum));
