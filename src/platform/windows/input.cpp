@@ -2,6 +2,7 @@
 // under the mouse, has the focus or holds the mouse.
 #include "platform/system/clock.h"
 #include "platform/windows/dialog.h"
+#include "platform/windows/interruption.h"
 #include "platform/windows/private/window_core.h"
 
 #include <algorithm>
@@ -53,6 +54,9 @@ struct Input {
     std::map<uintptr_t, HWND> fingers;        // and the windows that take them
     std::optional<uintptr_t> finger_as_mouse; // of a window that doesn't
     HWND pinched = nullptr;
+
+    std::function<void()> end_work; // of an Interruption
+    bool interrupted = false;
 
     DroppedFiles dropped;
 };
@@ -327,6 +331,32 @@ void HandleKey(const InputEvent& event, bool repeated)
         Tell(target, WM_KEYDOWN, event.key, repeated ? LPARAM{KEY_REPEATED} : 0, event, event.text);
 }
 
+bool IsAct(const InputEvent& event)
+{
+    switch (event.kind) {
+    case InputEvent::Kind::MouseDown:
+    case InputEvent::Kind::Wheel:
+    case InputEvent::Kind::Text:
+    case InputEvent::Kind::Close: return true;
+    case InputEvent::Kind::Touch: return event.phase == TouchPhase::Begin;
+    case InputEvent::Kind::KeyDown: return event.key != VK_SHIFT && event.key != VK_CONTROL && event.key != VK_MENU;
+    default: return false;
+    }
+}
+
+// Whether the input has to wait for the end of a modal window. Escape is for that window wherever the focus was.
+bool Interrupts(const InputEvent& event)
+{
+    if (!input.end_work || input.interrupted)
+        return input.interrupted;
+    const bool is_typed = event.kind == InputEvent::Kind::KeyDown || event.kind == InputEvent::Kind::Text;
+    if (!IsAct(event) || (is_typed ? event.key == VK_ESCAPE : IsWindowEnabled(event.window)))
+        return false;
+    input.interrupted = true;
+    input.end_work();
+    return true;
+}
+
 // The user or the desktop has moved the window, sized it, or both. The program may still correct the rectangle.
 void HandlePlaced(const InputEvent& event)
 {
@@ -515,11 +545,27 @@ bool HasInput()
     return !input.events.empty() || !input.ready.empty();
 }
 
+bool HasWaitingAct()
+{
+    return std::ranges::any_of(input.events, IsAct);
+}
+
+Interruption::Interruption(std::function<void()> end)
+{
+    input.end_work = std::move(end);
+}
+
+Interruption::~Interruption()
+{
+    input.end_work = nullptr;
+    input.interrupted = false;
+}
+
 bool FetchInput(MSG& message, bool remove)
 {
     for (;;) {
         if (input.ready.empty()) {
-            if (input.events.empty())
+            if (input.events.empty() || Interrupts(input.events.front()))
                 return false;
             const InputEvent event = std::move(input.events.front());
             input.events.pop_front();

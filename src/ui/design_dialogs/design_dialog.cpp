@@ -123,10 +123,13 @@ void DesignDialog::RequestPreview()
 void DesignDialog::OnPreviewDue()
 {
     constexpr int until_they_are_free = 100;
-    if (workspace_.AreDocumentsInWork())
+    if (workspace_.AreDocumentsInWork()) {
         preview_timer_.Once(until_they_are_free);
-    else
-        Preview();
+        return;
+    }
+    makes_way_ = true;
+    Preview();
+    makes_way_ = false;
 }
 
 void DesignDialog::CancelPreview()
@@ -142,15 +145,16 @@ void DesignDialog::UpdatePreview()
     Preview();
 }
 
-// The window that tells of the work would take the mouse from a slider that is being dragged, and letters from a hand
-// that goes on typing.
+// The window that tells of the work would take the mouse from a slider that is being dragged.
 bool DesignDialog::Compute(const std::function<void()>& work)
 {
     constexpr uint64_t felt = 200;
     constexpr int some_patience = 300, more_patience = 1000;
     const uint64_t start = GetTickCount64();
-    const bool finished = workspace_.WorkOnDocuments(
-        work, *this, {.can_cancel = true, .unnoticed = is_quick_ ? more_patience : some_patience});
+    ProgressOptions options{.can_cancel = true, .unnoticed = is_quick_ ? more_patience : some_patience};
+    if (makes_way_)
+        options.on_interrupted = [this] { RequestPreview(); };
+    const bool finished = workspace_.WorkOnDocuments(work, *this, options);
     is_quick_ = GetTickCount64() - start < felt;
     return finished;
 }

@@ -38,9 +38,10 @@ protected:
 
     // ---- Previews and the document ----
 
-    void RequestPreview(); // once no input is waiting, so that what is out of date already is skipped
-    void CancelPreview();  // that was requested
-    void UpdatePreview();  // now, when all values are good
+    // Once no input is waiting, so that what is out of date already is skipped. What the user does next comes first.
+    void RequestPreview();
+    void CancelPreview(); // that was requested
+    void UpdatePreview(); // now, when all values are good
 
     // What a preview is made of, as far as it reads the document alone. Where it takes long, there is a window with
     // Cancel; false after that.
@@ -72,6 +73,7 @@ private:
     const DialogId template_id_;
     POINT first_place_;
     std::optional<EditScope> edit_;
-    bool is_quick_; // there is little selected, or the last time was too short to be felt
+    bool makes_way_ = false; // to what the user does: nobody asked for this preview
+    bool is_quick_;          // there is little selected, or the last time was too short to be felt
     Timer preview_timer_{*this, [this] { OnPreviewDue(); }};
 };

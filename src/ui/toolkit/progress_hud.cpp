@@ -1,5 +1,6 @@
 #include "ui/toolkit/progress_hud.h"
 #include "platform/system/cancel.h"
+#include "platform/windows/interruption.h"
 #include "resources/dialogs/toolkit.h"
 #include "ui/toolkit/cursors.h"
 
@@ -52,14 +53,39 @@ bool CVX_PleaseWaitDialog::OnClose()
 
 // ---- The worker's view of it ----
 
+bool CVX_ProgressHUD::IsOverUnnoticed()
+{
+    constexpr int felt = 200, glance = 20;
+    const WaitCursor wait;
+    if (!options_.on_interrupted)
+        return is_done_.Wait(static_cast<uint32_t>(options_.unnoticed));
+    for (int waited = 0, step = felt; waited < options_.unnoticed; waited += step, step = glance) {
+        if (is_done_.Wait(static_cast<uint32_t>(step)))
+            return true;
+        if (HasWaitingAct()) {
+            cancelled_ = true;
+            options_.on_interrupted();
+            return true;
+        }
+    }
+    return false;
+}
+
 void CVX_ProgressHUD::Show()
 {
     is_done_.Reset();
     is_shown.Set();
-    if (const WaitCursor wait; is_done_.Wait(static_cast<uint32_t>(options_.unnoticed)))
+    if (IsOverUnnoticed())
         return;
     CVX_PleaseWaitDialog dialog(options_, is_shown, position_);
     dialog_ = &dialog;
+    std::optional<Interruption> interruption;
+    if (options_.on_interrupted) {
+        interruption.emplace([&] {
+            dialog.EndModal(IDCANCEL);
+            options_.on_interrupted();
+        });
+    }
     cancelled_ = dialog.DoModal(dialog::please_wait::Template, options_.parent) == IDCANCEL;
     dialog_ = nullptr;
     position_ = 0;

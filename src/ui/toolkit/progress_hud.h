@@ -16,6 +16,8 @@ struct ProgressOptions {
     CVX_Window parent{};     // with one, no other window takes input meanwhile
     bool can_cancel = false; // closes the window; the work is still waited for
     int unnoticed = 300;     // milliseconds before the window comes; what the user does meanwhile waits
+    // With it, what the user does beside the window cancels the work, and counts. This is called then.
+    std::function<void()> on_interrupted{};
 };
 
 class CVX_PleaseWaitDialog : public CVX_Dialog {
@@ -52,6 +54,8 @@ public:
     bool WasCancelled() const { return cancelled_; } // for work that can stop
 
 private:
+    bool IsOverUnnoticed();
+
     const ProgressOptions options_;
     CVX_PleaseWaitDialog* dialog_ = nullptr; // for the user-interface thread
     WaitEvent is_done_;

@@ -1,5 +1,6 @@
 // What the program asks the user: message boxes and files; and how it lets him wait.
 #include "imaging/readers/media_importer_registry.h"
+#include "platform/system/cancel.h"
 #include "resources/dialogs/main_window.h"
 #include "resources/texts.h"
 #include "testing/disk.h"
@@ -203,4 +204,22 @@ TEST_F(RequestTest, OnlyACancelledWaitLeavesTheWorkToItself)
         }));
         EXPECT_EQ(was_open, !can_cancel);
     }
+}
+
+TEST_F(RequestTest, WorkThatNobodyAskedForMakesWayToTheUser)
+{
+    TestDialog window;
+    int interruptions = 0;
+    window.fill = [&] {
+        WhenIdle([&] {
+            WhenIdle([&] { ClickItem(window.GetWindow(), IDOK); });
+            EXPECT_TRUE(RunWorker({.parent = window, .can_cancel = true, .on_interrupted = [&] { ++interruptions; }},
+                                  [&](CVX_ProgressHUD&) {
+                                      while (!IsCancelled())
+                                          std::this_thread::yield();
+                                  }));
+        });
+    };
+    EXPECT_EQ(window.DoModal(dialog::save_workspace::Template, main_window), IDOK);
+    EXPECT_EQ(interruptions, 1);
 }
