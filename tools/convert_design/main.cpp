@@ -1,5 +1,6 @@
 // For developers and tests: reads any file that the program opens or imports, and writes any that it saves or exports.
 #include "app/documents/wiring.h"
+#include "document/objects/drawing.h"
 #include "document/pictures/image_object.h"
 #include "document/project/page.h"
 #include "document/project/project.h"
@@ -50,10 +51,10 @@ ObjectPtr LoadPicture(const CVX_FilePath& file)
     return image->SetPictureFromFile(file) ? std::move(image) : nullptr;
 }
 
-// Of the size of what lies on it, which comes to its top left corner
+// Of the size of what lies on it with its strokes, which comes to its top left corner
 void FitPage(CVX_VornProject& project, CVX_VornPage& page)
 {
-    const Bounds box = page.Root().GetBounds();
+    const Bounds box = GetInkBounds(page.Root());
     page.Root().TransformGeometry(Translation({-box.left, -box.top}), StoreMatrix);
     const auto thousandths = [](double length) {
         return static_cast<int32_t>(std::clamp(std::ceil(length / InternalUnitsFactor * 1000 - 1e-6), 15.0, 2e9));

@@ -189,18 +189,25 @@ TEST_F(Cut, ThePreviewStacksColorsAsTheMatDoes)
 
 TEST_F(Cut, ThePreviewClosesNoLineThatTheMatCutsOff)
 {
-    const COLORREF red = RGB(255, 0, 0);
-    AddRectangle(3, 3, 20, 20).SetFillColor(CVX_VornColor::FromColorRef(red));
+    const COLORREF white = RGB(255, 255, 255), red = RGB(255, 0, 0), green = RGB(0, 160, 0);
+    for (const auto& [fill, first] : {std::pair(red, 3), {white, 4}}) {
+        CVX_VornObject& sheet = AddRectangle(first, first, 20, 20);
+        sheet.SetFillColor(CVX_VornColor::FromColorRef(fill));
+        sheet.SetStrokeColor(CVX_VornColor::FromColorRef(green));
+    }
     UseCutter(Brand::Quorvanta);
     In(cut_window, [&](HWND dialog) {
         const HWND preview = GetDlgItem(dialog, 1492);
         const SIZE size = {GetClientRect(preview).Width(), GetClientRect(preview).Height()};
-        int filled = 0;
+        int filled = 0, lines = 0;
         for (int y = 0; y < size.cy; y += 5) {
-            for (int x = 0; x < size.cx; x += 5)
+            for (int x = 0; x < size.cx; ++x) {
                 filled += PixelAt(preview, x, y) == red;
+                lines += PixelAt(preview, x, y) == green;
+            }
         }
         EXPECT_LT(filled, 200) << "only lines are cut";
+        EXPECT_GT(lines, 80) << "both sheets' left edges, also that of the white one";
         ClickItem(dialog, IDCANCEL);
     });
     Run(command::CutWith);

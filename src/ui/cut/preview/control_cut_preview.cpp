@@ -314,16 +314,8 @@ void CVX_VornControlCutPreview::DrawJob()
     buffer_.scale = zoom_;
     const DrawFlags flags = DrawStrokes | DrawFills | DrawFullPictures | KeepLineWidth | DrawOutlines |
                             FlagIf(data.selected_only, DrawSelectedOnly);
-    for (CVX_VornObject* object : data.objects) {
-        CVX_VornColor fill;
-        if (!HasOpenContour(*object) || !object->HasFill()) {
-            object->Draw(buffer_, flags);
-            continue;
-        }
-        // A fill would close the lines that end at the edge of the mat.
-        object->GetFillColor(fill);
-        object->Draw(buffer_, (flags & ~DrawFills) | StrokeWithColor, nullptr, &fill);
-    }
+    for (CVX_VornObject* object : data.objects) // a fill would close the lines that end at the edge of the mat
+        object->Draw(buffer_, HasOpenContour(*object) ? flags & ~DrawFills : flags);
     buffer_.Restore();
 }
 
