@@ -274,7 +274,7 @@ private:
         EditTexts(name, [&](CVX_VornSelection& selection, CVX_UndoRecorder* undo) {
             CurrentGlyphAttributes.font.*style = on;
             for (CVX_VornObjectGroupText* text : TextsOf(selection.Objects()))
-                text->SetFontStyle(style, on, StylesWholeTexts(), undo);
+                text->SetFontStyle(style, on, StylesWholeTexts() || text->GetCaret() == text->GetAnchor(), undo);
         });
     }
 

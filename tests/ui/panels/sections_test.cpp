@@ -415,6 +415,12 @@ TEST_F(Sections, TextsKeepTheirOwnFonts)
     EXPECT_TRUE(font_of(0).bold && font_of(1).bold && !font_of(0).SameFace(font_of(1)));
     Select({&Layer(1)});
     EXPECT_TRUE(Check(1087));
+
+    window.SetTool(CVX_VornToolType::Text); // its caret marks no letters, so all are meant
+    ExpectPushed(L"Bold text", 1087);
+    EXPECT_FALSE(font_of(1).bold);
+    ExpectPushed(L"Bold text", 1087);
+    window.SetTool(CVX_VornToolType::Arrow);
     EXPECT_EQ(Row(1086), other);
 
     Pick(1118, 1);
