@@ -73,6 +73,13 @@ public:
     }
     std::vector<Point> TakeStones() { return std::move(stones_); }
 
+    // Stones that lie there already
+    void Avoid(const std::vector<Point>& stones)
+    {
+        for (const Point stone : stones)
+            placed_.Add(stone);
+    }
+
     // What the stones lie on and in; first of all
     void SetOutline(const std::vector<ContourRuler>& outline, FillRule rule)
     {
@@ -260,6 +267,22 @@ private:
     std::vector<Point> stones_;
 };
 
+// Letters of a script run into each other: each leaves room for the stones of those before it.
+void AvoidLettersBefore(const CVX_VornObject& letter, StoneLayout& layout)
+{
+    const CVX_VornObject* text = letter.GetType() == CVX_VornObjectType::Glyph ? letter.GetParent() : nullptr;
+    if (!text)
+        return;
+    const Bounds near = Grown(letter.GetBounds(), 2 * layout.Size());
+    for (const ObjectPtr& other : text->Children()) {
+        if (other.get() == &letter)
+            return;
+        const CVX_VornObject* stones = other->GetEffectChild(RhinestonePath);
+        if (stones && near.Overlaps(other->GetBounds()))
+            layout.Avoid(static_cast<const CVX_VornObjectRhinestone*>(stones)->stones);
+    }
+}
+
 void AppendOutlines(const CVX_VornObject& object, CVX_VornPathList& out)
 {
     out.AppendCopy(&object.GetOutlinePath(), BakePositions);
@@ -311,6 +334,7 @@ bool CVX_VornObjectRhinestone::BuildFromOwner(CVX_VornObject& owner, const CVX_R
     const Bounds& bounds = owner.GetBounds();
     if (!(layout.Estimate(length, settings.fill ? bounds : Bounds()) < MaximumStones))
         return false;
+    AvoidLettersBefore(owner, layout);
     layout.SetOutline(rulers, rule);
     if (IsCancelled())
         return false;

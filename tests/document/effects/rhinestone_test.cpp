@@ -1,6 +1,7 @@
 #include "document/effects/rhinestone.h"
 
 #include "document/effects/stone_shapes.h"
+#include "document/text/typing.h"
 #include "foundation/file_path.h"
 #include "testing/disk.h"
 
@@ -109,6 +110,22 @@ TEST_F(Stones, FollowTheMiddleOfANarrowStroke)
         const Point place = stone / Millimeter;
         EXPECT_NEAR(std::min(place.x, place.y), 0.5, 0.12) << place.x << ", " << place.y;
     }
+}
+
+TEST_F(Stones, LeaveRoomForThoseOfOverlappingLetters)
+{
+    CVX_VornObjectGroupText text;
+    Type(text, L"ooo", Attributes(2));
+    text.SetTracking(-0.2, true);
+    settings.fill = true;
+    text.SetRhinestoneSettings(&settings, true);
+    std::vector<Point> all;
+    for (const ObjectPtr& letter : text.Children()) {
+        const auto& laid = static_cast<CVX_VornObjectRhinestone&>(*letter->GetEffectChild(RhinestonePath)).stones;
+        all.insert(all.end(), laid.begin(), laid.end());
+    }
+    EXPECT_GT(all.size(), 50u);
+    EXPECT_GT(ClosestStones(all), 1.49);
 }
 
 TEST_F(Stones, HostileSettingsEnd)
