@@ -269,6 +269,25 @@ void LayoutTiles(Tiling& tiling, const CVX_VornPage& page)
     }
 }
 
+void FitTilesToMat(Tiling& tiling, const CVX_VornPage& page)
+{
+    LayoutTiles(tiling, page);
+    if (tiling.tiles.size() != 1)
+        return;
+    const Bounds mat = Scaled(page.GetProject().GetDisplayedCutArea(), InternalUnitsFactor);
+    const CVX_Rect& tile = tiling.tiles[0].rectangle;
+    const auto count = [](double length, double room) {
+        return static_cast<int32_t>(std::clamp(std::ceil((length - TileTolerance) / std::max(room, 1.0)), 1.0, 500.0));
+    };
+    const int32_t columns = count(tile.Width(), mat.Width()), rows = count(tile.Height(), mat.Height());
+    if (columns == 1 && rows == 1)
+        return;
+    tiling.column_type = tiling.row_type = TileRule::Even;
+    tiling.column_count = columns;
+    tiling.row_count = rows;
+    ComputeTileGrid(tiling);
+}
+
 void ComputeTileGrid(Tiling& tiling)
 {
     const CVX_Rect all = tiling.GetTileBounds();

@@ -19,7 +19,8 @@ constexpr double TileTolerance = 1; // tiles are measured in whole units
 
 // By the rules
 void LayoutTiles(CVX_VornTileSettings& tiling, const CVX_VornPage& page); // follows a design that moved; else one tile
-void ComputeTileGrid(CVX_VornTileSettings& tiling);                       // over what the tiles cover now
+void FitTilesToMat(CVX_VornTileSettings& tiling, const CVX_VornPage& page); // as many as it takes, in place of one
+void ComputeTileGrid(CVX_VornTileSettings& tiling);                         // over what the tiles cover now
 void SetSingleTile(CVX_VornTileSettings& tiling, const CVX_Rect& rectangle);
 void CopyTileSettings(CVX_VornTileSettings& target, const CVX_VornTileSettings& source); // every tile becomes active
 

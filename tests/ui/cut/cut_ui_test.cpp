@@ -203,7 +203,7 @@ TEST_F(Cut, ThePreviewClosesNoLineThatTheMatCutsOff)
         for (int y = 0; y < size.cy; y += 5) {
             for (int x = 0; x < size.cx; ++x) {
                 filled += PixelAt(preview, x, y) == red;
-                lines += PixelAt(preview, x, y) == green;
+                lines += GetGValue(PixelAt(preview, x, y)) > GetRValue(PixelAt(preview, x, y)) + 60; // edges are soft
             }
         }
         EXPECT_LT(filled, 200) << "only lines are cut";
@@ -502,11 +502,15 @@ struct Banner : Cut {
         window.SetMatSize(12000, 12000);
         AddRectangle(1, 2, 28, 3);
         AddRectangle(26, 6, 4, 1).SetFillColor(CVX_VornColor(1, 0, 0));
-        SetSingleTile(Page().tiling, {0, 0, 1, 1});
-        LayoutTiles(Page().tiling, Page());
+        UseOneTile();
     }
     ~Banner() override { unsetenv("ORVELLE_ALL_COMMANDS"); }
 
+    void UseOneTile()
+    {
+        SetSingleTile(Page().tiling, {0, 0, 1, 1});
+        LayoutTiles(Page().tiling, Page());
+    }
     void Divide() // at 11.5 and 23 inches
     {
         SplitAllTilesAtX(Page().tiling, 11.5);
@@ -564,12 +568,23 @@ TEST_F(Banner, EachTileIsCutWholeOnItsMatAsTheWindowShows)
     }
 }
 
+TEST_F(Banner, TakesAsManyTilesAsTheMatAsksFor)
+{
+    In(cut_window, CutInTiles);
+    for (const wchar_t* tile : {L"Tile 1", L"Tile 2", L"Tile 3"})
+        In(tile, end_code::CutJob);
+    Run(command::CutWith);
+    EXPECT_EQ(Page().tiling.tiles.size(), 3u);
+}
+
 TEST_F(Banner, NothingIsCutBeyondTheMat)
 {
     Settings().cut_mode = CutMode::Wysiwyg;
+    SplitAllTilesAtX(Page().tiling, 15);
     In(cut_window, CutInTiles);
     In(L"A tile is larger than the mat", IDOK);
     In(cut_window, [&](HWND dialog) {
+        UseOneTile();
         SplitAllTilesAtY(Page().tiling, 1.95); // the upper one is empty
         Page().tiling.tiles[1].active = false;
         CutInTiles(dialog);

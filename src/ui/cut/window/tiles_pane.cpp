@@ -119,7 +119,7 @@ private:
     {
         const bool on = cut_.jobs.tiles;
         if (on)
-            LayoutTiles(page_.tiling, page_);
+            FitTilesToMat(page_.tiling, page_);
         cut_tiles_.SetChecked(on);
         check_all_.SetChecked(std::ranges::all_of(page_.tiling.tiles, &CVX_VornTilingData_Tile::active));
         list_.Reload();
