@@ -305,6 +305,7 @@ void SvgObjectBuilder::OnEndElement()
     shape.SetFillRule(style.role == Role::Clip ? style.clip_rule : style.fill_rule);
     shape.SetBlendMode(style.blend_mode);
     ObjectPtr gradient_line = MakeGradientLine(shape, style);
+    ObjectPtr edge = gradient_line ? nullptr : PutStrokeBelow(shape, style);
     Frame frame = End();
     KeepFilter(frame);
     if (CVX_VornGradient* gradient = frame.object->EditGradient())
@@ -312,6 +313,10 @@ void SvgObjectBuilder::OnEndElement()
     if (gradient_line) {
         gradient_line->SetMatrix(frame.matrix, StoreMatrix | SkipPath);
         frame.object = GroupTogether(std::move(frame.object), std::move(gradient_line));
+    }
+    if (edge) {
+        edge->SetMatrix(frame.matrix, StoreMatrix | SkipPath);
+        frame.object = GroupTogether(std::move(edge), std::move(frame.object));
     }
     GetGroup().AddChild(std::move(frame.object));
 }
@@ -587,6 +592,7 @@ void SvgObjectBuilder::OnInheritStyle(const CVX_SvgElementStyle& style)
     take(level.miter_limit, style.miter_limit);
     take(level.cap, style.line_cap);
     take(level.join, style.line_join);
+    take(level.has_stroke_below, style.has_stroke_below);
     take(level.fill_rule, style.fill_rule);
     take(level.clip_rule, style.clip_rule);
     take(level.marker_start, style.marker_start);

@@ -45,6 +45,7 @@ public:
         BlendMode blend_mode = BlendMode::Normal;
         vxsvgparser::CVX_SvgReference marker_start = nullptr, marker_mid = nullptr, marker_end = nullptr;
         bool keeps_stroke_width = false;
+        bool has_stroke_below = false; // the fill
         bool is_visible = true;
         Role role = Role::Drawn;
         Point viewport = {100, 100}; // what percentages refer to
@@ -109,6 +110,7 @@ private:
     void SetStroke(CVX_VornObject& shape, const StyleLevel& style);
     void SetDashes(CVX_VornObject& shape, const StyleLevel& style);
     std::unique_ptr<CVX_VornObject> MakeGradientLine(CVX_VornObject& shape, const StyleLevel& style);
+    std::unique_ptr<CVX_VornObject> PutStrokeBelow(CVX_VornObject& shape, const StyleLevel& style);
     CVX_VornGradient MakeGradient(const vxsvgparser::CVX_SvgGradientDef& from, const Bounds& box) const;
 
     void KeepFilter(const Frame& frame);

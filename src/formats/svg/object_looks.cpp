@@ -1,6 +1,7 @@
 // Fills, strokes and filters, and what the scale on the page makes of them.
 #include "formats/svg/object_builder.h"
 
+#include "document/effects/clipping.h"
 #include "document/style/gradient.h"
 #include "formats/import/shape_builder.h"
 #include "platform/system/cancel.h"
@@ -202,6 +203,48 @@ ObjectPtr SvgObjectBuilder::MakeGradientLine(CVX_VornObject& shape, const StyleL
     line->GetChild(0)->SetGradient(&gradient);
     line->GetChild(0)->SetFillType(FillType::Gradient);
     return line;
+}
+
+// Of a stroke below an opaque fill, the outer half is seen. It becomes an area of its own, so that no line is cut
+// twice.
+ObjectPtr SvgObjectBuilder::PutStrokeBelow(CVX_VornObject& shape, const StyleLevel& style)
+{
+    double opacity = 0, width = 0;
+    shape.GetFillOpacity(opacity);
+    shape.GetStrokeWidth(width);
+    const auto is_open = [](const auto& contour) { return !contour->closed; };
+    if (!style.has_stroke_below || style.role != Role::Drawn || !shape.HasStroke() || !shape.HasFill() || opacity < 1 ||
+        shape.tag > 0 || std::ranges::any_of(shape.Path().Subpaths(), is_open))
+        return nullptr;
+
+    const double scale = GetScaleOnPage() * InternalUnitsFactor / units_per_inch_; // a small drawing may be enlarged
+    CVX_VornObjectShape area;
+    area.SetFillRule(style.fill_rule);
+    area.Path().AppendCopy(&shape.Path(), BakePositions);
+    area.Path().TransformBake({scale, 0, 0, 0, scale, 0, 0, 0, 1});
+    CVX_OffsetRequest request;
+    request.JoinKind = style.join == StrokeJoin::Round   ? OffsetJoin::Round
+                       : style.join == StrokeJoin::Bevel ? OffsetJoin::Square
+                                                         : OffsetJoin::Miter;
+    request.MiterLimit = style.miter_limit;
+    request.Distance = width / 2 * scale;
+    ObjectPtr edge = OffsetObjectToShape(area, request);
+    if (edge->Path().Subpaths().empty())
+        return nullptr;
+    edge->Path().TransformBake({1 / scale, 0, 0, 0, 1 / scale, 0, 0, 0, 1});
+    edge->UpdateBoundsFromPath();
+    CVX_VornColor color;
+    shape.GetStrokeColor(color);
+    shape.GetStrokeOpacity(opacity);
+    edge->name = shape.name;
+    edge->SetFillColor(color);
+    edge->SetFillOpacity(opacity);
+    edge->SetFillType(FillType::Color);
+    edge->SetStrokeType(StrokeType::None);
+    edge->SetBlendMode(style.blend_mode);
+    edge->SetVisible(shape.IsVisible());
+    shape.SetStrokeType(StrokeType::None);
+    return edge;
 }
 
 // Editors leave the dashes of a stroke that was taken off; they would perforate what is seen as a plain area.

@@ -340,6 +340,16 @@ TEST(SvgImport, GroupsFadeAsAWhole)
     EXPECT_EQ(Paints(clear), "none/0000ff gradient none/ffffff@0");
 }
 
+TEST(SvgImport, AStrokeBelowItsFillIsTheEdgeAroundIt)
+{
+    const std::string letter = "<path d='M0 0h20v20H0z' fill='yellow' stroke='red' stroke-width='4' paint-order='";
+    EXPECT_EQ(Paints(Import(letter + "fill stroke'/>")), "ffff00/ff0000");
+    const ObjectPtr root = Import(letter + "stroke'/>");
+    EXPECT_EQ(Paints(root), "ff0000 ffff00");
+    EXPECT_EQ(BoundsOf(Leaves(root).front()), "-2,-2 22,22");
+    EXPECT_EQ(BoundsOf(Leaves(root).back()), "0,0 20,20");
+}
+
 TEST(SvgImport, MarkersTakeTheColorsOfTheirLine)
 {
     const ObjectPtr arrow =
@@ -713,9 +723,11 @@ TEST(SvgImport, PicturesKeepStraightColors)
             Svg("<image x='1' y='2' width='8' height='3' transform='scale(2)' xlink:href='" + reference + "'/>"), true);
         return CVX_VornObjectImporterSvg().Import(file, AsWritten);
     };
+    const std::string code = CVX_Base64Codec::Encode(*picture.EncodePng());
     for (const std::string& reference :
-         {"data:image/PNG;base64," + CVX_Base64Codec::Encode(*picture.EncodePng()), std::string("p.png"),
-          std::string("%70.png"), ToUtf8(folder.Path(L"p.png")), "file://" + ToUtf8(folder.Path(L"p.png"))}) {
+         {"data:image/PNG;base64," + code, "data:;base64," + code.substr(0, 40) + "%0D%0A" + code.substr(40),
+          std::string("p.png"), std::string("%70.png"), ToUtf8(folder.Path(L"p.png")),
+          "file://" + ToUtf8(folder.Path(L"p.png"))}) {
         const ObjectPtr root = import(reference);
         ASSERT_TRUE(root) << reference;
         EXPECT_EQ(BoundsOf(root.get()), "4,4 16,10");

@@ -86,7 +86,7 @@ std::optional<LoadedPicture> LoadPicture(std::string_view reference, const CVX_F
         const size_t comma = reference.find(',');
         if (comma == reference.npos || !reference.substr(0, comma).ends_with("base64"))
             return std::nullopt;
-        bytes = CVX_Base64Codec::Decode(reference.substr(comma + 1));
+        bytes = CVX_Base64Codec::Decode(DecodeAddress(reference.substr(comma + 1)));
     } else {
         bytes = ReadLinkedFile(reference, svg_file);
     }

@@ -103,6 +103,11 @@ void ReadDashes(Style& style, std::string_view text, const FindReference&)
     }
 }
 
+void ReadPaintOrder(Style& style, std::string_view text, const FindReference&)
+{
+    style.has_stroke_below = text.find("stroke") < text.find("fill");
+}
+
 struct Property {
     std::string_view name;
     void (*read)(Style& style, std::string_view text, const FindReference& find);
@@ -129,6 +134,7 @@ constexpr Property Properties[] = {
     {"mix-blend-mode", ReadKeyword<&Style::blend_mode, BlendModeWords>},
     {"opacity", ReadValue<&Style::opacity, ParseFraction>},
     {"overflow", ReadWord<&Style::shows_overflow, Visible>},
+    {"paint-order", ReadPaintOrder},
     {"stop-color", ReadValue<&Style::stop_color, ParseColor>},
     {"stop-opacity", ReadValue<&Style::stop_opacity, ParseFraction>},
     {"stroke", ReadPaint<&Style::stroke>},

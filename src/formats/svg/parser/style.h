@@ -56,6 +56,7 @@ struct CVX_SvgElementStyle {
     std::optional<FillRule> fill_rule, clip_rule;
     std::optional<StrokeCap> line_cap;
     std::optional<StrokeJoin> line_join;
+    std::optional<bool> has_stroke_below; // the fill
     std::optional<CVX_SvgReference> marker_start, marker_mid, marker_end;
     std::optional<bool> is_visible;
 
