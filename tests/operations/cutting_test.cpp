@@ -257,6 +257,14 @@ TEST_F(Cutting, AStrokeBecomesTheBandThatItCovers)
     EXPECT_TRUE(Covers(rod, {4.8, 5}) && !Covers(rod, {4.78, 5.2})) << "the cap is round";
     root.RemoveChild(root.GetChild(1));
 
+    auto& fold = Add(root, MakeLine({{5, 5}, {7, 5}}));
+    fold.Path().Subpaths().front()->closed = true; // out and back
+    fold.SetStrokeWidth(0.5 * K);
+    convert(fold);
+    const CVX_VornObject& strip = *root.GetChild(1)->GetChild(1);
+    EXPECT_TRUE(Covers(strip, {6, 5}) && Covers(strip, {6, 5.2}) && !Covers(strip, {6, 5.3}));
+    root.RemoveChild(root.GetChild(1));
+
     CVX_VornLineStyle dashes;
     dashes.lengths = {10, 10};
     dashes.stroke_sz = 2;

@@ -183,10 +183,24 @@ void UnionObjectInPlace(CVX_VornObject& shape, const CVX_ClipParams& params)
     shape.Path().AppendCopy(&united->Path());
 }
 
+// A contour that runs out and back covers nothing, but its stroke does.
+static void MakeLinesOfFlatContours(Polygons& polygons)
+{
+    std::erase_if(polygons.closed, [&](Path& contour) {
+        if (contour.empty() || std::abs(ClipperLib::Area(contour)) >= 1)
+            return false;
+        contour.push_back(contour.front());
+        polygons.open.push_back(std::move(contour));
+        return true;
+    });
+}
+
 ShapePtr OffsetObjectToShape(CVX_VornObject& object, const CVX_OffsetRequest& request)
 {
     Polygons polygons = ObjectToPolygons(object, request);
-    if (!request.BothSides)
+    if (request.BothSides)
+        MakeLinesOfFlatContours(polygons);
+    else
         polygons = CloseNearlyClosed(std::move(polygons));
     polygons.closed = Simplify(polygons.closed);
     return OffsetPolygonsToShape(polygons, request);
