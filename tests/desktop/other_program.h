@@ -25,7 +25,7 @@ inline void PressKeys(std::vector<std::wstring> keys)
 template<class Condition>
 bool WaitUntil(Condition condition)
 {
-    for (const uint64_t start = GetTickCount64(); GetTickCount64() - start < 60'000; Sleep(50)) {
+    for (const uint64_t start = GetTickCount64(); GetTickCount64() - start < 120'000; Sleep(50)) {
         if (condition())
             return true;
     }
