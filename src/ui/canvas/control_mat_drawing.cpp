@@ -272,7 +272,7 @@ void CVX_VornControlMatUI::DrawApart()
         return drawing_timer_.Repeat(look_again);
     if (document.DrawApart(draw))
         return drawing_timer_.Repeat(look_again);
-    document.UpdateInStrips(draw);
+    document.UpdateInBoxes(draw);
     pictures_->seen.Release();
     RecomposeAll();
 }
@@ -346,7 +346,7 @@ void CVX_VornControlMatUI::UpdateDocumentPicture()
     };
     const bool takes_long =
         is_zooming_ ||
-        TakesLonger(unnoticed, is_scaled ? std::vector{view_.GetClientRect()} : document.GetPartsToDraw()) ||
+        TakesLonger(unnoticed, is_scaled ? std::vector{view_.GetClientRect()} : document.GetBoxesToDraw()) ||
         (!preview_ && (is_scaled || !document.IsUpToDate()) && has_unread_images());
     if (is_scaled) {
         if (takes_long && !is_other_page)
@@ -356,7 +356,7 @@ void CVX_VornControlMatUI::UpdateDocumentPicture()
     pictures.mat.SetSize(view_.client);
     document.SetSize(view_.client);
     pictures.document_view = view_;
-    pictures.mat.UpdateInStrips([&](CVX_GraphicsContext& context) { DrawMatBackground(context); });
+    pictures.mat.UpdateInBoxes([&](CVX_GraphicsContext& context) { DrawMatBackground(context); });
 
     if (takes_long) {
         document.FillBlank([&](CVX_GraphicsContext& context) { DrawSeen(context); });
@@ -364,7 +364,7 @@ void CVX_VornControlMatUI::UpdateDocumentPicture()
             drawing_timer_.Once(1); // after all windows: what they write to is copied once there are other processes
         return;
     }
-    document.UpdateInStrips([&](CVX_GraphicsContext& context) { RenderDocument(context); });
+    document.UpdateInBoxes([&](CVX_GraphicsContext& context) { RenderDocument(context); });
     if (document.IsUpToDate())
         pictures.seen.Release();
 }

@@ -1,5 +1,6 @@
 #include "ui/canvas/kept_picture.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <tuple>
@@ -15,6 +16,27 @@ std::vector<CVX_Rect> GetRectangles(const cairo_region_t* region)
         rectangles[i] = {part.x, part.y, part.x + part.width, part.y + part.height};
     }
     return rectangles;
+}
+
+// Of neighbors in the list, the two whose box has the least around them
+void JoinClosest(std::vector<CVX_Rect>& boxes)
+{
+    const auto join = [](const CVX_Rect& a, const CVX_Rect& b) {
+        return CVX_Rect{std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+                        std::max(a.bottom, b.bottom)};
+    };
+    const auto area = [](const CVX_Rect& box) { return static_cast<int64_t>(box.Width()) * box.Height(); };
+    size_t best = 0;
+    int64_t least = INT64_MAX;
+    for (size_t i = 0; i + 1 < boxes.size(); ++i) {
+        const int64_t around = area(join(boxes[i], boxes[i + 1])) - area(boxes[i]) - area(boxes[i + 1]);
+        if (around < least) {
+            least = around;
+            best = i;
+        }
+    }
+    boxes[best] = join(boxes[best], boxes[best + 1]);
+    boxes.erase(boxes.begin() + static_cast<ptrdiff_t>(best) + 1);
 }
 
 } // namespace
@@ -62,12 +84,15 @@ cairo_region_t* KeptPicture::CopyPartsToDraw() const
     return parts;
 }
 
-std::vector<CVX_Rect> KeptPicture::GetPartsToDraw() const
+std::vector<CVX_Rect> KeptPicture::GetBoxesToDraw() const
 {
+    constexpr size_t most = 6; // each walks through all objects
     cairo_region_t* parts = CopyPartsToDraw();
-    const std::vector<CVX_Rect> rectangles = GetRectangles(parts);
+    std::vector<CVX_Rect> boxes = GetRectangles(parts);
     cairo_region_destroy(parts);
-    return rectangles;
+    while (boxes.size() > most)
+        JoinClosest(boxes);
+    return boxes;
 }
 
 void KeptPicture::MarkDrawn(const cairo_region_t* area)
@@ -141,14 +166,10 @@ void KeptPicture::Update(const Drawing& draw)
     cairo_region_destroy(parts);
 }
 
-void KeptPicture::UpdateInStrips(const Drawing& draw)
+void KeptPicture::UpdateInBoxes(const Drawing& draw)
 {
-    constexpr size_t MostStrips = 6; // each walks through all objects
-    const std::vector<CVX_Rect> strips = GetPartsToDraw();
-    if (strips.size() > MostStrips)
-        return Update(draw);
-    for (const CVX_Rect& strip : strips) {
-        const cairo_rectangle_int_t rectangle = ToRectangle(strip);
+    for (const CVX_Rect& box : GetBoxesToDraw()) {
+        const cairo_rectangle_int_t rectangle = ToRectangle(box);
         cairo_region_t* part = cairo_region_create_rectangle(&rectangle);
         DrawClipped(part, draw);
         MarkDrawn(part);

@@ -24,14 +24,14 @@ public:
     void Invalidate(const CVX_Rect& area);
     void InvalidateAll() { Invalidate({0, 0, context.Width(), context.Height()}); }
     bool IsUpToDate() const { return context.Surface() && cairo_region_is_empty(stale_); }
-    std::vector<CVX_Rect> GetPartsToDraw() const; // all that is out of date and not being drawn apart
+    std::vector<CVX_Rect> GetBoxesToDraw() const; // a few, around all that is out of date and not being drawn apart
     void Shift(POINT by);                         // what comes in at the edges is out of date, and blank
 
-    // Draws what is out of date, with a clip: all at once, or each strip by itself, for drawing whose cost grows with
-    // the box around the clip.
+    // Draws what is out of date, with a clip: all at once, or one box after the other, for shapes of many nodes, which
+    // take cairo up to a hundred times as long when the clip is more than a box.
     using Drawing = std::function<void(CVX_GraphicsContext&)>;
     void Update(const Drawing& draw);
-    void UpdateInStrips(const Drawing& draw);
+    void UpdateInBoxes(const Drawing& draw);
 
     // For drawing that takes long. It goes on in other processes, with the documents as they are now, while the program
     // edits them: what is invalidated meanwhile isn't taken from there.

@@ -21,9 +21,11 @@ bool KeptPicture::DrawApart(const Drawing& draw)
     cairo_surface_t* surface = context.Surface();
     const size_t bytes = static_cast<size_t>(context.GetStride()) * cairo_image_surface_get_height(surface);
     const auto draw_band = [&](size_t i, std::byte* pixels) {
-        const cairo_rectangle_int_t rectangle = ToRectangle(bands_[i]);
+        cairo_rectangle_int_t rectangle = ToRectangle(bands_[i]);
         cairo_region_t* part = cairo_region_copy(coming_);
         cairo_region_intersect_rectangle(part, &rectangle);
+        cairo_region_get_extents(part, &rectangle);
+        cairo_region_union_rectangle(part, &rectangle); // see UpdateInBoxes
         DrawClipped(part, draw);
         cairo_region_destroy(part);
         CopyRows(bands_[i], pixels);

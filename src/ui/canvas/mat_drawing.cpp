@@ -411,25 +411,8 @@ void DrawRulerBand(CVX_GraphicsContext& context, Ruler ruler, const MatView& vie
 
 namespace {
 
-// What is to be drawn may lie in a few places.
-std::vector<Bounds> GetClipParts(const CVX_GraphicsContext& context)
-{
-    constexpr int most = 50;
-    const double margin = 2 * GetPixelSize(context.Cairo());
-    std::vector<Bounds> parts;
-    cairo_rectangle_list_t* list = cairo_copy_clip_rectangle_list(context.Cairo());
-    if (list->status == CAIRO_STATUS_SUCCESS && list->num_rectangles <= most) {
-        for (const cairo_rectangle_t& part : std::span(list->rectangles, list->num_rectangles))
-            parts.push_back(Grown({part.x, part.y, part.x + part.width, part.y + part.height}, margin));
-    } else {
-        parts.push_back(Grown(GetClip(context), margin));
-    }
-    cairo_rectangle_list_destroy(list);
-    return parts;
-}
-
 void DrawBranch(CVX_GraphicsContext& context, CVX_VornObject& object, DrawFlags flags, ObjectChoice choice,
-                const CVX_VornObject* left_out, const std::vector<Bounds>& visible)
+                const CVX_VornObject* left_out, const Bounds& visible)
 {
     if (!object.IsVisible() || &object == left_out ||
         (choice == ObjectChoice::Unselected && !(flags & BuildPathOnly) && object.IsSelected()))
@@ -438,8 +421,7 @@ void DrawBranch(CVX_GraphicsContext& context, CVX_VornObject& object, DrawFlags 
         DrawChildren(context, object, flags, [&](CVX_VornObject& child, DrawFlags child_flags) {
             DrawBranch(context, child, child_flags, choice, left_out, visible);
         });
-    } else if (const Bounds ink = GetInkBounds(object);
-               flags & BuildPathOnly || std::ranges::any_of(visible, [&](auto& part) { return part.Overlaps(ink); })) {
+    } else if (flags & BuildPathOnly || visible.Overlaps(GetInkBounds(object))) {
         object.Draw(context, flags);
     }
 }
@@ -451,5 +433,5 @@ void DrawObjectTree(CVX_GraphicsContext& context, CVX_VornObject& object, Object
 {
     const DrawFlags flags =
         GetPreferences().outlines_only ? DrawStrokes | DrawOutlines : DrawStrokes | DrawFills | DrawTranslucent;
-    DrawBranch(context, object, flags, choice, left_out, GetClipParts(context));
+    DrawBranch(context, object, flags, choice, left_out, Grown(GetClip(context), 2 * GetPixelSize(context.Cairo())));
 }
