@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <numeric>
 #include <span>
 #include <utility>
@@ -45,6 +46,72 @@ void AddPoint(PathData& data, cairo_path_data_type_t type, Point point)
     data.push_back(place);
 }
 
+void AddCurve(PathData& data, const CVX_BezierSegment& curve)
+{
+    cairo_path_data_t header;
+    header.header = {CAIRO_PATH_CURVE_TO, 4};
+    data.push_back(header);
+    for (const Point point : {curve.control1, curve.control2, curve.end}) {
+        cairo_path_data_t place;
+        place.point = {point.x, point.y};
+        data.push_back(place);
+    }
+}
+
+// Where a curve that begins with a very short handle has turned; else 0
+double FindTurn(const CVX_BezierSegment& curve)
+{
+    constexpr double mostly = 4, latest = 0.25;
+    const double turn = mostly * Distance(curve.start, curve.control1) / Distance(curve.control1, curve.control2);
+    return turn < latest ? turn : 0;
+}
+
+// cairo lays both sides of a line along the direction in which each of its steps begins. A curve that turns within the
+// first or last step, which may be all of it, would lose half of its width there, or fade away: the turn becomes a
+// curve of its own. Empty when there is none.
+PathData SplitTurns(std::span<const cairo_path_data_t> path)
+{
+    PathData result;
+    size_t copied = 0;
+    Point last, first;
+    for (size_t i = 0; i < path.size(); i += path[i].header.length) {
+        const Segment segment = {last, &path[i]};
+        last = path[i].header.type == CAIRO_PATH_CLOSE_PATH ? first : segment.End();
+        if (path[i].header.type == CAIRO_PATH_MOVE_TO)
+            first = last;
+        if (path[i].header.type != CAIRO_PATH_CURVE_TO)
+            continue;
+        CVX_BezierSegment curve = segment.Curve();
+        const double begin = FindTurn(curve), end = FindTurn(curve.Reversed());
+        if (begin == 0 && end == 0)
+            continue;
+        result.insert(result.end(), path.begin() + copied, path.begin() + i);
+        copied = i + path[i].header.length;
+        if (begin > 0) {
+            const auto [turn, rest] = curve.Split(begin);
+            AddCurve(result, turn);
+            curve = rest;
+        }
+        if (end > 0) {
+            const auto [rest, turn] = curve.Split(1 - end / (1 - begin));
+            AddCurve(result, rest);
+            curve = turn;
+        }
+        AddCurve(result, curve);
+    }
+    if (!result.empty())
+        result.insert(result.end(), path.begin() + copied, path.end());
+    return result;
+}
+
+void SetPath(cairo_t* cairo, std::span<const cairo_path_data_t> data)
+{
+    cairo_path_t path = {CAIRO_STATUS_SUCCESS, const_cast<cairo_path_data_t*>(data.data()),
+                         static_cast<int>(data.size())};
+    cairo_new_path(cairo);
+    cairo_append_path(cairo, &path);
+}
+
 // Calls with each contour of the path.
 template<class Use>
 void ForEachContour(std::span<const cairo_path_data_t> path, Use use)
@@ -68,7 +135,7 @@ void ForEachContour(std::span<const cairo_path_data_t> path, Use use)
         case CAIRO_PATH_CLOSE_PATH:
             closing.clear();
             AddPoint(closing, CAIRO_PATH_LINE_TO, first);
-            if (last != first)
+            if (last != first || contour.segments.empty())
                 contour.segments.push_back({last, closing.data()});
             contour.closed = true;
             end_contour();
@@ -112,9 +179,9 @@ public:
             AddSegment(segment);
         if (contour.closed)
             cairo_close_path(cairo_);
-        if (count_ >= PartSize)
-            Stroke();
     }
+
+    bool IsFull() const { return count_ >= PartSize; }
 
     void Stroke()
     {
@@ -236,7 +303,7 @@ private:
     Bounds box_;
 };
 
-// Cuts contours into the dashes that are seen.
+// Cuts contours into the dashes that are seen, and numbers them as if all were.
 class Dasher {
 public:
     explicit Dasher(cairo_t* cairo) : view_(cairo), pattern_(cairo_get_dash_count(cairo))
@@ -256,8 +323,9 @@ public:
 
     void Cut(const Contour& contour)
     {
-        const size_t begin = dashes_.size();
+        const size_t begin = dashes_.size(), first = numbers_.size();
         const Point start = contour.segments.front().start;
+        number_ = numbers_.empty() ? 0 : (numbers_.back() / StrokedTogether + 1) * StrokedTogether;
         place_ = 0;
         left_ = pattern_[0];
         Advance(offset_);
@@ -269,20 +337,30 @@ public:
                 CutLine(segment.start, segment.End());
         }
         if (contour.closed && is_drawing_ && Point{dashes_[begin + 1].point.x, dashes_[begin + 1].point.y} == start)
-            JoinEnds(begin);
+            JoinEnds(begin, first);
     }
 
     const PathData& GetDashes() const { return dashes_; }
+    const std::vector<size_t>& GetNumbers() const { return numbers_; }
 
 private:
     void Advance(double length)
     {
-        length = std::fmod(length, period_);
-        for (; length >= left_; left_ = pattern_[place_]) {
+        const double rest = std::fmod(length, period_);
+        SkipPeriods(std::round((length - rest) / period_));
+        length = rest;
+        for (; length >= left_; BeginNext())
             length -= left_;
-            place_ = (place_ + 1) % pattern_.size();
-        }
         left_ -= length;
+    }
+
+    void SkipPeriods(double count) { number_ += static_cast<size_t>(count) * (pattern_.size() / 2); }
+
+    void BeginNext() // dash or gap
+    {
+        place_ = (place_ + 1) % pattern_.size();
+        left_ = pattern_[place_];
+        number_ += place_ % 2 == 0;
     }
 
     void CutCurve(const CVX_BezierSegment& curve)
@@ -305,19 +383,22 @@ private:
         const double length = Distance(start, end);
         const auto [enters, leaves] = FindViewed(start, end);
         const auto at = [&](double distance) { return start + (end - start) * (distance / length); };
-        double done = std::floor(enters * length / period_) * period_; // nothing is seen of these
+        const double skipped = std::floor(enters * length / period_); // nothing is seen of these
+        double done = skipped * period_;
         is_drawing_ &= done == 0;
+        SkipPeriods(skipped);
         while (done < leaves * length) {
             const double next = std::min(done + left_, length);
             if (place_ % 2 == 0) {
-                if (!std::exchange(is_drawing_, true))
+                if (!std::exchange(is_drawing_, true)) {
                     AddPoint(dashes_, CAIRO_PATH_MOVE_TO, at(done));
+                    numbers_.push_back(number_);
+                }
                 AddPoint(dashes_, CAIRO_PATH_LINE_TO, at(next));
             }
             if (done + left_ <= length) {
                 is_drawing_ = false;
-                place_ = (place_ + 1) % pattern_.size();
-                left_ = pattern_[place_];
+                BeginNext();
             } else {
                 left_ -= length - done;
             }
@@ -348,7 +429,7 @@ private:
     }
 
     // The last dash of a closed contour goes on in its first one.
-    void JoinEnds(size_t begin)
+    void JoinEnds(size_t begin, size_t first_number)
     {
         size_t end = begin + 2;
         while (end < dashes_.size() && dashes_[end].header.type == CAIRO_PATH_LINE_TO)
@@ -361,6 +442,7 @@ private:
         const PathData first(dashes_.begin() + begin + 2, dashes_.begin() + end);
         dashes_.erase(dashes_.begin() + begin, dashes_.begin() + end);
         dashes_.insert(dashes_.end(), first.begin(), first.end());
+        numbers_.erase(numbers_.begin() + static_cast<ptrdiff_t>(first_number));
     }
 
     const View view_;
@@ -370,6 +452,8 @@ private:
     double left_ = 0; // of the current dash or gap
     bool is_drawing_ = false;
     PathData dashes_;
+    std::vector<size_t> numbers_; // of each dash
+    size_t number_ = 0;           // of the current one, or of that before the gap
 };
 
 // Whether cairo takes longer for the whole than for its parts
@@ -400,24 +484,36 @@ void ClipToInk(cairo_t* cairo)
     cairo_clip(cairo);
 }
 
-void StrokeInParts(cairo_t* cairo, std::span<const cairo_path_data_t> path)
+// Of numbered contours some may be missing, even in the middle of a run, which isn't divided therefore.
+void StrokeInParts(cairo_t* cairo, std::span<const cairo_path_data_t> path, std::span<const size_t> numbers = {})
 {
     PartStroker stroker(cairo);
-    ForEachContour(path, [&](const Contour& contour) { stroker.Add(contour); });
+    size_t index = 0, last_run = 0;
+    ForEachContour(path, [&](const Contour& contour) {
+        const size_t run = (numbers.empty() ? index : numbers[index]) / StrokedTogether;
+        if (run != std::exchange(last_run, run) || (numbers.empty() && stroker.IsFull()))
+            stroker.Stroke();
+        stroker.Add(contour);
+        ++index;
+    });
     stroker.Stroke();
 }
 
 } // namespace
 
-void StrokePath(cairo_t* cairo)
+void StrokePath(cairo_t* cairo, bool has_left_out)
 {
-    cairo_path_t* path = cairo_copy_path(cairo);
-    const std::span<const cairo_path_data_t> data(path->data, path->num_data);
-    const bool has_pixels = cairo_surface_get_type(cairo_get_target(cairo)) == CAIRO_SURFACE_TYPE_IMAGE;
-    if (!has_pixels || !IsIntricate(cairo, data)) {
-        cairo_path_destroy(path);
+    if (cairo_surface_get_type(cairo_get_target(cairo)) != CAIRO_SURFACE_TYPE_IMAGE)
         return cairo_stroke_preserve(cairo);
+    const std::unique_ptr<cairo_path_t, void (*)(cairo_path_t*)> path(cairo_copy_path(cairo), cairo_path_destroy);
+    std::span<const cairo_path_data_t> data(path->data, path->num_data);
+    const PathData with_turns = SplitTurns(data);
+    if (!with_turns.empty()) {
+        data = with_turns;
+        SetPath(cairo, data);
     }
+    if (!has_left_out && !IsIntricate(cairo, data))
+        return cairo_stroke_preserve(cairo);
     cairo_save(cairo);
     ClipToInk(cairo);
     cairo_push_group_with_content(cairo, CAIRO_CONTENT_ALPHA);
@@ -428,7 +524,7 @@ void StrokePath(cairo_t* cairo)
         Dasher dasher(cairo);
         ForEachContour(data, [&](const Contour& contour) { dasher.Cut(contour); });
         cairo_set_dash(cairo, nullptr, 0, 0);
-        StrokeInParts(cairo, dasher.GetDashes());
+        StrokeInParts(cairo, dasher.GetDashes(), dasher.GetNumbers());
     } else {
         StrokeInParts(cairo, data);
     }
@@ -436,7 +532,5 @@ void StrokePath(cairo_t* cairo)
     cairo_mask(cairo, mask);
     cairo_pattern_destroy(mask);
     cairo_restore(cairo);
-    cairo_new_path(cairo);
-    cairo_append_path(cairo, path);
-    cairo_path_destroy(path);
+    SetPath(cairo, data);
 }

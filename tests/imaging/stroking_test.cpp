@@ -69,7 +69,7 @@ struct Case {
     std::vector<double> dashes;
 };
 
-std::vector<int> Draw(const Case& drawn, void (*stroke)(cairo_t*))
+std::vector<int> Draw(const Case& drawn, const std::function<void(cairo_t*)>& stroke)
 {
     CVX_GraphicsContext context;
     context.Create(Size, Size, SurfaceKind::Mask);
@@ -104,7 +104,8 @@ TEST(Stroking, LooksAsCairosOwn)
         {"dashes that close", AddWheel, 5, CAIRO_LINE_CAP_BUTT, CAIRO_LINE_JOIN_MITER, {60, 5}},
     };
     for (const Case& drawn : cases) {
-        const std::vector<int> expected = Draw(drawn, cairo_stroke_preserve), pixels = Draw(drawn, StrokePath);
+        const std::vector<int> expected = Draw(drawn, cairo_stroke_preserve);
+        const std::vector<int> pixels = Draw(drawn, [](cairo_t* cairo) { StrokePath(cairo); });
         int different = 0, difference = 0;
         for (int i = 0; i < Size * Size; ++i) {
             different += std::abs(pixels[i] - expected[i]) > 40;
@@ -112,5 +113,66 @@ TEST(Stroking, LooksAsCairosOwn)
         }
         EXPECT_LT(different, 100) << drawn.name; // where edges cross
         EXPECT_LT(difference, 20'000) << drawn.name;
+    }
+}
+
+// Lines that cover each other in part show which of them are stroked together.
+TEST(Stroking, LooksTheSameWhereverOtherPartsAreLeftOut)
+{
+    constexpr int top = 150, contours = 40 * StrokedTogether;
+    for (const std::vector<double>& dashes : {std::vector<double>(), {7, 2}}) {
+        const auto add = [](int first) {
+            return [=](cairo_t* cairo) {
+                for (int i = first; i < contours; ++i) {
+                    const double y = (i / 3 * 3 + 0.3) * Size / contours;
+                    cairo_move_to(cairo, 0, y);
+                    cairo_line_to(cairo, 200, y + 5);
+                    cairo_line_to(cairo, 280, y);
+                }
+            };
+        };
+        const auto stroke = [](cairo_t* cairo) {
+            cairo_path_t* path = cairo_copy_path(cairo);
+            cairo_new_path(cairo);
+            cairo_rectangle(cairo, 0, top, Size, Size);
+            cairo_clip(cairo);
+            cairo_append_path(cairo, path);
+            cairo_path_destroy(path);
+            StrokePath(cairo, true);
+        };
+        const Case whole = {"", add(0), 0.7, CAIRO_LINE_CAP_ROUND, CAIRO_LINE_JOIN_MITER, dashes};
+        Case part = whole;
+        part.add = add(contours * 2 / 5 / StrokedTogether * StrokedTogether);
+        const std::vector<int> expected = Draw(whole, [](cairo_t* cairo) { StrokePath(cairo); });
+        const std::vector<int> pixels = Draw(part, stroke);
+        int different = 0;
+        for (int i = top * Size; i < Size * Size; ++i)
+            different += std::abs(pixels[i] - expected[i]) > 3;
+        EXPECT_EQ(different, 0) << dashes.size();
+    }
+}
+
+// Tracings and stretched shapes have many.
+TEST(Stroking, CurvesWithShortHandlesKeepTheirWidth)
+{
+    for (const double handle : {0.05, 0.3, 1.0}) {
+        for (const bool at_end : {false, true}) {
+            const auto add = [=](cairo_t* cairo) {
+                const double y = 150 + handle;
+                cairo_move_to(cairo, 0, at_end ? y : 150);
+                cairo_curve_to(cairo, at_end ? 150 : 0, y, at_end ? Size : 150, y, Size, at_end ? 150 : y);
+            };
+            const std::vector<int> pixels =
+                Draw({"", add, 3, CAIRO_LINE_CAP_BUTT, CAIRO_LINE_JOIN_MITER, {}}, [](cairo_t* cairo) {
+                    cairo_set_tolerance(cairo, 0.3);
+                    StrokePath(cairo);
+                });
+            for (const int x : {5, 100, 200, 295}) {
+                int ink = 0;
+                for (int y = 0; y < Size; ++y)
+                    ink += pixels[y * Size + x];
+                EXPECT_NEAR(ink / (0.8 * 255), 3, 0.2) << handle << ' ' << x;
+            }
+        }
     }
 }

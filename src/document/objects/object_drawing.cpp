@@ -9,7 +9,9 @@
 #include "imaging/stroking.h"
 #include "platform/system/cancel.h"
 
+#include <algorithm>
 #include <bit>
+#include <span>
 
 namespace {
 
@@ -32,6 +34,16 @@ double LimitStrokeWidth(cairo_t* cairo, double width, Bounds bounds)
         return width;
     bounds.Include(GetViewBounds(cairo, 0));
     return std::min(width, 2 * Length({bounds.Width(), bounds.Height()}));
+}
+
+// A tracing has thousands of contours, and few of them in view: the others are left out.
+bool IsShownInParts(const CVX_VornPathList& path)
+{
+    constexpr size_t few_points = 1000;
+    size_t points = 0;
+    return path.Subpaths().size() > 1 && std::ranges::any_of(path.Subpaths(), [&](const auto& contour) {
+               return (points += contour->Points().size()) > few_points;
+           });
 }
 
 // Leaves out nodes that lie on nearly the same spot of the surface as the one before. Designs that are seen from far
@@ -158,7 +170,7 @@ void CVX_VornObject::DrawContent(CVX_GraphicsContext& context, DrawFlags flags, 
         SetDashes(cairo, nullptr);
         if (!(flags & KeepLineWidth))
             cairo_set_line_width(cairo, GetPixelSize(cairo));
-        StrokePath(cairo);
+        StrokePath(cairo, IsShownInParts(GetOutlinePath()));
     }
     cairo_new_path(cairo);
     if (flags & EditingMarks)
@@ -167,21 +179,25 @@ void CVX_VornObject::DrawContent(CVX_GraphicsContext& context, DrawFlags flags, 
 
 void CVX_VornObject::AddOutlineTo(CVX_GraphicsContext& context, DrawFlags flags) const
 {
-    // A tracing has thousands of contours, and few of them in view.
-    const bool adds_all = flags.Has(BuildPathOnly) || GetOutlinePath().Subpaths().size() == 1;
+    const bool adds_all = flags.Has(BuildPathOnly) || !IsShownInParts(GetOutlinePath());
     const Bounds view = adds_all ? Bounds() : GetViewBounds(context.Cairo(), GetStrokeReach(*this));
+    const auto is_in_view = [&](const CVX_VornSubpath* contour) { return view.Overlaps(contour->pointBounds); };
+    const std::vector<const CVX_VornSubpath*> all = GetShownContours(*this, GetOutlinePath());
     CoarsePath path(context);
-    for (const CVX_VornSubpath* subpath : GetShownContours(*this, GetOutlinePath())) {
-        if (!adds_all && !view.Overlaps(subpath->pointBounds))
+    for (size_t i = 0; i < all.size(); i += StrokedTogether) {
+        const auto contours = std::span(all).subspan(i, std::min(StrokedTogether, all.size() - i));
+        if (!adds_all && std::ranges::none_of(contours, is_in_view))
             continue;
-        if (subpath->pierce) {
-            for (const CVX_VornPathPoint* point : subpath->Points()) {
-                context.MoveTo(point->Position());
-                context.LineTo(point->Position());
+        for (const CVX_VornSubpath* contour : contours) {
+            if (contour->pierce) {
+                for (const CVX_VornPathPoint* point : contour->Points()) {
+                    context.MoveTo(point->Position());
+                    context.LineTo(point->Position());
+                }
+            } else {
+                contour->AddTo(path);
+                path.End(contour->closed);
             }
-        } else {
-            subpath->AddTo(path);
-            path.End(subpath->closed);
         }
     }
     cairo_set_fill_rule(context.Cairo(),
@@ -241,5 +257,5 @@ void CVX_VornObject::StrokeOutline(CVX_GraphicsContext& context, DrawFlags flags
     cairo_set_line_cap(cairo, is_dots ? CAIRO_LINE_CAP_ROUND : static_cast<cairo_line_cap_t>(stroke_cap_));
     cairo_set_line_join(cairo, static_cast<cairo_line_join_t>(stroke_join_));
     cairo_set_miter_limit(cairo, extras_ ? extras_->miter_limit : DefaultMiterLimit);
-    StrokePath(cairo);
+    StrokePath(cairo, IsShownInParts(GetOutlinePath()));
 }
