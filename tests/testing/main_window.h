@@ -126,7 +126,7 @@ struct MainWindowTest : testing::Test, RunningProgram {
             int around = 0;
             for (int neighbor = 0; neighbor < 9; ++neighbor)
                 around += difference_at(i + (neighbor / 3 - 1) * stride + (neighbor % 3 - 1) * 4);
-            if (std::abs(around) > 9 * 24 && is_on_mat(i % stride / 4, i / stride)) {
+            if (std::abs(around) > 9 * 16 && is_on_mat(i % stride / 4, i / stride)) {
                 rows.insert(i / stride);
                 columns.insert(i % stride / 4);
             }
