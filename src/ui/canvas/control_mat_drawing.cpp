@@ -340,9 +340,10 @@ void CVX_VornControlMatUI::UpdateDocumentPicture()
     }
     const bool is_scaled = !view_.IsAsLargeAs(pictures.document_view);
     const auto has_unread_images = [&] {
-        return std::ranges::any_of(ListImagesInView(), [](const CVX_VornObjectImage* image) {
-            return !image->IsReadFor(image->GetCanvasScale());
-        });
+        return pictures.drawn_page.MayShowImages() &&
+               std::ranges::any_of(ListImagesInView(), [](const CVX_VornObjectImage* image) {
+                   return !image->IsReadFor(image->GetCanvasScale());
+               });
     };
     const bool takes_long =
         is_zooming_ ||

@@ -145,6 +145,11 @@ void DrawnPage::NoteDrawn(const Bounds& area)
     drawn_since_ = Combine(drawn_since_);
 }
 
+bool DrawnPage::MayShowImages() const
+{
+    return !drawn_since_.empty() || std::ranges::any_of(entries_, &Entry::is_image);
+}
+
 std::chrono::microseconds DrawnPage::EstimateDrawing(const std::vector<Bounds>& areas) const
 {
     constexpr double of_object = 15, of_point = 1, of_pixel = 0.003;

@@ -17,6 +17,8 @@ public:
     std::vector<Bounds> TakeChanges(const CVX_VornPage& page, const CVX_VornObject* in_hand);
     void NoteDrawn(const Bounds& area); // meanwhile: what came there may be gone by the next call
 
+    bool MayShowImages() const;
+
     // About how long the objects in these areas take to be drawn
     std::chrono::microseconds EstimateDrawing(const std::vector<Bounds>& areas) const;
 

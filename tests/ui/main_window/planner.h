@@ -70,7 +70,7 @@ private:
         case 5:
             Draw({MakeLine({2, 2}, {5, 4}), MakeLine({5, 4}, {8, 2})});
             RunOneOf({JoinPaths});
-            return RunOneOf({ClosePath, ReversePath, StrokeToPath, Simplify});
+            return RunOneOf({ClosePath, ReversePath, StrokeToPath, Simplify, PathDetails});
         case 6:
             Draw({MakeRectangle(2, 3, 4, 2)});
             RunOneOf({Lattice, LineFill, Pierce, Rhinestones});
