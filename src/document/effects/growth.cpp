@@ -138,10 +138,8 @@ Paths UniteNeighbors(std::vector<Paths> areas)
     return all;
 }
 
-} // namespace
-
 // Ends a line beyond its last point.
-static void Prolong(Polygon& line, double length)
+void Prolong(Polygon& line, double length)
 {
     const IntPoint end = line.back();
     const auto before = std::find_if(line.rbegin(), line.rend(), [&](IntPoint point) { return point != end; });
@@ -150,6 +148,8 @@ static void Prolong(Polygon& line, double length)
     const Point way = Normalized({double(end.X - before->X), double(end.Y - before->Y)}) * length;
     line.emplace_back(end.X + std::llround(way.x), end.Y + std::llround(way.y));
 }
+
+} // namespace
 
 Paths Grow(const Polygons& polygons, double distance, OffsetJoin join, double miter_limit, StrokeCap cap)
 {

@@ -1,5 +1,6 @@
 #include "operations/nesting/nest.h"
 
+#include "document/effects/growth.h"
 #include "document/objects/object_tree.h"
 #include "document/text/text.h"
 #include "geometry/hull.h"
@@ -105,15 +106,12 @@ Outline MakeOutline(const CVX_VornObject& part, int32_t threshold)
     return {polygon, MeasureExcess(shape, polygon), origin};
 }
 
-Polygon Grow(const Outline& outline, double spacing)
+Polygon WithSpacing(const Outline& outline, double spacing)
 {
     const double distance = outline.excess + std::clamp(K * spacing / 2, 0.0, 1e5);
     if (distance == 0)
         return outline.polygon;
-    ClipperLib::ClipperOffset offset(10);
-    ClipperLib::Paths grown;
-    offset.AddPath(outline.polygon, ClipperLib::jtMiter, ClipperLib::etClosedPolygon);
-    offset.Execute(grown, distance * CLIP_SCALE);
+    ClipperLib::Paths grown = Grow({{outline.polygon}, {}}, distance * CLIP_SCALE, OffsetJoin::Miter, 10);
     ClipperLib::CleanPolygons(grown);
     return GetLargestPolygon(grown);
 }
@@ -459,7 +457,7 @@ void CVX_VornObjectUtilsNest::NestObjects(const CVX_NestSettings& settings)
         if (!has_outlines && !IsCancelled())
             parts_[i].outline = MakeOutline(*parts_[i].copy, settings.FitThreshold);
         if (!IsCancelled())
-            polygons[i] = Grow(parts_[i].outline, settings.Spacing);
+            polygons[i] = WithSpacing(parts_[i].outline, settings.Spacing);
     });
     if (IsCancelled())
         return;
