@@ -8,6 +8,7 @@
 #include "foundation/settings/preferences.h"
 #include "foundation/user_folders.h"
 #include "platform/system/files.h"
+#include "platform/system/format.h"
 #include "platform/system/text.h"
 #include "resources/texts.h"
 #include "ui/toolkit/message_box.h"
@@ -28,6 +29,14 @@ TextLayout LayoutOf(CVX_VornToolType tool)
     case CVX_VornToolType::TextArch: return TextLayout::Arched;
     default: return TextLayout::Horizontal;
     }
+}
+
+// Places to break a word, marks of direction and of emoji: web pages are full of them, and fonts draw some as hyphens.
+bool IsInvisible(wchar_t character)
+{
+    const auto is_in = [&](wchar_t first, wchar_t last) { return character >= first && character <= last; };
+    return character == 0xAD || is_in(0x7F, 0x9F) || is_in(0x200B, 0x200F) || is_in(0x202A, 0x202E) ||
+           is_in(0x2060, 0x206F) || is_in(0xFE00, 0xFE0F) || character == 0xFEFF;
 }
 
 // Whether the text stays as it is when it gets the style. Gradients are fitted anew to each length.
@@ -74,26 +83,31 @@ void CVX_VornWorkspaceUI::PlaceInsertionPoint()
         point = GetPlacementPoint();
 }
 
-bool CVX_VornWorkspaceUI::AddGlyphs(std::wstring_view characters, CVX_VornToolType tool)
+// Gives the characters back that the font lacks.
+std::wstring CVX_VornWorkspaceUI::AddGlyphs(std::wstring_view characters, CVX_VornToolType tool)
 {
     CVX_VornPage* page = GetCurrentPage();
     if (!page)
-        return false;
+        return {};
     if (!page->selection.text_cursor && !page->selection.GetSingleText())
         PlaceInsertionPoint();
 
     const CVX_VornDefaultStyle& style = GetDefaultStyle();
     std::vector<ObjectPtr> glyphs;
+    std::wstring lacking;
     for (const wchar_t character : characters) {
         auto glyph = std::make_unique<CVX_VornObjectGlyph>(character, LayoutOf(tool), CurrentGlyphAttributes);
-        if (character > UINT16_MAX || !glyph->LoadOutline(&CurrentGlyphAttributes))
+        if (character > UINT16_MAX || !glyph->LoadOutline(&CurrentGlyphAttributes)) {
+            if (lacking.find(character) == lacking.npos)
+                lacking += character;
             continue;
+        }
         style.ApplyFill(*glyph);
         style.ApplyStroke(*glyph);
         glyphs.push_back(std::move(glyph));
     }
     if (glyphs.empty())
-        return true;
+        return lacking;
     AddFileFontToList(CurrentGlyphAttributes.font);
 
     EditScope edit{*this, text::AddText};
@@ -113,25 +127,30 @@ bool CVX_VornWorkspaceUI::AddGlyphs(std::wstring_view characters, CVX_VornToolTy
     if (text)
         RedrawArea(GetInkBounds(*text));
     edit.CommitWithoutRedraw();
-    return true;
+    return lacking;
 }
 
-bool CVX_VornWorkspaceUI::AddGlyph(wchar_t character, CVX_VornToolType tool)
+void CVX_VornWorkspaceUI::AddGlyph(wchar_t character, CVX_VornToolType tool)
 {
-    return AddGlyphs({&character, 1}, tool);
+    if (!AddGlyphs({&character, 1}, tool).empty())
+        SetStatusMessage(Format(ProgramText(text::NotInThisFont), std::wstring(1, character)));
 }
 
 void CVX_VornWorkspaceUI::PasteText(std::wstring_view text)
 {
+    if (!GetCurrentPage())
+        return;
     std::wstring characters;
     for (const wchar_t character : text) {
         if (character == L'\t')
             characters += L' ';
-        else if (character >= L' ' || character == L'\n')
+        else if (character == L'\n' || (character >= L' ' && !IsInvisible(character)))
             characters += character;
     }
-    if (AddGlyphs(characters, GetToolType()))
-        UpdateTextObjects();
+    const std::wstring lacking = AddGlyphs(characters, GetToolType());
+    UpdateTextObjects();
+    if (!lacking.empty())
+        ShowMessageBoxById({*this, MB_ICONINFORMATION}, text::Paste, text::NotInThisFont, lacking);
 }
 
 bool CVX_VornWorkspaceUI::DeleteTextGlyphs(bool backward)

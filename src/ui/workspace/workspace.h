@@ -89,7 +89,7 @@ public:
 
     // ---- Typing and fonts. New letters take CurrentGlyphAttributes ----
 
-    bool AddGlyph(wchar_t character, CVX_VornToolType tool); // at the caret, or as a new text
+    void AddGlyph(wchar_t character, CVX_VornToolType tool); // at the caret, or as a new text
     bool DeleteTextGlyphs(bool backward);
     void PasteText(std::wstring_view text);
 
@@ -178,7 +178,7 @@ private:
     Point FindFreePlace(Point size); // on the mat that is seen
     void PlaceObject(CVX_VornObject& object, Flags<AddFlag> flags, Point point);
     void PlaceInsertionPoint();
-    bool AddGlyphs(std::wstring_view characters, CVX_VornToolType tool);
+    std::wstring AddGlyphs(std::wstring_view characters, CVX_VornToolType tool);
 
     std::unique_ptr<CVX_VornDataList> data_list_;
     std::vector<ChangeWatch*> watches_;

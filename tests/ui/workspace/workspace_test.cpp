@@ -111,6 +111,20 @@ TEST_F(Workspace, EachLetterIsAStepAndEmptyTextsGo)
     EXPECT_EQ(UndoName(), L"Delete text");
 }
 
+TEST_F(Workspace, TellsWhatTheFontLacks)
+{
+    window.PasteText(L"soft\u00ADhy\u200Bphen\uFE0F"); // marks that web pages are full of
+    EXPECT_EQ(Selection().GetSingleText()->GetString(), L"softhyphen");
+    WhenIdle([] {
+        EXPECT_EQ(GetWindowTextW(GetActiveWindow()), L"Paste");
+        Press(VK_RETURN);
+    });
+    window.PasteText(L"s\uFFFF");
+    EXPECT_EQ(Selection().GetSingleText()->GetString(), L"softhyphens");
+    window.AddGlyph(L'\uFFFF', CVX_VornToolType::Text);
+    EXPECT_EQ(window.GetStatus().message, L"Not in this font: \uFFFF");
+}
+
 TEST_F(Workspace, TheColorsThatALetterGivesItsTextAreUndoneWithIt)
 {
     window.PasteText(L"ab");
