@@ -25,6 +25,7 @@ std::wstring TitleOf(const PanelEntry& entry)
 CVX_VornPropertiesParentView::CVX_VornPropertiesParentView(CVX_VornPropertiesUI4& panel, bool floating)
     : DrawnControl(L"WNDCLASS_CONTROLVORNPROPVIEW"), list(*this, floating), panel_(panel)
 {
+    takes_focus_ = false;
     list.on_change = [this] {
         Invalidate();
         panel_.GetSideBar().Invalidate();

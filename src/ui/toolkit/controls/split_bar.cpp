@@ -5,6 +5,7 @@
 CVX_ControlSplitBar::CVX_ControlSplitBar(Orientation orientation)
     : DrawnControl(L"WNDCLASS_CONTROLSPLITBAR"), orientation_(orientation)
 {
+    takes_focus_ = false;
 }
 
 bool CVX_ControlSplitBar::Create(const CVX_Rect& area, CVX_Window parent)
