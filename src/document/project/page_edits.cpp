@@ -57,20 +57,37 @@ bool CVX_VornPage::DuplicateObject(CVX_VornObject* object, CVX_UndoRecorder* und
     return true;
 }
 
+static bool TakesGroups(const CVX_VornObject& parent)
+{
+    return parent.GetType() == CVX_VornObjectType::Folder ||
+           (parent.GetType() == CVX_VornObjectType::Group && parent.GetClipMode() == ClipMode::None);
+}
+
+// The group comes to lie where its front-most member lay, and its members as they did: the page looks the same.
 bool CVX_VornPage::GroupSelection()
 {
     if (selection.IsEmpty())
         return false;
-    const ObjectLinks objects = selection.Objects();
+    selection.SortByOrder();
+    const ObjectLinks objects(selection.Objects().rbegin(), selection.Objects().rend());
     std::set<CVX_VornObject*> left;
     for (const CVX_VornObject* object : objects)
         left.insert(object->GetParent());
+    CVX_VornObject* parent = left.size() == 1 && TakesGroups(**left.begin()) ? *left.begin() : root_.get();
+    const CVX_VornObject* front = objects.front();
+    while (front->GetParent() != parent)
+        front = front->GetParent();
+    int place = 0; // among those that stay
+    for (int i = 0; i <= parent->IndexOfChild(front); i++)
+        place += !selection.Contains(parent->Children()[i].get());
+
+    objects.front()->CommitTopLevel(0); // or what the group comes to lie in would move it once more
     selection.Clear();
     ObjectPtr group = ObjectOperations.MakeGroup(objects);
     CVX_VornObject* added = group.get();
-    if (!AddObject(std::move(group), false, nullptr))
+    if (!parent->InsertChild(std::move(group), place))
         return false;
-    std::erase_if(left, [](const CVX_VornObject* parent) { return !parent->Children().empty(); });
+    std::erase_if(left, [](const CVX_VornObject* emptied) { return !emptied->Children().empty(); });
     for (CVX_VornObject* emptied : left)
         DeleteObject(emptied, nullptr, nullptr);
     selection.SelectOnly(added);

@@ -3,6 +3,8 @@
 #include "document/objects/object_operations.h"
 #include "document/objects/object_tree.h"
 
+#include <ranges>
+
 namespace {
 
 struct PageEdits : DesignPage {
@@ -188,14 +190,14 @@ struct Operations : PageEdits {
 ObjectPtr MakeTestGroup(const ObjectLinks& objects)
 {
     auto group = std::make_unique<CVX_VornObjectGroup>();
-    for (CVX_VornObject* object : objects)
+    for (CVX_VornObject* object : objects | std::views::reverse)
         group->AddChild(object->DetachFromParent());
     return group;
 }
 
 } // namespace
 
-TEST_F(Operations, ANewGroupLiesInFrontAndIsSelected)
+TEST_F(Operations, ANewGroupIsSelected)
 {
     ObjectOperations.MakeGroup = MakeTestGroup;
     CVX_VornObjectShape& other = Add(root, MakeRectangle(0, 0, 1, 1));
@@ -206,6 +208,26 @@ TEST_F(Operations, ANewGroupLiesInFrontAndIsSelected)
     EXPECT_FALSE(FindObjectById(root, left)) << "nothing is in it any more";
     EXPECT_EQ(selection.Objects(), ObjectLinks{root.Children().back().get()});
     EXPECT_EQ(other.GetParent(), root.Children().back().get());
+}
+
+TEST_F(Operations, GroupingChangesNothingThatCoversAnother)
+{
+    ObjectOperations.MakeGroup = MakeTestGroup;
+    for (CVX_VornObject* parent : {static_cast<CVX_VornObject*>(&root), static_cast<CVX_VornObject*>(&layer)}) {
+        CVX_VornObjectShape& face = Add(*parent, MakeRectangle(0, 0, 3, 3));
+        CVX_VornObjectShape& between = Add(*parent, MakeRectangle(0, 0, 2, 2));
+        CVX_VornObjectShape& eye = Add(*parent, MakeRectangle(0, 0, 1, 1));
+        CVX_VornObjectShape& front = Add(*parent, MakeRectangle(0, 0, 1, 1));
+        const int back = parent->IndexOfChild(&face);
+        Select({&face, &eye}); // as one clicks on them
+        EXPECT_TRUE(page.GroupSelection());
+        CVX_VornObject* made = selection.Objects().at(0);
+        EXPECT_EQ(made->IndexOfChild(&face), 0);
+        EXPECT_EQ(made->IndexOfChild(&eye), 1);
+        EXPECT_EQ(parent->IndexOfChild(&between), back);
+        EXPECT_EQ(parent->IndexOfChild(made), back + 1);
+        EXPECT_EQ(parent->IndexOfChild(&front), back + 2);
+    }
 }
 
 TEST_F(Operations, TheEraserCutsWhatItTouches)
