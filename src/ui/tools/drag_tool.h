@@ -26,6 +26,9 @@ private:
     const DragMode mode_;
 };
 
+// Whether the pointer has hardly left the press: a hand that only clicks slips, and must not move what it chooses.
+bool IsStillClick(CVX_VornControlMatUI& canvas, Point at);
+
 // The rectangle of the drag
 class RubberBand {
 public:
@@ -60,6 +63,7 @@ private:
 // one in whose bounds it lies.
 enum class Unfilled { OutlineOnly, InsideToo };
 CVX_VornObject* FindPressedObject(CVX_VornPage& page, Point at, Unfilled unfilled);
+CVX_VornObject* FindFrontObject(const CVX_VornPage& page, Point at, Unfilled unfilled); // the front one that it is on
 
 // Where the mat looks different when the selected objects change, in internal units
 Bounds GetSelectionInk(const CVX_VornSelection& selection);

@@ -189,7 +189,7 @@ private:
     void TrackDrag(Point at)
     {
         CVX_VornNodeSelection& nodes = Selection().nodes;
-        if (nodes.IsEmpty())
+        if (nodes.IsEmpty() || IsStillClick(canvas_, at))
             return;
         const Point from = std::exchange(Drag().current, at);
         const bool is_first = !std::exchange(Drag().started, true);

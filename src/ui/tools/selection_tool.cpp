@@ -85,14 +85,16 @@ public:
 
     void OnMouseDown(const Pointer& pointer) override
     {
+        click_keys_.reset();
         if (const std::optional<Grip> grip = FindGripAt(pointer)) {
             if (grip->role != Role::None)
                 BeginTransformDrag(pointer.at, *grip);
             return;
         }
         CVX_VornObject* object = FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly);
-        takes_out_ = object && Selection().Contains(object) && pointer.keys & MK_SHIFT;
-        if (!object || !Selection().Contains(object)) {
+        if (object && Selection().Contains(object)) {
+            click_keys_ = pointer.keys;
+        } else {
             const bool had_any = !Selection().IsEmpty();
             if (!object || !(pointer.keys & MK_SHIFT))
                 Selection().Clear();
@@ -124,10 +126,8 @@ public:
         if (Drag().started && grip_.role == Role::Move && canvas_.IsAltDown())
             LeaveCopies();
         FinishTransformDrag();
-        if (std::exchange(takes_out_, false) && !Drag().started) {
-            Selection().RemoveObject(FindPressedObject(*Page(), pointer.at, Unfilled::OutlineOnly));
-            Workspace().UpdateTextObjects();
-        }
+        if (click_keys_ && !Drag().started)
+            ClickOnSelection(pointer.at, *click_keys_);
         Hover(pointer);
     }
 
@@ -235,6 +235,23 @@ private:
         canvas_.SetCursorKind(hovered_.Get() ? Cursor::Move : Cursor::Select);
     }
 
+    // What lies in front there was meant, even if a press takes hold of all that is selected.
+    void ClickOnSelection(Point at, UINT keys)
+    {
+        CVX_VornObject* object = FindFrontObject(*Page(), at, Unfilled::OutlineOnly);
+        CVX_VornObject* pressed = FindPressedObject(*Page(), at, Unfilled::OutlineOnly);
+        for (const CVX_VornObject* above = pressed; above; above = above->GetParent()) {
+            if (above == object) // it was chosen within its group
+                object = pressed;
+        }
+        if (!object)
+            return;
+        if (!(keys & MK_SHIFT))
+            Selection().Clear();
+        Selection().AddObject(object, true);
+        Workspace().UpdateTextObjects();
+    }
+
     void FinishRubberBand()
     {
         band_.SelectObjects(*Page());
@@ -257,7 +274,7 @@ private:
 
     void TrackTransformDrag(Point at)
     {
-        if (!Drag().started && at == Drag().start)
+        if (IsStillClick(canvas_, at))
             return;
         Drag().started = true;
         hovered_.Set(nullptr);
@@ -332,8 +349,8 @@ private:
     std::optional<TransformFeedback> transform_;
     Grip grip_;
     Bounds ink_before_;
-    std::wstring tool_name_; // whose place in the status bar the readout takes
-    bool takes_out_ = false; // a click with Shift on a selected object
+    std::wstring tool_name_;         // whose place in the status bar the readout takes
+    std::optional<UINT> click_keys_; // of a press on a selected object
 };
 
 } // namespace

@@ -32,6 +32,34 @@ TEST_F(SelectionTool, SelectsByClickAndRubberBand)
     EXPECT_EQ(Steps(), 2u);
 }
 
+TEST_F(SelectionTool, AClickIsAboutWhatLiesInFront)
+{
+    CVX_VornObject& eye = AddRectangle(2.5, 2.2, 0.5, 0.5);
+    Select({&box, &eye});
+    ClickAt({3.5, 2.5});
+    EXPECT_EQ(Selection().Objects(), ObjectLinks{&box}) << "one of several";
+    DragAlong({2.75, 2.5}, {3.75, 2.5});
+    EXPECT_EQ(box.GetLeft(), 3) << "a drag takes hold of what is selected";
+    Command(command::Undo);
+    Select({&box});
+    ClickAt({2.75, 2.5}, MOD_SHIFT);
+    EXPECT_EQ(Selection().Objects(), (ObjectLinks{&box, &eye}));
+    Select({&box});
+    ClickAt({2.75, 2.5});
+    EXPECT_EQ(Selection().Objects(), ObjectLinks{&eye});
+}
+
+TEST_F(SelectionTool, AHandThatSlipsInAClickMovesNothing)
+{
+    for (const CVX_VornToolType tool : {CVX_VornToolType::Arrow, CVX_VornToolType::ArrowNode}) {
+        window.SetTool(tool);
+        const size_t steps = Steps();
+        DragPixels(At({2, 2.5}), At({2, 2.5}, {1, 2}));
+        EXPECT_EQ(Selection().Objects(), ObjectLinks{&box});
+        EXPECT_EQ(Steps(), steps);
+    }
+}
+
 TEST_F(SelectionTool, TheMenuIsAboutTheObjectUnderTheMouse)
 {
     CVX_VornObject& other = AddRectangle(5, 2, 1, 1);
