@@ -1,9 +1,15 @@
-// Gives the selected objects, and new ones, the fill and stroke of the object over which the button is released.
+// Gives the selected objects, and new ones, the fill and stroke of the object over which the button is released; from a
+// picture the color that is seen there.
+#include "document/pictures/image_object.h"
 #include "document/style/default_style.h"
 #include "foundation/settings/preferences.h"
+#include "imaging/graphics_context.h"
+#include "imaging/image.h"
 #include "resources/texts.h"
 #include "ui/tools/drag_tool.h"
 #include "ui/tools/tool_makers.h"
+
+#include <cairo.h>
 
 namespace {
 
@@ -83,13 +89,13 @@ private:
         EditScope edit(Workspace(), text::FillStroke);
         if (sample != DropperSample::Stroke)
             TakeFillFromObject(*source, edit);
-        if (sample != DropperSample::Fill)
+        if (sample == DropperSample::Stroke || (sample == DropperSample::StrokeAndFill && found != &seen_))
             TakeStrokeFromObject(*source, edit);
         Workspace().RefreshPropertySections();
     }
 
     // Of a group, the member that is seen there
-    const CVX_VornObject* FindObject() const
+    const CVX_VornObject* FindObject()
     {
         const Point at = Drag().current;
         const auto find_in = [&](CVX_VornObject& whole) {
@@ -98,10 +104,31 @@ private:
         const auto is_group = [](const CVX_VornObject& object) {
             return object.GetType() == CVX_VornObjectType::Group && object.GetClipMode() == ClipMode::None;
         };
-        const CVX_VornObject* found = nullptr;
+        CVX_VornObject* found = nullptr;
         for (CVX_VornObject* next = find_in(Page()->Root()); next; next = is_group(*next) ? find_in(*next) : nullptr)
             found = next;
-        return found;
+        const CVX_VornObject* inside = found && found->GetClipMode() != ClipMode::None ? find_in(*found) : found;
+        if (!dynamic_cast<const CVX_VornObjectImage*>(inside))
+            return found;
+        TakeColorSeen(*found, at);
+        return &seen_;
+    }
+
+    void TakeColorSeen(CVX_VornObject& picture, Point at)
+    {
+        CVX_GraphicsContext pixel;
+        pixel.Create(1, 1, SurfaceKind::Picture);
+        const Point corner = at * InternalUnitsFactor - Point{0.5, 0.5};
+        cairo_translate(pixel.Cairo(), -corner.x, -corner.y);
+        picture.Draw(pixel, DrawFills);
+        if (const std::unique_ptr<CVX_Image> image = pixel.CreateImage()) {
+            const uint8_t* bgr = image->Row(0);
+            const CVX_VornColor color = CVX_VornColor::FromColorRef(RGB(bgr[2], bgr[1], bgr[0]));
+            seen_.SetFillColor(color);
+            seen_.SetStrokeColor(color);
+        }
+        seen_.SetFillType(FillType::Color);
+        seen_.SetStrokeType(StrokeType::Color);
     }
 
     void ShowSample(const CVX_VornObject* object) const
@@ -109,6 +136,8 @@ private:
         if (canvas_.on_sample)
             canvas_.on_sample(object);
     }
+
+    CVX_VornObjectShape seen_; // stands for the place in a picture
 };
 
 } // namespace

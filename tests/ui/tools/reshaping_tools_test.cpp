@@ -183,6 +183,17 @@ TEST_F(Reshaping, TheEyedropperGivesTheSelectionALook)
     Select({&target});
     ClickAt({7.5, 2.5});
     EXPECT_EQ(look(), std::pair(0xFF0000u, 0u));
+
+    CVX_Image pixels;
+    pixels.Allocate(192, 192, 24);
+    std::fill_n(pixels.Row(0), pixels.Stride() * 96, uint8_t(200)); // light above, dark below
+    auto picture = std::make_unique<CVX_VornObjectImage>();
+    picture->SetPicture(pixels, WriteSideFiles | TakePictureSize);
+    picture->Translate(8, 4, StoreMatrix);
+    window.AddObject(std::move(picture));
+    Select({&target});
+    ClickAt({9, 4.5});
+    EXPECT_EQ(look(), std::pair(0xC8C8C8u, 0u)) << "the stroke stays";
 }
 
 TEST_F(Reshaping, LinesSetGradientsAndMeasure)
