@@ -76,7 +76,7 @@ double GetStrokeScale(const CVX_VornObject& placed)
 // Gradients end in one color at each side. One that goes on is made longer, until it covers the shape.
 std::vector<CVX_SvgStop> RepeatStops(const CVX_SvgGradientDef& from, CVX_VornGradient& gradient, const Bounds& box)
 {
-    constexpr double most = 64;
+    constexpr double most = 200;
     const auto spread = from.spread.value_or(CVX_SvgGradientDef::Pad);
     const std::optional<CVX_Matrix3x3> back = InverseOf(gradient.matrix);
     if (spread == CVX_SvgGradientDef::Pad || !back)
