@@ -301,6 +301,7 @@ TEST_F(Commanding, AutoFillCoversWhatTheCutterReaches)
     Project().cut_area = {0.25, 0.25, 11.75, 6}; // the mat is shown turned
     Command(command::Copy);
     Command(command::PasteAutoFill);
+    ASSERT_EQ(Layers().size(), 1u) << "what was copied would lie below its copies";
     EXPECT_EQ(Layers().back()->Children().size(), 50u);
     ExpectBounds(*Layers().back(), {0.35, 0.35, 5.75, 11.25});
 }
