@@ -3,6 +3,7 @@
 #include "cutting/catalogue/cutter.h"
 #include "cutting/commands/command_builder.h"
 #include "cutting/jobs/cut_job.h"
+#include "cutting/jobs/double_lines.h"
 #include "cutting/jobs/sweep.h"
 #include "document/effects/dash.h"
 #include "document/objects/object_tree.h"
@@ -10,6 +11,7 @@
 #include "geometry/box_tree.h"
 #include "geometry/nesting.h"
 
+#include <tuple>
 #include <unordered_map>
 
 namespace {
@@ -163,6 +165,42 @@ void AppendInCutOrder(const Entries& entries, std::vector<const Entry*>& out)
         if (!entry->IsCompound())
             out.push_back(entry);
     }
+}
+
+bool HaveSameValues(const CVX_VornCutterSettingsToolData* a, const CVX_VornCutterSettingsToolData* b)
+{
+    const auto values = [](const CVX_VornCutterSettingsToolData& tool) {
+        return std::tie(tool.tool_index, tool.holder_kind, tool.offset, tool.overcut, tool.offset_index,
+                        tool.overcut_index, tool.speed, tool.pressure, tool.quality, tool.passes, tool.blade_depth,
+                        tool.start_depth, tool.end_depth, tool.up_speed, tool.plunge_speed, tool.lift_speed);
+    };
+    return a == b || (a && b && values(*a) == values(*b));
+}
+
+bool IsCutAlike(const Entry& a, const Entry& b)
+{
+    return a.action == b.action && a.tool == b.tool && a.material_preset == b.material_preset &&
+           HaveSameValues(a.tool_data, b.tool_data);
+}
+
+ContourRests RemoveDoubleLines(const std::vector<const Entry*>& order)
+{
+    std::vector<const Entry*> ways;
+    std::vector<size_t> places;
+    std::vector<ContourInOrder> contours;
+    for (size_t place = 0; place < order.size(); ++place) {
+        if (order[place]->action == CutAction::Engrave)
+            continue;
+        const auto way = std::ranges::find_if(ways, [&](const Entry* one) { return IsCutAlike(*one, *order[place]); });
+        contours.push_back({order[place]->subpath, static_cast<int>(way - ways.begin())});
+        places.push_back(place);
+        if (way == ways.end())
+            ways.push_back(order[place]);
+    }
+    ContourRests rests;
+    for (auto& [index, rest] : RemoveDoubleLines(contours))
+        rests[places[index]] = std::move(rest);
+    return rests;
 }
 
 void Emit(const Entry& entry, const CVX_VornCutterSettingsToolData* tool, const CVX_VornCutter& cutter,
@@ -367,12 +405,26 @@ void CVX_VornCutObjectSorter::EmitCommands(const SheetPlacement& sheet, CVX_Vorn
 {
     // The commands may outlive the objects, which own the tool data.
     const CVX_VornCutterSettingsToolData *original = nullptr, *copy = nullptr;
-    for (const Entry* entry : GetCutOrder()) {
-        if (entry->tool_data != original) {
-            original = entry->tool_data;
+    const std::vector<const Entry*> order = GetCutOrder();
+    const ContourRests rests = RemoveDoubleLines(order);
+    for (size_t place = 0; place < order.size(); ++place) {
+        const Entry& entry = *order[place];
+        const auto rest = rests.find(place);
+        if (rest != rests.end() && rest->second.empty())
+            continue;
+        if (entry.tool_data != original) {
+            original = entry.tool_data;
             copy = builder.KeepCopyOf(original);
         }
-        Emit(*entry, copy, cutter_, sheet, builder);
+        if (rest == rests.end()) {
+            Emit(entry, copy, cutter_, sheet, builder);
+            continue;
+        }
+        for (const auto& piece : rest->second) {
+            Entry part = entry;
+            part.subpath = piece.get();
+            Emit(part, copy, cutter_, sheet, builder);
+        }
     }
 }
 

@@ -136,7 +136,9 @@ TEST_F(Sorter, SweepsAsThePlainSearchDoes)
 TEST_F(Sorter, EveryContourIsCutOncePerPassAndInnerOnesFirst)
 {
     Scatter(root, 60);
-    Add(root, MakeRectangle(-30, 40, 1, 1)); // where no band gets
+    for (size_t n = 0; n < root.Children().size(); ++n)
+        root.Children()[n]->Translate(n * 0.001, 0, StoreMatrix); // no line lies on another
+    Add(root, MakeRectangle(-30, 40, 1, 1));                      // where no band gets
     for (const double radius : {0.6, 0.2, 0.4})
         Add(root, MakeCircle(11, 11, radius));
     const Recorder once = Cut({.clip = false});
@@ -166,6 +168,50 @@ TEST_F(Sorter, EveryContourIsCutOncePerPassAndInnerOnesFirst)
     }
     for (const ObjectPtr& object : root.Children())
         EXPECT_NE(object->Path().Subpaths().front()->nestingRole, NestingRole::Inner) << "a blackout would lose it";
+}
+
+TEST_F(Sorter, LinesThatLieOnEachOtherAreCutOnce)
+{
+    const auto cut_length = [&] { return Cut().Length(); };
+    Add(root, MakeCircle(3, 3, 1));
+    const double circle = cut_length();
+    Add(root, root.Children()[0]->Clone()).SetFillColor(CVX_VornColor::FromColorRef(0xFF));
+    EXPECT_NEAR(cut_length(), circle, 1e-6) << "a copy left on its original";
+    Tool().passes = 2;
+    EXPECT_NEAR(cut_length(), 2 * circle, 1e-6);
+    Tool().passes = 1;
+    root.Children()[1]->Translate(0.01, 0, StoreMatrix);
+    EXPECT_NEAR(cut_length(), 2 * circle, 1e-6) << "beside it";
+    root.Children()[1]->SetCutDrawType(CutDrawType::Score);
+    root.Children()[1]->Translate(-0.01, 0, StoreMatrix);
+    EXPECT_NEAR(cut_length(), 2 * circle, 1e-6) << "scored and cut";
+
+    root.RemoveAllChildren();
+    for (int n = 0; n < 9; ++n) // labels side by side
+        Add(root, MakeRectangle(1 + n % 3, 1 + n / 3, 1, 1));
+    const Recorder labels = Cut();
+    EXPECT_NEAR(labels.Length(), 24, 1e-6);
+    EXPECT_LE(labels.strokes.size(), 12u);
+
+    root.RemoveAllChildren();
+    CVX_VornObject& line = Add(root, std::make_unique<CVX_VornObjectShape>()); // there and back
+    line.Path().MoveTo(Point{1, 1} * K);
+    line.Path().LineTo(Point{3, 1} * K);
+    line.Path().EndSubpath(Ending::Close);
+    line.UpdateBoundsFromPath();
+    EXPECT_NEAR(cut_length(), 2, 1e-6);
+}
+
+TEST_F(Sorter, AnOutlineIsFinishedAfterWhatLiesInsideThoughACopyLiesOnIt)
+{
+    for (const int hole : {0, 1, 2}) {
+        root.RemoveAllChildren();
+        for (int n = 0; n < 3; ++n)
+            Add(root, n == hole ? MakeCircle(3, 3, 0.5) : MakeRectangle(1, 1, 4, 4));
+        const Recorder cut = Cut();
+        ASSERT_EQ(cut.strokes.size(), 2u);
+        EXPECT_NEAR(cut.strokes[0].bounds.Width(), 1, 1e-3);
+    }
 }
 
 TEST_F(Sorter, ModeFollowsTheOriginAndTheMat)
