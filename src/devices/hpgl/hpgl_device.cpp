@@ -127,6 +127,7 @@ bool CVX_VornDeviceHpgl::TestCut(CVX_VornProject* project, CVX_VornProgress* pro
     }
     for (const hpgl::Text text : dialect_.test)
         Send(text);
+    LeaveTest();
     return FinishJob(1000);
 }
 
@@ -165,7 +166,7 @@ void CVX_VornDeviceHpgl::PenUp(Steps point)
 {
     head = point;
     const Steps machine = ToMachine(point);
-    GrowExtents(machine);
+    GrowExtents(machine + GetHeadOffset());
     WritePenUp(machine);
 }
 
@@ -179,7 +180,7 @@ void CVX_VornDeviceHpgl::PenDown(Steps point)
         if (std::abs(step.x) <= moves.drop_within && std::abs(step.y) <= moves.drop_within)
             return;
     }
-    GrowExtents(machine);
+    GrowExtents(machine + GetHeadOffset());
     WriteMove(last_pen_down_ ? moves.texts.next_down : moves.texts.down, machine,
               moves.writes == hpgl::Writes::EachMove);
     last_pen_down_ = machine;

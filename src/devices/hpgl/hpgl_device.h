@@ -37,6 +37,7 @@ protected:
     virtual void WriteJobBody() { OutputCommands(); }
     void OutputCommands(); // all copies, then EndOfJobMove
     virtual void EndOfJobMove();
+    virtual void LeaveTest() {}
     virtual void PageEnd() { writer_.Append(dialect_.page_end); }
 
     // What the full walk tells the machine
@@ -51,8 +52,8 @@ protected:
     void PenDown(Steps point);
     void LiftInPlace() { WritePenUp(reported_position_); }
     virtual Steps ToMachine(Steps point) const;
+    virtual Steps GetHeadOffset() const { return {}; } // of a second head, from the first
     virtual bool IsRepeatedPenUp(Steps /*machine*/) const { return false; }
-    bool GoesBelowZero() const override { return !dialect_.moves.clamped; }
     bool ClampsAtZero() const { return GetSettings().cut_mode != CutMode::Center; }
 
     // Dialogs

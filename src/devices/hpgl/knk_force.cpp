@@ -57,8 +57,21 @@ bool CVX_VornDeviceKnkForce::PrepareJob()
     return ScansDuringJob() || CVX_VornDeviceHpgl::PrepareJob();
 }
 
+// After "advance" the next job begins behind the last one. A machine that was switched off since stands at its own
+// origin, with new material.
+void CVX_VornDeviceKnkForce::ForgetAdvanceOfEarlierMaterial()
+{
+    const Steps advanced = {GetSettings().origin_offset_x, GetSettings().origin_offset_y};
+    if (advanced == Steps() || writer_.IsSaving() || Query("cx;", "cx=", answer_deadline) != 0 ||
+        Query("cy;", "cy=", answer_deadline) != 0)
+        return;
+    origin_ -= advanced;
+    SetMachineOrigin({});
+}
+
 bool CVX_VornDeviceKnkForce::WriteJobHeader()
 {
+    ForgetAdvanceOfEarlierMaterial();
     if (ScansDuringJob()) { // the commands are built with the correction
         ShowCutting();
         if (!StartMarkScan(*cutter_->GetRegMarks(), record_.sheet))
@@ -96,6 +109,7 @@ void CVX_VornDeviceKnkForce::BeginPass(const CVX_VornCutterSettingsToolData* too
 void CVX_VornDeviceKnkForce::EndOfJobMove()
 {
     const CVX_VornCutterSettings& settings = GetSettings();
+    tool_offset_ = {}; // whichever head comes next, it starts from the same place
     switch (GetEndAction()) {
     case EndAction::Nothing: Send(" UP;"); break;
     case EndAction::Rewind: PenUp({settings.origin_offset_x, settings.origin_offset_y}); break;
@@ -104,6 +118,14 @@ void CVX_VornDeviceKnkForce::EndOfJobMove()
         SetMachineOrigin(reported_position_);
         break;
     }
+}
+
+// To where the next job begins
+void CVX_VornDeviceKnkForce::LeaveTest()
+{
+    const Steps origin = {GetSettings().origin_offset_x, GetSettings().origin_offset_y};
+    if (origin != Steps())
+        Send("U %d,%d;", {origin.x, origin.y});
 }
 
 // Dialogs

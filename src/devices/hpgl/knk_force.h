@@ -33,10 +33,12 @@ protected:
     bool PrepareJob() override;
     bool WriteJobHeader() override;
     void EndOfJobMove() override;
+    void LeaveTest() override;
     CopyOrder GetCopyOrder() const override { return CopyOrder::AlongX; }
     void ApplyCutToolData(const CVX_VornCutterSettingsToolData& tool) override;
     void BeginPass(const CVX_VornCutterSettingsToolData* tool, int32_t pass, int32_t passes) override;
     Steps ToMachine(Steps point) const override;
+    Steps GetHeadOffset() const override { return tool_offset_; }
     void JogTo(Steps point) override;
     void WriteSessionEnd(Flags<SessionEnd> flags) override;
 
@@ -45,6 +47,7 @@ private:
     std::optional<double> Query(hpgl::Text question, hpgl::Text key, uint32_t deadline); // the number after the key
     std::optional<Steps> WaitMarkStatus();                                               // where the mark is
     void ReadMachineOrigin();
+    void ForgetAdvanceOfEarlierMaterial();
     void SetMachineOrigin(Steps origin);
 
     Steps machine_origin_;

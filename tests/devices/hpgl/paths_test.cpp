@@ -295,7 +295,7 @@ TEST(HpglJob, ThePassesOfTheKnkForceGoDeeperWithTheSecondHead)
     Cut(rig);
     const std::string line = "U 100,222;D 500,222;";
     EXPECT_EQ(rig.machine.bytes, "LED 255,255,255;tool=1; us=25; ds=25; ps=3; ls=3;dp=310;dp=310;" + line +
-                                     "dp=310;dp=325;" + line + "dp=310;dp=340;" + line + "U 0,-1778;");
+                                     "dp=310;dp=325;" + line + "dp=310;dp=340;" + line + "U 0,0;");
 }
 
 TEST(HpglJob, APerforationIsDots)
