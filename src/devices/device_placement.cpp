@@ -97,12 +97,12 @@ void CVX_VornDevice::MirrorCommands()
         builder_->MirrorAboutCentre(horizontally, vertically);
 }
 
-// The holder of a trailing blade goes ahead of it, and so beyond the edge of a job that starts at the origin. All runs
-// of a job must meet, whatever their tools.
+// The holder of a trailing blade goes ahead of it, and so beyond the edge of a job that starts at the origin, where
+// machines clip or shift it. All runs of a job must meet, whatever their tools.
 Steps CVX_VornDevice::GetRoomForHolders() const
 {
     CVX_VornCutterSettings& settings = GetSettings();
-    if (GoesBelowZero() || settings.HasOption(ModelOption::CompensatesBlade))
+    if (settings.HasOption(ModelOption::CompensatesBlade))
         return {};
     double longest = 0;
     for (int32_t i = 0; i < settings.GetToolCount(); ++i) {
@@ -119,15 +119,19 @@ void CVX_VornDevice::ComputeOrigin()
     const CVX_VornCutterSettings& settings = GetSettings();
     const Bounds bounds = GetJobBounds();
     const int32_t origin_corner = cutter_->GetOriginCorner();
-    const Point corner = cutter_->MapPoint(GetOriginCorner(bounds, origin_corner, IsMatVertical()), record_.sheet);
+    const auto get_corner = [&](const Bounds& area) {
+        return cutter_->MapPoint(GetOriginCorner(area, origin_corner, IsMatVertical()), record_.sheet);
+    };
+    const Point corner = get_corner(bounds);
     constexpr int32_t bottom_right = 3;
 
     if (IsPrintAndCut()) {
         ApplyPointerOffset();
     } else if (settings.cut_mode == CutMode::Origin) {
         origin_ = origin_corner == bottom_right && IsMatVertical() ? Truncate(-corner) : RoundHalfAway(-corner);
-        if (!settings.HasOption(ModelOption::NoOriginMargin))
-            origin_ += GetRoomForHolders();
+        const Point into_job = corner - get_corner(Grown(bounds, 1));
+        const Steps room = GetRoomForHolders();
+        origin_ += {into_job.x < 0 ? -room.x : room.x, into_job.y < 0 ? -room.y : room.y};
     } else if (settings.cut_mode == CutMode::Center) {
         const Point start = origin_corner == bottom_right ? ToPoint(RoundHalfAway(corner)) : corner;
         origin_ = RoundHalfAway(-start - GetMappedSize(*cutter_, record_.sheet, bounds) / 2);

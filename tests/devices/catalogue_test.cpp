@@ -51,6 +51,18 @@ TEST(Catalogue, EveryModelCutsTheDesignWhereItLies)
     }
 }
 
+TEST(Catalogue, NoHolderIsSentBelowTheOriginWhereAJobBegins)
+{
+    ForEachModel([](CutterRig& rig) {
+        if (!rig.settings().capabilities.Has(Capability::CutModeList))
+            return;
+        rig.settings().cut_mode = CutMode::Origin;
+        AddDesign(rig);
+        ASSERT_TRUE(rig.Cut());
+        EXPECT_EQ(PlotJob(rig.cutter, rig.machine.bytes).lowest, 0);
+    });
+}
+
 TEST(Catalogue, EveryModelPerforatesWithDots)
 {
     ForEachModel([](CutterRig& rig) {

@@ -131,5 +131,4 @@ enum class ModelOption : uint32_t {
     KeepAlive = 0x4,        // during print and cut
     MergeCutObjects = 0x8,
     UpSpeedFollows = 0x10, // built-in materials move as fast with the tool up as they cut
-    NoOriginMargin = 0x20, // a job that starts at the origin keeps no distance from it
 };

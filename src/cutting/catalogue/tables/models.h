@@ -24,7 +24,7 @@ constexpr Flags<Capability> silhouette_controls = common_controls | sliders | Ov
 constexpr Flags<Capability> panel_controls = basic_controls | Unread4 | PrintCut | EndActionList | SelectionOnly | Mirror; // speed and pressure are set at the machine
 constexpr Flags<Capability> full_controls = panel_controls | sliders | SoftwareSpeed;
 constexpr Flags<Feature> serial_plotter = Feature::Resolution | Feature::BaudRate | Feature::Marks | Feature::JogSteps;
-constexpr Flags<ModelOption> laser_options = ModelOption::KeepAlive | ModelOption::MergeCutObjects | ModelOption::NoOriginMargin;
+constexpr Flags<ModelOption> laser_options = ModelOption::KeepAlive | ModelOption::MergeCutObjects;
 
 // With second marks for one layout
 constexpr ModelMarks foison_printer_marks = {Marks::FoisonPrinter, ModelMarks::own_type, Marks::FoisonPrinter,    MarkLayout::TwoBlBr};
@@ -175,7 +175,7 @@ constexpr ModelClass KingCutCA = {serial_plotter | Feature::CurveResolution, Thr
 constexpr ModelClass KnkForce = {Feature::Resolution | Feature::Marks | Feature::JogSteps | Feature::SecondTool, ThreeTlTrBr | ThreeAuto,
     panel_controls | CenterMode | SetOrigin | ToolList, DepthLists | PlungeLiftLists | UpSpeedList | CutSpeedList | CalibrateButton,
     custom, knk_force_marks, by_hand, &resets::KnkForce,
-    {.options = ModelOption::MergeCutObjects | ModelOption::NoOriginMargin, .tool_count = 2, .holders = {L"1 (left)", L"2 (right)"}, .material = {40, 50}, .materials = materials::knk_force,
+    {.options = ModelOption::MergeCutObjects, .tool_count = 2, .holders = {L"1 (left)", L"2 (right)"}, .material = {40, 50}, .materials = materials::knk_force,
      .second_materials = materials::knk_force}, MakeSettings<CVX_VornCutterSettings_KnkForce>};
 constexpr ModelClass KnkGroovee = {serial_plotter | Feature::CurveResolution, ThreeTlTrBr, full_controls | SetOrigin, UpSpeedSlider | CalibrateButton,
     custom, {Marks::Generic}, by_hand, &resets::Knk,
